@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/types.h"
+#include "platform/file_types.h"
 
 namespace zv {
 
@@ -22,13 +22,13 @@ enum ResAttribute : uint8_t {
   kResSystemHeap = 0x40,
 };
 
-enum ResFileError : OSErr {
-  kResNotFound = -192,
-  kResFileNotFound = -193,
-  kResAddFailed = -194,
-  kResRemoveFailed = -196,
-  kResAttributeError = -198,
-  kResMapDamaged = -199,
+enum ResourceResult : OSErr {
+  kErrResNotFound = -192,
+  kErrResFileNotFound = -193,
+  kErrAddResource = -194,
+  kErrRemoveResource = -196,
+  kErrResChanged = -198,  // a changed resource can't be detached
+  kErrResMapDamaged = -199,
 };
 
 struct Resource {
@@ -48,11 +48,11 @@ struct ResFile {
   const Resource* FindNamed(ResType type, std::string_view name) const;  // ignores case
 };
 
-// No bytes at all: end of file (-39). Anything inconsistent: kResMapDamaged; `file` is then empty.
+// No bytes at all: kErrEndOfFile. Anything inconsistent: kErrResMapDamaged. `file` is then empty.
 OSErr ReadResFile(std::string_view bytes, ResFile& file);
 
-// Fails, leaving `bytes` as they were, when the resources pass what the format can address:
-// 16 MB of data, 64 KB of references or of names.
+// Fails with kErrParameter, leaving `bytes` as they were, when the resources pass what the format
+// can address: 16 MB of data, 64 KB of references or of names.
 OSErr WriteResFile(const ResFile& file, std::string& bytes);
 
 }  // namespace zv
