@@ -1,0 +1,156 @@
+// Lays out, draws and hit-tests text for all text services of the platform, and holds the editing
+// behaviour that both editors share. Nothing above the platform includes this file.
+//
+// Every character advances a whole number of pixels and nothing kerns, so widths of prefixes add up
+// and drawn text is exactly as wide as measured.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/draw_types.h"
+#include "platform/fonts.h"
+#include "platform/types.h"
+
+namespace zv {
+
+struct TextStyle {
+  FMFontFamily font = kSystemFont;
+  int16_t size = 12;  // 0 counts as 12
+  uint8_t face = kFacePlain;
+  RGBColor color{};
+
+  bool operator==(const TextStyle&) const = default;
+};
+
+struct FontMetrics {
+  int16_t ascent, descent, leading, widMax;
+  int LineHeight() const { return ascent + descent + leading; }
+};
+const FontMetrics& MetricsOf(const TextStyle& style);
+
+// A text with its styles. Offsets count whatever the owner counts (bytes of 8-bit text, units of
+// UTF-16); every offset gives exactly one UTF-16 unit, the first byte of a two-byte character an
+// invisible one.
+class TextSource {
+ public:
+  virtual ~TextSource() = default;
+
+  virtual int32_t Length() const = 0;
+  virtual void GetCharacters(int32_t start, int32_t end, char16_t* out) const = 0;
+  // The style at an offset below the length; `runEnd` becomes the end of its run.
+  virtual TextStyle StyleAt(int32_t offset, int32_t& runEnd) const = 0;
+  // The style of an empty text and of the line after a final return.
+  virtual TextStyle TypingStyle() const = 0;
+  // 8-bit text, whose words go by character codes.
+  virtual bool IsEightBit() const = 0;
+};
+
+// 8-bit text in the system's encoding with one style. Doesn't own the bytes.
+class ByteText : public TextSource {
+ public:
+  ByteText(const void* text, int32_t length, const TextStyle& style)
+      : fText(static_cast<const unsigned char*>(text)), fLength(length), fStyle(style) {}
+
+  int32_t Length() const override { return fLength; }
+  void GetCharacters(int32_t start, int32_t end, char16_t* out) const override;
+  TextStyle StyleAt(int32_t, int32_t& runEnd) const override { return runEnd = fLength, fStyle; }
+  TextStyle TypingStyle() const override { return fStyle; }
+  bool IsEightBit() const override { return true; }
+
+ private:
+  const unsigned char* fText;
+  int32_t fLength;
+  TextStyle fStyle;
+};
+
+// UTF-16 with one style. Doesn't own the characters.
+class UnicodeText : public TextSource {
+ public:
+  UnicodeText(std::u16string_view text, const TextStyle& style) : fText(text), fStyle(style) {}
+
+  int32_t Length() const override { return static_cast<int32_t>(fText.size()); }
+  void GetCharacters(int32_t start, int32_t end, char16_t* out) const override;
+  TextStyle StyleAt(int32_t, int32_t& runEnd) const override { return runEnd = Length(), fStyle; }
+  TextStyle TypingStyle() const override { return fStyle; }
+  bool IsEightBit() const override { return false; }
+
+ private:
+  std::u16string_view fText;
+  TextStyle fStyle;
+};
+
+// A position in a layout: pixels right of its left edge and below its top.
+struct LayoutPoint {
+  int32_t h = 0, v = 0;
+};
+
+enum class TextAlign : uint8_t { kDefault, kLeft, kCenter, kRight };
+
+struct LayoutParams {
+  static constexpr int32_t kNoWrap = -1;
+
+  int32_t wrapWidth = kNoWrap;
+  int32_t boxWidth = 0;  // lines are aligned in it; with a wrap width, in that
+  TextAlign align = TextAlign::kDefault;
+  bool rightToLeft = false;
+  int16_t lineHeight = 0;  // 0: by the styles of each line
+  int16_t ascent = 0;
+  char16_t echo = 0;        // stands for every character when not 0
+  Fixed extraSpace = 0;     // added to every blank
+};
+
+struct TextLine {
+  int32_t start, end;  // the return that ends the line belongs to it
+  int32_t visibleEnd;  // without trailing blanks and the return
+  int32_t left, top;
+  int32_t width;  // to visibleEnd
+  int16_t ascent, descent, leading;
+
+  int32_t Height() const { return ascent + descent + leading; }
+  int32_t Bottom() const { return top + Height(); }
+  int32_t Baseline() const { return top + leading + ascent; }
+};
+
+enum class CaretStep { kCharacter, kWord, kLine, kLineEdge, kPage, kText };
+
+class TextLayout {
+ public:
+  // Lays the text out. The source must live as long as the layout is used and may only change
+  // right before the next call of Build.
+  void Build(const TextSource& source, const LayoutParams& params);
+
+  // There is always a line, also for an empty text and after a final return.
+  const std::vector<TextLine>& Lines() const { return fLines; }
+  int32_t Width() const;  // of the widest line
+  int32_t Height() const { return fLines.empty() ? 0 : fLines.back().Bottom(); }
+
+  int32_t LineOfOffset(int32_t offset) const;
+  LayoutPoint PointOfOffset(int32_t offset) const;  // left edge of the character, top of its line
+  int32_t OffsetAtPoint(LayoutPoint point) const;   // nearest character edge
+  int32_t WidthOf(int32_t start, int32_t end) const { return fEdges[end] - fEdges[start]; }
+
+  int32_t NextCharacter(int32_t offset) const;
+  int32_t PreviousCharacter(int32_t offset) const;
+  int32_t WordStart(int32_t offset) const;
+  int32_t WordEnd(int32_t offset) const;
+
+  // Rectangles that cover the characters from start to end, one for each line.
+  std::vector<Rect> SelectionRects(int32_t start, int32_t end, LayoutPoint origin,
+                                   int32_t right) const;
+
+  // Draws the lines that touch the rows from top to bottom of the port, in the port's text mode.
+  void Draw(CGrafPtr port, LayoutPoint origin, int32_t top, int32_t bottom) const;
+
+ private:
+  const TextSource* fSource = nullptr;
+  LayoutParams fParams;
+  std::vector<TextLine> fLines;
+  std::vector<int32_t> fEdges;  // summed widths before each offset, one more than the text has
+  std::u16string fText;
+};
+
+}  // namespace zv
