@@ -1,0 +1,14 @@
+# Libraries of the host system, and the only rooms that may use them.
+find_package(PkgConfig REQUIRED)
+
+function(zv_use_host_libraries target)
+  foreach(module ${ARGN})
+    string(MAKE_C_IDENTIFIER "HOST_${module}" name)
+    pkg_check_modules(${name} REQUIRED IMPORTED_TARGET GLOBAL ${module})
+    target_link_libraries(${target} PUBLIC PkgConfig::${name})
+  endforeach()
+endfunction()
+
+set(ZV_HOST_LIBRARIES_platform
+    cairo pangocairo pangoft2 fontconfig pixman-1 sdl2 icu-uc icu-i18n libpng libjpeg libtiff-4)
+set(ZV_PLAIN_LIBRARIES_platform boost_context gif dl)

@@ -1,0 +1,51 @@
+# Every room of src/rooms.txt becomes a library that sees the rooms below it and nothing else.
+
+file(STRINGS ${CMAKE_SOURCE_DIR}/src/rooms.txt ZV_ROOMS REGEX "^[^#]")
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/rooms.txt)
+
+# zv_room_of(<out> <path>): the room with the longest path that holds the file; empty if none does.
+function(zv_room_of out path)
+  get_filename_component(folder ${path} DIRECTORY)
+  while(folder AND NOT folder IN_LIST ZV_ROOMS)
+    get_filename_component(folder ${folder} DIRECTORY)
+  endwhile()
+  set(${out} "${folder}" PARENT_SCOPE)
+endfunction()
+
+function(zv_library_of out room)
+  string(REPLACE "/" "_" name ${room})
+  set(${out} zv_${name} PARENT_SCOPE)
+endfunction()
+
+function(zv_add_rooms)
+  file(GLOB_RECURSE sources RELATIVE ${CMAKE_SOURCE_DIR}/src CONFIGURE_DEPENDS src/*.cpp)
+  foreach(source ${sources})
+    zv_room_of(room ${source})
+    if(NOT room)
+      message(FATAL_ERROR "src/${source} lies in no room of src/rooms.txt")
+    endif()
+    if(NOT source STREQUAL "app/main.cpp")
+      list(APPEND sources_of_${room} src/${source})
+    endif()
+  endforeach()
+
+  set(below "")
+  foreach(room ${ZV_ROOMS})
+    zv_library_of(library ${room})
+    if(sources_of_${room})
+      add_library(${library} STATIC ${sources_of_${room}})
+      target_include_directories(${library} PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/include)
+      zv_use_host_libraries(${library} ${ZV_HOST_LIBRARIES_${room}})
+      target_link_libraries(${library} PUBLIC ${below} ${ZV_PLAIN_LIBRARIES_${room}})
+      set(below ${library})
+    endif()
+    set(top_${room} "${below}")
+    set(ZV_TOP_${room} "${below}" PARENT_SCOPE)  # the highest library that the room may call
+  endforeach()
+  set(ZV_TOP_LIBRARY "${below}" PARENT_SCOPE)
+
+  if(EXISTS ${CMAKE_SOURCE_DIR}/src/app/main.cpp)
+    add_executable(ZvClient src/app/main.cpp)
+    target_link_libraries(ZvClient PRIVATE ${below})
+  endif()
+endfunction()

@@ -1,0 +1,58 @@
+# tests/ mirrors src/: the tests of each room are one program that links only what the room may call.
+# Tests of the other parts (server, tools, modules) name their libraries in zv_add_tests.
+
+find_package(GTest REQUIRED)
+include(GoogleTest)
+
+file(GLOB support CONFIGURE_DEPENDS tests/support/*.cpp)
+add_library(zv_test_support STATIC ${support})
+target_compile_definitions(zv_test_support PRIVATE ZV_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+target_include_directories(zv_test_support PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/src
+                                                  ${CMAKE_SOURCE_DIR}/include)
+target_link_libraries(zv_test_support PUBLIC GTest::gtest)
+
+set(ZV_TEST_INDEX "")
+
+# zv_add_tests(<name> SOURCES <files> LIBRARIES <targets>): one program, each of its cases a test.
+function(zv_add_tests name)
+  cmake_parse_arguments(arg "" "" "SOURCES;LIBRARIES" ${ARGN})
+  string(REPLACE "/" "_" program test_${name})
+  add_executable(${program} ${arg_SOURCES})
+  target_link_libraries(${program} PRIVATE ${arg_LIBRARIES} zv_test_support)
+  gtest_discover_tests(${program} TEST_PREFIX "${name}:" DISCOVERY_MODE PRE_TEST
+                       DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
+  foreach(source ${arg_SOURCES})
+    string(APPEND ZV_TEST_INDEX "${program} ${source}\n")
+  endforeach()
+  set(ZV_TEST_INDEX "${ZV_TEST_INDEX}" PARENT_SCOPE)
+endfunction()
+
+file(GLOB_RECURSE tests RELATIVE ${CMAKE_SOURCE_DIR}/tests CONFIGURE_DEPENDS tests/*.cpp)
+foreach(test ${tests})
+  get_filename_component(folder ${test} DIRECTORY)
+  zv_room_of(room ${test})
+  if(room)
+    list(APPEND tests_of_${room} tests/${test})
+  elseif(NOT folder STREQUAL "support")
+    string(REGEX REPLACE "/.*" "" part ${folder})
+    list(APPEND tests_of_${part} tests/${test})
+    list(APPEND other_parts ${part})
+  endif()
+endforeach()
+
+foreach(room ${ZV_ROOMS})
+  if(tests_of_${room})
+    zv_add_tests(${room} SOURCES ${tests_of_${room}} LIBRARIES ${ZV_TOP_${room}})
+  endif()
+endforeach()
+
+# server/, tools/ and modules/ say in ZV_TEST_LIBRARIES_<part> (a global property) what their tests link.
+list(REMOVE_DUPLICATES other_parts)
+foreach(part ${other_parts})
+  get_property(libraries GLOBAL PROPERTY ZV_TEST_LIBRARIES_${part})
+  zv_add_tests(${part} SOURCES ${tests_of_${part}} LIBRARIES ${libraries})
+endforeach()
+
+file(WRITE ${CMAKE_BINARY_DIR}/test_index.txt "${ZV_TEST_INDEX}")
+
+add_test(NAME house:order COMMAND ${CMAKE_SOURCE_DIR}/tools/check_house ${CMAKE_SOURCE_DIR})

@@ -1,0 +1,50 @@
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <filesystem>
+
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+class HomeFolder {
+ public:
+  HomeFolder() {
+    std::string pattern = std::filesystem::temp_directory_path() / "zvtest-XXXXXX";
+    if (!mkdtemp(pattern.data())) abort();
+    fPath = pattern;
+    for (const char* name : {"HOME", "TMPDIR", "XDG_RUNTIME_DIR"}) setenv(name, fPath.c_str(), 1);
+    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_DESKTOP_DIR"}) unsetenv(name);
+    setenv("LANG", "C.UTF-8", 1);
+    setenv("TZ", "UTC", 1);
+    if (!getenv("ZV_SCREEN")) setenv("ZV_SCREEN", "1280x800,fixed,headless", 1);
+  }
+  ~HomeFolder() {
+    std::error_code ignored;
+    std::filesystem::remove_all(fPath, ignored);
+  }
+  const std::string& Path() const { return fPath; }
+
+ private:
+  std::string fPath;
+};
+
+HomeFolder& Home() {
+  static HomeFolder home;
+  return home;
+}
+
+}  // namespace
+
+std::string TestSourceFolder() { return ZV_SOURCE_DIR; }
+
+const std::string& TestHomeFolder() { return Home().Path(); }
+
+}  // namespace zv
+
+int main(int argc, char** argv) {
+  testing::InitGoogleTest(&argc, argv);
+  zv::TestHomeFolder();
+  return RUN_ALL_TESTS();
+}
