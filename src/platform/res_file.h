@@ -45,7 +45,6 @@ struct ResFile {
   std::vector<Resource> resources;
 
   const Resource* Find(ResType type, int16_t id) const;
-  const Resource* FindNamed(ResType type, std::string_view name) const;  // ignores case
 };
 
 // No bytes at all: kErrEndOfFile. Anything inconsistent: kErrResMapDamaged. `file` is then empty.
