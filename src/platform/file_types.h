@@ -9,8 +9,6 @@
 
 namespace zv {
 
-using Str63 = unsigned char[64];
-
 // Names an item by its volume, its folder's directory number and an 8-bit name; the item need not
 // exist. An empty name means the folder itself. Never leaves the program.
 struct FSSpec {
