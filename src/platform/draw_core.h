@@ -69,11 +69,11 @@ struct CGrafPort {
   // reads them afterwards, so nothing about them may be kept elsewhere.
   PixMapHandle map = nullptr;
   bool ownsPixels = false;
-  Rect bounds{};              // the port's rectangle, local
-  RgnHandle clip = nullptr;   // local
+  Rect bounds{};                // the port's rectangle, local
+  RgnHandle clip = nullptr;     // local
   RgnHandle visible = nullptr;  // local; null: all of the map
-  Point screen{};             // global position of the map's top left pixel
-  RgnHandle dirty = nullptr;  // of windows, in pixels of the map
+  Point screen{};               // global position of the map's top left pixel
+  RgnHandle dirty = nullptr;    // of windows, in pixels of the map
 
   RGBColor fore{0, 0, 0}, back{0xFFFF, 0xFFFF, 0xFFFF};
   RGBColor op{0x8000, 0x8000, 0x8000};  // operand of the arithmetic modes
@@ -167,7 +167,7 @@ class DeepPixels {
 
 // How source pixels meet the pixels that are there.
 struct Ink {
-  int mode = kSrcCopy;   // 0 to 7, or an arithmetic one
+  int mode = kSrcCopy;    // 0 to 7, or an arithmetic one
   bool twoColour = true;  // source of black and white only: they stand for foreground, background
   bool swapsHighlight = false;  // exclusive or exchanges background and highlight colour
   uint32_t fore = 0, back = kPixelMask, highlight = 0;
