@@ -1,0 +1,145 @@
+// Small dialogs of the platform itself: alerts, dialogs from resources, lists, help tags, notices.
+#pragma once
+
+#include "platform/draw_types.h"
+#include "platform/ui_types.h"
+
+namespace zv {
+
+enum AlertKind : int16_t { kStopAlert = 0, kNoteAlert = 1, kCautionAlert = 2, kPlainAlert = 3 };
+enum AlertButton : int16_t { kAlertDefault = 1, kAlertCancel = 2, kAlertOther = 3 };
+
+using ModalFilterUPP = Boolean (*)(DialogRef dialog, EventRecord* event, int16_t* item);
+inline ModalFilterUPP NewModalFilterUPP(ModalFilterUPP function) { return function; }
+inline void DisposeModalFilterUPP(ModalFilterUPP) {}
+
+inline const ConstStr255Param kDefaultAlertText = reinterpret_cast<ConstStr255Param>(intptr_t{-1});
+struct AlertStdAlertParamRec {
+  Boolean movable = false;
+  Boolean helpButton = false;
+  ModalFilterUPP filterProc = nullptr;
+  ConstStr255Param defaultText = kDefaultAlertText;  // "OK"
+  ConstStr255Param cancelText = nullptr;             // null: no such button
+  ConstStr255Param otherText = nullptr;
+  int16_t defaultButton = kAlertDefault;  // chosen by Return
+  int16_t cancelButton = 0;               // chosen by Escape
+  uint16_t position = 0;
+};
+// Runs its own loop until a button is chosen. `explanation` and `options` may be null.
+OSErr StandardAlert(int16_t kind, ConstStr255Param message, ConstStr255Param explanation,
+                    const AlertStdAlertParamRec* options, int16_t* button);
+// 'ALRT' with its 'DITL'. The number of the item that was hit.
+int16_t Alert(int16_t id, ModalFilterUPP filter);
+int16_t StopAlert(int16_t id, ModalFilterUPP filter);
+int16_t NoteAlert(int16_t id, ModalFilterUPP filter);
+int16_t CautionAlert(int16_t id, ModalFilterUPP filter);
+
+// Dialogs from 'DLOG' and 'DITL' resources. Items count from 1.
+DialogRef GetNewDialog(int16_t id, void* storage, WindowRef behind);
+void DisposeDialog(DialogRef dialog);
+WindowRef GetDialogWindow(DialogRef dialog);
+DialogRef GetDialogFromWindow(WindowRef window);  // null when it is no dialog
+void SetPortDialogPort(DialogRef dialog);
+
+void ModalDialog(ModalFilterUPP filter, int16_t* item);
+Boolean IsDialogEvent(const EventRecord* event);
+Boolean DialogSelect(const EventRecord* event, DialogRef* dialog, int16_t* item);
+void DrawDialog(DialogRef dialog);
+void UpdateDialog(DialogRef dialog, RgnHandle local);
+
+enum DialogItemType : int16_t {
+  kUserItem = 0,
+  kButtonItem = 4,
+  kCheckBoxItem = 5,
+  kRadioButtonItem = 6,
+  kResourceControlItem = 7,
+  kStaticTextItem = 8,
+  kEditTextItem = 16,
+  kIconItem = 32,
+  kPictureItem = 64,
+  kItemDisabledBit = 128,
+};
+using UserItemUPP = void (*)(DialogRef dialog, int16_t item);
+inline UserItemUPP NewUserItemUPP(UserItemUPP function) { return function; }
+inline void DisposeUserItemUPP(UserItemUPP) {}
+
+// What an item is made of: a ControlRef, a UserItemUPP, or a text to be given to the text calls.
+using DialogItemRef = void*;
+int16_t CountDITL(DialogRef dialog);
+void GetDialogItem(DialogRef dialog, int16_t item, int16_t* type, DialogItemRef* content,
+                   Rect* bounds);
+void SetDialogItem(DialogRef dialog, int16_t item, int16_t type, DialogItemRef content,
+                   const Rect* bounds);
+void GetDialogItemText(DialogItemRef content, StringPtr text);
+void SetDialogItemText(DialogItemRef content, ConstStr255Param text);
+void SelectDialogItemText(DialogRef dialog, int16_t item, int16_t start, int16_t end);
+void HideDialogItem(DialogRef dialog, int16_t item);
+void ShowDialogItem(DialogRef dialog, int16_t item);
+int16_t FindDialogItem(DialogRef dialog, Point local);  // from 0; -1: none
+OSErr SetDialogDefaultItem(DialogRef dialog, int16_t item);
+OSErr SetDialogCancelItem(DialogRef dialog, int16_t item);
+// Stand for ^0 to ^3 in texts.
+void ParamText(ConstStr255Param t0, ConstStr255Param t1, ConstStr255Param t2, ConstStr255Param t3);
+
+// Lists of cells. The handle is a reference, not memory to be read.
+struct ListObject;
+using ListRef = ListObject*;
+struct ListCell {
+  int16_t v, h;
+};
+// Draws one cell (0), or inverts it (2), in the current port.
+using ListDrawerUPP = void (*)(int16_t message, Boolean selected, const Rect* cell, ListCell at,
+                               const void* data, int16_t size, ListRef list);
+ListRef LNew(const Rect* view, const Rect* cells, Point cellSize, ListDrawerUPP drawer,
+             WindowRef window, Boolean draw, Boolean grow, Boolean horizontalBar,
+             Boolean verticalBar);
+void LDispose(ListRef list);
+int16_t LAddRow(int16_t count, int16_t before, ListRef list);
+void LDelRow(int16_t count, int16_t first, ListRef list);  // count 0: all
+int16_t LCountRows(ListRef list);
+void LSetCell(const void* data, int16_t size, ListCell cell, ListRef list);
+void LGetCell(void* data, int16_t* size, ListCell cell, ListRef list);
+Boolean LGetSelect(Boolean next, ListCell* cell, ListRef list);
+void LSetSelect(Boolean select, ListCell cell, ListRef list);
+Boolean LClick(Point local, int16_t modifiers, ListRef list);  // true: double click
+Boolean LKey(uint8_t character, ListRef list);                 // arrows; true: it was one
+ListCell LLastClick(ListRef list);
+void LScroll(int16_t columns, int16_t rows, ListRef list);
+void LAutoScroll(ListRef list);  // shows the selection
+void LUpdate(RgnHandle local, ListRef list);
+void LActivate(Boolean active, ListRef list);
+void LSize(int16_t width, int16_t height, ListRef list);
+void LCellSize(Point size, ListRef list);
+void LRect(Rect* bounds, ListCell cell, ListRef list);
+void LSetDrawingMode(Boolean draw, ListRef list);
+void LSetSelectionFlags(uint8_t flags, ListRef list);  // 0x80: one cell only
+
+// Help tags: shown when the mouse rests, gone when it leaves the hot rectangle.
+enum HelpRequest : int16_t { kHelpContent = 0, kHelpDispose = 1 };
+enum HelpAnswer : int16_t { kHelpGiven = 0, kHelpNone = 1, kHelpNoneStop = 2 };
+struct HMHelpContent {
+  uint32_t contentType = 0;  // "pstr"_4: a length-prefixed string; 0: none
+  Str255 text{};
+};
+struct HMHelpContentRec {
+  Rect absHotRect{};  // global
+  int16_t tagSide = 0;
+  HMHelpContent minimum, maximum;  // the maximum is shown while Command is down
+};
+using HMWindowContentUPP = OSStatus (*)(WindowRef window, Point global, int16_t request,
+                                        int16_t* answer, HMHelpContentRec* content);
+inline HMWindowContentUPP NewHMWindowContentUPP(HMWindowContentUPP function) { return function; }
+inline void DisposeHMWindowContentUPP(HMWindowContentUPP) {}
+OSStatus HMInstallWindowContentCallback(WindowRef window, HMWindowContentUPP function);
+OSStatus HMHideTag();
+
+// A notice at the top right of the screen until it is removed or clicked.
+struct NMRec {
+  ConstStr255Param nmStr = nullptr;
+  void (*nmResp)(NMRec* notice) = nullptr;  // runs from a later wait
+  intptr_t nmRefCon = 0;
+};
+OSErr NMInstall(NMRec* notice);  // the record stays the caller's, and in use until removed
+OSErr NMRemove(NMRec* notice);
+
+}  // namespace zv
