@@ -51,7 +51,7 @@ enum : TextEncoding {
 };
 
 enum TextConversionError : OSStatus {
-  kTextNotConvertible = -1,    // one of the two encodings is unknown
+  kTextEncodingUnknown = -1,
   kTextUnmappable = -2,        // a character has no code, or a code no character
   kTextPartialCharacter = -3,  // the source ends inside a character, which stays unconsumed
   kTextOutputFull = -4,        // stopped between characters
@@ -81,7 +81,8 @@ OwnedTextConverter TECCreateConverter(TextEncoding from, TextEncoding to);
 OwnedTextConverter CreateUnicodeToTextInfoByEncoding(TextEncoding to);
 OwnedTextConverter CreateTextToUnicodeInfoByEncoding(TextEncoding from);
 
-// Sizes count bytes. `consumed` and `written` are set whatever the result.
+// Sizes count bytes. `consumed` and `written` are set whatever the result. A target of composed
+// UTF-16 takes whole texts only: all or, with kTextOutputFull, nothing.
 OSStatus TECConvertText(TextConverter& converter, const void* source, size_t sourceSize,
                         size_t& consumed, void* target, size_t targetSize, size_t& written);
 
@@ -94,17 +95,16 @@ OSStatus ConvertFromPStringToUnicode(TextConverter& converter, const unsigned ch
 // "Western (Mac OS Roman)"; empty when unknown.
 std::u16string GetTextEncodingName(TextEncoding encoding);
 
-// Languages and regions are the numbers that old documents hold (English 0, French 1 ...).
-enum : int16_t { kLanguageUnknown = -128, kRegionAny = -128 };
+// Languages are the numbers that old documents hold: English 0, French 1 ...
+constexpr int16_t kLanguageUnknown = -128;
 
-// The Mac encoding of a script, in the variant of a language or region that has one.
-OSStatus UpgradeScriptInfoToTextEncoding(int16_t script, int16_t language, int16_t region,
-                                         TextEncoding& encoding);
+// The Mac encoding of a script, in the variant of a language that has one.
+OSStatus UpgradeScriptInfoToTextEncoding(int16_t script, int16_t language, TextEncoding& encoding);
 
 // `language` is kLanguageUnknown for an encoding that serves several.
 OSStatus RevertTextEncodingToScriptInfo(TextEncoding encoding, int16_t& script, int16_t& language);
 
-// For a name such as "fr", "fr_CA" or "zh-Hant"; kRegionAny when the name gives no region.
-OSStatus LocaleStringToLangAndRegionCodes(const char* locale, int16_t& language, int16_t& region);
+// For a name such as "fr", "fr_CA.UTF-8" or "zh-Hant".
+OSStatus LocaleStringToLangAndRegionCodes(const char* locale, int16_t& language);
 
 }  // namespace zv
