@@ -65,6 +65,20 @@ consteval ConstStr255Param operator""_p() {
   return Literal.text;
 }
 
+template <class T>
+constexpr T ReverseBytes(T value) {
+  if constexpr (sizeof(T) == 8) {
+    return std::bit_cast<T>(__builtin_bswap64(std::bit_cast<uint64_t>(value)));
+  } else if constexpr (sizeof(T) == 4) {
+    return std::bit_cast<T>(__builtin_bswap32(std::bit_cast<uint32_t>(value)));
+  } else if constexpr (sizeof(T) == 2) {
+    return std::bit_cast<T>(__builtin_bswap16(std::bit_cast<uint16_t>(value)));
+  } else {
+    static_assert(sizeof(T) == 1);
+    return value;
+  }
+}
+
 // A number in stored byte order, at any address.
 template <class T, std::endian Order>
 struct Field {
@@ -73,24 +87,18 @@ struct Field {
   Field() = default;
   constexpr explicit Field(T value) { *this = value; }
 
-  constexpr operator T() const { return std::bit_cast<T>(InHostOrder(b)); }
+  constexpr operator T() const {
+    const T value = std::bit_cast<T>(b);
+    return Order == std::endian::native ? value : ReverseBytes(value);
+  }
   constexpr Field& operator=(T value) {
-    b = InHostOrder(std::bit_cast<decltype(b)>(value));
+    b = std::bit_cast<decltype(b)>(Order == std::endian::native ? value : ReverseBytes(value));
     return *this;
   }
   constexpr Field& operator+=(T value) { return *this = static_cast<T>(*this + value); }
   constexpr Field& operator-=(T value) { return *this = static_cast<T>(*this - value); }
   constexpr Field& operator|=(T bits) { return *this = static_cast<T>(*this | bits); }
   constexpr Field& operator&=(T bits) { return *this = static_cast<T>(*this & bits); }
-
- private:
-  using Bytes = std::array<unsigned char, sizeof(T)>;
-  static constexpr Bytes InHostOrder(const Bytes& bytes) {
-    if constexpr (Order == std::endian::native) return bytes;
-    Bytes reversed{};
-    for (size_t i = 0; i < sizeof(T); ++i) reversed[i] = bytes[sizeof(T) - 1 - i];
-    return reversed;
-  }
 };
 
 using be16 = Field<int16_t, std::endian::big>;
