@@ -56,6 +56,7 @@ struct TextState {
 };
 
 struct CGrafPort {
+  // `map` is null when out of memory.
   explicit CGrafPort(PortKind kind);
   ~CGrafPort();
   CGrafPort(const CGrafPort&) = delete;
@@ -68,12 +69,12 @@ struct CGrafPort {
   // The pixels behind this map are the truth: the program points it at buffers of its own and
   // reads them afterwards, so nothing about them may be kept elsewhere.
   PixMapHandle map = nullptr;
-  bool ownsPixels = false;
-  Rect bounds{};                // the port's rectangle, local
-  RgnHandle clip = nullptr;     // local
-  RgnHandle visible = nullptr;  // local; null: all of the map
-  Point screen{};               // global position of the map's top left pixel
-  RgnHandle dirty = nullptr;    // of windows, in pixels of the map
+  std::unique_ptr<uint8_t[]> pixels;  // of windows and worlds, where the map starts out
+  Rect bounds{};                      // the port's rectangle, local
+  RgnHandle clip = nullptr;           // local
+  RgnHandle visible = nullptr;        // local; null: all of the map
+  Point screen{};                     // global position of the map's top left pixel
+  RgnHandle dirty = nullptr;          // of windows, in pixels of the map
 
   RGBColor fore{0, 0, 0}, back{0xFFFF, 0xFFFF, 0xFFFF};
   RGBColor op{0x8000, 0x8000, 0x8000};  // operand of the arithmetic modes
@@ -88,9 +89,14 @@ struct CGrafPort {
 
   const CQDProcs* procs = nullptr;       // the program's own procedures; null: the standard ones
   std::unique_ptr<DrawTarget> device;    // pixels, overlay or page
+  _cairo* page = nullptr;                // of page ports, borrowed; null drops all drawing
+  double lineScale = 1;                  // of lines and frames on pages
   std::unique_ptr<DrawTarget> recorder;  // the picture being defined
   std::unique_ptr<struct DrawOutline> outline;  // the region or polygon being defined
 };
+
+// The current port; with none, one that keeps its state and draws nowhere.
+CGrafPtr DrawCurrentPort();
 
 // The drawing procedures of a port, or the standard ones: the road of every image and text.
 void DrawCallBits(CGrafPtr port, const BitMap* source, const Rect* from, const Rect* to, int mode,
@@ -119,6 +125,11 @@ struct RegionDeleter {
 using OwnedRegion = std::unique_ptr<Region, RegionDeleter>;
 OwnedRegion MakeRegion();
 OwnedRegion MakeRegion(const Rect& box);
+
+// The stored form of a region, also inside pictures. Writing answers no bytes when the region needs
+// more than 32767; reading gives the number of bytes used, 0 when they are no region.
+std::vector<uint8_t> RegionToBytes(RgnHandle region);
+size_t RegionFromBytes(std::span<const uint8_t> bytes, RgnHandle region);
 
 // Visible region ∩ clip ∩ map ∩ mask (may be null): what a device operation may touch, local.
 OwnedRegion DrawDeviceClip(CGrafPtr port, RgnHandle mask);
@@ -164,6 +175,9 @@ class DeepPixels {
   int fRowPixels = 0;
   std::vector<uint32_t> fCopy, fLoaded;
 };
+
+// Makes a map of 32-bit pixels without gaps between the rows.
+void DrawSetDeepPixels(PixMap* map, char* pixels, const Rect& bounds);
 
 // How source pixels meet the pixels that are there.
 struct Ink {
