@@ -29,9 +29,9 @@ enum FontFace : uint8_t {
 };
 
 // Names are length-prefixed in the system's encoding; case is ignored.
-void GetFNum(ConstStr255Param name, FMFontFamily* family);     // 0 when unknown
-FMFontFamily FMGetFontFamilyFromName(ConstStr255Param name);   // kInvalidFontFamily when unknown
-void GetFontName(FMFontFamily family, StringPtr name);         // empty when there is no such family
+void GetFNum(ConstStr255Param name, FMFontFamily* family);    // 0 when unknown
+FMFontFamily FMGetFontFamilyFromName(ConstStr255Param name);  // kInvalidFontFamily when unknown
+void GetFontName(FMFontFamily family, StringPtr name);        // empty when there is no such family
 bool RealFont(FMFontFamily family, int16_t size);
 
 FMFontFamily GetSysFont();
@@ -42,7 +42,8 @@ struct FMFontFamilyIterator {
   uint32_t next = 0;
 };
 OSStatus FMCreateFontFamilyIterator(FMFontFamilyIterator* iterator);
-OSStatus FMGetNextFontFamily(FMFontFamilyIterator* iterator, FMFontFamily* family);  // fails at the end
+OSStatus FMGetNextFontFamily(FMFontFamilyIterator* iterator,
+                             FMFontFamily* family);  // fails at the end
 OSStatus FMDisposeFontFamilyIterator(FMFontFamilyIterator* iterator);
 OSStatus FMGetFontFamilyName(FMFontFamily family, StringPtr name);
 
