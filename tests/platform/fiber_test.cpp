@@ -50,7 +50,7 @@ int32_t gFree[2];
 [[gnu::noinline]] void MeasureBelowLargeFrame() {
   volatile char frame[40000];
   frame[0] = 1;
-  gFree[1] = FiberFreeBytes();
+  gFree[1] = FiberFreeBytes() * frame[0];
 }
 
 void MeasureStack() {
