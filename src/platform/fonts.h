@@ -4,6 +4,7 @@
 // run, whether or not the family is installed: a missing one is drawn with a substitute.
 #pragma once
 
+#include "platform/draw_types.h"
 #include "platform/types.h"
 
 namespace zv {
@@ -26,6 +27,15 @@ enum FontFace : uint8_t {
   kFaceShadow = 16,
   kFaceCondense = 32,
   kFaceExtend = 64,
+};
+
+struct TextStyle {
+  FMFontFamily font = kSystemFont;
+  int16_t size = 12;  // pixels; 0 counts as 12
+  uint8_t face = kFacePlain;
+  RGBColor color{};
+
+  bool operator==(const TextStyle&) const = default;
 };
 
 // Names are length-prefixed in the system's encoding; case is ignored.

@@ -17,15 +17,6 @@
 
 namespace zv {
 
-struct TextStyle {
-  FMFontFamily font = kSystemFont;
-  int16_t size = 12;  // 0 counts as 12
-  uint8_t face = kFacePlain;
-  RGBColor color{};
-
-  bool operator==(const TextStyle&) const = default;
-};
-
 // A text with its styles. Offsets count whatever the owner counts (bytes of 8-bit text, units of
 // UTF-16); every offset gives exactly one UTF-16 unit, the first byte of a two-byte character an
 // invisible one.
