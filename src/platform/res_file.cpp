@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <map>
 
+#include "platform/bytes.h"
+
 namespace zv {
 namespace {
 
@@ -24,7 +26,7 @@ struct TypeEntry {
 };
 
 struct Reference {
-  be16 id;
+  beu16 id;
   beu16 name;  // from the start of the name list
   uint8_t attributes;
   uint8_t dataHigh;  // from the start of the data, 24 bits
@@ -39,81 +41,62 @@ constexpr size_t kDataLimit = 1 << 24;
 constexpr size_t kListLimit = 1 << 16;
 constexpr uint16_t kNone = 0xFFFF;
 
-template <class Record>
-const Record* RecordAt(std::string_view bytes, size_t offset, size_t count = 1) {
-  if (offset > bytes.size() || (bytes.size() - offset) / sizeof(Record) < count) return nullptr;
-  return reinterpret_cast<const Record*>(bytes.data() + offset);
-}
-
-// Bytes behind a count: the name or the data of a resource.
-template <class Count>
-bool CountedBytesAt(std::string_view bytes, size_t offset, std::string& out) {
-  const auto* count = RecordAt<Count>(bytes, offset);
-  if (!count || bytes.size() - offset - sizeof(Count) < *count) return false;
-  out = bytes.substr(offset + sizeof(Count), *count);
-  return true;
-}
-
-template <class Record>
-void Append(std::string& bytes, const Record& record) {
-  bytes.append(reinterpret_cast<const char*>(&record), sizeof record);
-}
-
 class Reader {
  public:
-  Reader(std::string_view bytes, ResFile& file) : fBytes(bytes), fFile(file) {}
+  explicit Reader(ResFile& file) : fFile(file) {}
 
-  bool Read() {
-    const auto* header = RecordAt<Header>(fBytes, 0);
-    if (!header || !Section(header->dataOffset, header->dataLength, fData) ||
-        !Section(header->mapOffset, header->mapLength, fMap))
+  bool Read(std::string_view bytes) {
+    ByteReader file(bytes);
+    const auto header = file.Get<Header>();
+    file.Seek(header.dataOffset);
+    fData = file.Bytes(header.dataLength);
+    file.Seek(header.mapOffset);
+    const std::string_view map = file.Bytes(header.mapLength);
+    const auto mapHeader = ByteReader(map).Get<MapHeader>();
+    if (!file.Ok() || map.size() < std::max<size_t>(mapHeader.typeList, mapHeader.nameList))
       return false;
-    const auto* map = RecordAt<MapHeader>(fMap, 0);
-    if (!map || map->typeList > fMap.size() || map->nameList > fMap.size()) return false;
-    fFile.attributes = map->attributes;
-    fTypes = fMap.substr(map->typeList);
-    fNames = fMap.substr(map->nameList);
+    fFile.attributes = mapHeader.attributes;
+    fTypes = map.substr(mapHeader.typeList);
+    fNames = map.substr(mapHeader.nameList);
     return ReadTypes();
   }
 
  private:
-  bool Section(size_t offset, size_t length, std::string_view& section) const {
-    if (!RecordAt<char>(fBytes, offset, length)) return false;
-    section = fBytes.substr(offset, length);
-    return true;
-  }
-
   bool ReadTypes() {
-    const auto* last = RecordAt<beu16>(fTypes, 0);
-    if (!last) return false;
-    const size_t count = *last == kNone ? 0 : *last + 1u;
-    const auto* type = RecordAt<TypeEntry>(fTypes, sizeof *last, count);
-    return type && std::all_of(type, type + count, [&](auto& entry) { return ReadType(entry); });
+    ByteReader types(fTypes);
+    const auto count = uint16_t(types.U16() + 1);
+    for (int i = 0; i < count && types.Ok(); ++i)
+      if (!ReadType(types.Get<TypeEntry>())) return false;
+    return types.Ok();
   }
 
   bool ReadType(const TypeEntry& type) {
-    const size_t count = type.last + 1u;
-    const auto* reference = RecordAt<Reference>(fTypes, type.references, count);
-    // Lists that overlap would let a small file unfold into a huge one.
-    if (!reference || fFile.resources.size() + count > fMap.size() / sizeof(Reference))
-      return false;
-    return std::all_of(reference, reference + count,
-                       [&](auto& entry) { return ReadResource(type.type, entry); });
+    ByteReader references(fTypes);
+    references.Seek(type.references);
+    for (int i = 0; i <= type.last; ++i)
+      if (!ReadResource(type.type, references.Get<Reference>()) || !references.Ok()) return false;
+    return true;
   }
 
   bool ReadResource(ResType type, const Reference& reference) {
-    Resource resource{type, reference.id, uint8_t(reference.attributes & ~kResChanged), {}, {}};
-    if (reference.name != kNone &&
-        !CountedBytesAt<Field<uint8_t, std::endian::big>>(fNames, reference.name, resource.name))
-      return false;
-    if (!CountedBytesAt<beu32>(fData, reference.dataHigh << 16 | reference.dataLow, resource.data))
-      return false;
-    fDataRead += sizeof(beu32) + resource.data.size();
-    fFile.resources.push_back(std::move(resource));
-    return fDataRead <= fData.size();
+    ByteReader data(fData), names(fNames);
+    data.Seek(size_t(reference.dataHigh << 16 | reference.dataLow));
+    const std::string_view content = data.Bytes(data.U32());
+    std::string_view name;
+    if (reference.name != kNone) {
+      names.Seek(reference.name);
+      name = names.PString();
+    }
+    // Resources that overlap would let a small file unfold into a huge one.
+    fDataRead += sizeof(beu32) + content.size();
+    if (!data.Ok() || !names.Ok() || fDataRead > fData.size()) return false;
+    fFile.resources.push_back({type, int16_t(reference.id),
+                               uint8_t(reference.attributes & ~kResChanged), std::string(name),
+                               std::string(content)});
+    return true;
   }
 
-  std::string_view fBytes, fData, fMap, fTypes, fNames;
+  std::string_view fData, fTypes, fNames;
   ResFile& fFile;
   size_t fDataRead = 0;
 };
@@ -142,7 +125,7 @@ const Resource* ResFile::Find(ResType type, int16_t id) const {
 OSErr ReadResFile(std::string_view bytes, ResFile& file) {
   file = {};
   if (bytes.empty()) return kErrEndOfFile;
-  if (Reader(bytes, file).Read()) return 0;
+  if (Reader(file).Read(bytes)) return 0;
   file = {};
   return kErrResMapDamaged;
 }
@@ -154,40 +137,39 @@ OSErr WriteResFile(const ResFile& file, std::string& bytes) {
       sizeof(MapHeader) + referencesStart + file.resources.size() * sizeof(Reference);
   if (nameList >= kListLimit) return kErrParameter;
 
-  std::string data, types, references, names;
-  Append(types, beu16(uint16_t(groups.size() - 1)));
+  ByteWriter data, types, references, names;
+  types.U16(uint16_t(groups.size() - 1));
   for (const auto& group : groups) {
-    Append(types, TypeEntry{beu32(group[0]->type), beu16(uint16_t(group.size() - 1)),
-                            beu16(uint16_t(referencesStart + references.size()))});
+    types.Put(TypeEntry{beu32(group[0]->type), beu16(uint16_t(group.size() - 1)),
+                        beu16(uint16_t(referencesStart + references.Size()))});
     for (const Resource* resource : group) {
-      const size_t dataAt = data.size(), nameAt = resource->name.empty() ? kNone : names.size();
+      const size_t dataAt = data.Size(), nameAt = resource->name.empty() ? kNone : names.Size();
       if (resource->name.size() > 255 || nameAt > kNone ||
           dataAt + sizeof(beu32) + resource->data.size() >= kDataLimit)
         return kErrParameter;
-      Append(references, Reference{be16(resource->id),
-                                   beu16(uint16_t(nameAt)),
-                                   uint8_t(resource->attributes & ~kResChanged),
-                                   uint8_t(dataAt >> 16),
-                                   beu16(uint16_t(dataAt)),
-                                   {}});
-      Append(data, beu32(uint32_t(resource->data.size())));
-      data += resource->data;
-      if (!resource->name.empty()) names += char(resource->name.size()) + resource->name;
+      references.Put(Reference{beu16(uint16_t(resource->id)),
+                               beu16(uint16_t(nameAt)),
+                               uint8_t(resource->attributes & ~kResChanged),
+                               uint8_t(dataAt >> 16),
+                               beu16(uint16_t(dataAt)),
+                               {}});
+      data.U32(uint32_t(resource->data.size()));
+      data.Bytes(resource->data);
+      if (!resource->name.empty()) names.PString(resource->name);
     }
   }
-  if (names.size() >= kListLimit) return kErrParameter;
+  if (names.Size() >= kListLimit) return kErrParameter;
 
-  const Header header{beu32(kDataOffset), beu32(uint32_t(kDataOffset + data.size())),
-                      beu32(uint32_t(data.size())), beu32(uint32_t(nameList + names.size()))};
-  bytes.clear();
-  Append(bytes, header);
-  bytes.resize(kDataOffset);
-  bytes += data;
-  Append(
-      bytes,
-      MapHeader{
-          header, {}, beu16(file.attributes), beu16(sizeof(MapHeader)), beu16(uint16_t(nameList))});
-  bytes += types + references + names;
+  const Header header{beu32(kDataOffset), beu32(uint32_t(kDataOffset + data.Size())),
+                      beu32(uint32_t(data.Size())), beu32(uint32_t(nameList + names.Size()))};
+  ByteWriter out;
+  out.Put(header);
+  out.Zeros(kDataOffset - sizeof header);
+  out.Bytes(data.View());
+  out.Put(MapHeader{
+      header, {}, beu16(file.attributes), beu16(sizeof(MapHeader)), beu16(uint16_t(nameList))});
+  for (const ByteWriter* part : {&types, &references, &names}) out.Bytes(part->View());
+  bytes = out.View();
   return 0;
 }
 

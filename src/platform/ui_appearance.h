@@ -4,15 +4,16 @@
 #pragma once
 
 #include "platform/draw_types.h"
-#include "platform/theme_text.h"
 #include "platform/ui_types.h"
 
 namespace zv {
 
-// With ThemeDrawState of theme_text.h these are all states.
-enum ThemeUnavailableState : uint32_t {
-  kThemeStateUnavailable = 7,
-  kThemeStateUnavailableInactive = 8,
+enum ThemeDrawState : uint32_t {
+  kThemeInactive = 0,
+  kThemeActive = 1,
+  kThemePressed = 2,
+  kThemeUnavailable = 7,
+  kThemeUnavailableInactive = 8,
 };
 
 enum ThemeButtonKind : uint16_t {
@@ -46,7 +47,7 @@ enum ThemeAdornment : uint16_t {
 };
 
 struct ThemeButtonDrawInfo {
-  uint32_t state = kThemeStateActive;
+  uint32_t state = kThemeActive;
   uint16_t value = 0;  // 0 off, 1 on, 2 mixed
   uint16_t adornment = 0;
 };

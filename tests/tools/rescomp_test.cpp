@@ -1,0 +1,225 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "platform/bytes.h"
+#include "tests/support/test_places.h"
+#include "tools/rescomp/compiler.h"
+#include "tools/rescomp/dump.h"
+
+namespace zv {
+namespace {
+
+using namespace std::string_literals;
+
+ResFile Compiled(std::initializer_list<const char*> sources) {
+  Compiler compiler;
+  int number = 0;
+  for (const char* source : sources)
+    compiler.AddSource("file" + std::to_string(++number) + ".rtx", source);
+  return compiler.FinishProgram();
+}
+
+std::string Data(const ResFile& file, ResType type, int16_t id) {
+  const Resource* resource = file.Find(type, id);
+  return resource ? resource->data : "missing";
+}
+
+std::string Only(const char* source) {
+  const ResFile file = Compiled({source});
+  return file.resources.empty() ? "none" : file.resources[0].data;
+}
+
+std::string ErrorOf(std::initializer_list<const char*> sources) {
+  try {
+    Compiled(sources);
+  } catch (const SourceError& error) {
+    return error.what();
+  }
+  return "no error";
+}
+
+TEST(Rescomp, CompilesRecords) {
+  const struct {
+    const char* source;
+    std::string data;
+  } cases[] = {
+      {"'DATA' 1 { i8 1 -1  i16 258  i32 -2  'ABCD' }",
+       "\1\xFF\1\2\xFF\xFF\xFF\xFE"
+       "ABCD"s},
+      {"'DATA' 1 { f64 1.5  rect 1 2 3 4 }", "\x3F\xF8\0\0\0\0\0\0\0\1\0\2\0\3\0\4"s},
+      {"'DATA' 1 { p\"ab\"  even  p4\"c\"  c\"d\"  t\"e\" \"f\"  x\"0A ff\" }",
+       "\2ab\0\1c\0\0d\0ef\x0A\xFF"s},
+      {"'DATA' 1 { n16 { (i8 7) (i8 8 9) } fill 2 }", "\0\2\7\x8\x9\0\0"s},
+      {"'STR ' 1 \"None\"", "\4None"},
+      {"'TEXT' 1 text \"Caf\xC3\xA9\\n\" \"\\x07\" // comment", "Caf\x8E\r\7"},
+  };
+  for (const auto& example : cases) EXPECT_EQ(Only(example.source), example.data) << example.source;
+}
+
+TEST(Rescomp, ListsGrowFromSeveralFiles) {
+  const ResFile file = Compiled({"'STR#' 90 \"Alerts\" { 3 \"c\" 1 \"a\" } 'STR ' 5 \"x\"",
+                                 "'STR#' 90 { 1 \"a\" }  'STR ' + \"Free\" \"y\""});
+  EXPECT_EQ(Data(file, "STR#"_4, 90), "\0\3\1a\0\1c"s);
+  EXPECT_EQ(file.resources[0].name, "Alerts");
+  EXPECT_EQ(file.resources[2].id, 128);
+  EXPECT_EQ(file.resources[2].name, "Free");
+}
+
+TEST(Rescomp, ReportsFaultsWithTheirPlaces) {
+  const struct {
+    std::initializer_list<const char*> sources;
+    const char* message;
+  } cases[] = {
+      {{"'STR#' 90 { 1 \"a\" }", "\n'STR#' 90 { 1 \"b\" }"},
+       "file2.rtx:2: item 1 of list 90 has another text (also at file1.rtx:1)"},
+      {{"'STR ' 1 \"a\"\n'STR ' 1 \"a\""},
+       "file1.rtx:2: this resource exists already (also at file1.rtx:1)"},
+      {{"'STR#' 90 dense { 2 \"b\" }"}, "file1.rtx:1: a list without gaps lacks items before 2"},
+      {{"'STR ' 1 \"\xE2\x82\xB9\""},
+       "file1.rtx:1: the character \"\xE2\x82\xB9\" has no Mac Roman code"},
+      {{"'STR ' 1 \"open"}, "file1.rtx:1: the text doesn't end on its line"},
+      {{"'DATA' 1 { i8 300 }"}, "file1.rtx:1: the number must lie between -128 and 255"},
+      {{"'DATA' 1 { i8 1"}, "file1.rtx:1: the file ends too early"},
+      {{"syntax 7 (number)  command 8 \"Abs\""}, "file1.rtx:1: command 7 has no name"},
+  };
+  for (const auto& example : cases) EXPECT_EQ(ErrorOf(example.sources), example.message);
+}
+
+TEST(Rescomp, MenusAndDialogs) {
+  const ResFile file =
+      Compiled({"'MENU' 15 menu \"Edit\" { \"Undo\" key Z; -; \"More\" submenu 12; \"Redo\" key Z "
+                "shift command 'redo'; }"
+                "'DLOG' 900 dialog rect 1 2 3 4 movable-modal \"T\" { button \"OK\" rect 5 6 7 8; "
+                "icon 1 rect 0 0 9 9 disabled; }"});
+  EXPECT_EQ(Data(file, "MENU"_4, 15),
+            "\0\x0F\0\0\0\0\0\0\0\0\xFF\xFF\xFF\xFB\4Edit"
+            "\4Undo\0Z\0\0\1-\0\0\0\0\4More\0\x1B\x0C\0\4Redo\0Z\0\0\0"s);
+  EXPECT_EQ(Data(file, "xmnu"_4, 15), "\0\4"s + std::string(18, '\0') + "redo\1\0"s);
+  EXPECT_EQ(Data(file, "DLOG"_4, 900), "\0\1\0\2\0\3\0\4\0\4\1\0\0\0\0\0\0\0\3\x84\1T"s);
+  EXPECT_EQ(Data(file, "DITL"_4, 900),
+            "\0\1\0\0\0\0\0\5\0\6\0\7\0\x8\4\2OK\0\0\0\0\0\0\0\0\0\x9\0\x9\xA0\2\0\1"s);
+}
+
+std::string States(const char* parameters) {
+  Source source("test", parameters);
+  std::string text;
+  for (const ParameterState& state : CompileParameters(source)) {
+    text += std::to_string(state.kind) + (state.optional ? "?" : "") + (state.required ? "" : "-");
+    for (const int link :
+         {int(state.alternative), int(state.transition), int(state.nextA), int(state.nextB)})
+      text += " " + std::to_string(link);
+    text += "; ";
+  }
+  return text;
+}
+
+// Kind, "?" optional, "-" not required; alternative, transition, next A, next B.
+TEST(Rescomp, ParametersBecomeStates) {
+  EXPECT_EQ(States("()"), "");
+  EXPECT_EQ(States("(number, date)"), "1 -1 0 2 -1; 5 -1 0 -1 -1; ");
+  EXPECT_EQ(States("(field, [star])"), "12 -1 0 2 -1; 20? -1 0 -1 -1; ");
+  EXPECT_EQ(States("([table])"), "0?- -1 0 2 -1; 15? -1 0 -1 -1; ");
+  EXPECT_EQ(States("(field | text, star)"), "12 2 0 3 -1; 4 -1 0 3 -1; 20 -1 0 -1 -1; ");
+  EXPECT_EQ(States("(number…)"), "1 -1 0 2 -1; 1? -1 1 -1 -1; ");
+  EXPECT_EQ(States("(number…, star)"), "1 -1 0 2 -1; 1 -1 1 -1 3; 20 -1 0 -1 -1; ");
+  EXPECT_EQ(States("({field, direction}…, [star])"),
+            "12 -1 0 2 -1; 30 -1 0 3 -1; 12 -1 3 -1 2; 20? -1 0 -1 -1; ");
+}
+
+TEST(Rescomp, CommandTables) {
+  Compiler compiler;
+  compiler.AddSource("a.rtx", "command 3 \"Round\" theme 7  command 1 \"Beep\"");
+  compiler.AddSource("b.rtx", "syntax 3 (number) \"Round (number)\"");
+  const ResFile program = compiler.FinishProgram(), help = compiler.FinishHelp();
+  EXPECT_EQ(Data(program, "STR#"_4, 8), "\0\3\4Beep\0\5Round"s);
+  EXPECT_EQ(Data(program, "FON#"_4, 4), "\0\0\7"s);
+  EXPECT_EQ(Data(program, "SYNT"_4, 0),
+            "\0\0\0\x10\0\0\0\x10\0\0\0\x10\0\0\0\x14\0\0\0\0\0\1\0\0"
+            "\1\0\xFF\xFF\0\0\1\0\xFF\xFF\xFF\xFF"s);
+  EXPECT_EQ(Data(help, "TEXT"_4, 3), "Round (number)");
+}
+
+TEST(Rescomp, CodePages) {
+  const ResFile file =
+      Compiled({"'macu' 0 codepage 0  'umac' 0 codepage 0  'ISO ' 0 bytemap 0 0x201"});
+  const std::string toUnicode = Data(file, "macu"_4, 0), fromUnicode = Data(file, "umac"_4, 0);
+  ASSERT_EQ(toUnicode.size(), 514u);
+  EXPECT_EQ(toUnicode.substr(2 + 2 * 0x8E, 2), "\0\xE9"s);
+  ByteReader ranges(fromUnicode);
+  EXPECT_EQ(ranges.S16(), 1);
+  int codes = 0;
+  for (int left = ranges.S16(); left > 0; --left) {
+    const int first = ranges.U16(), last = ranges.U16();
+    if (first <= 0xE9 && last >= 0xE9) {
+      EXPECT_EQ(fromUnicode[ranges.Position() + 2 * size_t(0xE9 - first)], '\x8E');
+    }
+    ranges.Skip(2 * size_t(last - first + 1));
+    codes += last - first + 1;
+  }
+  EXPECT_TRUE(ranges.Ok());
+  EXPECT_EQ(ranges.Left(), 0u);
+  EXPECT_EQ(codes, 256);
+  EXPECT_EQ(Data(file, "ISO "_4, 0).substr(0x8E, 1), "\xE9");
+}
+
+TEST(Rescomp, DumpCompilesToTheSameBytes) {
+  ResFile file{0x80,
+               {{"STR#"_4, 90, 0x20, "Caf\x8E", "\0\3\1a\0\3\"\\\r"s},
+                {"STR#"_4, 91, 0, "", "\0\2\1a\0"s},
+                {"STR#"_4, 92, 0, "", "broken"},
+                {"STR#"_4, 93, 0, "", ""},
+                {"STR "_4, -32768, 0, "Name", "\2Hi"},
+                {"STR "_4, 7, 0, "", "\2Hi and more"},
+                {"TEXT"_4, 1, 0, "", "one\rtwo\r\r\1"},
+                {0x8B5896BF, 2, 4, "", std::string(70, '\x9C')},
+                {"DATA"_4, 0, 0, "", ""}}};
+  std::string bytes, again;
+  ASSERT_EQ(WriteResFile(file, bytes), 0);
+  const std::string source = DumpAsSource(file);
+  Compiler compiler;
+  ASSERT_NO_THROW(compiler.AddSource("dump", source)) << source;
+  ASSERT_EQ(WriteResFile(compiler.FinishProgram(), again), 0);
+  EXPECT_EQ(again, bytes) << source;
+}
+
+TEST(Rescomp, NamesWhatIsMissing) {
+  Compiler compiler;
+  compiler.AddSource("a.rtx", "'STR#' 90 { 2 \"b\" }  'PICT' 7 { x\"00\" }");
+  EXPECT_EQ(compiler.Missing("w", "'STR#' 90 'STR#' 90 1 'STR#' 90 2 'PICT' 7 'PICT' 8"),
+            "'STR#' 90 1\n'PICT' 8\n");
+}
+
+// 16 x 16 pixels, red but for the first two: clear, black.
+constexpr char kRedPng[] =
+    "89504E470D0A1A0A0000000D4948445200000010000000100203000000629D17F200000009504C54"
+    "45000000000000FF00003DFBDD2D0000000174524E530040E6D866000000114944415478DA63905A"
+    "B56A15C32AAA1100783A29F142C76E7C0000000049454E44AE426082";
+
+TEST(Rescomp, PicturesFromPng) {
+  const std::string path = TestHomeFolder() + "/red.png";
+  std::ofstream(path) << Only(("'DATA' 1 { x\"" + std::string(kRedPng) + "\" }").c_str());
+  Compiler compiler;
+  compiler.AddSource(path + ".rtx",
+                     "'PICT' 9 png \"red.png\"  'SICN' 9 png \"red.png\"  'cicn' 9 png \"red.png\" "
+                     "'CURS' 9 png \"red.png\" hot 7 8  'icns' 9 png \"red.png\"");
+  const ResFile file = compiler.FinishProgram();
+
+  const std::string picture = Data(file, "PICT"_4, 9);
+  EXPECT_EQ(picture.substr(2, 14), "\0\0\0\0\0\x10\0\x10\0\x11\2\xFF\x0C\0"s);
+  EXPECT_EQ(picture.substr(40, 12), "\0\1\0\x0A\0\0\0\0\0\x10\0\x10"s);
+  EXPECT_EQ(picture.substr(52, 8), "\0\x9A\0\0\0\xFF\x80\x40"s);
+  // The first row: red 0, 0, then 14 times 255; green and blue are 0 throughout.
+  EXPECT_EQ(picture.substr(122, 9), "\7\1\0\0\xF3\xFF\xE1\0\4"s);
+  EXPECT_EQ(picture.substr(picture.size() - 2), "\0\xFF"s);
+  EXPECT_NE(file.Find("MASK"_4, 9), nullptr);
+
+  EXPECT_EQ(Data(file, "SICN"_4, 9).substr(0, 2), "\x7F\xFF"s);
+  EXPECT_EQ(Data(file, "CURS"_4, 9).substr(64), "\0\7\0\x8"s);
+  // Records, 32 bytes each of mask and icon bits, three colours, 16 x 16 bytes.
+  EXPECT_EQ(Data(file, "cicn"_4, 9).size(), 82u + 64 + 8 + 3 * 8 + 256);
+  EXPECT_EQ(Data(file, "icns"_4, 9).substr(8, 4), "is32");
+}
+
+}  // namespace
+}  // namespace zv

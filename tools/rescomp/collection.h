@@ -1,0 +1,51 @@
+#pragma once
+
+// The resources of one file under construction, with the places that define them.
+
+#include <map>
+#include <optional>
+
+#include "platform/res_file.h"
+#include "tools/rescomp/source.h"
+
+namespace zv {
+
+class Collection {
+ public:
+  // Without an id the resource gets a free one at the end.
+  void Add(Resource resource, std::optional<int16_t> id, const SourcePlace& place);
+
+  // String lists grow from everywhere; items count from 1, gaps become empty strings.
+  void AddListItem(int16_t list, int item, std::string text, const SourcePlace& place);
+  void SetListInfo(int16_t list, std::string name, uint8_t attributes, const SourcePlace& place);
+  void ForbidGaps(int16_t list, const SourcePlace& place);
+
+  void SetFileAttributes(uint16_t attributes) { fFileAttributes = attributes; }
+
+  bool Has(ResType type, int16_t id) const { return fDefined.count({type, id}) > 0; }
+  bool HasListItem(int16_t list, int item) const;
+
+  ResFile Finish();
+
+ private:
+  struct ListItem {
+    std::string text;
+    SourcePlace place;
+  };
+  struct List {
+    std::map<int, ListItem> items;
+    std::optional<SourcePlace> dense;
+  };
+
+  Resource& ListResource(int16_t list, const SourcePlace& place);
+  std::string ListData(const List& list) const;
+  int16_t FreeID(ResType type) const;
+
+  uint16_t fFileAttributes = 0;
+  std::vector<Resource> fResources;
+  std::vector<size_t> fWithoutID;
+  std::map<std::pair<ResType, int16_t>, std::pair<size_t, SourcePlace>> fDefined;
+  std::map<int16_t, List> fLists;
+};
+
+}  // namespace zv

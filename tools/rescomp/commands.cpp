@@ -1,0 +1,199 @@
+#include "tools/rescomp/commands.h"
+
+#include <algorithm>
+
+#include "platform/bytes.h"
+
+namespace zv {
+namespace {
+
+constexpr int kHighestCommand = 1999;
+constexpr int16_t kCommandNames = 8;
+constexpr std::string_view kRepeated = "…";
+
+constexpr struct {
+  std::string_view word;
+  uint8_t kind;
+} kKinds[] = {
+    {"number", 1},     {"real", 2},        {"string", 3},       {"text", 4},        {"date", 5},
+    {"boolean", 6},    {"time", 7},        {"pointer", 8},      {"any", 9},         {"value", 10},
+    {"variable", 11},  {"field", 12},      {"target", 13},      {"tablefield", 14}, {"table", 15},
+    {"parameter", 16}, {"fieldtable", 17}, {"targetparam", 18}, {"varparam", 19},   {"star", 20},
+    {"greater", 21},   {"less", 22},       {"direction", 30},   {"line", 31},
+};
+
+enum Transition : uint8_t { kGoOn = 0, kRepeatState = 1, kNextRound = 3 };
+
+int TakeCommandNumber(Source& source) { return int(source.TakeInteger(1, kHighestCommand)); }
+
+class ParameterCompiler {
+ public:
+  explicit ParameterCompiler(Source& source) : fSource(source) {}
+
+  std::vector<ParameterState> Compile() {
+    fSource.Expect("(");
+    TakeList(")", false);
+    const auto count = int16_t(fStates.size());
+    for (ParameterState& state : fStates) {
+      for (int16_t* link : {&state.nextA, &state.nextB})
+        if (*link > count) *link = -1;
+      if (state.transition == kRepeatState) state.optional = state.nextB == -1;
+    }
+    if (MayBeEmpty()) AddLeadingEnd();
+    return std::move(fStates);
+  }
+
+ private:
+  int16_t NextNumber() const { return int16_t(fStates.size() + 1); }
+
+  void TakeList(std::string_view end, bool optional) {
+    if (fSource.TakeIf(end)) return;
+    do {
+      if (fSource.TakeIf("["))
+        TakeList("]", true);
+      else if (fSource.TakeIf("{"))
+        TakeRounds(optional);
+      else
+        TakeParameter(optional);
+    } while (fSource.TakeIf(","));
+    fSource.Expect(end);
+  }
+
+  // x | y | z…
+  void TakeParameter(bool optional) {
+    const size_t first = fStates.size();
+    do {
+      if (fStates.size() > first) fStates.back().alternative = NextNumber();
+      fStates.push_back({.kind = TakeKind(), .optional = optional});
+    } while (fSource.TakeIf("|"));
+    const size_t end = fStates.size();
+    Join(first, end, int16_t(end + 1));
+    if (fSource.TakeIf(kRepeated)) RepeatParameter(first, end);
+  }
+
+  void RepeatParameter(size_t first, size_t end) {
+    const auto shift = int16_t(end - first);
+    const auto following = int16_t(end + size_t(shift) + 1);
+    for (size_t i = first; i < end; ++i) {
+      ParameterState again = fStates[i];
+      if (again.alternative > 0) again.alternative = int16_t(again.alternative + shift);
+      again.transition = kRepeatState;
+      again.nextA = -1;
+      again.nextB = following;
+      fStates.push_back(again);
+    }
+  }
+
+  // {x, y}…: after each round a state for x leads back to y, or on to what stands behind it.
+  void TakeRounds(bool optional) {
+    const size_t first = fStates.size();
+    TakeList("}", optional);
+    fSource.Expect(kRepeated);
+    ParameterState again = fStates[first];
+    if (again.alternative > 0) fSource.Fail("a repeated group can't begin with a choice");
+    again.transition = kNextRound;
+    again.nextB = int16_t(first + 2);
+    again.nextA = -1;
+    fStates.push_back(again);
+  }
+
+  void Join(size_t first, size_t end, int16_t next) {
+    for (size_t i = first; i < end; ++i) fStates[i].nextA = next;
+  }
+
+  uint8_t TakeKind() {
+    if (fSource.TakeIf("kind")) return uint8_t(fSource.TakeInteger(1, 31));
+    for (const auto& kind : kKinds)
+      if (fSource.TakeIf(kind.word)) return kind.kind;
+    fSource.Fail("unknown kind of parameter: " + fSource.Peek().text);
+  }
+
+  // Walks the states as a call without arguments does.
+  bool MayBeEmpty() const {
+    for (size_t number = 1; number <= fStates.size();) {
+      const ParameterState& state = fStates[number - 1];
+      const bool repeats = state.transition == kRepeatState;
+      if (state.alternative > 0)
+        number = size_t(state.alternative);
+      else if (state.transition == kNextRound)
+        ++number;
+      else if (!state.optional && !repeats)
+        return false;
+      else
+        number = size_t(state.optional ? state.nextA : state.nextB);  // -1 lies past the end
+    }
+    return !fStates.empty();
+  }
+
+  // Lets the command stand without parentheses.
+  void AddLeadingEnd() {
+    for (ParameterState& state : fStates)
+      for (int16_t* link : {&state.alternative, &state.nextA, &state.nextB})
+        if (*link > 0) ++*link;
+    fStates.insert(fStates.begin(), {.kind = 0, .optional = true, .required = false, .nextA = 2});
+  }
+
+  Source& fSource;
+  std::vector<ParameterState> fStates;
+};
+
+}  // namespace
+
+std::vector<ParameterState> CompileParameters(Source& source) {
+  return ParameterCompiler(source).Compile();
+}
+
+void Commands::CompileCommand(Source& source, Collection& program) {
+  const SourcePlace place = source.Place();
+  const int number = TakeCommandNumber(source);
+  program.AddListItem(kCommandNames, number, source.TakeText(31), place);
+  uint8_t& theme = fThemes[number];
+  if (source.TakeIf("theme")) theme = uint8_t(source.TakeInteger(1, 255));
+}
+
+void Commands::CompileSyntax(Source& source, Collection& help) {
+  const SourcePlace place = source.Place();
+  const int number = TakeCommandNumber(source);
+  Syntax syntax{CompileParameters(source), place};
+  if (!fSyntaxes.emplace(number, std::move(syntax)).second)
+    throw SourceError(place, "command " + std::to_string(number) + " has a syntax already");
+  if (source.AtText()) help.Add({"TEXT"_4, 0, 0, {}, source.TakeText()}, int16_t(number), place);
+}
+
+void Commands::AddTablesTo(Collection& program) const {
+  if (fThemes.empty()) return;
+  const int highest = fThemes.rbegin()->first;
+  for (const auto& [number, syntax] : fSyntaxes)
+    if (!fThemes.count(number))
+      throw SourceError(syntax.place, "command " + std::to_string(number) + " has no name");
+
+  std::string themes(size_t(highest), '\0');
+  for (const auto& [number, theme] : fThemes) themes[size_t(number) - 1] = char(theme);
+  program.Add({"FON#"_4, 0, 0, {}, themes}, 4, {});
+
+  // Commands without arguments share the empty entry that stands first.
+  ByteWriter table;
+  const auto entries = uint32_t(4 * (highest + 1));
+  for (int number = 0; number <= highest; ++number) table.U32(entries);
+  table.U32(0);
+  for (const auto& [number, syntax] : fSyntaxes) {
+    if (syntax.states.empty()) continue;
+    table.SetU32(4 * size_t(number), uint32_t(table.Size()));
+    table.U16(uint16_t(syntax.states.size()));
+    table.U16(0);
+    for (const ParameterState& state : syntax.states) {
+      table.U8(state.kind);
+      table.U8(0);
+      table.U16(uint16_t(state.alternative));
+      table.U8(state.optional);
+      table.U8(state.transition);
+      table.U8(state.required);
+      table.U8(0);
+      table.U16(uint16_t(state.nextA));
+      table.U16(uint16_t(state.nextB));
+    }
+  }
+  program.Add({"SYNT"_4, 0, 0, {}, std::string(table.View())}, 0, {});
+}
+
+}  // namespace zv

@@ -1,0 +1,176 @@
+// Menus, dialogs and alerts.
+
+#include <algorithm>
+
+#include "platform/bytes.h"
+#include "tools/rescomp/bodies.h"
+
+namespace zv {
+namespace {
+
+struct MenuItem {
+  std::string text;
+  uint8_t icon = 0, key = 0, mark = 0, style = 0;
+  bool disabled = false;
+  uint32_t command = 0;
+  uint8_t modifiers = 0;
+};
+
+constexpr uint8_t kSubmenuKey = 0x1B;  // the mark is then the submenu's id
+
+char TakeCharacter(Source& source) {
+  const Token token = source.Take();
+  if (token.text.size() != 1) source.Fail("expected one character, not " + token.text);
+  return token.text[0];
+}
+
+void TakeItemOption(Source& source, MenuItem& item) {
+  switch (source.TakeWordOf({"key", "mark", "icon", "submenu", "command", "disabled", "shift",
+                             "option", "control", "no-command", "bold", "italic", "underline"})) {
+    case 0: item.key = uint8_t(TakeCharacter(source)); break;
+    case 1: item.mark = uint8_t(TakeCharacter(source)); break;
+    case 2: item.icon = uint8_t(source.TakeInteger(1, 255)); break;
+    case 3:
+      item.key = kSubmenuKey;
+      item.mark = uint8_t(source.TakeInteger(1, 255));
+      break;
+    case 4: item.command = uint32_t(source.TakeInteger(0, UINT32_MAX)); break;
+    case 5: item.disabled = true; break;
+    case 6: item.modifiers |= 1; break;
+    case 7: item.modifiers |= 2; break;
+    case 8: item.modifiers |= 4; break;
+    case 9: item.modifiers |= 8; break;
+    case 10: item.style |= 1; break;
+    case 11: item.style |= 2; break;
+    case 12: item.style |= 4; break;
+  }
+}
+
+MenuItem TakeMenuItem(Source& source) {
+  MenuItem item;
+  if (source.TakeIf("-")) {
+    item.text = "-";
+    item.disabled = true;
+  } else {
+    item.text = source.TakeText(255);
+  }
+  while (!source.TakeIf(";")) TakeItemOption(source, item);
+  return item;
+}
+
+std::string MenuData(int16_t id, const std::string& title, const std::vector<MenuItem>& items) {
+  uint32_t enabled = UINT32_MAX;
+  for (size_t i = 0; i < items.size() && i < 31; ++i)
+    if (items[i].disabled) enabled &= ~(2u << i);
+  ByteWriter data;
+  data.U16(uint16_t(id));
+  data.Zeros(8);
+  data.U32(enabled);
+  data.PString(title);
+  for (const MenuItem& item : items) {
+    data.PString(item.text);
+    for (const uint8_t part : {item.icon, item.key, item.mark, item.style}) data.U8(part);
+  }
+  data.U8(0);
+  return std::string(data.View());
+}
+
+std::string MenuCommandData(const std::vector<MenuItem>& items) {
+  ByteWriter data;
+  data.U16(uint16_t(items.size()));
+  for (const MenuItem& item : items) {
+    data.U32(item.command);
+    data.U8(item.modifiers);
+    data.U8(0);
+  }
+  return std::string(data.View());
+}
+
+enum DialogItemType : uint8_t {
+  kUserItem = 0,
+  kButtonItem = 4,
+  kCheckBoxItem = 5,
+  kRadioButtonItem = 6,
+  kTextItem = 8,
+  kEditItem = 16,
+  kIconItem = 32,
+  kPictureItem = 64,
+  kDisabledItem = 0x80,
+};
+
+void TakeRect(Source& source, ByteWriter& data) {
+  source.Expect("rect");
+  for (int side = 0; side < 4; ++side) data.U16(uint16_t(source.TakeInt16()));
+}
+
+void TakeDialogItem(Source& source, ByteWriter& data) {
+  constexpr uint8_t kTypes[] = {kUserItem, kButtonItem, kCheckBoxItem, kRadioButtonItem,
+                                kTextItem, kEditItem,   kIconItem,     kPictureItem};
+  uint8_t type = kTypes[source.TakeWordOf(
+      {"user", "button", "check", "radio", "text", "edit", "icon", "picture"})];
+  ByteWriter content;
+  if (type == kIconItem || type == kPictureItem)
+    content.U16(uint16_t(source.TakeInt16()));
+  else if (source.AtText())
+    content.Bytes(source.TakeText(255));
+  data.Zeros(4);
+  TakeRect(source, data);
+  if (source.TakeIf("disabled")) type |= kDisabledItem;
+  source.Expect(";");
+  data.U8(type);
+  data.PString(content.View());
+  data.Zeros(data.Size() % 2);
+}
+
+std::string TakeItemList(Source& source) {
+  ByteWriter data;
+  data.U16(0);
+  uint16_t count = 0;
+  source.Expect("{");
+  for (; !source.TakeIf("}"); ++count) TakeDialogItem(source, data);
+  data.SetU16(0, uint16_t(count - 1));
+  return std::string(data.View());
+}
+
+constexpr ResType kItemList = "DITL"_4;
+
+}  // namespace
+
+void CompileMenu(Source& source, const Entry& entry, Collection& collection) {
+  const std::string title = source.TakeText(255);
+  std::vector<MenuItem> items;
+  source.Expect("{");
+  while (!source.TakeIf("}")) items.push_back(TakeMenuItem(source));
+  entry.AddTo(collection, MenuData(entry.id.value_or(0), title, items));
+  const bool hasCommands = std::any_of(items.begin(), items.end(), [](const MenuItem& item) {
+    return item.command != 0 || item.modifiers != 0;
+  });
+  if (hasCommands) entry.AddCompanionTo(collection, "xmnu"_4, MenuCommandData(items));
+}
+
+void CompileDialog(Source& source, const Entry& entry, Collection& collection) {
+  constexpr uint16_t kWindowClasses[] = {1, 2, 3, 4, 5, 6, 13};
+  ByteWriter data;
+  TakeRect(source, data);
+  data.U16(kWindowClasses[source.TakeWordOf(
+      {"alert", "movable-alert", "modal", "movable-modal", "floating", "document", "plain"})]);
+  const bool hidden = source.TakeIf("hidden"), closeBox = source.TakeIf("close-box");
+  for (const bool flag : {!hidden, false, closeBox, false}) data.U8(flag);
+  data.U32(0);
+  data.U16(uint16_t(entry.id.value_or(0)));
+  data.PString(source.TakeText(255));
+  entry.AddTo(collection, std::string(data.View()));
+  entry.AddCompanionTo(collection, kItemList, TakeItemList(source));
+}
+
+void CompileAlert(Source& source, const Entry& entry, Collection& collection) {
+  constexpr uint16_t kAllStagesShown = 0x5555;
+  ByteWriter data;
+  TakeRect(source, data);
+  data.U16(uint16_t(entry.id.value_or(0)));
+  data.U16(kAllStagesShown);
+  entry.AddTo(collection, std::string(data.View()));
+  entry.AddCompanionTo(collection, kItemList, TakeItemList(source));
+}
+
+}  // namespace zv
