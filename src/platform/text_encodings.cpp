@@ -194,6 +194,10 @@ struct CodePage {
   bool hasPairs = false;
   std::vector<UniChar> characters;  // by code: 256, or 65536 with pairs of bytes
   std::vector<uint16_t> codes;      // by character; 0 = none, but for U+0000
+
+  bool IsLead(uint8_t byte) const {
+    return hasPairs && byte >= 0x80 && characters[byte] == kNoCharacter;
+  }
 };
 
 UniChar CharacterOfCode(UConverter* converter, uint16_t code) {
@@ -289,7 +293,7 @@ const CodePage* FindCodePage(TextEncoding number) {
 int DecodeCodePage(const CodePage& page, const uint8_t* source, size_t size, char32_t& character) {
   UniChar found = page.characters[source[0]];
   int length = 1;
-  if (found == kNoCharacter && page.hasPairs && source[0] >= 0x80) {
+  if (page.IsLead(source[0])) {
     if (size < 2) return kTextPartialCharacter;
     found = page.characters[static_cast<size_t>(source[0] << 8 | source[1])];
     length = 2;
@@ -511,6 +515,11 @@ std::u16string ComposeUnicode(std::u16string_view text) {
 const UniChar* CharactersOfBytes(TextEncoding encoding) {
   const CodePage* page = FindCodePage(encoding);
   return page && !page->hasPairs ? page->characters.data() : nullptr;
+}
+
+bool IsLeadByte(uint8_t byte, TextEncoding encoding) {
+  const CodePage* page = FindCodePage(encoding);
+  return page && page->IsLead(byte);
 }
 
 OwnedTextConverter TECCreateConverter(TextEncoding from, TextEncoding to) {

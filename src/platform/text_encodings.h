@@ -69,6 +69,9 @@ std::u16string ComposeUnicode(std::u16string_view text);  // canonical compositi
 // The 256 characters of a one-byte encoding, 0xFFFF where a byte has none; null for all others.
 const UniChar* CharactersOfBytes(TextEncoding encoding);
 
+// Whether a byte begins a two-byte character.
+bool IsLeadByte(uint8_t byte, TextEncoding encoding);
+
 // Converts in one direction, whole texts or piece by piece.
 class TextConverter;
 struct DisposeTextConverter {

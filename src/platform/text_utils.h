@@ -1,0 +1,40 @@
+#pragma once
+
+// Comparing, searching and changing 8-bit text in the system's encoding; numbers as text;
+// length-prefixed and zero-terminated strings.
+//
+// Texts sort as the user's language wants: by letters first, then by accents, then by case.
+
+#include "platform/types.h"
+
+namespace zv {
+
+// -1, 0 or 1.
+int16_t CompareText(const void* a, const void* b, int32_t aLength, int32_t bLength);
+int16_t CompareString(ConstStr255Param a, ConstStr255Param b);
+
+// The same by letters alone, without regard to accents and case.
+int16_t CompareLetters(const void* a, const void* b, int32_t aLength, int32_t bLength);
+
+// 0 when the texts differ in nothing but accents and case, else 1.
+int16_t IdenticalText(const void* a, const void* b, int32_t aLength, int32_t bLength);
+int16_t IdenticalString(ConstStr255Param a, ConstStr255Param b);
+
+// In place, the length unchanged: a character whose partner has no single byte stays as it is.
+// Scripts are those of script_manager.h.
+void UppercaseText(void* text, int32_t length, int16_t script);
+void LowercaseText(void* text, int32_t length, int16_t script);
+void UppercaseStripDiacritics(void* text, int32_t length, int16_t script);
+void UpperString(StringPtr text, Boolean keepAccents);
+
+// The place of the first match at or after `offset`, byte by byte; negative: none.
+int32_t Munger(Handle text, int32_t offset, const void* pattern, int32_t length);
+
+void NumToString(int32_t number, StringPtr text);
+void StringToNum(ConstStr255Param text, int32_t* number);  // wraps
+
+// Both cut at 255 characters. Source and destination may be the same.
+void p2cstrcpy(char* destination, ConstStr255Param source);
+void c2pstrcpy(StringPtr destination, const char* source);
+
+}  // namespace zv
