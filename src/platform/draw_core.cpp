@@ -167,6 +167,13 @@ void TransferColors(uint32_t* to, const uint32_t* source, int count, const Ink& 
   }
 }
 
+int KnownMode(int mode) {
+  if (mode >= 0 && mode < 16) return mode & 7;
+  const bool known = mode == kModeNothing || (mode >= kBlend && mode <= kAddMin) ||
+                     mode == kGreyText || mode == kHighlight;
+  return known ? mode : kSrcCopy;
+}
+
 void ClipCairo(cairo_t* cairo, RgnHandle clip) {
   for (const RegionBox& b : RegionBoxes(clip))
     cairo_rectangle(cairo, b.left, b.top, b.right - b.left, b.bottom - b.top);
@@ -280,7 +287,7 @@ DeepPixels::~DeepPixels() {
 
 Ink DrawPortInk(CGrafPtr port, int mode) {
   Ink ink;
-  ink.mode = mode < 0 || mode == kDitherCopy ? kSrcCopy : mode < 16 ? mode & 7 : mode;
+  ink.mode = KnownMode(mode);
   ink.fore = PixelOf(port->fore);
   ink.back = PixelOf(port->back);
   ink.highlight = PixelOf(port->highlight);

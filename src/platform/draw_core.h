@@ -55,6 +55,12 @@ struct TextState {
   Fixed charExtra = 0;
 };
 
+// What a port without pixels drew over the screens: one bit a pixel.
+struct DrawFeedback {
+  Rect screens{};
+  std::vector<uint8_t> bits;
+};
+
 struct CGrafPort {
   // `map` is null when out of memory.
   explicit CGrafPort(PortKind kind);
@@ -87,12 +93,13 @@ struct CGrafPort {
   int penHidden = 0;
   TextState text;
 
-  const CQDProcs* procs = nullptr;       // the program's own procedures; null: the standard ones
+  CQDProcs* procs = nullptr;             // the program's own procedures; null: the standard ones
   std::unique_ptr<DrawTarget> device;    // pixels, overlay or page
   _cairo* page = nullptr;                // of page ports, borrowed; null drops all drawing
   double lineScale = 1;                  // of lines and frames on pages
   std::unique_ptr<DrawTarget> recorder;  // the picture being defined
   std::unique_ptr<struct DrawOutline> outline;  // the region or polygon being defined
+  DrawFeedback feedback;
 };
 
 // The current port; with none, one that keeps its state and draws nowhere.
@@ -103,6 +110,10 @@ void DrawCallBits(CGrafPtr port, const BitMap* source, const Rect* from, const R
                   RgnHandle mask);
 void DrawCallText(CGrafPtr port, const void* text, int length);
 void DrawCallComment(CGrafPtr port, int kind, int size, Handle data);
+
+// Draws on the pixels of the port's map; without any, exclusive or goes to the overlay.
+std::unique_ptr<DrawTarget> MakePixelTarget();
+std::unique_ptr<DrawTarget> MakePageTarget();
 
 // Supplied by draw_bits: an image through the port's clip onto the pixels of its map.
 void DrawBitsOnPixels(CGrafPtr port, const BitMap& source, const Rect& from, const Rect& to,
@@ -230,6 +241,10 @@ void DrawTakeDirty(CGrafPtr port, RgnHandle dirty);
 // null while there is none.
 const BitMap* DrawOverlay();
 void DrawTakeOverlayDirty(RgnHandle dirty);  // global
+
+// Inverts the pixels of a pattern in `area`, local to a port without pixels of its own.
+void DrawToggleFeedback(CGrafPtr port, RgnHandle area, const Pattern& pattern);
+void DrawClearFeedback(CGrafPtr port);  // takes away what the port left
 
 // Called by QDFlushPortBuffer to show at once what is dirty.
 void DrawSetPresenter(void (*present)());

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/draw_region.h"
+#include "platform/memory.h"
 
 namespace zv {
 namespace {
@@ -230,7 +231,8 @@ std::vector<Point> PolygonPoints(PolyHandle polygon) {
   if (!polygon) return {};
   constexpr int kHeader = offsetof(Polygon, points);
   const Polygon& record = **polygon;
-  const int count = std::max(0, (record.size - kHeader) / static_cast<int>(sizeof(Point)));
+  const int size = std::min(record.size + 0, GetHandleSize(reinterpret_cast<Handle>(polygon)));
+  const int count = std::max(0, (size - kHeader) / static_cast<int>(sizeof(Point)));
   return {record.points, record.points + count};
 }
 

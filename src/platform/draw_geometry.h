@@ -25,6 +25,7 @@ struct DrawOutline {
   enum Kind : uint8_t { kRegion, kPolygon } kind;
   std::vector<std::vector<Point>> paths;  // a polygon has one
   OwnedRegion shapes;                     // framed shapes of a region
+  PolyHandle polygon = nullptr;           // takes the points in the end
 
   void AddLine(Point from, Point to);
   void AddShape(const DrawShape& shape);

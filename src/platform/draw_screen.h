@@ -1,4 +1,4 @@
-// Screens, palettes, color tables, cursors.
+// Screens, palettes, colour tables, cursors.
 #pragma once
 
 #include "platform/draw_types.h"
@@ -29,7 +29,7 @@ RgnHandle GetGrayRgn();
 // Screens report this depth from now on, and worlds made with depth 0 get it. Windows stay at 32.
 void DrawTestScreenDepth(int depth);
 
-// --- Colors ---
+// --- Colours ---
 
 // A copy of the 'pltt' resource, as it is stored; null when missing. The first one ever made is the
 // palette by which PmForeColor and PmBackColor count.
@@ -50,7 +50,7 @@ struct HSLColor {
 void RGB2HSL(const RGBColor* rgb, HSLColor* hsl);
 void HSL2RGB(const HSLColor* hsl, RGBColor* rgb);
 
-// Asks the user for a color; false: cancelled. (0, 0) and (-1, -1) center the dialog.
+// Asks the user for a colour; false: cancelled. (0, 0) and (-1, -1) center the dialog.
 Boolean GetColor(Point where, ConstStr255Param prompt, const RGBColor* start, RGBColor* out);
 
 // --- Cursors ---

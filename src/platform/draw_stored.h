@@ -58,7 +58,7 @@ struct StoredColorTable {
 };
 static_assert(sizeof(StoredColorTable) == 8 && sizeof(StoredColorSpec) == 8);
 
-// A 'cicn' resource. Mask bits, icon bits, color table and pixels follow.
+// A 'cicn' resource. Mask bits, icon bits, colour table and pixels follow.
 struct StoredCIcon {
   StoredPixMap pixMap;
   StoredBitMap mask;

@@ -4,6 +4,7 @@
 // run, whether or not the family is installed: a missing one is drawn with a substitute.
 #pragma once
 
+#include "platform/draw_types.h"
 #include "platform/types.h"
 
 namespace zv {
@@ -28,10 +29,19 @@ enum FontFace : uint8_t {
   kFaceExtend = 64,
 };
 
+struct TextStyle {
+  FMFontFamily font = kSystemFont;
+  int16_t size = 12;  // pixels; 0 counts as 12
+  uint8_t face = kFacePlain;
+  RGBColor color{};
+
+  bool operator==(const TextStyle&) const = default;
+};
+
 // Names are length-prefixed in the system's encoding; case is ignored.
-void GetFNum(ConstStr255Param name, FMFontFamily* family);     // 0 when unknown
-FMFontFamily FMGetFontFamilyFromName(ConstStr255Param name);   // kInvalidFontFamily when unknown
-void GetFontName(FMFontFamily family, StringPtr name);         // empty when there is no such family
+void GetFNum(ConstStr255Param name, FMFontFamily* family);    // 0 when unknown
+FMFontFamily FMGetFontFamilyFromName(ConstStr255Param name);  // kInvalidFontFamily when unknown
+void GetFontName(FMFontFamily family, StringPtr name);        // empty when there is no such family
 bool RealFont(FMFontFamily family, int16_t size);
 
 FMFontFamily GetSysFont();
@@ -42,7 +52,8 @@ struct FMFontFamilyIterator {
   uint32_t next = 0;
 };
 OSStatus FMCreateFontFamilyIterator(FMFontFamilyIterator* iterator);
-OSStatus FMGetNextFontFamily(FMFontFamilyIterator* iterator, FMFontFamily* family);  // fails at the end
+OSStatus FMGetNextFontFamily(FMFontFamilyIterator* iterator,
+                             FMFontFamily* family);  // fails at the end
 OSStatus FMDisposeFontFamilyIterator(FMFontFamilyIterator* iterator);
 OSStatus FMGetFontFamilyName(FMFontFamily family, StringPtr name);
 

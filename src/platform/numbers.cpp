@@ -11,6 +11,8 @@
 #include <limits>
 #include <string>
 
+#include "zvvalue.h"
+
 namespace zv {
 namespace {
 
@@ -38,23 +40,9 @@ int32_t TruncToLong(double x) { return Saturated(x); }
 
 int32_t rinttol(double x) { return Saturated(std::rint(x)); }
 
-// The host's long double is the same number with its 10 bytes in the other order.
-static_assert(std::numeric_limits<long double>::digits == 64);
+void dtox80(const double* x, be80* extended) { ZvExtendedFromReal(extended->b, *x); }
 
-void dtox80(const double* x, be80* extended) {
-  const long double wide = *x;
-  unsigned char bytes[sizeof wide];
-  std::memcpy(bytes, &wide, sizeof wide);
-  std::reverse_copy(bytes, bytes + sizeof extended->b, extended->b);
-}
-
-double x80tod(const be80* extended) {
-  long double wide = 0;
-  unsigned char bytes[sizeof wide] = {};
-  std::reverse_copy(extended->b, extended->b + sizeof extended->b, bytes);
-  std::memcpy(&wide, bytes, sizeof wide);
-  return static_cast<double>(wide);
-}
+double x80tod(const be80* extended) { return ZvRealFromExtended(extended->b); }
 
 namespace {
 

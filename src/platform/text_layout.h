@@ -6,31 +6,16 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "platform/draw_types.h"
 #include "platform/fonts.h"
+#include "platform/text_glyphs.h"
 #include "platform/types.h"
 
 namespace zv {
-
-struct TextStyle {
-  FMFontFamily font = kSystemFont;
-  int16_t size = 12;  // 0 counts as 12
-  uint8_t face = kFacePlain;
-  RGBColor color{};
-
-  bool operator==(const TextStyle&) const = default;
-};
-
-struct FontMetrics {
-  int16_t ascent, descent, leading, widMax;
-  int LineHeight() const { return ascent + descent + leading; }
-};
-const FontMetrics& MetricsOf(const TextStyle& style);
 
 // A text with its styles. Offsets count whatever the owner counts (bytes of 8-bit text, units of
 // UTF-16); every offset gives exactly one UTF-16 unit, the first byte of a two-byte character an
@@ -99,58 +84,79 @@ struct LayoutParams {
   bool rightToLeft = false;
   int16_t lineHeight = 0;  // 0: by the styles of each line
   int16_t ascent = 0;
-  char16_t echo = 0;        // stands for every character when not 0
-  Fixed extraSpace = 0;     // added to every blank
+  char16_t echo = 0;     // stands for every character when not 0
+  Fixed extraSpace = 0;  // added to every blank
 };
 
 struct TextLine {
   int32_t start, end;  // the return that ends the line belongs to it
   int32_t visibleEnd;  // without trailing blanks and the return
   int32_t left, top;
-  int32_t width;  // to visibleEnd
+  int32_t width;  // up to visibleEnd
   int16_t ascent, descent, leading;
 
   int32_t Height() const { return ascent + descent + leading; }
   int32_t Bottom() const { return top + Height(); }
-  int32_t Baseline() const { return top + leading + ascent; }
+  int32_t Baseline() const { return top + ascent; }
 };
-
-enum class CaretStep { kCharacter, kWord, kLine, kLineEdge, kPage, kText };
 
 class TextLayout {
  public:
-  // Lays the text out. The source must live as long as the layout is used and may only change
-  // right before the next call of Build.
+  // The source must live as long as the layout is used, and may only change right before the next
+  // call of Build; colours may change at any time.
   void Build(const TextSource& source, const LayoutParams& params);
 
   // There is always a line, also for an empty text and after a final return.
   const std::vector<TextLine>& Lines() const { return fLines; }
   int32_t Width() const;  // of the widest line
-  int32_t Height() const { return fLines.empty() ? 0 : fLines.back().Bottom(); }
+  int32_t Height() const { return fLines.back().Bottom(); }
+  int32_t WidthOf(int32_t start, int32_t end) const {
+    return fEdges[static_cast<size_t>(end)] - fEdges[static_cast<size_t>(start)];
+  }
 
   int32_t LineOfOffset(int32_t offset) const;
+  int32_t LineAtHeight(int32_t v) const;
   LayoutPoint PointOfOffset(int32_t offset) const;  // left edge of the character, top of its line
-  int32_t OffsetAtPoint(LayoutPoint point) const;   // nearest character edge
-  int32_t WidthOf(int32_t start, int32_t end) const { return fEdges[end] - fEdges[start]; }
+  int32_t OffsetAtPoint(LayoutPoint point) const;   // nearest edge of a character
+  int32_t OffsetInLine(int32_t line, int32_t h) const;
 
   int32_t NextCharacter(int32_t offset) const;
   int32_t PreviousCharacter(int32_t offset) const;
-  int32_t WordStart(int32_t offset) const;
-  int32_t WordEnd(int32_t offset) const;
+  int32_t NextWordEnd(int32_t offset) const;
+  int32_t PreviousWordStart(int32_t offset) const;
+  // What a double click on the character selects.
+  void WordAt(int32_t offset, int32_t& start, int32_t& end) const;
 
-  // Rectangles that cover the characters from start to end, one for each line.
-  std::vector<Rect> SelectionRects(int32_t start, int32_t end, LayoutPoint origin,
+  // One box for each line, in coordinates of the port; a line that is selected to its end is filled
+  // up to `right`.
+  std::vector<Rect> SelectionBoxes(int32_t start, int32_t end, LayoutPoint origin,
                                    int32_t right) const;
 
-  // Draws the lines that touch the rows from top to bottom of the port, in the port's text mode.
+  // Draws the lines that touch the port's rows from top to bottom, in the port's text mode.
   void Draw(CGrafPtr port, LayoutPoint origin, int32_t top, int32_t bottom) const;
 
  private:
+  struct Run {
+    int32_t end;
+    FontMetrics metrics;
+  };
+
+  char16_t CharacterAt(int32_t offset) const { return fText[static_cast<size_t>(offset)]; }
+  void MeasureRuns();
+  void BreakLines();
+  int32_t EndOfLine(int32_t start) const;
+  void SetHeights(TextLine& line, size_t& run) const;
+  int32_t LeftOf(int32_t lineWidth) const;
+  bool IsCharacterStart(int32_t offset) const;
+  bool IsInWord(int32_t offset) const;
+  void DrawLine(CGrafPtr port, const TextLine& line, LayoutPoint origin) const;
+
   const TextSource* fSource = nullptr;
   LayoutParams fParams;
-  std::vector<TextLine> fLines;
-  std::vector<int32_t> fEdges;  // summed widths before each offset, one more than the text has
   std::u16string fText;
+  std::vector<Run> fRuns;
+  std::vector<TextLine> fLines;
+  std::vector<int32_t> fEdges;  // summed widths before each offset and after the last one
 };
 
 }  // namespace zv

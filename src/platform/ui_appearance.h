@@ -4,16 +4,15 @@
 #pragma once
 
 #include "platform/draw_types.h"
+#include "platform/theme_text.h"
 #include "platform/ui_types.h"
 
 namespace zv {
 
-enum ThemeDrawState : uint32_t {
-  kThemeInactive = 0,
-  kThemeActive = 1,
-  kThemePressed = 2,
-  kThemeUnavailable = 7,
-  kThemeUnavailableInactive = 8,
+// With ThemeDrawState of theme_text.h these are all states.
+enum ThemeUnavailableState : uint32_t {
+  kThemeStateUnavailable = 7,
+  kThemeStateUnavailableInactive = 8,
 };
 
 enum ThemeButtonKind : uint16_t {
@@ -47,7 +46,7 @@ enum ThemeAdornment : uint16_t {
 };
 
 struct ThemeButtonDrawInfo {
-  uint32_t state = kThemeActive;
+  uint32_t state = kThemeStateActive;
   uint16_t value = 0;  // 0 off, 1 on, 2 mixed
   uint16_t adornment = 0;
 };

@@ -6,6 +6,8 @@
 
 namespace zv {
 
+struct CGImage;
+
 OSStatus NewDrag(DragRef* out);
 OSStatus DisposeDrag(DragRef drag);
 
@@ -28,6 +30,8 @@ OSStatus SetDragDropAction(DragRef drag, uint32_t actions);
 OSStatus GetDragDropAction(DragRef drag, uint32_t* actions);
 OSStatus GetDragMouse(DragRef drag, Point* mouse, Point* pinned);  // global
 OSStatus GetDragModifiers(DragRef drag, int16_t* now, int16_t* atStart, int16_t* atRelease);
+// A translucent image that follows the mouse, its top left moved by `offset`. The drag retains it.
+OSStatus SetDragImageWithCGImage(DragRef drag, CGImage* image, Point offset, uint32_t flags);
 OSStatus SetDragItemBounds(DragRef drag, DragItemRef item, const Rect* global);
 
 enum DragTrackingMessage : int16_t {

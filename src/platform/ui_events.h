@@ -7,6 +7,7 @@
 #include <span>
 #include <string>
 
+#include "platform/clock.h"
 #include "platform/ui_types.h"
 
 namespace zv {
@@ -156,6 +157,8 @@ OSStatus CallNextEventHandler(EventHandlerCallRef call, EventRef event);
 OSStatus ReceiveNextEvent(std::span<const EventTypeSpec> types, double timeout, bool pull,
                           EventRef* out);
 OSStatus PostEvent(EventRef event);  // at the end of the queue, which retains it
+// Lets an Apple event arrive whose content lies in outer.h.
+void PostAppleEvent(uint32_t eventClass, uint32_t eventID);
 
 // False for events that classic loops don't know: wheel, modifier changes, commands.
 Boolean ConvertEventRefToEventRecord(EventRef event, EventRecord* out);

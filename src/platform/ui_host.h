@@ -70,7 +70,8 @@ struct HostInput {
   uint32_t when = 0;  // ticks
   Point where{};      // global
   uint16_t modifiers = 0;
-  uint8_t button = 0;  // 1 left, 2 right, 3 middle
+  uint8_t buttons = 0;  // that are down after it
+  uint8_t button = 0;   // 1 left, 2 right, 3 middle
   uint8_t clickCount = 0;
   uint8_t keyCode = 0;
   bool horizontal = false;  // wheel axis
@@ -82,15 +83,18 @@ struct HostInput {
 // Waits until there is input, a watched socket is ready, a timer ran or the time is over; shows
 // what was drawn first. True when there is input to take.
 bool HostWait(int64_t microseconds);
+// The same for callers that can't use what is queued: only something new ends the wait.
+void HostWaitForChange(int64_t microseconds);
 
 // Input in the order in which the user made it. Moves are joined to the newest.
 const HostInput* HostPeekInput(size_t index = 0);
 HostInput HostTakeInput(size_t index = 0);
+// Time, modifiers, buttons and click count are filled in; so is the place of what has none.
 void HostPostInput(HostInput input);
 
-// For nested loops: waits for the next mouse, button, modifier or key change and answers it;
-// kNothing when the time is over. Unless `consume`, button and key changes stay for the event
-// queue.
+// For nested loops: waits for the next change of mouse, modifiers, buttons or keys and answers it;
+// kNothing when the time is over. Unless `consume`, a press or release is told but stays in the
+// queue, and keys are left to it untold.
 HostInput HostTrackStep(int32_t milliseconds, bool consume = true);
 
 // How things stand now, whatever is still queued.
@@ -101,6 +105,7 @@ struct HostState {
   uint8_t keys[16]{};  // key k is bit k mod 8 of byte k / 8
   bool active = true;  // the host gives us its keys
 };
+const HostState& HostNow();
 const HostState& HostQueryState();  // pumps; rests for a moment when asked again and again
 
 // Runs `run` from a later wait; it answers the ticks until its next turn, 0 when it is done.
@@ -155,6 +160,9 @@ class HostLayer {
 
 // Composes what was drawn since the last time and shows it; unless forced, at most every 8 ms.
 void HostPresent(bool force = false);
+int64_t HostMicrosecondsToPresent();  // until what was held back may be shown
+uint32_t HostLastDrawing();           // ticks
+Rect HostScreenBounds();
 // The composed screen, or a part of it, as a new image.
 cairo_surface_t* HostCopyScreen(const Rect* part = nullptr);
 

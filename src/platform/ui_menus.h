@@ -4,13 +4,12 @@
 // from 1; item 0 is the menu itself. Menus are counted references.
 #pragma once
 
-#include <string>
-#include <string_view>
-
 #include "platform/draw_types.h"
 #include "platform/ui_types.h"
 
 namespace zv {
+
+struct CFString;
 
 enum MenuItemAttribute : uint32_t {
   kItemDisabled = 1,
@@ -89,6 +88,7 @@ int16_t GetMenuID(MenuRef menu);
 void SetMenuID(MenuRef menu, int16_t id);
 StringPtr GetMenuTitle(MenuRef menu, StringPtr title);
 OSStatus SetMenuTitle(MenuRef menu, ConstStr255Param title);
+OSStatus SetMenuTitleWithCFString(MenuRef menu, const CFString* title);
 OSStatus SetMenuFont(MenuRef menu, int16_t font, uint16_t size);
 OSStatus GetMenuFont(MenuRef menu, int16_t* font, uint16_t* size);
 void CalcMenuSize(MenuRef menu);
@@ -102,8 +102,8 @@ void SetMenuHeight(MenuRef menu, int16_t height);
 void AppendMenu(MenuRef menu, ConstStr255Param items);
 void InsertMenuItem(MenuRef menu, ConstStr255Param items, int16_t after);
 OSStatus AppendMenuItemText(MenuRef menu, ConstStr255Param text);  // literally
-OSStatus AppendMenuItemUnicode(MenuRef menu, std::u16string_view text, uint32_t attributes,
-                               uint32_t commandID, uint16_t* item);
+OSStatus AppendMenuItemTextWithCFString(MenuRef menu, const CFString* text, uint32_t attributes,
+                                        uint32_t commandID, uint16_t* item);
 void DeleteMenuItem(MenuRef menu, int16_t item);
 OSStatus DeleteMenuItems(MenuRef menu, uint16_t first, int32_t count);
 uint16_t CountMenuItems(MenuRef menu);
@@ -111,7 +111,6 @@ void AppendResMenu(MenuRef menu, ResType type);  // names of resources; 'FONT': 
 
 void GetMenuItemText(MenuRef menu, int16_t item, StringPtr text);
 void SetMenuItemText(MenuRef menu, int16_t item, ConstStr255Param text);
-std::u16string GetMenuItemUnicode(MenuRef menu, int16_t item);
 OSStatus SetMenuItemTextEncoding(MenuRef menu, int16_t item, uint32_t encoding);
 OSStatus GetMenuItemTextEncoding(MenuRef menu, int16_t item, uint32_t* encoding);
 

@@ -9,6 +9,9 @@
 
 namespace zv {
 
+struct CFString;
+struct SysIcon;
+
 enum WindowClass : uint32_t {
   kAlertWindow = 1,
   kMovableAlertWindow = 2,
@@ -183,10 +186,12 @@ void SetWRefCon(WindowRef window, intptr_t refCon);
 
 void SetWTitle(WindowRef window, ConstStr255Param title);
 void GetWTitle(WindowRef window, StringPtr title);
+OSStatus SetWindowTitleWithCFString(WindowRef window, const CFString* title);
 
 OSStatus SetThemeWindowBackground(WindowRef window, int16_t brush, Boolean update);
 OSStatus SetWindowContentColor(WindowRef window, const RGBColor* color);
 OSStatus SetWindowAlpha(WindowRef window, float alpha);
+OSStatus SetWindowProxyIcon(WindowRef window, SysIcon* icon);  // null removes it
 
 CGrafPtr GetWindowPort(WindowRef window);
 WindowRef GetWindowFromPort(CGrafPtr port);  // null when it is no window's

@@ -1,0 +1,170 @@
+/* Plug-ins: commands and areas of forms for ZvClient.
+ *
+ * A plug-in is a bundle with the resources that name its commands and an executable that starts
+ *
+ *   ZV_PLUGIN_ENTRY {
+ *     switch (selector) { case kZvInitialise: ... case 1: ... }
+ *   }
+ *
+ * `selector` is the number of a command in the plug-in's list, from 1, or a message below 0.
+ * `data` is the plug-in's own word, kept between calls. */
+#ifndef ZVPLUGIN_H
+#define ZVPLUGIN_H
+
+#include "zvmodule.h"
+#include "zvvalue.h"
+
+#define ZV_PLUGIN_ENTRY                                                                       \
+  ZV_EXPORT void QuillPack(int32_t selector, void* params, intptr_t* data, void* result);     \
+  ZV_EXPORT void ZvFragmentMain(int32_t selector, void* params, intptr_t* data, void* result) \
+      __attribute__((alias("QuillPack")));                                                    \
+  void QuillPack(int32_t selector, void* params, intptr_t* data, void* result)
+
+typedef void (*ZvPluginEntry)(int32_t selector, void* params, intptr_t* data, void* result);
+
+/* Messages. The answer goes into *(int32_t*)result, which holds -1. */
+enum ZvMessage {
+  kZvInitialise = -1, /* params: ZvInitBlock; answer kZvWantsMemoryShort to get that message */
+  kZvEnd = -2,
+  kZvProcessStarts = -3, /* params: the process's number, as a pointer's value */
+  kZvProcessEnds = -4,   /* the same */
+  kZvMemoryShort = -10   /* answer above 0: memory was freed */
+};
+enum { kZvWantsMemoryShort = 1022 };
+
+/* Commands: `params` is an array with the address of each parameter's cell, `result` the result's
+ * cell. By the letter of the declaration:
+ *
+ *   I, B  int16_t; as a result int32_t     P, O  ZvHandle of a picture, a BLOB
+ *   L     int32_t                          Z     ZvPointer
+ *   H     int32_t, seconds                 X, Y  ZvValue of the variable passed, written back
+ *   8     double                           none  int64_t
+ *   N, R  10-byte extended real            S     uint8_t[256], length first
+ *   D     ZvDate                           T     ZvText
+ *
+ * Result cells of numbers and handles are 8 bytes wide. A handle's cell that still holds 2 means
+ * none. */
+
+/* What plug-in and program hand each other in a call of the host entry. Numbers in the remarks are
+ * the places of the fields as the descriptions of services count them. 32-bit results are stored
+ * sign-extended. */
+typedef struct HostCallBlock {
+  int16_t shortArg1, shortArg2;        /* 0, 2 */
+  intptr_t longArg0;                   /* 4 */
+  uint8_t flag1, flag2;                /* 8, 9 */
+  uint8_t text[256];                   /* 10: length-prefixed */
+  intptr_t handle;                     /* 266: handle, pointer or routine */
+  int16_t error;                       /* 270: 0 done, -1 no such service */
+  intptr_t long1, long2, long3, long4; /* 272, 276, 280, 284 */
+  union {
+    double real;
+    uint8_t real80[10];
+  };                                    /* 288 */
+  int16_t dateDay, dateMonth, dateYear; /* 298, 300, 302 */
+  intptr_t long5;                       /* 304 */
+  int16_t shortArg3;                    /* 308 */
+  uint8_t name[82];                     /* 310: length-prefixed */
+  int16_t valueLength;                  /* 392 */
+  intptr_t valueHandle;                 /* 394 */
+  uint8_t flag3;                        /* 398 */
+  uint8_t nativeReal;                   /* 399: set by the host */
+} HostCallBlock;
+
+/* The host entry. Pass the selector negated: `real` is then a double; otherwise an extended real.
+ */
+typedef void (*ZvHostCall)(int16_t selector, HostCallBlock* block);
+
+/* Queries, sorts and requests for arrays have criteria behind the block. */
+typedef struct ZvCriterion {
+  uint8_t conjunction;
+  int16_t field, table; /* arrays: scope, or -1 for positions; element */
+  uint8_t op;           /* sorts: 5 descending */
+  union {
+    uint8_t value[42];
+    intptr_t handle;
+  };
+} ZvCriterion;
+
+typedef struct ZvCriteriaBlock {
+  HostCallBlock block;
+  int16_t count;
+  ZvCriterion criteria[1]; /* as many as `count` says */
+} ZvCriteriaBlock;
+
+typedef struct ZvInitBlock {
+  int32_t hostVersion;
+  int32_t size;         /* sizeof(ZvInitBlock) */
+  int32_t blockVersion; /* 2 */
+  ZvHostCall host;
+  /* Set by the plug-in. Above 1535: area events 602, 603, 607 and 608; above 1615: messages of
+   * processes; above 1631: area event 605. */
+  int32_t interfaceVersion;
+} ZvInitBlock;
+
+/* Areas: rectangles of forms and whole windows that a command draws and serves. */
+typedef struct ZvPoint {
+  int16_t v, h;
+} ZvPoint;
+
+typedef struct ZvRect {
+  int16_t top, left, bottom, right;
+} ZvRect;
+
+typedef struct ZvEvent {
+  uint16_t what;    /* ZvAreaEvent */
+  intptr_t message; /* also the answer */
+  uint32_t when;    /* ticks */
+  ZvPoint where;
+  uint16_t modifiers;
+} ZvEvent;
+
+enum ZvAreaEvent {
+  kZvAreaMouseDown = 1,
+  kZvAreaKeyDown = 3,
+  kZvAreaAutoKey = 5,
+  kZvAreaUpdate = 6,
+  kZvAreaActivateWindow = 8,
+  kZvAreaInitialise = 16,
+  kZvAreaEnd = 17,
+  kZvAreaIdle = 18,
+  kZvAreaOpened = 20,
+  kZvAreaSelect = 21,
+  kZvAreaDeselect = 22,
+  kZvAreaResized = 24,
+  kZvAreaWillResize = 25,
+  kZvAreaQuery = 26,
+  kZvAreaPrint = 29, /* 27 and 28 come with printing too */
+  kZvAreaUndo = 30,
+  kZvAreaCut = 31,
+  kZvAreaCopy = 32,
+  kZvAreaPaste = 33,
+  kZvAreaClear = 34,
+  kZvAreaRedo = 36,
+  kZvAreaActivate = 40,
+  kZvAreaDeactivate = 41,
+  kZvAreaMenuCommand = 42,
+  kZvAreaClipboard = 43,
+  kZvAreaSizeLimits = 50,
+  kZvAreaDrawInto = 602,
+  kZvAreaDrawAgain = 607
+};
+
+/* `params` of an area's command. */
+typedef struct ZvAreaBlock {
+  ZvEvent* event;
+  ZvRect* rect;
+  uint8_t* name;      /* length-prefixed: the area's variable */
+  int32_t* reference; /* 0 at first; keep ZvRefMake(object) here, free it at kZvAreaEnd */
+  intptr_t zero;
+} ZvAreaBlock;
+
+/* Told about watched variables, selections and fields that changed. */
+typedef void (*ZvNotifier)(int32_t reference, int32_t* tags, int32_t count);
+
+/* Objects as numbers of the language. One number for each address until it is freed, never used
+ * again; any other number gives null. */
+ZV_C int32_t ZvRefMake(void* object);
+ZV_C void* ZvRefGet(int32_t reference);
+ZV_C void ZvRefFree(int32_t reference);
+
+#endif

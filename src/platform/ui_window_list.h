@@ -1,0 +1,87 @@
+// A window from inside, for the platform's own files.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/draw_core.h"
+#include "platform/ui_event_targets.h"
+#include "platform/ui_host.h"
+#include "platform/ui_properties.h"
+#include "platform/ui_windows.h"
+
+namespace zv {
+
+struct WindowGroupObject {
+  uint32_t attributes = 0;
+  WindowGroupObject* parent = nullptr;
+  bool ofClass = false;  // made with the first window, never released
+};
+
+struct WindowObject {
+  WindowObject(uint32_t windowClass, uint32_t windowAttributes, const Rect& global);
+  ~WindowObject();
+
+  uint32_t windowClass;
+  uint32_t attributes;
+  WindowGroupObject* group;
+  int16_t kind = kApplicationKind;
+  intptr_t refCon = 0;
+  std::u16string title;
+  SysIcon* proxyIcon = nullptr;
+  void* owner = nullptr;  // the dialog that the window belongs to
+
+  Rect content;  // global
+  CGrafPtr port;
+  CGrafPtr frame = nullptr;  // pixels of the title bar
+  HostLayer layer;
+
+  bool visible = false;
+  bool hilited = false;
+  bool collapsed = false;
+  uint32_t activationScope;
+  WindowObject* sheetParent = nullptr;
+
+  OwnedRegion update = MakeRegion();  // global
+  uint32_t updateOffered = 0;         // ticks; 0: not since it became non-empty
+  std::vector<OwnedRegion> updating;  // visible regions to restore, one for each BeginUpdate
+  RGBColor background{0xFFFF, 0xFFFF, 0xFFFF};
+
+  Rect userState{}, standardState{};
+  PropertyList properties;
+  EventTargetObject target;
+};
+
+// Front to back, invisible ones included.
+const std::vector<WindowObject*>& UiWindows();
+bool UiIsWindow(const void* window);
+
+// The structure's outline and the places of its buttons, global.
+Rect UiStructureOf(const WindowObject& window);
+
+// The window with something to draw whose update event is due; null when there is none.
+WindowObject* UiNextUpdate();
+
+// The host gave or took the keys of the whole program.
+void UiSetApplicationActive(bool active);
+bool UiApplicationIsActive();
+
+void UiScreenChanged(const Rect& from, const Rect& to);
+
+// Files or text from another program, dropped where the mouse is.
+void UiReceiveHostDrop(const HostInput& drop);
+
+// What ui_controls does for windows; null until the first control is made.
+struct WindowControls {
+  void (*disposeAll)(WindowRef window);
+  void (*draw)(WindowRef window, RgnHandle local);
+  bool (*click)(WindowRef window, Point local, uint16_t modifiers);  // by the standard handler
+  bool (*key)(WindowRef window, const EventRecord& key);
+  void (*activate)(WindowRef window, bool active);
+  EventTargetRef (*focus)(WindowRef window);  // null: no control has the focus
+  std::string (*describe)(WindowRef window);  // lines of UiTree
+};
+extern const WindowControls* gWindowControls;
+
+}  // namespace zv
