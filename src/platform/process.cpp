@@ -121,7 +121,7 @@ OSErr GetProcessInformation(const ProcessSerialNumber& process, ProcessInfo* inf
   info->signature = process.low == kThisProcess ? kOwnSignature : kFileManagerSignature;
   if (process.low == kFileManager) return 0;
 
-  info->memoryLimit = FreeMem();
+  info->memoryLimit = MemoryLimit();
   char path[PATH_MAX];
   const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
   if (length < 0) return kErrNotFound;
