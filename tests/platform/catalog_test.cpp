@@ -152,7 +152,7 @@ TEST_F(Catalog, NamesThatMeanTheSameItem) {
   EXPECT_EQ(NameOf(found), u"caf\uf7e9");
   EXPECT_EQ(FSDeleteObject(found), 0);
 
-  for (const std::u16string& name : {u".", u"..", u"", u"a:b"}) {
+  for (const char16_t* name : {u".", u"..", u"", u"a:b"}) {
     EXPECT_EQ(FSMakeFSRefUnicode(fRoot, name, &found), kErrBadName);
     EXPECT_EQ(FSCreateFileUnicode(fRoot, name, kCatNone, nullptr), kErrBadName);
   }
