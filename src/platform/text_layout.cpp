@@ -72,6 +72,10 @@ void DrawAsCharacters(CGrafPtr port, std::u16string_view text, const TextStyle& 
   port->text = before;
 }
 
+bool HasOwnTextProcedure(CGrafPtr port) {
+  return port->procs && port->procs->text && port->procs->text != StdText;
+}
+
 }  // namespace
 
 void ByteText::GetCharacters(int32_t start, int32_t end, char16_t* out) const {
@@ -345,7 +349,7 @@ void TextLayout::DrawLine(CGrafPtr port, const TextLine& line, LayoutPoint origi
     port->pen = {ClampToShort(int64_t{origin.v} + line.Baseline()),
                  ClampToShort(int64_t{origin.h} + line.left + WidthOf(line.start, start))};
     port->fore = style.color;
-    if (port->recorder || (port->procs && port->procs->text)) {
+    if (port->recorder || HasOwnTextProcedure(port)) {
       DrawAsCharacters(port, text, style, fParams.extraSpace);
     } else if (port->DrawsOnDevice()) {
       GlyphFont& font = GlyphFont::Of(style.font, style.size, style.face);

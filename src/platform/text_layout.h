@@ -75,6 +75,8 @@ struct LayoutPoint {
 
 enum class TextAlign : uint8_t { kDefault, kLeft, kCenter, kRight };
 
+TextAlign AlignOf(int16_t justification);  // a TextJustification
+
 struct LayoutParams {
   static constexpr int32_t kNoWrap = -1;
 
@@ -133,7 +135,7 @@ class TextLayout {
                                    int32_t right) const;
 
   // Draws the lines that touch the port's rows from top to bottom, in the port's text mode.
-  void Draw(CGrafPtr port, LayoutPoint origin, int32_t top, int32_t bottom) const;
+  void Draw(CGrafPtr port, LayoutPoint origin, int32_t top = -32768, int32_t bottom = 32767) const;
 
  private:
   struct Run {
