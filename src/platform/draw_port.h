@@ -40,8 +40,8 @@ void SetPortClipRegion(CGrafPtr port, RgnHandle clip);
 RgnHandle GetPortVisibleRegion(CGrafPtr port, RgnHandle out);
 void SetPortVisibleRegion(CGrafPtr port, RgnHandle visible);
 
-void RGBForeColor(const RGBColor* color);
-void RGBBackColor(const RGBColor* color);
+extern "C" void RGBForeColor(const RGBColor* color);
+extern "C" void RGBBackColor(const RGBColor* color);
 void GetForeColor(RGBColor* out);
 void GetBackColor(RGBColor* out);
 
@@ -72,7 +72,7 @@ void LMSetHiliteMode(uint8_t mode);
 void LMGetHiliteRGB(RGBColor* out);
 void LMSetHiliteRGB(const RGBColor* color);  // of ports made from now on
 
-void PenNormal();  // 1 x 1, copy, black
+extern "C" void PenNormal();  // 1 x 1, copy, black
 void PenSize(int width, int height);
 void PenMode(int mode);
 void PenPat(const Pattern* pattern);
@@ -83,10 +83,10 @@ void GetPen(Point* out);
 void HidePen();  // nested; the hidden pen still moves
 void ShowPen();
 
-void TextFont(int font);
-void TextFace(int face);
+extern "C" void TextFont(int font);
+extern "C" void TextFace(int face);
 void TextMode(int mode);
-void TextSize(int size);
+extern "C" void TextSize(int size);
 void SpaceExtra(Fixed extra);
 int16_t GetPortTextFont(CGrafPtr port);
 uint8_t GetPortTextFace(CGrafPtr port);

@@ -8,14 +8,14 @@
 
 namespace zv {
 
-void MoveTo(int h, int v);
+extern "C" void MoveTo(int h, int v);
 void Move(int dh, int dv);
-void LineTo(int h, int v);
+extern "C" void LineTo(int h, int v);
 void Line(int dh, int dv);
 
-void FrameRect(const Rect* box);
-void PaintRect(const Rect* box);
-void EraseRect(const Rect* box);
+extern "C" void FrameRect(const Rect* box);
+extern "C" void PaintRect(const Rect* box);
+extern "C" void EraseRect(const Rect* box);
 void InvertRect(const Rect* box);
 void FillRect(const Rect* box, const Pattern* pattern);
 

@@ -16,7 +16,7 @@ void GetFontInfo(FontInfo* info);
 
 // Texts wider than 32767 pixels answer that.
 int16_t TextWidth(const void* text, int first, int count);
-int16_t StringWidth(ConstStr255Param text);
+extern "C" int16_t StringWidth(ConstStr255Param text);
 int16_t CharWidth(int character);
 
 // The `count` + 1 edges of the characters, the first 0. The edge inside a two-byte character is
@@ -25,7 +25,7 @@ void MeasureText(int16_t count, const void* text, int16_t* edges);
 
 // From the pen, which stands on the baseline and moves to the end of the text.
 void DrawText(const void* text, int first, int count);
-void DrawString(ConstStr255Param text);
+extern "C" void DrawString(ConstStr255Param text);
 void DrawChar(int character);
 
 int16_t StdTxMeas(int16_t length, const void* text, Point* numerator, Point* denominator,
