@@ -8,6 +8,7 @@
 #include <string>
 
 #include "platform/clock.h"
+#include "platform/draw_types.h"
 #include "platform/ui_types.h"
 
 namespace zv {
