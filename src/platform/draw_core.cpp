@@ -285,6 +285,13 @@ DeepPixels::~DeepPixels() {
     });
 }
 
+std::function<uint32_t(uint32_t)> DrawShownColor(const BitMap& map) {
+  if (DepthOf(map) == 16) return [](uint32_t pixel) { return PixelOf555(Pixel555Of(pixel)); };
+  return [colors = IndexedColors(map)](uint32_t pixel) mutable {
+    return colors.ColorOf(colors.ValueOf(pixel));
+  };
+}
+
 Ink DrawPortInk(CGrafPtr port, int mode) {
   Ink ink;
   ink.mode = KnownMode(mode);

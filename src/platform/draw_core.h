@@ -81,6 +81,7 @@ struct CGrafPort {
   RgnHandle visible = nullptr;        // local; null: all of the map
   Point screen{};                     // global position of the map's top left pixel
   RgnHandle dirty = nullptr;          // of windows, in pixels of the map
+  GDHandle worldDevice = nullptr;     // of worlds: the device that has their map
 
   RGBColor fore{0, 0, 0}, back{0xFFFF, 0xFFFF, 0xFFFF};
   RGBColor op{0x8000, 0x8000, 0x8000};  // operand of the arithmetic modes
@@ -189,6 +190,9 @@ class DeepPixels {
 
 // Makes a map of 32-bit pixels without gaps between the rows.
 void DrawSetDeepPixels(PixMap* map, char* pixels, const Rect& bounds);
+
+// The colour that a map of fewer than 32 bits shows where a pixel is written to it.
+std::function<uint32_t(uint32_t)> DrawShownColor(const BitMap& map);
 
 // How source pixels meet the pixels that are there.
 struct Ink {

@@ -13,8 +13,8 @@ PixMap DescribePixMap(int depth, const Rect& bounds);
 
 class DrawImage {
  public:
-  // Black, or entry 0 of the table, which the image takes over in any case. Null: no such depth,
-  // rows too long for a map, or out of memory.
+  // All bits 0. The image takes the table over in any case; one bit a pixel and no table make a
+  // plain bit map. Null: rows too long for a map, or out of memory.
   static std::unique_ptr<DrawImage> Make(int depth, const Rect& bounds, CTabHandle table = nullptr);
   ~DrawImage();
   DrawImage(const DrawImage&) = delete;
@@ -28,5 +28,9 @@ class DrawImage {
   DrawImage() = default;
   PixMap fMap{};
 };
+
+// Combines bits of two rows with one of the modes 0 to 7. Positions count from the row's first bit.
+void CopyRowBits(const void* source, int fromBit, void* target, int toBit, int count,
+                 int mode = kSrcCopy);
 
 }  // namespace zv

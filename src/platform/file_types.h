@@ -115,31 +115,29 @@ enum ForkPosition : uint16_t {
 };
 
 // The results of the file services; 0 is success and no other number is given.
-enum FileResult : OSErr {
-  kErrDiskFull = -34,
-  kErrNoSuchVolume = -35,
-  kErrInputOutput = -36,
-  kErrBadName = -37,
-  kErrFileNotOpen = -38,
-  kErrEndOfFile = -39,
-  kErrPosition = -40,  // before the start of the fork
-  kErrTooManyFiles = -42,
-  kErrNotFound = -43,
-  kErrFileLocked = -45,
-  kErrVolumeLocked = -46,
-  kErrBusy = -47,  // also: the folder isn't empty
-  kErrExists = -48,
-  kErrParameter = -50,
-  kErrBadFileNumber = -51,
-  kErrAccessConflict = -54,  // the fork is already open for writing
-  kErrReadOnly = -61,
-  kErrNoMemory = -108,
-  kErrNoSuchFolder = -120,
-  kErrCancelled = -128,
-  kErrNoSuchProcess = -600,
-  kErrInvalidRef = -1401,
-  kErrNoMoreItems = -1417,
-  kErrAccessDenied = -5000,
-};
+constexpr OSErr kErrDiskFull = -34;
+constexpr OSErr kErrNoSuchVolume = -35;
+constexpr OSErr kErrInputOutput = -36;
+constexpr OSErr kErrBadName = -37;
+constexpr OSErr kErrFileNotOpen = -38;
+constexpr OSErr kErrEndOfFile = -39;
+constexpr OSErr kErrPosition = -40;  // before the start of the fork
+constexpr OSErr kErrTooManyFiles = -42;
+constexpr OSErr kErrNotFound = -43;
+constexpr OSErr kErrFileLocked = -45;
+constexpr OSErr kErrVolumeLocked = -46;
+constexpr OSErr kErrBusy = -47;  // also: the folder isn't empty
+constexpr OSErr kErrExists = -48;
+constexpr OSErr kErrParameter = -50;
+constexpr OSErr kErrBadFileNumber = -51;
+constexpr OSErr kErrAccessConflict = -54;  // the fork is already open for writing
+constexpr OSErr kErrReadOnly = -61;
+constexpr OSErr kErrNoMemory = -108;
+constexpr OSErr kErrNoSuchFolder = -120;
+constexpr OSErr kErrCancelled = -128;
+constexpr OSErr kErrNoSuchProcess = -600;
+constexpr OSErr kErrInvalidRef = -1401;
+constexpr OSErr kErrNoMoreItems = -1417;
+constexpr OSErr kErrAccessDenied = -5000;
 
 }  // namespace zv

@@ -351,6 +351,8 @@ int32_t FreeMem() {
   return static_cast<int32_t>(std::clamp<int64_t>(budget.limit - budget.used, 0, INT32_MAX));
 }
 
+int64_t MemoryLimit() { return TheBudget().limit; }
+
 int32_t CompactMem(Size) { return FreeMem(); }
 
 void SetGrowZone(int32_t (*procedure)(Size needed)) {

@@ -61,6 +61,7 @@ void TempDisposeHandle(Handle h, OSErr* result);
 
 // Bytes that can still be allocated, at most 0x7FFFFFFF.
 int32_t FreeMem();
+int64_t MemoryLimit();  // what all blocks may take together
 int32_t CompactMem(Size needed);
 
 // Called with the bytes needed when an allocation would pass the limit of 1 GB (ZV_MEMORY: another

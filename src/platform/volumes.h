@@ -4,6 +4,7 @@
 // /mnt, then those that ZV_VOLUMES adds ("Name=/path;...").
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/file_types.h"
@@ -42,15 +43,17 @@ struct VolumeFlush {
 // Returns at once; the next event wait flushes, sets the result and calls the completion routine.
 OSErr PBFlushVolAsync(VolumeFlush* flush);
 
-// Where a volume lies on disk, for the sources of the file services.
+// Where a volume lies on disk, for the sources of the file services. Records live as long as the
+// program, also those of volumes that were unmounted.
 struct MountedVolume {
   int16_t number;
-  std::string name;  // UTF-8
-  std::string root;  // "/" or a path without a final "/"
+  std::u16string name;
+  std::string root;  // without links and, but for "/", without a "/" at the end
+  bool isRemote;
 };
-const std::vector<MountedVolume>& MountedVolumes();
+std::vector<const MountedVolume*> MountedVolumes();
 const MountedVolume* FindVolume(int16_t volume);             // null: no such volume
-const MountedVolume* FindVolume(const std::string& name);    // ignores case
+const MountedVolume* FindVolume(std::u16string_view name);   // ignores case
 const MountedVolume& VolumeOfPath(const std::string& path);  // of an absolute path without links
 
 }  // namespace zv
