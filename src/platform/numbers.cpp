@@ -97,7 +97,8 @@ void num2dec(const decform* form, double x, decimal* result) {
     return;
   }
   const bool fixed = form->style == kFixedDecimal && std::abs(x) < kLargestFixed;
-  const int decimals = std::clamp(form->digits - (fixed ? 0 : 1), 0, kMostDigits);
+  const int decimals =
+      std::clamp(form->digits - (form->style == kFixedDecimal ? 0 : 1), 0, kMostDigits);
   char text[sizeof result->digits];
   char* end =
       std::to_chars(text, std::end(text), std::abs(x),
