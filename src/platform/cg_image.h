@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 
 #include "platform/draw_types.h"
 
@@ -27,8 +28,11 @@ CGImageRef CGImageRetain(CGImageRef image);
 void CGImageRelease(CGImageRef image);
 size_t CGImageGetWidth(CGImageRef image);
 size_t CGImageGetHeight(CGImageRef image);
-// For the windows that show it: the image's own surface.
-_cairo_surface* DrawSurfaceOf(CGImageRef image);
+
+// For the platform's own sources. Pixels are 0xAARRGGBB, colours multiplied by their alpha.
+_cairo_surface* DrawSurfaceOf(CGImageRef image);  // borrowed
+CGImageRef MakeCGImage(int width, int height, const std::function<uint32_t(int h, int v)>& pixelAt);
+uint32_t PremultipliedPixel(uint32_t rgb, uint32_t alpha);
 
 // --- Vector contexts ---
 

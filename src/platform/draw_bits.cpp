@@ -247,25 +247,6 @@ OwnedRegion RegionOfMask(const BitMap& mask, const Rect& from, const Rect& to) {
   return region;
 }
 
-// Black on white, as images that keep their own colours need it.
-class PlainColours {
- public:
-  PlainColours() {
-    constexpr RGBColor kBlack{}, kWhite{0xFFFF, 0xFFFF, 0xFFFF};
-    GetForeColor(&fFore);
-    GetBackColor(&fBack);
-    RGBForeColor(&kBlack);
-    RGBBackColor(&kWhite);
-  }
-  ~PlainColours() {
-    RGBForeColor(&fFore);
-    RGBBackColor(&fBack);
-  }
-
- private:
-  RGBColor fFore{}, fBack{};
-};
-
 }  // namespace
 
 // --- Copying -----------------------------------------------------------------------------------
@@ -296,8 +277,9 @@ void CopyDeepMask(const BitMap* source, const BitMap* mask, const BitMap* target
   const auto below = PixelsOf(*target, *to, *to), mixed = PixelsOf(*target, *to, *to);
   const auto shares = PixelsOf(*mask, *maskFrom, *to);
   if (!below || !mixed || !shares) return;
+  CGrafPtr port = DrawCurrentPort();
   Transfer(*source, *from, mixed->Map(), *to, MakeRegion(*to).get(),
-           DrawPortInk(DrawCurrentPort(), mode));
+           DrawPortInk(port, mode));
   for (int v = to->top; v < to->bottom; ++v) {
     const uint32_t *covered = below->Pixels(v), *share = shares->Pixels(v);
     uint32_t* pixel = mixed->Pixels(v);
@@ -312,8 +294,11 @@ void CopyDeepMask(const BitMap* source, const BitMap* mask, const BitMap* target
       pixel[i] = parts;
     }
   }
-  const PlainColours plain;
+  const DrawState state = DrawSaveState(port);
+  ForeColor(kBlackColor);
+  BackColor(kWhiteColor);
   CopyBits(&mixed->Map(), target, to, to, kSrcCopy, region);
+  DrawRestoreState(port, state);
 }
 
 void SeedCFill(const BitMap* source, const BitMap* mask, const Rect* from, const Rect* to,

@@ -251,17 +251,20 @@ bool ReadPictureImage(ByteReader& data, uint16_t opcode, PictureImage* out) {
   out->from = data.Get<beRect>();
   out->to = data.Get<beRect>();
   out->mode = data.S16();
-  out->mask = nullptr;
-  if (opcode & 1) {
-    out->mask = MakeRegion();
-    const std::string_view rest = ByteReader(data).Rest();
-    const size_t used = RegionFromBytes(
-        {reinterpret_cast<const uint8_t*>(rest.data()), rest.size()}, out->mask.get());
-    if (!used) data.Fail();
-    data.Skip(used);
-  }
+  out->mask = opcode & 1 ? ReadPictureRegion(data) : nullptr;
   out->image = ReadRows(data, map, table);
   return out->image != nullptr;
+}
+
+OwnedRegion ReadPictureRegion(ByteReader& data) {
+  OwnedRegion region = MakeRegion();
+  const std::string_view rest = ByteReader(data).Rest();
+  const size_t used =
+      RegionFromBytes({reinterpret_cast<const uint8_t*>(rest.data()), rest.size()}, region.get());
+  data.Skip(used);
+  if (used) return region;
+  data.Fail();
+  return nullptr;
 }
 
 void SkipPatternImage(ByteReader& data) {

@@ -18,6 +18,8 @@ struct PictureImage {
 
 // Reads what follows the opcodes 0x0090 to 0x009B. False: damaged, or out of memory.
 bool ReadPictureImage(ByteReader& data, uint16_t opcode, PictureImage* out);
+// Null, and a fault of the reader, when the bytes are no region.
+OwnedRegion ReadPictureRegion(ByteReader& data);
 // Goes past the image of a pixel pattern, which has neither rectangles nor a mode.
 void SkipPatternImage(ByteReader& data);
 
