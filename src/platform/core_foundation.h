@@ -137,6 +137,10 @@ const CFBundle* CFBundleGetBundleWithIdentifier(const CFString* identifier);
 CFOwned<CFURL> CFBundleCopyBundleURL(const CFBundle* bundle);
 CFOwned<CFURL> CFBundleCopyResourcesDirectoryURL(const CFBundle* bundle);
 
+// The name that the machine's owner gave it. The system's own bundle has it as a function of this
+// name.
+CFOwned<CFString> CSCopyMachineName();
+
 // Preferences of the platform last as long as the program. "AppleLanguages" is answered from $LANG.
 void CFPreferencesSetAppValue(const CFString* key, const CFObject* value, const CFString* program);
 CFOwned<const CFObject> CFPreferencesCopyAppValue(const CFString* key, const CFString* program);

@@ -5,8 +5,8 @@
 #include <unicode/unum.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -187,13 +187,6 @@ Handle GetIntlResource(int16_t number) {
     case 1: return SystemRecord(longDates, MakeIntl1);
     default: return nullptr;
   }
-}
-
-std::string SystemLocale() {
-  const char* language = std::getenv("LANG");
-  const std::string_view name(language ? language : "");
-  const std::string locale(name.substr(0, name.find_first_of(".@")));
-  return locale.empty() || locale == "C" || locale == "POSIX" ? "en_US" : locale;
 }
 
 }  // namespace zv

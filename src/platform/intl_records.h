@@ -2,8 +2,6 @@
 
 // How the user's country writes numbers, dates and times, in the records that applications read.
 
-#include <string>
-
 #include "platform/types.h"
 
 namespace zv {
@@ -56,8 +54,5 @@ static_assert(sizeof(Intl1Record) == 328);
 // 0: Intl0Record, 1: Intl1Record, others null. The handle belongs to the system. A resource of that
 // type in the open files comes before what $LANG asks for.
 Handle GetIntlResource(int16_t number);
-
-// The user's locale after $LANG, such as "fr_CA"; "en_US" when it names none.
-std::string SystemLocale();
 
 }  // namespace zv

@@ -83,10 +83,11 @@ int16_t GetSysDirection();  // 0 left to right, -1 right to left
 
 enum LineBreakResult : int16_t { kBreakWord = 0, kBreakInsideWord = 1, kBreakOverflow = 2 };
 
-// Where the first line of a text ends that may take `width` pixels, in the port's font. The line
-// starts at `start`; kBreakOverflow: all up to `end` fits, and `width` becomes what is left.
-int16_t StyledLineBreak(const void* text, int32_t length, int32_t start, int32_t end, int32_t flags,
-                        Fixed* width, int32_t* offset);
+// Where a line ends that starts at `start` and may take `width` pixels, in the port's font: behind
+// the last blanks or ideograph that fit, else inside a word, behind one character at least. Blanks
+// hang over the edge. kBreakOverflow: all up to `end` fits, and `width` becomes what is left.
+int16_t StyledLineBreak(const void* text, int32_t start, int32_t end, Fixed* width,
+                        int32_t* offset);
 
 int32_t VisibleLength(const void* text, int32_t length);  // without the blanks at its end
 

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <cctype>
+#include <cstdlib>
 #include <cstring>
 #include <map>
 #include <vector>
@@ -584,6 +585,13 @@ OSStatus RevertTextEncodingToScriptInfo(TextEncoding encoding, int16_t& script, 
   script = found->script;
   language = found->language;
   return 0;
+}
+
+std::string SystemLocale() {
+  const char* language = std::getenv("LANG");
+  const std::string_view name(language ? language : "");
+  const std::string locale(name.substr(0, name.find_first_of(".@")));
+  return locale.empty() || locale == "C" || locale == "POSIX" ? "en_US" : locale;
 }
 
 OSStatus LocaleStringToLangAndRegionCodes(const char* locale, int16_t& language) {

@@ -107,6 +107,9 @@ OSStatus UpgradeScriptInfoToTextEncoding(int16_t script, int16_t language, TextE
 // `language` is kLanguageUnknown for an encoding that serves several.
 OSStatus RevertTextEncodingToScriptInfo(TextEncoding encoding, int16_t& script, int16_t& language);
 
+// The user's locale after $LANG, such as "fr_CA"; "en_US" when it names none.
+std::string SystemLocale();
+
 // For a name such as "fr", "fr_CA.UTF-8" or "zh-Hant".
 OSStatus LocaleStringToLangAndRegionCodes(const char* locale, int16_t& language);
 
