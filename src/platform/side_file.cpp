@@ -194,4 +194,8 @@ int OpenSideFileForFork(const std::string& path) {
   return -1;
 }
 
+OSErr ReplaceResourceFork(const std::string& path, std::string_view bytes) {
+  return RewriteSideFile(path, [&](Entries& entries) { entries[kSideResourceFork] = bytes; });
+}
+
 }  // namespace zv

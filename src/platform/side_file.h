@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "platform/types.h"
 
@@ -39,5 +40,8 @@ uint32_t ResourceForkSize(const std::string& path);
 // Opens the side file so that its resource fork can grow: made when missing, laid out anew when the
 // fork isn't its last entry. -1: see errno.
 int OpenSideFileForFork(const std::string& path);
+
+// The old fork stays until the new one is complete.
+OSErr ReplaceResourceFork(const std::string& path, std::string_view bytes);
 
 }  // namespace zv
