@@ -6,7 +6,7 @@
 #include <climits>
 #include <cstring>
 
-#include "platform/draw_bits.h"
+#include "platform/draw_image.h"
 #include "platform/draw_port.h"
 #include "platform/draw_region.h"
 
@@ -53,7 +53,7 @@ class IndexedColors {
 
  private:
   void ReadTable(CTabHandle table) {
-    if (!table || (*table)->size < 0) return;
+    if (!table || (*table)->size < 1) return;  // direct pixels have one without colours
     const bool byPosition = (*table)->flags & 0x8000;
     for (int i = 0; i <= (*table)->size; ++i) {
       const ColorSpec& entry = (*table)->table[i];
@@ -215,14 +215,10 @@ void RecordCairo(CGrafPtr port, const Rect& box, const std::function<void(cairo_
 }  // namespace
 
 void DrawSetDeepPixels(PixMap* map, char* pixels, const Rect& bounds) {
+  const CTabHandle table = map->table;
+  *map = DescribePixMap(32, bounds);
   map->baseAddr = pixels;
-  map->rowBytes = static_cast<int16_t>(kPixMapFlag | (bounds.right - bounds.left) * 4);
-  map->bounds = bounds;
-  map->hRes = map->vRes = 72 << 16;
-  map->pixelType = 16;
-  map->pixelSize = 32;
-  map->cmpCount = 3;
-  map->cmpSize = 8;
+  map->table = table;
 }
 
 OwnedRegion DrawDeviceClip(CGrafPtr port, RgnHandle mask) {
