@@ -38,3 +38,6 @@ if(ZV_SANITIZE)
     -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=address,undefined)
 endif()
+
+# Conversions of reals follow the rounding direction that the program sets.
+set_source_files_properties(src/platform/numbers.cpp PROPERTIES COMPILE_OPTIONS -frounding-math)

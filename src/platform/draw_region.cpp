@@ -285,10 +285,7 @@ size_t RegionFromBytes(std::span<const uint8_t> bytes, RgnHandle region) {
 
 Handle RgnToHandle(RgnHandle region) {
   const std::vector<uint8_t> bytes = RegionToBytes(region);
-  if (bytes.empty()) return nullptr;
-  Handle stored = NewHandle(static_cast<Size>(bytes.size()));
-  if (stored) std::memcpy(*stored, bytes.data(), bytes.size());
-  return stored;
+  return bytes.empty() ? nullptr : NewHandleOf(bytes.data(), bytes.size());
 }
 
 Boolean HandleToRgn(Handle stored, RgnHandle region) {

@@ -106,9 +106,7 @@ Handle MakeAliasRecord(const FSRef* relativeTo, const std::string& path, bool is
   record.U8(0);
   record.CString(path);
   record.CString(relative);
-  const Handle alias = NewHandle(static_cast<Size>(record.Size()));
-  if (alias) std::memcpy(*alias, record.Data(), record.Size());
-  return alias;
+  return NewHandleOf(record.Data(), record.Size());
 }
 
 OSErr ResolveAliasRecord(const FSRef* relativeTo, std::string_view record, FSRef* target) {

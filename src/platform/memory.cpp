@@ -188,7 +188,7 @@ Handle MakeHandle(Size size, bool clear, GrowZoneUse use) {
 
 bool Resize(Master* master, Size size) {
   const int64_t growth = int64_t{size} - master->size;
-  if (growth <= 0 && (master->state & kLocked)) {
+  if (growth == 0 || (growth < 0 && (master->state & kLocked))) {
     ASAN_POISON_MEMORY_REGION(master->data + size, static_cast<size_t>(-growth));
     return true;
   }
@@ -287,10 +287,7 @@ void HSetState(Handle h, int8_t state) {
 OSErr HandToHand(Handle* h) {
   const Master* master = MasterOf(*h);
   if (!master) return gError;
-  if (Handle copy = NewHandle(master->size)) {
-    std::memcpy(*copy, master->data, static_cast<size_t>(master->size));
-    *h = copy;
-  }
+  if (Handle copy = NewHandleOf(master->data, static_cast<size_t>(master->size))) *h = copy;
   return gError;
 }
 
@@ -318,11 +315,13 @@ bool IsHandleValid(Handle h) {
          reinterpret_cast<const Master*>(h)->state != kFreed;
 }
 
-Handle NewString(ConstStr255Param text) {
-  Handle h = NewHandle(1 + text[0]);
-  if (h) std::memcpy(*h, text, 1u + text[0]);
+Handle NewHandleOf(const void* bytes, size_t count) {
+  Handle h = NewHandle(count <= INT32_MAX ? static_cast<Size>(count) : -1);
+  if (h && count > 0) std::memcpy(*h, bytes, count);
   return h;
 }
+
+Handle NewString(ConstStr255Param text) { return NewHandleOf(text, 1u + text[0]); }
 
 Handle TempNewHandle(Size size, OSErr* result) {
   Handle h = MakeHandle(size, false, GrowZoneUse::kNever);

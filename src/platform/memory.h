@@ -50,7 +50,9 @@ void DisposePtr(Ptr block);
 // True for a handle in use; false for null, freed handles and other addresses.
 bool IsHandleValid(Handle h);
 
-// A handle with a copy of the text, its length byte in front.
+// A handle with a copy of the bytes.
+Handle NewHandleOf(const void* bytes, size_t count);
+// The same of a text with its length byte in front.
 Handle NewString(ConstStr255Param text);
 
 // Handles made without asking the grow zone for memory.

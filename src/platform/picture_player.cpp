@@ -321,8 +321,7 @@ bool PicturePlayer::StepImage(uint16_t opcode) {
 void PicturePlayer::DrawComment(bool hasData) {
   const int16_t kind = fData.S16();
   const std::string_view bytes = fData.Bytes(hasData ? fData.U16() : 0);
-  OwnedHandle data(bytes.empty() ? nullptr : NewHandle(static_cast<Size>(bytes.size())));
-  if (data) std::memcpy(*data, bytes.data(), bytes.size());
+  OwnedHandle data(bytes.empty() ? nullptr : NewHandleOf(bytes.data(), bytes.size()));
   DrawCallComment(fPort, kind, data ? static_cast<int>(bytes.size()) : 0, data.get());
 }
 

@@ -692,9 +692,7 @@ StyleScrapHandle TEGetStyleScrapHandle(TEHandle te) {
   TextEditState& state = StateOf(te);
   if (!state.styles || !state.core.HasRange()) return nullptr;
   const std::string scrap = ScrapOfStyles(state.styles->Copy(state.core.Start(), state.core.End()));
-  Handle made = NewHandle(static_cast<Size>(scrap.size()));
-  if (made) std::memcpy(*made, scrap.data(), scrap.size());
-  return reinterpret_cast<StyleScrapHandle>(made);
+  return reinterpret_cast<StyleScrapHandle>(NewHandleOf(scrap.data(), scrap.size()));
 }
 
 void TEUseStyleScrap(int32_t start, int32_t end, StyleScrapHandle scrap, Boolean redraw,

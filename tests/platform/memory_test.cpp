@@ -12,9 +12,7 @@ namespace {
 std::string_view DataOf(Handle h) { return {*h, static_cast<size_t>(GetHandleSize(h))}; }
 
 OwnedHandle HandleWith(std::string_view text) {
-  OwnedHandle h(NewHandle(static_cast<Size>(text.size())));
-  text.copy(*h, text.size());
-  return h;
+  return OwnedHandle(NewHandleOf(text.data(), text.size()));
 }
 
 TEST(Memory, HandleKeepsItsBytesWhenResized) {
