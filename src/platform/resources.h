@@ -12,10 +12,13 @@ constexpr int16_t kSystemResFile = 0;
 
 OSErr ResError();
 
-// The newly opened file becomes the current one, where searches begin; they go on to older files
-// only. An open file is opened a second time for reading alone; any other permission gives the
-// number that it has.
+// Opens the program's own file, Contents/Resources/ZvClient.rsrc beside the executable's folder, to
+// read it; -1 without one. Called once, before anything else is opened.
+int16_t OpenProgramResources();
 
+// The newly opened file becomes the current one, where searches begin; they go on to older files
+// only. A file that is open already is opened again with kPermRead only; any other permission gives
+// the number that it has.
 OSErr FSOpenResourceFile(const FSRef& file, const HFSUniStr255& forkName, int8_t permission,
                          int16_t* number);
 // From the resource fork. -1: failed, see ResError.
