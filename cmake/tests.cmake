@@ -20,6 +20,7 @@ function(zv_add_tests name)
   add_executable(${program} ${arg_SOURCES})
   target_link_libraries(${program} PRIVATE ${arg_LIBRARIES} zv_test_support)
   add_dependencies(${program} resources)
+  zv_export_module_calls(${program})
   gtest_discover_tests(${program} TEST_PREFIX "${name}:" DISCOVERY_MODE PRE_TEST
                        DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
   foreach(source ${arg_SOURCES})

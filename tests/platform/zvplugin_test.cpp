@@ -1,5 +1,6 @@
 #include "zvplugin.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include "platform/types.h"
@@ -49,6 +50,11 @@ TEST(PlugInReferences, NumberLivesUntilFreedAndIsNeverReused) {
     EXPECT_EQ(ZvRefGet(foreign), nullptr) << foreign;
   }
   EXPECT_EQ(ZvRefMake(nullptr), 0);
+}
+
+TEST(PlugInCalls, ProgramExportsThem) {
+  for (const char* name : {"NewHandle", "FSRefMakePath", "ZvRefMake", "FrameRect", "DrawString"})
+    EXPECT_NE(dlsym(RTLD_DEFAULT, name), nullptr) << name;
 }
 
 }  // namespace
