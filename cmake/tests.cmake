@@ -6,7 +6,8 @@ include(GoogleTest)
 
 file(GLOB support CONFIGURE_DEPENDS tests/support/*.cpp)
 add_library(zv_test_support STATIC ${support})
-target_compile_definitions(zv_test_support PRIVATE ZV_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+target_compile_definitions(zv_test_support PRIVATE ZV_SOURCE_DIR="${CMAKE_SOURCE_DIR}"
+                                                   ZV_MODULE_DIR="${CMAKE_BINARY_DIR}/modules")
 target_include_directories(zv_test_support PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/src
                                                   ${CMAKE_SOURCE_DIR}/include)
 target_link_libraries(zv_test_support PUBLIC GTest::gtest)
@@ -19,7 +20,7 @@ function(zv_add_tests name)
   string(REPLACE "/" "_" program test_${name})
   add_executable(${program} ${arg_SOURCES})
   target_link_libraries(${program} PRIVATE ${arg_LIBRARIES} zv_test_support)
-  add_dependencies(${program} resources)
+  add_dependencies(${program} resources modules)
   zv_export_module_calls(${program})
   gtest_discover_tests(${program} TEST_PREFIX "${name}:" DISCOVERY_MODE PRE_TEST
                        DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)

@@ -40,6 +40,8 @@ HomeFolder& Home() {
 
 std::string TestSourceFolder() { return ZV_SOURCE_DIR; }
 
+std::string TestModuleFolder() { return ZV_MODULE_DIR; }
+
 const std::string& TestHomeFolder() { return Home().Path(); }
 
 }  // namespace zv
