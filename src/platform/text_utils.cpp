@@ -45,7 +45,7 @@ const UCollator* Collator(UCollationStrength strength) {
 
 int16_t Compare(std::string_view a, std::string_view b, UCollationStrength strength) {
   if (a == b) return 0;
-  std::u16string aCharacters, bCharacters;
+  static std::u16string aCharacters, bCharacters;  // kept: sorting calls this all the time
   TextToUnicode(a, CFStringGetSystemEncoding(), aCharacters);
   TextToUnicode(b, CFStringGetSystemEncoding(), bCharacters);
   return static_cast<int16_t>(
