@@ -11,6 +11,8 @@
 #include <vector>
 
 #include "platform/memory.h"
+#include "platform/resources.h"
+#include "platform/script_manager.h"
 #include "platform/text_encodings.h"
 
 namespace zv {
@@ -170,12 +172,14 @@ Intl1Record MakeIntl1() {
 }
 
 template <class Record>
-Handle SystemRecord(Handle& handle, Record (*make)()) {
-  if (!IsHandleValid(handle)) {
-    handle = NewHandle(sizeof(Record));
-    if (handle) *HPtr<Record>(handle) = make();
+Handle SystemRecord(ResType type, Handle& made, Record (*make)()) {
+  const Handle resource = GetResource(type, kScriptRoman);
+  if (resource && GetHandleSize(resource) >= static_cast<Size>(sizeof(Record))) return resource;
+  if (!IsHandleValid(made)) {
+    made = NewHandle(sizeof(Record));
+    if (made) *HPtr<Record>(made) = make();
   }
-  return handle;
+  return made;
 }
 
 }  // namespace
@@ -183,8 +187,8 @@ Handle SystemRecord(Handle& handle, Record (*make)()) {
 Handle GetIntlResource(int16_t number) {
   static Handle numbersAndShortDates, longDates;
   switch (number) {
-    case 0: return SystemRecord(numbersAndShortDates, MakeIntl0);
-    case 1: return SystemRecord(longDates, MakeIntl1);
+    case 0: return SystemRecord("itl0"_4, numbersAndShortDates, MakeIntl0);
+    case 1: return SystemRecord("itl1"_4, longDates, MakeIntl1);
     default: return nullptr;
   }
 }

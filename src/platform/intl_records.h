@@ -51,7 +51,7 @@ struct Intl1Record {
 };
 static_assert(sizeof(Intl1Record) == 328);
 
-// 0: Intl0Record, 1: Intl1Record, others null. The handle belongs to the system. A resource of that
+// 0: Intl0Record, 1: Intl1Record, others null. The handle belongs to the system. Resource 0 of that
 // type in the open files comes before what $LANG asks for.
 Handle GetIntlResource(int16_t number);
 

@@ -4,9 +4,14 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 #include <string>
 
+#include "platform/catalog.h"
+#include "platform/forks.h"
 #include "platform/memory.h"
+#include "platform/resources.h"
+#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -85,6 +90,25 @@ TEST(ScriptManager, NumbersAndTimesFollowTheCountry) {
     EXPECT_EQ(std::string(intl->evening, strnlen(intl->evening, 4)), c.evening) << c.locale;
   }
   EXPECT_EQ(GetIntlResource(4), nullptr);
+}
+
+TEST(ScriptManager, ResourcesComeBeforeTheCountrysFormats) {
+  std::string bytes;
+  const std::string path = TestHomeFolder() + "/formats";
+  const ResFile stored{0, {{"itl0"_4, 0, 0, "", std::string(32, '#')}, {"itl1"_4, 0, 0, "", "#"}}};
+  ASSERT_EQ(WriteResFile(stored, bytes), 0);
+  std::ofstream(path, std::ios::binary) << bytes;
+
+  FSRef item;
+  HFSUniStr255 fork;
+  int16_t file;
+  FSGetDataForkName(&fork);
+  ASSERT_EQ(FSPathMakeRef(path, &item), 0);
+  ASSERT_EQ(FSOpenResourceFile(item, fork, kPermRead, &file), 0);
+  EXPECT_EQ(HPtr<Intl0Record>(GetIntlResource(0))->decimalPoint, '#');
+  EXPECT_EQ(HPtr<Intl1Record>(GetIntlResource(1))->days[0][1], 'S');  // the resource is cut short
+  CloseResFile(file);
+  EXPECT_EQ(HPtr<Intl0Record>(GetIntlResource(0))->decimalPoint, '.');
 }
 
 TEST(ScriptManager, TransliteratesWhatTheMaskNames) {
