@@ -163,8 +163,13 @@ void HostPresent(bool force = false);
 int64_t HostMicrosecondsToPresent();  // until what was held back may be shown
 uint32_t HostLastDrawing();           // ticks
 Rect HostScreenBounds();
-// The composed screen, or a part of it, as a new image.
-cairo_surface_t* HostCopyScreen(const Rect* part = nullptr);
+// The pixels of the screen, or of a part of it, as they are now; valid until the next wait.
+PixMap HostScreenPixels(const Rect* part = nullptr);
+
+// Takes the files that were dropped on the desktop or the menu bar.
+using HostDocumentOpener = void (*)(const std::vector<std::string>& paths);
+void HostSetDocumentOpener(HostDocumentOpener opener);
+void HostOpenDocuments(const std::vector<std::string>& paths);
 
 // Text in the host's clipboard. The change count grows whenever another program put something.
 void HostSetClipboardText(std::u16string_view text);

@@ -65,8 +65,18 @@ OSStatus CreateCustomMenu(MenuDefinition definition, int16_t id, uint32_t attrib
 MenuRef AcquireRootMenu();  // retained for the caller
 OSStatus SetRootMenu(MenuRef menu);
 void ClearMenuBar();
-// A new handle: 16-bit count x 6, 4 bytes, then for each menu a 32-bit reference and its left edge.
-Handle GetMenuBar();
+// What the handle of GetMenuBar holds, without gaps.
+struct MenuBarEntry {
+  Field<int32_t, std::endian::native> menu;  // MenuRef
+  Field<int16_t, std::endian::native> left;
+};
+struct MenuBarRecord {
+  Field<int16_t, std::endian::native> size;  // of all entries, bytes
+  unsigned char reserved[4];
+  MenuBarEntry entries[1];
+};
+static_assert(sizeof(MenuBarRecord) == 12);
+Handle GetMenuBar();  // a new handle
 void SetMenuBar(Handle menuBar);
 Handle GetNewMBar(int16_t resourceID);
 
@@ -84,6 +94,11 @@ void ShowMenuBar();
 Boolean IsMenuBarVisible();
 int16_t GetMBarHeight();  // 0 while hidden
 
+// The Help menu stands at the end of the bar while it has items; those from `firstItem` on are the
+// program's.
+constexpr int16_t kHelpMenuID = -16490;
+OSStatus HMGetHelpMenu(MenuRef* menu, uint16_t* firstItem);
+
 int16_t GetMenuID(MenuRef menu);
 void SetMenuID(MenuRef menu, int16_t id);
 StringPtr GetMenuTitle(MenuRef menu, StringPtr title);
@@ -98,7 +113,7 @@ void SetMenuWidth(MenuRef menu, int16_t width);
 void SetMenuHeight(MenuRef menu, int16_t height);
 
 // Texts with metacharacters: ";" or return between items, "!" mark, "(" disabled, "(-" separator,
-// "/" command key, "<" style, "^" icon.
+// "/" command key, "<" style, "^" icon. A text that begins with "-" is a separator.
 void AppendMenu(MenuRef menu, ConstStr255Param items);
 void InsertMenuItem(MenuRef menu, ConstStr255Param items, int16_t after);
 OSStatus AppendMenuItemText(MenuRef menu, ConstStr255Param text);  // literally

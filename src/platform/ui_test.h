@@ -26,6 +26,9 @@ void UiMenu(std::string_view title, std::string_view item);
 void UiPopup(std::string_view item);  // answers the menu that is open; empty: none
 void UiIdle(int ticks);
 
+// Plays the script in a file, as ZV_UISCRIPT asks for: a failure ends the program.
+void UiStartScript(const std::string& path);
+
 // Adds steps written as a script, one a line (see ui_test.cpp for the words). False: a line that
 // makes no sense, told on stderr.
 bool UiRun(std::string_view script);

@@ -29,7 +29,6 @@ struct WindowObject {
   int16_t kind = kApplicationKind;
   intptr_t refCon = 0;
   std::u16string title;
-  SysIcon* proxyIcon = nullptr;
   void* owner = nullptr;  // the dialog that the window belongs to
 
   Rect content;  // global
@@ -57,8 +56,11 @@ struct WindowObject {
 const std::vector<WindowObject*>& UiWindows();
 bool UiIsWindow(const void* window);
 
-// The structure's outline and the places of its buttons, global.
-Rect UiStructureOf(const WindowObject& window);
+Rect UiStructureOf(const WindowObject& window);  // global
+
+// Gives the window a new content rectangle, as far as handlers agree. `cause`: what the user does.
+void UiChangeBounds(WindowObject& window, Rect content, uint32_t cause, bool update);
+void UiPlaceSheet(WindowObject& sheet);
 
 // The window with something to draw whose update event is due; null when there is none.
 WindowObject* UiNextUpdate();
@@ -71,6 +73,7 @@ void UiScreenChanged(const Rect& from, const Rect& to);
 
 // Files or text from another program, dropped where the mouse is.
 void UiReceiveHostDrop(const HostInput& drop);
+void UiForgetDragHandlers(WindowRef window);
 
 // What ui_controls does for windows; null until the first control is made.
 struct WindowControls {
@@ -80,6 +83,7 @@ struct WindowControls {
   bool (*key)(WindowRef window, const EventRecord& key);
   void (*activate)(WindowRef window, bool active);
   EventTargetRef (*focus)(WindowRef window);  // null: no control has the focus
+  EventTargetRef (*target)(ControlRef control);
   std::string (*describe)(WindowRef window);  // lines of UiTree
 };
 extern const WindowControls* gWindowControls;

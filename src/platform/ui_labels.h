@@ -1,0 +1,29 @@
+// Short texts of the platform's own elements: titles, menu items, alerts, tags.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/text_layout.h"
+
+namespace zv {
+
+std::u16string UnicodeOf(ConstStr255Param text);  // null: empty
+// In the system's encoding; a character without a code becomes "?".
+std::string BytesOf(std::u16string_view text);
+void CopyToPString(std::u16string_view text, StringPtr out);
+
+int LabelWidth(std::u16string_view text, const TextStyle& style);
+int LabelHeight(const TextStyle& style);
+// One line, centred in the height of the box; shortened with "…" when it is too wide.
+void DrawLabel(CGrafPtr port, std::u16string_view text, const TextStyle& style, const Rect& box,
+               TextAlign align = TextAlign::kLeft);
+
+// A text of several lines: measured, then drawn from the top of the box.
+int WrappedHeight(std::u16string_view text, const TextStyle& style, int width);
+void DrawWrapped(CGrafPtr port, std::u16string_view text, const TextStyle& style, const Rect& box);
+
+// Sets the source colour of a cairo context.
+void SetCairoColor(_cairo* cr, uint32_t pixel, double alpha = 1);
+
+}  // namespace zv
