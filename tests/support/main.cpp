@@ -46,6 +46,10 @@ const std::string& TestHomeFolder() { return Home().Path(); }
 
 }  // namespace zv
 
+// Its patterns hold offsets in place of addresses: all that are in use look lost.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig.so\n"; }
+extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
+
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
   zv::TestHomeFolder();
