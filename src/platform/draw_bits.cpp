@@ -186,7 +186,7 @@ void Transfer(const BitMap& source, const Rect& from, const BitMap& target, cons
   GetRegionBounds(covered.get(), &box);
   ink.twoColour = DepthOf(source) == 1 && !HasColourTable(source);
 
-  const DeepPixels fromPixels(source, place.SourceOf(box), DeepPixels::kRead);
+  const DeepPixels fromPixels(source, dithers ? from : place.SourceOf(box), DeepPixels::kRead);
   const uint32_t* first = fromPixels.At(place.h(box.left), place.v(box.top));
   int rowPixels = fromPixels.RowPixels();
   Prepared prepared;
@@ -278,8 +278,7 @@ void CopyDeepMask(const BitMap* source, const BitMap* mask, const BitMap* target
   const auto shares = PixelsOf(*mask, *maskFrom, *to);
   if (!below || !mixed || !shares) return;
   CGrafPtr port = DrawCurrentPort();
-  Transfer(*source, *from, mixed->Map(), *to, MakeRegion(*to).get(),
-           DrawPortInk(port, mode));
+  Transfer(*source, *from, mixed->Map(), *to, MakeRegion(*to).get(), DrawPortInk(port, mode));
   for (int v = to->top; v < to->bottom; ++v) {
     const uint32_t *covered = below->Pixels(v), *share = shares->Pixels(v);
     uint32_t* pixel = mixed->Pixels(v);

@@ -35,10 +35,10 @@ int OvalMargin(int width, int height, int y) {
 }
 
 OwnedRegion RoundArea(const Rect& box, int ovalWidth, int ovalHeight) {
-  const int width = box.right - box.left, height = box.bottom - box.top;
-  ovalWidth = std::clamp(ovalWidth, 0, width);
-  ovalHeight = std::clamp(ovalHeight, 0, height);
-  if (EmptyRect(&box) || ovalWidth == 0 || ovalHeight == 0) return MakeRegion(box);
+  if (EmptyRect(&box)) return MakeRegion();
+  ovalWidth = std::clamp(ovalWidth, 0, box.right - box.left);
+  ovalHeight = std::clamp(ovalHeight, 0, box.bottom - box.top);
+  if (ovalWidth == 0 || ovalHeight == 0) return MakeRegion(box);
 
   std::vector<RegionBox> rows;
   const int corner = (ovalHeight + 1) / 2;

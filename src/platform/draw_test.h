@@ -28,6 +28,9 @@ bool DrawTestSame(CGrafPtr port, const std::string& reference, int tolerance = 0
 bool DrawTestSame(const BitMap& map, const std::string& reference, int tolerance = 0,
                   const std::vector<Rect>& ignored = {});
 
+// One operation a line, from the clip on: what a recorded picture draws.
+std::string DrawTestListPicture(PicHandle picture);
+
 // A printed page that can be looked at like any other port; one unit is one pixel.
 class DrawTestPage {
  public:

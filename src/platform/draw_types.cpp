@@ -13,7 +13,7 @@ int16_t MapSide(int value, int fromStart, int fromEnd, int toStart, int toEnd) {
     const int64_t divisor = 2 * from;
     distance = scaled / divisor - (scaled % divisor != 0 && (scaled < 0) != (divisor < 0));
   }
-  return static_cast<int16_t>(toStart + distance);
+  return static_cast<int16_t>(std::clamp<int64_t>(toStart + distance, INT16_MIN, INT16_MAX));
 }
 
 }  // namespace

@@ -141,7 +141,7 @@ std::unique_ptr<DrawImage> ReadRows(ByteReader& data, const StoredPixMap& map, C
       auto* to = reinterpret_cast<uint16_t*>(image->Row(v));
       for (int i = 0; i < width; ++i) to[i] = reinterpret_cast<const beu16&>(row[2 * i]);
     } else {
-      std::memcpy(image->Row(v), row.data(), std::min<size_t>(rowSize, RowBytesOf(image->Map())));
+      std::copy_n(row.begin(), std::min<size_t>(rowSize, RowBytesOf(image->Map())), image->Row(v));
     }
   }
   return data.Ok() ? std::move(image) : nullptr;
