@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "platform/draw_region.h"
 #include "platform/memory.h"
@@ -70,8 +71,20 @@ Direction DirectionOf(int degrees) {
   }
 }
 
-// Angles count on the oval scaled to a circle.
+// The columns of a row on one side of a line: from the left end or up to the right end.
+template <class IsInside>
+RegionBox Side(int width, int row, IsInside isInside) {
+  const bool left = isInside(0);
+  const auto columns = std::views::iota(0, width);
+  const int end = static_cast<int>(
+      std::ranges::partition_point(columns, [&](int x) { return isInside(x) == left; }) -
+      columns.begin());
+  return left ? RegionBox{0, row, end, row + 1} : RegionBox{end, row, width, row + 1};
+}
+
+// Angles count on the oval scaled to a circle. The first side belongs to the wedge, the last not.
 OwnedRegion WedgeArea(const DrawShape& arc) {
+  if (EmptyRect(&arc.box)) return MakeRegion();
   int start = arc.start, extent = arc.extent;
   if (extent < 0) {
     start += extent;
@@ -80,22 +93,24 @@ OwnedRegion WedgeArea(const DrawShape& arc) {
   if (extent >= 360) return MakeRegion(arc.box);
   const Direction from = DirectionOf(start), to = DirectionOf(start + extent);
   const int width = arc.box.right - arc.box.left, height = arc.box.bottom - arc.box.top;
-  const auto holds = [&](int x, int y) {
-    const double h = (2.0 * x + 1 - width) / width, v = (2.0 * y + 1 - height) / height;
-    const bool afterStart = from.h * v - from.v * h >= 0, beforeEnd = to.h * v - to.v * h < 0;
-    return extent <= 180 ? afterStart && beforeEnd : afterStart || beforeEnd;
-  };
 
   std::vector<RegionBox> runs;
-  for (int y = 0; extent > 0 && y < height; ++y)
-    for (int x = 0; x < width; ++x) {
-      if (!holds(x, y)) continue;
-      const int first = x;
-      while (x < width && holds(x, y)) ++x;
+  for (int y = 0; extent > 0 && y < height; ++y) {
+    const double v = (2.0 * y + 1 - height) / height;
+    const auto isAfter = [=](Direction side, int x) {
+      return side.h * v - side.v * ((2.0 * x + 1 - width) / width) >= 0;
+    };
+    const RegionBox first = Side(width, y, [&](int x) { return isAfter(from, x); });
+    const RegionBox last = Side(width, y, [&](int x) { return !isAfter(to, x); });
+    if (extent > 180)
+      runs.insert(runs.end(), {first, last});
+    else
       runs.push_back(
-          {arc.box.left + first, arc.box.top + y, arc.box.left + x, arc.box.top + y + 1});
-    }
-  return RegionOf(runs);
+          {std::max(first.left, last.left), y, std::min(first.right, last.right), y + 1});
+  }
+  OwnedRegion wedge = RegionOf(runs);
+  OffsetRgn(wedge.get(), arc.box.left, arc.box.top);
+  return wedge;
 }
 
 OwnedRegion PolygonFrame(PolyHandle polygon, Point penSize) {
@@ -154,7 +169,7 @@ OwnedRegion LineArea(Point from, Point to, Point penSize) {
   return RegionOf(rows);
 }
 
-OwnedRegion ShapeArea(const DrawShape& shape) {
+OwnedRegion ShapeArea(const DrawShape& shape, const Rect& within) {
   const Rect& box = shape.box;
   OwnedRegion area;
   switch (shape.kind) {
@@ -165,7 +180,7 @@ OwnedRegion ShapeArea(const DrawShape& shape) {
       area = RoundArea(box, box.right - box.left, box.bottom - box.top);
       SectRgn(area.get(), WedgeArea(shape).get(), area.get());
       return area;
-    case DrawShape::polygon: return PathsArea({PolygonPoints(shape.poly)});
+    case DrawShape::polygon: return PathsArea({PolygonPoints(shape.poly)}, within);
     case DrawShape::region:
       area = MakeRegion();
       CopyRgn(shape.rgn, area.get());
@@ -191,7 +206,7 @@ OwnedRegion FrameArea(const DrawShape& shape, Point penSize) {
   return area;
 }
 
-OwnedRegion PathsArea(const std::vector<std::vector<Point>>& paths) {
+OwnedRegion PathsArea(const std::vector<std::vector<Point>>& paths, const Rect& within) {
   struct Edge {
     Point top, bottom;
   };
@@ -207,9 +222,13 @@ OwnedRegion PathsArea(const std::vector<std::vector<Point>>& paths) {
   std::vector<Edge> active;
   std::vector<int> crossings;
   size_t next = 0;
-  for (int v = edges.empty() ? 0 : edges[0].top.v; next < edges.size() || !active.empty(); ++v) {
-    if (active.empty()) v = edges[next].top.v;
-    while (next < edges.size() && edges[next].top.v == v) active.push_back(edges[next++]);
+  for (int v = within.top; v < within.bottom; ++v) {
+    if (active.empty()) {
+      if (next == edges.size()) break;
+      v = std::max<int>(v, edges[next].top.v);
+    }
+    for (; next < edges.size() && edges[next].top.v <= v; ++next)
+      if (edges[next].bottom.v > v) active.push_back(edges[next]);
 
     crossings.clear();
     for (const Edge& e : active) {  // the first pixel whose centre lies right of the edge

@@ -10,14 +10,18 @@
 
 namespace zv {
 
+constexpr Rect kEverywhere{-32768, -32768, 32767, 32767};
+
 // The pen rectangle hangs down and right from every point of the way, both ends included.
 OwnedRegion LineArea(Point from, Point to, Point penSize);
-OwnedRegion ShapeArea(const DrawShape& shape);
+// At least the pixels that lie in `within`.
+OwnedRegion ShapeArea(const DrawShape& shape, const Rect& within = kEverywhere);
 // The shape less the same one inset by the pen; of polygons their lines.
 OwnedRegion FrameArea(const DrawShape& shape, Point penSize);
 
 // What lies inside an odd number of the closed paths; pixels count by their centres.
-OwnedRegion PathsArea(const std::vector<std::vector<Point>>& paths);
+OwnedRegion PathsArea(const std::vector<std::vector<Point>>& paths,
+                      const Rect& within = kEverywhere);
 std::vector<Point> PolygonPoints(PolyHandle polygon);
 
 // What OpenRgn or OpenPoly collects in a port.

@@ -9,13 +9,18 @@ namespace {
 
 constexpr Pattern kSolid{{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}};
 
-void Paint(CGrafPtr port, const OwnedRegion& area, const Pattern& pattern, int mode) {
+// `areaWithin` (rectangle) gives at least the part of the area that lies in the rectangle.
+template <class AreaWithin>
+void Paint(CGrafPtr port, const Pattern& pattern, int mode, AreaWithin areaWithin) {
   const Ink ink = DrawPortInk(port, mode);
-  SectRgn(area.get(), DrawDeviceClip(port, nullptr).get(), area.get());
-  if (ink.mode == kModeNothing || EmptyRgn(area.get())) return;
+  const OwnedRegion clip = DrawDeviceClip(port, nullptr);
+  if (ink.mode == kModeNothing || EmptyRgn(clip.get())) return;
+  Rect box;
+  const OwnedRegion area = areaWithin(*GetRegionBounds(clip.get(), &box));
+  SectRgn(area.get(), clip.get(), area.get());
+  if (EmptyRgn(area.get())) return;
   if (const PixMap& map = **port->map; map.baseAddr) {
     PaintRegion(map, area.get(), pattern, ink);
-    Rect box;
     DrawMarkDirty(port, *GetRegionBounds(area.get(), &box));
   } else if (ink.mode == kSrcXor) {
     DrawToggleFeedback(port, area.get(), pattern);
@@ -25,17 +30,22 @@ void Paint(CGrafPtr port, const OwnedRegion& area, const Pattern& pattern, int m
 class PixelTarget : public DrawTarget {
  public:
   void Line(CGrafPtr port, Point from, Point to) override {
-    Paint(port, LineArea(from, to, port->penSize), port->penPat, port->penMode);
+    Paint(port, port->penPat, port->penMode,
+          [&](const Rect&) { return LineArea(from, to, port->penSize); });
   }
 
   void Shape(CGrafPtr port, GrafVerb verb, const DrawShape& shape) override {
+    const auto fill = [&](const Pattern& pattern, int mode) {
+      Paint(port, pattern, mode, [&](const Rect& within) { return ShapeArea(shape, within); });
+    };
     switch (verb) {
       case kVerbFrame:
-        return Paint(port, FrameArea(shape, port->penSize), port->penPat, port->penMode);
-      case kVerbPaint: return Paint(port, ShapeArea(shape), port->penPat, port->penMode);
-      case kVerbErase: return Paint(port, ShapeArea(shape), port->backPat, kPatCopy);
-      case kVerbInvert: return Paint(port, ShapeArea(shape), kSolid, kPatXor);
-      case kVerbFill: return Paint(port, ShapeArea(shape), port->fillPat, kPatCopy);
+        return Paint(port, port->penPat, port->penMode,
+                     [&](const Rect&) { return FrameArea(shape, port->penSize); });
+      case kVerbPaint: return fill(port->penPat, port->penMode);
+      case kVerbErase: return fill(port->backPat, kPatCopy);
+      case kVerbInvert: return fill(kSolid, kPatXor);
+      case kVerbFill: return fill(port->fillPat, kPatCopy);
     }
   }
 

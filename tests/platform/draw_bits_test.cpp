@@ -228,6 +228,7 @@ TEST(ScrollRect, MovesPixelsInsideTheClipAndTellsWhatTheyLeft) {
 }
 
 TEST(GWorld, KeepsBoundsAndReportsWhatCannotBe) {
+  GetMainDevice();  // has handles of its own
   const int32_t before = TestLiveHandles();
   const Rect bounds{-3, -5, 2, 4}, wide{0, 0, 1, 4096}, inverted{0, 0, -1, 4};
   for (int depth : {1, 2, 4, 8, 16, 32}) {
