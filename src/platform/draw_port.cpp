@@ -70,12 +70,13 @@ CGrafPort::~CGrafPort() {
 }
 
 CGrafPtr DrawCurrentPort() {
+  if (currentPort) return currentPort;
   static CGrafPtr nowhere = [] {
     auto* port = new CGrafPort(PortKind::page);
     LivingPorts().erase(port);
     return port;
   }();
-  return currentPort ? currentPort : nowhere;
+  return nowhere;
 }
 
 CGrafPtr CreateNewPort() {

@@ -244,7 +244,8 @@ std::string PrintOutput::PlaceInDocuments() const {
   const char* extension = fForm == Form::pdf ? ".pdf" : fForm == Form::postScript ? ".ps" : ".pict";
   std::string name, folder;
   std::u16string title = fChoices.jobName.substr(0, 60);
-  std::ranges::replace_if(title, [](char16_t c) { return c == ':' || c == '/'; }, u'-');
+  std::ranges::replace_if(
+      title, [](char16_t c) { return c == ':' || c == '/'; }, u'-');
   if (DiskName(title, &name) != 0) name = "ZvClient";
   FSRef documents;
   if (FSFindFolder(kUserDomain, "docs"_4, true, &documents) == 0) FSRefMakePath(documents, &folder);
