@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <string>
 #include <string_view>
 
 #include "platform/types.h"
@@ -18,6 +19,7 @@ class PView : public std::string_view {
  public:
   PView() = default;
   PView(std::string_view text) : basic_string_view(text) {}
+  PView(const std::string& text) : basic_string_view(text) {}
   PView(const char* text) : basic_string_view(text) {}
   PView(ConstStr255Param text)
       : basic_string_view(reinterpret_cast<const char*>(text) + 1, text[0]) {}
