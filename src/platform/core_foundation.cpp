@@ -48,7 +48,7 @@ CFOwned<CFString> CFStringCreateWithCString(const char* text, TextEncoding encod
 }
 
 CFOwned<CFString> CFStringCreateWithPascalString(ConstStr255Param text, TextEncoding encoding) {
-  return MakeString({reinterpret_cast<const char*>(text + 1), text[0]}, encoding);
+  return MakeString(TextOf(text), encoding);
 }
 
 CFOwned<CFString> CFStringCreateMutableCopy(const CFString* string) {

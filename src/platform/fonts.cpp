@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cstring>
 #include <map>
 #include <set>
 
@@ -65,8 +64,7 @@ std::string_view ViewOf(ConstStr255Param text) {
 }
 
 void CopyName(std::string_view name, StringPtr out) {
-  out[0] = static_cast<unsigned char>(std::min<size_t>(name.size(), 255));
-  std::memcpy(out + 1, name.data(), out[0]);
+  out[0] = static_cast<unsigned char>(name.copy(reinterpret_cast<char*>(out + 1), 255));
 }
 
 int16_t ScriptOf(const std::string& name, const FcLangSet* languages) {

@@ -21,7 +21,7 @@ struct Intl0Record {
   char morning[4];
   char evening[4];
   uint8_t timeSeparator;
-  char dayHalfOf24Hours[8];
+  char suffixOf24Hours[8];
   uint8_t metric;
   be16 version;
 };

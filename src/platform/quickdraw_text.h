@@ -4,6 +4,7 @@
 // measured.
 #pragma once
 
+#include "platform/fonts.h"
 #include "platform/types.h"
 
 namespace zv {

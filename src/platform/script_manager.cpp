@@ -171,8 +171,8 @@ int16_t FontToScript(int16_t font) {
 int16_t GetSysDirection() { return 0; }
 
 int32_t VisibleLength(const void* text, int32_t length) {
-  const auto* bytes = static_cast<const char*>(text);
-  while (length > 0 && bytes[length - 1] == ' ') --length;
+  const auto* bytes = static_cast<const uint8_t*>(text);
+  while (length > 0 && bytes[length - 1] <= ' ') --length;
   return length;
 }
 

@@ -61,6 +61,11 @@ enum TextConversionError : OSStatus {
 TextEncoding CFStringGetSystemEncoding();
 TextEncoding GetApplicationTextEncoding();
 
+// The characters of a length-prefixed string.
+inline std::string_view TextOf(ConstStr255Param text) {
+  return {reinterpret_cast<const char*>(text) + 1, text[0]};
+}
+
 // Whole texts. False when a character can't be converted; `out` then holds what stands before it.
 bool TextToUnicode(std::string_view text, TextEncoding encoding, std::u16string& out);
 bool TextFromUnicode(std::u16string_view text, TextEncoding encoding, std::string& out);

@@ -54,7 +54,7 @@ struct CharacterRange {
 constexpr CharacterRange kPlainCharacters[] = {
     {0x0000, 0x02FF}, {0x0370, 0x0482}, {0x048A, 0x052F}, {0x1E00, 0x1FFF}, {0x2010, 0x2027},
     {0x202F, 0x205F}, {0x2070, 0x20CF}, {0x2100, 0x2DFF}, {0x2E80, 0x3029}, {0x3030, 0x3098},
-    {0x309B, 0xA48F}, {0xAC00, 0xD7A3}, {0xE000, 0xFAFF}, {0xFF00, 0xFFEF},
+    {0x309B, 0xA48F}, {0xAC00, 0xD7A3}, {0xE000, 0xFB06}, {0xFF00, 0xFFEF},
 };
 
 bool IsPlain(char16_t c) {
@@ -102,7 +102,8 @@ std::string ToUTF8(std::u16string_view text, std::vector<int>& unitOfByte) {
     gunichar c = text[i];
     if (c >= 0xD800 && c < 0xDC00 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00)
       c = 0x10000 + ((c & 0x3FF) << 10) + (text[++i] & 0x3FF);
-    if (c < 32 || (c >= 0xD800 && c < 0xE000)) c = kInvisibleCharacter;
+    if (c < 32) c = VisibleCharacter(static_cast<char16_t>(c));
+    if (c == 0 || (c >= 0xD800 && c < 0xE000)) c = kInvisibleCharacter;
     char bytes[6];
     const int count = g_unichar_to_utf8(c, bytes);
     utf8.append(bytes, static_cast<size_t>(count));

@@ -19,10 +19,6 @@
 namespace zv {
 namespace {
 
-std::string_view TextOf(ConstStr255Param text) {
-  return {reinterpret_cast<const char*>(text + 1), text[0]};
-}
-
 std::string_view TextOf(const void* text, int32_t length) {
   return {static_cast<const char*>(text), static_cast<size_t>(length > 0 ? length : 0)};
 }

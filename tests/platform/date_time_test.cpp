@@ -8,6 +8,7 @@
 
 #include "platform/intl_records.h"
 #include "platform/memory.h"
+#include "platform/text_encodings.h"
 
 namespace zv {
 namespace {
@@ -17,7 +18,7 @@ std::string Written(const DateTimeRec& date, DateForm form, Handle intl = nullpt
   LongDateToSeconds({date, 0}, &seconds);
   Str255 text;
   LongDateString(seconds, form, text, intl);
-  return {reinterpret_cast<char*>(text + 1), text[0]};
+  return std::string(TextOf(text));
 }
 
 void UseLocale(const char* locale) {
