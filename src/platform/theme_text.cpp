@@ -24,7 +24,7 @@ TextStyle StyleOf(uint16_t themeFont) {
 }
 
 constexpr int16_t kInactiveColors[] = {
-    2, 13, 16, 19, 46, kTextColorMenuTitleDisabled, kTextColorMenuItemDisabled};
+    2, 13, 16, 19, 42, 43, 46, kTextColorMenuTitleDisabled, kTextColorMenuItemDisabled};
 
 RGBColor ColorOfThemeText(int16_t color) {
   if (color == kTextColorMenuTitleSelected || color == kTextColorMenuItemSelected)

@@ -3,17 +3,22 @@
 #include <cairo.h>
 
 #include <algorithm>
-#include <functional>
 
-#include "platform/draw_core.h"
 #include "platform/draw_port.h"
+#include "platform/theme_paint.h"
 #include "platform/ui_labels.h"
 
 namespace zv {
+
+struct ThemeDrawingStateRecord {
+  CGrafPtr port;
+  DrawState state;
+};
+
 namespace {
 
 constexpr int16_t kSeparatorHeight = 12;
-constexpr uint32_t kSelectionColor = 0x3875D7;
+constexpr uint32_t kFrameColor = 0xB4B4B4, kMenuColor = 0xFCFCFC;
 
 struct Brush {
   int16_t number;
@@ -21,10 +26,10 @@ struct Brush {
 };
 // Those not listed are white.
 constexpr Brush kBrushes[] = {
-    {-5, kSelectionColor}, {-4, 0xD0D0D0}, {1, 0xEDEDED},  {2, 0xEDEDED},  {3, 0xEDEDED},
-    {4, 0xEDEDED},         {7, 0xEDEDED},  {8, 0xEDEDED},  {32, 0x8C8C8C}, {34, 0xC4C4C4},
-    {36, 0xB4B4B4},        {45, 0x9A9A9A}, {47, 0xBDBDBD}, {48, 0xFFFFCC}, {49, 0xEDEDED},
-    {51, 0xEDEDED},        {52, 0xE3E3E3}, {53, 0xF4F4F4},
+    {-5, kAccentColor}, {-4, 0xD0D0D0}, {1, 0xEDEDED},  {2, 0xEDEDED},  {3, 0xEDEDED},
+    {4, 0xEDEDED},      {7, 0xEDEDED},  {8, 0xEDEDED},  {32, 0x8C8C8C}, {34, 0xC4C4C4},
+    {36, 0xB4B4B4},     {45, 0x9A9A9A}, {47, 0xBDBDBD}, {48, 0xFFFFCC}, {49, 0xEDEDED},
+    {51, 0xEDEDED},     {52, 0xE3E3E3}, {53, 0xF4F4F4},
 };
 
 uint32_t ColorOfBrush(int16_t number) {
@@ -33,91 +38,121 @@ uint32_t ColorOfBrush(int16_t number) {
   return kPixelMask;
 }
 
-OSStatus Draw(const Rect& box, const std::function<void(cairo_t*)>& draw) {
-  CGrafPtr port;
-  GetPort(&port);
-  if (port) DrawWithCairo(port, box, draw);
-  return 0;
-}
+struct Metric {
+  uint32_t metric;
+  int32_t value;
+};
+constexpr Metric kMetrics[] = {
+    {kMetricScrollBarWidth, 15},       {kMetricSmallScrollBarWidth, 11},
+    {kMetricListHeaderHeight, 17},     {kMetricDisclosureHeight, 13},
+    {kMetricDisclosureWidth, 13},      {kMetricPopupButtonHeight, 20},
+    {kMetricLargeRoundButtonSize, 24}, {kMetricMenuMarkColumnWidth, 14},
+    {kMetricMenuMarkIndent, 4},        {kMetricMenuTextLeading, 6},
+    {kMetricMenuTextTrailing, 14},
+};
 
-void Fill(cairo_t* cr, const Rect& r, uint32_t color, double alpha = 1) {
-  SetCairoColor(cr, color, alpha);
-  cairo_rectangle(cr, r.left, r.top, r.right - r.left, r.bottom - r.top);
-  cairo_fill(cr);
-}
-
-// A triangle that fills `size` x `size` / 2 around the centre of the box.
-void FillArrow(cairo_t* cr, const Rect& box, uint16_t orientation, double size) {
-  constexpr double kQuarter = 1.5707963267948966;
-  const double half = size / 2;
-  cairo_save(cr);
-  cairo_translate(cr, (box.left + box.right) / 2.0, (box.top + box.bottom) / 2.0);
-  const double turns = orientation == kArrowDown ? 0 : orientation == kArrowLeft ? 1
-                                                   : orientation == kArrowUp     ? 2
-                                                                                 : 3;
-  cairo_rotate(cr, turns * kQuarter);
-  cairo_move_to(cr, -half, -half / 2);
-  cairo_line_to(cr, half, -half / 2);
-  cairo_line_to(cr, 0, half / 2);
-  cairo_close_path(cr);
-  cairo_fill(cr);
-  cairo_restore(cr);
-}
+bool IsDimmed(uint32_t state) { return state != kThemeStateActive && state != kThemeStatePressed; }
 
 }  // namespace
 
+OSStatus DrawThemeEditTextFrame(const Rect* rect, uint32_t state) {
+  const Rect frame = Outset(*rect, 1);
+  return PaintTheme(frame, [&](cairo_t* cr) {
+    FrameBox(cr, frame, IsDimmed(state) ? 0xCCCCCC : kFrameColor);
+    FillBox(cr, RectOf(frame.left, frame.top, frame.right, frame.top + 1),
+            IsDimmed(state) ? kFrameColor : 0x888888);
+  });
+}
+
+OSStatus DrawThemeListBoxFrame(const Rect* rect, uint32_t state) {
+  const Rect frame = Outset(*rect, 1);
+  return PaintTheme(
+      frame, [&](cairo_t* cr) { FrameBox(cr, frame, IsDimmed(state) ? 0xCCCCCC : 0xA6A6A6); });
+}
+
+OSStatus DrawThemeFocusRect(const Rect* rect, Boolean hasFocus) {
+  if (!hasFocus) return 0;
+  return PaintTheme(Outset(*rect, 3), [&](cairo_t* cr) { PaintFocusRing(cr, *rect, -1); });
+}
+
+OSStatus DrawThemePrimaryGroup(const Rect* rect, uint32_t state) {
+  return PaintTheme(*rect, [&](cairo_t* cr) {
+    RoundedPath(cr, *rect, 4);
+    SetCairoColor(cr, IsDimmed(state) ? 0xCCCCCC : 0xB8B8B8);
+    cairo_set_line_width(cr, 1);
+    cairo_stroke(cr);
+  });
+}
+
+OSStatus DrawThemeSeparator(const Rect* rect, uint32_t state) {
+  const bool horizontal = WidthOf(*rect) >= HeightOf(*rect);
+  const Rect line = horizontal ? RectOf(rect->left, rect->top, rect->right, rect->top + 1)
+                               : RectOf(rect->left, rect->top, rect->left + 1, rect->bottom);
+  const Rect light = horizontal ? RectOf(line.left, line.bottom, line.right, line.bottom + 1)
+                                : RectOf(line.right, line.top, line.right + 1, line.bottom);
+  return PaintTheme(*rect, [&](cairo_t* cr) {
+    FillBox(cr, line, IsDimmed(state) ? 0xD0D0D0 : kFrameColor);
+    FillBox(cr, light, 0xFAFAFA);
+  });
+}
+
 OSStatus DrawThemePopupArrow(const Rect* bounds, uint16_t orientation, uint16_t size, uint32_t,
-                             ThemeEraseUPP, intptr_t) {
-  constexpr double kSizes[] = {3, 5, 7, 9};
+                             ThemeEraseUPP erase, intptr_t userData) {
   RGBColor color;
   GetForeColor(&color);
-  return Draw(*bounds, [&](cairo_t* cr) {
-    SetCairoColor(cr, PixelOf(color));
-    FillArrow(cr, *bounds, orientation, kSizes[std::min<size_t>(size, 3)]);
+  if (erase) {
+    const NormalDrawing normal;
+    erase(bounds, userData, ThemeDepth(), true);
+  }
+  return PaintTheme(*bounds, [&](cairo_t* cr) {
+    FillArrow(cr, *bounds, orientation, 3 + 2 * std::min<int>(size, 3), PixelOf(color));
   });
 }
 
 OSStatus DrawThemeMenuBarBackground(const Rect* rect, uint16_t, uint32_t) {
-  return Draw(*rect, [rect](cairo_t* cr) {
-    Fill(cr, *rect, 0xF6F6F6);
-    Fill(cr, {static_cast<int16_t>(rect->bottom - 1), rect->left, rect->bottom, rect->right},
-         0xB5B5B5);
+  return PaintTheme(*rect, [&](cairo_t* cr) {
+    FillBox(cr, *rect, 0xF6F6F6);
+    FillBox(cr, RectOf(rect->left, rect->bottom - 1, rect->right, rect->bottom), kFrameColor);
   });
 }
 
 OSStatus DrawThemeMenuTitle(const Rect*, const Rect* title, uint16_t state, uint32_t,
                             MenuTitleDrawingUPP drawer, intptr_t userData) {
   if (state == kMenuSelected)
-    Draw(*title, [title](cairo_t* cr) { Fill(cr, *title, kSelectionColor); });
-  if (drawer) drawer(title, 32, true, userData);
+    PaintTheme(*title, [&](cairo_t* cr) { FillBox(cr, *title, kAccentColor); });
+  if (!drawer) return 0;
+  const NormalDrawing normal;
+  drawer(title, ThemeDepth(), true, userData);
   return 0;
 }
 
 OSStatus DrawThemeMenuBackground(const Rect* menu, uint16_t) {
-  return Draw(*menu, [menu](cairo_t* cr) { Fill(cr, *menu, 0xFCFCFC); });
+  return PaintTheme(*menu, [&](cairo_t* cr) { FillBox(cr, *menu, kMenuColor); });
 }
 
 OSStatus DrawThemeMenuItem(const Rect*, const Rect* item, int16_t, int16_t, uint16_t state,
                            uint16_t type, MenuItemDrawingUPP drawer, intptr_t userData) {
-  constexpr int16_t kArrowRoom = 18;
-  Draw(*item, [=](cairo_t* cr) {
-    Fill(cr, *item, state == kMenuSelected ? kSelectionColor : 0xFCFCFC);
-    if (!(type & kThemeItemHierarchical)) return;
-    SetCairoColor(cr, state == kMenuSelected   ? kPixelMask
-                      : state == kMenuDisabled ? 0x999999
-                                               : 0x333333);
-    FillArrow(cr, {item->top, static_cast<int16_t>(item->right - kArrowRoom), item->bottom, item->right},
-              kArrowRight, 8);
+  constexpr int kArrowRoom = 18;
+  const uint32_t arrowColor = state == kMenuSelected   ? kPixelMask
+                              : state == kMenuDisabled ? 0x999999
+                                                       : 0x333333;
+  PaintTheme(*item, [&](cairo_t* cr) {
+    FillBox(cr, *item, state == kMenuSelected ? kAccentColor : kMenuColor);
+    if (type & kThemeItemHierarchical)
+      FillArrow(cr, RectOf(item->right - kArrowRoom, item->top, item->right, item->bottom),
+                kArrowRight, 9, arrowColor);
   });
-  if (drawer) drawer(item, 32, true, userData);
+  if (!drawer) return 0;
+  const NormalDrawing normal;
+  drawer(item, ThemeDepth(), true, userData);
   return 0;
 }
 
 OSStatus DrawThemeMenuSeparator(const Rect* item) {
-  const auto middle = static_cast<int16_t>((item->top + item->bottom) / 2);
-  return Draw(*item, [=](cairo_t* cr) {
-    Fill(cr, *item, 0xFCFCFC);
-    Fill(cr, {middle, item->left, static_cast<int16_t>(middle + 1), item->right}, 0xD8D8D8);
+  const int middle = (item->top + item->bottom) / 2;
+  return PaintTheme(*item, [&](cairo_t* cr) {
+    FillBox(cr, *item, kMenuColor);
+    FillBox(cr, RectOf(item->left, middle, item->right, middle + 1), 0xD8D8D8);
   });
 }
 
@@ -141,6 +176,59 @@ OSStatus SetThemePen(int16_t brush, int16_t, Boolean) {
 OSStatus GetThemeBrushAsColor(int16_t brush, int16_t, Boolean, RGBColor* out) {
   *out = ColorOf(ColorOfBrush(brush));
   return 0;
+}
+
+OSStatus GetThemeDrawingState(ThemeDrawingState* out) {
+  const CGrafPtr port = DrawCurrentPort();
+  *out = new ThemeDrawingStateRecord{port, DrawSaveState(port)};
+  return 0;
+}
+
+OSStatus NormalizeThemeDrawingState() {
+  constexpr RGBColor kBlack{0, 0, 0}, kWhite{0xFFFF, 0xFFFF, 0xFFFF};
+  Pattern white;
+  PenNormal();
+  BackPat(GetQDGlobalsWhite(&white));
+  RGBForeColor(&kBlack);
+  RGBBackColor(&kWhite);
+  TextMode(kSrcOr);
+  return 0;
+}
+
+OSStatus SetThemeDrawingState(ThemeDrawingState state, Boolean disposeNow) {
+  if (!state) return kUiParamErr;
+  if (state->port == DrawCurrentPort() || IsValidPort(state->port))
+    DrawRestoreState(state->port, state->state);
+  return disposeNow ? DisposeThemeDrawingState(state) : 0;
+}
+
+OSStatus DisposeThemeDrawingState(ThemeDrawingState state) {
+  delete state;
+  return 0;
+}
+
+OSStatus GetThemeMetric(uint32_t metric, int32_t* out) {
+  for (const Metric& known : kMetrics)
+    if (known.metric == metric) {
+      *out = known.value;
+      return 0;
+    }
+  return kUiParamErr;
+}
+
+OSStatus GetThemeScrollBarArrowStyle(uint16_t* style) {
+  *style = 0;  // one at each end
+  return 0;
+}
+
+OSStatus GetThemeScrollBarThumbStyle(uint16_t* style) {
+  *style = 1;  // as long as what it stands for
+  return 0;
+}
+
+OSStatus GetThemeAccentColors(CTabHandle* out) {
+  *out = nullptr;
+  return kUiParamErr;
 }
 
 }  // namespace zv

@@ -132,8 +132,8 @@ OSStatus DrawThemeTrack(const ThemeTrackDrawInfo* info, RgnHandle ghostThumb, Th
 // The part of a control (ui_controls.h) under the point: page or thumb; false outside.
 Boolean HitTestThemeTrack(const ThemeTrackDrawInfo* info, Point point, int16_t* part);
 OSStatus GetThemeTrackThumbRect(const ThemeTrackDrawInfo* info, Rect* thumb);
-// The value that puts the thumb `offset` pixels along the track.
-int32_t GetThemeTrackLiveValue(const ThemeTrackDrawInfo* info, int32_t offset);
+// The value when the thumb is dragged so many pixels away from where it is now.
+int32_t GetThemeTrackLiveValue(const ThemeTrackDrawInfo* info, int32_t moved);
 
 // `track` becomes what lies between the arrows.
 OSStatus DrawThemeScrollBarArrows(const Rect* bounds, uint8_t enableState, uint8_t pressState,
