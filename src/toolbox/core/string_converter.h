@@ -65,4 +65,10 @@ class StringConverter : public VObject, public IRefCountable {
 StringConverter& DefaultConverter();
 void SetDefaultConverter(Counted<StringConverter> converter);  // none: back to the Roman one
 
+// The converter of a script. The language services fill it; until then it is the default one.
+using ConverterOfScript = Counted<StringConverter> (*)(int16_t script);
+inline constinit ConverterOfScript gConverterOfScript = [](int16_t) {
+  return Counted<StringConverter>::Share(&DefaultConverter());
+};
+
 }  // namespace zv
