@@ -81,39 +81,6 @@ OSErr SetDialogCancelItem(DialogRef dialog, int16_t item);
 // Stand for ^0 to ^3 in texts.
 void ParamText(ConstStr255Param t0, ConstStr255Param t1, ConstStr255Param t2, ConstStr255Param t3);
 
-// Lists of cells. The handle is a reference, not memory to be read.
-struct ListObject;
-using ListRef = ListObject*;
-struct ListCell {
-  int16_t v, h;
-};
-// Draws one cell (0), or inverts it (2), in the current port.
-using ListDrawerUPP = void (*)(int16_t message, Boolean selected, const Rect* cell, ListCell at,
-                               const void* data, int16_t size, ListRef list);
-ListRef LNew(const Rect* view, const Rect* cells, Point cellSize, ListDrawerUPP drawer,
-             WindowRef window, Boolean draw, Boolean grow, Boolean horizontalBar,
-             Boolean verticalBar);
-void LDispose(ListRef list);
-int16_t LAddRow(int16_t count, int16_t before, ListRef list);
-void LDelRow(int16_t count, int16_t first, ListRef list);  // count 0: all
-int16_t LCountRows(ListRef list);
-void LSetCell(const void* data, int16_t size, ListCell cell, ListRef list);
-void LGetCell(void* data, int16_t* size, ListCell cell, ListRef list);
-Boolean LGetSelect(Boolean next, ListCell* cell, ListRef list);
-void LSetSelect(Boolean select, ListCell cell, ListRef list);
-Boolean LClick(Point local, int16_t modifiers, ListRef list);  // true: double click
-Boolean LKey(uint8_t character, ListRef list);                 // arrows; true: it was one
-ListCell LLastClick(ListRef list);
-void LScroll(int16_t columns, int16_t rows, ListRef list);
-void LAutoScroll(ListRef list);  // shows the selection
-void LUpdate(RgnHandle local, ListRef list);
-void LActivate(Boolean active, ListRef list);
-void LSize(int16_t width, int16_t height, ListRef list);
-void LCellSize(Point size, ListRef list);
-void LRect(Rect* bounds, ListCell cell, ListRef list);
-void LSetDrawingMode(Boolean draw, ListRef list);
-void LSetSelectionFlags(uint8_t flags, ListRef list);  // 0x80: one cell only
-
 // Help tags: shown when the mouse rests, gone when it leaves the hot rectangle.
 enum HelpRequest : int16_t { kHelpContent = 0, kHelpDispose = 1 };
 enum HelpAnswer : int16_t { kHelpGiven = 0, kHelpNone = 1, kHelpNoneStop = 2 };

@@ -159,11 +159,20 @@ OSStatus HandleKeyByDefault(EventRef event, const EventHandlerCallObject& call) 
   return SendTextOfKey(event, call.target == target ? target : FocusedTarget());
 }
 
+OSStatus DrawControlByDefault(EventRef event) {
+  ControlRef control;
+  if (!gWindowControls || !GetEventValue(event, kParamDirect, "ctrl"_4, control))
+    return kEventNotHandledErr;
+  gWindowControls->drawOne(control);
+  return 0;
+}
+
 // What the platform does with an event that nobody took.
 OSStatus HandleByDefault(EventRef event, const EventHandlerCallObject& call) {
   const uint32_t eventClass = event->eventClass, kind = event->kind;
   if (eventClass == kKeyboardEvents && (kind == kKeyEventDown || kind == kKeyEventRepeat))
     return HandleKeyByDefault(event, call);
+  if (eventClass == kControlEvents && kind == kControlDraw) return DrawControlByDefault(event);
 
   const WindowRef window = call.window;
   if (!UiIsWindow(window)) return kEventNotHandledErr;

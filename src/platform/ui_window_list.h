@@ -84,6 +84,7 @@ struct WindowControls {
   void (*activate)(WindowRef window, bool active);
   EventTargetRef (*focus)(WindowRef window);  // null: no control has the focus
   EventTargetRef (*target)(ControlRef control);
+  void (*drawOne)(ControlRef control);  // when no handler of its draw event did
   std::string (*describe)(WindowRef window);  // lines of UiTree
 };
 extern const WindowControls* gWindowControls;
