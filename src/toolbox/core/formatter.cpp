@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <optional>
 
 #include "platform/text_encodings.h"
@@ -12,7 +13,7 @@ namespace {
 // Wider fields come from a broken pattern.
 constexpr int32_t kWidestField = 1000;
 
-struct Conversion {
+struct FieldFormat {
   bool left = false;
   bool plus = false;
   bool blank = false;
@@ -31,7 +32,7 @@ class Formatter {
   std::u16string Run() {
     while (fPosition < fPattern.size()) {
       const size_t start = fPosition;
-      if (fPattern[fPosition++] != '%' || !WriteConversion()) {
+      if (fPattern[fPosition++] != '%' || !WriteField()) {
         fText += fPattern.substr(start, fPosition - start);
       }
     }
@@ -57,8 +58,9 @@ class Formatter {
     if (Skip('*')) {
       const FormatArgument* argument = NextArgument();
       const int64_t* number = argument ? argument->Integer() : nullptr;
-      return number ? static_cast<int32_t>(std::clamp<int64_t>(*number, -kWidestField, kWidestField))
-                    : 0;
+      return number
+                 ? static_cast<int32_t>(std::clamp<int64_t>(*number, -kWidestField, kWidestField))
+                 : 0;
     }
     int32_t number = 0;
     for (; Peek() >= '0' && Peek() <= '9'; ++fPosition) {
@@ -67,8 +69,8 @@ class Formatter {
     return number;
   }
 
-  Conversion ReadConversion() {
-    Conversion c;
+  FieldFormat ReadFormat() {
+    FieldFormat c;
     for (bool more = true; more;) {
       if (Skip('-')) {
         c.left = true;
@@ -98,13 +100,14 @@ class Formatter {
   }
 
   // False: the conversion has to stay as text.
-  bool WriteConversion() {
+  bool WriteField() {
     if (Skip('%')) {
       fText += u'%';
       return true;
     }
-    const Conversion c = ReadConversion();
-    if (!std::string_view("cCsSdiuoxXpeEfgGn").contains(c.letter) || !c.letter) return false;
+    const FieldFormat c = ReadFormat();
+    constexpr std::string_view kLetters = "cCsSdiuoxXpeEfgGn";
+    if (kLetters.find(c.letter) == std::string_view::npos) return false;
     const FormatArgument* argument = NextArgument();
     if (!argument) return false;
     if (c.letter == 'n') return true;
@@ -113,14 +116,14 @@ class Formatter {
     return text.has_value();
   }
 
-  static std::optional<std::u16string> Converted(const Conversion& c,
+  static std::optional<std::u16string> Converted(const FieldFormat& c,
                                                  const FormatArgument& argument) {
     switch (c.letter) {
       case 's':
       case 'S':
         if (!argument.Text()) return std::nullopt;
-        return Padded(c, argument.Text()->substr(0, c.precision < 0 ? std::u16string::npos
-                                                                    : c.precision));
+        // A missing precision is -1, which is all of the text.
+        return Padded(c, argument.Text()->substr(0, static_cast<size_t>(c.precision)));
       case 'c':
       case 'C': {
         if (!argument.Integer()) return std::nullopt;
@@ -138,41 +141,49 @@ class Formatter {
     }
   }
 
-  static std::u16string IntegerText(const Conversion& c, const FormatArgument& argument) {
-    const bool isSigned = c.letter == 'd' || c.letter == 'i';
-    const bool negative = isSigned && *argument.Integer() < 0;
-    const uint64_t value = negative ? -argument.Unsigned() : argument.Unsigned();
-    const int base = c.letter == 'o' ? 8 : c.letter == 'd' || c.letter == 'i' || c.letter == 'u' ? 10
-                                                                                                 : 16;
+  static int BaseOf(char letter) {
+    switch (letter) {
+      case 'o': return 8;
+      case 'x':
+      case 'X':
+      case 'p': return 16;
+      default: return 10;
+    }
+  }
+
+  static std::u16string IntegerText(const FieldFormat& c, const FormatArgument& argument) {
+    const int base = BaseOf(c.letter);
+    const bool negative = (c.letter == 'd' || c.letter == 'i') && *argument.Integer() < 0;
+    const uint64_t value =
+        negative ? -static_cast<uint64_t>(*argument.Integer()) : argument.Unsigned();
     char buffer[64];
     std::string digits(buffer, std::to_chars(buffer, std::end(buffer), value, base).ptr);
-    if (c.letter == 'X') std::ranges::transform(digits, digits.begin(), UpperASCII);
     if (static_cast<int32_t>(digits.size()) < c.precision) {
       digits.insert(0, c.precision - digits.size(), '0');
     }
-    const bool prefixed = c.alternate && value != 0;
-    return Number(c, negative, digits,
-                  !prefixed ? "" : c.letter == 'o' ? "0" : c.letter == 'X' ? "0X"
-                            : base == 16           ? "0x"
-                                                   : "");
+    std::string_view prefix;
+    if (c.alternate && value != 0 && base != 10) prefix = base == 8 ? "0" : "0x";
+    return Number(c, negative, digits, prefix);
   }
 
-  static std::string RealDigits(const Conversion& c, double value) {
-    const std::chars_format form = c.letter == 'f'                      ? std::chars_format::fixed
-                                   : c.letter == 'e' || c.letter == 'E' ? std::chars_format::scientific
-                                                                        : std::chars_format::general;
+  static std::chars_format FormOf(char letter) {
+    switch (letter) {
+      case 'f': return std::chars_format::fixed;
+      case 'e':
+      case 'E': return std::chars_format::scientific;
+      default: return std::chars_format::general;
+    }
+  }
+
+  static std::string RealDigits(const FieldFormat& c, double value) {
     char buffer[kWidestField + 400];  // the largest real has 309 digits before its point
-    const double magnitude = value < 0 ? -value : value;
-    std::string digits(buffer, std::to_chars(buffer, std::end(buffer), magnitude, form,
-                                             c.precision < 0 ? 6 : c.precision)
-                                   .ptr);
-    if (c.letter == 'E' || c.letter == 'G') std::ranges::transform(digits, digits.begin(), UpperASCII);
-    return digits;
+    const int precision = c.precision < 0 ? 6 : c.precision;
+    return {
+        buffer,
+        std::to_chars(buffer, std::end(buffer), std::abs(value), FormOf(c.letter), precision).ptr};
   }
 
-  static char UpperASCII(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
-
-  static std::u16string Number(const Conversion& c, bool negative, const std::string& digits,
+  static std::u16string Number(const FieldFormat& c, bool negative, const std::string& digits,
                                std::string_view prefix) {
     std::string text(negative ? "-" : c.plus ? "+" : c.blank ? " " : "");
     text += prefix;
@@ -181,10 +192,14 @@ class Formatter {
       text.append(c.width - length, '0');
     }
     text += digits;
+    const bool upper = c.letter == 'X' || c.letter == 'E' || c.letter == 'G';
+    if (upper) std::ranges::transform(text, text.begin(), UpperASCII);
     return Padded(c, std::u16string(text.begin(), text.end()));
   }
 
-  static std::u16string Padded(const Conversion& c, std::u16string text) {
+  static char UpperASCII(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
+
+  static std::u16string Padded(const FieldFormat& c, std::u16string text) {
     const size_t width = c.width;
     if (text.size() < width) text.insert(c.left ? text.size() : 0, width - text.size(), u' ');
     return text;

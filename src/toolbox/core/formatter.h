@@ -36,8 +36,8 @@ class FormatArgument {
 };
 
 // The conversions of printf with their flags, widths and precisions: d i u o x X p for integers, c
-// for a character's number, s for texts, e f g for reals; lengths (h, l ...) are skipped. Letters of
-// either case mean the same, but for X, E and G. "%n" takes its argument and writes nothing. A
+// for a character's number, s for texts, e f g for reals; lengths (h, l ...) are skipped. Letters
+// of either case mean the same, but for X, E and G. "%n" takes its argument and writes nothing. A
 // conversion without a fitting argument stays as it stands.
 std::u16string FormatText(std::u16string_view pattern, std::span<const FormatArgument> arguments);
 

@@ -186,8 +186,8 @@ bool UString::AssignUniCString(const UniChar* text) {
 bool UString::AssignInCharSet(std::string_view text, CharSet charSet) {
   const auto room = static_cast<int32_t>(text.size() + 20);
   if (!PrepareExclusive(room)) return false;
-  const TextConverted result =
-      ConvertText({text, charSet}, {fChars, static_cast<size_t>(room), kUniCharSet});
+  const Conversion result =
+      DefaultConverter().ToUnicode(charSet, text, {fChars, static_cast<size_t>(room)});
   return SetLength(static_cast<int32_t>(result.written));
 }
 
@@ -423,10 +423,10 @@ int32_t UString::ToLong() const {
 }
 
 bool UString::ToCharSet(char* text, int32_t room, CharSet charSet, int32_t& written) const {
-  const TextConverted result =
-      ConvertText(View(), {text, static_cast<size_t>(std::max(room, 0)), charSet});
+  const Conversion result = DefaultConverter().FromUnicode(
+      charSet, View(), {text, static_cast<size_t>(std::max(room, 0))});
   written = static_cast<int32_t>(result.written);
-  return result.complete;
+  return result.done;
 }
 
 bool UString::ToPStringInCharSet(unsigned char* text, int32_t size, CharSet charSet) const {

@@ -14,7 +14,7 @@
 #include "platform/memory.h"
 #include "platform/types.h"
 #include "toolbox/core/formatter.h"
-#include "toolbox/core/text_conversion.h"
+#include "toolbox/core/string_converter.h"
 
 namespace zv {
 
@@ -145,8 +145,8 @@ class UString {
   int32_t ExtractTagContent(int32_t start, const UString& name, int32_t& number, UString& content,
                             bool inComment) const;
 
-  // Styled lines: groups of a code c from 0 to 4, c characters of style data and c again stand among
-  // the visible characters.
+  // Styled lines: groups of a code c from 0 to 4, c characters of style data and c again stand
+  // among the visible characters.
   UString StripStyleMarkers() const;
   int32_t SkipStyleMarkers(int32_t index) const;
   int32_t FindCharStyled(UniChar character) const { return FindCharStyledFrom(character, 0); }

@@ -16,7 +16,8 @@ int32_t ReadTagEnd(std::u16string_view text, std::u16string_view end, int32_t& n
   size_t at = 0;
   number = 0;
   if (text.starts_with(u';')) {
-    for (at = 1; at < text.size() && IsDigit(text[at]); ++at) number = number * 10 + (text[at] - '0');
+    for (at = 1; at < text.size() && IsDigit(text[at]); ++at)
+      number = number * 10 + (text[at] - '0');
   }
   return text.substr(at).starts_with(end) ? static_cast<int32_t>(at + end.size()) : 0;
 }

@@ -1,0 +1,86 @@
+// Comparing, searching and cleaning 8-bit texts as the database does: by its tables of character
+// order and its sort mode, with a wildcard in queries. Positions count from 1, 0 means absent.
+#pragma once
+
+#include <array>
+#include <string>
+#include <string_view>
+
+#include "platform/memory.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+enum TextOrder : int16_t {
+  kTextsEqual = 0,  // or the text matches the pattern
+  kFirstTextAfter = 1,
+  kFirstTextBefore = 2,
+};
+
+// The class puts letters together that a query does not tell apart, as one of its bytes; `order`
+// sorts classes, and the bytes within them.
+struct CharacterOrder {
+  std::array<uint8_t, 256> classes;
+  std::array<uint8_t, 256> order;
+};
+// Case and accents folded, sorted as the user's language does.
+const CharacterOrder& SystemCharacterOrder();
+
+// In a query, the second text is a pattern whose wildcards match any characters; else the texts are
+// ordered for sorting, and only equal bytes are equal.
+TextOrder CompareTextBytes(std::string_view first, std::string_view second, bool isQuery);
+inline TextOrder CompareTextsWithFlag(PView first, PView second, bool isQuery) {
+  return CompareTextBytes(first, second, isQuery);
+}
+inline TextOrder CompareTexts(PView first, PView second) {
+  return CompareTextBytes(first, second, true);
+}
+inline TextOrder CompareTextRuns(std::string_view first, std::string_view second) {
+  return CompareTextBytes(first, second, true);
+}
+
+// A text value of the language. Without a handle it is empty.
+struct TextInHandle {
+  uint16_t length = 0;
+  Handle text = nullptr;
+};
+TextOrder CompareTextsInHandle(const TextInHandle& first, const TextInHandle& second);
+
+// Names may hold an encoded reference in place of a text: five bytes, a tag from 0 to 7 and a 32-bit
+// number. CompareKeyStringsNumeric orders two of those by their numbers, everything else as texts.
+TextOrder CompareKeyStrings(PView first, PView second);
+TextOrder CompareKeyStringsNumeric(PView first, PView second);
+
+// Byte for byte; in two-byte scripts a match begins where a character does.
+int32_t FindPStringScriptAware(PView pattern, PView text);
+// By the classes of the characters. Texts of the same length match whole or not at all.
+int32_t MatchTextByOrdering(std::string_view pattern, std::string_view text);
+
+// Puts the replacement in place of the first "^".
+void ReplaceInPascalString(PBuffer destination, PView text, PView replacement);
+
+// Characters as numbers: one byte, or two with the lead byte first. 0 in an empty text.
+int32_t FirstCharacterCode(PView text);
+struct CharacterCode {
+  int32_t code = 0;
+  int32_t bytes = 0;
+};
+CharacterCode CharacterCodeAt(std::string_view text, size_t offset);
+// The bytes of a code without its leading zeros.
+PStr<4> FourCharCodeToPString(uint32_t code);
+
+// Cuts without splitting a two-byte character.
+void TruncatePString(PBuffer text, int32_t maxLength);
+// Makes a name of it: no spaces around it, "_" for control characters, but for the very last one.
+void CleanUpPString(PBuffer name);
+
+// Upper case in place; accents stay.
+void UpperPString(char* text, int32_t length);
+void UppercaseTextInBuffer(char* text, int32_t length);
+uint8_t UpperChar(uint8_t character);  // without its accent
+uint8_t UpperCharKeepDiacritics(uint8_t character);
+// The form in which names are the same whatever their case and accents. In two-byte scripts the
+// letters become lower case, and the sort mode may ask for one kind of kana.
+std::string UpperCaseStripDiacritics(std::string_view text);
+
+}  // namespace zv

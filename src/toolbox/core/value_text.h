@@ -1,0 +1,60 @@
+// Numbers, dates, times and booleans as 8-bit texts, and back. Nothing here fails: what can't be
+// read is skipped, what doesn't fit is cut.
+#pragma once
+
+#include <cstdint>
+
+#include "toolbox/core/calendar.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+void NumToPString(int32_t number, PBuffer text);
+// As many digits as needed; with the prefix "0x" four or eight.
+void LongToHexPString(uint32_t value, PBuffer text, bool withPrefix);
+// All digits in a row, whatever stands between them. Each "-" turns the sign; too many digits wrap.
+int32_t PStringToLong(PView text);
+int32_t PStringToHexLong(PView text);
+int32_t HexDigitValue(char character);  // -1: none
+
+// Numbers of the formats stand in forms and documents.
+
+enum TimeForm : int32_t {
+  kHoursMinutesSeconds = 0,
+  kHoursMinutes = 2,
+  kTimeInWords = 3,
+  kTimeInWordsWithoutSeconds = 4,
+  k12HourClock = 5,
+  kIsoTime = 6,
+};
+// Any number of hours. Other forms are as the first, without leading zeros.
+void FormatTime(int32_t seconds, PBuffer text, int32_t form);
+// False: minutes or seconds beyond 59. Understands 12-hour clocks and ISO timestamps.
+bool ParseTime(PView text, int32_t& seconds);
+
+enum DateForm106 : int32_t {
+  kNumericDate = 0,  // two digits for years of the century window
+  kSystemShortDate = 1,
+  kSystemAbbreviatedDate = 2,
+  kSystemLongDate = 3,
+  kOurLongDate = 5,  // as the application's own resource says
+  kOurAbbreviatedDate = 6,
+  kNumericFullYear = 7,
+  kIsoDate = 8,
+};
+void FormatDate(const DateRecord& date, PBuffer text, int32_t form);
+// The empty date for what is none. Days and months are not held to the calendar, see IsValidDate.
+DateRecord ParseDate(PView text);
+
+// Completes a year of two digits.
+int32_t YearInCenturyWindow(int32_t year);
+
+// "2004-03-05T00:00:07", as XML and web services write it. False: the text isn't one; date and
+// seconds are then 0.
+bool ParseIsoDateTime(PView text, DateRecord& date, int32_t& seconds);
+void FormatIsoDateTime(const DateRecord& date, PBuffer text, int32_t seconds);
+
+void BooleanToText(bool value, PBuffer text);
+bool ParseBooleanText(PView text);
+
+}  // namespace zv
