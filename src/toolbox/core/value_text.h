@@ -19,7 +19,7 @@ int32_t HexDigitValue(char character);  // -1: none
 
 // Numbers of the formats stand in forms and documents.
 
-enum TimeForm : int32_t {
+enum TimeFormat : int32_t {
   kHoursMinutesSeconds = 0,
   kHoursMinutes = 2,
   kTimeInWords = 3,
@@ -28,11 +28,11 @@ enum TimeForm : int32_t {
   kIsoTime = 6,
 };
 // Any number of hours. Other forms are as the first, without leading zeros.
-void FormatTime(int32_t seconds, PBuffer text, int32_t form);
+void FormatTime(int32_t seconds, PBuffer text, int32_t format);
 // False: minutes or seconds beyond 59. Understands 12-hour clocks and ISO timestamps.
 bool ParseTime(PView text, int32_t& seconds);
 
-enum DateForm106 : int32_t {
+enum DateFormat : int32_t {
   kNumericDate = 0,  // two digits for years of the century window
   kSystemShortDate = 1,
   kSystemAbbreviatedDate = 2,
@@ -42,7 +42,7 @@ enum DateForm106 : int32_t {
   kNumericFullYear = 7,
   kIsoDate = 8,
 };
-void FormatDate(const DateRecord& date, PBuffer text, int32_t form);
+void FormatDate(const DateRecord& date, PBuffer text, int32_t format);
 // The empty date for what is none. Days and months are not held to the calendar, see IsValidDate.
 DateRecord ParseDate(PView text);
 

@@ -1,0 +1,381 @@
+#include "toolbox/core/number_format.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/core/value_text.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kAllDigits = 19;
+constexpr int16_t kScientificDigits = 6;
+constexpr int32_t kLargestPlainExponent = 15;
+
+std::string WithoutBlanks(std::string text) {
+  std::erase(text, ' ');
+  return text;
+}
+
+// "2.5e-1" as "0.25".
+std::string WithMovedPoint(const std::string& mantissa, int32_t exponent, char separator) {
+  std::string digits = mantissa;
+  std::erase(digits, '.');
+  if (exponent < 0) return std::string("0") + separator + std::string(-exponent - 1, '0') + digits;
+  digits.insert(exponent + 1, 1, separator);
+  return digits;
+}
+
+// Raises the last digit; the separator goes when the carry passes it.
+void RoundUp(std::string& digits, char separator) {
+  for (size_t i = digits.size(); i-- > 0;) {
+    if (digits[i] == separator) {
+      digits.resize(i);
+    } else if (digits[i] == '9') {
+      digits[i] = '0';
+    } else {
+      ++digits[i];
+      return;
+    }
+  }
+  digits.insert(0, 1, '1');
+}
+
+// 0.3 is 0.2999999999999999889: the last digits say nothing. A run of 9 or 0 before them is the end
+// of the number that was meant.
+void CleanNoise(std::string& digits, char separator) {
+  const size_t noise = gSettings.realNoiseDigits > 0 ? gSettings.realNoiseDigits : 5;
+  const size_t point = digits.find(separator);
+  if (digits.size() <= 15 || point == std::string::npos || digits.size() - point - 1 <= noise) {
+    return;
+  }
+  size_t last = digits.size() - noise - 1;
+  if (digits[last] == '9') {
+    while (digits[last] == '9' && last > point + 1) --last;
+    digits.resize(last + 1);
+    RoundUp(digits, separator);
+  } else if (digits[last] == '0') {
+    while (digits[last] == '0' && last > point) --last;
+    digits.resize(last == point ? point : last + 1);
+  }
+}
+
+void DropTrailingZeros(std::string& digits, char separator) {
+  if (digits.find(separator) == std::string::npos) return;
+  digits.resize(digits.find_last_not_of('0') + 1);
+  if (digits.size() > 1 && digits.back() == separator) digits.pop_back();
+}
+
+std::string TextOfMagnitude(double value, char separator) {
+  std::string text = WithoutBlanks(DoubleToDecimalText(value, {kFloatingDecimal, kAllDigits}));
+  if (value == 0) return "0";
+  const size_t e = text.find('e');
+  if (e != std::string::npos) {
+    const int32_t exponent = PStringToLong(std::string_view(text).substr(e + 1));
+    if (std::abs(exponent) > kLargestPlainExponent) {
+      text = WithoutBlanks(DoubleToDecimalText(value, {kFloatingDecimal, kScientificDigits}));
+      std::ranges::replace(text, '.', separator);
+      return text;
+    }
+    text = WithMovedPoint(text.substr(0, e), exponent, separator);
+  }
+  CleanNoise(text, separator);
+  DropTrailingZeros(text, separator);
+  return text;
+}
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
+// An "e" counts only with an exponent behind it.
+bool BeginsExponent(std::string_view text) {
+  return text.size() > 1 && (text[0] == 'e' || text[0] == 'E') &&
+         (IsDigit(text[1]) || text[1] == '-' || text[1] == '+');
+}
+
+// The characters of a number in their order, with "." as the point.
+std::string NumericCharacters(std::string_view text, char separator) {
+  std::string result;
+  for (size_t i = 0; i < text.size();) {
+    const CharacterCode character = CharacterCodeAt(text, i);
+    const int32_t digit = DigitOfCharacter(character.code);
+    if (digit >= 0) {
+      result += static_cast<char>('0' + digit);
+    } else if (character.code == static_cast<uint8_t>(separator)) {
+      result += '.';
+    } else if (character.code == '-' || BeginsExponent(text.substr(i))) {
+      result += text[i];
+    }
+    i += character.bytes;
+  }
+  return result;
+}
+
+// Of a number's text.
+int32_t WholeNumber(std::string_view text) {
+  if (text.find(gSettings.decimalSeparator) == std::string_view::npos) return PStringToLong(text);
+  return rinttol(ParseReal(text));
+}
+
+std::string HexText(std::string_view number, size_t width) {
+  PStr<255> digits;
+  LongToHexPString(static_cast<uint32_t>(WholeNumber(number)), digits, false);
+  std::string text(digits.View());
+  if (text.size() < width) text.insert(0, width - text.size(), '0');
+  return ("$" + text).substr(0, 31);
+}
+
+// What "&" begins.
+std::string SpecialForm(std::string_view number, std::string_view pattern,
+                        std::optional<double> value) {
+  const char form = pattern.size() > 1 ? pattern[1] : 0;
+  PStr<255> text;
+  switch (form) {
+    case '$': return HexText(number, std::min<size_t>(pattern.size() - 2, 32));
+    case 'x':
+    case 'X':
+      LongToHexPString(static_cast<uint32_t>(WholeNumber(number)), text, true);
+      return std::string(text.View());
+    case '/':
+      FormatTime(WholeNumber(number), text, PStringToLong(pattern.substr(2)));
+      return std::string(text.View());
+    default: {
+      const int32_t digits = PStringToLong(pattern.substr(1));
+      const auto shown = static_cast<int16_t>(digits < 1 ? 3 : std::min(digits, 18));
+      return WithoutBlanks(
+          DoubleToDecimalText(value ? *value : ParseReal(number), {kFloatingDecimal, shown}));
+    }
+  }
+}
+
+// What the characters of a pattern mean, by their places in the settings.
+enum PatternCharacter { kDeleted, kBlanked, kFilling, kZero, kPoint, kSection, kBlank, kSpecial };
+char PatternCharacterOf(PatternCharacter role) { return gSettings.patternCharacters[role]; }
+
+bool IsPlaceholder(std::string_view text, size_t position) {
+  const char* const first = gSettings.patternCharacters;
+  return std::find(first, first + kPoint, text[position]) != first + kPoint &&
+         IsSingleByteAt(text, position);
+}
+
+// A pattern while the digits of a number are laid over it.
+class PatternFill {
+ public:
+  PatternFill(std::string_view pattern, bool hasSections)
+      : fText(pattern),
+        fPattern(pattern),
+        fHasSections(hasSections),
+        fPoint(std::min(pattern.find(PatternCharacterOf(kPoint)), pattern.size())) {}
+
+  std::string Run(std::string_view number) {
+    const size_t separator = number.find(gSettings.decimalSeparator);
+    const std::string_view integer = number.substr(0, std::min<size_t>(separator, 31));
+    const bool hasFraction = separator != std::string_view::npos;
+    const std::string_view fraction =
+        hasFraction ? number.substr(separator + 1, 31) : std::string_view();
+    PutFraction(fraction);
+    const size_t left = PutInteger(integer);
+    CleanFraction();
+    CleanInteger();
+    if (left > 0 && left < integer.size()) return std::string(fText.size(), '<');
+    return fText;
+  }
+
+ private:
+  struct Span {
+    size_t first, last;
+  };
+
+  // Digits without a place are dropped.
+  void PutFraction(std::string_view digits) {
+    for (size_t i = fPoint + 1; i < fText.size() && !digits.empty(); ++i) {
+      if (!IsPlaceholder(fPattern, i)) continue;
+      fText[i] = digits.front();
+      digits.remove_prefix(1);
+      if (IsDigit(fText[i]) && fText[i] != '0') fFractionIsZero = false;
+    }
+    if (fFractionIsZero) fText = fPattern;
+  }
+
+  // From its end. Answers how many characters found no place. A lone 0 leaves its placeholder as it
+  // is.
+  size_t PutInteger(std::string_view integer) {
+    size_t heldBack = std::string::npos;
+    bool significant = false;
+    for (size_t i = fPoint; i-- > 0 && !integer.empty();) {
+      if (!IsPlaceholder(fPattern, i)) continue;
+      const char c = integer.back();
+      integer.remove_suffix(1);
+      if (c == '0' && !significant && heldBack == std::string::npos) {
+        heldBack = i;
+        continue;
+      }
+      fText[i] = c;
+      significant = significant || (IsDigit(c) && c != '0');
+    }
+    if (significant && heldBack != std::string::npos) fText[heldBack] = '0';
+    return integer.size();
+  }
+
+  // From the first to the last of these characters that are left in a range.
+  std::optional<Span> Left(PatternCharacter role, size_t from, size_t to) const {
+    const char wanted = PatternCharacterOf(role);
+    std::optional<Span> span;
+    for (size_t i = from; i < std::min(to, fText.size()); ++i) {
+      if (fText[i] != wanted || !IsSingleByteAt(fText, i)) continue;
+      span = {span ? span->first : i, i};
+    }
+    return span;
+  }
+
+  void Fill(Span span, char with) {
+    std::fill(fText.begin() + span.first, fText.begin() + span.last + 1, with);
+  }
+
+  void CleanFraction() {
+    const size_t from = fPoint + 1;
+    if (const auto span = Left(kFilling, from, fText.size())) {
+      Fill(*span, PatternCharacterOf(kFilling));
+    }
+    if (auto span = Left(kBlanked, from, fText.size())) {
+      if (fFractionIsZero) span->first = fPoint;
+      Fill(*span, PatternCharacterOf(kBlank));
+    }
+    if (auto span = Left(kDeleted, from, fText.size())) {
+      if (fFractionIsZero && span->first == from) span->first = fPoint;
+      fText.erase(span->first, span->last + 1 - span->first);
+    }
+  }
+
+  // What stands between the last free placeholder and the first digit belongs to the free ones, but
+  // for the sign.
+  bool ExtendToDigit(Span& span) const {
+    size_t digit = span.last + 1;
+    while (digit < fPoint && !IsDigit(fText[digit])) ++digit;
+    if (digit == fPoint && fPoint == 0) return false;
+    const size_t end = digit < fPoint ? digit : span.last + 1;
+    const std::string_view passed = std::string_view(fText).substr(span.first, end - span.first);
+    span.last = end - 1;
+    return !fHasSections && passed.find('-') != std::string_view::npos;
+  }
+
+  void CleanInteger() {
+    for (const PatternCharacter role : {kFilling, kBlanked}) {
+      auto span = Left(role, 0, fPoint);
+      if (!span) continue;
+      const bool negative = ExtendToDigit(*span);
+      Fill(*span, PatternCharacterOf(role == kFilling ? kFilling : kBlank));
+      if (negative) fText[span->last] = '-';
+    }
+    auto span = Left(kDeleted, 0, fPoint);
+    if (!span && !fHasSections && fPoint > 0 && fText[0] == '-') span = Span{0, 0};
+    if (!span) return;
+    const bool negative = ExtendToDigit(*span);
+    fText.replace(span->first, span->last + 1 - span->first, negative ? "-" : "");
+  }
+
+  std::string fText;
+  std::string_view fPattern;
+  bool fHasSections;
+  size_t fPoint;  // the length when there is none
+  bool fFractionIsZero = true;
+};
+
+std::string WithPattern(std::string number, std::string_view pattern) {
+  const char separator = PatternCharacterOf(kSection);
+  const size_t first = pattern.find(separator);
+  if (first == std::string_view::npos) return PatternFill(pattern, false).Run(number);
+  const size_t second = pattern.find(separator, first + 1);
+  if (second != std::string_view::npos && number == "0") {
+    return std::string(pattern.substr(second + 1));
+  }
+  const size_t sign = number.find('-');
+  if (sign == std::string::npos) return PatternFill(pattern.substr(0, first), true).Run(number);
+  number.erase(sign, 1);
+  const size_t length = second == std::string_view::npos ? second : second - first - 1;
+  return PatternFill(pattern.substr(first + 1, length), true).Run(number);
+}
+
+PStr<80> ResolvedPattern(PView pattern) {
+  if (pattern.starts_with('|')) return ResolveNamedFormat(pattern);
+  if (pattern.size() == 1 && static_cast<uint8_t>(pattern[0]) < ' ') return {};
+  return pattern;
+}
+
+}  // namespace
+
+void FormatReal(double value, PBuffer text, bool useFullStop) {
+  if (std::isnan(value)) return text.Assign("");
+  const std::string magnitude =
+      TextOfMagnitude(std::abs(value), useFullStop ? '.' : gSettings.decimalSeparator);
+  text.Assign(std::string_view((value < 0 ? "-" : "") + magnitude).substr(0, kFormattedLength));
+}
+
+double ParseReal(PView text, bool useFullStop) {
+  std::string number = NumericCharacters(text.substr(0, kFormattedLength),
+                                         useFullStop ? '.' : gSettings.decimalSeparator);
+  if (number == ".") number.clear();
+  for (int16_t position = 1; !number.empty(); position = 1) {
+    if (TestNumericPrefix(std::string_view(number), position)) break;
+    number.erase(0, 1);
+  }
+  return number.empty() ? 0 : DecimalTextToDouble(std::string_view(number));
+}
+
+void FormatWithPattern(PBuffer text, PView pattern, std::optional<double> value) {
+  const std::string number{std::string_view(PView(text))};
+  const PStr<80> resolved = ResolvedPattern(pattern);
+  if (number.empty() || resolved.IsEmpty()) return;
+  if (resolved.View().front() == PatternCharacterOf(kSpecial)) {
+    text.Assign(std::string_view(SpecialForm(number, resolved.View(), value)));
+  } else if (number.find('e') == std::string::npos) {
+    text.Assign(std::string_view(WithPattern(number, resolved.View())));
+  }
+}
+
+void ApplyTextFormat(PBuffer text, PView pattern) {
+  if (pattern.size() < 2 || text.Length() == 0) return;
+  const PStr<80> resolved = ResolvedPattern(pattern);
+  if (resolved.IsEmpty()) return;
+  std::string_view characters = PView(text);
+  std::string result(resolved.View());
+  for (size_t i = result.size(); i-- > 0 && !characters.empty();) {
+    if (!IsPlaceholder(resolved.View(), i)) continue;
+    result[i] = characters.back();
+    characters.remove_suffix(1);
+  }
+  const char deleted = PatternCharacterOf(kDeleted);
+  const size_t first = result.find(deleted);
+  if (first != std::string::npos) result.erase(first, result.rfind(deleted) + 1 - first);
+  text.Assign(std::string_view(result));
+}
+
+std::string DoubleToDecimalText(double value, decform form) {
+  decimal number;
+  char text[256];
+  num2dec(&form, value, &number);
+  dec2str(&form, &number, text);
+  return text;
+}
+
+bool TestNumericPrefix(PView text, int16_t& position) {
+  const std::string copy(text);
+  int16_t index = static_cast<int16_t>(std::clamp<int32_t>(position, 1, text.size() + 1) - 1);
+  decimal number;
+  bool valid = false;
+  str2dec(copy.c_str(), &index, &number, &valid);
+  position = static_cast<int16_t>(index + 1);
+  return valid;
+}
+
+double DecimalTextToDouble(PView text) {
+  const std::string copy(text);
+  int16_t index = 0;
+  decimal number;
+  bool valid;
+  str2dec(copy.c_str(), &index, &number, &valid);
+  return dec2num(&number);
+}
+
+}  // namespace zv

@@ -1,0 +1,340 @@
+#include "toolbox/core/value_text.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <string>
+
+#include "platform/date_time.h"
+#include "platform/intl_records.h"
+#include "platform/resources.h"
+#include "platform/text_utils.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kTimeWords = 149;
+enum TimeWord : int16_t {
+  kHourWord = 1,
+  kMinuteWord,
+  kSecondWord,
+  kHoursWord,
+  kMinutesWord,
+  kSecondsWord,
+  kTimeSeparator,
+  kMorningSuffix,
+  kAfternoonSuffix,
+  kAfternoonMark,  // in texts that are read
+};
+
+constexpr int16_t kKeywords = 8;
+constexpr int16_t kTrueKeyword = 214;
+constexpr int16_t kFalseKeyword = 215;
+
+constexpr int16_t kOurLongDates = 2000;  // 'itl1'
+constexpr int32_t kSecondsPerDay = 86400;
+
+std::string ListText(int16_t list, int16_t item) {
+  Str255 text;
+  GetIndString(text, list, item);
+  return std::string(PView(text));
+}
+std::string Word(TimeWord word) { return ListText(kTimeWords, word); }
+
+std::string Padded(int32_t number, size_t width) {
+  std::string digits = std::to_string(number);
+  if (digits.size() < width) digits.insert(0, width - digits.size(), '0');
+  return digits;
+}
+
+struct Clock {
+  int32_t hours, minutes, seconds;
+  explicit Clock(int32_t time)
+      : hours(time / 3600), minutes(time / 60 % 60), seconds(time % 60) {}
+};
+
+// Walks a text for its numbers. A digit is a character of one of the ranges of the settings, which
+// are all "0" to "9" but in two-byte scripts.
+class NumberReader {
+ public:
+  explicit NumberReader(std::string_view text) : fText(text) {}
+
+  bool AtEnd() const { return fPosition >= fText.size(); }
+
+  // The next character: its digit, or -1.
+  int32_t NextDigit() {
+    const CharacterCode character = CharacterCodeAt(fText, fPosition);
+    fPosition += character.bytes;
+    for (const uint16_t zero : gSettings.zeroDigits) {
+      if (character.code >= zero && character.code <= zero + 9) return character.code - zero;
+    }
+    return -1;
+  }
+
+  // The next run of digits. False: there is none.
+  bool NextNumber(int32_t& number) {
+    constexpr int kMostDigits = 20;
+    number = 0;
+    int32_t digit = -1;
+    while (digit < 0 && !AtEnd()) digit = NextDigit();
+    if (digit < 0) return false;
+    for (int count = 0; digit >= 0 && count < kMostDigits; ++count) {
+      number = number * 10 + digit;
+      if (AtEnd()) break;
+      digit = NextDigit();
+    }
+    return true;
+  }
+
+ private:
+  std::string_view fText;
+  size_t fPosition = 0;
+};
+
+std::string InWords(int32_t count, TimeWord one, TimeWord several) {
+  return std::to_string(count) + Word(count <= 1 ? one : several);
+}
+
+std::string TimeInWords(const Clock& time, bool withSeconds) {
+  std::string text;
+  if (time.hours > 0) text += InWords(time.hours, kHourWord, kHoursWord);
+  if (time.minutes > 0 || !withSeconds) text += InWords(time.minutes, kMinuteWord, kMinutesWord);
+  if (withSeconds) text += InWords(time.seconds, kSecondWord, kSecondsWord);
+  return text;
+}
+
+std::string TimeOf12Hours(const Clock& time) {
+  const int32_t hours = time.hours % 24;
+  return std::to_string(hours % 12 == 0 ? 12 : hours % 12) + Word(kTimeSeparator) +
+         Padded(time.minutes, 2) + Word(hours < 12 ? kMorningSuffix : kAfternoonSuffix);
+}
+
+std::string TimeText(const Clock& time, int32_t format) {
+  const size_t width = format <= kHoursMinutes ? 2 : 0;
+  const std::string separator = Word(kTimeSeparator);
+  std::string text = Padded(time.hours, width) + separator + Padded(time.minutes, width);
+  if (format != kHoursMinutes) text += separator + Padded(time.seconds, width);
+  return text;
+}
+
+std::string IsoText(const DateRecord& date, int32_t seconds) {
+  const Clock time((seconds % kSecondsPerDay + kSecondsPerDay) % kSecondsPerDay);
+  return Padded(date.year % 10000, 4) + '-' + Padded(date.month % 100, 2) + '-' +
+         Padded(date.day % 100, 2) + 'T' + Padded(time.hours, 2) + ':' + Padded(time.minutes, 2) +
+         ':' + Padded(time.seconds, 2);
+}
+
+// The places of day, month and year by the date orders of the settings.
+constexpr std::array<std::array<int8_t, 3>, 6> kPlaces = {
+    {{1, 0, 2}, {0, 1, 2}, {2, 1, 0}, {2, 0, 1}, {0, 2, 1}, {1, 2, 0}}};
+
+bool IsInCenturyWindow(int32_t year) {
+  const int32_t first = YearInCenturyWindow(gSettings.centuryPivot);
+  return year >= first && year < first + 100;
+}
+
+std::string NumericDateText(const DateRecord& date, bool fullYear) {
+  const size_t order = gSettings.dateOrder;
+  if (order >= kPlaces.size()) return {};
+  std::array<std::string, 3> parts;
+  parts[kPlaces[order][0]] = Padded(date.day, 2);
+  parts[kPlaces[order][1]] = Padded(date.month, 2);
+  parts[kPlaces[order][2]] = !fullYear && IsInCenturyWindow(date.year)
+                                 ? Padded(date.year % 100, 2)
+                                 : std::to_string(date.year);
+  const char separator = gSettings.dateSeparator;
+  return parts[0] + separator + parts[1] + separator + parts[2];
+}
+
+std::string_view Abbreviation(const Intl1Record& names, int32_t month) {
+  return PView(names.months[month - 1]).substr(0, names.abbreviationLength);
+}
+
+// June and July can have the same three letters in French.
+void TellJuneFromJuly(std::string& text, const DateRecord& date, Handle intl) {
+  const auto& names = *HPtr<Intl1Record>(intl);
+  if (date.month != 6 && date.month != 7) return;
+  if (Abbreviation(names, 6) != Abbreviation(names, 7)) return;
+  const size_t found = text.find("jui");
+  if (found == std::string::npos) return;
+  const size_t next = found + 3;
+  text.replace(next, next < text.size() && text[next] == '.' ? 1 : 0, date.month == 6 ? "n" : "l");
+}
+
+std::string DateInWords(const DateRecord& date, DateForm form, Handle intl) {
+  LongDateRec record;
+  record.year = date.year;
+  record.month = date.month;
+  record.day = date.day;
+  int64_t seconds;
+  LongDateToSeconds(record, &seconds);
+  Str255 written;
+  LongDateString(seconds, form, written, intl);
+  std::string text(PView(written));
+  if (form == kAbbreviatedDate) TellJuneFromJuly(text, date, intl ? intl : GetIntlResource(1));
+  // The system writes the last four digits of the year.
+  if (form != kShortDate && date.year > 9999 && text.size() >= 4) {
+    text.replace(text.size() - 4, 4, std::to_string(date.year));
+  }
+  return text;
+}
+
+std::string DateText(const DateRecord& date, int32_t format) {
+  if (format == kIsoDate) return IsoText(date, 0);
+  if (date.year == 0 && date.month == 0) {
+    const char separator = gSettings.dateSeparator;
+    return std::string("00") + separator + "00" + separator + "00";
+  }
+  switch (format) {
+    case kNumericDate:
+    case 4: return NumericDateText(date, false);
+    case kNumericFullYear:
+    case 15: return NumericDateText(date, true);
+    case kSystemShortDate: return DateInWords(date, kShortDate, nullptr);
+    case kSystemAbbreviatedDate: return DateInWords(date, kAbbreviatedDate, nullptr);
+    case kSystemLongDate: return DateInWords(date, kLongDate, nullptr);
+    default:
+      return DateInWords(date, format == kOurLongDate ? kLongDate : kAbbreviatedDate,
+                         GetResource("itl1"_4, kOurLongDates));
+  }
+}
+
+bool IsAfternoon(std::string_view text) {
+  const std::string mark = Word(kAfternoonMark);
+  return (!mark.empty() && text.find(mark) != std::string_view::npos) ||
+         text.find('p') != std::string_view::npos;
+}
+
+}  // namespace
+
+void NumToPString(int32_t number, PBuffer text) {
+  text.Assign(std::string_view(std::to_string(number)));
+}
+
+void LongToHexPString(uint32_t value, PBuffer text, bool withPrefix) {
+  std::string digits;
+  const size_t width = !withPrefix ? 1 : value > 0xFFFF ? 8 : 4;
+  for (; value != 0 || digits.size() < width; value >>= 4) {
+    digits.insert(digits.begin(), "0123456789ABCDEF"[value & 15]);
+  }
+  text.Assign(std::string_view(withPrefix ? "0x" + digits : digits));
+}
+
+int32_t PStringToLong(PView text) {
+  int32_t value = 0;
+  bool negative = false;
+  for (size_t i = 0; i < text.size();) {
+    const CharacterCode character = CharacterCodeAt(text, i);
+    i += character.bytes;
+    if (character.code == '-') negative = !negative;
+    if (character.code >= '0' && character.code <= '9') value = value * 10 + character.code - '0';
+  }
+  return negative ? -value : value;
+}
+
+int32_t PStringToHexLong(PView text) {
+  uint32_t value = 0;
+  for (const char c : text) {
+    if (const int32_t digit = HexDigitValue(c); digit >= 0) value = value << 4 | digit;
+  }
+  return static_cast<int32_t>(value);
+}
+
+int32_t HexDigitValue(char character) {
+  if (character >= '0' && character <= '9') return character - '0';
+  if (character >= 'A' && character <= 'F') return character - 'A' + 10;
+  if (character >= 'a' && character <= 'f') return character - 'a' + 10;
+  return -1;
+}
+
+void FormatTime(int32_t seconds, PBuffer text, int32_t format) {
+  const bool negative = seconds < 0 && format != k12HourClock && format != kIsoTime;
+  const Clock time(negative ? -seconds : seconds);
+  std::string result(negative ? "-" : "");
+  switch (format) {
+    case kTimeInWords: result += TimeInWords(time, true); break;
+    case kTimeInWordsWithoutSeconds: result += TimeInWords(time, false); break;
+    case k12HourClock: result += TimeOf12Hours(time); break;
+    case kIsoTime: result += IsoText({}, seconds); break;
+    default: result += TimeText(time, format); break;
+  }
+  text.Assign(std::string_view(result));
+}
+
+bool ParseTime(PView text, int32_t& seconds) {
+  DateRecord date;
+  if (ParseIsoDateTime(text, date, seconds)) return true;
+  const bool afternoon = IsAfternoon(text);
+  const bool morning = text.find_first_of("aA") != std::string_view::npos;
+  NumberReader reader(text);
+  int32_t hours, minutes, rest;
+  reader.NextNumber(hours);
+  reader.NextNumber(minutes);
+  reader.NextNumber(rest);
+  if (morning && hours == 12) hours = 0;
+  if (afternoon && hours >= 0 && hours < 12) hours += 12;
+  seconds = hours * 3600 + minutes * 60 + rest;
+  return minutes <= 59 && rest <= 59;
+}
+
+void FormatDate(const DateRecord& date, PBuffer text, int32_t format) {
+  text.Assign(std::string_view(DateText(date, format)));
+}
+
+DateRecord ParseDate(PView text) {
+  DateRecord date;
+  int32_t seconds;
+  if (ParseIsoDateTime(text, date, seconds)) return date;
+  NumberReader reader(text);
+  std::array<int32_t, 3> numbers;
+  for (int32_t& number : numbers) {
+    if (!reader.NextNumber(number) || number > INT16_MAX) return {};
+  }
+  const size_t order = gSettings.dateOrder;
+  if (order >= kPlaces.size()) return {};
+  const int32_t day = numbers[kPlaces[order][0]];
+  const int32_t month = numbers[kPlaces[order][1]];
+  const int32_t year = numbers[kPlaces[order][2]];
+  if (day <= 0 || month <= 0 || year < 0) return {};
+  return {static_cast<int16_t>(day), static_cast<int16_t>(month),
+          static_cast<int16_t>(year < 100 ? YearInCenturyWindow(year) : year)};
+}
+
+int32_t YearInCenturyWindow(int32_t year) {
+  return gSettings.century * 100 + year + (year < gSettings.centuryPivot ? 100 : 0);
+}
+
+bool ParseIsoDateTime(PView text, DateRecord& date, int32_t& seconds) {
+  constexpr std::string_view kForm = "0000-00-00T00:00:00";
+  date = {};
+  seconds = 0;
+  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  const bool matches =
+      std::ranges::equal(text, kForm, [&](char c, char form) {
+        return form == '0' ? isDigit(c) : c == form;
+      });
+  if (!matches) return false;
+  const auto number = [&](size_t position, size_t count) {
+    return PStringToLong(text.substr(position, count));
+  };
+  date = {static_cast<int16_t>(number(8, 2)), static_cast<int16_t>(number(5, 2)),
+          static_cast<int16_t>(number(0, 4))};
+  seconds = number(11, 2) * 3600 + number(14, 2) * 60 + number(17, 2);
+  return true;
+}
+
+void FormatIsoDateTime(const DateRecord& date, PBuffer text, int32_t seconds) {
+  text.Assign(std::string_view(IsoText(date, seconds)));
+}
+
+void BooleanToText(bool value, PBuffer text) {
+  text.Assign(std::string_view(ListText(kKeywords, value ? kTrueKeyword : kFalseKeyword)));
+}
+
+bool ParseBooleanText(PView text) {
+  return CompareTexts(text, std::string_view(ListText(kKeywords, kTrueKeyword))) == kTextsEqual;
+}
+
+}  // namespace zv
