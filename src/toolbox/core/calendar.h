@@ -21,7 +21,9 @@ inline bool EqualDates(const DateRecord& a, const DateRecord& b) { return a == b
 constexpr int32_t DateKey(const DateRecord& date) {
   return date.year * 10000 + date.month * 100 + date.day;
 }
-constexpr bool DateLess(const DateRecord& a, const DateRecord& b) { return DateKey(a) < DateKey(b); }
+constexpr bool DateLess(const DateRecord& a, const DateRecord& b) {
+  return DateKey(a) < DateKey(b);
+}
 constexpr bool DateGreater(const DateRecord& a, const DateRecord& b) { return DateLess(b, a); }
 constexpr bool DateNotAfter(const DateRecord& a, const DateRecord& b) { return !DateLess(b, a); }
 constexpr bool DateNotBefore(const DateRecord& a, const DateRecord& b) { return !DateLess(a, b); }

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "platform/file_types.h"
+#include "platform/intl_records.h"
 #include "platform/types.h"
 #include "platform/ui_types.h"
 #include "toolbox/core/processes.h"
@@ -16,6 +17,7 @@ namespace zv {
 
 class VFileStream;
 class VString;
+struct TwoByteCollation;
 
 // A file with resources: one of the platform's, or the structure of a database.
 class ResourceSource {
@@ -59,16 +61,7 @@ class StreamFile {
 // What start-up and the open database settle and all rooms read.
 struct OrderingTables {
   uint8_t classes[256];  // equal for characters that differ in case or accents alone
-  uint8_t order[256];
-};
-
-enum DateOrder : int16_t {
-  kMonthDayYear = 0,
-  kDayMonthYear = 1,
-  kYearMonthDay = 2,
-  kMonthYearDay = 3,
-  kDayYearMonth = 4,
-  kYearDayMonth = 5,
+  uint8_t order[256];    // of classes, and of the characters within one
 };
 
 enum SortMode : int16_t {
@@ -86,6 +79,7 @@ struct Settings {
   SortMode sortMode = kSortByTables;
   const OrderingTables* ordering = nullptr;  // none: the platform's order
   const OrderingTables* alternateOrdering = nullptr;
+  const TwoByteCollation* twoByteCollation = nullptr;  // none: the platform compares
   char wildcard = '@';
   bool wildcardOnlyAtEnds = false;
   PStr<31> interprocessPrefix = "<>";
@@ -94,9 +88,11 @@ struct Settings {
   char decimalSeparator = '.';
   char thousandsSeparator = ',';
   char listSeparator = ';';
-  int16_t realNoiseDigits = 0;  // 0: reals are shown in full
+  int16_t realNoiseDigits = 5;  // last digits of a real that may be noise of its conversion
   double realTolerance = 1e-6;
   uint16_t zeroDigits[3] = {'0', 0, 0};  // the zeros of the digit sets
+  // See number_format.h; the decimal point is the separator above.
+  char patternCharacters[10] = {'#', '^', '*', '0', '.', ';', ' ', '&', 0, '-'};
 
   // Dates and times.
   DateOrder dateOrder = kMonthDayYear;
@@ -116,6 +112,11 @@ struct Settings {
   OSType applicationCreator = 0;
 };
 inline Settings gSettings;
+
+// An encoded name refers to a variable of the running process by tag and offset: what to add to the
+// offset.
+using VariableBaseOfTag = int32_t (*)(uint8_t tag);
+inline constinit VariableBaseOfTag gVariableBase = [](uint8_t) { return 0; };
 
 // Objects of the toolbox, made at start-up in this order and destroyed in the reverse one.
 enum StartStep {
@@ -191,6 +192,9 @@ struct Structure {
   PStr<31> (*FieldName)(int16_t table, int16_t field) = [](int16_t, int16_t) { return PStr<31>(); };
 
   int16_t (*CurrentUser)() = []() -> int16_t { return 1; };
+
+  // ":list,item" as that text of the structure.
+  PStr<255> (*ResolveStringListReference)(PView) = [](PView) { return PStr<255>(); };
 };
 inline constinit Structure gStructure;
 

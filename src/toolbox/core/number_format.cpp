@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/bytes.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
@@ -151,7 +152,9 @@ std::string SpecialForm(std::string_view number, std::string_view pattern,
 
 // What the characters of a pattern mean, by their places in the settings.
 enum PatternCharacter { kDeleted, kBlanked, kFilling, kZero, kPoint, kSection, kBlank, kSpecial };
-char PatternCharacterOf(PatternCharacter role) { return gSettings.patternCharacters[role]; }
+char PatternCharacterOf(PatternCharacter role) {
+  return role == kPoint ? gSettings.decimalSeparator : gSettings.patternCharacters[role];
+}
 
 bool IsPlaceholder(std::string_view text, size_t position) {
   const char* const first = gSettings.patternCharacters;
@@ -253,7 +256,6 @@ class PatternFill {
   bool ExtendToDigit(Span& span) const {
     size_t digit = span.last + 1;
     while (digit < fPoint && !IsDigit(fText[digit])) ++digit;
-    if (digit == fPoint && fPoint == 0) return false;
     const size_t end = digit < fPoint ? digit : span.last + 1;
     const std::string_view passed = std::string_view(fText).substr(span.first, end - span.first);
     span.last = end - 1;
@@ -349,6 +351,20 @@ void ApplyTextFormat(PBuffer text, PView pattern) {
   const size_t first = result.find(deleted);
   if (first != std::string::npos) result.erase(first, result.rfind(deleted) + 1 - first);
   text.Assign(std::string_view(result));
+}
+
+PStr<81> ResolveNamedFormat(PView reference) {
+  const Handle formats = gStructure.GetResource("STZv"_4, 0);
+  if (!formats || reference.empty()) return {};
+  ByteReader reader(*formats, GetHandleSize(formats));
+  for (int32_t count = reader.U16(); count > 0 && reader.Ok(); --count) {
+    const std::string_view name = reader.PStringSlot(32);
+    const std::string_view format = reader.PStringSlot(82);
+    if (!reader.Ok() || CompareKeyStrings(name, reference.substr(1)) != kTextsEqual) continue;
+    if (!format.starts_with(':')) return format;
+    return gStructure.ResolveStringListReference(format.substr(0, 40));
+  }
+  return {};
 }
 
 std::string DoubleToDecimalText(double value, decform form) {

@@ -1,13 +1,13 @@
 #include "toolbox/core/text_compare.h"
 
 #include <algorithm>
+#include <array>
 #include <numeric>
 #include <optional>
 
 #include "platform/bytes.h"
 #include "platform/script_manager.h"
 #include "platform/text_utils.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/two_byte_text.h"
 
@@ -26,18 +26,13 @@ CharacterBytes BytesAt(std::string_view text, size_t offset) {
 
 // A lead byte at the very end stands alone.
 bool IsTwoByteAt(std::string_view text, size_t offset) {
-  return gSettings.twoByteScript && offset + 1 < text.size() &&
-         BytesAt(text, offset) == kFirstByte;
+  return gSettings.twoByteScript && offset + 1 < text.size() && BytesAt(text, offset) == kFirstByte;
 }
 
-bool IsSingleByteAt(std::string_view text, size_t offset) {
-  return !gSettings.twoByteScript || BytesAt(text, offset) == kSingleByte;
-}
-
-const CharacterOrder& CurrentOrder() {
-  const CharacterOrder* order = gSettings.alternateOrder ? gSettings.alternateCharacterOrder
-                                                         : gSettings.characterOrder;
-  return order ? *order : SystemCharacterOrder();
+const OrderingTables& CurrentOrder() {
+  const OrderingTables* tables =
+      gSettings.alternateOrdering ? gSettings.alternateOrdering : gSettings.ordering;
+  return tables ? *tables : SystemOrderingTables();
 }
 
 TextOrder OrderOf(int32_t comparison) {
@@ -48,12 +43,12 @@ uint8_t ByteAt(std::string_view text, size_t position) {
   return static_cast<uint8_t>(text[position]);
 }
 
-// A text against a pattern whose wildcards match any run of characters. After a wildcard, the text is
-// skipped to the next character that can go on with the pattern; when that road fails, it is taken
-// up again one character further.
+// A text against a pattern whose wildcards match any run of characters. After a wildcard, the text
+// is skipped to the next character that can go on with the pattern; when that road fails, it is
+// taken up again one character further.
 class WildcardMatch {
  public:
-  WildcardMatch(const CharacterOrder& order, std::string_view text, std::string_view pattern)
+  WildcardMatch(const OrderingTables& order, std::string_view text, std::string_view pattern)
       : fOrder(order), fText(text), fPattern(pattern) {}
 
   TextOrder Run() {
@@ -110,22 +105,24 @@ class WildcardMatch {
     return fPattern.size() >= fText.size() ? kFirstTextBefore : kFirstTextAfter;
   }
 
-  const CharacterOrder& fOrder;
+  const OrderingTables& fOrder;
   std::string_view fText, fPattern;
-  size_t fAt = 0;    // in the text
-  size_t fNext = 0;  // in the pattern
+  size_t fAt = 0;                   // in the text
+  size_t fNext = 0;                 // in the pattern
   std::optional<size_t> fWildcard;  // where the pattern goes on behind the last one
   size_t fSkippedTo = 0;
 };
 
-TextOrder WildcardCompareBytes(const CharacterOrder& order, std::string_view text,
+TextOrder WildcardCompareBytes(const OrderingTables& order, std::string_view text,
                                std::string_view pattern) {
   return WildcardMatch(order, text, pattern).Run();
 }
 
-TextOrder OrderCompareBytes(const CharacterOrder& order, std::string_view first,
+TextOrder OrderCompareBytes(const OrderingTables& order, std::string_view first,
                             std::string_view second) {
-  const auto orderAt = [&](std::string_view text, size_t i) { return order.order[ByteAt(text, i)]; };
+  const auto orderAt = [&](std::string_view text, size_t i) {
+    return order.order[ByteAt(text, i)];
+  };
   const size_t common = std::min(first.size(), second.size());
   for (size_t i = 0; i < common; ++i) {
     if (order.classes[ByteAt(first, i)] != order.classes[ByteAt(second, i)]) {
@@ -157,8 +154,8 @@ std::string WithoutSharpS(std::string_view text) {
 
 TextOrder CompareSharpSTexts(std::string_view first, std::string_view second, bool isQuery) {
   const std::string a = WithoutSharpS(first), b = WithoutSharpS(second);
-  return gSettings.alternateOrder && !isQuery ? OrderCompareBytes(CurrentOrder(), a, b)
-                                              : WildcardCompareBytes(CurrentOrder(), a, b);
+  return gSettings.alternateOrdering && !isQuery ? OrderCompareBytes(CurrentOrder(), a, b)
+                                                 : WildcardCompareBytes(CurrentOrder(), a, b);
 }
 
 TextOrder ComparePlainTexts(std::string_view first, std::string_view second) {
@@ -186,6 +183,18 @@ size_t FindWholeCharacters(std::string_view text, std::string_view pattern) {
   return found;
 }
 
+bool SortsKana() {
+  return gSettings.sortMode >= kSortOneByteKatakana && gSettings.sortMode <= kSortTwoByteHiragana;
+}
+
+TransliterationTarget KanaToSortBy() {
+  switch (gSettings.sortMode) {
+    case kSortOneByteKatakana: return kToOneByteKatakana;
+    case kSortTwoByteKatakana: return kToTwoByteKatakana;
+    default: return kToTwoByteHiragana;
+  }
+}
+
 TextOrder OneIfAbsent(bool found) { return found ? kTextsEqual : kFirstTextAfter; }
 
 // The pattern without the wildcards at its ends.
@@ -195,7 +204,7 @@ struct ScriptPattern {
   bool openEnd = false;
 
   explicit ScriptPattern(std::string_view pattern) : text(pattern) {
-    const auto isWildcard = [](char c) { return static_cast<uint8_t>(c) == gSettings.wildcard; };
+    const auto isWildcard = [](char c) { return c == gSettings.wildcard; };
     if (!text.empty() && isWildcard(text.back())) {
       openEnd = true;
       text.remove_suffix(1);
@@ -209,9 +218,9 @@ struct ScriptPattern {
 
 TextOrder MatchByCollation(std::string_view text, const ScriptPattern& pattern) {
   if (pattern.openStart) {
-    return OneIfAbsent(FindTwoByteText(text, pattern.text, {false, pattern.openEnd}) > 0);
+    return OneIfAbsent(FindTwoByteText(text, pattern.text, {true, pattern.openEnd}) > 0);
   }
-  return OrderOf(CompareTwoBytePrefix(text, pattern.text, {false, pattern.openEnd}));
+  return OrderOf(CompareTwoBytePrefix(text, pattern.text, {true, pattern.openEnd}));
 }
 
 TextOrder MatchByScriptServices(std::string_view text, const ScriptPattern& pattern) {
@@ -235,7 +244,7 @@ TextOrder CompareScriptTexts(std::string_view text, std::string_view pattern) {
   const ScriptPattern wanted(pattern);
   if (wanted.text.empty() && (wanted.openStart || wanted.openEnd)) return kTextsEqual;
   if (gSettings.twoByteCollation) return MatchByCollation(text, wanted);
-  if (!SortsKana(gSettings.sortMode)) return MatchByScriptServices(text, wanted);
+  if (!SortsKana()) return MatchByScriptServices(text, wanted);
   const std::string normalText = UpperCaseStripDiacritics(text);
   const std::string normalPattern = UpperCaseStripDiacritics(pattern);
   return MatchByScriptServices(normalText, ScriptPattern(normalPattern));
@@ -250,7 +259,7 @@ TextOrder CompareQuery(std::string_view text, std::string_view pattern) {
 }
 
 TextOrder CompareForSorting(std::string_view first, std::string_view second) {
-  if (gSettings.alternateOrder) {
+  if (gSettings.alternateOrdering) {
     return gSettings.sortMode == kSortGerman ? CompareSharpSTexts(first, second, false)
                                              : OrderCompareBytes(CurrentOrder(), first, second);
   }
@@ -258,9 +267,10 @@ TextOrder CompareForSorting(std::string_view first, std::string_view second) {
                                     : ComparePlainTexts(first, second);
 }
 
-std::string_view ViewOf(const TextInHandle& text) {
-  if (!text.text) return {};
-  return {*text.text, std::min<size_t>(text.length, GetHandleSize(text.text))};
+std::string_view ViewOf(const ZvText& text) {
+  if (!text.characters || text.length <= 0) return {};
+  return {*text.characters,
+          static_cast<size_t>(std::min<Size>(text.length, GetHandleSize(text.characters)))};
 }
 
 // The number that an encoded reference stands for.
@@ -268,18 +278,18 @@ std::optional<int32_t> NumberOfKey(std::string_view key) {
   if (key.size() != 5 || ByteAt(key, 0) > 7) return std::nullopt;
   ByteReader reader(key);
   const uint8_t tag = reader.U8();
-  return reader.S32() + gKeyBases(tag);
+  return reader.S32() + gVariableBase(tag);
 }
 
 }  // namespace
 
-const CharacterOrder& SystemCharacterOrder() {
-  static const CharacterOrder order = [] {
-    CharacterOrder made;
+const OrderingTables& SystemOrderingTables() {
+  static const OrderingTables order = [] {
+    OrderingTables made;
     std::array<uint8_t, 256> sorted;
     std::iota(sorted.begin(), sorted.end(), 0);
-    made.classes = sorted;
-    UppercaseStripDiacritics(made.classes.data(), 256, kScriptOfSystem);
+    std::ranges::copy(sorted, made.classes);
+    UppercaseStripDiacritics(made.classes, 256, kScriptOfSystem);
     const auto compare = [](uint8_t a, uint8_t b) { return CompareText(&a, &b, 1, 1); };
     std::ranges::stable_sort(sorted, [&](uint8_t a, uint8_t b) {
       const int16_t byClass = compare(made.classes[a], made.classes[b]);
@@ -291,11 +301,22 @@ const CharacterOrder& SystemCharacterOrder() {
   return order;
 }
 
+bool IsSingleByteAt(std::string_view text, size_t offset) {
+  return !gSettings.twoByteScript || BytesAt(text, offset) == kSingleByte;
+}
+
+int32_t DigitOfCharacter(int32_t code) {
+  for (const uint16_t zero : gSettings.zeroDigits) {
+    if (zero && code >= zero && code <= zero + 9) return code - zero;
+  }
+  return -1;
+}
+
 TextOrder CompareTextBytes(std::string_view first, std::string_view second, bool isQuery) {
   return isQuery ? CompareQuery(first, second) : CompareForSorting(first, second);
 }
 
-TextOrder CompareTextsInHandle(const TextInHandle& first, const TextInHandle& second) {
+TextOrder CompareTextsInHandle(const ZvText& first, const ZvText& second) {
   return CompareTextBytes(ViewOf(first), ViewOf(second), true);
 }
 
@@ -325,12 +346,11 @@ int32_t MatchTextByOrdering(std::string_view pattern, std::string_view text) {
     if (gSettings.twoByteCollation) return FindTwoByteText(text, pattern, {false, true});
     return static_cast<int32_t>(FindWholeCharacters(Normalized(text), Normalized(pattern)) + 1);
   }
-  const std::array<uint8_t, 256>& classes = CurrentOrder().classes;
-  const auto found = std::search(text.begin(), text.end(), pattern.begin(), pattern.end(),
-                                 [&](char a, char b) {
-                                   return classes[static_cast<uint8_t>(a)] ==
-                                          classes[static_cast<uint8_t>(b)];
-                                 });
+  const auto& classes = CurrentOrder().classes;
+  const auto found =
+      std::search(text.begin(), text.end(), pattern.begin(), pattern.end(), [&](char a, char b) {
+        return classes[static_cast<uint8_t>(a)] == classes[static_cast<uint8_t>(b)];
+      });
   return found == text.end() ? 0 : static_cast<int32_t>(found - text.begin()) + 1;
 }
 
@@ -342,9 +362,7 @@ void ReplaceInPascalString(PBuffer destination, PView text, PView replacement) {
   destination.Assign(std::string_view(result));
 }
 
-int32_t FirstCharacterCode(PView text) {
-  return text.empty() ? 0 : CharacterCodeAt(text, 0).code;
-}
+int32_t FirstCharacterCode(PView text) { return text.empty() ? 0 : CharacterCodeAt(text, 0).code; }
 
 CharacterCode CharacterCodeAt(std::string_view text, size_t offset) {
   if (offset >= text.size()) return {};
@@ -366,7 +384,8 @@ void TruncatePString(PBuffer text, int32_t maxLength) {
   const std::string_view all = PView(text);
   const size_t length = std::max(maxLength, 0);
   if (all.size() < length) return;
-  const bool splits = length > 0 && gSettings.twoByteScript && BytesAt(all, length - 1) == kFirstByte;
+  const bool splits =
+      length > 0 && gSettings.twoByteScript && BytesAt(all, length - 1) == kFirstByte;
   text.Assign(all.substr(0, splits ? length - 1 : length));
 }
 
@@ -419,8 +438,8 @@ std::string UpperCaseStripDiacritics(std::string_view text) {
     if (LastError == 0) result.assign(*changed, GetHandleSize(changed.get()));
   };
   transliterate(kToASCII | kToLowerCase, kFromASCII);
-  if (SortsKana(gSettings.sortMode)) {
-    transliterate(KanaOf(gSettings.sortMode), 0xF0);
+  if (SortsKana()) {
+    transliterate(KanaToSortBy(), 0xF0);
     transliterate(kToOneByteASCII, kFromASCII | kFromOneByteASCII | kFromTwoByteASCII);
   }
   return result;

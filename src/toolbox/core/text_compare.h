@@ -2,12 +2,12 @@
 // order and its sort mode, with a wildcard in queries. Positions count from 1, 0 means absent.
 #pragma once
 
-#include <array>
 #include <string>
 #include <string_view>
 
-#include "platform/memory.h"
+#include "toolbox/core/hooks.h"
 #include "toolbox/core/pstring.h"
+#include "zvvalue.h"
 
 namespace zv {
 
@@ -17,14 +17,8 @@ enum TextOrder : int16_t {
   kFirstTextBefore = 2,
 };
 
-// The class puts letters together that a query does not tell apart, as one of its bytes; `order`
-// sorts classes, and the bytes within them.
-struct CharacterOrder {
-  std::array<uint8_t, 256> classes;
-  std::array<uint8_t, 256> order;
-};
-// Case and accents folded, sorted as the user's language does.
-const CharacterOrder& SystemCharacterOrder();
+// Case and accents folded, sorted as the user's language does: for settings that name no tables.
+const OrderingTables& SystemOrderingTables();
 
 // In a query, the second text is a pattern whose wildcards match any characters; else the texts are
 // ordered for sorting, and only equal bytes are equal.
@@ -39,15 +33,11 @@ inline TextOrder CompareTextRuns(std::string_view first, std::string_view second
   return CompareTextBytes(first, second, true);
 }
 
-// A text value of the language. Without a handle it is empty.
-struct TextInHandle {
-  uint16_t length = 0;
-  Handle text = nullptr;
-};
-TextOrder CompareTextsInHandle(const TextInHandle& first, const TextInHandle& second);
+TextOrder CompareTextsInHandle(const ZvText& first, const ZvText& second);
 
-// Names may hold an encoded reference in place of a text: five bytes, a tag from 0 to 7 and a 32-bit
-// number. CompareKeyStringsNumeric orders two of those by their numbers, everything else as texts.
+// Names may hold an encoded reference in place of a text: five bytes, a tag from 0 to 7 and a
+// 32-bit number. CompareKeyStringsNumeric orders two of those by their numbers, everything else as
+// texts.
 TextOrder CompareKeyStrings(PView first, PView second);
 TextOrder CompareKeyStringsNumeric(PView first, PView second);
 
@@ -66,6 +56,10 @@ struct CharacterCode {
   int32_t bytes = 0;
 };
 CharacterCode CharacterCodeAt(std::string_view text, size_t offset);
+// False for both halves of a two-byte character.
+bool IsSingleByteAt(std::string_view text, size_t offset);
+int32_t DigitOfCharacter(int32_t code);  // -1: none
+
 // The bytes of a code without its leading zeros.
 PStr<4> FourCharCodeToPString(uint32_t code);
 

@@ -71,7 +71,7 @@ int32_t OrderOfPrimary(int32_t key) {
 }
 
 bool IsWildcardAt(std::string_view pattern, size_t position) {
-  return static_cast<uint8_t>(pattern[position]) == gSettings.wildcard &&
+  return pattern[position] == gSettings.wildcard &&
          (!gSettings.wildcardOnlyAtEnds || position == 0 || position + 1 == pattern.size());
 }
 

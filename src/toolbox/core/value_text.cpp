@@ -51,12 +51,10 @@ std::string Padded(int32_t number, size_t width) {
 
 struct Clock {
   int32_t hours, minutes, seconds;
-  explicit Clock(int32_t time)
-      : hours(time / 3600), minutes(time / 60 % 60), seconds(time % 60) {}
+  explicit Clock(int32_t time) : hours(time / 3600), minutes(time / 60 % 60), seconds(time % 60) {}
 };
 
-// Walks a text for its numbers. A digit is a character of one of the ranges of the settings, which
-// are all "0" to "9" but in two-byte scripts.
+// Walks a text for its numbers.
 class NumberReader {
  public:
   explicit NumberReader(std::string_view text) : fText(text) {}
@@ -67,10 +65,7 @@ class NumberReader {
   int32_t NextDigit() {
     const CharacterCode character = CharacterCodeAt(fText, fPosition);
     fPosition += character.bytes;
-    for (const uint16_t zero : gSettings.zeroDigits) {
-      if (character.code >= zero && character.code <= zero + 9) return character.code - zero;
-    }
-    return -1;
+    return DigitOfCharacter(character.code);
   }
 
   // The next run of digits. False: there is none.
@@ -119,8 +114,12 @@ std::string TimeText(const Clock& time, int32_t format) {
   return text;
 }
 
+int32_t TimeOfDay(int32_t seconds) {
+  return (seconds % kSecondsPerDay + kSecondsPerDay) % kSecondsPerDay;
+}
+
 std::string IsoText(const DateRecord& date, int32_t seconds) {
-  const Clock time((seconds % kSecondsPerDay + kSecondsPerDay) % kSecondsPerDay);
+  const Clock time(TimeOfDay(seconds));
   return Padded(date.year % 10000, 4) + '-' + Padded(date.month % 100, 2) + '-' +
          Padded(date.day % 100, 2) + 'T' + Padded(time.hours, 2) + ':' + Padded(time.minutes, 2) +
          ':' + Padded(time.seconds, 2);
@@ -141,9 +140,8 @@ std::string NumericDateText(const DateRecord& date, bool fullYear) {
   std::array<std::string, 3> parts;
   parts[kPlaces[order][0]] = Padded(date.day, 2);
   parts[kPlaces[order][1]] = Padded(date.month, 2);
-  parts[kPlaces[order][2]] = !fullYear && IsInCenturyWindow(date.year)
-                                 ? Padded(date.year % 100, 2)
-                                 : std::to_string(date.year);
+  parts[kPlaces[order][2]] = !fullYear && IsInCenturyWindow(date.year) ? Padded(date.year % 100, 2)
+                                                                       : std::to_string(date.year);
   const char separator = gSettings.dateSeparator;
   return parts[0] + separator + parts[1] + separator + parts[2];
 }
@@ -172,7 +170,7 @@ std::string DateInWords(const DateRecord& date, DateForm form, Handle intl) {
   LongDateToSeconds(record, &seconds);
   Str255 written;
   LongDateString(seconds, form, written, intl);
-  std::string text(PView(written));
+  std::string text{std::string_view(PView(written))};
   if (form == kAbbreviatedDate) TellJuneFromJuly(text, date, intl ? intl : GetIntlResource(1));
   // The system writes the last four digits of the year.
   if (form != kShortDate && date.year > 9999 && text.size() >= 4) {
@@ -256,7 +254,7 @@ void FormatTime(int32_t seconds, PBuffer text, int32_t format) {
   switch (format) {
     case kTimeInWords: result += TimeInWords(time, true); break;
     case kTimeInWordsWithoutSeconds: result += TimeInWords(time, false); break;
-    case k12HourClock: result += TimeOf12Hours(time); break;
+    case k12HourClock: result += TimeOf12Hours(Clock(TimeOfDay(seconds))); break;
     case kIsoTime: result += IsoText({}, seconds); break;
     default: result += TimeText(time, format); break;
   }
@@ -311,10 +309,8 @@ bool ParseIsoDateTime(PView text, DateRecord& date, int32_t& seconds) {
   date = {};
   seconds = 0;
   const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
-  const bool matches =
-      std::ranges::equal(text, kForm, [&](char c, char form) {
-        return form == '0' ? isDigit(c) : c == form;
-      });
+  const bool matches = std::ranges::equal(
+      text, kForm, [&](char c, char form) { return form == '0' ? isDigit(c) : c == form; });
   if (!matches) return false;
   const auto number = [&](size_t position, size_t count) {
     return PStringToLong(text.substr(position, count));
