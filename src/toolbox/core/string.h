@@ -14,16 +14,15 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <variant>
 
 #include "platform/core_foundation.h"
+#include "toolbox/core/formatter.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/core/string_converter.h"
 #include "toolbox/core/value.h"
 
 namespace zv {
 
-class FormatArgument;
 class ResourceSource;
 
 // Stored with strings.
@@ -270,36 +269,35 @@ class VString : public VValueSingle {
 constexpr int32_t kStoredStringEmpty = -3;
 constexpr int32_t kStoredStringTooLong = 100;
 
-// What SubstituteArgs puts into a text. A text's characters must outlive the call.
-class FormatArgument {
- public:
-  FormatArgument(int32_t number) : fValue(static_cast<int64_t>(number)) {}
-  FormatArgument(int64_t number) : fValue(number) {}
-  FormatArgument(double number) : fValue(number) {}
-  FormatArgument(const VString& text) : fValue(&text) {}
-  FormatArgument(PView text) : fValue(text) {}  // Mac set
-  FormatArgument(const char* text) : FormatArgument(PView(text)) {}
+// A string's characters in one width and set, where they lie when they are so already; else a copy.
+template <class Char>
+class TextView {
+  static constexpr bool kIsWide = sizeof(Char) == 2;
 
-  const std::variant<int64_t, double, const VString*, PView>& Value() const { return fValue; }
+ public:
+  // Of a string, converted by that string's converter.
+  explicit TextView(const VString& text, CharSet charSet = kIsWide ? kUniCharSet : kMacCharSet);
+  TextView(std::u16string_view text, CharSet to, const StringConverter& converter);
+  TextView(std::string_view text, CharSet from, CharSet to, const StringConverter& converter);
+  TextView(const TextView&) = delete;
+  TextView& operator=(const TextView&) = delete;
+
+  operator std::basic_string_view<Char>() const { return fView; }
+  bool IsValid() const { return fIsValid; }  // false, and empty: damaged UTF-8, or an unknown set
 
  private:
-  std::variant<int64_t, double, const VString*, PView> fValue;
+  void Set(std::u16string_view text, CharSet to, const StringConverter& converter);
+  void Set(std::string_view text, CharSet from, CharSet to, const StringConverter& converter);
+  void Take(const Conversion& result);
+
+  std::basic_string<Char> fCopy;
+  std::basic_string_view<Char> fView;
+  bool fIsValid = true;
 };
-
-// The 16-bit characters of any string: those of an 8-bit one are a copy.
-class UniView {
- public:
-  explicit UniView(const VString& text);
-  UniView(std::string_view text, CharSet charSet, const StringConverter& converter);
-  UniView(const UniView&) = delete;
-  UniView& operator=(const UniView&) = delete;
-
-  operator std::u16string_view() const { return fView; }
-
- private:
-  std::u16string fCopy;
-  std::u16string_view fView;
-};
+extern template class TextView<UniChar>;
+extern template class TextView<char>;
+using UniView = TextView<UniChar>;
+using ByteView = TextView<char>;
 
 // Editing, once for both widths. The storage classes give the characters and their number.
 template <class Char>
@@ -320,8 +318,9 @@ class StringOf : public VString {
  protected:
   using VString::VString;
 
-  // Appends what fits. The text may lie in the string itself.
-  bool Append(View text);
+  // Both take what fits; the text may lie in the string itself.
+  bool Append(View text) { return Splice(GetLength(), text); }
+  bool Splice(int32_t offset, View inserted);
 };
 extern template class StringOf<UniChar>;
 extern template class StringOf<char>;
@@ -494,8 +493,9 @@ class StringInHandle : public Family {
   const void* Characters() const override;
 
  private:
-  OwnedHandle fHandle;  // none while the string has always been empty
+  OwnedHandle fHandle;  // none: the string is empty
   int32_t fLength = 0;
+  int32_t fRoom = 0;  // characters that the handle holds beside the zero
 };
 extern template class StringInHandle<VUniString>;
 extern template class StringInHandle<VMacString>;
