@@ -8,6 +8,8 @@
 
 namespace zv {
 
+constexpr int kWidestDeepMap = kRowBytesMask / 4;  // pixels of 32 bits
+
 // The fields of a map of that depth and size; no pixels, no colour table.
 PixMap DescribePixMap(int depth, const Rect& bounds);
 

@@ -20,17 +20,18 @@ Answers& TheAnswers() {
       {"sys1"_4, 10},
       {"sys2"_4, 4},
       {"sys3"_4, 11},
-      {"sysv"_4, 0x1049},  // version 10.4.11; each part has one digit here
-      {"cbon"_4, 0x0160},  // version of the interface library
-      {"appr"_4, 1},       // looks of controls
-      {"apvr"_4, 0x0110},  // version of the looks
-      {"menu"_4, 1},       // menus keep properties
-      {"qdrw"_4, 1},       // drawing in colour
-      {"vm  "_4, 1},       // virtual memory
-      {"tmTE"_4, 0},       // no inline input in plain text fields
-      {"help"_4, 0},       // no help manager
-      {"sysa"_4, 2},       // processor family
-      {"mach"_4, 406},     // machine
+      {"sysv"_4, 0x1049},      // version 10.4.11; each part has one digit here
+      {"cbon"_4, 0x0160},      // version of the interface library
+      {"appr"_4, 1},           // looks of controls
+      {"apvr"_4, 0x0110},      // version of the looks
+      {"menu"_4, 1},           // menus keep properties
+      {"qdrw"_4, 1},           // drawing in colour
+      {"vm  "_4, 1},           // virtual memory
+      {"qtim"_4, 0x06000000},  // version of the still pictures
+      {"tmTE"_4, 0},           // no inline input in plain text fields
+      {"help"_4, 0},           // no help manager
+      {"sysa"_4, 2},           // processor family
+      {"mach"_4, 406},         // machine
       {"ram "_4, HostPhysicalMemory()},
       {"pgsz"_4, 4096},
   };

@@ -21,7 +21,6 @@ enum PackType : int16_t {
 
 constexpr int kShortestPackedRow = 8;    // bytes; shorter rows lie as they are
 constexpr int kLongestByteLength = 250;  // rows beyond have a length of 16 bits
-constexpr int kWidestDirect = kRowBytesMask / 4;
 
 int Width(const Rect& r) { return r.right - r.left; }
 int Height(const Rect& r) { return r.bottom - r.top; }
@@ -291,10 +290,10 @@ void WritePictureImage(ByteWriter& out, const BitMap& source, const Rect& from, 
   Rect crop;
   if (!source.baseAddr || !SectRect(&from, &source.bounds, &crop)) return;
   if (DepthOf(source) <= 8) return WriteIndexed(out, source, crop, {from, to, mode, mask});
-  if (Width(crop) <= kWidestDirect) return WriteDirect(out, source, crop, {from, to, mode, mask});
+  if (Width(crop) <= kWidestDeepMap) return WriteDirect(out, source, crop, {from, to, mode, mask});
   Rect strip = crop;
   for (; strip.left < crop.right; strip.left = strip.right) {
-    strip.right = static_cast<int16_t>(std::min<int>(strip.left + kWidestDirect, crop.right));
+    strip.right = static_cast<int16_t>(std::min<int>(strip.left + kWidestDeepMap, crop.right));
     Rect shown = strip;
     MapRect(&shown, &from, &to);
     WriteDirect(out, source, strip, {strip, shown, mode, mask});

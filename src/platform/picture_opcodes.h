@@ -62,9 +62,11 @@ enum PictureOpcode : uint16_t {
   kOpEnd = 0x00FF,
   kOpHeader = 0x0C00,
   kOpCompressedImage = 0x8200,
+  kOpUncompressedImage = 0x8201,  // an image as above behind a placement
 };
 
 constexpr uint16_t kPictureVersion2 = 0x02FF;
+constexpr uint16_t kPictureVersion1 = 0x1101;  // opcode and version, a byte each
 
 // Goes past the data of an operation that is not drawn. False: the rest can't be understood.
 bool SkipPictureData(ByteReader& data, uint16_t opcode);

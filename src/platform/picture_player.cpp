@@ -12,6 +12,7 @@
 #include "platform/draw_stored.h"
 #include "platform/fonts.h"
 #include "platform/memory.h"
+#include "platform/picture_compressed.h"
 #include "platform/picture_images.h"
 #include "platform/picture_opcodes.h"
 
@@ -241,7 +242,8 @@ bool PicturePlayer::StepText(uint16_t opcode) {
 void PicturePlayer::DrawText(Point from) {
   fTextAt = from;
   const std::string_view text = fData.PString();
-  if (text.empty()) return;
+  // Old pictures say behind a compressed image what is missing when it doesn't show.
+  if (text.empty() || fDrewCompressedImage) return;
   fPort->pen = Place(from);
   Point numerator = fNumerator, denominator = fDenominator;
   Multiply(&numerator.v, &denominator.v, fBox.bottom - fBox.top, fFrame.bottom - fFrame.top);
@@ -307,15 +309,45 @@ void PicturePlayer::ReadPolygon() {
 // --- Images and comments -----------------------------------------------------------------------
 
 bool PicturePlayer::StepImage(uint16_t opcode) {
-  if (opcode != kOpBits && opcode != kOpBits + 1 &&
-      (opcode < kOpPackedBits || opcode > kOpDirectBits + 1))
-    return false;
+  switch (opcode) {
+    case kOpBits:
+    case kOpBits + 1:
+    case kOpPackedBits:
+    case kOpPackedBits + 1:
+    case kOpDirectBits:
+    case kOpDirectBits + 1: DrawImage(fData, opcode); return true;
+    case kOpCompressedImage: DrawCompressedImage(); return true;
+    case kOpUncompressedImage: {
+      ByteReader data = fData.Block(fData.U32());
+      SkipImagePlacement(data);
+      DrawImage(data, data.U16());
+      return true;
+    }
+    default: return false;
+  }
+}
+
+void PicturePlayer::DrawImage(ByteReader& data, uint16_t opcode) {
   PictureImage image;
-  if (!ReadPictureImage(fData, opcode, &image)) return true;
+  if (!ReadPictureImage(data, opcode, &image)) return;
   if (image.mask) Place(image.mask.get());
   const Rect to = Place(image.to);
   DrawCallBits(fPort, &image.image->Map(), &image.from, &to, image.mode, image.mask.get());
-  return true;
+}
+
+void PicturePlayer::DrawCompressedImage() {
+  const CompressedImage image = ReadCompressedImage(fData.Block(fData.U32()));
+  const Rect to = Place(image.to);
+  if (!image.image) {
+    const DrawState state = DrawSaveState(fPort);
+    PenNormal();
+    fPort->fore = {0x8000, 0x8000, 0x8000};
+    CallProcedure(&CQDProcs::rect, StdRect, kVerbFrame, &to);
+    return DrawRestoreState(fPort, state);
+  }
+  if (image.mask) Place(image.mask.get());
+  DrawPixelImage(fPort, *image.image, image.from, to, image.mode, image.mask.get());
+  fDrewCompressedImage = true;
 }
 
 void PicturePlayer::DrawComment(bool hasData) {

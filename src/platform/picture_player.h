@@ -20,6 +20,8 @@ class PicturePlayer {
   bool StepState(uint16_t opcode);
   bool StepText(uint16_t opcode);
   bool StepImage(uint16_t opcode);
+  void DrawImage(ByteReader& data, uint16_t opcode);
+  void DrawCompressedImage();
   void DrawLine(Point from, Point to);
   void DrawText(Point from);
   void DrawShape(uint16_t opcode);
@@ -53,6 +55,7 @@ class PicturePlayer {
   };
   std::unique_ptr<Polygon*, PolygonDeleter> fLastPolygon;
   OwnedRegion fLastRegion;
+  bool fDrewCompressedImage = false;
 };
 
 }  // namespace zv

@@ -8,6 +8,7 @@
 #include "platform/draw_region.h"
 #include "platform/fonts.h"
 #include "platform/memory.h"
+#include "platform/picture_compressed.h"
 #include "platform/picture_images.h"
 #include "platform/picture_opcodes.h"
 #include "platform/quickdraw_text.h"
@@ -109,7 +110,15 @@ void PictureRecorder::Bits(CGrafPtr port, const BitMap& source, const Rect& from
   WritePlace(port);
   WriteHighlight(port, mode);
   if (fBytes.Size() & 1) fBytes.U8(0);
-  WritePictureImage(fBytes, source, from, to, mode, mask);
+  if (!WriteAsJpeg(source, from, to, mode, mask))
+    WritePictureImage(fBytes, source, from, to, mode, mask);
+}
+
+// Of the size that `to` has.
+void PictureRecorder::Jpeg(CGrafPtr port, std::string_view jpeg, const Rect& to) {
+  WritePlace(port);
+  if (fBytes.Size() & 1) fBytes.U8(0);
+  WriteCompressedJpeg(fBytes, jpeg, to.right - to.left, to.bottom - to.top, to, kSrcCopy, nullptr);
 }
 
 void PictureRecorder::Text(CGrafPtr port, const uint8_t* text, int length, Point numerator,
@@ -229,6 +238,25 @@ void PictureRecorder::WriteText(CGrafPtr port) {
   ChangeNumber(kOpTextSize, fWritten.text.size, text.size);
   Change(kOpSpaceExtra, fWritten.text.spaceExtra, text.spaceExtra,
          [&] { fBytes.U32(text.spaceExtra); });
+}
+
+// Other modes and images of two colours need their exact pixels.
+bool PictureRecorder::WriteAsJpeg(const BitMap& source, const Rect& from, const Rect& to, int mode,
+                                  RgnHandle mask) {
+  constexpr int kShortestSide = 16;
+  const int width = from.right - from.left, height = from.bottom - from.top;
+  if (fJpegQuality < 0 || DepthOf(source) == 1 || (mode != kSrcCopy && mode != kDitherCopy) ||
+      std::min(width, height) < kShortestSide)
+    return false;
+  const DeepPixels pixels(source, from, DeepPixels::kRead);
+  PixelImage image;
+  if (pixels.Box() != from || image.SetSize(width, height)) return false;
+  for (int v = 0; v < height; ++v)
+    std::copy_n(pixels.At(from.left, from.top + v), width, image.Row(v));
+  const std::string jpeg = WriteJpeg(image, fJpegQuality);
+  if (jpeg.empty()) return false;
+  WriteCompressedJpeg(fBytes, jpeg, width, height, to, mode, mask);
+  return true;
 }
 
 // Numbers mean another font elsewhere; the name finds it.

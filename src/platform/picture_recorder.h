@@ -25,6 +25,10 @@ class PictureRecorder : public DrawTarget {
   PictureRecorder(CGrafPtr port, PicHandle picture);
   void Finish();
 
+  // From now on images of many colours are compressed; quality from 0 to 100.
+  void CompressImages(int quality) { fJpegQuality = quality; }
+  void Jpeg(CGrafPtr port, std::string_view jpeg, const Rect& to);
+
   void Line(CGrafPtr port, Point from, Point to) override;
   void Shape(CGrafPtr port, GrafVerb verb, const DrawShape& shape) override;
   void Bits(CGrafPtr port, const BitMap& source, const Rect& from, const Rect& to, int mode,
@@ -48,6 +52,8 @@ class PictureRecorder : public DrawTarget {
   void WritePen(CGrafPtr port);
   void WriteHighlight(CGrafPtr port, int mode);
   void WriteText(CGrafPtr port);
+  bool WriteAsJpeg(const BitMap& source, const Rect& from, const Rect& to, int mode,
+                   RgnHandle mask);
   void WriteFont(int16_t font);
 
   PicHandle fPicture;
@@ -55,6 +61,7 @@ class PictureRecorder : public DrawTarget {
   PictureState fWritten;
   OwnedRegion fClip;  // null: none written yet
   Point fMapCorner;
+  int fJpegQuality = -1;  // -1: images stay as they are
 };
 
 }  // namespace zv

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
-#include <functional>
 #include <random>
 
 #include "platform/bytes.h"
@@ -15,33 +14,13 @@
 #include "platform/memory.h"
 #include "platform/quickdraw_text.h"
 #include "tests/platform/draw_world.h"
+#include "tests/platform/picture_fixture.h"
 
 namespace zv {
 namespace {
 
 constexpr RGBColor kRed{0xFFFF, 0, 0}, kBlue{0, 0, 0xFFFF};
 constexpr Rect kFrame{0, 0, 40, 60};
-
-struct PictureDeleter {
-  void operator()(Picture** picture) const { KillPicture(picture); }
-};
-using OwnedPicture = std::unique_ptr<Picture*, PictureDeleter>;
-
-OwnedPicture Record(const Rect& frame, const std::function<void()>& draw) {
-  OwnedPicture picture(OpenPicture(&frame));
-  draw();
-  ClosePicture();
-  return picture;
-}
-
-OwnedPicture PictureOf(std::string_view bytes) {
-  return OwnedPicture(reinterpret_cast<PicHandle>(NewHandleOf(bytes.data(), bytes.size())));
-}
-
-std::string_view BytesOf(const OwnedPicture& picture) {
-  auto h = reinterpret_cast<Handle>(picture.get());
-  return {*h, static_cast<size_t>(GetHandleSize(h))};
-}
 
 void DrawAllKinds() {
   const Rect rect{2, 2, 12, 16}, oval{3, 20, 15, 36}, round{4, 40, 20, 58}, arc{20, 2, 38, 20};

@@ -1,6 +1,6 @@
 // Pictures, icons and cursors from PNG files.
 
-#include "platform/png_file.h"
+#include "platform/image_codecs.h"
 
 #include <algorithm>
 #include <functional>
@@ -53,19 +53,19 @@ std::string Packed(std::string_view bytes, const RunCoding& coding) {
   return packed;
 }
 
-std::string Plane(const PngImage& image, size_t firstPixel, size_t count, int shift) {
+std::string Plane(const PixelImage& image, size_t firstPixel, size_t count, int shift) {
   std::string plane(count, '\0');
   for (size_t i = 0; i < count; ++i) plane[i] = char(image.pixels[firstPixel + i] >> shift);
   return plane;
 }
 
-void PutFrame(ByteWriter& out, const PngImage& image) {
+void PutFrame(ByteWriter& out, const PixelImage& image) {
   out.Zeros(4);
   out.U16(uint16_t(image.height));
   out.U16(uint16_t(image.width));
 }
 
-void PutPixMapFields(ByteWriter& out, const PngImage& image, int packType, int pixelType,
+void PutPixMapFields(ByteWriter& out, const PixelImage& image, int packType, int pixelType,
                      int pixelSize, int components) {
   PutFrame(out, image);
   for (const int field : {0, packType, 0, 0}) out.U16(uint16_t(field));
@@ -77,7 +77,7 @@ void PutPixMapFields(ByteWriter& out, const PngImage& image, int packType, int p
 
 // A row of a direct image: the red, green and blue planes in turn, packed. Rows of less than 8
 // bytes are stored as they are.
-void PutDirectRow(ByteWriter& out, const PngImage& image, size_t firstPixel) {
+void PutDirectRow(ByteWriter& out, const PixelImage& image, size_t firstPixel) {
   if (image.width == 1) return out.U32(image.pixels[firstPixel] & 0xFFFFFF);
   std::string planes;
   for (const int shift : {16, 8, 0}) planes += Plane(image, firstPixel, size_t(image.width), shift);
@@ -89,7 +89,7 @@ void PutDirectRow(ByteWriter& out, const PngImage& image, size_t firstPixel) {
   out.Bytes(packed);
 }
 
-std::string PictureData(const PngImage& image) {
+std::string PictureData(const PixelImage& image) {
   ByteWriter out;
   out.U16(0);
   PutFrame(out, image);
@@ -117,13 +117,13 @@ std::string PictureData(const PngImage& image) {
 }
 
 // White where the image is clear, black where it is opaque.
-PngImage MaskOf(const PngImage& image) {
-  PngImage mask = image;
+PixelImage MaskOf(const PixelImage& image) {
+  PixelImage mask = image;
   for (uint32_t& pixel : mask.pixels) pixel = 0xFF000000 | (255u - Alpha(pixel)) * 0x010101;
   return mask;
 }
 
-std::string Bits(const PngImage& image, bool (*isSet)(uint32_t)) {
+std::string Bits(const PixelImage& image, bool (*isSet)(uint32_t)) {
   const size_t width = size_t(image.width), rowBytes = (width + 15) / 16 * 2;
   std::string bits(rowBytes * size_t(image.height), '\0');
   for (size_t i = 0; i < image.pixels.size(); ++i)
@@ -133,7 +133,7 @@ std::string Bits(const PngImage& image, bool (*isSet)(uint32_t)) {
 }
 
 // At most 256 colours; finer shades fall together when there are more.
-std::vector<uint32_t> ReduceColors(PngImage& image) {
+std::vector<uint32_t> ReduceColors(PixelImage& image) {
   std::vector<uint32_t> colors;
   for (uint32_t mask = 0xFFFFFF;; mask = mask << 1 & 0xFEFEFE) {
     for (uint32_t& pixel : image.pixels) pixel = IsOpaque(pixel) ? pixel & (0xFF000000 | mask) : 0;
@@ -146,7 +146,7 @@ std::vector<uint32_t> ReduceColors(PngImage& image) {
   }
 }
 
-std::string ColorIconData(PngImage image) {
+std::string ColorIconData(PixelImage image) {
   const std::vector<uint32_t> colors = ReduceColors(image);
   const size_t width = size_t(image.width), rowBytes = (width + 1) / 2 * 2;
   const std::string mask = Bits(image, IsOpaque), bits = Bits(image, IsDark);
@@ -177,7 +177,7 @@ std::string ColorIconData(PngImage image) {
   return std::string(out.View());
 }
 
-std::string IconFamilyData(const PngImage& image) {
+std::string IconFamilyData(const PixelImage& image) {
   const bool small = image.width == 16;
   std::string planes;
   for (const int shift : {16, 8, 0})
@@ -195,15 +195,15 @@ std::string IconFamilyData(const PngImage& image) {
   return std::string(out.View());
 }
 
-PngImage ReadImage(Source& source) {
+PixelImage TakeImage(Source& source) {
   const std::string path = source.FolderOfFile() + "/" + source.TakeText();
-  PngImage image;
-  if (!ReadPng(ReadWholeFile(path), image)) throw std::runtime_error(path + ": no sound PNG file");
+  PixelImage image;
+  if (ReadImage(ReadWholeFile(path), image)) throw std::runtime_error(path + ": no sound image");
   if (image.width > 4095 || image.height > 32767) throw std::runtime_error(path + ": too large");
   return image;
 }
 
-void RequireSize(const Entry& entry, const PngImage& image, std::initializer_list<int> sizes) {
+void RequireSize(const Entry& entry, const PixelImage& image, std::initializer_list<int> sizes) {
   const bool fits = image.width == image.height &&
                     std::find(sizes.begin(), sizes.end(), image.width) != sizes.end();
   if (!fits) throw SourceError(entry.place, "the picture has the wrong size for this type");
@@ -212,7 +212,7 @@ void RequireSize(const Entry& entry, const PngImage& image, std::initializer_lis
 }  // namespace
 
 void CompilePicture(Source& source, const Entry& entry, Collection& collection) {
-  const PngImage image = ReadImage(source);
+  const PixelImage image = TakeImage(source);
   switch (entry.type) {
     case "PICT"_4: {
       entry.AddTo(collection, PictureData(image));
