@@ -6,7 +6,6 @@
 #include <memory>
 #include <string_view>
 
-#include "platform/file_types.h"
 #include "platform/intl_records.h"
 #include "platform/types.h"
 #include "platform/ui_types.h"

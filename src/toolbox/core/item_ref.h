@@ -58,6 +58,7 @@ class VItemRef : public VObject {
   void MoveToFlat(int32_t n);
   void MoveNext();
   void MovePrevious();
+  void MoveSiblingOrUp(uint32_t mode, int32_t step);
   void MoveInto();
   void MoveIntoLast();
   void MoveOut();

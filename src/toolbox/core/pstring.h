@@ -2,6 +2,7 @@
 // of the user interface are held so. Positions count from 1; what doesn't fit is cut.
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <initializer_list>
 #include <string>
@@ -61,12 +62,11 @@ struct PStr {
   unsigned char bytes[N + 1] = {};
 
   PStr() = default;
-  PStr(PView text) { PBuffer(*this).Assign(text); }
-  PStr(ConstStr255Param text) : PStr(PView(text)) {}
-  PStr(std::string_view text) : PStr(PView(text)) {}
-  PStr(const char* text) : PStr(PView(text)) {}
-  template <int M>
-  PStr(const PStr<M>& text) : PStr(PView(text)) {}
+  template <class Text>
+    requires std::convertible_to<const Text&, PView>
+  PStr(const Text& text) {
+    PBuffer(*this).Assign(text);
+  }
 
   // For calls of the platform.
   operator ConstStr255Param() const { return bytes; }

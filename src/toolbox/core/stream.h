@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 
 #include "platform/types.h"
 #include "toolbox/core/memory.h"
@@ -124,7 +125,11 @@ class VStream : public VObject {
   int16_t GetNumbers(T* values, int32_t& count);
   template <class T>
   int16_t PutNumbers(const T* values, int32_t count);
+  template <class T>
+  T Ordered(T value) const;
   bool MayTransfer(int64_t bytes);
+  int16_t Receive(void* bytes, int32_t& count);
+  int16_t Send(const void* bytes, int32_t count);
 
   int16_t fFrom = kBigEndian, fTo = kBigEndian;
   TransferProgress* fProgress = nullptr;
@@ -135,6 +140,7 @@ class VMemoryStream : public VStream {
  public:
   int64_t GetSize() const override { return fSize; }
   int64_t GetPos() const override { return fOpen && !IsHardError() ? fPosition : -1; }
+  int16_t SetPos(int64_t position) override;
   int64_t FindByte(int8_t value) const override;
   int64_t FindWord(int16_t value) const override;
   int64_t FindLong(int32_t value) const override;
@@ -166,7 +172,6 @@ class VHandleStream final : public VMemoryStream {
   int16_t DoCloseReading() override;
   int16_t DoCloseWriting(bool trim) override;
   int16_t SetSize(int64_t size) override;  // of the handle; the stream's own only when it is cut
-  int16_t SetPos(int64_t position) override;
 
  protected:
   const char* Data() const override { return *fHandle; }
@@ -176,6 +181,7 @@ class VHandleStream final : public VMemoryStream {
  private:
   int16_t Open(bool writing);
   int16_t Close();
+  bool Resize(int64_t size);
   bool Reserve(int64_t size);
 
   OwnedHandle fOwn;

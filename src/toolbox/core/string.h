@@ -260,8 +260,11 @@ class VString : public VValueSingle {
   VString(const VString&) = default;
 
   virtual const void* Characters() const = 0;
+  bool Holds(const void* text) const;  // whether it lies in this string's characters
 
  private:
+  size_t CopyOut(std::span<char> out, CharSet charSet, const StringConverter* converter) const;
+
   int32_t fMaxLength;
   Counted<StringConverter> fConverter;  // none: the default converter
 };

@@ -120,6 +120,8 @@ class VValueSingle : public VValue {};
 // form trees, which item references walk.
 class VValueMultiple : public VValue {
  public:
+  ~VValueMultiple() override;
+
   virtual int32_t GetCount() const = 0;
   int32_t GetTotalCount() const;  // with all elements of the lists below
 
@@ -139,7 +141,6 @@ class VValueMultiple : public VValue {
 
  protected:
   VValueMultiple();
-  ~VValueMultiple() override;
   VValueMultiple(const VValueMultiple& other);  // without the lists of its elements
   VValueMultiple& operator=(const VValueMultiple& other);
 
