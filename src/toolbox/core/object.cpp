@@ -37,6 +37,7 @@ int32_t VObject::Load(VStream& stream, int32_t tag) {
 int32_t VObject::Save(VHandleStream& stream, int32_t tag) const {
   if (const int16_t error = stream.DoOpenWriting()) return error;
   const int32_t writeError = WriteToStream(stream, tag);
+  if (!writeError) stream.SetSize(stream.GetPos());  // what the handle held before is longer
   const int16_t closeError = stream.DoCloseWriting(true);
   return writeError ? writeError : closeError;
 }

@@ -49,18 +49,6 @@ void SkipUnits(VStream& stream, int64_t count) {
 
 }  // namespace
 
-UniView::UniView(const VString& text) {
-  if (text.IsUnicode()) {
-    fView = {static_cast<const UniChar*>(text.GetCPointer()),
-             static_cast<size_t>(text.GetLength())};
-  } else {
-    fView = fCopy = TextToUniChars(BytesOf(text), text.GetCharSet(), text.Converter()).first;
-  }
-}
-
-UniView::UniView(std::string_view text, CharSet charSet, const StringConverter& converter)
-    : fCopy(TextToUniChars(text, charSet, converter).first), fView(fCopy) {}
-
 void VString::SetConverter(int16_t script) { fConverter = gConverterOfScript(script); }
 
 const StringConverter& VString::Converter() const {
@@ -86,18 +74,17 @@ bool VString::Holds(const void* text) const {
   return at >= start && at < start + int64_t{GetLength()} * GetCharSize();
 }
 
+// The text is converted before the old one goes: a damaged one changes nothing.
 void VString::SetChars(std::string_view text, CharSet charSet, const StringConverter* converter) {
   if (charSet == kOwnCharSet) charSet = GetCharSet();
-  if (Holds(text.data())) {
-    SetChars(std::string(text), charSet, converter);
-  } else if (charSet == GetCharSet() || (!converter && charSet != kUtf8CharSet)) {
+  if (Holds(text.data())) return SetChars(std::string(text), charSet, converter);
+  const StringConverter& with = converter ? *converter : Converter();
+  if (IsUnicode()) {
+    if (const UniView view(text, charSet, kUniCharSet, with); view.IsValid()) SetUniChars(view);
+  } else if (const ByteView view(text, charSet, GetCharSet(), with); view.IsValid()) {
     Empty();
-    AppendChars(text, charSet);
+    AppendChars(view, GetCharSet());
     SetNull(false);
-  } else if (const auto [characters, done] =
-                 TextToUniChars(text, charSet, converter ? *converter : Converter());
-             done) {
-    SetUniChars(characters, converter);
   }
 }
 
@@ -105,7 +92,7 @@ void VString::SetUniChars(std::u16string_view text, const StringConverter* conve
   if (Holds(text.data())) return SetUniChars(std::u16string(text), converter);
   Empty();
   if (converter && !IsUnicode()) {
-    AppendChars(TextFromUniChars(text, GetCharSet(), *converter), GetCharSet());
+    AppendChars(ByteView(text, GetCharSet(), *converter), GetCharSet());
   } else {
     AppendUniChars(text);
   }

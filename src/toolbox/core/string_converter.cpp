@@ -205,31 +205,6 @@ void StringConverter::ToLowerChars(std::span<UniChar> text) const {
   ChangeEach(text, LowercaseText);
 }
 
-std::pair<std::u16string, bool> TextToUniChars(std::string_view text, CharSet charSet,
-                                               const StringConverter& converter) {
-  std::u16string characters(text.size(), 0);  // no set has more characters than bytes
-  const Conversion result = converter.ToUnicode(charSet, text, characters);
-  characters.resize(result.written);
-  return {std::move(characters), result.done};
-}
-
-std::string TextFromUniChars(std::u16string_view text, CharSet charSet,
-                             const StringConverter& converter) {
-  std::string bytes(text.size() * (charSet == kUtf8CharSet ? 3 : 2), 0);
-  bytes.resize(converter.FromUnicode(charSet, text, bytes).written);
-  return bytes;
-}
-
-std::string TextToCharSet(std::string_view text, CharSet from, CharSet to,
-                          const StringConverter& converter) {
-  if (from == to) return std::string(text);
-  std::string bytes(text.size(), 0);
-  bytes.resize(
-      (from == kMacCharSet ? converter.MacToAnsi(text, bytes) : converter.AnsiToMac(text, bytes))
-          .written);
-  return bytes;
-}
-
 StringConverter& DefaultConverter() {
   if (!TheDefault()) TheDefault() = MakeCounted<StringConverter>();
   return *TheDefault();

@@ -3,9 +3,7 @@
 
 #include <cstdint>
 #include <span>
-#include <string>
 #include <string_view>
-#include <utility>
 
 #include "platform/types.h"
 #include "toolbox/core/object.h"
@@ -66,15 +64,6 @@ class StringConverter : public VObject, public IRefCountable {
 // Used by strings that have none of their own. Never missing.
 StringConverter& DefaultConverter();
 void SetDefaultConverter(Counted<StringConverter> converter);  // none: back to the Roman one
-
-// Whole texts. False: damaged UTF-8, which is converted up to the fault.
-std::pair<std::u16string, bool> TextToUniChars(std::string_view text, CharSet charSet,
-                                               const StringConverter& converter);
-std::string TextFromUniChars(std::u16string_view text, CharSet charSet,
-                             const StringConverter& converter);
-// Between the two 8-bit sets.
-std::string TextToCharSet(std::string_view text, CharSet from, CharSet to,
-                          const StringConverter& converter);
 
 // The converter of a script. The language services fill it; until then it is the default one.
 using ConverterOfScript = Counted<StringConverter> (*)(int16_t script);

@@ -4,6 +4,7 @@
 
 #include <string_view>
 
+#include "platform/clock.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/last_error.h"
@@ -69,10 +70,18 @@ class GrowZoneTest : public testing::Test {
       return 0;
     });
     gDialogHost.MemoryIsLow = [](int16_t dialog) { gAsked += std::to_string(dialog); };
+    TestClock();
     InstallGrowZone();
     TestMemoryLimit(0);
   }
-  void TearDown() override { TestMemoryLimit(-1); }
+  void TearDown() override {
+    TestMemoryLimit(-1);
+    gReserveIsHeld = false;
+    TestAdvance(600);
+    RestoreEmergencyReserve();
+    EXPECT_FALSE(ReserveReleased());
+    TestClock(nullptr);
+  }
 };
 
 TEST_F(GrowZoneTest, UsesTheReserveOnlyWhenCachesGaveTooLittle) {
