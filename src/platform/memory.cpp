@@ -273,6 +273,8 @@ void SetHandleSize(Handle h, Size size) {
 void HLock(Handle h) { ChangeState(h, 0, kLocked); }
 
 void HUnlock(Handle h) { ChangeState(h, kLocked, 0); }
+void HPurge(Handle h) { ChangeState(h, 0, kPurgeable); }
+void HNoPurge(Handle h) { ChangeState(h, kPurgeable, 0); }
 
 int8_t HGetState(Handle h) {
   const Master* master = MasterOf(h);

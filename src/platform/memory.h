@@ -32,6 +32,9 @@ void SetHandleSize(Handle h, Size size);
 // Locks don't nest: one HUnlock undoes any number of HLock.
 void HLock(Handle h);
 void HUnlock(Handle h);
+// Marks that callers set and read; nothing is ever purged.
+void HPurge(Handle h);
+void HNoPurge(Handle h);
 int8_t HGetState(Handle h);
 void HSetState(Handle h, int8_t state);
 

@@ -15,6 +15,11 @@ namespace {
 
 class Resources : public testing::Test {
  protected:
+  // Tests before this one may have opened the program's own file.
+  void SetUp() override {
+    while (CurResFile() != kSystemResFile) CloseResFile(CurResFile());
+  }
+
   static HFSUniStr255 DataFork() {
     HFSUniStr255 fork;
     FSGetDataForkName(&fork);
