@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "platform/text_encodings.h"
+#include "toolbox/core/string.h"
 
 namespace zv {
 namespace {
@@ -212,17 +213,19 @@ class Formatter {
   std::u16string fText;
 };
 
-std::u16string FromSystemEncoding(const char* text) {
-  std::u16string characters;
-  if (text) TextToUnicode(text, CFStringGetSystemEncoding(), characters);
-  return characters;
-}
-
 }  // namespace
 
 FormatArgument::FormatArgument(const UniChar* text)
     : fValue(text ? std::u16string(text) : std::u16string()) {}
-FormatArgument::FormatArgument(const char* text) : fValue(FromSystemEncoding(text)) {}
+
+FormatArgument::FormatArgument(PView text) {
+  std::u16string characters;
+  TextToUnicode(text, CFStringGetSystemEncoding(), characters);
+  fValue = std::move(characters);
+}
+
+FormatArgument::FormatArgument(const VString& text)
+    : fValue(std::u16string(std::u16string_view(UniView(text)))) {}
 
 std::u16string FormatText(std::u16string_view pattern, std::span<const FormatArgument> arguments) {
   return Formatter(pattern, arguments).Run();

@@ -10,20 +10,25 @@
 #include <variant>
 
 #include "platform/types.h"
+#include "toolbox/core/pstring.h"
 
 namespace zv {
+
+class VString;
 
 class FormatArgument {
  public:
   template <std::integral Integer>
   FormatArgument(Integer value)
       : fValue(static_cast<int64_t>(value)),
-        fUnsigned(static_cast<std::make_unsigned_t<Integer>>(value)) {}
+        fUnsigned(static_cast<uint64_t>(value) & (UINT64_MAX >> (64 - 8 * sizeof value))) {}
   FormatArgument(double value) : fValue(value) {}
   FormatArgument(std::u16string_view text) : fValue(std::u16string(text)) {}
   FormatArgument(const std::u16string& text) : fValue(text) {}
   FormatArgument(const UniChar* text);
-  FormatArgument(const char* text);  // in the system's encoding
+  FormatArgument(PView text);  // in the system's encoding
+  FormatArgument(const char* text) : FormatArgument(PView(text ? text : "")) {}
+  FormatArgument(const VString& text);
 
   const int64_t* Integer() const { return std::get_if<int64_t>(&fValue); }
   uint64_t Unsigned() const { return fUnsigned; }  // an integer's bits, in its own width

@@ -288,16 +288,23 @@ DateRecord ParseDate(PView text) {
   NumberReader reader(text);
   std::array<int32_t, 3> numbers;
   for (int32_t& number : numbers) {
-    if (!reader.NextNumber(number) || number > INT16_MAX) return {};
+    if (!reader.NextNumber(number)) return {};
   }
+  date = DateFromNumbers(numbers);
+  if (date.month && date.year < 100) {
+    date.year = static_cast<int16_t>(YearInCenturyWindow(date.year));
+  }
+  return date;
+}
+
+DateRecord DateFromNumbers(const std::array<int32_t, 3>& numbers) {
   const size_t order = gSettings.dateOrder;
   if (order >= kPlaces.size()) return {};
   const int32_t day = numbers[kPlaces[order][0]];
   const int32_t month = numbers[kPlaces[order][1]];
   const int32_t year = numbers[kPlaces[order][2]];
-  if (day <= 0 || month <= 0 || year < 0) return {};
-  return {static_cast<int16_t>(day), static_cast<int16_t>(month),
-          static_cast<int16_t>(year < 100 ? YearInCenturyWindow(year) : year)};
+  if (day < 1 || month < 1 || year < 0 || std::max({day, month, year}) > INT16_MAX) return {};
+  return {static_cast<int16_t>(day), static_cast<int16_t>(month), static_cast<int16_t>(year)};
 }
 
 int32_t YearInCenturyWindow(int32_t year) {

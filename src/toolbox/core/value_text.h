@@ -2,6 +2,7 @@
 // read is skipped, what doesn't fit is cut.
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "toolbox/core/calendar.h"
@@ -46,6 +47,9 @@ void FormatDate(const DateRecord& date, PBuffer text, int32_t format);
 // The empty date for what is none. Days and months are not held to the calendar, see IsValidDate.
 DateRecord ParseDate(PView text);
 
+// The date that three numbers mean in the user's order; the empty date for numbers below 1, or
+// below 0 for the year.
+DateRecord DateFromNumbers(const std::array<int32_t, 3>& numbers);
 // Completes a year of two digits.
 int32_t YearInCenturyWindow(int32_t year);
 

@@ -1,0 +1,161 @@
+#include "toolbox/core/number_format.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+#include "platform/bytes.h"
+#include "platform/resources.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+std::string Text(double value) {
+  PStr<80> text;
+  FormatReal(value, text);
+  return std::string(text.View());
+}
+
+std::string Formatted(PView number, PView pattern) {
+  PStr<80> text(number);
+  FormatWithPattern(text, pattern);
+  return std::string(text.View());
+}
+
+TEST(NumberFormatTest, RealsShowTheirDigitsWithoutNoise) {
+  const struct {
+    double value;
+    const char* text;
+  } cases[] = {{0, "0"},
+               {-0.0, "0"},
+               {-0.5, "-0.5"},
+               {0.3, "0.3"},
+               {0.1 + 0.2, "0.3"},
+               {0.015, "0.015"},
+               {1234567, "1234567"},
+               {100, "100"},
+               {1e15, "1000000000000000"},
+               {99.99999999999999, "100"},
+               {1.0 / 3, "0.3333333333333333148"},
+               {1.5e20, "1.50000e+20"},
+               {-1.5e-20, "-1.50000e-20"},
+               {-std::numeric_limits<double>::infinity(), "-INF"},
+               {std::nan(""), ""}};
+  for (const auto& c : cases) EXPECT_EQ(Text(c.value), c.text);
+
+  gSettings.decimalSeparator = ',';
+  EXPECT_EQ(Text(0.3), "0,3");
+  EXPECT_EQ(Text(123456789012345), "123456789012345");
+  PStr<80> text;
+  FormatReal(0.3, text, true);
+  EXPECT_EQ(text, "0.3");
+}
+
+TEST(NumberFormatTest, ReadingIsLenient) {
+  const struct {
+    const char* text;
+    double value;
+  } cases[] = {{"", 0},           {"abc", 0},          {"12 pieces", 12}, {"1.5", 1.5},
+               {"-2.5e3", -2500}, {"1.5e+20", 1.5e20}, {".", 0},          {"$1 000.50", 1000.5},
+               {"12e", 12},       {"1.2.3", 2.3}};
+  for (const auto& c : cases) EXPECT_EQ(ParseReal(c.text), c.value) << c.text;
+  gSettings.decimalSeparator = ',';
+  EXPECT_EQ(ParseReal("1,5"), 1.5);
+  EXPECT_EQ(ParseReal("1.5", true), 1.5);
+  for (const double value : {0.1, 1.0 / 3, 12345.678, -1e-7}) {
+    PStr<80> text;
+    FormatReal(value, text);
+    EXPECT_EQ(ParseReal(text), value);
+  }
+}
+
+TEST(NumberFormatTest, PatternsTakeTheDigits) {
+  const struct {
+    const char *number, *pattern, *text;
+  } cases[] = {{"5", "##0.00", "5.00"},
+               {"0.5", "#.##", ".5"},
+               {"0", "##0.00", "0.00"},
+               {"1234", "### ##0", "1 234"},
+               {"123456", "### ##0", "123 456"},
+               {"1234567", "### ##0", "<<<<<<<"},
+               {"1234", "##0", "<<<"},
+               {"100", "##0", "100"},
+               {"1000", "###,##0", "1,000"},
+               {"-5", "###", "-5"},
+               {"-12", "##0", "-12"},
+               {"-12", "##", "<<"},
+               {"-1234", "### ##0", "-1 234"},
+               {"-123", "### ##0", "-123"},
+               {"-5", "##0;(##0)", "(5)"},
+               {"5", "##0;(##0)", "5"},
+               {"0", "##0;(##0);none", "none"},
+               {"-0.5", "##0.00", "-0.50"},
+               {"12.7", "##0", "12"},
+               {"0", "###", ""},
+               {"0.5", "###", ""},
+               {"0.05", "0.0#", "0.05"},
+               {"5", "##0.^^", "5   "},
+               {"5", "^^0", "  5"},
+               {"-5", "^^^0", "  -5"},
+               {"5", "**0", "**5"},
+               {"7", "$##0 each", "$7 each"},
+               {"12", "no places", "no places"},
+               {"1.50000e+20", "##0", "1.50000e+20"},
+               {"", "##0", ""},
+               {"5", "", "5"},
+               {"5", "\1", "5"},
+               {"255", "&$", "$FF"},
+               {"255", "&$0000", "$00FF"},
+               {"255", "&x", "0x00FF"},
+               {"12.7", "&x", "0x000D"},
+               {"3661", "&/2", "01:01"},
+               {"1234.5", "&3", "1.23e+3"}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(Formatted(c.number, c.pattern), c.text) << c.number << " | " << c.pattern;
+  }
+  PStr<80> text("0.3");
+  FormatWithPattern(text, "&4", 1.0 / 3);
+  EXPECT_EQ(text, "3.333e-1");
+}
+
+TEST(NumberFormatTest, TextsFillPatternsFromTheirEnd) {
+  const struct {
+    const char *text, *pattern, *result;
+  } cases[] = {{"123456", "##-##", "34-56"},
+               {"12", "##-##", "12"},
+               {"12", "#", "12"},
+               {"5551234", "(000) 000-0000", "(000) 555-1234"},
+               {"", "##", ""}};
+  for (const auto& c : cases) {
+    PStr<80> text(c.text);
+    ApplyTextFormat(text, c.pattern);
+    EXPECT_EQ(text, c.result) << c.text << " | " << c.pattern;
+  }
+}
+
+TEST(NumberFormatTest, StoredPatternsHaveNames) {
+  static Handle stored;
+  ByteWriter formats;
+  formats.U16(3);  // one more than there are
+  for (const auto& [name, format] :
+       {std::pair("Money", "$##0.00"), std::pair("Listed", ":100,2")}) {
+    formats.PStringSlot(name, 32);
+    formats.PStringSlot(format, 82);
+  }
+  const OwnedHandle owner(NewHandleOf(formats.Data(), formats.Size()));
+  stored = owner.get();
+  gStructure.GetResource = [](ResType type, int16_t) {
+    return type == "STZv"_4 ? stored : nullptr;
+  };
+  gStructure.ResolveStringListReference = [](PView reference) {
+    return PStr<255>(reference.substr(1));
+  };
+  EXPECT_EQ(Formatted("5", "|money"), "$5.00");
+  EXPECT_EQ(ResolveNamedFormat("|Listed"), "100,2");
+  EXPECT_EQ(Formatted("5", "|other"), "5");
+}
+
+}  // namespace
+}  // namespace zv

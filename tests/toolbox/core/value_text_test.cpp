@@ -1,0 +1,143 @@
+#include "toolbox/core/value_text.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "platform/resources.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+class ValueText : public testing::Test {
+ protected:
+  void SetUp() override { ASSERT_NE(OpenProgramResources(), -1); }
+
+  static std::string Time(int32_t seconds, int32_t format) {
+    PStr<80> text;
+    FormatTime(seconds, text, format);
+    return std::string(text.View());
+  }
+  static std::string Date(const DateRecord& date, int32_t format) {
+    PStr<80> text;
+    FormatDate(date, text, format);
+    return std::string(text.View());
+  }
+  static std::string Hex(uint32_t value, bool withPrefix) {
+    PStr<31> text;
+    LongToHexPString(value, text, withPrefix);
+    return std::string(text.View());
+  }
+};
+
+TEST_F(ValueText, Numbers) {
+  EXPECT_EQ(Hex(255, true), "0x00FF");
+  EXPECT_EQ(Hex(74565, true), "0x00012345");
+  EXPECT_EQ(Hex(65536, true), "0x00010000");
+  EXPECT_EQ(Hex(0, false), "0");
+  EXPECT_EQ(PStringToHexLong("0x1F, 2"), 0x1F2);
+  EXPECT_EQ(PStringToLong("1-2"), -12);
+  EXPECT_EQ(PStringToLong("--5 apples"), 5);
+  EXPECT_EQ(PStringToLong("4294967297"), 1);
+}
+
+TEST_F(ValueText, TimesInAllForms) {
+  const struct {
+    int32_t seconds, format;
+    const char* text;
+  } cases[] = {{3661, 0, "01:01:01"},
+               {3661, 2, "01:01"},
+               {360000, 0, "100:00:00"},
+               {-90, 0, "-00:01:30"},
+               {3661, 9, "1:1:1"},
+               {7325, 3, "2 hours 2 minutes 5 seconds "},
+               {60, 3, "1 minute 0 second "},
+               {3600, 4, "1 hour 0 minute "},
+               {0, 5, "12:00 AM"},
+               {43200, 5, "12:00 PM"},
+               {82800 + 300, 5, "11:05 PM"},
+               {86400 + 7, 6, "0000-00-00T00:00:07"}};
+  for (const auto& c : cases) EXPECT_EQ(Time(c.seconds, c.format), c.text) << c.format;
+}
+
+TEST_F(ValueText, TimesAreRead) {
+  const struct {
+    const char* text;
+    int32_t seconds;
+    bool valid;
+  } cases[] = {{"2:30 pm", 52200, true}, {"2:30 PM", 52200, true},
+               {"12:15 am", 900, true},  {"12:15 PM", 44100, true},
+               {"10:75", 40500, false},  {"", 0, true},
+               {"at 7h05", 25500, true}, {"2004-03-05T01:02:03", 3723, true}};
+  for (const auto& c : cases) {
+    int32_t seconds = -1;
+    EXPECT_EQ(ParseTime(c.text, seconds), c.valid) << c.text;
+    EXPECT_EQ(seconds, c.seconds) << c.text;
+  }
+}
+
+TEST_F(ValueText, DatesInAllForms) {
+  const DateRecord date{5, 3, 2004};
+  const struct {
+    DateRecord date;
+    int32_t format;
+    const char* text;
+  } cases[] = {{date, 0, "03/05/04"},
+               {{5, 3, 1850}, 0, "03/05/1850"},
+               {{5, 3, 1930}, 0, "03/05/30"},
+               {{5, 3, 2030}, 0, "03/05/2030"},
+               {date, 7, "03/05/2004"},
+               {date, 8, "2004-03-05T00:00:00"},
+               {{0, 0, 0}, 0, "00/00/00"},
+               {date, 3, "Friday, March 5, 2004"},
+               {{5, 3, 12004}, 3, "Monday, March 5, 12004"}};
+  for (const auto& c : cases) EXPECT_EQ(Date(c.date, c.format), c.text) << c.format;
+  gSettings.dateOrder = kYearMonthDay;
+  gSettings.dateSeparator = '-';
+  EXPECT_EQ(Date(date, 7), "2004-03-05");
+}
+
+TEST_F(ValueText, DatesAreRead) {
+  gSettings.dateOrder = kDayMonthYear;
+  const struct {
+    const char* text;
+    DateRecord date;
+  } cases[] = {{"5/3/04", {5, 3, 2004}},     {"5.3.45", {5, 3, 1945}},
+               {"5/3", {0, 0, 0}},           {"0/3/2004", {0, 0, 0}},
+               {"31/2/1999", {31, 2, 1999}}, {"2004-03-05T23:00:00", {5, 3, 2004}},
+               {"5/3/70000", {0, 0, 0}},     {"5 3 0", {5, 3, 2000}}};
+  for (const auto& c : cases) EXPECT_EQ(ParseDate(c.text), c.date) << c.text;
+  gSettings.dateOrder = kYearDayMonth;
+  EXPECT_EQ(ParseDate("2004 5 3"), (DateRecord{5, 3, 2004}));
+}
+
+TEST_F(ValueText, Calendar) {
+  const struct {
+    DateRecord date;
+    bool valid;
+  } cases[] = {{{29, 2, 1900}, false}, {{29, 2, 2000}, true}, {{31, 4, 2000}, false},
+               {{1, 1, 22001}, false}, {{0, 0, 0}, true},     {{1, 13, 2000}, false}};
+  for (const auto& c : cases) EXPECT_EQ(IsValidDate(c.date), c.valid);
+  EXPECT_EQ(DateRecordToDays({1, 1, 1904}), 0);
+  EXPECT_EQ(DateRecordToDays({31, 12, 1903}), -1);
+  EXPECT_EQ(DateRecordToDays({1, 1, 2104}), 73049);  // beyond 32 bits of seconds
+  EXPECT_EQ(DaysToDateRecord(73049), (DateRecord{1, 1, 2104}));
+  EXPECT_EQ(DaysToDateRecord(0), (DateRecord{1, 1, 1904}));
+  EXPECT_TRUE(DateLess({31, 1, 2000}, {1, 2, 2000}));
+}
+
+TEST_F(ValueText, Booleans) {
+  std::string list("\0\xD7", 2);  // 215 keywords
+  for (int i = 1; i <= 213; ++i) list += '\0';
+  list += "\4True\5False";
+  AddResource(NewHandleOf(list.data(), list.size()), "STR#"_4, 8, nullptr);
+  PStr<31> text;
+  BooleanToText(true, text);
+  EXPECT_EQ(text, "True");
+  EXPECT_TRUE(ParseBooleanText("TRUE"));
+  EXPECT_FALSE(ParseBooleanText("yes"));
+}
+
+}  // namespace
+}  // namespace zv
