@@ -6,8 +6,8 @@
 #include <cmath>
 
 #include "platform/date_time.h"
-#include "platform/resources.h"
 #include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/string.h"
 #include "toolbox/core/value_text.h"
@@ -19,11 +19,7 @@ constexpr size_t kLongestNumber = 79;
 constexpr int32_t kLargestExponent = 400;  // beyond all reals
 
 constexpr int16_t kBooleanTexts = 9003;
-PStr<255> BooleanText(bool value) {
-  Str255 text;
-  GetIndString(text, kBooleanTexts, value ? 2 : 1);
-  return PView(text);
-}
+PStr<255> BooleanText(bool value) { return GetIndexedString(kBooleanTexts, value ? 2 : 1); }
 
 bool IsDigit(UniChar c) { return c >= '0' && c <= '9'; }
 bool IsExponentMark(UniChar c) { return c == 'e' || c == 'E'; }

@@ -10,6 +10,7 @@
 #include "platform/resources.h"
 #include "platform/text_utils.h"
 #include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -36,12 +37,7 @@ constexpr int16_t kFalseKeyword = 215;
 constexpr int16_t kOurLongDates = 2000;  // 'itl1'
 constexpr int32_t kSecondsPerDay = 86400;
 
-std::string ListText(int16_t list, int16_t item) {
-  Str255 text;
-  GetIndString(text, list, item);
-  return std::string(PView(text));
-}
-std::string Word(TimeWord word) { return ListText(kTimeWords, word); }
+std::string Word(TimeWord word) { return std::string(GetIndexedString(kTimeWords, word).View()); }
 
 std::string Padded(int32_t number, size_t width) {
   std::string digits = std::to_string(number);
@@ -333,11 +329,11 @@ void FormatIsoDateTime(const DateRecord& date, PBuffer text, int32_t seconds) {
 }
 
 void BooleanToText(bool value, PBuffer text) {
-  text.Assign(std::string_view(ListText(kKeywords, value ? kTrueKeyword : kFalseKeyword)));
+  text.Assign(GetIndexedString(kKeywords, value ? kTrueKeyword : kFalseKeyword));
 }
 
 bool ParseBooleanText(PView text) {
-  return CompareTexts(text, std::string_view(ListText(kKeywords, kTrueKeyword))) == kTextsEqual;
+  return CompareTexts(text, GetIndexedString(kKeywords, kTrueKeyword)) == kTextsEqual;
 }
 
 }  // namespace zv

@@ -1,0 +1,33 @@
+// Small questions and messages to the user, in forms of the application.
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+
+#include "platform/ui_types.h"
+#include "toolbox/core/formatter.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+// All answer false when the user cancels, when the form can't be shown, and when the process has to
+// end.
+
+void Alert(PView message);
+bool AlertOK(WindowRef parent, PView message);
+// The message is an item of a 'STR#' list with arguments, see VString::SubstituteArgs.
+bool AlertFormat(WindowRef parent, int16_t list, int16_t item,
+                 std::initializer_list<FormatArgument> arguments);
+bool ConfirmDialog(WindowRef parent);
+
+// The text as it stands when the dialog ends; AskText begins with an empty one.
+bool AskTextDialog(PView prompt, PBuffer text, WindowRef parent);
+bool AskText(PView prompt, PBuffer text, WindowRef parent);
+
+// In the system's own alert, for moments when forms can't be opened.
+void StandardAlertMessage(PView message);
+
+// From a 'DLOG' resource, or from the variant of it for large screens: its number + 6000 or + 5000.
+DialogRef GetNewDialogCentered(int16_t id, void* storage, WindowRef behind, bool hidden = false);
+
+}  // namespace zv

@@ -1,0 +1,34 @@
+// What is put back as it was at the end of a scope. None of these may live across a yield: the
+// process could end there.
+#pragma once
+
+#include "platform/draw_port.h"
+#include "platform/resources.h"
+
+namespace zv {
+
+class StPort {
+ public:
+  StPort() { GetPort(&fBefore); }
+  explicit StPort(CGrafPtr port) : StPort() { SetPort(port); }
+  ~StPort() { SetPort(fBefore); }
+  StPort(const StPort&) = delete;
+  StPort& operator=(const StPort&) = delete;
+
+ private:
+  CGrafPtr fBefore;
+};
+
+// The resource file where searches begin.
+class StResFile {
+ public:
+  explicit StResFile(int16_t file) : fBefore(CurResFile()) { UseResFile(file); }
+  ~StResFile() { UseResFile(fBefore); }
+  StResFile(const StResFile&) = delete;
+  StResFile& operator=(const StResFile&) = delete;
+
+ private:
+  int16_t fBefore;
+};
+
+}  // namespace zv
