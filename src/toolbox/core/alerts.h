@@ -27,7 +27,4 @@ bool AskText(PView prompt, PBuffer text, WindowRef parent);
 // In the system's own alert, for moments when forms can't be opened.
 void StandardAlertMessage(PView message);
 
-// From a 'DLOG' resource, or from the variant of it for large screens: its number + 6000 or + 5000.
-DialogRef GetNewDialogCentered(int16_t id, void* storage, WindowRef behind, bool hidden = false);
-
 }  // namespace zv

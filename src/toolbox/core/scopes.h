@@ -1,5 +1,5 @@
-// What is put back as it was at the end of a scope. None of these may live across a yield: the
-// process could end there.
+// What is put back as it was at the end of a scope. Each process has its own current port and
+// resource file, so both may live across a yield.
 #pragma once
 
 #include "platform/draw_port.h"

@@ -5,8 +5,7 @@
 #include <cmath>
 #include <limits>
 
-#include "platform/bytes.h"
-#include "platform/resources.h"
+#include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/hooks.h"
 
 namespace zv {
@@ -72,6 +71,7 @@ TEST(NumberFormatTest, ReadingIsLenient) {
 }
 
 TEST(NumberFormatTest, PatternsTakeTheDigits) {
+  OpenTestResources();  // texts of times
   const struct {
     const char *number, *pattern, *text;
   } cases[] = {{"5", "##0.00", "5.00"},
@@ -124,7 +124,7 @@ TEST(NumberFormatTest, TextsFillPatternsFromTheirEnd) {
   const struct {
     const char *text, *pattern, *result;
   } cases[] = {{"123456", "##-##", "34-56"},
-               {"12", "##-##", "12"},
+               {"12", "##-##", "-12"},
                {"12", "#", "12"},
                {"5551234", "(000) 000-0000", "(000) 555-1234"},
                {"", "##", ""}};

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <string>
+#include <vector>
 
-#include "platform/resources.h"
+#include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/hooks.h"
 
 namespace zv {
@@ -14,74 +16,84 @@ std::string Mac(const VString& text) {
   return std::string(std::string_view(ByteView(text, kMacCharSet)));
 }
 
-// The same on every class.
-template <class String>
-class StringEditing : public testing::Test {};
-using StringClasses =
-    testing::Types<VStr<31>, VText, VMacStr<31>, VMacText, VAnsiStr<31>, VAnsiText>;
-TYPED_TEST_SUITE(StringEditing, StringClasses);
-
-TYPED_TEST(StringEditing, KeepsWhatIsAsked) {
-  TypeParam text("abcdef");
-  text.KeepSubString(3, 10);
-  EXPECT_EQ(Mac(text), "cdef");
-  text.KeepSubString(7, 1);
-  EXPECT_TRUE(text.IsEmpty());
-  EXPECT_FALSE(text.IsNull());
-
-  text = VText("abcd");
-  EXPECT_TRUE(text.Replace(VStr<8>("XYZ"), 2, 2));
-  EXPECT_EQ(Mac(text), "aXYZd");
-  text.Remove(4, 100);
-  EXPECT_EQ(Mac(text), "aXY");
-  text.Remove(-5, 1);
-  EXPECT_EQ(Mac(text), "XY");
-  EXPECT_TRUE(text.Insert(VMacStr<8>("12"), 99));
-  EXPECT_TRUE(text.InsertUniChar(u'\u00E9', 1));
-  EXPECT_EQ(Mac(text), "\x8EXY12");
-  EXPECT_EQ(text.GetCharAt(1), u'\u00E9');
-  EXPECT_EQ(text.GetCharAt(0), 0);
-  EXPECT_EQ(text.GetCharAt(6), 0);
-  text.SetCharAt(1, 'e');
-  text.SetCharAt(6, 'e');
-  EXPECT_EQ(Mac(text), "eXY12");
+// An empty string of each class.
+std::vector<std::unique_ptr<VString>> AllKinds() {
+  std::vector<std::unique_ptr<VString>> strings;
+  for (int32_t kind = kStringInPlace; kind <= kAnsiStringInHandle; ++kind) {
+    strings.push_back(VString::NewStringOfKind(kind));
+  }
+  return strings;
 }
 
-TYPED_TEST(StringEditing, TakesItself) {
-  TypeParam text("abc");
-  text = text;
-  EXPECT_TRUE(text.AppendString(text));
-  EXPECT_TRUE(text.Insert(text, 2));
-  EXPECT_EQ(Mac(text), "aabcabcbcabc");
-  EXPECT_TRUE(text.Replace(text, 1, 11));
-  EXPECT_EQ(Mac(text), "aabcabcbcabcc");
-  text.ReplaceAll(text, text);
-  EXPECT_EQ(Mac(text), "aabcabcbcabcc");
+TEST(StringTest, KeepsWhatIsAsked) {
+  for (const auto& text : AllKinds()) {
+    text->FromCString("abcdef");
+    text->KeepSubString(3, 10);
+    EXPECT_EQ(Mac(*text), "cdef");
+    text->KeepSubString(7, 1);
+    EXPECT_TRUE(text->IsEmpty());
+    EXPECT_FALSE(text->IsNull());
+
+    text->FromCString("abcd");
+    EXPECT_TRUE(text->Replace(VStr<8>("XYZ"), 2, 2));
+    EXPECT_EQ(Mac(*text), "aXYZd");
+    text->Remove(4, 100);
+    EXPECT_EQ(Mac(*text), "aXY");
+    text->Remove(-5, 1);
+    EXPECT_EQ(Mac(*text), "XY");
+    EXPECT_TRUE(text->Insert(VMacStr<8>("12"), 99));
+    EXPECT_TRUE(text->InsertUniChar(u'\u00E9', 1));
+    EXPECT_EQ(Mac(*text), "\x8EXY12");
+    EXPECT_EQ(text->GetCharAt(1), u'\u00E9');
+    EXPECT_EQ(text->GetCharAt(0), 0);
+    EXPECT_EQ(text->GetCharAt(6), 0);
+    text->SetCharAt(1, 'e');
+    text->SetCharAt(6, 'e');
+    EXPECT_EQ(Mac(*text), "eXY12");
+  }
 }
 
-TYPED_TEST(StringEditing, Finds) {
-  const TypeParam text("abcabC");
-  EXPECT_EQ(text.Find(VText("BC"), 3), 5);
-  EXPECT_EQ(text.Find(VText("bc"), 3, true), 0);
-  EXPECT_EQ(text.Find(VText(""), 3), 3);
-  EXPECT_EQ(text.Find(VText("abcabCd")), 0);
-  EXPECT_EQ(text.FindUniChar('b', 6, true), 5);
-  EXPECT_EQ(text.FindUniChar('b', 3), 5);
-  EXPECT_EQ(text.FindUniChar('b', 7, true), 0);
-  EXPECT_TRUE(text.BeginsWith(VText("AB")));
-  EXPECT_TRUE(text.EndsWith(VText("bc")));
-  EXPECT_FALSE(text.EndsWith(VText("0123456789")));
+TEST(StringTest, TakesItself) {
+  for (const auto& text : AllKinds()) {
+    text->FromCString("abc");
+    text->FromString(*text);
+    EXPECT_TRUE(text->AppendString(*text));
+    EXPECT_TRUE(text->Insert(*text, 2));
+    EXPECT_EQ(Mac(*text), "aabcabcbcabc");
+    EXPECT_TRUE(text->Replace(*text, 1, 11));
+    EXPECT_EQ(Mac(*text), "aabcabcbcabcc");
+    text->ReplaceAll(*text, *text);
+    EXPECT_EQ(Mac(*text), "aabcabcbcabcc");
+  }
 }
 
-TYPED_TEST(StringEditing, ChangesCaseAndClones) {
-  TypeParam text("caf\x8E");
-  const std::unique_ptr<VValue> copy = text.Clone();
-  text.ToUpper();
-  EXPECT_EQ(Mac(text), "CAF\x83");
-  text.ToLower();
-  EXPECT_EQ(Mac(text), "caf\x8E");
-  text.Empty();
-  EXPECT_EQ(Mac(static_cast<const VString&>(*copy)), "caf\x8E");
+TEST(StringTest, Finds) {
+  for (const auto& text : AllKinds()) {
+    text->FromCString("abcabC");
+    EXPECT_EQ(text->Find(VText("BC"), 3), 5);
+    EXPECT_EQ(text->Find(VText("bc"), 3, true), 0);
+    EXPECT_EQ(text->Find(VText(""), 3), 3);
+    EXPECT_EQ(text->Find(VText("abcabCd")), 0);
+    EXPECT_EQ(text->FindUniChar('b', 6, true), 5);
+    EXPECT_EQ(text->FindUniChar('b', 3), 5);
+    EXPECT_EQ(text->FindUniChar('b', 7, true), 0);
+    EXPECT_TRUE(text->BeginsWith(VText("AB")));
+    EXPECT_TRUE(text->EndsWith(VText("bc")));
+    EXPECT_FALSE(text->EndsWith(VText("0123456789")));
+  }
+}
+
+TEST(StringTest, ChangesCaseAndClones) {
+  for (const auto& text : AllKinds()) {
+    text->FromCString("caf\x8E");
+    const std::unique_ptr<VValue> copy = text->Clone();
+    text->ToUpper();
+    EXPECT_EQ(Mac(*text), "CAF\x83");
+    text->ToLower();
+    EXPECT_EQ(Mac(*text), "caf\x8E");
+    text->Empty();
+    EXPECT_EQ(Mac(static_cast<const VString&>(*copy)), "caf\x8E");
+  }
 }
 
 TEST(StringTest, FixedStringsAreCutAtTheirCapacity) {
@@ -238,7 +250,7 @@ TEST(StringTest, CrossesToHandles) {
   }
 }
 
-class TestResources : public ResourceSource {
+class TestResources final : public ResourceSource {
  public:
   int16_t GetIDByName(ResType, const VString& name) override {
     return name.EqualsCString("known") ? 7 : -1;
@@ -363,7 +375,7 @@ TEST_F(StringNumbers, Layouts) {
 }
 
 TEST_F(StringNumbers, ValuesAsText) {
-  ASSERT_NE(OpenProgramResources(), -1);
+  OpenTestResources();
   VText text;
   text.FromBoolean(true);
   EXPECT_EQ(Mac(text), "True");

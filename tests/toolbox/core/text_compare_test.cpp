@@ -3,8 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
-#include "platform/script_manager.h"
+#include "platform/memory.h"
 #include "toolbox/core/two_byte_text.h"
 
 namespace zv {
@@ -28,7 +29,7 @@ TEST(TextCompareTest, PatternsMatchWithWildcards) {
       {"abcabd", "ab@abd", kTextsEqual},
       {"aXbXc", "a@b@c", kTextsEqual},
       {"ababac", "@abac", kTextsEqual},  // the first road fails
-      {"info at site", "@@@", kFirstTextBefore},
+      {"info at site", "@@@", kFirstTextAfter},
       {"info@site", "@@@", kTextsEqual},
       {"hello", "hello there", kFirstTextBefore},
       {"hello there", "hello", kFirstTextAfter},

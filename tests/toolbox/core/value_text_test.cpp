@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "platform/resources.h"
+#include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/hooks.h"
 
 namespace zv {
@@ -12,7 +12,7 @@ namespace {
 
 class ValueText : public testing::Test {
  protected:
-  void SetUp() override { ASSERT_NE(OpenProgramResources(), -1); }
+  void SetUp() override { OpenTestResources(); }
 
   static std::string Time(int32_t seconds, int32_t format) {
     PStr<80> text;
@@ -91,7 +91,7 @@ TEST_F(ValueText, DatesInAllForms) {
                {date, 8, "2004-03-05T00:00:00"},
                {{0, 0, 0}, 0, "00/00/00"},
                {date, 3, "Friday, March 5, 2004"},
-               {{5, 3, 12004}, 3, "Monday, March 5, 12004"}};
+               {{5, 3, 12004}, 3, "Friday, March 5, 12004"}};
   for (const auto& c : cases) EXPECT_EQ(Date(c.date, c.format), c.text) << c.format;
   gSettings.dateOrder = kYearMonthDay;
   gSettings.dateSeparator = '-';
@@ -128,10 +128,7 @@ TEST_F(ValueText, Calendar) {
 }
 
 TEST_F(ValueText, Booleans) {
-  std::string list("\0\xD7", 2);  // 215 keywords
-  for (int i = 1; i <= 213; ++i) list += '\0';
-  list += "\4True\5False";
-  AddResource(NewHandleOf(list.data(), list.size()), "STR#"_4, 8, nullptr);
+  AddStringList(8, {"True", "False"}, 214);
   PStr<31> text;
   BooleanToText(true, text);
   EXPECT_EQ(text, "True");

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/ui_types.h"
+
+namespace zv {
+
+// From a 'DLOG' resource, or from the variant of it for large screens: its number + 6000 or + 5000.
+DialogRef GetNewDialogCentered(int16_t id, void* storage, WindowRef behind, bool hidden = false);
+
+}  // namespace zv
