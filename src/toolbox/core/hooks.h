@@ -49,8 +49,9 @@ class StreamFile {
   virtual int32_t GetData(void* bytes, int32_t& count) = 0;  // 200: fewer bytes were there
   virtual int32_t PutData(const void* bytes, int32_t count) = 0;
 
-  // The one stream that writes the file; the file flushes it before it reads. 202: another one
-  // does.
+  // The one stream that writes the file, if any. The file flushes it before it reads, and answers
+  // its size. Attaching none always works; 202: another one is attached.
+  virtual VFileStream* AttachedStream() = 0;
   virtual int32_t AttachStream(VFileStream* stream) = 0;
 
  protected:
