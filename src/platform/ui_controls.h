@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/draw_types.h"
+#include "platform/ui_lists.h"
 #include "platform/ui_types.h"
 
 namespace zv {
@@ -15,7 +16,6 @@ enum ControlDefinition : int16_t {
   kCheckBoxWindowFontProc = 9,
   kRadioButtonWindowFontProc = 10,
   kScrollBarProc = 16,
-  kListBoxProc = 352,
   kThemePushButtonProc = 368,
   kThemeScrollBarProc = 384,
   kThemeLiveScrollBarProc = 386,
@@ -46,6 +46,11 @@ inline const ControlActionUPP kOwnControlAction = reinterpret_cast<ControlAction
 ControlRef NewControl(WindowRef window, const Rect* bounds, ConstStr255Param title, Boolean visible,
                       int16_t value, int16_t minimum, int16_t maximum, int16_t definition,
                       intptr_t refCon);
+// A list in a frame, which takes the keyboard focus; see ui_lists.h. It has one column, no rows and
+// a vertical scroll bar.
+ControlRef NewListBox(WindowRef window, const Rect* bounds, Point cellSize, ListDrawerUPP drawer,
+                      Boolean visible);
+ListRef GetListBoxList(ControlRef control);  // null for other controls
 void DisposeControl(ControlRef control);
 void KillControls(WindowRef window);
 Boolean IsValidControlHandle(ControlRef control);
@@ -101,6 +106,8 @@ intptr_t GetControlReference(ControlRef control);
 void SetControlReference(ControlRef control, intptr_t refCon);
 void SetControlAction(ControlRef control, ControlActionUPP action);
 ControlActionUPP GetControlAction(ControlRef control);
+// Sent, when not 0, by a click that the window's standard handler tracked.
+void SetControlCommandID(ControlRef control, uint32_t commandID);
 
 // The active control under a local point, and its part.
 int16_t FindControl(Point local, WindowRef window, ControlRef* control);

@@ -75,6 +75,17 @@ void DrawLabel(CGrafPtr port, std::u16string_view text, const TextStyle& style, 
   DrawLayout(port, layout, {box.left, box.top + (box.bottom - box.top - layout.Height()) / 2});
 }
 
+void DrawCaption(CGrafPtr port, std::u16string_view text, const TextStyle& style, const Rect& box,
+                 TextAlign align) {
+  const int height = box.bottom - box.top;
+  const UnicodeText source(text, style);
+  TextLayout layout;
+  layout.Build(source, {.wrapWidth = box.right - box.left, .align = align});
+  if (layout.Lines().size() < 2 || layout.Height() > height)
+    return DrawLabel(port, text, style, box, align);
+  DrawLayout(port, layout, {box.left, box.top + (height - layout.Height()) / 2});
+}
+
 int WrappedHeight(std::u16string_view text, const TextStyle& style, int width) {
   if (text.empty()) return 0;
   TextLayout layout;

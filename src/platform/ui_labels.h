@@ -19,6 +19,10 @@ int LabelHeight(const TextStyle& style);
 void DrawLabel(CGrafPtr port, std::u16string_view text, const TextStyle& style, const Rect& box,
                TextAlign align = TextAlign::kLeft);
 
+// The same, but in several lines when the box has room for them.
+void DrawCaption(CGrafPtr port, std::u16string_view text, const TextStyle& style, const Rect& box,
+                 TextAlign align);
+
 // A text of several lines: measured, then drawn from the top of the box.
 int WrappedHeight(std::u16string_view text, const TextStyle& style, int width);
 void DrawWrapped(CGrafPtr port, std::u16string_view text, const TextStyle& style, const Rect& box);

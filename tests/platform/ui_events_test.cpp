@@ -36,8 +36,11 @@ TEST_F(UiEventsTest, KeysCarryCharacterAndCode) {
     intptr_t message;
     uint16_t modifiers;
   };
-  for (const Case& c : {Case{"a", 0x0061, 0}, {"cmd+shift+c", 0x0843, kCommandModifier | kShiftModifier},
-                        {"return", 0x240D, 0}, {"left", 0x7B1C, 0}, {"f1", 0x7A10, 0}}) {
+  for (const Case& c : {Case{"a", 0x0061, 0},
+                        {"cmd+shift+c", 0x0843, kCommandModifier | kShiftModifier},
+                        {"return", 0x240D, 0},
+                        {"left", 0x7B1C, 0},
+                        {"f1", 0x7A10, 0}}) {
     UiKey(c.key);
     const EventRecord record = Next(EventMaskOf(kKeyDown));
     EXPECT_EQ(record.what, kKeyDown) << c.key;
