@@ -1,6 +1,7 @@
 #include "toolbox/core/startup.h"
 
-#include "platform/process.h"
+#include <cstdlib>
+
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/string_converter.h"
 
@@ -30,7 +31,7 @@ void ToolboxInit(ZvHostCall host, int32_t dialect) {
   for (const Step& step : gSteps) {
     if (!step.start || step.start()) continue;
     gDialogHost.Note("The program can't start: memory or a part of it is missing.");
-    ExitToShell();
+    std::quick_exit(EXIT_FAILURE);
   }
 }
 
