@@ -46,7 +46,7 @@
 namespace zv {
 namespace {
 
-constexpr uint32_t kSettleTicks = 3, kLimitTicks = 600, kClickTicks = 2;
+constexpr uint32_t kSettleTicks = 3, kLimitTicks = 600, kClickTicks = 2, kHeldTicks = 12;
 constexpr int kDragSteps = 4;
 
 struct Step {
@@ -94,7 +94,10 @@ bool Feed() {
   const uint32_t now = TickCount();
   const Step& next = gScript.steps.front();
   if (now - gScript.lastStep < next.delay) return false;
-  const bool atRest = now - HostLastDrawing() >= kSettleTicks && !(gScript.busy && gScript.busy());
+  // A held button may keep the program drawing: arrows of scroll bars repeat.
+  const bool isHeld = HostNow().buttons && now - gScript.lastStep >= next.delay + kHeldTicks;
+  const bool atRest = (isHeld || now - HostLastDrawing() >= kSettleTicks) &&
+                      !(gScript.busy && gScript.busy());
   if (now - gScript.lastStep > next.limit) {
     Fail("\"" + next.name + "\" found no rest or nothing to act on");
     return false;

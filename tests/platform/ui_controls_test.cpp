@@ -137,7 +137,7 @@ TEST_F(ControlsTest, ValuesStayBetweenTheirLimits) {
 }
 
 TEST_F(ControlsTest, ArrowsRepeatWhileHeld) {
-  const ControlRef bar = Make(kThemeLiveScrollBarProc, kBar, 0, 0, 4);
+  const ControlRef bar = Make(kThemeLiveScrollBarProc, kBar, 0, 0, 1000);
   UiClick(fWindow, {145, 207});
   EXPECT_EQ(TrackPress(RecordAction), kDownButtonPart);
   EXPECT_EQ(gCalls, (std::vector<ActionCall>{{kDownButtonPart, 0}}));
@@ -145,8 +145,7 @@ TEST_F(ControlsTest, ArrowsRepeatWhileHeld) {
   SetControlAction(bar, RecordAction);
   UiRun("press @ 307 245\nidle 30\nrelease");
   EXPECT_EQ(TrackPress(kOwnControlAction), kDownButtonPart);
-  EXPECT_EQ(GetControlValue(bar), 4);
-  EXPECT_GT(gCalls.size(), 5u);
+  EXPECT_GT(GetControlValue(bar), 10);
 }
 
 TEST_F(ControlsTest, LiveThumbTellsEachValue) {
@@ -233,6 +232,24 @@ TEST_F(ControlsTest, HandlerOfDrawEventRulesTheDrawing) {
     HideControl(button);
     RemoveEventHandler(handler);
   }
+}
+
+TEST_F(ControlsTest, ErasesThroughTheProceduresOfThePort) {
+  const ControlRef button = Make(kPushButtonProc, kButton);
+  constexpr RGBColor kRed{0xFFFF, 0, 0};
+  SetPortWindowPort(fWindow);
+  RGBForeColor(&kRed);
+  PaintRect(&kButton);
+  CQDProcs procs;
+  SetStdCProcs(&procs);
+  procs.rect = [](GrafVerb, const Rect*) {};
+  SetPortGrafProcs(GetWindowPort(fWindow), &procs);
+  Draw1Control(button);
+  EXPECT_EQ(PixelAt(10, 10), 0xFF0000u);  // outside the round corner
+  EXPECT_NE(PixelAt(50, 12), 0xFF0000u);
+  SetPortGrafProcs(GetWindowPort(fWindow), nullptr);
+  Draw1Control(button);
+  EXPECT_NE(PixelAt(10, 10), 0xFF0000u);
 }
 
 TEST_F(ControlsTest, DrawsInTheCurrentPort) {
