@@ -166,6 +166,13 @@ void Place(ControlObject& control, const Rect& bounds) {
   UiRedrawControl(control);
 }
 
+// Nothing for stale references.
+template <class T>
+T Read(ControlRef control, T ControlObject::*field) {
+  const ControlObject* known = UiLiveControl(control);
+  return known ? known->*field : T{};
+}
+
 // Brings the value back between its limits after `change`, and shows what is different.
 template <class Change>
 void ChangeNumbers(ControlRef control, Change change) {
@@ -178,6 +185,13 @@ void ChangeNumbers(ControlRef control, Change change) {
   change(*known);
   known->value = std::clamp(known->value, known->minimum, std::max(known->minimum, known->maximum));
   if (numbers() != before) UiRedrawControl(*known);
+}
+
+OSErr SetActive(ControlRef control, bool active) {
+  ControlObject* known = UiLiveControl(control);
+  if (!known) return kUiParamErr;
+  SetActive(*known, active);
+  return 0;
 }
 
 OSStatus SetEnabled(ControlRef control, bool enabled) {
@@ -260,10 +274,7 @@ ControlRef NewListBox(WindowRef window, const Rect* bounds, Point cellSize, List
   return control;
 }
 
-ListRef GetListBoxList(ControlRef control) {
-  const ControlObject* known = UiLiveControl(control);
-  return known ? known->list : nullptr;
-}
+ListRef GetListBoxList(ControlRef control) { return Read(control, &ControlObject::list); }
 
 void DisposeControl(ControlRef control) {
   ControlObject* known = UiLiveControl(control);
@@ -310,10 +321,7 @@ OSErr GetIndexedSubControl(ControlRef control, uint16_t index, ControlRef* out) 
   return 0;
 }
 
-WindowRef GetControlOwner(ControlRef control) {
-  const ControlObject* known = UiLiveControl(control);
-  return known ? known->window : nullptr;
-}
+WindowRef GetControlOwner(ControlRef control) { return Read(control, &ControlObject::window); }
 
 void ShowControl(ControlRef control) { SetControlVisibility(control, true, true); }
 void HideControl(ControlRef control) { SetControlVisibility(control, false, true); }
@@ -332,10 +340,7 @@ OSErr SetControlVisibility(ControlRef control, Boolean visible, Boolean draw) {
   return 0;
 }
 
-Boolean IsControlVisible(ControlRef control) {
-  const ControlObject* known = UiLiveControl(control);
-  return known && known->visible;
-}
+Boolean IsControlVisible(ControlRef control) { return Read(control, &ControlObject::visible); }
 
 void MoveControl(ControlRef control, int16_t h, int16_t v) {
   ControlObject* known = UiLiveControl(control);
@@ -357,8 +362,7 @@ void SetControlBounds(ControlRef control, const Rect* bounds) {
 }
 
 Rect* GetControlBounds(ControlRef control, Rect* out) {
-  const ControlObject* known = UiLiveControl(control);
-  *out = known ? known->bounds : Rect{};
+  *out = Read(control, &ControlObject::bounds);
   return out;
 }
 
@@ -367,34 +371,26 @@ int16_t GetControlValue(ControlRef control) {
 }
 void SetControlValue(ControlRef control, int16_t value) { SetControl32BitValue(control, value); }
 
-int32_t GetControl32BitValue(ControlRef control) {
-  const ControlObject* known = UiLiveControl(control);
-  return known ? known->value : 0;
-}
+int32_t GetControl32BitValue(ControlRef control) { return Read(control, &ControlObject::value); }
 void SetControl32BitValue(ControlRef control, int32_t value) {
   ChangeNumbers(control, [value](ControlObject& c) { c.value = value; });
 }
 
 int32_t GetControl32BitMinimum(ControlRef control) {
-  const ControlObject* known = UiLiveControl(control);
-  return known ? known->minimum : 0;
+  return Read(control, &ControlObject::minimum);
 }
 void SetControl32BitMinimum(ControlRef control, int32_t minimum) {
   ChangeNumbers(control, [minimum](ControlObject& c) { c.minimum = minimum; });
 }
 
 int32_t GetControl32BitMaximum(ControlRef control) {
-  const ControlObject* known = UiLiveControl(control);
-  return known ? known->maximum : 0;
+  return Read(control, &ControlObject::maximum);
 }
 void SetControl32BitMaximum(ControlRef control, int32_t maximum) {
   ChangeNumbers(control, [maximum](ControlObject& c) { c.maximum = maximum; });
 }
 
-int32_t GetControlViewSize(ControlRef control) {
-  const ControlObject* known = UiLiveControl(control);
-  return known ? known->viewSize : 0;
-}
+int32_t GetControlViewSize(ControlRef control) { return Read(control, &ControlObject::viewSize); }
 void SetControlViewSize(ControlRef control, int32_t size) {
   ChangeNumbers(control, [size](ControlObject& c) { c.viewSize = std::max(0, size); });
 }
@@ -419,23 +415,10 @@ void HiliteControl(ControlRef control, int16_t part) {
 
 OSStatus EnableControl(ControlRef control) { return SetEnabled(control, true); }
 OSStatus DisableControl(ControlRef control) { return SetEnabled(control, false); }
-Boolean IsControlEnabled(ControlRef control) {
-  const ControlObject* known = UiLiveControl(control);
-  return known && known->enabled;
-}
+Boolean IsControlEnabled(ControlRef control) { return Read(control, &ControlObject::enabled); }
 
-OSErr ActivateControl(ControlRef control) {
-  ControlObject* known = UiLiveControl(control);
-  if (!known) return kUiParamErr;
-  SetActive(*known, true);
-  return 0;
-}
-OSErr DeactivateControl(ControlRef control) {
-  ControlObject* known = UiLiveControl(control);
-  if (!known) return kUiParamErr;
-  SetActive(*known, false);
-  return 0;
-}
+OSErr ActivateControl(ControlRef control) { return SetActive(control, true); }
+OSErr DeactivateControl(ControlRef control) { return SetActive(control, false); }
 Boolean IsControlActive(ControlRef control) {
   const ControlObject* known = UiLiveControl(control);
   return known && known->active && UiControlsOf(known->window)->root->active;
@@ -457,8 +440,7 @@ void SetControlTitle(ControlRef control, ConstStr255Param title) {
 }
 
 void GetControlTitle(ControlRef control, StringPtr title) {
-  const ControlObject* known = UiLiveControl(control);
-  CopyToPString(known ? known->title : std::u16string(), title);
+  CopyToPString(Read(control, &ControlObject::title), title);
 }
 
 OSErr SetControlFontStyle(ControlRef control, const ControlFontStyleRec* style) {
@@ -468,10 +450,7 @@ OSErr SetControlFontStyle(ControlRef control, const ControlFontStyleRec* style) 
   return 0;
 }
 
-intptr_t GetControlReference(ControlRef control) {
-  const ControlObject* known = UiLiveControl(control);
-  return known ? known->refCon : 0;
-}
+intptr_t GetControlReference(ControlRef control) { return Read(control, &ControlObject::refCon); }
 void SetControlReference(ControlRef control, intptr_t refCon) {
   if (ControlObject* known = UiLiveControl(control)) known->refCon = refCon;
 }
@@ -480,8 +459,7 @@ void SetControlAction(ControlRef control, ControlActionUPP action) {
   if (ControlObject* known = UiLiveControl(control)) known->action = action;
 }
 ControlActionUPP GetControlAction(ControlRef control) {
-  const ControlObject* known = UiLiveControl(control);
-  return known ? known->action : nullptr;
+  return Read(control, &ControlObject::action);
 }
 
 void SetControlCommandID(ControlRef control, uint32_t commandID) {
