@@ -244,6 +244,8 @@ struct WindowHost {
   void (*Select)(WindowRef) = [](WindowRef) {};
   void (*Show)(WindowRef) = [](WindowRef) {};
   void (*SetTitle)(WindowRef, PView title) = [](WindowRef, PView) {};
+  // In the user environment, while its process lets the user work.
+  bool (*ShowsTableTitles)() = [] { return false; };
 
   void (*SetMenuBar)(int16_t index) = [](int16_t) {};  // of the running process
   int16_t (*ToolBarHeight)() = []() -> int16_t { return 0; };
