@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/draw_picture.h"
 #include "platform/draw_region.h"
+#include "platform/draw_shapes.h"
 #include "platform/draw_test.h"
 #include "platform/ui_controls.h"
 #include "tests/platform/draw_fixture.h"
@@ -61,6 +63,33 @@ TEST(ThemeButton, ContentGrowsWithTheButton) {
       ASSERT_EQ(content, larger) << kind << ' ' << size;
     }
   }
+}
+
+TEST(ThemeButton, LooksTheSameOnPagesAndInPictures) {
+  const Rect bounds{5, 5, 25, 65}, all{0, 0, 30, 70};
+  const ThemeButtonDrawInfo info{kThemeStatePressed, 0, 0};
+  const auto draw = [&] {
+    DrawThemeButton(&bounds, kThemeBevelButton, &info, nullptr, nullptr, nullptr, 0);
+  };
+  const TestWindow window(70, 30);
+  draw();
+  const uint32_t face = DrawTestPixel(window, 35, 15), edge = DrawTestPixel(window, 35, 5);
+
+  const DrawTestPage page(all);
+  SetPort(page.Port());
+  draw();
+  EXPECT_EQ(DrawTestPixel(page.Port(), 35, 15), face);
+  EXPECT_EQ(DrawTestPixel(page.Port(), 35, 5), edge);
+
+  SetPort(window);
+  const PicHandle picture = OpenPicture(&all);
+  draw();
+  ClosePicture();
+  EraseRect(&all);
+  DrawPicture(picture, &all);
+  EXPECT_EQ(DrawTestPixel(window, 35, 15), face);
+  EXPECT_EQ(DrawTestPixel(window, 35, 5), edge);
+  KillPicture(picture);
 }
 
 struct LabelCall {
