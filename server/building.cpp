@@ -1,0 +1,291 @@
+#include "server/building.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <sstream>
+
+#include "platform/clock.h"
+#include "platform/res_file.h"
+#include "server/database_text.h"
+#include "server/options.h"
+#include "server/records.h"
+#include "server/resources.h"
+#include "server/schema_records.h"
+#include "server/text_order.h"
+#include "server/users.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kNameWidth = 32;
+constexpr size_t kPasswordWidth = 16;
+
+std::string Zeros(size_t count) { return std::string(count, '\0'); }
+
+std::string Words(std::initializer_list<int> values) {
+  ByteWriter bytes;
+  for (const int value : values) bytes.U16(uint16_t(value));
+  return std::string(bytes.View());
+}
+
+// What the client looks for when it opens a structure; it would make them itself, as somebody's
+// change.
+std::vector<DatabaseText::PlainResource> UsualResources() {
+  return {
+      {"TPZv"_4, 0, Zeros(2)},                                         // project methods
+      {"DBPR"_4, 0, Words({-1, -1, -1, -1, -1, -1, -1, -1, -1, -1})},  // database methods
+      {"LIBA"_4, 0, Zeros(2)},                                         // menu bars
+      {"LIBA"_4, 1, Zeros(2)},
+      {"LiHe"_4, 0, Zeros(2)},  // help tips
+      {"Look"_4, 128, "\xFF"},
+      {"XXZv"_4, 256, Zeros(2)},
+      {"XCXC"_4, 0, Zeros(4)},  // grows with every change of the design
+      {"schd"_4, 3, Words({0, 1, 0, 2}) + Zeros(18)},
+  };
+}
+
+std::string StructureResource(const DatabaseText& text) {
+  constexpr uint8_t kUsualOptions = 0x19, kUsualMoreOptions = 0x0E, kFormat = 15;
+  StructureHeader header{};
+  header.tableCount = int16_t(text.tables.size());
+  header.options = uint8_t(kUsualOptions | text.start << 6);
+  header.moreOptions = kUsualMoreOptions;
+  header.format = header.version = kFormat;
+  header.check = 4444;
+  for (beRect* window : {&header.windows[0], &header.windows[1], &header.windows[2],
+                         &header.windows[3], &header.moreWindow})
+    *window = Rect{0, 0, -1, -1};
+  header.saveInterval = 15 * 60 * int32_t(kTicksPerSecond);
+  header.port = 8080;
+  header.sortUsers = header.startOldMethods = header.dialogLook = header.defaultLook = 1;
+  ByteWriter bytes;
+  bytes.Put(header);
+  for (size_t i = 1; i <= text.tables.size(); ++i) {
+    StructureEntry entry{};
+    entry.definition = int16_t(i);
+    bytes.Put(entry);
+  }
+  return std::string(bytes.View());
+}
+
+std::string ChoiceTable(const DatabaseText& text) {
+  constexpr size_t kEmptyTable = 50;
+  if (text.choices.empty()) return Zeros(kEmptyTable);
+  ByteWriter bytes;
+  bytes.U16(uint16_t(text.choices.size()));
+  bytes.U32(1);  // changes so far
+  for (size_t i = 0; i < text.choices.size(); ++i) {
+    bytes.PStringSlot(text.choices[i].name, kNameWidth);
+    bytes.U16(uint16_t(i + 1));
+  }
+  bytes.Zeros(4);
+  return std::string(bytes.View());
+}
+
+std::string ChoiceList(const DatabaseText::ChoiceList& list) {
+  constexpr size_t kItemTextWidth = 36, kLongestInside = 31;
+  ByteWriter bytes;
+  bytes.Zeros(36);
+  bytes.U16(0xFF01);  // users may change it
+  bytes.Zeros(6);
+  for (const std::string& item : list.items) {
+    const bool isInside = item.size() <= kLongestInside;
+    bytes.U16(1);
+    bytes.Zeros(10);
+    bytes.PStringSlot(isInside ? item : std::string(), kItemTextWidth);
+    bytes.U8(0);  // no list below it
+    bytes.U8(!isInside);
+    bytes.U16(0);
+    if (!isInside) bytes.PString(item);
+  }
+  bytes.U16(0);
+  return std::string(bytes.View());
+}
+
+// "2024-02-29" or "13:05:00".
+bool ReadThreeNumbers(const std::string& text, char separator, int& a, int& b, int& c) {
+  std::istringstream reader(text);
+  char first = 0, second = 0;
+  return reader >> a >> first >> b >> second >> c && reader.peek() == EOF && first == separator &&
+         second == separator;
+}
+
+Value ParseValue(FieldType type, const std::string& text, const std::string& place) {
+  if (text.empty()) return ConvertValue({}, type);
+  const std::string problem = place + ": \"" + text + "\" is no " + NameOfType(type);
+  int a = 0, b = 0, c = 0;
+  switch (type) {
+    case kDate:
+      if (!ReadThreeNumbers(text, '-', a, b, c)) throw TextFault(problem);
+      return DateValue({int16_t(c), int16_t(b), int16_t(a)});
+    case kTime:
+      if (!ReadThreeNumbers(text, ':', a, b, c)) throw TextFault(problem);
+      return IntegerValue(a * 3600 + b * 60 + c);
+    case kBoolean:
+      if (text != "yes" && text != "no") throw TextFault(problem);
+      return IntegerValue(text == "yes");
+    case kPicture:
+    case kBlob:
+    case kSubtable:
+      throw TextFault(place + ": a " + NameOfType(type) + " can't stand in a data file");
+    default: return ConvertValue(TextValue(text), type);
+  }
+}
+
+class Builder {
+ public:
+  Builder(Store& store, const DatabaseText& text, uint32_t date)
+      : fStore(store), fText(text), fDate(date), fResources(store), fRecords(store, fSchema) {}
+
+  void Build(const std::vector<std::string>& resourceFiles) {
+    fStore.SetMeta("name", fText.name);
+    fStore.SetMeta("order", TextOrderName());
+    PutDefinitions();
+    for (const auto& [type, id, data] : UsualResources()) Put(type, id, data);
+    for (const std::string& path : resourceFiles) TakeOver(path);
+    for (const auto& [type, id, data] : fText.resources) Put(type, id, data);
+    if (!fSchema.Read([&](ResType type, int16_t id) {
+          const auto resource = fResources.Get(kStructureFile, type, id);
+          return resource ? resource->data : std::string();
+        }))
+      throw TextFault("the structure can't be read back");
+    MakeIndexes();
+    for (const DatabaseText::Data& data : fText.data) AddRecords(data);
+    for (const Indexes::Index& index : std::vector(fRecords.GetIndexes().All()))
+      fRecords.GetIndexes().SetComplete(index.reference);
+    AddUsers();
+  }
+
+ private:
+  void Put(ResType type, int16_t id, std::string_view data) {
+    fResources.Put(kStructureFile, type, id, data, fDate);
+  }
+
+  // The indexes get the numbers that a server would give them.
+  void PutDefinitions() {
+    std::vector<DatabaseText::Table> tables = fText.tables;
+    std::vector<DatabaseText::Subtable> subtables = fText.subtables;
+    int16_t lastIndex = 0;
+    const std::function<void(TableDefinition&)> number = [&](TableDefinition& table) {
+      for (FieldDefinition& field : table.fields) {
+        if (field.attributes & kIndexed) field.index = ++lastIndex;
+        for (DatabaseText::Subtable& subtable : subtables)
+          if (field.type == kSubtable && subtable.id == field.subtable) number(subtable.definition);
+      }
+    };
+    ByteWriter names;
+    for (DatabaseText::Table& table : tables) {
+      number(table.definition);
+      names.PStringSlot(table.name, kNameWidth);
+    }
+    Put(kStructureType, 0, StructureResource(fText));
+    Put(kTableNamesType, 0, names.View());
+    for (const DatabaseText::Table& table : tables) {
+      Put(kTableType, table.definition.number, WriteTable(table.definition));
+      Put(kTableFormsType, table.definition.number, Zeros(6));
+    }
+    for (const DatabaseText::Subtable& subtable : subtables) {
+      Put(kTableType, subtable.id, WriteTable(subtable.definition));
+      Put(kTableFormsType, subtable.id, Zeros(6));
+    }
+    Put("LEZv"_4, 0, ChoiceTable(fText));
+    for (size_t i = 0; i < fText.choices.size(); ++i)
+      Put("List"_4, int16_t(i + 1), ChoiceList(fText.choices[i]));
+  }
+
+  void TakeOver(const std::string& path) {
+    ResFile file;
+    if (ReadResFile(ReadWholeFile(path), file) != 0) throw TextFault(path + ": no resource file");
+    for (const Resource& resource : file.resources) {
+      Put(resource.type, resource.id, resource.data);
+      fResources.SetName(resource.type, resource.id, resource.name);
+    }
+  }
+
+  void MakeIndexes() {
+    fSchema.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
+      if (field.index != kNoIndex && field.type != kSubtable)
+        fRecords.GetIndexes().Add(table, path, field.type, (field.attributes & kUnique) != 0);
+    });
+  }
+
+  void AddRecords(const DatabaseText::Data& data) {
+    const TableDefinition& table = fSchema.Table(data.table).fields;
+    const std::vector<std::vector<std::string>> rows = ReadDataFile(data.path);
+    std::vector<int16_t> fields;
+    for (const std::string& name : rows[0]) {
+      const auto field =
+          std::find_if(table.fields.begin(), table.fields.end(),
+                       [&](const auto& candidate) { return candidate.name == name; });
+      if (field == table.fields.end())
+        throw TextFault(data.path + ": the table has no field \"" + name + "\"");
+      fields.push_back(int16_t(field - table.fields.begin() + 1));
+    }
+    for (size_t row = 1; row < rows.size(); ++row) {
+      const std::string place = data.path + ":" + std::to_string(row + 1);
+      std::map<int16_t, Value> values;
+      for (size_t i = 0; i < fields.size(); ++i)
+        values[fields[i]] =
+            ParseValue(table.fields[size_t(fields[i]) - 1].type, rows[row][i], place);
+      const std::string stream = ChangeRecord(table, {}, values);
+      if (!fRecords.GetIndexes().Duplicates(data.table, -1, stream).empty())
+        throw TextFault(place + ": another record has the value of a unique field");
+      fRecords.NextSequence(data.table);
+      fRecords.Create(data.table, stream);
+    }
+  }
+
+  void AddUsers() {
+    Users users(fStore, Options().scramblingKey);
+    for (const DatabaseText::User& user : fText.users) {
+      UserRecord record{};
+      ByteWriter name, password;
+      name.PStringSlot(user.name, kNameWidth);
+      password.PStringSlot(users.Scramble(user.password), kPasswordWidth);
+      std::copy_n(name.Data(), kNameWidth, record.name);
+      std::copy_n(password.Data(), kPasswordWidth, record.password);
+      for (be16& unused : record.unused84) unused = -1;
+      users.SetUser(-1, record);
+    }
+  }
+
+  Store& fStore;
+  const DatabaseText& fText;
+  const uint32_t fDate;
+  DatabaseResources fResources;
+  Schema fSchema;
+  Records fRecords;
+};
+
+uint32_t DateOfFile(const std::string& path) {
+  struct stat status {};
+  stat(path.c_str(), &status);
+  return uint32_t(status.st_mtime + kSecondsFrom1904To1970);
+}
+
+}  // namespace
+
+void BuildDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
+                   const std::string& output) {
+  const DatabaseText text = ReadDatabaseText(source);
+  uint32_t date = DateOfFile(source);
+  for (const DatabaseText::Data& data : text.data) date = std::max(date, DateOfFile(data.path));
+  for (const std::string& path : resourceFiles) date = std::max(date, DateOfFile(path));
+
+  const std::string unfinished = output + ".new";
+  const DatabaseLock lock(output);
+  {
+    Store store(unfinished, Store::kCreate);
+    Change change(store);
+    Builder(store, text, date).Build(resourceFiles);
+    change.Commit();
+  }
+  for (const char* part : {"-wal", "-shm"}) unlink((output + part).c_str());
+  std::filesystem::rename(unfinished, output);
+  unlink((unfinished + ".lock").c_str());
+}
+
+}  // namespace zv

@@ -1,0 +1,135 @@
+#include "server/client.h"
+
+#include <algorithm>
+
+#include "server/server.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kMostChannels = 255;
+constexpr uint32_t kProtocolVersion = 2;
+constexpr size_t kGreetingNameWidth = 64;
+
+// The first word of a session: whether it is served, and in which byte order.
+enum FirstWord : int16_t {
+  kSameOrder = 0,
+  kOtherOrder = -1,
+  kTooManySessions = -12,
+  kClosing = -13
+};
+
+enum PushedStatus : int16_t { kPushedNotices = 3, kPushedAnnouncement = 4, kPushedChanges = 5 };
+
+std::string Greeting(std::string_view databaseName) {
+  ByteWriter greeting;
+  greeting.U32(8 + kGreetingNameWidth);
+  greeting.U32(kProtocolVersion);
+  greeting.PStringSlot(databaseName, kGreetingNameWidth);
+  return std::string(greeting.View());
+}
+
+}  // namespace
+
+Client::Client(Server& server, int id, int socket, uint32_t address)
+    : fServer(server), fID(id), fAddress(address), fStream(server.loop, socket) {
+  fStream.Start(this);
+  fStream.SendGreeting(Greeting(server.DatabaseName()));
+  fStream.Flush();
+}
+
+Client::~Client() = default;
+
+void Client::Send(uint16_t channel, std::string_view message) {
+  fStream.SendPacket(kMessage, channel, uint32_t(message.size()), message);
+}
+
+void Client::CloseChannel(uint16_t channel) {
+  fSessions.erase(channel);
+  fStream.SendPacket(kCloseChannel, channel, 0);
+  fStream.Flush();
+}
+
+void Client::Notify(const ResourceNotice& notice) {
+  if (fWantsNotices && std::find(fNotices.begin(), fNotices.end(), notice) == fNotices.end())
+    fNotices.push_back(notice);
+}
+
+void Client::NotifyStructureChange(std::string_view record) {
+  fStructureChanges.emplace_back(record);
+}
+
+void Client::PushForTest() {
+  if (!fWantsNotices) return;
+  fNotices.push_back({"XCXC"_4, 0, 1, kResourceChanged});
+  fAnnouncement = -1;
+}
+
+void Client::SendPushed(Session& session) {
+  const auto send = [&](PushedStatus status, const ByteWriter& block, size_t length) {
+    ByteWriter header(session.Order());
+    header.U16(uint16_t(status));
+    header.U32(uint32_t(length));
+    session.Send(header.View());
+    if (block.Size() > 0) session.Send(block.View());
+  };
+  if (!fNotices.empty()) {
+    ByteWriter block(session.Order());
+    for (const ResourceNotice& notice : std::exchange(fNotices, {})) {
+      block.U32(notice.type);
+      block.U16(uint16_t(notice.id));
+      block.U32(uint32_t(notice.file));
+      block.U8(notice.kind);
+      block.U8(0);
+    }
+    send(kPushedNotices, block, block.Size());
+  }
+  if (!fStructureChanges.empty()) {
+    ByteWriter block;
+    for (const std::string& record : std::exchange(fStructureChanges, {})) block.Bytes(record);
+    send(kPushedChanges, block, block.Size());
+  }
+  if (const auto seconds = std::exchange(fAnnouncement, {}))
+    send(kPushedAnnouncement, ByteWriter(), uint32_t(*seconds));
+}
+
+bool Client::ReceivePacket(const PacketHeader& header, std::string message) {
+  const auto session = fSessions.find(header.channel);
+  switch (header.kind) {
+    case kOpenChannel: return session == fSessions.end() && OpenChannel(header.channel);
+    case kCloseChannel:
+      if (session != fSessions.end()) fSessions.erase(session);
+      fStream.DropUnsent(header.channel);
+      return true;
+    case kMessage:
+      return session == fSessions.end() || session->second->Deliver(std::move(message));
+    case kKeepAlive:
+    case kKeepAliveOld:
+      fStream.SendPacket(kKeepAlive, header.channel, header.length);
+      fStream.Flush();
+      return true;
+    default: return false;
+  }
+}
+
+bool Client::OpenChannel(uint16_t channel) {
+  std::unique_ptr<Session> session;
+  FirstWord word = fServer.options.isLittleEndian ? kOtherOrder : kSameOrder;
+  if (fServer.IsShuttingDown())
+    word = kClosing;
+  else if (fSessions.size() < kMostChannels)
+    session = fServer.NewSession(*this, channel);
+  if (!session && word != kClosing) word = kTooManySessions;
+  if (session) fSessions.emplace(channel, std::move(session));
+  ByteWriter first(word == kOtherOrder ? std::endian::little : std::endian::big);
+  first.U16(uint16_t(word));
+  Send(channel, first.View());
+  fStream.Flush();
+  return true;
+}
+
+void Client::ConnectionLost() {
+  fServer.loop.Soon([&server = fServer, id = fID] { server.EndClient(id); });
+}
+
+}  // namespace zv

@@ -1,0 +1,74 @@
+#pragma once
+
+// One client application: its connection, its sessions and what they share.
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "server/packets.h"
+#include "server/session.h"
+
+namespace zv {
+
+enum NoticeKind : uint8_t { kResourceChanged = 1, kResourceAdded = 2, kResourceRemoved = 3 };
+
+struct ResourceNotice {
+  uint32_t type;
+  int16_t id;
+  int32_t file;
+  NoticeKind kind;
+  bool operator==(const ResourceNotice&) const = default;
+};
+
+constexpr size_t kStructureChangeSize = 50;
+
+class Client : public PacketReceiver {
+ public:
+  Client(Server& server, int id, int socket, uint32_t address);
+  ~Client() override;
+
+  int ID() const { return fID; }
+  uint32_t Address() const { return fAddress; }
+  const std::map<uint16_t, std::unique_ptr<Session>>& Sessions() const { return fSessions; }
+
+  // Messages leave at the next Flush.
+  void Send(uint16_t channel, std::string_view message);
+  void Flush() { fStream.Flush(); }
+  // The session ended by itself; destroys it.
+  void CloseChannel(uint16_t channel);
+
+  // Sets and selections with names for all its sessions.
+  NamedWork sharedWork;
+
+  // Kept until the next reply to one of the client's identified sessions, and sent ahead of it.
+  void Notify(const ResourceNotice& notice);
+  void NotifyStructureChange(std::string_view record);
+  void Announce(int32_t seconds) { fAnnouncement = seconds; }  // -1 takes the last one back
+  void SendPushed(Session& session);
+  void PushForTest();
+  // The connection ends as if the network had failed.
+  void Break() { fStream.Break(); }
+  // Notices are of use only to a client that has read the resource map.
+  void StartNotices() { fWantsNotices = true; }
+
+  bool ReceivePacket(const PacketHeader& header, std::string message) override;
+  void ConnectionLost() override;
+
+ private:
+  bool OpenChannel(uint16_t channel);
+
+  Server& fServer;
+  const int fID;
+  const uint32_t fAddress;
+  PacketStream fStream;
+  std::map<uint16_t, std::unique_ptr<Session>> fSessions;
+  bool fWantsNotices = false;
+  std::vector<ResourceNotice> fNotices;
+  std::vector<std::string> fStructureChanges;
+  std::optional<int32_t> fAnnouncement;
+};
+
+}  // namespace zv

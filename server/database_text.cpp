@@ -1,0 +1,417 @@
+#include "server/database_text.h"
+
+#include <algorithm>
+#include <charconv>
+#include <fstream>
+#include <sstream>
+#include <utility>
+
+#include "platform/text_encodings.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kFirstSubtable = 10001;
+constexpr size_t kLongestDatabaseName = 27;  // clients name files after it
+
+constexpr struct {
+  FieldType type;
+  const char* name;
+} kTypes[] = {
+    {kAlpha, "alpha"},     {kReal, "real"},       {kText, "text"},         {kPicture, "picture"},
+    {kDate, "date"},       {kBoolean, "boolean"}, {kSubtable, "subtable"}, {kInteger, "integer"},
+    {kLongint, "longint"}, {kTime, "time"},       {kInteger64, "int64"},   {kBlob, "blob"},
+};
+
+constexpr struct {
+  const char* word;
+  uint8_t attributes, relation;
+} kFieldWords[] = {
+    {"indexed", kIndexed, 0},        {"unique", kUnique | kIndexed, 0},
+    {"mandatory", kMandatory, 0},    {"invisible", kInvisible, 0},
+    {"auto-one", 0, kAutoManyToOne}, {"auto-many", 0, kAutoOneToMany},
+    {"copy", 0, kCopyIntoNew},
+};
+
+struct Token {
+  enum Kind { kWord, kText, kCode, kOpen, kClose, kEnd } kind;  // kEnd: of a statement
+  std::string text;
+  int line;
+};
+
+class Scanner {
+ public:
+  Scanner(std::string path, std::string source)
+      : fPath(std::move(path)), fSource(std::move(source)) {
+    Advance();
+  }
+
+  [[noreturn]] void Fail(const std::string& problem) const {
+    throw TextFault(fPath + ":" + std::to_string(fToken.line) + ": " + problem);
+  }
+
+  const Token& Peek() const { return fToken; }
+  bool IsAtEnd() const { return fToken.kind == Token::kEnd && fPosition >= fSource.size(); }
+
+  std::string Take(Token::Kind kind, const char* wanted) {
+    if (fToken.kind != kind) Fail(std::string(wanted) + " expected");
+    std::string text = fToken.text;
+    Advance();
+    return text;
+  }
+  bool TakeWord(std::string_view word) {
+    if (fToken.kind != Token::kWord || fToken.text != word) return false;
+    Advance();
+    return true;
+  }
+  std::string Text() { return ToDatabaseText(Take(Token::kText, "a text in quotes")); }
+  int Number(int lowest, int highest) {
+    const std::string word = Take(Token::kWord, "a number");
+    int number = 0;
+    const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
+    if (error != std::errc() || end != word.data() + word.size() || number < lowest ||
+        number > highest)
+      Fail("a number from " + std::to_string(lowest) + " to " + std::to_string(highest) +
+           " expected");
+    return number;
+  }
+  void SkipStatement() {
+    while (fToken.kind != Token::kEnd) Advance();
+  }
+  void Advance() { fToken = Next(); }
+
+ private:
+  Token Next() {
+    while (fPosition < fSource.size()) {
+      const char c = fSource[fPosition];
+      if (c == '#') {
+        fPosition = std::min(fSource.find('\n', fPosition), fSource.size());
+      } else if (c == '\n' || c == ';') {
+        ++fPosition;
+        const int line = c == '\n' ? fLine++ : fLine;
+        return {Token::kEnd, {}, line};
+      } else if (c == ' ' || c == '\t' || c == '\r') {
+        ++fPosition;
+      } else {
+        return NextWord(c);
+      }
+    }
+    return {Token::kEnd, {}, fLine};
+  }
+
+  Token NextWord(char first) {
+    if (first == '{' || first == '}') {
+      ++fPosition;
+      return {first == '{' ? Token::kOpen : Token::kClose, {}, fLine};
+    }
+    const bool isQuoted = first == '"' || first == '\'';
+    const size_t start = fPosition + (isQuoted ? 1 : 0);
+    const std::string stops = isQuoted ? std::string{first, '\n'} : " \t\r\n;{}#";
+    const size_t end = std::min(fSource.find_first_of(stops, start), fSource.size());
+    if (isQuoted && (end == fSource.size() || fSource[end] == '\n'))
+      throw TextFault(fPath + ":" + std::to_string(fLine) + ": a quote isn't closed");
+    fPosition = end + (isQuoted ? 1 : 0);
+    return {first == '"' ? Token::kText
+            : isQuoted   ? Token::kCode
+                         : Token::kWord,
+            fSource.substr(start, end - start), fLine};
+  }
+
+  const std::string fPath, fSource;
+  size_t fPosition = 0;
+  int fLine = 1;
+  Token fToken{Token::kEnd, {}, 1};
+};
+
+class Parser {
+ public:
+  Parser(const std::string& path, std::string source)
+      : fScanner(path, std::move(source)), fFolder(path.substr(0, path.rfind('/') + 1)) {}
+
+  DatabaseText Parse() {
+    while (!fScanner.IsAtEnd()) {
+      ReadStatement();
+      fScanner.Take(Token::kEnd, "the end of the line");
+    }
+    if (fDatabase.name.empty()) fScanner.Fail("the database has no name");
+    MarkRelationTargets();
+    return std::move(fDatabase);
+  }
+
+ private:
+  void ReadStatement() {
+    if (fScanner.Peek().kind == Token::kEnd) return;
+    const std::string word = fScanner.Take(Token::kWord, "a statement");
+    if (word == "database")
+      ReadName();
+    else if (word == "start")
+      ReadStart();
+    else if (word == "table")
+      ReadTable();
+    else if (word == "field")
+      ReadFieldOfTable();
+    else if (word == "choices")
+      ReadChoices();
+    else if (word == "user")
+      ReadUser();
+    else if (word == "resource")
+      ReadResource();
+    else if (word == "data")
+      ReadData();
+    else if (word == "form" || word == "method")
+      fScanner.SkipStatement();
+    else
+      fScanner.Fail("\"" + word + "\" begins no statement");
+  }
+
+  void ReadName() {
+    fDatabase.name = fScanner.Text();
+    if (fDatabase.name.empty() || fDatabase.name.size() > kLongestDatabaseName ||
+        fDatabase.name.find_first_of(":/.") != std::string::npos)
+      fScanner.Fail("the name has 1 to 27 characters and no colon, slash or full stop");
+  }
+
+  void ReadStart() {
+    if (fScanner.TakeWord("design"))
+      fDatabase.start = DatabaseText::kDesign;
+    else if (fScanner.TakeWord("user"))
+      fDatabase.start = DatabaseText::kUserEnvironment;
+    else if (fScanner.TakeWord("menus"))
+      fDatabase.start = DatabaseText::kMenus;
+    else
+      fScanner.Fail("design, user or menus expected");
+  }
+
+  void ReadTable() {
+    const int number = int(fDatabase.tables.size()) + 1;
+    if (number > kMostTables) fScanner.Fail("too many tables");
+    fScanner.Number(number, number);
+    TableDefinition table;
+    table.number = table.forms = int16_t(number);
+    // Side by side in the structure window.
+    const int left = 20 + (number - 1) % 4 * 160, top = 20 + (number - 1) / 4 * 120;
+    table.box = {int16_t(top), int16_t(left), int16_t(top + 80), int16_t(left + 130)};
+    fDatabase.tables.push_back({fScanner.Text(), std::move(table)});
+  }
+
+  void ReadFieldOfTable() {
+    if (fDatabase.tables.empty()) fScanner.Fail("a field needs a table");
+    FieldDefinition field = ReadField(fDatabase.tables.back().definition.fields.size(), 1);
+    fDatabase.tables.back().definition.fields.push_back(std::move(field));
+  }
+
+  FieldDefinition ReadField(size_t fieldsBefore, int depth) {
+    const int number = int(fieldsBefore) + 1;
+    if (number > kMostFields) fScanner.Fail("too many fields");
+    fScanner.Number(number, number);
+    FieldDefinition field;
+    field.name = fScanner.Text();
+    const std::string type = fScanner.Take(Token::kWord, "a type");
+    const auto* found = std::find_if(std::begin(kTypes), std::end(kTypes),
+                                     [&](const auto& entry) { return entry.name == type; });
+    if (found == std::end(kTypes)) fScanner.Fail("\"" + type + "\" is no type");
+    field.type = found->type;
+    if (field.type == kAlpha) field.alphaLength = int16_t(fScanner.Number(2, 80));
+    if (field.type == kSubtable) field.subtable = ReadSubtable(depth + 1);
+    while (fScanner.Peek().kind == Token::kWord) ReadFieldWord(field);
+    return field;
+  }
+
+  int16_t ReadSubtable(int depth) {
+    if (depth > kDeepestPath) fScanner.Fail("subtables lie too deep");
+    const auto place = fDatabase.subtables.size();
+    const auto id = int16_t(kFirstSubtable + int(place));
+    fDatabase.subtables.push_back({id, {}});
+    fScanner.Take(Token::kOpen, "{");
+    TableDefinition table;
+    table.forms = id;
+    while (fScanner.Peek().kind != Token::kClose) {
+      if (fScanner.Peek().kind != Token::kEnd) {
+        if (!fScanner.TakeWord("field")) fScanner.Fail("field expected");
+        table.fields.push_back(ReadField(table.fields.size(), depth));
+      }
+      if (fScanner.Peek().kind != Token::kClose) fScanner.Take(Token::kEnd, "; or }");
+      if (fScanner.IsAtEnd()) fScanner.Fail("} expected");
+    }
+    fScanner.Advance();
+    fDatabase.subtables[place].definition = std::move(table);
+    return id;
+  }
+
+  void ReadFieldWord(FieldDefinition& field) {
+    if (fScanner.TakeWord("->")) return ReadRelation(field);
+    if (fScanner.TakeWord("choices")) {
+      field.choices =
+          int16_t(fScanner.Peek().kind == Token::kText ? ChoiceNumber(fScanner.Text()) : 0);
+      field.attributes |= kHasChoices;
+      return;
+    }
+    const std::string word = fScanner.Take(Token::kWord, "a property");
+    const auto* found = std::find_if(std::begin(kFieldWords), std::end(kFieldWords),
+                                     [&](const auto& entry) { return entry.word == word; });
+    if (found == std::end(kFieldWords)) fScanner.Fail("\"" + word + "\" is no property of a field");
+    field.attributes |= found->attributes;
+    field.relation |= found->relation;
+  }
+
+  // "1.2": the second field of the first table.
+  void ReadRelation(FieldDefinition& field) {
+    const std::string place = fScanner.Take(Token::kWord, "table.field");
+    std::istringstream reader(place);
+    char point = 0;
+    if (!(reader >> field.relatedTable >> point >> field.relatedField) || point != '.' ||
+        !reader.eof())
+      fScanner.Fail("table.field expected");
+    field.relation |= kIsRelated;
+    field.attributes |= kIndexed;
+  }
+
+  int ChoiceNumber(const std::string& name) {
+    const auto& lists = fDatabase.choices;
+    const auto found = std::find_if(lists.begin(), lists.end(),
+                                    [&](const auto& list) { return list.name == name; });
+    if (found == lists.end()) fScanner.Fail("no list \"" + name + "\" stands above");
+    return int(found - lists.begin()) + 1;
+  }
+
+  void ReadChoices() {
+    DatabaseText::ChoiceList list{fScanner.Text(), {}};
+    while (fScanner.Peek().kind == Token::kText) list.items.push_back(fScanner.Text());
+    fDatabase.choices.push_back(std::move(list));
+  }
+
+  void ReadUser() {
+    const int number = int(fDatabase.users.size()) + 1;
+    fScanner.Number(number, number);
+    DatabaseText::User user{fScanner.Text(), {}};
+    if (fScanner.TakeWord("password")) user.password = fScanner.Text();
+    fDatabase.users.push_back(std::move(user));
+  }
+
+  void ReadResource() {
+    const std::string code = ToDatabaseText(fScanner.Take(Token::kCode, "a type in single quotes"));
+    if (code.size() != 4) fScanner.Fail("a type has four characters");
+    ResType type = 0;
+    for (const char c : code) type = type << 8 | static_cast<unsigned char>(c);
+    const auto id = int16_t(fScanner.Number(INT16_MIN, INT16_MAX));
+    std::string data;
+    while (fScanner.Peek().kind == Token::kWord) {
+      if (fScanner.TakeWord("hex"))
+        data += ReadHex();
+      else if (fScanner.TakeWord("zero"))
+        data.append(size_t(fScanner.Number(0, 1 << 20)), '\0');
+      else
+        fScanner.Fail("hex or zero expected");
+    }
+    fDatabase.resources.push_back({type, id, std::move(data)});
+  }
+
+  std::string ReadHex() {
+    const std::string digits = fScanner.Take(Token::kWord, "digits");
+    std::string bytes;
+    for (size_t i = 0; i + 1 < digits.size(); i += 2) {
+      uint8_t byte = 0;
+      const auto [end, error] = std::from_chars(&digits[i], &digits[i] + 2, byte, 16);
+      if (error != std::errc() || end != &digits[i] + 2) break;
+      bytes += char(byte);
+    }
+    if (bytes.size() * 2 != digits.size()) fScanner.Fail("pairs of hexadecimal digits expected");
+    return bytes;
+  }
+
+  void ReadData() {
+    const int table = fScanner.Number(1, int(fDatabase.tables.size()));
+    if (!fScanner.TakeWord("from")) fScanner.Fail("from expected");
+    fDatabase.data.push_back({table, fFolder + fScanner.Take(Token::kWord, "a path")});
+  }
+
+  void MarkRelationTargets() {
+    const auto mark = [&](const TableDefinition& from) {
+      for (const FieldDefinition& field : from.fields) {
+        if (field.relatedTable == 0) continue;
+        const auto table = size_t(field.relatedTable) - 1, target = size_t(field.relatedField) - 1;
+        if (table >= fDatabase.tables.size() ||
+            target >= fDatabase.tables[table].definition.fields.size())
+          fScanner.Fail("\"" + FromDatabaseText(field.name) +
+                        "\" points to a field that isn't there");
+        fDatabase.tables[table].definition.fields[target].relation |= kRelationTarget;
+      }
+    };
+    for (size_t i = 0; i < fDatabase.tables.size(); ++i)
+      mark(TableDefinition(fDatabase.tables[i].definition));
+    for (const DatabaseText::Subtable& subtable : fDatabase.subtables) mark(subtable.definition);
+  }
+
+  Scanner fScanner;
+  const std::string fFolder;
+  DatabaseText fDatabase;
+};
+
+}  // namespace
+
+DatabaseText ReadDatabaseText(const std::string& path) {
+  return Parser(path, ReadWholeFile(path)).Parse();
+}
+
+std::vector<std::vector<std::string>> ReadDataFile(const std::string& path) {
+  const std::string text = ReadWholeFile(path);
+  std::vector<std::vector<std::string>> rows;
+  std::vector<std::string> row(1);
+  bool isQuoted = false;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char c = text[i];
+    if (c == '"' && isQuoted && i + 1 < text.size() && text[i + 1] == '"') {
+      row.back() += text[++i];
+    } else if (c == '"') {
+      isQuoted = !isQuoted;
+    } else if (isQuoted || (c != ',' && c != '\n')) {
+      row.back() += c;
+    } else if (c == ',') {
+      row.emplace_back();
+    } else {
+      rows.push_back(std::exchange(row, std::vector<std::string>(1)));
+    }
+  }
+  if (isQuoted) throw TextFault(path + ": a quote isn't closed");
+  if (row.size() > 1 || !row[0].empty()) rows.push_back(std::move(row));
+  if (rows.empty()) throw TextFault(path + ": the names of the fields are missing");
+  for (auto& values : rows) {
+    if (values.size() != rows[0].size())
+      throw TextFault(path + ": a row has " + std::to_string(values.size()) +
+                      " values instead of " + std::to_string(rows[0].size()));
+    for (std::string& value : values) value = ToDatabaseText(value);
+  }
+  return rows;
+}
+
+const char* NameOfType(FieldType type) {
+  for (const auto& entry : kTypes)
+    if (entry.type == type) return entry.name;
+  return "?";
+}
+
+std::string ReadWholeFile(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  std::ostringstream bytes;
+  if (!file || !(bytes << file.rdbuf()).good()) throw TextFault(path + ": can't be read");
+  return std::move(bytes).str();
+}
+
+std::string ToDatabaseText(std::string_view utf8) {
+  std::u16string unicode;
+  std::string text;
+  if (!TextToUnicode(utf8, kTextEncodingUTF8, unicode) ||
+      !TextFromUnicode(ComposeUnicode(unicode), kTextEncodingMacRoman, text))
+    throw TextFault("\"" + std::string(utf8) + "\" has characters that databases don't know");
+  return text;
+}
+
+std::string FromDatabaseText(std::string_view text) {
+  std::u16string unicode;
+  std::string utf8;
+  TextToUnicode(text, kTextEncodingMacRoman, unicode);
+  TextFromUnicode(unicode, kTextEncodingUTF8, utf8);
+  return utf8;
+}
+
+}  // namespace zv

@@ -1,0 +1,28 @@
+#pragma once
+
+// Answers clients that look for servers on their network.
+
+#include <cstdint>
+#include <string>
+
+#include "server/loop.h"
+
+namespace zv {
+
+class Discovery {
+ public:
+  // Does nothing when another server already answers on the port.
+  Discovery(Loop& loop, uint16_t port, std::string_view databaseName);
+  ~Discovery();
+  Discovery(const Discovery&) = delete;
+  Discovery& operator=(const Discovery&) = delete;
+
+ private:
+  void AnswerAll();
+
+  Loop& fLoop;
+  int fSocket;
+  std::string fAnswer;
+};
+
+}  // namespace zv

@@ -1,0 +1,86 @@
+#include "server/building.h"
+#include "server/database_text.h"
+#include "server/records.h"
+#include "server/resources.h"
+
+namespace zv {
+namespace {
+
+std::string Quoted(std::string_view text) {
+  std::string quoted = "\"";
+  for (const char c : FromDatabaseText(text)) quoted += c == '"' ? "\"\"" : std::string(1, c);
+  return quoted + '"';
+}
+
+// "2024-02-29" or "13:05:00".
+std::string ThreeNumbers(int a, char separator, int b, int c) {
+  const auto twoDigits = [](int number) {
+    return (number < 10 ? "0" : "") + std::to_string(number);
+  };
+  return twoDigits(a) + separator + twoDigits(b) + separator + twoDigits(c);
+}
+
+std::string RecordText(const RecordView& record);
+
+std::string ValueText(const RecordView::Field& field) {
+  const Value value = ReadValue(field.type, field.value);
+  switch (field.type) {
+    case kAlpha:
+    case kText: return Quoted(value.text);
+    case kReal: return ConvertValue(value, kText).text;
+    case kDate: {
+      const Date date = DateOf(value);
+      return ThreeNumbers(date.year, '-', date.month, date.day);
+    }
+    case kBoolean: return value.integer ? "yes" : "no";
+    case kTime: {
+      const auto seconds = int(value.integer);
+      return ThreeNumbers(seconds / 3600, ':', seconds / 60 % 60, seconds % 60);
+    }
+    case kPicture:
+    case kBlob: return std::to_string(field.value.size()) + " bytes";
+    case kSubtable: {
+      std::string text = "{";
+      for (const RecordView& subrecord : field.subrecords) text += " " + RecordText(subrecord);
+      return text + " }";
+    }
+    default: return std::to_string(value.integer);
+  }
+}
+
+std::string RecordText(const RecordView& record) {
+  std::string text;
+  for (const RecordView::Field& field : record.fields)
+    text += (text.empty() ? "" : ", ") + ValueText(field);
+  return "(" + text + ")";
+}
+
+}  // namespace
+
+std::string DumpDatabase(const std::string& path) {
+  Store store(path, Store::kOpen);
+  DatabaseResources resources(store);
+  Schema schema;
+  if (!schema.Read([&](ResType type, int16_t id) {
+        const auto resource = resources.Get(kStructureFile, type, id);
+        return resource ? resource->data : std::string();
+      }))
+    throw StorageError(path + ": the structure is damaged");
+  Records records(store, schema);
+  std::string text = "database " + Quoted(store.Meta("name")) + "\n";
+  for (int table = 1; table <= schema.TableCount(); ++table) {
+    const TableEntry& entry = schema.Table(table);
+    text += "table " + std::to_string(table) + " " + Quoted(entry.name) + "\n";
+    for (size_t i = 0; i < entry.fields.fields.size(); ++i) {
+      const FieldDefinition& field = entry.fields.fields[i];
+      text += "  field " + std::to_string(i + 1) + " " + Quoted(field.name) + " " +
+              NameOfType(field.type) + "\n";
+    }
+    for (const int32_t record : records.All(table))
+      text += std::to_string(record) + " " +
+              RecordText(LoadedRecord(records.Load(table, record)).view) + "\n";
+  }
+  return text;
+}
+
+}  // namespace zv

@@ -1,0 +1,128 @@
+#include "server/index_building.h"
+
+#include <algorithm>
+
+#include "platform/clock.h"
+
+namespace zv {
+namespace {
+
+bool IsIndexable(FieldType type) { return type != kSubtable && !IsLongType(type); }
+
+bool WantsIndex(const FieldDefinition& field) {
+  return IsIndexable(field.type) && field.attributes & (kIndexed | kUnique);
+}
+
+// Complete when the call returns. Until then changes of records enter their keys themselves.
+int16_t BuildIndex(Server& server, Session* session, int table, const FieldPath& path,
+                   FieldType type, bool isUnique) {
+  constexpr size_t kRecordsAtOnce = 500;
+  Indexes& indexes = server.records.GetIndexes();
+  Change start(server.store);
+  const int16_t reference = indexes.Add(table, path, type, isUnique);
+  start.Commit();
+
+  // A client that leaves in the middle doesn't leave half an index behind.
+  struct Finisher {
+    Server& server;
+    bool isNeeded = true;
+    ~Finisher() {
+      if (isNeeded) server.loop.Soon([&server = server] { MatchIndexes(server, nullptr); });
+    }
+  } finisher{server};
+  const std::vector<int32_t> records = server.records.All(table);
+  for (size_t done = 0; done < records.size(); done += kRecordsAtOnce) {
+    const Indexes::Index* index = indexes.Find(reference);
+    if (!index) return kNoIndex;  // dropped meanwhile
+    Change change(server.store);
+    for (size_t i = done; i < std::min(done + kRecordsAtOnce, records.size()); ++i)
+      if (server.records.Exists(table, records[i]))
+        indexes.AddKeys(*index, records[i], server.records.Load(table, records[i]));
+    change.Commit();
+    if (session) session->Breathe();
+  }
+  Change end(server.store);
+  indexes.SetComplete(reference);
+  end.Commit();
+  finisher.isNeeded = false;
+  return reference;
+}
+
+// Writes a changed field into its definition, and tells every client.
+void ChangeField(Server& server, int table, const FieldPath& path,
+                 const std::function<void(FieldDefinition&)>& change) {
+  const int16_t id = DefinitionOf(server.schema, table, path);
+  const auto resource = server.resources.Get(kStructureFile, kTableType, id);
+  auto definition = resource ? ReadTable(resource->data) : std::nullopt;
+  if (!definition || size_t(path.back()) > definition->fields.size()) return;
+  change(definition->fields[size_t(path.back()) - 1]);
+  uint32_t now;
+  GetDateTime(&now);
+  Change write(server.store);
+  server.resources.Put(kStructureFile, kTableType, id, WriteTable(*definition), now);
+  write.Commit();
+  server.ReadSchema();
+  server.NotifyClients({kTableType, id, kStructureFile, kResourceChanged}, nullptr);
+}
+
+}  // namespace
+
+int16_t DefinitionOf(const Schema& schema, int table, const FieldPath& path) {
+  if (path.size() < 2) return schema.Table(table).definition;
+  const FieldDefinition* parent = schema.Field(table, FieldPath(path.begin(), path.end() - 1));
+  return parent ? parent->subtable : int16_t(0);
+}
+
+void MatchIndexes(Server& server, Session* session) {
+  struct Wanted {
+    int table;
+    FieldPath path;
+    int16_t reference;
+    FieldType type;
+    bool isUnique;
+  };
+  std::vector<Wanted> wanted;
+  server.schema.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
+    if (WantsIndex(field))
+      wanted.push_back({table, path, field.index, field.type, (field.attributes & kUnique) != 0});
+  });
+
+  Indexes& indexes = server.records.GetIndexes();
+  for (const Indexes::Index& index : std::vector(indexes.All())) {
+    const bool isWanted = std::any_of(wanted.begin(), wanted.end(), [&](const Wanted& field) {
+      return field.table == index.table && field.path == index.path && field.type == index.type &&
+             field.isUnique == index.isUnique;
+    });
+    // One that was being built when the server stopped is begun anew.
+    if (isWanted && (index.isComplete || session)) continue;
+    Change change(server.store);
+    indexes.Drop(index.reference);
+    change.Commit();
+  }
+  for (const Wanted& field : wanted) {
+    const Indexes::Index* index = indexes.Find(field.table, field.path);
+    const int16_t reference =
+        index ? index->reference
+              : BuildIndex(server, session, field.table, field.path, field.type, field.isUnique);
+    if (reference == field.reference) continue;
+    ChangeField(server, field.table, field.path, [&](FieldDefinition& definition) {
+      definition.index = reference;
+      definition.attributes |= kIndexed;
+    });
+  }
+}
+
+void SetIndexed(Server& server, Session& session, int table, const FieldPath& path,
+                bool isIndexed) {
+  ChangeField(server, table, path, [&](FieldDefinition& definition) {
+    if (isIndexed) {
+      definition.attributes |= kIndexed;
+    } else {
+      definition.attributes = uint8_t(definition.attributes & ~(kIndexed | kUnique));
+      definition.index = kNoIndex;
+    }
+  });
+  MatchIndexes(server, &session);
+}
+
+}  // namespace zv

@@ -1,0 +1,131 @@
+#include "server/indexes.h"
+
+#include <algorithm>
+
+namespace zv {
+namespace {
+
+// Sorts behind every key that begins with `prefix`.
+std::string AfterPrefix(std::string prefix) { return prefix + std::string(256, '\xFF'); }
+
+std::string PathBytes(const FieldPath& path) {
+  ByteWriter bytes;
+  for (const int16_t field : path) bytes.U16(uint16_t(field));
+  return std::string(bytes.View());
+}
+
+FieldPath PathOf(std::string_view bytes) {
+  FieldPath path;
+  for (ByteReader reader(bytes); reader.Left() > 0 && reader.Ok();) path.push_back(reader.S16());
+  return path;
+}
+
+// Texts are indexed by their beginning; whoever finds a record compares its value itself.
+constexpr size_t kLongestKey = 120;
+
+// In the stored `uniq`.
+enum : int { kUniqueBit = 1, kIncompleteBit = 2 };
+
+}  // namespace
+
+const std::vector<Indexes::Index>& Indexes::All() {
+  if (fIsLoaded) return fIndexes;
+  fIndexes.clear();
+  Rows rows = fStore.Query("SELECT ref, t, path, type, uniq FROM idx");
+  while (rows.Next())
+    fIndexes.push_back({int16_t(rows.Int(0)), int(rows.Int(1)), PathOf(rows.Bytes(2)),
+                        FieldType(rows.Int(3)), (rows.Int(4) & kUniqueBit) != 0,
+                        (rows.Int(4) & kIncompleteBit) == 0});
+  fIsLoaded = true;
+  return fIndexes;
+}
+
+const Indexes::Index* Indexes::Find(int table, const FieldPath& path) {
+  for (const Index& index : All())
+    if (index.table == table && index.path == path) return &index;
+  return nullptr;
+}
+
+const Indexes::Index* Indexes::Find(int16_t reference) {
+  for (const Index& index : All())
+    if (index.reference == reference) return &index;
+  return nullptr;
+}
+
+std::vector<std::string> Indexes::Keys(const Index& index, const LoadedRecord& record) const {
+  if (!record.isThere) return {};
+  std::vector<std::string> keys;
+  for (const Value& value : ReadValues(record.view, fSchema, index.table, index.path))
+    keys.push_back(value.Key().substr(0, kLongestKey));
+  std::sort(keys.begin(), keys.end());
+  keys.erase(std::unique(keys.begin(), keys.end()), keys.end());
+  return keys;
+}
+
+void Indexes::Update(int table, int32_t record, std::string_view before, std::string_view after) {
+  const LoadedRecord oldRecord{std::string(before)}, newRecord{std::string(after)};
+  for (const Index& index : All()) {
+    if (index.table != table) continue;
+    const std::vector<std::string> oldKeys = Keys(index, oldRecord),
+                                   newKeys = Keys(index, newRecord);
+    if (oldKeys == newKeys) continue;
+    for (const std::string& key : oldKeys)
+      fStore.Run("DELETE FROM ikey WHERE ref = ? AND k = ? AND r = ?", index.reference,
+                 std::string_view(key), record);
+    for (const std::string& key : newKeys)
+      fStore.Run("INSERT INTO ikey VALUES(?, ?, ?)", index.reference, std::string_view(key),
+                 record);
+  }
+}
+
+int16_t Indexes::Add(int table, const FieldPath& path, FieldType type, bool isUnique) {
+  int16_t reference = 1;
+  while (Find(reference)) ++reference;
+  fStore.Run("INSERT INTO idx VALUES(?, ?, ?, ?, ?)", reference, table,
+             std::string_view(PathBytes(path)), type, kIncompleteBit | (isUnique ? kUniqueBit : 0));
+  fIsLoaded = false;
+  return reference;
+}
+
+void Indexes::AddKeys(const Index& index, int32_t record, std::string_view stream) {
+  for (const std::string& key : Keys(index, LoadedRecord(std::string(stream))))
+    fStore.Run("REPLACE INTO ikey VALUES(?, ?, ?)", index.reference, std::string_view(key), record);
+}
+
+void Indexes::SetComplete(int16_t reference) {
+  fStore.Run("UPDATE idx SET uniq = uniq & ~2 WHERE ref = ?", reference);
+  fIsLoaded = false;
+}
+
+void Indexes::Drop(int16_t reference) {
+  fStore.Run("DELETE FROM idx WHERE ref = ?", reference);
+  fStore.Run("DELETE FROM ikey WHERE ref = ?", reference);
+  fIsLoaded = false;
+}
+
+std::vector<int32_t> Indexes::Duplicates(int table, int32_t record, std::string_view stream) {
+  std::vector<int32_t> duplicates;
+  const LoadedRecord view{std::string(stream)};
+  for (const Index& index : All()) {
+    if (index.table != table || !index.isUnique) continue;
+    for (const std::string& key : Keys(index, view)) {
+      Rows rows = fStore.Query("SELECT r FROM ikey WHERE ref = ? AND k = ? AND r <> ?",
+                               index.reference, std::string_view(key), record);
+      while (rows.Next()) duplicates.push_back(int32_t(rows.Int(0)));
+    }
+  }
+  return duplicates;
+}
+
+std::vector<int32_t> Indexes::Search(const Index& index, std::optional<std::string> from,
+                                     std::optional<std::string> to) {
+  const std::string first = from ? from->substr(0, kLongestKey) : std::string();
+  const std::string last = AfterPrefix(to ? to->substr(0, kLongestKey) : std::string());
+  Rows rows = fStore.Query("SELECT r FROM ikey WHERE ref = ? AND k BETWEEN ? AND ? ORDER BY k, r",
+                           index.reference, std::string_view(first), std::string_view(last));
+  std::vector<int32_t> records;
+  while (rows.Next()) records.push_back(int32_t(rows.Int(0)));
+  return records;
+}
+
+}  // namespace zv

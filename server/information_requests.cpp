@@ -1,0 +1,288 @@
+// Who is connected, and what the server tells about itself.
+
+#include <algorithm>
+
+#include "platform/clock.h"
+#include "platform/date_time.h"
+#include "platform/res_file.h"
+#include "server/requests.h"
+#include "server/server.h"
+
+namespace zv {
+namespace {
+
+constexpr uint32_t kServerVersion = 0xF0010807;
+constexpr uint32_t kOldestClient = 0xF0010805;
+constexpr size_t kNameWidth = 32;
+constexpr int32_t kSecondsPerDay = 86400;
+
+uint32_t Now() {
+  uint32_t seconds;
+  GetDateTime(&seconds);
+  return seconds;
+}
+
+Result Hello(Call&) { return kDone; }
+
+// The connect-time identity; its answer tells whether client and server understand each other.
+Result AnswerStranger(Call& call) {
+  call.reply.U16(0);
+  call.reply.U32(kServerVersion);
+  call.reply.U32(kOldestClient);
+  call.reply.U32(call.server.options.mask);
+  call.reply.Zeros(18);  // no clients that were built for one server
+  return kDone;
+}
+
+// A process of a client that has logged in may bring a user without the password that let it in.
+bool IsTrusted(Call& call, int16_t user) {
+  const auto& sessions = call.session.GetClient().Sessions();
+  return std::any_of(sessions.begin(), sessions.end(), [&](const auto& entry) {
+    const Session& other = *entry.second;
+    return &other != &call.session && other.hasLoggedIn &&
+           (other.hasProvenPassword || (user == kDesigner && !call.server.users.NeedsPassword()));
+  });
+}
+
+Result LogIn(Call& call, std::string_view userName, std::string_view password) {
+  Session& session = call.session;
+  const bool isNobody = userName == "  ";
+  const auto user = call.server.users.FindUser(userName);
+  if (!isNobody) {
+    if (!user) return kWrongPassword;
+    const bool isRight = call.server.users.IsPassword(*user, password);
+    if (!isRight && !(password.empty() && IsTrusted(call, *user))) return kWrongPassword;
+    session.hasProvenPassword = isRight && !password.empty();
+  }
+  session.user = isNobody ? int16_t(0) : *user;
+  session.userName = isNobody ? std::string() : std::string(userName);
+  session.hasLoggedIn = true;
+  return kDone;
+}
+
+Result SendIdentity(Call& call) {
+  Session& session = call.session;
+  session.loginName = call.body.PStringSlot(kNameWidth);
+  const std::string_view userName = call.body.PStringSlot(kNameWidth);
+  const std::string_view password = call.body.PStringSlot(kNameWidth);
+  session.processName = call.body.PStringSlot(kNameWidth);
+  if (!call.body.Ok()) return kMalformed;
+  return session.IsIdentified() ? LogIn(call, userName, password) : AnswerStranger(call);
+}
+
+Result NeedsLogin(Call& call) {
+  if (call.server.users.NeedsPassword()) call.reply.U16(1);
+  return kDone;
+}
+
+Result DescribeProcess(Call& call) {
+  const Session* session = call.server.FindSession(call.body.S16());
+  if (!session) return kDone;
+  call.reply.PStringSlot(session->loginName, kNameWidth);
+  call.reply.U16(uint16_t(session->user));
+  call.reply.PStringSlot(session->processName, kNameWidth);
+  return kDone;
+}
+
+Result FindProcess(Call& call) {
+  const std::string_view name = call.body.PString();
+  int16_t process = 0;
+  for (const auto& [number, session] : call.server.Sessions())
+    if (session->processName == name) process = number;
+  call.reply.U16(uint16_t(process));
+  return kDone;
+}
+
+Result CountClients(Call& call) {
+  call.reply.U16(uint16_t(call.server.Clients().size()));
+  return kDone;
+}
+
+Result CountProcesses(Call& call) {
+  call.reply.U16(uint16_t(call.server.Sessions().size()));
+  return kDone;
+}
+
+// With a body the date and the time, without one the time alone.
+Result CurrentTime(Call& call) {
+  call.reply.U32(call.body.Left() > 0 ? Now() : Now() % kSecondsPerDay);
+  return kDone;
+}
+
+Result CurrentDate(Call& call) {
+  DateTimeRec date;
+  SecondsToDate(Now(), &date);
+  for (const int16_t part : {date.day, date.month, date.year}) call.reply.U16(uint16_t(part));
+  return kDone;
+}
+
+Result DatabaseParameter(Call& call) {
+  const bool isSet = call.body.U8() != 0;
+  call.body.Skip(1);
+  const int16_t table = call.body.S16();
+  const int32_t selector = call.body.S32(), value = call.body.S32();
+  const std::string name = "parameter " + std::to_string(table) + ' ' + std::to_string(selector);
+  const std::string stored = call.server.store.Meta(name.c_str(), "0");
+  call.reply.U32(uint32_t(std::stol(stored)));
+  if (isSet) call.server.store.SetMeta(name.c_str(), std::to_string(value));
+  return kDone;
+}
+
+Result IsDatabaseLocked(Call& call) {
+  call.reply.U8(0);
+  return kDone;
+}
+
+Result DataName(Call& call) {
+  const std::string& path = call.server.options.database;
+  call.reply.Bytes(std::string_view(path).substr(path.rfind('/') + 1).substr(0, 255));
+  return kDone;
+}
+
+Result LogName(Call& call) {
+  call.reply.Bytes(std::string_view(call.server.store.Meta("log")).substr(0, 255));
+  return kDone;
+}
+
+Result SetLogFile(Call& call) {
+  const std::string_view path = call.body.PString();
+  if (!call.body.Ok()) return kMalformed;
+  call.server.store.SetMeta("log", path);
+  return kDone;
+}
+
+Result ServerUsage(Call& call) {
+  const auto [percent, requests] = call.server.MeasureLoad();
+  call.reply.U32(uint32_t(percent));
+  call.reply.U32(uint32_t(requests));
+  return kDone;
+}
+
+Result FlushCache(Call& call) {
+  call.server.store.Checkpoint();
+  return kDone;
+}
+
+Result FullBackup(Call& call) {
+  call.server.store.CopyTo(call.server.options.database + ".bak");
+  return kDone;
+}
+
+Result NothingKnown(Call&) { return kDone; }
+
+// Files that clients keep copies of: plug-ins, archives, extras.
+Result ListFiles(Call& call) {
+  const int32_t kind = call.body.S32() & 15;
+  ByteWriter entries(call.session.Order());
+  uint16_t count = 0;
+  Rows rows = call.server.store.Query(
+      "SELECT name, ask, type, creator, date, length(data), length(rsrc) FROM file WHERE kind = ? "
+      "ORDER BY name",
+      kind);
+  for (; rows.Next(); ++count) {
+    entries.PStringSlot(rows.Bytes(0), kNameWidth);
+    entries.PStringSlot(rows.Bytes(1), kNameWidth);
+    for (int column = 2; column <= 5; ++column) entries.U32(uint32_t(rows.Int(column)));
+    entries.U32(rows.IsNull(6) ? UINT32_MAX : uint32_t(rows.Int(6)));
+  }
+  call.reply.U16(count);
+  call.reply.PStringSlot(call.server.DatabaseName(), 64);
+  call.reply.Bytes(entries.View());
+  return kDone;
+}
+
+// Clients read what follows a reply in pieces of a fixed size.
+void SendInPieces(Session& session, std::string_view bytes, size_t size) {
+  for (; !bytes.empty(); bytes.remove_prefix(std::min(size, bytes.size())))
+    session.Send(bytes.substr(0, size));
+}
+
+Result SendFile(Call& call) {
+  constexpr size_t kPiece = 2048;
+  const int32_t kind = call.body.S32() & 15;
+  const std::string_view name = call.body.PStringSlot(kNameWidth);
+  std::string data, fork;
+  {
+    Rows row = call.server.store.Query(
+        "SELECT data, rsrc FROM file WHERE kind = ? AND (ask = ? OR (ask = x'' AND name = ?))",
+        kind, name, name);
+    const bool isThere = row.Next();
+    if (isThere) {
+      data = row.Bytes(0);
+      fork = row.Bytes(1);
+    }
+    call.reply.U32(isThere ? uint32_t(data.size()) : UINT32_MAX);
+    call.reply.U32(isThere && !row.IsNull(1) ? uint32_t(fork.size()) : UINT32_MAX);
+  }
+  call.session.Answer(kDone, call.reply);
+  SendInPieces(call.session, data, kPiece);
+  SendInPieces(call.session, fork, kPiece);
+  return kDone;
+}
+
+// The classic resources of the database, as the file that clients keep beside it.
+std::string StructureImage(Server& server) {
+  std::string image = server.store.Meta("image");
+  if (image.empty()) WriteResFile({}, image);
+  return image;
+}
+
+Result StructureCheck(Call& call) {
+  uint32_t check = 1;  // never 0
+  for (const char byte : StructureImage(call.server))
+    check = check * 16777619 ^ static_cast<unsigned char>(byte);
+  call.reply.U32(check | 1);
+  return kDone;
+}
+
+Result SendStructure(Call& call) {
+  constexpr size_t kPiece = 512;
+  const std::string image = StructureImage(call.server);
+  call.reply.U32(uint32_t(image.size()));
+  call.session.Answer(kDone, call.reply);
+  SendInPieces(call.session, image, kPiece);
+  return kDone;
+}
+
+Result TellOfStructureChange(Call& call) {
+  const std::string_view record = call.body.Bytes(kStructureChangeSize);
+  for (const auto& [id, client] : call.server.Clients())
+    if (client.get() != &call.session.GetClient()) client->NotifyStructureChange(record);
+  return kDone;
+}
+
+constexpr Request kRequests[] = {
+    {1, "closeconnect", 0, Hello},
+    {38, "flushcache", 0, FlushCache},
+    {41, "hello", 0, Hello},
+    {46, "userinfo", 2, DescribeProcess},
+    {60, "gettabpack", 0, NothingKnown},
+    {72, "doisdialogpass", 0, NeedsLogin},
+    {101, "nbusers", 0, CountClients},
+    {102, "nbuserprocess", 0, CountProcesses},
+    {111, "setlogfile", 1, SetLogFile},
+    {112, "fullbackup", 0, FullBackup},
+    {117, "getcheckres", 0, StructureCheck},
+    {121, "getindresstruct", 0, SendStructure},
+    {126, "currentdate", 0, CurrentDate},
+    {127, "currenttime", 0, CurrentTime},
+    {132, "updatemodulepass", 0, NothingKnown},
+    {143, "GetZvXCatInfo", 4, ListFiles},
+    {144, "GetFileFinder", 36, SendFile},
+    {147, "findtask", 1, FindProcess},
+    {163, "addinfostruct", kStructureChangeSize, TellOfStructureChange},
+    {172, "dbparam", 12, DatabaseParameter},
+    {185, "dataname", 0, DataName},
+    {188, "serverusage", 0, ServerUsage},
+    {190, "isdatabaselocked", 0, IsDatabaseLocked},
+    {196, "sendid2", 128, SendIdentity},
+    {197, "GetBackupInfo", 0, NothingKnown},
+    {198, "GetRestoreInfo", 0, NothingKnown},
+    {199, "logname", 0, LogName},
+};
+
+}  // namespace
+
+std::span<const Request> InformationRequests() { return kRequests; }
+
+}  // namespace zv

@@ -1,0 +1,118 @@
+#include <charconv>
+#include <csignal>
+#include <cstdio>
+#include <exception>
+#include <functional>
+#include <map>
+#include <string>
+
+#include "server/building.h"
+#include "server/server.h"
+
+namespace zv {
+namespace {
+
+constexpr char kUsage[] =
+    "zvserver DATABASE                        serves it\n"
+    "zvserver --build TEXT -o DATABASE        makes a database from its text\n"
+    "zvserver --dump DATABASE                 writes a database as text\n"
+    "\n"
+    "  --port N       the port to listen on, 19813 if none is given; 0: any free one\n"
+    "  --ready-fd N   writes the port to this descriptor as soon as clients may come\n"
+    "  --once         ends when the last client has left\n"
+    "  --key HEX      the key that passwords are scrambled with\n"
+    "  --add FILE     building: takes over the resources of a file; may be given again\n"
+    "\n"
+    "Tests of clients:\n"
+    "  --order little, --mask HEX, --busy N, --cut N, --push, --slow MILLISECONDS, --trace\n";
+
+struct BadUsage {};
+
+template <class Number>
+Number ParseNumber(const std::string& text, int base = 10) {
+  Number number{};
+  const char* end = text.data() + text.size();
+  const auto [stop, error] = std::from_chars(text.data(), end, number, base);
+  if (error != std::errc() || stop != end) throw BadUsage();
+  return number;
+}
+
+std::string ParseBytes(const std::string& hex) {
+  std::string bytes;
+  if (hex.size() % 2 != 0) throw BadUsage();
+  for (size_t i = 0; i < hex.size(); i += 2)
+    bytes += char(ParseNumber<uint8_t>(hex.substr(i, 2), 16));
+  return bytes;
+}
+
+struct CommandLine {
+  Options options;
+  std::string source, output, dumped;
+  std::vector<std::string> added;
+};
+
+CommandLine Parse(int count, char** words) {
+  CommandLine line;
+  Options& options = line.options;
+  const std::map<std::string, std::function<void(const std::string&)>> withValue = {
+      {"--build", [&](const auto& value) { line.source = value; }},
+      {"-o", [&](const auto& value) { line.output = value; }},
+      {"--dump", [&](const auto& value) { line.dumped = value; }},
+      {"--add", [&](const auto& value) { line.added.push_back(value); }},
+      {"--port", [&](const auto& value) { options.port = ParseNumber<uint16_t>(value); }},
+      {"--ready-fd", [&](const auto& value) { options.readyDescriptor = ParseNumber<int>(value); }},
+      {"--key", [&](const auto& value) { options.scramblingKey = ParseBytes(value); }},
+      {"--order", [&](const auto& value) { options.isLittleEndian = value == "little"; }},
+      {"--mask", [&](const auto& value) { options.mask = ParseNumber<uint32_t>(value, 16); }},
+      {"--busy", [&](const auto& value) { options.busyEvery = ParseNumber<int>(value); }},
+      {"--cut", [&](const auto& value) { options.cutAfter = ParseNumber<int>(value); }},
+      {"--slow", [&](const auto& value) { options.delayMilliseconds = ParseNumber<int>(value); }},
+  };
+  const std::map<std::string, bool*> alone = {{"--once", &options.isOneShot},
+                                              {"--push", &options.pushesNotices},
+                                              {"--trace", &options.traces}};
+  for (int i = 1; i < count; ++i) {
+    const std::string word = words[i];
+    if (const auto option = withValue.find(word); option != withValue.end()) {
+      if (++i == count) throw BadUsage();
+      option->second(words[i]);
+    } else if (const auto flag = alone.find(word); flag != alone.end()) {
+      *flag->second = true;
+    } else if (word[0] != '-' && options.database.empty()) {
+      options.database = word;
+    } else {
+      throw BadUsage();
+    }
+  }
+  return line;
+}
+
+void Execute(const CommandLine& line) {
+  if (!line.dumped.empty()) {
+    const std::string text = DumpDatabase(line.dumped);
+    std::fwrite(text.data(), 1, text.size(), stdout);
+  } else if (!line.source.empty()) {
+    if (line.output.empty()) throw BadUsage();
+    BuildDatabase(line.source, line.added, line.output);
+  } else {
+    if (line.options.database.empty()) throw BadUsage();
+    Server(line.options).Run();
+  }
+}
+
+}  // namespace
+}  // namespace zv
+
+int main(int count, char** words) {
+  std::signal(SIGPIPE, SIG_IGN);  // whoever reads the messages may be gone
+  try {
+    zv::Execute(zv::Parse(count, words));
+    return 0;
+  } catch (const zv::BadUsage&) {
+    std::fputs(zv::kUsage, stderr);
+    return 2;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "zvserver: %s\n", error.what());
+    return 1;
+  }
+}

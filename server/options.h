@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace zv {
+
+struct Options {
+  std::string database;
+  uint16_t port = 19813;     // 0: any free one
+  int readyDescriptor = -1;  // receives the port as a line of text
+  bool isOneShot = false;    // ends when the last client has left
+  // Passwords travel and are kept behind it; client and server agree on it.
+  std::string scramblingKey = "\x5A\x76\x2D\x31\x9C\xE4\x17\x6B";
+
+  // Faults and habits of other servers, for tests of the client.
+  bool isLittleEndian = false;
+  uint32_t mask = 0;
+  int busyEvery = 0;          // every n-th request is refused once
+  int cutAfter = 0;           // the connection breaks after so many requests
+  int delayMilliseconds = 0;  // before every reply
+  bool pushesNotices = false;
+  bool traces = false;
+};
+
+}  // namespace zv

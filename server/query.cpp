@@ -1,0 +1,257 @@
+#include "server/query.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace zv {
+namespace {
+
+constexpr int kMostLines = 4096;
+constexpr size_t kLineSize = 96;
+constexpr size_t kWaySize = 12;  // to a field of a subtable: a count and five fields
+constexpr size_t kValueSize = 84;
+
+enum : uint8_t { kNoValue = 5 };
+
+// The number leads into a subtable and the way goes on from there, or the way leads to the number.
+FieldPath PathOfLine(const Schema& schema, int table, int16_t field, ByteReader way) {
+  if (field >= 0) return {field};
+  FieldPath inner;
+  const int depth = std::clamp<int>(way.S16(), 0, kDeepestPath);
+  for (int i = 0; i < depth; ++i) inner.push_back(way.S16());
+  FieldPath path = {int16_t(-field)};
+  path.insert(path.end(), inner.begin(), inner.end());
+  const FieldDefinition* definition = schema.Field(table, path);
+  if (definition && definition->type != kSubtable) return path;
+  inner.push_back(int16_t(-field));
+  return inner;
+}
+
+Value ReadLineValue(uint8_t type, ByteReader bytes, std::endian order) {
+  if (type == kNoValue) return {};
+  if (type == kAlpha || type == kText) return TextValue(std::string(bytes.PString()));
+  return ReadValue(type, bytes.Bytes(size_t(FixedSizeOf(type))), order);
+}
+
+// Negative, 0 or positive; meaningless between kinds that don't compare.
+int Compare(const Value& a, const Value& b) {
+  const auto order = [](const auto& x, const auto& y) { return (x > y) - (x < y); };
+  if (a.kind == Value::kReal || b.kind == Value::kReal) return order(a.Number(), b.Number());
+  if (a.kind == Value::kText) return order(a.Key(), b.Key());
+  return order(a.integer, b.integer);
+}
+
+bool AreComparable(const Value& a, const Value& b) {
+  return a.kind == b.kind || (a.IsNumber() && b.IsNumber());
+}
+
+// What the comparison asks of a text, as a pattern.
+std::string PatternOf(const QueryLine& line) {
+  const bool isInside = line.comparison == kContains || line.comparison == kLacks;
+  return isInside ? kWildcard + line.value.text + kWildcard : line.value.text;
+}
+
+bool MatchesText(const QueryLine& line, const TextPattern& pattern, const Value& value) {
+  const bool isNegated = line.comparison == kNotEqual || line.comparison == kLacks;
+  return pattern.Matches(value.text) != isNegated;
+}
+
+// One line, made ready for many records.
+class Condition {
+ public:
+  Condition(SessionRecords& records, int table, const QueryLine& line, Progress& progress)
+      : fLine(line), fSchema(records.GetSchema()), fPattern(PatternOf(line)) {
+    if (line.table == table) return;
+    QueryBlock other{line.table, true, {line}};
+    other.lines[0].conjunction = kFirst;
+    const RecordSet matching = FindRecords(records, other, nullptr, 0, progress);
+    fRelated = RelatedRecords(records, line.table, matching, table, progress);
+  }
+
+  bool Holds(int32_t number, const RecordView& record) const {
+    if (fRelated) return Contains(*fRelated, number);
+    const std::vector<Value> values = ReadValues(record, fSchema, fLine.table, fLine.field);
+    return std::any_of(values.begin(), values.end(), [&](const Value& value) {
+      return IsPatternMatch(value) ? MatchesText(fLine, fPattern, value) : Matches(fLine, value);
+    });
+  }
+
+  // The records that may match, when an index knows them.
+  std::optional<RecordSet> Candidates(SessionRecords& records) const {
+    if (fRelated) return fRelated;
+    Indexes& indexes = records.GetIndexes();
+    const Indexes::Index* index = indexes.Find(fLine.table, fLine.field);
+    const FieldDefinition* field = fSchema.Field(fLine.table, fLine.field);
+    if (!index || !index->isComplete || ConvertValue({}, field->type).kind != fLine.value.kind)
+      return {};
+    std::optional<std::string> from, to;
+    const bool isText = fLine.value.kind == Value::kText;
+    switch (fLine.comparison) {
+      case kEqual: from = to = isText ? fPattern.Beginning() : fLine.value.Key(); break;
+      case kGreater:
+      case kGreaterOrEqual: from = fLine.value.Key(); break;
+      case kLess:
+      case kLessOrEqual: to = fLine.value.Key(); break;
+      default: return {};
+    }
+    std::vector<int32_t> found = indexes.Search(*index, from, to);
+    for (const int32_t record : records.Changed(fLine.table)) found.push_back(record);
+    return MakeSet(std::move(found));
+  }
+
+ private:
+  bool IsPatternMatch(const Value& value) const {
+    return value.kind == Value::kText && fLine.value.kind == Value::kText &&
+           (fLine.comparison <= kNotEqual || fLine.comparison >= kContains);
+  }
+
+  const QueryLine& fLine;
+  const Schema& fSchema;
+  const TextPattern fPattern;
+  std::optional<RecordSet> fRelated;
+};
+
+bool Combine(uint8_t conjunction, bool soFar, bool next) {
+  switch (conjunction) {
+    case kOr: return soFar || next;
+    case kExcept: return soFar && !next;
+    default: return soFar && next;
+  }
+}
+
+// The first line has nothing before it to be combined with.
+bool StartOf(uint8_t conjunction) { return conjunction != kOr; }
+
+// Few enough to look at each; empty when every record must be looked at.
+std::optional<RecordSet> CandidatesOf(SessionRecords& records, const QueryBlock& query,
+                                      const std::vector<Condition>& conditions) {
+  std::optional<RecordSet> soFar;
+  if (!StartOf(query.lines[0].conjunction)) soFar.emplace();
+  for (size_t i = 0; i < conditions.size(); ++i) {
+    const uint8_t conjunction = query.lines[i].conjunction;
+    if (conjunction == kExcept) continue;
+    const auto next = conditions[i].Candidates(records);
+    if (conjunction == kOr) {
+      if (soFar && next)
+        soFar = Union(*soFar, *next);
+      else
+        soFar.reset();
+    } else if (next) {
+      soFar = soFar ? Intersection(*soFar, *next) : *next;
+    }
+  }
+  return soFar;
+}
+
+}  // namespace
+
+Result ReadQueryBlock(const Schema& schema, ByteReader& body, std::endian order,
+                      QueryBlock& block) {
+  const int16_t signedCount = body.S16(), signedTable = body.S16();
+  const int count = std::abs(signedCount);
+  block = {std::abs(signedTable), signedTable < 0, {}};
+  if (count > kMostLines) return kTooLarge;
+  if (!body.Expect(count, kLineSize + (signedCount < 0 ? kWaySize : 0))) return kMalformed;
+  if (!schema.HasTable(block.table)) return kOutOfRange;
+  ByteReader ways = body;
+  ways.Skip(size_t(count) * kLineSize);
+  for (int i = 0; i < count; ++i) {
+    const int16_t field = body.S16(), table = body.S16();
+    QueryLine line{table == 0 ? block.table : table, {}, body.U8(), 0, {}};
+    body.Skip(1);
+    const uint8_t type = body.U8();
+    body.Skip(1);
+    line.value = ReadLineValue(type, body.Block(kValueSize), order);
+    line.conjunction = body.U8();
+    body.Skip(3);
+    line.field =
+        PathOfLine(schema, line.table, field,
+                   signedCount < 0 ? ways.Block(kWaySize) : ByteReader(std::string_view()));
+    const FieldDefinition* definition = schema.Field(line.table, line.field);
+    if (!definition || definition->type == kSubtable) return kOutOfRange;
+    if (type != kNoValue && line.value.kind == Value::kNothing) return kOutOfRange;
+    block.lines.push_back(std::move(line));
+  }
+  return kDone;
+}
+
+bool Matches(const QueryLine& line, const Value& value) {
+  if (value.kind == Value::kBytes) return false;
+  if (!AreComparable(value, line.value)) {
+    // Somebody may look for a number in a text field.
+    if (value.kind != Value::kText || line.value.kind == Value::kNothing) return false;
+    QueryLine inText = line;
+    inText.value = ConvertValue(line.value, kText);
+    return Matches(inText, value);
+  }
+  if (value.kind == Value::kText && (line.comparison <= kNotEqual || line.comparison >= kContains))
+    return MatchesText(line, TextPattern(PatternOf(line)), value);
+  const int order = Compare(value, line.value);
+  switch (line.comparison) {
+    case kEqual: return order == 0;
+    case kNotEqual: return order != 0;
+    case kGreater: return order > 0;
+    case kGreaterOrEqual: return order >= 0;
+    case kLess: return order < 0;
+    case kLessOrEqual: return order <= 0;
+    default: return false;
+  }
+}
+
+RecordSet FindRecords(SessionRecords& records, const QueryBlock& query,
+                      const std::vector<int32_t>* within, int32_t limit, Progress& progress) {
+  if (query.lines.empty()) return {};
+  std::vector<Condition> conditions;
+  conditions.reserve(query.lines.size());
+  for (const QueryLine& line : query.lines)
+    conditions.emplace_back(records, query.table, line, progress);
+
+  auto candidates = CandidatesOf(records, query, conditions);
+  if (within) {
+    const RecordSet inside = MakeSet(*within);
+    candidates = candidates ? Intersection(*candidates, inside) : inside;
+  }
+  RecordSet found;
+  for (const int32_t number : candidates ? *candidates : records.All(query.table)) {
+    const LoadedRecord record(records.Load(query.table, number));
+    if (!record.isThere) continue;
+    bool isFound = StartOf(query.lines[0].conjunction);
+    for (size_t i = 0; i < conditions.size(); ++i)
+      isFound =
+          Combine(query.lines[i].conjunction, isFound, conditions[i].Holds(number, record.view));
+    if (isFound) found.push_back(number);
+    if (!progress.Advance() || (limit > 0 && found.size() >= size_t(limit))) break;
+  }
+  return found;
+}
+
+std::vector<int32_t> SortRecords(SessionRecords& records, const QueryBlock& keys,
+                                 const std::vector<int32_t>& given, Progress& progress) {
+  std::vector<FieldSource> sources;
+  for (const QueryLine& line : keys.lines)
+    sources.emplace_back(records, progress, keys.table, line.table, line.field);
+  std::vector<std::vector<std::string>> values;
+  values.reserve(given.size());
+  for (const int32_t record : given) {
+    auto& row = values.emplace_back();
+    for (FieldSource& source : sources)
+      row.push_back(source.Definition() ? source.ValueFor(record).Key() : std::string());
+    if (!progress.Advance()) return given;
+  }
+  std::vector<size_t> order(given.size());
+  std::iota(order.begin(), order.end(), size_t(0));
+  std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) {
+    for (size_t i = 0; i < keys.lines.size(); ++i) {
+      const int difference = values[a][i].compare(values[b][i]);
+      if (difference != 0)
+        return keys.lines[i].comparison == kDescending ? difference > 0 : difference < 0;
+    }
+    return false;
+  });
+  std::vector<int32_t> sorted;
+  sorted.reserve(given.size());
+  for (const size_t index : order) sorted.push_back(given[index]);
+  return sorted;
+}
+
+}  // namespace zv

@@ -1,0 +1,264 @@
+// Searching and sorting, and what is computed over a selection.
+
+#include <algorithm>
+
+#include "platform/numbers.h"
+#include "server/query.h"
+#include "server/requests.h"
+#include "server/values.h"
+
+namespace zv {
+namespace {
+
+// Puts what a search found where the user wants it.
+void Deliver(Session& session, int table, RecordSet found) {
+  const SearchDestination& destination = session.work.destination;
+  const std::string& name = destination.name;
+  switch (destination.kind) {
+    case SearchDestination::kSelection: session.work.tables[table].Select(std::move(found)); break;
+    case SearchDestination::kSet:
+      session.NamedWorkFor(name).sets.Put({name, int16_t(table), -1, std::move(found)});
+      break;
+    case SearchDestination::kNamedSelection:
+      session.NamedWorkFor(name).selections.Put({name, int16_t(table), 0, std::move(found)});
+      break;
+    default: break;
+  }
+}
+
+Result Search(Call& call, bool isInSelection) {
+  QueryBlock query;
+  const Result result = ReadQueryBlock(call.server.schema, call.body, call.session.Order(), query);
+  if (result != kDone) return result;
+  Session& session = call.session;
+  const std::vector<int32_t> within = session.work.tables[query.table].selection;
+  const int32_t limit = query.isInternal ? 0 : session.work.searchLimit;
+  const size_t maximum =
+      isInSelection ? within.size() : size_t(call.server.records.Count(query.table));
+
+  RecordSet found;
+  const bool isDone = WorkBeforeClient(call, int32_t(maximum), [&](Progress& progress) {
+    SessionRecords records(session);
+    found = FindRecords(records, query, isInSelection ? &within : nullptr, limit, progress);
+  });
+  const size_t count = isDone ? found.size() : 0;
+  TableWork& work = session.work.tables[query.table];
+  if (isDone && query.isInternal)
+    work.Select(std::move(found));
+  else if (isDone)
+    Deliver(session, query.table, std::move(found));
+  ByteWriter block(session.Order());
+  block.U32(uint32_t(count));
+  block.U32(uint32_t(work.selection.size()));
+  block.U32(0);  // the current position
+  block.U32(uint32_t(work.stamp));
+  session.Send(block.View());
+  return kDone;
+}
+
+Result SearchTable(Call& call) { return Search(call, false); }
+Result SearchSelection(Call& call) { return Search(call, true); }
+
+Result Sort(Call& call) {
+  QueryBlock keys;
+  const Result result = ReadQueryBlock(call.server.schema, call.body, call.session.Order(), keys);
+  if (result != kDone) return result;
+  const std::vector<int32_t> given = call.session.work.tables[keys.table].selection;
+  std::vector<int32_t> sorted;
+  const bool isDone = WorkBeforeClient(call, int32_t(given.size()), [&](Progress& progress) {
+    SessionRecords records(call.session);
+    sorted = SortRecords(records, keys, given, progress);
+  });
+  if (isDone) call.session.work.tables[keys.table].Select(std::move(sorted));
+  return kDone;
+}
+
+Result SetSearchLimit(Call& call) {
+  call.session.work.searchLimit = call.body.S32();
+  return kDone;
+}
+
+Result SetSearchDestination(Call& call) {
+  SearchDestination destination;
+  destination.kind = call.body.S16();
+  const bool hasLimit = call.body.S16() != 0;
+  const int32_t limit = call.body.S32();
+  destination.name = call.body.PStringSlot(82);
+  if (!call.body.Ok()) return kMalformed;
+  call.session.work.destination = std::move(destination);
+  call.session.work.searchLimit = hasLimit ? limit : 0;
+  return kDone;
+}
+
+// The record whose key comes first, and for texts the key as it stands there.
+Result FindKey(Call& call) {
+  constexpr size_t kValueSize = 84;
+  const uint8_t type = call.body.U8();
+  call.body.Skip(1);
+  ByteReader bytes = call.body.Block(kValueSize);
+  const int16_t reference = call.body.S16();
+  const Indexes::Index* index = call.server.records.GetIndexes().Find(reference);
+  if (!index) return kOutOfRange;
+  const bool isText = type == kAlpha || type == kText;
+  QueryLine line{index->table, index->path, kEqual, kFirst, {}};
+  line.value = isText
+                   ? TextValue(std::string(bytes.PString()))
+                   : ReadValue(type, bytes.Bytes(size_t(FixedSizeOf(type))), call.session.Order());
+  SessionRecords records(call.session);
+  Progress progress(call.session);
+  const RecordSet found = FindRecords(records, {line.table, true, {line}}, nullptr, 0, progress);
+  std::vector<int32_t> sorted = SortRecords(records, {line.table, true, {line}}, found, progress);
+  call.reply.U32(uint32_t(sorted.empty() ? -1 : sorted.front()));
+  if (isText && !sorted.empty()) {
+    FieldSource source(records, progress, line.table, line.table, line.field);
+    if (source.Definition()) call.reply.PString(source.ValueFor(sorted.front()).text);
+  }
+  return kDone;
+}
+
+// All records whose field has one of the values of an array.
+Result SearchValues(Call& call) {
+  constexpr size_t kReferenceSize = 88, kShortReferenceSize = 16;
+  ByteReader reference = call.body;
+  reference.Skip(2);
+  const int16_t field = reference.S16(), table = reference.S16();
+  const int depth = std::clamp<int>(reference.S16(), 0, kDeepestPath - 1);
+  FieldPath path = {field};
+  for (int i = 0; i < depth; ++i) path.push_back(reference.S16());
+  if (!call.server.schema.Field(table, path)) return kOutOfRange;
+
+  std::vector<Value> values;
+  ByteReader array = call.body;
+  array.Skip(kReferenceSize);
+  if (!ReadArray(array, values)) {
+    values.clear();
+    array = call.body;
+    array.Skip(kShortReferenceSize);
+    if (!ReadArray(array, values)) return kMalformed;
+  }
+  SessionRecords records(call.session);
+  Progress progress(call.session);
+  RecordSet found = RecordsWithValues(records, table, path, values, progress);
+  call.reply.U32(uint32_t(found.size()));
+  Deliver(call.session, table, std::move(found));
+  return kDone;
+}
+
+Result SelectFirstKeys(Call& call) {
+  const int32_t count = call.body.S32();
+  const int16_t signedTable = call.body.S16(), field = call.body.S16();
+  const int table = std::abs(signedTable);
+  if (!call.server.schema.Field(table, {field})) return kOutOfRange;
+  SessionRecords records(call.session);
+  Progress progress(call.session);
+  const uint8_t order = signedTable < 0 ? kDescending : kAscending;
+  const QueryBlock keys{table, true, {{table, {field}, order, kFirst, {}}}};
+  std::vector<int32_t> sorted = SortRecords(records, keys, records.All(table), progress);
+  if (count >= 0 && size_t(count) < sorted.size()) sorted.resize(size_t(count));
+  call.session.work.tables[table].Select(std::move(sorted));
+  return kDone;
+}
+
+Result SendDistinctValues(Call& call) {
+  const int16_t table = call.body.S16(), reference = call.body.S16();
+  call.body.Skip(1);
+  const uint8_t arrayType = call.body.U8();
+  const int16_t stringLength = call.body.S16();
+  const Indexes::Index* index =
+      reference > 0 ? call.server.records.GetIndexes().Find(reference) : nullptr;
+  const FieldPath field = index ? index->path : FieldPath{int16_t(-reference)};
+  if (!call.server.schema.Field(table, field)) return kOutOfRange;
+
+  const std::vector<int32_t> selection = call.session.work.tables[table].selection;
+  std::map<std::string, Value> distinct;
+  const bool isDone = WorkBeforeClient(call, int32_t(selection.size()), [&](Progress& progress) {
+    SessionRecords records(call.session);
+    for (const int32_t number : selection) {
+      const LoadedRecord record(records.Load(table, number));
+      if (record.isThere)
+        for (const Value& value : ReadValues(record.view, call.server.schema, table, field))
+          distinct.emplace(value.Key(), value);
+      if (!progress.Advance()) break;
+    }
+  });
+  std::vector<Value> values;
+  for (auto& [key, value] : distinct) values.push_back(std::move(value));
+  ByteWriter array(call.session.Order()), size(call.session.Order());
+  if (isDone) WriteArray(array, arrayType, stringLength, values);
+  size.U32(isDone ? uint32_t(array.Size()) : UINT32_MAX);
+  call.session.Send(size.View());
+  if (isDone) call.session.Send(array.View());
+  return kDone;
+}
+
+// The field's numbers over the selection. The client's record may not be saved yet: its value comes
+// with the request.
+struct Statistics {
+  double sum = 0, lowest = 0, highest = 0;
+  int count = 0;
+
+  void Add(double value) {
+    lowest = count == 0 ? value : std::min(lowest, value);
+    highest = count == 0 ? value : std::max(highest, value);
+    sum += value;
+    ++count;
+  }
+};
+
+Result SendStatistics(Call& call, double (*result)(const Statistics&)) {
+  const int16_t field = call.body.S16(), table = call.body.S16();
+  const auto extended = call.body.Get<be80>();
+  const int32_t current = call.body.S32();
+  SessionRecords records(call.session);
+  Progress progress(call.session);
+  FieldSource source(records, progress, table, table, {field});
+  if (!source.Definition()) return kOutOfRange;
+  Statistics statistics;
+  for (const int32_t record : std::vector(call.session.work.tables[table].selection)) {
+    if (record == current)
+      statistics.Add(x80tod(&extended));
+    else if (records.Exists(table, record))
+      statistics.Add(source.ValueFor(record).Number());
+    progress.Advance();
+  }
+  const double number = result(statistics);
+  be80 reply;
+  dtox80(&number, &reply);
+  call.reply.Put(reply);
+  return kDone;
+}
+
+Result SendSum(Call& call) {
+  return SendStatistics(call, [](const Statistics& s) { return s.sum; });
+}
+Result SendAverage(Call& call) {
+  return SendStatistics(call, [](const Statistics& s) { return s.count ? s.sum / s.count : 0; });
+}
+Result SendMinimum(Call& call) {
+  return SendStatistics(call, [](const Statistics& s) { return s.lowest; });
+}
+Result SendMaximum(Call& call) {
+  return SendStatistics(call, [](const Statistics& s) { return s.highest; });
+}
+
+constexpr Request kRequests[] = {
+    {35, "search", 4, SearchTable},
+    {36, "sort", 4, Sort},
+    {79, "findcle", 90, FindKey},
+    {97, "searchinsel", 4, SearchSelection},
+    {103, "sum", 18, SendSum},
+    {104, "average", 18, SendAverage},
+    {105, "min", 18, SendMinimum},
+    {106, "max", 18, SendMaximum},
+    {124, "scanindex", 8, SelectFirstKeys},
+    {150, "SetSearchLimit", 4, SetSearchLimit},
+    {151, "SetSearchDest", 90, SetSearchDestination},
+    {166, "distinct", 8, SendDistinctValues},
+    {184, "QueryWithArray", 16, SearchValues},
+};
+
+}  // namespace
+
+std::span<const Request> QueryRequests() { return kRequests; }
+
+}  // namespace zv

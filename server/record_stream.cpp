@@ -1,0 +1,304 @@
+#include "server/record_stream.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstdio>
+
+#include "platform/numbers.h"
+#include "server/text_order.h"
+
+namespace zv {
+namespace {
+
+struct StreamHeader {
+  be16 marker;  // 1; 0 ends a list of subrecords
+  be16 dataSize;
+  be16 fieldCount;
+  uint8_t hasLongValues, hasSubtables;
+};
+static_assert(sizeof(StreamHeader) == 8);
+
+struct FieldEntry {
+  uint8_t type, hasHandle;
+  be16 offset;
+};
+static_assert(sizeof(FieldEntry) == 4);
+
+std::string_view ValueInData(ByteReader data, const FieldEntry& entry, bool& isSound) {
+  if (IsLongType(entry.type) || entry.type == kSubtable) return {};
+  data.Seek(size_t(uint16_t(entry.offset)));
+  const std::string_view value =
+      entry.type == kAlpha ? data.PString() : data.Bytes(size_t(FixedSizeOf(entry.type)));
+  isSound = isSound && data.Ok();
+  return value;
+}
+
+bool ReadRecordAt(ByteReader& stream, RecordView& record, int depth);
+
+// Up to the marker that ends the list.
+bool ReadSubrecords(ByteReader& stream, std::vector<RecordView>& records, int depth) {
+  for (;;) {
+    const size_t start = stream.Position();
+    const int16_t marker = stream.S16();
+    if (!stream.Ok()) return false;
+    if (marker <= 0) return true;
+    stream.Seek(start);
+    if (!ReadRecordAt(stream, records.emplace_back(), depth + 1)) return false;
+  }
+}
+
+bool ReadRecordAt(ByteReader& stream, RecordView& record, int depth) {
+  const auto header = stream.Get<StreamHeader>();
+  if (header.marker <= 0 || header.dataSize < 0 || header.fieldCount < 0 ||
+      header.fieldCount > kMostFields || depth > kDeepestPath ||
+      !stream.Expect(header.fieldCount, sizeof(FieldEntry)))
+    return false;
+  const std::string_view entryBytes = stream.Bytes(size_t(header.fieldCount) * sizeof(FieldEntry));
+  const auto* entries = reinterpret_cast<const FieldEntry*>(entryBytes.data());
+  const ByteReader data(stream.Bytes(size_t(header.dataSize)));
+  const auto count = size_t(header.fieldCount);
+
+  bool isSound = stream.Ok();
+  record.fields.resize(count);
+  for (size_t i = 0; i < count && isSound; ++i) {
+    record.fields[i].type = entries[i].type;
+    record.fields[i].value = ValueInData(data, entries[i], isSound);
+  }
+  for (size_t i = 0; i < count && isSound && header.hasSubtables; ++i) {
+    if (entries[i].type != kSubtable) continue;
+    const ByteReader before = stream;
+    isSound = ReadSubrecords(stream, record.fields[i].subrecords, depth);
+    const size_t size = stream.Position() - before.Position();
+    if (isSound) record.fields[i].value = ByteReader(before).Bytes(size - sizeof(be16));
+  }
+  for (size_t i = 0; i < count && isSound && header.hasLongValues; ++i) {
+    if (!IsLongType(entries[i].type) || entries[i].hasHandle != 1) continue;
+    const int32_t size = stream.S32();
+    if (size < 0) return false;
+    record.fields[i].value = stream.Bytes(size_t(size));
+    isSound = stream.Ok();
+  }
+  return isSound;
+}
+
+Value ParseNumber(const std::string& text) {
+  int16_t index = int16_t(text.find_first_not_of(' '));
+  decimal number;
+  bool isWhole;
+  if (index < 0) return RealValue(0);
+  str2dec(text.c_str(), &index, &number, &isWhole);
+  return RealValue(dec2num(&number));
+}
+
+std::string NumberText(double real) {
+  char text[32];
+  std::snprintf(text, sizeof text, "%.15g", real);
+  return text;
+}
+
+int64_t RoundToInteger(double real) {
+  constexpr double kLimit = 9.2e18;
+  return std::isnan(real) ? 0 : std::llround(std::clamp(real, -kLimit, kLimit));
+}
+
+// Unsigned bytes then compare as the numbers do.
+std::string OrderedBits(uint64_t bits) {
+  ByteWriter key;
+  key.U64(bits);
+  return std::string(key.View());
+}
+
+constexpr size_t kLongestAlpha = 80;
+constexpr uint64_t kSign = uint64_t(1) << 63;
+
+}  // namespace
+
+bool ReadRecord(ByteReader& stream, RecordView& record) { return ReadRecordAt(stream, record, 0); }
+
+std::string Value::Key() const {
+  switch (kind) {
+    case kText: return TextKey(text);
+    case kReal: {
+      const auto bits = std::bit_cast<uint64_t>(real == 0 ? 0.0 : real);
+      return OrderedBits(bits & kSign ? ~bits : bits | kSign);
+    }
+    case kInteger:
+    case kDate: return OrderedBits(uint64_t(integer) ^ kSign);
+    case kBytes:
+    case kNothing: break;
+  }
+  return {};
+}
+
+Value TextValue(std::string text) { return {Value::kText, std::move(text)}; }
+Value RealValue(double real) { return {Value::kReal, {}, real}; }
+Value IntegerValue(int64_t integer) { return {Value::kInteger, {}, 0, integer}; }
+Value DateValue(Date date) {
+  return {Value::kDate,
+          {},
+          0,
+          int64_t(date.year) << 32 | uint32_t(uint16_t(date.month)) << 16 | uint16_t(date.day)};
+}
+Date DateOf(const Value& value) {
+  if (value.kind != Value::kDate) return {};
+  return {int16_t(value.integer), int16_t(value.integer >> 16), int16_t(value.integer >> 32)};
+}
+
+Value ReadValue(uint8_t type, std::string_view bytes, std::endian order) {
+  ByteReader reader(bytes, order);
+  switch (type) {
+    case kAlpha:
+    case kText: return TextValue(std::string(bytes));
+    case kReal: {
+      const auto extended = reader.Get<be80>();
+      return RealValue(x80tod(&extended));
+    }
+    case kDate: {
+      const int16_t day = reader.S16(), month = reader.S16(), year = reader.S16();
+      return DateValue({day, month, year});
+    }
+    case kBoolean: return IntegerValue(reader.S16() != 0);
+    case kInteger: return IntegerValue(reader.S16());
+    case kLongint:
+    case kTime: return IntegerValue(reader.S32());
+    case kInteger64: return IntegerValue(reader.S64());
+    case kPicture:
+    case kBlob: return {Value::kBytes, std::string(bytes)};
+    default: return {};
+  }
+}
+
+Value ConvertValue(const Value& value, FieldType type) {
+  switch (type) {
+    case kAlpha:
+    case kText:
+      if (value.kind == Value::kText) return value;
+      return TextValue(value.IsNumber() ? NumberText(value.Number()) : std::string());
+    case kReal: return value.IsNumber() ? RealValue(value.Number()) : ParseNumber(value.text);
+    case kDate: return value.kind == Value::kDate ? value : DateValue({});
+    case kBoolean:
+    case kInteger:
+    case kLongint:
+    case kTime:
+    case kInteger64:
+      if (value.kind == Value::kInteger) return value;
+      return IntegerValue(RoundToInteger(ConvertValue(value, kReal).real));
+    case kPicture:
+    case kBlob: return value.kind == Value::kBytes ? value : Value{Value::kBytes};
+    case kSubtable: break;
+  }
+  return {};
+}
+
+std::vector<Value> ReadValues(const RecordView& record, const Schema& schema, int table,
+                              const FieldPath& path) {
+  std::vector<Value> values;
+  const FieldDefinition* definition = schema.Field(table, path);
+  if (!definition) return values;
+  std::vector<const RecordView*> owners = {&record};
+  for (size_t level = 0; level + 1 < path.size(); ++level) {
+    std::vector<const RecordView*> inner;
+    for (const RecordView* outer : owners) {
+      const auto field = size_t(path[level]) - 1;
+      if (field >= outer->fields.size()) continue;
+      for (const RecordView& subrecord : outer->fields[field].subrecords)
+        inner.push_back(&subrecord);
+    }
+    owners = std::move(inner);
+  }
+  for (const RecordView* owner : owners) {
+    const auto index = size_t(path.back()) - 1;
+    // A field that is younger than the record is empty in it.
+    const bool isThere = index < owner->fields.size();
+    const Value stored =
+        isThere ? ReadValue(owner->fields[index].type, owner->fields[index].value) : Value();
+    values.push_back(ConvertValue(stored, definition->type));
+  }
+  return values;
+}
+
+void RecordWriter::Add(FieldType type, std::string_view value) {
+  const bool isLong = IsLongType(type);
+  fEntries.Put(FieldEntry{type, isLong && !value.empty(), be16(int16_t(fData.Size()))});
+  ++fCount;
+  if (isLong) {
+    if (value.empty()) return;
+    fLongValues.U32(uint32_t(value.size()));
+    fLongValues.Bytes(value);
+  } else if (type == kAlpha) {
+    fData.PString(value);
+    fData.Zeros(fData.Size() % 2);
+  } else {
+    fData.Bytes(value);
+  }
+}
+
+void RecordWriter::AddSubtable(std::string streams) {
+  Add(kSubtable, std::string(8, '\0'));
+  fHasSubtables = true;
+  fSubrecords.Bytes(streams);
+  fSubrecords.U16(0);
+}
+
+std::string RecordWriter::Finish() const {
+  ByteWriter stream;
+  stream.Put(StreamHeader{be16(1), be16(int16_t(fData.Size())), be16(int16_t(fCount)),
+                          fLongValues.Size() > 0, fHasSubtables});
+  for (const ByteWriter* part : {&fEntries, &fData, &fSubrecords, &fLongValues})
+    stream.Bytes(part->View());
+  return std::string(stream.View());
+}
+
+std::string ValueBytes(FieldType type, const Value& value) {
+  ByteWriter bytes;
+  switch (type) {
+    case kAlpha:
+    case kText:
+    case kPicture:
+    case kBlob: return value.text;
+    case kReal: {
+      be80 extended;
+      dtox80(&value.real, &extended);
+      bytes.Put(extended);
+      break;
+    }
+    case kDate: {
+      const Date date = DateOf(value);
+      for (const int16_t part : {date.day, date.month, date.year}) bytes.U16(uint16_t(part));
+      break;
+    }
+    case kBoolean:
+    case kInteger: bytes.U16(uint16_t(value.integer)); break;
+    case kLongint:
+    case kTime: bytes.U32(uint32_t(value.integer)); break;
+    case kInteger64: bytes.U64(uint64_t(value.integer)); break;
+    case kSubtable: break;
+  }
+  return std::string(bytes.View());
+}
+
+std::string ChangeRecord(const TableDefinition& table, const std::string& stream,
+                         const std::map<int16_t, Value>& changes) {
+  const LoadedRecord before(stream);
+  RecordWriter record;
+  for (size_t i = 0; i < table.fields.size(); ++i) {
+    const FieldDefinition& field = table.fields[i];
+    const RecordView::Field old =
+        i < before.view.fields.size() ? before.view.fields[i] : RecordView::Field();
+    if (field.type == kSubtable) {
+      record.AddSubtable(old.type == kSubtable ? std::string(old.value) : std::string());
+      continue;
+    }
+    const auto change = changes.find(int16_t(i + 1));
+    const Value value = change == changes.end() ? ReadValue(old.type, old.value) : change->second;
+    std::string bytes = ValueBytes(field.type, ConvertValue(value, field.type));
+    if (field.type == kAlpha)
+      bytes.resize(
+          std::min({bytes.size(), size_t(std::max<int>(field.alphaLength, 0)), kLongestAlpha}));
+    record.Add(field.type, bytes);
+  }
+  return record.Finish();
+}
+
+}  // namespace zv

@@ -1,0 +1,97 @@
+#include "server/records.h"
+
+#include <algorithm>
+
+namespace zv {
+
+Records::TableState& Records::Table(int table) {
+  const auto [found, isNew] = fTables.try_emplace(table);
+  TableState& state = found->second;
+  if (!isNew) return state;
+  {
+    Rows row = fStore.Query("SELECT slots, seq FROM tab WHERE t = ?", table);
+    if (row.Next()) {
+      state.isLive.resize(size_t(row.Int(0)));
+      int32_t& sequence = fSequences[table];
+      sequence = std::max(sequence, int32_t(row.Int(1)));
+    }
+  }
+  Rows rows = fStore.Query("SELECT id FROM rec WHERE id BETWEEN ? AND ?", RecordKey(table, 0),
+                           RecordKey(table, INT32_MAX));
+  for (; rows.Next(); ++state.count) {
+    const auto record = size_t(int32_t(rows.Int(0)));
+    if (record >= state.isLive.size()) state.isLive.resize(record + 1);
+    state.isLive[record] = true;
+  }
+  for (size_t record = state.isLive.size(); fMayReuseNumbers && record-- > 0;)
+    if (!state.isLive[record]) state.gaps.push_back(int32_t(record));
+  return state;
+}
+
+void Records::SaveTable(int table) {
+  const TableState& state = Table(table);
+  fStore.Run("REPLACE INTO tab VALUES(?, ?, ?)", table, int64_t(state.isLive.size()),
+             fSequences[table]);
+}
+
+std::string Records::Load(int table, int32_t record) {
+  Rows row = fStore.Query("SELECT data FROM rec WHERE id = ?", RecordKey(table, record));
+  return row.Next() ? std::string(row.Bytes(0)) : std::string();
+}
+
+bool Records::Exists(int table, int32_t record) {
+  const std::vector<bool>& isLive = Table(table).isLive;
+  return record >= 0 && size_t(record) < isLive.size() && isLive[size_t(record)];
+}
+
+int32_t Records::Create(int table, std::string_view stream) {
+  TableState& state = Table(table);
+  int32_t record = int32_t(state.isLive.size());
+  if (state.gaps.empty()) {
+    state.isLive.push_back(true);
+  } else {
+    record = state.gaps.back();
+    state.gaps.pop_back();
+    state.isLive[size_t(record)] = true;
+  }
+  ++state.count;
+  SaveTable(table);
+  fStore.Run("INSERT INTO rec VALUES(?, ?)", RecordKey(table, record), stream);
+  fIndexes.Update(table, record, {}, stream);
+  return record;
+}
+
+void Records::Replace(int table, int32_t record, std::string_view stream) {
+  const std::string before = Load(table, record);
+  fStore.Run("UPDATE rec SET data = ? WHERE id = ?", stream, RecordKey(table, record));
+  fIndexes.Update(table, record, before, stream);
+}
+
+void Records::Delete(int table, int32_t record) {
+  TableState& state = Table(table);  // as it was before
+  const std::string before = Load(table, record);
+  fStore.Run("DELETE FROM rec WHERE id = ?", RecordKey(table, record));
+  fIndexes.Update(table, record, before, {});
+  state.isLive[size_t(record)] = false;
+  --state.count;
+}
+
+std::vector<int32_t> Records::All(int table) {
+  const TableState& state = Table(table);
+  std::vector<int32_t> records;
+  records.reserve(size_t(state.count));
+  for (size_t record = 0; record < state.isLive.size(); ++record)
+    if (state.isLive[record]) records.push_back(int32_t(record));
+  return records;
+}
+
+void Records::ReturnSequence(int table, int32_t sequence) {
+  if (fSequences[table] == sequence) --fSequences[table];
+}
+
+void Records::Forget() {
+  fTables.clear();
+  fMayReuseNumbers = false;
+}
+
+}  // namespace zv

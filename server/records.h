@@ -1,0 +1,63 @@
+#pragma once
+
+// The records of the database as all clients see them. Whatever changes them runs inside a Change;
+// after a failed one, Forget lets everything be read again.
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "server/indexes.h"
+#include "server/schema.h"
+#include "server/store.h"
+
+namespace zv {
+
+class Records {
+ public:
+  Records(Store& store, const Schema& schema) : fStore(store), fIndexes(store, schema) {}
+
+  // Empty when there is no such record: a stored one never is.
+  std::string Load(int table, int32_t record);
+  bool Exists(int table, int32_t record);
+
+  // Numbers are given again only when they were free at the server's start: others may still stand
+  // in selections and sets.
+  int32_t Create(int table, std::string_view stream);
+  void Replace(int table, int32_t record, std::string_view stream);
+  void Delete(int table, int32_t record);
+
+  int32_t Count(int table) { return Table(table).count; }
+  // The highest number ever used, and one.
+  int32_t Slots(int table) { return int32_t(Table(table).isLive.size()); }
+  std::vector<int32_t> All(int table);
+
+  // Counts the records ever made. What was given out is on disk with the next record that is made.
+  int32_t Sequence(int table) { return Table(table), fSequences[table]; }
+  int32_t NextSequence(int table) { return Table(table), ++fSequences[table]; }
+  void ReturnSequence(int table, int32_t sequence);  // if nobody got a later one
+
+  Indexes& GetIndexes() { return fIndexes; }
+  void Forget();
+
+ private:
+  struct TableState {
+    std::vector<bool> isLive;
+    int32_t count = 0;
+    std::vector<int32_t> gaps;  // the lowest last
+  };
+
+  TableState& Table(int table);
+  void SaveTable(int table);
+
+  Store& fStore;
+  Indexes fIndexes;
+  std::map<int, TableState> fTables;
+  std::map<int, int32_t> fSequences;  // never forgotten: clients have used them
+  bool fMayReuseNumbers = true;
+};
+
+constexpr int64_t RecordKey(int table, int32_t record) { return int64_t(table) << 32 | record; }
+
+}  // namespace zv

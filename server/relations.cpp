@@ -1,0 +1,146 @@
+#include "server/relations.h"
+
+#include <algorithm>
+#include <set>
+
+namespace zv {
+namespace {
+
+// The deepest way first, in field order; no table twice.
+bool Extend(const Schema& schema, int from, int to, TableSet& visited, std::vector<Relation>& way) {
+  AddToSet(visited, from);
+  if (from == to) return true;
+  const auto fieldCount = int16_t(schema.Table(from).fields.fields.size());
+  for (int16_t field = 1; field <= fieldCount; ++field) {
+    const auto relation = RelationOf(schema, from, {field});
+    if (!relation || IsInSet(visited, relation->relatedTable)) continue;
+    way.push_back(*relation);
+    if (Extend(schema, relation->relatedTable, to, visited, way)) return true;
+    way.pop_back();
+  }
+  return false;
+}
+
+std::vector<Value> ValuesOf(SessionRecords& records, int table, const FieldPath& field,
+                            const std::vector<int32_t>& given, Progress& progress) {
+  std::vector<Value> values;
+  for (const int32_t number : given) {
+    const LoadedRecord record(records.Load(table, number));
+    if (!record.isThere) continue;
+    for (Value& value : ReadValues(record.view, records.GetSchema(), table, field))
+      values.push_back(std::move(value));
+    if (!progress.Advance()) break;
+  }
+  return values;
+}
+
+}  // namespace
+
+std::optional<Relation> RelationOf(const Schema& schema, int table, const FieldPath& field) {
+  const FieldDefinition* definition = schema.Field(table, field);
+  if (!definition || definition->type == kSubtable || !schema.HasTable(definition->relatedTable) ||
+      definition->relatedField < 1)
+    return {};
+  FieldPath related = {definition->relatedField};
+  related.insert(related.end(), definition->relatedPath.begin(), definition->relatedPath.end());
+  if (!schema.Field(definition->relatedTable, related)) return {};
+  return Relation{table, field, definition->relatedTable, related};
+}
+
+std::vector<Relation> FindWay(const Schema& schema, int from, int to) {
+  std::vector<Relation> way;
+  TableSet visited{};
+  if (!schema.HasTable(from) || !schema.HasTable(to) || !Extend(schema, from, to, visited, way))
+    return {};
+  return way;
+}
+
+RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath& field,
+                            const std::vector<Value>& values, Progress& progress) {
+  const FieldDefinition* definition = records.GetSchema().Field(table, field);
+  if (!definition) return {};
+  std::set<std::string> keys;
+  for (const Value& value : values) keys.insert(ConvertValue(value, definition->type).Key());
+  if (keys.empty()) return {};
+
+  std::vector<int32_t> candidates;
+  Indexes& indexes = records.GetIndexes();
+  const Indexes::Index* index = indexes.Find(table, field);
+  if (index && index->isComplete) {
+    for (const std::string& key : keys)
+      for (const int32_t record : indexes.Search(*index, key, key)) candidates.push_back(record);
+    for (const int32_t record : records.Changed(table)) candidates.push_back(record);
+    candidates = MakeSet(std::move(candidates));
+  } else {
+    candidates = records.All(table);
+  }
+  RecordSet found;
+  for (const int32_t number : candidates) {
+    const LoadedRecord record(records.Load(table, number));
+    const std::vector<Value> own = ReadValues(record.view, records.GetSchema(), table, field);
+    if (record.isThere && std::any_of(own.begin(), own.end(), [&](const Value& value) {
+          return keys.count(value.Key()) > 0;
+        }))
+      found.push_back(number);
+    if (!progress.Advance()) break;
+  }
+  return found;
+}
+
+RecordSet RelatedRecords(SessionRecords& records, int from, const std::vector<int32_t>& given,
+                         int to, Progress& progress) {
+  RecordSet set = MakeSet(given);
+  const std::vector<Relation> towardsOne = FindWay(records.GetSchema(), from, to);
+  for (const Relation& step : towardsOne)
+    set = RecordsWithValues(records, step.relatedTable, step.relatedField,
+                            ValuesOf(records, step.table, step.field, set, progress), progress);
+  if (!towardsOne.empty()) return set;
+
+  std::vector<Relation> towardsMany = FindWay(records.GetSchema(), to, from);
+  if (towardsMany.empty()) return from == to ? set : RecordSet();
+  std::reverse(towardsMany.begin(), towardsMany.end());
+  for (const Relation& step : towardsMany)
+    set = RecordsWithValues(records, step.table, step.field,
+                            ValuesOf(records, step.relatedTable, step.relatedField, set, progress),
+                            progress);
+  return set;
+}
+
+int32_t RelatedRecord(SessionRecords& records, const Relation& relation, const RecordView& record,
+                      Progress& progress) {
+  const std::vector<Value> values =
+      ReadValues(record, records.GetSchema(), relation.table, relation.field);
+  const RecordSet found =
+      RecordsWithValues(records, relation.relatedTable, relation.relatedField, values, progress);
+  return found.empty() ? -1 : found.front();
+}
+
+FieldSource::FieldSource(SessionRecords& records, Progress& progress, int mainTable, int table,
+                         const FieldPath& field)
+    : fRecords(records),
+      fProgress(progress),
+      fMainTable(mainTable),
+      fTable(table == 0 ? mainTable : table),
+      fField(field) {
+  if (fTable != fMainTable) fWay = FindWay(records.GetSchema(), fMainTable, fTable);
+  const FieldDefinition* definition = records.GetSchema().Field(fTable, field);
+  if (definition && (fTable == fMainTable || !fWay.empty())) fDefinition = *definition;
+}
+
+int32_t FieldSource::RecordFor(int32_t mainRecord) {
+  int32_t number = mainRecord;
+  for (const Relation& step : fWay) {
+    const LoadedRecord record(fRecords.Load(step.table, number));
+    if (!record.isThere) return -1;
+    number = RelatedRecord(fRecords, step, record.view, fProgress);
+  }
+  return number;
+}
+
+Value FieldSource::ValueFor(int32_t mainRecord) {
+  const LoadedRecord record(fRecords.Load(fTable, RecordFor(mainRecord)));
+  std::vector<Value> values = ReadValues(record.view, fRecords.GetSchema(), fTable, fField);
+  return values.empty() ? ConvertValue({}, fDefinition->type) : std::move(values.front());
+}
+
+}  // namespace zv

@@ -1,0 +1,62 @@
+#pragma once
+
+// Fields that point to fields of other tables, and the records that belong together by them.
+
+#include <optional>
+
+#include "server/progress.h"
+#include "server/session_records.h"
+
+namespace zv {
+
+// Many records of `table` have the value of one record of `relatedTable`.
+struct Relation {
+  int table;
+  FieldPath field;
+  int relatedTable;
+  FieldPath relatedField;
+};
+
+// Empty for a field that points nowhere.
+std::optional<Relation> RelationOf(const Schema& schema, int table, const FieldPath& field);
+
+// The relations that lead from many to one, table by table; the first way in field order. Empty
+// when there is none.
+std::vector<Relation> FindWay(const Schema& schema, int from, int to);
+
+// The records of `table` that have one of the values in a field.
+RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath& field,
+                            const std::vector<Value>& values, Progress& progress);
+
+// The records of `to` that belong to those of `from`, whichever table points to the other one.
+RecordSet RelatedRecords(SessionRecords& records, int from, const std::vector<int32_t>& given,
+                         int to, Progress& progress);
+
+// The one record that a record points to; -1: none.
+int32_t RelatedRecord(SessionRecords& records, const Relation& relation, const RecordView& record,
+                      Progress& progress);
+
+// A field as seen from a record that may have to look it up in a related one.
+class FieldSource {
+ public:
+  FieldSource(SessionRecords& records, Progress& progress, int mainTable, int table,
+              const FieldPath& field);
+
+  // Empty when no way leads to the field.
+  const std::optional<FieldDefinition>& Definition() const { return fDefinition; }
+  int Table() const { return fTable; }
+  // Its table's record; -1: none.
+  int32_t RecordFor(int32_t mainRecord);
+  // The empty value when there is no record. The first one of several subrecords counts.
+  Value ValueFor(int32_t mainRecord);
+
+ private:
+  SessionRecords& fRecords;
+  Progress& fProgress;
+  const int fMainTable, fTable;
+  const FieldPath fField;
+  std::optional<FieldDefinition> fDefinition;  // a copy: the structure may change meanwhile
+  std::vector<Relation> fWay;
+};
+
+}  // namespace zv

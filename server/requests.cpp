@@ -1,0 +1,28 @@
+#include "server/requests.h"
+
+#include <array>
+
+namespace zv {
+namespace {
+
+constexpr size_t kRequestCodes = 202;
+using RequestTable = std::array<const Request*, kRequestCodes>;
+
+RequestTable MakeTable() {
+  RequestTable table{};
+  for (const std::span<const Request> group :
+       {InformationRequests(), ResourceRequests(), UserRequests(), RecordRequests(),
+        SelectionRequests(), QueryRequests(), SetRequests(), TransactionRequests(), ArrayRequests(),
+        RelationRequests(), IndexRequests(), ClientRequests()})
+    for (const Request& request : group) table[size_t(request.code)] = &request;
+  return table;
+}
+
+}  // namespace
+
+const Request* FindRequest(int16_t code) {
+  static const RequestTable table = MakeTable();
+  return code >= 0 && size_t(code) < table.size() ? table[size_t(code)] : nullptr;
+}
+
+}  // namespace zv

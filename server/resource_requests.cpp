@@ -1,0 +1,270 @@
+// The structure's resources: clients read, edit and add them; some define tables.
+
+#include <algorithm>
+
+#include "platform/clock.h"
+#include "server/index_building.h"
+#include "server/requests.h"
+#include "server/schema_records.h"
+#include "server/server.h"
+
+namespace zv {
+namespace {
+
+constexpr OSType kStructureKind = "BAS5"_4;
+constexpr OSType kCustomKind = "AlDB"_4;
+constexpr size_t kNameWidth = 32;
+
+struct Key {
+  int32_t file;
+  ResType type;
+  int16_t id;  // or an index
+  operator EditLocks::Key() const { return {file, type, id}; }
+};
+
+Key ReadKey(Call& call) {
+  const int32_t file = call.body.S32();
+  const ResType type = call.body.U32();
+  return {file, type, call.body.S16()};
+}
+
+uint32_t Now() {
+  uint32_t seconds;
+  GetDateTime(&seconds);
+  return seconds;
+}
+
+// The users live in tables of their own and appear as two resources.
+bool IsUsers(const Key& key) {
+  return key.file == kStructureFile && key.type == kUsersType && (key.id == 0 || key.id == 1);
+}
+
+std::optional<StoredResource> Find(Server& server, const Key& key) {
+  if (!IsUsers(key)) return server.resources.Get(key.file, key.type, key.id);
+  return StoredResource{
+      key.id, Now(), {}, server.users.Scramble(server.users.Block(Users::Side(key.id)))};
+}
+
+void Notify(Call& call, const Key& key, NoticeKind kind) {
+  call.server.NotifyClients({key.type, key.id, key.file, kind}, &call.session.GetClient());
+}
+
+Result ListFiles(Call& call) {
+  const auto put = [&](int32_t file, OSType kind, std::string_view name) {
+    call.reply.U32(uint32_t(file));
+    call.reply.U32(kind);
+    call.reply.U16(0);
+    call.reply.PString(name);
+  };
+  call.reply.U16(2);
+  put(kStructureFile, kStructureKind, call.server.DatabaseName());
+  put(kCustomFile, kCustomKind, "Custom");
+  return kDone;
+}
+
+Result SendMap(Call& call) {
+  const auto types = call.server.resources.Map(call.body.S32());
+  call.reply.U32(0);  // nothing follows the reply
+  call.reply.U16(uint16_t(types.size()));
+  for (const auto& [type, ids] : types) {
+    call.reply.U16(uint16_t(ids.size()));
+    call.reply.U32(type);
+    for (const auto& [id, date] : ids) call.reply.U16(uint16_t(id));
+    for (const auto& [id, date] : ids) call.reply.U32(date);
+  }
+  call.session.GetClient().StartNotices();
+  return kDone;
+}
+
+Result Accept(Call&) { return kDone; }
+
+Result SendResource(Call& call, const Key& key) {
+  const auto resource = Find(call.server, key);
+  if (!resource) return kNoSuchResource;
+  call.reply.Bytes(resource->data);
+  call.reply.U32(resource->date);
+  return kDone;
+}
+
+Result GetResource(Call& call) { return SendResource(call, ReadKey(call)); }
+
+Result GetForEdit(Call& call) {
+  const Key key = ReadKey(call);
+  const Result result = SendResource(call, key);
+  if (result != kDone) return result;
+  const bool isTaken =
+      call.server.editLocks.Take(key, call.session.GetClient().ID(), call.session.Process());
+  return isTaken ? kDone : kHeldElsewhere;
+}
+
+Result EndEdit(Call& call) {
+  call.server.editLocks.Release(ReadKey(call), call.session.GetClient().ID());
+  return kDone;
+}
+
+Result WhoEdits(Call& call) {
+  call.reply.U16(uint16_t(call.server.editLocks.Holder(ReadKey(call))));
+  return kDone;
+}
+
+Result GetByIndex(Call& call) {
+  const Key key = ReadKey(call);
+  const auto resource = call.server.resources.GetByIndex(key.file, key.type, key.id);
+  if (!resource) return kNoSuchResource;
+  call.reply.Bytes(resource->data);
+  return kDone;
+}
+
+Result GetSeveral(Call& call) {
+  const Key key = ReadKey(call);
+  const bool wantsIDs = call.body.U8() != 0, wantsNames = call.body.U8() != 0;
+  for (const StoredResource& resource :
+       call.server.resources.GetFirst(key.file, key.type, key.id)) {
+    call.reply.U32(uint32_t(resource.data.size()));
+    call.reply.Bytes(resource.data);
+    if (wantsIDs) call.reply.U16(uint16_t(resource.id));
+    if (!wantsNames) continue;
+    call.reply.U16(uint16_t(resource.name.size()));
+    call.reply.Bytes(resource.name);
+  }
+  return kDone;
+}
+
+bool DefinesTables(const Key& key) {
+  return key.file == kStructureFile &&
+         (key.type == kStructureType || key.type == kTableNamesType || key.type == kTableType);
+}
+
+// The structure as it would be with the new data must make sense.
+bool FitsStructure(Server& server, const Key& key, std::string_view data) {
+  Schema schema;
+  return schema.Read([&](ResType type, int16_t id) {
+    if (type == key.type && id == key.id) return std::string(data);
+    const auto resource = server.resources.Get(kStructureFile, type, id);
+    return resource ? resource->data : std::string();
+  });
+}
+
+Result PutResource(Call& call) {
+  const Key key = ReadKey(call);
+  const std::string_view data = call.body.Rest();
+  Server& server = call.server;
+  if (IsUsers(key)) {
+    const bool isSound =
+        server.users.SetBlock(Users::Side(key.id), server.users.Scramble(std::string(data)));
+    return isSound ? kDone : kMalformed;
+  }
+  const bool isNew = !server.resources.Has(key.file, key.type, key.id);
+  // A client that hears of a new resource may echo it without its data.
+  if (!isNew && data.empty()) return kDone;
+  if (DefinesTables(key) && !FitsStructure(server, key, data)) return kMalformed;
+
+  Change change(server.store);
+  server.resources.Put(key.file, key.type, key.id, data, Now());
+  change.Commit();
+  Notify(call, key, isNew ? kResourceAdded : kResourceChanged);
+  if (DefinesTables(key)) {
+    server.ReadSchema();
+    MatchIndexes(server, &call.session);
+  }
+  return kDone;
+}
+
+Result RemoveResource(Call& call) {
+  const Key key = ReadKey(call);
+  Server& server = call.server;
+  if (!server.resources.Has(key.file, key.type, key.id)) return kNoSuchResource;
+  if (DefinesTables(key) && !FitsStructure(server, key, {})) return kMalformed;
+  Change change(server.store);
+  server.resources.Remove(key.file, key.type, key.id);
+  change.Commit();
+  server.editLocks.Remove(key);
+  if (DefinesTables(key)) server.ReadSchema();
+  Notify(call, key, kResourceRemoved);
+  return kDone;
+}
+
+Result FindFreeID(Call& call) {
+  const Key key = ReadKey(call);
+  call.reply.U16(uint16_t(call.server.resources.FreeID(key.file, key.type)));
+  return kDone;
+}
+
+Result FindByName(Call& call) {
+  const ResType type = call.body.U32();
+  call.body.Skip(2);
+  const std::string_view name = call.body.PStringSlot(kNameWidth);
+  const auto id = call.server.resources.FindByName(type, name);
+  if (!id) return kNoSuchResource;
+  call.reply.U32(type);
+  call.reply.U16(uint16_t(*id));
+  call.reply.PStringSlot(name, kNameWidth);
+  return kDone;
+}
+
+Result SetName(Call& call) {
+  const ResType type = call.body.U32();
+  const int16_t id = call.body.S16();
+  const std::string_view name = call.body.PStringSlot(kNameWidth);
+  if (!call.body.Ok()) return kMalformed;
+  call.server.resources.SetName(type, id, name);
+  return kDone;
+}
+
+// A new last table. Its definition comes without a name and without a place for its forms.
+Result AddTable(Call& call) {
+  Server& server = call.server;
+  auto table = ReadTable(call.body.Rest());
+  const auto structure = server.resources.Get(kStructureFile, kStructureType, 0);
+  const auto names = server.resources.Get(kStructureFile, kTableNamesType, 0);
+  const int number = server.schema.TableCount() + 1;
+  if (!table || !structure || !names) return kMalformed;
+  if (number > kMostTables) return kTooLarge;
+
+  const auto definition = int16_t(number);
+  table->number = table->forms = definition;
+  StructureEntry entry{};
+  entry.definition = definition;
+  std::string newStructure = structure->data;
+  newStructure.resize(sizeof(StructureHeader) + size_t(number - 1) * sizeof entry);
+  reinterpret_cast<StructureHeader*>(newStructure.data())->tableCount = definition;
+  newStructure.append(reinterpret_cast<const char*>(&entry), sizeof entry);
+  ByteWriter newNames;
+  newNames.Bytes(std::string_view(names->data).substr(0, size_t(number - 1) * kNameWidth));
+  newNames.PStringSlot("Table" + std::to_string(number), kNameWidth);
+
+  const std::pair<Key, std::string> written[] = {
+      {{kStructureFile, kTableType, definition}, WriteTable(*table)},
+      {{kStructureFile, kTableFormsType, definition}, std::string(6, '\0')},
+      {{kStructureFile, kTableNamesType, 0}, std::string(newNames.View())},
+      {{kStructureFile, kStructureType, 0}, newStructure},
+  };
+  Change change(server.store);
+  for (const auto& [key, data] : written)
+    server.resources.Put(key.file, key.type, key.id, data, Now());
+  change.Commit();
+  for (const auto& [key, data] : written)
+    server.NotifyClients(
+        {key.type, key.id, key.file, key.id == 0 ? kResourceChanged : kResourceAdded}, nullptr);
+  server.ReadSchema();
+  MatchIndexes(server, &call.session);
+  return kDone;
+}
+
+constexpr int32_t kKeySize = 10;
+constexpr Request kRequests[] = {
+    {24, "getres", kKeySize, GetResource},     {25, "addres", kKeySize, PutResource},
+    {26, "writeres", kKeySize, PutResource},   {29, "rmveres", kKeySize, RemoveResource},
+    {30, "getindres", kKeySize, GetByIndex},   {32, "getresmap", 4, SendMap},
+    {33, "uniqid", kKeySize, FindFreeID},      {34, "getresfilenum", 0, Accept},
+    {42, "getreslock", kKeySize, GetForEdit},  {43, "unloadres", kKeySize, EndEdit},
+    {45, "wholockedres", kKeySize, WhoEdits},  {67, "AddFile", sizeof(TableHeader), AddTable},
+    {168, "xgetresid", 38, FindByName},        {170, "xsetresname", 38, SetName},
+    {194, "ListPseudoResFiles", 0, ListFiles}, {201, "getallindres", 12, GetSeveral},
+};
+
+}  // namespace
+
+std::span<const Request> ResourceRequests() { return kRequests; }
+
+}  // namespace zv

@@ -1,0 +1,80 @@
+#pragma once
+
+// The resources of the structure and of the custom file: forms, methods, definitions, settings.
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <tuple>
+#include <vector>
+
+#include "platform/types.h"
+#include "server/store.h"
+
+namespace zv {
+
+// By these clients name the two files.
+constexpr int32_t kStructureFile = 1;
+constexpr int32_t kCustomFile = 2;
+
+struct StoredResource {
+  int16_t id = 0;
+  uint32_t date = 0;  // seconds since 1904
+  std::string name;
+  std::string data;
+};
+
+class DatabaseResources {
+ public:
+  explicit DatabaseResources(Store& store) : fStore(store) {}
+
+  // Types and ids in the order in which they were added.
+  struct TypeEntry {
+    ResType type;
+    std::vector<std::pair<int16_t, uint32_t>> ids;  // with their dates
+  };
+  std::vector<TypeEntry> Map(int32_t file);
+
+  std::optional<StoredResource> Get(int32_t file, ResType type, int16_t id);
+  // The n-th of its type, from 1.
+  std::optional<StoredResource> GetByIndex(int32_t file, ResType type, int index);
+  std::vector<StoredResource> GetFirst(int32_t file, ResType type, int count);
+  bool Has(int32_t file, ResType type, int16_t id);
+  std::optional<int16_t> FindByName(ResType type, std::string_view name);  // in the structure
+
+  // Inside a Change. Empty data is stored as two zero bytes: clients can't tell none from missing.
+  void Put(int32_t file, ResType type, int16_t id, std::string_view data, uint32_t date);
+  void Remove(int32_t file, ResType type, int16_t id);
+  void SetName(ResType type, int16_t id, std::string_view name);
+
+  // Free, and not given to anybody else since the start.
+  int16_t FreeID(int32_t file, ResType type);
+
+ private:
+  Store& fStore;
+  std::set<std::tuple<int32_t, ResType, int16_t>> fGivenIDs;
+};
+
+// Who edits which resource. A client has one claim, however often it asks.
+class EditLocks {
+ public:
+  using Key = std::tuple<int32_t, ResType, int16_t>;
+
+  // False: another client has it.
+  bool Take(const Key& key, int client, int16_t process);
+  void Release(const Key& key, int client);
+  void Remove(const Key& key) { fHolders.erase(key); }
+  void ReleaseAll(int client);
+  int16_t Holder(const Key& key) const;  // its process; 0: nobody
+
+ private:
+  struct Claim {
+    int client;
+    int16_t process;
+  };
+  std::map<Key, Claim> fHolders;
+};
+
+}  // namespace zv

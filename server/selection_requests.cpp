@@ -1,0 +1,261 @@
+// Selections: each session's ordered list of records of a table.
+
+#include <algorithm>
+
+#include "server/relations.h"
+#include "server/requests.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kMostEntriesAdded = 20'000'000;
+constexpr int16_t kAllTables = -1;
+constexpr int kSetTableOffset = 1024;  // added when the bits come from a set
+constexpr int kPositionsAtOnce = 64;
+
+TableWork* FindWork(Call& call, int table) {
+  return call.server.schema.HasTable(table) ? &call.session.work.tables[table] : nullptr;
+}
+
+Result SelectAll(Call& call) {
+  const int16_t table = call.body.S16();
+  TableWork* work = FindWork(call, table);
+  if (!work) return kOutOfRange;
+  work->Select(SessionRecords(call.session).All(table));
+  call.reply.U32(uint32_t(work->selection.size()));
+  return kDone;
+}
+
+int32_t RecordAt(const TableWork& work, int64_t position) {
+  const bool isInside = position >= 0 && position < int64_t(work.selection.size());
+  return isInside ? work.selection[size_t(position)] : -1;
+}
+
+Result GetPosition(Call& call) {
+  const int32_t position = call.body.S32();
+  const TableWork* work = FindWork(call, call.body.S16());
+  call.reply.U32(uint32_t(work ? RecordAt(*work, position) : -1));
+  return kDone;
+}
+
+Result GetPositions(Call& call) {
+  const TableWork* work = FindWork(call, call.body.S16());
+  const int32_t first = call.body.S32(), count = call.body.S32();
+  if (!work || count < 1 || count > kPositionsAtOnce) return kOutOfRange;
+  for (int64_t i = 0; i < count; ++i) call.reply.U32(uint32_t(RecordAt(*work, first + i)));
+  return kDone;
+}
+
+Result SetPosition(Call& call) {
+  const int32_t position = call.body.S32();
+  TableWork* work = FindWork(call, call.body.S16());
+  const int32_t record = call.body.S32();
+  if (!work || position < 0 || size_t(position) >= work->selection.size()) return kOutOfRange;
+  work->selection[size_t(position)] = record;  // the client has changed its copy likewise
+  return kDone;
+}
+
+Result SelectOne(Call& call) {
+  call.body.Skip(4);
+  TableWork* work = FindWork(call, call.body.S16());
+  if (!work) return kOutOfRange;
+  work->Select({call.body.S32()});
+  return kDone;
+}
+
+Result ResizeSelection(Call& call) {
+  const int16_t table = call.body.S16();
+  const int32_t count = call.body.S32();
+  if (table == 0) {
+    for (auto& [number, work] : call.session.work.tables)
+      if (!work.selection.empty()) work.Select({});
+    return kDone;
+  }
+  TableWork* work = FindWork(call, table);
+  if (!work || count < 0) return kOutOfRange;
+  if (count > int64_t(call.server.records.Slots(table)) + kMostEntriesAdded) return kTooLarge;
+  work->selection.resize(size_t(count), -1);
+  ++work->stamp;
+  return kDone;
+}
+
+Result ShortenSelection(Call& call) {
+  const int32_t count = call.body.S32();
+  TableWork* work = FindWork(call, call.body.S16());
+  if (!work || count < 0) return kOutOfRange;
+  if (size_t(count) < work->selection.size()) {
+    work->selection.resize(size_t(count));
+    ++work->stamp;
+  }
+  return kDone;
+}
+
+Result AddToSelection(Call& call) {
+  const int32_t record = call.body.S32();
+  TableWork* work = FindWork(call, call.body.S16());
+  if (!work) return kOutOfRange;
+  work->selection.push_back(record);
+  ++work->stamp;
+  return kDone;
+}
+
+Result RemovePosition(Call& call) {
+  const int32_t position = call.body.S32();
+  TableWork* work = FindWork(call, call.body.S16());
+  if (!work || position < 0 || size_t(position) >= work->selection.size()) return kOutOfRange;
+  work->selection.erase(work->selection.begin() + position);
+  ++work->stamp;
+  return kDone;
+}
+
+Result Nothing(Call&) { return kDone; }
+
+Result CountSelection(Call& call) {
+  const int16_t table = call.body.S16();
+  const Schema& schema = call.server.schema;
+  if (table == kAllTables) {
+    for (int i = 1; i <= schema.TableCount(); ++i)
+      call.reply.U32(uint32_t(call.server.records.Slots(i)));
+    for (int i = 1; i <= schema.TableCount(); ++i)
+      call.reply.U32(uint32_t(call.session.work.tables[i].selection.size()));
+    for (int i = 1; i <= schema.TableCount(); ++i)
+      call.reply.U32(uint32_t(call.session.work.tables[i].stamp));
+    return kDone;
+  }
+  const TableWork* work = FindWork(call, table);
+  if (!work) return kOutOfRange;
+  call.reply.U32(uint32_t(call.server.records.Slots(table)));
+  call.reply.U32(uint32_t(work->selection.size()));
+  call.reply.Zeros(8);
+  call.reply.U32(uint32_t(work->stamp));
+  return kDone;
+}
+
+// What others hold stays selected, and goes into a set that tells of it.
+Result DeleteAndKeepHeld(Call& call, int table, const std::vector<int32_t>& given) {
+  SessionRecords records(call.session);
+  const std::vector<int32_t> held = records.Delete(table, given);
+  TableWork& work = call.session.work.tables[table];
+  std::vector<int32_t> left = records.Living(table, work.selection);
+  if (left.size() != work.selection.size()) work.Select(std::move(left));
+  if (held.empty()) return kDone;
+  call.session.work.named.sets.Put({"LockedSet", int16_t(table), -1, MakeSet(held)});
+  return kRecordInUse;
+}
+
+Result DeleteSelection(Call& call) {
+  const int16_t table = call.body.S16();
+  const TableWork* work = FindWork(call, table);
+  return work ? DeleteAndKeepHeld(call, table, std::vector(work->selection)) : kOutOfRange;
+}
+
+// Bit strings come first, their count and table behind them.
+constexpr size_t kBitsTailSize = 6;
+
+Result DeleteMarked(Call& call) {
+  const std::string_view bits = call.body.Bytes(call.body.Left() - kBitsTailSize);
+  const int32_t count = call.body.S32();
+  const int16_t table = call.body.S16();
+  if (!call.server.schema.HasTable(table)) return kOutOfRange;
+  return DeleteAndKeepHeld(call, table, ReadBits(bits, 0, count));
+}
+
+Result SelectMarked(Call& call) {
+  const std::string_view bits = call.body.Bytes(call.body.Left() - kBitsTailSize);
+  const int16_t signedTable = call.body.S16();
+  const int32_t count = call.body.S32();
+  const bool areNewRecords = signedTable < 0;
+  const int table = std::abs(signedTable) % kSetTableOffset;
+  TableWork* work = FindWork(call, table);
+  if (!work) return kOutOfRange;
+  if (!areNewRecords) {
+    work->Select(SessionRecords(call.session).Living(table, ReadBits(bits, 0, count)));
+    return kDone;
+  }
+  std::vector<int32_t> selection = work->selection;
+  std::erase_if(selection, IsNewRecord);
+  for (const int32_t record : ReadBits(bits, kFirstNewRecord, count)) selection.push_back(record);
+  work->Select(std::move(selection));
+  return kDone;
+}
+
+// As many bits as the table has records, or the transaction has made.
+std::string BitsOf(Call& call, int16_t signedTable, const std::vector<int32_t>& records) {
+  const int table = std::abs(signedTable);
+  const int32_t first = signedTable < 0 ? kFirstNewRecord : 0;
+  const int32_t count = signedTable < 0 ? SessionRecords(call.session).NewRecordCount(table)
+                                        : call.server.records.Slots(table);
+  return WriteBits(records, first, count, BitBytes(count));
+}
+
+Result SendMarked(Call& call) {
+  const int16_t table = call.body.S16();
+  const TableWork* work = FindWork(call, std::abs(table));
+  if (!work) return kOutOfRange;
+  call.reply.Bytes(BitsOf(call, table, work->selection));
+  return kDone;
+}
+
+// From the position of a record to another position, both included.
+Result SendRange(Call& call) {
+  const int16_t table = call.body.S16();
+  const int32_t anchor = call.body.S32();
+  const int64_t end = call.body.S32();
+  const TableWork* work = FindWork(call, std::abs(table));
+  if (!work || end < 0 || end >= int64_t(work->selection.size())) return kOutOfRange;
+  const auto found = std::find(work->selection.begin(), work->selection.end(), anchor);
+  const int64_t start = found == work->selection.end() ? end : found - work->selection.begin();
+  const auto begin = work->selection.begin();
+  call.reply.Bytes(
+      BitsOf(call, table, {begin + std::min(start, end), begin + std::max(start, end) + 1}));
+  return kDone;
+}
+
+Result FindPosition(Call& call) {
+  const TableWork* work = FindWork(call, call.body.S16());
+  const int32_t record = call.body.S32();
+  if (!work) return kOutOfRange;
+  const auto found = std::find(work->selection.begin(), work->selection.end(), record);
+  call.reply.U32(found == work->selection.end() ? 0 : uint32_t(found - work->selection.begin()));
+  return kDone;
+}
+
+Result SetLocking(Call& call, bool loadsWithoutLock) {
+  const int16_t table = call.body.S16();
+  if (table != kAllTables && !call.server.schema.HasTable(table)) return kOutOfRange;
+  for (int i = 1; i <= call.server.schema.TableCount(); ++i)
+    if (table == kAllTables || table == i)
+      call.session.work.tables[i].loadsWithoutLock = loadsWithoutLock;
+  return kDone;
+}
+
+Result LoadWithoutLock(Call& call) { return SetLocking(call, true); }
+Result LoadWithLock(Call& call) { return SetLocking(call, false); }
+
+constexpr Request kRequests[] = {
+    {5, "getfic", 6, GetPosition},
+    {6, "putfic", 10, SetPosition},
+    {7, "fixfic", 6, ResizeSelection},
+    {16, "supsel", 2, DeleteSelection},
+    {17, "selectall", 2, SelectAll},
+    {19, "sheettosel", kBitsTailSize, SelectMarked},
+    {20, "seltosheet", 2, SendMarked},
+    {21, "getnumficinsel", 6, FindPosition},
+    {22, "put1fic", 10, SelectOne},
+    {23, "nbfic", 2, CountSelection},
+    {37, "getcachefic", 10, GetPositions},
+    {39, "effsel", kBitsTailSize, DeleteMarked},
+    {40, "deldanstabfic", 6, RemovePosition},
+    {95, "protecr", 2, LoadWithoutLock},
+    {96, "deprotecr", 2, LoadWithLock},
+    {114, "selinlist", 10, SendRange},
+    {123, "reducesel", 6, ShortenSelection},
+    {129, "ficselverstabfic", 0, Nothing},
+    {131, "addtotabfic", 6, AddToSelection},
+};
+
+}  // namespace
+
+std::span<const Request> SelectionRequests() { return kRequests; }
+
+}  // namespace zv

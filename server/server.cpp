@@ -1,0 +1,199 @@
+#include "server/server.h"
+
+#include <arpa/inet.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <signal.h>
+#include <sys/epoll.h>
+#include <sys/resource.h>
+#include <sys/signalfd.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "server/index_building.h"
+#include "server/text_order.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kMostClients = 200;
+constexpr size_t kMostSessions = 2000;
+constexpr int32_t kShutDownSeconds = 10;
+constexpr auto kOneShotWait = std::chrono::seconds(3);
+
+void SetOption(int socket, int level, int option) {
+  const int on = 1;
+  setsockopt(socket, level, option, &on, sizeof on);
+}
+
+}  // namespace
+
+Server::Server(Options given)
+    : options(std::move(given)),
+      store(options.database, Store::kOpen),
+      resources(store),
+      records(store, schema),
+      users(store, options.scramblingKey),
+      fDatabaseName(store.Meta("name", "Database")) {
+  if (!ReadSchema()) throw StorageError(options.database + ": the structure is damaged");
+  DropKeysOfOtherOrder();
+  MatchIndexes(*this, nullptr);
+}
+
+Server::~Server() {
+  while (!fClients.empty()) fClients.erase(fClients.begin());
+  if (fListener >= 0) close(fListener);
+  if (fSignals >= 0) close(fSignals);
+}
+
+// Texts sort as the user's language wants, and the stored keys with them.
+void Server::DropKeysOfOtherOrder() {
+  const std::string order = TextOrderName();
+  if (store.Meta("order") == order) return;
+  Change change(store);
+  for (const Indexes::Index& index : std::vector(records.GetIndexes().All()))
+    records.GetIndexes().Drop(index.reference);
+  store.SetMeta("order", order);
+  change.Commit();
+}
+
+bool Server::ReadSchema() {
+  return schema.Read([this](ResType type, int16_t id) {
+    const auto resource = resources.Get(kStructureFile, type, id);
+    return resource ? resource->data : std::string();
+  });
+}
+
+void Server::Recover() {
+  records.Forget();
+  records.GetIndexes().Forget();
+  ReadSchema();
+}
+
+void Server::Run() {
+  Listen();
+  WatchSignals();
+  if (options.readyDescriptor >= 0) {
+    dprintf(options.readyDescriptor, "%d\n", fPort);
+    close(options.readyDescriptor);
+  }
+  loop.Run();
+}
+
+void Server::Listen() {
+  fListener = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+  SetOption(fListener, SOL_SOCKET, SO_REUSEADDR);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_port = htons(options.port);
+  socklen_t size = sizeof address;
+  auto* generic = reinterpret_cast<sockaddr*>(&address);
+  if (bind(fListener, generic, size) != 0 || listen(fListener, 128) != 0 ||
+      getsockname(fListener, generic, &size) != 0)
+    throw std::runtime_error("port " + std::to_string(options.port) + " is taken");
+  fPort = ntohs(address.sin_port);
+  loop.Watch(fListener, EPOLLIN, [this](uint32_t) { Accept(); });
+  fDiscovery = std::make_unique<Discovery>(loop, fPort, fDatabaseName);
+}
+
+void Server::Accept() {
+  sockaddr_in peer{};
+  socklen_t size = sizeof peer;
+  const int connection =
+      accept4(fListener, reinterpret_cast<sockaddr*>(&peer), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
+  if (connection < 0) return;
+  SetOption(connection, IPPROTO_TCP, TCP_NODELAY);
+  SetOption(connection, SOL_SOCKET, SO_KEEPALIVE);
+  if (fClients.size() >= kMostClients) {
+    constexpr char kRefusal[8] = {};
+    [[maybe_unused]] const ssize_t sent = send(connection, kRefusal, sizeof kRefusal, MSG_NOSIGNAL);
+    close(connection);
+    return;
+  }
+  const int id = ++fLastClient;
+  fClients.emplace(id,
+                   std::make_unique<Client>(*this, id, connection, ntohl(peer.sin_addr.s_addr)));
+}
+
+void Server::WatchSignals() {
+  sigset_t signals;
+  sigemptyset(&signals);
+  sigaddset(&signals, SIGTERM);
+  sigaddset(&signals, SIGINT);
+  sigprocmask(SIG_BLOCK, &signals, nullptr);
+  fSignals = signalfd(-1, &signals, SFD_NONBLOCK | SFD_CLOEXEC);
+  loop.Watch(fSignals, EPOLLIN, [this](uint32_t) {
+    signalfd_siginfo info;
+    if (read(fSignals, &info, sizeof info) > 0) ShutDown();
+  });
+}
+
+// Clients get time to finish; asked a second time, or with nobody there, the server ends at once.
+void Server::ShutDown() {
+  if (fIsShuttingDown || fClients.empty()) return loop.Stop();
+  fIsShuttingDown = true;
+  for (const auto& [id, client] : fClients) client->Announce(kShutDownSeconds);
+  loop.After(std::chrono::seconds(kShutDownSeconds), [this] { loop.Stop(); });
+}
+
+Server::Load Server::MeasureLoad() {
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  const auto microseconds = [](const timeval& time) {
+    return int64_t(time.tv_sec) * 1'000'000 + time.tv_usec;
+  };
+  const int64_t busy = microseconds(usage.ru_utime) + microseconds(usage.ru_stime);
+  const Loop::Time now = std::chrono::steady_clock::now();
+  const auto passed = std::max<int64_t>(
+      std::chrono::duration_cast<std::chrono::microseconds>(now - fMeasured).count(), 1);
+  const Load load{int32_t((busy - fMeasuredMicroseconds) * 100 / passed),
+                  int32_t((fRequests - fMeasuredRequests) * 1'000'000 / passed)};
+  fMeasured = now;
+  fMeasuredMicroseconds = busy;
+  fMeasuredRequests = fRequests;
+  return load;
+}
+
+std::unique_ptr<Session> Server::NewSession(Client& client, uint16_t channel) {
+  if (fSessions.size() >= kMostSessions) return nullptr;
+  do fLastProcess = fLastProcess == INT16_MAX ? int16_t(1) : int16_t(fLastProcess + 1);
+  while (fSessions.count(fLastProcess));
+  auto session = std::make_unique<Session>(*this, client, channel, fLastProcess);
+  fSessions[fLastProcess] = session.get();
+  return session;
+}
+
+void Server::SessionEnded(Session& session) {
+  const int16_t process = session.Process();
+  fSessions.erase(process);
+  locks.ReleaseAll(process);
+  semaphores.ReleaseAll(process);
+  std::erase_if(helpers, [&](const Helper& helper) { return helper.process == process; });
+}
+
+Session* Server::FindSession(int16_t process) const {
+  const auto found = fSessions.find(process);
+  return found == fSessions.end() ? nullptr : found->second;
+}
+
+void Server::EndClient(int id) {
+  fClients.erase(id);
+  editLocks.ReleaseAll(id);
+  if (!fClients.empty()) return;
+  if (fIsShuttingDown)
+    loop.Stop();
+  else if (options.isOneShot)
+    loop.After(kOneShotWait, [this] {
+      if (fClients.empty()) loop.Stop();
+    });
+}
+
+void Server::NotifyClients(const ResourceNotice& notice, const Client* originator) {
+  for (const auto& [id, client] : fClients)
+    if (client.get() != originator) client->Notify(notice);
+}
+
+}  // namespace zv

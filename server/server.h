@@ -1,0 +1,101 @@
+#pragma once
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "server/client.h"
+#include "server/discovery.h"
+#include "server/locks.h"
+#include "server/loop.h"
+#include "server/options.h"
+#include "server/records.h"
+#include "server/resources.h"
+#include "server/schema.h"
+#include "server/semaphores.h"
+#include "server/store.h"
+#include "server/users.h"
+
+namespace zv {
+
+// A process that runs methods for other clients.
+struct Helper {
+  std::string name;
+  int16_t process;
+  std::deque<std::string> calls;  // as they will be sent to it
+};
+
+class Server {
+ public:
+  explicit Server(Options options);
+  ~Server();
+
+  // Until it is told to stop.
+  void Run();
+
+  uint16_t Port() const { return fPort; }
+  const std::string& DatabaseName() const { return fDatabaseName; }
+
+  // Null when there are too many.
+  std::unique_ptr<Session> NewSession(Client& client, uint16_t channel);
+  void SessionEnded(Session& session);
+  Session* FindSession(int16_t process) const;
+  const std::map<int16_t, Session*>& Sessions() const { return fSessions; }
+
+  const std::map<int, std::unique_ptr<Client>>& Clients() const { return fClients; }
+  void EndClient(int id);
+
+  void CountRequest() { ++fRequests; }
+  struct Load {
+    int32_t processorPercent, requestsPerSecond;
+  };
+  // Since it was asked last.
+  Load MeasureLoad();
+
+  bool IsShuttingDown() const { return fIsShuttingDown; }
+
+  // False when the structure's resources contradict each other.
+  bool ReadSchema();
+  // After a failed change: everything is read again from the file.
+  void Recover();
+
+  // Tells clients what changed: all but the one that did it, and all when the server did.
+  void NotifyClients(const ResourceNotice& notice, const Client* originator);
+
+  const Options options;
+  Loop loop;
+  Store store;
+  Schema schema;
+  DatabaseResources resources;
+  EditLocks editLocks;
+  Records records;
+  Locks locks;
+  Semaphores semaphores;
+  Users users;
+  std::vector<Helper> helpers;
+
+ private:
+  void DropKeysOfOtherOrder();
+  void Listen();
+  void Accept();
+  void WatchSignals();
+  void ShutDown();
+
+  std::string fDatabaseName;
+  int fListener = -1;
+  int fSignals = -1;
+  std::unique_ptr<Discovery> fDiscovery;
+  uint16_t fPort = 0;
+  bool fIsShuttingDown = false;
+  int fLastClient = 0;
+  int64_t fRequests = 0;
+  Loop::Time fMeasured;
+  int64_t fMeasuredRequests = 0, fMeasuredMicroseconds = 0;
+  int16_t fLastProcess = 0;
+  std::map<int, std::unique_ptr<Client>> fClients;
+  std::map<int16_t, Session*> fSessions;
+};
+
+}  // namespace zv

@@ -1,0 +1,201 @@
+#include "server/session.h"
+
+#include <cstdio>
+
+#include "server/server.h"
+#include "server/store.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kMostQueuedMessages = 1000;
+constexpr size_t kHeaderSize = 6;
+constexpr size_t kWordSize = 2;
+constexpr auto kTimeSlice = std::chrono::milliseconds(5);
+constexpr std::string_view kSharedNamesBegin = "<>";
+
+enum SpecialRequest : int16_t { kCloseConnect = 1, kHello = 41, kSendIdentity = 196 };
+
+// What may be asked before the client has said who it is.
+bool IsServedToStrangers(int16_t code) {
+  return code == kCloseConnect || code == kHello || code == kSendIdentity;
+}
+
+}  // namespace
+
+Session::Session(Server& server, Client& client, uint16_t channel, int16_t process)
+    : fServer(server), fClient(client), fChannel(channel), fProcess(process), fTask([this] {
+        Run();
+      }) {}
+
+Session::~Session() {
+  fTask.Cancel();
+  fServer.SessionEnded(*this);
+}
+
+std::endian Session::Order() const {
+  return fServer.options.isLittleEndian ? std::endian::little : std::endian::big;
+}
+
+bool Session::Deliver(std::string message) {
+  fInbox.push_back(std::move(message));
+  if (fWaitsForMessage)
+    Continue();
+  else
+    return fInbox.size() <= kMostQueuedMessages;
+  return true;
+}
+
+void Session::Continue() {
+  fWaitsForMessage = false;
+  fResumed = std::chrono::steady_clock::now();
+  fTask.Resume();
+  if (fTask.HasEnded())
+    fClient.CloseChannel(fChannel);  // destroys this session
+  else
+    fClient.Flush();
+}
+
+void Session::ContinueSoon() {
+  fServer.loop.Soon([&server = fServer, process = fProcess] {
+    if (Session* session = server.FindSession(process)) session->Continue();
+  });
+}
+
+void Session::Wake() {
+  if (!fIsPaused) return;
+  fIsPaused = false;
+  ContinueSoon();
+}
+
+void Session::Send(std::string_view message) { fClient.Send(fChannel, message); }
+
+std::string Session::Receive(size_t size) {
+  while (fInbox.empty()) {
+    fWaitsForMessage = true;
+    fTask.Wait();
+  }
+  std::string message = std::move(fInbox.front());
+  fInbox.pop_front();
+  if (message.size() != size) throw Closed();
+  return message;
+}
+
+bool Session::Pause(std::chrono::milliseconds time) {
+  struct Alarm {
+    Loop& loop;
+    Loop::Timer timer;
+    bool hasRung = false;
+    ~Alarm() {
+      if (!hasRung) loop.Cancel(timer);
+    }
+  } alarm{fServer.loop, {}};
+  bool isTimeOver = false;
+  alarm.timer = fServer.loop.After(time, [&] {
+    alarm.hasRung = true;
+    if (!fIsPaused) return;  // woken, and about to go on
+    isTimeOver = true;
+    fIsPaused = false;
+    Continue();
+  });
+  fIsPaused = true;
+  fTask.Wait();
+  return !isTimeOver;
+}
+
+void Session::Breathe() {
+  if (std::chrono::steady_clock::now() - fResumed < kTimeSlice) return;
+  ContinueSoon();
+  fTask.Wait();
+}
+
+void Session::Run() {
+  try {
+    for (;;) ServeRequest();
+  } catch (const Closed&) {
+  }
+}
+
+NamedWork& Session::NamedWorkFor(std::string_view name) {
+  return name.starts_with(kSharedNamesBegin) ? fClient.sharedWork : work.named;
+}
+
+bool Session::IsFaultDue(int every) { return every > 0 && fRequests % every == 0; }
+
+void Session::ServeRequest() {
+  const std::string headerBytes = Receive(kHeaderSize);
+  const auto start = std::chrono::steady_clock::now();
+  ByteReader header(headerBytes, Order());
+  const int16_t code = header.S16();
+  const int32_t length = header.S32();
+  std::string body = length > 0 ? Receive(size_t(length)) : std::string();
+  Mask(body.data(), body.size());
+
+  ++fRequests;
+  const Options& options = fServer.options;
+  if (options.delayMilliseconds > 0) Pause(std::chrono::milliseconds(options.delayMilliseconds));
+  if (IsFaultDue(options.busyEvery)) return Answer(kBusy, ByteWriter());
+  if (options.cutAfter > 0 && fRequests > options.cutAfter) return fClient.Break();
+  if (options.pushesNotices) fClient.PushForTest();
+
+  Call call{fServer, *this, ByteReader(body, Order()), ByteWriter(Order())};
+  fHasAnswered = false;
+  const Result result = Handle(code, call);
+  if (!fHasAnswered) Answer(result, call.reply);
+  fServer.CountRequest();
+  if (options.traces) Trace(code, body.size(), result, call.reply.Size(), start);
+  if (code == kCloseConnect) throw Closed();
+  if (code == kSendIdentity && result == kDone) fIsIdentified = true;
+}
+
+Result Session::Handle(int16_t code, Call& call) {
+  const Request* request = FindRequest(code);
+  if (!request || (!fIsIdentified && !IsServedToStrangers(code))) return kNotServed;
+  if (call.body.Left() < size_t(request->shortestBody)) return kMalformed;
+  try {
+    return request->handle(call);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s: %s\n", request->name, error.what());
+  }
+  fServer.Recover();
+  return kStorageFailed;
+}
+
+void Session::Answer(Result result, const ByteWriter& reply) {
+  fHasAnswered = true;
+  if (hasLoggedIn) fClient.SendPushed(*this);
+  const bool hasBody = result == kDone || result == kHeldElsewhere;
+  std::string body(hasBody ? reply.View() : std::string_view());
+  ByteWriter header(Order());
+  header.U16(uint16_t(result));
+  header.U32(uint32_t(body.size()));
+  Send(header.View());
+  Mask(body.data(), body.size());
+  if (!body.empty()) Send(body);
+}
+
+bool Session::ReportProgress(int32_t value) {
+  ByteWriter header(Order());
+  header.U16(0);
+  header.U32(uint32_t(value));
+  Send(header.View());
+  const std::string word = Receive(kWordSize);
+  return ByteReader(word, Order()).S16() == 0;
+}
+
+// Whole 32-bit words only, in the order in which they travel.
+void Session::Mask(char* bytes, size_t size) const {
+  const beu32 mask(fIsIdentified ? fServer.options.mask : 0);
+  for (size_t i = 0; i < size / 4 * 4; ++i) bytes[i] = char(bytes[i] ^ mask.b[i % 4]);
+}
+
+void Session::Trace(int16_t code, size_t sent, Result result, size_t received,
+                    Loop::Time start) const {
+  const Request* request = FindRequest(code);
+  const auto time = std::chrono::duration_cast<std::chrono::microseconds>(
+      std::chrono::steady_clock::now() - start);
+  std::fprintf(stderr, "%d %s(%d) %zu -> %d %zu, %d us\n", fProcess, request ? request->name : "?",
+               code, sent, result, received, int(time.count()));
+}
+
+}  // namespace zv

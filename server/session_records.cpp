@@ -1,0 +1,188 @@
+#include "server/session_records.h"
+
+#include <algorithm>
+
+namespace zv {
+
+std::string* SessionRecords::NewRecord(int table, int32_t record) {
+  const auto created = fTransaction.created.find(table);
+  const auto index = size_t(record - kFirstNewRecord);
+  if (created == fTransaction.created.end() || index >= created->second.size()) return nullptr;
+  return &created->second[index];
+}
+
+std::string SessionRecords::Load(int table, int32_t record) {
+  if (IsNewRecord(record)) {
+    const std::string* stream = NewRecord(table, record);
+    return stream ? *stream : std::string();
+  }
+  const auto changed = fTransaction.changed.find({table, record});
+  if (changed != fTransaction.changed.end()) return changed->second;
+  return fServer.records.Exists(table, record) ? fServer.records.Load(table, record)
+                                               : std::string();
+}
+
+bool SessionRecords::Exists(int table, int32_t record) {
+  if (IsNewRecord(record)) {
+    const std::string* stream = NewRecord(table, record);
+    return stream && !stream->empty();
+  }
+  const auto changed = fTransaction.changed.find({table, record});
+  if (changed != fTransaction.changed.end()) return !changed->second.empty();
+  return fServer.records.Exists(table, record);
+}
+
+std::vector<int32_t> SessionRecords::All(int table) {
+  std::vector<int32_t> records = fServer.records.All(table);
+  if (!fTransaction.isOpen) return records;
+  std::erase_if(records, [&](int32_t record) { return !Exists(table, record); });
+  for (const int32_t record : Changed(table))
+    if (IsNewRecord(record)) records.push_back(record);
+  return records;
+}
+
+RecordSet SessionRecords::Living(int table, RecordSet records) {
+  std::erase_if(records, [&](int32_t record) { return !Exists(table, record); });
+  return records;
+}
+
+int32_t SessionRecords::NewRecordCount(int table) const {
+  const auto created = fTransaction.created.find(table);
+  return created == fTransaction.created.end() ? 0 : int32_t(created->second.size());
+}
+
+std::vector<int32_t> SessionRecords::Changed(int table) {
+  std::vector<int32_t> records;
+  for (auto changed = fTransaction.changed.lower_bound({table, 0});
+       changed != fTransaction.changed.end() && changed->first.first == table; ++changed)
+    if (!changed->second.empty()) records.push_back(changed->first.second);
+  const auto created = fTransaction.created.find(table);
+  if (created == fTransaction.created.end()) return records;
+  for (size_t i = 0; i < created->second.size(); ++i)
+    if (!created->second[i].empty()) records.push_back(kFirstNewRecord + int32_t(i));
+  return records;
+}
+
+// Records that the transaction has changed are compared again when it ends.
+bool SessionRecords::IsDuplicate(int table, int32_t record, std::string_view stream) {
+  const auto others = fServer.records.GetIndexes().Duplicates(table, record, stream);
+  return std::any_of(others.begin(), others.end(), [&](int32_t other) {
+    return !fTransaction.changed.count({table, other});
+  });
+}
+
+Result SessionRecords::Save(int table, int32_t& record, std::string stream) {
+  const int16_t process = fSession.Process();
+  const bool isNew = record < 0;
+  if (!isNew && !Exists(table, record)) return kNoSuchRecord;
+  if (fServer.locks.IsHeldByOther(process, table, record)) return kNotLocked;
+  if (IsDuplicate(table, record, stream)) return kDuplicateValue;
+  if (isNew) {
+    ReserveSequence(table);
+    fSession.work.tables[table].reservedSequence = 0;  // used up
+  }
+  if (fTransaction.isOpen) {
+    if (isNew) {
+      auto& created = fTransaction.created[table];
+      record = kFirstNewRecord + int32_t(created.size());
+      created.push_back(std::move(stream));
+    } else if (IsNewRecord(record)) {
+      *NewRecord(table, record) = std::move(stream);
+    } else {
+      fServer.locks.Keep(process, table, record);
+      fTransaction.changed[{table, record}] = std::move(stream);
+    }
+    return kDone;
+  }
+  Change change(fServer.store);
+  if (isNew)
+    record = fServer.records.Create(table, stream);
+  else
+    fServer.records.Replace(table, record, stream);
+  change.Commit();
+  return kDone;
+}
+
+std::vector<int32_t> SessionRecords::Delete(int table, const std::vector<int32_t>& given) {
+  const int16_t process = fSession.Process();
+  std::vector<int32_t> held;
+  Change change(fServer.store);
+  for (const int32_t record : given) {
+    if (!Exists(table, record)) continue;
+    if (fServer.locks.IsHeldByOther(process, table, record)) {
+      held.push_back(record);
+    } else if (IsNewRecord(record)) {
+      NewRecord(table, record)->clear();
+    } else if (fTransaction.isOpen) {
+      fServer.locks.Keep(process, table, record);
+      fTransaction.changed[{table, record}].clear();
+    } else {
+      fServer.records.Delete(table, record);
+    }
+  }
+  change.Commit();
+  return held;
+}
+
+int32_t SessionRecords::ReserveSequence(int table) {
+  int32_t& reserved = fSession.work.tables[table].reservedSequence;
+  if (reserved == 0) reserved = fServer.records.NextSequence(table);
+  return reserved;
+}
+
+void SessionRecords::ReturnSequence(int table) {
+  int32_t& reserved = fSession.work.tables[table].reservedSequence;
+  if (reserved != 0) fServer.records.ReturnSequence(table, reserved);
+  reserved = 0;
+}
+
+Result SessionRecords::ApplyChanges(std::map<std::pair<int, int32_t>, int32_t>& numbers) {
+  std::vector<std::pair<int, int32_t>> written;
+  for (const auto& [key, stream] : fTransaction.changed) {
+    const auto [table, record] = key;
+    if (stream.empty()) {
+      fServer.records.Delete(table, record);
+    } else {
+      fServer.records.Replace(table, record, stream);
+      written.push_back(key);
+    }
+  }
+  for (const auto& [table, created] : fTransaction.created) {
+    for (size_t i = 0; i < created.size(); ++i) {
+      if (created[i].empty()) continue;
+      const int32_t record = fServer.records.Create(table, created[i]);
+      numbers[{table, kFirstNewRecord + int32_t(i)}] = record;
+      written.push_back({table, record});
+    }
+  }
+  for (const auto& [table, record] : written) {
+    const std::string stream = fServer.records.Load(table, record);
+    if (!fServer.records.GetIndexes().Duplicates(table, record, stream).empty())
+      return kDuplicateValue;
+  }
+  return kDone;
+}
+
+Result SessionRecords::Validate(std::map<std::pair<int, int32_t>, int32_t>& numbers) {
+  Result result = kStorageFailed;
+  try {
+    Change change(fServer.store);
+    result = ApplyChanges(numbers);
+    if (result == kDone) change.Commit();
+  } catch (const StorageError&) {
+    result = kStorageFailed;
+  }
+  if (result != kDone) {
+    fServer.records.Forget();
+    numbers.clear();
+  }
+  Cancel();
+  return result;
+}
+
+void SessionRecords::Cancel() {
+  fTransaction = {};
+  fServer.locks.EndTransaction(fSession.Process());
+}
+
+}  // namespace zv

@@ -1,0 +1,52 @@
+#pragma once
+
+// The records as one session sees them: its open transaction lies over what everybody sees.
+
+#include "server/server.h"
+
+namespace zv {
+
+class SessionRecords {
+ public:
+  explicit SessionRecords(Session& session)
+      : fServer(session.GetServer()), fSession(session), fTransaction(session.work.transaction) {}
+
+  const Schema& GetSchema() const { return fServer.schema; }
+  Indexes& GetIndexes() { return fServer.records.GetIndexes(); }
+
+  // Empty when there is no such record.
+  std::string Load(int table, int32_t record);
+  bool Exists(int table, int32_t record);
+  std::vector<int32_t> All(int table);
+  // Those of a set that still exist.
+  RecordSet Living(int table, RecordSet records);
+  int32_t NewRecordCount(int table) const;  // made in the transaction, deleted ones included
+  // Those that the indexes know nothing of, or know as they were before.
+  std::vector<int32_t> Changed(int table);
+
+  // A negative record is made, and gets its number.
+  Result Save(int table, int32_t& record, std::string stream);
+  // All at once. Those that others hold stay, and are answered; unknown ones are passed over.
+  std::vector<int32_t> Delete(int table, const std::vector<int32_t>& given);
+
+  // What the next record that is made will be called by its number; asked again for the same record
+  // it stays.
+  int32_t ReserveSequence(int table);
+  void ReturnSequence(int table);
+
+  // Makes the transaction's changes everybody's. `numbers` receives what its new records are called
+  // from then on.
+  Result Validate(std::map<std::pair<int, int32_t>, int32_t>& numbers);
+  void Cancel();
+
+ private:
+  std::string* NewRecord(int table, int32_t record);
+  bool IsDuplicate(int table, int32_t record, std::string_view stream);
+  Result ApplyChanges(std::map<std::pair<int, int32_t>, int32_t>& numbers);
+
+  Server& fServer;
+  Session& fSession;
+  Transaction& fTransaction;
+};
+
+}  // namespace zv

@@ -1,0 +1,317 @@
+// Sets and selections that have a name.
+
+#include <algorithm>
+
+#include "server/query.h"
+#include "server/requests.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kSetNameWidth = 81;
+constexpr size_t kSetHeaderNameWidth = 82;
+constexpr int32_t kMostSetRecords = 1 << 28;
+
+// In a transaction a set has a companion for the new records, called by a negative length.
+struct SetName {
+  std::string text;
+  bool isCompanion;
+};
+
+SetName ReadName(Call& call, size_t width = kSetNameWidth) {
+  ByteReader slot = call.body.Block(std::min(width, call.body.Left()));
+  const auto length = int8_t(slot.U8());
+  return {std::string(slot.Bytes(size_t(std::abs(length)))), length < 0};
+}
+
+NamedItems<NamedSet>& SetsFor(Call& call, std::string_view name) {
+  return call.session.NamedWorkFor(name).sets;
+}
+
+NamedSet* FindSet(Call& call, std::string_view name) { return SetsFor(call, name).Find(name); }
+
+Result IsInNamedSet(Call& call) {
+  const int32_t record = call.body.S32();
+  const NamedSet* set = FindSet(call, ReadName(call).text);
+  if (!set) return kNoSuchSet;
+  call.reply.U16(Contains(set->records, record));
+  return kDone;
+}
+
+Result CountSet(Call& call) {
+  const NamedSet* set = FindSet(call, ReadName(call).text);
+  if (!set) return kNoSuchSet;
+  call.reply.U32(uint32_t(set->records.size()));
+  return kDone;
+}
+
+// The block that several requests share: a name, a table, and two numbers.
+struct SetBlock {
+  std::string name;
+  int table;
+  int32_t number, action;
+};
+
+SetBlock ReadSetBlock(Call& call) {
+  SetBlock block;
+  block.name = ReadName(call).text;
+  call.body.Skip(1);
+  block.table = call.body.S32();
+  block.number = call.body.S32();
+  block.action = call.body.S32();
+  return block;
+}
+
+Result CreateSet(Call& call) {
+  const SetBlock block = ReadSetBlock(call);
+  if (!call.server.schema.HasTable(block.table)) return kOutOfRange;
+  const std::vector<int32_t>& selection = call.session.work.tables[block.table].selection;
+  const bool isInside = block.number >= 0 && size_t(block.number) < selection.size();
+  SetsFor(call, block.name)
+      .Put({block.name, int16_t(block.table), isInside ? selection[size_t(block.number)] : -1,
+            MakeSet(selection)});
+  return kDone;
+}
+
+Result CreateEmptySet(Call& call) {
+  const SetBlock block = ReadSetBlock(call);
+  if (!call.server.schema.HasTable(block.table)) return kOutOfRange;
+  SetsFor(call, block.name).Put({block.name, int16_t(block.table), -1, {}});
+  return kDone;
+}
+
+Result ChangeSet(Call& call) {
+  const SetBlock block = ReadSetBlock(call);
+  NamedSet* set = FindSet(call, block.name);
+  if (!set) return kNoSuchSet;
+  if (set->table != block.table) return kDifferentTables;
+  if (block.number < 0) return kDone;
+  if (block.action != 0)
+    Insert(set->records, block.number);
+  else
+    Erase(set->records, block.number);
+  return kDone;
+}
+
+Result ReceiveSet(Call& call) {
+  call.body.Skip(4);
+  const int32_t current = call.body.S32();
+  const int16_t signedTable = call.body.S16();
+  const int32_t count = call.body.S32();
+  const std::string name = ReadName(call, kSetHeaderNameWidth).text;
+  const int table = std::abs(signedTable);
+  if (!call.body.Ok()) return kMalformed;
+  if (!call.server.schema.HasTable(table)) return kOutOfRange;
+  const std::string_view bits = call.body.Rest();
+  if (signedTable > 0) {
+    const int32_t slots = std::min(count, call.server.records.Slots(table));
+    SetsFor(call, name).Put({name, signedTable, current, ReadBits(bits, 0, slots)});
+    return kDone;
+  }
+  NamedSet* set = FindSet(call, name);
+  if (!set) return kNoSuchSet;
+  std::erase_if(set->records, IsNewRecord);
+  set->records = Union(set->records, ReadBits(bits, kFirstNewRecord, count));
+  return kDone;
+}
+
+Result SendSet(Call& call) {
+  const SetName name = ReadName(call);
+  const NamedSet* set = FindSet(call, name.text);
+  if (!set) return kNoSuchSet;
+  const int32_t count = name.isCompanion ? SessionRecords(call.session).NewRecordCount(set->table)
+                                         : call.server.records.Slots(set->table);
+  call.reply.U32(0);
+  call.reply.U32(uint32_t(set->current));
+  call.reply.U16(uint16_t(name.isCompanion ? -set->table : set->table));
+  call.reply.U32(uint32_t(count));
+  call.reply.PStringSlot(set->name, kSetHeaderNameWidth);
+  call.reply.Bytes(WriteBits(set->records, name.isCompanion ? kFirstNewRecord : 0, count,
+                             size_t(count + 7) / 8 + 2));
+  return kDone;
+}
+
+Result DeleteSet(Call& call) {
+  const std::string name = ReadName(call).text;
+  SetsFor(call, name).Remove(name);
+  return kDone;
+}
+
+Result UseSet(Call& call) {
+  const NamedSet* set = FindSet(call, ReadName(call).text);
+  if (!set) return kNoSuchSet;
+  TableWork& work = call.session.work.tables[set->table];
+  work.Select(SessionRecords(call.session).Living(set->table, set->records));
+  const auto place = std::find(work.selection.begin(), work.selection.end(), set->current);
+  call.reply.U16(uint16_t(set->table));
+  call.reply.U32(place == work.selection.end() ? 0 : uint32_t(place - work.selection.begin()));
+  return kDone;
+}
+
+Result CombineSets(Call& call) {
+  enum Operation : int16_t { kIntersection = 1, kUnion = 2, kDifference = 3 };
+  const int16_t operation = call.body.S16();
+  const NamedSet* first = FindSet(call, call.body.PString());
+  const NamedSet* second = FindSet(call, call.body.PString());
+  const std::string name(call.body.PString());
+  if (!call.body.Ok()) return kMalformed;
+  if (!first || !second) return kNoSuchSet;
+  if (first->table != second->table) return kDifferentTables;
+  NamedSet result{name, first->table, first->current, first->records};
+  if (operation == kIntersection) result.records = Intersection(first->records, second->records);
+  if (operation == kUnion) result.records = Union(first->records, second->records);
+  if (operation == kDifference) result.records = Difference(first->records, second->records);
+  SetsFor(call, name).Put(std::move(result));
+  return kDone;
+}
+
+Result CopySet(Call& call) {
+  const NamedSet* source = FindSet(call, call.body.PString());
+  const std::string name(call.body.PString());
+  if (!call.body.Ok()) return kMalformed;
+  if (!source) return kNoSuchSet;
+  NamedSet copy = *source;
+  copy.name = name;
+  SetsFor(call, name).Put(std::move(copy));
+  return kDone;
+}
+
+Result FindSetTable(Call& call) {
+  const NamedSet* set = FindSet(call, ReadName(call).text);
+  call.reply.U16(uint16_t(set ? set->table : 0));
+  return kDone;
+}
+
+template <class Items>
+void List(Call& call, Items& items) {
+  for (const auto& [key, item] : items) {
+    call.reply.PString(item.name);
+    call.reply.U16(uint16_t(item.table));
+    call.reply.U32(uint32_t(item.records.size()));
+  }
+}
+
+Result ListSets(Call& call) {
+  List(call, call.session.work.named.sets);
+  List(call, call.session.GetClient().sharedWork.sets);
+  call.reply.U8(0);
+  return kDone;
+}
+
+Result ListSelections(Call& call) {
+  List(call, call.session.work.named.selections);
+  List(call, call.session.GetClient().sharedWork.selections);
+  call.reply.U8(0);
+  return kDone;
+}
+
+// Named selections share a block, too: table, name, and the position that is kept with them.
+struct SelectionBlock {
+  int16_t table;
+  std::string name;
+  int32_t position;
+};
+
+SelectionBlock ReadSelectionBlock(Call& call) {
+  SelectionBlock block;
+  block.table = call.body.S16();
+  block.name = ReadName(call).text;
+  call.body.Skip(1);
+  block.position = call.body.S32();
+  return block;
+}
+
+NamedItems<NamedSelection>& SelectionsFor(Call& call, std::string_view name) {
+  return call.session.NamedWorkFor(name).selections;
+}
+
+Result CopySelection(Call& call) {
+  const SelectionBlock block = ReadSelectionBlock(call);
+  if (!call.server.schema.HasTable(block.table)) return kOutOfRange;
+  SelectionsFor(call, block.name)
+      .Put({block.name, block.table, block.position,
+            call.session.work.tables[block.table].selection});
+  return kDone;
+}
+
+Result MoveSelection(Call& call) {
+  const int16_t table = ByteReader(call.body).S16();
+  const Result result = CopySelection(call);
+  if (result == kDone) call.session.work.tables[table].Select({});
+  return result;
+}
+
+Result UseSelection(Call& call) {
+  const SelectionBlock block = ReadSelectionBlock(call);
+  const NamedSelection* selection = SelectionsFor(call, block.name).Find(block.name);
+  call.reply.U16(uint16_t(selection ? selection->table : -1));
+  call.reply.U32(uint32_t(selection ? selection->position : 0));
+  if (selection) call.session.work.tables[selection->table].Select(selection->records);
+  return kDone;
+}
+
+Result DeleteSelection(Call& call) {
+  const SelectionBlock block = ReadSelectionBlock(call);
+  SelectionsFor(call, block.name).Remove(block.name);
+  return kDone;
+}
+
+Result SendNumbers(Call& call) {
+  const SelectionBlock block = ReadSelectionBlock(call);
+  if (!call.server.schema.HasTable(block.table)) return kOutOfRange;
+  const NamedSelection* named = SelectionsFor(call, block.name).Find(block.name);
+  const std::vector<int32_t> current = call.session.work.tables[block.table].selection;
+  for (const int32_t record : named ? named->records : block.name.empty() ? current : RecordSet())
+    call.reply.U32(uint32_t(record));
+  return kDone;
+}
+
+Result ReceiveNumbers(Call& call) {
+  enum Kind : int16_t { kCurrent = 0, kNamed = 1 };
+  const std::string name = ReadName(call, kSetHeaderNameWidth).text;
+  call.body.Skip(2);
+  const int16_t table = call.body.S16(), kind = call.body.S16();
+  const int32_t count = call.body.S32();
+  if (!call.body.Expect(count, 4)) return kMalformed;
+  if (!call.server.schema.HasTable(table)) return kOutOfRange;
+  std::vector<int32_t> records;
+  for (int32_t i = 0; i < count; ++i) records.push_back(call.body.S32());
+  if (kind == kCurrent)
+    call.session.work.tables[table].Select(std::move(records));
+  else if (kind == kNamed)
+    SelectionsFor(call, name).Put({name, table, 0, std::move(records)});
+  else
+    SetsFor(call, name).Put({name, table, -1, MakeSet(std::move(records))});
+  return kDone;
+}
+
+constexpr int32_t kSetBlockSize = 94;
+constexpr int32_t kSelectionBlockSize = 88;
+constexpr Request kRequests[] = {
+    {83, "copyselet", kSelectionBlockSize, CopySelection},
+    {84, "useselect", kSelectionBlockSize, UseSelection},
+    {85, "killselect", kSelectionBlockSize, DeleteSelection},
+    {86, "moveselect", kSelectionBlockSize, MoveSelection},
+    {152, "ens_isdedans", 5, IsInNamedSet},
+    {153, "ens_cardinal", 1, CountSet},
+    {154, "ens_createset", kSetBlockSize, CreateSet},
+    {155, "ens_createemptyset", kSetBlockSize, CreateEmptySet},
+    {156, "ens_addtoset", kSetBlockSize, ChangeSet},
+    {157, "ens_sendset", 96, ReceiveSet},
+    {158, "ens_getset", 1, SendSet},
+    {159, "ens_deleteset", 1, DeleteSet},
+    {160, "ens_useset", 1, UseSet},
+    {161, "ens_melange", 5, CombineSets},
+    {162, "ens_copy", 2, CopySet},
+    {164, "getlistsets", 0, ListSets},
+    {165, "getlistsels", 0, ListSelections},
+    {167, "ens_findfile", 1, FindSetTable},
+    {171, "RecNumsToSelOrSet", 92, ReceiveNumbers},
+    {183, "SelToRecNums", kSelectionBlockSize, SendNumbers},
+};
+
+}  // namespace
+
+std::span<const Request> SetRequests() { return kRequests; }
+
+}  // namespace zv

@@ -1,0 +1,149 @@
+#include "server/store.h"
+
+#include <fcntl.h>
+#include <sqlite3.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+namespace zv {
+namespace {
+
+constexpr int kApplicationID = 0x5A764442;  // "ZvDB"
+
+constexpr char kOpening[] =
+    "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA locking_mode = EXCLUSIVE;"
+    "PRAGMA cache_size = -65536;";
+
+// rec.id = table << 32 | record. res.ord keeps the order of adding, which clients count in. ikey.k
+// sorts byte by byte as the values do.
+constexpr char kTables[] = R"(
+PRAGMA application_id = 0x5A764442;
+CREATE TABLE meta(k TEXT PRIMARY KEY, v) WITHOUT ROWID;
+CREATE TABLE res(file INT, type INT, id INT, ord INTEGER PRIMARY KEY, name BLOB, date INT,
+                 data BLOB, UNIQUE(file, type, id));
+CREATE TABLE tab(t INTEGER PRIMARY KEY, slots INT, seq INT);
+CREATE TABLE rec(id INTEGER PRIMARY KEY, data BLOB);
+CREATE TABLE idx(ref INTEGER PRIMARY KEY, t INT, path BLOB, type INT, uniq INT);
+CREATE TABLE ikey(ref INT, k BLOB, r INT, PRIMARY KEY(ref, k, r)) WITHOUT ROWID;
+CREATE TABLE usr(side INT, n INT, data BLOB, PRIMARY KEY(side, n)) WITHOUT ROWID;
+CREATE TABLE grp(side INT, n INT, data BLOB, PRIMARY KEY(side, n)) WITHOUT ROWID;
+CREATE TABLE file(kind INT, name BLOB, ask BLOB, type INT, creator INT, date INT, data BLOB,
+                  rsrc BLOB, UNIQUE(kind, name));
+CREATE TABLE part(name BLOB, a INT, b INT, data BLOB, PRIMARY KEY(name, a, b));
+)";
+
+[[noreturn]] void Fail(sqlite3* database) { throw StorageError(sqlite3_errmsg(database)); }
+
+}  // namespace
+
+Rows::~Rows() {
+  if (!fStatement) return;
+  sqlite3_reset(fStatement);
+  sqlite3_clear_bindings(fStatement);
+}
+
+bool Rows::Next() {
+  const int result = sqlite3_step(fStatement);
+  if (result != SQLITE_ROW && result != SQLITE_DONE) Fail(sqlite3_db_handle(fStatement));
+  return result == SQLITE_ROW;
+}
+
+int64_t Rows::Int(int column) const { return sqlite3_column_int64(fStatement, column); }
+
+std::string_view Rows::Bytes(int column) const {
+  const auto* bytes = static_cast<const char*>(sqlite3_column_blob(fStatement, column));
+  return {bytes, size_t(sqlite3_column_bytes(fStatement, column))};
+}
+
+bool Rows::IsNull(int column) const {
+  return sqlite3_column_type(fStatement, column) == SQLITE_NULL;
+}
+
+DatabaseLock::DatabaseLock(const std::string& path)
+    : fFile(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)) {
+  if (fFile >= 0 && flock(fFile, LOCK_EX | LOCK_NB) == 0) return;
+  const bool isThere = fFile >= 0;
+  if (isThere) close(fFile);
+  throw StorageError(path +
+                     (isThere ? ": another server has this database open" : ": can't be written"));
+}
+
+DatabaseLock::~DatabaseLock() { close(fFile); }
+
+Store::Store(const std::string& path, Mode mode) : fLock(path) {
+  const bool isNew = mode == kCreate;
+  if (isNew)
+    for (const char* part : {"", "-wal", "-shm", "-journal"}) unlink((path + part).c_str());
+  const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (isNew ? SQLITE_OPEN_CREATE : 0);
+  if (sqlite3_open_v2(path.c_str(), &fDatabase, flags, nullptr) != SQLITE_OK)
+    throw StorageError(path + ": " + sqlite3_errmsg(fDatabase));
+  if (isNew)
+    Execute(kTables);
+  else if (Number("PRAGMA application_id", 0) != kApplicationID)
+    throw StorageError(path + ": no database of this server");
+  Execute(kOpening);
+}
+
+Store::~Store() {
+  for (const auto& [sql, statement] : fStatements) sqlite3_finalize(statement);
+  sqlite3_close(fDatabase);
+}
+
+void Store::Execute(const char* sql) {
+  if (sqlite3_exec(fDatabase, sql, nullptr, nullptr, nullptr) != SQLITE_OK) Fail(fDatabase);
+}
+
+sqlite3_stmt* Store::Prepare(const char* sql) {
+  sqlite3_stmt*& statement = fStatements[sql];
+  if (!statement && sqlite3_prepare_v3(fDatabase, sql, -1, SQLITE_PREPARE_PERSISTENT, &statement,
+                                       nullptr) != SQLITE_OK)
+    Fail(fDatabase);
+  return statement;
+}
+
+void Store::Bind(sqlite3_stmt* statement, int index, int64_t value) {
+  sqlite3_bind_int64(statement, index, value);
+}
+
+void Store::Bind(sqlite3_stmt* statement, int index, std::string_view bytes) {
+  // An empty view may have no address, which would bind NULL.
+  const char* data = bytes.empty() ? "" : bytes.data();
+  sqlite3_bind_blob64(statement, index, data, bytes.size(), SQLITE_STATIC);
+}
+
+void Store::Bind(sqlite3_stmt* statement, int index, std::nullptr_t) {
+  sqlite3_bind_null(statement, index);
+}
+
+std::string Store::Meta(const char* name, std::string_view otherwise) {
+  Rows rows = Query("SELECT v FROM meta WHERE k = ?", std::string_view(name));
+  return std::string(rows.Next() ? rows.Bytes(0) : otherwise);
+}
+
+void Store::SetMeta(const char* name, std::string_view value) {
+  Run("REPLACE INTO meta VALUES(?, ?)", std::string_view(name), value);
+}
+
+void Store::Checkpoint() { Execute("PRAGMA wal_checkpoint(FULL)"); }
+
+void Store::CopyTo(const std::string& path) {
+  const std::string beside = path + ".new";
+  unlink(beside.c_str());
+  Run("VACUUM INTO CAST(? AS TEXT)", std::string_view(beside));
+  if (rename(beside.c_str(), path.c_str()) != 0) throw StorageError(path + ": can't be written");
+}
+
+Change::Change(Store& store) : fStore(store), fIsOpen(sqlite3_get_autocommit(store.fDatabase)) {
+  if (fIsOpen) store.Execute("BEGIN IMMEDIATE");
+}
+
+Change::~Change() {
+  if (fIsOpen) sqlite3_exec(fStore.fDatabase, "ROLLBACK", nullptr, nullptr, nullptr);
+}
+
+void Change::Commit() {
+  if (fIsOpen) fStore.Execute("COMMIT");
+  fIsOpen = false;
+}
+
+}  // namespace zv

@@ -1,0 +1,113 @@
+#pragma once
+
+// The database file: SQLite behind statements that are prepared once.
+
+#include <cstdint>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+namespace zv {
+
+struct StorageError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+// The rows of a running query. Finish with it before anything else runs the same query, and before
+// the session waits.
+class Rows {
+ public:
+  explicit Rows(sqlite3_stmt* statement) : fStatement(statement) {}
+  ~Rows();
+  Rows(Rows&& other) noexcept : fStatement(std::exchange(other.fStatement, nullptr)) {}
+
+  bool Next();
+  int64_t Int(int column) const;
+  // Valid until the next row.
+  std::string_view Bytes(int column) const;
+  bool IsNull(int column) const;
+
+ private:
+  sqlite3_stmt* fStatement;
+};
+
+// One server works on a database at a time. Throws when another one does.
+class DatabaseLock {
+ public:
+  explicit DatabaseLock(const std::string& path);
+  ~DatabaseLock();
+  DatabaseLock(const DatabaseLock&) = delete;
+  DatabaseLock& operator=(const DatabaseLock&) = delete;
+
+ private:
+  int fFile;
+};
+
+class Store {
+ public:
+  enum Mode { kOpen, kCreate };
+
+  // Refuses files of other programs and those that another server has open.
+  Store(const std::string& path, Mode mode);
+  ~Store();
+  Store(const Store&) = delete;
+  Store& operator=(const Store&) = delete;
+
+  // `sql` is a literal; its parameters are numbers, std::string_view (bytes) or nullptr.
+  template <class... Values>
+  Rows Query(const char* sql, const Values&... values) {
+    sqlite3_stmt* statement = Prepare(sql);
+    int index = 0;
+    (Bind(statement, ++index, values), ...);
+    return Rows(statement);
+  }
+  template <class... Values>
+  void Run(const char* sql, const Values&... values) {
+    Query(sql, values...).Next();
+  }
+  // The first column of the only row.
+  template <class... Values>
+  int64_t Number(const char* sql, int64_t otherwise, const Values&... values) {
+    Rows rows = Query(sql, values...);
+    return rows.Next() ? rows.Int(0) : otherwise;
+  }
+
+  std::string Meta(const char* name, std::string_view otherwise = {});
+  void SetMeta(const char* name, std::string_view value);
+
+  // Everything is on disk afterwards. Between requests the file is always whole.
+  void Checkpoint();
+  void CopyTo(const std::string& path);
+
+ private:
+  friend class Change;
+  void Execute(const char* sql);
+  sqlite3_stmt* Prepare(const char* sql);
+  void Bind(sqlite3_stmt* statement, int index, int64_t value);
+  void Bind(sqlite3_stmt* statement, int index, std::string_view bytes);
+  void Bind(sqlite3_stmt* statement, int index, std::nullptr_t);
+
+  const DatabaseLock fLock;
+  sqlite3* fDatabase = nullptr;
+  std::unordered_map<const char*, sqlite3_stmt*> fStatements;
+};
+
+// What is written while it lives is kept as a whole by Commit, or not at all. Inside another change
+// it is a part of that one.
+class Change {
+ public:
+  explicit Change(Store& store);
+  ~Change();
+  void Commit();
+
+ private:
+  Store& fStore;
+  bool fIsOpen;
+};
+
+}  // namespace zv

@@ -1,0 +1,112 @@
+// Users, groups and passwords. Every change lets clients read the tables anew.
+
+#include "server/requests.h"
+#include "server/server.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kNameWidth = 32;
+constexpr size_t kPasswordWidth = 16;
+
+std::string_view NameOf(const UserRecord& user) {
+  return ByteReader(user.name, sizeof user.name).PString();
+}
+
+Result SendUsers(Call& call) {
+  call.reply.U32(uint32_t(call.server.users.Stamp()));
+  call.reply.Bytes(call.server.users.Block(Users::kDesigners));
+  call.reply.Bytes(call.server.users.Block(Users::kAdministrators));
+  return kDone;
+}
+
+Result SendStamp(Call& call) {
+  call.reply.U32(uint32_t(call.server.users.Stamp()));
+  return kDone;
+}
+
+// A body means yes.
+Result TestPassword(Call& call) {
+  const std::string_view password = call.body.PStringSlot(kPasswordWidth);
+  const int16_t user = call.body.S16();
+  if (call.body.Ok() && call.server.users.IsPassword(user, password)) call.reply.U16(1);
+  return kDone;
+}
+
+Result SendUser(Call& call) {
+  const UserRecord* user = call.server.users.User(call.body.S16());
+  if (!user) return kOutOfRange;
+  call.reply.Put(*user);
+  return kDone;
+}
+
+Result ReceiveUser(Call& call) {
+  const auto user = call.body.Get<UserRecord>();
+  const int16_t id = call.body.S16();
+  if (!call.body.Ok()) return kMalformed;
+  return call.server.users.SetUser(id, user) ? kDone : kOutOfRange;
+}
+
+Result ReceiveGroups(Call& call) {
+  return call.server.users.SetGroups(Users::kDesigners, call.body) ? kDone : kMalformed;
+}
+
+Result ReceiveOtherGroups(Call& call) {
+  return call.server.users.SetGroups(Users::kAdministrators, call.body) ? kDone : kMalformed;
+}
+
+Result SendBlock(Call& call) {
+  const Users& users = call.server.users;
+  const Users::Side side = call.body.S16() == 0 ? Users::kDesigners : Users::kAdministrators;
+  call.reply.Bytes(users.Scramble(users.Block(side)));
+  return kDone;
+}
+
+Result ReceiveBlock(Call& call) {
+  Users& users = call.server.users;
+  const std::string block = users.Scramble(std::string(call.body.Bytes(call.body.Left() - 2)));
+  const Users::Side side = call.body.S16() == 0 ? Users::kDesigners : Users::kAdministrators;
+  return users.SetBlock(side, block) ? kDone : kMalformed;
+}
+
+// Whether the session's user belongs to a group.
+Result CheckMembership(Call& call) {
+  const int16_t group = call.body.S16(), user = call.session.user;
+  return call.server.users.BelongsTo(user, group) ? kDone : kNotAllowed;
+}
+
+Result ListNames(Call& call) {
+  const Users& users = call.server.users;
+  ByteWriter entries(call.session.Order());
+  uint16_t count = 0;
+  const auto add = [&](std::string_view name, int16_t id) {
+    entries.PString(name);
+    entries.U16(uint16_t(id));
+    ++count;
+  };
+  users.ForEachGroup([&](int16_t id, const Group& group) { add(group.name, id); });
+  users.ForEachUser([&](int16_t id, const UserRecord& user) { add(NameOf(user), id); });
+  call.reply.U16(count);
+  call.reply.Bytes(entries.View());
+  return kDone;
+}
+
+constexpr Request kRequests[] = {
+    {73, "testpass", 18, TestPassword},
+    {74, "getlistusers", 2, SendUsers},
+    {75, "ecrispass", 114, ReceiveUser},
+    {76, "lispass", 2, SendUser},
+    {77, "ecrisgroups", 2, ReceiveGroups},
+    {78, "passcount", 0, SendStamp},
+    {80, "ecrisgroupsu", 2, ReceiveOtherGroups},
+    {81, "getpaZv", 2, SendBlock},
+    {82, "putpaZv", 2, ReceiveBlock},
+    {180, "OKPass", 2, CheckMembership},
+    {181, "GetListOfGroupsAndUsers", 0, ListNames},
+};
+
+}  // namespace
+
+std::span<const Request> UserRequests() { return kRequests; }
+
+}  // namespace zv

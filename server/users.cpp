@@ -1,0 +1,210 @@
+#include "server/users.h"
+
+#include <algorithm>
+
+#include "server/text_order.h"
+
+namespace zv {
+namespace {
+
+constexpr uint16_t kBlockMarker = 0xA0A0;
+constexpr int kFirstAdministratorsID = 11;  // negated
+constexpr int kMemberGroups = 15000;        // added to the ids of groups that are members
+constexpr size_t kNameWidth = 32;
+
+struct GroupHeader {
+  uint8_t name[kNameWidth];
+  be16 memberCount;
+  be16 owner;
+};
+static_assert(sizeof(GroupHeader) == 36);
+
+std::string_view TextOf(const uint8_t* field, size_t width) {
+  return ByteReader(field, width).PString();
+}
+
+bool ReadGroups(ByteReader& reader, int count, std::vector<Group>& groups) {
+  for (int i = 0; i < count && reader.Ok(); ++i) {
+    const int members = reader.S16();
+    Group group;
+    group.name = reader.PStringSlot(kNameWidth);
+    if (reader.S16() != members) return false;
+    group.owner = reader.S16();
+    if (!reader.Expect(members, 2)) return false;
+    for (int member = 0; member < members; ++member) group.members.push_back(reader.S16());
+    groups.push_back(std::move(group));
+  }
+  return reader.Ok();
+}
+
+void WriteGroup(ByteWriter& out, const Group& group) {
+  out.U16(uint16_t(group.members.size()));
+  out.PStringSlot(group.name, kNameWidth);
+  out.U16(uint16_t(group.members.size()));
+  out.U16(uint16_t(group.owner));
+  for (const int16_t member : group.members) out.U16(uint16_t(member));
+}
+
+}  // namespace
+
+Users::Users(Store& store, std::string scramblingKey)
+    : fStore(store), fKey(std::move(scramblingKey)) {
+  Rows users = store.Query("SELECT side, data FROM usr ORDER BY side, n");
+  while (users.Next())
+    fSides[size_t(users.Int(0)) & 1].users.push_back(ByteReader(users.Bytes(1)).Get<UserRecord>());
+  Rows groups = store.Query("SELECT side, data FROM grp ORDER BY side, n");
+  while (groups.Next()) {
+    ByteReader reader(groups.Bytes(1));
+    ReadGroups(reader, 1, fSides[size_t(groups.Int(0)) & 1].groups);
+  }
+  fStamp = int32_t(
+      store.Number("SELECT CAST(v AS INT) FROM meta WHERE k = ?", 1, std::string_view("users")));
+}
+
+void Users::Save(Side side) {
+  Change change(fStore);
+  fStore.Run("DELETE FROM usr WHERE side = ?", side);
+  fStore.Run("DELETE FROM grp WHERE side = ?", side);
+  const Tables& tables = fSides[side];
+  for (size_t i = 0; i < tables.users.size(); ++i)
+    fStore.Run(
+        "INSERT INTO usr VALUES(?, ?, ?)", side, int64_t(i),
+        std::string_view(reinterpret_cast<const char*>(&tables.users[i]), sizeof(UserRecord)));
+  for (size_t i = 0; i < tables.groups.size(); ++i) {
+    ByteWriter group;
+    WriteGroup(group, tables.groups[i]);
+    fStore.Run("INSERT INTO grp VALUES(?, ?, ?)", side, int64_t(i), group.View());
+  }
+  fStore.SetMeta("users", std::to_string(++fStamp));
+  change.Commit();
+}
+
+Users::Tables* Users::TablesOf(int16_t id, size_t& index) {
+  const bool isFirst = id > 0;
+  if (!isFirst && id > -kFirstAdministratorsID) return nullptr;
+  index = size_t(isFirst ? id - 1 : -id - kFirstAdministratorsID);
+  return &fSides[isFirst ? kDesigners : kAdministrators];
+}
+
+const UserRecord* Users::User(int16_t id) const {
+  size_t index = 0;
+  const Tables* tables = const_cast<Users*>(this)->TablesOf(id, index);
+  return tables && index < tables->users.size() ? &tables->users[index] : nullptr;
+}
+
+std::optional<int16_t> Users::FindUser(std::string_view name) const {
+  const std::string wanted = TextKey(name);
+  std::optional<int16_t> found;
+  ForEachUser([&](int16_t id, const UserRecord& user) {
+    if (!found && TextKey(TextOf(user.name, kNameWidth)) == wanted) found = id;
+  });
+  return found;
+}
+
+bool Users::NeedsPassword() const {
+  const UserRecord* designer = User(kDesigner);
+  return designer && designer->password[0] > 0;
+}
+
+bool Users::IsPassword(int16_t user, std::string_view scrambled) const {
+  const UserRecord* record = User(user);
+  return record && record->state != kDeletedUser &&
+         TextOf(record->password, sizeof record->password) == scrambled;
+}
+
+void Users::ForEachUser(const std::function<void(int16_t, const UserRecord&)>& visit) const {
+  for (const Side side : {kDesigners, kAdministrators}) {
+    const std::vector<UserRecord>& users = fSides[side].users;
+    for (size_t i = 0; i < users.size(); ++i)
+      if (users[i].state != kDeletedUser)
+        visit(int16_t(side == kDesigners ? int(i) + 1 : -int(i) - kFirstAdministratorsID),
+              users[i]);
+  }
+}
+
+void Users::ForEachGroup(const std::function<void(int16_t, const Group&)>& visit) const {
+  for (const Side side : {kDesigners, kAdministrators}) {
+    const int sign = side == kDesigners ? 1 : -1;
+    for (size_t i = 0; i < fSides[side].groups.size(); ++i)
+      visit(int16_t(sign * (int(i) + 1)), fSides[side].groups[i]);
+  }
+}
+
+const Group* Users::GroupOf(int16_t id) const {
+  const std::vector<Group>& groups = fSides[id > 0 ? kDesigners : kAdministrators].groups;
+  const auto index = size_t(std::abs(id)) - 1;
+  return id != 0 && index < groups.size() ? &groups[index] : nullptr;
+}
+
+// Groups may hold each other, even in a circle.
+bool Users::IsMember(int16_t user, int16_t id, std::set<int16_t>& visited) const {
+  const Group* group = GroupOf(id);
+  if (!group || !visited.insert(id).second) return false;
+  return std::any_of(group->members.begin(), group->members.end(), [&](int16_t member) {
+    if (member == user) return true;
+    if (std::abs(member) <= kMemberGroups) return false;
+    return IsMember(user, int16_t(member > 0 ? member - kMemberGroups : member + kMemberGroups),
+                    visited);
+  });
+}
+
+bool Users::BelongsTo(int16_t user, int16_t group) const {
+  std::set<int16_t> visited;
+  return group == 0 || user == kDesigner || IsMember(user, group, visited);
+}
+
+bool Users::SetUser(int16_t id, const UserRecord& user) {
+  size_t index = 0;
+  Tables* tables = id == -1   ? &fSides[kDesigners]
+                   : id == -2 ? &fSides[kAdministrators]
+                              : TablesOf(id, index);
+  if (!tables) return false;
+  if (id == -1 || id == -2) index = tables->users.size();
+  if (index > tables->users.size()) return false;
+  if (index == tables->users.size())
+    tables->users.push_back(user);
+  else
+    tables->users[index] = user;
+  Save(Side(tables - fSides.data()));
+  return true;
+}
+
+bool Users::SetGroups(Side side, ByteReader& reader) {
+  std::vector<Group> groups;
+  if (!ReadGroups(reader, reader.S16(), groups)) return false;
+  fSides[side].groups = std::move(groups);
+  Save(side);
+  return true;
+}
+
+std::string Users::Block(Side side) const {
+  const Tables& tables = fSides[side];
+  ByteWriter block;
+  block.U16(kBlockMarker);
+  block.U16(uint16_t(tables.users.size()));
+  block.U16(uint16_t(tables.groups.size()));
+  for (const UserRecord& user : tables.users) block.Put(user);
+  for (const Group& group : tables.groups) WriteGroup(block, group);
+  return std::string(block.View());
+}
+
+bool Users::SetBlock(Side side, std::string_view block) {
+  ByteReader reader(block);
+  int users = reader.U16();
+  if (users == kBlockMarker) users = reader.U16();
+  const int groups = reader.U16();
+  Tables tables;
+  if (!reader.Expect(users, sizeof(UserRecord))) return false;
+  for (int i = 0; i < users; ++i) tables.users.push_back(reader.Get<UserRecord>());
+  if (!ReadGroups(reader, groups, tables.groups)) return false;
+  fSides[side] = std::move(tables);
+  Save(side);
+  return true;
+}
+
+std::string Users::Scramble(std::string bytes) const {
+  for (size_t i = 0; i < bytes.size() && !fKey.empty(); ++i) bytes[i] ^= fKey[i % fKey.size()];
+  return bytes;
+}
+
+}  // namespace zv

@@ -1,0 +1,88 @@
+#pragma once
+
+// The password system: two tables of users and groups, one kept by the designer, one by the
+// administrator. Passwords are kept as they travel, scrambled.
+
+#include <array>
+#include <functional>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/bytes.h"
+#include "server/store.h"
+
+namespace zv {
+
+struct UserRecord {
+  be32 state;
+  uint8_t name[32];
+  uint8_t password[16];
+  uint8_t startMethod[32];
+  be16 unused84[8];
+  be16 logins;
+  be16 lastLogin[3];
+  be32 defaultOwner;
+};
+static_assert(sizeof(UserRecord) == 112);
+
+constexpr int32_t kDeletedUser = -4444;
+constexpr int16_t kDesigner = 1;
+constexpr int16_t kAdministrator = 2;
+
+struct Group {
+  std::string name;
+  int16_t owner = 0;
+  std::vector<int16_t> members;
+};
+
+class Users {
+ public:
+  enum Side { kDesigners, kAdministrators };
+
+  Users(Store& store, std::string scramblingKey);
+
+  // Grows with every change.
+  int32_t Stamp() const { return fStamp; }
+
+  // Users are numbered 1, 2 ... on the first side and -11, -12 ... on the second.
+  const UserRecord* User(int16_t id) const;
+  std::optional<int16_t> FindUser(std::string_view name) const;
+  bool NeedsPassword() const;
+  bool IsPassword(int16_t user, std::string_view scrambled) const;
+
+  // Groups are numbered 1, 2 ... on the first side and -1, -2 ... on the second. Everybody belongs
+  // to group 0, and the designer to all.
+  bool BelongsTo(int16_t user, int16_t group) const;
+
+  // -1 and -2, or the number after the last, append to the first or second side.
+  bool SetUser(int16_t id, const UserRecord& user);
+  // From a counted list in which each group is preceded by its member count.
+  bool SetGroups(Side side, ByteReader& groups);
+  void ForEachUser(const std::function<void(int16_t id, const UserRecord&)>& visit) const;
+  void ForEachGroup(const std::function<void(int16_t id, const Group&)>& visit) const;
+
+  // A side in the form in which it travels; as a resource every byte of it is scrambled.
+  std::string Block(Side side) const;
+  bool SetBlock(Side side, std::string_view block);
+  std::string Scramble(std::string bytes) const;
+
+ private:
+  struct Tables {
+    std::vector<UserRecord> users;
+    std::vector<Group> groups;
+  };
+  void Save(Side side);
+  const Group* GroupOf(int16_t id) const;
+  bool IsMember(int16_t user, int16_t group, std::set<int16_t>& visited) const;
+  Tables* TablesOf(int16_t id, size_t& index);
+
+  Store& fStore;
+  const std::string fKey;
+  int32_t fStamp = 0;
+  std::array<Tables, 2> fSides;
+};
+
+}  // namespace zv

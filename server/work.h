@@ -1,0 +1,108 @@
+#pragma once
+
+// What a session is working on: selections, sets, its transaction, how it searches.
+
+#include <array>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "server/record_sets.h"
+#include "server/schema.h"
+#include "server/text_order.h"
+
+namespace zv {
+
+struct TableWork {
+  std::vector<int32_t> selection;
+  // Clients keep what they know of the selection as long as this stays.
+  int32_t stamp = 1;
+  bool loadsWithoutLock = false;
+  int32_t reservedSequence = 0;  // given to a record that isn't saved yet
+
+  void Select(std::vector<int32_t> records) {
+    selection = std::move(records);
+    ++stamp;
+  }
+};
+
+struct NamedSet {
+  std::string name;
+  int16_t table = 0;
+  int32_t current = -1;  // the record that was current when the set was made
+  RecordSet records;
+};
+
+struct NamedSelection {
+  std::string name;
+  int16_t table = 0;
+  int32_t position = 0;
+  std::vector<int32_t> records;
+};
+
+// Names are equal when their letters are.
+template <class Item>
+class NamedItems {
+ public:
+  Item* Find(std::string_view name) {
+    const auto found = fItems.find(TextKey(name));
+    return found == fItems.end() ? nullptr : &found->second;
+  }
+  Item& Put(Item item) { return fItems[TextKey(item.name)] = std::move(item); }
+  bool Remove(std::string_view name) { return fItems.erase(TextKey(name)) > 0; }
+  auto begin() { return fItems.begin(); }
+  auto end() { return fItems.end(); }
+
+ private:
+  std::map<std::string, Item> fItems;
+};
+
+struct NamedWork {
+  NamedItems<NamedSet> sets;
+  NamedItems<NamedSelection> selections;
+};
+
+// Changes that only the session sees until they are validated.
+struct Transaction {
+  bool isOpen = false;
+  std::map<std::pair<int, int32_t>, std::string> changed;  // empty: deleted
+  std::map<int, std::vector<std::string>> created;         // in order of their numbers
+};
+
+// Where the records go that a search finds.
+struct SearchDestination {
+  enum Kind : int16_t { kSelection = 0, kSet = 1, kNamedSelection = 2, kCountOnly = 3 };
+  int16_t kind = kSelection;
+  int32_t limit = 0;  // 0: none
+  std::string name;
+};
+
+// Which relations are followed without being asked for.
+struct RelationSwitches {
+  enum Switch : uint8_t { kUnchanged = 0, kAsDefined = 1, kManual = 2, kAutomatic = 3 };
+  struct Pair {
+    uint8_t manyToOne = kAsDefined, oneToMany = kAsDefined;
+  };
+  bool areAllManyToOneAutomatic = false, areAllOneToManyAutomatic = false;
+  std::map<std::pair<int, FieldPath>, Pair> fields;  // where the relations start
+};
+
+using TableSet = std::array<uint8_t, 32>;  // table t: byte 31 - t / 8, bit t % 8
+inline bool IsInSet(const TableSet& set, int table) {
+  return table > 0 && table < 256 && set[size_t(31 - table / 8)] >> table % 8 & 1;
+}
+inline void AddToSet(TableSet& set, int table) {
+  if (table > 0 && table < 256) set[size_t(31 - table / 8)] |= uint8_t(1 << table % 8);
+}
+
+struct Work {
+  std::map<int, TableWork> tables;
+  NamedWork named;
+  Transaction transaction;
+  SearchDestination destination;
+  int32_t searchLimit = 0;
+  RelationSwitches relations;
+  TableSet tablesNotToLoad{};
+};
+
+}  // namespace zv

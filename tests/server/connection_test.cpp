@@ -1,0 +1,227 @@
+// How clients connect: packets, messages, the opening conversation.
+
+#include <arpa/inet.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "server/building.h"
+#include "tests/server/test_server.h"
+
+namespace zv {
+namespace {
+
+constexpr char kMarks[] = "01020304";
+
+std::string Packet(const std::string& front, const std::string& message = "") {
+  return Bytes(front + kMarks + message);
+}
+
+TEST(Connection, OpensByteForByte) {
+  const TestServer server;
+  TestClient client(server, TestClient::Bare());
+  EXPECT_EQ(Hex(Bytes("00000048 00000002 p64'Test'")), Hex(client.ReceiveRaw(72)));
+
+  client.SendRaw(Packet("01 00 0001 00000000"));
+  const std::string word = Packet("03 00 0001 00000002", "0000");
+  EXPECT_EQ(Hex(word), Hex(client.ReceiveRaw(word.size())));
+
+  client.SendRaw(Packet("03 00 0001 00000006", "00C4 00000082"));
+  client.SendRaw(Packet("03 00 0001 00000082", "p32'me' p32'ZvC' z32 p32'Main' 0000"));
+  const std::string reply = Packet("03 00 0001 00000006", "0000 00000020") +
+                            Packet("03 00 0001 00000020", "0000 F0010807 F0010805 z22");
+  EXPECT_EQ(Hex(reply), Hex(client.ReceiveRaw(reply.size())));
+}
+
+TEST(Connection, AnswersTheStartUpConversation) {
+  const TestServer server;
+  TestClient client(server, "");
+  const std::string files = "0000 p64'Test'";
+  Play(client, {
+                   {143, "00000000", files.c_str()},
+                   {143, "00000003", files.c_str()},
+                   {194, "", "0002 00000001 'BAS5' 0000 04'Test' 00000002 'AlDB' 0000 06'Custom'"},
+                   {34, "z8"},
+                   {32, "00000002", "00000000 0000"},
+                   {72, ""},
+               });
+  // Three tables of users would be more than the client's start-up can use.
+  const Reply users = client.Ask(74, Bytes("0002"));
+  EXPECT_EQ(Hex(Bytes("A0A0 0002 0000 00000000 p32'Designer'")), Hex(users.body.substr(4, 42)));
+  EXPECT_EQ(4 + 6 + 2 * 112 + 6u, users.body.size());
+  EXPECT_EQ(0, client.Identify(1, "Designer").status);
+  Play(client, {
+                   {197, ""},
+                   {60, ""},
+                   {41, "0001"},
+                   {23, "FFFF", "00000003 00000004  00000000 00000000  00000001 00000001"},
+                   {17, "0001", "00000003"},
+                   {23, "0001", "00000003 00000003 z8 00000002"},
+                   {37, "0001 00000000 00000004", "00000000 00000001 00000002 FFFFFFFF"},
+                   {18, "0001", "00000003"},
+                   {10, "00000000 0001"},
+                   {9, "", "", -10600},
+               });
+  EXPECT_EQ(4u, client.Ask(127, Bytes("0001")).body.size());
+}
+
+TEST(Connection, TellsAboutTheServer) {
+  const std::string path = MakeTestDatabase();
+  {
+    const TestServer server(path);
+    TestClient client(server);
+    Play(client, {
+                     {38, ""},
+                     {101, "", "0001"},
+                     {111, "05'x.log'"},
+                     {112, ""},
+                     {172, "01 00 0001 0000000D 00000005", "00000000"},
+                     {172, "00 00 0001 0000000D 00000000", "00000005"},
+                     {185, "", "'test.zvdb'"},
+                     {190, "", "00"},
+                     {199, "", "'x.log'"},
+                 });
+    EXPECT_EQ(6u, client.Ask(126).body.size());
+    EXPECT_EQ(8u, client.Ask(188).body.size());
+  }
+  // The copy is a database of its own.
+  EXPECT_EQ(DumpDatabase(path), DumpDatabase(path + ".bak"));
+}
+
+TEST(Connection, ServesStrangersNothingElse) {
+  const TestServer server;
+  TestClient client(server, TestClient::Bare());
+  client.ReceiveRaw(72);
+  client.Open(1);
+  Play(client, {{41, ""}, {17, "0001", "", -10600}});
+}
+
+TEST(Connection, SendsTheStructureInPiecesOfFixedSize) {
+  const TestServer server;
+  TestClient client(server);
+  const std::string check = client.Ask(117).body;
+  EXPECT_NE(Bytes("00000000"), check);
+  const Reply reply = client.Ask(121, Bytes("0001"));
+  size_t left = std::stoul(Hex(reply.body), nullptr, 16);
+  EXPECT_GT(left, 0u);
+  for (; left > 0; left -= std::min<size_t>(left, 512)) client.Receive(std::min<size_t>(left, 512));
+  Play(client, {{41, ""}});
+}
+
+TEST(Connection, EndsWhatBreaksTheRules) {
+  const TestServer server;
+  const struct {
+    const char* what;
+    std::string bytes;
+    bool losesConnection;  // else the channel
+  } cases[] = {
+      {"no packet at all", Bytes("'GET / HTTP/1.1' 0D0A0D0A"), true},
+      {"an unknown kind", Packet("2A 00 0001 00000000"), true},
+      {"a channel opened twice", Packet("01 00 0001 00000000"), true},
+      {"a message that is too long", Packet("03 00 0001 7FFFFFFF"), true},
+      {"a reconnection", Packet("42 00 0001 00000457"), true},
+      {"a request header of 5 bytes", Packet("03 00 0001 00000005", "0029000000"), false},
+      {"a body of another size",
+       Packet("03 00 0001 00000006", "0011 00000002") + Packet("03 00 0001 00000003", "000100"),
+       false},
+  };
+  for (const auto& [what, bytes, losesConnection] : cases) {
+    SCOPED_TRACE(what);
+    TestClient client(server);
+    client.SendRaw(bytes);
+    if (losesConnection) {
+      EXPECT_TRUE(client.IsClosed());
+    } else {
+      EXPECT_EQ(Hex(Packet("02 00 0001 00000000")), Hex(client.ReceiveRaw(12)));
+      EXPECT_EQ(0, client.Open(1));
+    }
+  }
+}
+
+TEST(Connection, ToleratesADamagedMarkAndUnknownChannels) {
+  const TestServer server;
+  TestClient client(server);
+  client.SendRaw(Bytes("03 FF 0007 00000002 00000004 0000"));
+  client.SendRaw(Bytes("F9 00 0000 00000960 01020304"));
+  EXPECT_EQ(Hex(Bytes("F9 00 0000 00000960 01020304")), Hex(client.ReceiveRaw(12)));
+  Play(client, {{41, ""}});
+}
+
+TEST(Connection, CarriesSeveralSessions) {
+  const TestServer server;
+  TestClient client(server);
+  EXPECT_EQ(0, client.Open(2));
+  client.Identify(2, "");
+  EXPECT_EQ(0, client.Identify(2, "Designer", "", "Second").status);
+  EXPECT_EQ(Hex(Bytes("0002")), Hex(client.Ask(102, "").body));
+  EXPECT_EQ(Hex(Bytes("0002")), Hex(client.Ask(147, Bytes("06'Second'")).body));
+  EXPECT_EQ(Hex(Bytes("p32'tester' 0001 p32'Second'")), Hex(client.Ask(46, Bytes("0002")).body));
+  // A number that is free again serves a new session at once.
+  client.SendPacket(2, 2, 0);
+  EXPECT_EQ(0, client.Open(2));
+}
+
+TEST(Connection, AnswersThoseWhoLookForServers) {
+  const TestServer server;
+  const int socket = ::socket(AF_INET, SOCK_DGRAM, 0);
+  const timeval patience{20, 0};
+  setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_port = htons(server.Port());
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  const auto ask = [&](const std::string& question) {
+    sendto(socket, question.data(), question.size(), 0, reinterpret_cast<sockaddr*>(&address),
+           sizeof address);
+  };
+  ask("too short");
+  ask(Bytes("z32 'Zv Server' z23 'Other' z27"));
+  ask(Bytes("z32 'Zv Server' z23 'Test' z28"));
+  char answer[200];
+  EXPECT_EQ(96, recv(socket, answer, sizeof answer, 0));
+  EXPECT_EQ(Hex(Bytes("'Zv Server' z23 'Test' z28")), Hex({answer + 32, 64}));
+  close(socket);
+}
+
+// What a server may do to its clients, for their tests.
+
+std::string Masked(std::string bytes, const std::string& mask) {
+  for (size_t i = 0; i < bytes.size() / 4 * 4; ++i) bytes[i] ^= mask[i % 4];
+  return bytes;
+}
+
+TEST(Connection, MasksBodiesWhenAsked) {
+  Options options;
+  options.mask = 0x11223344;
+  const TestServer server(MakeTestDatabase(), options);
+  TestClient client(server, "");
+  const std::string mask = Bytes("11223344");
+  const std::string identity = Bytes("p32'me' p32'Designer' z32 p32'Main' 0000");
+  EXPECT_EQ(0, client.Ask(196, Masked(identity, mask)).status);
+  Play(client, {{17, "0001", "11223347"}});
+  EXPECT_EQ(Masked(Bytes("00000000 00000001"), mask),
+            client.Ask(37, Masked(Bytes("0001 00000000 00000002"), mask)).body);
+}
+
+TEST(Connection, MakesTroubleWhenAsked) {
+  Options options;
+  options.pushesNotices = true;
+  options.busyEvery = 5;
+  options.cutAfter = 7;
+  const TestServer server(MakeTestDatabase(), options);
+  TestClient client(server);
+  client.Ask(32, Bytes("00000001"));
+  const Reply reply = client.Ask(41);
+  ASSERT_EQ(2u, reply.pushed.size());
+  EXPECT_EQ(Hex(Bytes("'XCXC' 0000 00000001 01 00")), Hex(reply.pushed[0].block));
+  EXPECT_EQ(4, reply.pushed[1].status);
+  EXPECT_EQ(-1, reply.pushed[1].length);
+  Play(client, {{41, "", "", -9976}});
+  client.Ask(41);
+  client.Ask(41);
+  client.Send(41, "");
+  EXPECT_TRUE(client.IsClosed());
+}
+
+}  // namespace
+}  // namespace zv

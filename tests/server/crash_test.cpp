@@ -1,0 +1,99 @@
+// What was acknowledged survives the server's sudden end, whole.
+
+#include <unistd.h>
+
+#include <map>
+#include <thread>
+
+#include "platform/bytes.h"
+#include "server/record_stream.h"
+#include "server/records.h"
+#include "server/resources.h"
+#include "tests/server/test_server.h"
+
+namespace zv {
+namespace {
+
+// Saves until the connection breaks. Every transaction makes a firm and a person with the same ID.
+struct Acknowledged {
+  std::vector<int32_t> firms, pairs;
+};
+
+std::string NewRecord(int16_t table, const std::string& stream) {
+  ByteWriter head;
+  head.U32(uint32_t(-3));
+  head.U16(uint16_t(table));
+  return std::string(head.View()) + stream;
+}
+
+bool IsAcknowledged(TestClient& client, int16_t code, const std::string& body, size_t replySize) {
+  client.Send(code, body);
+  const std::string reply = client.ReceiveRaw(12 + 6 + (replySize ? 12 + replySize : 0));
+  return reply.size() == 12 + 6 + (replySize ? 12 + replySize : 0);
+}
+
+Acknowledged WorkUntilTheEnd(TestClient& client, int32_t firstID) {
+  Acknowledged done;
+  for (int32_t id = firstID;; id += 2) {
+    if (!IsAcknowledged(client, 4, NewRecord(1, Firm(id, "Single")), 4)) return done;
+    done.firms.push_back(id);
+    IsAcknowledged(client, 11, Bytes("0000"), 0);
+    IsAcknowledged(client, 4, NewRecord(1, Firm(id + 1, "Pair", std::string(5000, 'x'))), 4);
+    IsAcknowledged(client, 4, NewRecord(2, Person(id + 1, id + 1, "Pair")), 4);
+    if (!IsAcknowledged(client, 12, Bytes("44556677 FFFFFFFF FFFFFFFF"), 12)) return done;
+    done.pairs.push_back(id + 1);
+  }
+}
+
+std::map<int32_t, int> CountIDs(Records& records, const Schema& schema, int table) {
+  std::map<int32_t, int> ids;
+  for (const int32_t record : records.All(table)) {
+    const LoadedRecord loaded(records.Load(table, record));
+    EXPECT_TRUE(loaded.isThere);
+    ++ids[int32_t(ReadValues(loaded.view, schema, table, {1})[0].integer)];
+  }
+  return ids;
+}
+
+TEST(Crash, LosesNothingThatWasAcknowledged) {
+  const std::string path = MakeTestDatabase();
+  for (int round = 0; round < 6; ++round) {
+    SCOPED_TRACE(round);
+    auto server = std::make_unique<TestServer>(path);
+    TestClient one(*server), two(*server);
+    Acknowledged ofOne, ofTwo;
+    std::thread first([&] { ofOne = WorkUntilTheEnd(one, 1'000'000 * (round + 1)); });
+    std::thread second([&] { ofTwo = WorkUntilTheEnd(two, 1'000'000 * (round + 1) + 500'000); });
+    usleep(useconds_t(20'000 + 35'000 * round));
+    server->Kill();
+    first.join();
+    second.join();
+
+    Store store(path, Store::kOpen);
+    DatabaseResources resources(store);
+    Schema schema;
+    ASSERT_TRUE(schema.Read([&](ResType type, int16_t id) {
+      const auto resource = resources.Get(kStructureFile, type, id);
+      return resource ? resource->data : std::string();
+    }));
+    Records records(store, schema);
+    const auto firms = CountIDs(records, schema, 1), people = CountIDs(records, schema, 2);
+    for (const Acknowledged* done : {&ofOne, &ofTwo}) {
+      for (const int32_t id : done->firms) EXPECT_EQ(1, firms.count(id)) << id;
+      for (const int32_t id : done->pairs) EXPECT_EQ(1, firms.count(id) * people.count(id)) << id;
+    }
+    // Half a transaction would be a pair without its person.
+    for (const int32_t record : records.All(1)) {
+      const LoadedRecord firm(records.Load(1, record));
+      if (ReadValues(firm.view, schema, 1, {2})[0].text != "Pair") continue;
+      EXPECT_EQ(1u, people.count(int32_t(ReadValues(firm.view, schema, 1, {1})[0].integer)));
+    }
+    // The indexes know all of it.
+    const Indexes::Index* index = records.GetIndexes().Find(1, {1});
+    ASSERT_TRUE(index);
+    EXPECT_EQ(records.All(1).size(), records.GetIndexes().Search(*index, {}, {}).size());
+  }
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,176 @@
+// The structure's resources, its tables and indexes, and its users.
+
+#include "server/schema.h"
+#include "tests/server/test_server.h"
+
+namespace zv {
+namespace {
+
+TEST(Structure, TellsOthersWhatChanged) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  client.Ask(32, Bytes("00000001"));
+  other.Ask(32, Bytes("00000001"));
+  const std::string key = "00000001 'TEXT' 0080";
+  Play(client, {
+                   {24, (key + "0000").c_str(), "", -5},
+                   {33, "00000001 'TEXT' 0000 0000", "0001"},
+                   {25, (key + "'old'").c_str()},
+                   {26, (key + "'newer'").c_str()},
+                   {170, "'TEXT' 0080 p32'Greeting'"},
+                   {168, "'TEXT' 0000 p32'greeting'", "'TEXT' 0080 p32'greeting'"},
+                   {30, "00000001 'TEXT' 0001 0000", "'newer'"},
+                   {201, "00000001 'TEXT' 0001 01 01", "00000005 'newer' 0080 0008 'Greeting'"},
+                   {25, key.c_str()},  // an echo without data changes nothing
+               });
+  const Reply reply = other.Ask(41);
+  ASSERT_EQ(1u, reply.pushed.size());
+  EXPECT_EQ(3, reply.pushed[0].status);
+  EXPECT_EQ(Hex(Bytes("'TEXT' 0080 00000001 02 00 'TEXT' 0080 00000001 01 00")),
+            Hex(reply.pushed[0].block));
+  EXPECT_EQ("newer", other.Ask(24, Bytes(key + "0000")).body.substr(0, 5));
+  EXPECT_TRUE(client.Ask(41).pushed.empty());
+  EXPECT_TRUE(other.Ask(41).pushed.empty());
+}
+
+TEST(Structure, IsEditedByOneClientAtATime) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  const std::string key = Bytes("00000001 'Look' 0080 0000");
+  EXPECT_EQ(0, client.Ask(42, key).status);
+  EXPECT_EQ(0, client.Ask(42, key).status);
+  const Reply refused = other.Ask(42, key);
+  EXPECT_EQ(-4444, refused.status);
+  EXPECT_EQ(5u, refused.body.size());
+  EXPECT_EQ(Bytes("0001"), other.Ask(45, key).body);
+  other.Ask(43, key);
+  EXPECT_EQ(-4444, other.Ask(42, key).status);
+  client.Ask(43, key);
+  EXPECT_EQ(0, other.Ask(42, key).status);
+}
+
+TEST(Structure, KeepsItsIndexesInStep) {
+  const TestServer server;
+  TestClient client(server);
+  const std::string key = "00000001 'FIZv' 0001";
+  const Reply reply = client.Ask(24, Bytes(key + "0000"));
+  auto table = ReadTable(std::string_view(reply.body).substr(0, reply.body.size() - 4));
+  ASSERT_TRUE(table);
+  EXPECT_EQ(kNoIndex, table->fields[2].index);
+
+  // Asked for on its own, or with a changed definition.
+  Play(client,
+       {{48, "0001 0003 0000 0000"}, {79, "04 00 001F 000C 07CF z78 0005 FFFF", "00000001"}});
+  table->fields[0].attributes = kEnterable;
+  table->fields[0].index = kNoIndex;
+  table->fields.push_back({"Rank", kLongint});
+  EXPECT_EQ(0, client.Ask(26, Bytes(key) + WriteTable(*table)).status);
+  EXPECT_EQ(0, client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(1, "Twin")).status);
+  Play(client, {
+                   {79, "09 00 00000001 z80 0001 FFFF", "", -10603},
+                   {47, "0002"},
+                   {26, (key + "0001 0000 0000 0000").c_str(), "", -10601},
+                   {18, "0001", "00000004"},
+               });
+}
+
+TEST(Structure, TakesNewTables) {
+  const TestServer server;
+  TestClient client(server);
+  client.Ask(32, Bytes("00000001"));
+  TableDefinition table;
+  table.fields = {{"ID", kLongint, 0, 0, 0, {}, kNoIndex, -1, kUnique | kIndexed}};
+  const Reply reply = client.Ask(67, WriteTable(table));
+  EXPECT_EQ(0, reply.status);
+  // The server did it: its originator hears of it, too.
+  EXPECT_FALSE(reply.pushed.empty());
+  EXPECT_EQ(
+      Bytes("00000000"),
+      client.Ask(4, Bytes("FFFFFFFD 0003") + Bytes("0001 0004 0001 0000 0900 0000 00000007")).body);
+  EXPECT_EQ(-10602,
+            client.Ask(4, Bytes("FFFFFFFD 0003") + Bytes("0001 0004 0001 0000 0900 0000 00000007"))
+                .status);
+  EXPECT_EQ(Hex(Bytes("p32'Table3'")),
+            Hex(client.Ask(24, Bytes("00000001 'WNZv' 0000 0000")).body.substr(64, 32)));
+}
+
+// 'secret' behind the usual key.
+constexpr char kSecret[] = "291340 43F981";
+
+TEST(Users, NeedTheirPassword) {
+  const TestServer server;
+  TestClient designer(server);
+  const std::string user = std::string("z4 p32'Designer' 06") + kSecret + "z9 z60 0001";
+  Play(designer, {{78, "", "00000003"}, {75, user.c_str()}, {78, "", "00000004"}});
+
+  TestClient client(server, "");
+  Play(client, {
+                   {72, "", "0001"},
+                   {73, "p16'wrong' 0001"},
+                   {73, (std::string("06") + kSecret + "z9 0001").c_str(), "0001"},
+               });
+  EXPECT_EQ(-9978, client.Identify(1, "Designer", "wrong").status);
+  EXPECT_EQ(-9978, client.Identify(1, "Designer").status);
+  EXPECT_EQ(-9978, client.Identify(1, "Nobody").status);
+  EXPECT_EQ(0, client.Identify(1, "designer", Bytes(kSecret)).status);
+  // Its other processes are trusted; those of other clients are not.
+  client.Open(2);
+  client.Identify(2, "");
+  EXPECT_EQ(0, client.Identify(2, "Designer").status);
+  TestClient stranger(server, "");
+  EXPECT_EQ(-9978, stranger.Identify(1, "Designer").status);
+}
+
+TEST(Users, BelongToGroups) {
+  const TestServer server;
+  TestClient client(server, "Administrator");
+  Play(client,
+       {
+           // Staff holds the administrator by way of the group Heads.
+           {77, "0002 0001 p32'Staff' 0001 0001 3A9A 0001 p32'Heads' 0001 0001 0002"},
+           {180, "0001"},
+           {180, "0002"},
+           {180, "0003", "", -9991},
+           {181, "", "0004 05'Staff' 0001 05'Heads' 0002 08'Designer' 0001 0D'Administrator' 0002"},
+           {77, "0002 0001 p32'Cut off' 0001", "", -10601},
+       });
+  const std::string block = client.Ask(81, Bytes("0000")).body;
+  EXPECT_EQ(0, client.Ask(82, block + Bytes("0000")).status);
+  EXPECT_EQ(block, client.Ask(81, Bytes("0000")).body);
+}
+
+TEST(Helpers, RunMethodsForOthers) {
+  const TestServer server;
+  TestClient helper(server), client(server);
+  const std::string name = "p32'mac' p32'Printer'";
+  const std::string call = "p32'Print' p32'printer' z68 0002";
+  Play(helper, {{173, name.c_str()}, {177, name.c_str()}});
+  Play(client, {
+                   {175, "00", "0001 p32'Printer' 00000000"},
+                   {176, (call + "09 00000005  z32 FFFFFFFF FFFFFFFF 03 z5  02 0002 'ab'").c_str()},
+                   {176, (call + "09 000000").c_str(), "", -10601},
+                   {175, "00", "0001 p32'Printer' 00000001"},
+               });
+  Play(helper, {{177, name.c_str(), (call + "09 00000005 02 0002 'ab'").c_str()},
+                {177, name.c_str()},
+                {174, name.c_str()}});
+  Play(client, {{175, "00", "0000"}});
+}
+
+TEST(Helpers, KeepFilesForPlugIns) {
+  const TestServer server;
+  TestClient client(server);
+  const std::string file = "z34 00000001 00000002 02 0004 'Plan'";
+  Play(client, {
+                   {107, file.c_str(), "", -5},
+                   {108, (file + "'content'").c_str()},
+                   {107, file.c_str(), "'content'"},
+                   {133, "p34'plan' 00000001 00000002 z4", "", -1},
+                   {133, "p34'plan' 00000001 00000003 z4"},
+                   {110, "0001 00000002 0003 'data'"},
+                   {109, "0001 00000002 0003 0000", "'data'"},
+               });
+}
+
+}  // namespace
+}  // namespace zv

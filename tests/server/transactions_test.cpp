@@ -1,0 +1,99 @@
+// Transactions, and semaphores.
+
+#include "tests/server/test_server.h"
+
+namespace zv {
+namespace {
+
+constexpr char kFirstNew[] = "0112A880";  // 18000000
+
+TEST(Transactions, BecomeTrueAsAWhole) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  Play(client, {{17, "0001", "00000003"}, {11, "0000"}});
+  EXPECT_EQ(Bytes(kFirstNew), client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(4, "Rom")).body);
+  EXPECT_EQ(Bytes("0112A881"), client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(5, "Bern")).body);
+  client.Ask(2, Bytes("00000000 0001"));
+  client.Ask(4, Bytes("00000000 0001") + Firm(1, "Rio II"));
+  Play(client, {
+                   {10, "00000000 0001"},
+                   {8, "00000001 0001"},
+                   {142, "0001", "00000002"},
+                   {18, "0001", "00000004"},
+                   {131, "0112A881 0001"},
+                   {20, "FFFF", "02000000"},
+                   {2, "00000001 0001", "", -10011},
+               });
+  // Nobody else sees it, and what it has changed stays taken.
+  Play(other, {{18, "0001", "00000003"}, {125, "00000000 0001", "0001"}});
+  const std::string rio = other.Ask(2, Bytes("00000000 FFFF")).body;
+  EXPECT_NE(std::string::npos, rio.find("Rio"));
+  EXPECT_EQ(std::string::npos, rio.find("Rio II"));
+
+  // In hand are the second new firm, and a person without a lock.
+  Play(client, {
+                   {12, "44556677 0112A881 01E84802", "00000000 00000004 00000002"},
+                   {23, "0001", "00000005 00000003 z8 00000005"},
+                   {37, "0001 00000000 00000004", "00000000 00000002 00000004 FFFFFFFF"},
+                   {142, "0001", "00000000"},
+               });
+  Play(other,
+       {{18, "0001", "00000004"}, {125, "00000004 0001", "0001"}, {125, "00000000 0001", "0000"}});
+}
+
+TEST(Transactions, LeaveNothingWhenCancelledOrDouble) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  Play(client, {{11, "0000"}});
+  client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(9, "Rom"));
+  Play(client, {{131, "0112A880 0001"},
+                {13, ""},
+                {18, "0001", "00000003"},
+                {5, "00000000 0001", "FFFFFFFF"}});
+
+  // Two users make the same ID; the second to end is refused as a whole.
+  Play(client, {{11, "0000"}});
+  client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(9, "Rom"));
+  client.Ask(4, Bytes("FFFFFFFD 0002") + Person(9, 1, "Eve"));
+  EXPECT_EQ(0, other.Ask(4, Bytes("FFFFFFFD 0001") + Firm(9, "Bern")).status);
+  Play(client, {
+                   {12, "44556677 0112A880 FFFFFFFF", "FFFFD696 FFFFFFFD FFFFFFFF"},
+                   {18, "0001", "00000004"},
+                   {18, "0002", "00000004"},
+               });
+  // Those who leave take their transaction with them.
+  {
+    TestClient third(server);
+    Play(third, {{11, "0000"}, {8, "00000000 0001"}});
+  }
+  while (other.Ask(125, Bytes("00000000 0001")).body != Bytes("0000")) {
+  }
+  Play(other, {{18, "0001", "00000004"}});
+}
+
+TEST(Semaphores, GoToWhoWaitedLongest) {
+  const TestServer server;
+  TestClient first(server), second(server), third(server);
+  const std::string set = Bytes("p32'Door' 00007FFF 0001"), look = Bytes("p32'door' 00000000 0000");
+  EXPECT_EQ(Bytes("0000"), first.Ask(14, set).body);
+  EXPECT_EQ(Bytes("0000"), first.Ask(14, set).body);
+  EXPECT_EQ(Bytes("0001"), second.Ask(14, look).body);
+  EXPECT_EQ(Bytes("0001"), second.Ask(14, Bytes("p32'Door' 00000001 0001")).body);
+  second.Send(14, set);
+  while (third.Ask(102).body != Bytes("0003")) {
+  }
+  // The waiting client's connection lives on, and the others are served.
+  second.SendPacket(249, 0, 2400);
+  second.ReceiveRaw(12);
+  third.Send(14, set);
+  third.SendPacket(249, 0, 2400);
+  third.ReceiveRaw(12);
+  EXPECT_EQ(0, first.Ask(15, set).status);
+  EXPECT_EQ(Bytes("0000"), second.ReceiveReply().body);
+  EXPECT_EQ(Bytes("0002"), first.Ask(14, look).body);
+  second.SendPacket(2, 1, 0);  // its end gives it up
+  EXPECT_EQ(Bytes("0000"), third.ReceiveReply().body);
+}
+
+}  // namespace
+}  // namespace zv
