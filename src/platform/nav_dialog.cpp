@@ -146,8 +146,9 @@ void NavDialogObject::MakeControls() {
   }
   fListBox = NewListBox(fWindow, &layout.list, {18, 0}, DrawRow, true);
   SetControlCommandID(fListBox, kListCommand);
-  if (!(fOptions.optionFlags & kNavAllowMultipleFiles) || fRules.kind != NavKind::kOpen)
-    LSetSelectionFlags(kListOnlyOne, GetListBoxList(fListBox));
+  const bool allowsSeveral =
+      fRules.kind == NavKind::kOpen && (fOptions.optionFlags & kNavAllowMultipleFiles);
+  LSetSelectionFlags(allowsSeveral ? 0 : kListOnlyOne, GetListBoxList(fListBox));
   if (fRules.kind != NavKind::kOpen)
     fNewFolderButton = MakeButton(fWindow, layout.newFolder, "New Folder"_p, kNewFolderCommand);
   fCancelButton = MakeButton(fWindow, layout.cancel, "Cancel"_p, kCancelCommand);
@@ -313,6 +314,8 @@ void NavDialogObject::PressCustomControl(size_t index) {
   SetPortWindowPort(fWindow);
   LocalToGlobal(&press.where);
   SetPort(port);
+  ControlRef root;  // hidden windows are never active
+  if (GetRootControl(fWindow, &root) == 0) ActivateControl(root);
   HostPostInput({.kind = HostInputKind::kMouseMoved, .where = press.where});
   HostPostInput({.kind = HostInputKind::kButtonUp, .where = press.where, .button = 1});
   Call(kNavCBEvent, &press);
@@ -367,12 +370,15 @@ OSStatus NavDialogObject::HandleEvent(EventHandlerCallRef, EventRef event, void*
                 self.HandleCommand(command.commandID);
       break;
     }
-    case kWindowEvents:
+    case kWindowEvents: {
+      uint32_t change = 0;
+      GetEventValue(event, kParamAttributes, "magn"_4, change);
       if (GetEventKind(event) == kWindowDrawContent)
         self.Draw();
-      else
+      else if (change & kBoundsSizeChanged)
         self.PlaceControls();
       break;
+    }
     default: break;
   }
   return handled ? 0 : int32_t{kEventNotHandledErr};

@@ -23,7 +23,8 @@ constexpr int kMargin = 20, kGap = 12;
 constexpr int kButtonHeight = 20, kButtonWidth = 80, kNewFolderWidth = 100;
 constexpr int kFieldHeight = 22, kHeaderHeight = 17;
 constexpr int kPopupWidth = 240, kPreviewWidth = 132;
-constexpr int kDateWidth = 90, kSizeWidth = 70, kIconWidth = 22;
+constexpr int kDateWidth = 90, kSizeWidth = 70;
+constexpr int kIconSize = 16, kCellMargin = 4;
 
 const TextStyle kLabelStyle{.font = kSystemFont, .size = 13};
 const TextStyle kSmallStyle{.font = kSystemFont, .size = 11};
@@ -55,22 +56,23 @@ Rect Centered(const Rect& row, int width) {
   return RectOf(left, row.top, left + width, row.bottom);
 }
 
-struct RowParts {
-  Rect icon, name, date, size;
+// The columns of a row, which ends where the list's scroll bar begins.
+struct Columns {
+  Rect name, date, size;
 };
-RowParts PartsOf(const Rect& row) {
+Columns ColumnsOf(const Rect& row) {
   const int size = row.right - kSizeWidth, date = size - kDateWidth;
-  return {RectOf(row.left + 4, row.top + 1, row.left + 20, row.top + 17),
-          RectOf(row.left + kIconWidth + 2, row.top, date - 4, row.bottom),
-          RectOf(date, row.top, size - 4, row.bottom),
-          RectOf(size, row.top, row.right - 6, row.bottom)};
+  return {RectOf(row.left, row.top, date, row.bottom), RectOf(date, row.top, size, row.bottom),
+          RectOf(size, row.top, row.right, row.bottom)};
+}
+Rect Inset(const Rect& column, int left) {
+  return RectOf(column.left + left, column.top, column.right - kCellMargin, column.bottom);
 }
 
 void DrawHeader(const Rect& box, const char16_t* title) {
   const ThemeButtonDrawInfo info;
   DrawThemeButton(&box, kThemeListHeader, &info, nullptr, nullptr, nullptr, 0);
-  DrawLabel(DrawCurrentPort(), title, kSmallStyle,
-            RectOf(box.left + 4, box.top, box.right - 4, box.bottom));
+  DrawLabel(DrawCurrentPort(), title, kSmallStyle, Inset(box, kCellMargin));
 }
 
 // All documents share an icon, and all folders.
@@ -161,6 +163,7 @@ void NavDialogObject::Draw() const {
   const NavLayout layout = LayOut();
   const CGrafPtr port = DrawCurrentPort();
   Rect window;
+  SetThemeBackground(1, 32, true);
   EraseRect(GetWindowPortBounds(fWindow, &window));
   DrawWrapped(port, fOptions.message, kLabelStyle, layout.message);
   if (fName) {
@@ -169,18 +172,22 @@ void NavDialogObject::Draw() const {
   }
   if (fFormatPopup) DrawLabel(port, u"Format:", kLabelStyle, layout.formatLabel, TextAlign::kRight);
 
-  const RowParts parts = PartsOf(layout.header);
-  DrawHeader(RectOf(layout.header.left, layout.header.top, parts.date.left, layout.header.bottom),
-             u"Name");
-  DrawHeader(parts.date, u"Modified");
-  DrawHeader(RectOf(parts.size.left, layout.header.top, layout.header.right, layout.header.bottom),
-             u"Size");
+  int32_t barWidth = 0;
+  GetThemeMetric(kMetricSmallScrollBarWidth, &barWidth);
+  Rect header = layout.header;
+  header.right = static_cast<int16_t>(header.right - barWidth);
+  const Columns columns = ColumnsOf(header);
+  DrawHeader(columns.name, u"Name");
+  DrawHeader(columns.date, u"Modified");
+  DrawHeader(RectOf(columns.size.left, header.top, layout.header.right, header.bottom), u"Size");
+  if (WidthOf(layout.preview) > 0) DrawThemePrimaryGroup(&layout.preview, kThemeStateActive);
   if (!fPreview) return;
   Rect picture;
   QDGetPictureBounds(fPreview, &picture);
-  const double scale = std::min({1.0, 1.0 * WidthOf(layout.preview) / std::max(1, WidthOf(picture)),
-                                 1.0 * HeightOf(layout.preview) / std::max(1, HeightOf(picture))});
-  Rect box = Centered(layout.preview, static_cast<int>(WidthOf(picture) * scale));
+  const Rect room = Outset(layout.preview, -kGap / 2);
+  const double scale = std::min({1.0, 1.0 * WidthOf(room) / std::max(1, WidthOf(picture)),
+                                 1.0 * HeightOf(room) / std::max(1, HeightOf(picture))});
+  Rect box = Centered(room, static_cast<int>(WidthOf(picture) * scale));
   box.bottom = static_cast<int16_t>(box.top + static_cast<int>(HeightOf(picture) * scale));
   DrawPicture(fPreview, &box);
 }
@@ -198,12 +205,13 @@ void NavDialogObject::DrawRow(int16_t, Boolean selected, const Rect* cell, ListC
   TextStyle style = kSmallStyle;
   const uint16_t grey = selected ? 0xFFFF : item->canChoose || item->canEnter ? 0 : 0x9999;
   style.color = {grey, grey, grey};
-  const RowParts parts = PartsOf(*cell);
+  const Columns columns = ColumnsOf(*cell);
   const CGrafPtr port = DrawCurrentPort();
-  DrawItemIcon(*item, parts.icon);
-  DrawLabel(port, item->name, style, parts.name);
-  DrawLabel(port, item->date, style, parts.date);
-  DrawLabel(port, item->size, style, parts.size, TextAlign::kRight);
+  const int iconLeft = cell->left + kCellMargin, iconTop = cell->top + 1;
+  DrawItemIcon(*item, RectOf(iconLeft, iconTop, iconLeft + kIconSize, iconTop + kIconSize));
+  DrawLabel(port, item->name, style, Inset(columns.name, kIconSize + 2 * kCellMargin));
+  DrawLabel(port, item->date, style, Inset(columns.date, kCellMargin));
+  DrawLabel(port, item->size, style, Inset(columns.size, kCellMargin), TextAlign::kRight);
 }
 
 }  // namespace zv
