@@ -180,12 +180,13 @@ SerialDeviceResult SerialDeviceAt(int32_t index, char* name, size_t size) {
 void TestSerialDevices(const char* names) {
   gTestDevices.reset();
   if (!names) return;
-  gTestDevices.emplace();
+  std::vector<std::string> devices;
   for (std::string_view rest = names; !rest.empty();) {
     const std::string_view name = rest.substr(0, rest.find(':'));
     rest.remove_prefix(std::min(rest.size(), name.size() + 1));
-    gTestDevices->emplace_back(name);
+    devices.emplace_back(name);
   }
+  gTestDevices = std::move(devices);
 }
 
 }  // namespace zv
