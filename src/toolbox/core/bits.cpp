@@ -10,8 +10,11 @@ namespace {
 // 64 bits from a byte on; beyond the end they are clear. Bit 0 is the lowest.
 uint64_t WordAt(ConstBitString bits, size_t byte) {
   uint64_t word = 0;
-  if (byte < bits.size())
-    std::memcpy(&word, bits.data() + byte, std::min(sizeof word, bits.size() - byte));
+  if (byte + sizeof word <= bits.size()) {
+    std::memcpy(&word, bits.data() + byte, sizeof word);
+  } else if (byte < bits.size()) {
+    std::memcpy(&word, bits.data() + byte, bits.size() - byte);
+  }
   static_assert(std::endian::native == std::endian::little);
   return word;
 }

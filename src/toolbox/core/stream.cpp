@@ -48,9 +48,8 @@ int16_t VStream::Send(const void* bytes, int32_t count) {
 }
 
 // Numbers lie big-endian outside, and the other way round when the formats say so.
-template <class T>
-T VStream::Ordered(T value) const {
-  return NeedsSwap() == (std::endian::native == std::endian::little) ? value : ReverseBytes(value);
+bool VStream::IsReversed() const {
+  return NeedsSwap() == (std::endian::native == std::endian::big);
 }
 
 template <class T>
@@ -58,13 +57,13 @@ T VStream::GetNumber() {
   T value{};
   int32_t count = sizeof value;
   if (!MayTransfer(count) || Receive(&value, count)) return T{};
-  return Ordered(value);
+  return IsReversed() ? ReverseBytes(value) : value;
 }
 
 template <class T>
 int16_t VStream::PutNumber(T value) {
   if (!MayTransfer(sizeof value)) return fError;
-  value = Ordered(value);
+  if (IsReversed()) value = ReverseBytes(value);
   return Send(&value, sizeof value);
 }
 
@@ -77,17 +76,19 @@ int16_t VStream::GetNumbers(T* values, int32_t& count) {
   Receive(values, bytes);
   if (IsHardError()) return fError;
   count = bytes / static_cast<int32_t>(sizeof(T));
-  for (T& value : std::span(values, count)) value = Ordered(value);
+  if (IsReversed()) std::transform(values, values + count, values, ReverseBytes<T>);
   return fError;
 }
 
 template <class T>
 int16_t VStream::PutNumbers(const T* values, int32_t count) {
-  if (!MayTransfer(int64_t{count} * sizeof(T))) return fError;
+  const int64_t bytes = int64_t{count} * sizeof(T);
+  if (!MayTransfer(bytes)) return fError;
+  if (!IsReversed()) return Send(values, static_cast<int32_t>(bytes));
   T chunk[kChunk / sizeof(T)];
   for (std::span left(values, count); !left.empty() && !fError;) {
     const size_t now = std::min(left.size(), std::size(chunk));
-    std::ranges::transform(left.first(now), chunk, [this](T value) { return Ordered(value); });
+    std::ranges::transform(left.first(now), chunk, ReverseBytes<T>);
     Send(chunk, static_cast<int32_t>(now * sizeof(T)));
     left = left.subspan(now);
   }

@@ -125,8 +125,7 @@ class VStream : public VObject {
   int16_t GetNumbers(T* values, int32_t& count);
   template <class T>
   int16_t PutNumbers(const T* values, int32_t count);
-  template <class T>
-  T Ordered(T value) const;
+  bool IsReversed() const;
   bool MayTransfer(int64_t bytes);
   int16_t Receive(void* bytes, int32_t& count);
   int16_t Send(const void* bytes, int32_t count);
