@@ -7,10 +7,13 @@
 #include "platform/draw_bits.h"
 #include "platform/draw_picture.h"
 #include "platform/draw_port.h"
+#include "platform/draw_region.h"
 #include "platform/draw_shapes.h"
 #include "platform/quickdraw_text.h"
 
 namespace {
+
+using zv::operator""_p;
 
 constexpr zv::Rect kWindow{0, 0, 700, 1000};
 constexpr zv::Rect kCell{100, 100, 116, 220}, kForm{50, 50, 650, 950};
@@ -151,7 +154,7 @@ void PlayPicture(benchmark::State& state) {  // 100 rectangles with a text in ea
     zv::OffsetRect(&box, i % 5 * 130, i / 5 * 20);
     zv::FrameRect(&box);
     zv::MoveTo(box.left + 4, box.bottom - 4);
-    zv::DrawString("\x0CAndr\x8E Dupont"_p);
+    zv::DrawString("Andr\x8E Dupont"_p);
   }
   zv::ClosePicture();
   for (auto _ : state) zv::DrawPicture(picture, &kWindow);

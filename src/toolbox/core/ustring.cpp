@@ -286,7 +286,15 @@ bool UString::Splice(int32_t start, int32_t removed, std::u16string_view inserte
 }
 
 bool UString::AppendChars(int32_t count, const UniChar* chars) {
-  return count <= 0 || Splice(Length(), 0, {chars, static_cast<size_t>(count)});
+  if (count <= 0) return true;
+  UniStringHeader& header = Header();
+  if (header.count > 1 || header.capacity - header.length < count) {
+    return Splice(header.length, 0, {chars, static_cast<size_t>(count)});
+  }
+  CopyChars(fChars + header.length, {chars, static_cast<size_t>(count)});
+  header.length += count;
+  fChars[header.length] = 0;
+  return true;
 }
 
 bool UString::AppendUniCString(const UniChar* text) { return Splice(Length(), 0, ViewOf(text)); }
