@@ -21,10 +21,6 @@ const TextState& CurrentState() {
 
 int16_t Rounded(Fixed number) { return static_cast<int16_t>((int64_t{number} + 0x8000) >> 16); }
 
-int16_t Saturated(int64_t number) {
-  return static_cast<int16_t>(std::clamp<int64_t>(number, -32768, 32767));
-}
-
 GlyphFont& FontOf(const TextState& state) {
   return GlyphFont::Of(state.font, state.size, state.face);
 }
@@ -69,9 +65,9 @@ int16_t TextWidth(const void* text, int first, int count) {
   Point numerator{1, 1}, denominator{1, 1};
   FontInfo info;
   if (port && port->procs && port->procs->textMeasure)
-    return port->procs->textMeasure(Saturated(count), After(text, first), &numerator, &denominator,
-                                    &info);
-  return Saturated(ShapedText(CurrentState(), After(text, first), count, false).width);
+    return port->procs->textMeasure(ClampToShort(count), After(text, first), &numerator,
+                                    &denominator, &info);
+  return ClampToShort(ShapedText(CurrentState(), After(text, first), count, false).width);
 }
 
 int16_t StringWidth(ConstStr255Param text) { return TextWidth(text, 1, text[0]); }
@@ -85,7 +81,7 @@ void MeasureText(int16_t count, const void* text, int16_t* edges) {
   const ShapedText shaped(CurrentState(), text, count, false);
   int64_t edge = 0;
   *edges = 0;
-  for (int32_t width : shaped.widths) *++edges = Saturated(edge += width);
+  for (int32_t width : shaped.widths) *++edges = ClampToShort(edge += width);
 }
 
 void DrawText(const void* text, int first, int count) {
@@ -103,7 +99,7 @@ void DrawChar(int character) {
 
 int16_t StdTxMeas(int16_t length, const void* text, Point*, Point*, FontInfo* info) {
   GetFontInfo(info);
-  return Saturated(ShapedText(CurrentState(), text, length, false).width);
+  return ClampToShort(ShapedText(CurrentState(), text, length, false).width);
 }
 
 uint32_t SwapQDTextFlags(uint32_t flags) {
@@ -122,7 +118,7 @@ void DrawTextAtPen(CGrafPtr port, const uint8_t* text, int length, Point numerat
   } else if (visible) {
     // The characters keep their places: only their shapes come from another size.
     const int size = Scaled(state.size > 0 ? state.size : 12, numerator.v, denominator.v);
-    GlyphFont& font = GlyphFont::Of(state.font, Saturated(std::max(1, size)), state.face);
+    GlyphFont& font = GlyphFont::Of(state.font, ClampToShort(std::max(1, size)), state.face);
     int32_t edge = 0;
     for (size_t i = 0; i < shaped.characters.size(); edge += shaped.widths[i++]) {
       const size_t first = shaped.glyphs.size();
@@ -133,7 +129,7 @@ void DrawTextAtPen(CGrafPtr port, const uint8_t* text, int length, Point numerat
     }
     font.Draw(port, shaped.glyphs, port->pen, width, state.mode);
   }
-  port->pen.h = Saturated(int64_t{port->pen.h} + width);
+  port->pen.h = ClampToShort(int64_t{port->pen.h} + width);
 }
 
 }  // namespace zv

@@ -22,10 +22,6 @@ constexpr int16_t kLeftInset = 1;  // room for the caret before the first charac
 
 using Styles = StyleRuns<TextStyle>;
 
-int16_t ClampToShort(int64_t value) {
-  return static_cast<int16_t>(std::clamp<int64_t>(value, -32768, 32767));
-}
-
 }  // namespace
 
 struct TextEditState : TextSource, EditView {
@@ -73,36 +69,6 @@ struct TextEditState : TextSource, EditView {
 };
 
 namespace {
-
-// Drawing goes to the record's port, inside its view.
-class RecordPort {
- public:
-  RecordPort(const TERec& te, const Rect& area) : fPort(te.inPort) {
-    GetPort(&fBefore);
-    if (!fPort) return;
-    SetPort(fPort);
-    GetClip(fClip.get());
-    OwnedRegion inside = MakeRegion(area);
-    SectRgn(fClip.get(), inside.get(), inside.get());
-    SetClip(inside.get());
-    fMode = std::exchange(fPort->text.mode, te.txMode);
-  }
-  ~RecordPort() {
-    if (!fPort) return;
-    fPort->text.mode = fMode;
-    SetClip(fClip.get());
-    SetPort(fBefore);
-  }
-  RecordPort(const RecordPort&) = delete;
-  RecordPort& operator=(const RecordPort&) = delete;
-
-  explicit operator bool() const { return fPort; }
-
- private:
-  CGrafPtr fPort, fBefore = nullptr;
-  OwnedRegion fClip = MakeRegion();
-  int16_t fMode = kSrcOr;
-};
 
 TextEditState& StateOf(TEHandle te) {
   TextEditState& state = *(*te)->state;
@@ -343,7 +309,7 @@ bool TextEditState::ContinueAt(Point mouse) {
 void TextEditState::Redraw(const Rect& area) {
   Rect shown;
   if (!SectRect(&area, &te.viewRect, &shown)) return;
-  const RecordPort port(te, shown);
+  const EditPort port(te.inPort, shown, te.txMode);
   if (!port) return;
   EraseRect(&shown);
   const bool marks = active && core.HasRange();
@@ -516,7 +482,8 @@ void TEDeactivate(TEHandle te) {
 void TEIdle(TEHandle te) {
   TextEditState& state = StateOf(te);
   if (!state.active || !state.core.BlinkIsDue()) return;
-  if (const RecordPort port(state.te, state.te.viewRect); port) state.InvertCaret();
+  const EditPort port(state.te.inPort, state.te.viewRect, state.te.txMode);
+  if (port) state.InvertCaret();
 }
 
 void TECalText(TEHandle te) { (*te)->state->TakeText(); }

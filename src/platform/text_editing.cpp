@@ -1,10 +1,12 @@
 #include "platform/text_editing.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "platform/clock.h"
 #include "platform/draw_core.h"
 #include "platform/draw_port.h"
+#include "platform/draw_region.h"
 #include "platform/draw_shapes.h"
 #include "platform/ui_events.h"
 #include "platform/ui_host.h"
@@ -15,11 +17,25 @@ namespace {
 constexpr int kClickSlack = 4;           // pixels between the clicks of a double click
 constexpr int32_t kScrollInterval = 50;  // milliseconds
 
-int16_t ClampToShort(int64_t value) {
-  return static_cast<int16_t>(std::clamp<int64_t>(value, -32768, 32767));
+}  // namespace
+
+EditPort::EditPort(CGrafPtr port, const Rect& area, int16_t textMode) : fPort(port) {
+  if (!fPort) return;
+  GetPort(&fBefore);
+  SetPort(fPort);
+  GetClip(fClip.get());
+  const OwnedRegion inside = MakeRegion(area);
+  SectRgn(fClip.get(), inside.get(), inside.get());
+  SetClip(inside.get());
+  fModeBefore = std::exchange(fPort->text.mode, textMode);
 }
 
-}  // namespace
+EditPort::~EditPort() {
+  if (!fPort) return;
+  fPort->text.mode = fModeBefore;
+  SetClip(fClip.get());
+  SetPort(fBefore);
+}
 
 void EditCore::Select(int32_t anchor, int32_t caret) {
   fAnchor = anchor;
@@ -126,8 +142,13 @@ void EditCore::RestartBlink(bool on) {
   fBlinkTime = TickCount();
 }
 
+uint32_t EditCore::TicksToBlink() const {
+  const uint32_t passed = TickCount() - fBlinkTime;
+  return GetCaretTime() - std::min(passed, GetCaretTime());
+}
+
 bool EditCore::BlinkIsDue() {
-  if (TickCount() - fBlinkTime < GetCaretTime()) return false;
+  if (TicksToBlink() > 0) return false;
   RestartBlink(!fCaretOn);
   return true;
 }

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "platform/draw_core.h"
 #include "platform/text_layout.h"
 
 namespace zv {
@@ -93,12 +94,29 @@ class EditView {
   virtual bool ContinueAt(Point mouse) = 0;  // scrolls when the mouse left the view
 };
 
+// While it lives, drawing goes to an editor's port, inside a part of it.
+class EditPort {
+ public:
+  EditPort(CGrafPtr port, const Rect& area, int16_t textMode);  // null: `area` can't be drawn
+  ~EditPort();
+  EditPort(const EditPort&) = delete;
+  EditPort& operator=(const EditPort&) = delete;
+
+  explicit operator bool() const { return fPort; }
+
+ private:
+  CGrafPtr fPort, fBefore = nullptr;
+  OwnedRegion fClip = MakeRegion();
+  int16_t fModeBefore = 0;
+};
+
 class EditCore {
  public:
   int32_t Start() const { return std::min(fAnchor, fCaret); }
   int32_t End() const { return std::max(fAnchor, fCaret); }
+  int32_t Anchor() const { return fAnchor; }
+  int32_t Caret() const { return fCaret; }  // the end that moves when the selection is extended
   bool HasRange() const { return fAnchor != fCaret; }
-  // The caret is the end that moves when the selection is extended.
   void Select(int32_t anchor, int32_t caret);
 
   void Move(const TextLayout& layout, CaretMove move, bool extend);
@@ -113,6 +131,7 @@ class EditCore {
 
   bool CaretIsOn() const { return fCaretOn; }
   void RestartBlink(bool on);
+  uint32_t TicksToBlink() const;
   bool BlinkIsDue();  // then the caret has changed its state
 
  private:
@@ -126,8 +145,7 @@ class EditCore {
   uint32_t fBlinkTime = 0;
 };
 
-// Erases the area, then draws the selection behind the text, in the current port. The port's clip
-// is the caller's.
+// Draws the selection, then the text over it, in the current port.
 void DrawEditedText(const TextLayout& layout, LayoutPoint origin, const Rect& view,
                     int32_t selStart, int32_t selEnd);
 

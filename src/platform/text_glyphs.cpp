@@ -91,10 +91,6 @@ char16_t VisibleCharacter(char16_t c) {
   }
 }
 
-int16_t ClampToShort(int64_t value) {
-  return static_cast<int16_t>(std::clamp<int64_t>(value, -32768, 32767));
-}
-
 std::string ToUTF8(std::u16string_view text, std::vector<int>& unitOfByte) {
   std::string utf8;
   for (size_t i = 0; i < text.size(); ++i) {

@@ -2,6 +2,7 @@
 // the text services.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <string_view>
@@ -16,6 +17,11 @@ struct _cairo_scaled_font;
 namespace zv {
 
 struct CGrafPort;
+
+// Texts may reach further than ports do.
+inline int16_t ClampToShort(int64_t value) {
+  return static_cast<int16_t>(std::clamp<int64_t>(value, -32768, 32767));
+}
 
 struct FontMetrics {
   int16_t ascent, descent, leading;

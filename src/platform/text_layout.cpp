@@ -32,10 +32,6 @@ bool IsInOldWord(char16_t c) {
   return found != characters + 256 && IsLetterOfOldWords(static_cast<uint8_t>(found - characters));
 }
 
-int16_t ClampToShort(int64_t value) {
-  return static_cast<int16_t>(std::clamp<int64_t>(value, -32768, 32767));
-}
-
 int16_t Rounded(Fixed number) { return static_cast<int16_t>((int64_t{number} + 0x8000) >> 16); }
 
 struct CloseBreaks {

@@ -1,14 +1,11 @@
 // Text objects: Unicode text with styles, laid out, drawn and edited in a window, or without one
-// for layout, measuring and exchange alone. And the text box, which draws one text once.
+// for layout, measuring and exchange alone. Texts that are only shown go through text_box.h.
 //
 // Offsets count 16-bit units. A call that takes a range takes kTXNEnd as the end of the text.
 #pragma once
 
-#include <string_view>
-
 #include "platform/draw_types.h"
 #include "platform/fonts.h"
-#include "platform/memory.h"
 #include "platform/text_encodings.h"
 #include "platform/types.h"
 #include "platform/ui_types.h"
@@ -31,7 +28,7 @@ struct TXNLongRect {
   bool operator==(const TXNLongRect&) const = default;
 };
 
-// Counted: every start needs its end.
+// There is nothing to prepare; may be called again and again.
 OSStatus TXNInitTextension();
 void TXNTerminateTextension();
 
@@ -47,9 +44,9 @@ OSStatus TXNNewObject(WindowRef window, const Rect* frame, uint32_t options, voi
 void TXNDeleteObject(TXNObject object);
 OSStatus TXNActivate(TXNObject object, uint32_t frameID, Boolean scrollBarsAlwaysActive);
 
-// The view is where the text shows, without scroll bars. The destination gives the width that lines
-// wrap at and where the text would start unscrolled. `text` is the extent of the laid-out text.
-// Each may be null.
+// All in coordinates of the window. The view is the object's place, scroll bars included. The
+// destination gives the width that lines wrap at and where the text would start unscrolled. `text`
+// is the extent of the text as it is scrolled. Each may be null.
 void TXNGetViewRect(TXNObject object, Rect* view);
 OSStatus TXNGetRectBounds(TXNObject object, Rect* view, TXNLongRect* destination,
                           TXNLongRect* text);
@@ -144,42 +141,5 @@ OSStatus TXNDragTracker(TXNObject object, uint32_t frameID, int16_t message, Win
                         DragRef drag, Boolean inside);
 OSStatus TXNDragReceiver(TXNObject object, uint32_t frameID, WindowRef window, DragRef drag,
                          Boolean inside);
-
-// A style for the text box.
-using ATSUStyle = TextStyle*;
-using ATSUFontID = uint32_t;
-
-OSStatus ATSUCreateStyle(ATSUStyle* style);
-OSStatus ATSUDisposeStyle(ATSUStyle style);
-OSStatus ATSUClearStyle(ATSUStyle style);  // system font, 12, plain, black
-// The member of a family that has the face.
-OSStatus ATSUFONDtoFontID(FMFontFamily family, uint8_t face, ATSUFontID* font);
-
-enum ATSUAttribute : uint32_t {
-  kATSUFont = 1,
-  kATSUSize = 2,
-  kATSUColor = 4,
-  kATSUBold = 8,
-  kATSUItalic = 16,
-  kATSUUnderline = 32,
-};
-struct ATSUAttributes {
-  ATSUFontID font = 0;
-  Fixed size = 0;
-  RGBColor color{};
-  Boolean bold = false, italic = false, underline = false;
-};
-OSStatus ATSUSetAttributes(ATSUStyle style, uint32_t which, const ATSUAttributes& attributes);
-
-struct TXNTextBoxOptions {
-  double flushness = 0;  // 0 left, 0.5 centre, 1 right
-  Boolean noWrap = false;
-  Boolean measureOnly = false;
-  Boolean keepBox = false;
-};
-// Draws from the top of the box over what is there, clipped by the port alone. Unless told to keep
-// it, `box` becomes the bounds of the text.
-OSStatus TXNDrawUnicodeTextBox(std::u16string_view text, Rect* box, const TextStyle* style,
-                               const TXNTextBoxOptions& options);
 
 }  // namespace zv

@@ -178,14 +178,15 @@ OSStatus HandleByDefault(EventRef event, const EventHandlerCallObject& call) {
   if (!UiIsWindow(window)) return kEventNotHandledErr;
   if (eventClass == kMouseEvents && kind == kMouseEventMoved)
     SendObjectEvent(&window->target, kWindowEvents, kWindowCursorChange, "wind"_4, window);
+  const bool isText = eventClass == kTextEvents && kind == kTextEventUnicodeForKey;
+  if (isText && gTypeIntoWindow && gTypeIntoWindow(window, event)) return 0;
   if (!(window->attributes & kWindowStandardHandler)) return kEventNotHandledErr;
 
   EventRecord record;
   if (eventClass == kWindowEvents && kind == kWindowUpdate) return DrawByStandardHandler(window);
   if (!gWindowControls || !ConvertEventRefToEventRecord(event, &record)) return kEventNotHandledErr;
   bool handled = false;
-  if (eventClass == kTextEvents && kind == kTextEventUnicodeForKey)
-    handled = gWindowControls->key(window, record);
+  if (isText) handled = gWindowControls->key(window, record);
   if (eventClass == kMouseEvents && kind == kMouseEventDown) {
     const Point local{static_cast<int16_t>(record.where.v - window->content.top),
                       static_cast<int16_t>(record.where.h - window->content.left)};

@@ -89,4 +89,8 @@ struct WindowControls {
 };
 extern const WindowControls* gWindowControls;
 
+// Gives a text event that no handler took to the text object that has the focus in the window; null
+// until the first text object is made. False: it isn't for a text.
+extern bool (*gTypeIntoWindow)(WindowRef window, EventRef text);
+
 }  // namespace zv

@@ -19,6 +19,7 @@
 namespace zv {
 
 const WindowControls* gWindowControls = nullptr;
+bool (*gTypeIntoWindow)(WindowRef window, EventRef text) = nullptr;
 
 namespace {
 
