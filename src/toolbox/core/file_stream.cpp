@@ -190,16 +190,4 @@ int64_t VFileStream::Find(const void* pattern, size_t length) const {
   }
 }
 
-int64_t VFileStream::FindByte(int8_t value) const { return Find(&value, sizeof value); }
-
-int64_t VFileStream::FindWord(int16_t value) const {
-  const be16 stored(value);
-  return Find(&stored, sizeof stored);
-}
-
-int64_t VFileStream::FindLong(int32_t value) const {
-  const be32 stored(value);
-  return Find(&stored, sizeof stored);
-}
-
 }  // namespace zv

@@ -27,17 +27,13 @@ class VFileStream final : public VStream {
   int16_t SetSize(int64_t size) override;
   int16_t SetPos(int64_t position) override;  // writing beyond the end makes the file longer
 
-  // Only while reading.
-  int64_t FindByte(int8_t value) const override;
-  int64_t FindWord(int16_t value) const override;
-  int64_t FindLong(int32_t value) const override;
-
   // Called by the file before it reads, so that readers see what was written here.
   int16_t FlushBuffer();
 
  protected:
   int16_t DoPutData(const void* bytes, int32_t count) override;
   int16_t DoGetData(void* bytes, int32_t& count) override;
+  int64_t Find(const void* pattern, size_t length) const override;  // 0 while writing
 
  private:
   int16_t Open(bool writing);
@@ -47,7 +43,6 @@ class VFileStream final : public VStream {
   int16_t Fail(int32_t error);
   int16_t WriteAt(int64_t position, const void* bytes, int32_t count);
   int32_t ReadAt(int64_t position, void* bytes, int32_t& count) const;
-  int64_t Find(const void* pattern, size_t length) const;
 
   StreamFile* fFile;
   bool fResourceFork;

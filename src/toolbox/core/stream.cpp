@@ -192,6 +192,16 @@ int16_t VStream::WriteObject(const VObject& object, bool withValueKind) {
   return fError;
 }
 
+int64_t VStream::FindWord(int16_t value) const {
+  const be16 stored(value);
+  return Find(&stored, sizeof stored);
+}
+
+int64_t VStream::FindLong(int32_t value) const {
+  const be32 stored(value);
+  return Find(&stored, sizeof stored);
+}
+
 int16_t VMemoryStream::SetPos(int64_t position) {
   if (IsHardError()) return fError;
   if (position < 0) return fError = kStreamEnd;
@@ -204,18 +214,6 @@ int64_t VMemoryStream::Find(const void* pattern, size_t length) const {
   const std::string_view data(Data(), fSize);
   const size_t found = data.find(static_cast<const char*>(pattern), fPosition, length);
   return found == std::string_view::npos ? 0 : static_cast<int64_t>(found) + 1;
-}
-
-int64_t VMemoryStream::FindByte(int8_t value) const { return Find(&value, sizeof value); }
-
-int64_t VMemoryStream::FindWord(int16_t value) const {
-  const be16 stored(value);
-  return Find(&stored, sizeof stored);
-}
-
-int64_t VMemoryStream::FindLong(int32_t value) const {
-  const be32 stored(value);
-  return Find(&stored, sizeof stored);
 }
 
 int16_t VMemoryStream::CopyOut(void* bytes, int32_t& count) {

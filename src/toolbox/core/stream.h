@@ -103,14 +103,15 @@ class VStream : public VObject {
 
   // 1 + the offset of the first match at or behind the position, 0 when there is none. Numbers are
   // looked for big-endian, at any offset.
-  virtual int64_t FindByte(int8_t value) const = 0;
-  virtual int64_t FindWord(int16_t value) const = 0;
-  virtual int64_t FindLong(int32_t value) const = 0;
+  int64_t FindByte(int8_t value) const { return Find(&value, sizeof value); }
+  int64_t FindWord(int16_t value) const;
+  int64_t FindLong(int32_t value) const;
 
  protected:
   // The raw transfers. The count comes back as what was read.
   virtual int16_t DoPutData(const void* bytes, int32_t count) = 0;
   virtual int16_t DoGetData(void* bytes, int32_t& count) = 0;
+  virtual int64_t Find(const void* pattern, size_t length) const = 0;
 
   bool IsHardError() const { return fError > kStreamEnd; }
 
@@ -140,14 +141,11 @@ class VMemoryStream : public VStream {
   int64_t GetSize() const override { return fSize; }
   int64_t GetPos() const override { return fOpen && !IsHardError() ? fPosition : -1; }
   int16_t SetPos(int64_t position) override;
-  int64_t FindByte(int8_t value) const override;
-  int64_t FindWord(int16_t value) const override;
-  int64_t FindLong(int32_t value) const override;
 
  protected:
   virtual const char* Data() const = 0;
   int16_t CopyOut(void* bytes, int32_t& count);
-  int64_t Find(const void* pattern, size_t length) const;
+  int64_t Find(const void* pattern, size_t length) const override;
 
   bool fOpen = false;
   int64_t fPosition = 0, fSize = 0;
