@@ -178,6 +178,11 @@ OSStatus GetIconRefFromFile(const FSSpec& file, SysIconRef* icon) {
   return 0;
 }
 
+OSStatus AcquireIconRef(SysIconRef icon) {
+  ++icon->count;
+  return 0;
+}
+
 void ReleaseIconRef(SysIconRef icon) {
   if (icon && !--icon->count) delete icon;
 }

@@ -15,6 +15,7 @@ OSStatus RegisterIconRefFromResource(OSType creator, OSType type, const FSSpec& 
                                      SysIconRef* icon);
 // Documents have a sheet, folders a folder. The file must be there.
 OSStatus GetIconRefFromFile(const FSSpec& file, SysIconRef* icon);
+OSStatus AcquireIconRef(SysIconRef icon);  // one more release is due
 void ReleaseIconRef(SysIconRef icon);
 
 // The stored family; the caller owns it.

@@ -3,10 +3,12 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <optional>
+#include <utility>
 
 #include "platform/key_codes.h"
 #include "platform/text_encodings.h"
@@ -68,10 +70,14 @@ class SdlDisplay : public HostDisplay {
   void Handle(const SDL_Event& event);
   void HandleWindow(const SDL_WindowEvent& event);
   void HandleKey(const SDL_KeyboardEvent& event);
+  std::u16string SymbolOf(const SDL_Keysym& key) const;
+  void HandleText(std::u16string text);
+  void HandleComposition(std::u16string text);
   void PostMouse(HostInputKind kind, int x, int y, int button = 0);
   void PostWheel(int32_t delta, bool horizontal);
   void PostPendingKey();
   void FollowModifiers();
+  void FollowClipboard();
   double Scale() const;  // output pixels for one point
   SDL_Rect Place() const;
   void Resize();
@@ -86,7 +92,8 @@ class SdlDisplay : public HostDisplay {
   std::optional<HostInput> fPendingKey;  // its text may follow
   HostInput fDrop;
   uint16_t fModifiers = 0;
-  std::string fOwnClipboard;
+  bool fComposing = false;
+  std::string fKnownClipboard;
 };
 
 SdlDisplay::~SdlDisplay() {
@@ -184,7 +191,7 @@ void SdlDisplay::ShowCursor(const Cursor& cursor) {
 }
 
 void SdlDisplay::SetClipboard(const std::string& utf8) {
-  fOwnClipboard = utf8;
+  fKnownClipboard = utf8;
   SDL_SetClipboardText(utf8.c_str());
 }
 
@@ -225,20 +232,9 @@ void SdlDisplay::Handle(const SDL_Event& event) {
       break;
     case SDL_KEYDOWN:
     case SDL_KEYUP: HandleKey(event.key); break;
-    case SDL_TEXTINPUT:
-      if (fPendingKey) {
-        fPendingKey->text = FromUtf8(event.text.text);
-        PostPendingKey();
-      } else {
-        HostPostInput({.kind = HostInputKind::kText, .text = FromUtf8(event.text.text)});
-      }
-      break;
-    case SDL_TEXTEDITING:
-      HostPostInput({.kind = HostInputKind::kComposing, .text = FromUtf8(event.edit.text)});
-      break;
-    case SDL_CLIPBOARDUPDATE:
-      if (Clipboard() != fOwnClipboard) HostClipboardChanged();
-      break;
+    case SDL_TEXTINPUT: HandleText(FromUtf8(event.text.text)); break;
+    case SDL_TEXTEDITING: HandleComposition(FromUtf8(event.edit.text)); break;
+    case SDL_CLIPBOARDUPDATE: FollowClipboard(); break;
     case SDL_DROPBEGIN: fDrop = {.kind = HostInputKind::kDroppedFiles}; break;
     case SDL_DROPFILE:
       fDrop.files.emplace_back(event.drop.file);
@@ -265,7 +261,7 @@ void SdlDisplay::HandleWindow(const SDL_WindowEvent& event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED: Resize(); break;
     case SDL_WINDOWEVENT_EXPOSED: HostNeedsRedraw(); break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
-      if (Clipboard() != fOwnClipboard) HostClipboardChanged();
+      FollowClipboard();
       HostPostInput({.kind = HostInputKind::kFocusGained});
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST: HostPostInput({.kind = HostInputKind::kFocusLost}); break;
@@ -314,20 +310,54 @@ void SdlDisplay::HandleKey(const SDL_KeyboardEvent& event) {
                           : event.repeat          ? HostInputKind::kKeyRepeat
                                                   : HostInputKind::kKeyDown,
                   .keyCode = keyCode};
-  const SDL_Keycode symbol = event.keysym.sym;
   const bool typesText = !(fModifiers & (kCommandModifier | kControlModifier));
-  if (!CharacterOfKey(keyCode) && symbol < 0x10000 && (!typesText || event.type == SDL_KEYUP))
-    input.text = static_cast<char16_t>(symbol);
+  const bool textFollows =
+      typesText && !(fModifiers & kOptionModifier) && event.type == SDL_KEYDOWN;
+  if (!CharacterOfKey(keyCode) && !textFollows) input.text = SymbolOf(event.keysym);
   if (event.type == SDL_KEYUP || !typesText || CharacterOfKey(keyCode))
     HostPostInput(std::move(input));
   else
     fPendingKey = std::move(input);
 }
 
+// What the key would type alone.
+std::u16string SdlDisplay::SymbolOf(const SDL_Keysym& key) const {
+  if (key.sym <= 0 || key.sym >= 0x10000) return {};
+  const bool capital = fModifiers & kShiftModifier && key.sym < 0x80;
+  return {static_cast<char16_t>(capital ? std::toupper(key.sym) : key.sym)};
+}
+
 // A key that brings no text begins an accent: the text comes later without a key.
 void SdlDisplay::PostPendingKey() {
   if (fPendingKey && !fPendingKey->text.empty()) HostPostInput(std::move(*fPendingKey));
   fPendingKey.reset();
+}
+
+void SdlDisplay::HandleText(std::u16string text) {
+  if (fPendingKey && !fComposing) {
+    fPendingKey->text = std::move(text);
+    return PostPendingKey();
+  }
+  fPendingKey.reset();
+  if (std::exchange(fComposing, false))
+    HostPostInput({.kind = HostInputKind::kComposed, .text = text});
+  HostPostInput({.kind = HostInputKind::kText, .text = std::move(text)});
+}
+
+// An empty text ends the composition.
+void SdlDisplay::HandleComposition(std::u16string text) {
+  const bool composed = fComposing;
+  fComposing = !text.empty();
+  if (!fComposing && !composed) return;
+  HostPostInput({.kind = fComposing ? HostInputKind::kComposing : HostInputKind::kComposed,
+                 .text = std::move(text)});
+}
+
+void SdlDisplay::FollowClipboard() {
+  std::string text = Clipboard();
+  if (text == fKnownClipboard) return;
+  fKnownClipboard = std::move(text);
+  HostClipboardChanged();
 }
 
 void SdlDisplay::FollowModifiers() {

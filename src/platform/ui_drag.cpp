@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/apple_events.h"
 #include "platform/catalog.h"
 #include "platform/cg_image.h"
 #include "platform/key_codes.h"
@@ -206,7 +207,10 @@ void AddText(DragRef drag, std::u16string text) {
 }  // namespace
 
 void UiReceiveHostDrop(const HostInput& drop) {
-  if (!WindowAt(drop.where)) return HostOpenDocuments(drop.files);
+  if (!WindowAt(drop.where)) {
+    if (!drop.files.empty()) PostOpenDocuments(drop.files);
+    return;
+  }
   DragRef drag;
   if (NewDrag(&drag)) return;
   DragItemRef item = 0;

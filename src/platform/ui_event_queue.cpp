@@ -42,7 +42,8 @@ EventTypeSpec TypeOf(const HostInput& input) {
     case HostInputKind::kKeyUp: return {kKeyboardEvents, kKeyEventUp};
     case HostInputKind::kModifiers: return {kKeyboardEvents, kKeyEventModifiers};
     case HostInputKind::kText: return {kTextEvents, kTextEventUnicodeForKey};
-    case HostInputKind::kComposing: return {kTextEvents, kTextEventUpdateInput};
+    case HostInputKind::kComposing:
+    case HostInputKind::kComposed: return {kTextEvents, kTextEventUpdateInput};
     default: return {0, 0};
   }
 }
@@ -72,8 +73,11 @@ void SetKeyParameters(EventRef event, const HostInput& input) {
 
 void SetTextParameters(EventRef event, const HostInput& input) {
   SetText(event, kParamText, input.text);
-  if (input.kind == HostInputKind::kComposing)
-    return SetEventValue(event, kParamTextFixedLength, "long"_4, int32_t{0});
+  if (input.kind != HostInputKind::kText) {
+    constexpr int32_t kOpen = 0, kConfirmed = -1;
+    const bool composing = input.kind == HostInputKind::kComposing;
+    return SetEventValue(event, kParamTextFixedLength, "long"_4, composing ? kOpen : kConfirmed);
+  }
   EventRef key = MakeEvent(kKeyboardEvents, kKeyEventDown);
   SetKeyParameters(key, input);
   SetEventValue(key, kParamModifiers, "magn"_4, uint32_t{input.modifiers});

@@ -1,6 +1,7 @@
 #include "platform/ui_host.h"
 
 #include <poll.h>
+#include <signal.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -13,8 +14,10 @@
 #include "platform/catalog.h"
 #include "platform/clock.h"
 #include "platform/draw_core.h"
-#include "platform/draw_screen.h"
+#include "platform/draw_cursor_images.h"
+#include "platform/fiber.h"
 #include "platform/key_codes.h"
+#include "platform/keyboard_layouts.h"
 #include "platform/process.h"
 #include "platform/resources.h"
 #include "platform/text_encodings.h"
@@ -46,7 +49,6 @@ struct Host {
   std::map<int32_t, Timer> timers;
   int32_t lastTimer = 0;
   HostFeeder feeder = nullptr;
-  HostDocumentOpener opener = nullptr;
   HostInput lastPress;
   std::string clipboard;  // headless
   uint32_t clipboardChanges = 1;
@@ -91,24 +93,25 @@ int64_t MicrosecondsToNextTimer(int64_t most) {
   return most;
 }
 
+// Deferred work is for the main fiber: other ones leave it alone.
 bool PollSockets(int milliseconds) {
   std::vector<pollfd> polls;
   for (int fd : gHost.sockets) polls.push_back({fd, POLLIN, 0});
-  polls.push_back({DeferredWorkDescriptor(), POLLIN, 0});
+  const bool servesWork = FiberCurrent() == FiberMain();
+  if (servesWork) polls.push_back({DeferredWorkDescriptor(), POLLIN, 0});
   const int ready = poll(polls.data(), polls.size(), milliseconds);
   if (ready <= 0) return false;
-  if (polls.back().revents) {
-    RunDeferredWork();
-    ++gHost.arrivals;
-    return ready > 1;
-  }
-  return true;
+  if (!servesWork || !polls.back().revents) return true;
+  RunDeferredWork();
+  ++gHost.arrivals;
+  return ready > 1;
 }
 
 void Pump() {
   if (gHost.display) {
     gHost.display->Pump();
-    gHost.display->ShowCursor(DrawCurrentCursor());
+    const bool overMenu = HostPointsAtOwnLayer(gHost.state.mouse);
+    gHost.display->ShowCursor(overMenu ? BuiltInCursor(CursorImage::arrow) : DrawCurrentCursor());
   }
   RunDueTimers();
 }
@@ -245,7 +248,12 @@ void FollowState(HostInput& input) {
       state.buttons &= static_cast<uint8_t>(~(1u << (input.button - 1)));
       input.clickCount = gHost.lastPress.clickCount;
       break;
-    case HostInputKind::kKeyDown: SetKey(input.keyCode, true); break;
+    case HostInputKind::kKeyDown:
+      SetKey(input.keyCode, true);
+      if (!CharacterOfKey(input.keyCode) &&
+          !(state.modifiers & (kCommandModifier | kControlModifier)))
+        NoteTypedText(input.keyCode, state.modifiers, input.text);
+      break;
     case HostInputKind::kKeyUp: SetKey(input.keyCode, false); break;
     case HostInputKind::kModifiers: SetModifiers(input.modifiers); break;
     case HostInputKind::kFocusGained: state.active = true; break;
@@ -286,6 +294,7 @@ bool HostStart(const HostConfig& config) {
     if (!gHost.display) return false;
   }
   HostScreenResized(config.width, config.height);
+  OnSignal(SIGTERM, [](int) { HostPostInput({.kind = HostInputKind::kQuit}); });
   if (!config.script.empty()) UiStartScript(config.script);
   return true;
 }
@@ -402,12 +411,6 @@ void HostClipboardChanged() { ++gHost.clipboardChanges; }
 
 void HostShow(const uint32_t* pixels, int width, int height, const std::vector<Rect>& changed) {
   if (gHost.display) gHost.display->Show(pixels, width, height, changed);
-}
-
-void HostSetDocumentOpener(HostDocumentOpener opener) { gHost.opener = opener; }
-
-void HostOpenDocuments(const std::vector<std::string>& paths) {
-  if (gHost.opener) gHost.opener(paths);
 }
 
 void HostSetFeeder(HostFeeder feeder) { gHost.feeder = feeder; }

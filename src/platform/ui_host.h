@@ -57,6 +57,7 @@ enum class HostInputKind : uint8_t {
   kModifiers,
   kText,       // committed text that no key carries
   kComposing,  // text under composition
+  kComposed,   // the composition is over; its text follows as kText
   kFocusGained,
   kFocusLost,
   kQuit,
@@ -143,6 +144,7 @@ class HostLayer {
   void SetShadow(bool shadow);
   void Show(bool shown);
   bool IsShown() const { return fShown; }
+  int32_t Order() const { return fOrder; }
   Rect Bounds() const;  // global
 
  private:
@@ -160,16 +162,12 @@ class HostLayer {
 
 // Composes what was drawn since the last time and shows it; unless forced, at most every 8 ms.
 void HostPresent(bool force = false);
-int64_t HostMicrosecondsToPresent();  // until what was held back may be shown
-uint32_t HostLastDrawing();           // ticks
+int64_t HostMicrosecondsToPresent();     // until what was held back may be shown
+uint32_t HostLastDrawing();              // ticks
+bool HostPointsAtOwnLayer(Point mouse);  // a menu, a tag or a notice, where the cursor is ours
 Rect HostScreenBounds();
 // The pixels of the screen, or of a part of it, as they are now; valid until the next wait.
 PixMap HostScreenPixels(const Rect* part = nullptr);
-
-// Takes the files that were dropped on the desktop or the menu bar.
-using HostDocumentOpener = void (*)(const std::vector<std::string>& paths);
-void HostSetDocumentOpener(HostDocumentOpener opener);
-void HostOpenDocuments(const std::vector<std::string>& paths);
 
 // Text in the host's clipboard. The change count grows whenever another program put something.
 void HostSetClipboardText(std::u16string_view text);

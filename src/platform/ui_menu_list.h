@@ -65,9 +65,9 @@ MenuObject* UiHelpMenu();
 MenuObject* UiSubmenuOf(const MenuItem& item);
 bool UiCanChoose(const MenuObject& menu, const MenuItem& item);
 
-// Tells the handlers of a chosen item's command: those of its menu, the last one of the path, of
-// the menus before it and of the application. True when the choice is done with.
-bool UiSendMenuCommand(std::span<MenuObject* const> path, int item);
+// Tells the handlers of a chosen item's command: those of its menu, of the menus that lead to it
+// from `top` (null: the menu bar) and of the application. True when the choice is done with.
+bool UiSendMenuCommand(MenuObject* top, MenuObject& menu, int item);
 constexpr int32_t UiMenuChoice(const MenuObject& menu, int item) {
   return static_cast<int32_t>(static_cast<uint32_t>(menu.id) << 16 | static_cast<uint32_t>(item));
 }

@@ -138,13 +138,13 @@ void MenuPanel::Place(Point at, int item) {
   Rect r{at.v, at.h, static_cast<int16_t>(at.v + fMenu.height),
          static_cast<int16_t>(at.h + fMenu.width)};
   if (fMenu.definition) {
-    if (item) fMenu.definition(kMenuPopUp, &fMenu, &r, at, &item);
+    if (item != kNotPopUp) fMenu.definition(kMenuPopUp, &fMenu, &r, at, &item);
   } else if (const Row* row = RowOf(item)) {
     OffsetRect(&r, 0, -row->top);
   }
   OffsetRect(&r, std::min(0, screen.right - kScreenMargin - r.right), 0);
   OffsetRect(&r, std::max(0, kScreenMargin - r.left), 0);
-  const int highest = GetMBarHeight() + (item ? kScreenMargin : 0);
+  const int highest = GetMBarHeight() + (item != kNotPopUp ? kScreenMargin : 0);
   if (r.bottom - r.top <= screen.bottom - kScreenMargin - highest) {
     OffsetRect(&r, 0, std::min(0, screen.bottom - kScreenMargin - r.bottom));
     OffsetRect(&r, 0, std::max(0, highest - r.top));

@@ -9,9 +9,10 @@ namespace zv {
 
 class MenuPanel {
  public:
-  // Opens with the top left at `at`, as far as the screen allows; with `item`, that item lies
-  // there.
-  MenuPanel(MenuObject& menu, Point at, int item = 0);
+  static constexpr int kNotPopUp = -1;
+  // Opens with the top left at `at`, as far as the screen allows. In a pop-up menu `item` lies
+  // there; 0: the menu's top.
+  MenuPanel(MenuObject& menu, Point at, int item = kNotPopUp);
   ~MenuPanel();
   MenuPanel(const MenuPanel&) = delete;
   MenuPanel& operator=(const MenuPanel&) = delete;

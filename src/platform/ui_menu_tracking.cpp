@@ -375,22 +375,14 @@ void MenuTracker::Loop() {
 }
 
 int32_t MenuTracker::Finish() {
-  std::vector<MenuObject*> path;
-  for (const auto& panel : fPanels) path.push_back(&panel->Menu());
-  for (MenuObject* menu : path) RetainMenu(menu);
-  CloseFrom(0);
+  MenuObject* top = fBar ? nullptr : &fPanels.front()->Menu();
   MenuObject* menu = fChosen;
   int item = fItem;
-  int32_t choice = 0;
-  if (menu && item) {
-    fOwn.Resolve(menu, item);
-    if (path.empty() || path.back() != fChosen) path = {menu}, RetainMenu(menu);
-    std::vector<MenuObject*> ways = path;
-    ways.back() = menu;
-    if (menu && !UiSendMenuCommand(ways, item)) choice = UiMenuChoice(*menu, item);
-  }
-  for (MenuObject* opened : path) ReleaseMenu(opened);
-  return choice;
+  if (!menu || !item) return CloseFrom(0), 0;
+  fOwn.Resolve(menu, item);
+  CloseFrom(0);
+  const int32_t choice = UiMenuChoice(*menu, item);  // a handler may dispose the menu
+  return UiSendMenuCommand(top, *menu, item) ? 0 : choice;
 }
 
 int32_t MenuTracker::TrackBar() {

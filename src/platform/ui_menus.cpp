@@ -166,7 +166,6 @@ class MenuWalk {
 struct FoundItem {
   MenuObject* menu = nullptr;
   int16_t item = 0;
-  std::vector<MenuObject*> path;  // from the top to the menu
   explicit operator bool() const { return menu; }
 };
 
@@ -176,12 +175,11 @@ FoundItem FindItem(MenuRef top, const std::function<bool(MenuObject&, MenuItem&)
   walk.From(top, [&](MenuObject* menu) {
     for (size_t i = 0; i < menu->items.size(); ++i)
       if (wanted(*menu, menu->items[i])) {
-        found = {menu, static_cast<int16_t>(i + 1), {}};
+        found = {menu, static_cast<int16_t>(i + 1)};
         return true;
       }
     return false;
   });
-  found.path = walk.Path();
   return found;
 }
 
@@ -801,13 +799,15 @@ OSStatus SetMenuCommandMark(MenuRef menu, uint32_t commandID, UniChar mark) {
   return WithItem(found.menu, found.item, [mark](MenuItem& item) { item.mark = mark; });
 }
 
-bool UiSendMenuCommand(std::span<MenuObject* const> path, int item) {
-  MenuObject& menu = *path.back();
+bool UiSendMenuCommand(MenuObject* top, MenuObject& menu, int item) {
   const MenuItem* chosen = menu.Item(item);
   if (!chosen || !chosen->commandID) return false;
+  MenuWalk walk;
+  const bool found = walk.From(top, [&menu](const MenuObject* other) { return other == &menu; });
+  const std::vector<MenuObject*> path = found ? walk.Path() : std::vector{&menu};
   EventTargetObject* next = GetApplicationEventTarget();
   for (MenuObject* opened : path) {
-    opened->target.next = next;
+    Retained(opened)->target.next = next;
     next = &opened->target;
   }
   const uint32_t commandID = chosen->commandID;
@@ -817,6 +817,10 @@ bool UiSendMenuCommand(std::span<MenuObject* const> path, int item) {
                 HICommand{1, commandID, &menu, static_cast<uint16_t>(item)});
   const bool handled = SendEventToEventTarget(event, &menu.target) == 0;
   ReleaseEvent(event);
+  for (MenuObject* opened : path) {
+    opened->target.next = GetApplicationEventTarget();
+    Release(opened);
+  }
   if (handled) return true;
   if (commandID != kQuitCommand && commandID != kPreferencesCommand) return false;
   PostAppleEvent("aevt"_4, commandID);
@@ -824,21 +828,20 @@ bool UiSendMenuCommand(std::span<MenuObject* const> path, int item) {
 }
 
 int32_t MenuEvent(const EventRecord* event) {
-  static std::optional<EventRecord> answered;
-  static int32_t answer = 0;
+  static std::optional<EventRecord> done;  // whose command was handled
   if (event->what != kKeyDown && event->what != kAutoKey) return 0;
-  if (answered && answered->when == event->when && answered->message == event->message &&
-      answered->modifiers == event->modifiers)
-    return answer;
+  if (done && done->when == event->when && done->message == event->message &&
+      done->modifiers == event->modifiers)
+    return 0;
 
   const FoundItem found = FindItem(nullptr, [event](MenuObject& menu, MenuItem& item) {
     return MatchesKey(item, *event) && UiCanChoose(menu, item);
   });
-  answered = *event;
-  answer = 0;
-  if (found && !UiSendMenuCommand(found.path, found.item))
-    answer = UiMenuChoice(*found.menu, found.item);
-  return answer;
+  if (!found) return 0;
+  const int32_t choice = UiMenuChoice(*found.menu, found.item);
+  if (!UiSendMenuCommand(nullptr, *found.menu, found.item)) return choice;
+  done = *event;
+  return 0;
 }
 
 }  // namespace zv

@@ -31,7 +31,7 @@ constexpr uint32_t kPreferencesCommand = "pref"_4;
 MenuRef NewMenu(int16_t id, ConstStr255Param title);
 OSStatus CreateNewMenu(int16_t id, uint32_t attributes, MenuRef* out);
 MenuRef GetMenu(int16_t resourceID);
-OSStatus DuplicateMenu(MenuRef menu, MenuRef* out);  // submenus are copied too
+OSStatus DuplicateMenu(MenuRef menu, MenuRef* out);  // the copy has the same submenus
 OSStatus RetainMenu(MenuRef menu);
 OSStatus ReleaseMenu(MenuRef menu);
 void DisposeMenu(MenuRef menu);  // one release
@@ -172,7 +172,8 @@ OSStatus SetMenuCommandMark(MenuRef menu, uint32_t commandID, UniChar mark);
 
 // A choice: menu id << 16 | item; 0: none. The title of a choice stays highlighted.
 int32_t MenuSelect(Point global);
-// The item whose command key was pressed. Asking again about the same event answers the same.
+// The item whose command key was pressed; 0 when its command was handled. May be asked again about
+// the same event: that sends no command a second time.
 int32_t MenuEvent(const EventRecord* event);
 // Opens with `item` at the given place, as far as the screen allows.
 int32_t PopUpMenuSelect(MenuRef menu, int16_t top, int16_t left, int16_t item);

@@ -65,8 +65,8 @@ void DrawShadow(cairo_t* cr, const Rect& r) {
   SetCairoColor(cr, 0, 0.25);
   cairo_rectangle(cr, r.left - 1, r.top - 1, r.right - r.left + 2, r.bottom - r.top + 2);
   cairo_fill(cr);
-  for (int i = 1; i <= kShadowWidth; ++i) {
-    const double t = 1 - static_cast<double>(i) / kShadowWidth;
+  for (int i = 1 - kShadowDrop; i <= kShadowWidth; ++i) {
+    const double t = 1 - std::max(i, 0) / static_cast<double>(kShadowWidth);
     SetCairoColor(cr, 0, 0.16 * t * t);
     cairo_set_line_width(cr, 1);
     cairo_rectangle(cr, r.left - i + 0.5, r.top - i + 0.5 + kShadowDrop,
@@ -256,6 +256,15 @@ void HostPresent(bool force) {
   Microseconds(&screen.lastFrame);
   HostShow(reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(screen.image)),
            screen.bounds.right, screen.bounds.bottom, changed);
+}
+
+bool HostPointsAtOwnLayer(Point mouse) {
+  const std::vector<HostLayer*>& layers = TheScreen().layers;
+  return std::any_of(layers.begin(), layers.end(), [mouse](const HostLayer* layer) {
+    const Rect bounds = layer->Bounds();
+    return layer->Order() >= kMenuBarBand && layer->Order() != kDragBand && layer->IsShown() &&
+           PtInRect(mouse, &bounds);
+  });
 }
 
 int64_t HostMicrosecondsToPresent() {

@@ -40,6 +40,7 @@
 #include "platform/key_codes.h"
 #include "platform/text_encodings.h"
 #include "platform/ui_display.h"
+#include "platform/ui_events.h"
 #include "platform/ui_menu_list.h"
 #include "platform/ui_window_list.h"
 
@@ -89,8 +90,20 @@ void AddAction(std::string name, std::function<void()> act, uint32_t delay = 0) 
       std::move(name), [act = std::move(act)] { return act(), true; }, delay);
 }
 
+// A test whose script is over while some loop still waits for the user would never end.
+void EndForgottenWait() {
+  constexpr uint32_t kHour = 3600 * kTicksPerSecond;
+  if (!TestClockIsOn() || TickCount() - gScript.lastStep < kHour) return;
+  fprintf(stderr, "script: something still waits for the user after the last step\n%s",
+          UiTree().c_str());
+  abort();
+}
+
 bool Feed() {
-  if (gScript.steps.empty()) return false;
+  if (gScript.steps.empty()) {
+    EndForgottenWait();
+    return false;
+  }
   const uint32_t now = TickCount();
   const Step& next = gScript.steps.front();
   if (now - gScript.lastStep < next.delay) return false;
@@ -497,6 +510,7 @@ void UiTestStart(int16_t width, int16_t height) {
   gScript.lastStep = TickCount();
   HostStart({.width = width, .height = height, .headless = true});
   HostSetFeeder(Feed);
+  FlushEvents(kEveryEvent, 0);
 }
 
 void UiStartScript(const std::string& path) {

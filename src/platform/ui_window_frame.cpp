@@ -6,6 +6,7 @@
 
 #include "platform/cg_image.h"
 #include "platform/draw_port.h"
+#include "platform/icon_family.h"
 #include "platform/ui_labels.h"
 
 namespace zv {
@@ -13,6 +14,7 @@ namespace {
 
 constexpr int kTitleHeight = 22, kPaletteTitleHeight = 16;
 constexpr int kGrowBoxSize = 15;
+constexpr int kProxyIconSize = 16;
 
 struct ButtonLook {
   int16_t part;
@@ -71,6 +73,16 @@ Rect ToFrame(const WindowObject& window, Rect global) {
   return global;
 }
 
+void DrawProxyIcon(const WindowObject& window, const Rect& bar, int left) {
+  CGContextRef context;
+  if (CreateCGContextForPort(window.frame, &context)) return;
+  PlotIconRefInContext(context,
+                       {static_cast<double>(left), (bar.bottom - kProxyIconSize) / 2.0,
+                        kProxyIconSize, kProxyIconSize},
+                       window.proxyIcon);
+  CGContextRelease(context);
+}
+
 void DrawTitle(const WindowObject& window, const Rect& bar) {
   const bool palette = window.windowClass == kFloatingWindow;
   const uint16_t gray = window.hilited ? 0x2000 : 0x8800;
@@ -79,13 +91,15 @@ void DrawTitle(const WindowObject& window, const Rect& bar) {
   int left = 8;
   for (const ButtonLook& look : kButtons)
     left = std::max<int>(left, ToFrame(window, FrameButtonOf(window, look.part)).right + 6);
-  const int room = bar.right - 2 * left;
+  const int iconWidth = window.proxyIcon ? kProxyIconSize + 4 : 0;
+  const int room = bar.right - 2 * left - iconWidth;
   const int textWidth = std::min(LabelWidth(window.title, style), room);
   if (textWidth <= 0) return;
-  const int start = (bar.right - textWidth) / 2;
+  const int start = (bar.right - textWidth + iconWidth) / 2;
   DrawLabel(window.frame, window.title, style,
             {0, static_cast<int16_t>(start), static_cast<int16_t>(bar.bottom - 1),
              static_cast<int16_t>(start + textWidth)});
+  if (window.proxyIcon) DrawProxyIcon(window, bar, start - iconWidth);
 }
 
 }  // namespace

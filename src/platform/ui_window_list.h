@@ -36,6 +36,8 @@ struct WindowObject {
   CGrafPtr frame = nullptr;  // pixels of the title bar
   HostLayer layer;
 
+  SysIcon* proxyIcon = nullptr;  // retained
+
   bool visible = false;
   bool hilited = false;
   bool collapsed = false;

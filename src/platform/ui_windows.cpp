@@ -10,6 +10,7 @@
 #include "platform/draw_port.h"
 #include "platform/draw_region.h"
 #include "platform/draw_screen.h"
+#include "platform/icon_family.h"
 #include "platform/memory.h"
 #include "platform/ui_appearance.h"
 #include "platform/ui_labels.h"
@@ -398,6 +399,7 @@ void DisposeWindow(WindowRef window) {
     if (other->sheetParent == window) other->sheetParent = nullptr;
   std::erase(gList.windows, window);
   if (gList.focus == window) gList.focus = nullptr;
+  ReleaseIconRef(window->proxyIcon);
   LowDelete(window);
 }
 
@@ -842,6 +844,14 @@ OSStatus SetWindowContentColor(WindowRef window, const RGBColor* color) {
 OSStatus SetWindowAlpha(WindowRef window, float alpha) {
   if (!UiIsWindow(window)) return kInvalidWindowErr;
   window->layer.SetAlpha(std::clamp(alpha, 0.0f, 1.0f));
+  return 0;
+}
+
+OSStatus SetWindowProxyIcon(WindowRef window, SysIcon* icon) {
+  if (!UiIsWindow(window)) return kInvalidWindowErr;
+  if (icon) AcquireIconRef(icon);
+  ReleaseIconRef(std::exchange(window->proxyIcon, icon));
+  DrawWindowFrame(*window);
   return 0;
 }
 

@@ -191,7 +191,7 @@ OSStatus SetWindowTitleWithCFString(WindowRef window, const CFString* title);
 OSStatus SetThemeWindowBackground(WindowRef window, int16_t brush, Boolean update);
 OSStatus SetWindowContentColor(WindowRef window, const RGBColor* color);
 OSStatus SetWindowAlpha(WindowRef window, float alpha);
-OSStatus SetWindowProxyIcon(WindowRef window, SysIcon* icon);  // null removes it
+OSStatus SetWindowProxyIcon(WindowRef window, SysIcon* icon);  // retains it; null removes it
 
 CGrafPtr GetWindowPort(WindowRef window);
 WindowRef GetWindowFromPort(CGrafPtr port);  // null when it is no window's
