@@ -3,6 +3,7 @@
 #include <cstring>
 #include <utility>
 
+#include "platform/draw_picture.h"
 #include "platform/forks.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/core/processes.h"
@@ -76,6 +77,11 @@ OSErr DisposeHandleVar(Handle& variable) {
   if (!variable) return 0;
   DisposeHandle(std::exchange(variable, nullptr));
   return LastError = MemError();
+}
+
+void DrawPictureKeepReserve(PicHandle picture, const Rect& frame) {
+  const StKeepReserve keep;
+  DrawPicture(picture, &frame);
 }
 
 Handle GetResourceErr(ResType type, int16_t id) {

@@ -1,6 +1,7 @@
 // Calls of the platform that leave their result in one place, the last error of the process.
 #pragma once
 
+#include "platform/draw_types.h"
 #include "platform/memory.h"
 #include "platform/resources.h"
 
@@ -37,6 +38,8 @@ OSErr SetHandleSizeZeroFill(Handle handle, Size size, uint8_t fill = 0);
 
 // For records that keep a raw handle. The variable is null afterwards.
 OSErr DisposeHandleVar(Handle& variable);  // an empty one leaves the last error alone
+
+void DrawPictureKeepReserve(PicHandle picture, const Rect& frame);
 
 // Borrowed, as from GetResource.
 Handle GetResourceErr(ResType type, int16_t id);
