@@ -101,7 +101,7 @@ NavLayout NavDialogObject::LayOut() const {
   GetWindowPortBounds(fWindow, &window);
   Column column(window.left + kMargin, window.top + 16, window.right - kMargin,
                 window.bottom - kMargin);
-  NavLayout layout;
+  NavLayout layout{};
   if (!fOptions.message.empty())
     layout.message =
         column.TakeTop(WrappedHeight(fOptions.message, kLabelStyle, WidthOf(window) - 2 * kMargin));
