@@ -1,6 +1,9 @@
 #include "toolbox/core/centered_dialog.h"
 
+#include "platform/draw_geometry.h"
+#include "platform/draw_port.h"
 #include "platform/draw_screen.h"
+#include "platform/draw_shapes.h"
 #include "platform/ui_dialogs.h"
 #include "platform/ui_windows.h"
 #include "toolbox/core/hooks.h"
@@ -43,6 +46,18 @@ DialogRef GetNewDialogCentered(int16_t id, void* storage, WindowRef behind, bool
   }
   LastError = errorBefore;
   return dialog;
+}
+
+void DrawDefaultButtonRing(DialogRef dialog, int16_t) {
+  int16_t type;
+  DialogItemRef content;
+  Rect ring;
+  GetDialogItem(dialog, 1, &type, &content, &ring);
+  InsetRect(&ring, -4, -4);
+  PenNormal();
+  PenSize(3, 3);
+  FrameRoundRect(&ring, 16, 16);
+  PenNormal();
 }
 
 }  // namespace zv

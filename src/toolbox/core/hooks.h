@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string_view>
 
 #include "platform/intl_records.h"
@@ -80,6 +81,9 @@ struct Settings {
   const OrderingTables* ordering = nullptr;  // none: the platform's order
   const OrderingTables* alternateOrdering = nullptr;
   const TwoByteCollation* twoByteCollation = nullptr;  // none: the platform compares
+  // In two-byte scripts: the items of the language's list of symbols, by the code of their first
+  // characters.
+  std::span<const int16_t> symbolsByFirstCharacter;
   char wildcard = '@';
   bool wildcardOnlyAtEnds = false;
   PStr<31> interprocessPrefix = "<>";

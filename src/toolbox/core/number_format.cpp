@@ -165,10 +165,9 @@ bool IsPlaceholder(std::string_view text, size_t position) {
 // A pattern while the digits of a number are laid over it.
 class PatternFill {
  public:
-  PatternFill(std::string_view pattern, bool hasSections)
+  explicit PatternFill(std::string_view pattern)
       : fText(pattern),
         fPattern(pattern),
-        fHasSections(hasSections),
         fPoint(std::min(pattern.find(PatternCharacterOf(kPoint)), pattern.size())) {}
 
   std::string Run(std::string_view number) {
@@ -177,6 +176,7 @@ class PatternFill {
     const bool hasFraction = separator != std::string_view::npos;
     const std::string_view fraction =
         hasFraction ? number.substr(separator + 1, 31) : std::string_view();
+    fIsNegative = integer.find('-') != std::string_view::npos;
     PutFraction(fraction);
     const size_t left = PutInteger(integer);
     CleanFraction();
@@ -251,52 +251,53 @@ class PatternFill {
     }
   }
 
-  // What stands between the last free placeholder and the first digit belongs to the free ones, but
-  // for the sign.
-  bool ExtendToDigit(Span& span) const {
+  // What stands between the free placeholders and the first digit goes with them, but for the sign,
+  // which moves to the digit.
+  void ExtendToDigit(Span& span) const {
     size_t digit = span.last + 1;
     while (digit < fPoint && !IsDigit(fText[digit])) ++digit;
-    const size_t end = digit < fPoint ? digit : span.last + 1;
-    const std::string_view passed = std::string_view(fText).substr(span.first, end - span.first);
-    span.last = end - 1;
-    return !fHasSections && passed.find('-') != std::string_view::npos;
+    if (digit < fPoint) span.last = digit - 1;
+  }
+  bool HoldsSign(const Span& span) const {
+    return fIsNegative && fText.find('-', span.first) <= span.last;
   }
 
   void CleanInteger() {
     for (const PatternCharacter role : {kFilling, kBlanked}) {
       auto span = Left(role, 0, fPoint);
       if (!span) continue;
-      const bool negative = ExtendToDigit(*span);
+      ExtendToDigit(*span);
+      const bool withSign = HoldsSign(*span);
       Fill(*span, PatternCharacterOf(role == kFilling ? kFilling : kBlank));
-      if (negative) fText[span->last] = '-';
+      if (withSign) fText[span->last] = '-';
     }
     auto span = Left(kDeleted, 0, fPoint);
-    if (!span && !fHasSections && fPoint > 0 && fText[0] == '-') span = Span{0, 0};
+    if (!span && HoldsSign({0, 0})) span = Span{0, 0};
     if (!span) return;
-    const bool negative = ExtendToDigit(*span);
-    fText.replace(span->first, span->last + 1 - span->first, negative ? "-" : "");
+    ExtendToDigit(*span);
+    fText.replace(span->first, span->last + 1 - span->first, HoldsSign(*span) ? "-" : "");
   }
 
   std::string fText;
   std::string_view fPattern;
-  bool fHasSections;
   size_t fPoint;  // the length when there is none
+  bool fIsNegative = false;
   bool fFractionIsZero = true;
 };
 
 std::string WithPattern(std::string number, std::string_view pattern) {
   const char separator = PatternCharacterOf(kSection);
   const size_t first = pattern.find(separator);
-  if (first == std::string_view::npos) return PatternFill(pattern, false).Run(number);
+  if (first == std::string_view::npos) return PatternFill(pattern).Run(number);
   const size_t second = pattern.find(separator, first + 1);
   if (second != std::string_view::npos && number == "0") {
     return std::string(pattern.substr(second + 1));
   }
   const size_t sign = number.find('-');
-  if (sign == std::string::npos) return PatternFill(pattern.substr(0, first), true).Run(number);
+  if (sign == std::string::npos) return PatternFill(pattern.substr(0, first)).Run(number);
   number.erase(sign, 1);
   const size_t length = second == std::string_view::npos ? second : second - first - 1;
-  return PatternFill(pattern.substr(first + 1, length), true).Run(number);
+  return PatternFill(pattern.substr(first + 1, length)).Run(number);
 }
 
 PStr<80> ResolvedPattern(PView pattern) {

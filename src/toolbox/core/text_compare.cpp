@@ -8,6 +8,7 @@
 #include "platform/bytes.h"
 #include "platform/script_manager.h"
 #include "platform/text_utils.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/two_byte_text.h"
 
@@ -167,7 +168,7 @@ bool AreIdentical(std::string_view first, std::string_view second) {
 }
 
 std::string Normalized(std::string_view text) {
-  if (gSettings.twoByteScript) return UpperCaseStripDiacritics(text);
+  if (gSettings.twoByteScript) return UpperCaseStripDiacriticsHandle(text);
   std::string upper(text);
   UppercaseTextInBuffer(upper.data(), LengthOf(upper));
   return upper;
@@ -245,8 +246,8 @@ TextOrder CompareScriptTexts(std::string_view text, std::string_view pattern) {
   if (wanted.text.empty() && (wanted.openStart || wanted.openEnd)) return kTextsEqual;
   if (gSettings.twoByteCollation) return MatchByCollation(text, wanted);
   if (!SortsKana()) return MatchByScriptServices(text, wanted);
-  const std::string normalText = UpperCaseStripDiacritics(text);
-  const std::string normalPattern = UpperCaseStripDiacritics(pattern);
+  const std::string normalText = UpperCaseStripDiacriticsHandle(text);
+  const std::string normalPattern = UpperCaseStripDiacriticsHandle(pattern);
   return MatchByScriptServices(normalText, ScriptPattern(normalPattern));
 }
 
@@ -371,6 +372,16 @@ CharacterCode CharacterCodeAt(std::string_view text, size_t offset) {
   return {first, 1};
 }
 
+int16_t BinarySearchSortedTable(int32_t characterCode) {
+  constexpr int16_t kSymbols = 104;
+  const auto codeOf = [](int16_t item) {
+    return FirstCharacterCode(GetIndexedString(kSymbols, item));
+  };
+  const auto& items = gSettings.symbolsByFirstCharacter;
+  const auto found = std::ranges::lower_bound(items, characterCode, {}, codeOf);
+  return found != items.end() && codeOf(*found) == characterCode ? *found : int16_t{0};
+}
+
 PStr<4> FourCharCodeToPString(uint32_t code) {
   std::string text;
   for (int shift = 24; shift >= 0; shift -= 8) {
@@ -423,7 +434,7 @@ uint8_t UpperCharKeepDiacritics(uint8_t character) {
   return text[1];
 }
 
-std::string UpperCaseStripDiacritics(std::string_view text) {
+std::string UpperCaseStripDiacriticsHandle(std::string_view text) {
   std::string result(text);
   if (!gSettings.twoByteScript) {
     UppercaseStripDiacritics(result.data(), LengthOf(result), kScriptOfFont);

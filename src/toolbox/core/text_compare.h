@@ -60,6 +60,8 @@ CharacterCode CharacterCodeAt(std::string_view text, size_t offset);
 bool IsSingleByteAt(std::string_view text, size_t offset);
 int32_t DigitOfCharacter(int32_t code);  // -1: none
 
+// The symbol of the language that begins with a character, as an item of its list; 0: none.
+int16_t BinarySearchSortedTable(int32_t characterCode);
 // The bytes of a code without its leading zeros.
 PStr<4> FourCharCodeToPString(uint32_t code);
 
@@ -75,6 +77,6 @@ uint8_t UpperChar(uint8_t character);  // without its accent
 uint8_t UpperCharKeepDiacritics(uint8_t character);
 // The form in which names are the same whatever their case and accents. In two-byte scripts the
 // letters become lower case, and the sort mode may ask for one kind of kana.
-std::string UpperCaseStripDiacritics(std::string_view text);
+std::string UpperCaseStripDiacriticsHandle(std::string_view text);
 
 }  // namespace zv

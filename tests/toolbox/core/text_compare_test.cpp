@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/memory.h"
+#include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/two_byte_text.h"
 
 namespace zv {
@@ -136,10 +136,21 @@ TEST(TextCompareTest, NamesAreCleaned) {
   EXPECT_EQ(FirstCharacterCode("Ab"), 'A');
 }
 
+TEST(TextCompareTest, SymbolsByTheirFirstCharacter) {
+  OpenTestResources();
+  AddStringList(104, {"b", "", "ax", "d"});
+  const int16_t sorted[] = {2, 3, 1, 4};
+  gSettings.symbolsByFirstCharacter = sorted;
+  EXPECT_EQ(BinarySearchSortedTable('a'), 3);
+  EXPECT_EQ(BinarySearchSortedTable('d'), 4);
+  EXPECT_EQ(BinarySearchSortedTable('c'), 0);
+  EXPECT_EQ(BinarySearchSortedTable('z'), 0);
+}
+
 TEST(TextCompareTest, Case) {
   EXPECT_EQ(UpperChar(0x8E), 'E');
   EXPECT_EQ(UpperCharKeepDiacritics(0x8E), 0x83);
-  EXPECT_EQ(UpperCaseStripDiacritics("Caf\x8E"), "CAFE");
+  EXPECT_EQ(UpperCaseStripDiacriticsHandle("Caf\x8E"), "CAFE");
   char text[] = "caf\x8E!";
   UpperPString(text, 4);
   EXPECT_STREQ(text, "CAF\x83!");
