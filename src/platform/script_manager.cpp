@@ -171,9 +171,9 @@ int16_t FontToScript(int16_t font) {
 int16_t GetSysDirection() { return 0; }
 
 int32_t VisibleLength(const void* text, int32_t length) {
-  const auto* bytes = static_cast<const uint8_t*>(text);
-  while (length > 0 && bytes[length - 1] <= ' ') --length;
-  return length;
+  const std::string_view bytes(static_cast<const char*>(text),
+                               static_cast<size_t>(std::max(length, 0)));
+  return static_cast<int32_t>(bytes.find_last_not_of(" \t\r") + 1);
 }
 
 OSErr TransliterateText(Handle source, Handle destination, int16_t target, int32_t mask,

@@ -58,10 +58,6 @@ UniChar WithoutAccents(UniChar character) {
   return U_SUCCESS(error) && length > 0 ? parts[0] : character;
 }
 
-UniChar ToUpper(UniChar character) { return static_cast<UniChar>(u_toupper(character)); }
-UniChar ToLower(UniChar character) { return static_cast<UniChar>(u_tolower(character)); }
-UniChar ToPlainUpper(UniChar character) { return WithoutAccents(ToUpper(character)); }
-
 using ByteMap = std::array<uint8_t, 256>;
 
 ByteMap MakeByteMap(TextEncoding encoding, UniChar (*change)(UniChar)) {
@@ -119,20 +115,26 @@ int16_t IdenticalString(ConstStr255Param a, ConstStr255Param b) {
   return Compare(TextOf(a), TextOf(b), UCOL_PRIMARY) != 0;
 }
 
+UniChar UpperCharacter(UniChar character) { return static_cast<UniChar>(u_toupper(character)); }
+UniChar LowerCharacter(UniChar character) { return static_cast<UniChar>(u_tolower(character)); }
+UniChar PlainUpperCharacter(UniChar character) { return WithoutAccents(UpperCharacter(character)); }
+UniChar PlainLowerCharacter(UniChar character) { return WithoutAccents(LowerCharacter(character)); }
+
 void UppercaseText(void* text, int32_t length, int16_t script) {
-  ChangeBytes(text, length, script, ToUpper);
+  ChangeBytes(text, length, script, UpperCharacter);
 }
 
 void LowercaseText(void* text, int32_t length, int16_t script) {
-  ChangeBytes(text, length, script, ToLower);
+  ChangeBytes(text, length, script, LowerCharacter);
 }
 
 void UppercaseStripDiacritics(void* text, int32_t length, int16_t script) {
-  ChangeBytes(text, length, script, ToPlainUpper);
+  ChangeBytes(text, length, script, PlainUpperCharacter);
 }
 
 void UpperString(StringPtr text, Boolean keepAccents) {
-  ChangeBytes(text + 1, text[0], kScriptOfSystem, keepAccents ? ToUpper : ToPlainUpper);
+  ChangeBytes(text + 1, text[0], kScriptOfSystem,
+              keepAccents ? UpperCharacter : PlainUpperCharacter);
 }
 
 int32_t Munger(Handle text, int32_t offset, const void* pattern, int32_t length) {

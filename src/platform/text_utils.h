@@ -20,6 +20,12 @@ int16_t CompareLetters(const void* a, const void* b, int32_t aLength, int32_t bL
 int16_t IdenticalText(const void* a, const void* b, int32_t aLength, int32_t bLength);
 int16_t IdenticalString(ConstStr255Param a, ConstStr255Param b);
 
+// The other case of a Unicode character; "plain" takes accents off besides.
+UniChar UpperCharacter(UniChar character);
+UniChar LowerCharacter(UniChar character);
+UniChar PlainUpperCharacter(UniChar character);
+UniChar PlainLowerCharacter(UniChar character);
+
 // In place, the length unchanged: a character whose partner has no single byte stays as it is.
 // Scripts are those of script_manager.h.
 void UppercaseText(void* text, int32_t length, int16_t script);

@@ -163,6 +163,36 @@ TEST(Rescomp, CodePages) {
   EXPECT_EQ(Data(file, "ISO "_4, 0).substr(0x8E, 1), "\xE9");
 }
 
+TEST(Rescomp, CodePagesOfTwoBytes) {
+  const ResFile file = Compiled({"'macu' 1 codepage 1  'umac' 1 codepage 1"});
+  const std::string toUnicode = Data(file, "macu"_4, 1);
+  EXPECT_EQ(toUnicode.substr(0, 2), "\0\2"s);
+  EXPECT_EQ(toUnicode.size(), 4 + 4 * size_t(ByteReader(toUnicode.substr(2)).U16()));
+  EXPECT_NE(toUnicode.find("\0A\x41\0"s), std::string::npos);
+  EXPECT_NE(toUnicode.find("\x65\xE5\x93\xFA"), std::string::npos);  // 日
+  EXPECT_NE(Data(file, "umac"_4, 1).find("\x93\xFA"), std::string::npos);
+}
+
+TEST(Rescomp, LetterCases) {
+  const ResFile file = Compiled({"'upra' 0 letters upper  'uprn' 0 letters plainupper"});
+  auto changed = [&file](ResType type, int character) {
+    const std::string table = Data(file, type, 0);
+    ByteReader ranges(table);
+    for (int left = ranges.S16(); left > 0; --left) {
+      const int first = ranges.U16(), last = ranges.U16();
+      if (character < first) return character;
+      for (int c = first; c <= last; ++c)
+        if (const int other = ranges.U16(); c == character) return other;
+    }
+    return character;
+  };
+  EXPECT_EQ(changed("upra"_4, 'a'), 'A');
+  EXPECT_EQ(changed("upra"_4, '{'), '{');
+  EXPECT_EQ(changed("upra"_4, 0xE9), 0xC9);
+  EXPECT_EQ(changed("uprn"_4, 0xE9), 'E');
+  EXPECT_EQ(changed("upra"_4, 0x044F), 0x042F);
+}
+
 TEST(Rescomp, DumpCompilesToTheSameBytes) {
   ResFile file{0x80,
                {{"STR#"_4, 90, 0x20, "Caf\x8E", "\0\3\1a\0\3\"\\\r"s},

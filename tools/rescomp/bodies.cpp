@@ -104,6 +104,7 @@ constexpr struct {
     {"text", CompileText},       {"file", CompileFile},         {"png", CompilePicture},
     {"menu", CompileMenu},       {"dialog", CompileDialog},     {"alert", CompileAlert},
     {"bytemap", CompileByteMap}, {"codepage", CompileCodePage},
+    {"letters", CompileLetterCases},
 };
 
 }  // namespace

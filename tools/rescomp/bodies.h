@@ -32,6 +32,7 @@ void CompileAlert(Source& source, const Entry& entry, Collection& collection);
 void CompilePicture(Source& source, const Entry& entry, Collection& collection);
 void CompileCodePage(Source& source, const Entry& entry, Collection& collection);
 void CompileByteMap(Source& source, const Entry& entry, Collection& collection);
+void CompileLetterCases(Source& source, const Entry& entry, Collection& collection);
 
 std::string ReadWholeFile(const std::string& path);  // throws std::runtime_error
 
