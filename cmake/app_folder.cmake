@@ -7,3 +7,7 @@ file(GLOB_RECURSE extensions RELATIVE ${CMAKE_SOURCE_DIR}/resources CONFIGURE_DE
 foreach(file ${extensions})
   configure_file("resources/${file}" "${ZV_APP}/${file}" COPYONLY)
 endforeach()
+
+# Tools and tests run out of the folder too, but stay behind.
+install(DIRECTORY ${CMAKE_BINARY_DIR}/ZvClient.app DESTINATION lib USE_SOURCE_PERMISSIONS
+        PATTERN "rescomp" EXCLUDE PATTERN "test_*" EXCLUDE)

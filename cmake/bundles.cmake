@@ -1,20 +1,21 @@
-# zv_add_bundle(<name> SOURCES <files> [RESOURCES <.rtx files>] [INFO <Info.plist>] [FOLDER <folder>])
-# The target <name> builds <folder>/<name>.bundle, as the program loads it.
+# zv_add_bundle(<name>.bundle SOURCES <files> [RESOURCES <.rtx files>] [INFO <Info.plist>] [FOLDER <folder>])
+# The target of that name builds the bundle in the folder, as the program loads it.
 # Authors of plug-ins include this file in a project of their own; it needs `rescomp` on the search
 # path and the headers of include/.
 
 set(ZV_MODULE_HEADERS ${CMAKE_CURRENT_LIST_DIR}/../include)
 
-function(zv_add_bundle name)
+function(zv_add_bundle bundle)
   cmake_parse_arguments(arg "" "FOLDER;INFO" "SOURCES;RESOURCES" ${ARGN})
   if(NOT arg_FOLDER)
     set(arg_FOLDER ${CMAKE_CURRENT_BINARY_DIR})
   endif()
-  set(contents "${arg_FOLDER}/${name}.bundle/Contents")
+  set(contents "${arg_FOLDER}/${bundle}/Contents")
+  get_filename_component(name ${bundle} NAME_WE)
 
-  add_library(${name} MODULE ${arg_SOURCES})
-  target_include_directories(${name} PRIVATE ${ZV_MODULE_HEADERS})
-  set_target_properties(${name} PROPERTIES PREFIX "" SUFFIX .so
+  add_library(${bundle} MODULE ${arg_SOURCES})
+  target_include_directories(${bundle} PRIVATE ${ZV_MODULE_HEADERS})
+  set_target_properties(${bundle} PROPERTIES PREFIX "" OUTPUT_NAME ${name} SUFFIX .so
     LIBRARY_OUTPUT_DIRECTORY "${contents}/Linux"
     C_VISIBILITY_PRESET hidden CXX_VISIBILITY_PRESET hidden)
 
@@ -27,6 +28,6 @@ function(zv_add_bundle name)
     add_custom_command(OUTPUT "${contents}/Resources/${name}.rsrc"
       COMMAND rescomp -o "${contents}/Resources/${name}.rsrc" ${arg_RESOURCES}
       DEPENDS ${arg_RESOURCES} VERBATIM)
-    target_sources(${name} PRIVATE "${contents}/Resources/${name}.rsrc")
+    target_sources(${bundle} PRIVATE "${contents}/Resources/${name}.rsrc")
   endif()
 endfunction()

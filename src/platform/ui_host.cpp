@@ -2,7 +2,6 @@
 
 #include <poll.h>
 #include <signal.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -11,7 +10,6 @@
 #include <map>
 #include <memory>
 
-#include "platform/catalog.h"
 #include "platform/clock.h"
 #include "platform/draw_core.h"
 #include "platform/draw_cursor_images.h"
@@ -164,22 +162,6 @@ void WaitForArrival(int64_t microseconds, bool starved) {
   }
 }
 
-void OpenApplicationResources() {
-  static bool opened = false;
-  if (opened) return;
-  opened = true;
-  char program[4096];
-  const ssize_t length = readlink("/proc/self/exe", program, sizeof program - 1);
-  if (length <= 0) return;
-  std::string path(program, static_cast<size_t>(length));
-  for (int i = 0; i < 2; ++i) path.erase(std::min(path.rfind('/'), path.size()));
-  path += "/Resources/ZvClient.rsrc";
-  FSRef file;
-  int16_t number;
-  if (FSPathMakeRef(path.c_str(), &file, nullptr) == 0)
-    FSOpenResourceFile(file, HFSUniStr255{}, kPermRead, &number);
-}
-
 bool IsTracked(const HostInput& input, bool consume) {
   switch (input.kind) {
     case HostInputKind::kMouseMoved:
@@ -283,7 +265,7 @@ HostConfig HostConfigFromEnvironment() {
 }
 
 bool HostStart(const HostConfig& config) {
-  OpenApplicationResources();
+  [[maybe_unused]] static const int16_t ownFile = OpenProgramResources();
   gHost.config = config;
   gHost.queue.clear();
   gHost.state = HostState{};
