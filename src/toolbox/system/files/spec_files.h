@@ -1,0 +1,23 @@
+// Files named by specification: their resource forks, and what packages say about themselves.
+#pragma once
+
+#include "platform/catalog.h"
+
+namespace zv {
+
+// Outputs may be null. False, and zeros: the item is no bundle.
+bool GetBundlePackageInfo(const FSRef& item, OSType* type, OSType* creator);
+bool GetBundlePackageInfoOfSpec(const FSSpec& item, OSType* type, OSType* creator);
+
+// From the resource fork, or from the data fork when that holds none. With kPermCurrent, a file
+// that is open already gives the number that it has. -1: there are no resources.
+int16_t OpenResourceForkOfFile(const FSSpec& file, int8_t permission);
+OSErr CreateFileFromSpec(const FSSpec& file, OSType creator, OSType type);
+// Makes the file when it is missing. In the data fork, an existing file is replaced.
+OSErr CreateResourceFork(const FSSpec& file, OSType creator, OSType type, bool inDataFork);
+
+// The code file in a folder that an alias leads to: the alias that comes first there, and what that
+// leads to.
+bool ResolveFolderAliasToFile(const FSSpec& alias, FSSpec* file);
+
+}  // namespace zv
