@@ -100,6 +100,10 @@ Prepared TakeNearest(const DeepPixels& from, const Scaling& place, const Rect& b
   uint32_t* to = pixels.data();
   for (int v = box.top; v < box.bottom; ++v) {
     const uint32_t* row = from.At(from.Box().left, place.v(v));
+    if (!place.h.Scales()) {
+      to = std::copy_n(row + columns.front(), columns.size(), to);
+      continue;
+    }
     for (int column : columns) *to++ = row[column];
   }
   return pixels;
