@@ -3,6 +3,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <string>
+#include <string_view>
 
 #include "platform/draw_core.h"
 #include "platform/draw_geometry.h"
@@ -78,6 +81,18 @@ Surface MakeSurface(int width, int height, PixelAt pixelAt) {
     for (int x = 0; x < width; ++x) reinterpret_cast<uint32_t*>(row)[x] = pixelAt(x, y);
   cairo_surface_mark_dirty(surface.get());
   return surface;
+}
+
+// Documents hold equal images once, such as the logo on every page.
+void ShareInDocument(cairo_surface_t* image) {
+  const size_t size =
+      size_t{1} * cairo_image_surface_get_stride(image) * cairo_image_surface_get_height(image);
+  const std::string_view pixels(reinterpret_cast<char*>(cairo_image_surface_get_data(image)), size);
+  auto* id = new std::string(std::to_string(size) + ' ' +
+                             std::to_string(std::hash<std::string_view>()(pixels)));
+  cairo_surface_set_mime_data(
+      image, CAIRO_MIME_TYPE_UNIQUE_ID, reinterpret_cast<const unsigned char*>(id->data()),
+      id->size(), [](void* made) { delete static_cast<std::string*>(made); }, id);
 }
 
 void SetSource(cairo_t* page, const Pattern& pattern, const Ink& ink) {
@@ -268,6 +283,7 @@ class PageTarget : public DrawTarget {
     const Surface image = MakeSurface(width, height, [&](int x, int y) {
       return PagePixel(*pixels.At(held.left + x, held.top + y), ink);
     });
+    ShareInDocument(image.get());
     const double scaleH = double(to.right - to.left) / (from.right - from.left);
     const double scaleV = double(to.bottom - to.top) / (from.bottom - from.top);
     OnPage(port, mask, [&](cairo_t* page) {
@@ -276,7 +292,6 @@ class PageTarget : public DrawTarget {
       cairo_scale(page, scaleH, scaleV);
       cairo_set_operator(page, OperatorOf(ink));
       cairo_set_source_surface(page, image.get(), 0, 0);
-      cairo_pattern_set_extend(cairo_get_source(page), CAIRO_EXTEND_PAD);
       if (scaleH == 1 && scaleV == 1)
         cairo_pattern_set_filter(cairo_get_source(page), CAIRO_FILTER_NEAREST);
       cairo_rectangle(page, 0, 0, width, height);
