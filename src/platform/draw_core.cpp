@@ -387,16 +387,10 @@ void DrawMask(CGrafPtr port, const GlyphMask& mask, Point at, int mode) {
 void DrawWithCairo(CGrafPtr port, const Rect& box, const std::function<void(cairo_t*)>& draw) {
   if (port->recorder) return RecordCairo(port, box, draw);
   if (!port->DrawsOnDevice()) return;
-  const OwnedRegion clip = DrawDeviceClip(port, MakeRegion(box).get());
+  const OwnedRegion within = MakeRegion(box);
+  if (port->kind == PortKind::page) return DrawOnPage(port, within.get(), draw);
+  const OwnedRegion clip = DrawDeviceClip(port, within.get());
   if (EmptyRgn(clip.get())) return;
-  if (port->kind == PortKind::page) {
-    if (!port->page) return;
-    cairo_save(port->page);
-    ClipCairo(port->page, clip.get());
-    draw(port->page);
-    cairo_restore(port->page);
-    return;
-  }
   Rect touched;
   GetRegionBounds(clip.get(), &touched);
   DrawOnPixels(**port->map, touched, clip.get(), draw);

@@ -261,5 +261,7 @@ const Cursor& DrawCurrentCursor();
 // stays the caller's.
 CGrafPtr DrawMakePagePort(_cairo* page, const Rect& bounds);
 void DrawSetPageContext(CGrafPtr port, _cairo* page);  // null drops all drawing
+// Between save and restore, in local coordinates, clipped to the port and the mask (may be null).
+void DrawOnPage(CGrafPtr port, RgnHandle mask, const std::function<void(_cairo*)>& draw);
 
 }  // namespace zv

@@ -223,27 +223,12 @@ void AddFilled(cairo_t* page, const DrawShape& shape) {
   }
 }
 
-// Draws between clip and restore; without a context the page is thrown away.
-template <class Draw>
-void OnPage(CGrafPtr port, RgnHandle mask, Draw draw) {
-  cairo_t* page = port->page;
-  if (!page) return;
-  const OwnedRegion clip = DrawDeviceClip(port, mask);
-  if (EmptyRgn(clip.get())) return;
-  cairo_save(page);
-  cairo_new_path(page);
-  AddRegion(page, clip.get());
-  cairo_clip(page);
-  draw(page);
-  cairo_restore(page);
-}
-
 template <class AddPath>
 void FillPath(CGrafPtr port, const Pattern& pattern, int mode, cairo_fill_rule_t rule,
               AddPath addPath) {
   const Ink ink = DrawPortInk(port, mode);
   if (ink.mode == kModeNothing) return;
-  OnPage(port, nullptr, [&](cairo_t* page) {
+  DrawOnPage(port, nullptr, [&](cairo_t* page) {
     SetSource(page, pattern, ink);
     cairo_set_fill_rule(page, rule);
     addPath(page);
@@ -286,7 +271,7 @@ class PageTarget : public DrawTarget {
     ShareInDocument(image.get());
     const double scaleH = double(to.right - to.left) / (from.right - from.left);
     const double scaleV = double(to.bottom - to.top) / (from.bottom - from.top);
-    OnPage(port, mask, [&](cairo_t* page) {
+    DrawOnPage(port, mask, [&](cairo_t* page) {
       cairo_translate(page, to.left + (held.left - from.left) * scaleH,
                       to.top + (held.top - from.top) * scaleV);
       cairo_scale(page, scaleH, scaleV);
@@ -341,6 +326,21 @@ CGrafPtr DrawMakePagePort(cairo_t* page, const Rect& bounds) {
   DrawSetDeepPixels(*port->map, nullptr, bounds);
   port->page = page;
   return port.release();
+}
+
+void DrawOnPage(CGrafPtr port, RgnHandle mask, const std::function<void(cairo_t*)>& draw) {
+  cairo_t* page = port->page;
+  if (!page) return;
+  const OwnedRegion clip = DrawDeviceClip(port, mask);
+  if (EmptyRgn(clip.get())) return;
+  const Rect& local = (*port->map)->bounds;
+  cairo_save(page);
+  cairo_translate(page, -local.left, -local.top);
+  cairo_new_path(page);
+  AddRegion(page, clip.get());
+  cairo_clip(page);
+  draw(page);
+  cairo_restore(page);
 }
 
 void DrawSetPageContext(CGrafPtr port, cairo_t* page) { port->page = page; }

@@ -173,7 +173,6 @@ DrawTestPage::DrawTestPage(const Rect& bounds) {
   cairo_t* page = cairo_create(surface.get());  // keeps the surface
   cairo_set_source_rgb(page, 1, 1, 1);
   cairo_paint(page);
-  cairo_translate(page, -bounds.left, -bounds.top);
   fPort = DrawMakePagePort(page, bounds);
 }
 

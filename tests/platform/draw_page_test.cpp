@@ -54,6 +54,15 @@ void SetLineWidth(int first, int second) {
   DisposeHandle(data);
 }
 
+TEST(DrawPage, OriginRenamesThePlaces) {
+  const DrawTestPage page({0, 0, 2, 4});
+  SetPort(page.Port());
+  SetOrigin(10, 20);
+  const Rect box{21, 12, 30, 30};
+  PaintRect(&box);
+  EXPECT_EQ(DrawTestText(page.Port()), "....\n..##\n");
+}
+
 TEST(DrawPage, LineWidthCommentHoldsUntilTheNextOrPenNormal) {
   const DrawTestPage page({0, 0, 4, 4});
   SetPort(page.Port());
