@@ -1,6 +1,7 @@
 // Dates as records of day, month and year. All 0 is the empty date, which is valid everywhere.
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "toolbox/core/value.h"
@@ -18,8 +19,8 @@ constexpr bool IsDateSet(const DateRecord& date) { return date.day && date.month
 bool IsValidDate(const DateRecord& date);
 
 inline bool EqualDates(const DateRecord& a, const DateRecord& b) { return a == b; }
-constexpr int32_t DateKey(const DateRecord& date) {
-  return date.year * 10000 + date.month * 100 + date.day;
+constexpr std::array<int16_t, 3> DateKey(const DateRecord& date) {
+  return {date.year, date.month, date.day};
 }
 constexpr bool DateLess(const DateRecord& a, const DateRecord& b) {
   return DateKey(a) < DateKey(b);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <new>
 
 #include "platform/memory.h"
 
@@ -47,5 +48,24 @@ class VMemoryMgr {
 };
 
 inline constinit VMemoryMgr gMemoryMgr;
+
+// For containers of the standard library, so that they too make the caches of the program give way
+// when memory is short. They then throw, as always.
+template <class T>
+struct ManagedAllocator {
+  using value_type = T;
+  ManagedAllocator() = default;
+  template <class U>
+  ManagedAllocator(const ManagedAllocator<U>&) {}
+
+  T* allocate(size_t count) {
+    const bool fits = count <= INT32_MAX / sizeof(T);
+    OwnedPtr block = gMemoryMgr.NewPtr(fits ? static_cast<Size>(count * sizeof(T)) : -1);
+    if (!block) throw std::bad_alloc();
+    return reinterpret_cast<T*>(block.release());
+  }
+  void deallocate(T* block, size_t) { DisposePtr(reinterpret_cast<char*>(block)); }
+  bool operator==(const ManagedAllocator&) const { return true; }
+};
 
 }  // namespace zv

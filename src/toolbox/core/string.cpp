@@ -164,10 +164,7 @@ void VString::Clear(int32_t) {
 
 void VString::GetString(VString& text, const VValue* format, int32_t) const {
   text.FromString(*this);
-  if (!format) return;
-  VStr<255> pattern;
-  format->GetString(pattern);
-  text.ApplyTextFormat(pattern);
+  if (format) text.ApplyTextFormat(*format);
 }
 
 void VString::CopyTo(VValue& destination, int32_t) const { destination.FromString(*this); }

@@ -191,9 +191,9 @@ class VString : public VValueSingle {
   void FromDateFormatted(const DateRecord& date, int32_t format);
   void FromTimeFormatted(int32_t seconds, int32_t format);
 
-  // Rewrite the text after a display pattern.
-  void ApplyNumberFormat(const VString& pattern);
-  void ApplyTextFormat(const VString& pattern);
+  // Rewrite the text after a display pattern: any value, by its text.
+  void ApplyNumberFormat(const VValue& pattern);
+  void ApplyTextFormat(const VValue& pattern);
 
   OSType ToOSType() const;  // of the first four characters; a shorter text is filled up with zeros
 

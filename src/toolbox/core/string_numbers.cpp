@@ -64,6 +64,14 @@ class PartsScan {
   char fSeparator;
 };
 
+PStr<255> TextOf(const VValue& value) {
+  VStr<255> text;
+  value.GetString(text);
+  PStr<255> characters;
+  text.ToPString(characters);
+  return characters;
+}
+
 }  // namespace
 
 bool VString::GetBoolean(int32_t) const {
@@ -258,20 +266,18 @@ void VString::FromTimeFormatted(int32_t seconds, int32_t format) {
   AppendTime(seconds, format);
 }
 
-void VString::ApplyNumberFormat(const VString& pattern) {
-  if (pattern.IsEmpty()) return;
-  PStr<255> text, characters;
-  ToPString(text);
-  pattern.ToPString(characters);
+void VString::ApplyNumberFormat(const VValue& pattern) {
+  const PStr<255> characters = TextOf(pattern);
+  if (characters.IsEmpty()) return;
+  PStr<255> text = TextOf(*this);
   FormatWithPattern(text, characters);
   FromPString(text);
 }
 
-void VString::ApplyTextFormat(const VString& pattern) {
-  if (pattern.IsEmpty()) return;
-  PStr<255> text, characters;
-  ToPString(text);
-  pattern.ToPString(characters);
+void VString::ApplyTextFormat(const VValue& pattern) {
+  const PStr<255> characters = TextOf(pattern);
+  if (characters.IsEmpty()) return;
+  PStr<255> text = TextOf(*this);
   zv::ApplyTextFormat(text, characters);
   FromPString(text);
 }

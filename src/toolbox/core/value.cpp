@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "toolbox/core/array_kinds.h"
+#include "toolbox/core/big_long.h"
 #include "toolbox/core/item_ref.h"
 #include "toolbox/core/stream.h"
 #include "toolbox/core/string.h"
@@ -37,6 +39,27 @@ void VValue::ImportFrom(const VValue&, int32_t) {}
 
 const char* VValue::ReadFromPtr(const char* bytes, int32_t) { return bytes; }
 char* VValue::WriteToPtr(char* bytes, int32_t) const { return bytes; }
+
+std::unique_ptr<VValue> VValue::NewValueOfKind(int32_t kind) {
+  switch (kind) {
+    case kBooleanValue: return std::make_unique<VBoolean>();
+    case kWordValue: return std::make_unique<VWord>();
+    case kLongValue: return std::make_unique<VLong>();
+    case kBigLongValue: return std::make_unique<VBigLong>();
+    case kRealValue: return std::make_unique<VReal>();
+    case kTimeValue: return std::make_unique<VHour>(-1);
+    case kDateValue: return std::make_unique<VDate>();
+    case kStringValue: return std::make_unique<VStr<255>>();
+    case kArrayOfValues + kBooleanValue: return std::make_unique<VArrayBoolean>();
+    case kArrayOfValues + kWordValue: return std::make_unique<VArrayWord>();
+    case kArrayOfValues + kLongValue: return std::make_unique<VArrayLong>();
+    case kArrayOfValues + kRealValue: return std::make_unique<VArrayReal>();
+    case kArrayOfValues + kTimeValue: return std::make_unique<VArrayHour>();
+    case kArrayOfValues + kDateValue: return std::make_unique<VArrayDate>();
+    case kArrayOfValues + kStringValue: return std::make_unique<VArrayString>();
+    default: return std::make_unique<VEmpty>();
+  }
+}
 
 void VValue::PutKind(VStream& stream, int32_t tag) const {
   if (tag == kWithValueKind) stream.PutLong(GetKind());

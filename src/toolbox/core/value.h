@@ -44,6 +44,12 @@ enum ValueKind : int32_t {
 constexpr int32_t kCurrentElement = -1;
 constexpr int32_t kNotComparable = -1000;
 
+// -1, 0 or 1 as the first is less, equal or greater; -1 when one of them is no number.
+template <class T>
+constexpr int32_t OrderOf(const T& a, const T& b) {
+  return a == b ? 0 : a > b ? 1 : -1;
+}
+
 class VValue : public VObject {
  public:
   // A value of its own with the same datum. Null where a kind can't be copied.
