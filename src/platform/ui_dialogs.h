@@ -1,7 +1,8 @@
-// Small dialogs of the platform itself: alerts, dialogs from resources, lists, help tags, notices.
+// Small dialogs of the platform itself: alerts and dialogs from resources; help tags and notices.
 #pragma once
 
 #include "platform/draw_types.h"
+#include "platform/text_edit.h"
 #include "platform/ui_types.h"
 
 namespace zv {
@@ -9,6 +10,7 @@ namespace zv {
 enum AlertKind : int16_t { kStopAlert = 0, kNoteAlert = 1, kCautionAlert = 2, kPlainAlert = 3 };
 enum AlertButton : int16_t { kAlertDefault = 1, kAlertCancel = 2, kAlertOther = 3 };
 
+// Sees each event first. True: it is done with, as a hit of `item`.
 using ModalFilterUPP = Boolean (*)(DialogRef dialog, EventRecord* event, int16_t* item);
 inline ModalFilterUPP NewModalFilterUPP(ModalFilterUPP function) { return function; }
 inline void DisposeModalFilterUPP(ModalFilterUPP) {}
@@ -41,7 +43,11 @@ WindowRef GetDialogWindow(DialogRef dialog);
 DialogRef GetDialogFromWindow(WindowRef window);  // null when it is no dialog
 void SetPortDialogPort(DialogRef dialog);
 
+// Serves the front dialog until the user hits an item that isn't disabled. Of the keys that the
+// filter leaves, Return hits the default item and Escape the cancel item.
 void ModalDialog(ModalFilterUPP filter, int16_t* item);
+// One event of a loop of the program's own: whether a dialog wants it, and what it does with it.
+// True: an item was hit. Only windows of kind 2 count as dialogs.
 Boolean IsDialogEvent(const EventRecord* event);
 Boolean DialogSelect(const EventRecord* event, DialogRef* dialog, int16_t* item);
 void DrawDialog(DialogRef dialog);
@@ -52,7 +58,6 @@ enum DialogItemType : int16_t {
   kButtonItem = 4,
   kCheckBoxItem = 5,
   kRadioButtonItem = 6,
-  kResourceControlItem = 7,
   kStaticTextItem = 8,
   kEditTextItem = 16,
   kIconItem = 32,
@@ -73,6 +78,9 @@ void SetDialogItem(DialogRef dialog, int16_t item, int16_t type, DialogItemRef c
 void GetDialogItemText(DialogItemRef content, StringPtr text);
 void SetDialogItemText(DialogItemRef content, ConstStr255Param text);
 void SelectDialogItemText(DialogRef dialog, int16_t item, int16_t start, int16_t end);
+// The text item that takes the keys, and its text while it is edited; 0 and null without one.
+int16_t GetDialogKeyboardFocusItem(DialogRef dialog);
+TEHandle GetDialogTextEditHandle(DialogRef dialog);
 void HideDialogItem(DialogRef dialog, int16_t item);
 void ShowDialogItem(DialogRef dialog, int16_t item);
 int16_t FindDialogItem(DialogRef dialog, Point local);  // from 0; -1: none
@@ -98,12 +106,13 @@ using HMWindowContentUPP = OSStatus (*)(WindowRef window, Point global, int16_t 
 inline HMWindowContentUPP NewHMWindowContentUPP(HMWindowContentUPP function) { return function; }
 inline void DisposeHMWindowContentUPP(HMWindowContentUPP) {}
 OSStatus HMInstallWindowContentCallback(WindowRef window, HMWindowContentUPP function);
-OSStatus HMHideTag();
 
-// A notice at the top right of the screen until it is removed or clicked.
+// A notice at the top right of the screen, and on stderr, until it is removed or clicked.
 struct NMRec {
   ConstStr255Param nmStr = nullptr;
-  void (*nmResp)(NMRec* notice) = nullptr;  // runs from a later wait
+  int16_t nmSound = 0;  // -1: the alert sound
+  // Runs from a wait once the user saw the notice: it was clicked, or stood for a while.
+  void (*nmResp)(NMRec* notice) = nullptr;
   intptr_t nmRefCon = 0;
 };
 OSErr NMInstall(NMRec* notice);  // the record stays the caller's, and in use until removed

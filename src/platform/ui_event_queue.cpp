@@ -7,6 +7,7 @@
 #include "platform/draw_port.h"
 #include "platform/key_codes.h"
 #include "platform/text_encodings.h"
+#include "platform/ui_banner.h"
 #include "platform/ui_drag.h"
 #include "platform/ui_event_targets.h"
 #include "platform/ui_events.h"
@@ -115,7 +116,9 @@ void ActivateApplication(bool active) {
 // Takes input that isn't for the queue out of it.
 void ServeHostInput() {
   for (size_t i = 0; const HostInput* input = HostPeekInput(i);) {
-    if (TypeOf(*input).eventClass) {
+    const bool isForNotice =
+        input->kind == HostInputKind::kButtonDown && UiPressNotice(input->where);
+    if (TypeOf(*input).eventClass && !isForNotice) {
       ++i;
       continue;
     }

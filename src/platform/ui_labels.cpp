@@ -30,11 +30,14 @@ void DrawLayout(CGrafPtr port, const TextLayout& layout, LayoutPoint origin) {
 }  // namespace
 
 std::u16string UnicodeOf(ConstStr255Param text) {
-  std::u16string result;
-  if (text)
-    TextToUnicode({reinterpret_cast<const char*>(text + 1), text[0]}, CFStringGetSystemEncoding(),
-                  result);
-  return result;
+  return text ? UnicodeOf(std::string_view(reinterpret_cast<const char*>(text + 1), text[0]))
+              : std::u16string();
+}
+
+std::u16string UnicodeOf(std::string_view bytes) {
+  std::u16string text;
+  TextToUnicode(bytes, CFStringGetSystemEncoding(), text);
+  return text;
 }
 
 std::string BytesOf(std::u16string_view text) {

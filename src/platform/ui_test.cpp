@@ -109,8 +109,8 @@ bool Feed() {
   if (now - gScript.lastStep < next.delay) return false;
   // A held button may keep the program drawing: arrows of scroll bars repeat.
   const bool isHeld = HostNow().buttons && now - gScript.lastStep >= next.delay + kHeldTicks;
-  const bool atRest = (isHeld || now - HostLastDrawing() >= kSettleTicks) &&
-                      !(gScript.busy && gScript.busy());
+  const bool atRest =
+      (isHeld || now - HostLastDrawing() >= kSettleTicks) && !(gScript.busy && gScript.busy());
   if (now - gScript.lastStep > next.limit) {
     Fail("\"" + next.name + "\" found no rest or nothing to act on");
     return false;
@@ -594,7 +594,10 @@ bool UiRun(std::string_view script) {
 }
 
 std::string UiFinish() {
-  while (!gScript.steps.empty()) HostTrackStep(1000, true);
+  while (!gScript.steps.empty()) {
+    HostWaitForChange(1000000);
+    while (HostPeekInput()) HostTakeInput();
+  }
   return gScript.failure;
 }
 

@@ -76,6 +76,8 @@ void UiScreenChanged(const Rect& from, const Rect& to);
 // Files or text from another program, dropped where the mouse is.
 void UiReceiveHostDrop(const HostInput& drop);
 void UiForgetDragHandlers(WindowRef window);
+void UiForgetDialog(WindowObject& window);
+void UiForgetHelp(WindowRef window);
 
 // What ui_controls does for windows; null until the first control is made.
 struct WindowControls {
@@ -86,7 +88,7 @@ struct WindowControls {
   void (*activate)(WindowRef window, bool active);
   EventTargetRef (*focus)(WindowRef window);  // null: no control has the focus
   EventTargetRef (*target)(ControlRef control);
-  void (*drawOne)(ControlRef control);  // when no handler of its draw event did
+  void (*drawOne)(ControlRef control);        // when no handler of its draw event did
   std::string (*describe)(WindowRef window);  // lines of UiTree
 };
 extern const WindowControls* gWindowControls;

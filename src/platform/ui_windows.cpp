@@ -395,6 +395,8 @@ void DisposeWindow(WindowRef window) {
   if (gWindowControls) gWindowControls->disposeAll(window);
   ForgetEventsOf(window);
   UiForgetDragHandlers(window);
+  UiForgetHelp(window);
+  UiForgetDialog(*window);
   for (WindowObject* other : gList.windows)
     if (other->sheetParent == window) other->sheetParent = nullptr;
   std::erase(gList.windows, window);

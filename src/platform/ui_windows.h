@@ -82,19 +82,15 @@ Boolean IsValidWindowPtr(WindowRef window);
 
 void ShowWindow(WindowRef window);
 void HideWindow(WindowRef window);
-void ShowHide(WindowRef window, Boolean show);
 Boolean IsWindowVisible(WindowRef window);
 
 // To the front of its group, and activates it. Floating, tool bar, help and overlay windows never
 // become the active window.
 void SelectWindow(WindowRef window);
-void BringToFront(WindowRef window);
 void SendBehind(WindowRef window, WindowRef behind);
-WindowRef ActiveNonFloatingWindow();
 Boolean IsWindowActive(WindowRef window);
 Boolean IsWindowHilited(WindowRef window);
 void HiliteWindow(WindowRef window, Boolean hilite);
-OSStatus ActivateWindow(WindowRef window, Boolean activate);
 
 // 0 none, 1 independent, 2 all.
 OSStatus SetWindowActivationScope(WindowRef window, uint32_t scope);
@@ -111,7 +107,6 @@ OSStatus GetSheetWindowParent(WindowRef sheet, WindowRef* parent);
 
 // Front to back, invisible windows included.
 WindowRef FrontWindow();  // the first visible one
-WindowRef FrontNonFloatingWindow();
 WindowRef GetWindowList();
 WindowRef GetNextWindow(WindowRef window);
 
