@@ -39,7 +39,7 @@ VIndexedList::VIndexedList(const VIndexedList& other)
     SetAt(place.object, place.index);
 }
 
-VIndexedList::~VIndexedList() { Clear(true); }
+VIndexedList::~VIndexedList() { RemoveAll(true); }
 
 int32_t VIndexedList::GetCapacity() const { return fTopShift == 24 ? kMaxIndex : 256 << fTopShift; }
 
@@ -82,7 +82,7 @@ void VIndexedList::Remove(int32_t index, bool keep) {
   if (!keep) delete object;
 }
 
-void VIndexedList::Clear(bool keep) {
+void VIndexedList::RemoveAll(bool keep) {
   while (fRoot) Remove(FindFirst().index, keep);
 }
 
@@ -90,7 +90,7 @@ std::vector<VIndexedList::Place> VIndexedList::TakeAll() {
   std::vector<Place> all;
   for (Place place = FindFirst(); place.object; place = FindNext(place.index + 1))
     all.push_back(place);
-  Clear(true);
+  RemoveAll(true);
   return all;
 }
 

@@ -27,7 +27,7 @@ class VIndexedList : public VValueMultiple {
 
   // Unless they are kept, these delete the objects, each when it has left the list.
   void Remove(int32_t index, bool keep);
-  void Clear(bool keep);
+  void RemoveAll(bool keep);
   // What stands behind the range moves down by n.
   void RemoveRange(int32_t at, int32_t n, bool keep);
   // What stands at the index and behind it moves up by n.
