@@ -180,6 +180,7 @@ ControlRef NavDialogObject::MakePopup(const Rect& bounds, MenuRef menu, uint32_t
 
 void NavDialogObject::OpenFolder(const FSRef& folder) {
   fFolder = folder;
+  fTyped.clear();
   fPlaces = NavPlacesAround(folder);
   DeleteMenuItems(fPlacesMenu, 1, CountMenuItems(fPlacesMenu));
   for (const NavPlace& place : fPlaces) AppendItem(fPlacesMenu, place.name);

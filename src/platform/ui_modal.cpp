@@ -1,5 +1,7 @@
 #include "platform/ui_modal.h"
 
+#include <vector>
+
 #include "platform/clock.h"
 #include "platform/sound.h"
 #include "platform/ui_events.h"
@@ -38,6 +40,7 @@ bool FollowFrame(WindowRef window, const EventRecord& record) {
 
 void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
                 const std::function<void(EventRecord& record)>& others) {
+  std::vector<EventRef> postponed;
   while (!isDone()) {
     EventRef event;
     EventRecord record;
@@ -47,6 +50,10 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
       if (others) others(record);
       continue;
     }
+    if (GetEventClass(event) == kAppleEvents) {
+      postponed.push_back(event);
+      continue;
+    }
     const bool isElsewhere = IsPressElsewhere(event, window);
     const bool isLeft = !isElsewhere &&
                         SendEventToEventTarget(event, GetEventDispatcherTarget()) != 0 &&
@@ -54,6 +61,10 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
     ReleaseEvent(event);
     if (isElsewhere) SysBeep(1);
     if (isLeft && !FollowFrame(window, record) && others) others(record);
+  }
+  for (const EventRef event : postponed) {
+    PostEvent(event);
+    ReleaseEvent(event);
   }
 }
 

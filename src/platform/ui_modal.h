@@ -8,7 +8,8 @@
 namespace zv {
 
 // Serves the window until `isDone`; the user can also move it and change its size. Presses outside
-// beep. `others` gets what no handler took, and null events while nothing happens.
+// beep, requests to quit or to open documents wait until the end. `others` gets what no handler
+// took, and null events while nothing happens.
 void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
                 const std::function<void(EventRecord& record)>& others = {});
 
