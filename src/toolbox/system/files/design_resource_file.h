@@ -19,6 +19,7 @@ class VDesignResFile final : public VResourceFile {
   bool RemoveResourceHandle(Handle resource) override;
   bool RemoveAll(ResType type) override;
   Handle GetResource(ResType type, int16_t id, bool* heldByOther = nullptr) override;
+  Handle GetResourceByPName(ResType type, PView name, bool* heldByOther = nullptr) override;
   Handle GetResourceByNameOrNumber(ResType type, const VString& name,
                                    bool* heldByOther = nullptr) override;  // names only
   Handle GetIndResource(ResType type, int16_t index, bool* heldByOther = nullptr) override;
@@ -49,6 +50,7 @@ class VDesignResFile final : public VResourceFile {
  private:
   static constexpr int16_t kNone = -1;
 
+  void DoneReading(Handle resource) override;
   bool IsEdited(Handle resource) const;
 
   int16_t fFile;

@@ -1,16 +1,18 @@
 // What a file dialog shall offer, and what the user did in it beside choosing a file.
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "platform/ui_types.h"
+#include "toolbox/core/array_kinds.h"
 #include "toolbox/system/files/file_filter.h"
 
 namespace zv {
 
-class VArrayLong;
-class VArrayString;
+class ByteReader;
 class VFolder;
 class VResourceFile;
 
@@ -81,9 +83,11 @@ class VFileDialogFilter : public VObject {
   OSType TypeOfExtension(OSType extension);
   void AddPictureFileTypes(VFileFilter& filter);
 
-  // What both dialog resources begin with.
-  struct Header;
-  void ReadHeader(VResourceFile& file, const Header& header);
+  // A dialog resource: its header and, for each filter, the description and what `readTypes` takes.
+  // The answer are the switches that not all dialogs have; none: there is no such resource.
+  using ReadTypes = std::function<void(ByteReader& reader, VFileFilter& filter)>;
+  std::optional<uint8_t> ReadResource(VResourceFile& file, ResType type, int16_t id,
+                                      const ReadTypes& readTypes);
 
  private:
   int16_t fHorizontal = -1, fVertical = -1;

@@ -82,6 +82,7 @@ class VFile final : public VPath, public StreamFile {
  private:
   VFile_Mac& Item() const override { return fItem; }
   void ReadMissingKind();
+  void FlushStream();
   int32_t CopyFork(VFile& destination, bool resourceFork);
 
   FileKind fKind;

@@ -29,6 +29,7 @@ class VFile_Mac final : public VFileObject_Mac {
   int32_t Read(void* bytes, int32_t& count);  // the count comes back as what was there
   int32_t Write(const void* bytes, int32_t count);
   int32_t SetForkPosition(int64_t position);
+  int64_t GetForkPosition() const;  // 0 without an open fork
   int32_t SetForkSize(int64_t size);
   // Of the open fork, else of those chosen; -1: not known.
   int64_t GetForkSize(ForkChoice forks) const;

@@ -22,7 +22,7 @@ class VFileObject_Mac {
   int32_t SetFromPath(std::u16string_view path);
   // kFileNotFound also when only the item is missing, which then can be made.
   int32_t SetFromFolderAndName(const VFolder& folder, const VString& name);
-  int32_t SetFromFSSpec(const FSSpec& spec);
+  void SetFromFSSpec(const FSSpec& spec);
   void SetFromFSRef(const FSRef& ref);
 
   // Looks at the disk.
@@ -51,9 +51,6 @@ class VFileObject_Mac {
  protected:
   VFileObject_Mac() = default;
   ~VFileObject_Mac() = default;
-
-  bool CanBeMade() const { return fKnown == kPlace; }
-  void SetMade(const FSRef& ref) { SetFromFSRef(ref); }
 
   enum Known : uint8_t { kNothing, kPlace, kItem };
   Known fKnown = kNothing;

@@ -6,6 +6,7 @@
 
 #include <vector>
 
+#include "platform/file_types.h"
 #include "toolbox/core/string.h"
 
 namespace zv {
@@ -38,6 +39,8 @@ class FileTypes {
   // Text files are told apart by the extensions of their names, when one is given.
   OSType TypeOfPlatformType(OSType platformType, bool stationery = false,
                             const VString* fileName = nullptr) const;
+  // Files that were unpacked or downloaded have no platform type: they go by their extension.
+  OSType TypeOfFile(const FInfo& info, const VString& name) const;
 
  private:
   struct Entry {

@@ -2,13 +2,11 @@
 
 #include <memory>
 
+#include "toolbox/core/array_kinds.h"
 #include "toolbox/system/files/file_object.h"
 #include "toolbox/system/files/path.h"
 
 namespace zv {
-
-class VArrayLong;
-class VArrayString;
 
 enum EntryKind : int32_t { kAllEntries = 0, kFilesOnly = 1, kFoldersOnly = 2 };
 

@@ -39,6 +39,7 @@ class VMacResFile final : public VResourceFile {
   bool RemoveResourceHandle(Handle resource) override;
   bool RemoveAll(ResType type) override;
   Handle GetResource(ResType type, int16_t id, bool* heldByOther = nullptr) override;
+  Handle GetResourceByPName(ResType type, PView name, bool* heldByOther = nullptr) override;
   Handle GetResourceByNameOrNumber(ResType type, const VString& name,
                                    bool* heldByOther = nullptr) override;
   Handle GetIndResource(ResType type, int16_t index, bool* heldByOther = nullptr) override;
@@ -68,6 +69,8 @@ class VMacResFile final : public VResourceFile {
 
  private:
   static constexpr int16_t kNone = -1;
+
+  void DoneReading(Handle) override {}  // it stays loaded
 
   void Close();
   Handle Find(ResType type, int16_t id) const;

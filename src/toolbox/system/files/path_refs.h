@@ -1,6 +1,9 @@
 // Between path texts and the platform's references to items. Outputs are empty after a failure.
 #pragma once
 
+#include <string>
+#include <string_view>
+
 #include "platform/process.h"
 #include "toolbox/core/string.h"
 
@@ -20,6 +23,12 @@ OSErr FSSpecToPath(const FSSpec& spec, VString& path);  // the same with the pla
 // Slash paths.
 bool FSRefToPosixPath(const FSRef& ref, VString& path);
 bool FSSpecToPosixPath(const FSSpec& spec, VString& path);
+// In place, of an item whose folder exists.
+bool HFSToPosixPath(VString& path);
+
+// Specifications hold names in Mac Roman. False: the name can't be written so.
+std::u16string GetNameOfSpec(const FSSpec& spec);
+bool SetNameOfSpec(std::u16string_view name, FSSpec& spec);
 
 // kErrNoSuchProcess: none is running.
 OSErr FindProcessBySignature(OSType signature, ProcessSerialNumber* process);

@@ -3,17 +3,15 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 
 #include "platform/resources.h"
+#include "toolbox/core/array_kinds.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/memory.h"
 #include "toolbox/core/string.h"
 
 namespace zv {
-
-class VArrayLong;
-class VArrayString;
-class VArrayWord;
 
 constexpr int16_t kNewResourceID = -1;
 constexpr OSErr kNoResourceFile = 401;
@@ -28,6 +26,7 @@ class VResourceFile : public VObject, public ResourceSource {
                               int32_t length) = 0;
   int16_t AddResourceFromHandle(OwnedHandle data, ResType type, int16_t id, PView name);
 
+  // Its handle is gone afterwards.
   virtual bool RemoveResource(ResType type, int16_t id) = 0;
   virtual bool RemoveResourceHandle(Handle resource) = 0;
   bool RemoveResourceByName(ResType type, const VString& name);
@@ -35,7 +34,7 @@ class VResourceFile : public VObject, public ResourceSource {
 
   // `heldByOther`: see ResourceSource.
   Handle GetResource(ResType type, int16_t id, bool* heldByOther = nullptr) override = 0;
-  Handle GetResourceByPName(ResType type, PView name, bool* heldByOther = nullptr);
+  virtual Handle GetResourceByPName(ResType type, PView name, bool* heldByOther = nullptr) = 0;
   // A name that is just a decimal number is that number.
   virtual Handle GetResourceByNameOrNumber(ResType type, const VString& name,
                                            bool* heldByOther = nullptr) = 0;
@@ -90,6 +89,10 @@ class VResourceFile : public VObject, public ResourceSource {
   void LoadStringList(int16_t id, VArrayString& list);
   std::unique_ptr<VArrayString> GetStringList(int16_t id);
   std::unique_ptr<VArrayString> GetStringListByName(const VString& name);
+
+ protected:
+  // A handle that was only looked at. Whoever else holds it goes on using it.
+  virtual void DoneReading(Handle resource) = 0;
 
  private:
   int32_t fOwnerValue = 0;
