@@ -19,7 +19,8 @@
 namespace zv {
 namespace {
 
-constexpr int kTextInset = 3;  // of an edit text in its frame
+constexpr int kTextInset = 3;            // of an edit text in its frame
+constexpr int kAround = kTextInset + 4;  // an item with frame and ring
 constexpr int16_t kDialogBrush = 1;
 
 std::array<std::string, 4> gParameters;
@@ -61,8 +62,15 @@ void StartEditing(DialogObject& dialog, DialogItem& item, std::string_view text)
   TESetText(text.data(), static_cast<int32_t>(text.size()), item.text->te);
 }
 
+void Erase(const DialogItem& item) {
+  const NormalDrawing normal;
+  const Rect area = Outset(item.bounds, kAround);
+  SetThemeBackground(kDialogBrush, 32, true);
+  EraseRect(&area);
+}
+
 void Invalidate(const DialogObject& dialog, const DialogItem& item) {
-  const Rect area = Outset(item.bounds, kTextInset + 4);
+  const Rect area = Outset(item.bounds, kAround);
   InvalWindowRect(dialog.window, &area);
 }
 
@@ -82,6 +90,7 @@ void DrawItemText(const DialogItem& item) {
 }
 
 void DrawEditText(const DialogObject& dialog, const DialogItem& item, bool focused) {
+  Erase(item);  // with the ring that it may have had
   const Rect frame = Outset(item.bounds, kTextInset);
   const NormalDrawing normal;
   EraseRect(&frame);
@@ -261,7 +270,7 @@ void UpdateDialog(DialogRef dialog, RgnHandle local) {
   if (!LowIsLive(dialog) || !UiIsWindow(dialog->window)) return;
   const InPortOf port(*dialog->window);
   for (int16_t number = 1; number <= CountDITL(dialog); ++number) {
-    const Rect area = Outset(dialog->Item(number)->bounds, kTextInset + 4);
+    const Rect area = Outset(dialog->Item(number)->bounds, kAround);
     if (!local || RectInRgn(&area, local)) DrawItem(*dialog, number);
   }
   if (local)
@@ -336,8 +345,7 @@ void HideDialogItem(DialogRef dialog, int16_t number) {
   if (item->control) HideControl(item->control);
   if (dialog->focus == number) UiFocusDialogItem(*dialog, 0);
   const InPortOf port(*dialog->window);
-  const Rect area = Outset(item->bounds, kTextInset + 3);
-  EraseRect(&area);
+  Erase(*item);
   Invalidate(*dialog, *item);
 }
 

@@ -216,7 +216,6 @@ void FollowState(HostInput& input) {
   HostState& state = gHost.state;
   switch (input.kind) {
     case HostInputKind::kMouseMoved:
-    case HostInputKind::kWheel:
     case HostInputKind::kDroppedFiles:
     case HostInputKind::kDroppedText: state.mouse = input.where; break;
     case HostInputKind::kButtonDown:
