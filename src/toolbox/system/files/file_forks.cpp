@@ -49,8 +49,9 @@ int32_t StoreAlias(const FSRef& file, OwnedHandle alias) {
   return resources.Update();
 }
 
-OSErr MarkAsAlias(const FSRef& file) {
-  const FileKind kind = AliasKindFor(file);
+OSErr MarkAsAlias(const FSRef& file, const VPath& target) {
+  FSRef item;
+  const FileKind kind = target.GetFSRef(item) ? AliasKindFor(item) : FileKind{};
   FSCatalogInfo info;
   const OSErr error = FSGetCatalogInfo(file, kCatFinderInfo, &info);
   if (error) return error;
@@ -171,7 +172,7 @@ int32_t VFile_Mac::MakeAliasTo(const VPath& target, const FileKind& kind) {
   if (!error) error = Create(kind);
   if (error) return error;
   error = StoreAlias(fRef, std::move(alias));
-  if (!error) error = Map(MarkAsAlias(fRef));
+  if (!error) error = Map(MarkAsAlias(fRef, target));
   if (error) Delete();
   return error;
 }

@@ -64,8 +64,11 @@ void VResourceFile::AppendStringList(int16_t id, VArrayString& list) {
   const Handle resource = GetResource(kStringList, id);
   if (!resource) return;
   ByteReader reader = ReaderOf(resource);
-  for (int count = reader.U16(); count > 0 && reader.Left() > 0; --count)
-    list.AppendObject(std::make_unique<VStr<255>>(PView(reader.PString()), GetTextCharSet()));
+  for (int count = reader.U16(); count > 0; --count) {
+    const std::string_view text = reader.PString();
+    if (!reader.Ok()) break;
+    list.AppendObject(std::make_unique<VStr<255>>(PView(text), GetTextCharSet()));
+  }
   DoneReading(resource);
 }
 
