@@ -192,14 +192,17 @@ OSErr FSReadFork(int16_t number, int64_t count, void* buffer, int64_t* read) {
   OpenFork* fork = FindFork(number);
   if (!fork) return kErrBadFileNumber;
   if (count < 0) return kErrParameter;
-  Extent extent;
-  if (const OSErr error = Locate(*fork, false, &extent)) return error;
+  int64_t start = 0, there = count;
+  if (fork->isResource) {  // a data fork ends with its file
+    Extent extent;
+    if (const OSErr error = Locate(*fork, false, &extent)) return error;
+    start = extent.start;
+    there = std::clamp<int64_t>(extent.size - fork->mark, 0, count);
+  }
 
   errno = 0;
-  const int64_t there = std::clamp<int64_t>(extent.size - fork->mark, 0, count);
   *read = TransferAll(there, [&](int64_t done, int64_t left) {
-    return pread(fork->file, static_cast<char*>(buffer) + done, left,
-                 extent.start + fork->mark + done);
+    return pread(fork->file, static_cast<char*>(buffer) + done, left, start + fork->mark + done);
   });
   fork->mark += *read;
   if (*read < there && errno) return ErrorOfErrno(errno);

@@ -36,6 +36,7 @@ struct OpenFile {
   bool mapChanged = false;
   uint16_t attributes = 0;
   std::list<OpenResource> resources;
+  std::unordered_map<uint64_t, OpenResource*> byID;  // made when empty; see FindByID
 };
 
 constexpr int16_t kFirstFreeID = 128;
@@ -148,10 +149,21 @@ OpenResource* FindResource(Scope scope, const Test& test) {
   return nullptr;
 }
 
+uint64_t KeyOf(ResType type, int16_t id) { return uint64_t{type} << 16 | uint16_t(id); }
+
+// Of twins the first.
+OpenResource* FindByID(OpenFile& file, ResType type, int16_t id) {
+  if (file.byID.empty())
+    for (OpenResource& resource : file.resources)
+      file.byID.try_emplace(KeyOf(resource.type, resource.id), &resource);
+  const auto found = file.byID.find(KeyOf(type, id));
+  return found == file.byID.end() ? nullptr : found->second;
+}
+
 Handle ByID(Scope scope, ResType type, int16_t id) {
-  return Load(FindResource(scope, [&](const OpenResource& resource) {
-    return resource.type == type && resource.id == id;
-  }));
+  for (OpenFile* file : FilesInScope(scope))
+    if (OpenResource* resource = FindByID(*file, type, id)) return Load(resource);
+  return Load(nullptr);
 }
 
 Handle ByName(Scope scope, ResType type, ConstStr255Param name) {
@@ -424,6 +436,7 @@ void SetResInfo(Handle handle, int16_t id, ConstStr255Param name) {
     return;
   }
   resource->id = id;
+  resource->file->byID.clear();
   if (name && name[0] > 0) resource->name = Text(name);
   resource->file->mapChanged = true;
 }
@@ -458,6 +471,7 @@ void AddResource(Handle data, ResType type, int16_t id, ConstStr255Param name) {
     static_cast<Resource&>(resource) = {type, id, 0, Text(name), {}};
     resource.file = file;
     resource.changed = resource.isNew = true;
+    if (!file->byID.empty()) file->byID.try_emplace(KeyOf(type, id), &resource);
     Attach(resource, data);
     file->mapChanged = true;
     gError = 0;
@@ -472,6 +486,7 @@ void RemoveResource(Handle handle) {
   }
   OpenFile& file = *resource->file;
   MakePlain(*resource);
+  file.byID.clear();
   file.resources.remove_if([&](const OpenResource& other) { return &other == resource; });
   file.mapChanged = true;
   gError = 0;

@@ -21,6 +21,7 @@ class Navigation : public UiTest {
  protected:
   void SetUp() override {
     UiTest::SetUp();
+    fs::remove_all(TestHomeFolder() + "/.config");  // may name another documents folder
     fs::create_directories(fFolder + "/Letters");
     for (const char* name : {"a.txt", "b.txt", "c.csv", "Letters/d.txt", ".hidden"})
       std::ofstream(fFolder + "/" + name) << "text";
@@ -28,7 +29,6 @@ class Navigation : public UiTest {
   void TearDown() override {
     NavDialogDispose(fDialog);
     fs::remove_all(fFolder);
-    fs::remove_all(TestHomeFolder() + "/.config");
     UiTest::TearDown();
   }
 
