@@ -18,6 +18,7 @@ namespace zv {
 class VFileStream;
 class VString;
 struct TwoByteCollation;
+struct VariableRef;
 
 // A file with resources: one of the platform's, or the structure of a database.
 class ResourceSource {
@@ -117,10 +118,16 @@ struct Settings {
 };
 inline Settings gSettings;
 
-// An encoded name refers to a variable of the running process by tag and offset: what to add to the
-// offset.
-using VariableBaseOfTag = int32_t (*)(uint8_t tag);
-inline constinit VariableBaseOfTag gVariableBase = [](uint8_t) { return 0; };
+// Where the variables of compiled code lie: those of the running process, and those of all of them.
+// References to one hold a tag and an offset in place of a name, see typed_value.h.
+struct CompiledVariables {
+  bool (*AreUsed)() = [] { return false; };  // whether the database runs compiled
+  int32_t (*BaseOfTag)(uint8_t tag) = [](uint8_t) { return 0; };  // to be added to the offset
+  bool (*HaveOffset)(uint8_t tag, int32_t offset) = [](uint8_t, int32_t) { return false; };
+  // A reference that holds an address receives the offset and its tag.
+  void (*MakeRelative)(VariableRef&) = [](VariableRef&) {};
+};
+inline constinit CompiledVariables gCompiledVariables;
 
 // Objects of the toolbox, made at start-up in this order and destroyed in the reverse one.
 enum StartStep {

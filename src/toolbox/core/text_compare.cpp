@@ -279,7 +279,7 @@ std::optional<int32_t> NumberOfKey(std::string_view key) {
   if (key.size() != 5 || ByteAt(key, 0) > 7) return std::nullopt;
   ByteReader reader(key);
   const uint8_t tag = reader.U8();
-  return reader.S32() + gVariableBase(tag);
+  return reader.S32() + gCompiledVariables.BaseOfTag(tag);
 }
 
 }  // namespace

@@ -89,7 +89,7 @@ TEST(TextCompareTest, TextsInHandlesStayWithinThem) {
 }
 
 TEST(TextCompareTest, EncodedNamesCompareAsNumbers) {
-  gVariableBase = [](uint8_t tag) { return tag == 1 ? 1000 : 0; };
+  gCompiledVariables.BaseOfTag = [](uint8_t tag) { return tag == 1 ? 1000 : 0; };
   const std::string small("\0\0\0\0\x07", 5), large("\0\0\0\1\0", 5), based("\1\0\0\0\0", 5);
   EXPECT_EQ(CompareKeyStringsNumeric(small, large), kFirstTextBefore);
   EXPECT_EQ(CompareKeyStringsNumeric(based, large), kFirstTextAfter);
