@@ -367,9 +367,13 @@ void TXNAdjustCursor(TXNObject object, RgnHandle region) {
   if (!port) return;
   Point mouse;
   GetGlobalMouse(&mouse);
+  const Point local = LocalPoint(port, mouse);
   const Rect area = object->TextArea();
   if (region) RectRgn(region, &area);
-  if (PtInRect(LocalPoint(port, mouse), &area)) SetCursor(*GetCursor(kCursorIBeam));
+  if (PtInRect(local, &area))
+    SetCursor(*GetCursor(kCursorIBeam));
+  else if (PtInRect(local, &object->settings.view))
+    InitCursor();
 }
 
 void TXNIdle(TXNObject object) { object->Blink(); }

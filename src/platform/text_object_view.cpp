@@ -45,6 +45,11 @@ TextObject::TextObject(WindowRef window, const Rect& frame, uint32_t options)
   settings.view = frame;
   settings.destination = {frame.top, frame.left, frame.bottom, frame.right};
   settings.noWrap = IsSingleLine();
+  if (!window) return;
+  if (options & kTXNVerticalScrollBar) fVerticalBar.emplace(window, FollowScrollBar, this);
+  if (options & kTXNHorizontalScrollBar) fHorizontalBar.emplace(window, FollowScrollBar, this);
+  settings.destination.right = TextArea().right;
+  Refresh();
 }
 
 TextObject::~TextObject() {
@@ -84,6 +89,7 @@ LayoutPoint TextObject::Origin() const {
 void TextObject::Refresh(bool draw) {
   fLaidOut = false;
   if (!fWindow) return;
+  PlaceScrollBars();
   KeepScrollInside();
   if (draw) Draw(WindowPort());
 }
@@ -172,6 +178,8 @@ void TextObject::MoveByPage(bool down, bool extend) {
 }
 
 void TextObject::FollowMouse(Point local, bool extend) {
+  if (fVerticalBar && fVerticalBar->Track(local)) return;
+  if (fHorizontalBar && fHorizontalBar->Track(local)) return;
   if (!settings.selectable) return;
   CGrafPtr before;
   GetPort(&before);
@@ -192,6 +200,8 @@ bool TextObject::ContinueAt(Point mouse) {
 void TextObject::SetVisible(bool visible) {
   if (fVisible == visible) return;
   fVisible = visible;
+  if (fVerticalBar) fVerticalBar->Show(visible);
+  if (fHorizontalBar) fHorizontalBar->Show(visible);
   const CGrafPtr port = WindowPort();
   if (visible) return Draw(port);
   if (const EditPort drawing(port, settings.view, kSrcOr); drawing) Erase(settings.view);
@@ -203,6 +213,11 @@ CGrafPtr TextObject::WindowPort() const {
 
 void TextObject::Draw(CGrafPtr port) {
   if (!port || !fVisible) return;
+  if (port == WindowPort()) {
+    const EditPort drawing(port, settings.view, kSrcOr);
+    if (fVerticalBar) fVerticalBar->Draw();
+    if (fHorizontalBar) fHorizontalBar->Draw();
+  }
   const Rect area = TextArea();
   const EditPort drawing(port, area, kSrcOr);
   Erase(area);
@@ -238,6 +253,31 @@ TXNLongRect TextObject::Extent() const {
   return {origin.v, origin.h + left, origin.v + layout.Height(), origin.h + right};
 }
 
+Rect TextObject::TextArea() const {
+  Rect area = settings.view;
+  if (fVerticalBar) area.right -= TextScrollBar::Width();
+  if (fHorizontalBar) area.bottom -= TextScrollBar::Width();
+  return area;
+}
+
+void TextObject::PlaceScrollBars() {
+  const Rect &view = settings.view, area = TextArea();
+  if (fVerticalBar) fVerticalBar->PlaceIn({view.top, area.right, area.bottom, view.right});
+  if (fHorizontalBar) fHorizontalBar->PlaceIn({area.bottom, view.left, view.bottom, area.right});
+}
+
+void TextObject::FollowScrollBar(ControlRef control, int16_t part) {
+  auto& object = *reinterpret_cast<TextObject*>(GetControlReference(control));
+  const bool vertical = object.fVerticalBar && object.fVerticalBar->Is(control);
+  const Rect area = object.TextArea();
+  const int32_t line = object.Layout().Lines()[0].Height();
+  const int32_t shown = vertical ? area.bottom - area.top : area.right - area.left;
+  const int32_t way = part == kThumbPart ? GetControl32BitValue(control) -
+                                               (vertical ? object.fScrollV : object.fScrollH)
+                                         : ScrollStepOf(part, line, std::max(line, shown - line));
+  object.ScrollBy(vertical ? 0 : way, vertical ? way : 0);
+}
+
 void TextObject::ScrollBy(int32_t dh, int32_t dv) {
   const int32_t hBefore = fScrollH, vBefore = fScrollV;
   fScrollH += dh;
@@ -249,10 +289,14 @@ void TextObject::ScrollBy(int32_t dh, int32_t dv) {
 void TextObject::KeepScrollInside() {
   const Rect area = TextArea();
   const TXNLongRect text = Extent();
-  const int32_t left = text.left + fScrollH, right = text.right + fScrollH;
-  const int32_t top = text.top + fScrollV, bottom = text.bottom + fScrollV;
-  fScrollH = std::clamp(fScrollH, std::min(0, left - area.left), std::max(0, right - area.right));
-  fScrollV = std::clamp(fScrollV, std::min(0, top - area.top), std::max(0, bottom - area.bottom));
+  const int32_t left = std::min(0, text.left + fScrollH - area.left);
+  const int32_t right = std::max(0, text.right + fScrollH - area.right);
+  const int32_t top = std::min(0, text.top + fScrollV - area.top);
+  const int32_t bottom = std::max(0, text.bottom + fScrollV - area.bottom);
+  fScrollH = std::clamp(fScrollH, left, right);
+  fScrollV = std::clamp(fScrollV, top, bottom);
+  if (fVerticalBar) fVerticalBar->Set(fScrollV, top, bottom, area.bottom - area.top);
+  if (fHorizontalBar) fHorizontalBar->Set(fScrollH, left, right, area.right - area.left);
 }
 
 void TextObject::ShowOffset(int32_t offset) {

@@ -9,6 +9,7 @@
 #include "platform/text_content.h"
 #include "platform/text_editing.h"
 #include "platform/text_object.h"
+#include "platform/text_scroll_bar.h"
 
 namespace zv {
 
@@ -66,14 +67,14 @@ class TextObject final : public TextSource, public EditView {
   void Select(int32_t start, int32_t end);
   void Move(CaretMove move, bool extend);
   void MoveByPage(bool down, bool extend);
-  void FollowMouse(Point local, bool extend);
+  void FollowMouse(Point local, bool extend);  // in the text or a scroll bar
 
   bool IsVisible() const { return fVisible; }
   void SetVisible(bool visible);
   void Draw(CGrafPtr port);
   CGrafPtr WindowPort() const;  // null: no window, or it is gone
 
-  Rect TextArea() const { return settings.view; }
+  Rect TextArea() const;       // the view without scroll bars
   TXNLongRect Extent() const;  // of the text, in the window, as it is scrolled
   void ScrollBy(int32_t dh, int32_t dv);
   void ShowOffset(int32_t offset);
@@ -88,7 +89,9 @@ class TextObject final : public TextSource, public EditView {
  private:
   void Apply(int32_t start, int32_t end, const StyledText& with);
   void ShowEdit();
+  void PlaceScrollBars();
   void KeepScrollInside();
+  static void FollowScrollBar(ControlRef control, int16_t part);
   void Erase(const Rect& area) const;
   bool ShowsCaret() const { return fFocused && settings.selectable && !fCore.HasRange(); }
   void InvertCaret() const;
@@ -103,6 +106,7 @@ class TextObject final : public TextSource, public EditView {
   mutable TextLayout fLayout;
   mutable bool fLaidOut = false;
   int32_t fScrollH = 0, fScrollV = 0;
+  std::optional<TextScrollBar> fHorizontalBar, fVerticalBar;
 
   EditCore fCore;
   bool fVisible = true;

@@ -9,6 +9,7 @@
 #include "platform/draw_region.h"
 #include "platform/draw_test.h"
 #include "platform/memory.h"
+#include "platform/ui_controls.h"
 #include "platform/ui_events.h"
 #include "platform/ui_scrap.h"
 #include "platform/ui_test.h"
@@ -272,6 +273,28 @@ TEST_F(TextObjectInWindow, LongTextScrollsWithTheCaretAndNoFurther) {
   EXPECT_EQ(PlaceOf(0).h, 10);
   Set(u"short");
   EXPECT_EQ(PlaceOf(0).h, 10);
+}
+
+TEST_F(TextObjectInWindow, ScrollBarFollowsAndLeadsTheText) {
+  Make(fWindow, {10, 10, 110, 200}, kTXNVerticalScrollBar);
+  TXNLongRect destination;
+  TXNGetRectBounds(fText, nullptr, &destination, nullptr);
+  EXPECT_LT(destination.right, 200) << "lines wrap before the scroll bar";
+  Set(u"1\r2\r3\r4\r5\r6\r7\r8\r9\r10\r11\r12\r13\r14\r15\r16");
+  ControlRef bar;
+  ASSERT_EQ(FindControl({75, 190}, fWindow, &bar), kPageDownPart);
+
+  UiClick(fWindow, {75, 190});
+  Play();
+  const int scrolled = 10 - PlaceOf(0).v;
+  EXPECT_GT(scrolled, 50);
+  EXPECT_LT(scrolled, 100);
+  EXPECT_EQ(GetControl32BitValue(bar), scrolled);
+  TXNScroll(fText, 1000, 0);
+  EXPECT_EQ(GetControl32BitValue(bar), GetControl32BitMaximum(bar));
+  Set(u"short");
+  EXPECT_EQ(GetControl32BitMaximum(bar), 0);
+  EXPECT_EQ(PlaceOf(0).v, 10);
 }
 
 TEST_F(TextObjectInWindow, DrawsAtOnceInsideTheClip) {
