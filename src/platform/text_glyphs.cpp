@@ -291,8 +291,10 @@ int32_t GlyphFont::ShapeWithMarks(std::u16string_view text, ExtraWidth extra, in
            next < shaped->num_glyphs && shaped->log_clusters[next] == shaped->log_clusters[first];
            ++next) {
         const PangoGlyphInfo& info = shaped->glyphs[next];
-        if (glyphs && !(info.glyph & PANGO_GLYPH_UNKNOWN_FLAG) && info.glyph != PANGO_GLYPH_EMPTY)
-          glyphs->push_back({font, info.glyph, pen + PANGO_PIXELS(width + info.geometry.x_offset),
+        // The first glyph of every font stands for characters that it lacks.
+        const uint32_t index = info.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : info.glyph;
+        if (glyphs && info.glyph != PANGO_GLYPH_EMPTY)
+          glyphs->push_back({font, index, pen + PANGO_PIXELS(width + info.geometry.x_offset),
                              PANGO_PIXELS(info.geometry.y_offset)});
         width += info.geometry.width;
       }

@@ -10,6 +10,7 @@
 #include "platform/draw_port.h"
 #include "platform/text_encodings.h"
 #include "platform/text_glyphs.h"
+#include "platform/text_utils.h"
 
 namespace zv {
 namespace {
@@ -48,17 +49,7 @@ Breaks WordBreaks(std::u16string_view text) {
 // A recorded picture, and a procedure of the program, take 8-bit text with its state.
 void DrawAsCharacters(CGrafPtr port, std::u16string_view text, const TextStyle& style,
                       Fixed extraSpace) {
-  std::string bytes;
-  while (!text.empty()) {
-    std::string converted;
-    if (TextFromUnicode(text, CFStringGetSystemEncoding(), converted)) {
-      bytes += converted;
-      break;
-    }
-    bytes += converted;
-    text.remove_prefix(std::min(text.size(), converted.size() + 1));
-    bytes += '?';
-  }
+  const std::string bytes = BytesOf(text);
   const TextState before = port->text;
   port->text.font = style.font;
   port->text.size = style.size;

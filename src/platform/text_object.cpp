@@ -11,8 +11,8 @@
 #include "platform/draw_screen.h"
 #include "platform/memory.h"
 #include "platform/text_object_view.h"
+#include "platform/text_utils.h"
 #include "platform/ui_events.h"
-#include "platform/ui_labels.h"
 #include "platform/ui_scrap.h"
 #include "platform/ui_window_list.h"
 

@@ -95,6 +95,27 @@ void ChangeBytes(void* text, int32_t length, int16_t script, UniChar (*change)(U
 
 }  // namespace
 
+std::u16string UnicodeOf(ConstStr255Param text) {
+  return text ? UnicodeOf(TextOf(text)) : std::u16string();
+}
+
+std::u16string UnicodeOf(std::string_view bytes) {
+  std::u16string text;
+  TextToUnicode(bytes, CFStringGetSystemEncoding(), text);
+  return text;
+}
+
+std::string BytesOf(std::u16string_view text) {
+  std::string bytes;
+  if (TextFromUnicode(text, CFStringGetSystemEncoding(), bytes)) return bytes;
+  bytes.clear();
+  for (const char16_t& character : text) {
+    std::string one;
+    bytes += TextFromUnicode({&character, 1}, CFStringGetSystemEncoding(), one) ? one : "?";
+  }
+  return bytes;
+}
+
 int16_t CompareText(const void* a, const void* b, int32_t aLength, int32_t bLength) {
   return Compare(TextOf(a, aLength), TextOf(b, bLength), UCOL_TERTIARY);
 }

@@ -5,9 +5,16 @@
 //
 // Texts sort as the user's language wants: by letters first, then by accents, then by case.
 
+#include <string>
+#include <string_view>
+
 #include "platform/types.h"
 
 namespace zv {
+
+std::u16string UnicodeOf(ConstStr255Param text);  // null: empty
+std::u16string UnicodeOf(std::string_view bytes);
+std::string BytesOf(std::u16string_view text);  // a character without a code becomes "?"
 
 // -1, 0 or 1.
 int16_t CompareText(const void* a, const void* b, int32_t aLength, int32_t bLength);

@@ -29,28 +29,6 @@ void DrawLayout(CGrafPtr port, const TextLayout& layout, LayoutPoint origin) {
 
 }  // namespace
 
-std::u16string UnicodeOf(ConstStr255Param text) {
-  return text ? UnicodeOf(std::string_view(reinterpret_cast<const char*>(text + 1), text[0]))
-              : std::u16string();
-}
-
-std::u16string UnicodeOf(std::string_view bytes) {
-  std::u16string text;
-  TextToUnicode(bytes, CFStringGetSystemEncoding(), text);
-  return text;
-}
-
-std::string BytesOf(std::u16string_view text) {
-  std::string bytes;
-  if (TextFromUnicode(text, CFStringGetSystemEncoding(), bytes)) return bytes;
-  bytes.clear();
-  for (const char16_t& character : text) {
-    std::string one;
-    bytes += TextFromUnicode({&character, 1}, CFStringGetSystemEncoding(), one) ? one : "?";
-  }
-  return bytes;
-}
-
 void CopyToPString(std::u16string_view text, StringPtr out) {
   const std::string bytes = BytesOf(text);
   out[0] = static_cast<unsigned char>(std::min<size_t>(bytes.size(), 255));

@@ -5,13 +5,10 @@
 #include <string_view>
 
 #include "platform/text_layout.h"
+#include "platform/text_utils.h"
 
 namespace zv {
 
-std::u16string UnicodeOf(ConstStr255Param text);  // null: empty
-std::u16string UnicodeOf(std::string_view bytes);
-// In the system's encoding; a character without a code becomes "?".
-std::string BytesOf(std::u16string_view text);
 void CopyToPString(std::u16string_view text, StringPtr out);
 
 int LabelWidth(std::u16string_view text, const TextStyle& style);
