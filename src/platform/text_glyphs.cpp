@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <unordered_map>
 #include <utility>
@@ -130,6 +131,15 @@ void CharactersOfText(const uint8_t* text, int32_t length, FMFontFamily font, ch
   }
 }
 
+// The ink of a glyph as coverage of pixels. The pen stands at whole ones, so it never changes.
+struct GlyphImage {
+  Rect box{};  // from the pen
+  std::vector<uint8_t> bits;
+
+  int Width() const { return box.right - box.left; }
+  int Height() const { return box.bottom - box.top; }
+};
+
 struct GlyphFont::Host {
   PangoFontDescription* description = nullptr;
   Owned<PangoFontset> fonts;
@@ -137,6 +147,25 @@ struct GlyphFont::Host {
   std::unordered_map<cairo_scaled_font_t*, ScaledFont> bilevel;  // the same without smoothing
   std::array<Glyph, 256> frequent;
   std::unordered_map<char16_t, Glyph> others;
+
+  std::map<std::pair<cairo_scaled_font_t*, uint32_t>, GlyphImage> images;
+  size_t sizeOfImages = 0;
+
+  const GlyphImage& ImageOf(cairo_scaled_font_t* font, uint32_t index) {
+    const auto [entry, isNew] = images.try_emplace({font, index});
+    if (isNew) {
+      entry->second = MakeImage(font, index);
+      sizeOfImages += entry->second.bits.size();
+    }
+    return entry->second;
+  }
+
+  void ForgetImagesWhenMany() {
+    constexpr size_t kMost = 4 << 20;
+    if (sizeOfImages < kMost) return;
+    images.clear();
+    sizeOfImages = 0;
+  }
 
   cairo_scaled_font_t* BilevelOf(cairo_scaled_font_t* smooth) {
     ScaledFont& font = bilevel[smooth];
@@ -155,6 +184,8 @@ struct GlyphFont::Host {
   }
 
   ~Host() { pango_font_description_free(description); }
+
+  static GlyphImage MakeImage(cairo_scaled_font_t* font, uint32_t index);
 
   PangoFont* FontFor(gunichar c) {
     Owned<PangoFont> font(pango_fontset_get_font(fonts.get(), c));
@@ -355,33 +386,80 @@ bool gSmoothText = true;
 
 bool SetTextSmoothing(bool smooth) { return std::exchange(gSmoothText, smooth); }
 
-Rect GlyphFont::InkBox(const std::vector<PlacedGlyph>& glyphs, Point pen, int32_t width) const {
-  double left = pen.h, top = pen.v, right = pen.h, bottom = pen.v;
-  ForEachFont(glyphs, pen.h, pen.v,
-              [&](cairo_scaled_font_t* font, cairo_glyph_t* placed, int count) {
-                cairo_text_extents_t ink;
-                cairo_scaled_font_glyph_extents(font, placed, count, &ink);
-                left = std::min(left, placed[0].x + ink.x_bearing);
-                top = std::min(top, placed[0].y + ink.y_bearing);
-                right = std::max(right, placed[0].x + ink.x_bearing + ink.width);
-                bottom = std::max(bottom, placed[0].y + ink.y_bearing + ink.height);
-              });
-  if (fFace & kFaceUnderline) {
-    right = std::max<double>(right, pen.h + width);
-    bottom = std::max<double>(bottom, pen.v + 1 + UnderlineHeight());
+GlyphImage GlyphFont::Host::MakeImage(cairo_scaled_font_t* font, uint32_t index) {
+  cairo_glyph_t glyph{index, 0, 0};
+  cairo_text_extents_t ink;
+  cairo_scaled_font_glyph_extents(font, &glyph, 1, &ink);
+  GlyphImage image;
+  if (ink.width <= 0 || ink.height <= 0) return image;
+  const double left = std::floor(ink.x_bearing), top = std::floor(ink.y_bearing);
+  image.box = {ClampToShort(std::llround(top)), ClampToShort(std::llround(left)),
+               ClampToShort(std::llround(std::ceil(ink.y_bearing + ink.height))),
+               ClampToShort(std::llround(std::ceil(ink.x_bearing + ink.width)))};
+
+  const int width = image.Width(), rowBytes = (width + 3) & ~3;
+  std::vector<uint8_t> rows(static_cast<size_t>(rowBytes) * static_cast<size_t>(image.Height()));
+  cairo_surface_t* surface = cairo_image_surface_create_for_data(rows.data(), CAIRO_FORMAT_A8,
+                                                                 width, image.Height(), rowBytes);
+  cairo_t* cairo = cairo_create(surface);
+  cairo_set_scaled_font(cairo, font);
+  glyph = {index, -left, -top};
+  cairo_show_glyphs(cairo, &glyph, 1);
+  cairo_destroy(cairo);
+  cairo_surface_destroy(surface);
+  for (int v = 0; v < image.Height(); ++v)
+    image.bits.insert(image.bits.end(), rows.begin() + v * rowBytes,
+                      rows.begin() + v * rowBytes + width);
+  return image;
+}
+
+namespace {
+
+// The coverage of a whole text.
+struct TextMask {
+  Rect box;  // in the port
+  std::vector<uint8_t> bits;
+
+  explicit TextMask(const Rect& place)
+      : box(place),
+        bits(static_cast<size_t>(Width()) * static_cast<size_t>(box.bottom - box.top)) {}
+
+  int Width() const { return box.right - box.left; }
+  uint8_t* At(int h, int v) { return bits.data() + (v - box.top) * Width() + (h - box.left); }
+
+  void Add(const GlyphImage& image, int h, int v) {
+    const int left = std::max<int>(h + image.box.left, box.left);
+    const int right = std::min<int>(h + image.box.right, box.right);
+    const int top = std::max<int>(v + image.box.top, box.top);
+    const int bottom = std::min<int>(v + image.box.bottom, box.bottom);
+    for (int row = top; row < bottom && left < right; ++row) {
+      const uint8_t* from = image.bits.data() + (row - v - image.box.top) * image.Width() +
+                            (left - h - image.box.left);
+      uint8_t* to = At(left, row);
+      for (int i = 0; i < right - left; ++i) to[i] = std::max(to[i], from[i]);
+    }
   }
-  return {ClampToShort(std::llround(std::floor(top)) - kEffectMargin),
-          ClampToShort(std::llround(std::floor(left)) - kEffectMargin),
-          ClampToShort(std::llround(std::ceil(bottom)) + kEffectMargin),
-          ClampToShort(std::llround(std::ceil(right)) + kEffectMargin)};
+
+  void Fill(const Rect& area) {
+    Rect inside;
+    if (!SectRect(&area, &box, &inside)) return;
+    for (int v = inside.top; v < inside.bottom; ++v)
+      std::fill_n(At(inside.left, v), inside.right - inside.left, uint8_t{255});
+  }
+};
+
+}  // namespace
+
+Rect GlyphFont::UnderlineAt(Point pen, int32_t width) const {
+  return {ClampToShort(pen.v + 1), pen.h, ClampToShort(pen.v + 2 + fSize / 16),
+          ClampToShort(int64_t{pen.h} + width)};
 }
 
 void GlyphFont::Draw(CGrafPort* port, const std::vector<PlacedGlyph>& glyphs, Point pen,
                      int32_t width, int mode) {
   const Rect cell{ClampToShort(pen.v - fMetrics.ascent), pen.h,
-                  ClampToShort(pen.v + fMetrics.descent), ClampToShort(pen.h + width)};
-  Rect ink = InkBox(glyphs, pen, width);
-  if (port->kind == PortKind::page) return DrawOnPage(port, glyphs, pen, width, mode, cell, ink);
+                  ClampToShort(pen.v + fMetrics.descent), ClampToShort(int64_t{pen.h} + width)};
+  if (port->kind == PortKind::page) return DrawOnPage(port, glyphs, pen, width, mode, cell);
 
   const Rect& pixels = (*port->map)->bounds;
   if (mode == kSrcCopy) {
@@ -393,61 +471,62 @@ void GlyphFont::Draw(CGrafPort* port, const std::vector<PlacedGlyph>& glyphs, Po
                {behind.top, behind.left}, kSrcCopy);
     mode = kSrcOr;
   }
-  if (!SectRect(&ink, &pixels, &ink)) return;
 
   const bool smooth = gSmoothText && mode == kSrcOr && (*port->map)->pixelSize == 32;
-  const int height = ink.bottom - ink.top;
-  const int rowBytes = (ink.right - ink.left + 3) & ~3;
-  std::vector<uint8_t> bits(static_cast<size_t>(rowBytes) * static_cast<size_t>(height));
-  cairo_surface_t* surface = cairo_image_surface_create_for_data(
-      bits.data(), CAIRO_FORMAT_A8, ink.right - ink.left, height, rowBytes);
-  cairo_t* cairo = cairo_create(surface);
-  ShowOn(cairo, glyphs, pen.h - ink.left, pen.v - ink.top, width, smooth);
-  cairo_destroy(cairo);
-  cairo_surface_destroy(surface);
-  if (fFace & (kFaceOutline | kFaceShadow)) DrawHollow(bits, rowBytes, height, fFace & kFaceShadow);
-  DrawMask(port, {bits.data(), rowBytes, ink.right - ink.left, height, 8}, {ink.top, ink.left},
-           mode);
-}
-
-void GlyphFont::ShowOn(cairo_t* cairo, const std::vector<PlacedGlyph>& glyphs, double h, double v,
-                       int32_t width, bool smooth) {
-  ForEachFont(glyphs, h, v, [&](cairo_scaled_font_t* font, cairo_glyph_t* placed, int count) {
-    cairo_set_scaled_font(cairo, smooth ? font : fHost->BilevelOf(font));
-    cairo_show_glyphs(cairo, placed, count);
-  });
-  if (fFace & kFaceUnderline) {
-    cairo_rectangle(cairo, h, v + 1, width, UnderlineHeight());
-    cairo_fill(cairo);
+  fHost->ForgetImagesWhenMany();
+  std::vector<const GlyphImage*> images;
+  images.reserve(glyphs.size());
+  Rect ink = fFace & kFaceUnderline ? UnderlineAt(pen, width) : Rect{pen.v, pen.h, pen.v, pen.h};
+  for (const PlacedGlyph& glyph : glyphs) {
+    const GlyphImage& image =
+        fHost->ImageOf(smooth ? glyph.font : fHost->BilevelOf(glyph.font), glyph.index);
+    images.push_back(&image);
+    const int64_t h = int64_t{pen.h} + glyph.h, v = int64_t{pen.v} + glyph.v;
+    const Rect box{ClampToShort(v + image.box.top), ClampToShort(h + image.box.left),
+                   ClampToShort(v + image.box.bottom), ClampToShort(h + image.box.right)};
+    UnionRect(&ink, &box, &ink);
   }
+  const bool hollow = fFace & (kFaceOutline | kFaceShadow);
+  if (hollow) InsetRect(&ink, -kEffectMargin, -kEffectMargin);
+  if (!SectRect(&ink, &pixels, &ink)) return;
+
+  TextMask mask(ink);
+  for (size_t i = 0; i < glyphs.size(); ++i)
+    mask.Add(*images[i], pen.h + glyphs[i].h, pen.v + glyphs[i].v);
+  if (fFace & kFaceUnderline) mask.Fill(UnderlineAt(pen, width));
+  if (hollow) DrawHollow(mask.bits, mask.Width(), ink.bottom - ink.top, fFace & kFaceShadow);
+  DrawMask(port, {mask.bits.data(), mask.Width(), mask.Width(), ink.bottom - ink.top, 8},
+           {ink.top, ink.left}, mode);
 }
 
 void GlyphFont::DrawOnPage(CGrafPort* port, const std::vector<PlacedGlyph>& glyphs, Point pen,
-                           int32_t width, int mode, const Rect& cell, const Rect& ink) {
-  Rect box;
-  UnionRect(&cell, &ink, &box);
+                           int32_t width, int mode, const Rect& cell) {
+  Rect box = cell;
+  InsetRect(&box, -fSize, -fSize);
   auto setColor = [](cairo_t* cairo, const RGBColor& color) {
     cairo_set_source_rgb(cairo, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
   };
+  auto fill = [](cairo_t* cairo, const Rect& area) {
+    cairo_rectangle(cairo, area.left, area.top, area.right - area.left, area.bottom - area.top);
+    cairo_fill(cairo);
+  };
+  const bool hollow = fFace & (kFaceOutline | kFaceShadow);
   DrawWithCairo(port, box, [&](cairo_t* cairo) {
-    if (mode == kSrcCopy) {
-      setColor(cairo, port->back);
-      cairo_rectangle(cairo, cell.left, cell.top, cell.right - cell.left, cell.bottom - cell.top);
-      cairo_fill(cairo);
-    }
+    setColor(cairo, port->back);
+    if (mode == kSrcCopy) fill(cairo, cell);
     if (mode == kSrcXor) cairo_set_operator(cairo, CAIRO_OPERATOR_DIFFERENCE);
-    setColor(cairo, mode == kSrcBic ? port->back : port->fore);
-    if (fFace & (kFaceOutline | kFaceShadow)) {
-      ForEachFont(glyphs, pen.h, pen.v,
-                  [&](cairo_scaled_font_t* font, cairo_glyph_t* placed, int count) {
-                    cairo_set_scaled_font(cairo, font);
+    if (mode != kSrcBic) setColor(cairo, port->fore);
+    ForEachFont(glyphs, pen.h, pen.v,
+                [&](cairo_scaled_font_t* font, cairo_glyph_t* placed, int count) {
+                  cairo_set_scaled_font(cairo, font);
+                  if (hollow)
                     cairo_glyph_path(cairo, placed, count);
-                  });
-      cairo_set_line_width(cairo, 0.5);
-      cairo_stroke(cairo);
-    } else {
-      ShowOn(cairo, glyphs, pen.h, pen.v, width, true);
-    }
+                  else
+                    cairo_show_glyphs(cairo, placed, count);
+                });
+    cairo_set_line_width(cairo, 0.5);
+    if (hollow) cairo_stroke(cairo);
+    if (fFace & kFaceUnderline) fill(cairo, UnderlineAt(pen, width));
   });
 }
 

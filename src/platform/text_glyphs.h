@@ -11,7 +11,6 @@
 #include "platform/fonts.h"
 #include "platform/types.h"
 
-struct _cairo;
 struct _cairo_scaled_font;
 
 namespace zv {
@@ -80,12 +79,9 @@ class GlyphFont {
   int32_t ShapeWithMarks(std::u16string_view text, ExtraWidth extra, int32_t* widths,
                          std::vector<PlacedGlyph>* glyphs);
 
-  int UnderlineHeight() const { return fSize / 16 + 1; }
-  Rect InkBox(const std::vector<PlacedGlyph>& glyphs, Point pen, int32_t width) const;
-  void ShowOn(_cairo* cairo, const std::vector<PlacedGlyph>& glyphs, double h, double v,
-              int32_t width, bool smooth);
+  Rect UnderlineAt(Point pen, int32_t width) const;
   void DrawOnPage(CGrafPort* port, const std::vector<PlacedGlyph>& glyphs, Point pen, int32_t width,
-                  int mode, const Rect& cell, const Rect& ink);
+                  int mode, const Rect& cell);
 
   const int16_t fSize;
   const uint8_t fFace;

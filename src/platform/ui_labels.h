@@ -7,6 +7,8 @@
 #include "platform/text_layout.h"
 #include "platform/text_utils.h"
 
+struct _cairo;
+
 namespace zv {
 
 void CopyToPString(std::u16string_view text, StringPtr out);
