@@ -92,7 +92,7 @@ template <class Value>
 void ScalarArray<Value>::Store(int32_t index, const Datum& datum, bool resort) {
   if (!this->HasElement(index)) return;
   this->fElements[index - 1] = datum;
-  this->ElementsChanged(resort);
+  this->ElementChanged(index, resort);
 }
 
 template <class Value>
@@ -123,9 +123,8 @@ int32_t ScalarArray<Value>::FindValue(const VValue& value, int32_t start, bool f
 }
 
 template <class Value>
-std::vector<int32_t> ScalarArray<Value>::SortedOrder(bool descending) const {
-  return this->SortedBy(descending,
-                        [](const Datum& a, const Datum& b) { return Compare(a, b) < 0; });
+int32_t ScalarArray<Value>::CompareElements(int32_t a, int32_t b) const {
+  return Compare<Datum>(this->fElements[a], this->fElements[b]);
 }
 
 template <class Value>

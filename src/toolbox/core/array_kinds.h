@@ -54,7 +54,9 @@ class ScalarArray : public ArrayOf<typename Value::Datum> {
 
   Value Element(int32_t index) const;  // zero where there is none
   void Store(int32_t index, const Datum& datum, bool resort);
-  std::vector<int32_t> SortedOrder(bool descending) const override;
+
+ private:
+  int32_t CompareElements(int32_t a, int32_t b) const override;
 };
 
 template <class Value>
@@ -106,7 +108,7 @@ class VArrayBoolean final : public NumberArray<VBoolean> {
   void ImportFrom(const VValue& source, int32_t index = kCurrentElement) override;
 
  private:
-  std::vector<int32_t> SortedOrder(bool) const override { return {}; }
+  int32_t CompareElements(int32_t, int32_t) const override { return 0; }
 };
 
 // Setters leave a sorted array as it is.
@@ -193,7 +195,7 @@ class VArrayString final : public ArrayOf<OwnedElement<VString>> {
  private:
   template <class New, class Set>
   void Change(int32_t index, bool resort, Set set);
-  std::vector<int32_t> SortedOrder(bool descending) const override;
+  int32_t CompareElements(int32_t a, int32_t b) const override;
 };
 
 // Values of the kind kPictureValue. They have no order and can't be stored.
@@ -216,7 +218,7 @@ class VArrayImage final : public ArrayOf<OwnedElement<VValue>> {
   void FromValue(const VValue& source, int32_t index = kCurrentElement) override;
 
  private:
-  std::vector<int32_t> SortedOrder(bool) const override { return {}; }
+  int32_t CompareElements(int32_t, int32_t) const override { return 0; }
 };
 
 }  // namespace zv

@@ -1,10 +1,12 @@
 #include "toolbox/core/last_error.h"
 
 #include <cstring>
+#include <memory>
 #include <utility>
 
 #include "platform/draw_picture.h"
 #include "platform/forks.h"
+#include "platform/volumes.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/core/processes.h"
 
@@ -107,5 +109,14 @@ OSErr WriteFileTimed(const void* bytes, int32_t count, int16_t file) {
 }
 
 int32_t FileRetriesThatHelped() { return gRetriesThatHelped; }
+
+OSErr FlushVolumeAsync(int16_t volume) {
+  auto flush = std::make_unique<VolumeFlush>();
+  flush->volume = volume;
+  flush->completion = [](VolumeFlush* done) { delete done; };
+  LastError = PBFlushVolAsync(flush.get());
+  if (LastError == 0) flush.release();  // from now on the completion's
+  return LastError;
+}
 
 }  // namespace zv

@@ -52,5 +52,7 @@ OSErr ReadFileTimed(void* bytes, int32_t count, int16_t file);
 OSErr WriteFileTimed(const void* bytes, int32_t count, int16_t file);
 // How often the second try helped.
 int32_t FileRetriesThatHelped();
+// Answers whether it was begun, and doesn't wait for its end.
+OSErr FlushVolumeAsync(int16_t volume);
 
 }  // namespace zv

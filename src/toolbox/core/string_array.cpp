@@ -45,7 +45,7 @@ VString* VArrayString::GetAt(int32_t index) const {
 void VArrayString::SetAt(std::unique_ptr<VString> text, int32_t index) {
   if (!HasElement(index)) return;
   fElements[index - 1] = std::move(text);
-  ElementsChanged(false);
+  ElementChanged(index, false);
 }
 
 int32_t VArrayString::AppendObject(std::unique_ptr<VString> text, bool withLinked) {
@@ -92,10 +92,8 @@ int32_t VArrayString::FindValue(const VValue& value, int32_t start, bool forward
   return Find(text, start, forward, mode);
 }
 
-std::vector<int32_t> VArrayString::SortedOrder(bool descending) const {
-  return SortedBy(descending, [](const Element& a, const Element& b) {
-    return Compare(a.object.get(), b.object.get()) < 0;
-  });
+int32_t VArrayString::CompareElements(int32_t a, int32_t b) const {
+  return Compare(fElements[a].object.get(), fElements[b].object.get());
 }
 
 bool VArrayString::GetBoolean(int32_t index) const {
@@ -128,7 +126,7 @@ void VArrayString::Change(int32_t index, bool resort, Set set) {
   const bool wasPresent = text != nullptr;
   if (!wasPresent) text = std::make_unique<New>();
   set(*text);
-  ElementsChanged(resort && wasPresent);
+  ElementChanged(index, resort && wasPresent);
 }
 
 void VArrayString::FromBoolean(bool value, int32_t index) {
@@ -162,7 +160,7 @@ void VArrayString::FromString(const VString& text, int32_t index) {
   } else {
     element.object.reset(static_cast<VString*>(text.Clone().release()));
   }
-  ElementsChanged(true);
+  ElementChanged(index, true);
 }
 
 void VArrayString::CopyTo(VValue& destination, int32_t index) const {

@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <exception>
 #include <memory>
-#include <numeric>
 #include <span>
 #include <type_traits>
 #include <utility>
@@ -88,9 +87,10 @@ class VArrayValue : public VValueMultiple {
   template <class Set>
   int32_t AppendBy(bool withLinked, Set set);
 
-  // After a change of elements. Without `resort` a sorted array stays as it is.
+  // After a change of elements, or of one. Without `resort` a sorted array stays as it is.
   void ElementsChanged(bool resort);
-  bool IsInOrder() const { return fSorted && fInOrder; }
+  void ElementChanged(int32_t index, bool resort);
+  bool IsInOrder() const { return fSorted && fStray == kNoStray; }
   void CopyStateFrom(const VArrayValue& source);
 
  private:
@@ -98,20 +98,27 @@ class VArrayValue : public VValueMultiple {
 
   virtual int32_t Capacity() const = 0;
   virtual bool SetCapacity(int32_t count) = 0;  // false: no memory
-  // For Reorder; empty when the elements have no order or are in it already.
-  virtual std::vector<int32_t> SortedOrder(bool descending) const = 0;
+  // Of the elements at two places, from 0: below 0, 0, above 0. Always 0 when they have no order.
+  virtual int32_t CompareElements(int32_t a, int32_t b) const = 0;
+  virtual void MoveElement(int32_t from, int32_t to) = 0;  // between places; the others close up
+  std::vector<int32_t> SortedOrder(bool descending) const;
+  int32_t PlaceInOrder(int32_t place) const;
 
   int32_t fCount = 0, fCurrent = 0;
-  bool fSorted = false;   // as the caller wants it
-  bool fInOrder = false;  // as it is
+  bool fSorted = false;  // as the caller wants it
+  // The one element that may stand out of the ascending order of the others.
+  static constexpr int32_t kNoStray = 0, kManyStrays = -1;
+  int32_t fStray = kNoStray;
   std::shared_ptr<Group> fGroup;
 };
 
 template <class Set>
 int32_t VArrayValue::AppendBy(bool withLinked, Set set) {
   const int32_t position = fCount + 1;
+  const bool wasInOrder = fStray == kNoStray;
   InsertElements(position, 1, true);
   if (fCount != position) return position;
+  if (wasInOrder) fStray = position;
   if (withLinked && fGroup) {
     for (VArrayValue* linked : *fGroup) {
       if (linked != this) linked->InsertElements(std::min(position, linked->fCount + 1), 1, true);
@@ -137,9 +144,6 @@ class ArrayOf : public VArrayValue {
   explicit ArrayOf(int32_t count) { ArrayOf::SetCount(count); }
   ArrayOf(const ArrayOf&) = default;
 
-  template <class Before>
-  std::vector<int32_t> SortedBy(bool descending, Before before) const;
-
   std::vector<Element, ManagedAllocator<Element>> fElements;  // as many as the capacity
 
  private:
@@ -147,6 +151,7 @@ class ArrayOf : public VArrayValue {
 
   int32_t Capacity() const override { return static_cast<int32_t>(fElements.size()); }
   bool SetCapacity(int32_t count) override;
+  void MoveElement(int32_t from, int32_t to) override;
 };
 
 template <class Element>
@@ -197,18 +202,15 @@ void ArrayOf<Element>::Reorder(std::span<const int32_t> order) {
   ElementsChanged(false);
 }
 
-// Equal elements stay in their order.
 template <class Element>
-template <class Before>
-std::vector<int32_t> ArrayOf<Element>::SortedBy(bool descending, Before before) const {
-  const auto isBefore = [&](int32_t a, int32_t b) {
-    return descending ? before(fElements[b], fElements[a]) : before(fElements[a], fElements[b]);
-  };
-  std::vector<int32_t> order(GetCount());
-  std::iota(order.begin(), order.end(), 0);
-  if (std::ranges::is_sorted(order, isBefore)) return {};
-  std::ranges::stable_sort(order, isBefore);
-  return order;
+void ArrayOf<Element>::MoveElement(int32_t from, int32_t to) {
+  const auto first = fElements.begin();
+  if (from < to) {
+    std::rotate(first + from, first + from + 1, first + to + 1);
+  } else {
+    std::rotate(first + to, first + from, first + from + 1);
+  }
+  ElementsChanged(false);
 }
 
 }  // namespace zv

@@ -8,6 +8,8 @@
 #include "platform/catalog.h"
 #include "platform/clock.h"
 #include "platform/forks.h"
+#include "platform/process.h"
+#include "platform/volumes.h"
 #include "tests/support/test_places.h"
 #include "toolbox/core/processes.h"
 
@@ -55,6 +57,16 @@ TEST(LastErrorTest, ABrokenTransferIsTriedOnceMoreALittleLater) {
   FSCloseErr(file);
   gProcesses = Processes();
   TestClock(nullptr);
+}
+
+TEST(LastErrorTest, VolumesAreFlushedWithoutWaiting) {
+  int16_t volume;
+  int32_t folder;
+  ASSERT_EQ(HGetVol(&volume, &folder), 0);
+  EXPECT_EQ(FlushVolumeAsync(volume), 0);
+  RunDeferredWork();  // ends it; the sanitizer would miss its memory
+  EXPECT_NE(FlushVolumeAsync(-1), 0);
+  EXPECT_NE(LastError, 0);
 }
 
 }  // namespace

@@ -168,9 +168,15 @@ TEST(ValueArrayTest, SortingTakesTheCurrentElementAlong) {
   array.Sort(true);
   EXPECT_EQ(NumbersOf(array), Longs({3, 2, 1}));
   EXPECT_EQ(array.GetCurrent(), 1);
-  array.Sort();
+  array.SetSorted(true);
   EXPECT_EQ(NumbersOf(array), Longs({1, 2, 3}));
   EXPECT_EQ(array.GetCurrent(), 3);
+  array.FromLong(9, 1);
+  EXPECT_EQ(NumbersOf(array), Longs({2, 3, 9}));
+  EXPECT_EQ(array.GetCurrent(), 2);
+  array.FromLong(1);
+  EXPECT_EQ(NumbersOf(array), Longs({1, 2, 9}));
+  EXPECT_EQ(array.GetCurrent(), 1);
 
   VArrayReal reals = VArrayReal(3);
   reals.FromReal(2, 1);
@@ -205,6 +211,29 @@ TEST(ValueArrayTest, LinkedArraysGrowAndSortTogether) {
   keys.SetLinkedArrays(nullptr);
   names.AppendString(VText("d"));
   EXPECT_EQ(keys.GetCount(), 4);
+}
+
+TEST(ValueArrayTest, NewRowsFindTheirPlace) {
+  std::mt19937 random(3);
+  VArrayLong keys, rows;
+  rows.SetLinkedArrays(&keys);
+  keys.SetSorted(true);
+  std::vector<std::pair<int32_t, int32_t>> expected;
+  for (int32_t row = 1; row <= 200; ++row) {
+    const auto key = static_cast<int32_t>(random() % 50);
+    rows.FromLong(row, keys.AppendLong(key));
+    expected.emplace_back(key, row);
+    if (row % 20 == 0) {
+      keys.FromLong(7, rows.Find(row / 2));
+      expected[row / 2 - 1].first = 7;
+    }
+  }
+  std::ranges::sort(expected);
+  std::vector<std::pair<int32_t, int32_t>> found;
+  for (int32_t i = 1; i <= 200; ++i) found.emplace_back(keys.GetLong(i), rows.GetLong(i));
+  EXPECT_TRUE(std::ranges::is_sorted(found, {}, &std::pair<int32_t, int32_t>::first));
+  std::ranges::sort(found);
+  EXPECT_EQ(found, expected);
 }
 
 TEST(ValueArrayTest, FindsByOrder) {
