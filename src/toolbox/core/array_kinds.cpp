@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "toolbox/core/bisect.h"
+#include "toolbox/core/bisection.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/stream.h"
 
@@ -109,9 +109,9 @@ int32_t ScalarArray<Value>::Find(const Datum& value, int32_t start, bool forward
 
 template <class Value>
 int32_t ScalarArray<Value>::BinarySearch(const Datum& value) const {
-  const int32_t place = Bisect(
-      this->GetCount(), [&](int32_t i) { return Compare<Datum>(value, this->fElements[i]); });
-  return place < 0 ? kNotFound : place + 1;
+  const OrderedPlace place = Bisect(
+      this->GetCount(), [&](int32_t i) { return Compare<Datum>(this->fElements[i], value); });
+  return place.found ? place.index + 1 : kNotFound;
 }
 
 template <class Value>

@@ -62,6 +62,9 @@ inline OSErr HBufAppendCString(HBuf& buffer, const char* text) {
 OSErr HBufAppendPString(HBuf& buffer, PView text);  // with its length byte
 // For XML and HTML: with entities, and without control characters.
 OSErr HBufAppendEscaped(HBuf& buffer, std::string_view text);
+inline OSErr HBufAppendEscapedCString(HBuf& buffer, const char* text) {
+  return HBufAppendEscaped(buffer, text);
+}
 // In the Mac set, escaped unless `raw`.
 OSErr HBufAppendString(HBuf& buffer, const VString& text, bool raw);
 // The eight numbers of a field reference.

@@ -2,7 +2,7 @@
 
 #include "platform/bytes.h"
 #include "toolbox/core/array_kinds.h"
-#include "toolbox/core/bisect.h"
+#include "toolbox/core/bisection.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/stream.h"
 
@@ -80,9 +80,9 @@ int32_t VArrayString::Find(const VString& text, int32_t start, bool forward, int
 }
 
 int32_t VArrayString::BinarySearch(const VString& text) const {
-  const int32_t place =
-      Bisect(GetCount(), [&](int32_t i) { return Compare(&text, fElements[i].object.get()); });
-  return place < 0 ? kNotFound : place + 1;
+  const OrderedPlace place =
+      Bisect(GetCount(), [&](int32_t i) { return Compare(fElements[i].object.get(), &text); });
+  return place.found ? place.index + 1 : kNotFound;
 }
 
 int32_t VArrayString::FindValue(const VValue& value, int32_t start, bool forward,
@@ -193,17 +193,17 @@ int32_t VArrayString::WriteToStream(VStream& stream, int32_t tag) const {
 
 int32_t VArrayString::ReadFromStream(VStream& stream, int32_t) {
   const int32_t count = stream.GetLong();
+  int32_t error = count < 0 ? kStoredArrayDamaged : stream.GetError();
   SetCount(0);
-  if (count < 0) return kStoredArrayDamaged;
-  while (GetCount() < count) {
+  while (!error && GetCount() < count) {
     const int32_t kind = stream.GetLong();
     std::unique_ptr<VString> text = VString::NewStringOfKind(kind);
     if (text) text->ReadFromStream(stream);  // an empty text is no failure
-    if (stream.GetError()) break;
-    if (!text && kind != kAbsentElement) return kStoredArrayDamaged;
-    if (AppendObject(std::move(text), false) > GetCount()) return gMemoryMgr.GetLastError();
+    error = !text && kind != kAbsentElement ? kStoredArrayDamaged : stream.GetError();
+    if (AppendObject(std::move(text), false) > GetCount()) error = gMemoryMgr.GetLastError();
   }
-  return stream.GetError();
+  if (error) SetCount(0);
+  return error;
 }
 
 }  // namespace zv

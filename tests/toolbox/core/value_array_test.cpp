@@ -429,6 +429,35 @@ TEST(ArrayKindsTest, AreStoredAndReadBack) {
   EXPECT_FALSE(texts.GetAt(2));
 }
 
+TEST(ArrayKindsTest, TravelInEveryFormat) {
+  VArrayReal reals(2);
+  reals.FromReal(1, 1);
+  reals.FromReal(-0.1, 2);
+  VArrayDate dates;
+  dates.AppendDate({5, 7, 2004});
+  const VArrayLong longs = ArrayWith({5, -70000});
+  const VArrayString texts = TextArray({"a", "\x8E"});
+  for (const int16_t format : {kBigEndianExtendedReals, kBigEndian, kLittleEndian}) {
+    VHandleStream stream;
+    stream.DoOpenWriting();
+    stream.SetFormat(kBigEndian, format);
+    const VArrayValue* const arrays[] = {&reals, &dates, &longs, &texts};
+    for (const VArrayValue* array : arrays) stream.WriteObject(*array, true);
+    ASSERT_EQ(stream.DoCloseWriting(true), 0);
+
+    stream.DoOpenReading();
+    stream.SetFormat(format, kBigEndian);
+    for (const VArrayValue* array : arrays) {
+      const std::unique_ptr<VValue> read = VValue::NewValueOfKind(stream.GetLong());
+      EXPECT_EQ(stream.ReadObject(*read), 0);
+      ASSERT_EQ(read->GetKind(), array->GetKind());
+      EXPECT_EQ(TextsOf(static_cast<VArrayValue&>(*read)), TextsOf(*array));
+      EXPECT_EQ(read->GetReal(2), array->GetReal(2));
+    }
+    EXPECT_EQ(stream.GetPos(), stream.GetSize());
+  }
+}
+
 TEST(ArrayKindsTest, LongArraysComeBackWhole) {
   std::mt19937 random(1);
   VArrayBoolean bits(10001);
