@@ -11,6 +11,7 @@
 #include "platform/draw_shapes.h"
 #include "platform/memory.h"
 #include "platform/resources.h"
+#include "platform/text_encodings.h"
 #include "platform/theme_paint.h"
 #include "platform/ui_control_list.h"
 #include "platform/ui_dialog_list.h"
@@ -24,11 +25,6 @@ constexpr int kAround = kTextInset + 4;  // an item with frame and ring
 constexpr int16_t kDialogBrush = 1;
 
 std::array<std::string, 4> gParameters;
-
-std::string_view ViewOf(ConstStr255Param text) {
-  return text ? std::string_view(reinterpret_cast<const char*>(text + 1), text[0])
-              : std::string_view();
-}
 
 ByteReader ReaderOf(Handle resource) {
   return ByteReader(std::string_view(*resource, static_cast<size_t>(GetHandleSize(resource))));
@@ -318,7 +314,7 @@ void SetDialogItemText(DialogItemRef content, ConstStr255Param text) {
   if (changed.te)
     TESetText(text + 1, text[0], changed.te);
   else
-    changed.bytes = ViewOf(text);
+    changed.bytes = TextOf(text);
   for (const DialogItem& item : changed.dialog->items)
     if (item.text == &changed) Invalidate(*changed.dialog, item);
 }
@@ -375,7 +371,7 @@ OSErr SetDialogCancelItem(DialogRef dialog, int16_t item) {
 void ParamText(ConstStr255Param t0, ConstStr255Param t1, ConstStr255Param t2, ConstStr255Param t3) {
   const ConstStr255Param texts[] = {t0, t1, t2, t3};
   for (size_t i = 0; i < gParameters.size(); ++i)
-    if (texts[i]) gParameters[i] = ViewOf(texts[i]);
+    if (texts[i]) gParameters[i] = TextOf(texts[i]);
 }
 
 }  // namespace zv

@@ -27,6 +27,7 @@ struct MenuItem {
   intptr_t refCon = 0;
   PropertyList properties;
 
+  void SetText(std::string_view given);  // in the item's encoding
   bool IsSeparator() const { return attributes & kItemSeparator; }
   bool IsHidden() const { return attributes & kItemHidden; }
 };
@@ -55,6 +56,11 @@ struct MenuObject {
                : nullptr;
   }
 };
+
+inline MenuObject* Retained(MenuObject* menu) {
+  RetainMenu(menu);
+  return menu;
+}
 
 MenuObject* UiRootMenu();
 // Preferences and Quit, which every bar has.

@@ -43,6 +43,7 @@ struct WindowObject {
   bool collapsed = false;
   uint32_t activationScope;
   WindowObject* sheetParent = nullptr;
+  const WindowObject* hiddenWith = nullptr;  // it collapsed, and this one is to come back with it
 
   OwnedRegion update = MakeRegion();  // global
   uint32_t updateOffered = 0;         // ticks; 0: not since it became non-empty
@@ -57,6 +58,16 @@ struct WindowObject {
 // Front to back, invisible ones included.
 const std::vector<WindowObject*>& UiWindows();
 bool UiIsWindow(const void* window);
+void UiAddWindow(WindowObject* window);
+void UiRemoveWindow(WindowObject* window);
+void UiForgetFocus(const WindowObject* window);
+
+// To be called after every change of what they go by: groups and sheets; what is shown.
+void UiRestack();
+void UiFollowActivation();
+uint32_t UiScopeOfClass(uint32_t windowClass);
+void UiPlaceLayer(WindowObject& window);
+void UiFollowVisibility(WindowObject& window);
 
 Rect UiStructureOf(const WindowObject& window);  // global
 
@@ -64,6 +75,7 @@ Rect UiStructureOf(const WindowObject& window);  // global
 void UiChangeBounds(WindowObject& window, Rect content, uint32_t cause, bool update);
 void UiPlaceSheet(WindowObject& sheet);
 
+void UiAddToUpdate(WindowObject& window, RgnHandle global);
 // The window with something to draw whose update event is due; null when there is none.
 WindowObject* UiNextUpdate();
 

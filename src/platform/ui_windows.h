@@ -92,7 +92,7 @@ Boolean IsWindowActive(WindowRef window);
 Boolean IsWindowHilited(WindowRef window);
 void HiliteWindow(WindowRef window, Boolean hilite);
 
-// 0 none, 1 independent, 2 all.
+// 0 never active, 1 active while the program is, 2 one of those of which one is active.
 OSStatus SetWindowActivationScope(WindowRef window, uint32_t scope);
 OSStatus GetWindowActivationScope(WindowRef window, uint32_t* scope);
 
@@ -200,17 +200,17 @@ OSStatus RemoveWindowProperty(WindowRef window, uint32_t creator, uint32_t tag);
 
 // A window's place in the order follows its group. Every class has one.
 enum WindowGroupAttribute : uint32_t {
-  kGroupSelectAsLayer = 1,
-  kGroupMoveTogether = 2,
-  kGroupLayerTogether = 4,
-  kGroupSharedActivation = 8,
-  kGroupHideOnCollapse = 16,
+  kGroupMoveTogether = 2,      // when the user drags one
+  kGroupLayerTogether = 4,     // no other window comes between them
+  kGroupSharedActivation = 8,  // all are active while one is
+  kGroupHideOnCollapse = 16,   // one collapses, the others hide
 };
 OSStatus CreateWindowGroup(uint32_t attributes, WindowGroupRef* out);
 OSStatus ReleaseWindowGroup(WindowGroupRef group);
 WindowGroupRef GetWindowGroupOfClass(uint32_t windowClass);
 WindowGroupRef GetWindowGroup(WindowRef window);
 OSStatus SetWindowGroup(WindowRef window, WindowGroupRef group);
+// The group then lies where its parent does.
 OSStatus SetWindowGroupParent(WindowGroupRef group, WindowGroupRef parent);
 WindowGroupRef GetWindowGroupParent(WindowGroupRef group);
 OSStatus SendWindowGroupBehind(WindowGroupRef group, WindowGroupRef behind);

@@ -261,6 +261,40 @@ TEST_F(WindowsTest, SheetLivesWithItsParent) {
   EXPECT_FALSE(IsWindowVisible(sheet));
 }
 
+TEST_F(WindowsTest, GroupKeepsItsWindowsTogether) {
+  const WindowRef editor = ShowNew({100, 100, 200, 300}), other = ShowNew({100, 100, 300, 300});
+  const WindowRef tips = ShowNew({120, 120, 160, 200}, kHelpWindow);
+  const WindowRef alert = ShowNew({100, 100, 200, 200}, kAlertWindow);
+  WindowGroupRef group;
+  CreateWindowGroup(
+      kGroupMoveTogether | kGroupLayerTogether | kGroupSharedActivation | kGroupHideOnCollapse,
+      &group);
+  SetWindowGroupParent(group, GetWindowGroupOfClass(kDocumentWindow));
+  SetWindowGroup(editor, group);
+  SetWindowGroup(tips, group);
+  const auto order = [] {
+    std::vector<WindowRef> windows;
+    for (WindowRef window = GetWindowList(); window; window = GetNextWindow(window))
+      windows.push_back(window);
+    return windows;
+  };
+  SelectWindow(other);
+  EXPECT_EQ(order(), (std::vector{alert, other, tips, editor}));
+  SelectWindow(editor);
+  EXPECT_EQ(order(), (std::vector{alert, tips, editor, other}));
+  DisposeWindow(alert);
+  EXPECT_TRUE(IsWindowActive(tips));
+  UiDrag({90, 250}, {100, 260});
+  DragWindow(editor, Next(EventMaskOf(kMouseDown)).where, nullptr);
+  EXPECT_EQ(ContentOf(tips), (Rect{130, 130, 170, 210}));
+  CollapseWindow(editor, true);
+  EXPECT_FALSE(IsWindowVisible(tips));
+  CollapseWindow(editor, false);
+  EXPECT_TRUE(IsWindowVisible(tips));
+  ReleaseWindowGroup(group);
+  EXPECT_EQ(GetWindowGroup(tips), GetWindowGroupOfClass(kHelpWindow));
+}
+
 TEST_F(WindowsTest, CollapsedWindowShowsNothing) {
   const WindowRef window = ShowNew({100, 100, 200, 300});
   const OwnedRegion visible = MakeRegion();
