@@ -102,6 +102,10 @@ TEST_F(TextEdit, TakesChangedFieldsWhenItCalculates) {
   EXPECT_EQ(State(), "|");
   Type("ok");
   EXPECT_EQ(State(), "ok|");
+  SetHandleSize((*fText)->hText, 1);
+  (*fText)->teLength = 1;
+  Type("n");
+  EXPECT_EQ(State(), "on|") << "without TECalText";
 
   Set("one two 3");
   (*fText)->crOnly = -1;
