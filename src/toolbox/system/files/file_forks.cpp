@@ -15,12 +15,6 @@
 namespace zv {
 namespace {
 
-HFSUniStr255 ForkName(bool resourceFork) {
-  HFSUniStr255 name;
-  resourceFork ? FSGetResourceForkName(&name) : FSGetDataForkName(&name);
-  return name;
-}
-
 constexpr uint8_t kVolumeIsShared = 0x20;
 
 // Type and creator of an alias file, by which the file manager shows what it leads to.
@@ -72,7 +66,7 @@ int32_t VFile_Mac::OpenFork(int32_t permission, bool resourceFork) {
   if (fFork) return kFileInUse;
   if (permission < kPermRead || permission > kPermSharedReadWrite) return kFileBadPermission;
   const OSErr error =
-      FSOpenFork(fRef, ForkName(resourceFork), static_cast<int8_t>(permission), &fFork);
+      FSOpenFork(fRef, GetForkName(resourceFork), static_cast<int8_t>(permission), &fFork);
   if (error) fFork = 0;
   return Map(error);
 }

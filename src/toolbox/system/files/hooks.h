@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <span>
+#include <string_view>
 
 #include "platform/navigation.h"
 
@@ -21,7 +22,8 @@ struct PictureServices {
   std::span<const PictureFileType> (*FileTypes)() = [] {
     return std::span<const PictureFileType>();
   };
-  bool (*IsPicture)(Handle) = [](Handle) { return true; };  // before it goes to the clipboard
+  // Asked before a picture goes to the clipboard.
+  bool (*IsPicture)(std::string_view bytes) = [](std::string_view) { return true; };
   // For a reply that says that something is left to be done after the file was written.
   std::unique_ptr<VFileTranslator> (*SaveCompletion)(NavReplyRecord reply) = nullptr;
 };

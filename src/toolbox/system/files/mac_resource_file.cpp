@@ -4,31 +4,26 @@
 #include "toolbox/core/scopes.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/file_types.h"
+#include "toolbox/system/files/spec_files.h"
 
 namespace zv {
 namespace {
 
-HFSUniStr255 ForkName(bool inDataFork) {
-  HFSUniStr255 name;
-  inDataFork ? FSGetDataForkName(&name) : FSGetResourceForkName(&name);
-  return name;
-}
-
 // -1: the fork holds no resources.
-int16_t OpenFork(const FSRef& file, bool inDataFork) {
+int16_t OpenFork(const FSRef& file, bool resourceFork) {
   int16_t number = -1;
   const int16_t current = CurResFile();
-  if (FSOpenResourceFile(file, ForkName(inDataFork), kPermReadWrite, &number) != 0) return -1;
+  if (FSOpenResourceFile(file, GetForkName(resourceFork), kPermReadWrite, &number) != 0) return -1;
   UseResFile(current);  // opening made the file the current one
   return number;
 }
 
 int16_t OpenOrCreate(const FSRef& file, ResourceForkCreation creation) {
-  int16_t number = OpenFork(file, false);
+  int16_t number = OpenFork(file, true);
   if (number != -1 || creation == kMustHaveResources) return number;
-  const bool inDataFork = creation == kResourcesInDataFork;
-  FSCreateResourceFork(file, ForkName(inDataFork));
-  return OpenFork(file, inDataFork);
+  const bool resourceFork = creation != kResourcesInDataFork;
+  FSCreateResourceFork(file, GetForkName(resourceFork));
+  return OpenFork(file, resourceFork);
 }
 
 int16_t IDOf(Handle resource, int16_t missing) {

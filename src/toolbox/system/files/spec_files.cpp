@@ -13,6 +13,12 @@ OSErr MakeRef(const FSSpec& file, FSRef* ref) { return FSpMakeFSRef(file, ref); 
 
 }  // namespace
 
+HFSUniStr255 GetForkName(bool resourceFork) {
+  HFSUniStr255 name;
+  resourceFork ? FSGetResourceForkName(&name) : FSGetDataForkName(&name);
+  return name;
+}
+
 bool GetBundlePackageInfo(const FSRef& item, OSType* type, OSType* creator) {
   OSType found[2] = {};
   const auto url = CFURLCreateFromFSRef(item);
@@ -35,11 +41,8 @@ int16_t OpenResourceForkOfFile(const FSSpec& file, int8_t permission) {
   int16_t number = -1;
   if (MakeRef(file, &ref) != 0) return -1;
   if (permission == kPermCurrent && FSResourceFileAlreadyOpen(ref, &number)) return number;
-  for (const auto getName : {FSGetResourceForkName, FSGetDataForkName}) {
-    HFSUniStr255 fork;
-    getName(&fork);
-    if (FSOpenResourceFile(ref, fork, permission, &number) == 0) return number;
-  }
+  for (const bool resourceFork : {true, false})
+    if (FSOpenResourceFile(ref, GetForkName(resourceFork), permission, &number) == 0) return number;
   return -1;
 }
 
@@ -60,10 +63,7 @@ OSErr CreateResourceFork(const FSSpec& file, OSType creator, OSType type, bool i
   }
   FSRef ref;
   if (!error) error = MakeRef(file, &ref);
-  if (error) return error;
-  HFSUniStr255 fork;
-  inDataFork ? FSGetDataForkName(&fork) : FSGetResourceForkName(&fork);
-  return FSCreateResourceFork(ref, fork);
+  return error ? error : FSCreateResourceFork(ref, GetForkName(!inDataFork));
 }
 
 bool ResolveFolderAliasToFile(const FSSpec& alias, FSSpec* file) {

@@ -5,6 +5,8 @@
 
 namespace zv {
 
+HFSUniStr255 GetForkName(bool resourceFork);
+
 // Outputs may be null. False, and zeros: the item is no bundle.
 bool GetBundlePackageInfo(const FSRef& item, OSType* type, OSType* creator);
 bool GetBundlePackageInfoOfSpec(const FSSpec& item, OSType* type, OSType* creator);

@@ -1,5 +1,7 @@
 #include "toolbox/system/files/file_filter.h"
 
+#include <random>
+
 #include "platform/bytes.h"
 #include "tests/toolbox/system/files/files_fixture.h"
 #include "toolbox/system/files/dialog_filter.h"
@@ -182,6 +184,24 @@ TEST_F(FileFilters, AreDescribedByResources) {
   EXPECT_EQ(filter.GetChosenDefaultType(), "over"_4);
 
   EXPECT_TRUE(VPutFileDialogFilter(file, 3).options.noMenuForOneFilter);
+}
+
+// Whatever bytes the resources hold, only whole records count.
+TEST_F(FileFilters, SurviveDamagedResources) {
+  VMacResFile file(VFile(Path("file")), true);
+  std::mt19937 random(1);
+  for (int round = 0; round < 500; ++round) {
+    std::string bytes(random() % 200, '\0');
+    for (char& byte : bytes) byte = static_cast<char>(random() % (round % 2 ? 256 : 4));
+    for (const ResType type : {"FGET"_4, "FPUT"_4, "FMAP"_4, "STR#"_4})
+      file.AddResource(type, 1, {}, bytes.data(), static_cast<int32_t>(bytes.size()));
+    const VGetFileDialogFilter get(file, 1);
+    const VPutFileDialogFilter put(file, 1);
+    EXPECT_LE(get.GetFilters().size() * 38 + put.GetFilters().size() * 44, 2 * bytes.size());
+    FileTypes types;
+    types.Load(file);
+    if (const auto list = file.GetStringList(1)) EXPECT_LT(list->GetCount(), std::ssize(bytes));
+  }
 }
 
 }  // namespace

@@ -1,0 +1,26 @@
+// The clipboard, and what text fields cut or copied.
+#pragma once
+
+#include "platform/text_edit.h"
+#include "platform/types.h"
+
+namespace zv {
+
+// Sizes are in bytes; a result below 0 is the platform's error, such as when the type isn't there.
+int32_t GetClipboardFlavorSize(OSType type);
+bool ClipboardHasFlavor(OSType type);
+int32_t GetClipboardData(Handle data, OSType type);  // the handle is empty after an error
+
+OSStatus ClearClipboard();
+// Pictures that can't be drawn are refused.
+OSStatus PutClipboardData(int32_t size, OSType type, const void* data);
+
+// Whether anybody changed the clipboard since it was last remembered.
+void RememberClipboard();
+bool ClipboardHasChanged();
+
+// Text fields keep what they cut or copy to themselves until it is exported.
+void CopyTextEditSelection(TEHandle edit, bool cut);
+OSStatus ExportTextEditClipboard();
+
+}  // namespace zv
