@@ -20,6 +20,7 @@
 
 namespace {
 
+using zv::operator""_4;
 namespace fs = std::filesystem;
 
 constexpr int kFileSize = 100 << 20, kBlock = 1000;

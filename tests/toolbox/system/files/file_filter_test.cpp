@@ -200,7 +200,8 @@ TEST_F(FileFilters, SurviveDamagedResources) {
     EXPECT_LE(get.GetFilters().size() * 38 + put.GetFilters().size() * 44, 2 * bytes.size());
     FileTypes types;
     types.Load(file);
-    if (const auto list = file.GetStringList(1)) EXPECT_LT(list->GetCount(), std::ssize(bytes));
+    const auto list = file.GetStringList(1);
+    EXPECT_LE(list ? list->GetCount() : 0, std::ssize(bytes));
   }
 }
 
