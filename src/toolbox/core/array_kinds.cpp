@@ -248,6 +248,11 @@ void NumberArray<Value>::ImportFrom(const VValue& source, int32_t index) {
   FromValue(source, index);
 }
 
+template class ScalarArray<VBoolean>;  // bases aren't made with what derives from them
+template class ScalarArray<VWord>;
+template class ScalarArray<VLong>;
+template class ScalarArray<VReal>;
+template class ScalarArray<VHour>;
 template class NumberArray<VBoolean>;
 template class NumberArray<VWord>;
 template class NumberArray<VLong>;
