@@ -501,8 +501,6 @@ void GlyphFont::Draw(CGrafPort* port, const std::vector<PlacedGlyph>& glyphs, Po
 
 void GlyphFont::DrawOnPage(CGrafPort* port, const std::vector<PlacedGlyph>& glyphs, Point pen,
                            int32_t width, int mode, const Rect& cell) {
-  Rect box = cell;
-  InsetRect(&box, -fSize, -fSize);
   auto setColor = [](cairo_t* cairo, const RGBColor& color) {
     cairo_set_source_rgb(cairo, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
   };
@@ -510,22 +508,35 @@ void GlyphFont::DrawOnPage(CGrafPort* port, const std::vector<PlacedGlyph>& glyp
     cairo_rectangle(cairo, area.left, area.top, area.right - area.left, area.bottom - area.top);
     cairo_fill(cairo);
   };
-  const bool hollow = fFace & (kFaceOutline | kFaceShadow);
+  auto forGlyphs = [&](cairo_t* cairo, double shift, auto draw) {
+    ForEachFont(glyphs, pen.h + shift, pen.v + shift,
+                [&](cairo_scaled_font_t* font, cairo_glyph_t* placed, int count) {
+                  cairo_set_scaled_font(cairo, font);
+                  draw(cairo, placed, count);
+                });
+  };
+  RGBColor ink = mode == kSrcBic ? port->back : port->fore;
+  if (mode == kSrcXor)
+    for (uint16_t* part : {&ink.red, &ink.green, &ink.blue}) *part = static_cast<uint16_t>(~*part);
+
+  Rect box = cell;
+  InsetRect(&box, -fSize, -fSize);
   DrawWithCairo(port, box, [&](cairo_t* cairo) {
     setColor(cairo, port->back);
     if (mode == kSrcCopy) fill(cairo, cell);
     if (mode == kSrcXor) cairo_set_operator(cairo, CAIRO_OPERATOR_DIFFERENCE);
-    if (mode != kSrcBic) setColor(cairo, port->fore);
-    ForEachFont(glyphs, pen.h, pen.v,
-                [&](cairo_scaled_font_t* font, cairo_glyph_t* placed, int count) {
-                  cairo_set_scaled_font(cairo, font);
-                  if (hollow)
-                    cairo_glyph_path(cairo, placed, count);
-                  else
-                    cairo_show_glyphs(cairo, placed, count);
-                });
-    cairo_set_line_width(cairo, 0.5);
-    if (hollow) cairo_stroke(cairo);
+    setColor(cairo, ink);
+    if (fFace & kFaceShadow) forGlyphs(cairo, 1, cairo_show_glyphs);
+    if (fFace & (kFaceOutline | kFaceShadow)) {
+      forGlyphs(cairo, 0, cairo_glyph_path);
+      setColor(cairo, port->back);
+      cairo_fill_preserve(cairo);
+      setColor(cairo, ink);
+      cairo_set_line_width(cairo, 0.5);
+      cairo_stroke(cairo);
+    } else {
+      forGlyphs(cairo, 0, cairo_show_glyphs);
+    }
     if (fFace & kFaceUnderline) fill(cairo, UnderlineAt(pen, width));
   });
 }

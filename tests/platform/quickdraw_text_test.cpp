@@ -121,5 +121,14 @@ TEST_F(QuickDrawText, ExclusiveOrTwiceLeavesTheImage) {
   }
 }
 
+TEST(QuickDrawTextOnPages, ExclusiveOrInvertsThePaper) {
+  const DrawTestPage page({0, 0, 40, 40});
+  SetPort(page.Port());
+  TextMode(kSrcXor);
+  MoveTo(10, 30);
+  DrawString("H"_p);
+  EXPECT_NE(DrawTestText(page.Port()).find_first_not_of(".\n"), std::string::npos);
+}
+
 }  // namespace
 }  // namespace zv
