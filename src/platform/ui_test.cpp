@@ -410,8 +410,15 @@ using Command = void (*)(Words& words);
 const std::map<std::string, Command, std::less<>>& Commands() {
   static const std::map<std::string, Command, std::less<>> commands{
       {"wait",
-       [](Words& w) { Add("wait", [title = w.Next()] { return FindByTitle(title) != nullptr; }); }},
-      {"gone", [](Words& w) { Add("gone", [title = w.Next()] { return !FindByTitle(title); }); }},
+       [](Words& w) {
+         const std::string title = w.Next();
+         Add("wait " + title, [title] { return FindByTitle(title) != nullptr; });
+       }},
+      {"gone",
+       [](Words& w) {
+         const std::string title = w.Next();
+         Add("gone " + title, [title] { return !FindByTitle(title); });
+       }},
       {"idle", [](Words& w) { UiIdle(w.Number()); }},
       {"click",
        [](Words& w) {
