@@ -148,8 +148,9 @@ class VArrayString final : public ArrayOf<OwnedElement<VString>> {
   std::unique_ptr<VValue> Clone() const override { return std::make_unique<VArrayString>(*this); }
   ValueKind GetElementKind() const override { return kStringValue; }
 
-  // The array keeps it; null where there is none.
-  VString* GetAt(int32_t index = kCurrentElement) const;
+  // The array keeps it; null where there is none. It is changed through the array, which knows
+  // whether its elements are in order.
+  const VString* GetAt(int32_t index = kCurrentElement) const;
   void SetAt(std::unique_ptr<VString> text, int32_t index);
   int32_t AppendObject(std::unique_ptr<VString> text, bool withLinked = true);
 

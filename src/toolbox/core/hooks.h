@@ -15,6 +15,7 @@
 
 namespace zv {
 
+class VArrayString;
 class VFileStream;
 class VString;
 struct TwoByteCollation;
@@ -30,6 +31,8 @@ class ResourceSource {
   virtual void ReleaseResource(Handle resource) = 0;
   // Text `item` of a list, or the single text when it is 0; empty when missing.
   virtual void GetString(VString& text, int16_t listId, int16_t item) = 0;
+  // All texts of a list behind those that the array has.
+  virtual void AppendStringList(int16_t id, VArrayString& texts) = 0;
 
  protected:
   ~ResourceSource() = default;

@@ -1,6 +1,5 @@
 // Arrays of strings.
 
-#include "platform/bytes.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/bisection.h"
 #include "toolbox/core/hooks.h"
@@ -38,7 +37,7 @@ bool Matches(const VString* element, const VString& text, int32_t mode) {
 
 }  // namespace
 
-VString* VArrayString::GetAt(int32_t index) const {
+const VString* VArrayString::GetAt(int32_t index) const {
   return HasElement(index) ? fElements[index - 1].object.get() : nullptr;
 }
 
@@ -58,15 +57,7 @@ void VArrayString::LoadFromResource(ResourceSource& file, int16_t id) {
 }
 
 void VArrayString::LoadFromStringList(ResourceSource& file, int16_t id) {
-  const Handle list = file.GetResource("STR#"_4, id);
-  if (!list) return;
-  ByteReader reader(*list, GetHandleSize(list));
-  for (int32_t left = reader.U16(); left > 0; --left) {
-    const PView text = reader.PString();
-    if (!reader.Ok()) break;
-    AppendObject(std::make_unique<VStr<255>>(text), false);
-  }
-  file.ReleaseResource(list);
+  file.AppendStringList(id, *this);
 }
 
 int32_t VArrayString::Find(const VString& text, int32_t start, bool forward, int32_t mode) const {

@@ -35,6 +35,7 @@ class Shortcuts final : public ResourceSource {
   }
   void ReleaseResource(Handle) override {}
   void GetString(VString&, int16_t, int16_t) override {}
+  void AppendStringList(int16_t, VArrayString&) override {}
 
  private:
   OwnedHandle fHandle;

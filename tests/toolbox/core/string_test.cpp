@@ -262,6 +262,7 @@ class TestResources final : public ResourceSource {
   void GetString(VString& text, int16_t listId, int16_t item) override {
     text.FromLong(listId * 100 + item);
   }
+  void AppendStringList(int16_t, VArrayString&) override {}
 
  private:
   OwnedHandle fText{NewHandleOf("caf\x8E", 4)};

@@ -85,7 +85,7 @@ class VResourceFile : public VObject, public ResourceSource {
   void GetStringByRef(VString& text, PView reference);
 
   // Lists as a whole. Null: there is none, or it is empty.
-  void AppendStringList(int16_t id, VArrayString& list);
+  void AppendStringList(int16_t id, VArrayString& list) override;
   void LoadStringList(int16_t id, VArrayString& list);
   std::unique_ptr<VArrayString> GetStringList(int16_t id);
   std::unique_ptr<VArrayString> GetStringListByName(const VString& name);

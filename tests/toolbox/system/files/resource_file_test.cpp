@@ -152,9 +152,11 @@ TEST_F(ResourceFiles, GiveTexts) {
 
   const auto list = fFile->GetStringListByName(Text("numbers"));
   ASSERT_TRUE(list);
-  fFile->AppendStringList(1000, *list);
+  list->LoadFromStringList(*fFile, 1000);
   ASSERT_EQ(list->GetCount(), 6);
   EXPECT_EQ(Utf8(*list->GetAt(6)), "three");
+  list->LoadFromResource(*fFile, 1000);
+  EXPECT_EQ(list->GetCount(), 3);
   EXPECT_EQ(fFile->GetStringList(1), nullptr);
 
   // Another list in its place is seen at once, also where there was none.
