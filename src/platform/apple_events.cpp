@@ -253,6 +253,7 @@ void PostOpenDocuments(const std::vector<std::string>& paths) {
         FSGetCatalogInfo(ref, kCatNone, nullptr, nullptr, &spec) == 0)
       AEPutPtr(&documents, 0, "fss "_4, &spec, sizeof spec);
   }
+  if (documents.items.empty()) return;
   AECreateAppleEvent(kAECoreClass, kAEOpenDocuments, {}, &event);
   AEPutParamDesc(&event, kAEDirectObject, documents);
   gArrived.push_back(std::move(event));

@@ -32,7 +32,7 @@ enum NavOption : uint32_t {
   kNavAllowPreviews = 0x40,  // pictures are shown before they are opened
   kNavAllowMultipleFiles = 0x80,
   kNavDontResolveAliases = 0x200,      // an alias is chosen itself, not what it leads to
-  kNavSelectAllReadableItem = 0x800,   // the format menu begins at "All Readable Documents"
+  kNavSelectAllReadableItem = 0x800,   // where the format menu begins in any case
   kNavSupportPackages = 0x1000,        // packages are listed as files
   kNavAllowOpenPackages = 0x2000,      // and can be entered
   kNavPreserveFileExtension = 0x20000  // the name's extension isn't selected, and put back
