@@ -61,7 +61,7 @@ TEST_F(FileFilters, TranslateTypes) {
 TEST_F(FileFilters, AreReadFromTheProgramsMap) {
   VMacResFile file(VFile(Path("map")), true);
   // The second record is cut short.
-  file.AddResource("FMAP"_4, 1, {}, "\0\2ONE1one .abc\x80\0TWO2tw", 24);
+  file.AddResource("FMAP"_4, 1, {}, "\0\2ONE1one .abc\x80\0TWO2tw", 22);
   gFileTypes.Load(file);
   EXPECT_EQ(gFileTypes.TypeOfExtension("ABC\0"_4), "ONE1"_4);
   EXPECT_TRUE(gFileTypes.IsStationery("ONE1"_4));
