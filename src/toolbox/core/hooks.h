@@ -113,7 +113,8 @@ struct Settings {
   // Screen.
   int16_t applicationFont = 1;
   int16_t interfaceFont = 0, interfaceFontSize = 12;
-  int16_t look = 0;  // 0: no database is open
+  int16_t look = 0;                      // 0: no database is open
+  Rect defaultWindow{60, 20, 460, 620};  // global; for windows without a place of their own
   bool drawingForPrinter = false, drawingForWeb = false;
 
   int32_t applicationVersion = 0;
@@ -165,6 +166,10 @@ enum PressureStep {
   kPressureSteps,
 };
 void AtMemoryPressure(PressureStep step, int32_t (*release)(int32_t wanted));
+
+// Told of forms and methods that are about to be freed, which the debugger may be showing.
+using HandleNotice = void (*)(Handle);
+inline constinit HandleNotice gBeforeDispose = [](Handle) {};
 
 // One call of the structure's resources. Each operation reads and fills what it needs.
 struct StructureCall {
@@ -237,6 +242,9 @@ struct DialogHost {
   // Shows the resource and waits for a click, without yielding; goes on when it can't be shown.
   void (*MemoryIsLow)(int16_t dialogId) = [](int16_t) { Print("Memory is low."); };
 
+  // Tells the server that the user may take so many seconds, in which the program can't answer it.
+  void (*ExpectPause)(int32_t seconds) = [](int32_t) {};
+
   // Levels nest; the innermost title is shown. Updating answers false when the user wants to stop.
   void (*OpenProgress)(PView title) = [](PView) {};
   bool (*UpdateProgress)(int32_t value, int32_t maximum) = [](int32_t, int32_t) {
@@ -261,6 +269,7 @@ struct WindowHost {
   // In the user environment, while its process lets the user work.
   bool (*ShowsTableTitles)() = [] { return false; };
 
+  void (*SetLookColours)() = [] {};  // the current port gets those of the look's windows
   void (*SetMenuBar)(int16_t index) = [](int16_t) {};  // of the running process
   int16_t (*ToolBarHeight)() = []() -> int16_t { return 0; };
   void (*CloseSplash)() = [] {};

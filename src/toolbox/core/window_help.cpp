@@ -1,6 +1,8 @@
 #include "toolbox/core/window_help.h"
 
+#include "platform/draw_region.h"
 #include "platform/draw_screen.h"
+#include "platform/ui_appearance.h"
 #include "platform/ui_events.h"
 #include "platform/ui_menus.h"
 #include "platform/ui_windows.h"
@@ -84,6 +86,41 @@ void UpdateWindowTitle(WindowRef window, int16_t table, int16_t list, int16_t it
   PStr<255> title;
   AppendPascalString(title, GetIndexedString(list, item), gStructure.TableName(table));
   SetWindowTitleClient(window, title);
+}
+
+Rect GetWindowGlobalBounds(WindowRef window) {
+  Rect bounds{};
+  GetWindowBounds(window, kWindowContentRgn, &bounds);
+  return bounds;
+}
+
+Rect GetMainScreenBounds() {
+  Rect bounds = (*GetMainDevice())->rect;
+  bounds.top = static_cast<int16_t>(bounds.top + GetMBarHeight() + gWindowHost.ToolBarHeight());
+  return bounds;
+}
+
+bool TitleStripOnScreen(const Rect& content) {
+  Rect strip;
+  SetRect(&strip, content.left + 10, content.top - 15, content.right - 10, content.top - 5);
+  return RectInRgn(&strip, GetGrayRgn());
+}
+
+void MoveWindowRectOnScreen(Rect& content) {
+  if (TitleStripOnScreen(content)) return;
+  constexpr int kMargin = 10;
+  const Rect screen = GetMainScreenBounds();
+  const int spareWidth = (screen.right - screen.left) - (content.right - content.left);
+  const int spareHeight = (screen.bottom - screen.top) - (content.bottom - content.top);
+  const bool fits = spareWidth > 0 && spareHeight > 0;
+  OffsetRect(&content, screen.left + (fits ? spareWidth / 2 : kMargin) - content.left,
+             screen.top + (fits ? spareHeight / 2 : kMargin) - content.top);
+}
+
+int16_t GetScrollBarWidth() {
+  int32_t width = 16;
+  GetThemeMetric(kMetricScrollBarWidth, &width);
+  return static_cast<int16_t>(width);
 }
 
 }  // namespace zv

@@ -28,4 +28,16 @@ void SetWindowTitleIfChanged(WindowRef window, PView title);
 void SetWindowTitleClient(WindowRef window, PView title);
 void UpdateWindowTitle(WindowRef window, int16_t table, int16_t list, int16_t item);
 
+// All rectangles are global.
+
+Rect GetWindowGlobalBounds(WindowRef window);  // of its content
+// The main screen without menu bar and tool bar.
+Rect GetMainScreenBounds();
+// Whether a user could drag a window with this content by its title.
+bool TitleStripOnScreen(const Rect& content);
+// Brings such a window back onto the main screen when its title lies off all screens.
+void MoveWindowRectOnScreen(Rect& content);
+
+int16_t GetScrollBarWidth();
+
 }  // namespace zv
