@@ -140,6 +140,14 @@ TEST(Rescomp, CommandTables) {
   EXPECT_EQ(Data(help, "TEXT"_4, 3), "Round (number)");
 }
 
+TEST(Rescomp, Palettes) {
+  const std::string palette = Data(Compiled({"'pltt' 1 palette"}), "pltt"_4, 1);
+  ASSERT_EQ(palette.size(), 16u * 257);
+  EXPECT_EQ(palette.substr(0, 2), "\1\0"s);
+  EXPECT_EQ(palette.substr(16, 6), "\xFF\xFF\xFF\xFF\xFF\xFF") << "white is the first";
+  EXPECT_EQ(palette.substr(16 * 256, 6), "\0\0\0\0\0\0"s) << "black the last";
+}
+
 TEST(Rescomp, CodePages) {
   const ResFile file =
       Compiled({"'macu' 0 codepage 0  'umac' 0 codepage 0  'ISO ' 0 bytemap 0 0x201"});

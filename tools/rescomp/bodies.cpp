@@ -103,8 +103,8 @@ constexpr struct {
 } kForms[] = {
     {"text", CompileText},       {"file", CompileFile},         {"png", CompilePicture},
     {"menu", CompileMenu},       {"dialog", CompileDialog},     {"alert", CompileAlert},
-    {"bytemap", CompileByteMap}, {"codepage", CompileCodePage},
-    {"letters", CompileLetterCases},
+    {"bytemap", CompileByteMap}, {"codepage", CompileCodePage}, {"letters", CompileLetterCases},
+    {"palette", CompilePalette},
 };
 
 }  // namespace

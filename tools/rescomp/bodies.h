@@ -30,6 +30,7 @@ void CompileMenu(Source& source, const Entry& entry, Collection& collection);
 void CompileDialog(Source& source, const Entry& entry, Collection& collection);
 void CompileAlert(Source& source, const Entry& entry, Collection& collection);
 void CompilePicture(Source& source, const Entry& entry, Collection& collection);
+void CompilePalette(Source& source, const Entry& entry, Collection& collection);
 void CompileCodePage(Source& source, const Entry& entry, Collection& collection);
 void CompileByteMap(Source& source, const Entry& entry, Collection& collection);
 void CompileLetterCases(Source& source, const Entry& entry, Collection& collection);

@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "platform/bytes.h"
+#include "platform/draw_screen.h"
 #include "tools/rescomp/bodies.h"
 
 namespace zv {
@@ -245,6 +246,20 @@ void CompilePicture(Source& source, const Entry& entry, Collection& collection) 
     }
     default: throw SourceError(entry.place, "a resource of this type can't hold a picture");
   }
+}
+
+// The platform's own 256 colours.
+void CompilePalette(Source&, const Entry& entry, Collection& collection) {
+  const ColorTable& colors = **GetCTable(8);
+  ByteWriter out;
+  out.U16(uint16_t(colors.size + 1));
+  out.Zeros(14);
+  for (int i = 0; i <= colors.size; ++i) {
+    const RGBColor& color = colors.table[i].rgb;
+    for (const uint16_t part : {color.red, color.green, color.blue}) out.U16(part);
+    out.Zeros(10);  // no usage, exact matches
+  }
+  entry.AddTo(collection, std::string(out.View()));
 }
 
 }  // namespace zv
