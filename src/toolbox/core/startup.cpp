@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "platform/process.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/string_converter.h"
 
@@ -43,6 +44,11 @@ void ToolboxShutdown() {
   }
   SetDefaultConverter({});
   gHost = nullptr;
+}
+
+void QuitApplication() {
+  ToolboxShutdown();
+  ExitToShell();
 }
 
 void CallHost(int16_t selector, HostCallBlock& block) {

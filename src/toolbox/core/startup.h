@@ -13,6 +13,7 @@ namespace zv {
 void ToolboxInit(ZvHostCall host, int32_t dialect = 0);
 // At the very end. Does nothing when the toolbox isn't running.
 void ToolboxShutdown();
+[[noreturn]] void QuitApplication();  // shuts it down and ends the program
 
 // Calls the application; without one the block's error is -1.
 void CallHost(int16_t selector, HostCallBlock& block);

@@ -24,7 +24,7 @@ TEST(CountedHandlesTest, DeletesOnlyWhatIsThere) {
   const struct {
     int32_t index, n;
     const char* left;
-  } cases[] = {{2, 5, "aabb"}, {-3, 1, "bbcc"},  {1, 1, "aacc"},
+  } cases[] = {{2, 5, "aabb"},   {-3, 1, "bbcc"},   {1, 1, "aacc"},
                {3, 1, "aabbcc"}, {0, -1, "aabbcc"}, {0, 3, ""}};
   for (const auto& [index, n, left] : cases) {
     const OwnedHandle entries = Entries(3);
@@ -45,7 +45,8 @@ TEST(CountedHandlesTest, CountNeverPassesItsField) {
 }
 
 TEST(CountedHandlesTest, TrailersAreReadInBothOrders) {
-  for (const std::string& bytes : {std::string("x\1\2\3\4\0\5", 7), std::string("x\2\1\4\3\5\0", 7)}) {
+  for (const std::string& bytes :
+       {std::string("x\1\2\3\4\0\5", 7), std::string("x\2\1\4\3\5\0", 7)}) {
     const OwnedHandle handle(NewHandleOf(bytes.data(), bytes.size()));
     for (int times = 0; times < 2; ++times) {
       const HandleTrailer trailer = ReadHandleTrailer(handle.get());
