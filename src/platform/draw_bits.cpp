@@ -257,9 +257,13 @@ OwnedRegion RegionOfMask(const BitMap& mask, const Rect& from, const Rect& to) {
 
 void DrawBitsOnPixels(CGrafPtr port, const BitMap& source, const Rect& from, const Rect& to,
                       int mode, RgnHandle mask) {
-  OwnedRegion area = DrawDeviceClip(port, mask);
-  Transfer(source, from, **port->map, to, area.get(), DrawPortInk(port, mode), mode == kDitherCopy);
-  DrawMarkDirty(port, to);
+  const Ink ink = DrawPortInk(port, mode);
+  const OwnedRegion area = DrawDeviceClip(port, mask);
+  SectRgn(area.get(), MakeRegion(to).get(), area.get());
+  if (EmptyRgn(area.get())) return;
+  Transfer(source, from, **port->map, to, area.get(), ink, mode == kDitherCopy);
+  Rect touched;
+  DrawMarkDirty(port, *GetRegionBounds(area.get(), &touched));
 }
 
 void CopyBits(const BitMap* source, const BitMap* target, const Rect* from, const Rect* to,

@@ -15,6 +15,7 @@
 #include "platform/file_names.h"
 #include "platform/folders.h"
 #include "platform/memory.h"
+#include "platform/outer.h"
 #include "platform/print_printers.h"
 #include "platform/whole_file.h"
 
@@ -214,7 +215,7 @@ OSStatus PrintOutput::Deliver(PMIdleProc idle) {
     return kPMNoError;
   }
   const PrintDestination& destination = fChoices.destination;
-  if (destination.type == kPMDestinationPreview) return kPMPrintFailedErr;
+  if (destination.type == kPMDestinationPreview) return Preview();
   if (destination.type == kPMDestinationFile)
     return Save(destination.path.empty() ? PlaceInDocuments() : destination.path);
   return fPrinter == kPMFilePrinter ? Save(PlaceInDocuments()) : Print(idle);
@@ -227,6 +228,13 @@ OSStatus PrintOutput::Print(PMIdleProc idle) {
                                            "-t", title.empty() ? "ZvClient" : title,
                                            "--", fFile};
   return RunPrintProgram("lp", arguments, idle) == 0 ? kPMNoError : kPMPrintFailedErr;
+}
+
+// The file stays for the program that shows it, until the host clears its temporary files.
+OSStatus PrintOutput::Preview() {
+  const OSStatus result = OpenFileOutside(fFile);
+  if (!result) fFile.clear();
+  return result;
 }
 
 OSStatus PrintOutput::Save(std::string path) {

@@ -55,6 +55,7 @@ class PrintOutput {
   void AddPicture(PicHandle picture);
   bool FinishPaper();
   OSStatus Print(PMIdleProc idle);
+  OSStatus Preview();
   OSStatus Save(std::string path);
   std::string PlaceInDocuments() const;
   void WriteSummary() const;

@@ -255,6 +255,20 @@ TEST_F(Printing, DocumentsOfTheFilePrinterAreNamedAfterTheirJob) {
   EXPECT_EQ(names, (std::vector<std::string>{"In-out- 1 2.pdf", "In-out- 1.pdf"}));
 }
 
+TEST_F(Printing, PreviewsAreOpenedOutside) {
+  const std::string log = TestHomeFolder() + "/opened";
+  setenv("ZV_OPEN_LOG", log.c_str(), 1);
+  PMSessionSetDestination(fSession, fSettings, kPMDestinationPreview, nullptr, nullptr);
+  PMSessionBeginDocument(fSession, fSettings, fFormat);
+  BeginPage();
+  EXPECT_EQ(PMSessionEndDocument(fSession), 0);
+  std::string opened = ReadFile(log);
+  ASSERT_NE(opened, "");
+  opened.pop_back();
+  EXPECT_TRUE(ReadFile(opened).starts_with("%PDF")) << opened;
+  std::filesystem::remove(opened);
+}
+
 TEST_F(Printing, UnknownPrintersAreRefused) {
   PMTestSink(TestHomeFolder());
   EXPECT_EQ(PMSessionSetCurrentPrinter(fSession, CFSTR("Nowhere")), kPMParamErr);
