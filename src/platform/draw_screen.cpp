@@ -261,8 +261,6 @@ void HSL2RGB(const HSLColor* hsl, RGBColor* rgb) {
   *rgb = {part(0), part(1 / 3.0), part(2 / 3.0)};
 }
 
-Boolean GetColor(Point, ConstStr255Param, const RGBColor*, RGBColor*) { return false; }
-
 // --- Cursors -----------------------------------------------------------------------------------
 
 namespace {

@@ -38,6 +38,9 @@ struct PMPrintSettingsObject : CFObject {
 };
 
 PageLayout DefaultPageLayout();
+// Put usual values in place of what can't be printed; true: there was such a thing.
+bool Mend(PageLayout& layout);
+bool Mend(PrintChoices& choices);
 // Both as the page is drawn: turned, and in units of its scale.
 PMRect AdjustedPage(const PageLayout& layout);
 PMRect AdjustedPaper(const PageLayout& layout);

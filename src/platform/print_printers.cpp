@@ -17,10 +17,6 @@ namespace {
 
 constexpr double kPrinterResolution = 300;
 
-struct PaperSize {
-  const char* name;
-  int width, height;
-};
 constexpr PaperSize kPaperSizes[] = {
     {"Letter", 612, 792}, {"Legal", 612, 1008}, {"Tabloid", 792, 1224}, {"Executive", 522, 756},
     {"A3", 842, 1191},    {"A4", 595, 842},     {"A5", 420, 595},       {"B5", 499, 709},
@@ -43,16 +39,6 @@ std::string OutputOf(const std::string& program, const std::string& option) {
   std::string output;
   if (!PrintSinkFolder().empty()) return output;  // tests see the same printers everywhere
   return RunPrintProgram(program, {option}, nullptr, &output) == 0 ? output : std::string();
-}
-
-// The file printer first, then the queues of the printing system.
-std::vector<CFOwned<PMPrinterObject>> AllPrinters() {
-  std::vector<CFOwned<PMPrinterObject>> printers;
-  printers.push_back(MakePrinter(kPMFilePrinter, "PDF file"));
-  std::istringstream lines(OutputOf("lpstat", "-e"));
-  for (std::string queue; std::getline(lines, queue);)
-    if (!queue.empty()) printers.push_back(MakePrinter(queue, queue));
-  return printers;
 }
 
 // "system default destination: NAME", in the user's language.
@@ -111,6 +97,17 @@ int RunPrintProgram(const std::string& program, const std::vector<std::string>& 
   while (pipes.output >= 0 && Drain(pipes.output, output)) continue;
   if (pipes.errors >= 0) close(pipes.errors);
   return status;
+}
+
+std::span<const PaperSize> PaperSizes() { return kPaperSizes; }
+
+std::vector<CFOwned<PMPrinterObject>> AllPrinters() {
+  std::vector<CFOwned<PMPrinterObject>> printers;
+  printers.push_back(MakePrinter(kPMFilePrinter, "PDF file"));
+  std::istringstream lines(OutputOf("lpstat", "-e"));
+  for (std::string queue; std::getline(lines, queue);)
+    if (!queue.empty()) printers.push_back(MakePrinter(queue, queue));
+  return printers;
 }
 
 CFOwned<PMPrinterObject> FindPrinter(const CFString& id) {

@@ -1,6 +1,7 @@
 // The printers of the machine, and the programs that know them. For the printing sources alone.
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,14 @@ struct PMPrinterObject : CFObject {
   CFOwned<CFString> id, name;  // callers may keep them longer than the printer
 };
 
+struct PaperSize {
+  const char* name;
+  int width, height;  // points
+};
+std::span<const PaperSize> PaperSizes();
+
+// The file printer first, then the queues of the printing system.
+std::vector<CFOwned<PMPrinterObject>> AllPrinters();
 CFOwned<PMPrinterObject> DefaultPrinter();
 CFOwned<PMPrinterObject> FindPrinter(const CFString& id);  // null: there is no such printer
 

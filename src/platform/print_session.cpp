@@ -2,6 +2,7 @@
 #include <memory>
 #include <utility>
 
+#include "platform/print_dialogs.h"
 #include "platform/print_objects.h"
 #include "platform/print_output.h"
 #include "platform/print_printers.h"
@@ -47,6 +48,11 @@ OSStatus Release(const CFObject* object) {
 PMPrinter PrinterOf(PMPrintSession session) {
   if (!session->printer) session->printer = DefaultPrinter();
   return session->printer.get();
+}
+
+OSStatus TellSheet(PMPrintSession session, Boolean accepted) {
+  if (session->sheetDone) session->sheetDone(session, session->sheetWindow, accepted);
+  return kPMNoError;
 }
 
 }  // namespace
@@ -178,16 +184,18 @@ OSStatus PMSessionSetCurrentPrinter(PMPrintSession session, const CFString* id) 
 OSStatus PMSessionPageSetupDialog(PMPrintSession session, PMPageFormat format, Boolean* accepted) {
   *accepted = false;
   if (!session || !format) return kPMParamErr;
-  *accepted = true;
-  if (session->sheetDone) session->sheetDone(session, session->sheetWindow, *accepted);
-  return kPMNoError;
+  PrinterOf(session);
+  *accepted = AskForPageLayout(format->layout, session->printer);
+  return TellSheet(session, *accepted);
 }
 
 OSStatus PMSessionPrintDialog(PMPrintSession session, PMPrintSettings settings, PMPageFormat format,
                               Boolean* accepted) {
   *accepted = false;
-  if (!settings) return kPMParamErr;
-  return PMSessionPageSetupDialog(session, format, accepted);
+  if (!session || !settings || !format) return kPMParamErr;
+  PrinterOf(session);
+  *accepted = AskForPrintChoices(settings->choices, session->printer);
+  return TellSheet(session, *accepted);
 }
 
 OSStatus PMSessionUseSheets(PMPrintSession session, WindowRef window, PMSheetDoneProc done) {
@@ -195,6 +203,28 @@ OSStatus PMSessionUseSheets(PMPrintSession session, WindowRef window, PMSheetDon
   session->sheetWindow = window;
   session->sheetDone = window ? done : nullptr;
   return kPMNoError;
+}
+
+OSStatus PMSessionPrintDialogInit(PMPrintSession, PMPrintSettings, PMPageFormat, PMDialog* dialog) {
+  *dialog = nullptr;
+  return kPMParamErr;
+}
+
+OSStatus PMGetDialogPtr(PMDialog, DialogRef* out) {
+  *out = nullptr;
+  return kPMParamErr;
+}
+
+OSStatus PMGetItemProc(PMDialog, PMItemUPP* function) {
+  *function = nullptr;
+  return kPMParamErr;
+}
+
+OSStatus PMSetItemProc(PMDialog, PMItemUPP) { return kPMParamErr; }
+
+OSStatus PMSessionPrintDialogMain(PMPrintSession session, PMPrintSettings settings,
+                                  PMPageFormat format, Boolean* accepted, PMPrintDialogInitUPP) {
+  return PMSessionPrintDialog(session, settings, format, accepted);
 }
 
 OSStatus PMBegin() {

@@ -37,31 +37,6 @@ bool IsScale(double percent) { return percent >= 1 && percent <= kGreatestScale;
 
 bool IsOrientation(int orientation) { return orientation >= 1 && orientation <= 4; }
 
-// Answers whether anything had to be mended.
-bool Mend(PageLayout& layout) {
-  const PageLayout before = layout;
-  const PageLayout usual = DefaultPageLayout();
-  if (!IsPaper(layout.width, layout.height)) {
-    layout.width = usual.width;
-    layout.height = usual.height;
-  }
-  if (!IsOrientation(layout.orientation)) layout.orientation = kPMPortrait;
-  if (!IsScale(layout.scale)) layout.scale = 100;
-  return layout != before;
-}
-
-bool Mend(PrintChoices& choices) {
-  const auto raise = [](uint32_t& value, uint32_t least) {
-    const bool raises = value < least;
-    if (raises) value = least;
-    return raises;
-  };
-  bool changed = raise(choices.copies, 1);
-  changed |= raise(choices.firstPage, 1);
-  changed |= raise(choices.lastPage, choices.firstPage);
-  return changed;
-}
-
 constexpr char16_t kFormatMark[] = u"ZvPageFormat", kSettingsMark[] = u"ZvPrintSettings";
 constexpr int kFlatVersion = 1;
 
@@ -254,6 +229,30 @@ PageLayout DefaultPageLayout() {
     layout.height = 792;
   }
   return layout;
+}
+
+bool Mend(PageLayout& layout) {
+  const PageLayout before = layout;
+  const PageLayout usual = DefaultPageLayout();
+  if (!IsPaper(layout.width, layout.height)) {
+    layout.width = usual.width;
+    layout.height = usual.height;
+  }
+  if (!IsOrientation(layout.orientation)) layout.orientation = kPMPortrait;
+  if (!IsScale(layout.scale)) layout.scale = 100;
+  return layout != before;
+}
+
+bool Mend(PrintChoices& choices) {
+  const auto raise = [](uint32_t& value, uint32_t least) {
+    const bool raises = value < least;
+    if (raises) value = least;
+    return raises;
+  };
+  bool changed = raise(choices.copies, 1);
+  changed |= raise(choices.firstPage, 1);
+  changed |= raise(choices.lastPage, choices.firstPage);
+  return changed;
 }
 
 PMRect AdjustedPaper(const PageLayout& layout) {

@@ -185,6 +185,26 @@ OSStatus PMSessionPrintDialog(PMPrintSession session, PMPrintSettings settings, 
 using PMSheetDoneProc = void (*)(PMPrintSession session, WindowRef window, Boolean accepted);
 OSStatus PMSessionUseSheets(PMPrintSession session, WindowRef window, PMSheetDoneProc done);
 
+// Print dialogs can't be given items of the program's own: there is no dialog to prepare.
+struct PMDialogObject;
+using PMDialog = PMDialogObject*;
+using PMItemUPP = void (*)(DialogRef dialog, int16_t item);
+using PMPrintDialogInitUPP = void (*)(PMPrintSettings settings, PMDialog* dialog);
+inline PMItemUPP NewPMItemUPP(PMItemUPP function) { return function; }
+inline void InvokePMItemUPP(DialogRef dialog, int16_t item, PMItemUPP function) {
+  if (function) function(dialog, item);
+}
+inline PMPrintDialogInitUPP NewPMPrintDialogInitUPP(PMPrintDialogInitUPP f) { return f; }
+OSStatus PMSessionPrintDialogInit(PMPrintSession session, PMPrintSettings settings,
+                                  PMPageFormat format, PMDialog* dialog);
+OSStatus PMGetDialogPtr(PMDialog dialog, DialogRef* out);
+OSStatus PMGetItemProc(PMDialog dialog, PMItemUPP* function);
+OSStatus PMSetItemProc(PMDialog dialog, PMItemUPP function);
+// The plain print dialog; `init` isn't called.
+OSStatus PMSessionPrintDialogMain(PMPrintSession session, PMPrintSettings settings,
+                                  PMPageFormat format, Boolean* accepted,
+                                  PMPrintDialogInitUPP init);
+
 // Charts open and close a session without naming it, and draw through the calls above on it.
 OSStatus PMBegin();
 OSStatus PMEnd();

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/bytes.h"
 #include "platform/catalog.h"
@@ -18,28 +19,12 @@
 #include "platform/picture_compressed.h"
 #include "platform/picture_opcodes.h"
 #include "platform/picture_recorder.h"
+#include "platform/save_place.h"
+#include "platform/still_image_objects.h"
+#include "platform/ui_labels.h"
 #include "platform/whole_file.h"
 
 namespace zv {
-
-struct ComponentRecord {
-  ComponentDescription description;
-  ConstStr255Param name, information;
-  OSType extension;
-  std::string (*encode)(const PixelImage& image);  // of exporters; null: pictures as they are
-};
-
-struct ComponentInstanceRecord {
-  Component component;
-  std::string file;  // an importer's image
-  Handle data = nullptr;
-  PicHandle picture = nullptr;
-  Handle output = nullptr;
-
-  std::string_view Bytes() const {
-    return data ? std::string_view(*data, static_cast<size_t>(GetHandleSize(data))) : file;
-  }
-};
 
 namespace {
 
@@ -192,6 +177,14 @@ OSErr Export(PicHandle picture, Component exporter, std::string* bytes) {
   return bytes->empty() ? kErrNoMemory : OSErr{0};
 }
 
+// The file of a place that the user chose, made when it isn't there.
+OSErr FileAt(const SavePlace& place, FSSpec* file) {
+  FSRef ref;
+  const OSErr error = FSMakeFSRefUnicode(place.folder, place.name, &ref);
+  if (!error) return FSGetCatalogInfo(ref, kCatNone, nullptr, nullptr, file);
+  return FSCreateFileUnicode(place.folder, place.name, kCatNone, nullptr, nullptr, file);
+}
+
 OSErr WriteFile(const FSSpec& file, OSType type, OSType creator, std::string_view bytes) {
   OSErr error = FSpCreate(file, creator, type);
   if (error && error != kErrExists) return error;
@@ -289,6 +282,24 @@ OSErr GraphicsImportExportImageFile(ComponentInstance importer, OSType fileType,
   if (!error) error = Export(picture, exporter, &bytes);
   KillPicture(picture);
   return error ? error : WriteFile(*file, fileType, creator ? creator : kCreator, bytes);
+}
+
+OSErr GraphicsImportDoExportImageFileDialog(ComponentInstance importer, const FSSpec* proposed,
+                                            OSType* fileType, FSSpec* file) {
+  const ComponentDescription wanted{kGraphicsExporter};
+  std::vector<std::u16string> formats;
+  std::vector<OSType> types;
+  for (Component one = nullptr; (one = FindNextComponent(one, &wanted));) {
+    formats.push_back(UnicodeOf(one->name));
+    types.push_back(one->description.subtype);
+  }
+  const auto place = AskForSavePlace(UnicodeOf(proposed->name), formats);
+  if (!place) return kErrCancelled;
+  FSSpec chosen;
+  if (const OSErr error = FileAt(*place, &chosen)) return error;
+  if (fileType) *fileType = types[place->format];
+  if (file) *file = chosen;
+  return GraphicsImportExportImageFile(importer, types[place->format], 0, &chosen, 0);
 }
 
 OSErr GraphicsImportGetExportImageTypeList(ComponentInstance, Handle* types) {

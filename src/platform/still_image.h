@@ -46,6 +46,10 @@ OSErr GraphicsImportGetAsPicture(ComponentInstance importer, PicHandle* picture)
 // Writes the importer's image as a file of another format: one of the exporters' subtypes.
 OSErr GraphicsImportExportImageFile(ComponentInstance importer, OSType fileType, OSType creator,
                                     const FSSpec* file, int16_t script);
+// The same in the format and to the place that the user chooses, beginning with the proposed name.
+// Type and file, which may be null, say what was chosen.
+OSErr GraphicsImportDoExportImageFileDialog(ComponentInstance importer, const FSSpec* proposed,
+                                            OSType* fileType, FSSpec* file);
 // A description for programs that don't look for exporters; not given.
 OSErr GraphicsImportGetExportImageTypeList(ComponentInstance importer, Handle* types);
 
@@ -66,5 +70,19 @@ constexpr uint32_t kBestCompressionQuality = 0x400;
 OSErr CompressPicture(PicHandle source, PicHandle target, uint32_t quality, OSType compressor);
 // The same for open files, each a picture behind 512 bytes; both may be the same.
 OSErr CompressPictureFile(int16_t source, int16_t target, uint32_t quality, OSType compressor);
+
+// Asks the user how to compress, through a component of the type 'scdi'. Set what is proposed and a
+// picture to show it on, which stays the caller's; then request, and get what was chosen.
+struct SpatialSettings {
+  OSType codecType = "jpeg"_4;
+  Component codec = nullptr;
+  int16_t depth = 0;
+  uint32_t quality = kBestCompressionQuality / 2;
+};
+constexpr OSType kSpatialSettings = "sptl"_4;
+OSErr SCSetInfo(ComponentInstance dialog, OSType kind, const void* settings);
+OSErr SCGetInfo(ComponentInstance dialog, OSType kind, void* settings);
+OSErr SCSetTestImage(ComponentInstance dialog, PicHandle picture);
+OSErr SCRequestImageSettings(ComponentInstance dialog);  // kErrCancelled when the user cancels
 
 }  // namespace zv
