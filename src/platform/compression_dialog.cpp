@@ -20,7 +20,7 @@ constexpr OSType kUncompressed = "raw "_4;
 void DrawSample(const Rect& box, PicHandle picture, uint32_t quality, OSType compressor) {
   const OwnedHandle compressed(NewHandle(0));
   const auto shown = reinterpret_cast<PicHandle>(compressed.get());
-  if (!picture || !shown || CompressPicture(picture, shown, quality, compressor)) return;
+  if (!shown || CompressPicture(picture, shown, quality, compressor)) return;
   Rect frame;
   QDGetPictureBounds(shown, &frame);
   OffsetRect(&frame, box.left - frame.left, box.top - frame.top);
@@ -61,9 +61,10 @@ OSErr SCRequestImageSettings(ComponentInstance dialog) {
   int quality = static_cast<int>(std::min(dialog->settings.quality, kBestCompressionQuality));
   const auto compressor = [&format] { return format == 0 ? "jpeg"_4 : kUncompressed; };
   UiForm form("Compression"_p);
-  form.AddPicture(kSampleHeight, [&](const Rect& box) {
-    DrawSample(box, dialog->picture, static_cast<uint32_t>(quality), compressor());
-  });
+  if (dialog->picture)
+    form.AddPicture(kSampleHeight, [&](const Rect& box) {
+      DrawSample(box, dialog->picture, static_cast<uint32_t>(quality), compressor());
+    });
   form.AddPopup(u"Format:", {u"JPEG", u"None"}, &format);
   form.AddSlider(u"Quality:", int{kBestCompressionQuality}, &quality);
   form.AddButton("OK"_p, kOK);

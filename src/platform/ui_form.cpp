@@ -120,6 +120,12 @@ struct TextRow : UiForm::Row {
   NameField field;
 };
 
+// Draws over what the row showed before.
+void EraseRow(const Rect& box) {
+  SetThemeBackground(1, ThemeDepth(), true);
+  EraseRect(&box);
+}
+
 struct SliderRow : UiForm::Row {
   SliderRow(int most, int* number) : greatest(most), value(number) {}
 
@@ -131,6 +137,8 @@ struct SliderRow : UiForm::Row {
             .attributes = kTrackHorizontal | kTrackShowThumb};
   }
   void Draw() const override {
+    const NormalDrawing normal;
+    EraseRow(box);
     const ThemeTrackDrawInfo track = Track();
     DrawThemeTrack(&track, nullptr, nullptr, 0);
   }
@@ -157,6 +165,8 @@ struct PictureRow : UiForm::Row {
   explicit PictureRow(std::function<void(const Rect&)> function) : draw(std::move(function)) {}
   void Draw() const override {
     const NormalDrawing normal;
+    EraseRow(box);
+    const NormalDrawing sample;
     draw(box);
   }
   std::function<void(const Rect&)> draw;
@@ -256,6 +266,7 @@ int UiForm::Run(const std::function<void()>& changed, Point where) {
   for (const auto& row : fRows) row->Show();
   FocusNext(nullptr);
   fChanged = &changed;
+  fAnswer = -1;
   ShowWindow(fWindow);
   SelectWindow(fWindow);
   UiRunModal(
