@@ -38,6 +38,11 @@ VFile::VFile(const FSRef& ref, OSType type, OSType creator) : fKind{type, creato
   ReadMissingKind();
 }
 
+VFile::VFile(const FSRef& ref, const VString& path, const FileKind& kind)
+    : VPath(path), fKind(kind) {
+  fItem.SetFromFSRef(ref);
+}
+
 VFile::VFile(const VFile& other) : VPath(other), fKind(other.fKind), fItem(other.fItem) {
   fState = std::min(fState, kPathExists);
 }
@@ -132,6 +137,7 @@ int32_t VFile::Create(bool replace) {
     if (Delete() != 0) return kFileNotReplaced;
   }
   fState = kPathNotAsked;
+  FindPlace();
   int32_t error = fItem.Create(fKind);
   if (!error) error = fItem.OpenFork(kReadWrite, false);
   if (!error) fState = kOpenToReadWrite;

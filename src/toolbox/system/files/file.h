@@ -24,6 +24,8 @@ class VFile final : public VPath, public StreamFile {
   VFile(const VFolder& folder, const VString& name, OSType type = 0, OSType creator = 0);
   explicit VFile(const FSSpec& spec, OSType type = 0, OSType creator = 0);
   explicit VFile(const FSRef& ref, OSType type = 0, OSType creator = 0);
+  // One that was just seen there.
+  VFile(const FSRef& ref, const VString& path, const FileKind& kind);
   VFile(const VFile& other);  // a copy is closed
   VFile& operator=(const VFile&) = delete;
 

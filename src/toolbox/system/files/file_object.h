@@ -25,6 +25,7 @@ class VFileObject_Mac {
   void SetFromFSSpec(const FSSpec& spec);
   void SetFromFSRef(const FSRef& ref);
 
+  bool IsKnown() const { return fKnown != kNothing; }
   // Looks at the disk.
   bool Refresh(bool* isFolder = nullptr);
   bool CopyFSRef(FSRef* ref) const;  // false: the item doesn't exist

@@ -39,6 +39,11 @@ VFolder::VFolder(const FSRef& ref) {
   EnsureTrailingColon();
 }
 
+VFolder::VFolder(const FSRef& ref, const VString& path) : VPath(path) {
+  fItem.SetFromFSRef(ref);
+  EnsureTrailingColon();
+}
+
 VFolder::VFolder(int16_t volume, int32_t directory, PView name) {
   if (volume != 0 || directory != 0) {
     fItem.SetFromVolumeAndDirectory(volume, directory, name);
@@ -69,6 +74,7 @@ int32_t VFolder::Create(bool replace) {
     if (!replace) return kFileExists;
     if (const int32_t error = DeleteEmpty()) return error;
   }
+  FindPlace();
   const int32_t error = fItem.Create();
   if (!error) fState = kPathExists;
   return error;

@@ -21,6 +21,7 @@ class VFolder final : public VPath {
   explicit VFolder(SpecialFolder kind);                 // the path is empty when there is none
   explicit VFolder(const FSSpec& spec);
   explicit VFolder(const FSRef& ref);
+  VFolder(const FSRef& ref, const VString& path);  // that was just seen there
   VFolder(int16_t volume, int32_t directory, PView name = {});
 
   void SetPath(const VString& path);

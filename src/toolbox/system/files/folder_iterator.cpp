@@ -4,6 +4,7 @@
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/file_types.h"
 #include "toolbox/system/files/folder.h"
+#include "toolbox/system/files/path_refs.h"
 
 namespace zv {
 
@@ -11,6 +12,7 @@ struct VFileIterator::Entry {
   FSRef ref;
   FSCatalogInfo info;
   HFSUniStr255 name;
+  VText path;
 
   bool IsFolder() const { return info.nodeFlags & kNodeFolder; }
   bool Has(FinderFlag flag) const { return info.finderInfo.fdFlags & flag; }
@@ -25,7 +27,10 @@ constexpr uint32_t kFields = kCatNodeFlags | kCatFinderInfo;
 VFileIterator::VFileIterator(const VFolder& folder, uint32_t options, OSType type)
     : fFolderExists(folder.GetFSRef(fFolder)),
       fOptions(options),
-      fType(gFileTypes.IsRegistered(type) ? type : kAnyFileType) {}
+      fType(gFileTypes.IsRegistered(type) ? type : kAnyFileType) {
+  if (fFolderExists) FSRefToHFSPath(fFolder, fFolderPath);
+  fFolderPath.AppendUniChar(u':');
+}
 
 VFileIterator::~VFileIterator() { Close(); }
 
@@ -52,6 +57,8 @@ std::unique_ptr<VPath> VFileIterator::Advance() {
     int32_t count = 0;
     FSGetCatalogInfoBulk(fIterator, 1, &count, kFields, &entry.info, &entry.ref, &entry.name);
     if (count == 0) break;
+    entry.path = fFolderPath;
+    entry.path.AppendUniChars({entry.name.unicode, entry.name.length});
     if (auto accepted = Accept(entry)) {
       ++fPosition;
       return accepted;
@@ -66,18 +73,19 @@ std::unique_ptr<VPath> VFileIterator::Accept(Entry entry) const {
     Entry target = entry;
     Boolean isFolder, wasAlias;
     if (FSResolveAliasFile(&target.ref, true, &isFolder, &wasAlias) == 0 &&
-        FSGetCatalogInfo(target.ref, kFields, &target.info, &target.name) == 0)
+        FSGetCatalogInfo(target.ref, kFields, &target.info, &target.name) == 0 &&
+        FSRefToHFSPath(target.ref, target.path))
       entry = target;
   }
   if (entry.Has(kFlagInvisible) && !(fOptions & kWalkInvisible)) return nullptr;
   if (entry.IsFolder())
-    return fOptions & kWalkFolders ? std::make_unique<VFolder>(entry.ref) : nullptr;
+    return fOptions & kWalkFolders ? std::make_unique<VFolder>(entry.ref, entry.path) : nullptr;
   if (!(fOptions & kWalkFiles)) return nullptr;
 
   const FInfo& info = entry.info.finderInfo;
   const OSType type = gFileTypes.TypeOfFile(info, VText({entry.name.unicode, entry.name.length}));
   if (fType != kAnyFileType && fType != type) return nullptr;
-  return std::make_unique<VFile>(entry.ref, type, info.fdCreator);
+  return std::make_unique<VFile>(entry.ref, entry.path, FileKind{type, info.fdCreator});
 }
 
 }  // namespace zv

@@ -41,6 +41,7 @@ class VFileIterator final {
   void Close();
 
   FSRef fFolder;
+  VText fFolderPath;
   bool fFolderExists;
   uint32_t fOptions;
   OSType fType;

@@ -61,6 +61,10 @@ bool VPath::IsWritable() const {
 
 void VPath::TakePathFromItem() { Item().GetHFSPath(fPath); }
 
+void VPath::FindPlace() {
+  if (!Item().IsKnown()) Item().SetFromPath(fPath.GetView());
+}
+
 void GetNamePartOfPath(const VString& path, VString& name) {
   const UniView view(path);
   std::u16string_view text = view;

@@ -60,6 +60,8 @@ class VPath : public VObject {
   // Learns about the disk when it is asked, so it changes in constant paths too.
   virtual VFileObject_Mac& Item() const = 0;
   void TakePathFromItem();  // the text becomes the item's own path
+  // Before it is made: its folder may be there by now, or others deleted the item.
+  void FindPlace();
 
   VText fPath;
   mutable PathState fState = kPathNotAsked;

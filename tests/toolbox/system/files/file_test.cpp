@@ -129,6 +129,19 @@ TEST_F(Files, AreRenamedAndDeleted) {
   EXPECT_TRUE(IsOnDisk("日本"));
 }
 
+TEST_F(Files, AreMadeWhereOthersChangedTheDisk) {
+  VFile early(Path("New:file"));
+  EXPECT_EQ(early.Create(), kFileNotFound);
+  std::filesystem::create_directory(fDisk + "/New");
+  EXPECT_EQ(early.Create(), 0);
+  EXPECT_TRUE(IsOnDisk("New/file"));
+
+  VFile file(Path("file"));
+  std::filesystem::remove(fDisk + "/file");
+  EXPECT_EQ(file.Create(), 0);
+  EXPECT_TRUE(IsOnDisk("file"));
+}
+
 TEST_F(Files, AreCopiedForkByFork) {
   const std::string large(100000, 'x');
   Write("large", large);
