@@ -108,7 +108,7 @@ class VArrayOf : public VArray {
     const int32_t first = GetCount();
     Reserve(n);
     if (n < 0 || fElements.Capacity() - first < n) return -1;
-    std::memset(fElements.Insert(first, n), 0, n * sizeof(T));
+    std::fill_n(reinterpret_cast<T*>(fElements.Insert(first, n)), n, T{});
     return first;
   }
   // The elements of another array in place of these.

@@ -200,6 +200,7 @@ const InterfaceColorSet& InterfaceColors() { return gInterfaceColors; }
 void UpdateInterfaceColors() {
   gInterfaceColors = gSettings.look == 3 ? ResourceSet() : kStandardSet;
 }
+void UseResourceColors() { gInterfaceColors = ResourceSet(); }
 
 int32_t GetInterfaceColorEntry(int32_t index) {
   return index >= 0 && index < 7 ? gInterfaceColors.table[index] : 0;

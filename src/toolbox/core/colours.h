@@ -60,6 +60,7 @@ struct InterfaceColorSet {
 };
 const InterfaceColorSet& InterfaceColors();
 void UpdateInterfaceColors();  // after a change of the look
+void UseResourceColors();      // whatever the look, until UpdateInterfaceColors
 int32_t GetInterfaceColorEntry(int32_t index);
 
 }  // namespace zv

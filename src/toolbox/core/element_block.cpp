@@ -28,16 +28,19 @@ bool ElementBlock::SetCapacity(int64_t capacity) {
 }
 
 char* ElementBlock::Insert(int32_t index, int32_t n) {
-  char* gap = At(index);
-  std::memmove(gap + int64_t{n} * fElementSize, gap, int64_t{fCount - index} * fElementSize);
+  Move(index, index + n);
   fCount += n;
-  return gap;
+  return At(index);
 }
 
 void ElementBlock::Remove(int32_t index, int32_t n) {
-  char* gap = At(index);
+  Move(index + n, index);
   fCount -= n;
-  std::memmove(gap, gap + int64_t{n} * fElementSize, int64_t{fCount - index} * fElementSize);
+}
+
+// All elements from the first index on.
+void ElementBlock::Move(int32_t from, int32_t to) {
+  if (from < fCount) std::memmove(At(to), At(from), int64_t{fCount - from} * fElementSize);
 }
 
 void ElementBlock::Clear() {

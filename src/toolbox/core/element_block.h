@@ -35,6 +35,8 @@ class ElementBlock {
   void Adopt(OwnedHandle elements);
 
  private:
+  void Move(int32_t from, int32_t to);
+
   OwnedHandle fHandle;  // made with the first element
   int32_t fElementSize;
   int32_t fCount = 0, fCapacity = 0;
