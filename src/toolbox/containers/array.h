@@ -8,9 +8,9 @@
 #include <functional>
 #include <type_traits>
 
+#include "toolbox/containers/element_block.h"
 #include "toolbox/containers/typed_stream.h"
 #include "toolbox/core/bisection.h"
-#include "toolbox/core/element_block.h"
 
 namespace zv {
 

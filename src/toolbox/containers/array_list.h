@@ -6,8 +6,8 @@
 #include <memory>
 #include <type_traits>
 
+#include "toolbox/containers/element_block.h"
 #include "toolbox/containers/list.h"
-#include "toolbox/core/element_block.h"
 
 namespace zv {
 

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <memory>
 
-#include "toolbox/core/element_block.h"
+#include "toolbox/containers/element_block.h"
 #include "toolbox/core/object.h"
 
 namespace zv {

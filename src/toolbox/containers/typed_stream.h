@@ -2,7 +2,7 @@
 // were written. Objects keep their state in them: break lists, arrays of objects.
 #pragma once
 
-#include "toolbox/core/element_block.h"
+#include "toolbox/containers/element_block.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/pstring.h"
 

@@ -1,4 +1,4 @@
-#include "toolbox/core/element_block.h"
+#include "toolbox/containers/element_block.h"
 
 #include <cstring>
 #include <limits>
