@@ -5,8 +5,8 @@
 #include "platform/bytes.h"
 #include "platform/catalog.h"
 #include "platform/navigation.h"
-#include "platform/quickdraw_text.h"
 #include "platform/resources.h"
+#include "platform/theme_text.h"
 #include "platform/ui_controls.h"
 #include "platform/ui_events.h"
 #include "platform/ui_windows.h"
@@ -200,11 +200,13 @@ void DialogRun::MakeRoom(NavCBRec& record) const {
 }
 
 void DialogRun::Start(const NavCBRec& record) {
-  const StPort port(GetWindowPort(record.window));
   for (int32_t i = 0; i < kButtons; ++i) {
     VMacStr<80> text;
     if (!fFilter.GetButtonText(i + 1, text)) continue;
-    const int16_t width = std::max<int16_t>(kButtonWidth, StringWidth(text) + 2 * kMargin);
+    Point size{};
+    GetThemeTextDimensions(text.CreateCFString().get(), kThemePushButtonFont, 0, false, &size,
+                           nullptr);
+    const int16_t width = std::max<int16_t>(kButtonWidth, size.h + 2 * kMargin);
     const Rect bounds = {0, 0, kButtonHeight, width};
     fControls[i] = NewControl(record.window, &bounds, text, true, 0, 0, 0, kPushButtonProc, i + 1);
     NavCustomControl(record.context, kNavCtlAddControl, fControls[i]);
