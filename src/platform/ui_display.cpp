@@ -16,6 +16,8 @@
 namespace zv {
 namespace {
 
+constexpr int kLeastWidth = 800, kLeastHeight = 600, kGreatestSize = 4095;  // points
+
 // From the host's key positions (USB numbers) to key codes. The last eight are the modifier keys.
 constexpr int kFirstModifierPosition = 224;
 constexpr uint8_t kKeyOfPosition[] = {
@@ -76,8 +78,9 @@ class SdlDisplay : public HostDisplay {
   void PostMouse(HostInputKind kind, int x, int y, int button = 0);
   void PostWheel(int32_t delta, bool horizontal);
   void PostPendingKey();
-  void FollowModifiers();
+  void FollowModifiers(int keys);
   void FollowClipboard();
+  int ToUnits(int points) const { return static_cast<int>(std::lround(points * fConfig.scale)); }
   double Scale() const;  // output pixels for one point
   SDL_Rect Place() const;
   void Resize();
@@ -113,19 +116,22 @@ bool SdlDisplay::Open() {
   const uint32_t flags =
       SDL_WINDOW_ALLOW_HIGHDPI | (fConfig.fixedSize ? 0u : uint32_t{SDL_WINDOW_RESIZABLE});
   fWindow = SDL_CreateWindow("ZvClient", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
-                             static_cast<int>(std::lround(fConfig.width * fConfig.scale)),
-                             static_cast<int>(std::lround(fConfig.height * fConfig.scale)), flags);
+                             ToUnits(fConfig.width), ToUnits(fConfig.height), flags);
   if (!fWindow) return false;
+  SDL_SetWindowMinimumSize(fWindow, ToUnits(std::min<int>(fConfig.width, kLeastWidth)),
+                           ToUnits(std::min<int>(fConfig.height, kLeastHeight)));
   fRenderer = SDL_CreateRenderer(fWindow, -1, 0);
   if (!fRenderer) fRenderer = SDL_CreateRenderer(fWindow, -1, SDL_RENDERER_SOFTWARE);
   SDL_StartTextInput();
   return fRenderer;
 }
 
+// Where the host's pixels are finer than its window units, ours grow with the units.
 double SdlDisplay::Scale() const {
-  if (!fConfig.fixedSize) return fConfig.scale;
-  int width, height;
+  int width, height, unitWidth;
   SDL_GetRendererOutputSize(fRenderer, &width, &height);
+  SDL_GetWindowSize(fWindow, &unitWidth, nullptr);
+  if (!fConfig.fixedSize) return fConfig.scale * width / std::max(unitWidth, 1);
   return std::min(static_cast<double>(width) / fConfig.width,
                   static_cast<double>(height) / fConfig.height);
 }
@@ -206,6 +212,7 @@ void SdlDisplay::Pump() {
   SDL_Event event;
   while (SDL_PollEvent(&event)) Handle(event);
   PostPendingKey();
+  FollowModifiers(SDL_GetModState());
 }
 
 void SdlDisplay::Handle(const SDL_Event& event) {
@@ -272,16 +279,15 @@ void SdlDisplay::HandleWindow(const SDL_WindowEvent& event) {
 void SdlDisplay::Resize() {
   if (fConfig.fixedSize) return HostNeedsRedraw();
   int width, height;
-  SDL_GetRendererOutputSize(fRenderer, &width, &height);
-  const auto points = [this](int pixels, int least) {
+  SDL_GetWindowSize(fWindow, &width, &height);
+  const auto points = [this](int units, int least) {
     return static_cast<int16_t>(
-        std::clamp(static_cast<int>(std::lround(pixels / fConfig.scale)), least, 4095));
+        std::clamp(static_cast<int>(std::lround(units / fConfig.scale)), least, kGreatestSize));
   };
-  HostScreenResized(points(width, 800), points(height, 600));
+  HostScreenResized(points(width, kLeastWidth), points(height, kLeastHeight));
 }
 
 void SdlDisplay::PostMouse(HostInputKind kind, int x, int y, int button) {
-  FollowModifiers();
   int width, height, outputWidth, outputHeight;
   SDL_GetWindowSize(fWindow, &width, &height);
   SDL_GetRendererOutputSize(fRenderer, &outputWidth, &outputHeight);
@@ -303,7 +309,7 @@ void SdlDisplay::PostWheel(int32_t delta, bool horizontal) {
 }
 
 void SdlDisplay::HandleKey(const SDL_KeyboardEvent& event) {
-  FollowModifiers();
+  FollowModifiers(event.keysym.mod);  // as they were then: more may have been pressed since
   const uint8_t keyCode = KeyOfPosition(event.keysym.scancode, fConfig.swapCommandAndControl);
   if (keyCode == kNoKey || event.keysym.scancode >= kFirstModifierPosition) return;
   HostInput input{.kind = event.type == SDL_KEYUP ? HostInputKind::kKeyUp
@@ -360,10 +366,9 @@ void SdlDisplay::FollowClipboard() {
   HostClipboardChanged();
 }
 
-void SdlDisplay::FollowModifiers() {
-  const SDL_Keymod mod = SDL_GetModState();
+void SdlDisplay::FollowModifiers(int keys) {
   int modifiers = 0;
-  const auto add = [&](int keys, int bit) { modifiers |= mod & keys ? bit : 0; };
+  const auto add = [&](int wanted, int bit) { modifiers |= keys & wanted ? bit : 0; };
   add(fConfig.swapCommandAndControl ? KMOD_GUI : KMOD_CTRL, kCommandModifier);
   add(fConfig.swapCommandAndControl ? KMOD_CTRL : KMOD_GUI, kControlModifier);
   add(KMOD_SHIFT, kShiftModifier);

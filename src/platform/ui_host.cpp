@@ -237,8 +237,6 @@ void FollowState(HostInput& input) {
       break;
     case HostInputKind::kKeyUp: SetKey(input.keyCode, false); break;
     case HostInputKind::kModifiers: SetModifiers(input.modifiers); break;
-    case HostInputKind::kFocusGained: state.active = true; break;
-    case HostInputKind::kFocusLost: state.active = false; break;
     default: break;
   }
 }

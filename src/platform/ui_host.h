@@ -104,7 +104,6 @@ struct HostState {
   uint8_t buttons = 0;  // 1 left, 2 right, 4 middle
   uint16_t modifiers = 0;
   uint8_t keys[16]{};  // key k is bit k mod 8 of byte k / 8
-  bool active = true;  // the host gives us its keys
 };
 const HostState& HostNow();
 const HostState& HostQueryState();  // pumps; rests for a moment when asked again and again

@@ -131,11 +131,11 @@ void ShowBar() {
   }
   if (!gBar.port) {
     gBar.port = DrawMakeWindowPort(width, kBarHeight);
-    DrawSetPortVisible(gBar.port, nullptr);
     gBar.layer = std::make_unique<HostLayer>(kMenuBarBand);
   } else {
     DrawResizeWindowPort(gBar.port, width, kBarHeight);
   }
+  DrawSetPortVisible(gBar.port, nullptr);
   CGrafPtr before;
   GetPort(&before);
   SetPort(gBar.port);

@@ -29,11 +29,13 @@ class DisplayTest : public testing::Test {
     return inputs;
   }
 
-  static void PushKey(SDL_Scancode code, SDL_Keycode symbol, uint32_t type = SDL_KEYDOWN) {
+  static void PushKey(SDL_Scancode code, SDL_Keycode symbol, uint32_t type = SDL_KEYDOWN,
+                      int modifiers = KMOD_NONE) {
     SDL_Event event{};
     event.type = type;
     event.key.keysym.scancode = code;
     event.key.keysym.sym = symbol;
+    event.key.keysym.mod = static_cast<uint16_t>(modifiers);
     SDL_PushEvent(&event);
   }
   static void PushText(const char* text, uint32_t type = SDL_TEXTINPUT) {
@@ -61,10 +63,9 @@ TEST_F(DisplayTest, KeyWaitsForItsText) {
 }
 
 TEST_F(DisplayTest, ControlKeyIsCommandAndTypesNothing) {
-  SDL_SetModState(static_cast<SDL_Keymod>(KMOD_LCTRL | KMOD_LSHIFT));
-  PushKey(SDL_SCANCODE_C, SDLK_c);
+  PushKey(SDL_SCANCODE_C, SDLK_c, SDL_KEYDOWN, KMOD_LCTRL | KMOD_LSHIFT);
   const std::vector<HostInput> inputs = Take();
-  ASSERT_EQ(inputs.size(), 2u);
+  ASSERT_EQ(inputs.size(), 3u) << "the modifiers are up again when the key is looked at";
   EXPECT_EQ(inputs[0].kind, HostInputKind::kModifiers);
   EXPECT_EQ(inputs[1].text, u"C");
   EXPECT_EQ(inputs[1].modifiers, kCommandModifier | kShiftModifier);

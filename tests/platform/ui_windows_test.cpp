@@ -5,7 +5,7 @@
 #include "platform/draw_region.h"
 #include "platform/draw_shapes.h"
 #include "platform/draw_test.h"
-#include "platform/ui_host.h"
+#include "platform/ui_display.h"
 #include "tests/platform/ui_fixture.h"
 
 namespace zv {
@@ -244,6 +244,19 @@ TEST_F(WindowsTest, WindowsComeBackOntoTheScreen) {
   EXPECT_EQ(ContentOf(window), (Rect{44, 600, 144, 800}));
   RepositionWindow(window, nullptr, kCenterOnMainScreen);
   EXPECT_EQ(ContentOf(window).left, 300);
+}
+
+TEST_F(WindowsTest, WindowsFollowTheSizeOfTheScreen) {
+  const WindowRef far = ShowNew({500, 700, 550, 780}), near = ShowNew({100, 100, 200, 200});
+  const WindowRef bar = ShowNew({22, 0, 52, 800}, kToolbarWindow);
+  HostScreenResized(1000, 400);
+  EXPECT_EQ(ContentOf(bar), (Rect{22, 0, 52, 1000}));
+  EXPECT_EQ(ContentOf(far), (Rect{360, 700, 410, 780})) << "its title can be reached";
+  EXPECT_EQ(ContentOf(near), (Rect{100, 100, 200, 200}));
+  HostWait(100000);
+  const PixMap screen = HostScreenPixels();
+  const auto* pixels = reinterpret_cast<const uint32_t*>(screen.baseAddr);
+  EXPECT_EQ(pixels[5 * 1000 + 990], pixels[5 * 1000 + 600]) << "the menu bar is as wide";
 }
 
 TEST_F(WindowsTest, SheetLivesWithItsParent) {
