@@ -9,7 +9,9 @@
  * NextLength and BufferSmall. The others may answer 0 or -1.
  *
  * A call that takes time answers kZvNetPending. The component then keeps the block's address and
- * fills the block in later, `result` last: the caller goes on when it is no longer above 0. */
+ * fills the block in later, `result` last: the caller goes on when it is no longer above 0.
+ *
+ * IPv4 addresses are numbers: 127.0.0.1 is 0x7F000001. */
 #ifndef ZVNET_H
 #define ZVNET_H
 

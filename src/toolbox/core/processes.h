@@ -34,6 +34,11 @@ struct Processes {
   void (*Resume)(ProcessNumber) = [](ProcessNumber) {};
   void (*RequestStop)(ProcessNumber) = [](ProcessNumber) {};
   void (*SetExclusive)(bool) = [](bool) {};  // no other process runs while the caller holds this
+  bool (*MaySwitch)() = [] { return true; };  // false: yields would come straight back
+
+  // The running process gets no turn while the word is above 0; null ends that. The word must not
+  // move. Does nothing for the main program.
+  void (*SetIOWaitWord)(const int32_t* word) = [](const int32_t*) {};
 };
 inline constinit Processes gProcesses;
 

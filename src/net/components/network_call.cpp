@@ -1,0 +1,201 @@
+#include "net/components/network_call.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+#include "net/components/component_table.h"
+#include "net/components/hooks.h"
+#include "platform/clock.h"
+#include "platform/ui_host.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/processes.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kPeriodTicks = 180;
+constexpr int16_t kLinkTexts = 305, kReconnectedText = 5;
+
+int64_t gIdleInterval = -1;
+uint64_t gLastIdle = 0;
+
+uint64_t Now() {
+  uint64_t time;
+  Microseconds(&time);
+  return time;
+}
+
+void CountCall(int32_t selector, uint64_t microseconds) {
+  NetworkStatistics& statistics = gNetworkStatistics;
+  const uint32_t now = TickCount();
+  if (statistics.periodStart == 0) statistics.periodStart = now;
+  ++statistics.current.calls[static_cast<size_t>(selector)];
+  statistics.current.microseconds[static_cast<size_t>(selector)] += microseconds;
+  if (std::abs(static_cast<int32_t>(now - statistics.periodStart)) <= kPeriodTicks) return;
+  statistics.periodStart = now;
+  statistics.last = statistics.current;
+  statistics.current = {};
+}
+
+// What ends the session or stream that a call opens or uses.
+ZvNetSelector CloserOf(int32_t selector) {
+  const bool isOfServer =
+      selector == kZvNetConnect || selector == kZvNetSend || selector == kZvNetReceive;
+  return isOfServer ? kZvNetCloseSession : kZvNetCloseStream;
+}
+
+bool OpensSession(int32_t selector) {
+  return selector == kZvNetConnect || selector == kZvNetOpenStream;
+}
+
+}  // namespace
+
+// Belongs to the frame that waits for it, and after the end of its process to gAbandoned.
+class HeldNetworkCall final : public ProcessClaim {
+ public:
+  HeldNetworkCall(ZvNetSelector selector, int16_t component) : fComponent(component) {
+    block.selector = selector;
+  }
+
+  void Call() { CallNetworkComponent(block, fComponent); }
+  bool IsPending() const { return block.result > 0; }
+  void Wait();
+  // What the call uses, or has opened for nobody.
+  void CloseSession() const;
+  void ReleaseAllOf(ProcessNumber process) override;
+
+  NetworkCallBlock block{};
+
+ private:
+  const int16_t fComponent;
+};
+
+namespace {
+
+using HeldCalls = std::vector<std::unique_ptr<HeldNetworkCall>>;
+
+HeldCalls& Abandoned() {
+  static auto* calls = new HeldCalls;
+  return *calls;
+}
+
+bool IsTransferOf(const NetworkCallBlock& call, intptr_t session) {
+  return call.session == session && (call.selector == kZvNetSend || call.selector == kZvNetReceive);
+}
+
+void FinishAbandonedCalls() {
+  if (Abandoned().empty()) return;
+  for (std::unique_ptr<HeldNetworkCall>& call : std::exchange(Abandoned(), {})) {
+    const NetworkCallBlock& block = call->block;
+    if (call->IsPending())
+      Abandoned().push_back(std::move(call));
+    else if (OpensSession(block.selector) && block.result == 0 && block.session != 0)
+      call->CloseSession();
+  }
+}
+
+}  // namespace
+
+void HeldNetworkCall::Wait() {
+  const ProcessNumber process = gProcesses.Current();
+  // Others get time from nobody but us.
+  const bool isDrivenByMainLoop = fComponent == DefaultNetworkComponent();
+  if (process != 0) NoteHeldBy(process);
+  if (isDrivenByMainLoop) gProcesses.SetIOWaitWord(&block.result);
+  if (gIdleInterval >= 0) NetworkIdle(fComponent);
+  while (IsPending()) {
+    const bool yields = process != 0 && gProcesses.MaySwitch();
+    if (yields) gProcesses.Yield();
+    if (yields && isDrivenByMainLoop) continue;
+    if (NetworkIdle(fComponent) != kIdleActive && IsPending() && !yields) HostRelax();
+  }
+  if (isDrivenByMainLoop) gProcesses.SetIOWaitWord(nullptr);
+  if (process != 0) NoteFreedBy(process);
+}
+
+void HeldNetworkCall::CloseSession() const {
+  auto closing = std::make_unique<HeldNetworkCall>(CloserOf(block.selector), fComponent);
+  closing->block.session = block.session;
+  closing->Call();
+  if (closing->IsPending()) Abandoned().push_back(std::move(closing));
+}
+
+void HeldNetworkCall::ReleaseAllOf(ProcessNumber) {
+  Abandoned().emplace_back(this);
+  // The buffer of a stream's call lies in a frame of the process.
+  if (block.selector == kZvNetReceiveStream || block.selector == kZvNetSendStream) CloseSession();
+}
+
+NetworkCall::NetworkCall(ZvNetSelector selector, int16_t component)
+    : fHeld(std::make_unique<HeldNetworkCall>(selector, component)) {}
+
+NetworkCall::~NetworkCall() = default;
+
+NetworkCallBlock* NetworkCall::operator->() const { return &fHeld->block; }
+
+int32_t NetworkCall::Run() {
+  fHeld->Call();
+  if (fHeld->IsPending()) fHeld->Wait();
+  return fHeld->block.result;
+}
+
+int32_t FinishAbandonedCall(intptr_t session) {
+  const auto call = std::find_if(Abandoned().begin(), Abandoned().end(), [=](const auto& held) {
+    return IsTransferOf(held->block, session);
+  });
+  if (call == Abandoned().end()) return 0;
+  const std::unique_ptr<HeldNetworkCall> held = std::move(*call);
+  Abandoned().erase(call);
+  held->Wait();
+  return held->block.result;
+}
+
+void CallNetworkComponent(NetworkCallBlock& call, int16_t component) {
+  const NetworkComponentRecord* record = GetNetworkComponent(component);
+  if (!record) {
+    call.result = 0;
+    return;
+  }
+  call.componentData = record->data;
+  if (!gNetworkStatistics.isOn) {
+    record->entry(&call);
+    return;
+  }
+  const int32_t selector = call.selector;
+  const uint64_t start = Now();
+  record->entry(&call);
+  if (selector >= 0 && selector < kZvNetSelectors) CountCall(selector, Now() - start);
+}
+
+NetworkIdleResult NetworkIdle(int16_t component) {
+  if (gIdleInterval >= 0) {
+    const uint64_t now = Now();
+    if (now - gLastIdle < static_cast<uint64_t>(gIdleInterval)) return kIdleTooSoon;
+    gLastIdle = now;
+  }
+  FinishAbandonedCalls();
+
+  NetworkCallBlock call{};
+  call.selector = kZvNetIdle;
+  call.security = kZvNetAsked;
+  CallNetworkComponent(call, component);
+  if (call.length == kZvNetDidReconnect)
+    gNetworkHost.PostNotification(GetIndexedString(kLinkTexts, kReconnectedText));
+  if (call.security != kZvNetActive) return kIdleQuiet;
+  gNetworkStatistics.CountActivity();
+  return kIdleActive;
+}
+
+NetworkIdleResult NetworkIdleDefault() {
+  return DefaultNetworkComponent() == 0 ? kIdleQuiet : NetworkIdle(DefaultNetworkComponent());
+}
+
+void NetworkStatistics::CountActivity() { ++activity[TickCount() % activity.size()]; }
+
+void SetNetworkIdleInterval(int32_t microseconds) { gIdleInterval = microseconds; }
+
+int32_t GetNetworkIdleInterval() { return static_cast<int32_t>(gIdleInterval); }
+
+}  // namespace zv

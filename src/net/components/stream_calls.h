@@ -1,0 +1,35 @@
+// Connections that carry plain bytes: the web server's and those to other web servers. Only the
+// component for TCP has them; without one, calls answer -1. Else they answer 0 or a ZvNetError, and
+// wait while other processes run. A stream whose process ends in a call is closed.
+#pragma once
+
+#include <cstdint>
+
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+int16_t OpenStreamConnection(intptr_t address, intptr_t& session, intptr_t& connection,
+                             int16_t component, bool ssl);
+int16_t StartStreamSSL(intptr_t session, int16_t component);
+int16_t IsStreamConnectionSSL(intptr_t session, int16_t component, bool& isSSL);
+int16_t CloseStreamConnection(intptr_t session, int16_t component);
+
+// `length` above 0: exactly so many bytes; below 0: what there is, at most so many; 0: a line with
+// its end, or what there is of it, at most `room` bytes. Comes out as the bytes received.
+int16_t ReceiveFromStream(intptr_t session, void* buffer, int32_t& length, int16_t component,
+                          int32_t room = 0);
+int16_t SendToStream(intptr_t session, const void* buffer, int32_t length, int16_t component);
+
+// The web server's ports. Its encrypted one has a result of its own.
+int16_t StartListening(PView name, int16_t component);
+int32_t SSLListenerStatus();  // of the latest start
+void StopListening(PView name, int16_t component);
+
+// The next new connection, 0 when there is none, with the IPv4 addresses of both ends.
+int16_t PollIncomingConnection(intptr_t& session, intptr_t& connection, int16_t component,
+                               uint32_t& peer, uint32_t& local);
+// Gives the streams time: 2 when something moved, 1 when nothing did, 0 when there are none.
+int16_t PollStreamConnections();
+
+}  // namespace zv
