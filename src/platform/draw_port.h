@@ -18,6 +18,19 @@ Boolean IsValidPort(CGrafPtr port);
 void GetPort(CGrafPtr* port);
 void SetPort(CGrafPtr port);
 
+// Brings the current port back at the end of a scope.
+class StPort {
+ public:
+  StPort() { GetPort(&fBefore); }
+  explicit StPort(CGrafPtr port) : StPort() { SetPort(port); }
+  ~StPort() { SetPort(fBefore); }
+  StPort(const StPort&) = delete;
+  StPort& operator=(const StPort&) = delete;
+
+ private:
+  CGrafPtr fBefore;
+};
+
 Rect* GetPortBounds(CGrafPtr port, Rect* out);  // answers `out`
 void SetPortBounds(CGrafPtr port, const Rect* bounds);
 // Gives the top left corner of the current port new local coordinates; clip and pen keep theirs.

@@ -8,21 +8,6 @@
 namespace zv {
 namespace {
 
-// The standard procedures draw in the current port.
-class PortScope {
- public:
-  explicit PortScope(CGrafPtr port) {
-    GetPort(&fBefore);
-    SetPort(port);
-  }
-  ~PortScope() { SetPort(fBefore); }
-  PortScope(const PortScope&) = delete;
-  PortScope& operator=(const PortScope&) = delete;
-
- private:
-  CGrafPtr fBefore;
-};
-
 // An outline being defined takes the frame and nothing else happens; then comes the picture being
 // recorded; then the device, unless the pen is hidden.
 void DrawShapeInPort(GrafVerb verb, const DrawShape& shape) {
@@ -45,18 +30,18 @@ void SetStdCProcs(CQDProcs* procs) {
 
 void DrawCallBits(CGrafPtr port, const BitMap* source, const Rect* from, const Rect* to, int mode,
                   RgnHandle mask) {
-  const PortScope current(port);
+  const StPort current(port);
   CallProcedure(&CQDProcs::bits, StdBits, source, from, to, static_cast<int16_t>(mode), mask);
 }
 
 void DrawCallText(CGrafPtr port, const void* text, int length) {
-  const PortScope current(port);
+  const StPort current(port);
   CallProcedure(&CQDProcs::text, StdText, static_cast<int16_t>(length), text, Point{1, 1},
                 Point{1, 1});
 }
 
 void DrawCallComment(CGrafPtr port, int kind, int size, Handle data) {
-  const PortScope current(port);
+  const StPort current(port);
   CallProcedure(&CQDProcs::comment, StdComment, static_cast<int16_t>(kind),
                 static_cast<int16_t>(size), data);
 }

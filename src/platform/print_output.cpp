@@ -114,11 +114,8 @@ PrintPage::PrintPage(const PageLayout& layout, Kind kind)
   }
   fPort = DrawMakePagePort(fCairo, bounds);
   if (kind == kPicture && fPort) {
-    CGrafPtr current;
-    GetPort(&current);
-    SetPort(fPort);
+    const StPort current(fPort);
     fPicture = OpenPicture(&bounds);
-    SetPort(current);
   }
 }
 
@@ -170,11 +167,8 @@ void PrintOutput::Add(PrintPage& page) {
   if (page.fKind == PrintPage::kDropped) return;
   ++fPages;
   if (page.fKind == PrintPage::kPicture) {
-    CGrafPtr current;
-    GetPort(&current);
-    SetPort(page.fPort);
+    const StPort current(page.fPort);
     ClosePicture();
-    SetPort(current);
     return AddPicture(page.fPicture);
   }
   if (fChoices.colorMode == kPMBlackAndWhite || fChoices.colorMode == kPMGray)

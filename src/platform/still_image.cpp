@@ -76,14 +76,8 @@ void SetText(Handle handle, ConstStr255Param text) {
 // Makes a port without pixels current for a scope, to record in.
 class RecordingPort {
  public:
-  RecordingPort() : fPort(CreateNewPort()) {
-    GetPort(&fBefore);
-    if (fPort) SetPort(fPort);
-  }
-  ~RecordingPort() {
-    SetPort(fBefore);
-    DisposePort(fPort);
-  }
+  RecordingPort() : fPort(CreateNewPort()) { SetPort(fPort); }
+  ~RecordingPort() { DisposePort(fPort); }
   RecordingPort(const RecordingPort&) = delete;
   RecordingPort& operator=(const RecordingPort&) = delete;
 
@@ -100,7 +94,8 @@ class RecordingPort {
   }
 
  private:
-  CGrafPtr fPort, fBefore = nullptr;
+  const StPort fBefore;
+  CGrafPtr fPort;
 };
 
 // Where the picture of a file starts: behind a header of zeros, or at once. Null: it is none.

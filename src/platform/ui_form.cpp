@@ -172,21 +172,6 @@ struct PictureRow : UiForm::Row {
   std::function<void(const Rect&)> draw;
 };
 
-// The window's port for a scope.
-class InWindow {
- public:
-  explicit InWindow(WindowRef window) {
-    GetPort(&fBefore);
-    SetPortWindowPort(window);
-  }
-  ~InWindow() { SetPort(fBefore); }
-  InWindow(const InWindow&) = delete;
-  InWindow& operator=(const InWindow&) = delete;
-
- private:
-  CGrafPtr fBefore;
-};
-
 Rect FieldBox(int top, int height) {
   const int left = kMargin + kLabelWidth + kGap;
   return RectOf(left, top, left + kFieldWidth, top + height);
@@ -354,7 +339,7 @@ bool UiForm::HandleKey(const EventRecord& key) {
 }
 
 bool UiForm::HandlePress(const EventRecord& press) {
-  const InWindow port(fWindow);
+  const StPort port(GetWindowPort(fWindow));
   Point local = press.where;
   GlobalToLocal(&local);
   for (const auto& row : fRows) {
@@ -385,7 +370,7 @@ void UiForm::FocusNext(const Row* after) {
 void UiForm::TellChange() {
   if (*fChanged) (*fChanged)();
   for (const auto& row : fRows) row->Show();
-  const InWindow port(fWindow);
+  const StPort port(GetWindowPort(fWindow));
   Draw();
 }
 

@@ -56,20 +56,6 @@ TextStyle StyleOf(const MenuObject& menu, const MenuItem& item) {
   return style;
 }
 
-class PortScope {
- public:
-  explicit PortScope(CGrafPtr port) {
-    GetPort(&fBefore);
-    SetPort(port);
-  }
-  ~PortScope() { SetPort(fBefore); }
-  PortScope(const PortScope&) = delete;
-  PortScope& operator=(const PortScope&) = delete;
-
- private:
-  CGrafPtr fBefore = nullptr;
-};
-
 }  // namespace
 
 TextStyle MenuTextStyle(const MenuObject& menu, uint16_t themeFont) {
@@ -92,7 +78,7 @@ MenuPanel::MenuPanel(MenuObject& menu, Point at, int item) : fMenu(menu), fLayer
   if (!fPort) return;
   DrawSetPortGlobal(fPort, {fBounds.top, fBounds.left});
   DrawSetPortVisible(fPort, nullptr);
-  PortScope port(fPort);
+  StPort port(fPort);
   SetOrigin(fBounds.left, fBounds.top);  // the menu draws in global coordinates
   Draw();
   fLayer.SetShadow(true);
@@ -240,7 +226,7 @@ void MenuPanel::DrawContent(const MenuItem& item, const Rect& box, bool selected
 void MenuPanel::Select(int item) {
   if (item == fSelected || !fPort) return;
   const int before = std::exchange(fSelected, item);
-  PortScope port(fPort);
+  StPort port(fPort);
   if (fMenu.definition) {
     MenuHiliteData change{static_cast<uint16_t>(before), static_cast<uint16_t>(item)};
     fMenu.definition(kMenuHiliteItem, &fMenu, &fBounds, {fBounds.top, fBounds.left}, &change);
@@ -253,7 +239,7 @@ void MenuPanel::Select(int item) {
 void MenuPanel::FollowDefinition(Point mouse) {
   MenuTrackingData data{&fMenu, static_cast<uint16_t>(fSelected), 0, {}};
   {
-    PortScope port(fPort);
+    StPort port(fPort);
     fMenu.definition(kMenuFindItem, &fMenu, &fBounds, mouse, &data);
   }
   fSelectedBounds = data.itemRect;
@@ -268,7 +254,7 @@ void MenuPanel::Scroll(Point mouse) {
   if (!fScrolling) return;
   fSelected = 0;
   fScrolled = std::clamp(fScrolled + (up ? -kScrollStep : kScrollStep), 0, fHeight - room);
-  PortScope port(fPort);
+  StPort port(fPort);
   Draw();
 }
 
@@ -304,7 +290,7 @@ void MenuPanel::ShowAlternates(uint16_t modifiers) {
   fModifiers = modifiers;
   Measure();
   if (!RowOf(fSelected)) fSelected = 0;
-  PortScope port(fPort);
+  StPort port(fPort);
   Draw();
 }
 

@@ -7,18 +7,6 @@
 
 namespace zv {
 
-class StPort {
- public:
-  StPort() { GetPort(&fBefore); }
-  explicit StPort(CGrafPtr port) : StPort() { SetPort(port); }
-  ~StPort() { SetPort(fBefore); }
-  StPort(const StPort&) = delete;
-  StPort& operator=(const StPort&) = delete;
-
- private:
-  CGrafPtr fBefore;
-};
-
 // The resource file where searches begin.
 class StResFile {
  public:
