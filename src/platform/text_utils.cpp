@@ -128,6 +128,15 @@ int16_t CompareLetters(const void* a, const void* b, int32_t aLength, int32_t bL
   return Compare(TextOf(a, aLength), TextOf(b, bLength), UCOL_PRIMARY);
 }
 
+int16_t CompareCharacters(UniChar a, UniChar b, bool lettersAlone) {
+  if (a == b) return 0;
+  const UCollator* collator = Collator(lettersAlone ? UCOL_PRIMARY : UCOL_TERTIARY);
+  if (const auto order = ucol_strcoll(collator, &a, 1, &b, 1)) return static_cast<int16_t>(order);
+  const UCollator* all = Collator(UCOL_TERTIARY);
+  const bool passedOver = !ucol_strcoll(all, &a, 1, u"", 0) && !ucol_strcoll(all, &b, 1, u"", 0);
+  return !passedOver ? 0 : a < b ? -1 : 1;
+}
+
 int16_t IdenticalText(const void* a, const void* b, int32_t aLength, int32_t bLength) {
   return CompareLetters(a, b, aLength, bLength) != 0;
 }

@@ -23,6 +23,10 @@ int16_t CompareString(ConstStr255Param a, ConstStr255Param b);
 // The same by letters alone, without regard to accents and case.
 int16_t CompareLetters(const void* a, const void* b, int32_t aLength, int32_t bLength);
 
+// The same of two Unicode characters, by letters alone or not. Those that the language passes over,
+// such as control characters, sort by their codes.
+int16_t CompareCharacters(UniChar a, UniChar b, bool lettersAlone);
+
 // 0 when the texts differ in nothing but accents and case, else 1.
 int16_t IdenticalText(const void* a, const void* b, int32_t aLength, int32_t bLength);
 int16_t IdenticalString(ConstStr255Param a, ConstStr255Param b);

@@ -138,6 +138,7 @@ enum StartStep {
   kStartLanguages,
   kStartEngine,
   kStartSystem,
+  kStartKeyboard,
   kStartFonts,
   kStartCursor,
   kStartTips,

@@ -8,6 +8,7 @@
 #include "platform/script_manager.h"
 #include "platform/text_encodings.h"
 #include "platform/text_utils.h"
+#include "toolbox/core/utf8.h"
 
 namespace zv {
 namespace {
@@ -60,55 +61,6 @@ struct Progress {
   size_t used = 0, written = 0;
 };
 
-// The code of the character in front, -1 when it is damaged or cut off.
-int32_t DecodeUtf8(std::string_view text, size_t& length) {
-  const auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
-  const uint8_t lead = byte(0);
-  length = lead < 0x80   ? 1
-           : lead < 0xC2 ? 0
-           : lead < 0xE0 ? 2
-           : lead < 0xF0 ? 3
-           : lead < 0xF5 ? 4
-                         : 0;
-  if (length == 0 || length > text.size()) return -1;
-  int32_t code = length == 1 ? lead : lead & (0x7F >> length);
-  for (size_t i = 1; i < length; ++i) {
-    if ((byte(i) & 0xC0) != 0x80) return -1;
-    code = code << 6 | (byte(i) & 0x3F);
-  }
-  return code;
-}
-
-Progress Utf8ToUnicode(std::string_view source, std::span<UniChar> target) {
-  size_t length;
-  const int32_t code = DecodeUtf8(source, length);
-  const size_t units = code > 0xFFFF ? 2 : 1;
-  if (code < 0 || target.size() < units) return {};
-  if (units == 1) {
-    target[0] = static_cast<UniChar>(code);
-  } else {
-    target[0] = static_cast<UniChar>(0xD7C0 + (code >> 10));
-    target[1] = static_cast<UniChar>(0xDC00 + (code & 0x3FF));
-  }
-  return {length, units};
-}
-
-Progress UnicodeToUtf8(std::u16string_view source, std::span<char> target) {
-  uint32_t code = source[0];
-  size_t used = 1;
-  if ((code & 0xFC00) == 0xD800 && source.size() > 1 && (source[1] & 0xFC00) == 0xDC00) {
-    code = 0x10000 + ((code - 0xD800) << 10) + (source[1] - 0xDC00u);
-    used = 2;
-  } else if ((code & 0xF800) == 0xD800) {
-    code = '?';  // half a character
-  }
-  const size_t length = code < 0x80 ? 1 : code < 0x800 ? 2 : code < 0x10000 ? 3 : 4;
-  if (target.size() < length) return {};
-  for (size_t i = length; i-- > 1; code >>= 6) target[i] = static_cast<char>(0x80 | (code & 0x3F));
-  target[0] = static_cast<char>(length == 1 ? code : (0xF00 >> length) | code);
-  return {used, length};
-}
-
 Progress UnicodeToBytes(CharSet to, std::u16string_view source, std::span<char> target) {
   const bool endsLine = source[0] == kLineSeparator || source[0] == kParagraphSeparator;
   const std::string_view lineEnd = to == kAnsiCharSet ? "\r\n" : "\r";
@@ -152,7 +104,7 @@ Counted<StringConverter>& TheDefault() {
 
 Conversion StringConverter::ToUnicode(CharSet from, std::string_view source,
                                       std::span<UniChar> target) const {
-  if (from == kUtf8CharSet) return ConvertEach(source, target, Utf8ToUnicode);
+  if (from == kUtf8CharSet) return ConvertUTF8ToUnicode(source, target);
   return ConvertEach(source, target, [&](std::string_view left, std::span<UniChar> room) {
     if (room.empty()) return Progress{};
     room[0] = SetOf(from).CharacterOf(left[0]);
@@ -162,7 +114,7 @@ Conversion StringConverter::ToUnicode(CharSet from, std::string_view source,
 
 Conversion StringConverter::FromUnicode(CharSet to, std::u16string_view source,
                                         std::span<char> target) const {
-  if (to == kUtf8CharSet) return ConvertEach(source, target, UnicodeToUtf8);
+  if (to == kUtf8CharSet) return ConvertUnicodeToUTF8(source, target);
   return ConvertEach(source, target, [&](std::u16string_view left, std::span<char> room) {
     return UnicodeToBytes(to, left, room);
   });
@@ -180,19 +132,19 @@ int32_t StringConverter::CompareChars(UniChar a, UniChar b, bool diacritical) co
   if (a == b) return 0;
   if (std::max(a, b) <= kLastWeighed)
     return diacritical ? Order(a, b) : Order(WeightOf(a), WeightOf(b));
-  const char left = SetOf(kMacCharSet).ByteOf(a), right = SetOf(kMacCharSet).ByteOf(b);
-  return diacritical ? CompareText(&left, &right, 1, 1) : CompareLetters(&left, &right, 1, 1);
+  return CompareCharacters(a, b, !diacritical);
 }
 
 int32_t StringConverter::CompareUniStrings(std::u16string_view text, std::u16string_view pattern,
                                            bool diacritical) const {
-  if (fWildcardEnabled && pattern.size() > 1 && pattern.back() == fWildcard &&
+  if (fWildcardEnabled && !pattern.empty() && pattern.back() == fWildcard &&
       text.size() + 1 >= pattern.size()) {
-    pattern.remove_suffix(1);
+    if (pattern.size() > 1) pattern.remove_suffix(1);  // alone, it is a character like others
     text = text.substr(0, pattern.size());
   }
   const size_t common = std::min(text.size(), pattern.size());
   for (size_t i = 0; i < common; ++i) {
+    if (text[i] == pattern[i]) continue;
     if (const int32_t order = CompareChars(text[i], pattern[i], diacritical)) return order;
   }
   return Order(static_cast<int32_t>(text.size()), static_cast<int32_t>(pattern.size()));

@@ -23,8 +23,7 @@ enum CharSet : int32_t {
 struct Conversion {
   size_t used = 0;     // units of the source
   size_t written = 0;  // units of the target
-  bool done = false;   // the whole source was converted; false: the target is full, or a text in
-                       // UTF-8 is damaged
+  bool done = false;   // false: the target is full, or a text in UTF-8 holds an impossible code
 };
 
 // Works for the Roman script. The language services put converters of other scripts in its place.
@@ -41,10 +40,10 @@ class StringConverter : public VObject, public IRefCountable {
   virtual Conversion AnsiToMac(std::string_view source, std::span<char> target) const;
 
   // -1, 0 or 1. Without `diacritical`, case and accents don't count.
-  virtual int32_t CompareChars(UniChar a, UniChar b, bool diacritical) const;
+  int32_t CompareChars(UniChar a, UniChar b, bool diacritical) const;
   // A pattern that ends with the wildcard stands for all texts that begin like it.
-  virtual int32_t CompareUniStrings(std::u16string_view text, std::u16string_view pattern,
-                                    bool diacritical) const;
+  int32_t CompareUniStrings(std::u16string_view text, std::u16string_view pattern,
+                            bool diacritical) const;
   virtual void ToUpperChars(std::span<UniChar> text) const;
   virtual void ToLowerChars(std::span<UniChar> text) const;
 

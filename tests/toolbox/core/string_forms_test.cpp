@@ -142,9 +142,9 @@ TEST(StringFormsTest, NullStringsAreEmpty) {
   EXPECT_FALSE(text.IsNull());
 }
 
-TEST(StringFormsTest, DamagedUtf8ChangesNothing) {
+TEST(StringFormsTest, ImpossibleUtf8ChangesNothing) {
   VText text("old");
-  text.SetChars("a\xC3", kUtf8CharSet);
+  text.SetChars("a\xF4\x90\x80\x80", kUtf8CharSet);
   EXPECT_TRUE(text.EqualsCString("old"));
   VMacText mac("old");
   mac.SetChars("\xC3\xA9", kUtf8CharSet);
