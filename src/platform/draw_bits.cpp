@@ -273,6 +273,7 @@ void CopyBits(const BitMap* source, const BitMap* target, const Rect* from, cons
   OwnedRegion area = MakeRegion(target->bounds);
   if (mask) SectRgn(area.get(), mask, area.get());
   Transfer(*source, *from, *target, *to, area.get(), DrawPortInk(port, mode), mode == kDitherCopy);
+  if (CGrafPtr other = DrawPortOfMap(*target)) DrawMarkDirty(other, *to);
 }
 
 void CopyMask(const BitMap* source, const BitMap* mask, const BitMap* target, const Rect* from,

@@ -147,6 +147,8 @@ size_t RegionFromBytes(std::span<const uint8_t> bytes, RgnHandle region);
 OwnedRegion DrawDeviceClip(CGrafPtr port, RgnHandle mask);
 // Every operation on the device of a port says what it may have changed, local.
 void DrawMarkDirty(CGrafPtr port, const Rect& box);
+// The port whose live map this is; null for any other image.
+CGrafPtr DrawPortOfMap(const BitMap& map);
 
 inline bool IsPixMap(const BitMap& map) { return map.rowBytes & kPixMapFlag; }
 inline int RowBytesOf(const BitMap& map) { return map.rowBytes & kRowBytesMask; }

@@ -1,5 +1,6 @@
 #include "platform/draw_port.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "platform/draw_bits.h"
@@ -77,6 +78,13 @@ CGrafPtr DrawCurrentPort() {
     return port;
   }();
   return nowhere;
+}
+
+CGrafPtr DrawPortOfMap(const BitMap& map) {
+  const auto& ports = LivingPorts();
+  const auto found = std::ranges::find_if(
+      ports, [&map](CGrafPtr port) { return port->map && *port->map == &map; });
+  return found == ports.end() ? nullptr : *found;
 }
 
 CGrafPtr CreateNewPort() {

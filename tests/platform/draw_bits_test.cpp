@@ -11,6 +11,7 @@
 #include "platform/draw_shapes.h"
 #include "platform/draw_test.h"
 #include "platform/memory.h"
+#include "tests/platform/draw_fixture.h"
 #include "tests/platform/draw_world.h"
 
 namespace zv {
@@ -258,6 +259,19 @@ TEST(GWorld, KeepsBoundsAndReportsWhatCannotBe) {
     EXPECT_EQ((*GetGWorldPixMap(follower))->pixelSize, 8);
   }
   DrawTestScreenDepth(32);
+}
+
+TEST(CopyBits, ShowsWhatItPutsIntoAWindow) {
+  const TestWindow window(4, 4);
+  const TestWorld world(32, {0, 0, 4, 4});  // is the current port
+  const Rect box{1, 1, 3, 3};
+  PaintRect(&box);
+  CopyBits(world.Map(), GetPortBitMapForCopyBits(window), &box, &box, kSrcCopy, nullptr);
+  EXPECT_EQ(DrawTestText(window), "....\n.##.\n.##.\n....\n");
+  const OwnedRegion dirty = MakeRegion();
+  Rect touched;
+  DrawTakeDirty(window, dirty.get());
+  EXPECT_EQ(*GetRegionBounds(dirty.get(), &touched), box);
 }
 
 TEST(PixMap, CopiesShareThePixelsAndOwnTheirTables) {

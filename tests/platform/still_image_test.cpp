@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
+#include <random>
 
 #include "platform/bytes.h"
 #include "platform/catalog.h"
@@ -181,6 +181,19 @@ TEST(StillImage, CompressesImagesAndKeepsTheRest) {
   std::string bytes;
   ReadWholeFile(path, &bytes);
   EXPECT_EQ(std::string_view(bytes).substr(512), BytesOf(compressed));
+}
+
+TEST(StillImage, DamagedCompressionDrawsWhatItCan) {
+  const TestWorld world(32, kFrame);
+  const std::string whole(BytesOf(Import(WriteJpeg(MakeShade(), 60))));
+  const size_t image = whole.find('\x82');
+  std::mt19937 random(7);
+  for (int i = 0; i < 1500; ++i) {
+    std::string damaged = whole;
+    damaged[image + random() % (whole.size() - image)] = static_cast<char>(random());
+    damaged[image + random() % 160] = static_cast<char>(random());  // placement and description
+    DrawPicture(PictureOf(damaged).get(), &kFrame);
+  }
 }
 
 // What old pictures say where a compressed image can't be shown.
