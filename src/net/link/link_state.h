@@ -1,0 +1,34 @@
+// What the link keeps for a process. It is a part of the process's record.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "toolbox/core/processes.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+class ServerConnection;
+
+// How the server knows a user. The password is scrambled, as users keep it.
+struct UserIdentity {
+  PStr<31> name, password;
+};
+
+struct LinkState {
+  ProcessNumber process = 0;
+  PStr<31> processName;
+  bool yieldsAfterRequests = false;  // it runs the database's event method
+
+  // Of its own, closed with the state. Null: the process shares the application's.
+  std::shared_ptr<ServerConnection> connection;
+  bool alertsAllowed = true;  // network failures may be shown
+  bool alertShowing = false;  // requests return at once meanwhile
+  bool isDead = false;        // the user went on without the server; requests fail
+
+  bool inRequest = false, interruptedRequest = false, pausedByReconnection = false;
+  uint64_t requestCount = 0;
+};
+
+}  // namespace zv

@@ -1,0 +1,41 @@
+// Requests whose work takes long in the server: it tells how far it is, and the user can stop it.
+// Nobody else uses the connection until the last result has come.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+#include <utility>
+
+#include "net/link/request_names.h"
+#include "platform/memory.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+class ProgressRequest {
+ public:
+  // For req_search, req_sort, req_selret, req_searchinsel, req_join and req_distinct. True: the
+  // work ran to its end. False: it failed or the user stopped it, and then StopFlag is set.
+  bool Run(RequestCode request, std::string_view body, int32_t requestTemplate = 0,
+           PView title = {});
+
+  // Of the request itself; 0 also when the work was stopped.
+  int16_t Error() const { return fError; }
+
+  // The numbers that follow the work. Searches give them also after a stop: records found, size of
+  // the selection, its position, its stamp. req_join: size of the second table's selection, slots
+  // of the table, stamp. req_distinct: length of the values, or an error.
+  bool HasResult() const { return fHasResult; }
+  int32_t Result(int index) const { return fResult[static_cast<size_t>(index)]; }
+  // The values of req_distinct, in the server's byte order.
+  OwnedHandle TakeValues() { return std::move(fValues); }
+
+ private:
+  int16_t fError = 0;
+  bool fHasResult = false;
+  std::array<int32_t, 4> fResult{};
+  OwnedHandle fValues;
+};
+
+}  // namespace zv

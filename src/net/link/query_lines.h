@@ -1,0 +1,67 @@
+// Queries and sorts run in the server. A process gathers the lines of one for each table, then
+// sends them together.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/types.h"
+#include "toolbox/core/typed_value.h"
+
+namespace zv {
+
+enum QueryComparison : uint8_t {
+  kNoComparison = 0,
+  kIsEqual = 1,
+  kIsNotEqual = 2,
+  kIsGreater = 3,
+  kIsGreaterOrEqual = 4,
+  kIsLess = 5,
+  kIsLessOrEqual = 6,
+  kContains = 7,
+  kContainsNot = 8,
+
+  // In the lines of a sort.
+  kSortUp = 3,
+  kSortDown = 5,
+};
+
+// With what the lines before it found.
+enum QueryConjunction : uint8_t { kFirstLine = 0, kAnd = 1, kOr = 2, kExcept = 3 };
+
+// As query documents hold it too.
+struct QueryLine {
+  be16 field;  // negative: of a subtable, to which the path of the line leads
+  be16 table;  // 0: the one that is queried
+  uint8_t comparison;
+  uint8_t filler1;
+  uint8_t type;  // of the value, as in ZvType; kZvUndefined: there is none
+  uint8_t filler2;
+  unsigned char value[84];  // a length-prefixed text, an extended real, or the stored number
+  uint8_t conjunction;
+  uint8_t filler3[3];
+
+  // Texts are cut at 80 characters. What can't be compared leaves no value.
+  void SetValue(const TypedValue& newValue);
+};
+static_assert(sizeof(QueryLine) == 96);
+
+struct QueryLinePath {
+  be16 depth;      // 0: the field belongs to the table itself
+  be16 fields[5];  // of subtables, outermost first
+};
+static_assert(sizeof(QueryLinePath) == 12);
+
+void ClearQueryLines(int16_t table);
+void AddQueryLine(int16_t table, const QueryLine& line, const QueryLinePath& path = {});
+// `fieldTable` 0: the table itself. No value: a line of a sort.
+void AddQueryLine(int16_t table, int16_t fieldTable, int16_t field, QueryComparison comparison,
+                  const TypedValue* value = nullptr, QueryConjunction conjunction = kFirstLine);
+
+// Selects what the lines describe and answers how many records that were; 0 also when there are no
+// lines. ProcessOK and the variable OK tell whether it ran to its end. The lines are gone then.
+enum class QueryRange { kWholeTable, kSelection };
+int32_t SendQuery(int16_t table, bool flag, QueryRange range = QueryRange::kWholeTable);
+// Sorts the table's selection.
+void SendSort(int16_t table);
+
+}  // namespace zv

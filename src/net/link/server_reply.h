@@ -1,0 +1,40 @@
+// What the server answered to a request: an error, a body, both, or neither.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <utility>
+
+#include "platform/bytes.h"
+#include "platform/memory.h"
+
+namespace zv {
+
+// There is no answer, or it contradicts itself: what a reader reports whose reply is too short.
+constexpr int16_t kNoReplyError = -9800;
+
+class ServerReply {
+ public:
+  ServerReply() = default;
+  explicit ServerReply(int16_t error, OwnedHandle body = nullptr)
+      : fBody(std::move(body)), fError(error) {}
+
+  int16_t Error() const { return fError; }
+  bool HasBody() const { return fBody != nullptr; }
+
+  // Good while the reply lives.
+  std::string_view Bytes() const;
+  // For bodies that came through a template.
+  ByteReader Reader() const { return ByteReader(Bytes()); }
+  // For those that came without one, see ServerByteOrder.
+  ByteReader Reader(std::endian order) const { return ByteReader(Bytes(), order); }
+
+  // For those who keep the bytes.
+  OwnedHandle TakeBody() { return std::move(fBody); }
+
+ private:
+  OwnedHandle fBody;
+  int16_t fError = 0;
+};
+
+}  // namespace zv

@@ -1,0 +1,33 @@
+// Connections to the server. The application's process has one, which processes without a
+// connection of their own share. It opens with the first request.
+#pragma once
+
+#include <cstdint>
+
+#include "net/link/link_state.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+// The server that the database is on.
+struct CurrentServer {
+  PStr<255> name;
+  PStr<80> addressText;  // as it was typed or found
+  intptr_t address = 0;  // resolved
+};
+inline CurrentServer gCurrentServer;
+
+constexpr int16_t kWrongVersionError = -9956, kBuiltClientsOnlyError = -10505;
+
+// Gives the running process a connection of its own. 0, an error of the network, or the one with
+// which the server refused the client.
+int16_t OpenServerConnection(intptr_t address);
+// Tells the server which user the running process works for. A refused user is dropped.
+bool SendClientIdentity();
+// The same for a user who is logging in.
+int16_t SendUserIdentity(const UserIdentity& user);
+// For a connection that broke. True: it is back.
+bool ReconnectToServer(intptr_t address);
+void CloseServerSession();
+
+}  // namespace zv
