@@ -43,9 +43,18 @@ foreach(test ${tests})
   endif()
 endforeach()
 
+# From the network upwards, tests talk to a real server.
+set(needs_server FALSE)
 foreach(room ${ZV_ROOMS})
+  if(room STREQUAL "net/tcp")
+    set(needs_server TRUE)
+  endif()
   if(tests_of_${room})
     zv_add_tests(${room} SOURCES ${tests_of_${room}} LIBRARIES ${ZV_TOP_${room}})
+    if(needs_server)
+      string(REPLACE "/" "_" program test_${room})
+      add_dependencies(${program} zvserver)
+    endif()
   endif()
 endforeach()
 

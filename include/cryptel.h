@@ -108,6 +108,8 @@ class SLSocket {
   /* Before connecting. PEM file of the only authorities that may have signed the peer's
    * certificate, in place of the system's. */
   virtual void SetAuthorityFile(const char* path) = 0;
+  /* The system's socket, to wait until there is something to receive. */
+  virtual int32_t Descriptor() const = 0;
 };
 
 /* What the program hands to network components in NetworkCallBlock::security. */

@@ -161,6 +161,7 @@ class Socket final : public SLSocket {
   void SetMode(int32_t mode) override { fIsFramed = mode == kSLFramedLink; }
   void SetPeerName(const char* name) override { fPeerName = name; }
   void SetAuthorityFile(const char* path) override { fAuthorityFile = path; }
+  int32_t Descriptor() const override { return fDescriptor; }
 
  private:
   static sockaddr_in AddressOf(uint16_t port, uint32_t address) {

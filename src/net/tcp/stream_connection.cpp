@@ -1,0 +1,101 @@
+#include "net/tcp/stream_connection.h"
+
+#include "platform/clock.h"
+
+namespace zv {
+
+StreamConnection::StreamConnection(intptr_t number, std::unique_ptr<TcpSocket> socket,
+                                   const AcceptedPeer& peer, bool isSecure)
+    : fNumber(number), fSocket(std::move(socket)), fPeer(peer), fIsSecure(isSecure), fIsNew(true) {}
+
+StreamConnection::StreamConnection(intptr_t number, std::unique_ptr<TcpSocket> socket,
+                                   const ServerAddress& address, bool isSecure,
+                                   NetworkCallBlock& call)
+    : fNumber(number),
+      fSocket(std::move(socket)),
+      fAddress(address),
+      fIsSecure(isSecure),
+      fIsNew(false),
+      fCall(&call) {
+  call.result = kZvNetPending;
+}
+
+int32_t StreamConnection::Begin(NetworkCallBlock& call) {
+  fCall = &call;
+  fLastProgress = TickCount();
+  call.result = kZvNetPending;
+  fSocket->Watch(call.selector == kZvNetReceiveStream);
+  if (const SocketStep step = Advance(); step == kStepDone) Complete(0);
+  return call.result;
+}
+
+int32_t StreamConnection::Receive(NetworkCallBlock& call) {
+  return fCall ? static_cast<int32_t>(kZvNetNotIdle) : Begin(call);
+}
+
+int32_t StreamConnection::Send(NetworkCallBlock& call) {
+  return fCall || call.length < 0 ? static_cast<int32_t>(kZvNetSendPending) : Begin(call);
+}
+
+int32_t StreamConnection::Encrypt(Security& security) {
+  if (fCall || fIsSecure) return kZvNetNotIdle;
+  if (!fSocket->Encrypt(security)) return kZvNetConnectionLost;
+  fIsSecure = true;
+  return SocketConnectStep(*fSocket, fAddress) == kStepFailed
+             ? static_cast<int32_t>(kZvNetConnectionLost)
+             : 0;
+}
+
+SocketStep StreamConnection::ReceiveStep() {
+  constexpr int32_t kLongestLine = 30000;
+  const int32_t length = fCall->length;
+  if (length > 0) return SocketReadExact(*fSocket, fCall->data, static_cast<size_t>(length));
+  size_t count = 0;
+  SocketStep step;
+  if (length == 0) {
+    const auto room = static_cast<int32_t>(fCall->optionValue);
+    step = SocketReadLine(*fSocket, fCall->data,
+                          static_cast<size_t>(room > 0 ? room : kLongestLine), count);
+  } else {
+    step = SocketReadAvailable(*fSocket, fCall->data, static_cast<size_t>(-int64_t{length}), count);
+  }
+  if (step == kStepDone) fCall->length = static_cast<int32_t>(count);
+  return step;
+}
+
+SocketStep StreamConnection::Advance() {
+  switch (fCall->selector) {
+    case kZvNetOpenStream: return SocketConnectStep(*fSocket, fAddress);
+    case kZvNetReceiveStream: return ReceiveStep();
+    default: return SocketWriteAll(*fSocket, fCall->data, static_cast<size_t>(fCall->length));
+  }
+}
+
+void StreamConnection::Complete(int32_t result) {
+  if (!fCall) return;
+  fSocket->Watch(false);
+  std::exchange(fCall, nullptr)->result = result;
+}
+
+StreamConnection::Turn StreamConnection::Step() {
+  if (!fCall) return Turn::kQuiet;
+  const bool isConnecting = fCall->selector == kZvNetOpenStream;  // which has a limit of its own
+  const size_t before = fSocket->Delivered() + fSocket->Written();
+  const SocketStep step = Advance();
+  if (step == kStepDone) {
+    Complete(0);
+    return Turn::kActive;
+  }
+  const uint32_t now = TickCount();
+  const bool hasMoved = fSocket->Delivered() + fSocket->Written() != before;
+  if (hasMoved) fLastProgress = now;
+  const auto waited = static_cast<int32_t>((now - fLastProgress) / kTicksPerSecond);
+  const bool isTooLate = !isConnecting && waited >= fPatience;
+  if (step != kStepPending || isTooLate) {
+    Complete(kZvNetConnectionLost);
+    return Turn::kOver;
+  }
+  return hasMoved ? Turn::kActive : Turn::kQuiet;
+}
+
+}  // namespace zv

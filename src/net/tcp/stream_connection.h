@@ -1,0 +1,60 @@
+// Connections that carry plain bytes: those of the web server and those to other web servers.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "net/tcp/server_address.h"
+#include "net/tcp/tcp_socket.h"
+#include "zvnet.h"
+
+namespace zv {
+
+class StreamConnection {
+ public:
+  // Accepted.
+  StreamConnection(intptr_t number, std::unique_ptr<TcpSocket> socket, const AcceptedPeer& peer,
+                   bool isSecure);
+  // To be connected to a server, which `call` waits for.
+  StreamConnection(intptr_t number, std::unique_ptr<TcpSocket> socket, const ServerAddress& address,
+                   bool isSecure, NetworkCallBlock& call);
+  ~StreamConnection() { Complete(kZvNetConnectionLost); }
+  StreamConnection(const StreamConnection&) = delete;
+  StreamConnection& operator=(const StreamConnection&) = delete;
+
+  intptr_t Number() const { return fNumber; }
+  const AcceptedPeer& Peer() const { return fPeer; }
+  bool IsSecure() const { return fIsSecure; }
+  void SetPatience(int32_t seconds) { fPatience = seconds; }
+
+  // True once, for an accepted one.
+  bool TakeIsNew() { return std::exchange(fIsNew, false); }
+
+  int32_t Receive(NetworkCallBlock& call);
+  int32_t Send(NetworkCallBlock& call);
+  int32_t Encrypt(Security& security);
+
+  enum class Turn : uint8_t { kQuiet, kActive, kOver };
+  Turn Step();
+
+ private:
+  int32_t Begin(NetworkCallBlock& call);
+  SocketStep Advance();
+  SocketStep ReceiveStep();
+  void Complete(int32_t result);
+
+  const intptr_t fNumber;
+  std::unique_ptr<TcpSocket> fSocket;
+  const AcceptedPeer fPeer;
+  const ServerAddress fAddress;
+  bool fIsSecure;
+  bool fIsNew;
+
+  NetworkCallBlock* fCall = nullptr;  // pending; null: the connection is idle
+  uint32_t fLastProgress = 0;         // ticks
+  int32_t fPatience = 15;             // seconds without progress
+};
+
+}  // namespace zv

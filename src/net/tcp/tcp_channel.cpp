@@ -1,0 +1,144 @@
+#include "net/tcp/tcp_channel.h"
+
+#include <cstring>
+#include <new>
+#include <utility>
+
+#include "net/tcp/tcp_connection.h"
+#include "platform/clock.h"
+
+namespace zv {
+
+TcpChannel::~TcpChannel() { Close(nullptr); }
+
+int32_t TcpChannel::Open(NetworkCallBlock& call) {
+  fState = State::kOpening;
+  fAwaitsAnswer = true;
+  call.result = kZvNetPending;
+  fConnection->Output().Add(kOpenPacket, fId, 0, this, &call);
+  fConnection->Write();
+  return call.result;
+}
+
+int32_t TcpChannel::Stage(const NetworkCallBlock& call) {
+  constexpr int32_t kSmallMessages = 128;
+  const bool mayStage = fState == State::kIdle && fStaged.empty();
+  if (!mayStage || call.length < 0 || call.length >= kSmallMessages) return kZvNetNoSession;
+  const PacketHeader header(kMessagePacket, fId, static_cast<uint32_t>(call.length));
+  fStaged.append(reinterpret_cast<const char*>(&header), sizeof header);
+  fStaged.append(static_cast<const char*>(call.data), static_cast<size_t>(call.length));
+  return 0;
+}
+
+int32_t TcpChannel::Send(NetworkCallBlock& call) {
+  if (fState != State::kIdle || call.length < 0) return kZvNetNoSession;
+  fState = State::kSending;
+  fAwaitsAnswer = true;
+  fIsCutOff = false;
+  call.result = kZvNetPending;
+  fConnection->Output().AddMessage(std::exchange(fStaged, {}), fId, *this, call);
+  fConnection->Write();
+  return call.result;
+}
+
+void TcpChannel::HasSent() {
+  if (fState == State::kOpening || fState == State::kSending) fState = State::kIdle;
+}
+
+int32_t TcpChannel::Take(NetworkCallBlock& call, const Message& message) const {
+  const bool fits = message.bytes && message.length == static_cast<uint32_t>(call.length);
+  if (fits) std::memcpy(call.data, message.bytes.get(), message.length);
+  return fits ? 0 : kZvNetWrongLength;
+}
+
+int32_t TcpChannel::Receive(NetworkCallBlock& call) {
+  if (fState != State::kIdle) return kZvNetNotIdle;
+  SetPatience(static_cast<int32_t>(call.security));
+  if (!fMessages.empty()) {
+    const int32_t result = Take(call, fMessages.front());
+    fMessages.pop_front();
+    return result;
+  }
+  if (fIsCutOff) return kZvNetReconnected;
+  fState = State::kReceiving;
+  fReceiver = &call;
+  call.result = kZvNetPending;
+  fConnection->ReadBuffered();
+  return call.result;
+}
+
+// A receive may bring its own time after which a silent server is dropped.
+void TcpChannel::SetPatience(int32_t seconds) {
+  if (seconds < 0 || (seconds == 0 && !fHasOwnKeepAlive)) return;
+  if (seconds == 0) {
+    fConnection->SetKeepAlive(fUsualKeepAlive);
+  } else {
+    if (!fHasOwnKeepAlive) fUsualKeepAlive = fConnection->KeepAlive();
+    fConnection->SetKeepAlive(static_cast<uint32_t>(seconds) * kTicksPerSecond);
+  }
+  fHasOwnKeepAlive = seconds > 0;
+}
+
+int32_t TcpChannel::NextLength() const {
+  if (fState >= State::kClosedByPeer) return -1;
+  return fMessages.empty() ? 0 : static_cast<int32_t>(fMessages.front().length);
+}
+
+char* TcpChannel::BeginMessage(uint32_t length) {
+  fIsDirect = fState == State::kReceiving && static_cast<uint32_t>(fReceiver->length) == length;
+  if (fIsDirect) return static_cast<char*>(fReceiver->data);
+  fIncoming = {length, std::unique_ptr<char[]>(new (std::nothrow) char[length])};
+  return fIncoming.bytes.get();
+}
+
+void TcpChannel::FinishMessage() {
+  fAwaitsAnswer = false;
+  if (std::exchange(fIsDirect, false)) return EndReceive(0);
+  Message message = std::move(fIncoming);
+  if (fState == State::kReceiving)
+    EndReceive(Take(*fReceiver, message));
+  else
+    fMessages.push_back(std::move(message));
+}
+
+void TcpChannel::EndReceive(int32_t result) {
+  if (fState == State::kReceiving) fState = State::kIdle;
+  if (fReceiver) std::exchange(fReceiver, nullptr)->result = result;
+}
+
+int32_t TcpChannel::Close(NetworkCallBlock* call) {
+  if (!fConnection) return 0;
+  const bool mayStillHear = fAwaitsAnswer || fReceiver || !fMessages.empty();
+  EndReceive(kZvNetConnectionLost);
+  TcpConnection& connection = *std::exchange(fConnection, nullptr);
+  const bool isKnown = connection.Output().Forget(*this);
+  connection.Remove(*this, isKnown && mayStillHear);
+  if (!isKnown) return 0;
+  if (call) call->result = kZvNetPending;
+  connection.Output().Add(kClosePacket, fId, 0, nullptr, call);
+  connection.Write();
+  return call ? call->result : 0;
+}
+
+void TcpChannel::ClosedByPeer() {
+  EndReceive(kZvNetNoSession);
+  fConnection->Output().Forget(*this);
+  fState = State::kClosedByPeer;
+  fConnection = nullptr;
+}
+
+void TcpChannel::ConnectionLost() {
+  const bool wasOpening = fState == State::kOpening;
+  EndReceive(kZvNetConnectionLost);
+  fState = wasOpening ? State::kFailedToOpen : State::kLost;
+  fConnection = nullptr;
+}
+
+void TcpChannel::ConnectionRenewed() {
+  EndReceive(kZvNetReconnected);
+  fIncoming = {};
+  fIsDirect = false;
+  fIsCutOff = true;
+}
+
+}  // namespace zv

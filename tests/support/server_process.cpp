@@ -1,0 +1,80 @@
+#include "tests/support/server_process.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+std::string ServerProgram() {
+  return std::filesystem::read_symlink("/proc/self/exe").parent_path() / "zvserver";
+}
+
+int Run(const std::vector<std::string>& arguments) {
+  std::string program = ServerProgram();
+  std::vector<char*> words{program.data()};
+  for (const std::string& argument : arguments)
+    words.push_back(const_cast<char*>(argument.c_str()));
+  words.push_back(nullptr);
+  const int process = fork();
+  if (process != 0) return process;
+  execv(program.c_str(), words.data());
+  _exit(127);
+}
+
+std::string BuildDatabase(std::string_view source) {
+  static int count = 0;
+  const std::string base = TestHomeFolder() + "/served" + std::to_string(++count);
+  std::ofstream(base + ".zvt", std::ios::binary) << source;
+  int status = 0;
+  waitpid(Run({"--build", base + ".zvt", "-o", base + ".zvdb"}), &status, 0);
+  EXPECT_EQ(status, 0) << "the database can't be built";
+  return base + ".zvdb";
+}
+
+}  // namespace
+
+ServerProcess::ServerProcess(std::string_view source, std::vector<std::string> options)
+    : fDatabase(BuildDatabase(source)), fOptions(std::move(options)) {
+  Start(0);
+}
+
+void ServerProcess::Start(uint16_t port) {
+  int ready[2];
+  if (pipe(ready) != 0) std::abort();
+  std::vector<std::string> arguments = {fDatabase, "--port", std::to_string(port), "--ready-fd",
+                                        std::to_string(ready[1])};
+  arguments.insert(arguments.end(), fOptions.begin(), fOptions.end());
+  fProcess = Run(arguments);
+  close(ready[1]);
+  char text[16] = {};
+  EXPECT_GT(read(ready[0], text, sizeof text - 1), 0) << "the server doesn't start";
+  close(ready[0]);
+  fPort = static_cast<uint16_t>(std::atoi(text));
+}
+
+ServerProcess::~ServerProcess() {
+  if (fProcess < 0) return;
+  kill(fProcess, SIGTERM);
+  kill(fProcess, SIGINT);  // the second request doesn't wait for clients
+  int status = 0;
+  waitpid(fProcess, &status, 0);
+  EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 0) << "the server ended by itself";
+}
+
+void ServerProcess::Kill() {
+  kill(fProcess, SIGKILL);
+  waitpid(fProcess, nullptr, 0);
+  fProcess = -1;
+}
+
+void ServerProcess::Restart() { Start(fPort); }
+
+}  // namespace zv

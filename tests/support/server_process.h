@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace zv {
+
+// The local server, as users run it, on a database of the test's own.
+class ServerProcess {
+ public:
+  // `source` is the text of the database; files that it names lie in the test's home folder.
+  // `options` are those of the command line, such as {"--busy", "3"}.
+  explicit ServerProcess(std::string_view source = kSmallDatabase,
+                         std::vector<std::string> options = {});
+  ~ServerProcess();
+  ServerProcess(const ServerProcess&) = delete;
+  ServerProcess& operator=(const ServerProcess&) = delete;
+
+  uint16_t Port() const { return fPort; }
+  std::string Address() const { return "127.0.0.1," + std::to_string(fPort); }
+
+  void Kill();     // at once, without a chance to write anything
+  void Restart();  // at the same port, with what was written
+
+  static constexpr char kSmallDatabase[] =
+      "database \"Small\"\n"
+      "table 1 \"Firms\"\n"
+      "  field 1 \"ID\" longint unique\n"
+      "  field 2 \"Name\" alpha 20 indexed\n"
+      "user 1 \"Designer\"\n"
+      "user 2 \"Administrator\"\n";
+
+ private:
+  void Start(uint16_t port);
+
+  const std::string fDatabase;
+  const std::vector<std::string> fOptions;
+  int fProcess = -1;
+  uint16_t fPort = 0;
+};
+
+}  // namespace zv
