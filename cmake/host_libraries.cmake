@@ -12,3 +12,5 @@ endfunction()
 set(ZV_HOST_LIBRARIES_platform
     cairo pangocairo pangoft2 fontconfig pixman-1 sdl2 icu-uc icu-i18n libpng libjpeg libtiff-4)
 set(ZV_PLAIN_LIBRARIES_platform boost_context gif dl)
+
+set(ZV_HOST_LIBRARIES_shell/base xerces-c)  # and so in all rooms above

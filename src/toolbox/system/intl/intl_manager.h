@@ -7,7 +7,7 @@
 #include <array>
 #include <cstdint>
 #include <map>
-#include <memory>
+#include <span>
 
 #include "platform/ui_types.h"
 #include "toolbox/system/intl/dialects.h"
@@ -27,7 +27,7 @@ bool IsTwoByteScript(int32_t dialect);
 bool IsComplexScript(int32_t dialect);
 bool GetIntlConverterFlag(int32_t dialect);  // whether it is written from right to left
 
-// Tables lent to code outside the program, until they are released.
+// Tables lent to code outside the program; they last as long as the toolbox runs.
 struct ConverterTables {
   bool fromFile;
   // By the byte, or by both bytes of a code with the first in the high half; and by the character.
@@ -40,8 +40,8 @@ class VIntlManagerRoot final : public VObject {
   // Null while the toolbox isn't running.
   static VIntlManagerRoot* Get();
 
-  explicit VIntlManagerRoot(int32_t forcedDialect);  // 0 and below: none
-  ~VIntlManagerRoot() override;
+  // Makes the default converter; before any other call. 0 and below: the user's language.
+  void SetDefaultDialect(int32_t forced);
 
   Counted<VIntlMgr> GetIntlMgrForDialect(int32_t dialect);
   Counted<VIntlMgr> FindIntlMgr(int32_t dialect) const;             // null: not in use yet
@@ -50,18 +50,15 @@ class VIntlManagerRoot final : public VObject {
   // Makes the dialect's converter the current one, and the keyboard follows. Answers whether a
   // keyboard layout was selected. `force`: also when the dialect has it already.
   bool SetCurrentScript(int32_t dialect, bool force = false);
-  // Once the program can be asked for its keyboard settings.
+  // Once the application can be asked for its keyboard settings.
   void StartKeyboard();
   VKeyboardManager& Keyboard() { return fKeyboard; }
 
   // 0 to 16; null for others.
   Counted<VIntlConverterData> GetConverterData(int32_t family);
-  bool CopyConverterTables(int32_t family, ConverterTables* tables);
-  void ReleaseConverterTables(int32_t family);
+  bool CopyConverterTables(int32_t family, ConverterTables& tables);  // false: no such family
 
  private:
-  int32_t KeyOf(int32_t dialect) const { return dialect < 0 ? 0 : dialect; }
-
   std::map<int32_t, Counted<VIntlMgr>> fManagers;  // by dialect; 0: the default one
   Counted<VIntlMgr> fCurrent;
   std::array<Counted<VIntlConverterData>, kCodePageFamilies> fFamilies;

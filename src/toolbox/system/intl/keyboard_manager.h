@@ -2,7 +2,7 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -23,9 +23,11 @@ struct VKeyboardInfo {
   int16_t mappingMode = kNoKeyboard;
 };
 
+constexpr int32_t kNoKeyboardFile = -1;
+
 // What the application keeps in its keyboard file.
 struct VKeyboardSettings {
-  int32_t version = 2;  // -1: the file names none, and gets the built-in entries
+  int32_t version = 2;  // kNoKeyboardFile: it gets the built-in entries
   int32_t enableSwitching = 1;
   int32_t keyboardSync = -1;
   std::vector<VKeyboardInfo> entries;  // the first one of a dialect counts
@@ -51,13 +53,13 @@ std::span<const DefaultKeyboard> GetDefaultKeyboardTable();
 
 class VKeyboardManager final : public VObject {
  public:
-  VKeyboardManager();
-
   // Asks the application for the settings. Without them, switching stays off.
   void LoadSettings();
 
   // Answers whether a layout was selected for the dialect. `force`: also when it is the last one.
   bool SelectKeyboardForScript(int32_t dialect, bool force);
+  // Gives the keyboard the script of a dialect, whatever the settings say.
+  static void SelectScriptOf(int32_t dialect);
 
   // What text editors do with their own switching: -1 nothing, 1 turn it on, else off.
   int32_t GetKeyboardSync() const { return fKeyboardSync; }
@@ -69,7 +71,9 @@ class VKeyboardManager final : public VObject {
   const EventRecord& GetLastKeyEvent() const { return fLastKeyUp; }
 
  private:
-  std::unique_ptr<VKeyboardSettings> fSettings;
+  void FillDefaultSettings();
+
+  std::optional<VKeyboardSettings> fSettings;
   int32_t fKeyboardSync = -1;
   int32_t fCurrentDialect = 0;
 

@@ -3,12 +3,15 @@
 
 #include <cstdint>
 
+#include "platform/text_encodings.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/core/string_converter.h"
-#include "toolbox/system/intl/code_page_tables.h"
+#include "toolbox/system/intl/converter_data.h"
 #include "toolbox/system/intl/range_table.h"
 
 namespace zv {
+
+class VIntlManagerRoot;
 
 constexpr int32_t kNoTextResources = -8232;
 
@@ -17,8 +20,8 @@ constexpr int32_t kNoTextResources = -8232;
 class VIntlMgr final : public StringConverter {
  public:
   // Dialects that have no code pages of their own take those of Western Europe.
-  // kNoTextResources: the program has no tables of letters; nothing but these is missing then.
-  int32_t SetDialect(int32_t dialect);
+  // kNoTextResources: there are no tables of letters for it; nothing but these is missing then.
+  int32_t SetDialect(int32_t dialect, VIntlManagerRoot& root);
   // 0 and below: the dialect of the user's language.
   static int32_t ResolveDialect(int32_t dialect);
 
@@ -45,6 +48,9 @@ class VIntlMgr final : public StringConverter {
   void TrimToCharBoundary(PBuffer text, int32_t maxLength) const;
 
  private:
+  Conversion BetweenSets(CharSet from, std::string_view source, CharSet to,
+                         std::span<char> target) const;
+
   int32_t fDialect = -2;
   int16_t fScript = 0;
   TextEncoding fTextEncoding = 0;

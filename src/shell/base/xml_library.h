@@ -1,0 +1,13 @@
+// The XML library's own types, by name, for headers: only sources include the library.
+#pragma once
+
+namespace xercesc_3_2 {
+class DOMDocument;
+class DOMElement;
+class DOMLSParser;
+class DOMLSParserFilter;
+class DOMLSResourceResolver;
+class DOMNode;
+class SecurityManager;
+}  // namespace xercesc_3_2
+namespace xercesc = xercesc_3_2;

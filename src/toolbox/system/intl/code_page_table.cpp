@@ -1,0 +1,171 @@
+#include "toolbox/system/intl/code_page_table.h"
+
+#include <algorithm>
+
+#include "platform/bytes.h"
+#include "toolbox/system/intl/range_table.h"
+
+namespace zv {
+namespace {
+
+constexpr UniChar kReplacement = 0xFFFD;
+constexpr UniChar kLeftOut = 0xFFFF;  // in pages of two bytes; in others it is the character
+constexpr UniChar kLineSeparator = 0x2028, kParagraphSeparator = 0x2029;
+constexpr UniChar kEndOfAscii = 0x80;
+
+struct FileTableHeader {
+  beu32 tag;
+  uint8_t ones[2];
+  be16 encoding;
+  be16 bytesPerCharacter;
+  be16 entries;
+};
+static_assert(sizeof(FileTableHeader) == 12);
+
+constexpr size_t kFlags = 256;
+constexpr size_t kCodesInFile = 0xFF81;  // in pages of two bytes
+
+// The bytes behind the header. A table of either direction is as long as its width says.
+std::string_view FileTableBody(std::string_view table, uint32_t tag, int16_t width, size_t size) {
+  ByteReader reader(table);
+  const auto header = reader.Get<FileTableHeader>();
+  const bool isSound = header.tag == tag && header.bytesPerCharacter == width;
+  return isSound ? reader.Bytes(size) : std::string_view();
+}
+
+int16_t FileTableWidth(std::string_view table) {
+  return ByteReader(table).Get<FileTableHeader>().bytesPerCharacter;
+}
+
+// Resources keep a code in its two bytes, the second 0 where there is only one.
+constexpr uint16_t CodeOfBytes(uint16_t bytes) {
+  return (bytes & 0xFF) != 0 ? bytes : static_cast<uint16_t>(bytes >> 8);
+}
+
+}  // namespace
+
+CodePageTable::CodePageTable() : fCharacters(kBytes, kReplacement), fCodes(kCodes, '?') {
+  for (uint8_t code = 0; code < kEndOfAscii; ++code) fCharacters[code] = fCodes[code] = code;
+}
+
+std::optional<CodePageTable> CodePageTable::FromFile(std::string_view toUnicode, uint32_t toTag,
+                                                     std::string_view fromUnicode,
+                                                     uint32_t fromTag) {
+  const int16_t width = FileTableWidth(fromUnicode);
+  if (width != 1 && width != 2) return std::nullopt;
+  const std::string_view characters = FileTableBody(
+      toUnicode, toTag, width, width == 1 ? 2 * kBytes : 2 * kFlags + 2 * kCodesInFile);
+  const std::string_view codes = FileTableBody(fromUnicode, fromTag, width, width * kCodes);
+  if (characters.empty() || codes.empty()) return std::nullopt;
+
+  CodePageTable table;
+  table.TakeCharactersOfFile(characters);
+  table.TakeCodesOfFile(codes);
+  return table;
+}
+
+void CodePageTable::TakeCharactersOfFile(std::string_view body) {
+  ByteReader reader(body);
+  if (body.size() > 2 * kBytes) {
+    for (bool& isLead : fIsLead) isLead = reader.U8() == 1;
+    reader.Skip(kFlags);  // bytes that end a character
+    fCharacters.assign(kCodes, kReplacement);
+  }
+  for (size_t code = 0; code < fCharacters.size() && reader.Left() > 0; ++code) {
+    const UniChar character = reader.U16();
+    fCharacters[code] = character == 0 && code != 0 ? kReplacement : character;
+  }
+}
+
+void CodePageTable::TakeCodesOfFile(std::string_view body) {
+  const bool isWide = body.size() > kCodes;
+  ByteReader reader(body);
+  for (size_t character = 0; character < kCodes; ++character) {
+    const uint16_t code = isWide ? reader.U16() : reader.U8();
+    fCodes[character] = code == 0 && character != 0 ? uint16_t{'?'} : code;
+  }
+}
+
+CodePageTable CodePageTable::FromResources(std::string_view toUnicode,
+                                           std::string_view fromUnicode) {
+  CodePageTable table;
+  table.TakeCharactersOfResource(toUnicode);
+  table.TakeCodesOfResource(fromUnicode);
+  return table;
+}
+
+void CodePageTable::TakeCharactersOfResource(std::string_view stored) {
+  ByteReader reader(stored);
+  if (reader.S16() == 1) {
+    reader.Skip(2 * kEndOfAscii);
+    for (size_t byte = kEndOfAscii; byte < kBytes && reader.Left() >= 2; ++byte)
+      fCharacters[byte] = reader.U16();
+    return;
+  }
+  fCharacters.assign(kCodes, kLeftOut);
+  for (UniChar code = 0; code < kEndOfAscii; ++code) fCharacters[code] = code;
+  for (uint16_t left = reader.U16(); left > 0 && reader.Left() >= 4; --left) {
+    const UniChar character = reader.U16();
+    const uint16_t code = CodeOfBytes(reader.U16());
+    if (code >= kEndOfAscii) fCharacters[code] = character;
+    if (code >= kBytes) fIsLead[code >> 8] = true;
+  }
+}
+
+void CodePageTable::TakeCodesOfResource(std::string_view stored) {
+  std::fill(fCodes.begin() + kEndOfAscii, fCodes.end(), 0);
+  ByteReader reader(stored);
+  reader.Skip(2);
+  RangeTable(reader, true).ForEach([&](UniChar character, uint16_t bytes) {
+    if (character >= kEndOfAscii) fCodes[character] = CodeOfBytes(bytes);
+  });
+}
+
+void CodePageTable::SetLineEnd(uint16_t code) {
+  fCodes[kLineSeparator] = fCodes[kParagraphSeparator] = code;
+}
+
+Conversion CodePageTable::ToUnicode(std::string_view source, std::span<UniChar> target) const {
+  if (BytesPerChar() == 2) return PairsToUnicode(source, target);
+  const size_t count = std::min(source.size(), target.size());
+  for (size_t i = 0; i < count; ++i) target[i] = fCharacters[static_cast<uint8_t>(source[i])];
+  return {count, count, count == source.size()};
+}
+
+// The last byte of the source is a character of its own, whatever it could begin.
+Conversion CodePageTable::PairsToUnicode(std::string_view source, std::span<UniChar> target) const {
+  Conversion result;
+  auto& [used, written, done] = result;
+  while (used < source.size()) {
+    if (written == target.size()) return result;
+    const uint8_t first = static_cast<uint8_t>(source[used++]);
+    UniChar character = fCharacters[first];
+    if (fIsLead[first] && used < source.size()) {
+      const size_t pair = size_t{first} << 8 | static_cast<uint8_t>(source[used]);
+      if (fCharacters[pair] != kLeftOut) {
+        character = fCharacters[pair];
+        ++used;
+      }
+    }
+    if (character != kLeftOut) target[written++] = character;
+  }
+  done = true;
+  return result;
+}
+
+Conversion CodePageTable::FromUnicode(std::u16string_view source, std::span<char> target) const {
+  Conversion result;
+  auto& [used, written, done] = result;
+  for (; used < source.size(); ++used) {
+    const UniChar character = source[used];
+    const uint16_t code = fCodes[character];
+    const size_t length = code > 0xFF ? 2 : code != 0 || character == 0 ? 1 : 0;
+    if (target.size() - written < length) return result;
+    if (length == 2) target[written++] = static_cast<char>(code >> 8);
+    if (length > 0) target[written++] = static_cast<char>(code);
+  }
+  done = true;
+  return result;
+}
+
+}  // namespace zv
