@@ -18,7 +18,7 @@ constexpr int16_t kFolderNames = 10135;
 constexpr int16_t kPreferencesItem = 10, kFavoritesItem = 14;
 constexpr int32_t kOwnPluginsBase = -1;  // between the client local folder and its plug-ins
 
-constexpr uint16_t kWritableByOthers = 0022, kOpenToOthers = 0077;
+constexpr uint16_t kReadByAll = 0755, kOwnerAlone = 0700;  // access to folders that we make
 
 // Folders that lie in others. Their names are texts of the list, or else these.
 struct Location {
@@ -185,8 +185,8 @@ OwnedFolder FindLocation(int32_t kind, bool create) {
 
 bool CreateLocation(VFolder& folder, int32_t kind) {
   if (folder.Create() != 0) return false;
-  const uint16_t closed = kind == kTemporaryFolder ? kOpenToOthers : kWritableByOthers;
-  VFolder_Mac(folder.GetItem()).SetAccessMode(closed, false);
+  VFolder_Mac(folder.GetItem())
+      .SetAccessMode(kind == kTemporaryFolder ? kOwnerAlone : kReadByAll, false);
   return true;
 }
 

@@ -76,10 +76,14 @@ FoundChild FindChild(const DOMNode& parent, const WantedChild& wanted) {
   return {nullptr, count};
 }
 
-// Null: the library refuses the name.
+// In the namespace of its parent, unless the name has a prefix. Null: the library refuses the name.
 DOMElement* AppendChild(DOMNode& parent, std::u16string_view name) {
+  DOMDocument& document = *parent.getOwnerDocument();
+  const std::u16string fullName(name);
   try {
-    DOMElement* child = parent.getOwnerDocument()->createElement(std::u16string(name).c_str());
+    DOMElement* child = name.find(u':') == name.npos
+                            ? document.createElementNS(parent.getNamespaceURI(), fullName.c_str())
+                            : document.createElement(fullName.c_str());
     parent.appendChild(child);
     return child;
   } catch (const xercesc::DOMException&) {

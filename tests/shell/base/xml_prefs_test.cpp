@@ -201,7 +201,12 @@ TEST_F(XmlPrefsFileTest, KeepsItsLayout) {
     size = Read("prefs.xml").size();
   }
   EXPECT_NE(Read("prefs.xml").find("<B>19</B>\r\n"), std::string::npos) << Read("prefs.xml");
-  EXPECT_EQ(VFile(Path("prefs.xml")).GetType(), "ZXML"_4);
+
+  FSRef ref;
+  FSCatalogInfo info;
+  ASSERT_TRUE(file.GetFSRef(ref));
+  FSGetCatalogInfo(ref, kCatFinderInfo, &info);
+  EXPECT_EQ(info.finderInfo.fdType, "ZXML"_4);
 }
 
 TEST_F(XmlPrefsFileTest, ADamagedFileStaysAsItIs) {
