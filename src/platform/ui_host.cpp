@@ -267,6 +267,7 @@ bool HostStart(const HostConfig& config) {
   gHost.queue.clear();
   gHost.state = HostState{};
   gHost.lastPress = HostInput{};
+  for (auto& [id, timer] : gHost.timers) timer.due = TickCount();  // a test's clock began anew
   gHost.display.reset();
   if (!config.headless) {
     gHost.display = OpenHostDisplay(config);

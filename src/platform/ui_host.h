@@ -149,6 +149,7 @@ class HostLayer {
  private:
   friend struct HostCompositor;
   void Damage() const;
+  Rect WithShadow() const;
 
   std::vector<Piece> fPieces;
   cairo_surface_t* fImage = nullptr;

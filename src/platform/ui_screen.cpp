@@ -26,6 +26,7 @@ struct Screen {
   Rect bounds{};
   std::vector<HostLayer*> layers;  // back to front
   OwnedRegion damage = MakeRegion();
+  const BitMap* overlay = nullptr;  // what free ports show now
   uint64_t lastFrame = 0;
   uint32_t lastDrawing = 0;
 };
@@ -61,35 +62,84 @@ cairo_surface_t* SurfaceOver(CGrafPtr port) {
                                              map.bounds.bottom - map.bounds.top, RowBytesOf(map));
 }
 
-void DrawShadow(cairo_t* cr, const Rect& r) {
-  SetCairoColor(cr, 0, 0.25);
-  cairo_rectangle(cr, r.left - 1, r.top - 1, r.right - r.left + 2, r.bottom - r.top + 2);
-  cairo_fill(cr);
-  for (int i = 1 - kShadowDrop; i <= kShadowWidth; ++i) {
-    const double t = 1 - std::max(i, 0) / static_cast<double>(kShadowWidth);
-    SetCairoColor(cr, 0, 0.16 * t * t);
-    cairo_set_line_width(cr, 1);
-    cairo_rectangle(cr, r.left - i + 0.5, r.top - i + 0.5 + kShadowDrop,
-                    r.right - r.left + 2 * i - 1, r.bottom - r.top + 2 * i - 1);
-    cairo_stroke(cr);
+uint32_t* ScreenRow(int v) {
+  cairo_surface_t* image = TheScreen().image;
+  return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image) +
+                                     static_cast<ptrdiff_t>(v) *
+                                         cairo_image_surface_get_stride(image));
+}
+
+void FillBoxes(RgnHandle region, uint32_t color) {
+  for (const RegionBox& box : RegionBoxes(region))
+    for (int v = box.top; v < box.bottom; ++v)
+      std::fill(ScreenRow(v) + box.left, ScreenRow(v) + box.right, color);
+}
+
+// The pixels of a port whose top left lies at the place.
+void CopyBoxes(RgnHandle region, CGrafPtr port, Point at) {
+  const PixMap& map = **port->map;
+  for (const RegionBox& box : RegionBoxes(region))
+    for (int v = box.top; v < box.bottom; ++v) {
+      const char* row = map.baseAddr + static_cast<ptrdiff_t>(v - at.v) * RowBytesOf(map);
+      const auto* from = reinterpret_cast<const uint32_t*>(row) + (box.left - at.h);
+      std::copy_n(from, box.right - box.left, ScreenRow(v) + box.left);
+    }
+}
+
+// How far a point lies outside the rectangle: 0 inside, 1 beside its outermost pixels.
+int DistanceFrom(const Rect& r, int h, int v) {
+  return std::max({0, r.left - h, h - (r.right - 1), r.top - v, v - (r.bottom - 1)});
+}
+
+// What is left of the light, of 256, by the distance from the lowered rectangle; and beside the
+// window itself.
+struct ShadowLight {
+  uint32_t soft[kShadowWidth + 1], edge[kShadowWidth + 1];
+};
+constexpr ShadowLight kShadowLight = [] {
+  constexpr double kDarkest = 0.16, kEdge = 0.25;
+  ShadowLight light{};
+  for (int i = 0; i <= kShadowWidth; ++i) {
+    const double near = 1 - i / static_cast<double>(kShadowWidth);
+    const double soft = 1 - kDarkest * near * near;
+    light.soft[i] = static_cast<uint32_t>(soft * 256);
+    light.edge[i] = static_cast<uint32_t>(soft * (1 - kEdge) * 256);
   }
+  return light;
+}();
+
+// A thin edge all round, and a soft shadow below it.
+void ShadeBoxes(RgnHandle region, const Rect& r) {
+  const Rect lower = At(r, {kShadowDrop, 0});
+  for (const RegionBox& box : RegionBoxes(region))
+    for (int v = box.top; v < box.bottom; ++v) {
+      uint32_t* pixels = ScreenRow(v);
+      for (int h = box.left; h < box.right; ++h) {
+        const bool beside = DistanceFrom(r, h, v) == 1;
+        const int distance = std::min(DistanceFrom(lower, h, v), kShadowWidth);
+        const uint32_t light = (beside ? kShadowLight.edge : kShadowLight.soft)[distance];
+        pixels[h] = ((pixels[h] & 0xFF00FF) * light >> 8 & 0xFF00FF) |
+                    ((pixels[h] & 0x00FF00) * light >> 8 & 0x00FF00);
+      }
+    }
 }
 
 // What free ports drew in exclusive-or mode lies above all layers and inverts them.
 void InvertOverlay(const RegionBox& box) {
-  const BitMap* overlay = DrawOverlay();
+  const BitMap* overlay = TheScreen().overlay;
   if (!overlay) return;
-  Screen& screen = TheScreen();
-  auto* pixels = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(screen.image));
-  const int stride = cairo_image_surface_get_stride(screen.image) / 4;
   const Rect& o = overlay->bounds;
   const int left = std::max<int>(box.left, o.left), right = std::min<int>(box.right, o.right);
   for (int v = std::max<int>(box.top, o.top); v < std::min<int>(box.bottom, o.bottom); ++v) {
+    uint32_t* pixels = ScreenRow(v);
     const auto* row = reinterpret_cast<const uint8_t*>(overlay->baseAddr) +
                       static_cast<ptrdiff_t>(v - o.top) * RowBytesOf(*overlay);
     for (int h = left; h < right; ++h) {
       const int bit = h - o.left;
-      if (row[bit >> 3] & 0x80 >> (bit & 7)) pixels[v * stride + h] ^= kPixelMask;
+      if (row[bit >> 3] & 0x80 >> (bit & 7))
+        pixels[h] ^= kPixelMask;
+      else if (!row[bit >> 3])
+        h = o.left + (bit | 7);  // on to the next byte
     }
   }
 }
@@ -111,8 +161,37 @@ struct HostCompositor {
     }
     DrawTakeOverlayDirty(dirty.get());
     if (EmptyRgn(dirty.get())) return;
+    screen.overlay = DrawOverlay();
     UnionRgn(screen.damage.get(), dirty.get(), screen.damage.get());
     screen.lastDrawing = TickCount();
+  }
+
+  // What shows of a layer in the damaged part of the screen.
+  struct View {
+    const HostLayer* layer;
+    OwnedRegion pixels, shadow;
+  };
+
+  static OwnedRegion AreaOf(const HostLayer& layer) {
+    if (layer.fPieces.empty()) return MakeRegion(layer.Bounds());
+    OwnedRegion area = MakeRegion();
+    for (const HostLayer::Piece& piece : layer.fPieces)
+      UnionRgn(area.get(), MakeRegion(At(SizeOf(piece.port), piece.at)).get(), area.get());
+    return area;
+  }
+
+  // Takes from `open` what the layer covers.
+  static View ViewOf(const HostLayer& layer, RgnHandle open) {
+    const OwnedRegion area = AreaOf(layer);
+    View view{&layer, MakeRegion(), MakeRegion()};
+    SectRgn(open, area.get(), view.pixels.get());
+    if (layer.fShadow) {
+      const OwnedRegion shaded = MakeRegion(layer.WithShadow());
+      DiffRgn(shaded.get(), area.get(), shaded.get());
+      SectRgn(open, shaded.get(), view.shadow.get());
+    }
+    if (layer.fAlpha >= 1 && !layer.fImage) DiffRgn(open, area.get(), open);
+    return view;
   }
 
   static void DrawPieces(cairo_t* cr, const HostLayer& layer) {
@@ -130,30 +209,45 @@ struct HostCompositor {
     }
   }
 
-  static void Draw(cairo_t* cr, const HostLayer& layer) {
-    if (layer.fShadow) DrawShadow(cr, layer.Bounds());
-    if (layer.fAlpha >= 1) return DrawPieces(cr, layer);
-    cairo_push_group(cr);
-    DrawPieces(cr, layer);
-    cairo_pop_group_to_source(cr);
-    cairo_paint_with_alpha(cr, layer.fAlpha);
-  }
-
-  static void Compose(std::span<const RegionBox> boxes) {
-    Screen& screen = TheScreen();
-    cairo_t* cr = cairo_create(screen.image);
-    cairo_set_antialias(cr, CAIRO_ANTIALIAS_NONE);
-    for (const RegionBox& box : boxes)
+  static void Blend(const View& view) {
+    cairo_surface_mark_dirty(TheScreen().image);
+    cairo_t* cr = cairo_create(TheScreen().image);
+    for (const RegionBox& box : RegionBoxes(view.pixels.get()))
       cairo_rectangle(cr, box.left, box.top, box.right - box.left, box.bottom - box.top);
     cairo_clip(cr);
-    SetCairoColor(cr, kDesktopColor);
-    cairo_paint(cr);
-    for (const HostLayer* layer : screen.layers)
-      if (layer->fShown) Draw(cr, *layer);
+    cairo_push_group(cr);
+    DrawPieces(cr, *view.layer);
+    cairo_pop_group_to_source(cr);
+    cairo_paint_with_alpha(cr, view.layer->fAlpha);
     cairo_destroy(cr);
-    cairo_surface_flush(screen.image);
-    for (const RegionBox& box : boxes) InvertOverlay(box);
-    cairo_surface_mark_dirty(screen.image);
+    cairo_surface_flush(TheScreen().image);
+  }
+
+  static void Draw(const View& view) {
+    const HostLayer& layer = *view.layer;
+    ShadeBoxes(view.shadow.get(), layer.Bounds());
+    if (EmptyRgn(view.pixels.get())) return;
+    if (layer.fAlpha < 1 || layer.fImage) return Blend(view);
+    for (const HostLayer::Piece& piece : layer.fPieces) {
+      const OwnedRegion part = MakeRegion(At(SizeOf(piece.port), piece.at));
+      SectRgn(part.get(), view.pixels.get(), part.get());
+      CopyBoxes(part.get(), piece.port, piece.at);
+    }
+  }
+
+  static void Compose(RgnHandle damage) {
+    const OwnedRegion open = MakeRegion();
+    CopyRgn(damage, open.get());
+    std::vector<View> views;  // front to back
+    const auto& layers = TheScreen().layers;
+    for (auto layer = layers.rbegin(); layer != layers.rend() && !EmptyRgn(open.get()); ++layer) {
+      const Rect area = (*layer)->WithShadow();
+      if ((*layer)->fShown && RectInRgn(&area, open.get()))
+        views.push_back(ViewOf(**layer, open.get()));
+    }
+    FillBoxes(open.get(), kDesktopColor);
+    for (auto view = views.rbegin(); view != views.rend(); ++view) Draw(*view);
+    for (const RegionBox& box : RegionBoxes(damage)) InvertOverlay(box);
   }
 
   static void Sort() {
@@ -231,10 +325,13 @@ Rect HostLayer::Bounds() const {
 }
 
 void HostLayer::Damage() const {
-  if (!fShown) return;
+  if (fShown) AddDamage(fShadow ? WithShadow() : Bounds());
+}
+
+Rect HostLayer::WithShadow() const {
   Rect area = Bounds();
-  if (fShadow) InsetRect(&area, -kShadowWidth - kShadowDrop, -kShadowWidth - kShadowDrop);
-  AddDamage(area);
+  InsetRect(&area, -kShadowWidth - kShadowDrop, -kShadowWidth - kShadowDrop);
+  return area;
 }
 
 void HostPresent(bool force) {
@@ -247,7 +344,7 @@ void HostPresent(bool force) {
   const OwnedRegion whole = MakeRegion(screen.bounds);
   SectRgn(screen.damage.get(), whole.get(), screen.damage.get());
   const std::span<const RegionBox> boxes = RegionBoxes(screen.damage.get());
-  HostCompositor::Compose(boxes);
+  HostCompositor::Compose(screen.damage.get());
   std::vector<Rect> changed;
   for (const RegionBox& box : boxes)
     changed.push_back({static_cast<int16_t>(box.top), static_cast<int16_t>(box.left),
@@ -304,6 +401,7 @@ void HostScreenResized(int16_t width, int16_t height) {
   if (screen.image) cairo_surface_destroy(screen.image);
   screen.image = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height);
   DrawSetScreens(std::span(&screen.bounds, 1));
+  screen.overlay = DrawOverlay();
   DrawSetPresenter([] { HostPresent(true); });
   HostNeedsRedraw();
   UiScreenChanged(old, screen.bounds);

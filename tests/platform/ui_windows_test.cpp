@@ -259,6 +259,24 @@ TEST_F(WindowsTest, WindowsFollowTheSizeOfTheScreen) {
   EXPECT_EQ(pixels[5 * 1000 + 990], pixels[5 * 1000 + 600]) << "the menu bar is as wide";
 }
 
+TEST_F(WindowsTest, ScreenShowsWhatLiesInFront) {
+  const auto pixelAt = [](int16_t h, int16_t v) {
+    const Rect part{v, h, static_cast<int16_t>(v + 1), static_cast<int16_t>(h + 1)};
+    return *reinterpret_cast<const uint32_t*>(HostScreenPixels(&part).baseAddr) & 0xFFFFFF;
+  };
+  const WindowRef below = ShowNew({100, 100, 200, 200});
+  SetPortWindowPort(below);
+  const Rect all{0, 0, 100, 100};
+  PaintRect(&all);
+  EXPECT_EQ(pixelAt(150, 150), 0u);
+  const WindowRef above = ShowNew({120, 120, 180, 180}, kPlainWindow);
+  EXPECT_EQ(pixelAt(150, 150), 0xFFFFFFu);
+  SetWindowAlpha(above, 0.5);
+  EXPECT_NEAR(pixelAt(150, 150) & 0xFF, 127, 1);
+  HideWindow(above);
+  EXPECT_EQ(pixelAt(150, 150), 0u);
+}
+
 TEST_F(WindowsTest, SheetLivesWithItsParent) {
   const WindowRef parent = ShowNew({100, 100, 300, 400});
   const WindowRef sheet = MakeWindow({0, 0, 50, 100}, kSheetWindow, 0);
