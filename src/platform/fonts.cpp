@@ -7,6 +7,7 @@
 #include <map>
 #include <set>
 
+#include "platform/catalog.h"
 #include "platform/draw_port.h"
 #include "platform/font_families.h"
 #include "platform/text_encodings.h"
@@ -258,6 +259,18 @@ int32_t ATSFontFamilyGetName(FMFontFamily number, UniChar* name, int32_t capacit
   const auto count = static_cast<int32_t>(std::min<size_t>(unicode.size(), std::max(capacity, 0)));
   std::copy_n(unicode.begin(), count, name);
   return count;
+}
+
+OSStatus FMActivateFonts(const FSSpec& fileOrFolder, uint32_t options) {
+  FSRef item;
+  const OSErr error = FSpMakeFSRef(fileOrFolder, &item);
+  return error ? error : FMActivateFonts(item, options);
+}
+
+OSStatus FMActivateFonts(const FSRef& fileOrFolder, uint32_t) {
+  std::string path;
+  const OSErr error = FSRefMakePath(fileOrFolder, &path);
+  return error ? error : FMActivateFonts(path.c_str());
 }
 
 OSStatus FMActivateFonts(const char* path) {
