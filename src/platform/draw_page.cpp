@@ -338,7 +338,9 @@ void DrawOnPage(CGrafPtr port, RgnHandle mask, const std::function<void(cairo_t*
   cairo_translate(page, -local.left, -local.top);
   cairo_new_path(page);
   AddRegion(page, clip.get());
+  cairo_set_antialias(page, CAIRO_ANTIALIAS_NONE);  // smoothed rows would leave gaps between them
   cairo_clip(page);
+  cairo_set_antialias(page, CAIRO_ANTIALIAS_DEFAULT);
   draw(page);
   cairo_restore(page);
 }
