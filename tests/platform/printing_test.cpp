@@ -255,6 +255,40 @@ TEST_F(Printing, DocumentsOfTheFilePrinterAreNamedAfterTheirJob) {
   EXPECT_EQ(names, (std::vector<std::string>{"In-out- 1 2.pdf", "In-out- 1.pdf"}));
 }
 
+// Stands for a program of the printing system.
+void MakeProgram(const std::string& path, const std::string& script) {
+  std::ofstream(path) << "#!/bin/sh\n" << script << '\n';
+  std::filesystem::permissions(path, std::filesystem::perms::owner_all);
+}
+
+TEST_F(Printing, PrintersGetTheDocumentFromTheirQueue) {
+  const std::string folder = TestHomeFolder(), seen = folder + "/seen";
+  MakeProgram(folder + "/lpstat", "[ $1 = -e ] && printf 'Office\\nLab\\n'");
+  MakeProgram(folder + "/lp",
+              "printf '%s\\n' \"$@\" >" + seen + "; shift 7; head -c 4 \"$1\" >>" + seen);
+  setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
+
+  CFOwned<CFArray> printers;
+  PMServerCreatePrinterList(nullptr, &printers);
+  EXPECT_EQ(printers->values.size(), 3u);
+  ASSERT_EQ(PMSessionSetCurrentPrinter(fSession, CFSTR("Lab")), 0);
+  PMSetCopies(fSettings, 2);
+  PMSetJobName(fSettings, "-x; $(list)"_p);
+  const auto print = [&] {
+    PMSessionBeginDocument(fSession, fSettings, fFormat);
+    BeginPage();
+    return PMSessionEndDocument(fSession);
+  };
+  EXPECT_EQ(print(), 0);
+  const std::string text = ReadFile(seen);
+  EXPECT_TRUE(text.starts_with("-d\nLab\n-n\n2\n-t\n-x; $(list)\n--\n/")) << text;
+  EXPECT_TRUE(text.ends_with("\n%PDF")) << text;
+
+  MakeProgram(folder + "/lp", "exit 1");
+  EXPECT_EQ(print(), kPMPrintFailedErr);
+  EXPECT_EQ(PMSessionError(fSession), kPMPrintFailedErr);
+}
+
 TEST_F(Printing, PreviewsAreOpenedOutside) {
   const std::string log = TestHomeFolder() + "/opened";
   setenv("ZV_OPEN_LOG", log.c_str(), 1);
