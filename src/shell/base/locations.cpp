@@ -132,7 +132,7 @@ OwnedFolder SharedLocalFolder() {
 // added, so that users find it there.
 bool UsesHierarchy(const VFolder& local) {
   VFile file(local, VText("ClientLocalPrefs.xml"));
-  VXmlPrefsFile prefs(file, "http://www.zvclient.com/reserved/2004/clientlocal");
+  VXmlPrefsFile prefs(file, "/reserved/2004/clientlocal");
   if (!prefs.Load()) return true;
   bool useHierarchy, isComplete = true;
   if (!prefs.GetBoolean("/ClientLocal/UseHierarchy", useHierarchy)) {

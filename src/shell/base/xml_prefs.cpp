@@ -248,7 +248,8 @@ class VXmlPrefs::Parser {
   xercesc::DOMLSParser* fParser;
 };
 
-VXmlPrefs::VXmlPrefs(const char* namespaceURI) : fNamespace(Wide(namespaceURI)) {
+VXmlPrefs::VXmlPrefs(std::string_view namespacePath) {
+  if (!namespacePath.empty()) fNamespace = u"http://zvclient" + Wide(namespacePath);
   StartXmlLibrary();
 }
 

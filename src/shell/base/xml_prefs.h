@@ -57,8 +57,8 @@ using XmlRecords = std::vector<std::unique_ptr<VXmlComplexNode>>;
 
 class VXmlPrefs : public VObject {
  public:
-  // The namespace is that of a document made by writing.
-  explicit VXmlPrefs(const char* namespaceURI = "");
+  // The path of the namespace that a document made by writing gets: "/reserved/2004/clientlocal".
+  explicit VXmlPrefs(std::string_view namespacePath = {});
   ~VXmlPrefs() override;
   VXmlPrefs(const VXmlPrefs&) = delete;
   VXmlPrefs& operator=(const VXmlPrefs&) = delete;
@@ -104,6 +104,7 @@ class VXmlPrefs : public VObject {
   const VText& GetErrorText() const { return fErrorText; }
   // A document that stays its owner's, who attaches null before this object goes.
   bool AttachDocument(xercesc::DOMDocument* document);
+  xercesc::DOMDocument* GetDocument() const { return fDocument; }  // null: empty
   void ReleaseDocument();
 
   // Writes the document, or one node of it. The bytes are good until the next call.
@@ -128,8 +129,8 @@ class VXmlPrefs : public VObject {
 // The file stays the caller's.
 class VXmlPrefsFile final : public VXmlPrefs {
  public:
-  explicit VXmlPrefsFile(VFile& file, const char* namespaceURI = "")
-      : VXmlPrefs(namespaceURI), fFile(file) {}
+  explicit VXmlPrefsFile(VFile& file, std::string_view namespacePath = {})
+      : VXmlPrefs(namespacePath), fFile(file) {}
 
   // A missing or empty file is an empty document. False: it can't be read, and stays as it is.
   bool Load();

@@ -16,7 +16,7 @@ std::string TextAt(const VXmlPrefs& prefs, const char* path) {
 }
 
 TEST(XmlPrefsTest, FindsValuesByPath) {
-  VXmlPrefs prefs("http://zv.test/prefs");
+  VXmlPrefs prefs("/reserved/prefs");
   EXPECT_EQ(TextAt(prefs, "/Root/A"), "none");
   EXPECT_TRUE(prefs.SetString("/Root/A/B", Text("caf\u00E9")));
   EXPECT_TRUE(prefs.SetString("/Root/Item[3]", Text("third")));
@@ -190,7 +190,7 @@ TEST_F(XmlPrefsFileTest, KeepsItsLayout) {
   VFile file(Path("prefs.xml"), "ZXML"_4);
   size_t size = 0;
   for (int round = 0; round < 10; ++round) {
-    VXmlPrefsFile prefs(file, "http://zv.test/prefs");
+    VXmlPrefsFile prefs(file, "/reserved/prefs");
     ASSERT_TRUE(prefs.Load());
     ASSERT_TRUE(prefs.SetComment("/R", Text("one\r\ntwo")));
     ASSERT_TRUE(prefs.SetLong("/R/A/B", 10 + round));
