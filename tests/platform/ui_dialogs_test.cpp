@@ -1,19 +1,14 @@
 #include "platform/ui_dialogs.h"
 
-#include <fstream>
+#include <optional>
 
 #include "platform/bytes.h"
-#include "platform/catalog.h"
 #include "platform/draw_port.h"
-#include "platform/forks.h"
-#include "platform/memory.h"
-#include "platform/res_file.h"
-#include "platform/resources.h"
 #include "platform/sound.h"
 #include "platform/ui_controls.h"
 #include "platform/ui_host.h"
+#include "tests/platform/test_resources.h"
 #include "tests/platform/ui_fixture.h"
-#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -56,18 +51,10 @@ class DialogsTest : public UiTest {
  protected:
   void SetUp() override {
     UiTest::SetUp();
-    const std::string path = TestHomeFolder() + "/dialogs.rsrc";
-    std::ofstream(path) << "";
-    FSRef file;
-    HFSUniStr255 fork;
-    FSGetDataForkName(&fork);
-    ASSERT_EQ(FSPathMakeRef(path, &file), 0);
-    std::string bytes;
-    ASSERT_EQ(WriteResFile(ResFile{}, bytes), 0);
-    std::ofstream(path, std::ios::binary) << bytes;
-    ASSERT_EQ(FSOpenResourceFile(file, fork, kPermReadWrite, &fFile), 0);
-    Add("DLOG"_4, 200, DialogResource({100, 200, 280, 560}, 5, 201));
-    Add("DITL"_4, 201,
+    fResources.emplace();
+    fResources->Add("DLOG"_4, 200, DialogResource({100, 200, 280, 560}, 5, 201));
+    fResources->Add(
+        "DITL"_4, 201,
         ItemList({{kButtonItem, {140, 270, 160, 340}, "OK"},
                   {kButtonItem, {140, 180, 160, 250}, "Cancel"},
                   {kStaticTextItem | kItemDisabledBit, {10, 10, 30, 340}, "Who is ^0, and where?"},
@@ -83,14 +70,8 @@ class DialogsTest : public UiTest {
   }
   void TearDown() override {
     DisposeDialog(fDialog);
-    CloseResFile(fFile);
+    fResources.reset();
     UiTest::TearDown();
-  }
-
-  static void Add(ResType type, int16_t id, const std::string& data) {
-    const Handle handle = NewHandle(static_cast<Size>(data.size()));
-    std::copy(data.begin(), data.end(), *handle);
-    AddResource(handle, type, id, ""_p);
   }
 
   std::string TextOf(int16_t item) const {
@@ -115,7 +96,7 @@ class DialogsTest : public UiTest {
     return hit;
   }
 
-  int16_t fFile = 0;
+  std::optional<TestResources> fResources;  // after the program's own
   DialogRef fDialog = nullptr;
 };
 
@@ -196,8 +177,9 @@ TEST_F(DialogsTest, ClosingTheWindowEndsTheDialog) {
 }
 
 TEST_F(DialogsTest, AlertOfResourcesShowsItsTextsAndButtons) {
-  Add("ALRT"_4, 300, std::string("\0\0\0\0\0\0\0\0\x01\x2D\x55\x55", 12));
-  Add("DITL"_4, 301, ItemList({{kButtonItem, {}, "Go on"}, {kStaticTextItem, {}, "Is it ^0?"}}));
+  fResources->Add("ALRT"_4, 300, std::string("\0\0\0\0\0\0\0\0\x01\x2D\x55\x55", 12));
+  fResources->Add("DITL"_4, 301,
+                  ItemList({{kButtonItem, {}, "Go on"}, {kStaticTextItem, {}, "Is it ^0?"}}));
   UiKey("return");
   EXPECT_EQ(NoteAlert(300, nullptr), 1);
   EXPECT_EQ(NoteAlert(999, nullptr), -1);

@@ -1,10 +1,11 @@
 #include "platform/ui_menus.h"
 
-#include "platform/core_foundation.h"
+#include "platform/bytes.h"
 #include "platform/draw_shapes.h"
 #include "platform/fonts.h"
 #include "platform/memory.h"
 #include "platform/ui_host.h"
+#include "tests/platform/test_resources.h"
 #include "tests/platform/ui_fixture.h"
 
 namespace zv {
@@ -86,6 +87,47 @@ TEST_F(MenusTest, ItemTextsHaveMetacharacters) {
     EXPECT_EQ(attributes & (kItemDisabled | kItemSeparator), c.attributes) << c.source;
     DisposeMenu(menu);
   }
+}
+
+TEST_F(MenusTest, ResourcesHoldMenusAndTheirCommands) {
+  TestResources resources;
+  ByteWriter menu, commands, bar;
+  menu.U16(300);
+  menu.Zeros(8);
+  menu.U32(~2u);  // the first item is disabled
+  menu.PString("Special");
+  for (const char* text : {"Undo", "-", "Levels"}) {
+    menu.PString(text);
+    const bool levels = *text == 'L';
+    for (const int part : {0, levels ? kSubmenuKey : 'Z', levels ? 200 : 0, 0})
+      menu.U8(static_cast<uint8_t>(part));
+  }
+  menu.U8(0);
+  commands.U16(1);
+  commands.U32("undo"_4);
+  commands.U16(0x0100);  // with Shift
+  bar.U16(1);
+  bar.U16(300);
+  resources.Add("MENU"_4, 300, menu.View());
+  resources.Add("xmnu"_4, 300, commands.View());
+  resources.Add("MBAR"_4, 128, bar.View());
+  InsertMenu(fRecent, kHierarchicalMenu);
+
+  const Handle menus = GetNewMBar(128);
+  ASSERT_NE(menus, nullptr);
+  SetMenuBar(menus);
+  DisposeHandle(menus);
+  const MenuRef special = GetMenuHandle(300);
+  ASSERT_NE(special, nullptr);
+  EXPECT_EQ(TextOf(special, 1), "Undo");
+  EXPECT_FALSE(IsMenuItemEnabled(special, 1));
+  EXPECT_TRUE(IsMenuItemEnabled(special, 3));
+  EnableMenuCommand(nullptr, "undo"_4);
+  const EventRecord undo = Press("cmd+shift+z");
+  EXPECT_EQ(MenuEvent(&undo), Choice(300, 1));
+  MenuRef levels = nullptr;
+  GetMenuItemHierarchicalMenu(special, 3, &levels);
+  EXPECT_EQ(levels, fRecent) << "the mark names the submenu";
 }
 
 TEST_F(MenusTest, DragThroughTheMenuChoosesWhereItIsReleased) {
