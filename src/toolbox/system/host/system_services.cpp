@@ -20,6 +20,7 @@
 #include "toolbox/system/host/fonts.h"
 #include "toolbox/system/host/input_document.h"
 #include "toolbox/system/host/regional_settings.h"
+#include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {
 namespace {
@@ -129,6 +130,10 @@ void Alert(const VString& text) {
   PStr<255> message;
   text.ToPString(message);
   StandardAlertMessage(message);
+}
+
+void SetCurrentScript(int32_t dialect) {
+  if (VIntlManagerRoot* languages = VIntlManagerRoot::Get()) languages->SetCurrentScript(dialect);
 }
 
 std::unique_ptr<VFile> GetFileDialog(VResourceFile& file, int16_t id, OSType* chosenType,
