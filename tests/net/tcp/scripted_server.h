@@ -34,6 +34,7 @@ class ScriptedServer {
   }
   ScriptedServer(const ScriptedServer&) = delete;
 
+  uint16_t Port() const { return fPort; }
   std::string Address() const { return "127.0.0.1," + std::to_string(fPort); }
 
   bool Accept() {
