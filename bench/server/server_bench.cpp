@@ -1,0 +1,291 @@
+// A request to zvserver beside the same job done by PostgreSQL's client library and by plain
+// SQLite. All three keep what they save: nothing returns before it is on disk.
+
+#include <arpa/inet.h>
+#include <benchmark/benchmark.h>
+#include <libpq-fe.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <signal.h>
+#include <sqlite3.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "platform/bytes.h"
+#include "server/record_stream.h"
+
+namespace zv {
+namespace {
+
+constexpr int kRecords = 10'000;
+
+const std::string& Folder() {
+  static const struct TemporaryFolder {
+    TemporaryFolder() {
+      path = std::filesystem::temp_directory_path() / "zvbench-XXXXXX";
+      if (!mkdtemp(path.data())) std::abort();
+      std::filesystem::permissions(path, std::filesystem::perms(0755));
+    }
+    ~TemporaryFolder() {
+      std::error_code ignored;
+      std::filesystem::remove_all(path, ignored);
+    }
+    std::string path;
+  } folder;
+  return folder.path;
+}
+
+void Require(bool isDone, const char* what) {
+  if (isDone) return;
+  std::fprintf(stderr, "%s failed\n", what);
+  std::exit(1);
+}
+
+std::string Person(int id) {
+  RecordWriter record;
+  record.Add(kLongint, ValueBytes(kLongint, IntegerValue(id)));
+  record.Add(kAlpha, "Somebody " + std::to_string(id));
+  record.Add(kText, std::string(200, 'x'));
+  return record.Finish();
+}
+
+// A client that has opened a session.
+class ZvLink {
+ public:
+  ZvLink() {
+    const std::string database = Folder() + "/people.zvdb", text = Folder() + "/people.zvt";
+    std::ofstream data(Folder() + "/people.csv");
+    data << "ID,Name,Notes\n";
+    for (int id = 1; id <= kRecords; ++id)
+      data << id << ",Somebody " << id << ',' << std::string(200, 'x') << '\n';
+    data.close();
+    std::ofstream(text) << "database \"People\"\ntable 1 \"People\"\n"
+                           "field 1 \"ID\" longint unique\nfield 2 \"Name\" alpha 40\n"
+                           "field 3 \"Notes\" text\ndata 1 from people.csv\n";
+    Require(std::system((ZV_SERVER " --build " + text + " -o " + database).c_str()) == 0,
+            "building");
+    Connect(Start(database));
+    ReceiveRaw(72);
+    SendPacket(1, {});
+    ReceiveRaw(14);
+    Ask(196, std::string(130, '\0'));
+  }
+  ~ZvLink() {
+    close(fSocket);
+    kill(fServer, SIGTERM);
+    waitpid(fServer, nullptr, 0);
+  }
+
+  std::string Ask(int16_t code, std::string_view body) {
+    ByteWriter header;
+    header.U16(uint16_t(code));
+    header.U32(uint32_t(body.size()));
+    SendPacket(3, header.View(), body);
+    const std::string reply = ReceiveRaw(12 + 6);
+    const int32_t size = ByteReader(std::string_view(reply).substr(14)).S32();
+    return size > 0 ? ReceiveRaw(size_t(size) + 12).substr(12) : std::string();
+  }
+
+ private:
+  uint16_t Start(const std::string& database) {
+    int ready[2];
+    Require(pipe(ready) == 0, "a pipe");
+    fServer = fork();
+    if (fServer == 0) {
+      execl(ZV_SERVER, ZV_SERVER, database.c_str(), "--port", "0", "--ready-fd",
+            std::to_string(ready[1]).c_str(), nullptr);
+      _exit(1);
+    }
+    close(ready[1]);
+    char port[16] = {};
+    Require(read(ready[0], port, sizeof port - 1) > 0, "zvserver");
+    close(ready[0]);
+    return uint16_t(std::atoi(port));
+  }
+
+  void Connect(uint16_t port) {
+    fSocket = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(port);
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    Require(connect(fSocket, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0,
+            "connecting");
+    const int on = 1;
+    setsockopt(fSocket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+  }
+
+  void SendPacket(uint8_t kind, std::string_view message, std::string_view second = {}) {
+    ByteWriter packets;
+    for (const std::string_view part : {message, second}) {
+      if (part.data() == second.data() && part.empty()) continue;
+      packets.U32(uint32_t(kind) << 24 | 1);
+      packets.U32(uint32_t(part.size()));
+      packets.U32(0x01020304);
+      packets.Bytes(part);
+    }
+    Require(send(fSocket, packets.Data(), packets.Size(), MSG_NOSIGNAL) > 0, "sending");
+  }
+
+  std::string ReceiveRaw(size_t count) {
+    std::string bytes(count, '\0');
+    Require(recv(fSocket, bytes.data(), count, MSG_WAITALL) == ssize_t(count), "receiving");
+    return bytes;
+  }
+
+  int fServer = -1, fSocket = -1;
+};
+
+ZvLink& Zv() {
+  static ZvLink link;
+  return link;
+}
+
+class Postgres {
+ public:
+  Postgres() {
+    const std::string folder = Folder() + "/postgres", port = "54321";
+    Require(std::system((ZV_START_POSTGRES " " + folder + " " + port).c_str()) == 0, "PostgreSQL");
+    std::ifstream(folder + "/pid") >> fServer;
+    fConnection = PQconnectdb(("host=127.0.0.1 dbname=postgres user=bench port=" + port).c_str());
+    Run("CREATE TABLE people(id int PRIMARY KEY, name text, notes text)");
+    Run("INSERT INTO people SELECT i, 'Somebody ' || i, repeat('x', 200) FROM generate_series(1, "
+        "10000) i");
+  }
+  ~Postgres() {
+    PQfinish(fConnection);
+    kill(fServer, SIGINT);
+    while (kill(fServer, 0) == 0) usleep(10'000);
+  }
+
+  void Run(const char* sql) {
+    PGresult* result = PQexec(fConnection, sql);
+    const ExecStatusType status = PQresultStatus(result);
+    Require(status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK, sql);
+    PQclear(result);
+  }
+
+ private:
+  pid_t fServer = -1;
+  PGconn* fConnection;
+};
+
+Postgres& Pg() {
+  static Postgres postgres;
+  return postgres;
+}
+
+class Sqlite {
+ public:
+  Sqlite() {
+    sqlite3_open((Folder() + "/people.sqlite").c_str(), &fDatabase);
+    Run("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA locking_mode = EXCLUSIVE;"
+        "CREATE TABLE people(id INTEGER PRIMARY KEY, data BLOB); BEGIN");
+    for (int id = 1; id <= kRecords; ++id) Save(id);
+    Run("COMMIT");
+  }
+  ~Sqlite() {
+    for (sqlite3_stmt* statement : {fLoad, fSave}) sqlite3_finalize(statement);
+    sqlite3_close(fDatabase);
+  }
+
+  void Save(int id) {
+    if (!fSave) Prepare("REPLACE INTO people VALUES(?, ?)", fSave);
+    const std::string data = Person(id);
+    sqlite3_bind_int(fSave, 1, id);
+    sqlite3_bind_blob(fSave, 2, data.data(), int(data.size()), SQLITE_STATIC);
+    Require(sqlite3_step(fSave) == SQLITE_DONE, "saving");
+    sqlite3_reset(fSave);
+  }
+  std::string Load(int id) {
+    if (!fLoad) Prepare("SELECT data FROM people WHERE id = ?", fLoad);
+    sqlite3_bind_int(fLoad, 1, id);
+    Require(sqlite3_step(fLoad) == SQLITE_ROW, "loading");
+    const std::string data(static_cast<const char*>(sqlite3_column_blob(fLoad, 0)),
+                           size_t(sqlite3_column_bytes(fLoad, 0)));
+    sqlite3_reset(fLoad);
+    return data;
+  }
+
+ private:
+  void Run(const char* sql) {
+    Require(sqlite3_exec(fDatabase, sql, nullptr, nullptr, nullptr) == SQLITE_OK, sql);
+  }
+  void Prepare(const char* sql, sqlite3_stmt*& statement) {
+    Require(sqlite3_prepare_v2(fDatabase, sql, -1, &statement, nullptr) == SQLITE_OK, sql);
+  }
+
+  sqlite3* fDatabase = nullptr;
+  sqlite3_stmt *fLoad = nullptr, *fSave = nullptr;
+};
+
+Sqlite& Lite() {
+  static Sqlite sqlite;
+  return sqlite;
+}
+
+std::string Key(int record) {
+  ByteWriter key;
+  key.U32(uint32_t(record));
+  key.U16(1);
+  return std::string(key.View());
+}
+
+void RoundTrip_Zv(benchmark::State& state) {
+  for (auto _ : state) Zv().Ask(41, {});
+}
+void RoundTrip_PostgresSelect1(benchmark::State& state) {
+  for (auto _ : state) Pg().Run("SELECT 1");
+}
+
+int NextID(int& id) { return id = id % kRecords + 1; }
+
+void LoadRecord_Zv(benchmark::State& state) {
+  int id = 0;
+  for (auto _ : state) benchmark::DoNotOptimize(Zv().Ask(2, Key(NextID(id) - 1)));
+}
+void LoadRecord_Postgres(benchmark::State& state) {
+  int id = 0;
+  for (auto _ : state)
+    Pg().Run(("SELECT * FROM people WHERE id = " + std::to_string(NextID(id))).c_str());
+}
+void LoadRecord_SqliteWithoutServer(benchmark::State& state) {
+  int id = 0;
+  for (auto _ : state) benchmark::DoNotOptimize(Lite().Load(NextID(id)));
+}
+
+void SaveRecord_Zv(benchmark::State& state) {
+  int id = 0;
+  for (auto _ : state) {
+    NextID(id);
+    Zv().Ask(4, Key(id - 1) + Person(id));
+  }
+}
+void SaveRecord_Postgres(benchmark::State& state) {
+  int id = 0;
+  for (auto _ : state)
+    Pg().Run(
+        ("UPDATE people SET name = 'Somebody' WHERE id = " + std::to_string(NextID(id))).c_str());
+}
+void SaveRecord_SqliteWithoutServer(benchmark::State& state) {
+  int id = 0;
+  for (auto _ : state) Lite().Save(NextID(id));
+}
+
+BENCHMARK(RoundTrip_Zv)->UseRealTime();
+BENCHMARK(RoundTrip_PostgresSelect1)->UseRealTime();
+BENCHMARK(LoadRecord_Zv)->UseRealTime();
+BENCHMARK(LoadRecord_Postgres)->UseRealTime();
+BENCHMARK(LoadRecord_SqliteWithoutServer)->UseRealTime();
+BENCHMARK(SaveRecord_Zv)->UseRealTime();
+BENCHMARK(SaveRecord_Postgres)->UseRealTime();
+BENCHMARK(SaveRecord_SqliteWithoutServer)->UseRealTime();
+
+}  // namespace
+}  // namespace zv
