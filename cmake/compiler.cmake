@@ -20,9 +20,10 @@ endif()
 # Sizes and counters wrap as the stored formats expect, and records are laid over bytes.
 add_compile_options(-fwrapv -fno-strict-aliasing)
 
+# The compiler takes an empty std::optional for an uninitialised value.
 set(ZV_WARNINGS
     -Wall -Wextra -Werror -Wformat=2 -Wfloat-conversion -Wduplicated-cond -Wlogical-op
-    -Wno-missing-field-initializers
+    -Wno-missing-field-initializers -Wno-maybe-uninitialized
     $<$<COMPILE_LANGUAGE:CXX>:-Wsuggest-override>
     $<$<COMPILE_LANGUAGE:CXX>:-Woverloaded-virtual>
     $<$<COMPILE_LANGUAGE:CXX>:-Wnon-virtual-dtor>)
@@ -33,9 +34,7 @@ if(ZV_SANITIZE)
   set(CMAKE_C_FLAGS_DEBUG "-O1 -g1")
   add_compile_options(
     -fsanitize=address,undefined,float-cast-overflow -fno-sanitize-recover=all
-    -fno-omit-frame-pointer -D_GLIBCXX_ASSERTIONS
-    # The sanitizers' own checks make the compiler see uninitialised values that aren't there.
-    -Wno-maybe-uninitialized)
+    -fno-omit-frame-pointer -D_GLIBCXX_ASSERTIONS)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
