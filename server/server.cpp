@@ -22,7 +22,8 @@ namespace {
 constexpr size_t kMostClients = 200;
 constexpr size_t kMostSessions = 2000;
 constexpr int32_t kShutDownSeconds = 10;
-constexpr auto kOneShotWait = std::chrono::seconds(3);
+constexpr auto kFirstClientWait = std::chrono::minutes(2);
+constexpr auto kNextClientWait = std::chrono::seconds(3);
 
 void SetOption(int socket, int level, int option) {
   const int on = 1;
@@ -76,6 +77,7 @@ void Server::Recover() {
 void Server::Run() {
   Listen();
   WatchSignals();
+  if (options.isOneShot) EndWhenAlone(kFirstClientWait);
   if (options.readyDescriptor >= 0) {
     dprintf(options.readyDescriptor, "%d\n", fPort);
     close(options.readyDescriptor);
@@ -186,9 +188,13 @@ void Server::EndClient(int id) {
   if (fIsShuttingDown)
     loop.Stop();
   else if (options.isOneShot)
-    loop.After(kOneShotWait, [this] {
-      if (fClients.empty()) loop.Stop();
-    });
+    EndWhenAlone(kNextClientWait);
+}
+
+void Server::EndWhenAlone(std::chrono::milliseconds wait) {
+  loop.After(wait, [this] {
+    if (fClients.empty()) loop.Stop();
+  });
 }
 
 void Server::NotifyClients(const ResourceNotice& notice, const Client* originator) {

@@ -82,6 +82,7 @@ class Server {
   void Accept();
   void WatchSignals();
   void ShutDown();
+  void EndWhenAlone(std::chrono::milliseconds wait);
 
   std::string fDatabaseName;
   int fListener = -1;

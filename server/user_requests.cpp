@@ -15,8 +15,8 @@ std::string_view NameOf(const UserRecord& user) {
 
 Result SendUsers(Call& call) {
   call.reply.U32(uint32_t(call.server.users.Stamp()));
-  call.reply.Bytes(call.server.users.Block(Users::kDesigners));
-  call.reply.Bytes(call.server.users.Block(Users::kAdministrators));
+  for (const Users::Side side : {Users::kDesigners, Users::kAdministrators})
+    call.reply.Bytes(call.server.users.Block(side, call.session.Order()));
   return kDone;
 }
 
@@ -36,12 +36,12 @@ Result TestPassword(Call& call) {
 Result SendUser(Call& call) {
   const UserRecord* user = call.server.users.User(call.body.S16());
   if (!user) return kOutOfRange;
-  call.reply.Put(*user);
+  call.reply.Put(InOrder(*user, call.session.Order()));
   return kDone;
 }
 
 Result ReceiveUser(Call& call) {
-  const auto user = call.body.Get<UserRecord>();
+  const auto user = InOrder(call.body.Get<UserRecord>(), call.session.Order());
   const int16_t id = call.body.S16();
   if (!call.body.Ok()) return kMalformed;
   return call.server.users.SetUser(id, user) ? kDone : kOutOfRange;

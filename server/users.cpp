@@ -47,6 +47,17 @@ void WriteGroup(ByteWriter& out, const Group& group) {
 
 }  // namespace
 
+UserRecord InOrder(UserRecord user, std::endian order) {
+  if (order == std::endian::big) return user;
+  const auto reverse = [](auto& number) { std::reverse(number.b.begin(), number.b.end()); };
+  reverse(user.state);
+  for (be16& number : user.unused84) reverse(number);
+  reverse(user.logins);
+  for (be16& number : user.lastLogin) reverse(number);
+  reverse(user.defaultOwner);
+  return user;
+}
+
 Users::Users(Store& store, std::string scramblingKey)
     : fStore(store), fKey(std::move(scramblingKey)) {
   Rows users = store.Query("SELECT side, data FROM usr ORDER BY side, n");
@@ -177,13 +188,13 @@ bool Users::SetGroups(Side side, ByteReader& reader) {
   return true;
 }
 
-std::string Users::Block(Side side) const {
+std::string Users::Block(Side side, std::endian order) const {
   const Tables& tables = fSides[side];
-  ByteWriter block;
+  ByteWriter block(order);
   block.U16(kBlockMarker);
   block.U16(uint16_t(tables.users.size()));
   block.U16(uint16_t(tables.groups.size()));
-  for (const UserRecord& user : tables.users) block.Put(user);
+  for (const UserRecord& user : tables.users) block.Put(InOrder(user, order));
   for (const Group& group : tables.groups) WriteGroup(block, group);
   return std::string(block.View());
 }

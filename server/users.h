@@ -28,6 +28,9 @@ struct UserRecord {
 };
 static_assert(sizeof(UserRecord) == 112);
 
+// Between the stored order of its numbers and the one in which a connection's numbers travel.
+UserRecord InOrder(UserRecord user, std::endian order);
+
 constexpr int32_t kDeletedUser = -4444;
 constexpr int16_t kDesigner = 1;
 constexpr int16_t kAdministrator = 2;
@@ -65,7 +68,7 @@ class Users {
   void ForEachGroup(const std::function<void(int16_t id, const Group&)>& visit) const;
 
   // A side in the form in which it travels; as a resource every byte of it is scrambled.
-  std::string Block(Side side) const;
+  std::string Block(Side side, std::endian order = std::endian::big) const;
   bool SetBlock(Side side, std::string_view block);
   std::string Scramble(std::string bytes) const;
 

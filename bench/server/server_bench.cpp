@@ -47,11 +47,13 @@ void Require(bool isDone, const char* what) {
   std::exit(1);
 }
 
+// Never the same twice: a store may leave out what changes nothing.
 std::string Person(int id) {
+  static int64_t version = 0;
   RecordWriter record;
   record.Add(kLongint, ValueBytes(kLongint, IntegerValue(id)));
   record.Add(kAlpha, "Somebody " + std::to_string(id));
-  record.Add(kText, std::string(200, 'x'));
+  record.Add(kText, std::to_string(++version) + std::string(200, 'x'));
   return record.Finish();
 }
 
@@ -72,7 +74,9 @@ class ZvLink {
             "building");
     Connect(Start(database));
     ReceiveRaw(72);
-    SendPacket(1, {});
+    ByteWriter opening;
+    AddPacket(opening, 1, {});
+    SendRaw(opening.View());
     ReceiveRaw(14);
     Ask(196, std::string(130, '\0'));
   }
@@ -86,9 +90,14 @@ class ZvLink {
     ByteWriter header;
     header.U16(uint16_t(code));
     header.U32(uint32_t(body.size()));
-    SendPacket(3, header.View(), body);
+    ByteWriter packets;
+    AddPacket(packets, 3, header.View());
+    if (!body.empty()) AddPacket(packets, 3, body);
+    SendRaw(packets.View());
     const std::string reply = ReceiveRaw(12 + 6);
-    const int32_t size = ByteReader(std::string_view(reply).substr(14)).S32();
+    ByteReader answer(std::string_view(reply).substr(12));
+    Require(answer.S16() == 0, "a request");
+    const int32_t size = answer.S32();
     return size > 0 ? ReceiveRaw(size_t(size) + 12).substr(12) : std::string();
   }
 
@@ -121,16 +130,16 @@ class ZvLink {
     setsockopt(fSocket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
   }
 
-  void SendPacket(uint8_t kind, std::string_view message, std::string_view second = {}) {
-    ByteWriter packets;
-    for (const std::string_view part : {message, second}) {
-      if (part.data() == second.data() && part.empty()) continue;
-      packets.U32(uint32_t(kind) << 24 | 1);
-      packets.U32(uint32_t(part.size()));
-      packets.U32(0x01020304);
-      packets.Bytes(part);
-    }
-    Require(send(fSocket, packets.Data(), packets.Size(), MSG_NOSIGNAL) > 0, "sending");
+  static void AddPacket(ByteWriter& packets, uint8_t kind, std::string_view message) {
+    packets.U32(uint32_t(kind) << 24 | 1);
+    packets.U32(uint32_t(message.size()));
+    packets.U32(0x01020304);
+    packets.Bytes(message);
+  }
+
+  void SendRaw(std::string_view bytes) {
+    Require(send(fSocket, bytes.data(), bytes.size(), MSG_NOSIGNAL) == ssize_t(bytes.size()),
+            "sending");
   }
 
   std::string ReceiveRaw(size_t count) {
@@ -238,10 +247,12 @@ std::string Key(int record) {
 }
 
 void RoundTrip_Zv(benchmark::State& state) {
-  for (auto _ : state) Zv().Ask(41, {});
+  ZvLink& server = Zv();  // started before the clock
+  for (auto _ : state) server.Ask(41, {});
 }
 void RoundTrip_PostgresSelect1(benchmark::State& state) {
-  for (auto _ : state) Pg().Run("SELECT 1");
+  Postgres& server = Pg();
+  for (auto _ : state) server.Run("SELECT 1");
 }
 
 int NextID(int& id) { return id = id % kRecords + 1; }
@@ -269,9 +280,12 @@ void SaveRecord_Zv(benchmark::State& state) {
 }
 void SaveRecord_Postgres(benchmark::State& state) {
   int id = 0;
-  for (auto _ : state)
-    Pg().Run(
-        ("UPDATE people SET name = 'Somebody' WHERE id = " + std::to_string(NextID(id))).c_str());
+  for (auto _ : state) {
+    NextID(id);
+    Pg().Run(("UPDATE people SET notes = '" + std::to_string(id) + std::string(200, 'y') +
+              "' WHERE id = " + std::to_string(id))
+                 .c_str());
+  }
 }
 void SaveRecord_SqliteWithoutServer(benchmark::State& state) {
   int id = 0;

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "server/building.h"
+#include "server/record_stream.h"
 #include "tests/server/test_server.h"
 
 namespace zv {
@@ -201,6 +202,31 @@ TEST(Connection, MasksBodiesWhenAsked) {
   Play(client, {{17, "0001", "11223347"}});
   EXPECT_EQ(Masked(Bytes("00000000 00000001"), mask),
             client.Ask(37, Masked(Bytes("0001 00000000 00000002"), mask)).body);
+}
+
+TEST(Connection, SpeaksTheOtherByteOrderWhenAsked) {
+  Options options;
+  options.isLittleEndian = true;
+  const TestServer server(MakeTestDatabase(), options);
+  TestClient client(server, TestClient::Bare());
+  client.ReceiveRaw(72);
+  EXPECT_EQ(-1, client.Open(1));
+  const auto ask = [&](const char* header, const std::string& body, size_t replySize) {
+    client.SendMessage(Bytes(header));
+    client.SendMessage(body);
+    client.Receive(6);
+    return client.Receive(replySize);
+  };
+  EXPECT_EQ(Hex(Bytes("0000 070801F0 050801F0 z22")),
+            Hex(ask("C400 82000000", Bytes("p32'me' p32'ZvC' z66"), 32)));
+  EXPECT_EQ(Hex(Bytes("03000000")), Hex(ask("1100 02000000", Bytes("0100"), 4)));
+  // Records come in the server's order, and may be saved in either.
+  const std::string rio = ask("0200 06000000", Bytes("00000000 0100"), 60).substr(2);
+  EXPECT_EQ(Hex(Bytes("0100 1800 0500")), Hex(rio.substr(0, 6)));
+  for (const std::string& stream : {rio, InOrder(rio, std::endian::big)})
+    EXPECT_EQ(Hex(Bytes("00000000")),
+              Hex(ask("0400 40000000", Bytes("00000000 0100") + stream, 4)));
+  EXPECT_EQ(rio, ask("0200 06000000", Bytes("00000000 0100"), 60).substr(2));
 }
 
 TEST(Connection, MakesTroubleWhenAsked) {
