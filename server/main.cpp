@@ -19,6 +19,7 @@ constexpr char kUsage[] =
     "\n"
     "  --port N       the port to listen on, 19813 if none is given; 0: any free one\n"
     "  --ready-fd N   writes the port to this descriptor as soon as clients may come\n"
+    "  --local        serves clients of this machine only\n"
     "  --once         ends when the last client has left\n"
     "  --key HEX      the key that passwords are scrambled with\n"
     "  --add FILE     building: takes over the resources of a file; may be given again\n"
@@ -51,7 +52,18 @@ struct CommandLine {
   std::vector<std::string> added;
 };
 
-CommandLine Parse(int count, char** words) {
+// "--port=7" is as good as "--port 7".
+std::vector<std::string> SplitWords(int count, char** given) {
+  std::vector<std::string> words;
+  for (const std::string& word : std::vector<std::string>(given + 1, given + count)) {
+    const size_t equals = word.starts_with("--") ? word.find('=') : std::string::npos;
+    words.push_back(word.substr(0, equals));
+    if (equals != std::string::npos) words.push_back(word.substr(equals + 1));
+  }
+  return words;
+}
+
+CommandLine Parse(const std::vector<std::string>& words) {
   CommandLine line;
   Options& options = line.options;
   const std::map<std::string, std::function<void(const std::string&)>> withValue = {
@@ -69,16 +81,17 @@ CommandLine Parse(int count, char** words) {
       {"--slow", [&](const auto& value) { options.delayMilliseconds = ParseNumber<int>(value); }},
   };
   const std::map<std::string, bool*> alone = {{"--once", &options.isOneShot},
+                                              {"--local", &options.isLocal},
                                               {"--push", &options.pushesNotices},
                                               {"--trace", &options.traces}};
-  for (int i = 1; i < count; ++i) {
-    const std::string word = words[i];
+  for (size_t i = 0; i < words.size(); ++i) {
+    const std::string& word = words[i];
     if (const auto option = withValue.find(word); option != withValue.end()) {
-      if (++i == count) throw BadUsage();
+      if (++i == words.size()) throw BadUsage();
       option->second(words[i]);
     } else if (const auto flag = alone.find(word); flag != alone.end()) {
       *flag->second = true;
-    } else if (word[0] != '-' && options.database.empty()) {
+    } else if (!word.starts_with('-') && options.database.empty()) {
       options.database = word;
     } else {
       throw BadUsage();
@@ -106,7 +119,7 @@ void Execute(const CommandLine& line) {
 int main(int count, char** words) {
   std::signal(SIGPIPE, SIG_IGN);  // whoever reads the messages may be gone
   try {
-    zv::Execute(zv::Parse(count, words));
+    zv::Execute(zv::Parse(zv::SplitWords(count, words)));
     return 0;
   } catch (const zv::BadUsage&) {
     std::fputs(zv::kUsage, stderr);

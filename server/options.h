@@ -8,6 +8,7 @@ namespace zv {
 struct Options {
   std::string database;
   uint16_t port = 19813;     // 0: any free one
+  bool isLocal = false;      // serves clients of this machine only
   int readyDescriptor = -1;  // receives the port as a line of text
   bool isOneShot = false;    // ends when the last client has left
   // Passwords travel and are kept behind it; client and server agree on it.

@@ -152,12 +152,21 @@ Result DeleteSelection(Call& call) {
 // Bit strings come first, their count and table behind them.
 constexpr size_t kBitsTailSize = 6;
 
+RecordSet ReadMarked(Call& call, int table, bool areNewRecords, std::string_view bits,
+                     int32_t count) {
+  SessionRecords records(call.session);
+  const int32_t most =
+      areNewRecords ? records.NewRecordCount(table) : call.server.records.Slots(table);
+  const int32_t first = areNewRecords ? kFirstNewRecord : 0;
+  return records.Living(table, ReadBits(bits, first, std::min(count, most)));
+}
+
 Result DeleteMarked(Call& call) {
   const std::string_view bits = call.body.Bytes(call.body.Left() - kBitsTailSize);
   const int32_t count = call.body.S32();
   const int16_t table = call.body.S16();
   if (!call.server.schema.HasTable(table)) return kOutOfRange;
-  return DeleteAndKeepHeld(call, table, ReadBits(bits, 0, count));
+  return DeleteAndKeepHeld(call, table, ReadMarked(call, table, false, bits, count));
 }
 
 Result SelectMarked(Call& call) {
@@ -169,12 +178,13 @@ Result SelectMarked(Call& call) {
   TableWork* work = FindWork(call, table);
   if (!work) return kOutOfRange;
   if (!areNewRecords) {
-    work->Select(SessionRecords(call.session).Living(table, ReadBits(bits, 0, count)));
+    work->Select(ReadMarked(call, table, false, bits, count));
     return kDone;
   }
   std::vector<int32_t> selection = work->selection;
   std::erase_if(selection, IsNewRecord);
-  for (const int32_t record : ReadBits(bits, kFirstNewRecord, count)) selection.push_back(record);
+  for (const int32_t record : ReadMarked(call, table, true, bits, count))
+    selection.push_back(record);
   work->Select(std::move(selection));
   return kDone;
 }

@@ -91,6 +91,7 @@ void Server::Listen() {
   sockaddr_in address{};
   address.sin_family = AF_INET;
   address.sin_port = htons(options.port);
+  address.sin_addr.s_addr = htonl(options.isLocal ? INADDR_LOOPBACK : INADDR_ANY);
   socklen_t size = sizeof address;
   auto* generic = reinterpret_cast<sockaddr*>(&address);
   if (bind(fListener, generic, size) != 0 || listen(fListener, 128) != 0 ||
@@ -98,7 +99,7 @@ void Server::Listen() {
     throw std::runtime_error("port " + std::to_string(options.port) + " is taken");
   fPort = ntohs(address.sin_port);
   loop.Watch(fListener, EPOLLIN, [this](uint32_t) { Accept(); });
-  fDiscovery = std::make_unique<Discovery>(loop, fPort, fDatabaseName);
+  if (!options.isLocal) fDiscovery = std::make_unique<Discovery>(loop, fPort, fDatabaseName);
 }
 
 void Server::Accept() {

@@ -10,7 +10,6 @@ namespace {
 
 constexpr size_t kSetNameWidth = 81;
 constexpr size_t kSetHeaderNameWidth = 82;
-constexpr int32_t kMostSetRecords = 1 << 28;
 
 // In a transaction a set has a companion for the new records, called by a negative length.
 struct SetName {
@@ -111,7 +110,8 @@ Result ReceiveSet(Call& call) {
   NamedSet* set = FindSet(call, name);
   if (!set) return kNoSuchSet;
   std::erase_if(set->records, IsNewRecord);
-  set->records = Union(set->records, ReadBits(bits, kFirstNewRecord, count));
+  const int32_t made = std::min(count, SessionRecords(call.session).NewRecordCount(table));
+  set->records = Union(set->records, ReadBits(bits, kFirstNewRecord, made));
   return kDone;
 }
 
