@@ -139,7 +139,7 @@ void NavDialogObject::MakeControls() {
     fFormatPopup = MakePopup(layout.format, fFormatMenu, kFormatCommand);
   }
   if (fRules.kind == NavKind::kSave) {
-    fName = std::make_unique<NameField>(fWindow, layout.name);
+    fName = std::make_unique<LineField>(fWindow, layout.name);
     fName->SetText(fOptions.saveFileName, fOptions.optionFlags & kNavPreserveFileExtension
                                               ? LengthWithoutExtension(fOptions.saveFileName)
                                               : fOptions.saveFileName.size());

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "platform/nav_items.h"
-#include "platform/nav_name_field.h"
 #include "platform/ui_controls.h"
 #include "platform/ui_events.h"
+#include "platform/ui_line_field.h"
 #include "platform/ui_menus.h"
 
 namespace zv {
@@ -83,7 +83,7 @@ struct NavDialogObject {
   ControlRef fPlacesPopup = nullptr, fListBox = nullptr, fFormatPopup = nullptr;
   ControlRef fNewFolderButton = nullptr, fCancelButton = nullptr, fAcceptButton = nullptr;
   MenuRef fPlacesMenu = nullptr, fFormatMenu = nullptr;
-  std::unique_ptr<NameField> fName;  // for saving
+  std::unique_ptr<LineField> fName;  // for saving
   std::vector<ControlRef> fCustomControls;
   Point fCustomSize{};
 

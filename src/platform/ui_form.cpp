@@ -6,11 +6,11 @@
 #include "platform/core_foundation.h"
 #include "platform/draw_port.h"
 #include "platform/draw_shapes.h"
-#include "platform/nav_name_field.h"
 #include "platform/theme_paint.h"
 #include "platform/ui_controls.h"
 #include "platform/ui_events.h"
 #include "platform/ui_labels.h"
+#include "platform/ui_line_field.h"
 #include "platform/ui_menus.h"
 #include "platform/ui_modal.h"
 #include "platform/ui_windows.h"
@@ -45,7 +45,7 @@ struct UiForm::Row {
   virtual void Draw() const {}           // what is no control
   virtual bool Take() { return false; }  // the user's choice; true: it is another
   virtual bool Press(Point, const EventRecord&) { return false; }  // local; true: it was here
-  virtual NameField* Field() { return nullptr; }
+  virtual LineField* Field() { return nullptr; }
 
   WindowRef window = nullptr;
   std::u16string label;
@@ -114,10 +114,10 @@ struct TextRow : UiForm::Row {
     return true;
   }
   bool Press(Point, const EventRecord& press) override { return field.Press(press); }
-  NameField* Field() override { return &field; }
+  LineField* Field() override { return &field; }
 
   std::u16string* text;
-  NameField field;
+  LineField field;
 };
 
 // Draws over what the row showed before.
@@ -258,7 +258,7 @@ int UiForm::Run(const std::function<void()>& changed, Point where) {
       fWindow, [this] { return fAnswer >= 0; },
       [this](EventRecord&) {
         for (const auto& row : fRows)
-          if (NameField* field = row->Field()) {
+          if (LineField* field = row->Field()) {
             field->Idle();
             if (row->Take()) TellChange();
           }

@@ -1,4 +1,4 @@
-// A line of text in a file dialog that holds a name.
+// A line of text to be edited in the dialogs of the platform.
 #pragma once
 
 #include <string>
@@ -7,12 +7,12 @@
 
 namespace zv {
 
-class NameField {
+class LineField {
  public:
-  NameField(WindowRef window, const Rect& frame);
-  ~NameField() { TXNDeleteObject(fText); }
-  NameField(const NameField&) = delete;
-  NameField& operator=(const NameField&) = delete;
+  LineField(WindowRef window, const Rect& frame);
+  ~LineField() { TXNDeleteObject(fText); }
+  LineField(const LineField&) = delete;
+  LineField& operator=(const LineField&) = delete;
 
   std::u16string Text() const;
   // Selects the beginning, so that typing leaves the rest as it is.

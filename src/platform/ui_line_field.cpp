@@ -1,4 +1,4 @@
-#include "platform/nav_name_field.h"
+#include "platform/ui_line_field.h"
 
 #include "platform/draw_port.h"
 #include "platform/draw_shapes.h"
@@ -8,31 +8,31 @@
 
 namespace zv {
 
-NameField::NameField(WindowRef window, const Rect& frame) : fWindow(window), fFrame(frame) {
+LineField::LineField(WindowRef window, const Rect& frame) : fWindow(window), fFrame(frame) {
   const Rect box = TextBox();
   uint32_t frameID;
   TXNNewObject(window, &box, kTXNSingleLine | kTXNMonostyled, nullptr, &fText, &frameID);
 }
 
-std::u16string NameField::Text() const {
+std::u16string LineField::Text() const {
   Handle text = nullptr;
   if (TXNGetData(fText, 0, kTXNEnd, &text) != 0) return {};
   const OwnedHandle owned(text);
   return {reinterpret_cast<const char16_t*>(*text), static_cast<size_t>(GetHandleSize(text)) / 2};
 }
 
-void NameField::SetText(std::u16string_view text, size_t selected) {
+void LineField::SetText(std::u16string_view text, size_t selected) {
   TXNSetData(fText, text.data(), static_cast<int32_t>(text.size() * sizeof(char16_t)), 0, kTXNEnd);
   TXNSetSelection(fText, 0, static_cast<int32_t>(selected));
 }
 
-void NameField::Place(const Rect& frame) {
+void LineField::Place(const Rect& frame) {
   fFrame = frame;
   const Rect box = TextBox();
   TXNSetRectBounds(fText, &box, nullptr, false);
 }
 
-void NameField::Focus(bool focus) {
+void LineField::Focus(bool focus) {
   if (fHasFocus == focus) return;
   fHasFocus = focus;
   TXNFocus(fText, focus);
@@ -40,7 +40,7 @@ void NameField::Focus(bool focus) {
   InvalWindowRect(fWindow, &changed);
 }
 
-bool NameField::Press(const EventRecord& press) {
+bool LineField::Press(const EventRecord& press) {
   CGrafPtr port;
   GetPort(&port);
   SetPortWindowPort(fWindow);
@@ -55,7 +55,7 @@ bool NameField::Press(const EventRecord& press) {
   return isInside;
 }
 
-void NameField::Draw() const {
+void LineField::Draw() const {
   const NormalDrawing normal;
   EraseRect(&fFrame);
   DrawThemeEditTextFrame(&fFrame, kThemeStateActive);
@@ -63,7 +63,7 @@ void NameField::Draw() const {
   TXNDraw(fText, nullptr);
 }
 
-Rect NameField::TextBox() const {
+Rect LineField::TextBox() const {
   return RectOf(fFrame.left + 4, fFrame.top + 3, fFrame.right - 4, fFrame.bottom - 2);
 }
 
