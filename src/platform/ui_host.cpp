@@ -274,7 +274,8 @@ bool HostStart(const HostConfig& config) {
     if (!gHost.display) return false;
   }
   HostScreenResized(config.width, config.height);
-  OnSignal(SIGTERM, [](int) { HostPostInput({.kind = HostInputKind::kQuit}); });
+  if (!TestClockIsOn())
+    OnSignal(SIGTERM, [](int) { HostPostInput({.kind = HostInputKind::kQuit}); });
   if (!config.script.empty()) UiStartScript(config.script);
   return true;
 }

@@ -12,11 +12,15 @@ namespace {
 
 constexpr int kReachableTitle = 40;  // points of a title bar that stay on the screen
 
-void InvalidateGrowth(WindowObject& window, const Rect& before) {
+// What the window gained on any side.
+void ShowGrowth(WindowObject& window, const Rect& before, bool update) {
   const OwnedRegion grown = MakeRegion(window.content), old = MakeRegion(before);
   OffsetRgn(old.get(), window.content.left - before.left, window.content.top - before.top);
   DiffRgn(grown.get(), old.get(), grown.get());
-  UiAddToUpdate(window, grown.get());
+  for (const RegionBox& box : RegionBoxes(grown.get()))
+    UiPaintBackground(window, {static_cast<int16_t>(box.top), static_cast<int16_t>(box.left),
+                               static_cast<int16_t>(box.bottom), static_cast<int16_t>(box.right)});
+  if (update) UiAddToUpdate(window, grown.get());
 }
 
 EventRef MakeBoundsEvent(WindowObject& window, uint32_t kind, uint32_t attributes,
@@ -116,7 +120,7 @@ void UiChangeBounds(WindowObject& window, Rect content, uint32_t cause, bool upd
   window.content = content;
   OffsetRgn(window.update.get(), content.left - before.left, content.top - before.top);
   UiPlaceLayer(window);
-  if (update && (attributes & kBoundsSizeChanged)) InvalidateGrowth(window, before);
+  if (attributes & kBoundsSizeChanged) ShowGrowth(window, before, update);
   for (WindowObject* other : std::vector(UiWindows())) {
     if (!UiIsWindow(other) || other == &window) continue;
     if (other->sheetParent == &window) UiPlaceSheet(*other);

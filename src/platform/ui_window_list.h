@@ -67,6 +67,7 @@ void UiRestack();
 void UiFollowActivation();
 uint32_t UiScopeOfClass(uint32_t windowClass);
 void UiPlaceLayer(WindowObject& window);
+void UiPaintBackground(WindowObject& window, const Rect& global);
 void UiFollowVisibility(WindowObject& window);
 
 Rect UiStructureOf(const WindowObject& window);  // global

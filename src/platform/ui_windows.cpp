@@ -21,16 +21,6 @@ bool (*gTypeIntoWindow)(WindowRef window, EventRef text) = nullptr;
 
 namespace {
 
-void PaintBackground(WindowObject& window, const Rect& global) {
-  const Rect& map = (*window.port->map)->bounds;
-  Rect local = global;
-  OffsetRect(&local, map.left - window.content.left, map.top - window.content.top);
-  DrawWithCairo(window.port, local, [&window](cairo_t* cr) {
-    SetCairoColor(cr, PixelOf(window.background));
-    cairo_paint(cr);
-  });
-}
-
 void InvalidateAll(WindowObject& window) {
   const OwnedRegion all = MakeRegion(window.content);
   UiAddToUpdate(window, all.get());
@@ -83,6 +73,16 @@ WindowObject::~WindowObject() {
   layer.SetPieces({});
   if (frame) DisposePort(frame);
   if (port) DisposePort(port);
+}
+
+void UiPaintBackground(WindowObject& window, const Rect& global) {
+  const Rect& map = (*window.port->map)->bounds;
+  Rect local = global;
+  OffsetRect(&local, map.left - window.content.left, map.top - window.content.top);
+  DrawWithCairo(window.port, local, [&window](cairo_t* cr) {
+    SetCairoColor(cr, PixelOf(window.background));
+    cairo_paint(cr);
+  });
 }
 
 void UiPlaceLayer(WindowObject& window) {
@@ -155,7 +155,7 @@ void ShowWindow(WindowRef window) {
   if (!UiIsWindow(window) || window->visible) return;
   window->visible = true;
   UiFollowVisibility(*window);
-  PaintBackground(*window, window->content);
+  UiPaintBackground(*window, window->content);
   InvalidateAll(*window);
   window->layer.Show(true);
   UiRestack();
@@ -253,7 +253,7 @@ OSStatus SetThemeWindowBackground(WindowRef window, int16_t brush, Boolean updat
 OSStatus SetWindowContentColor(WindowRef window, const RGBColor* color) {
   if (!UiIsWindow(window)) return kInvalidWindowErr;
   window->background = *color;
-  PaintBackground(*window, window->content);
+  UiPaintBackground(*window, window->content);
   return 0;
 }
 

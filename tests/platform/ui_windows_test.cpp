@@ -132,6 +132,15 @@ TEST_F(WindowsTest, OnlyWhatIsNewMustBeDrawn) {
   EXPECT_FALSE(IsWindowUpdatePending(window));
 }
 
+TEST_F(WindowsTest, GrownPartsShowTheBackgroundUntilTheyAreDrawn) {
+  const WindowRef window = ShowNew({100, 100, 150, 150});
+  const RGBColor gray{0x8000, 0x8000, 0x8000};
+  SetWindowContentColor(window, &gray);
+  SizeWindow(window, 80, 70, false);
+  for (const Point at : {Point{10, 70}, {60, 10}, {60, 70}})
+    EXPECT_EQ(DrawTestPixel(GetWindowPort(window), at.h, at.v), 0x808080u);
+}
+
 TEST_F(WindowsTest, UpdateBracketClipsToWhatMustBeDrawn) {
   const WindowRef window = ShowNew({100, 100, 150, 150});
   FinishUpdate(window);
