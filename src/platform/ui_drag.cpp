@@ -63,15 +63,13 @@ struct Installed {
 std::vector<Installed<DragTrackingHandlerUPP>> gTracking;
 std::vector<Installed<DragReceiveHandlerUPP>> gReceiving;
 
-// The latest one installed for the window, else for all windows.
+// The latest one installed for the window, else for all windows; else one without a function.
 template <class Function>
-const Installed<Function>* HandlerOf(const std::vector<Installed<Function>>& handlers,
-                                     WindowRef window) {
-  const Installed<Function>* found = nullptr;
+Installed<Function> HandlerOf(const std::vector<Installed<Function>>& handlers, WindowRef window) {
+  Installed<Function> found{};
   if (!window) return found;
   for (const Installed<Function>& handler : handlers)
-    if (handler.window == window || (!handler.window && !(found && found->window)))
-      found = &handler;
+    if (handler.window == window || (!handler.window && !found.window)) found = handler;
   return found;
 }
 
@@ -112,15 +110,15 @@ class DragRoute {
 
  private:
   void Enter(WindowRef window) {
-    const auto* next = HandlerOf(gTracking, window);
-    const bool sameHandler = next && next->function == fFunction;
+    const auto next = HandlerOf(gTracking, window);
+    const bool sameHandler = next.function && next.function == fFunction;
     if (sameHandler)
       Tell(kDragLeaveWindow);
     else
       End(true);
     fWindow = window;
-    fFunction = next ? next->function : nullptr;
-    fData = next ? next->data : nullptr;
+    fFunction = next.function;
+    fData = next.data;
     if (!fFunction) return;
     if (!sameHandler) Tell(kDragEnterHandler);
     Tell(kDragEnterWindow);
@@ -138,12 +136,12 @@ class DragRoute {
 
 OSStatus Drop(DragRef drag, DragRoute& route) {
   const WindowRef window = WindowAt(drag->mouse);
-  const auto* receiver = HandlerOf(gReceiving, window);
+  const auto receiver = HandlerOf(gReceiving, window);
   const Point place = drag->mouse;
   route.End(false);
-  if (!receiver || !UiIsWindow(window)) return kUserCanceledErr;
+  if (!receiver.function || !UiIsWindow(window)) return kUserCanceledErr;
   drag->mouse = place;
-  return receiver->function(window, receiver->data, drag);
+  return receiver.function(window, receiver.data, drag);
 }
 
 // What follows the mouse: the image, else the outline.

@@ -392,7 +392,7 @@ int32_t MenuTracker::TrackBar() {
     Loop();
   }
   const int32_t choice = Finish();
-  HiliteMenu(static_cast<int16_t>(choice >> 16));
+  if (!choice || !fTitle) HiliteMenu(static_cast<int16_t>(choice >> 16));
   return choice;
 }
 

@@ -144,8 +144,16 @@ TEST_F(MenusTest, DragThroughTheMenuChoosesWhereItIsReleased) {
 }
 
 TEST_F(MenusTest, SubmenuOpensAfterAMomentOfRest) {
+  const auto isHilited = [] {
+    const Rect corner{2, 96, 3, 97};  // of the File menu's title
+    HostWait(100000);
+    return (*reinterpret_cast<uint32_t*>(HostScreenPixels(&corner).baseAddr) & 0xFF) == 0xD7;
+  };
   UiRun("press @ 116 10\nmove @ 130 95\nidle 12\nmove @ 200 95\nmove @ 290 118\nrelease");
   EXPECT_EQ(Select(), Choice(200, 2));
+  EXPECT_TRUE(isHilited()) << "until the program did what was chosen";
+  HiliteMenu(0);
+  EXPECT_FALSE(isHilited());
 }
 
 TEST_F(MenusTest, ClickedMenuStaysOpenForKeys) {
