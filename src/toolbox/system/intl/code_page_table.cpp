@@ -13,30 +13,6 @@ constexpr UniChar kLeftOut = 0xFFFF;  // in pages of two bytes; in others it is 
 constexpr UniChar kLineSeparator = 0x2028, kParagraphSeparator = 0x2029;
 constexpr UniChar kEndOfAscii = 0x80;
 
-struct FileTableHeader {
-  beu32 tag;
-  uint8_t ones[2];
-  be16 encoding;
-  be16 bytesPerCharacter;
-  be16 entries;
-};
-static_assert(sizeof(FileTableHeader) == 12);
-
-constexpr size_t kFlags = 256;
-constexpr size_t kCodesInFile = 0xFF81;  // in pages of two bytes
-
-// The bytes behind the header. A table of either direction is as long as its width says.
-std::string_view FileTableBody(std::string_view table, uint32_t tag, int16_t width, size_t size) {
-  ByteReader reader(table);
-  const auto header = reader.Get<FileTableHeader>();
-  const bool isSound = header.tag == tag && header.bytesPerCharacter == width;
-  return isSound ? reader.Bytes(size) : std::string_view();
-}
-
-int16_t FileTableWidth(std::string_view table) {
-  return ByteReader(table).Get<FileTableHeader>().bytesPerCharacter;
-}
-
 // Resources keep a code in its two bytes, the second 0 where there is only one.
 constexpr uint16_t CodeOfBytes(uint16_t bytes) {
   return (bytes & 0xFF) != 0 ? bytes : static_cast<uint16_t>(bytes >> 8);
@@ -48,53 +24,22 @@ CodePageTable::CodePageTable() : fCharacters(kBytes, kReplacement), fCodes(kCode
   for (uint8_t code = 0; code < kEndOfAscii; ++code) fCharacters[code] = fCodes[code] = code;
 }
 
-std::optional<CodePageTable> CodePageTable::FromFile(std::string_view toUnicode, uint32_t toTag,
-                                                     std::string_view fromUnicode,
-                                                     uint32_t fromTag) {
-  const int16_t width = FileTableWidth(fromUnicode);
-  if (width != 1 && width != 2) return std::nullopt;
-  const std::string_view characters = FileTableBody(
-      toUnicode, toTag, width, width == 1 ? 2 * kBytes : 2 * kFlags + 2 * kCodesInFile);
-  const std::string_view codes = FileTableBody(fromUnicode, fromTag, width, width * kCodes);
-  if (characters.empty() || codes.empty()) return std::nullopt;
-
-  CodePageTable table;
-  table.TakeCharactersOfFile(characters);
-  table.TakeCodesOfFile(codes);
-  return table;
-}
-
-void CodePageTable::TakeCharactersOfFile(std::string_view body) {
-  ByteReader reader(body);
-  if (body.size() > 2 * kBytes) {
-    for (bool& isLead : fIsLead) isLead = reader.U8() == 1;
-    reader.Skip(kFlags);  // bytes that end a character
-    fCharacters.assign(kCodes, kReplacement);
-  }
-  for (size_t code = 0; code < fCharacters.size() && reader.Left() > 0; ++code) {
-    const UniChar character = reader.U16();
-    fCharacters[code] = character == 0 && code != 0 ? kReplacement : character;
-  }
-}
-
-void CodePageTable::TakeCodesOfFile(std::string_view body) {
-  const bool isWide = body.size() > kCodes;
-  ByteReader reader(body);
-  for (size_t character = 0; character < kCodes; ++character) {
-    const uint16_t code = isWide ? reader.U16() : reader.U8();
-    fCodes[character] = code == 0 && character != 0 ? uint16_t{'?'} : code;
-  }
+CodePageTable::CodePageTable(const ConversionTables& stored)
+    : fCharacters(stored.characters), fCodes(stored.codes), fIsLead(stored.isLead) {
+  if (stored.bytesPerCharacter == 2) fCharacters.resize(kCodes);
+  std::replace(fCharacters.begin() + 1, fCharacters.end(), UniChar{0}, kReplacement);
+  std::replace(fCodes.begin() + 1, fCodes.end(), uint16_t{0}, uint16_t{'?'});
 }
 
 CodePageTable CodePageTable::FromResources(std::string_view toUnicode,
                                            std::string_view fromUnicode) {
   CodePageTable table;
-  table.TakeCharactersOfResource(toUnicode);
-  table.TakeCodesOfResource(fromUnicode);
+  table.TakeCharacters(toUnicode);
+  table.TakeCodes(fromUnicode);
   return table;
 }
 
-void CodePageTable::TakeCharactersOfResource(std::string_view stored) {
+void CodePageTable::TakeCharacters(std::string_view stored) {
   ByteReader reader(stored);
   if (reader.S16() == 1) {
     reader.Skip(2 * kEndOfAscii);
@@ -112,7 +57,7 @@ void CodePageTable::TakeCharactersOfResource(std::string_view stored) {
   }
 }
 
-void CodePageTable::TakeCodesOfResource(std::string_view stored) {
+void CodePageTable::TakeCodes(std::string_view stored) {
   std::fill(fCodes.begin() + kEndOfAscii, fCodes.end(), 0);
   ByteReader reader(stored);
   reader.Skip(2);

@@ -3,11 +3,11 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 #include <string_view>
 #include <vector>
 
 #include "toolbox/core/string_converter.h"
+#include "toolbox/system/intl/conversion_file.h"
 
 namespace zv {
 
@@ -15,11 +15,8 @@ class CodePageTable {
  public:
   CodePageTable();  // has ASCII alone
 
-  // The two tables of a conversion file, each from its own start to the end of the file. None: one
-  // isn't wholly there, or isn't what its tag should say. What the code page lacks becomes U+FFFD,
-  // and "?" the other way.
-  static std::optional<CodePageTable> FromFile(std::string_view toUnicode, uint32_t toTag,
-                                               std::string_view fromUnicode, uint32_t fromTag);
+  // What the code page lacks becomes U+FFFD, and "?" the other way.
+  explicit CodePageTable(const ConversionTables& stored);
   // The two resources. What the code page lacks is left out.
   static CodePageTable FromResources(std::string_view toUnicode, std::string_view fromUnicode);
 
@@ -40,10 +37,8 @@ class CodePageTable {
  private:
   static constexpr size_t kBytes = 256, kCodes = 65536;
 
-  void TakeCharactersOfFile(std::string_view body);
-  void TakeCodesOfFile(std::string_view body);
-  void TakeCharactersOfResource(std::string_view stored);
-  void TakeCodesOfResource(std::string_view stored);
+  void TakeCharacters(std::string_view stored);
+  void TakeCodes(std::string_view stored);
   Conversion PairsToUnicode(std::string_view source, std::span<UniChar> target) const;
 
   std::vector<UniChar> fCharacters;

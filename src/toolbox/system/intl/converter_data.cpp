@@ -7,29 +7,12 @@
 #include <string>
 #include <vector>
 
-#include "platform/bytes.h"
 #include "platform/resources.h"
 #include "platform/whole_file.h"
 #include "toolbox/core/extensions_folder.h"
 
 namespace zv {
 namespace {
-
-struct FileHeader {
-  beu32 magic;
-  be32 reserved;
-  be32 family;
-  beu32 macToUnicode, unicodeToMac, winToUnicode, unicodeToWin;  // places in the file
-  be32 unused[4];
-};
-static_assert(sizeof(FileHeader) == 44);
-
-FileHeader HeaderOf(std::string_view file) { return ByteReader(file).Get<FileHeader>(); }
-
-bool IsForFamily(std::string_view file, int32_t family) {
-  return file.size() >= sizeof(FileHeader) && HeaderOf(file).magic == "UCVT"_4 &&
-         HeaderOf(file).family == family;
-}
 
 bool HasMacName(const std::string& path) {
   const std::string name = std::filesystem::path(path).filename();
@@ -48,7 +31,7 @@ std::string ReadTableFile(int32_t family) {
   std::ranges::stable_partition(paths, HasMacName);
   for (const std::string& path : paths) {
     std::string file;
-    if (ReadWholeFile(path, &file) == 0 && IsForFamily(file, family)) return file;
+    if (ReadWholeFile(path, &file) == 0 && FamilyOfConversionFile(file) == family) return file;
   }
   return {};
 }
@@ -69,19 +52,10 @@ VIntlConverterData::VIntlConverterData(int32_t family) {
 }
 
 bool VIntlConverterData::LoadTableFile(int32_t family) {
-  const std::string file = ReadTableFile(family);
-  if (file.empty()) return false;
-  const auto tableAt = [&](uint32_t place) {
-    return std::string_view(file).substr(std::min<size_t>(place, file.size()));
-  };
-  const FileHeader header = HeaderOf(file);
-  auto mac = CodePageTable::FromFile(tableAt(header.macToUnicode), "macu"_4,
-                                     tableAt(header.unicodeToMac), "umac"_4);
-  auto windows = CodePageTable::FromFile(tableAt(header.winToUnicode), "winu"_4,
-                                         tableAt(header.unicodeToWin), "uwin"_4);
-  if (!mac || !windows || mac->BytesPerChar() != windows->BytesPerChar()) return false;
-  fMac = std::move(*mac);
-  fWindows = std::move(*windows);
+  const auto file = ReadConversionFile(ReadTableFile(family));
+  if (!file) return false;
+  fMac = CodePageTable(file->mac);
+  fWindows = CodePageTable(file->windows);
   return true;
 }
 
