@@ -56,7 +56,7 @@ typedef struct ZvBytes {
 /* Elements 1 to count, and element 0, which always exists. */
 typedef struct ZvArray {
   int32_t count;
-  int16_t current; /* the selected element, 0 for none */
+  int32_t current; /* the selected element, 0 for none */
   ZvHandle elements;
 } ZvArray;
 

@@ -225,8 +225,7 @@ class ValueReader {
     const int32_t current = fBytes.S32();
     if (count < 0) fBytes.Fail();
     value.array.count = count;
-    if (current > 0 && current <= std::min<int32_t>(count, INT16_MAX))
-      value.array.current = static_cast<int16_t>(current);
+    if (current > 0 && current <= count) value.array.current = current;
     value.array.elements = GetElements(value.type, int64_t{count} + 1).release();
   }
 

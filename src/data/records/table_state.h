@@ -1,0 +1,111 @@
+// What a process has of the database: the current record, the selection and the forms of each
+// table, and its transaction. It is a part of the process's record.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "data/structure/table_set.h"
+#include "platform/memory.h"
+#include "toolbox/core/object.h"
+#include "toolbox/core/pstring.h"
+#include "toolbox/core/typed_value.h"
+
+namespace zv {
+
+class RecordBuffer;
+class VUserSet;
+struct TableFormSettings;
+
+// In place of the number of a record on the server.
+constexpr int32_t kNoRecord = -1;
+constexpr int32_t kNewRecord = -3;  // not saved yet
+
+// Records that were created inside the open transaction are numbered from here.
+constexpr int32_t kFirstTransactionRecord = 18000000;
+
+// What is remembered of a table's record while others take its place.
+struct PushedRecord {
+  std::unique_ptr<RecordBuffer> buffer;
+  int32_t record = kNoRecord;
+  int32_t changeCount = 0;
+  bool withoutLock = false, isModified = false;
+};
+
+// By a field, or by a formula.
+struct SortCriterion {
+  bool ascending = true;
+  int16_t field = 0;
+  int16_t fieldTable = 0;  // 0: the table that is sorted
+  OwnedHandle formula;     // tokens
+};
+
+struct TableState {
+  explicit TableState(int16_t table);
+  ~TableState();
+
+  const int16_t table;
+
+  // The current record.
+  int32_t record = kNoRecord;
+  std::unique_ptr<RecordBuffer> buffer;
+  bool isLoaded = false;     // also with a new record
+  bool isModified = false;   // by any field since it was loaded or saved
+  bool withoutLock = false;  // it can be read only, and nothing is to be released
+  bool lockedByOther = false;
+  int32_t changeCount = 0;  // raised whenever another record, or none, becomes the current one
+  std::vector<PushedRecord> pushed;
+
+  bool isReadOnly = false;         // the process never locks records of this table
+  bool recordNumbersSent = false;  // the server holds numbers for records to come
+
+  // The selection, which the server holds.
+  int32_t selectionCount = 0;
+  int32_t position = 0;        // of the current record; none when it is outside the selection
+  int32_t selectionStamp = 0;  // the server's; another one: another selection
+  int32_t cacheExtent = 0;     // how many positions the blocks cover
+  std::vector<std::vector<int32_t>> recordBlocks;  // 64 record numbers each; empty: not fetched
+  int32_t transactionRecordCount = 0;              // created in the open transaction
+
+  Counted<VUserSet> userSet;  // records that the user highlighted
+
+  std::vector<SortCriterion> sortCriteria;
+  bool sortCriteriaUsed = false;  // the next one begins a new list
+
+  // Current forms, and what is set for each field.
+  std::unique_ptr<TableFormSettings> forms;
+};
+
+// Where queries leave what they find.
+struct QueryDestination {
+  enum Kind : int16_t { kCurrentSelection, kSet, kNamedSelection, kVariable };
+  Kind kind = kCurrentSelection;
+  PStr<80> name;
+  VariableRef variable;  // receives the number of records found
+  int32_t limit = 0;     // the search ends with so many records; 0: none
+};
+
+struct RecordState {
+  RecordState();
+  ~RecordState();
+
+  // Table t has entry t - 1. Empty while no database is open.
+  std::vector<std::unique_ptr<TableState>> tables;
+  TableSet readOnlyTables;
+  QueryDestination queryDestination;
+
+  bool inTransaction = false;
+  bool transactionFails = false;  // validating it will cancel it
+  bool transactionEnds = false;   // it is being validated or cancelled
+  int16_t sortNesting = 0;        // sorts of this client that are running
+};
+
+// Null when the process has none of the table, as while no database is open.
+TableState* StateOfTable(RecordState& records, int16_t table);
+TableState* StateOfTable(int16_t table);  // in the running process
+
+// Makes the states that are missing, up to the number of tables that the database has.
+void InitTableStates(RecordState& records);
+
+}  // namespace zv
