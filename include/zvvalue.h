@@ -72,7 +72,7 @@ typedef struct ZvPointer {
   uint8_t scope;    /* 0 local, 1 process, 2 interprocess */
   uint8_t name[32]; /* length-prefixed */
   int32_t element;  /* -1: the variable itself */
-  void* method;     /* the running method that a local variable belongs to */
+  int32_t call;     /* the method call that a local variable belongs to, 0: the running one */
   ZvFieldReference field;
 } ZvPointer;
 

@@ -32,7 +32,7 @@ struct VariableRef {
   int32_t element = kNoElement;
   int32_t secondElement = kNoElement;  // in the row `element` of a two-dimensional array
   uint8_t scope = kLocalScope;
-  void* method = nullptr;  // the running method that a local variable belongs to
+  int32_t call = 0;  // the method call that a local variable belongs to; 0: the running one
 };
 
 }  // namespace zv

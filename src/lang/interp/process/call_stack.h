@@ -1,0 +1,89 @@
+// The code that a process is running, innermost last: for the local variables of each call, for
+// error messages and for the debugger.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "lang/interp/process/code_descriptor.h"
+#include "lang/interp/process/variable_table.h"
+#include "toolbox/core/object.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+struct StackEntry {
+  std::unique_ptr<ACodeDesc> descriptor;
+  // What the interpreter runs it in; null while it isn't running yet, or no longer.
+  const void* context = nullptr;
+  int32_t call = 0;  // names the call as long as the process lives; 0: not entered yet
+  VZvVariables* locals = nullptr;
+  const int32_t* formEvent = nullptr;
+};
+
+class AStack : public VObject {
+ public:
+  // Raised by every change.
+  int32_t GetChangeCount() const { return fChangeCount; }
+  int32_t GetCount() const { return static_cast<int32_t>(fEntries.size()); }
+  // From 0, the outermost; its descriptor has been resolved. Null when there is none. Good until
+  // the stack changes.
+  const StackEntry* GetEntry(int32_t index);
+  const StackEntry* FindEntry(const void* context);  // the outermost one with this context
+
+  void Push(std::unique_ptr<ACodeDesc> descriptor, VZvVariables* currentLocals);
+  void Pop();
+  void Enter(const void* context, int16_t codeId, VZvVariables* locals, const int32_t* formEvent);
+  void Leave();
+
+  // Null: there is no such call. `currentLocals` are those of the innermost one.
+  VZvVariables* LocalsOfContext(const void* context, VZvVariables* currentLocals);
+  VZvVariables* LocalsOfCall(int32_t call, VZvVariables* currentLocals) const;
+  int32_t TopCall() const { return fEntries.empty() ? 0 : fEntries.back().call; }
+
+  // Why the process stopped, as the debugger shows it. A message of level 1 stays until the next
+  // method starts.
+  void SetMessage(int32_t level, PView text);
+  const PStr<255>& Message() const { return fMessage; }
+  void ClearMessage() { fMessage = {}; }
+
+  void NoteLowStackLevel(int32_t freeBytes);
+  int32_t LowestStackLevel() const { return fLowestLevel; }  // -1: not known
+
+ private:
+  std::vector<StackEntry> fEntries;
+  int32_t fChangeCount = 0;
+  PStr<255> fMessage;
+  bool fMessageIsValid = false;
+  int32_t fLowestLevel = -1;
+};
+
+// The stack of the process that is worked for. Every push has its pop, also after an error.
+// Databases that run compiled have no stack: nothing is pushed there. Within the program's own
+// dialogs, methods and forms have no names.
+void PushMethodDescriptor(int16_t method);  // its number in the method list
+void PushMethodCodeDescriptor(int16_t codeId);
+void PushNamedMethodDescriptor(PView method);
+void PushFormMethodDescriptor(const TableReference& table, int16_t form);
+void PushScriptDescriptor(const TableReference& table, int16_t form, int16_t codeId, PView object);
+void PushTableFormulaDescriptor(const TableReference& table);
+void PushDatabaseMethodDescriptor(int16_t method);
+void PushCallbackDescriptor();
+void PushExpressionDescriptor();
+void PopCodeDescriptor();
+
+// The interpreter starts and ends the lines of the innermost code.
+void EnterStackFrame(const void* context, int16_t codeId);
+void LeaveStackFrame();
+
+const StackEntry* FindStackEntryByContext(const void* context);
+VZvVariables* GetContextLocals(const void* context);
+VZvVariables* GetFrameLocals(int32_t call);
+int32_t GetTopFrameSerial();  // the innermost call; 0: none
+
+void SetStackMessage(int32_t level, PView text = {});  // no text: that of the level
+PStr<255> GetStackMessage();
+void ClearStackMessage();
+void NoteLowStackLevel(int32_t freeBytes);
+
+}  // namespace zv

@@ -1,0 +1,24 @@
+// Files by paths whose last name may be longer than a file specification takes.
+#pragma once
+
+#include "platform/file_types.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+struct SplitPath {
+  PStr<255> folder;  // without the colon behind it
+  PStr<255> name;
+};
+SplitPath SplitPathAtLastColon(PView path);
+
+// A path from the folder on, or a full one with volume and folder 0. All answer an error of the
+// file system: -43 when a folder is missing.
+OSErr FSSpecToFSRef(int16_t volume, int32_t folder, PView path, FSSpec& file,
+                    FSRef* reference = nullptr);
+// An existing file is replaced, or else only gets the type and the creator.
+OSErr CreateFileWithType(int16_t volume, int32_t folder, PView path, bool replace, OSType type,
+                         OSType creator, FSSpec& file);
+OSErr CreateFolderUnicode(int16_t volume, int32_t folder, PView path);
+
+}  // namespace zv

@@ -1,0 +1,24 @@
+// Errors of a running method. The first one that a statement raises stays pending: the interpreter
+// then ends the method or calls the error method of the process.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "platform/memory.h"
+
+namespace zv {
+
+// Shows the message, the line, and a choice: trace, edit or go on. Only the code is kept while
+// another one is pending, when the process has an error method, or when it may show nothing.
+// Negative codes become 1000 and their amount.
+// `table`: the one that the message names. `expected`: kinds of tokens of which one is missing.
+void ShowRuntimeError(int16_t code, int16_t table = 0, Handle tokens = nullptr,
+                      int32_t position = -1, std::span<const uint8_t> expected = {});
+// In the statement that is being evaluated; nothing happens when there is none.
+void ReportStatementError(int16_t code);
+
+// The user left the message with Edit: the method is to be opened when it has stopped.
+bool TakeEditAfterError();
+
+}  // namespace zv

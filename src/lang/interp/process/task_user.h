@@ -1,0 +1,114 @@
+// The language side of a process: whom it works for, its variables, its calls, its records and its
+// connection to the server.
+//
+// What only one room uses of a process is no member here but a PerProcess value of that room. A
+// member belongs here when it follows the process that is worked for, see ATaskSwitcher.
+#pragma once
+
+#include <memory>
+
+#include "data/records/table_state.h"
+#include "lang/interp/process/call_stack.h"
+#include "lang/interp/process/variable_table.h"
+#include "net/link/link_state.h"
+#include "toolbox/core/object.h"
+#include "toolbox/core/processes.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+// What a process was started for. Above 0: the user or a method started it.
+enum ProcessKind : int32_t {
+  kApplicationProcess = -1,
+  kDesignProcess = -2,
+  kWebServerProcess = -3,
+  kMainLoopProcess = -7,
+  kPluginProcess = -9,
+  kInternalProcess = -10,
+  kWebConnectionProcess = -12,
+  kUserProcess = 2,      // from the menus of the user environment and from record entry
+  kExecutedProcess = 3,  // from the Execute Process dialog and from macros of the editor
+  kMethodProcess = 4,    // from the language
+};
+
+// What stays of a process when it has ended, until another one takes its number.
+struct TaskUserBasic : VObject {
+  bool ended = true;
+  bool inUse = false;  // starting or running; a number that is neither is free
+  ProcessNumber number = 0;
+  PStr<30> name;
+  uint32_t serial = 0;  // tells apart the processes that have had the same number
+
+  bool awaited = false;  // its starter waits until it has cleared this
+  bool startFailed = false;
+  bool abortRequested = false;  // it is to stop as soon as it can
+};
+
+struct TaskUser : TaskUserBasic {
+  int32_t kind = kInternalProcess;
+  bool inProcessMenu = true;
+  bool isWeb = false;  // serves the web: it has no screen, and dialogs end at once
+
+  LinkState link;
+  RecordState records;
+  Counted<IRefCountable> userToken;  // see users/access; none: nobody has logged in
+  int16_t defaultTable = 0;          // of commands that name none
+
+  // Local variables are those of the running method. While one of the program's own dialogs has
+  // variables of its own, these stand in place of the process's, which are kept beside them.
+  Counted<VZvVariables> localVariables;
+  Counted<VZvVariables> processVariables;
+  Counted<VZvVariables> savedProcessVariables;
+  bool dialogContextEntered = false, inDialog = false, formDialog = false;
+
+  std::unique_ptr<AStack> callStack;
+  const int32_t* formEvent = nullptr;  // that the running form method is called for
+
+  // Errors. The method that takes them, and what it is told.
+  bool hasErrorMethod = false, inErrorMethod = false;
+  PStr<31> errorMethod;
+  int16_t errorCode = 0;          // the variable ERROR
+  bool isInteractive = true;      // errors may be shown
+  bool evaluatesQuietly = false;  // expressions in web pages: they are not
+  bool editsMethod = false, editsMethodAnyway = false;
+
+  bool isTraced = false;
+  bool startsProcess = false;  // it is inside StartProcess
+};
+
+// The process that the running code works for; null in the main program, unless it adopted one.
+TaskUser* CurrentTaskUser();
+// By number; null when there is no such process or it has ended.
+TaskUser* GetTaskUser(ProcessNumber process);
+const TaskUserBasic* GetTaskUserBasic(ProcessNumber process);  // also ended ones
+int LiveProcessCount();
+ProcessNumber LastProcessNumber();  // numbers run from 1 to it
+
+// Of the last one with this name; 0: none.
+ProcessNumber FindProcessByName(PView name);
+void SetProcessKind(ProcessNumber process, int32_t kind);  // nothing once it has ended
+
+// Makes another process the one that is worked for, while it lives. Other processes don't run
+// meanwhile. Nothing happens for a process that has ended or has no records.
+class ATaskSwitcher {
+ public:
+  explicit ATaskSwitcher(ProcessNumber process);
+  ~ATaskSwitcher();
+  ATaskSwitcher(const ATaskSwitcher&) = delete;
+  ATaskSwitcher& operator=(const ATaskSwitcher&) = delete;
+
+  bool IsValid() const { return fIsValid; }
+
+ private:
+  TaskUser* fBefore = nullptr;
+  TaskUser* fSwitchedTo = nullptr;
+  Counted<VZvVariables> fDialogVariables;
+  bool fIsValid = false;
+};
+// Whether a switcher lives or a process is being started: yields then only serve the network.
+bool SwitchingSuspended();
+
+// Gives the rooms below their process: the link, the records, and the reports of errors.
+void InstallTaskUsers();
+
+}  // namespace zv
