@@ -14,8 +14,8 @@
 
 namespace zv {
 
-class RecordBuffer;
 class VUserSet;
+struct RecordBuffer;
 struct TableFormSettings;
 
 // In place of the number of a record on the server.
@@ -94,6 +94,9 @@ struct RecordState {
   std::vector<std::unique_ptr<TableState>> tables;
   TableSet readOnlyTables;
   QueryDestination queryDestination;
+
+  // All relations are followed by themselves, whatever the structure says.
+  bool allManyToOneAutomatic = false, allOneToManyAutomatic = false;
 
   bool inTransaction = false;
   bool transactionFails = false;  // validating it will cancel it

@@ -1,0 +1,53 @@
+// The current record of each table, which field references, forms and saving work on. Each process
+// has its own.
+#pragma once
+
+#include <cstdint>
+
+#include "data/records/record_buffer.h"
+#include "data/records/table_state.h"
+
+namespace zv {
+
+constexpr int16_t kRecordLockedError = -10011;  // or the record is gone
+constexpr int16_t kAccessRefusedError = -9991;
+
+// Work on records went wrong and has been reported; callers stop. Cleared by the next load or save.
+bool& RecordAbortFlag();
+
+struct FollowRelations {
+  bool manyToOne = false;  // load the record that each field names
+  bool oneToMany = false;  // select the records that name this one
+};
+
+// Unloads the table's record and makes another one current: of the server, kNoRecord, or kNewRecord
+// for an empty one. Only automatic relations are followed. A record that another process holds
+// comes without lock. See RecordAbortFlag.
+void LoadRecord(int32_t record, int16_t table, FollowRelations follow = {});
+// Follows only the relations that start in this definition and buffer, or at one of its fields; the
+// table's current record stays. For fields that the user has entered.
+constexpr int16_t kAllFields = -1;
+void LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition definition,
+                        RecordBuffer* buffer, int16_t field = kAllFields);
+
+enum class RecordLock { kRelease, kKeep };
+void UnloadCurrentRecord(int16_t table, RecordLock lock = RecordLock::kRelease);
+// Puts another record in the place of the current one. `reduce`: the selection becomes that record,
+// or empty.
+void GotoRecordNumber(int32_t record, int16_t table, bool reduce = false);
+
+// The current record, with its changes and its lock, while others take its place. False: there is
+// none, or no memory for it.
+bool PushCurrentRecord(int16_t table);
+void PopCurrentRecord(int16_t table);
+// Drops what was pushed, in all tables, and releases its locks.
+void DisposeAllRecordBuffers();
+
+// The server unlocks the record.
+void ReleaseRecordOnServer(int32_t record, int16_t table);
+
+// Tables whose records this process never locks, or doesn't load with others: tells the server
+// after a change of the set.
+void SendPeutLoadRec(const TableSet& tables);
+
+}  // namespace zv

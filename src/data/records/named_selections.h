@@ -1,0 +1,30 @@
+// Selections that the server keeps under a name: the records in their order, and the current one.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+int16_t CopyNamedSelection(PView name, int16_t table);
+int16_t CutNamedSelection(PView name, int16_t table);  // leaves the table without a selection
+int16_t ClearNamedSelection(PView name);
+// The table whose selection it is now; -1: there is none of that name, which has been reported.
+int16_t UseNamedSelection(PView name);
+
+// Puts a selection aside, under a number.
+int32_t SaveSelectionAsTemporary(int16_t table);
+void RestoreTemporarySelection(int32_t number);
+
+// No name: of the current selection. Nothing: the server refused, see GetLastRequestError.
+std::optional<std::vector<int32_t>> GetSelectionRecordNumbers(int16_t table, PView name);
+
+enum class RecordNumberTarget : int16_t { kSelection = 0, kNamedSelection = 1, kSet = 2 };
+int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTarget target,
+                                      std::span<const int32_t> records);
+
+}  // namespace zv

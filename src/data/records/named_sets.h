@@ -1,0 +1,56 @@
+// Sets of records of a table, which methods know by name. The server keeps them, but for those with
+// a local name, which the client has: for the process, or for all where the name says so.
+//
+// While a transaction is open, the records created in it belong to sets too.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "data/records/user_set.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+// Errors are those of the language.
+constexpr int16_t kNoSuchSetError = 39, kSetsOfTwoTablesError = 35;
+
+bool IsLocalSetName(PView name);
+
+int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position);
+int16_t CreateEmptySet(PView name, int16_t table);
+int16_t CopySet(PView source, PView destination);
+int16_t ClearNamedSet(PView name);
+
+// The table's current record.
+int16_t AddToNamedSet(PView name, int16_t table, bool add);
+
+int32_t CountRecordsInSet(PView name);
+bool IsRecordInSet(PView name, int32_t record);  // -1: the current record of the set's table
+
+enum class SetOperation : int16_t { kIntersection = 1, kUnion = 2, kDifference = 3 };
+int16_t CombineSets(SetOperation operation, PView first, PView second, PView result);
+
+// The set becomes the selection of its table. Table 0: there is no such set.
+struct UsedSet {
+  int16_t error = 0, table = 0;
+  int32_t position = 0;
+};
+UsedSet UseNamedSet(PView name);
+
+// Highlighted records.
+bool SendSetToServer(const VUserSet& userSet, PView name);
+bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name);
+void SendUserSetAsSelection(VUserSet& userSet);
+
+// Makes the set "LockedSet" of the records that an operation on a selection found locked.
+void StoreLockedSet(int16_t table, std::span<const int32_t> records);
+// A local set of record numbers, in any order. See RecordNumbersToSelectionOrSet for all others.
+void MakeLocalSet(PView name, int16_t table, std::span<const int32_t> records);
+
+// At the start and at the end of a transaction.
+void NewUserSetTransactionBits(VUserSet& userSet);
+void DisposeUserSetTransactionBits(VUserSet& userSet);
+void DisposeTransactionSets();
+
+}  // namespace zv

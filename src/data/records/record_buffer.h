@@ -1,0 +1,113 @@
+// Records in the memory of the client, and the subrecords in their subtables. The server keeps the
+// records themselves.
+#pragma once
+
+#include <bitset>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "data/structure/table_definition.h"
+#include "platform/memory.h"
+#include "toolbox/core/typed_value.h"
+
+namespace zv {
+
+struct RecordBuffer;
+
+constexpr int16_t kMaxRecordFields = 511;
+constexpr int32_t kMaxAlphaLength = 80;
+
+// Of a subtable field.
+struct Subrecords {
+  std::vector<std::unique_ptr<RecordBuffer>> all;
+  std::vector<RecordBuffer*> selection;                // some of all, in an order of their own
+  std::vector<std::unique_ptr<RecordBuffer>> deleted;  // since the record was read or saved
+  RecordBuffer* current = nullptr;                     // one of all, or none
+};
+
+struct FieldSlot {
+  uint8_t type = 0;           // FieldType of the value, which the definition may have changed since
+  bool isUnreadable = false;  // a picture that the server holds back
+  int16_t offset = 0;         // in the data of the record
+  uint16_t changeCount = 0;
+  OwnedHandle value;  // texts, pictures and BLOBs; alphas, with a length byte, unless in the data
+  std::unique_ptr<Subrecords> subrecords;  // null: none yet
+};
+
+// Bit n: field n.
+using FieldBits = std::bitset<kMaxRecordFields + 1>;
+
+struct RecordBuffer {
+  enum Content : uint8_t {
+    kLoaded,
+    kNotLoaded,   // only `record` is known; the first access to a field reads it from the server
+    kPrefetched,  // the prefetcher has the values, in its row
+  };
+
+  Content content = kLoaded;
+  int32_t record = 0;       // unless it is loaded
+  int32_t prefetchRow = 0;  // of a prefetched one
+
+  // Of every buffer that is made or read. Views compare it to notice that another record came.
+  uint16_t serial = 0;
+  bool isNew = false;  // never saved
+
+  FieldBits changed;             // since the record was read or saved
+  FieldBits changedForForms;     // since a form reacted to changes; see ClearFormChangeBits
+  std::vector<FieldSlot> slots;  // field n has slot n - 1; fields that were added later have none
+  std::vector<char> data;        // numbers and alphas, as they travel
+  std::unique_ptr<RecordBuffer> oldValues;  // before the first change; null: there was none
+};
+
+uint16_t NextRecordBufferSerial();
+
+// Where a definition is asked for, none means: take the buffer's own types for granted.
+
+// Empty; all fields count as changed.
+std::unique_ptr<RecordBuffer> NewRecordBuffer(TableDefinition definition);
+std::unique_ptr<RecordBuffer> NewRecordStub(int32_t record);
+
+// Fields. The value gets the type of the field, see GetValueTypeOfField, whatever type was stored.
+// Texts, pictures and BLOBs stay the buffer's: copy the value to keep it, and never clear it.
+// Alphas have at most 80 characters, texts 32767; the handle has all of them. Where there is no
+// buffer, the value is empty.
+void GetRecordFieldValue(TableDefinition definition, RecordBuffer* buffer, int16_t field,
+                         TypedValue& value);
+void GetOldFieldValue(TableDefinition definition, RecordBuffer* buffer, int16_t field,
+                      TypedValue& value);
+// The value must have the type of the field, else nothing happens. What it owns is copied.
+void SetRecordFieldValue(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                         const TypedValue& value);
+uint8_t GetValueTypeOfField(uint8_t fieldType);
+
+// Whether any field was changed, also of a subrecord.
+bool IsRecordBufferModified(RecordBuffer& buffer);
+void MarkAllFieldsChanged(RecordBuffer& buffer);
+void ClearFormChangeBits(RecordBuffer& buffer);
+// Another number: the field was set, or another record came. 0: no record is loaded.
+uint32_t GetFieldChangeStamp(const RecordBuffer* buffer, int16_t field);
+
+// Subtables. Null: the field is no subtable. Good until the record is unloaded or the field gone.
+// Those who change the lists raise the counts of GetFieldSettings.
+Subrecords* GetSubrecordOfField(TableDefinition definition, RecordBuffer* buffer, int16_t field);
+// Behind all others, selects it too and makes it the current one.
+RecordBuffer* AppendSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                              std::unique_ptr<RecordBuffer> subrecord);
+// The current one. Does nothing when there is none.
+void DeleteSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                     bool clearSelection);
+
+// With the same current subrecords. Null: there is no memory for it.
+enum class CopyDepth {
+  kValues,   // without texts, pictures, BLOBs and subrecords
+  kHandles,  // without subrecords
+  kAll,
+};
+std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition, RecordBuffer& buffer,
+                                               CopyDepth depth = CopyDepth::kAll);
+
+// Reads a buffer that isn't loaded yet. False: it could not be read and is empty now.
+bool LoadStubRecordBuffer(TableDefinition definition, RecordBuffer& buffer);
+
+}  // namespace zv

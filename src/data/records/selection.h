@@ -1,0 +1,26 @@
+// The selection of each table: records in an order, which the server holds for each process. The
+// client keeps their number, the current position, and the record numbers that it has asked for.
+#pragma once
+
+#include <cstdint>
+
+namespace zv {
+
+// At a position from 0; -1: there is none.
+int32_t GetSelectedRecordNumber(int32_t position, int16_t table);
+
+// Asks the server for the sizes of the table and of its selection, after something may have changed
+// them.
+void RefreshTableCounts(int16_t table);
+void RefreshAllTableCounts(int16_t exceptTable = 0);
+// Only the size of the table.
+void RefreshRecordsInTable(int16_t table);
+
+void SelectOneRecord(int16_t table, int32_t record);
+void SetSelectedRecordNumber(int32_t position, int16_t table, int32_t record);
+// Cuts the selection. Table 0: empties those of all tables.
+void SetSelectionSize(int16_t table, int32_t count);
+
+int32_t DisposeSelectionCache(int16_t table);  // answers the bytes freed
+
+}  // namespace zv

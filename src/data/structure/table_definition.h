@@ -1,0 +1,158 @@
+// Tables and their fields, as the structure of a database defines them.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/memory.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+// Also the types of the values in records. No other types exist for fields.
+enum FieldType : uint8_t {
+  kAlphaField = 0,
+  kRealField = 1,
+  kTextField = 2,
+  kPictureField = 3,  // its values have the type kZvPicture
+  kDateField = 4,
+  kBooleanField = 6,
+  kSubtableField = 7,
+  kIntegerField = 8,
+  kLongintField = 9,
+  kTimeField = 11,
+  kInteger64Field = 25,
+  kBlobField = 30,
+};
+
+constexpr bool IsHandleField(uint8_t type) {
+  return type == kTextField || type == kPictureField || type == kBlobField;
+}
+// Bytes of a value in the data of a record. Alphas count as empty ones, what lies in handles as 0.
+int16_t FieldDataSize(uint8_t type);
+// Values that have an order: by them records are found and related.
+bool IsIndexableType(uint8_t type);
+
+enum FieldAttribute : uint8_t {
+  kFieldInvisible = 0x01,
+  kFieldIndexUnusable = 0x02,
+  kFieldEnterable = 0x04,
+  kFieldModifiable = 0x08,
+  kFieldHasChoiceList = 0x10,
+  kFieldMandatory = 0x20,
+  kFieldUnique = 0x40,
+  kFieldIndexed = 0x80,
+};
+
+enum RelationFlag : uint8_t {
+  kRelationFillsNewRecords = 0x01,  // the related value goes into new records
+  kRelationTarget = 0x10,           // a field of another table relates to this one
+  kRelationAutoOneToMany = 0x20,
+  kRelationAutoManyToOne = 0x40,
+};
+
+struct RelatedField {
+  be16 table, field;
+};
+
+// A field in the resource of its table.
+struct FieldRecord {
+  PStr<31> name;
+  uint8_t type;
+  uint8_t filler1;
+  be16 length;  // how many characters an alpha has
+  be16 offset;  // in the data of a record
+  be16 filler2;
+  union {
+    RelatedField related;    // zeros: none
+    Ref32<Handle> subtable;  // of a subtable field, while the structure is open
+  };
+  be16 index;  // the server's reference of it
+  be16 choiceList;
+  uint8_t attributes;  // FieldAttribute; a subtable field has its resource's id in these two bytes
+  uint8_t relationFlags;  // RelationFlag
+  // Subtables between the related table and the related field. The path leads through them and ends
+  // with the field; the related field is then a subtable.
+  be16 relatedDepth;
+  be16 relatedPath[4];
+  be16 display;
+  be16 filler3;
+  be16 relationChoice;  // what the dialog shows that lets the user choose among related records
+
+  bool IsSubtable() const { return type == kSubtableField; }
+  bool IsInvisible() const;
+  bool IsIndexed() const { return !IsSubtable() && attributes & kFieldIndexed; }
+  bool HasRelation() const { return !IsSubtable() && related.table > 0 && related.field > 0; }
+  // To a field of the related table itself, so that a whole record is related.
+  bool RelatesToRecord() const { return HasRelation() && relatedDepth == 0; }
+  int16_t SubtableResource() const;
+};
+static_assert(sizeof(FieldRecord) == 66);
+
+// The resource 'FIZv' of a table or subtable; its fields follow.
+struct TableRecord {
+  be16 fieldCount;
+  be16 filler1;
+  be16 formList;  // id of its 'TFZv'
+  be16 number;    // of the table; 0: it is a subtable
+  uint8_t hasHandles, hasSubtables;
+  Ref32<Handle> forms;  // the 'TFZv' itself, while the structure is open
+  beRect box;           // in the structure window
+  be16 dataSize;        // of a record, without what lies in handles
+  uint8_t triggers[4];
+  be16 filler2;
+};
+static_assert(sizeof(TableRecord) == 30);
+
+// A form in the list 'TFZv' of its table.
+struct FormRecord {
+  PStr<31> name;
+  be16 id;  // of its 'FOZv'
+  uint8_t layout[173];
+  uint8_t flags;
+  uint8_t design[62];
+
+  bool IsHidden() const { return flags & 1; }  // not shown in lists
+};
+static_assert(sizeof(FormRecord) == 270);
+
+struct FormListRecord {
+  be16 count;
+  be16 outputForm, inputForm;  // those used unless another is set; positions from 1
+};
+static_assert(sizeof(FormListRecord) == 6);
+
+// A table or a subtable. Two of them are equal when they are the same one. References into a
+// definition are good until the next yield: another client may change the structure then.
+class TableDefinition {
+ public:
+  TableDefinition() = default;  // none
+  explicit TableDefinition(Handle resource) : fResource(resource) {}
+
+  explicit operator bool() const { return fResource != nullptr; }
+  bool operator==(const TableDefinition&) const = default;
+  Handle Resource() const { return fResource; }  // of the structure, which owns it
+
+  TableRecord* operator->() const { return HPtr<TableRecord>(fResource); }
+  int16_t FieldCount() const { return fResource ? int16_t{(*this)->fieldCount} : int16_t{0}; }
+  bool HasField(int16_t field) const { return field > 0 && field <= FieldCount(); }
+  FieldRecord& Field(int16_t field) const {  // from 1
+    return reinterpret_cast<FieldRecord*>(*fResource + sizeof(TableRecord))[field - 1];
+  }
+  // None for every other field.
+  TableDefinition Subtable(int16_t field) const;
+
+  int16_t FormCount() const;
+  FormRecord& Form(int16_t position) const;  // from 1
+  FormListRecord* Forms() const;             // null: it has no list of forms
+
+ private:
+  Handle fResource = nullptr;
+};
+
+// At any depth.
+bool IsSubtableOf(TableDefinition definition, TableDefinition subtable);
+
+// Gives the fields their places in the data of a record, and the table the size of that.
+void ComputeRecordLayout(TableDefinition definition);
+
+}  // namespace zv

@@ -1,0 +1,48 @@
+// Titles: the names under which the language shows tables and fields to the user, and their order.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "data/structure/table_definition.h"
+
+namespace zv {
+
+enum class TitleSet : uint8_t {
+  kOrdinary,
+  kStarred,  // commands with a star set these together with the ordinary ones
+};
+
+struct FieldTitle {
+  PStr<31> title;
+  int16_t field = 0;
+};
+
+struct TitleList {
+  TableDefinition table;
+  PStr<31> title;               // empty: the table shows its name
+  bool hasFieldTitles = false;  // then only these fields are shown, in this order
+  std::vector<FieldTitle> fields;
+  bool isKept = false;  // while a command rebuilds the lists: PurgeTitleLists leaves it
+};
+
+// In the order in which the tables are shown. Empty: nothing has a title.
+const std::vector<std::unique_ptr<TitleList>>& GetTitleLists(TitleSet set = TitleSet::kOrdinary);
+TitleList* FindTitleList(TableDefinition definition, TitleSet set);    // null: none
+int32_t FindTitleListIndex(TableDefinition definition, TitleSet set);  // -1: none
+TitleList& GetOrCreateTitleList(TableDefinition definition, TitleSet set);
+void PurgeTitleLists(TitleSet set);
+
+// Around changes, which may take several yields. False: the process has to end.
+bool LockTitleLists();
+void UnlockTitleLists();
+
+void DisposeTitleLists();
+
+// The title when there is one, otherwise the name. A field that isn't shown has an empty one.
+PStr<31> GetFieldDisplayName(TableDefinition definition, int16_t field,
+                             TitleSet set = TitleSet::kOrdinary);
+PStr<31> GetTableDisplayName(TableDefinition definition, TitleSet set = TitleSet::kOrdinary);
+
+}  // namespace zv
