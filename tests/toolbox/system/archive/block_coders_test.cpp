@@ -2,13 +2,16 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <numeric>
+#include <fstream>
 #include <random>
 #include <string>
 #include <vector>
 
+#include "platform/bytes.h"
+#include "tests/support/test_places.h"
 #include "toolbox/system/archive/lz3a.h"
 #include "toolbox/system/archive/lzss.h"
+#include "toolbox/system/host/process_launcher.h"
 
 namespace zv {
 namespace {
@@ -111,6 +114,47 @@ TEST(LZSSTest, WritesTheFormat) {
   const std::string run = Compress(CompressBlockLZSS, std::string(300, 'x'));
   EXPECT_EQ(Hex(run).substr(0, 4), "0003");
   EXPECT_LT(run.size(), 24u);
+}
+
+uint16_t Crc16(std::string_view text) {
+  uint32_t crc = 0;
+  for (const char byte : text) {
+    crc ^= static_cast<uint8_t>(byte);
+    for (int i = 0; i < 8; ++i) crc = crc >> 1 ^ (crc & 1 ? 0xA001 : 0);
+  }
+  return static_cast<uint16_t>(crc);
+}
+
+// One file, with the oldest kind of header.
+std::string LhaArchive(std::string_view text, std::string_view coded) {
+  ByteWriter fields(std::endian::little);
+  fields.Bytes("-lh5-");
+  fields.U32(static_cast<uint32_t>(coded.size()));
+  fields.U32(static_cast<uint32_t>(text.size()));
+  fields.U32(0);       // time
+  fields.U16(0x0020);  // an ordinary file, header level 0
+  fields.PString("text");
+  fields.U16(Crc16(text));
+  std::string archive = {static_cast<char>(fields.Size()), '\0'};
+  for (const char byte : fields.View()) archive[1] = static_cast<char>(archive[1] + byte);
+  return archive.append(fields.View()).append(coded) + '\0';
+}
+
+TEST(LZSSTest, IsReadByOthers) {
+  const std::string path = TestHomeFolder() + "/text.lzh";
+  for (const std::string& text : Samples()) {
+    if (text.empty()) continue;  // extractors don't look at the coded bytes then
+    std::ofstream(path, std::ios::binary) << LhaArchive(text, Compress(CompressBlockLZSS, text));
+    VProcessLauncher lha;
+    lha.SetProgramPath("lha");
+    lha.SetArgumentVector({"lha", "pq", path});
+    ASSERT_EQ(lha.Launch(), 0);
+    std::string extracted;
+    char bytes[4096];
+    for (int32_t n; (n = lha.ReadFromChild(bytes, sizeof bytes)) >= 0;) extracted.append(bytes, n);
+    EXPECT_EQ(lha.Wait(), 0);
+    EXPECT_EQ(extracted, text);
+  }
 }
 
 TEST(LZSSTest, GivesAsMuchAsIsAskedFor) {
