@@ -81,7 +81,7 @@ int16_t ConnectToServerAddress(intptr_t address, intptr_t& session, intptr_t& co
   if (result != 0) return static_cast<int16_t>(result);
   session = call->session;
   connection = call->connection;
-  return session != 0 ? 0 : static_cast<int16_t>(kZvNetNoSession);
+  return session != 0 || reconnect ? 0 : static_cast<int16_t>(kZvNetNoSession);
 }
 
 int16_t CloseNetworkSession(intptr_t session, int16_t component) {

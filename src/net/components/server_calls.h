@@ -12,7 +12,8 @@ namespace zv {
 int16_t ResolveServerAddress(PView name, intptr_t& address, int16_t component);
 int16_t FreeServerAddress(intptr_t address, int16_t component);
 
-// `session` is 0 after an error. `reconnect`: to a server whose connection broke.
+// `session` is 0 after an error. `reconnect`: brings back a connection that broke, with its
+// sessions.
 int16_t ConnectToServerAddress(intptr_t address, intptr_t& session, intptr_t& connection,
                                int16_t component, bool reconnect = false);
 int16_t CloseNetworkSession(intptr_t session, int16_t component);

@@ -9,6 +9,7 @@
 #include "net/link/link_state.h"
 #include "net/link/process_status.h"
 #include "platform/types.h"
+#include "platform/ui_events.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/core/typed_value.h"
@@ -54,6 +55,13 @@ struct LinkHost {
                         int32_t stamp) = [](int16_t, int32_t, int32_t, int32_t) {};
   void (*RefreshTableCounts)(int16_t table) = [](int16_t) {};
 
+  // While raised, the windows of a process aren't redrawn by its own code, which might send
+  // requests of its own. 0: those of all processes. What a process raised ends with it.
+  void (*AdjustProcessNesting)(ProcessNumber, bool leave) = [](ProcessNumber, bool) {};
+  // The next event for the running process. False: there is none.
+  bool (*NextEvent)(EventRecord& event) = [](EventRecord&) { return false; };
+
+  bool (*IsShuttingDown)() = [] { return false; };
   // The user gave up on the server. Doesn't come back in the application.
   void (*QuitWithoutServer)() = [] {};
 };
@@ -61,8 +69,9 @@ inline constinit LinkHost gLinkHost;
 
 // The user of the running process. Default: the database has no passwords, everything is allowed.
 struct UserHost {
-  UserIdentity (*Identity)() = [] { return UserIdentity(); };  // no name: no user
-  void (*DropUser)() = [] {};
+  // Of a process; without a name: it has no user.
+  UserIdentity (*Identity)(ProcessNumber) = [](ProcessNumber) { return UserIdentity(); };
+  void (*DropUser)(ProcessNumber) = [](ProcessNumber) {};
   // The login of a database that opens. `asks`: the server wants a password. False: it was
   // cancelled.
   bool (*LogIn)(bool asks) = [](bool) { return true; };

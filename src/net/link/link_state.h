@@ -23,11 +23,12 @@ struct LinkState {
 
   // Of its own, closed with the state. Null: the process shares the application's.
   std::shared_ptr<ServerConnection> connection;
-  bool alertsAllowed = true;  // network failures may be shown
-  bool alertShowing = false;  // requests return at once meanwhile
-  bool isDead = false;        // the user went on without the server; requests fail
+  ProcessLock opening;  // held by the process that opens the connection
 
-  bool inRequest = false, interruptedRequest = false, pausedByReconnection = false;
+  int32_t receiveTimeout = 0;  // seconds; 0: as long as the connection is alive
+  bool alertsAllowed = true;   // network failures may be shown
+  bool alertShowing = false;   // requests fail at once meanwhile
+  bool pausedByReconnection = false;
   uint64_t requestCount = 0;
 };
 

@@ -18,7 +18,8 @@
 
 namespace zv {
 
-// The error is GetLastRequestError too. Never for the requests of progress_request.h.
+// The error is GetLastRequestError too. Not for the requests of
+// progress_request.h and server_download.h.
 ServerReply sendxrequest(RequestCode request, std::string_view body = {},
                          int32_t requestTemplate = 0, int32_t replyTemplate = 0);
 
@@ -31,16 +32,19 @@ std::string_view BytesOf(const Record& record) {
 
 std::endian ServerByteOrder();
 
-// A block that the server sends after a reply, in pieces of exactly this length. 0 or the error,
-// which is GetLastRequestError too.
-int16_t ReceiveServerBytes(void* buffer, int32_t count);
-
-// Tells the server that this client is alive and takes over what others changed in the structure,
-// when nothing has been exchanged for ten seconds. For the start of what may take long.
-void PollServer();
-
 // Settings that the server keeps. `set` answers the value before.
 int32_t ServerParameter(int16_t table, int32_t selector);
 int32_t SetServerParameter(int16_t table, int32_t selector, int32_t value);
+
+// For the runtime explorer. Periods are counted while gNetworkStatistics is on.
+struct RequestStatistics {
+  struct Period {
+    int32_t requests = 0;
+    int64_t bytesSent = 0, bytesReceived = 0;
+  };
+  uint64_t requests = 0;
+  Period last;  // of three seconds
+};
+inline RequestStatistics gRequestStatistics;
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 // connection of their own share. It opens with the first request.
 #pragma once
 
+#include <bit>
 #include <cstdint>
 
 #include "net/link/link_state.h"
@@ -14,6 +15,8 @@ struct CurrentServer {
   PStr<255> name;
   PStr<80> addressText;  // as it was typed or found
   intptr_t address = 0;  // resolved
+  std::endian byteOrder = std::endian::big;
+  bool reconnects = false;  // by itself, when a connection broke
 };
 inline CurrentServer gCurrentServer;
 
@@ -22,6 +25,8 @@ constexpr int16_t kWrongVersionError = -9956, kBuiltClientsOnlyError = -10505;
 // Gives the running process a connection of its own. 0, an error of the network, or the one with
 // which the server refused the client.
 int16_t OpenServerConnection(intptr_t address);
+// The one that processes without a connection of their own use, with its owner's user.
+int16_t OpenSharedConnection();
 // Tells the server which user the running process works for. A refused user is dropped.
 bool SendClientIdentity();
 // The same for a user who is logging in.

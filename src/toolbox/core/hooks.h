@@ -227,6 +227,7 @@ class Dialog {
   virtual void SetLong(const char* object, int32_t value) = 0;
   virtual int32_t GetLong(const char* object) = 0;
   virtual void Enable(const char* object, bool enabled) = 0;
+  virtual void Show(const char*, bool) {}
   // Waits until the user acts on an object, whose name comes back. False: the dialog has ended.
   virtual bool Step(PStr<31>& hit) = 0;
   virtual bool WasCancelled() = 0;  // also true when the form could not be opened

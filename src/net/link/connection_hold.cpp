@@ -1,0 +1,99 @@
+#include "net/link/connection_hold.h"
+
+#include "net/components/network_call.h"
+#include "net/link/hooks.h"
+#include "net/link/server_session.h"
+#include "platform/clock.h"
+
+namespace zv {
+namespace {
+
+// A process that is ending still has things to give back to the server, but can't wait for ever;
+// nor can one that keeps the others from running.
+constexpr uint32_t kLastWaitTicks = 600;
+
+bool MayKeepWaiting(uint32_t start) {
+  if (!gProcesses.MustStop() && gProcesses.MaySwitch()) return true;
+  return TickCount() - start < kLastWaitTicks;
+}
+
+void LetOthersRun() {
+  if (gProcesses.MaySwitch())
+    gProcesses.Yield();
+  else
+    NetworkIdleDefault();
+}
+
+bool IsInUse(const LinkState& owner) {
+  return owner.connection && owner.connection->user != ServerConnection::kNobody;
+}
+
+// A request in the middle of another one of the same process would wait for itself.
+bool IsNested() {
+  const LinkState& owner = ConnectionOwner();
+  return owner.connection && owner.connection->user == gProcesses.Current();
+}
+
+bool IsBeingOpened(const LinkState& owner) {
+  return owner.opening.Owner() != ProcessLock::kFree && !owner.opening.IsMine();
+}
+
+}  // namespace
+
+class HeldConnection final : public ProcessClaim {
+ public:
+  explicit HeldConnection(std::shared_ptr<ServerConnection> connection)
+      : fConnection(std::move(connection)) {
+    fConnection->user = gProcesses.Current();
+    NoteHeldBy(fConnection->user);
+  }
+  ~HeldConnection() override { fConnection->user = ServerConnection::kNobody; }
+
+  ServerConnection* Connection() const { return fConnection.get(); }
+  void ReleaseAllOf(ProcessNumber) override { delete this; }
+
+ private:
+  const std::shared_ptr<ServerConnection> fConnection;
+};
+
+LinkState& ConnectionOwner() {
+  LinkState& current = gLinkHost.Current();
+  return current.connection ? current : gLinkHost.Application();
+}
+
+bool IsConnectionBusy() {
+  const LinkState& owner = ConnectionOwner();
+  return IsBeingOpened(owner) || IsInUse(owner);
+}
+
+int16_t ConnectionHold::Take() {
+  Release();
+  const uint32_t start = TickCount();
+  while (IsConnectionBusy()) {
+    if (IsNested() || !MayKeepWaiting(start)) return kZvNetConnectionLost;
+    LetOthersRun();
+  }
+  LinkState& owner = ConnectionOwner();
+  if (!owner.connection || !owner.connection->isIdentified) {
+    if (const int16_t error = OpenSharedConnection(); error != 0) return error;
+    return Take();
+  }
+  TakeNew(owner);
+  if (fHeld->Connection()->Recover()) return 0;
+  Release();
+  return kZvNetConnectionLost;
+}
+
+void ConnectionHold::TakeNew(LinkState& owner) {
+  Release();
+  fHeld = new HeldConnection(owner.connection);
+}
+
+void ConnectionHold::Release() {
+  delete fHeld;
+  fHeld = nullptr;
+}
+
+ServerConnection* ConnectionHold::operator->() const { return fHeld->Connection(); }
+
+}  // namespace zv

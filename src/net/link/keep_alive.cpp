@@ -1,0 +1,37 @@
+#include "net/link/keep_alive.h"
+
+#include <cstdlib>
+
+#include "net/link/hooks.h"
+#include "net/link/request_link.h"
+#include "platform/clock.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kQuietTicks = 600;
+
+uint32_t gLastExchange = 0;
+
+// The clock may have been set back.
+bool IsDue() { return std::abs(static_cast<int32_t>(TickCount() - gLastExchange)) > kQuietTicks; }
+
+}  // namespace
+
+void NoteServerExchange() { gLastExchange = TickCount(); }
+
+void PollServer() {
+  // Compiled databases don't change while they run.
+  if (!gStructure.IsOpen() || gCompiledVariables.AreUsed()) return;
+  if (gLinkHost.Current().alertShowing || !IsDue()) return;
+  if (!gStructureLock.Take(kStructureLockTicks)) return;
+  if (IsDue()) {
+    sendxrequest(req_hello);
+    gLinkHost.ReloadStructure();
+    NoteServerExchange();
+  }
+  gStructureLock.Give();
+}
+
+}  // namespace zv

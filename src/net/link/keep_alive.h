@@ -1,0 +1,18 @@
+#pragma once
+
+#include "toolbox/core/processes.h"
+
+namespace zv {
+
+// Whoever loads definitions of tables again, or changes them.
+inline ProcessLock gStructureLock;
+constexpr int32_t kStructureLockTicks = 1200;  // wait no longer than this
+
+// Tells the server that this client is alive and takes over what others changed in the structure,
+// when nothing has been exchanged for ten seconds. For the start of what may take long.
+void PollServer();
+
+// Every exchange counts as a sign of life.
+void NoteServerExchange();
+
+}  // namespace zv

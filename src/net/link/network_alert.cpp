@@ -1,0 +1,87 @@
+#include "net/link/network_alert.h"
+
+#include <memory>
+#include <string>
+
+#include "net/components/hooks.h"
+#include "net/link/hooks.h"
+#include "net/link/server_session.h"
+#include "toolbox/core/alerts.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+constexpr char kQuitButton[] = "bquit", kRetryButton[] = "bretry", kGoOnButton[] = "bok";
+
+ProcessLock gAlert;  // one on the screen at a time
+
+// Which button ended the alert; empty when it ended by itself.
+PStr<31> AskHowToGoOn(int32_t error) {
+  const std::unique_ptr<Dialog> dialog = gDialogHost.Open("alertrequest", nullptr);
+  dialog->SetText("mess0", std::to_string(error));
+  const bool isGone = error == kZvNetNoSession || error == kZvNetConnectionLost;
+  dialog->Enable(kGoOnButton, !isGone);
+  dialog->Enable(kRetryButton, false);
+  dialog->Show(kRetryButton, false);
+  PStr<31> hit;
+  while (dialog->Step(hit)) {
+    if (hit == kQuitButton || hit == kRetryButton) return hit;
+  }
+  return hit;
+}
+
+void Retry() {
+  if (ReconnectToServer(gCurrentServer.address)) {
+    gLanguageHost.PostNotification("A reconnection occured.", false);
+    return;
+  }
+  Alert("A reconnection attempt has failed.");
+  gLinkHost.QuitWithoutServer();
+}
+
+// The running method ends, and its process with it.
+void GiveUpProcess(int32_t error) {
+  gProcesses.RequestStop(gProcesses.Current());
+  PendingRuntimeError() = static_cast<int16_t>(error);
+  ErrorReportedFlag() = StopFlag() = true;
+}
+
+void ShowAlert(int32_t error) {
+  LinkState& process = gLinkHost.Current();
+  process.alertShowing = true;
+  gProcesses.SetExclusive(true);
+  const PStr<31> hit = AskHowToGoOn(error);
+  gProcesses.SetExclusive(false);
+  if (hit == kQuitButton) gLinkHost.QuitWithoutServer();
+  if (hit == kRetryButton)
+    Retry();
+  else
+    GiveUpProcess(error);
+  process.alertShowing = false;
+}
+
+}  // namespace
+
+void ReportRequestError(int32_t error) {
+  const LinkState& process = gLinkHost.Current();
+  if (error == kZvNetReconnected || !process.alertsAllowed || process.alertShowing) return;
+  if (gProcesses.MustStop() || gLinkHost.IsShuttingDown()) return;
+  // Who finds another alert on the screen waits for its end: the user has answered for all.
+  const bool isFirst = gAlert.Owner() == ProcessLock::kFree;
+  gLinkHost.AdjustProcessNesting(0, false);
+  if (gAlert.Take()) {
+    if (isFirst) ShowAlert(error);
+    gAlert.Give();
+  }
+  gLinkHost.AdjustProcessNesting(0, true);
+}
+
+void InstallRequestLink() {
+  gNetworkHost.ReportRequestError = ReportRequestError;
+  gNetworkHost.PostNotification = [](PView text) { gLanguageHost.PostNotification(text, false); };
+  gNetworkHost.ReceiveTimeout = [] { return gLinkHost.Current().receiveTimeout; };
+  gNetworkHost.NameOfServer = [] { return PView(gCurrentServer.name); };
+}
+
+}  // namespace zv

@@ -1,0 +1,167 @@
+#include "net/link/query_lines.h"
+
+#include <cstring>
+#include <map>
+#include <vector>
+
+#include "net/link/hooks.h"
+#include "net/link/progress_request.h"
+#include "net/link/request_link.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/typed_value.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kTextLimit = 80;
+constexpr int16_t kProgressTexts = 25, kSortTitle = 13;
+
+struct PendingQuery {
+  std::vector<QueryLine> lines;
+  std::vector<QueryLinePath> paths;
+};
+PerProcess<std::map<int16_t, PendingQuery>> gQueries;  // by table
+
+bool HasPath(const PendingQuery& query) {
+  for (const QueryLinePath& path : query.paths) {
+    if (path.depth != 0) return true;
+  }
+  return false;
+}
+
+void PutValue(ByteWriter& block, const QueryLine& line) {
+  ByteReader value(line.value, sizeof line.value);
+  const size_t start = block.Size();
+  switch (line.type) {
+    case kZvDate:
+      for (int i = 0; i < 3; ++i) block.U16(value.U16());
+      break;
+    case kZvBoolean:
+    case kZvInteger: block.U16(value.U16()); break;
+    case kZvLongint:
+    case kZvTime: block.U32(value.U32()); break;
+    case kZvInteger64: block.U64(value.U64()); break;
+    default:  // texts and extended reals are the same everywhere
+      block.Bytes(line.value, sizeof line.value);
+      return;
+  }
+  block.Zeros(sizeof line.value - (block.Size() - start));
+}
+
+// In the server's byte order.
+ByteWriter QueryBlock(int16_t table, const PendingQuery& query) {
+  const bool hasPath = HasPath(query);
+  const auto count = static_cast<int16_t>(query.lines.size());
+  ByteWriter block(ServerByteOrder());
+  block.U16(static_cast<uint16_t>(hasPath ? -count : count));
+  block.U16(static_cast<uint16_t>(table));
+  for (const QueryLine& line : query.lines) {
+    block.U16(static_cast<uint16_t>(line.field));
+    block.U16(static_cast<uint16_t>(line.table));
+    block.Bytes(&line.comparison, offsetof(QueryLine, value) - offsetof(QueryLine, comparison));
+    PutValue(block, line);
+    block.Bytes(&line.conjunction, sizeof line - offsetof(QueryLine, conjunction));
+  }
+  if (!hasPath) return block;
+  for (const QueryLinePath& path : query.paths) {
+    block.U16(static_cast<uint16_t>(path.depth));
+    for (const be16 field : path.fields) block.U16(static_cast<uint16_t>(field));
+  }
+  return block;
+}
+
+void SetOK(bool isOK) {
+  ProcessOK() = isOK;
+  gLanguageHost.SetOKVariable();
+}
+
+void PutText(QueryLine& line, std::string_view text) {
+  line.type = kZvText;
+  PBuffer(line.value, kTextLimit + 1).Assign(text);
+}
+
+template <class Number>
+void PutNumber(QueryLine& line, Number number) {
+  std::memcpy(line.value, &number, sizeof number);
+}
+
+}  // namespace
+
+void QueryLine::SetValue(const TypedValue& newValue) {
+  type = newValue.type;
+  std::memset(value, 0, sizeof value);
+  switch (newValue.type) {
+    case kZvAlpha: PutText(*this, PView(newValue.alpha)); break;
+    case kZvString: PutText(*this, PView(newValue.string.text)); break;
+    case kZvText:
+      if (newValue.text.characters && newValue.text.length > 0)
+        PutText(*this, {*newValue.text.characters, static_cast<size_t>(newValue.text.length)});
+      else
+        PutText(*this, {});
+      break;
+    case kZvReal: ZvExtendedFromReal(value, newValue.real); break;
+    case kZvDate:
+      PutNumber(*this, std::array{be16(newValue.date.day), be16(newValue.date.month),
+                                  be16(newValue.date.year)});
+      break;
+    case kZvBoolean: PutNumber(*this, be16(newValue.boolean)); break;
+    case kZvInteger: PutNumber(*this, be16(newValue.integer)); break;
+    case kZvLongint: PutNumber(*this, be32(newValue.longint)); break;
+    case kZvTime: PutNumber(*this, be32(newValue.time)); break;
+    case kZvInteger64: PutNumber(*this, be64(newValue.integer64)); break;
+    default: type = kZvUndefined; break;
+  }
+}
+
+void ClearQueryLines(int16_t table) { gQueries->erase(table); }
+
+void AddQueryLine(int16_t table, const QueryLine& line, const QueryLinePath& path) {
+  PendingQuery& query = (*gQueries)[table];
+  query.lines.push_back(line);
+  if (line.table == 0) query.lines.back().table = table;
+  query.paths.push_back(path);
+}
+
+void AddQueryLine(int16_t table, int16_t fieldTable, int16_t field, QueryComparison comparison,
+                  const TypedValue* value, QueryConjunction conjunction) {
+  QueryLine line{};
+  line.field = field;
+  line.table = fieldTable;
+  line.comparison = comparison;
+  line.conjunction = conjunction;
+  line.type = kZvUndefined;
+  if (value) line.SetValue(*value);
+  AddQueryLine(table, line);
+}
+
+int32_t SendQuery(int16_t table, bool flag, QueryRange range) {
+  ProcessOK() = 1;
+  const auto found = gQueries->find(table);
+  if (found == gQueries->end()) return 0;
+  const ByteWriter block = QueryBlock(flag ? table : static_cast<int16_t>(-table), found->second);
+  const RequestCode code = range == QueryRange::kSelection ? req_searchinsel : req_search;
+  ProgressRequest request;
+  const bool isDone = request.Run(code, block.View());
+  if (request.HasResult()) {
+    const int32_t count = request.Result(1), position = request.Result(2);
+    gLinkHost.TakeSelection(table, count, position, request.Result(3));
+  }
+  ClearQueryLines(table);
+  SetOK(isDone);
+  return request.Result(0);
+}
+
+void SendSort(int16_t table) {
+  const auto found = gQueries->find(table);
+  bool isDone = true;
+  if (found != gQueries->end()) {
+    const ByteWriter block = QueryBlock(table, found->second);
+    isDone = ProgressRequest().Run(req_sort, block.View(), 0,
+                                   GetIndexedString(kProgressTexts, kSortTitle));
+    ClearQueryLines(table);
+    gLinkHost.RefreshTableCounts(table);
+  }
+  SetOK(isDone);
+}
+
+}  // namespace zv

@@ -1,0 +1,72 @@
+#include "net/link/request_sender.h"
+
+#include <cstdlib>
+
+#include "net/components/network_call.h"
+#include "net/link/busy_server_dialog.h"
+#include "net/link/hooks.h"
+#include "net/link/keep_alive.h"
+#include "net/link/request_link.h"
+#include "net/link/request_log.h"
+#include "platform/clock.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kServerBusy = -9976;
+constexpr int32_t kPeriodTicks = 180;
+
+struct RunningPeriod {
+  uint32_t start = 0;
+  RequestStatistics::Period begin;  // the bytes counted before it
+  int32_t requests = 0;
+};
+RunningPeriod gPeriod;
+
+void CountRequest() {
+  ++gRequestStatistics.requests;
+  ++gLinkHost.Current().requestCount;
+  if (!gNetworkStatistics.isOn) return;
+  ++gPeriod.requests;
+  const uint32_t now = TickCount();
+  if (std::abs(static_cast<int32_t>(now - gPeriod.start)) <= kPeriodTicks) return;
+  const int64_t sent = gNetworkStatistics.bytesSent, received = gNetworkStatistics.bytesReceived;
+  gRequestStatistics.last = {gPeriod.requests, sent - gPeriod.begin.bytesSent,
+                             received - gPeriod.begin.bytesReceived};
+  gPeriod = {now, {0, sent, received}, 0};
+}
+
+// A server that is busy answers with an error and wants the request once more.
+ServerReply AskPatiently(ServerConnection& connection, const ServerRequest& request) {
+  ServerReply reply = connection.Ask(request);
+  if (reply.Error() != kServerBusy) return reply;
+  BusyServerDialog dialog(ConnectionOwner());
+  while (reply.Error() == kServerBusy && dialog.Wait()) reply = connection.Ask(request);
+  return reply;
+}
+
+ServerReply SendOnce(ConnectionHold& connection, const ServerRequest& request) {
+  if (gLinkHost.Current().alertShowing) return ServerReply(kZvNetConnectionLost);
+  if (!connection.IsHeld()) {
+    if (const int16_t error = connection.Take(); error != 0) return ServerReply(error);
+  }
+  NoteServerExchange();
+  ServerReply reply = AskPatiently(*connection, request);
+  NoteServerExchange();
+  return reply;
+}
+
+}  // namespace
+
+ServerReply SendRequest(ConnectionHold& connection, const ServerRequest& request) {
+  RequestLogEntry entry(request);
+  CountRequest();
+  ServerReply reply = SendOnce(connection, request);
+  // The connection was cut and is back, but the server has forgotten the request.
+  if (reply.Error() == kZvNetReconnected) reply = SendOnce(connection, request);
+  gProcessStatus->requestError = reply.Error();
+  entry.Answered(connection.IsHeld() ? connection->LastHeader() : MessageHeader(), reply);
+  return reply;
+}
+
+}  // namespace zv

@@ -1,0 +1,14 @@
+// What all requests share: waiting for the connection, the log, the counters, a busy server, and a
+// second try after a reconnection.
+#pragma once
+
+#include "net/link/connection_hold.h"
+#include "net/link/server_reply.h"
+
+namespace zv {
+
+// Takes the connection unless it is held already, and leaves it held: a progress exchange or more
+// data may follow.
+ServerReply SendRequest(ConnectionHold& connection, const ServerRequest& request);
+
+}  // namespace zv

@@ -1,0 +1,298 @@
+#include "net/link/server_connection.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <new>
+
+#include "net/components/network_call.h"
+#include "net/components/server_calls.h"
+#include "net/link/request_link.h"
+#include "net/link/server_messages.h"
+#include "toolbox/core/last_error.h"
+#include "toolbox/core/swap_templates.h"
+
+namespace zv {
+namespace {
+
+// What the server sends when the work of a request is over.
+struct ResultBlock {
+  int32_t size;
+  bool afterStop;  // also when it was told to stop
+};
+
+bool HasProgress(RequestCode request) {
+  switch (request) {
+    case req_search:
+    case req_sort:
+    case req_selret:
+    case req_searchinsel:
+    case req_join:
+    case req_distinct: return true;
+    default: return false;
+  }
+}
+
+ResultBlock ResultsOf(RequestCode request) {
+  switch (request) {
+    case req_search:
+    case req_searchinsel: return {16, true};
+    case req_join: return {12, false};
+    case req_distinct: return {4, true};
+    default: return {};
+  }
+}
+
+bool HasPieces(RequestCode request) {
+  return request == req_GetFileFinder || request == req_getindresstruct || request == req_getresmap;
+}
+
+}  // namespace
+
+bool ServerConnection::Incoming::Prepare(int32_t size) {
+  fSize = size;
+  fSpare.reset();
+  fHandle = NewHandleErr(size);
+  if (!fHandle) fSpare.reset(new (std::nothrow) char[static_cast<size_t>(size)]);
+  return fHandle || fSpare;
+}
+
+void* ServerConnection::Incoming::Room() const { return fHandle ? *fHandle : fSpare.get(); }
+
+ServerConnection::ServerConnection(intptr_t session, intptr_t line, int16_t component)
+    : fSession(session), fLine(line), fComponent(component) {}
+
+ServerConnection::~ServerConnection() { CloseNetworkSession(fSession, fComponent); }
+
+int16_t ServerConnection::ReceiveFirstWord(int16_t& word) {
+  const int16_t error = Receive(fAnswer.data(), sizeof fAnswer);
+  word = ByteReader(fAnswer.data(), sizeof fAnswer).S16();
+  return error;
+}
+
+void ServerConnection::SetBodyMask(uint32_t mask) {
+  fIsMasked = mask != 0;
+  ByteWriter bytes(ServerByteOrder());
+  bytes.U32(mask);
+  std::memcpy(fMask.data(), bytes.Data(), fMask.size());
+}
+
+// Whole words only.
+void ServerConnection::ApplyMask(char* bytes, size_t count) const {
+  if (!fIsMasked) return;
+  uint32_t mask;
+  std::memcpy(&mask, fMask.data(), sizeof mask);
+  for (size_t at = 0; at + sizeof mask <= count; at += sizeof mask) {
+    uint32_t word;
+    std::memcpy(&word, bytes + at, sizeof word);
+    word ^= mask;
+    std::memcpy(bytes + at, &word, sizeof word);
+  }
+}
+
+ServerReply ServerConnection::Ask(const ServerRequest& request) {
+  if (fFailure != 0) return ServerReply(kZvNetConnectionLost);
+  Prepare(request);
+  const auto isAnswered = [this] {
+    return fStep == Step::kNone || fStep == Step::kProgress || fStep == Step::kPieces;
+  };
+  while (!isAnswered()) {
+    if (const int16_t error = Advance(); error != 0) return ServerReply(error);
+  }
+  return ServerReply(fReplyError, fReply.TakeHandle());
+}
+
+void ServerConnection::Prepare(const ServerRequest& request) {
+  const std::endian order = ServerByteOrder();
+  fRequest = request.code;
+  fReplyTemplate = request.replyTemplate;
+  fReplyError = 0;
+  fReply = {};
+  fValues = {};
+  fResults.clear();
+  fHeader = {};
+
+  fBody = request.body;
+  if (order != std::endian::big) SwapDataByTemplateOut(std::abs(request.bodyTemplate), fBody);
+  ApplyMask(fBody.data(), fBody.size());
+  ByteWriter header(order);
+  header.U16(static_cast<uint16_t>(request.code));
+  header.U32(static_cast<uint32_t>(fBody.size()));
+  std::memcpy(fHeaderBytes.data(), header.Data(), header.Size());
+  fStep = Step::kRequest;
+}
+
+int16_t ServerConnection::Advance() {
+  fIsMoving = true;
+  const int16_t error = Transfer();
+  fIsMoving = false;
+  if (error == 0) return Arrived();
+  // The server has forgotten the request after a reconnection.
+  if (error != kZvNetReconnected) fFailure = error;
+  fStep = Step::kNone;
+  return error;
+}
+
+int16_t ServerConnection::Transfer() {
+  const auto send = [this](const void* bytes, size_t size) {
+    return SendToServer(fSession, bytes, static_cast<int32_t>(size), fComponent);
+  };
+  switch (fStep) {
+    case Step::kRequest:
+      if (fBody.empty()) return send(fHeaderBytes.data(), fHeaderBytes.size());
+      if (const int16_t error =
+              SendToServerCounted(fSession, fHeaderBytes.data(), kMessageHeaderSize, fComponent);
+          error != 0)
+        return error;
+      return send(fBody.data(), fBody.size());
+    case Step::kHeader:
+    case Step::kProgress: return Receive(fHeaderBytes.data(), kMessageHeaderSize);
+    case Step::kPushed: return ReceiveInto(fPushed);
+    case Step::kBody: return ReceiveInto(fReply);
+    case Step::kAnswer: return send(fAnswer.data(), fAnswer.size());
+    case Step::kResults: return Receive(fResultBytes.data(), ResultsOf(fRequest).size);
+    case Step::kValues: return ReceiveInto(fValues);
+    case Step::kPieces: return Receive(fPiece.data(), static_cast<int32_t>(fPiece.size()));
+    case Step::kNone: break;
+  }
+  return 0;
+}
+
+int16_t ServerConnection::Receive(void* room, int32_t size) {
+  std::memset(room, 0, static_cast<size_t>(size));
+  return ReceiveFromServer(fSession, room, size, fComponent);
+}
+
+// The bytes of the step have been sent or received.
+int16_t ServerConnection::Arrived() {
+  switch (fStep) {
+    case Step::kRequest: fStep = Step::kHeader; break;
+    case Step::kHeader:
+    case Step::kProgress: return HeaderArrived();
+    case Step::kPushed:
+      fStep = fAfterPushed;
+      if (fPushed.IsKept()) TakePushedBlock(fHeader.code, fPushed.Bytes());
+      fPushed = {};
+      break;
+    case Step::kBody: BodyArrived(); break;
+    case Step::kAnswer: AnswerSent(); break;
+    case Step::kResults: ResultsArrived(); break;
+    case Step::kValues: fStep = Step::kNone; break;
+    case Step::kPieces:
+    case Step::kNone: break;
+  }
+  return 0;
+}
+
+int16_t ServerConnection::HeaderArrived() {
+  ByteReader bytes(fHeaderBytes.data(), fHeaderBytes.size(), ServerByteOrder());
+  fHeader.code = bytes.S16();
+  fHeader.length = bytes.S32();
+  if (fHeader.code > 0) {
+    if (fHeader.code == kAnnouncement) TakeAnnouncement(fHeader.length);
+    if (!HasPushedBlock(fHeader)) return 0;
+    fAfterPushed = fStep;
+    fStep = Step::kPushed;
+    if (fPushed.Prepare(fHeader.length)) return 0;
+    return fFailure = kMemoryFull;
+  }
+  if (fStep == Step::kHeader) return ExpectBody();
+  fStep = Step::kAnswer;
+  return 0;
+}
+
+int16_t ServerConnection::ExpectBody() {
+  fReplyError = fHeader.code;
+  if (fHeader.length > 0) {
+    fStep = Step::kBody;
+    if (fReply.Prepare(fHeader.length)) return 0;
+    return fFailure = kMemoryFull;
+  }
+  const bool isRefused = fHeader.code < 0;
+  if (fHeader.length < 0 && !isRefused) fReplyError = kNoReplyError;
+  fStep = HasProgress(fRequest) && fReplyError == 0 ? Step::kProgress : Step::kNone;
+  return 0;
+}
+
+void ServerConnection::BodyArrived() {
+  fStep = Step::kNone;
+  if (fHeader.code == 0 && HasProgress(fRequest)) fStep = Step::kProgress;
+  if (fHeader.code == 0 && HasPieces(fRequest)) fStep = Step::kPieces;
+  if (!fReply.IsKept()) {
+    if (fReplyError == 0) fReplyError = kMemoryFull;
+    return;
+  }
+  std::span<char> body(static_cast<char*>(fReply.Room()), static_cast<size_t>(fReply.Size()));
+  ApplyMask(body.data(), body.size());
+  if (ServerByteOrder() != std::endian::big) SwapDataByTemplate(fReplyTemplate, body);
+}
+
+bool ServerConnection::NextProgress(Progress& progress) {
+  while (fStep != Step::kAnswer) {
+    if (fStep == Step::kNone || Advance() != 0) return false;
+  }
+  progress = {fHeader.length, static_cast<int16_t>(-fHeader.code)};
+  return true;
+}
+
+void ServerConnection::AnswerProgress(bool goOn) {
+  fGoesOn = goOn;
+  ByteWriter word(ServerByteOrder());
+  word.U16(goOn ? 0 : 0xFFFF);
+  std::memcpy(fAnswer.data(), word.Data(), fAnswer.size());
+  Advance();
+}
+
+void ServerConnection::AnswerSent() {
+  const bool hasFailed = fHeader.code < 0;
+  if (!hasFailed && fHeader.length != -1) {
+    fStep = Step::kProgress;
+    return;
+  }
+  const ResultBlock results = ResultsOf(fRequest);
+  const bool haveResults = results.size > 0 && !hasFailed && (fGoesOn || results.afterStop);
+  fStep = haveResults ? Step::kResults : Step::kNone;
+}
+
+void ServerConnection::ResultsArrived() {
+  const int32_t size = ResultsOf(fRequest).size;
+  ByteReader bytes(fResultBytes.data(), static_cast<size_t>(size), ServerByteOrder());
+  while (bytes.Left() > 0) fResults.push_back(bytes.S32());
+  fStep = Step::kNone;
+  if (fRequest != req_distinct || fResults[0] <= 0) return;
+  fStep = Step::kValues;
+  if (!fValues.Prepare(fResults[0])) fFailure = kMemoryFull;
+}
+
+const char* ServerConnection::ReceivePiece(int32_t size, int16_t& error) {
+  error = kZvNetConnectionLost;
+  if (fStep != Step::kPieces || size < 0) return nullptr;
+  fPiece.resize(static_cast<size_t>(size));
+  error = Advance();
+  return error == 0 ? fPiece.data() : nullptr;
+}
+
+void ServerConnection::EndPieces() {
+  if (fStep == Step::kPieces) fStep = Step::kNone;
+}
+
+bool ServerConnection::Recover() {
+  int16_t error = 0;
+  if (fIsMoving) {
+    error = FinishAbandonedCall(fSession);
+    fIsMoving = false;
+    if (error == 0) error = Arrived();
+    if (error != 0 && error != kZvNetReconnected) fFailure = error;
+  }
+  while (error == 0 && fFailure == 0 && fStep != Step::kNone) {
+    // Nobody knows how many more would come.
+    if (fStep == Step::kPieces) fFailure = kZvNetConnectionLost;
+    if (fStep == Step::kAnswer)
+      AnswerProgress(false);
+    else if (fFailure == 0)
+      error = Advance();
+  }
+  fStep = Step::kNone;
+  return fFailure == 0;
+}
+
+}  // namespace zv

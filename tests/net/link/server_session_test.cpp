@@ -1,0 +1,150 @@
+#include "net/link/server_session.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "net/components/hooks.h"
+#include "net/link/hooks.h"
+#include "net/link/network_alert.h"
+#include "net/link/request_link.h"
+#include "tests/net/link/scripted_server.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+class ServerSessionTest : public testing::Test {
+ protected:
+  void SetUp() override { InstallRequestLink(); }
+  void TearDown() override { CloseServerSession(); }
+
+  ScriptedServer server;
+};
+
+TEST_F(ServerSessionTest, RefusalsCloseTheSession) {
+  struct {
+    int16_t word, error;
+  } const cases[] = {{5, 5}, {-13, -13}, {int16_t(0xF3FF), -13}, {int16_t(0x94FF), -108}};
+  for (const auto& [word, error] : cases) {
+    server.firstWord = word;
+    EXPECT_EQ(OpenServerConnection(1), error);
+    EXPECT_EQ(GetLastRequestError(), error);
+    EXPECT_EQ(server.OpenSessions(), 0);
+  }
+}
+
+TEST_F(ServerSessionTest, VersionsMustFitOnBothSides) {
+  constexpr uint32_t kOwn = 0xF0010807;
+  struct {
+    uint32_t server, oldestClient;
+    bool servesBuiltClients;
+    int16_t error;
+  } const cases[] = {
+      {0x00000806, kOwn, false, 0},  // the low half decides
+      {kOwn, kOwn + 1, false, kWrongVersionError},
+      {0xF0010804, 0, false, kWrongVersionError},
+      {kOwn, kOwn, true, kBuiltClientsOnlyError},
+  };
+  for (const auto& test : cases) {
+    ByteWriter identity;
+    identity.U16(0);
+    identity.U32(test.server);
+    identity.U32(test.oldestClient);
+    identity.Zeros(18);
+    identity.U8(test.servesBuiltClients);
+    identity.Zeros(3);
+    server.identity = identity.View();
+    EXPECT_EQ(OpenServerConnection(1), test.error);
+    EXPECT_EQ(server.OpenSessions(), test.error == 0);
+    CloseServerSession();
+  }
+  server.identity = "short";
+  EXPECT_EQ(OpenServerConnection(1), kWrongVersionError);
+}
+
+TEST_F(ServerSessionTest, UserIsSentAndDroppedWhenRefused) {
+  static int dropped = 0;
+  gUserHost.Identity = [](ProcessNumber) { return UserIdentity{"Ann", "scrambled"}; };
+  gUserHost.DropUser = [](ProcessNumber) { ++dropped; };
+  gLinkHost.Current().processName = "Import";
+  ASSERT_EQ(OpenServerConnection(1), 0);
+  ASSERT_TRUE(SendClientIdentity());
+
+  ByteReader first(server.Calls()[0].body), later(server.Calls()[1].body);
+  first.Skip(32);
+  EXPECT_EQ(first.PStringSlot(32), "ZvC");
+  EXPECT_EQ(first.PStringSlot(32), "");
+  later.Skip(32);
+  EXPECT_EQ(later.PStringSlot(32), "Ann");
+  EXPECT_EQ(later.PStringSlot(32), "scrambled");
+  EXPECT_EQ(later.PStringSlot(32), "Import");
+  EXPECT_EQ(later.Left(), 2u);
+
+  server.Answer(req_sendid2, {}, -9978);
+  EXPECT_FALSE(SendClientIdentity());
+  EXPECT_EQ(dropped, 1);
+  EXPECT_EQ(server.OpenSessions(), 1) << "the process goes on without a user";
+}
+
+TEST_F(ServerSessionTest, FirstRequestOfARefusedUserLeavesNoSession) {
+  server.Answer(req_sendid2, {}, -9978);
+  EXPECT_EQ(sendxrequest(req_hello).Error(), -9978);
+  EXPECT_EQ(server.OpenSessions(), 0);
+  EXPECT_EQ(sendxrequest(req_hello).Error(), 0);
+}
+
+struct AlertDialog final : Dialog {
+  void SetText(const char*, PView text) override { shown = text; }
+  PStr<255> GetText(const char*) override { return {}; }
+  void SetLong(const char*, int32_t) override {}
+  int32_t GetLong(const char*) override { return 0; }
+  void Enable(const char* object, bool enabled) override {
+    if (!enabled) disabled.insert(object);
+  }
+  bool Step(PStr<31>& hit) override {
+    // Meanwhile others find out that the server is gone.
+    EXPECT_EQ(sendxrequest(req_getres).Error(), kZvNetConnectionLost);
+    hit = button;
+    return false;
+  }
+  bool WasCancelled() override { return false; }
+
+  static inline std::string shown;
+  static inline std::set<std::string> disabled;
+  static inline const char* button = "bok";
+};
+
+TEST_F(ServerSessionTest, UserIsAskedOnceWhenTheServerIsGone) {
+  static int alerts = 0, quits = 0;
+  static bool mustStop = false;
+  gProcesses.MustStop = [] { return mustStop; };
+  gProcesses.RequestStop = [](ProcessNumber) { mustStop = true; };
+  gLinkHost.QuitWithoutServer = [] { ++quits; };
+  gDialogHost.Open = [](const char* form, WindowRef) -> std::unique_ptr<Dialog> {
+    EXPECT_STREQ(form, "alertrequest");
+    ++alerts;
+    return std::make_unique<AlertDialog>();
+  };
+  sendxrequest(req_hello);
+  server.errors = {kZvNetConnectionLost};
+  EXPECT_EQ(sendxrequest(req_saverec, "record").Error(), kZvNetConnectionLost);
+  EXPECT_EQ(AlertDialog::shown, "-10002");
+  EXPECT_EQ(AlertDialog::disabled, (std::set<std::string>{"bok", "bretry"}));
+  EXPECT_TRUE(mustStop && ErrorReportedFlag() && StopFlag());
+  EXPECT_EQ(PendingRuntimeError(), kZvNetConnectionLost);
+
+  mustStop = false;
+  EXPECT_EQ(sendxrequest(req_saverec, "record").Error(), kZvNetConnectionLost);
+  EXPECT_EQ(alerts, 1) << "the connection stays dead, and the user knows";
+
+  AlertDialog::button = "bquit";
+  CloseServerSession();
+  ReportRequestError(-1);
+  EXPECT_EQ(quits, 1);
+  ReportRequestError(kZvNetReconnected);
+  EXPECT_EQ(alerts, 2);
+}
+
+}  // namespace
+}  // namespace zv
