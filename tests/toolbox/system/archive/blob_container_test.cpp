@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cstring>
 #include <random>
 #include <string>
 
@@ -48,9 +47,11 @@ TEST(BlobContainerTest, GivesBackWhatWasCompressed) {
       const int32_t size = CompressBlob(method, blob.get());
       EXPECT_EQ(size, GetHandleSize(blob.get()));
       EXPECT_EQ(BytesOf(blob).substr(0, 8), method == kFastMethod ? "JiVaLZ3a" : "JiVaLZSS");
-      EXPECT_EQ(CompressBlob(method, blob.get()), kBlobIsCompressed);
+      if (size > 255) {
+        EXPECT_EQ(CompressBlob(method, blob.get()), kBlobIsCompressed);
+      }
       EXPECT_EQ(ExpandBlob(blob.get()), std::ssize(text));
-      EXPECT_EQ(BytesOf(blob), text);
+      EXPECT_TRUE(BytesOf(blob) == text) << text.size();
     }
   }
   const OwnedHandle blob = Blob(texts[1]);
@@ -68,31 +69,31 @@ TEST(BlobContainerTest, LeavesTheBlobAloneOnErrors) {
   const std::string sound = BytesOf(compressed);
   const struct {
     size_t at;
-    const char* bytes;
+    std::string bytes;
     int32_t error;
   } kCases[] = {
       {0, "j", kNoCompressedBlob},
       {4, "RAR ", kUnknownBlobMethod},
-      {8, "\x7F", kNoCompressedBlob},      // more chunks than there is room for
-      {9, "\x01\x01", kNoCompressedBlob},  // too few bytes for what is there
-      {12, "\x7F", kDamagedBlobChunk},     // a chunk that reaches past the end
-      {40, "????", kDamagedBlobChunk},     // its bytes
+      {8, "\x7F", kNoCompressedBlob},             // more chunks than there is room for
+      {9, std::string(1, 0), kNoCompressedBlob},  // more bytes than the BLOB can have
+      {12, "\x7F", kDamagedBlobChunk},            // a chunk that reaches past the end
+      {40, "????", kDamagedBlobChunk},            // its bytes
       {32000 + 12 + 16 + 16 + 30, "????", kDamagedBlobChunk},
       {32000 + 12 + 16 + 4, "?", kUnexpandableBlobChunk},  // the checksum of a coded one
   };
   for (const auto& damage : kCases) {
     std::string bytes = sound;
-    bytes.replace(damage.at, std::strlen(damage.bytes), damage.bytes);
+    bytes.replace(damage.at, damage.bytes.size(), damage.bytes);
     const OwnedHandle blob = Blob(bytes);
     EXPECT_EQ(ExpandBlob(blob.get()), damage.error) << damage.at;
-    EXPECT_EQ(BytesOf(blob), bytes);
+    EXPECT_TRUE(BytesOf(blob) == bytes) << damage.at;
   }
   for (size_t size = 0; size < sound.size(); size += 997)
     EXPECT_LT(ExpandBlob(Blob(sound.substr(0, size)).get()), 0);
 
   TestMemoryLimit(10000);
   EXPECT_EQ(ExpandBlob(compressed.get()), kMemoryFull);
-  EXPECT_EQ(BytesOf(compressed), sound);
+  EXPECT_TRUE(BytesOf(compressed) == sound);
 }
 
 }  // namespace

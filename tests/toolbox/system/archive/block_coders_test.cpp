@@ -68,7 +68,7 @@ TEST_P(BlockCodersTest, ExpandWhatTheyCompressed) {
   const auto [compress, expand] = GetParam();
   for (const std::string& text : Samples()) {
     const std::string coded = Compress(compress, text);
-    EXPECT_EQ(Expand(expand, coded, static_cast<int32_t>(text.size())), text) << text.size();
+    EXPECT_TRUE(Expand(expand, coded, static_cast<int32_t>(text.size())) == text) << text.size();
   }
 }
 
@@ -153,7 +153,7 @@ TEST(LZSSTest, IsReadByOthers) {
     char bytes[4096];
     for (int32_t n; (n = lha.ReadFromChild(bytes, sizeof bytes)) >= 0;) extracted.append(bytes, n);
     EXPECT_EQ(lha.Wait(), 0);
-    EXPECT_EQ(extracted, text);
+    EXPECT_TRUE(extracted == text) << text.size();
   }
 }
 
@@ -161,7 +161,7 @@ TEST(LZSSTest, GivesAsMuchAsIsAskedFor) {
   const std::string text = Samples()[7], coded = Compress(CompressBlockLZSS, text);
   EXPECT_EQ(Expand(ExpandBlockLZSS, coded, 100), text.substr(0, 100));
   const std::string more = Expand(ExpandBlockLZSS, coded, static_cast<int32_t>(text.size()) + 9);
-  EXPECT_EQ(more, text + std::string(9, '\0'));
+  EXPECT_TRUE(more == text + std::string(9, '\0'));
 }
 
 TEST(LZSSTest, RefusesWhatIsNoCode) {
