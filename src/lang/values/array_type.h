@@ -20,9 +20,6 @@ struct ArrayTypeInfo {
 // Null for types that are no arrays.
 const ArrayTypeInfo* GetArrayType(uint8_t type);
 
-// The type of the array that holds such values; kZvUndefined when there is none.
-uint8_t ArrayTypeOfElement(uint8_t elementType);
-
 // Bytes of a block with elements 0 to `count`. `slotSize` is for strings only.
 int64_t ArrayBlockSize(const ArrayTypeInfo& type, int32_t count, int16_t slotSize = 0);
 int16_t GetStringSlotSize(const TypedValue& array);
@@ -41,6 +38,9 @@ T& ElementAt(const TypedValue& array, int32_t index) {
 inline TypedValue& RowAt(const TypedValue& array, int32_t index) {
   return ElementAt<TypedValue>(array, index);
 }
+
+// Disposes of what the elements from one to another own, and leaves them empty.
+void ReleaseElements(TypedValue& array, int32_t first, int32_t last);
 
 bool GetArrayBit(const TypedValue& array, int32_t index);
 void SetArrayBit(const TypedValue& array, int32_t index, bool bit);

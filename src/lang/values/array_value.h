@@ -1,5 +1,5 @@
 // Arrays of the language as values: making, appending, reading, searching. Nothing is reported; for
-// elements with the errors of the language see lang/interp/values/array_element.h.
+// elements with the errors of the language see lang/interp/process/array_element.h.
 //
 // Elements are numbered from 1. Element 0 exists too, and only the language uses it.
 #pragma once

@@ -63,6 +63,9 @@ double ValueToReal(const TypedValue& value);
 void SetValueFromPString(PView text, TypedValue& value);
 void SetValueFromText(std::string_view text, TypedValue& value);  // the same with longer texts
 
+// Characters of their own, at most kMaxTextLength. Empty when there is no memory for them.
+ZvText NewText(std::string_view text);
+
 // Of alphas, strings and texts. Good until the value changes; empty for other types.
 std::string_view ValueText(const TypedValue& value);
 PStr<80> GetValueText80(const TypedValue& value);
