@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstring>
+#include <type_traits>
 
 namespace zv {
 namespace {
@@ -17,22 +17,48 @@ struct Character {
   size_t length = 0;  // 0: its end is missing
 };
 
-// The first byte is not ASCII.
-Character Decode(std::string_view text) {
-  const uint8_t lead = static_cast<uint8_t>(text[0]);
-  const Character ofItsOwnValue{lead, 1};
-  const size_t length = static_cast<size_t>(std::countl_one(lead));
-  if (length < 2 || length > 6 || lead < 0xC2) return ofItsOwnValue;
+Character OfItsOwnValue(std::string_view text) { return {static_cast<uint8_t>(text[0]), 1}; }
 
-  uint32_t code = lead & (0x7F >> length);
-  for (size_t i = 1; i < length; ++i) {
+template <size_t kLength, uint32_t kSmallest>
+Character DecodeAs(std::string_view text) {
+  uint32_t code = static_cast<uint8_t>(text[0]) & (0x7F >> kLength);
+  for (size_t i = 1; i < kLength; ++i) {
     if (i == text.size()) return {};
     const uint8_t byte = static_cast<uint8_t>(text[i]);
-    if ((byte & 0xC0) != 0x80) return ofItsOwnValue;
+    if ((byte & 0xC0) != 0x80) return OfItsOwnValue(text);
     code = code << 6 | (byte & 0x3F);
   }
-  constexpr uint32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000, 0x200000, 0x4000000};
-  return code < kSmallest[length] ? ofItsOwnValue : Character{code, length};
+  return code < kSmallest ? OfItsOwnValue(text) : Character{code, kLength};
+}
+
+// The first byte is not ASCII.
+Character Decode(std::string_view text) {
+  switch (std::countl_one(static_cast<uint8_t>(text[0]))) {
+    case 2: return DecodeAs<2, 0x80>(text);
+    case 3: return DecodeAs<3, 0x800>(text);
+    case 4: return DecodeAs<4, 0x10000>(text);
+    case 5: return DecodeAs<5, 0x200000>(text);
+    case 6: return DecodeAs<6, 0x4000000>(text);
+    default: return OfItsOwnValue(text);
+  }
+}
+
+constexpr size_t LengthOf(uint32_t code) {
+  return code < 0x80 ? 1 : code < 0x800 ? 2 : code < 0x10000 ? 3 : 4;
+}
+
+void Encode(uint32_t code, size_t length, char* bytes) {
+  const auto takeSixBits = [&] {
+    const char byte = static_cast<char>(0x80 | (code & 0x3F));
+    code >>= 6;
+    return byte;
+  };
+  switch (length) {
+    case 4: bytes[3] = takeSixBits(); [[fallthrough]];
+    case 3: bytes[2] = takeSixBits(); [[fallthrough]];
+    default: bytes[1] = takeSixBits();
+  }
+  bytes[0] = static_cast<char>((0xF00 >> length) | code);
 }
 
 // Copies the ASCII characters in front, eight at a time; answers how many.
@@ -44,8 +70,8 @@ size_t CopyAscii(std::basic_string_view<From> source, std::span<To> target) {
   for (; count + kStep <= room; count += kStep) {
     uint32_t all = 0;
     for (size_t i = 0; i < kStep; ++i) {
-      const auto unit = static_cast<std::make_unsigned_t<To>>(source[count + i]);
-      all |= static_cast<std::make_unsigned_t<From>>(source[count + i]);
+      const From unit = source[count + i];
+      all |= static_cast<std::make_unsigned_t<From>>(unit);
       target[count + i] = static_cast<To>(unit);
     }
     if (all >= 0x80) break;
@@ -63,11 +89,14 @@ Conversion ConvertUTF8ToUnicode(std::string_view source, std::span<UniChar> targ
   Conversion result;
   auto& [used, written, done] = result;
   while (true) {
-    const size_t ascii = CopyAscii(source.substr(used), target.subspan(written));
-    used += ascii;
-    written += ascii;
     if (used == source.size()) break;
     if (written == target.size()) return result;
+    if (static_cast<uint8_t>(source[used]) < 0x80) {
+      const size_t ascii = CopyAscii(source.substr(used), target.subspan(written));
+      used += ascii;
+      written += ascii;
+      continue;
+    }
 
     const auto [code, length] = Decode(source.substr(used));
     if (length == 0) break;
@@ -89,10 +118,14 @@ Conversion ConvertUnicodeToUTF8(std::u16string_view source, std::span<char> targ
   Conversion result;
   auto& [used, written, done] = result;
   while (true) {
-    const size_t ascii = CopyAscii(source.substr(used), target.subspan(written));
-    used += ascii;
-    written += ascii;
     if (used == source.size()) break;
+    if (written == target.size()) return result;
+    if (source[used] < 0x80) {
+      const size_t ascii = CopyAscii(source.substr(used), target.subspan(written));
+      used += ascii;
+      written += ascii;
+      continue;
+    }
 
     uint32_t code = source[used];
     size_t units = 1;
@@ -103,11 +136,9 @@ Conversion ConvertUnicodeToUTF8(std::u16string_view source, std::span<char> targ
         units = 2;
       }
     }
-    const size_t length = code < 0x80 ? 1 : code < 0x800 ? 2 : code < 0x10000 ? 3 : 4;
+    const size_t length = LengthOf(code);
     if (target.size() - written < length) return result;
-    for (size_t i = length; i-- > 1; code >>= 6)
-      target[written + i] = static_cast<char>(0x80 | (code & 0x3F));
-    target[written] = static_cast<char>(length == 1 ? code : (0xF00 >> length) | code);
+    Encode(code, length, target.data() + written);
     written += length;
     used += units;
   }
