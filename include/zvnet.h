@@ -45,7 +45,8 @@ enum ZvNetSelector {
   kZvNetPublish = 3, /* in: label, security */
   kZvNetStopPublishing = 4,
   kZvNetAccept = 5,  /* out: session, connection, address, optionValue = port */
-  kZvNetDialog = 6,  /* out: name, label, address */
+  kZvNetDialog = 6,  /* in: optionValue, not 0 for a button of the program's own, which answers 2;
+                        out: address and its text as name, which the caller frees, like label */
   kZvNetResolve = 7, /* in: name; out: address. Or in: address, optionCode kZvNetFreeAddress */
   kZvNetConnect = 8, /* pending; in: address, length, security;
                         out: session, connection, name and label = the server's name */

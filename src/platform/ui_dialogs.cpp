@@ -320,6 +320,7 @@ void SetDialogItemText(DialogItemRef content, ConstStr255Param text) {
 }
 
 void SelectDialogItemText(DialogRef dialog, int16_t number, int16_t start, int16_t end) {
+  if (number == 0 && LowIsLive(dialog)) return UiFocusDialogItem(*dialog, 0);
   const DialogItem* item = LowIsLive(dialog) ? dialog->Item(number) : nullptr;
   if (!item || !item->text || !item->text->te) return;
   UiFocusDialogItem(*dialog, number);

@@ -77,6 +77,7 @@ void SetDialogItem(DialogRef dialog, int16_t item, int16_t type, DialogItemRef c
                    const Rect* bounds);
 void GetDialogItemText(DialogItemRef content, StringPtr text);
 void SetDialogItemText(DialogItemRef content, ConstStr255Param text);
+// Gives it the keys, too. Item 0: no text has them.
 void SelectDialogItemText(DialogRef dialog, int16_t item, int16_t start, int16_t end);
 // The text item that takes the keys, and its text while it is edited; 0 and null without one.
 int16_t GetDialogKeyboardFocusItem(DialogRef dialog);

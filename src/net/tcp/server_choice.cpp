@@ -72,7 +72,8 @@ int ServerChoice::AddServer(const FoundServer& found) {
       std::lower_bound(fServers.begin(), fServers.end(), found,
                        [&](const auto& a, const auto& b) { return order(a) < order(b); });
   if (place != fServers.end() && *place == found) return -1;
-  const auto row = static_cast<int>(fServers.insert(place, found) - fServers.begin());
+  const auto row = static_cast<int>(place - fServers.begin());
+  fServers.insert(place, found);
   if (server >= row) ++server;
   if (name == NameOf(found)) SelectServer(row);
   return row;

@@ -35,7 +35,8 @@ enum Item : int16_t {
   kDisclosureText = 17,
 };
 
-constexpr int16_t kBarWidth = 16;
+constexpr int16_t kBarWidth = 16, kRingWidth = 3;
+constexpr int16_t kDialogBrush = 1;
 constexpr int16_t kWideWindow = 500, kNarrowWindow = 244, kWindowHeight = 240;
 constexpr int16_t kServerColumnWidth = 130;
 
@@ -210,9 +211,9 @@ void ConnectionDialog::TypeInList(uint8_t character) {
   const uint32_t now = TickCount();
   if (fFocus == kFavourites) {
     const std::vector<StoredServer>& rows = fChoice.Favourites();
-    fChoice.SelectFavourite(fTypeAhead.Find(
-        character, now, fChoice.favourite, static_cast<int>(rows.size()),
-        [&](int row) { return rows[static_cast<size_t>(row)].name.View(); }));
+    fChoice.SelectFavourite(
+        fTypeAhead.Find(character, now, fChoice.favourite, static_cast<int>(rows.size()),
+                        [&](int row) { return rows[static_cast<size_t>(row)].name.View(); }));
   } else {
     const std::vector<FoundServer>& rows = fChoice.Servers();
     fChoice.SelectServer(fTypeAhead.Find(
@@ -253,9 +254,12 @@ void ConnectionDialog::MoveFocus() {
 void ConnectionDialog::SetFocus(Item item) {
   const Item before = std::exchange(fFocus, item);
   const bool isText = item == kName || item == kAddress;
-  SelectDialogItemText(fDialog, isText ? item : int16_t{0}, 0, INT16_MAX);
-  for (const Item changed : {before, item})
-    if (changed == kFavourites || changed == kServers) Draw(fDialog, changed);
+  SelectDialogItemText(fDialog, isText ? static_cast<int16_t>(item) : int16_t{0}, 0, INT16_MAX);
+  for (const Item changed : {before, item}) {
+    Rect ring = BoundsOf(changed);
+    InsetRect(&ring, -kRingWidth, -kRingWidth);
+    InvalWindowRect(GetDialogWindow(fDialog), &ring);
+  }
 }
 
 void ConnectionDialog::AskServers() {
@@ -265,7 +269,7 @@ void ConnectionDialog::AskServers() {
     fLastQuestion = TickCount();
     fChoice.ForgetServers();
     LDelRow(0, 0, fServers.get());
-    fBrowser->Ask(GetMachineName());
+    fBrowser->Ask(GetMachineName().View());
   }
   for (FoundServer found; fBrowser->NextAnswer(found);) {
     TakeTexts();
@@ -361,6 +365,21 @@ Rect ConnectionDialog::BoundsOf(Item item) const {
   return bounds;
 }
 
+// The ring of the focus, which lies around an item.
+void EraseRing(const Rect& item) {
+  Rect ring = item;
+  InsetRect(&ring, -kRingWidth, -kRingWidth);
+  ThemeDrawingState before;
+  GetThemeDrawingState(&before);
+  SetThemeBackground(kDialogBrush, 32, true);
+  for (const Rect& strip : {Rect{ring.top, ring.left, item.top, ring.right},
+                            Rect{item.bottom, ring.left, ring.bottom, ring.right},
+                            Rect{item.top, ring.left, item.bottom, item.left},
+                            Rect{item.top, item.right, item.bottom, ring.right}})
+    EraseRect(&strip);
+  SetThemeDrawingState(before, true);
+}
+
 void ConnectionDialog::Draw(DialogRef, int16_t number) {
   const auto item = static_cast<Item>(number);
   const StPort port(gShown->Port());
@@ -372,8 +391,9 @@ void ConnectionDialog::Draw(DialogRef, int16_t number) {
   }
   const ListRef list = item == kFavourites ? gShown->fFavourites.get() : gShown->fServers.get();
   if (!list) return;
+  EraseRing(bounds);
   DrawThemeListBoxFrame(&bounds, kThemeStateActive);
-  DrawThemeFocusRect(&bounds, gShown->fFocus == item);
+  if (gShown->fFocus == item) DrawThemeFocusRect(&bounds, true);
   LUpdate(nullptr, list);
 }
 

@@ -1,5 +1,6 @@
 #include "net/tcp/tcp_entry.h"
 
+#include <cstdlib>
 #include <memory>
 #include <vector>
 
@@ -7,6 +8,7 @@
 #include "net/tcp/discovery.h"
 #include "net/tcp/publication.h"
 #include "net/tcp/server_sessions.h"
+#include "net/tcp/tcp_dialog.h"
 #include "net/tcp/tcp_settings.h"
 #include "net/tcp/web_streams.h"
 
@@ -73,6 +75,25 @@ int32_t Resolve(TcpComponentContext& context, NetworkCallBlock& call) {
   context.lookups.push_back(
       std::make_unique<ServerLookup>(name, settings.soughtService, settings.port, call));
   return call.result;
+}
+
+// The texts are the caller's, who frees them.
+uint8_t* NewText(PView text) {
+  constexpr int32_t kBytes = 256;
+  auto* copy = static_cast<uint8_t*>(std::malloc(kBytes));
+  PBuffer(copy, kBytes).Assign(text);
+  return copy;
+}
+
+int32_t AskForServer(const TcpSettings& settings, NetworkCallBlock& call) {
+  ConnectionChoice choice;
+  const int32_t result = TcpConnectionDialog(settings, kDisplayName, call.optionValue != 0, choice);
+  if (result != 0) return result;
+  call.name = NewText(choice.address);
+  call.label = NewText(choice.name);
+  call.address =
+      reinterpret_cast<intptr_t>(ParseServerAddress(choice.address, settings.port).release());
+  return call.address != 0 ? 0 : int32_t{kZvNetNoSuchAddress};
 }
 
 int32_t OpenBrowser(const TcpSettings& settings, NetworkCallBlock& call) {
@@ -158,7 +179,7 @@ int32_t Serve(TcpComponentContext& context, NetworkCallBlock& call) {
     case kZvNetClose: delete &context; return 0;
 
     case kZvNetResolve: return Resolve(context, call);
-    case kZvNetDialog: return kZvNetDialogCancelled;
+    case kZvNetDialog: return AskForServer(context.settings, call);
     case kZvNetConnect: TakeSecurity(context, call); return context.sessions.Connect(call);
     case kZvNetCloseSession: return context.sessions.Close(call);
     case kZvNetReceive:

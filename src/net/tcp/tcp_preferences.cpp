@@ -64,7 +64,9 @@ int TcpPreferences::AddFavourite(PView name, PView address) {
   const bool isKnown = place != fFavourites.end() && place->name == name;
   if (isKnown || name.empty() || address.empty() || fFavourites.size() == kMostFavourites)
     return -1;
-  return static_cast<int>(fFavourites.insert(place, {name, address}) - fFavourites.begin());
+  const auto position = static_cast<int>(place - fFavourites.begin());
+  fFavourites.insert(place, {name, address});
+  return position;
 }
 
 void TcpPreferences::RemoveFavourite(int position) {

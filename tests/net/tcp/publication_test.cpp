@@ -8,8 +8,6 @@
 namespace zv {
 namespace {
 
-uint16_t FreePort() { return ScriptedServer().Port(); }
-
 // We are a server, and our own client.
 class PublicationTest : public TcpTest {
  protected:

@@ -101,4 +101,7 @@ class ScriptedServer {
   uint16_t fPort;
 };
 
+// A port at which nobody listens.
+inline uint16_t FreePort() { return ScriptedServer().Port(); }
+
 }  // namespace zv

@@ -11,8 +11,6 @@
 namespace zv {
 namespace {
 
-uint16_t FreePort() { return ScriptedServer().Port(); }
-
 // The web server and its visitors, in one program.
 class StreamsTest : public TcpTest {
  protected:

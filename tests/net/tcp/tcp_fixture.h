@@ -7,6 +7,7 @@
 #include "net/components/server_calls.h"
 #include "net/tcp/tcp_entry.h"
 #include "platform/bytes.h"
+#include "platform/clock.h"
 #include "platform/ui_host.h"
 
 namespace zv {
@@ -15,6 +16,7 @@ namespace zv {
 class TcpTest : public testing::Test {
  protected:
   void SetUp() override {
+    TestClock(nullptr);
     HostStart();
     InstallTcpComponent();
     ASSERT_TRUE(LoadNetworkComponents());
