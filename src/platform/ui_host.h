@@ -137,7 +137,7 @@ class HostLayer {
   HostLayer& operator=(const HostLayer&) = delete;
 
   void SetPieces(std::vector<Piece> pieces);        // also after a port moved or changed its size
-  void SetImage(cairo_surface_t* image, Point at);  // instead of ports; takes a reference
+  void SetImage(cairo_surface_t* image, Point at);  // over the ports; null: none
   void SetOrder(int32_t order);
   void SetAlpha(double alpha);
   void SetShadow(bool shadow);
@@ -150,9 +150,10 @@ class HostLayer {
   friend struct HostCompositor;
   void Damage() const;
   Rect WithShadow() const;
+  Rect ImageBounds() const;
 
   std::vector<Piece> fPieces;
-  cairo_surface_t* fImage = nullptr;
+  cairo_surface_t* fImage = nullptr;  // a reference of ours
   Point fImageAt{};
   int32_t fOrder;
   double fAlpha;

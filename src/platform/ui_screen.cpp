@@ -190,7 +190,7 @@ struct HostCompositor {
       DiffRgn(shaded.get(), area.get(), shaded.get());
       SectRgn(open, shaded.get(), view.shadow.get());
     }
-    if (layer.fAlpha >= 1 && !layer.fImage) DiffRgn(open, area.get(), open);
+    if (layer.fAlpha >= 1 && !layer.fPieces.empty()) DiffRgn(open, area.get(), open);
     return view;
   }
 
@@ -203,22 +203,27 @@ struct HostCompositor {
       cairo_fill(cr);
       cairo_surface_destroy(pixels);
     }
-    if (layer.fImage) {
-      cairo_set_source_surface(cr, layer.fImage, layer.fImageAt.h, layer.fImageAt.v);
-      cairo_paint(cr);
-    }
   }
 
-  static void Blend(const View& view) {
+  static void DrawImage(cairo_t* cr, const HostLayer& layer) {
+    if (!layer.fImage) return;
+    cairo_set_source_surface(cr, layer.fImage, layer.fImageAt.h, layer.fImageAt.v);
+    cairo_paint(cr);
+  }
+
+  // Mixes what `draw` paints with the pixels below.
+  template <class Draw>
+  static void Blend(RgnHandle area, double alpha, const Draw& draw) {
+    if (EmptyRgn(area)) return;
     cairo_surface_mark_dirty(TheScreen().image);
     cairo_t* cr = cairo_create(TheScreen().image);
-    for (const RegionBox& box : RegionBoxes(view.pixels.get()))
+    for (const RegionBox& box : RegionBoxes(area))
       cairo_rectangle(cr, box.left, box.top, box.right - box.left, box.bottom - box.top);
     cairo_clip(cr);
     cairo_push_group(cr);
-    DrawPieces(cr, *view.layer);
+    draw(cr);
     cairo_pop_group_to_source(cr);
-    cairo_paint_with_alpha(cr, view.layer->fAlpha);
+    cairo_paint_with_alpha(cr, alpha);
     cairo_destroy(cr);
     cairo_surface_flush(TheScreen().image);
   }
@@ -227,12 +232,20 @@ struct HostCompositor {
     const HostLayer& layer = *view.layer;
     ShadeBoxes(view.shadow.get(), layer.Bounds());
     if (EmptyRgn(view.pixels.get())) return;
-    if (layer.fAlpha < 1 || layer.fImage) return Blend(view);
+    if (layer.fAlpha < 1) {
+      return Blend(view.pixels.get(), layer.fAlpha, [&layer](cairo_t* cr) {
+        DrawPieces(cr, layer);
+        DrawImage(cr, layer);
+      });
+    }
     for (const HostLayer::Piece& piece : layer.fPieces) {
       const OwnedRegion part = MakeRegion(At(SizeOf(piece.port), piece.at));
       SectRgn(part.get(), view.pixels.get(), part.get());
       CopyBoxes(part.get(), piece.port, piece.at);
     }
+    const OwnedRegion over = MakeRegion(layer.ImageBounds());
+    SectRgn(over.get(), view.pixels.get(), over.get());
+    Blend(over.get(), 1, [&layer](cairo_t* cr) { DrawImage(cr, layer); });
   }
 
   static void Compose(RgnHandle damage) {
@@ -308,19 +321,23 @@ void HostLayer::Show(bool shown) {
   Damage();
 }
 
+Rect HostLayer::ImageBounds() const {
+  if (!fImage) return {};
+  return At({0, 0, static_cast<int16_t>(cairo_image_surface_get_height(fImage)),
+             static_cast<int16_t>(cairo_image_surface_get_width(fImage))},
+            fImageAt);
+}
+
 Rect HostLayer::Bounds() const {
   Rect all{};
   const auto add = [&all](const Rect& r) {
     if (EmptyRect(&all))
       all = r;
-    else
+    else if (!EmptyRect(&r))
       UnionRect(&all, &r, &all);
   };
   for (const Piece& piece : fPieces) add(At(SizeOf(piece.port), piece.at));
-  if (fImage)
-    add(At({0, 0, static_cast<int16_t>(cairo_image_surface_get_height(fImage)),
-            static_cast<int16_t>(cairo_image_surface_get_width(fImage))},
-           fImageAt));
+  add(ImageBounds());
   return all;
 }
 

@@ -157,6 +157,24 @@ int16_t FramePartAt(const WindowObject& window, Point global) {
   return PtInRect(global, &grow) ? int16_t{kInGrow} : int16_t{kInContent};
 }
 
+cairo_surface_t* GrowBoxMark() {
+  static cairo_surface_t* mark = [] {
+    cairo_surface_t* made =
+        cairo_image_surface_create(CAIRO_FORMAT_ARGB32, kGrowBoxSize, kGrowBoxSize);
+    cairo_t* cr = cairo_create(made);
+    SetCairoColor(cr, 0, 0.35);
+    cairo_set_line_width(cr, 1);
+    for (int length = 4; length <= 12; length += 4) {
+      cairo_move_to(cr, kGrowBoxSize - 1 - length, kGrowBoxSize - 1);
+      cairo_line_to(cr, kGrowBoxSize - 1, kGrowBoxSize - 1 - length);
+    }
+    cairo_stroke(cr);
+    cairo_destroy(cr);
+    return made;
+  }();
+  return mark;
+}
+
 void DrawWindowFrame(WindowObject& window, int16_t pressed) {
   const int height = TitleHeightOf(window), width = window.content.right - window.content.left;
   if (!height) return;

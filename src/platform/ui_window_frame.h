@@ -17,4 +17,7 @@ int16_t FramePartAt(const WindowObject& window, Point global);
 // Makes or resizes the pixels of the title bar and draws it. `pressed`: the part held down.
 void DrawWindowFrame(WindowObject& window, int16_t pressed = kInDesktop);
 
+// What marks the grow box above the window's content; lasts as long as the program.
+_cairo_surface* GrowBoxMark();
+
 }  // namespace zv

@@ -91,6 +91,8 @@ void UiPlaceLayer(WindowObject& window) {
   if (window.frame) pieces.push_back({window.frame, {bar.top, bar.left}});
   if (!window.collapsed) pieces.push_back({window.port, {window.content.top, window.content.left}});
   window.layer.SetPieces(std::move(pieces));
+  const Rect grow = GrowBoxOf(window);
+  window.layer.SetImage(EmptyRect(&grow) ? nullptr : GrowBoxMark(), {grow.top, grow.left});
   DrawSetPortGlobal(window.port, {window.content.top, window.content.left});
 }
 
@@ -206,6 +208,7 @@ OSStatus ChangeWindowAttributes(WindowRef window, uint32_t set, uint32_t clear) 
   if (!UiIsWindow(window)) return kInvalidWindowErr;
   window->attributes = (window->attributes & ~clear) | set;
   DrawWindowFrame(*window);
+  UiPlaceLayer(*window);
   return 0;
 }
 
