@@ -61,7 +61,7 @@ class HeldNetworkCall final : public ProcessClaim {
 
   void Call() { CallNetworkComponent(block, fComponent); }
   bool IsPending() const { return block.result > 0; }
-  void Wait();
+  void WaitForNetworkCall();
   // What the call uses, or has opened for nobody.
   void CloseSession() const;
   void ReleaseAllOf(ProcessNumber process) override;
@@ -98,7 +98,7 @@ void FinishAbandonedCalls() {
 
 }  // namespace
 
-void HeldNetworkCall::Wait() {
+void HeldNetworkCall::WaitForNetworkCall() {
   const ProcessNumber process = gProcesses.Current();
   // Others get time from nobody but us.
   const bool isDrivenByMainLoop = fComponent == DefaultNetworkComponent();
@@ -137,7 +137,7 @@ NetworkCallBlock* NetworkCall::operator->() const { return &fHeld->block; }
 
 int32_t NetworkCall::Run() {
   fHeld->Call();
-  if (fHeld->IsPending()) fHeld->Wait();
+  if (fHeld->IsPending()) fHeld->WaitForNetworkCall();
   return fHeld->block.result;
 }
 
@@ -148,7 +148,7 @@ int32_t FinishAbandonedCall(intptr_t session) {
   if (call == Abandoned().end()) return 0;
   const std::unique_ptr<HeldNetworkCall> held = std::move(*call);
   Abandoned().erase(call);
-  held->Wait();
+  held->WaitForNetworkCall();
   return held->block.result;
 }
 

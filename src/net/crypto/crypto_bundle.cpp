@@ -1,10 +1,10 @@
 #include "net/crypto/crypto_bundle.h"
 
-#include <filesystem>
 #include <memory>
 
 #include "net/crypto/security.h"
 #include "platform/catalog.h"
+#include "shell/base/locations.h"
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/system/files/code_library.h"
@@ -43,8 +43,10 @@ bool FindAll(const VLibrary& library, CryptoFunctions& f) {
 }
 
 std::string FolderOfProgram() {
-  const CFBundle* program = CFBundleGetMainBundle();
-  return program ? std::filesystem::path(program->path).parent_path().string() + "/" : "";
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kApplicationFolder, false);
+  VText path;
+  if (!folder || !folder->GetPosixPath(path)) return {};
+  return std::string(std::string_view(ByteView(path, kUtf8CharSet))) + "/";
 }
 
 }  // namespace

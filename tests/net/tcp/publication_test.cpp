@@ -1,9 +1,7 @@
-#include "net/crypto/security.h"
 #include "net/tcp/accept_patterns.h"
 #include "net/tcp/discovery.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/net/tcp/tcp_fixture.h"
-#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -77,8 +75,7 @@ TEST_F(PublicationTest, LetsClientsOpenSessions) {
 
 TEST_F(PublicationTest, EncryptsWhenBothSidesWantIt) {
   ASSERT_TRUE(LoadCryptoBundle());
-  const std::string data = TestSourceFolder() + "/tests/net/tcp/data/localhost";
-  const SecurityFiles files = {data + ".pem", data + ".key", ""};
+  const SecurityFiles files = LocalhostFiles();
   BundleSecurity security(*GetCryptoFunctions(), files);
   fSecurity = reinterpret_cast<intptr_t>(static_cast<Security*>(&security));
   gEncryption.server = true;

@@ -1,12 +1,8 @@
-#include <fstream>
-
 #include "net/components/network_options.h"
 #include "net/components/stream_calls.h"
-#include "net/crypto/security.h"
 #include "platform/clock.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/net/tcp/tcp_fixture.h"
-#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -116,15 +112,8 @@ TEST_F(StreamsTest, ReportWhatCannotBeReached) {
   EXPECT_EQ(StartListening("Test", fTcp), 0) << "it listens already";
 }
 
-// With the certificate of "localhost", which only its own file vouches for.
 class SecureStreamsTest : public StreamsTest {
  protected:
-  SecureStreamsTest() {
-    const std::string data = TestSourceFolder() + "/tests/net/tcp/data/localhost";
-    fFiles = {data + ".pem", data + ".key", ""};
-    setenv("SSL_CERT_FILE", fFiles.certificate.c_str(), 1);
-  }
-
   void SetUp() override {
     StreamsTest::SetUp();
     ASSERT_TRUE(LoadCryptoBundle());
@@ -172,7 +161,7 @@ class SecureStreamsTest : public StreamsTest {
     return result;
   }
 
-  SecurityFiles fFiles;
+  const SecurityFiles fFiles = LocalhostFiles();
   std::unique_ptr<BundleSecurity> fSecurity;
   uint16_t fSecurePort = 0;
   NetworkCallBlock fReceiving{};

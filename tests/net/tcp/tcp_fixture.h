@@ -5,10 +5,12 @@
 #include "net/components/component_table.h"
 #include "net/components/network_call.h"
 #include "net/components/server_calls.h"
+#include "net/crypto/security.h"
 #include "net/tcp/tcp_entry.h"
 #include "platform/bytes.h"
 #include "platform/clock.h"
 #include "platform/ui_host.h"
+#include "tests/support/test_places.h"
 
 namespace zv {
 
@@ -17,13 +19,23 @@ class TcpTest : public testing::Test {
  protected:
   void SetUp() override {
     TestClock(nullptr);
+    setenv("SSL_CERT_FILE", LocalhostFiles().certificate.c_str(), 1);
     HostStart();
     InstallTcpComponent();
     ASSERT_TRUE(LoadNetworkComponents());
     UseNetworkComponent(kZvNetTcpKind);
     fTcp = DefaultNetworkComponent();
   }
-  void TearDown() override { UnloadNetworkComponents(); }
+  void TearDown() override {
+    UnloadNetworkComponents();
+    gEncryption = {};
+  }
+
+  // The certificate of "localhost", which only its own file vouches for, and its key.
+  static SecurityFiles LocalhostFiles() {
+    const std::string data = TestSourceFolder() + "/tests/net/tcp/data/localhost";
+    return {data + ".pem", data + ".key", ""};
+  }
 
   // 0 when it can't be reached.
   intptr_t Connect(const std::string& address) {
