@@ -11,10 +11,10 @@
 #include <array>
 #include <atomic>
 #include <cerrno>
-#include <climits>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 
 #include "platform/catalog.h"
 #include "platform/memory.h"
@@ -26,6 +26,8 @@ namespace {
 constexpr uint32_t kThisProcess = 1;
 constexpr uint32_t kFileManager = 2;
 constexpr OSType kOwnSignature = "Zv06"_4;
+
+std::string gTestProgramFile;  // empty: the real one
 
 // What waits for the main fiber. The event descriptor is readable while there is something.
 struct DeferredWork {
@@ -122,13 +124,17 @@ OSErr GetProcessInformation(const ProcessSerialNumber& process, ProcessInfo* inf
   if (process.low == kFileManager) return 0;
 
   info->memoryLimit = MemoryLimit();
-  char path[PATH_MAX];
-  const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
-  if (length < 0) return kErrNotFound;
+  std::error_code failed;
+  const std::string path = gTestProgramFile.empty()
+                               ? std::filesystem::read_symlink("/proc/self/exe", failed).string()
+                               : gTestProgramFile;
+  if (failed) return kErrNotFound;
   FSRef ref;
-  const OSErr error = FSPathMakeRef({path, static_cast<size_t>(length)}, &ref);
+  const OSErr error = FSPathMakeRef(path, &ref);
   return error ? error : FSGetCatalogInfo(ref, kCatNone, nullptr, nullptr, &info->file);
 }
+
+void TestProgramFile(const std::string& path) { gTestProgramFile = path; }
 
 OSErr SetFrontProcess(const ProcessSerialNumber& process) {
   ProcessInfo info;

@@ -33,6 +33,9 @@ OSErr GetNextProcess(ProcessSerialNumber* process);  // kErrNoSuchProcess past t
 OSErr GetProcessInformation(const ProcessSerialNumber& process, ProcessInfo* info);
 OSErr SetFrontProcess(const ProcessSerialNumber& process);
 
+// Process information then names this file, which must exist, as the program's.
+void TestProgramFile(const std::string& path);
+
 // 1 on the main thread, whatever fiber runs; another number on every other thread.
 OSErr GetCurrentThread(int32_t* thread);
 

@@ -29,8 +29,8 @@ struct Conversion {
 // Works for the Roman script. The language services put converters of other scripts in its place.
 class StringConverter : public VObject, public IRefCountable {
  public:
-  // Between 16-bit characters and one of the other sets. What a set lacks becomes "?"; line and
-  // paragraph separators become ends of line.
+  // Between 16-bit characters and one of the other sets. What a set lacks becomes "?" or, with some
+  // languages' tables, nothing; line and paragraph separators become ends of line.
   virtual Conversion ToUnicode(CharSet from, std::string_view source,
                                std::span<UniChar> target) const;
   virtual Conversion FromUnicode(CharSet to, std::u16string_view source,

@@ -1,6 +1,5 @@
 #include "design/intl/keyboard_mapping_file.h"
 
-#include <filesystem>
 #include <fstream>
 
 #include "tests/toolbox/system/intl/intl_fixture.h"
@@ -11,18 +10,15 @@ namespace {
 
 class KeyboardMappingFileTest : public IntlTest {
  protected:
-  ~KeyboardMappingFileTest() override { std::filesystem::remove(fPath); }
-
-  void Write(std::string_view text) const { std::ofstream(fPath, std::ios::binary) << text; }
-  std::string Read() const {
-    std::ifstream file(fPath, std::ios::binary);
+  static std::string Path() { return ExtensionsFolder() + "/KeyboardMapping.xml"; }
+  static void Write(std::string_view text) { std::ofstream(Path(), std::ios::binary) << text; }
+  static std::string Read() {
+    std::ifstream file(Path(), std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
   }
   static void Application(int16_t selector, HostCallBlock* call) {
     call->error = AnswerKeyboardCall(static_cast<int16_t>(-selector), *call) ? 0 : -1;
   }
-
-  const std::string fPath = ExtensionsFolder() + "/KeyboardMapping.xml";
 };
 
 TEST_F(KeyboardMappingFileTest, IsMadeByTheToolbox) {

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "tests/support/program_place.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "tests/toolbox/system/files/files_fixture.h"
 
@@ -18,12 +19,12 @@ class LocationsTest : public testing::Test {
  protected:
   void SetUp() override {
     OpenTestResources();
+    fApplication = MoveTestProgram();
+    fShared = fApplication + "/ClientLocal";
     SetLocationServer("Sales: 2004", "10.0.0.1:19812");
   }
-  void TearDown() override { std::filesystem::remove_all(fShared); }
 
-  const std::string fApplication = PathOf(kApplicationFolder);
-  const std::string fShared = fApplication + "/ClientLocal";
+  std::string fApplication, fShared;
   const std::string fPreferences = TestHomeFolder() + "/.config/Zv";
 };
 

@@ -44,9 +44,11 @@ std::string MakeFile(char letter, int32_t family = kFamily) {
 
 class ConverterDataTest : public IntlTest {
  protected:
-  ConverterDataTest() { std::filesystem::create_directories(fFolder); }
-  ~ConverterDataTest() override { std::filesystem::remove_all(fFolder); }
-
+  void SetUp() override {
+    IntlTest::SetUp();
+    fFolder = ExtensionsFolder() + "/Language Support";
+    std::filesystem::create_directories(fFolder);
+  }
   void Write(const char* name, const std::string& bytes) const {
     std::ofstream(fFolder + "/" + name, std::ios::binary) << bytes;
   }
@@ -56,7 +58,7 @@ class ConverterDataTest : public IntlTest {
   }
   static constexpr UniChar kOfResources = u'\u00C8';
 
-  const std::string fFolder = ExtensionsFolder() + "/Language Support";
+  std::string fFolder;
 };
 
 TEST_F(ConverterDataTest, AFileComesBeforeTheResources) {

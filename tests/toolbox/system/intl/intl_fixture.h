@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "tests/support/program_place.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/startup.h"
 #include "toolbox/system/intl/intl_manager.h"
@@ -15,6 +16,7 @@ class IntlTest : public testing::Test {
  protected:
   void SetUp() override {
     OpenTestResources();
+    MoveTestProgram();
     InstallLanguages();
     Start(kAmericanEnglish);
   }
