@@ -55,6 +55,9 @@ struct SubtablePlace {
 };
 SubtablePlace FindFieldInSubtables(TableDefinition subtable, TableFormSettings* start = nullptr);
 
+// Of the owner's current record; null: it has none.
+Subrecords* GetSubrecordsAt(const SubtablePlace& place);
+
 // The record that field references mean: of a table its current record, of a subtable the current
 // subrecord in that. Null: none.
 RecordBuffer* GetCurrentRecordBuffer(TableDefinition definition);

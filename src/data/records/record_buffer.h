@@ -29,13 +29,13 @@ struct Subrecords {
 struct FieldSlot {
   uint8_t type = 0;           // FieldType of the value, which the definition may have changed since
   bool isUnreadable = false;  // a picture that the server holds back
-  int16_t offset = 0;         // in the data of the record
+  int32_t offset = 0;         // in the data of the record
   uint16_t changeCount = 0;
   OwnedHandle value;  // texts, pictures and BLOBs; alphas, with a length byte, unless in the data
   std::unique_ptr<Subrecords> subrecords;  // null: none yet
 };
 
-// Bit n: field n.
+// Bit n: field n. Bit 0 belongs to the forms.
 using FieldBits = std::bitset<kMaxRecordFields + 1>;
 
 struct RecordBuffer {
@@ -53,8 +53,8 @@ struct RecordBuffer {
   uint16_t serial = 0;
   bool isNew = false;  // never saved
 
-  FieldBits changed;             // since the record was read or saved
-  FieldBits changedForForms;     // since a form reacted to changes; see ClearFormChangeBits
+  FieldBits changed;          // since the record was read
+  FieldBits changedForForms;  // since a form reacted to changes; see ClearFormChangeBits
   std::vector<FieldSlot> slots;  // field n has slot n - 1; fields that were added later have none
   std::vector<char> data;        // numbers and alphas, as they travel
   std::unique_ptr<RecordBuffer> oldValues;  // before the first change; null: there was none
@@ -80,9 +80,13 @@ void GetOldFieldValue(TableDefinition definition, RecordBuffer* buffer, int16_t 
 void SetRecordFieldValue(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                          const TypedValue& value);
 uint8_t GetValueTypeOfField(uint8_t fieldType);
+// The slots themselves, for those who store or send them.
+PView AlphaOfSlot(const RecordBuffer& buffer, const FieldSlot& slot);  // all characters
+// Made when it is missing. It has the type that the field has now; what it held of another is gone.
+FieldSlot& SlotOfField(TableDefinition definition, RecordBuffer& buffer, int16_t field);
 
 // Whether any field was changed, also of a subrecord.
-bool IsRecordBufferModified(RecordBuffer& buffer);
+bool IsRecordBufferModified(const RecordBuffer& buffer);
 void MarkAllFieldsChanged(RecordBuffer& buffer);
 void ClearFormChangeBits(RecordBuffer& buffer);
 // Another number: the field was set, or another record came. 0: no record is loaded.
@@ -104,7 +108,8 @@ enum class CopyDepth {
   kHandles,  // without subrecords
   kAll,
 };
-std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition, RecordBuffer& buffer,
+std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition,
+                                               const RecordBuffer& buffer,
                                                CopyDepth depth = CopyDepth::kAll);
 
 // Reads a buffer that isn't loaded yet. False: it could not be read and is empty now.

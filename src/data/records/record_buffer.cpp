@@ -1,0 +1,407 @@
+#include "data/records/record_buffer.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "data/records/current_record.h"
+#include "data/records/field_conversion.h"
+#include "data/records/form_settings.h"
+#include "data/records/hooks.h"
+#include "data/records/record_request.h"
+#include "data/structure/tables.h"
+#include "net/link/request_link.h"
+#include "toolbox/core/last_error.h"
+
+namespace zv {
+namespace {
+
+constexpr OSErr kUnreadablePictureError = -4000;
+
+uint8_t TypeOfField(TableDefinition definition, const RecordBuffer* buffer, int16_t field) {
+  if (definition) return definition.HasField(field) ? definition.Field(field).type : kZvUndefined;
+  return buffer && field > 0 && field <= std::ssize(buffer->slots) ? buffer->slots[field - 1].type
+                                                                    : kZvUndefined;
+}
+
+int16_t TableOf(TableDefinition definition) {
+  return definition ? int16_t{definition->number} : int16_t{0};
+}
+
+// Values in the data of the record
+
+template <class Stored>
+Stored& DataOf(const RecordBuffer& buffer, const FieldSlot& slot) {
+  return *reinterpret_cast<Stored*>(const_cast<char*>(buffer.data.data()) + slot.offset);
+}
+
+void ReadSlot(RecordBuffer& buffer, FieldSlot& slot, TypedValue& value) {
+  MakeEmptyFieldValue(slot.type, value);
+  const Handle handle = slot.value.get();
+  switch (slot.type) {
+    case kAlphaField:
+      PBuffer(value.alpha).Assign(AlphaOfSlot(buffer, slot).substr(0, kMaxAlphaLength));
+      break;
+    case kRealField: value.real = x80tod(&DataOf<be80>(buffer, slot)); break;
+    case kTextField:
+      if (!handle) break;
+      value.text = {static_cast<int16_t>(std::min(GetHandleSize(handle), Size{INT16_MAX})), handle};
+      break;
+    case kPictureField:
+    case kBlobField:
+      if (slot.isUnreadable) LastError = kUnreadablePictureError;
+      if (handle) value.bytes = {GetHandleSize(handle), handle};
+      break;
+    case kDateField: {
+      const auto& date = DataOf<be16[3]>(buffer, slot);
+      value.date = {date[0], date[1], date[2]};
+      break;
+    }
+    case kBooleanField: value.boolean = DataOf<be16>(buffer, slot) != 0; break;
+    case kIntegerField: value.integer = DataOf<be16>(buffer, slot); break;
+    case kLongintField:
+    case kTimeField: value.longint = DataOf<be32>(buffer, slot); break;
+    case kInteger64Field: value.integer64 = DataOf<be64>(buffer, slot); break;
+    case kSubtableField: value.subtable = slot.subrecords.get(); break;
+    default: break;
+  }
+}
+
+void StoreAlpha(RecordBuffer& buffer, FieldSlot& slot, PView text) {
+  text = text.substr(0, kMaxAlphaLength);
+  const auto length = static_cast<uint8_t>(text.size());
+  // In the data there is room for what was there, and neighbours behind it.
+  if (!slot.value && length > DataOf<uint8_t>(buffer, slot)) slot.value.reset(NewHandle(0));
+  unsigned char* room = &DataOf<unsigned char>(buffer, slot);
+  if (slot.value) {
+    if (SetHandleSizeErr(slot.value.get(), length + 1) != 0) return;
+    room = HPtr<unsigned char>(slot.value.get());
+  }
+  room[0] = length;
+  std::memcpy(room + 1, text.data(), length);
+}
+
+OwnedHandle CopyBytes(Handle source, Size size) {
+  if (!source || size <= 0) return nullptr;
+  OwnedHandle copy = NewHandleErr(std::min(size, GetHandleSize(source)));
+  if (copy) std::memcpy(*copy, *source, static_cast<size_t>(GetHandleSize(copy.get())));
+  return copy;
+}
+
+void StoreHandle(FieldSlot& slot, Handle source, Size size) {
+  slot.value = CopyBytes(source, size);
+  slot.isUnreadable = false;
+}
+
+void WriteSlot(RecordBuffer& buffer, FieldSlot& slot, const TypedValue& value) {
+  switch (slot.type) {
+    case kAlphaField: StoreAlpha(buffer, slot, PView(value.alpha)); break;
+    case kRealField: dtox80(&value.real, &DataOf<be80>(buffer, slot)); break;
+    case kTextField: StoreHandle(slot, value.text.characters, value.text.length); break;
+    case kPictureField:
+    case kBlobField: StoreHandle(slot, value.bytes.data, value.bytes.size); break;
+    case kDateField: {
+      auto& date = DataOf<be16[3]>(buffer, slot);
+      date[0] = value.date.day;
+      date[1] = value.date.month;
+      date[2] = value.date.year;
+      break;
+    }
+    case kBooleanField: DataOf<be16>(buffer, slot) = value.boolean != 0; break;
+    case kIntegerField: DataOf<be16>(buffer, slot) = value.integer; break;
+    case kLongintField:
+    case kTimeField: DataOf<be32>(buffer, slot) = value.longint; break;
+    case kInteger64Field: DataOf<be64>(buffer, slot) = value.integer64; break;
+    default: break;
+  }
+}
+
+// Slots of fields that the structure has got since the record was read
+
+void GiveRoom(RecordBuffer& buffer, FieldSlot& slot) {
+  slot.offset = static_cast<int32_t>(buffer.data.size());
+  buffer.data.resize(buffer.data.size() + static_cast<size_t>(FieldDataSize(slot.type)));
+}
+
+void ExtendSlots(TableDefinition definition, RecordBuffer& buffer, int16_t count) {
+  while (std::ssize(buffer.slots) < count) {
+    buffer.slots.emplace_back().type =
+        TypeOfField(definition, nullptr, static_cast<int16_t>(buffer.slots.size() + 1));
+    GiveRoom(buffer, buffer.slots.back());
+  }
+}
+
+// The slot becomes empty, of the type that the field has now.
+void RetypeSlot(RecordBuffer& buffer, FieldSlot& slot, uint8_t type) {
+  const uint16_t changeCount = slot.changeCount;
+  slot = {};
+  slot.type = type;
+  slot.changeCount = changeCount;
+  GiveRoom(buffer, slot);
+}
+
+// Records that have not come yet
+
+void NotePrefetched(TableDefinition definition, int16_t field) {
+  if (RecordPrefetcher* prefetcher = TableOf(definition) > 0 ? gDataHost.Prefetcher() : nullptr) {
+    prefetcher->AddField(definition->number, field);
+  }
+}
+
+RecordPrefetcher* PrefetcherOf(TableDefinition definition, const RecordBuffer& buffer) {
+  const bool mayHaveIt = buffer.content == RecordBuffer::kPrefetched && TableOf(definition) > 0;
+  return mayHaveIt ? gDataHost.Prefetcher() : nullptr;
+}
+
+void EnsureLoaded(TableDefinition definition, RecordBuffer& buffer) {
+  if (buffer.content != RecordBuffer::kLoaded) LoadStubRecordBuffer(definition, buffer);
+}
+
+void SetModified(TableDefinition definition) {
+  if (TableState* state = StateOfTable(TableOf(definition))) state->isModified = true;
+}
+
+std::unique_ptr<Subrecords> CopySubrecords(TableDefinition subtable, const Subrecords& source) {
+  auto copy = std::make_unique<Subrecords>();
+  for (const auto& subrecord : source.all) {
+    copy->all.push_back(CopyRecordBuffer(subtable, *subrecord));
+    if (subrecord.get() == source.current) copy->current = copy->all.back().get();
+  }
+  for (const RecordBuffer* selected : source.selection) {
+    const auto found = std::find_if(source.all.begin(), source.all.end(),
+                                    [&](const auto& one) { return one.get() == selected; });
+    if (found != source.all.end()) {
+      copy->selection.push_back(copy->all[found - source.all.begin()].get());
+    }
+  }
+  return copy;
+}
+
+void CopySlot(TableDefinition definition, const FieldSlot& source, FieldSlot& copy, int16_t field,
+              CopyDepth depth) {
+  copy.type = source.type;
+  copy.offset = source.offset;
+  copy.isUnreadable = source.isUnreadable;
+  const bool takesHandle = source.type == kAlphaField || depth != CopyDepth::kValues;
+  if (takesHandle && source.value) copy.value = CopyHandleErr(source.value.get());
+  if (depth == CopyDepth::kAll && source.subrecords) {
+    copy.subrecords = CopySubrecords(definition.Subtable(field), *source.subrecords);
+  }
+}
+
+void RaiseSubrecordCounts(TableDefinition definition, int16_t field) {
+  TableFormSettings* settings = GetTableStructureRecord(definition);
+  if (!settings || field > std::ssize(settings->fields)) return;
+  ++settings->Field(field).listChangeCount;
+  ++settings->Field(field).currentChangeCount;
+}
+
+// The record that contains the subrecords has changed with them.
+void NoteSubrecordsChanged(TableDefinition definition, RecordBuffer& buffer, int16_t field) {
+  buffer.changed.set(static_cast<size_t>(field));
+  SetModified(FindOwningTable(definition));
+  RaiseSubrecordCounts(definition, field);
+}
+
+}  // namespace
+
+uint16_t NextRecordBufferSerial() {
+  static uint16_t serial = 0;
+  return ++serial;
+}
+
+std::unique_ptr<RecordBuffer> NewRecordBuffer(TableDefinition definition) {
+  TableState* state = StateOfTable(TableOf(definition));
+  if (state && state->recordNumbersSent) {
+    const be16 table(state->table);
+    sendxrequest(req_cleardejanum, BytesOf(table), 39);
+    state->recordNumbersSent = false;
+  }
+  auto buffer = std::make_unique<RecordBuffer>();
+  buffer->serial = NextRecordBufferSerial();
+  buffer->isNew = true;
+  buffer->changed.set();
+  buffer->changedForForms.set(0);
+  ExtendSlots(definition, *buffer, definition.FieldCount());
+  return buffer;
+}
+
+std::unique_ptr<RecordBuffer> NewRecordStub(int32_t record) {
+  auto buffer = std::make_unique<RecordBuffer>();
+  buffer->content = RecordBuffer::kNotLoaded;
+  buffer->record = record;
+  return buffer;
+}
+
+uint8_t GetValueTypeOfField(uint8_t fieldType) {
+  return fieldType == kPictureField ? uint8_t{kZvPicture} : fieldType;
+}
+
+PView AlphaOfSlot(const RecordBuffer& buffer, const FieldSlot& slot) {
+  if (!slot.value) return PView(&DataOf<unsigned char>(buffer, slot));
+  return PView(HPtr<unsigned char>(slot.value.get()));
+}
+
+FieldSlot& SlotOfField(TableDefinition definition, RecordBuffer& buffer, int16_t field) {
+  ExtendSlots(definition, buffer, field);
+  FieldSlot& slot = buffer.slots[field - 1];
+  const uint8_t type = TypeOfField(definition, &buffer, field);
+  if (slot.type != type) RetypeSlot(buffer, slot, type);
+  return slot;
+}
+
+void GetRecordFieldValue(TableDefinition definition, RecordBuffer* buffer, int16_t field,
+                         TypedValue& value) {
+  if (buffer) {
+    RecordPrefetcher* prefetcher = PrefetcherOf(definition, *buffer);
+    if (prefetcher && prefetcher->Read(definition->number, field, buffer->prefetchRow, value) &&
+        value.type == GetValueTypeOfField(TypeOfField(definition, buffer, field))) {
+      return;
+    }
+    EnsureLoaded(definition, *buffer);
+    NotePrefetched(definition, field);
+  }
+  const uint8_t type = TypeOfField(definition, buffer, field);
+  if (!buffer || field < 1 || field > std::ssize(buffer->slots)) {
+    MakeEmptyFieldValue(type, value);
+    return;
+  }
+  FieldSlot& slot = buffer->slots[field - 1];
+  if (slot.type != type) {
+    TypedValue stored;
+    ReadSlot(*buffer, slot, stored);
+    ConvertFieldValue(stored, type, value);
+    if (type != kTextField) return;
+    // The characters need an owner: the field keeps them from now on.
+    const PStr<kMaxAlphaLength> text = PView(value.alpha);
+    RetypeSlot(*buffer, slot, type);
+    if (!text.IsEmpty()) slot.value.reset(NewHandleOf(text.View().data(), text.View().size()));
+  }
+  ReadSlot(*buffer, slot, value);
+}
+
+void GetOldFieldValue(TableDefinition definition, RecordBuffer* buffer, int16_t field,
+                      TypedValue& value) {
+  RecordBuffer* old = buffer && buffer->oldValues ? buffer->oldValues.get() : buffer;
+  GetRecordFieldValue(definition, old, field, value);
+}
+
+void SetRecordFieldValue(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                         const TypedValue& value) {
+  SetModified(definition);
+  const uint8_t type = TypeOfField(definition, &buffer, field);
+  if (type == kZvUndefined || type == kSubtableField || value.type != GetValueTypeOfField(type)) {
+    return;
+  }
+  RecordPrefetcher* prefetcher = PrefetcherOf(definition, buffer);
+  if (prefetcher && prefetcher->Write(definition->number, field, buffer.prefetchRow, value)) return;
+  EnsureLoaded(definition, buffer);
+  NotePrefetched(definition, field);
+
+  if (!buffer.oldValues) buffer.oldValues = CopyRecordBuffer(definition, buffer, CopyDepth::kValues);
+  FieldSlot& slot = SlotOfField(definition, buffer, field);
+  WriteSlot(buffer, slot, value);
+  ++slot.changeCount;
+  buffer.changed.set(static_cast<size_t>(field));
+  buffer.changedForForms.set(static_cast<size_t>(field));
+}
+
+bool IsRecordBufferModified(const RecordBuffer& buffer) {
+  const auto isModified = [](const auto& subrecord) { return IsRecordBufferModified(*subrecord); };
+  for (size_t i = 0; i < buffer.slots.size(); ++i) {
+    const Subrecords* subrecords = buffer.slots[i].subrecords.get();
+    if (buffer.changed[i + 1]) return true;
+    if (subrecords && std::any_of(subrecords->all.begin(), subrecords->all.end(), isModified)) {
+      return true;
+    }
+  }
+  return false;
+}
+
+void MarkAllFieldsChanged(RecordBuffer& buffer) {
+  buffer.isNew = true;
+  buffer.changed.set();
+  buffer.changedForForms.set();
+  for (FieldSlot& slot : buffer.slots) {
+    if (!slot.subrecords) continue;
+    for (const auto& subrecord : slot.subrecords->all) MarkAllFieldsChanged(*subrecord);
+  }
+}
+
+void ClearFormChangeBits(RecordBuffer& buffer) { buffer.changedForForms &= FieldBits(1); }
+
+uint32_t GetFieldChangeStamp(const RecordBuffer* buffer, int16_t field) {
+  if (!buffer || buffer->content != RecordBuffer::kLoaded) return 0;
+  const bool hasSlot = field > 0 && field <= std::ssize(buffer->slots);
+  return uint32_t{buffer->serial} << 16 | (hasSlot ? buffer->slots[field - 1].changeCount : 0);
+}
+
+Subrecords* GetSubrecordOfField(TableDefinition definition, RecordBuffer* buffer, int16_t field) {
+  if (!buffer || TypeOfField(definition, buffer, field) != kSubtableField) return nullptr;
+  EnsureLoaded(definition, *buffer);
+  FieldSlot& slot = SlotOfField(definition, *buffer, field);
+  if (!slot.subrecords) slot.subrecords = std::make_unique<Subrecords>();
+  return slot.subrecords.get();
+}
+
+RecordBuffer* AppendSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                              std::unique_ptr<RecordBuffer> subrecord) {
+  Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
+  if (!subrecords || !subrecord) return nullptr;
+  RecordBuffer* appended = subrecord.get();
+  subrecords->all.push_back(std::move(subrecord));
+  subrecords->selection.push_back(appended);
+  subrecords->current = appended;
+  NoteSubrecordsChanged(definition, buffer, field);
+  return appended;
+}
+
+void DeleteSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                     bool clearSelection) {
+  Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
+  if (!subrecords || !subrecords->current) return;
+  RecordBuffer* deleted = std::exchange(subrecords->current, nullptr);
+  if (clearSelection) subrecords->selection.clear();
+  std::erase(subrecords->selection, deleted);
+  const auto found = std::find_if(subrecords->all.begin(), subrecords->all.end(),
+                                  [&](const auto& one) { return one.get() == deleted; });
+  if (found != subrecords->all.end()) {
+    std::unique_ptr<RecordBuffer> taken = std::move(*found);
+    subrecords->all.erase(found);
+    if (!taken->isNew) subrecords->deleted.push_back(std::move(taken));
+  }
+  NoteSubrecordsChanged(definition, buffer, field);
+}
+
+std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition,
+                                               const RecordBuffer& buffer, CopyDepth depth) {
+  auto copy = std::make_unique<RecordBuffer>();
+  copy->content = buffer.content;
+  copy->record = buffer.record;
+  copy->prefetchRow = buffer.prefetchRow;
+  copy->serial = NextRecordBufferSerial();
+  copy->isNew = buffer.isNew;
+  copy->changed = buffer.changed;
+  copy->changedForForms = buffer.changedForForms;
+  copy->data = buffer.data;
+  copy->slots.resize(buffer.slots.size());
+  for (size_t i = 0; i < buffer.slots.size(); ++i) {
+    CopySlot(definition, buffer.slots[i], copy->slots[i], static_cast<int16_t>(i + 1), depth);
+  }
+  if (buffer.oldValues && depth != CopyDepth::kValues) {
+    copy->oldValues = CopyRecordBuffer(definition, *buffer.oldValues, CopyDepth::kValues);
+  }
+  return copy;
+}
+
+bool LoadStubRecordBuffer(TableDefinition definition, RecordBuffer& buffer) {
+  if (buffer.content == RecordBuffer::kLoaded) return true;
+  const int16_t table = TableOf(definition);
+  FetchedRecord fetched = FetchRecord(req_accesfiche, buffer.record, table, definition);
+  const bool isRead = fetched.buffer != nullptr;
+  buffer = isRead ? std::move(*fetched.buffer) : std::move(*NewRecordBuffer(definition));
+  if (TableState* state = StateOfTable(table); state && !isRead) state->withoutLock = true;
+  ResetSubtableCaches(definition);
+  return isRead;
+}
+
+}  // namespace zv

@@ -1,0 +1,40 @@
+#include "data/records/record_request.h"
+
+#include "data/records/record_stream.h"
+#include "data/records/table_state.h"
+
+namespace zv {
+
+RecordAddress AddressOf(int32_t record, int16_t table) { return {be32(record), be16(table)}; }
+
+RecordAddress AddressToLoad(int32_t record, int16_t table) {
+  const TableState* state = StateOfTable(table);
+  const bool isReadOnly = state && state->isReadOnly;
+  return AddressOf(record, static_cast<int16_t>(isReadOnly ? -table : table));
+}
+
+FetchedRecord ReadFetchedRecord(const ServerReply& reply, size_t streamStart,
+                                TableDefinition definition) {
+  FetchedRecord fetched;
+  fetched.error = reply.Error();
+  if (!reply.HasBody()) {
+    if (fetched.error == 0) fetched.error = kNoReplyError;
+    return fetched;
+  }
+  ByteReader reader = reply.Reader();
+  fetched.withoutLock = reader.S16() != 0;
+  reader.Seek(streamStart);
+  RecordReading reading = ReadRecordStream(definition, reader);
+  fetched.buffer = std::move(reading.buffer);
+  if (!fetched.buffer) fetched.error = reading.error;
+  return fetched;
+}
+
+FetchedRecord FetchRecord(RequestCode request, int32_t record, int16_t table,
+                          TableDefinition definition) {
+  const RecordAddress address = AddressToLoad(record, table);
+  const ServerReply reply = sendxrequest(request, BytesOf(address), RecordAddress::kTemplate);
+  return ReadFetchedRecord(reply, sizeof(int16_t), definition);
+}
+
+}  // namespace zv

@@ -1,0 +1,37 @@
+// Asking the server for a record.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "data/records/record_buffer.h"
+#include "net/link/request_link.h"
+
+namespace zv {
+
+// How most requests about a record begin.
+struct RecordAddress {
+  be32 record;
+  be16 table;  // negated: without lock
+
+  static constexpr int32_t kTemplate = 63;
+};
+static_assert(sizeof(RecordAddress) == 6);
+
+RecordAddress AddressOf(int32_t record, int16_t table);
+// With the table negated when the running process reads its records only.
+RecordAddress AddressToLoad(int32_t record, int16_t table);
+
+struct FetchedRecord {
+  std::unique_ptr<RecordBuffer> buffer;  // null: see the error
+  bool withoutLock = true;
+  int16_t error = 0;
+};
+// With req_accesfiche or req_accesfiche_select.
+FetchedRecord FetchRecord(RequestCode request, int32_t record, int16_t table,
+                          TableDefinition definition);
+// From a reply that came: the flag, then the record.
+FetchedRecord ReadFetchedRecord(const ServerReply& reply, size_t streamStart,
+                                TableDefinition definition);
+
+}  // namespace zv

@@ -1,0 +1,30 @@
+// The main record of a structure, 'PRZv' 0: its settings, then an entry for each table.
+#pragma once
+
+#include "platform/types.h"
+
+namespace zv {
+
+struct StructurePrefs {
+  be16 tableCount;
+  uint8_t options[2];
+  uint8_t kind;  // 15
+  uint8_t version;
+  uint8_t filler1[4];
+  be16 check;  // kStructureCheck in every structure that this system can open
+  uint8_t settings[66];
+};
+static_assert(sizeof(StructurePrefs) == 78);
+
+constexpr int16_t kStructureCheck = 4444;
+
+struct TableEntry {
+  be16 definition;       // id of the table's 'FIZv'
+  be16 accessGroups[4];  // by RecordAccess; 0: everybody
+  be16 ownerGroup;
+  uint8_t isInvisible;
+  uint8_t filler;
+};
+static_assert(sizeof(TableEntry) == 14);
+
+}  // namespace zv

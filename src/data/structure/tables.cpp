@@ -1,0 +1,239 @@
+#include "data/structure/tables.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "data/structure/structure_prefs.h"
+#include "net/link/hooks.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kMaxFields = 511;
+constexpr int32_t kMaxSubtableDepth = 5;
+constexpr int16_t kWrongStructureError = -9989, kDamagedStructureError = -9800;
+constexpr int16_t kTableCantBeLoaded = 3;  // message
+
+struct LoadedTable {
+  TableDefinition definition;
+  int32_t records = 0;
+};
+
+struct LoadedStructure {
+  Handle prefs = nullptr, names = nullptr;  // of the structure, which owns them
+  std::vector<LoadedTable> tables;
+};
+LoadedStructure gTables;
+
+// The n-th record, from 1, behind a head. Null: the resource ends before it.
+template <class Record>
+Record* RecordAt(Handle resource, int32_t headSize, int16_t n) {
+  const int64_t end = headSize + int64_t{n} * sizeof(Record);
+  if (!resource || n < 1 || GetHandleSize(resource) < end) return nullptr;
+  return reinterpret_cast<Record*>(*resource + end - sizeof(Record));
+}
+
+TableEntry* EntryOf(int16_t table) {
+  return RecordAt<TableEntry>(gTables.prefs, sizeof(StructurePrefs), table);
+}
+
+LoadedTable* Find(int16_t table) {
+  return table > 0 && table <= CountTables() ? &gTables.tables[table - 1] : nullptr;
+}
+
+bool ReadStructure() {
+  gTables.prefs = gStructure.GetResource("PRZv"_4, 0);
+  gTables.names = gStructure.GetResource("WNZv"_4, 0);
+  const bool isSound = gTables.prefs && gTables.names &&
+                       GetHandleSize(gTables.prefs) >= Size{sizeof(StructurePrefs)};
+  if (isSound && HPtr<StructurePrefs>(gTables.prefs)->check == kStructureCheck) return true;
+  gLanguageHost.ReportErrorCode(isSound ? kWrongStructureError : kDamagedStructureError);
+  return false;
+}
+
+bool IsWhole(Handle definition) {
+  if (!definition || GetHandleSize(definition) < Size{sizeof(TableRecord)}) return false;
+  const int16_t fields = HPtr<TableRecord>(definition)->fieldCount;
+  return fields >= 0 && fields <= kMaxFields &&
+         GetHandleSize(definition) >=
+             static_cast<Size>(sizeof(TableRecord) + fields * sizeof(FieldRecord));
+}
+
+Handle LoadFormList(int16_t id) {
+  const Handle forms = gStructure.GetResource("TFZv"_4, id);
+  if (!forms || GetHandleSize(forms) < Size{sizeof(FormListRecord)}) return nullptr;
+  const int16_t count = HPtr<FormListRecord>(forms)->count;
+  return count == 0 || RecordAt<FormRecord>(forms, sizeof(FormListRecord), count) ? forms : nullptr;
+}
+
+// With its subtables, whose definitions hang in the fields.
+TableDefinition LoadDefinition(int16_t id, int16_t table, int32_t depth) {
+  const Handle resource = gStructure.GetResource("FIZv"_4, id);
+  if (!IsWhole(resource) || depth > kMaxSubtableDepth) return {};
+  const TableDefinition definition(resource);
+  definition->number = table;
+  definition->forms = LoadFormList(definition->formList);
+  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+    if (!definition.Field(i).IsSubtable()) continue;
+    const TableDefinition subtable =
+        LoadDefinition(definition.Field(i).SubtableResource(), 0, depth + 1);
+    if (!subtable) return {};
+    definition.Field(i).subtable = subtable.Resource();
+  }
+  return definition;
+}
+
+template <class Visit>
+void ForEachField(TableDefinition definition, const Visit& visit) {
+  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+    if (const TableDefinition subtable = definition.Subtable(i)) ForEachField(subtable, visit);
+    visit(definition.Field(i));
+  }
+}
+
+void MarkRelationTargets() {
+  for (const LoadedTable& table : gTables.tables) {
+    ForEachField(table.definition, [](FieldRecord& field) {
+      if (!field.IsSubtable()) field.relationFlags &= ~kRelationTarget;
+    });
+  }
+  for (const LoadedTable& table : gTables.tables) {
+    ForEachField(table.definition, [](FieldRecord& field) {
+      if (!field.RelatesToRecord()) return;
+      const TableDefinition target = GetTable(field.related.table);
+      if (!target.HasField(field.related.field)) return;
+      FieldRecord& related = target.Field(field.related.field);
+      if (!related.IsSubtable()) related.relationFlags |= kRelationTarget;
+    });
+  }
+}
+
+// The subtable fields that lead from a definition down to a subtable.
+bool FindSubtablePath(TableDefinition from, TableDefinition subtable, std::vector<int16_t>& path) {
+  for (int16_t field = 1; field <= from.FieldCount(); ++field) {
+    const TableDefinition inner = from.Subtable(field);
+    if (!inner) continue;
+    path.push_back(field);
+    if (inner == subtable || FindSubtablePath(inner, subtable, path)) return true;
+    path.pop_back();
+  }
+  return false;
+}
+
+}  // namespace
+
+int16_t CountTables() { return static_cast<int16_t>(gTables.tables.size()); }
+
+TableDefinition GetTable(int16_t table) {
+  const LoadedTable* loaded = Find(table);
+  return loaded ? loaded->definition : TableDefinition();
+}
+
+PStr<31> GetTableName(int16_t table) {
+  const auto* name = RecordAt<PStr<31>>(gTables.names, 0, table);
+  return name && Find(table) ? PStr<31>(PView(name->bytes).substr(0, 31)) : PStr<31>();
+}
+
+bool MayAccessRecords(int16_t table, RecordAccess access) {
+  const TableEntry* entry = EntryOf(table);
+  return entry && gUserHost.BelongsToGroup(entry->accessGroups[static_cast<int>(access)]);
+}
+
+bool IsTableInvisible(int16_t table) {
+  const TableEntry* entry = EntryOf(table);
+  return entry && entry->isInvisible;
+}
+
+int32_t GetRecordsInTable(int16_t table) { return Find(table) ? Find(table)->records : 0; }
+
+void SetRecordsInTable(int16_t table, int32_t count) {
+  if (LoadedTable* loaded = Find(table)) loaded->records = std::max(count, 0);
+}
+
+TableDefinition FindOwningTable(TableDefinition definition) {
+  if (!definition) return {};
+  for (int16_t table = CountTables(); table > 0; --table) {
+    const TableDefinition owner = GetTable(table);
+    if (owner == definition || IsSubtableOf(owner, definition)) return owner;
+  }
+  return {};
+}
+
+ZvFieldReference MakeFieldReference(TableDefinition definition, int16_t field) {
+  ZvFieldReference reference{};
+  if (!definition) return reference;
+  reference.field = field;
+  if ((reference.table = definition->number) != 0) return reference;
+
+  std::vector<int16_t> path;
+  for (int16_t table = 1; table <= CountTables() && path.empty(); ++table) {
+    if (FindSubtablePath(GetTable(table), definition, path)) reference.table = table;
+  }
+  if (path.empty() || path.size() > std::size(reference.path)) return {};
+  reference.field = path.front();
+  path.push_back(field);
+  std::copy(path.begin() + 1, path.end(), reference.path);
+  reference.depth = static_cast<int16_t>(path.size() - 1);
+  return reference;
+}
+
+FieldPlace ResolveFieldToken(const ZvFieldReference& reference, TableDefinition defaultTable) {
+  FieldPlace place{reference.table ? GetTable(reference.table) : defaultTable, reference.field};
+  if (reference.depth < 0 || reference.depth > kMaxSubtableDepth) return {};
+  for (int16_t i = 0; i < reference.depth; ++i) {
+    place = {place.definition.Subtable(place.field), reference.path[i]};
+  }
+  return place.definition.HasField(place.field) ? place : FieldPlace();
+}
+
+bool TableHasNoPlainField(int16_t table) {
+  const TableDefinition definition = GetTable(table);
+  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+    const FieldRecord& field = definition.Field(i);
+    if (!field.IsSubtable() && !field.IsInvisible()) return false;
+  }
+  return true;
+}
+
+TableDefinition LoadTableDefinition(int16_t table) {
+  const TableEntry* entry = EntryOf(table);
+  return entry ? LoadDefinition(entry->definition, table, 0) : TableDefinition();
+}
+
+bool LoadTables() {
+  CloseTables();
+  if (!ReadStructure()) return false;
+  const int16_t count = HPtr<StructurePrefs>(gTables.prefs)->tableCount;
+  if (count < 0 || count > kMaxTables) {
+    gLanguageHost.ReportErrorCode(kDamagedStructureError);
+    return false;
+  }
+  std::vector<LoadedTable> loaded;
+  for (int16_t table = 1; table <= count; ++table) {
+    loaded.push_back({LoadTableDefinition(table)});
+    if (loaded.back().definition) continue;
+    gLanguageHost.ReportError(kTableCantBeLoaded, kDamagedStructureError);
+    StopFlag() = true;
+    return false;
+  }
+  gTables.tables = std::move(loaded);
+  MarkRelationTargets();
+  return true;
+}
+
+void CloseTables() { gTables = {}; }
+
+void InstallTables() {
+  gStructure.TableCount = CountTables;
+  gStructure.FieldCount = [](int16_t table) { return GetTable(table).FieldCount(); };
+  gStructure.TableName = GetTableName;
+  gStructure.FieldName = [](int16_t table, int16_t field) {
+    const TableDefinition definition = GetTable(table);
+    return definition.HasField(field) ? definition.Field(field).name : PStr<31>();
+  };
+  AtDatabaseOpen(kLoadTables, LoadTables);
+  AtDatabaseClose(kReleaseTables, [](bool) { CloseTables(); });
+}
+
+}  // namespace zv
