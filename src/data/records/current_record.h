@@ -36,6 +36,13 @@ void UnloadCurrentRecord(int16_t table, RecordLock lock = RecordLock::kRelease);
 // or empty.
 void GotoRecordNumber(int32_t record, int16_t table, bool reduce = false);
 
+// And loads the first one.
+void SelectAllRecords(int16_t table);
+
+// Leaves the table without a current record. `isCurrent`: it is the one that this process has
+// locked. False: refused or failed, which has been reported.
+bool DeleteRecordOnServer(int16_t table, int32_t record, bool isCurrent = false);
+
 // The current record, with its changes and its lock, while others take its place. False: there is
 // none, or no memory for it.
 bool PushCurrentRecord(int16_t table);
@@ -46,8 +53,7 @@ void DisposeAllRecordBuffers();
 // The server unlocks the record.
 void ReleaseRecordOnServer(int32_t record, int16_t table);
 
-// Tables whose records this process never locks, or doesn't load with others: tells the server
-// after a change of the set.
-void SendPeutLoadRec(const TableSet& tables);
+// Tells the server after a change of the process's readOnlyTables.
+void SendPeutLoadRec();
 
 }  // namespace zv

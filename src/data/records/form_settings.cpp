@@ -1,6 +1,6 @@
 #include "data/records/form_settings.h"
 
-#include "data/records/table_state.h"
+#include "data/records/hooks.h"
 #include "data/structure/tables.h"
 
 namespace zv {
@@ -11,6 +11,15 @@ FormReference DefaultForm(TableDefinition table, int16_t position) {
   InitFormReference(reference, table);
   if (position > 0) SetFormReferenceFromList(reference, position);
   return reference;
+}
+
+void CountChanges(TableFormSettings& settings) {
+  for (FieldSettings& field : settings.fields) {
+    if (!field.subtable) continue;
+    ++field.listChangeCount;
+    ++field.currentChangeCount;
+    CountChanges(*field.subtable);
+  }
 }
 
 }  // namespace
@@ -46,7 +55,8 @@ SubtablePlace FindFieldInSubtables(TableDefinition subtable, TableFormSettings* 
       TableFormSettings* inner = start->Field(i).subtable.get();
       if (!inner) continue;
       if (inner->definition == subtable) return {start, i};
-      if (const SubtablePlace place = FindFieldInSubtables(subtable, inner); place.owner) return place;
+      if (const SubtablePlace place = FindFieldInSubtables(subtable, inner); place.owner)
+        return place;
     }
     return {};
   }
@@ -92,14 +102,7 @@ void SetCurrentSubrecord(const SubtablePlace& place, RecordBuffer* subrecord) {
 }
 
 void ResetSubtableCaches(TableDefinition definition) {
-  TableFormSettings* settings = GetTableStructureRecord(definition);
-  if (!settings) return;
-  for (FieldSettings& field : settings->fields) {
-    if (!field.subtable) continue;
-    ++field.listChangeCount;
-    ++field.currentChangeCount;
-    ResetSubtableCaches(field.subtable->definition);
-  }
+  if (TableFormSettings* settings = GetTableStructureRecord(definition)) CountChanges(*settings);
 }
 
 }  // namespace zv

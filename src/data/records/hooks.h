@@ -56,4 +56,8 @@ struct DataHost {
 };
 inline constinit DataHost gDataHost;
 
+// Keeps selections up to date with what queries find, and the records of each process with the
+// tables of the database that opens or closes.
+void InstallRecords();
+
 }  // namespace zv

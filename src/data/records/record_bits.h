@@ -23,7 +23,9 @@ int32_t CountRecordBits(const RecordBits& bits, int16_t table);
 int32_t FindNextRecordBit(const RecordBits& bits, int32_t from, int16_t table);
 
 // The records become the table's selection. Those of the transaction join it afterwards.
-void SendRecordBitsAsSelection(const RecordBits& bits, int16_t table);
+enum class BitsOrigin { kRecords, kNamedSet };  // the server is told which
+void SendRecordBitsAsSelection(const RecordBits& bits, int16_t table,
+                               BitsOrigin origin = BitsOrigin::kRecords);
 void SendTransactionBitsAsSelection(const RecordBits& bits, int16_t table);
 
 }  // namespace zv

@@ -10,6 +10,7 @@
 #include "data/records/record_request.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
+#include "platform/numbers.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {
@@ -17,10 +18,11 @@ namespace {
 
 constexpr OSErr kUnreadablePictureError = -4000;
 
+// Of the value that the field has now; kZvUndefined when there is no such field.
 uint8_t TypeOfField(TableDefinition definition, const RecordBuffer* buffer, int16_t field) {
-  if (definition) return definition.HasField(field) ? definition.Field(field).type : kZvUndefined;
-  return buffer && field > 0 && field <= std::ssize(buffer->slots) ? buffer->slots[field - 1].type
-                                                                    : kZvUndefined;
+  if (definition.HasField(field)) return definition.Field(field).type;
+  const bool hasSlot = !definition && buffer && field > 0 && field <= std::ssize(buffer->slots);
+  return hasSlot ? buffer->slots[field - 1].type : uint8_t{kZvUndefined};
 }
 
 int16_t TableOf(TableDefinition definition) {
@@ -297,7 +299,8 @@ void SetRecordFieldValue(TableDefinition definition, RecordBuffer& buffer, int16
   EnsureLoaded(definition, buffer);
   NotePrefetched(definition, field);
 
-  if (!buffer.oldValues) buffer.oldValues = CopyRecordBuffer(definition, buffer, CopyDepth::kValues);
+  if (!buffer.oldValues)
+    buffer.oldValues = CopyRecordBuffer(definition, buffer, CopyDepth::kValues);
   FieldSlot& slot = SlotOfField(definition, buffer, field);
   WriteSlot(buffer, slot, value);
   ++slot.changeCount;

@@ -53,8 +53,8 @@ struct RecordBuffer {
   uint16_t serial = 0;
   bool isNew = false;  // never saved
 
-  FieldBits changed;          // since the record was read
-  FieldBits changedForForms;  // since a form reacted to changes; see ClearFormChangeBits
+  FieldBits changed;             // since the record was read
+  FieldBits changedForForms;     // since a form reacted to changes; see ClearFormChangeBits
   std::vector<FieldSlot> slots;  // field n has slot n - 1; fields that were added later have none
   std::vector<char> data;        // numbers and alphas, as they travel
   std::unique_ptr<RecordBuffer> oldValues;  // before the first change; null: there was none

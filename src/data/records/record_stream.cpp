@@ -15,9 +15,7 @@ constexpr size_t kPictureHead = 10;             // five numbers
 
 constexpr int32_t kHeadSize = 8, kEntrySize = 4;
 
-bool IsFieldType(uint8_t type) {
-  return FieldDataSize(type) > 0 || IsHandleField(type);
-}
+bool IsFieldType(uint8_t type) { return FieldDataSize(type) > 0 || IsHandleField(type); }
 
 bool LiesInData(const FieldSlot& slot, const std::vector<char>& data) {
   const int32_t size = FieldDataSize(slot.type), room = static_cast<int32_t>(data.size());
@@ -59,7 +57,8 @@ struct Source {
 };
 
 bool ReadEntries(Source source, int16_t count, RecordBuffer& buffer, std::vector<bool>& hasHandle) {
-  if (count < 0 || count > kMaxRecordFields || !source.reader.Expect(count, kEntrySize)) return false;
+  if (count < 0 || count > kMaxRecordFields || !source.reader.Expect(count, kEntrySize))
+    return false;
   buffer.slots.resize(static_cast<size_t>(count));
   for (FieldSlot& slot : buffer.slots) {
     slot.type = source.reader.U8();

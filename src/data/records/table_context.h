@@ -91,6 +91,7 @@ class VDBTableContext_SubTable final : public VDBTableContext {
 
  private:
   Subrecords* List() const;  // null: the owner has no record
+  RecordBuffer* At(int32_t position) const;
 
   const SubtablePlace fPlace;
 };

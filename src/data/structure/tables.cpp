@@ -160,6 +160,19 @@ TableDefinition FindOwningTable(TableDefinition definition) {
   return {};
 }
 
+int16_t GetDefinitionResource(TableDefinition definition) {
+  if (!definition) return 0;
+  if (const TableEntry* entry = EntryOf(definition->number)) return entry->definition;
+  int16_t id = 0;
+  for (const LoadedTable& table : gTables.tables) {
+    ForEachField(table.definition, [&](const FieldRecord& field) {
+      if (field.IsSubtable() && field.subtable == definition.Resource())
+        id = field.SubtableResource();
+    });
+  }
+  return id;
+}
+
 ZvFieldReference MakeFieldReference(TableDefinition definition, int16_t field) {
   ZvFieldReference reference{};
   if (!definition) return reference;

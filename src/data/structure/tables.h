@@ -27,6 +27,9 @@ void SetRecordsInTable(int16_t table, int32_t count);
 // The table itself, or the one that the subtable belongs to at any depth.
 TableDefinition FindOwningTable(TableDefinition definition);
 
+// The id of its 'FIZv', by which the server knows also subtables. 0: none.
+int16_t GetDefinitionResource(TableDefinition definition);
+
 // How expressions name a field: by the table that owns it and the path through its subtables.
 ZvFieldReference MakeFieldReference(TableDefinition definition, int16_t field);
 // The definition and the field that a reference leads to. Table 0 stands for `defaultTable`. False,

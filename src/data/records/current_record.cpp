@@ -1,0 +1,259 @@
+#include "data/records/current_record.h"
+
+#include <algorithm>
+
+#include "data/records/form_settings.h"
+#include "data/records/hooks.h"
+#include "data/records/record_errors.h"
+#include "data/records/record_request.h"
+#include "data/records/record_stream.h"
+#include "data/records/related_records.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "net/link/keep_alive.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kLoadTemplate = 89;
+
+PerProcess<bool> gRecordAbort;
+
+struct LoadWithRelationsRequest {
+  RecordAddress address;
+  uint8_t manyToOne, oneToMany;
+  TableSet without;
+};
+static_assert(sizeof(LoadWithRelationsRequest) == 40);
+
+// Whatever came: the table has a record afterwards, an empty one when it could not be read.
+void TakeFetched(TableState& state, FetchedRecord fetched, bool reportsMissing) {
+  const TableDefinition definition = GetTable(state.table);
+  state.withoutLock = fetched.withoutLock || !fetched.buffer;
+  state.lockedByOther = fetched.error == kRecordLockedError ||
+                        (fetched.buffer && fetched.withoutLock && !state.isReadOnly);
+  const bool isMissing = fetched.error == kRecordLockedError;
+  if (!fetched.buffer && (reportsMissing || !isMissing)) {
+    FailRecord(kRecordNotRead, fetched.error, state.table, state.record);
+  }
+  state.buffer = fetched.buffer ? std::move(fetched.buffer) : NewRecordBuffer(definition);
+  ResetSubtableCaches(definition);
+}
+
+void ReadRecordFromServer(TableState& state, bool forRelation) {
+  const RequestCode request = forRelation ? req_accesfiche_select : req_accesfiche;
+  TakeFetched(state, FetchRecord(request, state.record, state.table, GetTable(state.table)), true);
+}
+
+// The server follows the relations.
+void ReadRecordWithRelations(TableState& state, const LoadContext& context) {
+  const LoadWithRelationsRequest body{AddressToLoad(state.record, state.table),
+                                      context.follow.manyToOne, context.follow.oneToMany,
+                                      context.visited};
+  const ServerReply reply = sendxrequest(req_loadrec, BytesOf(body), kLoadTemplate);
+  constexpr size_t kStream = sizeof(int16_t) + sizeof(int32_t);
+  TakeFetched(state, ReadFetchedRecord(reply, kStream, GetTable(state.table)), false);
+  if (!reply.HasBody() || RecordAbortFlag()) return;
+
+  ByteReader reader = reply.Reader(ServerByteOrder());
+  reader.Skip(sizeof(int16_t));
+  const int32_t listSize = reader.S32();
+  if (reader.Expect(listSize)) reader.Skip(reader.Left() - static_cast<size_t>(listSize));
+  if (!reader.Ok() || !TakeRelatedRecords(reader)) {
+    FailRecord(kRecordNotRead, kDamagedRecordError, state.table, state.record);
+  }
+}
+
+void ReadRecord(TableState& state, int32_t record, const LoadContext& context, bool forRelation) {
+  RecordAbortFlag() = false;
+  state.isLoaded = true;
+  state.record = record;
+  if (context.follow.manyToOne || context.follow.oneToMany) {
+    ReadRecordWithRelations(state, context);
+  } else {
+    ReadRecordFromServer(state, forRelation);
+    if (RecordAbortFlag()) UnloadCurrentRecord(state.table);
+  }
+}
+
+void RefuseAccess() {
+  RecordAbortFlag() = true;
+  gProcessStatus->requestError = kAccessRefusedError;
+}
+
+void MakeNewRecord(TableState& state) {
+  const TableDefinition definition = GetTable(state.table);
+  state.isLoaded = true;
+  state.record = kNewRecord;
+  state.buffer = NewRecordBuffer(definition);
+  state.isModified = true;
+  state.withoutLock = false;
+  ResetSubtableCaches(definition);
+}
+
+bool IsStoredRecord(int32_t record) { return record >= 0 && record < kFirstTransactionRecord; }
+
+// The lock belongs to the record that was pushed, or comes back from it.
+void MoveLock(RequestCode request, const TableState& state) {
+  const RecordAddress address = AddressOf(state.record, state.table);
+  sendxrequest(request, BytesOf(address), RecordAddress::kTemplate);
+}
+
+LoadContext NewContext(FollowRelations follow) {
+  LoadContext context;
+  context.visited = gRecordHost.Current().readOnlyTables;
+  context.follow = follow;
+  return context;
+}
+
+}  // namespace
+
+bool& RecordAbortFlag() { return *gRecordAbort; }
+
+void LoadRecord(int32_t record, int16_t table, FollowRelations follow) {
+  PollServer();
+  LoadContext context = NewContext(follow);
+  LoadRecordWithRelations(record, table, context);
+}
+
+void LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition definition,
+                        RecordBuffer* buffer, int16_t field) {
+  PollServer();
+  LoadContext context = NewContext(follow);
+  context.visited.Add(table);
+  context.isTop = false;
+  if (follow.manyToOne) LoadManyToOne(definition, buffer, context, field);
+  if (follow.oneToMany && field != kAllFields) LoadOneToMany(table, context, field);
+}
+
+void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context) {
+  const bool isTop = std::exchange(context.isTop, false);
+  context.visited.Add(table);
+  TableState* state = StateOfTable(table);
+  if (!state) return;
+  state->lockedByOther = false;
+  UnloadCurrentRecord(table);
+  if (record >= 0 && !MayAccessRecords(table, RecordAccess::kLoad)) {
+    if (isTop) RefuseAccess();
+    return;
+  }
+  if (record >= 0) {
+    ReadRecord(*state, record, context, !isTop);
+  } else {
+    if (record == kNewRecord) MakeNewRecord(*state);
+    if (context.follow.manyToOne) LoadManyToOne(GetTable(table), state->buffer.get(), context);
+    if (context.follow.oneToMany) LoadOneToMany(table, context);
+  }
+  ++state->changeCount;
+}
+
+void UnloadCurrentRecord(int16_t table, RecordLock lock) {
+  TableState* state = StateOfTable(table);
+  if (!state) return;
+  state->isModified = false;
+  if (state->isLoaded) {
+    const int32_t record = std::exchange(state->record, kNoRecord);
+    const bool hasLock = record >= 0 && !std::exchange(state->withoutLock, false);
+    state->isLoaded = false;
+    state->buffer.reset();
+    ++state->changeCount;
+    if (hasLock && lock == RecordLock::kRelease) ReleaseRecordOnServer(record, table);
+  }
+  ResetSubtableCaches(GetTable(table));
+}
+
+void GotoRecordNumber(int32_t record, int16_t table, bool reduce) {
+  LoadRecord(record, table);
+  TableState* state = StateOfTable(table);
+  if (!reduce || !state) return;
+  state->position = 0;
+  if (state->isLoaded) {
+    SelectOneRecord(table, record);
+  } else {
+    SetSelectionSize(table, 0);
+  }
+}
+
+bool DeleteRecordOnServer(int16_t table, int32_t record, bool isCurrent) {
+  int16_t error = kAccessRefusedError;
+  if (MayAccessRecords(table, RecordAccess::kDelete)) {
+    const RecordAddress address =
+        AddressOf(record, static_cast<int16_t>(isCurrent ? -table : table));
+    error = sendxrequest(req_supfich, BytesOf(address), RecordAddress::kTemplate).Error();
+  }
+  if (error != 0) FailRecord(kRecordNotDeleted, error, table);
+  UnloadCurrentRecord(table);
+  RefreshTableCounts(table);
+  return error == 0;
+}
+
+void SelectAllRecords(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state) return;
+  const be16 body(table);
+  const ServerReply reply = sendxrequest(req_selectall, BytesOf(body), 67, 66);
+  ByteReader reader = reply.Reader();
+  state->selectionCount = std::max(reader.S32(), 0);
+  DisposeSelectionCache(table);
+  if (reply.HasBody()) RefreshTableCounts(table);
+  state->position = 0;
+  if (state->selectionCount > 0) GotoRecordNumber(GetSelectedRecordNumber(0, table), table);
+}
+
+bool PushCurrentRecord(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state || !state->isLoaded || !state->buffer) return false;
+  PushedRecord pushed;
+  pushed.buffer = CopyRecordBuffer(GetTable(table), *state->buffer);
+  if (!pushed.buffer) return false;
+  pushed.record = state->record;
+  pushed.changeCount = state->changeCount;
+  pushed.withoutLock = state->withoutLock;
+  pushed.isModified = state->isModified;
+  state->pushed.push_back(std::move(pushed));
+  if (IsStoredRecord(state->record) && !state->withoutLock) {
+    MoveLock(req_changesurpousse, *state);
+    state->withoutLock = true;
+  }
+  ++state->changeCount;
+  return true;
+}
+
+void PopCurrentRecord(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state || state->pushed.empty()) return;
+  UnloadCurrentRecord(table);
+  PushedRecord pushed = std::move(state->pushed.back());
+  state->pushed.pop_back();
+  state->record = pushed.record;
+  state->buffer = std::move(pushed.buffer);
+  state->isLoaded = true;
+  state->withoutLock = pushed.withoutLock;
+  state->isModified = pushed.isModified;
+  ResetSubtableCaches(GetTable(table));
+  if (IsStoredRecord(state->record) && !state->withoutLock) MoveLock(req_changesurpull, *state);
+  ++state->changeCount;
+}
+
+void DisposeAllRecordBuffers() {
+  for (const auto& state : gRecordHost.Current().tables) {
+    for (const PushedRecord& pushed : std::exchange(state->pushed, {})) {
+      if (pushed.withoutLock || pushed.record < 0) continue;
+      ReleaseRecordOnServer(-(pushed.record + 1), state->table);
+    }
+  }
+}
+
+void ReleaseRecordOnServer(int32_t record, int16_t table) {
+  const RecordAddress address = AddressOf(record, table);
+  sendxrequest(req_liberefiche, BytesOf(address), RecordAddress::kTemplate);
+}
+
+void SendPeutLoadRec() {
+  RecordState& records = gRecordHost.Current();
+  if (records.readOnlyTables == records.sentReadOnlyTables) return;
+  records.sentReadOnlyTables = records.readOnlyTables;
+  sendxrequest(req_sendpeutloadrec, BytesOf(records.readOnlyTables));
+}
+
+}  // namespace zv

@@ -1,0 +1,19 @@
+#include "data/records/record_errors.h"
+
+#include "data/records/current_record.h"
+#include "net/link/hooks.h"
+
+namespace zv {
+
+void FailRecord(RecordMessage message, int16_t error, int16_t table, int32_t record) {
+  // A record that can't be read may be damaged; without memory it isn't its fault.
+  if (message == kRecordNotRead && error != kMemoryFull) {
+    gLanguageHost.ReportRecordAccessError(message, error, table, record);
+  } else {
+    gLanguageHost.ReportDatabaseError(message, error, table, record);
+  }
+  DatabaseErrorValue() = error;
+  RecordAbortFlag() = true;
+}
+
+}  // namespace zv

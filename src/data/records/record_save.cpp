@@ -1,0 +1,175 @@
+#include "data/records/record_save.h"
+
+#include <algorithm>
+
+#include "data/records/auto_relations.h"
+#include "data/records/current_record.h"
+#include "data/records/hooks.h"
+#include "data/records/record_errors.h"
+#include "data/records/record_request.h"
+#include "data/records/record_stream.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "net/link/keep_alive.h"
+
+namespace zv {
+namespace {
+
+// The server changed the record while it saved it, and sends it back.
+constexpr int16_t kRecordRewritten = -4444;
+
+void MarkAsSaved(RecordBuffer& buffer) {
+  buffer.isNew = false;
+  for (FieldSlot& slot : buffer.slots) {
+    if (!slot.subrecords) continue;
+    slot.subrecords->deleted.clear();
+    for (const auto& subrecord : slot.subrecords->all) MarkAsSaved(*subrecord);
+  }
+}
+
+void KeepCurrentSubrecords(const RecordBuffer& before, RecordBuffer& buffer) {
+  for (size_t i = 0; i < std::min(before.slots.size(), buffer.slots.size()); ++i) {
+    const Subrecords* old = before.slots[i].subrecords.get();
+    Subrecords* now = buffer.slots[i].subrecords.get();
+    if (!old || !now) continue;
+    const auto found = std::find_if(old->all.begin(), old->all.end(),
+                                    [&](const auto& one) { return one.get() == old->current; });
+    const auto place = static_cast<size_t>(found - old->all.begin());
+    if (found == old->all.end() || place >= now->all.size()) continue;
+    now->current = now->all[place].get();
+    KeepCurrentSubrecords(*old->current, *now->current);
+  }
+}
+
+// Views go on with the record as if it were the one that they know.
+void TakeRewrittenRecord(TableDefinition definition, ByteReader& reader, RecordBuffer& buffer) {
+  const RecordReading reading = ReadRecordStream(definition, reader);
+  if (!reading.buffer) return;
+  reading.buffer->serial = buffer.serial;
+  for (size_t i = 0; i < std::min(buffer.slots.size(), reading.buffer->slots.size()); ++i) {
+    reading.buffer->slots[i].changeCount = buffer.slots[i].changeCount;
+  }
+  KeepCurrentSubrecords(buffer, *reading.buffer);
+  buffer = std::move(*reading.buffer);
+  ResetSubtableCaches(definition);
+}
+
+int16_t SendRecord(TableState& state) {
+  const TableDefinition definition = GetTable(state.table);
+  if (!LoadStubRecordBuffer(definition, *state.buffer)) return kNoReplyError;
+  ByteWriter body;
+  body.Put(AddressOf(state.record, state.table));
+  if (const int16_t error = WriteRecordStream(definition, *state.buffer, body)) return error;
+
+  const ServerReply reply = sendxrequest(req_saverec, body.View(), RecordAddress::kTemplate, 66);
+  const bool isRewritten = reply.Error() == kRecordRewritten;
+  if (reply.Error() != 0 && !isRewritten) return reply.Error();
+  ByteReader reader = reply.Reader();
+  const int32_t record = reader.S32();
+  if (!reader.Ok()) return kNoReplyError;
+  state.record = record;
+  MarkAsSaved(*state.buffer);
+  if (isRewritten) TakeRewrittenRecord(definition, reader, *state.buffer);
+  state.buffer->oldValues = CopyRecordBuffer(definition, *state.buffer, CopyDepth::kValues);
+  return 0;
+}
+
+bool SaveRecordToServer(TableState& state) {
+  RecordAbortFlag() = false;
+  const int16_t error = SendRecord(state);
+  if (error != 0) {
+    FailRecord(kRecordNotSaved, error, state.table, state.record);
+    return false;
+  }
+  state.isModified = false;
+  return true;
+}
+
+bool SaveLoadedRecord(TableState& state) {
+  return state.record == kNewRecord ? SaveCurrentRecord(state.table) : UpdateRecord(state.table);
+}
+
+bool IsStillCurrent(const TableState& state, const RecordBuffer* buffer, int32_t record) {
+  return state.isLoaded && state.buffer.get() == buffer && state.record == record;
+}
+
+}  // namespace
+
+bool SaveCurrentRecord(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state || !state->isLoaded) return true;
+  PollServer();
+  if (!MayAccessRecords(table, RecordAccess::kCreate)) {
+    FailRecord(kRecordNotCreated, kAccessRefusedError, table);
+  } else if (SaveRecordToServer(*state)) {
+    if (gRecordHost.Current().inTransaction) ++state->transactionRecordCount;
+    ++state->changeCount;
+    return true;
+  }
+  ++state->changeCount;
+  state->record = kNewRecord;
+  return false;
+}
+
+bool UpdateRecord(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state || !state->isLoaded) return true;
+  PollServer();
+  if (!MayAccessRecords(table, RecordAccess::kModify)) {
+    FailRecord(kRecordNotModified, kAccessRefusedError, table);
+    return false;
+  }
+  // Without a lock there is nothing to save: nobody could change the record.
+  const bool isSaved = state->withoutLock || SaveRecordToServer(*state);
+  if (isSaved) state->isModified = false;
+  gProcesses.YieldIfSliceElapsed();
+  return isSaved;
+}
+
+bool SaveCurrentRecordAndRelated(int16_t table, const std::function<void()>& validate,
+                                 bool related) {
+  PollServer();
+  DatabaseErrorValue() = 0;
+  RecordAbortFlag() = false;
+  TableState* state = StateOfTable(table);
+  if (!state || !state->isLoaded) return true;
+  const RecordBuffer* buffer = state->buffer.get();
+  const int32_t record = state->record;
+  if (validate) validate();
+  if (!IsStillCurrent(*state, buffer, record) || !SaveLoadedRecord(*state)) return false;
+  if (!related) return true;
+  TableSet visited = gRecordHost.Current().readOnlyTables;
+  return SaveRelatedRecords(table, visited);
+}
+
+bool SaveRelatedRecords(int16_t table, TableSet& visited) {
+  visited.Add(table);
+  TableState* state = StateOfTable(table);
+  if (!state || !state->isLoaded) return true;
+  if (state->isModified && !SaveLoadedRecord(*state)) return false;
+  const TableDefinition definition = GetTable(table);
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    if (!definition.Field(field).RelatesToRecord() || !IsFieldFlagged(definition, field)) continue;
+    const int16_t other = definition.Field(field).related.table;
+    if (!visited.Has(other) && !SaveRelatedRecords(other, visited)) return false;
+  }
+  return true;
+}
+
+void SaveRecordAndSelect(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state || !state->isLoaded) return;
+  if (state->record != kNewRecord) {
+    UpdateRecord(table);
+    return;
+  }
+  SaveCurrentRecord(table);
+  if (state->record == kNewRecord) {
+    SetSelectionSize(table, 0);
+    return;
+  }
+  state->position = 0;
+  SelectOneRecord(table, state->record);
+}
+
+}  // namespace zv

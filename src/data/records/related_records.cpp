@@ -1,0 +1,186 @@
+#include "data/records/related_records.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "data/records/auto_relations.h"
+#include "data/records/hooks.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "net/link/process_status.h"
+#include "net/link/query_lines.h"
+#include "toolbox/core/calendar.h"
+#include "toolbox/core/real_math.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kMaxDepth = 5;
+
+bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
+  if (a.type != b.type) return false;
+  switch (a.type) {
+    case kZvAlpha: return CompareTexts(PView(a.alpha), PView(b.alpha)) == kTextsEqual;
+    case kZvReal: return RealsNearlyEqual(a.real, b.real);
+    case kZvDate: return EqualDates(a.date, b.date);
+    case kZvBoolean: return a.boolean == b.boolean;
+    case kZvInteger: return a.integer == b.integer;
+    case kZvLongint:
+    case kZvTime: return a.longint == b.longint;
+    case kZvInteger64: return a.integer64 == b.integer64;
+    default: return false;
+  }
+}
+
+void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                    int16_t choiceSetting, LoadContext& context) {
+  const RelatedField related = definition.Field(field).related;
+  TypedValue value;
+  GetRecordFieldValue(definition, &buffer, field, value);
+  const RelatedRecordChoice choice =
+      gDataHost.SelectRecord(related.table, related.field, choiceSetting, value);
+  if (choice.wasCancelled) ProcessOK() = 0;
+  LoadRecordWithRelations(choice.record, related.table, context);
+  if (!choice.wasChosen) return;
+  const TableDefinition target = GetTable(related.table);
+  GetRecordFieldValue(target, GetCurrentRecordBuffer(target), related.field, value);
+  SetRecordFieldValue(definition, buffer, field, value);
+}
+
+// The related field lies in a subtable: makes the subrecord current that has the value.
+void FollowToSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field) {
+  const FieldRecord& relation = definition.Field(field);
+  ZvFieldReference reference{
+      relation.related.field, relation.related.table, relation.relatedDepth, {}};
+  std::copy(std::begin(relation.relatedPath), std::end(relation.relatedPath), reference.path);
+  const FieldPlace target = ResolveFieldToken(reference);
+  const SubtablePlace place = target ? FindFieldInSubtables(target.definition) : SubtablePlace();
+  const Subrecords* subrecords = GetSubrecordsAt(place);
+  if (!subrecords) return;
+
+  TypedValue wanted, value;
+  GetRecordFieldValue(definition, &buffer, field, wanted);
+  const auto found =
+      std::find_if(subrecords->all.begin(), subrecords->all.end(), [&](const auto& subrecord) {
+        GetRecordFieldValue(target.definition, subrecord.get(), target.field, value);
+        return HaveSameValue(value, wanted);
+      });
+  SetCurrentSubrecord(place, found == subrecords->all.end() ? nullptr : found->get());
+}
+
+// A query line for a field, which may lie in a subtable.
+void AddLineForValue(int16_t table, const RelationSource& source, const TypedValue& value) {
+  const ZvFieldReference reference = MakeFieldReference(source.definition, source.field);
+  QueryLine line{};
+  line.field = static_cast<int16_t>(reference.depth ? -reference.field : reference.field);
+  line.comparison = kIsEqual;
+  line.SetValue(value);
+  QueryLinePath path{};
+  path.depth = reference.depth;
+  std::copy(std::begin(reference.path), std::end(reference.path), path.fields);
+  AddQueryLine(table, line, path);
+}
+
+void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSource& source) {
+  TableState* state = StateOfTable(table);
+  if (!state) return;
+  const TableDefinition owner = GetTable(from);
+  RecordBuffer* buffer = GetCurrentRecordBuffer(owner);
+  const FieldRecord& many = source.definition.Field(source.field);
+  if (!buffer) {
+    UnloadCurrentRecord(table);
+    SetSelectionSize(table, 0);
+    state->position = 0;
+  } else if (many.type == owner.Field(field).type && many.IsIndexed()) {
+    TypedValue value;
+    GetRecordFieldValue(owner, buffer, field, value);
+    ClearQueryLines(table);
+    AddLineForValue(table, source, value);
+    SendQuery(table, false);
+    UnloadCurrentRecord(table);
+  }
+}
+
+struct RelatedEntry {
+  int16_t table = 0;
+  int32_t record = kNoRecord;
+  bool withoutLock = false;
+  int32_t selectionCount = 0;
+};
+
+void TakeEntry(const RelatedEntry& entry) {
+  TableState& state = *StateOfTable(entry.table);
+  DisposeSelectionCache(entry.table);
+  state.selectionCount = entry.selectionCount;
+  state.position = 0;
+  if (entry.record < 0 || !MayAccessRecords(entry.table, RecordAccess::kLoad)) return;
+  ++state.changeCount;
+  state.isLoaded = true;
+  state.isModified = false;
+  state.record = entry.record;
+  state.withoutLock = entry.withoutLock;
+  state.buffer = NewRecordStub(entry.record);
+}
+
+}  // namespace
+
+void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext& context,
+                   int16_t onlyField) {
+  if (!buffer) return;
+  const bool isOneField = onlyField != kAllFields;
+  // Subrecords are looked for in records that other relations have loaded.
+  for (int16_t depth = 0, deepest = 0; depth <= deepest; ++depth) {
+    for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+      const FieldRecord& field = definition.Field(i);
+      const int16_t choice = isOneField ? int16_t{field.relationChoice} : int16_t{-1};
+      if ((isOneField && i != onlyField) || !field.HasRelation() ||
+          !IsFieldFlagged(definition, i)) {
+        continue;
+      }
+      deepest = std::max(deepest, std::min(int16_t{field.relatedDepth}, kMaxDepth));
+      if (field.relatedDepth != depth) continue;
+      if (depth > 0) {
+        FollowToSubrecord(definition, *buffer, i);
+      } else if (!context.visited.Has(field.related.table)) {
+        FollowToRecord(definition, *buffer, i, choice, context);
+      }
+    }
+  }
+  for (int16_t i = 1; i <= definition.FieldCount() && !isOneField; ++i) {
+    const Subrecords* subrecords = GetSubrecordOfField(definition, buffer, i);
+    if (subrecords) LoadManyToOne(definition.Subtable(i), subrecords->current, context);
+  }
+}
+
+void LoadOneToMany(int16_t table, LoadContext& context, int16_t onlyField) {
+  const TableDefinition definition = GetTable(table);
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    if (onlyField != kAllFields && field != onlyField) continue;
+    if (definition.Field(field).IsSubtable() || !IsOneToManyTarget(table, field)) continue;
+    for (int16_t other = 1; other <= CountTables(); ++other) {
+      if (context.visited.Has(other)) continue;
+      const RelationSource source = FindAutoOneToManyIn(table, field, GetTable(other));
+      if (source) SelectRelated(table, field, other, source);
+    }
+  }
+}
+
+bool TakeRelatedRecords(ByteReader& list) {
+  std::vector<RelatedEntry> entries;
+  while (list.Ok() && list.Left() > 0) {
+    RelatedEntry entry;
+    entry.table = list.S16();
+    entry.record = list.S32();
+    entry.withoutLock = list.S16() != 0;
+    entry.selectionCount = list.S32();
+    if (!StateOfTable(entry.table) || entry.selectionCount < 0) list.Fail();
+    entries.push_back(entry);
+  }
+  if (!list.Ok()) return false;
+  for (const RelatedEntry& entry : entries) UnloadCurrentRecord(entry.table);
+  for (const RelatedEntry& entry : entries) TakeEntry(entry);
+  return true;
+}
+
+}  // namespace zv

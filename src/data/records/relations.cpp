@@ -1,0 +1,183 @@
+#include "data/records/relations.h"
+
+#include <algorithm>
+
+#include "data/records/current_record.h"
+#include "data/records/field_path_block.h"
+#include "data/records/form_settings.h"
+#include "data/records/hooks.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "lang/values/multi_sort.h"
+#include "net/link/hooks.h"
+#include "net/link/progress_request.h"
+#include "net/link/request_link.h"
+#include "platform/numbers.h"
+#include "toolbox/core/handle_buffer.h"
+#include "toolbox/core/last_error.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kKeyWidth = 84;
+constexpr int32_t kFieldArgumentSize = 88;
+
+struct JoinRequest {
+  be16 first, second;
+};
+static_assert(sizeof(JoinRequest) == 4);
+
+void PutKey(ByteWriter& body, const TypedValue& key) {
+  const size_t start = body.Size();
+  switch (key.type) {
+    case kZvAlpha: body.PString(PView(key.alpha).substr(0, kMaxAlphaLength)); break;
+    case kZvReal: {
+      be80 extended;
+      dtox80(&key.real, &extended);
+      body.Bytes(&extended, sizeof extended);
+      break;
+    }
+    case kZvDate:
+      for (const int16_t part : {key.date.day, key.date.month, key.date.year}) {
+        body.U16(static_cast<uint16_t>(part));
+      }
+      break;
+    case kZvBoolean: body.U16(key.boolean); break;
+    case kZvInteger: body.U16(static_cast<uint16_t>(key.integer)); break;
+    case kZvLongint:
+    case kZvTime: body.U32(static_cast<uint32_t>(key.longint)); break;
+    case kZvInteger64: {
+      const be64 number(key.integer64);  // the same in both byte orders, like reals
+      body.Bytes(&number, sizeof number);
+      break;
+    }
+    default: break;
+  }
+  body.Zeros(kKeyWidth - (body.Size() - start));
+}
+
+// Depth first: of several paths, the one through the lowest fields.
+bool FindPath(int16_t from, int16_t to, TableSet& visited, std::vector<PathField>& path) {
+  visited.Add(from);
+  if (from == to) return true;
+  const TableDefinition definition = GetTable(from);
+  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+    const FieldRecord& field = definition.Field(i);
+    if (!IsIndexableType(field.type) || !field.HasRelation()) continue;
+    if (visited.Has(field.related.table) || !FindPath(field.related.table, to, visited, path))
+      continue;
+    path.push_back({field.related.table, field.related.field});
+    path.push_back({from, i});
+    return true;
+  }
+  return false;
+}
+
+bool BuildArrayQuery(const ZvFieldReference& field, const TypedValue& values, HBuf& body) {
+  if (HBufInit(body, ServerByteOrder() != std::endian::big) != 0) return false;
+  HBufAppendWord(body, 0x0300);
+  for (const int16_t number : {field.field, field.table, field.depth}) HBufAppendWord(body, number);
+  for (const int16_t number : field.path) HBufAppendWord(body, number);
+  while (HBufLength(body) < kFieldArgumentSize && body.error == 0) HBufAppendWord(body, 0);
+  return HBufPutValue(body, values) == 0;
+}
+
+// What a query found becomes visible where the process wants it.
+void DeliverQuery(int16_t table, int32_t found) {
+  const QueryDestination& destination = gRecordHost.Current().queryDestination;
+  if (destination.kind == QueryDestination::kVariable) {
+    TypedValue count{};
+    count.type = kZvLongint;
+    count.longint = std::max(found, 0);
+    gLanguageHost.SetVariable(destination.variable, count);
+  }
+  RefreshTableCounts(table);
+  TableState* state = StateOfTable(table);
+  if (destination.kind != QueryDestination::kCurrentSelection || !state) return;
+  state->position = 0;
+  GotoRecordNumber(GetSelectedRecordNumber(0, table), table);
+}
+
+}  // namespace
+
+bool IsIndexableField(TableDefinition definition, int16_t field) {
+  return definition.HasField(field) && IsIndexableType(definition.Field(field).type);
+}
+
+int16_t RelateSelection(int16_t table, int16_t field) {
+  const FieldPathBlock body({field, table, 0, {}});
+  ProgressRequest request;
+  request.Run(req_selret, BytesOf(body), FieldPathBlock::kTemplate);
+  RefreshTableCounts(table);
+  return LastError = request.Error();
+}
+
+bool JoinSelections(int16_t first, int16_t second) {
+  InterruptedFlag() = false;
+  const JoinRequest body{be16(first), be16(second)};
+  ProgressRequest request;
+  if (!request.Run(req_join, BytesOf(body), 86)) return false;
+  TableState* state = StateOfTable(second);
+  if (!request.HasResult() || !state) return request.Error() == 0;
+  SetRecordsInTable(second, request.Result(1));
+  state->selectionCount = std::max(request.Result(0), 0);
+  state->selectionStamp = request.Result(2);
+  DisposeSelectionCache(second);
+  return true;
+}
+
+std::vector<PathField> FindRelationPath(int16_t from, int16_t to) {
+  std::vector<PathField> path;
+  TableSet visited;
+  FindPath(from, to, visited, path);
+  return path;
+}
+
+int32_t FindRecordByKey(TypedValue& key, int16_t index, int16_t table) {
+  ByteWriter body(ServerByteOrder());
+  body.U8(key.type);
+  body.U8(key.flags);
+  PutKey(body, key);
+  body.U16(static_cast<uint16_t>(index));
+  body.U16(static_cast<uint16_t>(-table));
+  const ServerReply reply = sendxrequest(req_findcle, body.View(), 0, 66);
+  ByteReader reader = reply.Reader();
+  const int32_t record = reader.S32();
+  if (!reader.Ok()) return kNoRecord;
+  if (key.type == kZvAlpha && reader.Left() > 0) {
+    const std::string_view found = reader.PString();
+    if (reader.Ok()) PBuffer(key.alpha).Assign(found.substr(0, kMaxAlphaLength));
+  }
+  return record;
+}
+
+int16_t QueryWithArray(const ZvFieldReference& field, TypedValue& values) {
+  SortArrayValue(values, true);
+  HBuf body;
+  if (!BuildArrayQuery(field, values, body)) return LastError = kMemoryFull;
+  const std::string_view bytes(HBufLockedData(body), static_cast<size_t>(HBufLength(body)));
+  const ServerReply reply = sendxrequest(req_QueryWithArray, bytes, 0, 66);
+  ByteReader reader = reply.Reader();
+  const int32_t found = reader.S32();
+  DeliverQuery(field.table, reply.Error() ? 0 : found);
+  return reply.Error();
+}
+
+void CopyRelatedFieldValues(int16_t table) {
+  const TableDefinition definition = GetTable(table);
+  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+    const FieldRecord& field = definition.Field(i);
+    if (!field.RelatesToRecord() || !(field.relationFlags & kRelationFillsNewRecords)) continue;
+    const TableDefinition source = GetTable(field.related.table);
+    const int16_t sourceField = field.related.field;
+    RecordBuffer* from = GetCurrentRecordBuffer(source);
+    RecordBuffer* buffer = GetCurrentRecordBuffer(definition);
+    if (!from || !buffer || !source.HasField(sourceField)) continue;
+    if (source.Field(sourceField).type != field.type) continue;
+    TypedValue value;
+    GetRecordFieldValue(source, from, sourceField, value);
+    SetRecordFieldValue(definition, *buffer, i, value);
+  }
+}
+
+}  // namespace zv

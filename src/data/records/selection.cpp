@@ -1,0 +1,180 @@
+#include "data/records/selection.h"
+
+#include <algorithm>
+
+#include "data/records/hooks.h"
+#include "data/records/record_request.h"
+#include "data/structure/tables.h"
+#include "net/link/keep_alive.h"
+#include "net/link/request_link.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kBlockSize = 64;
+
+struct PositionAddress {
+  be32 position;
+  be16 table;
+};
+struct CacheRequest {
+  be16 table;
+  be32 first, count;
+};
+struct PutRequest {
+  be32 position;
+  be16 table;
+  be32 record;
+};
+struct SizeRequest {
+  be16 table;
+  be32 count;
+};
+static_assert(sizeof(PositionAddress) == 6 && sizeof(CacheRequest) == 10 &&
+              sizeof(PutRequest) == 10 && sizeof(SizeRequest) == 6);
+
+int32_t BlocksOf(int32_t extent) { return (extent + kBlockSize - 1) / kBlockSize; }
+
+int32_t AskForRecordNumber(int32_t position, int16_t table) {
+  const PositionAddress body{be32(position), be16(table)};
+  const ServerReply reply = sendxrequest(req_getfic, BytesOf(body), 63, 66);
+  ByteReader reader = reply.Reader();
+  const int32_t record = reader.S32();
+  return reader.Ok() ? record : kNoRecord;
+}
+
+// Empty: they did not come.
+std::vector<int32_t> FetchBlock(int16_t table, int32_t first, int32_t count) {
+  const CacheRequest body{be16(table), be32(first), be32(count)};
+  const ServerReply reply = sendxrequest(req_getcachefic, BytesOf(body), 83);
+  ByteReader reader = reply.Reader(ServerByteOrder());
+  if (!reader.Expect(count, sizeof(int32_t))) return {};
+  std::vector<int32_t> records(static_cast<size_t>(count));
+  for (int32_t& record : records) record = reader.S32();
+  return records;
+}
+
+// Makes the cache reach a block. Its last one may have been fetched when the selection was shorter.
+void ExtendCache(TableState& state, int32_t block) {
+  const bool lastIsPartial = state.cacheExtent % kBlockSize != 0;
+  if (lastIsPartial) state.recordBlocks[state.cacheExtent / kBlockSize].clear();
+  state.recordBlocks.resize(static_cast<size_t>(block) + 1);
+  state.cacheExtent = static_cast<int32_t>(
+      std::min(int64_t{kBlockSize} * (block + 1), int64_t{state.selectionCount}));
+}
+
+void TakeCounts(int16_t table, int32_t count, int32_t stamp) {
+  TableState* state = StateOfTable(table);
+  if (!state || (state->selectionStamp == stamp && state->selectionCount == count)) return;
+  state->selectionStamp = stamp;
+  state->selectionCount = std::max(count, 0);
+  DisposeSelectionCache(table);
+}
+
+ServerReply AskForCounts(int16_t table) {
+  const be16 body(table);
+  ServerReply reply = sendxrequest(req_nbfic, BytesOf(body), 39);
+  PollServer();
+  return reply;
+}
+
+struct TableCounts {
+  int32_t records = 0, selected = 0, stamp = 0;
+};
+
+// Of one table. A failed request tells nothing of the selection.
+template <class Take>
+void ReadCountsOf(int16_t table, const Take& take) {
+  const ServerReply reply = AskForCounts(table);
+  TableCounts counts;
+  ByteReader reader = reply.Reader(ServerByteOrder());
+  counts.records = reader.S32();
+  counts.selected = reader.S32();
+  reader.Skip(8);
+  counts.stamp = reader.S32();
+  const bool isSound = reply.Error() == 0 && reader.Ok();
+  SetRecordsInTable(table, isSound ? counts.records : 0);
+  if (isSound) take(counts);
+}
+
+}  // namespace
+
+int32_t GetSelectedRecordNumber(int32_t position, int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state || position < 0 || position >= state->selectionCount) return kNoRecord;
+  const int32_t block = position / kBlockSize, first = block * kBlockSize;
+  if (position >= state->cacheExtent) ExtendCache(*state, block);
+  if (state->recordBlocks[block].empty()) {
+    const int32_t count = std::min(kBlockSize, state->cacheExtent - first);
+    const int32_t stamp = state->selectionStamp;
+    std::vector<int32_t> records = FetchBlock(table, first, count);
+    const bool isCurrent = stamp == state->selectionStamp && block < BlocksOf(state->cacheExtent);
+    if (records.empty() || !isCurrent) return AskForRecordNumber(position, table);
+    state->recordBlocks[block] = std::move(records);
+  }
+  return state->recordBlocks[block][position % kBlockSize];
+}
+
+void RefreshTableCounts(int16_t table) {
+  ReadCountsOf(table, [table](const TableCounts& counts) {
+    TakeCounts(table, counts.selected, counts.stamp);
+  });
+}
+
+void RefreshRecordsInTable(int16_t table) {
+  ReadCountsOf(table, [](const TableCounts&) {});
+}
+
+void RefreshAllTableCounts(int16_t exceptTable) {
+  const ServerReply reply = AskForCounts(-1);
+  const auto tables = static_cast<int16_t>(reply.Bytes().size() / (3 * sizeof(int32_t)));
+  std::vector<TableCounts> all(static_cast<size_t>(tables));
+  ByteReader reader = reply.Reader(ServerByteOrder());
+  for (TableCounts& counts : all) counts.records = reader.S32();
+  for (TableCounts& counts : all) counts.selected = reader.S32();
+  for (TableCounts& counts : all) counts.stamp = reader.S32();
+  for (int16_t table = 1; table <= tables; ++table) {
+    if (table == exceptTable) continue;
+    SetRecordsInTable(table, all[table - 1].records);
+    TakeCounts(table, all[table - 1].selected, all[table - 1].stamp);
+  }
+}
+
+void SelectOneRecord(int16_t table, int32_t record) {
+  const PutRequest body{be32(0), be16(table), be32(record)};
+  sendxrequest(req_put1fic, BytesOf(body), 84);
+  DisposeSelectionCache(table);
+  if (TableState* state = StateOfTable(table)) state->selectionCount = 1;
+}
+
+void SetSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {
+  const PutRequest body{be32(position), be16(table), be32(record)};
+  sendxrequest(req_putfic, BytesOf(body), 84);
+  TableState* state = StateOfTable(table);
+  if (!state || position < 0 || position >= state->cacheExtent) return;
+  std::vector<int32_t>& block = state->recordBlocks[position / kBlockSize];
+  if (position % kBlockSize < std::ssize(block)) block[position % kBlockSize] = record;
+}
+
+void SetSelectionSize(int16_t table, int32_t count) {
+  const SizeRequest body{be16(table), be32(count)};
+  sendxrequest(req_fixfic, BytesOf(body), 85);
+  for (const auto& state : gRecordHost.Current().tables) {
+    if (table != 0 && state->table != table) continue;
+    const int32_t newCount = table == 0 ? 0 : std::max(count, 0);
+    if (newCount < state->selectionCount) DisposeSelectionCache(state->table);
+    state->selectionCount = newCount;
+  }
+}
+
+int32_t DisposeSelectionCache(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state) return 0;
+  size_t freed = state->recordBlocks.size() * sizeof(state->recordBlocks[0]);
+  for (const auto& block : state->recordBlocks) freed += block.size() * sizeof(int32_t);
+  state->recordBlocks.clear();
+  state->cacheExtent = 0;
+  return static_cast<int32_t>(freed);
+}
+
+}  // namespace zv

@@ -1,0 +1,229 @@
+#include "data/records/table_context.h"
+
+#include <algorithm>
+
+#include "data/records/record_errors.h"
+#include "data/records/record_request.h"
+#include "data/records/record_save.h"
+#include "data/records/relations.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "net/link/keep_alive.h"
+#include "toolbox/core/alerts.h"
+#include "toolbox/core/bits.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/last_error.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kDeletionTexts = 154, kSomeNotDeleted = 1, kRecordInUse = 2;
+constexpr int16_t kEntryTexts = 160, kMayNotCreate = 5;
+constexpr int16_t kRecordInUseError = -9986;
+
+void AddToSelection(int16_t table, int32_t record) {
+  const RecordAddress address = AddressOf(record, table);
+  sendxrequest(req_addtotabfic, BytesOf(address), RecordAddress::kTemplate);
+  RefreshTableCounts(table);
+}
+
+void AskForSequence(int16_t table) {
+  const be16 body(table);
+  sendxrequest(req_autosequence, BytesOf(body), 39);
+}
+
+}  // namespace
+
+Counted<VDBTableContext> VDBTableContext::Make(TableDefinition definition) {
+  if (!definition) return {};
+  if (definition->number > 0) {
+    return Counted<VDBTableContext>(new VDBTableContext_Table(definition));
+  }
+  return Counted<VDBTableContext>(new VDBTableContext_SubTable(definition));
+}
+
+uint16_t GetContextRecordSerial(VDBTableContext& context) {
+  const RecordBuffer* buffer = context.GetRecordBuffer();
+  return buffer ? buffer->serial : uint16_t{0};
+}
+
+// The selection of a table
+
+VDBTableContext_Table::VDBTableContext_Table(TableDefinition definition)
+    : VDBTableContext(definition, definition->number), fState(*StateOfTable(definition->number)) {}
+
+int32_t VDBTableContext_Table::GetRecordsInSelection() { return fState.selectionCount; }
+int32_t VDBTableContext_Table::GetSelectionStamp() { return fState.selectionStamp; }
+RecordBuffer* VDBTableContext_Table::GetRecordBuffer() { return fState.buffer.get(); }
+
+int32_t VDBTableContext_Table::GetPosition() {
+  return fState.position >= 0 && fState.position < fState.selectionCount ? fState.position : -1;
+}
+
+void VDBTableContext_Table::GoToPosition(int32_t position) {
+  if (position == GetPosition()) return;
+  UnloadCurrentRecord(OwnerTable());
+  fState.position = position >= 0 && position < fState.selectionCount ? position : -1;
+}
+
+bool VDBTableContext_Table::LoadRecordAt(int32_t position, FollowRelations follow) {
+  if (position < 0 || position >= fState.selectionCount) return false;
+  if (position == GetPosition() && fState.buffer) return true;
+  LoadRecord(GetSelectedRecordNumber(position, OwnerTable()), OwnerTable(), follow);
+  fState.position = position;
+  return fState.buffer != nullptr;
+}
+
+void VDBTableContext_Table::UnloadRecord(bool keepPosition) {
+  UnloadCurrentRecord(OwnerTable());
+  if (!keepPosition) fState.position = -1;
+}
+
+bool VDBTableContext_Table::HasPrevious() { return GetPosition() > 0; }
+
+bool VDBTableContext_Table::HasNext() {
+  return GetPosition() >= 0 && GetPosition() + 1 < fState.selectionCount;
+}
+
+bool VDBTableContext_Table::DeleteRecordAt(int32_t position, bool) {
+  const int16_t table = OwnerTable();
+  const int32_t record = GetSelectedRecordNumber(position, table);
+  if (record < 0) return false;
+  const RecordAddress address = AddressOf(position, table);
+  sendxrequest(req_deldanstabfic, BytesOf(address), RecordAddress::kTemplate);
+  RefreshTableCounts(table);
+
+  DatabaseErrorValue() = 0;
+  DeleteRecordOnServer(table, record);
+  const int16_t error = std::exchange(DatabaseErrorValue(), int16_t{0});
+  if (error == kRecordInUseError) Alert(GetIndexedString(kDeletionTexts, kRecordInUse));
+  return error == 0;
+}
+
+bool VDBTableContext_Table::CreateRecord() {
+  const int16_t table = OwnerTable();
+  PollServer();
+  if (!MayAccessRecords(table, RecordAccess::kCreate)) {
+    Alert(GetIndexedString(kEntryTexts, kMayNotCreate));
+    return false;
+  }
+  AskForSequence(static_cast<int16_t>(-table));
+  LoadRecord(kNewRecord, table, {.manyToOne = true});
+  CopyRelatedFieldValues(table);
+  const bool isSaved = SaveCurrentRecord(table);
+  if (isSaved) {
+    AddToSelection(table, fState.record);
+    fState.position = fState.selectionCount - 1;
+  } else {
+    UnloadCurrentRecord(table);
+  }
+  fState.recordNumbersSent = true;
+  return isSaved;
+}
+
+void VDBTableContext_Table::AddRecordNumber(int32_t record) {
+  AddToSelection(OwnerTable(), record);
+}
+
+bool VDBTableContext_Table::DeleteUserSetRecords(VUserSet& userSet) {
+  const int16_t table = OwnerTable();
+  InterruptedFlag() = false;
+  if (!MayAccessRecords(table, RecordAccess::kDelete)) {
+    FailRecord(kRecordNotDeleted, kAccessRefusedError, table);
+    return false;
+  }
+  const VUserSet::Bits records = userSet.TakeBits();
+  ByteWriter body(ServerByteOrder());
+  body.Bytes(records.bytes.data(), records.bytes.size());
+  body.U32(static_cast<uint32_t>(records.bitCount));
+  body.U16(static_cast<uint16_t>(table));
+  const int16_t error = sendxrequest(req_effsel, body.View()).Error();
+  LastError = error;
+  if (error != 0) FailRecord(kRecordNotDeleted, error, table);
+  RefreshTableCounts(table);
+  if (error != 0 && CountBits(records.bytes, records.bitCount) > 1) {
+    Alert(GetIndexedString(kDeletionTexts, kSomeNotDeleted));
+  }
+  DatabaseErrorValue() = 0;
+  ++fState.selectionStamp;  // so that views draw again
+  return error == 0;
+}
+
+// The subrecords of the current record
+
+VDBTableContext_SubTable::VDBTableContext_SubTable(TableDefinition definition)
+    : VDBTableContext(definition, FindOwningTable(definition)->number),
+      fPlace(FindFieldInSubtables(definition)) {}
+
+Subrecords* VDBTableContext_SubTable::List() const { return GetSubrecordsAt(fPlace); }
+
+RecordBuffer* VDBTableContext_SubTable::At(int32_t position) const {
+  const Subrecords* list = List();
+  const bool exists = list && position >= 0 && position < std::ssize(list->selection);
+  return exists ? list->selection[position] : nullptr;
+}
+
+int32_t VDBTableContext_SubTable::GetRecordsInSelection() {
+  const Subrecords* list = List();
+  return list ? static_cast<int32_t>(list->selection.size()) : 0;
+}
+
+int32_t VDBTableContext_SubTable::GetSelectionStamp() { return fPlace.Settings().listChangeCount; }
+
+RecordBuffer* VDBTableContext_SubTable::GetRecordBuffer() {
+  const Subrecords* list = List();
+  return list ? list->current : nullptr;
+}
+
+int32_t VDBTableContext_SubTable::GetPosition() {
+  const Subrecords* list = List();
+  if (!list || !list->current) return -1;
+  const auto found = std::find(list->selection.begin(), list->selection.end(), list->current);
+  return found == list->selection.end() ? -1
+                                        : static_cast<int32_t>(found - list->selection.begin());
+}
+
+void VDBTableContext_SubTable::GoToPosition(int32_t position) {
+  if (position != GetPosition()) SetCurrentSubrecord(fPlace, At(position));
+}
+
+bool VDBTableContext_SubTable::LoadRecordAt(int32_t position, FollowRelations follow) {
+  RecordBuffer* subrecord = At(position);
+  if (!subrecord) return false;
+  if (subrecord == GetRecordBuffer()) return true;
+  LoadRelatedRecords(OwnerTable(), follow, Definition(), subrecord);
+  SetCurrentSubrecord(fPlace, subrecord);
+  return true;
+}
+
+void VDBTableContext_SubTable::UnloadRecord(bool keepPosition) {
+  if (!keepPosition) SetCurrentSubrecord(fPlace, nullptr);
+}
+
+bool VDBTableContext_SubTable::HasPrevious() { return GetPosition() > 0; }
+
+bool VDBTableContext_SubTable::HasNext() {
+  return GetPosition() >= 0 && At(GetPosition() + 1) != nullptr;
+}
+
+bool VDBTableContext_SubTable::DeleteRecordAt(int32_t position, bool clearSelection) {
+  const TableDefinition owner = fPlace.owner->definition;
+  RecordBuffer* buffer = GetCurrentRecordBuffer(owner);
+  if (RecordBuffer* subrecord = At(position)) {
+    SetCurrentSubrecord(fPlace, subrecord);
+    DeleteSubrecord(owner, *buffer, fPlace.field, clearSelection);
+  }
+  return true;
+}
+
+bool VDBTableContext_SubTable::CreateRecord() {
+  const TableDefinition owner = fPlace.owner->definition;
+  if (!GetCurrentRecordBuffer(owner)) return false;
+  std::unique_ptr<RecordBuffer> subrecord = NewRecordBuffer(Definition());
+  LoadRelatedRecords(OwnerTable(), {.manyToOne = true}, Definition(), subrecord.get());
+  subrecord->changedForForms.reset();
+  RecordBuffer* buffer = GetCurrentRecordBuffer(owner);
+  return buffer && AppendSubrecord(owner, *buffer, fPlace.field, std::move(subrecord));
+}
+
+}  // namespace zv

@@ -1,0 +1,34 @@
+#include "data/records/table_state.h"
+
+#include "data/records/form_settings.h"
+#include "data/records/hooks.h"
+#include "data/records/record_buffer.h"
+#include "data/records/user_set.h"
+#include "data/structure/tables.h"
+
+namespace zv {
+
+TableState::TableState(int16_t number)
+    : table(number),
+      userSet(MakeCounted<VUserSet>(number)),
+      forms(std::make_unique<TableFormSettings>(GetTable(number))) {}
+TableState::~TableState() = default;
+
+RecordState::RecordState() = default;
+RecordState::~RecordState() = default;
+
+TableState* StateOfTable(RecordState& records, int16_t table) {
+  const bool exists = table > 0 && table <= std::ssize(records.tables);
+  return exists ? records.tables[table - 1].get() : nullptr;
+}
+
+TableState* StateOfTable(int16_t table) { return StateOfTable(gRecordHost.Current(), table); }
+
+void InitTableStates(RecordState& records) {
+  while (std::ssize(records.tables) < CountTables()) {
+    const auto table = static_cast<int16_t>(records.tables.size() + 1);
+    records.tables.push_back(std::make_unique<TableState>(table));
+  }
+}
+
+}  // namespace zv

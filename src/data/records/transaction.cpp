@@ -1,0 +1,107 @@
+#include "data/records/transaction.h"
+
+#include <optional>
+
+#include "data/records/hooks.h"
+#include "data/records/named_sets.h"
+#include "data/records/selection.h"
+#include "net/link/request_link.h"
+
+namespace zv {
+namespace {
+
+constexpr uint32_t kValidationMark = 0x44556677;
+constexpr int32_t kWithoutLock = 32000000;  // added to the numbers of records read without lock
+constexpr int16_t kTransactionFailed = 9445;
+
+ProcessLock gExclusiveTransaction;
+
+void EndTransaction(RecordState& records) {
+  if (gExclusiveTransaction.IsMine()) gExclusiveTransaction.Give();
+  records.inTransaction = false;
+  for (const auto& state : records.tables) {
+    if (state->transactionRecordCount > 0) SetSelectionSize(state->table, 0);
+    DisposeUserSetTransactionBits(*state->userSet);
+    state->transactionRecordCount = 0;
+  }
+  DisposeTransactionSets();
+}
+
+// What the server says, and the records have the numbers that it leaves them with. Nothing: it did
+// not answer.
+std::optional<int32_t> SendValidation(RecordState& records) {
+  ByteWriter body(ServerByteOrder());
+  body.U32(kValidationMark);
+  for (const auto& state : records.tables) {
+    body.U32(static_cast<uint32_t>(state->record + (state->withoutLock ? kWithoutLock : 0)));
+  }
+  const ServerReply reply = sendxrequest(req_fintrans, body.View());
+  ByteReader reader = reply.Reader(ServerByteOrder());
+  const int32_t result = reader.S32();
+  if (!reader.Expect(std::ssize(records.tables), sizeof(int32_t))) return {};
+  for (const auto& state : records.tables) state->record = reader.S32();
+  return result;
+}
+
+void Cancel(RecordState& records) {
+  sendxrequest(req_annultrans);
+  EndTransaction(records);
+  for (const auto& state : records.tables) {
+    if (state->record >= kFirstTransactionRecord) state->record = kNewRecord;
+  }
+}
+
+}  // namespace
+
+bool StartTransaction(bool exclusive) {
+  RecordState& records = gRecordHost.Current();
+  if (records.inTransaction) return true;
+  // Taking it waits for its holder, which matters also to those who don't keep it.
+  if (!gExclusiveTransaction.Take()) return false;
+  if (!exclusive) gExclusiveTransaction.Give();
+
+  const be16 body(exclusive);
+  const int16_t error = sendxrequest(req_starttrans, BytesOf(body), 39).Error();
+  if (error != 0) {
+    if (exclusive) gExclusiveTransaction.Give();
+    DatabaseErrorValue() = error;
+    return false;
+  }
+  records.inTransaction = true;
+  records.transactionFails = false;
+  for (const auto& state : records.tables) {
+    NewUserSetTransactionBits(*state->userSet);
+    state->transactionRecordCount = 0;
+  }
+  return true;
+}
+
+void ValidateTransaction() {
+  RecordState& records = gRecordHost.Current();
+  DatabaseErrorValue() = 0;
+  if (!records.inTransaction) return;
+  records.transactionEnds = true;
+  int32_t result = kTransactionFailed;
+  if (records.transactionFails) {
+    Cancel(records);
+  } else if (const std::optional<int32_t> answer = SendValidation(records)) {
+    result = *answer;
+    EndTransaction(records);
+  } else {
+    result = GetLastRequestError() ? GetLastRequestError() : OSErr{kMemoryFull};
+    Cancel(records);
+  }
+  DatabaseErrorValue() = static_cast<int16_t>(result);
+  ProcessOK() = static_cast<int16_t>(result) == 0;
+  records.transactionEnds = false;
+}
+
+void CancelTransaction() {
+  RecordState& records = gRecordHost.Current();
+  if (!records.inTransaction) return;
+  records.transactionEnds = true;
+  Cancel(records);
+  records.transactionEnds = false;
+}
+
+}  // namespace zv
