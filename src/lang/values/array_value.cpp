@@ -17,18 +17,6 @@ void MakeRowsUndefined(TypedValue& array, int32_t first, int32_t last) {
   for (int32_t i = first; i <= last; ++i) MakeUndefined(RowAt(array, i));
 }
 
-void MakeEmptyArray(TypedValue& value, uint8_t type, int16_t slotSize = 0) {
-  MakeUndefined(value);
-  const auto size = static_cast<Size>(ArrayBlockSize(*GetArrayType(type), 0, slotSize));
-  OwnedHandle elements = NewHandleErr(size);
-  if (!elements) return;
-  std::memset(*elements, 0, size);
-  if (type == kZvStringArray) *HPtr<int16_t>(elements.get()) = slotSize;
-  value.type = type;
-  value.array = {0, 0, elements.release()};
-  MakeRowsUndefined(value, 0, 0);
-}
-
 // Arrays grow by half of what they have, so that appending costs the same however long they are.
 bool ReserveElements(TypedValue& array, int32_t count) {
   const int64_t needed = ArrayBlockSize(*GetArrayType(array.type), count, GetStringSlotSize(array));
@@ -141,14 +129,28 @@ void InitTextArrayValue(TypedValue& value) { MakeEmptyArray(value, kZvTextArray)
 void InitPictureArrayValue(TypedValue& value) { MakeEmptyArray(value, kZvPictureArray); }
 void InitPointerArrayValue(TypedValue& value) { MakeEmptyArray(value, kZvPointerArray); }
 void InitStringArrayValue(TypedValue& value, int16_t slotSize) {
-  MakeEmptyArray(value, kZvStringArray, std::max<int16_t>(slotSize, 1));
+  MakeEmptyArray(value, kZvStringArray, slotSize);
 }
 void InitBooleanArrayValue(TypedValue& value) { MakeEmptyArray(value, kZvBooleanArray); }
 
+bool MakeEmptyArray(TypedValue& value, uint8_t type, int16_t slotSize) {
+  MakeUndefined(value);
+  slotSize = std::max<int16_t>(slotSize, 1);
+  const auto size = static_cast<Size>(ArrayBlockSize(*GetArrayType(type), 0, slotSize));
+  OwnedHandle elements = NewHandleErr(size);
+  if (!elements) return false;
+  std::memset(*elements, 0, size);
+  if (type == kZvStringArray) *HPtr<int16_t>(elements.get()) = slotSize;
+  value.type = type;
+  value.array = {0, 0, elements.release()};
+  MakeRowsUndefined(value, 0, 0);
+  return true;
+}
+
 void NewArrayOfType(TypedValue& value, uint8_t arrayType, int16_t slotSize) {
   MakeUndefined(value);
-  if (arrayType == kZvStringArray) return InitStringArrayValue(value, slotSize);
-  if (arrayType >= kZvRealArray && arrayType <= kZvBooleanArray) MakeEmptyArray(value, arrayType);
+  if (arrayType >= kZvRealArray && arrayType <= kZvBooleanArray)
+    MakeEmptyArray(value, arrayType, slotSize);
 }
 
 void EmptyArrayValue(TypedValue& value) {
@@ -162,8 +164,7 @@ bool MaterializeCompiledArray(TypedValue& value) {
   if (!gCompiledVariables.AreUsed() || value.type != kZvUndefined) return false;
   const auto declared = value.declared;
   if (declared.array < kZvArray2D || declared.array > kZvBooleanArray) return false;
-  MakeEmptyArray(value, declared.array, std::max<int16_t>(declared.slotSize, 1));
-  return true;
+  return MakeEmptyArray(value, declared.array, declared.slotSize);
 }
 
 bool ResizeArrayValue(TypedValue& array, int32_t count) {

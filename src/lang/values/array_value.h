@@ -25,6 +25,9 @@ void InitBooleanArrayValue(TypedValue& value);
 // Any of them by its type; other types leave the value undefined.
 void NewArrayOfType(TypedValue& value, uint8_t arrayType, int16_t slotSize = 0);
 
+// Of all types of arrays. False: there is no memory for it.
+bool MakeEmptyArray(TypedValue& value, uint8_t arrayType, int16_t slotSize = 0);
+
 // Makes an empty array of texts, or of numbers, of whatever the value is. An array of that kind
 // keeps its type. Compiled code fixes the types of its variables: others stay as they are there.
 void EmptyArrayValue(TypedValue& value);

@@ -228,6 +228,8 @@ class Dialog {
   virtual int32_t GetLong(const char* object) = 0;
   virtual void Enable(const char* object, bool enabled) = 0;
   virtual void Show(const char*, bool) {}
+  // Characters of a text, from 0.
+  virtual void SelectText(const char*, int32_t /*start*/, int32_t /*end*/) {}
   // Waits until the user acts on an object, whose name comes back. False: the dialog has ended.
   virtual bool Step(PStr<31>& hit) = 0;
   virtual bool WasCancelled() = 0;  // also true when the form could not be opened

@@ -19,6 +19,14 @@ using ProcessNumber = int;
 
 inline constexpr int32_t kNoLimit = -1;
 
+struct ProcessRequest {
+  void (*main)() = nullptr;
+  int32_t sliceTicks = 1;
+  int32_t stackBytes = 0;
+  ProcessNumber number = 0;        // a free one; 0: any
+  bool keepsResourceFile = false;  // the caller's, instead of the structure's
+};
+
 // Filled by the scheduler. Until then there is one process, and yields return at once.
 struct Processes {
   ProcessNumber (*Current)() = [] { return 0; };
@@ -28,8 +36,8 @@ struct Processes {
   bool (*MustStop)() = [] { return false; };  // the running process has been asked to end
 
   // Answers the new process, 0 when there is no room for it. Its first slice runs at once.
-  ProcessNumber (*Start)(void (*main)(), int32_t sliceTicks,
-                         int32_t stackBytes) = [](void (*)(), int32_t, int32_t) { return 0; };
+  ProcessNumber (*Start)(const ProcessRequest&) = [](const ProcessRequest&) { return 0; };
+  bool (*IsFree)(ProcessNumber) = [](ProcessNumber number) { return number != 0; };
   void (*Pause)(ProcessNumber) = [](ProcessNumber) {};
   void (*Resume)(ProcessNumber) = [](ProcessNumber) {};
   void (*RequestStop)(ProcessNumber) = [](ProcessNumber) {};

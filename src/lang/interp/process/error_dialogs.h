@@ -10,6 +10,9 @@
 
 namespace zv {
 
+// Not while the process ends, or evaluates what nobody waits for.
+bool MayShowErrors();
+
 // False: the user cancelled, or nothing could be shown.
 bool ShowErrorDialog(PView first, PView second, PView third, int16_t code);
 PStr<255> ErrorCodeToText(int16_t code);

@@ -27,6 +27,9 @@ struct RunningCode {
   SourceLine (*LineOfTokens)(Handle tokens, int32_t position) = [](Handle, int32_t) {
     return SourceLine();
   };
+  // No code runs to draw the windows of the process while this is on. Calls nest; the scheduler
+  // takes back what a process leaves.
+  void (*SuspendUpdates)(bool on) = [](bool) {};
 };
 inline constinit RunningCode gRunningCode;
 

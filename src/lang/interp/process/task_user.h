@@ -5,6 +5,7 @@
 // member belongs here when it follows the process that is worked for, see ATaskSwitcher.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "data/records/table_state.h"
@@ -72,8 +73,11 @@ struct TaskUser : TaskUserBasic {
   bool evaluatesQuietly = false;  // expressions in web pages: they are not
   bool editsMethod = false, editsMethodAnyway = false;
 
-  bool isTraced = false;
+  bool isTraced = false, traceRequested = false;
   bool startsProcess = false;  // it is inside StartProcess
+
+  std::function<void()> main;
+  bool opensConnection = false;  // of its own, before `main` runs
 };
 
 // The process that the running code works for; null in the main program, unless it adopted one.

@@ -1,10 +1,12 @@
 // Named variables: those of a running method, of a process, of a dialog, or of all processes.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <vector>
 
 #include "lang/values/value_ops.h"
+#include "toolbox/core/bisection.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/pstring.h"
 
@@ -53,14 +55,13 @@ class VZvVariables : public VObject, public IRefCountable {
   void DeleteVariable(PView name);
 
  private:
-  struct Place {
-    int32_t index;
-    bool found;
-  };
-  Place Find(PView name) const;
+  // Names that are spelt like their variables are mostly found here, without comparing texts.
+  static constexpr size_t kRecentEntries = 32;
+  VariableEntry*& RecentEntry(PView name);
+  OrderedPlace FindPlace(PView name) const;
 
   std::vector<VariableEntry*> fEntries;  // owned, sorted by name
-  VariableEntry* fLastFound = nullptr;
+  std::array<VariableEntry*, kRecentEntries> fRecentEntries{};
 };
 
 // Whether a change of the value is worth a new stamp. Values with memory of their own always are.

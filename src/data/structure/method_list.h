@@ -1,0 +1,33 @@
+// The project methods of the database. Their code lies in resources of their own.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "platform/types.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+// In the resource 'TPZv' 0, which holds nothing else.
+struct MethodRecord {
+  PStr<31> name;
+  be16 codeId;  // of its 'CCZv'
+  uint8_t filler1;
+  uint8_t flags;
+  be32 filler2;
+  be16 ownerGroup;  // who may run it by its name; 0: everybody
+  be16 filler3;
+
+  bool IsHidden() const { return flags & 1; }  // not shown in lists
+};
+static_assert(sizeof(MethodRecord) == 44);
+
+// Method n is the n-th of them. Good until the next yield: another client may change the list then.
+std::span<const MethodRecord> ProjectMethods();
+
+// Another number: the list has changed.
+int32_t MethodListStamp();
+void MethodListChanged();
+
+}  // namespace zv

@@ -1,0 +1,179 @@
+#include "lang/interp/process/call_stack.h"
+
+#include <algorithm>
+
+#include "lang/interp/process/task_user.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kStopReasons = 870;  // list of texts
+constexpr int32_t kMethodStarts = 1;   // the level whose message stays
+
+// Null where calls are not noted.
+AStack* CurrentStack() {
+  TaskUser* user = CurrentTaskUser();
+  return user && !gCompiledVariables.AreUsed() ? user->callStack.get() : nullptr;
+}
+
+VZvVariables* CurrentLocals() { return CurrentTaskUser()->localVariables.get(); }
+
+bool InProgramDialog() {
+  const TaskUser* user = CurrentTaskUser();
+  return user && user->dialogContextEntered;
+}
+
+template <class Descriptor>
+void Push(Descriptor descriptor) {
+  if (AStack* stack = CurrentStack()) {
+    stack->Push(std::make_unique<Descriptor>(std::move(descriptor)), CurrentLocals());
+  }
+}
+
+}  // namespace
+
+const StackEntry* AStack::GetEntry(int32_t index) {
+  if (index < 0 || index >= GetCount()) return nullptr;
+  fEntries[index].descriptor->Resolve();
+  return &fEntries[index];
+}
+
+const StackEntry* AStack::FindEntry(const void* context) {
+  const auto found = std::ranges::find(fEntries, context, &StackEntry::context);
+  return found == fEntries.end() ? nullptr
+                                 : GetEntry(static_cast<int32_t>(found - fEntries.begin()));
+}
+
+void AStack::Push(std::unique_ptr<ACodeDesc> descriptor, VZvVariables* currentLocals) {
+  if (fEntries.empty()) {
+    fMessageIsValid = false;
+  } else {
+    fEntries.back().locals = currentLocals;
+  }
+  fEntries.push_back({.descriptor = std::move(descriptor)});
+  ++fChangeCount;
+}
+
+void AStack::Pop() {
+  if (fEntries.empty()) return;
+  fEntries.pop_back();
+  ++fChangeCount;
+}
+
+void AStack::Enter(const void* context, int16_t codeId, VZvVariables* locals,
+                   const int32_t* formEvent) {
+  if (fEntries.empty()) return;
+  ++fChangeCount;
+  StackEntry& entry = fEntries.back();
+  entry.context = context;
+  entry.call = fChangeCount;
+  entry.locals = locals;
+  entry.formEvent = formEvent;
+  entry.descriptor->SetId(codeId);
+}
+
+void AStack::Leave() {
+  if (fEntries.empty()) return;
+  fEntries.back().context = nullptr;
+  ++fChangeCount;
+}
+
+VZvVariables* AStack::LocalsOfContext(const void* context, VZvVariables* currentLocals) {
+  if (!fEntries.empty() && fEntries.back().context == context) return currentLocals;
+  const StackEntry* entry = FindEntry(context);
+  return entry ? entry->locals : nullptr;
+}
+
+VZvVariables* AStack::LocalsOfCall(int32_t call, VZvVariables* currentLocals) const {
+  const auto found = std::find_if(fEntries.rbegin(), fEntries.rend(),
+                                  [&](const StackEntry& entry) { return entry.call == call; });
+  if (found == fEntries.rend()) return nullptr;
+  return found == fEntries.rbegin() ? currentLocals : found->locals;
+}
+
+void AStack::SetMessage(int32_t level, PView text) {
+  if (level == kMethodStarts && fMessageIsValid) return;
+  fMessage = text.empty() ? GetIndexedString(kStopReasons, static_cast<int16_t>(level + 1))
+                          : PStr<255>(text);
+  fMessageIsValid = level == kMethodStarts;
+}
+
+void AStack::NoteLowStackLevel(int32_t freeBytes) {
+  if (freeBytes < 0) return;
+  fLowestLevel = fLowestLevel < 0 ? freeBytes : std::min(fLowestLevel, freeBytes);
+}
+
+void PushMethodDescriptor(int16_t method) {
+  Push(AProcDesc::OfMethod(InProgramDialog() ? int16_t{0} : method));
+}
+void PushMethodCodeDescriptor(int16_t codeId) {
+  Push(InProgramDialog() ? AProcDesc::OfMethod(0) : AProcDesc(codeId));
+}
+void PushNamedMethodDescriptor(PView method) { Push(AProcDesc(method)); }
+void PushFormMethodDescriptor(const TableReference& table, int16_t form) {
+  Push(ALayoutDesc(table, InProgramDialog() ? int16_t{0} : form));
+}
+void PushScriptDescriptor(const TableReference& table, int16_t form, int16_t codeId, PView object) {
+  Push(AScriptDynaDesc(table, InProgramDialog() ? int16_t{0} : form, codeId, object));
+}
+void PushTableFormulaDescriptor(const TableReference& table) { Push(AFileFormulaDesc(table)); }
+void PushDatabaseMethodDescriptor(int16_t method) { Push(ADBProcDesc(method)); }
+void PushCallbackDescriptor() { Push(AExternalCallBackDesc()); }
+void PushExpressionDescriptor() { Push(AExpressionDesc()); }
+
+void PopCodeDescriptor() {
+  if (AStack* stack = CurrentStack()) stack->Pop();
+}
+
+void EnterStackFrame(const void* context, int16_t codeId) {
+  AStack* stack = CurrentStack();
+  if (stack) stack->Enter(context, codeId, CurrentLocals(), CurrentTaskUser()->formEvent);
+}
+
+void LeaveStackFrame() {
+  if (AStack* stack = CurrentStack()) stack->Leave();
+}
+
+const StackEntry* FindStackEntryByContext(const void* context) {
+  AStack* stack = CurrentStack();
+  return stack ? stack->FindEntry(context) : nullptr;
+}
+
+VZvVariables* GetContextLocals(const void* context) {
+  AStack* stack = CurrentStack();
+  return stack ? stack->LocalsOfContext(context, CurrentLocals()) : nullptr;
+}
+
+VZvVariables* GetFrameLocals(int32_t call) {
+  AStack* stack = CurrentStack();
+  return stack ? stack->LocalsOfCall(call, CurrentLocals()) : nullptr;
+}
+
+int32_t GetTopFrameSerial() {
+  const AStack* stack = CurrentStack();
+  return stack ? stack->TopCall() : 0;
+}
+
+void SetStackMessage(int32_t level, PView text) {
+  if (AStack* stack = CurrentStack()) {
+    stack->SetMessage(level, text);
+    CurrentTaskUser()->traceRequested = true;
+  }
+}
+
+PStr<255> GetStackMessage() {
+  const AStack* stack = CurrentStack();
+  return stack ? stack->Message() : PStr<255>();
+}
+
+void ClearStackMessage() {
+  if (AStack* stack = CurrentStack()) stack->ClearMessage();
+}
+
+void NoteLowStackLevel(int32_t freeBytes) {
+  if (AStack* stack = CurrentStack()) stack->NoteLowStackLevel(freeBytes);
+}
+
+}  // namespace zv

@@ -1,0 +1,283 @@
+#include "lang/interp/process/error_dialogs.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <string>
+#include <utility>
+
+#include "lang/interp/process/error_texts.h"
+#include "lang/interp/process/modal_scope.h"
+#include "lang/interp/process/task_user.h"
+#include "net/link/process_status.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/last_error.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+bool gShowsErrors = true;
+bool gTransfersRecords = false;
+
+// Each kind of report shows one dialog at a time in a process; what it meets meanwhile is only
+// kept.
+enum Reporter : uint16_t {
+  kAnyNumber = 0,  // of dialogs
+  kError = 1,
+  kErrorWithText = 2,
+  kErrorCodeWithText = 4,
+  kPluginError = 8,
+  kOdbcError = 16,
+  kXsltError = 32,
+  kSoapError = 64,
+  kErrorWithMessage = 128,
+};
+PerProcess<uint16_t> gOpenReports;
+
+// Given back while a dialog opens, so that it opens even after memory ran out.
+constexpr Size kReserve = 10000;
+OwnedHandle gReserve;
+
+struct Message {
+  PStr<255> first, second, third;
+};
+
+bool HasErrorMethod() {
+  const TaskUser* user = CurrentTaskUser();
+  return user && user->hasErrorMethod;
+}
+
+void Show(Reporter reporter, const Message& message, int16_t code) {
+  if (HasErrorMethod() || !gShowsErrors || (*gOpenReports & reporter)) return;
+  *gOpenReports |= reporter;
+  ShowErrorDialog(message.first, message.second, message.third, code);
+  *gOpenReports &= ~reporter;
+}
+
+// What the language's variable ERROR becomes, for the error method.
+void StoreError(int16_t code) {
+  if (HasErrorMethod()) CurrentTaskUser()->errorCode = code;
+}
+
+void Report(Reporter reporter, const Message& message, int16_t code) {
+  Show(reporter, message, code);
+  StoreError(code);
+  PendingRuntimeError() = code;
+}
+
+PStr<255> Join(PView first, PView second, PView third = {}, PView fourth = {}) {
+  PStr<255> joined;
+  ConcatPascalStrings(joined, {first, second, third, fourth});
+  return joined;
+}
+
+constexpr int16_t kFileDetail = 1, kNumberDetail = 6, kTableDetail = 7, kRecordDetail = 8;
+PStr<255> Detail(int16_t kind, PView text) {
+  return Join(GetIndexedString(kErrorDetails, kind), text);
+}
+PStr<255> Detail(int16_t kind, int32_t number) { return Detail(kind, std::to_string(number)); }
+
+// A record could not be loaded or saved; with a document, it could not be received or sent.
+int16_t MessageOfRecords(int16_t message) {
+  constexpr int16_t kRecord = 22, kTransferredRecord = 78;
+  return message == kRecord && gTransfersRecords ? kTransferredRecord : message;
+}
+
+Message RecordMessage(int16_t message, int16_t table, int32_t record) {
+  Message made{.first = GetIndexedString(kErrorMessages, MessageOfRecords(message)),
+               .second = Detail(kTableDetail, gStructure.TableName(table))};
+  if (record >= 0) made.second = Join(made.second, Detail(kRecordDetail, record));
+  return made;
+}
+
+struct CodeTexts {
+  int16_t first, last;  // codes
+  int16_t item;         // the text of the first one
+};
+// Of one item each, and of runs whose texts follow one another.
+constexpr CodeTexts kCodeTexts[] = {
+    {17, 17, 21},       {27, 27, 22},      {33, 34, 2},       {35, 35, 49},      {36, 37, 4},
+    {38, 38, 50},       {39, 40, 6},       {42, 45, 8},       {46, 46, 10},      {47, 48, 12},
+    {49, 49, 12},       {51, 51, 51},      {54, 54, 52},      {108, 108, 23},    {120, 120, 53},
+    {124, 124, 54},     {128, 128, 24},    {200, 201, 47},    {4100, 4101, 25},  {8150, 8151, 27},
+    {9910, 9914, 94},   {9915, 9921, 101}, {9922, 9923, 109}, {9924, 9924, 114}, {9925, 9935, 83},
+    {9938, 9938, 59},   {9948, 9948, 58},  {9949, 9949, 57},  {9950, 9950, 56},  {9955, 9955, 55},
+    {9956, 9956, 46},   {9958, 9958, 45},  {9976, 9976, 44},  {9977, 9977, 43},  {9983, 9983, 42},
+    {9984, 9984, 41},   {9985, 9985, 40},  {9987, 9987, 39},  {9989, 9989, 33},  {9990, 9990, 32},
+    {9991, 9991, 31},   {9992, 9992, 30},  {9993, 9993, 29},  {9994, 9994, 19},  {9995, 9995, 18},
+    {9996, 9996, 16},   {9997, 9997, 17},  {9998, 9998, 14},  {9999, 9999, 15},  {10500, 10504, 34},
+    {10505, 10507, 111}};
+
+// The number in place of the first mark.
+PStr<255> FillNumber(PView pattern, int32_t number) {
+  std::string text(pattern);
+  const size_t mark = std::min(text.find("%i"), text.find("%S"));
+  if (mark != std::string::npos) text.replace(mark, 2, std::to_string(number));
+  return text;
+}
+
+void PutInHandle(Handle handle, std::string_view text) {
+  if (!handle || SetHandleSizeErr(handle, static_cast<Size>(text.size())) != 0) return;
+  std::memcpy(*handle, text.data(), text.size());
+}
+
+}  // namespace
+
+bool MayShowErrors() {
+  const TaskUser* user = CurrentTaskUser();
+  if (!user) return true;
+  return !(user->editsMethod && !user->editsMethodAnyway) && !user->abortRequested &&
+         !user->evaluatesQuietly;
+}
+
+bool ShowErrorDialog(PView first, PView second, PView third, int16_t code) {
+  if (!MayShowErrors()) return false;
+  const ModalScope alone;
+  const PStr<255> codeText = ErrorCodeToText(code);
+  gReserve.reset();
+  const std::unique_ptr<Dialog> dialog =
+      gDialogHost.Open(third.empty() ? "ErrorAction" : "ErrorRuntime", nullptr);
+  dialog->SetText("Mess0", first);
+  dialog->SetText("Mess1", second);
+  dialog->SetText("Mess2", codeText);
+  dialog->SetText("Mess3", third);
+  PStr<31> hit;
+  while (dialog->Step(hit) && hit != "bAdd") {
+  }
+  if (!gReserve) gReserve = OwnedHandle(NewHandle(kReserve));
+  return !dialog->WasCancelled();
+}
+
+PStr<255> ErrorCodeToText(int16_t code) {
+  const int32_t number = std::abs(code);
+  if (number >= 9750 && number <= 9758)
+    return GetIndexedString(kNetworkErrorTexts, static_cast<int16_t>(number - 9749));
+  if (number == 9759) return GetIndexedString(600, 10);
+  if (number == 9760) return GetIndexedString(kNetworkErrorTexts, 12);
+  if (number == 9850) return GetIndexedString(14903, 2);
+  if (number > 9850 && number <= 9869) return FillNumber(GetIndexedString(14903, 3), number - 9850);
+
+  for (const CodeTexts& texts : kCodeTexts) {
+    if (number >= texts.first && number <= texts.last)
+      return GetIndexedString(kErrorCodeTexts,
+                              static_cast<int16_t>(texts.item + number - texts.first));
+  }
+  return Join(GetIndexedString(kErrorCodeTexts, 1), std::to_string(number));
+}
+
+void SetErrorDisplay(bool on) { gShowsErrors = on; }
+void SetRecordTransfer(bool running) { gTransfersRecords = running; }
+
+void ShowErrorText(int16_t message, int16_t code) { ShowErrorTextWithDetail(message, code, {}); }
+void ShowErrorTextWithNumber(int16_t message, int16_t code, int32_t number) {
+  if (gShowsErrors)
+    ShowErrorDialog(GetIndexedString(kErrorMessages, message), Detail(kNumberDetail, number), {},
+                    code);
+}
+void ShowErrorTextWithDetail(int16_t message, int16_t code, PView detail) {
+  if (!gShowsErrors) return;
+  const PStr<255> second = detail.empty() ? PStr<255>() : Detail(kFileDetail, PStr<80>(detail));
+  ShowErrorDialog(GetIndexedString(kErrorMessages, message), second, {}, code);
+}
+
+void ReportError(int16_t message, int16_t code) {
+  Report(kError, {GetIndexedString(kErrorMessages, message)}, code);
+}
+
+void ReportErrorWithText(int16_t message, int16_t code, PView text) {
+  Show(kErrorWithText, {GetIndexedString(kErrorMessagesWithText, message), text}, code);
+  StoreError(code);
+}
+
+void ReportErrorCode(int16_t code) { Report(kAnyNumber, {}, code); }
+
+void ReportErrorWithMessage(int16_t code, PView text) {
+  Report(kErrorWithMessage, {text}, code);
+  StoreError(static_cast<int16_t>(-code));
+}
+
+void SetErrorAndReport(int16_t code, PView text) {
+  Report(kErrorCodeWithText, {text}, code);
+  StoreError(static_cast<int16_t>(-code));
+}
+
+void ReportFileError(int16_t message, int16_t code, PView file) {
+  Report(kAnyNumber, {GetIndexedString(kErrorMessages, message), Detail(kFileDetail, file)}, code);
+}
+
+void ReportVariableMemoryError(int16_t message, int16_t code) {
+  constexpr int16_t kVariableMemory = 10001;
+  if (gShowsErrors) ShowErrorDialog(GetIndexedString(kErrorMessages, message), {}, {}, code);
+  PendingRuntimeError() = kVariableMemory;
+}
+
+void ReportPluginError(int16_t message, int16_t code, PView text) {
+  Report(kPluginError, {GetIndexedString(kErrorMessages, message), text}, code);
+}
+
+void ReportDatabaseError(int16_t message, int16_t code, int16_t table, int32_t record) {
+  constexpr int16_t kDiskFull = 9999;  // reported by its amount
+  Report(kAnyNumber, RecordMessage(message, table, record),
+         code == kDiskFull ? static_cast<int16_t>(-kDiskFull) : code);
+}
+
+void ReportRecordAccessError(int16_t message, int16_t code, int16_t table, int32_t record) {
+  const OSErr lastError = LastError;
+  const bool namesTableOnly = MessageOfRecords(message) != message;
+  Message made = RecordMessage(message, table, namesTableOnly ? -1 : record);
+  made.third = GetIndexedString(kRecordAccessTexts, 5);
+  Report(kAnyNumber, made, code);
+  LastError = lastError;
+}
+
+void FormatOdbcError(int16_t code, Handle message, const char* sqlState, int32_t nativeError) {
+  constexpr int16_t kDriverError = 9900;
+  Message made{.first = "Zv ODBC error"};
+  if (code == kDriverError) {
+    made.first = "ODBC error";
+    if (message) made.second = std::string_view(*message, GetHandleSize(message));
+    made.third = Join("SQLState : ", sqlState, "\r\nNative Error : ", std::to_string(nativeError));
+  } else if (code > kDriverError + 1 && code <= kDriverError + 11) {
+    made.second = GetIndexedString(kOdbcErrorTexts, static_cast<int16_t>(code - kDriverError - 1));
+    PutInHandle(message, made.second.View());
+  }
+  Report(kOdbcError, made, code);
+}
+
+void FormatXsltError(bool failed, Handle message, int32_t line, int32_t column) {
+  constexpr int16_t kXsltFailed = 9980;
+  if (!failed) return;
+  Message made{.first = "XSLT Error"};
+  if (message) made.second = PStr<80>(std::string_view(*message, GetHandleSize(message)));
+  if (line != 0)
+    made.third = Join("Line : ", std::to_string(line), ", Column : ", std::to_string(column));
+  Report(kXsltError, made, kXsltFailed);
+}
+
+void ReportSoapError(int16_t message, int16_t code, std::string_view text, Handle result) {
+  const PStr<255> title = GetIndexedString(kSoapErrorTexts, message);
+  const std::string whole = std::string(title.View()) + " : " + std::string(text);
+  PutInHandle(result, whole);
+  Report(kSoapError, {title, whole}, code);
+}
+
+void ShowMessageDialog(int16_t code, PView text, int32_t number) {
+  constexpr int16_t kCompiledMessage = -20000;
+  if (code >= 0) PendingRuntimeError() = static_cast<int16_t>(kCompiledMessage - code);
+  const TaskUser* user = CurrentTaskUser();
+  if (user && user->abortRequested) return;
+
+  const ModalScope alone;
+  const std::unique_ptr<Dialog> dialog = gDialogHost.Open("MessageComp", nullptr);
+  dialog->SetText("mess0", text.empty() ? GetIndexedString(kCompiledTitles, 1) : PStr<255>(text));
+  dialog->SetText("mess1",
+                  GetIndexedString(kCompiledMessages, static_cast<int16_t>(std::abs(code))));
+  if (!text.empty()) dialog->SetText("mess2", std::to_string(number));
+  PStr<31> hit;
+  while (dialog->Step(hit)) {
+  }
+}
+
+}  // namespace zv

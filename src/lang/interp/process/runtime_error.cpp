@@ -1,0 +1,117 @@
+#include "lang/interp/process/runtime_error.h"
+
+#include <cstdlib>
+
+#include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/process/error_texts.h"
+#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/modal_scope.h"
+#include "lang/interp/process/task_user.h"
+#include "net/link/hooks.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+PerProcess<bool> gEditAfterError;
+
+bool MayAskUser() {
+  const TaskUser* user = CurrentTaskUser();
+  return PendingRuntimeError() == 0 &&
+         (!user || (!user->hasErrorMethod && user->isInteractive && !user->evaluatesQuietly));
+}
+
+int16_t RecordedCode(int16_t code) {
+  return static_cast<int16_t>(code < 0 ? 1000 + std::abs(code) : code);
+}
+
+PStr<255> ExpectedMessage(std::span<const uint8_t> kinds) {
+  enum { kBefore = 3, kBehind = 4, kBetween = 5 };
+  PStr<255> text = GetIndexedString(kExpectedTexts, kBefore);
+  bool isFirst = true;
+  for (const uint8_t kind : kinds) {
+    if (kind == 0) continue;
+    if (!isFirst) AppendPascalString(text, text, GetIndexedString(kExpectedTexts, kBetween));
+    AppendPascalString(text, text, GetIndexedString(kTokenNames, kind));
+    isFirst = false;
+  }
+  AppendPascalString(text, text, GetIndexedString(kExpectedTexts, kBehind));
+  return text;
+}
+
+PStr<255> MessageOf(int16_t code, int16_t table) {
+  if (code > 0) return GetIndexedString(kRuntimeErrorTexts, code);
+  PStr<255> text = GetIndexedString(kServerErrorTexts, static_cast<int16_t>(-code));
+  if (table != 0) ReplaceInPascalString(text, text, gStructure.TableName(table));
+  return text;
+}
+
+// An error between two characters marks the next one, or at the end the last.
+void WidenSelection(SourceLine& line) {
+  if (line.selectionStart != line.selectionEnd) return;
+  if (line.selectionEnd < static_cast<int32_t>(line.text.size()) - 2) {
+    ++line.selectionEnd;
+  } else if (line.selectionStart > 0) {
+    --line.selectionStart;
+  }
+}
+
+void ShowRuntimeErrorLocation(Dialog& dialog, Handle tokens, int32_t position) {
+  if (!tokens) return;
+  SourceLine line = gRunningCode.LineOfTokens(tokens, position);
+  WidenSelection(line);
+  dialog.SetText("mess1", line.text);
+  dialog.SelectText("mess1", line.selectionStart, line.selectionEnd);
+}
+
+void EnableChoices(Dialog& dialog) {
+  const TaskUser* user = CurrentTaskUser();
+  const bool canTrace = user && user->callStack && user->callStack->GetCount() > 0;
+  dialog.Enable("bTrace", canTrace);
+  dialog.Enable("bEdit", canTrace && !user->editsMethod && gUserHost.HasDesignAccess());
+}
+
+// 0: the method goes on.
+int16_t AskUser(Dialog& dialog, int16_t code) {
+  PStr<31> hit;
+  while (dialog.Step(hit) && !gProcesses.MustStop()) {
+    if (hit == "bContinue") return 0;
+    if (hit == "bTrace") {
+      gDebugger.RequestTrace();
+      return 0;
+    }
+    if (hit == "bEdit") {
+      *gEditAfterError = true;
+      return code;
+    }
+  }
+  return code;
+}
+
+}  // namespace
+
+void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t position,
+                      std::span<const uint8_t> expected) {
+  if (!MayAskUser()) {
+    if (PendingRuntimeError() == 0) PendingRuntimeError() = RecordedCode(code);
+    return;
+  }
+  const ModalScope alone;
+  const std::unique_ptr<Dialog> dialog = gDialogHost.Open("s_mess", nullptr);
+  dialog->SetText("mess0", expected.empty() ? MessageOf(code, table) : ExpectedMessage(expected));
+  ShowRuntimeErrorLocation(*dialog, tokens, position);
+  EnableChoices(*dialog);
+  const int16_t result = AskUser(*dialog, code);
+  PendingRuntimeError() = RecordedCode(result);
+}
+
+void ReportStatementError(int16_t code) {
+  if (const Handle statement = gRunningCode.CurrentStatement())
+    ShowRuntimeError(code, 0, statement);
+}
+
+bool TakeEditAfterError() { return std::exchange(*gEditAfterError, false); }
+
+}  // namespace zv
