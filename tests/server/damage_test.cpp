@@ -13,7 +13,8 @@ namespace {
 
 class Damage {
  public:
-  explicit Damage(unsigned seed) : fRandom(seed) {}
+  // --gtest_random_seed brings other damage.
+  explicit Damage(unsigned test) : fRandom(unsigned(GTEST_FLAG_GET(random_seed)) * 10 + test) {}
 
   uint32_t Below(uint32_t limit) {
     return std::uniform_int_distribution<uint32_t>(0, limit - 1)(fRandom);
@@ -66,29 +67,95 @@ TEST(Damage, NeverStopsTheFrameReader) {
   Play(client, {{41, ""}});
 }
 
+// Sound requests, of which a few bytes are changed.
+constexpr struct {
+  int16_t code;
+  const char* body;
+} kRequests[] = {
+    {2, "00000001 0001"},
+    {4, "FFFFFFFD 0001 0001 0004 0001 0000 0900 0000 00000063"},
+    {4, "00000001 0002 0001 0008 0001 0001 0700 0000 z8 0001 0002 0001 0000 0800 0000 0007 0000"},
+    {5, "00000001 0001"},
+    {6, "00000001 0001 00000002"},
+    {7, "0001 00000005"},
+    {8, "00000001 0002"},
+    {10, "00000001 0001"},
+    {11, "0000"},
+    {12, "44556677 00000001 00000001"},
+    {13, ""},
+    {16, "0002"},
+    {17, "0001"},
+    {17, "0002"},
+    {19, "0700 0001 00000003"},
+    {20, "0001"},
+    {21, "0001 00000001"},
+    {25,
+     "00000001 'FIZv' 0003 0001 0000 0003 0003 z22 p32'F' 0900 0000 0000 0000 0000 0000 FFFF FFFF "
+     "0C z17"},
+    {26, "00000001 'WNZv' 0000 p32'Firms' p32'People'"},
+    {37, "0001 00000000 00000003"},
+    {39, "0100 00000003 0002"},
+    {40, "00000001 0001"},
+    {42, "00000001 'PRZv' 0000 0000"},
+    {75, "z4 p32'Someone' z76 0002"},
+    {77, "0001 0001 p32'Staff' 0001 0001 0001"},
+    {79, "00 00 03'Rio' z80 0002 FFFF"},
+    {89, "00000001 0002 01 01 z32"},
+    {91, "00000000 00000002 0001 0001 0001 0002 0015 0004"},
+    {92, "0001 0001 0001 0001 0002 12 00000001 00000000 0000 0003'Ulm'"},
+    {103, "0004 0001 z10 FFFFFFFF"},
+    {114, "0001 00000000 00000001"},
+    {128, "0002 0003 0002 0002 0000 z10"},
+    {144, "00000003 p32'x' z32"},
+    {154, "p81'A' 00 00000001 00000001 00000000"},
+    {157, "00000000 FFFFFFFF 0001 00000003 p82'F' 02 0000"},
+    {158, "p81'A'"},
+    {160, "p81'A'"},
+    {161, "0003 01'A' 01'F' 01'C'"},
+    {168, "'TEXT' 0000 p32'x'"},
+    {171, "p82'N' 0000 0001 0002 00000001 00000002"},
+    {176, "p32'P' p32'me' z68 0001 09 00000005"},
+    {184, "0000 0002 0001 0000 z80 12 00000001 00000000 0000 0003'Rio'"},
+    {189, "0002 0002 00000000 00000002 0002 0003 0001 0004"},
+    {201, "00000001 'FIZv' 0002 01 01"},
+    {35,
+     "0002 0001 0001 0001 04 00 09 00 00000001 z80 00000000 0002 0001 01 00 00 00 02'r@' z81 "
+     "01000000"},
+    {36, "0001 0001 0002 0002 03 00 05 00 z84 00000000"},
+};
+
 TEST(Damage, IsRefusedByEveryRequest) {
   const TestServer server;
   Damage damage(2);
-  constexpr int16_t kCloseConnect = 1, kSemaphore = 14;
-  for (int round = 0; round < 60; ++round) {
-    TestClient client(server);
-    ByteWriter stream;
-    for (int16_t code = 0; code < 203; ++code) {
-      if (code == kCloseConnect || code == kSemaphore) continue;
-      const std::string body = damage.Bytes(damage.Below(damage.Below(3) ? 24 : 200));
-      // An answer to an exchange that may follow would be taken for a header: requests after such
-      // a one end the channel, which is opened anew.
+  for (int round = 0; round < 150; ++round) {
+    TestClient client(server, "");  // damage may have changed the users
+    for (int i = 0; i < 60; ++i) {
+      const auto& [code, sound] = kRequests[damage.Below(std::size(kRequests))];
+      std::string body = Bytes(sound);
+      damage.Change(body);
       client.Send(code, body);
-      if (code % 25 == 0) client.SendPacket(2, 1, 0), client.SendPacket(1, 1, 0);
-      if (code % 25 == 0) client.Send(196, Bytes("p32'a' p32'ZvC' z66"));
     }
   }
   TestClient client(server, "");
   Play(client, {{41, ""}});
 }
 
-TEST(Damage, IsSeenInRecordsAndValues) {
+TEST(Damage, IsRefusedWhateverItIs) {
+  const TestServer server;
   Damage damage(3);
+  constexpr int16_t kCloseConnect = 1, kSemaphore = 14;  // would end the channel, or wait
+  for (int round = 0; round < 30; ++round) {
+    TestClient client(server, "");
+    for (int16_t code = 0; code < 203; ++code)
+      if (code != kCloseConnect && code != kSemaphore)
+        client.Send(code, damage.Bytes(damage.Below(damage.Below(3) ? 24 : 200)));
+  }
+  TestClient client(server, "");
+  Play(client, {{41, ""}});
+}
+
+TEST(Damage, IsSeenInRecordsAndValues) {
+  Damage damage(4);
   const std::string record = Bytes(
       "0001 0018 0005 0101 0900 0000 0000 0004 0700 0008 0100 000E 0201 0018 "
       "00000001 03'Rio' z10 C900000000000000 "
