@@ -62,6 +62,14 @@ struct LinkHost {
   bool (*NextEvent)(EventRecord& event) = [](EventRecord&) { return false; };
 
   bool (*IsShuttingDown)() = [] { return false; };
+  // Closes the database and opens one again, on the server that the user chose.
+  void (*ReopenDatabase)() = [] {};
+
+  // A window of the running process, for what its methods show; out of sight until it is shown.
+  void (*OpenProcessWindow)() = [] {};
+  void (*ShowProcessWindow)(bool) = [](bool) {};
+  void (*WriteDebugLog)(PView line) = [](PView) {};
+
   // The user gave up on the server. Doesn't come back in the application.
   void (*QuitWithoutServer)() = [] {};
 };
@@ -72,9 +80,11 @@ struct UserHost {
   // Of a process; without a name: it has no user.
   UserIdentity (*Identity)(ProcessNumber) = [](ProcessNumber) { return UserIdentity(); };
   void (*DropUser)(ProcessNumber) = [](ProcessNumber) {};
-  // The login of a database that opens. `asks`: the server wants a password. False: it was
-  // cancelled.
-  bool (*LogIn)(bool asks) = [](bool) { return true; };
+  // When a database opens; also tells the server who the user is. `asks`: the server wants a
+  // password. False: the user gave up.
+  static bool LogInWithoutPassword(bool asks);
+  bool (*LogIn)(bool asks) = LogInWithoutPassword;
+  PStr<31> (*StartupMethod)() = [] { return PStr<31>(); };  // of the user; empty: none
 
   bool (*BelongsToGroup)(int16_t group) = [](int16_t) { return true; };  // 0: everybody does
   bool (*HasDesignAccess)() = [] { return true; };
@@ -123,6 +133,10 @@ struct LanguageHost {
   void (*RunMethod)(int16_t method,
                     std::span<TypedValue> parameters) = [](int16_t, std::span<TypedValue>) {};
   PStr<31> (*MethodName)(int16_t method) = [](int16_t) { return PStr<31>(); };
+
+  // Answers the new process once it has reported that it runs; 0: it doesn't.
+  ProcessNumber (*StartProcess)(void (*main)(), PView name) = [](void (*)(), PView) { return 0; };
+  void (*ReportStart)(bool isRunning) = [](bool) {};  // from the new process
 };
 inline constinit LanguageHost gLanguageHost;
 

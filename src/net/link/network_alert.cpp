@@ -19,6 +19,7 @@ ProcessLock gAlert;  // one on the screen at a time
 // Which button ended the alert; empty when it ended by itself.
 PStr<31> AskHowToGoOn(int32_t error) {
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("alertrequest", nullptr);
+  if (!dialog) return {};
   dialog->SetText("mess0", std::to_string(error));
   const bool isGone = error == kZvNetNoSession || error == kZvNetConnectionLost;
   dialog->Enable(kGoOnButton, !isGone);
@@ -81,7 +82,7 @@ void InstallRequestLink() {
   gNetworkHost.ReportRequestError = ReportRequestError;
   gNetworkHost.PostNotification = [](PView text) { gLanguageHost.PostNotification(text, false); };
   gNetworkHost.ReceiveTimeout = [] { return gLinkHost.Current().receiveTimeout; };
-  gNetworkHost.NameOfServer = [] { return PView(gCurrentServer.name); };
+  gNetworkHost.NameOfServer = [] { return PView(gCurrentServer.typedName); };
 }
 
 }  // namespace zv

@@ -5,11 +5,13 @@
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
 #include "net/link/built_client.h"
+#include "net/link/client_upgrade.h"
 #include "net/link/connection_hold.h"
 #include "net/link/hooks.h"
 #include "net/link/request_link.h"
 #include "net/link/request_log.h"
 #include "net/link/request_sender.h"
+#include "shell/base/locations.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/text_compare.h"
@@ -81,10 +83,20 @@ bool FitsServer(const IdentityReply& server) {
   return build == server.build || (build >= server.lowestBuild && build <= server.highestBuild);
 }
 
+bool AcceptsUpgrade() {
+  PStr<31> hit;
+  const std::unique_ptr<Dialog> dialog = gDialogHost.Open("UpgradeClient", nullptr);
+  while (dialog && dialog->Step(hit)) continue;
+  return dialog && !dialog->WasCancelled() && !gProcesses.MustStop();
+}
+
 int16_t CheckServer(const IdentityReply& server) {
   if (server.servesBuiltClients != IsBuiltClient())
     return server.servesBuiltClients ? kBuiltClientsOnlyError : kWrongVersionError;
-  if (IsBuiltClient() && !FitsServer(server)) return kWrongVersionError;
+  if (IsBuiltClient() && !FitsServer(server)) {
+    if (AcceptsUpgrade()) RunClientUpgrade();
+    return kWrongVersionError;
+  }
   const bool fits =
       IsAtLeast(kOwnVersion, server.oldestClient) && IsAtLeast(server.serverVersion, kOldestServer);
   return fits ? 0 : kWrongVersionError;
@@ -169,6 +181,13 @@ bool SendClientIdentity() {
   if (SendUserIdentity(gUserHost.Identity(process)) == 0) return true;
   gUserHost.DropUser(process);
   return false;
+}
+
+bool UserHost::LogInWithoutPassword(bool) { return SendClientIdentity(); }
+
+void NameCurrentServer(PView name) {
+  gCurrentServer.name = name;
+  SetLocationServer(name, gCurrentServer.addressText);
 }
 
 bool ReconnectToServer(intptr_t address) {

@@ -12,13 +12,15 @@ namespace zv {
 
 // The server that the database is on.
 struct CurrentServer {
-  PStr<255> name;
+  PStr<255> name;        // as it calls itself
+  PStr<255> typedName;   // as the user wrote it, perhaps with the "^" of encrypted connections
   PStr<80> addressText;  // as it was typed or found
   intptr_t address = 0;  // resolved
   std::endian byteOrder = std::endian::big;
   bool reconnects = false;  // by itself, when a connection broke
 };
 inline CurrentServer gCurrentServer;
+void NameCurrentServer(PView name);  // its local files go by the name, too
 
 constexpr int16_t kWrongVersionError = -9956, kBuiltClientsOnlyError = -10505;
 

@@ -1,0 +1,150 @@
+#include "net/link/connect_flow.h"
+
+#include <optional>
+
+#include "net/components/component_table.h"
+#include "net/components/network_options.h"
+#include "net/components/server_calls.h"
+#include "net/link/built_client.h"
+#include "net/link/database_open.h"
+#include "net/link/hooks.h"
+#include "net/link/server_choice.h"
+#include "platform/clock.h"
+#include "platform/ui_events.h"
+#include "shell/base/locations.h"
+#include "shell/base/xml_prefs.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+constexpr char kServerFile[] = "EnginedServer.xml";
+constexpr char kSearchedNamePath[] = "/Network/SelectName", kAddressPath[] = "/Connection/IPAdress";
+constexpr int32_t kAnswerTime = 1000, kSearchTicks = 600;
+
+std::optional<ConnectionBlock> gNextServer;  // that the user chose while a database was open
+
+// What the program's folder says about the server of a built client.
+PStr<255> ReadServerFile(const char* path) {
+  PStr<255> text;
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kExtensionsFolder, false);
+  if (!folder) return text;
+  VFile file(*folder, VText(kServerFile));
+  VXmlPrefsFile document(file);
+  VText value;
+  if (document.Load() && document.GetString(path, value)) value.ToPString(text);
+  return text;
+}
+
+void RememberAddress(PView address) {
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kExtensionsFolder, false);
+  if (!folder || !IsBuiltClient()) return;
+  VFile file(*folder, VText(kServerFile));
+  VXmlPrefsFile document(file);
+  if (document.Load() && document.SetString(kAddressPath, VText(address))) document.Save();
+}
+
+bool ReadStartupConnectionFile(ConnectionBlock& server) {
+  if (gStartupConnectionFile.IsEmpty()) return false;
+  VFile file(gStartupConnectionFile);
+  ConnectionFile contents;
+  if (!ReadConnectionFile(file, contents) || !ResolveAddress(contents.server)) return false;
+  server = contents.server;
+  gStartupLogin = contents.login;
+  return true;
+}
+
+// The answers are texts, three for each server: its database, its machine and its address.
+bool TakeAddressOf(PView database, const uint8_t* list, int32_t count, PBuffer address) {
+  for (int32_t i = 0; i < count; ++i) {
+    const PView name(list);
+    const uint8_t* machine = list + *list + 1;
+    const uint8_t* place = machine + *machine + 1;
+    if (CompareTexts(name, database) == kTextsEqual) {
+      address.Assign(PView(place));
+      return true;
+    }
+    list = place + *place + 1;
+  }
+  return false;
+}
+
+bool FindBuiltClientServer(ConnectionBlock& server) {
+  const int16_t component = FindNetworkComponent(kZvNetTcpKind);
+  const PStr<255> name = BuiltServerName();
+  intptr_t browser;
+  if (component == 0 || name.IsEmpty() || OpenServerBrowser(component, browser) != 0) return false;
+  SendServerQuery(component, browser, std::string(name.View()) + ".Zvc", kAnswerTime);
+  const bool isFound = WaitYielding(
+      [&] {
+        const uint8_t* list;
+        int32_t count;
+        return CollectServerAnswers(component, browser, list, count) == 0 &&
+               TakeAddressOf(name, list, count, server.addressText);
+      },
+      kSearchTicks);
+  CloseServerBrowser(component, browser);
+  server.serverName = name;
+  server.kind = kZvNetTcpKind;
+  return isFound;
+}
+
+// The first time from the file that the program was opened with, later as the user chose.
+bool FindServer(ConnectionBlock& server) {
+  if (ConnectAutomatically(server)) return true;
+  if (gNextServer) {
+    server = *std::exchange(gNextServer, std::nullopt);
+    return true;
+  }
+  static bool isFirst = true;
+  return std::exchange(isFirst, false) && ReadStartupConnectionFile(server);
+}
+
+}  // namespace
+
+bool OpenDatabaseInteractive() {
+  ConnectionBlock server;
+  if (FindServer(server) && OpenDatabase(server)) return true;
+  do {
+    server = {};
+    if (!RunConnectDialog(server, false)) return false;
+  } while (!OpenDatabase(server));
+  return true;
+}
+
+void ChooseOtherServer(bool startsWithServers) {
+  if (!gDatabaseIsOpen) return;
+  ConnectionBlock server;
+  if (!RunConnectDialog(server, startsWithServers)) return;
+  gNextServer = server;
+  gLinkHost.ReopenDatabase();
+}
+
+bool RunConnectDialog(ConnectionBlock& server, bool startsWithServers) {
+  gWindowHost.CloseSplash();
+  const PStr<255> searched = ReadServerFile(kSearchedNamePath);
+  if (!searched.IsEmpty()) SetSearchedServiceName(searched);
+  do {
+    ServerChooser chooser(startsWithServers);
+    if (!gShowServerChooser(chooser)) return false;
+    server = chooser.Choice();
+    chooser.Remember();
+  } while (server.kind == 0 || !ResolveAddress(server));
+  RememberAddress(server.addressText);
+  return true;
+}
+
+bool ConnectAutomatically(ConnectionBlock& server) {
+  if (!IsBuiltClient() || (GetCurrentKeyModifiers() & kOptionModifier)) return false;
+  if (ReadStartupConnectionFile(server)) return true;
+  server = {};
+  server.kind = NetworkComponentKindOrDefault(kZvNetTcpKind);
+  server.addressText = ReadServerFile(kAddressPath);
+  if (!server.addressText.IsEmpty() && ResolveAddress(server)) return true;
+  if (!FindBuiltClientServer(server) || !ResolveAddress(server)) return false;
+  RememberAddress(server.addressText);
+  return true;
+}
+
+}  // namespace zv

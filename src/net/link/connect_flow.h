@@ -1,0 +1,27 @@
+// From the start of the program to an open database: which server, found how.
+#pragma once
+
+#include "net/link/connection_file.h"
+
+namespace zv {
+
+// The file that the program was opened with, or named on its command line; empty: none.
+inline VText gStartupConnectionFile;
+// The login that stood in it, once.
+inline UserIdentity gStartupLogin;
+
+// Asks the user until a database is open. False: the user gave up.
+bool OpenDatabaseInteractive();
+// While a database is open: it closes, and the one on the chosen server opens.
+void ChooseOtherServer(bool startsWithServers);
+
+// The dialog. False: the user gave up. The answer is a server that exists.
+bool RunConnectDialog(ConnectionBlock& server, bool startsWithServers);
+// Without the user: for clients that were built for one server. False: it can't be found.
+bool ConnectAutomatically(ConnectionBlock& server);
+
+// The dialog's window, which a higher room brings along. False: the user gave up.
+class ServerChooser;
+inline bool (*gShowServerChooser)(ServerChooser&) = [](ServerChooser&) { return false; };
+
+}  // namespace zv

@@ -1,0 +1,63 @@
+#include "net/link/connection_file.h"
+
+#include "net/components/component_table.h"
+#include "net/components/server_calls.h"
+#include "platform/bytes.h"
+#include "shell/base/locations.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+struct StoredConnection {
+  PStr<81> address;
+  PStr<31> user, password;
+  be16 kind;
+};
+static_assert(sizeof(StoredConnection) == 148);
+
+// What stands in place of a password that isn't kept.
+constexpr char kNoPassword[] = "**************";
+
+}  // namespace
+
+bool ReadConnectionFile(VFile& file, ConnectionFile& contents) {
+  char bytes[sizeof(StoredConnection)];
+  int32_t count = sizeof bytes;
+  if (file.GetType() != kConnectionFileType || file.Open(StreamFile::kRead) != 0) return false;
+  const bool isRead = file.GetData(bytes, count) == 0;
+  file.Close();
+  if (!isRead) return false;
+
+  ByteReader fields(bytes, sizeof bytes);
+  contents = {};
+  contents.server.addressText = fields.PStringSlot(sizeof(StoredConnection::address));
+  contents.login.name = fields.PStringSlot(sizeof(StoredConnection::user));
+  const std::string_view password = fields.PStringSlot(sizeof(StoredConnection::password));
+  if (password != kNoPassword) contents.login.password = password;
+  contents.server.kind = NetworkComponentKindOrDefault(fields.S16());
+  VText name;
+  file.GetName(name);
+  name.ToPString(contents.server.serverName);
+  return fields.Ok();
+}
+
+bool WriteFavorite(const ConnectionBlock& server) {
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kFavoritesFolder, true);
+  if (!folder) return false;
+  StoredConnection stored;
+  stored.address = server.addressText;
+  stored.password = kNoPassword;
+  stored.kind = server.kind;
+  VFile file(*folder, VText(server.serverName), kConnectionFileType, gSettings.applicationCreator);
+  if (file.Create(true) != 0) return false;
+  const bool isWritten = file.PutData(&stored, sizeof stored) == 0;
+  return file.Close() == 0 && isWritten;
+}
+
+bool ResolveAddress(ConnectionBlock& server) {
+  const int16_t component = FindNetworkComponent(server.kind);
+  return ResolveServerAddress(server.addressText, server.address, component) == 0;
+}
+
+}  // namespace zv

@@ -1,0 +1,33 @@
+// Which server to connect to, and the small files that remember one.
+#pragma once
+
+#include <cstdint>
+
+#include "net/link/link_state.h"
+#include "toolbox/core/pstring.h"
+#include "toolbox/system/files/file.h"
+
+namespace zv {
+
+struct ConnectionBlock {
+  PStr<255> serverName;
+  PStr<255> addressText;  // as it was typed or found
+  int16_t kind = 0;       // of the network component
+  intptr_t address = 0;   // 0: not resolved yet
+};
+
+constexpr OSType kConnectionFileType = "paTH"_4;
+
+// The name of the file is that of the server.
+struct ConnectionFile {
+  ConnectionBlock server;
+  UserIdentity login;  // no name: the user is asked
+};
+bool ReadConnectionFile(VFile& file, ConnectionFile& contents);
+// In the folder of favourites, in place of one for the same server.
+bool WriteFavorite(const ConnectionBlock& server);
+
+// Asks the block's component for the address. False: there is no such server.
+bool ResolveAddress(ConnectionBlock& server);
+
+}  // namespace zv

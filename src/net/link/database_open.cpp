@@ -1,0 +1,145 @@
+#include "net/link/database_open.h"
+
+#include "net/components/component_table.h"
+#include "net/components/server_calls.h"
+#include "net/link/database_settings.h"
+#include "net/link/hooks.h"
+#include "net/link/request_link.h"
+#include "net/link/server_catalogue.h"
+#include "net/link/server_session.h"
+#include "toolbox/core/alerts.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kLinkTexts = 305, kStructureTexts = 1012, kWrongUser = 23;
+constexpr int16_t kMainTexts = 100, kStartupMethod = 10;
+
+constexpr uint8_t kCurrentKind = 15;
+constexpr int16_t kStructureVersion = 4444, kWrongStructureError = -9989;
+
+// Why the server refused, in the words of the program; 0: the error has no text of its own.
+int16_t RefusalText(int16_t error) {
+  switch (error) {
+    case -13: return 4;
+    case -12: return 1;
+    case -108: return 2;
+    default: return 0;
+  }
+}
+
+void ShowConnectionError(int16_t error) {
+  if (const int16_t text = RefusalText(error); text != 0)
+    Alert(GetIndexedString(kLinkTexts, text));
+  else if (error != 0)
+    gLanguageHost.ShowErrorText(0, error);
+}
+
+void SetCurrentServer(const ConnectionBlock& server) {
+  const PView name = server.serverName.IsEmpty() ? server.addressText : server.serverName;
+  gCurrentServer = {name, name, server.addressText, server.address};
+  NameCurrentServer(name);
+  UseNetworkComponent(server.kind);
+}
+
+int16_t Connect() {
+  if (gCurrentServer.address == 0) {
+    const int16_t error = ResolveServerAddress(gCurrentServer.addressText, gCurrentServer.address,
+                                               DefaultNetworkComponent());
+    if (error != 0) return error;
+  }
+  // A server that doesn't answer is told of here, and nothing is lost yet.
+  gLinkHost.Current().alertsAllowed = false;
+  const int16_t error = OpenServerConnection(gCurrentServer.address);
+  gLinkHost.Current().alertsAllowed = true;
+  return error;
+}
+
+// Databases of older kinds may be opened only by those who can bring them up to date.
+bool MayUseStructure() {
+  const Handle record = gStructure.GetResource("PRZv"_4, 0);
+  if (!record) return true;
+  ByteReader bytes(*record, static_cast<size_t>(GetHandleSize(record)));
+  bytes.Seek(4);
+  const uint8_t kind = bytes.U8();
+  bytes.Seek(10);
+  if (bytes.S16() != kStructureVersion) {
+    gLanguageHost.ReportErrorCode(kWrongStructureError);
+    return false;
+  }
+  if (kind == kCurrentKind || gUserHost.IsAdministrator()) return true;
+  Alert(GetIndexedString(kStructureTexts, kWrongUser));
+  return false;
+}
+
+// Without an answer nobody knows whether the database has passwords.
+bool LogIn() {
+  const ServerReply asks = sendxrequest(req_doisdialogpass);
+  return asks.Error() == 0 && gUserHost.LogIn(asks.HasBody());
+}
+
+bool RunSteps(std::initializer_list<DatabaseOpenStep> steps) {
+  for (const DatabaseOpenStep step : steps) {
+    if (!RunDatabaseOpenStep(step)) return false;
+  }
+  return true;
+}
+
+bool OpenStructure() {
+  return RunSteps({kOpenStructureFile, kInstallPasswords, kReadUsers, kReadStructure}) && LogIn() &&
+         MayUseStructure() && RunSteps({kCountRecords, kLoadModules, kLoadTables, kLoadMethods});
+}
+
+bool StartDatabase() {
+  CompleteStructureResources();
+  if (!RunSteps({kReadStructureSettings})) return false;
+  gDatabaseIsOpen = true;
+  if (!RunSteps({kStartCompiledCode, kStartEnvironment})) return false;
+  if (!RunSteps({kLoadPlugins})) {
+    gLinkHost.QuitWithoutServer();
+    return false;
+  }
+  ApplyDatabaseSettings();
+  return RunSteps(
+      {kTellOpened, kReadDatabaseSettings, kStartWebServer, kDropPrivileges, kShowDatabase});
+}
+
+void RunMethodNamed(PView name) {
+  if (name.empty()) return;
+  const int16_t method = gLanguageHost.FindProjectMethod(name);
+  if (method != 0) gLanguageHost.RunMethod(method, {});
+}
+
+}  // namespace
+
+bool ConnectToServer(const ConnectionBlock& server) {
+  SetCurrentServer(server);
+  if (const int16_t error = Connect(); error != 0) {
+    ShowConnectionError(error);
+    return false;
+  }
+  for (const CacheKind kind : {kStructureCache, kOwnPluginCache, kPluginCache, kExtrasCache})
+    RefreshServerResourceCache(kind);
+  return true;
+}
+
+bool OpenDatabase(const ConnectionBlock& server) {
+  gDatabaseIsOpen = false;
+  gWindowHost.CloseSplash();
+  if (!ConnectToServer(server)) return false;
+  if (OpenStructure() && StartDatabase()) return true;
+  gDatabaseIsOpen = false;
+  RunDatabaseCloseSteps(kReleaseSemaphores, kUnloadNetwork, false);
+  CloseServerSession();
+  return false;
+}
+
+void RunStartupMethods() {
+  PendingRuntimeError() = 0;
+  RunMethodNamed(GetIndexedString(kMainTexts, kStartupMethod));
+  RunMethodNamed(gUserHost.StartupMethod());
+}
+
+}  // namespace zv

@@ -1,0 +1,78 @@
+#include "net/link/database_settings.h"
+
+#include <string>
+#include <vector>
+
+#include "net/components/network_options.h"
+#include "net/link/registered_client.h"
+#include "net/link/server_session.h"
+#include "platform/bytes.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/preferences.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kStructureSetting = -1;
+constexpr int32_t kDefaultServerPort = 19813;
+constexpr size_t kAccessEntrySize = 34;
+
+// Resources of fixed size that are made of zeros, and filled up when they are shorter.
+struct RequiredResource {
+  ResType type;
+  int16_t id;
+  size_t size;
+  size_t shortest;  // that is left alone
+};
+constexpr RequiredResource kRequired[] = {
+    {"DBPR"_4, 0, 20, 20},  // methods of the database
+    {"LEZv"_4, 0, 50, 10},  // choice lists
+};
+
+void CompleteResource(const RequiredResource& required) {
+  std::string bytes;
+  if (const Handle found = gStructure.GetResource(required.type, required.id))
+    bytes.assign(*found, static_cast<size_t>(GetHandleSize(found)));
+  if (bytes.size() >= required.shortest) return;
+  bytes.resize(required.size);
+  gStructure.PutResource(required.type, required.id, bytes);
+}
+
+// Who may connect: entries of a sign, a zero byte and an address.
+void ApplyAccessList() {
+  const OwnedHandle list =
+      ReadPrefResourceHandle("ALDN"_4, kStructureSetting, kStructurePreferences);
+  if (!list) return;
+  const auto size = static_cast<size_t>(GetHandleSize(list.get()));
+  if (size % kAccessEntrySize != 0) return;
+  std::vector<std::string> patterns;
+  for (ByteReader entries(*list, size); entries.Left() > 0;) {
+    const char sign = static_cast<char>(entries.U8());
+    entries.Skip(1);
+    const std::string_view address = entries.PStringSlot(kAccessEntrySize - 2);
+    if (!address.empty()) patterns.push_back(sign + std::string(address));
+  }
+  std::vector<const char*> texts;
+  for (const std::string& pattern : patterns) texts.push_back(pattern.c_str());
+  SetAcceptFilter(texts.data(), static_cast<int32_t>(texts.size()));
+}
+
+}  // namespace
+
+void CompleteStructureResources() {
+  for (const RequiredResource& required : kRequired) CompleteResource(required);
+  const Handle look = gStructure.GetResource("Look"_4, 128);
+  constexpr char kUsualLook = '\xFF';
+  if (!look) gStructure.PutResource("Look"_4, 128, {&kUsualLook, 1});
+}
+
+void ApplyDatabaseSettings() {
+  gSettings.wildcardOnlyAtEnds = ReadPrefLong("cmps"_4, kStructureSetting, 0) != 0;
+  gCurrentServer.reconnects = ReadPrefLong("AUre"_4, kStructureSetting, 0) != 0;
+  if (gCurrentServer.reconnects) SetAutoReconnect(true);
+  ApplyAccessList();
+  SetServerPort(ReadPrefLong("SEpo"_4, kStructureSetting, kDefaultServerPort));
+  if (ReadPrefLong("creg"_4, kStructureSetting, 0) != 0) StartRegisteredClient();
+}
+
+}  // namespace zv

@@ -1,0 +1,134 @@
+#include "net/link/registered_client.h"
+
+#include <string>
+#include <vector>
+
+#include "lang/values/value_ops.h"
+#include "net/link/hooks.h"
+#include "net/link/request_link.h"
+#include "net/link/server_session.h"
+#include "platform/resources.h"
+#include "toolbox/core/handle_buffer.h"
+#include "toolbox/core/swap_templates.h"
+#include "toolbox/system/host/machine_info.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kOwnerName = -16096;
+constexpr int32_t kCallTemplate = 139;
+constexpr int32_t kStopTicks = 780;
+
+struct RegistrationBody {
+  PStr<31> computer, name;
+};
+
+// What the server wants to be run.
+struct MethodCall {
+  PStr<31> method;
+  uint8_t filler[100];
+  be16 parameterCount;
+};
+static_assert(sizeof(MethodCall) == 134);
+
+PStr<31> ComputerName() {
+  PStr<31> name;
+  if (GetSystemInfoString(kLoginName, name)) return name;
+  const Handle owner = GetString(kOwnerName);
+  return owner ? PStr<31>(PView(reinterpret_cast<ConstStr255Param>(*owner))) : name;
+}
+
+ServerReply SendRegistration(RequestCode request) {
+  const RegistrationBody body{ComputerName(), gRegistration.name};
+  return sendxrequest(request, BytesOf(body));
+}
+
+void RunMethod(ServerReply reply) {
+  const OwnedHandle bytes = reply.TakeBody();
+  HBuf buffer;
+  HBufInitFromHandle(buffer, ServerByteOrder() != std::endian::big, bytes.get());
+  MethodCall call;
+  if (HBufGetSwapped(buffer, &call, sizeof call, kCallTemplate) != 0) return;
+  std::vector<OwnedValue> owned;
+  for (int16_t i = 0; i < call.parameterCount; ++i) {
+    if (HBufGetValue(buffer, owned.emplace_back()) != 0) return;
+  }
+  const int16_t method = gLanguageHost.FindProjectMethod(call.method);
+  if (method == 0 || !gLanguageHost.MayRunMethod(method)) return;
+  std::vector<TypedValue> parameters(owned.begin(), owned.end());
+  gLinkHost.ShowProcessWindow(true);
+  gLanguageHost.RunMethod(method, parameters);
+  gLinkHost.ShowProcessWindow(false);
+}
+
+bool MustEnd() { return gProcesses.MustStop() || gLinkHost.IsShuttingDown(); }
+
+void ServeCalls() {
+  while (!MustEnd()) {
+    ServerReply call = SendRegistration(req_getproctoexec);
+    if (call.Error() != 0) return;
+    if (call.HasBody())
+      RunMethod(std::move(call));
+    else
+      WaitYielding(MustEnd, gRegistration.pollTicks);
+  }
+}
+
+bool Connect() {
+  if (gRegistration.sharesConnection) return true;
+  gProcesses.Yield();
+  if (OpenServerConnection(gCurrentServer.address) != 0) return false;
+  SendClientIdentity();
+  return true;
+}
+
+// However the process ends.
+struct RegistrationEnd {
+  ~RegistrationEnd() {
+    gRegistration.process = 0;
+    gRegistration.name = {};
+  }
+};
+PerProcess<RegistrationEnd> gEnd;
+
+void RegisteredClientProcess() {
+  const bool isConnected = Connect();
+  if (isConnected) {
+    *gEnd;
+    gRegistration.process = gProcesses.Current();
+  }
+  gLanguageHost.ReportStart(isConnected);
+  if (!isConnected) return;
+  gProcesses.Yield();
+  gLinkHost.OpenProcessWindow();
+  if (!MustEnd() && SendRegistration(req_registerclient).Error() == 0) ServeCalls();
+  if (!gRegistration.isWithdrawn && !gLinkHost.IsShuttingDown() && GetLastRequestError() == 0)
+    SendRegistration(req_unregisterclient);
+}
+
+}  // namespace
+
+ProcessNumber StartRegisteredClient(std::optional<PView> name, bool sharesConnection) {
+  ProcessOK() = 0;
+  const PStr<31> registered = name ? PStr<31>(*name) : ComputerName();
+  if (registered.IsEmpty() || ComputerName().IsEmpty() || gRegistration.process != 0) return 0;
+  gRegistration.name = registered;
+  gRegistration.sharesConnection = sharesConnection;
+  gRegistration.isWithdrawn = false;
+  // Processes with such a name have no connection of their own.
+  const std::string processName = (sharesConnection ? "$" : "") + std::string(registered.View());
+  const ProcessNumber process = gLanguageHost.StartProcess(RegisteredClientProcess, processName);
+  ProcessOK() = process != 0;
+  return process;
+}
+
+void StopRegisteredClient() {
+  const ProcessNumber process = gRegistration.process;
+  if (process == 0 || process == gProcesses.Current()) return;
+  gProcesses.RequestStop(process);
+  gProcesses.Resume(process);
+  gProcesses.Delay(process, 0);
+  WaitYielding([] { return gRegistration.process == 0; }, kStopTicks);
+}
+
+}  // namespace zv

@@ -1,0 +1,28 @@
+// A client can register with the server under a name. Others then ask it to run methods of the
+// database, which it does in a process of its own.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "toolbox/core/processes.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+struct ClientRegistration {
+  PStr<31> name;
+  ProcessNumber process = 0;  // 0: not registered
+  bool sharesConnection = false;
+  bool isWithdrawn = false;  // the server knows already that it ends
+  int32_t pollTicks = 120;   // between two questions for work
+};
+inline ClientRegistration gRegistration;
+
+// The process, once it is registered; 0, and ProcessOK too, when it could not be or there is one
+// already. No name: that of the user's computer.
+ProcessNumber StartRegisteredClient(std::optional<PView> name = {}, bool sharesConnection = false);
+// Waits until it has ended.
+void StopRegisteredClient();
+
+}  // namespace zv

@@ -1,0 +1,98 @@
+#include "net/link/server_code.h"
+
+#include <array>
+#include <memory>
+#include <string>
+
+#include "net/crypto/crypto_bundle.h"
+#include "net/link/hooks.h"
+#include "net/link/server_session.h"
+#include "shell/base/locations.h"
+#include "shell/base/xml_prefs.h"
+#include "toolbox/core/alerts.h"
+#include "toolbox/core/array_kinds.h"
+#include "toolbox/system/archive/folder_archive.h"
+
+namespace zv {
+namespace {
+
+constexpr char kAnswersFile[] = "ServerCode.xml", kAnswersPath[] = "/ServerCode/A";
+constexpr char kPreferencesFile[] = "ClientLocalPrefs.xml";
+constexpr char kAllowedServersPath[] = "/ClientLocal/AllowServerCode";
+constexpr int16_t kCacheTexts = 304, kQuestion = 8;
+
+// Of the contents; empty when it can't be taken. Then no answer is kept.
+std::string DigestOf(VFile& file) {
+  const CryptoFunctions* crypto = GetCryptoFunctions();
+  if (!crypto || file.Open(StreamFile::kRead) != 0) return {};
+  const std::unique_ptr<SLDigest, decltype(crypto->SLDTDigest)> digest(crypto->SLCTDigest(0),
+                                                                       crypto->SLDTDigest);
+  std::array<char, 16384> piece;
+  int32_t count;
+  do {
+    count = piece.size();
+    file.GetData(piece.data(), count);
+    digest->Add(piece.data(), count);
+  } while (count > 0);
+  file.Close();
+  uint8_t bytes[32];
+  if (digest->Finish(bytes) != 0) return {};
+  std::string text;
+  for (const uint8_t byte : bytes) {
+    text += "0123456789abcdef"[byte >> 4];
+    text += "0123456789abcdef"[byte & 15];
+  }
+  return text;
+}
+
+// By address: what a server calls itself is no proof.
+bool IsAllowedByPreferences() {
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, false);
+  if (!folder) return false;
+  VFile file(*folder, VText(kPreferencesFile));
+  VXmlPrefsFile preferences(file);
+  VArrayString servers;
+  if (!preferences.Load()) return false;
+  preferences.GetStringList(kAllowedServersPath, servers);
+  for (int32_t i = 1; i <= servers.GetCount(); ++i) {
+    PStr<80> allowed;
+    servers.GetAt(i)->ToPString(allowed);
+    if (allowed == gCurrentServer.addressText) return true;
+  }
+  return false;
+}
+
+bool AskUser(VFile& archive) {
+  VText name;
+  archive.GetName(name);
+  return AlertFormat(nullptr, kCacheTexts, kQuestion, {PView(gCurrentServer.name), name});
+}
+
+}  // namespace
+
+bool MayInstallFromServer(VFile& archive) {
+  if (IsAllowedByPreferences()) return true;
+  const std::string digest = DigestOf(archive);
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, true);
+  if (digest.empty() || !folder) return AskUser(archive);
+
+  VFile file(*folder, VText(kAnswersFile));
+  VXmlPrefsFile answers(file);
+  const std::string path = kAnswersPath + digest;
+  bool isAllowed = false;
+  if (answers.Load() && answers.GetBoolean(path.c_str(), isAllowed)) return isAllowed;
+  isAllowed = AskUser(archive);
+  answers.SetBoolean(path.c_str(), isAllowed);
+  answers.Save();
+  return isAllowed;
+}
+
+bool ExpandServerArchive(VFile& archive, const VFolder& destination) {
+  VFileFolderUnStream reader;
+  reader.SetProgressCallback(
+      [](ExtractionPhase, int64_t, int64_t, bool&) { gProcesses.YieldIfSliceElapsed(); });
+  return reader.SetArchiveFile(&archive) == 0 &&
+         reader.SetDestinationFolder(destination.GetPathText()) == 0 && reader.Extract() == 0;
+}
+
+}  // namespace zv

@@ -1,0 +1,216 @@
+#include "net/link/server_catalogue.h"
+
+#include <gtest/gtest.h>
+
+#include "net/link/cache_index.h"
+#include "net/link/hooks.h"
+#include "net/link/server_session.h"
+#include "net/link/structure_cache.h"
+#include "platform/catalog.h"
+#include "platform/clock.h"
+#include "platform/res_file.h"
+#include "platform/resources.h"
+#include "shell/base/locations.h"
+#include "tests/net/link/scripted_server.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/swap_templates.h"
+#include "toolbox/system/archive/folder_archive_writer.h"
+#include "toolbox/system/files/mac_resource_file.h"
+
+namespace zv {
+namespace {
+
+constexpr uint32_t kModified = 3000000000;
+
+// Answers the questions about code from the server.
+struct Question final : Dialog {
+  void SetText(const char*, PView) override {}
+  PStr<255> GetText(const char*) override { return {}; }
+  void SetLong(const char*, int32_t) override {}
+  int32_t GetLong(const char*) override { return 0; }
+  void Enable(const char*, bool) override {}
+  bool Step(PStr<31>&) override { return false; }
+  bool WasCancelled() override { return !isAccepted; }
+
+  static inline bool isAccepted = true;
+  static inline int asked = 0;
+};
+
+class ServerCatalogueTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_NE(OpenProgramResources(), -1);
+    ASSERT_EQ(LoadByteSwapTemplates(), 0);
+    ASSERT_EQ(OpenServerConnection(1), 0);
+    gCurrentServer.addressText = "127.0.0.1";
+    NameCurrentServer("Sample");
+    gDialogHost.Open = [](const char*, WindowRef) -> std::unique_ptr<Dialog> {
+      ++Question::asked;
+      return std::make_unique<Question>();
+    };
+    gLinkHost.QuitWithoutServer = [] { ++gQuits; };
+    Question::asked = gQuits = 0;
+  }
+  void TearDown() override { CloseServerSession(); }
+
+  struct ServerFile {
+    const char* name;
+    std::string data;
+    uint32_t modified = kModified;
+  };
+
+  // The server lists these files, and sends those in `asked`.
+  void Refresh(CacheKind kind, const std::vector<ServerFile>& files,
+               const std::vector<ServerFile>& asked) {
+    ByteWriter catalogue;
+    catalogue.U16(static_cast<uint16_t>(files.size()));
+    catalogue.PStringSlot("Sample", 64);
+    for (const ServerFile& file : files) {
+      catalogue.PStringSlot(file.name, 32);
+      catalogue.Zeros(32);
+      catalogue.U32("PLUG"_4);
+      catalogue.U32("????"_4);
+      catalogue.U32(file.modified);
+      catalogue.U32(static_cast<uint32_t>(file.data.size()));
+      catalogue.U32(0xFFFFFFFF);
+    }
+    server.Answer(req_GetZvXCatInfo, catalogue.View());
+    for (const ServerFile& file : asked) AnswerWithFile(file.data);
+    RefreshServerResourceCache(kind);
+  }
+
+  void AnswerWithFile(const std::string& data) {
+    std::vector<std::string> messages{server.Header(0, 8),
+                                      server.Longs({static_cast<int32_t>(data.size()), -1})};
+    for (size_t at = 0; at < data.size(); at += 2048) messages.push_back(data.substr(at, 2048));
+    server.AnswerWith(req_GetFileFinder, std::move(messages));
+  }
+
+  int Downloads() const {
+    const std::vector<int16_t> codes = server.Codes();
+    return static_cast<int>(std::count(codes.begin(), codes.end(), req_GetFileFinder));
+  }
+
+  static std::string Contents(SpecialLocation folder, const char* name) {
+    const std::unique_ptr<VFolder> place = GetSpecialLocation(folder, false);
+    if (!place) return "no folder";
+    VFile file(*place, VText(name));
+    if (file.Open(StreamFile::kRead) != 0) return "no file";
+    std::string data(static_cast<size_t>(file.GetSize()), '\0');
+    auto count = static_cast<int32_t>(data.size());
+    file.GetData(data.data(), count);
+    file.Close();
+    return data;
+  }
+
+  ScriptedServer server;
+  static inline int gQuits = 0;
+};
+
+TEST_F(ServerCatalogueTest, FetchesWhatIsNewAndDeletesWhatIsGone) {
+  const std::string large(5000, 'x');
+  const ServerFile first{"First", large}, second{"Second", "2"};
+  Refresh(kStructureCache, {first, second}, {first, second});
+  EXPECT_EQ(gQuits, 1) << "without a structure file the program can't go on";
+  EXPECT_EQ(Contents(kMacPluginsFolder, "First"), large);
+  EXPECT_EQ(Downloads(), 2);
+  EXPECT_EQ(gCurrentServer.name, "Sample");
+
+  ServerFile almost = second, newer = first;
+  almost.modified += 9;
+  newer.modified += 10;
+  Refresh(kStructureCache, {almost, newer}, {newer});
+  EXPECT_EQ(Downloads(), 3);
+  Refresh(kStructureCache, {almost}, {});
+  EXPECT_EQ(Contents(kMacPluginsFolder, "First"), "no file");
+  EXPECT_EQ(Contents(kMacPluginsFolder, "Second"), "2");
+}
+
+TEST_F(ServerCatalogueTest, NamesStayInTheirFolder) {
+  const ServerFile hostile{"../../:evil", "x"};
+  Refresh(kClientArchives, {hostile}, {hostile});
+  EXPECT_EQ(gQuits, 0);
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kTemporaryFolder, false);
+  ASSERT_TRUE(folder);
+  EXPECT_EQ(folder->GetContents()->GetCount(), 1);
+}
+
+TEST_F(ServerCatalogueTest, FailuresLeaveTheCopiesAlone) {
+  const ServerFile file{"Kept", "data"};
+  Refresh(kClientArchives, {file}, {file});
+  server.Answer(req_GetZvXCatInfo, {}, -10605);
+  RefreshServerResourceCache(kClientArchives);
+  EXPECT_EQ(gQuits, 1);
+  ASSERT_EQ(OpenServerConnection(1), 0);
+  server.Answer(req_GetZvXCatInfo, std::string("\0\7", 2) + std::string(70, '\0'));
+  RefreshServerResourceCache(kClientArchives);
+  EXPECT_EQ(gQuits, 2) << "the list is shorter than it says";
+  EXPECT_EQ(Contents(kTemporaryFolder, "Kept"), "data");
+}
+
+// An archive with one plug-in, as the server would send it.
+std::string PluginArchive(const char* code) {
+  const std::unique_ptr<VFolder> scratch = GetSpecialLocation(kClientLocalFolder, true);
+  VFolder folder(*scratch, VText("scratch"));
+  folder.Create();
+  VFile plugin(folder, VText("Plugin"));
+  plugin.Create(true);
+  plugin.PutData(code, static_cast<int32_t>(std::strlen(code)));
+  plugin.Close();
+  VFile archive(*scratch, VText("scratch archive"));
+  EXPECT_EQ(WriteFolderArchive(folder, archive), 0);
+  archive.Open(StreamFile::kRead);
+  std::string bytes(static_cast<size_t>(archive.GetSize()), '\0');
+  auto count = static_cast<int32_t>(bytes.size());
+  archive.GetData(bytes.data(), count);
+  archive.Close();
+  archive.Delete();
+  folder.Delete();
+  return bytes;
+}
+
+TEST_F(ServerCatalogueTest, CodeIsExpandedOnlyWhenTheUserAgrees) {
+  const ServerFile index{kCacheIndexName,
+                         "<CacheFiles><File><ArchiveName>Archive</ArchiveName><Name>Plugin</Name>"
+                         "<Type>File</Type></File></CacheFiles>"};
+  const ServerFile archive{"Archive", PluginArchive("code")};
+  Question::isAccepted = false;
+  Refresh(kPluginCache, {index, archive}, {index, archive});
+  EXPECT_EQ(Question::asked, 1);
+  EXPECT_EQ(Contents(kPluginArchivesFolder, "Plugin"), "no file");
+
+  Question::isAccepted = true;
+  ServerFile changed{"Archive", PluginArchive("other code"), kModified + 100};
+  Refresh(kPluginCache, {index, changed}, {changed});
+  EXPECT_EQ(Contents(kPluginArchivesFolder, "Plugin"), "other code");
+
+  Refresh(kPluginCache, {index}, {});
+  EXPECT_EQ(Contents(kPluginArchivesFolder, "Plugin"), "no file") << "it goes with its archive";
+}
+
+TEST_F(ServerCatalogueTest, StructureFileIsFetchedWhenItsCheckValueChanges) {
+  std::string image;
+  ASSERT_EQ(WriteResFile({}, image), 0);
+  const auto answer = [&](int32_t check) {
+    server.Answer(req_getcheckres, server.Longs({check}));
+    std::vector<std::string> messages{server.Header(0, 4),
+                                      server.Longs({static_cast<int32_t>(image.size())})};
+    for (size_t at = 0; at < image.size(); at += 512) messages.push_back(image.substr(at, 512));
+    server.AnswerWith(req_getindresstruct, std::move(messages));
+  };
+  const auto downloads = [&] {
+    const std::vector<int16_t> codes = server.Codes();
+    return std::count(codes.begin(), codes.end(), req_getindresstruct);
+  };
+  answer(77);
+  ASSERT_TRUE(RefreshStructureFile());
+  server.Answer(req_getcheckres, server.Longs({77}));
+  ASSERT_TRUE(RefreshStructureFile());
+  EXPECT_EQ(downloads(), 1);
+  answer(78);
+  EXPECT_TRUE(RefreshStructureFile());
+  EXPECT_EQ(downloads(), 2);
+}
+
+}  // namespace
+}  // namespace zv
