@@ -91,7 +91,7 @@ static_assert(sizeof(FieldRecord) == 66);
 // The resource 'FIZv' of a table or subtable; its fields follow.
 struct TableRecord {
   be16 fieldCount;
-  be16 filler1;
+  be16 methodId;  // 'CCZv' of its trigger; 0: none
   be16 formList;  // id of its 'TFZv'
   be16 number;    // of the table; 0: it is a subtable
   uint8_t hasHandles, hasSubtables;
@@ -99,7 +99,7 @@ struct TableRecord {
   beRect box;           // in the structure window
   be16 dataSize;        // of a record, without what lies in handles
   uint8_t triggers[4];
-  be16 filler2;
+  be16 filler;
 };
 static_assert(sizeof(TableRecord) == 30);
 
@@ -107,7 +107,12 @@ static_assert(sizeof(TableRecord) == 30);
 struct FormRecord {
   PStr<31> name;
   be16 id;  // of its 'FOZv'
-  uint8_t layout[173];
+  be16 menuBar;
+  uint8_t filler1[4];
+  be16 methodId;  // of its 'CCZv'; 0: none
+  uint8_t filler2[10];
+  be16 accessGroup;
+  uint8_t layout[153];
   uint8_t flags;
   uint8_t design[62];
 

@@ -88,10 +88,18 @@ class ATableCodeDesc : public ACodeDesc {
   TableReference fTable;
 };
 
-class ATriggerDesc final : public ATableCodeDesc {
+// The one method that a table has: it runs for forms, and as the trigger.
+class ATableMethodDesc : public ATableCodeDesc {
  public:
-  explicit ATriggerDesc(const TableReference& table = {}) : ATableCodeDesc(kTrigger, table) {}
   bool Resolve() override;
+
+ protected:
+  using ATableCodeDesc::ATableCodeDesc;
+};
+
+class ATriggerDesc final : public ATableMethodDesc {
+ public:
+  explicit ATriggerDesc(const TableReference& table = {}) : ATableMethodDesc(kTrigger, table) {}
   std::unique_ptr<ACodeDesc> Clone() const override {
     return std::make_unique<ATriggerDesc>(*this);
   }
@@ -100,9 +108,10 @@ class ATriggerDesc final : public ATableCodeDesc {
   PStr<255> ResolvedName() const override;
 };
 
-class AFileFormulaDesc final : public ATableCodeDesc {
+class AFileFormulaDesc final : public ATableMethodDesc {
  public:
-  explicit AFileFormulaDesc(const TableReference& table = {});
+  explicit AFileFormulaDesc(const TableReference& table = {})
+      : ATableMethodDesc(kTableFormula, table) {}
   std::unique_ptr<ACodeDesc> Clone() const override {
     return std::make_unique<AFileFormulaDesc>(*this);
   }
@@ -128,6 +137,7 @@ class ALayoutDesc : public ATableCodeDesc {
   ALayoutDesc(CodeKind kind, const TableReference& table, int16_t form)
       : ATableCodeDesc(kind, table), fForm(form) {}
   PStr<255> ResolvedName() const override;
+  const PStr<31>& FormName() const { return fFormName; }
 
  private:
   int16_t fForm;
@@ -144,7 +154,6 @@ class AScriptDynaDesc final : public ALayoutDesc {
     SetId(codeId);
   }
 
-  bool Resolve() override;
   std::unique_ptr<ACodeDesc> Clone() const override {
     return std::make_unique<AScriptDynaDesc>(*this);
   }
@@ -172,27 +181,29 @@ class ADBProcDesc final : public ACodeDesc {
   int16_t fMethod;
 };
 
-// These two exist only while they run.
-class AExternalCallBackDesc final : public ACodeDesc {
- public:
-  AExternalCallBackDesc() : ACodeDesc(kPluginCallback, 0) {}
-  std::unique_ptr<ACodeDesc> Clone() const override {
-    return std::make_unique<AExternalCallBackDesc>(*this);
-  }
+// What exists only while it runs.
+class AUnnamedCodeDesc : public ACodeDesc {
+ protected:
+  explicit AUnnamedCodeDesc(CodeKind kind) : ACodeDesc(kind, 0) {}
 
  private:
   PStr<255> ResolvedName() const override;
 };
 
-class AExpressionDesc final : public ACodeDesc {
+class AExternalCallBackDesc final : public AUnnamedCodeDesc {
  public:
-  AExpressionDesc() : ACodeDesc(kExpression, 0) {}
+  AExternalCallBackDesc() : AUnnamedCodeDesc(kPluginCallback) {}
+  std::unique_ptr<ACodeDesc> Clone() const override {
+    return std::make_unique<AExternalCallBackDesc>(*this);
+  }
+};
+
+class AExpressionDesc final : public AUnnamedCodeDesc {
+ public:
+  AExpressionDesc() : AUnnamedCodeDesc(kExpression) {}
   std::unique_ptr<ACodeDesc> Clone() const override {
     return std::make_unique<AExpressionDesc>(*this);
   }
-
- private:
-  PStr<255> ResolvedName() const override;
 };
 
 // Null for kinds that are never stored.
