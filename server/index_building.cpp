@@ -1,6 +1,8 @@
 #include "server/index_building.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <exception>
 
 #include "platform/clock.h"
 
@@ -13,6 +15,30 @@ bool WantsIndex(const FieldDefinition& field) {
   return IsIndexable(field.type) && field.attributes & (kIndexed | kUnique);
 }
 
+// A client that leaves in the middle doesn't leave half an index behind.
+class Finisher {
+ public:
+  Finisher(Server& server, const Session* session)
+      : fServer(server), fSession(session), fExceptions(std::uncaught_exceptions()) {}
+  ~Finisher() {
+    if (fSession && std::uncaught_exceptions() > fExceptions)
+      fServer.loop.Soon([&server = fServer] { FinishIndexes(server); });
+  }
+
+ private:
+  static void FinishIndexes(Server& server) {
+    try {
+      MatchIndexes(server, nullptr);
+    } catch (const std::exception& error) {
+      std::fprintf(stderr, "an index stays unfinished until the next start: %s\n", error.what());
+    }
+  }
+
+  Server& fServer;
+  const Session* fSession;
+  const int fExceptions;
+};
+
 // Complete when the call returns. Until then changes of records enter their keys themselves.
 int16_t BuildIndex(Server& server, Session* session, int table, const FieldPath& path,
                    FieldType type, bool isUnique) {
@@ -22,14 +48,8 @@ int16_t BuildIndex(Server& server, Session* session, int table, const FieldPath&
   const int16_t reference = indexes.Add(table, path, type, isUnique);
   start.Commit();
 
-  // A client that leaves in the middle doesn't leave half an index behind.
-  struct Finisher {
-    Server& server;
-    bool isNeeded = true;
-    ~Finisher() {
-      if (isNeeded) server.loop.Soon([&server = server] { MatchIndexes(server, nullptr); });
-    }
-  } finisher{server};
+  const Finisher finisher(server, session);
+
   const std::vector<int32_t> records = server.records.All(table);
   for (size_t done = 0; done < records.size(); done += kRecordsAtOnce) {
     const Indexes::Index* index = indexes.Find(reference);
@@ -44,7 +64,6 @@ int16_t BuildIndex(Server& server, Session* session, int table, const FieldPath&
   Change end(server.store);
   indexes.SetComplete(reference);
   end.Commit();
-  finisher.isNeeded = false;
   return reference;
 }
 
@@ -68,6 +87,7 @@ void ChangeField(Server& server, int table, const FieldPath& path,
 }  // namespace
 
 int16_t DefinitionOf(const Schema& schema, int table, const FieldPath& path) {
+  if (!schema.HasTable(table)) return 0;
   if (path.size() < 2) return schema.Table(table).definition;
   const FieldDefinition* parent = schema.Field(table, FieldPath(path.begin(), path.end() - 1));
   return parent ? parent->subtable : int16_t(0);

@@ -82,7 +82,8 @@ class Condition {
     Indexes& indexes = records.GetIndexes();
     const Indexes::Index* index = indexes.Find(fLine.table, fLine.field);
     const FieldDefinition* field = fSchema.Field(fLine.table, fLine.field);
-    if (!index || !index->isComplete || ConvertValue({}, field->type).kind != fLine.value.kind)
+    if (!index || !index->isComplete || !field ||
+        ConvertValue({}, field->type).kind != fLine.value.kind)
       return {};
     std::optional<std::string> from, to;
     const bool isText = fLine.value.kind == Value::kText;

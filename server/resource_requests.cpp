@@ -34,6 +34,12 @@ uint32_t Now() {
   return seconds;
 }
 
+// Clients know a change by a date that differs by more than half a minute.
+uint32_t DateOfUsers(const Server& server) {
+  constexpr uint32_t kStart = 3'000'000'000;
+  return kStart + 60 * uint32_t(server.users.Stamp());
+}
+
 // The users live in tables of their own and appear as two resources.
 bool IsUsers(const Key& key) {
   return key.file == kStructureFile && key.type == kUsersType && (key.id == 0 || key.id == 1);
@@ -41,8 +47,10 @@ bool IsUsers(const Key& key) {
 
 std::optional<StoredResource> Find(Server& server, const Key& key) {
   if (!IsUsers(key)) return server.resources.Get(key.file, key.type, key.id);
-  return StoredResource{
-      key.id, Now(), {}, server.users.Scramble(server.users.Block(Users::Side(key.id)))};
+  return StoredResource{key.id,
+                        DateOfUsers(server),
+                        {},
+                        server.users.Scramble(server.users.Block(Users::Side(key.id)))};
 }
 
 void Notify(Call& call, const Key& key, NoticeKind kind) {
@@ -63,7 +71,12 @@ Result ListFiles(Call& call) {
 }
 
 Result SendMap(Call& call) {
-  const auto types = call.server.resources.Map(call.body.S32());
+  const int32_t file = call.body.S32();
+  auto types = call.server.resources.Map(file);
+  if (file == kStructureFile) {
+    const uint32_t date = DateOfUsers(call.server);
+    types.push_back({kUsersType, {{0, date}, {1, date}}});
+  }
   call.reply.U32(0);  // nothing follows the reply
   call.reply.U16(uint16_t(types.size()));
   for (const auto& [type, ids] : types) {

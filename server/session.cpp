@@ -113,6 +113,8 @@ void Session::Run() {
   try {
     for (;;) ServeRequest();
   } catch (const Closed&) {
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "process %d ends: %s\n", fProcess, error.what());
   }
 }
 

@@ -46,10 +46,17 @@ TEST(Connection, AnswersTheStartUpConversation) {
                    {32, "00000002", "00000000 0000"},
                    {72, ""},
                });
-  // Three tables of users would be more than the client's start-up can use.
-  const Reply users = client.Ask(74, Bytes("0002"));
-  EXPECT_EQ(Hex(Bytes("A0A0 0002 0000 00000000 p32'Designer'")), Hex(users.body.substr(4, 42)));
-  EXPECT_EQ(4 + 6 + 2 * 112 + 6u, users.body.size());
+  // What the map names needs no question, and what it lacks the client makes.
+  const std::string map = client.Ask(32, Bytes("00000001")).body;
+  for (const char* type : {"PRZv", "WNZv", "FIZv", "TFZv", "TPZv", "DBPR", "LIBA", "LEZv", "LiHe",
+                           "Look", "XXZv", "XCXC", "schd", "PAZv"})
+    EXPECT_NE(std::string::npos, map.find(type)) << type;
+  const std::string users = client.Ask(24, Bytes("00000001 'PAZv' 0001 0000")).body;
+  EXPECT_EQ(Hex(map.substr(map.size() - 4)), Hex(users.substr(users.size() - 4)));
+
+  const std::string sides = client.Ask(74, Bytes("0002")).body;
+  EXPECT_EQ(Hex(Bytes("A0A0 0002 0000 00000000 p32'Designer'")), Hex(sides.substr(4, 42)));
+  EXPECT_EQ(4 + 6 + 2 * 112 + 6u, sides.size());
   EXPECT_EQ(0, client.Identify(1, "Designer").status);
   Play(client, {
                    {197, ""},

@@ -1,5 +1,7 @@
 // What was acknowledged survives the server's sudden end, whole.
 
+#include <signal.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <map>
@@ -93,6 +95,31 @@ TEST(Crash, LosesNothingThatWasAcknowledged) {
     ASSERT_TRUE(index);
     EXPECT_EQ(records.All(1).size(), records.GetIndexes().Search(*index, {}, {}).size());
   }
+}
+
+TEST(Crash, IsNoAnswerToAFullDisk) {
+  const std::string path = MakeTestDatabase();
+  rlimit limit{};
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit little{1 << 20, limit.rlim_max};
+  signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &little);
+  const TestServer server(path);
+  setrlimit(RLIMIT_FSIZE, &limit);
+
+  TestClient client(server);
+  int32_t saved = 0;
+  Reply reply;
+  do {
+    reply = client.Ask(4, NewRecord(1, Firm(100 + saved, "Big", std::string(100'000, 'x'))));
+    saved += reply.status == 0;
+  } while (reply.status == 0 && saved < 100);
+  EXPECT_EQ(-10605, reply.status);
+  EXPECT_GT(saved, 3);
+  ByteWriter count;
+  count.U32(uint32_t(3 + saved));
+  EXPECT_EQ(Hex(count.View()), Hex(client.Ask(18, Bytes("0001")).body));
+  EXPECT_EQ(0, client.Ask(2, Bytes("00000003 0001")).status);
 }
 
 }  // namespace
