@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "platform/draw_region.h"
 #include "platform/draw_types.h"
 
 struct _cairo;  // cairo_t
@@ -130,13 +131,6 @@ struct RegionBox {
 std::span<const RegionBox> RegionBoxes(RgnHandle region);
 // Any order, overlaps allowed.
 void SetRegionBoxes(RgnHandle region, const std::vector<RegionBox>& boxes);
-
-struct RegionDeleter {
-  void operator()(RgnHandle region) const;
-};
-using OwnedRegion = std::unique_ptr<Region, RegionDeleter>;
-OwnedRegion MakeRegion();
-OwnedRegion MakeRegion(const Rect& box);
 
 // The stored form of a region, also inside pictures. Writing answers no bytes when the region needs
 // more than 32767; reading gives the number of bytes used, 0 when they are no region.

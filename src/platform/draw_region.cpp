@@ -126,8 +126,6 @@ void SetRegionBoxes(RgnHandle region, const std::vector<RegionBox>& boxes) {
   KeepCoordinatesShort(region);
 }
 
-void RegionDeleter::operator()(RgnHandle region) const { delete region; }
-
 OwnedRegion MakeRegion() { return OwnedRegion(new Region); }
 
 OwnedRegion MakeRegion(const Rect& box) {

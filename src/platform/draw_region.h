@@ -2,12 +2,22 @@
 // never a memory handle; whoever gets one from NewRgn disposes of it.
 #pragma once
 
+#include <memory>
+
 #include "platform/draw_types.h"
 
 namespace zv {
 
 RgnHandle NewRgn();
 void DisposeRgn(RgnHandle region);  // null: nothing
+
+struct RegionDeleter {
+  void operator()(RgnHandle region) const { DisposeRgn(region); }
+};
+using OwnedRegion = std::unique_ptr<Region, RegionDeleter>;
+OwnedRegion MakeRegion();
+OwnedRegion MakeRegion(const Rect& box);
+
 void CopyRgn(RgnHandle from, RgnHandle to);
 void SetEmptyRgn(RgnHandle region);
 void RectRgn(RgnHandle region, const Rect* box);

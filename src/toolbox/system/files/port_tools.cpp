@@ -24,14 +24,9 @@ const Pattern* Constant() {
   return Get(&pattern);
 }
 
-struct RegionDisposer {
-  void operator()(RgnHandle region) const { DisposeRgn(region); }
-};
-using OwnedRegion = std::unique_ptr<std::remove_pointer_t<RgnHandle>, RegionDisposer>;
-
 void GetBounds(RgnHandle (*getRegion)(CGrafPtr, RgnHandle), CGrafPtr port, Rect* bounds) {
   if (!port || !bounds) return;
-  const OwnedRegion region(NewRgn());
+  const OwnedRegion region = MakeRegion();
   GetRegionBounds(getRegion(port, region.get()), bounds);
 }
 
@@ -64,7 +59,7 @@ bool FlushWindowBuffer(WindowRef window) {
 }
 
 void InvalidateAllWindows() {
-  const OwnedRegion region(NewRgn());
+  const OwnedRegion region = MakeRegion();
   for (WindowRef window = FrontWindow(); window; window = GetNextWindow(window)) {
     const StPort port(GetWindowPort(window));
     GetWindowRegion(window, kWindowStructureRgn, region.get());
