@@ -187,8 +187,9 @@ bool Session::ReportProgress(int32_t value) {
 
 // Whole 32-bit words only, in the order in which they travel.
 void Session::Mask(char* bytes, size_t size) const {
-  const beu32 mask(fIsIdentified ? fServer.options.mask : 0);
-  for (size_t i = 0; i < size / 4 * 4; ++i) bytes[i] = char(bytes[i] ^ mask.b[i % 4]);
+  ByteWriter mask(Order());
+  mask.U32(fIsIdentified ? fServer.options.mask : 0);
+  for (size_t i = 0; i < size / 4 * 4; ++i) bytes[i] = char(bytes[i] ^ mask.Data()[i % 4]);
 }
 
 void Session::Trace(int16_t code, size_t sent, Result result, size_t received,

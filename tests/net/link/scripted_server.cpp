@@ -3,6 +3,9 @@
 #include <cstring>
 
 #include "net/components/component_table.h"
+#include "net/link/hooks.h"
+#include "platform/clock.h"
+#include "toolbox/core/hooks.h"
 
 namespace zv {
 namespace {
@@ -27,6 +30,12 @@ ScriptedServer::ScriptedServer(std::endian order)
 ScriptedServer::~ScriptedServer() {
   UnloadNetworkComponents();
   gServer = nullptr;
+  gLinkHost = {};
+  gUserHost = {};
+  gLanguageHost = {};
+  gDialogHost = {};
+  gProcesses = {};
+  TestClock(nullptr);
 }
 
 void ScriptedServer::Answer(RequestCode code, std::string_view body, int16_t status) {

@@ -21,7 +21,7 @@ class ScriptedServer {
  public:
   // Becomes the default component.
   explicit ScriptedServer(std::endian order = std::endian::big);
-  ~ScriptedServer();
+  ~ScriptedServer();  // also empties the hooks that the test has filled
   ScriptedServer(const ScriptedServer&) = delete;
 
   struct Call {
