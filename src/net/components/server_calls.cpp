@@ -78,7 +78,7 @@ int16_t ConnectToServerAddress(intptr_t address, intptr_t& session, intptr_t& co
   call->length = reconnect ? kZvNetReconnect : 0;
   call->security = call->optionValue = reinterpret_cast<intptr_t>(GetSecurity());
   const int32_t result = call.Run();
-  if (result != 0) return static_cast<int16_t>(result);
+  if (result != 0 || reconnect) return static_cast<int16_t>(result);
   session = call->session;
   connection = call->connection;
   return session != 0 || reconnect ? 0 : static_cast<int16_t>(kZvNetNoSession);

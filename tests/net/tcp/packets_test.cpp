@@ -61,7 +61,20 @@ class PacketsTest : public TcpTest {
     return call.session;
   }
 
+  // Breaks the connection and lets the client come back, whose connecting blocks.
+  std::thread TakeBack(std::string_view message) {
+    fServer.PlayAlone();
+    return std::thread([this, message] {
+      fServer.HangUp();
+      fServer.Accept();
+      fServer.Greet();
+      fQuestion = fServer.Receive(12);
+      fServer.SendPacket(kMessagePacket, 1, message);
+    });
+  }
+
   ScriptedServer fServer;
+  std::string fQuestion;
   intptr_t fAddress = 0;
   char fText[64] = {};
 };
@@ -237,19 +250,25 @@ TEST_F(PacketsTest, GoOnOnANewConnection) {
   Start(waiting, kZvNetReceive, session, fText, 4);
   fServer.Send(fServer.Header(kMessagePacket, 1, 4) + "ha");
 
-  std::string question;
-  fServer.PlayAlone();
-  std::thread server([&] {
-    fServer.HangUp();
-    fServer.Accept();
-    fServer.Greet();
-    question = fServer.Receive(12);
-    fServer.SendPacket(kMessagePacket, 1, "back");
-  });
+  std::thread server = TakeBack("back");
   Finish(waiting);
   server.join();
   EXPECT_EQ(waiting.result, kZvNetReconnected);
-  EXPECT_EQ(question, fServer.Header(kReconnectionPacket, 1, 1111));
+  EXPECT_EQ(fQuestion, fServer.Header(kReconnectionPacket, 1, 1111));
+  EXPECT_EQ(Do(kZvNetSend, session, fText, 1), 0);
+  EXPECT_EQ(Do(kZvNetReceive, session, fText, 4), 0);
+  EXPECT_STREQ(fText, "back");
+}
+
+TEST_F(PacketsTest, ComeBackWhenAsked) {
+  const intptr_t session = OpenSession();
+  std::thread server = TakeBack("back");
+  intptr_t address, none, connection;
+  ASSERT_EQ(ResolveServerAddress(fServer.Address(), address, fTcp), 0);
+  EXPECT_EQ(ConnectToServerAddress(address, none, connection, fTcp, true), 0);
+  server.join();
+  FreeServerAddress(address, fTcp);
+  EXPECT_EQ(Do(kZvNetReceive, session, fText, 4), kZvNetReconnected) << "nothing was asked since";
   EXPECT_EQ(Do(kZvNetSend, session, fText, 1), 0);
   EXPECT_EQ(Do(kZvNetReceive, session, fText, 4), 0);
   EXPECT_STREQ(fText, "back");
