@@ -3,20 +3,17 @@
 
 #include <arpa/inet.h>
 #include <benchmark/benchmark.h>
-#include <libpq-fe.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
-#include <signal.h>
 #include <sqlite3.h>
 #include <sys/socket.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <string>
 
+#include "bench/support/servers.h"
 #include "platform/bytes.h"
 #include "server/record_stream.h"
 
@@ -24,28 +21,6 @@ namespace zv {
 namespace {
 
 constexpr int kRecords = 10'000;
-
-const std::string& Folder() {
-  static const struct TemporaryFolder {
-    TemporaryFolder() {
-      path = std::filesystem::temp_directory_path() / "zvbench-XXXXXX";
-      if (!mkdtemp(path.data())) std::abort();
-      std::filesystem::permissions(path, std::filesystem::perms(0755));
-    }
-    ~TemporaryFolder() {
-      std::error_code ignored;
-      std::filesystem::remove_all(path, ignored);
-    }
-    std::string path;
-  } folder;
-  return folder.path;
-}
-
-void Require(bool isDone, const char* what) {
-  if (isDone) return;
-  std::fprintf(stderr, "%s failed\n", what);
-  std::exit(1);
-}
 
 // Never the same twice: a store may leave out what changes nothing.
 std::string Person(int id) {
@@ -60,19 +35,8 @@ std::string Person(int id) {
 // A client that has opened a session.
 class ZvLink {
  public:
-  ZvLink() {
-    const std::string database = Folder() + "/people.zvdb", text = Folder() + "/people.zvt";
-    std::ofstream data(Folder() + "/people.csv");
-    data << "ID,Name,Notes\n";
-    for (int id = 1; id <= kRecords; ++id)
-      data << id << ",Somebody " << id << ',' << std::string(200, 'x') << '\n';
-    data.close();
-    std::ofstream(text) << "database \"People\"\ntable 1 \"People\"\n"
-                           "field 1 \"ID\" longint unique\nfield 2 \"Name\" alpha 40\n"
-                           "field 3 \"Notes\" text\ndata 1 from people.csv\n";
-    Require(std::system((ZV_SERVER " --build " + text + " -o " + database).c_str()) == 0,
-            "building");
-    Connect(Start(database));
+  ZvLink() : fServer(People()) {
+    Connect(fServer.Port());
     ReceiveRaw(72);
     ByteWriter opening;
     AddPacket(opening, 1, {});
@@ -80,11 +44,7 @@ class ZvLink {
     ReceiveRaw(14);
     Ask(196, std::string(130, '\0'));
   }
-  ~ZvLink() {
-    close(fSocket);
-    kill(fServer, SIGTERM);
-    waitpid(fServer, nullptr, 0);
-  }
+  ~ZvLink() { close(fSocket); }
 
   std::string Ask(int16_t code, std::string_view body) {
     ByteWriter header;
@@ -102,20 +62,14 @@ class ZvLink {
   }
 
  private:
-  uint16_t Start(const std::string& database) {
-    int ready[2];
-    Require(pipe(ready) == 0, "a pipe");
-    fServer = fork();
-    if (fServer == 0) {
-      execl(ZV_SERVER, ZV_SERVER, database.c_str(), "--port", "0", "--ready-fd",
-            std::to_string(ready[1]).c_str(), nullptr);
-      _exit(1);
-    }
-    close(ready[1]);
-    char port[16] = {};
-    Require(read(ready[0], port, sizeof port - 1) > 0, "zvserver");
-    close(ready[0]);
-    return uint16_t(std::atoi(port));
+  static std::string People() {
+    std::ofstream data(Folder() + "/people.csv");
+    data << "ID,Name,Notes\n";
+    for (int id = 1; id <= kRecords; ++id)
+      data << id << ",Somebody " << id << ',' << std::string(200, 'x') << '\n';
+    return "database \"People\"\ntable 1 \"People\"\n"
+           "field 1 \"ID\" longint unique\nfield 2 \"Name\" alpha 40\n"
+           "field 3 \"Notes\" text\ndata 1 from people.csv\n";
   }
 
   void Connect(uint16_t port) {
@@ -148,7 +102,8 @@ class ZvLink {
     return bytes;
   }
 
-  int fServer = -1, fSocket = -1;
+  const ZvServer fServer;
+  int fSocket = -1;
 };
 
 ZvLink& Zv() {
@@ -156,37 +111,16 @@ ZvLink& Zv() {
   return link;
 }
 
-class Postgres {
- public:
-  Postgres() {
-    const std::string folder = Folder() + "/postgres", port = "54321";
-    Require(std::system((ZV_START_POSTGRES " " + folder + " " + port).c_str()) == 0, "PostgreSQL");
-    std::ifstream(folder + "/pid") >> fServer;
-    fConnection = PQconnectdb(("host=127.0.0.1 dbname=postgres user=bench port=" + port).c_str());
-    Run("CREATE TABLE people(id int PRIMARY KEY, name text, notes text)");
-    Run("INSERT INTO people SELECT i, 'Somebody ' || i, repeat('x', 200) FROM generate_series(1, "
-        "10000) i");
-  }
-  ~Postgres() {
-    PQfinish(fConnection);
-    kill(fServer, SIGINT);
-    while (kill(fServer, 0) == 0) usleep(10'000);
-  }
-
-  void Run(const char* sql) {
-    PGresult* result = PQexec(fConnection, sql);
-    const ExecStatusType status = PQresultStatus(result);
-    Require(status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK, sql);
-    PQclear(result);
-  }
-
- private:
-  pid_t fServer = -1;
-  PGconn* fConnection;
-};
-
 Postgres& Pg() {
   static Postgres postgres;
+  static const bool isFilled = [] {
+    postgres.Run("CREATE TABLE people(id int PRIMARY KEY, name text, notes text)");
+    postgres.Run(
+        "INSERT INTO people SELECT i, 'Somebody ' || i, repeat('x', 200) "
+        "FROM generate_series(1, 10000) i");
+    return true;
+  }();
+  benchmark::DoNotOptimize(isFilled);
   return postgres;
 }
 

@@ -172,7 +172,7 @@ void CallNetworkComponent(NetworkCallBlock& call, int16_t component) {
 NetworkIdleResult NetworkIdle(int16_t component) {
   if (gIdleInterval >= 0) {
     const uint64_t now = Now();
-    if (now - gLastIdle < static_cast<uint64_t>(gIdleInterval)) return kIdleTooSoon;
+    if (now - gLastIdle < static_cast<uint64_t>(gIdleInterval)) return kIdleUntold;
     gLastIdle = now;
   }
   FinishAbandonedCalls();
@@ -183,7 +183,7 @@ NetworkIdleResult NetworkIdle(int16_t component) {
   CallNetworkComponent(call, component);
   if (call.length == kZvNetDidReconnect)
     gNetworkHost.PostNotification(GetIndexedString(kLinkTexts, kReconnectedText));
-  if (call.security != kZvNetActive) return kIdleQuiet;
+  if (call.security != kZvNetActive) return call.security == kZvNetAsked ? kIdleUntold : kIdleQuiet;
   gNetworkStatistics.CountActivity();
   return kIdleActive;
 }

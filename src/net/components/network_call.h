@@ -38,7 +38,11 @@ int32_t FinishAbandonedCall(intptr_t session);
 
 // Pending calls go on only while their component gets time: the main loop gives it some in every
 // pass, and so must everybody who waits without yielding.
-enum NetworkIdleResult : int16_t { kIdleTooSoon = 0, kIdleQuiet = 1, kIdleActive = 2 };
+enum NetworkIdleResult : int16_t {
+  kIdleUntold = 0,  // it was too soon, or the component doesn't say
+  kIdleQuiet = 1,
+  kIdleActive = 2,
+};
 NetworkIdleResult NetworkIdle(int16_t component);
 NetworkIdleResult NetworkIdleDefault();
 

@@ -1,3 +1,4 @@
+#include <random>
 #include <thread>
 
 #include "platform/clock.h"
@@ -154,6 +155,35 @@ TEST_F(PacketsTest, EndTheConnectionWhenNoMarkIsRight) {
   EXPECT_EQ(Do(kZvNetReceive, session, fText, 2), kZvNetConnectionLost);
   EXPECT_EQ(Do(kZvNetNextLength, session), -1);
   EXPECT_EQ(Do(kZvNetCloseSession, session), 0);
+}
+
+TEST_F(PacketsTest, SurviveAnyBytes) {
+  std::minstd_rand random(1);
+  const auto below = [&](uint32_t limit) { return static_cast<uint32_t>(random() % limit); };
+  for (int round = 0; round < 300; ++round) {
+    const intptr_t session = OpenSession();
+    Call waiting;
+    Start(waiting, kZvNetReceive, session, fText, 1 + below(sizeof fText));
+    std::string bytes;
+    for (int packet = 0; packet < 20; ++packet) {
+      constexpr uint8_t kKinds[] = {1, 2, 3, 3, 3, 3, 7, 66, 249, 13};
+      bytes += fServer.Packet(kKinds[below(sizeof kKinds)], static_cast<uint16_t>(below(3)),
+                              std::string(below(2 * sizeof fText), 'x'));
+    }
+    for (uint32_t damage = below(4); damage > 0; --damage)
+      bytes[below(static_cast<uint32_t>(bytes.size()))] = static_cast<char>(below(256));
+    fServer.Send(bytes);
+    for (int turn = 0; turn < 5; ++turn) {
+      NetworkIdleDefault();
+      if (waiting.result != kZvNetPending)
+        Start(waiting, kZvNetReceive, session, fText, 1 + below(sizeof fText));
+    }
+    fServer.HangUp();
+    Finish(waiting);
+    EXPECT_NE(waiting.result, kZvNetPending);
+    Do(kZvNetCloseSession, session);
+    for (int turn = 0; turn < 5; ++turn) NetworkIdleDefault();
+  }
 }
 
 TEST_F(PacketsTest, TellOfWhatTheServerEnds) {

@@ -1,0 +1,105 @@
+#pragma once
+
+// The servers that measurements talk to, each in a process of its own and with its data in a
+// temporary folder.
+
+#include <libpq-fe.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdint>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <string_view>
+
+namespace zv {
+
+inline const std::string& Folder() {
+  static const struct TemporaryFolder {
+    TemporaryFolder() {
+      path = std::filesystem::temp_directory_path() / "zvbench-XXXXXX";
+      if (!mkdtemp(path.data())) std::abort();
+      std::filesystem::permissions(path, std::filesystem::perms(0755));
+    }
+    ~TemporaryFolder() {
+      std::error_code ignored;
+      std::filesystem::remove_all(path, ignored);
+    }
+    std::string path;
+  } folder;
+  return folder.path;
+}
+
+inline void Require(bool isDone, const char* what) {
+  if (isDone) return;
+  std::fprintf(stderr, "%s failed\n", what);
+  std::exit(1);
+}
+
+class ZvServer {
+ public:
+  // `source` is the text of its database; files that it names lie in the folder.
+  explicit ZvServer(std::string_view source) {
+    const std::string database = Folder() + "/served.zvdb", text = Folder() + "/served.zvt";
+    std::ofstream(text) << source;
+    Require(std::system((ZV_SERVER " --build " + text + " -o " + database).c_str()) == 0,
+            "building");
+    int ready[2];
+    Require(pipe(ready) == 0, "a pipe");
+    fProcess = fork();
+    if (fProcess == 0) {
+      execl(ZV_SERVER, ZV_SERVER, database.c_str(), "--port", "0", "--ready-fd",
+            std::to_string(ready[1]).c_str(), nullptr);
+      _exit(1);
+    }
+    close(ready[1]);
+    char port[16] = {};
+    Require(read(ready[0], port, sizeof port - 1) > 0, "zvserver");
+    close(ready[0]);
+    fPort = static_cast<uint16_t>(std::atoi(port));
+  }
+  ~ZvServer() {
+    kill(fProcess, SIGTERM);
+    kill(fProcess, SIGINT);  // the second request doesn't wait for clients
+    waitpid(fProcess, nullptr, 0);
+  }
+  ZvServer(const ZvServer&) = delete;
+
+  uint16_t Port() const { return fPort; }
+
+ private:
+  pid_t fProcess = -1;
+  uint16_t fPort = 0;
+};
+
+class Postgres {
+ public:
+  Postgres() {
+    const std::string folder = Folder() + "/postgres", port = "54321";
+    Require(std::system((ZV_START_POSTGRES " " + folder + " " + port).c_str()) == 0, "PostgreSQL");
+    std::ifstream(folder + "/pid") >> fServer;
+    fConnection = PQconnectdb(("host=127.0.0.1 dbname=postgres user=bench port=" + port).c_str());
+  }
+  ~Postgres() {
+    PQfinish(fConnection);
+    kill(fServer, SIGINT);
+    while (kill(fServer, 0) == 0) usleep(10'000);
+  }
+  Postgres(const Postgres&) = delete;
+
+  void Run(const char* sql) {
+    PGresult* result = PQexec(fConnection, sql);
+    const ExecStatusType status = PQresultStatus(result);
+    Require(status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK, sql);
+    PQclear(result);
+  }
+
+ private:
+  pid_t fServer = -1;
+  PGconn* fConnection;
+};
+
+}  // namespace zv
