@@ -20,7 +20,7 @@ std::string_view Text(const char (&field)[N]) {
 
 template <size_t N>
 void SetText(char (&field)[N], std::string_view text) {
-  std::memcpy(field, text.data(), std::min(text.size(), N - 1));
+  text.copy(field, N - 1);
 }
 
 // The next record that waits; others are skipped.

@@ -41,11 +41,11 @@ class PacketsTest : public TcpTest {
   }
 
   void StartConnecting(Call& call) {
-    ASSERT_EQ(ResolveServerAddress(fServer.Address(), fAddress, fTcp), 0);
     call = Call();
+    ASSERT_EQ(ResolveServerAddress(fServer.Address(), call.address, fTcp), 0);
     call.selector = kZvNetConnect;
-    call.address = fAddress;
     CallNetworkComponent(call, fTcp);
+    FreeServerAddress(call.address, fTcp);
   }
   // The first one greets.
   intptr_t OpenSession(uint16_t channel = 1) {
@@ -58,7 +58,6 @@ class PacketsTest : public TcpTest {
     EXPECT_EQ(fServer.Receive(12), fServer.Packet(kOpenPacket, channel));
     Finish(call);
     EXPECT_EQ(call.result, 0);
-    FreeServerAddress(fAddress, fTcp);
     return call.session;
   }
 
@@ -76,7 +75,6 @@ class PacketsTest : public TcpTest {
 
   ScriptedServer fServer;
   std::string fQuestion;
-  intptr_t fAddress = 0;
   char fText[64] = {};
 };
 
