@@ -15,14 +15,20 @@ namespace zv {
 namespace {
 
 constexpr int32_t kLargeValue = 10'000'000;
-constexpr int16_t kHello = 41, kGetResource = 24, kIdentify = 196;
+constexpr int16_t kHello = 41, kGetResource = 24, kAddResource = 25, kIdentify = 196;
+
+// Its file, type and id.
+std::string LargeResource() {
+  ByteWriter resource;
+  resource.U32(1);
+  resource.U32("Larg"_4);
+  resource.U16(1);
+  return std::string(resource.View());
+}
 
 class Session {
  public:
-  Session()
-      : fServer(
-            "database \"Large\"\ntable 1 \"T\"\nfield 1 \"ID\" longint\nresource 'Larg' 1 zero " +
-            std::to_string(kLargeValue) + "\n") {
+  Session() : fServer("database \"Large\"\ntable 1 \"T\"\nfield 1 \"ID\" longint\n") {
     HostStart({.headless = true});
     InstallTcpComponent();
     LoadNetworkComponents();
@@ -34,6 +40,7 @@ class Session {
     char word[2];
     ReceiveFromServer(fSession, word, sizeof word, fTcp);
     Ask(kIdentify, std::string(130, '\0'));
+    Ask(kAddResource, LargeResource() + std::string(kLargeValue, 'x'));
   }
   ~Session() { UnloadNetworkComponents(); }
 
@@ -87,18 +94,16 @@ void SmallRequest_PostgresSelect1(benchmark::State& state) {
 
 void TenMegabytes_Zv(benchmark::State& state) {
   Session& session = Zv();
-  ByteWriter resource;
-  resource.U32(1);
-  resource.U32("Larg"_4);
-  resource.U32(1 << 16);
+  const std::string resource = LargeResource();
   for (auto _ : state)
-    Require(session.Ask(kGetResource, resource.View()) >= kLargeValue, "a large answer");
+    Require(session.Ask(kGetResource, resource) >= kLargeValue, "a large answer");
   state.SetBytesProcessed(state.iterations() * kLargeValue);
 }
 void TenMegabytes_Postgres(benchmark::State& state) {
   Postgres& server = Pg();
-  server.Run("CREATE TABLE IF NOT EXISTS large(value text STORAGE EXTERNAL)");
-  server.Run("TRUNCATE large");
+  server.Run("DROP TABLE IF EXISTS large");
+  server.Run("CREATE TABLE large(value text)");
+  server.Run("ALTER TABLE large ALTER value SET STORAGE EXTERNAL");  // not compressed
   server.Run("INSERT INTO large VALUES(repeat('x', 10000000))");
   for (auto _ : state) server.Run("SELECT value FROM large");
   state.SetBytesProcessed(state.iterations() * kLargeValue);
