@@ -2,42 +2,42 @@
 // DOCUMENT holds the last one.
 #pragma once
 
+#include <optional>
+
 #include "platform/file_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
 
-// Types of documents, with the extension and the words that dialogs show for them.
-bool LookupFileType(OSType type, PStr<3>* extension, PStr<32>* description);
-void AddFileType(OSType type, PView extension, PView description);  // nothing when it is known
-
-struct DocumentChoice {
-  bool good = false;  // a document was named or chosen
-  OSType creator = 0;
-  FSSpec file{};
+struct ChosenDocument {
+  PStr<255> path;
+  FSSpec file;
+  OSType platformType = 0;  // of a document that the user chose
 };
 
 struct DocumentToSave {
+  PView path;  // none: the user is asked
   PView defaultName;
-  bool alwaysAsk = false;  // also with a path, where the dialog then starts
+  bool alwaysAsk = false;  // also with a path, in whose folder the dialog then begins
   OSType type = "TEXT"_4;
-  bool isDataFile = false;
-  bool create = false;  // an existing file is replaced
+  bool create = false;  // the file that the path names; an existing one is replaced
   bool setDocument = true;
 };
-// The path comes back as it was chosen, empty when the user cancelled. The file that a path names
-// is created when asked, and `error` tells how that went.
-int16_t SelectDocumentToSave(PStr<255>& path, const DocumentToSave& what, DocumentChoice* choice,
-                             int16_t* error = nullptr);
+// None: the user cancelled, or the path is too long. `error` tells how creating went.
+constexpr int16_t kDocumentToBeCreated = -666;
+std::optional<ChosenDocument> SelectDocumentToSave(const DocumentToSave& what,
+                                                   int16_t* error = nullptr);
 
 struct DocumentToOpen {
-  OSType kind = 0;  // a type, or one of the codes that stand for several
+  PView path;
+  OSType kind = 0;  // a type, or one of the codes that stand for several; 0: all files
   PView prompt;
   bool folder = false;
   bool attachToWindow = false;  // the dialog belongs to the front document
   bool setDocument = true;
 };
-int16_t SelectDocumentToOpen(PStr<255>& path, const DocumentToOpen& what, DocumentChoice* choice);
+// Whether a file that is named by its path exists, opening it tells.
+std::optional<ChosenDocument> SelectDocumentToOpen(const DocumentToOpen& what);
 
 void SetDocumentVariable(PView path);
 

@@ -1,0 +1,54 @@
+#include "lang/interp/process/document_types.h"
+
+#include <algorithm>
+#include <cstring>
+#include <vector>
+
+#include "platform/memory.h"
+#include "platform/resources.h"
+
+namespace zv {
+namespace {
+
+// In the resources 'ExtW' of the program and of its plug-ins.
+struct StoredType {
+  beu32 type;
+  char extension[3];
+  char description[33];  // ends with a zero
+};
+static_assert(sizeof(StoredType) == 40);
+
+std::vector<DocumentType> LoadFileTypeTable() {
+  constexpr ResType kTable = "ExtW"_4;
+  std::vector<DocumentType> types;
+  for (int16_t i = 1; i <= CountResources(kTable); ++i) {
+    const Handle table = GetIndResource(kTable, i);
+    if (!table) continue;
+    const auto* stored = HPtr<StoredType>(table);
+    const auto* end = stored + GetHandleSize(table) / sizeof(StoredType);
+    for (; stored != end && stored->type != 0; ++stored) {
+      const size_t length = strnlen(stored->description, sizeof stored->description);
+      types.push_back({stored->type, std::string_view(stored->extension, 3),
+                       std::string_view(stored->description, length)});
+    }
+  }
+  return types;
+}
+
+std::vector<DocumentType>& Types() {
+  static std::vector<DocumentType> types = LoadFileTypeTable();
+  return types;
+}
+
+}  // namespace
+
+const DocumentType* LookupFileType(OSType type) {
+  const auto found = std::ranges::find(Types(), type, &DocumentType::type);
+  return found == Types().end() ? nullptr : &*found;
+}
+
+void AddFileType(const DocumentType& type) {
+  if (!LookupFileType(type.type)) Types().push_back(type);
+}
+
+}  // namespace zv

@@ -1,0 +1,20 @@
+// Types of documents, with the extension and the words that dialogs show for them.
+#pragma once
+
+#include "platform/types.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+struct DocumentType {
+  OSType type = 0;
+  PStr<3> extension;
+  PStr<32> description;
+};
+
+// Null: it is not known. Good until another type is added.
+const DocumentType* LookupFileType(OSType type);
+// For the documents of plug-ins. Nothing happens when the type is known.
+void AddFileType(const DocumentType& type);
+
+}  // namespace zv

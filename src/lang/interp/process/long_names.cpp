@@ -1,0 +1,74 @@
+#include "lang/interp/process/long_names.h"
+
+#include "platform/catalog.h"
+#include "platform/text_encodings.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/system/files/folder.h"
+
+namespace zv {
+namespace {
+
+struct Place {
+  FSRef folder;
+  std::u16string name;
+};
+
+OSErr FindPlace(int16_t volume, int32_t folder, PView path, Place& place) {
+  const SplitPath parts = SplitPathAtLastColon(path);
+  if (!VFolder(volume, folder, parts.folder).GetFSRef(place.folder)) return kErrNotFound;
+  return TextToUnicode(parts.name.View(), kTextEncodingMacRoman, place.name) ? OSErr{0}
+                                                                             : kErrBadName;
+}
+
+OSErr ReplaceFile(const Place& place, FSRef& reference, FSSpec& file) {
+  if (const OSErr error = FSDeleteObject(reference)) return error;
+  return FSCreateFileUnicode(place.folder, place.name, kCatNone, nullptr, &reference, &file);
+}
+
+}  // namespace
+
+SplitPath SplitPathAtLastColon(PView path) {
+  for (size_t i = path.size(); i > 0; --i) {
+    if (path[i - 1] == ':' && IsSingleByteAt(path, i - 1))
+      return {path.substr(0, i - 1), path.substr(i)};
+  }
+  return {{}, path};
+}
+
+OSErr FSSpecToFSRef(int16_t volume, int32_t folder, PView path, FSSpec& file, FSRef* reference) {
+  Place place;
+  FSRef found;
+  OSErr error = FindPlace(volume, folder, path, place);
+  if (!error) error = FSMakeFSRefUnicode(place.folder, place.name, &found);
+  if (!error) error = FSGetCatalogInfo(found, kCatNone, nullptr, nullptr, &file);
+  if (!error && reference) *reference = found;
+  return error;
+}
+
+OSErr CreateFileWithType(int16_t volume, int32_t folder, PView path, bool replace, OSType type,
+                         OSType creator, FSSpec& file) {
+  Place place;
+  if (const OSErr error = FindPlace(volume, folder, path, place)) return error;
+  FSRef reference;
+  OSErr error = FSCreateFileUnicode(place.folder, place.name, kCatNone, nullptr, &reference, &file);
+  if (error == kErrExists) {
+    error = FSMakeFSRefUnicode(place.folder, place.name, &reference);
+    if (!error) {
+      error = replace ? ReplaceFile(place, reference, file)
+                      : FSGetCatalogInfo(reference, kCatNone, nullptr, nullptr, &file);
+    }
+  }
+  if (error) return error;
+  FSCatalogInfo info;
+  info.finderInfo.fdType = type;
+  info.finderInfo.fdCreator = creator;
+  return FSSetCatalogInfo(reference, kCatFinderInfo, info);
+}
+
+OSErr CreateFolderUnicode(int16_t volume, int32_t folder, PView path) {
+  Place place;
+  const OSErr error = FindPlace(volume, folder, path, place);
+  return error ? error : PBCreateDirectoryUnicodeSync(place.folder, place.name, nullptr);
+}
+
+}  // namespace zv
