@@ -157,6 +157,10 @@ class Builder {
     for (const Indexes::Index& index : std::vector(fRecords.GetIndexes().All()))
       fRecords.GetIndexes().SetComplete(index.reference);
     AddUsers();
+    for (const DatabaseText::File& file : fText.files)
+      fStore.Run("INSERT INTO file VALUES(?, ?, x'', ?, ?, ?, ?, NULL)", file.kind,
+                 std::string_view(file.name), file.type, file.creator, fDate,
+                 std::string_view(ReadWholeFile(file.path)));
   }
 
  private:

@@ -75,6 +75,13 @@ class Scanner {
            " expected");
     return number;
   }
+  OSType Code() {
+    const std::string text = ToDatabaseText(Take(Token::kCode, "a type in single quotes"));
+    if (text.size() != 4) Fail("a type has four characters");
+    OSType code = 0;
+    for (const char c : text) code = code << 8 | static_cast<unsigned char>(c);
+    return code;
+  }
   void SkipStatement() {
     while (fToken.kind != Token::kEnd) Advance();
   }
@@ -158,6 +165,8 @@ class Parser {
       ReadResource();
     else if (word == "data")
       ReadData();
+    else if (word == "file")
+      ReadFile();
     else if (word == "form" || word == "method")
       fScanner.SkipStatement();
     else
@@ -289,10 +298,7 @@ class Parser {
   }
 
   void ReadResource() {
-    const std::string code = ToDatabaseText(fScanner.Take(Token::kCode, "a type in single quotes"));
-    if (code.size() != 4) fScanner.Fail("a type has four characters");
-    ResType type = 0;
-    for (const char c : code) type = type << 8 | static_cast<unsigned char>(c);
+    const ResType type = fScanner.Code();
     const auto id = int16_t(fScanner.Number(INT16_MIN, INT16_MAX));
     std::string data;
     while (fScanner.Peek().kind == Token::kWord) {
@@ -321,8 +327,22 @@ class Parser {
 
   void ReadData() {
     const int table = fScanner.Number(1, int(fDatabase.tables.size()));
+    fDatabase.data.push_back({table, ReadPath()});
+  }
+
+  void ReadFile() {
+    DatabaseText::File file{};
+    file.kind = fScanner.Number(0, 15);
+    file.name = fScanner.Text();
+    file.type = fScanner.Code();
+    file.creator = fScanner.Code();
+    file.path = ReadPath();
+    fDatabase.files.push_back(std::move(file));
+  }
+
+  std::string ReadPath() {
     if (!fScanner.TakeWord("from")) fScanner.Fail("from expected");
-    fDatabase.data.push_back({table, fFolder + fScanner.Take(Token::kWord, "a path")});
+    return fFolder + fScanner.Take(Token::kWord, "a path");
   }
 
   void MarkRelationTargets() {

@@ -14,6 +14,7 @@
 //   user 1 "Designer" password "secret"
 //   resource 'schd' 3 hex 0000000100000002 zero 18
 //   data 1 from data/companies.csv
+//   file 3 "Charts" 'BNDL' 'ZvCh' from plugins/charts     what clients keep copies of, by its kind
 //
 // Statements that begin with "form" or "method" belong to the compiler of forms. A file of data
 // names the fields in its first line; its values are separated by commas.
@@ -59,6 +60,13 @@ struct DatabaseText {
     std::string path;
   };
 
+  struct File {
+    int kind;
+    std::string name;
+    OSType type, creator;
+    std::string path;
+  };
+
   std::string name;
   Start start = kUserEnvironment;
   std::vector<Table> tables;
@@ -67,6 +75,7 @@ struct DatabaseText {
   std::vector<User> users;
   std::vector<PlainResource> resources;
   std::vector<Data> data;
+  std::vector<File> files;
 };
 
 // All texts come out in the encoding of the database.

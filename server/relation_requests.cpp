@@ -73,16 +73,15 @@ Result SetAutomaticRelations(Call& call) {
   return kDone;
 }
 
-Result SetTablesNotToLoad(Call& call) {
-  for (uint8_t& byte : call.session.work.tablesNotToLoad) byte = call.body.U8();
-  return kDone;
-}
+// Which tables the client's relations leave alone. It says so again with every record that it
+// loads.
+Result Accept(Call&) { return kDone; }
 
 constexpr Request kRequests[] = {
     {93, "selret", 6, SelectRelated},
     {122, "join", 4, Join},
     {128, "autolien", 2, SetAutomaticRelations},
-    {130, "sendpeutloadrec", sizeof(TableSet), SetTablesNotToLoad},
+    {130, "sendpeutloadrec", sizeof(TableSet), Accept},
 };
 
 }  // namespace

@@ -102,7 +102,6 @@ struct Work {
   SearchDestination destination;
   int32_t searchLimit = 0;
   RelationSwitches relations;
-  TableSet tablesNotToLoad{};
 };
 
 }  // namespace zv

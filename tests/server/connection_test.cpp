@@ -5,9 +5,12 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include "platform/bytes.h"
 #include "server/building.h"
+#include "server/database_text.h"
 #include "server/record_stream.h"
 #include "tests/server/test_server.h"
+#include "tests/support/test_places.h"
 
 namespace zv {
 namespace {
@@ -40,7 +43,7 @@ TEST(Connection, AnswersTheStartUpConversation) {
   const std::string files = "0000 p64'Test'";
   Play(client, {
                    {143, "00000000", files.c_str()},
-                   {143, "00000003", files.c_str()},
+                   {143, "00000005", files.c_str()},
                    {194, "", "0002 00000001 'BAS5' 0000 04'Test' 00000002 'AlDB' 0000 06'Custom'"},
                    {34, "z8"},
                    {32, "00000002", "00000000 0000"},
@@ -88,6 +91,8 @@ TEST(Connection, TellsAboutTheServer) {
                      {185, "", "'test.zvdb'"},
                      {190, "", "00"},
                      {199, "", "'x.log'"},
+                     {198, ""},
+                     {146, "z76", "00000000"},
                  });
     EXPECT_EQ(6u, client.Ask(126).body.size());
     EXPECT_EQ(8u, client.Ask(188).body.size());
@@ -114,6 +119,21 @@ TEST(Connection, SendsTheStructureInPiecesOfFixedSize) {
   EXPECT_GT(left, 0u);
   for (; left > 0; left -= std::min<size_t>(left, 512)) client.Receive(std::min<size_t>(left, 512));
   Play(client, {{41, ""}});
+}
+
+TEST(Connection, SendsTheFilesThatClientsKeep) {
+  const TestServer server;
+  TestClient client(server);
+  const std::string list = client.Ask(143, Bytes("00000003")).body;
+  EXPECT_EQ(Hex(Bytes("0001 p64'Test' p32'Charts' z32 'BNDL' 'ZvCh'")), Hex(list.substr(0, 138)));
+  const std::string file = ReadWholeFile(TestHomeFolder() + "/firms.csv");
+  const std::string sizes = client.Ask(144, Bytes("00000003 p32'Charts' z32")).body;
+  ByteWriter wanted;
+  wanted.U32(uint32_t(file.size()));
+  wanted.U32(UINT32_MAX);
+  EXPECT_EQ(Hex(wanted.View()), Hex(sizes));
+  EXPECT_EQ(file, client.Receive(file.size()));
+  Play(client, {{144, "00000003 p32'Maps' z32", "FFFFFFFF FFFFFFFF"}});
 }
 
 TEST(Connection, EndsWhatBreaksTheRules) {
@@ -167,6 +187,8 @@ TEST(Connection, CarriesSeveralSessions) {
   // A number that is free again serves a new session at once.
   client.SendPacket(2, 2, 0);
   EXPECT_EQ(0, client.Open(2));
+  EXPECT_EQ(0, client.Ask(1, "", 2).status);
+  EXPECT_EQ(Hex(Packet("02 00 0002 00000000")), Hex(client.ReceiveRaw(12)));
 }
 
 TEST(Connection, AnswersThoseWhoLookForServers) {

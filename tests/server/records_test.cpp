@@ -76,6 +76,31 @@ TEST(Records, BelongToWhoeverLoadsThemFirst) {
   EXPECT_EQ(0, second.Ask(4, Save(1, 1, Firm(2, "Rom"))).status);
 }
 
+TEST(Records, AreHeldAsLongAsTheyAreInHand) {
+  const TestServer server;
+  TestClient client(server);
+  const auto isWithoutLock = [&](int16_t code, const char* key) {
+    return client.Ask(code, Bytes(key)).body.substr(0, 2) == Bytes("0001");
+  };
+  EXPECT_FALSE(isWithoutLock(3, "00000001 0001"));
+  Play(client, {
+                   {136, "00000001 0001"},
+                   {137, "00000001 0001"},
+                   {10, "00000001 0001"},
+                   {125, "00000001 0001", "0000"},
+                   {95, "0001"},
+               });
+  EXPECT_TRUE(isWithoutLock(2, "00000001 0001"));
+  Play(client, {{96, "FFFF"}});
+  EXPECT_FALSE(isWithoutLock(2, "00000001 0001"));
+  EXPECT_FALSE(isWithoutLock(2, "00000002 0001"));
+  Play(client, {
+                   {178, "00000002 0001"},
+                   {125, "00000001 0001", "0000"},
+                   {125, "00000002 0001", "0001"},
+               });
+}
+
 TEST(Records, AreFreeWhenTheirHolderIsGone) {
   const TestServer server;
   TestClient second(server);

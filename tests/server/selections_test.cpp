@@ -137,6 +137,11 @@ TEST(Queries, PutTheirResultWhereTheUserWantsIt) {
   EXPECT_EQ("012", Search(client, query));
   Play(client, {{153, "p81'found'", "00000002"}, {151, "0000 0001 00000001 z124"}});
   EXPECT_EQ("1", Search(client, query));
+  Play(client, {{150, "00000000"}});
+  EXPECT_EQ("12", Search(client, query));
+  Play(client,
+       {{184, "0000 0002 0001 0000 z80 12 00000002 z4 0000 0003'rio' 0001'x'", "00000001"}});
+  EXPECT_EQ("0", Selected(client));
 }
 
 TEST(Sorts, KeepTheOrderOfEqualKeys) {
@@ -150,6 +155,11 @@ TEST(Sorts, KeepTheOrderOfEqualKeys) {
   EXPECT_EQ("120", sort({Line(2, 0, 3, 5, "")}));
   EXPECT_EQ("201", sort({Line(3, 0, 5, 5, "")}));
   EXPECT_EQ("021", sort({Line(3, 0, 5, 5, ""), Line(4, 0, 3, 5, "")}));
+  // The first and the last names of the whole table.
+  Play(client, {{124, "00000002 0001 0002"}});
+  EXPECT_EQ("12", Selected(client));
+  Play(client, {{124, "00000001 FFFF 0002"}});
+  EXPECT_EQ("0", Selected(client));
 }
 
 TEST(Selections, ChangeByPosition) {
@@ -209,6 +219,9 @@ TEST(Sets, AreCombinedAndSent) {
                    {153, "p81'C'", "00000003"},
                    {155, "p81'People' 00 00000002 00000000 00000000"},
                    {161, "0001 01'A' 06'People' 01'D'", "", -30035},
+                   {164, "",
+                    "01'A' 0001 00000003 01'B' 0001 00000001 01'C' 0001 00000003 06'People' 0002 "
+                    "00000000 00"},
                    {162, "01'C' 03'<>E'"},
                    {159, "p81'C'"},
                    {153, "p81'C'", "", -30039},
@@ -232,6 +245,9 @@ TEST(Sets, KeepSelectionsUnderAName) {
                    {86, "0001 p81'Old' 00 00000001"},
                    {5, "00000000 0001", "FFFFFFFF"},
                    {84, "0000 p81'old' 00 00000000", "0001 00000001"},
+                   {83, "0001 p81'Same' 00 00000000"},
+                   {165, "", "03'Old' 0001 00000002 04'Same' 0001 00000002 00"},
+                   {129, "0001"},
                    {183, "0001 p81'old' 00 00000000", "00000002 00000000"},
                    {85, "0000 p81'old' 00 00000000"},
                    {84, "0000 p81'old' 00 00000000", "FFFF 00000000"},
@@ -285,6 +301,9 @@ TEST(Arrays, HoldWhatIsComputedOverASelection) {
   EXPECT_EQ(Hex(Real(3120.5)), Hex(client.Ask(103, field + nobody).body));
   EXPECT_EQ(Hex(Real(3101.5)), Hex(client.Ask(103, field + second).body));
   EXPECT_EQ(Hex(Real(1)), Hex(client.Ask(105, field + second).body));
+  Play(client, {{7, "0001 00000002"}});
+  EXPECT_EQ(Hex(Real(60.25)), Hex(client.Ask(104, field + nobody).body));
+  Play(client, {{17, "0001", "00000003"}});
   EXPECT_EQ(Hex(Real(3000)), Hex(client.Ask(106, field + nobody).body));
 
   client.AskPatiently(166, Bytes("0001 FFFD 04 11 0000"));

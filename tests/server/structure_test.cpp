@@ -31,6 +31,15 @@ TEST(Structure, TellsOthersWhatChanged) {
   EXPECT_EQ("newer", other.Ask(24, Bytes(key + "0000")).body.substr(0, 5));
   EXPECT_TRUE(client.Ask(41).pushed.empty());
   EXPECT_TRUE(other.Ask(41).pushed.empty());
+
+  const std::string change = "0007 0100 z38 00000001 00000002";
+  Play(client,
+       {{29, (key + "0000").c_str()}, {29, (key + "0000").c_str(), "", -5}, {163, change.c_str()}});
+  const Reply last = other.Ask(132, Bytes("0001"));
+  ASSERT_EQ(2u, last.pushed.size());
+  EXPECT_EQ(Hex(Bytes("'TEXT' 0080 00000001 03 00")), Hex(last.pushed[0].block));
+  EXPECT_EQ(5, last.pushed[1].status);
+  EXPECT_EQ(Hex(Bytes(change)), Hex(last.pushed[1].block));
 }
 
 TEST(Structure, IsEditedByOneClientAtATime) {
@@ -69,6 +78,9 @@ TEST(Structure, KeepsItsIndexesInStep) {
   Play(client, {
                    {79, "09 00 00000001 z80 0001 FFFF", "", -10603},
                    {47, "0002"},
+                   {79, "00 00 03'Rio' z80 0002 FFFF", "", -10603},
+                   {115, "03 00 0003 0001 0000 z32"},
+                   {79, "04 00 001F 000C 07CF z78 0005 FFFF", "", -10603},
                    {26, (key + "0001 0000 0000 0000").c_str(), "", -10601},
                    {18, "0001", "00000004"},
                });
@@ -134,6 +146,9 @@ TEST(Users, BelongToGroups) {
            {181, "", "0004 05'Staff' 0001 05'Heads' 0002 08'Designer' 0001 0D'Administrator' 0002"},
            {77, "0002 0001 p32'Cut off' 0001", "", -10601},
        });
+  Play(client, {{80, "0001 0000 p32'Guests' 0000 0002"}, {76, "0009", "", -10603}});
+  EXPECT_EQ(Hex(Bytes("z4 p32'Administrator'")),
+            Hex(client.Ask(76, Bytes("0002")).body.substr(0, 36)));
   const std::string block = client.Ask(81, Bytes("0000")).body;
   EXPECT_EQ(0, client.Ask(82, block + Bytes("0000")).status);
   EXPECT_EQ(block, client.Ask(81, Bytes("0000")).body);

@@ -37,6 +37,7 @@ user 1 "Designer"
 user 2 "Administrator"
 data 1 from firms.csv
 data 2 from people.csv
+file 3 "Charts" 'BNDL' 'ZvCh' from firms.csv
 )";
 
 constexpr char kFirms[] =
