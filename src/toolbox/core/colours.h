@@ -7,6 +7,9 @@
 
 namespace zv {
 
+constexpr RGBColor kBlackRGB{0, 0, 0};
+constexpr RGBColor kWhiteRGB{0xFFFF, 0xFFFF, 0xFFFF};
+
 // Packed in 24 bits: the database stores 0x00RRGGBB, the looks 0x00BBGGRR.
 RGBColor LongToRGB(int32_t databaseColour);
 int32_t RGBToLong(const RGBColor& colour);
@@ -48,6 +51,21 @@ struct PortColors {
 PortColors SavePortColors();
 void SetPortColors(const PortColors& colours);
 void ResetPenAndColors();  // black on white
+
+// Brings the port's colours back at the end of a scope.
+class StPortColors {
+ public:
+  StPortColors() = default;
+  StPortColors(const RGBColor& foreground, const RGBColor& background) {
+    SetPortColors({background, foreground});
+  }
+  ~StPortColors() { SetPortColors(fBefore); }
+  StPortColors(const StPortColors&) = delete;
+  StPortColors& operator=(const StPortColors&) = delete;
+
+ private:
+  PortColors fBefore = SavePortColors();
+};
 
 // Whether forms draw in the grey looks, which printers and web pages don't.
 bool LookColorsActive();

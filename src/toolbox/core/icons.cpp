@@ -19,22 +19,7 @@
 namespace zv {
 namespace {
 
-constexpr RGBColor kBlack{0, 0, 0};
-constexpr RGBColor kWhite{0xFFFF, 0xFFFF, 0xFFFF};
 constexpr RGBColor kLightGrey{0xDDDD, 0xDDDD, 0xDDDD};
-
-class StPortColors {
- public:
-  StPortColors(const RGBColor& foreground, const RGBColor& background) {
-    SetPortColors({background, foreground});
-  }
-  ~StPortColors() { SetPortColors(fBefore); }
-  StPortColors(const StPortColors&) = delete;
-  StPortColors& operator=(const StPortColors&) = delete;
-
- private:
-  PortColors fBefore = SavePortColors();
-};
 
 struct IconDisposer {
   void operator()(CIconHandle icon) const { DisposeCIcon(icon); }
@@ -72,7 +57,8 @@ OSErr WithColours(CIconHandle icon, const std::function<RGBColor(RGBColor)>& rep
 }
 
 RGBColor BlackOrWhite(RGBColor colour) {
-  return (30 * colour.red + 59 * colour.green + 11 * colour.blue) / 100 >= 32776 ? kWhite : kBlack;
+  return (30 * colour.red + 59 * colour.green + 11 * colour.blue) / 100 >= 32776 ? kWhiteRGB
+                                                                                 : kBlackRGB;
 }
 
 RGBColor Lighter(RGBColor colour) {
@@ -144,7 +130,7 @@ void DrawColorIcon(const Rect& frame, CIconHandle icon) {
   record.pixMap.baseAddr = *record.data;
   record.mask.baseAddr = reinterpret_cast<char*>(&record + 1);
   const Rect box = IconBox(frame, record);
-  const StPortColors colours(kBlack, kWhite);
+  const StPortColors colours(kBlackRGB, kWhiteRGB);
   if (gSettings.drawingForPrinter) {
     CopyToPort(record.pixMap, box, kSrcCopy);
   } else if (IsPortPictureBeingDefined(CurrentPort())) {
@@ -166,14 +152,14 @@ OSErr DrawColorIconEtched(const Rect& frame, CIconHandle icon) {
     Rect shadow = box;
     OffsetRect(&shadow, 1, 1);
     {
-      const StPortColors onGrey(kBlack, kLightGrey);
+      const StPortColors onGrey(kBlackRGB, kLightGrey);
       EraseRect(&box);
     }
     {
-      const StPortColors plain(kBlack, kWhite);
+      const StPortColors plain(kBlackRGB, kWhiteRGB);
       CopyToPort(record.pixMap, shadow, kSrcBic);
     }
-    const StPortColors shade(InterfaceColors().shade, kWhite);
+    const StPortColors shade(InterfaceColors().shade, kWhiteRGB);
     CopyToPort(record.pixMap, box, kSrcOr);
   });
 }

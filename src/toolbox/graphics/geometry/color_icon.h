@@ -26,7 +26,7 @@ class VIcon : public VShape {
   int32_t GetResourceID() const { return fResourceID; }  // kNoIcon: no icon has that name
 
  private:
-  void Load(ResourceSource& file);
+  void SetIcon(CIconHandle icon);
 
   int32_t fResourceID;
   CIconHandle fIcon = nullptr;

@@ -2,6 +2,7 @@
 // and bottom ones. What the platform draws has 16 bits: see ToQDRect and VPainter.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "platform/draw_types.h"
@@ -10,6 +11,11 @@
 namespace zv {
 
 class FrameGeometry;
+
+// As near as the platform's coordinates reach.
+constexpr int16_t ClampToPort(int64_t coordinate) {
+  return static_cast<int16_t>(std::clamp<int64_t>(coordinate, INT16_MIN, INT16_MAX));
+}
 
 class VPoint : public VObject {
  public:

@@ -6,7 +6,6 @@
 // current one. A painter without a port draws nothing.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -64,7 +63,7 @@ constexpr int32_t kNoColor = -1;  // not set yet; drawn as white
 
 class VPainter : public VObject {
  public:
-  VPainter() = default;  // without a port
+  VPainter();  // without a port
   // With `restorePortColors` the painter starts with the look's colours and font, and leaves the
   // port black on white.
   explicit VPainter(CGrafPtr port, bool restorePortColors = false);
@@ -282,8 +281,6 @@ class VPainter : public VObject {
     FramePlace place;
   };
 
-  // Forgets what the port holds, so that everything is set again.
-  void MarkAllDirty();
   void SwitchPort(CGrafPtr port);  // the state stays
 
   CGrafPtr fPort = nullptr;     // where drawing goes now
@@ -291,6 +288,7 @@ class VPainter : public VObject {
   std::optional<OpenFrame> fFrame;
   std::vector<OwnedRegion> fClips;
   bool fGrowIconPending = false;
+  int32_t fOriginH = 0, fOriginV = 0;
 
  private:
   friend class VFontBuffer;
@@ -305,7 +303,10 @@ class VPainter : public VObject {
     double fraction = 0;  // what whole pixels leave of stretched text
     int32_t v = 0;
   };
-  // What is not in the port yet.
+  struct Move {
+    int32_t h, v;
+  };
+  // What the text state still needs, or what a caller needs of it.
   enum TextFlag : uint8_t {
     kFontBufferOld = 1,
     kPortFontOld = 2,
@@ -315,12 +316,15 @@ class VPainter : public VObject {
 
   void ResetDrawingState();
   void ResetPortColors();
+  void MarkAllDirty();  // forgets what the port holds, so that everything is set again
   void SetStyleBit(uint8_t bit, bool on);
+  Move FrameOrigin() const;  // (0, 0) unless a frame is open
 
   Rect MapToPort(int32_t x, int32_t y, int32_t width, int32_t height) const;
   Rect MapToPort(const VShape& shape) const;
   Rect PlaceInPort(const FramePlace& place, const VRect* inFrame) const;
-  void UseClip(RgnHandle area, bool intersect);
+  void UseClip(RgnHandle area, bool intersect);  // may change the area
+  bool MeetsClip(const Rect& box) const;
   void DrawWideLine(int32_t x1, int32_t y1, int32_t x2, int32_t y2);
   OwnedRegion RegionInPort(const VRegion& region) const;
 
@@ -332,7 +336,11 @@ class VPainter : public VObject {
   void ApplyTextColor();
   void ApplyTextState(uint8_t needed, double factor);
   void RebuildFontBuffer(double factor);
+  void SetScaledPortFont(double factor);
+  int16_t ScaledTextSize(double factor) const;
+  uint16_t MeasureChar(UniChar character, double factor);
   void ApplyPenMode();
+  int32_t PenPixels() const;
   void SetPortBack(int32_t color);
   void SetPortFore(int32_t color);
 
@@ -340,7 +348,7 @@ class VPainter : public VObject {
   void DrawStretchedText(std::string_view text, double factor);
   double GetMacTextWidth(std::string_view text, double factor);
   void DrawThemeTextInBox(const VString& text, int32_t horizontal, int32_t vertical, const VRect&);
-  void DrawWrappedTextInBox(const VString& text, int32_t horizontal, int32_t vertical,
+  void DrawWrappedTextInBox(std::string_view text, int32_t horizontal, int32_t vertical,
                             const VRect&);
 
   int32_t fNesting = 0;  // of BeginPortDrawing
@@ -348,11 +356,7 @@ class VPainter : public VObject {
 
   int16_t fLookKind = 5;
 
-  struct Move {
-    int32_t h, v;
-  };
   std::vector<Move> fOrigins;
-  int32_t fOriginH = 0, fOriginV = 0;
 
   double fLineWidth = 1;
   int32_t fLineColor = kNoColor, fFillColor = kNoColor, fBackColor = kNoColor;
@@ -362,10 +366,11 @@ class VPainter : public VObject {
   int32_t fPortBack = kNoColor, fPortFore = kNoColor;  // as last set in the port
 
   VStr<80> fFontName;
-  int16_t fFontNumber = kUnresolvedFont;
   static constexpr int16_t kUnresolvedFont = -1;  // the name tells it when it is needed
+  int16_t fFontNumber = kUnresolvedFont;
   uint8_t fStyle = 0;
-  double fTextSize = -1;
+  static constexpr double kNoTextSize = -1;
+  double fTextSize = kNoTextSize;
   int32_t fTextColor = kNoColor;
   int16_t fTextMode = kPaintCopy;
   bool fTextModeDirty = true;

@@ -1,0 +1,101 @@
+#include "toolbox/graphics/painter/painter_kinds.h"
+
+#include "platform/draw_bits.h"
+#include "platform/draw_port.h"
+#include "platform/ui_windows.h"
+#include "toolbox/core/colours.h"
+
+namespace zv {
+VScreenPainter::~VScreenPainter() { VScreenPainter::EndFrame(); }
+
+void VScreenPainter::BeginFrame(const FrameGeometry& view) {
+  if (!fPort || IsDrawingOffscreen()) return;
+  const FramePlace place = view.GetPlace();
+  Rect bounds;
+  VRect(0, 0, place.width, place.height).ToQDRect(bounds);
+  GWorldPtr world = nullptr;
+  if (NewGWorld(&world, 0, &bounds, nullptr, nullptr, 0) != 0) return;
+
+  SaveClip(true);
+  fFrame = {world, place};
+  PushOrigin(-place.originH, -place.originV);
+  SwitchPort(world);
+  zv::SetPort(world);
+  ClipRect(&bounds);
+}
+
+void VScreenPainter::BeginDrawing(bool keep) { FlushOffscreen(nullptr, nullptr, keep); }
+
+void VScreenPainter::BeginDrawingRect(const VRect& rect, bool keep) {
+  FlushOffscreen(&rect, nullptr, keep);
+}
+
+void VScreenPainter::BeginDrawingRegion(const VRegion& region, bool keep) {
+  FlushOffscreen(&region, &region, keep);
+}
+
+// The part is given in the painter's coordinates.
+void VScreenPainter::FlushOffscreen(const VShape* part, const VRegion* mask, bool keep) {
+  if (!fFrame) return;
+  const FramePlace& place = fFrame->place;
+  const int32_t h = fOriginH - place.scrollH, v = fOriginV - place.scrollV;
+  Rect from;
+  GetPortBounds(fFrame->world, &from);
+  if (part) {
+    VRect(h + part->GetX(), v + part->GetY(), part->GetWidth(), part->GetHeight()).ToQDRect(from);
+  }
+  Rect to = from;
+  OffsetRect(&to, place.originH, place.originV);
+  OwnedRegion shape;
+  if (mask) {
+    VRegion moved(*mask);
+    moved.SetPosition(place.originH + h + mask->GetX(), place.originV + v + mask->GetY());
+    shape = moved.Detach();
+  }
+
+  zv::SetPort(fOwnPort);
+  SetClip(fClips.back().get());
+  {
+    const StPortColors plain(kBlackRGB, kWhiteRGB);
+    CopyBits(GetPortBitMapForCopyBits(fFrame->world), GetPortBitMapForCopyBits(fOwnPort), &from,
+             &to, kSrcCopy, shape.get());
+  }
+  if (fGrowIconPending) DrawPendingGrowIcon();
+  if (keep) {
+    zv::SetPort(fFrame->world);
+  } else {
+    CloseFrame();
+  }
+}
+
+void VScreenPainter::DrawPendingGrowIcon() {
+  constexpr int16_t kIconSize = 15;
+  fGrowIconPending = false;
+  Rect corner;
+  GetPortBounds(fOwnPort, &corner);
+  corner.left = static_cast<int16_t>(corner.right - kIconSize);
+  corner.top = static_cast<int16_t>(corner.bottom - kIconSize);
+  ClipRect(&corner);
+  if (const WindowRef window = GetWindowFromPort(fOwnPort)) DrawGrowIcon(window);
+  SetClip(fClips.back().get());
+}
+
+void VScreenPainter::EndFrame() {
+  if (fFrame) CloseFrame();
+}
+
+void VScreenPainter::CloseFrame() {
+  const GWorldPtr world = fFrame->world;
+  fFrame.reset();
+  PopOrigin();
+  SwitchPort(fOwnPort);
+  RestoreClip();
+  DisposeGWorld(world);
+}
+
+void VScreenPainter::EndDrawing() {
+  EndFrame();
+  VPainter::EndDrawing();
+}
+
+}  // namespace zv
