@@ -1,9 +1,28 @@
 #include "toolbox/system/archive/match_finder.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstring>
 #include <utility>
 
+#include "platform/types.h"
+
 namespace zv {
+namespace {
+
+// How many bytes are the same, `known` of which are known to be.
+int32_t SameBytes(const uint8_t* a, const uint8_t* b, int32_t known, int32_t limit) {
+  int32_t length = known;
+  for (leu64 wordA, wordB; length + 8 <= limit; length += 8) {
+    std::memcpy(&wordA, a + length, sizeof wordA);
+    std::memcpy(&wordB, b + length, sizeof wordB);
+    if (const uint64_t difference = wordA ^ wordB) return length + std::countr_zero(difference) / 8;
+  }
+  while (length < limit && a[length] == b[length]) ++length;
+  return length;
+}
+
+}  // namespace
 
 int32_t& MatchFinder::NewestLike(int32_t position) {
   const uint8_t* p = fText.data() + position;
@@ -28,8 +47,7 @@ Match MatchFinder::FindNext() {
     const int32_t distance = position - candidate;
     if (candidate == kNone || distance > kWindow) break;
     const uint8_t* const other = fText.data() + candidate;
-    int32_t length = std::min(sameAsLess, sameAsGreater);
-    while (length < limit && other[length] == text[length]) ++length;
+    const int32_t length = SameBytes(text, other, std::min(sameAsLess, sameAsGreater), limit);
     if (length > best.length) best = {length, distance};
 
     Node& node = fNodes[candidate % kNodes];
