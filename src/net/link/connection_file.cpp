@@ -3,6 +3,7 @@
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
 #include "platform/bytes.h"
+#include "platform/catalog.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/hooks.h"
 
@@ -19,12 +20,19 @@ static_assert(sizeof(StoredConnection) == 148);
 // What stands in place of a password that isn't kept.
 constexpr char kNoPassword[] = "**************";
 
+bool IsConnectionFile(const VFile& file) {
+  FSRef place;
+  FSCatalogInfo info;
+  return file.GetFSRef(place) && FSGetCatalogInfo(place, kCatFinderInfo, &info) == 0 &&
+         info.finderInfo.fdType == kConnectionFileType;
+}
+
 }  // namespace
 
 bool ReadConnectionFile(VFile& file, ConnectionFile& contents) {
   char bytes[sizeof(StoredConnection)];
   int32_t count = sizeof bytes;
-  if (file.GetType() != kConnectionFileType || file.Open(StreamFile::kRead) != 0) return false;
+  if (!IsConnectionFile(file) || file.Open(StreamFile::kRead) != 0) return false;
   const bool isRead = file.GetData(bytes, count) == 0;
   file.Close();
   if (!isRead) return false;

@@ -107,7 +107,7 @@ void ServerChooser::ReadFavorites() {
   const std::unique_ptr<VFolder> folder = GetSpecialLocation(kFavoritesFolder, false);
   if (!folder) return;
   std::vector<std::pair<int64_t, Row>> found;
-  VFileIterator files(*folder, kWalkFiles, kConnectionFileType);
+  VFileIterator files(*folder, kWalkFiles);
   while (const std::unique_ptr<VPath> entry = files.Next()) {
     VFile& file = static_cast<VFile&>(*entry);
     ConnectionFile contents;

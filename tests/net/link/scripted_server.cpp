@@ -6,11 +6,11 @@
 #include "net/link/hooks.h"
 #include "platform/clock.h"
 #include "toolbox/core/hooks.h"
+#include "toolbox/core/pstring.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kTestKind = 99;
 ScriptedServer* gServer = nullptr;
 
 }  // namespace
@@ -24,7 +24,7 @@ ScriptedServer::ScriptedServer(std::endian order)
   reply.Zeros(18);
   identity = reply.View();
   RegisterNetworkComponent(Entry);
-  UseNetworkComponent(kTestKind);
+  UseNetworkComponent(kZvNetTcpKind);
 }
 
 ScriptedServer::~ScriptedServer() {
@@ -71,7 +71,7 @@ void ScriptedServer::Entry(NetworkCallBlock* call) {
   if (call->selector == kZvNetRegister) {
     static unsigned char label[] = "\6Script";
     call->label = label;
-    call->optionValue = kTestKind;
+    call->optionValue = kZvNetTcpKind;
     call->result = 0;
     return;
   }
@@ -112,8 +112,26 @@ void ScriptedServer::Serve(NetworkCallBlock& call) {
         Deliver(call);
       }
       break;
+    case kZvNetResolve:
+      call.address = 1;
+      if (call.name && PView(call.name) == "nowhere") call.result = kZvNetFailed;
+      break;
+    case kZvNetOpenBrowser: call.address = ++openBrowsers; break;
+    case kZvNetCloseBrowser: --openBrowsers; break;
+    case kZvNetQueryServers: searched.emplace_back(PView(call.name)); break;
+    case kZvNetCollectServers: ListPublished(call); break;
     default: break;
   }
+}
+
+void ScriptedServer::ListPublished(NetworkCallBlock& call) {
+  ByteWriter list;
+  for (const Published& server : published)
+    for (const std::string& text : {server.database, server.machine, server.address})
+      list.PString(text);
+  fList = list.View();
+  call.data = fList.data();
+  call.length = static_cast<int32_t>(published.size());
 }
 
 void ScriptedServer::Take(std::string_view message) {

@@ -42,6 +42,14 @@ class ScriptedServer {
   bool hangs = false;          // messages that are asked for don't come yet
   std::deque<int32_t> errors;  // what the next transfers end with
 
+  // What browsers of the network find.
+  struct Published {
+    std::string database, machine, address;
+  };
+  std::vector<Published> published;
+  std::vector<std::string> searched;  // names that were asked for
+  int openBrowsers = 0;
+
   const std::vector<Call>& Calls() const { return fCalls; }
   std::vector<int16_t> Codes() const;
   const std::vector<int16_t>& Answers() const { return fAnswers; }  // words of progress exchanges
@@ -55,6 +63,7 @@ class ScriptedServer {
   void Take(std::string_view message);
   void Reply(const Call& call);
   void Deliver(NetworkCallBlock& call);
+  void ListPublished(NetworkCallBlock& call);
   int32_t NextError();
   void Mask(std::string& body) const;
 
@@ -64,7 +73,7 @@ class ScriptedServer {
   intptr_t fLastSession = 0;
   std::map<int16_t, std::deque<std::vector<std::string>>> fScript;
   std::deque<std::string> fToClient;
-  std::string fHeader;
+  std::string fHeader, fList;
   bool fIsIdentified = false;
   NetworkCallBlock* fWaiting = nullptr;
   std::vector<Call> fCalls;

@@ -1,0 +1,112 @@
+#include "net/link/server_choice.h"
+
+#include <gtest/gtest.h>
+
+#include "net/link/connect_flow.h"
+#include "net/link/database_open.h"
+#include "net/link/hooks.h"
+#include "platform/catalog.h"
+#include "platform/clock.h"
+#include "platform/resources.h"
+#include "shell/base/locations.h"
+#include "tests/net/link/scripted_server.h"
+
+namespace zv {
+namespace {
+
+class ServerChoiceTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_NE(OpenProgramResources(), -1);
+    TestClock();
+    if (const auto folder = GetSpecialLocation(kFavoritesFolder, false))
+      folder->DeleteContents(true);
+  }
+
+  static void AddFavorite(const char* name, int64_t date) {
+    ASSERT_TRUE(WriteFavorite({name, "127.0.0.1", kZvNetTcpKind}));
+    VFile file(*GetSpecialLocation(kFavoritesFolder, false), VText(name));
+    FSRef place;
+    FSCatalogInfo info;
+    info.contentModDate = SecondsToUTC(date);
+    ASSERT_TRUE(file.GetFSRef(place));
+    ASSERT_EQ(FSSetCatalogInfo(place, kCatContentModDate, info), 0);
+  }
+
+  static std::vector<std::string> Names(const ServerChooser& chooser) {
+    std::vector<std::string> names;
+    for (const ServerChooser::Row& row : chooser.Rows()) names.emplace_back(row.name.View());
+    return names;
+  }
+
+  ScriptedServer network;
+};
+
+TEST_F(ServerChoiceTest, FavouritesComeNewestFirstAndCanBeDeleted) {
+  AddFavorite("First", 1000);
+  AddFavorite("Second", 2000);
+  AddFavorite("Third", 3000);
+  {
+    ServerChooser chooser(false);
+    ASSERT_EQ(chooser.Page(), kFavoritesPage);
+    ASSERT_EQ(chooser.Rows().size(), 3u);
+    chooser.Select(2);
+    EXPECT_EQ(chooser.Choice().serverName, "First");
+    EXPECT_EQ(chooser.Choice().addressText, "127.0.0.1");
+    chooser.Remember();
+    chooser.Select(0);
+    chooser.DeleteFavorite();
+    EXPECT_EQ(chooser.Rows().size(), 2u);
+  }
+  ServerChooser chooser(false);
+  EXPECT_EQ(Names(chooser), (std::vector<std::string>{"First", "Second"}));
+}
+
+TEST_F(ServerChoiceTest, ServersAppearAsTheyAnswerAndTheChoiceStays) {
+  ServerChooser chooser(false);
+  ASSERT_EQ(chooser.Page(), kTcpPage) << "there are no favourites";
+  EXPECT_FALSE(chooser.MayAccept());
+  network.published = {{"Stock", "b", "10.0.0.2"}, {"People", "a", "10.0.0.1"}};
+  EXPECT_TRUE(chooser.Idle());
+  EXPECT_FALSE(chooser.Idle());
+  EXPECT_EQ(Names(chooser), (std::vector<std::string>{"People", "Stock"}));
+  chooser.MoveSelection(5);
+  EXPECT_EQ(chooser.Choice().addressText, "10.0.0.2");
+
+  network.published = {{"Stock", "b", "10.0.0.2"}, {"Archive", "c", "10.0.0.3"}};
+  TestAdvance(601);
+  EXPECT_TRUE(chooser.Idle());
+  EXPECT_EQ(Names(chooser), (std::vector<std::string>{"Archive", "Stock"}));
+  EXPECT_EQ(chooser.Choice().serverName, "Stock");
+  EXPECT_EQ(network.searched.size(), 2u);
+
+  chooser.GoToPage(kIpxPage);
+  EXPECT_EQ(chooser.Page(), kAddressPage) << "pages without a component are passed over";
+  EXPECT_EQ(network.openBrowsers, 0);
+  EXPECT_EQ(chooser.typedAddress, "10.0.0.2");
+  chooser.typedName = "";
+  EXPECT_TRUE(chooser.MayAccept());
+  EXPECT_FALSE(chooser.HasChoice());
+  chooser.GoToPage(kAppleTalkPage);
+  EXPECT_EQ(chooser.Page(), kTcpPage);
+}
+
+TEST_F(ServerChoiceTest, DialogComesBackUntilAServerIsFound) {
+  static std::vector<const char*> typed;
+  typed = {"nowhere", "10.0.0.1"};
+  gShowServerChooser = [](ServerChooser& chooser) {
+    if (typed.empty()) return false;
+    chooser.GoToPage(kAddressPage);
+    chooser.typedName = "People";
+    chooser.typedAddress = typed.front();
+    typed.erase(typed.begin());
+    return true;
+  };
+  ConnectionBlock server;
+  EXPECT_TRUE(RunConnectDialog(server, false));
+  EXPECT_EQ(server.addressText, "10.0.0.1");
+  EXPECT_FALSE(RunConnectDialog(server, false));
+}
+
+}  // namespace
+}  // namespace zv
