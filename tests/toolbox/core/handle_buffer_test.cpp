@@ -309,7 +309,7 @@ TEST(ValueWireTest, VariablesTravelWithTheirValue) {
   variable.name = "total";
   variable.element = 3;
   variable.scope = kProcessScope;
-  variable.method = &variable;
+  variable.call = 7;
   TypedValue value = TypedValue();
   value.type = kZvLongint;
   value.longint = 5;
@@ -326,7 +326,7 @@ TEST(ValueWireTest, VariablesTravelWithTheirValue) {
   EXPECT_EQ(read.element, 3);
   EXPECT_EQ(read.secondElement, kNoElement);
   EXPECT_EQ(read.scope, kProcessScope);
-  EXPECT_FALSE(read.method);
+  EXPECT_EQ(read.call, 0);
   EXPECT_EQ(readValue.longint, 5);
 }
 
