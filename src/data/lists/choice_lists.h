@@ -1,0 +1,47 @@
+// The choice lists of the database: hierarchical lists of texts that users pick values from, and
+// the table of their names. Lists are known by an id, or by their position in the table, from 1.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/types.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+struct ChoiceItem {
+  PStr<255> text;
+  int32_t value = 0;
+  int32_t reference = 0;
+  uint8_t style = 0, state = 0;
+  std::vector<ChoiceItem> sublist;
+};
+
+struct ChoiceList {
+  std::vector<ChoiceItem> items;
+  int32_t attribute = 0;  // stored and read back, as the next one
+  int16_t shortAttribute = 0;
+  bool mayBeModified = false;  // by users who pick from it
+};
+
+// Another number: the table has changed. `LoadChoiceListTable` makes sure that it can be asked.
+void LoadChoiceListTable();
+int32_t ChoiceListStamp();
+
+int16_t CountChoiceLists();
+int16_t FindChoiceListIndexByName(PView name);  // a position; 0: none
+int16_t FindChoiceListByName(PView name);       // an id; -1: none
+int16_t FindChoiceListById(int16_t id);         // a position; 0: none
+PStr<80> GetChoiceListName(int16_t position);   // empty: none
+
+// All answer 0 or an error. Those that change the table wait for others who edit it.
+
+OSErr LoadChoiceList(int16_t id, ChoiceList& list);
+OSErr SaveChoiceList(int16_t id, const ChoiceList& list);
+// Id 0 or -1, or one that another list has: `id` comes back as a new one.
+OSErr CreateChoiceList(const ChoiceList& list, PView name, int16_t& id, int16_t& position);
+OSErr RenameChoiceList(PView name, int16_t id);  // at most 30 characters
+OSErr DeleteChoiceList(int16_t id);
+
+}  // namespace zv

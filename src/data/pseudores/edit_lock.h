@@ -1,0 +1,38 @@
+// The right to edit a resource of the structure, which the server gives to one client at a time.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/types.h"
+
+namespace zv {
+
+// For a scope. Several may hold the same resource, in one process or in several; the last one gives
+// the right back, and so does the end of the process.
+class EditLock {
+ public:
+  // Takes the resource of the current file or of one behind it.
+  EditLock(ResType type, int16_t id);
+  ~EditLock();
+  EditLock(const EditLock&) = delete;
+  EditLock& operator=(const EditLock&) = delete;
+
+  // Null when the resource is missing. Also there when another client edits it.
+  Handle Resource() const { return fResource; }
+  bool IsHeldByOther() const { return fIsHeldByOther; }
+  bool IsHeld() const { return fResource && !fIsHeldByOther; }
+  // Waits until the other client is done. False: the resource is gone, or the process has been
+  // asked to stop.
+  bool Wait();
+
+ private:
+  void Take();
+
+  const ResType fType;
+  const int16_t fID;
+  const int16_t fFile;
+  Handle fResource = nullptr;
+  bool fIsHeldByOther = false;
+};
+
+}  // namespace zv

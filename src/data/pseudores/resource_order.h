@@ -1,0 +1,22 @@
+// The resources of the structure in the other byte order. Their type says where the numbers lie.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "platform/types.h"
+
+namespace zv {
+
+enum class SwapResult : uint8_t {
+  kSwapped,
+  kUnknownType,  // nothing was changed
+  kDamaged,      // the data isn't what its type says; what came first is swapped
+};
+
+// For data that came in the other order.
+SwapResult SwapResourceData(ResType type, std::span<char> data);
+// For data that goes in it.
+SwapResult SwapResourceDataOut(ResType type, std::span<char> data);
+
+}  // namespace zv
