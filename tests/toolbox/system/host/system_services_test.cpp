@@ -31,6 +31,16 @@ TEST(SystemServicesTest, DescribeTheSystem) {
   EXPECT_EQ(now.dayOfWeek, 4);
 }
 
+TEST(SystemServicesTest, KnowTheProgramsDocuments) {
+  ASSERT_NE(OpenProgramResources(), -1);
+  InstallSystemServices();
+  ToolboxInit(nullptr);
+  EXPECT_EQ(gFileTypes.TypeOfExtension("ZCT\0"_4), "CTDC"_4);
+  const VStr<31> page("page.htm");
+  EXPECT_EQ(gFileTypes.TypeOfPlatformType("TEXT"_4, false, &page), "HTML"_4);
+  ToolboxShutdown();
+}
+
 TEST(SystemServicesTest, GiveRandomNumbersInARange) {
   SetRandomSeed(1);
   bool seen[5] = {};
