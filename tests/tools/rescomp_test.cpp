@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include "platform/bytes.h"
@@ -64,6 +65,19 @@ TEST(Rescomp, ListsGrowFromSeveralFiles) {
   EXPECT_EQ(file.resources[0].name, "Alerts");
   EXPECT_EQ(file.resources[2].id, 128);
   EXPECT_EQ(file.resources[2].name, "Free");
+}
+
+TEST(Rescomp, FindsFilesBesideTheSource) {
+  std::filesystem::current_path(TestHomeFolder());
+  std::filesystem::create_directory("folder");
+  std::ofstream("part.txt") << "here";
+  std::ofstream("folder/part.txt") << "there";
+  for (const auto& [source, data] :
+       {std::pair("a.rtx", "here"), std::pair("folder/a.rtx", "there")}) {
+    Compiler compiler;
+    compiler.AddSource(source, "'TEXT' 1 file \"part.txt\"");
+    EXPECT_EQ(Data(compiler.FinishProgram(), "TEXT"_4, 1), data);
+  }
 }
 
 TEST(Rescomp, ReportsFaultsWithTheirPlaces) {

@@ -94,7 +94,7 @@ void CompileText(Source& source, const Entry& entry, Collection& collection) {
 }
 
 void CompileFile(Source& source, const Entry& entry, Collection& collection) {
-  entry.AddTo(collection, ReadWholeFile(source.FolderOfFile() + "/" + source.TakeText()));
+  entry.AddTo(collection, ReadWholeFile(source.TakePath()));
 }
 
 constexpr struct {

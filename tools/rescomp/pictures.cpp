@@ -197,7 +197,7 @@ std::string IconFamilyData(const PixelImage& image) {
 }
 
 PixelImage TakeImage(Source& source) {
-  const std::string path = source.FolderOfFile() + "/" + source.TakeText();
+  const std::string path = source.TakePath();
   PixelImage image;
   if (ReadImage(ReadWholeFile(path), image)) throw std::runtime_error(path + ": no sound image");
   if (image.width > 4095 || image.height > 32767) throw std::runtime_error(path + ": too large");

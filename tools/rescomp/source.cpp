@@ -92,8 +92,8 @@ int Source::TakeWordOf(std::initializer_list<std::string_view> words) {
   Fail("unknown word: " + fNext.text);
 }
 
-std::string Source::FolderOfFile() const {
-  return std::filesystem::path(fFile).parent_path().string();
+std::string Source::TakePath() {
+  return (std::filesystem::path(fFile).parent_path() / TakeText()).string();
 }
 
 void Source::Fail(std::string_view message) const { throw SourceError(Place(), message); }

@@ -55,7 +55,7 @@ class Source {
   int TakeWordOf(std::initializer_list<std::string_view> words);
 
   SourcePlace Place() const { return {fFile, fNext.line}; }
-  std::string FolderOfFile() const;
+  std::string TakePath();  // of a file that is named from where the source lies
   [[noreturn]] void Fail(std::string_view message) const;
 
  private:
