@@ -269,6 +269,8 @@ struct WindowHost {
   bool (*IsActive)(WindowRef) = [](WindowRef) { return false; };
   void (*Select)(WindowRef) = [](WindowRef) {};
   void (*Show)(WindowRef) = [](WindowRef) {};
+  void (*Close)(WindowRef) = [](WindowRef) {};  // and forgets it
+  void (*AllowInFront)(WindowRef, bool) = [](WindowRef, bool) {};
   void (*SetTitle)(WindowRef, PView title) = [](WindowRef, PView) {};
   // In the user environment, while its process lets the user work.
   bool (*ShowsTableTitles)() = [] { return false; };

@@ -12,6 +12,7 @@
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/variable_table.h"
 #include "net/link/link_state.h"
+#include "platform/ui_types.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/pstring.h"
@@ -45,6 +46,14 @@ struct TaskUserBasic : VObject {
   bool abortRequested = false;  // it is to stop as soon as it can
 };
 
+// A window that a method opened.
+struct StackedWindow {
+  WindowRef window = nullptr;
+  PStr<31> closeMethod;
+  int16_t locks = 0;  // what the process's windowLocks were when another one came above it
+  bool mayBeInFront = true;
+};
+
 struct TaskUser : TaskUserBasic {
   int32_t kind = kInternalProcess;
   bool inProcessMenu = true;
@@ -64,6 +73,11 @@ struct TaskUser : TaskUserBasic {
 
   std::unique_ptr<AStack> callStack;
   const int32_t* formEvent = nullptr;  // that the running form method is called for
+
+  std::vector<StackedWindow> windows;  // the last one on top
+  WindowRef currentWindow = nullptr;   // which methods draw in
+  WindowRef windowBefore = nullptr;    // the current one before the first of the stack
+  int16_t windowLocks = 0;             // above 0: forms use the top window, it stays open
 
   // Errors. The method that takes them, and what it is told.
   bool hasErrorMethod = false, inErrorMethod = false;

@@ -1,0 +1,182 @@
+#include "lang/interp/values/field_value.h"
+
+#include <cmath>
+
+#include "data/records/form_settings.h"
+#include "data/records/table_state.h"
+#include "data/structure/tables.h"
+#include "lang/interp/process/variable_table.h"
+#include "platform/numbers.h"
+#include "toolbox/core/int64.h"
+#include "toolbox/core/last_error.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+bool IsNumber(uint8_t type) {
+  return type == kZvReal || type == kZvInteger || type == kZvLongint || type == kZvInteger64;
+}
+
+// Into a number of the type that the variable has.
+void ReadNumber(const TypedValue& number, uint8_t wanted, TypedValue& value) {
+  const bool isWhole = wanted == kZvInteger || wanted == kZvLongint || wanted == kZvInteger64;
+  value.type = isWhole ? wanted : uint8_t{kZvReal};
+  TypedValue source;
+  CopyValue(number, source);
+  if (isWhole && number.type == kZvReal) source.real = std::trunc(number.real);
+  ConvertValue(source, value, BooleanNumbers::kKeptApart);
+}
+
+bool CanBecome(const TypedValue& value, uint8_t fieldType) {
+  const bool isText = value.type == kZvText || value.type == kZvString || value.type == kZvAlpha;
+  switch (fieldType) {
+    case kAlphaField:
+    case kTextField: return isText;
+    case kIntegerField: return IsNumber(value.type) || value.type == kZvBoolean;
+    case kRealField:
+    case kLongintField:
+    case kTimeField: return IsNumber(value.type) || value.type == kZvTime;
+    case kInteger64Field: return IsNumber(value.type);
+    default: return value.type == GetValueTypeOfField(fieldType);
+  }
+}
+
+void MarkChanged(const RecordField& place) {
+  place.buffer->changed.set(static_cast<size_t>(place.field));
+  place.buffer->changedForForms.set(static_cast<size_t>(place.field));
+  if (TableState* state = StateOfTable(place.definition->number)) state->isModified = true;
+}
+
+VariableEntry* FindDelimiter(PView name) {
+  VZvVariables* variables = GetVariablesOfScope(kProcessScope);
+  return variables ? variables->FindVariableEntry(name) : nullptr;
+}
+
+uint8_t ReadDelimiter(PView name, uint8_t usual) {
+  const VariableEntry* entry = FindDelimiter(name);
+  if (!entry) return usual;
+  const std::string_view text = ValueText(entry->value);
+  if (!text.empty()) return static_cast<uint8_t>(text[0]);
+  const bool isNumber = IsNumber(entry->value.type) && entry->value.type != kZvInteger;
+  return isNumber ? static_cast<uint8_t>(ValueToLongint(entry->value)) : usual;
+}
+
+void WriteDelimiter(PView name, uint8_t code) {
+  constexpr int16_t kCapacity = 80;
+  const VariableEntry* entry = FindDelimiter(name);
+  OwnedValue value;
+  const uint8_t type = entry ? entry->value.type : uint8_t{kZvUndefined};
+  if (type == kZvUndefined || (IsNumber(type) && type != kZvInteger)) {
+    TypedValue number;
+    number.type = kZvLongint;
+    number.longint = code;
+    value.type = type == kZvUndefined ? uint8_t{kZvLongint} : type;
+    ConvertValue(number, value, BooleanNumbers::kKeptApart);
+  } else {
+    if (type != kZvText) {
+      value.type = kZvString;
+      value.string = {type == kZvString ? entry->value.string.capacity : kCapacity, {}};
+    }
+    const char character = static_cast<char>(code);
+    SetValueFromText({&character, 1}, value);
+  }
+  SetVariableByName(kProcessScope, name, std::move(value));
+}
+
+constexpr const char* kFieldDelimiter = "FLDdelimit";
+constexpr const char* kRecordDelimiter = "RECdelimit";
+
+}  // namespace
+
+RecordField ResolveFieldReference(const ZvFieldReference& reference, TableDefinition defaultTable) {
+  const FieldPlace place = ResolveFieldToken(reference, defaultTable);
+  RecordBuffer* buffer = place ? GetCurrentRecordBuffer(place.definition) : nullptr;
+  return buffer ? RecordField{place.definition, buffer, place.field} : RecordField();
+}
+
+int16_t GetFieldValueAsValue(TableDefinition definition, RecordBuffer* buffer, int16_t field,
+                             OwnedValue& value, FieldRead how) {
+  const uint8_t wanted = how == FieldRead::kKeepType ? value.type : uint8_t{kZvUndefined};
+  const int16_t capacity = wanted == kZvString ? value.string.capacity : int16_t{0};
+  ClearValue(value);
+  if (!definition.HasField(field)) return 0;
+
+  TypedValue stored;  // what it owns is the buffer's
+  GetRecordFieldValue(definition, buffer, field, stored);
+  LastError = 0;
+  switch (stored.type) {
+    case kZvAlpha:
+    case kZvText:
+      if (wanted == kZvString) {
+        value.type = kZvString;
+        value.string = {capacity, {}};
+      } else if (wanted == kZvAlpha && stored.type == kZvAlpha) {
+        value.type = kZvAlpha;
+      } else {
+        value.type = kZvText;
+        value.text = {0, nullptr};
+      }
+      ConvertValue(stored, value, BooleanNumbers::kKeptApart);
+      break;
+    case kZvReal:
+    case kZvInteger:
+    case kZvLongint:
+    case kZvInteger64: ReadNumber(stored, wanted, value); break;
+    default: DuplicateValue(stored, value);
+  }
+  return LastError;
+}
+
+int16_t ReadFieldReference(const ZvFieldReference& reference, OwnedValue& value,
+                           TableDefinition defaultTable, FieldRead how) {
+  const FieldPlace place = ResolveFieldToken(reference, defaultTable);
+  const RecordField record = ResolveFieldReference(reference, defaultTable);
+  return GetFieldValueAsValue(place.definition, record.buffer, place.field, value, how);
+}
+
+void AssignFieldReference(const ZvFieldReference& reference, const TypedValue& value,
+                          TableDefinition defaultTable) {
+  const RecordField place = ResolveFieldReference(reference, defaultTable);
+  if (!place) return;
+  const uint8_t type = place.definition.Field(place.field).type;
+  if (!CanBecome(value, type)) return MarkChanged(place);
+
+  OwnedValue converted;
+  converted.type = GetValueTypeOfField(type);
+  if (converted.type == kZvText) converted.text = {0, nullptr};
+  if (converted.type == kZvPicture || converted.type == kZvBlob) converted.bytes = {0, nullptr};
+  ConvertValue(value, converted, BooleanNumbers::kConverted);
+  StoreValueInField(place.definition, place.buffer, place.field, converted);
+}
+
+bool StoreValueInField(TableDefinition definition, RecordBuffer* buffer, int16_t field,
+                       const TypedValue& value) {
+  if (!buffer || !definition.HasField(field)) return false;
+  const FieldRecord& record = definition.Field(field);
+  if (value.type != GetValueTypeOfField(record.type)) return false;
+  if (record.type != kAlphaField) {
+    SetRecordFieldValue(definition, *buffer, field, value);
+    return true;
+  }
+  PStr<255> text(value.alpha);
+  TruncatePString(text, std::min<int32_t>(record.length, kMaxAlphaLength));
+  TypedValue cut;
+  cut.type = kZvAlpha;
+  PBuffer(cut.alpha).Assign(text);
+  SetRecordFieldValue(definition, *buffer, field, cut);
+  return true;
+}
+
+Delimiters GetDelimiterParameters() {
+  const Delimiters usual;
+  return {ReadDelimiter(kFieldDelimiter, usual.field),
+          ReadDelimiter(kRecordDelimiter, usual.record)};
+}
+
+void SetDelimiterParameters(const Delimiters& delimiters) {
+  WriteDelimiter(kFieldDelimiter, delimiters.field);
+  WriteDelimiter(kRecordDelimiter, delimiters.record);
+}
+
+}  // namespace zv
