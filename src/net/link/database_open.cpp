@@ -4,6 +4,7 @@
 #include "net/components/server_calls.h"
 #include "net/link/database_settings.h"
 #include "net/link/hooks.h"
+#include "net/link/menu_bar_load.h"
 #include "net/link/request_link.h"
 #include "net/link/server_catalogue.h"
 #include "net/link/server_session.h"
@@ -93,6 +94,7 @@ bool OpenStructure() {
 }
 
 bool StartDatabase() {
+  LoadMenuBars();  // a database without menus can still be opened
   CompleteStructureResources();
   if (!RunSteps({kReadStructureSettings})) return false;
   gDatabaseIsOpen = true;

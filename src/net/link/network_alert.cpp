@@ -5,6 +5,7 @@
 
 #include "net/components/hooks.h"
 #include "net/link/hooks.h"
+#include "net/link/registered_client.h"
 #include "net/link/server_session.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/hooks.h"
@@ -82,6 +83,7 @@ void InstallRequestLink() {
   gNetworkHost.ReportRequestError = ReportRequestError;
   gNetworkHost.PostNotification = [](PView text) { gLanguageHost.PostNotification(text, false); };
   gNetworkHost.ReceiveTimeout = [] { return gLinkHost.Current().receiveTimeout; };
+  AtDatabaseClose(kStopRegisteredClientStep, [](bool) { StopRegisteredClient(); });
   gNetworkHost.NameOfServer = [] { return PView(gCurrentServer.typedName); };
 }
 

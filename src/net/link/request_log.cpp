@@ -114,7 +114,7 @@ void VRequestClientLogger::StartNextFileWhenFull() {
   OpenLog();
 }
 
-void VRequestClientLogger::LogCall(const ServerRequest& request, bool isSecret) {
+void VRequestClientLogger::LogRequest(const ServerRequest& request, bool isSecret) {
   StartNextFileWhenFull();
   if (!fFile || fMode == kOneLineEach) return;
   const bool isDumped = !request.body.empty() && !isSecret;
@@ -177,7 +177,7 @@ void CloseRequestLog() { gLogger.reset(); }
 RequestLogEntry::RequestLogEntry(const ServerRequest& request) : fRequest(request.code) {
   if (!gLogger || !gLogger->IsOpen()) return;
   fIsSecret = IsSecret(request.code) || IsSecretResource(request);
-  gLogger->LogCall(request, fIsSecret);
+  gLogger->LogRequest(request, fIsSecret);
   fStart = ClockMicroseconds();
 }
 

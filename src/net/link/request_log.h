@@ -19,7 +19,7 @@ class VRequestClientLogger {
 
   bool IsOpen() const { return fFile != nullptr; }
   // Of what holds secrets, only the lengths.
-  void LogCall(const ServerRequest& request, bool isSecret);
+  void LogRequest(const ServerRequest& request, bool isSecret);
   void LogReply(RequestCode request, const MessageHeader& header, const ServerReply& reply,
                 uint32_t microseconds, bool isSecret);
 

@@ -4,6 +4,7 @@
 #include "platform/forks.h"
 #include "platform/modules.h"
 #include "platform/resources.h"
+#include "toolbox/system/files/file.h"
 #include "toolbox/system/files/path_refs.h"
 
 namespace zv {
@@ -53,6 +54,13 @@ OSErr CreateFileFromSpec(const FSSpec& file, OSType creator, OSType type) {
   info.finderInfo.fdType = type;
   info.finderInfo.fdCreator = creator;
   return FSCreateFileUnicode(folder, GetNameOfSpec(file), kCatFinderInfo, &info);
+}
+
+OSErr PathToFileSpec(PView path, FSSpec& file, bool create) {
+  const VFile item(path);
+  if (item.GetFSSpec(file) != kFileOk || file.vRefNum == 0) return kErrNotFound;
+  if (item.Exists()) return 0;
+  return create ? CreateFileFromSpec(file, "    "_4, "TEXT"_4) : kErrNotFound;
 }
 
 OSErr CreateResourceFork(const FSSpec& file, OSType creator, OSType type, bool inDataFork) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/catalog.h"
+#include "toolbox/core/pstring.h"
 
 namespace zv {
 
@@ -15,6 +16,9 @@ bool GetBundlePackageInfoOfSpec(const FSSpec& item, OSType* type, OSType* creato
 // that is open already gives the number that it has. -1: there are no resources.
 int16_t OpenResourceForkOfFile(const FSSpec& file, int8_t permission);
 OSErr CreateFileFromSpec(const FSSpec& file, OSType creator, OSType type);
+// Of a colon path of any length. kErrNotFound: there is no such file yet, but `file` names its
+// place; with `create` it is made as a text.
+OSErr PathToFileSpec(PView path, FSSpec& file, bool create);
 // Makes the file when it is missing. In the data fork, an existing file is replaced.
 OSErr CreateResourceFork(const FSSpec& file, OSType creator, OSType type, bool inDataFork);
 

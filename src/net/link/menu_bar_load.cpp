@@ -1,0 +1,29 @@
+#include "net/link/menu_bar_load.h"
+
+#include "net/link/hooks.h"
+#include "net/link/server_reply.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kMenuBarsMessage = 5;
+
+}  // namespace
+
+bool LoadMenuBars() {
+  gMenuBars.clear();
+  const Handle list = gStructure.GetResource("LIBA"_4, 0);
+  if (!list) return true;
+  ByteReader ids(*list, static_cast<size_t>(GetHandleSize(list)));
+  const int16_t count = ids.S16();
+  if (!ids.Expect(count, sizeof(int16_t))) {
+    gLanguageHost.ReportError(kMenuBarsMessage, kNoReplyError);
+    StopFlag() = true;
+    return false;
+  }
+  for (int16_t i = 0; i < count; ++i) gMenuBars.push_back(ids.S16());
+  return true;
+}
+
+}  // namespace zv
