@@ -12,17 +12,15 @@ std::string* SessionRecords::NewRecord(int table, int32_t record) {
 }
 
 std::string SessionRecords::Load(int table, int32_t record) {
-  if (IsNewRecord(record)) {
-    const std::string* stream = NewRecord(table, record);
-    return stream ? *stream : std::string();
-  }
+  if (!Exists(table, record)) return {};
+  if (IsNewRecord(record)) return *NewRecord(table, record);
   const auto changed = fTransaction.changed.find({table, record});
-  if (changed != fTransaction.changed.end()) return changed->second;
-  return fServer.records.Exists(table, record) ? fServer.records.Load(table, record)
-                                               : std::string();
+  return changed == fTransaction.changed.end() ? fServer.records.Load(table, record)
+                                               : changed->second;
 }
 
 bool SessionRecords::Exists(int table, int32_t record) {
+  if (!fServer.schema.HasTable(table)) return false;
   if (IsNewRecord(record)) {
     const std::string* stream = NewRecord(table, record);
     return stream && !stream->empty();
