@@ -78,7 +78,7 @@ TEST_F(ProcessLauncherTest, TalksToAChildThatWritesALotToBothPipes) {
 
 TEST_F(ProcessLauncherTest, StopsWritingWhenTheChildTakesNoMore) {
   VProcessLauncher launcher;
-  SetScript(launcher, "head -c 4; exec <&-; sleep 0.2");
+  SetScript(launcher, "head -c 4");
   ASSERT_EQ(launcher.Launch(), 0);
   const std::string text(1'000'000, 'x');
   EXPECT_LT(launcher.WriteToChild(text.data(), 1'000'000), 1'000'000);
@@ -121,11 +121,11 @@ TEST_F(ProcessLauncherTest, ReportsWhatCantBeStarted) {
 
 TEST_F(ProcessLauncherTest, LetsGoOfAChildWhenItsProcessEnds) {
   VProcessLauncher launcher;
-  SetScript(launcher, "cat > done; echo end >> done");
+  ASSERT_EQ(mkfifo((fDisk + "/end").c_str(), 0600), 0);
+  SetScript(launcher, "cat > /dev/null; echo reached > end");
   ASSERT_EQ(launcher.Launch(), 0);
-  launcher.WriteToChild("text ", 5);
   ReleaseProcessClaims(gProcesses.Current());
-  while (!Read("done").ends_with("end\n")) usleep(1000);  // its input was closed
+  EXPECT_EQ(Read("end"), "reached\n");  // only when its input was closed
   EXPECT_EQ(launcher.Wait(), -1);
 }
 
