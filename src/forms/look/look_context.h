@@ -60,6 +60,7 @@ enum LookKind : int16_t {
   kKindPushButton = 2,
   kKindRadioButton = 3,
   kKindCheckBox = 4,
+  kKindArray = 6,
   kKindThermometer = 12,
   kKindRuler = 13,
   kKindDial = 14,
@@ -197,6 +198,7 @@ class VIObj : public VObject, public VIStruct {
   void AdoptBounds(VI_Handler* otherwise = nullptr);  // the bounds become all that is painted
 
   CFOwned<CFString> CopyTitleCFString() const;
+  CFOwned<CFString> CopyCFString(std::string_view characters) const;  // of the object's script
   int16_t GetScript() const;
   // False: one check box, and no labels.
   bool GetBooleanLabels(PStr<63>& first, PStr<63>& second) const;

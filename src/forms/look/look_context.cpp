@@ -1,0 +1,170 @@
+#include "forms/look/look_context.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "forms/look/indicator.h"
+#include "forms/look/look_manager.h"
+#include "forms/look/look_painter.h"
+#include "forms/look/tab_info.h"
+#include "platform/draw_bits.h"
+#include "platform/draw_port.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/string.h"
+#include "toolbox/system/intl/intl_manager.h"
+
+namespace zv {
+
+LookStyle StyleOfKind(LookKind kind) {
+  switch (kind) {
+    case kKindPushButton:
+    case kKindDefaultButton: return kStylePushButton;
+    case kKindRadioButton: return kStyleRadioButton;
+    case kKindCheckBox: return kStyleCheckBox;
+    case kKindThermometer: return kStyleThermometer;
+    case kKindRuler: return kStyleRuler;
+    case kKindDial: return kStyleDial;
+    case kKindTabControl: return kStyleTabControl;
+    case kKindBevelButton:
+    case kKindBevelCheckBox:
+    case kKindBevelRadioButton: return kStyleBevelButton;
+    case kKindButtonGrid: return kStyleButtonGrid;
+    case kKindPopupMenu:
+    case kKindDropDownList: return kStylePopup;
+    case kKindComboBox: return kStyleComboBox;
+    case kKindSplitter: return kStyleSplitter;
+    default: return kStyleBorder;
+  }
+}
+
+VIObj::VIObj() : fIntlMgr(GetIntlMgr()) {}
+
+VIObj::VIObj(LookSource& object) { SetFromObject(object); }
+
+VIObj::~VIObj() { DisposeOffscreen(); }
+
+void VIObj::Clear() {
+  static_cast<VIStruct&>(*this) = {};
+  fTabs.reset();
+  fIntlMgr = GetIntlMgr();
+}
+
+void VIObj::SetFromObject(LookSource& object) {
+  Clear();
+  object.DescribeLook(*this);
+  source = &object;
+}
+
+void VIObj::SetKind(LookKind newKind) {
+  kind = newKind;
+  style = StyleOfKind(newKind);
+}
+
+void VIObj::SetTitle(PView newTitle) {
+  title = newTitle;
+  hasTitle = true;
+}
+
+void VIObj::SetTabs(std::unique_ptr<VI_TabInfoBlock> tabs) { fTabs = std::move(tabs); }
+
+VI_Handler& VIObj::PainterOr(VI_Handler* otherwise) const {
+  if (painter) return *painter;
+  return otherwise ? *otherwise : LookManager().GetCurrentHandler();
+}
+
+void VIObj::Draw(LookActivity activity, VI_Handler* otherwise) {
+  PainterOr(otherwise).DrawObject(*this, activity);
+}
+
+bool VIObj::Track(Point press, VI_Handler* otherwise) {
+  return PainterOr(otherwise).TrackObject(*this, press);
+}
+
+void VIObj::DrawBackground(LookActivity activity, VI_Handler* otherwise) {
+  PainterOr(otherwise).DrawBackground(*this, activity);
+}
+
+void VIObj::GetColours(RGBColor& fore, RGBColor& back, VI_Handler* otherwise) {
+  PainterOr(otherwise).GetObjectColours(*this, fore, back);
+}
+
+bool VIObj::QueryBestRect(VI_Handler* otherwise) { return PainterOr(otherwise).HasBestRect(*this); }
+
+void VIObj::GetBestRect(VI_Handler* otherwise) { PainterOr(otherwise).GetBestRect(*this); }
+
+Rect VIObj::GetPopupTextRect(VI_Handler* otherwise) {
+  return PainterOr(otherwise).GetPopupTextRect(*this);
+}
+
+void VIObj::AdoptBounds(VI_Handler* otherwise) { bounds = PainterOr(otherwise).GetBounds(*this); }
+
+CFOwned<CFString> VIObj::CopyTitleCFString() const { return CopyCFString(title.View()); }
+
+CFOwned<CFString> VIObj::CopyCFString(std::string_view characters) const {
+  const StringConverter& converter = fIntlMgr ? *fIntlMgr : DefaultConverter();
+  const UniView unicode(characters, kMacCharSet, kUniCharSet, converter);
+  return VText(std::u16string_view(unicode)).CreateMutableCFString();
+}
+
+int16_t VIObj::GetScript() const { return fIntlMgr ? fIntlMgr->GetScript() : 0; }
+
+bool VIObj::GetBooleanLabels(PStr<63>& first, PStr<63>& second) const {
+  constexpr int16_t kDefaultLabels = 145;
+  if (!hasTitle) {
+    first = GetIndexedString(kDefaultLabels, 1);
+    second = GetIndexedString(kDefaultLabels, 2);
+    return true;
+  }
+  const PStr<63> labels = title;
+  const int32_t separator = FindCharInPString(';', labels);
+  if (separator == 0) return false;
+  first = labels.View().substr(0, separator - 1);
+  second = labels.View().substr(separator);
+  return true;
+}
+
+void VIObj::GetGridSize(int32_t& columns, int32_t& rows) const {
+  constexpr double kMost = 1000;
+  const IndicatorScale numbers = ParseNumberList(title);
+  const auto count = [=](double number) {
+    return number >= 0 ? static_cast<int32_t>(std::min(number, kMost)) : 0;
+  };
+  columns = count(numbers.minimum);
+  rows = count(numbers.maximum);
+}
+
+void VIObj::Prepare(CGrafPtr port, LookActivity activity) {
+  if (forceActive) {
+    activity = kDrawActive;
+  } else if (activity == kActivityOfWindow && source) {
+    activity = source->IsLookWindowActive() ? kDrawActive : kDrawInactive;
+  }
+  fPort.Begin(port, activity, source ? source->GetLookWindow() : nullptr);
+}
+
+// Without a form object under it lies the window's own background.
+void VIObj::CaptureBackground(const Rect& area) {
+  DisposeOffscreen();
+  CGrafPtr port;
+  GetPort(&port);
+  GWorldPtr world = nullptr;
+  if (NewGWorld(&world, GetPixDepth(GetPortPixMap(port)), &area, nullptr, nullptr, 0) != 0) return;
+  fBackground = world;
+  fBackgroundRect = area;
+  const StPort inWorld(world);
+  if (source) {
+    source->DrawUnderObject(area);
+  } else {
+    VIObj behind;
+    behind.style = kStyleHighlight;
+    behind.bounds = area;
+    behind.Draw(kDrawActive, &PainterOr(nullptr));
+  }
+}
+
+void VIObj::DisposeOffscreen() {
+  if (fBackground) DisposeGWorld(fBackground);
+  fBackground = nullptr;
+}
+
+}  // namespace zv

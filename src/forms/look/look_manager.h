@@ -1,0 +1,61 @@
+// The looks of the program, and which one the open database has.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "platform/draw_types.h"
+
+namespace zv {
+
+class VI_Handler;
+
+// Painters by look number. Until other looks exist, every number has the theme.
+class VI_Manager {
+ public:
+  static constexpr int8_t kAutomaticLook = -1;
+
+  VI_Manager();
+  ~VI_Manager();
+  VI_Manager(const VI_Manager&) = delete;
+  VI_Manager& operator=(const VI_Manager&) = delete;
+
+  // Reads the settings of the open database; without one everything is automatic.
+  void InitFromSettings();
+
+  void SetCurrentHandler(int16_t look);
+  VI_Handler& GetHandler(int16_t look) const;
+  VI_Handler& GetCurrentHandler() const { return GetHandler(fCurrentLook); }
+  // Of the program's own dialogs, whatever the database's look is.
+  VI_Handler& GetInterfaceHandler() const { return *fTheme; }
+
+  int16_t GetLookIndex(const VI_Handler* painter) const;  // null: the current one
+  // 3: of clients on Windows; 4 and -1: of this platform.
+  int16_t GetLookSetting(int16_t platform) const;
+
+ private:
+  std::unique_ptr<VI_Handler> fTheme;
+  int16_t fCurrentLook, fWindowsLook, fMacLook;
+};
+
+// Between the two calls there are looks.
+void CreateLookManager();
+void DeleteLookManager();
+VI_Manager& LookManager();
+
+inline void SelectLook(int16_t look) { LookManager().SetCurrentHandler(look); }
+int16_t GetObjectLook(const VI_Handler* painter);
+int16_t GetLookSettingOf(int16_t platform);
+bool IsSameLook(int16_t a, int16_t b);  // 5 and 6 draw alike
+
+// Colour numbers of a look, see VI_Handler::GetColour.
+void GetColourForLook(int32_t colour, RGBColor& out, int16_t look);
+void SetPenColourFromLook(int32_t colour, const VI_Handler* painter);
+// Colour roles of the toolbox's looks, see VLookHandler.
+void SetForeColorFromLook(int32_t role, const VI_Handler* painter);
+void SetBackColorFromLook(int32_t role, const VI_Handler* painter);
+
+RGBColor AverageRGB(const RGBColor& a, const RGBColor& b);
+void SetForeColorAverage(const RGBColor& a, const RGBColor& b);
+
+}  // namespace zv

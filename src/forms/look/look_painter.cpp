@@ -1,0 +1,359 @@
+#include "forms/look/look_painter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "forms/look/edges.h"
+#include "forms/look/indicator.h"
+#include "forms/look/look_manager.h"
+#include "forms/look/tab_info.h"
+#include "forms/look/tracker.h"
+#include "platform/draw_bits.h"
+#include "platform/draw_port.h"
+#include "platform/draw_shapes.h"
+#include "platform/quickdraw_text.h"
+#include "platform/script_manager.h"
+#include "platform/text_box.h"
+#include "platform/ui_appearance.h"
+#include "platform/ui_events.h"
+#include "platform/ui_windows.h"
+#include "toolbox/core/colours.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/core/look_handler.h"
+#include "toolbox/core/number_format.h"
+#include "toolbox/core/port_help.h"
+#include "toolbox/core/string.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/system/intl/intl_manager.h"
+
+namespace zv {
+namespace {
+
+// Roles of the toolbox's looks.
+enum LookRoleOfObjects : int32_t {
+  kFaceRole = 17,
+  kTextRole = 25,
+  kButtonTextRole = 26,
+  kFieldRole = 27,
+};
+
+RGBColor ColourOfRole(int32_t look, int32_t role) {
+  VLookHandler* handler = GetLookHandler(look);
+  return RGBFromLong(handler ? handler->GetColor(role) : role == kFieldRole ? 0xFFFFFF : 0);
+}
+
+void ApplyFont(const VIObj& object) {
+  if (!object.hasFont) return;
+  SetTextFont(object.font);
+  TextSize(object.size);
+  TextFace(object.face);
+}
+
+TextStyle StyleOfPort() {
+  CGrafPtr port;
+  GetPort(&port);
+  TextStyle style{
+      .font = GetPortTextFont(port), .size = GetPortTextSize(port), .face = GetPortTextFace(port)};
+  GetForeColor(&style.color);
+  return style;
+}
+
+void PutBackgroundBack(VIObj& object) {
+  const GWorldPtr background = object.Background();
+  if (!background) return;
+  const StNormalizeDrawingState normal;
+  CGrafPtr port;
+  GetPort(&port);
+  const Rect& area = object.BackgroundRect();
+  CopyBits(GetPortBitMapForCopyBits(background), GetPortBitMapForCopyBits(port), &area, &area,
+           kSrcCopy, nullptr);
+}
+
+void InvalidateInPort(const Rect& rect) {
+  CGrafPtr port;
+  GetPort(&port);
+  if (const WindowRef window = GetWindowFromPort(port)) InvalWindowRect(window, &rect);
+}
+
+// Until the button comes up or the tracker has seen enough. Answers where that was.
+Point FollowMouse(VI_Tracker& tracker, const Rect& bounds, Point press) {
+  CGrafPtr port;
+  GetPort(&port);
+  const WindowRef window = GetWindowFromPort(port);
+  bool wasInside = PtInRect(press, &bounds);
+  if (wasInside) tracker.Enter(press);
+  if (!Button()) return press;
+  Point last = press, where = press;
+  while (!tracker.IsDone() && TrackMouseInWindow(window, where)) {
+    const bool isInside = PtInRect(where, &bounds);
+    const bool moved = where.h != last.h || where.v != last.v;
+    if (isInside && !wasInside) tracker.Enter(where);
+    if (!isInside && wasInside) tracker.Leave(where);
+    if (isInside && wasInside && !tracker.CheckHold(where) && moved) tracker.Track(where);
+    wasInside = isInside;
+    last = where;
+  }
+  return where;
+}
+
+}  // namespace
+
+void VI_Handler::DrawObject(VIObj& object, LookActivity activity, bool restoreBackground,
+                            bool forceOffscreen) {
+  object.Prepare(nullptr, activity);
+  ApplyFont(object);
+  if (forceOffscreen || (restoreBackground && object.Background())) {
+    object.Port().BeginOffscreen(GetBounds(object), nullptr);
+  }
+  if (restoreBackground) PutBackgroundBack(object);
+  SetColours(object);
+  DrawContent(object);
+  object.Port().EndOffscreen();
+  object.Port().Restore(true);
+}
+
+void VI_Handler::DrawBackground(VIObj& object, LookActivity activity) {
+  object.Prepare(nullptr, activity);
+  SetColours(object);
+  object.Port().Restore(false);
+}
+
+bool VI_Handler::TrackObject(VIObj& object, Point press) {
+  object.isLongClick = false;
+  object.clickResult = kNoClick;
+  const std::unique_ptr<VI_Tracker> tracker = MakeTracker(*this, object);
+  if (!tracker) return false;
+
+  const FontSaver font;
+  ApplyFont(object);
+  if (RedrawsWhileTracking(object)) object.CaptureBackground(GetBounds(object));
+  tracker->WatchHold(press);
+  tracker->Begin(press);
+  if (!tracker->IsDone()) tracker->End(FollowMouse(*tracker, object.bounds, press));
+  object.isLongClick = tracker->IsHeld();
+  if (object.Background() && object.source) object.source->InvalidateVisible();
+  object.DisposeOffscreen();
+  return object.clickResult != kNoClick;
+}
+
+void VI_Handler::GetColour(int32_t colour, RGBColor& out) const {
+  constexpr int32_t kRoles[] = {30, 28, 34, 32, 60, 61, 62, 59, 65};  // of -7 to -15
+  constexpr int32_t kHighlightWeights[] = {75, 130, 45};              // of -50 to -52
+  constexpr int32_t kFirstRole = -7, kLastRole = -15, kFirstShade = -50, kLastShade = -52;
+  if (colour == kLookBackColour && gSettings.drawingForPrinter) {
+    out = kWhiteRGB;
+  } else if (GetLookColour(colour, out)) {
+    return;
+  } else if (colour <= kFirstShade && colour >= kLastShade) {
+    constexpr int16_t kDialogBrush = 1, kDepth = 32;
+    RGBColor highlight, brush;
+    LMGetHiliteRGB(&highlight);
+    GetThemeBrushAsColor(kDialogBrush, kDepth, true, &brush);
+    out = BlendColours(highlight, brush, kHighlightWeights[kFirstShade - colour]);
+  } else if (colour <= kFirstRole && colour >= kLastRole) {
+    constexpr int32_t kThemeColoursLook = 5;
+    out = ColourOfRole(kThemeColoursLook, kRoles[kFirstRole - colour]);
+  } else if (colour >= 0 || colour < kFirstRole) {
+    out = LongToRGB(colour & 0xFFFFFF);
+  }
+}
+
+void VI_Handler::GetObjectColours(const VIObj& object, RGBColor& fore, RGBColor& back) const {
+  if (object.foreColour == kLookForeColour) {
+    const bool isButton = object.style == kStylePushButton || object.style == kStyleHighlight;
+    fore = ColourOfRole(fLook, isButton ? kButtonTextRole : kTextRole);
+  } else {
+    GetColour(object.foreColour, fore);
+  }
+  if (object.backColour == kLookBackColour) {
+    constexpr LookKind kFields[] = {kKindNone,  kKindField,      kKindText,
+                                    kKindArray, kKindScrollArea, kKindComboBox};
+    const bool isField =
+        (object.style == kStyleBorder && std::ranges::count(kFields, object.kind)) ||
+        (object.style == kStyleComboBox && object.kind == kKindComboBox);
+    back = ColourOfRole(fLook, isField ? kFieldRole : kFaceRole);
+  } else {
+    GetColour(object.backColour, back);
+  }
+}
+
+void VI_Handler::SetColours(VIObj& object) {
+  const PortColors before = SavePortColors();
+  RGBColor fore = before.foreground, back = before.background;
+  GetObjectColours(object, fore, back);
+  RGBForeColor(&fore);
+  RGBBackColor(&back);
+}
+
+void VI_Handler::DrawContent(VIObj& object) {
+  using Draw = void (VI_Handler::*)(VIObj&);
+  static constexpr Draw kByStyle[] = {
+      &VI_Handler::DrawHighlight,  &VI_Handler::DrawLine,           &VI_Handler::Draw3DFrame,
+      &VI_Handler::DrawGroupBox,   &VI_Handler::DrawPushButton,     &VI_Handler::DrawRadioCheck,
+      &VI_Handler::DrawRadioCheck, &VI_Handler::DrawBooleanField,   &VI_Handler::DrawBorder,
+      &VI_Handler::DrawOvalFrame,  &VI_Handler::DrawRoundRectFrame, &VI_Handler::DrawThermometer,
+      &VI_Handler::DrawRuler,      &VI_Handler::DrawDial,           &VI_Handler::DrawPopup,
+      &VI_Handler::DrawBevelPlain, &VI_Handler::DrawButtonGrid,     &VI_Handler::DrawSplitter,
+      &VI_Handler::DrawTabControl, &VI_Handler::DrawComboBox,       &VI_Handler::DrawScrollBar,
+  };
+  const auto style = static_cast<size_t>(object.style);
+  if (style < std::size(kByStyle)) (this->*kByStyle[style])(object);
+}
+
+// One check box, or a radio button for each of the two labels side by side.
+void VI_Handler::DrawBooleanField(VIObj& object) {
+  const VIStruct whole = object;
+  PStr<63> labels[2];
+  if (!object.GetBooleanLabels(labels[0], labels[1])) {
+    object.style = kStyleCheckBox;
+    DrawRadioCheck(object);
+  } else {
+    object.style = kStyleRadioButton;
+    for (const bool isSecond : {false, true}) {
+      object.bounds = GetBooleanButtonRect(whole.bounds, labels[0], isSecond);
+      object.SetTitle(labels[isSecond]);
+      object.focused = whole.focused && (object.value & 1);
+      DrawRadioCheck(object);
+      object.value = object.value == 0;
+    }
+  }
+  static_cast<VIStruct&>(object) = whole;
+}
+
+void VI_Handler::DrawTextInRect(const VIObj& object, std::string_view text, const Rect& box,
+                                int16_t just, bool wrap) {
+  if (text.empty()) return;
+  if (just == kJustOfSystem && GetSysDirection() == -1) just = kJustRight;
+  const StringConverter& converter = object.IntlMgr() ? *object.IntlMgr() : DefaultConverter();
+  const UniView unicode(text, kMacCharSet, kUniCharSet, converter);
+  ClipSaver clip;
+  clip.ClipTo(box);
+  Rect place = box;
+  const TextStyle style = StyleOfPort();
+  TXNDrawUnicodeTextBox(unicode, &place, &style,
+                        {.flushness = just == kJustRight    ? 1.0
+                                      : just == kJustCentre ? 0.5
+                                                            : 0.0,
+                         .noWrap = !wrap,
+                         .keepBox = true});
+}
+
+void VI_Handler::ClickTab(VIObj& object, Point where) {
+  VI_TabInfoBlock* tabs = object.Tabs();
+  object.chosenTab = -1;
+  if (!tabs || tabs->Count() == 0) return;
+  LayoutTabs(object);
+  const auto redrawRow = [&] { InvalidateInPort(InsetBy(tabs->rowRect, -1)); };
+  if (tabs->scrolled && PtInRect(where, &tabs->backArrowRect)) {
+    if (tabs->ScrollBack()) redrawRow();
+    return;
+  }
+  if (tabs->scrolled && PtInRect(where, &tabs->forwardArrowRect)) {
+    // The last tab may still be hidden in part.
+    const Rect &arrow = tabs->backArrowRect, &last = tabs->items.back().rect;
+    const bool isRow = tabs->side == kTabAbove || tabs->side == kTabBelow;
+    const bool isCut = isRow ? last.right > arrow.left : last.bottom > arrow.top;
+    if (tabs->ScrollForward()) {
+      redrawRow();
+    } else if (isCut && tabs->firstVisible < tabs->Count() - 1) {
+      ++tabs->firstVisible;
+      redrawRow();
+    }
+    return;
+  }
+  for (int32_t i = tabs->firstVisible; i <= tabs->lastVisible; ++i) {
+    const TabItem& tab = tabs->items[i];
+    if (!PtInRect(where, &tab.rect)) continue;
+    if (!tab.enabled || i == tabs->current) return;
+    tabs->current = object.chosenTab = i;
+    redrawRow();
+    return;
+  }
+}
+
+void VI_Handler::DrawScrollBarInRect(const Rect& box) {
+  VIObj bar;
+  bar.style = kStyleScrollBar;
+  bar.bounds = box;
+  bar.enterable = true;
+  bar.scale = IndicatorScale{.maximum = 100};
+  DrawObject(bar, kActivityOfWindow);
+}
+
+Rect GetBooleanButtonRect(const Rect& field, const PStr<63>& firstLabel, bool isSecond) {
+  constexpr int kButtonRoom = 40;  // for the mark, and between the buttons
+  const int middle = field.left + StringWidth(firstLabel) + kButtonRoom;
+  Rect button = field;
+  (isSecond ? button.left : button.right) = static_cast<int16_t>(middle);
+  return button;
+}
+
+void SetObjectColours(int32_t fore, int32_t back, VI_Handler* painter, bool forceActive) {
+  VIObj object;
+  object.style = kStyleHighlight;
+  object.foreColour = fore;
+  object.backColour = back;
+  object.forceActive = forceActive;
+  object.DrawBackground(kActivityOfWindow, painter);
+}
+
+void SetObjectColoursForKind(int32_t fore, int32_t back, LookKind kind, int32_t value,
+                             bool forceActive) {
+  const LookStyle style = StyleOfKind(kind);
+  VIObj object;
+  object.kind = kind;
+  object.style = style <= kStyleCheckBox || style == kStylePopup || style == kStyleSplitter
+                     ? style
+                     : kStyleBorder;
+  object.value = value;
+  object.foreColour = fore;
+  object.backColour = back;
+  object.forceActive = forceActive;
+  object.DrawBackground();
+}
+
+RGBColor BlendColours(const RGBColor& a, const RGBColor& b, int32_t weight) {
+  const auto blend = [weight](uint16_t x, uint16_t y) {
+    const int32_t part = ((y & 0xFF) * (255 - weight) + (x & 0xFF) * weight) / 255;
+    return static_cast<uint16_t>(part * 0x101);
+  };
+  return {blend(a.red, b.red), blend(a.green, b.green), blend(a.blue, b.blue)};
+}
+
+void DrawGraduation(const VI_ThermoRulerInfo& info, bool centred) {
+  constexpr int kTick = 4, kGap = 5, kVerticalGap = 3;
+  if (!info.HasScale() || !info.graduationOK) return;
+  const FontSaver font;
+  FontInfo metrics;
+  GetFontInfo(&metrics);
+  PenNormal();
+  TextMode(kSrcOr);
+  const Rect& track = info.track;
+  const int right = track.right - 1, bottom = track.bottom - 1;
+  for (int32_t i = 0; i <= info.stepCount; ++i) {
+    const int way = static_cast<int>(std::lround(i * info.pixelsPerStep));
+    PStr<255> label;
+    if (info.labels) {
+      FormatReal(info.scale.minimum + i * info.scale.step, label);
+      if (!info.scale.format.IsEmpty()) FormatWithPattern(label, info.scale.format);
+    }
+    const int width = StringWidth(label);
+    if (info.vertical) {
+      const int y = bottom - way - (centred ? info.thumbHeight / 2 : 0);
+      const int x = info.leading ? track.left : right;
+      if (info.ticks) StrokeLines({{x, y}, {info.leading ? x - kTick : x + kTick, y}});
+      MoveTo(info.leading ? x - kGap - width : x + kGap,
+             y + (metrics.ascent + metrics.descent) / 2 - metrics.descent);
+    } else {
+      const int x = track.left + way + (centred ? info.thumbWidth / 2 : 0);
+      const int y = info.leading ? track.top : bottom;
+      if (info.ticks) StrokeLines({{x, y}, {x, info.leading ? y - kTick : y + kTick}});
+      MoveTo(x - width / 2, info.leading ? y - metrics.descent - kVerticalGap
+                                         : y + metrics.leading + metrics.ascent + kVerticalGap);
+    }
+    if (info.labels) DrawString(label);
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,96 @@
+#include "forms/look/port_state.h"
+
+#include "platform/draw_bits.h"
+#include "platform/draw_shapes.h"
+#include "platform/ui_appearance.h"
+#include "platform/ui_windows.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/port_help.h"
+
+namespace zv {
+
+void VIObj_DrawingContext::Begin(CGrafPtr port, LookActivity activity, WindowRef window) {
+  Restore(true);
+  GetPort(&fPreviousPort);
+  if (port) {
+    fTarget = port;
+    fTargetDevice = GetGWorldDevice(port);
+    SetGWorld(port, nullptr);
+  } else {
+    GetGWorld(&fTarget, &fTargetDevice);
+  }
+  fBegun = true;
+  fDepth = GetPixDepth(GetPortPixMap(fTarget));
+  fPrinting = gSettings.drawingForPrinter;
+  fRecordingPicture = IsPortPictureBeingDefined(fTarget);
+
+  fWindow = window;
+  if (activity == kActivityOfWindow) {
+    if (!fWindow) fWindow = GetWindowFromPort(fTarget);
+    fActive = !fWindow || IsWindowActive(fWindow);
+  } else {
+    fActive = activity == kDrawActive;
+  }
+
+  GetPenState(&fPen);
+  GetForeColor(&fFore);
+  GetBackColor(&fBack);
+  fText = {GetPortTextFont(fTarget), GetPortTextSize(fTarget), GetPortTextMode(fTarget),
+           GetPortTextFace(fTarget)};
+}
+
+void VIObj_DrawingContext::Restore(bool restoreColours) {
+  if (!fBegun) return;
+  fBegun = false;
+  if (fBuffer) DisposeGWorld(fBuffer);
+  fBuffer = nullptr;
+  fBufferDepth = 0;
+
+  SetGWorld(fTarget, fTargetDevice);
+  SetPenState(&fPen);
+  TextMode(fText.mode);
+  SetTextFont(fText.font);
+  TextSize(fText.size);
+  TextFace(fText.face);
+  if (restoreColours) {
+    RGBForeColor(&fFore);
+    RGBBackColor(&fBack);
+  }
+  SetPort(fPreviousPort);
+}
+
+void VIObj_DrawingContext::BeginOffscreen(const Rect& bounds, CGrafPtr background) {
+  if (!fBegun || fBufferDepth++ > 0) return;
+  GWorldPtr buffer = nullptr;
+  if (NewGWorld(&buffer, fDepth, &bounds, nullptr, nullptr, 0) != 0) return;
+  fBuffer = buffer;
+  fBufferRect = bounds;
+
+  RGBColor fore, back;
+  GetForeColor(&fore);
+  GetBackColor(&back);
+  SetGWorld(fBuffer, nullptr);
+  NormalizeThemeDrawingState();
+  SetTextFont(GetPortTextFont(fTarget));
+  TextSize(GetPortTextSize(fTarget));
+  TextFace(GetPortTextFace(fTarget));
+  TextMode(fText.mode);
+  Rect from = bounds;
+  if (background) GetPortBounds(background, &from);
+  CopyBits(GetPortBitMapForCopyBits(background ? background : fTarget),
+           GetPortBitMapForCopyBits(fBuffer), &from, &from, kSrcCopy, nullptr);
+  RGBForeColor(&fore);
+  RGBBackColor(&back);
+}
+
+void VIObj_DrawingContext::EndOffscreen() {
+  if (!fBegun || fBufferDepth == 0 || --fBufferDepth > 0 || !fBuffer) return;
+  SetGWorld(fTarget, fTargetDevice);
+  NormalizeThemeDrawingState();
+  CopyBits(GetPortBitMapForCopyBits(fBuffer), GetPortBitMapForCopyBits(fTarget), &fBufferRect,
+           &fBufferRect, kSrcCopy, nullptr);
+  DisposeGWorld(fBuffer);
+  fBuffer = nullptr;
+}
+
+}  // namespace zv

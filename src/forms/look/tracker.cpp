@@ -1,0 +1,172 @@
+#include "forms/look/tracker.h"
+
+#include <cstdlib>
+
+#include "forms/look/look_painter.h"
+#include "platform/clock.h"
+#include "platform/draw_port.h"
+#include "platform/ui_events.h"
+
+namespace zv {
+namespace {
+
+class VI_Tracker_PushButton : public VI_Tracker {
+ public:
+  using VI_Tracker::VI_Tracker;
+  void Enter(Point) override { ShowState(kStatePressed); }
+  void Leave(Point) override { ShowState(kStatePressedOutside); }
+  void End(Point where) override {
+    const bool isInside = IsInside(where);
+    fObject.hit = isInside;
+    fObject.clickResult = isInside ? kClickedInside : kNoClick;
+    ShowState(IsHeld() ? kStatePressed : isInside ? kStateActive : kStateNormal);
+  }
+
+ protected:
+  void ShowState(LookState state) {
+    fObject.state = state;
+    Redraw();
+  }
+};
+
+// The others of a group of radio buttons are the caller's.
+class VI_Tracker_RadioCheck : public VI_Tracker_PushButton {
+ public:
+  using VI_Tracker_PushButton::VI_Tracker_PushButton;
+  void Begin(Point) override { fSavedValue = fObject.value; }
+  void End(Point where) override {
+    fObject.value = IsInside(where) ? NextValue() : fSavedValue;
+    fObject.hit = IsInside(where);
+    fObject.clickResult = fObject.hit ? kClickedInside : kNoClick;
+    ShowState(fObject.hit ? kStateActive : kStateNormal);
+  }
+
+ private:
+  int32_t NextValue() const {
+    if (fObject.hasThreeStates) return fSavedValue >= 2 ? 0 : fSavedValue + 1;
+    return fSavedValue == 0;
+  }
+
+  int32_t fSavedValue = 0;
+};
+
+// One of two radio buttons, or a check box. A click on either button turns the field over.
+class VI_Tracker_BoolObj final : public VI_Tracker_RadioCheck {
+ public:
+  VI_Tracker_BoolObj(VI_Handler& painter, VIObj& object)
+      : VI_Tracker_RadioCheck(painter, object), fWhole(object) {}
+
+  void Begin(Point press) override {
+    PStr<63> first, second;
+    if (fObject.GetBooleanLabels(first, second)) {
+      ChooseButton(press, first, second);
+    } else {
+      fObject.style = kStyleCheckBox;
+    }
+    VI_Tracker_RadioCheck::Begin(press);
+  }
+
+  void End(Point where) override {
+    VI_Tracker_RadioCheck::End(where);
+    const VIStruct result = fObject;
+    static_cast<VIStruct&>(fObject) = fWhole;
+    fObject.value = fIsSecond ? result.value == 0 : result.value;
+    fObject.hit = result.hit;
+    fObject.clickResult = result.clickResult;
+    fObject.state = kStateNormal;
+    Redraw();
+  }
+
+ private:
+  void ChooseButton(Point press, const PStr<63>& first, const PStr<63>& second) {
+    const Rect button = GetBooleanButtonRect(fWhole.bounds, first, true);
+    fIsSecond = PtInRect(press, &button);
+    fObject.style = kStyleRadioButton;
+    fObject.focused = true;
+    fObject.bounds = GetBooleanButtonRect(fWhole.bounds, first, fIsSecond);
+    fObject.SetTitle(fIsSecond ? second : first);
+    if (fIsSecond) fObject.value = fObject.value == 0;
+  }
+
+  VIStruct fWhole;
+  bool fIsSecond = false;
+};
+
+class VI_Tracker_TabControl final : public VI_Tracker {
+ public:
+  using VI_Tracker::VI_Tracker;
+  void Begin(Point press) override {
+    fPainter.ClickTab(fObject, press);
+    fObject.clickResult = kClickedInside;
+    fDone = true;
+  }
+};
+
+class VI_Tracker_ButtonGrid final : public VI_Tracker {
+ public:
+  using VI_Tracker::VI_Tracker;
+  void Begin(Point) override {
+    fObject.GetGridSize(fColumns, fRows);
+    fCell = fOriginalCell = fObject.value;
+  }
+  void Enter(Point where) override { Track(where); }
+  void Track(Point where) override {
+    Press(fPainter.FindGridCell(fObject.bounds, fColumns, fRows, fOriginalCell, where));
+  }
+  void Leave(Point) override { Press(fOriginalCell); }
+  void End(Point where) override {
+    fObject.value = fCell;
+    fObject.hit = fCell != fOriginalCell;
+    fObject.clickResult = IsInside(where) ? kClickedInside : kNoClick;
+  }
+
+ private:
+  void Press(int32_t cell) {
+    if (cell == fCell) return;
+    fPainter.DrawGridCell(fObject.bounds, fCell, fColumns, fRows, false);
+    fPainter.DrawGridCell(fObject.bounds, cell, fColumns, fRows, true);
+    fCell = cell;
+  }
+
+  int32_t fColumns = 0, fRows = 0, fCell = 0, fOriginalCell = 0;
+};
+
+}  // namespace
+
+bool VI_Tracker::IsInside(Point where) const { return PtInRect(where, &fObject.bounds); }
+
+void VI_Tracker::Redraw() { fPainter.DrawObject(fObject, kActivityOfWindow, true); }
+
+void VI_Tracker::WatchHold(Point press) {
+  fPress = press;
+  fPressTicks = TickCount();
+  fHoldEnabled = fObject.source && fObject.source->WantsLongClicks();
+}
+
+bool VI_Tracker::CheckHold(Point where) {
+  constexpr int kTremble = 2;
+  if (!fHoldEnabled) return false;
+  if (std::abs(where.h - fPress.h) > kTremble || std::abs(where.v - fPress.v) > kTremble) {
+    fHoldEnabled = false;
+  } else if (TickCount() - fPressTicks > GetDblTime()) {
+    fDone = fHeld = true;
+  }
+  return fHeld;
+}
+
+std::unique_ptr<VI_Tracker> MakeTracker(VI_Handler& painter, VIObj& object) {
+  switch (object.style) {
+    case kStylePushButton:
+    case kStyleThermometer:
+    case kStylePopup:
+    case kStyleComboBox: return std::make_unique<VI_Tracker_PushButton>(painter, object);
+    case kStyleRadioButton:
+    case kStyleCheckBox: return std::make_unique<VI_Tracker_RadioCheck>(painter, object);
+    case kStyleBooleanField: return std::make_unique<VI_Tracker_BoolObj>(painter, object);
+    case kStyleButtonGrid: return std::make_unique<VI_Tracker_ButtonGrid>(painter, object);
+    case kStyleTabControl: return std::make_unique<VI_Tracker_TabControl>(painter, object);
+    default: return nullptr;
+  }
+}
+
+}  // namespace zv
