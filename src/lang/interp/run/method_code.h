@@ -1,0 +1,34 @@
+// The code of methods as it is stored, loaded and edited.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/memory.h"
+#include "platform/types.h"
+#include "toolbox/core/object.h"
+
+namespace zv {
+
+// Shared by all that run it: nobody changes code that has been loaded to run.
+struct MethodCode : VObject, IRefCountable {
+  int16_t id = 0;                  // of the resource 'CCZv'; 0: none
+  Rect editorWindow{};             // all 0: not stored
+  bool isFlowchart = false;        // the lines are linked to each other
+  std::vector<OwnedHandle> lines;  // each a token stream, see lang/tokens
+};
+
+// Error 0 without code: there is none under this id, such as 0.
+struct LoadedMethod {
+  Counted<MethodCode> code;
+  OSErr error = 0;               // -5: the id is no longer used
+  bool isLockedByOther = false;  // who asked to edit it may only read it
+};
+enum class LoadMethodTo : bool { kRun, kEdit };
+// While a dialog of the program is open, from the resources of the program.
+LoadedMethod LoadMethodCode(int16_t id, LoadMethodTo purpose = LoadMethodTo::kRun);
+
+// Gives the code an id when it has none. 0 or an error; then what was stored before is still there.
+OSErr SaveMethodCode(MethodCode& code);
+
+}  // namespace zv

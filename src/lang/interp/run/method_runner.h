@@ -1,0 +1,40 @@
+// Running methods, and what the commands of a running method work on.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "data/records/table_context.h"
+#include "lang/interp/run/method_code.h"
+#include "lang/values/value_ops.h"
+
+namespace zv {
+
+class VFormContext;  // of a running form
+class VFormObject;
+
+// Slot 0 is the result, slot n the n-th parameter.
+struct MethodParameters {
+  std::vector<OwnedValue> slots = std::vector<OwnedValue>(1);
+  int16_t Count() const { return static_cast<int16_t>(slots.size() - 1); }
+};
+
+// What a method runs for. All but the form event may be missing.
+struct StatementContext {
+  VDBTableContext* records = nullptr;
+  int16_t table = 0;
+  VFormContext* form = nullptr;
+  VFormObject* object = nullptr;  // whose method it is
+  uint8_t formEvent = 0;          // 0: none
+  MethodParameters* parameters = nullptr;
+  Handle line = nullptr;  // the tokens that are being run, for messages
+};
+
+// Of the running process; null while it runs no method.
+const StatementContext* CurrentStatement();
+
+// Runs the code to its end. The caller has pushed its descriptor, see call_stack.h. Nothing happens
+// without code; an error stays in PendingRuntimeError, where it ends the methods that called.
+void RunMethod(const Counted<MethodCode>& code, const StatementContext& context);
+
+}  // namespace zv
