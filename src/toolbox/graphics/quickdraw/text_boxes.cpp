@@ -24,7 +24,10 @@ bool IsInsideCharacter(std::string_view text, int32_t offset) {
          CharacterByteType(text.data(), offset, kScriptOfFont) >= kLastByte;
 }
 
-std::string_view NextLine(std::string_view text) { return text.substr(0, text.find('\r')); }
+std::string_view NextLine(std::string_view text) {
+  text = text.substr(0, kLongestLine);
+  return text.substr(0, text.find('\r'));
+}
 
 struct LineBox {
   int16_t just;
@@ -105,7 +108,7 @@ void DrawTextInBox(std::string_view text, const Rect& box, int16_t just) {
   const int32_t lineHeight = font.ascent + font.descent + font.leading;
   LineBox place{just, box.right - box.left};
   if (3 * lineHeight >= 2 * (box.bottom - box.top)) {
-    const std::string_view line = NextLine(text).substr(0, kLongestLine);
+    const std::string_view line = NextLine(text);
     DrawLineAt(CutToWidth(line, place.width), box, place, box.top + font.ascent);
     return;
   }
