@@ -9,6 +9,7 @@ namespace zv {
 namespace {
 
 constexpr int kApplicationID = 0x5A764442;  // "ZvDB"
+constexpr int kFormat = 1;                  // grows with every change of the tables
 
 constexpr char kOpening[] =
     "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA locking_mode = EXCLUSIVE;"
@@ -18,6 +19,7 @@ constexpr char kOpening[] =
 // sorts byte by byte as the values do.
 constexpr char kTables[] = R"(
 PRAGMA application_id = 0x5A764442;
+PRAGMA user_version = 1;
 CREATE TABLE meta(k TEXT PRIMARY KEY, v) WITHOUT ROWID;
 CREATE TABLE res(file INT, type INT, id INT, ord INTEGER PRIMARY KEY, name BLOB, date INT,
                  data BLOB, UNIQUE(file, type, id));
@@ -75,29 +77,35 @@ Store::Store(const std::string& path, Mode mode) : fLock(path) {
   if (isNew)
     for (const char* part : {"", "-wal", "-shm", "-journal"}) unlink((path + part).c_str());
   const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (isNew ? SQLITE_OPEN_CREATE : 0);
-  if (sqlite3_open_v2(path.c_str(), &fDatabase, flags, nullptr) != SQLITE_OK)
-    throw StorageError(path + ": " + sqlite3_errmsg(fDatabase));
+  sqlite3* database = nullptr;
+  const bool isOpen = sqlite3_open_v2(path.c_str(), &database, flags, nullptr) == SQLITE_OK;
+  fDatabase.reset(database);
+  if (!isOpen) throw StorageError(path + ": " + sqlite3_errmsg(database));
   if (isNew)
     Execute(kTables);
   else if (Number("PRAGMA application_id", 0) != kApplicationID)
     throw StorageError(path + ": no database of this server");
+  else if (Number("PRAGMA user_version", 0) != kFormat)
+    throw StorageError(path + ": another version of the server has made this database");
   Execute(kOpening);
 }
 
-Store::~Store() {
-  for (const auto& [sql, statement] : fStatements) sqlite3_finalize(statement);
-  sqlite3_close(fDatabase);
-}
+void Store::Close::operator()(sqlite3* database) const { sqlite3_close(database); }
+void Store::Close::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 
 void Store::Execute(const char* sql) {
-  if (sqlite3_exec(fDatabase, sql, nullptr, nullptr, nullptr) != SQLITE_OK) Fail(fDatabase);
+  if (sqlite3_exec(fDatabase.get(), sql, nullptr, nullptr, nullptr) != SQLITE_OK)
+    Fail(fDatabase.get());
 }
 
 sqlite3_stmt* Store::Prepare(const char* sql) {
-  sqlite3_stmt*& statement = fStatements[sql];
-  if (!statement && sqlite3_prepare_v3(fDatabase, sql, -1, SQLITE_PREPARE_PERSISTENT, &statement,
-                                       nullptr) != SQLITE_OK)
-    Fail(fDatabase);
+  auto& kept = fStatements[sql];
+  if (kept) return kept.get();
+  sqlite3_stmt* statement = nullptr;
+  if (sqlite3_prepare_v3(fDatabase.get(), sql, -1, SQLITE_PREPARE_PERSISTENT, &statement,
+                         nullptr) != SQLITE_OK)
+    Fail(fDatabase.get());
+  kept.reset(statement);
   return statement;
 }
 
@@ -133,12 +141,13 @@ void Store::CopyTo(const std::string& path) {
   if (rename(beside.c_str(), path.c_str()) != 0) throw StorageError(path + ": can't be written");
 }
 
-Change::Change(Store& store) : fStore(store), fIsOpen(sqlite3_get_autocommit(store.fDatabase)) {
+Change::Change(Store& store)
+    : fStore(store), fIsOpen(sqlite3_get_autocommit(store.fDatabase.get())) {
   if (fIsOpen) store.Execute("BEGIN IMMEDIATE");
 }
 
 Change::~Change() {
-  if (fIsOpen) sqlite3_exec(fStore.fDatabase, "ROLLBACK", nullptr, nullptr, nullptr);
+  if (fIsOpen) sqlite3_exec(fStore.fDatabase.get(), "ROLLBACK", nullptr, nullptr, nullptr);
 }
 
 void Change::Commit() {

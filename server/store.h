@@ -3,6 +3,7 @@
 // The database file: SQLite behind statements that are prepared once.
 
 #include <cstdint>
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -54,7 +55,6 @@ class Store {
 
   // Refuses files of other programs and those that another server has open.
   Store(const std::string& path, Mode mode);
-  ~Store();
   Store(const Store&) = delete;
   Store& operator=(const Store&) = delete;
 
@@ -86,6 +86,10 @@ class Store {
 
  private:
   friend class Change;
+  struct Close {
+    void operator()(sqlite3* database) const;
+    void operator()(sqlite3_stmt* statement) const;
+  };
   void Execute(const char* sql);
   sqlite3_stmt* Prepare(const char* sql);
   void Bind(sqlite3_stmt* statement, int index, int64_t value);
@@ -93,8 +97,8 @@ class Store {
   void Bind(sqlite3_stmt* statement, int index, std::nullptr_t);
 
   const DatabaseLock fLock;
-  sqlite3* fDatabase = nullptr;
-  std::unordered_map<const char*, sqlite3_stmt*> fStatements;
+  std::unique_ptr<sqlite3, Close> fDatabase;
+  std::unordered_map<const char*, std::unique_ptr<sqlite3_stmt, Close>> fStatements;
 };
 
 // What is written while it lives is kept as a whole by Commit, or not at all. Inside another change

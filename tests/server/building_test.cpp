@@ -93,6 +93,7 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
     }
   }
   EXPECT_TRUE(before == ReadWholeFile(path));
+  EXPECT_THROW(DumpDatabase(Write("t.zvt", table)), StorageError);
   // Nobody replaces a database that is being served.
   const TestServer server(path);
   EXPECT_THROW(BuildDatabase(Write("t.zvt", table), {}, path), StorageError);
