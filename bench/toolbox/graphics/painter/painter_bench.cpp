@@ -22,6 +22,7 @@ std::vector<std::string> Texts() {
 void ShortTexts(benchmark::State& state) {
   const std::vector<std::string> texts = Texts();
   const zv::CGrafPtr port = zv::DrawMakeWindowPort(kWidth, kHeight);
+  zv::DrawSetPortVisible(port, nullptr);
   {
     zv::VPainter painter(port, true);
     for (auto _ : state) {

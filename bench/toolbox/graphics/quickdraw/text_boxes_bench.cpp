@@ -23,6 +23,7 @@ std::string Text() {
 void WrapText(benchmark::State& state) {
   const std::string text = Text();
   const zv::CGrafPtr port = zv::DrawMakeWindowPort(kLineWidth, kLineWidth);
+  zv::DrawSetPortVisible(port, nullptr);
   zv::SetPort(port);
   for (auto _ : state) benchmark::DoNotOptimize(zv::MeasureTextLines(text, kLineWidth));
   zv::DisposePort(port);

@@ -1,0 +1,62 @@
+#include <benchmark/benchmark.h>
+
+#include <QApplication>
+#include <QImage>
+#include <QPainter>
+#include <QStyleFactory>
+#include <QStyleOptionButton>
+
+#include "forms/look/look_context.h"
+#include "forms/look/look_manager.h"
+#include "platform/draw_core.h"
+#include "platform/draw_port.h"
+
+namespace {
+
+// A form with 200 controls.
+constexpr int kRows = 25, kColumns = 8, kWidth = 100, kHeight = 24, kButtonHeight = 20;
+
+void Controls(benchmark::State& state) {
+  zv::CreateLookManager();
+  const zv::CGrafPtr port = zv::DrawMakeWindowPort(kColumns * kWidth, kRows * kHeight);
+  zv::DrawSetPortVisible(port, nullptr);
+  zv::SetPort(port);
+  for (auto _ : state) {
+    for (int i = 0; i < kRows * kColumns; ++i) {
+      zv::VIObj control;
+      control.SetKind(i % 2 ? zv::kKindCheckBox : zv::kKindPushButton);
+      control.SetTitle("Control");
+      zv::SetRect(&control.bounds, i % kColumns * kWidth, i / kColumns * kHeight,
+                  (i % kColumns + 1) * kWidth, i / kColumns * kHeight + kButtonHeight);
+      control.enabled = true;
+      control.value = 1;
+      control.Draw(zv::kDrawActive);
+    }
+  }
+  zv::DisposePort(port);
+  zv::DeleteLookManager();
+}
+BENCHMARK(Controls)->Unit(benchmark::kMillisecond);
+
+void Controls_Qt(benchmark::State& state) {
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  int count = 0;
+  const QApplication application(count, nullptr);
+  QStyle* style = QStyleFactory::create("Fusion");
+  QImage image(kColumns * kWidth, kRows * kHeight, QImage::Format_RGB32);
+  QPainter painter(&image);
+  for (auto _ : state) {
+    for (int i = 0; i < kRows * kColumns; ++i) {
+      QStyleOptionButton option;
+      option.rect = QRect(i % kColumns * kWidth, i / kColumns * kHeight, kWidth, kButtonHeight);
+      option.text = "Control";
+      option.state = QStyle::State_Enabled | QStyle::State_Active | QStyle::State_On;
+      style->drawControl(i % 2 ? QStyle::CE_CheckBox : QStyle::CE_PushButton, &option, &painter);
+    }
+  }
+  painter.end();
+  delete style;
+}
+BENCHMARK(Controls_Qt)->Unit(benchmark::kMillisecond);
+
+}  // namespace
