@@ -31,8 +31,8 @@ class PacketOutput {
   SocketStep Write(TcpSocket& socket, bool& hasMoved);
   bool IsEmpty() const { return fPackets.empty(); }
 
-  // The sender is closing: what it hasn't begun to send stays here, and what it has goes on without
-  // its buffer. False: the other side has never heard of the channel.
+  // The sender is closing: what has begun to leave goes on without its buffer, the rest is dropped.
+  // False: the other side has never heard of the channel.
   bool Forget(const TcpChannel& sender);
   // On a new socket: messages are given up, but channels still open and close.
   void Restart();

@@ -1,4 +1,5 @@
 #include <netinet/in.h>
+#include <unistd.h>
 
 #include <cerrno>
 
@@ -104,9 +105,11 @@ std::unique_ptr<SocketHandle> NewSecureHandle(Security& security, Encryption enc
 
 std::unique_ptr<SocketHandle> SecureHandle(Security& security,
                                            std::unique_ptr<SocketHandle> plain) {
-  SLSocket* socket = security.SLCTSSLSocketFromSock(plain->Release());
-  return socket ? std::make_unique<SecureSocket>(security, socket, Encryption::kWeb, true)
-                : nullptr;
+  const int descriptor = plain->Release();
+  if (SLSocket* socket = security.SLCTSSLSocketFromSock(descriptor))
+    return std::make_unique<SecureSocket>(security, socket, Encryption::kWeb, true);
+  close(descriptor);
+  return nullptr;
 }
 
 }  // namespace zv

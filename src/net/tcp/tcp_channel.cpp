@@ -45,7 +45,7 @@ void TcpChannel::HasSent() {
   if (fState == State::kOpening || fState == State::kSending) fState = State::kIdle;
 }
 
-int32_t TcpChannel::Take(NetworkCallBlock& call, const Message& message) const {
+int32_t TcpChannel::Take(const NetworkCallBlock& call, const Message& message) {
   const bool fits = message.bytes && message.length == static_cast<uint32_t>(call.length);
   if (fits) std::memcpy(call.data, message.bytes.get(), message.length);
   return fits ? 0 : kZvNetWrongLength;

@@ -61,7 +61,7 @@ class TcpChannel {
   };
 
   void SetPatience(int32_t seconds);
-  int32_t Take(NetworkCallBlock& call, const Message& message) const;
+  static int32_t Take(const NetworkCallBlock& call, const Message& message);
   void EndReceive(int32_t result);
 
   TcpConnection* fConnection;

@@ -143,7 +143,10 @@ int32_t EncryptStream(TcpComponentContext& context, const NetworkCallBlock& call
   if (call.security == 0) return kZvNetFailed;
   TakeSecurity(context, call);
   StreamConnection* stream = context.streams.Find(call.session);
-  return stream ? stream->Encrypt(*context.settings.security) : kZvNetConnectionLost;
+  const int32_t result =
+      stream ? stream->Encrypt(*context.settings.security) : int32_t{kZvNetConnectionLost};
+  if (result == kZvNetConnectionLost) context.streams.Close(call);
+  return result;
 }
 
 // Options of one session; the others are settings.
