@@ -167,12 +167,17 @@ void Session::Answer(Result result, const ByteWriter& reply) {
   fHasAnswered = true;
   if (hasLoggedIn) fClient.SendPushed(*this);
   const bool hasBody = result == kDone || result == kHeldElsewhere;
-  std::string body(hasBody ? reply.View() : std::string_view());
+  std::string_view body = hasBody ? reply.View() : std::string_view();
   ByteWriter header(Order());
   header.U16(uint16_t(result));
   header.U32(uint32_t(body.size()));
   Send(header.View());
-  Mask(body.data(), body.size());
+  std::string masked;
+  if (MaskWord() != 0) {
+    masked = body;
+    Mask(masked.data(), masked.size());
+    body = masked;
+  }
   if (!body.empty()) Send(body);
 }
 
@@ -185,10 +190,13 @@ bool Session::ReportProgress(int32_t value) {
   return ByteReader(word, Order()).S16() == 0;
 }
 
+uint32_t Session::MaskWord() const { return fIsIdentified ? fServer.options.mask : 0; }
+
 // Whole 32-bit words only, in the order in which they travel.
 void Session::Mask(char* bytes, size_t size) const {
+  if (MaskWord() == 0) return;
   ByteWriter mask(Order());
-  mask.U32(fIsIdentified ? fServer.options.mask : 0);
+  mask.U32(MaskWord());
   for (size_t i = 0; i < size / 4 * 4; ++i) bytes[i] = char(bytes[i] ^ mask.Data()[i % 4]);
 }
 

@@ -65,6 +65,7 @@ class Session {
   void ServeRequest();
   bool IsFaultDue(int every);
   Result Handle(int16_t code, Call& call);
+  uint32_t MaskWord() const;  // 0: bodies travel as they are
   void Mask(char* bytes, size_t size) const;
   void Trace(int16_t code, size_t sent, Result result, size_t received, Loop::Time start) const;
 

@@ -123,18 +123,18 @@ void RestVirtually(int64_t microseconds) {
   }
 }
 
-void Rest(int64_t microseconds) {
+// True: a socket is ready.
+bool Rest(int64_t microseconds) {
   const int milliseconds = static_cast<int>(
       std::clamp<int64_t>((microseconds + 999) / 1000, 0, kLongestRestMilliseconds));
   if (TestClockIsOn()) {
     RestVirtually(std::min(microseconds, kTickMicroseconds));
-  } else if (!gHost.display) {
-    PollSockets(milliseconds);
-  } else if (gHost.sockets.empty()) {
-    gHost.display->WaitForInput(milliseconds);
-  } else {
-    PollSockets(std::min(milliseconds, kSocketPollMilliseconds));
+    return false;
   }
+  if (!gHost.display) return PollSockets(milliseconds);
+  if (!gHost.sockets.empty()) return PollSockets(std::min(milliseconds, kSocketPollMilliseconds));
+  gHost.display->WaitForInput(milliseconds);
+  return false;
 }
 
 bool HoldsOnlyMoves(const std::deque<HostInput>& queue) {
@@ -158,7 +158,7 @@ void WaitForArrival(int64_t microseconds, bool starved) {
       if (TestClockIsOn() && microseconds <= 0) RestVirtually(kPollMicroseconds);
       return;
     }
-    Rest(MicrosecondsToNextTimer(std::min(left, HostMicrosecondsToPresent())));
+    if (Rest(MicrosecondsToNextTimer(std::min(left, HostMicrosecondsToPresent())))) return;
   }
 }
 

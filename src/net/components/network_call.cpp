@@ -105,11 +105,14 @@ void HeldNetworkCall::WaitForNetworkCall() {
   if (process != 0) NoteHeldBy(process);
   if (isDrivenByMainLoop) gProcesses.SetIOWaitWord(&block.result);
   if (gIdleInterval >= 0) NetworkIdle(fComponent);
+  bool hasMoved = false;
   while (IsPending()) {
     const bool yields = process != 0 && gProcesses.MaySwitch();
-    if (yields) gProcesses.Yield();
-    if (yields && isDrivenByMainLoop) continue;
-    if (NetworkIdle(fComponent) != kIdleActive && IsPending() && !yields) HostRelax();
+    if (yields)
+      gProcesses.Yield();
+    else if (!hasMoved)
+      HostRelax();
+    if (!yields || !isDrivenByMainLoop) hasMoved = NetworkIdle(fComponent) == kIdleActive;
   }
   if (isDrivenByMainLoop) gProcesses.SetIOWaitWord(nullptr);
   if (process != 0) NoteFreedBy(process);
