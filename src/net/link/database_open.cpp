@@ -19,6 +19,7 @@ constexpr int16_t kLinkTexts = 305, kStructureTexts = 1012, kWrongUser = 23;
 constexpr int16_t kMainTexts = 100, kStartupMethod = 10;
 
 constexpr uint8_t kCurrentKind = 15;
+constexpr int16_t kMostTables = 255;
 constexpr int16_t kStructureVersion = 4444, kWrongStructureError = -9989;
 
 // Why the server refused, in the words of the program; 0: the error has no text of its own.
@@ -63,10 +64,11 @@ bool MayUseStructure() {
   const Handle record = gStructure.GetResource("PRZv"_4, 0);
   if (!record) return true;
   ByteReader bytes(*record, static_cast<size_t>(GetHandleSize(record)));
+  const int16_t tables = bytes.S16();
   bytes.Seek(4);
   const uint8_t kind = bytes.U8();
   bytes.Seek(10);
-  if (bytes.S16() != kStructureVersion) {
+  if (bytes.S16() != kStructureVersion || tables < 0 || tables > kMostTables) {
     gLanguageHost.ReportErrorCode(kWrongStructureError);
     return false;
   }

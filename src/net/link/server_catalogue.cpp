@@ -27,6 +27,7 @@ constexpr size_t kEntrySize = 84, kNameSize = 32;
 constexpr int32_t kPieceSize = 2048;
 constexpr int64_t kDateTolerance = 10;
 constexpr uint16_t kNeverReplaced = 0x4000;  // a Finder flag
+constexpr uint16_t kOwnerAlone = 0600;
 constexpr OSType kOwnCreator = "????"_4;
 
 constexpr int16_t kCacheTexts = 304, kFailedText = 1, kQuietTitle = 2, kLoudTitle = 3;
@@ -228,9 +229,11 @@ bool CacheRefresher::Download(const CatalogueEntry& entry) {
   download.Finish();
 
   FSRef place;
-  FSCatalogInfo dates;
-  dates.contentModDate = SecondsToUTC(entry.modified);
-  if (!file.GetFSRef(place) || FSSetCatalogInfo(place, kCatContentModDate, dates) != 0)
+  FSCatalogInfo info;
+  info.contentModDate = SecondsToUTC(entry.modified);
+  info.permissions.mode = kOwnerAlone;
+  if (!file.GetFSRef(place) ||
+      FSSetCatalogInfo(place, kCatContentModDate | kCatPermissions, info) != 0)
     return false;
   if (IsArchive(entry.name)) {
     Expand(file);

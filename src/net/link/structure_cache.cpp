@@ -19,6 +19,7 @@ namespace {
 constexpr int32_t kLongTemplate = 66, kShortTemplate = 39;
 constexpr int32_t kPieceSize = 512;
 constexpr int16_t kCacheTexts = 304, kDownloadTitle = 2;
+constexpr uint16_t kOwnerAlone = 0600;
 constexpr OSType kFileType = "res "_4;
 constexpr ResType kCheckType = "ZvZv"_4;
 
@@ -90,7 +91,8 @@ bool RefreshStructureFile() {
   if (!gForcesStructureDownload && reply.HasBody() && HasCheckValue(file, check)) return true;
 
   gDialogHost.OpenProgress(GetIndexedString(kCacheTexts, kDownloadTitle));
-  const bool isDone = Download(file) && StoreCheckValue(file, check);
+  const bool isDone = Download(file) && StoreCheckValue(file, check) &&
+                      VFile_Mac(file.GetItem()).SetAccessMode(kOwnerAlone, false) == 0;
   gDialogHost.CloseProgress();
   if (!isDone) file.Delete();
   return isDone;

@@ -31,8 +31,7 @@ class DamageTest : public testing::TestWithParam<std::endian> {
 
   // Other bytes each time, the same in each run.
   std::string Damaged(std::string bytes) {
-    for (int i = 0; i < 3; ++i)
-      bytes[fRandom() % bytes.size()] = static_cast<char>(fRandom());
+    for (int i = 0; i < 3; ++i) bytes[fRandom() % bytes.size()] = static_cast<char>(fRandom());
     if (fRandom() % 4 == 0) bytes.resize(1 + fRandom() % bytes.size());
     return bytes;
   }

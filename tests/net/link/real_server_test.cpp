@@ -83,7 +83,7 @@ class RealServerTest : public testing::TestWithParam<ServerKind> {
 INSTANTIATE_TEST_SUITE_P(
     Servers, RealServerTest,
     testing::Values(ServerKind{"Plain", {}}, ServerKind{"OtherByteOrder", {"--order=little"}},
-                    ServerKind{"Masked", {"--mask=A1B2C3D4"}},
+                    ServerKind{"Masked", {"--mask=A1B2C3D4"}}, ServerKind{"Pushing", {"--push"}},
                     ServerKind{"MaskedOtherOrder", {"--order=little", "--mask=A1B2C3D4"}}),
     [](const auto& info) { return info.param.name; });
 

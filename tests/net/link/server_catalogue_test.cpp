@@ -1,8 +1,14 @@
 #include "net/link/server_catalogue.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <fstream>
+#include <sstream>
 
 #include "net/link/cache_index.h"
+#include "net/link/client_upgrade.h"
 #include "net/link/hooks.h"
 #include "net/link/server_session.h"
 #include "net/link/structure_cache.h"
@@ -12,6 +18,7 @@
 #include "platform/resources.h"
 #include "shell/base/locations.h"
 #include "tests/net/link/scripted_server.h"
+#include "tests/support/program_place.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/swap_templates.h"
 #include "toolbox/system/archive/folder_archive_writer.h"
@@ -41,6 +48,7 @@ class ServerCatalogueTest : public testing::Test {
   void SetUp() override {
     ASSERT_NE(OpenProgramResources(), -1);
     ASSERT_EQ(LoadByteSwapTemplates(), 0);
+    fPrograms = MoveTestProgram();
     ASSERT_EQ(OpenServerConnection(1), 0);
     gCurrentServer.addressText = "127.0.0.1";
     NameCurrentServer("Sample");
@@ -51,7 +59,10 @@ class ServerCatalogueTest : public testing::Test {
     gLinkHost.QuitWithoutServer = [] { ++gQuits; };
     Question::asked = gQuits = 0;
   }
-  void TearDown() override { CloseServerSession(); }
+  void TearDown() override {
+    CloseServerSession();
+    TestProgramFile({});
+  }
 
   struct ServerFile {
     const char* name;
@@ -59,9 +70,7 @@ class ServerCatalogueTest : public testing::Test {
     uint32_t modified = kModified;
   };
 
-  // The server lists these files, and sends those in `asked`.
-  void Refresh(CacheKind kind, const std::vector<ServerFile>& files,
-               const std::vector<ServerFile>& asked) {
+  static std::string CatalogueOf(const std::vector<ServerFile>& files) {
     ByteWriter catalogue;
     catalogue.U16(static_cast<uint16_t>(files.size()));
     catalogue.PStringSlot("Sample", 64);
@@ -74,7 +83,13 @@ class ServerCatalogueTest : public testing::Test {
       catalogue.U32(static_cast<uint32_t>(file.data.size()));
       catalogue.U32(0xFFFFFFFF);
     }
-    server.Answer(req_GetZvXCatInfo, catalogue.View());
+    return std::string(catalogue.View());
+  }
+
+  // The server lists these files, and sends those in `asked`.
+  void Refresh(CacheKind kind, const std::vector<ServerFile>& files,
+               const std::vector<ServerFile>& asked) {
+    server.Answer(req_GetZvXCatInfo, CatalogueOf(files));
     for (const ServerFile& file : asked) AnswerWithFile(file.data);
     RefreshServerResourceCache(kind);
   }
@@ -104,6 +119,7 @@ class ServerCatalogueTest : public testing::Test {
   }
 
   ScriptedServer server;
+  std::string fPrograms;  // the folder that holds the program
   static inline int gQuits = 0;
 };
 
@@ -148,39 +164,36 @@ TEST_F(ServerCatalogueTest, FailuresLeaveTheCopiesAlone) {
   EXPECT_EQ(Contents(kTemporaryFolder, "Kept"), "data");
 }
 
-// An archive with one plug-in, as the server would send it.
-std::string PluginArchive(const char* code) {
-  const std::unique_ptr<VFolder> scratch = GetSpecialLocation(kClientLocalFolder, true);
-  VFolder folder(*scratch, VText("scratch"));
-  folder.Create();
-  VFile plugin(folder, VText("Plugin"));
-  plugin.Create(true);
-  plugin.PutData(code, static_cast<int32_t>(std::strlen(code)));
-  plugin.Close();
-  VFile archive(*scratch, VText("scratch archive"));
-  EXPECT_EQ(WriteFolderArchive(folder, archive), 0);
-  archive.Open(StreamFile::kRead);
-  std::string bytes(static_cast<size_t>(archive.GetSize()), '\0');
-  auto count = static_cast<int32_t>(bytes.size());
-  archive.GetData(bytes.data(), count);
-  archive.Close();
-  archive.Delete();
-  folder.Delete();
-  return bytes;
+// An archive with one file, as the server would send it.
+std::string ArchiveOf(const std::string& path, std::string_view contents) {
+  namespace fs = std::filesystem;
+  const fs::path scratch = TestHomeFolder() + "/scratch", packed = TestHomeFolder() + "/packed";
+  fs::create_directories((scratch / path).parent_path());
+  std::ofstream(scratch / path, std::ios::binary) << contents;
+  std::ofstream{packed};
+  FSRef folder, archive;
+  EXPECT_EQ(FSPathMakeRef(scratch.string(), &folder), 0);
+  EXPECT_EQ(FSPathMakeRef(packed.string(), &archive), 0);
+  VFile file(archive);
+  EXPECT_EQ(WriteFolderArchive(VFolder(folder), file), 0);
+  std::ostringstream bytes;
+  bytes << std::ifstream(packed, std::ios::binary).rdbuf();
+  fs::remove_all(scratch);
+  return bytes.str();
 }
 
 TEST_F(ServerCatalogueTest, CodeIsExpandedOnlyWhenTheUserAgrees) {
   const ServerFile index{kCacheIndexName,
                          "<CacheFiles><File><ArchiveName>Archive</ArchiveName><Name>Plugin</Name>"
                          "<Type>File</Type></File></CacheFiles>"};
-  const ServerFile archive{"Archive", PluginArchive("code")};
+  const ServerFile archive{"Archive", ArchiveOf("Plugin", "code")};
   Question::isAccepted = false;
   Refresh(kPluginCache, {index, archive}, {index, archive});
   EXPECT_EQ(Question::asked, 1);
   EXPECT_EQ(Contents(kPluginArchivesFolder, "Plugin"), "no file");
 
   Question::isAccepted = true;
-  ServerFile changed{"Archive", PluginArchive("other code"), kModified + 100};
+  ServerFile changed{"Archive", ArchiveOf("Plugin", "other code"), kModified + 100};
   Refresh(kPluginCache, {index, changed}, {changed});
   EXPECT_EQ(Contents(kPluginArchivesFolder, "Plugin"), "other code");
 
@@ -210,6 +223,43 @@ TEST_F(ServerCatalogueTest, StructureFileIsFetchedWhenItsCheckValueChanges) {
   answer(78);
   EXPECT_TRUE(RefreshStructureFile());
   EXPECT_EQ(downloads(), 2);
+}
+
+TEST_F(ServerCatalogueTest, UpgradeHandsTheNewClientToItsScript) {
+  const std::string result = TestHomeFolder() + "/result";
+  const std::string script = "#!/bin/sh\nprintf '%s|' \"$PWD\" \"$@\" > " + result + "\n";
+  const ServerFile archive{"archive.mac", ArchiveOf("Any.app/Contents/Scripts/upgclnt.sh", script)};
+  const ServerFile description{"info.xml",
+                               "<BuildInfo><BuildName>Stock</BuildName>"
+                               "<BuildExtentionFolder>Scripts</BuildExtentionFolder></BuildInfo>"};
+  const ServerFile other{"archive.win", "x"};
+  server.Answer(req_GetZvXCatInfo, CatalogueOf({archive, other, description}));
+  AnswerWithFile(archive.data);
+  AnswerWithFile(description.data);
+  RunClientUpgrade();
+  EXPECT_EQ(gQuits, 1);
+  EXPECT_EQ(Downloads(), 2);
+  EXPECT_EQ(server.OpenSessions(), 0);
+  EXPECT_TRUE(std::filesystem::exists(fPrograms + "/$TempoZvClient/Client MAC/Stock Client.app"));
+
+  std::string arguments;
+  for (int i = 0; i < 1000 && !arguments.ends_with("|ZvClient|"); ++i) {
+    usleep(1000);
+    std::ifstream written(result);
+    std::getline(written, arguments);
+  }
+  EXPECT_TRUE(arguments.starts_with(fPrograms + "|" + fPrograms +
+                                    "|Stock Client|Client MAC|"
+                                    "$TempoZvClient|$TrashZv|upgclnt.sh|"))
+      << arguments;
+}
+
+TEST_F(ServerCatalogueTest, UpgradeWithoutDescriptionLeavesTheOldClient) {
+  const ServerFile archive{"archive.mac", ArchiveOf("Any.app/Contents/file", "x")};
+  server.Answer(req_GetZvXCatInfo, CatalogueOf({archive}));
+  AnswerWithFile(archive.data);
+  RunClientUpgrade();
+  EXPECT_EQ(gQuits, 1);
 }
 
 }  // namespace
