@@ -1,0 +1,56 @@
+// Decides which frame of a window gets the keys. Frames talk to it by messages, which their window
+// passes on; see VFrame for what they call.
+#pragma once
+
+#include <vector>
+
+#include "toolbox/views/frames/frame.h"
+
+namespace zv {
+
+class VFocusMgr : public VObject {
+ public:
+  explicit VFocusMgr(MessageTarget* owner) : fOwner(owner) {}
+  ~VFocusMgr() override;
+  VFocusMgr(const VFocusMgr&) = delete;
+  VFocusMgr& operator=(const VFocusMgr&) = delete;
+
+  // That of the window that the user works in; null: none.
+  static VFocusMgr* GetActive();
+  MessageTarget* GetOwner() const { return fOwner; }
+
+  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter);
+  void MergeFrom(VFocusMgr& other);  // which is left without frames
+
+  void Activate();    // the last focus, or the default one, gets the keys again
+  void Deactivate();  // asks the focus first, so that it can store what was typed
+  void EnsureFocus();
+
+  VFrame* GetFocus() const { return fFocus.get(); }
+  bool CanLoseFocus();
+  void MoveFocus(bool backward);  // to the next active frame; `backward` counts in nested areas
+  // With `cycles` the tab key goes round in the window, else it leaves the area.
+  KeyResult HandleKey(VKeySwitch& key, bool cycles);
+  void FocusIdle();
+  void PassToFocus(int32_t code);
+
+ private:
+  void NotifyFocusChange(VFrame* old, VFrame* now);
+  void GiveFocusTo(VFrame* frame);
+  void TakeAway();
+  bool Request(VFrame* frame);
+  void NoteTaken(VFrame* frame);
+  void NoteLost(VFrame* frame);
+  void Forget(VFrame* frame);
+  void RemoveListener(VFrame* frame);
+  VFrame* NextActive() const;
+
+  MessageTarget* fOwner;
+  int32_t fUsers = 1;
+  int32_t fNotifying = 0;
+  FrameRef fFocus, fDefault, fLast;
+  std::vector<VFrame*> fFocusables;  // in the order of the tab key
+  std::vector<VFrame*> fListeners, fLeavingListeners;
+};
+
+}  // namespace zv
