@@ -12,6 +12,15 @@ namespace {
 // nor can one that keeps the others from running.
 constexpr uint32_t kLastWaitTicks = 600;
 
+// Which processes ended in the middle of an exchange. What they still have to say would have to
+// wait for its end, so it isn't sent.
+PerProcess<bool> gWasCutOff;
+
+bool IsCutOff() {
+  const bool* isCutOff = gWasCutOff.Of(gLinkHost.Current().process);
+  return isCutOff && *isCutOff;
+}
+
 bool MayKeepWaiting(uint32_t start) {
   if (!gProcesses.MustStop() && gProcesses.MaySwitch()) return true;
   return TickCount() - start < kLastWaitTicks;
@@ -45,12 +54,16 @@ class HeldConnection final : public ProcessClaim {
   explicit HeldConnection(std::shared_ptr<ServerConnection> connection)
       : fConnection(std::move(connection)) {
     fConnection->user = gProcesses.Current();
+    *gWasCutOff = false;  // makes the value
     NoteHeldBy(fConnection->user);
   }
   ~HeldConnection() override { fConnection->user = ServerConnection::kNobody; }
 
   ServerConnection* Connection() const { return fConnection.get(); }
-  void ReleaseAllOf(ProcessNumber) override { delete this; }
+  void ReleaseAllOf(ProcessNumber process) override {
+    if (bool* isCutOff = gWasCutOff.Of(process)) *isCutOff = true;
+    delete this;
+  }
 
  private:
   const std::shared_ptr<ServerConnection> fConnection;
@@ -68,6 +81,7 @@ bool IsConnectionBusy() {
 
 int16_t ConnectionHold::Take() {
   Release();
+  if (IsCutOff()) return kZvNetConnectionLost;
   const uint32_t start = TickCount();
   while (IsConnectionBusy()) {
     if (IsNested() || !MayKeepWaiting(start)) return kZvNetConnectionLost;

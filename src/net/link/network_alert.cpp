@@ -4,6 +4,7 @@
 #include <string>
 
 #include "net/components/hooks.h"
+#include "net/link/database_open.h"
 #include "net/link/hooks.h"
 #include "net/link/registered_client.h"
 #include "net/link/server_session.h"
@@ -80,6 +81,7 @@ void ReportRequestError(int32_t error) {
 }
 
 void InstallRequestLink() {
+  gStructure.IsOpen = [] { return gDatabaseIsOpen; };
   gNetworkHost.ReportRequestError = ReportRequestError;
   gNetworkHost.PostNotification = [](PView text) { gLanguageHost.PostNotification(text, false); };
   gNetworkHost.ReceiveTimeout = [] { return gLinkHost.Current().receiveTimeout; };

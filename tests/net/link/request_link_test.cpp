@@ -204,6 +204,12 @@ class EndingProcessTest : public ConnectionTest {
     FiberSwitch(fiber);
     gRunning = 0;
     ReleaseProcessClaims(1);
+    // What is released for it doesn't wait for the server.
+    const size_t calls = server.Calls().size();
+    gLinkHost.Current().process = 1;
+    EXPECT_EQ(sendxrequest(req_annultrans).Error(), kZvNetConnectionLost);
+    EXPECT_EQ(server.Calls().size(), calls);
+    gLinkHost.Current().process = 0;
     DestroyProcessValues(1);
     FiberDelete(fiber);
   }
