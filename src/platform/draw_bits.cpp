@@ -471,6 +471,11 @@ OSErr NewGWorld(GWorldPtr* out, int16_t depth, const Rect* bounds, CTabHandle co
   return 0;
 }
 
+OwnedWorld MakeWorld(const Rect& bounds, int16_t depth) {
+  GWorldPtr world = nullptr;
+  return OwnedWorld(NewGWorld(&world, depth, &bounds, nullptr, nullptr, 0) == 0 ? world : nullptr);
+}
+
 void DisposeGWorld(GWorldPtr world) {
   if (!world) return;
   if (world->worldDevice && GetGDevice() == world->worldDevice) SetGDevice(nullptr);

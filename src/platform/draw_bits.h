@@ -1,6 +1,8 @@
 // Copying pixels, pixel maps and offscreen worlds.
 #pragma once
 
+#include <memory>
+
 #include "platform/draw_types.h"
 
 namespace zv {
@@ -48,6 +50,12 @@ void CopyPixMap(PixMapHandle from, PixMapHandle to);
 OSErr NewGWorld(GWorldPtr* out, int16_t depth, const Rect* bounds, CTabHandle colors,
                 GDHandle device, uint32_t flags);
 void DisposeGWorld(GWorldPtr world);
+
+struct WorldDeleter {
+  void operator()(GWorldPtr world) const { DisposeGWorld(world); }
+};
+using OwnedWorld = std::unique_ptr<CGrafPort, WorldDeleter>;
+OwnedWorld MakeWorld(const Rect& bounds, int16_t depth = 0);  // null: it can't be made
 
 void GetGWorld(CGrafPtr* port, GDHandle* device);
 void SetGWorld(CGrafPtr port, GDHandle device);  // null: the port's own device

@@ -41,7 +41,7 @@ VIObj::VIObj() : fIntlMgr(GetIntlMgr()) {}
 
 VIObj::VIObj(LookSource& object) { SetFromObject(object); }
 
-VIObj::~VIObj() { DisposeOffscreen(); }
+VIObj::~VIObj() = default;
 
 void VIObj::Clear() {
   static_cast<VIStruct&>(*this) = {};
@@ -144,14 +144,12 @@ void VIObj::Prepare(CGrafPtr port, LookActivity activity) {
 
 // Without a form object under it lies the window's own background.
 void VIObj::CaptureBackground(const Rect& area) {
-  DisposeOffscreen();
   CGrafPtr port;
   GetPort(&port);
-  GWorldPtr world = nullptr;
-  if (NewGWorld(&world, GetPixDepth(GetPortPixMap(port)), &area, nullptr, nullptr, 0) != 0) return;
-  fBackground = world;
+  fBackground = MakeWorld(area, GetPixDepth(GetPortPixMap(port)));
   fBackgroundRect = area;
-  const StPort inWorld(world);
+  if (!fBackground) return;
+  const StPort inWorld(fBackground.get());
   if (source) {
     source->DrawUnderObject(area);
   } else {
@@ -160,11 +158,6 @@ void VIObj::CaptureBackground(const Rect& area) {
     behind.bounds = area;
     behind.Draw(kDrawActive, &PainterOr(nullptr));
   }
-}
-
-void VIObj::DisposeOffscreen() {
-  if (fBackground) DisposeGWorld(fBackground);
-  fBackground = nullptr;
 }
 
 }  // namespace zv

@@ -212,15 +212,15 @@ class VIObj : public VObject, public VIStruct {
 
   // What lies under the object, taken before it is tracked.
   void CaptureBackground(const Rect& area);
-  GWorldPtr Background() const { return fBackground; }  // null: none
+  GWorldPtr Background() const { return fBackground.get(); }  // null: none
   const Rect& BackgroundRect() const { return fBackgroundRect; }
-  void DisposeOffscreen();
+  void DisposeOffscreen() { fBackground.reset(); }
 
  private:
   Counted<VIntlMgr> fIntlMgr;
   std::unique_ptr<VI_TabInfoBlock> fTabs;
   VIObj_DrawingContext fPort;
-  GWorldPtr fBackground = nullptr;
+  OwnedWorld fBackground;
   Rect fBackgroundRect{};
 };
 

@@ -55,19 +55,17 @@ void EraseWithFormBackground(const Rect& rect) {
   }
   Rect area;
   GetPortBounds(port, &area);
-  GWorldPtr shape = nullptr;
+  if (!SectRect(&rect, &area, &area)) return;
   constexpr int16_t kBitMap = 1;
-  if (!SectRect(&rect, &area, &area) ||
-      NewGWorld(&shape, kBitMap, &area, nullptr, nullptr, 0) != 0) {
-    return;
-  }
+  const OwnedWorld shape = MakeWorld(area, kBitMap);
+  if (!shape) return;
 
   const EngravingColours colours = ColoursOfEngraving();
   const StNormalizeDrawingState normal;
   const BitMap* pixels = GetPortBitMapForCopyBits(port);
-  const BitMap* bits = GetPortBitMapForCopyBits(shape);
+  const BitMap* bits = GetPortBitMapForCopyBits(shape.get());
   {
-    const StPort inShape(shape);
+    const StPort inShape(shape.get());
     CopyBits(pixels, bits, &area, &area, kSrcCopy, nullptr);
   }
   ClipSaver clip;
@@ -80,7 +78,6 @@ void EraseWithFormBackground(const Rect& rect) {
   CopyBits(bits, pixels, &area, &lower, kSrcBic, nullptr);
   RGBForeColor(&colours.engraved);
   CopyBits(bits, pixels, &area, &area, kSrcOr, nullptr);
-  DisposeGWorld(shape);
 }
 
 void DrawPictureWithBitsProc(PicHandle picture, const Rect& rect, bool transparent) {

@@ -1,6 +1,5 @@
 #include "forms/look/port_state.h"
 
-#include "platform/draw_bits.h"
 #include "platform/draw_shapes.h"
 #include "platform/ui_appearance.h"
 #include "platform/ui_windows.h"
@@ -42,8 +41,7 @@ void VIObj_DrawingContext::Begin(CGrafPtr port, LookActivity activity, WindowRef
 void VIObj_DrawingContext::Restore(bool restoreColours) {
   if (!fBegun) return;
   fBegun = false;
-  if (fBuffer) DisposeGWorld(fBuffer);
-  fBuffer = nullptr;
+  fBuffer.reset();
   fBufferDepth = 0;
 
   SetGWorld(fTarget, fTargetDevice);
@@ -61,15 +59,14 @@ void VIObj_DrawingContext::Restore(bool restoreColours) {
 
 void VIObj_DrawingContext::BeginOffscreen(const Rect& bounds, CGrafPtr background) {
   if (!fBegun || fBufferDepth++ > 0) return;
-  GWorldPtr buffer = nullptr;
-  if (NewGWorld(&buffer, fDepth, &bounds, nullptr, nullptr, 0) != 0) return;
-  fBuffer = buffer;
+  fBuffer = MakeWorld(bounds, fDepth);
   fBufferRect = bounds;
+  if (!fBuffer) return;
 
   RGBColor fore, back;
   GetForeColor(&fore);
   GetBackColor(&back);
-  SetGWorld(fBuffer, nullptr);
+  SetGWorld(fBuffer.get(), nullptr);
   NormalizeThemeDrawingState();
   SetTextFont(GetPortTextFont(fTarget));
   TextSize(GetPortTextSize(fTarget));
@@ -78,7 +75,7 @@ void VIObj_DrawingContext::BeginOffscreen(const Rect& bounds, CGrafPtr backgroun
   Rect from = bounds;
   if (background) GetPortBounds(background, &from);
   CopyBits(GetPortBitMapForCopyBits(background ? background : fTarget),
-           GetPortBitMapForCopyBits(fBuffer), &from, &from, kSrcCopy, nullptr);
+           GetPortBitMapForCopyBits(fBuffer.get()), &from, &from, kSrcCopy, nullptr);
   RGBForeColor(&fore);
   RGBBackColor(&back);
 }
@@ -87,10 +84,9 @@ void VIObj_DrawingContext::EndOffscreen() {
   if (!fBegun || fBufferDepth == 0 || --fBufferDepth > 0 || !fBuffer) return;
   SetGWorld(fTarget, fTargetDevice);
   NormalizeThemeDrawingState();
-  CopyBits(GetPortBitMapForCopyBits(fBuffer), GetPortBitMapForCopyBits(fTarget), &fBufferRect,
+  CopyBits(GetPortBitMapForCopyBits(fBuffer.get()), GetPortBitMapForCopyBits(fTarget), &fBufferRect,
            &fBufferRect, kSrcCopy, nullptr);
-  DisposeGWorld(fBuffer);
-  fBuffer = nullptr;
+  fBuffer.reset();
 }
 
 }  // namespace zv

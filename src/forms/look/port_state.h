@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "platform/draw_bits.h"
 #include "platform/draw_port.h"
 #include "platform/draw_types.h"
 #include "platform/ui_types.h"
@@ -59,7 +60,7 @@ class VIObj_DrawingContext {
   PortText fText;
   RGBColor fFore{}, fBack{};
 
-  GWorldPtr fBuffer = nullptr;
+  OwnedWorld fBuffer;
   int fBufferDepth = 0;  // of BeginOffscreen
   Rect fBufferRect{};
 };

@@ -230,23 +230,14 @@ void TurnPixels(GWorldPtr from, GWorldPtr to, int side, bool clockwise) {
   }
 }
 
-struct WorldDisposer {
-  void operator()(CGrafPort* world) const { DisposeGWorld(world); }
-};
-using OwnedWorld = std::unique_ptr<CGrafPort, WorldDisposer>;
-OwnedWorld MakeSquare(int side) {
-  Rect bounds;
-  SetRect(&bounds, 0, 0, side, side);
-  GWorldPtr world = nullptr;
-  constexpr int16_t kDepth = 32;
-  return OwnedWorld(NewGWorld(&world, kDepth, &bounds, nullptr, nullptr, 0) == 0 ? world : nullptr);
-}
-
 // Text that reads downwards (clockwise) or upwards. Only its dark pixels reach the port.
 void DrawRotatedTitle(const ThemeTextLine& title, const Rect& place, bool clockwise) {
   const int width = place.right - place.left, height = place.bottom - place.top;
   const int side = std::max(width, height);
-  const OwnedWorld level = MakeSquare(side), turned = MakeSquare(side);
+  constexpr int16_t kDepth = 32;
+  Rect square;
+  SetRect(&square, 0, 0, side, side);
+  const OwnedWorld level = MakeWorld(square, kDepth), turned = MakeWorld(square, kDepth);
   if (!level || !turned) return;
   CGrafPtr port;
   GetPort(&port);
@@ -258,8 +249,7 @@ void DrawRotatedTitle(const ThemeTextLine& title, const Rect& place, bool clockw
     TextSize(GetPortTextSize(port));
     TextFace(GetPortTextFace(port));
     RGBForeColor(&colour);
-    Rect square;
-    title.Draw(*GetPortBounds(level.get(), &square), kJustifyCenter);
+    title.Draw(square, kJustifyCenter);
   }
   TurnPixels(level.get(), turned.get(), side, clockwise);
   const StNormalizeDrawingState normal;

@@ -16,12 +16,9 @@ class VFontBuffer : public VObject {
  public:
   static constexpr int16_t kNotMeasured = -1;
 
-  VFontBuffer(int16_t font, int16_t size, int16_t style)
-      : fFont(font), fSize(size), fStyle(style) {}
+  explicit VFontBuffer(int16_t size) : fSize(size) {}
 
-  int16_t GetFont() const { return fFont; }
-  int16_t GetSize() const { return fSize; }
-  int16_t GetStyle() const { return fStyle; }
+  int16_t GetSize() const { return fSize; }  // for which the widths hold
 
   // Each character is measured once; 0 when memory is short.
   uint16_t GetCharWidth(UniChar character, VPainter& painter, double factor);
@@ -32,7 +29,7 @@ class VFontBuffer : public VObject {
   static constexpr int kPageSize = 256;
   using Page = std::array<uint16_t, kPageSize>;
 
-  int16_t fFont, fSize, fStyle;
+  int16_t fSize;
   std::array<std::unique_ptr<Page>, kPageSize> fPages;  // by the high byte of the character
 };
 

@@ -78,9 +78,9 @@ void VPainter::SetPort(CGrafPtr port) {
 }
 
 void VPainter::ReleasePort(bool forget) {
-  if (fPort) {
+  if (fPort && fRestorePortColors) {
     zv::SetPort(fPort);
-    if (fRestorePortColors) ResetPortColors();
+    ResetPortColors();
   }
   if (forget) fPort = fOwnPort = nullptr;
 }

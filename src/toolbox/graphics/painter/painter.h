@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/draw_bits.h"
 #include "platform/draw_region.h"
 #include "platform/fonts.h"
 #include "toolbox/core/look_handler.h"
@@ -277,7 +278,7 @@ class VPainter : public VObject {
  protected:
   // A frame that is drawn in memory.
   struct OpenFrame {
-    GWorldPtr world;
+    OwnedWorld world;
     FramePlace place;
   };
 

@@ -1,6 +1,7 @@
 #include "toolbox/graphics/painter/painter_kinds.h"
 
-#include "platform/draw_bits.h"
+#include <utility>
+
 #include "platform/draw_port.h"
 #include "platform/ui_windows.h"
 #include "toolbox/core/colours.h"
@@ -13,14 +14,14 @@ void VScreenPainter::BeginFrame(const FrameGeometry& view) {
   const FramePlace place = view.GetPlace();
   Rect bounds;
   VRect(0, 0, place.width, place.height).ToQDRect(bounds);
-  GWorldPtr world = nullptr;
-  if (NewGWorld(&world, 0, &bounds, nullptr, nullptr, 0) != 0) return;
+  OwnedWorld world = MakeWorld(bounds);
+  if (!world) return;
 
   SaveClip(true);
-  fFrame = {world, place};
   PushOrigin(-place.originH, -place.originV);
-  SwitchPort(world);
-  zv::SetPort(world);
+  SwitchPort(world.get());
+  zv::SetPort(fPort);
+  fFrame = {std::move(world), place};
   ClipRect(&bounds);
 }
 
@@ -40,7 +41,7 @@ void VScreenPainter::FlushOffscreen(const VShape* part, const VRegion* mask, boo
   const FramePlace& place = fFrame->place;
   const int32_t h = fOriginH - place.scrollH, v = fOriginV - place.scrollV;
   Rect from;
-  GetPortBounds(fFrame->world, &from);
+  GetPortBounds(fPort, &from);
   if (part) {
     VRect(h + part->GetX(), v + part->GetY(), part->GetWidth(), part->GetHeight()).ToQDRect(from);
   }
@@ -57,12 +58,12 @@ void VScreenPainter::FlushOffscreen(const VShape* part, const VRegion* mask, boo
   SetClip(fClips.back().get());
   {
     const StPortColors plain(kBlackRGB, kWhiteRGB);
-    CopyBits(GetPortBitMapForCopyBits(fFrame->world), GetPortBitMapForCopyBits(fOwnPort), &from,
-             &to, kSrcCopy, shape.get());
+    CopyBits(GetPortBitMapForCopyBits(fPort), GetPortBitMapForCopyBits(fOwnPort), &from, &to,
+             kSrcCopy, shape.get());
   }
   if (fGrowIconPending) DrawPendingGrowIcon();
   if (keep) {
-    zv::SetPort(fFrame->world);
+    zv::SetPort(fPort);
   } else {
     CloseFrame();
   }
@@ -85,12 +86,10 @@ void VScreenPainter::EndFrame() {
 }
 
 void VScreenPainter::CloseFrame() {
-  const GWorldPtr world = fFrame->world;
-  fFrame.reset();
   PopOrigin();
   SwitchPort(fOwnPort);
   RestoreClip();
-  DisposeGWorld(world);
+  fFrame.reset();
 }
 
 void VScreenPainter::EndDrawing() {

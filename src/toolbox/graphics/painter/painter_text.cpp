@@ -313,12 +313,13 @@ void VPainter::GetTextBoxSize(const VString& text, int32_t& width, int32_t& heig
     height = CountWrappedLines(rest, width) * GetLineHeight();
     return;
   }
-  for (size_t end = 0; end != std::string_view::npos; rest.remove_prefix(end + 1)) {
-    end = rest.find('\r');
+  for (bool isLast = false; !isLast;) {
+    const size_t end = rest.find('\r');
     const std::string_view line = rest.substr(0, end);
     width = std::max<int32_t>(width, TextWidth(line.data(), 0, Length(line)));
     height += GetLineHeight();
-    if (end == std::string_view::npos) break;
+    isLast = end == std::string_view::npos;
+    if (!isLast) rest.remove_prefix(end + 1);
   }
 }
 
@@ -365,7 +366,7 @@ int16_t VPainter::ScaledTextSize(double factor) const {
 }
 
 void VPainter::RebuildFontBuffer(double factor) {
-  fFontBuffer = std::make_unique<VFontBuffer>(GetFontNumber(), ScaledTextSize(factor), fStyle);
+  fFontBuffer = std::make_unique<VFontBuffer>(ScaledTextSize(factor));
   fTextFlags &= ~kFontBufferOld;
 }
 

@@ -12,16 +12,7 @@
 namespace zv {
 namespace {
 
-struct WorldDisposer {
-  void operator()(CGrafPort* world) const { DisposeGWorld(world); }
-};
-using OwnedWorld = std::unique_ptr<CGrafPort, WorldDisposer>;
-
-OwnedWorld MakeWorld(const Rect& bounds) {
-  constexpr int16_t kDepth = 32;
-  GWorldPtr world = nullptr;
-  return OwnedWorld(NewGWorld(&world, kDepth, &bounds, nullptr, nullptr, 0) == 0 ? world : nullptr);
-}
+constexpr int16_t kDepth = 32;
 
 uint32_t PixelOf(const RGBColor& color) {
   return static_cast<uint32_t>(color.red >> 8 << 16 | color.green >> 8 << 8 | color.blue >> 8);
@@ -47,7 +38,7 @@ bool RectShowsBackOrHiliteColor(const Rect& rect) {
   constexpr int kFewPixels = 5;
   CGrafPtr port;
   GetPort(&port);
-  const OwnedWorld copy = MakeWorld(rect);
+  const OwnedWorld copy = MakeWorld(rect, kDepth);
   if (!copy) return false;
   RGBColor back, highlight;
   GetBackColor(&back);
@@ -83,7 +74,7 @@ void DrawPictureTransparent(PicHandle picture, const Rect& rect, bool transparen
   GetPort(&port);
   const Rect part = VisiblePart(port, rect);
   const Rect tileBounds{0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)};
-  const OwnedWorld tile = EmptyRect(&part) ? nullptr : MakeWorld(tileBounds);
+  const OwnedWorld tile = EmptyRect(&part) ? nullptr : MakeWorld(tileBounds, kDepth);
   if (!tile) return;
   {
     const StPort inTile(tile.get());

@@ -21,18 +21,18 @@ class SharedOffscreen final : public ProcessClaim {
   void ReleaseAllOf(ProcessNumber process) override;
 
   bool IsMine() const { return fOwner == gProcesses.Current(); }
-  CGrafPtr World() const { return fWorld; }
+  CGrafPtr World() const { return fWorld.get(); }
   CGrafPtr Target() const { return fTarget; }
 
  private:
   static constexpr ProcessNumber kNobody = -1;
 
-  bool MakeWorld(const Rect& rect, CGrafPtr port);
+  bool Open(const Rect& rect, CGrafPtr port);
   void Close();
 
   ProcessNumber fOwner = kNobody;
   int fDepth = 0;
-  GWorldPtr fWorld = nullptr;
+  OwnedWorld fWorld;
   CGrafPtr fTarget = nullptr;
   Rect fRect{};
 };
@@ -44,21 +44,22 @@ void SharedOffscreen::Enter(const Rect& rect, CGrafPtr port) {
   if (fDepth == 0 && requestedMode == kOffscreenOff) return;
   if (fDepth > 0) {
     ++fDepth;
-    if (port == fTarget) SetGWorld(fWorld, nullptr);
-  } else if (MakeWorld(rect, port)) {
+    if (port == fTarget) SetGWorld(World(), nullptr);
+  } else if (Open(rect, port)) {
     fDepth = 1;
     fOwner = gProcesses.Current();
     NoteHeldBy(fOwner);
   }
 }
 
-bool SharedOffscreen::MakeWorld(const Rect& rect, CGrafPtr port) {
-  if (NewGWorld(&fWorld, 0, &rect, nullptr, nullptr, 0) != 0) return false;
+bool SharedOffscreen::Open(const Rect& rect, CGrafPtr port) {
+  fWorld = MakeWorld(rect);
+  if (!fWorld) return false;
   fTarget = port;
   fRect = rect;
   SetPort(port);
   const PortColors colours = SavePortColors();
-  SetGWorld(fWorld, nullptr);
+  SetGWorld(World(), nullptr);
   EraseRect(&rect);
   SetTextFont(GetPortTextFont(port));
   TextSize(GetPortTextSize(port));
@@ -72,14 +73,14 @@ void SharedOffscreen::Leave(bool show) {
   SetGWorld(fTarget, nullptr);
   if (show) {
     SetPortColors({kWhiteRGB, kBlackRGB});
-    CopyBits(GetPortBitMapForCopyBits(fWorld), GetPortBitMapForCopyBits(fTarget), &fRect, &fRect,
+    CopyBits(GetPortBitMapForCopyBits(World()), GetPortBitMapForCopyBits(fTarget), &fRect, &fRect,
              kSrcCopy, nullptr);
   }
   Close();
 }
 
 void SharedOffscreen::Close() {
-  DisposeGWorld(std::exchange(fWorld, nullptr));
+  fWorld.reset();
   fTarget = nullptr;
   fDepth = 0;
   NoteFreedBy(std::exchange(fOwner, kNobody));
