@@ -361,6 +361,11 @@ void SetGrowZone(int32_t (*procedure)(Size needed)) {
   gError = 0;
 }
 
+Handle GZSaveHnd() {
+  Master* resized = TheBudget().resized;
+  return resized ? &resized->data : nullptr;
+}
+
 void SetResourceForgetter(void (*forget)(Handle h)) { gForgetResource = forget; }
 
 namespace {

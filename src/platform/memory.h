@@ -73,6 +73,7 @@ int32_t CompactMem(Size needed);
 // one, in MB). An answer above 0 means that memory was freed and the allocation is tried again. It
 // may dispose of any handle but the one being resized, and must not yield.
 void SetGrowZone(int32_t (*procedure)(Size needed));
+Handle GZSaveHnd();  // the one being resized; null: none
 
 // Called when a handle marked as a resource is disposed of behind the resource layer's back.
 void SetResourceForgetter(void (*forget)(Handle h));

@@ -16,31 +16,18 @@
 #include <string_view>
 #include <vector>
 
+#include "data/pseudores/pseudo_res_error.h"
 #include "platform/catalog.h"
 #include "platform/memory.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
 
-enum PseudoResErrorCode : int16_t {
-  kNotAPseudoResFile = -1,
-  kDamagedPseudoResMap = -2,
-  kNoSuchPseudoRes = -3,  // no open file holds the handle
-  kNoPseudoResFile = -4,
-  kPseudoResNotFound = -5,
-  kPseudoResBlocksLost = -7,
-  kPseudoResFileInUse = 4,
-  kDamagedPseudoRes = -193,
-};
-
-// Besides those above: codes of files, of memory and of requests. Each process has its own.
-int16_t& PseudoResError();
-
 // Getting. Null when there is no such resource, or it can't be had.
 Handle GetPseudoResource(ResType type, int16_t id, bool includeProtected = true);
 // Of the current file alone; n counts from 1.
 Handle Get1PseudoResource(ResType type, int16_t id);
-Handle Get1IndPseudoResource(ResType type, int32_t n, bool includeProtected = true);
+Handle Get1IndPseudoResource(ResType type, int32_t n);
 // Only if its data is in memory already.
 Handle PeekPseudoResource(ResType type, int16_t id);
 // Brings a handle up to date that another client's change has made old.
@@ -108,8 +95,8 @@ int16_t UniquePseudoResID(ResType type);  // 0: all are taken
 
 // Files, by number.
 int16_t CurPseudoResFile();
-void UsePseudoResFile(int16_t file);
-int16_t StructurePseudoResFile();  // 0: no database is open
+void UsePseudoResFile(int16_t file);  // 0: the structure's
+int16_t StructurePseudoResFile();     // 0: no database is open
 // The file that holds a resource; 0: none.
 int16_t FindPseudoResFileOfHandle(Handle resource);
 int16_t FindPseudoResFileOfResource(ResType type, int16_t id);
@@ -133,9 +120,9 @@ class StPseudoResFile {
   int16_t fBefore;
 };
 
-// Writes what changed in local files. The main loop calls the second one, which does so every ten
-// seconds at most.
+// Writes what changed in local files.
 void FlushLocalPseudoResFiles();
+// For the main loop: does so ten seconds after the last time, when there is something to write.
 void FlushLocalPseudoResFilesIfDue();
 // The bytes that were freed.
 int32_t PurgePseudoResourcesForMemory(int32_t wanted);
@@ -144,7 +131,7 @@ int32_t PurgePseudoResourcesForMemory(int32_t wanted);
 // was made from it sees whether it is still good.
 int16_t GetResourceWriteCount(ResType type, int16_t id);
 
-// From now on databases open with their resources, and `gStructure` answers from them.
+// Databases open with their resources from now on, and gStructure answers from them.
 void InstallPseudoResources();
 
 }  // namespace zv

@@ -13,14 +13,15 @@
 namespace zv {
 
 enum PseudoResAttribute : uint16_t {
-  kResLocked = 0x8000,
-  kResPurgeable = 0x4000,     // its data may be freed when memory is short
-  kResChanged = 0x2000,       // still to be written, or, of the server's, to be fetched again
-  kResWasPurgeable = 0x1000,  // before the last one who asked for it
-  kResProtected = 0x0800,     // hidden from plug-ins, and scrambled in local files
-  kResKeyVariant = 0x0400,    // of the scrambling
+  kPseudoResLocked = 0x8000,
+  kPseudoResPurgeable = 0x4000,     // its data may be freed when memory is short
+  kPseudoResChanged = 0x2000,       // still to be written, or, of the server's, to be fetched again
+  kPseudoResWasPurgeable = 0x1000,  // before the last one who asked for it
+  kPseudoResProtected = 0x0800,     // hidden from plug-ins, and scrambled in local files
+  kPseudoResKeyVariant = 0x0400,    // of the scrambling
 };
-constexpr uint16_t kStoredResAttributes = kResChanged | kResProtected | kResKeyVariant;
+constexpr uint16_t kStoredPseudoResAttributes =
+    kPseudoResChanged | kPseudoResProtected | kPseudoResKeyVariant;
 
 struct PseudoResKey {
   ResType type = 0;

@@ -21,6 +21,8 @@ bool IsDue() { return std::abs(static_cast<int32_t>(TickCount() - gLastExchange)
 
 void NoteServerExchange() { gLastExchange = TickCount(); }
 
+uint32_t TicksSinceServerExchange() { return TickCount() - gLastExchange; }
+
 void PollServer() {
   // Compiled databases don't change while they run.
   if (!gStructure.IsOpen() || gCompiledVariables.AreUsed()) return;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "toolbox/core/processes.h"
 
 namespace zv {
@@ -14,5 +16,6 @@ void PollServer();
 
 // Every exchange counts as a sign of life.
 void NoteServerExchange();
+uint32_t TicksSinceServerExchange();
 
 }  // namespace zv

@@ -77,9 +77,10 @@ bool Download(VFile& file) {
 }  // namespace
 
 VText StructureFileName() { return NameWithExtension(".res"); }
+VText ResourceCacheName() { return NameWithExtension(".rex"); }
 
 bool IsStructureFileName(const VString& name) {
-  return name.Equals(StructureFileName()) || name.Equals(NameWithExtension(".rex"));
+  return name.Equals(StructureFileName()) || name.Equals(ResourceCacheName());
 }
 
 bool RefreshStructureFile() {

@@ -13,5 +13,6 @@ bool RefreshStructureFile();
 // Of the two files that the client keeps for the server at hand.
 bool IsStructureFileName(const VString& name);
 VText StructureFileName();  // ends with ".res"
+VText ResourceCacheName();  // ".rex": of what data/pseudores fetched
 
 }  // namespace zv

@@ -1,0 +1,34 @@
+#include "data/pseudores/edit_lock.h"
+
+#include "data/pseudores/edit_claims.h"
+#include "data/pseudores/pseudo_res_chain.h"
+
+namespace zv {
+
+EditLock::EditLock(ResType type, int16_t id)
+    : fType(type), fID(id), fFile(FindPseudoResFileOfResource(type, id)) {
+  Take();
+}
+
+EditLock::~EditLock() {
+  if (IsHeld()) gEditClaims.Remove({fFile, {fType, fID}}, EditClaims::kScoped);
+}
+
+void EditLock::Take() {
+  CPseudoResFile* file = gPseudoResManager.GetPseudoResFileObject(fFile);
+  fResource = file ? file->GetForEdit({fType, fID}, fIsHeldByOther) : nullptr;
+  if (IsHeld()) gEditClaims.Add({fFile, {fType, fID}}, EditClaims::kScoped);
+}
+
+bool EditLock::Wait() {
+  constexpr int32_t kRetryTicks = 60;
+  while (fResource && fIsHeldByOther) {
+    if (gProcesses.MustStop()) return false;
+    gProcesses.Delay(gProcesses.Current(), kRetryTicks);
+    gProcesses.Yield();
+    Take();
+  }
+  return IsHeld();
+}
+
+}  // namespace zv

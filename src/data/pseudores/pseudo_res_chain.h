@@ -1,0 +1,69 @@
+// The files of structure resources that exist, and the chain of those that are searched.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "data/pseudores/pseudo_res_file.h"
+#include "toolbox/core/processes.h"
+
+namespace zv {
+
+class CPseudoResManager {
+ public:
+  // Every file enters itself while it exists.
+  void RegisterPseudoResFile(CPseudoResFile* file) { fAll.push_back(file); }
+  void UnregisterPseudoResFile(CPseudoResFile* file) { std::erase(fAll, file); }
+  int16_t NextPseudoResFileNumber();
+
+  // An open file becomes the head of the chain and the current file of the process.
+  CPseudoResFile& Link(std::unique_ptr<CPseudoResFile> file);
+  void Close(CPseudoResFile& file, bool update);
+
+  CPseudoResFile* Current() const;  // null: there is none
+  void Use(const CPseudoResFile& file);
+  CPseudoResFile* StructureFile() const { return fStructure; }
+  void SetStructurePseudoResFile(CPseudoResFile* file);
+
+  // The first for which the test holds, of the current file and those opened before it.
+  template <class Test>
+  CPseudoResFile* FindFromCurrent(const Test& test) const {
+    const CPseudoResFile* current = Current();
+    bool isReached = false;
+    for (size_t i = fChain.size(); i-- > 0;) {
+      isReached |= fChain[i].get() == current;
+      if (isReached && test(*fChain[i])) return fChain[i].get();
+    }
+    return nullptr;
+  }
+  // The same of all that exist, or of the whole chain, newest first.
+  template <class Test>
+  CPseudoResFile* FindAmongAll(const Test& test) const {
+    for (size_t i = fAll.size(); i-- > 0;)
+      if (test(*fAll[i])) return fAll[i];
+    return nullptr;
+  }
+  template <class Test>
+  CPseudoResFile* FindInChain(const Test& test) const {
+    for (size_t i = fChain.size(); i-- > 0;)
+      if (test(*fChain[i])) return fChain[i].get();
+    return nullptr;
+  }
+
+  CPseudoResFile* GetPseudoResFileObject(int16_t number) const;
+  CPseudoResFile* FindPseudoResFileByServerRef(int32_t reference) const;
+  CPseudoResFile* FileOf(Handle resource) const;
+  CPseudoResFile* FileWith(PseudoResKey key, bool includeProtected = true) const;
+
+ private:
+  std::vector<CPseudoResFile*> fAll;                    // oldest first
+  std::vector<std::unique_ptr<CPseudoResFile>> fChain;  // the same
+  CPseudoResFile* fStructure = nullptr;
+  int16_t fLastNumber = 0;
+  mutable PerProcess<int16_t>
+      fCurrent;  // 0, or the number of a file that is closed: the structure's
+};
+inline CPseudoResManager gPseudoResManager;
+
+}  // namespace zv

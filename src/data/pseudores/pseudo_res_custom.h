@@ -1,0 +1,34 @@
+// The file beside the structure that holds what users make of its forms.
+#pragma once
+
+#include <memory>
+
+#include "data/pseudores/pseudo_res_file.h"
+
+namespace zv {
+
+// Belongs to the structure's file and is in no chain: searches by type and id don't find what it
+// has, searches by handle do. Until something is written there may be no such file; it is then made
+// on this machine.
+class CPseudoCustResFile final : public CPseudoResFile {
+ public:
+  CPseudoCustResFile(const FSSpec& spec, OSType creator)
+      : CPseudoResFile(spec, false), fCreator(creator) {}
+
+  OSType GetFileType() const override { return "BASA"_4; }
+  bool IsProtected(Handle resource);
+
+  bool AddResource(OwnedHandle&& data, PseudoResKey key, bool isOurs = true) override;
+  bool AddResourceData(std::string_view data, PseudoResKey key, uint32_t date = 0) override;
+  bool AddResourceDated(std::string_view data, PseudoResKey key, uint32_t date) override;
+
+ private:
+  bool EnsureCreated();
+
+  const OSType fCreator;
+};
+
+// That of the structure; made when the owner has none yet.
+CPseudoCustResFile& OpenCustomPseudoResFile(CPseudoResFile& owner, OSType creator);
+
+}  // namespace zv
