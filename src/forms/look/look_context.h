@@ -132,7 +132,7 @@ struct VIStruct {
 
   bool hasTitle = false;
   PStr<255> title;
-  std::string_view text;  // of framed texts, which are longer than titles; the caller's
+  std::string_view text;  // of group boxes, null: none; the caller's
   int16_t justification = kJustOfSystem;
   bool hasFont = false;  // else that of the port
   int16_t font = 0;      // 0 and 1: the application's and the system's

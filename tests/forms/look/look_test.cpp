@@ -25,6 +25,30 @@ constexpr Rect kPage{0, 0, 300, 400};
 constexpr Rect kButton{20, 20, 40, 120};
 constexpr Point kOnButton{30, 50}, kOutside{200, 300};
 
+// A form object on a yellow form.
+struct FormObject final : LookSource {
+  void DescribeLook(VIObj& context) override {
+    context.SetKind(kind);
+    context.SetTitle("Paid");
+    context.SetBounds(kButton);
+    context.enabled = context.enterable = true;
+  }
+  WindowRef GetLookWindow() override { return nullptr; }
+  bool IsLookWindowActive() override { return isActive; }
+  void DrawUnderObject(const Rect& area) override {
+    const RGBColor yellow{0xFFFF, 0xFFFF, 0};
+    RGBBackColor(&yellow);
+    EraseRect(&area);
+  }
+  void InvalidateVisible() override { ++invalidated; }
+  bool DrawOwnText(const Rect&) override { return ++ownTexts > 0; }
+  bool WantsLongClicks() override { return true; }
+
+  LookKind kind = kKindCheckBox;
+  bool isActive = true;
+  int invalidated = 0, ownTexts = 0;
+};
+
 class LookTest : public testing::Test {
  protected:
   void SetUp() override {
@@ -157,6 +181,34 @@ TEST_F(LookTest, TrackingDrawsOverACleanBackground) {
   const uint64_t before = Pixels();
   Press(box, kOnButton, kOutside);
   EXPECT_EQ(Pixels(), before);
+}
+
+TEST_F(LookTest, FormObjectsAreDrawnOnTheirForm) {
+  FormObject source;
+  VIObj box(source);
+  EXPECT_TRUE(Press(box, kOnButton, kOnButton));
+  EXPECT_EQ(DrawTestPixel(port, kButton.right - 2, kButton.top + 2), 0xFFFF00u);
+  EXPECT_EQ(source.invalidated, 1);
+
+  source.kind = kKindComboBox;
+  VIObj(source).Draw();
+  EXPECT_EQ(source.ownTexts, 1);
+}
+
+TEST_F(LookTest, LongPressesEndTheTracking) {
+  FormObject source;
+  source.kind = kKindPushButton;
+  VIObj button(source);
+  Point at = kOnButton;
+  LocalToGlobal(&at);
+  UiRun("press \"@\" " + std::to_string(at.h) + " " + std::to_string(at.v) + "\nidle 200\nrelease");
+  EventRecord event;
+  while (!WaitNextEvent(EventMaskOf(kMouseDown), &event, 60, nullptr)) {
+  }
+  SetPort(port);
+  EXPECT_TRUE(button.Track(kOnButton));
+  EXPECT_TRUE(button.isLongClick);
+  EXPECT_EQ(button.state, kStatePressed);
 }
 
 TEST_F(LookTest, CheckBoxesChangeTheirValue) {
