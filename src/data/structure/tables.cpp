@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "data/structure/structure_prefs.h"
+#include "data/structure/title_lists.h"
 #include "net/link/hooks.h"
 #include "toolbox/core/hooks.h"
 
@@ -246,7 +247,10 @@ void InstallTables() {
     return definition.HasField(field) ? definition.Field(field).name : PStr<31>();
   };
   AtDatabaseOpen(kLoadTables, LoadTables);
-  AtDatabaseClose(kReleaseTables, [](bool) { CloseTables(); });
+  AtDatabaseClose(kReleaseTables, [](bool) {
+    DisposeTitleLists();
+    CloseTables();
+  });
 }
 
 }  // namespace zv

@@ -1,0 +1,185 @@
+#include "data/records/current_record.h"
+
+#include "data/records/auto_relations.h"
+#include "data/records/record_save.h"
+#include "data/records/relations.h"
+#include "tests/data/records/records_fixture.h"
+
+namespace zv {
+namespace {
+
+using CurrentRecordTest = RecordsTest;
+
+TEST_F(CurrentRecordTest, LoadsChangesAndSaves) {
+  SelectAllRecords(kFirms);
+  EXPECT_EQ(State(kFirms).selectionCount, 3);
+  EXPECT_EQ(Text(kFirms, 2), "Rio");
+  EXPECT_FALSE(State(kFirms).withoutLock);
+
+  SetAlpha(kFirms, 2, "Rio de Janeiro");
+  EXPECT_TRUE(State(kFirms).isModified);
+  EXPECT_TRUE(UpdateRecord(kFirms));
+  EXPECT_FALSE(State(kFirms).isModified);
+
+  LoadRecord(2, kFirms);
+  EXPECT_EQ(Text(kFirms, 5), "cold and far away");
+  LoadRecord(0, kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "Rio de Janeiro");
+  EXPECT_TRUE(gReports.empty());
+}
+
+TEST_F(CurrentRecordTest, NewRecordsGetTheirNumberWhenTheyAreSaved) {
+  LoadRecord(kNewRecord, kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "");
+  SetLongint(kFirms, 1, 4);
+  SetAlpha(kFirms, 2, "Bergen");
+  SaveRecordAndSelect(kFirms);
+  EXPECT_EQ(State(kFirms).record, 3);
+  EXPECT_EQ(State(kFirms).selectionCount, 1);
+  EXPECT_EQ(GetSelectedRecordNumber(0, kFirms), 3);
+
+  LoadRecord(kNewRecord, kFirms);
+  SetLongint(kFirms, 1, 4);
+  EXPECT_FALSE(SaveCurrentRecord(kFirms)) << "the number exists";
+  EXPECT_EQ(State(kFirms).record, kNewRecord);
+  EXPECT_TRUE(State(kFirms).isModified) << "what was entered is kept";
+  ASSERT_EQ(gReports.size(), 1u);
+  EXPECT_EQ(gReports[0].first, 23);
+  EXPECT_TRUE(RecordAbortFlag());
+}
+
+TEST_F(CurrentRecordTest, OthersReadWhatIsLocked) {
+  OtherClient other;
+  LoadRecord(0, kFirms);
+  other.Do([&] {
+    LoadRecord(0, kFirms);
+    EXPECT_TRUE(State(kFirms).withoutLock);
+    EXPECT_TRUE(State(kFirms).lockedByOther);
+    EXPECT_EQ(Text(kFirms, 2), "Rio");
+    EXPECT_FALSE(DeleteRecordOnServer(kFirms, 0));
+  });
+  EXPECT_EQ(DatabaseErrorValue(), -9986);
+  UnloadCurrentRecord(kFirms);
+  other.Do([&] {
+    LoadRecord(0, kFirms);
+    EXPECT_FALSE(State(kFirms).withoutLock);
+  });
+}
+
+TEST_F(CurrentRecordTest, PushedRecordsKeepTheirLockAndChanges) {
+  OtherClient other;
+  LoadRecord(0, kFirms);
+  SetAlpha(kFirms, 2, "changed");
+  ASSERT_TRUE(PushCurrentRecord(kFirms));
+  LoadRecord(1, kFirms);
+  other.Do([&] {
+    LoadRecord(0, kFirms);
+    EXPECT_TRUE(State(kFirms).withoutLock);
+    UnloadCurrentRecord(kFirms);
+  });
+  PopCurrentRecord(kFirms);
+  EXPECT_EQ(State(kFirms).record, 0);
+  EXPECT_EQ(Text(kFirms, 2), "changed");
+  EXPECT_TRUE(State(kFirms).isModified);
+  EXPECT_TRUE(UpdateRecord(kFirms));
+  EXPECT_EQ(gReports.size(), 0u);
+
+  ASSERT_TRUE(PushCurrentRecord(kFirms));
+  UnloadCurrentRecord(kFirms);
+  EXPECT_FALSE(PushCurrentRecord(kFirms)) << "there is no record";
+  DisposeAllRecordBuffers();
+  other.Do([&] {
+    LoadRecord(0, kFirms);
+    EXPECT_FALSE(State(kFirms).withoutLock);
+  });
+}
+
+TEST_F(CurrentRecordTest, AccessGroupsAreAsked) {
+  gUserHost.BelongsToGroup = [](int16_t) { return false; };
+  LoadRecord(0, kFirms);
+  EXPECT_FALSE(State(kFirms).isLoaded);
+  EXPECT_EQ(GetLastRequestError(), kAccessRefusedError);
+  EXPECT_TRUE(RecordAbortFlag());
+  LoadRecord(kNewRecord, kFirms);
+  EXPECT_FALSE(SaveCurrentRecord(kFirms));
+  EXPECT_FALSE(DeleteRecordOnServer(kFirms, 1));
+  EXPECT_EQ(gReports, (std::vector<std::pair<int16_t, int16_t>>{{64, -9991}, {65, -9991}}));
+}
+
+TEST_F(CurrentRecordTest, MissingRecordsLeaveNone) {
+  LoadRecord(77, kFirms);
+  EXPECT_FALSE(State(kFirms).isLoaded);
+  EXPECT_EQ(gReports.size(), 1u);
+  GotoRecordNumber(77, kFirms, true);
+  EXPECT_EQ(State(kFirms).selectionCount, 0);
+}
+
+TEST_F(CurrentRecordTest, RelationsBringTheOtherTablesAlong) {
+  LoadRecord(0, kPeople, {.manyToOne = true, .oneToMany = true});
+  EXPECT_EQ(Text(kPeople, 3), "Ann");
+  EXPECT_EQ(State(kFirms).record, 0);
+  EXPECT_EQ(State(kFirms).buffer->content, RecordBuffer::kNotLoaded);
+  EXPECT_EQ(Text(kFirms, 2), "Rio");
+  EXPECT_EQ(State(kFirms).selectionCount, 1);
+
+  LoadRecord(0, kFirms, {.oneToMany = true});
+  EXPECT_EQ(State(kPeople).selectionCount, 2);
+  EXPECT_EQ(State(kPeople).record, kNoRecord);
+}
+
+// After the user has entered a value, the client follows the relations itself.
+TEST_F(CurrentRecordTest, OneFieldsRelationsAreFollowedByTheClient) {
+  LoadRecord(kNewRecord, kPeople);
+  SetLongint(kPeople, 2, 3);
+  LoadRelatedRecords(kPeople, {.manyToOne = true}, GetTable(kPeople), State(kPeople).buffer.get(),
+                     2);
+  EXPECT_EQ(Text(kFirms, 2), "Oslo");
+  EXPECT_EQ(State(kPeople).record, kNewRecord);
+
+  LoadRecord(0, kFirms);
+  LoadRelatedRecords(kFirms, {.oneToMany = true}, GetTable(kFirms), State(kFirms).buffer.get(), 1);
+  EXPECT_EQ(State(kPeople).selectionCount, 2);
+  UnloadCurrentRecord(kFirms);
+  LoadRelatedRecords(kFirms, {.oneToMany = true}, GetTable(kFirms), nullptr, 1);
+  EXPECT_EQ(State(kPeople).selectionCount, 0);
+}
+
+TEST_F(CurrentRecordTest, RelatedRecordsAreSavedWhenTheyWereChanged) {
+  LoadRecord(0, kPeople, {.manyToOne = true});
+  SetAlpha(kPeople, 3, "Anna");
+  SetAlpha(kFirms, 2, "Lima");
+  EXPECT_TRUE(SaveCurrentRecordAndRelated(kPeople, {}, true));
+  LoadRecord(1, kFirms);
+  LoadRecord(0, kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "Lima");
+
+  LoadRecord(0, kPeople, {.manyToOne = true});
+  SetAlpha(kFirms, 2, "Quito");
+  gRecordHost.Current().readOnlyTables.Add(kFirms);
+  EXPECT_TRUE(SaveCurrentRecordAndRelated(kPeople, {}, true));
+  EXPECT_TRUE(State(kFirms).isModified) << "read-only tables are left alone";
+  EXPECT_FALSE(SaveCurrentRecordAndRelated(
+      kPeople, [] { UnloadCurrentRecord(kPeople); }, true))
+      << "the form has thrown the record away";
+}
+
+TEST_F(CurrentRecordTest, ProcessesSetTheirOwnRelations) {
+  const TableDefinition people = GetTable(kPeople);
+  EXPECT_TRUE(IsFieldFlagged(people, 2));
+  EXPECT_TRUE(IsOneToManyTarget(kFirms, 1));
+  EXPECT_FALSE(SetFieldAutoRelations(people, 3, RelationChange::kAutomatic, RelationChange::kNone));
+  EXPECT_TRUE(SetFieldAutoRelations(people, 2, RelationChange::kManual, RelationChange::kManual));
+  EXPECT_FALSE(IsFieldFlagged(people, 2));
+  EXPECT_FALSE(IsOneToManyTarget(kFirms, 1));
+  LoadRecord(0, kPeople, {.manyToOne = true});
+  EXPECT_EQ(State(kFirms).record, kNoRecord) << "the server knows too";
+
+  gRecordHost.Current().allManyToOneAutomatic = true;
+  EXPECT_TRUE(IsFieldFlagged(people, 2));
+  gRecordHost.Current().allManyToOneAutomatic = false;
+  SetTableAutoRelations(people, RelationChange::kOfStructure, RelationChange::kOfStructure);
+  EXPECT_TRUE(IsOneToManyTarget(kFirms, 1));
+}
+
+}  // namespace
+}  // namespace zv
