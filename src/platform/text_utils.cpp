@@ -124,6 +124,22 @@ int16_t CompareString(ConstStr255Param a, ConstStr255Param b) {
   return Compare(TextOf(a), TextOf(b), UCOL_TERTIARY);
 }
 
+std::string SortKeyOfText(std::string_view text) {
+  static std::u16string characters;
+  TextToUnicode(text, CFStringGetSystemEncoding(), characters);
+  const auto write = [](std::string& key) {
+    return ucol_getSortKey(
+        Collator(UCOL_TERTIARY), characters.data(), static_cast<int32_t>(characters.size()),
+        reinterpret_cast<uint8_t*>(key.data()), static_cast<int32_t>(key.size()));
+  };
+  std::string key(4 * text.size() + 16, '\0');  // enough for most
+  const size_t length = write(key);
+  const bool fits = length <= key.size();
+  key.resize(length);
+  if (!fits) write(key);
+  return key;
+}
+
 int16_t CompareLetters(const void* a, const void* b, int32_t aLength, int32_t bLength) {
   return Compare(TextOf(a, aLength), TextOf(b, bLength), UCOL_PRIMARY);
 }

@@ -19,6 +19,8 @@ std::string BytesOf(std::u16string_view text);  // a character without a code be
 // -1, 0 or 1.
 int16_t CompareText(const void* a, const void* b, int32_t aLength, int32_t bLength);
 int16_t CompareString(ConstStr255Param a, ConstStr255Param b);
+// Keys compare byte by byte as their texts do: for sorting many of them.
+std::string SortKeyOfText(std::string_view text);
 
 // The same by letters alone, without regard to accents and case.
 int16_t CompareLetters(const void* a, const void* b, int32_t aLength, int32_t bLength);

@@ -53,8 +53,10 @@ bool AppendEmpty(TypedValue& array) {
 
 template <class T>
 bool AppendElement(TypedValue& array, const T& element) {
-  if (!AppendEmpty(array)) return false;
-  ElementAt<T>(array, array.array.count) = element;
+  const int32_t place = array.array.count + 1;
+  if (!array.array.elements || place < 0 || !ReserveElements(array, place)) return false;
+  HPtr<T>(array.array.elements)[place] = element;
+  array.array.count = place;
   return true;
 }
 
@@ -115,7 +117,16 @@ int32_t FindElement(const TypedValue& array, const T& value, int32_t start) {
   if (!array.array.elements || start > array.array.count) return kNotFound;
   const T* const elements = HPtr<T>(array.array.elements);
   const T* const end = elements + array.array.count + 1;
-  const T* const found = std::find(elements + start, end, value);
+  // Whole runs at once first: those the compiler compares many elements at a time.
+  constexpr int32_t kRun = 256;
+  const T* from = elements + start;
+  while (end - from > kRun) {
+    int32_t matches = 0;
+    for (int32_t i = 0; i < kRun; ++i) matches += from[i] == value;
+    if (matches) break;
+    from += kRun;
+  }
+  const T* const found = std::find(from, end, value);
   return found == end ? kNotFound : static_cast<int32_t>(found - elements);
 }
 

@@ -1,10 +1,12 @@
 #include "lang/values/multi_sort.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <cstring>
 #include <numeric>
+#include <string>
 
 #include "lang/values/array_type.h"
 #include "lang/values/array_value.h"
@@ -20,13 +22,13 @@ namespace {
 template <class T>
 using Block = std::vector<T, ManagedAllocator<T>>;
 
-// What is sorted. The rank orders rows by the first key, as far as a number can.
+// What is sorted. The rank orders rows by a key, as far as a number can.
 struct Row {
   uint64_t rank;
   int32_t element;
 };
 
-constexpr int32_t kSliceOfWork = 4096;  // rows sorted or merged between two yields
+constexpr size_t kSliceOfWork = 4096;  // rows sorted between two yields
 
 uint64_t RankOfNumber(int64_t number) {
   return static_cast<uint64_t>(number) ^ uint64_t { 1 } << 63;
@@ -39,7 +41,7 @@ uint64_t RankOfReal(double real) {
   return bits >> 63 ? ~bits : bits | uint64_t{1} << 63;
 }
 
-// Ranks of the same array compare like its elements. Texts only tell whether there are any.
+// 0 for elements without an order.
 uint64_t RankOf(const TypedValue& array, int32_t index) {
   switch (array.type) {
     case kZvRealArray: return RankOfReal(ElementAt<double>(array, index));
@@ -51,83 +53,102 @@ uint64_t RankOf(const TypedValue& array, int32_t index) {
       const auto& date = ElementAt<DateRecord>(array, index);
       return RankOfNumber(date.year * int64_t{10000} + date.month * 100 + date.day);
     }
-    case kZvTextArray: return ElementAt<ZvText>(array, index).characters != nullptr;
-    case kZvStringArray: return !ArrayElementText(array, index).empty();
     case kZvBooleanArray: return GetArrayBit(array, index);
     default: return 0;
   }
 }
 
-// Below 0, 0 or above 0, as with the order of ranks.
-int32_t CompareElementTexts(const TypedValue& array, int32_t a, int32_t b) {
-  if (array.type != kZvTextArray && array.type != kZvStringArray) return 0;
-  switch (CompareTextBytes(ArrayElementText(array, a), ArrayElementText(array, b), false)) {
-    case kTextsEqual: return 0;
-    case kFirstTextBefore: return -1;
-    default: return 1;
-  }
-}
-
-class RowOrder {
+// Sorts all rows by one key after the other, the last one first, and keeps the order of equal rows.
+class RowSorter {
  public:
-  explicit RowOrder(const MultiSortRequest& request) : fRequest(request) {}
-
-  uint64_t FirstRank(int32_t element) const {
-    const uint64_t rank = RankOf(ArrayOf(fRequest.keys[0]), element);
-    return fRequest.keys[0].ascending ? rank : ~rank;
+  RowSorter(int32_t count, bool mayYield) : fRows(count), fScratch(count), fMayYield(mayYield) {
+    for (int32_t i = 0; i < count; ++i) fRows[i].element = i + 1;
   }
 
-  bool operator()(const Row& a, const Row& b) const {
-    if (a.rank != b.rank) return a.rank < b.rank;
-    return fTiesMatter && BreakTie(a.element, b.element);
+  const Block<Row>& Rows() const { return fRows; }
+
+  void SortBy(const TypedValue& array, bool ascending) {
+    if (array.type == kZvTextArray || array.type == kZvStringArray)
+      return SortByTexts(array, ascending);
+    for (Row& row : fRows) {
+      const uint64_t rank = RankOf(array, row.element);
+      row.rank = ascending ? rank : ~rank;
+    }
+    if (fRows.size() <= kSliceOfWork) {
+      std::ranges::stable_sort(fRows, {}, &Row::rank);
+    } else {
+      SortByDigits();
+    }
   }
 
  private:
-  const TypedValue& ArrayOf(const SortKey& key) const { return *fRequest.arrays[key.array]; }
-
-  bool BreakTie(int32_t a, int32_t b) const {
-    for (const SortKey& key : fRequest.keys) {
-      const TypedValue& array = ArrayOf(key);
-      int32_t order = 0;
-      if (&key != &fRequest.keys[0]) order = OrderOf(RankOf(array, a), RankOf(array, b));
-      if (order == 0) order = CompareElementTexts(array, a, b);
-      if (order != 0) return key.ascending ? order < 0 : order > 0;
-    }
-    return false;
-  }
-
-  const MultiSortRequest& fRequest;
-  const bool fTiesMatter = fRequest.keys.size() > 1 ||
-                           ArrayOf(fRequest.keys[0]).type == kZvTextArray ||
-                           ArrayOf(fRequest.keys[0]).type == kZvStringArray;
-};
-
-// A stable merge sort that gives other processes their turns.
-class RowSorter {
- public:
-  RowSorter(const MultiSortRequest& request, Block<Row>& rows)
-      : fOrder(request), fMayYield(request.mayYield), fRows(rows), fMerged(rows.size()) {}
-
-  void Sort(size_t first, size_t end) {
-    if (end - first <= kSliceOfWork) {
-      std::stable_sort(fRows.begin() + first, fRows.begin() + end, fOrder);
-    } else {
-      const size_t middle = first + (end - first) / 2;
-      Sort(first, middle);
-      Sort(middle, end);
-      const auto begin = fRows.begin();
-      std::merge(begin + first, begin + middle, begin + middle, begin + end,
-                 fMerged.begin() + first, fOrder);
-      std::copy(fMerged.begin() + first, fMerged.begin() + end, begin + first);
-    }
+  void MayYield() const {
     if (fMayYield) gProcesses.YieldIfSliceElapsed();
   }
 
- private:
-  const RowOrder fOrder;
+  // Lowest digit first. Digits that are the same in all ranks cost nothing.
+  void SortByDigits() {
+    constexpr int kDigitBits = 11, kDigits = 6;
+    constexpr size_t kValues = 1 << kDigitBits;
+    const auto digitOf = [](uint64_t rank, int digit) {
+      return rank >> digit * kDigitBits & (kValues - 1);
+    };
+    std::vector<std::array<size_t, kValues>> counts(kDigits);
+    for (const Row& row : fRows) {
+      for (int digit = 0; digit < kDigits; ++digit) ++counts[digit][digitOf(row.rank, digit)];
+    }
+    for (int digit = 0; digit < kDigits; ++digit) {
+      std::array<size_t, kValues>& places = counts[digit];
+      if (places[digitOf(fRows[0].rank, digit)] == fRows.size()) continue;
+      std::exclusive_scan(places.begin(), places.end(), places.begin(), size_t{0});
+      for (const Row& row : fRows) fScratch[places[digitOf(row.rank, digit)]++] = row;
+      fRows.swap(fScratch);
+      MayYield();
+    }
+  }
+
+  // A text without characters comes before an empty one.
+  static bool HasText(const TypedValue& array, int32_t index) {
+    return array.type == kZvTextArray ? ElementAt<ZvText>(array, index).characters != nullptr
+                                      : !ArrayElementText(array, index).empty();
+  }
+
+  void SortByTexts(const TypedValue& array, bool ascending) {
+    std::vector<std::string> keys(fRows.size() + 1);  // by element
+    bool haveKeys = true;
+    for (Row& row : fRows) {
+      row.rank = HasText(array, row.element);
+      if (row.rank && haveKeys)
+        haveKeys = GetTextSortKey(ArrayElementText(array, row.element), keys[row.element]);
+    }
+    const auto isBefore = [&](const Row& a, const Row& b) {
+      if (a.rank != b.rank || a.rank == 0) return a.rank < b.rank;
+      if (haveKeys) return keys[a.element] < keys[b.element];
+      return CompareTextBytes(ArrayElementText(array, a.element),
+                              ArrayElementText(array, b.element), false) == kFirstTextBefore;
+    };
+    if (ascending) return Merge(0, fRows.size(), isBefore);
+    Merge(0, fRows.size(), [&](const Row& a, const Row& b) { return isBefore(b, a); });
+  }
+
+  template <class IsBefore>
+  void Merge(size_t first, size_t end, const IsBefore& isBefore) {
+    const auto begin = fRows.begin();
+    if (end - first <= kSliceOfWork) {
+      std::stable_sort(begin + first, begin + end, isBefore);
+    } else {
+      const size_t middle = first + (end - first) / 2;
+      Merge(first, middle, isBefore);
+      Merge(middle, end, isBefore);
+      std::merge(begin + first, begin + middle, begin + middle, begin + end,
+                 fScratch.begin() + first, isBefore);
+      std::copy(fScratch.begin() + first, fScratch.begin() + end, begin + first);
+    }
+    MayYield();
+  }
+
+  Block<Row> fRows, fScratch;
   const bool fMayYield;
-  Block<Row>& fRows;
-  Block<Row> fMerged;
 };
 
 template <class T>
@@ -196,11 +217,13 @@ OSErr SortArrays(const MultiSortRequest& request) try {
 
   Block<int32_t> order(count);
   {
-    const RowOrder compare(request);
-    Block<Row> rows(count);
-    for (int32_t i = 0; i < count; ++i) rows[i] = {compare.FirstRank(i + 1), i + 1};
-    RowSorter(request, rows).Sort(0, rows.size());
-    std::ranges::transform(rows, order.begin(), &Row::element);
+    RowSorter sorter(count, request.mayYield);
+    for (size_t i = request.keys.size(); i > 0; --i) {
+      const SortKey& key = request.keys[i - 1];
+      const TypedValue& array = *request.arrays[key.array];
+      if (GetArraySize(array) >= count) sorter.SortBy(array, key.ascending);
+    }
+    std::ranges::transform(sorter.Rows(), order.begin(), &Row::element);
   }
   return ReorderAll(request.arrays, order);
 } catch (const std::bad_alloc&) {

@@ -317,6 +317,12 @@ TextOrder CompareTextBytes(std::string_view first, std::string_view second, bool
   return isQuery ? CompareQuery(first, second) : CompareForSorting(first, second);
 }
 
+bool GetTextSortKey(std::string_view text, std::string& key) {
+  if (gSettings.alternateOrdering || gSettings.twoByteCollation) return false;
+  key = SortKeyOfText(text);
+  return true;
+}
+
 TextOrder CompareTextsInHandle(const ZvText& first, const ZvText& second) {
   return CompareTextBytes(ViewOf(first), ViewOf(second), true);
 }

@@ -33,6 +33,10 @@ inline TextOrder CompareTextRuns(std::string_view first, std::string_view second
   return CompareTextBytes(first, second, true);
 }
 
+// To sort many texts: their keys compare byte by byte. False: the settings order texts by rules
+// that have no keys, and CompareTextBytes has to.
+bool GetTextSortKey(std::string_view text, std::string& key);
+
 TextOrder CompareTextsInHandle(const ZvText& first, const ZvText& second);
 
 // Names may hold an encoded reference in place of a text: five bytes, a tag from 0 to 7 and a

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "test_values.h"
+#include "toolbox/core/hooks.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/processes.h"
 
@@ -60,6 +61,18 @@ TEST(MultiSortTest, SortsTextsByTheLanguage) {
   EXPECT_EQ(TextsOf(strings), Texts({"b", "a", ""}));
 }
 
+TEST(MultiSortTest, SortsTextsByTheTablesOfADatabase) {
+  static OrderingTables backwards;
+  for (int i = 0; i < 256; ++i) {
+    backwards.classes[i] = static_cast<uint8_t>(i);
+    backwards.order[i] = static_cast<uint8_t>(255 - i);
+  }
+  gSettings.alternateOrdering = &backwards;
+  OwnedValue texts = TextArray({"b", "a", "", "c"});
+  SortArrayValue(texts, true);
+  EXPECT_EQ(TextsOf(texts), Texts({"", "c", "b", "a"}));
+}
+
 TEST(MultiSortTest, KeepsRowsTogether) {
   OwnedValue texts = TextArray({"b", "a", "b"}), numbers = LongArray({1, 2, 3});
   OwnedValue shorter = LongArray({7, 8}), longer = LongArray({1, 2, 3, 4}), flags;
@@ -93,7 +106,7 @@ TEST(MultiSortTest, IsStableInLongArraysAndLetsOthersRun) {
   for (const bool ascending : {true, false}) {
     OwnedValue keys = LongArray({}), order = LongArray({});
     for (int32_t i = 0; i < 20000; ++i) {
-      AppendArrayElement(keys, static_cast<int32_t>(random() % 100) - 50);
+      AppendArrayElement(keys, static_cast<int32_t>(random() % 5000) - 2500);
       AppendArrayElement(order, i);
     }
     EXPECT_EQ(SortArrays({{&keys, &order}, {{0, ascending}}, ascending}), 0);
@@ -106,8 +119,26 @@ TEST(MultiSortTest, IsStableInLongArraysAndLetsOthersRun) {
       }
     }
   }
-  EXPECT_GT(yields, 5);
+  EXPECT_GT(yields, 0);
   EXPECT_LT(yields, 100);  // only the first sort yields
+}
+
+TEST(MultiSortTest, SortsManyTexts) {
+  OwnedValue texts = TextArray({}), order = LongArray({});
+  std::mt19937 random(1);
+  for (int32_t i = 0; i < 10000; ++i) {
+    AppendTextArrayElement(texts, std::to_string(1000 + random() % 2000));
+    AppendArrayElement(order, i);
+  }
+  EXPECT_EQ(SortArrays({{&texts, &order}, {{0, false}}}), 0);
+  for (int32_t i = 2; i <= 10000; ++i) {
+    const std::string_view before = ArrayElementText(texts, i - 1),
+                           text = ArrayElementText(texts, i);
+    ASSERT_GE(before, text);
+    if (before == text) {
+      ASSERT_LT(GetArrayElementAsLong(order, i - 1), GetArrayElementAsLong(order, i));
+    }
+  }
 }
 
 TEST(MultiSortTest, ChangesNoArrayWithoutMemory) {

@@ -147,6 +147,26 @@ TEST(TextCompareTest, SymbolsByTheirFirstCharacter) {
   EXPECT_EQ(BinarySearchSortedTable('z'), 0);
 }
 
+TEST(TextCompareTest, SortKeysCompareAsTextsDo) {
+  const std::string_view texts[] = {
+      "",    "a",   "A",  "ab", "\x8E",    "e",    "E",  "f",
+      "a b", "a-b", "10", "9",  "\x88tre", "\xA7", "ss", std::string_view("a\0b", 3)};
+  for (const std::string_view a : texts) {
+    for (const std::string_view b : texts) {
+      std::string aKey, bKey;
+      ASSERT_TRUE(GetTextSortKey(a, aKey) && GetTextSortKey(b, bKey));
+      const TextOrder order = aKey == bKey  ? kTextsEqual
+                              : aKey < bKey ? kFirstTextBefore
+                                            : kFirstTextAfter;
+      EXPECT_EQ(order, CompareTextBytes(a, b, false)) << a << '|' << b;
+    }
+  }
+  const OrderingTables tables = SystemOrderingTables();
+  gSettings.alternateOrdering = &tables;
+  std::string key;
+  EXPECT_FALSE(GetTextSortKey("a", key));
+}
+
 TEST(TextCompareTest, Case) {
   EXPECT_EQ(UpperChar(0x8E), 'E');
   EXPECT_EQ(UpperCharKeepDiacritics(0x8E), 0x83);

@@ -1,6 +1,7 @@
 #include "lang/interp/process/variable_table.h"
 
-#include <cstring>
+#include <bit>
+#include <functional>
 #include <new>
 
 #include "lang/interp/process/error_dialogs.h"
@@ -14,6 +15,10 @@ namespace zv {
 namespace {
 
 constexpr int16_t kNoRoomForVariable = 53;  // the number of the message
+
+constexpr size_t kMaxNameLength = 31;
+
+size_t HashOf(PView name) { return std::hash<std::string_view>()(name); }
 
 // A pattern would match many names; a variable has only one.
 bool SameName(PView a, PView b) {
@@ -59,11 +64,25 @@ VZvVariables::~VZvVariables() {
   for (VariableEntry* entry : fEntries) DeleteEntry(entry);
 }
 
-VariableEntry*& VZvVariables::RecentEntry(PView name) {
-  const auto byte = [&](size_t i) { return static_cast<uint8_t>(name[i]); };
-  const size_t last = name.size() - 1;
-  return fRecentEntries[(name.size() + byte(0) * 3 + byte(last / 2) * 5 + byte(last) * 7) %
-                        kRecentEntries];
+VariableEntry* VZvVariables::FindExactly(PView name) const {
+  if (fExact.empty()) return nullptr;
+  const size_t mask = fExact.size() - 1;
+  for (size_t place = HashOf(name) & mask; fExact[place]; place = (place + 1) & mask) {
+    if (fExact[place]->name == name) return fExact[place];
+  }
+  return nullptr;
+}
+
+void VZvVariables::AddToExact(VariableEntry* entry) {
+  const size_t mask = fExact.size() - 1;
+  size_t place = HashOf(entry->name) & mask;
+  while (fExact[place]) place = (place + 1) & mask;
+  fExact[place] = entry;
+}
+
+void VZvVariables::RebuildExact() {
+  fExact.assign(std::bit_ceil(4 * fEntries.size()), nullptr);
+  for (VariableEntry* entry : fEntries) AddToExact(entry);
 }
 
 OrderedPlace VZvVariables::FindPlace(PView name) const {
@@ -75,11 +94,10 @@ OrderedPlace VZvVariables::FindPlace(PView name) const {
 
 VariableEntry* VZvVariables::FindVariableEntry(PView name) {
   if (name.empty()) return nullptr;
-  VariableEntry*& recent = RecentEntry(name);
-  if (recent && recent->name == name) return recent;
+  if (VariableEntry* entry = FindExactly(name)) return entry;
   const OrderedPlace place = FindPlace(name);
   if (!place.found || !SameName(fEntries[place.index]->name, name)) return nullptr;
-  return recent = fEntries[place.index];
+  return fEntries[place.index];
 }
 
 bool VZvVariables::FindVariable(PView name, TypedValue& value) {
@@ -101,6 +119,7 @@ VariableEntry* VZvVariables::CreateVariable(PView name, OwnedValue value, Variab
       return nullptr;
     }
     fEntries.insert(fEntries.begin() + FindPlace(cut).index, entry);
+    2 * fEntries.size() > fExact.size() ? RebuildExact() : AddToExact(entry);
   }
   marks.force = true;
   SetVariableEntryValue(*entry, std::move(value), marks);
@@ -121,7 +140,7 @@ void VZvVariables::SetVariableEntryMarks(VariableEntry& entry, const VariableMar
 
 bool VZvVariables::AssignVariable(PView name, const TypedValue& value, BooleanNumbers booleans,
                                   const VariableMarks& marks) {
-  VariableEntry* entry = FindVariableEntry(PStr<31>(name));
+  VariableEntry* entry = FindVariableEntry(name.substr(0, kMaxNameLength));
   if (!entry) return CreateVariable(name, OwnedValue::CopyOf(value), marks) != nullptr;
 
   TypedValue before;  // only read where it owns nothing
@@ -137,7 +156,7 @@ bool VZvVariables::AssignVariable(PView name, const TypedValue& value, BooleanNu
 void VZvVariables::DeleteVariable(PView name) {
   while (VariableEntry* entry = FindVariableEntry(name)) {
     std::erase(fEntries, entry);
-    fRecentEntries = {};
+    RebuildExact();
     DeleteEntry(entry);
   }
 }

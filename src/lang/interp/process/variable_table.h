@@ -1,7 +1,6 @@
 // Named variables: those of a running method, of a process, of a dialog, or of all processes.
 #pragma once
 
-#include <array>
 #include <optional>
 #include <vector>
 
@@ -55,13 +54,15 @@ class VZvVariables : public VObject, public IRefCountable {
   void DeleteVariable(PView name);
 
  private:
-  // Names that are spelt like their variables are mostly found here, without comparing texts.
-  static constexpr size_t kRecentEntries = 32;
-  VariableEntry*& RecentEntry(PView name);
+  VariableEntry* FindExactly(PView name) const;
+  void AddToExact(VariableEntry* entry);
+  void RebuildExact();
   OrderedPlace FindPlace(PView name) const;
 
   std::vector<VariableEntry*> fEntries;  // owned, sorted by name
-  std::array<VariableEntry*, kRecentEntries> fRecentEntries{};
+  // The same by the exact spelling, which is how most names are asked for: a table with open
+  // addresses, at most half full.
+  std::vector<VariableEntry*> fExact;
 };
 
 // Whether a change of the value is worth a new stamp. Values with memory of their own always are.

@@ -25,16 +25,29 @@ void ChangeArray(VZvVariables& variables, PView name, Change change) {
   if (entry && IsArrayType(entry->value.type) && change(entry->value)) ++entry->changeStamp;
 }
 
-bool HasElement(const TypedValue& array, int32_t index) {
-  return index >= 0 && index <= array.array.count;
-}
-
 bool IsNumericArray(const TypedValue& array) {
   return array.type == kZvRealArray || array.type == kZvIntegerArray ||
          array.type == kZvLongintArray;
 }
 bool IsTextArray(const TypedValue& array) {
   return array.type == kZvTextArray || array.type == kZvStringArray;
+}
+
+template <uint8_t type>
+bool IsArrayOf(const TypedValue& array) {
+  return array.type == type;
+}
+
+// In an array that fits. An index outside it appends.
+template <class Store, class Append>
+void PutElement(VZvVariables& variables, PView name, bool (*fits)(const TypedValue&), int32_t index,
+                Store store, Append append) {
+  ChangeArray(variables, name, [&](TypedValue& array) {
+    if (!fits(array)) return false;
+    if (index < 0 || index > array.array.count) return append(array);
+    store(array);
+    return true;
+  });
 }
 
 class TextList {
@@ -109,74 +122,64 @@ void NewNamedArray(VZvVariables& variables, PView name, uint8_t arrayType, int16
 }
 
 void AppendToNamedTextArray(VZvVariables& variables, PView name, int32_t index, PView text) {
-  ChangeArray(variables, name, [&](TypedValue& array) {
-    if (!IsTextArray(array)) return false;
-    if (!HasElement(array, index)) return AppendTextArrayElement(array, text);
-    SetTextArrayElement(array, index, text);
-    return true;
-  });
+  PutElement(
+      variables, name, IsTextArray, index,
+      [&](TypedValue& array) { SetTextArrayElement(array, index, text); },
+      [&](TypedValue& array) { return AppendTextArrayElement(array, text); });
 }
 
 void SetNamedTextArrayElementHandle(VZvVariables& variables, PView name, int32_t index,
                                     Handle text) {
-  ChangeArray(variables, name, [&](TypedValue& array) {
-    if (!IsTextArray(array)) return false;
-    if (!HasElement(array, index)) return AppendTextArrayElementHandle(array, text);
-    SetTextArrayElementHandle(array, index, text);
-    return true;
-  });
+  PutElement(
+      variables, name, IsTextArray, index,
+      [&](TypedValue& array) { SetTextArrayElementHandle(array, index, text); },
+      [&](TypedValue& array) { return AppendTextArrayElementHandle(array, text); });
 }
 
 void AppendToNamedArrayByIndex(VZvVariables& variables, PView name, int32_t index, int32_t number) {
-  ChangeArray(variables, name, [&](TypedValue& array) {
-    if (!IsNumericArray(array)) return false;
-    if (!HasElement(array, index)) return AppendArrayElement(array, number);
-    SetNumericArrayElement(array, index, number);
-    return true;
-  });
+  PutElement(
+      variables, name, IsNumericArray, index,
+      [&](TypedValue& array) { SetNumericArrayElement(array, index, number); },
+      [&](TypedValue& array) { return AppendArrayElement(array, number); });
 }
 
 void SetNamedNumericElementReal(VZvVariables& variables, PView name, int32_t index, double number) {
-  ChangeArray(variables, name, [&](TypedValue& array) {
-    if (!IsNumericArray(array)) return false;
-    if (!HasElement(array, index)) return AppendRealArrayElement(array, number);
-    if (array.type == kZvRealArray) {
-      ElementAt<double>(array, index) = number;
-    } else {
-      SetNumericArrayElement(array, index, TruncToLong(number));
-    }
-    return true;
-  });
+  PutElement(
+      variables, name, IsNumericArray, index,
+      [&](TypedValue& array) {
+        if (array.type == kZvRealArray) {
+          ElementAt<double>(array, index) = number;
+        } else {
+          SetNumericArrayElement(array, index, TruncToLong(number));
+        }
+      },
+      [&](TypedValue& array) { return AppendRealArrayElement(array, number); });
 }
 
 void SetNamedDateElement(VZvVariables& variables, PView name, int32_t index,
                          const DateRecord& date) {
-  ChangeArray(variables, name, [&](TypedValue& array) {
-    if (array.type != kZvDateArray || !HasElement(array, index))
-      return AppendDateArrayElement(array, date);
-    ElementAt<DateRecord>(array, index) = date;
-    return true;
-  });
+  PutElement(
+      variables, name, IsArrayOf<kZvDateArray>, index,
+      [&](TypedValue& array) { ElementAt<DateRecord>(array, index) = date; },
+      [&](TypedValue& array) { return AppendDateArrayElement(array, date); });
 }
 
 void SetNamedBooleanElement(VZvVariables& variables, PView name, int32_t index, bool boolean) {
-  ChangeArray(variables, name, [&](TypedValue& array) {
-    if (array.type != kZvBooleanArray) return false;
-    if (!HasElement(array, index)) return AppendBooleanArrayElement(array, boolean);
-    SetArrayBit(array, index, boolean);
-    return true;
-  });
+  PutElement(
+      variables, name, IsArrayOf<kZvBooleanArray>, index,
+      [&](TypedValue& array) { SetArrayBit(array, index, boolean); },
+      [&](TypedValue& array) { return AppendBooleanArrayElement(array, boolean); });
 }
 
 void SetNamedPictureElement(VZvVariables& variables, PView name, int32_t index, Handle picture) {
-  ChangeArray(variables, name, [&](TypedValue& array) {
-    if (array.type != kZvPictureArray) return false;
-    if (!HasElement(array, index)) return AppendPicture(array, picture);
-    OwnedHandle copy = CopyHandleErr(picture);
-    ReleaseElements(array, index, index);
-    ElementAt<ZvHandle>(array, index) = copy.release();
-    return true;
-  });
+  PutElement(
+      variables, name, IsArrayOf<kZvPictureArray>, index,
+      [&](TypedValue& array) {
+        OwnedHandle copy = CopyHandleErr(picture);
+        ReleaseElements(array, index, index);
+        ElementAt<ZvHandle>(array, index) = copy.release();
+      },
+      [&](TypedValue& array) { return AppendPicture(array, picture); });
 }
 
 void AppendPicturesFromResources(VZvVariables& variables, PView name,
