@@ -87,9 +87,9 @@ class VCommand : public VObject {
 
  private:
   void NotifyObservers();
-  void SetMembersFromLeader(int32_t selected);
+  void SetMembers(int32_t selected);
   void SelectInGroup();
-  void SetOwnLong(int32_t value);
+  bool SetOwnLong(int32_t value);  // answers whether it changed
 
   int32_t fNumber;
   VStr<255> fName;

@@ -26,7 +26,7 @@ class VFocusMgr : public VObject {
   void Deactivate();  // asks the focus first, so that it can store what was typed
   void EnsureFocus();
 
-  VFrame* GetFocus() const { return fFocus.get(); }
+  VFrame* GetFocus() const { return fFocus; }
   bool CanLoseFocus();
   void MoveFocus(bool backward);  // to the next active frame; `backward` counts in nested areas
   // With `cycles` the tab key goes round in the window, else it leaves the area.
@@ -36,8 +36,7 @@ class VFocusMgr : public VObject {
 
  private:
   void NotifyFocusChange(VFrame* old, VFrame* now);
-  void GiveFocusTo(VFrame* frame);
-  void TakeAway();
+  void MoveTo(VFrame* frame);  // null: nobody has it
   bool Request(VFrame* frame);
   void NoteTaken(VFrame* frame);
   void NoteLost(VFrame* frame);
@@ -48,9 +47,12 @@ class VFocusMgr : public VObject {
   MessageTarget* fOwner;
   int32_t fUsers = 1;
   int32_t fNotifying = 0;
-  FrameRef fFocus, fDefault, fLast;
+  // Frames say when they leave, so none of these is ever left behind.
+  VFrame* fFocus = nullptr;
+  VFrame* fDefault = nullptr;
   std::vector<VFrame*> fFocusables;  // in the order of the tab key
   std::vector<VFrame*> fListeners, fLeavingListeners;
+  FrameRef fLast;  // had the focus when the window lost it
 };
 
 }  // namespace zv

@@ -182,9 +182,9 @@ class VFrame : public VObject, public FrameGeometry, public MessageTarget {
   virtual void SetLookID(int16_t id) { fLookID = id; }
   int16_t GetLookID() const { return fLookID; }
   VLookHandler* GetLookHandler() const;  // of the nearest view with a look; null at start-up
-  // A label in the whole frame, or in the rectangle.
-  void DrawText(VPainter& painter, const VString& text, int32_t h, int32_t v,
-                const VRect* rect = nullptr);
+  // In the whole frame, or in the rectangle; see BoxAlignment.
+  void DrawTextInRect(VPainter& painter, const VString& text, int32_t horizontal, int32_t vertical,
+                      const VRect* rect = nullptr);
 
   // --- Mouse. Handlers answer whether they took the click. ---
 
@@ -269,7 +269,7 @@ class VFrame : public VObject, public FrameGeometry, public MessageTarget {
   virtual void GetRedoText(VString& text) const;
 
  protected:
-  void SetFocusedByte(bool focused) { fFocused = focused; }
+  void SetFocused(bool focused) { fFocused = focused; }
   bool fActive = false;  // for windows: not a stop of the tab key, but the host's mark
 
   VView* fParent;
@@ -281,7 +281,7 @@ class VFrame : public VObject, public FrameGeometry, public MessageTarget {
  private:
   friend class FrameRef;
   void SetOwnName(const VString& name);
-  bool DrawAtOnce(int32_t h, int32_t v, int32_t width, int32_t height);
+  bool DrawAtOnce(const VRegion& visible);  // false: another frame draws
 
   bool fEnabled = true, fSuspended = false, fTransparent = false;
   bool fFocused = false, fFocusable = true, fIsDestroying = false;

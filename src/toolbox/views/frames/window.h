@@ -1,7 +1,7 @@
 // The view at the top of each window. It stands around a window that somebody else made and keeps,
 // as forms and dialogs do, or makes one of its own.
 //
-// Whoever gets the events of such a window passes them to HandleWindowEvent (window_events.h).
+// An event loop passes what comes for its windows to WindowEvents (window_events.h).
 #pragma once
 
 #include <cstdint>
@@ -55,9 +55,13 @@ class VWindow : public VView {
   // Of its content, in global coordinates. Windows that were given keep theirs.
   void SetPosition(int32_t h, int32_t v, Redraw redraw) override;
   void SetSize(int32_t width, int32_t height, Redraw redraw) override;
-  void GetBorderInsets(int32_t& left, int32_t& top, int32_t& right, int32_t& bottom) const;
+  void GetBorderInsets(int32_t& left, int32_t& top, int32_t& right, int32_t& bottom) const {
+    left = fInsets.left, top = fInsets.top, right = fInsets.right, bottom = fInsets.bottom;
+  }
   virtual void ToggleZoom();
   void DragWindow();  // from where the mouse is
+
+  void Update();  // draws what an update event asks for
 
   // A press outside a frame that doesn't let the focus go is swallowed, unless this is off.
   void SetClickGuard(bool on) { fClickGuard = on; }
@@ -80,7 +84,6 @@ class VWindow : public VView {
   void LoseFocus(VFrame* next) override;
   void TakeFocus() override;
   intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
-  VFrame* HitTest(const VPoint& point) override;
   VWindow* GetWindow() override { return this; }
   void MarkDestroying() override;
   void PropagateState(bool busy) override;
@@ -92,7 +95,10 @@ class VWindow : public VView {
   bool IsWindow() const override { return true; }
 
  private:
-  void Init();
+  struct Insets {
+    int32_t left = 0, top = 0, right = 0, bottom = 0;
+  };
+
   void CreateMacWindow(ToolboxWindow kind, WindowBoxes boxes);
   void ReadKind();
   void JoinWindowList();
@@ -106,13 +112,13 @@ class VWindow : public VView {
   VTask* fTask = nullptr;
   MessageTarget* fOwner;
   std::unique_ptr<VScreenPainter> fPainter;
-  int fLentPainters = 0;
+  bool fPainterIsLent = false;
   WindowBoxes fBoxes;
   bool fHasTitleBar = false, fIsZoomed = false, fClickGuard = true, fIsGiven;
   WindowRef fWindow = nullptr;
   ToolboxWindow fKind = ToolboxWindow::kOther;
   VRect fSavedBounds;  // before zooming, global
-  int32_t fInsetLeft = 0, fInsetTop = 0, fInsetRight = 0, fInsetBottom = 0;
+  Insets fInsets;
   FrameRef fHover;
   VPoint fLastMouse;
   VFocusMgr* fFocusMgr = nullptr;

@@ -1,18 +1,37 @@
-// From the events of the application to the frames of a window.
+// From the events of a loop to the frames of its windows.
 #pragma once
 
-#include "platform/ui_types.h"
+#include <vector>
+
+#include "toolbox/views/frames/window.h"
 
 namespace zv {
 
-class VWindow;
-
-// Enters windows in the tasks that serve them.
+// Lets tasks serve windows.
 void InstallWindows();
 
-// An event of any kind that belongs to the window: updates draw it, presses activate, move, size,
-// close or reach its frames, keys go to the focus. Null events follow the mouse and give idle time.
-// The window may be deleted meanwhile.
-void HandleWindowEvent(VWindow& window, const EventRecord& event);
+// One for each loop that takes events. Whatever an event is for may be deleted meanwhile, the other
+// windows too.
+class WindowEvents {
+ public:
+  // `sender`: of requests to close a window.
+  explicit WindowEvents(VObject* sender) : fSender(sender) {}
+
+  // Updates draw a window; presses activate, move, size, zoom or close it, or reach its frames;
+  // keys go to the focus. Null events follow the mouse and give idle time.
+  void Handle(const std::vector<VWindow*>& windows, const EventRecord& event);
+
+ private:
+  using Windows = std::vector<FrameRef>;
+
+  void FollowMouse(const Windows& windows, const EventRecord& event);
+  void PressMouse(const Windows& windows, const EventRecord& event);
+  void ReleaseMouse(const Windows& windows, const EventRecord& event);
+
+  VObject* fSender;
+  Point fMouse{-32000, -32000};
+  FrameRef fUnderMouse;
+  bool fWasPressed = false;  // since the last null event
+};
 
 }  // namespace zv
