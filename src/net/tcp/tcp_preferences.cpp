@@ -21,10 +21,19 @@ struct ServerRecord {
 };
 static_assert(sizeof(ServerRecord) == 516);
 
+constexpr uint16_t kFileFlags = 0x0480;
+
 VFile PreferencesFile(bool create) {
   FSRef folder;
   FSFindFolder(kOnStartUpDisk, "pref"_4, create, &folder);
   return VFile(VFolder(folder), VText(PView("TCP.pref")), kFileType, kFileCreator);
+}
+
+// Open then.
+bool Create(VFile& file) {
+  FSSpec place;
+  return file.Create() == 0 && file.GetFSSpec(place) == 0 &&
+         FSpSetFInfo(place, {kFileType, kFileCreator, kFileFlags}) == 0;
 }
 
 }  // namespace
@@ -51,7 +60,7 @@ bool TcpPreferences::Save() const {
   for (const StoredServer& server : fFavourites)
     bytes.Put(ServerRecord{be32(0), server.name, server.address});
   VFile file = PreferencesFile(true);
-  if (!file.Exists() ? file.Create() != 0 : file.Open(StreamFile::kReadWrite) != 0) return false;
+  if (!(file.Exists() ? file.Open(StreamFile::kReadWrite) == 0 : Create(file))) return false;
   const bool isWritten = file.PutDataAt(bytes.Data(), static_cast<int32_t>(bytes.Size()), 0) == 0 &&
                          file.SetSize(static_cast<int64_t>(bytes.Size())) == 0;
   return file.Close() == 0 && isWritten;

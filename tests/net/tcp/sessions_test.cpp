@@ -35,5 +35,17 @@ TEST_F(SessionsTest, ExchangeRequestsWithTheServer) {
   EXPECT_EQ(CloseNetworkSession(session, fTcp), 0);
 }
 
+TEST_F(SessionsTest, OpenAgainWhenTheServerIsBack) {
+  ServerProcess server;
+  const intptr_t session = Connect(server.Address());
+  EXPECT_EQ(Receive(session, 2), std::string(2, '\0'));
+  server.Kill();
+  EXPECT_EQ(Receive(session, 6), "failed");
+  EXPECT_EQ(Connect(server.Address()), 0);
+  server.Restart();
+  const intptr_t next = Connect(server.Address());
+  EXPECT_EQ(Receive(next, 2), std::string(2, '\0'));
+}
+
 }  // namespace
 }  // namespace zv

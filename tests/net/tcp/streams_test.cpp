@@ -1,8 +1,10 @@
 #include "net/components/network_options.h"
 #include "net/components/stream_calls.h"
 #include "platform/clock.h"
+#include "platform/fiber.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/net/tcp/tcp_fixture.h"
+#include "toolbox/core/processes.h"
 
 namespace zv {
 namespace {
@@ -104,6 +106,28 @@ TEST_F(StreamsTest, EndWhenNothingMoves) {
   NetworkIdleDefault();
   EXPECT_EQ(call.result, kZvNetConnectionLost);
   EXPECT_EQ(Send(session, "x"), kZvNetConnectionLost);
+}
+
+// Its buffer is gone with its frames.
+TEST_F(StreamsTest, CloseWithTheProcessThatUsesThem) {
+  static intptr_t client;
+  client = Open("127.0.0.1", fPort);
+  const intptr_t server = Accept();
+  gProcesses.Current = [] { return FiberCurrent() == FiberMain() ? 0 : 1; };
+  gProcesses.Yield = [] { FiberSwitch(FiberMain()); };
+  Fiber* process = FiberMake(64 * 1024, [] {
+    char text[8];
+    int32_t length = sizeof text;
+    ReceiveFromStream(client, text, length, DefaultNetworkComponent());
+  });
+  FiberSwitch(process);
+  ReleaseProcessClaims(1);
+  FiberDelete(process);
+  gProcesses = Processes();
+  Send(server, "too late");
+  bool isSSL;
+  EXPECT_EQ(IsStreamConnectionSSL(client, fTcp, isSSL), 1) << "it is closed";
+  NetworkIdleDefault();
 }
 
 TEST_F(StreamsTest, ReportWhatCannotBeReached) {
