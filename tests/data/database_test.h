@@ -95,9 +95,9 @@ data 2 from people.csv
     return resource.get();
   }
 
- private:
   static inline std::map<std::pair<ResType, int16_t>, OwnedHandle> gResources;
 
+ private:
   static const char* WithData() {
     std::ofstream(TestHomeFolder() + "/firms.csv") << kFirmsData;
     std::ofstream(TestHomeFolder() + "/people.csv") << kPeopleData;

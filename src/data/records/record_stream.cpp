@@ -151,8 +151,11 @@ struct PackedData {
 PackedData Pack(const RecordBuffer& buffer) {
   PackedData packed;
   for (const FieldSlot& slot : buffer.slots) {
-    packed.offsets.push_back(slot.isUnreadable ? slot.offset : packed.size);
-    packed.size += slot.type == kAlphaField ? SizeOfAlpha(buffer, slot) : FieldDataSize(slot.type);
+    const int32_t size =
+        slot.type == kAlphaField ? SizeOfAlpha(buffer, slot) : FieldDataSize(slot.type);
+    const int32_t withoutData = slot.isUnreadable ? slot.offset : 0;
+    packed.offsets.push_back(size > 0 ? packed.size : withoutData);
+    packed.size += size;
   }
   return packed;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/records/current_record.h"
+#include "data/records/form_settings.h"
 #include "data/records/hooks.h"
 #include "data/records/selection.h"
 #include "tests/data/database_test.h"
