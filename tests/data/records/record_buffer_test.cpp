@@ -336,12 +336,12 @@ TEST_F(SubrecordsTest, TravelWithTheirRecord) {
   subrecords.current = subrecords.all[1].get();
   DeleteSubrecord(fOwner.definition, *copy, 2, false);
   EXPECT_EQ(Texts(subrecords.all), " a c");
-  EXPECT_EQ(Texts(subrecords.deleted), "b") << "it may still be shown until the record is saved";
+  EXPECT_EQ(Texts(subrecords.deleted), " b") << "it may still be shown until the record is saved";
   EXPECT_EQ(subrecords.selection.size(), 2u);
   EXPECT_TRUE(IsRecordBufferModified(*copy));
   Append(*copy, "d");
   DeleteSubrecord(fOwner.definition, *copy, 2, true);
-  EXPECT_EQ(Texts(subrecords.deleted), "b") << "the other was never saved";
+  EXPECT_EQ(Texts(subrecords.deleted), " b") << "the other was never saved";
   EXPECT_TRUE(subrecords.selection.empty());
 }
 
