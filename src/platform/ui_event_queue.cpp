@@ -190,6 +190,7 @@ EventRef WaitForEvent(const EventFilter& wanted, int64_t microseconds, bool pull
     Microseconds(&now);
     if (now >= deadline) return nullptr;
     HostWaitForChange(static_cast<int64_t>(deadline - now));
+    if (HostSocketReady()) return NextQueued(wanted, pull);  // its reader has to run first
   }
 }
 

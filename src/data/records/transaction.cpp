@@ -76,6 +76,8 @@ bool StartTransaction(bool exclusive) {
   return true;
 }
 
+ProcessNumber ExclusiveTransactionHolder() { return gExclusiveTransaction.Owner(); }
+
 void ValidateTransaction() {
   RecordState& records = gRecordHost.Current();
   DatabaseErrorValue() = 0;

@@ -2,6 +2,8 @@
 // changes.
 #pragma once
 
+#include "toolbox/core/processes.h"
+
 namespace zv {
 
 // Exclusive: no other process of this client starts one meanwhile. Does nothing inside a
@@ -10,5 +12,8 @@ bool StartTransaction(bool exclusive = false);
 // ProcessOK and DatabaseErrorValue tell what it came to.
 void ValidateTransaction();
 void CancelTransaction();
+
+// The process in an exclusive one; ProcessLock::kFree: there is none.
+ProcessNumber ExclusiveTransactionHolder();
 
 }  // namespace zv

@@ -88,6 +88,7 @@ struct UserHost {
 
   bool (*BelongsToGroup)(int16_t group) = [](int16_t) { return true; };  // 0: everybody does
   bool (*HasDesignAccess)() = [] { return true; };
+  bool (*HasUserModeAccess)() = [] { return true; };
   bool (*IsAdministrator)() = [] { return true; };  // or the designer
 };
 inline constinit UserHost gUserHost;

@@ -23,6 +23,7 @@ WindowRef GetEventTargetWindow(const EventRecord& event);
 // others. 0: none.
 void SetEventCallProcess(ProcessNumber process);
 ProcessNumber GetEventCallProcess();
+void ForgetEventProcess(ProcessNumber process);  // it has ended
 // The user asked the event method to end.
 bool IsEventMethodStopped();
 void ClearEventMethodStop();
@@ -32,5 +33,7 @@ void SetTransientWindow(WindowRef window);
 WindowRef GetTransientWindow();
 
 bool IsApplicationSuspended();  // another application is in front
+
+void ResetEventRouter();  // when a database opens or has closed
 
 }  // namespace zv

@@ -20,6 +20,7 @@ enum ProcessEventKind : uint16_t {
   kProcessMessage = 40,  // `message` is one that the sender chose
 };
 constexpr uint16_t kHorizontalWheel = 512;
+WindowRef WindowBecomingActive(const EventRecord& deactivation);
 constexpr uint32_t kFrontProcessChangedMessage = "CHTB"_4;  // to process 1
 constexpr uint32_t kQuitMessage = "QUIT"_4;
 

@@ -14,6 +14,8 @@ struct ProcessGlobals {
   CGrafPtr port = nullptr;
   GDHandle device = nullptr;
   int16_t resourceFile = 0;
+  bool mayReleaseReserve = true;
+  bool reserveIsHeld = false;
 };
 
 ProcessGlobals SaveProcessGlobals();

@@ -14,6 +14,9 @@
 
 namespace zv {
 
+// The process that opened the database, which never hides.
+constexpr ProcessNumber kApplicationProcessNumber = 1;
+
 enum ProcessState : int16_t {
   kNoProcessNumber = -100,
   kProcessIsFree = -1,
@@ -33,8 +36,8 @@ ProcessNumber CreateProcess(const ProcessRequest& request);
 // Ends another process at once. What its frames hold is never released.
 void KillProcess(ProcessNumber process);
 
-inline ProcessNumber GetCurrentProcessNumber() { return gProcesses.Current(); }
-ProcessNumber ProcessSlotCount();  // numbers run from 1 to it
+ProcessNumber GetCurrentProcessNumber();  // 0: the main program
+ProcessNumber LastProcessSlot();          // numbers run from 1 to it
 bool IsProcessInUse(ProcessNumber process);
 ProcessState GetProcessState(ProcessNumber process);
 

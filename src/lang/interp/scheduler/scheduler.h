@@ -32,6 +32,7 @@ struct SchedulerSettings {
   int16_t eventInterval = 0;  // ticks, 0 to 60
   int16_t busySleep = 0;      // while some process has something to do
   int16_t maximumSleep = 256;
+  bool operator==(const SchedulerSettings&) const = default;
 };
 void SetSchedulerSettings(const SchedulerSettings& settings);
 const SchedulerSettings& GetSchedulerSettings();

@@ -66,6 +66,7 @@ WindowEntry* GetOrRegisterWindow(WindowRef window);  // null: windows of its cla
 WindowEntry* FindWindowEntry(WindowRef window);      // null: not registered
 void UnregisterWindow(WindowRef window);
 void PurgeWindowTable();  // of windows that are gone
+void DisposeWindowTable();
 
 // In the order of registration. The visitor may close windows; true ends the walk.
 void ForEachWindowEntry(const std::function<bool(WindowEntry&)>& visit);

@@ -44,7 +44,9 @@ void InvalidatePendingUpdate(WindowRef window);
 // What the platform knows to be invalid joins the pending area.
 void CollectWindowUpdate(WindowRef window);
 void ForgetPendingUpdate(WindowRef window);
+bool IsAnyWindowUpdating();
 // For a window of the process that may be drawn; empty: none.
+bool HasUpdateFor(ProcessNumber process);
 Counted<VZvEvent> MakeUpdateEvent(ProcessNumber process);
 
 }  // namespace zv

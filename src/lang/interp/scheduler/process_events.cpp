@@ -1,0 +1,205 @@
+#include "lang/interp/scheduler/process_events.h"
+
+#include <utility>
+
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/process_entry.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/scheduler.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "platform/clock.h"
+#include "platform/ui_windows.h"
+#include "toolbox/containers/resource_listeners.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kLongestQueue = 200;
+constexpr uint16_t kAllButNullEvents = 0xFFFE;
+constexpr uint16_t kMouseAndKeyMask = 0x3E;
+
+bool IsOfUser(uint16_t what) { return what >= kMouseDown && what <= kAutoKey; }
+bool IsForWindow(uint16_t what) {
+  return what == kUpdateEvent || what == kActivateEvent || what == kWindowActivation;
+}
+
+WindowRef WindowOf(const EventRecord& event) { return reinterpret_cast<WindowRef>(event.message); }
+
+// Removes the first event that matches. Empty: none does.
+template <class Matches>
+Counted<VZvEvent> RemoveFirst(VZvEventQueue& queue, const Matches& matches) {
+  for (VZvEventIterator event(queue); event.Current(); event.Next()) {
+    if (matches(event.Current()->GetRecord())) return event.RemoveCurrent();
+  }
+  return {};
+}
+
+// A window that becomes active and inactive again, before its process looked, did neither.
+bool CancelOppositeActivation(VZvEventQueue& queue, const EventRecord& event) {
+  return static_cast<bool>(RemoveFirst(queue, [&](const EventRecord& other) {
+    return other.what == event.what && other.message == event.message &&
+           (other.modifiers ^ event.modifiers) & kActiveModifier;
+  }));
+}
+
+void TrimEventQueue(VZvEventQueue& queue) {
+  if (queue.Count() <= kLongestQueue) return;
+  RemoveFirst(queue, [](const EventRecord& event) {
+    return (IsOfUser(event.what) && event.what != kKeyUp) || event.what == kWindowActivation;
+  });
+}
+
+// What a process does before it looks at its events.
+void PrepareForEvents() {
+  DeliverResourceMessages();
+  if (ProcessEntry* process = CurrentProcess()) process->runsUpdateCallback = false;
+}
+
+// The record of the current event; a null event when there is none.
+bool TellCurrentEvent(const ProcessEntry& process, EventRecord& event) {
+  event = process.currentEvent ? process.currentEvent->GetRecord() : EventRecord();
+  return event.what != kNullEvent;
+}
+
+bool TakeOrWait(ProcessEntry& process, uint16_t mask, EventRecord& event, int32_t ticks) {
+  YieldIfSliceElapsed();
+  Counted<VZvEvent> taken = TakeProcessEvent(process.number, mask, true);
+  if (!taken) {
+    DelayProcess(process.number, ticks);
+    return ProcWaitNextEvent(mask, event);
+  }
+  process.currentEvent = std::move(taken);
+  process.eventMask = mask;
+  return TellCurrentEvent(process, event);
+}
+
+// Whether the event has done all by itself, such as drawing a window.
+bool ActsAlone(const ProcessEntry* process) {
+  if (!process || !process->currentEvent || process->number == GetEventCallProcess()) return false;
+  const Counted<VZvEvent> event = process->currentEvent;  // its process may take the next one
+  return event->HandleAndMark(process->number);
+}
+
+}  // namespace
+
+WindowRef WindowBecomingActive(const EventRecord& deactivation) {
+  return reinterpret_cast<WindowRef>(uintptr_t{deactivation.when});
+}
+
+bool ProcWaitNextEvent(uint16_t mask, EventRecord& event) {
+  ProcessEntry* process = CurrentProcess();
+  if (!process) return WaitNextEvent(mask, &event, 0, nullptr);
+  process->currentEvent = {};
+  process->eventMask = mask;
+  process->waitsForEvent = true;
+  Yield();
+  process->waitsForEvent = false;  // when the process may not be left now
+  return TellCurrentEvent(*process, event);
+}
+
+bool WaitProcessEvent(uint16_t mask, EventRecord& event) {
+  PrepareForEvents();
+  return ProcWaitNextEvent(mask == kAllButNullEvents ? kEveryEvent : mask, event);
+}
+
+bool WaitProcessEventCounted(uint16_t mask, EventRecord& event) {
+  ProcessEntry* process = CurrentProcess();
+  if (process) process->waitsBriefly = true;
+  const bool came = WaitProcessEvent(mask, event);
+  if (process) process->waitsBriefly = false;
+  return came;
+}
+
+bool ProcGetNextEvent(uint16_t mask, EventRecord& event, int32_t ticks) {
+  ProcessEntry* process = CurrentProcess();
+  bool came = process && ticks > 0 ? TakeOrWait(*process, mask, event, ticks)
+                                   : WaitProcessEventCounted(mask, event);
+  if (ActsAlone(process)) {
+    event = {};
+    came = false;
+  }
+  if (!came) PrepareForEvents();
+  return came;
+}
+
+bool PeekProcessEvent(uint16_t mask, EventRecord* event) {
+  if (const Counted<VZvEvent> next = TakeProcessEvent(GetCurrentProcessNumber(), mask, false)) {
+    if (event) *event = next->GetRecord();
+    return true;
+  }
+  YieldIfSliceElapsed();
+  EventRecord record;
+  return EventAvail(mask, event ? event : &record);
+}
+
+void FlushProcessEvents() {
+  if (ProcessEntry* process = CurrentProcess()) {
+    while (RemoveFirst(process->events, [](const EventRecord& event) {
+      return IsOfUser(event.what) || event.what == kWindowActivation;
+    })) {
+    }
+  }
+  FlushEvents(kMouseAndKeyMask, 0);
+}
+
+VZvEvent* GetCurrentProcessEvent() {
+  const ProcessEntry* process = CurrentProcess();
+  return process ? process->currentEvent.get() : nullptr;
+}
+
+void PostEventToProcess(const Counted<VZvEvent>& event, ProcessNumber process) {
+  if (ProcessEntry* target = FindProcess(process)) EnqueueProcessEvent(target->events, event);
+}
+
+void PostProcessEvent(const EventRecord& event, ProcessNumber process) {
+  PostEventToProcess(MakeCounted<VZvEvent>(event), process);
+}
+
+void PostProcessMessage(ProcessNumber process, uint32_t message, uint16_t modifiers) {
+  PostProcessEvent({.what = kProcessMessage,
+                    .message = static_cast<intptr_t>(message),
+                    .when = TickCount(),
+                    .modifiers = modifiers},
+                   process == kFrontProcess ? GetFrontProcessNumber() : process);
+}
+
+void EnqueueProcessEvent(VZvEventQueue& queue, const Counted<VZvEvent>& event) {
+  const EventRecord& record = event->GetRecord();
+  switch (record.what) {
+    case kAutoKey:
+      if (VZvEventIterator(queue, EventMaskOf(kAutoKey)).Current()) return;
+      break;
+    case kUpdateEvent: CollectWindowUpdate(WindowOf(record)); return;
+    case kActivateEvent:
+    case kWindowActivation:
+      if (CancelOppositeActivation(queue, record)) return;
+      break;
+    default: break;
+  }
+  queue.Append(event);
+  TrimEventQueue(queue);
+}
+
+Counted<VZvEvent> TakeProcessEvent(ProcessNumber number, uint16_t mask, bool remove) {
+  ProcessEntry* process = FindProcess(number);
+  if (!process) return {};
+  for (;;) {
+    VZvEventIterator queued(process->events, mask);
+    VZvEvent* const first = queued.Current();
+    // What the user sees comes before what the user did, but a click need not wait for two updates.
+    const bool updatesFirst =
+        !first || (IsOfUser(first->GetRecord().what) && !process->lastEventWasUpdate);
+    Counted<VZvEvent> taken;
+    if (updatesFirst && (mask & EventMaskOf(kUpdateEvent))) taken = MakeUpdateEvent(number);
+    if (!taken && first) taken = remove ? queued.RemoveCurrent() : Counted<VZvEvent>::Share(first);
+    if (!remove || !taken) return taken;
+
+    const EventRecord& record = taken->GetRecord();
+    if (IsForWindow(record.what) && !IsValidWindowPtr(WindowOf(record))) continue;
+    process->lastEventWasUpdate = record.what == kUpdateEvent;
+    return taken;
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,342 @@
+#include "lang/interp/scheduler/scheduler.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/records/transaction.h"
+#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/process_list.h"
+#include "lang/interp/scheduler/activity_profile.h"
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/exclusive_section.h"
+#include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/process_entry.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/web_listener.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "net/components/component_table.h"
+#include "net/components/network_call.h"
+#include "net/components/stream_calls.h"
+#include "net/link/hooks.h"
+#include "platform/clock.h"
+#include "platform/ui_host.h"
+#include "platform/ui_test.h"
+#include "platform/ui_windows.h"
+#include "toolbox/core/grow_zone.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kSleepStep = 128;  // longer with every pass in which nothing happened
+constexpr int32_t kSleepUnit = 256;  // of a tick
+
+struct {
+  SchedulerSettings settings;
+  int32_t sleep = 0;      // in units
+  uint32_t lastWait = 0;  // ticks
+  bool isQuitting = false;
+} gLoop;
+
+int32_t TicksSince(uint32_t ticks) {
+  return std::abs(static_cast<int32_t>(TickCount() - ticks));  // the clock may have been set back
+}
+
+bool IsToStop(ProcessNumber process) {
+  const TaskUserBasic* user = GetTaskUserBasic(process);
+  return user && !user->ended && user->abortRequested;
+}
+
+bool HasEventFor(ProcessEntry& process) {
+  return VZvEventIterator(process.events, process.eventMask).Current() ||
+         ((process.eventMask & EventMaskOf(kUpdateEvent)) && HasUpdateFor(process.number));
+}
+
+bool IsDelayOver(const ProcessEntry& process) {
+  return TicksSince(process.delayStart) > process.delay;
+}
+
+bool ListenerHasWork() {
+  return gWebListener.pluginServes || gWebListener.isWoken || gWebListener.handed.session ||
+         (!gWebListener.isBusy && gWebListener.pending.session);
+}
+
+enum class Readiness {
+  kWaits,
+  kWaitsIdly,  // for an event: it gets a turn once a tick without one
+  kReady,
+};
+
+Readiness ReadyIf(bool condition) { return condition ? Readiness::kReady : Readiness::kWaits; }
+
+Readiness ReadinessOf(ProcessEntry& process) {
+  if (process.endRequested || (process.isPaused && !gLoop.isQuitting)) return Readiness::kWaits;
+  if (IsToStop(process.number)) return Readiness::kReady;
+
+  const bool isListener = process.number == gWebListener.process;
+  const bool delayIsOver = process.delay && (gLoop.isQuitting || IsDelayOver(process));
+  if (process.waitWord)
+    return ReadyIf(*process.waitWord == 0 || delayIsOver || (isListener && gWebListener.isWoken));
+  if (process.ioWaitWord) return ReadyIf(*process.ioWaitWord <= 0);
+  if (gLoop.isQuitting) return Readiness::kReady;
+  if (process.waitsForEvent && HasEventFor(process)) return Readiness::kReady;
+  if (process.delay) return ReadyIf(delayIsOver);
+  if (process.waitsForEvent && !process.waitsBriefly) return Readiness::kWaitsIdly;
+  return ReadyIf(!isListener || ListenerHasWork());
+}
+
+// While somebody holds the section, the others stand still.
+bool MayRun(ProcessNumber process) {
+  return gLoop.isQuitting || gExclusiveSection.LetsRun(process) ||
+         process == ExclusiveTransactionHolder();
+}
+
+bool HasTurn(ProcessEntry& process) {
+  if (!MayRun(process.number)) return false;
+  const Readiness readiness = ReadinessOf(process);
+  return readiness == Readiness::kReady ||
+         (readiness == Readiness::kWaitsIdly && process.sliceStart != TickCount());
+}
+
+void HandConnectionToListener() {
+  if (gWebListener.isWoken || gLoop.isQuitting) gWebListener.handed = {};
+  if (gWebListener.isBusy || gWebListener.handed.session) return;
+  gWebListener.handed = std::exchange(gWebListener.pending, {});
+}
+
+void RunProcesses() {
+  for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
+    gExclusiveSection.CheckTime();
+    ProcessEntry* process = FindProcess(number);
+    if (!process || !HasTurn(*process)) continue;
+    if (number == gWebListener.process) HandConnectionToListener();
+    if (RunProcess(number) > 0) --number;  // it goes on with the process that it has created
+  }
+}
+
+// Whether data moved lately, so that more is to be expected soon.
+bool NetworkIsActive() {
+  constexpr int32_t kSlots = 60;
+  auto& activity = gNetworkStatistics.activity;
+  static int32_t lastSlot = -1;
+  const int32_t slot = static_cast<int32_t>(TickCount() % kSlots);
+  if (slot != lastSlot) {
+    for (int32_t i = 1; i <= kSlots / 2; ++i) activity[(slot + i) % kSlots] = 0;
+    lastSlot = slot;
+  }
+  const int32_t lookedAt = gLoop.settings.busySleep ? 2 : 20;
+  for (int32_t i = 0; i < lookedAt; ++i) {
+    if (activity[(slot + kSlots - i) % kSlots] > 0) return true;
+  }
+  return false;
+}
+
+int16_t PollWeb() {
+  const bool accepts = gWebListener.process && !gWebListener.isBusy &&
+                       !gWebListener.handed.session && !gWebListener.pending.session;
+  if (!accepts) return PollStreamConnections();
+  WebListener::Connection connection;
+  const int16_t result =
+      PollIncomingConnection(connection.session, connection.connection, DefaultNetworkComponent(),
+                             connection.peer, connection.local);
+  if (result != 0 || !connection.session) return kIdleQuiet;
+  gWebListener.pending = connection;
+  return kIdleActive;
+}
+
+// Whether something moved.
+bool PollNetwork() {
+  if (!DefaultNetworkComponent()) return false;
+  const StProfile profile(kProfileNetwork);
+  int16_t result = NetworkIdleDefault();
+  if (gWebListener.pluginPolls) {
+    gWebListener.pluginPolls(result);
+  } else if (const int16_t web = PollWeb(); result != kIdleActive) {
+    result = web;
+  }
+  return result == kIdleActive || NetworkIsActive();
+}
+
+// Handlers of the platform's objects see the event first. Empty: it is done, or not for processes.
+Counted<VZvEvent> OfferToHandlers(EventRef event) {
+  if (SendEventToEventTarget(event, GetEventDispatcherTarget()) == 0) return {};
+  EventRecord record;
+  if (!ConvertEventRefToEventRecord(event, &record)) return {};
+  const bool isMove = record.what == kSystemEvent && record.message == kMouseMovedMessage;
+  return isMove ? Counted<VZvEvent>() : MakeCounted<VZvEvent>(event, &record);
+}
+
+void GiveToProcess(const Counted<VZvEvent>& event) {
+  const ProcessNumber target = RouteEventToProcess(*event);
+  ProcessEntry* process = FindProcess(target);
+  if (!process) return;
+  EnqueueProcessEvent(process->events, event);
+  const bool runsNow = process->waitsForEvent && !process->runsUpdateCallback &&
+                       !process->isPaused && !gExclusiveSection.IsTaken();
+  if (runsNow) RunProcess(target);
+}
+
+// Whether an event came.
+bool WaitAndRouteEvent(int32_t ticks) {
+  FlushLocalPseudoResFilesIfDue();
+  RestoreEmergencyReserve();
+
+  EventRef received = nullptr;
+  {
+    const StProfile profile(kProfileSystem);
+    const bool wasHeld = std::exchange(gReserveIsHeld, true);
+    ReceiveNextEvent({}, ticks / double{kTicksPerSecond}, true, &received);
+    gReserveIsHeld = wasHeld;
+  }
+  Counted<VZvEvent> event;
+  if (received) {
+    event = OfferToHandlers(received);
+    ReleaseEvent(received);
+    UpdateFrontProcess();
+  }
+  gProcessHost.AfterEventWait(event ? event->GetRecord() : EventRecord());
+  if (event) GiveToProcess(event);
+  return received;
+}
+
+// Whether to look again before the processes get their turns.
+bool LookForEvent() {
+  const bool networkMoved = PollNetwork();
+  if (IsAnyWindowUpdating() && !AnyTaskUserTraced()) return false;
+
+  const SchedulerSettings& settings = gLoop.settings;
+  const bool isBusy = networkMoved || AnyProcessReady();
+  gLoop.sleep = isBusy ? settings.busySleep
+                       : std::min<int32_t>(gLoop.sleep + kSleepStep, settings.maximumSleep);
+  const int32_t interval = isBusy ? std::max<int32_t>(settings.eventInterval, 1)  //
+                                  : settings.eventInterval;
+  if (TicksSince(gLoop.lastWait) < interval) {
+    HostRelax();
+    return false;
+  }
+  gLoop.lastWait = TickCount();
+  return WaitAndRouteEvent(gLoop.sleep / kSleepUnit);
+}
+
+// Those that are older than the database.
+void RegisterOpenWindows() {
+  constexpr uint32_t kUntouchedClass = 9;
+  for (WindowRef window = GetWindowList(); window; window = GetNextWindow(window)) {
+    uint32_t windowClass = 0;
+    GetWindowClass(window, &windowClass);
+    if (windowClass == kUntouchedClass || FindWindowEntry(window)) continue;
+    RegisterWindow(window);
+    FindWindowEntry(window)->owner = kApplicationProcessNumber;  // which starts later
+  }
+}
+
+void InstallProcesses() {
+  gProcesses.Current = GetCurrentProcessNumber;
+  gProcesses.Yield = Yield;
+  gProcesses.YieldIfSliceElapsed = YieldIfSliceElapsed;
+  gProcesses.Delay = DelayProcess;
+  gProcesses.MustStop = [] { return IsToStop(GetCurrentProcessNumber()); };
+  gProcesses.Start = CreateProcess;
+  gProcesses.IsFree = [](ProcessNumber process) { return process > 0 && !FindProcess(process); };
+  gProcesses.Pause = PauseProcess;
+  gProcesses.Resume = [](ProcessNumber process) { ResumeProcess(process); };
+  gProcesses.RequestStop = [](ProcessNumber process) {
+    if (TaskUser* user = GetTaskUser(process)) user->abortRequested = true;
+  };
+  gProcesses.SetExclusive = [](bool on) {
+    on ? gExclusiveSection.Enter() : gExclusiveSection.Leave();
+  };
+  gProcesses.MaySwitch = [] { return !SwitchingSuspended(); };
+  gProcesses.SetIOWaitWord = [](const int32_t* word) {
+    if (ProcessEntry* process = CurrentProcess()) process->ioWaitWord = word;
+  };
+}
+
+void InstallWindowHost() {
+  gWindowHost.FrontDocument = GetFrontDocumentWindow;
+  gWindowHost.FrontVisible = GetFrontVisibleWindow;
+  gWindowHost.ProcessOf = GetProcessOfWindow;
+  gWindowHost.KindOf = GetWindowEntryKind;
+  gWindowHost.IsActive = IsWindowActiveForProcess;
+  gWindowHost.Select = SelectWindowEntry;
+  gWindowHost.Show = ShowProcessWindow;
+  gWindowHost.Close = CloseProcessWindow;
+  gWindowHost.AllowInFront = FindWindowEntryAndSetState;
+}
+
+}  // namespace
+
+void InstallScheduler() {
+  InstallProcesses();
+  InstallWindowHost();
+  gRunningCode.SuspendUpdates = [](bool on) { AdjustProcessNesting(0, !on); };
+  gLinkHost.AdjustProcessNesting = AdjustProcessNesting;
+  gLinkHost.NextEvent = [](EventRecord& event) { return WaitProcessEvent(kEveryEvent, event); };
+  gLinkHost.IsShuttingDown = IsQuitting;
+  UiSetBusyProbe([]() { return AnyProcessReady(); });
+}
+
+void InitScheduler() {
+  gLoop = {};
+  ResetEventRouter();
+  gWebListener = {};
+  PurgeWindowTable();
+  RegisterOpenWindows();
+}
+
+void DisposeProcessTables() {
+  ReleaseAllProcessSlots();
+  DisposeWindowTable();
+  ResetEventRouter();
+}
+
+void MainLoop(bool waitForEvents) {
+  while (waitForEvents && LookForEvent()) {
+  }
+  RunProcesses();
+}
+
+void Yield() {
+  if (SwitchingSuspended()) {
+    NetworkIdleDefault();
+    HostRelax();
+  } else if (CurrentProcess()) {
+    SwitchToScheduler();
+  } else {
+    MainLoop();
+  }
+}
+
+void YieldIfSliceElapsed() {
+  if (SwitchingSuspended()) return;
+  if (!CurrentProcess() || IsSliceOver()) Yield();
+}
+
+void SetQuitting(bool quitting) { gLoop.isQuitting = quitting; }
+bool IsQuitting() { return gLoop.isQuitting; }
+
+void SetSchedulerSettings(const SchedulerSettings& settings) { gLoop.settings = settings; }
+const SchedulerSettings& GetSchedulerSettings() { return gLoop.settings; }
+
+bool AnyProcessReady() {
+  for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
+    ProcessEntry* process = FindProcess(number);
+    if (process && MayRun(number) && ReadinessOf(*process) == Readiness::kReady) return true;
+  }
+  return false;
+}
+
+void SetTaskUserTraceFlag(ProcessNumber process, bool traced) {
+  if (TaskUser* user = process ? GetTaskUser(process) : CurrentTaskUser()) user->isTraced = traced;
+}
+
+bool AnyTaskUserTraced() {
+  return std::ranges::any_of(ProcessUserList(), [](const auto& user) {
+    return user && !user->ended && static_cast<const TaskUser&>(*user).isTraced;
+  });
+}
+
+}  // namespace zv
