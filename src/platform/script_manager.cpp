@@ -130,6 +130,14 @@ uint16_t CharacterType(const void* text, int32_t offset, int16_t script) {
   return place == kSingleByte ? type : type | kClassTwoBytes;
 }
 
+bool IsWordCharacter(uint8_t code) {
+  if ((code >= '0' && code <= '9') || (code >= 'A' && code <= 'Z') || (code >= 'a' && code <= 'z'))
+    return true;
+  if (code >= 128 && code < 160) return true;
+  constexpr uint8_t kOthers[] = {'$', '\'', '[', ']', '_', 167, 174, 190, 203, 204, 205, 215};
+  return std::find(std::begin(kOthers), std::end(kOthers), code) != std::end(kOthers);
+}
+
 int32_t GetScriptManagerVariable(int16_t variable) {
   switch (variable) {
     case kEnabledScripts: return 1;

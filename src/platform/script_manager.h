@@ -54,6 +54,9 @@ enum CharacterClass : int16_t {
 constexpr uint16_t kClassTwoBytes = 0x8000;
 uint16_t CharacterType(const void* text, int32_t offset, int16_t script);
 
+// Whether double clicks take the character for a part of a word, in texts of single bytes.
+bool IsWordCharacter(uint8_t code);
+
 enum ScriptManagerVariable : int16_t {
   kEnableKeyboards = -7,  // set only
   kEnabledScripts = 4,

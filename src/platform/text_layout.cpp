@@ -8,6 +8,7 @@
 
 #include "platform/draw_core.h"
 #include "platform/draw_port.h"
+#include "platform/script_manager.h"
 #include "platform/text_encodings.h"
 #include "platform/text_glyphs.h"
 #include "platform/text_utils.h"
@@ -18,19 +19,11 @@ namespace {
 bool IsReturn(char16_t c) { return c == '\r' || c == 0x2028 || c == 0x2029; }
 bool IsBlank(char16_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
 
-bool IsLetterOfOldWords(uint8_t code) {
-  if ((code >= '0' && code <= '9') || (code >= 'A' && code <= 'Z') || (code >= 'a' && code <= 'z'))
-    return true;
-  if (code >= 128 && code < 160) return true;
-  constexpr uint8_t kOthers[] = {'$', '\'', '[', ']', '_', 167, 174, 190, 203, 204, 205, 215};
-  return std::find(std::begin(kOthers), std::end(kOthers), code) != std::end(kOthers);
-}
-
 bool IsInOldWord(char16_t c) {
   const UniChar* characters = CharactersOfBytes(CFStringGetSystemEncoding());
   if (!characters) return u_isalnum(c);
   const UniChar* found = std::find(characters, characters + 256, c);
-  return found != characters + 256 && IsLetterOfOldWords(static_cast<uint8_t>(found - characters));
+  return found != characters + 256 && IsWordCharacter(static_cast<uint8_t>(found - characters));
 }
 
 int16_t Rounded(Fixed number) { return static_cast<int16_t>((int64_t{number} + 0x8000) >> 16); }
