@@ -1,0 +1,8 @@
+// Commands on texts.
+#pragma once
+
+namespace zv {
+
+void InstallTextCommands();
+
+}  // namespace zv

@@ -1,0 +1,103 @@
+#include "lang/interp/run/command_args.h"
+
+#include <algorithm>
+
+#include "lang/interp/process/runtime_error.h"
+#include "lang/tokens/token_stream.h"
+#include "net/link/hooks.h"
+#include "net/link/process_status.h"
+#include "platform/numbers.h"
+
+namespace zv {
+namespace {
+
+const CommandArgument* ArgumentAt(const CommandParams& params, int n) {
+  return HasArg(params, n) ? &params.args[n - 1] : nullptr;
+}
+
+}  // namespace
+
+const TypedValue& ArgValue(const CommandParams& params, int n) {
+  static const OwnedValue missing;
+  const CommandArgument* argument = ArgumentAt(params, n);
+  return argument ? argument->value : missing;
+}
+
+int32_t ArgLongint(const CommandParams& params, int n) {
+  return ValueToLongint(ArgValue(params, n));
+}
+
+int16_t ArgInteger(const CommandParams& params, int n) {
+  return static_cast<int16_t>(std::clamp(ArgLongint(params, n), INT16_MIN, INT16_MAX));
+}
+
+double ArgReal(const CommandParams& params, int n) { return ValueToReal(ArgValue(params, n)); }
+
+bool ArgBoolean(const CommandParams& params, int n) {
+  const TypedValue& value = ArgValue(params, n);
+  return value.type == kZvBoolean && value.boolean;
+}
+
+std::string_view ArgText(const CommandParams& params, int n) {
+  return ValueText(ArgValue(params, n));
+}
+
+bool HasArg(const CommandParams& params, int n) { return n > 0 && n <= params.Count(); }
+
+bool HasMark(const CommandParams& params, int n, uint8_t mark) {
+  const CommandArgument* argument = ArgumentAt(params, n);
+  return argument && argument->kind == CommandArgument::kMark && argument->mark == mark;
+}
+
+bool HasStar(const CommandParams& params, int n) { return HasMark(params, n, kMultiply); }
+
+int16_t ArgTable(const CommandParams& params, int n) {
+  const CommandArgument* argument = ArgumentAt(params, n);
+  return argument && argument->kind == CommandArgument::kField ? argument->field.table : int16_t{0};
+}
+
+void SetResultNumber(CommandParams& params, double number) {
+  if (params.result.type == kZvLongint) return SetResultLongint(params, rinttol(number));
+  params.result = {};
+  params.result.type = kZvReal;
+  params.result.real = number;
+}
+
+void SetResultLongint(CommandParams& params, int32_t number) {
+  if (params.result.type != kZvLongint) return SetResultNumber(params, number);
+  params.result.longint = number;
+}
+
+void SetResultBoolean(CommandParams& params, bool boolean) {
+  params.result = {};
+  params.result.type = kZvBoolean;
+  params.result.boolean = boolean;
+}
+
+void SetResultText(CommandParams& params, std::string_view text) {
+  if (params.result.type != kZvString) params.result = {};
+  SetValueFromText(text, params.result);
+}
+
+void SetResultDate(CommandParams& params, const DateRecord& date) {
+  params.result = {};
+  params.result.type = kZvDate;
+  params.result.date = date;
+}
+
+void SetResultTime(CommandParams& params, int32_t seconds) {
+  params.result = {};
+  params.result.type = kZvTime;
+  params.result.time = seconds;
+}
+
+void SetOK(bool ok) {
+  ProcessOK() = ok;
+  gLanguageHost.SetOKVariable();
+}
+
+void RaiseError(const CommandParams& params, int16_t code) {
+  if (params.statementContext) ShowRuntimeError(code, 0, params.statementContext->line);
+}
+
+}  // namespace zv

@@ -1,0 +1,40 @@
+// What the routines of commands read their arguments with, and answer with. Arguments count from 1.
+#pragma once
+
+#include <string_view>
+
+#include "lang/interp/run/dispatcher.h"
+#include "toolbox/core/value.h"
+
+namespace zv {
+
+// Values. A missing argument is 0 or empty.
+const TypedValue& ArgValue(const CommandParams& params, int n);
+int32_t ArgLongint(const CommandParams& params, int n);  // reals are rounded
+int16_t ArgInteger(const CommandParams& params, int n);  // clipped to 16 bits
+double ArgReal(const CommandParams& params, int n);
+bool ArgBoolean(const CommandParams& params, int n);
+std::string_view ArgText(const CommandParams& params, int n);  // good while the argument is
+
+bool HasArg(const CommandParams& params, int n);
+// A star, or "<" or ">", by its OperatorCode.
+bool HasMark(const CommandParams& params, int n, uint8_t mark);
+bool HasStar(const CommandParams& params, int n);
+// The number of the table that the argument names; 0: it names none.
+int16_t ArgTable(const CommandParams& params, int n);
+
+// Results. A number stays a longint where the result is one already, else it becomes a real. A text
+// is cut where the result is a string.
+void SetResultNumber(CommandParams& params, double number);
+void SetResultLongint(CommandParams& params, int32_t number);
+void SetResultBoolean(CommandParams& params, bool boolean);
+void SetResultText(CommandParams& params, std::string_view text);
+void SetResultDate(CommandParams& params, const DateRecord& date);
+void SetResultTime(CommandParams& params, int32_t seconds);
+
+// The code and the variable OK.
+void SetOK(bool ok);
+// In the statement that runs. The command goes on; its caller acts on the error afterwards.
+void RaiseError(const CommandParams& params, int16_t code);
+
+}  // namespace zv

@@ -1,0 +1,32 @@
+#include "lang/interp/run/dispatcher.h"
+
+#include <array>
+#include <cassert>
+
+#include "toolbox/core/processes.h"
+
+namespace zv {
+namespace {
+
+std::array<CommandRoutine, kLastCommand + 1> gRoutines{};
+
+CommandRoutine RoutineOf(int16_t number) {
+  return number > 0 && number <= kLastCommand ? gRoutines[number] : nullptr;
+}
+
+}  // namespace
+
+void RegisterCommand(int16_t number, CommandRoutine routine) {
+  assert(number > 0 && number <= kLastCommand);
+  assert(!gRoutines[number] || gRoutines[number] == routine);
+  gRoutines[number] = routine;
+}
+
+bool IsCommandRegistered(int16_t number) { return RoutineOf(number) != nullptr; }
+
+void ExecuteCommand(CommandParams& params, AfterCommand after) {
+  if (const CommandRoutine run = RoutineOf(params.commandNumber)) run(params);
+  if (after == AfterCommand::kYield) gProcesses.YieldIfSliceElapsed();
+}
+
+}  // namespace zv

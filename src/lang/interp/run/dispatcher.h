@@ -1,0 +1,70 @@
+// The commands of the language. Each is a routine that is entered here under its number when the
+// program starts:
+//
+//   void Length(CommandParams& params) {
+//     SetResultNumber(params, ArgText(params, 1).size());
+//   }
+//   void InstallTextCommands() {
+//     RegisterCommand(16, Length);
+//   }
+//
+// Its name and the arguments that it takes stand in resources/lang. They have been checked when the
+// routine runs, so it looks only whether optional ones are there. Where several commands share a
+// routine, it tells them apart by the number, or each has a lambda that passes what differs.
+//
+// Readers of arguments and setters of results: see command_args.h.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "lang/interp/run/method_runner.h"
+#include "lang/values/value_ops.h"
+#include "toolbox/core/typed_value.h"
+
+namespace zv {
+
+class ExprCursor;
+
+struct CommandArgument {
+  enum Kind : uint8_t {
+    kValue,
+    kVariable,   // a variable, or an element of an array
+    kField,      // a field, or a table when the field is 0
+    kParameter,  // of the running method
+    kMark,       // an operator that stands alone: a star, "<" or ">"
+    kFormula,    // the rest of the line, which the command reads itself; takes three positions
+  };
+  Kind kind = kValue;
+  uint8_t mark = 0;  // OperatorCode, see lang/tokens/token_stream.h
+  OwnedValue value;
+
+  VariableRef variable;
+  ZvFieldReference field{};
+  int32_t element = kNoElement;  // of the field: a subrecord, or a byte
+  int16_t parameter = 0;         // below 0: its amount was computed, and it stands for all behind it
+  const ExprCursor* formula = nullptr;  // where the command begins to read
+};
+
+struct CommandParams {
+  int16_t commandNumber = 0;
+  // Arrives undefined, or as a longint or a string that keeps its type: see command_args.h.
+  OwnedValue& result;
+  const StatementContext* statementContext = nullptr;
+  std::span<CommandArgument> args;
+
+  int16_t Count() const { return static_cast<int16_t>(args.size()); }
+};
+
+using CommandRoutine = void (*)(CommandParams&);
+
+constexpr int16_t kLastCommand = 971;
+void RegisterCommand(int16_t number, CommandRoutine routine);
+bool IsCommandRegistered(int16_t number);
+
+enum class AfterCommand : bool { kYield, kStay };
+// Runs the command; without a routine it has no effect. Then other processes get their turn, if the
+// slice is over. An error stays in PendingRuntimeError.
+void ExecuteCommand(CommandParams& params, AfterCommand after = AfterCommand::kYield);
+
+}  // namespace zv
