@@ -49,7 +49,8 @@ class EntryMask {
   struct Step {
     std::optional<char> write;  // over the character at the caret
     int32_t caret;              // where it goes then, with one character selected
-    bool leaves = false;        // it ran past the last place
+    bool isTaken = false;
+    bool leaves = false;  // it ran past the last place
   };
   // What a key does, a character or a KeyCharacter, with the caret in a text of that length.
   Step TypeKey(char key, int32_t caret, int32_t length) const;

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "toolbox/controls/text/text_engine.h"
-#include "toolbox/system/intl/text_converter.h"
+#include "toolbox/core/string_converter.h"
 #include "toolbox/views/frames/frame.h"
 
 namespace zv {
@@ -23,7 +23,6 @@ class VFrameTextEdit : public VFrame {
 
   // Replaces the whole text or the selection.
   virtual void SetText(const VString& text, TextPart part = TextPart::kWhole);
-  virtual void SetTextRange(const VString& text, TextPart part) { SetText(text, part); }
   void SetTextFromBytes(std::string_view macText, TextPart part = TextPart::kWhole);
   // Answers the number of characters; `end` -1: to the end.
   virtual int32_t GetText(VString& text, int32_t start = 0, int32_t end = -1) const;
@@ -36,36 +35,53 @@ class VFrameTextEdit : public VFrame {
   void GetSelection(int32_t& start, int32_t& end) const { fEngine->GetSelection(start, end); }
   void SetSelection(int32_t start, int32_t end) { fEngine->SetSelection(start, end); }
   void SelectAll() { fEngine->SelectAll(); }
-  void ScrollToSelection(bool useEnd, bool horizontally, bool vertically);
+  void ScrollToSelection(bool useEnd, bool horizontally, bool vertically) {
+    fEngine->ScrollToSelection(useEnd, horizontally, vertically);
+  }
 
   // Getters of styles answer false, and leave the variable alone, when the part has several.
   void SetFont(int16_t number, TextPart part = TextPart::kWhole);    // kPasswordFont hides the text
   void SetFontSize(int32_t size, TextPart part = TextPart::kWhole);  // 0: 12
-  void SetBold(bool on, TextPart part = TextPart::kWhole);
-  void SetItalic(bool on, TextPart part = TextPart::kWhole);
-  void SetUnderline(bool on, TextPart part = TextPart::kWhole);
-  void SetTextColorRGB(int32_t color, TextPart part = TextPart::kWhole);  // 0x00BBGGRR
+  void SetBold(bool on, TextPart part = TextPart::kWhole) { fEngine->SetFace(kFaceBold, on, part); }
+  void SetItalic(bool on, TextPart part = TextPart::kWhole) {
+    fEngine->SetFace(kFaceItalic, on, part);
+  }
+  void SetUnderline(bool on, TextPart part = TextPart::kWhole) {
+    fEngine->SetFace(kFaceUnderline, on, part);
+  }
+  void SetTextColorRGB(int32_t color, TextPart part = TextPart::kWhole) {  // 0x00BBGGRR
+    fEngine->SetColor(color, part);
+  }
   void SetTextColor(const RGBColor& color, TextPart part = TextPart::kWhole);
   void SetBackgroundColor(int32_t color) { fEngine->SetBackgroundColor(color); }
   void SetBackgroundRGB(const RGBColor& color);
-  bool GetFontName(VString& name, TextPart part = TextPart::kWhole) const;
+  bool GetFontName(VString& name, TextPart part = TextPart::kWhole) const {
+    return fEngine->GetFontName(name, part);
+  }
   bool GetFontNumber(int16_t& number, TextPart part = TextPart::kWhole) const;
-  bool GetFontSize(int32_t& size, TextPart part = TextPart::kWhole) const;
-  bool GetBold(bool& on, TextPart part = TextPart::kWhole) const;
-  bool GetItalic(bool& on, TextPart part = TextPart::kWhole) const;
-  bool GetUnderline(bool& on, TextPart part = TextPart::kWhole) const;
+  bool GetFontSize(int32_t& size, TextPart part = TextPart::kWhole) const {
+    return fEngine->GetFontSize(size, part);
+  }
+  bool GetBold(bool& on, TextPart part = TextPart::kWhole) const {
+    return fEngine->GetFace(kFaceBold, on, part);
+  }
+  bool GetItalic(bool& on, TextPart part = TextPart::kWhole) const {
+    return fEngine->GetFace(kFaceItalic, on, part);
+  }
+  bool GetUnderline(bool& on, TextPart part = TextPart::kWhole) const {
+    return fEngine->GetFace(kFaceUnderline, on, part);
+  }
   void SetAlignment(TextAlignment alignment) { fEngine->SetAlignment(alignment); }
   TextAlignment GetAlignment() const { return fEngine->GetAlignment(); }
 
   // Relative to the frame's top left corner.
   int32_t OffsetAtPoint(int32_t h, int32_t v) const { return fEngine->OffsetAtPoint(h, v); }
   VPoint PointAtOffset(int32_t offset) const { return fEngine->PointAtOffset(offset); }
-  int32_t GetFirstVisibleOffset() const { return fEngine->GetFirstVisibleOffset(); }
+  int32_t GetFirstVisibleOffset() const { return fEngine->OffsetAtPoint(0, 0); }
 
   // Of the editor's text, or of another one in its style.
   void MeasureText(int32_t& width, int32_t& height, const VString* text = nullptr) const;
-  void DrawTextInRect(VPainter* painter, const VRect& rect, bool printing,
-                      const VString* text = nullptr) const;
+  void DrawTextInRect(VPainter* painter, const VRect& rect, const VString* text = nullptr) const;
 
   virtual void Click(const VClic& click);  // follows the mouse until its release
   virtual void SetFocusState(bool on) { fEngine->SetFocus(on); }
@@ -81,12 +97,14 @@ class VFrameTextEdit : public VFrame {
   void SetPosition(int32_t h, int32_t v, Redraw redraw) override;
   void SetSize(int32_t width, int32_t height, Redraw redraw) override;
   void UpdateOrigin(bool parentScrolls) override;
+  void SetVisible(bool visible) override;
+  void SetSuspended(bool suspended) override;
   void Draw(VPainter& painter) override;
   KeyResult HandleKey(VKeySwitch& key) override;
   void HandleEventCode(int32_t) override { fModified = true; }
   void TakeFocus() override;
   void LoseFocus(VFrame* next) override;
-  void FocusIdle() override;
+  void FocusIdle() override { fEngine->Idle(); }
   void AdjustCursor(VClic&) override { fEngine->AdjustCursor(); }
 
  private:
@@ -96,7 +114,6 @@ class VFrameTextEdit : public VFrame {
   std::unique_ptr<VTextEngine> fEngine;
   WindowRef fWindow;
   Counted<StringConverter> fConverter;
-  bool fWasTransparent = false;  // before it took the focus
   bool fModified = false;
 };
 

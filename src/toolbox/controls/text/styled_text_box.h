@@ -1,14 +1,13 @@
-// Texts with one style, drawn or measured in a rectangle as an editor of the same text shows them,
+// Texts of one style, drawn and measured in a rectangle as an editor of the same text shows them,
 // but without one.
 #pragma once
 
 #include <cstdint>
-#include <string>
+#include <optional>
 #include <string_view>
 
 #include "platform/draw_types.h"
 #include "platform/fonts.h"
-#include "platform/types.h"
 
 namespace zv {
 
@@ -19,26 +18,18 @@ enum class TextAlignment : int32_t {
   kCenter = 3,
 };
 
-struct BoxStyle {
-  std::string font;  // family
-  int32_t size = 12;
-  uint8_t face = 0;   // FontFace bits; an outline is not drawn
-  int32_t color = 0;  // 0x00BBGGRR
-};
-
-// A text of one style. `wraps`: at the width of the box and at ends of line; else it is one line.
 struct StyledTextBox {
-  BoxStyle style;
+  TextStyle style;
   TextAlignment alignment = TextAlignment::kDefault;
-  bool wraps = false;
-  bool hidesCharacters = false;  // a password: bullets in place of them
-  int32_t background = -1;       // erased first; -1: what is there shows through
+  bool wraps = false;             // at the width of the box; else there is one line
+  bool hidesText = false;         // bullets in place of the characters
+  std::optional<RGBColor> paper;  // erases the box first; none: what is there shows through
 
-  // In the current port, clipped to the box.
+  // In the current port, from the top of the box and clipped to it. A single line that is too long
+  // shows its start, or its middle when it is centred.
   void Draw(std::u16string_view text, const Rect& box) const;
-  Rect Measure(std::u16string_view text, const Rect& box) const;  // the bounds of the text
-  // For ports that record a document of simple texts, in 8-bit characters and the port's own font.
-  void DrawSimply(std::u16string_view text, const Rect& box) const;
+  // As wide as its longest line, and as high as all lines.
+  void Measure(std::u16string_view text, const Rect& box, int32_t& width, int32_t& height) const;
 };
 
 }  // namespace zv

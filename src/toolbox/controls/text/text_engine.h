@@ -20,19 +20,20 @@ namespace zv {
 
 class VKeySwitch;
 
-// As the flags of VFrameTextEdit.
 enum TextEditFlag : uint32_t {
-  kTextMultiLine = 0x1,
-  kTextVerticalScrollBar = 0x2,  // decided when the text is made
-  kTextVerticalAutoScroll = 0x4,
+  kTextMultiLine = 0x1,            // decided when the text is made
+  kTextVerticalScrollBar = 0x2,    // the same
+  kTextVerticalAutoScroll = 0x4,   // while the mouse is dragged
   kTextHorizontalScrollBar = 0x8,  // decided when the text is made
   kTextHorizontalAutoScroll = 0x10,
+  // What lies under the text shows through, unless it has the focus or a scroll bar.
   kTextTransparent = 0x40,
   kTextRightToLeft = 0x100,
-  kTextPassword = 0x200,
-  kTextReadOnly = 0x400,
+  kTextPassword = 0x200,  // shows bullets, and lets nobody copy the text
+  kTextReadOnly = 0x400,  // for the user
   kTextSelectionWhenInactive = 0x4000,
-  kTextEnterable = 0x20000,  // off: neither changed nor selected
+  // Changes kTextReadOnly too; off: the text can't even be selected. Always on without a window.
+  kTextEnterable = 0x20000,
   kTextVisible = 0x40000,
   kTextWordWrap = 0x80000,
   kTextStyled = 0x200000,  // several styles; decided when the text is made
@@ -53,13 +54,12 @@ class VTextEngine : public VObject {
   void SetOption(TextEditFlag flag, bool on);  // those decided when the text is made stay
   bool GetOption(TextEditFlag flag) const { return (fFlags & flag) != 0; }
   uint32_t GetFlags() const { return fFlags; }
+  void SetSuspended(bool suspended);  // its frame can't be seen
 
   void SetViewRect(const VRect& rect);
-  VRect GetViewRect() const;
   // Relative to the view's top left corner.
   int32_t OffsetAtPoint(int32_t h, int32_t v) const;  // -1: none there
   VPoint PointAtOffset(int32_t offset) const;
-  int32_t GetFirstVisibleOffset() const { return OffsetAtPoint(0, 0); }
   int32_t GetLineCount() const;
   void ScrollToSelection(bool useEnd, bool horizontally, bool vertically);
 
@@ -70,8 +70,9 @@ class VTextEngine : public VObject {
   void SetSelection(int32_t start, int32_t end);
   void SelectAll();
 
+  // Getters answer false, and leave the variable alone, when the part has several.
   void SetFontName(const VString& name, TextPart part);
-  bool GetFontName(VString& name, TextPart part) const;  // false: several
+  bool GetFontName(VString& name, TextPart part) const;
   void SetFontSize(int32_t size, TextPart part);
   bool GetFontSize(int32_t& size, TextPart part) const;
   void SetFace(FontFace face, bool on, TextPart part);
@@ -83,16 +84,18 @@ class VTextEngine : public VObject {
   void SetAlignment(TextAlignment alignment);
   TextAlignment GetAlignment() const { return fAlignment; }
 
-  // The text as it is drawn without its object, in the style at its start.
+  // The text as it looks without its object, in the style at its start.
   StyledTextBox GetTextBox() const;
-  void Draw(CGrafPtr port);
-  void Measure(int32_t& width, int32_t& height) const;
+  // Whether it is drawn so for now, instead of by the object.
+  bool DrawsAsBox() const;
+  void DrawInWindow();
 
   // What the user does. Answers tell whether the text may have changed.
   void SetFocus(bool on);
   bool HasFocus() const { return fFocused; }
-  void Click(const EventRecord& event);
+  void Click(const EventRecord& event);  // follows the mouse until its release
   void AdjustCursor();
+  void Idle();
   bool HandleKey(const VKeySwitch& key);
   bool Cut();
   void Copy();
@@ -105,22 +108,28 @@ class VTextEngine : public VObject {
 
  private:
   class Writable;
-  TXNTypeAttributes GetAttributes(TextPart part, uint32_t& continuous) const;
-  void SetAttributes(uint32_t which, const TXNTypeAttributes& attributes, TextPart part);
-  void ApplyVisibility();
-  void Compose();
-  bool IsUserReadOnly() const { return GetOption(kTextReadOnly) || !GetOption(kTextEnterable); }
-  bool DrawsWithoutObject() const;
+  struct Range {
+    int32_t start, end;
+  };
+
+  Range RangeOf(TextPart part) const;
+  TXNTypeAttributes GetAttributes(Range range, uint32_t& continuous) const;
+  void SetAttributes(uint32_t which, const TXNTypeAttributes& attributes, Range range);
+  void SetFlag(TextEditFlag flag, bool on) { fFlags = on ? fFlags | flag : fFlags & ~flag; }
   void SetControl(uint32_t control, int32_t value);
-  bool DeleteAtEdge(const EventRecord& event);
-  bool PasteFirstLine();
+  void ApplyVisibility();
+  void ApplyAlignment();
+  bool IsReadOnly() const { return GetOption(kTextReadOnly); }
+  void ReplaceSelection(std::u16string_view text);
+  void ComposeFrom(int32_t start);
 
   TXNObject fText = nullptr;
   WindowRef fWindow;
+  EventHandlerRef fKeyHandler = nullptr;
   uint32_t fFlags;
   TextAlignment fAlignment = TextAlignment::kDefault;
   int32_t fBackground = 0xFFFFFF;
-  bool fFocused = false;
+  bool fFocused = false, fSuspended = false;
 };
 
 }  // namespace zv

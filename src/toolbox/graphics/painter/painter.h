@@ -111,6 +111,8 @@ class VPainter : public VObject {
   void PopOrigin();
   // Where the painter's (0, 0) lies in its window. Two answers tell whether the origin moved.
   void PortToLocalPoint(int32_t& h, int32_t& v) const;
+  // The same in the port that is drawn in now, for platform calls.
+  void GetPortOrigin(int32_t& h, int32_t& v) const { h = fOriginH, v = fOriginV; }
 
   // --- Lines and areas ---
 

@@ -1,9 +1,11 @@
 #include "toolbox/views/frames/key_switch.h"
 
 #include "platform/script_manager.h"
+#include "platform/ui_events.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/string.h"
 #include "toolbox/system/files/mac_resource_file.h"
+#include "toolbox/system/host/event_queue.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {
@@ -24,15 +26,26 @@ bool IsFirstHalf(const std::string& bytes) {
   return CharacterByteType(bytes.data(), last, kCurrentScript) == kFirstByte;
 }
 
-UniChar TypedCharacter(const EventRecord& event, const std::string& bytes, bool mapKeyboard) {
+// What the Mac set can't tell is in the event of the platform, if the record still is that event's.
+std::u16string UnicodeOfCurrentEvent(const EventRecord& event) {
+  const auto* current = dynamic_cast<const VZvEvent*>(VEngine::GetCurrentEvent());
+  if (!current || !current->GetEventRef()) return {};
+  const EventRecord& record = current->GetRecord();
+  if (record.when != event.when || record.message != event.message) return {};
+  return GetEventText(current->GetEventRef(), kParamKeyUnicode);
+}
+
+std::u16string TypedText(const EventRecord& event, const std::string& bytes, bool mapKeyboard) {
   UniChar character = 0;
   VIntlManagerRoot* languages = VIntlManagerRoot::Get();
   if (mapKeyboard && languages && languages->Keyboard().TranslateKey(event, character)) {
-    return character;
+    return {character};
   }
+  const std::u16string typed = UnicodeOfCurrentEvent(event);
+  if (!typed.empty()) return typed;
   VStr<8> text;
   text.SetChars(bytes, kMacCharSet);
-  return text.GetCharAt(1);
+  return std::u16string(text.GetView());
 }
 
 }  // namespace
@@ -46,12 +59,12 @@ bool VKeySwitch::SetFromEvent(const EventRecord& event, bool mapKeyboard) {
   if (fPending.size() < kLongestCharacter && IsFirstHalf(fPending)) {
     fFirstHalf = event;
     fEvent.reset();
-    fCharacter = 0;
+    fTyped.clear();
     fKey = 0;
     return false;
   }
-  fCharacter = TypedCharacter(event, fPending, mapKeyboard);
-  if (fCharacter < kFirstPrintable) fCharacter = 0;
+  fTyped = TypedText(event, fPending, mapKeyboard);
+  if (GetCharacter() < kFirstPrintable) fTyped.clear();
   fPending.clear();
   fKey = VirtualKeyToChar(static_cast<uint8_t>(event.message >> 8));
   fCommand.down = (event.modifiers & kCommandModifier) != 0;
@@ -64,7 +77,7 @@ bool VKeySwitch::SetFromEvent(const EventRecord& event, bool mapKeyboard) {
 char VKeySwitch::GetCharCode() const {
   if (fEvent) return static_cast<char>(fEvent->message);
   VStr<8> text;
-  text.FromUniChar(fCharacter);
+  text.FromUniChar(GetCharacter());
   PStr<8> bytes;
   text.ToPString(bytes);
   return bytes.CharAt(1);

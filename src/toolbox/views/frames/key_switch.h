@@ -17,7 +17,9 @@ class VKeySwitch : public VObject {
  public:
   VKeySwitch() = default;
   VKeySwitch(UniChar character, int16_t key, bool command, bool option, bool shift)
-      : fCharacter(character), fKey(key), fCommand{command}, fOption{option}, fShift{shift} {}
+      : fKey(key), fCommand{command}, fOption{option}, fShift{shift} {
+    SetCharacter(character);
+  }
   // `mapKeyboard`: through the user's own keyboard mapping.
   explicit VKeySwitch(const EventRecord& event, bool mapKeyboard = false) {
     SetFromEvent(event, mapKeyboard);
@@ -31,8 +33,10 @@ class VKeySwitch : public VObject {
   const EventRecord* GetEvent() const;
   bool MapsKeyboard() const { return fMapKeyboard; }
 
-  UniChar GetCharacter() const { return fCharacter; }  // 0 below the space
-  void SetCharacter(UniChar character) { fCharacter = character; }
+  UniChar GetCharacter() const { return fTyped.empty() ? 0 : fTyped[0]; }  // 0 below the space
+  void SetCharacter(UniChar character) { fTyped.assign(character ? 1 : 0, character); }
+  // One character as a rule; input methods and rare scripts make more of one key.
+  const std::u16string& GetTypedText() const { return fTyped; }
   int16_t GetKey() const { return fKey; }  // see ToolboxKey
   bool HasCommandKey() const { return fCommand.down; }
   bool HasOptionKey() const { return fOption.down; }
@@ -58,7 +62,7 @@ class VKeySwitch : public VObject {
   std::optional<EventRecord> fEvent, fFirstHalf;
   std::string fPending;  // bytes of a character that is not complete
   bool fMapKeyboard = false;
-  UniChar fCharacter = 0;
+  std::u16string fTyped;
   int16_t fKey = 0;
   Modifier fCommand, fOption, fShift;
 };

@@ -1,0 +1,250 @@
+#include "toolbox/controls/text/entry_mask.h"
+
+#include <algorithm>
+
+#include "platform/ui_types.h"
+#include "toolbox/core/number_format.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+using Characters = std::bitset<256>;
+
+uint8_t CodeOf(char character) { return static_cast<uint8_t>(character); }
+
+void AddRange(Characters& set, char first, char last) {
+  for (int code = CodeOf(first); code <= CodeOf(last); ++code) set.set(code);
+}
+
+// Items separated by ";": characters and ranges of them.
+Characters ReadList(std::string_view list) {
+  Characters set;
+  while (!list.empty()) {
+    const size_t end = std::min(list.find(';'), list.size());
+    const std::string_view item = list.substr(0, end);
+    for (size_t i = 0; i < item.size();) {
+      const bool isRange = i + 2 < item.size() && item[i + 1] == '-';
+      AddRange(set, item[i], item[isRange ? i + 2 : i]);
+      i += isRange ? 3 : 1;
+    }
+    list.remove_prefix(std::min(end + 1, list.size()));
+  }
+  return set;
+}
+
+}  // namespace
+
+class EntryMask::Parser {
+ public:
+  Parser(std::string_view format, EntryMask& mask) : fRest(format), fMask(mask) { fAllowed.set(); }
+
+  void Run() {
+    while (!fRest.empty()) {
+      const char character = Next();
+      if (character == '#') {
+        AddPlaces(1 + CountAndSkip('#'));
+      } else if (character == '!') {
+        if (!fRest.empty()) fPlaceholder = Next();
+      } else if (character == '&' || character == '~') {
+        fUpperCase = character == '~';
+        ReadClass();
+      } else {
+        AddLiteral(character);
+      }
+    }
+    if (fMask.fSegments.empty()) Add(false, kFreeText, kFreeText);
+  }
+
+ private:
+  static constexpr int32_t kFreeText = -1;
+
+  char Next() {
+    const char character = fRest.front();
+    fRest.remove_prefix(1);
+    return character;
+  }
+
+  int32_t CountAndSkip(char character) {
+    const size_t count = std::min(fRest.find_first_not_of(character), fRest.size());
+    fRest.remove_prefix(count);
+    return static_cast<int32_t>(count);
+  }
+
+  void ReadClass() {
+    if (fRest.empty() || fRest.front() == '#') return;
+    Characters set;
+    switch (Next()) {
+      case '9': AddRange(set, '0', '9'); break;
+      case 'A': AddRange(set, 'A', 'Z'); break;
+      case '@': AddRange(set, '0', '9'); [[fallthrough]];
+      case 'a':
+        AddRange(set, 'A', 'Z');
+        AddRange(set, 'a', 'z');
+        break;
+      case '"': {
+        const size_t end = std::min(fRest.find('"'), fRest.size());
+        set = ReadList(fRest.substr(0, end));
+        fRest.remove_prefix(std::min(end + 1, fRest.size()));
+        break;
+      }
+      default: return;
+    }
+    fAllowed = set;
+  }
+
+  int32_t End() const { return static_cast<int32_t>(fMask.fTemplate.size()); }
+
+  void AddPlaces(int32_t count) {
+    Add(false, End(), End() + count - 1);
+    fMask.fTemplate.append(count, fPlaceholder);
+  }
+
+  void AddLiteral(char character) {
+    if (!fMask.fSegments.empty() && fMask.fSegments.back().isLiteral) {
+      ++fMask.fSegments.back().last;
+    } else {
+      Add(true, End(), End());
+    }
+    fMask.fTemplate += character;
+  }
+
+  void Add(bool isLiteral, int32_t first, int32_t last) {
+    fMask.fSegments.push_back(
+        {isLiteral, first, last, fPlaceholder, isLiteral ? Characters() : fAllowed, fUpperCase});
+  }
+
+  std::string_view fRest;
+  EntryMask& fMask;
+  char fPlaceholder = '_';
+  Characters fAllowed;
+  bool fUpperCase = false;
+};
+
+EntryMask::EntryMask(PView format) {
+  PStr<81> stored;
+  if (format.starts_with('|')) format = stored = ResolveNamedFormat(format);
+  if (!format.empty()) Parser(format, *this).Run();
+}
+
+std::optional<char> EntryMask::Segment::Accept(char character) const {
+  if (upperCase) character = static_cast<char>(UpperCharKeepDiacritics(CodeOf(character)));
+  return allowed[CodeOf(character)] ? std::optional(character) : std::nullopt;
+}
+
+int32_t EntryMask::CountPlaces() const {
+  if (!IsTemplate()) return -1;
+  int32_t count = 0;
+  for (const Segment& segment : fSegments) {
+    if (!segment.isLiteral) count += segment.last - segment.first + 1;
+  }
+  return count;
+}
+
+const EntryMask::Segment* EntryMask::SegmentAt(int32_t position) const {
+  for (const Segment& segment : fSegments) {
+    if (segment.first <= position && position <= segment.last) return &segment;
+  }
+  return nullptr;
+}
+
+const EntryMask::Segment* EntryMask::NextPlaces(const Segment* from) const {
+  const Segment* end = fSegments.data() + fSegments.size();
+  for (from = from ? from + 1 : fSegments.data(); from < end; ++from) {
+    if (!from->isLiteral) return from;
+  }
+  return nullptr;
+}
+
+const EntryMask::Segment* EntryMask::PreviousPlaces(const Segment* from) const {
+  if (!from) from = fSegments.data() + fSegments.size();
+  while (from-- > fSegments.data()) {
+    if (!from->isLiteral) return from;
+  }
+  return nullptr;
+}
+
+int32_t EntryMask::LastPlace(int32_t otherwise) const {
+  const Segment* last = PreviousPlaces(nullptr);
+  return last ? last->last : otherwise;
+}
+
+int32_t EntryMask::Fill(std::string& text, std::string_view characters) const {
+  const Segment* segment = NextPlaces(nullptr);
+  if (!segment) return -1;
+  const int32_t caret = segment->first;
+  int32_t place = caret;
+  for (const char character : characters) {
+    if (!segment || place >= static_cast<int32_t>(text.size())) break;
+    const std::optional<char> accepted = segment->Accept(character);
+    if (!accepted) continue;
+    text[place++] = *accepted;
+    if (place <= segment->last) continue;
+    segment = NextPlaces(segment);
+    if (segment) place = segment->first;
+  }
+  return caret;
+}
+
+std::string EntryMask::ReadPlaces(std::string_view text) const {
+  if (!IsTemplate()) return std::string(text);
+  std::string characters;
+  for (const Segment& segment : fSegments) {
+    if (segment.isLiteral || segment.first >= static_cast<int32_t>(text.size())) continue;
+    characters += text.substr(segment.first, segment.last - segment.first + 1);
+  }
+  return characters;
+}
+
+EntryMask::Step EntryMask::TypeKey(char key, int32_t caret, int32_t length) const {
+  const bool deletesBack = key == kBackspaceCharacter, deletes = key == kForwardDeleteCharacter;
+  const bool goesBack = deletesBack || key == kLeftArrowCharacter;
+  const Segment* segment = SegmentAt(caret);
+  if (!segment) {
+    return deletesBack ? Step{{}, LastPlace(0), true} : Step{{}, caret, false, true};
+  }
+
+  Step step{{}, caret, true};
+  if (deletesBack || deletes) {
+    if (!segment->isLiteral) step.write = segment->placeholder;
+  } else if (!goesBack && key != kRightArrowCharacter) {
+    const bool isArrow = key == kUpArrowCharacter || key == kDownArrowCharacter;
+    if (!isArrow) step.write = segment->Accept(key);
+    if (!step.write) return {{}, caret, false};
+  }
+
+  if (goesBack) {
+    if (caret > segment->first) {
+      --step.caret;
+    } else if (const Segment* previous = PreviousPlaces(segment)) {
+      step.caret = previous->last;
+    }
+  } else if (caret < segment->last) {
+    ++step.caret;
+  } else if (const Segment* next = NextPlaces(segment)) {
+    step.caret = next->first;
+  } else if (!deletes) {
+    step.caret = length;
+    step.leaves = true;
+  }
+  return step;
+}
+
+int32_t EntryMask::PlaceNear(int32_t caret, int32_t length) const {
+  const Segment* segment = SegmentAt(caret);
+  if (segment && !segment->isLiteral) return caret;
+  const Segment* next = segment ? NextPlaces(segment) : nullptr;
+  return next ? next->first : LastPlace(length);
+}
+
+std::optional<char> EntryMask::Accept(char character) const {
+  return IsFree() ? fSegments[0].Accept(character) : character;
+}
+
+std::string EntryMask::Sift(std::string_view characters) const {
+  std::string sifted(characters);
+  if (IsFree()) std::erase_if(sifted, [&](char c) { return !fSegments[0].allowed[CodeOf(c)]; });
+  return sifted;
+}
+
+}  // namespace zv

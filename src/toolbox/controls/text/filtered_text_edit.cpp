@@ -1,0 +1,138 @@
+#include "toolbox/controls/text/filtered_text_edit.h"
+
+#include <algorithm>
+
+#include "platform/sound.h"
+#include "toolbox/views/frames/key_switch.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kRefusalBeep = 8;
+
+bool EditsOrMoves(char key) {
+  return key == kBackspaceCharacter || key == kForwardDeleteCharacter ||
+         (key >= kLeftArrowCharacter && key <= kDownArrowCharacter);
+}
+
+VKeySwitch KeyFor(char character) {
+  VStr<1> text;
+  text.FromChar(character);
+  return VKeySwitch(text.GetCharAt(1), 0, false, false, false);
+}
+
+std::string MacBytes(const VString& text) {
+  return std::string(ByteView(text).operator std::string_view());
+}
+
+}  // namespace
+
+void VFilteredTextEdit::SetMask(EntryMask mask) {
+  fMask = std::move(mask);
+  if (!fMask.IsTemplate()) return;
+  VStr<255> text;
+  text.SetChars(fMask.GetTemplate(), kMacCharSet);
+  VFrameTextEdit::SetText(text);
+}
+
+void VFilteredTextEdit::SetText(const VString& text, TextPart part) {
+  if (!fMask.IsTemplate()) return VFrameTextEdit::SetText(text, part);
+  VText now;
+  GetText(now);
+  std::string characters = MacBytes(now);
+  const int32_t place = fMask.Fill(characters, MacBytes(text));
+  now.SetChars(characters, kMacCharSet);
+  VFrameTextEdit::SetText(now);
+  SelectPlace(place < 0 ? GetLength() : place);
+}
+
+int32_t VFilteredTextEdit::GetLength() const {
+  VText text;
+  return GetText(text);
+}
+
+int32_t VFilteredTextEdit::GetInputCharacters(VString& text) const {
+  GetText(text);
+  if (fMask.IsTemplate()) text.SetChars(fMask.ReadPlaces(MacBytes(text)), kMacCharSet);
+  return text.GetLength();
+}
+
+void VFilteredTextEdit::InsertText(const VString& text, int32_t start) {
+  if (fMask.IsTemplate()) return;
+  VText sifted;
+  sifted = text;
+  if (fMask.IsFree()) sifted.SetChars(fMask.Sift(MacBytes(text)), kMacCharSet);
+  if (sifted.IsEmpty()) return;
+  SetSelection(start, start);
+  VFrameTextEdit::SetText(sifted, TextPart::kSelection);
+  SetModified(true);
+}
+
+KeyResult VFilteredTextEdit::HandleKey(VKeySwitch& key) {
+  if (fMask.IsTemplate()) return TypeInTemplate(key);
+  const char typed = key.GetCharCode();
+  if (!HasRoomFor(typed)) {
+    SysBeep(kRefusalBeep);
+    return kKeyNotUsed;
+  }
+  if (!fMask.IsFree() || EditsOrMoves(typed)) return VFrameTextEdit::HandleKey(key);
+  const std::optional<char> accepted = fMask.Accept(typed);
+  if (!accepted) return kKeyNotUsed;
+  VKeySwitch changed = KeyFor(*accepted);
+  return VFrameTextEdit::HandleKey(*accepted == typed ? key : changed);
+}
+
+bool VFilteredTextEdit::HasRoomFor(char key) const {
+  int32_t start, end;
+  GetSelection(start, end);
+  return start < end || EditsOrMoves(key) || GetLength() < fMask.GetLimit();
+}
+
+KeyResult VFilteredTextEdit::TypeInTemplate(VKeySwitch& key) {
+  if (GetOption(kTextReadOnly)) return kKeyNotUsed;
+  int32_t start, end;
+  GetSelection(start, end);
+  const EntryMask::Step step = fMask.TypeKey(key.GetCharCode(), start, GetLength());
+  if (step.write) {
+    SetSelection(start, start + 1);
+    VKeySwitch written = KeyFor(*step.write);
+    VFrameTextEdit::HandleKey(written);
+  }
+  SelectPlace(step.caret);
+  if (step.leaves) return kKeyLeavesForward;
+  return step.isTaken ? kKeyUsed : kKeyNotUsed;
+}
+
+void VFilteredTextEdit::Click(const VClic& click) {
+  VFrameTextEdit::Click(click);
+  if (!fMask.IsTemplate()) return;
+  int32_t start, end;
+  GetSelection(start, end);
+  SelectPlace(fMask.PlaceNear(start, GetLength()));
+}
+
+// What doesn't belong into the text, or has no room there, is left out.
+void VFilteredTextEdit::Paste() {
+  if (fMask.IsTemplate() || GetOption(kTextReadOnly)) return;
+  VText before, pasted;
+  GetText(before);
+  int32_t start, end;
+  GetSelection(start, end);
+  VFrameTextEdit::Paste();
+  int32_t caret, unused;
+  GetSelection(caret, unused);
+  GetText(pasted, start, caret);
+  const int32_t room = fMask.GetLimit() - (before.GetLength() - (end - start));
+  VText allowed;
+  allowed = pasted;
+  if (fMask.IsFree()) allowed.SetChars(fMask.Sift(MacBytes(pasted)), kMacCharSet);
+  if (allowed.GetLength() > room) {
+    allowed.KeepSubString(1, std::max(room, 0));
+    SysBeep(kRefusalBeep);
+  }
+  if (allowed.GetLength() == pasted.GetLength()) return;
+  SetSelection(start, caret);
+  VFrameTextEdit::SetText(allowed, TextPart::kSelection);
+}
+
+}  // namespace zv

@@ -1,0 +1,235 @@
+#include "toolbox/controls/text/frame_text_edit.h"
+
+#include "platform/ui_scrap.h"
+#include "tests/toolbox/controls/text/text_fixture.h"
+#include "toolbox/controls/text/filtered_text_edit.h"
+#include "toolbox/controls/text/shared_text.h"
+#include "toolbox/views/frames/key_switch.h"
+
+namespace zv {
+namespace {
+
+constexpr uint32_t kField = kTextVisible | kTextEnterable | kTextHorizontalAutoScroll;
+
+// With the selection in brackets, or the caret.
+std::string StateOf(const VFrameTextEdit& editor) {
+  VText text;
+  editor.GetText(text);
+  std::string state(ByteView(text).operator std::string_view());
+  int32_t start, end;
+  editor.GetSelection(start, end);
+  if (start == end) return state.insert(start, "|");
+  return state.insert(end, "]").insert(start, "[");
+}
+
+void SetClipboard(std::u16string_view text) {
+  ClearCurrentScrap();
+  ScrapRef scrap;
+  GetCurrentScrap(&scrap);
+  PutScrapFlavor(scrap, "utxt"_4, 0, static_cast<int32_t>(text.size() * 2), text.data());
+}
+
+class FrameTextEditTest : public TextWindowTest {
+ protected:
+  template <class Editor = VFrameTextEdit>
+  Editor* Make(uint32_t flags = kField, const VRect& place = VRect(10, 10, 200, 24)) {
+    auto* editor = new Editor(window.get(), flags, &place);
+    editor->SetActive(true);
+    return editor;
+  }
+};
+
+TEST_F(FrameTextEditTest, GetsTheKeysOfItsWindow) {
+  VFrameTextEdit* editor = Make();
+  editor->SetText(Text(u"abc"));
+  EXPECT_FALSE(editor->IsModified());
+  editor->RequestFocus();
+  editor->SelectAll();
+  Key("right");
+  EXPECT_FALSE(editor->IsModified());
+  Type("d\u00e9f");
+  EXPECT_TRUE(editor->IsModified());
+  Key("backspace");
+  EXPECT_EQ(StateOf(*editor), "abcd\x8E|");
+  Key("home");
+  Key("delete");
+  EXPECT_EQ(StateOf(*editor), "|bcd\x8E");
+  editor->Undo();
+  EXPECT_EQ(StateOf(*editor), "[a]bcd\x8E");
+}
+
+TEST_F(FrameTextEditTest, LetsOnlyTheProgramChangeAReadOnlyText) {
+  VFrameTextEdit* editor = Make();
+  editor->SetOption(kTextReadOnly, true);
+  editor->SetText(Text(u"fixed"));
+  editor->SetBold(true);
+  editor->RequestFocus();
+  Type("x");
+  Key("backspace");
+  SetClipboard(u"pasted");
+  editor->Paste();
+  editor->Clear(true);
+  editor->Cut();
+  EXPECT_EQ(StateOf(*editor), "|fixed");
+  EXPECT_FALSE(editor->IsModified());
+  bool isBold = false;
+  EXPECT_TRUE(editor->GetBold(isBold) && isBold);
+  editor->SetOption(kTextEnterable, true);
+  Type("x");
+  EXPECT_EQ(StateOf(*editor), "x|fixed");
+}
+
+TEST_F(FrameTextEditTest, ComposesWhatIsPasted) {
+  VFrameTextEdit* editor = Make();
+  editor->SetText(Text(u"a"));
+  editor->SetSelection(1, 1);
+  SetClipboard(u"\u0301e\u0301b\rcd");
+  editor->Paste();
+  VStr<31> text;
+  EXPECT_EQ(editor->GetText(text), 3);
+  EXPECT_EQ(text.GetView(), u"\u00e1\u00e9b");
+}
+
+TEST_F(FrameTextEditTest, HidesPasswords) {
+  VFrameTextEdit* editor = Make();
+  editor->SetText(Text(u"secret"));
+  SetClipboard(u"before");
+  editor->SetFont(kPasswordFont);
+  editor->SelectAll();
+  editor->Copy();
+  editor->Cut();
+  VStr<31> text;
+  editor->GetText(text);
+  EXPECT_TRUE(text.EqualsCString("secret"));
+  VFrameTextEdit* target = Make();
+  target->Paste();
+  target->GetText(text);
+  EXPECT_TRUE(text.EqualsCString("before"));
+  int32_t secretWidth, bulletWidth, height;
+  editor->MeasureText(secretWidth, height);
+  const VStr<255> others = Text(u"iiiiii");
+  editor->MeasureText(bulletWidth, height, &others);
+  EXPECT_EQ(secretWidth, bulletWidth);
+  editor->SetFont(kSystemFont);
+  EXPECT_FALSE(editor->GetOption(kTextPassword));
+}
+
+TEST_F(FrameTextEditTest, KeepsAllWhenItGetsSeveralLines) {
+  VFrameTextEdit* editor = Make();
+  editor->SetText(Text(u"one two"));
+  editor->SetFontSize(14);
+  editor->SetItalic(true);
+  editor->SetTextColorRGB(0x0000FF);
+  editor->SetAlignment(TextAlignment::kRight);
+  editor->RequestFocus();
+  editor->SetSelection(1, 3);
+  editor->SetOption(kTextMultiLine, true);
+  EXPECT_EQ(StateOf(*editor), "o[ne] two");
+  int32_t size = 0;
+  bool italic = false;
+  EXPECT_TRUE(editor->GetFontSize(size) && editor->GetItalic(italic));
+  EXPECT_EQ(size, 14);
+  EXPECT_TRUE(italic);
+  EXPECT_EQ(editor->GetAlignment(), TextAlignment::kRight);
+  EXPECT_TRUE(editor->GetOption(kTextWordWrap));
+  EXPECT_FALSE(editor->IsModified());
+  Key("return");
+  EXPECT_EQ(StateOf(*editor), "o\r| two");
+}
+
+TEST_F(FrameTextEditTest, ChangesOneFaceAtATime) {
+  VFrameTextEdit* editor = Make(kField | kTextStyled);
+  editor->SetText(Text(u"abcdef"));
+  editor->SetSelection(1, 3);
+  editor->SetItalic(true, TextPart::kSelection);
+  editor->SetBold(true);
+  bool on = false;
+  EXPECT_TRUE(editor->GetBold(on) && on);
+  EXPECT_FALSE(editor->GetItalic(on));  // of a part only
+  EXPECT_TRUE(editor->GetItalic(on, TextPart::kSelection) && on);
+}
+
+// What an update draws is what the live texts show: selection, bar and all.
+TEST_F(FrameTextEditTest, LooksTheSameAfterAnUpdate) {
+  const auto look = [&] {
+    const Rect all{0, 0, 200, 300};
+    return DrawTestHash(GetWindowPort(window->GetWindowRef()), all);
+  };
+  Serve();
+  const uint64_t empty = look();
+  VFrameTextEdit* label = Make(kField | kTextTransparent, VRect(10, 44, 200, 24));
+  label->SetText(Text(u"Transparent, centred"));
+  label->SetAlignment(TextAlignment::kCenter);
+  VFrameTextEdit* notes = Make(kField | kTextMultiLine | kTextWordWrap | kTextVerticalScrollBar,
+                               VRect(10, 80, 200, 70));
+  notes->SetText(
+      Text(u"Several lines that wrap at the width of the editor, and so many of them "
+           u"that there is no room for all, so that the bar can scroll them."));
+  notes->RequestFocus();
+  notes->SetSelection(0, 8);
+  Serve();
+  const uint64_t live = look();
+  EXPECT_NE(live, empty);
+  InvalWindowArea(window->GetWindowRef(), nullptr, false);
+  Serve();
+  EXPECT_EQ(look(), live);
+  label->SetVisible(false);
+  notes->SetVisible(false);
+  Serve();
+  EXPECT_EQ(look(), empty);
+}
+
+class FilteredTextEditTest : public FrameTextEditTest {
+ protected:
+  std::string Fill(VFilteredTextEdit& editor, std::string_view keys) {
+    editor.RequestFocus();
+    Type(keys);
+    return StateOf(editor);
+  }
+};
+
+TEST_F(FilteredTextEditTest, OverwritesThePlacesOfItsTemplate) {
+  auto* editor = Make<VFilteredTextEdit>();
+  editor->SetFilterFormat("&9###-####");
+  editor->SetText(Text(u"55512"));
+  EXPECT_EQ(StateOf(*editor), "[5]55-12__");
+  EXPECT_EQ(Fill(*editor, "9x8"), "98[5]-12__");
+  Key("right");
+  Key("backspace");
+  EXPECT_EQ(StateOf(*editor), "98[5]-_2__");
+  SetClipboard(u"777");
+  editor->Paste();
+  VStr<31> typed;
+  EXPECT_EQ(editor->GetInputCharacters(typed), 7);
+  EXPECT_TRUE(typed.EqualsCString("985_2__"));
+}
+
+TEST_F(FilteredTextEditTest, SaysWhenItIsFull) {
+  auto* editor = Make<VFilteredTextEdit>();
+  editor->SetFilterFormat("&9##");
+  const auto type = [&](UniChar character) {
+    VKeySwitch key(character, 0, false, false, false);
+    return editor->HandleKey(key);
+  };
+  editor->SetText(Text(u""));
+  EXPECT_EQ(type(u'1'), kKeyUsed);
+  EXPECT_EQ(type(u'x'), kKeyNotUsed);
+  EXPECT_EQ(type(u'2'), kKeyLeavesForward);
+  EXPECT_EQ(StateOf(*editor), "12|");
+}
+
+TEST_F(FilteredTextEditTest, LimitsFreeText) {
+  auto* editor = Make<VFilteredTextEdit>();
+  editor->SetFilterFormat("~A");
+  editor->SetMaxLength(5);
+  EXPECT_EQ(Fill(*editor, "a1b"), "AB|");
+  SetClipboard(u"C2DEFG");
+  editor->Paste();
+  EXPECT_EQ(StateOf(*editor), "ABCDE|");
+  EXPECT_EQ(Fill(*editor, "z"), "ABCDE|");
+  Key("backspace");
+  EXPECT_EQ(StateOf(*editor), "ABCD|");
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+
+#include "platform/draw_test.h"
+#include "platform/ui_events.h"
+#include "platform/ui_test.h"
+#include "platform/ui_windows.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/string.h"
+#include "toolbox/views/frames/window.h"
+#include "toolbox/views/frames/window_events.h"
+
+namespace zv {
+
+inline VStr<255> Text(const char16_t* characters) {
+  VStr<255> text;
+  text.SetUniChars(characters);
+  return text;
+}
+
+// A window whose frames get what the user does.
+class TextWindowTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    UiTestStart();
+    gWindowHost.IsActive = [](WindowRef) { return true; };
+    window = std::make_unique<VWindow>(nullptr, ToolboxWindow::kDocument);
+    window->SetPosition(100, 100, Redraw::kLater);
+    window->SetSize(300, 200, Redraw::kLater);
+    window->SetVisible(true);
+  }
+
+  void Serve() {
+    EventRecord event;
+    for (int quiet = 0; quiet < 3;) {
+      quiet = WaitNextEvent(kEveryEvent, &event, 10, nullptr) ? 0 : quiet + 1;
+      events.Handle({window.get()}, event);
+    }
+    EXPECT_EQ(UiFailure(), "");
+  }
+  void Type(std::string_view text) {
+    UiType(text);
+    Serve();
+  }
+  void Key(std::string_view key) {
+    UiKey(key);
+    Serve();
+  }
+
+  std::unique_ptr<VWindow> window;
+  WindowEvents events{nullptr};
+};
+
+}  // namespace zv
