@@ -86,10 +86,10 @@ bool BuildArrayQuery(const ZvFieldReference& field, const TypedValue& values, HB
 void DeliverQuery(int16_t table, int32_t found) {
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
   if (destination.kind == QueryDestination::kVariable) {
-    TypedValue count{};
+    OwnedValue count;
     count.type = kZvLongint;
     count.longint = std::max(found, 0);
-    gLanguageHost.SetVariable(destination.variable, count);
+    gLanguageHost.SetVariable(destination.variable, std::move(count));
   }
   RefreshTableCounts(table);
   TableState* state = StateOfTable(table);

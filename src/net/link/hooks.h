@@ -6,6 +6,7 @@
 #include <functional>
 #include <span>
 
+#include "lang/values/value_ops.h"
 #include "net/link/link_state.h"
 #include "net/link/process_status.h"
 #include "platform/types.h"
@@ -118,12 +119,9 @@ struct LanguageHost {
   void (*RemoveNotification)(int32_t notification) = [](int32_t) {};
 
   void (*SetOKVariable)() = [] {};  // OK := ProcessOK
-  // Value of a variable; false: there is none. Setting one makes it.
-  bool (*GetVariable)(const VariableRef&, TypedValue& value) = [](const VariableRef&, TypedValue&) {
-    return false;
-  };
-  void (*SetVariable)(const VariableRef&, const TypedValue& value) = [](const VariableRef&,
-                                                                        const TypedValue&) {};
+  // A copy of its value; undefined when there is no such variable. Setting one makes it.
+  OwnedValue (*GetVariable)(const VariableRef&) = [](const VariableRef&) { return OwnedValue(); };
+  void (*SetVariable)(const VariableRef&, OwnedValue value) = [](const VariableRef&, OwnedValue) {};
 
   // A tokenised formula for the table's record that is loaded. False: PendingRuntimeError says why.
   bool (*ExecuteFormula)(int16_t table, int32_t record, Handle formula, TypedValue& result) =

@@ -4,8 +4,7 @@
 #include <vector>
 
 #include "data/records/hooks.h"
-#include "lang/interp/process/error_dialogs.h"
-#include "lang/interp/process/notifications.h"
+#include "lang/interp/process/language_services.h"
 #include "lang/interp/process/process_list.h"
 #include "net/link/hooks.h"
 #include "toolbox/core/text_compare.h"
@@ -55,18 +54,6 @@ void InstallRecordHost() {
     visit(RecordHost::TheOnlyState());
     ForEachUser([&](TaskUser& user) { visit(user.records); });
   };
-}
-
-void InstallLanguageHost() {
-  gLanguageHost.ReportError = ReportError;
-  gLanguageHost.ReportErrorWithText = ReportErrorWithText;
-  gLanguageHost.ReportErrorCode = ReportErrorCode;
-  gLanguageHost.ReportDatabaseError = ReportDatabaseError;
-  gLanguageHost.ReportRecordAccessError = ReportRecordAccessError;
-  gLanguageHost.ShowErrorText = ShowErrorText;
-  gLanguageHost.ShowErrorTextWithDetail = ShowErrorTextWithDetail;
-  gLanguageHost.PostNotification = PostNotification;
-  gLanguageHost.RemoveNotification = [](int32_t notification) { RemoveNotification(notification); };
 }
 
 }  // namespace
@@ -137,7 +124,7 @@ bool SwitchingSuspended() { return gSwitchLocks > 0; }
 void InstallTaskUsers() {
   InstallLinkHost();
   InstallRecordHost();
-  InstallLanguageHost();
+  InstallLanguageServices();
 }
 
 }  // namespace zv

@@ -134,6 +134,27 @@ TEST_F(ProcessStartTest, LowerRoomsSeeTheRunningProcess) {
   EXPECT_EQ(states, 2);
 }
 
+TEST_F(ProcessStartTest, LowerRoomsReachVariablesAndMethods) {
+  AdoptProcess("test", kApplicationProcess);
+  ProcessOK() = 1;
+  gLanguageHost.SetOKVariable();
+  const VariableRef ok{.name = "OK", .scope = kProcessScope};
+  EXPECT_EQ(gLanguageHost.GetVariable(ok).real, 1);
+  const VariableRef texts{.name = "texts", .scope = kProcessScope};
+  gLanguageHost.SetVariable(texts, TextArray({"one"}));
+  EXPECT_EQ(TextsOf(gLanguageHost.GetVariable(texts)), std::vector<std::string>{"one"});
+  EXPECT_EQ(gLanguageHost.GetVariable({.name = "none"}).type, kZvUndefined);
+
+  AddMethods({{"First", 11}, {"Second", 12}});
+  HPtr<MethodRecord>(gTestStructure[{"TPZv"_4, 0}].get())[1].ownerGroup = 5;
+  gUserHost.BelongsToGroup = [](int16_t group) { return group == 0; };
+  EXPECT_EQ(gLanguageHost.FindProjectMethod("second"), 2);
+  EXPECT_EQ(gLanguageHost.MethodName(2), "Second");
+  EXPECT_TRUE(gLanguageHost.MayRunMethod(1));
+  EXPECT_FALSE(gLanguageHost.MayRunMethod(2));
+  EXPECT_FALSE(gLanguageHost.MayRunMethod(3));
+}
+
 TEST_F(ProcessStartTest, WorksForAnotherProcess) {
   const ProcessNumber without = Start("without records", Idle);
   EXPECT_FALSE(ATaskSwitcher(without).IsValid());
