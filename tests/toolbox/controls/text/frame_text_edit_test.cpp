@@ -1,7 +1,8 @@
 #include "toolbox/controls/text/frame_text_edit.h"
 
+#include "platform/draw_test.h"
 #include "platform/ui_scrap.h"
-#include "tests/toolbox/controls/text/text_fixture.h"
+#include "tests/toolbox/views/frames/window_fixture.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/views/frames/key_switch.h"
@@ -10,6 +11,12 @@ namespace zv {
 namespace {
 
 constexpr uint32_t kField = kTextVisible | kTextEnterable | kTextHorizontalAutoScroll;
+
+VStr<255> Text(const char16_t* characters) {
+  VStr<255> text;
+  text.SetUniChars(characters);
+  return text;
+}
 
 // With the selection in brackets, or the caret.
 std::string StateOf(const VFrameTextEdit& editor) {
@@ -29,7 +36,7 @@ void SetClipboard(std::u16string_view text) {
   PutScrapFlavor(scrap, "utxt"_4, 0, static_cast<int32_t>(text.size() * 2), text.data());
 }
 
-class FrameTextEditTest : public TextWindowTest {
+class FrameTextEditTest : public ServedWindowTest {
  protected:
   template <class Editor = VFrameTextEdit>
   Editor* Make(uint32_t flags = kField, const VRect& place = VRect(10, 10, 200, 24)) {

@@ -4,52 +4,32 @@
 
 #include "platform/draw_port.h"
 #include "platform/draw_test.h"
-#include "platform/ui_events.h"
-#include "platform/ui_test.h"
 #include "platform/ui_windows.h"
 #include "tests/toolbox/views/frames/probe_frame.h"
-#include "toolbox/core/hooks.h"
-#include "toolbox/views/frames/window_events.h"
+#include "tests/toolbox/views/frames/window_fixture.h"
 
 namespace zv {
 namespace {
 
 constexpr int32_t kRed = 0x0000FF, kGreen = 0x00FF00;
 
-class WindowTest : public testing::Test {
+class WindowTest : public ServedWindowTest {
  protected:
   void SetUp() override {
-    UiTestStart();
-    gWindowHost.IsActive = [](WindowRef) { return true; };
-    window =
-        std::make_unique<VWindow>(nullptr, ToolboxWindow::kDocument, WindowBoxes{true, true, true});
-    window->SetPosition(100, 100, Redraw::kLater);
+    ServedWindowTest::SetUp();
     left = new ProbeFrame(window.get(), 'l', log, VRect(0, 0, 50, 100));
     right = new ProbeFrame(window.get(), 'r', log, VRect(50, 0, 50, 100));
     left->color = kRed;
     window->SetSize(100, 100, Redraw::kLater);
-    window->SetVisible(true);
-    log.clear();
   }
 
-  // What the script asks for reaches the window.
-  void Serve() {
-    EventRecord event;
-    for (int quiet = 0; quiet < 3;) {
-      quiet = WaitNextEvent(kEveryEvent, &event, 10, nullptr) ? 0 : quiet + 1;
-      events.Handle({window.get()}, event);
-    }
-    EXPECT_EQ(UiFailure(), "");
-  }
   uint32_t Pixel(int h, int v) {
     return DrawTestPixel(GetWindowPort(window->GetWindowRef()), h, v);
   }
 
   std::string log;
-  std::unique_ptr<VWindow> window;
   ProbeFrame* left = nullptr;
   ProbeFrame* right = nullptr;
-  WindowEvents events{nullptr};
 };
 
 TEST_F(WindowTest, DrawsOnUpdateAndAtOnce) {

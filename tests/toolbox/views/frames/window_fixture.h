@@ -5,35 +5,29 @@
 #include <memory>
 #include <string>
 
-#include "platform/draw_test.h"
 #include "platform/ui_events.h"
 #include "platform/ui_test.h"
 #include "platform/ui_windows.h"
 #include "toolbox/core/hooks.h"
-#include "toolbox/core/string.h"
 #include "toolbox/views/frames/window.h"
 #include "toolbox/views/frames/window_events.h"
 
 namespace zv {
 
-inline VStr<255> Text(const char16_t* characters) {
-  VStr<255> text;
-  text.SetUniChars(characters);
-  return text;
-}
-
 // A window whose frames get what the user does.
-class TextWindowTest : public testing::Test {
+class ServedWindowTest : public testing::Test {
  protected:
   void SetUp() override {
     UiTestStart();
     gWindowHost.IsActive = [](WindowRef) { return true; };
-    window = std::make_unique<VWindow>(nullptr, ToolboxWindow::kDocument);
+    window =
+        std::make_unique<VWindow>(nullptr, ToolboxWindow::kDocument, WindowBoxes{true, true, true});
     window->SetPosition(100, 100, Redraw::kLater);
     window->SetSize(300, 200, Redraw::kLater);
     window->SetVisible(true);
   }
 
+  // What the script asks for reaches the window.
   void Serve() {
     EventRecord event;
     for (int quiet = 0; quiet < 3;) {
