@@ -1,0 +1,102 @@
+// What looks are asked for: elements of the interface in their states, colours, fonts and sizes.
+#pragma once
+
+#include <cstdint>
+
+namespace zv {
+
+enum LookElement : int32_t {
+  kPanelElement = 0,
+  kEtchedLineElement = 1,
+  kSunkenCaptionElement = 2,
+  kFlatCaptionElement = 3,
+  kTextFieldElement = 4,
+  kMenuItemElement = 5,
+  kSmallMenuItemElement = 6,
+  kMenuSeparatorElement = 7,
+  kMenuTitleElement = 8,
+  kButtonElement = 9,
+  kFlatButtonElement = 10,  // as a button, but only while it is pushed or on
+  kCaptionElement = 11,
+  kRadioButtonElement = 12,
+  kCheckBoxElement = 13,
+  kGripElement = 14,
+  kSeparatorElement = 15,
+  kRaisedFrameElement = 16,
+  kSunkenFrameElement = 17,
+  kGroupFrameElement = 18,
+  kTrackElement = 19,
+  kPageTrackElement = 20,
+  kRaisedBoxElement = 21,
+  kThumbElement = 22,
+  kNoElement23 = 23,
+  kBoxElement24 = 24,
+  kBoxElement25 = 25,
+  kLeftArrowElement = 26,
+  kRightArrowElement = 27,
+  kUpArrowElement = 28,
+  kDownArrowElement = 29,
+  kPopUpArrowElement = 30,
+  kShadeElement = 31,
+  kPopUpElement = 32,
+  kPopUpFaceElement = 33,
+  kComboBoxElement = 34,
+  kNarrowPopUpFaceElement = 35,
+  kScrollBarElement = 36,
+  kMenuBarElement = 37,
+  kHeaderButtonElement = 39,  // to 41
+  kBevelButtonElement = 44,
+};
+
+enum LookState : int32_t {
+  kStateNormal = 0,
+  kStateChecked = 1,
+  kStateMixed = 2,
+  kStatePushed = -100,
+  kStatePushedChecked = -99,
+  kStatePushedMixed = -97,
+  kStateDisabled = -96,
+  kStateDisabledChecked = -95,
+  kStateDisabledMixed = -94,
+};
+constexpr bool IsPushed(int32_t state) {
+  return state == kStatePushed || state == kStatePushedChecked || state == kStatePushedMixed;
+}
+constexpr bool IsDisabled(int32_t state) {
+  return state >= kStateDisabled && state <= kStateDisabledMixed;
+}
+
+// 0 to 10 are greys from white to black; see LookRole.
+enum LookColor : int32_t {
+  kRedRole = 11,
+  kGreenRole = 12,
+  kBlueRole = 13,
+  kFaceRole = 17,
+  kLightEdgeRole = 20,
+  kShadowEdgeRole = 21,
+  kPushedTrackRole = 22,
+  kTrackRole = 23,
+  kTextRole = 25,
+  kFieldRole = 27,
+  kPushedTextRole = 28,
+  kDisabledTextRole = 29,
+  kPushedFaceRole = 30,
+  kMenuTextRole = 31,
+  kSelectedMenuTextRole = 32,
+  kMenuRole = 33,
+  kSelectedMenuRole = 34,
+  kSelectionRole = 62,
+};
+
+enum LookFont : int32_t {
+  kMenuFont = 0,
+  kSmallMenuFont = 1,
+  kButtonFont = 2,
+  kSmallButtonFont = 3,
+  kLabelFont = 4,
+  kSmallFont = 5,
+  kApplicationFontRole = 6,
+  kSystemFontRole = 7,
+};
+
+}  // namespace zv
