@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "data/records/record_buffer.h"
 #include "net/link/request_link.h"
@@ -33,5 +34,8 @@ FetchedRecord FetchRecord(RequestCode request, int32_t record, int16_t table,
 // From a reply that came: the flag, then the record.
 FetchedRecord ReadFetchedRecord(const ServerReply& reply, size_t streamStart,
                                 TableDefinition definition);
+
+// The number that the table's next record gets where it asks for one. None: there is no reply.
+std::optional<int32_t> NextSequenceNumber(int16_t table);
 
 }  // namespace zv

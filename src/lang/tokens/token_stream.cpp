@@ -167,9 +167,7 @@ void WriteToken(ByteWriter& bytes, const TokenRecord& token) {
   bytes.U8(token.kind);
   bytes.U8(0);
   switch (token.kind) {
-    case kOperatorToken:
-      bytes.U8(token.operatorCode);
-      return bytes.U8(0);
+    case kOperatorToken: bytes.U8(token.operatorCode); return bytes.U8(0);
     case kCommandToken:
     case kParameterToken: return bytes.U16(token.number);
     case kLiteralToken: return WriteLiteral(bytes, token);

@@ -1,0 +1,429 @@
+#include "lang/tokens/line_tokenizer.h"
+
+#include <algorithm>
+#include <span>
+
+#include "lang/interp/process/method_lookup.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/tokens/name_source.h"
+#include "lang/tokens/vocabulary.h"
+#include "platform/resources.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/number_format.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/core/value_text.h"
+
+namespace zv {
+namespace {
+
+// Characters of Mac Roman that mean something in the language.
+enum SpecialCharacter : uint8_t {
+  kDagger = 0xA0,
+  kSectionSign = 0xA4,
+  kPlusMinus = 0xB1,
+  kLessOrEqualSign = 0xB2,
+  kGreaterOrEqualSign = 0xB3,
+  kRightGuillemet = 0xC8,
+  kNoBreakSpace = 0xCA,
+  kLeftQuote = 0xD4,
+  kLozenge = 0xD7,
+};
+
+constexpr size_t kMaxLiteral = 80;
+constexpr size_t kMaxName = 31;
+
+constexpr std::string_view kNameStops =
+    "\"#%&()*+-/;<=>\\^`{|}\xA0\xA4\xA5\xB1\xB2\xB3\xC8\xC9\xD4\xD7";
+// Letters beyond ASCII that names of variables may hold, and names that begin with one.
+constexpr std::string_view kVariableLetters = "\xA7\xAE\xBE\xCE\xCF\xDA\xDB\xDC\xDD\xDE\xDF";
+
+constexpr bool IsDigit(uint8_t c) { return c >= '0' && c <= '9'; }
+constexpr bool IsLetter(uint8_t c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
+bool Contains(std::string_view characters, uint8_t c) {
+  return characters.find(static_cast<char>(c)) != std::string_view::npos;
+}
+
+std::string_view WithoutTrailingBlanks(std::string_view text) {
+  const size_t last = text.find_last_not_of(" \xCA");
+  return text.substr(0, last + 1);  // npos + 1 = 0
+}
+
+// What can be typed for a character that few keyboards have, in the resource 'w2mT'.
+struct Substitution {
+  uint8_t character, filler, length;
+  char sequence[3];
+};
+static_assert(sizeof(Substitution) == 6);
+
+std::span<const Substitution> Substitutions() {
+  constexpr size_t kMostEntries = 10;
+  const Handle table = GetResource("w2mT"_4, 128);
+  if (!table) return {};
+  const size_t count = std::min(GetHandleSize(table) / sizeof(Substitution), kMostEntries);
+  const std::span entries(HPtr<Substitution>(table), count);
+  const auto end = std::ranges::find(entries, uint8_t{0}, &Substitution::character);
+  return entries.first(end - entries.begin());
+}
+
+struct OperatorSign {
+  std::string_view text;
+  uint8_t code;
+};
+// Longer ones before those that they begin with.
+constexpr OperatorSign kOperators[] = {
+    {"//", kShiftRight},     {"/", kDivide},         {"*+", kScaleWidth}, {"*/", kScaleHeight},
+    {"*", kMultiply},        {"<=", kLessOrEqual},   {"<<", kShiftLeft},  {"<", kLessThan},
+    {">=", kGreaterOrEqual}, {">>", kShiftRight},    {">", kGreaterThan}, {"+", kAdd},
+    {"-", kSubtract},        {"=", kEqualTo},        {"#", kNotEqualTo},  {"&", kAnd},
+    {"^|", kExclusiveOr},    {"^", kPower},          {"|", kOr},          {"\xB1", 13},
+    {"\\\\", kShiftLeft},    {"\\", kIntegerDivide}, {"%", kModulo},      {"~", 19},
+    {"?+", kSetBit},         {"?-", kClearBit},      {"??", kTestBit},    {"?", kTestBit},
+};
+
+class LineLexer {
+ public:
+  LineLexer(TableDefinition defaultTable, std::string_view text, int16_t tableNumber)
+      : fDefaultTable(defaultTable), fText(text), fTableNumber(tableNumber) {}
+
+  TokenWriter Tokenize() {
+    while (fPosition < fText.size()) TokenizeNext();
+    return std::move(fTokens);
+  }
+
+ private:
+  // Characters. Substituted ones may stand for several.
+  struct Sign {
+    uint8_t code = 0;  // 0: the line has ended
+    size_t length = 0;
+  };
+
+  uint8_t ByteAt(size_t position) const {
+    if (position >= fText.size()) return 0;
+    return fText[position] ? static_cast<uint8_t>(fText[position]) : uint8_t{1};
+  }
+
+  Sign SignAt(size_t position) const {
+    const std::string_view rest = fText.substr(std::min(position, fText.size()));
+    for (const Substitution& entry : fSubstitutions) {
+      if (rest.starts_with(std::string_view(entry.sequence, std::min<size_t>(entry.length, 3))))
+        return {entry.character, entry.length};
+    }
+    return {ByteAt(position), 1};
+  }
+  uint8_t Peek() const { return SignAt(fPosition).code; }
+
+  bool TakeIf(std::string_view sign) {
+    if (!fText.substr(fPosition).starts_with(sign)) return false;
+    fPosition += sign.size();
+    return true;
+  }
+
+  void TokenizeNext() {
+    const size_t start = fPosition;
+    const Sign c = SignAt(start);
+    fPosition += c.length;
+    switch (c.code) {
+      case '`': return TakeComment();
+      case '"': return TakeText();
+      case '!': return TakeDate();
+      case '$': return TakeDollarName();
+      case '(': return Append(kOpenParenthesis);
+      case ')': return Append(kCloseParenthesis);
+      case ';': return Append(kSeparator);
+      case '{': return Append(kOpenBrace);
+      case '}': return Append(kCloseBrace);
+      case kSectionSign: return Append(kNamedVariable);
+      case kLessOrEqualSign: return Append(kOpenCharacterIndex);
+      case kGreaterOrEqualSign: return Append(kCloseCharacterIndex);
+      case kRightGuillemet: return Append(kDereference);
+      case kLozenge: return TakeInterprocessName();
+      case kLeftQuote: return TakeNumberedName();
+      case kDagger: return TakeBitOperatorOrTime();
+      case ':':
+        if (TakeIf("=")) return Append(kAssignment);
+        break;
+      case '-':
+        if (TakeIf(">")) return Append(kDereference);
+        break;
+      default: break;
+    }
+    fPosition = start;
+    if (TakeOperator()) return;
+    IsNameStart(c.code) ? TakeName() : static_cast<void>(fPosition += c.length);
+  }
+
+  // "<<" is no shift when ">" follows: then an interprocess variable begins behind the first "<".
+  bool TakeOperator() {
+    const std::string_view rest = fText.substr(fPosition);
+    for (const OperatorSign& sign : kOperators) {
+      if (!rest.starts_with(sign.text) || (sign.text == "<<" && rest.starts_with("<<>"))) continue;
+      fPosition += sign.text.size();
+      AppendOperator(sign.code);
+      return true;
+    }
+    return false;
+  }
+
+  void Append(uint8_t kind, std::string_view text = {}) {
+    TokenRecord token;
+    token.kind = kind;
+    token.text = text;
+    fTokens.Append(token);
+  }
+  void AppendOperator(uint8_t code) {
+    TokenRecord token;
+    token.kind = kOperatorToken;
+    token.operatorCode = code;
+    fTokens.Append(token);
+  }
+  template <class Set>
+  void AppendLiteral(uint8_t type, Set set) {
+    TokenRecord token;
+    token.kind = kLiteralToken;
+    token.literal = type;
+    set(token);
+    fTokens.Append(token);
+  }
+
+  // Everything up to the mark, or to the end of the line.
+  std::string_view TakeUpTo(uint8_t mark) {
+    const size_t start = fPosition;
+    while (fPosition < fText.size() && Peek() != mark) ++fPosition;
+    const std::string_view text = fText.substr(start, fPosition - start);
+    if (fPosition < fText.size()) fPosition += SignAt(fPosition).length;
+    return text.substr(0, kMaxLiteral);
+  }
+
+  void TakeComment() {
+    Append(kComment, fText.substr(fPosition, kMaxLiteral));
+    fPosition = fText.size();
+  }
+
+  void TakeText() {
+    const std::string_view text = TakeUpTo('"');
+    AppendLiteral(kZvAlpha, [&](TokenRecord& token) { token.text = text; });
+  }
+
+  void TakeDate() {
+    const DateRecord date = ParseDate(TakeUpTo('!'));
+    AppendLiteral(kZvDate, [&](TokenRecord& token) { token.date = date; });
+  }
+
+  void TakeBitOperatorOrTime() {
+    if (TakeIf("+")) return AppendOperator(kSetBit);
+    if (TakeIf("-")) return AppendOperator(kClearBit);
+    if (Peek() == kDagger) {
+      fPosition += SignAt(fPosition).length;
+      return AppendOperator(kTestBit);
+    }
+    int32_t seconds = 0;
+    ParseTime(TakeUpTo(kDagger), seconds);
+    AppendLiteral(kZvTime, [&](TokenRecord& token) { token.longint = seconds; });
+  }
+
+  // "k8;3" is a constant, "11000;3" a command of a plug-in.
+  void TakeNumberedName() {
+    const std::string_view text = TakeUpTo(kLeftQuote);
+    const std::string_view separator = SymbolText(kSeparatorSymbol);
+    const size_t second = text.find(separator);
+    NumberedName name;
+    name.list = static_cast<int16_t>(PStringToLong(text.substr(0, second)));
+    if (second != std::string_view::npos)
+      name.item = static_cast<int16_t>(PStringToLong(text.substr(second + separator.size())));
+    const bool isConstant = Contains(text, 'k');
+    Append(isConstant ? kConstantToken : kPluginCommandToken, EncodeNumberedName(name).View());
+  }
+
+  static bool IsVariableCharacter(uint8_t c) {
+    const uint8_t plain = UpperChar(c);
+    return IsDigit(plain) || IsLetter(plain) || plain == ' ' || plain == '_' ||
+           (plain && Contains(kVariableLetters, plain));
+  }
+
+  template <class Belongs>
+  std::string_view TakeWhile(Belongs belongs) {
+    const size_t start = fPosition;
+    while (fPosition < fText.size() && belongs(Peek())) ++fPosition;
+    return WithoutTrailingBlanks(fText.substr(start, fPosition - start).substr(0, kMaxLiteral));
+  }
+
+  void TakeInterprocessName() {
+    Append(kInterprocessVariable, TakeWhile(IsVariableCharacter).substr(0, kMaxName));
+  }
+
+  void TakeDollarName() {
+    const std::string_view name =
+        TakeWhile([](uint8_t c) { return c == '$' || IsVariableCharacter(c); });
+    if (name.find_first_not_of("$0123456789 ") != std::string_view::npos)
+      return Append(kLocalVariable, name.substr(0, kMaxName));
+    if (name.empty()) return AppendParameter(Peek() == '{' ? kIndexedParameter : 0);
+    // Another number would not be the one that was typed.
+    const std::string_view digits =
+        name.substr(std::min(name.find_first_not_of("$ 0"), name.size()));
+    const int32_t number = digits.size() > 5 ? INT16_MAX + 1 : PStringToLong(digits);
+    if (number > INT16_MAX) return Append(kUnresolvedText, "$" + std::string(name));
+    AppendParameter(static_cast<int16_t>(number));
+  }
+  void AppendParameter(int16_t number) {
+    TokenRecord token;
+    token.kind = kParameterToken;
+    token.number = number;
+    fTokens.Append(token);
+  }
+
+  static bool IsNameStart(uint8_t c) {
+    return IsDigit(c) || IsLetter(c) || c == '[' || c == '_' || c == ':' ||
+           (c >= 0x80 && c <= 0x9F) || c == 0xD8 || (c && Contains(kVariableLetters, c)) ||
+           c == static_cast<uint8_t>(gSettings.decimalSeparator);
+  }
+  bool IsNameStop() const {
+    return Contains(kNameStops, Peek()) || fText.substr(fPosition).starts_with(":=");
+  }
+
+  void TakeName() {
+    const size_t start = fPosition++;
+    while (fPosition < fText.size() && !IsNameStop()) ++fPosition;
+    const std::string_view typed = fText.substr(start, fPosition - start).substr(0, kMaxLiteral);
+    const std::string_view name = WithoutTrailingBlanks(typed);
+    if (name.find_first_of("'[") != std::string_view::npos) return TakeFieldReference(name);
+    TakePlainName(name);
+  }
+
+  // [Table]Field'Subfield'Subfield
+  void TakeFieldReference(std::string_view name) {
+    TokenRecord token;
+    token.kind = kFieldToken;
+    if (ResolveField(name, token.field)) return fTokens.Append(token);
+    Append(kUnresolvedText, name);
+  }
+
+  bool ResolveField(std::string_view name, ZvFieldReference& reference) {
+    const size_t pathStart = name.find('\'');
+    std::string_view fieldName = name.substr(0, pathStart);
+    NamedField field;
+    if (const size_t open = fieldName.find('['); open != std::string_view::npos) {
+      const size_t close = fieldName.find(']', open);
+      reference.table = gNameSource.FindTable(fieldName.substr(open + 1, close - open - 1));
+      if (reference.table == 0) return false;
+      fieldName =
+          close == std::string_view::npos ? std::string_view() : fieldName.substr(close + 1);
+      if (!fieldName.empty()) field = gNameSource.FindField(reference, fieldName);
+      if (!fieldName.empty() && field.field == 0) return false;
+    } else {
+      field = FindInDefaultTable(fieldName);
+      if (field.field == 0) return false;
+    }
+    reference.field = field.field;
+    if (pathStart != std::string_view::npos &&
+        !ResolvePath(name.substr(pathStart + 1), field.isSubtable, reference))
+      return false;
+    if (reference.table == 0) reference.table = fTableNumber;
+    return true;
+  }
+
+  bool ResolvePath(std::string_view path, bool isSubtable, ZvFieldReference& reference) {
+    while (true) {
+      if (!isSubtable || reference.depth == kMaxFieldPath) return false;
+      const size_t end = path.find('\'');
+      const NamedField step = FindSubfield(reference, path.substr(0, end));
+      if (step.field == 0) return false;
+      reference.path[reference.depth++] = step.field;
+      if (end == std::string_view::npos) return true;
+      isSubtable = step.isSubtable;
+      path = path.substr(end + 1);
+    }
+  }
+
+  // Without a table number, the reference counts from the default table.
+  NamedField FindSubfield(const ZvFieldReference& reference, std::string_view name) const {
+    if (reference.table != 0) return gNameSource.FindField(reference, name);
+    TableDefinition definition = fDefaultTable.Subtable(reference.field);
+    for (int16_t i = 0; i < reference.depth; ++i)
+      definition = definition.Subtable(reference.path[i]);
+    return FindIn(definition, name);
+  }
+
+  NamedField FindInDefaultTable(std::string_view name) const { return FindIn(fDefaultTable, name); }
+  static NamedField FindIn(TableDefinition definition, std::string_view name) {
+    int16_t field = name.empty() ? int16_t{0} : definition.FieldCount();
+    while (field > 0 && CompareTexts(name, definition.Field(field).name) != kTextsEqual) --field;
+    return {field, field > 0 && definition.Field(field).IsSubtable()};
+  }
+
+  void TakePlainName(std::string_view name) {
+    TokenRecord token;
+    PStr<31> stored;  // the method's own spelling, or what stands for a constant
+    if (const NamedField field = FindInDefaultTable(name); field.field != 0) {
+      token.kind = kFieldToken;
+      token.field = {field.field, fTableNumber, 0, {}};
+    } else if (const int16_t command = FindCommandByName(name); command != 0) {
+      token.kind = kCommandToken;
+      token.number = command;
+    } else if (gNameSource.FindMethod(name, stored)) {
+      const bool isTooLong = name.size() > kMaxName;
+      token.kind = isTooLong ? kUnresolvedText : kMethodToken;
+      token.text = isTooLong ? PView(name) : PView(stored);
+    } else if (const int16_t pluginCommand = FindPluginCommand(name); pluginCommand != 0) {
+      token.kind = kPluginCommandToken;
+      token.text = EncodePluginCommandName(pluginCommand);
+    } else if (const uint8_t keyword = FindKeyword(name); keyword != kEndOfLine) {
+      token.kind = keyword;
+    } else if (gNameSource.FindConstant(name, stored)) {
+      token.kind = kConstantToken;
+      token.text = stored;
+    } else if (IsDigit(name[0]) || name[0] == gSettings.decimalSeparator) {
+      return TakeNumber(name);
+    } else {
+      token.kind = name.size() > kMaxName ? kUnresolvedText : kProcessVariable;
+      token.text = name;
+    }
+    fTokens.Append(token);
+  }
+
+  // Plug-ins with these ids keep the order of their commands, so that a command can change its
+  // name.
+  static PStr<31> EncodePluginCommandName(int16_t number) {
+    const PluginNames::Command& command = gPluginNames.commands[number - 1];
+    const PluginNames::Plugin& plugin = gPluginNames.plugins[command.owner - 1];
+    if (plugin.id < 10000 || plugin.id >= 15000) return command.name;
+    return EncodeNumberedName({plugin.id, static_cast<int16_t>(number - plugin.firstCommand)});
+  }
+
+  void TakeNumber(std::string_view text) {
+    if (text.size() > 1 && text[0] == '0' && (text[1] == 'x' || text[1] == 'X')) {
+      return AppendLiteral(kZvLongint, [&](TokenRecord& token) {
+        token.longint = PStringToHexLong(text.substr(2));
+      });
+    }
+    AppendLiteral(kZvReal, [&](TokenRecord& token) { token.real = ParseReal(text); });
+  }
+
+  const TableDefinition fDefaultTable;
+  const std::string_view fText;
+  const int16_t fTableNumber;  // that fields of the default table carry
+  const std::span<const Substitution> fSubstitutions = Substitutions();
+  size_t fPosition = 0;
+  TokenWriter fTokens;
+};
+
+}  // namespace
+
+bool TokenizeLine(TableDefinition defaultTable, Handle tokens, std::string_view text,
+                  DefaultTableNumber number) {
+  const TaskUser* user = CurrentTaskUser();
+  const bool isIncluded = number == DefaultTableNumber::kIncluded && user;
+  const int16_t tableNumber = isIncluded ? user->defaultTable : int16_t{0};
+  return LineLexer(defaultTable, text, tableNumber).Tokenize().Store(tokens);
+}
+
+TokenRecord TokenizeAndReadFirst(PView text) {
+  TokenRecord token;
+  const OwnedHandle line = NewTokenStream();
+  if (!line || !TokenizeLine({}, line.get(), text, DefaultTableNumber::kLeftOut)) return token;
+  int32_t offset = 0;
+  ReadNextToken(line.get(), token, offset);
+  if (token.kind != kFieldToken) token.field = {};
+  return token;
+}
+
+}  // namespace zv

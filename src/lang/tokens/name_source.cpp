@@ -1,0 +1,36 @@
+#include "lang/tokens/name_source.h"
+
+#include "data/structure/method_list.h"
+#include "data/structure/tables.h"
+#include "lang/interp/process/method_lookup.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+
+int16_t NameSource::FindTableOfStructure(PView name) {
+  int16_t table = CountTables();
+  while (table > 0 && CompareTexts(name, GetTableName(table)) != kTextsEqual) --table;
+  return table;
+}
+
+NamedField NameSource::FindFieldOfStructure(const ZvFieldReference& place, PView name) {
+  const TableDefinition table = GetTable(place.table);
+  const FieldPlace owner = ResolveFieldToken(place);
+  const TableDefinition definition =
+      place.field == 0 ? table : owner.definition.Subtable(owner.field);
+  int16_t field = definition.FieldCount();
+  while (field > 0 && CompareTexts(name, definition.Field(field).name) != kTextsEqual) --field;
+  return {field, field > 0 && definition.Field(field).IsSubtable()};
+}
+
+bool NameSource::FindMethodOfDatabase(PView name, PStr<31>& spelling) {
+  constexpr uint8_t kNotForWeb = 8;
+  const int16_t method = FindProjectMethodByName(name, MethodsFound::kVisible);
+  if (method == 0) return false;
+  const MethodRecord& record = ProjectMethods()[method - 1];
+  if (gNameSource.IsRestrictedToWebMethods() && record.flags & kNotForWeb) return false;
+  spelling = record.name;
+  return true;
+}
+
+}  // namespace zv
