@@ -1,0 +1,205 @@
+#include "toolbox/views/lists/list_view.h"
+
+#include "platform/draw_port.h"
+#include "platform/draw_test.h"
+#include "platform/resources.h"
+#include "platform/ui_controls.h"
+#include "tests/toolbox/views/frames/window_fixture.h"
+#include "toolbox/controls/bridge/engine.h"
+#include "toolbox/controls/look/mac_look.h"
+#include "toolbox/controls/text/filtered_text_edit.h"
+#include "toolbox/core/startup.h"
+#include "toolbox/views/lists/hooks.h"
+
+namespace zv {
+namespace {
+
+struct Owner final : ListOwner {
+  VFrameTextEdit* editor = nullptr;
+  void SetActiveEditor(VFrameTextEdit* active) override { editor = active; }
+  void Invalidate() override {}
+};
+
+class ListViewTest : public ServedWindowTest {
+ protected:
+  void SetUp() override {
+    OpenProgramResources();
+    InstallBridge();
+    InstallLooks();
+    ToolboxInit(nullptr);
+    ServedWindowTest::SetUp();
+    SetPortWindowPort(window->GetWindowRef());
+    for (const char* name : {"Berlin", "Hamburg", "K\x9Aln", "M\x9Fnchen"}) {
+      HListItem* city = HListAppendNewItem(list, {name});
+      for (const char* part : {"north", "south"})
+        HListAppendNewItem(list, {part}, city)->isEditable = true;
+      city->isEditable = true;
+    }
+    HListAttachOwner(list, &owner);
+    list.options.isEditable = true;
+  }
+  void Show(int16_t height = 120) {
+    HListSetupDisplay(list, {.frame = {10, 10, static_cast<int16_t>(10 + height), 200},
+                             .window = window->GetWindowRef()});
+    HListDraw(list);
+  }
+  bool Click(int32_t row, int16_t h = 60, uint16_t modifiers = 0, uint32_t after = 100) {
+    const Rect place = HListGetRowRect(list, row);
+    EventRecord event{
+        kMouseDown, 0, when += after, {static_cast<int16_t>(place.top + 4), h}, modifiers};
+    LocalToGlobal(&event.where);
+    return HListClick(list, event);
+  }
+  bool Key(char character, uint16_t modifiers = 0, uint32_t after = 100) {
+    return HListKey(list,
+                    {kKeyDown, static_cast<uint8_t>(character), when += after, {}, modifiers});
+  }
+  std::string Selected() {
+    std::string rows;
+    for (const HListRow& row : list.rows) {
+      if (HListIsItemSelected(*row.item, list)) rows += row.item->text + " ";
+    }
+    return rows;
+  }
+
+  Owner owner;
+  HList list;
+  uint32_t when = 1000;
+};
+
+TEST_F(ListViewTest, SelectsByClicks) {
+  Show();
+  Click(2);
+  EXPECT_EQ(Selected(), "Hamburg ");
+  EXPECT_TRUE(list.changes.byUser && list.changes.selection);
+  Click(4, 60, kCommandModifier);  // one only
+  EXPECT_EQ(Selected(), "M\x9Fnchen ");
+
+  HListSetMultiSelect(list, true);
+  Click(2, 60, kShiftModifier);
+  EXPECT_EQ(Selected(), "Hamburg K\x9Aln M\x9Fnchen ");
+  EXPECT_EQ(list.selectedRow, 2);
+  Click(3, 60, kCommandModifier);
+  EXPECT_EQ(Selected(), "Hamburg M\x9Fnchen ");
+  Click(1);
+  EXPECT_EQ(Selected(), "Berlin ");
+  Click(1, 60, kCommandModifier);
+  EXPECT_EQ(Selected(), "");
+  EXPECT_EQ(list.selectedRow, 0);
+
+  Click(3);
+  Click(6);  // below the rows
+  EXPECT_EQ(Selected(), "");
+  list.options.isEnabled = false;
+  Click(1);
+  EXPECT_EQ(Selected(), "");
+}
+
+TEST_F(ListViewTest, OpensBranches) {
+  Show();
+  Click(2);
+  EXPECT_TRUE(Click(2, 60, 0, 5));  // a double click
+  EXPECT_EQ(HListGetRowCount(list), 6);
+  EXPECT_TRUE(list.changes.expanded);
+  Key(kLeftArrowCharacter);
+  EXPECT_EQ(HListGetRowCount(list), 4);
+  EXPECT_TRUE(list.changes.collapsed);
+  list.options.isMacStyle = false;
+  Show();
+  Click(1, 16);
+  EXPECT_EQ(HListGetRowCount(list), 6);
+}
+
+TEST_F(ListViewTest, MovesByKeys) {
+  Show(40);  // two rows and a part of the third
+  EXPECT_TRUE(Key(kUpArrowCharacter));
+  EXPECT_EQ(Selected(), "M\x9Fnchen ");
+  EXPECT_EQ(list.view.top, 2);
+  EXPECT_FALSE(Key(kDownArrowCharacter));
+  EXPECT_TRUE(Key(kHomeCharacter));
+  EXPECT_EQ(list.view.top, 0);
+  EXPECT_EQ(Selected(), "M\x9Fnchen ");
+  EXPECT_TRUE(Key('h'));
+  EXPECT_EQ(Selected(), "Hamburg ");
+  Key('b');
+  Key('x', 0, 30);
+  EXPECT_EQ(Selected(), "Hamburg ");  // the first one behind "bx"
+  Key('b');
+  EXPECT_EQ(Selected(), "Berlin ");
+  EXPECT_FALSE(Key(kEscapeCharacter));
+  EXPECT_FALSE(Key(kTabCharacter));
+}
+
+TEST_F(ListViewTest, ScrollsByItsBar) {
+  Show(40);
+  ASSERT_TRUE(list.view.scrollBar);
+  EXPECT_EQ(GetControl32BitMaximum(list.view.scrollBar), 2);
+  UiClick(window->GetWindowRef(), Point{42, 192});  // the lower arrow
+  EventRecord event;
+  while (!WaitNextEvent(EventMaskOf(kMouseDown), &event, 10, nullptr)) {
+  }
+  bool inBar = false;
+  HListClick(list, event, &inBar);
+  EXPECT_TRUE(inBar);
+  EXPECT_GT(list.view.top, 0);
+  EXPECT_EQ(GetControl32BitValue(list.view.scrollBar), list.view.top);
+}
+
+TEST_F(ListViewTest, EditsInPlace) {
+  Show();
+  Click(1);
+  Click(1);
+  EXPECT_FALSE(HListIsEditing(list));
+  EXPECT_TRUE(list.editing.isPending);
+  EXPECT_TRUE(Key(kReturnCharacter, kCommandModifier));
+  ASSERT_TRUE(owner.editor);
+  EXPECT_TRUE(Key('B'));
+  EXPECT_TRUE(Key('o'));
+  EXPECT_EQ(list.items.first->text, "Berlin");
+  EXPECT_TRUE(Key(kReturnCharacter));
+  EXPECT_FALSE(owner.editor);
+  EXPECT_EQ(list.items.first->text, "Bo");
+  EXPECT_EQ(list.changes.editedRow, 1);
+
+  HListEditSelectedItem(list);
+  Key('x');
+  Key(kEscapeCharacter);
+  EXPECT_EQ(list.items.first->text, "Bo");
+  list.options.isFiltered = true;
+  list.options.filter.set('y');
+  HListEditSelectedItem(list);
+  Key('x');
+  Key('y');
+  Click(3);
+  EXPECT_EQ(list.items.first->text, "y");
+  EXPECT_EQ(Selected(), "K\x9Aln ");
+
+  HListDetachOwner(list, &owner);
+  EXPECT_FALSE(HListEditSelectedItem(list));
+}
+
+TEST_F(ListViewTest, PopsUpAsAMenu) {
+  HListItem* north = list.items.first->items.first;
+  HListMakePopUp(list, {140, 10, 160, 100});
+  EXPECT_EQ(HListGetRowCount(list), 12);
+  HListSelectItem(list, *north);
+  UiPopup("Hamburg");
+  HListPopUpMenu(list);
+  EXPECT_EQ(Selected(), "Hamburg ");
+}
+
+// Drawing changes nothing but its own frame.
+TEST_F(ListViewTest, StaysInItsFrame) {
+  Show(40);
+  const CGrafPtr port = GetWindowPort(window->GetWindowRef());
+  const Rect beside{51, 0, 200, 300}, inside{11, 11, 49, 180};
+  const uint64_t before = DrawTestHash(port, beside), unchanged = DrawTestHash(port, inside);
+  Key(kDownArrowCharacter);
+  HListToggleRow(list);
+  HListDraw(list);
+  EXPECT_EQ(DrawTestHash(port, beside), before);
+  EXPECT_NE(DrawTestHash(port, inside), unchanged);
+}
+
+}  // namespace
+}  // namespace zv
