@@ -49,7 +49,7 @@ bool ReadStartupConnectionFile(ConnectionBlock& server) {
   if (gStartupConnectionFile.IsEmpty()) return false;
   VFile file(gStartupConnectionFile);
   ConnectionFile contents;
-  if (!ReadConnectionFile(file, contents) || !ResolveAddress(contents.server)) return false;
+  if (!ReadConnectionFile(file, contents) || !ServerExists(contents.server)) return false;
   server = contents.server;
   gStartupLogin = contents.login;
   return true;
@@ -130,7 +130,7 @@ bool RunConnectDialog(ConnectionBlock& server, bool startsWithServers) {
     if (!gShowServerChooser(chooser)) return false;
     server = chooser.Choice();
     chooser.Remember();
-  } while (server.kind == 0 || !ResolveAddress(server));
+  } while (server.kind == 0 || !ServerExists(server));
   RememberAddress(server.addressText);
   return true;
 }
@@ -141,8 +141,8 @@ bool ConnectAutomatically(ConnectionBlock& server) {
   server = {};
   server.kind = NetworkComponentKindOrDefault(kZvNetTcpKind);
   server.addressText = ReadServerFile(kAddressPath);
-  if (!server.addressText.IsEmpty() && ResolveAddress(server)) return true;
-  if (!FindBuiltClientServer(server) || !ResolveAddress(server)) return false;
+  if (!server.addressText.IsEmpty() && ServerExists(server)) return true;
+  if (!FindBuiltClientServer(server) || !ServerExists(server)) return false;
   RememberAddress(server.addressText);
   return true;
 }

@@ -63,9 +63,12 @@ bool WriteFavorite(const ConnectionBlock& server) {
   return file.Close() == 0 && isWritten;
 }
 
-bool ResolveAddress(ConnectionBlock& server) {
+bool ServerExists(const ConnectionBlock& server) {
   const int16_t component = FindNetworkComponent(server.kind);
-  return ResolveServerAddress(server.addressText, server.address, component) == 0;
+  intptr_t address;
+  if (ResolveServerAddress(server.addressText, address, component) != 0) return false;
+  FreeServerAddress(address, component);
+  return true;
 }
 
 }  // namespace zv

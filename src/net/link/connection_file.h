@@ -13,7 +13,6 @@ struct ConnectionBlock {
   PStr<255> serverName;
   PStr<255> addressText;  // as it was typed or found
   int16_t kind = 0;       // of the network component
-  intptr_t address = 0;   // 0: not resolved yet
 };
 
 constexpr OSType kConnectionFileType = "paTH"_4;
@@ -27,7 +26,7 @@ bool ReadConnectionFile(VFile& file, ConnectionFile& contents);
 // In the folder of favourites, in place of one for the same server.
 bool WriteFavorite(const ConnectionBlock& server);
 
-// Asks the block's component for the address. False: there is no such server.
-bool ResolveAddress(ConnectionBlock& server);
+// Whether the component of its kind finds the server.
+bool ServerExists(const ConnectionBlock& server);
 
 }  // namespace zv

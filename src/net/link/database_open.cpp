@@ -40,18 +40,19 @@ void ShowConnectionError(int16_t error) {
 }
 
 void SetCurrentServer(const ConnectionBlock& server) {
+  if (gCurrentServer.address != 0)
+    FreeServerAddress(gCurrentServer.address, DefaultNetworkComponent());
   const PView name = server.serverName.IsEmpty() ? server.addressText : server.serverName;
-  gCurrentServer = {name, name, server.addressText, server.address};
+  gCurrentServer = {name, name, server.addressText};
   NameCurrentServer(name);
   UseNetworkComponent(server.kind);
 }
 
 int16_t Connect() {
-  if (gCurrentServer.address == 0) {
-    const int16_t error = ResolveServerAddress(gCurrentServer.addressText, gCurrentServer.address,
-                                               DefaultNetworkComponent());
-    if (error != 0) return error;
-  }
+  if (const int16_t error = ResolveServerAddress(gCurrentServer.addressText, gCurrentServer.address,
+                                                 DefaultNetworkComponent());
+      error != 0)
+    return error;
   // A server that doesn't answer is told of here, and nothing is lost yet.
   gLinkHost.Current().alertsAllowed = false;
   const int16_t error = OpenServerConnection(gCurrentServer.address);
