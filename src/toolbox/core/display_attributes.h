@@ -1,42 +1,38 @@
-// How users may enter data into a field or variable of a form, as forms store it.
+// How users may enter data into a field or variable of a form.
 #pragma once
 
-#include "platform/memory.h"
-#include "platform/types.h"
+#include <cstdint>
+
+#include "toolbox/core/pstring.h"
+#include "toolbox/core/value.h"
 
 namespace zv {
 
-struct DisplayAttributes {
-  static constexpr uint8_t kNoLimit = 5;  // in place of a value's type
+struct EntryLimit {
+  enum Type : uint8_t { kReal = 1, kDate = 4, kNone = 5, kTime = 11 } type = kNone;
+  double number = 0;  // of a time its seconds
+  DateRecord date{};
 
-  be16 choiceList;  // -1: none
-  uint8_t hasChoiceList;
-  uint8_t filler3;
-  be16 requiredList;  // values must be in it; -1: none
-  uint8_t filler6;
-  uint8_t verticalScrollBar;
-  be16 excludedList;  // values must not be in it; -1: none
-  uint8_t maximumType;
-  uint8_t filler11;
-  unsigned char maximum[8];  // a real or a date, by the type
-  uint8_t filler20[2];
-  uint8_t minimumType;
-  uint8_t filler23;
-  unsigned char minimum[8];
-  uint8_t filler32[2];
-  uint8_t enterable;
-  uint8_t filler35;
-  unsigned char defaultValue[32];  // length-prefixed
-  uint8_t horizontalScrollBar;
-  uint8_t filler69;
-  uint8_t filterLength;  // the entry filter's characters follow
+  bool operator==(const EntryLimit&) const = default;
 };
-static_assert(sizeof(DisplayAttributes) == 71);
 
-// Without lists, limits and texts; enterable. Null without memory, see LastError.
-OwnedHandle NewDisplayAttributes();
+struct DisplayAttributes {
+  static constexpr int16_t kNoList = -1;
 
-// Frees attributes that say nothing but the defaults, and empties the variable then.
-OSErr DisposeDefaultDisplayAttributes(Handle& variable);
+  int16_t choiceList = kNoList;    // that users may pick from
+  int16_t requiredList = kNoList;  // values must be in it
+  int16_t excludedList = kNoList;  // values must not be in it
+  EntryLimit minimum, maximum;
+  bool isEnterable = true;
+  bool isMandatory = false;
+  bool checksSpelling = false;      // at the end of the entry
+  bool selectsSeveralRows = false;  // of a list
+  bool verticalScrollBar = false, horizontalScrollBar = false;
+  // Of new records; "#D", "#H" and "#N" stand for the date, the time and the next number.
+  PStr<31> defaultValue;
+  PStr<255> filter;  // see EntryMask
+
+  bool operator==(const DisplayAttributes&) const = default;
+};
 
 }  // namespace zv

@@ -4,7 +4,6 @@
 
 #include "platform/draw_port.h"
 #include "tests/toolbox/core/test_resources.h"
-#include "toolbox/core/display_attributes.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/scopes.h"
@@ -110,17 +109,6 @@ TEST(LookHandlerTest, NumbersThatAreNoneGiveTheTheme) {
   for (const int32_t look : {0, 6, 8, -1}) EXPECT_EQ(GetLookHandler(look)->GetColor(0), 6);
   gSettings.look = 1;
   EXPECT_EQ(GetDefaultColor(0), 1);
-}
-
-TEST(DisplayAttributesTest, GoWhenTheySayNothing) {
-  Handle attributes = NewDisplayAttributes().release();
-  HPtr<DisplayAttributes>(attributes)->verticalScrollBar = 1;
-  DisposeDefaultDisplayAttributes(attributes);
-  ASSERT_NE(attributes, nullptr);
-  EXPECT_EQ(std::string(*attributes, 12), std::string("\xFF\xFF\0\0\xFF\xFF\0\1\xFF\xFF\5\0", 12));
-  HPtr<DisplayAttributes>(attributes)->verticalScrollBar = 0;
-  DisposeDefaultDisplayAttributes(attributes);
-  EXPECT_EQ(attributes, nullptr);
 }
 
 }  // namespace
