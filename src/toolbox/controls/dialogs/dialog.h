@@ -16,6 +16,7 @@
 #include <vector>
 
 #include "platform/ui_types.h"
+#include "toolbox/controls/dialogs/dialog_mode.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/geometry/shapes.h"
 #include "toolbox/views/frames/command_manager.h"
@@ -32,8 +33,6 @@ struct DialogCall;
 using FormEventCallback = void (*)(intptr_t context, const EventRecord* event,
                                    const unsigned char* object, int32_t code);
 using ModelessEventCallback = bool (*)(intptr_t context, const EventRecord* event);
-
-enum class DialogMode : int16_t { kPlain = 0, kModal = 1, kFloating = 2, kToolBar = 3 };
 
 class VDialZv : public VObject, public MessageTarget {
  public:

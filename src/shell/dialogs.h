@@ -1,0 +1,224 @@
+// The program's own dialogs: forms among its resources, opened by name.
+//
+//   Counted<DialogContext> dialog = OpenDialogByName("doconfirm", {.mode = DialogMode::kModal});
+//   if (!dialog) return false;  // there is no such form: take it as cancelled
+//   SetDialogTextVariable(*dialog, "mess0", question);
+//   DialogPass pass;
+//   do pass = RunModalDialog(*dialog);
+//   while (!pass.ended);
+//   return !pass.cancelled;  // the dialog closes with its last owner
+//
+// Variables and objects are named as the form names them. Reading a variable that doesn't exist
+// gives nothing, setting one makes it. Objects that a form lacks are passed over.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "lang/interp/process/variable_table.h"
+#include "platform/resources.h"
+#include "platform/ui_types.h"
+#include "shell/dialog_form.h"
+#include "toolbox/controls/dialogs/dialog_mode.h"
+#include "toolbox/core/object.h"
+#include "toolbox/core/processes.h"
+
+namespace zv {
+
+struct HList;
+struct HListItem;
+class VZvMenuBar;
+
+// What it did with an event that it was asked about.
+using ModelessDialogCallback =
+    std::function<bool(DialogContext& dialog, const EventRecord& event, WindowRef window)>;
+
+// An open dialog, or one that will open. It belongs to the process that made it and closes at the
+// latest when that ends; operations on a closed one do nothing.
+struct DialogContext final : IRefCountable {
+  DialogContext() = default;
+
+  std::unique_ptr<DialogForm> form;  // null once it is disposed of
+  Counted<VZvVariables> variables;   // its own, or those of its process
+  DialogMode mode = DialogMode::kPlain;
+  PStr<31> name;  // of the form
+  int16_t formId = 0;
+  int16_t resourceFile = 0;  // that the form is from
+  ProcessNumber process = 0;
+  bool isOpen = false;
+  intptr_t owner = 0;                  // for whoever opened it
+  WindowRef parent = nullptr;          // set before it opens: it becomes a sheet of that window
+  int32_t pendingCommand = 0;          // a menu command for its next idle event; 0: none
+  const EventRecord* event = nullptr;  // the one being handled, for callbacks
+
+  // Only the dialogs' own sources use these.
+  ModelessDialogCallback modeless;
+  bool fitsWindowLater = false;
+  int16_t updateNesting = 0;
+  struct DimmedMenus;
+  std::unique_ptr<DimmedMenus> dimmedMenus;  // while it runs modally
+
+ private:
+  ~DialogContext() override;
+};
+
+// --- Opening and closing ---
+
+struct DialogOptions {
+  DialogMode mode = DialogMode::kPlain;
+  int16_t windowType = 0;  // as methods number them
+  bool closeBox = false;
+  bool hidden = false;             // until the caller shows the window
+  Rect bounds{};                   // of the content, global. Empty: where the user left it
+  std::optional<PStr<255>> title;  // of forms without their own; none: the name of the form
+};
+
+enum class DialogVariables : bool { kOwn, kOfProcess };
+
+// Null when there is no such form, or when it can't be read.
+Counted<DialogContext> OpenDialogByName(PView formName, const DialogOptions& options = {});
+// In two steps, for those who set variables or an owner first.
+Counted<DialogContext> NewDialogContext(DialogVariables variables);
+bool OpenDialogByName(DialogContext& dialog, PView formName, const DialogOptions& options = {});
+// From a form by its resource ids; method 0: none.
+bool OpenDialogFromForm(DialogContext& dialog, PView formName, int16_t formId, int16_t methodId,
+                        const DialogOptions& options = {});
+
+void CloseDialogWindow(DialogContext& dialog);  // the form has ended, its window stays
+void CloseDialogForm(DialogContext& dialog);    // closes the window too; the variables stay
+void DisposeDialogContext(DialogContext& dialog);
+
+// Where windows of its form open next time. Modal ones have no place of their own.
+Rect SaveDialogPosition(DialogContext& dialog);
+void CopyDialogPosition(DialogContext& dialog, const Rect& content);
+
+// --- Running ---
+
+struct DialogPass {
+  PStr<31> hitName;  // the object that ended the pass; "+++": the window has a new size
+  bool ended = false, cancelled = false;
+};
+constexpr char kDialogResized[] = "+++";
+
+// Until an object is hit, the window changes its size, or the dialog ends.
+DialogPass RunModalDialog(DialogContext& dialog, DialogFormCallback callback = nullptr);
+
+struct DialogEventResult {
+  bool isForDialog = false;
+  bool isHit = false;  // an object was hit, or the dialog was cancelled
+  DialogPass pass;
+};
+DialogEventResult DialogHandleEvent(DialogContext& dialog, const EventRecord& event,
+                                    DialogFormCallback callback = nullptr);
+
+void DialogExecuteMenuCommand(DialogContext& dialog, int32_t command);  // see menu_commands.h
+void UpdateDialogMenus(DialogContext& dialog);
+void DialogFitToWindow(DialogContext& dialog);  // after its window has changed its size
+bool CommitDialogEntry(DialogContext& dialog);  // false: what was typed is not valid
+PStr<31> GetDialogEditedText(DialogContext& dialog);
+void SetDialogTextSelection(DialogContext& dialog, int32_t start, int32_t end);
+void GotoDialogObject(DialogContext& dialog, PView objectName);
+void GotoDialogPage(DialogContext& dialog, int16_t page);
+
+// Changes show at the end. Brackets nest; only the inner ones of EndDialogUpdateOuter wait.
+void BeginDialogUpdate(DialogContext& dialog);
+void EndDialogUpdate(DialogContext& dialog);
+void EndDialogUpdateOuter(DialogContext& dialog);
+
+// --- Variables ---
+
+int32_t GetDialogNumVariable(DialogContext& dialog, PView name);  // of an array the current element
+void SetDialogNumVariable(DialogContext& dialog, PView name, int32_t value);
+double GetDialogRealVariable(DialogContext& dialog, PView name);
+void SetDialogRealVariable(DialogContext& dialog, PView name, double value);
+DateRecord GetDialogDateVariable(DialogContext& dialog, PView name);
+void SetDialogDateVariable(DialogContext& dialog, PView name, const DateRecord& date);
+int32_t GetDialogTimeVariable(DialogContext& dialog, PView name);  // in seconds
+void SetDialogTimeVariable(DialogContext& dialog, PView name, int32_t seconds);
+
+// Of an array the text of its current element.
+PStr<255> GetDialogTextVariable(DialogContext& dialog, PView name);
+void SetDialogTextVariable(DialogContext& dialog, PView name, PView text);
+OwnedHandle GetDialogTextHandle(DialogContext& dialog, PView name);  // null: empty, or no text
+void SetDialogTextHandle(DialogContext& dialog, PView name, OwnedHandle text);
+void SetDialogPictureVariable(DialogContext& dialog, PView name, OwnedHandle picture);
+
+// `replace` false: an existing variable keeps its value.
+void DefineDialogVariable(DialogContext& dialog, PView name, OwnedValue value, bool replace);
+bool DialogVariableExists(DialogContext& dialog, PView name);
+bool GetDialogVariableValue(DialogContext& dialog, PView name, OwnedValue& value);  // a copy
+// Disables the objects that show it. Answers whether that changed.
+bool EnableDialogVariable(DialogContext& dialog, PView name, bool enable);
+bool IsDialogVariableEnabled(DialogContext& dialog, PView name);
+
+// --- Hierarchical lists, by the variable that holds one ---
+
+// The last selected item; null: none.
+HListItem* GetDialogListSelection(DialogContext& dialog, PView name);
+std::vector<HListItem*> GetDialogListSelections(DialogContext& dialog, PView name);
+int32_t CountDialogListSelection(DialogContext& dialog, PView name);
+void EditDialogListItem(DialogContext& dialog, PView name);
+void EndDialogListEditing(DialogContext& dialog, HList& list);
+
+// --- Objects, on all pages ---
+
+// Their rectangles in the window. False: there is none.
+bool FindDialogObjectByName(DialogContext& dialog, PView name, Rect& bounds);
+bool FindDialogObjectByVariable(DialogContext& dialog, PView name, Rect& bounds);
+void SetDialogObjectNameFromVariable(DialogContext& dialog, PView variable);
+void EnableDialogVariableObjects(DialogContext& dialog, PView variable, bool enable);
+void ShowDialogVariableObjects(DialogContext& dialog, PView variable, bool show);
+void ShowDialogNamedObject(DialogContext& dialog, PView name, bool show);
+void SetDialogVariableEntryLimit(DialogContext& dialog, PView variable, DialogForm::Limit which,
+                                 const EntryLimit& limit);
+void SetDialogObjectFormat(DialogContext& dialog, PView variable, PView format);
+// The text of a static text, the title of a button, the format of any other.
+void SetDialogObjectLook(DialogContext& dialog, PView name, ObjectsBy by, PView text);
+
+// As the language compares texts: "bOK" is "bok".
+bool DialogNameEquals(PView a, PView b);
+
+// --- Modeless dialogs ---
+
+// From then on the callback gets the events of its window.
+void LinkDialogContext(DialogContext& dialog, ModelessDialogCallback callback);
+void UnlinkDialogContext(DialogContext& dialog);
+DialogContext* FindDialogContextOfWindow(WindowRef window);  // null: of no modeless dialog
+// Whether one took the event. `menuClicks`: those in the menu bar are for the front dialog.
+bool DispatchEventToDialogs(const EventRecord& event, bool menuClicks = false);
+void DispatchEventToVisibleDialogs();  // idle time
+
+// --- Whose variables and resources code sees ---
+
+// Whether those of a dialog are current.
+bool InProgramDialog();
+// Inside, the process's variables are the dialog's. Scopes nest.
+class StDialogContext {
+ public:
+  explicit StDialogContext(DialogContext& dialog);
+  ~StDialogContext();
+  StDialogContext(const StDialogContext&) = delete;
+  StDialogContext& operator=(const StDialogContext&) = delete;
+
+ private:
+  struct State;
+  std::unique_ptr<State> fState;
+};
+// Inside, they are those of the process itself, whatever dialog is current.
+class StProcessVariables {
+ public:
+  StProcessVariables();
+  ~StProcessVariables();
+  StProcessVariables(const StProcessVariables&) = delete;
+  StProcessVariables& operator=(const StProcessVariables&) = delete;
+
+ private:
+  struct State;
+  std::unique_ptr<State> fState;
+};
+
+}  // namespace zv
