@@ -10,9 +10,17 @@ struct StructurePrefs {
   uint8_t options[2];
   uint8_t kind;  // 15
   uint8_t version;
-  uint8_t filler1[4];
+  uint8_t filler1;
+  uint8_t hidesUsers;  // who logs in types a name
+  uint8_t filler2[2];
   be16 check;  // kStructureCheck in every structure that this system can open
-  uint8_t settings[66];
+  uint8_t filler3[36];
+  be32 designGroup;  // who may open the design environment; the high half is not used
+  uint8_t filler4[18];
+  uint8_t sortsUsers;
+  uint8_t filler5[7];
+
+  bool PasswordsMayChange() const { return options[1] & 2; }
 };
 static_assert(sizeof(StructurePrefs) == 78);
 

@@ -238,6 +238,22 @@ bool LoadTables() {
 
 void CloseTables() { gTables = {}; }
 
+void ReloadTables() {
+  if (!gTables.prefs || !ReadStructure()) return;
+  const int16_t count = HPtr<StructurePrefs>(gTables.prefs)->tableCount;
+  for (int16_t table = 1; table <= std::min(count, kMaxTables); ++table) {
+    const TableDefinition definition = LoadTableDefinition(table);
+    if (LoadedTable* known = Find(table)) {
+      known->definition = definition;
+    } else if (definition) {
+      gTables.tables.push_back({definition});
+    } else {
+      break;
+    }
+  }
+  MarkRelationTargets();
+}
+
 void InstallTables() {
   gStructure.TableCount = CountTables;
   gStructure.FieldCount = [](int16_t table) { return GetTable(table).FieldCount(); };

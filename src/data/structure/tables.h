@@ -48,6 +48,8 @@ bool TableHasNoPlainField(int16_t table);
 
 bool LoadTables();  // false: an error has been reported
 void CloseTables();
+// Takes over what other clients changed in tables, and new ones.
+void ReloadTables();
 // For definitions that have changed or are new: loads the subtables and forms that belong to them.
 // None: they can't be read, or contradict themselves.
 TableDefinition LoadTableDefinition(int16_t table);

@@ -1,5 +1,7 @@
 #include "net/link/connection_file.h"
 
+#include <sys/stat.h>
+
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
 #include "platform/bytes.h"
@@ -27,6 +29,13 @@ bool IsConnectionFile(const VFile& file) {
          info.finderInfo.fdType == kConnectionFileType;
 }
 
+void LetOnlyOwnerRead(const VFile& file) {
+  FSRef place;
+  std::string path;
+  if (file.GetFSRef(place) && FSRefMakePath(place, &path) == 0)
+    chmod(path.c_str(), S_IRUSR | S_IWUSR);
+}
+
 }  // namespace
 
 bool ReadConnectionFile(VFile& file, ConnectionFile& contents) {
@@ -50,17 +59,25 @@ bool ReadConnectionFile(VFile& file, ConnectionFile& contents) {
   return fields.Ok();
 }
 
+int32_t WriteConnectionFile(VFile& file, const ConnectionFile& contents) {
+  StoredConnection stored;
+  stored.address = contents.server.addressText;
+  stored.user = contents.login.name;
+  stored.password = contents.login.password;
+  if (stored.password.IsEmpty()) stored.password = kNoPassword;
+  stored.kind = contents.server.kind;
+  if (const int32_t error = file.Create(true); error != 0) return error;
+  LetOnlyOwnerRead(file);
+  const int32_t error = file.PutData(&stored, sizeof stored);
+  const int32_t closingError = file.Close();
+  return error != 0 ? error : closingError;
+}
+
 bool WriteFavorite(const ConnectionBlock& server) {
   const std::unique_ptr<VFolder> folder = GetSpecialLocation(kFavoritesFolder, true);
   if (!folder) return false;
-  StoredConnection stored;
-  stored.address = server.addressText;
-  stored.password = kNoPassword;
-  stored.kind = server.kind;
   VFile file(*folder, VText(server.serverName), kConnectionFileType, gSettings.applicationCreator);
-  if (file.Create(true) != 0) return false;
-  const bool isWritten = file.PutData(&stored, sizeof stored) == 0;
-  return file.Close() == 0 && isWritten;
+  return WriteConnectionFile(file, {server, {}}) == 0;
 }
 
 bool ServerExists(const ConnectionBlock& server) {

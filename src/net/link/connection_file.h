@@ -23,6 +23,9 @@ struct ConnectionFile {
   UserIdentity login;  // no name: the user is asked
 };
 bool ReadConnectionFile(VFile& file, ConnectionFile& contents);
+// Without a password the user will be asked for it. 0 or a file error. An existing file is
+// replaced, and only its owner can read it.
+int32_t WriteConnectionFile(VFile& file, const ConnectionFile& contents);
 // In the folder of favourites, in place of one for the same server.
 bool WriteFavorite(const ConnectionBlock& server);
 

@@ -85,6 +85,7 @@ struct UserHost {
   // password. False: the user gave up.
   static bool LogInWithoutPassword(bool asks);
   bool (*LogIn)(bool asks) = LogInWithoutPassword;
+  PStr<31> (*UserName)(int16_t user) = [](int16_t) { return PStr<31>(); };  // empty: no such user
   PStr<31> (*StartupMethod)() = [] { return PStr<31>(); };  // of the user; empty: none
 
   bool (*BelongsToGroup)(int16_t group) = [](int16_t) { return true; };  // 0: everybody does

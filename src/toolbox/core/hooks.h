@@ -228,6 +228,10 @@ class Dialog {
   virtual int32_t GetLong(const char* object) = 0;
   virtual void Enable(const char* object, bool enabled) = 0;
   virtual void Show(const char*, bool) {}
+  // A list in which the user selects one text.
+  virtual void SetList(const char*, std::span<const PStr<31>>) {}
+  virtual PStr<31> GetSelected(const char*) { return {}; }  // empty: none
+  virtual void Focus(const char*) {}
   // Characters of a text, from 0.
   virtual void SelectText(const char*, int32_t /*start*/, int32_t /*end*/) {}
   // Waits until the user acts on an object, whose name comes back. False: the dialog has ended.

@@ -12,6 +12,9 @@ namespace zv {
 
 class VSecurityToken;
 
+// A program that is started so has no design environment.
+inline bool gRunsWithoutDesign = false;
+
 bool UserBelongsToGroup(int16_t group, VSecurityToken* user = nullptr);  // null: the current one
 bool ProcessUserBelongsToGroup(int16_t group, ProcessNumber process);
 

@@ -1,0 +1,83 @@
+#include "lang/interp/scheduler/record_locks.h"
+
+#include "data/records/record_request.h"
+#include "data/records/table_state.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "net/link/hooks.h"
+#include "toolbox/core/alerts.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kLockTexts = 176;
+constexpr int16_t kTableIsReadOnlyText = 2, kRecordIsLockedText = 3, kRecordIsGoneText = 4;
+
+struct LockerInfo {
+  PStr<31> machine;
+  be16 user;
+  PStr<31> process;
+
+  static constexpr int32_t kTemplate = 73;
+};
+static_assert(sizeof(LockerInfo) == 66);
+
+PStr<31> UserNameOf(int16_t user) {
+  constexpr int16_t kNoUser = -1;
+  constexpr int16_t kFirstUserTexts = 301;
+  if (user == kNoUser) return {};
+  const PStr<31> name = gUserHost.UserName(user);
+  const bool isUnnamed = user == 0 || (user == 1 && name.IsEmpty());
+  return isUnnamed ? PStr<31>(GetIndexedString(kFirstUserTexts, 1)) : name;
+}
+
+}  // namespace
+
+void UnlockTableRecords(int16_t table) {
+  const TableState* state = StateOfTable(table);
+  const bool keepsCurrent = state && state->record >= 0 && state->isLoaded && !state->withoutLock;
+  const RecordAddress address = AddressOf(keepsCurrent ? state->record : kNoRecord, table);
+  sendxrequest(req_UnlockRecords, BytesOf(address), RecordAddress::kTemplate);
+}
+
+int16_t WhoLockedRecord(int16_t table, int32_t record) {
+  constexpr int32_t kShortTemplate = 39;
+  const ServerReply reply = sendxrequest(req_wholockedrec, BytesOf(AddressOf(record, table)),
+                                         RecordAddress::kTemplate, kShortTemplate);
+  return reply.Reader().S16();
+}
+
+void ShowRecordLockedAlert(int16_t table) {
+  const TableState* state = StateOfTable(table);
+  if (!state) return;
+  if (state->isReadOnly) {
+    Alert(GetIndexedString(kLockTexts, kTableIsReadOnlyText));
+  } else if (const int16_t locker = WhoLockedRecord(table, state->record);
+             locker == kRecordIsGone) {
+    Alert(GetIndexedString(kLockTexts, kRecordIsGoneText));
+  } else {
+    ShowRecordLockerDialog(GetIndexedString(kLockTexts, kRecordIsLockedText), locker);
+  }
+}
+
+void ShowRecordLockerDialog(PView message, int16_t locker) {
+  LockerInfo info{};
+  info.user = -1;
+  if (locker != 0) {
+    const be16 body(locker);
+    const ServerReply reply = sendxrequest(req_userinfo, BytesOf(body), 39, LockerInfo::kTemplate);
+    if (reply.HasBody()) info = reply.Reader().Get<LockerInfo>();
+  }
+  const std::unique_ptr<Dialog> dialog = gDialogHost.Open("messdejaoccupe", nullptr);
+  if (!dialog) return;
+  dialog->SetText("mess0", message);
+  dialog->SetText("mess1", UserNameOf(info.user));
+  dialog->SetText("mess2", PView(info.machine.bytes).substr(0, 31));
+  dialog->SetText("mess3", PView(info.process.bytes).substr(0, 31));
+  for (PStr<31> hit; !gProcesses.MustStop() && dialog->Step(hit);) {
+  }
+  SelectProcessWindow(GetFrontProcessWindow());
+}
+
+}  // namespace zv

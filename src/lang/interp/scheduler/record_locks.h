@@ -1,0 +1,21 @@
+// Records that another user is working on.
+#pragma once
+
+#include <cstdint>
+
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+// Gives back all locks that the running process has on a table, but for that of its current record.
+void UnlockTableRecords(int16_t table);
+
+// The process of the server that holds the record. 0: nobody does.
+constexpr int16_t kRecordIsGone = -1;
+int16_t WhoLockedRecord(int16_t table, int32_t record);
+
+// Tells the user why the current record of the table can't be changed.
+void ShowRecordLockedAlert(int16_t table);
+void ShowRecordLockerDialog(PView message, int16_t locker);
+
+}  // namespace zv

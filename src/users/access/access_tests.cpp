@@ -1,0 +1,142 @@
+#include "users/access/access_tests.h"
+
+#include "data/structure/structure_prefs.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "net/link/hooks.h"
+#include "toolbox/core/alerts.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/preferences.h"
+#include "users/access/security_token.h"
+#include "users/access/user_tables.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kStructureSetting = -1;
+
+bool gIsInForce = false;  // from the moment when a database opens until it has closed
+
+// The user at the screen stands in for processes without one of their own. Who visits the web
+// server is a guest.
+VSecurityToken* CurrentToken() {
+  const TaskUser* process = CurrentTaskUser();
+  if (process && (process->userToken || process->isWeb))
+    return static_cast<VSecurityToken*>(process->userToken.get());
+  return GetProcessUserToken(kApplicationProcessNumber);
+}
+
+bool ArePasswordsOff() {
+  if (!gIsInForce) return true;
+  const auto tables = CurrentUserTables();
+  return tables && !tables->NeedsPasswords();
+}
+
+bool BelongsToGroup(int16_t group, VSecurityToken* user) {
+  if (!gIsInForce) return true;
+  if (!CurrentUserTables()) return false;
+  return user ? user->BelongsToGroup(group) : group == 0 || ArePasswordsOff();
+}
+
+void ShowRefusal(int16_t reason) {
+  constexpr int16_t kTexts = 56, kRefusal = 5;
+  PStr<255> text;
+  AppendPascalString(text, GetIndexedString(kTexts, kRefusal), GetIndexedString(kTexts, reason));
+  Alert(text);
+}
+
+PStr<31> StartupMethodOfUser() {
+  const auto tables = CurrentUserTables();
+  const UserRecord* user = tables ? tables->User(GetCurrentUserId()) : nullptr;
+  return user ? user->startupMethod : PStr<31>();
+}
+
+PStr<31> NameOfUser(int16_t id) {
+  const auto tables = CurrentUserTables();
+  const UserRecord* user = tables ? tables->User(id) : nullptr;
+  return user ? user->name : PStr<31>();
+}
+
+UserIdentity IdentityOfProcess(ProcessNumber process) {
+  VSecurityToken* token = GetProcessUserToken(process);
+  return token ? token->Identity() : UserIdentity();
+}
+
+bool ReadUsers() {
+  if (!ReloadPasswordTable()) return false;
+  AllocateUserGroupTables();
+  return CurrentUserTables() != nullptr;
+}
+
+void CloseUsers(bool) {
+  ReleaseAllTokens();
+  ForgetUserTables();
+  gIsInForce = false;
+}
+
+}  // namespace
+
+bool UserBelongsToGroup(int16_t group, VSecurityToken* user) {
+  return BelongsToGroup(group, user ? user : CurrentToken());
+}
+
+bool ProcessUserBelongsToGroup(int16_t group, ProcessNumber process) {
+  return IsProcessInUse(process) && UserBelongsToGroup(group, GetProcessUserToken(process));
+}
+
+bool HasDesignAccess() {
+  if (gRunsWithoutDesign) return false;
+  const Handle prefs = gStructure.GetResource("PRZv"_4, 0);
+  if (!prefs || GetHandleSize(prefs) < Size{sizeof(StructurePrefs)}) return false;
+  return UserBelongsToGroup(static_cast<int16_t>(HPtr<StructurePrefs>(prefs)->designGroup));
+}
+
+bool HasUserModeAccess() {
+  const int32_t group = ReadPrefLong("umod"_4, kStructureSetting, 0);
+  return group == 0 || IsCurrentUserDesignerOrAdmin() ||
+         UserBelongsToGroup(static_cast<int16_t>(group));
+}
+
+void ShowNoAccessAlert() {
+  ShowRefusal(6);
+  PendingRuntimeError() = kAccessRefusedError;
+}
+
+void ShowNoUserModeAccessAlert() { ShowRefusal(7); }
+
+int16_t GetCurrentUserId() {
+  if (const VSecurityToken* token = CurrentToken()) return token->UserId();
+  return ArePasswordsOff() ? kDesignerUser : kNoUser;
+}
+
+bool IsCurrentUserDesigner() {
+  VSecurityToken* token = CurrentToken();
+  return token ? token->IsDesigner() : ArePasswordsOff();
+}
+
+bool IsCurrentUserDesignerOrAdmin() {
+  VSecurityToken* token = CurrentToken();
+  return token ? token->IsDesignerOrAdministrator() : ArePasswordsOff();
+}
+
+int16_t GetCurrentUserDefaultOwner() {
+  VSecurityToken* token = CurrentToken();
+  return token ? token->GetDefaultOwner() : int16_t{0};
+}
+
+void InstallAccessTests() {
+  gUserHost.Identity = IdentityOfProcess;
+  gUserHost.DropUser = ReleaseProcessUserToken;
+  gUserHost.StartupMethod = StartupMethodOfUser;
+  gUserHost.UserName = NameOfUser;
+  gUserHost.BelongsToGroup = [](int16_t group) { return UserBelongsToGroup(group); };
+  gUserHost.HasDesignAccess = HasDesignAccess;
+  gUserHost.HasUserModeAccess = HasUserModeAccess;
+  gUserHost.IsAdministrator = IsCurrentUserDesignerOrAdmin;
+  gStructure.CurrentUser = GetCurrentUserId;
+  AtDatabaseOpen(kInstallPasswords, [] { return gIsInForce = true; });
+  AtDatabaseOpen(kReadUsers, ReadUsers);
+  AtDatabaseClose(kClosePasswordModule, CloseUsers);
+}
+
+}  // namespace zv

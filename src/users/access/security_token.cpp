@@ -1,0 +1,184 @@
+#include "users/access/security_token.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "data/pseudores/edit_lock.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "net/link/request_link.h"
+#include "net/link/server_session.h"
+#include "platform/clock.h"
+#include "toolbox/core/password_scrambling.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+std::vector<Counted<VSecurityToken>> gTokens;  // each user has one
+
+bool IsDeletedUser(int16_t user) {
+  const auto tables = CurrentUserTables();
+  const UserRecord* record = tables ? tables->User(user) : nullptr;
+  return !record || record->IsDeleted();
+}
+
+// Which work for the user at the screen.
+bool SharesApplicationUser(const TaskUser& process) {
+  constexpr int32_t kKinds[] = {2, 3, 4, -1, -2, -6, -7, -8, -9};
+  return std::ranges::find(kKinds, process.kind) != std::end(kKinds);
+}
+
+// Empty: nobody has logged in as this user.
+Counted<VSecurityToken> FindKnownToken(int16_t user) {
+  const auto known = std::ranges::find_if(
+      gTokens, [=](const Counted<VSecurityToken>& token) { return token->UserId() == user; });
+  return known == gTokens.end() ? Counted<VSecurityToken>() : *known;
+}
+
+void InstallToken(TaskUser& process, const Counted<VSecurityToken>& token) {
+  process.userToken = Counted<IRefCountable>::Share(token.get());
+}
+
+}  // namespace
+
+ScrambledPassword ScramblePasswordText(PView typed) {
+  ScrambledPassword password(typed);
+  ScramblePasswordBlock(
+      {reinterpret_cast<char*>(password.bytes) + 1, static_cast<size_t>(password.Length())});
+  return password;
+}
+
+bool VSecurityToken_Zv::IsDesigner() {
+  const auto tables = CurrentUserTables();
+  if (UserId() == kNoUser) return tables && !tables->NeedsPasswords();
+  return UserId() == kDesignerUser;
+}
+
+bool VSecurityToken_Zv::IsDesignerOrAdministrator() {
+  return IsDesigner() || (UserId() == kAdministratorUser && !IsDeletedUser(UserId()));
+}
+
+bool VSecurityToken_Zv::BelongsToGroup(int16_t group) {
+  if (group == 0) return true;
+  RefreshPasswordTableIfStale();
+  const std::shared_ptr<const UserTables> tables = CurrentUserTables();
+  if (!tables) return false;
+  if (tables->IsEmpty() || IsDesigner()) return true;
+  if (IsDeletedUser(UserId())) return false;
+  if (fTables != tables) {
+    fGroups = tables->GroupsOf(UserId());
+    fTables = tables;
+  }
+  return fGroups.Has(group);
+}
+
+int16_t VSecurityToken_Zv::GetDefaultOwner() {
+  const auto tables = CurrentUserTables();
+  const UserRecord* record = tables ? tables->User(UserId()) : nullptr;
+  return record ? static_cast<int16_t>(record->defaultOwner) : int16_t{0};
+}
+
+bool VSecurityToken_Zv::CheckPassword(const ScrambledPassword& password) {
+  const struct {
+    PStr<15> password;
+    be16 user;
+  } body{PView(password), be16(UserId())};
+  if (!sendxrequest(req_testpass, BytesOf(body), 93).HasBody()) return false;
+  fPassword = password;
+  return true;
+}
+
+bool VSecurityToken_Zv::ChangePassword(PView typed) {
+  const ScrambledPassword password = ScramblePasswordText(typed);
+  constexpr int32_t kLongest = 15;
+  UserRecord record;
+  if (password.Length() > kLongest || !ReadUserRecord(UserId(), record)) return false;
+  record.password = PView(password);
+  if (!WriteUserRecord(UserId(), record)) return false;
+  fPassword = password;
+  return true;
+}
+
+UserIdentity VSecurityToken_Zv::Identity() {
+  const auto tables = CurrentUserTables();
+  const UserRecord* record = tables ? tables->User(UserId()) : nullptr;
+  return record ? UserIdentity{record->name, fPassword} : UserIdentity();
+}
+
+Counted<VSecurityToken> FindUserToken(int16_t user,
+                                      const std::optional<ScrambledPassword>& password) {
+  if (IsDeletedUser(user)) return {};
+  Counted<VSecurityToken> token = FindKnownToken(user);
+  if (!token) token = Counted<VSecurityToken>(new VSecurityToken_Zv(user));
+  if (password && !token->CheckPassword(*password)) return {};
+  // Another process may have logged in meanwhile.
+  if (Counted<VSecurityToken> known = FindKnownToken(user)) return known;
+  gTokens.push_back(token);
+  return token;
+}
+
+Counted<VSecurityToken> GetTokenForUserName(PView name,
+                                            const std::optional<ScrambledPassword>& password) {
+  const auto tables = CurrentUserTables();
+  const int16_t user = tables ? tables->FindIdByName(name) : kNoUser;
+  return user == kNoUser ? Counted<VSecurityToken>() : FindUserToken(user, password);
+}
+
+void ReleaseAllTokens() { gTokens.clear(); }
+
+bool SetProcessUserToken(const Counted<VSecurityToken>& token, TokenUse use) {
+  TaskUser* const current = CurrentTaskUser();
+  if (!token || !current || SendUserIdentity(token->Identity()) != 0) return false;
+
+  const TaskUser* application = GetTaskUser(kApplicationProcessNumber);
+  const bool isShared = application && SharesApplicationUser(*current) &&
+                        current->userToken.get() == application->userToken.get();
+  InstallToken(*current, token);
+  if (use == TokenUse::kForProcess || !isShared) return true;
+  for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process) {
+    TaskUser* other = GetTaskUser(process);
+    if (other && SharesApplicationUser(*other)) InstallToken(*other, token);
+  }
+  return true;
+}
+
+VSecurityToken* GetProcessUserToken(ProcessNumber process) {
+  const TaskUser* user = GetTaskUser(process);
+  return user ? static_cast<VSecurityToken*>(user->userToken.get()) : nullptr;
+}
+
+void ReleaseProcessUserToken(ProcessNumber process) {
+  if (TaskUser* user = GetTaskUser(process)) user->userToken = {};
+}
+
+int16_t DeleteUserAndToken(int16_t user) {
+  const bool isOfDesigner = user > 0;
+  if (!IsCurrentUserDesignerOrAdmin() || (isOfDesigner && !IsCurrentUserDesigner()))
+    return kAccessRefusedError;
+  const EditLock lock("PAZv"_4, 0);
+  if (lock.IsHeldByOther()) return kUsersAreEditedError;
+  RefreshPasswordTableIfStale(true);
+  const auto tables = CurrentUserTables();
+  const UserRecord* found = tables ? tables->User(user) : nullptr;
+  if (!found) return kNoSuchUserError;
+  UserRecord record = *found;
+  record.state = UserRecord::kDeleted;
+  if (!WriteUserRecord(user, record)) return GetLastRequestError();
+  ReloadPasswordTable();
+  std::erase_if(gTokens, [=](const auto& token) { return token->UserId() == user; });
+  return 0;
+}
+
+void NoteWrongPassword() {
+  constexpr int kMostTries = 3;
+  constexpr int32_t kPeriod = 600;  // ticks
+  static int tries = 0;
+  static uint32_t firstTry = 0;
+  if (tries == 0) firstTry = TickCount();
+  if (++tries < kMostTries) return;
+  tries = 0;
+  if (TickCount() - firstTry <= kPeriod) WaitYielding([] { return false; }, kPeriod);
+}
+
+}  // namespace zv

@@ -1,0 +1,98 @@
+// The users and groups of the database, as the server last told them.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "platform/bytes.h"
+#include "platform/types.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+// Users of the first table are numbered 1, 2 ... and those of the second, which the administrator
+// keeps, -11, -12 ... Deleted ones keep their numbers.
+constexpr int16_t kNoUser = 0, kDesignerUser = 1, kAdministratorUser = 2;
+constexpr int16_t kNewUser = -1, kNewAdministratorsUser = -2;  // for WriteUserRecord
+
+struct UserRecord {
+  be32 state;
+  PStr<31> name;
+  PStr<15> password;  // scrambled; empty: none
+  PStr<31> startupMethod;
+  beRect mainWindow, tableWindow;
+  be16 loginCount;
+  be16 lastLogin[3];
+  be32 defaultOwner;  // group that owns what the user creates
+
+  static constexpr int32_t kDeleted = -4444;
+  bool IsDeleted() const { return state == kDeleted; }
+};
+static_assert(sizeof(UserRecord) == 112);
+
+// Groups are numbered 1, 2 ... and -1, -2 ... Members are users, or groups whose numbers lie 15000
+// further from 0.
+struct UserGroup {
+  PStr<31> name;
+  int16_t owner = 0;  // the user who created it
+  std::vector<int16_t> members;
+};
+constexpr int16_t kGroupMemberBase = 15000;
+
+// The groups of one user.
+struct GroupSet {
+  std::vector<bool> first, second;  // group n and -n have entry n - 1
+  bool Has(int16_t group) const;
+};
+
+// Never changes: whoever reads it may keep it while others load a newer one.
+class UserTables {
+ public:
+  // Null: the reply is damaged.
+  static std::shared_ptr<const UserTables> Read(ByteReader reply);
+
+  int32_t Stamp() const { return fStamp; }  // of the server; another one: something changed
+  bool IsEmpty() const { return fFirst.users.empty(); }
+  // Everybody may do everything while the designer has no password.
+  bool NeedsPasswords() const { return !IsEmpty() && !fFirst.users[0].password.IsEmpty(); }
+
+  const UserRecord* User(int16_t id) const;  // null: there is none; also deleted ones
+  int16_t FindIdByName(PView name) const;    // kNoUser: there is none
+  bool IsNameUnique(PView name, int16_t exceptUser) const;
+  std::vector<int16_t> LivingUsers() const;
+
+  const UserGroup* Group(int16_t group) const;  // null: there is none
+  const std::vector<UserGroup>& FirstGroups() const { return fFirst.groups; }
+  const std::vector<UserGroup>& SecondGroups() const { return fSecond.groups; }
+  GroupSet GroupsOf(int16_t user) const;
+
+ private:
+  struct Side {
+    std::vector<UserRecord> users;
+    std::vector<UserGroup> groups;
+  };
+  static bool ReadSide(ByteReader& reply, Side& side);
+  bool IsMember(int16_t user, int16_t member, GroupSet& visited) const;
+
+  Side fFirst, fSecond;
+  int32_t fStamp = 0;
+};
+
+// Null: no database is open, or its users could not be read, and nothing is allowed.
+std::shared_ptr<const UserTables> CurrentUserTables();
+
+// False: the user has been told why, and the tables stay as they were.
+bool ReloadPasswordTable();
+// Asks the server whether something changed; unless forced, every ten minutes at most.
+void RefreshPasswordTableIfStale(bool force = false);
+void ForgetUserTables();
+// The two users that every database has, for one that has none.
+void AllocateUserGroupTables();
+
+// Changes on the server, which everybody then reads anew.
+bool ReadUserRecord(int16_t user, UserRecord& record);
+bool WriteUserRecord(int16_t user, const UserRecord& record);
+bool WriteGroupTables(const std::vector<UserGroup>& first, const std::vector<UserGroup>& second);
+
+}  // namespace zv

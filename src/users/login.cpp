@@ -1,0 +1,182 @@
+#include "users/login.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "data/structure/structure_prefs.h"
+#include "net/link/connect_flow.h"
+#include "net/link/hooks.h"
+#include "platform/sound.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/core/preferences.h"
+#include "toolbox/core/text_compare.h"
+#include "users/access/user_tables.h"
+#include "users/save_connection.h"
+
+namespace zv {
+namespace {
+
+constexpr char kName[] = "username", kPassword[] = "password", kUserList[] = "listpass";
+constexpr char kSave[] = "bSave", kChange[] = "bChange";
+constexpr int16_t kRefusalBeep = 8;
+
+PerProcess<std::unique_ptr<Dialog>> gDialog;
+
+struct LoginOptions {
+  bool usesList = true;
+  bool sortsList = false;
+  bool passwordsMayChange = false;
+};
+
+LoginOptions OptionsOfDatabase() {
+  const Handle stored = gStructure.GetResource("PRZv"_4, 0);
+  if (!stored || GetHandleSize(stored) < Size{sizeof(StructurePrefs)}) return {};
+  const StructurePrefs& prefs = *HPtr<StructurePrefs>(stored);
+  return {!prefs.hidesUsers, prefs.sortsUsers != 0, prefs.PasswordsMayChange()};
+}
+
+struct LoginQuestion {
+  PStr<31> name;
+  bool nameIsFixed = false;
+  LoginOptions options;
+};
+
+// What the user typed, wiped from memory when it has been used.
+class TypedPassword {
+ public:
+  explicit TypedPassword(Dialog& dialog) : fText(dialog.GetText(kPassword)) {}
+  ~TypedPassword() { explicit_bzero(&fText, sizeof fText); }
+  TypedPassword(const TypedPassword&) = delete;
+  TypedPassword& operator=(const TypedPassword&) = delete;
+
+  ScrambledPassword Scrambled() const { return ScramblePasswordText(fText); }
+
+ private:
+  PStr<255> fText;
+};
+
+std::vector<PStr<31>> UserNames(bool isSorted) {
+  std::vector<PStr<31>> names;
+  const auto tables = CurrentUserTables();
+  for (const int16_t user : tables->LivingUsers()) names.push_back(tables->User(user)->name);
+  if (isSorted) {
+    std::ranges::stable_sort(names, [](const PStr<31>& a, const PStr<31>& b) {
+      return CompareTextsWithFlag(a, b, false) == kFirstTextBefore;
+    });
+  }
+  return names;
+}
+
+bool OpenLoginDialog(const LoginQuestion& question) {
+  const bool usesList = question.options.usesList;
+  *gDialog = gDialogHost.Open(usesList ? "PassBootList" : "PassBootNoList", nullptr);
+  Dialog* const dialog = gDialog->get();
+  if (!dialog) return false;
+  if (usesList) {
+    dialog->SetList(kUserList, UserNames(question.options.sortsList));
+  } else {
+    dialog->SetText(kName, question.name);
+    dialog->Enable(kName, !question.nameIsFixed);
+    if (!question.name.IsEmpty()) dialog->Focus(kPassword);
+  }
+  dialog->Show(kChange, question.options.passwordsMayChange);
+  return true;
+}
+
+// One dialog. Empty without an end by the user: the login was wrong.
+struct LoginAnswer {
+  Counted<VSecurityToken> token;
+  PStr<31> name;
+  bool wasCancelled = false;
+};
+LoginAnswer RunLoginDialog(const LoginQuestion& question) {
+  LoginAnswer answer;
+  if (!OpenLoginDialog(question)) return {.wasCancelled = true};
+  Dialog& dialog = **gDialog;
+  for (;;) {
+    PStr<31> hit;
+    const bool goesOn = dialog.Step(hit);
+    answer.wasCancelled = gProcesses.MustStop() || (!goesOn && dialog.WasCancelled());
+    if (answer.wasCancelled) break;
+    if (goesOn && hit != kSave) continue;
+
+    answer.name =
+        question.options.usesList ? dialog.GetSelected(kUserList) : PStr<31>(dialog.GetText(kName));
+    const TypedPassword password(dialog);
+    answer.token = GetTokenForUserName(answer.name, password.Scrambled());
+    if (!goesOn) break;
+    if (answer.token)
+      AskToSaveConnection({answer.name, password.Scrambled()}, question.options.passwordsMayChange);
+  }
+  gDialog->reset();
+  return answer;
+}
+
+Counted<VSecurityToken> LoginDialog(LoginQuestion question) {
+  for (;;) {
+    const LoginAnswer answer = RunLoginDialog(question);
+    if (answer.wasCancelled) return {};
+    if (answer.token) return answer.token;
+    SysBeep(kRefusalBeep);
+    NoteWrongPassword();
+    if (!question.nameIsFixed) question.name = answer.name;
+  }
+}
+
+// The one that came with the connection, which counts once.
+Counted<VSecurityToken> UseSavedLogin(LoginQuestion& question) {
+  UserIdentity login;
+  std::swap(login, gStartupLogin);
+  const Counted<VSecurityToken> token = GetTokenForUserName(login.name, login.password);
+  if (!token) {
+    question.name = login.name;
+    question.options.usesList = false;
+  }
+  return token;
+}
+
+// Works for a user without password.
+Counted<VSecurityToken> UseDefaultUser(LoginQuestion& question) {
+  constexpr int16_t kStructureSetting = -1;
+  const auto user = static_cast<int16_t>(ReadPrefLong("dusr"_4, kStructureSetting, kNoUser));
+  const UserRecord* record = CurrentUserTables()->User(user);
+  if (!record || record->IsDeleted()) return {};
+  question.name = record->name;
+  const Counted<VSecurityToken> token = FindUserToken(user, ScrambledPassword());
+  if (!token) {
+    question.nameIsFixed = true;
+    question.options.usesList = false;
+  }
+  return token;
+}
+
+}  // namespace
+
+LoginResult Login(DefaultUser defaultUser) {
+  if (!CurrentUserTables() && !ReloadPasswordTable()) return kLoginRefused;
+  LoginQuestion question{.options = OptionsOfDatabase()};
+  Counted<VSecurityToken> token;
+  if (!gStartupLogin.name.IsEmpty()) {
+    token = UseSavedLogin(question);
+  } else if (defaultUser == DefaultUser::kAllowed && !IsShiftKeyDown()) {
+    token = UseDefaultUser(question);
+  }
+  if (!token) token = LoginDialog(question);
+  if (!token) return kLoginCancelled;
+  return SetProcessUserToken(token, TokenUse::kForAll) ? kLoggedIn : kLoginRefused;
+}
+
+Dialog* GetLoginDialog() { return gDialog->get(); }
+
+void InstallLogin() {
+  gUserHost.LogIn = [](bool asks) {
+    if (asks) return Login(DefaultUser::kAllowed) == kLoggedIn;
+    return SetProcessUserToken(FindUserToken(kDesignerUser, {}), TokenUse::kForAll);
+  };
+}
+
+}  // namespace zv

@@ -1,0 +1,20 @@
+// Who works with the database: asked when it opens, and whenever a method wants another user.
+#pragma once
+
+#include "toolbox/core/hooks.h"
+#include "users/access/security_token.h"
+
+namespace zv {
+
+enum LoginResult : int16_t { kLoggedIn = 0, kLoginCancelled = -128, kLoginRefused = -9978 };
+// The saved login of the connection, the default user of the database unless Shift is held, or the
+// one that the user names.
+enum class DefaultUser : bool { kIgnored, kAllowed };
+LoginResult Login(DefaultUser defaultUser);
+
+// That of the running process while it is open, else null.
+Dialog* GetLoginDialog();
+
+void InstallLogin();
+
+}  // namespace zv
