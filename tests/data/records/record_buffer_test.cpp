@@ -1,5 +1,7 @@
 #include "data/records/record_buffer.h"
 
+#include <random>
+
 #include "data/records/record_stream.h"
 #include "tests/data/records/records_fixture.h"
 #include "toolbox/core/last_error.h"
@@ -214,6 +216,30 @@ TEST(RecordBufferTest, DamagedStreamsAreRefused) {
   for (int i = 0; i < 10; ++i)
     nested += std::string("\0\1\0\x08\0\1\0\1\7\0\0\0\0\0\0\0\0\0\0\0", 20);
   EXPECT_FALSE(Read({}, nested));
+}
+
+// For the sanitizers: what is wrong must be refused, and what is read must be sound.
+TEST(RecordBufferTest, AnyBytesAreSafe) {
+  const TestTable inner{kAlphaField, kTextField};
+  const TestTable table{kAlphaField, kSubtableField, kPictureField, kDateField, kRealField};
+  table.definition.Field(2).subtable = inner.definition.Resource();
+  const std::unique_ptr<RecordBuffer> buffer = NewRecordBuffer(table.definition);
+  AppendSubrecord(table.definition, *buffer, 2, NewRecordBuffer(inner.definition));
+  const OwnedHandle picture(NewHandleOf("1234567890", 10));
+  Set(table.definition, *buffer, 3, Bytes(kZvPicture, picture.get()));
+  const std::string sound = Write(table.definition, *buffer);
+
+  std::minstd_rand random(1);
+  for (int i = 0; i < 20000; ++i) {
+    std::string stream = sound;
+    for (unsigned changes = random() % 3 + 1; changes > 0; --changes) {
+      stream[random() % stream.size()] = static_cast<char>(random() >> 8);
+    }
+    if (i % 2) stream[0] = 1, stream[1] = 0;  // the other byte order
+    const std::unique_ptr<RecordBuffer> read = Read(table.definition, stream);
+    for (int16_t field = 1; read && field <= 5; ++field) Get(table.definition, *read, field);
+    if (read) Write(table.definition, *read);
+  }
 }
 
 TEST(RecordBufferTest, ValuesConvertToTheTypeThatTheFieldHasNow) {
