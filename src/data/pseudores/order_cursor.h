@@ -50,6 +50,7 @@ class OrderCursor {
   std::span<const char> Rest() const { return fData.subspan(fPosition); }
   int64_t Left() const { return static_cast<int64_t>(fData.size() - fPosition); }
   bool IsAtEnd() const { return Left() == 0; }
+  bool HasMore() const { return !IsAtEnd() && !fIsDamaged; }
   void Fail() { fIsDamaged = true; }
   bool IsDamaged() const { return fIsDamaged; }
   bool IsIncoming() const { return fIsIncoming; }

@@ -89,7 +89,8 @@ int64_t PseudoResBlocks::FileSize() const {
 
 OSErr PseudoResBlocks::Read(int64_t offset, void* bytes, int32_t size) const {
   if (const OSErr error = FSSetForkPosition(fFork, kPosFromStart, offset); error != 0) return error;
-  return FSReadFork(fFork, size, bytes, nullptr);
+  int64_t read = 0;
+  return FSReadFork(fFork, size, bytes, &read);
 }
 
 OSErr PseudoResBlocks::Write(int64_t offset, std::string_view bytes) {

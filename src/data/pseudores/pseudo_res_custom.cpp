@@ -35,10 +35,6 @@ bool CPseudoCustResFile::AddResourceData(std::string_view data, PseudoResKey key
   return EnsureCreated() && CPseudoResFile::AddResourceData(data, key, date);
 }
 
-bool CPseudoCustResFile::AddResourceDated(std::string_view data, PseudoResKey key, uint32_t date) {
-  return EnsureCreated() && CPseudoResFile::AddResourceDated(data, key, date);
-}
-
 CPseudoCustResFile& OpenCustomPseudoResFile(CPseudoResFile& owner, OSType creator) {
   if (!owner.CustomFile()) {
     auto file = std::make_unique<CPseudoCustResFile>(SpecBeside(owner.Spec()), creator);

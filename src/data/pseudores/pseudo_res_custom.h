@@ -20,7 +20,6 @@ class CPseudoCustResFile final : public CPseudoResFile {
 
   bool AddResource(OwnedHandle&& data, PseudoResKey key, bool isOurs = true) override;
   bool AddResourceData(std::string_view data, PseudoResKey key, uint32_t date = 0) override;
-  bool AddResourceDated(std::string_view data, PseudoResKey key, uint32_t date) override;
 
  private:
   bool EnsureCreated();

@@ -95,10 +95,8 @@ class CPseudoResFile {
 
   // Changing. `isOurs`: the data lies in our byte order.
   virtual bool AddResource(OwnedHandle&& data, PseudoResKey key, bool isOurs = true);
-  // Into a local file at once; date 0 is now. The second one is for what can be had again: nobody
-  // is told.
+  // Into a local file at once, and not kept in memory; date 0 is now.
   virtual bool AddResourceData(std::string_view data, PseudoResKey key, uint32_t date = 0);
-  virtual bool AddResourceDated(std::string_view data, PseudoResKey key, uint32_t date);
   bool WriteResource(Handle resource);
   bool RemoveByHandle(Handle resource);
   bool Remove(PseudoResKey key, bool includeProtected = true);

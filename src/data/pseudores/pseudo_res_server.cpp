@@ -97,6 +97,8 @@ uint32_t TakeTrailingDate(Handle data) {
 // Who has the handle keeps it, with the new bytes. False: it is locked and too small for them.
 bool Refill(Handle handle, Handle data) {
   const Size size = GetHandleSize(data);
+  const bool isLocked = HGetState(handle) & kLocked;
+  if (isLocked && size > GetHandleSize(handle)) return false;
   if (SetHandleSizeErr(handle, size) != 0) return false;
   std::memcpy(*handle, *data, static_cast<size_t>(size));
   return true;
@@ -158,7 +160,7 @@ void ServerPseudoResStore::OpenCache(const FSSpec& spec, OSType fileType) {
     if (!fCache->Create(gSettings.applicationCreator, fileType)) return;
     MakePrivate(spec);
     const be32 newVersion(kVersion);
-    fCache->AddResourceDated(BytesOf(newVersion), kCacheVersion, 0);
+    fCache->AddResourceData(BytesOf(newVersion), kCacheVersion, 0);
     return;
   }
   for (const PseudoResMap::TypeList& list : fMap.Types()) {
@@ -227,7 +229,7 @@ OSErr ServerPseudoResStore::Take(PseudoResKey key, OwnedHandle data, uint32_t da
   }
   PseudoResEntry* entry = fMap.Find(key);
   if (!entry) return kPseudoResNotFound;
-  if (fCache && MayBeCached(key.type)) fCache->AddResourceDated({*data, bytes.size()}, key, date);
+  if (fCache && MayBeCached(key.type)) fCache->AddResourceData({*data, bytes.size()}, key, date);
   if (!entry->Data())
     fMap.SetData(*entry, std::move(data));
   else if (!Refill(entry->Data(), data.get())) {

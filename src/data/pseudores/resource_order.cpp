@@ -192,13 +192,12 @@ void SwapFontList(OrderCursor& data) {
 
 void SwapNameList(OrderCursor& data) {
   constexpr int64_t kNameSize = 32;
-  for (int32_t groups = data.Long(); groups > 0 && !data.IsAtEnd(); --groups) {
+  for (int32_t groups = data.Long(); groups > 0 && data.HasMore(); --groups) {
     data.Longs(1);
-    for (int32_t names = data.Long(); names > 0 && !data.IsAtEnd(); --names) {
+    for (int32_t names = data.Long(); names > 0 && data.HasMore(); --names) {
       data.Shorts(1);
       data.Skip(kNameSize);
     }
-    if (data.IsDamaged()) return;
   }
 }
 

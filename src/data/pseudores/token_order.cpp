@@ -96,7 +96,7 @@ void SwapToken(OrderCursor& code) {
 
 bool SwapTokenStream(bool incoming, std::span<char> tokens) {
   OrderCursor code(tokens, incoming);
-  while (!code.IsAtEnd() && !code.IsDamaged()) SwapToken(code);
+  while (code.HasMore()) SwapToken(code);
   return !code.IsDamaged();
 }
 
