@@ -136,7 +136,7 @@ void InstallAccessTests() {
   gStructure.CurrentUser = GetCurrentUserId;
   AtDatabaseOpen(kInstallPasswords, [] { return gIsInForce = true; });
   AtDatabaseOpen(kReadUsers, ReadUsers);
-  AtDatabaseClose(kClosePasswordModule, CloseUsers);
+  AtDatabaseClose(kReleaseTables, CloseUsers);
 }
 
 }  // namespace zv

@@ -14,6 +14,7 @@
 #include "lang/interp/scheduler/process_entry.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/scheduler_settings.h"
 #include "lang/interp/scheduler/web_listener.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -276,7 +277,11 @@ void InstallScheduler() {
   gLinkHost.AdjustProcessNesting = AdjustProcessNesting;
   gLinkHost.NextEvent = [](EventRecord& event) { return WaitProcessEvent(kEveryEvent, event); };
   gLinkHost.IsShuttingDown = IsQuitting;
-  UiSetBusyProbe([]() { return AnyProcessReady(); });
+  AtDatabaseOpen(kReadStructureSettings, [] {
+    UseStoredSchedulerSettings();
+    return true;
+  });
+  UiSetBusyProbe(AnyProcessReady);
 }
 
 void InitScheduler() {

@@ -1,0 +1,46 @@
+#include "app/install.h"
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/records/hooks.h"
+#include "data/structure/tables.h"
+#include "lang/interp/process/language_services.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/scheduler.h"
+#include "lang/interp/scheduler/table_edit_access.h"
+#include "net/link/network_alert.h"
+#include "net/tcp/tcp_entry.h"
+#include "toolbox/controls/bridge/engine.h"
+#include "toolbox/controls/look/mac_look.h"
+#include "toolbox/core/grow_zone.h"
+#include "toolbox/system/host/system_services.h"
+#include "toolbox/system/intl/intl_manager.h"
+#include "toolbox/views/frames/window_events.h"
+#include "users/access/access_tests.h"
+#include "users/login.h"
+
+namespace zv {
+
+// In the order of the rooms: later ones may replace what earlier ones gave.
+void InstallProgram() {
+  InstallGrowZone();
+  InstallSystemServices();
+  InstallLanguages();
+  InstallBridge();
+  InstallWindows();
+  InstallLooks();
+
+  InstallTcpComponent();
+  InstallRequestLink();
+  InstallPseudoResources();
+  InstallTables();
+  InstallRecords();
+
+  InstallTaskUsers();
+  InstallLanguageServices();
+  InstallScheduler();
+  InstallTableReload();
+  InstallAccessTests();
+  InstallLogin();
+}
+
+}  // namespace zv
