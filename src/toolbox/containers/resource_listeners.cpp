@@ -53,6 +53,7 @@ void UnregisterResourceListener(uint32_t type, ResourceListener listener) {
 }
 
 void NotifyResourceListeners(uint32_t type, int16_t id, int16_t change) {
+  ++gResourceChanges;
   for (auto r = gRegistrations.rbegin(); r != gRegistrations.rend(); ++r)
     if (r->type == type) PostResourceMessage(r->owner, r->listener, type, id, change);
 }

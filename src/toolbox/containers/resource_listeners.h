@@ -10,6 +10,10 @@ namespace zv {
 
 enum ResourceChange : int16_t { kResourceWritten = 1, kResourceAdded = 2, kResourceRemoved = 3 };
 
+// Raised with every change. Who keeps something that was made from resources looks whether it is
+// still good.
+inline uint32_t gResourceChanges = 0;
+
 using ResourceListener = void (*)(uint32_t type, int16_t id, int16_t change);
 
 // For the running process, until it ends. A listener belongs to the last process that registered it

@@ -66,6 +66,8 @@ void SetValue(VariableRef& variable, uint8_t type, Set set) {
 bool LenientElementAccess() { return gLenientElementAccess; }
 void SetLenientElementAccess(bool lenient) { gLenientElementAccess = lenient; }
 
+void ResolveElement(VariableRef& variable) { Resolve(variable); }
+
 void GetParameterValueOfRef(VariableRef& variable, TypedValue& value) {
   MakeUndefined(value);
   const VariableEntry* entry = Resolve(variable);

@@ -14,6 +14,9 @@ namespace zv {
 bool LenientElementAccess();
 void SetLenientElementAccess(bool lenient);
 
+// Makes it the reference of that other variable, if it is one.
+void ResolveElement(VariableRef& variable);
+
 // A value that was read. That of a variable shares its memory; that of an element is a copy.
 // ResetValueForRef releases what has to be released.
 void GetParameterValueOfRef(VariableRef& variable, TypedValue& value);

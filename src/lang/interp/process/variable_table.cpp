@@ -62,6 +62,7 @@ Counted<VZvVariables> gInterprocessVariables;
 
 VZvVariables::~VZvVariables() {
   for (VariableEntry* entry : fEntries) DeleteEntry(entry);
+  ++gVariableRemovals;
 }
 
 VariableEntry* VZvVariables::FindExactly(PView name) const {
@@ -158,6 +159,7 @@ void VZvVariables::DeleteVariable(PView name) {
     std::erase(fEntries, entry);
     RebuildExact();
     DeleteEntry(entry);
+    ++gVariableRemovals;
   }
 }
 

@@ -11,6 +11,9 @@
 
 namespace zv {
 
+// Raised whenever variables cease to exist. Who keeps entries looks whether they are still good.
+inline uint32_t gVariableRemovals = 0;
+
 // Stays where it is as long as the variable exists.
 struct VariableEntry {
   PStr<31> name;

@@ -42,7 +42,7 @@ struct CommandArgument {
   VariableRef variable;
   ZvFieldReference field{};
   int32_t element = kNoElement;  // of the field: a subrecord, or a byte
-  int16_t parameter = 0;         // below 0: its amount was computed, and it stands for all behind it
+  int16_t parameter = 0;  // below 0: its amount was computed, and it stands for all behind it
   const ExprCursor* formula = nullptr;  // where the command begins to read
 };
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "platform/memory.h"
@@ -10,12 +11,16 @@
 
 namespace zv {
 
+class PreparedMethod;
+
 // Shared by all that run it: nobody changes code that has been loaded to run.
 struct MethodCode : VObject, IRefCountable {
   int16_t id = 0;                  // of the resource 'CCZv'; 0: none
   Rect editorWindow{};             // all 0: not stored
   bool isFlowchart = false;        // the lines are linked to each other
   std::vector<OwnedHandle> lines;  // each a token stream, see lang/tokens
+
+  std::shared_ptr<PreparedMethod> prepared;  // made by the interpreter at the first run
 };
 
 // Error 0 without code: there is none under this id, such as 0.

@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "data/structure/method_list.h"
 #include "data/structure/structure_prefs.h"
@@ -32,7 +33,7 @@ struct TestMethod {
   const char* name;
   int16_t codeId;
 };
-inline void AddMethods(std::initializer_list<TestMethod> methods) {
+inline void AddMethods(const std::vector<TestMethod>& methods) {
   std::string list;
   for (const TestMethod& method : methods) {
     MethodRecord record{};

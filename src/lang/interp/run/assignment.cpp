@@ -1,0 +1,288 @@
+#include "lang/interp/run/assignment.h"
+
+#include <algorithm>
+#include <string>
+
+#include "data/structure/tables.h"
+#include "lang/interp/process/array_element.h"
+#include "lang/interp/process/variable_ref.h"
+#include "lang/interp/run/command_call.h"
+#include "lang/interp/run/method_call.h"
+#include "lang/interp/run/reference_parser.h"
+#include "lang/interp/values/field_value.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kWholeValue = 0;  // in place of the position of a character
+
+bool IsText(uint8_t type) { return type == kZvText || type == kZvString; }
+bool IsNumber(uint8_t type) {
+  return type == kZvReal || type == kZvLongint || type == kZvTime || type == kZvInteger64;
+}
+
+// Values that own nothing, and are as long as each other.
+bool IsPlain(uint8_t type) {
+  return type == kZvReal || type == kZvLongint || type == kZvBoolean || type == kZvTime;
+}
+
+// Positions outside the text change nothing.
+bool PutCharacter(const TypedValue& character, int32_t position, TypedValue& text,
+                  const ExprCursor& cursor) {
+  if (!IsText(text.type)) {
+    cursor.Raise(kNotATextError);
+    return false;
+  }
+  std::string changed(ValueText(text));
+  const std::string_view first = ValueText(character);
+  if (position < 1 || position > std::ssize(changed) || first.empty()) return false;
+  changed[position - 1] = first[0];
+  OwnedValue replaced;
+  replaced.type = text.type;
+  if (text.type == kZvString) replaced.string = {text.string.capacity, {}};
+  SetValueFromText(changed, replaced);
+  ClearValue(text);
+  replaced.GiveTo(text);
+  return true;
+}
+
+// Whether fields of this type take such values.
+bool FieldAccepts(uint8_t fieldType, uint8_t type) {
+  switch (fieldType) {
+    case kAlphaField:
+    case kTextField: return IsText(type);
+    case kIntegerField: return (IsNumber(type) && type != kZvTime) || type == kZvBoolean;
+    case kRealField:
+    case kLongintField:
+    case kTimeField:
+    case kInteger64Field: return IsNumber(type);
+    case kPictureField: return type == kZvPicture;
+    default: return fieldType == type;
+  }
+}
+
+class Statement {
+ public:
+  Statement(const CodeLine& line, RunState& run) : fCursor(line, run), fRun(run) {}
+
+  void Execute() {
+    if (AssignPlainly()) return;
+    while (!fRun.HasError()) {
+      const CodeToken& token = fCursor.Peek();
+      if (token.kind == kEndOfLine || token.kind == kComment) {
+        if (fHasTarget) fCursor.Raise(kNotAStatementError);
+        return;
+      }
+      if (token.kind == kUnresolvedText) return fCursor.Raise(kUnresolvedNameError);
+      if (!fHasTarget && TakeTarget()) continue;
+      if (!TakeToken()) return;
+    }
+  }
+
+ private:
+  // variable := value, which is what most lines are
+  bool AssignPlainly() {
+    const CodeToken& target = fCursor.Peek();
+    if (!target.IsVariable() || (&target)[1].kind != kAssignment) return false;
+    fCursor.Next();
+    fCursor.Next();
+    Operand value;
+    EvalStep(fCursor, value);
+    if (fRun.HasError()) return true;
+    VariableEntry* variable = fRun.FindOrMake(target);
+    if (!variable) return true;
+    if (variable->value.type == value->type && IsPlain(value->type)) {
+      variable->changeStamp += ValuesDiffer(variable->value, *value);
+      CopyValue(*value, variable->value);
+    } else {
+      AssignToVariable(*variable, value.Take(), fCursor);
+    }
+    return true;
+  }
+
+  // Some commands answer a pointer, whose target can be assigned to.
+  static bool MayBeginTarget(const CodeToken& token) {
+    constexpr int16_t kPointerCommands[] = {252, 253, 278, 304, 308};
+    switch (token.kind) {
+      case kFieldToken:
+      case kNamedVariable:
+      case kParameterToken:
+      case kOpenParenthesis: return true;
+      case kCommandToken:
+        return std::ranges::find(kPointerCommands, token.number) != std::end(kPointerCommands);
+      default: return token.IsVariable();
+    }
+  }
+
+  bool TakeTarget() {
+    const CodeToken& first = fCursor.Peek();
+    const bool isOwnParameter = first.kind == kParameterToken && (&first)[1].kind == kAssignment;
+    if (isOwnParameter || !MayBeginTarget(first)) return false;
+    const ExprCursor start = fCursor;
+    fHasTarget = ParseReferenceArgument(fCursor, fTarget);
+    if (!fHasTarget) fCursor.GoBackTo(start);
+    return fHasTarget;
+  }
+
+  // False: the statement has ended.
+  bool TakeToken() {
+    const CodeToken& token = fCursor.Next();
+    switch (token.kind) {
+      case kParameterToken: TakeParameter(token.number); return true;
+      case kOpenCharacterIndex:
+        fCharacter = EvalNumber(fCursor, kIndexNotNumericError);
+        if (fCharacter == kWholeValue) fCharacter = -1;
+        return true;
+      case kCommandToken:
+      case kMethodToken:
+      case kPluginCommandToken: return Call(token);
+      case kAssignment:
+        if (!fHasTarget) return true;
+        Assign();
+        return false;
+      default: return true;
+    }
+  }
+
+  void TakeParameter(int16_t number) {
+    if (number == kIndexedParameter && fCursor.TakeIf(kOpenBrace))
+      number = static_cast<int16_t>(EvalNumber(fCursor, kElementNotNumericError));
+    fTarget.kind = CommandArgument::kParameter;
+    fTarget.parameter = number;
+    fHasTarget = true;
+  }
+
+  bool Call(const CodeToken& token) {
+    OwnedValue result;
+    if (fHasTarget) {
+      fCursor.Raise(kNotAStatementError);
+    } else if (token.kind == kCommandToken) {
+      CallCommand(token.number, fCursor, result);
+    } else if (token.kind == kPluginCommandToken) {
+      fCursor.Raise(kUndefinedPluginCommandError);
+    } else {
+      CallProjectMethod(token, fCursor, result);
+      if (result.type == kZvPointer && result.pointer && fCursor.TakeIf(kDereference)) {
+        SetTarget(*HPtr<ZvPointer>(result.pointer));
+        return true;
+      }
+    }
+    return false;
+  }
+
+  void SetTarget(const ZvPointer& pointer) {
+    fHasTarget = true;
+    fTarget.kind = pointer.isVariable ? CommandArgument::kVariable : CommandArgument::kField;
+    fTarget.field = pointer.field;
+    fTarget.variable = {.name = PView(pointer.name), .scope = pointer.scope, .call = pointer.call};
+    fTarget.variable.element = pointer.element;
+  }
+
+  void Assign() {
+    Operand operand;
+    EvalStep(fCursor, operand);
+    if (fRun.HasError()) return;
+    OwnedValue value = operand.Take();
+    switch (fTarget.kind) {
+      case CommandArgument::kField: return AssignToField(value);
+      case CommandArgument::kParameter: return AssignToParameter(std::move(value));
+      default: AssignToReference(std::move(value));
+    }
+  }
+
+  void AssignToParameter(OwnedValue value) {
+    MethodParameters* parameters = fRun.statement.parameters;
+    const int16_t number = fTarget.parameter;
+    if (!parameters || number < 0 || number > parameters->Count()) return;
+    OwnedValue& slot = parameters->slots[number];
+    if (fCharacter != kWholeValue) {
+      PutCharacter(value, fCharacter, slot, fCursor);
+      return;
+    }
+    const uint8_t isTyped = slot.flags;
+    if (isTyped && slot.type != value.type) {
+      AssignValueToTyped(std::move(value), slot, fCursor);
+    } else {
+      slot = std::move(value);
+    }
+    slot.flags = isTyped;
+  }
+
+  void AssignToReference(OwnedValue value) {
+    VariableRef& variable = fTarget.variable;
+    ResolveElement(variable);
+    if (fRun.HasError()) return;
+    if (fCharacter != kWholeValue) return PutCharacterIn(variable, value);
+    if (variable.element != kNoElement) return SetParameterValueOfRef(variable, std::move(value));
+    VZvVariables* variables = GetVariablesOfScope(variable.scope, variable.call);
+    if (!variables) return;  // those of a method that has ended
+    VariableEntry* entry = variables->FindVariableEntry(variable.name);
+    if (!entry) entry = variables->CreateVariable(variable.name);
+    if (entry) AssignToVariable(*entry, std::move(value), fCursor);
+  }
+
+  void PutCharacterIn(VariableRef& variable, const TypedValue& character) {
+    TypedValue text;
+    GetParameterValueOfRef(variable, text);
+    OwnedValue changed = OwnedValue::CopyOf(text);
+    ResetValueForRef(variable, text);
+    if (PutCharacter(character, fCharacter, changed, fCursor))
+      SetParameterValueOfRef(variable, std::move(changed));
+  }
+
+  void AssignToField(const TypedValue& value) {
+    if (value.type == kZvUndefined || value.type == kZvPointer) return;
+    const FieldPlace place = ResolveFieldToken(fTarget.field, fRun.Table());
+    if (!place) return;
+    const uint8_t type = place.definition.Field(place.field).type;
+    if (type == kBlobField && fTarget.element != kNoElement) return AssignToByte(value);
+    if (!FieldAccepts(type, value.type)) return fCursor.Raise(kFieldTypeError);
+    if (fCharacter == kWholeValue) return AssignFieldReference(fTarget.field, value, fRun.Table());
+    OwnedValue text;
+    ReadFieldReference(fTarget.field, text, fRun.Table());
+    if (PutCharacter(value, fCharacter, text, fCursor))
+      AssignFieldReference(fTarget.field, text, fRun.Table());
+  }
+
+  void AssignToByte(const TypedValue& value) {
+    OwnedValue blob;
+    ReadFieldReference(fTarget.field, blob, fRun.Table());
+    if (SetArrayElementValue(blob, fTarget.element, kNoElement, value))
+      AssignFieldReference(fTarget.field, blob, fRun.Table());
+  }
+
+  ExprCursor fCursor;
+  RunState& fRun;
+  CommandArgument fTarget;
+  int32_t fCharacter = kWholeValue;
+  bool fHasTarget = false;
+};
+
+}  // namespace
+
+void ExecuteStatement(const CodeLine& line, RunState& run) { Statement(line, run).Execute(); }
+
+void AssignToVariable(VariableEntry& variable, OwnedValue value, const ExprCursor& cursor) {
+  if (IsArrayType(variable.value.type)) {
+    if (!IsNumber(value.type)) return;
+    variable.value.array.current = ValueToLongint(value);
+    ++variable.changeStamp;
+    return;
+  }
+  const bool keepsType = variable.typed && variable.value.type != kZvUndefined;
+  if (keepsType) {
+    if (AssignValueToTyped(std::move(value), variable.value, cursor)) ++variable.changeStamp;
+    return;
+  }
+  variable.changeStamp += ValuesDiffer(variable.value, value);
+  variable.value = std::move(value);
+}
+
+bool AssignValueToTyped(OwnedValue value, TypedValue& target, const ExprCursor& cursor) {
+  if (ConvertValue(value, target, BooleanNumbers::kKeptApart)) return true;
+  cursor.Raise(kElementTypeError);
+  return false;
+}
+
+}  // namespace zv

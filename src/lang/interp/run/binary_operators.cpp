@@ -1,0 +1,326 @@
+#include "lang/interp/run/binary_operators.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "platform/numbers.h"
+#include "toolbox/core/calendar.h"
+#include "toolbox/core/int64.h"
+#include "toolbox/core/last_error.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+int16_t Answer(TypedValue& result, double real) {
+  result.type = kZvReal;
+  result.real = real;
+  return 0;
+}
+int16_t AnswerLong(TypedValue& result, int32_t number, uint8_t type = kZvLongint) {
+  result.type = type;
+  result.longint = number;
+  return 0;
+}
+int16_t AnswerBoolean(TypedValue& result, bool boolean) {
+  result.type = kZvBoolean;
+  result.boolean = boolean;
+  return 0;
+}
+
+constexpr bool IsComparison(uint8_t code) {
+  return (code >= kLessThan && code <= kNotEqualTo) || code == kLessOrEqual ||
+         code == kGreaterOrEqual;
+}
+// `order`: below 0 when the left one comes first.
+int16_t AnswerOrder(TypedValue& result, int order, uint8_t code) {
+  switch (code) {
+    case kLessThan: return AnswerBoolean(result, order < 0);
+    case kGreaterThan: return AnswerBoolean(result, order > 0);
+    case kEqualTo: return AnswerBoolean(result, order == 0);
+    case kNotEqualTo: return AnswerBoolean(result, order != 0);
+    case kLessOrEqual: return AnswerBoolean(result, order <= 0);
+    default: return AnswerBoolean(result, order >= 0);
+  }
+}
+template <class T>
+int OrderOf(T a, T b) {
+  return a < b ? -1 : a > b;
+}
+
+constexpr bool IsBitOperator(uint8_t code) {
+  return code == kAnd || code == kOr || code == kExclusiveOr ||
+         (code >= kShiftRight && code <= kTestBit);
+}
+
+int16_t CombineRealsFully(double left, double right, uint8_t code, TypedValue& result) {
+  if (IsFrequentOperator(code)) {
+    CombineReals(left, right, code, result);
+    return 0;
+  }
+  switch (code) {
+    case kPower: return Answer(result, std::pow(left, right));
+    case kIntegerDivide: return Answer(result, std::floor(left / right));
+    case kModulo: {
+      const int32_t divisor = rinttol(right);
+      return Answer(result, divisor == 0 ? 0 : ModLong(rinttol(left), divisor));
+    }
+    default: return kNoNumberOperator;
+  }
+}
+
+// A mask with the bit; none beyond the 32 that there are.
+uint32_t BitOf(int32_t number) { return static_cast<uint32_t>(ShiftLong(1, number & 63)); }
+
+int16_t CombineLongints(int32_t left, int32_t right, uint8_t code, TypedValue& result) {
+  if (IsComparison(code)) return AnswerOrder(result, OrderOf(left, right), code);
+  switch (code) {
+    case kAdd: return AnswerLong(result, left + right);
+    case kSubtract: return AnswerLong(result, left - right);
+    case kMultiply: return AnswerLong(result, left * right);
+    case kDivide: return Answer(result, static_cast<double>(left) / right);
+    case kAnd: return AnswerLong(result, left & right);
+    case kOr: return AnswerLong(result, left | right);
+    case kExclusiveOr: return AnswerLong(result, left ^ right);
+    case kPower: return Answer(result, std::pow(left, right));
+    case kIntegerDivide: return AnswerLong(result, DivLong(left, right));
+    case kModulo: return AnswerLong(result, right == 0 ? 0 : ModLong(left, right));
+    case kShiftRight: return AnswerLong(result, ShiftLongRight(left, right));
+    case kShiftLeft: return AnswerLong(result, ShiftLong(left, right));
+    case kSetBit: return AnswerLong(result, static_cast<int32_t>(left | BitOf(right)));
+    case kClearBit: return AnswerLong(result, static_cast<int32_t>(left & ~BitOf(right)));
+    case kTestBit: return AnswerBoolean(result, (left & BitOf(right)) != 0);
+    default: return kNoNumberOperator;
+  }
+}
+
+int16_t CombineIntegers64(int64_t left, int64_t right, uint8_t code, TypedValue& result) {
+  if (IsComparison(code)) return AnswerOrder(result, int64::Compare(left, right), code);
+  const auto answer = [&result](int64_t number) {
+    result.type = kZvInteger64;
+    result.integer64 = number;
+    return int16_t{0};
+  };
+  switch (code) {
+    case kAdd: return answer(int64::Add(left, right));
+    case kSubtract: return answer(int64::Subtract(left, right));
+    case kMultiply: return answer(int64::Multiply(left, right));
+    case kDivide:
+    case kIntegerDivide: return answer(int64::Divide(left, right));
+    case kModulo: return answer(int64::Modulo(left, right));
+    case kPower: return Answer(result, std::pow(int64::ToReal(left), int64::ToReal(right)));
+    default: return kNoNumberOperator;
+  }
+}
+
+int16_t CombineTimes(int32_t left, int32_t right, uint8_t code, TypedValue& result) {
+  if (IsComparison(code)) return AnswerOrder(result, OrderOf(left, right), code);
+  switch (code) {
+    case kAdd: return AnswerLong(result, left + right, kZvTime);
+    case kSubtract: return AnswerLong(result, left - right, kZvTime);
+    case kMultiply: return Answer(result, left * right);
+    case kDivide: return Answer(result, static_cast<double>(left) / right);
+    case kPower: return Answer(result, std::pow(left, right));
+    case kIntegerDivide: return AnswerLong(result, DivLong(left, right), kZvTime);
+    case kModulo: return AnswerLong(result, right == 0 ? 0 : ModLong(left, right), kZvTime);
+    default: return kNoNumberOperator;
+  }
+}
+
+// Times and numbers are ordered exactly, but nearly equal ones are equal.
+int16_t ApplyTimeNumberOperator(double left, double right, uint8_t code, TypedValue& result) {
+  if (IsComparison(code) && code != kEqualTo && code != kNotEqualTo)
+    return AnswerOrder(result, OrderOf(left, right), code);
+  return CombineRealsFully(left, right, code, result);
+}
+
+int16_t CombineBooleans(bool left, bool right, uint8_t code, TypedValue& result) {
+  switch (code) {
+    case kEqualTo: return AnswerBoolean(result, left == right);
+    case kNotEqualTo: return AnswerBoolean(result, left != right);
+    case kAnd: return AnswerBoolean(result, left && right);
+    case kOr: return AnswerBoolean(result, left || right);
+    default: return kNoBooleanOperator;
+  }
+}
+
+int16_t CombineDates(const DateRecord& left, const DateRecord& right, uint8_t code,
+                     TypedValue& result) {
+  if (IsComparison(code)) {
+    const int order = DateLess(left, right) ? -1 : DateLess(right, left);
+    return AnswerOrder(result, order, code);
+  }
+  if (code == kSubtract) return Answer(result, DateRecordToDays(left) - DateRecordToDays(right));
+  return kNoDateOperator;
+}
+
+int16_t ApplyDateNumberOperator(const DateRecord& date, double number, uint8_t code,
+                                TypedValue& result) {
+  if (code != kAdd && code != kSubtract) return kTypesDontCombine;
+  const int32_t days = code == kAdd ? rinttol(number) : -rinttol(number);
+  result.type = kZvDate;
+  result.date = date == DateRecord{} ? date : DaysToDateRecord(DateRecordToDays(date) + days);
+  return 0;
+}
+
+// Empty when memory is short, which the last error says.
+void AnswerText(TypedValue& result, std::string_view first, std::string_view second) {
+  result.type = kZvText;
+  result.text = {0, nullptr};
+  first = first.substr(0, kMaxCombinedText);
+  second = second.substr(0, kMaxCombinedText - first.size());
+  const auto length = static_cast<Size>(first.size() + second.size());
+  if (length == 0) return;
+  OwnedHandle characters = NewHandleErr(length);
+  if (!characters) return;
+  std::memcpy(*characters, first.data(), first.size());
+  std::memcpy(*characters + first.size(), second.data(), second.size());
+  result.text = {static_cast<int16_t>(length), characters.release()};
+}
+
+int OrderOfTexts(std::string_view left, std::string_view right) {
+  const TextOrder order = CompareTextRuns(left, right);
+  return order == kTextsEqual ? 0 : order == kFirstTextAfter ? 1 : -1;
+}
+
+int16_t CombineTexts(std::string_view left, std::string_view right, uint8_t code,
+                     TypedValue& result) {
+  if (IsComparison(code)) return AnswerOrder(result, OrderOfTexts(left, right), code);
+  if (code != kAdd) return kNoTextOperator;
+  AnswerText(result, left, right);
+  return 0;
+}
+
+// Together they stay a string while they fit into one.
+int16_t ApplyStringStringOperator(PView left, PView right, uint8_t code, TypedValue& result) {
+  const size_t length = left.size() + right.size();
+  if (code != kAdd || length > 255) return CombineTexts(left, right, code, result);
+  result.type = kZvString;
+  result.string.capacity = static_cast<int16_t>(length);
+  AppendPascalString(result.string.text, left, right);
+  return 0;
+}
+
+int16_t ApplyTextNumberOperator(std::string_view text, double number, uint8_t code,
+                                TypedValue& result) {
+  if (code != kMultiply) return kTypesDontCombine;
+  result.type = kZvText;
+  result.text = {0, nullptr};
+  const auto length = static_cast<int32_t>(text.size());
+  if (length == 0) return 0;
+  const int32_t count = std::min(rinttol(number), kMaxCombinedText / length);
+  if (count <= 0) return 0;
+  OwnedHandle characters = NewHandleErr(count * length);
+  if (!characters) return 0;
+  for (int32_t i = 0; i < count; ++i) std::memcpy(*characters + i * length, text.data(), length);
+  result.text = {static_cast<int16_t>(count * length), characters.release()};
+  return 0;
+}
+
+int16_t CombinePointers(const TypedValue& left, const TypedValue& right, uint8_t code,
+                        TypedValue& result) {
+  if (code != kEqualTo && code != kNotEqualTo) return kTypesDontCombine;
+  const ZvPointer nothing{};
+  const auto recordOf = [&nothing](const TypedValue& value) -> const ZvPointer& {
+    return value.pointer ? *HPtr<ZvPointer>(value.pointer) : nothing;
+  };
+  return AnswerBoolean(result,
+                       EqualPointerValues(recordOf(left), recordOf(right)) == (code == kEqualTo));
+}
+
+bool IsText(uint8_t type) { return type == kZvText || type == kZvString; }
+bool IsPlainNumber(uint8_t type) {
+  return type == kZvReal || type == kZvLongint || type == kZvInteger64;
+}
+
+int16_t CombineNumbers(const TypedValue& left, const TypedValue& right, uint8_t code,
+                       TypedValue& result) {
+  const bool areReals = left.type == kZvReal && right.type == kZvReal;
+  if (left.type == kZvLongint && right.type == kZvLongint)
+    return CombineLongints(left.longint, right.longint, code, result);
+  // A real beside a longint counts as one for operators on bits.
+  if (IsBitOperator(code) && (left.type == kZvReal || right.type == kZvReal) &&
+      left.type != kZvInteger64 && right.type != kZvInteger64)
+    return CombineLongints(ValueToLongint(left), ValueToLongint(right), code, result);
+  if (areReals || left.type == kZvReal || right.type == kZvReal)
+    return CombineRealsFully(ValueToReal(left), ValueToReal(right), code, result);
+  const auto wide = [](const TypedValue& value) {
+    return value.type == kZvInteger64 ? value.integer64 : int64_t{value.longint};
+  };
+  return CombineIntegers64(wide(left), wide(right), code, result);
+}
+
+// Number and date, time or text go together in either order, but for the sign of differences.
+int16_t Combine(const TypedValue& left, const TypedValue& right, uint8_t code, TypedValue& result) {
+  const uint8_t a = left.type, b = right.type;
+  if (IsPlainNumber(a) && IsPlainNumber(b)) return CombineNumbers(left, right, code, result);
+  if (a == kZvString && b == kZvString) {
+    return ApplyStringStringOperator(PView(left.string.text), PView(right.string.text), code,
+                                     result);
+  }
+  if (IsText(a) && IsText(b)) return CombineTexts(ValueText(left), ValueText(right), code, result);
+  if (IsText(a) && IsPlainNumber(b))
+    return ApplyTextNumberOperator(ValueText(left), ValueToReal(right), code, result);
+  if (IsPlainNumber(a) && IsText(b))
+    return ApplyTextNumberOperator(ValueText(right), ValueToReal(left), code, result);
+  if (a == kZvDate && IsPlainNumber(b))
+    return ApplyDateNumberOperator(left.date, ValueToReal(right), code, result);
+  if (IsPlainNumber(a) && b == kZvDate)
+    return ApplyDateNumberOperator(right.date, ValueToReal(left), code, result);
+  if (a == kZvTime && b == kZvTime) return CombineTimes(left.time, right.time, code, result);
+  if ((a == kZvTime && IsPlainNumber(b)) || (IsPlainNumber(a) && b == kZvTime))
+    return ApplyTimeNumberOperator(ValueToReal(left), ValueToReal(right), code, result);
+  if (a != b) return kTypesDontCombine;
+  switch (a) {
+    case kZvDate: return CombineDates(left.date, right.date, code, result);
+    case kZvBoolean: return CombineBooleans(left.boolean, right.boolean, code, result);
+    case kZvPointer: return CombinePointers(left, right, code, result);
+    default: return kTypesDontCombine;
+  }
+}
+
+OwnedValue Negated(const TypedValue& value) {
+  OwnedValue negated = OwnedValue::CopyOf(value);
+  switch (value.type) {
+    case kZvReal: negated.real = -value.real; break;
+    case kZvLongint: negated.longint = -value.longint; break;
+    case kZvInteger64: negated.integer64 = int64::Subtract(0, value.integer64); break;
+    default: break;
+  }
+  return negated;
+}
+
+bool PointsAtNothing(const ZvPointer& pointer) {
+  return pointer.isVariable ? pointer.name[0] == 0
+                            : pointer.field.table == 0 && pointer.field.field == 0;
+}
+
+}  // namespace
+
+int16_t ApplyBinaryOperator(const TypedValue& left, const TypedValue& right, uint8_t code,
+                            OwnedValue& result, bool negateRight) {
+  if (negateRight) return ApplyBinaryOperator(left, Negated(right), code, result);
+  result = {};
+  if (left.type == kZvUndefined && code == kMultiply) {
+    DuplicateValue(right, result);
+    return 0;
+  }
+  return Combine(left, right, code, result);
+}
+
+bool EqualPointerValues(const ZvPointer& first, const ZvPointer& second) {
+  const bool isNothing = PointsAtNothing(first);
+  if (isNothing || PointsAtNothing(second)) return isNothing && PointsAtNothing(second);
+  if (!first.isVariable != !second.isVariable) return false;
+  if (first.isVariable) {
+    return first.scope == second.scope && first.element == second.element &&
+           CompareKeyStringsNumeric(first.name, second.name) == kTextsEqual;
+  }
+  const ZvFieldReference &a = first.field, &b = second.field;
+  const int16_t depth = std::clamp<int16_t>(a.depth, 0, kMaxFieldPath);
+  return a.field == b.field && a.table == b.table && a.depth == b.depth &&
+         std::equal(a.path, a.path + depth, b.path);
+}
+
+}  // namespace zv

@@ -1,0 +1,57 @@
+// Which arguments each command takes, from the program's resource 'SYNT'. A command's syntax is a
+// row of states; each tries to match the next argument and tells which state follows.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+namespace zv {
+
+enum ParameterKind : uint8_t {
+  kEndOfArguments = 0,
+  kNumberParameter = 1,
+  kRealParameter = 2,
+  kStringParameter = 3,  // or a text
+  kTextParameter = 4,    // strings become texts
+  kDateParameter = 5,
+  kBooleanParameter = 6,
+  kTimeParameter = 7,
+  kPointerParameter = 8,
+  kAnyParameter = 9,
+  kDefinedParameter = 10,
+  kVariableParameter = 11,
+  kFieldParameter = 12,
+  kTargetParameter = 13,  // a variable or a field
+  kTableFieldParameter = 14,
+  kTableParameter = 15,
+  kMethodParameter = 16,  // $n
+  kFieldOrTableParameter = 17,
+  kTargetOrMethodParameter = 18,
+  kVariableOrMethodParameter = 19,
+  kFirstMarkParameter = 20,
+  kDirectionParameter = 30,  // "<" or ">"
+  kFormulaParameter = 31,
+};
+
+constexpr int16_t kNoState = -1;
+
+enum StateTransition : uint8_t {
+  kGoOn = 0,
+  kRepeatState = 1,
+  kNextRound = 2,
+  kNextOrFollowing = 3
+};
+
+struct ParameterState {
+  uint8_t kind = 0;
+  bool isOptional = false;
+  uint8_t transition = kGoOn;
+  bool isRequired = false;         // the arguments may not end before it
+  int16_t alternative = kNoState;  // tried with the same argument
+  int16_t nextA = kNoState, nextB = kNoState;
+};
+
+// State n is the n-th of them. Empty: the command takes no arguments.
+std::span<const ParameterState> SyntaxOfCommand(int16_t command);
+
+}  // namespace zv

@@ -1,0 +1,56 @@
+#include "lang/interp/run/interpreter.h"
+
+#include "data/structure/tables.h"
+#include "lang/interp/process/hooks.h"
+#include "lang/interp/run/expression.h"
+#include "lang/interp/run/method_call.h"
+#include "lang/interp/run/method_targets.h"
+#include "lang/tokens/token_text.h"
+#include "net/link/hooks.h"
+#include "net/link/process_status.h"
+
+namespace zv {
+namespace {
+
+SourceLine LineOfTokens(Handle tokens, int32_t position) {
+  const StatementContext* statement = CurrentStatement();
+  const TableDefinition table = statement ? GetTable(statement->table) : TableDefinition();
+  const LineText line = TokensToText(table, tokens, position);
+  const int32_t end = static_cast<int32_t>(line.text.size());
+  if (position < 0) return {line.text, 0, end};
+  if (line.selectionStart < 0) return {line.text, end, end};
+  return {line.text, line.selectionStart, line.selectionStart + line.selectionLength};
+}
+
+bool RunFormula(int16_t table, int32_t, Handle formula, TypedValue& result) {
+  StatementContext context;
+  context.table = table;
+  PushExpressionDescriptor();
+  OwnedValue value = ExecuteFormula(formula, context);
+  PopCodeDescriptor();
+  value.GiveTo(result);
+  return PendingRuntimeError() == 0;
+}
+
+void RunWithParameters(int16_t method, std::span<TypedValue> values) {
+  MethodParameters parameters;
+  for (const TypedValue& value : values) parameters.slots.push_back(OwnedValue::CopyOf(value));
+  StatementContext context;
+  context.parameters = &parameters;
+  RunProjectMethod(method, context);
+}
+
+}  // namespace
+
+void InstallInterpreter() {
+  gRunningCode.CurrentStatement = []() -> Handle {
+    const StatementContext* statement = CurrentStatement();
+    return statement ? statement->line : nullptr;
+  };
+  gRunningCode.LineOfTokens = LineOfTokens;
+  gLanguageHost.ExecuteFormula = RunFormula;
+  gLanguageHost.RunMethod = RunWithParameters;
+  AtDatabaseClose(kReleaseCompiledCode, [](bool) { ForgetLoadedMethods(); });
+}
+
+}  // namespace zv

@@ -1,0 +1,68 @@
+#include "lang/interp/run/run_state.h"
+
+#include <algorithm>
+
+#include "data/structure/tables.h"
+#include "net/link/process_status.h"
+
+namespace zv {
+namespace {
+
+PerProcess<const StatementContext*> gCurrentStatement;
+
+}  // namespace
+
+const StatementContext* CurrentStatement() { return *gCurrentStatement; }
+
+void MethodFrame::Empty() {
+  for (int32_t i = 0; i < fLocals->GetCount(); ++i) {
+    VariableEntry& entry = fLocals->GetAt(i);
+    entry.value = {};
+    entry.flag = entry.typed = false;
+    entry.changeStamp = 0;
+  }
+  loops.clear();
+}
+
+void MethodFrame::Forget() {
+  std::ranges::fill(fEntries, nullptr);
+  fRemovals = gVariableRemovals;
+}
+
+VariableEntry* MethodFrame::LookUp(const CodeToken& token) const {
+  VZvVariables* variables = token.code == kLocalScope     ? fLocals.get()
+                            : token.code == kProcessScope ? fProcessVariables
+                                                          : &InterprocessVariables();
+  return variables ? variables->FindVariableEntry(*token.name) : nullptr;
+}
+
+RunState::RunState(const StatementContext& context, MethodFrame* frame)
+    : statement(context),
+      fBefore(*gCurrentStatement),
+      fUser(CurrentTaskUser()),
+      fFrame(frame),
+      fError(PendingRuntimeError()) {
+  MakeCurrent();
+}
+
+RunState::~RunState() { *gCurrentStatement = fBefore; }
+
+void RunState::MakeCurrent() { *gCurrentStatement = &statement; }
+
+TableDefinition RunState::Table() const {
+  return statement.records ? statement.records->Definition() : GetTable(statement.table);
+}
+
+VariableEntry* RunState::Find(const CodeToken& token) const {
+  if (fFrame && token.slot >= 0) return fFrame->Find(token);
+  VZvVariables* variables = GetVariablesOfScope(token.code);
+  return variables ? variables->FindVariableEntry(*token.name) : nullptr;
+}
+
+VariableEntry* RunState::FindOrMake(const CodeToken& token) const {
+  if (VariableEntry* entry = Find(token)) return entry;
+  VZvVariables* variables = GetVariablesOfScope(token.code);
+  return variables ? variables->CreateVariable(*token.name) : nullptr;
+}
+
+}  // namespace zv

@@ -1,0 +1,56 @@
+#include "lang/interp/run/assignment.h"
+
+#include "tests/lang/interp/run/test_methods.h"
+
+namespace zv {
+namespace {
+
+class AssignmentTest : public MethodsTest {
+ protected:
+  static void Declare(PView name, OwnedValue value) {
+    CurrentTaskUser()->processVariables->CreateVariable(name, std::move(value))->typed = true;
+  }
+};
+
+TEST_F(AssignmentTest, KeepsTheTypesOfDeclaredVariables) {
+  Declare("n", LongValue(0));
+  Declare("s", StringValue(3));
+  Run("n:=2.6\ns:=\"abcdef\"\nfree:=1\nfree:=\"text\"");
+  EXPECT_EQ(Variable("n").type, kZvLongint);
+  EXPECT_EQ(Number("n"), 3);
+  EXPECT_EQ(Text("s"), "abc");
+  EXPECT_EQ(Text("free"), "text");
+  EXPECT_EQ(ErrorOf("n:=\"x\""), 54);
+  EXPECT_EQ(Number("n"), 3);
+}
+
+TEST_F(AssignmentTest, WritesElementsAndCharacters) {
+  Set("numbers", RealArray({1, 2, 3}));
+  Set("names", TextArray({"a", "b"}));
+  Run("numbers{2}:=9\nnames{1}:=\"Anna\"\nnames{1}[[2]]:=\"N\"\nnumbers:=3\n"
+      "t:=\"Hello\"\nt[[1]]:=\"J\"\nt[[9]]:=\"?\"\nt[[0]]:=\"?\"");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(NumbersOf(Variable("numbers")), (std::vector<int32_t>{1, 9, 3}));
+  EXPECT_EQ(Variable("numbers").array.current, 3);
+  EXPECT_EQ(TextsOf(Variable("names")), (std::vector<std::string>{"ANna", "b"}));
+  EXPECT_EQ(Text("t"), "Jello");
+  EXPECT_EQ(ErrorOf("numbers{4}:=1"), 53);
+  EXPECT_EQ(ErrorOf("n:=1\nn[[1]]:=\"x\""), 8);
+}
+
+TEST_F(AssignmentTest, WritesParameters) {
+  AddMethod("Second", "$2:=$2+1\n$5:=1\n${1}:=${2}\n$0:=$1");
+  Run("a:=Second(1;2)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Number("a"), 3);
+}
+
+TEST_F(AssignmentTest, RefusesLinesThatDoNothing) {
+  EXPECT_EQ(ErrorOf("a"), 37);
+  EXPECT_EQ(ErrorOf("3+4"), 0);
+  EXPECT_EQ(ErrorOf("`only a comment"), 0);
+  EXPECT_EQ(ErrorOf("[Nothing]x:=1"), 48);
+}
+
+}  // namespace
+}  // namespace zv

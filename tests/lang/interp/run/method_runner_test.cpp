@@ -1,0 +1,124 @@
+#include "tests/lang/interp/run/test_methods.h"
+
+namespace zv {
+namespace {
+
+class MethodRunnerTest : public MethodsTest {};
+
+TEST_F(MethodRunnerTest, RunsLoopsAsOftenAsTheyAreMeantTo) {
+  const struct {
+    const char* head;
+    const char* visited;
+  } kLoops[] = {
+      {"For ($i;1;3)", "123"},
+      {"For ($i;3;1)", ""},
+      {"For ($i;1;1)", "1"},
+      {"For ($i;3;1;-1)", "321"},
+      {"For ($i;1;2;0.9999995)", "12"},
+      {"For ($i;-2)", "-2-10"},
+  };
+  AddMethod("Digit",
+            "$0:=\"\"\nIf ($1<0)\n$0:=\"-\"\n$1:=-$1\nEnd if\n"
+            "$0:=$0+(\"0123\"[[$1+1]])");
+  for (const auto& loop : kLoops) {
+    Run(std::string("t:=\"\"\n") + loop.head + "\nt:=t+Digit($i)\nEnd for");
+    EXPECT_EQ(Text("t"), loop.visited) << loop.head;
+    EXPECT_EQ(PendingRuntimeError(), 0) << loop.head;
+  }
+  Run("n:=0\nWhile (n<5)\nn:=n+1\nEnd while\nm:=0\nRepeat\nm:=m+1\nUntil (m>=7)");
+  EXPECT_EQ(Number("n"), 5);
+  EXPECT_EQ(Number("m"), 7);
+}
+
+TEST_F(MethodRunnerTest, ChoosesAmongAlternatives) {
+  AddMethod("Name of",
+            "Case of\n"
+            ":($1=1)\n$0:=\"one\"\n"
+            ":($1=2)\n"
+            "  If (True3=3)\n$0:=\"two\"\nElse\n$0:=\"never\"\nEnd if\n"
+            "  Case of\n:($1=5)\n$0:=\"never\"\nEnd case\n"
+            ":($1=3)\n$0:=\"three\"\n"
+            "Else\n$0:=\"many\"\n"
+            "End case\n"
+            "$0:=$0+\".\"");
+  Run("True3:=3\na:=Name of(1)\nb:=Name of(2)\nc:=Name of(3)\nd:=Name of(4)");
+  EXPECT_EQ(Text("a") + Text("b") + Text("c") + Text("d"), "one.two.three.many.");
+}
+
+TEST_F(MethodRunnerTest, EndsWhereStructuresAreIncomplete) {
+  Run("a:=1\nEnd while\na:=2");
+  EXPECT_EQ(Number("a"), 1);
+  Run("a:=1\nIf (a=2)\na:=3");
+  EXPECT_EQ(Number("a"), 1);
+}
+
+TEST_F(MethodRunnerTest, CallsMethodsThatCallThemselves) {
+  AddMethod("Sum to", "$n:=$1\nIf ($n=0)\n$0:=0\nElse\n$0:=Sum to($n-1)+$n\nEnd if");
+  Run("x:=Sum to(100)");
+  EXPECT_EQ(Number("x"), 5050);
+}
+
+TEST_F(MethodRunnerTest, GivesEveryCallItsOwnVariables) {
+  AddMethod("Inner", "$x:=$x+1\n$0:=$x");
+  AddMethod("Outer", "$x:=10\n$y:=Inner\n$0:=$x");
+  EXPECT_EQ(ErrorOf("r:=Outer"), 15);  // an undefined variable and a number don't add up
+  AddMethod("Set", "$x:=$1\n$0:=$x");
+  Run("$x:=1\na:=Set(5)\nb:=$x\nc:=Set(6)");
+  EXPECT_EQ(Number("a"), 5);
+  EXPECT_EQ(Number("b"), 1);
+  EXPECT_EQ(Number("c"), 6);
+}
+
+TEST_F(MethodRunnerTest, StopsAtErrorsUnlessAMethodTakesThem) {
+  EXPECT_EQ(ErrorOf("a:=1\na:=\"x\"+1\na:=2"), 15);
+  EXPECT_EQ(Number("a"), 1);
+
+  AddMethod("Fail", "a:=\"x\"+1\na:=3");
+  EXPECT_EQ(ErrorOf("a:=1\nFail\na:=2"), 15);
+  EXPECT_EQ(Number("a"), 1);
+
+  AddMethod("Take error", "seen:=ERROR\nbad:=\"y\"+1\nseen:=0");
+  CurrentTaskUser()->hasErrorMethod = true;
+  CurrentTaskUser()->errorMethod = "Take error";
+  EXPECT_EQ(ErrorOf("a:=1\na:=!01/01/04!+!01/01/04!\na:=2"), 15);  // the method's own error
+  EXPECT_EQ(Number("seen"), 14);
+  EXPECT_EQ(Number("a"), 1);
+
+  AddMethod("Take it", "seen:=ERROR");
+  CurrentTaskUser()->errorMethod = "Take it";
+  EXPECT_EQ(ErrorOf("a:=1\na:=!01/01/04!+!01/01/04!\na:=2"), 0);
+  EXPECT_EQ(Number("a"), 2);
+  EXPECT_TRUE(CurrentTaskUser()->hasErrorMethod);
+}
+
+TEST_F(MethodRunnerTest, ForgetsMethodsThatHaveChanged) {
+  AddMethod("Answer", "$0:=1");
+  Run("a:=Answer");
+  EXPECT_EQ(Number("a"), 1);
+  WriteCode(kFirstMethod, "$0:=2");
+  Run("a:=Answer");
+  EXPECT_EQ(Number("a"), 2);
+}
+
+TEST_F(MethodRunnerTest, RefusesDamagedCode) {
+  const auto load = [](std::string bytes) {
+    AddToStructure("CCZv"_4, 7, bytes);
+    return LoadMethodCode(7);
+  };
+  using namespace std::literals;
+  const std::string window(8, '\0');
+  EXPECT_EQ(load(window.substr(1)).error, -1);
+  EXPECT_EQ(load(window + "\x80\0"s).error, -1);
+  EXPECT_EQ(load(window + "\xFF\xFF\0\0"s).error, -1);
+  EXPECT_EQ(load(window + "\xFF\xFF\0\x20zv"s).error, -1);
+  EXPECT_FALSE(load(window + "\xFF\xFE\0\x02zv"s).code);
+  const LoadedMethod empty = load(window + "\0\0"s);
+  ASSERT_TRUE(empty.code);
+  EXPECT_TRUE(empty.code->lines.empty());
+  const LoadedMethod shortLine = load(window + "\xFF\xFF\0\x02zv"s);
+  ASSERT_TRUE(shortLine.code);
+  RunMethod(shortLine.code, {});
+}
+
+}  // namespace
+}  // namespace zv
