@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -103,17 +104,22 @@ struct DragOptions {
   uint8_t option527 = 0;
 };
 
-struct FormObjectRecord {
-  virtual ~FormObjectRecord();
-  FormObjectRecord(const FormObjectRecord&) = delete;
-  FormObjectRecord& operator=(const FormObjectRecord&) = delete;
+// Settings stand apart from the records where the objects of the form editor have them too.
 
-  const FormObjectKind kind;
+struct FormObjectHead {
   PStr<31> name;
   Rect bounds{};
   bool isHidden = false;
   uint8_t resizeFlags = 0;  // ResizeFlag
   RowCondition rowCondition = RowCondition::kAlways;
+};
+
+struct FormObjectRecord : FormObjectHead {
+  virtual ~FormObjectRecord();
+  FormObjectRecord(const FormObjectRecord&) = delete;
+  FormObjectRecord& operator=(const FormObjectRecord&) = delete;
+
+  const FormObjectKind kind;
   int16_t inheritedTable = 0, inheritedForm = 0;  // of the form that the object was inherited from
 
   VI_Handler* look = nullptr;  // null: the current one
@@ -126,16 +132,19 @@ struct FormObjectRecord {
   explicit FormObjectRecord(FormObjectKind objectKind) : kind(objectKind) {}
 };
 
-struct ShapeRecord : FormObjectRecord {
-  explicit ShapeRecord(FormObjectKind shape) : FormObjectRecord(shape) {}
-
+struct ShapeSettings {
   int16_t penWidth = 0, penHeight = 0;  // below 0: one of the 3D frames
   bool isFilled = false;
-  bool isRising = false;    // a line from the bottom left to the top right
-  bool isHairline = false;  // on paper the thinnest line
   bool hasFrame = true;
+  bool isHairline = false;  // on paper the thinnest line
   Pattern fillPattern{}, penPattern{};
   int32_t foreColour = 0, backColour = 0;
+};
+
+struct ShapeRecord : FormObjectRecord, ShapeSettings {
+  explicit ShapeRecord(FormObjectKind shape) : FormObjectRecord(shape) {}
+
+  bool isRising = false;  // a line from the bottom left to the top right
 };
 
 struct MatrixRecord final : ShapeRecord {
@@ -154,16 +163,18 @@ struct TextRecord final : FormObjectRecord {  // kTextObject, kGroupBoxObject
   Pattern backPattern{};
 };
 
-struct PictureRecord final : FormObjectRecord {  // kPictureObject, kLibraryPictureObject
-  explicit PictureRecord(FormObjectKind pictureKind) : FormObjectRecord(pictureKind) {}
-
-  OwnedHandle picture;  // null: it is in the picture library
+struct PictureSettings {
   int16_t libraryId = 0;
   PStr<31> libraryName;
   bool isTransparent = false;
   enum Placement : uint8_t { kScaled = 0, kCentred = 1, kTiled = 2 } placement = kScaled;
   uint8_t option = 0;
-  int32_t webImageId = 0;
+};
+
+struct PictureRecord final : FormObjectRecord, PictureSettings {
+  explicit PictureRecord(FormObjectKind pictureKind) : FormObjectRecord(pictureKind) {}
+
+  OwnedHandle picture;  // null: it is in the picture library
 };
 
 // Its members stand behind it in the same page.
@@ -171,9 +182,7 @@ struct GroupRecord final : FormObjectRecord {
   GroupRecord() : FormObjectRecord(kGroupObject) {}
 };
 
-struct SubformRecord final : FormObjectRecord {
-  SubformRecord() : FormObjectRecord(kSubformObject) {}
-
+struct SubformSettings {
   enum Option : uint8_t {
     kMayDelete = 0x01,
     kVerticalScrollBar = 0x02,
@@ -189,22 +198,29 @@ struct SubformRecord final : FormObjectRecord {
   PStr<31> listForm, detailForm;
 };
 
-// What fields and active objects have in common.
-struct ControlRecord : FormObjectRecord {
-  using FormObjectRecord::FormObjectRecord;
+struct SubformRecord final : FormObjectRecord, SubformSettings {
+  SubformRecord() : FormObjectRecord(kSubformObject) {}
+};
 
+// What fields and active objects have in common.
+struct ControlSettings {
   TextLook text;
   int32_t script = -2;
-  PStr<255> format;                          // or the title
-  std::unique_ptr<DisplayAttributes> entry;  // null: all as usual
-  int16_t objectMethod = 0;                  // id of its code; 0: none
-  uint64_t eventMask = 0;                    // bit n: the method gets event n
+  PStr<255> format;                        // or the title
+  std::optional<DisplayAttributes> entry;  // none: all as usual
+  int16_t objectMethod = 0;                // id of its code; 0: none
+  uint64_t eventMask = 0;                  // bit n: the method gets event n
   HelpTipRef helpTip;
   DragOptions drag;
   bool checksSpelling = false;  // at the end of the entry
   bool multiLine = true;
-  bool takesFocus = false;  // on a click, and shows its ring
-  bool isTabStop = false;
+  bool takesFocus = true;  // on a click, and shows its ring
+  bool isTabStop = true;
+};
+
+struct ControlRecord : FormObjectRecord, ControlSettings {
+  using FormObjectRecord::FormObjectRecord;
+
   bool wrapsOnBackground = false;  // transparent and without scroll bars: nothing is erased
 
   // While it runs.
@@ -231,13 +247,10 @@ struct ActiveObjectBody {
     uint16_t modifiers = 0;
   } shortcut;
   uint8_t splitterOption = 0;  // not 0: it pushes the objects behind it
-  bool isHighlighted = false;
   bool hasThreeStates = false;
   bool showsScrollBar = false;
   bool listTakesFocus = false;
-  int16_t rowHeight = 0;  // 0: of the font
-  std::vector<PStr<255>> choices;
-  bool hasChoices = false;
+  std::optional<std::vector<PStr<255>>> choices;  // that its array begins with; none: no such list
 };
 
 struct ActiveObjectRecord final : ControlRecord, ActiveObjectBody {
@@ -245,6 +258,7 @@ struct ActiveObjectRecord final : ControlRecord, ActiveObjectBody {
 
   // The scrollable areas of a group scroll together: the next one, to the left. Null: the last.
   ActiveObjectRecord* nextArea = nullptr;
+  int16_t rowHeight = 0;   // 0: of the font
   int32_t radioGroup = 0;  // 0: none
 
   // While it runs.
@@ -307,23 +321,9 @@ class FormChain {
   int32_t IndexOf(const FormObjectRecord* record) const;  // -1: not here
   bool IsEmpty() const { return Count() == 0; }
 
-  class Iterator {
-   public:
-    Iterator(const FormChain& chain, int32_t index) : fChain(chain), fIndex(index) {}
-    FormObjectRecord& operator*() const { return *fChain.At(fIndex); }
-    Iterator& operator++() {
-      ++fIndex;
-      return *this;
-    }
-    // Ends also when the chain became shorter meanwhile.
-    bool operator!=(const Iterator&) const { return fIndex < fChain.Count(); }
-
-   private:
-    const FormChain& fChain;
-    int32_t fIndex;
-  };
-  Iterator begin() const { return {*this, 0}; }
-  Iterator end() const { return {*this, Count()}; }
+  class Iterator;
+  Iterator begin() const;
+  Iterator end() const;
 
  private:
   const FormPart* Part(int32_t part) const;  // null: there is none
@@ -331,6 +331,24 @@ class FormChain {
   FormPageTable* fForm = nullptr;
   int32_t fPage = 0;
 };
+
+class FormChain::Iterator {
+ public:
+  Iterator(const FormChain& chain, int32_t index) : fChain(chain), fIndex(index) {}
+  FormObjectRecord& operator*() const { return *fChain.At(fIndex); }
+  Iterator& operator++() {
+    ++fIndex;
+    return *this;
+  }
+  // Ends also when the chain became shorter meanwhile.
+  bool operator!=(const Iterator&) const { return fIndex < fChain.Count(); }
+
+ private:
+  FormChain fChain;
+  int32_t fIndex;
+};
+inline FormChain::Iterator FormChain::begin() const { return {*this, 0}; }
+inline FormChain::Iterator FormChain::end() const { return {*this, Count()}; }
 
 // Page 0: only what is on every page. Outside the pages: empty.
 inline FormChain FormRootGetPart(FormPageTable* form, int32_t page) { return {form, page}; }
