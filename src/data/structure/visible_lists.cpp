@@ -5,7 +5,6 @@
 #include "data/structure/title_lists.h"
 
 namespace zv {
-namespace {
 
 std::vector<int16_t> FieldsInOrder(TableDefinition definition, ListOrder order) {
   std::vector<int16_t> fields;
@@ -20,8 +19,6 @@ std::vector<int16_t> FieldsInOrder(TableDefinition definition, ListOrder order) 
   }
   return fields;
 }
-
-}  // namespace
 
 std::vector<int16_t> BuildVisibleFieldList(TableDefinition definition, ListOrder order) {
   std::vector<int16_t> fields = FieldsInOrder(definition, order);

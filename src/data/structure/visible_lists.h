@@ -11,6 +11,7 @@ namespace zv {
 // By the structure, or by the titles where there are some.
 enum class ListOrder { kStructure, kTitles };
 
+std::vector<int16_t> FieldsInOrder(TableDefinition definition, ListOrder order);
 std::vector<int16_t> BuildVisibleFieldList(TableDefinition definition, ListOrder order);
 
 struct VisibleTable {

@@ -206,6 +206,20 @@ void HListInsertItemBefore(HList& list, HListItem& existing, Counted<HListItem> 
   MarkChanged(list);
 }
 
+void HListAppendItem(HList& list, Counted<HListItem> item) {
+  if (!item) return;
+  Append(list.items, std::move(item));
+  MarkChanged(list);
+}
+
+Counted<HListItem> HListTakeItem(HList& list, HListItem& item) {
+  HListEndEditing(list);
+  const Place place = FindPlace(list, list.items, nullptr, item);
+  if (!place.chain) return {};
+  MarkChanged(list);
+  return Take(place, item);
+}
+
 void HListSetItemText(HList& list, HListItem& item, std::string_view text) {
   item.text = Cut(list, text);
 }

@@ -188,6 +188,9 @@ Counted<HListItem> HListNewItem(HList& list, const HListItemInfo& info);
 // At the end of those below the parent, or of the list.
 HListItem* HListAppendNewItem(HList& list, const HListItemInfo& info, HListItem* parent = nullptr);
 void HListInsertItemBefore(HList& list, HListItem& existing, Counted<HListItem> item);
+void HListAppendItem(HList& list, Counted<HListItem> item);  // at the end
+// Out of the list, with all below it.
+Counted<HListItem> HListTakeItem(HList& list, HListItem& item);
 void HListSetItemText(HList& list, HListItem& item, std::string_view text);
 // Below the item from now on; null: none. False: the list would contain itself.
 bool HListSetSublist(HList& list, HListItem& item, HList* sublist);

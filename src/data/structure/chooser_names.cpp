@@ -1,0 +1,124 @@
+#include "data/structure/chooser_names.h"
+
+#include <algorithm>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/module_objects.h"
+#include "data/structure/tables.h"
+#include "lang/values/array_value.h"
+#include "platform/resources.h"
+#include "toolbox/core/alerts.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/core/value_text.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kSymbols = 104, kOpeningMark = 2, kClosingMark = 3;
+constexpr int16_t kMessages = 91, kNameIsTaken = 114;
+constexpr int16_t kDefaultNames = 71, kMenuBarName = 1;
+constexpr int16_t kThreeChoices = 868;
+constexpr int16_t kFirstPicture = 652, kLastPicture = 676;
+constexpr int16_t kDeletedMenuBar = -1;
+
+bool RelatesTo(TableDefinition definition, int16_t table) {
+  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+    const FieldRecord& field = definition.Field(i);
+    const TableDefinition subtable = definition.Subtable(i);
+    if (subtable && RelatesTo(subtable, table)) return true;
+    if (field.HasRelation() && !IsHandleField(field.type) && field.related.table == table) {
+      return true;
+    }
+  }
+  return false;
+}
+
+PStr<80> MenuBarName(int16_t id) {
+  const PStr<31> name = GetPseudoResourceName("BAZv"_4, id);
+  if (!name.IsEmpty()) return PStr<80>(name);
+  PStr<80> text, number;
+  NumToPString(id, number);
+  ConcatPascalStrings(text, {GetIndexedString(kDefaultNames, kMenuBarName), number});
+  return text;
+}
+
+}  // namespace
+
+PStr<80> InTableMarks(PView name) {
+  PStr<80> text;
+  ConcatPascalStrings(text, {GetIndexedString(kSymbols, kOpeningMark), name,
+                             GetIndexedString(kSymbols, kClosingMark)});
+  return text;
+}
+
+NameChoice::NameChoice() { InitTextArrayValue(names); }
+
+void NameChoice::Add(PView name, int16_t number) {
+  if (AppendTextArrayElement(names, name)) numbers.push_back(number);
+}
+
+void NameChoice::SelectNumber(int16_t number) {
+  const auto found = std::find(numbers.begin(), numbers.end(), number);
+  Select(found == numbers.end() ? !numbers.empty() : found - numbers.begin() + 1);
+}
+
+void FillFormNameArray(NameChoice& forms, TableDefinition definition, int16_t selected) {
+  for (int16_t i = 1; i <= definition.FormCount(); ++i) {
+    const FormRecord& form = definition.Form(i);
+    if (!form.IsHidden() && IsModuleObjectVisible("FOZv"_4, form.id)) forms.Add(form.name, i);
+  }
+  forms.SelectNumber(selected);
+}
+
+bool FormNameExists(TableDefinition definition, PView name) {
+  for (int16_t i = 1; i <= definition.FormCount(); ++i) {
+    if (CompareKeyStrings(definition.Form(i).name, name) != kTextsEqual) continue;
+    Alert(GetIndexedString(kMessages, kNameIsTaken));
+    return true;
+  }
+  return false;
+}
+
+void FillRelatedTablesArray(NameChoice& tables, TableDefinition definition) {
+  for (int16_t field = definition.FieldCount(); field > 0; --field) {
+    if (definition.Subtable(field)) tables.Add(definition.Field(field).name, field);
+  }
+  for (int16_t table = CountTables(); table > 0; --table) {
+    if (RelatesTo(GetTable(table), definition->number)) {
+      tables.Add(InTableMarks(GetTableName(table)), static_cast<int16_t>(-table));
+    }
+  }
+  tables.Select(1);
+}
+
+void FillMenuBarNameArray(NameChoice& bars, int16_t selected) {
+  const Handle list = GetPseudoResource("LIBA"_4, 0);
+  const auto count = list ? static_cast<int16_t>(GetHandleSize(list) / sizeof(be16)) : int16_t{0};
+  for (int16_t bar = 1; bar < count && bar <= HPtr<be16>(list)[0]; ++bar) {
+    const int16_t id = HPtr<be16>(list)[bar];
+    if (id != kDeletedMenuBar && IsModuleObjectVisible("BAZv"_4, id))
+      bars.Add(MenuBarName(id), bar);
+  }
+  bars.SelectNumber(selected);
+}
+
+void FillPictureNameArray(NameChoice& pictures, int16_t selected) {
+  for (int16_t id = kFirstPicture; id <= kLastPicture; ++id) {
+    const Handle picture = GetResource("PICT"_4, id);
+    if (!picture) continue;
+    Str255 name;
+    ResType type;
+    GetResInfo(picture, &id, &type, name);
+    pictures.Add(PView(name), id);
+  }
+  pictures.SelectNumber(selected);
+}
+
+void FillThreeChoiceArray(NameChoice& choices, int16_t selected) {
+  for (int16_t item = 1; item <= 3; ++item)
+    choices.Add(GetIndexedString(kThreeChoices, item), item);
+  choices.SelectNumber(selected);
+}
+
+}  // namespace zv
