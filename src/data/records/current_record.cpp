@@ -11,6 +11,7 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"
+#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
@@ -160,6 +161,19 @@ void UnloadCurrentRecord(int16_t table, RecordLock lock) {
     if (hasLock && lock == RecordLock::kRelease) ReleaseRecordOnServer(record, table);
   }
   ResetSubtableCaches(GetTable(table));
+}
+
+std::unique_ptr<RecordBuffer> LoadRecordCopy(int32_t record, int16_t table) {
+  if (!MayAccessRecords(table, RecordAccess::kLoad)) {
+    LastError = kAccessRefusedError;
+    return nullptr;
+  }
+  const RecordAddress address = AddressOf(record, static_cast<int16_t>(-table));
+  const ServerReply reply =
+      sendxrequest(req_accesfiche, BytesOf(address), RecordAddress::kTemplate);
+  FetchedRecord fetched = ReadFetchedRecord(reply, sizeof(int16_t), GetTable(table));
+  if (!fetched.buffer) LastError = fetched.error;
+  return std::move(fetched.buffer);
 }
 
 void GotoRecordNumber(int32_t record, int16_t table, bool reduce) {

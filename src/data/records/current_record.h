@@ -32,6 +32,9 @@ void LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition d
 
 enum class RecordLock { kRelease, kKeep };
 void UnloadCurrentRecord(int16_t table, RecordLock lock = RecordLock::kRelease);
+// A record beside the current one, without its lock. Null, and LastError, when it can't be read.
+std::unique_ptr<RecordBuffer> LoadRecordCopy(int32_t record, int16_t table);
+
 // Puts another record in the place of the current one. `reduce`: the selection becomes that record,
 // or empty.
 void GotoRecordNumber(int32_t record, int16_t table, bool reduce = false);

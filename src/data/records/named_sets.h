@@ -48,9 +48,4 @@ void StoreLockedSet(int16_t table, std::span<const int32_t> records);
 // A local set of record numbers, in any order. See RecordNumbersToSelectionOrSet for all others.
 void MakeLocalSet(PView name, int16_t table, std::span<const int32_t> records);
 
-// At the start and at the end of a transaction.
-void NewUserSetTransactionBits(VUserSet& userSet);
-void DisposeUserSetTransactionBits(VUserSet& userSet);
-void DisposeTransactionSets();
-
 }  // namespace zv

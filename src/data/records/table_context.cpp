@@ -216,6 +216,16 @@ bool VDBTableContext_SubTable::DeleteRecordAt(int32_t position, bool clearSelect
   return true;
 }
 
+void VDBTableContext_SubTable::DeleteSetRecords(VUserSet& userSet) {
+  const VUserSet::Bits positions = userSet.TakeBits();
+  // From the end, so that those before it keep their positions.
+  for (int32_t position = std::min(positions.bitCount, GetRecordsInSelection()); position-- > 0;) {
+    if (FindNextSetBit(positions.bytes, position, position + 1) == position) {
+      DeleteRecordAt(position, false);
+    }
+  }
+}
+
 bool VDBTableContext_SubTable::CreateRecord() {
   const TableDefinition owner = fPlace.owner->definition;
   if (!GetCurrentRecordBuffer(owner)) return false;

@@ -89,6 +89,9 @@ class VDBTableContext_SubTable final : public VDBTableContext {
   bool CreateRecord() override;
   SubtablePlace GetOwner() override { return fPlace; }
 
+  // Deletes what is highlighted. The set holds positions here.
+  void DeleteSetRecords(VUserSet& userSet);
+
  private:
   Subrecords* List() const;  // null: the owner has no record
   RecordBuffer* At(int32_t position) const;

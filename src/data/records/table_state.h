@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include "data/records/named_set.h"
 #include "data/structure/table_set.h"
 #include "platform/memory.h"
 #include "toolbox/core/object.h"
@@ -99,6 +100,10 @@ struct RecordState {
 
   // All relations are followed by themselves, whatever the structure says.
   bool allManyToOneAutomatic = false, allOneToManyAutomatic = false;
+
+  // With local names, newest first. While a transaction is open, each set has a second one for the
+  // records that were created in it.
+  std::vector<NamedSet> sets, transactionSets;
 
   bool inTransaction = false;
   bool transactionFails = false;  // validating it will cancel it

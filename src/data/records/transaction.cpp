@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "data/records/hooks.h"
-#include "data/records/named_sets.h"
 #include "data/records/selection.h"
+#include "data/records/user_set.h"
 #include "net/link/request_link.h"
 
 namespace zv {
@@ -21,10 +21,10 @@ void EndTransaction(RecordState& records) {
   records.inTransaction = false;
   for (const auto& state : records.tables) {
     if (state->transactionRecordCount > 0) SetSelectionSize(state->table, 0);
-    DisposeUserSetTransactionBits(*state->userSet);
+    state->userSet->SetTransactionRecords({});
     state->transactionRecordCount = 0;
   }
-  DisposeTransactionSets();
+  records.transactionSets.clear();
 }
 
 // What the server says, and the records have the numbers that it leaves them with. Nothing: it did
@@ -70,7 +70,7 @@ bool StartTransaction(bool exclusive) {
   records.inTransaction = true;
   records.transactionFails = false;
   for (const auto& state : records.tables) {
-    NewUserSetTransactionBits(*state->userSet);
+    state->userSet->SetTransactionRecords({});
     state->transactionRecordCount = 0;
   }
   return true;

@@ -39,9 +39,18 @@ class VUserSet final : public VObject, public IRefCountable {
   // Whole sets.
   const Bits& Records() const { return fRecords; }
   const Bits& TransactionRecords() const { return fTransactionRecords; }
-  void SetRecords(Bits records);
-  void SetTransactionRecords(Bits records);
-  Bits TakeBits();  // leaves no records, but those of the transaction
+  void SetRecords(Bits records) {
+    fRecords = std::move(records);
+    ++fChangeCount;
+  }
+  void SetTransactionRecords(Bits records) {
+    fTransactionRecords = std::move(records);
+    ++fChangeCount;
+  }
+  Bits TakeBits() {  // leaves no records, but those of the transaction
+    ++fChangeCount;
+    return std::exchange(fRecords, {});
+  }
 
   // After a change, lists scroll to the first highlighted record.
   bool showsHighlighted = true;

@@ -94,6 +94,22 @@ TEST_F(CurrentRecordTest, PushedRecordsKeepTheirLockAndChanges) {
   });
 }
 
+TEST_F(CurrentRecordTest, CopiesLeaveTheCurrentRecordAndItsLockAlone) {
+  LoadRecord(0, kFirms);
+  const std::unique_ptr<RecordBuffer> copy = LoadRecordCopy(2, kFirms);
+  ASSERT_TRUE(copy);
+  TypedValue name;
+  GetRecordFieldValue(GetTable(kFirms), copy.get(), 2, name);
+  EXPECT_EQ(std::string_view(PView(name.alpha)), "Oslo");
+  EXPECT_EQ(Text(kFirms, 2), "Rio");
+  EXPECT_FALSE(LoadRecordCopy(99, kFirms));
+  OtherClient other;
+  other.Do([] {
+    LoadRecord(2, kFirms);
+    EXPECT_FALSE(State(kFirms).withoutLock);
+  });
+}
+
 TEST_F(CurrentRecordTest, AccessGroupsAreAsked) {
   gUserHost.BelongsToGroup = [](int16_t) { return false; };
   LoadRecord(0, kFirms);

@@ -1,0 +1,118 @@
+#include "data/records/table_context.h"
+
+#include "data/records/record_save.h"
+#include "tests/data/records/records_fixture.h"
+
+namespace zv {
+namespace {
+
+using TableContextTest = RecordsTest;
+
+TEST_F(TableContextTest, WalksASelection) {
+  SelectAllRecords(kFirms);
+  const Counted<VDBTableContext> firms = VDBTableContext::Make(GetTable(kFirms));
+  EXPECT_EQ(firms->GetRecordsInSelection(), 3);
+  EXPECT_EQ(firms->GetPosition(), 0);
+  EXPECT_FALSE(firms->HasPrevious());
+  EXPECT_TRUE(firms->HasNext());
+  const uint16_t serial = GetContextRecordSerial(*firms);
+  firms->GoToPosition(0);
+  EXPECT_EQ(GetContextRecordSerial(*firms), serial) << "it stays loaded";
+
+  EXPECT_TRUE(firms->LoadRecordAt(2, {}));
+  EXPECT_EQ(Text(kFirms, 2), "Oslo");
+  EXPECT_FALSE(firms->HasNext());
+  EXPECT_FALSE(firms->LoadRecordAt(3, {}));
+  State(kFirms).position = 3;
+  EXPECT_EQ(firms->GetPosition(), -1);
+  EXPECT_FALSE(firms->HasPrevious());
+  firms->GoToPosition(1);
+  EXPECT_EQ(firms->GetRecordBuffer(), nullptr);
+  firms->UnloadRecord(false);
+  EXPECT_EQ(firms->GetPosition(), -1);
+}
+
+TEST_F(TableContextTest, CreatesAndDeletesRecords) {
+  SelectAllRecords(kFirms);
+  const Counted<VDBTableContext> firms = VDBTableContext::Make(GetTable(kFirms));
+  EXPECT_TRUE(firms->CreateRecord());
+  EXPECT_EQ(firms->GetRecordsInSelection(), 4);
+  EXPECT_EQ(firms->GetPosition(), 3);
+  EXPECT_EQ(State(kFirms).record, 3);
+  EXPECT_FALSE(firms->CreateRecord()) << "its number is the same as that of the first one";
+  EXPECT_EQ(firms->GetRecordBuffer(), nullptr);
+
+  EXPECT_TRUE(firms->DeleteRecordAt(0, false));
+  EXPECT_EQ(firms->GetRecordsInSelection(), 3);
+  EXPECT_EQ(GetSelectedRecordNumber(0, kFirms), 1);
+  EXPECT_FALSE(firms->DeleteRecordAt(3, false));
+
+  VUserSet highlighted(kFirms);
+  highlighted.SetRecords({{0b110, 0}, 3});
+  EXPECT_TRUE(static_cast<VDBTableContext_Table&>(*firms).DeleteUserSetRecords(highlighted));
+  EXPECT_EQ(firms->GetRecordsInSelection(), 1);
+}
+
+TEST_F(TableContextTest, RecordsInUseStay) {
+  OtherClient other;
+  other.Do([] { LoadRecord(0, kFirms); });
+  SelectAllRecords(kFirms);
+  const Counted<VDBTableContext> firms = VDBTableContext::Make(GetTable(kFirms));
+  EXPECT_FALSE(firms->DeleteRecordAt(0, false));
+  EXPECT_EQ(gReports.back(), (std::pair<int16_t, int16_t>{65, -9986}));
+  EXPECT_EQ(DatabaseErrorValue(), 0);
+  EXPECT_EQ(firms->GetRecordsInSelection(), 2);
+}
+
+TEST_F(TableContextTest, WalksSubrecords) {
+  LoadRecord(0, kPeople);
+  const TableDefinition phones = GetTable(kPeople).Subtable(4);
+  const Counted<VDBTableContext> context = VDBTableContext::Make(phones);
+  EXPECT_EQ(context->OwnerTable(), kPeople);
+  EXPECT_EQ(context->GetOwner().field, 4);
+  EXPECT_EQ(context->GetPosition(), -1);
+  EXPECT_FALSE(context->LoadRecordAt(0, {}));
+
+  for (const char* number : {"100", "200", "300"}) {
+    const int32_t stamp = context->GetSelectionStamp();
+    EXPECT_TRUE(context->CreateRecord());
+    EXPECT_NE(context->GetSelectionStamp(), stamp);
+    SetRecordFieldValue(phones, *context->GetRecordBuffer(), 2, Alpha(number));
+  }
+  EXPECT_EQ(context->GetPosition(), 2);
+  EXPECT_FALSE(context->HasNext());
+  EXPECT_TRUE(State(kPeople).isModified);
+  EXPECT_TRUE(UpdateRecord(kPeople));
+
+  LoadRecord(1, kPeople);
+  EXPECT_EQ(context->GetRecordsInSelection(), 0);
+  LoadRecord(0, kPeople);
+  EXPECT_EQ(context->GetRecordsInSelection(), 3);
+  EXPECT_TRUE(context->LoadRecordAt(1, {}));
+  EXPECT_EQ(Text(phones, 2), "200");
+  EXPECT_TRUE(context->HasPrevious());
+  EXPECT_TRUE(context->DeleteRecordAt(1, false));
+  EXPECT_TRUE(UpdateRecord(kPeople));
+  LoadRecord(0, kPeople);
+  context->GoToPosition(1);
+  EXPECT_EQ(Text(phones, 2), "300");
+
+  VUserSet highlighted(0);
+  highlighted.SetRecords({{0b01}, 2});
+  static_cast<VDBTableContext_SubTable&>(*context).DeleteSetRecords(highlighted);
+  EXPECT_EQ(context->GetRecordsInSelection(), 1);
+  context->GoToPosition(0);
+  EXPECT_EQ(Text(phones, 2), "300");
+
+  // The push keeps the subrecord that is current.
+  PushCurrentRecord(kPeople);
+  LoadRecord(1, kPeople);
+  PopCurrentRecord(kPeople);
+  EXPECT_EQ(Text(phones, 2), "300");
+  UnloadCurrentRecord(kPeople);
+  EXPECT_EQ(context->GetRecordsInSelection(), 0);
+  EXPECT_FALSE(context->CreateRecord());
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,96 @@
+#include "data/records/transaction.h"
+
+#include "data/records/record_save.h"
+#include "tests/data/records/records_fixture.h"
+
+namespace zv {
+namespace {
+
+class TransactionTest : public RecordsTest {
+ protected:
+  static void CreateFirm(int32_t id, PView name) {
+    LoadRecord(kNewRecord, kFirms);
+    SetLongint(kFirms, 1, id);
+    SetAlpha(kFirms, 2, name);
+    EXPECT_TRUE(SaveCurrentRecord(kFirms));
+  }
+  static int32_t CountFirms() {
+    SelectAllRecords(kFirms);
+    return State(kFirms).selectionCount;
+  }
+};
+
+TEST_F(TransactionTest, OthersSeeItWhenItIsValidated) {
+  OtherClient other;
+  ASSERT_TRUE(StartTransaction());
+  CreateFirm(4, "Bergen");
+  EXPECT_EQ(State(kFirms).record, kFirstTransactionRecord);
+  EXPECT_EQ(State(kFirms).transactionRecordCount, 1);
+  other.Do([] { EXPECT_EQ(CountFirms(), 3); });
+
+  ProcessOK() = 0;
+  ValidateTransaction();
+  EXPECT_EQ(ProcessOK(), 1);
+  EXPECT_EQ(DatabaseErrorValue(), 0);
+  EXPECT_EQ(State(kFirms).record, 3);
+  EXPECT_EQ(State(kFirms).transactionRecordCount, 0);
+  EXPECT_FALSE(gRecordHost.Current().inTransaction);
+  other.Do([] { EXPECT_EQ(CountFirms(), 4); });
+}
+
+TEST_F(TransactionTest, NothingStaysWhenItIsCancelled) {
+  StartTransaction();
+  LoadRecord(0, kFirms);
+  SetAlpha(kFirms, 2, "Lima");
+  UpdateRecord(kFirms);
+  CreateFirm(4, "Bergen");
+  CancelTransaction();
+  EXPECT_EQ(State(kFirms).record, kNewRecord) << "it can still be saved";
+  EXPECT_EQ(Text(kFirms, 2), "Bergen");
+  EXPECT_EQ(State(kFirms).selectionCount, 0);
+  EXPECT_EQ(CountFirms(), 3);
+  EXPECT_EQ(Text(kFirms, 2), "Rio");
+}
+
+TEST_F(TransactionTest, FailingOnesAreCancelled) {
+  StartTransaction();
+  CreateFirm(4, "Bergen");
+  gRecordHost.Current().transactionFails = true;
+  ValidateTransaction();
+  EXPECT_EQ(ProcessOK(), 0);
+  EXPECT_EQ(DatabaseErrorValue(), 9445);
+  EXPECT_EQ(CountFirms(), 3);
+
+  ProcessOK() = 7;
+  ValidateTransaction();
+  EXPECT_EQ(ProcessOK(), 7) << "there is none";
+}
+
+// Another client took a number that has to be unique.
+TEST_F(TransactionTest, ServerRefusesWhatContradictsTheOthers) {
+  OtherClient other;
+  StartTransaction();
+  CreateFirm(4, "Bergen");
+  other.Do([] { CreateFirm(4, "Turku"); });
+  ValidateTransaction();
+  EXPECT_EQ(ProcessOK(), 0);
+  EXPECT_NE(DatabaseErrorValue(), 0);
+  EXPECT_FALSE(gRecordHost.Current().inTransaction);
+  EXPECT_EQ(State(kFirms).record, kNewRecord);
+  EXPECT_EQ(CountFirms(), 4);
+}
+
+TEST_F(TransactionTest, LostServerEndsIt) {
+  StartTransaction();
+  CreateFirm(4, "Bergen");
+  fServer.Kill();
+  ValidateTransaction();
+  EXPECT_EQ(ProcessOK(), 0);
+  EXPECT_NE(DatabaseErrorValue(), 0);
+  EXPECT_FALSE(gRecordHost.Current().inTransaction);
+  EXPECT_FALSE(StartTransaction());
+  fServer.Restart();
+}
+
+}  // namespace
+}  // namespace zv
