@@ -178,7 +178,11 @@ bool TakeRelatedRecords(ByteReader& list) {
     entries.push_back(entry);
   }
   if (!list.Ok()) return false;
-  for (const RelatedEntry& entry : entries) UnloadCurrentRecord(entry.table);
+  for (const RelatedEntry& entry : entries) {
+    // The server has just locked the new one, which may be the same.
+    const bool isSame = StateOfTable(entry.table)->record == entry.record;
+    UnloadCurrentRecord(entry.table, isSame ? RecordLock::kKeep : RecordLock::kRelease);
+  }
   for (const RelatedEntry& entry : entries) TakeEntry(entry);
   return true;
 }

@@ -262,7 +262,6 @@ void InstallTables() {
     const TableDefinition definition = GetTable(table);
     return definition.HasField(field) ? definition.Field(field).name : PStr<31>();
   };
-  AtDatabaseOpen(kReadStructure, ReadStructure);
   AtDatabaseOpen(kLoadTables, LoadTables);
   AtDatabaseClose(kReleaseTables, [](bool) {
     DisposeTitleLists();
