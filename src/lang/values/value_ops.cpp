@@ -248,7 +248,7 @@ bool AssignValueInPlace(const TypedValue& source, TypedValue& target) {
   }
 }
 
-OwnedValue& OwnedValue::operator=(OwnedValue&& other) noexcept {
+OwnedValue& OwnedValue::MoveFrom(OwnedValue& other) {
   if (this == &other) return *this;
   ClearValue(*this);
   other.GiveTo(*this);

@@ -36,17 +36,35 @@ void DuplicateValue(const TypedValue& source, TypedValue& target);
 // differ, or this type has to be duplicated.
 bool AssignValueInPlace(const TypedValue& source, TypedValue& target);
 
+// The frequent types that own nothing and fit into the beginning of a value.
+constexpr bool IsPlainType(uint8_t type) {
+  return type == kZvUndefined || type == kZvReal || type == kZvBoolean || type == kZvLongint ||
+         type == kZvTime || type == kZvDate;
+}
+
 // A value that releases what it owns.
 class OwnedValue : public TypedValue {
  public:
   OwnedValue() { MakeUndefined(*this); }
   OwnedValue(OwnedValue&& other) noexcept : OwnedValue() { *this = std::move(other); }
-  OwnedValue& operator=(OwnedValue&& other) noexcept;
-  ~OwnedValue() { ClearValue(*this); }
+  OwnedValue& operator=(OwnedValue&& other) noexcept {
+    if (!IsPlainType(type) || !IsPlainType(other.type)) return MoveFrom(other);
+    type = other.type;
+    flags = other.flags;
+    integer64 = other.integer64;
+    if (this != &other) MakeUndefined(other);
+    return *this;
+  }
+  ~OwnedValue() {
+    if (!IsPlainType(type)) ClearValue(*this);
+  }
 
   static OwnedValue CopyOf(const TypedValue& source);
   // The caller has the memory now.
   void GiveTo(TypedValue& target);
+
+ private:
+  OwnedValue& MoveFrom(OwnedValue& other);
 };
 
 // Whether booleans turn into numbers and back.

@@ -36,8 +36,13 @@ void Push(Descriptor descriptor) {
 
 const StackEntry* AStack::GetEntry(int32_t index) {
   if (index < 0 || index >= GetCount()) return nullptr;
-  fEntries[index].descriptor->Resolve();
-  return &fEntries[index];
+  StackEntry& entry = fEntries[index];
+  if (!entry.descriptor) {
+    entry.descriptor = std::make_unique<AProcDesc>(AProcDesc::OfMethod(entry.method));
+    if (entry.codeId != 0) entry.descriptor->SetId(entry.codeId);
+  }
+  entry.descriptor->Resolve();
+  return &entry;
 }
 
 const StackEntry* AStack::FindEntry(const void* context) {
@@ -47,12 +52,20 @@ const StackEntry* AStack::FindEntry(const void* context) {
 }
 
 void AStack::Push(std::unique_ptr<ACodeDesc> descriptor, VZvVariables* currentLocals) {
+  PushEntry({.descriptor = std::move(descriptor)}, currentLocals);
+}
+
+void AStack::PushMethod(int16_t method, VZvVariables* currentLocals) {
+  PushEntry({.method = method}, currentLocals);
+}
+
+void AStack::PushEntry(StackEntry entry, VZvVariables* currentLocals) {
   if (fEntries.empty()) {
     fMessageIsValid = false;
   } else {
     fEntries.back().locals = currentLocals;
   }
-  fEntries.push_back({.descriptor = std::move(descriptor)});
+  fEntries.push_back(std::move(entry));
   ++fChangeCount;
 }
 
@@ -71,7 +84,8 @@ void AStack::Enter(const void* context, int16_t codeId, VZvVariables* locals,
   entry.call = fChangeCount;
   entry.locals = locals;
   entry.formEvent = formEvent;
-  entry.descriptor->SetId(codeId);
+  entry.codeId = codeId;
+  if (entry.descriptor) entry.descriptor->SetId(codeId);
 }
 
 void AStack::Leave() {
@@ -106,7 +120,8 @@ void AStack::NoteLowStackLevel(int32_t freeBytes) {
 }
 
 void PushMethodDescriptor(int16_t method) {
-  Push(AProcDesc::OfMethod(InProgramDialog() ? int16_t{0} : method));
+  if (AStack* stack = CurrentStack())
+    stack->PushMethod(InProgramDialog() ? int16_t{0} : method, CurrentLocals());
 }
 void PushMethodCodeDescriptor(int16_t codeId) {
   Push(InProgramDialog() ? AProcDesc::OfMethod(0) : AProcDesc(codeId));

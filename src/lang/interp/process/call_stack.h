@@ -13,7 +13,8 @@
 namespace zv {
 
 struct StackEntry {
-  std::unique_ptr<ACodeDesc> descriptor;
+  std::unique_ptr<ACodeDesc> descriptor;  // of a project method: made when somebody asks
+  int16_t method = 0, codeId = 0;
   // What the interpreter runs it in; null while it isn't running yet, or no longer.
   const void* context = nullptr;
   int32_t call = 0;  // names the call as long as the process lives; 0: not entered yet
@@ -32,6 +33,7 @@ class AStack : public VObject {
   const StackEntry* FindEntry(const void* context);  // the outermost one with this context
 
   void Push(std::unique_ptr<ACodeDesc> descriptor, VZvVariables* currentLocals);
+  void PushMethod(int16_t method, VZvVariables* currentLocals);  // its number in the method list
   void Pop();
   void Enter(const void* context, int16_t codeId, VZvVariables* locals, const int32_t* formEvent);
   void Leave();
@@ -51,6 +53,8 @@ class AStack : public VObject {
   int32_t LowestStackLevel() const { return fLowestLevel; }  // -1: not known
 
  private:
+  void PushEntry(StackEntry entry, VZvVariables* currentLocals);
+
   std::vector<StackEntry> fEntries;
   int32_t fChangeCount = 0;
   PStr<255> fMessage;

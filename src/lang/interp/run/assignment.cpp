@@ -6,15 +6,17 @@
 #include "data/structure/tables.h"
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/variable_ref.h"
+#include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_call.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/reference_parser.h"
 #include "lang/interp/values/field_value.h"
-#include "toolbox/core/text_compare.h"
+#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
 
+constexpr size_t kTokensOfAppend = 6;
 constexpr int32_t kWholeValue = 0;  // in place of the position of a character
 
 bool IsText(uint8_t type) { return type == kZvText || type == kZvString; }
@@ -81,10 +83,42 @@ class Statement {
   }
 
  private:
+  // variable := variable + text, which needs no copy of what the variable has already
+  bool AppendText() {
+    const CodeToken* tokens = &fCursor.Peek();
+    const CodeToken &target = tokens[0], &same = tokens[2], &added = tokens[4];
+    const bool appends = same.kind == target.kind && same.slot == target.slot && target.slot >= 0 &&
+                         tokens[3].kind == kOperatorToken && tokens[3].code == kAdd &&
+                         (added.kind == kLiteralToken || added.IsVariable()) &&
+                         tokens[5].kind == kEndOfLine;
+    if (!appends) return false;
+    VariableEntry* variable = fRun.Find(target);
+    const VariableEntry* other = added.IsVariable() ? fRun.Find(added) : nullptr;
+    const TypedValue* text = added.kind == kLiteralToken ? added.literal
+                             : other                     ? &other->value
+                                                         : nullptr;
+    if (!variable || other == variable || variable->value.type != kZvText || !text ||
+        !IsText(text->type))
+      return false;
+    return AppendToText(ValueText(*text), *variable);
+  }
+
+  static bool AppendToText(std::string_view added, VariableEntry& variable) {
+    ZvText& text = variable.value.text;
+    const auto length = static_cast<int32_t>(added.size());
+    if (!text.characters || text.length + length > kMaxCombinedText) return false;
+    if (SetHandleSizeErr(text.characters, text.length + length)) return false;
+    std::ranges::copy(added, *text.characters + text.length);
+    text.length = static_cast<int16_t>(text.length + length);
+    ++variable.changeStamp;
+    return true;
+  }
+
   // variable := value, which is what most lines are
   bool AssignPlainly() {
     const CodeToken& target = fCursor.Peek();
     if (!target.IsVariable() || (&target)[1].kind != kAssignment) return false;
+    if (fCursor.Line().tokens.size() == kTokensOfAppend && AppendText()) return true;
     fCursor.Next();
     fCursor.Next();
     Operand value;

@@ -39,18 +39,11 @@ void LookUp(MethodTarget& target) {
   target.code = {};
 }
 
-bool UsesProgramMethods() {
-  const TaskUser* user = CurrentTaskUser();
-  return user && user->dialogContextEntered;
-}
-
 // What a name stands for. Without code: see the pending error.
 struct CalledMethod {
   Counted<MethodCode> code;
   int16_t method = 0;  // 0: one of the program's own, which has only a name
   PStr<31> name;
-
-  void Push() const { method ? PushMethodDescriptor(method) : PushNamedMethodDescriptor(name); }
 };
 
 CalledMethod FindInProgram(const PStr<31>& name, const ExprCursor& cursor) {
@@ -75,16 +68,17 @@ CalledMethod FindInDatabase(MethodTarget& target, const ExprCursor& cursor) {
 
 CalledMethod FindCalled(int32_t number, const ExprCursor& cursor) {
   MethodTarget& target = Targets()[number];
-  return UsesProgramMethods() ? FindInProgram(target.name, cursor) : FindInDatabase(target, cursor);
+  return cursor.Run().User()->dialogContextEntered ? FindInProgram(target.name, cursor)
+                                                   : FindInDatabase(target, cursor);
 }
 
 // An empty pair of parentheses is one undefined argument.
-void TakeArguments(ExprCursor& cursor, MethodParameters& parameters) {
+void TakeArguments(ExprCursor& cursor, std::vector<OwnedValue>& parameters) {
   if (!cursor.TakeIf(kOpenParenthesis)) return;
   do {
     Operand argument;
     EvalStep(cursor, argument);
-    parameters.slots.push_back(argument.Take());
+    parameters.push_back(argument.Take());
   } while (cursor.EndedBy() == kSeparator && !cursor.Run().HasError());
 }
 
@@ -109,14 +103,17 @@ void ForgetLoadedMethods() {
 void CallProjectMethod(const CodeToken& method, ExprCursor& cursor, OwnedValue& result) {
   const CalledMethod called = FindCalled(method.slot, cursor);
   if (!called.code) return;
-  MethodParameters parameters;
-  TakeArguments(cursor, parameters);
-  called.Push();
-  StatementContext context = cursor.Run().statement;
-  context.parameters = &parameters;
-  RunMethod(called.code, context);
-  PopCodeDescriptor();
-  result = std::move(parameters.slots[0]);
+  MethodCall call(called.code);
+  TakeArguments(cursor, call.Parameters());
+  TaskUser& user = *cursor.Run().User();
+  if (called.method != 0) {
+    user.callStack->PushMethod(called.method, user.localVariables.get());
+  } else {
+    PushNamedMethodDescriptor(called.name);
+  }
+  call.Run(cursor.Run());
+  user.callStack->Pop();
+  result = std::move(call.Parameters()[0]);
   result.flags = 0;
 }
 

@@ -5,6 +5,22 @@
 
 namespace zv {
 
+// One call from other code, which gives the parameters before it runs.
+class MethodCall {
+ public:
+  explicit MethodCall(Counted<MethodCode> code);
+  ~MethodCall();
+  MethodCall(const MethodCall&) = delete;
+  MethodCall& operator=(const MethodCall&) = delete;
+
+  std::vector<OwnedValue>& Parameters();  // the first one is the result
+  void Run(const RunState& caller);
+
+ private:
+  const Counted<MethodCode> fCode;
+  std::unique_ptr<MethodFrame> fFrame;
+};
+
 // Evaluates the arguments behind the method's name and runs it. `result` is what it left in $0.
 void CallProjectMethod(const CodeToken& method, ExprCursor& cursor, OwnedValue& result);
 

@@ -10,6 +10,7 @@
 #include "lang/interp/run/assignment.h"
 #include "lang/interp/run/expression.h"
 #include "lang/interp/run/method_call.h"
+#include "lang/interp/run/number_code.h"
 #include "lang/interp/run/stack_guard.h"
 #include "net/link/process_status.h"
 #include "platform/numbers.h"
@@ -72,11 +73,14 @@ class MethodRun {
       case kEndFor: return EndFor(line);
       case kCaseOf: return Choose(line);
       case kCase: return line.caseEnd;
-      default: ExecuteStatement(line, fRun); return line.next;
+      default:
+        if (!line.numbers || !line.numbers->Assign(fRun)) ExecuteStatement(line, fRun);
+        return line.next;
     }
   }
 
   bool Holds(const CodeLine& line, bool otherwise = false) {
+    if (bool holds; line.numbers && line.numbers->Test(fRun, holds)) return holds;
     ExprCursor cursor(line, fRun);
     Operand condition;
     EvalStep(cursor, condition);
@@ -168,8 +172,9 @@ class MethodRun {
     VariableEntry* counter = fRun.FindOrMake(*loop.counter);
     if (!counter) return 0;
     OwnedValue& value = counter->value;
+    ++counter->changeStamp;
     switch (value.type) {
-      case kZvReal: value.real += loop.step; break;
+      case kZvReal: return value.real += loop.step;
       case kZvLongint:
       case kZvTime: value.longint += rinttol(loop.step); break;
       case kZvInteger64:
@@ -182,7 +187,6 @@ class MethodRun {
         SetCounter(*loop.counter, stepped);
       }
     }
-    ++counter->changeStamp;
     return ValueToReal(counter->value);
   }
 
@@ -215,11 +219,11 @@ class MethodScope {
         fFormEventBefore(std::exchange(fUser.formEvent, &fFormEvent)),
         fTakesError(std::exchange(fUser.inErrorMethod, false)) {
     if (fTakesError) BeginErrorMethod(run);
-    EnterStackFrame(this, codeId);
+    if (fUser.callStack) fUser.callStack->Enter(this, codeId, &frame.Locals(), fUser.formEvent);
   }
   ~MethodScope() {
     if (fTakesError && !EndsAll(PendingRuntimeError())) fUser.hasErrorMethod = true;
-    LeaveStackFrame();
+    if (fUser.callStack) fUser.callStack->Leave();
     fUser.formEvent = fFormEventBefore;
     fUser.localVariables = std::move(fLocals);
   }
@@ -241,23 +245,46 @@ class MethodScope {
   const bool fTakesError;
 };
 
+PreparedMethod& PreparedCodeOf(MethodCode& code) {
+  if (!code.prepared) code.prepared = std::make_shared<PreparedMethod>(code);
+  return *code.prepared;
+}
+
+bool MayRun(const TaskUser* user, const StatementContext& context) {
+  return user && !user->abortRequested &&
+         HasStackFor(context.form ? kFormMethodStack : kMethodStack);
+}
+
+void RunInFrame(MethodCode& code, MethodFrame& frame, RunState& run) {
+  const MethodScope scope(frame, run, code.id);
+  MethodRun(*code.prepared, frame, run, code).Run();
+}
+
 }  // namespace
 
 void RunMethod(const Counted<MethodCode>& code, const StatementContext& context) {
-  const TaskUser* user = CurrentTaskUser();
-  if (!code || !user || user->abortRequested) return;
-  if (!HasStackFor(context.form ? kFormMethodStack : kMethodStack)) return;
-  if (!code->prepared) code->prepared = std::make_shared<PreparedMethod>(*code);
-
+  if (!code || !MayRun(CurrentTaskUser(), context)) return;
   const Counted<MethodCode> kept = code;  // its callers may forget it meanwhile
-  PreparedMethod& prepared = *kept->prepared;
+  PreparedMethod& prepared = PreparedCodeOf(*kept);
   std::unique_ptr<MethodFrame> frame = prepared.TakeFrame();
   {
     RunState run(context, frame.get());
-    const MethodScope scope(*frame, run, kept->id);
-    MethodRun(prepared, *frame, run, *kept).Run();
+    RunInFrame(*kept, *frame, run);
   }
   prepared.GiveBack(std::move(frame));
+}
+
+MethodCall::MethodCall(Counted<MethodCode> code)
+    : fCode(std::move(code)), fFrame(PreparedCodeOf(*fCode).TakeFrame()) {}
+
+MethodCall::~MethodCall() { fCode->prepared->GiveBack(std::move(fFrame)); }
+
+std::vector<OwnedValue>& MethodCall::Parameters() { return fFrame->parameters.slots; }
+
+void MethodCall::Run(const RunState& caller) {
+  if (!MayRun(caller.User(), caller.statement)) return;
+  RunState run(caller, *fFrame);
+  RunInFrame(*fCode, *fFrame, run);
 }
 
 }  // namespace zv

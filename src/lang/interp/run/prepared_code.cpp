@@ -1,6 +1,7 @@
 #include "lang/interp/run/prepared_code.h"
 
 #include "lang/interp/run/method_targets.h"
+#include "lang/interp/run/number_code.h"
 #include "lang/interp/run/run_state.h"
 #include "lang/tokens/token_text.h"
 
@@ -161,6 +162,11 @@ class JumpFinder {
 
 }  // namespace
 
+CodeLine::CodeLine() = default;
+CodeLine::CodeLine(CodeLine&&) noexcept = default;
+CodeLine& CodeLine::operator=(CodeLine&&) noexcept = default;
+CodeLine::~CodeLine() = default;
+
 int32_t CodeNames::SlotOf(uint8_t kind, PView name) {
   for (int32_t i = 0; i < Count(); ++i)
     if (fNames[i].kind == kind && fNames[i].name == name) return i;
@@ -178,6 +184,7 @@ PreparedLine::PreparedLine(Handle stream) {
 PreparedMethod::PreparedMethod(const MethodCode& code) {
   for (const OwnedHandle& line : code.lines)
     fLines.push_back(PrepareTokens(line.get(), fTexts, fNames));
+  for (CodeLine& line : fLines) line.numbers = NumberLine::Read(line);
   code.isFlowchart ? LinkFlowchart(code) : LinkListing();
 }
 
@@ -190,6 +197,31 @@ void PreparedMethod::LinkListing() {
     line.role = line.tokens.front().kind;
     line.next = i + 1;
     jumps.FindJumpsOf(i, line);
+  }
+  SkipIdleLines();
+}
+
+// Ends of structures, comments and empty lines only lead on. So does what ends an alternative or a
+// case that was run.
+void PreparedMethod::SkipIdleLines() {
+  const auto behindIdleLines = [this](int32_t line) {
+    while (line >= 0 && line < Count()) {
+      const CodeLine& idle = fLines[line];
+      switch (idle.role) {
+        case kEndOfLine:
+        case kComment:
+        case kEndIf:
+        case kEndCase: line = idle.next; break;
+        case kElse: line = idle.jump; break;
+        case kCase: line = idle.caseEnd; break;
+        default: return line;
+      }
+    }
+    return line;
+  };
+  for (int32_t i = Count() - 1; i >= 0; --i) {
+    fLines[i].next = behindIdleLines(fLines[i].next);
+    if (fLines[i].jump >= 0) fLines[i].jump = behindIdleLines(fLines[i].jump);
   }
 }
 

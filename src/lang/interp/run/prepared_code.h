@@ -50,11 +50,19 @@ class CodeNames {
   std::vector<Name> fNames;
 };
 
+class NumberLine;
+
 struct CodeLine {
+  CodeLine();
+  CodeLine(CodeLine&&) noexcept;
+  CodeLine& operator=(CodeLine&&) noexcept;
+  ~CodeLine();
+
   std::vector<CodeToken> tokens;  // the last one ends the line
   // Other code can run while the line is evaluated, and change the variables that it uses.
   bool callsOut = false;
-  uint8_t role = kEndOfLine;  // the kind of its first token, by which the line is run
+  std::unique_ptr<NumberLine> numbers;  // null: it doesn't work with reals alone
+  uint8_t role = kEndOfLine;            // the kind of its first token, by which the line is run
   // Lines count from 0; -1: the method ends.
   int32_t next = -1;      // behind this one, or behind a condition that holds
   int32_t jump = -1;      // behind a condition that doesn't hold, a loop, or the rest of a choice
@@ -88,6 +96,7 @@ class PreparedMethod {
 
  private:
   void LinkListing();
+  void SkipIdleLines();
   void LinkFlowchart(const MethodCode& code);
 
   CodeTexts fTexts;

@@ -22,6 +22,8 @@ void MethodFrame::Empty() {
     entry.changeStamp = 0;
   }
   loops.clear();
+  parameters.slots.resize(1);
+  parameters.slots[0] = {};
 }
 
 void MethodFrame::Forget() {
@@ -38,29 +40,37 @@ VariableEntry* MethodFrame::LookUp(const CodeToken& token) const {
 
 RunState::RunState(const StatementContext& context, MethodFrame* frame)
     : statement(context),
-      fBefore(*gCurrentStatement),
+      fCurrent(*gCurrentStatement),
+      fBefore(fCurrent),
       fUser(CurrentTaskUser()),
       fFrame(frame),
       fError(PendingRuntimeError()) {
   MakeCurrent();
 }
 
-RunState::~RunState() { *gCurrentStatement = fBefore; }
+RunState::RunState(const RunState& caller, MethodFrame& frame)
+    : statement(caller.statement),
+      fCurrent(caller.fCurrent),
+      fBefore(fCurrent),
+      fUser(caller.fUser),
+      fFrame(&frame),
+      fError(caller.fError) {
+  statement.parameters = &frame.parameters;
+  MakeCurrent();
+}
 
-void RunState::MakeCurrent() { *gCurrentStatement = &statement; }
+RunState::~RunState() { fCurrent = fBefore; }
 
 TableDefinition RunState::Table() const {
   return statement.records ? statement.records->Definition() : GetTable(statement.table);
 }
 
-VariableEntry* RunState::Find(const CodeToken& token) const {
-  if (fFrame && token.slot >= 0) return fFrame->Find(token);
+VariableEntry* RunState::FindByName(const CodeToken& token) {
   VZvVariables* variables = GetVariablesOfScope(token.code);
   return variables ? variables->FindVariableEntry(*token.name) : nullptr;
 }
 
-VariableEntry* RunState::FindOrMake(const CodeToken& token) const {
-  if (VariableEntry* entry = Find(token)) return entry;
+VariableEntry* RunState::Make(const CodeToken& token) {
   VZvVariables* variables = GetVariablesOfScope(token.code);
   return variables ? variables->CreateVariable(*token.name) : nullptr;
 }

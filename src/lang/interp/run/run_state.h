@@ -43,6 +43,7 @@ class MethodFrame {
   void Empty();
 
   std::vector<OpenLoop> loops;
+  MethodParameters parameters;
 
  private:
   void Forget();
@@ -58,12 +59,14 @@ class MethodFrame {
 class RunState {
  public:
   explicit RunState(const StatementContext& context, MethodFrame* frame = nullptr);
+  // For a method that the code calls.
+  RunState(const RunState& caller, MethodFrame& frame);
   ~RunState();
   RunState(const RunState&) = delete;
   RunState& operator=(const RunState&) = delete;
 
   // After code that may have left another one behind.
-  void MakeCurrent();
+  void MakeCurrent() { fCurrent = &statement; }
 
   bool HasError() const { return fError != 0; }
   int16_t& Error() const { return fError; }
@@ -72,12 +75,21 @@ class RunState {
   // Whose fields need no table.
   TableDefinition Table() const;
 
-  VariableEntry* Find(const CodeToken& token) const;
-  VariableEntry* FindOrMake(const CodeToken& token) const;
+  VariableEntry* Find(const CodeToken& token) const {
+    return fFrame && token.slot >= 0 ? fFrame->Find(token) : FindByName(token);
+  }
+  VariableEntry* FindOrMake(const CodeToken& token) const {
+    VariableEntry* entry = Find(token);
+    return entry ? entry : Make(token);
+  }
 
   StatementContext statement;
 
  private:
+  static VariableEntry* FindByName(const CodeToken& token);
+  static VariableEntry* Make(const CodeToken& token);
+
+  const StatementContext*& fCurrent;  // of the process
   const StatementContext* const fBefore;
   TaskUser* const fUser;
   MethodFrame* const fFrame;

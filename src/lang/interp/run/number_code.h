@@ -1,0 +1,63 @@
+// Lines that only work with reals, which most time is spent in: they run without a look at types,
+// as long as the variables hold reals. When one doesn't, nothing has happened yet, and the line is
+// run as any other.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "lang/interp/run/prepared_code.h"
+
+namespace zv {
+
+class RunState;
+
+class NumberExpression {
+ public:
+  // Up to the token that ends it, where `token` is left. Null: there is something else in it.
+  static std::unique_ptr<NumberExpression> Read(const CodeToken*& token);
+
+  bool IsBoolean() const { return fIsBoolean; }
+  // False: a variable holds something else. Booleans are 0 and 1.
+  bool Evaluate(const RunState& run, double& result) const;
+
+ private:
+  struct Term {
+    uint8_t joined = 0;            // OperatorCode between it and what stands before it
+    uint8_t kind = kLiteralToken;  // or a variable, a parameter, an expression in parentheses
+    bool isNegated = false;
+    double number = 0;
+    const CodeToken* token = nullptr;
+    std::unique_ptr<NumberExpression> inner;  // in parentheses, or the index of an element
+  };
+
+  static std::unique_ptr<NumberExpression> WithoutParentheses(
+      std::unique_ptr<NumberExpression> expression);
+  bool ReadTerm(const CodeToken*& token, Term& term) const;
+  bool Add(Term term);
+  bool ValueOf(const Term& term, const RunState& run, double& value) const;
+  bool ValueOfInner(const Term& term, const RunState& run, double& value) const;
+
+  std::vector<Term> fTerms;
+  bool fIsBoolean = false;
+};
+
+// An assignment, or the condition of a line.
+class NumberLine {
+ public:
+  // Null: the line has to be run as any other.
+  static std::unique_ptr<NumberLine> Read(const CodeLine& line);
+
+  // Each answers false when nothing has happened.
+  bool Assign(const RunState& run) const;
+  bool Test(const RunState& run, bool& holds) const;
+
+ private:
+  bool AssignToElement(const RunState& run, double number) const;
+
+  const CodeToken* fTarget = nullptr;  // of a condition: null
+  std::unique_ptr<NumberExpression> fIndex;
+  std::unique_ptr<NumberExpression> fValue;
+};
+
+}  // namespace zv
