@@ -6,6 +6,7 @@
 #include <map>
 #include <string>
 
+#include "data/structure/hooks.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "net/components/component_table.h"
@@ -58,6 +59,9 @@ data 2 from people.csv
   static constexpr char kPeopleData[] = "ID,Firm,Name\n1,1,Ann\n2,1,Bob\n3,3,Cid\n4,0,Dan\n";
 
   void SetUp() override {
+    gUserHost = {};
+    gLanguageHost = {};
+    gStructureHost = {};
     TestClock(nullptr);
     HostStart();
     InstallTcpComponent();
@@ -76,6 +80,7 @@ data 2 from people.csv
     CloseTables();
     gResources.clear();
     CloseServerSession();
+    FreeServerAddress(std::exchange(gCurrentServer.address, 0), DefaultNetworkComponent());
     UnloadNetworkComponents();
   }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unordered_map>
 
 #include "data/records/current_record.h"
 #include "data/records/field_conversion.h"
@@ -68,29 +69,24 @@ void ReadSlot(RecordBuffer& buffer, FieldSlot& slot, TypedValue& value) {
   }
 }
 
-void StoreAlpha(RecordBuffer& buffer, FieldSlot& slot, PView text) {
-  text = text.substr(0, kMaxAlphaLength);
-  const auto length = static_cast<uint8_t>(text.size());
-  // In the data there is room for what was there, and neighbours behind it.
-  if (!slot.value && length > DataOf<uint8_t>(buffer, slot)) slot.value.reset(NewHandle(0));
-  unsigned char* room = &DataOf<unsigned char>(buffer, slot);
-  if (slot.value) {
-    if (SetHandleSizeErr(slot.value.get(), length + 1) != 0) return;
-    room = HPtr<unsigned char>(slot.value.get());
+// In the data there is room for what was there, and neighbours behind it.
+void StoreAlpha(RecordBuffer& buffer, FieldSlot& slot, PView newText) {
+  const PStr<kMaxAlphaLength> text = newText;
+  const auto size = static_cast<size_t>(text.Length()) + 1;
+  if (!slot.value && text.bytes[0] <= DataOf<uint8_t>(buffer, slot)) {
+    std::memcpy(&DataOf<uint8_t>(buffer, slot), text.bytes, size);
+  } else if (OwnedHandle value(NewHandleOf(text.bytes, size)); value) {
+    slot.value = std::move(value);
   }
-  room[0] = length;
-  std::memcpy(room + 1, text.data(), length);
 }
 
-OwnedHandle CopyBytes(Handle source, Size size) {
-  if (!source || size <= 0) return nullptr;
-  OwnedHandle copy = NewHandleErr(std::min(size, GetHandleSize(source)));
-  if (copy) std::memcpy(*copy, *source, static_cast<size_t>(GetHandleSize(copy.get())));
-  return copy;
-}
-
+// Without memory the old value stays, and LastError tells.
 void StoreHandle(FieldSlot& slot, Handle source, Size size) {
-  slot.value = CopyBytes(source, size);
+  size = source ? std::min(size, GetHandleSize(source)) : 0;
+  OwnedHandle copy = size > 0 ? NewHandleErr(size) : nullptr;
+  if (size > 0 && !copy) return;
+  if (copy) std::memcpy(*copy, *source, static_cast<size_t>(size));
+  slot.value = std::move(copy);
   slot.isUnreadable = false;
 }
 
@@ -162,32 +158,30 @@ void SetModified(TableDefinition definition) {
   if (TableState* state = StateOfTable(TableOf(definition))) state->isModified = true;
 }
 
+// Null: there is no memory.
 std::unique_ptr<Subrecords> CopySubrecords(TableDefinition subtable, const Subrecords& source) {
   auto copy = std::make_unique<Subrecords>();
+  std::unordered_map<const RecordBuffer*, RecordBuffer*> copies{{nullptr, nullptr}};
   for (const auto& subrecord : source.all) {
     copy->all.push_back(CopyRecordBuffer(subtable, *subrecord));
-    if (subrecord.get() == source.current) copy->current = copy->all.back().get();
+    if (!copy->all.back()) return nullptr;
+    copies[subrecord.get()] = copy->all.back().get();
   }
-  for (const RecordBuffer* selected : source.selection) {
-    const auto found = std::find_if(source.all.begin(), source.all.end(),
-                                    [&](const auto& one) { return one.get() == selected; });
-    if (found != source.all.end()) {
-      copy->selection.push_back(copy->all[found - source.all.begin()].get());
-    }
-  }
+  for (const RecordBuffer* selected : source.selection) copy->selection.push_back(copies[selected]);
+  copy->current = copies[source.current];
   return copy;
 }
 
-void CopySlot(TableDefinition definition, const FieldSlot& source, FieldSlot& copy, int16_t field,
-              CopyDepth depth) {
+bool CopySlot(TableDefinition subtable, const FieldSlot& source, FieldSlot& copy, CopyDepth depth) {
   copy.type = source.type;
   copy.offset = source.offset;
   copy.isUnreadable = source.isUnreadable;
-  const bool takesHandle = source.type == kAlphaField || depth != CopyDepth::kValues;
-  if (takesHandle && source.value) copy.value = CopyHandleErr(source.value.get());
-  if (depth == CopyDepth::kAll && source.subrecords) {
-    copy.subrecords = CopySubrecords(definition.Subtable(field), *source.subrecords);
-  }
+  const bool takesValue =
+      source.value && (source.type == kAlphaField || depth != CopyDepth::kValues);
+  const bool takesSubrecords = source.subrecords && depth == CopyDepth::kAll;
+  if (takesValue) copy.value = CopyHandleErr(source.value.get());
+  if (takesSubrecords) copy.subrecords = CopySubrecords(subtable, *source.subrecords);
+  return (copy.value || !takesValue) && (copy.subrecords || !takesSubrecords);
 }
 
 void RaiseSubrecordCounts(TableDefinition definition, int16_t field) {
@@ -388,7 +382,8 @@ std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition,
   copy->data = buffer.data;
   copy->slots.resize(buffer.slots.size());
   for (size_t i = 0; i < buffer.slots.size(); ++i) {
-    CopySlot(definition, buffer.slots[i], copy->slots[i], static_cast<int16_t>(i + 1), depth);
+    const TableDefinition subtable = definition.Subtable(static_cast<int16_t>(i + 1));
+    if (!CopySlot(subtable, buffer.slots[i], copy->slots[i], depth)) return nullptr;
   }
   if (buffer.oldValues && depth != CopyDepth::kValues) {
     copy->oldValues = CopyRecordBuffer(definition, *buffer.oldValues, CopyDepth::kValues);

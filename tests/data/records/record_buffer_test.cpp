@@ -303,6 +303,21 @@ TEST(RecordBufferTest, LongValues) {
   EXPECT_EQ(GetHandleSize(value.text.characters), 40000);
 }
 
+TEST(RecordBufferTest, ValuesStayWhenMemoryIsShort) {
+  const TestTable table{kLongintField, kAlphaField, kTextField};
+  const std::unique_ptr<RecordBuffer> buffer = Read(table.definition, kRecord);
+  Set(table.definition, *buffer, 1, Whole(kZvLongint, 1));
+  const OwnedHandle text(NewHandleOf("abcdef", 6));
+  TestFailAlloc(1);
+  Set(table.definition, *buffer, 2, Alpha("Montevideo"));
+  TestFailAlloc(1);
+  Set(table.definition, *buffer, 3, Text(text.get()));
+  EXPECT_EQ(Show(Get(table.definition, *buffer, 2)), "alpha Rio");
+  EXPECT_EQ(Show(Get(table.definition, *buffer, 3)), "text ab");
+  TestFailAlloc(1);
+  EXPECT_FALSE(CopyRecordBuffer(table.definition, *buffer));
+}
+
 TEST(RecordBufferTest, ValuesBeforeTheFirstChange) {
   const TestTable table{kLongintField, kAlphaField, kTextField};
   const std::unique_ptr<RecordBuffer> buffer = Read(table.definition, kRecord);

@@ -54,8 +54,10 @@ class OtherClient {
 class RecordsTest : public DatabaseTest {
  protected:
   void SetUp() override {
+    gRecordHost.Current().readOnlyTables = {};
+    gRecordHost.Current().queryDestination = {};
     DatabaseTest::SetUp();
-    InstallRecords();
+    [[maybe_unused]] static const bool isInstalled = (InstallRecords(), true);
     InitTableStates(gRecordHost.Current());
     RefreshAllTableCounts();
     gLanguageHost.ReportDatabaseError = [](int16_t message, int16_t code, int16_t, int32_t) {

@@ -33,20 +33,25 @@ class TwoClientsTest : public testing::TestWithParam<const char*> {
   void SetUp() override {
     ASSERT_NE(OpenProgramResources(), -1);
     ASSERT_EQ(LoadByteSwapTemplates(), 0);
-    InstallTcpComponent();
-    InstallRequestLink();
-    InstallPseudoResources();
-    InstallTables();
-    InstallRecords();
+    [[maybe_unused]] static const bool isInstalled = InstallRooms();
     gUserHost.Identity = [](ProcessNumber) { return UserIdentity{"Designer", ""}; };
     ASSERT_TRUE(LoadNetworkComponents());
     Open();
   }
   void TearDown() override {
     Close();
+    FreeServerAddress(std::exchange(gCurrentServer.address, 0), DefaultNetworkComponent());
     UnloadNetworkComponents();
   }
 
+  static bool InstallRooms() {
+    InstallTcpComponent();
+    InstallRequestLink();
+    InstallPseudoResources();
+    InstallTables();
+    InstallRecords();
+    return true;
+  }
   void Open() {
     ASSERT_TRUE(OpenDatabase({"", fServer.Address(), kZvNetTcpKind}));
     ASSERT_EQ(CountTables(), 2);
