@@ -16,17 +16,11 @@
 namespace zv {
 namespace {
 
-constexpr size_t kTokensOfAppend = 6;
 constexpr int32_t kWholeValue = 0;  // in place of the position of a character
 
 bool IsText(uint8_t type) { return type == kZvText || type == kZvString; }
 bool IsNumber(uint8_t type) {
   return type == kZvReal || type == kZvLongint || type == kZvTime || type == kZvInteger64;
-}
-
-// Values that own nothing, and are as long as each other.
-bool IsPlain(uint8_t type) {
-  return type == kZvReal || type == kZvLongint || type == kZvBoolean || type == kZvTime;
 }
 
 // Positions outside the text change nothing.
@@ -64,12 +58,80 @@ bool FieldAccepts(uint8_t fieldType, uint8_t type) {
   }
 }
 
+// Null: the method has no such parameter, and what is assigned to it is lost.
+OwnedValue* SlotOf(int16_t parameter, const RunState& run) {
+  MethodParameters* parameters = run.statement.parameters;
+  const bool exists = parameters && parameter >= 0 && parameter <= parameters->Count();
+  return exists ? &parameters->slots[parameter] : nullptr;
+}
+
+void AssignToSlot(OwnedValue value, OwnedValue& slot, const ExprCursor& cursor) {
+  const uint8_t isTyped = slot.flags;
+  if (isTyped && slot.type != value.type) {
+    AssignValueToTyped(std::move(value), slot, cursor);
+  } else {
+    slot = std::move(value);
+  }
+  slot.flags = isTyped;
+}
+
+bool AppendToText(std::string_view added, VariableEntry& variable) {
+  ZvText& text = variable.value.text;
+  const auto length = static_cast<int32_t>(added.size());
+  if (!text.characters || text.length + length > kMaxCombinedText) return false;
+  if (SetHandleSizeErr(text.characters, text.length + length)) return false;
+  std::ranges::copy(added, *text.characters + text.length);
+  text.length = static_cast<int16_t>(text.length + length);
+  ++variable.changeStamp;
+  return true;
+}
+
+// variable := variable + text, which needs no copy of what the variable has already
+bool AppendText(const CodeLine& line, const RunState& run) {
+  constexpr size_t kTokensOfAppend = 6;
+  if (line.tokens.size() != kTokensOfAppend) return false;
+  const CodeToken* tokens = line.tokens.data();
+  const CodeToken &target = tokens[0], &same = tokens[2], &sign = tokens[3], &added = tokens[4];
+  const bool appends = same.kind == target.kind && same.slot == target.slot && target.slot >= 0 &&
+                       sign.kind == kOperatorToken && sign.code == kAdd;
+  if (!appends) return false;
+  VariableEntry* variable = run.Find(target);
+  if (!variable || variable->value.type != kZvText) return false;
+  const TypedValue* text = added.kind == kLiteralToken ? added.literal : nullptr;
+  if (added.IsVariable()) {
+    const VariableEntry* other = run.Find(added);
+    if (other && other != variable) text = &other->value;
+  }
+  return text && IsText(text->type) && AppendToText(ValueText(*text), *variable);
+}
+
+// Variables and parameters without an index, which is what most lines assign to.
+bool AssignPlainly(const CodeLine& line, RunState& run) {
+  const CodeToken& target = line.tokens.front();
+  const bool isParameter = target.kind == kParameterToken && target.number >= 0;
+  if (!target.IsVariable() && !isParameter) return false;
+  if (line.tokens[1].kind != kAssignment) return false;
+  if (AppendText(line, run)) return true;
+
+  ExprCursor cursor(line, run);
+  cursor.Next();
+  cursor.Next();
+  Operand value;
+  EvalStep(cursor, value);
+  if (run.HasError()) return true;
+  if (isParameter) {
+    if (OwnedValue* slot = SlotOf(target.number, run)) AssignToSlot(value.Take(), *slot, cursor);
+  } else if (VariableEntry* variable = run.FindOrMake(target)) {
+    AssignToVariable(*variable, value.Take(), cursor);
+  }
+  return true;
+}
+
 class Statement {
  public:
   Statement(const CodeLine& line, RunState& run) : fCursor(line, run), fRun(run) {}
 
   void Execute() {
-    if (AssignPlainly()) return;
     while (!fRun.HasError()) {
       const CodeToken& token = fCursor.Peek();
       if (token.kind == kEndOfLine || token.kind == kComment) {
@@ -83,58 +145,6 @@ class Statement {
   }
 
  private:
-  // variable := variable + text, which needs no copy of what the variable has already
-  bool AppendText() {
-    const CodeToken* tokens = &fCursor.Peek();
-    const CodeToken &target = tokens[0], &same = tokens[2], &added = tokens[4];
-    const bool appends = same.kind == target.kind && same.slot == target.slot && target.slot >= 0 &&
-                         tokens[3].kind == kOperatorToken && tokens[3].code == kAdd &&
-                         (added.kind == kLiteralToken || added.IsVariable()) &&
-                         tokens[5].kind == kEndOfLine;
-    if (!appends) return false;
-    VariableEntry* variable = fRun.Find(target);
-    const VariableEntry* other = added.IsVariable() ? fRun.Find(added) : nullptr;
-    const TypedValue* text = added.kind == kLiteralToken ? added.literal
-                             : other                     ? &other->value
-                                                         : nullptr;
-    if (!variable || other == variable || variable->value.type != kZvText || !text ||
-        !IsText(text->type))
-      return false;
-    return AppendToText(ValueText(*text), *variable);
-  }
-
-  static bool AppendToText(std::string_view added, VariableEntry& variable) {
-    ZvText& text = variable.value.text;
-    const auto length = static_cast<int32_t>(added.size());
-    if (!text.characters || text.length + length > kMaxCombinedText) return false;
-    if (SetHandleSizeErr(text.characters, text.length + length)) return false;
-    std::ranges::copy(added, *text.characters + text.length);
-    text.length = static_cast<int16_t>(text.length + length);
-    ++variable.changeStamp;
-    return true;
-  }
-
-  // variable := value, which is what most lines are
-  bool AssignPlainly() {
-    const CodeToken& target = fCursor.Peek();
-    if (!target.IsVariable() || (&target)[1].kind != kAssignment) return false;
-    if (fCursor.Line().tokens.size() == kTokensOfAppend && AppendText()) return true;
-    fCursor.Next();
-    fCursor.Next();
-    Operand value;
-    EvalStep(fCursor, value);
-    if (fRun.HasError()) return true;
-    VariableEntry* variable = fRun.FindOrMake(target);
-    if (!variable) return true;
-    if (variable->value.type == value->type && IsPlain(value->type)) {
-      variable->changeStamp += ValuesDiffer(variable->value, *value);
-      CopyValue(*value, variable->value);
-    } else {
-      AssignToVariable(*variable, value.Take(), fCursor);
-    }
-    return true;
-  }
-
   // Some commands answer a pointer, whose target can be assigned to.
   static bool MayBeginTarget(const CodeToken& token) {
     constexpr int16_t kPointerCommands[] = {252, 253, 278, 304, 308};
@@ -151,8 +161,7 @@ class Statement {
 
   bool TakeTarget() {
     const CodeToken& first = fCursor.Peek();
-    const bool isOwnParameter = first.kind == kParameterToken && (&first)[1].kind == kAssignment;
-    if (isOwnParameter || !MayBeginTarget(first)) return false;
+    if (!MayBeginTarget(first)) return false;
     const ExprCursor start = fCursor;
     fHasTarget = ParseReferenceArgument(fCursor, fTarget);
     if (!fHasTarget) fCursor.GoBackTo(start);
@@ -226,21 +235,10 @@ class Statement {
   }
 
   void AssignToParameter(OwnedValue value) {
-    MethodParameters* parameters = fRun.statement.parameters;
-    const int16_t number = fTarget.parameter;
-    if (!parameters || number < 0 || number > parameters->Count()) return;
-    OwnedValue& slot = parameters->slots[number];
-    if (fCharacter != kWholeValue) {
-      PutCharacter(value, fCharacter, slot, fCursor);
-      return;
-    }
-    const uint8_t isTyped = slot.flags;
-    if (isTyped && slot.type != value.type) {
-      AssignValueToTyped(std::move(value), slot, fCursor);
-    } else {
-      slot = std::move(value);
-    }
-    slot.flags = isTyped;
+    OwnedValue* slot = SlotOf(fTarget.parameter, fRun);
+    if (!slot) return;
+    if (fCharacter == kWholeValue) return AssignToSlot(std::move(value), *slot, fCursor);
+    PutCharacter(value, fCharacter, *slot, fCursor);
   }
 
   void AssignToReference(OwnedValue value) {
@@ -295,7 +293,9 @@ class Statement {
 
 }  // namespace
 
-void ExecuteStatement(const CodeLine& line, RunState& run) { Statement(line, run).Execute(); }
+void ExecuteStatement(const CodeLine& line, RunState& run) {
+  if (!AssignPlainly(line, run)) Statement(line, run).Execute();
+}
 
 void AssignToVariable(VariableEntry& variable, OwnedValue value, const ExprCursor& cursor) {
   if (IsArrayType(variable.value.type)) {

@@ -10,6 +10,7 @@
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_call.h"
 #include "lang/interp/run/method_call.h"
+#include "lang/interp/run/number_code.h"
 #include "lang/interp/run/stack_guard.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/tokens/name_source.h"
@@ -25,6 +26,12 @@ bool IsText(uint8_t type) { return type == kZvText || type == kZvString; }
 void SetReal(OwnedValue& value, double real) {
   value.type = kZvReal;
   value.real = real;
+}
+
+void SetNumber(OwnedValue& value, bool isBoolean, double number) {
+  if (!isBoolean) return SetReal(value, number);
+  value.type = kZvBoolean;
+  value.boolean = number != 0;
 }
 
 // Arrays stand for the number of their current element.
@@ -171,11 +178,6 @@ void ApplySuffixes(ExprCursor& cursor, Operand& result, StopAt stop) {
   ApplyCharacterIndex(cursor, result);
 }
 
-constexpr bool EndsExpression(uint8_t kind) {
-  return kind == kEndOfLine || kind == kCloseParenthesis || kind == kSeparator ||
-         kind == kCloseBrace || kind == kCloseCharacterIndex;
-}
-
 // False: the token is no operand.
 bool EvalOperand(const CodeToken& token, ExprCursor& cursor, Operand& result, StopAt stop) {
   switch (token.kind) {
@@ -274,7 +276,21 @@ void ExprCursor::Raise(int16_t code, std::span<const uint8_t> expected) const {
   ShowRuntimeError(code, 0, fRun->statement.line, position, expected);
 }
 
+bool ExprCursor::TakeNumbers(OwnedValue& result) {
+  if (fNext->numbers == 0) return false;
+  const NumberPart& part = fLine->parts[fNext->numbers - 1];
+  double number;
+  if (!part.expression->Evaluate(*fRun, number)) return false;
+  SetNumber(result, part.expression->IsBoolean(), number);
+  const CodeToken& end = fLine->tokens[part.end];
+  fNext = &end + (end.kind != kEndOfLine);
+  fEndedBy = end.kind;
+  return true;
+}
+
 void EvalStep(ExprCursor& cursor, Operand& result) {
+  result.Clear();
+  if (cursor.TakeNumbers(result.Own())) return;
   if (HasStackFor(kExpressionStack)) {
     Evaluation(cursor, result, StopAt::kEnd).Run();
   } else {

@@ -36,6 +36,9 @@ class ExprCursor {
   void GoBackTo(const ExprCursor& place) { fNext = place.fNext; }
   void StepBack() { --fNext; }
 
+  // The whole expression at once, when it only works with reals.
+  bool TakeNumbers(OwnedValue& result);
+
   // What ended the last expression.
   uint8_t EndedBy() const { return fEndedBy; }
   void SetEndedBy(uint8_t kind) { fEndedBy = kind; }

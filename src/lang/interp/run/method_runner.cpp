@@ -35,23 +35,40 @@ bool EndsAll(int16_t error) {
 
 class MethodRun {
  public:
-  MethodRun(PreparedMethod& code, MethodFrame& frame, RunState& run, const MethodCode& source)
-      : fCode(code), fFrame(frame), fRun(run), fSource(source) {}
+  MethodRun(const PreparedMethod& code, MethodFrame& frame, RunState& run)
+      : fCode(code), fFrame(frame), fRun(run) {}
 
   void Run() {
     constexpr uint32_t kLinesBetweenYields = 32;  // asking for the time takes longer than a line
+    if (!MayGoOn()) return;
     int32_t line = 0;
     for (uint32_t count = 1; line >= 0 && line < fCode.Count(); ++count) {
-      if (count % kLinesBetweenYields == 0) gProcesses.YieldIfSliceElapsed();
-      fFrame.UseProcessVariables(fRun.User()->processVariables.get());
-      fRun.statement.line = fSource.lines[line].get();
-      if (!fRun.HasError()) line = RunLine(line);
-      if (fRun.User()->abortRequested) fRun.Error() = kAborted;
-      if (fRun.HasError() && !RecoverFromError()) return;
+      if (count % kLinesBetweenYields == 0) {
+        gProcesses.YieldIfSliceElapsed();
+        fOtherCodeRan = true;
+      }
+      line = RunLine(line);
+      if (fOtherCodeRan && !MayGoOn()) return;
     }
   }
 
  private:
+  // Only what other code and other processes did can end the method, or put other variables in
+  // place.
+  bool MayGoOn() {
+    fOtherCodeRan = false;
+    if (fRun.User()->abortRequested) fRun.Error() = kAborted;
+    if (fRun.HasError() && !RecoverFromError()) return false;
+    fFrame.UseProcessVariables(fRun.User()->processVariables.get());
+    return true;
+  }
+
+  // Before anything that can raise errors.
+  void BeginLine(const CodeLine& line) {
+    fRun.statement.line = line.stream;
+    fOtherCodeRan = true;
+  }
+
   // Answers the line to go on with.
   int32_t RunLine(int32_t index) {
     const CodeLine& line = fCode.Line(index);
@@ -74,13 +91,16 @@ class MethodRun {
       case kCaseOf: return Choose(line);
       case kCase: return line.caseEnd;
       default:
-        if (!line.numbers || !line.numbers->Assign(fRun)) ExecuteStatement(line, fRun);
+        if (line.numbers && line.numbers->Assign(fRun)) return line.next;
+        BeginLine(line);
+        ExecuteStatement(line, fRun);
         return line.next;
     }
   }
 
   bool Holds(const CodeLine& line, bool otherwise = false) {
     if (bool holds; line.numbers && line.numbers->Test(fRun, holds)) return holds;
+    BeginLine(line);
     ExprCursor cursor(line, fRun);
     Operand condition;
     EvalStep(cursor, condition);
@@ -116,6 +136,7 @@ class MethodRun {
 
   // (variable; from; to; step)
   int32_t BeginFor(const CodeLine& line) {
+    BeginLine(line);
     ExprCursor cursor(line, fRun);
     OpenLoop loop{.line = line.next};
     if (!cursor.TakeIf(kOpenParenthesis) || !cursor.Peek().IsVariable()) {
@@ -203,10 +224,10 @@ class MethodRun {
     return !fRun.HasError();
   }
 
-  PreparedMethod& fCode;
+  const PreparedMethod& fCode;
   MethodFrame& fFrame;
   RunState& fRun;
-  const MethodCode& fSource;
+  bool fOtherCodeRan = false;
 };
 
 // What the process sees as its running method while the code runs.
@@ -257,7 +278,7 @@ bool MayRun(const TaskUser* user, const StatementContext& context) {
 
 void RunInFrame(MethodCode& code, MethodFrame& frame, RunState& run) {
   const MethodScope scope(frame, run, code.id);
-  MethodRun(*code.prepared, frame, run, code).Run();
+  MethodRun(*code.prepared, frame, run).Run();
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "lang/interp/run/number_code.h"
 
 #include <cmath>
+#include <utility>
 
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/run_state.h"
@@ -65,21 +66,22 @@ double* ElementOf(const CodeToken& array, double index, const RunState& run) {
   return HPtr<double>(entry->value.array.elements) + element;
 }
 
-void Store(TypedValue& value, uint8_t type, double number) {
-  value.type = type;
-  if (type == kZvReal) {
-    value.real = number;
-  } else {
-    value.boolean = number != 0;
-  }
+// Answers whether the value changes.
+bool Store(TypedValue& value, uint8_t type, double number) {
+  const uint8_t before = std::exchange(value.type, type);
+  if (type == kZvReal) return std::exchange(value.real, number) != number || before != type;
+  const uint8_t boolean = number != 0;
+  return std::exchange(value.boolean, boolean) != boolean || before != type;
 }
 
 }  // namespace
 
-std::unique_ptr<NumberExpression> NumberExpression::Read(const CodeToken*& token) {
+std::unique_ptr<NumberExpression> NumberExpression::Read(const CodeToken*& token, int depth) {
+  constexpr int kDeepest = 16;  // stacks of processes are small
+  if (depth > kDeepest) return nullptr;
   auto expression = std::make_unique<NumberExpression>();
   Term term;
-  while (expression->ReadTerm(token, term)) {
+  while (ReadTerm(token, depth, term)) {
     if (!expression->Add(std::move(term))) return nullptr;
     if (token->kind != kOperatorToken) return WithoutParentheses(std::move(expression));
     term = {.joined = (token++)->code};
@@ -96,18 +98,18 @@ std::unique_ptr<NumberExpression> NumberExpression::WithoutParentheses(
   return isAllInside ? std::move(expression->fTerms.front().inner) : std::move(expression);
 }
 
-bool NumberExpression::ReadTerm(const CodeToken*& token, Term& term) const {
+bool NumberExpression::ReadTerm(const CodeToken*& token, int depth, Term& term) {
   for (; token->kind == kOperatorToken && token->code == kSubtract; ++token)
     term.isNegated = !term.isNegated;
   term.token = token;
   term.kind = token->kind;
   const CodeToken& first = *token++;
   if (first.kind == kOpenParenthesis) {
-    term.inner = Read(token);
+    term.inner = Read(token, depth + 1);
     return term.inner && (token++)->kind == kCloseParenthesis && !HasSuffix(token);
   }
   if (first.IsVariable() && token->kind == kOpenBrace) {
-    term.inner = Read(++token);
+    term.inner = Read(++token, depth + 1);
     return term.inner && !term.inner->IsBoolean() && (token++)->kind == kCloseBrace &&
            !HasSuffix(token);
   }
@@ -219,8 +221,7 @@ bool NumberLine::Assign(const RunState& run) const {
   }
   VariableEntry* entry = run.FindOrMake(*fTarget);
   if (!entry || (entry->value.type != type && entry->value.type != kZvUndefined)) return false;
-  ++entry->changeStamp;
-  Store(entry->value, type, number);
+  entry->changeStamp += Store(entry->value, type, number);
   return true;
 }
 

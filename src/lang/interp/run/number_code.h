@@ -15,7 +15,7 @@ class RunState;
 class NumberExpression {
  public:
   // Up to the token that ends it, where `token` is left. Null: there is something else in it.
-  static std::unique_ptr<NumberExpression> Read(const CodeToken*& token);
+  static std::unique_ptr<NumberExpression> Read(const CodeToken*& token, int depth = 0);
 
   bool IsBoolean() const { return fIsBoolean; }
   // False: a variable holds something else. Booleans are 0 and 1.
@@ -33,7 +33,7 @@ class NumberExpression {
 
   static std::unique_ptr<NumberExpression> WithoutParentheses(
       std::unique_ptr<NumberExpression> expression);
-  bool ReadTerm(const CodeToken*& token, Term& term) const;
+  static bool ReadTerm(const CodeToken*& token, int depth, Term& term);
   bool Add(Term term);
   bool ValueOf(const Term& term, const RunState& run, double& value) const;
   bool ValueOfInner(const Term& term, const RunState& run, double& value) const;

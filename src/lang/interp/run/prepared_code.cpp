@@ -61,6 +61,7 @@ CodeToken PrepareToken(const TokenRecord& read, CodeTexts& texts, CodeNames& nam
 
 CodeLine PrepareTokens(Handle stream, CodeTexts& texts, CodeNames& names) {
   CodeLine line;
+  line.stream = stream;
   const std::string_view tokens = TokensOf(stream);
   TokenRecord read;
   int32_t offset = 0;
@@ -73,6 +74,11 @@ CodeLine PrepareTokens(Handle stream, CodeTexts& texts, CodeNames& names) {
   }
   line.tokens.push_back({.end = offset});
   return line;
+}
+
+bool BeginsExpression(uint8_t kindBefore) {
+  return kindBefore == kOpenParenthesis || kindBefore == kSeparator || kindBefore == kOpenBrace ||
+         kindBefore == kAssignment || kindBefore == kOpenCharacterIndex;
 }
 
 // Finds where lines go on. Structures may be incomplete: then the method ends there.
@@ -184,11 +190,24 @@ PreparedLine::PreparedLine(Handle stream) {
 PreparedMethod::PreparedMethod(const MethodCode& code) {
   for (const OwnedHandle& line : code.lines)
     fLines.push_back(PrepareTokens(line.get(), fTexts, fNames));
-  for (CodeLine& line : fLines) line.numbers = NumberLine::Read(line);
+  for (CodeLine& line : fLines) FindNumbers(line);
   code.isFlowchart ? LinkFlowchart(code) : LinkListing();
 }
 
 PreparedMethod::~PreparedMethod() = default;
+
+void PreparedMethod::FindNumbers(CodeLine& line) {
+  line.numbers = NumberLine::Read(line);
+  CodeToken* const tokens = line.tokens.data();
+  for (size_t i = 1; i < line.tokens.size() && line.parts.size() < UINT16_MAX; ++i) {
+    if (!BeginsExpression(tokens[i - 1].kind)) continue;
+    const CodeToken* end = tokens + i;
+    std::unique_ptr<NumberExpression> expression = NumberExpression::Read(end);
+    if (!expression || !EndsExpression(end->kind)) continue;
+    line.parts.push_back({std::move(expression), static_cast<int32_t>(end - tokens)});
+    tokens[i].numbers = static_cast<uint16_t>(line.parts.size());
+  }
+}
 
 void PreparedMethod::LinkListing() {
   const JumpFinder jumps(fLines);

@@ -12,12 +12,18 @@
 
 namespace zv {
 
+constexpr bool EndsExpression(uint8_t kind) {
+  return kind == kEndOfLine || kind == kCloseParenthesis || kind == kSeparator ||
+         kind == kCloseBrace || kind == kCloseCharacterIndex;
+}
+
 struct CodeToken {
   uint8_t kind = kEndOfLine;
-  uint8_t code = 0;    // of an operator; the scope of a variable
-  int16_t number = 0;  // of a command or a parameter
-  int32_t end = 0;     // its end in the stream, by which messages name it
-  int32_t slot = -1;   // of a variable or a method: where the running code keeps what it found
+  uint8_t code = 0;      // of an operator; the scope of a variable
+  int16_t number = 0;    // of a command or a parameter
+  int32_t end = 0;       // its end in the stream, by which messages name it
+  uint16_t numbers = 0;  // a part of the line that begins here, see CodeLine; 0: none
+  int32_t slot = -1;     // of a variable or a method: where the running code keeps what it found
   union {
     const OwnedValue* literal = nullptr;
     const PStr<31>* name;
@@ -50,7 +56,14 @@ class CodeNames {
   std::vector<Name> fNames;
 };
 
+class NumberExpression;
 class NumberLine;
+
+// An expression of reals within a line.
+struct NumberPart {
+  std::unique_ptr<NumberExpression> expression;
+  int32_t end = 0;  // the token that ends it
+};
 
 struct CodeLine {
   CodeLine();
@@ -58,9 +71,11 @@ struct CodeLine {
   CodeLine& operator=(CodeLine&&) noexcept;
   ~CodeLine();
 
+  Handle stream = nullptr;        // for messages
   std::vector<CodeToken> tokens;  // the last one ends the line
   // Other code can run while the line is evaluated, and change the variables that it uses.
   bool callsOut = false;
+  std::vector<NumberPart> parts;        // tokens name them from 1 on
   std::unique_ptr<NumberLine> numbers;  // null: it doesn't work with reals alone
   uint8_t role = kEndOfLine;            // the kind of its first token, by which the line is run
   // Lines count from 0; -1: the method ends.
@@ -95,6 +110,7 @@ class PreparedMethod {
   const CodeLine& Line(int32_t index) const { return fLines[index]; }
 
  private:
+  static void FindNumbers(CodeLine& line);
   void LinkListing();
   void SkipIdleLines();
   void LinkFlowchart(const MethodCode& code);

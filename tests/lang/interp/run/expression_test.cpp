@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "lang/interp/process/variable_ref.h"
+#include "tests/lang/interp/process/test_scheduler.h"
 #include "tests/lang/interp/run/test_methods.h"
 
 namespace zv {
@@ -91,6 +92,23 @@ TEST_F(ExpressionTest, WorksFromLeftToRight) {
       {"nobody+1", "error 15"},
   };
   for (const auto& it : kCases) EXPECT_EQ(Value(it.expression), it.value) << it.expression;
+}
+
+TEST_F(ExpressionTest, KeepsOnItsStack) {
+  const std::string open(5000, '('), close(5000, ')');
+  EXPECT_EQ(Value(open + "1" + close), "1");
+  // In a process of the language the stack is the limit, not the program's end.
+  static int error;
+  TestScheduler::Install();
+  StartProcess({.main =
+                    [] {
+                      CurrentTaskUser()->isInteractive = false;
+                      error =
+                          ErrorOf("r:=" + std::string(5000, '(') + "1" + std::string(5000, ')'));
+                      KeepBasicTaskUser(gProcesses.Current());
+                    },
+                .name = "small"});
+  EXPECT_EQ(error, -9996);
 }
 
 TEST_F(ExpressionTest, ReadsElementsCharactersAndBytes) {
