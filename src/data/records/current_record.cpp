@@ -9,6 +9,7 @@
 #include "data/records/record_stream.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
+#include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"
 #include "toolbox/core/last_error.h"
@@ -154,7 +155,7 @@ void UnloadCurrentRecord(int16_t table, RecordLock lock) {
   state->isModified = false;
   if (state->isLoaded) {
     const int32_t record = std::exchange(state->record, kNoRecord);
-    const bool hasLock = record >= 0 && !std::exchange(state->withoutLock, false);
+    const bool hasLock = !std::exchange(state->withoutLock, false) && record >= 0;
     state->isLoaded = false;
     state->buffer.reset();
     ++state->changeCount;
@@ -256,6 +257,19 @@ void DisposeAllRecordBuffers() {
       ReleaseRecordOnServer(-(pushed.record + 1), state->table);
     }
   }
+}
+
+void ReleaseTableStates() {
+  RecordState& records = gRecordHost.Current();
+  for (const auto& state : records.tables) {
+    if (!state->recordNumbersSent) continue;
+    const be16 givenBack(static_cast<int16_t>(-state->table));
+    sendxrequest(req_cleardejanum, BytesOf(givenBack), 39);
+  }
+  CancelTransaction();
+  DisposeAllRecordBuffers();
+  for (const auto& state : records.tables) UnloadCurrentRecord(state->table);
+  records.tables.clear();
 }
 
 void ReleaseRecordOnServer(int32_t record, int16_t table) {

@@ -53,6 +53,10 @@ void PopCurrentRecord(int16_t table);
 // Drops what was pushed, in all tables, and releases its locks.
 void DisposeAllRecordBuffers();
 
+// At the end of a process: its transaction is cancelled, its records are unlocked, and it has no
+// tables any more.
+void ReleaseTableStates();
+
 // The server unlocks the record.
 void ReleaseRecordOnServer(int32_t record, int16_t table);
 

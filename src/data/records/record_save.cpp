@@ -85,6 +85,8 @@ bool SaveRecordToServer(TableState& state) {
   return true;
 }
 
+bool HasRecord(const TableState* state) { return state && state->isLoaded && state->buffer; }
+
 bool SaveLoadedRecord(TableState& state) {
   return state.record == kNewRecord ? SaveCurrentRecord(state.table) : UpdateRecord(state.table);
 }
@@ -97,7 +99,7 @@ bool IsStillCurrent(const TableState& state, const RecordBuffer* buffer, int32_t
 
 bool SaveCurrentRecord(int16_t table) {
   TableState* state = StateOfTable(table);
-  if (!state || !state->isLoaded) return true;
+  if (!HasRecord(state)) return true;
   PollServer();
   if (!MayAccessRecords(table, RecordAccess::kCreate)) {
     FailRecord(kRecordNotCreated, kAccessRefusedError, table);
@@ -113,7 +115,7 @@ bool SaveCurrentRecord(int16_t table) {
 
 bool UpdateRecord(int16_t table) {
   TableState* state = StateOfTable(table);
-  if (!state || !state->isLoaded) return true;
+  if (!HasRecord(state)) return true;
   PollServer();
   if (!MayAccessRecords(table, RecordAccess::kModify)) {
     FailRecord(kRecordNotModified, kAccessRefusedError, table);
@@ -132,7 +134,7 @@ bool SaveCurrentRecordAndRelated(int16_t table, const std::function<void()>& val
   DatabaseErrorValue() = 0;
   RecordAbortFlag() = false;
   TableState* state = StateOfTable(table);
-  if (!state || !state->isLoaded) return true;
+  if (!HasRecord(state)) return true;
   const RecordBuffer* buffer = state->buffer.get();
   const int32_t record = state->record;
   if (validate) validate();
@@ -145,7 +147,7 @@ bool SaveCurrentRecordAndRelated(int16_t table, const std::function<void()>& val
 bool SaveRelatedRecords(int16_t table, TableSet& visited) {
   visited.Add(table);
   TableState* state = StateOfTable(table);
-  if (!state || !state->isLoaded) return true;
+  if (!HasRecord(state)) return true;
   if (state->isModified && !SaveLoadedRecord(*state)) return false;
   const TableDefinition definition = GetTable(table);
   for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
@@ -158,7 +160,7 @@ bool SaveRelatedRecords(int16_t table, TableSet& visited) {
 
 void SaveRecordAndSelect(int16_t table) {
   TableState* state = StateOfTable(table);
-  if (!state || !state->isLoaded) return;
+  if (!HasRecord(state)) return;
   if (state->record != kNewRecord) {
     UpdateRecord(table);
     return;

@@ -3,6 +3,7 @@
 #include "data/records/auto_relations.h"
 #include "data/records/record_save.h"
 #include "data/records/relations.h"
+#include "data/records/transaction.h"
 #include "tests/data/records/records_fixture.h"
 
 namespace zv {
@@ -108,6 +109,22 @@ TEST_F(CurrentRecordTest, CopiesLeaveTheCurrentRecordAndItsLockAlone) {
     LoadRecord(2, kFirms);
     EXPECT_FALSE(State(kFirms).withoutLock);
   });
+}
+
+TEST_F(CurrentRecordTest, ProcessesThatEndLeaveNoLocks) {
+  OtherClient other;
+  other.Do([] {
+    StartTransaction();
+    LoadRecord(0, kFirms);
+    PushCurrentRecord(kFirms);
+    LoadRecord(1, kFirms);
+    ReleaseTableStates();
+  });
+  for (const int32_t record : {0, 1}) {
+    LoadRecord(record, kFirms);
+    EXPECT_FALSE(State(kFirms).withoutLock) << record;
+  }
+  other.Do([] { InitTableStates(gRecordHost.Current()); });
 }
 
 TEST_F(CurrentRecordTest, AccessGroupsAreAsked) {
