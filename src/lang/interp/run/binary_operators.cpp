@@ -174,8 +174,7 @@ void AnswerText(TypedValue& result, std::string_view first, std::string_view sec
   if (length == 0) return;
   OwnedHandle characters = NewHandleErr(length);
   if (!characters) return;
-  std::memcpy(*characters, first.data(), first.size());
-  std::memcpy(*characters + first.size(), second.data(), second.size());
+  std::ranges::copy(second, std::ranges::copy(first, *characters).out);
   result.text = {static_cast<int16_t>(length), characters.release()};
 }
 

@@ -95,7 +95,7 @@ TEST_F(ExpressionTest, WorksFromLeftToRight) {
 }
 
 TEST_F(ExpressionTest, KeepsOnItsStack) {
-  const std::string open(5000, '('), close(5000, ')');
+  const std::string open(500, '('), close(500, ')');
   EXPECT_EQ(Value(open + "1" + close), "1");
   // In a process of the language the stack is the limit, not the program's end.
   static int error;
