@@ -28,12 +28,6 @@ void SetReal(OwnedValue& value, double real) {
   value.real = real;
 }
 
-void SetNumber(OwnedValue& value, bool isBoolean, double number) {
-  if (!isBoolean) return SetReal(value, number);
-  value.type = kZvBoolean;
-  value.boolean = number != 0;
-}
-
 // Arrays stand for the number of their current element.
 void BorrowVariable(const TypedValue& value, Operand& result) {
   if (IsArrayType(value.type)) return SetReal(result.Own(), value.array.current);
@@ -200,6 +194,12 @@ bool EvalOperand(const CodeToken& token, ExprCursor& cursor, Operand& result, St
   return true;
 }
 
+bool MayEvaluate(const RunState& run) {
+  constexpr int16_t kStoppedError = 4448;
+  if (run.User() && run.User()->abortRequested) run.Error() = kStoppedError;
+  return !run.HasError();
+}
+
 // One expression while it is evaluated: what it came to so far, and the operator that waits.
 class Evaluation {
  public:
@@ -279,9 +279,9 @@ void ExprCursor::Raise(int16_t code, std::span<const uint8_t> expected) const {
 bool ExprCursor::TakeNumbers(OwnedValue& result) {
   if (fNext->numbers == 0) return false;
   const NumberPart& part = fLine->parts[fNext->numbers - 1];
-  double number;
+  PlainNumber number;
   if (!part.expression->Evaluate(*fRun, number)) return false;
-  SetNumber(result, part.expression->IsBoolean(), number);
+  part.expression->Store(number, result);
   const CodeToken& end = fLine->tokens[part.end];
   fNext = &end + (end.kind != kEndOfLine);
   fEndedBy = end.kind;
@@ -337,7 +337,7 @@ void MakePointer(ExprCursor& cursor, OwnedValue& result) {
 OwnedValue Formula::Evaluate(const StatementContext& context) const {
   RunState run(context);
   run.statement.line = fTokens;
-  if (run.HasError()) return {};
+  if (!MayEvaluate(run)) return {};
   ExprCursor cursor(fLine.Line(), run);
   Operand result;
   EvalStep(cursor, result);
@@ -347,7 +347,7 @@ OwnedValue Formula::Evaluate(const StatementContext& context) const {
 void Formula::Execute(const StatementContext& context) const {
   RunState run(context);
   run.statement.line = fTokens;
-  if (!run.HasError()) ExecuteStatement(fLine.Line(), run);
+  if (MayEvaluate(run)) ExecuteStatement(fLine.Line(), run);
 }
 
 OwnedValue ExecuteFormula(Handle tokens, const StatementContext& context) {

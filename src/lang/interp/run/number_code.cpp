@@ -1,7 +1,6 @@
 #include "lang/interp/run/number_code.h"
 
 #include <cmath>
-#include <utility>
 
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/run_state.h"
@@ -47,6 +46,21 @@ double Combine(double left, double right, uint8_t code) {
   }
 }
 
+// Two longints make a longint but for divisions. Beyond their range they wrap, which is left to the
+// rules of the language.
+bool IsSound(const PlainNumber& number) {
+  return !number.isLong || std::fabs(number.value) <= INT32_MAX;
+}
+
+bool ReadNumber(const TypedValue& value, PlainNumber& number) {
+  if (value.type == kZvReal) {
+    number = {value.real, false};
+    return true;
+  }
+  number = {static_cast<double>(value.longint), true};
+  return value.type == kZvLongint;
+}
+
 bool HasSuffix(const CodeToken* next) {
   return next->kind == kOpenBrace || next->kind == kOpenCharacterIndex ||
          next->kind == kDereference || next->kind == kOpenParenthesis;
@@ -56,22 +70,17 @@ bool EndsLine(const CodeToken* token) {
   return token->kind == kEndOfLine || token->kind == kComment;
 }
 
-// The element that the index means. Null: there is none, or the array holds something else.
-double* ElementOf(const CodeToken& array, double index, const RunState& run) {
+// The array when it has the element, and its elements are reals or longints. Null: it hasn't.
+const TypedValue* ArrayWith(const CodeToken& array, int32_t element, const RunState& run) {
   const VariableEntry* entry = run.Frame()->Find(array);
-  const int32_t element = Rounded(index);
-  if (!entry || entry->value.type != kZvRealArray || element < 0 ||
-      element > entry->value.array.count)
-    return nullptr;
-  return HPtr<double>(entry->value.array.elements) + element;
+  const bool hasNumbers =
+      entry && (entry->value.type == kZvRealArray || entry->value.type == kZvLongintArray);
+  return hasNumbers && element >= 0 && element <= entry->value.array.count ? &entry->value
+                                                                           : nullptr;
 }
-
-// Answers whether the value changes.
-bool Store(TypedValue& value, uint8_t type, double number) {
-  const uint8_t before = std::exchange(value.type, type);
-  if (type == kZvReal) return std::exchange(value.real, number) != number || before != type;
-  const uint8_t boolean = number != 0;
-  return std::exchange(value.boolean, boolean) != boolean || before != type;
+template <class T>
+T& ElementOf(const TypedValue& array, int32_t element) {
+  return HPtr<T>(array.array.elements)[element];
 }
 
 }  // namespace
@@ -113,10 +122,8 @@ bool NumberExpression::ReadTerm(const CodeToken*& token, int depth, Term& term) 
     return term.inner && !term.inner->IsBoolean() && (token++)->kind == kCloseBrace &&
            !HasSuffix(token);
   }
-  if (first.kind == kLiteralToken && first.literal->type == kZvReal) {
-    term.number = first.literal->real;
-    return !HasSuffix(token);
-  }
+  if (first.kind == kLiteralToken)
+    return ReadNumber(*first.literal, term.number) && !HasSuffix(token);
   const bool isParameter = first.kind == kParameterToken && first.number >= 0;
   return (first.IsVariable() || isParameter) && !HasSuffix(token);
 }
@@ -137,45 +144,61 @@ bool NumberExpression::Add(Term term) {
   return true;
 }
 
-bool NumberExpression::ValueOfInner(const Term& term, const RunState& run, double& value) const {
-  if (!term.inner->Evaluate(run, value)) return false;
+bool NumberExpression::ValueOfInner(const Term& term, const RunState& run, PlainNumber& number) {
+  if (!term.inner->Evaluate(run, number)) return false;
   if (term.kind == kOpenParenthesis) return true;
-  const double* element = ElementOf(*term.token, value, run);
-  if (element) value = *element;
-  return element;
+  const int32_t index = Rounded(number.value);
+  const TypedValue* array = ArrayWith(*term.token, index, run);
+  if (!array) return false;
+  number = array->type == kZvRealArray
+               ? PlainNumber{ElementOf<double>(*array, index), false}
+               : PlainNumber{static_cast<double>(ElementOf<int32_t>(*array, index)), true};
+  return true;
 }
 
-inline bool NumberExpression::ValueOf(const Term& term, const RunState& run, double& value) const {
+inline bool NumberExpression::ValueOf(const Term& term, const RunState& run, PlainNumber& number) {
   if (term.kind == kLiteralToken) {
-    value = term.number;
+    number = term.number;
     return true;
   }
-  if (term.inner) return ValueOfInner(term, run, value);
-  const TypedValue* held = nullptr;
+  if (term.inner) return ValueOfInner(term, run, number);
   if (term.kind == kParameterToken) {
     const MethodParameters* parameters = run.statement.parameters;
-    if (!parameters || term.token->number > parameters->Count()) return false;
-    held = &parameters->slots[term.token->number];
-  } else if (const VariableEntry* entry = run.Frame()->Find(*term.token)) {
-    held = &entry->value;
+    return parameters && term.token->number <= parameters->Count() &&
+           ReadNumber(parameters->slots[term.token->number], number);
   }
-  if (!held || held->type != kZvReal) return false;
-  value = held->real;
-  return true;
+  const VariableEntry* entry = run.Frame()->Find(*term.token);
+  return entry && ReadNumber(entry->value, number);
 }
 
-bool NumberExpression::Evaluate(const RunState& run, double& result) const {
+bool NumberExpression::Evaluate(const RunState& run, PlainNumber& result) const {
   const Term* term = fTerms.data();
   const Term* const end = term + fTerms.size();
-  double left, right;
+  PlainNumber left, right;
   if (!ValueOf(*term, run, left)) return false;
-  if (term->isNegated) left = -left;
+  if (term->isNegated) left.value = -left.value;
   while (++term != end) {
-    if (!ValueOf(*term, run, right)) return false;
-    left = Combine(left, term->isNegated ? -right : right, term->joined);
+    if (!IsSound(left) || !ValueOf(*term, run, right)) return false;
+    if (term->isNegated) right.value = -right.value;
+    if (!IsSound(right)) return false;
+    left.value = Combine(left.value, right.value, term->joined);
+    left.isLong = left.isLong && right.isLong && term->joined != kDivide;
   }
   result = left;
-  return true;
+  return fIsBoolean || IsSound(left);
+}
+
+void NumberExpression::Store(const PlainNumber& result, TypedValue& value) const {
+  if (fIsBoolean) {
+    value.type = kZvBoolean;
+    value.boolean = result.value != 0;
+  } else if (result.isLong) {
+    value.type = kZvLongint;
+    value.longint = static_cast<int32_t>(result.value);
+  } else {
+    value.type = kZvReal;
+    value.real = result.value;
+  }
 }
 
 std::unique_ptr<NumberLine> NumberLine::Read(const CodeLine& line) {
@@ -200,37 +223,57 @@ std::unique_ptr<NumberLine> NumberLine::Read(const CodeLine& line) {
 }
 
 bool NumberLine::Test(const RunState& run, bool& holds) const {
-  double value;
-  if (!fValue->Evaluate(run, value)) return false;
-  holds = value != 0;
+  PlainNumber result;
+  if (!fValue->Evaluate(run, result)) return false;
+  holds = result.value != 0;
   return true;
 }
 
 bool NumberLine::Assign(const RunState& run) const {
-  double number;
+  PlainNumber number;
   if (!fValue->Evaluate(run, number)) return false;
-  const uint8_t type = fValue->IsBoolean() ? kZvBoolean : kZvReal;
-  if (fIndex) return type == kZvReal && AssignToElement(run, number);
+  if (fIndex) return !fValue->IsBoolean() && AssignToElement(run, number);
   if (fTarget->kind == kParameterToken) {
     MethodParameters* parameters = run.statement.parameters;
     if (!parameters || fTarget->number > parameters->Count()) return false;
     OwnedValue& slot = parameters->slots[fTarget->number];
-    if (slot.type != type && (slot.type != kZvUndefined || slot.flags != 0)) return false;
-    Store(slot, type, number);
-    return true;
+    return AssignTo(slot, slot.flags != 0, number);
   }
   VariableEntry* entry = run.FindOrMake(*fTarget);
-  if (!entry || (entry->value.type != type && entry->value.type != kZvUndefined)) return false;
-  entry->changeStamp += Store(entry->value, type, number);
+  if (!entry) return false;
+  const int64_t before = entry->value.integer64;
+  const uint8_t typeBefore = entry->value.type;
+  if (!AssignTo(entry->value, entry->typed, number)) return false;
+  entry->changeStamp += entry->value.integer64 != before || entry->value.type != typeBefore;
   return true;
 }
 
-bool NumberLine::AssignToElement(const RunState& run, double number) const {
-  double index;
+// What a variable that keeps its type can't hold as it is, is converted by the rules.
+bool NumberLine::AssignTo(TypedValue& target, bool keepsType, const PlainNumber& number) const {
+  if (!IsPlainType(target.type)) return false;
+  TypedValue value;
+  fValue->Store(number, value);
+  if (value.type != target.type && keepsType && target.type != kZvUndefined) {
+    if (target.type != kZvLongint || value.type != kZvReal) return false;
+    target.longint = Rounded(value.real);
+    return true;
+  }
+  fValue->Store(number, target);
+  return true;
+}
+
+bool NumberLine::AssignToElement(const RunState& run, const PlainNumber& number) const {
+  PlainNumber index;
   if (!fIndex->Evaluate(run, index)) return false;
-  double* element = ElementOf(*fTarget, index, run);
-  if (element) *element = number;
-  return element;
+  const int32_t element = Rounded(index.value);
+  const TypedValue* array = ArrayWith(*fTarget, element, run);
+  if (!array) return false;
+  if (array->type == kZvRealArray) {
+    ElementOf<double>(*array, element) = number.value;
+  } else {
+    ElementOf<int32_t>(*array, element) = Rounded(number.value);
+  }
+  return true;
 }
 
 }  // namespace zv
