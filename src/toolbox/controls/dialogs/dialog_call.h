@@ -3,7 +3,6 @@
 #pragma once
 
 #include <algorithm>
-#include <cstring>
 #include <string_view>
 
 #include "toolbox/controls/bridge/host_call.h"
@@ -82,7 +81,7 @@ struct DialogCall : HostCall {
   explicit DialogCall(intptr_t context, std::string_view objectOrVariable = {}) {
     long1 = context;
     constexpr size_t kLongestName = 80;
-    std::memcpy(name, objectOrVariable.data(), std::min(objectOrVariable.size(), kLongestName));
+    std::copy_n(objectOrVariable.data(), std::min(objectOrVariable.size(), kLongestName), name);
   }
 };
 

@@ -124,7 +124,7 @@ bool VTextEngine::DrawsAsBox() const {
 void VTextEngine::ApplyVisibility() {
   const bool visible =
       GetOption(kTextVisible) && !GetOption(kTextNoDrawing) && !fSuspended && !DrawsAsBox();
-  if (visible || !fWindow) return SetControl(kTXNVisible, visible);
+  if (visible || !IsValidWindowPtr(fWindow)) return SetControl(kTXNVisible, visible);
   const StPort port(GetWindowPort(fWindow));
   ClipSaver clip;
   clip.ClipTo(Rect{});

@@ -199,6 +199,7 @@ bool VFrame::TouchesGrowBox() const {
 
 void VFrame::SetParent(VView* parent) {
   if (parent == fParent) return;
+  if (fFocused) LoseFocus(nullptr);
   HandleMessage(this, kFrameLeaves, 0);
   if (fParent) {
     Refresh(Redraw::kLater);

@@ -162,6 +162,8 @@ VWindow* VWindow::GetOwnerWindow(WindowRef window) {
   return found == Windows().end() ? nullptr : *found;
 }
 
+WindowRef VWindow::GetWindowRef() { return IsValidWindowPtr(fWindow) ? fWindow : nullptr; }
+
 void VWindow::SetTask(VTask* task) {
   if (task == fTask) return;
   if (fTask) fTask->RemoveWindow(this);
@@ -174,7 +176,7 @@ void VWindow::DetachOwner(const MessageTarget* owner) {
 }
 
 void VWindow::UpdateOrigin(bool) {
-  if (!fWindow) return;
+  if (!GetWindowRef()) return;
   const VRect content = GlobalBounds(fWindow, kWindowContentRgn);
   const VRect structure = GlobalBounds(fWindow, kWindowStructureRgn);
   fPositionH = content.GetX();
@@ -417,7 +419,7 @@ void VWindow::DropFocusMgr() {
 }
 
 void VWindow::Update() {
-  if (!fWindow) return;
+  if (!GetWindowRef()) return;
   const CGrafPtr windowPort = GetWindowPort(fWindow);
   const StPort port(windowPort);
   BeginUpdate(fWindow);
@@ -435,7 +437,7 @@ void VWindow::Update() {
 }
 
 VPainter* VWindow::GetPainter() {
-  if (!fWindow || fPainterIsLent) return nullptr;
+  if (!GetWindowRef() || fPainterIsLent) return nullptr;
   if (!fPainter) fPainter = std::make_unique<VScreenPainter>(GetWindowPort(fWindow));
   fPainter->SetPort(GetWindowPort(fWindow));
   fPainter->SetColorTableKind(VEngine::GetHostState());

@@ -42,7 +42,7 @@ class VWindow : public VView {
 
   // Of several around one window the newest; null: none.
   static VWindow* GetOwnerWindow(WindowRef window);
-  WindowRef GetWindowRef() override { return fWindow; }
+  WindowRef GetWindowRef() override;  // null: its maker has closed it
   ToolboxWindow GetKind() const { return fKind; }
   bool HasSizeBox() const { return fBoxes.size; }
   bool HasTitleBar() const { return fHasTitleBar; }

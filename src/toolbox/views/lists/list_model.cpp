@@ -302,7 +302,11 @@ bool HListAttachOwner(HList& list, ListOwner* owner) {
 }
 
 void HListDetachOwner(HList& list, const ListOwner* owner) {
-  if (list.owner == owner) list.owner = nullptr;
+  if (list.owner != owner) return;
+  HListCancelEditing(list);
+  list.owner = nullptr;
+  list.view.window = nullptr;
+  list.view.scrollBar = nullptr;
 }
 
 }  // namespace zv

@@ -221,6 +221,6 @@ void HListUnlinkDisplay(HList& display);
 void HListMarkDisplaysDirty(HList& list);
 // False: another owner has it.
 bool HListAttachOwner(HList& list, ListOwner* owner);
-void HListDetachOwner(HList& list, const ListOwner* owner);
+void HListDetachOwner(HList& list, const ListOwner* owner);  // its window is going too
 
 }  // namespace zv

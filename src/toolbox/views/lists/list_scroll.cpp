@@ -83,7 +83,7 @@ void HListUpdateScrollBar(HList& list) {
   HList::View& view = list.view;
   if (view.isPopUp || !view.rowHeight) return;
   view.top = std::min(view.top, LastTop(list));
-  if (!view.scrollBar) return;
+  if (!view.scrollBar || !IsValidWindowPtr(view.window)) return;
   SetControlViewSize(view.scrollBar, HListCountWholeRows(list));
   SetControl32BitMaximum(view.scrollBar, LastTop(list));
 }

@@ -27,6 +27,8 @@ class ServedWindowTest : public testing::Test {
     window->SetVisible(true);
   }
 
+  void TearDown() override { window.reset(); }  // before what its frames write to
+
   // What the script asks for reaches the window.
   void Serve() {
     EventRecord event;
