@@ -8,6 +8,7 @@
 
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/process_start.h"
+#include "lang/interp/run/command_args.h"
 #include "lang/interp/run/interpreter.h"
 #include "lang/interp/run/method_runner.h"
 #include "lang/tokens/line_tokenizer.h"
@@ -68,6 +69,24 @@ constexpr Program kPrograms[] = {
      "def Work(n):\n"
      "  if n < 2: return n\n"
      "  return Work(n - 1) + Work(n - 2)\n"},
+    {"commands", 5000,
+     "$text:=\"Anna\"\n"
+     "$sum:=0\n"
+     "For ($i;1;$1)\n"
+     "  $sum:=$sum+Length($text)\n"
+     "End for\n"
+     "$0:=$sum",
+     "function Work(n)\n"
+     "  local text, sum, len = 'Anna', 0, string.len\n"
+     "  for i = 1, n do sum = sum + len(text) end\n"
+     "  return sum\n"
+     "end",
+     "def Work(n):\n"
+     "  text = 'Anna'\n"
+     "  total = 0\n"
+     "  for i in range(n):\n"
+     "    total = total + len(text)\n"
+     "  return total\n"},
     {"texts", 2000,
      "$text:=\"\"\n"
      "$count:=0\n"
@@ -174,6 +193,9 @@ class Methods {
     zv::InstallTaskUsers();
     zv::InstallLanguageServices();
     zv::InstallInterpreter();
+    zv::RegisterCommand(16, [](zv::CommandParams& params) {
+      zv::SetResultNumber(params, static_cast<double>(zv::ArgText(params, 1).size()));
+    });
     return zv::AdoptProcess("bench", zv::kMethodProcess) == 0 && zv::CurrentTaskUser();
   }
 

@@ -78,6 +78,13 @@ class ArgumentReader {
   ArgumentReader(int16_t command, ExprCursor& cursor)
       : fSyntax(SyntaxOfCommand(command)), fCursor(cursor) {}
 
+  ~ArgumentReader() {
+    fArguments.clear();
+    SpareArguments().push_back(std::move(fArguments));
+  }
+  ArgumentReader(const ArgumentReader&) = delete;
+  ArgumentReader& operator=(const ArgumentReader&) = delete;
+
   // False: an error is pending.
   bool Read() {
     if (fSyntax.empty()) return true;
@@ -94,12 +101,24 @@ class ArgumentReader {
   std::span<CommandArgument> Arguments() { return fArguments; }
 
  private:
+  // Room that other calls had for theirs: arguments are large.
+  static std::vector<std::vector<CommandArgument>>& SpareArguments() {
+    static auto* spare = new std::vector<std::vector<CommandArgument>>;  // outlives all exits
+    return *spare;
+  }
+  static std::vector<CommandArgument> TakeSpare() {
+    std::vector<CommandArgument> taken;
+    if (SpareArguments().empty()) return taken;
+    taken = std::move(SpareArguments().back());
+    SpareArguments().pop_back();
+    return taken;
+  }
+
   bool HasError() const { return fCursor.Run().HasError(); }
 
   // Answers the next state.
   int16_t Step(int16_t number) {
     const ParameterState& state = fSyntax[number - 1];
-    fTried.push_back(state.kind);
     if (!Match(state.kind, number)) return NextAfterMismatch(state, number);
     fTried.clear();
     fPending.reset();
@@ -116,6 +135,7 @@ class ArgumentReader {
   }
 
   int16_t NextAfterMismatch(const ParameterState& state, int16_t number) {
+    fTried.push_back(state.kind);
     // States that lead to each other would never end.
     if (std::ssize(fTried) > std::ssize(fSyntax)) return RefuseArgument();
     if (state.alternative != kNoState) return state.alternative;
@@ -246,7 +266,7 @@ class ArgumentReader {
 
   const std::span<const ParameterState> fSyntax;
   ExprCursor& fCursor;
-  std::vector<CommandArgument> fArguments;
+  std::vector<CommandArgument> fArguments = TakeSpare();
   std::optional<Pending> fPending;
   std::optional<ExprCursor> fFormula;
   std::vector<uint8_t> fTried;  // kinds, for this argument

@@ -156,12 +156,18 @@ bool NumberExpression::ValueOfInner(const Term& term, const RunState& run, Plain
   return true;
 }
 
-inline bool NumberExpression::ValueOf(const Term& term, const RunState& run, PlainNumber& number) {
+[[gnu::always_inline]] inline bool NumberExpression::ValueOf(const Term& term, const RunState& run,
+                                                             PlainNumber& number) {
   if (term.kind == kLiteralToken) {
     number = term.number;
     return true;
   }
-  if (term.inner) return ValueOfInner(term, run, number);
+  if (term.inner) {
+    PlainNumber inner;  // of its own, so that the other one can stay in registers
+    const bool isSound = ValueOfInner(term, run, inner);
+    number = inner;
+    return isSound;
+  }
   if (term.kind == kParameterToken) {
     const MethodParameters* parameters = run.statement.parameters;
     return parameters && term.token->number <= parameters->Count() &&
