@@ -207,6 +207,7 @@ class Builder {
       Put(resource.type, resource.id, resource.data);
       fResources.SetName(resource.type, resource.id, resource.name);
     }
+    fResources.PutNames(fDate);
   }
 
   void MakeIndexes() {

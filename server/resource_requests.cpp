@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/pseudores/resource_order.h"
 #include "platform/clock.h"
 #include "server/index_building.h"
 #include "server/requests.h"
@@ -57,6 +58,17 @@ void Notify(Call& call, const Key& key, NoticeKind kind) {
   call.server.NotifyClients({key.type, key.id, key.file, kind}, &call.session.GetClient());
 }
 
+// Clients of the other byte order get and send resources in it.
+std::string ForClient(const Call& call, ResType type, std::string data) {
+  if (call.session.Order() == std::endian::little) SwapResourceDataOut(type, data);
+  return data;
+}
+std::string FromClient(Call& call, ResType type) {
+  std::string data(call.body.Rest());
+  if (call.session.Order() == std::endian::little) SwapResourceData(type, data);
+  return data;
+}
+
 Result ListFiles(Call& call) {
   const auto put = [&](int32_t file, OSType kind, std::string_view name) {
     call.reply.U32(uint32_t(file));
@@ -94,7 +106,7 @@ Result Accept(Call&) { return kDone; }
 Result SendResource(Call& call, const Key& key) {
   const auto resource = Find(call.server, key);
   if (!resource) return kNoSuchResource;
-  call.reply.Bytes(resource->data);
+  call.reply.Bytes(ForClient(call, key.type, resource->data));
   call.reply.U32(resource->date);
   return kDone;
 }
@@ -124,7 +136,7 @@ Result GetByIndex(Call& call) {
   const Key key = ReadKey(call);
   const auto resource = call.server.resources.GetByIndex(key.file, key.type, key.id);
   if (!resource) return kNoSuchResource;
-  call.reply.Bytes(resource->data);
+  call.reply.Bytes(ForClient(call, key.type, resource->data));
   return kDone;
 }
 
@@ -134,7 +146,7 @@ Result GetSeveral(Call& call) {
   for (const StoredResource& resource :
        call.server.resources.GetFirst(key.file, key.type, key.id)) {
     call.reply.U32(uint32_t(resource.data.size()));
-    call.reply.Bytes(resource.data);
+    call.reply.Bytes(ForClient(call, key.type, resource.data));
     if (wantsIDs) call.reply.U16(uint16_t(resource.id));
     if (!wantsNames) continue;
     call.reply.U16(uint16_t(resource.name.size()));
@@ -160,11 +172,10 @@ bool FitsStructure(Server& server, const Key& key, std::string_view data) {
 
 Result PutResource(Call& call) {
   const Key key = ReadKey(call);
-  const std::string_view data = call.body.Rest();
+  const std::string data = FromClient(call, key.type);
   Server& server = call.server;
   if (IsUsers(key)) {
-    const bool isSound =
-        server.users.SetBlock(Users::Side(key.id), server.users.Scramble(std::string(data)));
+    const bool isSound = server.users.SetBlock(Users::Side(key.id), server.users.Scramble(data));
     return isSound ? kDone : kMalformed;
   }
   const bool isNew = !server.resources.Has(key.file, key.type, key.id);
@@ -220,14 +231,21 @@ Result SetName(Call& call) {
   const int16_t id = call.body.S16();
   const std::string_view name = call.body.PStringSlot(kNameWidth);
   if (!call.body.Ok()) return kMalformed;
-  call.server.resources.SetName(type, id, name);
+  DatabaseResources& resources = call.server.resources;
+  const Key names{kStructureFile, kNamesType, kNamesID};
+  const bool isNew = !resources.Has(names.file, names.type, names.id);
+  Change change(call.server.store);
+  resources.SetName(type, id, name);
+  resources.PutNames(Now());
+  change.Commit();
+  Notify(call, names, isNew ? kResourceAdded : kResourceChanged);
   return kDone;
 }
 
 // A new last table. Its definition comes without a name and without a place for its forms.
 Result AddTable(Call& call) {
   Server& server = call.server;
-  auto table = ReadTable(call.body.Rest());
+  auto table = ReadTable(FromClient(call, kTableType));
   const auto structure = server.resources.Get(kStructureFile, kStructureType, 0);
   const auto names = server.resources.Get(kStructureFile, kTableNamesType, 0);
   const int number = server.schema.TableCount() + 1;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/bytes.h"
 #include "server/text_order.h"
 
 namespace zv {
@@ -86,6 +87,26 @@ void DatabaseResources::Remove(int32_t file, ResType type, int16_t id) {
 void DatabaseResources::SetName(ResType type, int16_t id, std::string_view name) {
   fStore.Run("UPDATE res SET name = ? WHERE file = ? AND type = ? AND id = ?", name, kStructureFile,
              type, id);
+}
+
+void DatabaseResources::PutNames(uint32_t date) {
+  constexpr size_t kNameWidth = 32;
+  std::map<ResType, std::vector<std::pair<int16_t, std::string>>> types;
+  Rows rows = fStore.Query(
+      "SELECT type, id, name FROM res WHERE file = ? AND length(name) > 0 ORDER BY ord",
+      kStructureFile);
+  while (rows.Next()) types[ResType(rows.Int(0))].emplace_back(int16_t(rows.Int(1)), rows.Bytes(2));
+  ByteWriter names;
+  names.U32(uint32_t(types.size()));
+  for (const auto& [type, named] : types) {
+    names.U32(type);
+    names.U32(uint32_t(named.size()));
+    for (const auto& [id, name] : named) {
+      names.U16(uint16_t(id));
+      names.PStringSlot(name, kNameWidth);
+    }
+  }
+  Put(kStructureFile, kNamesType, kNamesID, names.View(), date);
 }
 
 int16_t DatabaseResources::FreeID(int32_t file, ResType type) {

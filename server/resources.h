@@ -19,6 +19,10 @@ namespace zv {
 constexpr int32_t kStructureFile = 1;
 constexpr int32_t kCustomFile = 2;
 
+// Holds the names of the structure's resources.
+constexpr ResType kNamesType = "NAM#"_4;
+constexpr int16_t kNamesID = 128;
+
 struct StoredResource {
   int16_t id = 0;
   uint32_t date = 0;  // seconds since 1904
@@ -48,6 +52,8 @@ class DatabaseResources {
   void Put(int32_t file, ResType type, int16_t id, std::string_view data, uint32_t date);
   void Remove(int32_t file, ResType type, int16_t id);
   void SetName(ResType type, int16_t id, std::string_view name);
+  // Clients read names from a resource of their own, which must follow each change of a name.
+  void PutNames(uint32_t date);
 
   // Free, and not given to anybody else since the start.
   int16_t FreeID(int32_t file, ResType type);

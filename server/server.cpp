@@ -13,8 +13,11 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "platform/resources.h"
 #include "server/index_building.h"
 #include "server/text_order.h"
+#include "toolbox/core/password_scrambling.h"
+#include "toolbox/core/swap_templates.h"
 
 namespace zv {
 namespace {
@@ -39,6 +42,7 @@ Server::Server(Options given)
       records(store, schema),
       users(store, options.scramblingKey),
       fDatabaseName(store.Meta("name", "Database")) {
+  if (options.isLittleEndian) ReadByteOrders();
   if (!ReadSchema()) throw StorageError(options.database + ": the structure is damaged");
   DropKeysOfOtherOrder();
   MatchIndexes(*this, nullptr);
@@ -48,6 +52,13 @@ Server::~Server() {
   while (!fClients.empty()) fClients.erase(fClients.begin());
   if (fListener >= 0) close(fListener);
   if (fSignals >= 0) close(fSignals);
+}
+
+// Where the numbers of resources lie.
+void Server::ReadByteOrders() const {
+  gPasswordKey = options.scramblingKey;
+  if (OpenProgramResources() == -1 || LoadByteSwapTemplates() != 0)
+    throw StorageError("ByteSwap.txt can't be read");
 }
 
 // Texts sort as the user's language wants, and the stored keys with them.

@@ -77,6 +77,7 @@ class Server {
   std::vector<Helper> helpers;
 
  private:
+  void ReadByteOrders() const;
   void DropKeysOfOtherOrder();
   void Listen();
   void Accept();

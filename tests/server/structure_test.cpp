@@ -26,8 +26,12 @@ TEST(Structure, TellsOthersWhatChanged) {
   const Reply reply = other.Ask(41);
   ASSERT_EQ(1u, reply.pushed.size());
   EXPECT_EQ(3, reply.pushed[0].status);
-  EXPECT_EQ(Hex(Bytes("'TEXT' 0080 00000001 02 00 'TEXT' 0080 00000001 01 00")),
+  EXPECT_EQ(Hex(Bytes("'TEXT' 0080 00000001 02 00 'TEXT' 0080 00000001 01 00"
+                      "'NAM#' 0080 00000001 02 00")),
             Hex(reply.pushed[0].block));
+  const std::string names = other.Ask(24, Bytes("00000001 'NAM#' 0080 0000")).body;
+  EXPECT_EQ(Hex(Bytes("00000001 'TEXT' 00000001 0080 p32'Greeting'")),
+            Hex(names.substr(0, names.size() - 4)));
   EXPECT_EQ("newer", other.Ask(24, Bytes(key + "0000")).body.substr(0, 5));
   EXPECT_TRUE(client.Ask(41).pushed.empty());
   EXPECT_TRUE(other.Ask(41).pushed.empty());

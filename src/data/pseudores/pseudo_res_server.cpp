@@ -300,7 +300,7 @@ OSErr ServerPseudoResStore::Remove(PseudoResKey key) {
 OSErr ServerPseudoResStore::SetName(PseudoResKey key, PView name) {
   const NameBody body(key, name);
   const OSErr error = sendxrequest(req_xsetresname, BytesOf(body), kNameTemplate).Error();
-  if (error == 0) TakeNotice(kPseudoResNames, kResourceWritten);
+  if (error == 0) TakeNotice(kPseudoResNames, kResourceAdded);
   return error;
 }
 
