@@ -7,6 +7,8 @@
 #include "platform/ui_windows.h"
 #include "tests/toolbox/views/frames/probe_frame.h"
 #include "tests/toolbox/views/frames/window_fixture.h"
+#include "toolbox/system/host/hooks.h"
+#include "toolbox/system/host/task.h"
 
 namespace zv {
 namespace {
@@ -173,6 +175,24 @@ TEST_F(WindowTest, IsFoundByTheNewestOfSeveral) {
   EXPECT_EQ(VWindow::GetOwnerWindow(reference), window.get());
   window.reset();
   EXPECT_FALSE(IsValidWindowPtr(reference));
+}
+
+TEST_F(WindowTest, IsServedByItsTask) {
+  InstallWindows();
+  VStr<15> name;
+  VTask task(nullptr, name);
+  window->SetTask(&task);
+  EXPECT_TRUE(task.HasWindow(window.get()));
+  VWindow other(nullptr, ToolboxWindow::kDocument);
+  other.SetSize(50, 50, Redraw::kLater);
+  other.SetVisible(true);
+  const auto served = gTaskWindows.EventsOf(task);
+  EventRecord event;
+  while (WaitNextEvent(EventMaskOf(kUpdateEvent), &event, 10, nullptr)) served->Handle(event);
+  EXPECT_EQ(Pixel(10, 10), 0xFF0000u);
+  EXPECT_FALSE(IsWindowUpdatePending(other.GetWindowRef()));  // nobody of the task draws it
+  window.reset();
+  EXPECT_TRUE(task.GetWindows().empty());
 }
 
 TEST_F(WindowTest, ClosesWhenItsOwnerIsAsked) {
