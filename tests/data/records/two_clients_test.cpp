@@ -96,7 +96,8 @@ class TwoClientsTest : public testing::TestWithParam<const char*> {
   ServerProcess fServer{SampleDatabase(), {GetParam()}};
 };
 
-INSTANTIATE_TEST_SUITE_P(Servers, TwoClientsTest, testing::Values("--push", "--mask=A1B2C3D4"));
+INSTANTIATE_TEST_SUITE_P(Servers, TwoClientsTest,
+                         testing::Values("--push", "--order=little", "--mask=A1B2C3D4"));
 
 TEST_P(TwoClientsTest, QuerySortRelateChangeAndDelete) {
   OtherClient other;
