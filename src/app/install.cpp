@@ -3,12 +3,16 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/hooks.h"
 #include "data/structure/tables.h"
+#include "design/intl/keyboard_mapping_file.h"
+#include "lang/commands/text_commands.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/table_edit_access.h"
 #include "net/link/network_alert.h"
 #include "net/tcp/tcp_entry.h"
+#include "plugins/host_entry.h"
+#include "shell/install_shell.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/mac_look.h"
 #include "toolbox/core/grow_zone.h"
@@ -19,6 +23,18 @@
 #include "users/login.h"
 
 namespace zv {
+namespace {
+
+void AnswerKeyboard(HostCallBlock& call, int16_t selector) { AnswerKeyboardCall(selector, call); }
+
+// Services that only rooms above the plug-in host can do.
+constexpr HostService kKeyboardServices[] = {
+    {kSaveKeyboardSettings, AnswerKeyboard},
+    {kGetKeyboardSettings, AnswerKeyboard},
+    {kDisposeKeyboardSettings, AnswerKeyboard},
+};
+
+}  // namespace
 
 // In the order of the rooms: later ones may replace what earlier ones gave.
 void InstallProgram() {
@@ -40,6 +56,9 @@ void InstallProgram() {
   InstallScheduler();
   InstallTableReload();
   InstallAccessTests();
+  InstallTextCommands();
+  InstallShell();
+  RegisterHostServices(kKeyboardServices);
   InstallLogin();
 }
 

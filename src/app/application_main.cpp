@@ -1,0 +1,134 @@
+#include "app/application_main.h"
+
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+
+#include "app/application_process.h"
+#include "app/command_line.h"
+#include "app/install.h"
+#include "app/splash_window.h"
+#include "design/intl/keyboard_mapping_file.h"
+#include "lang/interp/process/process_start.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/scheduler.h"
+#include "net/components/component_table.h"
+#include "net/link/connect_flow.h"
+#include "net/link/hooks.h"
+#include "platform/catalog.h"
+#include "platform/process.h"
+#include "platform/ui_host.h"
+#include "plugins/host_entry.h"
+#include "shell/app_window.h"
+#include "shell/application_menus.h"
+#include "shell/session.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/startup.h"
+#include "toolbox/core/swap_templates.h"
+#include "toolbox/system/files/path_refs.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kWindowTitles = 33, kMainWindowTitle = 5;
+constexpr int16_t kProcessNames = 170, kApplicationProcessName = 2;
+
+CommandLineArgs gArguments;
+
+void RequestQuit() {
+  if (IsProcessInUse(kApplicationProcessNumber)) {
+    PostProcessMessage(kFrontProcess, kQuitMessage);
+  } else {
+    QuitSession();
+  }
+}
+
+void TakeSignals() {
+  OnSignal(SIGPIPE, nullptr);
+  for (const int signal : {SIGINT, SIGTERM}) OnSignal(signal, [](int) { RequestQuit(); });
+}
+
+void NoteStartupDocument() {
+  FSRef document;
+  if (!gArguments.structurePath.empty() && FSPathMakeRef(gArguments.structurePath, &document) == 0)
+    FSRefToHFSPath(document, gStartupConnectionFile);
+}
+
+// It stays off the screen until the user environment brings it there.
+void MakeMainWindow() {
+  constexpr int16_t kZoomableDocument = 8, kOffScreen = -10000;
+  constexpr int16_t kDatabaseIcon = 205;
+  SetNextWindowProxyIcon(kDatabaseIcon);
+  gMainWindow = CreateAppWindow({
+      .content = {kOffScreen - 2, kOffScreen - 2, kOffScreen, kOffScreen},
+      .title = GetIndexedString(kWindowTitles, kMainWindowTitle),
+      .type = kZoomableDocument,
+      .keepOnScreen = false,
+      .show = true,
+  });
+  SetPortWindowPort(gMainWindow);
+}
+
+void StartApplicationProcess() {
+  StartProcess({.main = RunApplicationProcess,
+                .name = GetIndexedString(kProcessNames, kApplicationProcessName),
+                .kind = kApplicationProcess});
+}
+
+// Answers whether another one follows.
+bool RunSession() {
+  gSession = {};
+  InitScheduler();
+  StartApplicationProcess();
+  while (!gSession.quitRequested && LiveProcessCount() > 0) MainLoop();
+  ShutDownSession(true);
+  DisposeProcessTables();
+  return gSession.reopenRequested;
+}
+
+void RunSessions() {
+  if (gSession.quitRequested) return;  // while the program was starting
+  while (RunSession()) {
+    CloseProcessWindow(gMainWindow);
+    MakeMainWindow();
+  }
+}
+
+}  // namespace
+
+int ApplicationMain(int count, const char* const* arguments) {
+  gArguments = LookUpUserAndGroup({arguments, static_cast<size_t>(count)});
+  int status;
+  if (AnswerCommandLine(gArguments, status)) return status;
+  TakeSignals();
+  if (!HostStart()) return EXIT_FAILURE;
+
+  InstallProgram();
+  gProcessHost.Quit = RequestQuit;
+  gProcessHost.SplashWindow = GetSplashWindow;
+  gWindowHost.CloseSplash = CloseSplashWindow;
+  AtDatabaseOpen(kDropPrivileges, [] {
+    SwitchUserAndGroup(gArguments);
+    return true;
+  });
+  ToolboxInit(PluginCallback, LoadMappingFile());
+  if (LoadByteSwapTemplates() != 0) {
+    std::fputs("ByteSwap.txt is missing from the program's extensions.\n", stderr);
+    return EXIT_FAILURE;
+  }
+  OpenSplashWindow();
+  BuildApplicationMenus();
+  MakeMainWindow();
+  NoteStartupDocument();
+  StartNetwork();
+  if (CountNetworkComponents() > 0) RunSessions();
+
+  CloseSplashWindow();
+  CloseProcessWindow(gMainWindow);
+  UnloadNetworkComponents();
+  ToolboxShutdown();
+  return EXIT_SUCCESS;
+}
+
+}  // namespace zv

@@ -1,0 +1,12 @@
+// The product's mark, which shows while the program starts.
+#pragma once
+
+#include "platform/ui_types.h"
+
+namespace zv {
+
+void OpenSplashWindow();
+void CloseSplashWindow();
+WindowRef GetSplashWindow();  // null: it is closed
+
+}  // namespace zv

@@ -1,0 +1,69 @@
+#include "plugins/host_entry.h"
+
+#include <array>
+#include <cstdlib>
+#include <cstring>
+
+#include "net/link/process_status.h"
+#include "platform/numbers.h"
+#include "shell/environment.h"
+#include "toolbox/core/grow_zone.h"
+
+namespace zv {
+namespace {
+
+std::array<HostService, kLastHostSelector + 1> gServices{};
+
+// Those whose real is something else, or which do nothing but convert it.
+enum : int16_t { kHostInformation = 56, kToExtended = 154, kToDouble = 155 };
+
+bool ConvertsOnEntry(int16_t selector) {
+  return selector != kToExtended && selector != kHostInformation;
+}
+bool ConvertsOnExit(int16_t selector) {
+  return selector != kToDouble && selector != kHostInformation;
+}
+
+void ExtendedToDouble(HostCallBlock& call) {
+  be80 extended;
+  std::memcpy(&extended, call.real80, sizeof extended);
+  call.real = x80tod(&extended);
+}
+
+void DoubleToExtended(HostCallBlock& call) {
+  be80 extended;
+  dtox80(&call.real, &extended);
+  std::memcpy(call.real80, &extended, sizeof extended);
+}
+
+void Serve(HostCallBlock& call, int16_t selector) {
+  const HostService service = selector <= kLastHostSelector ? gServices[selector] : HostService{};
+  if (!service.routine) {
+    call.error = kNoSuchService;
+  } else if (!service.isForUsersOnly || !IsDesignProcess()) {
+    service.routine(call, selector);
+  }
+}
+
+}  // namespace
+
+void PluginCallback(int16_t selector, HostCallBlock* block) {
+  HostCallBlock& call = *block;
+  const auto service = static_cast<int16_t>(std::abs(selector));
+  call.nativeReal = selector < 0;
+  if (!call.nativeReal && ConvertsOnEntry(service)) ExtendedToDouble(call);
+  call.error = 0;
+  const bool reserveWasHeld = gReserveIsHeld;
+
+  Serve(call, service);
+
+  gReserveIsHeld = reserveWasHeld;
+  if (!call.nativeReal && ConvertsOnExit(service)) DoubleToExtended(call);
+  PendingRuntimeError() = 0;  // services report in the block
+}
+
+void RegisterHostServices(std::span<const HostService> services) {
+  for (const HostService& service : services) gServices[service.selector] = service;
+}
+
+}  // namespace zv

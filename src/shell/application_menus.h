@@ -1,0 +1,23 @@
+// The menus that the program itself brings along. A database's own are made from its structure.
+#pragma once
+
+#include <cstdint>
+
+#include "shell/menu_bar.h"
+
+namespace zv {
+
+enum ApplicationBar : int16_t {
+  kStandardBar = 1,  // of the user environment
+};
+
+// Once, at start-up. The bar on the screen is empty afterwards.
+void BuildApplicationMenus();
+
+MenuRef GetApplicationMenu(int16_t id);  // null: there is no such menu
+Counted<VZvMenuBar> GetApplicationMenuBar(int16_t number);
+
+// Gives the bar to the running process.
+void SwitchMenuBar(int16_t number);
+
+}  // namespace zv

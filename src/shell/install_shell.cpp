@@ -1,0 +1,26 @@
+#include "shell/install_shell.h"
+
+#include "lang/interp/scheduler/hooks.h"
+#include "net/link/hooks.h"
+#include "shell/app_window.h"
+#include "shell/application_menus.h"
+#include "shell/design_windows.h"
+#include "shell/menu_bar.h"
+#include "shell/session.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+
+void InstallShell() {
+  gProcessHost.NewMenuBar = [] { return Counted<ProcessMenuBar>(new VZvMenuBar); };
+  gProcessHost.SendWindowEvent = SendWindowEvent;
+  gProcessHost.MainWindow = [] { return gMainWindow; };
+
+  gWindowHost.SetTitle = SetWindowTitleText;
+  gWindowHost.SetMenuBar = SwitchMenuBar;
+
+  gLinkHost.IsShuttingDown = [] { return gSession.isShuttingDown; };
+  gLinkHost.ReopenDatabase = ReopenSession;
+}
+
+}  // namespace zv

@@ -1,0 +1,173 @@
+#include "shell/menu_bar.h"
+
+#include <algorithm>
+
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/process_table.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kAppleMenu = 1;
+
+MenuRef NewRoot(VZvMenuBar::Kind kind) {
+  if (kind == VZvMenuBar::kEmpty) return NewMenu(0, PStr<1>());
+  const MenuRef current = AcquireRootMenu();
+  if (kind == VZvMenuBar::kCurrent) return current;
+  MenuRef copy = nullptr;
+  DuplicateMenu(current, &copy);
+  ReleaseMenu(current);
+  return copy;
+}
+
+// The bar is that of the screen while this lives.
+class StRootMenu {
+ public:
+  explicit StRootMenu(MenuRef root) : fBefore(AcquireRootMenu()) { SetRootMenu(root); }
+  ~StRootMenu() {
+    SetRootMenu(fBefore);
+    ReleaseMenu(fBefore);
+  }
+  StRootMenu(const StRootMenu&) = delete;
+  StRootMenu& operator=(const StRootMenu&) = delete;
+
+ private:
+  MenuRef fBefore;
+};
+
+MenuRef SubmenuOf(MenuRef menu, int16_t item) {
+  MenuRef submenu = nullptr;
+  GetMenuItemHierarchicalMenu(menu, item, &submenu);
+  return submenu;
+}
+
+struct MenuPlace {
+  MenuRef parent = nullptr;
+  int16_t item = 0;
+};
+
+// Where the menu hangs below this one; no parent: nowhere.
+MenuPlace FindBelow(MenuRef menu, int16_t id) {
+  for (auto item = static_cast<int16_t>(CountMenuItems(menu)); item > 0; --item) {
+    const MenuRef submenu = SubmenuOf(menu, item);
+    if (!submenu) continue;
+    if (GetMenuID(submenu) == id) return {menu, item};
+    if (const MenuPlace place = FindBelow(submenu, id); place.parent) return place;
+  }
+  return {};
+}
+
+bool OwnsScreenMenuBar() { return IsCurrentProcessFront() || !GetCurrentMenuBar(); }
+
+}  // namespace
+
+VZvMenuBar::VZvMenuBar(Kind kind) : fRoot(NewRoot(kind)) {}
+
+VZvMenuBar::~VZvMenuBar() {
+  if (fRoot) ReleaseMenu(fRoot);
+}
+
+void VZvMenuBar::Install() {
+  SetRootMenu(fRoot);
+  for (const StandardCommand* command : {&fPreferences, &fQuit})
+    (command->isEnabled ? EnableMenuCommand : DisableMenuCommand)(nullptr, command->id);
+}
+
+bool VZvMenuBar::IsInstalled() const {
+  const MenuRef current = AcquireRootMenu();
+  if (current) ReleaseMenu(current);
+  return current == fRoot;
+}
+
+bool VZvMenuBar::Enable(StandardCommand& command, bool enable) {
+  const bool before = std::exchange(command.isEnabled, enable);
+  if (!IsInstalled()) return before;
+
+  const bool wasShown = IsMenuCommandEnabled(nullptr, command.id);
+  MenuRef menu;
+  uint16_t item;
+  if (enable && GetIndMenuItemWithCommandID(nullptr, command.id, 1, &menu, &item) == 0)
+    SetItemCmd(menu, static_cast<int16_t>(item), command.key);
+  if (enable != wasShown) (enable ? EnableMenuCommand : DisableMenuCommand)(nullptr, command.id);
+  return wasShown;
+}
+
+bool VZvMenuBar::IsEnabled(const StandardCommand& command) const {
+  return IsInstalled() ? IsMenuCommandEnabled(nullptr, command.id) : command.isEnabled;
+}
+
+void VZvMenuBar::InsertMenu(MenuRef menu, int16_t beforeId) {
+  const StRootMenu bar(fRoot);
+  zv::InsertMenu(menu, beforeId);
+}
+
+MenuRef VZvMenuBar::GetMenuHandle(int16_t id) const {
+  const MenuPlace place = FindBelow(fRoot, id);
+  return place.parent ? SubmenuOf(place.parent, place.item) : nullptr;
+}
+
+void VZvMenuBar::DeleteMenu(int16_t id) {
+  const MenuPlace place = FindBelow(fRoot, id);
+  if (!place.parent) return;
+  if (place.parent == fRoot) {
+    DeleteMenuItem(fRoot, place.item);
+  } else {
+    SetMenuItemHierarchicalMenu(place.parent, place.item, nullptr);
+  }
+}
+
+MenuRef VZvMenuBar::GetSubmenu(int16_t position) const {
+  return position > 0 && position <= CountMenuItems(fRoot) ? SubmenuOf(fRoot, position) : nullptr;
+}
+
+std::vector<VZvMenuBar::DimmedItem> VZvMenuBar::DisableMenusExcept(std::span<const int16_t> ids) {
+  std::vector<DimmedItem> dimmed;
+  for (int16_t position = 1; const MenuRef menu = GetSubmenu(position); ++position) {
+    const int16_t id = GetMenuID(menu);
+    if (std::ranges::find(ids, id) != ids.end()) continue;
+    const int16_t item = id == kAppleMenu ? 1 : 0;  // the others of that menu are the system's
+    if (!IsMenuItemEnabled(menu, item)) continue;
+    DisableMenuItem(menu, item);
+    dimmed.push_back({menu, item});
+  }
+  ProcInvalMenuBar();
+  return dimmed;
+}
+
+void VZvMenuBar::EnableMenus(std::span<const DimmedItem> items) {
+  for (const DimmedItem& dimmed : items) {
+    if (IsValidMenu(dimmed.menu)) EnableMenuItem(dimmed.menu, dimmed.item);
+  }
+  ProcInvalMenuBar();
+}
+
+VZvMenuBar* GetCurrentMenuBar() {
+  return static_cast<VZvMenuBar*>(GetProcessMenuBar(GetCurrentProcessNumber()));
+}
+
+void SetCurrentProcessMenuBar(Counted<VZvMenuBar> bar) {
+  SetProcessMenuBar(GetCurrentProcessNumber(), Counted<ProcessMenuBar>::Share(bar.get()));
+}
+
+void ProcInsertMenu(MenuRef menu, int16_t beforeId) {
+  OwnsScreenMenuBar() ? InsertMenu(menu, beforeId)
+                      : GetCurrentMenuBar()->InsertMenu(menu, beforeId);
+}
+
+void ProcDeleteMenu(int16_t id) {
+  OwnsScreenMenuBar() ? DeleteMenu(id) : GetCurrentMenuBar()->DeleteMenu(id);
+}
+
+MenuRef ProcGetMenuHandle(int16_t id) {
+  return OwnsScreenMenuBar() ? GetMenuHandle(id) : GetCurrentMenuBar()->GetMenuHandle(id);
+}
+
+void ProcInvalMenuBar() {
+  if (OwnsScreenMenuBar()) InvalMenuBar();
+}
+
+void ProcHiliteMenu(int16_t id) {
+  if (OwnsScreenMenuBar()) HiliteMenu(id);
+}
+
+}  // namespace zv

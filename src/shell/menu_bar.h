@@ -1,0 +1,72 @@
+// Each process has a menu bar of its own. The screen shows that of the process in front; what
+// another process changes in its menus shows once it comes there.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "lang/interp/scheduler/hooks.h"
+#include "platform/ui_menus.h"
+
+namespace zv {
+
+class VZvMenuBar final : public ProcessMenuBar {
+ public:
+  enum Kind {
+    kEmpty,
+    kCopy,     // of the bar on the screen, with the same menus
+    kCurrent,  // that bar itself
+  };
+  explicit VZvMenuBar(Kind kind = kEmpty);
+  ~VZvMenuBar() override;
+
+  void Install() override;
+
+  // Both stand in the application's menu and follow the bar on the screen. The functions that
+  // change them answer how it was before.
+  bool EnableQuit(bool enable) { return Enable(fQuit, enable); }
+  bool EnablePreferences(bool enable) { return Enable(fPreferences, enable); }
+  bool IsQuitEnabled() const { return IsEnabled(fQuit); }
+  bool IsPreferencesEnabled() const { return IsEnabled(fPreferences); }
+
+  // As the functions of the platform do with the bar on the screen.
+  void InsertMenu(MenuRef menu, int16_t beforeId);
+  MenuRef GetMenuHandle(int16_t id) const;
+  void DeleteMenu(int16_t id);
+  MenuRef GetSubmenu(int16_t position) const;  // of the bar, from 1; null: there is none
+
+  // For the time of a modal dialog: all menus but those are disabled, and enabled again.
+  struct DimmedItem {
+    MenuRef menu;
+    int16_t item;  // 0: the menu itself
+  };
+  std::vector<DimmedItem> DisableMenusExcept(std::span<const int16_t> ids);
+  static void EnableMenus(std::span<const DimmedItem> items);
+
+ private:
+  struct StandardCommand {
+    uint32_t id;
+    char key;
+    bool isEnabled = true;
+  };
+  bool IsInstalled() const;
+  bool Enable(StandardCommand& command, bool enable);
+  bool IsEnabled(const StandardCommand& command) const;
+
+  MenuRef fRoot = nullptr;  // whose submenus are the menus of the bar; a reference of ours
+  StandardCommand fQuit{kQuitCommand, 'Q'}, fPreferences{kPreferencesCommand, ','};
+};
+
+VZvMenuBar* GetCurrentMenuBar();  // of the running process; null in the main program
+void SetCurrentProcessMenuBar(Counted<VZvMenuBar> bar);  // none: an empty one
+
+// The platform's functions for whoever runs: on the screen when its process is in front, else on
+// its own bar.
+void ProcInsertMenu(MenuRef menu, int16_t beforeId);
+void ProcDeleteMenu(int16_t id);
+MenuRef ProcGetMenuHandle(int16_t id);
+void ProcInvalMenuBar();
+void ProcHiliteMenu(int16_t id);
+
+}  // namespace zv

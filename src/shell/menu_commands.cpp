@@ -1,0 +1,184 @@
+#include "shell/menu_commands.h"
+
+#include "lang/interp/scheduler/front_windows.h"
+#include "platform/ui_menus.h"
+#include "shell/application_menus.h"
+#include "shell/design_windows.h"
+#include "shell/environment.h"
+#include "shell/menu_bar.h"
+
+namespace zv {
+namespace {
+
+// The Edit menus of the design environment, and of the others: the first that the process has.
+constexpr int16_t kDesignEdit = 1500, kUserEdit = 1701, kPlainEdit = 1704;
+
+struct EditCommandItem {
+  CommandSlot slot;
+  int16_t designItem, userItem;
+};
+constexpr EditCommandItem kEditItems[] = {
+    {kUndoSlot, 1, 1},  {kRedoSlot, 2, 2},  {kCutSlot, 4, 4},       {kCopySlot, 5, 5},
+    {kPasteSlot, 6, 6}, {kClearSlot, 7, 7}, {kSelectAllSlot, 8, 8}, {kShowClipboardSlot, 13, 10},
+};
+
+constexpr int32_t kDesignQuit = MenuCommand(1400, 13), kUserQuit = MenuCommand(1700, 11);
+constexpr int32_t kDesignPreferences = MenuCommand(1500, 15),
+                  kUserPreferences = MenuCommand(1701, 12);
+
+int32_t FixedCommand(int32_t design, int32_t user) {
+  if (IsDesignProcess()) return design;
+  return IsApplicationProcess() && gUserEnvironmentIsOn ? user : 0;
+}
+
+int16_t UserEditMenu() {
+  for (const int16_t menu : {kUserEdit, kPlainEdit}) {
+    if (ProcGetMenuHandle(menu)) return menu;
+  }
+  return 0;
+}
+
+int32_t EditCommandOfSlot(const EditCommandItem& item) {
+  if (IsDesignProcess()) return MenuCommand(kDesignEdit, item.designItem);
+  const int16_t menu = UserEditMenu();
+  return menu ? MenuCommand(menu, item.userItem) : 0;
+}
+
+// Quit and Preferences stand in the application's menu, whatever command they have.
+bool IsFor(int32_t command, CommandSlot slot) {
+  return command != 0 && command == GetCommandOfSlot(slot);
+}
+
+void EnableQuit(bool enable) {
+  if (VZvMenuBar* bar = GetCurrentMenuBar()) bar->EnableQuit(enable);
+}
+void EnablePreferences(bool enable) {
+  if (VZvMenuBar* bar = GetCurrentMenuBar()) bar->EnablePreferences(enable);
+}
+bool IsQuitEnabled() {
+  const VZvMenuBar* bar = GetCurrentMenuBar();
+  return bar && bar->IsQuitEnabled();
+}
+bool ArePreferencesEnabled() {
+  const VZvMenuBar* bar = GetCurrentMenuBar();
+  return bar && bar->IsPreferencesEnabled();
+}
+
+bool IsSlotEnabled(CommandSlot slot) {
+  if (slot == kQuitSlot) return IsQuitEnabled();
+  if (slot == kPreferencesSlot) return ArePreferencesEnabled();
+  return IsCommandEnabled(GetCommandOfSlot(slot));
+}
+
+int32_t IfEnabled(int32_t command, bool onlyIfEnabled) {
+  return !onlyIfEnabled || IsCommandEnabled(command) ? command : 0;
+}
+
+struct ItemState {
+  int16_t menu, item;
+  bool enabled;
+};
+constexpr ItemState kDesignMenuStates[] = {
+    {1400, 6, false}, {1400, 8, false}, {1400, 10, true}, {1400, 11, false}, {1600, 8, false},
+    {300, 23, false}, {300, 22, false}, {1400, 13, true}, {1500, 15, true},  {1500, 1, false},
+    {1500, 2, false}, {1500, 4, false}, {1500, 5, false}, {1500, 6, false},  {1500, 7, false},
+    {1500, 8, false}, {1500, 13, true}, {1500, 10, true}, {151, 1, false},   {151, 2, false},
+    {151, 3, false},  {151, 4, false},  {151, 6, false},  {151, 7, false},   {151, 8, false},
+    {1501, 1, true},
+};
+constexpr int32_t kCloseWindow = MenuCommand(1400, 4);
+constexpr int16_t kViewMenu = 1501, kViewItems = 3;
+
+// The program's own windows can be closed by the menu.
+bool FrontWindowCloses() {
+  const WindowRef front = GetFrontDocumentWindow();
+  return front && GetWindowDesignKind(front) != 0;
+}
+
+}  // namespace
+
+MenuRef GetMenuItemOfCommand(int32_t command, int16_t& item) {
+  const MenuRef menu = GetApplicationMenu(MenuOfCommand(command));
+  item = menu ? ItemOfCommand(command) : int16_t{0};
+  return menu && item >= 1 && item <= CountMenuItems(menu) ? menu : nullptr;
+}
+
+void EnableMenuItemByCommand(int32_t command, bool enable) {
+  if (IsFor(command, kQuitSlot)) return EnableQuit(enable);
+  if (IsFor(command, kPreferencesSlot)) return EnablePreferences(enable);
+  int16_t item;
+  if (const MenuRef menu = GetMenuItemOfCommand(command, item))
+    (enable ? EnableMenuItem : DisableMenuItem)(menu, item);
+}
+
+bool IsCommandEnabled(int32_t command) {
+  if (IsFor(command, kQuitSlot)) return IsQuitEnabled();
+  if (IsFor(command, kPreferencesSlot)) return ArePreferencesEnabled();
+  int16_t item;
+  const MenuRef menu = GetMenuItemOfCommand(command, item);
+  return menu && IsMenuItemEnabled(menu, item);
+}
+
+void CheckMenuItemByCommand(int32_t command, bool check) {
+  int16_t item;
+  if (const MenuRef menu = GetMenuItemOfCommand(command, item)) CheckMenuItem(menu, item, check);
+}
+
+void SetMenuItemTextByCommand(int32_t command, PView text) {
+  int16_t item;
+  if (const MenuRef menu = GetMenuItemOfCommand(command, item))
+    SetMenuItemText(menu, item, PStr<255>(text));
+}
+
+int32_t DoMenuSelect(const EventRecord& event) {
+  constexpr int32_t kToolBarChoice = "Tool"_4;
+  return event.message == kToolBarChoice ? static_cast<int32_t>(event.when)
+                                         : MenuSelect(event.where);
+}
+
+int32_t GetCommandOfSlot(CommandSlot slot) {
+  if (slot == kQuitSlot) return FixedCommand(kDesignQuit, kUserQuit);
+  if (slot == kPreferencesSlot) return FixedCommand(kDesignPreferences, kUserPreferences);
+  for (const EditCommandItem& item : kEditItems) {
+    if (item.slot == slot) return EditCommandOfSlot(item);
+  }
+  return 0;
+}
+
+int32_t GetQuitCommand(bool onlyIfEnabled) {
+  return IfEnabled(GetCommandOfSlot(kQuitSlot), onlyIfEnabled);
+}
+int32_t GetPreferencesCommand(bool onlyIfEnabled) {
+  return IfEnabled(GetCommandOfSlot(kPreferencesSlot), onlyIfEnabled);
+}
+
+void EnableCommandSlot(CommandSlot slot, bool enable) {
+  if (slot == kQuitSlot) return EnableQuit(enable);
+  if (slot == kPreferencesSlot) return EnablePreferences(enable);
+  EnableMenuItemByCommand(GetCommandOfSlot(slot), enable);
+}
+
+void EnableMenuItemsFromMap(const SlotMap& slots) {
+  for (int16_t slot = 1; slot <= kLastCommandSlot; ++slot) {
+    if (slots[slot] != kSlotUnchanged)
+      EnableCommandSlot(static_cast<CommandSlot>(slot), slots[slot] == kSlotEnabled);
+  }
+}
+
+void GetCommandSlotStates(const SlotMap& requested, SlotMap& states) {
+  for (int16_t slot = 1; slot <= kLastCommandSlot; ++slot) {
+    if (requested[slot] && states[slot] == kSlotUnchanged)
+      states[slot] = IsSlotEnabled(static_cast<CommandSlot>(slot)) ? kSlotEnabled : kSlotDisabled;
+  }
+}
+
+void UpdateMenusState() {
+  ProcHiliteMenu(0);
+  EnableMenuItemByCommand(kCloseWindow, FrontWindowCloses());
+  for (const ItemState& state : kDesignMenuStates)
+    EnableMenuItemByCommand(MenuCommand(state.menu, state.item), state.enabled);
+  for (int16_t item = 1; item <= kViewItems; ++item)
+    CheckMenuItemByCommand(MenuCommand(kViewMenu, item), item == 1);
+}
+
+}  // namespace zv

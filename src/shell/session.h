@@ -1,0 +1,32 @@
+// The work with one database: it begins when the application process opens it, and ends in order
+// when the user quits, chooses another server, or gives up on a lost one.
+#pragma once
+
+#include "platform/ui_types.h"
+#include "toolbox/core/processes.h"
+
+namespace zv {
+
+// What the main program looks at between two passes of its loop.
+struct Session {
+  bool quitRequested = false;    // it is to end
+  bool reopenRequested = false;  // and another database follows
+  bool isShuttingDown = false;
+  bool mayProcessEnd = false;  // the application process, which ends last
+};
+inline constinit Session gSession;
+
+void QuitSession();    // at the next pass
+void ReopenSession();  // the same, and the user has chosen another database
+
+// Takes everything down. `inOrder` false: the server is lost, so that nothing can be saved. Called
+// again meanwhile, it waits for the end, or ends the calling process.
+void ShutDownSession(bool inOrder);
+
+// Asks the process to end, and ends it when it doesn't.
+void StopProcessAndWait(ProcessNumber process);
+
+// The program's own window, which the user environment works in.
+inline constinit WindowRef gMainWindow = nullptr;
+
+}  // namespace zv
