@@ -256,6 +256,14 @@ void InstallProcesses() {
   };
 }
 
+// For the script that plays the user: an answer of the server is still to come, or work to be done.
+bool IsAnythingUnderWay() {
+  for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
+    if (GetProcessState(number) == kProcessWaitsForIO) return true;
+  }
+  return AnyProcessReady();
+}
+
 void InstallWindowHost() {
   gWindowHost.FrontDocument = GetFrontDocumentWindow;
   gWindowHost.FrontVisible = GetFrontVisibleWindow;
@@ -281,7 +289,7 @@ void InstallScheduler() {
     UseStoredSchedulerSettings();
     return true;
   });
-  UiSetBusyProbe(AnyProcessReady);
+  UiSetBusyProbe(IsAnythingUnderWay);
 }
 
 void InitScheduler() {

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "tests/support/server_process.h"
+
+namespace zv {
+
+// The whole program on a screen that nobody sees, with a script that plays its user (ui_test.h).
+struct ClientRun {
+  int status = -1;
+  std::string errors;  // what it wrote there
+};
+// It opens the server's database; the user is the designer, who has no password.
+ClientRun RunClient(const ServerProcess& server, std::string_view script);
+
+}  // namespace zv
