@@ -1,12 +1,12 @@
 // The program's own dialogs: forms among its resources, opened by name.
 //
-//   Counted<DialogContext> dialog = OpenDialogByName("doconfirm", {.mode = DialogMode::kModal});
+//   OwnedDialog dialog = OpenDialogByName("doconfirm", {.mode = DialogMode::kModal});
 //   if (!dialog) return false;  // there is no such form: take it as cancelled
 //   SetDialogTextVariable(*dialog, "mess0", question);
 //   DialogPass pass;
 //   do pass = RunModalDialog(*dialog);
 //   while (!pass.ended);
-//   return !pass.cancelled;  // the dialog closes with its last owner
+//   return !pass.cancelled;
 //
 // Variables and objects are named as the form names them. Reading a variable that doesn't exist
 // gives nothing, setting one makes it. Objects that a form lacks are passed over.
@@ -16,11 +16,9 @@
 #include <functional>
 #include <memory>
 #include <optional>
-#include <span>
 #include <vector>
 
 #include "lang/interp/process/variable_table.h"
-#include "platform/resources.h"
 #include "platform/ui_types.h"
 #include "shell/dialog_form.h"
 #include "toolbox/controls/dialogs/dialog_mode.h"
@@ -29,11 +27,11 @@
 
 namespace zv {
 
+struct DimmedMenus;
 struct HList;
 struct HListItem;
-class VZvMenuBar;
 
-// What it did with an event that it was asked about.
+// Gets the events of a modeless dialog's window. Answers whether it took them.
 using ModelessDialogCallback =
     std::function<bool(DialogContext& dialog, const EventRecord& event, WindowRef window)>;
 
@@ -53,18 +51,28 @@ struct DialogContext final : IRefCountable {
   intptr_t owner = 0;                  // for whoever opened it
   WindowRef parent = nullptr;          // set before it opens: it becomes a sheet of that window
   int32_t pendingCommand = 0;          // a menu command for its next idle event; 0: none
-  const EventRecord* event = nullptr;  // the one being handled, for callbacks
+  const EventRecord* event = nullptr;  // that is being handled, for callbacks
 
-  // Only the dialogs' own sources use these.
+  // For the sources of dialogs alone.
   ModelessDialogCallback modeless;
-  bool fitsWindowLater = false;
+  bool fitsWindowLater = false;  // its window was resized while it was closed
   int16_t updateNesting = 0;
-  struct DimmedMenus;
+  int16_t eventNesting = 0;
+  bool isDisposed = false;                   // its form goes when the event is over
   std::unique_ptr<DimmedMenus> dimmedMenus;  // while it runs modally
 
  private:
   ~DialogContext() override;
 };
+
+void DisposeDialogContext(DialogContext& dialog);  // closes it first
+struct DialogDisposer {
+  void operator()(DialogContext* dialog) const {
+    DisposeDialogContext(*dialog);
+    dialog->Release();
+  }
+};
+using OwnedDialog = std::unique_ptr<DialogContext, DialogDisposer>;
 
 // --- Opening and closing ---
 
@@ -80,17 +88,16 @@ struct DialogOptions {
 enum class DialogVariables : bool { kOwn, kOfProcess };
 
 // Null when there is no such form, or when it can't be read.
-Counted<DialogContext> OpenDialogByName(PView formName, const DialogOptions& options = {});
+OwnedDialog OpenDialogByName(PView formName, const DialogOptions& options = {});
 // In two steps, for those who set variables or an owner first.
-Counted<DialogContext> NewDialogContext(DialogVariables variables);
+OwnedDialog NewDialogContext(DialogVariables variables);
 bool OpenDialogByName(DialogContext& dialog, PView formName, const DialogOptions& options = {});
-// From a form by its resource ids; method 0: none.
+// By the ids of its resources; method 0: none.
 bool OpenDialogFromForm(DialogContext& dialog, PView formName, int16_t formId, int16_t methodId,
                         const DialogOptions& options = {});
 
 void CloseDialogWindow(DialogContext& dialog);  // the form has ended, its window stays
 void CloseDialogForm(DialogContext& dialog);    // closes the window too; the variables stay
-void DisposeDialogContext(DialogContext& dialog);
 
 // Where windows of its form open next time. Modal ones have no place of their own.
 Rect SaveDialogPosition(DialogContext& dialog);
@@ -99,13 +106,13 @@ void CopyDialogPosition(DialogContext& dialog, const Rect& content);
 // --- Running ---
 
 struct DialogPass {
-  PStr<31> hitName;  // the object that ended the pass; "+++": the window has a new size
+  PStr<31> hitName;  // the object that ended the pass, or kDialogResized
   bool ended = false, cancelled = false;
 };
-constexpr char kDialogResized[] = "+++";
+constexpr char kDialogResized[] = "+++";  // the window has a new size
 
 // Until an object is hit, the window changes its size, or the dialog ends.
-DialogPass RunModalDialog(DialogContext& dialog, DialogFormCallback callback = nullptr);
+DialogPass RunModalDialog(DialogContext& dialog, const DialogFormCallback& callback = nullptr);
 
 struct DialogEventResult {
   bool isForDialog = false;
@@ -113,7 +120,7 @@ struct DialogEventResult {
   DialogPass pass;
 };
 DialogEventResult DialogHandleEvent(DialogContext& dialog, const EventRecord& event,
-                                    DialogFormCallback callback = nullptr);
+                                    const DialogFormCallback& callback = nullptr);
 
 void DialogExecuteMenuCommand(DialogContext& dialog, int32_t command);  // see menu_commands.h
 void UpdateDialogMenus(DialogContext& dialog);
@@ -124,7 +131,7 @@ void SetDialogTextSelection(DialogContext& dialog, int32_t start, int32_t end);
 void GotoDialogObject(DialogContext& dialog, PView objectName);
 void GotoDialogPage(DialogContext& dialog, int16_t page);
 
-// Changes show at the end. Brackets nest; only the inner ones of EndDialogUpdateOuter wait.
+// Changes show at the end. They nest; EndDialogUpdateOuter draws only at the outermost one.
 void BeginDialogUpdate(DialogContext& dialog);
 void EndDialogUpdate(DialogContext& dialog);
 void EndDialogUpdateOuter(DialogContext& dialog);
@@ -144,31 +151,32 @@ void SetDialogTimeVariable(DialogContext& dialog, PView name, int32_t seconds);
 PStr<255> GetDialogTextVariable(DialogContext& dialog, PView name);
 void SetDialogTextVariable(DialogContext& dialog, PView name, PView text);
 OwnedHandle GetDialogTextHandle(DialogContext& dialog, PView name);  // null: empty, or no text
-void SetDialogTextHandle(DialogContext& dialog, PView name, OwnedHandle text);
+void SetDialogTextHandle(DialogContext& dialog, PView name, OwnedHandle text);  // null: empty
 void SetDialogPictureVariable(DialogContext& dialog, PView name, OwnedHandle picture);
 
 // `replace` false: an existing variable keeps its value.
 void DefineDialogVariable(DialogContext& dialog, PView name, OwnedValue value, bool replace);
 bool DialogVariableExists(DialogContext& dialog, PView name);
-bool GetDialogVariableValue(DialogContext& dialog, PView name, OwnedValue& value);  // a copy
+// Shares its memory with the variable, as FindVariable does.
+bool GetDialogVariableValue(DialogContext& dialog, PView name, TypedValue& value);
 // Disables the objects that show it. Answers whether that changed.
 bool EnableDialogVariable(DialogContext& dialog, PView name, bool enable);
 bool IsDialogVariableEnabled(DialogContext& dialog, PView name);
 
 // --- Hierarchical lists, by the variable that holds one ---
 
-// The last selected item; null: none.
-HListItem* GetDialogListSelection(DialogContext& dialog, PView name);
 std::vector<HListItem*> GetDialogListSelections(DialogContext& dialog, PView name);
+HListItem* GetDialogListSelection(DialogContext& dialog, PView name);  // the first one; null: none
 int32_t CountDialogListSelection(DialogContext& dialog, PView name);
 void EditDialogListItem(DialogContext& dialog, PView name);
 void EndDialogListEditing(DialogContext& dialog, HList& list);
 
 // --- Objects, on all pages ---
 
-// Their rectangles in the window. False: there is none.
+// The rectangle in the window. False: there is no such object.
 bool FindDialogObjectByName(DialogContext& dialog, PView name, Rect& bounds);
 bool FindDialogObjectByVariable(DialogContext& dialog, PView name, Rect& bounds);
+// Each object that shows the variable takes its name.
 void SetDialogObjectNameFromVariable(DialogContext& dialog, PView variable);
 void EnableDialogVariableObjects(DialogContext& dialog, PView variable, bool enable);
 void ShowDialogVariableObjects(DialogContext& dialog, PView variable, bool show);
@@ -179,7 +187,7 @@ void SetDialogObjectFormat(DialogContext& dialog, PView variable, PView format);
 // The text of a static text, the title of a button, the format of any other.
 void SetDialogObjectLook(DialogContext& dialog, PView name, ObjectsBy by, PView text);
 
-// As the language compares texts: "bOK" is "bok".
+// As the language compares names: "bOK" is "bok".
 bool DialogNameEquals(PView a, PView b);
 
 // --- Modeless dialogs ---
@@ -196,7 +204,15 @@ void DispatchEventToVisibleDialogs();  // idle time
 
 // Whether those of a dialog are current.
 bool InProgramDialog();
-// Inside, the process's variables are the dialog's. Scopes nest.
+
+// What a process sees. Kept by the scopes below.
+struct DialogState {
+  Counted<VZvVariables> variables, ownVariables;
+  bool methodsOfProgram = false, isCurrent = false, isSuspended = false;
+  int16_t resourceFile = 0;
+};
+
+// Inside, the process's variables are the dialog's, and names lead to resources of its file.
 class StDialogContext {
  public:
   explicit StDialogContext(DialogContext& dialog);
@@ -205,9 +221,9 @@ class StDialogContext {
   StDialogContext& operator=(const StDialogContext&) = delete;
 
  private:
-  struct State;
-  std::unique_ptr<State> fState;
+  DialogState fBefore;
 };
+
 // Inside, they are those of the process itself, whatever dialog is current.
 class StProcessVariables {
  public:
@@ -217,8 +233,10 @@ class StProcessVariables {
   StProcessVariables& operator=(const StProcessVariables&) = delete;
 
  private:
-  struct State;
-  std::unique_ptr<State> fState;
+  DialogState fBefore;
 };
+
+// Fills DialogHost, and lets modeless dialogs have events.
+void InstallDialogs();
 
 }  // namespace zv

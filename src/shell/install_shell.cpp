@@ -5,6 +5,7 @@
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"
+#include "shell/dialogs.h"
 #include "shell/menu_bar.h"
 #include "shell/session.h"
 #include "toolbox/core/hooks.h"
@@ -18,6 +19,8 @@ void InstallShell() {
 
   gWindowHost.SetTitle = SetWindowTitleText;
   gWindowHost.SetMenuBar = SwitchMenuBar;
+
+  InstallDialogs();
 
   gLinkHost.IsShuttingDown = [] { return gSession.isShuttingDown; };
   gLinkHost.ReopenDatabase = ReopenSession;

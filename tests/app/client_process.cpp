@@ -42,8 +42,11 @@ ClientRun RunClient(const ServerProcess& server, std::string_view script) {
   std::ofstream(steps) << script;
   const std::string program =
       std::filesystem::read_symlink("/proc/self/exe").parent_path() / "ZvClient";
-  const std::string command = "ZV_SCREEN=1000x700,headless ZV_UISCRIPT='" + steps + "' '" +
-                              program + "' '" + connection + "' 2>'" + errors + "'";
+  const std::string leaks = home + "/leaks.txt";
+  std::ofstream(leaks) << "leak:libfontconfig.so\n";  // as in the tests themselves
+  const std::string command = "LSAN_OPTIONS='suppressions=" + leaks +
+                              "':print_suppressions=0 ZV_SCREEN=1000x700,headless ZV_UISCRIPT='" +
+                              steps + "' '" + program + "' '" + connection + "' 2>'" + errors + "'";
   const int result = std::system(command.c_str());
   return {WIFEXITED(result) ? WEXITSTATUS(result) : -1, ReadAll(errors)};
 }

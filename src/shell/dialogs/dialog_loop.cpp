@@ -1,0 +1,198 @@
+#include <array>
+
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "platform/ui_windows.h"
+#include "shell/app_window.h"
+#include "shell/application_menus.h"
+#include "shell/design_windows.h"
+#include "shell/dialogs/dialog_parts.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kDesignEdit = 1500, kDesignFind = 151, kUserEdit = 1701;
+
+// A process without an Edit menu gets one for the time of the dialog.
+void ShowEditMenu(DimmedMenus& dimmed) {
+  const MenuRef edit = GetApplicationMenu(kUserEdit);
+  VZvMenuBar* const own = GetCurrentMenuBar();
+  if (!edit || !own) return;
+  dimmed.replacedBar = Counted<VZvMenuBar>::Share(own);
+  const auto bar = MakeCounted<VZvMenuBar>();
+  bar->InsertMenu(edit, 0);
+  SetCurrentProcessMenuBar(bar);
+}
+
+void DimMenus(DialogContext& dialog) {
+  VZvMenuBar* const bar = GetCurrentMenuBar();
+  if (dialog.dimmedMenus || !bar) return;
+  dialog.dimmedMenus = std::make_unique<DimmedMenus>();
+  DimmedMenus& dimmed = *dialog.dimmedMenus;
+  dimmed.quitWasEnabled = bar->IsQuitEnabled();
+  dimmed.preferencesWereEnabled = bar->IsPreferencesEnabled();
+  constexpr std::array kept{kDesignEdit, kDesignFind, kUserEdit};
+  dimmed.items = bar->DisableMenusExcept(kept);
+  if (!ProcGetMenuHandle(kDesignEdit) && !ProcGetMenuHandle(kUserEdit)) ShowEditMenu(dimmed);
+  GetCurrentMenuBar()->EnableQuit(false);
+  GetCurrentMenuBar()->EnablePreferences(false);
+}
+
+// Only windows of this kind keep the user from all others.
+bool TakesOverMenuBar(const DialogContext& dialog) {
+  return GetWindowEntryKind(GetDialogWindow(dialog)) == kModalKind;
+}
+
+Rect PortBounds(const DialogContext& dialog) {
+  Rect bounds{};
+  if (const WindowRef window = GetDialogWindow(dialog)) GetWindowPortBounds(window, &bounds);
+  return bounds;
+}
+
+bool IsWindowEvent(const EventRecord& event) {
+  return event.what == kUpdateEvent || event.what == kActivateEvent ||
+         event.what == kWindowActivation;
+}
+
+WindowRef WindowOf(const EventRecord& event) { return reinterpret_cast<WindowRef>(event.message); }
+
+EventRecord NextEvent(DialogContext& dialog) {
+  EventRecord event{};
+  if (!ProcGetNextEvent(kEveryEvent, event, dialog.form->GetSleepTicks())) event.what = kFormIdle;
+  if (event.what == kUpdateEvent && WindowOf(event) != GetDialogWindow(dialog)) {
+    ValidateProcessWindow(WindowOf(event));
+    event.what = kFormIdle;
+  }
+  return event;
+}
+
+// Other windows of the process stay behind the dialog, but know whether they are active.
+void PassToOtherWindow(const EventRecord& event) {
+  if (!IsWindowEvent(event)) return;
+  const int16_t message = event.modifiers & kActiveModifier ? kWindowActivates : kWindowDeactivates;
+  if (event.what != kActivateEvent || !DispatchWindowMenuEvent(message, 0, WindowOf(event), event))
+    SendWindowEvent(WindowOf(event), event);
+}
+
+}  // namespace
+
+void RestoreDimmedMenus(DialogContext& dialog) {
+  const std::unique_ptr<DimmedMenus> dimmed = std::move(dialog.dimmedMenus);
+  if (!dimmed) return;
+  if (dimmed->replacedBar) SetCurrentProcessMenuBar(dimmed->replacedBar);
+  VZvMenuBar::EnableMenus(dimmed->items);
+  if (VZvMenuBar* bar = GetCurrentMenuBar()) {
+    bar->EnableQuit(dimmed->quitWasEnabled);
+    bar->EnablePreferences(dimmed->preferencesWereEnabled);
+  }
+}
+
+DialogPass RunModalDialog(DialogContext& dialog, const DialogFormCallback& callback) {
+  const Counted<DialogContext> kept = Counted<DialogContext>::Share(&dialog);
+  constexpr DialogPass kGone{.ended = true, .cancelled = true};
+  if (!dialog.isOpen) return kGone;
+  if (TakesOverMenuBar(dialog)) DimMenus(dialog);
+  dialog.form->SetEnded(false, false);
+  for (;;) {
+    const Rect boundsBefore = PortBounds(dialog);
+    const EventRecord event = NextEvent(dialog);
+    DialogEventResult result;
+    if (!DispatchEventToDialogs(event)) {
+      result = DialogHandleEvent(dialog, event, callback);
+      if (!result.isForDialog) PassToOtherWindow(event);
+    }
+    if (!dialog.isOpen) return kGone;  // a callback has closed it
+    if (gProcesses.MustStop()) dialog.form->SetEnded(true, true);
+
+    const Rect bounds = PortBounds(dialog);
+    const bool isResized = !EqualRect(&bounds, &boundsBefore);
+    if (isResized) result.pass.hitName = kDialogResized;
+    result.pass.ended = dialog.form->HasEnded();
+    result.pass.cancelled = dialog.form->WasCancelled();
+    if (result.pass.ended) RestoreDimmedMenus(dialog);
+    if (result.isHit || isResized || result.pass.ended) return result.pass;
+  }
+}
+
+DialogEventResult DialogHandleEvent(DialogContext& dialog, const EventRecord& given,
+                                    const DialogFormCallback& callback) {
+  DialogEventResult result;
+  if (!dialog.form) return result;
+  if (IsWindowEvent(given) && WindowOf(given) != GetDialogWindow(dialog)) return result;
+  result.isForDialog = true;
+
+  const Counted<DialogContext> kept = Counted<DialogContext>::Share(&dialog);
+  EventRecord event = given;
+  if (event.what == kNullEvent) event.what = kFormIdle;
+  dialog.form->SetCallback(callback);
+  dialog.form->ClearHitName();
+  SendDialogEvent(dialog, event);
+  if (!dialog.form) {
+    result.isHit = true;
+    result.pass = {.ended = true, .cancelled = true};
+    return result;
+  }
+  result.pass = {dialog.form->GetHitName(), dialog.form->HasEnded(), dialog.form->WasCancelled()};
+  result.isHit = !result.pass.hitName.IsEmpty() || (result.pass.cancelled && !IsWindowEvent(event));
+  return result;
+}
+
+void DialogExecuteMenuCommand(DialogContext& dialog, int32_t command) {
+  SendDialogMessage(dialog, kFormMenu, command);
+}
+
+void UpdateDialogMenus(DialogContext& dialog) {
+  if (dialog.form) dialog.form->UpdateMenus();
+}
+
+void DialogFitToWindow(DialogContext& dialog) {
+  if (dialog.isOpen) {
+    SendDialogMessage(dialog, kFormFitWindow);
+  } else {
+    dialog.fitsWindowLater = true;
+  }
+}
+
+bool CommitDialogEntry(DialogContext& dialog) {
+  return SendDialogMessage(dialog, kFormCommitEntry);
+}
+
+PStr<31> GetDialogEditedText(DialogContext& dialog) {
+  SendDialogMessage(dialog, kFormGetText);
+  return dialog.form ? PStr<31>(dialog.form->GetEditedText()) : PStr<31>();
+}
+
+void SetDialogTextSelection(DialogContext& dialog, int32_t start, int32_t end) {
+  if (dialog.isOpen) dialog.form->SetTextSelection(start, end);
+}
+
+void GotoDialogObject(DialogContext& dialog, PView objectName) {
+  if (!dialog.isOpen) return;
+  dialog.form->SetTarget(objectName);
+  if (dialog.form->MayMoveFocus()) SendDialogMessage(dialog, kFormGoTo);
+}
+
+void GotoDialogPage(DialogContext& dialog, int16_t page) {
+  if (!dialog.form) return;
+  dialog.form->SetPage(page);
+  if (dialog.isOpen && dialog.form->MayMoveFocus()) SendDialogMessage(dialog, kFormGoTo);
+}
+
+void BeginDialogUpdate(DialogContext& dialog) { ++dialog.updateNesting; }
+
+void EndDialogUpdate(DialogContext& dialog) {
+  --dialog.updateNesting;
+  if (dialog.isOpen) SendDialogMessage(dialog, kFormRedraw);
+}
+
+void EndDialogUpdateOuter(DialogContext& dialog) {
+  if (dialog.updateNesting > 1) {
+    --dialog.updateNesting;
+  } else {
+    EndDialogUpdate(dialog);
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,106 @@
+#include <algorithm>
+
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "platform/ui_windows.h"
+#include "shell/design_windows.h"
+#include "shell/dialogs/dialog_parts.h"
+
+namespace zv {
+namespace {
+
+DialogContext* FindDialogOfWindow(WindowRef window) {
+  const auto& dialogs = DialogList();
+  const auto found = std::ranges::find_if(dialogs, [window](const DialogContext* dialog) {
+    return window && GetDialogWindow(*dialog) == window;
+  });
+  return found == dialogs.end() ? nullptr : *found;
+}
+
+bool PassToDialogOf(WindowRef window, const EventRecord& event) {
+  DialogContext* dialog = FindDialogContextOfWindow(window);
+  if (!dialog) return false;
+  const ModelessDialogCallback callback = dialog->modeless;  // it may unlink the dialog
+  return callback(*dialog, event, window);
+}
+
+// Clicks beside the modal window are its own.
+WindowRef WindowOfClick(const EventRecord& event, bool menuClicks) {
+  WindowRef window = nullptr;
+  const int16_t part = FindWindow(event.where, &window);
+  const WindowRef modal = GetModalWindow();
+  if (modal && window != modal) return modal;
+  if (part != kInMenuBar) return window;
+  const WindowRef front = GetFrontDocumentWindow();
+  return menuClicks || GetWindowEntryKind(front) == kModalKind ? front : nullptr;
+}
+
+WindowRef WindowUnderMouse(const EventRecord& event) {
+  WindowRef window = nullptr;
+  FindWindow(event.where, &window);
+  return window;
+}
+
+// The handler of the windows of all dialogs.
+void ServeDialogWindow(WindowRef window, intptr_t, int16_t message, int32_t,
+                       const EventRecord* event) {
+  DialogContext* dialog = FindDialogOfWindow(window);
+  if (!dialog) return;
+  if (message == kWindowIdles) {
+    SendDialogMessage(*dialog, kFormIdle);
+  } else if (event && !DispatchEventToDialogs(*event)) {
+    DialogHandleEvent(*dialog, *event);
+  }
+}
+
+}  // namespace
+
+void LinkDialogContext(DialogContext& dialog, ModelessDialogCallback callback) {
+  dialog.modeless = std::move(callback);
+}
+
+void UnlinkDialogContext(DialogContext& dialog) { dialog.modeless = nullptr; }
+
+DialogContext* FindDialogContextOfWindow(WindowRef window) {
+  DialogContext* dialog = FindDialogOfWindow(window);
+  return dialog && dialog->modeless ? dialog : nullptr;
+}
+
+void DispatchEventToVisibleDialogs() {
+  const EventRecord idle{.what = kFormIdle};
+  const std::vector<DialogContext*> dialogs = DialogList();
+  for (DialogContext* dialog : dialogs) {
+    if (!IsDialogAlive(dialog) || dialog->process != gProcesses.Current()) continue;
+    const WindowRef window = GetDialogWindow(*dialog);
+    if (window && IsWindowVisible(window)) PassToDialogOf(window, idle);
+  }
+}
+
+bool DispatchEventToDialogs(const EventRecord& event, bool menuClicks) {
+  switch (event.what) {
+    case kNullEvent:
+    case kFormIdle: DispatchEventToVisibleDialogs(); return false;
+    case kMouseDown: return PassToDialogOf(WindowOfClick(event, menuClicks), event);
+    case kKeyDown:
+    case kAutoKey: return PassToDialogOf(GetEventTargetWindow(event), event);
+    case kUpdateEvent:
+    case kActivateEvent:
+    case kWindowActivation: {
+      const auto window = reinterpret_cast<WindowRef>(event.message);
+      if (!FindDialogContextOfWindow(window)) return false;
+      PassToDialogOf(window, event);
+      return true;
+    }
+    case kMouseWheel: return PassToDialogOf(WindowUnderMouse(event), event);
+    default: return false;
+  }
+}
+
+void InstallDialogs() {
+  SetWindowKindHandler(kDialogWindowKind, ServeDialogWindow);
+  gDialogHost.Open = OpenFormDialog;
+}
+
+}  // namespace zv

@@ -1,0 +1,171 @@
+#include "shell/dialogs.h"
+
+#include <gtest/gtest.h>
+
+#include "lang/interp/process/process_start.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/scheduler.h"
+#include "lang/interp/values/dialog_arrays.h"
+#include "platform/ui_menus.h"
+#include "platform/ui_test.h"
+#include "shell/install_shell.h"
+#include "tests/shell/fake_form.h"
+#include "toolbox/core/window_help.h"
+
+namespace zv {
+namespace {
+
+class DialogsTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    UiTestStart();
+    OpenTestResources();
+    InstallTaskUsers();
+    InstallScheduler();
+    InstallShell();
+    AdoptProcess("Test", kInternalProcess);
+    FakeForm::Install({"Question"});
+  }
+  void TearDown() override { EXPECT_EQ(UiFailure(), ""); }
+
+  static void ClickButton(DialogContext& dialog, const char* name) {
+    Rect area;
+    ASSERT_TRUE(FindDialogObjectByName(dialog, name, area));
+    UiClick(dialog.form->GetWindow(),
+            {static_cast<int16_t>(area.top + 5), static_cast<int16_t>(area.left + 5)});
+  }
+};
+
+TEST_F(DialogsTest, RunModallyUntilAButtonEndsThem) {
+  OwnedDialog dialog = OpenDialogByName("question", {.mode = DialogMode::kModal});
+  ASSERT_TRUE(dialog);
+  const WindowRef window = dialog->form->GetWindow();
+  EXPECT_TRUE(IsWindowVisible(window));
+
+  ClickButton(*dialog, "bOK");
+  std::string told;
+  DialogPass pass = RunModalDialog(*dialog, [&](PView object, int32_t event, bool) {
+    told = std::string(object) + "," + std::to_string(event);
+  });
+  EXPECT_EQ(pass.hitName, "bOK");
+  EXPECT_TRUE(pass.ended);
+  EXPECT_FALSE(pass.cancelled);
+  EXPECT_EQ(told, "bOK,4");
+
+  ClickButton(*dialog, "bCancel");
+  pass = RunModalDialog(*dialog);
+  EXPECT_TRUE(pass.cancelled);
+
+  dialog.reset();
+  EXPECT_FALSE(IsValidWindowPtr(window));
+  EXPECT_EQ(FakeForm::gLog, "open close gone ");
+}
+
+TEST_F(DialogsTest, MissingFormsDoNotOpen) {
+  EXPECT_FALSE(OpenDialogByName("nobody"));
+  OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
+  EXPECT_FALSE(OpenDialogByName(*dialog, "nobody"));
+  EXPECT_TRUE(RunModalDialog(*dialog).cancelled);
+}
+
+TEST_F(DialogsTest, CallbacksMayDisposeOfThem) {
+  OwnedDialog dialog = OpenDialogByName("Question", {.mode = DialogMode::kModal});
+  FakeForm::gOnHit = [&](DialogContext&) { dialog.reset(); };
+  DialogContext& running = *dialog;
+  ClickButton(running, "bOK");
+  const DialogPass pass = RunModalDialog(running);
+  EXPECT_TRUE(pass.ended);
+  EXPECT_TRUE(pass.cancelled);
+  EXPECT_EQ(FakeForm::gLog, "open close gone ");
+}
+
+TEST_F(DialogsTest, WindowsOpenWhereTheyWereLeft) {
+  {
+    const OwnedDialog dialog = OpenDialogByName("Question");
+    MoveWindow(dialog->form->GetWindow(), 350, 200, false);
+    SaveDialogPosition(*dialog);
+  }
+  const OwnedDialog dialog = OpenDialogByName("Question");
+  const Rect place = GetWindowGlobalBounds(dialog->form->GetWindow());
+  EXPECT_EQ(place.left, 350);
+  EXPECT_EQ(place.top, 200);
+  EXPECT_EQ(place.right, 550);
+
+  const OwnedDialog modal = OpenDialogByName("Question", {.mode = DialogMode::kModal});
+  EXPECT_NE(GetWindowGlobalBounds(modal->form->GetWindow()).left, 350);
+}
+
+TEST_F(DialogsTest, VariablesTakeWhatTheyAreGiven) {
+  const OwnedDialog owned = NewDialogContext(DialogVariables::kOwn);
+  DialogContext& dialog = *owned;
+  SetDialogRealVariable(dialog, "n", 2.9);
+  EXPECT_EQ(GetDialogNumVariable(dialog, "N"), 2);
+  SetDialogTextVariable(dialog, "t", "abc");
+  EXPECT_EQ(GetDialogTextVariable(dialog, "t"), "abc");
+  SetDialogNumVariable(dialog, "t", 5);  // a text becomes a number
+  EXPECT_EQ(GetDialogTextVariable(dialog, "t"), "");
+  EXPECT_EQ(GetDialogRealVariable(dialog, "t"), 5);
+  EXPECT_EQ(GetDialogDateVariable(dialog, "t").year, 0);
+  EXPECT_FALSE(GetDialogTextHandle(dialog, "nothing"));
+
+  NewNamedArray(*dialog.variables, "list", kZvTextArray);
+  for (const char* text : {"one", "two"})
+    AppendToNamedTextArray(*dialog.variables, "list", -1, text);
+  SetDialogNumVariable(dialog, "list", 2);
+  EXPECT_EQ(GetDialogTextVariable(dialog, "list"), "two");
+  EXPECT_EQ(GetDialogNumVariable(dialog, "list"), 2);
+
+  EXPECT_TRUE(EnableDialogVariable(dialog, "t", false));
+  EXPECT_FALSE(EnableDialogVariable(dialog, "t", false));
+  EXPECT_FALSE(IsDialogVariableEnabled(dialog, "t"));
+}
+
+TEST_F(DialogsTest, ScopesChooseWhoseVariablesAreSeen) {
+  const auto seen = [] {
+    TypedValue value;
+    return GetVariableByName(kProcessScope, "x", value) ? value.longint : 0;
+  };
+  const OwnedDialog outer = NewDialogContext(DialogVariables::kOwn),
+                    inner = NewDialogContext(DialogVariables::kOwn),
+                    shared = NewDialogContext(DialogVariables::kOfProcess);
+  SetDialogNumVariable(*outer, "x", 1);
+  SetDialogNumVariable(*inner, "x", 2);
+  SetDialogNumVariable(*shared, "x", 3);
+  EXPECT_EQ(seen(), 3);
+  {
+    const StDialogContext context(*outer);
+    EXPECT_EQ(seen(), 1);
+    {
+      const StDialogContext nested(*inner);
+      EXPECT_EQ(seen(), 2);
+      const StProcessVariables own;
+      EXPECT_EQ(seen(), 3);
+      EXPECT_FALSE(InProgramDialog());
+    }
+    EXPECT_EQ(seen(), 1);
+    EXPECT_TRUE(InProgramDialog());
+  }
+  EXPECT_EQ(seen(), 3);
+}
+
+TEST_F(DialogsTest, ModelessOnesGetTheEventsOfTheirWindows) {
+  const OwnedDialog dialog = OpenDialogByName("Question");
+  const WindowRef window = dialog->form->GetWindow();
+  int clicks = 0;
+  const EventRecord click{
+      .what = kMouseDown,
+      .where = {GetWindowGlobalBounds(window).top, GetWindowGlobalBounds(window).left}};
+  EXPECT_FALSE(DispatchEventToDialogs(click));
+  LinkDialogContext(*dialog, [&](DialogContext&, const EventRecord& event, WindowRef) {
+    clicks += event.what == kMouseDown;
+    return true;
+  });
+  EXPECT_TRUE(DispatchEventToDialogs(click));
+  EXPECT_FALSE(DispatchEventToDialogs({.what = kMouseDown, .where = {500, 1}}));
+  EXPECT_EQ(clicks, 1);
+  CloseDialogWindow(*dialog);
+  EXPECT_FALSE(FindDialogContextOfWindow(window));
+}
+
+}  // namespace
+}  // namespace zv
