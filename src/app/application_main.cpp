@@ -22,6 +22,7 @@
 #include "plugins/host_entry.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
+#include "shell/event_handlers.h"
 #include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/startup.h"
@@ -118,6 +119,7 @@ int ApplicationMain(int count, const char* const* arguments) {
     return EXIT_FAILURE;
   }
   OpenSplashWindow();
+  InstallApplicationEventHandlers();
   BuildApplicationMenus();
   MakeMainWindow();
   NoteStartupDocument();

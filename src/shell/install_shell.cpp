@@ -6,6 +6,7 @@
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
+#include "shell/event_handlers.h"
 #include "shell/menu_bar.h"
 #include "shell/session.h"
 #include "toolbox/core/hooks.h"
@@ -14,6 +15,7 @@ namespace zv {
 
 void InstallShell() {
   gProcessHost.NewMenuBar = [] { return Counted<ProcessMenuBar>(new VZvMenuBar); };
+  gProcessHost.PrepareWindow = InstallWindowEventHandlers;
   gProcessHost.SendWindowEvent = SendWindowEvent;
   gProcessHost.MainWindow = [] { return gMainWindow; };
 
