@@ -64,6 +64,7 @@ class CPseudoResManager {
   mutable PerProcess<int16_t>
       fCurrent;  // 0, or the number of a file that is closed: the structure's
 };
-inline CPseudoResManager gPseudoResManager;
+// Never destroyed: the platform, which files need to close, may be gone by then.
+inline CPseudoResManager& gPseudoResManager = *new CPseudoResManager;
 
 }  // namespace zv

@@ -106,6 +106,7 @@ void TakeNotice(const ResourceNotice& notice) {
 }
 
 bool OpenStructureFiles() {
+  if (gPseudoResManager.StructureFile()) return true;
   FSSpec cache;
   const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, true);
   if (!folder || VFile(*folder, ResourceCacheName()).GetFSSpec(cache) != 0) return false;
