@@ -25,7 +25,7 @@ struct ChoiceList {
   bool mayBeModified = false;  // by users who pick from it
 };
 
-// Another number: the table has changed. `LoadChoiceListTable` makes sure that it can be asked.
+// Makes sure that the table can be asked at once. Another stamp: it has changed.
 void LoadChoiceListTable();
 int32_t ChoiceListStamp();
 
@@ -35,9 +35,13 @@ int16_t FindChoiceListByName(PView name);       // an id; -1: none
 int16_t FindChoiceListById(int16_t id);         // a position; 0: none
 PStr<80> GetChoiceListName(int16_t position);   // empty: none
 
-// All answer 0 or an error. Those that change the table wait for others who edit it.
+// Takes a list for editing; give it back with UnloadPseudoResource. By its name or, when that is
+// empty, by its id: the other one comes back. Null: there is no such list.
+Handle GetChoiceListForEdit(PBuffer name, int16_t& id, bool& lockedByOther);
 
-OSErr LoadChoiceList(int16_t id, ChoiceList& list);
+// These answer 0 or an error. Those that change the table wait for other clients who do.
+
+OSErr LoadChoiceList(int16_t id, ChoiceList& list);  // the list is empty after an error
 OSErr SaveChoiceList(int16_t id, const ChoiceList& list);
 // Id 0 or -1, or one that another list has: `id` comes back as a new one.
 OSErr CreateChoiceList(const ChoiceList& list, PView name, int16_t& id, int16_t& position);
