@@ -130,6 +130,17 @@ int32_t FindElement(const TypedValue& array, const T& value, int32_t start) {
   return found == end ? kNotFound : static_cast<int32_t>(found - elements);
 }
 
+bool MakeRowsLikeFirst(TypedValue& array, int32_t first, int32_t last) {
+  for (int32_t i = first; i <= last; ++i) {
+    const TypedValue& like = RowAt(array, first > 0 ? 0 : last + 1);
+    if (!GetArrayType(like.type)) continue;
+    TypedValue& row = RowAt(array, i);
+    if (!MakeEmptyArray(row, like.type, GetStringSlotSize(like))) return false;
+    if (!ResizeArrayValue(row, like.array.count)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 void InitRealArrayValue(TypedValue& value) { MakeEmptyArray(value, kZvRealArray); }
@@ -351,6 +362,25 @@ int32_t FindInTextArray(const TypedValue& array, PView text, int32_t start) {
     if (element.empty() ? text.empty() : CompareTextRuns(element, text) == kTextsEqual) return i;
   }
   return kNotFound;
+}
+
+bool InsertArrayElements(TypedValue& array, int32_t before, int32_t count) {
+  const int32_t oldCount = GetArraySize(array);
+  before = std::clamp(before, 0, oldCount + 1);
+  if (count > INT32_MAX - oldCount) LastError = kMemoryFull;
+  if (count > INT32_MAX - oldCount || !ResizeArrayValue(array, oldCount + count)) return false;
+
+  const int32_t next = before + count;
+  if (array.type == kZvBooleanArray) {
+    for (int32_t i = oldCount; i >= before; --i)
+      SetArrayBit(array, i + count, GetArrayBit(array, i));
+  } else {
+    char* const from = static_cast<char*>(ElementAddress(array, before));
+    char* const end = static_cast<char*>(ElementAddress(array, oldCount + 1));
+    std::memmove(ElementAddress(array, next), from, end - from);
+  }
+  EmptyElements(array, before, next - 1);
+  return array.type != kZvArray2D || MakeRowsLikeFirst(array, before, next - 1);
 }
 
 OSErr DeleteArrayElements(TypedValue& array, int32_t first, int32_t count) {

@@ -77,6 +77,9 @@ int32_t FindRealInArray(const TypedValue& array, double value, int32_t start);
 int32_t FindIntegerInArray(const TypedValue& array, int16_t value, int32_t start);
 int32_t FindInTextArray(const TypedValue& array, PView text, int32_t start);
 
+// Empty ones before an element, or behind the last. New rows are like row 0. False: there is no
+// memory for them, or the value is no array.
+bool InsertArrayElements(TypedValue& array, int32_t before, int32_t count);
 // What lies outside the array is ignored. Answers the error of the memory.
 OSErr DeleteArrayElements(TypedValue& array, int32_t first, int32_t count);
 

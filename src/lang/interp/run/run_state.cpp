@@ -56,6 +56,7 @@ RunState::RunState(const RunState& caller, MethodFrame& frame)
       fFrame(&frame),
       fError(caller.fError) {
   statement.parameters = &frame.parameters;
+  statement.object = nullptr;
   MakeCurrent();
 }
 

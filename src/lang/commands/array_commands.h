@@ -1,0 +1,8 @@
+// Commands on arrays.
+#pragma once
+
+namespace zv {
+
+void InstallArrayCommands();
+
+}  // namespace zv
