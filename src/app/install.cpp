@@ -11,6 +11,7 @@
 #include "lang/interp/scheduler/table_edit_access.h"
 #include "net/link/network_alert.h"
 #include "net/tcp/tcp_entry.h"
+#include "plugins/dialog_services.h"
 #include "plugins/host_entry.h"
 #include "shell/install_shell.h"
 #include "toolbox/controls/bridge/engine.h"
@@ -58,6 +59,7 @@ void InstallProgram() {
   InstallAccessTests();
   InstallTextCommands();
   InstallShell();
+  InstallDialogServices();
   RegisterHostServices(kKeyboardServices);
   InstallLogin();
 }

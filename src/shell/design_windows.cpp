@@ -45,10 +45,16 @@ const WindowKindRow* OwnKindOf(WindowRef window) {
   return isOwn ? FindKind(entry->designKind) : nullptr;
 }
 
+// Dialogs may have a kind of their own, which nobody serves but the handler of all dialogs.
+DesignWindowHandler HandlerOf(OSType kind) {
+  const WindowKindRow* row = FindKind(kind);
+  return row && row->handler ? row->handler : FindKind(kDialogWindowKind)->handler;
+}
+
 void CallHandler(WindowRef window, int16_t message, int32_t extra, const EventRecord* event) {
   const WindowEntry* entry = FindWindowEntry(window);
-  const WindowKindRow* kind = entry ? FindKind(entry->designKind) : nullptr;
-  if (kind && kind->handler) kind->handler(window, GetWRefCon(window), message, extra, event);
+  const DesignWindowHandler handler = entry ? HandlerOf(entry->designKind) : nullptr;
+  if (handler) handler(window, GetWRefCon(window), message, extra, event);
 }
 
 void DrawByKind(WindowRef window, void*) {

@@ -67,6 +67,9 @@ class DialogForm {
   // valid. The form can have closed its dialog when this returns.
   virtual bool HandleEvent(const EventRecord& event) = 0;
   virtual int32_t GetSleepTicks() = 0;  // until it wants the next kFormIdle
+  // Its timer event comes whenever so many ticks have gone by, counted from `since`; below 0: with
+  // every kFormIdle; 0: no longer.
+  virtual void SetTimer(int32_t ticks, uint32_t since) = 0;
 
   // The last object that was hit since the name was cleared. Empty: none.
   virtual PStr<31> GetHitName() = 0;

@@ -38,8 +38,9 @@ using ModelessDialogCallback =
 // An open dialog, or one that will open. It belongs to the process that made it and closes at the
 // latest when that ends; operations on a closed one do nothing.
 struct DialogContext final : IRefCountable {
-  DialogContext() = default;
+  DialogContext();
 
+  const int32_t reference;  // its number for code outside, never used again
   std::unique_ptr<DialogForm> form;  // null once it is disposed of
   Counted<VZvVariables> variables;   // its own, or those of its process
   DialogMode mode = DialogMode::kPlain;
@@ -73,6 +74,7 @@ struct DialogDisposer {
   }
 };
 using OwnedDialog = std::unique_ptr<DialogContext, DialogDisposer>;
+DialogContext* FindDialogContext(intptr_t reference);  // null: it is disposed of
 
 // --- Opening and closing ---
 
@@ -235,6 +237,10 @@ class StProcessVariables {
  private:
   DialogState fBefore;
 };
+
+// For scripts that play the user: the global rectangle of an object in the front window. False:
+// that is no dialog, or has no such object.
+bool FindObjectOfFrontDialog(std::string_view name, Rect* global);
 
 // Fills DialogHost, and lets modeless dialogs have events.
 void InstallDialogs();

@@ -49,6 +49,7 @@ class FakeForm final : public DialogForm {
     return true;
   }
   int32_t GetSleepTicks() override { return 10; }
+  void SetTimer(int32_t, uint32_t) override {}
 
   PStr<31> GetHitName() override { return fHit; }
   void ClearHitName() override { fHit = {}; }

@@ -54,7 +54,18 @@ bool IsDialogAlive(const DialogContext* dialog) {
   return std::ranges::find(DialogList(), dialog) != DialogList().end();
 }
 
+DialogContext::DialogContext()
+    : reference([] {
+        static int32_t last = 0;
+        return ++last;
+      }()) {}
+
 DialogContext::~DialogContext() = default;
+
+DialogContext* FindDialogContext(intptr_t reference) {
+  const auto found = std::ranges::find(DialogList(), reference, &DialogContext::reference);
+  return found == DialogList().end() ? nullptr : *found;
+}
 
 OwnedDialog NewDialogContext(DialogVariables variables) {
   static const bool endStepIsEntered = [] {

@@ -4,9 +4,12 @@
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "platform/draw_geometry.h"
+#include "platform/ui_test.h"
 #include "platform/ui_windows.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
+#include "toolbox/core/window_help.h"
 
 namespace zv {
 namespace {
@@ -98,7 +101,19 @@ bool DispatchEventToDialogs(const EventRecord& event, bool menuClicks) {
   }
 }
 
+bool FindObjectOfFrontDialog(std::string_view name, Rect* global) {
+  const WindowRef window = GetFrontVisibleWindow();
+  DialogContext* dialog = FindDialogOfWindow(window);
+  const bool isFound = dialog && (FindDialogObjectByName(*dialog, name, *global) ||
+                                  FindDialogObjectByVariable(*dialog, name, *global));
+  if (!isFound) return false;
+  const Rect content = GetWindowGlobalBounds(window);
+  OffsetRect(global, content.left, content.top);
+  return true;
+}
+
 void InstallDialogs() {
+  UiSetResolver(FindObjectOfFrontDialog);
   SetWindowKindHandler(kDialogWindowKind, ServeDialogWindow);
   gDialogHost.Open = OpenFormDialog;
 }

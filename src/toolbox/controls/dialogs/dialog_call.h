@@ -1,5 +1,5 @@
 // The services of the application that run dialogs, and a call of one about a dialog or one of its
-// variables or objects. Only the sources of the dialogs use this.
+// variables or objects. For the sources of the dialogs and those that serve them.
 #pragma once
 
 #include <algorithm>
