@@ -12,7 +12,8 @@ struct StructurePrefs {
   uint8_t version;
   uint8_t filler1;
   uint8_t hidesUsers;  // who logs in types a name
-  uint8_t filler2[2];
+  uint8_t filler2;
+  uint8_t runsTableMethods;  // in forms; else they are triggers
   be16 check;  // kStructureCheck in every structure that this system can open
   uint8_t filler3[36];
   be32 designGroup;  // who may open the design environment; the high half is not used

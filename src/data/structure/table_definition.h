@@ -110,11 +110,16 @@ struct FormRecord {
   be16 menuBar;
   uint8_t filler1[4];
   be16 methodId;  // of its 'CCZv'; 0: none
-  uint8_t filler2[10];
+  be16 objectCount;
+  be16 owner;
   be16 accessGroup;
-  uint8_t layout[153];
+  uint8_t layout[159];
   uint8_t flags;
-  uint8_t design[62];
+  uint8_t design[10];
+  be16 breakCount, headerLevels;
+  // Where the bands of a list end, from the top of the form.
+  be16 footerEnd, headerEnd, detailEnd, breakEnd;
+  uint8_t more[40];
 
   bool IsHidden() const { return flags & 1; }  // not shown in lists
 };

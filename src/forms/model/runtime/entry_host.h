@@ -43,6 +43,7 @@ class EntryHost {
   virtual void FocusChanged() = 0;
   virtual void MoveFocus(bool backwards) = 0;  // as the tab key does
   virtual void ForgetSavedFocus() = 0;
+  virtual void ForgetObjects() = 0;  // the form is loaded anew: all its objects go
 
   // --- Events ---
 
@@ -81,6 +82,7 @@ class EntryHost {
 
   virtual void Redraw() = 0;                 // what has changed, at once
   virtual void DrawControls() = 0;           // what other rooms put on the form
+  virtual bool HasScrollBarFrame() = 0;      // its window has scroll bars, though none are made yet
   virtual ListHost* GetHighlightList() = 0;  // null: none
   virtual void RegisterSplitterMove(VFormObject& splitter, int16_t distance) = 0;
 

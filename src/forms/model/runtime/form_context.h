@@ -12,9 +12,11 @@
 #include "forms/model/records/form_record.h"
 #include "forms/model/runtime/entry_host.h"
 #include "forms/model/runtime/form_events.h"
+#include "forms/model/runtime/form_loader.h"
 #include "forms/model/runtime/form_object.h"
 #include "forms/model/runtime/form_scroller.h"
 #include "forms/model/runtime/form_window.h"
+#include "lang/interp/process/code_descriptor.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/method_runner.h"
 
@@ -40,12 +42,14 @@ class VFormContext : public VObject {
 
   VFormContext* GetOwner() const { return fOwner; }  // the form around a subform; null: none
   VFormContext& GetTopContext();
+  virtual VFormObject* GetSubformObject() const { return nullptr; }  // in whose area it shows
   virtual EntryHost* GetInputContext();  // its own or that of the form around; null: only shown
   virtual ListHost* AsFormListContext() { return nullptr; }
   virtual DialogContext* GetDialogContext() { return nullptr; }  // of one of the program's dialogs
   bool IsListForm() const { return fIsListForm; }
   TableDefinition GetTable() const { return fTable; }
   int16_t GetTableNumber() const { return fTableNumber; }                   // 0: of a dialog
+  TableReference GetTableReference() const;                                 // for the call stack
   VDBTableContext* GetTableContext() const { return fTableContext.get(); }  // null: no records
   TaskUser* GetProcess() const { return fProcess; }
 
@@ -54,7 +58,7 @@ class VFormContext : public VObject {
   bool LoadForm(const FormReference& form, bool loadMethods);
   // From the resources of the program. Method 0: none.
   bool LoadDialogForm(int16_t formId, int16_t methodId, OSErr& error);
-  // Anew, as it is stored now. While its events run, this waits for their end.
+  // Anew, as it is stored now. While its events run, this waits for their end, and answers true.
   bool ReloadForm();
   bool IsFormLoaded() const { return fForm != nullptr; }
   FormPageTable* GetForm() const { return fForm.get(); }  // null: none is loaded
@@ -69,7 +73,7 @@ class VFormContext : public VObject {
   void ForEachObject(const std::function<bool(VFormObject&)>& visit);
 
   bool HasSizingOptions() const { return fForm && fForm->size.isResizable; }
-  bool IsDirectionReversed() const;
+  bool IsDirectionReversed();
 
   // --- Window ---
 
@@ -88,6 +92,8 @@ class VFormContext : public VObject {
   virtual void DrawInRect(const Rect* area);  // null: all that is invalid
   void DrawObjectsInRegion(RgnHandle area, bool withValues, int32_t filter = kAllObjects);
   void DrawObjectsInRect(const Rect& area, bool withValues, int32_t filter = kAllObjects);
+  // What lies under an object: the form's background, and what is drawn before the object.
+  void DrawBehind(const VFormObject& object, const Rect& area);
   // Changes wait until the events that made them are over.
   virtual bool IsDrawingDeferred(bool otherwise = false);
   void PrepareObjectsForRecord();
@@ -131,6 +137,9 @@ class VFormContext : public VObject {
 
   // --- Events (form_methods.cpp) ---
 
+  // Its objects are in use: whoever wants to delete the form waits.
+  bool IsInEvent() const { return fEventNesting > 0; }
+
   // To the methods of all objects, of the table and of the form. False: the form doesn't want it.
   bool DispatchFormEvent(int32_t event, bool skipTableMethod = false);
   void ExecuteFormMethod(int32_t event, MethodParameters* parameters = nullptr);
@@ -159,15 +168,19 @@ class VFormContext : public VObject {
   const ListMarkers& Markers() const { return fMarkers; }
 
  private:
-  friend class EventNesting;
+  friend class FormEventScope;
 
-  bool UseForm(std::unique_ptr<FormPageTable> form);
+  void UseForm(std::unique_ptr<FormPageTable> form);
   bool ShowFirstPage();
-  void BuildObjects();
+  void DrawObjectsUpTo(const VFormObject* end, RgnHandle area, bool withValues, int32_t filter);
+  void DrawPendingUpdate(ScrollDrawing drawing);
+  bool HasScrollBarFrame();
   void DispatchToObjects(int32_t event, bool skipTableMethod);
-  void DispatchToSubrecords(SubformRecord& subform, int32_t event, bool skipTableMethod);
-  void RunTableMethod(int32_t event, MethodParameters* parameters);
+  void DispatchToSubrecords(const SubformRecord& subform, int32_t event, bool skipTableMethod);
+  void RunObjectMethods(int32_t event, const std::function<bool(VFormObject&)>& takes);
   StatementContext MakeStatement(int32_t event, MethodParameters* parameters);
+  using Step = VFormObject* (VFormContext::*)(const VFormObject*, bool);
+  VFormObject* FindEnterable(Step step, const VFormObject* object, bool wrap);
 
   VFormContext* const fOwner = nullptr;
   TableDefinition fTable;
@@ -179,6 +192,7 @@ class VFormContext : public VObject {
   FormRecord fEntry{};
   ListMarkers fMarkers;
   int16_t fFormId = 0, fFormMethodId = 0, fTableNumber = 0;
+  FormSource fSource = FormSource::kStructure;
   PStr<31> fFormName;
   Counted<MethodCode> fFormMethod, fTableMethod;
   int32_t fPage = 0;
@@ -190,10 +204,23 @@ class VFormContext : public VObject {
   int32_t fContentWidth = 0, fContentHeight = 0;
   int32_t fChangeCount = -1, fSeenChangeCount = 0;
   BarMode fHBar = BarMode::kAutomatic, fVBar = BarMode::kAutomatic;
-  int32_t fRefreshDepth = 0;
+  int32_t fRefreshDepth = 0, fEventNesting = 0;
+  bool fReloadPending = false;
 
  public:
   bool forcedActive = false;  // its controls look active whatever the window is
+};
+
+// An event of the form is under way: it is not loaded anew meanwhile.
+class FormEventScope {
+ public:
+  explicit FormEventScope(VFormContext& context) : fContext(context) { ++context.fEventNesting; }
+  ~FormEventScope();
+  FormEventScope(const FormEventScope&) = delete;
+  FormEventScope& operator=(const FormEventScope&) = delete;
+
+ private:
+  VFormContext& fContext;
 };
 
 bool KeyEventMatchesShortcut(const EventRecord& event, const ActiveObjectBody::Shortcut& shortcut);

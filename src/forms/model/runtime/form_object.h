@@ -15,9 +15,9 @@
 #include "forms/model/runtime/form_events.h"
 #include "forms/model/runtime/form_object_ref.h"
 #include "forms/model/runtime/value_cache.h"
+#include "lang/interp/process/variable_table.h"
 #include "lang/interp/run/method_code.h"
 #include "toolbox/core/keys.h"
-#include "toolbox/graphics/geometry/region.h"
 #include "toolbox/system/intl/text_converter.h"
 #include "toolbox/views/frames/click.h"
 
@@ -181,14 +181,15 @@ class VFormObject : public VObject, public LookSource {
   void ScrollIntoView();
   // `own` comes with the object's rectangle. What the object paints joins the region; what it lets
   // through leaves it.
-  virtual void AddToOpaqueRegion(VRegion& covered, VRegion& own);
-  void AddCoveredRect(VRegion& covered) const;  // what a view inside the object draws
+  virtual void AddToOpaqueRegion(RgnHandle covered, RgnHandle own);
+  void AddCoveredRect(RgnHandle covered) const;  // what a view inside the object draws
   virtual bool HitTest(Point point);
   virtual bool HitTestVisible(Point point) { return !IsHidden() && HitTest(point); }
 
   // Bands of a list. Elsewhere no object is in one.
   bool IsInRowBand(bool overlap) const;
   bool IsAboveRowBand(bool useTop) const;
+  bool IsInBreakBand(bool overlap) const;
   bool IsInLowerBand(bool useBottom, bool ignoreEnd) const;
   bool MatchesAreaFilter(int32_t filter) const;  // AreaFilter
 
@@ -251,6 +252,7 @@ class VFormObject : public VObject, public LookSource {
   void Attach(int32_t reason);
   void Detach(int32_t reason);
 
+  bool IsOnCurrentPage() const;
   bool IsShownForEntry() const;
   bool IsEnterableAt(int32_t row);  // kNoRow: as it is now
   bool CanTakeFocus(FocusReason reason, int32_t row = kNoRow);
@@ -304,9 +306,15 @@ class VFormObject : public VObject, public LookSource {
 
  private:
   friend class ObjectGuard;
-  friend class ObjectClip;
 
+  VariableEntry* FindVariable();  // null: it shows none, or it doesn't exist yet
+  bool ReadField(TypedValue& value);
+  int32_t DrawingRow() const;
+  uint64_t CurrentValueStamp();
+  template <class Value>
+  void ChangeSetting(Value& stored, Value value);
   bool RefreshTextReferences();
+  void DescribeControl(VIObj& context, const ControlRecord& control);
   bool IsDrawnByRow() const;
   bool ShowsInRow(int32_t row) const;
 
@@ -316,8 +324,8 @@ class VFormObject : public VObject, public LookSource {
   std::shared_ptr<VFormObject*> fSelf;  // made for the first guard
 
   VCVCache fCache;
-  OwnedValue fScratch;  // the field's value that was read last
-  uint64_t fValueStamp;
+  OwnedValue fScratch;                  // the field's value that was read last
+  uint64_t fValueStamp = ~uint64_t{0};  // of what it showed last; nothing yet
   bool fNeedsRedraw = false;
   bool fIsHot = false;      // it has the look of things under the mouse
   Rect fWindowRect{};       // where it was last

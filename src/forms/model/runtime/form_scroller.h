@@ -46,7 +46,8 @@ class VFormScroller : public VObject, public IRefCountable {
   Rect BarRect(bool vertical) const;
   void PlaceBar(ControlRef bar, bool vertical);
   void SetBarValues(ControlRef bar, int32_t value, int32_t maximum, int32_t viewSize);
-  void ScrollBarTo(bool vertical, int64_t position);
+  void ScrollFormTo(bool vertical, int32_t position);
+  void ScrollBarTo(bool vertical, int64_t position);  // held within its range
 
   VFormContext& fContext;
   WindowRef fWindow;

@@ -2,7 +2,7 @@
 // form around them.
 #pragma once
 
-#include "platform/draw_types.h"
+#include "platform/draw_port.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/views/frames/window.h"
 
@@ -32,6 +32,26 @@ bool IsFormWindowFrontTarget(VFormContext& context);
 bool DrawFormFrameNow(VFormContext& context);  // the whole window; false: there is none
 void FormFrameInvalRect(VFormContext& context, const Rect& area);
 void FormFrameInvalRgn(VFormContext& context, RgnHandle area);
+
+// While it lives, drawing goes to the object's window, only where the object may draw.
+class ObjectClip {
+ public:
+  explicit ObjectClip(VFormObject& object);
+
+ private:
+  StPort fPort;
+  ClipSaver fClip;
+};
+
+// The same for all of the form's window.
+class WholePortClip {
+ public:
+  explicit WholePortClip(VFormContext& context);
+
+ private:
+  StPort fPort;
+  ClipSaver fClip;
+};
 
 // While it lives, the window counts as being drawn.
 class FormDrawingScope {

@@ -20,6 +20,7 @@ class VCVCache {
 
   void Store(int32_t row, const TypedValue& value, bool isDisabled);
   const Entry* Fetch(int32_t row) const;  // null: the row was never shown, or long ago
+  void Forget(int32_t row) { fEntries.erase(row); }
   void Clear() { fEntries.clear(); }
 
  private:

@@ -9,12 +9,10 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kLanguageTexts = 104, kInterprocessPrefix = 39;
-
 // Without its mark; empty: the text names no interprocess variable.
 std::string_view InterprocessName(std::string_view text) {
-  const PStr<255> prefix = GetIndexedString(kLanguageTexts, kInterprocessPrefix);
-  for (std::string_view mark : {std::string_view("\xD7"), std::string_view("<>"), prefix.View()}) {
+  const std::string_view prefix = gSettings.interprocessPrefix.View();
+  for (std::string_view mark : {std::string_view("\xD7"), std::string_view("<>"), prefix}) {
     if (!mark.empty() && text.starts_with(mark)) return text.substr(mark.size());
   }
   return {};

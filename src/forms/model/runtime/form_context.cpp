@@ -1,0 +1,189 @@
+#include "forms/model/runtime/form_context.h"
+
+#include <algorithm>
+
+#include "data/structure/tables.h"
+#include "platform/draw_geometry.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+Counted<VDBTableContext> RecordsOf(TableDefinition table) {
+  return table ? VDBTableContext::Make(table) : Counted<VDBTableContext>();
+}
+
+int16_t ClampToWord(int32_t value) {
+  return static_cast<int16_t>(std::clamp<int32_t>(value, INT16_MIN, INT16_MAX));
+}
+
+}  // namespace
+
+VFormContext::VFormContext(TableDefinition table, bool isListForm)
+    : fTable(table ? table : zv::GetTable(1)),
+      fTableContext(RecordsOf(fTable)),
+      fProcess(CurrentTaskUser()),
+      fIsListForm(isListForm) {}
+
+VFormContext::VFormContext(VFormContext& owner, TableDefinition table)
+    : fOwner(&owner),
+      fTable(table),
+      fTableContext(RecordsOf(table)),
+      fProcess(CurrentTaskUser()),
+      fIsListForm(true) {}
+
+VFormContext::~VFormContext() {
+  fScroller = {};
+  fForm.reset();  // its objects may still ask for the rest
+}
+
+VFormContext& VFormContext::GetTopContext() {
+  VFormContext* context = this;
+  while (context->fOwner) context = context->fOwner;
+  return *context;
+}
+
+EntryHost* VFormContext::GetInputContext() { return fOwner ? fOwner->GetInputContext() : nullptr; }
+
+bool VFormContext::LoadForm(const FormReference& form, bool loadMethods) {
+  const int16_t position = FormReferenceIndex(form);
+  if (fForm || position == 0) return ShowFirstPage();
+
+  fEntry = form.table.Form(position);
+  fFormName = fEntry.name;
+  fFormId = fEntry.id;
+  fFormMethodId = fEntry.methodId;
+  fTableNumber = fTable->number;
+  const int16_t tableMethod = fTable->methodId;
+  fSource = FormSource::kStructure;
+  UseForm(LoadFormDefinition(fFormId, fSource).form);
+  if (loadMethods) {
+    fTableMethod = LoadMethodCode(tableMethod).code;
+    fFormMethod = LoadMethodCode(fFormMethodId).code;
+  }
+  if (fIsListForm)
+    fMarkers = {fEntry.footerEnd, fEntry.headerEnd, fEntry.detailEnd, fEntry.breakEnd};
+  return ShowFirstPage();
+}
+
+bool VFormContext::LoadDialogForm(int16_t formId, int16_t methodId, OSErr& error) {
+  error = 0;
+  if (!fForm) {
+    fFormId = formId;
+    fTableNumber = 0;
+    fSource = FormSource::kProgram;
+    LoadedForm loaded = LoadFormDefinition(formId, fSource);
+    error = loaded.error;
+    UseForm(std::move(loaded.form));
+    fFormMethod = LoadMethodCode(methodId).code;
+    fFormMethodId = fFormMethod ? methodId : int16_t{0};
+  }
+  return ShowFirstPage();
+}
+
+bool VFormContext::ReloadForm() {
+  if (IsInEvent()) return fReloadPending = true;
+  fReloadPending = false;
+  if (EntryHost* host = GetInputContext()) host->ForgetObjects();
+  UseForm(LoadFormDefinition(fFormId, fSource).form);
+  return ShowFirstPage();
+}
+
+void VFormContext::UseForm(std::unique_ptr<FormPageTable> form) {
+  fForm = std::move(form);
+  if (!fForm) return;
+  for (int32_t part = 0; part <= fForm->PageCount(); ++part) {
+    for (const auto& record : fForm->parts[part])
+      record->running = MakeFormObject(*this, *record, part);
+  }
+}
+
+bool VFormContext::ShowFirstPage() {
+  if (!fForm) return false;
+  if (fPage == 0) fPage = 1;
+  NormaliseMarkers(fMarkers);
+  return !CurrentChain().IsEmpty();
+}
+
+// Forces the ends of the bands into their order.
+void VFormContext::NormaliseMarkers(ListMarkers& markers) const {
+  markers.header = std::max<int16_t>(markers.header, 0);
+  if (markers.detail < markers.header) markers.detail = ClampToWord(markers.header + 1);
+  markers.breakEnd = std::max(markers.breakEnd, markers.detail);
+  markers.footer = std::max(markers.footer, markers.breakEnd);
+}
+
+bool VFormContext::GetFormProperties(FormRecord& properties) const {
+  properties = {};
+  if (!fTable || fFormId == 0) return false;
+  for (int16_t position = fTable.FormCount(); position > 0; --position) {
+    const FormRecord& entry = fTable.Form(position);
+    if (entry.id != fFormId) continue;
+    properties = entry;
+    return true;
+  }
+  return false;
+}
+
+void VFormContext::SetCurrentPage(int32_t page) {
+  if (!fForm || (page >= 0 && page <= fForm->PageCount())) fPage = page;
+}
+
+void VFormContext::ForEachObject(const std::function<bool(VFormObject&)>& visit) {
+  for (size_t part = 0; fForm && part < fForm->parts.size(); ++part) {
+    for (size_t n = 0; fForm && n < fForm->parts[part].size(); ++n) {
+      VFormObject* object = ObjectOf(fForm->parts[part][n].get());
+      if (object && visit(*object)) return;
+    }
+  }
+}
+
+bool VFormContext::IsDirectionReversed() {
+  if (GetDialogContext() && !gSettings.dialogsRunRightToLeft) return false;
+  return gSettings.formsRunRightToLeft && fForm && !fForm->keepsDirection;
+}
+
+void VFormContext::SetWindow(std::unique_ptr<VFormWindow> window) {
+  fWindow = std::move(window);
+  if (fWindow) fWindow->SetContext(this);
+}
+
+Rect VFormContext::GetVisibleRect(bool intersectOwner) const {
+  if (!fOwner) {
+    return {fVisibleTop, fVisibleLeft, ClampToWord(fVisibleTop + fVisibleHeight),
+            ClampToWord(fVisibleLeft + fVisibleWidth)};
+  }
+  const VFormObject* subform = GetSubformObject();
+  if (!subform) return {};
+  const Rect& area = subform->GetStoredRect();
+  const Rect inOwner{area.top, area.left, ClampToWord(area.top + fVisibleHeight),
+                     ClampToWord(area.left + fVisibleWidth)};
+  Rect visible = fOwner->FormToWindowRect(inOwner);
+  if (intersectOwner) {
+    const Rect around = fOwner->GetVisibleRect(true);
+    if (!SectRect(&visible, &around, &visible)) visible = {};
+  }
+  return visible;
+}
+
+void VFormContext::SetVisiblePlace(int16_t left, int16_t top) {
+  fVisibleLeft = left;
+  fVisibleTop = top;
+}
+
+void VFormContext::SetVisibleWidth(int16_t width) { fVisibleWidth = width; }
+
+void VFormContext::SetVisibleHeight(int16_t height) { fVisibleHeight = height; }
+
+Rect VFormContext::FormToWindowRect(const Rect& inForm, int32_t) const {
+  const Rect visible = GetVisibleRect(false);
+  const int32_t dh = visible.left - fScrollH, dv = visible.top - fScrollV;
+  return {ClampToWord(inForm.top + dv), ClampToWord(inForm.left + dh),
+          ClampToWord(inForm.bottom + dv), ClampToWord(inForm.right + dh)};
+}
+
+FormEventScope::~FormEventScope() {
+  if (--fContext.fEventNesting == 0 && fContext.fReloadPending) fContext.ReloadForm();
+}
+
+}  // namespace zv

@@ -1,0 +1,95 @@
+#include "forms/model/runtime/form_window.h"
+
+#include "forms/model/runtime/form_context.h"
+#include "lang/interp/scheduler/hooks.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "platform/ui_windows.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+// The current one when the form has no window.
+CGrafPtr PortOf(VFormContext& context) {
+  if (const WindowRef window = FindFormWindowRef(context)) return GetWindowPort(window);
+  CGrafPtr port;
+  GetPort(&port);
+  return port;
+}
+
+}  // namespace
+
+void VFormWindow::GetVisibleRegion(VRegion& region) {
+  VWindow::GetVisibleRegion(region);
+  if (!fContext) return;
+  const Rect visible = fContext->GetVisibleRect(false);
+  region.IntersectRect(visible.left, visible.top, visible.right - visible.left,
+                       visible.bottom - visible.top);
+}
+
+VFormWindow* FindFormWindow(VFormContext& context) {
+  for (VFormContext* shown = &context; shown; shown = shown->GetOwner()) {
+    if (shown->GetWindow()) return shown->GetWindow();
+  }
+  return nullptr;
+}
+
+WindowRef FindFormWindowRef(VFormContext& context) {
+  VFormWindow* window = FindFormWindow(context);
+  return window ? window->GetWindowRef() : nullptr;
+}
+
+bool IsFormWindowActive(VFormContext& context) {
+  VFormContext& top = context.GetTopContext();
+  if (!top.GetWindow()) return true;
+  if (gSettings.inBackground) return false;
+  const WindowRef window = top.GetWindow()->GetWindowRef();
+  if (window == gProcessHost.ToolBarWindow() || IsFloatingKindWindow(window)) return true;
+  return IsWindowActiveForProcess(window) || top.forcedActive;
+}
+
+bool IsFormWindowFrontTarget(VFormContext& context) {
+  const WindowRef window = FindFormWindowRef(context);
+  return window && IsWindowActiveForProcess(window);
+}
+
+bool DrawFormFrameNow(VFormContext& context) {
+  VFormContext& top = context.GetTopContext();
+  const WindowRef window = FindFormWindowRef(top);
+  if (!window) return false;
+  const StPort port(GetWindowPort(window));
+  BeginWindowUpdate(window);
+  top.DrawInRect(nullptr);
+  EndWindowUpdate(window);
+  return true;
+}
+
+void FormFrameInvalRect(VFormContext& context, const Rect& area) {
+  const WindowRef window = FindFormWindowRef(context);
+  if (window && !EmptyRect(&area)) InvalProcessWindowRect(window, area);
+}
+
+void FormFrameInvalRgn(VFormContext& context, RgnHandle area) {
+  if (const WindowRef window = FindFormWindowRef(context)) InvalProcessWindowRgn(window, area);
+}
+
+ObjectClip::ObjectClip(VFormObject& object) : fPort(PortOf(object.GetContext())) {
+  const Rect area = object.GetClipRect();
+  ClipRect(&area);
+}
+
+WholePortClip::WholePortClip(VFormContext& context) : fPort(PortOf(context)) {
+  constexpr Rect kWholePlane{INT16_MIN, INT16_MIN, INT16_MAX, INT16_MAX};
+  ClipRect(&kWholePlane);
+}
+
+FormDrawingScope::FormDrawingScope(VFormContext& context) : fWindow(FindFormWindowRef(context)) {
+  if (WindowEntry* entry = FindWindowEntry(fWindow)) ++entry->updateNesting;
+}
+
+FormDrawingScope::~FormDrawingScope() {
+  if (WindowEntry* entry = FindWindowEntry(fWindow)) --entry->updateNesting;
+}
+
+}  // namespace zv

@@ -1,0 +1,95 @@
+#include "forms/look/look_context.h"
+#include "forms/look/look_manager.h"
+#include "forms/look/look_painter.h"
+#include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/form_object.h"
+#include "toolbox/core/colours.h"
+
+namespace zv {
+
+bool VFormObject::IsDrawnByRow() const {
+  ListHost* list = fContext.AsFormListContext();
+  return list && list->IsInRowEvent() && IsInRowBand(true);
+}
+
+void VFormObject::MarkDirty(bool force) {
+  if (!IsDrawnByRow() && (force || !IsHidden())) fNeedsRedraw = true;
+}
+
+void VFormObject::InvalidateVisible(bool force) {
+  if (IsDrawnByRow() || (IsHidden() && !force) || !IsOnCurrentPage()) return;
+  const Rect painted = GetDrawRect(true), allowed = GetClipRect();
+  Rect area;
+  if (SectRect(&painted, &allowed, &area)) FormFrameInvalRect(fContext, area);
+}
+
+void VFormObject::RefreshIfNeeded() {
+  ListHost* list = fContext.AsFormListContext();
+  if (!IsOnCurrentPage()) {
+    if (!IsInRowBand(false)) RefreshOffPage();
+    return;
+  }
+  bool redraws = std::exchange(fNeedsRedraw, false);
+  const bool isInNoRow = list && IsInRowBand(false) && list->GetEnteredRow() == kNoRow;
+  const ObjectGuard guard(this);
+  if (!isInNoRow && RefreshValue(redraws)) redraws = false;
+  if (redraws && guard) InvalidateVisible(true);
+}
+
+void VFormObject::ApplyColours(int32_t fore, int32_t back, VI_Handler* look) {
+  if (fore >= 0 && back >= 0) {
+    SetPortColors({LongToRGB(back), LongToRGB(fore)});
+    return;
+  }
+  VIObj context;
+  if (const ActiveObjectRecord* active = AsActiveRecord(&fRecord)) {
+    const auto kind = static_cast<LookKind>(active->displayType);
+    const bool isBordered = kind == kKindScrollArea || kind == kKindComboBox;
+    context.SetKind(kind);
+    if (isBordered) context.style = kStyleBorder;
+  } else if (const FieldInfo info = GetFieldInfo()) {
+    const bool isBoolean = info.definition.HasField(info.field) &&
+                           info.definition.Field(info.field).type == kBooleanField;
+    context.style = isBoolean ? kStyleBooleanField : kStyleBorder;
+    context.enterable = IsEnterable();
+  }
+  context.foreColour = fore;
+  context.backColour = back;
+  context.DrawBackground(IsFormWindowActive(fContext) ? kDrawActive : kDrawInactive,
+                         look ? look : &GetLookHandler());
+}
+
+void VFormObject::SetDrawingColours(bool withRowColours) {
+  if (const ControlRecord* control = AsControlRecord(&fRecord)) {
+    ApplyColours(control->text.foreColour, control->text.backColour);
+  } else if (const TextRecord* text = AsTextRecord(&fRecord)) {
+    ApplyColours(text->text.foreColour, text->text.backColour);
+  } else if (const ShapeRecord* shape = AsShapeRecord(&fRecord)) {
+    ApplyColours(shape->foreColour, shape->backColour);
+  } else {
+    return;
+  }
+  if (!withRowColours) return;
+  PortColors colours = SavePortColors();
+  if (ComputeDrawColours(colours.foreground, colours.background)) SetPortColors(colours);
+}
+
+bool VFormObject::ComputeDrawColours(RGBColor& fore, RGBColor& back, RGBColor* text) const {
+  constexpr int32_t kRowWithFocus = -13, kOtherRow = -11, kTextWithFocus = -12, kWeight = 150;
+  ListHost* list = fContext.AsFormListContext();
+  if (!list || !IsInRowBand(true) || !list->DrawsHighlighted()) return false;
+
+  EntryHost* host = GetEntryHost();
+  VFormObject* subform = fContext.GetSubformObject();
+  const bool hasFocus =
+      (IsFormWindowActive(fContext) && host && host->GetHighlightList() == list) ||
+      (subform && !subform->CanTakeFocus(FocusReason::kClick));
+  RGBColor highlight{};
+  GetLookHandler().GetColour(hasFocus ? kRowWithFocus : kOtherRow, highlight);
+  fore = BlendColours(fore, highlight, kWeight);
+  back = BlendColours(back, highlight, kWeight);
+  if (hasFocus && text) GetLookHandler().GetColour(kTextWithFocus, *text);
+  return true;
+}
+
+}  // namespace zv
