@@ -43,6 +43,7 @@ void VFormObject::DescribeLook(VIObj& context) {
   } else if (const TextRecord* text = AsTextRecord(&fRecord)) {
     FillText(context, text->text);
     context.text = text->characters;
+    context.enabled = true;
     if (fRecord.kind == kGroupBoxObject) context.style = kStyleGroupBox;
   } else if (const SubformRecord* subform = AsSubformRecord(&fRecord)) {
     const int16_t bar = GetScrollBarWidth();

@@ -1,0 +1,141 @@
+// A running form that a test makes object by object, in a window of its own.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "forms/look/look_manager.h"
+#include "forms/model/runtime/form_context.h"
+#include "platform/draw_port.h"
+#include "platform/resources.h"
+#include "platform/ui_test.h"
+#include "platform/ui_windows.h"
+#include "tests/lang/interp/run/test_methods.h"
+
+namespace zv {
+
+// Notes what the objects ask for.
+class TestEntryHost final : public EntryHost {
+ public:
+  explicit TestEntryHost(VFormContext& context) : fContext(context) {}
+
+  VFormContext& Context() override { return fContext; }
+  WindowRef GetEntryWindow() override { return FindFormWindowRef(fContext); }
+  VFormObject* GetCurrentObject() override { return current; }
+  void SetCurrentObject(VFormObject* object) override { current = object; }
+  bool ActivateObject(VFormObject* object, FocusReason reason) override {
+    if (current && !current->LeaveFocus(true, false)) return false;
+    if (object) object->GiveFocus(reason);
+    return true;
+  }
+  void FocusChanged() override {}
+  void MoveFocus(bool) override {}
+  void ForgetSavedFocus() override {}
+  void ForgetObjects() override { current = nullptr; }
+  int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext*) override {
+    events.push_back(event);
+    return object ? object->RunObjectMethod(event) : 0;
+  }
+  bool CommitObject(VFormObject& object, int32_t event) override {
+    ExecuteEvent(event, &object, &fContext);
+    return true;
+  }
+  void ResetModifiedFlags(TableDefinition, RecordBuffer*) override {}
+  void PerformStandardAction(VFormObject&, int32_t) override {}
+  bool MayModify() override { return true; }
+  bool IsLocked() override { return false; }
+  bool IsRejectedObject(VFormObject&) override { return false; }
+  bool StoreTypedText(VFormObject&) override { return true; }
+  void LookUpRelatedRecord(VFormObject&) override {}
+  bool ChooseFromList(VFormObject&) override { return false; }
+  void SetPendingValue(OwnedHandle value) override { pending = std::move(value); }
+  Handle GetPendingValue() override { return pending.get(); }
+  void ClearPendingValue() override { pending.reset(); }
+  void Redraw() override { fContext.RefreshObjects(); }
+  void DrawControls() override {}
+  bool HasScrollBarFrame() override { return false; }
+  ListHost* GetHighlightList() override { return nullptr; }
+  void RegisterSplitterMove(VFormObject&, int16_t) override {}
+
+  VFormObject* current = nullptr;
+  std::vector<int32_t> events;
+  OwnedHandle pending;
+
+ private:
+  VFormContext& fContext;
+};
+
+class TestContext : public VFormContext {
+ public:
+  TestContext() : VFormContext(TableDefinition(), false) {}
+  EntryHost* GetInputContext() override { return &host; }
+
+  TestEntryHost host{*this};
+};
+
+class FormTest : public MethodsTest {
+ protected:
+  FormTest() {
+    const int16_t file = CurResFile();
+    UiTestStart();
+    CreateLookManager();
+    const Rect content{100, 100, 400, 500};
+    EXPECT_EQ(CreateNewWindow(kDocumentWindow, 0, &content, &window), 0);
+    ShowWindow(window);
+    SetPortWindowPort(window);
+    UseResFile(file);
+  }
+  ~FormTest() override {
+    context.reset();
+    DeleteLookManager();
+    EXPECT_EQ(UiFailure(), "");
+  }
+
+  template <class Record, class... Arguments>
+  Record& Add(int32_t page, PView name, const Rect& bounds, Arguments... arguments) {
+    auto record = std::make_unique<Record>(arguments...);
+    record->name = name;
+    record->bounds = bounds;
+    Record& added = *record;
+    if (form->PageCount() < page) form->parts.resize(page + 1);
+    form->parts[page].push_back(std::move(record));
+    return added;
+  }
+  ActiveObjectRecord& AddVariable(PView name, const Rect& bounds = {0, 0, 20, 100},
+                                  DisplayType type = kEntryDisplay, int32_t page = 1) {
+    auto& record = Add<ActiveObjectRecord>(page, name, bounds);
+    record.variable = name;
+    record.displayType = type;
+    return record;
+  }
+
+  // From what was added. The objects' methods are in the structure, see WriteCode.
+  bool Load(int16_t method = 0) {
+    constexpr int16_t kForm = 128;
+    static std::unique_ptr<FormPageTable> next;
+    next = std::exchange(form, std::make_unique<FormPageTable>());
+    if (!GetResource("FOZv"_4, kForm)) AddResource(NewHandle(0), "FOZv"_4, kForm, nullptr);
+    gFormReader = [](Handle, bool) { return std::move(next); };
+    context = std::make_unique<TestContext>();
+    OSErr error;
+    const bool isLoaded = context->LoadDialogForm(kForm, method, error);
+    context->SetWindow(std::make_unique<VFormWindow>(window));
+    return isLoaded;
+  }
+  VFormObject& Object(PView name) {
+    VFormObject* found = nullptr;
+    context->ForEachObject([&](VFormObject& object) {
+      const bool isIt = object.GetRecord().name == name;
+      if (isIt) found = &object;
+      return isIt;
+    });
+    return *found;
+  }
+
+  std::unique_ptr<FormPageTable> form = std::make_unique<FormPageTable>();
+  std::unique_ptr<TestContext> context;
+  WindowRef window = nullptr;
+};
+
+}  // namespace zv
