@@ -4,11 +4,13 @@
 #include "data/records/hooks.h"
 #include "data/structure/tables.h"
 #include "design/intl/keyboard_mapping_file.h"
+#include "forms/model/layout/form_reader.h"
 #include "lang/commands/text_commands.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/table_edit_access.h"
+#include "lang/interp/values/string_list_reference.h"
 #include "net/link/network_alert.h"
 #include "net/tcp/tcp_entry.h"
 #include "plugins/dialog_services.h"
@@ -54,6 +56,7 @@ void InstallProgram() {
 
   InstallTaskUsers();
   InstallLanguageServices();
+  InstallStringListReferences();
   InstallScheduler();
   InstallTableReload();
   InstallAccessTests();
@@ -62,6 +65,7 @@ void InstallProgram() {
   InstallDialogServices();
   RegisterHostServices(kKeyboardServices);
   InstallLogin();
+  InstallFormReader();
 }
 
 }  // namespace zv
