@@ -1,5 +1,5 @@
 // Sets of records of a table, which methods know by name. The server keeps them, but for those with
-// a local name, which the client has: for the process, or for all where the name says so.
+// a local name, which the process has.
 //
 // While a transaction is open, the records created in it belong to sets too.
 #pragma once

@@ -1,0 +1,117 @@
+#include "data/records/named_selections.h"
+
+#include "data/records/current_record.h"
+#include "data/records/named_sets.h"
+#include "data/records/selection.h"
+#include "net/link/hooks.h"
+#include "net/link/request_link.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kNameTemplate = 87, kUsedTemplate = 88;
+constexpr int16_t kNotStored = 83, kNotUsed = 84;  // messages
+
+struct SelectionName {
+  be16 table;
+  PStr<80> name;
+  uint8_t filler = 0;
+  be32 position;
+
+  SelectionName(PView ofName, int16_t ofTable, int32_t atPosition = 0)
+      : table(ofTable), name(ofName), position(atPosition) {}
+};
+static_assert(sizeof(SelectionName) == 88);
+
+void StoreSelection(RequestCode request, PView name, int16_t table) {
+  const TableState* state = StateOfTable(table);
+  const SelectionName body(name, table, state ? state->position : 0);
+  const int16_t error = sendxrequest(request, BytesOf(body), kNameTemplate).Error();
+  if (error != 0) gLanguageHost.ReportError(kNotStored, error);
+}
+
+std::string TemporaryName(int32_t number) { return std::to_string(number) + "zzsel"; }
+
+}  // namespace
+
+int16_t CopyNamedSelection(PView name, int16_t table) {
+  StoreSelection(req_copyselet, name, table);
+  return 0;
+}
+
+int16_t CutNamedSelection(PView name, int16_t table) {
+  StoreSelection(req_moveselect, name, table);
+  RefreshTableCounts(table);
+  return 0;
+}
+
+int16_t ClearNamedSelection(PView name) {
+  const SelectionName body(name, 0);
+  return DatabaseErrorValue() = sendxrequest(req_killselect, BytesOf(body), kNameTemplate).Error();
+}
+
+int16_t UseNamedSelection(PView name) {
+  const SelectionName body(name, 0);
+  const ServerReply reply =
+      sendxrequest(req_useselect, BytesOf(body), kNameTemplate, kUsedTemplate);
+  ByteReader reader = reply.Reader();
+  const int16_t table = reader.S16();
+  const int32_t position = reader.S32();
+  const int16_t error = reply.Error() != 0 || reader.Ok() ? reply.Error() : kNoReplyError;
+  if (error != 0) gLanguageHost.ReportError(kNotUsed, error);
+  if (error != 0 || table == -1) return -1;
+
+  RefreshTableCounts(table);
+  TableState* state = StateOfTable(table);
+  if (!state) return table;
+  state->position = position;
+  if (position >= 0 && position < state->selectionCount)
+    GotoRecordNumber(GetSelectedRecordNumber(position, table), table);
+  else
+    UnloadCurrentRecord(table);
+  return table;
+}
+
+int32_t SaveSelectionAsTemporary(int16_t table) {
+  static int32_t last = 0;
+  const int32_t number = ++last;
+  CutNamedSelection(TemporaryName(number), table);
+  return number;
+}
+
+void RestoreTemporarySelection(int32_t number) { UseNamedSelection(TemporaryName(number)); }
+
+std::optional<std::vector<int32_t>> GetSelectionRecordNumbers(int16_t table, PView name) {
+  const SelectionName body(name, table);
+  const ServerReply reply = sendxrequest(req_SelToRecNums, BytesOf(body), kNameTemplate);
+  if (reply.Error() != 0) return {};
+  std::vector<int32_t> records(reply.Bytes().size() / sizeof(int32_t));
+  ByteReader reader = reply.Reader(ServerByteOrder());
+  for (int32_t& record : records) record = reader.S32();
+  return records;
+}
+
+int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTarget target,
+                                      std::span<const int32_t> records) {
+  const bool isSelection = target == RecordNumberTarget::kSelection;
+  if (!isSelection && IsLocalSetName(name)) {
+    MakeLocalSet(name, table, records);
+    return 0;
+  }
+  ByteWriter body(ServerByteOrder());
+  body.PStringSlot(name, 82);
+  body.U16(0);
+  body.U16(static_cast<uint16_t>(table));
+  body.U16(static_cast<uint16_t>(target));
+  body.U32(static_cast<uint32_t>(records.size()));
+  for (const int32_t record : records) body.U32(static_cast<uint32_t>(record));
+  DatabaseErrorValue() = sendxrequest(req_RecNumsToSelOrSet, body.View()).Error();
+  if (isSelection) {
+    RefreshTableCounts(table);
+    UnloadCurrentRecord(table);
+    if (TableState* state = StateOfTable(table)) state->position = 0;
+  }
+  return DatabaseErrorValue();
+}
+
+}  // namespace zv

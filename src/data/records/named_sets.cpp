@@ -1,0 +1,456 @@
+#include "data/records/named_sets.h"
+
+#include <algorithm>
+
+#include "data/records/hooks.h"
+#include "data/records/named_selections.h"
+#include "data/records/record_buffer.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "net/link/hooks.h"
+#include "net/link/request_link.h"
+#include "toolbox/core/bits.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/last_error.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kShortTemplate = 39, kLongTemplate = 66, kSetTemplate = 71, kTableTemplate = 72,
+                  kCreateTemplate = 114;
+constexpr size_t kNameWidth = 81;
+
+struct CreateRequest {
+  uint8_t name[kNameWidth] = {};
+  uint8_t filler = 0;
+  be32 table, record, option;
+
+  CreateRequest(PView ofName, int16_t ofTable, int32_t inRecord = 0, int32_t withOption = 0)
+      : table(ofTable), record(inRecord), option(withOption) {
+    PBuffer(name).Assign(ofName);
+  }
+};
+static_assert(sizeof(CreateRequest) == 94);
+
+// Errors of the language travel below -30000.
+int16_t LanguageError(int16_t requestError) {
+  constexpr int16_t kLanguageErrors = -30000;
+  return requestError < kLanguageErrors ? static_cast<int16_t>(kLanguageErrors - requestError)
+                                        : requestError;
+}
+
+ServerReply AskAboutSet(RequestCode request, PView name, int32_t replyTemplate = 0) {
+  ByteWriter body;
+  body.PStringSlot(name, kNameWidth);
+  return sendxrequest(request, body.View(), 0, replyTemplate);
+}
+
+// A set has two parts while a transaction is open: the records, and those created in it.
+enum Part { kRecords, kTransactionRecords };
+
+bool IsInTransaction() { return gRecordHost.Current().inTransaction; }
+std::span<const Part> OpenParts() {
+  static constexpr Part kParts[] = {kRecords, kTransactionRecords};
+  return std::span(kParts).first(IsInTransaction() ? 2 : 1);
+}
+int16_t SignedTable(int16_t table, Part part) {
+  return static_cast<int16_t>(part == kRecords ? table : -table);
+}
+int32_t RecordsOf(int16_t table, Part part) { return GetRecordBitLimit(SignedTable(table, part)); }
+
+// Sets with local names.
+std::vector<NamedSet>& SetsOf(Part part) {
+  RecordState& records = gRecordHost.Current();
+  return part == kRecords ? records.sets : records.transactionSets;
+}
+
+NamedSet* FindNamedSet(PView name, Part part = kRecords) {
+  std::vector<NamedSet>& sets = SetsOf(part);
+  const auto found = std::ranges::find_if(
+      sets, [&](const NamedSet& set) { return CompareKeyStrings(set.name, name) == kTextsEqual; });
+  return found == sets.end() ? nullptr : &*found;
+}
+
+void DeleteNamedSet(PView name, Part part) {
+  std::vector<NamedSet>& sets = SetsOf(part);
+  if (const NamedSet* set = FindNamedSet(name, part)) sets.erase(sets.begin() + (set - &sets[0]));
+}
+
+NamedSet MakeSet(PView name, int16_t table, Part part, int32_t currentRecord) {
+  NamedSet set{name, table, currentRecord, RecordsOf(table, part), {}};
+  ResizeRecordBits(set.bits, set.bitCount);
+  return set;
+}
+
+void GrowSet(NamedSet& set, Part part) {
+  const int32_t count = RecordsOf(set.table, part);
+  if (set.bitCount >= count) return;
+  ResizeRecordBits(set.bits, count);
+  set.bitCount = count;
+}
+
+// As sets travel.
+std::string Travelling(const NamedSet& set, Part part) {
+  const size_t size = (static_cast<size_t>(set.bitCount) + 7) / 8;
+  ByteWriter body;
+  body.U32(0);
+  body.U32(static_cast<uint32_t>(set.currentRecord));
+  body.U16(static_cast<uint16_t>(SignedTable(set.table, part)));
+  body.U32(static_cast<uint32_t>(set.bitCount));
+  body.PStringSlot(set.name.View(), kNameWidth + 1);
+  body.Bytes(set.bits.data(), std::min(size, set.bits.size()));
+  body.Zeros(size - std::min(size, set.bits.size()) + 2);
+  return std::string(body.View());
+}
+
+// Nothing: it contradicts itself.
+std::optional<NamedSet> ReadSet(ByteReader reader) {
+  NamedSet set;
+  reader.Skip(4);
+  set.currentRecord = reader.S32();
+  set.table = reader.S16();
+  set.bitCount = reader.S32();
+  set.name = reader.PStringSlot(kNameWidth + 1);
+  const int64_t size = (int64_t{set.bitCount} + 7) / 8;
+  if (set.bitCount < 0 || !reader.Expect(size)) return {};
+  const std::string_view bits = reader.Bytes(static_cast<size_t>(size));
+  set.bits.assign(bits.begin(), bits.end());
+  ResizeRecordBits(set.bits, set.bitCount);
+  return set;
+}
+
+// Where its name says.
+int16_t StoreSet(NamedSet set, Part part) {
+  if (!IsLocalSetName(set.name))
+    return LanguageError(
+        sendxrequest(req_ens_sendset, Travelling(set, part), kSetTemplate).Error());
+  DeleteNamedSet(set.name, part);
+  std::vector<NamedSet>& sets = SetsOf(part);
+  sets.insert(sets.begin(), std::move(set));
+  return 0;
+}
+
+void DeleteParts(PView name) {
+  for (const Part part : OpenParts()) DeleteNamedSet(name, part);
+}
+
+int32_t SelectedRecord(int16_t table, int32_t position) {
+  const TableState* state = StateOfTable(table);
+  return state && position < state->selectionCount ? GetSelectedRecordNumber(position, table)
+                                                   : kNoRecord;
+}
+int32_t RecordAtPosition(int16_t table) {
+  const TableState* state = StateOfTable(table);
+  return state ? SelectedRecord(table, state->position) : kNoRecord;
+}
+
+void CopyBits(std::string_view from, NamedSet& set) {
+  std::copy_n(from.begin(), std::min(from.size(), set.bits.size()), set.bits.begin());
+}
+
+bool ContainsBit(const NamedSet* set, int32_t bit) {
+  return set && bit >= 0 && bit < set->bitCount && (set->bits[bit / 8] >> bit % 8 & 1);
+}
+
+bool ContainsRecord(PView name, int32_t record) {
+  return record < kFirstTransactionRecord
+             ? ContainsBit(FindNamedSet(name), record)
+             : IsInTransaction() && ContainsBit(FindNamedSet(name, kTransactionRecords),
+                                                record - kFirstTransactionRecord);
+}
+
+void CombineBits(SetOperation operation, RecordBits& first, const RecordBits& second) {
+  switch (operation) {
+    case SetOperation::kIntersection: return AndBytes(first, second);
+    case SetOperation::kUnion: return OrBytes(first, second);
+    case SetOperation::kDifference: return AndNotBytes(first, second);
+  }
+}
+
+// A copy of one part, as long as the table; empty when there is no such part.
+NamedSet PartOfSet(PView name, int16_t table, Part part) {
+  const NamedSet* found = FindNamedSet(name, part);
+  NamedSet set = found ? *found : MakeSet(name, table, part, 0);
+  GrowSet(set, part);
+  return set;
+}
+
+VUserSet::Bits BitsOfSet(const NamedSet& set) {
+  VUserSet::Bits bits{set.bits, 0};
+  bits.SetBitCount(set.bitCount);
+  return bits;
+}
+
+// As the server wants them: as long as the table, and clear where the set says nothing.
+RecordBits BitsForSelection(VUserSet::Bits bits, int32_t count) {
+  bits.SetBitCount(std::min(bits.bitCount, count));
+  ResizeRecordBits(bits.bytes, count);
+  return std::move(bits.bytes);
+}
+
+}  // namespace
+
+bool IsLocalSetName(PView name) {
+  constexpr int16_t kSymbols = 104, kLocalMarker = 12;
+  const PStr<255> marker = GetIndexedString(kSymbols, kLocalMarker);
+  return CompareKeyStrings(name, "UserSet") == kTextsEqual ||
+         (!marker.IsEmpty() && name.starts_with(marker.View()));
+}
+
+int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position) {
+  if (!IsLocalSetName(name)) {
+    const CreateRequest body(name, table, position);
+    return LanguageError(sendxrequest(req_ens_createset, BytesOf(body), kCreateTemplate).Error());
+  }
+  RefreshRecordsInTable(table);
+  const int32_t currentRecord = SelectedRecord(table, position);
+  for (const Part part : OpenParts()) {
+    const be16 body(SignedTable(table, part));
+    const ServerReply reply = sendxrequest(req_seltosheet, BytesOf(body), kShortTemplate);
+    if (!reply.HasBody()) {
+      DeleteNamedSet(name, part);
+      continue;
+    }
+    NamedSet set = MakeSet(name, table, part, currentRecord);
+    CopyBits(reply.Bytes(), set);
+    StoreSet(std::move(set), part);
+  }
+  return 0;
+}
+
+int16_t CreateEmptySet(PView name, int16_t table) {
+  if (!IsLocalSetName(name)) {
+    const CreateRequest body(name, table);
+    return LanguageError(
+        sendxrequest(req_ens_createemptyset, BytesOf(body), kCreateTemplate).Error());
+  }
+  RefreshRecordsInTable(table);
+  for (const Part part : OpenParts()) StoreSet(MakeSet(name, table, part, 0), part);
+  return 0;
+}
+
+int16_t CopySet(PView source, PView destination) {
+  const bool isLocal = IsLocalSetName(source);
+  if (!isLocal && !IsLocalSetName(destination)) {
+    ByteWriter body;
+    body.PString(PStr<80>(source).View());
+    body.PString(PStr<80>(destination).View());
+    return LanguageError(sendxrequest(req_ens_copy, body.View()).Error());
+  }
+  if (!isLocal) {
+    const ServerReply reply = AskAboutSet(req_ens_getset, source, kSetTemplate);
+    std::optional<NamedSet> set = reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
+    if (!set) return reply.Error() != 0 ? LanguageError(reply.Error()) : kNoReplyError;
+    set->name = destination;
+    DeleteParts(destination);
+    return StoreSet(std::move(*set), kRecords);
+  }
+  if (!FindNamedSet(source)) return kNoSuchSetError;
+  int16_t error = 0;
+  for (const Part part : OpenParts()) {
+    const NamedSet* found = FindNamedSet(source, part);
+    if (!found) {
+      if (IsLocalSetName(destination)) DeleteNamedSet(destination, part);
+      continue;
+    }
+    NamedSet copy = *found;
+    copy.name = destination;
+    if (const int16_t storing = StoreSet(std::move(copy), part); error == 0) error = storing;
+  }
+  return error;
+}
+
+int16_t ClearNamedSet(PView name) {
+  if (!IsLocalSetName(name)) return LanguageError(AskAboutSet(req_ens_deleteset, name).Error());
+  DeleteParts(name);
+  return 0;
+}
+
+int16_t AddToNamedSet(PView name, int16_t table, bool add) {
+  const TableState* state = StateOfTable(table);
+  int32_t record = state ? state->record : kNoRecord;
+  if (!IsLocalSetName(name)) {
+    const CreateRequest body(name, table, record, add);
+    return LanguageError(sendxrequest(req_ens_addtoset, BytesOf(body), kCreateTemplate).Error());
+  }
+  if (!FindNamedSet(name)) return kNoSuchSetError;
+  if (FindNamedSet(name)->table != table) return 0;
+  if (record < 0) record = RecordAtPosition(table);
+  if (record < 0) return 0;
+
+  const Part part = record < kFirstTransactionRecord ? kRecords : kTransactionRecords;
+  const int32_t bit = part == kRecords ? record : record - kFirstTransactionRecord;
+  if (bit >= RecordsOf(table, part)) RefreshTableCounts(table);
+  if (!FindNamedSet(name, part)) StoreSet(MakeSet(name, table, part, 0), part);
+  NamedSet& set = *FindNamedSet(name, part);
+  GrowSet(set, part);
+  if (bit >= set.bitCount) return 0;
+  if (add)
+    SetForwardBit(set.bits, static_cast<uint32_t>(bit));
+  else
+    set.bits[bit / 8] &= static_cast<uint8_t>(~(1 << bit % 8));
+  return 0;
+}
+
+int32_t CountRecordsInSet(PView name) {
+  if (!IsLocalSetName(name)) {
+    const ServerReply reply = AskAboutSet(req_ens_cardinal, name, kLongTemplate);
+    return reply.Error() == 0 ? reply.Reader().S32() : 0;
+  }
+  const NamedSet* set = FindNamedSet(name);
+  if (!set) return 0;
+  RefreshRecordsInTable(set->table);
+  int32_t count = 0;
+  for (const Part part : OpenParts()) {
+    if ((set = FindNamedSet(name, part)))
+      count += CountBits(set->bits, std::min(set->bitCount, RecordsOf(set->table, part)));
+  }
+  return count;
+}
+
+bool IsRecordInSet(PView name, int32_t record) {
+  if (IsLocalSetName(name)) {
+    const NamedSet* set = FindNamedSet(name);
+    if (!set) LastError = kNoSuchSetError;
+    if (set && record == kNoRecord) record = RecordAtPosition(set->table);
+    return set && ContainsRecord(name, record);
+  }
+  const int16_t table = AskAboutSet(req_ens_findfile, name, kShortTemplate).Reader().S16();
+  if (table == 0) return false;
+  if (record == kNoRecord) record = std::max(RecordAtPosition(table), 0);
+  ByteWriter body;
+  body.U32(static_cast<uint32_t>(record));
+  body.PStringSlot(name, kNameWidth);
+  const ServerReply reply =
+      sendxrequest(req_ens_isdedans, body.View(), kLongTemplate, kShortTemplate);
+  LastError = LanguageError(reply.Error());
+  return reply.Error() == 0 && reply.Reader().S16() != 0;
+}
+
+int16_t CombineSets(SetOperation operation, PView first, PView second, PView result) {
+  if (!IsLocalSetName(first) && !IsLocalSetName(second) && !IsLocalSetName(result)) {
+    ByteWriter body(ServerByteOrder());
+    body.U16(static_cast<uint16_t>(operation));
+    for (const PView name : {first, second, result}) body.PString(PStr<80>(name).View());
+    return LanguageError(sendxrequest(req_ens_melange, body.View()).Error());
+  }
+  const NamedSet* firstSet = FindNamedSet(first);
+  const NamedSet* secondSet = FindNamedSet(second);
+  if (!firstSet || !secondSet) return kNoSuchSetError;
+  const int16_t table = firstSet->table;
+  if (secondSet->table != table) return kSetsOfTwoTablesError;
+
+  RefreshRecordsInTable(table);
+  int16_t error = 0;
+  for (const Part part : OpenParts()) {
+    NamedSet combined = PartOfSet(first, table, part);
+    CombineBits(operation, combined.bits, PartOfSet(second, table, part).bits);
+    const bool isCurrentLost =
+        !IsInTransaction() && !ContainsBit(&combined, combined.currentRecord);
+    if (part == kTransactionRecords || combined.currentRecord < 0 || isCurrentLost)
+      combined.currentRecord = 0;
+    combined.name = result;
+    if (const int16_t storing = StoreSet(std::move(combined), part); error == 0) error = storing;
+  }
+  return error;
+}
+
+UsedSet UseNamedSet(PView name) {
+  if (!IsLocalSetName(name)) {
+    const ServerReply reply = AskAboutSet(req_ens_useset, name, kTableTemplate);
+    ByteReader reader = reply.Reader();
+    const int16_t table = reader.S16();
+    const int32_t position = reader.S32();
+    const int16_t error = LanguageError(reply.Error());
+    if (error != 0 || !reader.Ok()) return {error, 0, 0};
+    return {0, table, position};
+  }
+  const NamedSet* set = FindNamedSet(name);
+  if (!set) return {kNoSuchSetError, 0, 0};
+  const int16_t table = set->table;
+  const int32_t currentRecord = set->currentRecord;
+  RefreshTableCounts(table);
+  if ((set = FindNamedSet(name)))
+    SendRecordBitsAsSelection(BitsForSelection(BitsOfSet(*set), RecordsOf(table, kRecords)), table,
+                              BitsOrigin::kNamedSet);
+  if (IsInTransaction() && (set = FindNamedSet(name, kTransactionRecords)))
+    SendTransactionBitsAsSelection(
+        BitsForSelection(BitsOfSet(*set), RecordsOf(table, kTransactionRecords)), table);
+
+  UsedSet used{0, table, 0};
+  if (currentRecord != kNoRecord) {
+    ByteWriter body;
+    body.U16(static_cast<uint16_t>(table));
+    body.U32(static_cast<uint32_t>(currentRecord));
+    const ServerReply reply =
+        sendxrequest(req_getnumficinsel, body.View(), kTableTemplate, kLongTemplate);
+    if (reply.Error() == 0) used.position = reply.Reader().S32();
+  }
+  if (TableState* state = StateOfTable(table)) state->position = used.position;
+  return used;
+}
+
+bool SendSetToServer(const VUserSet& userSet, PView name) {
+  bool isStored = true;
+  for (const Part part : OpenParts()) {
+    const VUserSet::Bits& bits =
+        part == kRecords ? userSet.Records() : userSet.TransactionRecords();
+    NamedSet set{name, userSet.Table(), kNoRecord, bits.bitCount, bits.bytes};
+    ResizeRecordBits(set.bits, set.bitCount);
+    isStored &= StoreSet(std::move(set), part) == 0;
+  }
+  return isStored;
+}
+
+bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name) {
+  if (!IsLocalSetName(name)) {
+    const ServerReply reply = AskAboutSet(req_ens_getset, name, kSetTemplate);
+    const std::optional<NamedSet> set = reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
+    if (!set || set->table != userSet.Table()) return false;
+    userSet.SetRecords(BitsOfSet(*set));
+    return true;
+  }
+  const NamedSet* set = FindNamedSet(name);
+  if (!set || set->table != userSet.Table()) return false;
+  userSet.SetRecords(BitsOfSet(*set));
+  const NamedSet* created = IsInTransaction() ? FindNamedSet(name, kTransactionRecords) : nullptr;
+  if (created) userSet.SetTransactionRecords(BitsOfSet(*created));
+  return true;
+}
+
+void SendUserSetAsSelection(VUserSet& userSet) {
+  const int16_t table = userSet.Table();
+  RefreshRecordsInTable(table);
+  if (!IsInTransaction()) userSet.SetTransactionRecords({});
+  if (const int32_t count = RecordsOf(table, kRecords); count != 0)
+    SendRecordBitsAsSelection(BitsForSelection(userSet.Records(), count), table);
+  if (!IsInTransaction()) return;
+  if (const int32_t count = RecordsOf(table, kTransactionRecords); count != 0)
+    SendTransactionBitsAsSelection(BitsForSelection(userSet.TransactionRecords(), count), table);
+}
+
+void StoreLockedSet(int16_t table, std::span<const int32_t> records) {
+  constexpr char kLockedSet[] = "LockedSet";
+  if (!records.empty()) {
+    RecordNumbersToSelectionOrSet(table, kLockedSet, RecordNumberTarget::kSet, records);
+    return;
+  }
+  ClearNamedSet(kLockedSet);
+  StoreSet({kLockedSet, table, kNoRecord, 0, {}}, kRecords);
+}
+
+void MakeLocalSet(PView name, int16_t table, std::span<const int32_t> records) {
+  if (name.empty()) return;
+  RefreshRecordsInTable(table);
+  for (const Part part : OpenParts()) {
+    const int32_t first = part == kRecords ? 0 : kFirstTransactionRecord;
+    NamedSet set = MakeSet(name, table, part, kNoRecord);
+    for (const int32_t record : records)
+      if (record >= first && record - first < set.bitCount)
+        SetForwardBit(set.bits, static_cast<uint32_t>(record - first));
+    StoreSet(std::move(set), part);
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,216 @@
+#include "data/records/named_sets.h"
+
+#include "data/records/named_selections.h"
+#include "data/records/record_save.h"
+#include "data/records/transaction.h"
+#include "platform/resources.h"
+#include "tests/data/records/records_fixture.h"
+#include "toolbox/core/swap_templates.h"
+
+namespace zv {
+namespace {
+
+// Everything twice: with sets on the server, and with sets of the process.
+class NamedSetsTest : public RecordsTest, public testing::WithParamInterface<const char*> {
+ protected:
+  void SetUp() override {
+    ASSERT_NE(OpenProgramResources(), -1);
+    RecordsTest::SetUp();
+    SelectAllRecords(kFirms);
+  }
+
+  std::string Name(const char* name) const { return std::string(GetParam()) + name; }
+  void MakeSet(const char* name, std::vector<int32_t> records) const {
+    EXPECT_EQ(RecordNumbersToSelectionOrSet(kFirms, Name(name), RecordNumberTarget::kSet, records),
+              0);
+  }
+  static std::string Selected(int16_t table = kFirms) {
+    std::string text;
+    for (int32_t i = 0; i < State(table).selectionCount; ++i)
+      text += std::to_string(GetSelectedRecordNumber(i, table)) + " ";
+    return text;
+  }
+  std::string Used(const char* name) const {
+    const UsedSet used = UseNamedSet(Name(name));
+    EXPECT_EQ(used.error, 0);
+    RefreshTableCounts(kFirms);
+    return Selected();
+  }
+  static int32_t SaveFirm(int32_t id) {
+    LoadRecord(kNewRecord, kFirms);
+    SetLongint(kFirms, 1, id);
+    EXPECT_TRUE(SaveCurrentRecord(kFirms));
+    return State(kFirms).record;
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(Places, NamedSetsTest, testing::Values("", "$"),
+                         [](const auto& info) { return *info.param ? "Process" : "Server"; });
+
+TEST_P(NamedSetsTest, TakeTheSelectionAndGiveItBack) {
+  EXPECT_EQ(CreateSetFromSelection(Name("All"), kFirms, 2), 0);
+  EXPECT_EQ(CountRecordsInSet(Name("All")), 3);
+  SelectOneRecord(kFirms, 1);
+  const UsedSet used = UseNamedSet(Name("all"));
+  EXPECT_EQ(used.error, 0);
+  EXPECT_EQ(used.table, kFirms);
+  EXPECT_EQ(used.position, 2);
+  RefreshTableCounts(kFirms);
+  EXPECT_EQ(Selected(), "0 1 2 ");
+
+  EXPECT_EQ(ClearNamedSet(Name("All")), 0);
+  EXPECT_EQ(CountRecordsInSet(Name("All")), 0);
+  EXPECT_EQ(UseNamedSet(Name("All")).table, 0);
+}
+
+TEST_P(NamedSetsTest, RecordsComeAndGo) {
+  EXPECT_EQ(CreateEmptySet(Name("Some"), kFirms), 0);
+  GotoRecordNumber(2, kFirms);
+  EXPECT_EQ(AddToNamedSet(Name("Some"), kFirms, true), 0);
+  EXPECT_TRUE(IsRecordInSet(Name("Some"), 2));
+  EXPECT_FALSE(IsRecordInSet(Name("Some"), 1));
+  EXPECT_FALSE(IsRecordInSet(Name("None"), 1));
+  State(kFirms).position = 2;
+  EXPECT_TRUE(IsRecordInSet(Name("Some"), -1));
+  State(kFirms).position = 99;
+  EXPECT_FALSE(IsRecordInSet(Name("Some"), -1));
+  EXPECT_EQ(AddToNamedSet(Name("Some"), kFirms, false), 0);
+  EXPECT_EQ(CountRecordsInSet(Name("Some")), 0);
+}
+
+TEST_P(NamedSetsTest, Combine) {
+  MakeSet("A", {0, 1, 1, -5, 4000});
+  MakeSet("B", {1, 2});
+  struct {
+    SetOperation operation;
+    const char* result;
+  } const cases[] = {{SetOperation::kIntersection, "1 "},
+                     {SetOperation::kUnion, "0 1 2 "},
+                     {SetOperation::kDifference, "0 "}};
+  for (const auto& [operation, result] : cases) {
+    EXPECT_EQ(CombineSets(operation, Name("A"), Name("B"), Name("C")), 0);
+    EXPECT_EQ(Used("C"), result);
+  }
+  EXPECT_EQ(CombineSets(SetOperation::kUnion, Name("A"), Name("B"), Name("A")), 0);
+  EXPECT_EQ(Used("A"), "0 1 2 ");
+  CreateEmptySet(Name("People"), kPeople);
+  EXPECT_EQ(CombineSets(SetOperation::kUnion, Name("A"), Name("People"), Name("C")),
+            kSetsOfTwoTablesError);
+  EXPECT_EQ(CombineSets(SetOperation::kUnion, Name("A"), Name("None"), Name("C")), kNoSuchSetError);
+}
+
+TEST_P(NamedSetsTest, CopiesGoAnywhere) {
+  MakeSet("A", {0, 2});
+  for (const char* copy : {"$copy", "copy"}) {
+    EXPECT_EQ(CopySet(Name("A"), copy), 0);
+    EXPECT_EQ(CountRecordsInSet(copy), 2);
+    EXPECT_TRUE(IsRecordInSet(copy, 2));
+    EXPECT_EQ(CopySet(Name("None"), copy), kNoSuchSetError);
+  }
+}
+
+TEST_P(NamedSetsTest, HoldWhatATransactionCreates) {
+  MakeSet("Kept", {1});
+  ASSERT_TRUE(StartTransaction(false));
+  const int32_t created = SaveFirm(90);
+  ASSERT_GE(created, kFirstTransactionRecord);
+  RefreshTableCounts(kFirms);
+  EXPECT_EQ(AddToNamedSet(Name("Kept"), kFirms, true), 0);
+  EXPECT_EQ(CountRecordsInSet(Name("Kept")), 2);
+  EXPECT_TRUE(IsRecordInSet(Name("Kept"), created));
+  EXPECT_TRUE(IsRecordInSet(Name("Kept"), 1));
+  CancelTransaction();
+  EXPECT_EQ(CountRecordsInSet(Name("Kept")), 1);
+}
+
+TEST_P(NamedSetsTest, HighlightedRecordsAreASetToo) {
+  VUserSet highlighted(kFirms);
+  highlighted.Add(0);
+  highlighted.Add(2);
+  EXPECT_TRUE(SendSetToServer(highlighted, Name("Marked")));
+  EXPECT_EQ(Used("Marked"), "0 2 ");
+  VUserSet loaded(kFirms), ofOthers(kPeople);
+  EXPECT_TRUE(LoadNamedSetIntoUserSet(loaded, Name("Marked")));
+  EXPECT_EQ(loaded.Count(), 2);
+  EXPECT_FALSE(LoadNamedSetIntoUserSet(ofOthers, Name("Marked")));
+  loaded.Remove(0);
+  SendUserSetAsSelection(loaded);
+  EXPECT_EQ(Selected(), "2 ");
+}
+
+class UserSetTest : public RecordsTest {};
+
+TEST_F(UserSetTest, CountsAndFindsItsRecords) {
+  VUserSet set(kFirms);
+  const int32_t changes = set.ChangeCount();
+  EXPECT_TRUE(set.Add(300));
+  EXPECT_TRUE(set.Add(0));
+  EXPECT_FALSE(set.Add(-1)) << "a row without a record";
+  EXPECT_TRUE(set.Add(kFirstTransactionRecord + 5));
+  EXPECT_NE(set.ChangeCount(), changes);
+  EXPECT_EQ(set.Count(), 2) << "no transaction is open";
+  EXPECT_FALSE(set.Contains(5));
+  EXPECT_TRUE(set.Contains(kFirstTransactionRecord + 5));
+  EXPECT_EQ(set.FirstMember(1, true), 300);
+  EXPECT_EQ(set.FirstMember(301, true), -1);
+  gRecordHost.Current().inTransaction = true;
+  set.Remove(300);
+  EXPECT_EQ(set.Count(), 2);
+  EXPECT_EQ(set.FirstMember(1, true), kFirstTransactionRecord + 5);
+  EXPECT_EQ(set.FirstMember(1, false), -1);
+  gRecordHost.Current().inTransaction = false;
+  set.Clear();
+  EXPECT_EQ(set.Count(), 0);
+}
+
+TEST_F(UserSetTest, TakesARangeOfTheSelection) {
+  SelectAllRecords(kFirms);
+  VUserSet set(kFirms);
+  set.LoadRange(1, 2);
+  EXPECT_EQ(set.Count(), 2);
+  EXPECT_TRUE(set.Contains(1) && set.Contains(2));
+}
+
+class NamedSelectionsTest : public RecordsTest {
+ protected:
+  void SetUp() override {
+    ASSERT_NE(OpenProgramResources(), -1);
+    RecordsTest::SetUp();
+  }
+  static std::vector<int32_t> Numbers(PView name = {}) {
+    return GetSelectionRecordNumbers(kFirms, name).value_or(std::vector<int32_t>{-99});
+  }
+  static void Select(std::vector<int32_t> records) {
+    RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection, records);
+  }
+};
+
+TEST_F(NamedSelectionsTest, KeepTheirOrderAndTheCurrentRecord) {
+  Select({2, 0, 1});
+  EXPECT_EQ(Numbers(), (std::vector<int32_t>{2, 0, 1}));
+  State(kFirms).position = 1;
+  CopyNamedSelection("Mine", kFirms);
+  Select({1});
+  EXPECT_EQ(Numbers("Mine"), (std::vector<int32_t>{2, 0, 1}));
+  EXPECT_EQ(UseNamedSelection("Mine"), kFirms);
+  EXPECT_EQ(State(kFirms).position, 1);
+  EXPECT_EQ(State(kFirms).record, 0);
+  EXPECT_EQ(Numbers(), (std::vector<int32_t>{2, 0, 1}));
+
+  CutNamedSelection("Other", kFirms);
+  EXPECT_EQ(State(kFirms).selectionCount, 0);
+  EXPECT_EQ(ClearNamedSelection("Other"), 0);
+  EXPECT_EQ(UseNamedSelection("Other"), -1);
+}
+
+TEST_F(NamedSelectionsTest, AreSetAsideByNumber) {
+  Select({1, 2});
+  const int32_t first = SaveSelectionAsTemporary(kFirms);
+  Select({0});
+  EXPECT_EQ(SaveSelectionAsTemporary(kFirms), first + 1);
+  RestoreTemporarySelection(first);
+  EXPECT_EQ(Numbers(), (std::vector<int32_t>{1, 2}));
+}
+
+}  // namespace
+}  // namespace zv
