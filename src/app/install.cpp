@@ -15,6 +15,7 @@
 #include "net/tcp/tcp_entry.h"
 #include "plugins/dialog_services.h"
 #include "plugins/host_entry.h"
+#include "plugins/system_calls.h"
 #include "shell/install_shell.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/mac_look.h"
@@ -63,6 +64,7 @@ void InstallProgram() {
   InstallTextCommands();
   InstallShell();
   InstallDialogServices();
+  InstallSystemCalls();
   RegisterHostServices(kKeyboardServices);
   InstallLogin();
   InstallFormReader();

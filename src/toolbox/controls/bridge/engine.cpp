@@ -4,6 +4,7 @@
 
 #include "toolbox/controls/bridge/engine_values.h"
 #include "toolbox/controls/bridge/host_call.h"
+#include "toolbox/controls/bridge/host_selectors.h"
 #include "toolbox/core/scalars.h"
 #include "toolbox/core/two_byte_text.h"
 #include "toolbox/system/files/design_resource_file.h"
@@ -12,67 +13,6 @@
 
 namespace zv::VEngine {
 namespace {
-
-// Services of the application, by what they do here.
-enum Selector : int16_t {
-  kCreateRecord = 1,
-  kStoreRecord = 2,
-  kGotoRecord = 5,
-  kCountRecords = 6,
-  kCountTables = 9,
-  kCountFields = 10,
-  kTableInfo = 11,
-  kFieldInfo = 12,
-  kReadField = 17,
-  kWriteField = 18,
-  kReadVariable = 19,
-  kWriteVariable = 20,
-  kEvaluate = 31,
-  kCountSubrecords = 36,
-  kFormat = 47,
-  kFindByName = 50,
-  kHostInfo = 56,
-  kParse = 61,
-  kDelay = 89,
-  kCurrentProcess = 91,
-  kYieldIfSliceElapsed = 93,
-  kPreferencesFolder = 115,
-  kYieldNow = 122,
-  kReadInterprocess = 125,
-  kWriteInterprocess = 126,
-  kBeginSystemDialog = 147,
-  kEndSystemDialog = 148,
-  kLook = 164,
-  kToolBarInfo = 178,
-  kAlert = 249,
-  kConfirm = 250,
-  kFreeStack = 255,
-  kHasFieldMapping = 301,
-  kRedrawVariable = 306,
-  kEnableMenus = 307,
-  kSharedResources = 334,
-  kDatabaseFolder = 335,
-  kWindowClass = 357,
-  kMapField = 383,
-  kUserId = 400,
-  kUserName = 403,
-  kRequestText = 407,
-  kReleaseValue = 410,
-  kDatabasePath = 411,
-  kWindowState = 418,
-  kCentury = 531,
-  kEnvironment = 535,
-  kMeasureText = 538,
-  kHostItem = 551,
-  kWaitForPrinter = 556,
-  kReleasePrinter = 557,
-  kTryPrinter = 558,
-  kReadSubfield = 559,
-  kPostEvent = 560,
-  kCurrentEvent = 561,
-  kSpellChecker = 565,
-  kKeyEventProcess = 567,
-};
 
 struct Engine {
   std::unique_ptr<VMacResFile> hostFile, sharedFile;
@@ -93,13 +33,13 @@ struct TableCall : HostCall {
   }
 };
 
-int32_t AskNumber(Selector selector) {
+int32_t AskNumber(HostSelector selector) {
   HostCall call;
   call.Do(selector);
   return static_cast<int32_t>(call.long1);
 }
 
-void AskText(Selector selector, VString& text) {
+void AskText(HostSelector selector, VString& text) {
   HostCall call;
   call.Do(selector);
   text.FromPString(call.text);
@@ -141,7 +81,7 @@ struct VariableCall : HostCall {
     bare.ToPString(Text());
   }
   // Of the two services the one for the name.
-  bool DoFor(Selector process, Selector interprocess) {
+  bool DoFor(HostSelector process, HostSelector interprocess) {
     return scope != Scope::kNone && Do(scope == Scope::kProcess ? process : interprocess);
   }
   Scope scope;
@@ -261,7 +201,7 @@ int16_t GotoTableRecord(int16_t table, int32_t position, bool loads, bool follow
 
 int32_t CountRecords(int16_t table) {
   TableCall call(table, 0, kRealStructure);
-  call.Do(kCountRecords);
+  call.Do(kRecordCount);
   return static_cast<int32_t>(call.long1);
 }
 
@@ -505,7 +445,7 @@ void FormatReal(double value, const VString& format, VString& text) {
 
 void GetDefaultCentury(int32_t& pivot, int32_t& century) {
   HostCall call;
-  const bool known = call.Do(kCentury);
+  const bool known = call.Do(kCenturyOfYears);
   pivot = known ? static_cast<int32_t>(call.long1) : gSettings.centuryPivot;
   century = known ? static_cast<int32_t>(call.long2) : gSettings.century;
 }
