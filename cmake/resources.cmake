@@ -1,15 +1,33 @@
-# All sources below resources/ become the program's own resource file and the tip lines of the language.
+# The sources below resources/ become the program's own resource file and the tip lines of the language. The
+# forms come last: their methods are written in the words that the other resources hold.
 
 file(GLOB_RECURSE resource_sources CONFIGURE_DEPENDS resources/*.rtx)
 file(GLOB_RECURSE resource_parts CONFIGURE_DEPENDS resources/*.png resources/*.txt)
+file(GLOB_RECURSE form_sources CONFIGURE_DEPENDS resources/forms/*.form resources/forms/*.def
+     resources/forms/*.contract resources/forms/*.png)
 
 set(program_resources ${ZV_APP}/Resources/ZvClient.rsrc)
 set(help_resources "${ZV_APP}/Zv Extensions/Zv Help.rsr")
-file(MAKE_DIRECTORY ${ZV_APP}/Resources "${ZV_APP}/Zv Extensions")
+set(plain_resources ${CMAKE_BINARY_DIR}/resources/plain.rsrc)
+set(form_resources ${CMAKE_BINARY_DIR}/resources/forms.rsrc)
+file(MAKE_DIRECTORY ${ZV_APP}/Resources "${ZV_APP}/Zv Extensions" ${CMAKE_BINARY_DIR}/resources)
 add_custom_command(
-  OUTPUT ${program_resources} ${help_resources}
-  COMMAND rescomp -o ${program_resources} -h ${help_resources} ${resource_sources}
+  OUTPUT ${plain_resources} ${help_resources}
+  COMMAND rescomp -o ${plain_resources} -h ${help_resources} ${resource_sources}
   DEPENDS rescomp ${resource_sources} ${resource_parts}
   COMMENT "Compiling resources"
+  VERBATIM)
+add_custom_command(
+  OUTPUT ${form_resources}
+  COMMAND formcomp build --language ${plain_resources} -o ${form_resources}
+          ${CMAKE_SOURCE_DIR}/resources/forms
+  DEPENDS formcomp ${plain_resources} ${form_sources}
+  COMMENT "Compiling forms"
+  VERBATIM)
+add_custom_command(
+  OUTPUT ${program_resources}
+  COMMAND rescomp -o ${program_resources} ${plain_resources} ${form_resources}
+  DEPENDS rescomp ${plain_resources} ${form_resources}
+  COMMENT "Merging resources"
   VERBATIM)
 add_custom_target(resources ALL DEPENDS ${program_resources} ${help_resources})

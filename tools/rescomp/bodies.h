@@ -35,6 +35,8 @@ void CompileCodePage(Source& source, const Entry& entry, Collection& collection)
 void CompileByteMap(Source& source, const Entry& entry, Collection& collection);
 void CompileLetterCases(Source& source, const Entry& entry, Collection& collection);
 
-std::string ReadWholeFile(const std::string& path);  // throws std::runtime_error
+// These throw std::runtime_error.
+std::string PictureOfImageFile(const std::string& path);
+std::string ReadWholeFile(const std::string& path);
 
 }  // namespace zv

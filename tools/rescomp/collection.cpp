@@ -1,5 +1,7 @@
 #include "tools/rescomp/collection.h"
 
+#include <fstream>
+
 #include "platform/bytes.h"
 
 namespace zv {
@@ -93,6 +95,15 @@ ResFile Collection::Finish() {
   }
   fWithoutID.clear();
   return {fFileAttributes, fResources};
+}
+
+void WriteResources(const std::string& path, const ResFile& resources) {
+  std::string bytes;
+  if (WriteResFile(resources, bytes) != 0)
+    throw std::runtime_error(path + ": the resources pass the limits of a resource file");
+  std::ofstream file(path, std::ios::binary);
+  if (!file.write(bytes.data(), std::streamsize(bytes.size())).flush())
+    throw std::runtime_error(path + ": can't be written");
 }
 
 }  // namespace zv

@@ -48,4 +48,6 @@ class Collection {
   std::map<int16_t, List> fLists;
 };
 
+void WriteResources(const std::string& path, const ResFile& resources);  // throws runtime_error
+
 }  // namespace zv

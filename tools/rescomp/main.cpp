@@ -1,7 +1,6 @@
 // Compiler of the program's resources.
 
 #include <cstdio>
-#include <fstream>
 
 #include "tools/rescomp/bodies.h"
 #include "tools/rescomp/compiler.h"
@@ -15,15 +14,6 @@ constexpr char kUsage[] =
     "files\n"
     "rescomp --dump file.rsrc                         shows a resource file as source\n"
     "rescomp --missing wanted.txt files...            lists what the sources don't define\n";
-
-void WriteResources(const std::string& path, const ResFile& resources) {
-  std::string bytes;
-  if (WriteResFile(resources, bytes) != 0)
-    throw std::runtime_error(path + ": the resources pass the limits of a resource file");
-  std::ofstream file(path, std::ios::binary);
-  if (!file.write(bytes.data(), std::streamsize(bytes.size())).flush())
-    throw std::runtime_error(path + ": can't be written");
-}
 
 void Dump(const std::string& path) {
   ResFile file;

@@ -196,8 +196,7 @@ std::string IconFamilyData(const PixelImage& image) {
   return std::string(out.View());
 }
 
-PixelImage TakeImage(Source& source) {
-  const std::string path = source.TakePath();
+PixelImage ReadImageFile(const std::string& path) {
   PixelImage image;
   if (ReadImage(ReadWholeFile(path), image)) throw std::runtime_error(path + ": no sound image");
   if (image.width > 4095 || image.height > 32767) throw std::runtime_error(path + ": too large");
@@ -212,8 +211,10 @@ void RequireSize(const Entry& entry, const PixelImage& image, std::initializer_l
 
 }  // namespace
 
+std::string PictureOfImageFile(const std::string& path) { return PictureData(ReadImageFile(path)); }
+
 void CompilePicture(Source& source, const Entry& entry, Collection& collection) {
-  const PixelImage image = TakeImage(source);
+  const PixelImage image = ReadImageFile(source.TakePath());
   switch (entry.type) {
     case "PICT"_4: {
       entry.AddTo(collection, PictureData(image));

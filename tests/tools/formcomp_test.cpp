@@ -1,0 +1,261 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include "lang/tokens/vocabulary.h"
+#include "platform/bytes.h"
+#include "platform/resources.h"
+#include "tests/support/test_places.h"
+#include "tools/formcomp/dialogs.h"
+#include "tools/formcomp/form_checks.h"
+#include "tools/formcomp/form_parser.h"
+#include "tools/formcomp/form_writer.h"
+
+namespace zv {
+namespace {
+
+const FormSettings kSettings{
+    .styles = ParseFontStyles("styles.def", "dialog font=0 size=13\npassword font=102 size=13\n")};
+
+constexpr char kLogin[] = R"(form "PassBootNoList" id 3140
+opens modal 1
+size auto 20 20
+page 1
+text - "User name:" at 20,23 110x17 align=right
+text - "Password:"  at 20,55 110x17 align=right
+entry username      at 138,20 222x22 type=text
+entry password      at 138,52 222x22 type=text style=password
+button bChange "Change Password..." at 20,92 150x20
+button bSave   "Save Connection..." at 180,92 180x20
+button bCancel "Cancel" at 202,130 74x20 action=cancel key=esc
+default bOK    "OK"     at 286,130 74x20 action=accept
+)";
+
+FormDescription Parse(const std::string& text) { return ParseForm("a.form", text, kSettings); }
+FormDescription ParsePage(const std::string& items) {
+  return Parse("form \"F\" id 1\nopens modal 1\nsize 300 x 200\n" + items);
+}
+
+template <class Action>
+std::string ErrorOf(const Action& action) {
+  try {
+    action();
+  } catch (const SourceError& error) {
+    return error.what();
+  }
+  return "no error";
+}
+
+struct StoredChunk {
+  std::string id, data;
+};
+
+// Groups inside the form are single chunks here.
+std::vector<StoredChunk> ChunksOf(const std::string& form) {
+  ByteReader bytes(form);
+  EXPECT_EQ(bytes.Bytes(4), "FORM");
+  EXPECT_EQ(bytes.U32(), form.size() - 8);
+  EXPECT_EQ(bytes.Bytes(4), "LAYO");
+  std::vector<StoredChunk> chunks;
+  while (bytes.Left() && bytes.Ok()) {
+    StoredChunk chunk{.id = std::string(bytes.Bytes(4))};
+    chunk.data = bytes.Bytes(bytes.U32());
+    bytes.Skip(chunk.data.size() % 2);
+    chunks.push_back(chunk);
+  }
+  EXPECT_TRUE(bytes.Ok());
+  return chunks;
+}
+
+std::string LastOf(const std::string& form, const std::string& id) {
+  std::string data = "missing";
+  for (const StoredChunk& chunk : ChunksOf(form))
+    if (chunk.id == id) data = chunk.data;
+  return data;
+}
+
+std::string Hex(std::string_view bytes) {
+  std::string text;
+  for (const char byte : bytes) {
+    char digits[3];
+    std::snprintf(digits, sizeof digits, "%02x", static_cast<unsigned char>(byte));
+    text += digits;
+  }
+  return text;
+}
+
+TEST(Formcomp, WritesTheLoginFormAsReadersExpectIt) {
+  const std::string form = WriteForm(Parse(kLogin));
+  EXPECT_EQ(form.size(), 1218u);
+  std::string chunks;
+  for (const StoredChunk& chunk : ChunksOf(form))
+    chunks += chunk.id + std::to_string(chunk.data.size()) + " ";
+  EXPECT_EQ(chunks,
+            "Vers6 KhPr12 Layr33 Nam#84 DRAW32 FONT12 FLAG42 PAG#2 PAGE2 FONT12 TEXT56 TEXT55 "
+            "FONT12 VAR 101 FONT12 VAR 101 FONT12 VAR 117 VAR 115 VAR 105 VAR 97 PAGE2 ");
+  std::string button =
+      "0082011e00960168 0001000000000000 024f4b00 08 03624f4b00000000"
+      "0000001c 00000002 00000000 0000 00000000  00000006 0000  03624f4b"
+      "009801f0 00 00 00 00000000 00 00000000 00 01 00 00"
+      "00000008 009801f000000000 00 00 00 00 00 00 09 00";
+  std::erase(button, ' ');
+  EXPECT_EQ(Hex(LastOf(form, "VAR ")), button);
+}
+
+TEST(Formcomp, StoresAttributes) {
+  const struct {
+    const char* item;
+    const char* chunk;
+    size_t at;
+    const char* bytes;
+  } cases[] = {
+      {"button a \"A\" at 1,2 3x4 key=cmd+shift+esc", "VAR ", 41, "1b350300"},
+      {"button a \"A\" at 1,2 3x4 action=nextpage", "VAR ", 31, "00000008"},
+      {"rect - at 1,2 3x4 color=FF8000 fill=3 pen=2", "DRAW", 16, "0002000200ff8000fffffffe0301"},
+      {"text - \"Caf\xC3\xA9\" at 1,2 3x4", "TEXT", 17,
+       "00000004436166"
+       "8e"},
+      {"popup a at 1,2 3x4 values \"x|yz\"", "DfSt", 0,
+       "53545223000201780279"
+       "7a"},
+      {"entry a at 1,2 3x4 readonly default=\"b\" filter=\"&9\" max=1", "SATT", 0,
+       "ffff0000ffff0000ffff"
+       "0100"
+       "3fff8000000000000000"
+       "0500"
+       "00000000000000000000"
+       "0000"
+       "0162"
+       "022639"
+       "0002"},
+  };
+  for (const auto& example : cases) {
+    const std::string data = LastOf(WriteForm(ParsePage(example.item)), example.chunk);
+    const std::string bytes = Hex(data.substr(std::min(example.at, data.size())));
+    EXPECT_EQ(bytes.substr(0, std::string(example.bytes).size()), example.bytes) << example.item;
+  }
+}
+
+TEST(Formcomp, KeepsMembersInTheirGroup) {
+  const auto chunks =
+      ChunksOf(WriteForm(ParsePage("group g at 0,0 20x10\n  array a at 0,0 10x10\n  array b at "
+                                   "10,0 10x10\nentry c at 0,20 9x9")));
+  std::string order;
+  for (const StoredChunk& chunk : chunks) order += chunk.id + " ";
+  EXPECT_NE(order.find("GRUP FORM VAR  PAGE"), order.npos) << order;
+  const auto group = std::ranges::find(chunks, "FORM", &StoredChunk::id);
+  ASSERT_NE(group, chunks.end());
+  EXPECT_EQ(group->data.substr(0, 8), "OBJGVAR ");
+}
+
+TEST(Formcomp, SaysWhereASourceIsWrong) {
+  const struct {
+    const char* items;
+    const char* error;
+  } cases[] = {
+      {"buton a at 1,2 3x4", "a.form:4: unknown word: buton"},
+      {"entry a at 1,2 3x4 big", "a.form:4: unknown attribute: big"},
+      {"entry a at 1 3x4", "a.form:4: \"1\" should be two numbers with \",\" between them"},
+      {"entry a \"A\" at 1,2 3x4", "a.form:4: a entry has no title"},
+      {"entry a12345678901234567890123456789012 at 1,2 3x4",
+       "a.form:4: a name has 1 to 31 characters"},
+      {"text - \"\xE4\xB8\xAD\" at 1,2 3x4",
+       "a.form:4: a character of \"\xE4\xB8\xAD\" has no Mac Roman code"},
+      {"text - \"a at 1,2 3x4", "a.form:4: the text doesn't end on its line"},
+      {"entry a at 1,2 3x4\n  entry b at 1,2 3x4",
+       "a.form:5: only the members of a group are indented"},
+      {"method <<\nALERT", "a.form:4: the block doesn't end with >>"},
+      {"page 0\nentry a at 1,2 3x4\npage 1\nentry A at 1,9 3x4",
+       "a.form:7: the page has another object named A"},
+      {"default a \"A\" at 1,2 3x4\ndefault b \"B\" at 1,9 3x4",
+       "a.form:5: the page has another default button"},
+  };
+  for (const auto& example : cases)
+    EXPECT_EQ(ErrorOf([&] { CheckForm(ParsePage(example.items)); }), example.error)
+        << example.items;
+}
+
+TEST(Formcomp, WarnsOfWhatLooksWrong) {
+  const auto warnings =
+      CheckForm(ParsePage("entry a at 10,10 50x20\nbutton b \"A long title\" at 40,20 40x20\n"
+                          "check c \"C\" at 280,100 40x20\nentry d at 10,10 50x20 hidden"));
+  const std::vector<std::string> expected = {
+      "a.form:4: a has no label", "a.form:5: b is too narrow for its title",
+      "a.form:5: b overlaps a",   "a.form:6: c lies outside the window",
+      "a.form:7: d has no label", "a.form:1: nothing closes this modal form"};
+  EXPECT_EQ(warnings, expected);
+  EXPECT_TRUE(CheckForm(Parse(kLogin)).empty());
+}
+
+TEST(Formcomp, HoldsFormsToTheirContracts) {
+  const auto check = [](const char* demands) {
+    FormContracts contracts;
+    contracts.Add("a.contract", std::string("form PassBootNoList\n") + demands);
+    return ErrorOf([&] { contracts.Check(Parse(kLogin)); });
+  };
+  EXPECT_EQ(check("entry username password\nbutton bOK bCh@\naccept\ncancel\nany bSave"),
+            "no error");
+  EXPECT_EQ(check("hlist username"), "a.form:1: the form lacks hlist username, see a.contract:2");
+  EXPECT_EQ(check("button b1..2"), "a.form:1: the form lacks button b1, see a.contract:2");
+  EXPECT_EQ(ErrorOf([] { FormContracts().Check(Parse(kLogin)); }),
+            "a.form:1: no contract says what the program expects of this form");
+}
+
+class DialogFolderTest : public testing::Test {
+ protected:
+  DialogFolderTest() {
+    Write("styles.def", "dialog font=0 size=13\n");
+    Write("ids.def", "alerts 3000..3039\n");
+    Write("contract/alerts.contract", "form One\nform Two\n");
+  }
+  void Write(const std::string& name, std::string_view text) const {
+    const std::filesystem::path path = fFolder + "/" + name;
+    std::filesystem::create_directories(path.parent_path());
+    std::ofstream(path, std::ios::binary) << text;
+  }
+  std::string Error() const {
+    const std::string error = ErrorOf([&] { CompileDialogs(fFolder); });
+    return error.substr(error.rfind('/') + 1);
+  }
+
+  const std::string fFolder =
+      TestHomeFolder() + "/" + testing::UnitTest::GetInstance()->current_test_info()->name();
+};
+
+TEST_F(DialogFolderTest, MakesTheResourcesOfAllForms) {
+  ASSERT_NE(OpenProgramResources(), -1);
+  BuildCommandLists();
+  Write("alerts/One.form",
+        "form \"One\" id 3000\nbutton go \"Go\" at 1,1 60x20\nmethod go <<\nALERT(\"a\")\n"
+        "$i:=1\n>>\nmethod <<\n>>\n");
+  Write("alerts/Two.form", "form \"Two\" id 3020\n");
+  const ResFile file = CompileDialogs(fFolder).resources;
+
+  const Resource* form = file.Find("FOZv"_4, 3000);
+  ASSERT_TRUE(form);
+  EXPECT_EQ(form->name, "One");
+  EXPECT_EQ(Hex(LastOf(form->data, "VAR ").substr(14, 2)), "0bb9");
+  const Resource* method = file.Find("CCZv"_4, 3001);
+  ASSERT_TRUE(method);
+  EXPECT_EQ(method->name, "go");
+  EXPECT_EQ(Hex(method->data.substr(0, 10)), "0000000000000000fffe");
+  EXPECT_TRUE(file.Find("CCZv"_4, 3000));
+  EXPECT_TRUE(file.Find("FOZv"_4, 3020));
+  EXPECT_TRUE(file.Find("Stlx"_4, 3000));
+  EXPECT_TRUE(file.Find("TPZv"_4, 0));
+}
+
+TEST_F(DialogFolderTest, RefusesWhatWouldCollide) {
+  Write("alerts/a.form", "form \"One\" id 3000\n");
+  Write("alerts/b.form", "form \"One\" id 3020\n");
+  EXPECT_EQ(Error(), "b.form:1: there is another form of this name");
+  Write("alerts/b.form", "form \"Two\" id 3040\n");
+  EXPECT_EQ(Error(), "b.form:1: the ids lie outside those of alerts");
+  Write("alerts/b.form", "form \"Two\" id 3020\nmethod gone <<\n>>\n");
+  EXPECT_EQ(Error(), "b.form:2: the form has no object gone");
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,121 @@
+#include "tools/formcomp/dialogs.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "platform/bytes.h"
+#include "tools/formcomp/form_checks.h"
+#include "tools/formcomp/form_parser.h"
+#include "tools/formcomp/form_writer.h"
+#include "tools/formcomp/method_compiler.h"
+#include "tools/rescomp/bodies.h"
+
+namespace zv {
+namespace {
+
+constexpr int kIdsOfStyleTable = 3000;
+
+// In one order on every machine.
+std::vector<std::string> FilesBelow(const std::string& folder, std::string_view ending) {
+  std::vector<std::string> paths;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+    if (entry.path().string().ends_with(ending)) paths.push_back(entry.path().string());
+  std::ranges::sort(paths);
+  return paths;
+}
+
+// Which ids the forms of each folder may have.
+class IdRanges {
+ public:
+  IdRanges(const std::string& path, std::string_view text) {
+    LineReader lines(path, text);
+    while (lines.Peek()) {
+      SourceLine line = lines.Take();
+      auto& ranges = fRanges[line.TakeWord()];
+      while (!line.AtEnd()) ranges.push_back(line.TakePair("..", 1, INT16_MAX));
+    }
+  }
+
+  void Check(const FormDescription& form, int lastId) const {
+    const std::string folder =
+        std::filesystem::path(form.place.file).parent_path().filename().string();
+    const auto ranges = fRanges.find(folder);
+    if (ranges == fRanges.end()) throw SourceError(form.place, "the folder has no ids");
+    const bool fits = std::ranges::any_of(ranges->second, [&](const auto& range) {
+      return range.first <= form.id && lastId <= range.second;
+    });
+    if (!fits) throw SourceError(form.place, "the ids lie outside those of " + folder);
+  }
+
+ private:
+  std::map<std::string, std::vector<std::pair<int, int>>> fRanges;
+};
+
+// Gives each method the next id behind the form's, and the objects the ids of theirs.
+void AddMethods(FormDescription& form, int& lastId, Collection& collection) {
+  for (const FormMethod& method : form.methods) {
+    const auto id = static_cast<int16_t>(method.object.empty() ? form.id : ++lastId);
+    bool isFound = method.object.empty();
+    for (auto& page : form.pages)
+      ForEachItem(page, [&](FormItem& item) {
+        if (item.name != method.object) return;
+        item.methodId = id;
+        isFound = true;
+      });
+    if (!isFound) throw SourceError(method.place, "the form has no object " + method.object);
+    collection.Add({.type = "CCZv"_4,
+                    .id = id,
+                    .name = method.object.empty() ? form.name : method.object,
+                    .data = CompileMethod(method)},
+                   id, method.place);
+  }
+}
+
+void AddStyleTable(int16_t formId, Collection& collection) {
+  const auto id = static_cast<int16_t>(formId / kIdsOfStyleTable * kIdsOfStyleTable);
+  if (collection.Has("Stlx"_4, id)) return;
+  constexpr uint16_t kVersion = 376;
+  ByteWriter table;
+  table.U16(0);
+  table.U16(kVersion);
+  collection.Add({.type = "Stlx"_4, .id = id, .data = std::string(table.View())}, id, {"", 0});
+}
+
+}  // namespace
+
+DialogResult CompileDialogs(const std::string& folder) {
+  const auto read = [&](const char* name, auto parse) {
+    const std::string path = folder + "/" + name;
+    return parse(path, ReadWholeFile(path));
+  };
+  const FormSettings settings{.styles = read("styles.def", ParseFontStyles),
+                              .pictureFolder = folder};
+  const IdRanges ids =
+      read("ids.def", [](const auto& path, const auto& text) { return IdRanges(path, text); });
+  FormContracts contracts;
+  for (const std::string& path : FilesBelow(folder, ".contract"))
+    contracts.Add(path, ReadWholeFile(path));
+
+  DialogResult result;
+  Collection collection;
+  std::map<std::string, SourcePlace> names;
+  for (const std::string& path : FilesBelow(folder, ".form")) {
+    FormDescription form = ParseForm(path, ReadWholeFile(path), settings);
+    if (!names.emplace(form.name, form.place).second)
+      throw SourceError(form.place, "there is another form of this name");
+    contracts.Check(form);
+    std::ranges::move(CheckForm(form), std::back_inserter(result.warnings));
+    int lastId = form.id;
+    AddMethods(form, lastId, collection);
+    ids.Check(form, lastId);
+    AddStyleTable(form.id, collection);
+    collection.Add({.type = "FOZv"_4, .id = form.id, .name = form.name, .data = WriteForm(form)},
+                   form.id, form.place);
+  }
+  // The methods that forms call by name: none.
+  collection.Add({.type = "TPZv"_4, .id = 0, .data = std::string(2, '\0')}, 0, {folder, 0});
+  result.resources = collection.Finish();
+  return result;
+}
+
+}  // namespace zv

@@ -1,0 +1,22 @@
+#pragma once
+
+// The program's own forms: a folder with
+//
+//   styles.def              text styles, see ParseFontStyles
+//   ids.def                 the ids of each folder of forms: alerts 3000..3099 3200..3499
+//   contract/*.contract     what the program expects of its forms, see FormContracts
+//   <folder>/*.form         the forms, see form_parser.h; their pictures lie beside the folders
+
+#include "tools/rescomp/collection.h"
+
+namespace zv {
+
+struct DialogResult {
+  ResFile resources;
+  std::vector<std::string> warnings;
+};
+
+// Throws SourceError or std::runtime_error. Methods need OpenLanguage.
+DialogResult CompileDialogs(const std::string& folder);
+
+}  // namespace zv

@@ -1,0 +1,197 @@
+#include "tools/formcomp/form_checks.h"
+
+#include <algorithm>
+#include <set>
+
+#include "tools/formcomp/source_lines.h"
+
+namespace zv {
+namespace {
+
+constexpr uint8_t kCancelAction = 1, kAcceptAction = 2;
+
+using ItemList = std::vector<const FormItem*>;
+
+std::string Lower(std::string text) {
+  for (char& c : text)
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  return text;
+}
+
+// What a page shows: its own objects behind those of every page.
+ItemList ItemsOfPage(const FormDescription& form, size_t page) {
+  ItemList items;
+  const auto add = [&](const FormItem& item) { items.push_back(&item); };
+  ForEachItem(form.pages[0], add);
+  if (page > 0) ForEachItem(form.pages[page], add);
+  return items;
+}
+
+bool HasAction(const FormDescription& form, uint8_t action) {
+  bool isFound = false;
+  for (const auto& page : form.pages)
+    ForEachItem(page, [&](const FormItem& item) { isFound |= item.action == action; });
+  return isFound;
+}
+
+void CheckNames(const ItemList& items) {
+  std::set<std::string> names;
+  const FormItem* defaultButton = nullptr;
+  for (const FormItem* item : items) {
+    if (!names.insert(Lower(item->name)).second)
+      throw SourceError(item->place, "the page has another object named " + item->name);
+    if (item->kind->word != "default") continue;
+    if (defaultButton) throw SourceError(item->place, "the page has another default button");
+    defaultButton = item;
+  }
+}
+
+class LayoutCheck {
+ public:
+  LayoutCheck(const FormDescription& form, std::vector<std::string>& warnings)
+      : fForm(form), fWarnings(warnings) {}
+
+  void CheckPage(const ItemList& items) {
+    for (size_t i = 0; i < items.size(); ++i) {
+      CheckItem(*items[i], items);
+      for (size_t j = 0; j < i; ++j) CheckOverlap(*items[j], *items[i]);
+    }
+  }
+
+ private:
+  void Warn(const FormItem& item, const std::string& what) {
+    const std::string warning = SourceError(item.place, item.name + " " + what).what();
+    if (std::ranges::find(fWarnings, warning) == fWarnings.end()) fWarnings.push_back(warning);
+  }
+
+  void CheckItem(const FormItem& item, const ItemList& items) {
+    const FormSize& size = fForm.size;
+    if ((size.width > 0 && item.frame.Right() > size.width) ||
+        (size.height > 0 && item.frame.Bottom() > size.height) || item.frame.left < 0 ||
+        item.frame.top < 0)
+      Warn(item, "lies outside the window");
+    if (TitleWidth(item) > item.frame.width) Warn(item, "is too narrow for its title");
+    if (item.kind->word == "entry" && !HasLabel(item, items)) Warn(item, "has no label");
+  }
+
+  // Roughly: the fonts of the user aren't known here.
+  static int TitleWidth(const FormItem& item) {
+    if (item.kind->word != "button" && item.kind->word != "default") return 0;
+    return static_cast<int>(item.text.size()) * item.font.size / 2 + 12;
+  }
+
+  static bool HasLabel(const FormItem& entry, const ItemList& items) {
+    constexpr int kFarthest = 40;
+    return std::ranges::any_of(items, [&](const FormItem* item) {
+      const ItemFrame &label = item->frame, &frame = entry.frame;
+      const std::string_view word = item->kind->word;
+      if (word != "text" && word != "show" && word != "radio" && word != "check") return false;
+      const bool isBefore = label.Right() <= frame.left && label.Right() + kFarthest > frame.left &&
+                            label.top < frame.Bottom() && label.Bottom() > frame.top;
+      const bool isAbove = label.Bottom() <= frame.top && label.Bottom() + kFarthest > frame.top &&
+                           label.left < frame.Right() && label.Right() > frame.left;
+      return isBefore || isAbove;
+    });
+  }
+
+  // What is hidden at first takes the place of something else later.
+  void CheckOverlap(const FormItem& lower, const FormItem& upper) {
+    if (lower.isHidden || upper.isHidden || !lower.frame.Overlaps(upper.frame)) return;
+    if (lower.kind->IsContainer() && lower.frame.Contains(upper.frame)) return;
+    Warn(upper, "overlaps " + lower.name);
+  }
+
+  const FormDescription& fForm;
+  std::vector<std::string>& fWarnings;
+};
+
+// Objects that a word of a contract may mean.
+bool IsOfKind(const FormItem& item, std::string_view wanted) {
+  static const std::map<std::string_view, std::set<std::string_view>> kFamilies = {
+      {"button", {"button", "default", "bevel", "pictbutton", "invisible", "highlight"}},
+      {"check", {"check", "bevelcheck"}},
+      {"radio", {"radio", "bevelradio"}},
+      {"popup", {"popup", "droplist", "hpopup"}},
+      {"picture", {"picture", "libpict", "pictbutton", "pictmenu", "show"}},
+  };
+  if (wanted == "any" || item.kind->word == wanted) return true;
+  const auto family = kFamilies.find(wanted);
+  return family != kFamilies.end() && family->second.contains(item.kind->word);
+}
+
+// bat1..3 is bat1, bat2 and bat3.
+std::vector<std::string> NamesOf(const std::string& word, const SourcePlace& place) {
+  const size_t dots = word.find("..");
+  if (dots == word.npos) return {word};
+  const size_t number = word.find_last_not_of("0123456789", dots - 1) + 1;
+  const auto [first, last] = PairOf(std::string_view(word).substr(number), "..", 0, 1000, place);
+  std::vector<std::string> names;
+  for (int n = first; n <= last; ++n) names.push_back(word.substr(0, number) + std::to_string(n));
+  return names;
+}
+
+bool Names(const std::string& wanted, const FormItem& item) {
+  if (wanted.ends_with('@'))
+    return Lower(item.name).starts_with(Lower(wanted.substr(0, wanted.size() - 1)));
+  return item.name == wanted || item.variable == wanted;
+}
+
+}  // namespace
+
+std::vector<std::string> CheckForm(const FormDescription& form) {
+  std::vector<std::string> warnings;
+  LayoutCheck layout(form, warnings);
+  for (size_t page = 1; page < form.pages.size(); ++page) {
+    const ItemList items = ItemsOfPage(form, page);
+    CheckNames(items);
+    layout.CheckPage(items);
+  }
+  if (form.isModal && !HasAction(form, kAcceptAction) && !HasAction(form, kCancelAction))
+    warnings.emplace_back(SourceError(form.place, "nothing closes this modal form").what());
+  return warnings;
+}
+
+void FormContracts::Add(const std::string& path, std::string_view text) {
+  LineReader lines(path, text);
+  std::vector<Demand>* demands = nullptr;
+  while (lines.Peek()) {
+    SourceLine line = lines.Take();
+    const std::string word = line.TakeWord();
+    if (word == "form") {
+      const std::string name = line.AtText() ? line.TakeText() : line.TakeWord();
+      if (fForms.contains(name)) line.Fail("there is another contract for this form");
+      demands = &fForms[name];
+      line.ExpectEnd();
+      continue;
+    }
+    if (!demands) line.Fail("a contract begins with its form");
+    if (line.AtEnd()) demands->push_back({word, "", line.Place()});
+    while (!line.AtEnd())
+      for (const std::string& name : NamesOf(line.TakeWord(), line.Place()))
+        demands->push_back({word, name, line.Place()});
+  }
+}
+
+void FormContracts::Check(const FormDescription& form) const {
+  const auto contract = fForms.find(form.name);
+  if (contract == fForms.end())
+    throw SourceError(form.place, "no contract says what the program expects of this form");
+  for (const Demand& demand : contract->second) {
+    bool isMet = false;
+    if (demand.name.empty()) {
+      if (demand.kind != "accept" && demand.kind != "cancel")
+        throw SourceError(demand.place, "unknown word: " + demand.kind);
+      isMet = HasAction(form, demand.kind == "accept" ? kAcceptAction : kCancelAction);
+    }
+    for (const auto& page : form.pages)
+      ForEachItem(page, [&](const FormItem& item) {
+        isMet |= !demand.name.empty() && Names(demand.name, item) && IsOfKind(item, demand.kind);
+      });
+    if (!isMet)
+      throw SourceError(form.place, "the form lacks " + demand.kind + " " + demand.name + ", see " +
+                                        demand.place.file + ":" +
+                                        std::to_string(demand.place.line));
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,128 @@
+#pragma once
+
+// A form as its source describes it. All texts are in the program's 8-bit encoding.
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "tools/formcomp/item_kinds.h"
+#include "tools/rescomp/source.h"
+
+namespace zv {
+
+struct FontStyle {
+  int16_t font = 0, size = 13, face = 0;
+  bool operator==(const FontStyle&) const = default;
+};
+using FontStyles = std::map<std::string, FontStyle, std::less<>>;
+
+struct ItemFrame {
+  int left = 0, top = 0, width = 0, height = 0;
+
+  int Right() const { return left + width; }
+  int Bottom() const { return top + height; }
+  bool Contains(const ItemFrame& other) const {
+    return left <= other.left && top <= other.top && Right() >= other.Right() &&
+           Bottom() >= other.Bottom();
+  }
+  bool Overlaps(const ItemFrame& other) const {
+    return left < other.Right() && other.left < Right() && top < other.Bottom() &&
+           other.top < Bottom();
+  }
+};
+
+// What users may enter.
+struct ItemEntryRules {
+  bool isEnterable = true;
+  std::string defaultValue, filter;
+  std::optional<double> minimum, maximum;
+  int16_t choiceList = 0;  // 0: none
+};
+
+struct ItemShortcut {
+  uint8_t character = 0, keyCode = 0;
+  uint16_t modifiers = 0;
+};
+
+struct FormItem {
+  const ItemKind* kind = nullptr;
+  SourcePlace place;
+  std::string name, variable;
+  std::string text;  // shown text, title or format
+  ItemFrame frame;
+
+  FontStyle font;
+  int16_t alignment = 0;
+  int32_t colour = -1, background = -2;  // of the look
+  int16_t border = 0;
+  int16_t penWidth = 1;
+  uint8_t fillPattern = 0;  // 0: not filled
+  std::string picture;      // data of a picture
+  int16_t libraryPicture = 0;
+
+  uint8_t valueType = 0;
+  uint8_t action = 0;
+  ItemShortcut shortcut;
+  std::optional<std::vector<std::string>> choices;
+  std::optional<ItemEntryRules> rules;
+  uint32_t events = 0x009801F0;
+  uint8_t focus = 0;
+  uint8_t resizeFlags = 0;
+  int16_t tipList = 0, tipItem = 0;
+  int16_t methodId = 0;
+
+  bool isHidden = false, isTransparent = false, isSingleLine = false, hasThreeStates = false;
+  bool isInterprocess = false, autoDrag = false, autoDrop = false;
+  bool verticalScrollBar = false, horizontalScrollBar = false;
+
+  // Of forms of a database.
+  int16_t table = 0, field = 0;
+  std::string listForm, detailForm;
+
+  std::vector<FormItem> members;  // of a group
+};
+
+struct FormMethod {
+  std::string object;  // empty: of the form itself
+  std::vector<std::string> lines;
+  SourcePlace place;
+};
+
+struct FormSize {
+  int16_t width = -20, height = -20;  // above 0: fixed; else the extent and this much more
+  std::string object;                 // whose corner stands for the extent
+  bool isResizable = false;
+  int16_t minimumWidth = 0, maximumWidth = 32767, minimumHeight = 0, maximumHeight = 32767;
+};
+
+// Where the parts of a list end, from the top.
+struct ListMarkers {
+  int16_t header = 0, detail = 0, breakEnd = 0, footer = 0;
+};
+
+struct FormDescription {
+  SourcePlace place;
+  std::string name, title;
+  int16_t id = 0;
+  bool isModal = false;
+  bool isOfDatabase = false;
+  FormSize size;
+  std::string inheritedForm;
+  ListMarkers markers;
+  std::vector<std::vector<FormItem>> pages{1};  // 0: on every page
+  std::vector<FormMethod> methods;
+};
+
+// Groups come before their members.
+template <class Items, class Visit>
+void ForEachItem(Items& items, const Visit& visit) {
+  for (auto& item : items) {
+    visit(item);
+    ForEachItem(item.members, visit);
+  }
+}
+
+}  // namespace zv

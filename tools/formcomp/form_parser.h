@@ -1,0 +1,51 @@
+#pragma once
+
+// Reads the sources of forms. Throws SourceError at the first fault.
+//
+//   form "Name" id 3040
+//   title "Window title"
+//   opens modal 1                 for the checks; how it opens is told by whoever opens it
+//   size auto 20 20 | size 480 x 300 | size by "objectName"
+//   limits 380..32767 x 350..32767        the user may resize the window
+//   inherits "Base Form"
+//   page 0                        what is on every page
+//   page 1
+//   kind name "title or text" at X,Y WxH attribute attribute=value ...
+//   group name at X,Y WxH
+//     members, indented
+//   method <<                     of the form; with a name, of an object
+//   >>
+//
+// The kinds stand in item_kinds.cpp, the attributes in item_attributes.cpp.
+
+#include <functional>
+#include <set>
+
+#include "tools/formcomp/form_description.h"
+#include "tools/formcomp/source_lines.h"
+
+namespace zv {
+
+struct FieldPlace {
+  int16_t table = 0, field = 0;
+  uint8_t type = 0;
+};
+
+struct FormSettings {
+  FontStyles styles;
+  std::string pictureFolder;
+  // Only for forms of a database, which may show its fields. They throw for unknown names.
+  std::function<FieldPlace(std::string_view name, const SourcePlace&)> findField = {};
+  std::function<int16_t(std::string_view name, const SourcePlace&)> findTable = {};
+};
+
+// "dialog font=0 size=13 face=1", one a line.
+FontStyles ParseFontStyles(const std::string& path, std::string_view text);
+
+FormDescription ParseForm(const std::string& path, std::string_view text,
+                          const FormSettings& settings);
+
+// Those before and behind an item's place, which begins with "at".
+void ParseItemAttributes(SourceLine& line, const FormSettings& settings, FormItem& item);
+
+}  // namespace zv

@@ -1,0 +1,244 @@
+#include <algorithm>
+#include <charconv>
+#include <filesystem>
+
+#include "tools/formcomp/form_parser.h"
+#include "tools/rescomp/bodies.h"
+
+namespace zv {
+namespace {
+
+struct Attribute {
+  std::string_view name, value;
+  const SourcePlace& place;
+  const FormSettings& settings;
+
+  [[noreturn]] void Fail(std::string_view message) const {
+    throw SourceError(place, std::string(name) + ": " + std::string(message));
+  }
+  int Number(int lowest, int highest) const { return NumberOf(value, lowest, highest, place); }
+  std::string Text() const { return ToProgramText(value, place); }
+
+  template <class T, size_t kCount>
+  T OneOf(const std::pair<std::string_view, T> (&words)[kCount]) const {
+    for (const auto& [word, meaning] : words)
+      if (word == value) return meaning;
+    Fail("unknown word \"" + std::string(value) + "\"");
+  }
+};
+
+double RealOf(const Attribute& attribute) {
+  double number = 0;
+  const char* const end = attribute.value.data() + attribute.value.size();
+  const auto result = std::from_chars(attribute.value.data(), end, number);
+  if (result.ec != std::errc() || result.ptr != end) attribute.Fail("this is no number");
+  return number;
+}
+
+int32_t ColourOf(const Attribute& attribute) {
+  int32_t colour = 0;
+  const char* const end = attribute.value.data() + attribute.value.size();
+  const auto result = std::from_chars(attribute.value.data(), end, colour, 16);
+  if (attribute.value.size() != 6 || result.ptr != end) attribute.Fail("a colour is RRGGBB");
+  return colour;
+}
+
+ItemEntryRules& RulesOf(FormItem& item) { return item.rules ? *item.rules : item.rules.emplace(); }
+
+uint8_t ResizeFlagOf(const Attribute& attribute, uint8_t moves) {
+  const std::pair<std::string_view, uint8_t> words[] = {{"move", moves},
+                                                        {"grow", static_cast<uint8_t>(moves * 2)}};
+  return attribute.OneOf(words);
+}
+
+void SetStyle(FormItem& item, const Attribute& attribute) {
+  const auto style = attribute.settings.styles.find(attribute.value);
+  if (style == attribute.settings.styles.end()) attribute.Fail("there is no such style");
+  item.font = style->second;
+}
+
+void SetAlignment(FormItem& item, const Attribute& attribute) {
+  static constexpr std::pair<std::string_view, int16_t> kWords[] = {
+      {"left", 8}, {"right", 9}, {"center", 11}};
+  item.alignment = attribute.OneOf(kWords);
+}
+
+void SetBorder(FormItem& item, const Attribute& attribute) {
+  static constexpr std::pair<std::string_view, int16_t> kWords[] = {
+      {"none", 0},   {"plain", 1},  {"dotted", 2}, {"raised", 3},
+      {"sunken", 4}, {"double", 5}, {"system", 6}};
+  item.border = attribute.OneOf(kWords);
+}
+
+void SetAction(FormItem& item, const Attribute& attribute) {
+  static constexpr std::pair<std::string_view, uint8_t> kWords[] = {
+      {"cancel", 1},   {"accept", 2},     {"nextpage", 8},
+      {"prevpage", 9}, {"firstpage", 10}, {"lastpage", 11}};
+  const bool isNumber = !attribute.value.empty() && std::isdigit(attribute.value[0]);
+  item.action = isNumber ? static_cast<uint8_t>(attribute.Number(0, 255)) : attribute.OneOf(kWords);
+}
+
+void SetType(FormItem& item, const Attribute& attribute) {
+  static constexpr std::pair<std::string_view, uint8_t> kWords[] = {
+      {"alpha", 0}, {"real", 1},    {"text", 2},    {"picture", 3},
+      {"date", 4},  {"boolean", 6}, {"longint", 9}, {"time", 11}};
+  item.valueType = attribute.OneOf(kWords);
+}
+
+// [cmd+][shift+][opt+][ctrl+] and a character or the name of a key
+void SetShortcut(FormItem& item, const Attribute& attribute) {
+  static constexpr std::pair<std::string_view, uint16_t> kModifiers[] = {
+      {"cmd+", 0x0100}, {"shift+", 0x0200}, {"opt+", 0x0800}, {"ctrl+", 0x1000}};
+  static constexpr struct {
+    std::string_view name;
+    uint8_t character, keyCode;
+  } kKeys[] = {{"esc", 0x1B, 0x35}, {"return", 0x0D, 0x24}, {"enter", 0x03, 0x4C},
+               {"tab", 0x09, 0x30}, {"del", 0x08, 0x33},    {"left", 0x1C, 0x7B},
+               {"up", 0x1E, 0x7E},  {"right", 0x1D, 0x7C},  {"down", 0x1F, 0x7D}};
+  std::string_view key = attribute.value;
+  for (bool isFound = true; isFound;) {
+    isFound = false;
+    for (const auto& [word, modifier] : kModifiers) {
+      if (!key.starts_with(word)) continue;
+      item.shortcut.modifiers |= modifier;
+      key.remove_prefix(word.size());
+      isFound = true;
+    }
+  }
+  for (const auto& known : kKeys) {
+    if (known.name != key) continue;
+    item.shortcut.character = known.character;
+    item.shortcut.keyCode = known.keyCode;
+    return;
+  }
+  const std::string character = ToProgramText(key, attribute.place);
+  if (character.size() != 1) attribute.Fail("there is no such key");
+  item.shortcut.character = static_cast<uint8_t>(character[0]);
+}
+
+// +17,-20: the numbers of events that the object's method gets besides the usual ones, or doesn't.
+void SetEvents(FormItem& item, const Attribute& attribute) {
+  for (std::string_view rest = attribute.value; !rest.empty();) {
+    const std::string_view event = rest.substr(0, rest.find(','));
+    rest.remove_prefix(std::min(event.size() + 1, rest.size()));
+    if (event.empty() || (event[0] != '+' && event[0] != '-')) attribute.Fail("expected + or -");
+    const uint32_t bit = uint32_t{1} << NumberOf(event.substr(1), 0, 31, attribute.place);
+    item.events = event[0] == '+' ? item.events | bit : item.events & ~bit;
+  }
+}
+
+void SetPictureFile(FormItem& item, const Attribute& attribute) {
+  const auto path = std::filesystem::path(attribute.settings.pictureFolder) / attribute.value;
+  item.picture = PictureOfImageFile(path.string());
+}
+
+void SetChoices(FormItem& item, std::string_view texts) {
+  item.choices.emplace();
+  for (size_t at = 0; at <= texts.size();) {
+    const size_t end = std::min(texts.find('|', at), texts.size());
+    item.choices->emplace_back(texts.substr(at, end - at));
+    at = end + 1;
+  }
+}
+
+using SetAttribute = void (*)(FormItem&, const Attribute&);
+constexpr int kMost = INT16_MAX;
+
+const std::map<std::string_view, SetAttribute> kAttributes = {
+    {"style", SetStyle},
+    {"align", SetAlignment},
+    {"border", SetBorder},
+    {"action", SetAction},
+    {"type", SetType},
+    {"key", SetShortcut},
+    {"on", SetEvents},
+    {"file", SetPictureFile},
+    {"color", [](FormItem& item, const Attribute& a) { item.colour = ColourOf(a); }},
+    {"back", [](FormItem& item, const Attribute& a) { item.background = ColourOf(a); }},
+    {"pen", [](FormItem& item, const Attribute& a) { item.penWidth = int16_t(a.Number(0, 100)); }},
+    {"fill",
+     [](FormItem& item, const Attribute& a) { item.fillPattern = uint8_t(a.Number(0, 255)); }},
+    {"lib",
+     [](FormItem& item, const Attribute& a) { item.libraryPicture = int16_t(a.Number(1, kMost)); }},
+    {"var", [](FormItem& item, const Attribute& a) { item.variable = a.Text(); }},
+    {"format", [](FormItem& item, const Attribute& a) { item.text = a.Text(); }},
+    {"filter", [](FormItem& item, const Attribute& a) { RulesOf(item).filter = a.Text(); }},
+    {"default", [](FormItem& item, const Attribute& a) { RulesOf(item).defaultValue = a.Text(); }},
+    {"min", [](FormItem& item, const Attribute& a) { RulesOf(item).minimum = RealOf(a); }},
+    {"max", [](FormItem& item, const Attribute& a) { RulesOf(item).maximum = RealOf(a); }},
+    {"choices", [](FormItem& item,
+                   const Attribute& a) { RulesOf(item).choiceList = int16_t(a.Number(1, kMost)); }},
+    {"h", [](FormItem& item, const Attribute& a) { item.resizeFlags |= ResizeFlagOf(a, 0x01); }},
+    {"v", [](FormItem& item, const Attribute& a) { item.resizeFlags |= ResizeFlagOf(a, 0x04); }},
+    {"list", [](FormItem& item, const Attribute& a) { item.listForm = a.Text(); }},
+    {"detail", [](FormItem& item, const Attribute& a) { item.detailForm = a.Text(); }},
+    {"table",
+     [](FormItem& item, const Attribute& a) {
+       if (!a.settings.findTable) a.Fail("only forms of a database show records");
+       item.table = a.settings.findTable(a.Text(), a.place);
+     }},
+    {"cells",
+     [](FormItem& item, const Attribute& a) {
+       const auto [columns, rows] = PairOf(a.value, "x", 1, 100, a.place);
+       item.text = std::to_string(columns) + ";" + std::to_string(rows);
+     }},
+    {"tip",
+     [](FormItem& item, const Attribute& a) {
+       std::tie(item.tipList, item.tipItem) = PairOf(a.value, ",", 1, kMost, a.place);
+     }},
+};
+
+const std::map<std::string_view, bool FormItem::*> kFlags = {
+    {"hidden", &FormItem::isHidden},
+    {"transparent", &FormItem::isTransparent},
+    {"singleline", &FormItem::isSingleLine},
+    {"threestate", &FormItem::hasThreeStates},
+    {"global", &FormItem::isInterprocess},
+    {"autodrag", &FormItem::autoDrag},
+    {"autodrop", &FormItem::autoDrop},
+    {"vscroll", &FormItem::verticalScrollBar},
+    {"hscroll", &FormItem::horizontalScrollBar},
+};
+
+constexpr struct {
+  std::string_view word;
+  uint8_t added, removed;
+} kFocusWords[] = {{"tab", kTakesFocusByTab, 0},
+                   {"notab", 0, kTakesFocusByTab},
+                   {"drag", kIsDragged, 0},
+                   {"drop", kTakesDrops, 0}};
+
+bool SetFocus(FormItem& item, std::string_view word) {
+  for (const auto& known : kFocusWords) {
+    if (known.word != word) continue;
+    item.focus = static_cast<uint8_t>((item.focus | known.added) & ~known.removed);
+    return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+void ParseItemAttributes(SourceLine& line, const FormSettings& settings, FormItem& item) {
+  while (!line.AtEnd() && !line.At("at")) {
+    const std::string word = line.TakeWord();
+    const size_t middle = word.find('=');
+    if (middle != word.npos) {
+      const Attribute attribute{std::string_view(word).substr(0, middle),
+                                std::string_view(word).substr(middle + 1), line.Place(), settings};
+      const auto known = kAttributes.find(attribute.name);
+      if (known == kAttributes.end()) line.Fail("unknown attribute: " + word);
+      known->second(item, attribute);
+    } else if (const auto flag = kFlags.find(word); flag != kFlags.end()) {
+      item.*flag->second = true;
+    } else if (word == "values") {
+      SetChoices(item, line.TakeText());
+    } else if (word == "readonly") {
+      RulesOf(item).isEnterable = false;
+    } else if (!SetFocus(item, word)) {
+      line.Fail("unknown attribute: " + word);
+    }
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,43 @@
+#pragma once
+
+// What can stand in a form, by the words of its source.
+
+#include <cstdint>
+#include <string_view>
+
+namespace zv {
+
+enum ItemFocus : uint8_t {
+  kTakesFocusByClick = 1,
+  kTakesFocusByTab = 2,
+  kIsDragged = 4,
+  kTakesDrops = 8
+};
+
+enum class ItemText : uint8_t {
+  kNone,
+  kStatic,  // stored as text of its own
+  kTitle,   // is the beginning of the format
+};
+
+struct ItemKind {
+  std::string_view word;
+  uint32_t chunk;  // of the stored object
+  uint8_t displayType = 0;
+  uint8_t valueType = 0;
+  ItemText text = ItemText::kNone;
+  std::string_view format = {};  // follows the title
+  int16_t border = 0;
+  uint8_t focus = 0;
+  uint8_t action = 0;
+  int16_t alignment = 0;
+  bool isTransparent = false;
+  std::string_view unnamed = {};  // items without a name are called so, and numbered
+
+  bool IsActive() const;     // shows a variable
+  bool IsContainer() const;  // stands behind others
+};
+
+const ItemKind* FindItemKind(std::string_view word);  // null: there is none
+
+}  // namespace zv

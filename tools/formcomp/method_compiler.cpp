@@ -1,0 +1,57 @@
+#include "tools/formcomp/method_compiler.h"
+
+#include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/vocabulary.h"
+#include "platform/bytes.h"
+#include "platform/catalog.h"
+#include "platform/forks.h"
+#include "platform/resources.h"
+#include "tools/formcomp/source_lines.h"
+
+namespace zv {
+namespace {
+
+constexpr int kLineOverhead = 18;  // the header of a line and the end of its tokens
+constexpr size_t kMostLines = INT16_MAX;
+
+void RequireMeaning(Handle line, const SourcePlace& place) {
+  TokenRecord token;
+  for (int32_t at = 0; at < std::ssize(TokensOf(line));) {
+    ReadNextToken(line, token, at);
+    if (token.kind == kUnresolvedText)
+      throw SourceError(place, "\"" + std::string(token.text.View()) + "\" means nothing");
+  }
+}
+
+}  // namespace
+
+void OpenLanguage(const std::string& path) {
+  FSRef file;
+  HFSUniStr255 fork;
+  FSGetDataForkName(&fork);
+  int16_t number = 0;
+  if (FSPathMakeRef(path, &file) != 0 || FSOpenResourceFile(file, fork, kPermRead, &number) != 0)
+    throw std::runtime_error(path + ": no sound resource file");
+  BuildCommandLists();
+}
+
+std::string CompileMethod(const FormMethod& method) {
+  if (method.lines.size() > kMostLines) throw SourceError(method.place, "the method is too long");
+  ByteWriter code;
+  code.Zeros(4 * sizeof(uint16_t));  // no editor has shown it
+  code.U16(static_cast<uint16_t>(-static_cast<int>(method.lines.size())));
+  SourcePlace place = method.place;
+  for (const std::string& text : method.lines) {
+    ++place.line;
+    const OwnedHandle line = NewTokenStream();
+    if (!line || !TokenizeLine({}, line.get(), ToProgramText(text, place)))
+      throw SourceError(place, "the line is too long");
+    RequireMeaning(line.get(), place);
+    const int length = HPtr<TokenStreamHeader>(line.get())->usedLength + kLineOverhead;
+    code.U16(static_cast<uint16_t>(length));
+    code.Bytes(*line, static_cast<size_t>(length));
+  }
+  return std::string(code.View());
+}
+
+}  // namespace zv

@@ -1,0 +1,17 @@
+#pragma once
+
+// Methods of forms and databases, as the program stores them.
+
+#include "lang/tokens/name_source.h"
+#include "tools/formcomp/form_description.h"
+
+namespace zv {
+
+// Opens the resources that hold the words of the language. Throws std::runtime_error.
+void OpenLanguage(const std::string& path);
+
+// The names of tables, fields and methods come from `gNameSource`. Throws SourceError at a line
+// that means nothing.
+std::string CompileMethod(const FormMethod& method);
+
+}  // namespace zv
