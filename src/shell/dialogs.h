@@ -40,7 +40,7 @@ using ModelessDialogCallback =
 struct DialogContext final : IRefCountable {
   DialogContext();
 
-  const int32_t reference;  // its number for code outside, never used again
+  const int32_t reference;           // its number for code outside, never used again
   std::unique_ptr<DialogForm> form;  // null once it is disposed of
   Counted<VZvVariables> variables;   // its own, or those of its process
   DialogMode mode = DialogMode::kPlain;

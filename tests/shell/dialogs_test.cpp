@@ -4,10 +4,12 @@
 
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/values/dialog_arrays.h"
 #include "platform/ui_menus.h"
 #include "platform/ui_test.h"
+#include "shell/dialog_class.h"
 #include "shell/install_shell.h"
 #include "tests/shell/fake_form.h"
 #include "toolbox/core/window_help.h"
@@ -165,6 +167,54 @@ TEST_F(DialogsTest, ModelessOnesGetTheEventsOfTheirWindows) {
   EXPECT_EQ(clicks, 1);
   CloseDialogWindow(*dialog);
   EXPECT_FALSE(FindDialogContextOfWindow(window));
+}
+
+class Chooser final : public ADialZv {
+ public:
+  explicit Chooser(const char* form, bool* isAlive = nullptr) : ADialZv(form), fIsAlive(isAlive) {}
+  ~Chooser() override {
+    if (fIsAlive) *fIsAlive = false;
+  }
+  int32_t refusals = 0;
+  bool closed = false;
+
+ private:
+  void InitObjects() override { SetDialogNumVariable(Context(), "n", 5); }
+  int32_t HandleHit(DialogHit& hit) override {
+    if (refusals > 0) {
+      --refusals;
+      hit.ended = false;
+    }
+    return IsHitObject("bok") ? GetDialogNumVariable(Context(), "n") : 1;
+  }
+  void AfterClose(bool) override { closed = true; }
+  bool* fIsAlive;
+};
+
+TEST_F(DialogsTest, ClassesHearWhatIsHit) {
+  Chooser chooser("Question");
+  chooser.refusals = 1;
+  UiRun("click obj \"bOK\"\nclick obj \"bOK\"\n");
+  EXPECT_EQ(chooser.DoModal(), 5);
+  EXPECT_TRUE(chooser.closed);
+
+  UiRun("click obj \"bCancel\"\n");
+  EXPECT_EQ(Chooser("Question").DoModal(), 0);
+  EXPECT_EQ(Chooser("nobody").DoModal(), 0);
+}
+
+TEST_F(DialogsTest, ModelessClassesDeleteThemselves) {
+  bool isAlive = true;
+  auto* chooser = new Chooser("Question", &isAlive);
+  ASSERT_TRUE(chooser->OpenModeless());
+  const Rect content = GetWindowGlobalBounds(GetFrontVisibleWindow());
+  EventRecord click{.what = kMouseDown,
+                    .where = {static_cast<int16_t>(content.top + 5), content.left}};
+  EXPECT_TRUE(DispatchEventToDialogs(click));
+  EXPECT_TRUE(isAlive);
+  click.where = {static_cast<int16_t>(content.top + 15), static_cast<int16_t>(content.left + 15)};
+  EXPECT_TRUE(DispatchEventToDialogs(click));
+  EXPECT_FALSE(isAlive);
 }
 
 }  // namespace

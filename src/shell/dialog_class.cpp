@@ -1,0 +1,146 @@
+#include "shell/dialog_class.h"
+
+#include "lang/interp/scheduler/window_table.h"
+#include "platform/ui_windows.h"
+#include "shell/design_windows.h"
+#include "shell/menu_commands.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kMovableModal = 5;
+
+// Commands of these menus are for the object with the focus.
+bool IsForForm(int32_t command) {
+  constexpr int16_t kFormMenu = 259, kFormEditMenu = 262, kLastItem = 8;
+  const int16_t menu = MenuOfCommand(command);
+  return (menu == kFormMenu || menu == kFormEditMenu) && ItemOfCommand(command) <= kLastItem;
+}
+
+bool IsInMenuBar(const EventRecord& event) {
+  WindowRef window;
+  return event.what == kMouseDown && FindWindow(event.where, &window) == kInMenuBar;
+}
+
+ADialZv* OwnerOf(DialogContext& dialog) { return reinterpret_cast<ADialZv*>(dialog.owner); }
+
+}  // namespace
+
+ADialZv::ADialZv(const char* formName)
+    : fFormName(formName),
+      fDialog(NewDialogContext(DialogVariables::kOwn)),
+      fWindowType(kMovableModal) {
+  fDialog->owner = reinterpret_cast<intptr_t>(this);
+}
+
+ADialZv::~ADialZv() { fDialog->owner = 0; }
+
+bool ADialZv::Open(DialogMode mode, bool closeBox) {
+  BeforeOpen();
+  if (mode == DialogMode::kModal) SetNewWindowClass(kModalKind);
+  const bool isOpen = OpenDialogByName(
+      *fDialog, fFormName,
+      {.mode = mode, .windowType = fWindowType, .closeBox = closeBox, .bounds = GetDefaultRect()});
+  if (!isOpen) return false;
+  BeginDialogUpdate(*fDialog);
+  InitObjects();
+  EndDialogUpdate(*fDialog);
+  return true;
+}
+
+int32_t ADialZv::DoModal() { return Open(DialogMode::kModal, false) ? RunModalLoop() : 0; }
+
+int32_t ADialZv::RunModalLoop() {
+  int32_t result = 0;
+  DialogHit hit;
+  do {
+    const DialogPass pass = RunModalDialog(*fDialog, Callback());
+    hit = {.object = pass.hitName, .cancelled = pass.cancelled, .ended = pass.ended};
+    if (pass.ended || !pass.hitName.IsEmpty()) result = TellHit(hit);
+    if (gProcesses.MustStop()) hit.ended = hit.cancelled = true;
+  } while (!hit.ended);
+  AfterClose(hit.cancelled);
+  return hit.cancelled ? 0 : result;
+}
+
+int32_t ADialZv::TellHit(DialogHit& hit) {
+  hit.page = fDialog->form ? fDialog->form->GetPage() : int16_t{0};
+  const DialogHit* const outer = std::exchange(fHit, &hit);
+  BeginDialogUpdate(*fDialog);
+  const int32_t result = HandleHit(hit);
+  EndDialogUpdate(*fDialog);
+  fHit = outer;
+  return result;
+}
+
+DialogFormCallback ADialZv::Callback() {
+  return [reference = fDialog->reference](PView object, int32_t event, bool) {
+    DialogContext* dialog = FindDialogContext(reference);
+    if (dialog && dialog->owner) OwnerOf(*dialog)->TakeFormEvent(object, event);
+  };
+}
+
+void ADialZv::TakeFormEvent(PView object, int32_t event) {
+  constexpr int32_t kMenuChosen = 18;
+  if (event == kMenuChosen) {
+    const int32_t command = std::exchange(fDialog->pendingCommand, 0);
+    DoCommand(MenuOfCommand(command), ItemOfCommand(command), 0);
+  } else {
+    HandleFormEvent(object, event);
+  }
+}
+
+bool ADialZv::OpenModeless() {
+  if (!Open(DialogMode::kPlain, true)) return false;
+  const WindowRef window = fDialog->form->GetWindow();
+  SetWRefCon(window, reinterpret_cast<intptr_t>(this));
+  LinkDialogContext(*fDialog, [](DialogContext& dialog, const EventRecord& event, WindowRef) {
+    return TakeModelessEvent(dialog, event);
+  });
+  RegisterDialogWindow(window, kDialogWindowKind);
+  return true;
+}
+
+bool ADialZv::TakeModelessEvent(DialogContext& dialog, const EventRecord& event) {
+  const int32_t reference = dialog.reference;
+  ADialZv* const owner = OwnerOf(dialog);
+  if (!owner) return false;
+  if (IsInMenuBar(event)) {
+    const int32_t command = DoMenuSelect(event);
+    if (IsForForm(command)) {
+      DialogExecuteMenuCommand(dialog, command);
+    } else if (command != 0) {
+      owner->DoCommand(MenuOfCommand(command), ItemOfCommand(command), event.modifiers);
+    }
+  } else {
+    const DialogEventResult result = DialogHandleEvent(dialog, event, owner->Callback());
+    if (FindDialogContext(reference) != &dialog) return true;
+    if (result.isHit) {
+      DialogHit hit{.object = result.pass.hitName,
+                    .cancelled = result.pass.cancelled,
+                    .ended = result.pass.ended};
+      owner->TellHit(hit);
+      if (FindDialogContext(reference) != &dialog) return true;
+      dialog.form->SetEnded(hit.ended, hit.cancelled);
+    }
+  }
+  const bool isStillThere = FindDialogContext(reference) == &dialog;
+  if (isStillThere && dialog.form && dialog.form->HasEnded()) delete owner;
+  return true;
+}
+
+bool ADialZv::IsHitObject(PView name) const { return fHit && DialogNameEquals(fHit->object, name); }
+
+void ADialZv::ShowObject(PView name, ObjectsBy by, bool show) {
+  by == ObjectsBy::kName ? ShowDialogNamedObject(*fDialog, name, show)
+                         : ShowDialogVariableObjects(*fDialog, name, show);
+}
+
+bool ADialZv::GetEditedText(PView variable, PStr<255>& text) {
+  const bool isEdited =
+      fDialog->form && DialogNameEquals(fDialog->form->GetEditedVariable(), variable);
+  text = isEdited ? fDialog->form->GetEditedText() : GetDialogTextVariable(*fDialog, variable);
+  return isEdited;
+}
+
+}  // namespace zv

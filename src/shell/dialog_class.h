@@ -1,0 +1,81 @@
+// The base of the program's dialogs that are classes of their own. Those of the toolbox, which know
+// nothing of the language, have VDialZv.
+//
+//   class MyDialog : public ADialZv {
+//     MyDialog() : ADialZv("MyForm") {}
+//     void InitObjects() override { SetDialogTextVariable(Context(), "name", "…"); }
+//     int32_t HandleHit(DialogHit& hit) override { return IsHitObject("bOK"); }
+//   };
+//   if (MyDialog().DoModal()) ...
+#pragma once
+
+#include <cstdint>
+
+#include "shell/dialogs.h"
+#include "toolbox/core/object.h"
+
+namespace zv {
+
+// What the user did with the dialog.
+struct DialogHit {
+  int16_t page = 0;  // that shows
+  PStr<31> object;   // empty: the dialog itself has ended
+  bool cancelled = false;
+  bool ended = false;  // clear it, and the dialog stays
+};
+
+class ADialZv : public VObject {
+ public:
+  explicit ADialZv(const char* formName);
+  ~ADialZv() override;  // closes it
+  ADialZv(const ADialZv&) = delete;
+  ADialZv& operator=(const ADialZv&) = delete;
+
+  // Runs the dialog until it ends. Answers what HandleHit did last; 0 when the user cancelled, and
+  // when there is no such form.
+  int32_t DoModal();
+  // Goes on by itself, and deletes itself at its end. False: it did not open, and the caller
+  // deletes it.
+  bool OpenModeless();
+
+ protected:
+  DialogContext& Context() { return *fDialog; }
+  void SetWindowType(int16_t type) { fWindowType = type; }  // as methods number them
+
+  // --- What subclasses do ---
+
+  virtual void BeforeOpen() {}
+  virtual void InitObjects() {}  // fills them, before the user sees the dialog
+  virtual int32_t HandleHit(DialogHit&) { return 0; }
+  virtual void AfterClose(bool /*cancelled*/) {}
+  virtual void DoCommand(int16_t /*menu*/, int16_t /*item*/, uint16_t /*modifiers*/) {}
+  virtual void HandleFormEvent(PView /*object*/, int32_t /*event*/) {}
+  virtual Rect GetDefaultRect() { return {}; }  // empty: the form's own size, in its usual place
+
+  // --- Helpers for them ---
+
+  bool IsHitObject(PView name) const;  // while HandleHit runs
+  bool WasResized() const { return fHit && fHit->object == kDialogResized; }
+  void EnableVariable(PView name, bool enable) { EnableDialogVariable(*fDialog, name, enable); }
+  void EnableObject(PView variable, bool enable) {
+    EnableDialogVariableObjects(*fDialog, variable, enable);
+  }
+  void ShowObject(PView name, ObjectsBy by, bool show);
+  // As it is being typed; else what the variable holds, and false.
+  bool GetEditedText(PView variable, PStr<255>& text);
+
+ private:
+  bool Open(DialogMode mode, bool closeBox);
+  int32_t RunModalLoop();
+  int32_t TellHit(DialogHit& hit);
+  void TakeFormEvent(PView object, int32_t event);
+  DialogFormCallback Callback();
+  static bool TakeModelessEvent(DialogContext& dialog, const EventRecord& event);
+
+  const PStr<31> fFormName;
+  OwnedDialog fDialog;
+  int16_t fWindowType;
+  const DialogHit* fHit = nullptr;
+};
+
+}  // namespace zv
