@@ -52,6 +52,10 @@ bool IsSound(const PlainNumber& number) {
   return !number.isLong || std::fabs(number.value) <= INT32_MAX;
 }
 
+void Negate(PlainNumber& number) {
+  number.value = number.isLong ? 0.0 - number.value : -number.value;
+}
+
 bool ReadNumber(const TypedValue& value, PlainNumber& number) {
   if (value.type == kZvReal) {
     number = {value.real, false};
@@ -182,13 +186,14 @@ bool NumberExpression::Evaluate(const RunState& run, PlainNumber& result) const 
   const Term* const end = term + fTerms.size();
   PlainNumber left, right;
   if (!ValueOf(*term, run, left)) return false;
-  if (term->isNegated) left.value = -left.value;
+  if (term->isNegated) Negate(left);
   while (++term != end) {
     if (!IsSound(left) || !ValueOf(*term, run, right)) return false;
-    if (term->isNegated) right.value = -right.value;
+    if (term->isNegated) Negate(right);
     if (!IsSound(right)) return false;
     left.value = Combine(left.value, right.value, term->joined);
     left.isLong = left.isLong && right.isLong && term->joined != kDivide;
+    if (left.isLong) left.value += 0.0;  // longints have no negative zero
   }
   result = left;
   return fIsBoolean || IsSound(left);

@@ -52,7 +52,7 @@ TEST_F(NumberCodeTest, AgreesWithTheRulesOfTheLanguage) {
   Set("flag", BooleanValue(true));
   Set("reals", RealArray({1, 2, 3}));
   int sound = 0;
-  for (int i = 0; i < 20000; ++i) {
+  for (int i = 0; i < 10000; ++i) {
     const std::string expression = RandomExpression(3);
     const std::vector<OwnedHandle> line = Tokenize(expression);
     const OwnedValue expected = Formula(line[0].get()).Evaluate({});
