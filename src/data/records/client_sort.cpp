@@ -1,0 +1,218 @@
+#include "data/records/client_sort.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <string>
+#include <variant>
+
+#include "data/records/current_record.h"
+#include "data/records/form_settings.h"
+#include "data/records/hooks.h"
+#include "data/records/named_selections.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "lang/values/value_ops.h"
+#include "net/link/hooks.h"
+#include "net/link/keep_alive.h"
+#include "net/link/query_lines.h"
+#include "toolbox/core/alerts.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+// What a record has for one criterion. Undefined values come first. A long real holds every number
+// of the language as it is.
+using Number = long double;
+using Key = std::variant<std::monostate, Number, std::string>;
+
+int32_t DayNumber(const ZvDate& date) { return (date.year * 100 + date.month) * 100 + date.day; }
+
+Key KeyOf(const TypedValue& value) {
+  switch (value.type) {
+    case kZvAlpha:
+    case kZvString:
+    case kZvText: return std::string(GetValueText80(value).View());
+    case kZvReal: return std::isnan(value.real) ? Key() : Number{value.real};
+    case kZvDate: return static_cast<Number>(DayNumber(value.date));
+    case kZvBoolean: return static_cast<Number>(value.boolean);
+    case kZvInteger: return static_cast<Number>(value.integer);
+    case kZvLongint:
+    case kZvTime: return static_cast<Number>(value.longint);
+    case kZvInteger64: return static_cast<Number>(value.integer64);
+    default: return {};
+  }
+}
+
+// -1, 0 or 1.
+int Compare(const Key& a, const Key& b) {
+  const auto* text = std::get_if<std::string>(&a);
+  if (!text || a.index() != b.index()) return (b < a) - (a < b);
+  const TextOrder order = CompareTextBytes(*text, std::get<std::string>(b), false);
+  return order == kTextsEqual ? 0 : order == kFirstTextBefore ? -1 : 1;
+}
+
+bool HasFormula(const TableState& state) {
+  return std::ranges::any_of(
+      state.sortCriteria, [](const SortCriterion& criterion) { return bool(criterion.formula); });
+}
+
+int16_t TableOf(const SortCriterion& criterion, int16_t table) {
+  return criterion.fieldTable != 0 ? criterion.fieldTable : table;
+}
+
+// While records are only looked at: they aren't locked.
+class SortLoads {
+ public:
+  explicit SortLoads(TableState& state) : fState(state), fWasReadOnly(state.isReadOnly) {
+    ++gRecordHost.Current().sortNesting;
+    fState.isReadOnly = true;
+  }
+  ~SortLoads() {
+    fState.isReadOnly = fWasReadOnly;
+    --gRecordHost.Current().sortNesting;
+  }
+  SortLoads(const SortLoads&) = delete;
+  SortLoads& operator=(const SortLoads&) = delete;
+
+ private:
+  TableState& fState;
+  const bool fWasReadOnly;
+};
+
+class ClientSort {
+ public:
+  explicit ClientSort(TableState& state) : fState(state), fWidth(state.sortCriteria.size()) {}
+
+  // False: it was stopped, and the selection is as it was.
+  bool Run() {
+    constexpr int16_t kProgressTexts = 25, kSortTitle = 13;
+    const SortLoads loads(fState);
+    UnloadCurrentRecord(fState.table);
+    gDialogHost.OpenProgress(GetIndexedString(kProgressTexts, kSortTitle));
+    const bool isRead = ReadKeys();
+    gDialogHost.CloseProgress();
+    if (isRead) StoreOrder();
+    UnloadCurrentRecord(fState.table);
+    return isRead;
+  }
+
+ private:
+  bool ReadKeys() {
+    const int32_t count = fState.selectionCount;
+    for (int32_t position = 0; position < count; ++position) {
+      const int32_t record = GetSelectedRecordNumber(position, fState.table);
+      LoadRecord(record, fState.table, {.manyToOne = true, .oneToMany = true});
+      fNumbers.push_back(record);
+      for (const SortCriterion& criterion : fState.sortCriteria) {
+        OwnedValue value;
+        if (criterion.formula) {
+          if (!gLanguageHost.ExecuteFormula(fState.table, record, criterion.formula.get(), value))
+            return false;
+          fKeys.push_back(KeyOf(value));
+        } else {
+          fKeys.push_back(KeyOfField(criterion));
+        }
+      }
+      if (StopFlag() || !gDialogHost.UpdateProgress(position + 1, count)) return false;
+    }
+    return true;
+  }
+
+  Key KeyOfField(const SortCriterion& criterion) const {
+    const TableDefinition definition = GetTable(TableOf(criterion, fState.table));
+    RecordBuffer* buffer = GetCurrentRecordBuffer(definition);
+    if (!buffer) return {};
+    TypedValue value;  // the buffer's
+    GetRecordFieldValue(definition, buffer, criterion.field, value);
+    return KeyOf(value);
+  }
+
+  // Among equal records the one that was created last comes first.
+  bool ComesBefore(int32_t a, int32_t b) const {
+    for (size_t i = 0; i < fWidth; ++i) {
+      const int order = Compare(fKeys[a * fWidth + i], fKeys[b * fWidth + i]);
+      if (order != 0) return fState.sortCriteria[i].ascending ? order < 0 : order > 0;
+    }
+    return fNumbers[a] > fNumbers[b];
+  }
+
+  void StoreOrder() const {
+    std::vector<int32_t> order(fNumbers.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::sort(order, [this](int32_t a, int32_t b) { return ComesBefore(a, b); });
+    for (int32_t& place : order) place = fNumbers[place];
+    RecordNumbersToSelectionOrSet(fState.table, {}, RecordNumberTarget::kSelection, order);
+  }
+
+  TableState& fState;
+  const size_t fWidth;
+  std::vector<int32_t> fNumbers;
+  std::vector<Key> fKeys;  // of the first record, then of the next one
+};
+
+void SortOnServer(const TableState& state) {
+  ClearQueryLines(state.table);
+  for (const SortCriterion& criterion : state.sortCriteria)
+    AddQueryLine(state.table, TableOf(criterion, state.table), criterion.field,
+                 criterion.ascending ? kSortUp : kSortDown);
+  SendSort(state.table);
+}
+
+}  // namespace
+
+void AddSortCriterion(int16_t table, SortCriterion criterion) {
+  TableState* state = StateOfTable(table);
+  if (!state) return;
+  if (state->sortCriteriaUsed) ClearSortCriteria(table);
+  if (!criterion.formula) {
+    const TableDefinition definition = GetTable(TableOf(criterion, table));
+    if (!definition.HasField(criterion.field)) return;
+    const uint8_t type = definition.Field(criterion.field).type;
+    if (IsHandleField(type) || type == kSubtableField) return;
+  }
+  state->sortCriteria.push_back(std::move(criterion));
+}
+
+void ClearSortCriteria(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state) return;
+  state->sortCriteria.clear();
+  state->sortCriteriaUsed = false;
+}
+
+void RefuseSort() {
+  constexpr int16_t kTexts = 160, kRefused = 3, kRefusedInTransaction = 4;
+  Alert(GetIndexedString(kTexts,
+                         gRecordHost.Current().inTransaction ? kRefusedInTransaction : kRefused));
+}
+
+bool SortSelection(int16_t table, SortEditor editor) {
+  PollServer();
+  ProcessOK() = 1;
+  TableState* state = StateOfTable(table);
+  if (!state) return false;
+  StopFlag() = false;
+  if (state->sortCriteriaUsed) ClearSortCriteria(table);
+  if (state->sortCriteria.empty() || editor == SortEditor::kAlways)
+    gDataHost.EditSortCriteria(table);
+  if (StopFlag()) {
+    ProcessOK() = 0;
+    StopFlag() = false;
+    return false;
+  }
+  if (!HasFormula(*state)) {
+    SortOnServer(*state);
+  } else if (state->selectionCount > 1) {
+    ProcessOK() = ClientSort(*state).Run();
+  }
+  gLanguageHost.SetOKVariable();
+  state->sortCriteriaUsed = true;
+  StopFlag() = false;
+  return ProcessOK() != 0;
+}
+
+}  // namespace zv

@@ -1,0 +1,22 @@
+// Sorting the selection of a table by fields and formulas.
+#pragma once
+
+#include <cstdint>
+
+#include "data/records/table_state.h"
+
+namespace zv {
+
+// Behind those that were added since the last sort. Fields that have no order, and criteria without
+// field and formula, are left out.
+void AddSortCriterion(int16_t table, SortCriterion criterion);
+void ClearSortCriteria(int16_t table);
+
+// Where the selection may not be sorted, the user is told so.
+enum class SortEditor : uint8_t { kWithoutCriteria, kAlways };
+void RefuseSort();
+// By the criteria, which the user is asked for when there are none. The server sorts by fields; for
+// a formula each record is loaded here. True: the sort ran to its end.
+bool SortSelection(int16_t table, SortEditor editor = SortEditor::kWithoutCriteria);
+
+}  // namespace zv

@@ -1,0 +1,95 @@
+#include "data/records/client_sort.h"
+
+#include "data/records/named_selections.h"
+#include "platform/resources.h"
+#include "tests/data/records/records_fixture.h"
+
+namespace zv {
+namespace {
+
+class ClientSortTest : public RecordsTest {
+ protected:
+  void SetUp() override {
+    ASSERT_NE(OpenProgramResources(), -1);
+    RecordsTest::SetUp();
+    SelectAllRecords(kFirms);
+    gFormulas = 0;
+  }
+  void TearDown() override {
+    gLanguageHost = {};
+    RecordsTest::TearDown();
+  }
+
+  static std::string Sorted() {
+    EXPECT_TRUE(SortSelection(kFirms));
+    std::string text;
+    for (int32_t i = 0; i < State(kFirms).selectionCount; ++i) {
+      LoadRecord(GetSelectedRecordNumber(i, kFirms), kFirms);
+      text += Text(kFirms, 2) + " ";
+    }
+    return text;
+  }
+  static void AddField(int16_t field, bool ascending = true) {
+    AddSortCriterion(kFirms, {.ascending = ascending, .field = field});
+  }
+  static void AddFormula(bool ascending = true) {
+    AddSortCriterion(kFirms, {.ascending = ascending, .formula = OwnedHandle(NewHandle(4))});
+  }
+  static inline int gFormulas;
+};
+
+TEST_F(ClientSortTest, ServerSortsByFields) {
+  AddField(5);  // a text
+  EXPECT_TRUE(State(kFirms).sortCriteria.empty());
+  AddField(3);
+  AddField(2, false);
+  EXPECT_EQ(Sorted(), "Avila Rio Oslo ");
+  AddField(2);
+  EXPECT_EQ(State(kFirms).sortCriteria.size(), 1u) << "a new list";
+  EXPECT_EQ(Sorted(), "Avila Oslo Rio ");
+}
+
+TEST_F(ClientSortTest, FormulasAreWorkedOutOncePerRecord) {
+  gLanguageHost.ExecuteFormula = [](int16_t table, int32_t, Handle, TypedValue& result) {
+    ++gFormulas;
+    result.type = kZvLongint;
+    result.longint = static_cast<int32_t>(Text(table, 2).size());  // 3, 5, 4
+    return true;
+  };
+  AddFormula(false);
+  EXPECT_EQ(Sorted(), "Avila Oslo Rio ");
+  EXPECT_EQ(gFormulas, 3);
+  AddField(3);  // the same day for two
+  AddFormula();
+  EXPECT_EQ(Sorted(), "Avila Rio Oslo ");
+  EXPECT_FALSE(State(kFirms).isReadOnly);
+}
+
+TEST_F(ClientSortTest, EqualRecordsAndUndefinedValues) {
+  gLanguageHost.ExecuteFormula = [](int16_t, int32_t record, Handle, TypedValue& result) {
+    result.type = record == 1 ? kZvUndefined : kZvInteger64;
+    result.integer64 = int64_t{1} << 60;
+    return true;
+  };
+  AddFormula();
+  EXPECT_EQ(Sorted(), "Avila Oslo Rio ");
+}
+
+TEST_F(ClientSortTest, StoppedSortChangesNothing) {
+  gLanguageHost.ExecuteFormula = [](int16_t, int32_t, Handle, TypedValue&) {
+    return ++gFormulas < 3;
+  };
+  RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection, std::vector{2, 0, 1});
+  AddFormula();
+  EXPECT_FALSE(SortSelection(kFirms));
+  EXPECT_EQ(ProcessOK(), 0);
+  EXPECT_EQ(GetSelectionRecordNumbers(kFirms, {}), (std::vector{2, 0, 1}));
+
+  gDataHost.EditSortCriteria = [](int16_t) { StopFlag() = true; };
+  EXPECT_FALSE(SortSelection(kFirms));
+  EXPECT_FALSE(StopFlag());
+  gDataHost = {};
+}
+
+}  // namespace
+}  // namespace zv
