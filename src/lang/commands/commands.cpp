@@ -1,15 +1,21 @@
 #include "lang/commands/commands.h"
 
 #include "lang/commands/array_commands.h"
+#include "lang/commands/dispatcher_actions.h"
+#include "lang/commands/record_navigation.h"
+#include "lang/commands/state_queries.h"
 #include "lang/commands/text_commands.h"
 #include "lang/commands/variable_commands.h"
 
 namespace zv {
 
 void InstallCommands() {
+  InstallDispatcherActions();
   InstallVariableCommands();
   InstallArrayCommands();
   InstallTextCommands();
+  InstallStateQueries();
+  InstallRecordNavigation();
 }
 
 }  // namespace zv

@@ -7,6 +7,7 @@
 
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_object.h"
+#include "lang/commands/table_args.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
@@ -125,11 +126,7 @@ uint8_t TypeOfTarget(const CommandParams& params, const CommandArgument& argumen
 }
 
 uint8_t TypeOfField(const CommandParams& params, const ZvFieldReference& field) {
-  const StatementContext* statement = params.statementContext;
-  const TableDefinition table = !statement           ? TableDefinition()
-                                : statement->records ? statement->records->Definition()
-                                                     : GetTable(statement->table);
-  const FieldPlace place = ResolveFieldToken(field, table);
+  const FieldPlace place = ResolveFieldToken(field, StatementTable(params));
   return place ? place.definition.Field(place.field).type : uint8_t{kZvUndefined};
 }
 

@@ -22,11 +22,10 @@
 
 namespace zv {
 
-class MethodsTest : public testing::Test {
+template <class Fixture>
+class WithMethods : public Fixture {
  protected:
-  static constexpr int16_t kFirstMethod = 1000;  // the id of its code
-
-  MethodsTest() {
+  static void StartLanguage() {
     OpenTestResources();
     const int16_t file = CurResFile();
     BuildCommandLists();
@@ -51,29 +50,6 @@ class MethodsTest : public testing::Test {
     return lines;
   }
 
-  // Its name is known to the lines that are written from now on.
-  void AddMethod(const char* name, std::string_view source) {
-    const auto id = static_cast<int16_t>(kFirstMethod + fMethods.size());
-    fMethods.push_back({name, id});
-    AddMethods(fMethods);
-
-    WriteCode(id, source);
-  }
-
-  static void WriteCode(int16_t id, std::string_view source) {
-    const std::vector<OwnedHandle> lines = Tokenize(source);
-    ByteWriter code;
-    code.Zeros(8);
-    code.U16(static_cast<uint16_t>(-std::ssize(lines)));
-    for (const OwnedHandle& line : lines) {
-      const auto length = static_cast<uint16_t>(TokensOf(line.get()).size() + 18);
-      code.U16(length);
-      code.Bytes(*line, length);
-    }
-    AddToStructure("CCZv"_4, id, code.View());
-    NotifyResourceListeners("CCZv"_4, id, kResourceWritten);
-  }
-
   static void Run(std::string_view source) {
     auto code = MakeCounted<MethodCode>();
     code->lines = Tokenize(source);
@@ -96,6 +72,36 @@ class MethodsTest : public testing::Test {
   static std::string Text(PView name) { return TextOf(Variable(name)); }
   static void Set(PView name, OwnedValue value) {
     SetVariableByName(kProcessScope, name, std::move(value));
+  }
+};
+
+class MethodsTest : public WithMethods<testing::Test> {
+ protected:
+  static constexpr int16_t kFirstMethod = 1000;  // the id of its code
+
+  MethodsTest() { StartLanguage(); }
+
+  // Its name is known to the lines that are written from now on.
+  void AddMethod(const char* name, std::string_view source) {
+    const auto id = static_cast<int16_t>(kFirstMethod + fMethods.size());
+    fMethods.push_back({name, id});
+    AddMethods(fMethods);
+
+    WriteCode(id, source);
+  }
+
+  static void WriteCode(int16_t id, std::string_view source) {
+    const std::vector<OwnedHandle> lines = Tokenize(source);
+    ByteWriter code;
+    code.Zeros(8);
+    code.U16(static_cast<uint16_t>(-std::ssize(lines)));
+    for (const OwnedHandle& line : lines) {
+      const auto length = static_cast<uint16_t>(TokensOf(line.get()).size() + 18);
+      code.U16(length);
+      code.Bytes(*line, length);
+    }
+    AddToStructure("CCZv"_4, id, code.View());
+    NotifyResourceListeners("CCZv"_4, id, kResourceWritten);
   }
 
  private:

@@ -1,0 +1,168 @@
+#include "lang/commands/record_navigation.h"
+
+#include <algorithm>
+
+#include "data/records/current_record.h"
+#include "data/records/record_errors.h"
+#include "data/records/record_save.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "lang/commands/table_args.h"
+#include "lang/interp/run/command_args.h"
+#include "net/link/request_link.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kNothingToPushError = 42;
+constexpr int32_t kTableTemplate = 39;
+
+// Moving.
+
+void MoveTo(TableState& state, int32_t position) {
+  state.position = position;
+  const bool isSelected = position >= 0 && position < state.selectionCount;
+  GotoRecordNumber(isSelected ? GetSelectedRecordNumber(position, state.table) : kNoRecord,
+                   state.table);
+}
+
+void FirstRecord(TableState& state) { MoveTo(state, 0); }
+void LastRecord(TableState& state) { MoveTo(state, std::max(state.selectionCount - 1, 0)); }
+
+void NextRecord(TableState& state) {
+  const int32_t position = IsBeforeFirst(state.position) ? -1 : state.position;
+  MoveTo(state, position + (position < state.selectionCount));
+}
+
+void PreviousRecord(TableState& state) {
+  MoveTo(state,
+         state.position < 1 || IsBeforeFirst(state.position) ? kBeforeFirst : state.position - 1);
+}
+
+void SelectAll(TableState& state) { SelectAllRecords(state.table); }
+
+void ReduceToRecord(TableState& state) {
+  if (state.record < 0) {
+    SetSelectionSize(state.table, 0);
+  } else {
+    SelectOneRecord(state.table, state.record);
+  }
+  state.position = 0;
+}
+
+// The current record.
+
+bool IsInSelection(const TableState& state) {
+  return state.position >= 0 && state.position < state.selectionCount;
+}
+
+void CreateRecord(TableState& state) { LoadRecord(kNewRecord, state.table); }
+void SaveRecord(TableState& state) { SaveRecordAndSelect(state.table); }
+void UnloadRecord(TableState& state) { UnloadCurrentRecord(state.table); }
+
+void ReloadRecord(TableState& state) {
+  if (IsInSelection(state))
+    LoadRecord(GetSelectedRecordNumber(state.position, state.table), state.table);
+}
+
+void DeleteRecord(TableState& state) {
+  if (state.isLoaded) {
+    if (state.record >= 0) DeleteRecordOnServer(state.table, state.record, true);
+  } else if (IsInSelection(state)) {
+    DeleteRecordOnServer(state.table, GetSelectedRecordNumber(state.position, state.table));
+  }
+  UnloadCurrentRecord(state.table);
+}
+
+void DeleteSelection(TableState& state) {
+  int16_t error = kAccessRefusedError;
+  if (MayAccessRecords(state.table, RecordAccess::kDelete))
+    error = sendxrequest(req_supsel, BytesOf(be16(state.table)), kTableTemplate).Error();
+  if (error != 0) FailRecord(kRecordNotDeleted, error, state.table);
+  UnloadCurrentRecord(state.table);
+  RefreshTableCounts(state.table);
+}
+
+void PopRecord(TableState& state) { PopCurrentRecord(state.table); }
+
+// Saving it then creates a second one with the same values.
+void DuplicateRecord(TableState& state) {
+  if (!state.isLoaded || !state.buffer) return;
+  const TableDefinition definition = GetTable(state.table);
+  if (state.buffer->content != RecordBuffer::kLoaded &&
+      !LoadStubRecordBuffer(definition, *state.buffer))
+    return;
+  if (state.record >= 0 && !state.withoutLock) ReleaseRecordOnServer(state.record, state.table);
+  state.record = kNewRecord;
+  state.withoutLock = state.lockedByOther = false;
+  ++state.changeCount;
+  MarkAllFieldsChanged(*state.buffer);
+  state.isModified = true;
+}
+
+// Arguments: a table, a star, or both.
+
+struct TableAndStar {
+  TableState* state = nullptr;
+  bool hasStar = false;
+};
+
+TableAndStar ReadArguments(const CommandParams& params) {
+  const bool namesTable = ArgTable(params, 1) != 0;
+  const bool hasStar = params.Count() > (namesTable ? 1 : 0);
+  int16_t table = ArgTableOrDefault(params);
+  if (table == 0 && hasStar) table = 1;
+  TableState* state = StateOfTable(table);
+  if (!state) RaiseError(params, kNoTableError);
+  return {state, hasStar};
+}
+
+template <void (*kAction)(TableState&)>
+void OnTable(CommandParams& params) {
+  if (TableState* state = ReadArguments(params).state) kAction(*state);
+}
+
+void PushRecord(CommandParams& params) {
+  TableState* state = ReadArguments(params).state;
+  if (state && !(state->isLoaded && PushCurrentRecord(state->table)))
+    RaiseError(params, kNothingToPushError);
+}
+
+void SetReadOnly(CommandParams& params, bool isReadOnly) {
+  const auto [state, hasStar] = ReadArguments(params);
+  if (!state) return;
+  constexpr int16_t kAllTables = -1;
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    TableState* changed = StateOfTable(table);
+    if (changed && (hasStar || changed == state)) changed->isReadOnly = isReadOnly;
+  }
+  sendxrequest(isReadOnly ? req_protecr : req_deprotecr,
+               BytesOf(be16(hasStar ? kAllTables : state->table)), kTableTemplate);
+}
+
+void ReadOnly(CommandParams& params) { SetReadOnly(params, true); }
+void ReadWrite(CommandParams& params) { SetReadOnly(params, false); }
+
+}  // namespace
+
+void InstallRecordNavigation() {
+  RegisterCommand(47, OnTable<SelectAll>);
+  RegisterCommand(50, OnTable<FirstRecord>);
+  RegisterCommand(51, OnTable<NextRecord>);
+  RegisterCommand(52, OnTable<ReloadRecord>);
+  RegisterCommand(53, OnTable<SaveRecord>);
+  RegisterCommand(58, OnTable<DeleteRecord>);
+  RegisterCommand(66, OnTable<DeleteSelection>);
+  RegisterCommand(68, OnTable<CreateRecord>);
+  RegisterCommand(110, OnTable<PreviousRecord>);
+  RegisterCommand(145, ReadOnly);
+  RegisterCommand(146, ReadWrite);
+  RegisterCommand(176, PushRecord);
+  RegisterCommand(177, OnTable<PopRecord>);
+  RegisterCommand(189, OnTable<ReduceToRecord>);
+  RegisterCommand(200, OnTable<LastRecord>);
+  RegisterCommand(212, OnTable<UnloadRecord>);
+  RegisterCommand(225, OnTable<DuplicateRecord>);
+}
+
+}  // namespace zv

@@ -1,0 +1,159 @@
+#include "lang/commands/state_queries.h"
+
+#include <algorithm>
+
+#include "data/records/record_request.h"
+#include "data/structure/tables.h"
+#include "lang/commands/table_args.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/values/field_value.h"
+#include "net/link/hooks.h"
+#include "net/link/request_link.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kNoSubtableError = 6;
+
+// Form events.
+
+uint8_t FormEventOf(const CommandParams& params) {
+  return params.statementContext ? params.statementContext->formEvent : uint8_t{0};
+}
+
+template <uint8_t... kEvents>
+void IsEvent(CommandParams& params) {
+  const uint8_t event = FormEventOf(params);
+  SetResultBoolean(params, ((event == kEvents) || ...));
+}
+
+void IsBeforeRecord(CommandParams& params) {
+  constexpr uint8_t kPrintedRow = 23;
+  const bool isPrinting = gSettings.drawingForPrinter || gSettings.drawingForWeb;
+  if (isPrinting && FormEventOf(params) == kPrintedRow) return SetResultBoolean(params, true);
+  IsEvent<1, 8, 9>(params);
+}
+
+// Fields of the current record.
+
+void IsFieldModified(CommandParams& params) {
+  if (!HasArg(params, 1)) return;
+  const RecordField field = ResolveFieldReference(params.args[0].field, StatementTable(params));
+  SetResultBoolean(params, field && field.buffer && field.buffer->changed[field.field]);
+}
+
+void CountSubrecords(CommandParams& params) {
+  SetResultNumber(params, 0);
+  if (!HasArg(params, 1)) return;
+  const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));
+  if (!place) return;
+  if (!place.definition.Field(place.field).IsSubtable())
+    return RaiseError(params, kNoSubtableError);
+  const RecordField field = ResolveFieldReference(params.args[0].field, StatementTable(params));
+  const Subrecords* subrecords =
+      field ? GetSubrecordOfField(field.definition, field.buffer, field.field) : nullptr;
+  if (subrecords) SetResultNumber(params, static_cast<double>(subrecords->all.size()));
+}
+
+// Selections. Without a table, the answer of some is 0 beside the error.
+
+const TableState* StateOrZero(CommandParams& params) {
+  const TableState* state = ArgTableState(params);
+  if (!state) SetResultNumber(params, 0);
+  return state;
+}
+
+void IsEndOfSelection(CommandParams& params) {
+  const TableState* state = StateOrZero(params);
+  if (!state) return;
+  SetResultBoolean(params,
+                   !IsBeforeFirst(state->position) && state->position >= state->selectionCount);
+}
+
+void IsBeforeSelection(CommandParams& params) {
+  const TableState* state = StateOrZero(params);
+  if (!state) return;
+  SetResultBoolean(params, IsBeforeFirst(state->position) || state->selectionCount == 0);
+}
+
+void RecordsInSelection(CommandParams& params) {
+  if (const TableState* state = StateOrZero(params)) SetResultNumber(params, state->selectionCount);
+}
+
+void RecordsInTable(CommandParams& params) {
+  constexpr int16_t kCountFailed = 24;
+  constexpr int32_t kTemplate = 39;
+  const TableState* state = StateOrZero(params);
+  if (!state) return;
+  const ServerReply reply = sendxrequest(req_nbrecords, BytesOf(be16(state->table)), kTemplate);
+  ByteReader reader = reply.Reader(ServerByteOrder());
+  const int32_t count = reader.S32();
+  const bool isKnown = reply.Error() == 0 && reader.Ok();
+  if (!isKnown) gLanguageHost.ReportDatabaseError(kCountFailed, reply.Error(), state->table, -1);
+  SetResultNumber(params, isKnown ? count : -1);
+}
+
+void IsLocked(CommandParams& params) {
+  if (const TableState* state = StateOrZero(params)) SetResultBoolean(params, state->lockedByOther);
+}
+
+void IsModified(CommandParams& params) {
+  if (const TableState* state = StateOrZero(params)) SetResultBoolean(params, state->isModified);
+}
+
+void RecordNumber(CommandParams& params) {
+  if (const TableState* state = ArgTableState(params)) SetResultNumber(params, state->record);
+}
+
+void SequenceNumber(CommandParams& params) {
+  constexpr int32_t kUnknown = -2147483646;
+  if (const TableState* state = ArgTableState(params))
+    SetResultNumber(params, NextSequenceNumber(state->table).value_or(kUnknown));
+}
+
+void SelectedRecordNumber(CommandParams& params) {
+  const TableState* state = ArgTableState(params);
+  if (!state) return;
+  const bool isNowhere = IsBeforeFirst(state->position) || state->selectionCount == 0;
+  SetResultNumber(params, isNowhere ? 0 : std::min(state->position, state->selectionCount) + 1);
+}
+
+void IsNewRecord(CommandParams& params) {
+  const TableState* state = StateOfTable(ArgTableOrDefault(params));
+  SetResultBoolean(params, state && state->record == kNewRecord);
+}
+
+void IsRecordLoaded(CommandParams& params) {
+  const TableState* state = StateOfTable(ArgTableOrDefault(params));
+  SetResultBoolean(params, state && state->record != kNoRecord);
+}
+
+}  // namespace
+
+void InstallStateQueries() {
+  RegisterCommand(7, CountSubrecords);
+  RegisterCommand(29, IsBeforeRecord);
+  RegisterCommand(30, IsEvent<2, 4, 8, 9, 13, 14, 15, 18, 19, 20, 22, 23, 25, 26>);
+  RegisterCommand(31, IsEvent<3>);
+  RegisterCommand(32, IsFieldModified);
+  RegisterCommand(36, IsEndOfSelection);
+  RegisterCommand(76, RecordsInSelection);
+  RegisterCommand(83, RecordsInTable);
+  RegisterCommand(112, IsEvent<5>);
+  RegisterCommand(113, IsEvent<6>);
+  RegisterCommand(147, IsLocked);
+  RegisterCommand(191, IsEvent<7>);
+  RegisterCommand(198, IsBeforeSelection);
+  RegisterCommand(243, RecordNumber);
+  RegisterCommand(244, SequenceNumber);
+  RegisterCommand(246, SelectedRecordNumber);
+  RegisterCommand(314, IsModified);
+  RegisterCommand(328, IsEvent<10>);
+  RegisterCommand(346, IsEvent<11>);
+  RegisterCommand(347, IsEvent<12>);
+  RegisterCommand(668, IsNewRecord);
+  RegisterCommand(669, IsRecordLoaded);
+}
+
+}  // namespace zv

@@ -1,0 +1,106 @@
+#include "lang/commands/commands.h"
+#include "tests/data/records/records_fixture.h"
+#include "tests/lang/interp/run/test_methods.h"
+
+namespace zv {
+namespace {
+
+class RecordCommandsTest : public WithMethods<RecordsTest> {
+ protected:
+  void SetUp() override {
+    RecordsTest::SetUp();
+    const LinkHost link = gLinkHost;
+    const RecordHost records = gRecordHost;
+    StartLanguage();
+    gLinkHost.Current = link.Current;
+    gLinkHost.Application = link.Application;
+    gLinkHost.ForEach = link.ForEach;
+    gRecordHost = records;
+    InstallCommands();
+    Run("Default table([Firms])");
+  }
+
+  static double Evaluate(const std::string& expression) {
+    EXPECT_EQ(ErrorOf("result:=" + expression), 0) << expression;
+    const TypedValue& result = Variable("result");
+    return result.type == kZvBoolean ? result.boolean : ValueToReal(result);
+  }
+  static std::string Name() {
+    Run("name:=[Firms]Name");
+    return Text("name");
+  }
+};
+
+TEST_F(RecordCommandsTest, WalkThroughTheSelection) {
+  Run("Select all records");
+  EXPECT_EQ(Name(), "Rio");
+  EXPECT_EQ(Evaluate("Records in selection"), 3);
+  EXPECT_EQ(Evaluate("Selected record number"), 1);
+  Run("Next record");
+  EXPECT_EQ(Name(), "Avila");
+  Run("Last record([Firms])\nNext record");
+  EXPECT_EQ(Evaluate("End of selection"), 1);
+  EXPECT_EQ(Evaluate("Selected record number"), 4);
+  EXPECT_EQ(Evaluate("Is record loaded"), 0);
+  Run("First record\nPrevious record");
+  EXPECT_EQ(Evaluate("Before selection"), 1);
+  EXPECT_EQ(Evaluate("End of selection"), 0);
+  Run("Next record");
+  EXPECT_EQ(Name(), "Rio");
+  Run("Next record\nReduce to record");
+  EXPECT_EQ(Evaluate("Records in selection"), 1);
+  EXPECT_EQ(Name(), "Avila");
+}
+
+TEST_F(RecordCommandsTest, CreateSaveAndDelete) {
+  Run("Create record\n[Firms]ID:=9\n[Firms]Name:=\"Lima\"");
+  EXPECT_EQ(Evaluate("Is new record"), 1);
+  EXPECT_EQ(Evaluate("Field modified([Firms]Name)"), 1);
+  Run("Save record");
+  EXPECT_EQ(Evaluate("Is new record"), 0);
+  EXPECT_EQ(Evaluate("Records in selection"), 1);
+  EXPECT_EQ(Evaluate("Records in table"), 4);
+
+  Run("Duplicate record\n[Firms]ID:=10\nSave record");
+  EXPECT_EQ(Evaluate("Records in table"), 5);
+  EXPECT_EQ(Name(), "Lima");
+
+  Run("Delete record\nSelect all records");
+  EXPECT_EQ(Evaluate("Records in selection"), 4);
+  Run("Delete selection");
+  EXPECT_EQ(Evaluate("Records in table"), 0);
+  EXPECT_TRUE(gReports.empty());
+}
+
+TEST_F(RecordCommandsTest, DropANewRecordWithoutDeleting) {
+  Run("Select all records\nCreate record\nDelete record");
+  EXPECT_EQ(Evaluate("Is record loaded"), 0);
+  EXPECT_EQ(Evaluate("Records in table"), 3);
+}
+
+TEST_F(RecordCommandsTest, PutARecordAside) {
+  Run("Select all records\nPush record\nLast record");
+  EXPECT_EQ(Name(), "Oslo");
+  Run("Pop record");
+  EXPECT_EQ(Name(), "Rio");
+  EXPECT_EQ(ErrorOf("Unload record\nPush record"), 42);
+}
+
+TEST_F(RecordCommandsTest, ReadOnlyTablesTakeNoLocks) {
+  Run("Read only(*)");
+  EXPECT_TRUE(State(kPeople).isReadOnly);
+  Run("Select all records");
+  EXPECT_TRUE(State(kFirms).withoutLock);
+  Run("Read write([Firms])\nFirst record");
+  EXPECT_FALSE(State(kFirms).withoutLock);
+  EXPECT_TRUE(State(kPeople).isReadOnly);
+}
+
+TEST_F(RecordCommandsTest, WantATable) {
+  CurrentTaskUser()->defaultTable = 0;
+  EXPECT_EQ(ErrorOf("First record"), 5);
+  EXPECT_EQ(ErrorOf("a:=Records in selection"), 5);
+}
+
+}  // namespace
+}  // namespace zv
