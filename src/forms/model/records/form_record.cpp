@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <initializer_list>
 
+#include "toolbox/views/lists/list_model.h"
+
 namespace zv {
 namespace {
 
@@ -18,6 +20,10 @@ bool HasKind(const FormObjectRecord* record, std::initializer_list<FormObjectKin
 }  // namespace
 
 FormObjectRecord::~FormObjectRecord() = default;
+
+ActiveObjectRecord::ActiveObjectRecord() : ControlRecord(kActiveObject) {}
+
+ActiveObjectRecord::~ActiveObjectRecord() = default;
 
 const FormPart* FormChain::Part(int32_t part) const {
   return fForm && part >= 0 && part <= fForm->PageCount() ? &fForm->parts[part] : nullptr;

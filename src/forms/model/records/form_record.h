@@ -20,6 +20,7 @@
 namespace zv {
 
 class VI_Handler;
+struct HList;
 
 enum FormObjectKind : uint8_t {
   kFieldObject = 1,
@@ -254,7 +255,8 @@ struct ActiveObjectBody {
 };
 
 struct ActiveObjectRecord final : ControlRecord, ActiveObjectBody {
-  ActiveObjectRecord() : ControlRecord(kActiveObject) {}
+  ActiveObjectRecord();
+  ~ActiveObjectRecord() override;
 
   // The scrollable areas of a group scroll together: the next one, to the left. Null: the last.
   ActiveObjectRecord* nextArea = nullptr;
@@ -262,8 +264,8 @@ struct ActiveObjectRecord final : ControlRecord, ActiveObjectBody {
   int32_t radioGroup = 0;  // 0: none
 
   // While it runs.
-  int32_t firstShown = 0;     // rows scrolled past; of tabs the first visible one
-  int32_t listReference = 0;  // the list that the object made for its variable
+  int32_t firstShown = 0;             // rows scrolled past; of tabs the first visible one
+  std::unique_ptr<HList> choiceTree;  // of a choice list; its variable refers to it
 };
 
 struct ListBoxRecord final : FormObjectRecord {

@@ -94,6 +94,7 @@ class VFormObject : public VObject, public LookSource {
   // The value turns into the type of the field or variable; a variable that can't take it gets the
   // new type. `followOwnChange`: HasValueChanged doesn't report this one.
   void SetValue(const TypedValue& value, bool followOwnChange);
+  void ReplaceValue(OwnedValue value);  // of a variable, whatever type it had
   uint8_t GetValueType();
   int32_t GetLongValue();
   double GetRealValue();

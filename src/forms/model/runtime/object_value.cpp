@@ -117,6 +117,13 @@ void VFormObject::SetValue(const TypedValue& value, bool followOwnChange) {
     StoreValueInField(info.definition, info.buffer, info.field, converted);
 }
 
+void VFormObject::ReplaceValue(OwnedValue value) {
+  const ActiveObjectRecord* active = AsActiveRecord(&fRecord);
+  VZvVariables* variables = active ? fContext.GetVariableTable(ScopeOf(*active)) : nullptr;
+  fCache.Forget(DrawingRow());
+  if (variables) variables->CreateVariable(active->variable, std::move(value));
+}
+
 uint8_t VFormObject::GetValueType() {
   TypedValue value;
   GetValue(value);

@@ -1,0 +1,15 @@
+#include "forms/model/runtime/external_controls.h"
+
+#include "platform/ui_controls.h"
+
+namespace zv {
+
+void ExternalControls::Draw(int32_t page) const {
+  for (const Entry& entry : fControls) {
+    if (entry.page == page && IsValidControlHandle(entry.control) &&
+        IsControlVisible(entry.control))
+      Draw1Control(entry.control);
+  }
+}
+
+}  // namespace zv

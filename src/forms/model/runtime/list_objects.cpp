@@ -1,0 +1,114 @@
+#include "forms/model/runtime/list_objects.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "data/lists/choice_lists.h"
+#include "forms/model/runtime/form_context.h"
+#include "lang/values/array_value.h"
+
+namespace zv {
+namespace {
+
+template <size_t N>
+bool IsOneOf(DisplayType type, const std::array<DisplayType, N>& types) {
+  return std::ranges::find(types, type) != types.end();
+}
+
+// 0 or below: none.
+int16_t ChoiceListOf(const ActiveObjectRecord& record) {
+  return record.entry ? record.entry->choiceList : DisplayAttributes::kNoList;
+}
+
+bool KeepsItsValue(VFormObject& object) {
+  return object.GetContext().GetDialogContext() && object.GetValueType() != kZvUndefined;
+}
+
+struct Choices {
+  std::vector<PStr<255>> texts;
+  bool areOfChoiceList = false;
+  bool exist = false;
+};
+Choices ChoicesOf(const ActiveObjectRecord& record) {
+  if (record.choices) return {*record.choices, false, true};
+  if (record.displayType == kTabControlDisplay || ChoiceListOf(record) <= 0) return {};
+  ChoiceList list;
+  LoadChoiceList(ChoiceListOf(record), list);
+  Choices choices{{}, true, true};
+  for (const ChoiceItem& item : list.items) choices.texts.push_back(item.text);
+  return choices;
+}
+
+// 0: none. `before` is the element that was selected.
+int32_t SelectionAmong(const Choices& choices, int32_t before, DisplayType type) {
+  const auto count = static_cast<int32_t>(choices.texts.size());
+  if (!choices.areOfChoiceList) return before <= count ? before : 0;
+  const bool showsOne = type == kPopupListDisplay || type == kDropDownListDisplay;
+  return std::min(before == 0 && showsOne ? 1 : before, count);
+}
+
+void AppendItems(HList& list, const std::vector<ChoiceItem>& items, HListItem* parent) {
+  for (const ChoiceItem& item : items) {
+    HListItem* added = HListAppendNewItem(
+        list, {.text = item.text.View(), .reference = item.reference, .style = item.style}, parent);
+    added->id = item.value;
+    AppendItems(list, item.sublist, added);
+  }
+}
+
+}  // namespace
+
+void PrepareListObjects(VFormContext& context) {
+  constexpr std::array kWithArrays = {kPopupDisplay5,    kArrayDisplay,    kTabControlDisplay,
+                                      kPopupListDisplay, kComboBoxDisplay, kDropDownListDisplay};
+  constexpr std::array kWithLists = {kTabControlDisplay, kHierarchicalListDisplay,
+                                     kHierarchicalPopupDisplay};
+  context.ForEachObject([&](VFormObject& object) {
+    if (const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord())) {
+      if (IsOneOf(active->displayType, kWithArrays)) FillListObjectFromArray(object);
+      if (IsOneOf(active->displayType, kWithLists)) AttachChoiceListAsHierList(object);
+    }
+    return false;
+  });
+}
+
+void FillListObjectFromArray(VFormObject& object) {
+  const ActiveObjectRecord& record = *AsActiveRecord(&object.GetRecord());
+  const Choices choices = ChoicesOf(record);
+  if (!choices.exist || KeepsItsValue(object)) return;
+  TypedValue before;
+  object.GetValue(before);
+  const int32_t selected = before.type == kZvTextArray ? before.array.current : 1;
+
+  OwnedValue array;
+  InitTextArrayValue(array);
+  for (const PStr<255>& text : choices.texts) {
+    if (!AppendTextArrayElement(array, text)) return;
+  }
+  array.array.current = SelectionAmong(choices, selected, record.displayType);
+  object.ReplaceValue(std::move(array));
+}
+
+void AttachChoiceListAsHierList(VFormObject& object) {
+  ActiveObjectRecord& record = *AsActiveRecord(&object.GetRecord());
+  if (ChoiceListOf(record) <= 0 || KeepsItsValue(object)) return;
+  if (!record.choiceTree) {
+    ChoiceList list;
+    if (LoadChoiceList(ChoiceListOf(record), list)) return;
+    record.choiceTree = std::make_unique<HList>();
+    AppendItems(*record.choiceTree, list.items, nullptr);
+  }
+  object.SetLongValue(AddrToRef(record.choiceTree.get()));
+}
+
+HList* GetObjectHierList(VFormObject& object, ListOwner* owner) {
+  if (!AsActiveRecord(&object.GetRecord())) return nullptr;
+  const int32_t reference = object.GetLongValue();
+  void* address = reference ? RefToAddr(reference) : nullptr;
+  if (!address || !HListIsValid(address)) return nullptr;
+  HList& list = *static_cast<HList*>(address);
+  return HListAttachOwner(list, owner) ? &list : nullptr;
+}
+
+}  // namespace zv
