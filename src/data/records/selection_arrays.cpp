@@ -1,0 +1,184 @@
+#include "data/records/selection_arrays.h"
+
+#include "data/records/current_record.h"
+#include "data/records/hooks.h"
+#include "data/records/record_errors.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "lang/values/array_value.h"
+#include "net/link/hooks.h"
+#include "net/link/request_link.h"
+#include "toolbox/core/handle_buffer.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kNoArraysError = 52, kOtherTypeError = 61;  // of the language
+constexpr int16_t kNotWritten = 86, kNotRead = 87;            // messages
+
+struct ArrayKind {
+  int16_t type = 12;  // that which fits the field
+  int16_t stringLength = 0;
+};
+
+// What compiled code has declared counts as the array that it will be.
+ArrayKind KindOf(const TypedValue& value) {
+  if (value.type == kZvStringArray) {
+    const int16_t slotSize = *reinterpret_cast<const int16_t*>(*value.array.elements);
+    return {value.type, static_cast<int16_t>(slotSize - 1)};
+  }
+  if (value.type != kZvUndefined) return {value.type, 0};
+  const bool isDeclared = gCompiledVariables.AreUsed() && IsArrayType(value.declared.array);
+  if (!isDeclared) return {};
+  const bool isString = value.declared.array == kZvStringArray;
+  return {value.declared.array,
+          isString ? static_cast<int16_t>(value.declared.slotSize - 1) : int16_t{0}};
+}
+
+bool AreSameKind(const ArrayKind& a, const ArrayKind& b) {
+  return a.type == b.type && a.stringLength == b.stringLength;
+}
+
+bool SwapsValues() { return ServerByteOrder() != std::endian::big; }
+
+}  // namespace
+
+void ACVCritArray::AddValueEntry(OwnedValue array, int16_t table, int16_t field) {
+  fEntries.push_back({MainTable(table), field, std::move(array)});
+}
+
+void ACVCritArray::AddVariableEntry(const VariableRef& variable, int16_t table, int16_t field) {
+  fEntries.push_back({MainTable(table), field, {}, true, variable});
+}
+
+void ACVCritArray::FetchVariables() {
+  for (Entry& entry : fEntries) {
+    if (!entry.hasVariable) continue;
+    entry.value = gLanguageHost.GetVariable(entry.variable);
+    MaterializeCompiledArray(entry.value);
+  }
+}
+
+// 0 or an error.
+int16_t ACVCritArray::Receive(int32_t first, int32_t last, bool& typesDiffer) {
+  ByteWriter body(ServerByteOrder());
+  body.U32(static_cast<uint32_t>(first));
+  body.U32(static_cast<uint32_t>(last));
+  body.U16(static_cast<uint16_t>(fTable));
+  body.U16(static_cast<uint16_t>(fEntries.size()));
+  for (const Entry& entry : fEntries) {
+    const ArrayKind kind = KindOf(entry.value);
+    for (const int16_t word : {entry.table, entry.field, kind.type, kind.stringLength})
+      body.U16(static_cast<uint16_t>(word));
+  }
+  ServerReply reply = sendxrequest(req_selTOarray, body.View());
+  if (reply.Error() != 0) return reply.Error();
+  const OwnedHandle received = reply.TakeBody();
+  if (!received) return kMemoryFull;
+
+  HBuf buffer;
+  HBufInitReader(buffer, SwapsValues(), received.get(), 0);
+  std::vector<OwnedValue> values(fEntries.size());
+  for (OwnedValue& value : values) {
+    if (HBufGetValue(buffer, value) != 0 || !IsArrayType(value.type)) return kNoReplyError;
+  }
+  for (size_t i = 0; i < values.size(); ++i) {
+    const ArrayKind wanted = KindOf(fEntries[i].value);
+    const bool isFixed = gCompiledVariables.AreUsed() && wanted.type != ArrayKind().type;
+    if (isFixed && !AreSameKind(wanted, KindOf(values[i])))
+      typesDiffer = true;
+    else
+      fEntries[i].value = std::move(values[i]);
+  }
+  return 0;
+}
+
+int32_t ACVCritArray::SelectionToArrays(int32_t first, int32_t last, Reporting reporting) {
+  if (fEntries.empty()) return 0;
+  FetchVariables();
+  bool typesDiffer = false;
+  const int16_t error = Receive(first, last, typesDiffer);
+  DatabaseErrorValue() = error;
+  if (error != 0 && reporting == kReports) gLanguageHost.ReportError(kNotRead, error);
+  RefreshAllTableCounts();
+  if (fUse == kUnloadsRecord)
+    UnloadCurrentRecord(fRestoreTable != 0 ? fRestoreTable : fEntries[0].table);
+  if (error != 0) return 0;
+  if (typesDiffer && reporting == kReports) gLanguageHost.ReportErrorCode(kOtherTypeError);
+
+  const int32_t count = std::max(GetArraySize(fEntries[0].value), 0);
+  for (Entry& entry : fEntries)
+    if (entry.hasVariable) gLanguageHost.SetVariable(entry.variable, std::move(entry.value));
+  return count;
+}
+
+// Refusals are reported in any case: they say which table the user may not change.
+bool ACVCritArray::MaySave(int32_t count) const {
+  const TableState* state = StateOfTable(fTable);
+  const int32_t selected = state ? state->selectionCount : 0;
+  return (selected == 0 || MayAccessRecords(fTable, RecordAccess::kModify)) &&
+         (selected >= count || MayAccessRecords(fTable, RecordAccess::kCreate));
+}
+
+bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
+  FetchVariables();
+  for (const Entry& entry : fEntries) {
+    if (IsArrayType(entry.value.type)) continue;
+    if (reporting == kReports) gLanguageHost.ReportErrorCode(kNoArraysError);
+    return false;
+  }
+  const int32_t count = fEntries.empty() ? 0 : GetArraySize(fEntries[0].value);
+  if (count > 0 && !MaySave(count)) {
+    DatabaseErrorValue() = kAccessRefusedError;
+    RecordAbortFlag() = true;
+    if (reporting == kReports)
+      gLanguageHost.ReportDatabaseError(kRecordNotModified, kAccessRefusedError, fTable, kNoRecord);
+    return false;
+  }
+
+  HBuf body;
+  HBufInit(body, SwapsValues());
+  HBufAppendWord(body, static_cast<int16_t>(fEntries.size()));
+  HBufAppendWord(body, fTable);
+  HBufAppendWord(body, usesSelection);
+  for (const Entry& entry : fEntries) {
+    HBufAppendWord(body, entry.table);
+    HBufAppendWord(body, entry.field);
+  }
+  for (const Entry& entry : fEntries) HBufPutValue(body, entry.value);
+  int16_t error = body.error != 0 ? kMemoryFull : 0;
+  if (error == 0)
+    error = sendxrequest(req_arrayTOsel, {HBufLockedData(body), static_cast<size_t>(body.length)})
+                .Error();
+  DatabaseErrorValue() = error;
+  if (error != 0 && reporting == kReports) gLanguageHost.ReportError(kNotWritten, error);
+
+  TableState* state = StateOfTable(fTable);
+  if (state && gRecordHost.Current().inTransaction) {
+    const be16 table(fTable);
+    const ServerReply created = sendxrequest(req_getnbnewrec, BytesOf(table), 39, 66);
+    if (created.Error() == 0) state->transactionRecordCount = created.Reader().S32();
+  }
+  RefreshTableCounts(fTable);
+  return error == 0;
+}
+
+const TypedValue* ACVCritArray::GetEntryValue(int32_t index) const {
+  const bool exists = index >= 0 && index < std::ssize(fEntries);
+  return exists && fEntries[index].value.type != kZvUndefined ? &fEntries[index].value : nullptr;
+}
+
+OwnedHandle ACVCritArray::DescribeEntryTypes() const {
+  ByteWriter types;
+  types.U16(static_cast<uint16_t>(fEntries.size()));
+  for (const Entry& entry : fEntries) {
+    const bool isArray = IsArrayType(entry.value.type);
+    types.U16(entry.value.type);
+    types.U32(isArray ? static_cast<uint32_t>(entry.value.array.count) : 0);
+    types.U32(isArray ? static_cast<uint32_t>(entry.value.array.current) : 0);
+  }
+  return OwnedHandle(NewHandleOf(types.Data(), types.Size()));
+}
+
+}  // namespace zv

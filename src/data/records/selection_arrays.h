@@ -1,0 +1,58 @@
+// Fields of whole selections into arrays, and arrays into records: the server does either at once.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "lang/values/value_ops.h"
+#include "platform/memory.h"
+
+namespace zv {
+
+// Pairs of a field and the array that takes or gives its values.
+class ACVCritArray {
+ public:
+  // What becomes of the current record when arrays are filled: the tables' records stay, or that of
+  // the restore table is unloaded, which is the first field's unless it is set.
+  enum RecordUse : uint8_t { kUnloadsRecord, kKeepsRecords };
+  explicit ACVCritArray(int16_t table, RecordUse use = kUnloadsRecord) : fTable(table), fUse(use) {}
+  void SetRestoreTable(int16_t table) { fRestoreTable = table; }
+
+  // `table` 0 is the main one. An undefined value becomes an array of the field's own type.
+  void AddValueEntry(OwnedValue array, int16_t table, int16_t field);
+  void AddVariableEntry(const VariableRef& variable, int16_t table, int16_t field);
+
+  // Reports errors unless `silent`; the database error value has them in any case.
+  enum Reporting : uint8_t { kReports, kSilent };
+  // From one position to another, both included, as far as the selection goes. Answers the number
+  // of elements.
+  int32_t SelectionToArrays(int32_t first, int32_t last, Reporting reporting = kReports);
+  // Element n goes into the n-th record of the selection, or into a new one where there is none.
+  // `usesSelection` false: all are new.
+  bool ArraysToSelection(bool usesSelection, Reporting reporting = kReports);
+
+  // Null: there is no such entry, from 0, or it has no value.
+  const TypedValue* GetEntryValue(int32_t index) const;
+  // For plug-ins: a count, then the type, the length and the current element of each array.
+  OwnedHandle DescribeEntryTypes() const;
+
+ private:
+  struct Entry {
+    int16_t table, field;
+    OwnedValue value;
+    bool hasVariable = false;
+    VariableRef variable;
+  };
+
+  int16_t MainTable(int16_t table) const { return table != 0 ? table : fTable; }
+  void FetchVariables();
+  int16_t Receive(int32_t first, int32_t last, bool& typesDiffer);
+  bool MaySave(int32_t count) const;
+
+  const int16_t fTable;
+  const RecordUse fUse;
+  int16_t fRestoreTable = 0;
+  std::vector<Entry> fEntries;
+};
+
+}  // namespace zv

@@ -1,0 +1,108 @@
+#include "data/records/selection_arrays.h"
+
+#include "lang/values/array_value.h"
+#include "tests/data/records/records_fixture.h"
+
+namespace zv {
+namespace {
+
+class SelectionArraysTest : public RecordsTest {
+ protected:
+  void SetUp() override {
+    RecordsTest::SetUp();
+    SelectAllRecords(kFirms);
+  }
+
+  static OwnedValue Texts(std::initializer_list<const char*> texts) {
+    OwnedValue array;
+    InitTextArrayValue(array);
+    for (const char* text : texts) AppendTextArrayElement(array, text);
+    return array;
+  }
+  static OwnedValue Numbers(std::initializer_list<int32_t> numbers) {
+    OwnedValue array;
+    InitLongintArrayValue(array);
+    for (const int32_t number : numbers) AppendArrayElement(array, number);
+    return array;
+  }
+  static std::string Shown(const TypedValue* array) {
+    if (!array) return "none";
+    std::string text;
+    for (int32_t i = 1; i <= GetArraySize(*array); ++i) {
+      const std::string_view element = ArrayElementText(*array, i);
+      text += (element.empty() ? std::to_string(GetArrayElementAsLong(*array, i))
+                               : std::string(element)) +
+              " ";
+    }
+    return text;
+  }
+};
+
+TEST_F(SelectionArraysTest, FieldsOfTheSelectionAndOfRelatedRecords) {
+  ACVCritArray firms(kFirms, ACVCritArray::kKeepsRecords);
+  firms.AddValueEntry(Texts({"old"}), 0, 2);
+  firms.AddValueEntry({}, kFirms, 1);  // as the field is
+  const int32_t current = State(kFirms).record;
+  EXPECT_EQ(firms.SelectionToArrays(0, 2'000'000'000), 3);
+  EXPECT_EQ(Shown(firms.GetEntryValue(0)), "Rio Avila Oslo ");
+  EXPECT_EQ(Shown(firms.GetEntryValue(1)), "1 2 3 ");
+  EXPECT_EQ(State(kFirms).record, current);
+  EXPECT_EQ(firms.SelectionToArrays(1, 1), 1);
+  EXPECT_EQ(Shown(firms.GetEntryValue(0)), "Avila ");
+
+  SelectAllRecords(kPeople);
+  ACVCritArray people(kPeople);
+  people.AddValueEntry({}, 0, 3);
+  people.AddValueEntry({}, kFirms, 2);
+  EXPECT_EQ(people.SelectionToArrays(0, 2), 3);
+  EXPECT_EQ(Shown(people.GetEntryValue(1)), "Rio Rio Oslo ");
+  EXPECT_EQ(State(kPeople).record, kNoRecord);
+}
+
+TEST_F(SelectionArraysTest, VariablesAreFilled) {
+  static OwnedValue variable;
+  variable = Texts({"before"});
+  gLanguageHost.GetVariable = [](const VariableRef&) { return OwnedValue::CopyOf(variable); };
+  gLanguageHost.SetVariable = [](const VariableRef&, OwnedValue value) {
+    variable = std::move(value);
+  };
+  ACVCritArray firms(kFirms);
+  firms.AddVariableEntry({.name = "aNames"}, 0, 2);
+  EXPECT_EQ(firms.SelectionToArrays(0, 10), 3);
+  EXPECT_EQ(Shown(&variable), "Rio Avila Oslo ");
+
+  ACVCritArray wrong(kFirms);
+  wrong.AddValueEntry({}, 77, 1);
+  EXPECT_EQ(wrong.SelectionToArrays(0, 10), 0);
+  EXPECT_EQ(gReports.size(), 0u);
+  EXPECT_NE(DatabaseErrorValue(), 0);
+  variable = {};
+  gLanguageHost = {};
+}
+
+TEST_F(SelectionArraysTest, ArraysChangeRecordsAndMakeNewOnes) {
+  ACVCritArray firms(kFirms);
+  firms.AddValueEntry(Numbers({11, 12, 13, 14}), 0, 1);
+  firms.AddValueEntry(Texts({"A", "B", "C", "D"}), 0, 2);
+  EXPECT_TRUE(firms.ArraysToSelection(true));
+  EXPECT_EQ(State(kFirms).selectionCount, 4);
+  LoadRecord(GetSelectedRecordNumber(3, kFirms), kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "D");
+  LoadRecord(1, kFirms);
+  EXPECT_EQ(Text(kFirms, 1), "12");
+
+  firms.AddValueEntry({}, 0, 3);
+  EXPECT_FALSE(firms.ArraysToSelection(true)) << "not all are arrays";
+}
+
+TEST_F(SelectionArraysTest, RightsOfTheUser) {
+  gUserHost.BelongsToGroup = [](int16_t) { return false; };
+  ACVCritArray firms(kFirms);
+  firms.AddValueEntry(Numbers({11}), 0, 1);
+  EXPECT_FALSE(firms.ArraysToSelection(true));
+  EXPECT_EQ(DatabaseErrorValue(), kAccessRefusedError);
+  gUserHost = {};
+}
+
+}  // namespace
+}  // namespace zv
