@@ -1,5 +1,6 @@
 #include "lang/commands/commands.h"
 
+#include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
 #include "lang/commands/dispatcher_actions.h"
 #include "lang/commands/record_navigation.h"
@@ -16,6 +17,7 @@ void InstallCommands() {
   InstallTextCommands();
   InstallStateQueries();
   InstallRecordNavigation();
+  InstallAlertCommands();
 }
 
 }  // namespace zv

@@ -1,0 +1,63 @@
+#include "lang/interp/scheduler/scheduler.h"
+#include "platform/ui_test.h"
+#include "shell/install_shell.h"
+#include "tests/lang/commands/commands_fixture.h"
+#include "tests/shell/fake_form.h"
+
+namespace zv {
+namespace {
+
+class AlertCommandsTest : public CommandsFixture {
+ protected:
+  void SetUp() override {
+    UiTestStart();
+    InstallScheduler();
+    InstallShell();
+    FakeForm::Install({"runAlert", "doconfirm", "Ask2"});
+  }
+  void TearDown() override { EXPECT_EQ(UiFailure(), ""); }
+
+  // The button of the dialog that opens next, in the middle of the screen.
+  static void AnswerWith(const char* button) {
+    const bool cancels = std::string_view(button) == "bCancel";
+    UiClick({static_cast<int16_t>(cancels ? 240 : 200), 320});
+  }
+};
+
+TEST_F(AlertCommandsTest, Confirm) {
+  FakeForm::gOnHit = [](DialogContext& dialog) {
+    EXPECT_EQ(GetDialogTextVariable(dialog, "mess0"), "Really?");
+  };
+  AnswerWith("bOK");
+  Run("Confirm(\"Really?\")\na:=OK");
+  EXPECT_EQ(Number("a"), 1);
+  AnswerWith("bCancel");
+  Run("Confirm(\"Really?\")\na:=OK");
+  EXPECT_EQ(Number("a"), 0);
+  EXPECT_EQ(FakeForm::gLog, "open close gone open close gone ");
+}
+
+TEST_F(AlertCommandsTest, AlertsLeaveOKAlone) {
+  AnswerWith("bOK");
+  Run("OK:=5\nAlert(\"Done\")\na:=OK");
+  EXPECT_EQ(Number("a"), 5);
+  EXPECT_EQ(FakeForm::gLog, "open close gone ");
+}
+
+TEST_F(AlertCommandsTest, RequestATextOfEightyCharacters) {
+  FakeForm::gOnHit = [](DialogContext& dialog) {
+    EXPECT_EQ(GetDialogTextVariable(dialog, "Ent0"), "Rio");
+    SetDialogTextVariable(dialog, "Ent0", std::string(100, 'x'));
+  };
+  AnswerWith("bOK");
+  Run("a:=Request(\"Where?\";\"Rio\")\nb:=OK");
+  EXPECT_EQ(Text("a"), std::string(80, 'x'));
+  EXPECT_EQ(Number("b"), 1);
+  AnswerWith("bCancel");
+  Run("a:=Request(\"Where?\";\"Rio\")\nb:=OK");
+  EXPECT_EQ(Text("a"), "");
+  EXPECT_EQ(Number("b"), 0);
+}
+
+}  // namespace
+}  // namespace zv
