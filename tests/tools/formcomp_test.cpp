@@ -8,6 +8,7 @@
 #include "platform/bytes.h"
 #include "platform/resources.h"
 #include "tests/support/test_places.h"
+#include "tools/formcomp/database_forms.h"
 #include "tools/formcomp/dialogs.h"
 #include "tools/formcomp/form_checks.h"
 #include "tools/formcomp/form_parser.h"
@@ -15,6 +16,8 @@
 
 namespace zv {
 namespace {
+
+using namespace std::string_literals;
 
 const FormSettings kSettings{
     .styles = ParseFontStyles("styles.def", "dialog font=0 size=13\npassword font=102 size=13\n")};
@@ -182,7 +185,7 @@ TEST(Formcomp, WarnsOfWhatLooksWrong) {
       CheckForm(ParsePage("entry a at 10,10 50x20\nbutton b \"A long title\" at 40,20 40x20\n"
                           "check c \"C\" at 280,100 40x20\nentry d at 10,10 50x20 hidden"));
   const std::vector<std::string> expected = {
-      "a.form:4: a has no label", "a.form:5: b is too narrow for its title",
+      "a.form:4: a has no label", "a.form:5: b is too small for its text",
       "a.form:5: b overlaps a",   "a.form:6: c lies outside the window",
       "a.form:7: d has no label", "a.form:1: nothing closes this modal form"};
   EXPECT_EQ(warnings, expected);
@@ -228,7 +231,7 @@ TEST_F(DialogFolderTest, MakesTheResourcesOfAllForms) {
   ASSERT_NE(OpenProgramResources(), -1);
   BuildCommandLists();
   Write("alerts/One.form",
-        "form \"One\" id 3000\nbutton go \"Go\" at 1,1 60x20\nmethod go <<\nALERT(\"a\")\n"
+        "form \"One\" id 3000\nbutton go \"Go\" at 1,1 60x20\nmethod go <<\n$a:=2\n"
         "$i:=1\n>>\nmethod <<\n>>\n");
   Write("alerts/Two.form", "form \"Two\" id 3020\n");
   const ResFile file = CompileDialogs(fFolder).resources;
@@ -255,6 +258,74 @@ TEST_F(DialogFolderTest, RefusesWhatWouldCollide) {
   EXPECT_EQ(Error(), "b.form:1: the ids lie outside those of alerts");
   Write("alerts/b.form", "form \"Two\" id 3020\nmethod gone <<\n>>\n");
   EXPECT_EQ(Error(), "b.form:2: the form has no object gone");
+}
+
+class DatabaseFormsTest : public testing::Test {
+ protected:
+  DatabaseFormsTest() {
+    OpenProgramResources();
+    BuildCommandLists();
+    Write("a.zvt",
+          "database \"A\"\ntable 1 \"Firms\"\n  field 1 \"ID\" longint\n  field 2 \"Notes\" text\n"
+          "form 1 \"Entry\" input from entry.form\nform 1 \"List\" output from list.form\n"
+          "method \"Go\" from go.txt\n");
+    Write("entry.form",
+          "form \"Entry\"\nfield notes at 1,1 60x60\nbutton b \"B\" at 1,70 60x20\n"
+          "subform s at 70,1 60x60 table=Firms list=\"List\"\n"
+          "method b <<\nGo\n[Firms]ID:=1\n>>\nmethod <<\n$a:=1\n>>\n");
+    Write("list.form",
+          "form \"List\"\nmarkers header 20 detail 38 break 40 footer 60\nfield [Firms]ID at 1,22 "
+          "9x14\n");
+    Write("go.txt", "$i:=Length(\"abc\")\n");
+  }
+  void Write(const std::string& name, std::string_view text) const {
+    std::ofstream(TestHomeFolder() + "/" + name, std::ios::binary) << text;
+  }
+  static CompiledForms Compile() { return CompileDatabase(TestHomeFolder() + "/a.zvt"); }
+};
+
+TEST_F(DatabaseFormsTest, MakesFormsMethodsAndTheirLists) {
+  const ResFile file = Compile().resources;
+  const Resource* list = file.Find("TFZv"_4, 1);
+  ASSERT_TRUE(list);
+  EXPECT_EQ(Hex(list->data.substr(0, 6)), "000200020001");
+  ASSERT_EQ(list->data.size(), 6 + 2 * 270u);
+  const std::string entry = list->data.substr(6, 270), output = list->data.substr(276);
+  EXPECT_EQ(entry.substr(0, 6), "\5Entry");
+  EXPECT_EQ(Hex(entry.substr(32, 12)),
+            "0001000000000000"
+            "0002ffff");
+  EXPECT_EQ(Hex(entry.substr(196, 2)), "0001");
+  EXPECT_EQ(Hex(output.substr(196, 2)), "0002");
+  EXPECT_EQ(Hex(output.substr(218, 12)),
+            "00010000"
+            "003c001400260028");
+
+  const std::string form = file.Find("FOZv"_4, 1)->data;
+  EXPECT_EQ(Hex(LastOf(form, "FILD").substr(8, 14)),
+            "0001000000000000"
+            "0000"
+            "00020001");
+  EXPECT_EQ(Hex(LastOf(form, "VAR ").substr(14, 2)), "0001") << "the method of the button";
+  EXPECT_NE(LastOf(form, "MULT").find("\xFF\xFF\0\4List"s), std::string::npos);
+
+  const Resource* methods = file.Find("TPZv"_4, 0);
+  ASSERT_TRUE(methods);
+  EXPECT_EQ(Hex(methods->data.substr(0, 3)), "02476f");
+  EXPECT_EQ(Hex(methods->data.substr(32, 2)), "0003");
+}
+
+TEST_F(DatabaseFormsTest, RefusesUnknownNames) {
+  const auto error = [] {
+    const std::string text = ErrorOf([] { Compile(); });
+    return text.substr(text.rfind('/') + 1);
+  };
+  Write("go.txt", "$a:=1\nPrnt(1)\n");
+  EXPECT_EQ(error(), "go.txt:2: \"Prnt\" means nothing");
+  Write("list.form", "form \"List\"\nfield Name at 1,22 9x14\n");
+  EXPECT_EQ(error(), "list.form:2: there is no field Name");
+  Write("list.form", "form \"Rows\"\n");
+  EXPECT_EQ(error(), "list.form:1: the database calls this form List");
 }
 
 }  // namespace

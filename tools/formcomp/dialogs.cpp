@@ -9,6 +9,7 @@
 #include "tools/formcomp/form_writer.h"
 #include "tools/formcomp/method_compiler.h"
 #include "tools/rescomp/bodies.h"
+#include "tools/rescomp/collection.h"
 
 namespace zv {
 namespace {
@@ -55,14 +56,8 @@ class IdRanges {
 void AddMethods(FormDescription& form, int& lastId, Collection& collection) {
   for (const FormMethod& method : form.methods) {
     const auto id = static_cast<int16_t>(method.object.empty() ? form.id : ++lastId);
-    bool isFound = method.object.empty();
-    for (auto& page : form.pages)
-      ForEachItem(page, [&](FormItem& item) {
-        if (item.name != method.object) return;
-        item.methodId = id;
-        isFound = true;
-      });
-    if (!isFound) throw SourceError(method.place, "the form has no object " + method.object);
+    if (!method.object.empty() && !GiveMethod(form, method.object, id))
+      throw SourceError(method.place, "the form has no object " + method.object);
     collection.Add({.type = "CCZv"_4,
                     .id = id,
                     .name = method.object.empty() ? form.name : method.object,
@@ -83,7 +78,7 @@ void AddStyleTable(int16_t formId, Collection& collection) {
 
 }  // namespace
 
-DialogResult CompileDialogs(const std::string& folder) {
+CompiledForms CompileDialogs(const std::string& folder) {
   const auto read = [&](const char* name, auto parse) {
     const std::string path = folder + "/" + name;
     return parse(path, ReadWholeFile(path));
@@ -96,7 +91,7 @@ DialogResult CompileDialogs(const std::string& folder) {
   for (const std::string& path : FilesBelow(folder, ".contract"))
     contracts.Add(path, ReadWholeFile(path));
 
-  DialogResult result;
+  CompiledForms result;
   Collection collection;
   std::map<std::string, SourcePlace> names;
   for (const std::string& path : FilesBelow(folder, ".form")) {

@@ -7,16 +7,11 @@
 //   contract/*.contract     what the program expects of its forms, see FormContracts
 //   <folder>/*.form         the forms, see form_parser.h; their pictures lie beside the folders
 
-#include "tools/rescomp/collection.h"
+#include "tools/formcomp/compiled_forms.h"
 
 namespace zv {
 
-struct DialogResult {
-  ResFile resources;
-  std::vector<std::string> warnings;
-};
-
 // Throws SourceError or std::runtime_error. Methods need OpenLanguage.
-DialogResult CompileDialogs(const std::string& folder);
+CompiledForms CompileDialogs(const std::string& folder);
 
 }  // namespace zv

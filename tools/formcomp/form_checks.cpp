@@ -70,14 +70,20 @@ class LayoutCheck {
         (size.height > 0 && item.frame.Bottom() > size.height) || item.frame.left < 0 ||
         item.frame.top < 0)
       Warn(item, "lies outside the window");
-    if (TitleWidth(item) > item.frame.width) Warn(item, "is too narrow for its title");
+    if (!HoldsText(item)) Warn(item, "is too small for its text");
     if (item.kind->word == "entry" && !HasLabel(item, items)) Warn(item, "has no label");
   }
 
   // Roughly: the fonts of the user aren't known here.
-  static int TitleWidth(const FormItem& item) {
-    if (item.kind->word != "button" && item.kind->word != "default") return 0;
-    return static_cast<int>(item.text.size()) * item.font.size / 2 + 12;
+  static bool HoldsText(const FormItem& item) {
+    constexpr int kButtonEnds = 12;
+    const bool isButton = item.kind->word == "button" || item.kind->word == "default";
+    if (!isButton && item.kind->word != "text") return true;
+    const int size = item.font.size, characters = static_cast<int>(item.text.size());
+    const int width = characters * size * (item.font.face ? 57 : 50) / 100;
+    if (isButton) return width + kButtonEnds <= item.frame.width;
+    const int lines = width / std::max(item.frame.width, 1) + 1;
+    return lines * size <= item.frame.height;
   }
 
   static bool HasLabel(const FormItem& entry, const ItemList& items) {

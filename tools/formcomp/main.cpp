@@ -2,8 +2,10 @@
 
 #include <cstdio>
 
+#include "tools/formcomp/database_forms.h"
 #include "tools/formcomp/dialogs.h"
 #include "tools/formcomp/method_compiler.h"
+#include "tools/rescomp/collection.h"
 
 namespace zv {
 namespace {
@@ -11,6 +13,8 @@ namespace {
 constexpr char kUsage[] =
     "formcomp build [--language program.rsrc] -o forms.rsrc folder   compiles the program's forms\n"
     "formcomp check [--language program.rsrc] folder                 only says what is wrong\n"
+    "formcomp database [--language program.rsrc] -o forms.rsrc database.zvt\n"
+    "                                              compiles the forms and methods of a database\n"
     "--language names the resources with the words that methods are written in\n";
 
 struct CommandLine {
@@ -33,13 +37,15 @@ CommandLine Parse(const std::vector<std::string>& arguments) {
 
 void Run(const std::vector<std::string>& arguments) {
   const CommandLine line = Parse(arguments);
-  const bool isBuild = line.command == "build";
-  if ((!isBuild && line.command != "check") || line.input.empty() || isBuild == line.output.empty())
+  const bool isCheck = line.command == "check", isDatabase = line.command == "database";
+  if ((!isCheck && !isDatabase && line.command != "build") || line.input.empty() ||
+      isCheck != line.output.empty())
     throw std::runtime_error(kUsage);
+
   if (!line.language.empty()) OpenLanguage(line.language);
-  const DialogResult result = CompileDialogs(line.input);
-  for (const std::string& warning : result.warnings) std::fprintf(stderr, "%s\n", warning.c_str());
-  if (isBuild) WriteResources(line.output, result.resources);
+  const CompiledForms forms = isDatabase ? CompileDatabase(line.input) : CompileDialogs(line.input);
+  for (const std::string& warning : forms.warnings) std::fprintf(stderr, "%s\n", warning.c_str());
+  if (!isCheck) WriteResources(line.output, forms.resources);
 }
 
 }  // namespace

@@ -15,11 +15,15 @@ constexpr int kLineOverhead = 18;  // the header of a line and the end of its to
 constexpr size_t kMostLines = INT16_MAX;
 
 void RequireMeaning(Handle line, const SourcePlace& place) {
-  TokenRecord token;
-  for (int32_t at = 0; at < std::ssize(TokensOf(line));) {
+  TokenRecord token, previous;
+  for (int32_t at = 0; at < std::ssize(TokensOf(line)); previous = token) {
     ReadNextToken(line, token, at);
-    if (token.kind == kUnresolvedText)
-      throw SourceError(place, "\"" + std::string(token.text.View()) + "\" means nothing");
+    const bool isUnknown = token.kind == kUnresolvedText;
+    // Whatever has no meaning becomes a variable, also what was meant as a command or a method.
+    const bool isCalled = token.kind == kOpenParenthesis && previous.kind == kProcessVariable;
+    if (isUnknown || isCalled)
+      throw SourceError(place, "\"" + std::string((isUnknown ? token : previous).text.View()) +
+                                   "\" means nothing");
   }
 }
 
@@ -33,6 +37,17 @@ void OpenLanguage(const std::string& path) {
   if (FSPathMakeRef(path, &file) != 0 || FSOpenResourceFile(file, fork, kPermRead, &number) != 0)
     throw std::runtime_error(path + ": no sound resource file");
   BuildCommandLists();
+}
+
+bool GiveMethod(FormDescription& form, std::string_view object, int16_t id) {
+  bool isFound = false;
+  for (auto& page : form.pages)
+    ForEachItem(page, [&](FormItem& item) {
+      if (item.name != object) return;
+      item.methodId = id;
+      isFound = true;
+    });
+  return isFound;
 }
 
 std::string CompileMethod(const FormMethod& method) {

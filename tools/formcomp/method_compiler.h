@@ -10,6 +10,9 @@ namespace zv {
 // Opens the resources that hold the words of the language. Throws std::runtime_error.
 void OpenLanguage(const std::string& path);
 
+// Lets the objects of this name run the method. False: there are none.
+bool GiveMethod(FormDescription& form, std::string_view object, int16_t id);
+
 // The names of tables, fields and methods come from `gNameSource`. Throws SourceError at a line
 // that means nothing.
 std::string CompileMethod(const FormMethod& method);

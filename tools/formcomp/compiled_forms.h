@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/res_file.h"
+
+namespace zv {
+
+struct CompiledForms {
+  ResFile resources;
+  std::vector<std::string> warnings;  // "file:line: what looks wrong"
+};
+
+}  // namespace zv

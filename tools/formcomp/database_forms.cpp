@@ -1,0 +1,303 @@
+#include "tools/formcomp/database_forms.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <sstream>
+
+#include "data/structure/method_list.h"
+#include "data/structure/table_definition.h"
+#include "platform/bytes.h"
+#include "tools/formcomp/form_checks.h"
+#include "tools/formcomp/form_parser.h"
+#include "tools/formcomp/form_writer.h"
+#include "tools/formcomp/method_compiler.h"
+#include "tools/rescomp/bodies.h"
+#include "tools/rescomp/collection.h"
+
+namespace zv {
+namespace {
+
+bool SameName(std::string_view a, std::string_view b) {
+  return std::ranges::equal(a, b,
+                            [](char x, char y) { return std::tolower(x) == std::tolower(y); });
+}
+
+template <class Items, class Name>
+int16_t PositionOf(const Items& items, std::string_view name, const Name& nameOf) {
+  for (size_t i = 0; i < items.size(); ++i)
+    if (SameName(nameOf(items[i]), name)) return static_cast<int16_t>(i + 1);
+  return 0;
+}
+
+struct DatabaseNames {
+  struct Field {
+    std::string name;
+    uint8_t type = 0;
+  };
+  struct Table {
+    std::string name;
+    std::vector<Field> fields;
+  };
+  std::vector<Table> tables;
+  std::vector<std::string> methods;
+
+  // Without regard to case, from 1; 0: none.
+  int16_t FindTable(std::string_view name) const;
+  int16_t FindField(int16_t table, std::string_view name) const;
+};
+
+int16_t DatabaseNames::FindTable(std::string_view name) const {
+  return PositionOf(tables, name, [](const Table& table) { return table.name; });
+}
+
+int16_t DatabaseNames::FindField(int16_t table, std::string_view name) const {
+  if (table < 1 || table > std::ssize(tables)) return 0;
+  return PositionOf(tables[static_cast<size_t>(table - 1)].fields, name,
+                    [](const Field& field) { return field.name; });
+}
+
+// What methods are compiled against.
+const DatabaseNames* gNames = nullptr;
+
+void OfferNames(const DatabaseNames& names) {
+  gNames = &names;
+  gNameSource.FindTable = [](PView name) { return gNames->FindTable(name); };
+  gNameSource.FindField = [](const ZvFieldReference& place, PView name) {
+    return NamedField{.field = gNames->FindField(place.table, name)};
+  };
+  gNameSource.FindMethod = [](PView name, PStr<31>& spelling) {
+    const int16_t method =
+        PositionOf(gNames->methods, name, [](const std::string& known) { return known; });
+    if (method) spelling = gNames->methods[static_cast<size_t>(method - 1)];
+    return method != 0;
+  };
+}
+
+uint8_t FieldTypeNamed(const std::string& word, const SourceLine& line) {
+  static const std::map<std::string_view, uint8_t> kTypes = {
+      {"alpha", 0},   {"real", 1},    {"text", 2},     {"picture", 3},
+      {"date", 4},    {"boolean", 6}, {"subtable", 7}, {"integer", 8},
+      {"longint", 9}, {"time", 11},   {"int64", 25},   {"blob", 30}};
+  const auto type = kTypes.find(word);
+  if (type == kTypes.end()) line.Fail("unknown type: " + word);
+  return type->second;
+}
+
+std::vector<std::string> LinesOf(const std::string& text) {
+  std::vector<std::string> lines;
+  std::istringstream reader(text);
+  for (std::string line; std::getline(reader, line);) lines.push_back(line);
+  return lines;
+}
+
+enum FormUse : int16_t { kForEntry = 1, kForLists = 2 };
+
+class DatabaseCompiler {
+ public:
+  explicit DatabaseCompiler(const std::string& path) : fPath(path) {}
+
+  CompiledForms Compile();
+
+ private:
+  struct FormStatement {
+    int16_t table = 0;
+    std::string name, use, path;
+    SourcePlace place;
+  };
+  struct MethodStatement {
+    std::string name, path;
+    SourcePlace place;
+  };
+
+  void ReadStatements();
+  std::string TakeFile(SourceLine& line) const;
+  FormSettings SettingsOf(int16_t table) const;
+  int16_t AddCode(const FormMethod& method, const std::string& name);
+  void AddForm(const FormStatement& statement);
+  std::string EntryOf(const FormDescription& form, int16_t use, int16_t method,
+                      int16_t lines) const;
+  void AddFormLists();
+  void AddProjectMethods();
+
+  const std::string fPath;
+  DatabaseNames fNames;
+  std::vector<FormStatement> fForms;
+  std::vector<MethodStatement> fMethods;
+  struct FormList {
+    int16_t outputForm = 0, inputForm = 0;
+    std::vector<std::string> entries;
+  };
+  std::map<int16_t, FormList> fLists;  // by table
+  Collection fCollection;
+  int16_t fLastForm = 0, fLastCode = 0;
+  CompiledForms fResult;
+};
+
+CompiledForms DatabaseCompiler::Compile() {
+  ReadStatements();
+  OfferNames(fNames);
+  for (const FormStatement& form : fForms) AddForm(form);
+  AddFormLists();
+  AddProjectMethods();
+  fResult.resources = fCollection.Finish();
+  return std::move(fResult);
+}
+
+void DatabaseCompiler::ReadStatements() {
+  LineReader lines(fPath, ReadWholeFile(fPath));
+  while (lines.Peek()) {
+    SourceLine line = lines.Take();
+    if (line.TakeIf("table")) {
+      line.TakeNumber(int(fNames.tables.size()) + 1, int(fNames.tables.size()) + 1);
+      fNames.tables.push_back({.name = line.TakeText()});
+    } else if (line.TakeIf("field")) {
+      if (fNames.tables.empty()) line.Fail("a field belongs to a table");
+      line.TakeWord();
+      const std::string name = line.TakeText();
+      fNames.tables.back().fields.push_back({name, FieldTypeNamed(line.TakeWord(), line)});
+    } else if (line.TakeIf("form")) {
+      FormStatement form{.place = line.Place()};
+      form.table = static_cast<int16_t>(line.TakeNumber(1, int(fNames.tables.size())));
+      form.name = line.TakeText();
+      form.use = line.TakeWord();
+      form.path = TakeFile(line);
+      fForms.push_back(form);
+    } else if (line.TakeIf("method")) {
+      MethodStatement method{.place = line.Place()};
+      method.name = line.TakeText();
+      method.path = TakeFile(line);
+      fNames.methods.push_back(method.name);
+      fMethods.push_back(method);
+    }
+  }
+}
+
+std::string DatabaseCompiler::TakeFile(SourceLine& line) const {
+  line.Expect("from");
+  const auto path = std::filesystem::path(fPath).parent_path() / line.TakeWord();
+  line.ExpectEnd();
+  return path.string();
+}
+
+FormSettings DatabaseCompiler::SettingsOf(int16_t table) const {
+  FormSettings settings{.styles = {{"dialog", {.font = 1, .size = 12}},
+                                   {"title", {.font = 1, .size = 12, .face = 1}}},
+                        .pictureFolder = std::filesystem::path(fPath).parent_path().string()};
+  settings.findTable = [this](std::string_view name, const SourcePlace& place) {
+    const int16_t found = fNames.FindTable(name);
+    if (!found) throw SourceError(place, "there is no table " + std::string(name));
+    return found;
+  };
+  // [Companies]Name, or the name alone for fields of the form's own table
+  settings.findField = [this, table](std::string_view name, const SourcePlace& place) {
+    const size_t end = name.starts_with('[') ? name.find(']') : name.npos;
+    FieldPlace found{.table = end == name.npos ? table : fNames.FindTable(name.substr(1, end - 1))};
+    if (found.table)
+      found.field = fNames.FindField(found.table, end == name.npos ? name : name.substr(end + 1));
+    if (!found.field) throw SourceError(place, "there is no field " + std::string(name));
+    found.type = fNames.tables[size_t(found.table - 1)].fields[size_t(found.field - 1)].type;
+    return found;
+  };
+  return settings;
+}
+
+int16_t DatabaseCompiler::AddCode(const FormMethod& method, const std::string& name) {
+  const int16_t id = ++fLastCode;
+  fCollection.Add({.type = "CCZv"_4, .id = id, .name = name, .data = CompileMethod(method)}, id,
+                  method.place);
+  return id;
+}
+
+void DatabaseCompiler::AddForm(const FormStatement& statement) {
+  FormDescription form =
+      ParseForm(statement.path, ReadWholeFile(statement.path), SettingsOf(statement.table));
+  if (form.name != statement.name)
+    throw SourceError(form.place, "the database calls this form " + statement.name);
+  std::ranges::move(CheckForm(form), std::back_inserter(fResult.warnings));
+
+  int16_t formMethod = 0, formMethodLines = 0;
+  for (const FormMethod& method : form.methods) {
+    const int16_t id = AddCode(method, method.object.empty() ? form.name : method.object);
+    if (method.object.empty()) {
+      formMethod = id;
+      formMethodLines = static_cast<int16_t>(-static_cast<int>(method.lines.size()));
+    } else if (!GiveMethod(form, method.object, id)) {
+      throw SourceError(method.place, "the form has no object " + method.object);
+    }
+  }
+  form.id = ++fLastForm;
+  fCollection.Add({.type = "FOZv"_4, .id = form.id, .name = form.name, .data = WriteForm(form)},
+                  form.id, form.place);
+
+  static const std::map<std::string_view, int16_t> kUses = {
+      {"input", kForEntry}, {"output", kForLists}, {"none", kForEntry}};
+  const auto use = kUses.find(statement.use);
+  if (use == kUses.end()) throw SourceError(statement.place, "a form is for input, output or none");
+  FormList& list = fLists[statement.table];
+  list.entries.push_back(EntryOf(form, use->second, formMethod, formMethodLines));
+  const auto position = static_cast<int16_t>(list.entries.size());
+  if (statement.use == "output" && !list.outputForm) list.outputForm = position;
+  if (statement.use == "input" && !list.inputForm) list.inputForm = position;
+}
+
+// What the list of a table's forms says of one.
+std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, int16_t method,
+                                      int16_t lines) const {
+  FormRecord entry{};
+  entry.name = form.name;
+  entry.id = form.id;
+  entry.methodId = method;
+  entry.objectCount = lines;
+  entry.breakCount = 1;
+  entry.footerEnd = form.markers.footer;
+  entry.headerEnd = form.markers.header;
+  entry.detailEnd = form.markers.detail;
+  entry.breakEnd = form.markers.breakEnd;
+
+  // Settings of printing and of the form editor, as new forms have them.
+  constexpr std::pair<size_t, uint16_t> kUsual[] = {{48, 100}, {172, 10},  {174, 10}, {176, 1},
+                                                    {178, 12}, {182, 1},   {184, 1},  {188, 1},
+                                                    {190, 1},  {192, 2004}};
+  constexpr size_t kUse = 196, kIsNew = 208, kOptions = 209, kIsComplete = 268;
+  constexpr uint8_t kEntryOptions = 0xA7, kListOptions = 0x9F;
+  ByteWriter bytes;
+  bytes.Put(entry);
+  for (const auto& [place, value] : kUsual) bytes.SetU16(place, value);
+  bytes.SetU16(kUse, static_cast<uint16_t>(use));
+  std::string data(bytes.View());
+  data[kIsNew] = data[kIsComplete] = 1;
+  data[kOptions] = static_cast<char>(use == kForLists ? kListOptions : kEntryOptions);
+  return data;
+}
+
+void DatabaseCompiler::AddFormLists() {
+  for (const auto& [table, list] : fLists) {
+    ByteWriter bytes;
+    bytes.U16(static_cast<uint16_t>(list.entries.size()));
+    bytes.U16(static_cast<uint16_t>(list.outputForm));
+    bytes.U16(static_cast<uint16_t>(list.inputForm));
+    for (const std::string& entry : list.entries) bytes.Bytes(entry);
+    fCollection.Add({.type = "TFZv"_4, .id = table, .data = std::string(bytes.View())}, table,
+                    {fPath, 0});
+  }
+}
+
+void DatabaseCompiler::AddProjectMethods() {
+  ByteWriter list;
+  for (const MethodStatement& statement : fMethods) {
+    const FormMethod method{.lines = LinesOf(ReadWholeFile(statement.path)),
+                            .place = {statement.path, 0}};
+    MethodRecord record{};
+    record.name = statement.name;
+    record.codeId = AddCode(method, statement.name);
+    list.Put(record);
+  }
+  if (fMethods.empty()) return;
+  fCollection.Add({.type = "TPZv"_4, .id = 0, .data = std::string(list.View())}, 0, {fPath, 0});
+}
+
+}  // namespace
+
+CompiledForms CompileDatabase(const std::string& path) { return DatabaseCompiler(path).Compile(); }
+
+}  // namespace zv

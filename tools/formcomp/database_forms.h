@@ -1,0 +1,19 @@
+#pragma once
+
+// The forms and methods of a database that is written as text (see server/database_text.h). Of that
+// text this reads, one statement on a line:
+//
+//   table 1 "Companies"
+//   field 1 "ID" longint                     their names
+//   form 1 "List" output from forms/companies-list.form     table, name, use: input, output or none
+//   method "Report" from methods/report.txt
+
+#include "tools/formcomp/compiled_forms.h"
+
+namespace zv {
+
+// For the builder of databases. Throws SourceError or std::runtime_error. Methods need
+// OpenLanguage.
+CompiledForms CompileDatabase(const std::string& path);
+
+}  // namespace zv
