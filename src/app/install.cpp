@@ -5,6 +5,7 @@
 #include "data/structure/tables.h"
 #include "design/intl/keyboard_mapping_file.h"
 #include "forms/model/layout/form_reader.h"
+#include "forms/model/runtime/control_kinds.h"
 #include "lang/commands/text_commands.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/task_user.h"
@@ -68,6 +69,7 @@ void InstallProgram() {
   RegisterHostServices(kKeyboardServices);
   InstallLogin();
   InstallFormReader();
+  InstallFormControls();
 }
 
 }  // namespace zv

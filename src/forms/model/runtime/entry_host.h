@@ -53,7 +53,7 @@ class EntryHost {
   // The same for a value that the user has given: stores it, follows relations, then the event.
   virtual bool CommitObject(VFormObject& object, int32_t event) = 0;
   virtual void ResetModifiedFlags(TableDefinition definition, RecordBuffer* buffer) = 0;
-  virtual void PerformStandardAction(VFormObject& object, int32_t event) = 0;
+  virtual bool PerformStandardAction(VFormObject& object, int32_t event) = 0;  // false: it failed
 
   // --- Entry ---
 
@@ -64,6 +64,11 @@ class EntryHost {
   virtual bool StoreTypedText(VFormObject& object) = 0;  // false: it is no valid value
   virtual void LookUpRelatedRecord(VFormObject& object) = 0;
   virtual bool ChooseFromList(VFormObject& object) = 0;  // the choice list of the object
+
+  // The character that is being typed, while its events run: their methods may give another one, or
+  // 0 for none.
+  virtual uint8_t GetTypedKey() = 0;
+  virtual void SetTypedKey(uint8_t key) = 0;
 
   // What the object held before the entry, for undo.
   virtual void SetPendingValue(OwnedHandle value) = 0;

@@ -19,6 +19,7 @@ namespace zv {
 class TestEntryHost final : public EntryHost {
  public:
   explicit TestEntryHost(VFormContext& context) : fContext(context) {}
+  virtual ~TestEntryHost() = default;
 
   VFormContext& Context() override { return fContext; }
   WindowRef GetEntryWindow() override { return FindFormWindowRef(fContext); }
@@ -30,11 +31,12 @@ class TestEntryHost final : public EntryHost {
     return true;
   }
   void FocusChanged() override {}
-  void MoveFocus(bool) override {}
+  void MoveFocus(bool backwards) override { moves += backwards ? '<' : '>'; }
   void ForgetSavedFocus() override {}
   void ForgetObjects() override { current = nullptr; }
   int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext*) override {
     events.push_back(event);
+    if (event == kEventBeforeKey && replacedKey) typedKey = *replacedKey;
     return object ? object->RunObjectMethod(event) : 0;
   }
   bool CommitObject(VFormObject& object, int32_t event) override {
@@ -42,13 +44,28 @@ class TestEntryHost final : public EntryHost {
     return true;
   }
   void ResetModifiedFlags(TableDefinition, RecordBuffer*) override {}
-  void PerformStandardAction(VFormObject&, int32_t) override {}
+  bool PerformStandardAction(VFormObject&, int32_t) override {
+    events.push_back(kStandardAction);
+    return actionSucceeds;
+  }
   bool MayModify() override { return true; }
   bool IsLocked() override { return false; }
   bool IsRejectedObject(VFormObject&) override { return false; }
-  bool StoreTypedText(VFormObject&) override { return true; }
+  bool StoreTypedText(VFormObject& object) override {
+    VText text;
+    object.GetEditText(text);
+    if (text.EqualsCString("bad")) return false;
+    PStr<255> typed;
+    text.ToPString(typed);
+    OwnedValue value;
+    SetValueFromPString(typed, value);
+    object.SetValue(value, false);
+    return true;
+  }
   void LookUpRelatedRecord(VFormObject&) override {}
   bool ChooseFromList(VFormObject&) override { return false; }
+  uint8_t GetTypedKey() override { return typedKey; }
+  void SetTypedKey(uint8_t key) override { typedKey = key; }
   void SetPendingValue(OwnedHandle value) override { pending = std::move(value); }
   Handle GetPendingValue() override { return pending.get(); }
   void ClearPendingValue() override { pending.reset(); }
@@ -59,7 +76,12 @@ class TestEntryHost final : public EntryHost {
   void RegisterSplitterMove(VFormObject&, int16_t) override {}
 
   VFormObject* current = nullptr;
-  std::vector<int32_t> events;
+  std::vector<int32_t> events;  // and kStandardAction in their midst
+  static constexpr int32_t kStandardAction = 1000;
+  bool actionSucceeds = true;
+  std::string moves;                   // of the focus, by keys
+  std::optional<uint8_t> replacedKey;  // by the method of the object
+  uint8_t typedKey = 0;
   OwnedHandle pending;
 
  private:

@@ -1,0 +1,34 @@
+// Active objects that choose among the elements of an array, or the items of a hierarchical list:
+// the texts that they show, and the choice itself, which the array or the list keeps.
+#pragma once
+
+#include <cstdint>
+
+#include "lang/values/value_ops.h"
+#include "toolbox/core/string.h"
+
+namespace zv {
+
+class VFormObject;
+struct HList;
+
+bool IsChoiceArray(const TypedValue& value);     // an array whose elements have a text
+HList* ListOfValue(const TypedValue& value);     // null: the number stands for no living list
+HList* ListOfObject(VFormObject& object);        // null: it shows none
+int32_t CountElements(const TypedValue& value);  // or items
+int32_t ChosenElement(const TypedValue& value);  // from 1; 0: none
+
+// In the format of the object. False, and no text: there is no such element.
+bool GetElementDisplayText(VFormObject& object, const TypedValue& value, int32_t element,
+                           VString& text);
+bool IsSeparator(const VString& text);  // a line between choices
+
+// Beyond the last one counts as that. False: nothing changed.
+bool ChooseElement(VFormObject& object, int32_t element);
+// From the chosen one up or down to the next that is no separator. The same one: there is none.
+int32_t NextElement(VFormObject& object, const TypedValue& value, int32_t from, int32_t step);
+
+// The array begins with the choices that are stored in the form, or those of the object's list.
+void FillArrayFromChoices(VFormObject& object);
+
+}  // namespace zv

@@ -1,0 +1,212 @@
+#include "forms/model/runtime/entry_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "data/lists/choice_lists.h"
+#include "platform/numbers.h"
+#include "toolbox/core/alerts.h"
+#include "toolbox/core/calendar.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/number_format.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/core/value_text.h"
+
+namespace zv {
+namespace {
+
+struct Message {
+  int16_t list, item;
+};
+constexpr Message kNotAllowed{122, 1}, kTooLarge{122, 2}, kTooSmall{122, 3}, kTooLate{122, 4},
+    kTooEarly{122, 5}, kNoInteger{80, 3}, kNoLongint{80, 4}, kNoNumber{80, 5}, kNoDate{14, 7},
+    kNoTime{132, 2};
+
+constexpr int32_t kMessageDate = 4, kMessageTime = 1;
+
+// Answers false, for those who refuse.
+bool Refuse(Message message, PView limit = {}) {
+  PStr<255> text = GetIndexedString(message.list, message.item);
+  if (const size_t place = text.View().find('^'); place != PView::npos)
+    text = std::string(text.View()).replace(place, 1, limit);
+  Alert(text);
+  return false;
+}
+
+// Items are single values or, with ".." between them, ranges. Sublists count too.
+using ItemTest = std::function<bool(PView item)>;
+bool AnyItem(const std::vector<ChoiceItem>& items, const ItemTest& test) {
+  return std::ranges::any_of(items, [&](const ChoiceItem& item) {
+    return test(item.text) || AnyItem(item.sublist, test);
+  });
+}
+
+template <class Value, class Parse>
+ItemTest Holds(const Value& value, Parse parse) {
+  return [=](PView item) {
+    const size_t range = item.find("..");
+    if (range == PView::npos) return parse(item) == value;
+    return parse(item.substr(0, range)) <= value && value <= parse(item.substr(range + 2));
+  };
+}
+
+// Lists that can't be read forbid nothing.
+bool ObeysLists(const DisplayAttributes& limits, const ItemTest& test) {
+  ChoiceList list;
+  const auto isLoaded = [&list](int16_t id) {
+    return id != DisplayAttributes::kNoList && LoadChoiceList(id, list) == 0;
+  };
+  const bool isMissing = isLoaded(limits.requiredList) && !AnyItem(list.items, test);
+  const bool isForbidden = !isMissing && isLoaded(limits.excludedList) && AnyItem(list.items, test);
+  return !isMissing && !isForbidden;
+}
+
+int32_t DayNumber(const DateRecord& date) {
+  return (date.year * 100 + date.month) * 100 + date.day;
+}
+
+int32_t TimeFromText(PView text) {
+  int32_t seconds = 0;
+  ParseTime(text, seconds);
+  return seconds;
+}
+
+PStr<255> RealText(double number) {
+  PStr<255> text;
+  FormatReal(number, text);
+  return text;
+}
+
+PStr<255> DateText(const DateRecord& date) {
+  PStr<255> text;
+  FormatDate(date, text, kMessageDate);
+  return text;
+}
+
+PStr<255> TimeText(double seconds) {
+  PStr<255> text;
+  FormatTime(rinttol(seconds), text, kMessageTime);
+  return text;
+}
+
+bool IsWithin(double number, double smallest, double largest) {
+  return number >= smallest && number <= largest;  // false for what is no number
+}
+
+bool ConvertNumber(PView text, TypedValue& value, const DisplayAttributes* limits,
+                   EntryMessages messages) {
+  const double number = ParseReal(text);
+  const auto refuse = [&](Message message) {
+    return messages == EntryMessages::kShown && Refuse(message);
+  };
+  switch (value.type) {
+    case kZvInteger:
+      if (!IsWithin(number, INT16_MIN, INT16_MAX)) return refuse(kNoInteger);
+      if (!CheckRealEntry(number, limits)) return false;
+      value.integer = static_cast<int16_t>(std::nearbyint(number));
+      return true;
+    case kZvLongint:
+      if (!IsWithin(number, INT32_MIN, INT32_MAX)) return refuse(kNoLongint);
+      if (!CheckRealEntry(number, limits)) return false;
+      value.longint = static_cast<int32_t>(std::nearbyint(number));
+      return true;
+    case kZvInteger64:
+      if (!IsWithin(number, INT32_MIN, INT32_MAX)) return refuse(kNoNumber);
+      if (!CheckRealEntry(number, limits)) return false;
+      value.integer64 = std::llrint(number);
+      return true;
+    default:
+      if (!std::isfinite(number)) return refuse(kNoNumber);
+      if (!CheckRealEntry(number, limits)) return false;
+      value.real = number;
+      return true;
+  }
+}
+
+}  // namespace
+
+bool CheckRealEntry(double number, const DisplayAttributes* limits) {
+  if (!limits) return true;
+  const auto parse = [](PView text) { return ParseReal(text); };
+  if (!ObeysLists(*limits, Holds(number, parse))) return Refuse(kNotAllowed);
+  if (limits->maximum.type == EntryLimit::kReal && number > limits->maximum.number)
+    return Refuse(kTooLarge, RealText(limits->maximum.number));
+  if (limits->minimum.type == EntryLimit::kReal && number < limits->minimum.number)
+    return Refuse(kTooSmall, RealText(limits->minimum.number));
+  return true;
+}
+
+bool CheckDateEntry(const DateRecord& date, const DisplayAttributes* limits) {
+  if (!limits) return true;
+  const int32_t day = DayNumber(date);
+  const auto parse = [](PView text) { return DayNumber(ParseDate(text)); };
+  if (!ObeysLists(*limits, Holds(day, parse))) return Refuse(kNotAllowed);
+  if (limits->maximum.type == EntryLimit::kDate && day > DayNumber(limits->maximum.date))
+    return Refuse(kTooLate, DateText(limits->maximum.date));
+  if (limits->minimum.type == EntryLimit::kDate && day < DayNumber(limits->minimum.date))
+    return Refuse(kTooEarly, DateText(limits->minimum.date));
+  return true;
+}
+
+bool CheckTimeEntry(int32_t seconds, const DisplayAttributes* limits) {
+  if (!limits) return true;
+  if (!ObeysLists(*limits, Holds(seconds, TimeFromText))) return Refuse(kNotAllowed);
+  if (limits->maximum.type == EntryLimit::kTime && seconds > rinttol(limits->maximum.number))
+    return Refuse(kTooLarge, TimeText(limits->maximum.number));
+  if (limits->minimum.type == EntryLimit::kTime && seconds < rinttol(limits->minimum.number))
+    return Refuse(kTooSmall, TimeText(limits->minimum.number));
+  return true;
+}
+
+bool CheckTextEntry(PView text, const DisplayAttributes* limits) {
+  const auto isSame = [text](PView item) { return CompareTexts(item, text) == kTextsEqual; };
+  return !limits || ObeysLists(*limits, isSame) || Refuse(kNotAllowed);
+}
+
+bool ConvertEntryToValue(std::string_view text, TypedValue& value, const DisplayAttributes* limits,
+                         EntryMessages messages) {
+  constexpr size_t kAlphaLength = 80, kTextLength = 32000, kCheckedLength = 255;
+  const bool isShown = messages == EntryMessages::kShown;
+  const PView line = text.substr(0, kCheckedLength);
+  switch (value.type) {
+    case kZvAlpha:
+      if (isShown && !CheckTextEntry(line, limits)) return false;
+      PBuffer(value.alpha).Assign(text.substr(0, kAlphaLength));
+      return true;
+    case kZvString:
+      if (isShown && !CheckTextEntry(line, limits)) return false;
+      SetValueFromText(text, value);
+      return true;
+    case kZvText:
+    case kZvUndefined: {
+      if (isShown && text.size() <= kCheckedLength && !CheckTextEntry(line, limits)) return false;
+      ClearValue(value);
+      value.type = kZvText;
+      value.text = NewText(text.substr(0, kTextLength));
+      return true;
+    }
+    case kZvReal:
+    case kZvInteger:
+    case kZvLongint:
+    case kZvInteger64: return ConvertNumber(line, value, limits, messages);
+    case kZvDate: {
+      const DateRecord date = ParseDate(line);
+      if (!IsValidDate(date)) return isShown && Refuse(kNoDate);
+      if (isShown && !CheckDateEntry(date, limits)) return false;
+      value.date = date;
+      return true;
+    }
+    case kZvTime: {
+      int32_t seconds = 0;
+      if (!ParseTime(line, seconds)) return isShown && Refuse(kNoTime);
+      if (isShown && !CheckTimeEntry(seconds, limits)) return false;
+      value.time = seconds;
+      return true;
+    }
+    case kZvBoolean: value.boolean = ParseBooleanText(line); return true;
+    default: return true;
+  }
+}
+
+}  // namespace zv

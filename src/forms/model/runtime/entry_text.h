@@ -1,0 +1,25 @@
+// What users type, as a value of the field or variable that it is for.
+#pragma once
+
+#include <string_view>
+
+#include "lang/values/value_ops.h"
+#include "toolbox/core/display_attributes.h"
+
+namespace zv {
+
+// Whether the user is told why a text is refused; numbers are held to their limits in any case.
+enum class EntryMessages : bool { kNone, kShown };
+
+// The type of the value decides how the text is read; an undefined one becomes a text. False: the
+// text is no such value or beyond the limits, and the value stays as it was.
+bool ConvertEntryToValue(std::string_view text, TypedValue& value, const DisplayAttributes* limits,
+                         EntryMessages messages);
+
+// Each tells the user what is wrong. No limits: everything is right.
+bool CheckRealEntry(double number, const DisplayAttributes* limits);
+bool CheckDateEntry(const DateRecord& date, const DisplayAttributes* limits);
+bool CheckTimeEntry(int32_t seconds, const DisplayAttributes* limits);
+bool CheckTextEntry(PView text, const DisplayAttributes* limits);
+
+}  // namespace zv

@@ -1,0 +1,63 @@
+#include "forms/model/runtime/tab_control.h"
+
+#include <algorithm>
+
+#include "forms/look/look_context.h"
+#include "forms/look/tab_info.h"
+#include "forms/model/runtime/control.h"
+#include "forms/model/runtime/element_text.h"
+#include "forms/model/runtime/form_context.h"
+#include "lang/values/array_value.h"
+
+namespace zv {
+namespace {
+
+// Tabs that the array doesn't cover react.
+bool IsTabEnabled(const TypedValue& enabled, int32_t tab) {
+  return enabled.type != kZvBooleanArray || tab > enabled.array.count || GetArrayBit(enabled, tab);
+}
+
+TypedValue FindTabEnableArray(VFormObject_Control& object) {
+  constexpr size_t kLongestName = 31;
+  TypedValue value;
+  MakeUndefined(value);
+  const ActiveObjectRecord& active = *object.Active();
+  const std::string name = std::string(active.variable.View()) + "_";
+  VZvVariables* variables = object.GetContext().GetVariableTable(
+      active.isInterprocess ? kInterprocessScope : kProcessScope);
+  if (variables && name.size() <= kLongestName) variables->FindVariable(name, value);
+  return value;
+}
+
+}  // namespace
+
+std::unique_ptr<VI_TabInfoBlock> MakeTabs(VFormObject_Control& object) {
+  TypedValue value;
+  object.GetValue(value);
+  const int32_t count = std::min(CountElements(value), VI_TabInfoBlock::kMostTabs);
+  const int32_t current = std::clamp(ChosenElement(value), 1, std::max(count, 1));
+  auto tabs = std::make_unique<VI_TabInfoBlock>(count, current - 1, object.Active()->firstShown);
+  const TypedValue enabled = FindTabEnableArray(object);
+  VText text;
+  PStr<255> title;
+  for (int32_t i = 0; i < count; ++i) {
+    GetElementDisplayText(object, value, i + 1, text);
+    text.ToPString(title);
+    tabs->SetItem(i, title, IsTabEnabled(enabled, i + 1));
+  }
+  return tabs;
+}
+
+bool TrackTabControl(VFormObject_Control& object, Point press) {
+  VIObj look(object);
+  look.SetTabs(MakeTabs(object));
+  const ObjectGuard guard(&object);
+  const bool wasClicked = look.Track(press);
+  if (!guard) return false;
+  object.Active()->firstShown = look.Tabs()->firstVisible;
+  if (!wasClicked || look.chosenTab < 0) return false;
+  ChooseElement(object, look.chosenTab + 1);
+  return true;
+}
+
+}  // namespace zv

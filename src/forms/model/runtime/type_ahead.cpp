@@ -1,0 +1,33 @@
+#include "forms/model/runtime/type_ahead.h"
+
+#include "forms/model/runtime/element_text.h"
+#include "forms/model/runtime/form_object.h"
+#include "platform/clock.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+
+int32_t TypeAhead::Find(VFormObject& object, const TypedValue& value, char key) {
+  constexpr uint32_t kPause = 45;  // ticks
+  constexpr size_t kMostCharacters = 10;
+  const uint32_t now = TickCount();
+  if (now - fLastKey > kPause) fTyped.clear();
+  fLastKey = now;
+  if (fTyped.size() < kMostCharacters) fTyped += key;
+
+  int32_t best = 0;
+  PStr<255> bestText, characters;
+  VText text;
+  const int32_t count = CountElements(value);
+  for (int32_t i = 1; i <= count; ++i) {
+    GetElementDisplayText(object, value, i, text);
+    text.ToPString(characters);
+    if (CompareKeyStrings(characters, fTyped) == kFirstTextBefore) continue;
+    if (best != 0 && CompareKeyStrings(characters, bestText) != kFirstTextBefore) continue;
+    best = i;
+    bestText = characters;
+  }
+  return best;
+}
+
+}  // namespace zv
