@@ -3,7 +3,9 @@
 #include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
 #include "lang/commands/dispatcher_actions.h"
+#include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
+#include "lang/commands/sort_commands.h"
 #include "lang/commands/state_queries.h"
 #include "lang/commands/text_commands.h"
 #include "lang/commands/variable_commands.h"
@@ -17,6 +19,8 @@ void InstallCommands() {
   InstallTextCommands();
   InstallStateQueries();
   InstallRecordNavigation();
+  InstallQueryCommands();
+  InstallSortCommands();
   InstallAlertCommands();
 }
 

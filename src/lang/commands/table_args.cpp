@@ -1,5 +1,7 @@
 #include "lang/commands/table_args.h"
 
+#include "data/records/current_record.h"
+#include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
@@ -16,6 +18,14 @@ TableState* ArgTableState(const CommandParams& params, int n) {
   TableState* state = StateOfTable(ArgTableOrDefault(params, n));
   if (!state) RaiseError(params, kNoTableError);
   return state;
+}
+
+void GoToFirstRecord(TableState& state) {
+  state.position = 0;
+  if (state.selectionCount > 0)
+    GotoRecordNumber(GetSelectedRecordNumber(0, state.table), state.table);
+  else
+    UnloadCurrentRecord(state.table);
 }
 
 TableDefinition StatementTable(const CommandParams& params) {

@@ -18,6 +18,9 @@ int16_t ArgTableOrDefault(const CommandParams& params, int n = 1);
 // Null: there is none, which has been reported.
 TableState* ArgTableState(const CommandParams& params, int n = 1);
 
+// After a command that left another selection, or another order.
+void GoToFirstRecord(TableState& state);
+
 // Whose fields need no table in the running statement.
 TableDefinition StatementTable(const CommandParams& params);
 

@@ -26,7 +26,7 @@ enum QueryComparison : uint8_t {
 };
 
 // With what the lines before it found.
-enum QueryConjunction : uint8_t { kFirstLine = 0, kAnd = 1, kOr = 2, kExcept = 3 };
+enum QueryConjunction : uint8_t { kFirstLine = 0, kAndLine = 1, kOrLine = 2, kExceptLine = 3 };
 
 // As query documents hold it too.
 struct QueryLine {

@@ -96,6 +96,61 @@ TEST_F(RecordCommandsTest, ReadOnlyTablesTakeNoLocks) {
   EXPECT_TRUE(State(kPeople).isReadOnly);
 }
 
+TEST_F(RecordCommandsTest, QueryByCriteria) {
+  Run("Query([Firms];[Firms]Turnover;>;50)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Evaluate("Records in selection"), 2);
+  EXPECT_EQ(Name(), "Rio");
+  Run("Query selection([Firms]Name;=;\"O@\")");
+  EXPECT_EQ(Evaluate("Records in selection"), 1);
+  EXPECT_EQ(Name(), "Oslo");
+
+  // With a star nothing is sent yet. Numbers and dates can be given as texts.
+  Run("Query([Firms]ID;=;1;*)");
+  EXPECT_EQ(Name(), "Oslo");
+  Run("Query(|;[Firms]Turnover;\"<\";\"50\")");
+  EXPECT_EQ(Evaluate("Records in selection"), 2);
+  Run("Query([Firms]ID;#;1;*)\nQuery([Firms])");
+  EXPECT_EQ(Evaluate("Records in selection"), 2);
+  EXPECT_EQ(ErrorOf("Query([Firms]Since;=;5)"), 54);
+}
+
+TEST_F(RecordCommandsTest, CountWithoutTouchingTheSelection) {
+  Run("Select all records\nLast record\nSet query destination(3;found)\n"
+      "Query([Firms]Turnover;>;50)");
+  EXPECT_EQ(Number("found"), 2);
+  EXPECT_EQ(Evaluate("Records in selection"), 3);
+  EXPECT_EQ(Name(), "Oslo");
+  Run("Set query destination(0)\nSet query limit(1)\nQuery([Firms]Turnover;>;50)");
+  EXPECT_EQ(Evaluate("Records in selection"), 1);
+}
+
+TEST_F(RecordCommandsTest, SearchIndexesOnly) {
+  Run("Search by index([Firms]Name;=;\"Avila\")");
+  EXPECT_EQ(Name(), "Avila");
+  EXPECT_EQ(ErrorOf("Search by index([Firms]Turnover;=;20)"), 19);
+  EXPECT_EQ(ErrorOf("Search by index([Firms]Name;=;20)"), 18);
+}
+
+TEST_F(RecordCommandsTest, OrderByFields) {
+  Run("Select all records\nOrder by([Firms]Turnover;<)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Name(), "Oslo");
+  Run("Order by([Firms]Since;>;*)");
+  EXPECT_EQ(Name(), "Oslo");
+  Run("Last record\nOrder by([Firms]Turnover;<)\nNext record");
+  EXPECT_EQ(Name(), "Oslo");
+  Run("Next record");
+  EXPECT_EQ(Name(), "Rio");
+  EXPECT_EQ(ErrorOf("Order by([Firms]Notes)"), 10);
+
+  Run("Order by index([Firms]Name;<)\na:=OK");
+  EXPECT_EQ(Number("a"), 1);
+  EXPECT_EQ(Name(), "Rio");
+  Run("Order by index([Firms]Turnover)\na:=OK");
+  EXPECT_EQ(Number("a"), 0);
+}
+
 TEST_F(RecordCommandsTest, WantATable) {
   CurrentTaskUser()->defaultTable = 0;
   EXPECT_EQ(ErrorOf("First record"), 5);

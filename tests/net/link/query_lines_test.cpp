@@ -48,7 +48,7 @@ TEST_P(QueryLinesTest, LinesTravelInTheServersOrder) {
   PBuffer(name.alpha).Assign(std::string(100, 'x'));
   const TypedValue number = Longint(70000);
   AddQueryLine(4, 0, 2, kIsGreater, &number);
-  AddQueryLine(4, 5, 3, kIsEqual, &name, kOr);
+  AddQueryLine(4, 5, 3, kIsEqual, &name, kOrLine);
   server.AnswerWith(req_search, Found(3, 9, 77));
   EXPECT_EQ(SendQuery(4, true), 3);
   EXPECT_EQ(ProcessOK(), 1);
@@ -71,7 +71,7 @@ TEST_P(QueryLinesTest, LinesTravelInTheServersOrder) {
   body.Skip(4);
   EXPECT_EQ(body.PStringSlot(81), std::string(80, 'x'));
   body.Skip(3);
-  EXPECT_EQ(body.U8(), kOr);
+  EXPECT_EQ(body.U8(), kOrLine);
 
   EXPECT_EQ(SendQuery(4, true), 0) << "the lines were used up";
 }

@@ -1,0 +1,327 @@
+#include "lang/commands/query_commands.h"
+
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "data/records/current_record.h"
+#include "data/records/hooks.h"
+#include "data/records/query_run.h"
+#include "data/structure/tables.h"
+#include "lang/commands/table_args.h"
+#include "lang/interp/process/array_element.h"
+#include "lang/interp/process/variable_ref.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/tokens/token_stream.h"
+#include "net/link/hooks.h"
+#include "toolbox/core/number_format.h"
+#include "toolbox/core/value_text.h"
+
+namespace zv {
+namespace {
+
+enum QueryError : int16_t {
+  kWrongValueError = 18,
+  kNotIndexedError = 19,
+  kNotAFieldError = 56,
+  kTooManyLinesError = 80,
+};
+
+// While queries leave their result elsewhere, the current record stays.
+class KeptRecord {
+ public:
+  explicit KeptRecord(TableState& state) : fState(state) {
+    const bool staysBehind = !FillsSelection() && state.isLoaded;
+    fIsPushed = staysBehind && PushCurrentRecord(state.table);
+  }
+  ~KeptRecord() {
+    if (fIsPushed)
+      PopCurrentRecord(fState.table);
+    else if (FillsSelection())
+      GoToFirstRecord(fState);
+  }
+  KeptRecord(const KeptRecord&) = delete;
+  KeptRecord& operator=(const KeptRecord&) = delete;
+
+ private:
+  static bool FillsSelection() {
+    return gRecordHost.Current().queryDestination.kind == QueryDestination::kCurrentSelection;
+  }
+
+  TableState& fState;
+  bool fIsPushed = false;
+};
+
+// Values as the field has them.
+
+bool IsNumericField(uint8_t type) {
+  return type == kRealField || type == kIntegerField || type == kLongintField ||
+         type == kInteger64Field;
+}
+bool IsTextField(uint8_t type) { return type == kAlphaField || type == kTextField; }
+bool IsText(const TypedValue& value) { return value.type == kZvText || value.type == kZvString; }
+
+// False: fields of this type can't be searched for.
+bool ReadAsField(PView text, TypedValue& value) {
+  switch (value.type) {
+    case kZvAlpha:
+    case kZvText: return true;
+    case kZvReal: value.real = ParseReal(text); return true;
+    case kZvDate: value.date = ParseDate(text); return true;
+    case kZvBoolean: value.boolean = ParseBooleanText(text); return true;
+    case kZvInteger: value.integer = static_cast<int16_t>(PStringToLong(text)); return true;
+    case kZvLongint: value.longint = PStringToLong(text); return true;
+    case kZvInteger64: value.integer64 = PStringToLong(text); return true;
+    case kZvTime: value.time = 0; return ParseTime(text, value.time) || true;
+    default: return false;
+  }
+}
+
+enum class TextsAsNumbers : bool { kNo, kYes };
+
+// False: the field can't have such a value.
+bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads, QueryLine& line) {
+  if (IsTextField(fieldType)) {
+    if (!IsText(value)) return false;
+    line.SetValue(value);
+    return true;
+  }
+  OwnedValue converted;
+  converted.type = fieldType;
+  converted.integer64 = 0;
+  const bool isNumber = value.type == kZvReal || value.type == kZvLongint;
+  bool fits = false;
+  if (IsText(value)) {
+    fits = reads == TextsAsNumbers::kYes && ReadAsField(GetValueText80(value), converted);
+  } else if (value.type == fieldType || (isNumber && IsNumericField(fieldType))) {
+    fits = ConvertValue(value, converted, BooleanNumbers::kKeptApart);
+  }
+  if (fits) line.SetValue(converted);
+  return fits;
+}
+
+// Queries by criteria, which several calls put together.
+
+constexpr size_t kMostLines = 1025;
+PerProcess<std::map<int16_t, std::vector<QueryCriterion>>> gCriteria;  // by table
+
+uint8_t MarkOf(const CommandParams& params, int n) {
+  return HasArg(params, n) && params.args[n - 1].kind == CommandArgument::kMark
+             ? params.args[n - 1].mark
+             : uint8_t{0};
+}
+
+QueryConjunction ConjunctionOf(uint8_t mark) {
+  switch (mark) {
+    case kNotEqualTo: return kExceptLine;
+    case kOr: return kOrLine;
+    default: return kAndLine;
+  }
+}
+
+QueryComparison ComparisonOf(const CommandParams& params, int n) {
+  constexpr std::pair<std::string_view, QueryComparison> kTexts[] = {{"#", kIsNotEqual},
+                                                                     {">=", kIsGreaterOrEqual},
+                                                                     {"<=", kIsLessOrEqual},
+                                                                     {">", kIsGreater},
+                                                                     {"<", kIsLess}};
+  switch (MarkOf(params, n)) {
+    case kLessThan: return kIsLess;
+    case kGreaterThan: return kIsGreater;
+    case kNotEqualTo: return kIsNotEqual;
+    case kLessOrEqual: return kIsLessOrEqual;
+    case kGreaterOrEqual: return kIsGreaterOrEqual;
+    default: break;
+  }
+  for (const auto& [text, comparison] : kTexts) {
+    if (ArgText(params, n) == text) return comparison;
+  }
+  return kIsEqual;
+}
+
+QueryCriterion CriterionOfField(const ZvFieldReference& field, int16_t table) {
+  QueryCriterion criterion{};
+  criterion.line.table = table;
+  criterion.line.field = field.depth > 0 ? static_cast<int16_t>(-field.field) : field.field;
+  criterion.path.depth = field.depth;
+  for (int i = 0; i < field.depth; ++i) criterion.path.fields[i] = field.path[i];
+  return criterion;
+}
+
+// Where the arguments of a criterion stand.
+struct CriterionPlace {
+  int field = 1;
+  QueryConjunction conjunction = kAndLine;
+  int16_t table = 0;
+};
+
+CriterionPlace PlaceOfCriterion(const CommandParams& params) {
+  CriterionPlace place;
+  if (HasArg(params, 1) && params.args[0].kind == CommandArgument::kField &&
+      params.args[0].field.field == 0) {
+    place.table = ArgTable(params, 1);
+    ++place.field;
+  }
+  if (const uint8_t mark = MarkOf(params, place.field)) {
+    place.conjunction = ConjunctionOf(mark);
+    ++place.field;
+  }
+  return place;
+}
+
+// Answers the error.
+int16_t AddCriterion(const CommandParams& params, const CriterionPlace& place, int16_t table) {
+  const CommandArgument& argument = params.args[place.field - 1];
+  if (argument.kind != CommandArgument::kField || argument.field.field == 0) return kNotAFieldError;
+  const TableDefinition statementTable = StatementTable(params);
+  const FieldPlace field = ResolveFieldToken(argument.field, statementTable);
+  if (!field) return kNotAFieldError;
+
+  const int16_t ownTable = statementTable ? int16_t{statementTable->number} : int16_t{0};
+  QueryCriterion criterion =
+      CriterionOfField(argument.field, argument.field.table ? argument.field.table : ownTable);
+  criterion.line.comparison = ComparisonOf(params, place.field + 1);
+  criterion.line.conjunction = place.conjunction;
+  if (!PutValue(ArgValue(params, place.field + 2), field.definition.Field(field.field).type,
+                TextsAsNumbers::kYes, criterion.line))
+    return kElementTypeError;
+
+  std::vector<QueryCriterion>& criteria = (*gCriteria)[table];
+  if (criteria.size() >= kMostLines) return kTooManyLinesError;
+  criteria.push_back(criterion);
+  return 0;
+}
+
+void Query(CommandParams& params, QueryRange range) {
+  const CriterionPlace place = PlaceOfCriterion(params);
+  TableState* state = StateOfTable(place.table ? place.table : ArgTableOrDefault(params, 0));
+  if (!state) return RaiseError(params, kNoTableError);
+  const int16_t error =
+      HasArg(params, place.field) ? AddCriterion(params, place, state->table) : int16_t{0};
+  if (error) RaiseError(params, error);
+  if (HasStar(params, place.field + 3)) return;  // more will follow
+
+  const std::vector<QueryCriterion> criteria = std::exchange((*gCriteria)[state->table], {});
+  const KeptRecord kept(*state);
+  RunQueryLines(state->table, criteria, range);
+}
+
+void QueryTable(CommandParams& params) { Query(params, QueryRange::kWholeTable); }
+void QuerySelection(CommandParams& params) { Query(params, QueryRange::kSelection); }
+
+// Searches by indexes: groups of a field, an operator and a value, or two for a range.
+
+class IndexSearch {
+ public:
+  explicit IndexSearch(const CommandParams& params) : fParams(params) {}
+
+  // Answers the error.
+  int16_t Read() {
+    for (int n = 1; n <= fParams.Count();) {
+      const CommandArgument& argument = fParams.args[n - 1];
+      const int16_t table =
+          argument.kind == CommandArgument::kField ? TableOf(argument) : int16_t{0};
+      if (fTable == 0) fTable = table;
+      if (table == 0 || table != fTable) {
+        ++n;
+        continue;
+      }
+      const bool isRange = MarkOf(fParams, n + 1) == kRangeMark;
+      const int16_t error = AddGroup(argument.field, n + 2, isRange);
+      if (error) return error;
+      n += isRange ? 4 : 3;
+    }
+    return 0;
+  }
+
+  int16_t Table() const { return fTable; }
+  const std::vector<QueryCriterion>& Criteria() const { return fCriteria; }
+
+ private:
+  static constexpr uint8_t kRangeMark = 13;
+
+  int16_t TableOf(const CommandArgument& argument) const {
+    if (argument.field.table) return argument.field.table;
+    const TableDefinition table = StatementTable(fParams);
+    return table ? int16_t{table->number} : int16_t{0};
+  }
+
+  int16_t AddGroup(const ZvFieldReference& reference, int value, bool isRange) {
+    const FieldPlace place = ResolveFieldToken(reference, StatementTable(fParams));
+    if (!place) return kNotIndexedError;
+    const FieldRecord& field = place.definition.Field(place.field);
+    const auto add = [&](QueryComparison comparison, int n) {
+      QueryCriterion criterion = CriterionOfField(reference, fTable);
+      criterion.line.comparison = comparison;
+      criterion.line.conjunction = kAndLine;
+      const bool fits =
+          PutValue(ArgValue(fParams, n), field.type, TextsAsNumbers::kNo, criterion.line);
+      fCriteria.push_back(criterion);
+      return fits;
+    };
+    const bool fits = isRange ? add(kIsGreaterOrEqual, value) && add(kIsLessOrEqual, value + 1)
+                              : add(kIsEqual, value);
+    if (!fits) return kWrongValueError;
+    if (!field.IsIndexed()) return kNotIndexedError;
+    return 0;
+  }
+
+  const CommandParams& fParams;
+  int16_t fTable = 0;
+  std::vector<QueryCriterion> fCriteria;
+};
+
+void SearchByIndex(CommandParams& params) {
+  constexpr int16_t kSearchFailed = 83;
+  IndexSearch search(params);
+  if (const int16_t error = search.Read()) return RaiseError(params, error);
+  TableState* state = StateOfTable(search.Table());
+  if (!state) return RaiseError(params, kNoTableError);
+  RunQueryLines(state->table, search.Criteria(), QueryRange::kWholeTable);
+  if (const int16_t error = GetLastRequestError())
+    gLanguageHost.ReportDatabaseError(kSearchFailed, error, state->table, -1);
+  UnloadCurrentRecord(state->table);
+  GoToFirstRecord(*state);
+}
+
+// Where the result goes.
+
+void SetDestination(CommandParams& params) {
+  QueryDestination& destination = gRecordHost.Current().queryDestination;
+  const int32_t kind = HasArg(params, 2) ? ArgLongint(params, 1) : 0;
+  const bool isKnown = kind > 0 && kind <= QueryDestination::kVariable;
+  destination.kind =
+      isKnown ? static_cast<QueryDestination::Kind>(kind) : QueryDestination::kCurrentSelection;
+  if (isKnown) {
+    CommandArgument& target = params.args[1];
+    const bool isVariable = target.kind == CommandArgument::kVariable;
+    if (isVariable) destination.variable = target.variable;
+    if (destination.kind != QueryDestination::kVariable) {
+      OwnedValue name;
+      if (isVariable) name = gLanguageHost.GetVariable(target.variable);
+      destination.name = GetValueText80(isVariable ? name : target.value);
+    }
+    const bool isNowhere =
+        destination.kind == QueryDestination::kVariable ? !isVariable : destination.name.IsEmpty();
+    if (isNowhere) destination.kind = QueryDestination::kCurrentSelection;
+  }
+  SendQueryDestination();
+}
+
+void SetLimit(CommandParams& params) {
+  gRecordHost.Current().queryDestination.limit = ArgLongint(params, 1);
+  SendQueryDestination();
+}
+
+}  // namespace
+
+void InstallQueryCommands() {
+  RegisterCommand(64, SearchByIndex);
+  RegisterCommand(277, QueryTable);
+  RegisterCommand(341, QuerySelection);
+  RegisterCommand(396, SetDestination);
+  RegisterCommand(661, SetLimit);
+}
+
+}  // namespace zv

@@ -1,0 +1,90 @@
+#include "lang/commands/sort_commands.h"
+
+#include "data/records/client_sort.h"
+#include "data/structure/tables.h"
+#include "lang/commands/table_args.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/tokens/token_stream.h"
+#include "net/link/process_status.h"
+#include "net/link/query_lines.h"
+
+namespace zv {
+namespace {
+
+enum SortError : int16_t { kFieldNotSortableError = 10, kTooManyFieldsError = 25 };
+constexpr size_t kMostCriteria = 30;
+
+int16_t TableOfField(const CommandParams& params, const ZvFieldReference& field) {
+  if (field.table) return field.table;
+  const TableDefinition table = StatementTable(params);
+  return table ? int16_t{table->number} : int16_t{0};
+}
+
+void SortAndGoToFirst(TableState& state) {
+  SortSelection(state.table);
+  GoToFirstRecord(state);
+}
+
+// Answers the error.
+int16_t AddField(TableState& state, int16_t fieldTable, int16_t field, bool ascending) {
+  if (state.sortCriteriaUsed) ClearSortCriteria(state.table);
+  const size_t before = state.sortCriteria.size();
+  if (before >= kMostCriteria) return kTooManyFieldsError;
+  AddSortCriterion(state.table,
+                   {.ascending = ascending,
+                    .field = field,
+                    .fieldTable = fieldTable == state.table ? int16_t{0} : fieldTable});
+  if (state.sortCriteria.size() == before) return kFieldNotSortableError;
+  return 0;
+}
+
+// Criteria that a call has ended with a star wait for the next one.
+void OrderByFields(CommandParams& params) {
+  TableState* state = nullptr;
+  bool isFinished = true;
+  for (int n = 1; n <= params.Count() && !PendingRuntimeError(); ++n) {
+    const CommandArgument& argument = params.args[n - 1];
+    if (argument.kind != CommandArgument::kField) {
+      isFinished &= !HasStar(params, n);
+      continue;
+    }
+    const int16_t table = TableOfField(params, argument.field);
+    if (!state) state = StateOfTable(table);
+    if (!state) break;
+    const bool ascending = !HasMark(params, n + 1, kLessThan);
+    if (const int16_t error = AddField(*state, table, argument.field.field, ascending))
+      RaiseError(params, error);
+  }
+  if (!state) state = StateOfTable(ArgTableOrDefault(params, 0));
+  if (!state) return RaiseError(params, kNoTableError);
+  if (isFinished) SortAndGoToFirst(*state);
+}
+
+void OrderByIndex(CommandParams& params) {
+  SetOK(false);
+  if (!HasArg(params, 1)) return;
+  const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));
+  TableState* state = StateOfTable(TableOfField(params, params.args[0].field));
+  if (!place || !state) return;
+  const FieldRecord& field = place.definition.Field(place.field);
+  const bool isSortable =
+      field.type < 12 && IsIndexableType(field.type) && field.type != kTextField;
+  if (!isSortable || !field.IsIndexed() || field.attributes & kFieldIndexUnusable) return;
+
+  SetOK(true);
+  if (state->selectionCount > 1) {
+    ClearQueryLines(state->table);
+    AddQueryLine(state->table, 0, place.field, HasMark(params, 2, kLessThan) ? kSortDown : kSortUp);
+    SendSort(state->table);
+  }
+  GoToFirstRecord(*state);
+}
+
+}  // namespace
+
+void InstallSortCommands() {
+  RegisterCommand(49, OrderByFields);
+  RegisterCommand(170, OrderByIndex);
+}
+
+}  // namespace zv
