@@ -11,8 +11,10 @@
 #include "tools/formcomp/database_forms.h"
 #include "tools/formcomp/dialogs.h"
 #include "tools/formcomp/form_checks.h"
+#include "tools/formcomp/form_dump.h"
 #include "tools/formcomp/form_parser.h"
 #include "tools/formcomp/form_writer.h"
+#include "tools/formcomp/stored_form.h"
 
 namespace zv {
 namespace {
@@ -153,6 +155,36 @@ TEST(Formcomp, KeepsMembersInTheirGroup) {
   EXPECT_EQ(group->data.substr(0, 8), "OBJGVAR ");
 }
 
+// What is stored can be read and compiled again, with the same result.
+void ExpectStable(const Resource& form, const ResFile& file) {
+  const std::string source = DumpForms(file, form.name);
+  const FormDescription again = ParseForm("dump", source, kSettings);
+  EXPECT_EQ(again.id, form.id);
+  EXPECT_TRUE(WriteForm(again) == form.data) << source;
+}
+
+TEST(Formcomp, DumpsWhatItBuilds) {
+  const ResFile file = CompileDialogs(TestSourceFolder() + "/resources/forms").resources;
+  for (const Resource& resource : file.resources)
+    if (resource.type == "FOZv"_4) ExpectStable(resource, file);
+
+  const std::string items =
+      "group g at 0,0 90x90\n"
+      "  array a at 0,0 40x90 values \"x|y \\\"z\\\"\" on=+17,-20 notab\n"
+      "  bevel b \"B\" at 40,0 50x90 key=cmd+opt+left tip=12,3 var=other\n"
+      "rect r at 0,0 9x9 pen=0 fill=4 color=102030 h=move v=grow\n"
+      "entry e at 1,1 9x9 default=\"d\" filter=\"&9 #\" min=-1.5 max=2 type=real autodrag hidden\n";
+  Resource form{.type = "FOZv"_4, .id = 7, .name = "F"};
+  form.data = WriteForm(ParsePage(items + "limits 1..2 x 3..4\ntitle \"T\"\npage 3\n"));
+  ExpectStable(form, {.resources = {form}});
+}
+
+TEST(Formcomp, RefusesDamagedForms) {
+  const std::string form = WriteForm(Parse(kLogin));
+  for (size_t length = 0; length < form.size(); length += 7)
+    EXPECT_THROW(ReadStoredForm(form.substr(0, length)), std::runtime_error) << length;
+}
+
 TEST(Formcomp, SaysWhereASourceIsWrong) {
   const struct {
     const char* items;
@@ -242,6 +274,7 @@ TEST_F(DialogFolderTest, MakesTheResourcesOfAllForms) {
   EXPECT_EQ(Hex(LastOf(form->data, "VAR ").substr(14, 2)), "0bb9");
   const Resource* method = file.Find("CCZv"_4, 3001);
   ASSERT_TRUE(method);
+  EXPECT_NE(DumpForms(file, "One").find("method go <<\n$a:=2\n$i:=1\n>>\n"), std::string::npos);
   EXPECT_EQ(method->name, "go");
   EXPECT_EQ(Hex(method->data.substr(0, 10)), "0000000000000000fffe");
   EXPECT_TRUE(file.Find("CCZv"_4, 3000));

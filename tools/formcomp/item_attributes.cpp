@@ -2,6 +2,7 @@
 #include <charconv>
 #include <filesystem>
 
+#include "tools/formcomp/attribute_words.h"
 #include "tools/formcomp/form_parser.h"
 #include "tools/rescomp/bodies.h"
 
@@ -58,57 +59,39 @@ void SetStyle(FormItem& item, const Attribute& attribute) {
 }
 
 void SetAlignment(FormItem& item, const Attribute& attribute) {
-  static constexpr std::pair<std::string_view, int16_t> kWords[] = {
-      {"left", 8}, {"right", 9}, {"center", 11}};
-  item.alignment = attribute.OneOf(kWords);
+  item.alignment = attribute.OneOf(kAlignmentWords);
 }
 
 void SetBorder(FormItem& item, const Attribute& attribute) {
-  static constexpr std::pair<std::string_view, int16_t> kWords[] = {
-      {"none", 0},   {"plain", 1},  {"dotted", 2}, {"raised", 3},
-      {"sunken", 4}, {"double", 5}, {"system", 6}};
-  item.border = attribute.OneOf(kWords);
+  item.border = attribute.OneOf(kBorderWords);
 }
 
 void SetAction(FormItem& item, const Attribute& attribute) {
-  static constexpr std::pair<std::string_view, uint8_t> kWords[] = {
-      {"cancel", 1},   {"accept", 2},     {"nextpage", 8},
-      {"prevpage", 9}, {"firstpage", 10}, {"lastpage", 11}};
   const bool isNumber = !attribute.value.empty() && std::isdigit(attribute.value[0]);
-  item.action = isNumber ? static_cast<uint8_t>(attribute.Number(0, 255)) : attribute.OneOf(kWords);
+  item.action =
+      isNumber ? static_cast<uint8_t>(attribute.Number(0, 255)) : attribute.OneOf(kActionWords);
 }
 
 void SetType(FormItem& item, const Attribute& attribute) {
-  static constexpr std::pair<std::string_view, uint8_t> kWords[] = {
-      {"alpha", 0}, {"real", 1},    {"text", 2},    {"picture", 3},
-      {"date", 4},  {"boolean", 6}, {"longint", 9}, {"time", 11}};
-  item.valueType = attribute.OneOf(kWords);
+  item.valueType = attribute.OneOf(kTypeWords);
 }
 
 // [cmd+][shift+][opt+][ctrl+] and a character or the name of a key
 void SetShortcut(FormItem& item, const Attribute& attribute) {
-  static constexpr std::pair<std::string_view, uint16_t> kModifiers[] = {
-      {"cmd+", 0x0100}, {"shift+", 0x0200}, {"opt+", 0x0800}, {"ctrl+", 0x1000}};
-  static constexpr struct {
-    std::string_view name;
-    uint8_t character, keyCode;
-  } kKeys[] = {{"esc", 0x1B, 0x35}, {"return", 0x0D, 0x24}, {"enter", 0x03, 0x4C},
-               {"tab", 0x09, 0x30}, {"del", 0x08, 0x33},    {"left", 0x1C, 0x7B},
-               {"up", 0x1E, 0x7E},  {"right", 0x1D, 0x7C},  {"down", 0x1F, 0x7D}};
   std::string_view key = attribute.value;
   for (bool isFound = true; isFound;) {
     isFound = false;
-    for (const auto& [word, modifier] : kModifiers) {
+    for (const auto& [word, modifier] : kModifierWords) {
       if (!key.starts_with(word)) continue;
       item.shortcut.modifiers |= modifier;
       key.remove_prefix(word.size());
       isFound = true;
     }
   }
-  for (const auto& known : kKeys) {
-    if (known.name != key) continue;
-    item.shortcut.character = known.character;
-    item.shortcut.keyCode = known.keyCode;
+  for (const auto& [word, codes] : kKeyWords) {
+    if (word != key) continue;
+    item.shortcut.character = static_cast<uint8_t>(codes >> 8);
+    item.shortcut.keyCode = static_cast<uint8_t>(codes);
     return;
   }
   const std::string character = ToProgramText(key, attribute.place);
@@ -132,6 +115,27 @@ void SetPictureFile(FormItem& item, const Attribute& attribute) {
   item.picture = PictureOfImageFile(path.string());
 }
 
+// Number, size and face, for fonts without a style.
+void SetFont(FormItem& item, const Attribute& attribute) {
+  const size_t end = std::min(attribute.value.find(','), attribute.value.size());
+  item.font.font =
+      static_cast<int16_t>(NumberOf(attribute.value.substr(0, end), 0, INT16_MAX, attribute.place));
+  std::tie(item.font.size, item.font.face) =
+      PairOf(attribute.value.substr(std::min(end + 1, attribute.value.size())), ",", 0, 255,
+             attribute.place);
+}
+
+void SetPictureData(FormItem& item, const Attribute& attribute) {
+  for (size_t at = 0; at < attribute.value.size(); at += 2) {
+    uint8_t byte = 0;
+    const char* const digits = attribute.value.data() + at;
+    const char* const end = attribute.value.data() + attribute.value.size();
+    if (end - digits < 2 || std::from_chars(digits, digits + 2, byte, 16).ptr != digits + 2)
+      attribute.Fail("this is no hexadecimal number");
+    item.picture += static_cast<char>(byte);
+  }
+}
+
 void SetChoices(FormItem& item, std::string_view texts) {
   item.choices.emplace();
   for (size_t at = 0; at <= texts.size();) {
@@ -153,6 +157,8 @@ const std::map<std::string_view, SetAttribute> kAttributes = {
     {"key", SetShortcut},
     {"on", SetEvents},
     {"file", SetPictureFile},
+    {"data", SetPictureData},
+    {"font", SetFont},
     {"color", [](FormItem& item, const Attribute& a) { item.colour = ColourOf(a); }},
     {"back", [](FormItem& item, const Attribute& a) { item.background = ColourOf(a); }},
     {"pen", [](FormItem& item, const Attribute& a) { item.penWidth = int16_t(a.Number(0, 100)); }},

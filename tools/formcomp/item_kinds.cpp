@@ -102,4 +102,10 @@ const ItemKind* FindItemKind(std::string_view word) {
   return nullptr;
 }
 
+const ItemKind* FindItemKind(uint32_t chunk, uint8_t displayType) {
+  for (const ItemKind& kind : kKinds)
+    if (kind.chunk == chunk && kind.displayType == displayType) return &kind;
+  return nullptr;
+}
+
 }  // namespace zv

@@ -38,6 +38,8 @@ struct ItemKind {
   bool IsContainer() const;  // stands behind others
 };
 
-const ItemKind* FindItemKind(std::string_view word);  // null: there is none
+// Null: there is none.
+const ItemKind* FindItemKind(std::string_view word);
+const ItemKind* FindItemKind(uint32_t chunk, uint8_t displayType);
 
 }  // namespace zv

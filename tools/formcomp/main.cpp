@@ -4,8 +4,9 @@
 
 #include "tools/formcomp/database_forms.h"
 #include "tools/formcomp/dialogs.h"
+#include "tools/formcomp/form_dump.h"
 #include "tools/formcomp/method_compiler.h"
-#include "tools/rescomp/collection.h"
+#include "tools/rescomp/bodies.h"
 
 namespace zv {
 namespace {
@@ -15,10 +16,13 @@ constexpr char kUsage[] =
     "formcomp check [--language program.rsrc] folder                 only says what is wrong\n"
     "formcomp database [--language program.rsrc] -o forms.rsrc database.zvt\n"
     "                                              compiles the forms and methods of a database\n"
+    "formcomp dump [--language program.rsrc] forms.rsrc [name]       shows stored forms as "
+    "sources\n"
     "--language names the resources with the words that methods are written in\n";
 
 struct CommandLine {
-  std::string command, output, language, input;
+  std::string output, language;
+  std::vector<std::string> words;  // the command and what it works on
 };
 
 CommandLine Parse(const std::vector<std::string>& arguments) {
@@ -27,23 +31,35 @@ CommandLine Parse(const std::vector<std::string>& arguments) {
     std::string* const option = arguments[i] == "-o"           ? &line.output
                                 : arguments[i] == "--language" ? &line.language
                                                                : nullptr;
-    std::string* const place = option ? option : line.command.empty() ? &line.command : &line.input;
-    if (option && ++i == arguments.size()) throw std::runtime_error(kUsage);
-    if (!place->empty()) throw std::runtime_error(kUsage);
-    *place = arguments[i];
+    if (!option)
+      line.words.push_back(arguments[i]);
+    else if (++i < arguments.size())
+      *option = arguments[i];
   }
+  const bool isDump = !line.words.empty() && line.words[0] == "dump";
+  if (line.words.size() != 2 && !(isDump && line.words.size() == 3))
+    throw std::runtime_error(kUsage);
   return line;
+}
+
+void Dump(const CommandLine& line) {
+  ResFile file;
+  if (ReadResFile(ReadWholeFile(line.words[1]), file) != 0)
+    throw std::runtime_error(line.words[1] + ": no sound resource file");
+  const std::string name = line.words.size() > 2 ? line.words[2] : "";
+  std::fputs(DumpForms(file, name).c_str(), stdout);
 }
 
 void Run(const std::vector<std::string>& arguments) {
   const CommandLine line = Parse(arguments);
-  const bool isCheck = line.command == "check", isDatabase = line.command == "database";
-  if ((!isCheck && !isDatabase && line.command != "build") || line.input.empty() ||
-      isCheck != line.output.empty())
-    throw std::runtime_error(kUsage);
-
   if (!line.language.empty()) OpenLanguage(line.language);
-  const CompiledForms forms = isDatabase ? CompileDatabase(line.input) : CompileDialogs(line.input);
+  const std::string &command = line.words[0], &input = line.words[1];
+  if (command == "dump") return Dump(line);
+
+  const bool isCheck = command == "check", isDatabase = command == "database";
+  if ((!isCheck && !isDatabase && command != "build") || isCheck != line.output.empty())
+    throw std::runtime_error(kUsage);
+  const CompiledForms forms = isDatabase ? CompileDatabase(input) : CompileDialogs(input);
   for (const std::string& warning : forms.warnings) std::fprintf(stderr, "%s\n", warning.c_str());
   if (!isCheck) WriteResources(line.output, forms.resources);
 }

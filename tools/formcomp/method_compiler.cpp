@@ -1,6 +1,7 @@
 #include "tools/formcomp/method_compiler.h"
 
 #include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
 #include "platform/bytes.h"
 #include "platform/catalog.h"
@@ -11,7 +12,7 @@
 namespace zv {
 namespace {
 
-constexpr int kLineOverhead = 18;  // the header of a line and the end of its tokens
+constexpr size_t kLineOverhead = 18;  // the header of a line and the end of its tokens
 constexpr size_t kMostLines = INT16_MAX;
 
 void RequireMeaning(Handle line, const SourcePlace& place) {
@@ -62,11 +63,27 @@ std::string CompileMethod(const FormMethod& method) {
     if (!line || !TokenizeLine({}, line.get(), ToProgramText(text, place)))
       throw SourceError(place, "the line is too long");
     RequireMeaning(line.get(), place);
-    const int length = HPtr<TokenStreamHeader>(line.get())->usedLength + kLineOverhead;
+    const size_t length =
+        static_cast<size_t>(HPtr<TokenStreamHeader>(line.get())->usedLength) + kLineOverhead;
     code.U16(static_cast<uint16_t>(length));
-    code.Bytes(*line, static_cast<size_t>(length));
+    code.Bytes(*line, length);
   }
   return std::string(code.View());
+}
+
+std::vector<std::string> MethodText(std::string_view code) {
+  ByteReader bytes(code);
+  bytes.Skip(4 * sizeof(uint16_t));
+  std::vector<std::string> lines;
+  for (int count = std::abs(bytes.S16()); count > 0 && bytes.Ok(); --count) {
+    const std::string_view tokens = bytes.Bytes(bytes.U16());
+    if (tokens.size() < kLineOverhead) bytes.Fail();
+    if (!bytes.Ok()) break;
+    const OwnedHandle line(NewHandleOf(tokens.data(), static_cast<int32_t>(tokens.size())));
+    lines.push_back(TokensToText({}, line.get()).text);
+  }
+  if (!bytes.Ok()) throw std::runtime_error("a method is damaged");
+  return lines;
 }
 
 }  // namespace zv

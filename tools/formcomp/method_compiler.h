@@ -17,4 +17,7 @@ bool GiveMethod(FormDescription& form, std::string_view object, int16_t id);
 // that means nothing.
 std::string CompileMethod(const FormMethod& method);
 
+// The lines of a stored method. Throws std::runtime_error when it is damaged.
+std::vector<std::string> MethodText(std::string_view code);
+
 }  // namespace zv

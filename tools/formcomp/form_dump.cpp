@@ -1,0 +1,33 @@
+#include "tools/formcomp/form_dump.h"
+
+#include "tools/formcomp/method_compiler.h"
+#include "tools/formcomp/stored_form.h"
+
+namespace zv {
+namespace {
+
+void AddMethod(const ResFile& file, int16_t id, const std::string& object, FormDescription& form) {
+  if (const Resource* code = file.Find("CCZv"_4, id))
+    form.methods.push_back({.object = object, .lines = MethodText(code->data)});
+}
+
+}  // namespace
+
+std::string DumpForms(const ResFile& file, std::string_view name) {
+  std::string text;
+  for (const Resource& resource : file.resources) {
+    if (resource.type != "FOZv"_4 || (!name.empty() && resource.name != name)) continue;
+    FormDescription form = ReadStoredForm(resource.data);
+    form.name = resource.name;
+    form.id = resource.id;
+    AddMethod(file, form.id, "", form);
+    for (const auto& page : form.pages)
+      ForEachItem(page, [&](const FormItem& item) {
+        if (item.methodId) AddMethod(file, item.methodId, item.name, form);
+      });
+    text += (text.empty() ? "" : "\n") + PrintForm(form);
+  }
+  return text;
+}
+
+}  // namespace zv

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/res_file.h"
+
+namespace zv {
+
+// The forms of a resource file as sources; without a name all of them. Throws std::runtime_error.
+// Methods need OpenLanguage.
+std::string DumpForms(const ResFile& file, std::string_view name);
+
+}  // namespace zv

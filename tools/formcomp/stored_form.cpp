@@ -1,0 +1,309 @@
+#include "tools/formcomp/stored_form.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <utility>
+
+#include "platform/bytes.h"
+#include "toolbox/core/byte_order.h"
+
+namespace zv {
+namespace {
+
+constexpr int kMaxNesting = 63;
+
+class StoredFormReader {
+ public:
+  FormDescription Read(ByteReader bytes);
+
+ private:
+  void ReadGroup(ByteReader& group, std::vector<FormItem>& items);
+  void ReadChunk(uint32_t id, ByteReader& chunk, std::vector<FormItem>& items);
+
+  void ReadFlags(ByteReader& chunk);
+  void ReadDrawing(ByteReader& chunk);
+  void ReadFont(ByteReader& chunk);
+  void ReadEntryRules(ByteReader& chunk);
+  void ReadChoices(ByteReader& chunk, FormItem& item);
+
+  FormItem ReadItem(uint32_t id, ByteReader& chunk);
+  void ReadShape(ByteReader& chunk, FormItem& item);
+  void ReadText(ByteReader& chunk, FormItem& item);
+  void ReadPicture(ByteReader& chunk, FormItem& item);
+  void ReadLibraryPicture(ByteReader& chunk, FormItem& item);
+  void ReadSubform(ByteReader& chunk, FormItem& item);
+  void ReadControl(ByteReader& chunk, FormItem& item);
+  void ReadVariable(ByteReader& chunk, FormItem& item);
+  void ReadField(ByteReader& chunk, FormItem& item);
+
+  FormDescription fForm;
+  size_t fPage = 0;
+  int fNesting = 0;
+  FormItem fState;  // drawing and font, which hold until they change
+  std::optional<ItemEntryRules> fRules;
+};
+
+ItemFrame TakeFrame(ByteReader& chunk) {
+  const int top = chunk.S16(), left = chunk.S16(), bottom = chunk.S16(), right = chunk.S16();
+  return {left, top, right - left, bottom - top};
+}
+
+void TakeLook(ByteReader& chunk, FormItem& item) {
+  chunk.Skip(4);
+  item.border = chunk.S16();
+}
+
+void TakeLayerFlags(ByteReader& chunk, FormItem& item) {
+  chunk.Skip(2);
+  item.isHidden = chunk.U8();
+  chunk.Skip(1);
+}
+
+FormDescription StoredFormReader::Read(ByteReader bytes) {
+  if (bytes.U32() != "FORM"_4) throw std::runtime_error("this is no form in the present format");
+  ByteReader group = bytes.Block(bytes.U32());
+  fForm.pages.clear();
+  std::vector<FormItem> items;
+  ReadGroup(group, items);
+  if (!bytes.Ok() || fForm.pages.size() < 2) throw std::runtime_error("the form is damaged");
+  return std::move(fForm);
+}
+
+void StoredFormReader::ReadGroup(ByteReader& group, std::vector<FormItem>& items) {
+  if (++fNesting > kMaxNesting) throw std::runtime_error("the form is damaged");
+  group.Skip(4);  // its type
+  while (group.Left() && group.Ok()) {
+    const uint32_t id = group.U32(), size = group.U32();
+    ByteReader chunk = group.Block(size);
+    if (size % 2 && group.Left()) group.Skip(1);
+    if (id == "FORM"_4 && !items.empty())
+      ReadGroup(chunk, items.back().members);
+    else
+      ReadChunk(id, chunk, items);
+    if (!chunk.Ok()) throw std::runtime_error("the form is damaged");
+  }
+  --fNesting;
+}
+
+void StoredFormReader::ReadChunk(uint32_t id, ByteReader& chunk, std::vector<FormItem>& items) {
+  switch (id) {
+    case "Vers"_4:
+    case "KhPr"_4:
+    case "Layr"_4:
+    case "Nam#"_4:
+    case "PAG#"_4:
+    case "Thm#"_4: return;
+    case "FLAG"_4: return ReadFlags(chunk);
+    case "DRAW"_4: return ReadDrawing(chunk);
+    case "FONT"_4: return ReadFont(chunk);
+    case "SATT"_4: return ReadEntryRules(chunk);
+    case "DfSt"_4:
+      if (!items.empty()) ReadChoices(chunk, items.back());
+      return;
+    case "PAGE"_4: fForm.pages.push_back(std::exchange(items, {})); return;
+    default: items.push_back(ReadItem(id, chunk));
+  }
+}
+
+void StoredFormReader::ReadFlags(ByteReader& chunk) {
+  FormSize& size = fForm.size;
+  chunk.Skip(5);
+  for (int16_t* const value : {&size.minimumWidth, &size.maximumWidth, &size.minimumHeight,
+                               &size.maximumHeight, &size.width, &size.height})
+    *value = chunk.S16();
+  size.isResizable = chunk.U8() != 0;
+  chunk.Skip(2);
+  size.object = chunk.PString();
+  fForm.title = chunk.PString();
+  chunk.Skip(6);
+  fForm.inheritedForm = chunk.PString();
+}
+
+void StoredFormReader::ReadDrawing(ByteReader& chunk) {
+  chunk.Skip(16);
+  fState.penWidth = chunk.S16();
+  chunk.Skip(2);
+  fState.colour = chunk.S32();
+  fState.background = chunk.S32();
+  fState.fillPattern = chunk.U8();
+  if (chunk.U8() == 0) fState.penWidth = 0;
+}
+
+void StoredFormReader::ReadFont(ByteReader& chunk) {
+  fState.font.font = chunk.S16();
+  fState.font.size = chunk.S16();
+  fState.alignment = chunk.S16();
+  fState.font.face = chunk.S16();
+}
+
+std::optional<double> TakeLimit(ByteReader& chunk) {
+  constexpr uint8_t kReal = 1;
+  const bool isReal = chunk.U8() == kReal;
+  chunk.Skip(1);
+  const be80 extended = chunk.Get<be80>();
+  double number = 0;
+  ExtendedsToDoubles(&extended, &number, 1);
+  return isReal ? std::optional(number) : std::nullopt;
+}
+
+void StoredFormReader::ReadEntryRules(ByteReader& chunk) {
+  ItemEntryRules& rules = fRules.emplace();
+  const int16_t list = chunk.S16();
+  if (chunk.U8()) rules.choiceList = list;
+  chunk.Skip(7);
+  rules.maximum = TakeLimit(chunk);
+  rules.minimum = TakeLimit(chunk);
+  rules.isEnterable = chunk.U8();
+  chunk.Skip(1);
+  rules.defaultValue = chunk.PString();
+  rules.filter = chunk.PString();
+}
+
+void StoredFormReader::ReadChoices(ByteReader& chunk, FormItem& item) {
+  item.choices.emplace();
+  chunk.Skip(4);
+  for (int count = chunk.S16(); count > 0 && chunk.Ok(); --count)
+    item.choices->emplace_back(chunk.PString());
+}
+
+FormItem StoredFormReader::ReadItem(uint32_t id, ByteReader& chunk) {
+  FormItem item = fState;
+  item.frame = TakeFrame(chunk);
+  item.kind = FindItemKind(id, 0);
+  switch (id) {
+    case "TEXT"_4:
+    case "GRPB"_4: ReadText(chunk, item); break;
+    case "PICT"_4: ReadPicture(chunk, item); break;
+    case "SPIC"_4: ReadLibraryPicture(chunk, item); break;
+    case "MULT"_4: ReadSubform(chunk, item); break;
+    case "VAR "_4: ReadVariable(chunk, item); break;
+    case "FILD"_4: ReadField(chunk, item); break;
+    default: ReadShape(chunk, item); break;
+  }
+  if (!item.kind) throw std::runtime_error("the form has an object that no source can describe");
+  return item;
+}
+
+void StoredFormReader::ReadShape(ByteReader& chunk, FormItem& item) {
+  item.name = chunk.PString();
+  TakeLook(chunk, item);
+  item.resizeFlags = chunk.U8();
+  TakeLayerFlags(chunk, item);
+}
+
+void StoredFormReader::ReadText(ByteReader& chunk, FormItem& item) {
+  chunk.Skip(9);
+  item.text = chunk.Bytes(chunk.U32());
+  item.name = chunk.PString();
+  item.resizeFlags = chunk.U8();
+  item.colour = chunk.S32();
+  item.background = chunk.S32();
+  TakeLook(chunk, item);
+  TakeLayerFlags(chunk, item);
+}
+
+void TakePictureOptions(ByteReader& chunk, FormItem& item) {
+  item.isTransparent = chunk.U8();
+  item.resizeFlags = chunk.U8();
+  chunk.Skip(1);
+  TakeLook(chunk, item);
+  TakeLayerFlags(chunk, item);
+}
+
+void StoredFormReader::ReadPicture(ByteReader& chunk, FormItem& item) {
+  item.picture = chunk.Bytes(chunk.U32());
+  item.name = chunk.PString();
+  TakePictureOptions(chunk, item);
+}
+
+void StoredFormReader::ReadLibraryPicture(ByteReader& chunk, FormItem& item) {
+  item.libraryPicture = chunk.S16();
+  chunk.PString();
+  item.name = chunk.PString();
+  TakePictureOptions(chunk, item);
+}
+
+void StoredFormReader::ReadSubform(ByteReader& chunk, FormItem& item) {
+  item.name = chunk.PString();
+  TakeLook(chunk, item);
+  chunk.Skip(2);
+  item.table = static_cast<int16_t>(-chunk.S16());
+  item.detailForm = chunk.PString();
+  item.listForm = chunk.PString();
+  item.resizeFlags = chunk.U8();
+  chunk.Skip(6);
+  item.isHidden = chunk.U8();
+}
+
+void StoredFormReader::ReadControl(ByteReader& chunk, FormItem& item) {
+  item.rules = std::exchange(fRules, {});
+  chunk.Skip(1);
+  item.isSingleLine = chunk.U8() == 0;
+  chunk.Skip(4);
+  item.methodId = chunk.S16();
+  item.text = chunk.PString();
+  if (item.text.size() % 2 == 0) chunk.Skip(1);
+}
+
+// What fields and variables have behind the name.
+void TakeControlOptions(ByteReader& chunk, FormItem& item) {
+  item.events = chunk.U32();
+  item.focus = chunk.U8();
+  item.resizeFlags = chunk.U8();
+  item.verticalScrollBar = chunk.U8();
+  item.tipList = chunk.S16();
+  item.tipItem = chunk.S16();
+  item.isTransparent = chunk.U8();
+  chunk.Skip(4);
+}
+
+void StoredFormReader::ReadVariable(ByteReader& chunk, FormItem& item) {
+  ReadControl(chunk, item);
+  ByteReader name = chunk.Block(chunk.U8());
+  item.variable = name.PString();
+  const uint32_t type = chunk.U32();
+  item.kind = FindItemKind("VAR "_4, static_cast<uint8_t>(type));
+  item.action = static_cast<uint8_t>(chunk.U32());
+  item.isInterprocess = chunk.U8();
+  chunk.Skip(5);
+  item.shortcut.character = chunk.U8();
+  item.shortcut.keyCode = chunk.U8();
+  item.shortcut.modifiers = chunk.U16();
+  TakeLook(chunk, item);
+  item.name = chunk.PString();
+  TakeControlOptions(chunk, item);
+  chunk.Skip(2);
+  item.horizontalScrollBar = chunk.U8();
+  chunk.Skip(14);
+  item.hasThreeStates = chunk.U8();
+  item.isHidden = chunk.U8();
+  chunk.Skip(1);
+  item.autoDrag = chunk.U8();
+  item.autoDrop = chunk.U8();
+  item.valueType = chunk.U8();
+}
+
+void StoredFormReader::ReadField(ByteReader& chunk, FormItem& item) {
+  ReadControl(chunk, item);
+  item.isSingleLine = false;  // as the field's type has it
+  item.field = chunk.S16();
+  item.table = chunk.S16();
+  chunk.Skip(2);
+  TakeLook(chunk, item);
+  item.name = chunk.PString();
+  TakeControlOptions(chunk, item);
+  item.horizontalScrollBar = chunk.U8();
+  chunk.Skip(14);
+  item.isHidden = chunk.U8();
+  chunk.Skip(1);
+  item.autoDrag = chunk.U8();
+  item.autoDrop = chunk.U8();
+}
+
+}  // namespace
+
+FormDescription ReadStoredForm(std::string_view data) {
+  return StoredFormReader().Read(ByteReader(data));
+}
+
+}  // namespace zv
