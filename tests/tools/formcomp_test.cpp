@@ -342,6 +342,9 @@ TEST_F(DatabaseFormsTest, MakesFormsMethodsAndTheirLists) {
   EXPECT_EQ(Hex(LastOf(form, "VAR ").substr(14, 2)), "0001") << "the method of the button";
   EXPECT_NE(LastOf(form, "MULT").find("\xFF\xFF\0\4List"s), std::string::npos);
 
+  EXPECT_NE(DumpForms(file, "Entry").find("method <<\n$a:=1\n>>\nmethod b <<\n"),
+            std::string::npos);
+
   const Resource* methods = file.Find("TPZv"_4, 0);
   ASSERT_TRUE(methods);
   EXPECT_EQ(Hex(methods->data.substr(0, 3)), "02476f");

@@ -1,5 +1,7 @@
 #include "tools/formcomp/form_dump.h"
 
+#include "data/structure/table_definition.h"
+#include "platform/bytes.h"
 #include "tools/formcomp/method_compiler.h"
 #include "tools/formcomp/stored_form.h"
 
@@ -11,6 +13,21 @@ void AddMethod(const ResFile& file, int16_t id, const std::string& object, FormD
     form.methods.push_back({.object = object, .lines = MethodText(code->data)});
 }
 
+// In a database the list of the table's forms names it; a form of the program shares its id with
+// it.
+int16_t FormMethodOf(const ResFile& file, int16_t form) {
+  bool isOfDatabase = false;
+  for (const Resource& resource : file.resources) {
+    if (resource.type != "TFZv"_4) continue;
+    isOfDatabase = true;
+    ByteReader list(resource.data);
+    list.Skip(sizeof(FormListRecord));
+    while (list.Left() >= sizeof(FormRecord))
+      if (const auto entry = list.Get<FormRecord>(); entry.id == form) return entry.methodId;
+  }
+  return isOfDatabase ? int16_t{0} : form;
+}
+
 }  // namespace
 
 std::string DumpForms(const ResFile& file, std::string_view name) {
@@ -20,7 +37,7 @@ std::string DumpForms(const ResFile& file, std::string_view name) {
     FormDescription form = ReadStoredForm(resource.data);
     form.name = resource.name;
     form.id = resource.id;
-    AddMethod(file, form.id, "", form);
+    AddMethod(file, FormMethodOf(file, form.id), "", form);
     for (const auto& page : form.pages)
       ForEachItem(page, [&](const FormItem& item) {
         if (item.methodId) AddMethod(file, item.methodId, item.name, form);
