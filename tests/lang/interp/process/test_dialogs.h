@@ -21,6 +21,7 @@ struct TestDialogs {
   std::vector<ShownDialog> shown;
   std::deque<std::string> hits;  // what the user clicks; then the dialog ends
   void (*whileShown)() = [] {};  // runs once for each dialog
+  bool cancels = false;
 };
 inline TestDialogs gTestDialogs;
 
@@ -45,7 +46,8 @@ class TestDialog final : public Dialog {
     gTestDialogs.hits.pop_front();
     return true;
   }
-  bool WasCancelled() override { return false; }
+  bool WasCancelled() override { return gTestDialogs.cancels; }
+  PStr<31> GetSelected(const char* object) override { return PStr<31>(Mine().texts[object]); }
 
  private:
   ShownDialog& Mine() { return gTestDialogs.shown[fIndex]; }

@@ -1,0 +1,97 @@
+#include "users/login.h"
+
+#include "net/link/connect_flow.h"
+#include "tests/app/program_fixture.h"
+#include "tests/lang/interp/process/test_dialogs.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+constexpr char kWithPasswords[] =
+    "database \"Locked\"\n"
+    "table 1 \"Firms\"\n"
+    "  field 1 \"ID\" longint unique\n"
+    "user 1 \"Designer\" password \"secret\"\n"
+    "user 2 \"Administrator\"\n"
+    "user 3 \"Ann\" password \"pear\"\n";
+constexpr char kDefaultAdministrator[] = "resource 'dusr' -1 hex 00000002\n";
+constexpr char kDefaultAnn[] = "resource 'dusr' -1 hex 00000003\n";
+
+class LoginTest : public ProgramTest {
+ protected:
+  void SetUp() override {
+    ProgramTest::SetUp();
+    InstallTestDialogs();
+  }
+
+  // What the user enters, a dialog after the other.
+  struct Entry {
+    const char *name, *password;
+  };
+  static inline std::vector<Entry> gEntries;
+  static void Type() {
+    auto& texts = gTestDialogs.shown.back().texts;
+    const Entry entry = gEntries[gTestDialogs.shown.size() - 1];
+    for (const char* object : {"username", "listpass"}) {
+      if (entry.name) texts[object] = entry.name;
+    }
+    texts["password"] = entry.password;
+  }
+
+  static inline int16_t gUser = 0;
+  static inline bool gIsDesigner = false;
+  static void Look() {
+    gUser = GetCurrentUserId();
+    gIsDesigner = UserBelongsToGroup(1);
+  }
+
+  void Open(const std::string& database, std::vector<Entry> entries) {
+    gEntries = std::move(entries);
+    gTestDialogs.whileShown = Type;
+    gUser = 0;
+    const ServerProcess server(database);
+    RunApplication(server, Look);
+  }
+};
+
+TEST_F(LoginTest, AsksUntilThePasswordIsRight) {
+  Open(kWithPasswords, {{"Ann", "apple"}, {"Nobody", "pear"}, {"A@", "pear"}, {"Ann", "pear"}});
+  EXPECT_TRUE(gOpened);
+  EXPECT_EQ(gUser, 3);
+  EXPECT_FALSE(gIsDesigner);
+  ASSERT_EQ(gTestDialogs.shown.size(), 4u);
+  EXPECT_EQ(gTestDialogs.shown[0].form, "PassBootList");
+}
+
+TEST_F(LoginTest, LetsNobodyInWhoCancels) {
+  gTestDialogs.cancels = true;
+  Open(kWithPasswords, {{"Designer", "secret"}});
+  EXPECT_FALSE(gOpened);
+  EXPECT_EQ(gUser, 0);
+}
+
+TEST_F(LoginTest, TakesTheDefaultUser) {
+  Open(std::string(kWithPasswords) + kDefaultAdministrator, {});
+  EXPECT_EQ(gUser, 2);
+  EXPECT_TRUE(gTestDialogs.shown.empty());
+}
+
+TEST_F(LoginTest, AsksTheDefaultUserForThePassword) {
+  Open(std::string(kWithPasswords) + kDefaultAnn, {{nullptr, "pear"}});
+  EXPECT_EQ(gUser, 3);
+  ASSERT_EQ(gTestDialogs.shown.size(), 1u);
+  EXPECT_EQ(gTestDialogs.shown[0].form, "PassBootNoList");
+  EXPECT_FALSE(gTestDialogs.shown[0].enabled["username"]);
+}
+
+TEST_F(LoginTest, UsesTheLoginThatCameWithTheConnection) {
+  gStartupLogin = {"Designer", ScramblePasswordText("secret")};
+  Open(kWithPasswords, {});
+  EXPECT_EQ(gUser, 1);
+  EXPECT_TRUE(gIsDesigner);
+  EXPECT_TRUE(gStartupLogin.name.IsEmpty());
+}
+
+}  // namespace
+}  // namespace zv

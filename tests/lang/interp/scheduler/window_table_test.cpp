@@ -1,0 +1,169 @@
+#include "lang/interp/scheduler/window_table.h"
+
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "tests/lang/interp/scheduler/scheduler_fixture.h"
+
+namespace zv {
+namespace {
+
+constexpr Rect kLeft{100, 50, 300, 250};
+constexpr Rect kRight{100, 350, 300, 550};
+
+// Two processes that write down what they are sent.
+class WindowTableTest : public SchedulerTest {
+ protected:
+  void SetUp() override {
+    SchedulerTest::SetUp();
+    for (auto& events : gEvents) events.clear();
+    for (int i = 0; i < 2; ++i) {
+      Start([] {
+        for (EventRecord event;;) {
+          ProcGetNextEvent(kEveryEvent, event, 5);
+          if (event.what == kUpdateEvent)
+            ValidateProcessWindow(reinterpret_cast<WindowRef>(event.message));
+          else
+            gEvents[GetCurrentProcessNumber()].push_back(event);
+        }
+      });
+    }
+  }
+
+  static std::vector<EventRecord> TakeEvents(ProcessNumber process, uint16_t what) {
+    std::vector<EventRecord> events;
+    for (const EventRecord& event : std::exchange(gEvents[process], {})) {
+      if (event.what == what) events.push_back(event);
+    }
+    return events;
+  }
+
+  // The process that got the event that the user's action makes; 0: nobody did.
+  static ProcessNumber ReceiverOf(uint16_t what) {
+    for (auto& events : gEvents) events.clear();
+    Pass(30);
+    for (ProcessNumber process = 1; process <= 2; ++process) {
+      if (!TakeEvents(process, what).empty()) return process;
+    }
+    return 0;
+  }
+
+  static inline std::vector<EventRecord> gEvents[3];
+};
+
+TEST_F(WindowTableTest, TellBothOwnersOfAnActivation) {
+  const WindowRef first = ShowWindowOf(1, kLeft), second = ShowWindowOf(2, kRight);
+  EXPECT_TRUE(SelectProcessWindow(first));
+  EXPECT_FALSE(SelectProcessWindow(first));  // it is active
+  Pass(10);
+  TakeEvents(1, kWindowActivation);
+  EXPECT_TRUE(SelectProcessWindow(second));
+  Pass(10);
+  const auto left = TakeEvents(1, kWindowActivation), entered = TakeEvents(2, kWindowActivation);
+  ASSERT_EQ(left.size(), 1u);
+  EXPECT_EQ(left[0].modifiers, 0);
+  EXPECT_EQ(WindowBecomingActive(left[0]), second);
+  ASSERT_EQ(entered.size(), 1u);
+  EXPECT_EQ(entered[0].modifiers, kActiveModifier);
+  EXPECT_EQ(GetFrontProcessWindow(), second);
+
+  FindWindowEntryAndSetState(second, false);
+  EXPECT_EQ(GetFrontProcessWindow(), first);
+}
+
+TEST_F(WindowTableTest, ClassifyWindows) {
+  struct {
+    uint32_t windowClass;
+    int32_t kind;
+  } const cases[] = {{kDocumentWindow, kDocumentKind}, {kPlainWindow, kDocumentKind},
+                     {kFloatingWindow, kFloatingKind}, {kMovableModalWindow, kModalKind},
+                     {kAlertWindow, kModalKind},       {kSheetWindow, kModalKind},
+                     {kToolbarWindow, kToolBarKind},   {kHelpWindow, kHelpKind},
+                     {kUtilityWindow, kUtilityKind},   {kOverlayWindow, kUnknownWindowKind}};
+  for (const auto& [windowClass, kind] : cases) {
+    WindowRef window = nullptr;
+    ASSERT_EQ(CreateNewWindow(windowClass, 0, &kLeft, &window), 0);
+    EXPECT_EQ(ClassifyWindow(window), kind) << windowClass;
+    DisposeWindow(window);
+  }
+  EXPECT_EQ(WindowKindForType(5), kModalKind);
+  EXPECT_EQ(WindowKindForType(1985), kFloatingKind);
+  EXPECT_EQ(WindowKindForType(8), kDocumentKind);
+}
+
+TEST_F(WindowTableTest, CloseAllWindowsOfAProcessThatEnds) {
+  static WindowRef last;
+  for (int i = 0; i < 20; ++i) last = ShowWindowOf(1);
+  const WindowRef other = ShowWindowOf(2);
+  // The shell closes another window with each.
+  gProcessHost.ForgetWindow = [](WindowRef window) {
+    if (window != last) CloseProcessWindow(last);
+  };
+  KillProcess(1);
+  int left = 0;
+  ForEachWindowEntry([&](const WindowEntry& entry) {
+    EXPECT_EQ(entry.window, other);
+    ++left;
+    return false;
+  });
+  EXPECT_EQ(left, 1);
+  EXPECT_FALSE(IsValidWindowPtr(last));
+  gProcessHost.ForgetWindow = [](WindowRef) {};
+}
+
+TEST_F(WindowTableTest, HideAndShowProcesses) {
+  const WindowRef application = ShowWindowOf(1, kLeft);
+  const WindowRef shown = ShowWindowOf(2, kRight), hidden = ShowWindowOf(2, kRight);
+  HideProcessWindow(hidden);
+  SetWindowEntryFlag(hidden, true);
+  HideProcess(1);
+  EXPECT_TRUE(IsWindowVisible(application));
+  HideProcess(2);
+  EXPECT_FALSE(IsWindowVisible(shown));
+  ShowProcessWindow(shown);
+  EXPECT_FALSE(IsWindowVisible(shown));
+  ShowProcess(2);
+  EXPECT_TRUE(IsWindowVisible(shown));
+  EXPECT_FALSE(IsWindowVisible(hidden));
+}
+
+TEST_F(WindowTableTest, RouteClicks) {
+  ShowWindowOf(1, kLeft);
+  const WindowRef front = ShowWindowOf(2, kRight);
+  SelectWindowEntry(front);
+  UiClick(Point{200, 450});
+  EXPECT_EQ(ReceiverOf(kMouseDown), 2);
+  EXPECT_EQ(GetFrontProcessNumber(true), 2);
+  UiClick(Point{200, 150});  // only brings the window to the front
+  EXPECT_EQ(ReceiverOf(kMouseDown), 0);
+  EXPECT_EQ(GetFrontProcessNumber(true), 1);
+  UiClick(Point{200, 150});
+  EXPECT_EQ(ReceiverOf(kMouseDown), 1);
+
+  // While a modal window is open, all clicks are its.
+  SetModalWindow(front);
+  UiClick(Point{200, 150});
+  EXPECT_EQ(ReceiverOf(kMouseDown), 2);
+}
+
+TEST_F(WindowTableTest, RouteKeys) {
+  const WindowRef document = ShowWindowOf(1, kLeft);
+  const WindowRef palette = ShowWindowOf(2, kRight, kFloatingWindow);
+  SelectWindowEntry(document);
+  UiKey("x");
+  EXPECT_EQ(ReceiverOf(kKeyDown), 1);
+  SelectProcessWindow(palette, Delivery::kQueued, true);
+  UiKey("x");
+  EXPECT_EQ(ReceiverOf(kKeyDown), 2);
+  UiKey("cmd+c");
+  EXPECT_EQ(ReceiverOf(kKeyDown), 2);
+
+  SetEventCallProcess(1);
+  UiKey("x");
+  EXPECT_EQ(ReceiverOf(kKeyDown), 1);
+  KillProcess(1);
+  EXPECT_EQ(GetEventCallProcess(), 0);
+}
+
+}  // namespace
+}  // namespace zv
