@@ -81,7 +81,7 @@ void VFormObject_Control::SetFormatText(PView format, const VFormObjectRef*) {
 
 bool VFormObject_Control::IsEnterable(const VFormObjectRef*) {
   if (fControl.entry) return fControl.entry->isEnterable;
-  return !fActive || fActive->displayType == kEntryDisplay;
+  return !fActive || IsOneOf(fActive->displayType, {kEntryDisplay, kComboBoxDisplay});
 }
 
 void VFormObject_Control::SetEnterable(bool enterable, const VFormObjectRef*) {

@@ -16,23 +16,11 @@
 namespace zv {
 namespace {
 
-struct Message {
-  int16_t list, item;
-};
-constexpr Message kNotAllowed{122, 1}, kTooLarge{122, 2}, kTooSmall{122, 3}, kTooLate{122, 4},
+constexpr EntryMessage kNotAllowed{122, 1}, kTooLarge{122, 2}, kTooSmall{122, 3}, kTooLate{122, 4},
     kTooEarly{122, 5}, kNoInteger{80, 3}, kNoLongint{80, 4}, kNoNumber{80, 5}, kNoDate{14, 7},
     kNoTime{132, 2};
 
 constexpr int32_t kMessageDate = 4, kMessageTime = 1;
-
-// Answers false, for those who refuse.
-bool Refuse(Message message, PView limit = {}) {
-  PStr<255> text = GetIndexedString(message.list, message.item);
-  if (const size_t place = text.View().find('^'); place != PView::npos)
-    text = std::string(text.View()).replace(place, 1, limit);
-  Alert(text);
-  return false;
-}
 
 // Items are single values or, with ".." between them, ranges. Sublists count too.
 using ItemTest = std::function<bool(PView item)>;
@@ -97,8 +85,8 @@ bool IsWithin(double number, double smallest, double largest) {
 bool ConvertNumber(PView text, TypedValue& value, const DisplayAttributes* limits,
                    EntryMessages messages) {
   const double number = ParseReal(text);
-  const auto refuse = [&](Message message) {
-    return messages == EntryMessages::kShown && Refuse(message);
+  const auto refuse = [&](EntryMessage message) {
+    return messages == EntryMessages::kShown && RefuseEntry(message);
   };
   switch (value.type) {
     case kZvInteger:
@@ -126,14 +114,22 @@ bool ConvertNumber(PView text, TypedValue& value, const DisplayAttributes* limit
 
 }  // namespace
 
+bool RefuseEntry(EntryMessage message, PView inserted) {
+  PStr<255> text = GetIndexedString(message.list, message.item);
+  if (const size_t place = text.View().find('^'); place != PView::npos)
+    text = std::string(text.View()).replace(place, 1, inserted);
+  Alert(text);
+  return false;
+}
+
 bool CheckRealEntry(double number, const DisplayAttributes* limits) {
   if (!limits) return true;
   const auto parse = [](PView text) { return ParseReal(text); };
-  if (!ObeysLists(*limits, Holds(number, parse))) return Refuse(kNotAllowed);
+  if (!ObeysLists(*limits, Holds(number, parse))) return RefuseEntry(kNotAllowed);
   if (limits->maximum.type == EntryLimit::kReal && number > limits->maximum.number)
-    return Refuse(kTooLarge, RealText(limits->maximum.number));
+    return RefuseEntry(kTooLarge, RealText(limits->maximum.number));
   if (limits->minimum.type == EntryLimit::kReal && number < limits->minimum.number)
-    return Refuse(kTooSmall, RealText(limits->minimum.number));
+    return RefuseEntry(kTooSmall, RealText(limits->minimum.number));
   return true;
 }
 
@@ -141,27 +137,27 @@ bool CheckDateEntry(const DateRecord& date, const DisplayAttributes* limits) {
   if (!limits) return true;
   const int32_t day = DayNumber(date);
   const auto parse = [](PView text) { return DayNumber(ParseDate(text)); };
-  if (!ObeysLists(*limits, Holds(day, parse))) return Refuse(kNotAllowed);
+  if (!ObeysLists(*limits, Holds(day, parse))) return RefuseEntry(kNotAllowed);
   if (limits->maximum.type == EntryLimit::kDate && day > DayNumber(limits->maximum.date))
-    return Refuse(kTooLate, DateText(limits->maximum.date));
+    return RefuseEntry(kTooLate, DateText(limits->maximum.date));
   if (limits->minimum.type == EntryLimit::kDate && day < DayNumber(limits->minimum.date))
-    return Refuse(kTooEarly, DateText(limits->minimum.date));
+    return RefuseEntry(kTooEarly, DateText(limits->minimum.date));
   return true;
 }
 
 bool CheckTimeEntry(int32_t seconds, const DisplayAttributes* limits) {
   if (!limits) return true;
-  if (!ObeysLists(*limits, Holds(seconds, TimeFromText))) return Refuse(kNotAllowed);
+  if (!ObeysLists(*limits, Holds(seconds, TimeFromText))) return RefuseEntry(kNotAllowed);
   if (limits->maximum.type == EntryLimit::kTime && seconds > rinttol(limits->maximum.number))
-    return Refuse(kTooLarge, TimeText(limits->maximum.number));
+    return RefuseEntry(kTooLarge, TimeText(limits->maximum.number));
   if (limits->minimum.type == EntryLimit::kTime && seconds < rinttol(limits->minimum.number))
-    return Refuse(kTooSmall, TimeText(limits->minimum.number));
+    return RefuseEntry(kTooSmall, TimeText(limits->minimum.number));
   return true;
 }
 
 bool CheckTextEntry(PView text, const DisplayAttributes* limits) {
   const auto isSame = [text](PView item) { return CompareTexts(item, text) == kTextsEqual; };
-  return !limits || ObeysLists(*limits, isSame) || Refuse(kNotAllowed);
+  return !limits || ObeysLists(*limits, isSame) || RefuseEntry(kNotAllowed);
 }
 
 bool ConvertEntryToValue(std::string_view text, TypedValue& value, const DisplayAttributes* limits,
@@ -192,14 +188,14 @@ bool ConvertEntryToValue(std::string_view text, TypedValue& value, const Display
     case kZvInteger64: return ConvertNumber(line, value, limits, messages);
     case kZvDate: {
       const DateRecord date = ParseDate(line);
-      if (!IsValidDate(date)) return isShown && Refuse(kNoDate);
+      if (!IsValidDate(date)) return isShown && RefuseEntry(kNoDate);
       if (isShown && !CheckDateEntry(date, limits)) return false;
       value.date = date;
       return true;
     }
     case kZvTime: {
       int32_t seconds = 0;
-      if (!ParseTime(line, seconds)) return isShown && Refuse(kNoTime);
+      if (!ParseTime(line, seconds)) return isShown && RefuseEntry(kNoTime);
       if (isShown && !CheckTimeEntry(seconds, limits)) return false;
       value.time = seconds;
       return true;

@@ -16,6 +16,13 @@ enum class EntryMessages : bool { kNone, kShown };
 bool ConvertEntryToValue(std::string_view text, TypedValue& value, const DisplayAttributes* limits,
                          EntryMessages messages);
 
+// Shows an item of a 'STR#' list with the text in place of its "^". Answers false, for those who
+// refuse.
+struct EntryMessage {
+  int16_t list, item;
+};
+bool RefuseEntry(EntryMessage message, PView inserted = {});
+
 // Each tells the user what is wrong. No limits: everything is right.
 bool CheckRealEntry(double number, const DisplayAttributes* limits);
 bool CheckDateEntry(const DateRecord& date, const DisplayAttributes* limits);

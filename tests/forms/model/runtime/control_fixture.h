@@ -19,9 +19,9 @@ class ControlTest : public FormTest {
  protected:
   ControlTest() {
     MoveTestProgram();
+    InstallLooks();
     InstallLanguages();
     ToolboxInit(nullptr, kAmericanEnglish);
-    InstallLooks();
     InstallFormControls();
     gProcesses.Yield = [] { TestAdvance(1); };
   }
