@@ -1,6 +1,6 @@
 #include "lang/commands/dispatcher_actions.h"
 
-#include "forms/model/runtime/form_events.h"
+#include "forms/model/runtime/form_context.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
 #include "toolbox/core/value_text.h"
@@ -34,6 +34,33 @@ void FormEventCode(CommandParams& params) {
   SetResultNumber(params, params.statementContext ? params.statementContext->formEvent : 0);
 }
 
+// Null: the method runs for no form, or for one that is only shown.
+EntryHost* EntryOf(const CommandParams& params) {
+  const StatementContext* statement = params.statementContext;
+  return statement && statement->form ? statement->form->GetInputContext() : nullptr;
+}
+
+void Accept(CommandParams& params) {
+  if (EntryHost* entry = EntryOf(params)) entry->EndEntry(true);
+}
+void Cancel(CommandParams& params) {
+  if (EntryHost* entry = EntryOf(params)) entry->EndEntry(false);
+}
+
+void FilterEvent(CommandParams&) { FormEventPassesOn() = false; }
+
+void SetKeystroke(CommandParams& params) {
+  const std::string_view text = ArgText(params, 1);
+  if (EntryHost* entry = EntryOf(params))
+    entry->SetTypedKey(text.empty() ? uint8_t{0} : static_cast<uint8_t>(text[0]));
+}
+
+void Keystroke(CommandParams& params) {
+  EntryHost* entry = EntryOf(params);
+  const char key = entry ? static_cast<char>(entry->GetTypedKey()) : '\0';
+  SetResultText(params, {&key, key ? size_t{1} : size_t{0}});
+}
+
 }  // namespace
 
 void InstallDispatcherActions() {
@@ -44,7 +71,12 @@ void InstallDispatcherActions() {
   RegisterCommand(179, TextToTime);
   RegisterCommand(214, True);
   RegisterCommand(215, False);
+  RegisterCommand(269, Accept);
+  RegisterCommand(270, Cancel);
+  RegisterCommand(321, FilterEvent);
   RegisterCommand(388, FormEventCode);
+  RegisterCommand(389, SetKeystroke);
+  RegisterCommand(390, Keystroke);
 }
 
 }  // namespace zv

@@ -83,6 +83,9 @@ class EntryHost {
   virtual bool IsQueryByForm() { return false; }
   virtual Criterion* GetCriterion(TableDefinition, int16_t /*field*/) { return nullptr; }
 
+  // A method ends the entry, or the dialog, once its event is over.
+  virtual void EndEntry(bool accept) = 0;
+
   // --- Drawing ---
 
   virtual void Redraw() = 0;                 // what has changed, at once

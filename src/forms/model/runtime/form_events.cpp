@@ -27,4 +27,9 @@ bool& FormEventStopped() {
   return *stopped;
 }
 
+bool& FormEventPassesOn() {
+  static PerProcess<bool> passesOn;
+  return *passesOn;
+}
+
 }  // namespace zv

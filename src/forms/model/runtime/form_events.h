@@ -58,4 +58,8 @@ EnabledEvent FormEventEnabled(const FormPageTable& form, int32_t event);
 // process; cleared when an event begins.
 bool& FormEventStopped();
 
+// Lists raise it before they run a method for an event that they handle themselves, too. A method
+// that clears it has done so in their place. Of the running process.
+bool& FormEventPassesOn();
+
 }  // namespace zv

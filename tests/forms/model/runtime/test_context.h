@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -69,6 +70,7 @@ class TestEntryHost final : public EntryHost {
   void SetPendingValue(OwnedHandle value) override { pending = std::move(value); }
   Handle GetPendingValue() override { return pending.get(); }
   void ClearPendingValue() override { pending.reset(); }
+  void EndEntry(bool accept) override { end = accept; }
   void Redraw() override { fContext.RefreshObjects(); }
   void DrawControls() override {}
   bool HasScrollBarFrame() override { return false; }
@@ -83,6 +85,7 @@ class TestEntryHost final : public EntryHost {
   std::optional<uint8_t> replacedKey;  // by the method of the object
   uint8_t typedKey = 0;
   OwnedHandle pending;
+  std::optional<bool> end;  // accepted, or cancelled
 
  private:
   VFormContext& fContext;
