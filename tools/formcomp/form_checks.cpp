@@ -76,7 +76,7 @@ class LayoutCheck {
 
   // Roughly: the fonts of the user aren't known here.
   static bool HoldsText(const FormItem& item) {
-    constexpr int kButtonEnds = 12;
+    constexpr int kButtonEnds = 26;
     const bool isButton = item.kind->word == "button" || item.kind->word == "default";
     if (!isButton && item.kind->word != "text") return true;
     const int size = item.font.size, characters = static_cast<int>(item.text.size());

@@ -44,7 +44,7 @@ constexpr ItemKind With(ItemKind kind, uint8_t action, bool isTransparent = fals
 
 constexpr ItemKind kKinds[] = {
     Entered("entry", 0),
-    Shown("show", 1),
+    With(Shown("show", 1), 0, true),
     Titled("button", 2, {}, kCentred),
     Titled("default", 28, {}, kCentred),
     Titled("radio", 3),
