@@ -44,8 +44,7 @@ PStr<80> Title(const CommandParams& params, int n) {
 // False: cancelled, or there is nobody to answer.
 bool Ask(const Question& question) {
   gDebugger.CloseTraceWindow();
-  GrafPtr port;
-  GetPort(&port);
+  const StPort port;
   OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
   SetDialogTextVariable(*dialog, kMessage, question.message);
   if (question.answer) SetDialogTextVariable(*dialog, kEntry, *question.answer);
@@ -61,8 +60,6 @@ bool Ask(const Question& question) {
   const bool isAccepted = pass.ended && !pass.cancelled;
   if (question.answer && isAccepted)
     question.answer->Assign(GetDialogTextVariable(*dialog, kEntry));
-  dialog.reset();
-  SetPort(port);
   return isAccepted;
 }
 

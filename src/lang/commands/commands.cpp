@@ -3,6 +3,7 @@
 #include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
 #include "lang/commands/dispatcher_actions.h"
+#include "lang/commands/message_commands.h"
 #include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
 #include "lang/commands/sort_commands.h"
@@ -22,6 +23,7 @@ void InstallCommands() {
   InstallQueryCommands();
   InstallSortCommands();
   InstallAlertCommands();
+  InstallMessageCommands();
 }
 
 }  // namespace zv

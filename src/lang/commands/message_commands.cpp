@@ -1,0 +1,176 @@
+#include "lang/commands/message_commands.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "platform/draw_bits.h"
+#include "platform/draw_port.h"
+#include "platform/draw_shapes.h"
+#include "platform/quickdraw_text.h"
+#include "platform/ui_windows.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/graphics/quickdraw/text_boxes.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kWhileDrawingError = 79;
+
+// Where the next message begins, from the corner of the window's content.
+PerProcess<Point> gTextPosition;
+
+// That a method of the process has opened; null: it has none.
+WindowRef TextWindow() {
+  const TaskUser* user = CurrentTaskUser();
+  return user && !user->windows.empty() ? user->currentWindow : nullptr;
+}
+
+// The content of a window, to be drawn into in the program's font.
+class WindowText {
+ public:
+  explicit WindowText(WindowRef window) : fPort(GetWindowPort(window)) {
+    GetWindowPortBounds(window, &fContent);
+    fClip.ClipTo(fContent);
+    TextFont(gSettings.applicationFont);
+    TextSize(0);
+    TextFace(0);
+    GetFontInfo(&fInfo);
+  }
+  WindowText(const WindowText&) = delete;
+  WindowText& operator=(const WindowText&) = delete;
+
+  int16_t Width() const { return static_cast<int16_t>(fContent.right - fContent.left); }
+  int16_t Height() const { return static_cast<int16_t>(fContent.bottom - fContent.top); }
+  int16_t LineHeight() const {
+    return static_cast<int16_t>(fInfo.ascent + fInfo.descent + fInfo.leading);
+  }
+  int16_t ColumnWidth() const { return std::max<int16_t>(fInfo.widMax, 1); }
+
+  void Write(std::string_view text, Point& position) {
+    constexpr int16_t kNarrow = 10, kLow = 12;
+    if (Width() <= kNarrow || Height() <= kLow) return;
+    while (!text.empty()) {
+      const size_t end = std::min(text.find('\r'), text.size());
+      WriteSegment(text.substr(0, end), position);
+      if (end < text.size()) BeginLine(position);
+      text.remove_prefix(std::min(end + 1, text.size()));
+    }
+  }
+
+ private:
+  void WriteSegment(std::string_view text, Point& position) {
+    while (!text.empty()) {
+      const size_t fits = CountThatFits(text, Width() - position.h, position.h == 0);
+      Draw(text.substr(0, fits), position);
+      text.remove_prefix(fits);
+      if (!text.empty()) BeginLine(position);
+    }
+  }
+
+  // At the start of a line one character always does, else nothing would ever be written.
+  static size_t CountThatFits(std::string_view text, int32_t width, bool isWholeLine) {
+    std::vector<int16_t> edges(text.size() + 1);
+    MeasureText(static_cast<int16_t>(text.size()), text.data(), edges.data());
+    const auto tooWide = std::ranges::upper_bound(edges, width);
+    const auto fits = static_cast<size_t>(std::max<ptrdiff_t>(tooWide - edges.begin() - 1, 0));
+    return std::clamp<size_t>(fits, isWholeLine ? 1 : 0, text.size());
+  }
+
+  void Draw(std::string_view text, Point& position) {
+    if (text.empty()) return;
+    ScrollToShow(position);
+    const int width = TextWidth(text.data(), 0, static_cast<int>(text.size()));
+    const Rect place{position.v, position.h, static_cast<int16_t>(position.v + LineHeight()),
+                     static_cast<int16_t>(position.h + width)};
+    EraseRect(&place);
+    MoveTo(position.h, static_cast<int16_t>(position.v + fInfo.ascent));
+    DrawText(text.data(), 0, static_cast<int>(text.size()));
+    position.h = place.right;
+  }
+
+  void BeginLine(Point& position) {
+    position.h = 0;
+    position.v = static_cast<int16_t>(position.v + LineHeight());
+    ScrollToShow(position);
+  }
+
+  void ScrollToShow(Point& position) {
+    while (position.v > 0 && position.v + LineHeight() > Height()) {
+      const OwnedRegion uncovered = MakeRegion();
+      ScrollRect(&fContent, 0, static_cast<int16_t>(-LineHeight()), uncovered.get());
+      EraseRgn(uncovered.get());
+      position.v = static_cast<int16_t>(std::max(position.v - LineHeight(), 0));
+    }
+  }
+
+  StPort fPort;
+  ClipSaver fClip;
+  FontSaver fFont;
+  StNormalizeDrawingState fState;
+  Rect fContent{};
+  FontInfo fInfo{};
+};
+
+// Windows that only exist for messages wait beside the screen.
+void BringOnScreen(WindowRef window) {
+  constexpr int16_t kBesideScreen = -5000, kAway = 10000;
+  Rect bounds;
+  GetWindowBounds(window, kWindowContentRgn, &bounds);
+  if (bounds.left < kBesideScreen)
+    MoveWindow(window, static_cast<int16_t>(bounds.left + kAway),
+               static_cast<int16_t>(bounds.top + kAway), false);
+  if (!IsWindowVisible(window)) ShowProcessWindow(window);
+}
+
+void ShowInBox(WindowRef window, std::string_view text) {
+  BringOnScreen(window);
+  const WindowText content(window);
+  Rect box{40, 60, 180, static_cast<int16_t>(content.Width() - 60)};
+  InvalProcessWindowRect(window, box);
+  InsetRect(&box, 1, 1);
+  EraseRect(&box);
+  FrameRect(&box);
+  MoveTo(static_cast<int16_t>(box.left + 1), box.bottom);
+  LineTo(box.right, box.bottom);
+  LineTo(box.right, static_cast<int16_t>(box.top + 1));
+  InsetRect(&box, 5, 5);
+  DrawTextInBox(text, box, 0);
+}
+
+void Message(CommandParams& params) {
+  gDebugger.CloseTraceWindow();
+  if (IsProcessInCallback(gProcesses.Current())) return RaiseError(params, kWhileDrawingError);
+  const std::string_view text = ArgText(params, 1).substr(0, 255);
+  if (const WindowRef window = TextWindow()) return WindowText(window).Write(text, *gTextPosition);
+  const TaskUser* user = CurrentTaskUser();
+  if (user && user->currentWindow) ShowInBox(user->currentWindow, text);
+}
+
+int16_t PlaceOf(int32_t index, int16_t step, int16_t size) {
+  const int64_t place = int64_t{std::max(index, 0)} * step;
+  const int32_t last = std::max((size - step) / step, 0) * step;
+  return static_cast<int16_t>(place + step > size ? last : place);
+}
+
+void GoToPosition(CommandParams& params) {
+  const WindowRef window = TextWindow();
+  if (!window) return;
+  const WindowText text(window);
+  gTextPosition->h = PlaceOf(ArgLongint(params, 1), text.ColumnWidth(), text.Width());
+  gTextPosition->v = PlaceOf(ArgLongint(params, 2), text.LineHeight(), text.Height());
+}
+
+}  // namespace
+
+void InstallMessageCommands() {
+  RegisterCommand(88, Message);
+  RegisterCommand(161, GoToPosition);
+}
+
+}  // namespace zv
