@@ -2,6 +2,7 @@
 
 #include "data/records/client_sort.h"
 #include "data/structure/tables.h"
+#include "lang/commands/formula_args.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/tokens/token_stream.h"
@@ -60,6 +61,42 @@ void OrderByFields(CommandParams& params) {
   if (isFinished) SortAndGoToFirst(*state);
 }
 
+// A field alone sorts by its values, an operator alone turns the criterion before it.
+void AddFormula(const CommandParams& params, TableState& state,
+                const std::vector<TokenRecord>& tokens) {
+  if (tokens.empty()) return;
+  const TokenRecord& first = tokens[0];
+  const bool isAlone = tokens.size() == 1;
+  if (isAlone && first.kind == kOperatorToken) {
+    if (!state.sortCriteria.empty()) state.sortCriteria.back().ascending = !first.Is(kLessThan);
+  } else if (isAlone && first.kind == kFieldToken) {
+    AddField(state, TableOfField(params, first.field), first.field.field, true);
+  } else if (OwnedHandle formula = StreamOfTokens(tokens)) {
+    AddSortCriterion(state.table, {.formula = std::move(formula)});
+  }
+}
+
+TableState* ReadFormulas(const CommandParams& params) {
+  TableState* state = ArgTableState(params);
+  if (!state) return nullptr;
+  ClearSortCriteria(state->table);
+  FormulaReader formulas(params, 2);
+  while (!formulas.IsAtEnd()) AddFormula(params, *state, formulas.Next());
+  return state;
+}
+
+void OrderByFormula(CommandParams& params) {
+  if (TableState* state = ReadFormulas(params)) SortAndGoToFirst(*state);
+}
+
+void RefuseOrderByFormula(CommandParams& params) {
+  TableState* state = ReadFormulas(params);
+  if (!state) return;
+  RefuseSort();
+  ClearSortCriteria(state->table);
+  GoToFirstRecord(*state);
+}
+
 void OrderByIndex(CommandParams& params) {
   SetOK(false);
   if (!HasArg(params, 1)) return;
@@ -85,6 +122,8 @@ void OrderByIndex(CommandParams& params) {
 void InstallSortCommands() {
   RegisterCommand(49, OrderByFields);
   RegisterCommand(170, OrderByIndex);
+  RegisterCommand(296, RefuseOrderByFormula);
+  RegisterCommand(300, OrderByFormula);
 }
 
 }  // namespace zv

@@ -151,6 +151,18 @@ TEST_F(RecordCommandsTest, OrderByFields) {
   EXPECT_EQ(Number("a"), 0);
 }
 
+TEST_F(RecordCommandsTest, OrderByFormulas) {
+  // By the last letter, which two names share, then by the number.
+  Run("Select all records\n"
+      "Order by formula([Firms];Subtext([Firms]Name;Length([Firms]Name));<;[Firms]ID;<)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Name(), "Oslo");
+  Run("Next record");
+  EXPECT_EQ(Name(), "Rio");
+  Run("Next record");
+  EXPECT_EQ(Name(), "Avila");
+}
+
 TEST_F(RecordCommandsTest, WantATable) {
   CurrentTaskUser()->defaultTable = 0;
   EXPECT_EQ(ErrorOf("First record"), 5);
