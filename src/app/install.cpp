@@ -6,9 +6,10 @@
 #include "design/intl/keyboard_mapping_file.h"
 #include "forms/model/layout/form_reader.h"
 #include "forms/model/runtime/control_kinds.h"
-#include "lang/commands/text_commands.h"
+#include "lang/commands/commands.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/run/interpreter.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/table_edit_access.h"
 #include "lang/interp/values/string_list_reference.h"
@@ -62,7 +63,8 @@ void InstallProgram() {
   InstallScheduler();
   InstallTableReload();
   InstallAccessTests();
-  InstallTextCommands();
+  InstallInterpreter();
+  InstallCommands();
   InstallShell();
   InstallDialogServices();
   InstallSystemCalls();
