@@ -4,6 +4,7 @@
 #include "net/link/hooks.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
+#include "shell/connect_dialog.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/event_handlers.h"
@@ -23,6 +24,7 @@ void InstallShell() {
   gWindowHost.SetMenuBar = SwitchMenuBar;
 
   InstallDialogs();
+  InstallConnectDialog();
 
   gLinkHost.IsShuttingDown = [] { return gSession.isShuttingDown; };
   gLinkHost.ReopenDatabase = ReopenSession;

@@ -1,0 +1,169 @@
+#include "shell/connect_dialog.h"
+
+#include <string>
+
+#include "net/link/connect_flow.h"
+#include "net/link/server_choice.h"
+#include "net/link/structure_cache.h"
+#include "toolbox/controls/dialogs/dialog.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kSearchTicks = 30;
+constexpr int16_t kTexts = 1098, kFirstPageLabel = 3, kPages = 5;
+
+constexpr char kTabs[] = "fTab", kZones[] = "tNBPList", kAddress[] = "vAddress",
+               kName[] = "vBaseName", kDownload[] = "chkUpdateClientResources";
+
+// The lists of a page lie side by side.
+struct PageObjects {
+  ServerPage page;
+  const char *names, *details, *addresses;
+  const char* component;  // that says what the page looks with; null: none
+};
+constexpr PageObjects kPageObjects[] = {
+    {kFavoritesPage, "tFavoris", "tFavoris2", "tFavoris3", nullptr},
+    {kTcpPage, "tIPList", "tIPList2", "tIPList3", "vInfoIP"},
+    {kIpxPage, "tIPXList", "tIPXList2", "tIPXList3", "vInfoIPX"},
+    {kAppleTalkPage, "tNBPList2", nullptr, "tNBPList3", "vInfoADSP"},
+};
+
+class DBOpenDialogClient final : public VDialZv {
+ public:
+  explicit DBOpenDialogClient(ServerChooser& chooser)
+      : VDialZv(nullptr, "AssistantOpenClient"), fChooser(chooser) {}
+
+ private:
+  bool Loaded() override {
+    gForcesStructureDownload = false;
+    ShowTabs();
+    for (const PageObjects& objects : kPageObjects) {
+      if (objects.component)
+        SetPStringByName(objects.component, fChooser.ComponentName(objects.page));
+    }
+    ShowPage();
+    SetTimer(kSearchTicks);
+    return true;
+  }
+
+  void ShowTabs() {
+    ResetTextArray(kTabs);
+    for (int16_t page = 0; page < kPages; ++page)
+      SetArrayElementText(kTabs, -1, VText(GetIndexedString(kTexts, kFirstPageLabel + page)));
+  }
+
+  const PageObjects* Objects() const {
+    for (const PageObjects& objects : kPageObjects) {
+      if (objects.page == fChooser.Page()) return &objects;
+    }
+    return nullptr;
+  }
+
+  void ShowPage() {
+    SetLongByName(kTabs, fChooser.Page());
+    GotoPage(fChooser.Page());
+    if (fChooser.Page() == kAddressPage) {
+      SetPStringByName(kAddress, fChooser.typedAddress);
+      SetPStringByName(kName, fChooser.typedName);
+    }
+    if (fChooser.Page() == kAppleTalkPage) ShowZones();
+    ShowRows();
+  }
+
+  void ShowZones() {
+    ResetTextArray(kZones);
+    for (const PStr<255>& zone : fChooser.Zones()) SetArrayElementText(kZones, -1, VText(zone));
+  }
+
+  void ShowRows() {
+    const PageObjects* objects = Objects();
+    using Column = PStr<255> ServerChooser::Row::*;
+    const auto show = [&](const char* list, Column column) {
+      if (!list) return;
+      ResetTextArray(list);
+      for (const ServerChooser::Row& row : fChooser.Rows())
+        SetArrayElementText(list, -1, VText(row.*column));
+    };
+    if (objects) {
+      show(objects->names, &ServerChooser::Row::name);
+      show(objects->details, &ServerChooser::Row::detail);
+      show(objects->addresses, &ServerChooser::Row::address);
+    }
+    ShowSelection();
+  }
+
+  void ShowSelection() {
+    if (const PageObjects* objects = Objects()) {
+      for (const char* list : {objects->names, objects->details, objects->addresses}) {
+        if (list) SetLongByName(list, fChooser.Selected() + 1);
+      }
+    }
+    EnableObject("bOK", fChooser.MayAccept());
+  }
+
+  void TakeTypedAddress() {
+    const auto read = [this](const char* name, PStr<255>& typed) {
+      VStr<255> text;
+      GetTextByName(name, text);
+      text.ToPString(typed);
+    };
+    read(kAddress, fChooser.typedAddress);
+    read(kName, fChooser.typedName);
+  }
+
+  void ObjectHit(const VString& object, int16_t) override {
+    const auto is = [&](const char* name) { return object.EqualsCString(name); };
+    if (is(kTabs)) {
+      fChooser.GoToPage(static_cast<ServerPage>(GetLongByName(kTabs)));
+      ShowPage();
+    } else if (is("bUp") || is("bDown")) {
+      fChooser.MoveSelection(is("bUp") ? -1 : 1);
+      ShowSelection();
+    } else if (is("bDelete1")) {
+      fChooser.DeleteFavorite();
+      ShowRows();
+    } else if (is(kDownload)) {
+      gForcesStructureDownload = GetLongByName(kDownload) != 0;
+    } else if (is(kZones)) {
+      VStr<255> zone;
+      GetArrayElementText(kZones, GetLongByName(kZones), zone);
+      PStr<255> name;
+      zone.ToPString(name);
+      fChooser.SearchZone(name);
+      ShowRows();
+    } else if (IsList(object)) {
+      fChooser.Select(GetLongByName(Objects()->names) - 1);
+      ShowSelection();
+    }
+  }
+
+  bool IsList(const VString& object) const {
+    const PageObjects* objects = Objects();
+    return objects && object.EqualsCString(objects->names);
+  }
+
+  void OnEvent13(const VString& object, int16_t, const ObjectClick&) override {
+    if (IsList(object) && fChooser.HasChoice()) Accept();
+  }
+
+  void TimerElapsed(int16_t) override {
+    if (fChooser.Idle()) ShowRows();
+  }
+
+  bool DoAccept(const VString&, int16_t) override {
+    TakeTypedAddress();
+    return fChooser.HasChoice();
+  }
+
+  ServerChooser& fChooser;
+};
+
+}  // namespace
+
+void InstallConnectDialog() {
+  gShowServerChooser = [](ServerChooser& chooser) { return DBOpenDialogClient(chooser).Open(); };
+}
+
+}  // namespace zv
