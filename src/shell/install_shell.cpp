@@ -16,6 +16,7 @@ namespace zv {
 
 void InstallShell() {
   gProcessHost.NewMenuBar = [] { return Counted<ProcessMenuBar>(new VZvMenuBar); };
+  gProcessHost.CloseContext = CloseProcessContext;
   gProcessHost.PrepareWindow = InstallWindowEventHandlers;
   gProcessHost.SendWindowEvent = SendWindowEvent;
   gProcessHost.MainWindow = [] { return gMainWindow; };

@@ -23,6 +23,8 @@ void ReopenSession();  // the same, and the user has chosen another database
 // again meanwhile, it waits for the end, or ends the calling process.
 void ShutDownSession(bool inOrder);
 
+// Releases everything that a process has: its connection, records, dialogs and menus.
+void CloseProcessContext(ProcessNumber process);
 // Asks the process to end, and ends it when it doesn't.
 void StopProcessAndWait(ProcessNumber process);
 

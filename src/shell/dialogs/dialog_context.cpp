@@ -69,7 +69,6 @@ DialogContext* FindDialogContext(intptr_t reference) {
 
 OwnedDialog NewDialogContext(DialogVariables variables) {
   static const bool endStepIsEntered = [] {
-    constexpr int kCloseDialogsStep = 10;
     AtProcessEnd(kCloseDialogsStep, DisposeDialogsOf);
     return true;
   }();

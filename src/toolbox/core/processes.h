@@ -60,6 +60,15 @@ void ReleaseProcessClaims(ProcessNumber process);          // newest first
 void RunProcessEndSteps(int step, ProcessNumber process);  // those entered under the number
 void DestroyProcessValues(ProcessNumber process);          // newest first
 void AtProcessEnd(int step, void (*release)(ProcessNumber process));
+// Between them the process's windows close and its records are unloaded.
+enum ProcessEndStep {
+  kEndPrintJobStep,
+  kCloseDocumentsStep,
+  kCloseDialogsStep,
+  kReleaseListsStep,  // after the records
+  kReleaseWebStep,
+  kProcessEndSteps
+};
 
 // Something that a process holds and that must come back when it ends.
 class ProcessClaim {

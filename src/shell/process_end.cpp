@@ -1,0 +1,52 @@
+#include <algorithm>
+#include <vector>
+
+#include "data/records/current_record.h"
+#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/process_start.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/values/process_windows.h"
+#include "platform/draw_port.h"
+#include "shell/session.h"
+
+namespace zv {
+namespace {
+
+// Those whose contexts are being closed. What is released may ask for it again.
+std::vector<ProcessNumber> gClosing;
+
+void RunSteps(ProcessEndStep first, ProcessEndStep end, ProcessNumber process) {
+  for (int step = first; step < end; ++step) RunProcessEndSteps(step, process);
+}
+
+// As the process that ends: requests go over its connection.
+void ReleaseContext(ProcessNumber process) {
+  const ATaskSwitcher worksForIt(process);
+  const TaskUser* user = CurrentTaskUser();
+  const bool isCurrent = user && user->number == process;
+  SetPort(nullptr);
+  if (isCurrent) {
+    gPluginHost.Broadcast(kProcessEndsMessage);
+    gDebugger.CloseTraceWindow();
+  }
+  RunSteps(kEndPrintJobStep, kReleaseListsStep, process);
+  if (isCurrent) {
+    CloseProcessWindowsDownTo(1);
+    ReleaseTableStates();
+  }
+  RunSteps(kReleaseListsStep, kProcessEndSteps, process);
+}
+
+}  // namespace
+
+void CloseProcessContext(ProcessNumber process) {
+  const bool isClosing = std::ranges::find(gClosing, process) != gClosing.end();
+  if (process == 0 || isClosing || !GetTaskUser(process)) return;
+  gClosing.push_back(process);
+  ReleaseProcessClaims(process);
+  ReleaseContext(process);
+  KeepBasicTaskUser(process);
+  std::erase(gClosing, process);
+}
+
+}  // namespace zv
