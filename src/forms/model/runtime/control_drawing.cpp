@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <optional>
 
 #include "forms/look/look_context.h"
 #include "forms/look/look_drawing.h"
@@ -42,14 +43,17 @@ void VFormObject_Control::Draw(VPainter* painter, bool withValue) {
   }
 }
 
+// The editor draws in its own coordinates, straight into the port: a transparent text keeps what
+// lies behind it.
 void VFormObject_Control::DrawEditor(VPainter* painter) {
   CGrafPtr port;
   GetPort(&port);
-  std::unique_ptr<VPainter> own;
-  if (!painter) painter = (own = std::make_unique<VScreenPainter>(port)).get();
-  painter->BeginFrame(*Editor());
+  std::optional<VPainter> own;
+  if (!painter) painter = &own.emplace(port);
+  const FramePlace place = Editor()->GetPlace();
+  painter->PushOrigin(place.originH, place.originV);
   Editor()->Draw(*painter);
-  painter->EndFrame();
+  painter->PopOrigin();
 }
 
 void VFormObject_Control::DrawText(VPainter* painter, bool withValue) {

@@ -19,6 +19,8 @@ TEST_F(ControlTest, DrawsAllKinds) {
   SetTexts("combo", {"red", "green"}, 1);
   Add(kEntryDisplay, "name", At(10, 10, 20, 160)).lookVariant = 6;
   Add(kShownTextDisplay, "name", At(10, 190, 20, 160));
+  SetText("clear", "On the ground");
+  Add(kShownTextDisplay, "clear", At(40, 300, 20, 90)).wrapsOnBackground = true;
   Add(kCheckBoxDisplay, "active", At(40, 10, 18, 100), "Active");
   Add(kRadioButtonDisplay, "r1", At(40, 120, 18, 80), "One");
   Add(kRadioButtonDisplay, "r2", At(40, 210, 18, 80), "Two");
@@ -35,7 +37,8 @@ TEST_F(ControlTest, DrawsAllKinds) {
   Draw();
   if (const char* folder = getenv("ZV_SHOTS")) UiShot(std::string(folder) + "/controls.png");
   // Each draws something where it stands.
-  for (const char* name : {"name", "active", "r1", "cancel", "ok", "kind", "tabs", "list", "combo"})
+  for (const char* name :
+       {"name", "clear", "active", "r1", "cancel", "ok", "kind", "tabs", "list", "combo"})
     EXPECT_NE(DrawTestText(GetWindowPort(window), Object(name).GetWindowRect()).find('#'),
               std::string::npos)
         << name;
