@@ -57,7 +57,7 @@ class ProgramFormsTest : public ControlTest {
     context->DrawInRect(nullptr);
   }
   void SavePicture(const std::string& name) {
-    if (const char* folder = std::getenv("ZV_FORM_PICTURES")) {
+    if (const char* folder = std::getenv("ZV_SHOTS")) {
       std::filesystem::create_directories(folder);
       EXPECT_TRUE(DrawTestPNG(GetWindowPort(window), std::string(folder) + "/" + name));
     }
