@@ -9,6 +9,7 @@
 #include "lang/commands/sort_commands.h"
 #include "lang/commands/state_queries.h"
 #include "lang/commands/text_commands.h"
+#include "lang/commands/transaction_commands.h"
 #include "lang/commands/variable_commands.h"
 
 namespace zv {
@@ -20,6 +21,7 @@ void InstallCommands() {
   InstallTextCommands();
   InstallStateQueries();
   InstallRecordNavigation();
+  InstallTransactionCommands();
   InstallQueryCommands();
   InstallSortCommands();
   InstallAlertCommands();

@@ -163,6 +163,42 @@ TEST_F(RecordCommandsTest, OrderByFormulas) {
   EXPECT_EQ(Name(), "Avila");
 }
 
+TEST_F(RecordCommandsTest, CancelAndValidateTransactions) {
+  Run("Start transaction\nSelect all records\nDelete record\na:=In transaction\n"
+      "Cancel transaction");
+  EXPECT_TRUE(Variable("a").boolean);
+  EXPECT_EQ(Evaluate("In transaction"), 0);
+  EXPECT_EQ(Evaluate("Records in table"), 3);
+  Run("Start transaction\nSelect all records\nDelete record\nValidate transaction\na:=OK");
+  EXPECT_EQ(Number("a"), 1);
+  EXPECT_EQ(Evaluate("Records in table"), 2);
+}
+
+// A new person for a firm, and the names of all who work there.
+TEST_F(RecordCommandsTest, WorkTogetherInAMethod) {
+  Run(R"(Query([Firms]Name;=;"Rio")
+Create record([People])
+[People]ID:=77
+[People]Firm:=[Firms]ID
+[People]Name:="Al"
+Save record([People])
+Query([People];[People]Firm;=;[Firms]ID)
+Declare text array(names;0)
+While(Not(End of selection([People])))
+If([People]Name#"")
+Append to array(names;[People]Name)
+End if
+Next record([People])
+End while
+Sort arrays(names;>)
+all:=Number to text(Array size(names))
+For(i;1;Array size(names))
+all:=all+" "+names{i}
+End for)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Text("all"), "3 Al Ann Bob");
+}
+
 TEST_F(RecordCommandsTest, WantATable) {
   CurrentTaskUser()->defaultTable = 0;
   EXPECT_EQ(ErrorOf("First record"), 5);

@@ -1,0 +1,53 @@
+#include "lang/commands/transaction_commands.h"
+
+#include "data/records/hooks.h"
+#include "data/records/transaction.h"
+#include "forms/model/runtime/form_context.h"
+#include "lang/interp/run/command_args.h"
+#include "net/link/hooks.h"
+#include "net/link/request_link.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kNotValidated = 80;
+
+void Start(CommandParams&) { StartTransaction(); }
+
+void Validate(CommandParams&) {
+  SetOK(false);
+  ValidateTransaction();
+  gLanguageHost.SetOKVariable();
+  if (const int16_t error = PendingRuntimeError()) gLanguageHost.ReportError(kNotValidated, error);
+}
+
+// A row that is being entered in a list would otherwise keep a record that is gone.
+void LeaveRow(const CommandParams& params) {
+  const StatementContext* statement = params.statementContext;
+  VFormContext* form = statement ? statement->form : nullptr;
+  if (!form || form->IsListForm()) return;
+  if (ListHost* list = form->GetTopContext().AsFormListContext()) list->EndRowEntry(true);
+}
+
+void Cancel(CommandParams& params) {
+  LeaveRow(params);
+  CancelTransaction();
+}
+
+void IsInTransaction(CommandParams& params) {
+  SetResultBoolean(params, gRecordHost.Current().inTransaction);
+}
+
+void FlushCache(CommandParams&) { sendxrequest(req_flushcache); }
+
+}  // namespace
+
+void InstallTransactionCommands() {
+  RegisterCommand(239, Start);
+  RegisterCommand(240, Validate);
+  RegisterCommand(241, Cancel);
+  RegisterCommand(297, FlushCache);
+  RegisterCommand(397, IsInTransaction);
+}
+
+}  // namespace zv
