@@ -45,7 +45,6 @@ struct ProcessHost {
   void (*Quit)() = [] {};
   // Main function of the process that handles Apple events.
   void (*RunAppleEvents)() = [] {};
-  bool (*RunsStartupMethod)() = [] { return false; };
   void (*ShowUserEnvironment)() = [] {};
   void (*OpenRuntimeExplorer)() = [] {};
 };

@@ -38,12 +38,13 @@ constexpr int32_t kSleepUnit = 256;  // of a tick
 struct {
   SchedulerSettings settings;
   int32_t sleep = 0;      // in units
+  uint32_t now = 0;       // ticks; read once for all processes that only wait
   uint32_t lastWait = 0;  // ticks
   bool isQuitting = false;
 } gLoop;
 
 int32_t TicksSince(uint32_t ticks) {
-  return std::abs(static_cast<int32_t>(TickCount() - ticks));  // the clock may have been set back
+  return std::abs(static_cast<int32_t>(gLoop.now - ticks));  // the clock may have been set back
 }
 
 bool IsToStop(ProcessNumber process) {
@@ -99,7 +100,7 @@ bool HasTurn(ProcessEntry& process) {
   if (!MayRun(process.number)) return false;
   const Readiness readiness = ReadinessOf(process);
   return readiness == Readiness::kReady ||
-         (readiness == Readiness::kWaitsIdly && process.sliceStart != TickCount());
+         (readiness == Readiness::kWaitsIdly && process.sliceStart != gLoop.now);
 }
 
 void HandConnectionToListener() {
@@ -109,12 +110,15 @@ void HandConnectionToListener() {
 }
 
 void RunProcesses() {
+  gLoop.now = TickCount();
+  gExclusiveSection.CheckTime();
   for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
-    gExclusiveSection.CheckTime();
     ProcessEntry* process = FindProcess(number);
     if (!process || !HasTurn(*process)) continue;
     if (number == gWebListener.process) HandConnectionToListener();
     if (RunProcess(number) > 0) --number;  // it goes on with the process that it has created
+    gLoop.now = TickCount();
+    gExclusiveSection.CheckTime();
   }
 }
 
@@ -206,6 +210,7 @@ bool WaitAndRouteEvent(int32_t ticks) {
 // Whether to look again before the processes get their turns.
 bool LookForEvent() {
   const bool networkMoved = PollNetwork();
+  gLoop.now = TickCount();
   if (IsAnyWindowUpdating() && !AnyTaskUserTraced()) return false;
 
   const SchedulerSettings& settings = gLoop.settings;
@@ -218,7 +223,7 @@ bool LookForEvent() {
     HostRelax();
     return false;
   }
-  gLoop.lastWait = TickCount();
+  gLoop.lastWait = gLoop.now;
   return WaitAndRouteEvent(gLoop.sleep / kSleepUnit);
 }
 
@@ -335,6 +340,7 @@ void SetSchedulerSettings(const SchedulerSettings& settings) { gLoop.settings = 
 const SchedulerSettings& GetSchedulerSettings() { return gLoop.settings; }
 
 bool AnyProcessReady() {
+  gLoop.now = TickCount();
   for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
     ProcessEntry* process = FindProcess(number);
     if (process && MayRun(number) && ReadinessOf(*process) == Readiness::kReady) return true;
