@@ -164,7 +164,9 @@ void ExpectStable(const Resource& form, const ResFile& file) {
 }
 
 TEST(Formcomp, DumpsWhatItBuilds) {
-  const ResFile file = CompileDialogs(TestSourceFolder() + "/resources/forms").resources;
+  const CompiledForms forms = CompileDialogs(TestSourceFolder() + "/resources/forms");
+  EXPECT_EQ(forms.warnings, std::vector<std::string>());
+  const ResFile& file = forms.resources;
   for (const Resource& resource : file.resources)
     if (resource.type == "FOZv"_4) ExpectStable(resource, file);
 
@@ -221,6 +223,11 @@ TEST(Formcomp, WarnsOfWhatLooksWrong) {
       "a.form:5: b overlaps a",   "a.form:6: c lies outside the window",
       "a.form:7: d has no label", "a.form:1: nothing closes this modal form"};
   EXPECT_EQ(warnings, expected);
+  EXPECT_EQ(CheckForm(ParsePage("box - \"Size\" at 10,10 90x60\nradio r1 \"A\" at 20,20 60x18\n"
+                                "radio r2 \"B\" at 20,40 60x18\nradio R3 \"C\" at 10,80 60x18\n"
+                                "button b \"B\" at 10,120 60x20 action=accept")),
+            (std::vector<std::string>{"a.form:7: R3 is in one set with r1, which lies elsewhere",
+                                      "a.form:7: R3 is in one set with r2, which lies elsewhere"}));
   EXPECT_TRUE(CheckForm(Parse(kLogin)).empty());
 }
 
@@ -349,6 +356,12 @@ TEST_F(DatabaseFormsTest, MakesFormsMethodsAndTheirLists) {
   ASSERT_TRUE(methods);
   EXPECT_EQ(Hex(methods->data.substr(0, 3)), "02476f");
   EXPECT_EQ(Hex(methods->data.substr(32, 2)), "0003");
+}
+
+TEST_F(DatabaseFormsTest, CompilesTheSampleDatabase) {
+  const CompiledForms sample = CompileDatabase(TestSourceFolder() + "/sample/contacts.zvt");
+  EXPECT_EQ(sample.warnings, std::vector<std::string>());
+  EXPECT_TRUE(sample.resources.Find("TFZv"_4, 2));
 }
 
 TEST_F(DatabaseFormsTest, RefusesUnknownNames) {

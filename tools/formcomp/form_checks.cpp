@@ -54,7 +54,10 @@ class LayoutCheck {
   void CheckPage(const ItemList& items) {
     for (size_t i = 0; i < items.size(); ++i) {
       CheckItem(*items[i], items);
-      for (size_t j = 0; j < i; ++j) CheckOverlap(*items[j], *items[i]);
+      for (size_t j = 0; j < i; ++j) {
+        CheckOverlap(*items[j], *items[i]);
+        CheckRadioSet(*items[j], *items[i], items);
+      }
     }
   }
 
@@ -105,6 +108,17 @@ class LayoutCheck {
     if (lower.isHidden || upper.isHidden || !lower.frame.Overlaps(upper.frame)) return;
     if (lower.kind->IsContainer() && lower.frame.Contains(upper.frame)) return;
     Warn(upper, "overlaps " + lower.name);
+  }
+
+  // In the program's forms, radio buttons whose names begin with the same letter are one set.
+  void CheckRadioSet(const FormItem& first, const FormItem& second, const ItemList& items) {
+    if (first.kind->word != "radio" || second.kind->word != "radio" || fForm.isOfDatabase) return;
+    if (Lower(first.variable.substr(0, 1)) != Lower(second.variable.substr(0, 1))) return;
+    const bool areApart = std::ranges::any_of(items, [&](const FormItem* item) {
+      const bool holds = item->kind->word == "box" || item->kind->word == "group";
+      return holds && item->frame.Contains(first.frame) != item->frame.Contains(second.frame);
+    });
+    if (areApart) Warn(second, "is in one set with " + first.name + ", which lies elsewhere");
   }
 
   const FormDescription& fForm;
