@@ -1,0 +1,109 @@
+// A selection sorted by a formula, for which the client loads every record, beside SQLite sorting
+// by an expression in the same process.
+
+#include <benchmark/benchmark.h>
+#include <sqlite3.h>
+
+#include "bench/support/servers.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/records/client_sort.h"
+#include "data/records/current_record.h"
+#include "data/records/form_settings.h"
+#include "data/records/hooks.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "net/components/component_table.h"
+#include "net/link/database_open.h"
+#include "net/link/hooks.h"
+#include "net/link/network_alert.h"
+#include "net/link/server_session.h"
+#include "net/tcp/tcp_entry.h"
+#include "platform/ui_host.h"
+
+namespace zv {
+namespace {
+
+constexpr int kRecords = 5000;
+
+std::string NameOf(int n) { return std::string(3 + n * 31 % 17, static_cast<char>('a' + n % 26)); }
+
+const char* DatabaseWithData() {
+  std::ofstream data(Folder() + "/names.csv");
+  data << "Name\n";
+  for (int n = 0; n < kRecords; ++n) data << NameOf(n) << "\n";
+  return "database \"Sorted\"\ntable 1 \"Names\"\nfield 1 \"Name\" alpha 40\n"
+         "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from names.csv\n";
+}
+
+class Client {
+ public:
+  Client() : fServer(DatabaseWithData()) {
+    HostStart({.headless = true});
+    InstallTcpComponent();
+    InstallRequestLink();
+    InstallPseudoResources();
+    LoadNetworkComponents();
+    gUserHost.Identity = [](ProcessNumber) { return UserIdentity{"Designer", ""}; };
+    Require(ConnectToServer({"", "127.0.0.1," + std::to_string(fServer.Port()), kZvNetTcpKind}),
+            "connecting");
+    Require(RunDatabaseOpenStep(kOpenStructureFile) && LoadTables(), "opening");
+    InstallRecords();
+    InitTableStates(gRecordHost.Current());
+    RefreshAllTableCounts();
+    SelectAllRecords(1);
+    gLanguageHost.ExecuteFormula = [](int16_t table, int32_t, Handle, TypedValue& result) {
+      TypedValue name;
+      GetRecordFieldValue(GetTable(table), GetCurrentRecordBuffer(GetTable(table)), 1, name);
+      result.type = kZvLongint;
+      result.longint = name.alpha[0];
+      return true;
+    };
+  }
+  ~Client() {
+    gRecordHost.Current().tables.clear();
+    CloseTables();
+    RunDatabaseCloseSteps(kCloseStructureFiles, kUnloadNetwork, false);
+    CloseServerSession();
+    UnloadNetworkComponents();
+  }
+
+ private:
+  const ZvServer fServer;
+};
+
+void SortByFormula_Zv(benchmark::State& state) {
+  static const Client client;
+  bool ascending = false;
+  for (auto _ : state) {
+    ascending = !ascending;
+    AddSortCriterion(1, {.ascending = ascending, .formula = OwnedHandle(NewHandle(4))});
+    Require(SortSelection(1), "sorting");
+  }
+  state.SetItemsProcessed(state.iterations() * kRecords);
+}
+
+void SortByExpression_SQLite(benchmark::State& state) {
+  sqlite3* database = nullptr;
+  sqlite3_open(":memory:", &database);
+  sqlite3_exec(database, "CREATE TABLE names(name TEXT)", nullptr, nullptr, nullptr);
+  for (int n = 0; n < kRecords; ++n)
+    sqlite3_exec(database, ("INSERT INTO names VALUES('" + NameOf(n) + "')").c_str(), nullptr,
+                 nullptr, nullptr);
+  sqlite3_stmt* sorted = nullptr;
+  sqlite3_prepare_v2(database, "SELECT rowid FROM names ORDER BY length(name), rowid DESC", -1,
+                     &sorted, nullptr);
+  for (auto _ : state) {
+    while (sqlite3_step(sorted) == SQLITE_ROW)
+      benchmark::DoNotOptimize(sqlite3_column_int(sorted, 0));
+    sqlite3_reset(sorted);
+  }
+  state.SetItemsProcessed(state.iterations() * kRecords);
+  sqlite3_finalize(sorted);
+  sqlite3_close(database);
+}
+
+BENCHMARK(SortByFormula_Zv)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(SortByExpression_SQLite)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace zv
