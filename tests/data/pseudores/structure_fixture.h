@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "data/pseudores/pseudo_res_manager.h"
@@ -31,6 +32,7 @@ inline std::string Text(Handle data) {
 class StructureResourcesTest : public testing::TestWithParam<std::vector<std::string>> {
  protected:
   static void SetUpTestSuite() {
+    if (std::exchange(gIsReady, true)) return;
     ASSERT_NE(OpenProgramResources(), -1);
     ASSERT_EQ(LoadByteSwapTemplates(), 0);
     MoveTestProgram();
@@ -87,6 +89,7 @@ class StructureResourcesTest : public testing::TestWithParam<std::vector<std::st
     pid_t fProcess;
   };
 
+  static inline bool gIsReady = false;
   ServerProcess server{ServerProcess::kSmallDatabase, GetParam()};
 };
 

@@ -1,0 +1,176 @@
+#include "data/lists/choice_list_dialogs.h"
+
+#include "data/pseudores/edit_lock.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "toolbox/core/alerts.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/views/lists/list_view.h"
+
+namespace zv {
+namespace {
+
+constexpr char kListObject[] = "MyEnumList";
+
+void AppendItems(HList& shown, const std::vector<ChoiceItem>& items, HListItem* parent) {
+  for (const ChoiceItem& item : items) {
+    HListItem* added = HListAppendNewItem(
+        shown, {.text = item.text.View(), .reference = item.reference, .style = item.style},
+        parent);
+    if (!added) return;
+    added->id = item.value;
+    added->isEditable = item.state & 1;
+    AppendItems(shown, item.sublist, added);
+  }
+}
+
+std::vector<ChoiceItem> ReadItems(const HListItem* first) {
+  std::vector<ChoiceItem> items;
+  for (const HListItem* item = first; item; item = item->next) {
+    items.push_back({item->text, item->id, static_cast<int32_t>(item->reference), item->style,
+                     item->isEditable, ReadItems(HListGetChildren(*item))});
+  }
+  return items;
+}
+
+// In a dialog the list is the value of a variable; setting it shows the list anew.
+void Refresh(Dialog& dialog, HList& list) {
+  HListRebuildRows(list);
+  dialog.SetLong(kListObject, AddrToRef(&list));
+}
+
+PStr<80> SelectedText(const HList& list) {
+  const HListItem* item = HListGetSelectedItem(list);
+  return item ? PStr<80>(item->text) : PStr<80>();
+}
+
+Counted<HListItem> NewChoice(HList& list) {
+  Counted<HListItem> item = HListNewItem(list, {});
+  if (item) item->isEditable = true;
+  return item;
+}
+
+// The user can write at once.
+void EditItem(Dialog& dialog, HList& list, HListItem& item) {
+  HListSelectItem(list, item);
+  Refresh(dialog, list);
+  dialog.Focus(kListObject);
+  HListEditSelectedItem(list);
+}
+
+void InsertChoice(Dialog& dialog, HList& list) {
+  HListItem* existing = HListGetSelectedItem(list);
+  if (!existing) existing = list.items.first;
+  const Counted<HListItem> item = NewChoice(list);
+  if (!item) return;
+  if (existing)
+    HListInsertItemBefore(list, *existing, item);
+  else
+    HListAppendItem(list, item);
+  EditItem(dialog, list, *item);
+}
+
+void AppendChoice(Dialog& dialog, HList& list) {
+  const Counted<HListItem> item = NewChoice(list);
+  if (!item) return;
+  HListAppendItem(list, item);
+  EditItem(dialog, list, *item);
+}
+
+void DeleteChoice(Dialog& dialog, HList& list) {
+  HListItem* item = HListGetSelectedItem(list);
+  if (!item) return;
+  HListItem* neighbour = HListGetSelectionNeighbour(list);
+  HListDeleteItem(list, *item);
+  if (neighbour) HListSelectItem(list, *neighbour);
+  Refresh(dialog, list);
+}
+
+void SortChoices(Dialog& dialog, HList& list) {
+  HListSort(list);
+  Refresh(dialog, list);
+}
+
+struct Action {
+  const char* object;
+  void (*run)(Dialog&, HList&);
+};
+constexpr Action kActions[] = {{"bInsert", InsertChoice},
+                               {"bAppend", AppendChoice},
+                               {"bSort", SortChoices},
+                               {"bDelete", DeleteChoice}};
+
+void RunActions(Dialog& dialog, HList& list) {
+  PStr<31> hit;
+  while (dialog.Step(hit)) {
+    for (const Action& action : kActions)
+      if (hit == action.object) action.run(dialog, list);
+  }
+}
+
+std::unique_ptr<Dialog> OpenWith(const char* form, int16_t id, HList& list) {
+  std::unique_ptr<Dialog> dialog = gDialogHost.Open(form, nullptr);
+  if (!dialog) return nullptr;
+  dialog->SetText("mess0", GetChoiceListName(FindChoiceListById(id)));
+  Refresh(*dialog, list);
+  return dialog;
+}
+
+}  // namespace
+
+void ShowChoiceList(const ChoiceList& list, HList& shown) {
+  HListClear(shown);
+  AppendItems(shown, list.items, nullptr);
+  HListRebuildRows(shown);
+  if (HListItem* first = HListGetRowItem(&shown, 1)) HListSelectItem(shown, *first);
+}
+
+ChoiceList ReadChoiceList(HList& shown) {
+  ChoiceList list;
+  list.items = ReadItems(shown.items.first);
+  return list;
+}
+
+bool PickChoiceListValueDialog(int16_t id, PStr<80>& text) {
+  text = {};
+  ChoiceList choices;
+  if (LoadChoiceList(id, choices) != 0) return false;
+  bool modifies = false;
+  {
+    HList list;
+    ShowChoiceList(choices, list);
+    const std::unique_ptr<Dialog> dialog = OpenWith("GetEnumList", id, list);
+    if (!dialog) return false;
+    dialog->Enable("bModify", choices.mayBeModified);
+    PStr<31> hit;
+    while (!modifies && dialog->Step(hit)) modifies = choices.mayBeModified && hit == "bModify";
+    if (!modifies && dialog->WasCancelled()) return false;
+    text = SelectedText(list);
+  }
+  return modifies ? ModifyChoiceListDialog(id, text) : true;
+}
+
+bool ModifyChoiceListDialog(int16_t id, PStr<80>& text) {
+  constexpr int16_t kTexts = 301, kChangedByOther = 5;
+  text = {};
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const EditLock lock("List"_4, id);
+  if (lock.IsHeldByOther()) Alert(GetIndexedString(kTexts, kChangedByOther));
+  ChoiceList choices;
+  if (!lock.IsHeld() || LoadChoiceList(id, choices) != 0) return false;
+
+  HList list;
+  list.options.isEditable = true;
+  if (choices.items.empty()) choices.items.push_back({.state = 1});
+  ShowChoiceList(choices, list);
+  const std::unique_ptr<Dialog> dialog = OpenWith("ModifyEnumList", id, list);
+  if (!dialog) return false;
+  RunActions(*dialog, list);
+  HListEndEditing(list);
+  if (dialog->WasCancelled()) return false;
+  text = SelectedText(list);
+  choices.items = ReadChoiceList(list).items;
+  return SaveChoiceList(id, choices) == 0;
+}
+
+}  // namespace zv

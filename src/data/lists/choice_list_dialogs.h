@@ -1,0 +1,22 @@
+// Picking a value from a choice list, and changing the list.
+#pragma once
+
+#include <cstdint>
+
+#include "data/lists/choice_lists.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+struct HList;
+
+// A list as the user sees and changes it, and back.
+void ShowChoiceList(const ChoiceList& list, HList& shown);
+ChoiceList ReadChoiceList(HList& shown);
+
+// Both answer the text that the user selected; false: he cancelled, or there is no such list.
+bool PickChoiceListValueDialog(int16_t id, PStr<80>& text);
+// Nothing can be changed while another client does, and the user is told so. True: it was saved.
+bool ModifyChoiceListDialog(int16_t id, PStr<80>& text);
+
+}  // namespace zv

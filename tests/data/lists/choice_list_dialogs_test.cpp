@@ -1,0 +1,126 @@
+#include "data/lists/choice_list_dialogs.h"
+
+#include <deque>
+
+#include "tests/data/pseudores/structure_fixture.h"
+#include "toolbox/views/lists/list_view.h"
+
+namespace zv {
+namespace {
+
+// A user who does one thing after the other, and can write into the list in between.
+struct UserStep {
+  const char* hit;
+  const char* types = nullptr;  // into the selected item, before
+  int32_t selects = 0;          // a row, before
+};
+std::deque<UserStep> gSteps;
+bool gCancels;
+
+class ScriptedDialog final : public Dialog {
+ public:
+  void SetText(const char*, PView) override {}
+  PStr<255> GetText(const char*) override { return {}; }
+  void SetLong(const char*, int32_t value) override {
+    fList = static_cast<HList*>(RefToAddr(value));
+  }
+  int32_t GetLong(const char*) override { return 0; }
+  void Enable(const char* object, bool enabled) override {
+    if (std::string_view(object) == "bModify") gMayModify = enabled;
+  }
+  bool Step(PStr<31>& hit) override {
+    if (gSteps.empty()) return false;
+    const UserStep step = gSteps.front();
+    gSteps.pop_front();
+    if (step.selects) HListSelectItem(*fList, *HListGetRowItem(fList, step.selects));
+    if (step.types) HListSetItemText(*fList, *HListGetSelectedItem(*fList), step.types);
+    hit = PView(step.hit);
+    return *step.hit != 0;
+  }
+  bool WasCancelled() override { return gCancels; }
+
+  static inline bool gMayModify;
+
+ private:
+  HList* fList = nullptr;
+};
+
+class ChoiceListDialogsTest : public StructureResourcesTest {
+ protected:
+  void SetUp() override {
+    StructureResourcesTest::SetUp();
+    gDialogHost.Open = [](const char*, WindowRef) -> std::unique_ptr<Dialog> {
+      return std::make_unique<ScriptedDialog>();
+    };
+    gSteps.clear();
+    gCancels = false;
+  }
+  void TearDown() override {
+    gDialogHost = {};
+    StructureResourcesTest::TearDown();
+  }
+
+  static int16_t MakeList(std::initializer_list<const char*> texts, bool mayBeModified = true) {
+    ChoiceList list;
+    for (const char* text : texts) {
+      list.items.emplace_back();
+      list.items.back().text = text;
+    }
+    list.mayBeModified = mayBeModified;
+    int16_t id = 0, position;
+    EXPECT_EQ(CreateChoiceList(list, "Test", id, position), 0);
+    return id;
+  }
+  static std::string Stored(int16_t id) {
+    ChoiceList list;
+    EXPECT_EQ(LoadChoiceList(id, list), 0);
+    std::string text;
+    for (const ChoiceItem& item : list.items) text += std::string(item.text.View()) + " ";
+    return text;
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(Servers, ChoiceListDialogsTest,
+                         testing::Values(std::vector<std::string>{}),
+                         [](const auto&) { return "Ours"; });
+
+TEST_P(ChoiceListDialogsTest, ListIsChangedAndSaved) {
+  const int16_t id = MakeList({"b", "c"});
+  PStr<80> text;
+  gSteps = {{"bAppend"}, {"bInsert", "a"}, {"bSort", "d"}, {"bDelete", nullptr, 2}, {""}};
+  EXPECT_TRUE(ModifyChoiceListDialog(id, text));
+  EXPECT_EQ(Stored(id), "a c d ");
+  EXPECT_EQ(GetPseudoResourceLockOwner("List"_4, id), 0) << "others may change it now";
+
+  gSteps = {{"bDelete"}, {""}};
+  gCancels = true;
+  EXPECT_FALSE(ModifyChoiceListDialog(id, text));
+  EXPECT_EQ(Stored(id), "a c d ");
+  EXPECT_FALSE(ModifyChoiceListDialog(999, text));
+}
+
+TEST_P(ChoiceListDialogsTest, EmptyListBeginsWithAnItem) {
+  const int16_t id = MakeList({});
+  PStr<80> text;
+  gSteps = {{"", "first"}};
+  EXPECT_TRUE(ModifyChoiceListDialog(id, text));
+  EXPECT_EQ(text, "first");
+  EXPECT_EQ(Stored(id), "first ");
+}
+
+TEST_P(ChoiceListDialogsTest, ValueIsPicked) {
+  const int16_t fixed = MakeList({"x", "y"}, false), open = MakeList({"m", "n"});
+  PStr<80> text;
+  gSteps = {{"bModify"}, {"", nullptr, 2}};
+  EXPECT_TRUE(PickChoiceListValueDialog(fixed, text));
+  EXPECT_FALSE(ScriptedDialog::gMayModify);
+  EXPECT_EQ(text, "y");
+  gSteps = {{"bModify"}, {"bAppend"}, {"", "o"}};
+  EXPECT_TRUE(PickChoiceListValueDialog(open, text));
+  EXPECT_EQ(text, "o");
+  EXPECT_EQ(Stored(open), "m n o ");
+  EXPECT_FALSE(PickChoiceListValueDialog(999, text));
+}
+
+}  // namespace
+}  // namespace zv
