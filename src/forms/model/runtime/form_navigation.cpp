@@ -98,10 +98,8 @@ bool KeyEventMatchesShortcut(const EventRecord& event, const ActiveObjectBody::S
       kCommandModifier | kShiftModifier | kOptionModifier | kControlModifier;
   if (event.what != kKeyDown && event.what != kAutoKey) return false;
   if (shortcut.character == 0 || (event.modifiers & kCompared) != shortcut.modifiers) return false;
-  const char typed = static_cast<char>(event.message),
-             wanted = static_cast<char>(shortcut.character);
-  if (CompareTexts(std::string_view(&typed, 1), std::string_view(&wanted, 1)) != kTextsEqual)
-    return false;
+  const auto typed = static_cast<uint8_t>(event.message);
+  if (UpperCharKeepDiacritics(typed) != UpperCharKeepDiacritics(shortcut.character)) return false;
   const auto keyCode = static_cast<uint8_t>(event.message >> 8);
   return shortcut.character != kFunctionKeyCharacter || keyCode == shortcut.keyCode;
 }

@@ -187,6 +187,7 @@ TEST_F(FormTest, OrdersObjectsForEntry) {
 
 TEST_F(FormTest, FindsButtonsByTheirKeys) {
   AddVariable("plain", {}, kButtonDisplay).shortcut = {'s', 0, kCommandModifier};
+  AddVariable("any", {}, kButtonDisplay).shortcut = {'@', 0, kCommandModifier};
   AddVariable("default", {}, kDefaultButtonDisplay);
   AddVariable("f5", {}, kButtonDisplay).shortcut = {kFunctionKeyCharacter, 0x60, 0};
   ASSERT_TRUE(Load());
@@ -200,6 +201,7 @@ TEST_F(FormTest, FindsButtonsByTheirKeys) {
   };
   EXPECT_EQ(press('S', 1, kCommandModifier | kCapsLockModifier), "plain");
   EXPECT_EQ(press('s', 1, 0), "");
+  EXPECT_EQ(press('x', 7, kCommandModifier), "");
   EXPECT_EQ(press(kReturnCharacter, 36, 0, true), "default");
   EXPECT_EQ(press(kFunctionKeyCharacter, 0x60, 0), "f5");
   EXPECT_EQ(press(kFunctionKeyCharacter, 0x61, 0), "");
