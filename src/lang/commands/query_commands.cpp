@@ -9,6 +9,8 @@
 #include "data/records/hooks.h"
 #include "data/records/query_run.h"
 #include "data/structure/tables.h"
+#include "forms/runtime/userenv/formula_scan.h"
+#include "lang/commands/formula_args.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/variable_ref.h"
@@ -210,6 +212,39 @@ void Query(CommandParams& params, QueryRange range) {
 void QueryTable(CommandParams& params) { Query(params, QueryRange::kWholeTable); }
 void QuerySelection(CommandParams& params) { Query(params, QueryRange::kSelection); }
 
+// Formulas, behind a table or alone. Without one nothing happens.
+
+struct TableAndFormula {
+  TableState* state = nullptr;
+  OwnedHandle formula;
+  explicit operator bool() const { return state && formula; }
+};
+
+TableAndFormula ReadFormula(const CommandParams& params) {
+  TableAndFormula read{ArgTableState(params)};
+  const int place = ArgTable(params, 1) ? 2 : 1;
+  const std::vector<TokenRecord> tokens = FormulaReader(params, place).Next();
+  if (!tokens.empty()) read.formula = StreamOfTokens(tokens);
+  return read;
+}
+
+void QueryFormula(const CommandParams& params, QueryRange range) {
+  const TableAndFormula read = ReadFormula(params);
+  if (!read) return;
+  const KeptRecord kept(*read.state);
+  QueryByFormula(read.formula.get(), read.state->table, range);
+}
+
+void QueryTableByFormula(CommandParams& params) { QueryFormula(params, QueryRange::kWholeTable); }
+void QuerySelectionByFormula(CommandParams& params) {
+  QueryFormula(params, QueryRange::kSelection);
+}
+
+void ApplyFormula(CommandParams& params) {
+  if (const TableAndFormula read = ReadFormula(params))
+    ApplyFormulaToSelection(read.formula.get(), read.state->table);
+}
+
 // Searches by indexes: groups of a field, an operator and a value, or two for a range.
 
 class IndexSearch {
@@ -317,7 +352,10 @@ void SetLimit(CommandParams& params) {
 }  // namespace
 
 void InstallQueryCommands() {
+  RegisterCommand(48, QueryTableByFormula);
   RegisterCommand(64, SearchByIndex);
+  RegisterCommand(70, ApplyFormula);
+  RegisterCommand(207, QuerySelectionByFormula);
   RegisterCommand(277, QueryTable);
   RegisterCommand(341, QuerySelection);
   RegisterCommand(396, SetDestination);

@@ -199,6 +199,41 @@ End for)");
   EXPECT_EQ(Text("all"), "3 Al Ann Bob");
 }
 
+TEST_F(RecordCommandsTest, QueryByFormula) {
+  Run("$least:=3\nQuery by formula([Firms];Length([Firms]Name)>$least)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Evaluate("Records in selection"), 2);
+  EXPECT_EQ(Name(), "Avila");
+  EXPECT_FALSE(State(kFirms).withoutLock);
+  Run("$least:=50\nQuery selection by formula([Firms]Turnover>$least)\na:=OK");
+  EXPECT_EQ(Evaluate("Records in selection"), 1);
+  EXPECT_EQ(Name(), "Oslo");
+  EXPECT_EQ(Number("a"), 1);
+
+  // One that fails leaves the selection alone.
+  EXPECT_EQ(ErrorOf("Query by formula(names{2}{x}=1)"), 7);
+  EXPECT_EQ(Evaluate("Records in selection"), 1);
+}
+
+TEST_F(RecordCommandsTest, FindByFormulasInSubrecords) {
+  Run("Select all records([People])\nNext record([People])");
+  RecordBuffer& bob = *State(kPeople).buffer;
+  AppendSubrecord(GetTable(kPeople), bob, 4, NewRecordBuffer(GetTable(kPeople).Subtable(4)));
+  Run("[People]Phones'Kind:=\"home\"\nSave record([People])\n"
+      "Query by formula([People];[People]Phones'Kind=\"home\")\nwho:=[People]Name");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Text("who"), "Bob");
+  EXPECT_EQ(Evaluate("Records in selection([People])"), 1);
+}
+
+TEST_F(RecordCommandsTest, ApplyAFormulaToTheSelection) {
+  Run("Select all records\nApply formula([Firms];[Firms]Turnover:=[Firms]Turnover*2)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Evaluate("Records in selection"), 3);
+  Run("Query([Firms]Name;=;\"Oslo\")");
+  EXPECT_EQ(Evaluate("[Firms]Turnover"), 6000);
+}
+
 TEST_F(RecordCommandsTest, WantATable) {
   CurrentTaskUser()->defaultTable = 0;
   EXPECT_EQ(ErrorOf("First record"), 5);

@@ -1,0 +1,196 @@
+#include "forms/runtime/userenv/formula_scan.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/records/current_record.h"
+#include "data/records/hooks.h"
+#include "data/records/named_selections.h"
+#include "data/records/named_sets.h"
+#include "data/records/record_save.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "lang/interp/process/call_stack.h"
+#include "lang/interp/process/hooks.h"
+#include "lang/interp/run/expression.h"
+#include "net/link/hooks.h"
+#include "net/link/keep_alive.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kScanTexts = 103, kQueryTitle = 3, kApplyTitle = 4;
+
+// The formula in the place of the statement that runs it, whose parameters it sees.
+class RunningFormula {
+ public:
+  RunningFormula(Handle tokens, int16_t table) : fFormula(tokens) {
+    if (const StatementContext* statement = CurrentStatement())
+      fContext.parameters = statement->parameters;
+    fContext.table = table;
+    PushExpressionDescriptor();
+  }
+  ~RunningFormula() { PopCodeDescriptor(); }
+  RunningFormula(const RunningFormula&) = delete;
+  RunningFormula& operator=(const RunningFormula&) = delete;
+
+  bool IsTrue() const {
+    const OwnedValue value = fFormula.Evaluate(fContext);
+    return value.type == kZvBoolean && value.boolean;
+  }
+  void Execute() const { fFormula.Execute(fContext); }
+
+ private:
+  const Formula fFormula;
+  StatementContext fContext;
+};
+
+class Progress {
+ public:
+  Progress(int16_t title, int16_t table, int32_t total) : fTotal(total) {
+    const std::string text(GetIndexedString(kScanTexts, title).View());
+    gDialogHost.OpenProgress(PStr<255>(text + std::string(GetTableName(table).View())));
+  }
+  ~Progress() { gDialogHost.CloseProgress(); }
+  Progress(const Progress&) = delete;
+  Progress& operator=(const Progress&) = delete;
+
+  // False: the user wants to stop, or the formula can't go on.
+  bool Advance() {
+    return gDialogHost.UpdateProgress(++fDone, fTotal) && !StopFlag() && !InterruptedFlag() &&
+           !PendingRuntimeError();
+  }
+
+ private:
+  const int32_t fTotal;
+  int32_t fDone = 0;
+};
+
+// Queries.
+
+bool MatchesWithSubrecords(const RunningFormula& formula, TableDefinition definition,
+                           RecordBuffer* buffer) {
+  if (formula.IsTrue()) return true;
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    if (!definition.Field(field).IsSubtable()) continue;
+    Subrecords* subrecords = GetSubrecordOfField(definition, buffer, field);
+    if (!subrecords) continue;
+    for (size_t i = 0; i < subrecords->all.size() && !PendingRuntimeError(); ++i) {
+      subrecords->current = subrecords->all[i].get();
+      if (MatchesWithSubrecords(formula, definition.Subtable(field), subrecords->current))
+        return true;
+    }
+  }
+  return false;
+}
+
+std::vector<int32_t> RecordsToTest(const TableState& state, QueryRange range) {
+  if (range == QueryRange::kSelection) {
+    std::vector<int32_t> records =
+        GetSelectionRecordNumbers(state.table, {}).value_or(std::vector<int32_t>());
+    std::ranges::sort(records);
+    return records;
+  }
+  RefreshRecordsInTable(state.table);
+  std::vector<int32_t> records;
+  for (int32_t i = 0; i < GetRecordsInTable(state.table); ++i) records.push_back(i);
+  const int32_t created = gRecordHost.Current().inTransaction ? state.transactionRecordCount : 0;
+  for (int32_t i = 0; i < created; ++i) records.push_back(kFirstTransactionRecord + i);
+  return records;
+}
+
+// Records are only looked at, so nobody else has to wait for them.
+void LoadToLook(TableState& state, int32_t record) {
+  const bool before = std::exchange(state.isReadOnly, true);
+  LoadRecord(record, state.table);
+  state.isReadOnly = before;
+}
+
+std::vector<int32_t> FindRecords(Handle tokens, TableState& state, QueryRange range) {
+  const std::vector<int32_t> records = RecordsToTest(state, range);
+  const int32_t limit = gRecordHost.Current().queryDestination.limit;
+  const RunningFormula formula(tokens, state.table);
+  Progress progress(kQueryTitle, state.table, static_cast<int32_t>(records.size()));
+  std::vector<int32_t> found;
+  for (const int32_t record : records) {
+    if (!progress.Advance()) break;
+    LoadToLook(state, record);
+    if (!state.isLoaded || !state.buffer) continue;
+    if (!MatchesWithSubrecords(formula, GetTable(state.table), state.buffer.get())) continue;
+    found.push_back(record);
+    if (limit > 0 && std::ssize(found) >= limit) break;
+  }
+  return found;
+}
+
+void Deliver(int16_t table, const std::vector<int32_t>& found) {
+  const QueryDestination& destination = gRecordHost.Current().queryDestination;
+  switch (destination.kind) {
+    case QueryDestination::kVariable: {
+      OwnedValue count;
+      count.type = kZvLongint;
+      count.longint = static_cast<int32_t>(found.size());
+      return gLanguageHost.SetVariable(destination.variable, std::move(count));
+    }
+    case QueryDestination::kSet:
+      RecordNumbersToSelectionOrSet(table, destination.name, RecordNumberTarget::kSet, found);
+      return;
+    case QueryDestination::kNamedSelection:
+      RecordNumbersToSelectionOrSet(table, destination.name, RecordNumberTarget::kNamedSelection,
+                                    found);
+      return;
+    default: RecordNumbersToSelectionOrSet(table, {}, RecordNumberTarget::kSelection, found);
+  }
+}
+
+void EndScan() {
+  ProcessOK() = !std::exchange(InterruptedFlag(), false) && !PendingRuntimeError();
+  StopFlag() = false;
+  gDebugger.CloseTraceWindow();
+  gLanguageHost.SetOKVariable();
+}
+
+}  // namespace
+
+void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
+  TableState* state = StateOfTable(table);
+  if (!state) return;
+  PollServer();
+  StopFlag() = InterruptedFlag() = false;
+  const std::vector<int32_t> found = FindRecords(formula, *state, range);
+  UnloadCurrentRecord(table);
+  if (!InterruptedFlag() && !PendingRuntimeError()) Deliver(table, found);
+  EndScan();
+}
+
+void ApplyFormulaToSelection(Handle tokens, int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state) return;
+  PollServer();
+  StopFlag() = InterruptedFlag() = false;
+  std::vector<int32_t> locked;
+  {
+    const RunningFormula formula(tokens, table);
+    Progress progress(kApplyTitle, table, state->selectionCount);
+    for (int32_t position = 0; position < state->selectionCount; ++position) {
+      if (!progress.Advance()) break;
+      const int32_t record = GetSelectedRecordNumber(position, table);
+      LoadRecord(record, table);
+      if (!state->isLoaded) continue;
+      state->position = position;
+      formula.Execute();
+      if (state->lockedByOther) locked.push_back(record);
+      const bool isSame = state->isLoaded && state->record == record;
+      if (isSame && !StopFlag() && !PendingRuntimeError() && state->isModified) UpdateRecord(table);
+    }
+  }
+  StoreLockedSet(table, locked);
+  UnloadCurrentRecord(table);
+  EndScan();
+}
+
+}  // namespace zv

@@ -1,0 +1,19 @@
+// Formulas that are run here for one record after the other, while the user sees how far it is.
+#pragma once
+
+#include <cstdint>
+
+#include "net/link/query_lines.h"
+#include "platform/memory.h"
+
+namespace zv {
+
+// Finds the records for which the formula is true, or true for one of their subrecords. They go
+// where the process leaves what it finds. ProcessOK: it ran to its end.
+void QueryByFormula(Handle formula, int16_t table, QueryRange range = QueryRange::kWholeTable);
+
+// Runs the formula, an assignment for instance, for each record of the selection, and saves what it
+// changed. Records that others hold stay as they are and become the set "LockedSet".
+void ApplyFormulaToSelection(Handle formula, int16_t table);
+
+}  // namespace zv
