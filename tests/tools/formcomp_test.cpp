@@ -203,6 +203,8 @@ TEST(Formcomp, SaysWhereASourceIsWrong) {
       {"text - \"a at 1,2 3x4", "a.form:4: the text doesn't end on its line"},
       {"entry a at 1,2 3x4\n  entry b at 1,2 3x4",
        "a.form:5: only the members of a group are indented"},
+      {"entry a at 1,2 3x4 var=b12345678901234567890123456789012",
+       "a.form:4: var: the text is longer than 31"},
       {"method <<\nALERT", "a.form:4: the block doesn't end with >>"},
       {"page 0\nentry a at 1,2 3x4\npage 1\nentry A at 1,9 3x4",
        "a.form:7: the page has another object named A"},

@@ -1,11 +1,11 @@
 #include "tools/formcomp/form_parser.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace zv {
 namespace {
 
-constexpr size_t kLongestName = 31;
 constexpr int kLargest = INT16_MAX;
 constexpr int kMostPages = 100;
 
@@ -66,6 +66,7 @@ void FormParser::ParseStatement(SourceLine line) {
   if (line.Indent() > 0) line.Fail("only the members of a group are indented");
   if (line.TakeIf("title")) {
     fForm.title = line.TakeText();
+    if (fForm.title.size() > kLongestName) line.Fail("the title is longer than 31");
   } else if (line.TakeIf("inherits")) {
     fForm.inheritedForm = line.TakeText();
   } else {
@@ -158,6 +159,8 @@ FormItem FormParser::ParseItem(SourceLine line) {
   if (line.AtText()) {
     if (item.kind->text == ItemText::kNone) line.Fail("a " + word + " has no title");
     item.text.insert(0, line.TakeText());
+    if (item.kind->text == ItemText::kTitle && item.text.size() > kLongestText)
+      line.Fail("the title is too long");
   }
   ParseItemAttributes(line, fSettings, item);
   line.Expect("at");

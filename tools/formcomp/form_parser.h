@@ -26,6 +26,8 @@
 
 namespace zv {
 
+constexpr size_t kLongestName = 31, kLongestText = 255;  // in what is stored
+
 struct FieldPlace {
   int16_t table = 0, field = 0;
   uint8_t type = 0;

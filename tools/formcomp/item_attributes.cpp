@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
+#include <tuple>
 
 #include "tools/formcomp/attribute_words.h"
 #include "tools/formcomp/form_parser.h"
@@ -18,7 +19,11 @@ struct Attribute {
     throw SourceError(place, std::string(name) + ": " + std::string(message));
   }
   int Number(int lowest, int highest) const { return NumberOf(value, lowest, highest, place); }
-  std::string Text() const { return ToProgramText(value, place); }
+  std::string Text(size_t longest) const {
+    std::string text = ToProgramText(value, place);
+    if (text.size() > longest) Fail("the text is longer than " + std::to_string(longest));
+    return text;
+  }
 
   template <class T, size_t kCount>
   T OneOf(const std::pair<std::string_view, T> (&words)[kCount]) const {
@@ -166,22 +171,24 @@ const std::map<std::string_view, SetAttribute> kAttributes = {
      [](FormItem& item, const Attribute& a) { item.fillPattern = uint8_t(a.Number(0, 255)); }},
     {"lib",
      [](FormItem& item, const Attribute& a) { item.libraryPicture = int16_t(a.Number(1, kMost)); }},
-    {"var", [](FormItem& item, const Attribute& a) { item.variable = a.Text(); }},
-    {"format", [](FormItem& item, const Attribute& a) { item.text = a.Text(); }},
-    {"filter", [](FormItem& item, const Attribute& a) { RulesOf(item).filter = a.Text(); }},
-    {"default", [](FormItem& item, const Attribute& a) { RulesOf(item).defaultValue = a.Text(); }},
+    {"var", [](FormItem& item, const Attribute& a) { item.variable = a.Text(kLongestName); }},
+    {"format", [](FormItem& item, const Attribute& a) { item.text = a.Text(kLongestText); }},
+    {"filter",
+     [](FormItem& item, const Attribute& a) { RulesOf(item).filter = a.Text(kLongestText); }},
+    {"default",
+     [](FormItem& item, const Attribute& a) { RulesOf(item).defaultValue = a.Text(kLongestName); }},
     {"min", [](FormItem& item, const Attribute& a) { RulesOf(item).minimum = RealOf(a); }},
     {"max", [](FormItem& item, const Attribute& a) { RulesOf(item).maximum = RealOf(a); }},
     {"choices", [](FormItem& item,
                    const Attribute& a) { RulesOf(item).choiceList = int16_t(a.Number(1, kMost)); }},
     {"h", [](FormItem& item, const Attribute& a) { item.resizeFlags |= ResizeFlagOf(a, 0x01); }},
     {"v", [](FormItem& item, const Attribute& a) { item.resizeFlags |= ResizeFlagOf(a, 0x04); }},
-    {"list", [](FormItem& item, const Attribute& a) { item.listForm = a.Text(); }},
-    {"detail", [](FormItem& item, const Attribute& a) { item.detailForm = a.Text(); }},
+    {"list", [](FormItem& item, const Attribute& a) { item.listForm = a.Text(kLongestName); }},
+    {"detail", [](FormItem& item, const Attribute& a) { item.detailForm = a.Text(kLongestName); }},
     {"table",
      [](FormItem& item, const Attribute& a) {
        if (!a.settings.findTable) a.Fail("only forms of a database show records");
-       item.table = a.settings.findTable(a.Text(), a.place);
+       item.table = a.settings.findTable(a.Text(kLongestName), a.place);
      }},
     {"cells",
      [](FormItem& item, const Attribute& a) {
