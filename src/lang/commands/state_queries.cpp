@@ -44,6 +44,7 @@ void IsFieldModified(CommandParams& params) {
 }
 
 void CountSubrecords(CommandParams& params) {
+  if (params.result.type != kZvReal) params.result.type = kZvLongint;
   SetResultNumber(params, 0);
   if (!HasArg(params, 1)) return;
   const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));

@@ -223,6 +223,8 @@ TEST_F(RecordCommandsTest, FindByFormulasInSubrecords) {
       "Query by formula([People];[People]Phones'Kind=\"home\")\nwho:=[People]Name");
   EXPECT_EQ(PendingRuntimeError(), 0);
   EXPECT_EQ(Text("who"), "Bob");
+  EXPECT_EQ(Evaluate("Subrecord count([People]Phones)"), 1);
+  EXPECT_EQ(ErrorOf("a:=Subrecord count([People]Name)"), 6);
   EXPECT_EQ(Evaluate("Records in selection([People])"), 1);
 }
 
