@@ -112,7 +112,7 @@ void VFormObject::SetValue(const TypedValue& value, bool followOwnChange) {
   if (!info.buffer || !info.definition.HasField(info.field)) return;
   if (StoreValueInField(info.definition, info.buffer, info.field, value)) return;
   OwnedValue converted;
-  GetFieldValueAsValue(info.definition, info.buffer, info.field, converted, FieldRead::kKeepType);
+  converted.type = GetValueTypeOfField(info.definition.Field(info.field).type);
   if (ConvertValue(value, converted, BooleanNumbers::kConverted))
     StoreValueInField(info.definition, info.buffer, info.field, converted);
 }

@@ -55,6 +55,12 @@ bool CommitEntryText(VFormObject& object, EntryMessages messages) {
   TypedValue current;
   object.GetValue(current);
   OwnedValue value = OwnedValue::CopyOf(current);
+  // Fields are read as texts and reals, but hold their own type.
+  const VFormObject::FieldInfo info = object.GetFieldInfo();
+  if (info.definition.HasField(info.field)) {
+    ClearValue(value);
+    value.type = GetValueTypeOfField(info.definition.Field(info.field).type);
+  }
   const std::string typed = TypedCharacters(object, value.type);
   if (!ConvertEntryToValue(typed, value, object.GetOrCreateEditHandle(false), messages))
     return false;
