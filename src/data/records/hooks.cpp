@@ -7,6 +7,7 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "net/link/hooks.h"
+#include "toolbox/core/hooks.h"
 
 namespace zv {
 namespace {
@@ -45,6 +46,7 @@ RelatedRecordChoice DataHost::FindFirst(int16_t table, int16_t field, int16_t,
 void InstallRecords() {
   gLinkHost.TakeSelection = TakeSelection;
   gLinkHost.RefreshTableCounts = RefreshTableCounts;
+  AtMemoryPressure(kFreeRecordBlocks, [](int32_t) { return DisposeAllSelectionCaches(); });
   AtDatabaseOpen(kLoadTables, OpenRecords);
   AtDatabaseClose(kReleaseTables, [](bool) {
     gRecordHost.ForEach([](RecordState& records) { records.tables.clear(); });

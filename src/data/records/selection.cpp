@@ -1,6 +1,7 @@
 #include "data/records/selection.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "data/records/hooks.h"
 #include "data/records/record_request.h"
@@ -61,6 +62,14 @@ void ExtendCache(TableState& state, int32_t block) {
   state.recordBlocks.resize(static_cast<size_t>(block) + 1);
   state.cacheExtent = static_cast<int32_t>(
       std::min(int64_t{kBlockSize} * (block + 1), int64_t{state.selectionCount}));
+}
+
+int32_t DisposeCacheOf(TableState& state) {
+  const auto blocks = std::exchange(state.recordBlocks, {});
+  state.cacheExtent = 0;
+  size_t freed = blocks.size() * sizeof(blocks[0]);
+  for (const auto& block : blocks) freed += block.size() * sizeof(int32_t);
+  return static_cast<int32_t>(freed);
 }
 
 void TakeCounts(int16_t table, int32_t count, int32_t stamp) {
@@ -169,12 +178,15 @@ void SetSelectionSize(int16_t table, int32_t count) {
 
 int32_t DisposeSelectionCache(int16_t table) {
   TableState* state = StateOfTable(table);
-  if (!state) return 0;
-  size_t freed = state->recordBlocks.size() * sizeof(state->recordBlocks[0]);
-  for (const auto& block : state->recordBlocks) freed += block.size() * sizeof(int32_t);
-  state->recordBlocks.clear();
-  state->cacheExtent = 0;
-  return static_cast<int32_t>(freed);
+  return state ? DisposeCacheOf(*state) : 0;
+}
+
+int32_t DisposeAllSelectionCaches() {
+  int32_t freed = 0;
+  gRecordHost.ForEach([&freed](RecordState& records) {
+    for (const auto& state : records.tables) freed += DisposeCacheOf(*state);
+  });
+  return freed;
 }
 
 }  // namespace zv

@@ -21,6 +21,8 @@ void SetSelectedRecordNumber(int32_t position, int16_t table, int32_t record);
 // Cuts the selection. Table 0: empties those of all tables.
 void SetSelectionSize(int16_t table, int32_t count);
 
-int32_t DisposeSelectionCache(int16_t table);  // answers the bytes freed
+// Forget the record numbers, which come again when they are asked for. They answer the bytes freed.
+int32_t DisposeSelectionCache(int16_t table);
+int32_t DisposeAllSelectionCaches();  // of all processes
 
 }  // namespace zv

@@ -2,6 +2,8 @@
 
 #include "data/records/record_bits.h"
 #include "tests/data/records/records_fixture.h"
+#include "toolbox/core/grow_zone.h"
+#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
@@ -46,6 +48,18 @@ TEST_F(SelectionTest, NumbersComeInBlocks) {
   Expect(99, 0);
   EXPECT_GT(DisposeSelectionCache(kFirms), 0);
   EXPECT_EQ(DisposeSelectionCache(kFirms), 0);
+}
+
+TEST_F(SelectionTest, NumbersGiveWayWhenMemoryIsShort) {
+  SelectNumbers(100);
+  Expect(0, 1);
+  Expect(1, 0);
+  InstallGrowZone();
+  TestMemoryLimit(0);
+  EXPECT_FALSE(NewHandleKeepReserve(10));
+  TestMemoryLimit(-1);
+  Expect(1, 1);
+  Expect(0, 0);
 }
 
 TEST_F(SelectionTest, GrowsPastBlocksThatNobodyRead) {
