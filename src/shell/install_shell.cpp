@@ -10,6 +10,7 @@
 #include "shell/event_handlers.h"
 #include "shell/menu_bar.h"
 #include "shell/session.h"
+#include "shell/system_alerts.h"
 #include "toolbox/core/hooks.h"
 
 namespace zv {
@@ -25,6 +26,7 @@ void InstallShell() {
   gWindowHost.SetMenuBar = SwitchMenuBar;
 
   InstallDialogs();
+  InstallSystemAlerts();
   InstallConnectDialog();
 
   gLinkHost.IsShuttingDown = [] { return gSession.isShuttingDown; };

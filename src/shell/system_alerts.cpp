@@ -1,0 +1,36 @@
+#include "shell/system_alerts.h"
+
+#include "platform/ui_dialogs.h"
+#include "platform/ui_windows.h"
+#include "toolbox/core/centered_dialog.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/scopes.h"
+
+namespace zv {
+namespace {
+
+void ShowNote(PView message) {
+  const StPort port;
+  const AlertStdAlertParamRec options{.movable = true};
+  int16_t button;
+  StandardAlert(kNoteAlert, PStr<255>(message), nullptr, &options, &button);
+}
+
+void TellMemoryIsLow(int16_t id) {
+  constexpr int16_t kOk = 1;
+  const StPort port;
+  const DialogRef dialog = GetNewDialogCentered(id, nullptr, kInFrontOfAll);
+  if (!dialog) return;
+  int16_t hit = 0;
+  while (hit != kOk && !gProcesses.MustStop()) ModalDialog(nullptr, &hit);
+  DisposeDialog(dialog);
+}
+
+}  // namespace
+
+void InstallSystemAlerts() {
+  gDialogHost.Note = ShowNote;
+  gDialogHost.MemoryIsLow = TellMemoryIsLow;
+}
+
+}  // namespace zv
