@@ -10,6 +10,7 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "net/components/component_table.h"
+#include "net/components/server_calls.h"
 #include "net/link/database_open.h"
 #include "net/link/hooks.h"
 #include "net/link/network_alert.h"
@@ -52,6 +53,7 @@ class StructureResourcesTest : public testing::TestWithParam<std::vector<std::st
   static void Disconnect() {
     RunDatabaseCloseSteps(kCloseStructureFiles, kUnloadNetwork, false);
     CloseServerSession();
+    FreeServerAddress(std::exchange(gCurrentServer.address, 0), DefaultNetworkComponent());
     UnloadNetworkComponents();
   }
 
