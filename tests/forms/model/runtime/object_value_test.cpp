@@ -1,6 +1,6 @@
 #include "forms/model/runtime/value_text.h"
 #include "tests/forms/model/runtime/test_context.h"
-#include "toolbox/system/intl/intl_manager.h"
+#include "tests/toolbox/system/intl/intl_fixture.h"
 
 namespace zv {
 namespace {
@@ -45,8 +45,9 @@ TEST_F(FormTest, MatchesReferences) {
   EXPECT_FALSE(Object("box").MatchesReference(nullptr));
 }
 
-TEST(ValueTextTest, ShowsValuesAsFormatsSay) {
-  OpenTestResources();
+using ValueTextTest = IntlTest;
+
+TEST_F(ValueTextTest, ShowsValuesAsFormatsSay) {
   const Counted<VIntlMgr> converter = GetIntlMgr();
   TypedValue real{.type = kZvReal}, date{.type = kZvDate}, time{.type = kZvTime};
   real.real = 1234.5;
@@ -80,7 +81,7 @@ TEST(ValueTextTest, ShowsValuesAsFormatsSay) {
   EXPECT_FALSE(WriteFormattedValue(none, "", *converter, shown));
 }
 
-TEST(ValueTextTest, GivesDatesTheYearsThatTheFilterHasRoomFor) {
+TEST_F(ValueTextTest, GivesDatesTheYearsThatTheFilterHasRoomFor) {
   const Counted<VIntlMgr> converter = GetIntlMgr();
   TypedValue date{.type = kZvDate};
   date.date = {5, 3, 2004};
