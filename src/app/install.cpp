@@ -6,6 +6,7 @@
 #include "design/intl/keyboard_mapping_file.h"
 #include "forms/model/layout/form_reader.h"
 #include "forms/model/runtime/control_kinds.h"
+#include "forms/runtime/userenv/order_by_editor.h"
 #include "lang/commands/commands.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/task_user.h"
@@ -72,6 +73,7 @@ void InstallProgram() {
   InstallLogin();
   InstallFormReader();
   InstallFormControls();
+  InstallOrderByEditor();
 }
 
 }  // namespace zv

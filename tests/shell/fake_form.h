@@ -1,7 +1,9 @@
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <string>
+#include <utility>
 
 #include "platform/draw_port.h"
 #include "platform/draw_shapes.h"
@@ -16,12 +18,22 @@ namespace zv {
 class FakeForm final : public DialogForm {
  public:
   static inline std::string gLog;
-  static inline std::function<void(DialogContext&)> gOnHit;
+  static inline std::function<void(DialogContext&)> gOnHit, gOnOpen;
+
+  // What the user does, one step whenever the form is idle.
+  struct Step {
+    const char* object;
+    int32_t event = 4;  // a click
+    std::function<void(DialogContext&)> before = nullptr;
+    EventRecord by{};
+  };
+  static inline std::deque<Step> gSteps;
 
   // Dialogs by these names show such forms from now on.
   static void Install(std::initializer_list<const char*> names) {
     gLog.clear();
-    gOnHit = nullptr;
+    gOnHit = gOnOpen = nullptr;
+    gSteps.clear();
     gDialogForms.Make = [](DialogContext& dialog) -> std::unique_ptr<DialogForm> {
       return std::make_unique<FakeForm>(dialog);
     };
@@ -41,10 +53,14 @@ class FakeForm final : public DialogForm {
   void SetCallback(DialogFormCallback callback) override { fCallback = std::move(callback); }
   bool HandleEvent(const EventRecord& event) override {
     switch (event.what) {
-      case kFormOpened: gLog += "open "; break;
+      case kFormOpened:
+        gLog += "open ";
+        if (gOnOpen) gOnOpen(fDialog);
+        break;
       case kFormClosed: gLog += "close "; break;
       case kUpdateEvent: Draw(); break;
       case kMouseDown: Click(event.where); break;
+      case kFormIdle: TakeStep(); break;
     }
     return true;
   }
@@ -94,6 +110,18 @@ class FakeForm final : public DialogForm {
     BeginUpdate(fWindow);
     for (const Button& button : kButtons) FrameRect(&button.area);
     EndUpdate(fWindow);
+  }
+  void TakeStep() {
+    if (gSteps.empty()) return;
+    const Step step = std::move(gSteps.front());
+    gSteps.pop_front();
+    if (step.before) step.before(fDialog);
+    fHit = step.object;
+    if (fHit.View().starts_with("bOK")) SetEnded(true, false);
+    if (fHit == "bCancel") SetEnded(true, true);
+    const EventRecord* const before = std::exchange(fDialog.event, &step.by);
+    if (fCallback) fCallback(fHit, step.event, true);
+    fDialog.event = before;
   }
   void Click(Point where) {
     GlobalToLocal(&where);

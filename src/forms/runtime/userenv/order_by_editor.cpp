@@ -1,0 +1,145 @@
+#include "forms/runtime/userenv/order_by_editor.h"
+
+#include <memory>
+
+#include "data/records/hooks.h"
+#include "data/structure/chooser_lists.h"
+#include "forms/model/runtime/form_events.h"
+#include "forms/runtime/userenv/sort_criteria.h"
+#include "net/link/process_status.h"
+#include "platform/draw_port.h"
+#include "shell/dialog_class.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/views/lists/list_view.h"
+
+namespace zv {
+namespace {
+
+constexpr char kFields[] = "tFields", kCriteria[] = "tSortedFields";
+
+class ADialOrderBy final : public ADialZv {
+ public:
+  explicit ADialOrderBy(TableState& state)
+      : ADialZv("Order By"),
+        fTable(GetTable(state.table)),
+        fFields(std::make_unique<HList>()),
+        fRows(std::make_unique<HList>()),
+        fCriteria(state.table, state.sortCriteria, *fRows) {}
+
+ private:
+  void BeforeOpen() override {
+    constexpr uint16_t kSortableFields = kSortedByText | kWithoutSubtables | kWithoutBlobs |
+                                         kByTitles | kWithoutTexts | kWithoutPictures;
+    BuildTableFieldList(fTable, FieldListKind::kRelatedFields, kSortableFields, *fFields);
+    ShowList(kFields, *fFields);
+    ShowList(kCriteria, *fRows);
+  }
+
+  void InitObjects() override {
+    EnableVariable("bAdd", false);
+    EnableVariable("bEdit", false);
+    UpdateButtons();
+  }
+
+  int32_t HandleHit(DialogHit&) override {
+    if (IsHitObject("bOne")) {
+      AppendAndGoOn();
+    } else if (IsHitObject("bRemoveOne")) {
+      fCriteria.Delete(SelectedCriterion());
+    } else if (IsHitObject("bRemoveAll")) {
+      fCriteria.DeleteAll();
+    }
+    ShowList(kCriteria, *fRows);
+    UpdateButtons();
+    return 1;
+  }
+
+  void HandleFormEvent(PView object, int32_t event) override {
+    if (DialogNameEquals(object, kFields)) {
+      if (event == kEventDoubleClick) AppendSelectedField();
+    } else if (DialogNameEquals(object, kCriteria)) {
+      if (IsDeleteKey(event)) {
+        fCriteria.Delete(SelectedCriterion());
+      } else if (event == kEventClick && IsClickOnDirection()) {
+        fCriteria.Turn(SelectedCriterion());
+      } else {
+        return;
+      }
+    } else {
+      return;
+    }
+    BeginDialogUpdate(Context());
+    ShowList(kCriteria, *fRows);
+    UpdateButtons();
+    EndDialogUpdate(Context());
+  }
+
+  void ShowList(const char* variable, HList& list) {
+    SetDialogNumVariable(Context(), variable, AddrToRef(&list));
+  }
+
+  void UpdateButtons() {
+    const bool hasCriteria = fCriteria.Count() > 0;
+    EnableVariable("bRemoveOne", SelectedCriterion() >= 0);
+    EnableVariable("bRemoveAll", hasCriteria);
+    EnableVariable("bOK", hasCriteria);
+  }
+
+  int32_t SelectedCriterion() const { return HListGetSelectedRow(*fRows) - 1; }
+
+  bool AppendSelectedField() {
+    const HListItem* item = HListGetSelectedItem(*fFields);
+    return item && fCriteria.Append(PlaceOfItem(*item));
+  }
+
+  // So that one click after the other appends the fields in their order.
+  void AppendAndGoOn() {
+    if (!AppendSelectedField()) return;
+    const int32_t row = HListGetSelectedRow(*fFields);
+    if (HListItem* next = HListGetRowItem(fFields.get(), row + 1)) {
+      HListSelectItem(*fFields, *next);
+    } else {
+      HListMoveMark(*fFields, row, 0);
+      fFields->selectedRow = 0;
+    }
+    ShowList(kFields, *fFields);
+  }
+
+  bool IsDeleteKey(int32_t event) {
+    const EventRecord* key = Context().event;
+    if (!key || (event != kEventClick && event != kEventBeforeKey)) return false;
+    if (key->what != kKeyDown && key->what != kAutoKey) return false;
+    const int character = key->message & 0xFF;
+    return character == kBackspaceCharacter || character == kForwardDeleteCharacter;
+  }
+
+  bool IsClickOnDirection() {
+    constexpr int16_t kFromRight = 21, kToRight = 5;
+    const EventRecord* click = Context().event;
+    if (!click || click->what != kMouseDown || SelectedCriterion() < 0) return false;
+    Point where = click->where;
+    GlobalToLocal(&where);
+    Rect strip = HListGetRowRect(*fRows, SelectedCriterion() + 1);
+    strip.left = static_cast<int16_t>(strip.right - kFromRight);
+    strip.right = static_cast<int16_t>(strip.right - kToRight);
+    return PtInRect(where, &strip);
+  }
+
+  const TableDefinition fTable;
+  const std::unique_ptr<HList> fFields, fRows;
+  ATriArray fCriteria;
+};
+
+}  // namespace
+
+void RunOrderByDialog(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state) return;
+  const bool isAccepted = ADialOrderBy(*state).DoModal() != 0;
+  state->sortCriteriaUsed = !isAccepted;
+  StopFlag() = !isAccepted;
+}
+
+void InstallOrderByEditor() { gDataHost.EditSortCriteria = RunOrderByDialog; }
+
+}  // namespace zv

@@ -1,0 +1,89 @@
+#include "forms/runtime/userenv/order_by_editor.h"
+
+#include "data/records/client_sort.h"
+#include "platform/draw_test.h"
+#include "tests/forms/runtime/userenv/editor_fixture.h"
+#include "toolbox/views/lists/list_view.h"
+
+namespace zv {
+namespace {
+
+class OrderByEditorTest : public EditorTest {
+ protected:
+  void SetUp() override {
+    EditorTest::SetUp();
+    InstallOrderByEditor();
+    FakeForm::Install({"Order By"});
+  }
+
+  static std::string Rows(DialogContext& dialog) {
+    std::string text;
+    HList* list = ListOf(dialog, "tSortedFields");
+    for (int32_t row = 1; row <= HListGetRowCount(*list); ++row)
+      text += HListGetRowItem(list, row)->text + " ";
+    return text;
+  }
+  static void SaveList(DialogContext& dialog) {
+    const char* folder = getenv("ZV_SHOTS");
+    if (!folder) return;
+    HListDraw(*ListOf(dialog, "tSortedFields"));
+    DrawTestPNG(GetWindowPort(dialog.form->GetWindow()), std::string(folder) + "/order_by.png");
+  }
+  static std::function<void(DialogContext&)> Expect(const char* rows, bool mayAccept) {
+    return [=](DialogContext& dialog) {
+      EXPECT_EQ(Rows(dialog), rows);
+      EXPECT_EQ(IsDialogVariableEnabled(dialog, "bOK"), mayAccept);
+    };
+  }
+};
+
+TEST_F(OrderByEditorTest, SortsByTheFieldsThatTheUserAdds) {
+  FakeForm::gSteps = {
+      {"bOne", 4, Select("tFields", "Since")},
+      {"bOne", 4, Select("tFields", "Since")},  // once is enough
+      {"tFields", 13, Select("tFields", "Name")},
+      {"bOK", 4, Expect("[Firms]Since [Firms]Name ", true)},
+  };
+  EXPECT_TRUE(SortSelection(kFirms));
+  EXPECT_EQ(Names(), "Avila Oslo Rio ");
+  EXPECT_EQ(State(kFirms).sortCriteria.size(), 2u);
+}
+
+TEST_F(OrderByEditorTest, ClicksTurnAndKeysRemoveCriteria) {
+  const auto showList = [](DialogContext& dialog) {
+    HListSetupDisplay(*ListOf(dialog, "tSortedFields"), {.frame = {0, 0, 90, 180}});
+  };
+  const Point onArrow{5, 150}, onText{5, 50};
+  const auto global = [](Point local) { return EventRecord{.what = kMouseDown, .where = local}; };
+  FakeForm::gSteps = {
+      {"bOne", 4, Select("tFields", "Name")},
+      {"tSortedFields", 4, showList, global(onArrow)},
+      {"bOne", 4, Select("tFields", "Size")},
+      {"tSortedFields", 4, Expect("[Firms]Name [Firms]Size ", true), global(onText)},
+      {"tSortedFields", 17, SaveList, {.what = kKeyDown, .message = 8}},
+      {"bOK", 4, Expect("[Firms]Name ", true)},
+  };
+  // Clicks come in global coordinates.
+  FakeForm::gOnOpen = [](DialogContext& dialog) {
+    SetPortWindowPort(dialog.form->GetWindow());
+    for (FakeForm::Step& step : FakeForm::gSteps)
+      if (step.by.what == kMouseDown) LocalToGlobal(&step.by.where);
+  };
+  EXPECT_TRUE(SortSelection(kFirms));
+  EXPECT_EQ(Names(), "Rio Oslo Avila ");
+}
+
+TEST_F(OrderByEditorTest, CancellingSortsNothing) {
+  FakeForm::gSteps = {
+      {"bOne", 4, Select("tFields", "Name")},
+      {"bRemoveAll"},
+      {"bOne", 4, Expect("", false)},
+      {"bCancel"},
+  };
+  EXPECT_FALSE(SortSelection(kFirms));
+  EXPECT_EQ(ProcessOK(), 0);
+  EXPECT_EQ(Names(), "Rio Avila Oslo ");
+}
+
+}  // namespace
+}  // namespace zv
