@@ -97,6 +97,7 @@ class VFormObject_Control : public VFormObject {
 
   bool IsModified() const;  // the user has changed the text
   void SetModified(bool modified);
+  uint8_t GetStandardAction() const;  // 0: none, or its kind has none
 
  protected:
   VFilteredTextEdit* Editor() const { return static_cast<VFilteredTextEdit*>(fEditor.get()); }
@@ -114,7 +115,6 @@ class VFormObject_Control : public VFormObject {
   // The object's value is final: its events run, and its standard action. False: it was refused, or
   // the object is gone.
   bool RunStandardAction(int32_t event);
-  uint8_t GetStandardAction() const;
   void ResetValue(bool clear);
   void ApplyDefaultValue();
   void DrawBorder(bool showsFocus);
