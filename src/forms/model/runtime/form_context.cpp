@@ -13,10 +13,6 @@ Counted<VDBTableContext> RecordsOf(TableDefinition table) {
   return table ? VDBTableContext::Make(table) : Counted<VDBTableContext>();
 }
 
-int16_t ClampToWord(int32_t value) {
-  return static_cast<int16_t>(std::clamp<int32_t>(value, INT16_MIN, INT16_MAX));
-}
-
 }  // namespace
 
 VFormContext::VFormContext(TableDefinition table, bool isListForm)

@@ -4,6 +4,7 @@
 // All its windows work in the coordinates of the window's port.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -29,6 +30,11 @@ struct ListMarkers {
   int16_t footer = 0, header = 0, detail = 0, breakEnd = 0;
   bool operator==(const ListMarkers&) const = default;
 };
+
+// What lies outside the plane of a window ends at its edge.
+constexpr int16_t ClampToWord(int64_t coordinate) {
+  return static_cast<int16_t>(std::clamp<int64_t>(coordinate, INT16_MIN, INT16_MAX));
+}
 
 class VFormContext : public VObject {
  public:

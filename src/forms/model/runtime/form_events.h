@@ -33,11 +33,13 @@ enum FormEvent : int32_t {
   kEventTimer = 27,
   kEventAfterKey = 28,
   kEventResize = 29,
+  kEventSelectionChange = 31,  // other rows of a list are highlighted
   kEventMouseEnter = 35,
   kEventMouseLeave = 36,
   kEventMouseMove = 37,
   kEventLongClick = 38,
   kEventArrowClick = 39,
+  kEventRowEntered = 40,
   kEventTextChange = 45,
 };
 

@@ -15,7 +15,6 @@ namespace zv {
 namespace {
 
 enum ListEvent : int32_t {
-  kEventSelectionChange = 31,
   kEventExpand = 43,
   kEventCollapse = 44,
 };

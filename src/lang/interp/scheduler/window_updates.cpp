@@ -205,6 +205,17 @@ void ForgetPendingUpdate(WindowRef window) {
   if (found != gPending.end()) gPending.erase(found);
 }
 
+void ForgetPendingUpdateInside(WindowRef window, RgnHandle area) {
+  const auto found = FindPending(window);
+  if (found == gPending.end()) return;
+  const Point origin = OriginOf(window);
+  const OwnedRegion inside = MakeRegion();
+  CopyRgn(area, inside.get());
+  OffsetRgn(inside.get(), -origin.h, -origin.v);
+  DiffRgn(found->area.get(), inside.get(), found->area.get());
+  if (EmptyRgn(found->area.get())) gPending.erase(found);
+}
+
 bool HasUpdateFor(ProcessNumber process) { return FindUpdateOf(process); }
 
 Counted<VZvEvent> MakeUpdateEvent(ProcessNumber process) {

@@ -44,6 +44,7 @@ void InvalidatePendingUpdate(WindowRef window);
 // What the platform knows to be invalid joins the pending area.
 void CollectWindowUpdate(WindowRef window);
 void ForgetPendingUpdate(WindowRef window);
+void ForgetPendingUpdateInside(WindowRef window, RgnHandle area);  // in coordinates of the port
 bool IsAnyWindowUpdating();
 // For a window of the process that may be drawn; empty: none.
 bool HasUpdateFor(ProcessNumber process);

@@ -74,10 +74,11 @@ class TestEntryHost final : public EntryHost {
   void Redraw() override { fContext.RefreshObjects(); }
   void DrawControls() override {}
   bool HasScrollBarFrame() override { return false; }
-  ListHost* GetHighlightList() override { return nullptr; }
+  ListHost* GetHighlightList() override { return list; }
   void RegisterSplitterMove(VFormObject&, int16_t) override {}
 
   VFormObject* current = nullptr;
+  ListHost* list = nullptr;
   std::vector<int32_t> events;  // and kStandardAction in their midst
   static constexpr int32_t kStandardAction = 1000;
   bool actionSucceeds = true;

@@ -1,0 +1,219 @@
+// A form that shows records one below the other: those of a table's selection, or the subrecords of
+// a record. Its form is cut into a header, one row that is repeated, a band below the rows and a
+// footer.
+//
+// Rows count from 0; kNoRow: none.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "forms/model/runtime/form_context.h"
+#include "forms/runtime/list/row_iterator.h"
+#include "toolbox/views/frames/click.h"
+
+namespace zv {
+
+enum class HighlightMode : int32_t {
+  kNone = 0,     // the entered row at most
+  kOne = 1,      // the record at the table's current position
+  kSeveral = 2,  // the records of the table's VUserSet
+};
+
+enum class RowClick { kPlain = 0, kToggle = 1, kExtend = 2 };
+
+// What a double click does, as subforms store it.
+enum ListAction : uint8_t {
+  kOpenRecordAction = 12,
+  kOpenNewRecordAction = 14,
+  kOpenNewRecordAction2 = 28,
+  kEnterRowAction = 29,
+  kShowRecordAction = 30,
+  kAddRowAction = 33,
+};
+
+class VFormListContext : public virtual VFormContext, public ListHost {
+ public:
+  explicit VFormListContext(TableDefinition table);
+  ~VFormListContext() override;
+
+  ListHost* AsFormListContext() override { return this; }
+  VFormContext& Context() override { return *this; }
+
+  // --- Bands (list_geometry.cpp) ---
+
+  ListBands FormBands() override;
+  ListBands WindowBands() override;
+  int32_t GetRowHeight() const;
+  Rect GetRowsAreaRect() const;
+  Rect GetRowBounds(int32_t row) const;  // what shows of it; empty: nothing
+
+  enum class Area { kOutside, kRow, kBelowRows };
+  struct Hit {
+    Area area = Area::kOutside;
+    int32_t row = kNoRow;
+    VFormObject* object = nullptr;  // the foremost one
+  };
+  Hit HitTest(Point point, bool enterableOnly);
+
+  // The rows that a part of the rows area touches.
+  struct Rows {
+    int32_t first = 0;
+    int32_t count = 0;    // that have a record
+    int32_t spanned = 0;  // with the empty ones below them
+  };
+  Rows GetVisibleRows(const Rect& area, int32_t recordCount) const;
+
+  Rect FormToWindowRect(const Rect& inForm, int32_t row = kNoRow) const override;
+  Rect GetScrollingRect(bool horizontal, bool vertical) const override;
+  Size GetContentSize() override;
+  int32_t GetVerticalScrollStep() override { return GetRowHeight(); }
+
+  // --- Following the selection, scrolling (list_scrolling.cpp) ---
+
+  bool RefreshList() override;
+  void BeforeLeave() override { EndRowEntry(true); }
+  bool BeforeScroll(bool vertical) override { return !vertical || EndRowEntry(true); }
+  void ScrollRectIntoView(const Rect& inForm, int32_t row = kNoRow) override;
+  void ScrollRowIntoView(int32_t row);
+  void ShowHighlighted();  // brings one of them into view
+  // With the next refresh. Numbers count from 1; below that: to what is highlighted.
+  void SetListScrollRequest(int32_t number, bool toTop);
+
+  // --- Drawing (list_drawing.cpp) ---
+
+  int32_t GetDrawingRow() override { return fDrawingRow; }
+  bool IsInRowEvent() override { return fIsInRowEvent; }
+  bool DrawsHighlighted() override;
+  void DrawRows(RgnHandle area) override { DrawList(area, false); }
+  void DrawList(RgnHandle area, bool runHeaderEvent);
+  bool IsDrawingDeferred(bool otherwise = false) override;
+
+  // --- Highlighting (list_highlight.cpp) ---
+
+  bool IsRowHighlighted(int32_t row) override;
+  bool IsHighlightEmpty();
+  int32_t CountHighlighted();
+  int32_t FirstHighlightedRow();
+  int32_t LastHighlightedRow();
+  VUserSet* GetHighlightSet();  // null: subrecords have none
+  void HighlightRow(int32_t row, RowClick how, bool runEvents);
+  bool HighlightAll();  // false: the entered row can't be left
+  void ClearHighlight(bool redraw);
+  void InvalidateRow(int32_t row);
+
+  // --- Entering a row in place (row_entry.cpp). False: what was entered before can't be left, or
+  // there is no such record. ---
+
+  int32_t GetEnteredRow() override { return fEnteredRow; }
+  bool EnterRow(int32_t row);
+  bool EnterRowWithFocus(int32_t row);
+  void EnterRowOrFirstHighlighted(int32_t number);  // from 1
+  bool EndRowEntry(bool save) override;
+  bool SaveCurrentRecord();  // false: it failed, and the record stays loaded
+  bool AddRowInPlace();
+  bool DeleteRow(int32_t row);
+  bool DeleteHighlighted(bool ask);
+
+  // --- Input (list_input.cpp) ---
+
+  void HandleClick(VClic& click, bool fromPending = false);
+  void HandleKey(const EventRecord& event);
+  void CheckPendingClick();  // when idle
+  void DropPendingClick() { fPendingClick.reset(); }
+
+  // In a window of its own, or in that of the list. The page that shows first.
+  virtual bool OpenRecord(int32_t /*row*/, bool /*modify*/, int32_t /*page*/) { return false; }
+  virtual bool OpenNewRecord(int32_t /*page*/) { return false; }
+
+  HighlightMode highlightMode = HighlightMode::kOne;
+  uint8_t doubleClickAction = kOpenRecordAction;
+  uint8_t doubleClickBelowAction = 0;
+  bool redrawsHighlight = true;  // else highlighted rows are inverted
+  bool entersRowsInPlace = false;
+  bool deleteKeyAllowed = false;
+  bool startsTransaction = false;  // before a row is entered or deleted
+
+ protected:
+  virtual std::unique_ptr<VDrawListFormIterator> MakeDrawIterator(const Rows& rows,
+                                                                  bool runRowEvent);
+  void DrawContent(RgnHandle area) override { DrawList(area, true); }
+  void Scrolled(int32_t dh, int32_t dv, ScrollDrawing drawing) override;
+  void StartOwnTransaction();
+
+ private:
+  // Places the objects of the row band in a row, while it lives.
+  class PlacedIn {
+   public:
+    PlacedIn(VFormListContext& list, int32_t row)
+        : fList(list), fBefore(std::exchange(list.fDrawingRow, row)) {}
+    ~PlacedIn() { fList.fDrawingRow = fBefore; }
+    PlacedIn(const PlacedIn&) = delete;
+    PlacedIn& operator=(const PlacedIn&) = delete;
+
+   private:
+    VFormListContext& fList;
+    const int32_t fBefore;
+  };
+
+  int32_t CountRecords() const;
+  int64_t TopOfRow(int32_t row) const;
+
+  struct ScrollRequest {
+    enum Kind { kNone, kShowHighlighted, kShowRow, kRowToTop } kind = kNone;
+    int32_t row = kNoRow;
+  };
+  bool FollowSelection(ScrollRequest& scroll);
+  bool FollowStamp();
+  void PerformScroll(const ScrollRequest& scroll);
+  void ScrollRowToTop(int32_t row);
+  std::optional<Rect> FindMovableRows();
+  bool MoveRows(int32_t dv);
+
+  void RunHeaderEvent(RgnHandle area);
+  void ComputeDrawFlags();
+  void DrawBand(RgnHandle area, const Rect& band, int32_t filter);
+  void DrawRowsArea(RgnHandle area, bool isBusy);
+  void DrawRow(RgnHandle area, int32_t row, bool hasRecord);
+  void RunRowEvent(VDrawListFormIterator& rows);
+  uint8_t DrawFlagsOf(const VFormObject& object, bool isInBand, bool isButton) const;
+
+  int32_t RecordAt(int32_t row) const;
+  int32_t FindHighlighted(int32_t from, int32_t step);
+  void HighlightInSet(VUserSet& set, int32_t row, RowClick how, bool& changed);
+  void HighlightOne(int32_t row, RowClick how, bool& changed);
+  void InvalidateHighlightedRows();
+  void ExecuteEvent(int32_t event);
+
+  bool LeaveFocusedObject(bool validate);
+  void AttachRowObjects(bool attach);
+  VFormObject* FirstEnterableInRow(int32_t row);
+  bool DeleteRecords(int32_t row);
+  void AfterDelete();
+
+  void HandleDoubleClick(int32_t row);
+  void HandleRowClick(VClic& click, bool fromPending);
+  void EnterClickedRow(VClic& click, int32_t row);
+  void HandleClickBelowRows(VClic& click);
+  bool DoubleClickPassesOn(int32_t row);
+  void MoveHighlight(int32_t step, RowClick how);
+
+  int32_t fDrawingRow = kNoRow;  // the objects of the row band are placed in it
+  int32_t fEnteredRow = kNoRow;
+  int32_t fEnteringRow = kNoRow;
+  int32_t fHighlightedRow = kNoRow;                // with HighlightMode::kOne
+  uint16_t fEnteredSerial = 0;                     // of its record
+  int32_t fSelectionStamp = 0, fUserSetStamp = 0;  // of what was drawn last
+  int32_t fShownEnd = 0;                           // the row behind the last one that was drawn
+  bool fIsDrawing = false, fIsInRowEvent = false;
+  bool fEventsStopped = false;  // by a method; no row runs one any more
+  ScrollRequest fScrollRequest;
+  std::unique_ptr<VClic> fPendingClick;  // that may still become a double click
+};
+
+// Twice leaves the screen as it was.
+void InvertListFormRow(const VFormListContext& list, int32_t row);
+
+}  // namespace zv

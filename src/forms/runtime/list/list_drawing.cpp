@@ -1,0 +1,186 @@
+#include "forms/runtime/list/list_context.h"
+#include "lang/interp/process/hooks.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "platform/draw_geometry.h"
+#include "platform/draw_region.h"
+#include "platform/draw_shapes.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+namespace {
+
+// When an object of the list is drawn.
+enum DrawFlag : uint8_t {
+  kInRows = 1,  // with a record that isn't highlighted
+  kOnceBelowRows = 2,
+  kInHighlightedRows = 4,
+  kInEmptyRows = 8,
+};
+
+constexpr int32_t FilterOf(DrawFlag flag) {
+  return flag << 16 | kWithDrawFlags | kHeaderArea | kRowArea | kBreakArea | kFooterArea;
+}
+
+bool Meet(const FormObjectRecord& a, const FormObjectRecord& b) {
+  Rect common;
+  return SectRect(&a.bounds, &b.bounds, &common);
+}
+
+// What is drawn again over an object must be drawn again itself.
+void SpreadDrawFlags(const FormChain& page, int32_t from, uint8_t flags, bool withButtons) {
+  for (int32_t n = from + 1; n < page.Count(); ++n) {
+    VFormObject* object = ObjectOf(page.At(n));
+    if (!object || !Meet(*page.At(from), *page.At(n))) continue;
+    if (!withButtons && object->IsTextEntryKind() && object->IsInRowBand(false)) continue;
+    const RowCondition condition = object->GetRecord().rowCondition;
+    if (condition != RowCondition::kOtherRows) object->drawFlags |= flags & kInHighlightedRows;
+    if (condition != RowCondition::kHighlightedRows)
+      object->drawFlags |= flags & (kInRows | kInEmptyRows);
+  }
+}
+
+}  // namespace
+
+bool VFormListContext::IsDrawingDeferred(bool otherwise) {
+  return (fEnteredRow != kNoRow && fDrawingRow != fEnteredRow) ||
+         VFormContext::IsDrawingDeferred(otherwise);
+}
+
+bool VFormListContext::DrawsHighlighted() {
+  return redrawsHighlight && fDrawingRow != kNoRow && fDrawingRow != fEnteredRow &&
+         fDrawingRow != fEnteringRow && IsRowHighlighted(fDrawingRow);
+}
+
+void VFormListContext::DrawList(RgnHandle area, bool runHeaderEvent) {
+  if (fIsDrawing) return FormFrameInvalRgn(*this, area);  // a method of a row has a window drawn
+  fIsDrawing = true;
+  DropPendingClick();
+  FormEventStopped() = false;
+  // Other rows can't be loaded while one is entered: they show what they showed before.
+  const bool isBusy = fEnteredRow != kNoRow || IsDrawingDeferred();
+  if (runHeaderEvent && !isBusy && !fEventsStopped) RunHeaderEvent(area);
+
+  const Rect visible = GetVisibleRect(false), rows = GetRowsAreaRect();
+  DrawBand(area, {visible.top, visible.left, rows.top, visible.right}, kReachingInto | kHeaderArea);
+  DrawBand(area, {rows.bottom, visible.left, visible.bottom, visible.right},
+           kReachingInto | kBreakArea | kFooterArea);
+  DrawRowsArea(area, isBusy);
+  fIsDrawing = false;
+}
+
+void VFormListContext::RunHeaderEvent(RgnHandle area) {
+  fIsInRowEvent = true;
+  ExecuteObjectsEvent(kEventHeader, kHeaderArea);
+  if (!FormEventStopped() && FormHasEventEnabled(GetForm(), kEventHeader))
+    ExecuteFormMethod(kEventHeader);
+  fEventsStopped = std::exchange(FormEventStopped(), false);
+  fIsInRowEvent = false;
+  gDebugger.CloseTraceWindow();
+  ForEachObject([](VFormObject& object) {
+    if (object.IsOnCurrentPage() && !object.IsInRowBand(true)) object.RefreshIfNeeded();
+    return false;
+  });
+  // It is drawn now.
+  if (const WindowRef window = FindFormWindowRef(*this)) ForgetPendingUpdateInside(window, area);
+}
+
+void VFormListContext::DrawBand(RgnHandle area, const Rect& band, int32_t filter) {
+  const OwnedRegion shown = MakeRegion(band);
+  SectRgn(area, shown.get(), shown.get());
+  if (!EmptyRgn(shown.get())) DrawObjectsInRegion(shown.get(), true, filter);
+}
+
+void VFormListContext::DrawRowsArea(RgnHandle area, bool isBusy) {
+  const OwnedRegion shown = MakeRegion(GetRowsAreaRect());
+  SectRgn(area, shown.get(), shown.get());
+  if (EmptyRgn(shown.get())) return;
+  Rect bounds;
+  GetRegionBounds(shown.get(), &bounds);
+  if (!isBusy) fShownEnd = CountRecords();
+  const Rows rows = GetVisibleRows(bounds, fShownEnd);
+
+  ComputeDrawFlags();
+  {
+    const PlacedIn noRow(*this, kNoRow);
+    DrawObjectsInRegion(shown.get(), true, FilterOf(kOnceBelowRows));
+  }
+  VDBTableContext* records = GetTableContext();
+  const int32_t position = records ? records->GetPosition() : kNoRow;
+  const std::unique_ptr<VDrawListFormIterator> loader =
+      isBusy || !records ? nullptr : MakeDrawIterator(rows, !fEventsStopped);
+  for (int32_t row = rows.first; row < rows.first + rows.spanned; ++row) {
+    const Rect place = GetRowBounds(row);
+    if (EmptyRect(&place) || !RectInRgn(&place, shown.get())) continue;
+    const PlacedIn placed(*this, row);
+    const bool hasRecord = row < rows.first + rows.count;
+    if (loader && hasRecord) {
+      loader->LoadRow(row);
+      if (loader->runsRowEvent) RunRowEvent(*loader);
+    }
+    DrawRow(shown.get(), row, hasRecord);
+    if (loader && hasRecord) loader->EndRow(row);
+  }
+  if (!loader) return;
+  fEventsStopped = !loader->runsRowEvent;
+  records->GoToPosition(position);
+}
+
+void VFormListContext::RunRowEvent(VDrawListFormIterator& rows) {
+  fIsInRowEvent = true;
+  rows.RunRowEvent();
+  rows.runsRowEvent = !std::exchange(FormEventStopped(), false);
+  gDebugger.CloseTraceWindow();
+  fIsInRowEvent = false;
+}
+
+void VFormListContext::DrawRow(RgnHandle area, int32_t row, bool hasRecord) {
+  const OwnedRegion shown = MakeRegion(GetRowBounds(row));
+  SectRgn(area, shown.get(), shown.get());
+  const bool isHighlighted = hasRecord && IsRowHighlighted(row);
+  const DrawFlag flag = !hasRecord ? kInEmptyRows : isHighlighted ? kInHighlightedRows : kInRows;
+  DrawObjectsInRegion(shown.get(), hasRecord, FilterOf(flag));
+  if (isHighlighted && !redrawsHighlight && row != fEnteredRow && row != fEnteringRow)
+    InvertListFormRow(*this, row);
+}
+
+void InvertListFormRow(const VFormListContext& list, int32_t row) {
+  const Rect place = list.GetRowBounds(row);
+  if (!EmptyRect(&place)) InvertRect(&place);
+}
+
+void VFormListContext::ComputeDrawFlags() {
+  const FormChain page = CurrentChain();
+  for (FormObjectRecord& record : page) {
+    if (VFormObject* object = ObjectOf(&record)) object->drawFlags = 0;
+  }
+  for (int32_t n = 0; n < page.Count(); ++n) {
+    VFormObject* object = ObjectOf(page.At(n));
+    if (!object) continue;
+    const bool isInBand = object->IsInRowBand(false), isButton = object->IsTextEntryKind();
+    object->drawFlags |= DrawFlagsOf(*object, isInBand, isButton);
+    if (!isInBand && !(object->IsOpaqueKind() && object->IsInRowBand(true))) continue;
+    const bool hidesHighlighted =
+        isInBand && object->GetRecord().rowCondition == RowCondition::kOtherRows;
+    if ((entersRowsInPlace || !isButton || !isInBand) && !hidesHighlighted)
+      object->drawFlags |= kInHighlightedRows;
+    SpreadDrawFlags(page, n, object->drawFlags, entersRowsInPlace);
+  }
+}
+
+// But for highlighted rows. Buttons show only where they can be pressed.
+uint8_t VFormListContext::DrawFlagsOf(const VFormObject& object, bool isInBand,
+                                      bool isButton) const {
+  if (!isInBand) return kOnceBelowRows;
+  if (object.GetRecord().rowCondition == RowCondition::kHighlightedRows) return 0;
+  if (isButton) return entersRowsInPlace ? kInRows : 0;
+  return kInRows | kInEmptyRows;
+}
+
+std::unique_ptr<VDrawListFormIterator> VFormListContext::MakeDrawIterator(const Rows&,
+                                                                          bool runRowEvent) {
+  if (GetTableContext()->GetOwner().owner)
+    return std::make_unique<VDrawListFormIterator_Subrecords>(*this, runRowEvent);
+  return std::make_unique<VDrawListFormIterator_Table>(*this, runRowEvent);
+}
+
+}  // namespace zv

@@ -1,0 +1,145 @@
+#include "data/records/selection.h"
+#include "forms/runtime/list/list_context.h"
+#include "toolbox/core/processes.h"
+
+namespace zv {
+namespace {
+
+constexpr FollowRelations kWithRelated{.manyToOne = true};
+
+}  // namespace
+
+VUserSet* VFormListContext::GetHighlightSet() {
+  VDBTableContext* records = GetTableContext();
+  if (!records || records->GetOwner().owner) return nullptr;
+  TableState* state = StateOfTable(records->OwnerTable());
+  if (state && !state->userSet) state->userSet = MakeCounted<VUserSet>(state->table);
+  return state ? state->userSet.get() : nullptr;
+}
+
+int32_t VFormListContext::RecordAt(int32_t row) const {
+  return GetSelectedRecordNumber(row, GetTableContext()->OwnerTable());
+}
+
+bool VFormListContext::IsRowHighlighted(int32_t row) {
+  if (row < 0) return false;
+  if (highlightMode == HighlightMode::kNone) return row == fEnteredRow;
+  if (highlightMode == HighlightMode::kOne) return row == fHighlightedRow;
+  const VUserSet* set = GetHighlightSet();
+  return set && set->Count() > 0 && row < CountRecords() && set->Contains(RecordAt(row));
+}
+
+bool VFormListContext::IsHighlightEmpty() { return CountHighlighted() == 0; }
+
+int32_t VFormListContext::CountHighlighted() {
+  if (highlightMode != HighlightMode::kSeveral) return FirstHighlightedRow() != kNoRow;
+  const VUserSet* set = GetHighlightSet();
+  return set ? set->Count() : 0;
+}
+
+int32_t VFormListContext::FirstHighlightedRow() { return FindHighlighted(0, 1); }
+
+int32_t VFormListContext::LastHighlightedRow() { return FindHighlighted(CountRecords() - 1, -1); }
+
+int32_t VFormListContext::FindHighlighted(int32_t from, int32_t step) {
+  if (highlightMode == HighlightMode::kNone) return fEnteredRow;
+  if (highlightMode == HighlightMode::kOne) return fHighlightedRow;
+  if (IsHighlightEmpty()) return kNoRow;
+  constexpr int32_t kRowsBetweenYields = 256;
+  for (int32_t row = from; row >= 0 && row < CountRecords(); row += step) {
+    if (IsRowHighlighted(row)) return row;
+    if (row % kRowsBetweenYields == 0) gProcesses.YieldIfSliceElapsed();
+  }
+  return kNoRow;
+}
+
+void VFormListContext::HighlightRow(int32_t row, RowClick how, bool runEvents) {
+  bool changed = false;
+  VUserSet* set = highlightMode == HighlightMode::kSeveral ? GetHighlightSet() : nullptr;
+  if (set) {
+    const bool wasFollowed = fUserSetStamp == set->ChangeCount();
+    HighlightInSet(*set, row, how, changed);
+    if (wasFollowed) fUserSetStamp = set->ChangeCount();
+  } else if (highlightMode == HighlightMode::kOne) {
+    HighlightOne(row, how, changed);
+  }
+  if (!runEvents) return;
+  if (changed) ExecuteEvent(kEventSelectionChange);
+  ExecuteEvent(kEventClick);
+}
+
+void VFormListContext::HighlightInSet(VUserSet& set, int32_t row, RowClick how, bool& changed) {
+  const int32_t record = RecordAt(row);
+  changed = how != RowClick::kPlain || set.Count() != 1 || !set.Contains(record);
+  if (!changed) return;
+  if (how == RowClick::kToggle) {
+    set.Contains(record) ? set.Remove(record) : void(set.Add(record));
+    return InvalidateRow(row);
+  }
+  InvalidateHighlightedRows();
+  const int32_t anchor = set.FirstMember(0, true);
+  if (how == RowClick::kExtend && anchor >= 0) {
+    set.LoadRange(anchor, row);
+  } else {
+    set.Clear();
+    set.Add(record);
+  }
+  InvalidateHighlightedRows();
+}
+
+void VFormListContext::HighlightOne(int32_t row, RowClick how, bool& changed) {
+  VDBTableContext& records = *GetTableContext();
+  changed = row != fHighlightedRow || how == RowClick::kToggle;
+  if (row == fHighlightedRow && how == RowClick::kToggle) return ClearHighlight(true);
+  if (row != fHighlightedRow) {
+    if (fHighlightedRow != kNoRow) records.UnloadRecord(true);
+    InvalidateRow(std::exchange(fHighlightedRow, row));
+    InvalidateRow(row);
+  }
+  records.LoadRecordAt(row, kWithRelated);
+}
+
+bool VFormListContext::HighlightAll() {
+  if (!EndRowEntry(true)) return false;
+  VUserSet* set = highlightMode == HighlightMode::kSeveral ? GetHighlightSet() : nullptr;
+  if (!set) return true;
+  set->Clear();
+  if (CountRecords() > 0) set->LoadRange(RecordAt(0), CountRecords() - 1);
+  fUserSetStamp = set->ChangeCount();
+  FormFrameInvalRect(*this, GetRowsAreaRect());
+  ExecuteEvent(kEventSelectionChange);
+  ExecuteEvent(kEventClick);
+  return true;
+}
+
+void VFormListContext::ClearHighlight(bool redraw) {
+  if (highlightMode == HighlightMode::kSeveral) {
+    VUserSet* set = GetHighlightSet();
+    if (!set) return;
+    if (redraw) InvalidateHighlightedRows();
+    set->Clear();
+    fUserSetStamp = set->ChangeCount();
+    return;
+  }
+  // The record of an entered row has changes that are still to be saved.
+  if (fEnteredRow == kNoRow && GetTableContext()) GetTableContext()->UnloadRecord(false);
+  const int32_t before = std::exchange(fHighlightedRow, kNoRow);
+  if (redraw) InvalidateRow(before);
+}
+
+void VFormListContext::InvalidateRow(int32_t row) { FormFrameInvalRect(*this, GetRowBounds(row)); }
+
+void VFormListContext::InvalidateHighlightedRows() {
+  const Rows rows = GetVisibleRows(GetRowsAreaRect(), CountRecords());
+  for (int32_t row = rows.first; row < rows.first + rows.count; ++row) {
+    if (IsRowHighlighted(row)) InvalidateRow(row);
+  }
+}
+
+// The methods of a subform get it too.
+void VFormListContext::ExecuteEvent(int32_t event) {
+  if (EntryHost* host = GetInputContext())
+    host->ExecuteEvent(event, nullptr, GetOwner() ? this : nullptr);
+}
+
+}  // namespace zv

@@ -1,0 +1,139 @@
+#include "forms/runtime/list/list_context.h"
+#include "platform/ui_events.h"
+#include "toolbox/core/keys.h"
+
+namespace zv {
+namespace {
+
+Point PlaceOf(const VClic& click) {
+  return {static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
+}
+
+}  // namespace
+
+void VFormListContext::HandleClick(VClic& click, bool fromPending) {
+  if (RefreshList()) return;  // other rows stand there now
+  const WholePortClip clip(*this);
+  const Hit hit = HitTest(PlaceOf(click), true);
+  if (hit.area == Area::kBelowRows) return HandleClickBelowRows(click);
+  if (hit.area == Area::kOutside || (hit.object && hit.row == fEnteredRow)) {
+    if (hit.object) hit.object->MouseDown(click);
+    return;
+  }
+  DropPendingClick();
+  if (!LeaveFocusedObject(true)) return;
+  if (click.IsDoubleClick() && !click.HasCommandKey()) {
+    HandleDoubleClick(hit.row);
+  } else {
+    HandleRowClick(click, fromPending);
+  }
+}
+
+void VFormListContext::HandleDoubleClick(int32_t row) {
+  if (!DoubleClickPassesOn(row)) return;
+  constexpr int32_t kFirstPage = 1;
+  switch (doubleClickAction) {
+    case kOpenRecordAction: OpenRecord(row, true, kFirstPage); break;
+    case kShowRecordAction: OpenRecord(row, false, kFirstPage); break;
+    case kEnterRowAction: EnterRowWithFocus(row); break;
+  }
+}
+
+// A method may act in place of the list.
+bool VFormListContext::DoubleClickPassesOn(int32_t row) {
+  EntryHost* host = GetInputContext();
+  const bool isAskedFor =
+      FormHasEventEnabled(GetForm(), kEventDoubleClick) ||
+      (host && FormHasEventEnabled(host->Context().GetForm(), kEventDoubleClick));
+  if (!isAskedFor) return true;
+  if (row != kNoRow) GetTableContext()->LoadRecordAt(row, {.manyToOne = true});
+  FormEventPassesOn() = true;
+  ExecuteEvent(kEventDoubleClick);
+  return FormEventPassesOn();
+}
+
+void VFormListContext::HandleRowClick(VClic& click, bool fromPending) {
+  if (!EndRowEntry(true)) return;
+  const Hit hit = HitTest(PlaceOf(click), true);  // objects may have moved
+  if (hit.row == kNoRow) return;
+  const bool extends = click.HasShiftKey() && highlightMode == HighlightMode::kSeveral;
+  const RowClick how = extends                 ? RowClick::kExtend
+                       : click.HasCommandKey() ? RowClick::kToggle
+                                               : RowClick::kPlain;
+  if (how != RowClick::kPlain || !entersRowsInPlace || !hit.object)
+    return HighlightRow(hit.row, how, true);
+
+  const bool hasHighlight = highlightMode != HighlightMode::kNone;
+  if (!hit.object->CanTakeFocus(FocusReason::kClick, hit.row)) {
+    EnterClickedRow(click, hit.row);
+  } else if (hasHighlight && !(CountHighlighted() == 1 && IsRowHighlighted(hit.row))) {
+    HighlightRow(hit.row, how, true);
+  } else if (hasHighlight && !fromPending) {
+    fPendingClick = std::make_unique<VClic>(click);
+  } else {
+    EnterClickedRow(click, hit.row);
+  }
+}
+
+// The click goes on to the object that it hit.
+void VFormListContext::EnterClickedRow(VClic& click, int32_t row) {
+  if (!EnterRow(row)) return;
+  const Hit hit = HitTest(PlaceOf(click), true);
+  if (hit.object && hit.row == row) hit.object->MouseDown(click);
+  EntryHost* host = GetInputContext();
+  if (host && host->GetHighlightList() != this) EndRowEntry(true);
+}
+
+void VFormListContext::HandleClickBelowRows(VClic& click) {
+  if (!LeaveFocusedObject(true) || !EndRowEntry(true)) return;
+  if (!IsHighlightEmpty()) {
+    ClearHighlight(true);
+    ExecuteEvent(kEventSelectionChange);
+  }
+  if (!click.IsDoubleClick()) return ExecuteEvent(kEventClick);
+  if (!DoubleClickPassesOn(kNoRow)) return;
+  constexpr int32_t kFirstPage = 1;
+  switch (doubleClickBelowAction) {
+    case kOpenNewRecordAction:
+    case kOpenNewRecordAction2: OpenNewRecord(kFirstPage); break;
+    case kAddRowAction: AddRowInPlace(); break;
+  }
+}
+
+void VFormListContext::CheckPendingClick() {
+  if (!fPendingClick) return;
+  const WholePortClip clip(*this);
+  Point mouse;
+  GetMouse(&mouse);
+  const bool mayBecomeDouble = TickCount() - fPendingClick->GetTicks() <= GetDblTime();
+  if (mayBecomeDouble && mouse == PlaceOf(*fPendingClick)) return;
+  const std::unique_ptr<VClic> click = std::move(fPendingClick);
+  HandleClick(*click, true);
+}
+
+void VFormListContext::HandleKey(const EventRecord& event) {
+  DropPendingClick();
+  if (RefreshList()) return;
+  const int16_t key = VirtualKeyToChar(static_cast<uint8_t>(event.message >> 8));
+  const bool movesHighlight = highlightMode != HighlightMode::kNone;
+  const bool extends = event.modifiers & kShiftModifier;
+  if ((key == kUpKey || key == kDownKey) && movesHighlight) {
+    MoveHighlight(key == kUpKey ? -1 : 1, extends ? RowClick::kExtend : RowClick::kPlain);
+  } else if (key >= kHomeKey && key <= kDownKey) {
+    if (GetScroller()) GetScroller()->ScrollByCommand(key);
+  } else if ((key == kDeleteKey || key == kForwardDeleteKey) && deleteKeyAllowed) {
+    DeleteHighlighted(true);
+  }
+}
+
+void VFormListContext::MoveHighlight(int32_t step, RowClick how) {
+  if (CountRecords() == 0 || !EndRowEntry(true)) return;
+  const int32_t edge = step < 0 ? FirstHighlightedRow() : LastHighlightedRow();
+  const int32_t beginning = step < 0 ? CountRecords() - 1 : 0;
+  const int32_t row = edge == kNoRow ? beginning : edge + step;
+  if (row < 0 || row >= CountRecords()) return;
+  HighlightRow(row, how, true);
+  ScrollRowIntoView(row);
+}
+
+}  // namespace zv

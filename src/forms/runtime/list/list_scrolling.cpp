@@ -1,0 +1,166 @@
+#include <cstdlib>
+
+#include "forms/runtime/list/list_context.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "platform/draw_geometry.h"
+#include "platform/draw_region.h"
+#include "platform/ui_windows.h"
+
+namespace zv {
+
+bool VFormListContext::RefreshList() {
+  VDBTableContext* records = GetTableContext();
+  if (!records || !IsFormLoaded() || fIsDrawing) return false;
+  if (fEnteredRow != kNoRow && GetContextRecordSerial(*records) != fEnteredSerial)
+    EndRowEntry(false);  // another record came under the row
+
+  ScrollRequest scroll;
+  const bool redraws = FollowSelection(scroll);
+  if (fScrollRequest.kind != ScrollRequest::kNone) scroll = std::exchange(fScrollRequest, {});
+  if (redraws || scroll.kind != ScrollRequest::kNone) DropPendingClick();
+  if (redraws) FormFrameInvalRect(*this, GetVisibleRect(true));
+  PerformScroll(scroll);
+  return redraws;
+}
+
+// True: all is to be drawn again.
+bool VFormListContext::FollowSelection(ScrollRequest& scroll) {
+  if (highlightMode == HighlightMode::kOne) {
+    const bool redraws = FollowStamp();
+    const int32_t position = GetTableContext()->GetPosition();
+    if (position == fHighlightedRow) return redraws;
+    InvalidateRow(std::exchange(fHighlightedRow, position));
+    InvalidateRow(position);
+    return redraws;
+  }
+  if (highlightMode == HighlightMode::kSeveral) {
+    const VUserSet* set = GetHighlightSet();
+    if (!set) return false;
+    if (set->ChangeCount() != fUserSetStamp) {
+      fUserSetStamp = set->ChangeCount();
+      FollowStamp();
+      if (set->showsHighlighted) scroll.kind = ScrollRequest::kShowHighlighted;
+      return true;
+    }
+  }
+  if (!FollowStamp()) return false;
+  ClearHighlight(false);
+  scroll = {ScrollRequest::kRowToTop, 0};
+  return true;
+}
+
+bool VFormListContext::FollowStamp() {
+  const int32_t stamp = GetTableContext()->GetSelectionStamp();
+  if (std::exchange(fSelectionStamp, stamp) == stamp) return false;
+  UpdateScrollBars(true);
+  ScrollToV(GetScrollV(), true, ScrollDrawing::kLater);  // the selection may end above
+  return true;
+}
+
+void VFormListContext::SetListScrollRequest(int32_t number, bool toTop) {
+  fScrollRequest = {toTop          ? ScrollRequest::kRowToTop
+                    : number == -1 ? ScrollRequest::kShowHighlighted
+                                   : ScrollRequest::kShowRow,
+                    number - 1};
+}
+
+void VFormListContext::PerformScroll(const ScrollRequest& scroll) {
+  if (scroll.kind == ScrollRequest::kNone) return;
+  if (scroll.kind == ScrollRequest::kShowHighlighted) return ShowHighlighted();
+  const int32_t row = scroll.row < 0 ? FirstHighlightedRow() : scroll.row;
+  if (scroll.kind == ScrollRequest::kShowRow) return ScrollRowIntoView(row);
+  ScrollRowToTop(row);
+}
+
+void VFormListContext::ScrollRowToTop(int32_t row) {
+  if (row < 0 || row >= CountRecords()) return;
+  const int64_t top = int64_t{row} * GetRowHeight();
+  ScrollToV(static_cast<int32_t>(std::min<int64_t>(top, INT32_MAX)), true, ScrollDrawing::kLater);
+}
+
+void VFormListContext::ScrollRowIntoView(int32_t row) {
+  if (row < 0 || row >= CountRecords()) return;
+  const Rect area = GetRowsAreaRect();
+  const auto top = static_cast<int32_t>(TopOfRow(row));
+  if (ScrollVToShow(top, top + GetRowHeight(), area.top, area.bottom))
+    FormFrameInvalRect(*this, area);
+}
+
+void VFormListContext::ShowHighlighted() {
+  if (highlightMode != HighlightMode::kSeveral) return ScrollRowIntoView(fHighlightedRow);
+  const Rect area = GetRowsAreaRect();
+  const Rows rows = GetVisibleRows(area, CountRecords());
+  int32_t found = kNoRow;
+  for (int32_t row = rows.first + rows.count - 1; row >= rows.first; --row) {
+    if (!IsRowHighlighted(row)) continue;
+    if (TopOfRow(row) >= area.top && TopOfRow(row) + GetRowHeight() <= area.bottom) return;
+    found = row;
+  }
+  ScrollRowToTop(found != kNoRow ? found : FirstHighlightedRow());
+}
+
+void VFormListContext::ScrollRectIntoView(const Rect& inForm, int32_t row) {
+  const ListMarkers& form = Markers();
+  if (inForm.top >= form.breakEnd) return;  // the footer never moves
+  if (row == kNoRow) row = fDrawingRow;
+  const bool isInRow = inForm.top >= form.header && inForm.bottom <= form.detail;
+  bool scrolledV = false;
+  if (isInRow && row != kNoRow && fEnteredRow == kNoRow) {
+    const Rect area = GetRowsAreaRect();
+    const auto top = static_cast<int32_t>(TopOfRow(row));
+    scrolledV = ScrollVToShow(top, top + GetRowHeight(), area.top, area.bottom);
+  }
+  const Rect placed = FormToWindowRect(inForm, row), visible = GetVisibleRect(false);
+  const bool scrolledH = ScrollHToShow(placed.left, placed.right, visible.left, visible.right);
+  if (scrolledH || scrolledV) FormFrameInvalRect(*this, GetScrollingRect(scrolledH, scrolledV));
+}
+
+void VFormListContext::Scrolled(int32_t dh, int32_t dv, ScrollDrawing drawing) {
+  if (dv != 0) EndRowEntry(true);
+  if (dh == 0 && drawing == ScrollDrawing::kNow && MoveRows(dv)) {
+    DrawFormFrameNow(*this);
+  } else {
+    VFormContext::Scrolled(dh, dv, drawing);
+  }
+}
+
+// What shows already isn't loaded again: its pixels move. False: all rows are to be drawn.
+bool VFormListContext::MoveRows(int32_t dv) {
+  const WindowRef window = FindFormWindowRef(*this);
+  const std::optional<Rect> rows = window ? FindMovableRows() : std::nullopt;
+  if (!rows || std::abs(dv) >= rows->bottom - rows->top) return false;
+  const OwnedRegion exposed = MakeRegion();
+  if (ScrollWindowRect(window, &*rows, 0, static_cast<int16_t>(-dv), 0, exposed.get()) != 0)
+    return false;
+  FormFrameInvalRgn(*this, exposed.get());
+  return true;
+}
+
+// The part of the rows area that the objects of the rows cover. None: the background of the form
+// shows between them, and that stays where it is.
+std::optional<Rect> VFormListContext::FindMovableRows() {
+  const Rect area = GetRowsAreaRect();
+  const PlacedIn placed(*this, GetVisibleRows(area, 0).first);
+  const OwnedRegion covered = MakeRegion();
+  int16_t left = INT16_MAX, right = INT16_MIN;
+  for (FormObjectRecord& record : CurrentChain()) {
+    VFormObject* object = ObjectOf(&record);
+    if (!object || object->IsHidden() || !object->IsInRowBand(true)) continue;
+    const Rect bounds = object->GetWindowRect();
+    object->AddToOpaqueRegion(covered.get(), MakeRegion(bounds).get());
+    left = std::min(left, bounds.left), right = std::max(right, bounds.right);
+  }
+  if (left >= right) return std::nullopt;
+  const int64_t top = TopOfRow(fDrawingRow);
+  const OwnedRegion band =
+      MakeRegion(Rect{ClampToWord(top), left, ClampToWord(top + GetRowHeight()), right});
+  DiffRgn(band.get(), covered.get(), band.get());
+  if (!EmptyRgn(band.get())) return std::nullopt;
+
+  Rect movable{area.top, left, area.bottom, right};
+  const Rect visible = GetVisibleRect(true);
+  if (!SectRect(&movable, &visible, &movable)) return std::nullopt;
+  return movable;
+}
+
+}  // namespace zv

@@ -1,0 +1,186 @@
+#include "data/records/hooks.h"
+#include "data/records/record_save.h"
+#include "data/records/transaction.h"
+#include "forms/runtime/list/list_context.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "toolbox/core/alerts.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kListTexts = 27, kAskToDeleteSeveral = 10, kAskToDeleteOne = 11;
+
+// Drawing loads the records of the rows, in place of the one that is being prepared.
+class WithoutUpdates {
+ public:
+  explicit WithoutUpdates(WindowRef window) : fWindow(window) {
+    AdjustWindowUpdateSuspension(fWindow, false);
+  }
+  ~WithoutUpdates() { AdjustWindowUpdateSuspension(fWindow, true); }
+  WithoutUpdates(const WithoutUpdates&) = delete;
+  WithoutUpdates& operator=(const WithoutUpdates&) = delete;
+
+ private:
+  const WindowRef fWindow;
+};
+
+}  // namespace
+
+bool VFormListContext::EnterRow(int32_t row) {
+  VDBTableContext* records = GetTableContext();
+  if (!records || row < 0 || row >= CountRecords()) return false;
+  fEnteringRow = row;
+  HighlightRow(row, RowClick::kPlain, true);
+  InvalidateRow(row);
+  DrawFormFrameNow(*this);  // the other rows keep these values until the end of the entry
+  const bool isLoaded = records->LoadRecordAt(row, {.manyToOne = true});
+  if (isLoaded) {
+    StartOwnTransaction();
+    fEnteredSerial = GetContextRecordSerial(*records);
+    fEnteredRow = fDrawingRow = row;
+    AttachRowObjects(true);
+    DispatchFormEvent(kEventRowEntered, true);
+    ForEachObject([](VFormObject& object) {
+      if (object.IsOnCurrentPage()) object.RefreshValue(false);
+      return false;
+    });
+    InvalidateRow(row);
+  }
+  fEnteringRow = kNoRow;
+  return isLoaded;
+}
+
+void VFormListContext::AttachRowObjects(bool attach) {
+  ForEachObject([attach](VFormObject& object) {
+    if (!object.IsOnCurrentPage() || !object.IsInRowBand(false)) return false;
+    attach ? object.Attach(0) : object.Detach(0);
+    return false;
+  });
+}
+
+bool VFormListContext::EnterRowWithFocus(int32_t row) {
+  if (row < 0 || row >= CountRecords() || !EndRowEntry(true)) return false;
+  const ListBands form = FormBands();
+  const VFormObject* first = FirstEnterableInRow(row);
+  ScrollRectIntoView(
+      first ? first->GetStoredRect()
+            : Rect{ClampToWord(form.headerEnd + 1), 1, ClampToWord(form.rowsEnd - 1), 2},
+      row);
+  if (!EnterRow(row)) return false;
+  VFormObject* object = FirstEnterableInRow(row);
+  EntryHost* host = GetInputContext();
+  if (object && host) host->ActivateObject(object, FocusReason::kProgram);
+  return true;
+}
+
+VFormObject* VFormListContext::FirstEnterableInRow(int32_t row) {
+  for (FormObjectRecord& record : CurrentChain()) {
+    VFormObject* object = ObjectOf(&record);
+    if (object && object->IsInRowBand(false) && object->CanTakeFocus(FocusReason::kKeyboard, row))
+      return object;
+  }
+  return nullptr;
+}
+
+void VFormListContext::EnterRowOrFirstHighlighted(int32_t number) {
+  EnterRowWithFocus(number < 1 ? FirstHighlightedRow() : number - 1);
+}
+
+bool VFormListContext::EndRowEntry(bool save) {
+  if (fEnteredRow == kNoRow) return true;
+  EntryHost* host = GetInputContext();
+  const ObjectGuard focused(host ? host->GetCurrentObject() : nullptr);
+  if (!LeaveFocusedObject(save)) return false;
+  if (fEnteredRow == kNoRow) return true;  // a method that ran meanwhile has ended it
+  if (save && !SaveCurrentRecord()) {
+    if (focused) focused->GiveFocus(FocusReason::kRestored);
+    return false;
+  }
+  GetTableContext()->UnloadRecord(true);
+  AttachRowObjects(false);
+  InvalidateRow(fEnteredRow);
+  fEnteredSerial = 0;
+  fEnteredRow = fDrawingRow = kNoRow;
+  return true;
+}
+
+// Only when it lies in this list.
+bool VFormListContext::LeaveFocusedObject(bool validate) {
+  EntryHost* host = GetInputContext();
+  VFormObject* object = host ? host->GetCurrentObject() : nullptr;
+  return !object || &object->GetContext() != this || object->LeaveFocus(validate, true);
+}
+
+bool VFormListContext::SaveCurrentRecord() {
+  VDBTableContext* records = GetTableContext();
+  EntryHost* host = GetInputContext();
+  if (!records || records->GetOwner().owner || (host && !host->MayModify())) return true;
+  const int16_t table = records->OwnerTable();
+  const TableState& state = *StateOfTable(table);
+  if (!state.buffer) return true;
+  if (state.record == kNewRecord) {
+    if (!zv::SaveCurrentRecord(table)) return false;
+    static_cast<VDBTableContext_Table*>(records)->AddRecordNumber(state.record);
+    return true;
+  }
+  return !(state.isModified || IsRecordBufferModified(*state.buffer)) || UpdateRecord(table);
+}
+
+void VFormListContext::StartOwnTransaction() {
+  if (startsTransaction && !gRecordHost.Current().inTransaction) StartTransaction();
+}
+
+bool VFormListContext::AddRowInPlace() {
+  VDBTableContext* records = GetTableContext();
+  if (!records || !EndRowEntry(true)) return false;
+  StartOwnTransaction();
+  {
+    const WithoutUpdates still(FindFormWindowRef(*this));
+    if (!records->CreateRecord()) return false;
+    FormEventStopped() = false;
+    ExecuteTableMethod(kEventLoad);
+    if (!FormEventStopped()) ExecuteFormMethod(kEventLoad);
+    if (!FormEventStopped()) ExecuteObjectsEvent(kEventLoad, kRowArea);
+    SaveCurrentRecord();  // what the methods have set
+  }
+  const bool isStopped = std::exchange(FormEventStopped(), false);
+  RefreshList();
+  if (EntryHost* host = GetInputContext()) host->Redraw();
+  return !isStopped && EnterRowWithFocus(CountRecords() - 1);
+}
+
+bool VFormListContext::DeleteRow(int32_t row) {
+  if (!GetTableContext() || !EndRowEntry(true)) return false;
+  StartOwnTransaction();
+  if (!GetTableContext()->DeleteRecordAt(row)) return false;
+  AfterDelete();
+  return true;
+}
+
+bool VFormListContext::DeleteHighlighted(bool ask) {
+  const int32_t count = CountHighlighted(), row = FirstHighlightedRow();
+  if (count == 0 || !EndRowEntry(true)) return false;
+  const int16_t question = count == 1 ? kAskToDeleteOne : kAskToDeleteSeveral;
+  if (ask && !AlertFormat(FindFormWindowRef(*this), kListTexts, question, {count})) return false;
+  StartOwnTransaction();
+  if (!DeleteRecords(row)) return false;
+  AfterDelete();
+  return true;
+}
+
+// `row`: when no set has them.
+bool VFormListContext::DeleteRecords(int32_t row) {
+  VDBTableContext& records = *GetTableContext();
+  if (highlightMode != HighlightMode::kSeveral) return records.DeleteRecordAt(row);
+  return static_cast<VDBTableContext_Table&>(records).DeleteUserSetRecords(*GetHighlightSet());
+}
+
+void VFormListContext::AfterDelete() {
+  EntryHost* host = GetInputContext();
+  if (host) host->FocusChanged();
+  ClearHighlight(false);
+  ExecuteEvent(kEventSelectionChange);
+  RefreshObjects();
+}
+
+}  // namespace zv

@@ -1,0 +1,50 @@
+// Loads the records of the rows of a list one after the other while they are drawn.
+#pragma once
+
+#include <cstdint>
+
+#include "toolbox/core/object.h"
+
+namespace zv {
+
+class VFormListContext;
+
+class VDrawListFormIterator : public VObject {
+ public:
+  VDrawListFormIterator(VFormListContext& list, bool runsRowEvent)
+      : runsRowEvent(runsRowEvent), fList(list) {}
+
+  virtual void RunRowEvent() = 0;
+  virtual void LoadRow(int32_t row) = 0;
+  virtual void EndRow(int32_t row) = 0;
+
+  bool runsRowEvent;  // until a method stops it
+
+ protected:
+  VFormListContext& List() const { return fList; }
+
+ private:
+  VFormListContext& fList;
+};
+
+// Rows of a selection. Their records are only read: nobody is kept from changing them.
+class VDrawListFormIterator_Table final : public VDrawListFormIterator {
+ public:
+  using VDrawListFormIterator::VDrawListFormIterator;
+
+  void RunRowEvent() override;
+  void LoadRow(int32_t row) override;
+  void EndRow(int32_t row) override;
+};
+
+// Subrecords, which are in memory.
+class VDrawListFormIterator_Subrecords final : public VDrawListFormIterator {
+ public:
+  using VDrawListFormIterator::VDrawListFormIterator;
+
+  void RunRowEvent() override;
+  void LoadRow(int32_t row) override;
+  void EndRow(int32_t) override {}
+};
+
+}  // namespace zv
