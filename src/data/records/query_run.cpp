@@ -1,8 +1,16 @@
 #include "data/records/query_run.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 #include "data/records/hooks.h"
+#include "data/structure/table_definition.h"
 #include "net/link/hooks.h"
 #include "net/link/request_link.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/int64.h"
+#include "toolbox/core/number_format.h"
+#include "toolbox/core/value_text.h"
 
 namespace zv {
 namespace {
@@ -20,7 +28,79 @@ struct DestinationRecord {
 };
 static_assert(sizeof(DestinationRecord) == 132);
 
+constexpr int16_t kBooleanTexts = 1060, kTrueText = 15, kFalseText = 16;
+
+PStr<80> DateText(ByteReader& value) {
+  DateRecord date;
+  date.day = static_cast<int16_t>(value.U16());
+  date.month = static_cast<int16_t>(value.U16());
+  date.year = static_cast<int16_t>(value.U16());
+  PStr<80> text;
+  if (IsValidDate(date)) FormatDate(date, text, kNumericDate);
+  return text;
+}
+
 }  // namespace
+
+QueryCriterion CriterionOfField(const ZvFieldReference& field, int16_t defaultTable) {
+  QueryCriterion criterion{};
+  criterion.line.type = kZvUndefined;
+  criterion.line.table = field.table ? field.table : defaultTable;
+  criterion.line.field = field.depth > 0 ? static_cast<int16_t>(-field.field) : field.field;
+  criterion.path.depth = field.depth;
+  for (int i = 0; i < field.depth; ++i) criterion.path.fields[i] = field.path[i];
+  return criterion;
+}
+
+ZvFieldReference FieldOfCriterion(const QueryCriterion& criterion) {
+  ZvFieldReference field{};
+  field.table = criterion.line.table;
+  field.field = static_cast<int16_t>(std::abs(criterion.line.field));
+  field.depth = std::clamp<int16_t>(criterion.path.depth, 0, std::size(field.path));
+  for (int i = 0; i < field.depth; ++i) field.path[i] = criterion.path.fields[i];
+  return field;
+}
+
+PStr<80> GetQueryValueText(const QueryLine& line) {
+  ByteReader value(line.value, sizeof line.value);
+  PStr<80> text;
+  switch (line.type) {
+    case kZvAlpha:
+    case kZvText: return PView(line.value);
+    case kZvReal: FormatReal(ZvRealFromExtended(line.value), text); break;
+    case kZvDate: return DateText(value);
+    case kZvBoolean: return GetIndexedString(kBooleanTexts, value.U16() ? kTrueText : kFalseText);
+    case kZvInteger: NumToPString(static_cast<int16_t>(value.U16()), text); break;
+    case kZvLongint: NumToPString(static_cast<int32_t>(value.U32()), text); break;
+    case kZvTime: FormatTime(static_cast<int32_t>(value.U32()), text, 1); break;
+    case kZvInteger64: return int64::ToText(static_cast<int64_t>(value.U64()));
+    default: break;
+  }
+  return text;
+}
+
+bool ParseQueryValue(PView text, uint8_t fieldType, QueryLine& line) {
+  OwnedValue value;
+  value.type = fieldType;
+  value.integer64 = 0;
+  switch (fieldType) {
+    case kAlphaField:
+    case kTextField:
+      value.type = kZvAlpha;
+      PBuffer(value.alpha).Assign(text);
+      break;
+    case kRealField: value.real = ParseReal(text); break;
+    case kDateField: value.date = ParseDate(text); break;
+    case kBooleanField: value.boolean = ParseBooleanText(text) || PStringToLong(text) != 0; break;
+    case kIntegerField: value.integer = static_cast<int16_t>(PStringToLong(text)); break;
+    case kLongintField: value.longint = PStringToLong(text); break;
+    case kTimeField: ParseTime(text, value.time); break;
+    case kInteger64Field: value.integer64 = int64::FromText(text); break;
+    default: value.type = kZvUndefined; break;
+  }
+  line.SetValue(value);
+  return value.type != kZvUndefined;
+}
 
 int32_t RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria, QueryRange range) {
   ClearQueryLines(table);

@@ -12,6 +12,15 @@ struct QueryCriterion {
   QueryLinePath path;
 };
 
+// A line about the field that has no value yet. Table 0 stands for `defaultTable`.
+QueryCriterion CriterionOfField(const ZvFieldReference& field, int16_t defaultTable);
+ZvFieldReference FieldOfCriterion(const QueryCriterion& criterion);
+
+// The value as the user writes it, cut to 80 characters, and back. What can't be read is empty, or
+// 0. False: there is no searching for fields of this type, and the line has no value.
+PStr<80> GetQueryValueText(const QueryLine& line);
+bool ParseQueryValue(PView text, uint8_t fieldType, QueryLine& line);
+
 // Answers how many records were found. Where the process wants them counted only, its variable
 // receives the number.
 int32_t RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria, QueryRange range);

@@ -10,6 +10,7 @@
 #include "data/records/query_run.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/userenv/formula_scan.h"
+#include "forms/runtime/userenv/query_editor.h"
 #include "lang/commands/formula_args.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/array_element.h"
@@ -17,8 +18,6 @@
 #include "lang/interp/run/command_args.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/hooks.h"
-#include "toolbox/core/number_format.h"
-#include "toolbox/core/value_text.h"
 
 namespace zv {
 namespace {
@@ -64,22 +63,6 @@ bool IsNumericField(uint8_t type) {
 bool IsTextField(uint8_t type) { return type == kAlphaField || type == kTextField; }
 bool IsText(const TypedValue& value) { return value.type == kZvText || value.type == kZvString; }
 
-// False: fields of this type can't be searched for.
-bool ReadAsField(PView text, TypedValue& value) {
-  switch (value.type) {
-    case kZvAlpha:
-    case kZvText: return true;
-    case kZvReal: value.real = ParseReal(text); return true;
-    case kZvDate: value.date = ParseDate(text); return true;
-    case kZvBoolean: value.boolean = ParseBooleanText(text); return true;
-    case kZvInteger: value.integer = static_cast<int16_t>(PStringToLong(text)); return true;
-    case kZvLongint: value.longint = PStringToLong(text); return true;
-    case kZvInteger64: value.integer64 = PStringToLong(text); return true;
-    case kZvTime: value.time = 0; return ParseTime(text, value.time) || true;
-    default: return false;
-  }
-}
-
 enum class TextsAsNumbers : bool { kNo, kYes };
 
 // False: the field can't have such a value.
@@ -89,16 +72,14 @@ bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads, 
     line.SetValue(value);
     return true;
   }
+  if (IsText(value))
+    return reads == TextsAsNumbers::kYes && ParseQueryValue(GetValueText80(value), fieldType, line);
   OwnedValue converted;
   converted.type = fieldType;
   converted.integer64 = 0;
   const bool isNumber = value.type == kZvReal || value.type == kZvLongint;
-  bool fits = false;
-  if (IsText(value)) {
-    fits = reads == TextsAsNumbers::kYes && ReadAsField(GetValueText80(value), converted);
-  } else if (value.type == fieldType || (isNumber && IsNumericField(fieldType))) {
-    fits = ConvertValue(value, converted, BooleanNumbers::kKeptApart);
-  }
+  const bool fits = (value.type == fieldType || (isNumber && IsNumericField(fieldType))) &&
+                    ConvertValue(value, converted, BooleanNumbers::kKeptApart);
   if (fits) line.SetValue(converted);
   return fits;
 }
@@ -142,15 +123,6 @@ QueryComparison ComparisonOf(const CommandParams& params, int n) {
   return kIsEqual;
 }
 
-QueryCriterion CriterionOfField(const ZvFieldReference& field, int16_t table) {
-  QueryCriterion criterion{};
-  criterion.line.table = table;
-  criterion.line.field = field.depth > 0 ? static_cast<int16_t>(-field.field) : field.field;
-  criterion.path.depth = field.depth;
-  for (int i = 0; i < field.depth; ++i) criterion.path.fields[i] = field.path[i];
-  return criterion;
-}
-
 // Where the arguments of a criterion stand.
 struct CriterionPlace {
   int field = 1;
@@ -181,8 +153,7 @@ int16_t AddCriterion(const CommandParams& params, const CriterionPlace& place, i
   if (!field) return kNotAFieldError;
 
   const int16_t ownTable = statementTable ? int16_t{statementTable->number} : int16_t{0};
-  QueryCriterion criterion =
-      CriterionOfField(argument.field, argument.field.table ? argument.field.table : ownTable);
+  QueryCriterion criterion = CriterionOfField(argument.field, ownTable);
   criterion.line.comparison = ComparisonOf(params, place.field + 1);
   criterion.line.conjunction = place.conjunction;
   if (!PutValue(ArgValue(params, place.field + 2), field.definition.Field(field.field).type,
@@ -307,6 +278,16 @@ class IndexSearch {
   std::vector<QueryCriterion> fCriteria;
 };
 
+// The user puts the criteria together.
+void OpenQueryEditor(CommandParams& params) {
+  TableState* state = ArgTableState(params);
+  if (!state) return;
+  std::vector<QueryCriterion> criteria;
+  RunQueryEditor(state->table, criteria);
+  if (gRecordHost.Current().queryDestination.kind == QueryDestination::kCurrentSelection)
+    GoToFirstRecord(*state);
+}
+
 void SearchByIndex(CommandParams& params) {
   constexpr int16_t kSearchFailed = 83;
   IndexSearch search(params);
@@ -357,6 +338,7 @@ void InstallQueryCommands() {
   RegisterCommand(70, ApplyFormula);
   RegisterCommand(207, QuerySelectionByFormula);
   RegisterCommand(277, QueryTable);
+  RegisterCommand(292, OpenQueryEditor);
   RegisterCommand(341, QuerySelection);
   RegisterCommand(396, SetDestination);
   RegisterCommand(661, SetLimit);

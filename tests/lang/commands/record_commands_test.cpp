@@ -242,5 +242,12 @@ TEST_F(RecordCommandsTest, WantATable) {
   EXPECT_EQ(ErrorOf("a:=Records in selection"), 5);
 }
 
+TEST_F(RecordCommandsTest, QueryEditorThatDoesNotOpenFindsNothing) {
+  Run("Select all records\nLast record\nQuery editor([Firms])");
+  EXPECT_EQ(Evaluate("OK"), 0);
+  EXPECT_EQ(Evaluate("Records in selection"), 3);
+  EXPECT_EQ(Name(), "Rio");
+}
+
 }  // namespace
 }  // namespace zv

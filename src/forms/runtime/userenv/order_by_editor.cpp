@@ -99,8 +99,7 @@ class ADialOrderBy final : public ADialZv {
     if (HListItem* next = HListGetRowItem(fFields.get(), row + 1)) {
       HListSelectItem(*fFields, *next);
     } else {
-      HListMoveMark(*fFields, row, 0);
-      fFields->selectedRow = 0;
+      HListSelectNothing(*fFields);
     }
     ShowList(kFields, *fFields);
   }

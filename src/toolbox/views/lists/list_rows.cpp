@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "toolbox/core/text_compare.h"
 #include "toolbox/views/lists/list_view.h"
@@ -270,6 +271,8 @@ void HListSelectAll(HList& list) {
   }
   HListDraw(list);
 }
+
+void HListSelectNothing(HList& list) { HListMoveMark(list, std::exchange(list.selectedRow, 0), 0); }
 
 void HListMoveMark(HList& list, int32_t fromRow, int32_t toRow) {
   SetMark(list, fromRow, false);

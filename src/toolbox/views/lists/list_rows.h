@@ -43,6 +43,7 @@ inline bool HListIsExtending(const HList* list) { return list && list->isExtendi
 // From now on several rows can be selected, or only the current one.
 void HListDeselectOthers(HList& list, bool extending);
 void HListSelectAll(HList& list);
+void HListSelectNothing(HList& list);
 void HListMoveMark(HList& list, int32_t fromRow, int32_t toRow);
 
 }  // namespace zv

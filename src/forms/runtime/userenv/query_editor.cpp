@@ -1,0 +1,424 @@
+#include "forms/runtime/userenv/query_editor.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "data/lists/choice_lists.h"
+#include "data/structure/chooser_lists.h"
+#include "data/structure/chooser_names.h"
+#include "forms/model/runtime/form_events.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "lang/interp/values/dialog_arrays.h"
+#include "lang/tokens/token_text.h"
+#include "net/link/hooks.h"
+#include "net/link/keep_alive.h"
+#include "platform/ui_windows.h"
+#include "shell/dialog_class.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/views/lists/list_rows.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kComparisonTexts = 37, kConjunctionTexts = 38;  // each one behind its code
+
+constexpr char kListKind[] = "tListKind", kFields[] = "lfields", kComparisons[] = "lcomp",
+               kConjunction[] = "llogic";
+constexpr char kText[] = "rechval", kChoice[] = "enumrechval", kTrue[] = "xboolrechval1",
+               kFalse[] = "xboolrechval2";
+
+// The columns of the list of lines.
+constexpr char kFieldColumn[] = "sfields";
+constexpr const char* kColumns[] = {kFieldColumn, "slogic", "scomp", "sval"};
+
+// What the list of fields shows, until the user chooses otherwise.
+FieldListKind gListKind = FieldListKind::kRelatedFields;
+
+bool IsComplete(const QueryCriterion& criterion) {
+  return criterion.line.field != 0 && criterion.line.comparison != kNoComparison;
+}
+
+// Only the first line joins nothing.
+void JoinLines(std::vector<QueryCriterion>& lines) {
+  for (QueryCriterion& criterion : lines) {
+    uint8_t& conjunction = criterion.line.conjunction;
+    if (&criterion == &lines.front()) {
+      conjunction = kFirstLine;
+    } else if (conjunction == kFirstLine) {
+      conjunction = kAndLine;
+    }
+  }
+}
+
+// What stays of a value when its line gets a field of another type.
+PStr<80> TextForType(const QueryLine& line, uint8_t type) {
+  const bool isText = type == kAlphaField || type == kTextField;
+  const bool isNumber = type == kRealField || type == kBooleanField || type == kIntegerField ||
+                        type == kLongintField || type == kInteger64Field;
+  const bool stays = isText ? line.type == kZvText : isNumber || line.type == type;
+  return stays ? GetQueryValueText(line) : PStr<80>();
+}
+
+class QueryDialog final : public ADialZv {
+ public:
+  QueryDialog(TableDefinition table, std::vector<QueryCriterion>& lines, QueryRange range)
+      : ADialZv("Search Form"), fTable(table), fLines(lines), fRange(range) {}
+
+  QueryRange Range() const { return fRange; }
+
+ private:
+  enum class Entry : uint8_t { kText, kChoice, kBoolean };
+
+  void BeforeOpen() override {
+    NameChoice kinds;
+    FillThreeChoiceArray(kinds, static_cast<int16_t>(gListKind));
+    DefineDialogVariable(Context(), kListKind, std::move(kinds.names), true);
+    for (int16_t code = kIsEqual;; ++code) {
+      const PStr<255> text = GetIndexedString(kComparisonTexts, static_cast<int16_t>(code + 1));
+      if (text.IsEmpty()) break;
+      HListAppendNewItem(*fComparisons, {.text = text.View(), .reference = code});
+    }
+    HListRebuildRows(*fComparisons);
+    ShowFields();
+    SetDialogNumVariable(Context(), kConjunction, kAndLine);
+    if (fLines.empty()) fLines.push_back(CriterionOfField({}, 0));
+    ShowLines();
+  }
+
+  void InitObjects() override {
+    EnableVariable("bload", false);
+    EnableVariable("bsave", false);
+    ShowLine(1);
+    UpdateButtons();
+  }
+
+  int32_t HandleHit(DialogHit& hit) override {
+    struct Action {
+      const char* object;
+      void (QueryDialog::*run)();
+    };
+    constexpr Action kActions[] = {
+        {kListKind, &QueryDialog::TakeListKind}, {"bClearAll", &QueryDialog::ClearAll},
+        {"badd", &QueryDialog::AddLine},         {"bins", &QueryDialog::InsertLine},
+        {"bdel", &QueryDialog::DeleteLine},      {kFields, &QueryDialog::ChooseField},
+        {kConjunction, &QueryDialog::TakeLogic}, {kComparisons, &QueryDialog::ChooseComparison},
+        {kColumns[0], &QueryDialog::ChooseLine}, {kColumns[1], &QueryDialog::ChooseLine},
+        {kColumns[2], &QueryDialog::ChooseLine}, {kColumns[3], &QueryDialog::ChooseLine},
+    };
+    if (hit.cancelled) return 0;
+    if (hit.ended) {
+      CommitValue();
+      if (IsHitObject("bOK2")) fRange = QueryRange::kSelection;
+      return 1;
+    }
+    for (const Action& action : kActions)
+      if (IsHitObject(action.object)) (this->*action.run)();
+    UpdateButtons();
+    return 1;
+  }
+
+  void HandleFormEvent(PView object, int32_t event) override {
+    const EventRecord* cause = Context().event;
+    fWasMouse = cause && cause->what == kMouseDown;
+    const auto is = [&](const char* name) { return DialogNameEquals(object, name); };
+    if (event == kEventGainFocus) {
+      if (is(kFields)) TakeField();
+      if (is(kComparisons)) TakeComparison();
+    } else if (is(kTrue) || is(kFalse)) {
+      if (event == kEventClick || event == kEventBeforeKey || event == kEventDataChange)
+        CommitAndShow();
+    } else if (is(kText) || is(kChoice)) {
+      if (event == kEventAfterKey || event == kEventDataChange) CommitAndShow();
+      if (event == kEventLoseFocus && cause && IsReturn(*cause)) GoOn();
+    }
+  }
+
+  static bool IsReturn(const EventRecord& event) {
+    return (event.what == kKeyDown || event.what == kAutoKey) &&
+           (event.message & 0xFF) == kReturnCharacter;
+  }
+
+  // Return in the last line begins another one.
+  void GoOn() {
+    if (fCurrent == Count()) {
+      AddLine();
+    } else {
+      CommitValue();
+      ShowLine(fCurrent + 1);
+    }
+    UpdateButtons();
+    GotoDialogObject(Context(), kFields);
+  }
+
+  void TakeListKind() {
+    gListKind = static_cast<FieldListKind>(GetDialogNumVariable(Context(), kListKind));
+    ShowFields();
+  }
+
+  void ClearAll() {
+    fLines.clear();
+    fCurrent = 0;
+    AddLine();
+  }
+
+  void AddLine() { InsertLineAt(Count() + 1); }
+  void InsertLine() { InsertLineAt(fCurrent > 0 ? fCurrent : Count() + 1); }
+  void InsertLineAt(int32_t line) {
+    CommitValue();
+    fLines.insert(fLines.begin() + line - 1, CriterionOfField({}, 0));
+    JoinLines(fLines);
+    ShowLine(line);
+  }
+  void DeleteLine() {
+    if (fCurrent == 0) return;
+    fLines.erase(fLines.begin() + fCurrent - 1);
+    JoinLines(fLines);
+    ShowLine(std::min(fCurrent, Count()));
+  }
+
+  void ChooseLine() {
+    const int32_t line = GetDialogNumVariable(Context(), kFieldColumn);
+    CommitValue();
+    ShowLine(line >= 1 && line <= Count() ? line : 0);
+  }
+
+  void ChooseField() {
+    TakeField();
+    if (fWasMouse) GotoDialogObject(Context(), kComparisons);
+  }
+
+  void ChooseComparison() {
+    TakeComparison();
+    if (fWasMouse) GotoDialogObject(Context(), EntryObject());
+  }
+
+  void TakeField() {
+    const HListItem* item = HListGetSelectedItem(*fFields);
+    if (fCurrent == 0 || !item) return;
+    const FieldPlace place = PlaceOfItem(*item);
+    if (!place || place.definition.Field(place.field).IsSubtable()) return;
+    CommitValue();
+    QueryCriterion& line = fLines[fCurrent - 1];
+    QueryCriterion changed =
+        CriterionOfField(MakeFieldReference(place.definition, place.field), fTable->number);
+    const uint8_t type = place.definition.Field(place.field).type;
+    ParseQueryValue(TextForType(line.line, type), type, changed.line);
+    changed.line.conjunction = line.line.conjunction;
+    changed.line.comparison = SelectedComparison();
+    line = changed;
+    ShowValue();
+    ShowLines();
+  }
+
+  void TakeComparison() {
+    if (fCurrent == 0) return;
+    CommitValue();
+    fLines[fCurrent - 1].line.comparison = SelectedComparison();
+    ShowLines();
+  }
+
+  void TakeLogic() {
+    if (fCurrent == 0) return;
+    CommitValue();
+    fLines[fCurrent - 1].line.conjunction =
+        static_cast<uint8_t>(GetDialogNumVariable(Context(), kConjunction));
+    JoinLines(fLines);
+    ShowLines();
+  }
+
+  void CommitValue() {
+    if (fCurrent == 0) return;
+    QueryCriterion& criterion = fLines[fCurrent - 1];
+    if (fEntry == Entry::kBoolean) {
+      OwnedValue value;
+      value.type = kZvBoolean;
+      value.boolean = GetDialogNumVariable(Context(), kTrue) != 0;
+      criterion.line.SetValue(value);
+    } else {
+      PStr<255> text;
+      GetEditedText(EntryObject(), text);
+      ParseQueryValue(text, TypeOf(criterion), criterion.line);
+    }
+  }
+
+  void CommitAndShow() {
+    CommitValue();
+    BeginDialogUpdate(Context());
+    ShowLines();
+    EndDialogUpdate(Context());
+  }
+
+  void ShowList(const char* variable, HList& list) {
+    SetDialogNumVariable(Context(), variable, AddrToRef(&list));
+  }
+
+  void ShowFields() {
+    constexpr uint16_t kSearchableFields = kSortedByText | kWithoutBlobs | kByTitles;
+    BuildTableFieldList(fTable, gListKind, kSearchableFields, *fFields);
+    HListRebuildRows(*fFields);
+    ShowList(kFields, *fFields);
+  }
+
+  void ShowLines() {
+    VZvVariables& variables = *Context().variables;
+    for (const char* column : kColumns) NewNamedArray(variables, column, kZvTextArray);
+    for (const QueryCriterion& criterion : fLines) {
+      const QueryLine& line = criterion.line;
+      const PStr<255> texts[] = {
+          PStr<255>(FieldText(criterion)),
+          GetIndexedString(kConjunctionTexts, static_cast<int16_t>(line.conjunction + 1)),
+          GetIndexedString(kComparisonTexts, static_cast<int16_t>(line.comparison + 1)),
+          PStr<255>(GetQueryValueText(line))};
+      for (size_t i = 0; i < std::size(kColumns); ++i)
+        AppendToNamedTextArray(variables, kColumns[i], -1, texts[i]);
+    }
+    for (const char* column : kColumns) SetDialogNumVariable(Context(), column, fCurrent);
+  }
+
+  void ShowLine(int32_t number) {  // 0: none
+    fCurrent = number;
+    ShowLines();
+    ShowValue();
+    const QueryLine* line = number > 0 ? &fLines[number - 1].line : nullptr;
+    SetDialogNumVariable(Context(), kConjunction, line ? line->conjunction : uint8_t{kAndLine});
+    const int32_t comparison = line ? std::max<int32_t>(line->comparison, kIsEqual) : kIsEqual;
+    if (HListItem* item = HListGetRowItem(fComparisons.get(), comparison))
+      HListSelectItem(*fComparisons, *item);
+    ShowList(kComparisons, *fComparisons);
+    SelectField();
+    ShowList(kFields, *fFields);
+  }
+
+  void SelectField() {
+    HListSelectNothing(*fFields);
+    if (fCurrent == 0) return;
+    const FieldPlace place = PlaceOf(fLines[fCurrent - 1]);
+    if (HListItem* item = place ? FindField(fFields->items.first, place) : nullptr)
+      HListSelectItem(*fFields, *item, true);
+  }
+
+  // Fields can show again below those that relate to their table: the uppermost one counts.
+  static HListItem* FindField(HListItem* first, const FieldPlace& place) {
+    for (HListItem* item = first; item; item = item->next) {
+      const FieldPlace shown = PlaceOfItem(*item);
+      if (shown.definition == place.definition && shown.field == place.field) return item;
+    }
+    for (HListItem* item = first; item; item = item->next)
+      if (HListItem* found = FindField(HListGetChildren(*item), place)) return found;
+    return nullptr;
+  }
+
+  // In the object that fits the field.
+  void ShowValue() {
+    const QueryLine* line = fCurrent > 0 ? &fLines[fCurrent - 1].line : nullptr;
+    const FieldPlace place = line ? PlaceOf(fLines[fCurrent - 1]) : FieldPlace();
+    const FieldRecord* field = place ? &place.definition.Field(place.field) : nullptr;
+    const PStr<80> text = line ? GetQueryValueText(*line) : PStr<80>();
+    fEntry = Entry::kText;
+    if (field && field->type == kBooleanField) {
+      fEntry = Entry::kBoolean;
+      SetDialogNumVariable(Context(), kTrue, IsTrue(*line));
+      SetDialogNumVariable(Context(), kFalse, !IsTrue(*line));
+    } else if (field && !field->IsSubtable() && field->attributes & kFieldHasChoiceList) {
+      fEntry = Entry::kChoice;
+      ShowChoices(field->choiceList, text);
+    }
+    SetDialogTextVariable(Context(), kText, text);
+    ShowObject(kTrue, ObjectsBy::kVariable, fEntry == Entry::kBoolean);
+    ShowObject(kFalse, ObjectsBy::kVariable, fEntry == Entry::kBoolean);
+    ShowObject(kChoice, ObjectsBy::kVariable, fEntry == Entry::kChoice);
+    ShowObject(kText, ObjectsBy::kVariable, fEntry == Entry::kText);
+  }
+
+  static bool IsTrue(const QueryLine& line) { return line.value[0] != 0 || line.value[1] != 0; }
+
+  // Element 0 is what the user typed.
+  void ShowChoices(int16_t id, PView text) {
+    ChoiceList choices;
+    LoadChoiceList(id, choices);
+    VZvVariables& variables = *Context().variables;
+    NewNamedArray(variables, kChoice, kZvTextArray);
+    AppendToNamedTextArray(variables, kChoice, 0, text);
+    for (const ChoiceItem& item : choices.items)
+      AppendToNamedTextArray(variables, kChoice, -1, item.text);
+  }
+
+  void UpdateButtons() {
+    const bool canSearch = !fLines.empty() && IsComplete(fLines.front());
+    EnableVariable("bOK2", canSearch);
+    EnableVariable("bOK", canSearch && fRange == QueryRange::kWholeTable);
+  }
+
+  int32_t Count() const { return static_cast<int32_t>(fLines.size()); }
+
+  const char* EntryObject() const {
+    switch (fEntry) {
+      case Entry::kBoolean: return kTrue;
+      case Entry::kChoice: return kChoice;
+      default: return kText;
+    }
+  }
+
+  uint8_t SelectedComparison() const {
+    const HListItem* item = HListGetSelectedItem(*fComparisons);
+    return item ? static_cast<uint8_t>(item->reference) : uint8_t{kNoComparison};
+  }
+
+  FieldPlace PlaceOf(const QueryCriterion& criterion) const {
+    return ResolveFieldToken(FieldOfCriterion(criterion), fTable);
+  }
+  uint8_t TypeOf(const QueryCriterion& criterion) const {
+    const FieldPlace place = PlaceOf(criterion);
+    return place ? place.definition.Field(place.field).type : uint8_t{kZvUndefined};
+  }
+
+  std::string FieldText(const QueryCriterion& criterion) const {
+    ZvFieldReference field = FieldOfCriterion(criterion);
+    if (field.table == fTable->number) field.table = 0;
+    return FieldReferenceText(field, fTable);
+  }
+
+  const TableDefinition fTable;
+  std::vector<QueryCriterion>& fLines;
+  QueryRange fRange;
+  const std::unique_ptr<HList> fFields = std::make_unique<HList>(),
+                               fComparisons = std::make_unique<HList>();
+  int32_t fCurrent = 0;  // the line being edited, from 1
+  Entry fEntry = Entry::kText;
+  bool fWasMouse = false;  // that caused the last event
+};
+
+// Its window shows records that may be others now.
+void RedrawProcessWindow() {
+  const TaskUser* user = CurrentTaskUser();
+  if (!user || !user->currentWindow) return;
+  Rect bounds;
+  GetWindowPortBounds(user->currentWindow, &bounds);
+  InvalProcessWindowRect(user->currentWindow, bounds);
+}
+
+}  // namespace
+
+bool RunQueryEditor(int16_t table, std::vector<QueryCriterion>& lines, QueryRange range) {
+  PollServer();
+  bool isAccepted = false;
+  if (const TableDefinition definition = GetTable(table)) {
+    QueryDialog dialog(definition, lines, range);
+    isAccepted = dialog.DoModal() != 0;
+    range = dialog.Range();
+  }
+  std::vector<QueryCriterion> complete;
+  if (isAccepted) std::ranges::copy_if(lines, std::back_inserter(complete), IsComplete);
+  JoinLines(complete);
+  if (complete.empty()) {
+    ProcessOK() = 0;
+    gLanguageHost.SetOKVariable();
+  } else {
+    RunQueryLines(table, complete, range);
+  }
+  RedrawProcessWindow();
+  return !complete.empty();
+}
+
+}  // namespace zv

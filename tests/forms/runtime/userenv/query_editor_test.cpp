@@ -1,0 +1,108 @@
+#include "forms/runtime/userenv/query_editor.h"
+
+#include "data/records/named_selections.h"
+#include "tests/forms/runtime/userenv/editor_fixture.h"
+
+namespace zv {
+namespace {
+
+class QueryEditorTest : public EditorTest {
+ protected:
+  using Before = std::function<void(DialogContext&)>;
+
+  void SetUp() override {
+    EditorTest::SetUp();
+    FakeForm::Install({"Search Form"});
+  }
+
+  static Before Type(const char* text) {
+    return [=](DialogContext& dialog) { SetDialogTextVariable(dialog, "rechval", text); };
+  }
+  static Before Set(const char* variable, int32_t number) {
+    return [=](DialogContext& dialog) { SetDialogNumVariable(dialog, variable, number); };
+  }
+  // The line that is selected, as the user sees it, and which buttons he can press.
+  static Before Expect(const char* line, bool maySearch, bool maySearchSelection) {
+    return [=](DialogContext& dialog) {
+      std::string text;
+      for (const char* column : {"slogic", "sfields", "scomp", "sval"})
+        text += std::string(GetDialogTextVariable(dialog, column).View()) + "|";
+      EXPECT_EQ(text, line);
+      EXPECT_EQ(IsDialogVariableEnabled(dialog, "bOK"), maySearch) << line;
+      EXPECT_EQ(IsDialogVariableEnabled(dialog, "bOK2"), maySearchSelection) << line;
+    };
+  }
+
+  std::vector<QueryCriterion> fLines;
+};
+
+TEST_F(QueryEditorTest, FindsWhatTheLinesSay) {
+  FakeForm::gSteps = {
+      {"lcomp", 4, Expect("||||", false, false)},
+      {"lfields", 4, Select("lfields", "Turnover")},
+      {"lcomp", 4, Select("lcomp", "is greater than")},
+      {"rechval", 28, Type("50")},
+      {"badd", 4, Expect("|Turnover|is greater than|50|", true, true)},
+      {"lfields", 4, Select("lfields", "Name")},
+      {"llogic", 4, Set("llogic", kOrLine)},
+      {"rechval", 28, Type("Avila")},
+      {"badd", 4, Expect("Or|Name|is equal to|Avila|", true, true)},  // stays empty
+      {"bOK"},
+  };
+  EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
+  EXPECT_EQ(ProcessOK(), 1);
+  EXPECT_EQ(Names(), "Rio Avila Oslo ");
+  ASSERT_EQ(fLines.size(), 3u);
+
+  // The same lines again, without the second one.
+  FakeForm::gSteps = {{"sfields", 4, Set("sfields", 2)}, {"bdel"}, {"bOK"}};
+  EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
+  EXPECT_EQ(Names(), "Rio Oslo ");
+}
+
+TEST_F(QueryEditorTest, ValuesFollowTheTypeOfTheField) {
+  FakeForm::gSteps = {
+      {"lfields", 4, Select("lfields", "Name")},
+      {"rechval", 28, Type("12")},
+      {"lfields", 4, Select("lfields", "Size")},
+      {"lfields", 4,
+       [](DialogContext& dialog) {
+         Expect("|Size|is equal to|12|", true, true)(dialog);
+         Select("lfields", "Name")(dialog);
+       }},
+      {"lfields", 4,
+       [](DialogContext& dialog) {
+         Expect("|Name|is equal to||", true, true)(dialog);
+         Select("lfields", "Active")(dialog);
+       }},
+      {"xboolrechval1", 4, Set("xboolrechval1", 1)},
+      {"bOK", 4, Expect("|Active|is equal to|True|", true, true)},
+  };
+  EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
+  EXPECT_EQ(Names(), "Rio Oslo ");
+}
+
+TEST_F(QueryEditorTest, SearchesInTheSelection) {
+  RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection, std::vector{0, 1});
+  const std::deque<FakeForm::Step> steps = {
+      {"lfields", 4, Select("lfields", "Turnover")},
+      {"lcomp", 4, Select("lcomp", "is greater than")},
+      {"rechval", 28, Type("50")},
+  };
+  FakeForm::gSteps = steps;
+  FakeForm::gSteps.push_back({"bOK2", 4, Expect("|Turnover|is greater than|50|", false, true)});
+  EXPECT_TRUE(RunQueryEditor(kFirms, fLines, QueryRange::kSelection));
+  EXPECT_EQ(Names(), "Rio ");
+}
+
+TEST_F(QueryEditorTest, NothingIsSearchedWithoutLines) {
+  FakeForm::gSteps = {{"bdel"}, {"bClearAll", 4, Expect("||||", false, false)}, {"bCancel"}};
+  EXPECT_FALSE(RunQueryEditor(kFirms, fLines));
+  EXPECT_EQ(ProcessOK(), 0);
+  FakeForm::gSteps = {{"bOK"}};
+  EXPECT_FALSE(RunQueryEditor(kFirms, fLines));
+  EXPECT_EQ(Names(), "Rio Avila Oslo ");
+}
+
+}  // namespace
+}  // namespace zv
