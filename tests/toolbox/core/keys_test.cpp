@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/memory.h"
+#include "tests/support/damage.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/string.h"
 
@@ -49,6 +50,16 @@ TEST(KeysTest, ShortcutsAreReadAsFarAsTheyGo) {
   EXPECT_EQ(shortcuts[0].key, 'K');
   EXPECT_EQ(shortcuts[0].flags, 0x80);
   EXPECT_TRUE(LoadKeyShortcuts(source, 6).empty());
+}
+
+TEST(KeysTest, DamagedShortcutsDoNoHarm) {
+  std::mt19937 random(1);
+  const std::string whole("\0\3\0\0\1\2K\x80\0\0\0\1L\0\0\0\0\2M\0", 20);
+  for (int round = 0; round < 500; ++round) {
+    const std::string damaged = Damaged(whole, random);
+    Shortcuts source(damaged);
+    EXPECT_LE(LoadKeyShortcuts(source, 5).size() * 6, damaged.size());
+  }
 }
 
 }  // namespace

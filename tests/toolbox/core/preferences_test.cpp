@@ -5,9 +5,11 @@
 #include <map>
 #include <string>
 
+#include "tests/support/damage.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/hooks.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
@@ -146,6 +148,36 @@ TEST_F(PreferencesTest, DisplaySettingsComeFromPreferencesThenFromTheProgram) {
   EXPECT_EQ(gDisplaySettings[kAddSubrecordKey], 0x0102);
   EXPECT_EQ(gDisplaySettings[kAddSubrecordKey + 1], 0x1B00) << "modifiers alone";
   EXPECT_EQ(gDisplaySettings[kAcceptKey + 1], 0x0100);
+}
+
+TEST_F(PreferencesTest, DamagedSettingsDoNoHarm) {
+  OpenStructure();
+  std::mt19937 random(1);
+  const auto damage = [&](ResType type, int16_t id, PreferencePlace place) {
+    const std::string bytes = Damaged(std::string("\1\2\xFF\xFF\3\4\1\0\5\6\0\0", 12), random);
+    WritePrefResource(type, id, bytes.data(), static_cast<int32_t>(bytes.size()), place);
+  };
+  for (int round = 0; round < 200; ++round) {
+    for (const ResType type : {"ZRNT"_4, "SHDT"_4}) damage(type, 1, kPreferencesFile);
+    for (const ResType type : {"DICS"_4, "PRPG"_4, "SHCW"_4, "KEYS"_4, "rex1"_4, kType})
+      damage(type, -1, kStructurePreferences);
+    InitDisplaySettings();
+    LoadDisplaySettings();
+    for (const int32_t flag : {kShowsCustomDisplay, kHidesPrintProgress})
+      EXPECT_EQ(gDisplaySettings[flag] & ~1, 0);
+    for (const int32_t key : {kAddSubrecordKey, kAcceptKey, kCancelKey})
+      EXPECT_EQ(gDisplaySettings[key + 1] & ~0x1B00, 0) << "modifiers alone";
+    EXPECT_LT(DigitOfCharacter(static_cast<int32_t>(random() % 0x10000)), 10);
+    EXPECT_EQ(CompareTexts("same", "same"), kTextsEqual) << gSettings.sortMode;
+
+    PStr<3> text;
+    const bool hasText = ReadPrefPString(kType, -1, text) == 0;
+    EXPECT_TRUE(hasText || text.IsEmpty());
+    Rect bounds;
+    const bool hasPlace = GetPrefRect("rex1"_4, bounds) == 0;
+    EXPECT_TRUE(hasPlace || bounds == gSettings.defaultWindow);
+  }
+  gSettings = Settings();
 }
 
 }  // namespace

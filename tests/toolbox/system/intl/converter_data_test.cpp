@@ -2,8 +2,8 @@
 
 #include <filesystem>
 #include <fstream>
-#include <random>
 
+#include "tests/support/damage.h"
 #include "tests/toolbox/system/intl/intl_fixture.h"
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/system/intl/range_table.h"
@@ -114,26 +114,19 @@ std::string BytesOf(ResType type, int16_t id) {
 
 TEST_F(ConverterDataTest, DamagedResourcesDoNoHarm) {
   std::mt19937 random(1);
-  const auto damage = [&](std::string bytes) {
-    if (random() % 2) bytes.resize(random() % bytes.size());
-    for (int i = 0; i < 5 && !bytes.empty(); ++i)
-      bytes[random() % std::min<size_t>(bytes.size(), i < 2 ? 8 : bytes.size())] =
-          static_cast<char>(random());
-    return bytes;
-  };
   const std::string toUnicode = BytesOf("macu"_4, 1), fromUnicode = BytesOf("umac"_4, 1),
                     letters = BytesOf("upra"_4, 0);
   std::string allPairs;
   for (int byte = 0; byte < 512; ++byte) allPairs += static_cast<char>(byte * 37);
   for (int round = 0; round < 200; ++round) {
     const CodePageTable table =
-        CodePageTable::FromResources(damage(toUnicode), damage(fromUnicode));
+        CodePageTable::FromResources(Damaged(toUnicode, random), Damaged(fromUnicode, random));
     std::u16string text(allPairs.size(), 0);
     text.resize(table.ToUnicode(allPairs, text).written);
     std::string back(2 * text.size(), 0);
     EXPECT_TRUE(table.FromUnicode(text, back).done);
 
-    const std::string damaged = damage(letters);
+    const std::string damaged = Damaged(letters, random);
     ByteReader stored(damaged);
     const RangeTable cases(stored, true);
     for (uint32_t character = 0; character < 0x10000; character += 7)

@@ -1,8 +1,13 @@
 #include "toolbox/system/intl/dialects.h"
 
+#include <map>
+
 #include "platform/core_foundation.h"
 #include "platform/script_manager.h"
+#include "tests/support/damage.h"
 #include "tests/toolbox/system/intl/intl_fixture.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/system/intl/keyboard_manager.h"
 
 namespace zv {
 namespace {
@@ -71,6 +76,39 @@ TEST_F(DialectsTest, RecordsThatAreCutOffDontExist) {
   GetDialectNames(&codes, nullptr);
   EXPECT_EQ(codes.GetCount(), 1);
   EXPECT_EQ(DialectToScript(1036), std::nullopt);
+}
+
+std::map<ResType, OwnedHandle> gInStructure;
+
+TEST_F(DialectsTest, DamagedRecordsDoNoHarm) {
+  std::mt19937 random(1);
+  const auto bytesOf = [](ResType type) {
+    const Handle resource = GetResource(type, 128);
+    return std::string(*resource, GetHandleSize(resource));
+  };
+  const std::string records = bytesOf("XDLC"_4), names = bytesOf("XDLN"_4);
+  const auto getResource = gStructure.GetResource;
+  gStructure.GetResource = [](ResType type, int16_t) { return gInStructure[type].get(); };
+  for (int round = 0; round < 200; ++round) {
+    for (const auto& [type, whole] : {std::pair("XDLC"_4, records), {"XDLN"_4, names}}) {
+      // Near the front, where most of the damage is, lie few records.
+      const std::string bytes = Damaged(whole.substr(0, random() % 2 ? 100 : whole.size()), random);
+      gInStructure[type] = OwnedHandle(NewHandleOf(bytes.data(), bytes.size()));
+    }
+    VArrayLong codes;
+    VArrayString offered;
+    GetDialectNames(&codes, &offered);
+    EXPECT_EQ(codes.GetCount(), offered.GetCount());
+    EXPECT_LE(codes.GetCount() * 5, GetHandleSize(gInStructure["XDLN"_4].get()));
+    for (const int32_t dialect : {1025, 1033, 1036, 1041}) {
+      Start(dialect);  // with the script that the records name
+      EXPECT_EQ(From(kMacCharSet, "abc"), u"abc");
+      VKeyboardManager::SelectScriptOf(dialect);
+    }
+    for (int16_t script = -2; script < 40; ++script) ScriptToDialect(script);
+  }
+  gStructure.GetResource = getResource;
+  gInStructure.clear();
 }
 
 TEST_F(DialectsTest, TheSystemNamesItsLanguageInManyWays) {
