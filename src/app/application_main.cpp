@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "app/application_init.h"
 #include "app/application_process.h"
 #include "app/command_line.h"
 #include "app/install.h"
@@ -14,6 +15,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "net/components/component_table.h"
+#include "net/crypto/crypto_bundle.h"
 #include "net/link/connect_flow.h"
 #include "net/link/hooks.h"
 #include "platform/catalog.h"
@@ -21,7 +23,6 @@
 #include "platform/ui_host.h"
 #include "plugins/host_entry.h"
 #include "shell/app_window.h"
-#include "shell/application_menus.h"
 #include "shell/event_handlers.h"
 #include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
@@ -43,6 +44,16 @@ void RequestQuit() {
   } else {
     QuitSession();
   }
+}
+
+// The process that noticed it ends at once; the main loop takes down the rest.
+void QuitWithoutServer() {
+  gSession.serverIsLost = true;
+  QuitSession();
+  const ProcessNumber process = GetCurrentProcessNumber();
+  if (process == 0) return;
+  CloseProcessContext(process);
+  AbortCurrentProcess();
 }
 
 void TakeSignals() {
@@ -83,7 +94,7 @@ bool RunSession() {
   InitScheduler();
   StartApplicationProcess();
   while (!gSession.quitRequested && LiveProcessCount() > 0) MainLoop();
-  ShutDownSession(true);
+  ShutDownSession(!gSession.serverIsLost);
   DisposeProcessTables();
   return gSession.reopenRequested;
 }
@@ -109,6 +120,11 @@ int ApplicationMain(int count, const char* const* arguments) {
   gProcessHost.Quit = RequestQuit;
   gProcessHost.SplashWindow = GetSplashWindow;
   gWindowHost.CloseSplash = CloseSplashWindow;
+  gLinkHost.QuitWithoutServer = QuitWithoutServer;
+  AtDatabaseOpen(kReadDatabaseSettings, [] {
+    SetSSLFilePaths();
+    return true;
+  });
   AtDatabaseOpen(kDropPrivileges, [] {
     SwitchUserAndGroup(gArguments);
     return true;
@@ -120,7 +136,7 @@ int ApplicationMain(int count, const char* const* arguments) {
   }
   OpenSplashWindow();
   InstallApplicationEventHandlers();
-  BuildApplicationMenus();
+  InitApplication();
   MakeMainWindow();
   NoteStartupDocument();
   StartNetwork();

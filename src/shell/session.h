@@ -11,6 +11,7 @@ namespace zv {
 struct Session {
   bool quitRequested = false;    // it is to end
   bool reopenRequested = false;  // and another database follows
+  bool serverIsLost = false;     // the user gave up on it: nothing can be saved
   bool isShuttingDown = false;
   bool mayProcessEnd = false;  // the application process, which ends last
 };

@@ -1,0 +1,39 @@
+#include "app/command_line.h"
+
+#include <grp.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <vector>
+
+namespace zv {
+namespace {
+
+CommandLineArgs Parse(std::vector<const char*> arguments) {
+  arguments.insert(arguments.begin(), "/opt/ZvClient");
+  return LookUpUserAndGroup(arguments);
+}
+
+TEST(CommandLine, TakesTheFirstOfEachOption) {
+  const CommandLineArgs arguments =
+      Parse({"-d", "data", "-psn_0_1", "-u", "root", "-u", "base", "x"});
+  EXPECT_EQ(arguments.dataPath, "data");
+  EXPECT_EQ(arguments.userId, 0);
+  EXPECT_EQ(arguments.structurePath, "base");  // the second -u counts alone
+
+  EXPECT_EQ(Parse({"base", "-d"}).dataPath, "");
+  EXPECT_EQ(Parse({"-g", "root"}).groupId, -1);
+  EXPECT_EQ(Parse({"-u", "nobody here"}).unknownName, "nobody here");
+}
+
+TEST(CommandLine, AnswersQuestionsAboutItself) {
+  int status = 1;
+  testing::internal::CaptureStdout();
+  EXPECT_TRUE(AnswerCommandLine(Parse({"base", "-h"}), status));
+  EXPECT_NE(testing::internal::GetCapturedStdout().find("usage: ZvClient [-h]"), std::string::npos);
+  EXPECT_EQ(status, 0);
+  EXPECT_FALSE(AnswerCommandLine(Parse({"base"}), status));
+}
+
+}  // namespace
+}  // namespace zv
