@@ -37,7 +37,7 @@ void ActivateOwnFonts() {
 
 // Files in the extensions folder whose resources go before the program's. The first by name is the
 // first to be searched, so it opens last.
-void OpenBusinessKits() {
+void ScanBusinessKitFiles() {
   constexpr OSType kKitType = "ZvRS"_4;
   const std::unique_ptr<VFolder> folder = GetSpecialLocation(kExtensionsFolder, false);
   if (!folder) return;
@@ -93,7 +93,7 @@ void InitApplication() {
   gSettings.applicationCreator = kCreator;
   gSettings.defaultWindow = GetMainScreenBounds();
   ActivateOwnFonts();
-  OpenBusinessKits();
+  ScanBusinessKitFiles();
   gSettings.twoByteScript = DetectTwoByteScript();
   ReadStandardFonts();
   ReadPatternCharacters();

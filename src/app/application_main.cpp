@@ -83,7 +83,7 @@ void MakeMainWindow() {
 }
 
 void StartApplicationProcess() {
-  StartProcess({.main = RunApplicationProcess,
+  StartProcess({.main = ApplicationProcess,
                 .name = GetIndexedString(kProcessNames, kApplicationProcessName),
                 .kind = kApplicationProcess});
 }
@@ -112,7 +112,7 @@ void RunSessions() {
 int ApplicationMain(int count, const char* const* arguments) {
   gArguments = LookUpUserAndGroup({arguments, static_cast<size_t>(count)});
   int status;
-  if (AnswerCommandLine(gArguments, status)) return status;
+  if (ParseCommandLine(gArguments, status)) return status;
   TakeSignals();
   if (!HostStart()) return EXIT_FAILURE;
 

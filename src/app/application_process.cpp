@@ -54,7 +54,7 @@ void SayGoodbye() {
 
 }  // namespace
 
-void RunApplicationProcess() {
+void ApplicationProcess() {
   CurrentTaskUser()->currentWindow = gMainWindow;
   gProcesses.Yield();
   CloseSplashWindow();

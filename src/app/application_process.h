@@ -3,6 +3,6 @@
 
 namespace zv {
 
-void RunApplicationProcess();
+void ApplicationProcess();
 
 }  // namespace zv

@@ -97,7 +97,7 @@ CommandLineArgs LookUpUserAndGroup(std::span<const char* const> arguments) {
   return result;
 }
 
-bool AnswerCommandLine(const CommandLineArgs& arguments, int& status) {
+bool ParseCommandLine(const CommandLineArgs& arguments, int& status) {
   status = EXIT_SUCCESS;
   if (arguments.help) {
     std::printf(kUsage, FileName(arguments.programPath));

@@ -18,7 +18,7 @@ struct CommandLineArgs {
 CommandLineArgs LookUpUserAndGroup(std::span<const char* const> arguments);
 
 // Whether the program has said what it had to say, and ends. `status`: its exit status.
-bool AnswerCommandLine(const CommandLineArgs& arguments, int& status);
+bool ParseCommandLine(const CommandLineArgs& arguments, int& status);
 
 // For good, once the database is open. Ends the program when that fails.
 void SwitchUserAndGroup(const CommandLineArgs& arguments);

@@ -97,6 +97,7 @@ bool VZvMenuBar::IsEnabled(const StandardCommand& command) const {
 }
 
 void VZvMenuBar::InsertMenu(MenuRef menu, int16_t beforeId) {
+  if (beforeId > 0 && FindBelow(fRoot, beforeId).parent != fRoot) return;
   const StRootMenu bar(fRoot);
   zv::InsertMenu(menu, beforeId);
 }
@@ -147,6 +148,7 @@ VZvMenuBar* GetCurrentMenuBar() {
 
 void SetCurrentProcessMenuBar(Counted<VZvMenuBar> bar) {
   SetProcessMenuBar(GetCurrentProcessNumber(), Counted<ProcessMenuBar>::Share(bar.get()));
+  if (VZvMenuBar* own = GetCurrentMenuBar(); own && OwnsScreenMenuBar()) own->Install();
 }
 
 void ProcInsertMenu(MenuRef menu, int16_t beforeId) {

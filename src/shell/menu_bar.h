@@ -30,7 +30,8 @@ class VZvMenuBar final : public ProcessMenuBar {
   bool IsQuitEnabled() const { return IsEnabled(fQuit); }
   bool IsPreferencesEnabled() const { return IsEnabled(fPreferences); }
 
-  // As the functions of the platform do with the bar on the screen.
+  // As the functions of the platform do with the bar on the screen. In front of a menu that isn't in
+  // the bar nothing is inserted.
   void InsertMenu(MenuRef menu, int16_t beforeId);
   MenuRef GetMenuHandle(int16_t id) const;
   void DeleteMenu(int16_t id);

@@ -29,10 +29,10 @@ TEST(CommandLine, TakesTheFirstOfEachOption) {
 TEST(CommandLine, AnswersQuestionsAboutItself) {
   int status = 1;
   testing::internal::CaptureStdout();
-  EXPECT_TRUE(AnswerCommandLine(Parse({"base", "-h"}), status));
+  EXPECT_TRUE(ParseCommandLine(Parse({"base", "-h"}), status));
   EXPECT_NE(testing::internal::GetCapturedStdout().find("usage: ZvClient [-h]"), std::string::npos);
   EXPECT_EQ(status, 0);
-  EXPECT_FALSE(AnswerCommandLine(Parse({"base"}), status));
+  EXPECT_FALSE(ParseCommandLine(Parse({"base"}), status));
 }
 
 }  // namespace

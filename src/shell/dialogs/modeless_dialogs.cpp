@@ -47,7 +47,7 @@ WindowRef WindowUnderMouse(const EventRecord& event) {
 }
 
 // The handler of the windows of all dialogs.
-void ServeDialogWindow(WindowRef window, intptr_t, int16_t message, int32_t,
+void DialogWindowKindHandler(WindowRef window, intptr_t, int16_t message, int32_t,
                        const EventRecord* event) {
   DialogContext* dialog = FindDialogOfWindow(window);
   if (!dialog) return;
@@ -114,7 +114,7 @@ bool FindObjectOfFrontDialog(std::string_view name, Rect* global) {
 
 void InstallDialogs() {
   UiSetResolver(FindObjectOfFrontDialog);
-  SetWindowKindHandler(kDialogWindowKind, ServeDialogWindow);
+  SetWindowKindHandler(kDialogWindowKind, DialogWindowKindHandler);
   gDialogHost.Open = OpenFormDialog;
 }
 

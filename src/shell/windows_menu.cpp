@@ -1,0 +1,100 @@
+#include "shell/windows_menu.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "platform/ui_menus.h"
+#include "platform/ui_windows.h"
+#include "shell/application_menus.h"
+#include "shell/design_windows.h"
+#include "shell/session.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kWindowsMenu = 1601, kOwnItems = 5, kFirstWindowItem = 7;
+constexpr size_t kMostEntries = 99;
+
+// The tools come first, then the application's window, then the documents of the design
+// environment, kind by kind and in the order of their titles.
+constexpr OSType kTools[] = {"STRU"_4, "EXPL"_4, "TlKt"_4, "CmpW"_4};
+constexpr OSType kDocuments[] = {"FORM"_4, "PROC"_4, "MENU"_4, "ENUM"_4, "PIC#"_4, "SRCH"_4};
+
+std::vector<WindowRef> gEntries;  // by item; null: a line
+
+PStr<63> TitleOf(WindowRef window) {
+  Str255 title;
+  GetWTitle(window, title);
+  return PView(title);
+}
+
+std::vector<WindowRef> WindowsOfKind(OSType kind) {
+  std::vector<WindowRef> windows;
+  ForEachDesignWindow([&](const WindowEntry& entry) {
+    if (entry.designKind == kind && entry.key == 0) windows.push_back(entry.window);
+    return false;
+  });
+  std::ranges::sort(windows,
+                    [](WindowRef a, WindowRef b) { return TitleOf(a).View() < TitleOf(b).View(); });
+  return windows;
+}
+
+void AddGroup(const std::vector<WindowRef>& windows) {
+  if (windows.empty()) return;
+  if (!gEntries.empty()) gEntries.push_back(nullptr);
+  gEntries.insert(gEntries.end(), windows.begin(), windows.end());
+}
+
+void CollectWindows() {
+  gEntries.clear();
+  std::vector<WindowRef> tools;
+  for (const OSType kind : kTools)
+    std::ranges::copy(WindowsOfKind(kind), std::back_inserter(tools));
+  AddGroup(tools);
+  AddGroup({gMainWindow});
+  for (const OSType kind : kDocuments) AddGroup(WindowsOfKind(kind));
+  if (gEntries.size() > kMostEntries) gEntries.resize(kMostEntries);
+}
+
+void AppendLine(MenuRef menu) {
+  constexpr uint8_t kLine[] = {2, '(', '-'};
+  AppendMenu(menu, kLine);
+}
+
+}  // namespace
+
+void RebuildWindowsMenu() {
+  const MenuRef menu = GetApplicationMenu(kWindowsMenu);
+  if (!menu) return;
+  while (CountMenuItems(menu) > kOwnItems)
+    DeleteMenuItem(menu, static_cast<int16_t>(CountMenuItems(menu)));
+  CollectWindows();
+  AppendLine(menu);
+  for (const WindowRef window : gEntries) {
+    if (window) {
+      AppendMenuItemText(menu, TitleOf(window));
+    } else {
+      AppendLine(menu);
+    }
+  }
+}
+
+void UpdateWindowsMenuTitles() {
+  const MenuRef menu = GetApplicationMenu(kWindowsMenu);
+  if (!menu) return;
+  int16_t item = kFirstWindowItem;
+  for (const WindowRef window : gEntries) {
+    if (IsValidWindowPtr(window)) SetMenuItemText(menu, item, TitleOf(window));
+    ++item;
+  }
+}
+
+void SelectWindowsMenuItem(int16_t item) {
+  const int index = item - kFirstWindowItem;
+  if (index < 0 || index >= std::ssize(gEntries) || !IsValidWindowPtr(gEntries[index])) return;
+  CollapseWindow(gEntries[index], false);
+  SelectWindowEntry(gEntries[index]);
+}
+
+}  // namespace zv

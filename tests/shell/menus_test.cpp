@@ -1,0 +1,141 @@
+#include <gtest/gtest.h>
+
+#include "lang/interp/process/process_start.h"
+#include "lang/interp/scheduler/scheduler.h"
+#include "platform/ui_menus.h"
+#include "platform/ui_test.h"
+#include "platform/ui_windows.h"
+#include "shell/application_menus.h"
+#include "shell/design_windows.h"
+#include "shell/environment.h"
+#include "shell/install_shell.h"
+#include "shell/menu_commands.h"
+#include "shell/session.h"
+#include "shell/windows_menu.h"
+#include "tests/toolbox/core/test_resources.h"
+
+namespace zv {
+namespace {
+
+class MenusTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    UiTestStart();
+    OpenTestResources();
+    InstallTaskUsers();
+    InstallScheduler();
+    InstallShell();
+    BuildApplicationMenus();
+  }
+
+  // In a process of its own, which has a menu bar.
+  static void InProcess(int32_t kind, std::function<void()> work) {
+    InitScheduler();
+    ASSERT_NE(StartProcess({.main = std::move(work), .name = "Test", .kind = kind}), 0);
+    while (LiveProcessCount() > 0) MainLoop(false);
+  }
+
+  static WindowRef OpenWindow(PView title, OSType kind) {
+    const Rect content{100, 100, 200, 300};
+    WindowRef window = nullptr;
+    CreateNewWindow(kDocumentWindow, 0, &content, &window);
+    SetWTitle(window, PStr<63>(title));
+    if (kind) RegisterDialogWindow(window, kind);
+    return window;
+  }
+
+  static std::string ItemsFrom(int16_t menu, int16_t first) {
+    std::string items;
+    for (int16_t item = first; item <= CountMenuItems(GetApplicationMenu(menu)); ++item) {
+      Str255 text;
+      GetMenuItemText(GetApplicationMenu(menu), item, text);
+      items += std::string(PView(text)) + ",";
+    }
+    return items;
+  }
+};
+
+TEST_F(MenusTest, CommandsFindTheirItems) {
+  int16_t item;
+  EXPECT_EQ(GetMenuItemOfCommand(MenuCommand(181, 1), item), GetApplicationMenu(181));
+  EXPECT_FALSE(GetMenuItemOfCommand(MenuCommand(1800, 99), item));
+  EXPECT_FALSE(GetMenuItemOfCommand(MenuCommand(77, 1), item));
+  EXPECT_FALSE(IsCommandEnabled(MenuCommand(1703, 1)));  // there is no debugger
+
+  EnableMenuItemByCommand(MenuCommand(1800, 9), false);
+  EXPECT_FALSE(IsCommandEnabled(MenuCommand(1800, 9)));
+  CheckMenuItemByCommand(MenuCommand(1702, 2), true);
+  int16_t mark = 0;
+  GetItemMark(GetApplicationMenu(1702), 2, &mark);
+  EXPECT_EQ(mark, kCheckMark);
+}
+
+TEST_F(MenusTest, SlotsStandForTheCommandsOfTheProcess) {
+  InProcess(kApplicationProcess, [] {
+    EXPECT_EQ(GetCommandOfSlot(kCutSlot), 0);  // its bar is empty
+    SwitchMenuBar(kStandardBar);
+    EXPECT_EQ(GetCommandOfSlot(kCutSlot), MenuCommand(1701, 4));
+    EXPECT_EQ(GetQuitCommand(false), 0);
+    gUserEnvironmentIsOn = true;
+    EXPECT_EQ(GetQuitCommand(true), MenuCommand(1700, 11));
+
+    SlotMap states;
+    states.fill(kSlotUnchanged);
+    states[kUndoSlot] = kSlotDisabled;
+    states[kQuitSlot] = kSlotDisabled;
+    EnableMenuItemsFromMap(states);
+    EXPECT_FALSE(IsCommandEnabled(MenuCommand(1701, 1)));
+    EXPECT_FALSE(GetCurrentMenuBar()->IsQuitEnabled());
+    EXPECT_EQ(GetQuitCommand(true), 0);
+    gUserEnvironmentIsOn = false;
+  });
+}
+
+TEST_F(MenusTest, BackgroundProcessesChangeTheirOwnBar) {
+  const auto bar = MakeCounted<VZvMenuBar>();
+  const MenuRef first = NewMenu(900, PStr<7>("First")), second = NewMenu(901, PStr<7>("Second"));
+  bar->InsertMenu(second, 0);
+  bar->InsertMenu(first, 901);
+  bar->InsertMenu(NewMenu(902, PStr<7>("Nowhere")), 77);
+  EXPECT_EQ(bar->GetSubmenu(1), first);
+  EXPECT_EQ(bar->GetSubmenu(2), second);
+  EXPECT_FALSE(bar->GetSubmenu(3));
+  EXPECT_FALSE(GetMenuHandle(900));  // of the screen
+
+  constexpr int16_t kKept[] = {901};
+  const auto dimmed = bar->DisableMenusExcept(kKept);
+  EXPECT_FALSE(IsMenuItemEnabled(first, 0));
+  EXPECT_TRUE(IsMenuItemEnabled(second, 0));
+  VZvMenuBar::EnableMenus(dimmed);
+  EXPECT_TRUE(IsMenuItemEnabled(first, 0));
+
+  EXPECT_TRUE(bar->EnableQuit(false));
+  EXPECT_TRUE(IsMenuCommandEnabled(nullptr, kQuitCommand));
+  bar->Install();
+  EXPECT_FALSE(IsMenuCommandEnabled(nullptr, kQuitCommand));
+  EXPECT_EQ(GetMenuHandle(900), first);
+}
+
+TEST_F(MenusTest, TheWindowMenuListsWindowsByKindAndTitle) {
+  gMainWindow = OpenWindow("Main", 0);
+  for (const char* title : {"b", "c"}) OpenWindow(title, "PROC"_4);
+  OpenWindow("a", "PROC"_4);
+  OpenWindow("Explorer", "EXPL"_4);
+  const WindowRef form = OpenWindow("Form", "FORM"_4);
+  RebuildWindowsMenu();
+  EXPECT_EQ(ItemsFrom(1601, 6), "-,Explorer,-,Main,-,Form,-,a,b,c,");
+
+  SetWTitle(form, PStr<7>("Input"));
+  UpdateWindowsMenuTitles();
+  EXPECT_EQ(ItemsFrom(1601, 11), "Input,-,a,b,c,");
+
+  ShowWindow(gMainWindow);
+  ShowWindow(form);
+  SelectWindowsMenuItem(9);
+  EXPECT_EQ(FrontWindow(), gMainWindow);
+  SelectWindowsMenuItem(10);  // a line
+  EXPECT_EQ(FrontWindow(), gMainWindow);
+}
+
+}  // namespace
+}  // namespace zv
