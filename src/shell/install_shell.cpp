@@ -25,6 +25,7 @@ void InstallShell() {
   gWindowHost.SetTitle = SetWindowTitleText;
   gWindowHost.SetMenuBar = SwitchMenuBar;
 
+  InstallSession();
   InstallDialogs();
   InstallSystemAlerts();
   InstallConnectDialog();

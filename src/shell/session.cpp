@@ -6,6 +6,7 @@
 #include "net/link/database_open.h"
 #include "net/link/hooks.h"
 #include "net/link/server_session.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
@@ -20,6 +21,22 @@ void AskToStop(ProcessNumber process) {
 }
 
 // Processes that are asked to stop still get their turns.
+bool HasEnded(ProcessNumber process, uint32_t serial) {
+  return GetTaskUserUniqueId(process) != serial;
+}
+
+// The database's own last words, in a process like any other.
+void RunExitMethod(bool) {
+  constexpr int16_t kMethodNames = 100, kExitMethod = 11;
+  const int16_t method =
+      gLanguageHost.FindProjectMethod(GetIndexedString(kMethodNames, kExitMethod));
+  if (method == 0 || !gDatabaseIsOpen) return;
+  const ProcessNumber process =
+      StartProcess({.main = [method] { gLanguageHost.RunMethod(method, {}); }, .name = "Exit"});
+  const uint32_t serial = GetTaskUserUniqueId(process);
+  if (serial != 0) WaitYielding([&] { return HasEnded(process, serial); });
+}
+
 template <class Matches>
 bool StopProcesses(const Matches& matches) {
   return WaitYielding(
@@ -78,13 +95,13 @@ void ShutDownSession(bool inOrder) {
   gSession.isShuttingDown = false;
 }
 
+void InstallSession() { AtDatabaseClose(kRunExitMethod, RunExitMethod); }
+
 void StopProcessAndWait(ProcessNumber process) {
   if (!GetTaskUser(process)) return;
   const uint32_t serial = GetTaskUserUniqueId(process);
   AskToStop(process);
-  const bool ended =
-      WaitYielding([&] { return GetTaskUserUniqueId(process) != serial; }, kPatience);
-  if (!ended) KillProcess(process);
+  if (!WaitYielding([&] { return HasEnded(process, serial); }, kPatience)) KillProcess(process);
 }
 
 }  // namespace zv

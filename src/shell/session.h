@@ -24,6 +24,9 @@ void ReopenSession();  // the same, and the user has chosen another database
 // again meanwhile, it waits for the end, or ends the calling process.
 void ShutDownSession(bool inOrder);
 
+// Lets the exit method of a database run when it closes.
+void InstallSession();
+
 // Releases everything that a process has: its connection, records, dialogs and menus.
 void CloseProcessContext(ProcessNumber process);
 // Asks the process to end, and ends it when it doesn't.

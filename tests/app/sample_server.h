@@ -14,9 +14,10 @@ namespace zv {
 // The files that the text names lie beside it.
 inline std::string PrepareSample() {
   const std::filesystem::path sample = TestSourceFolder() + "/sample";
-  std::filesystem::copy(
-      sample / "data", TestHomeFolder() + "/data",
-      std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+  using enum std::filesystem::copy_options;
+  for (const char* folder : {"data", "forms", "methods"})
+    std::filesystem::copy(sample / folder, TestHomeFolder() + "/" + folder,
+                          recursive | overwrite_existing);
   std::stringstream text;
   text << std::ifstream(sample / "contacts.zvt").rdbuf();
   return text.str();

@@ -13,12 +13,12 @@
 namespace zv {
 namespace {
 
-std::string ServerProgram() {
-  return std::filesystem::read_symlink("/proc/self/exe").parent_path() / "zvserver";
+std::string ProgramFolder() {
+  return std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/";
 }
 
-int Run(const std::vector<std::string>& arguments) {
-  std::string program = ServerProgram();
+int Run(const char* name, const std::vector<std::string>& arguments) {
+  std::string program = ProgramFolder() + name;
   std::vector<char*> words{program.data()};
   for (const std::string& argument : arguments)
     words.push_back(const_cast<char*>(argument.c_str()));
@@ -29,13 +29,28 @@ int Run(const std::vector<std::string>& arguments) {
   _exit(127);
 }
 
+void RunToEnd(const char* program, const std::vector<std::string>& arguments) {
+  int status = 0;
+  waitpid(Run(program, arguments), &status, 0);
+  EXPECT_EQ(status, 0) << program << " can't build the database";
+}
+
+bool HasForms(std::string_view source) {
+  return source.find("\nform ") != source.npos || source.find("\nmethod ") != source.npos;
+}
+
 std::string BuildDatabase(std::string_view source) {
   static int count = 0;
   const std::string base = TestHomeFolder() + "/served" + std::to_string(++count);
-  std::ofstream(base + ".zvt", std::ios::binary) << source;
-  int status = 0;
-  waitpid(Run({"--build", base + ".zvt", "-o", base + ".zvdb"}), &status, 0);
-  EXPECT_EQ(status, 0) << "the database can't be built";
+  const std::string text = base + ".zvt", forms = base + ".rsrc";
+  std::ofstream(text, std::ios::binary) << source;
+  std::vector<std::string> build = {"--build", text, "-o", base + ".zvdb"};
+  if (HasForms(source)) {
+    const std::string language = ProgramFolder() + "../Resources/ZvClient.rsrc";
+    RunToEnd("formcomp", {"database", "--language", language, "-o", forms, text});
+    build.insert(build.end(), {"--add", forms});
+  }
+  RunToEnd("zvserver", build);
   return base + ".zvdb";
 }
 
@@ -52,7 +67,7 @@ void ServerProcess::Start(uint16_t port) {
   std::vector<std::string> arguments = {fDatabase, "--port", std::to_string(port), "--ready-fd",
                                         std::to_string(ready[1])};
   arguments.insert(arguments.end(), fOptions.begin(), fOptions.end());
-  fProcess = Run(arguments);
+  fProcess = Run("zvserver", arguments);
   close(ready[1]);
   char text[16] = {};
   EXPECT_GT(read(ready[0], text, sizeof text - 1), 0) << "the server doesn't start";

@@ -10,7 +10,8 @@ namespace zv {
 // The local server, as users run it, on a database of the test's own.
 class ServerProcess {
  public:
-  // `source` is the text of the database; files that it names lie in the test's home folder.
+  // `source` is the text of the database; files that it names lie in the test's home folder. One
+  // with forms or methods can be built only where the program is.
   // `options` are those of the command line, such as {"--busy", "3"}.
   explicit ServerProcess(std::string_view source = kSmallDatabase,
                          std::vector<std::string> options = {});

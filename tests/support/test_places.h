@@ -4,7 +4,8 @@
 
 namespace zv {
 
-// The checkout's folder, for reference pictures and sample files: "tests/platform/data/x.png" lies below it.
+// The checkout's folder, for reference pictures and sample files: "tests/platform/data/x.png" lies
+// below it.
 std::string TestSourceFolder();
 
 // Where the build leaves loadable modules.

@@ -1,0 +1,36 @@
+#include <fstream>
+
+#include "data/records/current_record.h"
+#include "tests/app/client_process.h"
+#include "tests/app/program_fixture.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+using DatabaseMethodsTest = ProgramTest;
+
+TEST_F(DatabaseMethodsTest, RunWhenItOpensAndCloses) {
+  for (const char* method : {"startup", "exit"})
+    std::ofstream(TestHomeFolder() + "/" + method + ".txt")
+        << "Create record([Firms])\n[Firms]Name:=\"" << method << "\"\nSave record([Firms])\n";
+  const ServerProcess server(
+      "database \"Methods\"\n"
+      "table 1 \"Firms\"\n"
+      "  field 1 \"Name\" alpha 20\n"
+      "method \"Startup\" from startup.txt\n"
+      "method \"Exit\" from exit.txt\n"
+      "user 1 \"Designer\"\n"
+      "user 2 \"Administrator\"\n");
+  const ClientRun run = RunClient(server, "wait \"ZvClient\"\nkey cmd+q\n");
+  EXPECT_EQ(run.status, 0);
+  EXPECT_EQ(run.errors, "");
+
+  RunApplication(server, [] {
+    SelectAllRecords(1);
+    EXPECT_EQ(StateOfTable(1)->selectionCount, 2);
+  });
+}
+
+}  // namespace
+}  // namespace zv
