@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "forms/look/look_manager.h"
 #include "lang/tokens/vocabulary.h"
 #include "platform/bytes.h"
 #include "platform/fonts.h"
@@ -98,6 +99,7 @@ void InitApplication() {
   ReadStandardFonts();
   ReadPatternCharacters();
   InitDisplaySettings();
+  CreateLookManager();
   BuildApplicationMenus();
   BuildCommandLists();
   UpdateSortOrder(false);

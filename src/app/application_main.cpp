@@ -10,6 +10,7 @@
 #include "app/install.h"
 #include "app/splash_window.h"
 #include "design/intl/keyboard_mapping_file.h"
+#include "forms/look/look_manager.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -145,6 +146,7 @@ int ApplicationMain(int count, const char* const* arguments) {
   CloseSplashWindow();
   CloseProcessWindow(gMainWindow);
   UnloadNetworkComponents();
+  DeleteLookManager();
   ToolboxShutdown();
   return EXIT_SUCCESS;
 }

@@ -84,7 +84,8 @@ struct DialogOptions {
   bool closeBox = false;
   bool hidden = false;             // until the caller shows the window
   Rect bounds{};                   // of the content, global. Empty: where the user left it
-  std::optional<PStr<255>> title;  // of forms without their own; none: the name of the form
+  // Of forms without their own. None: the name of the form, or nothing for modal dialogs.
+  std::optional<PStr<255>> title;
 };
 
 enum class DialogVariables : bool { kOwn, kOfProcess };

@@ -1,8 +1,7 @@
 // The dialogs of the rooms below, which know only texts and numbers by the names of objects.
-#include "lang/interp/values/dialog_arrays.h"
 #include "shell/dialogs/dialog_parts.h"
 #include "toolbox/core/hooks.h"
-#include "toolbox/core/typed_value.h"
+#include "toolbox/views/lists/list_model.h"
 
 namespace zv {
 namespace {
@@ -30,13 +29,16 @@ class FormDialog final : public Dialog {
   }
 
   void SetList(const char* object, std::span<const PStr<31>> texts) override {
-    NewNamedArray(*fDialog->variables, object, kZvTextArray);
-    for (const PStr<31>& text : texts)
-      AppendToNamedTextArray(*fDialog->variables, object, -1, text);
+    auto list = std::make_unique<HList>();
+    for (const PStr<31>& text : texts) HListAppendNewItem(*list, {.text = text.View()});
+    SetDialogNumVariable(*fDialog, object,
+                         static_cast<int32_t>(reinterpret_cast<intptr_t>(list.get())));
+    fLists.push_back(std::move(list));
     Redraw();
   }
   PStr<31> GetSelected(const char* object) override {
-    return GetDialogNumVariable(*fDialog, object) > 0 ? PStr<31>(GetText(object)) : PStr<31>();
+    const HListItem* item = GetDialogListSelection(*fDialog, object);
+    return item ? PStr<31>(item->text) : PStr<31>();
   }
   void Focus(const char* object) override { GotoDialogObject(*fDialog, object); }
   void SelectText(const char* object, int32_t start, int32_t end) override {
@@ -58,6 +60,7 @@ class FormDialog final : public Dialog {
     EndDialogUpdate(*fDialog);
   }
 
+  std::vector<std::unique_ptr<HList>> fLists;  // that its objects show
   OwnedDialog fDialog;
   DialogPass fPass{.cancelled = true};
 };

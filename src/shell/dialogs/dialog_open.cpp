@@ -105,7 +105,9 @@ WindowStyle StyleOf(const DialogOptions& options) {
 PStr<255> TitleOf(DialogContext& dialog, const DialogOptions& options) {
   const PStr<255> own = dialog.form->GetWindowTitle();
   if (!own.IsEmpty()) return own;
-  return options.title ? *options.title : PStr<255>(dialog.name);
+  if (options.title) return *options.title;
+  const bool isQuestion = options.mode == DialogMode::kModal;  // its form's name says nothing
+  return isQuestion ? PStr<255>() : PStr<255>(dialog.name);
 }
 
 WindowRef MakeWindow(DialogContext& dialog, const DialogOptions& options) {

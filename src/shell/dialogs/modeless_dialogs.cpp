@@ -48,7 +48,7 @@ WindowRef WindowUnderMouse(const EventRecord& event) {
 
 // The handler of the windows of all dialogs.
 void DialogWindowKindHandler(WindowRef window, intptr_t, int16_t message, int32_t,
-                       const EventRecord* event) {
+                             const EventRecord* event) {
   DialogContext* dialog = FindDialogOfWindow(window);
   if (!dialog) return;
   if (message == kWindowIdles) {

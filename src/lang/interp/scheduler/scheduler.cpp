@@ -262,7 +262,9 @@ void InstallProcesses() {
 }
 
 // For the script that plays the user: an answer of the server is still to come, or work to be done.
+// A process that follows the mouse keeps the others from running.
 bool IsAnythingUnderWay() {
+  if (CurrentProcess()) return false;
   for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
     if (GetProcessState(number) == kProcessWaitsForIO) return true;
   }
