@@ -6,6 +6,7 @@
 #include "design/intl/keyboard_mapping_file.h"
 #include "forms/model/layout/form_reader.h"
 #include "forms/model/runtime/control_kinds.h"
+#include "forms/runtime/entry/entry_dialog.h"
 #include "forms/runtime/userenv/order_by_editor.h"
 #include "lang/commands/commands.h"
 #include "lang/interp/process/language_services.h"
@@ -73,6 +74,7 @@ void InstallProgram() {
   InstallLogin();
   InstallFormReader();
   InstallFormControls();
+  InstallDialogForms();
   InstallOrderByEditor();
 }
 

@@ -30,6 +30,7 @@ void saisierec::Open() {
   outcome = {};
   AddScroller(
       MakeCounted<VFormScroller>(*this, options.hasScrollBars, options.hasScrollBars, true));
+  FollowWindowSize();
   PrepareObjectsForRecord();
   AttachObjects();
   if (options.runsEvents) DispatchFormEvent(kEventLoad);
@@ -65,6 +66,27 @@ void saisierec::BeginEntry() {
   DrawFormFrameNow(*this);
 }
 
+void saisierec::FitWindow() {
+  if (!GetWindow() || !FollowWindowSize()) return;
+  FormFrameInvalRect(*this, GetVisibleRect(false));
+  ExecuteEvent(kEventResize, nullptr, nullptr);
+}
+
+// Objects stay where they are; what no longer fits is reached by scrolling. False: it has its size.
+bool saisierec::FollowWindowSize() {
+  Rect port;
+  GetWindowPortBounds(GetEntryWindow(), &port);
+  const Rect before = GetVisibleRect(false);
+  const auto width = static_cast<int16_t>(port.right - port.left);
+  const auto height = static_cast<int16_t>(port.bottom - port.top);
+  if (width == before.right - before.left && height == before.bottom - before.top) return false;
+  BeforeLeave();
+  SetVisibleWidth(width);
+  SetVisibleHeight(height);
+  UpdateScrollBars(true);
+  return true;
+}
+
 void saisierec::AttachObjects() {
   for (FormObjectRecord& record : CurrentChain())
     if (VFormObject* object = ObjectOf(&record)) object->Attach(0);
@@ -84,7 +106,7 @@ void saisierec::HandleEvent(const EventRecord& event) {
       case kMouseDown: HandleMouseDown(event); break;
       case kKeyDown:
       case kAutoKey: HandleKey(event); break;
-      case kUpdateEvent: DrawInRect(nullptr); return;
+      case kUpdateEvent: DrawFormFrameNow(*this); return;
       case kActivateEvent: SetActive(event.modifiers & 1); break;
       case kWheelEvent: HandleWheel(event); break;
       default: break;

@@ -2,11 +2,22 @@
 
 #include "data/records/record_buffer.h"
 #include "data/records/table_state.h"
+#include "forms/model/runtime/button_tracking.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_validation.h"
 #include "lang/interp/process/hooks.h"
+#include "shell/dialogs.h"
 
 namespace zv {
+namespace {
+
+// Entries as long as their text differs; what can be pressed has been, when it has an event.
+bool HasBeenChanged(VFormObject& object) {
+  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+  return active && (active->displayType != kEntryDisplay || active->isModified);
+}
+
+}  // namespace
 
 saisierec::saisierec(TableDefinition table) : VFormContext(table, false) {}
 
@@ -14,7 +25,8 @@ saisierec::saisierec(DialogContext& dialog)
     : VFormContext(TableDefinition(), false), fDialog(&dialog) {}
 
 bool saisierec::IsDrawingDeferred(bool otherwise) {
-  return fEventNesting > 0 || VFormContext::IsDrawingDeferred(otherwise);
+  return fEventNesting > 0 || (fDialog && fDialog->updateNesting > 0) ||
+         VFormContext::IsDrawingDeferred(otherwise);
 }
 
 void saisierec::ForgetObjects() {
@@ -26,11 +38,17 @@ void saisierec::ForgetObjects() {
 
 int32_t saisierec::ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) {
   VFormContext* inner = form == this ? nullptr : form;
-  const bool isTaken = FormHasEventEnabled(GetForm(), event) ||
-                       (inner && FormHasEventEnabled(inner->GetForm(), event)) ||
-                       (object && object->IsEventEnabled(event));
-  if (!isTaken) return 0;
+  const bool isWanted = FormHasEventEnabled(GetForm(), event) ||
+                        (inner && FormHasEventEnabled(inner->GetForm(), event)) ||
+                        (object && object->IsEventEnabled(event));
+  const ObjectGuard guard(object);
+  const PStr<31> name = object ? object->GetRecord().name : PStr<31>();
+  const int32_t answer = isWanted ? RunEvent(event, object, inner) : 0;
+  if (eventListener) eventListener(name, event, guard && HasBeenChanged(*guard.get()));
+  return answer;
+}
 
+int32_t saisierec::RunEvent(int32_t event, VFormObject* object, VFormContext* inner) {
   int32_t answer = 0;
   {
     const WholePortClip clip(*this);
@@ -63,15 +81,13 @@ void saisierec::RunMethods(int32_t event, VFormObject* object, VFormContext* inn
 bool saisierec::CommitObject(VFormObject& object, int32_t event) {
   if (!options.runsEvents) return true;
   const ObjectGuard guard(&object);
-  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
   if (VDBTableContext* records = fDialog ? nullptr : GetTableContext())
     ResetModifiedFlags(GetTable(), records->GetRecordBuffer());
   outcome.isRejected = false;
   ExecuteEvent(event, &object, &object.GetContext());
   if (outcome.isDone && !outcome.isCancelled) outcome.isDone = AcceptStands();
   // The variable of a button tells which one was pressed, as long as its event runs.
-  if (guard && active && IsPushButton(active->displayType) && !outcome.isDone)
-    object.SetLongValue(0);
+  if (guard && !outcome.isDone && IsMomentaryControl(object)) object.SetLongValue(0);
   return true;
 }
 

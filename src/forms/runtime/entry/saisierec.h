@@ -3,6 +3,7 @@
 // event.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -34,8 +35,6 @@ enum StandardAction : uint8_t {
   kRedoAction = 31,
 };
 
-bool IsPushButton(DisplayType type);  // its variable is only set while its event runs
-
 class saisierec : public virtual VFormContext, public EntryHost {
  public:
   explicit saisierec(TableDefinition table);
@@ -66,6 +65,7 @@ class saisierec : public virtual VFormContext, public EntryHost {
   void StartNextRecord();  // another one is the current record
   void Close();            // the window may stay
   void HandleEvent(const EventRecord& event);
+  void FitWindow();  // which has another size
   // The form's timer event comes whenever so many ticks have gone by since then; below 0: whenever
   // it is idle; 0: never.
   void SetTimer(int32_t ticks, uint32_t since);
@@ -99,6 +99,10 @@ class saisierec : public virtual VFormContext, public EntryHost {
   bool PerformStandardAction(VFormObject& object, int32_t event) override;
   bool PerformStandardAction(StandardAction action, VFormObject* object);
   void EndEntry(bool accept) override;
+
+  // Hears of every event, also of those that no method wants. `hasChanged`: the user has pressed or
+  // changed the object. An empty name: the event concerns the form.
+  std::function<void(PView object, int32_t event, bool hasChanged)> eventListener;
 
   // Shown when the running event is over, if the focus can be left.
   void RequestPage(int32_t page) { fRequestedPage = page; }
@@ -135,6 +139,7 @@ class saisierec : public virtual VFormContext, public EntryHost {
   void RegisterSplitterMove(VFormObject&, int16_t) override {}
 
  private:
+  bool FollowWindowSize();
   void BeginEntry();
   void EndByKey(bool accept);
   void AttachObjects();
@@ -147,6 +152,7 @@ class saisierec : public virtual VFormContext, public EntryHost {
   void FollowMouse();
   VFormObject* FindShortcutTarget(const EventRecord& event);
   bool LeaveFocusFor(VFormObject& object, bool isEnterable);
+  int32_t RunEvent(int32_t event, VFormObject* object, VFormContext* inner);
   void RunMethods(int32_t event, VFormObject* object, VFormContext* inner, int32_t& answer);
   bool Accept(StandardAction reason);
   bool DeleteRecord();

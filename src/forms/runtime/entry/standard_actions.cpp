@@ -8,18 +8,6 @@
 
 namespace zv {
 
-bool IsPushButton(DisplayType type) {
-  switch (type) {
-    case kButtonDisplay:
-    case kInvisibleButtonDisplay:
-    case kHighlightButtonDisplay:
-    case kBevelButtonDisplay:
-    case kDefaultButtonDisplay:
-    case kSplitterDisplay: return true;
-    default: return false;
-  }
-}
-
 bool saisierec::PerformStandardAction(VFormObject& object, int32_t) {
   const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
   return !active ||

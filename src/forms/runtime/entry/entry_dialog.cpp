@@ -1,0 +1,264 @@
+#include "forms/runtime/entry/entry_dialog.h"
+
+#include <algorithm>
+
+#include "forms/model/records/text_metrics.h"
+#include "forms/runtime/entry/saisierec.h"
+#include "platform/quickdraw_text.h"
+#include "shell/dialogs.h"
+#include "shell/menu_commands.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+// What the items of the Edit menu do, by their numbers.
+StandardAction EditActionOfItem(int16_t item) {
+  switch (item) {
+    case 1: return kUndoAction;
+    case 4: return kCutAction;
+    case 5: return kCopyAction;
+    case 6: return kPasteAction;
+    case 7: return kClearAction;
+    case 8: return kSelectAllAction;
+    default: return kNoAction;
+  }
+}
+
+class EntryDialogForm final : public DialogForm {
+ public:
+  explicit EntryDialogForm(DialogContext& dialog) : fDialog(dialog), fEntry(dialog) {
+    fEntry.eventListener = [this](PView object, int32_t event, bool hasChanged) {
+      NoteEvent(object, event, hasChanged);
+    };
+  }
+
+  bool Load(int16_t formId, int16_t methodId) override {
+    OSErr error;
+    return fEntry.LoadDialogForm(formId, methodId, error);
+  }
+
+  // --- Window ---
+
+  DialogWindowSize GetWindowSize() override {
+    const FormPageTable* form = fEntry.GetForm();
+    if (!form) return {};
+    const VFormContext::Size size = ComputeFormWindowSize(*form, fEntry.CurrentChain());
+    return {static_cast<int16_t>(size.width), static_cast<int16_t>(size.height),
+            !form->size.isResizable || form->size.hasFixedWidth,
+            !form->size.isResizable || form->size.hasFixedHeight};
+  }
+  PStr<255> GetWindowTitle() override {
+    return fEntry.GetForm() ? PStr<255>(fEntry.GetForm()->windowTitle) : PStr<255>();
+  }
+  void SetWindow(WindowRef window) override {
+    std::unique_ptr<VFormWindow> view = window ? std::make_unique<VFormWindow>(window) : nullptr;
+    if (view) view->SetContext(&fEntry);
+    fEntry.SetWindow(std::move(view));
+  }
+  WindowRef GetWindow() override { return fEntry.GetWindow() ? fEntry.GetEntryWindow() : nullptr; }
+
+  // --- Events ---
+
+  void SetCallback(DialogFormCallback callback) override { fCallback = std::move(callback); }
+  bool HandleEvent(const EventRecord& event) override;
+  int32_t GetSleepTicks() override { return fEntry.GetSleepTicks(); }
+  void SetTimer(int32_t ticks, uint32_t since) override { fEntry.SetTimer(ticks, since); }
+
+  PStr<31> GetHitName() override { return fHitName; }
+  void ClearHitName() override { fHitName = {}; }
+  bool HasEnded() override { return fEntry.outcome.isDone; }
+  bool WasCancelled() override { return fEntry.outcome.isCancelled; }
+  void SetEnded(bool ended, bool cancelled) override {
+    fEntry.outcome.isDone = ended;
+    fEntry.outcome.isCancelled = cancelled;
+  }
+
+  // --- Pages and focus ---
+
+  int16_t GetPage() override { return static_cast<int16_t>(fEntry.GetCurrentPage()); }
+  void SetPage(int16_t page) override {
+    if (fIsOpen) {
+      fEntry.RequestPage(page);
+    } else {
+      fEntry.SetCurrentPage(page);
+    }
+  }
+  void SetTarget(PView objectName) override {
+    fEntry.SetTargetObjectRef(VFormObjectRef::OfName(objectName));
+  }
+  bool MayMoveFocus() override { return !fEntry.IsInEvent(); }
+
+  PStr<31> GetEditedVariable() override {
+    VFormObject* focus = fEntry.GetCurrentObject();
+    const ActiveObjectRecord* active = focus ? AsActiveRecord(&focus->GetRecord()) : nullptr;
+    return active && focus->HasTextEditor() ? active->variable : PStr<31>();
+  }
+  PStr<255> GetEditedText() override {
+    PStr<255> text;
+    VText edited;
+    VFormObject* focus = fEntry.GetCurrentObject();
+    if (focus && focus->GetEditText(edited)) edited.ToPString(text);
+    return text;
+  }
+  void SetTextSelection(int32_t start, int32_t end) override {
+    if (VFormObject* focus = fEntry.GetCurrentObject()) focus->SetSelection(start, end);
+  }
+
+  void UpdateMenus() override;
+  void SetButtonTitles(PView ok, PView cancel) override {
+    const int16_t growth = SetButtonTitle("bOK", ok, 0);
+    SetButtonTitle("bCancel", cancel, growth);
+  }
+
+  // --- Objects ---
+
+  bool FindObject(ObjectsBy by, PView name, Rect& bounds) override {
+    bool isFound = false;
+    ForEach(by, name, [&](VFormObject& object) {
+      if (!std::exchange(isFound, true)) bounds = object.GetStoredRect();
+    });
+    return isFound;
+  }
+  void EnableObjects(ObjectsBy by, PView name, bool enable) override {
+    ForEach(by, name, [=](VFormObject& object) { object.SetDisabled(!enable); });
+  }
+  void ShowObjects(ObjectsBy by, PView name, bool show) override {
+    ForEach(by, name, [=](VFormObject& object) { object.SetHidden(!show); });
+  }
+  void SetObjectText(ObjectsBy by, PView name, PView text) override {
+    ForEach(by, name, [=](VFormObject& object) {
+      if (TextRecord* record = AsTextRecord(&object.GetRecord())) {
+        record->characters = text;
+        object.MarkDirty(true);
+      } else {
+        object.SetFormatText(text);
+      }
+    });
+  }
+  void SetObjectName(PView variable, PView objectName) override {
+    ForEach(ObjectsBy::kVariable, variable,
+            [=](VFormObject& object) { object.GetRecord().name = objectName; });
+  }
+
+  void SetEntryFormat(PView variable, PView format) override {
+    ForEach(ObjectsBy::kVariable, variable,
+            [=](VFormObject& object) { object.SetFormatText(format); });
+  }
+  void SetEntryFilter(PView variable, PView filter) override {
+    ForEach(ObjectsBy::kVariable, variable,
+            [=](VFormObject& object) { object.SetEntryFilter(filter); });
+  }
+  void SetEntryLimit(PView variable, Limit which, const EntryLimit& limit) override {
+    ForEach(ObjectsBy::kVariable, variable, [&](VFormObject& object) {
+      DisplayAttributes* entry = object.GetOrCreateEditHandle(true);
+      if (entry) (which == Limit::kMinimum ? entry->minimum : entry->maximum) = limit;
+    });
+  }
+
+ private:
+  template <class Work>
+  void ForEach(ObjectsBy by, PView name, const Work& work) {
+    fEntry.ForEachObject([&](VFormObject& object) {
+      const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+      if (by == ObjectsBy::kVariable && !active) return false;
+      const PView own = by == ObjectsBy::kName ? object.GetRecord().name : active->variable;
+      if (CompareKeyStrings(own, name) == kTextsEqual) work(object);
+      return false;
+    });
+  }
+  void NoteEvent(PView object, int32_t event, bool hasChanged);
+  int16_t SetButtonTitle(PView variable, PView title, int16_t shift);
+
+  DialogContext& fDialog;
+  saisierec fEntry;
+  DialogFormCallback fCallback;
+  PStr<31> fHitName;
+  bool fIsOpen = false;
+};
+
+bool EntryDialogForm::HandleEvent(const EventRecord& event) {
+  bool answer = true;
+  switch (event.what) {
+    case kFormOpened:
+      fIsOpen = true;
+      fEntry.Open();
+      break;
+    case kFormClosed:
+      fIsOpen = false;
+      fEntry.Close();
+      return true;
+    case kFormIdle: fEntry.HandleEvent({.what = kNullEvent}); break;
+    case kFormRedraw: break;
+    case kFormCommitEntry:
+      answer = fEntry.CanLeaveFocus();
+      fEntry.ExecuteEvent(kEventCommit, nullptr, nullptr);
+      break;
+    case kFormGetText: return fEntry.CanLeaveFocus();
+    case kFormFitWindow: fEntry.FitWindow(); break;
+    case kFormMenu:
+      fEntry.PerformStandardAction(
+          EditActionOfItem(ItemOfCommand(static_cast<int32_t>(event.message))), nullptr);
+      break;
+    case kFormGoTo: fEntry.FinishEvent(); break;
+    default: fEntry.HandleEvent(event); break;
+  }
+  fEntry.Redraw();  // what the dialog's callback has changed
+  return answer;
+}
+
+// Only objects that were pressed or changed count as hit. Callbacks hear of all others too.
+void EntryDialogForm::NoteEvent(PView object, int32_t event, bool hasChanged) {
+  constexpr int32_t kHits[] = {kEventClick,      kEventDoubleClick, kEventPlugin,
+                               kEventDataChange, kEventLongClick,   kEventArrowClick};
+  if (!object.empty() && std::ranges::find(kHits, event) != std::end(kHits)) fHitName = object;
+  const DialogFormCallback callback = fCallback;  // it may set another one
+  if (callback) callback(object, event, hasChanged);
+}
+
+void EntryDialogForm::UpdateMenus() {
+  SlotMap slots;
+  slots.fill(kSlotUnchanged);
+  VFormObject* focus = fEntry.GetCurrentObject();
+  const EditStatus status = focus ? focus->GetEditStatus() : EditStatus();
+  slots[kUndoSlot] = status.undo;
+  slots[kRedoSlot] = status.redo;
+  slots[kCutSlot] = status.cut;
+  slots[kCopySlot] = status.copy;
+  slots[kPasteSlot] = status.paste;
+  slots[kClearSlot] = status.clear;
+  slots[kSelectAllSlot] = status.selectAll;
+  EnableMenuItemsFromMap(slots);
+}
+
+// A button grows to the left when its title needs it. Answers by how much.
+int16_t EntryDialogForm::SetButtonTitle(PView variable, PView title, int16_t shift) {
+  int16_t growth = 0;
+  ForEach(ObjectsBy::kVariable, variable, [&](VFormObject& object) {
+    const ControlRecord* control = AsControlRecord(&object.GetRecord());
+    Rect bounds = object.GetStoredRect();
+    bounds.left = static_cast<int16_t>(bounds.left - shift);
+    bounds.right = static_cast<int16_t>(bounds.right - shift);
+    if (!title.empty() && control) {
+      constexpr int kMargins = 30;
+      const FontSaver font;
+      UseFontOf(control->text);
+      const int needed = StringWidth(PStr<80>(title)) + kMargins;
+      growth = static_cast<int16_t>(std::max(0, needed - (bounds.right - bounds.left)));
+      bounds.left = static_cast<int16_t>(bounds.left - growth);
+      object.SetFormatText(title);
+    }
+    object.SetRect(bounds, true);
+  });
+  return growth;
+}
+
+}  // namespace
+
+void InstallDialogForms() {
+  gDialogForms.Make = [](DialogContext& dialog) -> std::unique_ptr<DialogForm> {
+    return std::make_unique<EntryDialogForm>(dialog);
+  };
+}
+
+}  // namespace zv
