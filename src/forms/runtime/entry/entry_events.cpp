@@ -106,7 +106,7 @@ void saisierec::HandleEvent(const EventRecord& event) {
       case kMouseDown: HandleMouseDown(event); break;
       case kKeyDown:
       case kAutoKey: HandleKey(event); break;
-      case kUpdateEvent: DrawFormFrameNow(*this); return;
+      case kUpdateEvent: DrawInRect(nullptr); return;  // the sender limits it to what is invalid
       case kActivateEvent: SetActive(event.modifiers & 1); break;
       case kWheelEvent: HandleWheel(event); break;
       default: break;
