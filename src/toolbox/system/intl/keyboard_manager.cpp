@@ -84,6 +84,8 @@ void VKeyboardManager::LoadSettings() {
 }
 
 void VKeyboardManager::FillDefaultSettings() {
+  fSettings->version = VKeyboardSettings().version;  // the next start finds a file
+  fSettings->entries.clear();
   for (const DefaultKeyboard& row : GetDefaultKeyboardTable()) {
     fSettings->entries.push_back({.keyboardName = VText(row.keyboardName),
                                   .keyboardID = row.keyboardID,

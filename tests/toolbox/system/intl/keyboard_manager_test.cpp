@@ -50,6 +50,9 @@ TEST_F(KeyboardManagerTest, ANewFileGetsTheBuiltInEntries) {
   ASSERT_EQ(gFile.entries.size(), 105u);
   EXPECT_TRUE(gFile.entries[0].dialectName.EqualsCString("DC_AFRIKAANS"));
   EXPECT_EQ(VIntlManagerRoot::Get()->Keyboard().GetKeyboardSync(), 1);
+
+  StartWith(std::move(gFile));  // they are there now
+  EXPECT_EQ(gFile.entries.size(), 105u);
 }
 
 TEST_F(KeyboardManagerTest, FollowsTheDialect) {
