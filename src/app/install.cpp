@@ -7,6 +7,7 @@
 #include "forms/model/layout/form_reader.h"
 #include "forms/model/runtime/control_kinds.h"
 #include "forms/runtime/entry/entry_dialog.h"
+#include "forms/runtime/list/subform_object.h"
 #include "forms/runtime/userenv/order_by_editor.h"
 #include "lang/commands/commands.h"
 #include "lang/interp/process/language_services.h"
@@ -75,6 +76,7 @@ void InstallProgram() {
   InstallFormReader();
   InstallFormControls();
   InstallDialogForms();
+  InstallSubforms();
   InstallOrderByEditor();
 }
 

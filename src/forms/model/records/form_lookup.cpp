@@ -1,5 +1,6 @@
 #include "forms/model/records/form_lookup.h"
 
+#include "data/records/form_settings.h"
 #include "data/structure/tables.h"
 #include "forms/look/look_manager.h"
 #include "toolbox/core/text_compare.h"
@@ -44,6 +45,17 @@ TableDefinition GetSubformTable(const SubformSettings& subform, TableDefinition 
   if (subform.source < 0) return GetTable(static_cast<int16_t>(-subform.source));
   return formTable.HasField(subform.source) ? formTable.Subtable(subform.source)
                                             : TableDefinition();
+}
+
+FormReference GetSubformForm(const SubformSettings& subform, TableDefinition table) {
+  FormReference reference;
+  InitFormReference(reference, table);
+  if (const int16_t position = FindTableFormByName(table, subform.listForm)) {
+    SetFormReferenceFromList(reference, position, subform.listForm);
+  } else if (const TableFormSettings* settings = GetTableStructureRecord(table)) {
+    reference = settings->outputForm;
+  }
+  return reference;
 }
 
 bool IsPopupListRecord(const FormObjectRecord& record) {

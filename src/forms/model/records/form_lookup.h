@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "data/structure/form_reference.h"
 #include "data/structure/table_definition.h"
 #include "forms/model/records/form_record.h"
 
@@ -16,6 +17,8 @@ int16_t FindTableFormByName(TableDefinition table, PView name);  // from 1; 0: n
 
 // A subtable of the form's own table, or any table. None: the subform shows nothing.
 TableDefinition GetSubformTable(const SubformSettings& subform, TableDefinition formTable);
+// Which form of that table it repeats; none: the table has no forms.
+FormReference GetSubformForm(const SubformSettings& subform, TableDefinition table);
 
 // An active object that keeps a list of its own and is drawn as a drop-down list.
 bool IsPopupListRecord(const FormObjectRecord& record);

@@ -106,8 +106,9 @@ class VFormObject_Control : public VFormObject {
   void DrawEditor(VPainter* painter);      // null: in the current port
   virtual void LoadEditor(bool forEntry);  // with the value as it is entered, or as it is shown
   TextAlignment AlignmentOf(int16_t justification) const;
-  bool IsHandledByEditor();  // it shows its value as a text that can be selected
-  bool IsInIdleRow() const;  // of a list: nothing is installed for it
+  bool IsHandledByEditor();   // it shows its value as a text that can be selected
+  bool IsInIdleRow() const;   // of a list: nothing is installed for it
+  bool IsInOtherRow() const;  // it is drawn in a row that isn't entered, without its editor
 
   uint8_t FieldTypeOf();  // kZvUndefined: it shows no field
   bool IsFieldEnterable();

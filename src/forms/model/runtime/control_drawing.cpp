@@ -57,7 +57,7 @@ void VFormObject_Control::DrawEditor(VPainter* painter) {
 }
 
 void VFormObject_Control::DrawText(VPainter* painter, bool withValue) {
-  if (Editor() && !gSettings.drawingForPrinter) {
+  if (Editor() && !IsInOtherRow() && !gSettings.drawingForPrinter) {
     DrawEditor(painter);
     return DrawBorder(fControl.takesFocus);
   }
@@ -101,7 +101,7 @@ void VFormObject_Control::DrawValueText(const VString& text, const Rect& area,
 }
 
 void VFormObject_Control::DrawBorder(bool showsFocus) {
-  const bool isFocused = IsFocused();
+  const bool isFocused = IsFocused() && !IsInOtherRow();
   if (GetBorderStyle() == 0 && !isFocused) return;
   VIObj border(*this);
   border.style = kStyleBorder;
@@ -140,7 +140,7 @@ void VFormObject_Control::DrawControl() {
   const PStr<255> format = GetFormatText();
   if (ShowsItemText(type) && format == "!") return;
   VIObj look(*this);
-  look.focused = IsFocused() && IsFormWindowActive(GetContext());
+  look.focused = IsFocused() && !IsInOtherRow() && IsFormWindowActive(GetContext());
   if (type == kTabControlDisplay) {
     look.SetTabs(MakeTabs(*this));
   } else if (ShowsItemText(type)) {

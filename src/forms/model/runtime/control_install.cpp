@@ -66,6 +66,12 @@ bool VFormObject_Control::IsInIdleRow() const {
   return list && list->GetEnteredRow() == kNoRow;
 }
 
+bool VFormObject_Control::IsInOtherRow() const {
+  if (!IsInRowBand(false)) return false;
+  ListHost* list = GetContext().AsFormListContext();
+  return list && list->GetDrawingRow() != list->GetEnteredRow();
+}
+
 TextAlignment VFormObject_Control::AlignmentOf(int16_t justification) const {
   switch (justification) {
     case kJustLeft: return TextAlignment::kLeft;

@@ -67,15 +67,8 @@ void VFormContext::DispatchToSubrecords(const SubformRecord& subform, int32_t ev
   const Subrecords* subrecords = place.owner ? GetSubrecordsAt(place) : nullptr;
   if (!subrecords) return;
 
-  FormReference reference;
-  InitFormReference(reference, subtable);
-  if (const int16_t position = FindTableFormByName(subtable, subform.listForm)) {
-    SetFormReferenceFromList(reference, position, subform.listForm);
-  } else if (const auto& settings = place.Settings().subtable) {
-    reference = settings->outputForm;
-  }
   VFormContext rows(*this, subtable);
-  if (!rows.LoadForm(reference, true)) return;
+  if (!rows.LoadForm(GetSubformForm(subform, subtable), true)) return;
   for (size_t n = 0; n < subrecords->selection.size() && !FormEventStopped(); ++n) {
     SetCurrentSubrecord(place, subrecords->selection[n]);
     rows.DispatchFormEvent(event, skipTableMethod);

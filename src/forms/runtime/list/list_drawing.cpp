@@ -178,8 +178,6 @@ uint8_t VFormListContext::DrawFlagsOf(const VFormObject& object, bool isInBand,
 
 std::unique_ptr<VDrawListFormIterator> VFormListContext::MakeDrawIterator(const Rows&,
                                                                           bool runRowEvent) {
-  if (GetTableContext()->GetOwner().owner)
-    return std::make_unique<VDrawListFormIterator_Subrecords>(*this, runRowEvent);
   return std::make_unique<VDrawListFormIterator_Table>(*this, runRowEvent);
 }
 

@@ -8,37 +8,55 @@
 namespace zv {
 namespace {
 
-void RunMethodsOfRow(VFormListContext& list) {
-  list.ExecuteObjectsEvent(kEventRow, kRowArea);
-  if (!FormEventStopped() && FormHasEventEnabled(list.GetForm(), kEventRow))
-    list.ExecuteFormMethod(kEventRow);
+// Of a selection, without its lock.
+void LoadSelectedRecord(int16_t table, int32_t row) {
+  TableState& state = *StateOfTable(table);
+  const bool wasReadOnly = std::exchange(state.isReadOnly, true);
+  const int32_t record = GetSelectedRecordNumber(row, table);
+  LoadRecord(record < 0 ? kNoRecord : record, table, {.manyToOne = record >= 0});
+  state.position = record < 0 ? state.selectionCount : row;
+  state.isReadOnly = wasReadOnly;
 }
 
 }  // namespace
 
-void VDrawListFormIterator_Table::RunRowEvent() { RunMethodsOfRow(List()); }
+void VDrawListFormIterator_Table::RunRowEvent() {
+  List().ExecuteObjectsEvent(kEventRow, kRowArea);
+  if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
+    List().ExecuteFormMethod(kEventRow);
+}
 
 void VDrawListFormIterator_Table::LoadRow(int32_t row) {
-  const int16_t table = List().GetTableContext()->OwnerTable();
-  TableState& state = *StateOfTable(table);
-  const bool wasReadOnly = std::exchange(state.isReadOnly, true);
-  const int32_t record = GetSelectedRecordNumber(row, table);
-  LoadRecord(record < 0 ? kNoRecord : record, table);
-  state.position = record < 0 ? state.selectionCount : row;
-  state.isReadOnly = wasReadOnly;
-  if (state.buffer) ClearFormChangeBits(*state.buffer);
+  VDBTableContext& records = *List().GetTableContext();
+  LoadSelectedRecord(records.OwnerTable(), row);
+  if (RecordBuffer* buffer = records.GetRecordBuffer()) ClearFormChangeBits(*buffer);
 }
 
 void VDrawListFormIterator_Table::EndRow(int32_t) {
   UnloadCurrentRecord(List().GetTableContext()->OwnerTable());
 }
 
-void VDrawListFormIterator_Subrecords::RunRowEvent() { RunMethodsOfRow(List()); }
+void VDrawListFormIterator_Subform::RunRowEvent() {
+  List().ExecuteTableMethod(kEventRow);
+  if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
+    List().ExecuteFormMethod(kEventRow);
+}
 
-void VDrawListFormIterator_Subrecords::LoadRow(int32_t row) {
+void VDrawListFormIterator_Subform::LoadRow(int32_t row) {
   VDBTableContext& records = *List().GetTableContext();
-  records.LoadRecordAt(row, {});
-  if (RecordBuffer* buffer = records.GetRecordBuffer()) ClearFormChangeBits(*buffer);
+  if (records.GetOwner().owner) {
+    records.LoadRecordAt(row, {});
+  } else {
+    LoadSelectedRecord(records.OwnerTable(), row);
+  }
+  RecordBuffer* buffer = records.GetRecordBuffer();
+  EntryHost* host = List().GetInputContext();
+  if (buffer && host) host->ResetModifiedFlags(List().GetTable(), buffer);
+}
+
+void VDrawListFormIterator_Subform::EndRow(int32_t) {
+  VDBTableContext& records = *List().GetTableContext();
+  if (!records.GetOwner().owner) UnloadCurrentRecord(records.OwnerTable());
 }
 
 }  // namespace zv

@@ -37,14 +37,14 @@ class VDrawListFormIterator_Table final : public VDrawListFormIterator {
   void EndRow(int32_t row) override;
 };
 
-// Subrecords, which are in memory.
-class VDrawListFormIterator_Subrecords final : public VDrawListFormIterator {
+// Rows of a subform: subrecords, which are in memory, or a selection.
+class VDrawListFormIterator_Subform final : public VDrawListFormIterator {
  public:
   using VDrawListFormIterator::VDrawListFormIterator;
 
   void RunRowEvent() override;
   void LoadRow(int32_t row) override;
-  void EndRow(int32_t) override {}
+  void EndRow(int32_t row) override;
 };
 
 }  // namespace zv

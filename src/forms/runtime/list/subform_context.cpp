@@ -1,0 +1,59 @@
+#include "forms/runtime/list/subform_context.h"
+
+#include "data/records/hooks.h"
+#include "data/structure/tables.h"
+#include "forms/model/records/form_lookup.h"
+#include "net/link/hooks.h"
+
+namespace zv {
+namespace {
+
+bool MayShowTable(int16_t table) {
+  return !gRecordHost.Current().readOnlyTables.Has(table) &&
+         MayAccessRecords(table, RecordAccess::kLoad);
+}
+
+bool MayChangeTable(int16_t table) {
+  return MayAccessRecords(table, RecordAccess::kModify) ||
+         MayAccessRecords(table, RecordAccess::kCreate);
+}
+
+}  // namespace
+
+std::unique_ptr<sousrec> CreateSubformContext(VFormObject& object) {
+  const SubformRecord* record = AsSubformRecord(&object.GetRecord());
+  if (!record || record->source == 0) return nullptr;
+  VFormContext& around = object.GetContext();
+  const TableDefinition table = GetSubformTable(*record, around.GetTable());
+  if (!table || (record->source < 0 && !MayShowTable(table->number))) return nullptr;
+  const FormReference form = GetSubformForm(*record, table);
+  const int16_t position = FormReferenceIndex(form);
+  if (position == 0 || !gUserHost.BelongsToGroup(table.Form(position).accessGroup)) return nullptr;
+
+  auto list = std::make_unique<sousrec>(around, object, table);
+  if (!list->LoadForm(form, true)) return nullptr;
+  return list;
+}
+
+sousrec::sousrec(VFormContext& around, VFormObject& object, TableDefinition table)
+    : VFormContext(around, table), VFormListContext(table), fObject(object) {}
+
+void sousrec::NormaliseMarkers(ListMarkers& markers) const {
+  VFormListContext::NormaliseMarkers(markers);
+  markers.footer = markers.breakEnd;
+  SubformRecord& record = *AsSubformRecord(&fObject.GetRecord());
+  if (record.source < 0 && !MayChangeTable(GetTableNumber()))
+    record.options &= ~SubformRecord::kEnterable;
+  // Subforms inside subforms show nothing: a form could hold itself.
+  for (const auto& part : GetForm()->parts) {
+    for (const auto& inside : part) {
+      if (SubformRecord* subform = AsSubformRecord(inside.get())) subform->source = 0;
+    }
+  }
+}
+
+std::unique_ptr<VDrawListFormIterator> sousrec::MakeDrawIterator(const Rows&, bool runRowEvent) {
+  return std::make_unique<VDrawListFormIterator_Subform>(*this, runRowEvent);
+}
+
+}  // namespace zv

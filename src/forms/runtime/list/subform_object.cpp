@@ -1,0 +1,296 @@
+#include "forms/runtime/list/subform_object.h"
+
+#include "data/structure/tables.h"
+#include "forms/look/look_context.h"
+#include "platform/draw_geometry.h"
+#include "platform/draw_region.h"
+#include "platform/ui_windows.h"
+#include "toolbox/core/window_help.h"
+
+namespace zv {
+
+void InstallSubforms() {
+  RegisterFormObjectKind(
+      kSubformObject, [](VFormContext& context, FormObjectRecord& record, int32_t part) {
+        return std::unique_ptr<VFormObject>(
+            std::make_unique<VFormObject_Subform>(context, *AsSubformRecord(&record), part));
+      });
+}
+
+VFormObject_Subform::VFormObject_Subform(VFormContext& context, SubformRecord& record, int32_t part)
+    : VFormObject(context, record, part), fRecord(record) {
+  wantsIdle = true;
+}
+
+VFormObject_Subform::~VFormObject_Subform() {
+  VUserSet* set = fList ? fList->GetHighlightSet() : nullptr;
+  if (set) set->Clear();
+}
+
+// --- Settings ---
+
+int16_t VFormObject_Subform::GetVerticalScrollBarWidth() {
+  return HasOption(SubformRecord::kVerticalScrollBar) ? GetScrollBarWidth() : int16_t{0};
+}
+
+int16_t VFormObject_Subform::GetHorizontalScrollBarHeight() {
+  return HasOption(SubformRecord::kHorizontalScrollBar) ? GetScrollBarWidth() : int16_t{0};
+}
+
+bool VFormObject_Subform::IsEnterable(const VFormObjectRef*) {
+  return HasOption(SubformRecord::kEnterable);
+}
+
+void VFormObject_Subform::SetEnterable(bool enterable, const VFormObjectRef*) {
+  fRecord.options &= ~SubformRecord::kEnterable;
+  if (enterable) fRecord.options |= SubformRecord::kEnterable;
+  if (fList) fList->entersRowsInPlace = enterable;
+}
+
+void VFormObject_Subform::SetScrollBars(bool horizontal, bool vertical) {
+  const bool changes = HasOption(SubformRecord::kHorizontalScrollBar) != horizontal ||
+                       HasOption(SubformRecord::kVerticalScrollBar) != vertical;
+  fRecord.options &= ~(SubformRecord::kHorizontalScrollBar | SubformRecord::kVerticalScrollBar);
+  if (horizontal) fRecord.options |= SubformRecord::kHorizontalScrollBar;
+  if (vertical) fRecord.options |= SubformRecord::kVerticalScrollBar;
+  if (!changes || !fList || !fList->GetScroller()) return;
+  MakeScroller();
+  InvalidateVisible(false);
+}
+
+void VFormObject_Subform::GoToElement(int32_t number, const VFormObjectRef*) {
+  if (fList && IsShownForEntry()) fList->EnterRowOrFirstHighlighted(number);
+}
+
+void VFormObject_Subform::ScrollToElement(int32_t number, bool onTop, const VFormObjectRef*) {
+  if (fList && IsShownForEntry()) fList->SetListScrollRequest(number, onTop);
+}
+
+DataDesignation VFormObject_Subform::GetDesignation() {
+  DataDesignation data{.kind = DataDesignation::kField};
+  if (fRecord.source > 0) {
+    data.field = MakeFieldReference(GetContext().GetTable(), fRecord.source);
+  } else {
+    data.field.table = static_cast<int16_t>(-fRecord.source);
+  }
+  return data;
+}
+
+bool VFormObject_Subform::AcceptsFocus(FocusReason) {
+  return fList && HasOption(SubformRecord::kTakesFocus);
+}
+
+// --- Showing ---
+
+Rect VFormObject_Subform::GetDrawRect(bool) {
+  Rect area = GetWindowRect();
+  area.right = ClampToWord(area.right + GetVerticalScrollBarWidth());
+  area.bottom = ClampToWord(area.bottom + GetHorizontalScrollBarHeight());
+  OutsetForBorder(area);
+  return area;
+}
+
+bool VFormObject_Subform::HitTest(Point point) {
+  if (!fList) return false;
+  if (VFormObject::HitTest(point)) return true;
+  const WholePortClip port(GetContext());
+  LocalToGlobal(&point);
+  return fList->GetScroller() && fList->GetScroller()->HitTest(point);
+}
+
+void VFormObject_Subform::Draw(VPainter*, bool) {
+  if (!fList) return;
+  if (fRecord.lookVariant != 0) {
+    const StNormalizeDrawingState state;
+    VIObj frame(*this);
+    frame.focused = IsFocused() && IsFormWindowActive(GetContext());
+    frame.Draw();
+  }
+  CGrafPtr port;
+  GetPort(&port);
+  const OwnedRegion area = MakeRegion(fList->GetVisibleRect(true)), clip = MakeRegion();
+  GetPortClipRegion(port, clip.get());
+  SectRgn(area.get(), clip.get(), area.get());
+  fList->DrawList(area.get(), true);
+  if (fList->GetScroller()) fList->GetScroller()->DrawBars();
+}
+
+bool VFormObject_Subform::RefreshValue(bool) {
+  if (fList) fList->RefreshObjects();
+  return false;
+}
+
+// --- The form's window ---
+
+void VFormObject_Subform::AttachToWindow(int32_t) {
+  if (!fList && !MakeList()) return;
+  MakeScroller();
+  for (FormObjectRecord& record : fList->CurrentChain()) {
+    if (VFormObject* object = ObjectOf(&record)) object->Attach(0);
+  }
+  fList->DispatchFormEvent(kEventLoad, true);
+}
+
+bool VFormObject_Subform::MakeList() {
+  if (IsInRowBand(false)) return false;  // a list in each row of a list
+  fList = CreateSubformContext(*this);
+  if (!fList) return false;
+  fList->highlightMode = static_cast<HighlightMode>(fRecord.selection);
+  fList->doubleClickAction = fRecord.rowAction;
+  fList->doubleClickBelowAction = fRecord.emptyAreaAction;
+  fList->entersRowsInPlace = HasOption(SubformRecord::kEnterable);
+  fList->deleteKeyAllowed = HasOption(SubformRecord::kMayDelete);
+  fList->PrepareObjectsForRecord();
+  if (fList->highlightMode == HighlightMode::kSeveral) {
+    if (VUserSet* set = fList->GetHighlightSet()) {
+      set->Clear();
+    } else {
+      fList->highlightMode = HighlightMode::kOne;
+    }
+  }
+  FitList();
+  return true;
+}
+
+void VFormObject_Subform::MakeScroller() {
+  fList->AddScroller(
+      MakeCounted<VFormScroller>(*fList, HasOption(SubformRecord::kVerticalScrollBar),
+                                 HasOption(SubformRecord::kHorizontalScrollBar), !IsHidden()));
+}
+
+void VFormObject_Subform::DetachFromWindow(int32_t) {
+  if (!fList) return;
+  fList->DispatchFormEvent(kEventUnload);
+  for (FormObjectRecord& record : fList->CurrentChain()) {
+    if (VFormObject* object = ObjectOf(&record)) object->Detach(0);
+  }
+  fList->AddScroller({});
+}
+
+void VFormObject_Subform::OnHiddenChanged(bool hidden) {
+  if (fList && fList->GetScroller()) fList->GetScroller()->SetVisible(!hidden, true);
+}
+
+void VFormObject_Subform::OnMoved(const Rect& before, const Rect& now) {
+  if (!fList) return;
+  const bool isResized = now.right - now.left != before.right - before.left ||
+                         now.bottom - now.top != before.bottom - before.top;
+  if (isResized) fList->BeforeLeave();
+  FitList();
+}
+
+void VFormObject_Subform::FitList() {
+  const Rect& area = GetStoredRect();
+  fList->SetVisibleWidth(static_cast<int16_t>(area.right - area.left));
+  fList->SetVisibleHeight(static_cast<int16_t>(area.bottom - area.top));
+  fList->UpdateScrollBars(true);
+  if (!IsOnCurrentPage()) return;
+  for (FormObjectRecord& record : fList->CurrentChain()) {
+    if (VFormObject* object = ObjectOf(&record)) object->UpdateWindowRect();
+  }
+}
+
+void VFormObject_Subform::PrepareForRecord(bool) {
+  if (!fList) return;
+  fList->EndRowEntry(false);
+  fList->ClearHighlight(false);
+  fList->ScrollToV(0, true, VFormContext::ScrollDrawing::kLater);
+  fList->UpdateScrollBars(true);
+}
+
+// --- Input ---
+
+void VFormObject_Subform::MouseDown(VClic& click) {
+  if (!fList) return;
+  if (const Counted<VFormScroller> bars = fList->GetScroller()) {
+    const WholePortClip port(GetContext());
+    EventRecord event{.what = kMouseDown};
+    click.GetEventRecord(event);
+    event.where = {static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
+    LocalToGlobal(&event.where);
+    if (bars->HitTest(event.where)) return bars->Track(event);
+  }
+  EntryHost* host = GetEntryHost();
+  const ObjectGuard guard(this);
+  if (host && host->GetHighlightList() != fList.get() &&
+      !host->ActivateObject(this, FocusReason::kClick))
+    return;
+  if (guard) fList->HandleClick(click);
+}
+
+void VFormObject_Subform::MouseWheel(const EventRecord& event) {
+  if (fList && fList->GetScroller()) fList->GetScroller()->ScrollByWheel(event);
+}
+
+void VFormObject_Subform::KeyDown(const EventRecord& event) {
+  if (fList) fList->HandleKey(event);
+}
+
+void VFormObject_Subform::Activate(bool active, bool takeFocus) {
+  if (fList && fList->GetEnteredRow() != kNoRow) {
+    for (FormObjectRecord& record : fList->CurrentChain()) {
+      VFormObject* object = ObjectOf(&record);
+      if (object && object->IsShownForEntry()) object->HandleActivate(active, takeFocus);
+    }
+  }
+  if (IsFocused()) InvalidateVisible(false);
+}
+
+void VFormObject_Subform::GainFocus(FocusReason reason) {
+  if (!fList) return;
+  fList->InvalidateRow(fList->FirstHighlightedRow());
+  const ObjectGuard guard(this);
+  CallObjectMethod(kEventGainFocus);
+  if (guard && reason == FocusReason::kKeyboard) FocusFirstObject(reason);
+}
+
+void VFormObject_Subform::FocusFirstObject(FocusReason reason) {
+  VFormObject* first = fList->NextEnterableObject(nullptr, false);
+  if (!first) return;
+  if (!first->IsInRowBand(false)) return first->GiveFocus(reason);
+  if (fList->entersRowsInPlace) fList->EnterRowWithFocus(0);
+}
+
+// Validate has saved the row.
+bool VFormObject_Subform::LoseFocus(bool validated) {
+  if (!fList) return true;
+  fList->DropPendingClick();
+  if (fList->EndRowEntry(false)) fList->InvalidateRow(fList->FirstHighlightedRow());
+  if (validated) CallObjectMethod(kEventLoseFocus, Preparation::kResetModifiedFlags);
+  return true;
+}
+
+bool VFormObject_Subform::Validate(bool) {
+  return !fList || fList->GetEnteredRow() == kNoRow || fList->SaveCurrentRecord();
+}
+
+void VFormObject_Subform::Idle() {
+  if (!fList) return;
+  const ObjectGuard guard(this);
+  fList->CheckPendingClick();
+  if (!guard) return;
+  fList->ForEachObject([](VFormObject& object) {
+    object.IdleIfShown();
+    return false;
+  });
+}
+
+// --- Editing ---
+
+bool VFormObject_Subform::MayDelete() const {
+  return fList && fList->deleteKeyAllowed && !fList->IsHighlightEmpty();
+}
+
+EditStatus VFormObject_Subform::GetEditStatus() {
+  return {.clear = MayDelete(), .selectAll = fList != nullptr};
+}
+
+void VFormObject_Subform::Clear() {
+  if (MayDelete()) fList->DeleteHighlighted(true);
+}
+
+void VFormObject_Subform::SelectAll() {
+  if (fList) fList->HighlightAll();
+}
+
+}  // namespace zv
