@@ -1,5 +1,6 @@
 #include "users/access/access_tests.h"
 
+#include "data/records/current_record.h"
 #include "data/structure/structure_prefs.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/hooks.h"

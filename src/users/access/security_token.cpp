@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/pseudores/edit_lock.h"
+#include "data/records/current_record.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"

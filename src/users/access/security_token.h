@@ -67,8 +67,7 @@ VSecurityToken* GetProcessUserToken(ProcessNumber process);  // null: none
 void ReleaseProcessUserToken(ProcessNumber process);
 
 // 0 or an error. Users keep their numbers, so this one is only marked.
-constexpr int16_t kAccessRefusedError = -9991, kUsersAreEditedError = -9937,
-                  kNoSuchUserError = -9979;
+constexpr int16_t kUsersAreEditedError = -9937, kNoSuchUserError = -9979;
 int16_t DeleteUserAndToken(int16_t user);
 
 // Whoever tries passwords has to wait after every third one that was wrong.

@@ -27,8 +27,6 @@ VFormObject_Subform::~VFormObject_Subform() {
   if (set) set->Clear();
 }
 
-// --- Settings ---
-
 int16_t VFormObject_Subform::GetVerticalScrollBarWidth() {
   return HasOption(SubformRecord::kVerticalScrollBar) ? GetScrollBarWidth() : int16_t{0};
 }
@@ -80,8 +78,6 @@ bool VFormObject_Subform::AcceptsFocus(FocusReason) {
   return fList && HasOption(SubformRecord::kTakesFocus);
 }
 
-// --- Showing ---
-
 Rect VFormObject_Subform::GetDrawRect(bool) {
   Rect area = GetWindowRect();
   area.right = ClampToWord(area.right + GetVerticalScrollBarWidth());
@@ -119,8 +115,6 @@ bool VFormObject_Subform::RefreshValue(bool) {
   if (fList) fList->RefreshObjects();
   return false;
 }
-
-// --- The form's window ---
 
 void VFormObject_Subform::AttachToWindow(int32_t) {
   if (!fList && !MakeList()) return;
@@ -198,8 +192,6 @@ void VFormObject_Subform::PrepareForRecord(bool) {
   fList->UpdateScrollBars(true);
 }
 
-// --- Input ---
-
 void VFormObject_Subform::MouseDown(VClic& click) {
   if (!fList) return;
   if (const Counted<VFormScroller> bars = fList->GetScroller()) {
@@ -274,8 +266,6 @@ void VFormObject_Subform::Idle() {
     return false;
   });
 }
-
-// --- Editing ---
 
 bool VFormObject_Subform::MayDelete() const {
   return fList && fList->deleteKeyAllowed && !fList->IsHighlightEmpty();

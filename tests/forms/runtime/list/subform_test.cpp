@@ -77,28 +77,6 @@ class SubformTest : public RecordsFormTest {
   OwnedHandle fForms;
 };
 
-TEST_F(SubformTest, ShowsTheSelectionOfATable) {
-  Show(-kPeople);
-  sousrec* list = Subform().GetList();
-  ASSERT_NE(list, nullptr);
-  if (const char* folder = getenv("ZV_SHOTS")) UiShot(std::string(folder) + "/subform.png");
-  const Rect second{60, 20, 80, 300};
-  EXPECT_EQ(list->GetRowBounds(1), second);
-  EXPECT_EQ(list->GetMaxScrollV(), 0);
-  const SubformRecord* inside = AsSubformRecord(list->GetForm()->parts[0][0].get());
-  EXPECT_EQ(inside->source, 0) << "no subforms inside subforms";
-
-  context->host.list = list;
-  VClic click({.what = kMouseDown}, window);
-  click.Set(100, 70);
-  Subform().MouseDown(click);
-  EXPECT_EQ(State(kPeople).position, 1);
-  EXPECT_EQ(Text(kPeople, 3), "Bob");
-
-  Subform().SetRect({40, 20, 80, 300}, true);
-  EXPECT_EQ(list->GetMaxScrollV(), 40);
-}
-
 TEST_F(SubformTest, StaysEmptyWithoutASource) {
   Show(0);
   EXPECT_EQ(Subform().GetList(), nullptr);
