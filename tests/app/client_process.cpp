@@ -1,10 +1,12 @@
 #include "tests/app/client_process.h"
 
+#include <sys/stat.h>
 #include <sys/wait.h>
 
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <iterator>
 
 #include "tests/support/test_places.h"
@@ -49,6 +51,23 @@ ClientRun RunClient(const ServerProcess& server, std::string_view script) {
                               steps + "' '" + program + "' '" + connection + "' 2>'" + errors + "'";
   const int result = std::system(command.c_str());
   return {WIFEXITED(result) ? WEXITSTATUS(result) : -1, ReadAll(errors)};
+}
+
+ClientRun RunClientWithPause(const ServerProcess& server, std::string_view script,
+                             const std::function<void()>& meanwhile) {
+  // The client writes into two pipes, and waits at each until somebody reads it.
+  const std::string arrived = TestHomeFolder() + "/arrived", goOn = TestHomeFolder() + "/go-on";
+  for (const std::string& pipe : {arrived, goOn}) mkfifo(pipe.c_str(), 0600);
+  std::string steps(script);
+  constexpr std::string_view kPause = "pause\n";
+  steps.replace(steps.find(kPause), kPause.size(), "tree " + arrived + "\ntree " + goOn + "\n");
+
+  std::future<ClientRun> run =
+      std::async(std::launch::async, [&] { return RunClient(server, steps); });
+  ReadAll(arrived);
+  meanwhile();
+  ReadAll(goOn);
+  return run.get();
 }
 
 }  // namespace zv

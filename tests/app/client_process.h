@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -14,5 +15,8 @@ struct ClientRun {
 };
 // It opens the server's database; the user is the designer, who has no password.
 ClientRun RunClient(const ServerProcess& server, std::string_view script);
+// The client stops where the script says "pause", until `meanwhile` has returned.
+ClientRun RunClientWithPause(const ServerProcess& server, std::string_view script,
+                             const std::function<void()>& meanwhile);
 
 }  // namespace zv

@@ -16,19 +16,36 @@ void ExpectCleanRun(const ServerProcess& server, std::string_view script) {
   EXPECT_EQ(run.errors, "");
 }
 
+constexpr char kTalking[] =
+    "database \"Talking\"\n"
+    "table 1 \"Firms\"\n"
+    "  field 1 \"Name\" alpha 20\n"
+    "method \"Startup\" from startup.txt\n"
+    "user 1 \"Designer\"\n"
+    "user 2 \"Administrator\"\n";
+
 TEST(FirstDialogs, MethodsTalkToTheUser) {
   std::ofstream(TestHomeFolder() + "/startup.txt") << "Alert(\"Hello\")\n";
-  const ServerProcess server(
-      "database \"Talking\"\n"
-      "table 1 \"Firms\"\n"
-      "  field 1 \"Name\" alpha 20\n"
-      "method \"Startup\" from startup.txt\n"
-      "user 1 \"Designer\"\n"
-      "user 2 \"Administrator\"\n");
+  const ServerProcess server(kTalking);
   ExpectCleanRun(server,
                  "wait \"\"\n"
                  "click obj \"bOK\"\n"
                  "key cmd+q\n");
+}
+
+TEST(FirstDialogs, ALostServerCanBeGivenUp) {
+  std::ofstream(TestHomeFolder() + "/startup.txt")
+      << "Alert(\"Hello\")\nCreate record([Firms])\nSave record([Firms])\n";
+  ServerProcess server(kTalking);
+  const ClientRun run = RunClientWithPause(server,
+                                           "wait \"\"\n"
+                                           "pause\n"
+                                           "click obj \"bOK\"\n"
+                                           "idle 60\n"
+                                           "click obj \"bquit\"\n",
+                                           [&] { server.Kill(); });
+  EXPECT_EQ(run.status, 0);
+  EXPECT_EQ(run.errors, "");
 }
 
 constexpr char kLocked[] =
