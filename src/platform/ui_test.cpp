@@ -5,6 +5,7 @@
 //   idle 30                ticks
 //   click "Title" 40 60 [cmd shift opt ctrl right x2]      in the content; "@" for the screen
 //   click obj "bOK"        an object that the program's resolver finds
+//   click obj "tNames" "Ann" or 3       a row of it, by its text or number
 //   press "Title" 40 60, move ..., release                 single events
 //   wheel -3               lines; positive is up
 //   drag "Title" 20 20 200 80 [steps 8] [opt]              with the button down
@@ -166,10 +167,10 @@ Place InTitled(const std::string& title, Point local) {
   };
 }
 
-Place OnObject(const std::string& name) {
-  return [name](Point* out) {
+Place OnObject(const std::string& name, const std::string& row) {
+  return [name, row](Point* out) {
     Rect box;
-    if (!gScript.resolver || !gScript.resolver(name, &box)) return false;
+    if (!gScript.resolver || !gScript.resolver(name, row, &box)) return false;
     *out = {static_cast<int16_t>((box.top + box.bottom) / 2),
             static_cast<int16_t>((box.left + box.right) / 2)};
     return true;
@@ -371,7 +372,10 @@ class Words {
   }
   Place ReadPlace() {
     const std::string where = Next();
-    if (where == "obj") return OnObject(Next());
+    if (where == "obj") {
+      const std::string name = Next();
+      return OnObject(name, More() && !IsManner(fWords[fNext]) ? Next() : std::string());
+    }
     const Point at = ReadPoint();
     return where == "@" ? OnScreen(at) : InTitled(where, at);
   }
@@ -394,6 +398,11 @@ class Words {
   }
 
  private:
+  static bool IsManner(std::string_view word) {
+    constexpr std::string_view kWords[] = {"right", "x2", "x3", "steps"};
+    return ModifierNamed(std::string(word)) || std::ranges::find(kWords, word) != std::end(kWords);
+  }
+
   std::vector<std::string> fWords;
   size_t fNext = 0;
 };

@@ -48,8 +48,9 @@ bool UiShot(const std::string& path, WindowRef window = nullptr);
 // Windows, menus, controls and cursor as text.
 std::string UiTree();
 
-// Finds form objects for "click obj"; answers their global rectangle.
-using UiResolver = bool (*)(std::string_view name, Rect* global);
+// Finds form objects for "click obj"; answers their global rectangle. `row`: the text or the number
+// of one of its rows, whose rectangle is wanted; empty: none.
+using UiResolver = bool (*)(std::string_view name, std::string_view row, Rect* global);
 void UiSetResolver(UiResolver resolver);
 // Says whether the program has more to do before the next step.
 using UiBusyProbe = bool (*)();

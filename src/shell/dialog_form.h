@@ -99,6 +99,8 @@ class DialogForm {
 
   // The rectangle of the first one, in form coordinates. False: there is none.
   virtual bool FindObject(ObjectsBy by, PView name, Rect& bounds) = 0;
+  // The same for one of the rows that it shows, by its text or its number.
+  virtual bool FindRow(ObjectsBy by, PView name, PView row, Rect& bounds) = 0;
   virtual void EnableObjects(ObjectsBy by, PView name, bool enable) = 0;
   virtual void ShowObjects(ObjectsBy by, PView name, bool show) = 0;
   // The text of a static text, the title of a button, the format of any other.

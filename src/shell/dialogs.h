@@ -239,9 +239,9 @@ class StProcessVariables {
   DialogState fBefore;
 };
 
-// For scripts that play the user: the global rectangle of an object in the front window. False:
-// that is no dialog, or has no such object.
-bool FindObjectOfFrontDialog(std::string_view name, Rect* global);
+// For scripts that play the user, see UiResolver: objects in the front window. False: that is no
+// dialog, or has no such object.
+bool FindObjectOfFrontDialog(std::string_view name, std::string_view row, Rect* global);
 
 // Fills DialogHost, and lets modeless dialogs have events.
 void InstallDialogs();

@@ -59,12 +59,12 @@ TEST(FirstDialogs, TheLoginStaysUntilThePasswordIsRight) {
   const ServerProcess server(kLocked);
   ExpectCleanRun(server,
                  "wait \"Log In\"\n"
-                 "click \"Log In\" 200 46\n"  // the second user
+                 "click obj \"listpass\" \"Designer\"\n"
                  "click obj \"password\"\n"
                  "type \"wrong\"\n"
                  "key return\n"
                  "wait \"Log In\"\n"
-                 "click \"Log In\" 200 46\n"
+                 "click obj \"listpass\" 2\n"
                  "click obj \"password\"\n"
                  "type \"secret\"\n"
                  "key return\n"

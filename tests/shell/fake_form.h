@@ -89,6 +89,7 @@ class FakeForm final : public DialogForm {
     }
     return false;
   }
+  bool FindRow(ObjectsBy, PView, PView, Rect&) override { return false; }
   void EnableObjects(ObjectsBy, PView, bool) override {}
   void ShowObjects(ObjectsBy, PView, bool) override {}
   void SetObjectText(ObjectsBy, PView, PView) override {}

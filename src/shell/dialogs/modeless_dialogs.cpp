@@ -101,12 +101,15 @@ bool DispatchEventToDialogs(const EventRecord& event, bool menuClicks) {
   }
 }
 
-bool FindObjectOfFrontDialog(std::string_view name, Rect* global) {
+bool FindObjectOfFrontDialog(std::string_view name, std::string_view row, Rect* global) {
   const WindowRef window = GetFrontVisibleWindow();
   DialogContext* dialog = FindDialogOfWindow(window);
-  const bool isFound = dialog && (FindDialogObjectByName(*dialog, name, *global) ||
-                                  FindDialogObjectByVariable(*dialog, name, *global));
-  if (!isFound) return false;
+  if (!dialog) return false;
+  const auto find = [&](ObjectsBy by) {
+    return row.empty() ? dialog->form->FindObject(by, name, *global)
+                       : dialog->form->FindRow(by, name, row, *global);
+  };
+  if (!find(ObjectsBy::kName) && !find(ObjectsBy::kVariable)) return false;
   const Rect content = GetWindowGlobalBounds(window);
   OffsetRect(global, content.left, content.top);
   return true;

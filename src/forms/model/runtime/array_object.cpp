@@ -217,6 +217,17 @@ void VFormObject_Array::Draw(VPainter*, bool) {
   DrawBorder(true);
 }
 
+bool VFormObject_Array::FindRow(PView row, Rect& bounds) {
+  TypedValue value;
+  GetValue(value);
+  const int32_t place = FindElement(*this, value, row) - Active()->firstShown;
+  if (place < 1 || place > WholeRows()) return false;
+  bounds = TextArea();
+  bounds.top = static_cast<int16_t>(bounds.top + (place - 1) * GetRowHeight());
+  bounds.bottom = static_cast<int16_t>(bounds.top + GetRowHeight());
+  return true;
+}
+
 void VFormObject_Array::DrawRow(const TypedValue& array, int32_t element, const Rect& row) {
   constexpr int32_t kActiveRow = -13, kInactiveRow = -11, kActiveText = -12, kWeight = 150;
   const PortColors before = SavePortColors();

@@ -19,6 +19,7 @@ class VFormObject_Array final : public VFormObject_Control {
   void ScrollToElement(int32_t element, bool onTop, const VFormObjectRef* part = nullptr) override;
   void GoToElement(int32_t element, const VFormObjectRef* part = nullptr) override;
 
+  bool FindRow(PView row, Rect& bounds) override;
   void Draw(VPainter* painter, bool withValue) override;
   bool RefreshValue(bool force) override;
   void Click(VClic& click) override;

@@ -1,6 +1,8 @@
 #include "forms/model/runtime/element_text.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <string>
 
 #include "data/lists/choice_lists.h"
 #include "forms/model/runtime/form_context.h"
@@ -83,6 +85,17 @@ bool GetElementDisplayText(VFormObject& object, const TypedValue& value, int32_t
                                            *object.RetainTextConverter(), text);
   ReleaseElementValue(single);
   return hasText;
+}
+
+int32_t FindElement(VFormObject& object, const TypedValue& value, PView textOrNumber) {
+  const int32_t count = CountElements(value);
+  VText text;
+  for (int32_t element = 1; element <= count; ++element) {
+    if (GetElementDisplayText(object, value, element, text) && text.EqualsPString(textOrNumber))
+      return element;
+  }
+  const int32_t number = std::atoi(std::string(textOrNumber).c_str());
+  return number >= 1 && number <= count ? number : 0;
 }
 
 bool IsSeparator(const VString& text) { return text.EqualsCString("-"); }

@@ -21,6 +21,8 @@ int32_t ChosenElement(const TypedValue& value);  // from 1; 0: none
 // In the format of the object. False, and no text: there is no such element.
 bool GetElementDisplayText(VFormObject& object, const TypedValue& value, int32_t element,
                            VString& text);
+// By its text, or by its number. 0: none.
+int32_t FindElement(VFormObject& object, const TypedValue& value, PView textOrNumber);
 bool IsSeparator(const VString& text);  // a line between choices
 
 // Beyond the last one counts as that. False: nothing changed.

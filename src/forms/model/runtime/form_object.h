@@ -199,6 +199,8 @@ class VFormObject : public VObject, public LookSource {
   // The port is the window's, the clip is set. `painter` draws in the same port, for texts; null:
   // make one. `withValue` false: in the rows of a list below the last record.
   virtual void Draw(VPainter* painter, bool withValue);
+  // Where a row shows, in the window; by its text or its number. False: it doesn't.
+  virtual bool FindRow(PView /*row*/, Rect& /*bounds*/) { return false; }
   void MarkDirty(bool force = false);  // drawn with the next RefreshIfNeeded
   void InvalidateVisible(bool force);  // drawn with the next update of the window
   void InvalidateVisible() override { InvalidateVisible(false); }

@@ -30,6 +30,16 @@ VFormObject_List::~VFormObject_List() { LeaveList(); }
 
 HList* VFormObject_List::FindList() { return ListOfObject(*this); }
 
+bool VFormObject_List::FindRow(PView row, Rect& bounds) {
+  HList* list = FindList();
+  TypedValue value;
+  GetValue(value);
+  const int32_t element = list ? FindElement(*this, value, row) : 0;
+  if (element == 0) return false;
+  bounds = HListGetRowRect(*list, element);
+  return !EmptyRect(&bounds);
+}
+
 bool VFormObject_List::AcceptsFocus(FocusReason reason) {
   return FindList() && VFormObject_Control::AcceptsFocus(reason);
 }

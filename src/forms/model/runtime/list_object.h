@@ -17,6 +17,7 @@ class VFormObject_List final : public VFormObject_Control, private ListOwner {
   void GoToElement(int32_t row, const VFormObjectRef* part = nullptr) override;
   bool AcceptsFocus(FocusReason reason) override;
 
+  bool FindRow(PView row, Rect& bounds) override;
   void Draw(VPainter* painter, bool withValue) override;
   bool RefreshValue(bool force) override;
   void Click(VClic& click) override;

@@ -120,6 +120,11 @@ class EntryDialogForm final : public DialogForm {
     });
     return isFound;
   }
+  bool FindRow(ObjectsBy by, PView name, PView row, Rect& bounds) override {
+    bool isFound = false;
+    ForEach(by, name, [&](VFormObject& object) { isFound |= object.FindRow(row, bounds); });
+    return isFound;
+  }
   void EnableObjects(ObjectsBy by, PView name, bool enable) override {
     ForEach(by, name, [=](VFormObject& object) { object.SetDisabled(!enable); });
   }
