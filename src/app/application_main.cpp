@@ -62,6 +62,22 @@ void TakeSignals() {
   for (const int signal : {SIGINT, SIGTERM}) OnSignal(signal, [](int) { RequestQuit(); });
 }
 
+// What only the program itself can do for its rooms.
+void InstallApplication() {
+  gProcessHost.Quit = RequestQuit;
+  gProcessHost.SplashWindow = GetSplashWindow;
+  gWindowHost.CloseSplash = CloseSplashWindow;
+  gLinkHost.QuitWithoutServer = QuitWithoutServer;
+  AtDatabaseOpen(kReadDatabaseSettings, [] {
+    SetSSLFilePaths();
+    return true;
+  });
+  AtDatabaseOpen(kDropPrivileges, [] {
+    SwitchUserAndGroup(gArguments);
+    return true;
+  });
+}
+
 void NoteStartupDocument() {
   FSRef document;
   if (!gArguments.structurePath.empty() && FSPathMakeRef(gArguments.structurePath, &document) == 0)
@@ -118,18 +134,7 @@ int ApplicationMain(int count, const char* const* arguments) {
   if (!HostStart()) return EXIT_FAILURE;
 
   InstallProgram();
-  gProcessHost.Quit = RequestQuit;
-  gProcessHost.SplashWindow = GetSplashWindow;
-  gWindowHost.CloseSplash = CloseSplashWindow;
-  gLinkHost.QuitWithoutServer = QuitWithoutServer;
-  AtDatabaseOpen(kReadDatabaseSettings, [] {
-    SetSSLFilePaths();
-    return true;
-  });
-  AtDatabaseOpen(kDropPrivileges, [] {
-    SwitchUserAndGroup(gArguments);
-    return true;
-  });
+  InstallApplication();
   ToolboxInit(PluginCallback, LoadMappingFile());
   if (LoadByteSwapTemplates() != 0) {
     std::fputs("ByteSwap.txt is missing from the program's extensions.\n", stderr);

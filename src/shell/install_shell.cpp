@@ -1,9 +1,12 @@
 #include "shell/install_shell.h"
 
 #include "data/structure/hooks.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/hooks.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/hooks.h"
+#include "platform/draw_types.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
 #include "shell/connect_dialog.h"
@@ -16,6 +19,7 @@
 #include "shell/system_alerts.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/hooks.h"
+#include "toolbox/core/window_help.h"
 #include "toolbox/views/lists/hooks.h"
 
 namespace zv {
@@ -29,6 +33,31 @@ void SetListColors(int32_t text, int32_t background) {
                        : PortColors{kWhiteRGB, kBlackRGB});
 }
 
+// For what methods of the running process show. It lies far from the screen until then.
+constexpr int16_t kOutOfSight = -10000;
+
+void OpenProcessWindow() {
+  constexpr int16_t kZoomableDocument = 8;
+  Rect content{50, 50, 350, 200};
+  OffsetRect(&content, kOutOfSight, kOutOfSight);
+  if (TaskUser* user = CurrentTaskUser())
+    user->currentWindow =
+        CreateAppWindow({.content = content, .type = kZoomableDocument, .keepOnScreen = false});
+}
+
+void ShowOwnWindow(bool show) {
+  const TaskUser* user = CurrentTaskUser();
+  const WindowRef window = user ? user->currentWindow : nullptr;
+  if (!window) return;
+  const Rect content = GetWindowGlobalBounds(window);
+  if (content.left < kOutOfSight / 2)
+    MoveWindow(window, static_cast<int16_t>(content.left - kOutOfSight),
+               static_cast<int16_t>(content.top - kOutOfSight), false);
+  show ? ShowProcessWindow(window) : HideProcessWindow(window);
+}
+
+void SetWindowColours() { SetPortColors({InterfaceColors().face, InterfaceColors().text}); }
+
 }  // namespace
 
 void InstallShell() {
@@ -40,6 +69,9 @@ void InstallShell() {
 
   gWindowHost.SetTitle = SetWindowTitleText;
   gWindowHost.SetMenuBar = SwitchMenuBar;
+  gWindowHost.FrontWindow = GetFrontUserWindow;
+  gWindowHost.ShowsTableTitles = [] { return gUserEnvironmentIsOn && !InProgramDialog(); };
+  gWindowHost.SetLookColours = SetWindowColours;
 
   gListServices.SetColors = SetListColors;
   gListServices.Invalidate = InvalProcessWindowRect;
@@ -52,6 +84,8 @@ void InstallShell() {
 
   gLinkHost.IsShuttingDown = [] { return gSession.isShuttingDown; };
   gLinkHost.ReopenDatabase = ReopenSession;
+  gLinkHost.OpenProcessWindow = OpenProcessWindow;
+  gLinkHost.ShowProcessWindow = ShowOwnWindow;
 }
 
 }  // namespace zv

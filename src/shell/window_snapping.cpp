@@ -3,8 +3,8 @@
 #include <cstdlib>
 
 #include "lang/interp/scheduler/hooks.h"
-#include "platform/draw_geometry.h"
 #include "platform/draw_screen.h"
+#include "platform/draw_types.h"
 #include "platform/ui_events.h"
 #include "platform/ui_windows.h"
 #include "toolbox/core/hooks.h"

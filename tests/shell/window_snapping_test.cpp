@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_geometry.h"
+#include "platform/draw_types.h"
 #include "platform/ui_events.h"
 #include "tests/platform/ui_fixture.h"
 

@@ -2,7 +2,7 @@
 
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/draw_geometry.h"
+#include "platform/draw_types.h"
 #include "platform/process.h"
 #include "platform/resources.h"
 #include "platform/ui_windows.h"

@@ -4,7 +4,7 @@
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/draw_geometry.h"
+#include "platform/draw_types.h"
 #include "platform/ui_test.h"
 #include "platform/ui_windows.h"
 #include "shell/design_windows.h"
