@@ -21,8 +21,7 @@ enum Table : int16_t { kCompanies = 1, kPeople = 2 };
 std::string SampleDatabase() {
   const std::string folder = TestSourceFolder() + "/sample/";
   using enum std::filesystem::copy_options;
-  std::filesystem::copy(folder + "data", TestHomeFolder() + "/data",
-                        recursive | overwrite_existing);
+  std::filesystem::copy(folder, TestHomeFolder(), recursive | overwrite_existing);
   std::stringstream text;
   text << std::ifstream(folder + "contacts.zvt").rdbuf();
   return text.str();

@@ -24,7 +24,7 @@ class KeyboardMappingFileTest : public IntlTest {
 TEST_F(KeyboardMappingFileTest, IsMadeByTheToolbox) {
   Start(kAmericanEnglish, Application);
   const VKeyboardSettings settings = ReadMappings();
-  EXPECT_EQ(settings.version, kNoKeyboardFile);
+  EXPECT_EQ(settings.version, VKeyboardSettings().version);
   const std::span<const DefaultKeyboard> table = GetDefaultKeyboardTable();
   ASSERT_EQ(settings.entries.size(), table.size());
   for (size_t i = 0; i < table.size(); ++i) {
