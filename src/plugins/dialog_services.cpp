@@ -1,6 +1,7 @@
 #include "plugins/dialog_services.h"
 
 #include <algorithm>
+#include <array>
 #include <vector>
 
 #include "lang/interp/scheduler/window_updates.h"
@@ -398,14 +399,16 @@ constexpr DialogService kDialogServices[] = {
     {kFindNumber, FindNumber},
 };
 
+// The same by selector: one dialog makes hundreds of calls.
+std::array<decltype(DialogService::serve), kLastHostSelector + 1> gDialogServices{};
+
 void ServeDialog(HostCallBlock& call, int16_t selector) {
   DialogContext* dialog = FindDialogContext(call.long1);
   if (!dialog) {
     call.error = kNoSuchService;
     return;
   }
-  const auto* service = std::ranges::find(kDialogServices, selector, &DialogService::selector);
-  service->serve(*dialog, reinterpret_cast<const char*>(call.name), call);
+  gDialogServices[selector](*dialog, reinterpret_cast<const char*>(call.name), call);
 }
 
 void ExchangeWindowKey(HostCallBlock& call, int16_t) {
@@ -423,8 +426,10 @@ void InstallDialogServices() {
       {kSortArrays, SortNamedArrays}, {kExchangeWindowKey, ExchangeWindowKey},
   };
   RegisterHostServices(kOthers);
-  for (const DialogService& service : kDialogServices)
+  for (const DialogService& service : kDialogServices) {
+    gDialogServices[service.selector] = service.serve;
     RegisterHostServices({{{service.selector, ServeDialog}}});
+  }
 }
 
 }  // namespace zv
