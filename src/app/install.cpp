@@ -1,5 +1,6 @@
 #include "app/install.h"
 
+#include "data/assets/icon_cache.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/hooks.h"
 #include "data/structure/tables.h"
@@ -59,6 +60,7 @@ void InstallProgram() {
   InstallPseudoResources();
   InstallTables();
   InstallRecords();
+  InstallIconCache();
 
   InstallTaskUsers();
   InstallLanguageServices();

@@ -1,6 +1,7 @@
 #include "toolbox/core/icons.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 
 #include "platform/core_foundation.h"
@@ -64,6 +65,15 @@ RGBColor BlackOrWhite(RGBColor colour) {
 RGBColor Lighter(RGBColor colour) {
   const auto half = [](uint16_t part) { return static_cast<uint16_t>((part + 0xFFFF) / 2); };
   return {half(colour.red), half(colour.green), half(colour.blue)};
+}
+
+RGBColor ThemeGrey(RGBColor colour) {
+  constexpr int kTolerance = 2048;
+  if (colour.red != colour.green || colour.red != colour.blue) return colour;
+  if (colour.red == 0) return InterfaceColors().text;
+  for (const uint16_t grey : {uint16_t{0x4000}, uint16_t{0xC000}})
+    if (std::abs(colour.red - grey) <= kTolerance) return {grey, grey, grey};
+  return colour;
 }
 
 constexpr int kMarkSize = 12;
@@ -167,6 +177,11 @@ OSErr DrawColorIconEtched(const Rect& frame, CIconHandle icon) {
 OSErr DrawColorIconShaded(const Rect& frame, CIconHandle icon, bool lighter) {
   if (!icon) return 0;
   return WithColours(icon, lighter ? Lighter : DarkenColor, [&] { DrawColorIcon(frame, icon); });
+}
+
+void PlotIconThemeGreys(const Rect& frame, CIconHandle icon) {
+  const auto draw = [&] { DrawColorIcon(frame, icon); };
+  if (icon && WithColours(icon, ThemeGrey, draw) != 0) draw();
 }
 
 void DrawStateIcon(const Rect& frame, const CheckMark& mark) {

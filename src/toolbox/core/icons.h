@@ -13,6 +13,8 @@ namespace zv {
 void DrawColorIcon(const Rect& frame, CIconHandle icon);
 OSErr DrawColorIconEtched(const Rect& frame, CIconHandle icon);  // as disabled, on light grey
 OSErr DrawColorIconShaded(const Rect& frame, CIconHandle icon, bool lighter);
+// Its black is the colour of the interface's texts, its light and dark greys are the pure ones.
+void PlotIconThemeGreys(const Rect& frame, CIconHandle icon);
 
 struct CheckMark {
   int16_t value = 0;  // 0 off, 1 on; 2 neither, for check boxes with three states
