@@ -22,12 +22,17 @@ enum FormMessage : uint16_t {
   kFormOpened = 16,  // it has its window and is to begin
   kFormClosed = 17,
   kFormIdle = 18,
+  kFormMayBeLeft = 19,    // asks whether its record is complete, which takes the focus away
+  kFormStartsCycle = 21,  // with another record
+  kFormEndsCycle = 22,
+  kFormResetMarks = 31,   // no field counts as just modified
   kFormRedraw = 32,       // draw what changed meanwhile
   kFormCommitEntry = 33,  // the object being edited gives its value to its variable
   kFormGetText = 34,      // the same for the text alone, without a check
   kFormFitWindow = 35,    // the window has a new size
   kFormMenu = 36,         // message: the menu in the high half, its item in the low one
   kFormGoTo = 37,         // move the focus to the target, or show the page that was set
+  kFormEntryEnds = 70,    // its record is about to be saved or dropped
 };
 
 // After each event of an object, see FormEvent in forms/model/runtime/form_events.h. `object`: its

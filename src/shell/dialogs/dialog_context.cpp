@@ -2,7 +2,6 @@
 
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
-#include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw_port.h"
 #include "platform/resources.h"
 #include "platform/ui_windows.h"
@@ -108,14 +107,11 @@ bool SendDialogEvent(DialogContext& dialog, const EventRecord& event) {
   const StPort port(window ? GetWindowPort(window) : nullptr);
   const EventRecord* const outerEvent = std::exchange(dialog.event, &event);
   ++dialog.eventNesting;
-  const WindowRef drawn = event.what == kUpdateEvent ? window : nullptr;
-  if (drawn) BeginWindowUpdate(drawn);
   bool result;
   {
     const StDialogContext context(dialog);
     result = dialog.form->HandleEvent(event);
   }
-  if (drawn) EndWindowUpdate(drawn);
   --dialog.eventNesting;
   dialog.event = outerEvent;
   if (dialog.eventNesting == 0 && std::exchange(dialog.isDisposed, false))

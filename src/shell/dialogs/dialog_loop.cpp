@@ -126,10 +126,6 @@ DialogEventResult DialogHandleEvent(DialogContext& dialog, const EventRecord& gi
   const Counted<DialogContext> kept = Counted<DialogContext>::Share(&dialog);
   EventRecord event = given;
   if (event.what == kNullEvent) event.what = kFormIdle;
-  if (event.what == kWindowActivation) {
-    event.what = kActivateEvent;                                          // forms know only that
-    InvalProcessWindowRect(GetDialogWindow(dialog), PortBounds(dialog));  // buttons turn grey
-  }
   dialog.form->SetCallback(callback);
   dialog.form->ClearHitName();
   SendDialogEvent(dialog, event);

@@ -3,32 +3,21 @@
 #include <algorithm>
 
 #include "forms/model/records/text_metrics.h"
-#include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/entry_menus.h"
+#include "forms/runtime/entry/entry_window.h"
 #include "platform/quickdraw_text.h"
 #include "shell/dialogs.h"
-#include "shell/menu_commands.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
 
-// What the items of the Edit menu do, by their numbers.
-StandardAction EditActionOfItem(int16_t item) {
-  switch (item) {
-    case 1: return kUndoAction;
-    case 4: return kCutAction;
-    case 5: return kCopyAction;
-    case 6: return kPasteAction;
-    case 7: return kClearAction;
-    case 8: return kSelectAllAction;
-    default: return kNoAction;
-  }
-}
-
 class EntryDialogForm final : public DialogForm {
  public:
-  explicit EntryDialogForm(DialogContext& dialog) : fDialog(dialog), fEntry(dialog) {
-    fEntry.eventListener = [this](PView object, int32_t event, bool hasChanged) {
+  explicit EntryDialogForm(DialogContext& dialog) : fEntry(dialog) {
+    fEntry.dialogCallback = [this](PView object, int32_t event, bool hasChanged) {
       NoteEvent(object, event, hasChanged);
     };
   }
@@ -52,42 +41,44 @@ class EntryDialogForm final : public DialogForm {
     return fEntry.GetForm() ? PStr<255>(fEntry.GetForm()->windowTitle) : PStr<255>();
   }
   void SetWindow(WindowRef window) override {
-    std::unique_ptr<VFormWindow> view = window ? std::make_unique<VFormWindow>(window) : nullptr;
-    if (view) view->SetContext(&fEntry);
-    fEntry.SetWindow(std::move(view));
+    fEntry.SetWindow(window ? std::make_unique<VFormWindow>(window) : nullptr);
   }
-  WindowRef GetWindow() override { return fEntry.GetWindow() ? fEntry.GetEntryWindow() : nullptr; }
+  WindowRef GetWindow() override { return fEntry.GetEntryWindow(); }
 
   // --- Events ---
 
   void SetCallback(DialogFormCallback callback) override { fCallback = std::move(callback); }
   bool HandleEvent(const EventRecord& event) override;
-  int32_t GetSleepTicks() override { return fEntry.GetSleepTicks(); }
-  void SetTimer(int32_t ticks, uint32_t since) override { fEntry.SetTimer(ticks, since); }
+  int32_t GetSleepTicks() override { return RecordEntryIdleSleepTicks(fEntry); }
+  void SetTimer(int32_t ticks, uint32_t since) override {
+    fEntry.timerTicks = ticks;
+    fEntry.lastTimerTick = since;
+  }
 
   PStr<31> GetHitName() override { return fHitName; }
   void ClearHitName() override { fHitName = {}; }
-  bool HasEnded() override { return fEntry.outcome.isDone; }
-  bool WasCancelled() override { return fEntry.outcome.isCancelled; }
+  bool HasEnded() override { return fEntry.entryDone; }
+  bool WasCancelled() override { return fEntry.entryCancelled; }
   void SetEnded(bool ended, bool cancelled) override {
-    fEntry.outcome.isDone = ended;
-    fEntry.outcome.isCancelled = cancelled;
+    fEntry.entryDone = ended;
+    fEntry.entryCancelled = cancelled;
   }
 
   // --- Pages and focus ---
 
   int16_t GetPage() override { return static_cast<int16_t>(fEntry.GetCurrentPage()); }
   void SetPage(int16_t page) override {
-    if (fIsOpen) {
-      fEntry.RequestPage(page);
+    if (fEntry.isOpen) {
+      fEntry.requestedPage = page;
     } else {
+      fEntry.startPage = page;
       fEntry.SetCurrentPage(page);
     }
   }
   void SetTarget(PView objectName) override {
     fEntry.SetTargetObjectRef(VFormObjectRef::OfName(objectName));
   }
-  bool MayMoveFocus() override { return !fEntry.IsInEvent(); }
+  bool MayMoveFocus() override { return !fEntry.IsBusy(); }
 
   PStr<31> GetEditedVariable() override {
     VFormObject* focus = fEntry.GetCurrentObject();
@@ -105,7 +96,7 @@ class EntryDialogForm final : public DialogForm {
     if (VFormObject* focus = fEntry.GetCurrentObject()) focus->SetSelection(start, end);
   }
 
-  void UpdateMenus() override;
+  void UpdateMenus() override { RecordEntryUpdateMenus(fEntry); }
   void SetButtonTitles(PView ok, PView cancel) override {
     const int16_t growth = SetButtonTitle("bOK", ok, 0);
     SetButtonTitle("bCancel", cancel, growth);
@@ -175,40 +166,14 @@ class EntryDialogForm final : public DialogForm {
   void NoteEvent(PView object, int32_t event, bool hasChanged);
   int16_t SetButtonTitle(PView variable, PView title, int16_t shift);
 
-  DialogContext& fDialog;
   saisierec fEntry;
   DialogFormCallback fCallback;
   PStr<31> fHitName;
-  bool fIsOpen = false;
 };
 
 bool EntryDialogForm::HandleEvent(const EventRecord& event) {
-  bool answer = true;
-  switch (event.what) {
-    case kFormOpened:
-      fIsOpen = true;
-      fEntry.Open();
-      break;
-    case kFormClosed:
-      fIsOpen = false;
-      fEntry.Close();
-      return true;
-    case kFormIdle: fEntry.HandleEvent({.what = kNullEvent}); break;
-    case kFormRedraw: break;
-    case kFormCommitEntry:
-      answer = fEntry.CanLeaveFocus();
-      fEntry.ExecuteEvent(kEventCommit, nullptr, nullptr);
-      break;
-    case kFormGetText: return fEntry.CanLeaveFocus();
-    case kFormFitWindow: fEntry.FitWindow(); break;
-    case kFormMenu:
-      fEntry.PerformStandardAction(
-          EditActionOfItem(ItemOfCommand(static_cast<int32_t>(event.message))), nullptr);
-      break;
-    case kFormGoTo: fEntry.FinishEvent(); break;
-    default: fEntry.HandleEvent(event); break;
-  }
-  fEntry.Redraw();  // what the dialog's callback has changed
+  const bool answer = RecordEntryHandleEvent(fEntry, event);
+  if (event.what != kUpdateEvent) RecordEntryDrawNow(fEntry);  // what the dialog's code has changed
   return answer;
 }
 
@@ -219,21 +184,6 @@ void EntryDialogForm::NoteEvent(PView object, int32_t event, bool hasChanged) {
   if (!object.empty() && std::ranges::find(kHits, event) != std::end(kHits)) fHitName = object;
   const DialogFormCallback callback = fCallback;  // it may set another one
   if (callback) callback(object, event, hasChanged);
-}
-
-void EntryDialogForm::UpdateMenus() {
-  SlotMap slots;
-  slots.fill(kSlotUnchanged);
-  VFormObject* focus = fEntry.GetCurrentObject();
-  const EditStatus status = focus ? focus->GetEditStatus() : EditStatus();
-  slots[kUndoSlot] = status.undo;
-  slots[kRedoSlot] = status.redo;
-  slots[kCutSlot] = status.cut;
-  slots[kCopySlot] = status.copy;
-  slots[kPasteSlot] = status.paste;
-  slots[kClearSlot] = status.clear;
-  slots[kSelectAllSlot] = status.selectAll;
-  EnableMenuItemsFromMap(slots);
 }
 
 // A button grows to the left when its title needs it. Answers by how much.

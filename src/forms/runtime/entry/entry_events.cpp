@@ -1,211 +1,187 @@
-// What the window of an entry hands on: it opens and closes, the user types and clicks.
-#include "forms/runtime/entry/saisierec.h"
-#include "platform/clock.h"
-#include "platform/draw_port.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/display_settings.h"
-#include "toolbox/core/keys.h"
+#include "forms/runtime/entry/entry_events.h"
+
+#include "forms/runtime/entry/entry_cycle.h"
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/entry_menus.h"
+#include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/entry_window.h"
+#include "lang/interp/run/method_call.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "net/link/keep_alive.h"
+#include "net/link/process_status.h"
+#include "shell/dialogs.h"
+#include "shell/environment.h"
+#include "shell/session.h"
 
 namespace zv {
 namespace {
 
-// Without an object that has the focus.
-bool MovesFocus(uint8_t key) {
-  return key == kTabCharacter || key == kReturnCharacter || key == kEnterCharacter;
+bool IsCycleMessage(uint16_t what) {
+  return what == kFormOpened || what == kFormClosed || what == kFormStartsCycle ||
+         what == kFormEndsCycle;
 }
 
-bool MatchesKeySetting(const EventRecord& event, DisplaySetting setting) {
-  const auto key = static_cast<uint16_t>(gDisplaySettings[setting]);
-  return KeyEventMatchesShortcut(
-      event, {.character = static_cast<uint8_t>(key),
-              .keyCode = static_cast<uint8_t>(key >> 8),
-              .modifiers = static_cast<uint16_t>(gDisplaySettings[setting + 1])});
+void DoProcessMessage(saisierec& entry, const EventRecord& event) {
+  constexpr uint32_t kPreferencesMessage = "PREF"_4;
+  constexpr uint16_t kQuitIsDecided = 1;
+  const auto message = static_cast<uint32_t>(event.message);
+  if (IsDesignProcess()) return;
+  if (message == kQuitMessage && event.modifiers == kQuitIsDecided) {
+    QuitSession();
+  } else if (message == kQuitMessage) {
+    RecordEntryMenuCommand(entry, GetCommandOfSlot(kQuitSlot));
+  } else if (message == kPreferencesMessage) {
+    RecordEntryMenuCommand(entry, GetCommandOfSlot(kPreferencesSlot));
+  }
+}
+
+bool MayBeLeft(saisierec& entry) {
+  return RecordEntryValidateFocus(entry, true) &&
+         (entry.entryCancelled || !RecordEntryCheckMandatory(entry));
+}
+
+bool CommitEntry(saisierec& entry) {
+  const bool isValid = RecordEntryCanLeaveFocus(entry);
+  RecordEntryExecuteEvent(entry, kEventCommit);
+  return isValid;
+}
+
+bool Dispatch(saisierec& entry, const EventRecord& event) {
+  switch (event.what) {
+    case kMouseDown: RecordEntryDoMouseDown(entry, event); break;
+    case kMouseWheel: RecordEntryDoWheel(entry, event); break;
+    case kKeyDown:
+    case kAutoKey: RecordEntryDoKeyDown(entry, event); break;
+    case kUpdateEvent: RecordEntryDoUpdate(entry, event); break;
+    case kActivateEvent:
+    case kWindowActivation: RecordEntryDoActivate(entry, event); break;
+    case kProcessMessage: DoProcessMessage(entry, event); break;
+
+    case kFormOpened: RecordEntryDoOpen(entry); break;
+    case kFormEndsCycle: RecordEntryEndCycle(entry); break;
+    case kFormStartsCycle: RecordEntryDoNewCycle(entry); break;
+    case kFormClosed: RecordEntryDoClose(entry); break;
+
+    case kFormIdle: RecordEntryIdle(entry); break;
+    case kFormResetMarks: RecordEntryResetModifiedFlags(entry); break;
+    case kFormRedraw: RecordEntryDrawNow(entry); break;
+    case kFormFitWindow: RecordEntryFitWindow(entry); break;
+    case kFormMenu: RecordEntryMenuCommand(entry, static_cast<int32_t>(event.message)); break;
+
+    case kFormMayBeLeft: return MayBeLeft(entry);
+    case kFormCommitEntry: return CommitEntry(entry);
+    case kFormGetText: return RecordEntryCanLeaveFocus(entry);
+    default: break;
+  }
+  return true;
+}
+
+// --- What methods have asked for ---
+
+void ShowRequestedPage(saisierec& entry) {
+  const int32_t page = std::exchange(entry.requestedPage, 0);
+  const bool isOther =
+      page > 0 && page <= entry.GetForm()->PageCount() && page != entry.GetCurrentPage();
+  if (isOther && RecordEntryValidateFocus(entry, true)) RecordEntryGoToPage(entry, page);
+}
+
+void SelectRequestedText(saisierec& entry) {
+  const auto range = std::exchange(entry.requestedSelection, std::nullopt);
+  if (range && range->selEnd >= range->selStart && RecordEntryGetFormView(entry))
+    entry.currentObject->SetSelection(range->selStart, range->selEnd);
+}
+
+// For errors that no method was running to meet, such as a record that could not be saved.
+void CallErrorMethod() {
+  constexpr int16_t kAreNoFailures[] = {0, 2000, 2001, 10001};
+  TaskUser* user = CurrentTaskUser();
+  const int16_t error = PendingRuntimeError();
+  if (!user || !user->hasErrorMethod || user->abortRequested || CurrentStatement() ||
+      std::ranges::count(kAreNoFailures, error) > 0)
+    return;
+  user->errorCode = std::exchange(PendingRuntimeError(), int16_t{0});
+  CallErrorHandlerMethod();
+}
+
+// Any of these may run methods, and those may close the entry or open a child.
+void DoDeferredWork(saisierec& entry, uint16_t what) {
+  const auto isFree = [&] { return entry.isOpen && !entry.detached && !entry.IsBusy(); };
+  const bool isUpdate = what == kUpdateEvent;
+  if (isFree() && (what == kFormOpened || !IsCycleMessage(what))) ShowRequestedPage(entry);
+  if (isFree() && !IsCycleMessage(what)) {
+    if (std::exchange(entry.fullRedrawPending, false)) RecordEntryInvalWindow(entry);
+    if (!isUpdate) RecordEntryGoToTargetObject(entry);
+    ApplyPendingSplitterMoves(entry);
+    if (!isUpdate) SelectRequestedText(entry);
+    if (!isUpdate) CallErrorMethod();
+    if (isFree() && entry.focusChanged) {
+      if (RecordEntryUpdateButtons(entry)) RecordEntryDrawNow(entry);
+      entry.focusChanged = false;
+    }
+  }
+  if (isFree() && entry.pendingActivateEvent) RecordEntryRunEvent29(entry);
+}
+
+bool HandleOwnEvent(saisierec& entry, const EventRecord& event) {
+  const WholePortClip port(entry);
+  if (entry.needsRedraw && event.what != kUpdateEvent && event.what != kFormOpened)
+    RecordEntryUpdateMenus(entry);
+  const bool answer = Dispatch(entry, event);
+  if (entry.formLoaded) DoDeferredWork(entry, event.what);
+  return answer;
+}
+
+// Callbacks come while the process waits, also inside the code of some dialog.
+template <class Work>
+void WithVariablesOf(saisierec& entry, const Work& work) {
+  if (DialogContext* dialog = entry.GetDialogContext()) {
+    const StDialogContext variables(*dialog);
+    work();
+  } else {
+    const StProcessVariables variables;
+    work();
+  }
 }
 
 }  // namespace
 
-void saisierec::Open() {
-  const WholePortClip clip(*this);
-  outcome = {};
-  AddScroller(
-      MakeCounted<VFormScroller>(*this, options.hasScrollBars, options.hasScrollBars, true));
-  FollowWindowSize();
-  PrepareObjectsForRecord();
-  AttachObjects();
-  if (options.runsEvents) DispatchFormEvent(kEventLoad);
-  BeginEntry();
+bool RecordEntryHandleEvent(saisierec& entry, const EventRecord& event) {
+  const bool opens = event.what == kFormOpened;
+  if (opens == entry.isOpen || !entry.GetEntryWindow()) return true;
+  if (!entry.GetDialogContext()) {
+    if (!StateOfTable(entry.tableNumber)) return true;  // the database has closed
+    PollServer();
+  }
+  if (!entry.IsBusy()) entry.lastMenuResult = 0;
+
+  bool answer = true;
+  if (entry.IsCoveredByChild() && !entry.opening && !IsCycleMessage(event.what)) {
+    answer = RecordEntryForwardToChild(entry, event);
+  } else if (entry.formLoaded || opens || event.what == kFormClosed) {
+    answer = HandleOwnEvent(entry, event);
+  }
+  if (MustEntriesEnd() && !entry.keepOpenOnQuit) entry.entryDone = entry.entryCancelled = true;
+  return answer;
 }
 
-void saisierec::Close() {
-  const WholePortClip clip(*this);
-  if (options.runsEvents) DispatchFormEvent(kEventUnload);
-  ClearPendingValue();
-  ValidateFocus(false);
-  AddScroller({});
-  DetachObjects();
-  fTimer = {};
-}
+bool MustEntriesEnd() { return gSession.quitRequested || gProcesses.MustStop(); }
 
-void saisierec::StartNextRecord() {
-  const WholePortClip clip(*this);
-  outcome = {};
-  ClearPendingValue();
-  ScrollToH(0, true, ScrollDrawing::kLater);
-  ScrollToV(0, true, ScrollDrawing::kLater);
-  PrepareObjectsForRecord();
-  if (options.runsEvents) DispatchFormEvent(kEventLoad);
-  BeginEntry();
-}
-
-void saisierec::BeginEntry() {
-  // Objects follow the data before one of them is edited: later that would undo what was typed.
-  RefreshObjects();
-  if (fRequestedPage == 0) ActivateFirstObject();
-  UpdateButtons();
-  DrawFormFrameNow(*this);
-}
-
-void saisierec::FitWindow() {
-  if (!GetWindow() || !FollowWindowSize()) return;
-  FormFrameInvalRect(*this, GetVisibleRect(false));
-  ExecuteEvent(kEventResize, nullptr, nullptr);
-}
-
-// Objects stay where they are; what no longer fits is reached by scrolling. False: it has its size.
-bool saisierec::FollowWindowSize() {
-  Rect port;
-  GetWindowPortBounds(GetEntryWindow(), &port);
-  const Rect before = GetVisibleRect(false);
-  const auto width = static_cast<int16_t>(port.right - port.left);
-  const auto height = static_cast<int16_t>(port.bottom - port.top);
-  if (width == before.right - before.left && height == before.bottom - before.top) return false;
-  BeforeLeave();
-  SetVisibleWidth(width);
-  SetVisibleHeight(height);
-  UpdateScrollBars(true);
-  return true;
-}
-
-void saisierec::AttachObjects() {
-  for (FormObjectRecord& record : CurrentChain())
-    if (VFormObject* object = ObjectOf(&record)) object->Attach(0);
-}
-
-void saisierec::DetachObjects() {
-  for (FormObjectRecord& record : CurrentChain())
-    if (VFormObject* object = ObjectOf(&record)) object->Detach(0);
-}
-
-void saisierec::HandleEvent(const EventRecord& event) {
-  if (!GetWindow() || CurrentChain().IsEmpty()) return;
-  {
-    const WholePortClip clip(*this);
-    switch (event.what) {
-      case kNullEvent: Idle(); break;
-      case kMouseDown: HandleMouseDown(event); break;
-      case kKeyDown:
-      case kAutoKey: HandleKey(event); break;
-      case kUpdateEvent: DrawInRect(nullptr); return;  // the sender limits it to what is invalid
-      case kActivateEvent: SetActive(event.modifiers & 1); break;
-      case kWheelEvent: HandleWheel(event); break;
-      default: break;
+void RecordEntryWindowCallback(WindowRef, const EventRecord* event, void* data) {
+  saisierec& entry = *static_cast<saisierec*>(data);
+  WithVariablesOf(entry, [&] {
+    if (event) {
+      RecordEntryHandleEvent(entry, *event);
+    } else {
+      RecordEntryFitWindow(entry);
+      DrawFormFrameNow(entry);
     }
-  }
-  FinishEvent();
+  });
 }
 
-void saisierec::HandleMouseDown(const EventRecord& event) {
-  fFocusChanged = true;
-  const Counted<VFormScroller> scroller = GetScroller();
-  if (scroller && scroller->HitTest(event.where)) return scroller->Track(event);
-  Point local = event.where;
-  GlobalToLocal(&local);
-  VFormObject* object = FindObjectAt(local, true);
-  if (!object) return;
-  VClic click(event, GetEntryWindow());
-  click.CountClicks();
-  object->MouseDown(click);
-}
-
-void saisierec::HandleWheel(const EventRecord& event) {
-  Point local = event.where;
-  GlobalToLocal(&local);
-  if (VFormObject* object = FindObjectAt(local, true)) {
-    object->HandleMouseWheel(event);
-  } else if (const Counted<VFormScroller> scroller = GetScroller()) {
-    scroller->ScrollByWheel(event);
-  }
-}
-
-// Keys of commands have been taken out: the menus see them first.
-void saisierec::HandleKey(const EventRecord& event) {
-  fFocusChanged = true;
-  if (HandleShortcutKey(event)) return;
-  if (!fDialog && MatchesKeySetting(event, kAcceptKey)) return EndByKey(true);
-  if (MatchesKeySetting(event, kCancelKey)) return EndByKey(false);
-  if (!options.mayModify) return;
-  const auto key = static_cast<uint8_t>(event.message);
-  VFormObject* focus = GetCurrentObject();
-  if (focus ? focus->GetKeySet().test(key) : MovesFocus(key)) {
-    MoveFocus(event.modifiers & kShiftModifier);
-  } else if (focus) {
-    focus->HandleKeyDown(event);
-  }
-}
-
-// The form is told, and may refuse.
-void saisierec::EndByKey(bool accept) {
-  if (accept && !ValidateFocus(true)) return;
-  EndEntry(accept);
-  if (!options.runsEvents) return;
-  if (VDBTableContext* records = fDialog ? nullptr : GetTableContext())
-    ResetModifiedFlags(GetTable(), records->GetRecordBuffer());
-  outcome.isRejected = false;
-  ExecuteEvent(kEventClick, nullptr, nullptr);
-  if (outcome.isRejected || (accept && IsMandatoryValueMissing())) outcome.isDone = false;
-}
-
-void saisierec::SetActive(bool active) {
-  for (FormObjectRecord& record : CurrentChain())
-    if (VFormObject* object = ObjectOf(&record)) object->HandleActivate(active, true);
-  ExecuteEvent(active ? kEventActivate : kEventDeactivate, nullptr, nullptr);
-}
-
-void saisierec::SetTimer(int32_t ticks, uint32_t since) { fTimer = {ticks, since}; }
-
-int32_t saisierec::GetSleepTicks() const {
-  constexpr int32_t kLongestSleep = 5;
-  if (fTimer.ticks < 0) return 0;
-  return fTimer.ticks == 0 ? kLongestSleep : std::min(fTimer.ticks, kLongestSleep);
-}
-
-void saisierec::Idle() {
-  const uint32_t now = TickCount();
-  const bool isDue = fTimer.ticks < 0 ||
-                     (fTimer.ticks > 0 && now - fTimer.last > static_cast<uint32_t>(fTimer.ticks));
-  if (isDue) {
-    fTimer.last = now;
-    ExecuteEvent(kEventTimer, nullptr, nullptr);
-  }
-  FollowMouse();
-  for (FormObjectRecord& record : CurrentChain())
-    if (VFormObject* object = ObjectOf(&record)) object->IdleIfShown();
-}
-
-void saisierec::FollowMouse() {
-  Point mouse;
-  GetMouse(&mouse);
-  VFormObject* under = IsFormWindowActive(*this) ? FindObjectAt(mouse, false) : nullptr;
-  if (under != fHover.get()) {
-    const ObjectGuard entered(under);
-    if (fHover) fHover->HandleMouseLeave(mouse);
-    fHover = entered;
-    if (fHover) fHover->HandleMouseEnter(mouse);
-  } else if (fHover && (mouse.h != fMouse.h || mouse.v != fMouse.v)) {
-    fHover->HandleMouseMove(mouse);
-  }
-  fMouse = mouse;
+void RecordEntryUpdateCallback(WindowRef window, void* entry) {
+  const EventRecord update{.what = kUpdateEvent, .message = reinterpret_cast<intptr_t>(window)};
+  RecordEntryWindowCallback(window, &update, entry);
 }
 
 }  // namespace zv

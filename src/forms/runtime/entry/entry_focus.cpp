@@ -1,162 +1,224 @@
+#include "forms/runtime/entry/entry_focus.h"
+
 #include "forms/runtime/entry/entry_nesting.h"
-#include "forms/runtime/entry/saisierec.h"
-#include "toolbox/controls/text/frame_text_edit.h"
+#include "forms/runtime/list/subform_object.h"
+#include "toolbox/system/host/system_services.h"
 
 namespace zv {
 namespace {
 
-// Of the object itself, or around it. Null: it is in none.
+// The object itself, or the one around it. Null: it has to do with none.
 VFormObject* SubformOf(VFormObject* object) {
   if (!object) return nullptr;
   return object->GetKind() == kSubformObject ? object : object->GetContext().GetSubformObject();
 }
 
-bool TypesReturn(VFormObject& object) {
-  const VFrameTextEdit* editor = object.GetEditFrame();
-  return editor && editor->GetOption(kTextMultiLine);
+// Objects that don't take the focus still want the typed value to be stored.
+bool LeaveFocusFor(saisierec& entry, VFormObject& object, bool isEnterable) {
+  VFormObject* focus = entry.GetCurrentObject();
+  const VFormContext& form = object.GetContext();
+  if (!focus || form.GetSubformObject() == focus) return true;
+  if (!isEnterable) return focus->HandleValidate(false);
+
+  const bool leavesSubform =
+      focus->GetContext().GetSubformObject() && &focus->GetContext() != &form;
+  if (!focus->LeaveFocus(true, false)) return false;
+  VFormObject* around = leavesSubform ? entry.GetCurrentObject() : nullptr;
+  return !around || around == &object || around->LeaveFocus(true, false);
+}
+
+void ClaimKeyboard(saisierec& entry, FocusReason reason) {
+  const WindowRef window = entry.GetEntryWindow();
+  FindWindowEntryAndSetState(window, true);
+  if (reason == FocusReason::kClick) SelectProcessWindow(window);
+}
+
+void GiveFocusTo(saisierec& entry, const ObjectGuard& object, FocusReason reason) {
+  VFormObject* subform = object->GetContext().GetSubformObject();
+  if (subform && subform != SubformOf(entry.GetCurrentObject()))
+    subform->GiveFocus(FocusReason::kPassedOn);
+  if (object) object->GiveFocus(reason);
+}
+
+VFormObject* FindTarget(saisierec& entry, const VFormObjectRef& target) {
+  for (FormObjectRecord& record : entry.CurrentChain()) {
+    VFormObject* object = ObjectOf(&record);
+    if (object && object->MatchesReference(&target) && object->CanTakeFocus(FocusReason::kPassedOn))
+      return object;
+  }
+  return nullptr;
+}
+
+// No row is entered yet.
+VFormObject* FirstObjectBesideRows(saisierec& entry) {
+  VFormObject* object = entry.NextEnterableObject(nullptr, false);
+  while (object && object->IsInRowBand(false)) object = entry.NextEnterableObject(object, false);
+  return object;
+}
+
+// --- The tab key ---
+
+VFormObject* Neighbour(VFormContext& form, const VFormObject* object, bool forward, bool wrap) {
+  return forward ? form.NextEnterableObject(object, wrap)
+                 : form.PreviousEnterableObject(object, wrap);
+}
+
+void TabTo(saisierec& entry, VFormObject* object) {
+  if (object) RecordEntryActivateObject(entry, object, FocusReason::kKeyboard);
+}
+
+void TabOutOfList(saisierec& entry, const VFormListContext& list, bool forward) {
+  VSystem::SetCurrentScript(0);
+  TabTo(entry, Neighbour(entry, list.GetSubformObject(), forward, true));
+}
+
+// False: there is no such row.
+bool TabToOtherRow(VFormListContext& list, bool forward) {
+  VDBTableContext& records = *list.GetTableContext();
+  if (!(forward ? records.HasNext() : records.HasPrevious())) return false;
+  list.EnterRowWithFocus(list.GetEnteredRow() + (forward ? 1 : -1));
+  return true;
+}
+
+void TabInList(saisierec& entry, VFormListContext& list, VFormObject& left, bool forward) {
+  VFormObject* next = Neighbour(list, &left, forward, false);
+  const bool wasInRow = left.IsInRowBand(false), isInRow = next && next->IsInRowBand(false);
+  if (wasInRow && !isInRow && (TabToOtherRow(list, forward) || !list.EndRowEntry(true))) return;
+  if (!next) {
+    TabOutOfList(entry, list, forward);
+  } else if (wasInRow || !isInRow) {
+    TabTo(entry, next);
+  } else if (list.entersRowsInPlace) {
+    list.EnterRowWithFocus(0);
+  }
+}
+
+// A method has hidden or closed what has the focus.
+void LeaveLostObject(saisierec& entry) {
+  VFormObject* focus = entry.GetCurrentObject();
+  if (!focus || focus->CanTakeFocus(FocusReason::kPassedOn)) return;
+  if (VFormObject* next = focus->GetContext().NextEnterableObject(focus, true)) {
+    RecordEntryActivateObject(entry, next, FocusReason::kPassedOn);
+  } else {
+    RecordEntryValidateFocus(entry, true);
+  }
+}
+
+bool DesignatesTableOf(const VFormObjectRef& target, const saisierec& entry) {
+  const DataDesignation table{.kind = DataDesignation::kField,
+                              .field = ReferenceToTable(entry.tableNumber)};
+  return target.GetData() == table;
 }
 
 }  // namespace
 
-bool saisierec::ActivateObject(VFormObject* object, FocusReason reason) {
-  const EntryNesting nesting(fFocusNesting);
-  fFocusChanged = true;
-  VFormObject* focus = GetCurrentObject();
-  if (!object) return focus && focus->LeaveFocus(true, true);
-
-  const bool scrolls = !object->IsPluginArea() || reason != FocusReason::kClick;
-  if (object != focus) {
-    const ObjectGuard guard(object);
-    const bool isEnterable = object->CanTakeFocus(reason);
-    if (!LeaveFocusFor(*object, isEnterable) || !guard) return false;
-    if (!isEnterable) return true;
-    VFormObject* subform = object->GetContext().GetSubformObject();
-    if (subform && subform != SubformOf(GetCurrentObject()))
-      subform->GiveFocus(FocusReason::kPassedOn);
-    if (!guard) return false;
-    object->GiveFocus(reason);
-  }
-  if (VFormObject* now = GetCurrentObject(); now && scrolls) now->ScrollIntoView();
-  return true;
+VFormObject* WindowGetFocusedObject(saisierec& entry) {
+  VFormObject* focus = entry.GetCurrentObject();
+  return focus && focus->GetKind() != kSubformObject ? focus : nullptr;
 }
 
-// Objects that don't take the focus still want the typed value to be stored.
-bool saisierec::LeaveFocusFor(VFormObject& object, bool isEnterable) {
-  VFormObject* focus = GetCurrentObject();
-  VFormContext& form = object.GetContext();
-  if (!focus || (focus->GetKind() == kSubformObject && form.GetSubformObject() == focus))
-    return true;
-  if (!isEnterable) return focus->HandleValidate(false);
-
-  const VFormContext* left = &focus->GetContext();
-  const bool leavesSubform = focus->GetContext().GetSubformObject() && left != &form;
-  if (!focus->LeaveFocus(true, false)) return false;
-  VFormObject* around = leavesSubform ? GetCurrentObject() : nullptr;
-  return !around || around->LeaveFocus(true, false);
+VFrameTextEdit* RecordEntryGetFormView(saisierec& entry) {
+  return entry.currentObject ? entry.currentObject->GetEditFrame() : nullptr;
 }
 
-bool saisierec::CanLeaveFocus() {
-  VFormObject* focus = GetCurrentObject();
-  return !focus || focus->HandleValidate(false);
+VFormListContext* RecordEntryGetFocusedSubform(saisierec& entry) {
+  return ListOfSubform(SubformOf(entry.GetCurrentObject()));
 }
 
-bool saisierec::ValidateFocus(bool validate) {
-  const EntryNesting nesting(fFocusNesting);
+VFormListContext* RecordEntryGetHighlightList(saisierec& entry) {
+  if (entry.parentSubformObject) return ListOfSubform(entry.parentSubformObject);
+  VFormListContext* subform = RecordEntryGetFocusedSubform(entry);
+  return subform ? subform : ListOfForm(entry);
+}
+
+VFormListContext* ListOfForm(VFormContext& form) { return dynamic_cast<VFormListContext*>(&form); }
+
+VFormListContext* ListOfSubform(VFormObject* object) {
+  const auto* subform = dynamic_cast<VFormObject_Subform*>(object);
+  return subform ? subform->GetList() : nullptr;
+}
+
+bool RecordEntryIsCurrentFieldObject(saisierec& entry, VFormObject& object) {
+  const FieldObjectRecord* field = AsFieldRecord(&object.GetRecord());
+  if (!field || entry.gotoField == 0 || field->field != entry.gotoField) return false;
+  const auto numberOf = [&](int16_t table) { return table ? table : entry.tableNumber; };
+  return numberOf(field->table) == numberOf(entry.gotoFieldTable);
+}
+
+bool RecordEntryCanLeaveFocus(saisierec& entry) {
+  return !entry.currentObject || entry.currentObject->HandleValidate(false);
+}
+
+bool RecordEntryValidateFocus(saisierec& entry, bool validate) {
+  const EntryNesting nesting(entry.activationNesting);
   // An object in a subform passes the focus to the subform, which has to leave it too.
   for (int step = 0; step < 2; ++step) {
-    VFormObject* focus = GetCurrentObject();
-    if (focus && !focus->LeaveFocus(validate, true)) return false;
+    if (entry.currentObject && !entry.currentObject->LeaveFocus(validate, true)) return false;
   }
-  ListHost* list = AsFormListContext();
+  ListHost* list = entry.AsFormListContext();
   return !list || list->EndRowEntry(validate);
 }
 
-bool saisierec::ActivateFirstObject() {
-  VFormObject* first = NextEnterableObject(nullptr, false);
-  return first && ActivateObject(first, FocusReason::kKeyboard);
-}
+bool RecordEntryActivateObject(saisierec& entry, VFormObject* object, FocusReason reason) {
+  const EntryNesting nesting(entry.activationNesting);
+  entry.FocusChanged();
+  if (!object) return entry.currentObject && entry.currentObject->LeaveFocus(true, true);
 
-void saisierec::MoveFocus(bool backwards) {
-  const auto next = [backwards](VFormContext& form, VFormObject* object, bool wrap) {
-    return backwards ? form.PreviousEnterableObject(object, wrap)
-                     : form.NextEnterableObject(object, wrap);
-  };
-  const ObjectGuard focus(GetCurrentObject());
-  if (!focus) return;
-  if (!focus->LeaveFocus(true, false) || fTarget || !focus) return;
-
-  VFormContext& form = focus->GetContext();
-  VFormObject* found = next(form, focus.get(), !form.IsListForm());
-  if (!found && form.IsListForm()) {
-    VFormObject* subform = form.GetSubformObject();
-    found = subform ? next(*this, subform, true) : nullptr;
+  const ObjectGuard guard(object);
+  const bool scrolls = !object->IsPluginArea() || reason != FocusReason::kClick;
+  if (!object->IsFocused()) {
+    const bool isEnterable = object->CanTakeFocus(reason);
+    if (!LeaveFocusFor(entry, *object, isEnterable) || !guard || !entry.isOpen) return false;
+    if (!isEnterable) return true;
   }
-  // The only object of a form keeps the focus.
-  ActivateObject(found ? found : focus.get(), FocusReason::kKeyboard);
-}
-
-void saisierec::SetTargetObjectRef(Counted<VFormObjectRef> target, int32_t element) {
-  fTarget = std::move(target);
-  fTargetElement = element;
-}
-
-void saisierec::GoToTargetObject() {
-  if (fFocusNesting > 0) return;
-  const Counted<VFormObjectRef> target = std::exchange(fTarget, {});
-  const int32_t element = std::exchange(fTargetElement, kNoElement);
-  VFormObject* focus = GetCurrentObject();
-  if (focus && IsRejectedObject(*focus)) return;
-
-  if (!target) {
-    // A method may have hidden or closed what has the focus.
-    if (!focus || focus->CanTakeFocus(FocusReason::kPassedOn)) return;
-    if (VFormObject* next = focus->GetContext().NextEnterableObject(focus, true)) {
-      ActivateObject(next, FocusReason::kPassedOn);
-    } else {
-      ValidateFocus(true);
-    }
-    return;
-  }
-  for (FormObjectRecord& record : CurrentChain()) {
-    VFormObject* object = ObjectOf(&record);
-    if (!object || !object->MatchesReference(target.get()) ||
-        !object->CanTakeFocus(FocusReason::kPassedOn))
-      continue;
-    const ObjectGuard guard(object);
-    if (ActivateObject(object, FocusReason::kPassedOn) && guard && guard->IsFocused() &&
-        element != kNoElement)
-      guard->GoToElement(element, target.get());
-    return;
-  }
-}
-
-bool saisierec::HandleShortcutKey(const EventRecord& event) {
-  if (event.what != kKeyDown && event.what != kAutoKey) return false;
-  const ObjectGuard target(FindShortcutTarget(event));
-  if (!target) return false;
-  if (ActivateObject(target.get(), FocusReason::kClick) && target)
-    target->HandlePerformClick(event);
+  ClaimKeyboard(entry, reason);
+  if (!object->IsFocused()) GiveFocusTo(entry, guard, reason);
+  if (scrolls && entry.currentObject) entry.currentObject->ScrollIntoView();
   return true;
 }
 
-VFormObject* saisierec::FindShortcutTarget(const EventRecord& event) {
-  constexpr uint16_t kModifiers =
-      kCommandModifier | kShiftModifier | kOptionModifier | kControlModifier;
-  const char key = static_cast<char>(event.message & 0xFF);
-  bool pressesDefault =
-      (key == kReturnCharacter || key == kEnterCharacter) && (event.modifiers & kModifiers) == 0;
-  VFormObject* focus = GetCurrentObject();
-  if (pressesDefault && focus) {
-    const ActiveObjectRecord* active = AsActiveRecord(&focus->GetRecord());
-    if (active && active->displayType == kDefaultButtonDisplay) return focus;
-    if ((active && active->displayType == kAreaDisplay) ||
-        (key == kReturnCharacter && TypesReturn(*focus)))
-      pressesDefault = false;
+void RecordEntryActivateFirstObject(saisierec& entry) {
+  const Counted<VFormObjectRef> target = std::exchange(entry.targetObjectRef, {});
+  const std::optional<int32_t> element = std::exchange(entry.targetIndex, std::nullopt);
+  VFormObject* wanted = target ? FindTarget(entry, *target) : nullptr;
+  VFormObject* object = wanted ? wanted : FirstObjectBesideRows(entry);
+  if (object && RecordEntryActivateObject(entry, object, FocusReason::kProgram) && wanted &&
+      element)
+    entry.SetTargetObjectRefAt(target, *element);
+}
+
+void RecordEntryMoveFocus(saisierec& entry, bool forward) {
+  const ObjectGuard left = entry.currentObject;
+  if (!left) {
+    if (entry.IsListForm()) TabTo(entry, entry.NextEnterableObject(nullptr, false));
+    return;
   }
-  if (focus && &focus->GetContext() != this)
-    if (VFormObject* found = focus->GetContext().FindObjectForKey(event, pressesDefault))
-      return found;
-  return FindObjectForKey(event, pressesDefault);
+  {
+    const EntryNesting nesting(entry.activationNesting);
+    if (!left->LeaveFocus(true, false) || entry.targetObjectRef || !left) return;
+  }
+  if (VFormListContext* list = ListOfForm(left->GetContext()))
+    return TabInList(entry, *list, *left.get(), forward);
+  VFormObject* next = Neighbour(entry, left.get(), forward, true);
+  TabTo(entry, next ? next : left.get());  // the only object of a form keeps the focus
+}
+
+void RecordEntryGoToTargetObject(saisierec& entry) {
+  if (entry.activationNesting > 0) return;
+  const Counted<VFormObjectRef> target = std::exchange(entry.targetObjectRef, {});
+  const std::optional<int32_t> element = std::exchange(entry.targetIndex, std::nullopt);
+  VFormObject* focus = entry.GetCurrentObject();
+  if (focus && RecordEntryIsCurrentFieldObject(entry, *focus)) return;
+  if (!target) return LeaveLostObject(entry);
+
+  if (const ObjectGuard object{FindTarget(entry, *target)}) {
+    if (RecordEntryActivateObject(entry, object.get(), FocusReason::kPassedOn) && element &&
+        object && object->IsFocused())
+      object->GoToElement(*element, target.get());
+  } else if (VFormListContext* list = ListOfForm(entry);
+             list && DesignatesTableOf(*target, entry)) {
+    list->EnterRowOrFirstHighlighted(element.value_or(0));
+  }
 }
 
 }  // namespace zv

@@ -1,7 +1,8 @@
 // Fields that must not be empty when a record is accepted: by the structure, or by the form.
 #include "data/records/record_buffer.h"
 #include "data/structure/tables.h"
-#include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/entry/entry_nesting.h"
+#include "forms/runtime/entry/entry_values.h"
 #include "lang/values/value_ops.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
@@ -26,53 +27,63 @@ bool RecordFieldIsEmpty(TableDefinition definition, RecordBuffer* buffer, int16_
   }
 }
 
-// "The field X of the table Y must not be empty."
-bool ReportMissing(PView field, PView table) {
-  constexpr int16_t kTexts = 146;
+enum TablePart : int16_t { kOtherTable = 3, kTableInBrackets = 4 };
+
+// Answers true, for those who look for what is missing.
+bool ReportMissing(PView field, TablePart kind, PView table) {
+  constexpr int16_t kTexts = 146, kBeforeField = 1, kBehindField = 2, kEnd = 5;
   const auto part = [](int16_t item) { return std::string(GetIndexedString(kTexts, item).View()); };
-  std::string message = part(1);
-  message.append(field).append(part(2)).append(part(3)).append(table).append(part(5));
-  Alert(PStr<255>(message));
+  const std::string name =
+      kind == kTableInBrackets ? "[" + std::string(table) + "]" : std::string(table);
+  Alert(PStr<255>(part(kBeforeField).append(field) + part(kBehindField) + part(kind) + name +
+                  part(kEnd)));
   return true;
 }
 
-bool IsFieldMissing(TableDefinition definition, RecordBuffer* buffer, PView table) {
+bool CheckMandatoryFields(TableDefinition definition, RecordBuffer* buffer, TablePart kind,
+                          PView table) {
   for (int16_t n = 1; n <= definition->fieldCount; ++n) {
     const FieldRecord& field = definition.Field(n);
     if (field.IsSubtable()) {
       const Subrecords* subrecords = GetSubrecordOfField(definition, buffer, n);
       if (!subrecords) continue;
-      for (const auto& subrecord : subrecords->all)
-        if (IsFieldMissing(definition.Subtable(n), subrecord.get(), field.name)) return true;
+      for (const auto& subrecord : subrecords->all) {
+        if (CheckMandatoryFields(definition.Subtable(n), subrecord.get(), kOtherTable, field.name))
+          return true;
+      }
     } else if (field.attributes & kFieldMandatory && RecordFieldIsEmpty(definition, buffer, n)) {
-      return ReportMissing(field.name, table);
+      return ReportMissing(field.name, kind, table);
     }
   }
   return false;
 }
 
+bool CheckMandatoryObject(VFormObject& object) {
+  const FieldObjectRecord* record = AsFieldRecord(&object.GetRecord());
+  if (!record || !record->entry || !record->entry->isMandatory || !object.IsEnterable())
+    return false;
+  const auto [definition, buffer, field] = object.GetFieldInfo();
+  return definition.HasField(field) && buffer && RecordFieldIsEmpty(definition, buffer, field) &&
+         ReportMissing(definition.Field(field).name, kTableInBrackets,
+                       GetTableName(FindOwningTable(definition)->number));
+}
+
+bool CheckMandatoryFormObjects(saisierec& entry) {
+  bool isMissing = false;
+  entry.ForEachObject(
+      [&](VFormObject& object) { return isMissing = CheckMandatoryObject(object); });
+  return isMissing;
+}
+
 }  // namespace
 
-bool saisierec::IsMandatoryValueMissing() {
-  VDBTableContext* records = fDialog ? nullptr : GetTableContext();
-  RecordBuffer* buffer = records ? records->GetRecordBuffer() : nullptr;
-  if (!buffer || !options.checksMandatory || !options.runsEvents || IsListForm()) return false;
-  if (IsFieldMissing(GetTable(), buffer, GetTableName(GetTableNumber()))) return true;
-
-  bool isMissing = false;
-  ForEachObject([&](VFormObject& object) {
-    const FieldObjectRecord* field = AsFieldRecord(&object.GetRecord());
-    if (!field || !field->entry || !field->entry->isMandatory || !object.IsEnterable())
-      return false;
-    const VFormObject::FieldInfo info = object.GetFieldInfo();
-    if (!info.definition.HasField(info.field) || !info.buffer ||
-        !RecordFieldIsEmpty(info.definition, info.buffer, info.field))
-      return false;
-    isMissing = ReportMissing(info.definition.Field(info.field).name,
-                              GetTableName(info.definition->number));
-    return true;
-  });
-  return isMissing;
+bool RecordEntryCheckMandatory(saisierec& entry) {
+  RecordBuffer* buffer = entry.GetRecordBuffer();
+  if (!buffer || entry.noNavigator || entry.eventsSuppressed || entry.IsListForm()) return false;
+  const EntryNesting alertIsUp(entry.eventNesting);
+  return CheckMandatoryFields(entry.GetTable(), buffer, kTableInBrackets,
+                              GetTableName(entry.tableNumber)) ||
+         CheckMandatoryFormObjects(entry);
 }
 
 }  // namespace zv

@@ -1,155 +1,146 @@
 #include "forms/runtime/entry/saisierec.h"
 
-#include "data/records/record_buffer.h"
 #include "data/records/table_state.h"
-#include "forms/model/runtime/button_tracking.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_validation.h"
-#include "lang/interp/process/hooks.h"
+#include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/standard_actions.h"
+#include "forms/runtime/list/list_context.h"
 #include "shell/dialogs.h"
 
 namespace zv {
 namespace {
 
-// Entries as long as their text differs; what can be pressed has been, when it has an event.
-bool HasBeenChanged(VFormObject& object) {
-  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-  return active && (active->displayType != kEntryDisplay || active->isModified);
+// The object's own list goes before that of its field.
+int16_t ChoiceListOf(VFormObject& object) {
+  const DisplayAttributes* attributes = object.GetOrCreateEditHandle(false);
+  if (attributes && attributes->choiceList != DisplayAttributes::kNoList)
+    return attributes->choiceList;
+  const auto [definition, buffer, field] = object.GetFieldInfo();
+  if (definition.HasField(field) && definition.Field(field).attributes & kFieldHasChoiceList)
+    return definition.Field(field).choiceList;
+  return DisplayAttributes::kNoList;
+}
+
+bool IsBelowStackedWindow(WindowRef window) {
+  const TaskUser* user = CurrentTaskUser();
+  return user && !user->windows.empty() && user->windows.back().window != window;
 }
 
 }  // namespace
 
-saisierec::saisierec(TableDefinition table) : VFormContext(table, false) {}
+saisierec::saisierec(TableDefinition table)
+    : VFormContext(table, false), keepOpenOnQuit(MustEntriesEnd()) {
+  if (const VDBTableContext* records = GetTableContext()) tableNumber = records->OwnerTable();
+}
 
 saisierec::saisierec(DialogContext& dialog)
-    : VFormContext(TableDefinition(), false), fDialog(&dialog) {}
+    : VFormContext(TableDefinition(), false), keepOpenOnQuit(MustEntriesEnd()), fDialog(&dialog) {}
+
+// One whose process has ended was never closed.
+saisierec::~saisierec() {
+  childEntry.reset();
+  if (isOpen) RecordEntryReleaseWindow(*this);
+}
+
+RecordBuffer* saisierec::GetRecordBuffer() {
+  VDBTableContext* records = fDialog ? nullptr : GetTableContext();
+  return records ? records->GetRecordBuffer() : nullptr;
+}
+
+void saisierec::SetTargetObjectRef(Counted<VFormObjectRef> target) {
+  targetObjectRef = std::move(target);
+  targetIndex.reset();
+}
+
+void saisierec::SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element) {
+  targetObjectRef = std::move(target);
+  targetIndex = element;
+}
+
+void saisierec::DrawInRect(const Rect* area) {
+  if (detached) return;
+  const FormDrawingScope drawing(*this);
+  VFormContext::DrawInRect(area);
+}
 
 bool saisierec::IsDrawingDeferred(bool otherwise) {
-  return fEventNesting > 0 || (fDialog && fDialog->updateNesting > 0) ||
-         VFormContext::IsDrawingDeferred(otherwise);
+  if (eventNesting > 0 || detached || VFormContext::IsDrawingDeferred(otherwise)) return true;
+  return fDialog ? fDialog->updateNesting > 0 : IsBelowStackedWindow(GetEntryWindow());
 }
+
+bool saisierec::ActivateObject(VFormObject* object, FocusReason reason) {
+  return RecordEntryActivateObject(*this, object, reason);
+}
+
+void saisierec::MoveFocus(bool backwards) { RecordEntryMoveFocus(*this, !backwards); }
 
 void saisierec::ForgetObjects() {
-  fFocus = fHover = {};
-  fPendingValue.reset();
+  currentObject = focusAtEventStart = hoverObject = {};
+  splitterMoves.clear();
+  pendingValue.reset();
 }
-
-// --- Events ---
 
 int32_t saisierec::ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) {
-  VFormContext* inner = form == this ? nullptr : form;
-  const bool isWanted = FormHasEventEnabled(GetForm(), event) ||
-                        (inner && FormHasEventEnabled(inner->GetForm(), event)) ||
-                        (object && object->IsEventEnabled(event));
-  const ObjectGuard guard(object);
-  const PStr<31> name = object ? object->GetRecord().name : PStr<31>();
-  const int32_t answer = isWanted ? RunEvent(event, object, inner) : 0;
-  if (eventListener) eventListener(name, event, guard && HasBeenChanged(*guard.get()));
-  return answer;
-}
-
-int32_t saisierec::RunEvent(int32_t event, VFormObject* object, VFormContext* inner) {
-  int32_t answer = 0;
-  {
-    const WholePortClip clip(*this);
-    const EntryNesting nesting(fEventNesting);
-    const FormEventScope scope(*this);
-    outcome.isRejected = false;
-    fRejectedTable = fRejectedField = 0;
-    RunMethods(event, object, inner, answer);
-    gDebugger.CloseTraceWindow();
-  }
-  Redraw();
-  return answer;
-}
-
-// Of the object first, then of the forms from the inside out.
-void saisierec::RunMethods(int32_t event, VFormObject* object, VFormContext* inner,
-                           int32_t& answer) {
-  // The object's method may end the subform.
-  const ObjectGuard guard(object);
-  if (object) answer = object->RunObjectMethod(event);
-  for (VFormContext* form : {inner, static_cast<VFormContext*>(this)}) {
-    const bool isGone = form == inner && object && !guard;
-    if (!form || isGone || !FormHasEventEnabled(form->GetForm(), event)) continue;
-    const int32_t effective = FormEventEnabled(*form->GetForm(), event).effective;
-    if (!IsListForm()) form->ExecuteTableMethod(effective);
-    form->ExecuteFormMethod(effective);
-  }
+  return RecordEntryExecuteEvent(*this, event, {.object = object, .subContext = form});
 }
 
 bool saisierec::CommitObject(VFormObject& object, int32_t event) {
-  if (!options.runsEvents) return true;
-  const ObjectGuard guard(&object);
-  if (VDBTableContext* records = fDialog ? nullptr : GetTableContext())
-    ResetModifiedFlags(GetTable(), records->GetRecordBuffer());
-  outcome.isRejected = false;
-  ExecuteEvent(event, &object, &object.GetContext());
-  if (outcome.isDone && !outcome.isCancelled) outcome.isDone = AcceptStands();
-  // The variable of a button tells which one was pressed, as long as its event runs.
-  if (guard && !outcome.isDone && IsMomentaryControl(object)) object.SetLongValue(0);
+  RecordEntryCommitObject(*this, object, event);
   return true;
 }
 
 void saisierec::ResetModifiedFlags(TableDefinition, RecordBuffer* buffer) {
-  if (fDialog) return;
-  if (buffer) ClearFormChangeBits(*buffer);
-  VDBTableContext* records = GetTableContext();
-  RecordBuffer* own = records ? records->GetRecordBuffer() : nullptr;
-  if (own && own != buffer) ClearFormChangeBits(*own);
+  RecordEntryResetModifiedFlags(*this, buffer);
 }
 
-void saisierec::EndEntry(bool accept) {
-  outcome.isDone = true;
-  outcome.isCancelled = !accept;
-  outcome.reason = accept ? kAcceptAction : kCancelAction;
+bool saisierec::PerformStandardAction(VFormObject& object, int32_t) {
+  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+  return !active || RecordEntryPerformStandardAction(
+                        *this, static_cast<StandardAction>(active->standardAction), &object);
 }
-
-void saisierec::FinishEvent() {
-  if (fEventNesting > 0) return;
-  if (fRequestedPage > 0 && fFocusNesting == 0) {
-    const int32_t page = std::exchange(fRequestedPage, 0);
-    const bool isOther = page <= GetForm()->PageCount() && page != GetCurrentPage();
-    if (isOther && ValidateFocus(true)) GoToPage(page);
-  }
-  GoToTargetObject();
-  if (std::exchange(fFocusChanged, false) && UpdateButtons()) Redraw();
-}
-
-void saisierec::GoToPage(int32_t page) {
-  if (!GetForm() || page < 1 || page > GetForm()->PageCount() || page == GetCurrentPage()) return;
-  ClearPendingValue();
-  DetachObjects();
-  SetCurrentPage(page);
-  AttachObjects();
-  fFocusChanged = true;
-  BeginEntry();
-}
-
-void saisierec::Redraw() {
-  if (IsDrawingDeferred() || !GetWindow()) return;
-  const WholePortClip clip(*this);
-  RefreshObjects();
-}
-
-// --- Values ---
 
 bool saisierec::IsLocked() {
-  const TableState* state = fDialog ? nullptr : StateOfTable(GetTableNumber());
+  const TableState* state = fDialog ? nullptr : StateOfTable(tableNumber);
   return state && state->lockedByOther;
 }
 
 bool saisierec::IsRejectedObject(VFormObject& object) {
-  const FieldObjectRecord* field = AsFieldRecord(&object.GetRecord());
-  if (!field || fRejectedField == 0 || field->field != fRejectedField) return false;
-  const auto numberOf = [this](int16_t table) { return table ? table : GetTableNumber(); };
-  return numberOf(field->table) == numberOf(fRejectedTable);
+  return RecordEntryIsCurrentFieldObject(*this, object);
 }
 
+// These two may show dialogs, whose events come here too.
 bool saisierec::StoreTypedText(VFormObject& object) {
+  const EntryNesting nesting(eventNesting);
   return CommitEntryText(object, EntryMessages::kShown);
 }
 
-void saisierec::LookUpRelatedRecord(VFormObject& object) { FollowRelationAfterEntry(object); }
+void saisierec::LookUpRelatedRecord(VFormObject& object) {
+  const EntryNesting nesting(eventNesting);
+  FollowRelationAfterEntry(object);
+}
+
+bool saisierec::ChooseFromList(VFormObject& object) {
+  return RecordEntryInsertChoice(*this, ChoiceListOf(object));
+}
+
+void saisierec::EndEntry(bool accept) { EndEntryBy(*this, accept ? kAcceptAction : kCancelAction); }
+
+void saisierec::Redraw() { RecordEntryDrawNow(*this); }
+
+void saisierec::DrawControls() { externalControls.Draw(GetCurrentPage()); }
+
+ListHost* saisierec::GetHighlightList() { return RecordEntryGetHighlightList(*this); }
+
+void saisierec::RegisterSplitterMove(VFormObject& splitter, int16_t distance) {
+  RecordEntryRegisterSplitterMove(*this, splitter, distance);
+}
+
+saisierec* EntryOfForm(VFormContext& form) {
+  return dynamic_cast<saisierec*>(&form.GetTopContext());
+}
 
 }  // namespace zv

@@ -1,184 +1,203 @@
 // The form in which a record is entered, or that runs as a dialog. It has the focus and runs the
-// events; `outcome` says whether the entry is over, which whoever drives it looks at after each
-// event.
+// events of all that it shows.
+//
+// Whoever opens one gives it a window and its settings, sends it kFormOpened and then every event
+// (entry_events.h), and looks at the outcome after each. kFormEndsCycle and kFormStartsCycle show
+// another record; kFormClosed comes last. The other headers of this folder have its operations.
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
-#include <utility>
+#include <vector>
 
+#include "data/structure/table_set.h"
+#include "forms/model/records/standard_action.h"
+#include "forms/model/runtime/external_controls.h"
 #include "forms/model/runtime/form_context.h"
+#include "lang/interp/scheduler/window_table.h"
 
 namespace zv {
 
-// What buttons, menu items and keys do without a method. The numbers are stored with them.
-enum StandardAction : uint8_t {
-  kNoAction = 0,
-  kCancelAction = 1,
-  kAcceptAction = 2,
-  kNextRecordAction = 3,  // these four accept first
-  kPreviousRecordAction = 4,
-  kFirstRecordAction = 5,
-  kLastRecordAction = 6,
-  kDeleteRecordAction = 7,
-  kNextPageAction = 8,
-  kPreviousPageAction = 9,
-  kFirstPageAction = 10,
-  kLastPageAction = 11,
-  kTabPageAction = 15,
-  kUndoAction = 17,
-  kCutAction = 18,
-  kCopyAction = 19,
-  kPasteAction = 20,
-  kClearAction = 21,
-  kSelectAllAction = 22,
-  kRedoAction = 31,
+class saisierec;
+
+// Set before it opens.
+struct EntrySettings {
+  int16_t tableNumber = 1;  // of subrecords: the table that owns them
+  int16_t formIndex = 0;    // in the table's list, unless a form is loaded; 0: the current one
+  int32_t startPage = 1;
+  int32_t recordNumber = kNoRecord;  // follows the table's current record
+  bool modifyAllowed = true;         // false: the record is shown only
+  bool showScrollBars = false;
+  bool noNavigator = false;       // it stays with its record, and no field is mandatory
+  bool eventsSuppressed = false;  // its fields hold no record: no method runs
+  bool isNewRecordEntry = false;
+  bool isSubrecordEntry = false;
+  bool startedInTransaction = false;  // which it then neither validates nor cancels
 };
 
-class saisierec : public virtual VFormContext, public EntryHost {
+struct EntryOutcome {
+  bool formLoaded = true;  // false: it could not open, and the user knows why
+  bool entryDone = false, entryCancelled = false;
+  StandardAction endReason = kNoAction;
+  bool entryRejected = false;  // by a method of the last event: the entry goes on
+  int32_t lastMenuResult = 0;  // chosen in the last event, and left to the opener; 0: none
+};
+
+// A record of its list, or of one of its subforms, is open in its window and gets the events.
+struct EntryChild {
+  std::unique_ptr<saisierec> childEntry;
+  bool childForList = false;
+  VFormObject* parentSubformObject = nullptr;
+  bool opening = false;            // the child is being made or reloaded: events stay here
+  bool childWithoutFrame = false;  // those of its list get no scroll bars
+
+  bool IsCoveredByChild() const { return childForList || parentSubformObject; }
+};
+
+struct EntryFocus {
+  ObjectGuard currentObject;
+  ObjectGuard focusAtEventStart;
+  int32_t activationNesting = 0;  // moves that are under way
+  bool focusChanged = false;      // buttons are enabled anew after the event
+  bool needsRedraw = true;        // and menus before the next one
+  // A method goes back to this field, whose value it refuses. Table 0: that of the form.
+  int16_t gotoFieldTable = 0, gotoField = 0;
+};
+
+// What methods ask for. It happens when their event is over.
+struct EntryRequests {
+  struct TextRange {
+    int32_t selStart, selEnd;
+  };
+  struct SplitterMove {
+    ObjectGuard splitter;
+    int16_t distance;
+  };
+
+  int32_t requestedPage = 0;  // 0: none
+  Counted<VFormObjectRef> targetObjectRef;
+  std::optional<int32_t> targetIndex;  // an element of the target
+  std::optional<TextRange> requestedSelection;
+  std::vector<SplitterMove> splitterMoves;
+  int32_t noSplitterMoves = 0;  // above 0: one is being dragged
+  bool fullRedrawPending = false;
+  bool pendingActivateEvent = false;  // kEventResize is due
+};
+
+struct EntryIdleState {
+  int32_t timerTicks = 0;  // between two kEventTimer; below 0: whenever it is idle; 0: none
+  uint32_t lastTimerTick = 0;
+  ObjectGuard hoverObject;  // under the mouse
+  Point lastMouse{};
+  uint16_t lastModifiers = 0;
+};
+
+struct EntryValues {
+  TableSet tableMask;        // related tables whose fields it shows
+  OwnedHandle pendingValue;  // what the edited object held before, for undo
+  uint8_t typedKey = 0;
+};
+
+// What it takes over while it is open, and gives back.
+struct EntryWindowLink {
+  struct Callbacks {
+    WindowEventCallback events;
+    WindowUpdateCallback update;
+  };
+
+  bool isOpen = false;
+  Callbacks savedWindowCallbacks;
+  VObject* savedStackContext = nullptr;  // that served the window before
+  bool holdsStackedWindow = false;       // methods can't close it
+  int32_t windowLevel = 0;     // of the windows that methods had opened; later ones are closed
+  bool tableWasMarked = true;  // as one whose records no relation loads
+  bool detached = false;       // another entry shows in the window
+};
+
+class saisierec : public virtual VFormContext,
+                  public EntryHost,
+                  public EntrySettings,
+                  public EntryOutcome,
+                  public EntryChild,
+                  public EntryFocus,
+                  public EntryRequests,
+                  public EntryIdleState,
+                  public EntryValues,
+                  public EntryWindowLink {
  public:
   explicit saisierec(TableDefinition table);
   explicit saisierec(DialogContext& dialog);  // outlives the form
+  ~saisierec() override;
 
-  struct Outcome {
-    bool isDone = false, isCancelled = false;
-    StandardAction reason = kNoAction;  // that ended it
-    bool isRejected = false;            // by the method of the last event: the entry goes on
-  };
-  Outcome outcome;
+  int32_t eventNesting = 0;  // events that are under way; see EntryNesting
+  // It opened when the program was quitting already, which then doesn't end it.
+  const bool keepOpenOnQuit;
 
-  struct Options {
-    bool mayModify = true;        // false: the record is shown only
-    bool checksMandatory = true;  // before it is accepted
-    bool runsEvents = true;
-    bool hasScrollBars = false;
-  };
-  Options options;
+  // Hears of every event, also of those that no method wants. `hasChanged`: the user has pressed or
+  // changed the object. An empty name: the event concerns the form.
+  std::function<void(PView object, int32_t event, bool hasChanged)> dialogCallback;
+
+  // Its objects are in use: it is neither deleted nor loaded anew.
+  bool IsBusy() const { return eventNesting > 0 || activationNesting > 0 || IsInEvent(); }
+  // Null: it is a dialog, or its table has no current record.
+  RecordBuffer* GetRecordBuffer();
+
+  // The object gets the focus when the running event is over. None: no object is to get it.
+  void SetTargetObjectRef(Counted<VFormObjectRef> target);
+  void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element);
+
+  // --- VFormContext ---
 
   EntryHost* GetInputContext() override { return this; }
   DialogContext* GetDialogContext() override { return fDialog; }
+  void DrawInRect(const Rect* area) override;
   bool IsDrawingDeferred(bool otherwise = false) override;
 
-  // --- The window (entry_events.cpp). The form is loaded and has its window. ---
+  // --- EntryHost: its objects reach the operations of this folder through these ---
 
-  void Open();             // shows the record, and runs the event of a form that was loaded
-  void StartNextRecord();  // another one is the current record
-  void Close();            // the window may stay
-  void HandleEvent(const EventRecord& event);
-  void FitWindow();  // which has another size
-  // The form's timer event comes whenever so many ticks have gone by since then; below 0: whenever
-  // it is idle; 0: never.
-  void SetTimer(int32_t ticks, uint32_t since);
-  int32_t GetSleepTicks() const;  // until it wants the next idle event
+  VFormContext& Context() override { return *this; }
+  WindowRef GetEntryWindow() override { return FindFormWindowRef(*this); }
 
-  // --- Focus (entry_focus.cpp) ---
-
-  VFormObject* GetCurrentObject() override { return fFocus.get(); }
-  void SetCurrentObject(VFormObject* object) override { fFocus = ObjectGuard(object); }
+  VFormObject* GetCurrentObject() override { return currentObject.get(); }
+  void SetCurrentObject(VFormObject* object) override { currentObject = ObjectGuard(object); }
   bool ActivateObject(VFormObject* object, FocusReason reason) override;
-  void FocusChanged() override { fFocusChanged = true; }
+  void FocusChanged() override { focusChanged = needsRedraw = true; }
   void MoveFocus(bool backwards) override;
-  void ForgetSavedFocus() override {}
+  void ForgetSavedFocus() override { focusAtEventStart = {}; }
   void ForgetObjects() override;
-
-  bool CanLeaveFocus();               // the value that is being edited is valid, and stored
-  bool ValidateFocus(bool validate);  // the same, and nothing has the focus any more
-  bool ActivateFirstObject();         // false: no object takes it
-  // Reached when the running event is over. `element`: of a list; kNoElement: as it is.
-  static constexpr int32_t kNoElement = -1;
-  void SetTargetObjectRef(Counted<VFormObjectRef> target, int32_t element = kNoElement);
-  void GoToTargetObject();
-  // Buttons pressed by keys. False: the key is for nobody.
-  bool HandleShortcutKey(const EventRecord& event);
-
-  // --- Events ---
 
   int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) override;
   bool CommitObject(VFormObject& object, int32_t event) override;
   void ResetModifiedFlags(TableDefinition definition, RecordBuffer* buffer) override;
   bool PerformStandardAction(VFormObject& object, int32_t event) override;
-  bool PerformStandardAction(StandardAction action, VFormObject* object);
-  void EndEntry(bool accept) override;
 
-  // Hears of every event, also of those that no method wants. `hasChanged`: the user has pressed or
-  // changed the object. An empty name: the event concerns the form.
-  std::function<void(PView object, int32_t event, bool hasChanged)> eventListener;
-
-  // Shown when the running event is over, if the focus can be left.
-  void RequestPage(int32_t page) { fRequestedPage = page; }
-  void GoToPage(int32_t page);  // the focus has been left
-  // What events have asked for. Whoever feeds the form calls it after each one.
-  void FinishEvent();
-
-  // --- Values ---
-
-  bool MayModify() override { return options.mayModify; }
+  bool MayModify() override { return modifyAllowed; }
   bool IsLocked() override;
   bool IsRejectedObject(VFormObject& object) override;
-  // A method goes back to a field, whose value it refuses. Table 0: that of the form.
-  void GoToField(int16_t table, int16_t field) { fRejectedTable = table, fRejectedField = field; }
   bool StoreTypedText(VFormObject& object) override;
   void LookUpRelatedRecord(VFormObject& object) override;
-  bool ChooseFromList(VFormObject&) override { return false; }
-  uint8_t GetTypedKey() override { return fTypedKey; }
-  void SetTypedKey(uint8_t key) override { fTypedKey = key; }
-  void SetPendingValue(OwnedHandle value) override { fPendingValue = std::move(value); }
-  Handle GetPendingValue() override { return fPendingValue.get(); }
-  void ClearPendingValue() override { fPendingValue.reset(); }
-  // Tells the user about the first field that must not be empty, but is. False: there is none.
-  bool IsMandatoryValueMissing();
+  bool ChooseFromList(VFormObject& object) override;
+  uint8_t GetTypedKey() override { return typedKey; }
+  void SetTypedKey(uint8_t key) override { typedKey = key; }
+  void SetPendingValue(OwnedHandle value) override { pendingValue = std::move(value); }
+  Handle GetPendingValue() override { return pendingValue.get(); }
+  void ClearPendingValue() override { pendingValue.reset(); }
+  void EndEntry(bool accept) override;
 
-  // --- Drawing ---
-
-  VFormContext& Context() override { return *this; }
-  WindowRef GetEntryWindow() override { return FindFormWindowRef(*this); }
   void Redraw() override;
-  void DrawControls() override {}
-  bool HasScrollBarFrame() override { return options.hasScrollBars; }
-  ListHost* GetHighlightList() override { return AsFormListContext(); }
-  void RegisterSplitterMove(VFormObject&, int16_t) override {}
+  void DrawControls() override;
+  bool HasScrollBarFrame() override { return showScrollBars; }
+  ListHost* GetHighlightList() override;
+  void RegisterSplitterMove(VFormObject& splitter, int16_t distance) override;
+
+  ExternalControls externalControls;
 
  private:
-  bool FollowWindowSize();
-  void BeginEntry();
-  void EndByKey(bool accept);
-  void AttachObjects();
-  void DetachObjects();
-  void HandleMouseDown(const EventRecord& event);
-  void HandleWheel(const EventRecord& event);
-  void HandleKey(const EventRecord& event);
-  void SetActive(bool active);
-  void Idle();
-  void FollowMouse();
-  VFormObject* FindShortcutTarget(const EventRecord& event);
-  bool LeaveFocusFor(VFormObject& object, bool isEnterable);
-  int32_t RunEvent(int32_t event, VFormObject* object, VFormContext* inner);
-  void RunMethods(int32_t event, VFormObject* object, VFormContext* inner, int32_t& answer);
-  bool Accept(StandardAction reason);
-  bool DeleteRecord();
-  void TurnPage(int32_t page);
-  void Edit(StandardAction action);
-  std::optional<bool> IsActionPossible(uint8_t action);
-  bool UpdateButtons();
-  bool AcceptStands();
-
   DialogContext* const fDialog = nullptr;
-  ObjectGuard fFocus;
-  bool fFocusChanged = false;
-  int32_t fEventNesting = 0, fFocusNesting = 0;
-  Counted<VFormObjectRef> fTarget;
-  int32_t fTargetElement = kNoElement;
-  int32_t fRequestedPage = 0;  // 0: none
-  int16_t fRejectedTable = 0, fRejectedField = 0;
-  uint8_t fTypedKey = 0;
-  struct Timer {
-    int32_t ticks = 0;
-    uint32_t last = 0;
-  };
-  Timer fTimer;
-  ObjectGuard fHover;  // under the mouse
-  Point fMouse{};
-  OwnedHandle fPendingValue;
 };
+
+// The entry that the form is, or that it shows in. Null: it is only shown.
+saisierec* EntryOfForm(VFormContext& form);
 
 }  // namespace zv

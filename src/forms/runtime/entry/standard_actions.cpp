@@ -1,122 +1,151 @@
-// What buttons do to an entry without a method, and which of them can be pressed now.
-#include <optional>
+#include "forms/runtime/entry/standard_actions.h"
 
-#include "forms/model/runtime/control.h"
-#include "forms/runtime/entry/saisierec.h"
-#include "lang/values/value_ops.h"
+#include "forms/runtime/entry/entry_cycle.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_nesting.h"
+#include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/list/list_context.h"
+#include "lang/interp/scheduler/hooks.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "shell/session.h"
 #include "toolbox/core/alerts.h"
+#include "users/access/access_tests.h"
 
 namespace zv {
+namespace {
 
-bool saisierec::PerformStandardAction(VFormObject& object, int32_t) {
-  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-  return !active ||
-         PerformStandardAction(static_cast<StandardAction>(active->standardAction), &object);
+// --- Ending ---
+
+bool Accept(saisierec& entry, StandardAction reason) {
+  if (RecordEntryCheckMandatory(entry)) return false;
+  EndEntryBy(entry, reason);
+  return true;
 }
 
-bool saisierec::PerformStandardAction(StandardAction action, VFormObject* object) {
+bool DeleteRecord(saisierec& entry) {
+  constexpr int16_t kQuestions = 27, kDeleteThisRecord = 11;
+  const EntryNesting alertIsUp(entry.eventNesting);
+  if (!AlertFormat(entry.GetEntryWindow(), kQuestions, kDeleteThisRecord, {})) return false;
+  EndEntryBy(entry, kDeleteRecordAction);
+  return true;
+}
+
+bool Quit(saisierec& entry) {
+  constexpr uint16_t kQuitIsDecided = 1;
+  if (!ConfirmDialog(entry.GetEntryWindow())) return false;
+  PostProcessMessage(gProcesses.Current(), kQuitMessage, kQuitIsDecided);
+  return true;
+}
+
+// --- Pages ---
+
+void TurnToPage(saisierec& entry, int32_t page) {
+  if (page < 1 || page > entry.GetForm()->PageCount() || page == entry.GetCurrentPage()) return;
+  if (RecordEntryValidateFocus(entry, true)) RecordEntryGoToPage(entry, page);
+}
+
+void RecordEntryGoToTabPage(saisierec& entry, VFormObject& tabs) {
+  if (const int32_t page = tabs.GetLongValue(); page >= 1) entry.requestedPage = page;
+}
+
+// --- Lists ---
+
+void ActOnList(VFormListContext& list, StandardAction action) {
+  const bool addsInPlace =
+      action == kAddRowAction || (action == kOpenNewRecordAction && list.entersRowsInPlace);
+  if (addsInPlace) {
+    list.AddRowInPlace();
+  } else if (action == kOpenNewRecordAction || action == kOpenNewRecordAction2) {
+    list.OpenNewRecord(1);
+  } else if (action == kDeleteHighlightedAction) {
+    list.DeleteHighlighted(true);
+  } else if (const int32_t row = list.FirstHighlightedRow(); row != kNoRow) {
+    action == kEnterRowAction ? list.EnterRowWithFocus(row)
+                              : list.OpenRecord(row, action == kOpenRecordAction, 1);
+  }
+}
+
+// --- Editing ---
+
+void EditRows(VFormListContext& list, StandardAction action) {
+  if (action == kClearAction && list.deleteKeyAllowed) list.DeleteHighlighted(true);
+  if (action == kSelectAllAction) list.HighlightAll();
+}
+
+void Edit(saisierec& entry, StandardAction action) {
+  const ObjectGuard focus = entry.currentObject;
+  if (!focus) {
+    if (VFormListContext* list = ListOfForm(entry)) EditRows(*list, action);
+    return;
+  }
+  const ObjectClip clip(*focus.get());
   switch (action) {
-    case kCancelAction: EndEntry(false); return true;
+    case kUndoAction: return focus->Undo();
+    case kRedoAction: return focus->Redo();
+    case kCopyAction: return focus->Copy();
+    case kSelectAllAction: return focus->SelectAll();
+    case kCutAction: focus->Cut(); break;
+    case kPasteAction: focus->Paste(); break;
+    default: focus->Clear(); break;
+  }
+  // Dialogs follow their texts key by key.
+  if (entry.GetDialogContext() && focus)
+    RecordEntryExecuteEvent(entry, kEventAfterKey, {.object = focus.get()});
+}
+
+}  // namespace
+
+bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
+                                      VFormObject* object) {
+  switch (action) {
+    case kCancelAction: EndEntryBy(entry, action); break;
     case kAcceptAction:
     case kNextRecordAction:
     case kPreviousRecordAction:
     case kFirstRecordAction:
-    case kLastRecordAction: return Accept(action);
-    case kDeleteRecordAction: return DeleteRecord();
-    case kNextPageAction: TurnPage(GetCurrentPage() + 1); return true;
-    case kPreviousPageAction: TurnPage(GetCurrentPage() - 1); return true;
-    case kFirstPageAction: TurnPage(1); return true;
-    case kLastPageAction: TurnPage(GetForm()->PageCount()); return true;
+    case kLastRecordAction: return Accept(entry, action);
+    case kDeleteRecordAction: return DeleteRecord(entry);
+
+    case kNextPageAction: TurnToPage(entry, entry.GetCurrentPage() + 1); break;
+    case kPreviousPageAction: TurnToPage(entry, entry.GetCurrentPage() - 1); break;
+    case kFirstPageAction: TurnToPage(entry, 1); break;
+    case kLastPageAction: TurnToPage(entry, entry.GetForm()->PageCount()); break;
     case kTabPageAction:
-      if (object) RequestPage(object->GetLongValue());
-      return true;
+      if (object) RecordEntryGoToTabPage(entry, *object);
+      break;
+
+    case kOpenRecordAction:
+    case kShowRecordAction:
+    case kEnterRowAction:
+    case kDeleteHighlightedAction:
+    case kOpenNewRecordAction:
+    case kOpenNewRecordAction2:
+    case kAddRowAction:
+      if (VFormListContext* list = RecordEntryGetHighlightList(entry)) ActOnList(*list, action);
+      break;
+
     case kUndoAction:
+    case kRedoAction:
     case kCutAction:
     case kCopyAction:
     case kPasteAction:
     case kClearAction:
-    case kSelectAllAction:
-    case kRedoAction: Edit(action); return true;
-    default: return true;
-  }
-}
+    case kSelectAllAction: Edit(entry, action); break;
 
-bool saisierec::Accept(StandardAction reason) {
-  if (IsMandatoryValueMissing()) return false;
-  outcome.isDone = true;
-  outcome.isCancelled = false;
-  outcome.reason = reason;
+    case kUserEnvironmentAction:
+      HasUserModeAccess() ? gProcessHost.ShowUserEnvironment() : QuitSession();
+      break;
+    case kQuitAction: return Quit(entry);
+    default: break;
+  }
   return true;
 }
 
-bool saisierec::AcceptStands() { return !outcome.isRejected && !IsMandatoryValueMissing(); }
-
-bool saisierec::DeleteRecord() {
-  constexpr int16_t kQuestions = 27, kDeleteThisRecord = 11;
-  if (!AlertFormat(GetEntryWindow(), kQuestions, kDeleteThisRecord, {})) return false;
-  outcome.isDone = outcome.isCancelled = true;
-  outcome.reason = kDeleteRecordAction;
-  return true;
-}
-
-void saisierec::TurnPage(int32_t page) {
-  if (page < 1 || page > GetForm()->PageCount() || page == GetCurrentPage()) return;
-  if (ValidateFocus(true)) GoToPage(page);
-}
-
-void saisierec::Edit(StandardAction action) {
-  const ObjectGuard focus(GetCurrentObject());
-  if (!focus) return;
-  switch (action) {
-    case kUndoAction: focus->Undo(); return;
-    case kRedoAction: focus->Redo(); return;
-    case kCopyAction: focus->Copy(); return;
-    case kSelectAllAction: focus->SelectAll(); return;
-    case kCutAction: focus->Cut(); break;
-    case kPasteAction: focus->Paste(); break;
-    case kClearAction: focus->Clear(); break;
-    default: return;
-  }
-  if (fDialog && focus) ExecuteEvent(kEventAfterKey, focus.get(), &focus->GetContext());
-}
-
-// None: as the form and its methods have left it.
-std::optional<bool> saisierec::IsActionPossible(uint8_t action) {
-  const int32_t page = GetCurrentPage();
-  VDBTableContext* records = fDialog ? nullptr : GetTableContext();
-  const RecordBuffer* buffer = records ? records->GetRecordBuffer() : nullptr;
-  const bool isStored = buffer && !buffer->isNew && !IsListForm() && options.runsEvents;
-  switch (action) {
-    case kNextPageAction:
-    case kLastPageAction: return !IsListForm() && page < GetForm()->PageCount();
-    case kPreviousPageAction:
-    case kFirstPageAction: return !IsListForm() && page > 1;
-    case kNextRecordAction:
-    case kLastRecordAction:
-      if (fDialog) return std::nullopt;
-      return isStored && records->HasNext();
-    case kPreviousRecordAction:
-    case kFirstRecordAction:
-      if (fDialog) return std::nullopt;
-      return isStored && records->HasPrevious();
-    case kDeleteRecordAction:
-      if (fDialog) return std::nullopt;
-      return isStored && options.mayModify;
-    default: return std::nullopt;
-  }
-}
-
-bool saisierec::UpdateButtons() {
-  bool hasChanged = false;
-  for (FormObjectRecord& record : CurrentChain()) {
-    auto* control = dynamic_cast<VFormObject_Control*>(ObjectOf(&record));
-    if (!control) continue;
-    const std::optional<bool> isPossible = IsActionPossible(control->GetStandardAction());
-    if (!isPossible || control->IsDisabled() != *isPossible) continue;
-    control->SetDisabled(!*isPossible);
-    hasChanged = true;
-  }
-  return hasChanged;
+void EndEntryBy(saisierec& entry, StandardAction reason) {
+  entry.entryDone = true;
+  entry.entryCancelled = reason == kCancelAction || reason == kDeleteRecordAction;
+  entry.endReason = reason;
 }
 
 }  // namespace zv

@@ -10,6 +10,7 @@
 #include <optional>
 #include <utility>
 
+#include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/runtime/list/row_iterator.h"
 #include "toolbox/views/frames/click.h"
@@ -23,16 +24,6 @@ enum class HighlightMode : int32_t {
 };
 
 enum class RowClick { kPlain = 0, kToggle = 1, kExtend = 2 };
-
-// What a double click does, as subforms store it.
-enum ListAction : uint8_t {
-  kOpenRecordAction = 12,
-  kOpenNewRecordAction = 14,
-  kOpenNewRecordAction2 = 28,
-  kEnterRowAction = 29,
-  kShowRecordAction = 30,
-  kAddRowAction = 33,
-};
 
 class VFormListContext : public virtual VFormContext, public ListHost {
  public:

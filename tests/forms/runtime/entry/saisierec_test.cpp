@@ -1,6 +1,8 @@
 #include "forms/runtime/entry/saisierec.h"
 
 #include "forms/model/records/form_lookup.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "shell/dialogs.h"
 #include "tests/forms/model/runtime/control_fixture.h"
 
 namespace zv {
@@ -21,13 +23,12 @@ class EntryTest : public ControlTest {
     next = std::exchange(form, std::make_unique<FormPageTable>());
     AddResource(NewHandle(0), "FOZv"_4, 128, nullptr);
     gFormReader = [](Handle, bool) { return std::move(next); };
-    entry = std::make_unique<saisierec>(TableDefinition());
+    entry = std::make_unique<saisierec>(*dialog);
     entry->forcedActive = true;
     OSErr error;
     ASSERT_TRUE(entry->LoadDialogForm(128, method, error));
     entry->SetWindow(std::make_unique<VFormWindow>(window));
-    entry->GetWindow()->SetContext(entry.get());
-    entry->Open();
+    RecordEntrySendMessage(*entry, kFormOpened);
   }
   VFormObject& Object(PView name) {
     return *ObjectOf(FormFindObjectByName(*entry->GetForm(), name));
@@ -39,17 +40,18 @@ class EntryTest : public ControlTest {
   void Type(std::initializer_list<std::string_view> keys) {
     for (std::string_view key : keys) {
       UiKey(key);
-      entry->HandleEvent(Next(1 << kKeyDown));
+      RecordEntryHandleEvent(*entry, Next(1 << kKeyDown));
       TakeAll();
     }
   }
   void ClickOn(PView name) {
     const Rect area = Object(name).GetWindowRect();
     UiClick(window, {static_cast<int16_t>(area.top + 9), static_cast<int16_t>(area.left + 9)});
-    entry->HandleEvent(Next(1 << kMouseDown));
+    RecordEntryHandleEvent(*entry, Next(1 << kMouseDown));
     TakeAll();
   }
 
+  OwnedDialog dialog = NewDialogContext(DialogVariables::kOfProcess);
   std::unique_ptr<saisierec> entry;
 };
 
@@ -78,19 +80,19 @@ TEST_F(EntryTest, ButtonsEndTheEntry) {
   Open();
   Type({"y"});
   ClickOn("ok");
-  EXPECT_TRUE(entry->outcome.isDone);
-  EXPECT_FALSE(entry->outcome.isCancelled);
+  EXPECT_TRUE(entry->entryDone);
+  EXPECT_FALSE(entry->entryCancelled);
   EXPECT_EQ(ValueText(Get("a")), "y");  // the field was left before
 
-  entry->outcome = {};
+  entry->entryDone = false;
   ClickOn("no");
-  EXPECT_TRUE(entry->outcome.isDone);
-  EXPECT_TRUE(entry->outcome.isCancelled);
+  EXPECT_TRUE(entry->entryDone);
+  EXPECT_TRUE(entry->entryCancelled);
 
-  entry->outcome = {};
+  entry->entryDone = false;
   entry->ActivateObject(&Object("a"), FocusReason::kKeyboard);
   Type({"return"});
-  EXPECT_EQ(entry->outcome.reason, kAcceptAction);
+  EXPECT_EQ(entry->endReason, kAcceptAction);
 }
 
 TEST_F(EntryTest, MethodsOfTheObjectRunBeforeThatOfTheForm) {
@@ -118,11 +120,11 @@ TEST_F(EntryTest, PagesTurnWhenTheEventIsOver) {
   ClickOn("next");
   EXPECT_EQ(entry->GetCurrentPage(), 2);
   EXPECT_EQ(Focus(), "b");
-  entry->RequestPage(1);
-  entry->FinishEvent();
+  entry->requestedPage = 1;
+  RecordEntrySendMessage(*entry, kFormGoTo);
   EXPECT_EQ(Focus(), "a");
-  entry->RequestPage(7);
-  entry->FinishEvent();
+  entry->requestedPage = 7;
+  RecordEntrySendMessage(*entry, kFormGoTo);
   EXPECT_EQ(entry->GetCurrentPage(), 1);
 }
 
@@ -133,10 +135,10 @@ TEST_F(EntryTest, TargetsAreReachedAfterTheEvent) {
   Open();
   entry->SetTargetObjectRef(VFormObjectRef::OfName("b"));
   EXPECT_EQ(Focus(), "a");
-  entry->FinishEvent();
+  RecordEntrySendMessage(*entry, kFormGoTo);
   EXPECT_EQ(Focus(), "b");
   Object("b").SetHidden(true);
-  entry->FinishEvent();
+  RecordEntrySendMessage(*entry, kFormGoTo);
   EXPECT_EQ(Focus(), "a");
 }
 

@@ -1,0 +1,144 @@
+// A key presses a button, ends the entry, moves the focus, is typed, or chooses from a menu.
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/entry_menus.h"
+#include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/standard_actions.h"
+#include "forms/runtime/list/list_context.h"
+#include "lang/interp/values/process_windows.h"
+#include "platform/ui_menus.h"
+#include "toolbox/controls/text/frame_text_edit.h"
+#include "toolbox/core/display_settings.h"
+#include "toolbox/core/keys.h"
+
+namespace zv {
+namespace {
+
+uint8_t CharacterOf(const EventRecord& event) { return static_cast<uint8_t>(event.message); }
+bool IsControlCharacter(const EventRecord& event) { return CharacterOf(event) < ' '; }
+
+bool MatchesKeySetting(const EventRecord& event, DisplaySetting setting) {
+  const auto key = static_cast<uint16_t>(gDisplaySettings[setting]);
+  return KeyEventMatchesShortcut(
+      event, {.character = static_cast<uint8_t>(key),
+              .keyCode = static_cast<uint8_t>(key >> 8),
+              .modifiers = static_cast<uint16_t>(gDisplaySettings[setting + 1])});
+}
+
+// Another window of the process has the keyboard, though nothing runs there.
+bool IsMeantForOtherWindow(saisierec& entry) {
+  const TaskUser* user = CurrentTaskUser();
+  const WindowRef front = GetFrontProcessWindow();
+  if (entry.GetDialogContext() || !user || !front || front == entry.GetEntryWindow()) return false;
+  const WindowRef input = user->windows.empty() ? user->currentWindow : user->windowBefore;
+  return front == input || FindProcessWindowIndex(front) > 0;
+}
+
+// --- Shortcuts ---
+
+bool IsDisplayedAs(const VFormObject* object, DisplayType type) {
+  const ActiveObjectRecord* active = object ? AsActiveRecord(&object->GetRecord()) : nullptr;
+  return active && active->displayType == type;
+}
+
+bool PressesDefaultButton(saisierec& entry, const EventRecord& event) {
+  constexpr uint16_t kModifiers =
+      kCommandModifier | kShiftModifier | kOptionModifier | kControlModifier;
+  if (event.modifiers & kModifiers || IsDisplayedAs(entry.GetCurrentObject(), kAreaDisplay))
+    return false;
+  const VFrameTextEdit* editor = RecordEntryGetFormView(entry);
+  const bool typesReturn = editor && editor->GetOption(kTextMultiLine);
+  const uint8_t key = CharacterOf(event);
+  return key == kEnterCharacter || (key == kReturnCharacter && !typesReturn);
+}
+
+VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& event) {
+  const bool defaultAllowed = PressesDefaultButton(entry, event);
+  VFormObject* focus = entry.GetCurrentObject();
+  if (defaultAllowed && IsDisplayedAs(focus, kDefaultButtonDisplay)) return focus;
+
+  std::vector<VFormContext*> forms{RecordEntryGetFocusedSubform(entry), &entry};
+  for (FormObjectRecord& record : entry.CurrentChain())
+    forms.push_back(ListOfSubform(ObjectOf(&record)));
+  for (VFormContext* form : forms) {
+    if (VFormObject* found = form ? form->FindObjectForKey(event, defaultAllowed) : nullptr)
+      return found;
+  }
+  return nullptr;
+}
+
+// --- Other keys ---
+
+// The form is told, and its methods may refuse.
+void EndByKey(saisierec& entry, StandardAction reason) {
+  const bool accepts = reason == kAcceptAction;
+  if (accepts && !RecordEntryValidateFocus(entry, true)) return;
+  EndEntryBy(entry, reason);
+  RecordEntryResetModifiedFlags(entry);
+  entry.entryRejected = false;
+  RecordEntryExecuteEvent(entry, kEventClick);
+  if (entry.entryRejected || (!entry.entryCancelled && RecordEntryCheckMandatory(entry)))
+    entry.entryDone = false;
+}
+
+bool MovesFocus(VFormObject* focus, uint8_t key) {
+  if (focus) return focus->GetKeySet().test(key);
+  return key == kTabCharacter || key == kReturnCharacter || key == kEnterCharacter;
+}
+
+void TypeKey(saisierec& entry, const EventRecord& event) {
+  VFormObject* focus = entry.GetCurrentObject();
+  if (entry.modifyAllowed && MovesFocus(focus, CharacterOf(event))) {
+    RecordEntryMoveFocus(entry, !(event.modifiers & kShiftModifier));
+  } else if (entry.modifyAllowed && focus) {
+    focus->HandleKeyDown(event);
+  } else if (entry.modifyAllowed || IsControlCharacter(event)) {
+    if (VFormListContext* list = ListOfForm(entry)) list->HandleKey(event);
+  }
+}
+
+// Arrows and the like that no menu has move through the text.
+void DoCommandKey(saisierec& entry, const EventRecord& event) {
+  if (const int32_t command = MenuEvent(&event); MenuOfCommand(command) != 0) {
+    RecordEntryMenuCommand(entry, command);
+  } else if (IsControlCharacter(event) && RecordEntryGetFormView(entry)) {
+    TypeKey(entry, event);
+  }
+}
+
+void DoKey(saisierec& entry, const EventRecord& event) {
+  VFormListContext* subform = entry.modifyAllowed ? RecordEntryGetFocusedSubform(entry) : nullptr;
+  if (!entry.GetDialogContext() && MatchesKeySetting(event, kAcceptKey)) {
+    EndByKey(entry, kAcceptAction);
+  } else if (MatchesKeySetting(event, kCancelKey)) {
+    EndByKey(entry, kCancelAction);
+  } else if (subform && MatchesKeySetting(event, kAddSubrecordKey)) {
+    subform->AddRowInPlace();
+  } else if (event.modifiers & kCommandModifier) {
+    DoCommandKey(entry, event);
+  } else {
+    TypeKey(entry, event);
+  }
+}
+
+}  // namespace
+
+void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
+  if (IsMeantForOtherWindow(entry)) return SelectWindowEntry(entry.GetEntryWindow());
+  const WindowRef front = GetFrontProcessWindow();
+  const bool isBehind = front && front != entry.GetEntryWindow();
+  if (isBehind || !RecordEntryHandleShortcutKey(entry, event)) DoKey(entry, event);
+  entry.FocusChanged();
+}
+
+bool RecordEntryHandleShortcutKey(saisierec& entry, const EventRecord& event) {
+  if (event.what != kKeyDown && event.what != kAutoKey) return false;
+  const ObjectGuard target(FindShortcutTarget(entry, event));
+  if (!target) return false;
+  if (RecordEntryActivateObject(entry, target.get(), FocusReason::kClick) && target)
+    target->HandlePerformClick(event);
+  return true;
+}
+
+}  // namespace zv

@@ -1,0 +1,158 @@
+#include "forms/runtime/entry/entry_menus.h"
+
+#include "forms/model/runtime/control.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/standard_actions.h"
+#include "forms/runtime/list/list_context.h"
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "platform/clock.h"
+#include "shell/menu_bar.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+// --- The enable map ---
+
+void Enable(SlotMap& map, std::initializer_list<StandardAction> actions, bool isPossible) {
+  for (const StandardAction action : actions)
+    map[action] = isPossible ? kSlotEnabled : kSlotDisabled;
+}
+
+void EnablePages(saisierec& entry, SlotMap& map) {
+  const bool hasPages = entry.GetForm() && !entry.IsListForm();
+  const int32_t page = entry.GetCurrentPage();
+  Enable(map, {kNextPageAction, kLastPageAction}, hasPages && page < entry.GetForm()->PageCount());
+  Enable(map, {kPreviousPageAction, kFirstPageAction}, hasPages && page > 1);
+}
+
+void EnableRecords(saisierec& entry, SlotMap& map) {
+  VDBTableContext* records = entry.GetTableContext();
+  const bool isStored = records && !entry.IsListForm() && !entry.eventsSuppressed &&
+                        !entry.noNavigator && entry.recordNumber != kNewRecord;
+  Enable(map, {kNextRecordAction, kLastRecordAction}, isStored && records->HasNext());
+  Enable(map, {kPreviousRecordAction, kFirstRecordAction}, isStored && records->HasPrevious());
+  Enable(map, {kDeleteRecordAction}, isStored && entry.modifyAllowed);
+
+  VFormListContext* list = entry.modifyAllowed ? RecordEntryGetHighlightList(entry) : nullptr;
+  Enable(map, {kOpenNewRecordAction, kOpenNewRecordAction2, kAddRowAction}, list != nullptr);
+  Enable(map, {kOpenRecordAction, kDeleteHighlightedAction, kEnterRowAction, kShowRecordAction},
+         list && !list->IsHighlightEmpty());
+}
+
+EditStatus EditStatusOf(saisierec& entry) {
+  if (entry.currentObject) return entry.currentObject->GetEditStatus();
+  VFormListContext* list = RecordEntryGetHighlightList(entry);
+  return {.clear = list && !list->IsHighlightEmpty(), .selectAll = list != nullptr};
+}
+
+void EnableEditing(saisierec& entry, SlotMap& map) {
+  const EditStatus status = EditStatusOf(entry);
+  Enable(map, {kUndoAction}, status.undo);
+  Enable(map, {kRedoAction}, status.redo);
+  Enable(map, {kCutAction}, status.cut);
+  Enable(map, {kCopyAction}, status.copy);
+  Enable(map, {kPasteAction}, status.paste);
+  Enable(map, {kClearAction}, status.clear);
+  Enable(map, {kSelectAllAction}, status.selectAll);
+}
+
+// --- Menus ---
+
+bool IsEditMenu(int16_t menu) {
+  constexpr int16_t kDesignEdit = 1500, kUserEdit = 1701, kPlainEdit = 1704;
+  return menu == kDesignEdit || menu == kUserEdit || menu == kPlainEdit;
+}
+
+// The same in all of those.
+struct EditItem {
+  int16_t item;
+  StandardAction action;
+  char key;  // with the command key; 0: none
+};
+constexpr EditItem kEditItems[] = {
+    {1, kUndoAction, 'z'},  {2, kRedoAction, 0},  {4, kCutAction, 'x'},       {5, kCopyAction, 'c'},
+    {6, kPasteAction, 'v'}, {7, kClearAction, 0}, {8, kSelectAllAction, 'a'},
+};
+
+// The menus may be this process's while the user types into a palette of another one.
+bool PassToFrontProcess(const EditItem& item) {
+  const ProcessNumber owner = GetProcessOfWindow(GetFrontProcessWindow());
+  if (owner == 0 || owner == gProcesses.Current()) return false;
+  if (item.key != 0) {
+    PostProcessEvent(
+        {.what = kKeyDown, .message = item.key, .when = TickCount(), .modifiers = kCommandModifier},
+        owner);
+  }
+  return true;
+}
+
+// The methods hear of the command before the opener gets it, and find what was typed stored.
+void LeaveToOpener(saisierec& entry, int32_t command) {
+  if (entry.eventsSuppressed || !RecordEntryCanLeaveFocus(entry)) return;
+  VFormListContext* subform = RecordEntryGetFocusedSubform(entry);
+  if (subform && subform->GetEnteredRow() != kNoRow && !subform->SaveCurrentRecord()) return;
+  RecordEntryResetModifiedFlags(entry);
+  RecordEntryExecuteEvent(entry, kEventMenu);
+  entry.lastMenuResult = command;
+}
+
+}  // namespace
+
+SlotMap RecordEntryBuildEnableMap(saisierec& entry) {
+  SlotMap map;
+  map.fill(kSlotUnchanged);
+  EnablePages(entry, map);
+  if (!entry.GetDialogContext()) EnableRecords(entry, map);
+  // This program has no window for the clipboard, and no design environment.
+  Enable(map, {kShowClipboardAction, kDesignEnvironmentAction}, false);
+  Enable(map, {kUserEnvironmentAction}, HasUserModeAccess());
+  Enable(map, {kApplicationModeAction}, true);
+  if (IsWindowActiveForProcess(entry.GetEntryWindow())) EnableEditing(entry, map);
+  return map;
+}
+
+bool RecordEntryApplyEnableMap(saisierec& entry, const SlotMap& map) {
+  bool hasChanged = false;
+  for (FormObjectRecord& record : entry.CurrentChain()) {
+    auto* control = dynamic_cast<VFormObject_Control*>(ObjectOf(&record));
+    const size_t action = control ? control->GetStandardAction() : 0;
+    if (action == kNoAction || action >= map.size() || map[action] == kSlotUnchanged) continue;
+    const bool isDisabled = map[action] == kSlotDisabled;
+    if (control->IsDisabled() == isDisabled) continue;
+    control->SetDisabled(isDisabled);
+    hasChanged = true;
+  }
+  return hasChanged;
+}
+
+bool RecordEntryUpdateButtons(saisierec& entry) {
+  return RecordEntryApplyEnableMap(entry, RecordEntryBuildEnableMap(entry));
+}
+
+void RecordEntryUpdateMenus(saisierec& entry) {
+  entry.needsRedraw = false;
+  EnableMenuItemsFromMap(RecordEntryBuildEnableMap(entry));
+}
+
+void RecordEntryMenuCommand(saisierec& entry, int32_t command) {
+  if (MenuOfCommand(command) == 0) return;
+  if (!RecordEntryEditMenuCommand(entry, command)) LeaveToOpener(entry, command);
+  ProcHiliteMenu(0);
+  entry.FocusChanged();
+}
+
+bool RecordEntryEditMenuCommand(saisierec& entry, int32_t command) {
+  const auto* item = std::ranges::find(kEditItems, ItemOfCommand(command), &EditItem::item);
+  if (!IsEditMenu(MenuOfCommand(command)) || item == std::end(kEditItems)) return false;
+  if (PassToFrontProcess(*item)) return true;
+  RecordEntryPerformStandardAction(entry, item->action);
+  if (entry.dialogCallback) entry.dialogCallback({}, kEventMenu, false);
+  entry.FocusChanged();
+  return true;
+}
+
+}  // namespace zv

@@ -1,0 +1,131 @@
+// One event through the methods of an entry.
+#include "data/records/named_sets.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_nesting.h"
+#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/list/list_context.h"
+#include "lang/interp/process/hooks.h"
+#include "lang/interp/run/method_call.h"
+#include "lang/interp/values/process_windows.h"
+#include "net/link/process_status.h"
+
+namespace zv {
+namespace {
+
+bool FormTakes(const VFormContext* form, int32_t event) {
+  return form && FormHasEventEnabled(form->GetForm(), event);
+}
+
+bool IsTaken(saisierec& entry, int32_t event, const EventTakers& takers) {
+  if (entry.eventsSuppressed) return false;
+  return takers.method != 0 || FormTakes(&entry, event) || FormTakes(takers.subContext, event) ||
+         (takers.object && takers.object->IsEventEnabled(event));
+}
+
+void RunProjectMethodFor(VFormContext& form, int16_t method, int32_t event) {
+  RunProjectMethod(method, {.records = form.GetTableContext(),
+                            .table = form.GetTableNumber(),
+                            .form = &form,
+                            .formEvent = static_cast<uint8_t>(event)});
+}
+
+void RunMethodsOfSubforms(VFormContext& form, int32_t event) {
+  for (FormObjectRecord& record : form.CurrentChain()) {
+    if (VFormListContext* list = ListOfSubform(ObjectOf(&record))) list->ExecuteFormMethod(event);
+  }
+}
+
+void RunMethodsOfForm(saisierec& entry, VFormContext* form, int32_t event) {
+  if (!FormTakes(form, event)) return;
+  const int32_t effective = FormEventEnabled(*form->GetForm(), event).effective;
+  if (!entry.IsListForm()) form->ExecuteTableMethod(effective);
+  if (effective == kEventCommit) RunMethodsOfSubforms(*form, effective);
+  form->ExecuteFormMethod(effective);
+}
+
+// No form is loaded anew meanwhile, so that the takers stay.
+int32_t RunMethods(saisierec& entry, int32_t event, const EventTakers& takers) {
+  VFormContext& innermost = takers.subContext ? *takers.subContext : entry;
+  const FormEventScope outer(entry), inner(innermost);
+  if (takers.method != 0) RunProjectMethodFor(innermost, takers.method, event);
+  const int32_t answer = takers.object ? takers.object->RunObjectMethod(event) : 0;
+  if (&innermost != &entry) RunMethodsOfForm(entry, &innermost, event);
+  RunMethodsOfForm(entry, &entry, event);
+  return answer;
+}
+
+int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
+  const WholePortClip port(entry);
+  const FontSaver font;
+  PublishUserSet(entry);
+  entry.entryRejected = false;
+  entry.gotoFieldTable = entry.gotoField = 0;
+  if (takers.redraw) RecordEntryMarkFocusAtEventStart(entry);
+
+  // The error that ended an earlier method must not end these. A method that waits below this event
+  // finds its own again.
+  const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
+  const EntryNesting nesting(entry.eventNesting);
+  const int32_t answer = RunMethods(entry, event, takers);
+  if (CurrentStatement() && earlierError != 0) PendingRuntimeError() = earlierError;
+  if (entry.eventNesting == 1) CloseWindowsOfMethods(entry);
+  return answer;
+}
+
+void RedrawAfterEvent(saisierec& entry) {
+  if (!entry.isOpen || entry.IsCoveredByChild()) return;
+  if (entry.detached) {
+    RecordEntryAttachWindow(entry);
+  } else if (entry.eventNesting == 0) {
+    RecordEntryAfterExecute(entry, false);
+  }
+  RecordEntryDrawNow(entry);
+}
+
+// Entries as long as their text differs; what can be pressed has been, when it has an event.
+bool HasBeenChanged(VFormObject* object) {
+  const ActiveObjectRecord* active = object ? AsActiveRecord(&object->GetRecord()) : nullptr;
+  return active && (active->displayType != kEntryDisplay || active->isModified);
+}
+
+void TellDialog(saisierec& entry, PView name, int32_t event, VFormObject* object) {
+  const WholePortClip port(entry);
+  const EntryNesting nesting(entry.eventNesting);
+  entry.dialogCallback(name, event, HasBeenChanged(object));
+}
+
+}  // namespace
+
+int32_t RecordEntryExecuteEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
+  const ObjectGuard object(takers.object);
+  const PStr<31> name = object ? object->GetRecord().name : PStr<31>();
+  int32_t answer = 0;
+  if (IsTaken(entry, event, takers)) {
+    answer = RunEvent(entry, event, takers);
+    if (takers.redraw) RedrawAfterEvent(entry);
+  }
+  if (entry.dialogCallback) TellDialog(entry, name, event, object.get());
+  return answer;
+}
+
+void RecordEntryAfterExecute(saisierec& entry, bool isOutermost) {
+  const TableState* state = StateOfTable(entry.tableNumber);
+  if (state && !entry.isSubrecordEntry) entry.recordNumber = state->record;
+  if (isOutermost) CloseWindowsOfMethods(entry);
+  entry.FocusChanged();
+  RecordEntryFitWindow(entry, ResizeEvent::kAfterEvent);
+}
+
+void CloseWindowsOfMethods(saisierec& entry) {
+  gDebugger.CloseTraceWindow();
+  if (entry.isOpen && !entry.GetDialogContext()) CloseProcessWindowsDownTo(entry.windowLevel + 1);
+}
+
+void PublishUserSet(saisierec& entry) {
+  VFormListContext* list = ListOfForm(entry);
+  if (const VUserSet* set = list ? list->GetHighlightSet() : nullptr)
+    SendSetToServer(*set, "UserSet");
+}
+
+}  // namespace zv

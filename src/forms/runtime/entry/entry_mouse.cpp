@@ -1,0 +1,144 @@
+// Presses in the menu bar, in the frame of a window and in the form; turns of the wheel.
+#include "data/structure/method_list.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/entry_menus.h"
+#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/standard_actions.h"
+#include "forms/runtime/list/list_context.h"
+#include "lang/interp/process/method_lookup.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "platform/ui_windows.h"
+#include "shell/app_window.h"
+#include "shell/design_windows.h"
+#include "shell/environment.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+Point LocalPointOf(const EventRecord& event) {
+  Point point = event.where;
+  GlobalToLocal(&point);
+  return point;
+}
+
+// --- The frame ---
+
+void Grow(saisierec& entry, const EventRecord& event) {
+  const auto [minimum, maximum] = RecordEntryGetWindowSizeLimits(entry);
+  const Rect limits{minimum.v, minimum.h, maximum.v, maximum.h};
+  const WindowRef window = entry.GetEntryWindow();
+  const int32_t size = GrowWindow(window, event.where, &limits);
+  if (size == 0) return;
+  SizeWindow(window, static_cast<int16_t>(size), static_cast<int16_t>(size >> 16), true);
+  RecordEntryFitWindow(entry);
+}
+
+void Zoom(saisierec& entry, const EventRecord& event, int16_t part) {
+  const WindowRef window = entry.GetEntryWindow();
+  if (!TrackBox(window, event.where, part)) return;
+  const EntrySizeLimits limits = RecordEntryGetWindowSizeLimits(entry);
+  ResizeAppWindow(window, part, limits.maximum.h, limits.maximum.v);
+  KeepWindowWithin(window, limits);
+  RecordEntryFitWindow(entry);
+}
+
+void CloseDialog(saisierec& entry, const EventRecord& event) {
+  constexpr uint32_t kCloseAllMessage = "cALL"_4;
+  if (!RecordEntryCanLeaveFocus(entry)) return;
+  EndEntryBy(entry, kCancelAction);
+  if (IsDesignProcess() && event.modifiers & kOptionModifier)
+    PostProcessMessage(gProcesses.Current(), kCloseAllMessage);
+}
+
+void RunCloseMethod(saisierec& entry, PView name) {
+  const int16_t method = FindProjectMethodByName(name, MethodsFound::kAll);
+  if (method != 0 && UserBelongsToGroup(ProjectMethods()[method - 1].ownerGroup))
+    RecordEntryExecuteEvent(entry, kEventCloseBox, {.method = method});
+}
+
+// Only windows that a method has opened can be closed so.
+void CloseStackedWindow(saisierec& entry) {
+  const TaskUser* user = CurrentTaskUser();
+  if (!user || user->windows.empty() || !RecordEntryCanLeaveFocus(entry)) return;
+  if (const PStr<31> method = user->windows.back().closeMethod; !method.IsEmpty()) {
+    RunCloseMethod(entry, method);
+  } else if (FormHasEventEnabled(entry.GetForm(), kEventCloseBox)) {
+    RecordEntryExecuteEvent(entry, kEventCloseBox);
+  } else {
+    EndEntryBy(entry, kCancelAction);
+    RecordEntryValidateFocus(entry, false);
+  }
+}
+
+void ClickOwnWindow(saisierec& entry, const EventRecord& event, int16_t part) {
+  switch (part) {
+    case kInContent: RecordEntryHandleContentClick(entry, event); break;
+    case kInGrow: Grow(entry, event); break;
+    case kInZoomIn:
+    case kInZoomOut: Zoom(entry, event, part); break;
+    case kInGoAway:
+      if (!TrackGoAway(entry.GetEntryWindow(), event.where)) break;
+      entry.GetDialogContext() ? CloseDialog(entry, event) : CloseStackedWindow(entry);
+      break;
+    default: break;
+  }
+}
+
+// Entries that wait below this one take no input, but their windows can get another size.
+void ClickOtherWindow(WindowRef window, const EventRecord& event, int16_t part) {
+  const bool sizes = part == kInGrow || part == kInZoomIn || part == kInZoomOut;
+  if (sizes && EntryOfWindow(window)) SendWindowEvent(window, event);
+}
+
+// In a list only the entered row has objects.
+VFormObject* FindObjectForWheel(saisierec& entry, Point point) {
+  VFormListContext* list = ListOfForm(entry);
+  if (!list) return entry.FindObjectAt(point, true);
+  const VFormListContext::Hit hit = list->HitTest(point, true);
+  const bool isInOtherRow = hit.row != kNoRow && hit.row != list->GetEnteredRow();
+  return isInOtherRow || hit.area == VFormListContext::Area::kBelowRows ? nullptr : hit.object;
+}
+
+}  // namespace
+
+void RecordEntryDoMouseDown(saisierec& entry, const EventRecord& event) {
+  WindowRef window = nullptr;
+  const int16_t part = FindWindow(event.where, &window);
+  if (window == entry.GetEntryWindow() && part != kInDrag) {
+    ClickOwnWindow(entry, event, part);
+  } else if (GetModalWindow() && window != entry.GetEntryWindow()) {
+    EndEntryBy(entry, kCancelAction);
+  } else if (part == kInMenuBar) {
+    RecordEntryMenuCommand(entry, DoMenuSelect(event));
+  } else if (part == kInDrag) {
+    DragWindow(window, event.where, nullptr);
+  } else {
+    ClickOtherWindow(window, event, part);
+  }
+  entry.FocusChanged();
+}
+
+void RecordEntryHandleContentClick(saisierec& entry, const EventRecord& event) {
+  const Counted<VFormScroller> scroller = entry.GetScroller();
+  if (scroller && scroller->HitTest(event.where)) return scroller->Track(event);
+  VClic click(event, entry.GetEntryWindow());
+  click.CountClicks();
+  if (VFormListContext* list = ListOfForm(entry)) {
+    list->HandleClick(click);
+  } else if (VFormObject* object = entry.FindObjectAt(LocalPointOf(event), true)) {
+    object->MouseDown(click);
+  }
+}
+
+void RecordEntryDoWheel(saisierec& entry, const EventRecord& event) {
+  if (VFormObject* object = FindObjectForWheel(entry, LocalPointOf(event))) {
+    object->HandleMouseWheel(event);
+  } else if (const Counted<VFormScroller> scroller = entry.GetScroller()) {
+    scroller->ScrollByWheel(event);
+  }
+}
+
+}  // namespace zv
