@@ -248,6 +248,9 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, 
   entry.id = form.id;
   entry.methodId = method;
   entry.objectCount = lines;
+  entry.version = 2004;
+  entry.usage = use;
+  entry.redrawsHighlight = 1;
   entry.breakCount = 1;
   entry.footerEnd = form.markers.footer;
   entry.headerEnd = form.markers.header;
@@ -255,17 +258,15 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, 
   entry.breakEnd = form.markers.breakEnd;
 
   // Settings of printing and of the form editor, as new forms have them.
-  constexpr std::pair<size_t, uint16_t> kUsual[] = {{48, 100}, {172, 10},  {174, 10}, {176, 1},
-                                                    {178, 12}, {182, 1},   {184, 1},  {188, 1},
-                                                    {190, 1},  {192, 2004}};
-  constexpr size_t kUse = 196, kIsNew = 208, kOptions = 209, kIsComplete = 268;
+  constexpr std::pair<size_t, uint16_t> kUsual[] = {
+      {48, 100}, {172, 10}, {174, 10}, {176, 1}, {178, 12}, {182, 1}, {184, 1}, {188, 1}, {190, 1}};
+  constexpr size_t kIsNew = 208, kOptions = 209;
   constexpr uint8_t kEntryOptions = 0xA7, kListOptions = 0x9F;
   ByteWriter bytes;
   bytes.Put(entry);
   for (const auto& [place, value] : kUsual) bytes.SetU16(place, value);
-  bytes.SetU16(kUse, static_cast<uint16_t>(use));
   std::string data(bytes.View());
-  data[kIsNew] = data[kIsComplete] = 1;
+  data[kIsNew] = 1;
   data[kOptions] = static_cast<char>(use == kForLists ? kListOptions : kEntryOptions);
   return data;
 }

@@ -19,6 +19,7 @@ struct FollowRelations {
   bool manyToOne = false;  // load the record that each field names
   bool oneToMany = false;  // select the records that name this one
 };
+constexpr FollowRelations kAllRelations{.manyToOne = true, .oneToMany = true};
 
 // Unloads the table's record and makes another one current: of the server, kNoRecord, or kNewRecord
 // for an empty one. Only automatic relations are followed. A record that another process holds

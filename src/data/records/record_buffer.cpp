@@ -326,6 +326,11 @@ void MarkAllFieldsChanged(RecordBuffer& buffer) {
 
 void ClearFormChangeBits(RecordBuffer& buffer) { buffer.changedForForms &= FieldBits(1); }
 
+void ClearNewRecordMarks(RecordBuffer& buffer) {
+  buffer.isNew = false;
+  buffer.changedForForms.reset(0);
+}
+
 uint32_t GetFieldChangeStamp(const RecordBuffer* buffer, int16_t field) {
   if (!buffer || buffer->content != RecordBuffer::kLoaded) return 0;
   const bool hasSlot = field > 0 && field <= std::ssize(buffer->slots);
@@ -367,6 +372,19 @@ void DeleteSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t f
     if (!taken->isNew) subrecords->deleted.push_back(std::move(taken));
   }
   NoteSubrecordsChanged(definition, buffer, field);
+}
+
+void ReplaceSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                      const RecordBuffer* edited, std::unique_ptr<RecordBuffer> saved) {
+  Subrecords* subrecords = GetSubrecordOfField(definition, &buffer, field);
+  if (!saved || !edited || !subrecords || subrecords->current != edited) return;
+  const auto found = std::find_if(subrecords->all.begin(), subrecords->all.end(),
+                                  [&](const auto& one) { return one.get() == edited; });
+  std::replace(subrecords->selection.begin(), subrecords->selection.end(), found->get(),
+               saved.get());
+  subrecords->current = saved.get();
+  *found = std::move(saved);
+  RaiseSubrecordCounts(definition, field);
 }
 
 std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition,

@@ -89,6 +89,7 @@ FieldSlot& SlotOfField(TableDefinition definition, RecordBuffer& buffer, int16_t
 bool IsRecordBufferModified(const RecordBuffer& buffer);
 void MarkAllFieldsChanged(RecordBuffer& buffer);
 void ClearFormChangeBits(RecordBuffer& buffer);
+void ClearNewRecordMarks(RecordBuffer& buffer);  // of a subrecord that has been entered
 // Another number: the field was set, or another record came. 0: no record is loaded.
 uint32_t GetFieldChangeStamp(const RecordBuffer* buffer, int16_t field);
 
@@ -101,6 +102,10 @@ RecordBuffer* AppendSubrecord(TableDefinition definition, RecordBuffer& buffer, 
 // The current one. Does nothing when there is none.
 void DeleteSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                      bool clearSelection);
+// Takes back the changes of the current subrecord: `saved`, a copy from before them, takes its
+// place. Does nothing when `edited` is not the current one any more.
+void ReplaceSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
+                      const RecordBuffer* edited, std::unique_ptr<RecordBuffer> saved);
 
 // With the same current subrecords. Null: there is no memory for it.
 enum class CopyDepth {

@@ -14,7 +14,7 @@ struct StructurePrefs {
   uint8_t hidesUsers;  // who logs in types a name
   uint8_t filler2;
   uint8_t runsTableMethods;  // in forms; else they are triggers
-  be16 check;  // kStructureCheck in every structure that this system can open
+  be16 check;                // kStructureCheck in every structure that this system can open
   uint8_t filler3[36];
   be32 designGroup;  // who may open the design environment; the high half is not used
   uint8_t filler4[18];
@@ -22,6 +22,7 @@ struct StructurePrefs {
   uint8_t filler5[7];
 
   bool PasswordsMayChange() const { return options[1] & 2; }
+  bool HasAutomaticTransactions() const { return options[1] & 0x80; }
 };
 static_assert(sizeof(StructurePrefs) == 78);
 

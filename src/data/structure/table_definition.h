@@ -113,13 +113,19 @@ struct FormRecord {
   be16 objectCount;
   be16 owner;
   be16 accessGroup;
-  uint8_t layout[159];
+  uint8_t layout[144];
+  be16 version;  // of the settings that follow
+  uint8_t filler2[2];
+  be16 usage;  // 0: any; 1 and 3: one record, on the screen and on paper; 2 and 4: lists
+  uint8_t filler3[9];
   uint8_t flags;
   uint8_t design[10];
   be16 breakCount, headerLevels;
   // Where the bands of a list end, from the top of the form.
   be16 footerEnd, headerEnd, detailEnd, breakEnd;
-  uint8_t more[40];
+  uint8_t breakLevels[38];
+  uint8_t redrawsHighlight;  // else highlighted rows are inverted
+  uint8_t filler4;
 
   bool IsHidden() const { return flags & 1; }  // not shown in lists
 };

@@ -146,6 +146,14 @@ bool IsTableInvisible(int16_t table) {
   return entry && entry->isInvisible;
 }
 
+uint8_t GetStructureVersion() {
+  return CountTables() > 0 ? HPtr<StructurePrefs>(gTables.prefs)->version : uint8_t{0};
+}
+
+bool AutoTransactionSetting() {
+  return CountTables() > 0 && HPtr<StructurePrefs>(gTables.prefs)->HasAutomaticTransactions();
+}
+
 int32_t GetRecordsInTable(int16_t table) { return Find(table) ? Find(table)->records : 0; }
 
 void SetRecordsInTable(int16_t table, int32_t count) {

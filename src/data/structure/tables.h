@@ -20,6 +20,11 @@ enum class RecordAccess { kLoad, kModify, kCreate, kDelete };
 bool MayAccessRecords(int16_t table, RecordAccess access);  // the user of the running process
 bool IsTableInvisible(int16_t table);
 
+// 0 while no database is open.
+uint8_t GetStructureVersion();
+// Records that are entered in subforms are kept or dropped with the record around them.
+bool AutoTransactionSetting();
+
 // As the server last told, its highest record number and 1. Sets of records have so many bits.
 int32_t GetRecordsInTable(int16_t table);
 void SetRecordsInTable(int16_t table, int32_t count);

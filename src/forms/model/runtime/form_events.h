@@ -30,6 +30,8 @@ enum FormEvent : int32_t {
   kEventDragOver = 21,
   kEventCloseBox = 22,
   kEventUnload = 24,
+  kEventRecordOpens = 25,  // from a list, whose form gets both
+  kEventRecordClosed = 26,
   kEventTimer = 27,
   kEventAfterKey = 28,
   kEventResize = 29,
