@@ -223,12 +223,10 @@ int16_t AddPointedArray(const ZvPointer& pointer, int32_t criterion, ArraySort& 
 }
 
 void SortByCriteria(CommandParams& params, const TypedValue& pointers) {
-  const TypedValue* criteria = ArgTarget(params, 2, TargetUse::kRead);
-  const bool isNumeric =
-      criteria && (criteria->type == kZvRealArray || criteria->type == kZvIntegerArray ||
-                   criteria->type == kZvLongintArray);
-  if (!isNumeric) return RaiseError(params, kCriteriaNotNumericError);
+  const TypedValue* criteria = GetNumericArrayArgument(params, 2);
+  if (!criteria) return RaiseError(params, kCriteriaNotNumericError);
   if (criteria->array.count != pointers.array.count) return RaiseError(params, kCountsDifferError);
+  if (pointers.array.count == 0) return;
 
   ArraySort sort;
   for (int32_t i = 1; i <= pointers.array.count; ++i) {
@@ -245,6 +243,7 @@ void SortByCriteria(CommandParams& params, const TypedValue& pointers) {
 }
 
 void SortByKeys(CommandParams& params) {
+  if (!HasArg(params, 1)) return RaiseError(params, kNotAnArrayError);
   const TypedValue* first = ArgTarget(params, 1, TargetUse::kRead);
   if (first && first->type == kZvPointerArray) return SortByCriteria(params, *first);
 

@@ -28,10 +28,4 @@ void GoToFirstRecord(TableState& state) {
     UnloadCurrentRecord(state.table);
 }
 
-TableDefinition StatementTable(const CommandParams& params) {
-  const StatementContext* statement = params.statementContext;
-  if (!statement) return {};
-  return statement->records ? statement->records->Definition() : GetTable(statement->table);
-}
-
 }  // namespace zv

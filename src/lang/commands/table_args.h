@@ -21,7 +21,4 @@ TableState* ArgTableState(const CommandParams& params, int n = 1);
 // After a command that left another selection, or another order.
 void GoToFirstRecord(TableState& state);
 
-// Whose fields need no table in the running statement.
-TableDefinition StatementTable(const CommandParams& params);
-
 }  // namespace zv

@@ -7,7 +7,6 @@
 
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_object.h"
-#include "lang/commands/table_args.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
@@ -107,35 +106,18 @@ void DeclareString(CommandParams& params) {
 
 // Types.
 
-// As methods number them: a picture has the type of its field, an element that of a single value.
-uint8_t TypeOfTarget(const CommandParams& params, const CommandArgument& argument) {
-  if (argument.kind == CommandArgument::kParameter) {
-    const OwnedValue* slot = SlotOfParameter(params, argument.parameter);
-    return slot ? slot->type : uint8_t{kZvUndefined};
-  }
-  VariableRef variable = argument.variable;
-  TypedValue value;
-  GetParameterValueOfRef(variable, value);
-  uint8_t type = value.type;
-  ResetValueForRef(variable, value);
-  if (variable.element == kNoElement) return type;
-  variable.element = kNoElement;
-  GetParameterValueOfRef(variable, value);
-  const ArrayTypeInfo* array = GetArrayType(value.type);
-  return array && value.type != kZvArray2D ? array->element : type;
+// Asking for an element never fails: all have the type that their array gives them.
+uint8_t TypeOfArgument(const CommandParams& params) {
+  if (params.args[0].kind == CommandArgument::kField) return GetArgumentType(params, 1);
+  const ArgumentPlace place = PlaceOfArgument(params, 1, TargetUse::kRead);
+  if (!place.value) return kZvUndefined;
+  const ArrayTypeInfo* array = GetArrayType(place.value->type);
+  return array && place.element != kNoElement ? array->element : place.value->type;
 }
 
-uint8_t TypeOfField(const CommandParams& params, const ZvFieldReference& field) {
-  const FieldPlace place = ResolveFieldToken(field, StatementTable(params));
-  return place ? place.definition.Field(place.field).type : uint8_t{kZvUndefined};
-}
-
+// As methods number them: a picture has the type of its field.
 void TypeOf(CommandParams& params) {
-  if (!HasArg(params, 1)) return;
-  const CommandArgument& argument = params.args[0];
-  const uint8_t type = argument.kind == CommandArgument::kField
-                           ? TypeOfField(params, argument.field)
-                           : TypeOfTarget(params, argument);
+  const uint8_t type = TypeOfArgument(params);
   SetResultNumber(params, type == kZvPicture ? uint8_t{kPictureField} : type);
 }
 
@@ -237,7 +219,6 @@ std::string NameWithPrefix(const ZvPointer& pointer) {
 }
 
 void ResolvePointer(CommandParams& params) {
-  if (params.Count() < 4) return;
   std::string name;
   int32_t tableOrElement = 0, field = 0;
   if (!PointsNowhere(ArgValue(params, 1))) {
@@ -246,9 +227,9 @@ void ResolvePointer(CommandParams& params) {
     tableOrElement = pointer.isVariable ? pointer.element : pointer.field.table;
     field = pointer.isVariable ? 0 : pointer.field.field;
   }
-  SetVariableRefText(params.args[1].variable, PStr<255>(name));
-  SetVariableRefLongint(params.args[2].variable, tableOrElement);
-  SetVariableRefLongint(params.args[3].variable, field);
+  SetVariableArgumentString(params, 2, name);
+  SetArgumentLongint(params, 3, tableOrElement);
+  SetArgumentLongint(params, 4, field);
 }
 
 }  // namespace

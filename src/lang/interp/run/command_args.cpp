@@ -56,6 +56,10 @@ int16_t ArgTable(const CommandParams& params, int n) {
   return argument && argument->kind == CommandArgument::kField ? argument->field.table : int16_t{0};
 }
 
+TableDefinition StatementTable(const CommandParams& params) {
+  return params.statementContext ? params.statementContext->Table() : TableDefinition();
+}
+
 void SetResultNumber(CommandParams& params, double number) {
   if (params.result.type == kZvLongint) return SetResultLongint(params, rinttol(number));
   params.result = {};

@@ -22,6 +22,8 @@ bool HasMark(const CommandParams& params, int n, uint8_t mark);
 bool HasStar(const CommandParams& params, int n);
 // The number of the table that the argument names; 0: it names none.
 int16_t ArgTable(const CommandParams& params, int n);
+// Whose fields need no table in the running statement.
+TableDefinition StatementTable(const CommandParams& params);
 
 // Results. A number stays a longint where the result is one already, else it becomes a real. A text
 // is cut where the result is a string.

@@ -28,6 +28,14 @@ struct StatementContext {
   uint8_t formEvent = 0;          // 0: none
   MethodParameters* parameters = nullptr;
   Handle line = nullptr;  // the tokens that are being run, for messages
+
+  // Whose fields need no table.
+  TableDefinition Table() const;
+  // Null: the method was called with fewer.
+  OwnedValue* Parameter(int32_t number) const {
+    const bool exists = parameters && static_cast<size_t>(number) < parameters->slots.size();
+    return exists ? &parameters->slots[number] : nullptr;
+  }
 };
 
 // Of the running process; null while it runs no method.

@@ -62,9 +62,11 @@ RunState::RunState(const RunState& caller, MethodFrame& frame)
 
 RunState::~RunState() { fCurrent = fBefore; }
 
-TableDefinition RunState::Table() const {
-  return statement.records ? statement.records->Definition() : GetTable(statement.table);
+TableDefinition StatementContext::Table() const {
+  return records ? records->Definition() : GetTable(table);
 }
+
+TableDefinition RunState::Table() const { return statement.Table(); }
 
 VariableEntry* RunState::FindByName(const CodeToken& token) {
   VZvVariables* variables = GetVariablesOfScope(token.code);

@@ -1,38 +1,160 @@
 #include "lang/interp/run/target_args.h"
 
+#include "data/structure/tables.h"
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/variable_ref.h"
+#include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_args.h"
+#include "net/link/hooks.h"
+#include "platform/numbers.h"
+#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
 
+constexpr int16_t kNoVariableError = 30;
+
+// What the variable or the element holds, while this lives.
+class ValueOfVariable {
+ public:
+  explicit ValueOfVariable(VariableRef& variable) : fVariable(variable) {
+    GetParameterValueOfRef(variable, fValue);
+  }
+  ~ValueOfVariable() { ResetValueForRef(fVariable, fValue); }
+  ValueOfVariable(const ValueOfVariable&) = delete;
+  ValueOfVariable& operator=(const ValueOfVariable&) = delete;
+
+  const TypedValue& operator*() const { return fValue; }
+  const TypedValue* operator->() const { return &fValue; }
+
+ private:
+  const VariableRef& fVariable;
+  TypedValue fValue;
+};
+
+bool IsParameter(const CommandParams& params, int n) {
+  return HasArg(params, n) && params.args[n - 1].kind == CommandArgument::kParameter;
+}
+
+uint8_t TypeOfField(const CommandParams& params, const ZvFieldReference& field) {
+  const FieldPlace place = ResolveFieldToken(field, StatementTable(params));
+  return place ? place.definition.Field(place.field).type : uint8_t{kZvUndefined};
+}
+
+void SetSlotText(TypedValue& slot, std::string_view text) {
+  if (slot.type != kZvString) ClearValue(slot);
+  SetValueFromText(text, slot);
+}
+
+void SetSlotLongint(TypedValue& slot, int32_t number) {
+  if (slot.type == kZvLongint) {
+    slot.longint = number;
+    return;
+  }
+  ClearValue(slot);
+  slot.type = kZvReal;
+  slot.real = number;
+}
+
 VariableEntry* FindVariable(VariableRef& variable, TargetUse use) {
-  ResolveElement(variable);
+  if (variable.element != kNoElement) ResolveElement(variable);
   VZvVariables* variables = GetVariablesOfScope(variable.scope, variable.call);
   if (!variables) return nullptr;
   VariableEntry* entry = variables->FindVariableEntry(variable.name);
   return entry || use == TargetUse::kRead ? entry : variables->CreateVariable(variable.name);
 }
 
-TypedValue* RowOf(TypedValue& array, int32_t row) {
-  const bool exists = array.type == kZvArray2D && row >= 0 && row <= array.array.count;
-  return exists ? &RowAt(array, row) : nullptr;
+ArgumentPlace PlaceOfVariable(VariableRef variable, TargetUse use) {
+  VariableEntry* entry = FindVariable(variable, use);
+  if (!entry) return {};
+  entry->changeStamp += use == TargetUse::kChange;
+  TypedValue& value = entry->value;
+  if (value.type != kZvArray2D || variable.element == kNoElement)
+    return {&value, variable.element, entry->typed};
+  if (variable.element < 0 || variable.element > value.array.count) return {};
+  return {&RowAt(value, variable.element), variable.secondElement};
+}
+
+bool ReportNoRoom() {
+  constexpr int16_t kNoRoomForArray = 62;
+  gLanguageHost.ReportError(kNoRoomForArray, LastError);
+  return false;
+}
+
+TypedValue* PrepareArray(const CommandParams& params, int n, int32_t count,
+                         void (*empty)(TypedValue&)) {
+  TypedValue* array = ArgTarget(params, n, TargetUse::kChange);
+  if (!array) return nullptr;
+  empty(*array);
+  return ResizeArrayValue(*array, count) || ReportNoRoom() ? array : nullptr;
 }
 
 }  // namespace
 
-TypedValue* ArgTarget(const CommandParams& params, int n, TargetUse use) {
+VariableRef* GetCommandArgument(const CommandParams& params, int n) {
   if (!HasArg(params, n)) return nullptr;
+  CommandArgument& argument = params.args[n - 1];
+  if (argument.kind == CommandArgument::kVariable) return &argument.variable;
+  RaiseError(params, kNoVariableError);
+  return nullptr;
+}
+
+OwnedValue* SlotOfParameter(const CommandParams& params, int16_t parameter) {
+  return params.statementContext ? params.statementContext->Parameter(parameter) : nullptr;
+}
+
+uint8_t GetArgumentType(const CommandParams& params, int n) {
+  if (!HasArg(params, n)) return kZvUndefined;
+  CommandArgument& argument = params.args[n - 1];
+  if (argument.kind == CommandArgument::kField) return TypeOfField(params, argument.field);
+  if (argument.kind == CommandArgument::kVariable) return ValueOfVariable(argument.variable)->type;
+  const TypedValue* slot = ArgTarget(params, n, TargetUse::kRead);
+  return slot ? slot->type : argument.value.type;
+}
+
+std::optional<int32_t> GetVariableArgumentLongint(const CommandParams& params, int n) {
+  VariableRef* variable = GetCommandArgument(params, n);
+  if (!variable) return std::nullopt;
+  const ValueOfVariable value(*variable);
+  if (value->type == kZvReal) return TruncToLong(value->real);
+  if (value->type == kZvLongint || value->type == kZvTime) return value->longint;
+  return std::nullopt;
+}
+
+void SetVariableArgumentString(const CommandParams& params, int n, std::string_view text) {
+  text = text.substr(0, kMaxCombinedText);
+  if (IsParameter(params, n)) {
+    if (TypedValue* slot = ArgTarget(params, n, TargetUse::kChange)) SetSlotText(*slot, text);
+  } else if (VariableRef* variable = GetCommandArgument(params, n)) {
+    const OwnedHandle characters(NewText(text).characters);
+    SetVariableRefTextFromHandle(*variable, characters.get());
+  }
+}
+
+void SetArgumentTextHandle(const CommandParams& params, int n, Handle text) {
+  if (text) SetVariableArgumentString(params, n, {*text, static_cast<size_t>(GetHandleSize(text))});
+}
+
+void SetArgumentLongint(const CommandParams& params, int n, int32_t number) {
+  if (IsParameter(params, n)) {
+    if (TypedValue* slot = ArgTarget(params, n, TargetUse::kChange)) SetSlotLongint(*slot, number);
+  } else if (VariableRef* variable = GetCommandArgument(params, n)) {
+    SetVariableRefLongint(*variable, number);
+  }
+}
+
+ArgumentPlace PlaceOfArgument(const CommandParams& params, int n, TargetUse use) {
+  if (!HasArg(params, n)) return {};
   const CommandArgument& argument = params.args[n - 1];
-  if (argument.kind == CommandArgument::kParameter)
-    return SlotOfParameter(params, argument.parameter);
-  if (argument.kind != CommandArgument::kVariable) return nullptr;
-  VariableRef variable = argument.variable;
-  VariableEntry* entry = FindVariable(variable, use);
-  if (!entry) return nullptr;
-  entry->changeStamp += use == TargetUse::kChange;
-  return variable.element == kNoElement ? &entry->value : RowOf(entry->value, variable.element);
+  if (argument.kind == CommandArgument::kVariable) return PlaceOfVariable(argument.variable, use);
+  if (argument.kind != CommandArgument::kParameter) return {};
+  OwnedValue* slot = SlotOfParameter(params, static_cast<int16_t>(std::abs(argument.parameter)));
+  return {.value = slot, .keepsType = slot && slot->flags};
+}
+
+TypedValue* ArgTarget(const CommandParams& params, int n, TargetUse use) {
+  const ArgumentPlace place = PlaceOfArgument(params, n, use);
+  return place.element == kNoElement ? place.value : nullptr;
 }
 
 TypedValue* ArgArray(const CommandParams& params, int n, TargetUse use) {
@@ -42,11 +164,23 @@ TypedValue* ArgArray(const CommandParams& params, int n, TargetUse use) {
   return nullptr;
 }
 
-OwnedValue* SlotOfParameter(const CommandParams& params, int16_t parameter) {
-  MethodParameters* parameters =
-      params.statementContext ? params.statementContext->parameters : nullptr;
-  const bool exists = parameters && parameter >= 0 && parameter <= parameters->Count();
-  return exists ? &parameters->slots[parameter] : nullptr;
+const TypedValue* GetNumericArrayArgument(const CommandParams& params, int n) {
+  const TypedValue* array = ArgTarget(params, n, TargetUse::kRead);
+  const bool isNumeric = array && (array->type == kZvRealArray || array->type == kZvIntegerArray ||
+                                   array->type == kZvLongintArray);
+  return isNumeric ? array : nullptr;
+}
+
+TypedValue* BeginResultTextArray(const CommandParams& params, int n, int32_t count) {
+  return PrepareArray(params, n, count, EmptyArrayValue);
+}
+
+TypedValue* PrepareNumericArrayArgument(const CommandParams& params, int n, int32_t count) {
+  return PrepareArray(params, n, count, EmptyNumericArrayValue);
+}
+
+bool AppendResultArrayElement(TypedValue& array, PView text) {
+  return AppendTextArrayElement(array, text) || ReportNoRoom();
 }
 
 }  // namespace zv

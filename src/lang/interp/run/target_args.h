@@ -1,20 +1,58 @@
-// Variables that a command changes in place. What is answered here is good until the next yield.
+// Variables and parameters that a command is given to read or to change. What is answered here is
+// good until the next yield.
 #pragma once
+
+#include <optional>
+#include <string_view>
 
 #include "lang/interp/process/variable_table.h"
 #include "lang/interp/run/dispatcher.h"
 
 namespace zv {
 
-enum class TargetUse : bool { kRead, kChange };  // changing makes variables that are missing
-
-// The variable, or the row of a two-dimensional array. Null: the argument is neither, which is no
-// error.
-TypedValue* ArgTarget(const CommandParams& params, int n, TargetUse use);
-// Null: it is no array, which has been reported.
-TypedValue* ArgArray(const CommandParams& params, int n, TargetUse use);
-
+// Null: the argument is missing, or it is no variable, which has been reported.
+VariableRef* GetCommandArgument(const CommandParams& params, int n);
 // The slot of a parameter of the running method; null: it was called with fewer.
 OwnedValue* SlotOfParameter(const CommandParams& params, int16_t parameter);
+
+// Single values.
+
+// Of the variable, element or parameter; of a field its FieldType.
+uint8_t GetArgumentType(const CommandParams& params, int n);
+// Reals are truncated. None: the variable holds no number.
+std::optional<int32_t> GetVariableArgumentLongint(const CommandParams& params, int n);
+
+// Into a variable or a parameter. A string keeps its type and cuts the text; a longint stays one,
+// and all else becomes a real.
+void SetVariableArgumentString(const CommandParams& params, int n, std::string_view text);
+void SetArgumentTextHandle(const CommandParams& params, int n, Handle text);  // null: no change
+void SetArgumentLongint(const CommandParams& params, int n, int32_t number);
+
+// In place.
+
+enum class TargetUse : bool { kRead, kChange };  // changing makes variables that are missing
+
+struct ArgumentPlace {
+  TypedValue* value = nullptr;   // a variable, a row or a parameter; null: there is none
+  int32_t element = kNoElement;  // that is meant of it
+  bool keepsType = false;
+};
+ArgumentPlace PlaceOfArgument(const CommandParams& params, int n, TargetUse use);
+// Null: the argument is no variable, row or parameter, which is no error.
+TypedValue* ArgTarget(const CommandParams& params, int n, TargetUse use);
+
+// Arrays.
+
+// Null: it is no array, which has been reported.
+TypedValue* ArgArray(const CommandParams& params, int n, TargetUse use);
+// Null: it is no array of reals, integers or longints, which is no error.
+const TypedValue* GetNumericArrayArgument(const CommandParams& params, int n);
+
+// Make the variable an array of so many empty elements, for the command to fill. An array of such
+// elements keeps its type. Null: there is no variable, or no memory, which has been reported.
+TypedValue* BeginResultTextArray(const CommandParams& params, int n, int32_t count = 0);
+TypedValue* PrepareNumericArrayArgument(const CommandParams& params, int n, int32_t count);
+// False: there is no memory for it, which has been reported.
+bool AppendResultArrayElement(TypedValue& array, PView text);
 
 }  // namespace zv
