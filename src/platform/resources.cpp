@@ -14,6 +14,7 @@
 #include "platform/forks.h"
 #include "platform/memory.h"
 #include "platform/text_utils.h"
+#include "platform/unmet_needs.h"
 
 namespace zv {
 namespace {
@@ -171,6 +172,10 @@ Handle ByName(Scope scope, ResType type, ConstStr255Param name) {
   return Load(FindResource(scope, [&](const OpenResource& resource) {
     return resource.type == type && !resource.name.empty() && WithoutCase(resource.name) == wanted;
   }));
+}
+
+std::string QuotedType(ResType type) {
+  return {'\'', char(type >> 24), char(type >> 16), char(type >> 8), char(type), '\''};
 }
 
 Handle ByIndex(Scope scope, ResType type, int16_t index) {
@@ -385,9 +390,17 @@ int16_t HomeResFile(Handle handle) {
   return resource ? resource->file->number : int16_t(-1);
 }
 
-Handle GetResource(ResType type, int16_t id) { return ByID(kChain, type, id); }
+Handle GetResource(ResType type, int16_t id) {
+  const Handle resource = ByID(kChain, type, id);
+  if (!resource) NoteUnmetNeed(QuotedType(type), id);
+  return resource;
+}
 Handle Get1Resource(ResType type, int16_t id) { return ByID(kCurrentFile, type, id); }
-Handle GetNamedResource(ResType type, ConstStr255Param name) { return ByName(kChain, type, name); }
+Handle GetNamedResource(ResType type, ConstStr255Param name) {
+  const Handle resource = ByName(kChain, type, name);
+  if (!resource) NoteUnmetNeed(QuotedType(type), Text(name));
+  return resource;
+}
 Handle Get1NamedResource(ResType type, ConstStr255Param name) {
   return ByName(kCurrentFile, type, name);
 }

@@ -1,4 +1,5 @@
-// The script: one step a line, words in quotes keep their blanks, "#" begins a comment.
+// The script: one step a line, words in quotes keep their blanks, "#" begins a comment. The
+// beginning of a window's title is enough.
 //
 //   wait "Title"           until the window is shown (10 seconds, else the script fails)
 //   gone "Title"           until it is closed
@@ -139,9 +140,10 @@ std::string ToUtf8(std::u16string_view text) {
   return result;
 }
 
+// The front-most one whose title begins so.
 WindowRef FindByTitle(const std::string& title) {
   for (WindowObject* window : UiWindows())
-    if (window->visible && ToUtf8(window->title) == title) return window;
+    if (window->visible && ToUtf8(window->title).starts_with(title)) return window;
   return nullptr;
 }
 

@@ -6,6 +6,7 @@
 
 #include "net/link/process_status.h"
 #include "platform/numbers.h"
+#include "platform/unmet_needs.h"
 #include "shell/environment.h"
 #include "toolbox/core/grow_zone.h"
 
@@ -39,6 +40,7 @@ void DoubleToExtended(HostCallBlock& call) {
 void Serve(HostCallBlock& call, int16_t selector) {
   const HostService service = selector <= kLastHostSelector ? gServices[selector] : HostService{};
   if (!service.routine) {
+    NoteUnmetNeed("selector", selector);
     call.error = kNoSuchService;
   } else if (!service.isForUsersOnly || !IsDesignProcess()) {
     service.routine(call, selector);

@@ -1,6 +1,7 @@
 #include "toolbox/core/indexed_strings.h"
 
 #include "platform/bytes.h"
+#include "platform/unmet_needs.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/scopes.h"
 
@@ -20,7 +21,9 @@ std::string_view ItemOf(Handle list, int16_t item) {
 
 // Nothing is kept between two calls: the list may be gone with its file.
 PStr<255> GetIndexedString(int16_t list, int16_t item) {
-  return ItemOf(GetResource("STR#"_4, list), item);
+  const std::string_view text = ItemOf(GetResource("STR#"_4, list), item);
+  if (text.empty()) NoteUnmetNeed("text", std::to_string(list) + '/' + std::to_string(item));
+  return text;
 }
 
 PStr<80> GetIndexedStringFromFile(int16_t resourceFile, int16_t list, int16_t item) {

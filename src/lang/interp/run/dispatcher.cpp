@@ -3,6 +3,7 @@
 #include <array>
 #include <cassert>
 
+#include "platform/unmet_needs.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {
@@ -25,7 +26,11 @@ void RegisterCommand(int16_t number, CommandRoutine routine) {
 bool IsCommandRegistered(int16_t number) { return RoutineOf(number) != nullptr; }
 
 void ExecuteCommand(CommandParams& params, AfterCommand after) {
-  if (const CommandRoutine run = RoutineOf(params.commandNumber)) run(params);
+  if (const CommandRoutine run = RoutineOf(params.commandNumber)) {
+    run(params);
+  } else {
+    NoteUnmetNeed("command", params.commandNumber);
+  }
   if (after == AfterCommand::kYield) gProcesses.YieldIfSliceElapsed();
 }
 
