@@ -6,6 +6,7 @@
 #include "data/records/hooks.h"
 #include "data/records/record_request.h"
 #include "data/structure/tables.h"
+#include "net/link/hooks.h"
 #include "net/link/keep_alive.h"
 #include "net/link/request_link.h"
 
@@ -132,6 +133,17 @@ void RefreshTableCounts(int16_t table) {
 
 void RefreshRecordsInTable(int16_t table) {
   ReadCountsOf(table, [](const TableCounts&) {});
+}
+
+int32_t CountRecordsOnServer(int16_t table) {
+  constexpr int16_t kCountFailed = 24;
+  constexpr int32_t kTemplate = 39;
+  const ServerReply reply = sendxrequest(req_nbrecords, BytesOf(be16(table)), kTemplate);
+  ByteReader reader = reply.Reader(ServerByteOrder());
+  const int32_t count = reader.S32();
+  if (reply.Error() == 0 && reader.Ok()) return count;
+  gLanguageHost.ReportDatabaseError(kCountFailed, reply.Error(), table, -1);
+  return -1;
 }
 
 void RefreshAllTableCounts(int16_t exceptTable) {

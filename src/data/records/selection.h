@@ -15,6 +15,8 @@ void RefreshTableCounts(int16_t table);
 void RefreshAllTableCounts(int16_t exceptTable = 0);
 // Only the size of the table.
 void RefreshRecordsInTable(int16_t table);
+// Without those that were deleted. -1: it failed, which has been reported.
+int32_t CountRecordsOnServer(int16_t table);
 
 void SelectOneRecord(int16_t table, int32_t record);
 void SetSelectedRecordNumber(int32_t position, int16_t table, int32_t record);

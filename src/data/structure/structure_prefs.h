@@ -5,6 +5,8 @@
 
 namespace zv {
 
+enum class StartMode { kDesign = 0, kUserEnvironment = 1, kCustomMenus = 2 };
+
 struct StructurePrefs {
   be16 tableCount;
   uint8_t options[2];
@@ -13,14 +15,16 @@ struct StructurePrefs {
   uint8_t filler1;
   uint8_t hidesUsers;  // who logs in types a name
   uint8_t filler2;
-  uint8_t runsTableMethods;  // in forms; else they are triggers
-  be16 check;                // kStructureCheck in every structure that this system can open
-  uint8_t filler3[36];
+  uint8_t runsTableMethods;        // in forms; else they are triggers
+  be16 check;                      // kStructureCheck in every structure that this system can open
+  beRect mainWindow, tableWindow;  // of the user environment, unless the user has his own
+  uint8_t filler3[20];
   be32 designGroup;  // who may open the design environment; the high half is not used
   uint8_t filler4[18];
   uint8_t sortsUsers;
   uint8_t filler5[7];
 
+  StartMode GetStartMode() const { return static_cast<StartMode>(options[0] >> 6); }
   bool PasswordsMayChange() const { return options[1] & 2; }
   bool HasAutomaticTransactions() const { return options[1] & 0x80; }
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/records/record_request.h"
+#include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
@@ -83,16 +84,8 @@ void RecordsInSelection(CommandParams& params) {
 }
 
 void RecordsInTable(CommandParams& params) {
-  constexpr int16_t kCountFailed = 24;
-  constexpr int32_t kTemplate = 39;
-  const TableState* state = StateOrZero(params);
-  if (!state) return;
-  const ServerReply reply = sendxrequest(req_nbrecords, BytesOf(be16(state->table)), kTemplate);
-  ByteReader reader = reply.Reader(ServerByteOrder());
-  const int32_t count = reader.S32();
-  const bool isKnown = reply.Error() == 0 && reader.Ok();
-  if (!isKnown) gLanguageHost.ReportDatabaseError(kCountFailed, reply.Error(), state->table, -1);
-  SetResultNumber(params, isKnown ? count : -1);
+  if (const TableState* state = StateOrZero(params))
+    SetResultNumber(params, CountRecordsOnServer(state->table));
 }
 
 void IsLocked(CommandParams& params) {

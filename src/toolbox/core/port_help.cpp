@@ -4,12 +4,14 @@
 #include <cstdio>
 #include <vector>
 
+#include "platform/draw_picture.h"
 #include "platform/draw_port.h"
 #include "platform/draw_region.h"
 #include "platform/draw_shapes.h"
 #include "platform/fonts.h"
 #include "platform/quickdraw_text.h"
 #include "toolbox/core/hooks.h"
+#include "toolbox/core/last_error.h"
 
 namespace zv {
 
@@ -41,6 +43,16 @@ void ClipToRect(RgnHandle region, const Rect& box) {
   SectRgn(clip, region, clip);
   SetClip(clip);
   DisposeRgn(clip);
+}
+
+Rect DrawPictureCentred(int16_t picture, const Rect& area) {
+  const PicHandle data = GetPicture(picture);
+  Rect frame{};
+  if (data) QDGetPictureBounds(data, &frame);
+  OffsetRect(&frame, (area.left + area.right - frame.left - frame.right) / 2,
+             (area.top + area.bottom - frame.top - frame.bottom) / 2);
+  if (data) DrawPictureKeepReserve(data, frame);
+  return frame;
 }
 
 void DrawVersionLine() {

@@ -20,6 +20,10 @@ inline void DrawStringClipped(std::string_view text, int32_t width) {
 // The port draws where the rectangle and the region overlap.
 void ClipToRect(RgnHandle region, const Rect& box);
 
+// One of the program's, in its own size. Answers where it is; an empty rectangle when it is
+// missing.
+Rect DrawPictureCentred(int16_t picture, const Rect& area);
+
 // In trial versions: says so at the bottom left of the port.
 void DrawVersionLine();
 

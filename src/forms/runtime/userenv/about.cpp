@@ -1,0 +1,170 @@
+#include "forms/runtime/userenv/about.h"
+
+#include <string>
+
+#include "data/records/current_record.h"
+#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "lang/interp/values/process_windows.h"
+#include "net/components/component_table.h"
+#include "net/link/connection_file.h"
+#include "net/link/database_open.h"
+#include "net/link/hooks.h"
+#include "net/link/keep_alive.h"
+#include "net/link/server_session.h"
+#include "platform/draw_picture.h"
+#include "platform/draw_port.h"
+#include "platform/ui_menus.h"
+#include "shell/app_window.h"
+#include "shell/base/locations.h"
+#include "shell/dialogs.h"
+#include "shell/menu_commands.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/core/port_help.h"
+#include "toolbox/core/window_help.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kAboutCommand = MenuCommand(1, 1);
+constexpr int16_t kAboutPicture = 4423;
+
+PStr<31> gAboutMethod;
+ProcessLock gAboutIsShown;
+
+// The name comes from the server: it must not lead to another folder.
+std::string NameOfConnectionFile(std::string_view database) {
+  if (database.ends_with(".ZvB") || database.ends_with(".ZvC")) database.remove_suffix(4);
+  std::string name(database);
+  for (char& c : name)
+    if (c == ':' || c == '/' || static_cast<uint8_t>(c) < ' ') c = '_';
+  return name;
+}
+
+void LeaveConnectionFile() {
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kApplicationFolder, false);
+  const NetworkComponentRecord* component = GetNetworkComponent(DefaultNetworkComponent());
+  if (!folder || !component) return;
+  VFile file(*folder, VText(PView(NameOfConnectionFile(gCurrentServer.name.View()))),
+             kConnectionFileType, gSettings.applicationCreator);
+  if (file.Exists()) return;
+  ConnectionFile contents;
+  contents.server = {gCurrentServer.name, gCurrentServer.addressText.View(), component->kind};
+  contents.login.name = gUserHost.Identity(gProcesses.Current()).name;
+  WriteConnectionFile(file, contents);
+}
+
+// False: the database has none.
+bool RunAboutMethod() {
+  if (gAboutMethod.IsEmpty()) return false;
+  PollServer();
+  const int16_t method = gLanguageHost.FindProjectMethod(gAboutMethod);
+  if (method == 0) return false;
+  TaskUser& user = *CurrentTaskUser();
+  const StPort port;
+  const WindowRef window = user.currentWindow;
+  const auto level = static_cast<int32_t>(user.windows.size());
+  PendingRuntimeError() = 0;
+  gLanguageHost.RunMethod(method, {});
+  CloseProcessWindowsDownTo(level + 1);
+  DisposeAllRecordBuffers();
+  user.currentWindow = window;
+  return true;
+}
+
+void DrawAboutPicture(WindowRef window, void*) {
+  const StPort port(GetWindowPort(window));
+  Rect bounds;
+  BeginWindowUpdate(window);
+  DrawPictureCentred(kAboutPicture, *GetWindowPortBounds(window, &bounds));
+  EndWindowUpdate(window);
+}
+
+bool DismissesAbout(const EventRecord& event) {
+  const auto key = static_cast<uint8_t>(event.message);
+  return event.what == kMouseDown ||
+         (event.what == kKeyDown && (key == kReturnCharacter || key == kEnterCharacter));
+}
+
+Rect PlaceOfAboutWindow(PicHandle picture) {
+  constexpr int kTop = 25;
+  Rect place;
+  QDGetPictureBounds(picture, &place);
+  const Rect screen = GetMainScreenBounds();
+  const int spareWidth = screen.right - screen.left - (place.right - place.left);
+  const int spareHeight = screen.bottom - screen.top - (place.bottom - place.top);
+  OffsetRect(&place, screen.left + spareWidth / 2 - place.left,
+             (spareHeight - kTop) / 3 + kTop - place.top);
+  return place;
+}
+
+void ShowAboutPicture() {
+  constexpr int16_t kPlainDialog = 1;
+  constexpr int32_t kSleepTicks = 30;
+  const PicHandle picture = GetPicture(kAboutPicture);
+  if (!picture) return;
+  const StPort port;
+  const WindowRef window = CreateAppWindow({.content = PlaceOfAboutWindow(picture),
+                                            .type = kPlainDialog,
+                                            .kind = kModalKind,
+                                            .show = true});
+  if (!window) return;
+  GetWindowEntryCallbacks(window, {DrawAboutPicture});
+  const WindowRef modalBefore = GetModalWindow();
+  SetModalWindow(window);  // a click anywhere is for it
+
+  // Messages wait in the queue for whoever opened it.
+  constexpr uint16_t kMask = EventMaskOf(kMouseDown) | EventMaskOf(kMouseUp) |
+                             EventMaskOf(kKeyDown) | EventMaskOf(kUpdateEvent);
+  EventRecord event;
+  while (!gProcesses.MustStop() && !DismissesAbout(event))
+    ProcGetNextEvent(kMask, event, kSleepTicks);
+
+  SetModalWindow(modalBefore);
+  CloseProcessWindow(window);
+}
+
+}  // namespace
+
+bool HandleStandardMenuCommand(int32_t command) {
+  if (command == kAboutCommand) {
+    AboutCommand();
+  } else if (MenuOfCommand(command) == kHelpMenuID) {
+    gHelpCommand(command);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+bool HandleCommonHICommand(const EventRecord& event) {
+  if (event.what != kProcessMessage) return false;
+  const auto message = static_cast<uint32_t>(event.message);
+  if (message == "HELP"_4)
+    return HandleStandardMenuCommand(
+        MenuCommand(kHelpMenuID, static_cast<int16_t>(event.modifiers)));
+  return message == kFrontProcessChangedMessage;  // concerns only a tool bar
+}
+
+bool AboutCommand() {
+  gDebugger.CloseTraceWindow();
+  if (IsOptionKeyDown() && gDatabaseIsOpen) LeaveConnectionFile();
+  if (gAboutIsShown.Owner() != ProcessLock::kFree || InProgramDialog() || !gDatabaseIsOpen)
+    return false;
+  gAboutIsShown.Take();
+  if (!RunAboutMethod()) ShowAboutPicture();
+  gAboutIsShown.Give();
+  return true;
+}
+
+void SetAboutMethod(PView name) { gAboutMethod = name; }
+
+void InstallAbout() {
+  AtDatabaseClose(kRestoreMenuBar, [](bool) { SetAboutMethod({}); });
+}
+
+}  // namespace zv
