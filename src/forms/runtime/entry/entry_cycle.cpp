@@ -184,10 +184,6 @@ void RecordEntryDoClose(saisierec& entry) {
   RecordEntryReleaseWindow(entry);
 }
 
-bool RecordEntryForwardToChild(saisierec& entry, const EventRecord& event) {
-  return !entry.childEntry || RecordEntryHandleEvent(*entry.childEntry, event);
-}
-
 void RecordEntryGoToPage(saisierec& entry, int32_t page) {
   RecordEntryValidateFocus(entry, true);
   entry.ClearPendingValue();

@@ -11,10 +11,6 @@ void RecordEntryEndCycle(saisierec& entry);    // nothing is saved
 void RecordEntryDoNewCycle(saisierec& entry);  // with the record that is current now
 void RecordEntryDoClose(saisierec& entry);     // and its child. The window stays
 
-// The event is the child's. When it ends the child's record, the list saves or drops that and shows
-// another one, or itself again. Answers as RecordEntryHandleEvent.
-bool RecordEntryForwardToChild(saisierec& entry, const EventRecord& event);
-
 // Whatever the object with the focus says to it.
 void RecordEntryGoToPage(saisierec& entry, int32_t page);
 

@@ -6,6 +6,7 @@
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/list/list_records.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"

@@ -88,7 +88,7 @@ void TabInList(saisierec& entry, VFormListContext& list, VFormObject& left, bool
     TabOutOfList(entry, list, forward);
   } else if (wasInRow || !isInRow) {
     TabTo(entry, next);
-  } else if (list.entersRowsInPlace) {
+  } else if (list.enterRowsInPlace) {
     list.EnterRowWithFocus(0);
   }
 }
@@ -102,12 +102,6 @@ void LeaveLostObject(saisierec& entry) {
   } else {
     RecordEntryValidateFocus(entry, true);
   }
-}
-
-bool DesignatesTableOf(const VFormObjectRef& target, const saisierec& entry) {
-  const DataDesignation table{.kind = DataDesignation::kField,
-                              .field = ReferenceToTable(entry.tableNumber)};
-  return target.GetData() == table;
 }
 
 }  // namespace
@@ -216,7 +210,7 @@ void RecordEntryGoToTargetObject(saisierec& entry) {
         object && object->IsFocused())
       object->GoToElement(*element, target.get());
   } else if (VFormListContext* list = ListOfForm(entry);
-             list && DesignatesTableOf(*target, entry)) {
+             list && list->RefDesignatesTable(*target)) {
     list->EnterRowOrFirstHighlighted(element.value_or(0));
   }
 }

@@ -53,7 +53,7 @@ void RecordEntryGoToTabPage(saisierec& entry, VFormObject& tabs) {
 
 void ActOnList(VFormListContext& list, StandardAction action) {
   const bool addsInPlace =
-      action == kAddRowAction || (action == kOpenNewRecordAction && list.entersRowsInPlace);
+      action == kAddRowAction || (action == kOpenNewRecordAction && list.enterRowsInPlace);
   if (addsInPlace) {
     list.AddRowInPlace();
   } else if (action == kOpenNewRecordAction || action == kOpenNewRecordAction2) {

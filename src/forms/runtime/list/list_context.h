@@ -7,7 +7,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <utility>
 
 #include "forms/model/records/standard_action.h"
@@ -33,11 +32,13 @@ class VFormListContext : public virtual VFormContext, public ListHost {
   ListHost* AsFormListContext() override { return this; }
   VFormContext& Context() override { return *this; }
 
+  int32_t CountRecords() const;
+
   // --- Bands (list_geometry.cpp) ---
 
   ListBands FormBands() override;
   ListBands WindowBands() override;
-  int32_t GetRowHeight() const;
+  int32_t GetRowHeight() const;  // 0: the form has no row band
   Rect GetRowsAreaRect() const;
   Rect GetRowBounds(int32_t row) const;  // what shows of it; empty: nothing
 
@@ -89,11 +90,11 @@ class VFormListContext : public virtual VFormContext, public ListHost {
   int32_t CountHighlighted();
   int32_t FirstHighlightedRow();
   int32_t LastHighlightedRow();
-  VUserSet* GetHighlightSet();  // null: subrecords have none
+  VUserSet* GetHighlightSet();    // null: subrecords have none
+  bool RedrawsHighlight() const;  // in other colours; else highlighted rows are inverted
   void HighlightRow(int32_t row, RowClick how, bool runEvents);
   bool HighlightAll();  // false: the entered row can't be left
   void ClearHighlight(bool redraw);
-  void InvalidateRow(int32_t row);
 
   // --- Entering a row in place (row_entry.cpp). False: what was entered before can't be left, or
   // there is no such record. ---
@@ -101,12 +102,14 @@ class VFormListContext : public virtual VFormContext, public ListHost {
   int32_t GetEnteredRow() override { return fEnteredRow; }
   bool EnterRow(int32_t row);
   bool EnterRowWithFocus(int32_t row);
+  VFormObject* FirstEnterableInRow(int32_t row);    // null: none
   void EnterRowOrFirstHighlighted(int32_t number);  // from 1
   bool EndRowEntry(bool save) override;
   bool SaveCurrentRecord();  // false: it failed, and the record stays loaded
   bool AddRowInPlace();
   bool DeleteRow(int32_t row);
   bool DeleteHighlighted(bool ask);
+  bool RefDesignatesTable(const VFormObjectRef& reference) const;
 
   // --- Input (list_input.cpp) ---
 
@@ -115,24 +118,26 @@ class VFormListContext : public virtual VFormContext, public ListHost {
   void CheckPendingClick();  // when idle
   void DropPendingClick() { fPendingClick.reset(); }
 
-  // In a window of its own, or in that of the list. The page that shows first.
-  virtual bool OpenRecord(int32_t /*row*/, bool /*modify*/, int32_t /*page*/) { return false; }
-  virtual bool OpenNewRecord(int32_t /*page*/) { return false; }
+  // --- Showing a record in its input form, in the window of the list (list_records.cpp). `page`
+  // shows first. False: what was entered before can't be left, or there is no such record. ---
+
+  virtual bool OpenRecord(int32_t row, bool modify, int32_t page);
+  virtual bool OpenNewRecord(int32_t page);
 
   HighlightMode highlightMode = HighlightMode::kOne;
   uint8_t doubleClickAction = kOpenRecordAction;
   uint8_t doubleClickBelowAction = 0;
-  bool redrawsHighlight = true;  // else highlighted rows are inverted
-  bool entersRowsInPlace = false;
+  bool enterRowsInPlace = false;
   bool deleteKeyAllowed = false;
-  bool startsTransaction = false;  // before a row is entered or deleted
+  bool ownTransaction = false;  // before a row is entered or deleted
 
  protected:
-  virtual std::unique_ptr<VDrawListFormIterator> MakeDrawIterator(const Rows& rows,
-                                                                  bool runRowEvent);
+  virtual std::unique_ptr<VDrawListFormIterator> MakeDrawIterator(bool runRowEvent);
   void DrawContent(RgnHandle area) override { DrawList(area, true); }
   void Scrolled(int32_t dh, int32_t dv, ScrollDrawing drawing) override;
-  void StartOwnTransaction();
+  // Make it the current record, to be opened.
+  virtual bool LoadRowRecord(int32_t /*row*/, bool /*modify*/) { return false; }
+  virtual bool LoadNewRecord() { return false; }
 
  private:
   // Places the objects of the row band in a row, while it lives.
@@ -149,7 +154,7 @@ class VFormListContext : public virtual VFormContext, public ListHost {
     const int32_t fBefore;
   };
 
-  int32_t CountRecords() const;
+  int32_t RowStep() const { return std::max(GetRowHeight(), 1); }  // to divide by
   int64_t TopOfRow(int32_t row) const;
 
   struct ScrollRequest {
@@ -160,7 +165,7 @@ class VFormListContext : public virtual VFormContext, public ListHost {
   bool FollowStamp();
   void PerformScroll(const ScrollRequest& scroll);
   void ScrollRowToTop(int32_t row);
-  std::optional<Rect> FindMovableRows();
+  bool CanBlitScroll(Rect& rows);
   bool MoveRows(int32_t dv);
 
   void RunHeaderEvent(RgnHandle area);
@@ -175,14 +180,17 @@ class VFormListContext : public virtual VFormContext, public ListHost {
   int32_t FindHighlighted(int32_t from, int32_t step);
   void HighlightInSet(VUserSet& set, int32_t row, RowClick how, bool& changed);
   void HighlightOne(int32_t row, RowClick how, bool& changed);
-  void InvalidateHighlightedRows();
+  void InvalidateRow(int32_t row);
+  void ToggleRowLook(int32_t row);
+  void ToggleHighlightedRowsLook();
   void ExecuteEvent(int32_t event);
 
   bool LeaveFocusedObject(bool validate);
   void AttachRowObjects(bool attach);
-  VFormObject* FirstEnterableInRow(int32_t row);
   bool DeleteRecords(int32_t row);
   void AfterDelete();
+  void StartOwnTransaction();
+  bool OpenRecordFromList(bool isNew, int32_t row, bool modify, int32_t page);
 
   void HandleDoubleClick(int32_t row);
   void HandleRowClick(VClic& click, bool fromPending);
@@ -195,16 +203,17 @@ class VFormListContext : public virtual VFormContext, public ListHost {
   int32_t fEnteredRow = kNoRow;
   int32_t fEnteringRow = kNoRow;
   int32_t fHighlightedRow = kNoRow;                // with HighlightMode::kOne
-  uint16_t fEnteredSerial = 0;                     // of its record
+  uint16_t fEnteredRecordSerial = 0;               // of its record
   int32_t fSelectionStamp = 0, fUserSetStamp = 0;  // of what was drawn last
   int32_t fShownEnd = 0;                           // the row behind the last one that was drawn
   bool fIsDrawing = false, fIsInRowEvent = false;
-  bool fEventsStopped = false;  // by a method; no row runs one any more
+  bool fHeaderEventCancelled = false;  // by a method; no row runs one any more
   ScrollRequest fScrollRequest;
   std::unique_ptr<VClic> fPendingClick;  // that may still become a double click
 };
 
-// Twice leaves the screen as it was.
+// In the current port. Twice leaves it as it was.
 void InvertListFormRow(const VFormListContext& list, int32_t row);
+void InvertSelectedListFormRows(VFormListContext& list);  // those of the highlight set that show
 
 }  // namespace zv

@@ -3,7 +3,6 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw_geometry.h"
 #include "platform/draw_region.h"
-#include "platform/draw_shapes.h"
 #include "toolbox/core/hooks.h"
 
 namespace zv {
@@ -47,7 +46,7 @@ bool VFormListContext::IsDrawingDeferred(bool otherwise) {
 }
 
 bool VFormListContext::DrawsHighlighted() {
-  return redrawsHighlight && fDrawingRow != kNoRow && fDrawingRow != fEnteredRow &&
+  return RedrawsHighlight() && fDrawingRow != kNoRow && fDrawingRow != fEnteredRow &&
          fDrawingRow != fEnteringRow && IsRowHighlighted(fDrawingRow);
 }
 
@@ -58,7 +57,10 @@ void VFormListContext::DrawList(RgnHandle area, bool runHeaderEvent) {
   FormEventStopped() = false;
   // Other rows can't be loaded while one is entered: they show what they showed before.
   const bool isBusy = fEnteredRow != kNoRow || IsDrawingDeferred();
-  if (runHeaderEvent && !isBusy && !fEventsStopped) RunHeaderEvent(area);
+  VDBTableContext* records = GetTableContext();
+  if (RecordBuffer* buffer = records && !isBusy ? records->GetRecordBuffer() : nullptr)
+    ClearFormChangeBits(*buffer);
+  if (runHeaderEvent && !isBusy && !fHeaderEventCancelled) RunHeaderEvent(area);
 
   const Rect visible = GetVisibleRect(false), rows = GetRowsAreaRect();
   DrawBand(area, {visible.top, visible.left, rows.top, visible.right}, kReachingInto | kHeaderArea);
@@ -73,7 +75,7 @@ void VFormListContext::RunHeaderEvent(RgnHandle area) {
   ExecuteObjectsEvent(kEventHeader, kHeaderArea);
   if (!FormEventStopped() && FormHasEventEnabled(GetForm(), kEventHeader))
     ExecuteFormMethod(kEventHeader);
-  fEventsStopped = std::exchange(FormEventStopped(), false);
+  fHeaderEventCancelled = std::exchange(FormEventStopped(), false);
   fIsInRowEvent = false;
   gDebugger.CloseTraceWindow();
   ForEachObject([](VFormObject& object) {
@@ -107,28 +109,29 @@ void VFormListContext::DrawRowsArea(RgnHandle area, bool isBusy) {
   VDBTableContext* records = GetTableContext();
   const int32_t position = records ? records->GetPosition() : kNoRow;
   const std::unique_ptr<VDrawListFormIterator> loader =
-      isBusy || !records ? nullptr : MakeDrawIterator(rows, !fEventsStopped);
+      isBusy || !records ? nullptr : MakeDrawIterator(!fHeaderEventCancelled);
   for (int32_t row = rows.first; row < rows.first + rows.spanned; ++row) {
+    if (gProcesses.MustStop()) break;
     const Rect place = GetRowBounds(row);
     if (EmptyRect(&place) || !RectInRgn(&place, shown.get())) continue;
     const PlacedIn placed(*this, row);
     const bool hasRecord = row < rows.first + rows.count;
     if (loader && hasRecord) {
       loader->LoadRow(row);
-      if (loader->runsRowEvent) RunRowEvent(*loader);
+      if (loader->runRowEvent) RunRowEvent(*loader);
     }
     DrawRow(shown.get(), row, hasRecord);
     if (loader && hasRecord) loader->EndRow(row);
   }
   if (!loader) return;
-  fEventsStopped = !loader->runsRowEvent;
+  fHeaderEventCancelled = !loader->runRowEvent;
   records->GoToPosition(position);
 }
 
 void VFormListContext::RunRowEvent(VDrawListFormIterator& rows) {
   fIsInRowEvent = true;
   rows.RunRowEvent();
-  rows.runsRowEvent = !std::exchange(FormEventStopped(), false);
+  rows.runRowEvent = !std::exchange(FormEventStopped(), false);
   gDebugger.CloseTraceWindow();
   fIsInRowEvent = false;
 }
@@ -139,13 +142,8 @@ void VFormListContext::DrawRow(RgnHandle area, int32_t row, bool hasRecord) {
   const bool isHighlighted = hasRecord && IsRowHighlighted(row);
   const DrawFlag flag = !hasRecord ? kInEmptyRows : isHighlighted ? kInHighlightedRows : kInRows;
   DrawObjectsInRegion(shown.get(), hasRecord, FilterOf(flag));
-  if (isHighlighted && !redrawsHighlight && row != fEnteredRow && row != fEnteringRow)
+  if (isHighlighted && !RedrawsHighlight() && row != fEnteredRow && row != fEnteringRow)
     InvertListFormRow(*this, row);
-}
-
-void InvertListFormRow(const VFormListContext& list, int32_t row) {
-  const Rect place = list.GetRowBounds(row);
-  if (!EmptyRect(&place)) InvertRect(&place);
 }
 
 void VFormListContext::ComputeDrawFlags() {
@@ -161,9 +159,9 @@ void VFormListContext::ComputeDrawFlags() {
     if (!isInBand && !(object->IsOpaqueKind() && object->IsInRowBand(true))) continue;
     const bool hidesHighlighted =
         isInBand && object->GetRecord().rowCondition == RowCondition::kOtherRows;
-    if ((entersRowsInPlace || !isButton || !isInBand) && !hidesHighlighted)
+    if ((enterRowsInPlace || !isButton || !isInBand) && !hidesHighlighted)
       object->drawFlags |= kInHighlightedRows;
-    SpreadDrawFlags(page, n, object->drawFlags, entersRowsInPlace);
+    SpreadDrawFlags(page, n, object->drawFlags, enterRowsInPlace);
   }
 }
 
@@ -172,12 +170,11 @@ uint8_t VFormListContext::DrawFlagsOf(const VFormObject& object, bool isInBand,
                                       bool isButton) const {
   if (!isInBand) return kOnceBelowRows;
   if (object.GetRecord().rowCondition == RowCondition::kHighlightedRows) return 0;
-  if (isButton) return entersRowsInPlace ? kInRows : 0;
+  if (isButton) return enterRowsInPlace ? kInRows : 0;
   return kInRows | kInEmptyRows;
 }
 
-std::unique_ptr<VDrawListFormIterator> VFormListContext::MakeDrawIterator(const Rows&,
-                                                                          bool runRowEvent) {
+std::unique_ptr<VDrawListFormIterator> VFormListContext::MakeDrawIterator(bool runRowEvent) {
   return std::make_unique<VDrawListFormIterator_Table>(*this, runRowEvent);
 }
 

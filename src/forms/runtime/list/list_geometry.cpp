@@ -26,9 +26,7 @@ ListBands VFormListContext::WindowBands() {
   return {rows.top, rows.bottom, std::max<int32_t>(breakEnd, visible.top), visible.bottom};
 }
 
-int32_t VFormListContext::GetRowHeight() const {
-  return std::max(Markers().detail - Markers().header, 1);
-}
+int32_t VFormListContext::GetRowHeight() const { return Markers().detail - Markers().header; }
 
 Rect VFormListContext::GetRowsAreaRect() const {
   const ListMarkers& form = Markers();
@@ -56,8 +54,8 @@ VFormListContext::Hit VFormListContext::HitTest(Point point, bool enterableOnly)
   Hit hit;
   const Rect area = GetRowsAreaRect();
   if (PtInRect(point, &area)) {
-    const int32_t row = (point.v - area.top + GetScrollV()) / GetRowHeight();
-    const bool hasRecord = row < CountRecords();
+    const int32_t row = (point.v - area.top + GetScrollV()) / RowStep();
+    const bool hasRecord = GetRowHeight() > 0 && row < CountRecords();
     hit.area = hasRecord ? Area::kRow : Area::kBelowRows;
     if (hasRecord) hit.row = row;
   }
@@ -73,7 +71,7 @@ VFormListContext::Hit VFormListContext::HitTest(Point point, bool enterableOnly)
 
 VFormListContext::Rows VFormListContext::GetVisibleRows(const Rect& area,
                                                         int32_t recordCount) const {
-  const int32_t height = GetRowHeight();
+  const int32_t height = RowStep();
   const int32_t top = GetScrollV() + area.top - GetRowsAreaRect().top;
   const int32_t bottom = top + area.bottom - area.top;
   Rows rows{.first = top / height};

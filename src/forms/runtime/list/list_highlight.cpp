@@ -1,5 +1,8 @@
 #include "data/records/selection.h"
+#include "data/structure/tables.h"
 #include "forms/runtime/list/list_context.h"
+#include "platform/draw_geometry.h"
+#include "platform/draw_shapes.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {
@@ -7,14 +10,40 @@ namespace {
 
 constexpr FollowRelations kWithRelated{.manyToOne = true};
 
+// Lets highlights be inverted in the window.
+class RowsClip {
+ public:
+  explicit RowsClip(VFormListContext& list) : fPort(list) {
+    const Rect visible = list.GetVisibleRect(true);
+    ClipRect(&visible);
+  }
+
+ private:
+  const WholePortClip fPort;
+};
+
+template <class Visit>
+void ForEachShownHighlight(VFormListContext& list, Visit visit) {
+  const auto rows = list.GetVisibleRows(list.GetRowsAreaRect(), list.CountRecords());
+  for (int32_t row = rows.first; row < rows.first + rows.count; ++row) {
+    if (list.IsRowHighlighted(row)) visit(row);
+  }
+}
+
 }  // namespace
 
 VUserSet* VFormListContext::GetHighlightSet() {
   VDBTableContext* records = GetTableContext();
   if (!records || records->GetOwner().owner) return nullptr;
   TableState* state = StateOfTable(records->OwnerTable());
-  if (state && !state->userSet) state->userSet = MakeCounted<VUserSet>(state->table);
   return state ? state->userSet.get() : nullptr;
+}
+
+// Older forms have no such setting.
+bool VFormListContext::RedrawsHighlight() const {
+  constexpr int16_t kFirstFormVersion = 2004, kFirstStructureVersion = 15;
+  return Entry().redrawsHighlight &&
+         (Entry().version == kFirstFormVersion || GetStructureVersion() >= kFirstStructureVersion);
 }
 
 int32_t VFormListContext::RecordAt(int32_t row) const {
@@ -74,9 +103,9 @@ void VFormListContext::HighlightInSet(VUserSet& set, int32_t row, RowClick how, 
   if (!changed) return;
   if (how == RowClick::kToggle) {
     set.Contains(record) ? set.Remove(record) : void(set.Add(record));
-    return InvalidateRow(row);
+    return ToggleRowLook(row);
   }
-  InvalidateHighlightedRows();
+  ToggleHighlightedRowsLook();
   const int32_t anchor = set.FirstMember(0, true);
   if (how == RowClick::kExtend && anchor >= 0) {
     set.LoadRange(anchor, row);
@@ -84,7 +113,7 @@ void VFormListContext::HighlightInSet(VUserSet& set, int32_t row, RowClick how, 
     set.Clear();
     set.Add(record);
   }
-  InvalidateHighlightedRows();
+  ToggleHighlightedRowsLook();
 }
 
 void VFormListContext::HighlightOne(int32_t row, RowClick how, bool& changed) {
@@ -93,8 +122,8 @@ void VFormListContext::HighlightOne(int32_t row, RowClick how, bool& changed) {
   if (row == fHighlightedRow && how == RowClick::kToggle) return ClearHighlight(true);
   if (row != fHighlightedRow) {
     if (fHighlightedRow != kNoRow) records.UnloadRecord(true);
-    InvalidateRow(std::exchange(fHighlightedRow, row));
-    InvalidateRow(row);
+    ToggleRowLook(std::exchange(fHighlightedRow, row));
+    ToggleRowLook(row);
   }
   records.LoadRecordAt(row, kWithRelated);
 }
@@ -103,10 +132,11 @@ bool VFormListContext::HighlightAll() {
   if (!EndRowEntry(true)) return false;
   VUserSet* set = highlightMode == HighlightMode::kSeveral ? GetHighlightSet() : nullptr;
   if (!set) return true;
+  ToggleHighlightedRowsLook();
   set->Clear();
   if (CountRecords() > 0) set->LoadRange(RecordAt(0), CountRecords() - 1);
   fUserSetStamp = set->ChangeCount();
-  FormFrameInvalRect(*this, GetRowsAreaRect());
+  ToggleHighlightedRowsLook();
   ExecuteEvent(kEventSelectionChange);
   ExecuteEvent(kEventClick);
   return true;
@@ -116,7 +146,7 @@ void VFormListContext::ClearHighlight(bool redraw) {
   if (highlightMode == HighlightMode::kSeveral) {
     VUserSet* set = GetHighlightSet();
     if (!set) return;
-    if (redraw) InvalidateHighlightedRows();
+    if (redraw) ToggleHighlightedRowsLook();
     set->Clear();
     fUserSetStamp = set->ChangeCount();
     return;
@@ -124,22 +154,39 @@ void VFormListContext::ClearHighlight(bool redraw) {
   // The record of an entered row has changes that are still to be saved.
   if (fEnteredRow == kNoRow && GetTableContext()) GetTableContext()->UnloadRecord(false);
   const int32_t before = std::exchange(fHighlightedRow, kNoRow);
-  if (redraw) InvalidateRow(before);
+  if (redraw) ToggleRowLook(before);
 }
 
 void VFormListContext::InvalidateRow(int32_t row) { FormFrameInvalRect(*this, GetRowBounds(row)); }
 
-void VFormListContext::InvalidateHighlightedRows() {
-  const Rows rows = GetVisibleRows(GetRowsAreaRect(), CountRecords());
-  for (int32_t row = rows.first; row < rows.first + rows.count; ++row) {
-    if (IsRowHighlighted(row)) InvalidateRow(row);
-  }
+// For a row that becomes highlighted, or ceases to be.
+void VFormListContext::ToggleRowLook(int32_t row) {
+  if (RedrawsHighlight()) return InvalidateRow(row);
+  const RowsClip clip(*this);
+  InvertListFormRow(*this, row);
+}
+
+// Before the set changes, and after.
+void VFormListContext::ToggleHighlightedRowsLook() {
+  if (RedrawsHighlight())
+    return ForEachShownHighlight(*this, [this](int32_t row) { InvalidateRow(row); });
+  const RowsClip clip(*this);
+  InvertSelectedListFormRows(*this);
 }
 
 // The methods of a subform get it too.
 void VFormListContext::ExecuteEvent(int32_t event) {
   if (EntryHost* host = GetInputContext())
     host->ExecuteEvent(event, nullptr, GetOwner() ? this : nullptr);
+}
+
+void InvertListFormRow(const VFormListContext& list, int32_t row) {
+  const Rect place = list.GetRowBounds(row);
+  if (!EmptyRect(&place)) InvertRect(&place);
+}
+
+void InvertSelectedListFormRows(VFormListContext& list) {
+  ForEachShownHighlight(list, [&list](int32_t row) { InvertListFormRow(list, row); });
 }
 
 }  // namespace zv

@@ -60,7 +60,7 @@ void VFormListContext::HandleRowClick(VClic& click, bool fromPending) {
   const RowClick how = extends                 ? RowClick::kExtend
                        : click.HasCommandKey() ? RowClick::kToggle
                                                : RowClick::kPlain;
-  if (how != RowClick::kPlain || !entersRowsInPlace || !hit.object)
+  if (how != RowClick::kPlain || !enterRowsInPlace || !hit.object)
     return HighlightRow(hit.row, how, true);
 
   const bool hasHighlight = highlightMode != HighlightMode::kNone;

@@ -11,7 +11,7 @@ namespace zv {
 bool VFormListContext::RefreshList() {
   VDBTableContext* records = GetTableContext();
   if (!records || !IsFormLoaded() || fIsDrawing) return false;
-  if (fEnteredRow != kNoRow && GetContextRecordSerial(*records) != fEnteredSerial)
+  if (fEnteredRow != kNoRow && GetContextRecordSerial(*records) != fEnteredRecordSerial)
     EndRowEntry(false);  // another record came under the row
 
   ScrollRequest scroll;
@@ -127,20 +127,23 @@ void VFormListContext::Scrolled(int32_t dh, int32_t dv, ScrollDrawing drawing) {
 // What shows already isn't loaded again: its pixels move. False: all rows are to be drawn.
 bool VFormListContext::MoveRows(int32_t dv) {
   const WindowRef window = FindFormWindowRef(*this);
-  const std::optional<Rect> rows = window ? FindMovableRows() : std::nullopt;
-  if (!rows || std::abs(dv) >= rows->bottom - rows->top) return false;
+  const Rect visible = GetVisibleRect(true);
+  Rect rows = GetRowsAreaRect();
+  if (!window || !CanBlitScroll(rows) || !SectRect(&rows, &visible, &rows) ||
+      std::abs(dv) >= rows.bottom - rows.top)
+    return false;
   const OwnedRegion exposed = MakeRegion();
-  if (ScrollWindowRect(window, &*rows, 0, static_cast<int16_t>(-dv), 0, exposed.get()) != 0)
+  if (ScrollWindowRect(window, &rows, 0, static_cast<int16_t>(-dv), 0, exposed.get()) != 0)
     return false;
   FormFrameInvalRgn(*this, exposed.get());
   return true;
 }
 
-// The part of the rows area that the objects of the rows cover. None: the background of the form
+// Narrows the rows area to what the objects of the rows cover. False: the background of the form
 // shows between them, and that stays where it is.
-std::optional<Rect> VFormListContext::FindMovableRows() {
-  const Rect area = GetRowsAreaRect();
-  const PlacedIn placed(*this, GetVisibleRows(area, 0).first);
+bool VFormListContext::CanBlitScroll(Rect& rows) {
+  if (!RedrawsHighlight()) return true;
+  const PlacedIn placed(*this, GetVisibleRows(rows, 0).first);
   const OwnedRegion covered = MakeRegion();
   int16_t left = INT16_MAX, right = INT16_MIN;
   for (FormObjectRecord& record : CurrentChain()) {
@@ -150,17 +153,13 @@ std::optional<Rect> VFormListContext::FindMovableRows() {
     object->AddToOpaqueRegion(covered.get(), MakeRegion(bounds).get());
     left = std::min(left, bounds.left), right = std::max(right, bounds.right);
   }
-  if (left >= right) return std::nullopt;
+  if (left >= right) return false;
   const int64_t top = TopOfRow(fDrawingRow);
   const OwnedRegion band =
       MakeRegion(Rect{ClampToWord(top), left, ClampToWord(top + GetRowHeight()), right});
   DiffRgn(band.get(), covered.get(), band.get());
-  if (!EmptyRgn(band.get())) return std::nullopt;
-
-  Rect movable{area.top, left, area.bottom, right};
-  const Rect visible = GetVisibleRect(true);
-  if (!SectRect(&movable, &visible, &movable)) return std::nullopt;
-  return movable;
+  rows.left = left, rows.right = right;
+  return EmptyRgn(band.get());
 }
 
 }  // namespace zv

@@ -1,6 +1,8 @@
 #include "data/records/hooks.h"
 #include "data/records/record_save.h"
 #include "data/records/transaction.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "toolbox/core/alerts.h"
@@ -36,7 +38,7 @@ bool VFormListContext::EnterRow(int32_t row) {
   const bool isLoaded = records->LoadRecordAt(row, {.manyToOne = true});
   if (isLoaded) {
     StartOwnTransaction();
-    fEnteredSerial = GetContextRecordSerial(*records);
+    fEnteredRecordSerial = GetContextRecordSerial(*records);
     fEnteredRow = fDrawingRow = row;
     AttachRowObjects(true);
     DispatchFormEvent(kEventRowEntered, true);
@@ -99,7 +101,7 @@ bool VFormListContext::EndRowEntry(bool save) {
   GetTableContext()->UnloadRecord(true);
   AttachRowObjects(false);
   InvalidateRow(fEnteredRow);
-  fEnteredSerial = 0;
+  fEnteredRecordSerial = 0;
   fEnteredRow = fDrawingRow = kNoRow;
   return true;
 }
@@ -127,17 +129,19 @@ bool VFormListContext::SaveCurrentRecord() {
 }
 
 void VFormListContext::StartOwnTransaction() {
-  if (startsTransaction && !gRecordHost.Current().inTransaction) StartTransaction();
+  if (ownTransaction && !gRecordHost.Current().inTransaction) StartTransaction();
 }
 
 bool VFormListContext::AddRowInPlace() {
   VDBTableContext* records = GetTableContext();
   if (!records || !EndRowEntry(true)) return false;
   StartOwnTransaction();
+  saisierec* entry = EntryOfForm(*this);
   {
     const WithoutUpdates still(FindFormWindowRef(*this));
     if (!records->CreateRecord()) return false;
     FormEventStopped() = false;
+    if (entry) RecordEntryMarkFocusAtEventStart(*entry);
     ExecuteTableMethod(kEventLoad);
     if (!FormEventStopped()) ExecuteFormMethod(kEventLoad);
     if (!FormEventStopped()) ExecuteObjectsEvent(kEventLoad, kRowArea);
@@ -145,7 +149,7 @@ bool VFormListContext::AddRowInPlace() {
   }
   const bool isStopped = std::exchange(FormEventStopped(), false);
   RefreshList();
-  if (EntryHost* host = GetInputContext()) host->Redraw();
+  if (entry) RecordEntryAfterExecute(*entry);
   return !isStopped && EnterRowWithFocus(CountRecords() - 1);
 }
 
@@ -173,6 +177,11 @@ bool VFormListContext::DeleteRecords(int32_t row) {
   VDBTableContext& records = *GetTableContext();
   if (highlightMode != HighlightMode::kSeveral) return records.DeleteRecordAt(row);
   return static_cast<VDBTableContext_Table&>(records).DeleteUserSetRecords(*GetHighlightSet());
+}
+
+bool VFormListContext::RefDesignatesTable(const VFormObjectRef& reference) const {
+  return reference.GetData() ==
+         DataDesignation{.kind = DataDesignation::kField, .field = GetTableReference()};
 }
 
 void VFormListContext::AfterDelete() {

@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "data/records/selection.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/list/list_context.h"
 
 namespace zv {
@@ -37,9 +39,12 @@ void VDrawListFormIterator_Table::EndRow(int32_t) {
 }
 
 void VDrawListFormIterator_Subform::RunRowEvent() {
+  saisierec* entry = EntryOfForm(List());
+  if (entry) RecordEntryMarkFocusAtEventStart(*entry);
   List().ExecuteTableMethod(kEventRow);
   if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
     List().ExecuteFormMethod(kEventRow);
+  if (entry) RecordEntryAfterExecute(*entry);
 }
 
 void VDrawListFormIterator_Subform::LoadRow(int32_t row) {

@@ -11,14 +11,14 @@ class VFormListContext;
 
 class VDrawListFormIterator : public VObject {
  public:
-  VDrawListFormIterator(VFormListContext& list, bool runsRowEvent)
-      : runsRowEvent(runsRowEvent), fList(list) {}
+  VDrawListFormIterator(VFormListContext& list, bool runRowEvent)
+      : runRowEvent(runRowEvent), fList(list) {}
 
   virtual void RunRowEvent() = 0;
   virtual void LoadRow(int32_t row) = 0;
   virtual void EndRow(int32_t row) = 0;
 
-  bool runsRowEvent;  // until a method stops it
+  bool runRowEvent;  // until a method stops it
 
  protected:
   VFormListContext& List() const { return fList; }

@@ -1,8 +1,10 @@
 #include "forms/runtime/list/subform_context.h"
 
 #include "data/records/hooks.h"
+#include "data/records/relations.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
+#include "forms/runtime/list/list_records.h"
 #include "net/link/hooks.h"
 
 namespace zv {
@@ -36,13 +38,28 @@ std::unique_ptr<sousrec> CreateSubformContext(VFormObject& object) {
 }
 
 sousrec::sousrec(VFormContext& around, VFormObject& object, TableDefinition table)
-    : VFormContext(around, table), VFormListContext(table), fObject(object) {}
+    : VFormContext(around, table), VFormListContext(table), fObject(object) {
+  const TableState* state = StateOfTable(table->number);
+  ownTransaction = AutoTransactionSetting() && state && !state->isReadOnly;
+}
+
+void sousrec::DropSavedSubrecord() {
+  if (std::exchange(fSavedCopy, nullptr)) ResetSubtableCaches(GetTable());
+}
+
+void sousrec::RestoreSavedSubrecord() {
+  const SubtablePlace place = GetTableContext()->GetOwner();
+  std::unique_ptr<RecordBuffer> saved = std::move(fSavedCopy);
+  if (RecordBuffer* owner = place.owner ? GetCurrentRecordBuffer(place.owner->definition) : nullptr)
+    ReplaceSubrecord(place.owner->definition, *owner, place.field, fEditedSubrecord,
+                     std::move(saved));
+}
 
 void sousrec::NormaliseMarkers(ListMarkers& markers) const {
   VFormListContext::NormaliseMarkers(markers);
   markers.footer = markers.breakEnd;
-  SubformRecord& record = *AsSubformRecord(&fObject.GetRecord());
-  if (record.source < 0 && !MayChangeTable(GetTableNumber()))
+  SubformRecord& record = GetSubformRecord();
+  if (record.source < 0 && !MayChangeTable(GetTable()->number))
     record.options &= ~SubformRecord::kEnterable;
   // Subforms inside subforms show nothing: a form could hold itself.
   for (const auto& part : GetForm()->parts) {
@@ -52,8 +69,39 @@ void sousrec::NormaliseMarkers(ListMarkers& markers) const {
   }
 }
 
-std::unique_ptr<VDrawListFormIterator> sousrec::MakeDrawIterator(const Rows&, bool runRowEvent) {
+std::unique_ptr<VDrawListFormIterator> sousrec::MakeDrawIterator(bool runRowEvent) {
   return std::make_unique<VDrawListFormIterator_Subform>(*this, runRowEvent);
+}
+
+bool sousrec::LoadRowRecord(int32_t row, bool) {
+  UseDetailForm();
+  VDBTableContext& records = *GetTableContext();
+  if (!records.LoadRecordAt(row, kAllRelations)) return false;
+  if (!records.GetOwner().owner) return !DropRecordThatIsGone(records.OwnerTable());
+  RecordBuffer& subrecord = *records.GetRecordBuffer();
+  ClearNewRecordMarks(subrecord);
+  fEditedSubrecord = &subrecord;
+  fSavedCopy = CopyRecordBuffer(GetTable(), subrecord);
+  return HasSavedSubrecord();
+}
+
+bool sousrec::LoadNewRecord() {
+  UseDetailForm();
+  VDBTableContext& records = *GetTableContext();
+  if (records.GetOwner().owner) {
+    fSavedCopy.reset();
+    return records.CreateRecord();
+  }
+  LoadRecord(kNewRecord, records.OwnerTable(), kAllRelations);
+  CopyRelatedFieldValues(records.OwnerTable());
+  return true;
+}
+
+void sousrec::UseDetailForm() {
+  const PStr<31>& name = GetSubformRecord().detailForm;
+  TableFormSettings* settings = GetTableStructureRecord(GetTable());
+  const int16_t position = FindTableFormByName(GetTable(), name);
+  if (settings && position != 0) SetFormReferenceFromList(settings->inputForm, position, name);
 }
 
 }  // namespace zv

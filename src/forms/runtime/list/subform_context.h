@@ -13,14 +13,25 @@ class sousrec final : public VFormListContext {
   sousrec(VFormContext& around, VFormObject& object, TableDefinition table);
 
   VFormObject* GetSubformObject() const override { return &fObject; }
+  SubformRecord& GetSubformRecord() const { return *AsSubformRecord(&fObject.GetRecord()); }
+
+  // A subrecord that was opened is changed in place. Its changes stay, or are taken back.
+  bool HasSavedSubrecord() const { return fSavedCopy != nullptr; }  // false: it is a new one
+  void DropSavedSubrecord();
+  void RestoreSavedSubrecord();
 
  protected:
   void NormaliseMarkers(ListMarkers& markers) const override;
-  std::unique_ptr<VDrawListFormIterator> MakeDrawIterator(const Rows& rows,
-                                                          bool runRowEvent) override;
+  std::unique_ptr<VDrawListFormIterator> MakeDrawIterator(bool runRowEvent) override;
+  bool LoadRowRecord(int32_t row, bool modify) override;
+  bool LoadNewRecord() override;
 
  private:
+  void UseDetailForm();
+
   VFormObject& fObject;
+  const RecordBuffer* fEditedSubrecord = nullptr;  // only to be compared: it may be gone
+  std::unique_ptr<RecordBuffer> fSavedCopy;        // of it
 };
 
 // Null: there is nothing to show, or the user may not see it.

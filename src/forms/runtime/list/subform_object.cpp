@@ -42,7 +42,7 @@ bool VFormObject_Subform::IsEnterable(const VFormObjectRef*) {
 void VFormObject_Subform::SetEnterable(bool enterable, const VFormObjectRef*) {
   fRecord.options &= ~SubformRecord::kEnterable;
   if (enterable) fRecord.options |= SubformRecord::kEnterable;
-  if (fList) fList->entersRowsInPlace = enterable;
+  if (fList) fList->enterRowsInPlace = enterable;
 }
 
 void VFormObject_Subform::SetScrollBars(bool horizontal, bool vertical) {
@@ -132,7 +132,7 @@ bool VFormObject_Subform::MakeList() {
   fList->highlightMode = static_cast<HighlightMode>(fRecord.selection);
   fList->doubleClickAction = fRecord.rowAction;
   fList->doubleClickBelowAction = fRecord.emptyAreaAction;
-  fList->entersRowsInPlace = HasOption(SubformRecord::kEnterable);
+  fList->enterRowsInPlace = HasOption(SubformRecord::kEnterable);
   fList->deleteKeyAllowed = HasOption(SubformRecord::kMayDelete);
   fList->PrepareObjectsForRecord();
   if (fList->highlightMode == HighlightMode::kSeveral) {
@@ -230,24 +230,29 @@ void VFormObject_Subform::Activate(bool active, bool takeFocus) {
 
 void VFormObject_Subform::GainFocus(FocusReason reason) {
   if (!fList) return;
-  fList->InvalidateRow(fList->FirstHighlightedRow());
+  InvalidateVisible(false);  // its frame and its highlighted rows show the focus
   const ObjectGuard guard(this);
   CallObjectMethod(kEventGainFocus);
   if (guard && reason == FocusReason::kKeyboard) FocusFirstObject(reason);
 }
 
 void VFormObject_Subform::FocusFirstObject(FocusReason reason) {
+  const bool entersRow =
+      fList->enterRowsInPlace && fList->CountRecords() > 0 && fList->FirstEnterableInRow(0);
   VFormObject* first = fList->NextEnterableObject(nullptr, false);
-  if (!first) return;
-  if (!first->IsInRowBand(false)) return first->GiveFocus(reason);
-  if (fList->entersRowsInPlace) fList->EnterRowWithFocus(0);
+  if (entersRow && !(first && first->IsAboveRowBand(false))) {
+    fList->EnterRowWithFocus(0);
+  } else if (first) {
+    first->GiveFocus(reason);
+  }
 }
 
 // Validate has saved the row.
 bool VFormObject_Subform::LoseFocus(bool validated) {
   if (!fList) return true;
   fList->DropPendingClick();
-  if (fList->EndRowEntry(false)) fList->InvalidateRow(fList->FirstHighlightedRow());
+  fList->EndRowEntry(false);
+  InvalidateVisible(false);
   if (validated) CallObjectMethod(kEventLoseFocus, Preparation::kResetModifiedFlags);
   return true;
 }
