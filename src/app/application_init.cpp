@@ -16,44 +16,48 @@
 #include "shell/base/locations.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/scopes.h"
+#include "toolbox/core/text_compare.h"
 #include "toolbox/core/window_help.h"
 #include "toolbox/graphics/quickdraw/offscreen.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/folder_iterator.h"
+#include "toolbox/system/files/spec_files.h"
+#include "toolbox/views/lists/hooks.h"
 
 namespace zv {
 namespace {
 
 constexpr OSType kCreator = "Zv+6"_4;
+constexpr int16_t kUsualFont = 1, kUsualFontSize = 12;
+
+// Glyphs are smoothed, and as wide as they are drawn.
+void SetTextAntialiasing() {
+  constexpr uint32_t kSmoothWithItsOwnWidths = 7;
+  SwapQDTextFlags(kSmoothWithItsOwnWidths);
+}
 
 void ActivateOwnFonts() {
   ProcessSerialNumber self;
   ProcessInfo program;
   if (GetCurrentProcess(&self) == 0 && GetProcessInformation(self, &program) == 0)
     FMActivateFonts(program.file, 0);
-  constexpr uint32_t kSmoothWithItsOwnWidths = 7;
-  SwapQDTextFlags(kSmoothWithItsOwnWidths);
 }
 
-// Files in the extensions folder whose resources go before the program's. The first by name is the
-// first to be searched, so it opens last.
-void ScanBusinessKitFiles() {
-  constexpr OSType kKitType = "ZvRS"_4;
-  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kExtensionsFolder, false);
-  if (!folder) return;
-  std::vector<FSSpec> kits;
-  VFileIterator files(*folder, kWalkFiles);
-  for (auto file = files.First(); file; file = files.Next()) {
-    VStr<255> extension;
-    file->GetExtension(extension);
-    extension.ToLower();
-    FSSpec spec;
-    const bool isKit =
-        static_cast<VFile&>(*file).GetType() == kKitType || extension.EqualsCString(".zxr");
-    if (isKit && file->GetFSSpec(spec) == 0) kits.push_back(spec);
-  }
-  for (const FSSpec& kit : std::vector(kits.rbegin(), kits.rend())) FSpOpenResFile(kit, 0);
+int16_t OpenResourcesIn(SpecialLocation place, const VString& name) {
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(place, false);
+  FSSpec file;
+  if (!folder || VFile(*folder, name).GetFSSpec(file) != 0) return -1;
+  return OpenResourceForkOfFile(file, kPermRead);
+}
+
+bool IsBusinessKit(VFile& file) {
+  VStr<255> extension;
+  file.GetExtension(extension);
+  extension.ToLower();
+  return file.GetType() == "ZvRS"_4 || extension.EqualsCString(".zxr");
 }
 
 // More than one script is enabled, and the system's own has characters of two bytes.
@@ -74,29 +78,45 @@ void ReadPatternCharacters() {
 }
 
 // Of what the program itself writes: a missing or odd value is the usual one.
-void ReadStandardFonts() {
-  enum { kFont, kLargeSize, kSmallSize, kWords };
-  int16_t words[kWords] = {1, 12, 9};
-  if (const Handle stored = GetResource("INTZ"_4, 0)) {
-    ByteReader reader(*stored, static_cast<size_t>(GetHandleSize(stored)));
-    for (int i = 0; i < kWords; ++i) {
-      const int16_t word = reader.S16();
-      const bool isUsable = i == kFont ? word >= 0 : word > 0;
-      if (reader.Ok() && isUsable) words[i] = word;
-    }
-  }
-  gSettings.applicationFont = words[kFont];
+void ReadStandardFont() {
+  static int16_t size;
+  const Handle stored = GetResource("INTZ"_4, 0);
+  ByteReader words(stored ? *stored : nullptr,
+                   stored ? static_cast<size_t>(GetHandleSize(stored)) : 0);
+  const int16_t font = words.S16();
+  gSettings.applicationFont = words.Ok() && font >= 0 ? font : kUsualFont;
+  size = words.S16();
+  if (size <= 0) size = kUsualFontSize;
+  gListServices.Font = [] { return gSettings.applicationFont; };
+  gListServices.FontSize = [] { return size; };
 }
 
 }  // namespace
 
-void InitApplication() {
+void InitStartupDefaults() {
   gSettings.applicationCreator = kCreator;
   gSettings.defaultWindow = GetMainScreenBounds();
+}
+
+int16_t OpenApplicationResourceFile() {
+  constexpr int16_t kFileNames = 2, kHelpFile = 2;
+  OpenPreferencesFile();
+  VText name(GetIndexedString(kFileNames, kHelpFile));
+  name.AppendCString(".rsr");
+  const StResFile current(CurResFile());
+  for (const SpecialLocation place : {kExtensionsFolder, kPreferencesFolder, kExecutableFolder}) {
+    if (const int16_t file = OpenResourcesIn(place, name); file != -1) return file;
+  }
+  return -1;
+}
+
+void InitApplication() {
   ActivateOwnFonts();
-  ScanBusinessKitFiles();
+  SetTextAntialiasing();
+  if (const auto extensions = GetSpecialLocation(kExtensionsFolder, false))
+    ScanBusinessKitFiles(*extensions);
   gSettings.twoByteScript = DetectTwoByteScript();
-  ReadStandardFonts();
+  ReadStandardFont();
   ReadPatternCharacters();
   InitDisplaySettings();
   CreateLookManager();
@@ -104,6 +124,20 @@ void InitApplication() {
   BuildCommandLists();
   UpdateSortOrder(false);
   SetOffscreenMode(kOffscreenOff);
+}
+
+void ScanBusinessKitFiles(const VFolder& extensions) {
+  std::vector<FSSpec> kits;
+  VFileIterator files(extensions, kWalkFiles);
+  for (auto file = files.First(); file; file = files.Next()) {
+    FSSpec spec;
+    if (IsBusinessKit(static_cast<VFile&>(*file)) && file->GetFSSpec(spec) == 0)
+      kits.push_back(spec);
+  }
+  std::ranges::sort(kits, std::greater(), [](const FSSpec& kit) {
+    return UpperCaseStripDiacriticsHandle(PView(kit.name));
+  });
+  for (const FSSpec& kit : kits) OpenResourceForkOfFile(kit, kPermCurrent);
 }
 
 int32_t ComputeDataCacheSize() {

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "app/apple_events.h"
 #include "app/application_init.h"
 #include "app/application_process.h"
 #include "app/command_line.h"
@@ -111,7 +112,8 @@ bool RunSession() {
   InitScheduler();
   StartApplicationProcess();
   while (!gSession.quitRequested && LiveProcessCount() > 0) MainLoop();
-  ShutDownSession(!gSession.serverIsLost);
+  if (!gSession.isShuttingDown) ShutDownSession(!gSession.serverIsLost);
+  while (gSession.isShuttingDown && LiveProcessCount() > 0) MainLoop();  // a process is at it
   DisposeProcessTables();
   return gSession.reopenRequested;
 }
@@ -141,16 +143,21 @@ int ApplicationMain(int count, const char* const* arguments) {
     return EXIT_FAILURE;
   }
   OpenSplashWindow();
+  InitStartupDefaults();
+  OpenApplicationResourceFile();
   InstallApplicationEventHandlers();
+  InstallAppleEventHandlers();
+  NoteStartupDocument();
+  HandleWaitingAppleEvents();
   InitApplication();
   MakeMainWindow();
-  NoteStartupDocument();
   StartNetwork();
   if (CountNetworkComponents() > 0) RunSessions();
 
   CloseSplashWindow();
   CloseProcessWindow(gMainWindow);
   UnloadNetworkComponents();
+  UnloadCryptoBundle();
   DeleteLookManager();
   ToolboxShutdown();
   return EXIT_SUCCESS;

@@ -20,6 +20,7 @@
 #include "net/link/network_alert.h"
 #include "net/tcp/tcp_entry.h"
 #include "plugins/dialog_services.h"
+#include "plugins/host_answers.h"
 #include "plugins/host_entry.h"
 #include "plugins/system_calls.h"
 #include "shell/install_shell.h"
@@ -73,6 +74,7 @@ void InstallProgram() {
   InstallShell();
   InstallDialogServices();
   InstallSystemCalls();
+  InstallHostAnswers();
   RegisterHostServices(kKeyboardServices);
   InstallLogin();
   InstallFormReader();

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "lang/interp/scheduler/activity_profile.h"
 #include "net/link/process_status.h"
 #include "platform/numbers.h"
 #include "platform/unmet_needs.h"
@@ -18,12 +19,10 @@ std::array<HostService, kLastHostSelector + 1> gServices{};
 // Those whose real is something else, or which do nothing but convert it.
 enum : int16_t { kHostInformation = 56, kToExtended = 154, kToDouble = 155 };
 
-bool ConvertsOnEntry(int16_t selector) {
+bool ConvertsOnEntry(int selector) {
   return selector != kToExtended && selector != kHostInformation;
 }
-bool ConvertsOnExit(int16_t selector) {
-  return selector != kToDouble && selector != kHostInformation;
-}
+bool ConvertsOnExit(int selector) { return selector != kToDouble && selector != kHostInformation; }
 
 void ExtendedToDouble(HostCallBlock& call) {
   be80 extended;
@@ -37,13 +36,15 @@ void DoubleToExtended(HostCallBlock& call) {
   std::memcpy(call.real80, &extended, sizeof extended);
 }
 
-void Serve(HostCallBlock& call, int16_t selector) {
+void Serve(HostCallBlock& call, int selector) {
+  if (selector == kToExtended || selector == kToDouble) return;
+  const StProfile profile(kProfileSystem);
   const HostService service = selector <= kLastHostSelector ? gServices[selector] : HostService{};
   if (!service.routine) {
     NoteUnmetNeed("selector", selector);
     call.error = kNoSuchService;
   } else if (!service.isForUsersOnly || !IsDesignProcess()) {
-    service.routine(call, selector);
+    service.routine(call, static_cast<int16_t>(selector));
   }
 }
 
@@ -51,7 +52,7 @@ void Serve(HostCallBlock& call, int16_t selector) {
 
 void PluginCallback(int16_t selector, HostCallBlock* block) {
   HostCallBlock& call = *block;
-  const auto service = static_cast<int16_t>(std::abs(selector));
+  const int service = std::abs(selector);
   call.nativeReal = selector < 0;
   if (!call.nativeReal && ConvertsOnEntry(service)) ExtendedToDouble(call);
   call.error = 0;

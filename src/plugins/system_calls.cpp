@@ -7,6 +7,7 @@
 #include "lang/interp/scheduler/fiber.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "lang/values/value_ops.h"
@@ -15,6 +16,7 @@
 #include "plugins/host_entry.h"
 #include "shell/dialogs.h"
 #include "shell/menu_commands.h"
+#include "shell/session.h"
 #include "toolbox/controls/bridge/host_selectors.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/grow_zone.h"
@@ -27,6 +29,8 @@ namespace zv {
 namespace {
 
 using Call = HostCallBlock;
+
+enum : int16_t { kEndProcess = 86, kPauseProcess = 87, kResumeProcess = 88 };
 
 template <class T>
 T* At(intptr_t address) {
@@ -46,6 +50,16 @@ void StartRoutine(Call& call, int16_t) {
                              .stackBytes = std::abs(static_cast<int32_t>(call.long3))});
 }
 
+// A routine that was started as a process has done its work.
+void EndProcess(Call&, int16_t) {
+  const ProcessNumber process = GetCurrentProcessNumber();
+  if (process == 0) return;
+  CloseProcessContext(process);
+  AbortCurrentProcess();
+}
+
+ProcessNumber ProcessOf(const Call& call) { return static_cast<ProcessNumber>(call.long1); }
+
 void FindProcessOfWindow(Call& call, int16_t) {
   if (!call.handle)
     call.handle =
@@ -61,8 +75,7 @@ void NextEvent(Call& call, int16_t) {
 }
 
 void PostEventObject(Call& call, int16_t) {
-  PostEventToProcess(Counted<VZvEvent>::Share(At<VZvEvent>(call.handle)),
-                     static_cast<ProcessNumber>(call.long1));
+  PostEventToProcess(Counted<VZvEvent>::Share(At<VZvEvent>(call.handle)), ProcessOf(call));
 }
 
 void CheckStack(Call& call, int16_t) {
@@ -110,15 +123,16 @@ void CopyLastKeyEvent(Call& call, int16_t) {
 }
 
 constexpr HostService kServices[] = {
-    {kDelay,
-     [](Call& call, int16_t) {
-       gProcesses.Delay(static_cast<ProcessNumber>(call.long1), static_cast<int32_t>(call.long2));
-     }},
+    {kDelay, [](Call& call,
+                int16_t) { gProcesses.Delay(ProcessOf(call), static_cast<int32_t>(call.long2)); }},
+    {kEndProcess, EndProcess},
+    {kPauseProcess, [](Call& call, int16_t) { PauseProcess(ProcessOf(call)); }},
+    {kResumeProcess, [](Call& call, int16_t) { ResumeProcess(ProcessOf(call)); }},
     {kFindProcessOfWindow, FindProcessOfWindow},
     {kCurrentProcess, [](Call& call, int16_t) { call.long1 = gProcesses.Current(); }},
     {kSetProcessOfWindow,
      [](Call& call, int16_t) {
-       SetWindowEntryValue(At<WindowObject>(call.handle), static_cast<ProcessNumber>(call.long1));
+       SetWindowEntryValue(At<WindowObject>(call.handle), ProcessOf(call));
      }},
     {kYieldIfSliceElapsed, [](Call&, int16_t) { gProcesses.YieldIfSliceElapsed(); }},
     {kYieldNow, [](Call&, int16_t) { gProcesses.Yield(); }},

@@ -6,13 +6,13 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "platform/draw_screen.h"
 #include "platform/icon_family.h"
 #include "platform/process.h"
 #include "platform/ui_appearance.h"
+#include "platform/ui_controls.h"
 #include "shell/dialogs.h"
-#include "shell/session.h"
 #include "toolbox/core/hooks.h"
-#include "toolbox/core/string.h"
 #include "toolbox/core/window_help.h"
 
 namespace zv {
@@ -148,9 +148,9 @@ SysIconRef RegisterProxyIcon(int16_t id) {
   return icon;
 }
 
-SysIconRef TakeProxyIcon() {
+SysIconRef NextProxyIcon() {
   static std::array<SysIconRef, kLastProxyIcon - kFirstProxyIcon + 1> icons{};
-  const int16_t id = std::exchange(gNextProxyIcon, int16_t{0});
+  const int16_t id = gNextProxyIcon;
   if (id < kFirstProxyIcon || id > kLastProxyIcon) return nullptr;
   SysIconRef& icon = icons[id - kFirstProxyIcon];
   if (!icon) icon = RegisterProxyIcon(id);
@@ -172,7 +172,7 @@ WindowRef MakeByClass(const WindowModel& model, const AppWindowOptions& options)
     SetThemeWindowBackground(window, kSheetBrush, false);
     SetWindowAlpha(window, 0.95f);
   }
-  if (const SysIconRef icon = TakeProxyIcon()) SetWindowProxyIcon(window, icon);
+  if (const SysIconRef icon = NextProxyIcon()) SetWindowProxyIcon(window, icon);
   return window;
 }
 
@@ -206,10 +206,20 @@ void ShowNewWindow(WindowRef window, const AppWindowOptions& options) {
   if (options.behind == kInFrontOfAll) SelectWindowEntry(window);
 }
 
-void InvalidateAll(WindowRef window) {
-  Rect bounds;
-  GetWindowPortBounds(window, &bounds);
-  InvalProcessWindowRect(window, bounds);
+void ZoomAppWindowIdeal(WindowRef window, int16_t zoomPart, int16_t maxWidth, int16_t maxHeight) {
+  Rect available, frame;
+  GDHandle screen = nullptr;
+  GetWindowGreatestAreaDevice(window, kWindowStructureRgn, &screen, nullptr);
+  GetAvailableWindowPositioningBounds(screen, &available);
+  if (!screen || screen == GetMainDevice())
+    available.top = static_cast<int16_t>(available.top + gWindowHost.ToolBarHeight());
+  GetWindowStructureWidths(window, &frame);
+  const auto limit = [](int room, int16_t maximum) {
+    return static_cast<int16_t>(maximum > 0 ? std::min<int>(room, maximum) : room);
+  };
+  Point size{.v = limit(available.bottom - available.top - frame.top - frame.bottom, maxHeight),
+             .h = limit(available.right - available.left - frame.left - frame.right, maxWidth)};
+  ZoomWindowIdeal(window, zoomPart, &size);
 }
 
 // Sizes as the platform takes them: the least ones at the top left, the greatest at the bottom
@@ -221,8 +231,12 @@ bool GrowCurrentWindow(const EventRecord& event, const Rect& limits) {
   const int32_t size = GrowWindow(window, event.where, &limits);
   if (size == 0) return false;
   SizeWindow(window, static_cast<int16_t>(size), static_cast<int16_t>(size >> 16), true);
-  InvalidateAll(window);
+  InvalWindowBounds(window);
   return true;
+}
+
+bool IsStacked(const TaskUser& user, WindowRef window) {
+  return std::ranges::find(user.windows, window, &StackedWindow::window) != user.windows.end();
 }
 
 }  // namespace
@@ -232,6 +246,7 @@ WindowRef CreateAppWindow(const AppWindowOptions& options) {
   const WindowModel model = ModelOf(kind, options);
   const WindowRef window =
       model.byDefinition ? MakeByDefinition(model, kind, options) : MakeByClass(model, options);
+  gNextProxyIcon = 0;
   if (!window) return nullptr;
   RegisterWindow(window, 0, GetWindowEntryKind(options.sheetParent), options.sheetParent);
   if (options.keepOnScreen) {
@@ -249,23 +264,16 @@ int16_t GetNextWindowProxyIcon() { return gNextProxyIcon; }
 
 void SetWindowTitleText(WindowRef window, PView title) { SetWTitle(window, PStr<255>(title)); }
 
+void InvalWindowBounds(WindowRef window) {
+  if (!window) return;
+  Rect bounds;
+  GetWindowPortBounds(window, &bounds);
+  InvalProcessWindowRect(window, bounds);
+}
+
 void ResizeAppWindow(WindowRef window, int16_t zoomPart, int16_t maxWidth, int16_t maxHeight) {
-  Rect available, frame;
-  GDHandle screen = nullptr;
-  GetWindowGreatestAreaDevice(window, kWindowStructureRgn, &screen, nullptr);
-  GetAvailableWindowPositioningBounds(screen, &available);
-  GetWindowStructureWidths(window, &frame);
-  const auto limit = [](int available, int16_t maximum) {
-    return static_cast<int16_t>(maximum > 0 ? std::min<int>(available, maximum) : available);
-  };
-  Point size{
-      .v = limit(
-          available.bottom - available.top - frame.top - frame.bottom - gWindowHost.ToolBarHeight(),
-          maxHeight),
-      .h = limit(available.right - available.left - frame.left - frame.right, maxWidth),
-  };
-  ZoomWindowIdeal(window, zoomPart, &size);
-  InvalidateAll(window);
+  ZoomAppWindowIdeal(window, zoomPart, maxWidth, maxHeight);
+  InvalWindowBounds(window);
 }
 
 bool ResizeWindowWithGrow(const EventRecord& event, const Rect& minimum) {
@@ -278,15 +286,33 @@ bool ResizeWindowWithGrowLimits(const EventRecord& event, Point minimum, Point m
          GrowCurrentWindow(event, {minimum.v, minimum.h, maximum.v, maximum.h});
 }
 
+Rect FitListControlToWindow(const Rect& content, ControlRef vertical, ControlRef horizontal) {
+  Rect list = content;
+  list.right = static_cast<int16_t>(list.right - GetScrollBarWidth());
+  list.bottom = static_cast<int16_t>(list.bottom - GetScrollBarWidth());
+  const Rect right{list.top, list.right, list.bottom, content.right};
+  const Rect below{list.bottom, list.left, content.bottom, list.right};
+  if (vertical) SetControlBounds(vertical, &right);
+  if (horizontal) SetControlBounds(horizontal, &below);
+  return list;
+}
+
 bool IsFrontStackedDialogWindow(WindowRef window) {
   const TaskUser* user = CurrentTaskUser();
   if (!user || !window) return false;
-  const auto isStacked = [&](WindowRef other) {
-    return std::ranges::find(user->windows, other, &StackedWindow::window) != user->windows.end();
-  };
   WindowRef front = GetWindowList();
-  while (front && !isStacked(front)) front = GetNextWindow(front);
+  while (front && !IsStacked(*user, front)) front = GetNextWindow(front);
   return front == window;
+}
+
+bool IsFormWindowBehindProcessDialog(WindowRef formWindow) {
+  const TaskUser* user = CurrentTaskUser();
+  if (!user || InProgramDialog()) return false;
+  for (WindowRef window = GetWindowList(); window; window = GetNextWindow(window)) {
+    if (window == formWindow) return false;
+    if (window == user->currentWindow || IsStacked(*user, window)) break;
+  }
+  return true;
 }
 
 }  // namespace zv

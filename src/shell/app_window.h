@@ -30,13 +30,22 @@ int16_t GetNextWindowProxyIcon();
 
 void SetWindowTitleText(WindowRef window, PView title);
 
+void InvalWindowBounds(WindowRef window);  // its process draws all of it again
+
 // As large as the screen allows, but not above the maxima; 0: no maximum.
 void ResizeAppWindow(WindowRef window, int16_t zoomPart, int16_t maxWidth, int16_t maxHeight);
 // Follow the grow box of the current window. False: it kept its size.
 bool ResizeWindowWithGrow(const EventRecord& event, const Rect& minimum);
 bool ResizeWindowWithGrowLimits(const EventRecord& event, Point minimum, Point maximum);
 
+// Puts the scroll bars along the edges of a window with this content; either may be null. Answers
+// what is left for the list.
+Rect FitListControlToWindow(const Rect& content, ControlRef vertical, ControlRef horizontal);
+
 // Whether the window is the front-most of those that methods of the process have opened.
 bool IsFrontStackedDialogWindow(WindowRef window);
+// Whether one of those, or the process's own window, comes before the window of its form. Never
+// within one of the program's dialogs.
+bool IsFormWindowBehindProcessDialog(WindowRef formWindow);
 
 }  // namespace zv

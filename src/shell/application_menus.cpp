@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <vector>
 
+#include "net/link/menu_bar_load.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kAppleMenu = 1, kAppleTexts = 13, kAboutText = 1;
+constexpr int16_t kAppleTexts = 13, kAboutText = 1;
 constexpr uint8_t kAppleTitle[] = {1, 0x14};
 
 constexpr int16_t kStandardMenus[] = {1700, 1701, 1702, 1703, 1800, 1801, 1601};
@@ -16,7 +17,7 @@ constexpr struct {
   int16_t menu, item, submenu;
 } kSubmenus[] = {{1700, 1, 172}, {1700, 3, 173}, {1700, 4, 174}, {1800, 7, 181}};
 
-constexpr int16_t kWindowsMenu = 1601, kCascadeItem = 5;
+constexpr int16_t kCascadeItem = 5;
 
 struct {
   std::vector<MenuRef> menus;  // references of ours
@@ -24,7 +25,7 @@ struct {
 } gApplicationMenus;
 
 MenuRef MakeAppleMenu() {
-  const MenuRef menu = NewMenu(kAppleMenu, kAppleTitle);
+  const MenuRef menu = NewMenu(kAppleMenuId, kAppleTitle);
   AppendMenuItemText(menu, GetIndexedString(kAppleTexts, kAboutText));
   return menu;
 }
@@ -53,7 +54,7 @@ void BuildApplicationMenus() {
     if (const MenuRef menu = LoadMenu(id)) InsertMenu(menu, 0);
   }
   AttachSubmenus();
-  if (const MenuRef windows = GetApplicationMenu(kWindowsMenu))
+  if (const MenuRef windows = GetApplicationMenu(kWindowsMenuId))
     ChangeMenuItemAttributes(windows, kCascadeItem, kItemHidden, 0);
   gApplicationMenus.standard = MakeCounted<VZvMenuBar>(VZvMenuBar::kCopy);
   ClearMenuBar();
@@ -68,6 +69,13 @@ MenuRef GetApplicationMenu(int16_t id) {
 Counted<VZvMenuBar> GetApplicationMenuBar(int16_t number) {
   return number == kStandardBar ? gApplicationMenus.standard : Counted<VZvMenuBar>();
 }
+
+void RestoreAboutItem() {
+  if (const MenuRef apple = GetApplicationMenu(kAppleMenuId))
+    SetMenuItemText(apple, 1, GetIndexedString(kAppleTexts, kAboutText));
+}
+
+bool HasUsableMenuBar() { return !gMenuBars.empty() && gMenuBars.front() != kDeletedMenuBar; }
 
 void SwitchMenuBar(int16_t number) {
   if (const Counted<VZvMenuBar> bar = GetApplicationMenuBar(number)) SetCurrentProcessMenuBar(bar);

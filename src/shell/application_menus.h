@@ -17,6 +17,12 @@ void BuildApplicationMenus();
 MenuRef GetApplicationMenu(int16_t id);  // null: there is no such menu
 Counted<VZvMenuBar> GetApplicationMenuBar(int16_t number);
 
+// A database may have renamed it.
+void RestoreAboutItem();
+
+// Whether the open database has a menu bar of its own to begin with.
+bool HasUsableMenuBar();
+
 // Gives the bar to the running process.
 void SwitchMenuBar(int16_t number);
 

@@ -67,13 +67,17 @@ void ServeByKind(WindowRef window, const EventRecord* event, void*) {
   CallHandler(window, event ? kWindowEvent : kWindowIdles, 0, event);
 }
 
+void ShowOrHideDesignWindowByKey(WindowEntry& entry, int32_t key) {
+  if (entry.key == 0) return;
+  const bool shown = entry.key == key || entry.key == kAlwaysShown;
+  if (shown == static_cast<bool>(IsWindowVisible(entry.window))) return;
+  entry.isHiddenByProgram = !shown;
+  shown ? ShowProcessWindow(entry.window) : HideProcessWindow(entry.window);
+}
+
 void ShowPalettes(int32_t key) {
   ForEachDesignWindow([key](WindowEntry& entry) {
-    if (entry.key == 0) return false;
-    const bool shown = entry.key == key || entry.key == kAlwaysShown;
-    const WindowRef window = entry.window;
-    if (shown == static_cast<bool>(IsWindowVisible(window))) return false;
-    shown ? ShowProcessWindow(window) : HideProcessWindow(window);
+    ShowOrHideDesignWindowByKey(entry, key);
     return false;
   });
 }

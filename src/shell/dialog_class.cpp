@@ -10,6 +10,16 @@ namespace {
 
 constexpr int16_t kMovableModal = 5;
 
+// Events of forms, see forms/model/runtime/form_events.h.
+enum : int32_t { kClicked = 4, kDoubleClicked = 13, kKeyComes = 17, kMenuChosen = 18 };
+
+bool IsDeleteKey(const EventRecord* event) {
+  constexpr uint8_t kBackspace = 8, kForwardDelete = 127;
+  if (!event || (event->what != kKeyDown && event->what != kAutoKey)) return false;
+  const auto character = static_cast<uint8_t>(event->message);
+  return character == kBackspace || character == kForwardDelete;
+}
+
 // Commands of these menus are for the object with the focus.
 bool IsForForm(int32_t command) {
   constexpr int16_t kFormMenu = 259, kFormEditMenu = 262, kLastItem = 8;
@@ -48,7 +58,7 @@ bool ADialZv::Open(DialogMode mode, bool closeBox) {
   return true;
 }
 
-int32_t ADialZv::DoModal() { return Open(DialogMode::kModal, false) ? RunModalLoop() : 0; }
+int32_t ADialZv::DoModal() { return OpenModal() ? RunModalLoop() : 0; }
 
 int32_t ADialZv::RunModalLoop() {
   int32_t result = 0;
@@ -76,17 +86,16 @@ int32_t ADialZv::TellHit(DialogHit& hit) {
 DialogFormCallback ADialZv::Callback() {
   return [reference = fDialog->reference](PView object, int32_t event, bool) {
     DialogContext* dialog = FindDialogContext(reference);
-    if (dialog && dialog->owner) OwnerOf(*dialog)->TakeFormEvent(object, event);
+    if (dialog && dialog->owner) OwnerOf(*dialog)->CallHandleEvent(object, event);
   };
 }
 
-void ADialZv::TakeFormEvent(PView object, int32_t event) {
-  constexpr int32_t kMenuChosen = 18;
+void ADialZv::CallHandleEvent(PView object, int32_t event) {
   if (event == kMenuChosen) {
     const int32_t command = std::exchange(fDialog->pendingCommand, 0);
     DoCommand(MenuOfCommand(command), ItemOfCommand(command), 0);
   } else {
-    HandleFormEvent(object, event);
+    HandleDialogEvent(object, event);
   }
 }
 
@@ -95,13 +104,13 @@ bool ADialZv::OpenModeless() {
   const WindowRef window = fDialog->form->GetWindow();
   SetWRefCon(window, reinterpret_cast<intptr_t>(this));
   LinkDialogContext(*fDialog, [](DialogContext& dialog, const EventRecord& event, WindowRef) {
-    return TakeModelessEvent(dialog, event);
+    return ModelessEventCallback(dialog, event);
   });
   RegisterDialogWindow(window, kDialogWindowKind);
   return true;
 }
 
-bool ADialZv::TakeModelessEvent(DialogContext& dialog, const EventRecord& event) {
+bool ADialZv::ModelessEventCallback(DialogContext& dialog, const EventRecord& event) {
   const int32_t reference = dialog.reference;
   ADialZv* const owner = OwnerOf(dialog);
   if (!owner) return false;
@@ -141,6 +150,13 @@ bool ADialZv::GetEditedText(PView variable, PStr<255>& text) {
       fDialog->form && DialogNameEquals(fDialog->form->GetEditedVariable(), variable);
   text = isEdited ? fDialog->form->GetEditedText() : GetDialogTextVariable(*fDialog, variable);
   return isEdited;
+}
+
+ADialZv::ListHit ADialZv::ClassifyHit(PView object, int32_t event, PView firstList,
+                                      PView secondList) const {
+  if (event == kDoubleClicked && DialogNameEquals(object, firstList)) return ListHit::kAppend;
+  const bool deletes = (event == kClicked || event == kKeyComes) && IsDeleteKey(fDialog->event);
+  return deletes && DialogNameEquals(object, secondList) ? ListHit::kRemove : ListHit::kNone;
 }
 
 }  // namespace zv

@@ -49,13 +49,15 @@ class ADialZv : public VObject {
   virtual int32_t HandleHit(DialogHit&) { return 0; }
   virtual void AfterClose(bool /*cancelled*/) {}
   virtual void DoCommand(int16_t /*menu*/, int16_t /*item*/, uint16_t /*modifiers*/) {}
-  virtual void HandleFormEvent(PView /*object*/, int32_t /*event*/) {}
+  // Each event of the form but the choice of a menu item, while it is under way.
+  virtual void HandleDialogEvent(PView /*object*/, int32_t /*event*/) {}
   virtual Rect GetDefaultRect() { return {}; }  // empty: the form's own size, in its usual place
 
   // --- Helpers for them ---
 
   bool IsHitObject(PView name) const;  // while HandleHit runs
-  bool WasResized() const { return fHit && fHit->object == kDialogResized; }
+  // The pass has ended because the window has a new size.
+  bool IsPlusHit() const { return fHit && fHit->object == kDialogResized; }
   void EnableVariable(PView name, bool enable) { EnableDialogVariable(*fDialog, name, enable); }
   void EnableObject(PView variable, bool enable) {
     EnableDialogVariableObjects(*fDialog, variable, enable);
@@ -64,13 +66,22 @@ class ADialZv : public VObject {
   // As it is being typed; else what the variable holds, and false.
   bool GetEditedText(PView variable, PStr<255>& text);
 
+  // For dialogs in which items go from one list into another: what an event asks for.
+  enum class ListHit {
+    kNone,
+    kAppend,  // the selected item of the first list to the second one
+    kRemove,  // the selected item of the second one
+  };
+  ListHit ClassifyHit(PView object, int32_t event, PView firstList, PView secondList) const;
+
  private:
+  bool OpenModal() { return Open(DialogMode::kModal, false); }
   bool Open(DialogMode mode, bool closeBox);
   int32_t RunModalLoop();
   int32_t TellHit(DialogHit& hit);
-  void TakeFormEvent(PView object, int32_t event);
+  void CallHandleEvent(PView object, int32_t event);
   DialogFormCallback Callback();
-  static bool TakeModelessEvent(DialogContext& dialog, const EventRecord& event);
+  static bool ModelessEventCallback(DialogContext& dialog, const EventRecord& event);
 
   const PStr<31> fFormName;
   OwnedDialog fDialog;

@@ -30,6 +30,7 @@ namespace zv {
 struct DimmedMenus;
 struct HList;
 struct HListItem;
+struct TaskUser;
 
 // Gets the events of a modeless dialog's window. Answers whether it took them.
 using ModelessDialogCallback =
@@ -75,6 +76,7 @@ struct DialogDisposer {
 };
 using OwnedDialog = std::unique_ptr<DialogContext, DialogDisposer>;
 DialogContext* FindDialogContext(intptr_t reference);  // null: it is disposed of
+DialogContext* FindDialogOfWindow(WindowRef window);   // null: of none
 
 // --- Opening and closing ---
 
@@ -82,8 +84,8 @@ struct DialogOptions {
   DialogMode mode = DialogMode::kPlain;
   int16_t windowType = 0;  // as methods number them
   bool closeBox = false;
-  bool hidden = false;             // until the caller shows the window
-  Rect bounds{};                   // of the content, global. Empty: where the user left it
+  bool hidden = false;  // until the caller shows the window
+  Rect bounds{};        // of the content, global. Empty: where the user left it
   // Of forms without their own. None: the name of the form, or nothing for modal dialogs.
   std::optional<PStr<255>> title;
 };
@@ -224,6 +226,7 @@ class StDialogContext {
   StDialogContext& operator=(const StDialogContext&) = delete;
 
  private:
+  const TaskUser* const fUser;
   DialogState fBefore;
 };
 

@@ -65,6 +65,9 @@ void InstallShell() {
   gProcessHost.CloseContext = CloseProcessContext;
   gProcessHost.PrepareWindow = InstallWindowEventHandlers;
   gProcessHost.SendWindowEvent = SendWindowEvent;
+  gProcessHost.AfterEventWait = [](const EventRecord& event) {
+    UpdateDesignWindowVisibility(event.what == kActivateEvent);
+  };
   gProcessHost.MainWindow = [] { return gMainWindow; };
 
   gWindowHost.SetTitle = SetWindowTitleText;

@@ -8,8 +8,6 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kAppleMenu = 1;
-
 MenuRef NewRoot(VZvMenuBar::Kind kind) {
   if (kind == VZvMenuBar::kEmpty) return NewMenu(0, PStr<1>());
   const MenuRef current = AcquireRootMenu();
@@ -121,12 +119,21 @@ MenuRef VZvMenuBar::GetSubmenu(int16_t position) const {
   return position > 0 && position <= CountMenuItems(fRoot) ? SubmenuOf(fRoot, position) : nullptr;
 }
 
-std::vector<VZvMenuBar::DimmedItem> VZvMenuBar::DisableMenusExcept(std::span<const int16_t> ids) {
-  std::vector<DimmedItem> dimmed;
+VZvMenuBar::DimmedItems VZvMenuBar::DisableForDialog(int16_t keptMenu) {
+  return DisableAllMenusExcept({keptMenu});
+}
+
+VZvMenuBar::DimmedItems VZvMenuBar::DisableDesignMenusForDialog() {
+  constexpr int16_t kFindMenuId = 151;
+  return DisableAllMenusExcept({kDesignEditMenuId, kFindMenuId});
+}
+
+VZvMenuBar::DimmedItems VZvMenuBar::DisableAllMenusExcept(std::initializer_list<int16_t> ids) {
+  DimmedItems dimmed;
   for (int16_t position = 1; const MenuRef menu = GetSubmenu(position); ++position) {
     const int16_t id = GetMenuID(menu);
     if (std::ranges::find(ids, id) != ids.end()) continue;
-    const int16_t item = id == kAppleMenu ? 1 : 0;  // the others of that menu are the system's
+    const int16_t item = id == kAppleMenuId ? 1 : 0;  // the others of that menu are the system's
     if (!IsMenuItemEnabled(menu, item)) continue;
     DisableMenuItem(menu, item);
     dimmed.push_back({menu, item});
@@ -135,7 +142,7 @@ std::vector<VZvMenuBar::DimmedItem> VZvMenuBar::DisableMenusExcept(std::span<con
   return dimmed;
 }
 
-void VZvMenuBar::EnableMenus(std::span<const DimmedItem> items) {
+void VZvMenuBar::RestoreAfterDialog(const DimmedItems& items) {
   for (const DimmedItem& dimmed : items) {
     if (IsValidMenu(dimmed.menu)) EnableMenuItem(dimmed.menu, dimmed.item);
   }
@@ -166,6 +173,10 @@ MenuRef ProcGetMenuHandle(int16_t id) {
 
 void ProcInvalMenuBar() {
   if (OwnsScreenMenuBar()) InvalMenuBar();
+}
+
+void ProcDrawMenuBar() {
+  if (OwnsScreenMenuBar()) DrawMenuBar();
 }
 
 void ProcHiliteMenu(int16_t id) {

@@ -3,13 +3,17 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
+#include <initializer_list>
 #include <vector>
 
 #include "lang/interp/scheduler/hooks.h"
 #include "platform/ui_menus.h"
 
 namespace zv {
+
+// Menus that the shell itself works with.
+constexpr int16_t kAppleMenuId = 1, kWindowsMenuId = 1601;
+constexpr int16_t kDesignEditMenuId = 1500, kUserEditMenuId = 1701, kPlainEditMenuId = 1704;
 
 class VZvMenuBar final : public ProcessMenuBar {
  public:
@@ -30,22 +34,27 @@ class VZvMenuBar final : public ProcessMenuBar {
   bool IsQuitEnabled() const { return IsEnabled(fQuit); }
   bool IsPreferencesEnabled() const { return IsEnabled(fPreferences); }
 
-  // As the functions of the platform do with the bar on the screen. In front of a menu that isn't in
-  // the bar nothing is inserted.
+  // As the functions of the platform do with the bar on the screen. In front of a menu that isn't
+  // in the bar nothing is inserted.
   void InsertMenu(MenuRef menu, int16_t beforeId);
   MenuRef GetMenuHandle(int16_t id) const;
   void DeleteMenu(int16_t id);
   MenuRef GetSubmenu(int16_t position) const;  // of the bar, from 1; null: there is none
 
-  // For the time of a modal dialog: all menus but those are disabled, and enabled again.
+  // For the time of a modal dialog. Both answer what they disabled; what was disabled before is not
+  // among it, so that a dialog in front of another one leaves the menus as it found them.
   struct DimmedItem {
     MenuRef menu;
     int16_t item;  // 0: the menu itself
   };
-  std::vector<DimmedItem> DisableMenusExcept(std::span<const int16_t> ids);
-  static void EnableMenus(std::span<const DimmedItem> items);
+  using DimmedItems = std::vector<DimmedItem>;
+  DimmedItems DisableForDialog(int16_t keptMenu);
+  DimmedItems DisableDesignMenusForDialog();  // keeps the Edit menu of the design environment
+  static void RestoreAfterDialog(const DimmedItems& items);
 
  private:
+  DimmedItems DisableAllMenusExcept(std::initializer_list<int16_t> ids);
+
   struct StandardCommand {
     uint32_t id;
     char key;
@@ -68,6 +77,7 @@ void ProcInsertMenu(MenuRef menu, int16_t beforeId);
 void ProcDeleteMenu(int16_t id);
 MenuRef ProcGetMenuHandle(int16_t id);
 void ProcInvalMenuBar();
+void ProcDrawMenuBar();
 void ProcHiliteMenu(int16_t id);
 
 }  // namespace zv

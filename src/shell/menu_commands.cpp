@@ -10,9 +10,6 @@
 namespace zv {
 namespace {
 
-// The Edit menus of the design environment, and of the others: the first that the process has.
-constexpr int16_t kDesignEdit = 1500, kUserEdit = 1701, kPlainEdit = 1704;
-
 struct EditCommandItem {
   CommandSlot slot;
   int16_t designItem, userItem;
@@ -32,14 +29,14 @@ int32_t FixedCommand(int32_t design, int32_t user) {
 }
 
 int16_t UserEditMenu() {
-  for (const int16_t menu : {kUserEdit, kPlainEdit}) {
+  for (const int16_t menu : {kUserEditMenuId, kPlainEditMenuId}) {
     if (ProcGetMenuHandle(menu)) return menu;
   }
   return 0;
 }
 
 int32_t EditCommandOfSlot(const EditCommandItem& item) {
-  if (IsDesignProcess()) return MenuCommand(kDesignEdit, item.designItem);
+  if (IsDesignProcess()) return MenuCommand(kDesignEditMenuId, item.designItem);
   const int16_t menu = UserEditMenu();
   return menu ? MenuCommand(menu, item.userItem) : 0;
 }
@@ -70,7 +67,8 @@ bool IsSlotEnabled(CommandSlot slot) {
   return IsCommandEnabled(GetCommandOfSlot(slot));
 }
 
-int32_t IfEnabled(int32_t command, bool onlyIfEnabled) {
+int32_t GetSlotCommandOfProcess(CommandSlot slot, bool onlyIfEnabled) {
+  const int32_t command = GetCommandOfSlot(slot);
   return !onlyIfEnabled || IsCommandEnabled(command) ? command : 0;
 }
 
@@ -146,10 +144,10 @@ int32_t GetCommandOfSlot(CommandSlot slot) {
 }
 
 int32_t GetQuitCommand(bool onlyIfEnabled) {
-  return IfEnabled(GetCommandOfSlot(kQuitSlot), onlyIfEnabled);
+  return GetSlotCommandOfProcess(kQuitSlot, onlyIfEnabled);
 }
 int32_t GetPreferencesCommand(bool onlyIfEnabled) {
-  return IfEnabled(GetCommandOfSlot(kPreferencesSlot), onlyIfEnabled);
+  return GetSlotCommandOfProcess(kPreferencesSlot, onlyIfEnabled);
 }
 
 void EnableCommandSlot(CommandSlot slot, bool enable) {

@@ -1,11 +1,15 @@
 #include "shell/session.h"
 
+#include "data/pseudores/pseudo_res_manager.h"
 #include "lang/interp/process/process_start.h"
+#include "lang/interp/scheduler/exclusive_section.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
+#include "net/crypto/crypto_bundle.h"
 #include "net/link/database_open.h"
 #include "net/link/hooks.h"
 #include "net/link/server_session.h"
+#include "shell/application_menus.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -53,7 +57,7 @@ bool StopProcesses(const Matches& matches) {
 }
 
 // The application process ends last: the others use its connection. False: some had to be cut off.
-bool StopAllProcesses(bool inOrder) {
+bool StopOtherProcesses(bool inOrder) {
   const ProcessNumber current = GetCurrentProcessNumber();
   const auto isOther = [&](ProcessNumber process) {
     return process != current && process != kApplicationProcessNumber;
@@ -70,7 +74,31 @@ bool StopAllProcesses(bool inOrder) {
   return allEnded;
 }
 
-void WaitForShutDown() {
+// What processes still may do comes first.
+void FinishWork() {
+  RunDatabaseCloseSteps(kStopRegisteredClientStep, kStopProcesses, false);
+  WaitYielding([] { return !gExclusiveSection.IsTaken(); }, kPatience);
+}
+
+void ReleaseApplicationObjects(bool applicationEnds) {
+  RestoreAboutItem();
+  RunDatabaseCloseSteps(kStopProcesses, kReleaseSemaphores, applicationEnds);
+}
+
+void CloseStructureFiles(bool applicationEnds) {
+  RunDatabaseCloseSteps(kReleaseSemaphores, kUnloadNetwork, applicationEnds);
+  gDatabaseIsOpen = false;
+}
+
+void ReleaseSessionServices(bool applicationEnds) {
+  CloseServerSession();
+  ClearSSLFilePaths();
+  FlushLocalPseudoResFiles();
+  RunDatabaseCloseSteps(kUnloadNetwork, kDatabaseCloseSteps, applicationEnds);
+}
+
+// A process that asks for what is under way already only ends.
+void JoinShutDown() {
   if (GetCurrentProcessNumber() == 0) return;
   gProcessHost.CloseContext(GetCurrentProcessNumber());
   AbortCurrentProcess();
@@ -83,19 +111,23 @@ void QuitSession() { gSession.quitRequested = true; }
 void ReopenSession() { gSession.reopenRequested = gSession.quitRequested = true; }
 
 void ShutDownSession(bool inOrder) {
-  if (gSession.isShuttingDown) return WaitForShutDown();
+  if (gSession.isShuttingDown) return JoinShutDown();
   gSession.isShuttingDown = gSession.quitRequested = true;
-  if (inOrder) RunDatabaseCloseSteps(kStopRegisteredClientStep, kStopProcesses, false);
-  if (!StopAllProcesses(inOrder)) gSession.reopenRequested = false;
+  if (inOrder) FinishWork();
+  if (!StopOtherProcesses(inOrder)) gSession.reopenRequested = false;
+  // Also after a forced stop: files with changes are written, and none of this needs a process.
   const bool applicationEnds = !gSession.reopenRequested;
-  RunDatabaseCloseSteps(kStopProcesses, kDatabaseCloseSteps, applicationEnds);
-  gDatabaseIsOpen = false;
-  CloseServerSession();
+  ReleaseApplicationObjects(applicationEnds);
+  CloseStructureFiles(applicationEnds);
+  ReleaseSessionServices(applicationEnds);
   SetQuitting(false);
   gSession.isShuttingDown = false;
 }
 
-void InstallSession() { AtDatabaseClose(kRunExitMethod, RunExitMethod); }
+void InstallSession() {
+  AtDatabaseClose(kRunExitMethod, RunExitMethod);
+  AtDatabaseClose(kReleaseInterprocessVariables, [](bool) { ReleaseInterprocessVariables(); });
+}
 
 void StopProcessAndWait(ProcessNumber process) {
   if (!GetTaskUser(process)) return;

@@ -17,14 +17,17 @@ struct Session {
 };
 inline constinit Session gSession;
 
+// To the process in front: the user has chosen Preferences in the application's menu.
+constexpr uint32_t kPreferencesMessage = "PREF"_4;
+
 void QuitSession();    // at the next pass
 void ReopenSession();  // the same, and the user has chosen another database
 
 // Takes everything down. `inOrder` false: the server is lost, so that nothing can be saved. Called
-// again meanwhile, it waits for the end, or ends the calling process.
+// again meanwhile, it only ends the calling process.
 void ShutDownSession(bool inOrder);
 
-// Lets the exit method of a database run when it closes.
+// When a database closes, its exit method runs and the variables of all processes go.
 void InstallSession();
 
 // Releases everything that a process has: its connection, records, dialogs and menus.

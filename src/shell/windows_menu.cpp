@@ -13,8 +13,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kWindowsMenu = 1601, kOwnItems = 5, kFirstWindowItem = 7;
-constexpr size_t kMostEntries = 99;
+constexpr int16_t kOwnItems = 5, kFirstWindowItem = 7;
 
 // The tools come first, then the application's window, then the documents of the design
 // environment, kind by kind and in the order of their titles.
@@ -52,9 +51,8 @@ void CollectWindows() {
   for (const OSType kind : kTools)
     std::ranges::copy(WindowsOfKind(kind), std::back_inserter(tools));
   AddGroup(tools);
-  AddGroup({gMainWindow});
+  if (gMainWindow) AddGroup({gMainWindow});
   for (const OSType kind : kDocuments) AddGroup(WindowsOfKind(kind));
-  if (gEntries.size() > kMostEntries) gEntries.resize(kMostEntries);
 }
 
 void AppendLine(MenuRef menu) {
@@ -65,7 +63,7 @@ void AppendLine(MenuRef menu) {
 }  // namespace
 
 void RebuildWindowsMenu() {
-  const MenuRef menu = GetApplicationMenu(kWindowsMenu);
+  const MenuRef menu = GetApplicationMenu(kWindowsMenuId);
   if (!menu) return;
   while (CountMenuItems(menu) > kOwnItems)
     DeleteMenuItem(menu, static_cast<int16_t>(CountMenuItems(menu)));
@@ -81,7 +79,7 @@ void RebuildWindowsMenu() {
 }
 
 void UpdateWindowsMenuTitles() {
-  const MenuRef menu = GetApplicationMenu(kWindowsMenu);
+  const MenuRef menu = GetApplicationMenu(kWindowsMenuId);
   if (!menu) return;
   int16_t item = kFirstWindowItem;
   for (const WindowRef window : gEntries) {

@@ -1,11 +1,15 @@
 // The whole program against a real server, without a window: it opens the sample database, works
 // with its records and quits.
 
+#include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/current_record.h"
 #include "data/structure/tables.h"
 #include "lang/values/value_ops.h"
+#include "shell/object_names.h"
+#include "shell/user_resources.h"
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
+#include "toolbox/core/hooks.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -33,6 +37,37 @@ TEST_F(SessionTest, OpensTheSampleAndQuits) {
   });
   EXPECT_TRUE(gOpened);
   EXPECT_EQ(CountTables(), 0);
+}
+
+TEST_F(SessionTest, RefusesTableNamesThatMethodsCouldNotTellApart) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    static int alerts;
+    gDialogHost.Open = [](const char* form, WindowRef parent) {
+      ++alerts;
+      return DialogHost::OpenNone(form, parent);
+    };
+    EXPECT_TRUE(ValidateObjectName("Companies", kCompanies));
+    for (const char* name : {"Comp@", "Old people's homes"})
+      EXPECT_TRUE(ValidateObjectName(name, 0)) << name;
+    for (const char* name : {"companies", "", " a", "a+b", "a$", "[a"})
+      EXPECT_FALSE(ValidateObjectName(name, 2)) << name;
+    EXPECT_EQ(alerts, 6);
+  });
+}
+
+TEST_F(SessionTest, KeepsARectangleForItsUser) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    constexpr ResType kType = "stru"_4;
+    EXPECT_FALSE(GetUserPseudoResource(kType));
+    PutPseudoResource("abc", kType, 1);  // too short
+    EXPECT_TRUE(SaveUserRectResource(kType, {1, 2, 3, 4}));
+    const Handle stored = GetUserPseudoResource(kType);
+    ASSERT_TRUE(stored);
+    ASSERT_EQ(GetHandleSize(stored), 8);
+    EXPECT_EQ(Rect(*HPtr<beRect>(stored)), (Rect{1, 2, 3, 4}));
+  });
 }
 
 }  // namespace

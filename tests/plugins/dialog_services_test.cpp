@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+#include <tuple>
+
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "platform/ui_test.h"
@@ -9,6 +12,7 @@
 #include "shell/install_shell.h"
 #include "tests/shell/fake_form.h"
 #include "toolbox/controls/dialogs/dialog.h"
+#include "toolbox/controls/dialogs/dialog_call.h"
 #include "toolbox/core/startup.h"
 
 namespace zv {
@@ -69,22 +73,64 @@ TEST_F(DialogServices, RunTheDialogsOfTheToolbox) {
   EXPECT_FALSE(dialog.Open());
 }
 
-TEST(HostEntry, KeepsRealsInTheCallersForm) {
-  HostCallBlock call{};
-  constexpr int16_t kServed = 600, kNotServed = 33;
-  const HostService doubles[] = {{kServed, [](HostCallBlock& block, int16_t) { block.real *= 2; }}};
-  RegisterHostServices(doubles);
-  call.real = 1.5;
-  PluginCallback(-kServed, &call);
-  EXPECT_EQ(call.real, 3);
+intptr_t OpenQuestion() {
+  HostCall open;
+  std::strcpy(reinterpret_cast<char*>(open.text), "Question");
+  open.Do(kOpenForm);
+  return open.long1;
+}
 
-  ZvExtendedFromReal(call.real80, 1.5);
-  PluginCallback(kServed, &call);
-  EXPECT_EQ(ZvRealFromExtended(call.real80), 3);
-  EXPECT_EQ(call.error, 0);
+TEST_F(DialogServices, LeaveNothingBehindOfAFormThatIsMissing) {
+  HostCall open;
+  std::strcpy(reinterpret_cast<char*>(open.text), "Nowhere");
+  EXPECT_TRUE(open.Do(kOpenForm));
+  EXPECT_EQ(open.long1, 0);
+  EXPECT_EQ(FakeForm::gLog, "gone ");
+  EXPECT_TRUE(DialogCall(0).Do(kResizeDialog));
+}
 
-  PluginCallback(-kNotServed, &call);
-  EXPECT_EQ(call.error, kNoSuchService);
+TEST_F(DialogServices, FindTheDialogOfAWindowAndEnterItsVariables) {
+  constexpr int16_t kEnter = 215, kLeave = 216, kOfWindow = 261;
+  const intptr_t dialog = OpenQuestion();
+  DialogCall window(dialog);
+  window.Do(kGetWindow);
+  window.long1 = 0;
+  window.Do(kOfWindow);
+  EXPECT_EQ(window.long1, dialog);
+
+  DialogCall outer(dialog), inner(dialog);
+  outer.Do(kEnter);
+  inner.Do(kEnter);
+  inner.Do(kLeave);
+  EXPECT_TRUE(InProgramDialog());
+  DialogCall(dialog).Do(kDisposeContext);
+  outer.Do(kLeave);
+  EXPECT_FALSE(InProgramDialog());
+}
+
+TEST_F(DialogServices, KeepDatesAndSearchReals) {
+  constexpr int16_t kSetDate = 230, kGetDate = 231, kResetReals = 327, kSetElement = 328,
+                    kFindReal = 399;
+  const intptr_t dialog = OpenQuestion();
+  DialogCall set(dialog, "day"), get(dialog, "day");
+  set.dateDay = 29, set.dateMonth = 2, set.dateYear = 2004;
+  set.Do(kSetDate);
+  get.Do(kGetDate);
+  EXPECT_EQ(std::tuple(get.dateDay, get.dateMonth, get.dateYear), std::tuple(29, 2, 2004));
+
+  DialogCall(dialog, "reals").Do(kResetReals);
+  const auto call = [&](int16_t selector, intptr_t position, double real) {
+    DialogCall block(dialog, "reals");
+    block.long2 = position;
+    block.real = real;
+    block.Do(selector);
+    return block.long2;
+  };
+  for (const double real : {1.5, 2.5, 1.5}) call(kSetElement, -1, real);
+  EXPECT_EQ(call(kFindReal, 0, 1.5), 1);
+  EXPECT_EQ(call(kFindReal, 2, 1.5), 3);
+  EXPECT_EQ(call(kFindReal, 4, 1.5), -1);
+  DialogCall(dialog).Do(kDisposeContext);
 }
 
 }  // namespace

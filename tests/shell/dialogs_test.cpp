@@ -9,26 +9,22 @@
 #include "lang/interp/values/dialog_arrays.h"
 #include "platform/ui_menus.h"
 #include "platform/ui_test.h"
+#include "shell/design_windows.h"
 #include "shell/dialog_class.h"
-#include "shell/install_shell.h"
 #include "tests/shell/fake_form.h"
+#include "tests/shell/shell_fixture.h"
 #include "toolbox/core/window_help.h"
 
 namespace zv {
 namespace {
 
-class DialogsTest : public testing::Test {
+class DialogsTest : public ShellTest {
  protected:
   void SetUp() override {
-    UiTestStart();
-    OpenTestResources();
-    InstallTaskUsers();
-    InstallScheduler();
-    InstallShell();
+    ShellTest::SetUp();
     AdoptProcess("Test", kInternalProcess);
     FakeForm::Install({"Question"});
   }
-  void TearDown() override { EXPECT_EQ(UiFailure(), ""); }
 
   static void ClickButton(DialogContext& dialog, const char* name) {
     Rect area;
@@ -169,6 +165,19 @@ TEST_F(DialogsTest, ModelessOnesGetTheEventsOfTheirWindows) {
   EXPECT_FALSE(FindDialogContextOfWindow(window));
 }
 
+TEST_F(DialogsTest, AHitOutlastsWhatItsCallbackShows) {
+  const OwnedDialog dialog = OpenDialogByName("Question", {.mode = DialogMode::kModal});
+  const WindowRef window = dialog->form->GetWindow();
+  FakeForm::gSteps = {{"bPlain"}};
+  const DialogEventResult result =
+      DialogHandleEvent(*dialog, {.what = kFormIdle}, [&](PView, int32_t, bool) {
+        // As when an alert comes in front of it.
+        SendWindowEvent(window,
+                        {.what = kActivateEvent, .message = reinterpret_cast<intptr_t>(window)});
+      });
+  EXPECT_EQ(result.pass.hitName, "bPlain");
+}
+
 class Chooser final : public ADialZv {
  public:
   explicit Chooser(const char* form, bool* isAlive = nullptr) : ADialZv(form), fIsAlive(isAlive) {}
@@ -201,6 +210,31 @@ TEST_F(DialogsTest, ClassesHearWhatIsHit) {
   UiRun("click obj \"bCancel\"\n");
   EXPECT_EQ(Chooser("Question").DoModal(), 0);
   EXPECT_EQ(Chooser("nobody").DoModal(), 0);
+}
+
+class TwoLists final : public ADialZv {
+ public:
+  TwoLists() : ADialZv("Question") {}
+  std::string log;
+
+ private:
+  void HandleDialogEvent(PView object, int32_t event) override {
+    log += "-+x"[static_cast<int>(ClassifyHit(object, event, "from", "to"))];
+  }
+};
+
+TEST_F(DialogsTest, ClassesLearnWhatHappensBetweenTwoLists) {
+  constexpr int32_t kDoubleClick = 13, kKey = 17;
+  constexpr EventRecord kBackspace{.what = kKeyDown, .message = 0x3308};
+  FakeForm::gSteps = {{"from", kDoubleClick},
+                      {"to", kDoubleClick},
+                      {"to", kKey, nullptr, kBackspace},
+                      {"from", kKey, nullptr, kBackspace},
+                      {"to", kKey, nullptr, {.what = kKeyDown, .message = 'a'}},
+                      {"bOK"}};
+  TwoLists dialog;
+  dialog.DoModal();
+  EXPECT_EQ(dialog.log, "+-x---");
 }
 
 TEST_F(DialogsTest, ModelessClassesDeleteThemselves) {

@@ -1,38 +1,23 @@
 #include <gtest/gtest.h>
 
-#include "lang/interp/process/process_start.h"
-#include "lang/interp/scheduler/scheduler.h"
 #include "platform/ui_menus.h"
-#include "platform/ui_test.h"
 #include "platform/ui_windows.h"
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"
 #include "shell/environment.h"
-#include "shell/install_shell.h"
 #include "shell/menu_commands.h"
 #include "shell/session.h"
 #include "shell/windows_menu.h"
-#include "tests/toolbox/core/test_resources.h"
+#include "tests/shell/shell_fixture.h"
 
 namespace zv {
 namespace {
 
-class MenusTest : public testing::Test {
+class MenusTest : public ShellTest {
  protected:
   void SetUp() override {
-    UiTestStart();
-    OpenTestResources();
-    InstallTaskUsers();
-    InstallScheduler();
-    InstallShell();
+    ShellTest::SetUp();
     BuildApplicationMenus();
-  }
-
-  // In a process of its own, which has a menu bar.
-  static void InProcess(int32_t kind, std::function<void()> work) {
-    InitScheduler();
-    ASSERT_NE(StartProcess({.main = std::move(work), .name = "Test", .kind = kind}), 0);
-    while (LiveProcessCount() > 0) MainLoop(false);
   }
 
   static WindowRef OpenWindow(PView title, OSType kind) {
@@ -102,11 +87,11 @@ TEST_F(MenusTest, BackgroundProcessesChangeTheirOwnBar) {
   EXPECT_FALSE(bar->GetSubmenu(3));
   EXPECT_FALSE(GetMenuHandle(900));  // of the screen
 
-  constexpr int16_t kKept[] = {901};
-  const auto dimmed = bar->DisableMenusExcept(kKept);
+  const auto dimmed = bar->DisableForDialog(901);
+  VZvMenuBar::RestoreAfterDialog(bar->DisableForDialog(901));  // one in front of the first
   EXPECT_FALSE(IsMenuItemEnabled(first, 0));
   EXPECT_TRUE(IsMenuItemEnabled(second, 0));
-  VZvMenuBar::EnableMenus(dimmed);
+  VZvMenuBar::RestoreAfterDialog(dimmed);
   EXPECT_TRUE(IsMenuItemEnabled(first, 0));
 
   EXPECT_TRUE(bar->EnableQuit(false));

@@ -32,17 +32,6 @@ Counted<VZvVariables> VariablesOfProcess() {
   return user->savedProcessVariables ? user->savedProcessVariables : user->processVariables;
 }
 
-// What a process leaves open when it ends.
-void DisposeDialogsOf(ProcessNumber process) {
-  const std::vector<DialogContext*> dialogs = DialogList();
-  for (DialogContext* dialog : dialogs) {
-    if (IsDialogAlive(dialog) && dialog->process == process) {
-      dialog->eventNesting = 0;
-      DisposeDialogContext(*dialog);
-    }
-  }
-}
-
 }  // namespace
 
 std::vector<DialogContext*>& DialogList() {
@@ -67,13 +56,15 @@ DialogContext* FindDialogContext(intptr_t reference) {
   return found == DialogList().end() ? nullptr : *found;
 }
 
-OwnedDialog NewDialogContext(DialogVariables variables) {
-  static const bool endStepIsEntered = [] {
-    AtProcessEnd(kCloseDialogsStep, DisposeDialogsOf);
-    return true;
-  }();
-  (void)endStepIsEntered;
+DialogContext* FindDialogOfWindow(WindowRef window) {
+  const auto& dialogs = DialogList();
+  const auto found = std::ranges::find_if(dialogs, [window](const DialogContext* dialog) {
+    return window && GetDialogWindow(*dialog) == window;
+  });
+  return found == dialogs.end() ? nullptr : *found;
+}
 
+OwnedDialog NewDialogContext(DialogVariables variables) {
   OwnedDialog dialog(new DialogContext);
   dialog->form = gDialogForms.Make(*dialog);
   dialog->variables =
@@ -94,6 +85,16 @@ void DisposeDialogContext(DialogContext& dialog) {
   CloseDialogForm(dialog);
   std::erase(DialogList(), &dialog);
   const std::unique_ptr<DialogForm> form = std::move(dialog.form);
+}
+
+void DisposeDialogsOf(ProcessNumber process) {
+  const std::vector<DialogContext*> dialogs = DialogList();
+  for (DialogContext* dialog : dialogs) {
+    if (IsDialogAlive(dialog) && dialog->process == process) {
+      dialog->eventNesting = 0;
+      DisposeDialogContext(*dialog);
+    }
+  }
 }
 
 WindowRef GetDialogWindow(const DialogContext& dialog) {
@@ -128,7 +129,7 @@ bool InProgramDialog() {
   return user && user->inDialog && !user->formDialog;
 }
 
-StDialogContext::StDialogContext(DialogContext& dialog) {
+StDialogContext::StDialogContext(DialogContext& dialog) : fUser(CurrentTaskUser()) {
   TaskUser* user = CurrentTaskUser();
   if (!user) return;
   fBefore = StateOf(*user);
@@ -139,7 +140,10 @@ StDialogContext::StDialogContext(DialogContext& dialog) {
   UseResFile(dialog.resourceFile);
 }
 
-StDialogContext::~StDialogContext() { RestoreState(CurrentTaskUser(), fBefore); }
+// One that a plug-in has left behind outlives its process.
+StDialogContext::~StDialogContext() {
+  if (CurrentTaskUser() == fUser) RestoreState(CurrentTaskUser(), fBefore);
+}
 
 StProcessVariables::StProcessVariables() {
   TaskUser* user = CurrentTaskUser();

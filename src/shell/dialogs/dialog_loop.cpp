@@ -1,5 +1,3 @@
-#include <array>
-
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -13,11 +11,9 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kDesignEdit = 1500, kDesignFind = 151, kUserEdit = 1701;
-
 // A process without an Edit menu gets one for the time of the dialog.
 void ShowEditMenu(DimmedMenus& dimmed) {
-  const MenuRef edit = GetApplicationMenu(kUserEdit);
+  const MenuRef edit = GetApplicationMenu(kUserEditMenuId);
   VZvMenuBar* const own = GetCurrentMenuBar();
   if (!edit || !own) return;
   dimmed.replacedBar = Counted<VZvMenuBar>::Share(own);
@@ -33,9 +29,12 @@ void DimMenus(DialogContext& dialog) {
   DimmedMenus& dimmed = *dialog.dimmedMenus;
   dimmed.quitWasEnabled = bar->IsQuitEnabled();
   dimmed.preferencesWereEnabled = bar->IsPreferencesEnabled();
-  constexpr std::array kept{kDesignEdit, kDesignFind, kUserEdit};
-  dimmed.items = bar->DisableMenusExcept(kept);
-  if (!ProcGetMenuHandle(kDesignEdit) && !ProcGetMenuHandle(kUserEdit)) ShowEditMenu(dimmed);
+  if (ProcGetMenuHandle(kDesignEditMenuId)) {
+    dimmed.items = bar->DisableDesignMenusForDialog();
+  } else {
+    dimmed.items = bar->DisableForDialog(kUserEditMenuId);
+    if (!ProcGetMenuHandle(kUserEditMenuId)) ShowEditMenu(dimmed);
+  }
   GetCurrentMenuBar()->EnableQuit(false);
   GetCurrentMenuBar()->EnablePreferences(false);
 }
@@ -82,11 +81,16 @@ void RestoreDimmedMenus(DialogContext& dialog) {
   const std::unique_ptr<DimmedMenus> dimmed = std::move(dialog.dimmedMenus);
   if (!dimmed) return;
   if (dimmed->replacedBar) SetCurrentProcessMenuBar(dimmed->replacedBar);
-  VZvMenuBar::EnableMenus(dimmed->items);
+  VZvMenuBar::RestoreAfterDialog(dimmed->items);
   if (VZvMenuBar* bar = GetCurrentMenuBar()) {
     bar->EnableQuit(dimmed->quitWasEnabled);
     bar->EnablePreferences(dimmed->preferencesWereEnabled);
   }
+}
+
+void ForwardEventToForm(DialogContext& dialog, EventRecord event) {
+  if (event.what == kNullEvent) event.what = kFormIdle;
+  SendDialogEvent(dialog, event);
 }
 
 DialogPass RunModalDialog(DialogContext& dialog, const DialogFormCallback& callback) {
@@ -116,19 +120,17 @@ DialogPass RunModalDialog(DialogContext& dialog, const DialogFormCallback& callb
   }
 }
 
-DialogEventResult DialogHandleEvent(DialogContext& dialog, const EventRecord& given,
+DialogEventResult DialogHandleEvent(DialogContext& dialog, const EventRecord& event,
                                     const DialogFormCallback& callback) {
   DialogEventResult result;
   if (!dialog.form) return result;
-  if (IsWindowEvent(given) && WindowOf(given) != GetDialogWindow(dialog)) return result;
+  if (IsWindowEvent(event) && WindowOf(event) != GetDialogWindow(dialog)) return result;
   result.isForDialog = true;
 
   const Counted<DialogContext> kept = Counted<DialogContext>::Share(&dialog);
-  EventRecord event = given;
-  if (event.what == kNullEvent) event.what = kFormIdle;
   dialog.form->SetCallback(callback);
   dialog.form->ClearHitName();
-  SendDialogEvent(dialog, event);
+  ForwardEventToForm(dialog, event);
   if (!dialog.form) {
     result.isHit = true;
     result.pass = {.ended = true, .cancelled = true};

@@ -2,6 +2,7 @@
 
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/values/string_list_reference.h"
 #include "platform/draw_types.h"
 #include "platform/process.h"
 #include "platform/resources.h"
@@ -104,13 +105,13 @@ WindowStyle StyleOf(const DialogOptions& options) {
 
 PStr<255> TitleOf(DialogContext& dialog, const DialogOptions& options) {
   const PStr<255> own = dialog.form->GetWindowTitle();
-  if (!own.IsEmpty()) return own;
+  if (!own.IsEmpty()) return ResolveStringListReference(own);
   if (options.title) return *options.title;
   const bool isQuestion = options.mode == DialogMode::kModal;  // its form's name says nothing
   return isQuestion ? PStr<255>() : PStr<255>(dialog.name);
 }
 
-WindowRef MakeWindow(DialogContext& dialog, const DialogOptions& options) {
+WindowRef CreateDialogWindow(DialogContext& dialog, const DialogOptions& options) {
   const WindowStyle style = StyleOf(options);
   const PStr<255> title = style.hasTitle ? TitleOf(dialog, options) : PStr<255>();
   return CreateAppWindow({
@@ -181,7 +182,7 @@ bool OpenDialogFromForm(DialogContext& dialog, PView formName, int16_t formId, i
   dialog.mode = options.mode;
   dialog.updateNesting = 0;
   if (!LoadForm(dialog, formId, methodId)) return false;
-  const WindowRef window = MakeWindow(dialog, options);
+  const WindowRef window = CreateDialogWindow(dialog, options);
   if (!window) return false;
   if (GetWindowEntryKind(window) == kHelpKind) SetModalWindow(window);
   RegisterDialogWindow(window, kDialogWindowKind);

@@ -11,7 +11,7 @@ namespace zv {
 
 // Menus that are disabled while a dialog runs modally.
 struct DimmedMenus {
-  std::vector<VZvMenuBar::DimmedItem> items;
+  VZvMenuBar::DimmedItems items;
   Counted<VZvMenuBar> replacedBar;  // none: the process kept its own
   bool quitWasEnabled = true, preferencesWereEnabled = true;
 };
@@ -20,11 +20,15 @@ void RestoreDimmedMenus(DialogContext& dialog);
 // All that are not disposed of, the newest first. Callbacks may change it: walk a copy.
 std::vector<DialogContext*>& DialogList();
 bool IsDialogAlive(const DialogContext* dialog);
+void DisposeDialogsOf(ProcessNumber process);  // what it leaves open when it ends
 
 // To the form, with the dialog's variables and window current. Answers what the form does, false
 // without one. The dialog may be disposed of afterwards, but not the record.
 bool SendDialogEvent(DialogContext& dialog, const EventRecord& event);
 bool SendDialogMessage(DialogContext& dialog, FormMessage message, intptr_t value = 0);
+// The same for an event of the platform or the scheduler, which is put as forms know it. The
+// dialog's callback and its last hit stay: a pass of its own may be under way.
+void ForwardEventToForm(DialogContext& dialog, EventRecord event);
 
 WindowRef GetDialogWindow(const DialogContext& dialog);  // null: it is closed
 

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -13,14 +11,6 @@
 
 namespace zv {
 namespace {
-
-DialogContext* FindDialogOfWindow(WindowRef window) {
-  const auto& dialogs = DialogList();
-  const auto found = std::ranges::find_if(dialogs, [window](const DialogContext* dialog) {
-    return window && GetDialogWindow(*dialog) == window;
-  });
-  return found == dialogs.end() ? nullptr : *found;
-}
 
 bool PassToDialogOf(WindowRef window, const EventRecord& event) {
   DialogContext* dialog = FindDialogContextOfWindow(window);
@@ -54,7 +44,7 @@ void DialogWindowKindHandler(WindowRef window, intptr_t, int16_t message, int32_
   if (message == kWindowIdles) {
     SendDialogMessage(*dialog, kFormIdle);
   } else if (event && !DispatchEventToDialogs(*event)) {
-    DialogHandleEvent(*dialog, *event);
+    ForwardEventToForm(*dialog, *event);
   }
 }
 
@@ -118,6 +108,7 @@ bool FindObjectOfFrontDialog(std::string_view name, std::string_view row, Rect* 
 void InstallDialogs() {
   UiSetResolver(FindObjectOfFrontDialog);
   SetWindowKindHandler(kDialogWindowKind, DialogWindowKindHandler);
+  AtProcessEnd(kCloseDialogsStep, DisposeDialogsOf);
   gDialogHost.Open = OpenFormDialog;
 }
 

@@ -54,7 +54,7 @@ class ADialOrderBy final : public ADialZv {
     return 1;
   }
 
-  void HandleFormEvent(PView object, int32_t event) override {
+  void HandleDialogEvent(PView object, int32_t event) override {
     if (DialogNameEquals(object, kFields)) {
       if (event == kEventDoubleClick) AppendSelectedField();
     } else if (DialogNameEquals(object, kCriteria)) {

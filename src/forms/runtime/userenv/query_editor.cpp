@@ -118,7 +118,7 @@ class QueryDialog final : public ADialZv {
     return 1;
   }
 
-  void HandleFormEvent(PView object, int32_t event) override {
+  void HandleDialogEvent(PView object, int32_t event) override {
     const EventRecord* cause = Context().event;
     fWasMouse = cause && cause->what == kMouseDown;
     const auto is = [&](const char* name) { return DialogNameEquals(object, name); };

@@ -1,0 +1,278 @@
+// The variables and arrays of dialogs, for plug-ins and the toolbox.
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "lang/interp/values/dialog_arrays.h"
+#include "lang/values/array_value.h"
+#include "lang/values/multi_sort.h"
+#include "plugins/dialog_service_table.h"
+#include "toolbox/controls/dialogs/dialog_call.h"
+#include "toolbox/views/lists/list_model.h"
+
+namespace zv {
+namespace {
+
+using Call = HostCallBlock;
+
+// Beside those that the toolbox sends.
+enum : int16_t {
+  kGetVariable = 205,
+  kDefineVariable = 206,
+  kFillWithTables = 224,
+  kFillWithFields = 225,
+  kSetDate = 230,
+  kGetDate = 231,
+  kFillFromText = 241,
+  kResetPictureArray = 245,
+  kSetElementPicture = 246,
+  kAppendPictures = 247,
+  kResetRealArray = 327,
+  kSetElementReal = 328,
+  kFindReal = 399,
+  kResetDateArray = 587,
+  kSetElementDate = 588,
+};
+
+TypedValue ValueOf(DialogContext& dialog, PView name) {
+  TypedValue value;
+  GetDialogVariableValue(dialog, name, value);
+  return value;
+}
+
+int32_t ElementOf(const HostCallBlock& call) { return static_cast<int16_t>(call.long2); }
+
+DateRecord DateOf(const HostCallBlock& call) {
+  return {.day = call.dateDay, .month = call.dateMonth, .year = call.dateYear};
+}
+
+void GetDate(DialogContext& dialog, PView name, HostCallBlock& call) {
+  const DateRecord date = GetDialogDateVariable(dialog, name);
+  call.dateDay = date.day;
+  call.dateMonth = date.month;
+  call.dateYear = date.year;
+}
+
+Handle HandleOf(const HostCallBlock& call) { return reinterpret_cast<Handle>(call.handle); }
+
+void FillFromResource(DialogContext& dialog, PView name, HostCallBlock& call) {
+  const auto id = static_cast<int16_t>(call.long3);
+  switch (static_cast<ResType>(call.long2)) {
+    case "STR#"_4: FillTextArrayFromStringList(*dialog.variables, name, id); break;
+    case "MENU"_4: FillTextArrayFromMenu(*dialog.variables, name, id); break;
+    case "TXT#"_4: FillTextArrayFromTextList(*dialog.variables, name, id); break;
+  }
+}
+
+ListedNames NamesOf(const HostCallBlock& call) {
+  constexpr intptr_t kAsTitled = 911;
+  return call.long4 == kAsTitled ? ListedNames::kTitles : ListedNames::kOfStructure;
+}
+
+// `long2`: the types that are wanted, up to a zero; null: all.
+void FillWithFields(DialogContext& dialog, PView name, HostCallBlock& call) {
+  const auto* types = reinterpret_cast<const uint8_t*>(call.long2);
+  const size_t count = types ? std::strlen(reinterpret_cast<const char*>(types)) : 0;
+  FillTextArrayWithFieldNames(*dialog.variables, name, call.shortArg1, NamesOf(call),
+                              {types, count});
+}
+
+void FillFromText(DialogContext& dialog, PView name, HostCallBlock& call) {
+  const Handle text = HandleOf(call);
+  const std::string copy =
+      text ? std::string(*text, static_cast<size_t>(GetHandleSize(text))) : std::string();
+  FillTextArrayFromText(*dialog.variables, name, copy, static_cast<TextPieces>(call.long2));
+}
+
+// `handle` points to `long2` ids.
+void AppendPictures(DialogContext& dialog, PView name, HostCallBlock& call) {
+  if (!call.handle || call.long2 <= 0) return;
+  AppendPicturesFromResources(
+      *dialog.variables, name,
+      {reinterpret_cast<const int16_t*>(call.handle), static_cast<size_t>(call.long2)});
+}
+
+template <uint8_t kArrayType>
+void ResetArray(DialogContext& dialog, PView name, HostCallBlock&) {
+  NewNamedArray(*dialog.variables, name, kArrayType);
+}
+
+int32_t StartOf(const HostCallBlock& call) { return std::max(static_cast<int32_t>(call.long2), 1); }
+
+void FindText(DialogContext& dialog, PView name, HostCallBlock& call) {
+  call.long2 = FindInTextArray(ValueOf(dialog, name), PView(call.text), StartOf(call));
+}
+
+void FindReal(DialogContext& dialog, PView name, HostCallBlock& call) {
+  call.long2 = FindRealInArray(ValueOf(dialog, name), call.real, StartOf(call));
+}
+
+void FindNumber(DialogContext& dialog, PView name, HostCallBlock& call) {
+  call.long2 =
+      FindLongintInArray(ValueOf(dialog, name), static_cast<int32_t>(call.long5), StartOf(call));
+}
+
+void GetElementHandle(DialogContext& dialog, PView name, HostCallBlock& call) {
+  GetTextArrayElementHandle(ValueOf(dialog, name), ElementOf(call), HandleOf(call));
+}
+
+// The criteria behind the block name the arrays; the first one gives the order.
+void SortNamedArrays(HostCallBlock& call, int16_t) {
+  DialogContext* dialog = FindDialogContext(call.long1);
+  if (!dialog) return;
+  const auto& block = reinterpret_cast<const ZvCriteriaBlock&>(call);
+  MultiSortRequest request;
+  std::vector<VariableEntry*> entries;
+  for (int16_t i = 0; i < block.count; ++i) {
+    const PView name(static_cast<ConstStr255Param>(block.criteria[i].value));
+    VariableEntry* entry = dialog->variables->FindVariableEntry(name);
+    if (!entry || !IsArrayType(entry->value.type)) return;
+    entries.push_back(entry);
+    request.arrays.push_back(&entry->value);
+  }
+  constexpr uint8_t kDescending = 5;
+  if (entries.empty()) return;
+  request.keys = {{0, block.criteria[0].op != kDescending}};
+  call.error = SortArrays(request);
+  for (VariableEntry* entry : entries) ++entry->changeStamp;
+}
+
+void DisposeList(DialogContext& dialog, PView name, HostCallBlock&) {
+  auto* list = reinterpret_cast<HList*>(static_cast<intptr_t>(GetDialogNumVariable(dialog, name)));
+  SetDialogNumVariable(dialog, name, 0);
+  if (HListIsValid(list)) delete list;
+}
+
+OwnedHandle TakeHandle(HostCallBlock& call) {
+  return OwnedHandle(reinterpret_cast<Handle>(std::exchange(call.handle, 0)));
+}
+
+constexpr DialogService kVariableServices[] = {
+    {kGetVariable,
+     [](DialogContext& dialog, PView name, Call& call) {
+       auto& value = *reinterpret_cast<TypedValue*>(call.handle);
+       DuplicateValue(ValueOf(dialog, name), value);
+     }},
+    {kDefineVariable,
+     [](DialogContext& dialog, PView name, Call& call) {
+       const auto& value = *reinterpret_cast<const TypedValue*>(call.handle);
+       DefineDialogVariable(dialog, name, OwnedValue::CopyOf(value), true);
+     }},
+    {kEnableVariable, [](DialogContext& dialog, PView name,
+                         Call& call) { EnableDialogVariable(dialog, name, call.flag1 != 0); }},
+    {kIsVariableEnabled, [](DialogContext& dialog, PView name,
+                            Call& call) { call.flag1 = IsDialogVariableEnabled(dialog, name); }},
+    {kGetLong, [](DialogContext& dialog, PView name,
+                  Call& call) { call.long5 = GetDialogNumVariable(dialog, name); }},
+    {kSetLong,
+     [](DialogContext& dialog, PView name, Call& call) {
+       SetDialogNumVariable(dialog, name, static_cast<int32_t>(call.long5));
+     }},
+    {kGetReal, [](DialogContext& dialog, PView name,
+                  Call& call) { call.real = GetDialogRealVariable(dialog, name); }},
+    {kSetReal, [](DialogContext& dialog, PView name,
+                  Call& call) { SetDialogRealVariable(dialog, name, call.real); }},
+    {kGetDate, GetDate},
+    {kSetDate, [](DialogContext& dialog, PView name,
+                  Call& call) { SetDialogDateVariable(dialog, name, DateOf(call)); }},
+    {kGetText, [](DialogContext& dialog, PView name,
+                  Call& call) { PBuffer(call.text).Assign(GetDialogTextVariable(dialog, name)); }},
+    {kSetText, [](DialogContext& dialog, PView name,
+                  Call& call) { SetDialogTextVariable(dialog, name, PView(call.text)); }},
+    {kGetTextHandle,
+     [](DialogContext& dialog, PView name, Call& call) {
+       call.handle = reinterpret_cast<intptr_t>(GetDialogTextHandle(dialog, name).release());
+     }},
+    {kSetTextHandle, [](DialogContext& dialog, PView name,
+                        Call& call) { SetDialogTextHandle(dialog, name, TakeHandle(call)); }},
+    {kSetPicture, [](DialogContext& dialog, PView name,
+                     Call& call) { SetDialogPictureVariable(dialog, name, TakeHandle(call)); }},
+    {kDisposeList, DisposeList},
+};
+
+constexpr DialogService kArrayServices[] = {
+    {kResetStringArray,
+     [](DialogContext& dialog, PView name, Call&) {
+       NewNamedArray(*dialog.variables, name, kZvStringArray, SlotSizeOfCapacity(80));
+     }},
+    {kResetTextArray, ResetArray<kZvTextArray>},
+    {kResetLongArray, ResetArray<kZvLongintArray>},
+    {kResetRealArray, ResetArray<kZvRealArray>},
+    {kResetDateArray, ResetArray<kZvDateArray>},
+    {kResetBooleanArray, ResetArray<kZvBooleanArray>},
+    {kResetPictureArray, ResetArray<kZvPictureArray>},
+    {kFillFromResource, FillFromResource},
+    {kFillFromText, FillFromText},
+    {kFillWithTables,
+     [](DialogContext& dialog, PView name, Call& call) {
+       FillTextArrayWithTableNames(*dialog.variables, name, NamesOf(call));
+     }},
+    {kFillWithFields, FillWithFields},
+    {kAppendPictures, AppendPictures},
+    {kGetArraySize,
+     [](DialogContext& dialog, PView name, Call& call) {
+       call.long2 = std::max(GetArraySize(ValueOf(dialog, name)), 0);
+     }},
+    {kGetElementText,
+     [](DialogContext& dialog, PView name, Call& call) {
+       PBuffer(call.text).Assign(
+           PStr<80>(ArrayElementText(ValueOf(dialog, name), ElementOf(call))));
+     }},
+    {kSetElementText,
+     [](DialogContext& dialog, PView name, Call& call) {
+       AppendToNamedTextArray(*dialog.variables, name, ElementOf(call), PView(call.text));
+     }},
+    {kGetElementHandle, GetElementHandle},
+    {kSetElementHandle,
+     [](DialogContext& dialog, PView name, Call& call) {
+       SetNamedTextArrayElementHandle(*dialog.variables, name, ElementOf(call), HandleOf(call));
+     }},
+    {kGetElementLong,
+     [](DialogContext& dialog, PView name, Call& call) {
+       call.long3 = GetArrayElementAsLong(ValueOf(dialog, name), ElementOf(call));
+     }},
+    {kSetElementLong,
+     [](DialogContext& dialog, PView name, Call& call) {
+       AppendToNamedArrayByIndex(*dialog.variables, name, ElementOf(call),
+                                 static_cast<int32_t>(call.long3));
+     }},
+    {kGetElementBoolean,
+     [](DialogContext& dialog, PView name, Call& call) {
+       call.long3 = GetBooleanArrayElement(ValueOf(dialog, name), ElementOf(call));
+     }},
+    {kSetElementBoolean,
+     [](DialogContext& dialog, PView name, Call& call) {
+       SetNamedBooleanElement(*dialog.variables, name, ElementOf(call), call.flag3 != 0);
+     }},
+    {kSetElementReal,
+     [](DialogContext& dialog, PView name, Call& call) {
+       SetNamedNumericElementReal(*dialog.variables, name, ElementOf(call), call.real);
+     }},
+    {kSetElementDate,
+     [](DialogContext& dialog, PView name, Call& call) {
+       SetNamedDateElement(*dialog.variables, name, ElementOf(call), DateOf(call));
+     }},
+    {kSetElementPicture,
+     [](DialogContext& dialog, PView name, Call& call) {
+       SetNamedPictureElement(*dialog.variables, name, ElementOf(call), HandleOf(call));
+     }},
+    {kDeleteElements,
+     [](DialogContext& dialog, PView name, Call& call) {
+       DeleteNamedArrayElements(*dialog.variables, name, ElementOf(call),
+                                static_cast<int16_t>(call.long3));
+     }},
+    {kFindText, FindText},
+    {kFindNumber, FindNumber},
+    {kFindReal, FindReal},
+};
+
+}  // namespace
+
+void InstallDialogValueServices() {
+  RegisterDialogServices(kVariableServices);
+  RegisterDialogServices(kArrayServices);
+  RegisterHostServices({{{kSortArrays, SortNamedArrays}}});
+}
+
+}  // namespace zv
