@@ -397,10 +397,15 @@ OSStatus TXNCopy(TXNObject object) {
   return PutScrapFlavor(scrap, "TEXT"_4, 0, static_cast<int32_t>(bytes.size()), bytes.data());
 }
 
-OSStatus TXNPaste(TXNObject object) {
-  if (object->settings.readOnly) return kTXNRefused;
+std::u16string TXNTextToPaste(TXNObject object) {
   std::u16string text = ClipboardText();
   if (object->IsSingleLine()) text.resize(std::min(text.size(), text.find(u'\r')));
+  return text;
+}
+
+OSStatus TXNPaste(TXNObject object) {
+  if (object->settings.readOnly) return kTXNRefused;
+  const std::u16string text = TXNTextToPaste(object);
   const Range selection = SelectionOf(*object);
   if (!text.empty()) object->Replace(selection.start, selection.end, text, false);
   return 0;

@@ -4,6 +4,8 @@
 // Offsets count 16-bit units. A call that takes a range takes kTXNEnd as the end of the text.
 #pragma once
 
+#include <string>
+
 #include "platform/draw_types.h"
 #include "platform/fonts.h"
 #include "platform/text_encodings.h"
@@ -129,7 +131,8 @@ void TXNIdle(TXNObject object);  // blinks
 
 OSStatus TXNCut(TXNObject object);
 OSStatus TXNCopy(TXNObject object);
-OSStatus TXNPaste(TXNObject object);  // plain text, in the style there
+std::u16string TXNTextToPaste(TXNObject object);  // of a single line: up to the first line end
+OSStatus TXNPaste(TXNObject object);              // plain text, in the style there
 OSStatus TXNClear(TXNObject object);
 void TXNUndo(TXNObject object);
 void TXNRedo(TXNObject object);

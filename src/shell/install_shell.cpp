@@ -1,6 +1,8 @@
 #include "shell/install_shell.h"
 
 #include "data/structure/hooks.h"
+#include "forms/look/look_drawing.h"
+#include "forms/look/look_painter.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/hooks.h"
@@ -26,11 +28,12 @@ namespace zv {
 
 namespace {
 
-// Colours that are left to the look: black on white, as lists have everywhere.
 void SetListColors(int32_t text, int32_t background) {
-  const bool areOwn = text >= 0 && background >= 0;
-  SetPortColors(areOwn ? PortColors{LongToRGB(background), LongToRGB(text)}
-                       : PortColors{kWhiteRGB, kBlackRGB});
+  SetObjectColoursForKind(text, background, kKindScrollArea, 0, false);
+}
+
+PicHandle GetStructurePicture(int16_t number) {
+  return reinterpret_cast<PicHandle>(gStructure.GetResource("PICT"_4, number));
 }
 
 // For what methods of the running process show. It lies far from the screen until then.
@@ -77,6 +80,8 @@ void InstallShell() {
   gWindowHost.SetLookColours = SetWindowColours;
 
   gListServices.SetColors = SetListColors;
+  gListServices.DrawDisabled = EraseWithFormBackground;
+  gListServices.StructurePicture = GetStructurePicture;
   gListServices.Invalidate = InvalProcessWindowRect;
   gStructureHost.IsDesignProcess = IsDesignProcess;
 

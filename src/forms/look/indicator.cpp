@@ -67,7 +67,8 @@ VI_ThermoRulerInfo::VI_ThermoRulerInfo(const VIObj& object)
       leading(scale.options & kScaleBefore),
       vertical(object.Height() > object.Width()) {
   value = object.enterable ? object.real : scale.minimum + (scale.maximum - scale.minimum) * 0.5;
-  value = std::min(std::max(value, scale.minimum), scale.maximum);
+  value =
+      std::isnan(value) ? scale.minimum : std::min(std::max(value, scale.minimum), scale.maximum);
   AdjustGaugeTrackRect(track, scale.options, scale.format);
   ComputeThumb();
   ComputeGraduation();

@@ -9,8 +9,11 @@
 #include "forms/look/tab_info.h"
 #include "platform/draw_bits.h"
 #include "platform/draw_port.h"
+#include "platform/quickdraw_text.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/port_help.h"
 #include "toolbox/core/string.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {
@@ -142,6 +145,11 @@ void VIObj::Prepare(CGrafPtr port, LookActivity activity) {
   fPort.Begin(port, activity, source ? source->GetLookWindow() : nullptr);
 }
 
+bool VIObj::UseOffscreenPort() {
+  if (fBackground) SetGWorld(fBackground.get(), nullptr);
+  return fBackground != nullptr;
+}
+
 // Without a form object under it lies the window's own background.
 void VIObj::CaptureBackground(const Rect& area) {
   CGrafPtr port;
@@ -150,6 +158,10 @@ void VIObj::CaptureBackground(const Rect& area) {
   fBackgroundRect = area;
   if (!fBackground) return;
   const StPort inWorld(fBackground.get());
+  SetTextFont(GetPortTextFont(port));
+  TextSize(GetPortTextSize(port));
+  TextFace(GetPortTextFace(port));
+  const FontSaver font;
   if (source) {
     source->DrawUnderObject(area);
   } else {

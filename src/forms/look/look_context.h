@@ -68,6 +68,7 @@ enum LookKind : int16_t {
   kKindBevelButton = 18,
   kKindBevelCheckBox = 19,
   kKindBevelRadioButton = 20,
+  kKindChoiceMenu = 21,
   kKindButtonGrid = 22,
   kKindScrollArea = 23,
   kKindPopupMenu = 24,
@@ -214,6 +215,8 @@ class VIObj : public VObject, public VIStruct {
   void CaptureBackground(const Rect& area);
   GWorldPtr Background() const { return fBackground.get(); }  // null: none
   const Rect& BackgroundRect() const { return fBackgroundRect; }
+  // Makes that picture the current port. False: there is none.
+  bool UseOffscreenPort();
   void DisposeOffscreen() { fBackground.reset(); }
 
  private:

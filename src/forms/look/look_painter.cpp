@@ -13,10 +13,10 @@
 #include "platform/draw_shapes.h"
 #include "platform/quickdraw_text.h"
 #include "platform/script_manager.h"
-#include "platform/text_box.h"
 #include "platform/ui_appearance.h"
 #include "platform/ui_events.h"
 #include "platform/ui_windows.h"
+#include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/keys.h"
@@ -50,16 +50,12 @@ void ApplyFont(const VIObj& object) {
   TextFace(object.face);
 }
 
-TextStyle StyleOfPort() {
-  CGrafPtr port;
-  GetPort(&port);
-  TextStyle style{
-      .font = GetPortTextFont(port), .size = GetPortTextSize(port), .face = GetPortTextFace(port)};
-  GetForeColor(&style.color);
-  return style;
+int32_t AlignmentOf(int16_t just) {
+  if (just == kJustRight || (just == kJustOfSystem && GetSysDirection() == -1)) return kAlignEnd;
+  return just == kJustCentre ? kAlignCenter : kAlignStart;
 }
 
-void PutBackgroundBack(VIObj& object) {
+void CopySavedBackground(VIObj& object) {
   const GWorldPtr background = object.Background();
   if (!background) return;
   const StNormalizeDrawingState normal;
@@ -103,10 +99,12 @@ void VI_Handler::DrawObject(VIObj& object, LookActivity activity, bool restoreBa
                             bool forceOffscreen) {
   object.Prepare(nullptr, activity);
   ApplyFont(object);
-  if (forceOffscreen || (restoreBackground && object.Background())) {
+  if (restoreBackground && object.Background()) {
+    object.Port().BeginOffscreen(object.BackgroundRect(), nullptr);
+  } else if (forceOffscreen) {
     object.Port().BeginOffscreen(GetBounds(object), nullptr);
   }
-  if (restoreBackground) PutBackgroundBack(object);
+  if (restoreBackground) CopySavedBackground(object);
   SetColours(object);
   DrawContent(object);
   object.Port().EndOffscreen();
@@ -120,10 +118,9 @@ void VI_Handler::DrawBackground(VIObj& object, LookActivity activity) {
 }
 
 bool VI_Handler::TrackObject(VIObj& object, Point press) {
-  object.isLongClick = false;
-  object.clickResult = kNoClick;
-  const std::unique_ptr<VI_Tracker> tracker = MakeTracker(*this, object);
+  const std::unique_ptr<VI_Tracker> tracker = CreateTracker(*this, object);
   if (!tracker) return false;
+  object.clickResult = kNoClick;
 
   const FontSaver font;
   ApplyFont(object);
@@ -224,19 +221,15 @@ void VI_Handler::DrawBooleanField(VIObj& object) {
 void VI_Handler::DrawTextInRect(const VIObj& object, std::string_view text, const Rect& box,
                                 int16_t just, bool wrap) {
   if (text.empty()) return;
-  if (just == kJustOfSystem && GetSysDirection() == -1) just = kJustRight;
   const StringConverter& converter = object.IntlMgr() ? *object.IntlMgr() : DefaultConverter();
   const UniView unicode(text, kMacCharSet, kUniCharSet, converter);
   ClipSaver clip;
   clip.ClipTo(box);
-  Rect place = box;
-  const TextStyle style = StyleOfPort();
-  TXNDrawUnicodeTextBox(unicode, &place, &style,
-                        {.flushness = just == kJustRight    ? 1.0
-                                      : just == kJustCentre ? 0.5
-                                                            : 0.0,
-                         .noWrap = !wrap,
-                         .keepBox = true});
+  DrawTextValueInRect(nullptr, VText(std::u16string_view(unicode)),
+                      VRect({box.top, box.left}, {box.bottom, box.right}),
+                      {.horizontal = AlignmentOf(just),
+                       .printing = gSettings.drawingForPrinter,
+                       .singleLine = !wrap});
 }
 
 void VI_Handler::ClickTab(VIObj& object, Point where) {
@@ -283,13 +276,16 @@ void VI_Handler::DrawScrollBarInRect(const Rect& box) {
 
 Rect GetBooleanButtonRect(const Rect& field, const PStr<63>& firstLabel, bool isSecond) {
   constexpr int kButtonRoom = 40;  // for the mark, and between the buttons
-  const int middle = field.left + StringWidth(firstLabel) + kButtonRoom;
+  const int first = StringWidth(firstLabel) + kButtonRoom;
+  const bool isMirrored = GetSysDirection() == -1;
   Rect button = field;
-  (isSecond ? button.left : button.right) = static_cast<int16_t>(middle);
+  (isSecond != isMirrored ? button.left : button.right) =
+      static_cast<int16_t>(isMirrored ? field.right - first : field.left + first);
   return button;
 }
 
 void SetObjectColours(int32_t fore, int32_t back, VI_Handler* painter, bool forceActive) {
+  if (fore >= 0 && back >= 0) return SetPortColors({LongToRGB(back), LongToRGB(fore)});
   VIObj object;
   object.style = kStyleHighlight;
   object.foreColour = fore;
@@ -300,7 +296,8 @@ void SetObjectColours(int32_t fore, int32_t back, VI_Handler* painter, bool forc
 
 void SetObjectColoursForKind(int32_t fore, int32_t back, LookKind kind, int32_t value,
                              bool forceActive) {
-  const LookStyle style = StyleOfKind(kind);
+  if (fore >= 0 && back >= 0) return SetObjectColours(fore, back);
+  const LookStyle style = kind == kKindChoiceMenu ? kStylePopup : StyleOfKind(kind);
   VIObj object;
   object.kind = kind;
   object.style = style <= kStyleCheckBox || style == kStylePopup || style == kStyleSplitter

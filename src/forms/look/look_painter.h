@@ -57,6 +57,9 @@ class VI_Handler : public VObject {
   virtual void DrawGridCell(const Rect& bounds, int32_t cell, int32_t columns, int32_t rows,
                             bool pressed) const = 0;
 
+  // Moves what a pressed frame shows back to where it stands when the frame is up.
+  virtual void ShiftGridContent(const VIObj& object) const = 0;
+
   virtual void DrawHighlight(VIObj& object) = 0;
   virtual void DrawRadioCheck(VIObj& object) = 0;
 

@@ -14,7 +14,7 @@ VI_TabInfoBlock::VI_TabInfoBlock(int32_t count, int32_t selected, int32_t firstT
   lastVisible = Count() - 1;
 }
 
-void VI_TabInfoBlock::SetItem(int32_t index, PView title, bool enabled) {
+void VI_TabInfoBlock::SetItem(int32_t index, PView title, bool enabled, IconRef icon) {
   if (index < 0 || index >= Count()) return;
   TabItem& item = items[index];
   if (title.starts_with(':')) {
@@ -23,10 +23,21 @@ void VI_TabInfoBlock::SetItem(int32_t index, PView title, bool enabled) {
     item.title = title;
   }
   item.enabled = enabled;
+  item.icon = icon;
+  item.iconSize = GetIconRefSize(icon);
 }
 
-TabItem* VI_TabInfoBlock::Selected() {
-  return current >= 0 && current < Count() ? &items[current] : nullptr;
+bool VI_TabInfoBlock::AllHaveIcons() const {
+  return std::ranges::all_of(items, [](const TabItem& tab) { return tab.icon != 0; });
+}
+
+IconSize VI_TabInfoBlock::LargestIcon() const {
+  IconSize largest;
+  for (const TabItem& tab : items) {
+    largest.width = std::max(largest.width, tab.iconSize.width);
+    largest.height = std::max(largest.height, tab.iconSize.height);
+  }
+  return largest;
 }
 
 bool VI_TabInfoBlock::ScrollBack() {

@@ -6,12 +6,15 @@
 
 #include "platform/draw_types.h"
 #include "toolbox/core/pstring.h"
+#include "toolbox/views/lists/icon_ref.h"
 
 namespace zv {
 
 struct TabItem {
   PStr<79> title;
   bool enabled = true;
+  IconRef icon = 0;  // 0: none
+  IconSize iconSize;
   // Set by the layout.
   Rect rect{};
   int32_t titleWidth = 0;
@@ -26,11 +29,11 @@ class VI_TabInfoBlock {
   VI_TabInfoBlock(int32_t count, int32_t selected, int32_t firstTab);
 
   // Titles that refer to a list of the structure are looked up.
-  void SetItem(int32_t index, PView title, bool enabled);
+  void SetItem(int32_t index, PView title, bool enabled, IconRef icon = 0);
 
   int32_t Count() const { return static_cast<int32_t>(items.size()); }
-  TabItem* Selected();  // null: none
-  bool IsVisible(int32_t index) const { return index >= firstVisible && index <= lastVisible; }
+  bool AllHaveIcons() const;
+  IconSize LargestIcon() const;  // each way
 
   bool ScrollBack();  // false: at the end already
   bool ScrollForward();
@@ -41,7 +44,8 @@ class VI_TabInfoBlock {
   bool topEdgeOnly = false;  // of the pane below the tabs
 
   // Set by the layout.
-  bool scrolled = false;  // there are arrows
+  bool iconsOnly = false;  // the titles have no room
+  bool scrolled = false;   // there are arrows
   int16_t textSize = 0, rowHeight = 0;
   uint16_t side = 0;  // ThemeTabDirection
   Rect rowRect{}, bodyRect{};

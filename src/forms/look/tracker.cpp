@@ -79,17 +79,66 @@ class VI_Tracker_BoolObj final : public VI_Tracker_RadioCheck {
 
  private:
   void ChooseButton(Point press, const PStr<63>& first, const PStr<63>& second) {
-    const Rect button = GetBooleanButtonRect(fWhole.bounds, first, true);
-    fIsSecond = PtInRect(press, &button);
-    fObject.style = kStyleRadioButton;
-    fObject.focused = true;
-    fObject.bounds = GetBooleanButtonRect(fWhole.bounds, first, fIsSecond);
-    fObject.SetTitle(fIsSecond ? second : first);
-    if (fIsSecond) fObject.value = fObject.value == 0;
+    const Rect secondButton = GetBooleanButtonRect(fWhole.bounds, first, true);
+    fIsSecond = PtInRect(press, &secondButton);
+    const auto become = [&](bool isSecond) {
+      fObject.style = kStyleRadioButton;
+      fObject.focused = isSecond == fIsSecond;
+      fObject.bounds = GetBooleanButtonRect(fWhole.bounds, first, isSecond);
+      fObject.SetTitle(isSecond ? second : first);
+      fObject.value = (fWhole.value != 0) != isSecond;
+    };
+    become(!fIsSecond);
+    DrawIntoBackground();
+    become(fIsSecond);
+  }
+
+  // The button that is not pressed stays as it is, whenever the other one is drawn anew.
+  void DrawIntoBackground() {
+    const StPort before;
+    if (fObject.UseOffscreenPort()) fPainter.DrawObject(fObject, kDrawActive);
   }
 
   VIStruct fWhole;
   bool fIsSecond = false;
+};
+
+// A frame around a picture, whose value tells whether it looks pressed.
+class VI_Tracker_3DFrame final : public VI_Tracker {
+ public:
+  using VI_Tracker::VI_Tracker;
+
+  void Begin(Point) override {
+    fFiresOnHold = fObject.firesOnHold;
+    if (!fFiresOnHold || !fObject.isContextPress) return;
+    ShowPressed(true);
+    fObject.hit = fDone = true;
+  }
+  void Enter(Point) override { ShowPressed(true); }
+  void Track(Point where) override {
+    if (!IsNearPress(where)) fFiresOnHold = false;
+    if (fFiresOnHold && HasPressLasted()) fDone = true;
+  }
+  void Leave(Point) override {
+    fFiresOnHold = false;
+    ShowPressed(false);
+  }
+  void End(Point where) override {
+    fObject.hit = IsInside(where);
+    fObject.clickResult = fObject.hit ? kClickedInside : kNoClick;
+    ShowPressed(false);
+  }
+
+ private:
+  // The frame moves the picture in it: nothing that was captured may cover that.
+  void ShowPressed(bool pressed) {
+    if (pressed == (fObject.value != 0)) return;
+    if (!pressed) fPainter.ShiftGridContent(fObject);
+    fObject.value = pressed;
+    fPainter.DrawObject(fObject, kActivityOfWindow);
+  }
+
+  bool fFiresOnHold = false;
 };
 
 class VI_Tracker_TabControl final : public VI_Tracker {
@@ -143,18 +192,20 @@ void VI_Tracker::WatchHold(Point press) {
   fHoldEnabled = fObject.source && fObject.source->WantsLongClicks();
 }
 
-bool VI_Tracker::CheckHold(Point where) {
+bool VI_Tracker::IsNearPress(Point where) const {
   constexpr int kTremble = 2;
-  if (!fHoldEnabled) return false;
-  if (std::abs(where.h - fPress.h) > kTremble || std::abs(where.v - fPress.v) > kTremble) {
-    fHoldEnabled = false;
-  } else if (TickCount() - fPressTicks > GetDblTime()) {
-    fDone = fHeld = true;
-  }
+  return std::abs(where.h - fPress.h) <= kTremble && std::abs(where.v - fPress.v) <= kTremble;
+}
+
+bool VI_Tracker::HasPressLasted() const { return TickCount() - fPressTicks > GetDblTime(); }
+
+bool VI_Tracker::CheckHold(Point where) {
+  if (!IsNearPress(where)) fHoldEnabled = false;
+  if (fHoldEnabled && HasPressLasted()) fDone = fHeld = true;
   return fHeld;
 }
 
-std::unique_ptr<VI_Tracker> MakeTracker(VI_Handler& painter, VIObj& object) {
+std::unique_ptr<VI_Tracker> CreateTracker(VI_Handler& painter, VIObj& object) {
   switch (object.style) {
     case kStylePushButton:
     case kStyleThermometer:
@@ -163,6 +214,7 @@ std::unique_ptr<VI_Tracker> MakeTracker(VI_Handler& painter, VIObj& object) {
     case kStyleRadioButton:
     case kStyleCheckBox: return std::make_unique<VI_Tracker_RadioCheck>(painter, object);
     case kStyleBooleanField: return std::make_unique<VI_Tracker_BoolObj>(painter, object);
+    case kStyleBevelButton: return std::make_unique<VI_Tracker_3DFrame>(painter, object);
     case kStyleButtonGrid: return std::make_unique<VI_Tracker_ButtonGrid>(painter, object);
     case kStyleTabControl: return std::make_unique<VI_Tracker_TabControl>(painter, object);
     default: return nullptr;

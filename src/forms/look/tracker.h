@@ -34,6 +34,8 @@ class VI_Tracker {
 
  protected:
   bool IsInside(Point where) const;
+  bool IsNearPress(Point where) const;
+  bool HasPressLasted() const;  // longer than a double click may take
   void Redraw();
 
   VI_Handler& fPainter;
@@ -47,6 +49,6 @@ class VI_Tracker {
 };
 
 // Null: objects of this style don't follow the mouse.
-std::unique_ptr<VI_Tracker> MakeTracker(VI_Handler& painter, VIObj& object);
+std::unique_ptr<VI_Tracker> CreateTracker(VI_Handler& painter, VIObj& object);
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "forms/look/edges.h"
 #include "forms/look/indicator.h"
 #include "forms/look/look_drawing.h"
 #include "forms/look/look_manager.h"
@@ -11,10 +12,12 @@
 #include "platform/draw_port.h"
 #include "platform/draw_shapes.h"
 #include "platform/draw_test.h"
+#include "platform/quickdraw_text.h"
 #include "platform/resources.h"
 #include "platform/ui_events.h"
 #include "platform/ui_test.h"
 #include "platform/ui_windows.h"
+#include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/port_help.h"
 
@@ -394,6 +397,53 @@ TEST_F(LookTest, DisabledPartsAreEngraved) {
   EraseWithFormBackground({10, 10, 40, 100});
   EXPECT_NE(DrawTestPixel(port, 30, 22), 0u);
   EXPECT_EQ(DrawTestPixel(port, 30, 24), 0xFFFFFFu) << "its lower edge catches the light";
+}
+
+TEST_F(LookTest, TabsWithIconsGiveUpTheirTitlesFirst) {
+  ASSERT_NE(OpenProgramResources(), -1);
+  constexpr IconRef kIcon = 131;
+  const auto layOut = [&](int16_t width, IconRef lastIcon) {
+    VIObj control;
+    Fill(control, kKindTabControl, "", {10, 10, 110, width});
+    control.SetTabs(std::make_unique<VI_TabInfoBlock>(3, 0, 0));
+    for (int32_t i = 0; i < 3; ++i)
+      control.Tabs()->SetItem(i, "A title", true, i == 2 ? lastIcon : kIcon);
+    control.Draw();
+    return *control.Tabs();
+  };
+  const VI_TabInfoBlock wide = layOut(390, 0);
+  const auto widthOf = [](const TabItem& tab) { return tab.rect.right - tab.rect.left; };
+  EXPECT_GT(widthOf(wide.items[0]), widthOf(wide.items[2]) + GetIconRefSize(kIcon).width);
+  EXPECT_FALSE(layOut(390, kIcon).iconsOnly);
+
+  const VI_TabInfoBlock narrow = layOut(160, kIcon), mixed = layOut(160, 0);
+  EXPECT_TRUE(narrow.iconsOnly && !narrow.scrolled);
+  EXPECT_TRUE(!mixed.iconsOnly && mixed.scrolled);
+}
+
+TEST_F(LookTest, PressedFramesPutTheirPictureBack) {
+  const Rect picture{26, 40, 32, 60};
+  PaintRect(&picture);
+  VIObj frame;
+  Fill(frame, kKindBevelButton, "");
+  frame.kind = kKindNone;  // nothing is captured
+  frame.Draw();
+  const uint64_t before = DrawTestHash(port, InsetBy(kButton, 3));
+  EXPECT_TRUE(Press(frame, kOnButton, kOnButton));
+  EXPECT_EQ(frame.value, 0);
+  EXPECT_FALSE(Press(frame, kOnButton, kOutside));
+  EXPECT_EQ(DrawTestHash(port, InsetBy(kButton, 3)), before);
+}
+
+TEST_F(LookTest, TextsInTheFontOfPasswordsAreHidden) {
+  const auto draw = [&](std::string_view text) {
+    DrawLookObject(kPage);
+    TextFont(kPasswordFont);
+    VI_Handler::DrawTextInRect(VIObj(), text, kButton, kJustLeft, false);
+    return Pixels();
+  };
+  EXPECT_EQ(draw("secret"), draw("public"));
+  EXPECT_NE(draw("secret"), draw("sec"));
 }
 
 }  // namespace

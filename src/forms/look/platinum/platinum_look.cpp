@@ -46,6 +46,42 @@ void ScrollInside(const Rect& rect, int by) {
   ScrollRect(&rect, static_cast<int16_t>(by), static_cast<int16_t>(by), MakeRegion().get());
 }
 
+// Along the longer side.
+Rect GetSplitterLine(const VIObj& splitter) {
+  const int16_t thickness = splitter.variant == kPlainBorder;
+  Rect line = splitter.bounds;
+  if (splitter.Width() > splitter.Height()) {
+    line.bottom = static_cast<int16_t>(line.top + thickness);
+  } else {
+    line.right = static_cast<int16_t>(line.left + thickness);
+  }
+  return line;
+}
+
+// Angles count from the top, clockwise; a dial begins at the left.
+constexpr int kDialStart = -90, kHalfTurn = 180;
+
+void DrawArc(const Rect& disc, int from, int extent, int pen, const RGBColor& colour) {
+  RGBForeColor(&colour);
+  PenSize(pen, pen);
+  FrameArc(&disc, kDialStart + from, extent);
+}
+
+// Dark as far as the value reaches, and over the top at least; from there it fades into light.
+void DrawDialRim(const Rect& disc, int angle, const RGBColor& lightShade) {
+  constexpr int kLeastDark = 112, kFade = 8;
+  DrawArc(disc, 0, angle, 3, lightShade);
+  DrawArc(disc, 0, angle, 2, kWhite);
+  int end = std::max(angle, kLeastDark);
+  DrawArc(disc, 0, end, 1, kBlack);
+  for (const int grey : {9, 5, 2}) {
+    const int extent = std::min(kFade, kHalfTurn - end);
+    DrawArc(disc, end, extent, 1, PlatinumGrey(grey));
+    end += extent;
+  }
+  DrawArc(disc, end, kHalfTurn - end, 1, kWhite);
+}
+
 // Cells share what is left of a length, so that the rest of the division spreads over them.
 struct CellEdges {
   int32_t start, end;
@@ -136,11 +172,10 @@ void VI_Handler_Platinum::DrawRoundRectFrame(VIObj& object) {
 void VI_Handler_Platinum::DrawOvalFrame(VIObj& object) {
   const Rect& bounds = object.bounds;
   const auto drawHalves = [&](const RGBColor& upperLeft, const RGBColor& lowerRight) {
-    constexpr int kHalf = 180;
     RGBForeColor(&upperLeft);
-    FrameArc(&bounds, -135, kHalf);
+    FrameArc(&bounds, -135, kHalfTurn);
     RGBForeColor(&lowerRight);
-    FrameArc(&bounds, 45, kHalf);
+    FrameArc(&bounds, 45, kHalfTurn);
   };
   const StPen pen;
   RGBColor own;
@@ -168,12 +203,7 @@ void VI_Handler_Platinum::DrawOvalFrame(VIObj& object) {
 
 void VI_Handler_Platinum::DrawSplitter(VIObj& object) {
   if (object.variant == kNoBorder) return;
-  const int16_t thickness = object.variant == kPlainBorder;
-  if (object.Width() > object.Height()) {
-    object.bounds.bottom = static_cast<int16_t>(object.bounds.top + thickness);
-  } else {
-    object.bounds.right = static_cast<int16_t>(object.bounds.left + thickness);
-  }
+  object.bounds = GetSplitterLine(object);
   object.linePattern = 0;
   DrawLine(object);
 }
@@ -212,6 +242,13 @@ void VI_Handler_Platinum::DrawGridCell(const Rect& bounds, int32_t cell, int32_t
     StrokeLines(kWhite, {{left, bottom}, {left, top}, {right, top}});
     StrokeLines(PlatinumGrey(7), {{left + 1, bottom}, {right, bottom}, {right, top + 1}});
   }
+}
+
+void VI_Handler_Platinum::ShiftGridContent(const VIObj& object) const {
+  Rect content = InsetBy(object.bounds, 1);
+  ++content.top;
+  ++content.left;
+  ScrollInside(content, -1);
 }
 
 void VI_Handler_Platinum::DrawButtonGrid(VIObj& object) {
@@ -259,9 +296,8 @@ void VI_Handler_Platinum::DrawBevelPlain(VIObj& object) {
 
 // The upper half of a disc whose centre lies on the bottom edge.
 void VI_Handler_Platinum::DrawDial(VIObj& object) {
-  constexpr int kHalf = 180;
   const VI_ThermoRulerInfo info(object);
-  const int angle = static_cast<int>(info.Fraction() * kHalf);
+  const int angle = static_cast<int>(info.Fraction() * kHalfTurn);
   const auto shade = [&](int grey, int accent) { return ShadeOf(object.backColour, grey, accent); };
   const Rect& bounds = object.bounds;
   Rect disc = bounds;
@@ -272,33 +308,25 @@ void VI_Handler_Platinum::DrawDial(VIObj& object) {
 
   const RGBColor filled = shade(6, 6), rest = PlatinumGrey(4);
   RGBForeColor(&filled);
-  PaintArc(&disc, -90, angle);
+  PaintArc(&disc, kDialStart, angle);
   RGBForeColor(&rest);
-  PaintArc(&disc, angle - 90, kHalf - angle);
+  PaintArc(&disc, kDialStart + angle, kHalfTurn - angle);
 
   const int centre = (bounds.left + bounds.right) / 2;
   if (angle != 0) {
-    const double radians = (angle + kHalf) * std::acos(-1.0) / kHalf;
+    const double radians = (angle + kHalfTurn) * std::acos(-1.0) / kHalfTurn;
     StrokeLines(shade(11, 11),
                 {{centre, bounds.bottom - 2},
                  {centre + static_cast<int>(object.Width() / 2 * std::cos(radians)),
                   bounds.bottom + static_cast<int>(object.Height() * std::sin(radians))}});
   }
 
-  const struct {
-    int size, extent;
-    RGBColor colour;
-  } rims[] = {{3, angle, shade(3, 3)}, {2, angle, kWhite}, {1, kHalf, kBlack}};
-  for (const auto& rim : rims) {
-    RGBForeColor(&rim.colour);
-    PenSize(rim.size, rim.size);
-    FrameArc(&disc, -90, rim.extent);
-  }
+  DrawDialRim(disc, angle, shade(3, 3));
 
   const int right = bounds.right - 1, bottom = bounds.bottom - 1;
   StrokeLines(kWhite, {{bounds.left, bottom}, {right, bottom}});
   if (angle != 0) {
-    const int end = angle == kHalf ? right : centre;
+    const int end = angle == kHalfTurn ? right : centre;
     StrokeLines(shade(11, 11), {{bounds.left, bottom - 1}, {end, bottom - 1}});
     StrokeLines(shade(8, 7), {{bounds.left, bottom - 2}, {end, bottom - 2}});
   }

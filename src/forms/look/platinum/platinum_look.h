@@ -24,6 +24,7 @@ class VI_Handler_Platinum : public VI_Handler {
                        Point where) const override;
   void DrawGridCell(const Rect& bounds, int32_t cell, int32_t columns, int32_t rows,
                     bool pressed) const override;
+  void ShiftGridContent(const VIObj& object) const override;
 
  protected:
   using VI_Handler::VI_Handler;

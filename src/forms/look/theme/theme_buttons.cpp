@@ -59,6 +59,11 @@ std::optional<ThemeButton> PlainButtonInfo(const VIObj& object) {
               height),
           {},
           DrawRadioCheckLabel};
+    case kStyleBooleanField: {
+      PStr<63> first, second;
+      const bool hasTwo = object.GetBooleanLabels(first, second);
+      return ThemeButton{hasTwo ? kThemeRadioButton : kThemeCheckBox, {}, nullptr};
+    }
     case kStylePopup: return PopupInfo(object.Width());
     case kStyleComboBox:
       return ThemeButton{kThemePopupButton, {.adornment = kThemeAdornArrowOnly}, nullptr};
@@ -198,7 +203,6 @@ void VI_Handler_MacTheme::GetBestRect(VIObj& object) {
   constexpr int kMarkWidth = 25, kMarkHeight = 17, kRoomAbove = 4;
   const ThemeTextLine title(object.CopyTitleCFString());
   int width = title.Width(), height = title.Height() + kRoomAbove;
-  PStr<63> first, second;
   switch (object.style) {
     case kStylePushButton: {
       // A title that is too long for the width that the button has goes on several lines.
@@ -208,7 +212,7 @@ void VI_Handler_MacTheme::GetBestRect(VIObj& object) {
       if (room > 0 && width > room) wrapped.Wrap(room);
       width = wrapped.Width() + chrome.width;
       height = wrapped.Height() + kRoomAbove;
-      height = height <= 15 ? 15 : height <= 17 ? 17 : std::max(height, 20);
+      height = height <= 14 ? 15 : height <= 16 ? 17 : std::max(height, 20);
       break;
     }
     case kStyleRadioButton:

@@ -10,7 +10,6 @@
 #include "platform/quickdraw_text.h"
 #include "platform/ui_windows.h"
 #include "toolbox/core/colours.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
 namespace {
@@ -75,6 +74,54 @@ constexpr LookKind kTrackedKinds[] = {
     kKindPushButton, kKindRadioButton,  kKindCheckBox,      kKindThermometer,
     kKindRuler,      kKindBevelButton,  kKindBevelCheckBox, kKindBevelRadioButton,
     kKindPopupMenu,  kKindDropDownList, kKindDefaultButton};
+
+void DrawFocusRing(VIObj& object) {
+  if (!object.focused || GetThemeDrawState(object) != kThemeStateActive) return;
+  Rect ring = object.bounds;
+  if (object.kind == kKindComboBox) {  // around its arrow too
+    constexpr int16_t kLowBox = 15, kArrow = 17, kSmallArrow = 14;
+    ring.right += object.Height() <= kLowBox ? kSmallArrow : kArrow;
+  } else {
+    constexpr LookKind kRinged[] = {kKindField, kKindNone, kKindButtonGrid, kKindScrollArea};
+    if (object.variant == kNoBorder || !std::ranges::count(kRinged, object.kind)) return;
+  }
+  DrawThemeFocusRect(&ring, true);
+}
+
+// Lines side by side, from the top or the left. The first ends a pixel early and the last starts
+// one late, so that together they look lit from there.
+void DrawRidge(const Rect& line, std::initializer_list<RGBColor> colours) {
+  const bool isVertical = line.left == line.right;
+  const int last = static_cast<int>(colours.size()) - 1;
+  int row = 0;
+  for (const RGBColor& colour : colours) {
+    const int early = row == 0, late = row == last;
+    if (isVertical) {
+      StrokeLines(colour,
+                  {{line.left + row, line.top + late}, {line.left + row, line.bottom - early}});
+    } else {
+      StrokeLines(colour,
+                  {{line.left + late, line.top + row}, {line.right - early, line.top + row}});
+    }
+    ++row;
+  }
+}
+
+// With the port's pen.
+void DrawPenLine(const VIObj& object) {
+  PenState pen;
+  GetPenState(&pen);
+  Pattern grey;
+  if (object.variant == kDottedBorder) PenPat(GetQDGlobalsGray(&grey));
+  Rect line = object.bounds;
+  if (object.Height() == 0) {
+    line.bottom += pen.pnSize.v;
+  } else if (object.Width() == 0) {
+    line.right += pen.pnSize.h;
+  }
+  DrawLineInRect(line, pen.pnSize.h, pen.pnSize.v, object.linePattern ? kLineRises : 0);
+  SetPenState(&pen);
+}
 
 // Where a text starts and how far it may reach.
 constexpr int kGroupTitleIndent = 12;
@@ -141,42 +188,45 @@ void VI_Handler_MacTheme::DrawHighlight(VIObj& object) {
 void VI_Handler_MacTheme::DrawBorder(VIObj& object) {
   const Rect& bounds = object.bounds;
   const int16_t border = GetBorderStyle(object);
-  const uint32_t state = GetThemeDrawState(object);
-  const LookKind kind = object.kind;
-  const bool isField = kind == kKindField || kind == kKindComboBox || kind == kKindNone;
-  const bool isList = kind == kKindArray || kind == kKindBevelButton || kind == kKindButtonGrid ||
-                      kind == kKindScrollArea;
-  const Rect around = InsetBy(bounds, -1);
+  const bool hasPlainListFrame = border == kPlainBorder && object.kind == kKindScrollArea &&
+                                 object.foreColour == kLookForeColour;
   if (border == kRaisedBorder) {
     DrawPlatinumBorder(object);
-  } else if (border == kSunkenBorder && (isField || kind == kKindText)) {
-    if (object.Port().IsPrinting()) {
-      DrawPlatinumFrame(around, object.variant);
-    } else {
-      DrawThemeEditTextFrame(&bounds, state);
-    }
-  } else if (border == kSunkenBorder && isList) {
-    DrawThemeListBoxFrame(&bounds, state);
   } else if (border == kSunkenBorder) {
-    Rect frame = InsetBy(bounds, -2);
-    ++frame.bottom;
-    ++frame.right;
-    DrawPlatinumFrame(frame, object.variant);
-  } else if (border == kPlainBorder && kind == kKindScrollArea &&
-             object.foreColour == kLookForeColour) {
+    DrawSunkenBorder(object);
+  } else if (hasPlainListFrame) {
     DrawThemeListBoxFrame(&bounds, kThemeStateActive);
-  } else if (border != kNoBorder) {
-    DrawPlatinumFrame(around, object.variant);
+  } else {
+    DrawPlatinumFrame(InsetBy(bounds, -1), object.variant);
   }
+  DrawFocusRing(object);
+}
 
-  if (!object.focused || state != kThemeStateActive) return;
-  constexpr int16_t kArrowPart = 17;  // combo boxes frame it too
-  Rect ring = bounds;
-  if (kind == kKindComboBox) ring.right += kArrowPart;
-  const bool hasRing =
-      kind == kKindField || kind == kKindNone || kind == kKindButtonGrid || kind == kKindScrollArea;
-  if (kind == kKindComboBox || (hasRing && object.variant != kNoBorder)) {
-    DrawThemeFocusRect(&ring, true);
+void VI_Handler_MacTheme::DrawSunkenBorder(VIObj& object) {
+  switch (object.kind) {
+    case kKindNone:
+    case kKindField:
+    case kKindText:
+    case kKindComboBox: return DrawEditTextFrame(object);
+    case kKindArray:
+    case kKindBevelButton:
+    case kKindButtonGrid:
+    case kKindScrollArea: DrawThemeListBoxFrame(&object.bounds, GetThemeDrawState(object)); return;
+    default: {
+      Rect frame = InsetBy(object.bounds, -2);
+      ++frame.bottom;
+      ++frame.right;
+      DrawPlatinumFrame(frame, object.variant);
+    }
+  }
+}
+
+// The theme's frame stands right around the rectangle that it is given.
+void VI_Handler_MacTheme::DrawEditTextFrame(VIObj& object) {
+  if (object.Port().IsPrinting()) {
+    DrawPlatinumFrame(InsetBy(object.bounds, -1), object.variant);
+  } else {
+    DrawThemeEditTextFrame(&object.bounds, GetThemeDrawState(object));
   }
 }
 
@@ -213,78 +263,38 @@ void VI_Handler_MacTheme::Draw3DFrame(VIObj& object) {
 }
 
 void VI_Handler_MacTheme::DrawLine(VIObj& object) {
+  if (object.variant == kPlainBorder || object.variant == kDottedBorder) return DrawPenLine(object);
+  if (object.variant < kRaisedBorder || object.variant > kDoubleBorder) return;
   const Rect& box = object.bounds;
-  const EdgePens pens = PensOf(object);
+  const auto [light, dark] = PensOf(object);
   const StPortColors colours;
-  const bool isVertical = box.left == box.right, isHorizontal = box.top == box.bottom;
-  const bool rises = object.linePattern != 0;
-  const int top = rises ? box.bottom : box.top, bottom = rises ? box.top : box.bottom;
-  // One line beside the other, on the side where their shadow falls.
-  const auto drawRow = [&](const RGBColor& colour, int row) {
-    const int h = isVertical ? row : 0, v = isVertical ? 0 : row;
-    StrokeLines(colour, {{box.left + h, top + v}, {box.right + h, bottom + v}});
-  };
-  switch (object.variant) {
-    case kPlainBorder:
-    case kDottedBorder: {
-      PenState pen;
-      GetPenState(&pen);
-      Pattern grey;
-      if (object.variant == kDottedBorder) PenPat(GetQDGlobalsGray(&grey));
-      Rect line = box;
-      if (isHorizontal) line.bottom += pen.pnSize.v;
-      if (isVertical && !isHorizontal) line.right += pen.pnSize.h;
-      DrawLineInRect(line, pen.pnSize.h, pen.pnSize.v, rises ? kLineRises : 0);
-      SetPenState(&pen);
-      break;
-    }
-    case kRaisedBorder:
-    case kSunkenBorder:
-      if (!isVertical && !isHorizontal) return StrokeLines({{box.left, top}, {box.right, bottom}});
-      drawRow(object.variant == kRaisedBorder ? pens.light : pens.dark, 0);
-      drawRow(object.variant == kRaisedBorder ? pens.dark : pens.light, 1);
-      break;
-    case kDoubleBorder:
-      if (isVertical || isHorizontal) {
-        drawRow(pens.light, 0);
-        drawRow(DialogColour(object), 1);
-        drawRow(pens.dark, 2);
-      } else {
-        StrokeLines(pens.dark, {{box.left + 2, top + 1}, {box.right, bottom}});
-        StrokeLines(pens.light, {{box.left + 4, top}, {box.right + 4, bottom}});
-      }
-      break;
-  }
-}
-
-void VI_Handler_MacTheme::DrawGroupBox(VIObj& object) {
-  constexpr int kGap = 3;  // between the title and the line that it interrupts
-  const Rect& bounds = object.bounds;
-  if (object.text.data() == nullptr) {
-    DrawThemePrimaryGroup(&bounds, kThemeStateActive);
+  if (object.Width() == 0 || object.Height() == 0) {
+    if (object.variant == kRaisedBorder) DrawRidge(box, {light, dark});
+    if (object.variant == kSunkenBorder) DrawRidge(box, {dark, light});
+    if (object.variant == kDoubleBorder) DrawRidge(box, {light, DialogColour(object), dark});
     return;
   }
-  const bool isEmpty = object.text.empty();
-  ThemeTextLine title(object.CopyCFString(isEmpty ? "A" : object.text));
-  const int room = object.Width() - 2 * kGroupTitleIndent;
-  if (title.Width() > room) title.Truncate(room);
-  Rect place;
-  SetRect(&place, bounds.left + kGroupTitleIndent, bounds.top, bounds.right - kGroupTitleIndent,
-          bounds.top + title.Height());
+  const bool rises = object.linePattern != 0;
+  const int from = rises ? box.bottom : box.top, to = rises ? box.top : box.bottom;
+  if (object.variant != kDoubleBorder) return StrokeLines({{box.left, from}, {box.right, to}});
+  StrokeLines(dark, {{box.left + 2, from + 1}, {box.right, to}});
+  StrokeLines(light, {{box.left + 4, from}, {box.right + 4, to}});
+}
 
-  const int16_t just = GroupJustification(object.justification);
-  int left = place.left;
-  if (just == kJustifyRight) left = place.right - title.Width();
-  if (just == kJustifyCenter) left = (place.left + place.right - title.Width()) / 2;
-  Rect frame = bounds, gap;
-  frame.top = static_cast<int16_t>(bounds.top + title.Height() / 2);
-  SetRect(&gap, left - kGap, bounds.top, left + title.Width() + kGap, place.bottom);
-  {
-    ClipSaver clip;
-    if (!isEmpty) clip.Exclude(gap);
-    DrawThemePrimaryGroup(&frame, kThemeStateActive);
+// The title stands above the frame.
+void VI_Handler_MacTheme::DrawGroupBox(VIObj& object) {
+  Rect frame = object.bounds;
+  if (object.text.data() != nullptr) {
+    const bool isEmpty = object.text.empty();  // as high as any other
+    ThemeTextLine title(object.CopyCFString(isEmpty ? "A" : object.text));
+    Rect place = object.bounds;
+    InsetRect(&place, kGroupTitleIndent, 0);
+    place.bottom = static_cast<int16_t>(place.top + title.Height());
+    title.FitInto(place.right - place.left, title.Height());
+    if (!isEmpty) title.Draw(place, GroupJustification(object.justification));
+    frame.top = static_cast<int16_t>(place.bottom + 1);
   }
-  if (!isEmpty) title.Draw(place, just);
+  DrawThemePrimaryGroup(&frame, kThemeStateActive);
 }
 
 }  // namespace zv

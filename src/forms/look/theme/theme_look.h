@@ -35,6 +35,10 @@ class VI_Handler_MacTheme final : public VI_Handler_Platinum {
   void DrawGroupBox(VIObj& object) override;
   void DrawLine(VIObj& object) override;
   void DrawScrollBar(VIObj& object) override;
+
+ private:
+  static void DrawSunkenBorder(VIObj& object);
+  static void DrawEditTextFrame(VIObj& object);
 };
 
 // What the parts of the theme look share.

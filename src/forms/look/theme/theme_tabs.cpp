@@ -22,11 +22,12 @@ namespace {
 struct TabSizes {
   int16_t height;
   int endMargin, sideMargin;
+  int iconGap;    // before the title
   int arrow;      // of the buttons that scroll
   int arrowRoom;  // that they take at the end of the row
   int cut;        // in front of them
 };
-constexpr TabSizes kSmallTabs{16, 5, 10, 14, 32, 4}, kLargeTabs{21, 6, 12, 16, 37, 5};
+constexpr TabSizes kSmallTabs{16, 5, 10, 3, 14, 32, 4}, kLargeTabs{21, 6, 12, 4, 16, 37, 5};
 constexpr int16_t kLargestTabText = 13;
 constexpr int kOverlap = 1;  // of neighbours
 
@@ -74,8 +75,14 @@ void PlaceRowAndPane(VI_TabInfoBlock& tabs, const Rect& bounds) {
   }
 }
 
+int IconLength(const TabItem& tab, bool isRow) {
+  return isRow ? tab.iconSize.width : tab.iconSize.height;
+}
+
 int LengthOf(const VI_TabInfoBlock& tabs, const TabItem& tab) {
-  return tab.titleWidth + 2 * SizesOf(tabs).sideMargin;
+  const TabSizes& sizes = SizesOf(tabs);
+  const int icon = IconLength(tab, IsRow(tabs)), title = tabs.iconsOnly ? 0 : tab.titleWidth;
+  return icon + (icon && title ? sizes.iconGap : 0) + title + 2 * sizes.sideMargin;
 }
 
 int LengthOfRow(const VI_TabInfoBlock& tabs) {
@@ -103,11 +110,13 @@ void PlaceArrows(VI_TabInfoBlock& tabs) {
 void PlaceTabs(VI_TabInfoBlock& tabs) {
   const bool isRow = IsRow(tabs);
   const int start = StartOf(tabs.rowRect, isRow), end = EndOf(tabs.rowRect, isRow);
+  tabs.iconsOnly = false;
+  if (LengthOfRow(tabs) > end - start) tabs.iconsOnly = tabs.AllHaveIcons();
   const int spare = end - start - LengthOfRow(tabs);
   tabs.firstVisible = std::min(tabs.firstVisible, std::max(tabs.Count() - 1, 0));
-  if (spare > 0) tabs.firstVisible = 0;
+  if (spare >= 0) tabs.firstVisible = 0;
   tabs.lastVisible = tabs.Count() - 1;
-  tabs.scrolled = tabs.firstVisible > 0 || spare < 0;
+  tabs.scrolled = spare < 0;
 
   int place = start + SizesOf(tabs).endMargin + std::max(spare, 0) / 2;
   const int visibleEnd = tabs.scrolled ? end - SizesOf(tabs).arrowRoom : end;
@@ -188,20 +197,20 @@ void DrawCutEdge(const VI_TabInfoBlock& tabs, bool isActive) {
   }
 }
 
-struct ArrowIcon {
-  uint16_t orientation;
-};
-void DrawArrowIcon(const Rect* content, uint16_t, const ThemeButtonDrawInfo* info, intptr_t data,
-                   int16_t, Boolean) {
-  DrawThemePopupArrow(content, reinterpret_cast<const ArrowIcon*>(data)->orientation, 1,
-                      info->state, nullptr, 0);
+void DrawArrowIcon(const Rect* content, uint16_t, const ThemeButtonDrawInfo* info,
+                   intptr_t orientation, int16_t depth, Boolean isColour) {
+  const StNormalizeDrawingState normal;
+  const bool canAct = info->state == kThemeStateActive;
+  SetThemeTextColor(canAct ? kTextColorPushButtonActive : kTextColorPushButtonInactive, depth,
+                    isColour);
+  DrawThemePopupArrow(content, static_cast<uint16_t>(orientation), 1, info->state, nullptr, 0);
 }
 
 void DrawArrow(const Rect& box, uint16_t orientation, uint32_t state) {
   const ThemeButtonDrawInfo info{.state = state};
-  const ArrowIcon icon{orientation};
+
   DrawThemeButton(&box, kThemeSmallBevelButton, &info, nullptr, nullptr, DrawArrowIcon,
-                  reinterpret_cast<intptr_t>(&icon));
+                  orientation);
 }
 
 void DrawArrows(const VI_TabInfoBlock& tabs, uint32_t state, bool isActive) {
@@ -216,7 +225,7 @@ void DrawArrows(const VI_TabInfoBlock& tabs, uint32_t state, bool isActive) {
 }
 
 // A quarter turn of whole 32-bit pixels, from one square world into another.
-void TurnPixels(GWorldPtr from, GWorldPtr to, int side, bool clockwise) {
+void RotatePixels(GWorldPtr from, GWorldPtr to, int side, bool clockwise) {
   const BitMap &source = *GetPortBitMapForCopyBits(from), &target = *GetPortBitMapForCopyBits(to);
   const int sourceRow = source.rowBytes & kRowBytesMask,
             targetRow = target.rowBytes & kRowBytesMask;
@@ -251,7 +260,7 @@ void DrawRotatedTitle(const ThemeTextLine& title, const Rect& place, bool clockw
     RGBForeColor(&colour);
     title.Draw(square, kJustifyCenter);
   }
-  TurnPixels(level.get(), turned.get(), side, clockwise);
+  RotatePixels(level.get(), turned.get(), side, clockwise);
   const StNormalizeDrawingState normal;
   Rect from;
   SetRect(&from, (side - width) / 2, (side - height) / 2, (side + width) / 2, (side + height) / 2);
@@ -264,17 +273,41 @@ struct TabTitle {
   const VI_TabInfoBlock& tabs;
   const TabItem& tab;
 };
+// At the start of the place, in the middle of the row. Answers what is left for the title.
+Rect DrawTabIcon(const VI_TabInfoBlock& tabs, const TabItem& tab, const Rect& place) {
+  if (!tab.icon) return place;
+  const bool isRow = IsRow(tabs);
+  const int start = StartOf(tab.rect, isRow) + SizesOf(tabs).sideMargin;
+  const int thickness = IconLength(tab, !isRow);
+  const int across = (StartOf(place, !isRow) + EndOf(place, !isRow) - thickness) / 2;
+  const Rect icon = Between(Between({}, isRow, start, start), !isRow, across, across);
+  DrawIconRef(tab.icon, {icon.top, icon.left}, tab.enabled);
+  const int titleStart = start + IconLength(tab, isRow) + SizesOf(tabs).iconGap;
+  return Between(place, isRow, titleStart, titleStart + tab.titleWidth);
+}
+
 void DrawTabTitle(const Rect* place, uint16_t style, uint16_t direction, int16_t depth,
                   Boolean isColour, intptr_t data) {
   const auto& [object, tabs, tab] = *reinterpret_cast<const TabTitle*>(data);
   const StNormalizeDrawingState normal;
+  const Rect titlePlace = DrawTabIcon(tabs, tab, *place);
+  if (tabs.iconsOnly || tab.title.IsEmpty()) return;
   SetThemeTextColor(TextColourOfTab(style), depth, isColour);
   const ThemeTextLine title(object.CopyCFString(tab.title.View()));
-  if (direction == kTabAbove || direction == kTabBelow) {
-    title.Draw(*place, kJustifyCenter);
+  if (IsRow(tabs)) {
+    title.Draw(titlePlace, kJustifyCenter);
   } else {
-    DrawRotatedTitle(title, *place, direction == kTabRight);
+    DrawRotatedTitle(title, titlePlace, direction == kTabRight);
   }
+}
+
+void DrawTabPane(const VI_TabInfoBlock& tabs, uint32_t state) {
+  constexpr int16_t kTopEdge = 9;
+  ClipSaver clip;
+  Rect inside = tabs.bodyRect;
+  inside.top += kTopEdge;
+  if (tabs.topEdgeOnly) clip.Exclude(inside);
+  DrawThemeTabPane(&tabs.bodyRect, state);
 }
 
 }  // namespace
@@ -289,31 +322,26 @@ void VI_Handler_MacTheme::LayoutTabs(VIObj& object) {
   GetPort(&port);
   const int lineHeight = metrics.ascent + metrics.descent + metrics.leading;
   tabs->textSize = GetPortTextSize(port);
-  tabs->rowHeight = lineHeight < kSmallTabs.height ? kSmallTabs.height : kLargeTabs.height;
+  tabs->side = SideOf(object.justification);
+  const IconSize icon = tabs->LargestIcon();
+  const int content = std::max(lineHeight, (IsRow(*tabs) ? icon.height : icon.width) + 2);
+  tabs->rowHeight = content < kSmallTabs.height ? kSmallTabs.height : kLargeTabs.height;
   if (lineHeight >= kLargeTabs.height) tabs->textSize = kLargestTabText;
   TextSize(tabs->textSize);
   for (TabItem& tab : tabs->items) {
     tab.titleWidth =
         tab.title.IsEmpty() ? 0 : ThemeTextLine(object.CopyCFString(tab.title.View())).Width();
   }
-  tabs->side = SideOf(object.justification);
   PlaceRowAndPane(*tabs, object.bounds);
   PlaceTabs(*tabs);
 }
 
 void VI_Handler_MacTheme::DrawTabControl(VIObj& object) {
-  constexpr int16_t kTopEdge = 9;
   VI_TabInfoBlock* tabs = object.Tabs();
   if (!tabs) return;
   LayoutTabs(object);
   const uint32_t state = GetThemeDrawState(object);
-  {
-    ClipSaver clip;
-    Rect inside = tabs->bodyRect;
-    inside.top += kTopEdge;
-    if (tabs->topEdgeOnly) clip.Exclude(inside);
-    DrawThemeTabPane(&tabs->bodyRect, state);
-  }
+  DrawTabPane(*tabs, state);
   if (tabs->Count() == 0) return;
 
   const FontSaver font;

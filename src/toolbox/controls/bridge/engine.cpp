@@ -5,7 +5,6 @@
 #include "toolbox/controls/bridge/engine_values.h"
 #include "toolbox/controls/bridge/host_call.h"
 #include "toolbox/controls/bridge/host_selectors.h"
-#include "toolbox/core/scalars.h"
 #include "toolbox/core/two_byte_text.h"
 #include "toolbox/system/files/design_resource_file.h"
 #include "toolbox/system/files/folder.h"
@@ -17,11 +16,16 @@ namespace {
 struct Engine {
   std::unique_ptr<VMacResFile> hostFile, sharedFile;
   std::unique_ptr<VDesignResFile> designFile;
-  bool asksForFolder = false;  // of a database that has one of its own
+  uint32_t hostFlags = 0;
 };
 Engine* gEngine = nullptr;  // null: the toolbox isn't running
 
-constexpr uint32_t kAsksForFolder = 1u << 26;
+enum HostFlag : uint32_t {
+  kAsksForFolder = 1u << 26,  // of a database that has one of its own
+  kKeepsUntyped = 1u << 27,
+};
+bool HasHostFlag(HostFlag flag) { return gEngine && (gEngine->hostFlags & flag); }
+
 constexpr intptr_t kShownNumbers = 911;
 
 // One call about tables and fields.
@@ -96,7 +100,7 @@ void Refresh() {
   Forget();
   gEngine =
       new Engine{std::make_unique<VMacResFile>(file), nullptr, std::make_unique<VDesignResFile>(),
-                 known && (static_cast<uint32_t>(call.long1) & kAsksForFolder) != 0};
+                 known ? static_cast<uint32_t>(call.long1) : 0};
   gEngine->hostFile->SetSearchChain(true);
 }
 
@@ -119,6 +123,8 @@ void CloseSharedResFile() {
   HostCall call;
   call.Do(kSharedResources);
 }
+
+bool KeepsUntypedValues() { return HasHostFlag(kKeepsUntyped); }
 
 int16_t CountTables(Numbering numbering) {
   TableCall call(0, 0, numbering);
@@ -199,13 +205,13 @@ int16_t GotoTableRecord(int16_t table, int32_t position, bool loads, bool follow
   return call.error;
 }
 
-int32_t CountRecords(int16_t table) {
+int32_t GetTableValue(int16_t table) {
   TableCall call(table, 0, kRealStructure);
   call.Do(kRecordCount);
   return static_cast<int32_t>(call.long1);
 }
 
-int32_t CountSubrecords(int16_t table, int16_t field) {
+int32_t GetTableValue2(int16_t table, int16_t field) {
   TableCall call(table, field, kRealStructure);
   call.Do(kCountSubrecords);
   return static_cast<int32_t>(call.long1);
@@ -216,8 +222,8 @@ std::unique_ptr<VValue> GetFieldValue(int16_t table, int16_t field, Numbering nu
   return call.Do(kReadField) ? ValueFromFieldBlock(call) : nullptr;
 }
 
-std::unique_ptr<VValue> GetSubfieldValue(int16_t table, int16_t field, int32_t subfield,
-                                         int32_t subrecord, Numbering numbering) {
+std::unique_ptr<VValue> GetFieldValueAt(int16_t table, int16_t field, int32_t subfield,
+                                        int32_t subrecord, Numbering numbering) {
   TableCall call(table, field, numbering);
   call.long1 = subfield;
   call.long2 = subrecord;
@@ -264,10 +270,14 @@ std::unique_ptr<VValue> EvaluateToValue(const VString& formula) {
   call.long1 = reinterpret_cast<intptr_t>(&record);
   if (!text || !call.Do(kEvaluate)) return nullptr;
   auto value = ValueFromEngine(record);
-  HostCall release;
-  release.long1 = reinterpret_cast<intptr_t>(&record);
-  release.Do(kReleaseValue);
-  return value ? std::move(value) : std::make_unique<VEmpty>();
+  ReleaseValue(record);
+  return value ? std::move(value) : MakeNullValue();
+}
+
+void ReleaseValue(TypedValue& record) {
+  HostCall call;
+  call.long1 = reinterpret_cast<intptr_t>(&record);
+  call.Do(kReleaseValue);
 }
 
 void Yield(int32_t count) {
@@ -347,6 +357,18 @@ bool RequestText(const TextRequest& request, VValue& value) {
   return true;
 }
 
+void ShowTip(const VString& text, const Rect& area, const Point* point) {
+  HostCall call;
+  call.long1 = reinterpret_cast<intptr_t>(&area);
+  text.ToPString(call.Name());
+  if (point) {
+    call.long2 = "WHER"_4;
+    call.long3 = point->h;
+    call.long4 = point->v;
+  }
+  call.Do(kShowTip);
+}
+
 void SetMenuEnableBits(int32_t bits) {
   HostCall call;
   call.long1 = bits;
@@ -400,7 +422,7 @@ std::unique_ptr<VFolder> GetHostFolder() {
 void GetHostPath(VString& path) { AskText(kDatabasePath, path); }
 
 void GetHostFolderPath(VString& path) {
-  AskText(gEngine && gEngine->asksForFolder ? kDatabaseFolder : kDatabasePath, path);
+  AskText(HasHostFlag(kAsksForFolder) ? kDatabaseFolder : kDatabasePath, path);
   path.KeepSubString(1, path.FindUniChar(u':', path.GetLength(), true));
 }
 

@@ -8,6 +8,7 @@
 #include "platform/ui_types.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/string.h"
+#include "toolbox/core/typed_value.h"
 #include "toolbox/core/value.h"
 
 namespace zv {
@@ -30,6 +31,8 @@ VMacResFile* GetHostResFile();       // the application's own resources, and all
 VDesignResFile* GetDesignResFile();  // the structure
 VMacResFile* OpenSharedResFile();    // null: there is none
 void CloseSharedResFile();
+
+bool KeepsUntypedValues();  // the application gives each record its type itself
 
 // --- Tables and fields ---
 
@@ -54,11 +57,11 @@ bool MapFieldNumber(int16_t& table, int16_t& field);
 void CreateRecord(int16_t table);
 void StoreRecord(int16_t table);
 int16_t GotoTableRecord(int16_t table, int32_t position, bool loads, bool follows);  // an error
-int32_t CountRecords(int16_t table);  // of the selection
-int32_t CountSubrecords(int16_t table, int16_t field);
+int32_t GetTableValue(int16_t table);                  // the records of its selection
+int32_t GetTableValue2(int16_t table, int16_t field);  // the subrecords of the current record
 std::unique_ptr<VValue> GetFieldValue(int16_t table, int16_t field, Numbering numbering);
-std::unique_ptr<VValue> GetSubfieldValue(int16_t table, int16_t field, int32_t subfield,
-                                         int32_t subrecord, Numbering numbering);
+std::unique_ptr<VValue> GetFieldValueAt(int16_t table, int16_t field, int32_t subfield,
+                                        int32_t subrecord, Numbering numbering);
 bool SetFieldValue(const VValue& value, int16_t table, int16_t field, Numbering numbering);
 
 // --- Variables of the language ---
@@ -74,6 +77,8 @@ bool SetVariableByName(const VValue& value, const VString& name, NameScope scope
 void RedrawVariable(const VString& name, NameScope scope);
 // Null: the formula has a fault.
 std::unique_ptr<VValue> EvaluateToValue(const VString& formula);
+
+void ReleaseValue(TypedValue& record);  // one that the application has filled
 
 // --- Processes ---
 
@@ -105,6 +110,8 @@ bool RequestText(const TextRequest& request, VValue& value);
 
 // --- Windows, menus and the interface ---
 
+// A help tip beside the area, or at the point; both in the coordinates of the current window.
+void ShowTip(const VString& text, const Rect& area, const Point* point = nullptr);
 void SetMenuEnableBits(int32_t bits);  // the standard edit commands
 // For windows that are made next.
 enum HostWindowClass : int32_t { kUsualWindow = 0, kFloatingHostWindow = 2, kDropDownWindow = 8 };

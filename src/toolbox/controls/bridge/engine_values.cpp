@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "platform/ui_types.h"
+#include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/blob_pointer.h"
 #include "toolbox/core/scalars.h"
@@ -116,7 +118,7 @@ bool FillBooleans(ZvArray& array, const VValue& value, int32_t count) {
 }
 
 OSErr FillArray(const VValue& value, TypedValue& record) {
-  if (!value.IsArray()) return kMemoryFull;
+  if (!value.IsArray()) return kUiParamErr;
   const auto& source = static_cast<const VArrayValue&>(value);
   const int32_t count = source.GetCount();
   bool done = false;
@@ -150,6 +152,18 @@ int32_t CountElements(const ZvArray& array, int32_t elementSize, int32_t header 
   if (!array.elements) return 0;
   const int32_t there = (GetHandleSize(array.elements) - header) / elementSize - 1;
   return std::clamp(array.count, 0, std::max(there, 0));
+}
+
+// With element 0, as far as the handle has them.
+template <class Element>
+std::span<Element> AllElements(const ZvArray& array) {
+  if (!array.elements || GetHandleSize(array.elements) < Size{sizeof(Element)}) return {};
+  return {HPtr<Element>(array.elements), CountElements(array, sizeof(Element)) + size_t{1}};
+}
+
+void DisposeElements(ZvArray& array) {
+  if (array.elements) DisposeHandle(std::exchange(array.elements, nullptr));
+  array.count = array.current = 0;
 }
 
 template <class Array, class Element>
@@ -249,13 +263,13 @@ std::unique_ptr<VString> AlphaFrom(PView characters) {
   return text;
 }
 
-std::unique_ptr<VValue> NullValue() {
+}  // namespace
+
+std::unique_ptr<VValue> MakeNullValue() {
   auto empty = std::make_unique<VEmpty>();
   empty->SetNull(true);
   return empty;
 }
-
-}  // namespace
 
 ValueKind KindOfEngineType(uint8_t type) {
   switch (type) {
@@ -275,7 +289,7 @@ ValueKind KindOfEngineType(uint8_t type) {
 OSErr ValueToEngine(const VValue& value, TypedValue& record) {
   if (record.type == kZvUndefined) {
     const uint8_t type = TypeForKind(value.GetKind());
-    if (type == kZvUndefined) return kUiParamErr;
+    if (type == kZvUndefined || KeepsUntypedValues()) return kUiParamErr;
     record = {};
     record.type = type;
   }
@@ -342,7 +356,7 @@ std::unique_ptr<VValue> ValueFromEngine(TypedValue& record, bool takesOver) {
     case kZvReal: value = std::make_unique<VReal>(record.real); break;
     case kZvText: value = TextFrom(TextOf(record.text)); break;
     case kZvDate: value = std::make_unique<VDate>(record.date); break;
-    case kZvUndefined: value = NullValue(); break;
+    case kZvUndefined: value = MakeNullValue(); break;
     case kZvBoolean: value = std::make_unique<VBoolean>(record.boolean != 0); break;
     case kZvInteger: value = std::make_unique<VWord>(record.integer); break;
     case kZvLongint: value = std::make_unique<VLong>(record.longint); break;
@@ -374,19 +388,17 @@ void DisposeEngineValue(TypedValue& record) {
       break;
     case kZvPointer: dispose(record.pointer); break;
     case kZvTextArray:
-      for (int32_t i = CountElements(record.array, sizeof(ZvText)); i >= 0; --i) {
-        if (record.array.elements) dispose(HPtr<ZvText>(record.array.elements)[i].characters);
-      }
-      [[fallthrough]];
+      for (ZvText& text : AllElements<ZvText>(record.array)) dispose(text.characters);
+      return DisposeElements(record.array);
+    case kZvPictureArray:
+      for (ZvHandle& picture : AllElements<ZvHandle>(record.array)) dispose(picture);
+      return DisposeElements(record.array);
     case kZvRealArray:
     case kZvIntegerArray:
     case kZvLongintArray:
     case kZvDateArray:
     case kZvStringArray:
-    case kZvBooleanArray:
-      dispose(record.array.elements);
-      record.array.count = record.array.current = 0;
-      break;
+    case kZvBooleanArray: return DisposeElements(record.array);
     default: break;
   }
 }

@@ -15,8 +15,9 @@
 namespace zv::VEngine {
 
 // The greatest text that the language takes from here, in bytes.
-constexpr int32_t kLongestText = 32000;
+constexpr int32_t kLongestText = 31999;
 
+std::unique_ptr<VValue> MakeNullValue();   // stands for an undefined one
 ValueKind KindOfEngineType(uint8_t type);  // kEmptyValue: none
 // A record of type kZvUndefined gets the type that suits the value, another one keeps its own and
 // the value is converted. Answers an error, also for types that can't be filled.

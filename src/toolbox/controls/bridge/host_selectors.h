@@ -44,6 +44,7 @@ enum HostSelector : int16_t {
   kConfirm = 250,
   kFreeStack = 255,
   kHasFieldMapping = 301,
+  kShowTip = 305,
   kRedrawVariable = 306,
   kEnableMenus = 307,
   kSharedResources = 334,

@@ -108,7 +108,9 @@ class VDialZv : public VObject, public MessageTarget {
   void ClearTextByName(const char* name) { SetPStringByName(name, {}); }
   void GetTextHandleByName(const char* name, VString& text);  // of any length
   void SetTextHandleByName(const char* name, const VString& text);
+  void ClearTextHandleByName(const char* name) { SetTextHandleByName(name, VStr<1>()); }
   void SetPictureHandle(const char* name, OwnedHandle picture);  // null: none
+  void ClearPictureByName(const char* name) { SetPictureHandle(name, nullptr); }
   void SetPictureFromResource(const char* name, VResourceFile* file, int16_t id);
   void EnableVariable(const char* name, bool enabled);
   bool IsVariableEnabled(const char* name);
@@ -135,6 +137,8 @@ class VDialZv : public VObject, public MessageTarget {
   void ResetBooleanArray(const char* name);
   void GetArrayElementText(const char* name, int32_t n, VString& text);
   void SetArrayElementText(const char* name, int32_t n, const VString& text);
+  PStr<80> GetArrayElementPString(const char* name, int32_t n);
+  void SetArrayElementPString(const char* name, int32_t n, PView text);
   int32_t GetArrayElementLong(const char* name, int32_t n);
   void SetArrayElementLong(const char* name, int32_t n, int32_t value);
   bool GetArrayElementBoolean(const char* name, int32_t n);
@@ -154,7 +158,7 @@ class VDialZv : public VObject, public MessageTarget {
   VCommand* GetCommand(int32_t number) override { return FindCommand(number); }
 
  protected:
-  // The intptr_t of a context, as calls of the application take it.
+  // As calls of the application take it.
   intptr_t GetContext() const { return fContext; }
 
   // --- What subclasses hear. False of the first two: the dialog doesn't open. ---

@@ -199,18 +199,26 @@ void VDialZv::ResetTextArray(const char* name) { ResetArray(kResetTextArray, nam
 void VDialZv::ResetBooleanArray(const char* name) { ResetArray(kResetBooleanArray, name); }
 
 void VDialZv::GetArrayElementText(const char* name, int32_t n, VString& text) {
-  DialogCall call(fContext, name);
-  call.long2 = n;
-  call.Do(kGetElementText);
-  VStr<80> element;
-  element.FromPString(call.text);
-  text = element;
+  text.FromPString(GetArrayElementPString(name, n));
 }
 
 void VDialZv::SetArrayElementText(const char* name, int32_t n, const VString& text) {
+  PStr<255> bytes;
+  text.ToPString(bytes);
+  SetArrayElementPString(name, n, bytes);
+}
+
+PStr<80> VDialZv::GetArrayElementPString(const char* name, int32_t n) {
   DialogCall call(fContext, name);
   call.long2 = n;
-  text.ToPString(call.Text());
+  call.Do(kGetElementText);
+  return PView(call.text);
+}
+
+void VDialZv::SetArrayElementPString(const char* name, int32_t n, PView text) {
+  DialogCall call(fContext, name);
+  call.long2 = n;
+  call.Text().Assign(text);
   Change(kSetElementText, call);
 }
 

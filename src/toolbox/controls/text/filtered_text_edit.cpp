@@ -46,11 +46,6 @@ void VFilteredTextEdit::SetText(const VString& text, TextPart part) {
   SelectPlace(place < 0 ? GetLength() : place);
 }
 
-int32_t VFilteredTextEdit::GetLength() const {
-  VText text;
-  return GetText(text);
-}
-
 int32_t VFilteredTextEdit::GetInputCharacters(VString& text) const {
   GetText(text);
   if (fMask.IsTemplate()) text.SetChars(fMask.ReadPlaces(MacBytes(text)), kMacCharSet);
@@ -59,12 +54,23 @@ int32_t VFilteredTextEdit::GetInputCharacters(VString& text) const {
 
 void VFilteredTextEdit::InsertText(const VString& text, int32_t start) {
   if (fMask.IsTemplate()) return;
-  VText sifted;
-  sifted = text;
-  if (fMask.IsFree()) sifted.SetChars(fMask.Sift(MacBytes(text)), kMacCharSet);
-  if (sifted.IsEmpty()) return;
   SetSelection(start, start);
-  VFrameTextEdit::SetText(sifted, TextPart::kSelection);
+  InsertFiltered(text);
+}
+
+void VFilteredTextEdit::InsertFiltered(const VString& text) {
+  VText allowed;
+  allowed = text;
+  if (fMask.IsFree()) allowed.SetChars(fMask.Sift(MacBytes(text)), kMacCharSet);
+  int32_t start, end;
+  GetSelection(start, end);
+  const int32_t room = std::max(fMask.GetLimit() - (GetLength() - (end - start)), 0);
+  if (allowed.GetLength() > room) {
+    allowed.KeepSubString(1, room);
+    SysBeep(kRefusalBeep);
+  }
+  if (allowed.IsEmpty()) return;
+  VFrameTextEdit::SetText(allowed, TextPart::kSelection);
   SetModified(true);
 }
 
@@ -111,28 +117,9 @@ void VFilteredTextEdit::Click(const VClic& click) {
   SelectPlace(fMask.PlaceNear(start, GetLength()));
 }
 
-// What doesn't belong into the text, or has no room there, is left out.
 void VFilteredTextEdit::Paste() {
   if (fMask.IsTemplate() || GetOption(kTextReadOnly)) return;
-  VText before, pasted;
-  GetText(before);
-  int32_t start, end;
-  GetSelection(start, end);
-  VFrameTextEdit::Paste();
-  int32_t caret, unused;
-  GetSelection(caret, unused);
-  GetText(pasted, start, caret);
-  const int32_t room = fMask.GetLimit() - (before.GetLength() - (end - start));
-  VText allowed;
-  allowed = pasted;
-  if (fMask.IsFree()) allowed.SetChars(fMask.Sift(MacBytes(pasted)), kMacCharSet);
-  if (allowed.GetLength() > room) {
-    allowed.KeepSubString(1, std::max(room, 0));
-    SysBeep(kRefusalBeep);
-  }
-  if (allowed.GetLength() == pasted.GetLength()) return;
-  SetSelection(start, caret);
-  VFrameTextEdit::SetText(allowed, TextPart::kSelection);
+  InsertFiltered(VText(std::u16string_view(GetContentObject().GetTextToPaste())));
 }
 
 }  // namespace zv

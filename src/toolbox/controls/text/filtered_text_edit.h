@@ -33,7 +33,8 @@ class VFilteredTextEdit : public VFrameTextEdit {
   KeyResult TypeInTemplate(VKeySwitch& key);
   bool HasRoomFor(char key) const;
   void SelectPlace(int32_t place) { SetSelection(place, place + 1); }
-  int32_t GetLength() const;
+  // In the place of the selection: what the mask lets through, as far as there is room.
+  void InsertFiltered(const VString& text);
 
   EntryMask fMask;
 };

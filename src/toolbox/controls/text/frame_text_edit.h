@@ -26,6 +26,7 @@ class VFrameTextEdit : public VFrame {
   void SetTextFromBytes(std::string_view macText, TextPart part = TextPart::kWhole);
   // Answers the number of characters; `end` -1: to the end.
   virtual int32_t GetText(VString& text, int32_t start = 0, int32_t end = -1) const;
+  int32_t GetLength() const { return fEngine->GetLength(); }
   void SetCharSet(int16_t script);  // of 8-bit texts that come and go
 
   // Whether the text was changed since the owner last cleared this.
@@ -106,6 +107,9 @@ class VFrameTextEdit : public VFrame {
   void LoseFocus(VFrame* next) override;
   void FocusIdle() override { fEngine->Idle(); }
   void AdjustCursor(VClic&) override { fEngine->AdjustCursor(); }
+
+ protected:
+  const VTextEngine& GetContentObject() const { return *fEngine; }
 
  private:
   VRect PlaceInWindow() const;

@@ -26,6 +26,7 @@ TextStyle StyleOfPort() {
 }
 
 TextStyle StyleOf(VPainter& painter) {
+  painter.PrepareText();
   TextStyle style;
   style.font = painter.GetFontNumber();
   style.size = static_cast<int16_t>(painter.GetTextSize());
@@ -33,6 +34,15 @@ TextStyle StyleOf(VPainter& painter) {
   uint8_t red, green, blue;
   painter.GetTextColorBytes(red, green, blue);
   style.color = RGBFromBytes(red, green, blue);
+  return style;
+}
+
+// As much of it as an editor can show.
+TextStyle GetTextStyleForDrawing(VPainter* painter) {
+  constexpr int16_t kUsualSize = 12;
+  TextStyle style = painter ? StyleOf(*painter) : StyleOfPort();
+  if (style.size <= 0) style.size = kUsualSize;
+  style.face &= kFaceBold | kFaceItalic | kFaceUnderline;
   return style;
 }
 
@@ -47,11 +57,7 @@ class TextDrawing {
  public:
   TextDrawing(VPainter* painter, const VString& text, const VRect& rect, const TextInRect& how)
       : fPainter(painter), fRect(rect), fHow(how), fText(UniView(text)) {
-    constexpr uint8_t kDrawnFaces = kFaceBold | kFaceItalic | kFaceUnderline;
-    if (painter) painter->PrepareText();
-    fBox.style = painter ? StyleOf(*painter) : StyleOfPort();
-    if (fBox.style.size <= 0) fBox.style.size = 12;
-    fBox.style.face &= kDrawnFaces;
+    fBox.style = GetTextStyleForDrawing(painter);
     fBox.hidesText = fBox.style.font == kPasswordFont;
     if (fBox.hidesText) fBox.style.font = kSystemFont;
     fBox.wraps = !how.singleLine && 2 * rect.GetHeight() > 3 * LineHeightOfPort();

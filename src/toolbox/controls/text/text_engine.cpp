@@ -375,6 +375,12 @@ bool VTextEngine::Paste() {
   return true;
 }
 
+std::u16string VTextEngine::GetTextToPaste() const {
+  std::u16string text = TXNTextToPaste(fText);
+  text.resize(PrecomposeUnicode(text));
+  return text;
+}
+
 // Letters and accents that came apart become one character, also with the letter before them.
 void VTextEngine::ComposeFrom(int32_t start) {
   const int32_t first = std::max(start - 1, 0), end = RangeOf(TextPart::kSelection).end;

@@ -100,6 +100,7 @@ class VTextEngine : public VObject {
   bool Cut();
   void Copy();
   bool Paste();
+  std::u16string GetTextToPaste() const;  // letters and their accents as one character
   bool Clear(bool all);
   bool Undo();
   bool Redo();

@@ -11,17 +11,28 @@ namespace {
 constexpr ResType kCommandList = "XCOM"_4;
 constexpr int32_t kLongestName = 63;
 
-// The next entry's command; null: an empty one.
 struct CommandEntry {
   int32_t number;
-  PView nameReference;
-
-  static CommandEntry Read(ByteReader& reader) {
-    constexpr size_t kNameSlot = 32;
-    const int32_t number = reader.S32();
-    return {number, reader.PStringSlot(kNameSlot)};
-  }
+  PStr<31> nameReference;
 };
+
+// Without the empty ones.
+std::vector<CommandEntry> ReadEntries(VResourceFile& file, int16_t id) {
+  constexpr size_t kNameSlot = 32;
+  std::vector<CommandEntry> entries;
+  const Handle resource = file.GetResource(kCommandList, id);
+  if (!resource) return entries;
+  ByteReader reader(*resource, GetHandleSize(resource));
+  for (int32_t left = reader.S16(); left > 0; --left) {
+    const int32_t number = reader.S32();
+    const PView name = reader.PStringSlot(kNameSlot);
+    if (!reader.Ok()) break;
+    if (number != 0 && std::abs(int64_t{number}) <= VCommandMgr::kGreatestNumber)
+      entries.push_back({number, name});
+  }
+  file.ReleaseResource(resource);
+  return entries;
+}
 
 }  // namespace
 
@@ -42,30 +53,23 @@ void VCommandMgr::DeleteCommand(int32_t number) {
 
 void VCommandMgr::LoadCommands(VResourceFile& file, int16_t id) {
   fCommands.clear();
-  ReadCommands(file, file.GetResource(kCommandList, id), nullptr);
+  ReadCommands(file, id, nullptr);
 }
 
 // Numbers below 0 stand for leaders, whose members are in the resource with the leader's name.
-void VCommandMgr::ReadCommands(VResourceFile& file, Handle resource, VCommand* leader) {
-  if (!resource) return;
-  ByteReader reader(*resource, GetHandleSize(resource));
-  for (int32_t left = reader.S16(); left > 0; --left) {
-    const CommandEntry entry = CommandEntry::Read(reader);
-    if (!reader.Ok()) break;
-    if (entry.number == 0 || std::abs(int64_t{entry.number}) > kGreatestNumber) continue;
+void VCommandMgr::ReadCommands(VResourceFile& file, int16_t id, VCommand* leader) {
+  for (const CommandEntry& entry : ReadEntries(file, id)) {
     const int32_t number = std::abs(entry.number);
+    if (leader && number == leader->GetID()) continue;
     const bool isLeader = !leader && entry.number < 0;
     VStr<kLongestName> name;
     file.GetStringByRef(name, entry.nameReference);
     if (number > GetCapacity()) fCommands.resize(number);
-    VCommand* command = new VCommand(number, name, isLeader);
-    fCommands[number - 1].reset(command);
-    if (leader) leader->AddMember(*command);
-    if (!isLeader) continue;
-    const int16_t group = file.GetIDByName(kCommandList, name);
-    ReadCommands(file, file.GetResource(kCommandList, group), command);
+    VCommand& command =
+        *(fCommands[number - 1] = std::make_unique<VCommand>(number, name, isLeader));
+    if (leader) leader->AddMember(command);
+    if (isLeader) ReadCommands(file, file.GetIDByName(kCommandList, name), &command);
   }
-  file.ReleaseResource(resource);
 }
 
 bool VCommandMgr::UpdateEditCommands(int32_t state, const VString& undoName,

@@ -30,7 +30,7 @@ class VCommandMgr : public VObject {
   static constexpr int32_t kGreatestNumber = 32767;
 
  private:
-  void ReadCommands(VResourceFile& file, Handle resource, VCommand* leader);
+  void ReadCommands(VResourceFile& file, int16_t id, VCommand* leader);
 
   std::vector<std::unique_ptr<VCommand>> fCommands;  // from number 1
 };

@@ -9,7 +9,14 @@ namespace zv {
 VView::~VView() { VView::MarkDestroying(); }
 
 void VView::MarkDestroying() {
-  while (!fChildren.empty()) DestroyFrame(fChildren.front());
+  while (!fChildren.empty()) {
+    VFrame* child = fChildren.front();
+    if (child->IsDestroying()) {
+      child->VFrame::AttachTo(nullptr);  // its end has caused ours, and goes on without us
+    } else {
+      DestroyFrame(child);
+    }
+  }
   VFrame::MarkDestroying();
 }
 

@@ -55,7 +55,7 @@ VRect GlobalBounds(WindowRef window, WindowRegionCode region) {
   return VRect(bounds.left, bounds.top, bounds.right - bounds.left, bounds.bottom - bounds.top);
 }
 
-int32_t AskManager(VFocusMgr& manager) {
+int32_t CountUsers(VFocusMgr& manager) {
   int32_t users = 0;
   manager.HandleMessage(nullptr, kQueryFocusManagerUsers, reinterpret_cast<intptr_t>(&users));
   return users;
@@ -411,7 +411,7 @@ void VWindow::SetFocusMgr(VFocusMgr* manager) {
 void VWindow::DropFocusMgr() {
   VFocusMgr* manager = std::exchange(fFocusMgr, nullptr);
   if (!manager) return;
-  if (AskManager(*manager) == 1) {
+  if (CountUsers(*manager) == 1) {
     delete manager;
   } else {
     manager->HandleMessage(this, kCountFocusManagerUser, 0);

@@ -27,7 +27,7 @@ VWindow* FindIn(const Windows& windows, WindowRef window) {
 
 void Propagate(const Windows& windows, bool busy) {
   for (const FrameRef& window : windows) {
-    if (!window || !window->IsVisible()) continue;
+    if (!window || !window->IsVisible() || !window->GetWindowRef()) continue;
     const StPort port(GetWindowPort(window->GetWindowRef()));
     window->PropagateState(busy);
   }

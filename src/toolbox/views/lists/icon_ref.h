@@ -4,11 +4,11 @@
 #include <cstdint>
 
 #include "platform/draw_types.h"
-#include "toolbox/views/lists/list_model.h"
 
 namespace zv {
 
-// A colour icon has its own number.
+// A colour icon has its own number; 0: none.
+using IconRef = int32_t;
 constexpr IconRef kPictureIcon = 0x10000;           // plus the number of a 'PICT' resource
 constexpr IconRef kStructurePictureIcon = 0x20000;  // plus that of a picture of the structure
 

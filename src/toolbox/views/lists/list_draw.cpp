@@ -15,6 +15,7 @@
 #include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/system/files/mac_resource_file.h"
+#include "toolbox/system/intl/intl_manager.h"
 #include "toolbox/views/lists/hooks.h"
 #include "toolbox/views/lists/icon_ref.h"
 #include "toolbox/views/lists/list_parts.h"
@@ -200,6 +201,16 @@ class RowDrawing {
   HListRowText fText;
 };
 
+void DrawEditor(const HList& list) {
+  VFilteredTextEdit& editor = *list.editing.editor;
+  VPainter painter(GetWindowPort(list.view.window));
+  editor.Draw(painter);
+  if (!list.options.drawsFocusRing) return;
+  Rect place;
+  VRect(editor).ToQDRect(place);
+  DrawThemeFocusRect(&place, true);
+}
+
 void MeasureFont(HList& list) {
   const FontSaver font;
   UseFont(list, kFacePlain);
@@ -234,7 +245,9 @@ void CenterSelection(HList& list) {
 
 }  // namespace
 
-bool HListIsRightToLeft(const HList& list) { return list.owner && list.owner->IsRightToLeft(); }
+bool HListIsRightToLeft(const HList& list) {
+  return list.owner ? list.owner->IsRightToLeft() : GetIntlMgr()->IsRightToLeft();
+}
 
 int32_t HListGetIndentStep(const HList& list) {
   if (list.options.isMacStyle) return kPlainIndent;
@@ -326,10 +339,7 @@ void HListDraw(HList& list) {
       HListDrawRow(list, row, HListIsItemSelected(*item, list));
     }
   }
-  if (list.editing.editor) {
-    VPainter painter(GetWindowPort(list.view.window));
-    list.editing.editor->Draw(painter);
-  }
+  if (list.editing.editor) DrawEditor(list);
   if (!list.options.isEnabled) gListServices.DrawDisabled(list.view.rowArea);
 }
 
@@ -371,7 +381,7 @@ void HListDrawRowText(const VString& text, const Rect& area, const HList& list, 
   const VRect rect({area.top, area.left}, {area.bottom, area.right});
   TextInRect how;
   how.horizontal = atRight ? kAlignEnd : kAlignStart;
-  how.truncates = list.owner && list.owner->DrawsInTheme();
+  how.truncates = !list.owner || list.owner->DrawsInTheme();
   how.singleLine = true;
   DrawTextValueInRect(nullptr, text, rect, how);
 }

@@ -50,7 +50,7 @@ int32_t FindTyped(const HList& list) {
   return best;
 }
 
-void SelectTyped(HList& list) {
+void HListTypeSelect(HList& list) {
   const int32_t row = FindTyped(list);
   if (!row || row == list.selectedRow) return;
   HListDeselectOthers(list, false);
@@ -102,7 +102,7 @@ bool KeyInList(HList& list, const EventRecord& event, uint8_t character) {
   if (character < ' ' || character == kForwardDeleteCharacter) return false;
   list.changes.byUser = true;
   Note(event.when, static_cast<char>(character));
-  SelectTyped(list);
+  HListTypeSelect(list);
   return true;
 }
 
@@ -136,7 +136,17 @@ bool KeyInEditor(HList& list, const EventRecord& event, uint8_t character, bool&
 
 }  // namespace
 
-bool HListKey(HList& list, const EventRecord& event, bool* textChanged) {
+EventRecord HListPlainKey(const EventRecord& event) {
+  constexpr int32_t kSynthesised = -1;  // the character stands in the place of the mouse
+  if (static_cast<int32_t>(event.message) != kSynthesised) return event;
+  EventRecord key = event;
+  key.message = static_cast<uint8_t>(event.where.h);
+  key.modifiers |= kCommandModifier;
+  return key;
+}
+
+bool HListKey(HList& list, const EventRecord& key, bool* textChanged) {
+  const EventRecord event = HListPlainKey(key);
   list.changes.collapsed = list.changes.expanded = list.changes.selection = false;
   list.editing.isPending = false;
   HListRebuildIfNeeded(list);

@@ -34,13 +34,15 @@ struct Place {
   HList* list = nullptr;  // whose chain it is, or that of an item in it
 };
 
-Place FindPlace(HList& list, HListChain& chain, HListItem* parent, const HListItem& wanted) {
+Place HListFindItemLinks(HList& list, HListChain& chain, HListItem* parent,
+                         const HListItem& wanted) {
   HListItem* previous = nullptr;
   for (HListItem* item = chain.first; item; previous = item, item = item->next) {
     if (item == &wanted) return {&chain, previous, parent, &list};
     const bool hasSublist = HListIsValid(item->sublist);
     HList& below = hasSublist ? *item->sublist : list;
-    const Place place = FindPlace(below, hasSublist ? below.items : item->items, item, wanted);
+    const Place place =
+        HListFindItemLinks(below, hasSublist ? below.items : item->items, item, wanted);
     if (place.chain) return place;
   }
   return {};
@@ -55,7 +57,7 @@ void Append(HListChain& chain, Counted<HListItem> item) {
 }
 
 void MarkChanged(HList& list) {
-  list.isDirty = true;
+  list.isDirty = list.isNews = true;
   HListMarkDisplaysDirty(list);
 }
 
@@ -70,11 +72,11 @@ Counted<HListItem> Take(const Place& place, HListItem& item) {
 
 enum class Sublists { kStay, kGo };
 
-void FreeItems(HListChain& chain, Sublists sublists) {
+void HListFreeItems(HListChain& chain, Sublists sublists) {
   for (HListItem* item = std::exchange(chain, {}).first; item;) {
     HList* sublist = std::exchange(item->sublist, nullptr);
     if (sublists == Sublists::kGo && HListIsValid(sublist)) delete sublist;
-    FreeItems(item->items, sublists);
+    HListFreeItems(item->items, sublists);
     const Counted<HListItem> released(item);
     item = std::exchange(item->next, nullptr);
   }
@@ -115,11 +117,11 @@ void CopyItems(const HListItem* first, HListChain& chain) {
 
 void RemoveFrom(HList& list, HListItem& item, Sublists sublists) {
   HListEndEditing(list);
-  const Place place = FindPlace(list, list.items, nullptr, item);
+  const Place place = HListFindItemLinks(list, list.items, nullptr, item);
   if (!place.chain) return;
   HListChain alone{&item, &item};
   Take(place, item).get()->Retain();  // for the chain that is freed
-  FreeItems(alone, sublists);
+  HListFreeItems(alone, sublists);
   MarkChanged(list);
 }
 
@@ -151,7 +153,7 @@ HList::~HList() {
   HListCancelEditing(*this);
   if (isDisplay) HListUnlinkDisplay(*this);
   for (HList* display : std::exchange(displays, {})) display->isDirty = true;
-  FreeItems(items, FateOfSublists(*this));
+  HListFreeItems(items, FateOfSublists(*this));
   LiveLists().erase(this);
 }
 
@@ -159,7 +161,7 @@ bool HListIsValid(const void* list) { return list && LiveLists().contains(list);
 
 void HListClear(HList& list) {
   HListEndEditing(list);
-  FreeItems(list.items, FateOfSublists(list));
+  HListFreeItems(list.items, FateOfSublists(list));
   list.rows.clear();
   list.states.clear();
   list.scrollToken = nullptr;
@@ -197,7 +199,7 @@ HListItem* HListAppendNewItem(HList& list, const HListItemInfo& info, HListItem*
 }
 
 void HListInsertItemBefore(HList& list, HListItem& existing, Counted<HListItem> item) {
-  const Place place = FindPlace(list, list.items, nullptr, existing);
+  const Place place = HListFindItemLinks(list, list.items, nullptr, existing);
   if (!place.chain || !item) return;
   item->Retain();
   item->next = &existing;
@@ -214,7 +216,7 @@ void HListAppendItem(HList& list, Counted<HListItem> item) {
 
 Counted<HListItem> HListTakeItem(HList& list, HListItem& item) {
   HListEndEditing(list);
-  const Place place = FindPlace(list, list.items, nullptr, item);
+  const Place place = HListFindItemLinks(list, list.items, nullptr, item);
   if (!place.chain) return {};
   MarkChanged(list);
   return Take(place, item);
@@ -225,7 +227,9 @@ void HListSetItemText(HList& list, HListItem& item, std::string_view text) {
 }
 
 bool HListSetSublist(HList& list, HListItem& item, HList* sublist) {
-  if (sublist && HListContains(*sublist, list)) return false;
+  const auto isItem = [&](const HListItem& other) { return &other == &item; };
+  if (sublist && (HListContains(*sublist, list) || FindItem(sublist->items.first, isItem)))
+    return false;
   item.sublist = sublist;
   MarkChanged(list);
   return true;
@@ -249,7 +253,7 @@ HListItem* HListGetChildren(const HListItem& item) {
 
 HListItem* HListGetParent(const HList& list, const HListItem& item) {
   HList& searched = const_cast<HList&>(list);
-  return FindPlace(searched, searched.items, nullptr, item).parent;
+  return HListFindItemLinks(searched, searched.items, nullptr, item).parent;
 }
 
 int32_t HListCountItems(const HList& list) { return CountItems(list.items.first); }

@@ -9,12 +9,14 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "platform/ui_types.h"
 #include "toolbox/core/object.h"
+#include "toolbox/views/lists/icon_ref.h"
 
 namespace zv {
 
@@ -23,9 +25,6 @@ class VFilteredTextEdit;
 class VWindow;
 struct HList;
 struct HListItem;
-
-// Icons and pictures by number: see icon_ref.h.
-using IconRef = int32_t;
 
 // Draws a row in place of the list, in the current port.
 struct HListRowDrawing {
@@ -137,6 +136,7 @@ struct HList {
   HListChain items;
 
   bool isDirty = true;  // the rows are old
+  bool isNews = true;   // to the list that it stands in: its items changed
   bool isTree = false;  // some row can be expanded
   std::vector<HListRow> rows;
   int32_t selectedRow = 0;
@@ -170,7 +170,7 @@ struct HList {
     VFilteredTextEdit* editor = nullptr;  // in the window
     bool isPending = false;               // a pause after a click will start it
     uint32_t pendingSince = 0;
-    uint32_t lastClick = 0;
+    std::optional<uint32_t> lastClick;  // that a second one can follow
   } editing;
 };
 

@@ -150,7 +150,8 @@ bool HListClick(HList& list, const EventRecord& event, bool* wasInScrollBar) {
     list.changes.selection = true;
     return false;
   }
-  const bool isDouble = event.when - list.editing.lastClick < GetDblTime();
+  const std::optional<uint32_t> lastClick = list.editing.lastClick;
+  const bool isDouble = lastClick && event.when - *lastClick < GetDblTime();
   if (isDouble && row == list.selectedRow) return DoubleClick(list, *item, event);
 
   const bool hasChildren = HListGetChildren(*item);
@@ -201,7 +202,7 @@ bool HListEditorFilter(HList& list, const EventRecord& event) {
     const bool inBar = list.view.scrollBar && TestControl(list.view.scrollBar, local);
     if (inBar || !PtInRect(local, &list.view.frame) || IsInEditor(list, local)) return false;
   } else {
-    const auto character = static_cast<uint8_t>(event.message);
+    const auto character = static_cast<uint8_t>(HListPlainKey(event).message);
     if (character != kReturnCharacter && character != kEnterCharacter) return false;
   }
   HListEndEditing(list);

@@ -35,11 +35,28 @@ class RowBuilder {
       int32_t lastBelow = 0;
       if (fList.view.isPopUp || HListGetItemExpanded(item, fList)) {
         Add(children, level + 1, row, lastBelow);
+        TakeNews(*item);
+      } else if (TakeNews(*item)) {
+        Close(children);
       }
     }
   }
 
  private:
+  // Whether the item has a sublist that changed since it was last looked at.
+  static bool TakeNews(const HListItem& item) {
+    return HListIsValid(item.sublist) && std::exchange(item.sublist->isNews, false);
+  }
+
+  // What changed inside a closed branch comes back closed.
+  void Close(HListItem* first) {
+    for (HListItem* item = first; item; item = item->next) {
+      HListItem* children = HListGetChildren(*item);
+      if (children) HListSetItemExpanded(*item, fList, false);
+      if (TakeNews(*item)) Close(children);
+    }
+  }
+
   HList& fList;
 };
 
@@ -58,7 +75,7 @@ void ForgetOldStates(HList& list) {
   std::erase_if(list.states, [&](const auto& state) { return !items.contains(state.first); });
 }
 
-HList::ItemState* StateOf(const HListItem* item, HList& list) {
+HList::ItemState* HListFindStateEntry(const HListItem* item, HList& list) {
   const auto state = list.states.find(item);
   return state == list.states.end() ? nullptr : &state->second;
 }
@@ -155,7 +172,7 @@ int32_t HListGetItemRow(const HListItem* item, const HList* list) {
 
 bool HListGetItemExpanded(const HListItem* item, const HList& list) {
   if (!item) return false;
-  const auto* state = StateOf(item, const_cast<HList&>(list));
+  const auto* state = HListFindStateEntry(item, const_cast<HList&>(list));
   return state ? state->isExpanded : item->isExpanded;
 }
 
@@ -166,7 +183,7 @@ int32_t HListGetItemLevel(const HListItem* item, const HList& list) {
 
 int32_t HListGetItemColor(const HListItem* item, const HList& list) {
   if (!item) return kListTextColor;
-  const auto* state = StateOf(item, const_cast<HList&>(list));
+  const auto* state = HListFindStateEntry(item, const_cast<HList&>(list));
   return state ? state->color : item->color;
 }
 

@@ -23,7 +23,7 @@ HList* ListOf(ControlRef scrollBar) {
   return HListIsValid(list) ? list : nullptr;
 }
 
-void ScrollByBar(ControlRef scrollBar, int16_t part) {
+void HListScrollAction(ControlRef scrollBar, int16_t part) {
   HList* list = ListOf(scrollBar);
   if (!list) return;
   const int32_t page = std::max(list->view.visibleRows - 1, 1);
@@ -70,7 +70,7 @@ void HListPlaceScrollBar(HList& list, const HListDisplay& display) {
   if (!view.scrollBar) return;
   HList* address = &list;
   SetControlProperty(view.scrollBar, kOwnerOfBar, kListOfBar, sizeof address, &address);
-  SetControlAction(view.scrollBar, ScrollByBar);
+  SetControlAction(view.scrollBar, HListScrollAction);
   SetControlBounds(view.scrollBar, &place);
   HListUpdateScrollBar(list);
   SetControl32BitValue(view.scrollBar, view.top);

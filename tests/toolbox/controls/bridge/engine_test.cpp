@@ -199,6 +199,10 @@ TEST(EngineValuesTest, ReadsNoMoreThanThereIs) {
   EXPECT_EQ(array->GetLong(1), 7);
   EXPECT_EQ(array->GetLong(2), 0);
 
+  record.type = kZvTextArray;
+  record.array = {3, 0, NewHandle(0)};
+  EXPECT_TRUE(VEngine::ValueFromEngine(record, true));
+
   record = {};
   record.type = kZvText;
   record.text = {500, NewHandleOf("abc", 3)};

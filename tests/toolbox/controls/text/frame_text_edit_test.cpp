@@ -236,6 +236,16 @@ TEST_F(FilteredTextEditTest, LimitsFreeText) {
   EXPECT_EQ(Fill(*editor, "z"), "ABCDE|");
   Key("backspace");
   EXPECT_EQ(StateOf(*editor), "ABCD|");
+
+  editor->SetSelection(1, 3);
+  SetClipboard(u"123");
+  editor->Paste();
+  EXPECT_EQ(StateOf(*editor), "A[BC]D") << "nothing of it belongs there";
+  SetClipboard(u"X1Y\rZ");
+  editor->Paste();
+  EXPECT_EQ(StateOf(*editor), "AXY|D");
+  editor->Undo();
+  EXPECT_EQ(StateOf(*editor), "A[BC]D") << "in one step";
 }
 
 }  // namespace

@@ -134,5 +134,14 @@ TEST(CommandManagerTest, KeepsEditCommandsInStep) {
   EXPECT_TRUE(manager.GetCommand(kEditUndo)->GetNameString().EqualsCString("Can't Redo"));
 }
 
+TEST(CommandManagerTest, GroupsMayNameTheirLeaderAndThemselves) {
+  OpenTestResources();
+  AddCommands(100, "Sides"_p, {{-40, "Sides"}, {41, "Left"}});
+  VMacResFile file(CurResFile());
+  const VCommandMgr manager(file, 100);
+  ASSERT_TRUE(manager.GetCommand(40) && manager.GetCommand(41));
+  EXPECT_TRUE(manager.GetCommand(40)->IsGroupLeader());
+}
+
 }  // namespace
 }  // namespace zv

@@ -156,5 +156,18 @@ TEST(FrameTest, KnowsWhatOthersLeaveOfIt) {
   EXPECT_EQ(VRect(visible), VRect(10, 10, 10, 20));
 }
 
+TEST(FrameTest, MayTakeItsViewAlongWhenItEnds) {
+  struct LastPane final : VFrame {
+    using VFrame::VFrame;
+    ~LastPane() override { DestroyFrame(GetParent()); }
+  };
+  VView top(nullptr);
+  auto* view = new VView(&top);
+  const FrameRef other(new VFrame(view));
+  DestroyFrame(new LastPane(view));
+  EXPECT_FALSE(other);
+  EXPECT_TRUE(top.GetChildren().empty());
+}
+
 }  // namespace
 }  // namespace zv

@@ -150,5 +150,25 @@ TEST(ListTest, CutsTextsAndKnowsWhatLives) {
   EXPECT_FALSE(HListIsValid(nullptr));
 }
 
+TEST_F(ListModelTest, WhatChangesInAClosedBranchComesBackClosed) {
+  auto* sublist = new HList;
+  HListItem* saws = Add(*sublist, "saws");
+  HListItem* fretsaw = Add(*sublist, "fretsaw", saws);
+  HListSetSublist(list, *tools, sublist);
+  HListSelectItem(list, *fretsaw);
+  HListSelectItem(list, *fruit);
+  const auto reopen = [&](bool changes) {
+    HListSetItemExpanded(*tools, list, false);
+    if (changes) Add(*sublist, "files");
+    HListRebuildRows(list);
+    HListSetItemExpanded(*tools, list, true);
+    HListSetDirty(list);
+    return Rows(list);
+  };
+  EXPECT_EQ(reopen(false), "[fruit] tools .saws ..fretsaw ");
+  EXPECT_EQ(reopen(true), "[fruit] tools .saws .files ");
+  EXPECT_FALSE(HListSetSublist(list, *saws, sublist)) << "it would stand in itself";
+}
+
 }  // namespace
 }  // namespace zv

@@ -1,5 +1,7 @@
 #include "toolbox/views/lists/list_view.h"
 
+#include <set>
+
 #include "platform/draw_port.h"
 #include "platform/draw_test.h"
 #include "platform/resources.h"
@@ -199,6 +201,38 @@ TEST_F(ListViewTest, StaysInItsFrame) {
   HListDraw(list);
   EXPECT_EQ(DrawTestHash(port, beside), before);
   EXPECT_NE(DrawTestHash(port, inside), unchanged);
+}
+
+TEST_F(ListViewTest, TakesTheShortcutsOfMenus) {
+  Show();
+  Key(kDownArrowCharacter);
+  EventRecord shortcut{kKeyDown, -1, when, {0, kReturnCharacter}};
+  EXPECT_TRUE(HListKey(list, shortcut));
+  EXPECT_TRUE(HListIsEditing(list));
+  EXPECT_TRUE(HListEditorFilter(list, shortcut));
+  EXPECT_FALSE(HListIsEditing(list));
+}
+
+TEST_F(ListViewTest, ShowsTreesInBothStyles) {
+  const CGrafPtr port = GetWindowPort(window->GetWindowRef());
+  list.items.first->mark = 12;
+  list.items.first->next->icon = 131;
+  list.options.drawsFocusRing = true;
+  HListSelectItem(list, *list.items.first->items.first);
+  std::set<uint64_t> looks;
+  const auto look = [&](const std::string& name) {
+    HListDraw(list);
+    EXPECT_TRUE(looks.insert(DrawTestHash(port, list.view.rowArea)).second) << name;
+    if (const char* folder = getenv("ZV_SHOTS"))
+      DrawTestPNG(port, folder + ("/list_" + name + ".png"));
+  };
+  Show();
+  look("triangles");
+  list.options.isMacStyle = false;
+  Show();
+  look("lines");
+  HListEditSelectedItem(list);
+  look("editor");
 }
 
 }  // namespace
