@@ -156,6 +156,7 @@ void VI_Handler_MacTheme::DrawComboBox(VIObj& object) {
   box.right = arrow.left;
   ++box.top;
   ++box.left;
+  --box.bottom;
   DrawThemeButton(&arrow, button.kind, &button.info, nullptr, nullptr, nullptr, 0);
   {
     const StPortColors onWhite(kBlackRGB, kWhiteRGB);

@@ -67,7 +67,10 @@ void VI_Handler_MacTheme::DrawThermometer(VIObj& object) {
   ThemeTrackDrawInfo track = TrackOf(info, kThemeProgressTrack);
   track.enableState = EnableStateOf(object);
   if (isRuler) {
-    track.bounds = InsetBy(track.bounds, 2);
+    constexpr int kMargin = 2;
+    track.bounds = InsetBy(track.bounds, kMargin);
+    // The marks stand where the thumb does.
+    InsetRect(&info.track, info.vertical ? 0 : kMargin, info.vertical ? kMargin : 0);
     track.attributes |= kTrackShowThumb;
     track.thumbDirection = !info.HasScale() ? 0 : info.leading ? 1 : 2;
     info.thumbWidth = info.thumbHeight = SetThickness(track, info.vertical, kSlider);
