@@ -155,6 +155,71 @@ TEST(Formcomp, KeepsMembersInTheirGroup) {
   EXPECT_EQ(group->data.substr(0, 8), "OBJGVAR ");
 }
 
+TEST(Formcomp, StoresAListBoxColumnByColumn) {
+  const std::string form = WriteForm(ParsePage(
+      "listbox l at 1,2 30x40 vscroll\n  column a \"A\" width=80 type=date color=102030\n"));
+  std::string order;
+  for (const StoredChunk& chunk : ChunksOf(form)) order += chunk.id + " ";
+  EXPECT_NE(order.find("GDTL GRID GFON GCLR GFON GHDR GFON GFOR GCLR GVDT GCLM PAGE"), order.npos);
+  const std::pair<const char*, std::string> chunks[] = {
+      {"GDTL",
+       "00020001002a001f 016c 0006 0006 00 00 00000001006c0000 01 00 00 00"
+       "00000008 009801f0 00000000 0000 00 00000000"},
+      {"GRID",
+       "00000001 0011 0011 01 00 01 00 01 0001 01 01 ffffffff ffffffff 00"
+       "00000000 00000000 00000000 00000000 01"},
+      {"GFON", "ffff 0000 000d 00 00 00302010"},
+      {"GVDT", "0000000100610000 01 04"},
+      {"GCLM",
+       "0000000100610000 01 0050 ffff ffff 01 01 00000000 ffff ffff ffff"
+       "00000008 009801f0 00000000 0000 01"},
+  };
+  for (auto [id, bytes] : chunks) {
+    std::erase(bytes, ' ');
+    EXPECT_EQ(Hex(LastOf(form, id)), bytes) << id;
+  }
+}
+
+std::string CompactExample() {
+  constexpr uint32_t kColoursOfLook = 1000 << 16 | 1001;
+  ByteWriter out;
+  const auto words = [&](std::initializer_list<uint16_t> all) {
+    for (const uint16_t word : all) out.U16(word);
+  };
+  words({0x0D00, 1});
+  words({0x1200, 0, 0, 50, 90});  // a group
+  words({0x0500, 2, 1, 22, 41, 0, 0, 0, 0, 0x0100, 0, 13, 9});
+  out.U32(kColoursOfLook);
+  out.U16(3), out.Bytes("Sum"), out.U8(0);
+  words({0x0600, 20, 10, 10, 30, 2, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0});  // a line that rises
+  out.U32(kColoursOfLook);
+  words({0});
+  words({0x0900, 60, 10, 80, 84});
+  out.PStringSlot("bOK", 12);
+  words({0, 0, 0xFFF3, 0});
+  out.U32(kColoursOfLook);
+  words({0x0202, 0, 0x0100, 0, 0});
+  out.PString("OK"), out.U8(0);
+  words({0xFFFE, 7, 0});  // a tip, no rules
+  words({0});
+  return std::string(out.View());
+}
+
+TEST(Formcomp, DumpsTheFormsOfOldDatabases) {
+  const std::string form = CompactExample();
+  const ResFile file{.resources = {{.type = "FOZv"_4, .id = 7, .name = "Old", .data = form}}};
+  const std::string source = DumpForms(file, "");
+  EXPECT_EQ(source,
+            "form \"Old\" id 7\nsize auto 20 20\npage 1\n"
+            "group Group1 at 0,0 90x50\n"
+            "  text Text1 \"Sum\" at 1,2 40x20 align=right font=0,13,1\n"
+            "  line Line1 at 10,10 20x10 pen=2\n"
+            "button bOK \"OK\" at 10,60 74x20 action=accept global\n");
+  EXPECT_NO_THROW(Parse(source));
+  for (size_t length = 1; length < form.size(); ++length)
+    EXPECT_THROW(ReadStoredForm(form.substr(0, length)), std::runtime_error) << length;
+}
+
 // What is stored can be read and compiled again, with the same result.
 void ExpectStable(const Resource& form, const ResFile& file) {
   const std::string source = DumpForms(file, form.name);
@@ -175,7 +240,11 @@ TEST(Formcomp, DumpsWhatItBuilds) {
       "  array a at 0,0 40x90 values \"x|y \\\"z\\\"\" on=+17,-20 notab\n"
       "  bevel b \"B\" at 40,0 50x90 key=cmd+opt+left tip=12,3 var=other\n"
       "rect r at 0,0 9x9 pen=0 fill=4 color=102030 h=move v=grow\n"
-      "entry e at 1,1 9x9 default=\"d\" filter=\"&9 #\" min=-1.5 max=2 type=real autodrag hidden\n";
+      "listbox l at 5,5 200x90 vscroll multiselect rowheight=20 back=EEEEFF drop on=+45\n"
+      "  column names \"Name\" width=120 readonly style=password color=102030\n"
+      "  column sums \"Sum\" width=60 type=real format=\"##0\" align=right global var=all\n"
+      "entry e at 1,1 9x9 on=+36 default=\"d\" filter=\"&9 #\" min=-1.5 max=2 type=real autodrag "
+      "hidden\n";
   Resource form{.type = "FOZv"_4, .id = 7, .name = "F"};
   form.data = WriteForm(ParsePage(items + "limits 1..2 x 3..4\ntitle \"T\"\npage 3\n"));
   ExpectStable(form, {.resources = {form}});
@@ -205,6 +274,8 @@ TEST(Formcomp, SaysWhereASourceIsWrong) {
        "a.form:5: only the members of a group are indented"},
       {"entry a at 1,2 3x4 var=b12345678901234567890123456789012",
        "a.form:4: var: the text is longer than 31"},
+      {"column a width=5", "a.form:4: a list box has columns, and nothing else has"},
+      {"listbox l at 1,2 3x4\n  column a", "a.form:5: a column needs its width"},
       {"method <<\nALERT", "a.form:4: the block doesn't end with >>"},
       {"page 0\nentry a at 1,2 3x4\npage 1\nentry A at 1,9 3x4",
        "a.form:7: the page has another object named A"},
@@ -300,6 +371,19 @@ TEST_F(DialogFolderTest, RefusesWhatWouldCollide) {
   EXPECT_EQ(Error(), "b.form:1: the ids lie outside those of alerts");
   Write("alerts/b.form", "form \"Two\" id 3020\nmethod gone <<\n>>\n");
   EXPECT_EQ(Error(), "b.form:2: the form has no object gone");
+}
+
+TEST_F(DialogFolderTest, CountsWhatAFormInherits) {
+  Write("contract/alerts.contract", "form One\nform Two\n  button close\n");
+  Write("alerts/a.form", "form \"One\" id 3000\nbutton close \"X\" at 1,1 60x20\n");
+  Write("alerts/b.form", "form \"Two\" id 3020\ninherits \"One\"\n");
+  EXPECT_EQ(Error(), "no error");
+  Write("alerts/b.form", "form \"Two\" id 3020\ninherits \"One\"\nshow close at 1,30 9x9\n");
+  EXPECT_EQ(Error(), "b.form:3: the page has another object named close");
+  Write("alerts/b.form", "form \"Two\" id 3020\ninherits \"Three\"\n");
+  EXPECT_EQ(Error(), "b.form:1: there is no form Three");
+  Write("alerts/b.form", "form \"Two\" id 3020\ninherits \"Two\"\n");
+  EXPECT_EQ(Error(), "b.form:1: a form inherits itself");
 }
 
 class DatabaseFormsTest : public testing::Test {

@@ -52,6 +52,34 @@ class IdRanges {
   std::map<std::string, std::vector<std::pair<int, int>>> fRanges;
 };
 
+using FormsByName = std::map<std::string, FormDescription>;
+
+FormsByName ParseForms(const std::string& folder, const FormSettings& settings) {
+  FormsByName forms;
+  for (const std::string& path : FilesBelow(folder, ".form")) {
+    const FormDescription form = ParseForm(path, ReadWholeFile(path), settings);
+    if (!forms.emplace(form.name, form).second)
+      throw SourceError(form.place, "there is another form of this name");
+  }
+  return forms;
+}
+
+// As the user will see it: with what it inherits on every page.
+FormDescription WithInheritedItems(FormDescription form, const FormsByName& forms) {
+  size_t generations = 0;
+  for (std::string name = form.inheritedForm; !name.empty();) {
+    const auto base = forms.find(name);
+    if (base == forms.end()) throw SourceError(form.place, "there is no form " + name);
+    if (++generations >= forms.size()) throw SourceError(form.place, "a form inherits itself");
+    for (const size_t page : {1, 0}) {
+      const std::vector<FormItem>& items = base->second.pages[page];
+      form.pages[0].insert(form.pages[0].begin(), items.begin(), items.end());
+    }
+    name = base->second.inheritedForm;
+  }
+  return form;
+}
+
 // Gives each method the next id behind the form's, and the objects the ids of theirs.
 void AddMethods(FormDescription& form, int& lastId, Collection& collection) {
   for (const FormMethod& method : form.methods) {
@@ -93,18 +121,16 @@ CompiledForms CompileDialogs(const std::string& folder) {
 
   CompiledForms result;
   Collection collection;
-  std::map<std::string, SourcePlace> names;
-  for (const std::string& path : FilesBelow(folder, ".form")) {
-    FormDescription form = ParseForm(path, ReadWholeFile(path), settings);
-    if (!names.emplace(form.name, form.place).second)
-      throw SourceError(form.place, "there is another form of this name");
-    contracts.Check(form);
-    std::ranges::move(CheckForm(form), std::back_inserter(result.warnings));
+  FormsByName forms = ParseForms(folder, settings);
+  for (auto& [name, form] : forms) {
+    const FormDescription whole = WithInheritedItems(form, forms);
+    contracts.Check(whole);
+    std::ranges::move(CheckForm(whole), std::back_inserter(result.warnings));
     int lastId = form.id;
     AddMethods(form, lastId, collection);
     ids.Check(form, lastId);
     AddStyleTable(form.id, collection);
-    collection.Add({.type = "FOZv"_4, .id = form.id, .name = form.name, .data = WriteForm(form)},
+    collection.Add({.type = "FOZv"_4, .id = form.id, .name = name, .data = WriteForm(form)},
                    form.id, form.place);
   }
   // The methods that forms call by name: none.

@@ -162,8 +162,9 @@ std::vector<std::string> CheckForm(const FormDescription& form) {
   std::vector<std::string> warnings;
   LayoutCheck layout(form, warnings);
   for (size_t page = 1; page < form.pages.size(); ++page) {
-    const ItemList items = ItemsOfPage(form, page);
+    ItemList items = ItemsOfPage(form, page);
     CheckNames(items);
+    std::erase_if(items, [](const FormItem* item) { return item->kind->IsColumn(); });
     layout.CheckPage(items);
   }
   if (form.isModal && !HasAction(form, kAcceptAction) && !HasAction(form, kCancelAction))

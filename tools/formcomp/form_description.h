@@ -68,7 +68,7 @@ struct FormItem {
   ItemShortcut shortcut;
   std::optional<std::vector<std::string>> choices;
   std::optional<ItemEntryRules> rules;
-  uint32_t events = 0x009801F0;
+  uint64_t events = 0x009801F0;  // a bit for each
   uint8_t focus = 0;
   uint8_t resizeFlags = 0;
   int16_t tipList = 0, tipItem = 0;
@@ -82,7 +82,12 @@ struct FormItem {
   int16_t table = 0, field = 0;
   std::string listForm, detailForm;
 
-  std::vector<FormItem> members;  // of a group
+  // Of list boxes and their columns.
+  int16_t rowHeight = 17;
+  bool hidesHeaders = false, selectsSeveral = false;
+  std::string header;
+
+  std::vector<FormItem> members;  // of a group; the columns of a list box
 };
 
 struct FormMethod {

@@ -25,7 +25,10 @@ class FormParser {
   void ParseMarkers(SourceLine& line);
   void ParsePage(SourceLine& line);
   void ParseMethod(SourceLine& line);
-  FormItem ParseItem(SourceLine line);
+  FormItem ParseItem(SourceLine line, const FormItem* owner = nullptr);
+  FormItem BlankItem(const ItemKind& kind, const SourcePlace& place) const;
+  void ParseColumn(SourceLine& line, FormItem& column);
+  void ParsePlacedItem(SourceLine& line, FormItem& item);
   void ParseName(SourceLine& line, FormItem& item);
   std::string NameOfUnnamed(const ItemKind& kind);
 
@@ -139,25 +142,53 @@ void FormParser::ParseMethod(SourceLine& line) {
   fForm.methods.push_back(std::move(method));
 }
 
-FormItem FormParser::ParseItem(SourceLine line) {
+FormItem FormParser::ParseItem(SourceLine line, const FormItem* owner) {
   const std::string word = line.TakeWord();
+  const ItemKind* const kind = FindItemKind(word);
+  if (!kind) line.Fail("unknown word: " + word);
+  if (kind->IsColumn() != (owner && owner->kind->chunk == kListBoxChunk))
+    line.Fail("a list box has columns, and nothing else has");
+  FormItem item = BlankItem(*kind, line.Place());
+  ParseName(line, item);
+  kind->IsColumn() ? ParseColumn(line, item) : ParsePlacedItem(line, item);
+  line.ExpectEnd();
+
+  while (fLines.Peek() && fLines.Peek()->Indent() > line.Indent()) {
+    if (word != "group" && word != "listbox")
+      fLines.Peek()->Fail("only the members of a group are indented");
+    item.members.push_back(ParseItem(fLines.Take(), &item));
+  }
+  return item;
+}
+
+FormItem FormParser::BlankItem(const ItemKind& kind, const SourcePlace& place) const {
   FormItem item;
-  item.kind = FindItemKind(word);
-  if (!item.kind) line.Fail("unknown word: " + word);
-  item.place = line.Place();
-  item.border = item.kind->border;
-  item.alignment = item.kind->alignment;
-  item.focus = item.kind->focus;
-  item.action = item.kind->action;
-  item.valueType = item.kind->valueType;
-  item.isTransparent = item.kind->isTransparent;
-  item.text = item.kind->format;
+  item.kind = &kind;
+  item.place = place;
+  item.border = kind.border;
+  item.alignment = kind.alignment;
+  item.focus = kind.focus;
+  item.action = kind.action;
+  item.valueType = kind.valueType;
+  item.isTransparent = kind.isTransparent;
+  item.text = kind.format;
   if (const auto usual = fSettings.styles.find("dialog"); usual != fSettings.styles.end())
     item.font = usual->second;
+  return item;
+}
 
-  ParseName(line, item);
+void FormParser::ParseColumn(SourceLine& line, FormItem& column) {
+  constexpr size_t kLongestHeader = 63;
+  if (line.AtText()) column.header = line.TakeText();
+  if (column.header.size() > kLongestHeader) line.Fail("the title is too long");
+  ParseItemAttributes(line, fSettings, column);
+  if (column.frame.width == 0) line.Fail("a column needs its width");
+}
+
+void FormParser::ParsePlacedItem(SourceLine& line, FormItem& item) {
   if (line.AtText()) {
-    if (item.kind->text == ItemText::kNone) line.Fail("a " + word + " has no title");
+    if (item.kind->text == ItemText::kNone)
+      line.Fail("a " + std::string(item.kind->word) + " has no title");
     item.text.insert(0, line.TakeText());
     if (item.kind->text == ItemText::kTitle && item.text.size() > kLongestText)
       line.Fail("the title is too long");
@@ -167,13 +198,6 @@ FormItem FormParser::ParseItem(SourceLine line) {
   std::tie(item.frame.left, item.frame.top) = line.TakePair(",", -kLargest, kLargest);
   std::tie(item.frame.width, item.frame.height) = line.TakePair("x", 0, kLargest);
   ParseItemAttributes(line, fSettings, item);
-  line.ExpectEnd();
-
-  while (fLines.Peek() && fLines.Peek()->Indent() > line.Indent()) {
-    if (word != "group") fLines.Peek()->Fail("only the members of a group are indented");
-    item.members.push_back(ParseItem(fLines.Take()));
-  }
-  return item;
 }
 
 void FormParser::ParseName(SourceLine& line, FormItem& item) {

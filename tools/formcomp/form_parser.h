@@ -7,12 +7,14 @@
 //   opens modal 1                 for the checks; how it opens is told by whoever opens it
 //   size auto 20 20 | size 480 x 300 | size by "objectName"
 //   limits 380..32767 x 350..32767        the user may resize the window
-//   inherits "Base Form"
+//   inherits "Base Form"          whose pages 0 and 1 show on every page of this one
 //   page 0                        what is on every page
 //   page 1
 //   kind name "title or text" at X,Y WxH attribute attribute=value ...
 //   group name at X,Y WxH
 //     members, indented
+//   listbox name at X,Y WxH
+//     column array "Header" width=W type=real ...
 //   method <<                     of the form; with a name, of an object
 //   >>
 //

@@ -39,6 +39,10 @@ std::string WordOf(const NumberWord<Number> (&words)[kCount], Number number) {
   return std::to_string(number);
 }
 
+bool ShowsVariable(const ItemKind& kind) {
+  return kind.IsActive() || kind.IsColumn() || kind.chunk == kListBoxChunk;
+}
+
 class FormPrinter {
  public:
   explicit FormPrinter(const FormDescription& form) : fForm(form) {}
@@ -47,12 +51,13 @@ class FormPrinter {
  private:
   void PrintSize();
   void PrintItem(const FormItem& item, size_t indent);
+  void PrintPlace(const FormItem& item);
   void PrintText(const FormItem& item);
   void PrintStyle(const FormItem& item);
   void PrintShortcut(const ItemShortcut& shortcut);
   void PrintRules(const ItemEntryRules& rules);
   void PrintChoices(const std::vector<std::string>& choices);
-  void PrintEvents(uint32_t events);
+  void PrintEvents(uint64_t events);
   void PrintFocus(uint8_t focus, uint8_t usual);
   void PrintResizing(uint8_t flags);
   void PrintFlags(const FormItem& item);
@@ -110,18 +115,17 @@ void FormPrinter::PrintItem(const FormItem& item, size_t indent) {
   else
     fText += ToUTF8(item.name);
   if (kind.text != ItemText::kNone) PrintText(item);
-  const ItemFrame& frame = item.frame;
-  Add("at ", std::to_string(frame.left) + "," + std::to_string(frame.top) + " " +
-                 std::to_string(frame.width) + "x" + std::to_string(frame.height));
+  PrintPlace(item);
   if (kind.text == ItemText::kNone && item.text != kind.format) Add("format=", Quoted(item.text));
 
   PrintStyle(item);
-  if (kind.IsActive()) {
+  if (ShowsVariable(kind)) {
     AddUnless(item.name, item.variable, "var=", Quoted(item.variable));
     AddUnless(kind.action, item.action, "action=", WordOf(kActionWords, item.action));
     AddUnless(kind.valueType, item.valueType, "type=", WordOf(kTypeWords, item.valueType));
     if (item.shortcut.character) PrintShortcut(item.shortcut);
   }
+  AddUnless(FormItem().rowHeight, item.rowHeight, "rowheight=", std::to_string(item.rowHeight));
   if (item.rules) PrintRules(*item.rules);
   if (item.choices) PrintChoices(*item.choices);
   PrintEvents(item.events);
@@ -131,6 +135,14 @@ void FormPrinter::PrintItem(const FormItem& item, size_t indent) {
   PrintFlags(item);
   fText += '\n';
   for (const FormItem& member : item.members) PrintItem(member, indent + 2);
+}
+
+void FormPrinter::PrintPlace(const FormItem& item) {
+  const ItemFrame& frame = item.frame;
+  if (item.kind->IsColumn())
+    return Add("", Quoted(item.header) + " width=" + std::to_string(frame.width));
+  Add("at ", std::to_string(frame.left) + "," + std::to_string(frame.top) + " " +
+                 std::to_string(frame.width) + "x" + std::to_string(frame.height));
 }
 
 // The title; the rest of the format is that of the kind.
@@ -143,11 +155,13 @@ void FormPrinter::PrintText(const FormItem& item) {
 
 void FormPrinter::PrintStyle(const FormItem& item) {
   const ItemKind& kind = *item.kind;
-  const bool hasFont = kind.IsActive() || kind.text == ItemText::kStatic || kind.word == "field";
+  const bool hasFont =
+      ShowsVariable(kind) || kind.text == ItemText::kStatic || kind.word == "field";
   const bool hasPen =
       kind.word == "rect" || kind.word == "rrect" || kind.word == "oval" || kind.word == "line";
   if (hasFont) {
-    AddUnless(kind.alignment, item.alignment, "align=", WordOf(kAlignmentWords, item.alignment));
+    if (item.alignment != 0)
+      AddUnless(kind.alignment, item.alignment, "align=", WordOf(kAlignmentWords, item.alignment));
     AddUnless(FontStyle(), item.font, "font=",
               std::to_string(item.font.font) + "," + std::to_string(item.font.size) + "," +
                   std::to_string(item.font.face));
@@ -198,11 +212,11 @@ void FormPrinter::PrintChoices(const std::vector<std::string>& choices) {
   Add("values ", Quoted(texts));
 }
 
-void FormPrinter::PrintEvents(uint32_t events) {
-  const uint32_t usual = FormItem().events;
+void FormPrinter::PrintEvents(uint64_t events) {
+  const uint64_t usual = FormItem().events;
   std::string changes;
-  for (int event = 0; event < 32; ++event) {
-    const uint32_t bit = uint32_t{1} << event;
+  for (int event = 0; event < 64; ++event) {
+    const uint64_t bit = uint64_t{1} << event;
     if ((events & bit) == (usual & bit)) continue;
     changes += changes.empty() ? "" : ",";
     changes += (events & bit ? '+' : '-') + std::to_string(event);
@@ -233,7 +247,9 @@ void FormPrinter::PrintFlags(const FormItem& item) {
       {"autodrag", item.autoDrag},
       {"autodrop", item.autoDrop},
       {"vscroll", item.verticalScrollBar},
-      {"hscroll", item.horizontalScrollBar}};
+      {"hscroll", item.horizontalScrollBar},
+      {"noheaders", item.hidesHeaders},
+      {"multiselect", item.selectsSeveral}};
   for (const auto& [word, isSet] : flags)
     if (isSet) Add(word, "");
   if (item.kind->word != "subform") return;

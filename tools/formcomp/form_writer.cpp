@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-#include "platform/bytes.h"
 #include "toolbox/core/byte_order.h"
+#include "tools/formcomp/stored_list_box.h"
+#include "tools/formcomp/stored_parts.h"
 
 namespace zv {
 namespace {
@@ -26,11 +27,6 @@ struct FontState {
   bool operator==(const FontState&) const = default;
 };
 
-void PutFrame(ByteWriter& out, const ItemFrame& frame) {
-  for (const int edge : {frame.top, frame.left, frame.Bottom(), frame.Right()})
-    out.U16(static_cast<uint16_t>(edge));
-}
-
 // Layer 0, every row of a list, and whether designers alone may change it.
 void PutLayerFlags(ByteWriter& out, const FormItem& item) {
   out.Zeros(2);
@@ -41,12 +37,6 @@ void PutLayerFlags(ByteWriter& out, const FormItem& item) {
 void PutTip(ByteWriter& out, const FormItem& item) {
   out.U16(static_cast<uint16_t>(item.tipList));
   out.U16(static_cast<uint16_t>(item.tipItem));
-}
-
-void PutEvents(ByteWriter& out, const FormItem& item) {
-  out.U32(2 * sizeof(uint32_t));
-  out.U32(item.events);
-  out.U32(0);
 }
 
 void PutControlHead(ByteWriter& out, const FormItem& item, bool isMultiLine) {
@@ -78,7 +68,9 @@ class FormWriter {
 
  private:
   template <class Put>
-  void Chunk(uint32_t id, const Put& put);
+  void Chunk(uint32_t id, const Put& put) {
+    PutChunk(fOut, id, put);
+  }
   template <class Put>
   void Group(uint32_t type, const Put& put);
 
@@ -112,17 +104,6 @@ class FormWriter {
   DrawingState fDrawing;
   FontState fFont;
 };
-
-template <class Put>
-void FormWriter::Chunk(uint32_t id, const Put& put) {
-  fOut.U32(id);
-  const size_t length = fOut.Size();
-  fOut.U32(0);
-  put(fOut);
-  const size_t size = fOut.Size() - length - sizeof(uint32_t);
-  fOut.SetU32(length, static_cast<uint32_t>(size));
-  fOut.Zeros(size % 2);
-}
 
 template <class Put>
 void FormWriter::Group(uint32_t type, const Put& put) {
@@ -175,9 +156,7 @@ void FormWriter::PutFlags(ByteWriter& out) const {
   out.U32(static_cast<uint32_t>(fLook));
   out.U16(0);
   out.PString(fForm.inheritedForm);
-  out.U32(2 * sizeof(uint32_t));
-  out.U32(kFormEvents);
-  out.U32(kFurtherFormEvents);
+  PutEvents(out, uint64_t{kFurtherFormEvents} << 32 | kFormEvents);
   out.U8(0);
 }
 
@@ -236,6 +215,7 @@ void FormWriter::WriteItem(const FormItem& item) {
     case "SPIC"_4: return WriteLibraryPicture(item);
     case "GRUP"_4: return WriteGroup(item);
     case "MULT"_4: return WriteSubform(item);
+    case kListBoxChunk: return PutListBox(fOut, item, static_cast<int16_t>(fLook));
     case "FILD"_4: return WriteField(item);
     case "VAR "_4: return WriteVariable(item);
     default: return WriteShape(item);
@@ -358,7 +338,7 @@ void FormWriter::WriteField(const FormItem& item) {
     out.Zeros(2);
     PutLook(out, item.border);
     out.PString(item.name);
-    out.U32(item.events);
+    out.U32(static_cast<uint32_t>(item.events));
     out.U8(item.focus);
     out.U8(item.resizeFlags);
     out.U8(item.verticalScrollBar);
@@ -367,7 +347,7 @@ void FormWriter::WriteField(const FormItem& item) {
     out.U32(0);
     out.U8(item.horizontalScrollBar);
     out.U8(0);
-    PutEvents(out, item);
+    PutEvents(out, item.events);
     out.U8(0);
     out.U8(item.isHidden);
     out.U8(0);
@@ -394,7 +374,7 @@ void FormWriter::WriteVariable(const FormItem& item) {
     out.U16(item.shortcut.modifiers);
     PutLook(out, item.border);
     out.PString(item.name);
-    out.U32(item.events);
+    out.U32(static_cast<uint32_t>(item.events));
     out.U8(item.focus);
     out.U8(item.resizeFlags);
     out.U8(item.verticalScrollBar);
@@ -405,7 +385,7 @@ void FormWriter::WriteVariable(const FormItem& item) {
     out.U8(1);  // readers take a chunk without it for an older one
     out.U8(item.horizontalScrollBar);
     out.U8(0);
-    PutEvents(out, item);
+    PutEvents(out, item.events);
     out.U8(0);
     out.U8(item.hasThreeStates);
     out.U8(item.isHidden);

@@ -110,7 +110,7 @@ void SetEvents(FormItem& item, const Attribute& attribute) {
     const std::string_view event = rest.substr(0, rest.find(','));
     rest.remove_prefix(std::min(event.size() + 1, rest.size()));
     if (event.empty() || (event[0] != '+' && event[0] != '-')) attribute.Fail("expected + or -");
-    const uint32_t bit = uint32_t{1} << NumberOf(event.substr(1), 0, 31, attribute.place);
+    const uint64_t bit = uint64_t{1} << NumberOf(event.substr(1), 0, 63, attribute.place);
     item.events = event[0] == '+' ? item.events | bit : item.events & ~bit;
   }
 }
@@ -171,6 +171,9 @@ const std::map<std::string_view, SetAttribute> kAttributes = {
      [](FormItem& item, const Attribute& a) { item.fillPattern = uint8_t(a.Number(0, 255)); }},
     {"lib",
      [](FormItem& item, const Attribute& a) { item.libraryPicture = int16_t(a.Number(1, kMost)); }},
+    {"width", [](FormItem& item, const Attribute& a) { item.frame.width = a.Number(1, kMost); }},
+    {"rowheight",
+     [](FormItem& item, const Attribute& a) { item.rowHeight = int16_t(a.Number(1, kMost)); }},
     {"var", [](FormItem& item, const Attribute& a) { item.variable = a.Text(kLongestName); }},
     {"format", [](FormItem& item, const Attribute& a) { item.text = a.Text(kLongestText); }},
     {"filter",
@@ -211,6 +214,8 @@ const std::map<std::string_view, bool FormItem::*> kFlags = {
     {"autodrop", &FormItem::autoDrop},
     {"vscroll", &FormItem::verticalScrollBar},
     {"hscroll", &FormItem::horizontalScrollBar},
+    {"noheaders", &FormItem::hidesHeaders},
+    {"multiselect", &FormItem::selectsSeveral},
 };
 
 constexpr struct {

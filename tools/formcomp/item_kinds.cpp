@@ -1,12 +1,10 @@
 #include "tools/formcomp/item_kinds.h"
 
-#include "platform/types.h"
-
 namespace zv {
 namespace {
 
 constexpr uint32_t kVariable = "VAR "_4;
-constexpr uint8_t kPicture = 3, kLongint = 9;
+constexpr uint8_t kText = 2, kPicture = 3, kLongint = 9;
 constexpr int16_t kSystemBorder = 6, kCentred = 11;
 constexpr uint8_t kFocus = kTakesFocusByClick | kTakesFocusByTab;
 constexpr std::string_view kBevel = ";;;;1;1;8;;;;", kScale = "0;100;10;10;18;### ##0";
@@ -82,6 +80,8 @@ constexpr ItemKind kKinds[] = {
     Static("picture", "PICT"_4, "Picture"),
     Static("libpict", "SPIC"_4, "Picture"),
     Static("group", "GRUP"_4, "Group"),
+    {.word = "listbox", .chunk = kListBoxChunk, .border = kSystemBorder},
+    {.word = "column", .chunk = kColumnChunk, .valueType = kText},
     {.word = "field", .chunk = "FILD"_4, .border = kSystemBorder, .focus = kFocus},
     {.word = "subform", .chunk = "MULT"_4, .border = kSystemBorder},
 };

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <string_view>
 
+#include "platform/types.h"
+
 namespace zv {
 
 enum ItemFocus : uint8_t {
@@ -20,6 +22,8 @@ enum class ItemText : uint8_t {
   kTitle,   // is the beginning of the format
 };
 
+constexpr uint32_t kListBoxChunk = "GDTL"_4, kColumnChunk = "GCLM"_4;
+
 struct ItemKind {
   std::string_view word;
   uint32_t chunk;  // of the stored object
@@ -34,7 +38,8 @@ struct ItemKind {
   bool isTransparent = false;
   std::string_view unnamed = {};  // items without a name are called so, and numbered
 
-  bool IsActive() const;     // shows a variable
+  bool IsActive() const;  // shows a variable
+  bool IsColumn() const { return chunk == kColumnChunk; }
   bool IsContainer() const;  // stands behind others
 };
 

@@ -4,8 +4,9 @@
 #include <stdexcept>
 #include <utility>
 
-#include "platform/bytes.h"
-#include "toolbox/core/byte_order.h"
+#include "tools/formcomp/compact_form.h"
+#include "tools/formcomp/stored_list_box.h"
+#include "tools/formcomp/stored_parts.h"
 
 namespace zv {
 namespace {
@@ -41,12 +42,8 @@ class StoredFormReader {
   int fNesting = 0;
   FormItem fState;  // drawing and font, which hold until they change
   std::optional<ItemEntryRules> fRules;
+  ListBoxReader fListBox;
 };
-
-ItemFrame TakeFrame(ByteReader& chunk) {
-  const int top = chunk.S16(), left = chunk.S16(), bottom = chunk.S16(), right = chunk.S16();
-  return {left, top, right - left, bottom - top};
-}
 
 void TakeLook(ByteReader& chunk, FormItem& item) {
   chunk.Skip(4);
@@ -60,7 +57,7 @@ void TakeLayerFlags(ByteReader& chunk, FormItem& item) {
 }
 
 FormDescription StoredFormReader::Read(ByteReader bytes) {
-  if (bytes.U32() != "FORM"_4) throw std::runtime_error("this is no form in the present format");
+  if (bytes.U32() != "FORM"_4) throw std::runtime_error("this is no form");
   ByteReader group = bytes.Block(bytes.U32());
   fForm.pages.clear();
   std::vector<FormItem> items;
@@ -86,6 +83,8 @@ void StoredFormReader::ReadGroup(ByteReader& group, std::vector<FormItem>& items
 }
 
 void StoredFormReader::ReadChunk(uint32_t id, ByteReader& chunk, std::vector<FormItem>& items) {
+  const bool followsListBox = !items.empty() && items.back().kind->chunk == kListBoxChunk;
+  if (followsListBox && fListBox.ReadChunk(id, chunk, items.back())) return;
   switch (id) {
     case "Vers"_4:
     case "KhPr"_4:
@@ -136,25 +135,8 @@ void StoredFormReader::ReadFont(ByteReader& chunk) {
   fState.font.face = chunk.S16();
 }
 
-std::optional<double> TakeLimit(ByteReader& chunk) {
-  constexpr uint8_t kReal = 1;
-  const bool isReal = chunk.U8() == kReal;
-  chunk.Skip(1);
-  const be80 extended = chunk.Get<be80>();
-  double number = 0;
-  ExtendedsToDoubles(&extended, &number, 1);
-  return isReal ? std::optional(number) : std::nullopt;
-}
-
 void StoredFormReader::ReadEntryRules(ByteReader& chunk) {
-  ItemEntryRules& rules = fRules.emplace();
-  const int16_t list = chunk.S16();
-  if (chunk.U8()) rules.choiceList = list;
-  chunk.Skip(7);
-  rules.maximum = TakeLimit(chunk);
-  rules.minimum = TakeLimit(chunk);
-  rules.isEnterable = chunk.U8();
-  chunk.Skip(1);
+  ItemEntryRules& rules = fRules.emplace(TakeEntryRules(chunk));
   rules.defaultValue = chunk.PString();
   rules.filter = chunk.PString();
 }
@@ -177,10 +159,12 @@ FormItem StoredFormReader::ReadItem(uint32_t id, ByteReader& chunk) {
     case "SPIC"_4: ReadLibraryPicture(chunk, item); break;
     case "MULT"_4: ReadSubform(chunk, item); break;
     case "VAR "_4: ReadVariable(chunk, item); break;
+    case kListBoxChunk: fListBox.Begin(chunk, item); break;
     case "FILD"_4: ReadField(chunk, item); break;
     default: ReadShape(chunk, item); break;
   }
-  if (!item.kind) throw std::runtime_error("the form has an object that no source can describe");
+  if (!item.kind || item.kind->IsColumn())
+    throw std::runtime_error("the form has an object that no source can describe");
   return item;
 }
 
@@ -247,7 +231,7 @@ void StoredFormReader::ReadControl(ByteReader& chunk, FormItem& item) {
 
 // What fields and variables have behind the name.
 void TakeControlOptions(ByteReader& chunk, FormItem& item) {
-  item.events = chunk.U32();
+  chunk.Skip(4);  // the first events, which come again
   item.focus = chunk.U8();
   item.resizeFlags = chunk.U8();
   item.verticalScrollBar = chunk.U8();
@@ -274,7 +258,9 @@ void StoredFormReader::ReadVariable(ByteReader& chunk, FormItem& item) {
   TakeControlOptions(chunk, item);
   chunk.Skip(2);
   item.horizontalScrollBar = chunk.U8();
-  chunk.Skip(14);
+  chunk.Skip(1);
+  item.events = TakeEvents(chunk);
+  chunk.Skip(1);
   item.hasThreeStates = chunk.U8();
   item.isHidden = chunk.U8();
   chunk.Skip(1);
@@ -293,7 +279,9 @@ void StoredFormReader::ReadField(ByteReader& chunk, FormItem& item) {
   item.name = chunk.PString();
   TakeControlOptions(chunk, item);
   item.horizontalScrollBar = chunk.U8();
-  chunk.Skip(14);
+  chunk.Skip(1);
+  item.events = TakeEvents(chunk);
+  chunk.Skip(1);
   item.isHidden = chunk.U8();
   chunk.Skip(1);
   item.autoDrag = chunk.U8();
@@ -303,7 +291,7 @@ void StoredFormReader::ReadField(ByteReader& chunk, FormItem& item) {
 }  // namespace
 
 FormDescription ReadStoredForm(std::string_view data) {
-  return StoredFormReader().Read(ByteReader(data));
+  return IsCompactForm(data) ? ReadCompactForm(data) : StoredFormReader().Read(ByteReader(data));
 }
 
 }  // namespace zv

@@ -9,7 +9,8 @@
 
 namespace zv {
 
-// Name, id and methods stand beside the form's data. Throws std::runtime_error when it is damaged.
+// In either format. Name, id and methods stand beside the form's data. Throws std::runtime_error
+// when it is damaged.
 FormDescription ReadStoredForm(std::string_view data);
 
 // Fields and tables appear by their numbers.
