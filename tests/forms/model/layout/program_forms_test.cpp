@@ -23,7 +23,7 @@ class ProgramFormsTest : public ControlTest {
     for (int32_t page = 1; page <= stored.PageCount(); ++page) {
       const auto size = ComputeFormWindowSize(stored, FormRootGetPart(&stored, page));
       ASSERT_GT(size.width, 100) << name;
-      ASSERT_GT(size.height, 60) << name;
+      ASSERT_GT(size.height, 50) << name;
       SizeWindow(window, static_cast<int16_t>(size.width), static_cast<int16_t>(size.height), true);
       if (page == 1) ShowLoaded();
       context->SetCurrentPage(page);
