@@ -1,5 +1,7 @@
 #include "server/locks.h"
 
+#include <algorithm>
+
 namespace zv {
 
 Locks::Lock* Locks::Find(int16_t process, int table, int32_t record) {
@@ -87,6 +89,11 @@ void Locks::ReleaseAll(int16_t process) {
 int16_t Locks::Holder(int table, int32_t record) const {
   const auto found = fLocks.find({table, record});
   return found == fLocks.end() ? int16_t(0) : found->second.process;
+}
+
+int Locks::CountHeldBy(int16_t process) const {
+  const auto isHis = [process](const auto& entry) { return entry.second.process == process; };
+  return int(std::count_if(fLocks.begin(), fLocks.end(), isHis));
 }
 
 bool Locks::IsHeldByOther(int16_t process, int table, int32_t record) const {

@@ -24,6 +24,7 @@ class Locks {
   void ReleaseOthers(int16_t process, int table, int32_t record);
   void ReleaseAll(int16_t process);
   int16_t Holder(int table, int32_t record) const;  // 0: nobody
+  int CountHeldBy(int16_t process) const;
   bool IsHeldByOther(int16_t process, int table, int32_t record) const;
 
  private:

@@ -205,8 +205,9 @@ void Session::Trace(int16_t code, size_t sent, Result result, size_t received,
   const Request* request = FindRequest(code);
   const auto time = std::chrono::duration_cast<std::chrono::microseconds>(
       std::chrono::steady_clock::now() - start);
-  std::fprintf(stderr, "%d %s(%d) %zu -> %d %zu, %d us\n", fProcess, request ? request->name : "?",
-               code, sent, result, received, int(time.count()));
+  std::fprintf(stderr, "%d %s(%d) %zu -> %d %zu, %d locks, %d us\n", fProcess,
+               request ? request->name : "?", code, sent, result, received,
+               fServer.locks.CountHeldBy(fProcess), int(time.count()));
 }
 
 }  // namespace zv

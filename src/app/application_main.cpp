@@ -58,9 +58,13 @@ void QuitWithoutServer() {
   AbortCurrentProcess();
 }
 
+// Nobody is there to answer questions: the session ends in order, and what is being entered is
+// lost.
+void QuitOnInterrupt(int) { QuitSession(); }
+
 void TakeSignals() {
   OnSignal(SIGPIPE, nullptr);
-  for (const int signal : {SIGINT, SIGTERM}) OnSignal(signal, [](int) { RequestQuit(); });
+  for (const int signal : {SIGINT, SIGTERM}) OnSignal(signal, QuitOnInterrupt);
 }
 
 // What only the program itself can do for its rooms.

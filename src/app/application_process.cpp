@@ -1,48 +1,24 @@
 #include "app/application_process.h"
 
 #include "app/splash_window.h"
+#include "forms/runtime/list/user_list.h"
+#include "forms/runtime/userenv/user_environment.h"
+#include "forms/runtime/userenv/user_window.h"
 #include "lang/interp/process/task_user.h"
-#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/window_table.h"
 #include "net/link/connect_flow.h"
 #include "net/link/database_open.h"
 #include "net/link/request_link.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
-#include "shell/application_menus.h"
-#include "shell/environment.h"
-#include "shell/menu_commands.h"
+#include "shell/menu_bar.h"
 #include "shell/session.h"
-#include "toolbox/core/window_help.h"
 
 namespace zv {
 namespace {
 
-int32_t ChosenCommand(const EventRecord& event) {
-  int32_t choice = 0;
-  if (event.what == kMouseDown) {
-    WindowRef window;
-    return FindWindow(event.where, &window) == kInMenuBar ? DoMenuSelect(event) : 0;
-  }
-  if (event.what == kKeyDown && (event.modifiers & kCommandModifier)) choice = MenuEvent(&event);
-  return choice;
-}
-
-bool IsQuit(const EventRecord& event) {
-  return event.what == kProcessMessage && event.message == kQuitMessage;
-}
-
-// Until the user quits.
-void LetUserWork() {
-  constexpr int32_t kIdleTicks = 10;
-  gUserEnvironmentIsOn = true;
-  SwitchMenuBar(kStandardBar);
-  while (!gSession.quitRequested && !gProcesses.MustStop()) {
-    EventRecord event;
-    if (!ProcGetNextEvent(kEveryEvent, event, kIdleTicks)) continue;
-    if (IsQuit(event)) break;
-    if (ChosenCommand(event) != 0) ProcHiliteMenu(0);
-  }
-  gUserEnvironmentIsOn = false;
+// What the methods of the start show has a window behind it, if the settings want that.
+void PrepareMainWindow() {
+  ShowMainWindowBackground();
+  IsMainWindowKeptInView() ? ZoomUserWindowToScreen() : FitUserWindowToScreen();
 }
 
 // The server then expects the client to go.
@@ -56,11 +32,14 @@ void SayGoodbye() {
 
 void ApplicationProcess() {
   CurrentTaskUser()->currentWindow = gMainWindow;
+  SetWindowEntryValue(gMainWindow, gProcesses.Current());
   gProcesses.Yield();
   CloseSplashWindow();
   if (OpenDatabaseInteractive()) {
+    PrepareMainWindow();
+    ResetTablesForUserMode();
     RunStartupMethods();
-    LetUserWork();
+    UserEnvironmentRun();
     SayGoodbye();
   }
   SetCurrentProcessMenuBar({});

@@ -10,6 +10,7 @@
 #include "forms/runtime/entry/entry_dialog.h"
 #include "forms/runtime/list/subform_object.h"
 #include "forms/runtime/userenv/order_by_editor.h"
+#include "forms/runtime/userenv/user_environment.h"
 #include "lang/commands/commands.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/task_user.h"
@@ -82,6 +83,7 @@ void InstallProgram() {
   InstallDialogForms();
   InstallSubforms();
   InstallOrderByEditor();
+  InstallUserEnvironment();
 }
 
 }  // namespace zv

@@ -265,13 +265,15 @@ uint16_t ModifierNamed(std::string_view word) {
 }
 
 bool FindKey(std::string_view name, uint8_t& keyCode, char16_t& character, uint16_t& modifiers) {
+  if (name == "space") name = " ";
+  if (name == "del") name = "backspace";
   for (const NamedKey& key : kNamedKeys)
     if (name == key.name) {
       keyCode = key.code;
       character = key.character;
       return true;
     }
-  if (name == "space") name = " ";
+
   if (name.size() != 1) return false;
   for (const TypingKey& key : kTypingKeys) {
     if (name[0] != key.plain && name[0] != key.shifted) continue;

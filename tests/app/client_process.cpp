@@ -1,23 +1,26 @@
 #include "tests/app/client_process.h"
 
+#include <fcntl.h>
+#include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <future>
-#include <iterator>
+#include <thread>
 
+#include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
 namespace {
 
-std::string ReadAll(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
+std::string ScriptFolder() {
+  const char* shots = std::getenv("ZV_SHOTS");
+  return shots ? shots : TestHomeFolder();
 }
 
 // Address, user, password and the kind of the network component, in fields of fixed width.
@@ -34,40 +37,89 @@ void WriteConnectionFile(const std::string& path, const ServerProcess& server) {
   file.write("\0\x1D", 2);
 }
 
+class Client {
+ public:
+  Client(const ServerProcess& server, std::string_view script) {
+    static int count = 0;
+    fFiles = TestHomeFolder() + "/client" + std::to_string(++count);
+    WriteConnectionFile(fFiles + ".zvlink", server);
+    std::ofstream(fFiles + ".script") << script;
+    std::ofstream(fFiles + ".leaks") << "leak:libfontconfig.so\n";  // as in the tests themselves
+    fProcess = fork();
+    if (fProcess == 0) BecomeProgram();
+  }
+
+  pid_t Process() const { return fProcess; }
+
+  ClientRun Wait() const {
+    int result = 0;
+    waitpid(fProcess, &result, 0);
+    return {WIFEXITED(result) ? WEXITSTATUS(result) : -1, ReadTestFile(fFiles + ".errors"),
+            ReadTestFile(fFiles + ".unmet")};
+  }
+
+ private:
+  [[noreturn]] void BecomeProgram() const {
+    constexpr unsigned kLongestRun = 240;  // seconds
+    const auto set = [](const char* name, const std::string& value) {
+      setenv(name, value.c_str(), true);
+    };
+    set("LSAN_OPTIONS", "print_suppressions=0:suppressions=" + fFiles + ".leaks");
+    set("ZV_SCREEN", "1000x700,headless");
+    set("ZV_UISCRIPT", fFiles + ".script");
+    set("ZV_UNMET_LOG", fFiles + ".unmet");
+    dup2(open((fFiles + ".errors").c_str(), O_WRONLY | O_CREAT, 0600), STDERR_FILENO);
+    const std::string program =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path() / "ZvClient";
+    std::filesystem::current_path(ScriptFolder());
+    alarm(kLongestRun);
+    execl(program.c_str(), program.c_str(), (fFiles + ".zvlink").c_str(), nullptr);
+    _exit(127);
+  }
+
+  std::string fFiles;  // the beginning of their paths
+  pid_t fProcess = -1;
+};
+
 }  // namespace
 
 ClientRun RunClient(const ServerProcess& server, std::string_view script) {
-  const std::string home = TestHomeFolder();
-  const std::string connection = home + "/test.zvlink", steps = home + "/script.txt",
-                    errors = home + "/errors.txt";
-  WriteConnectionFile(connection, server);
-  std::ofstream(steps) << script;
-  const std::string program =
-      std::filesystem::read_symlink("/proc/self/exe").parent_path() / "ZvClient";
-  const std::string leaks = home + "/leaks.txt";
-  std::ofstream(leaks) << "leak:libfontconfig.so\n";  // as in the tests themselves
-  const std::string command = "LSAN_OPTIONS='suppressions=" + leaks +
-                              "':print_suppressions=0 ZV_SCREEN=1000x700,headless ZV_UISCRIPT='" +
-                              steps + "' '" + program + "' '" + connection + "' 2>'" + errors + "'";
-  const int result = std::system(command.c_str());
-  return {WIFEXITED(result) ? WEXITSTATUS(result) : -1, ReadAll(errors)};
+  return Client(server, script).Wait();
 }
 
 ClientRun RunClientWithPause(const ServerProcess& server, std::string_view script,
-                             const std::function<void()>& meanwhile) {
-  // The client writes into two pipes, and waits at each until somebody reads it.
+                             const std::function<void(pid_t)>& meanwhile) {
+  // The client writes a file, and then into a pipe, where it waits until somebody opens that.
   const std::string arrived = TestHomeFolder() + "/arrived", goOn = TestHomeFolder() + "/go-on";
-  for (const std::string& pipe : {arrived, goOn}) mkfifo(pipe.c_str(), 0600);
+  mkfifo(goOn.c_str(), 0600);
   std::string steps(script);
   constexpr std::string_view kPause = "pause\n";
   steps.replace(steps.find(kPause), kPause.size(), "tree " + arrived + "\ntree " + goOn + "\n");
 
-  std::future<ClientRun> run =
-      std::async(std::launch::async, [&] { return RunClient(server, steps); });
-  ReadAll(arrived);
-  meanwhile();
-  ReadAll(goOn);
-  return run.get();
+  const Client client(server, steps);
+  const auto hasEnded = [&] {
+    siginfo_t end{};
+    waitid(P_PID, client.Process(), &end, WEXITED | WNOHANG | WNOWAIT);
+    return end.si_pid != 0;
+  };
+  while (!std::filesystem::remove(arrived)) {
+    if (hasEnded()) return client.Wait();
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  meanwhile(client.Process());
+  const int pipe = open(goOn.c_str(), O_RDONLY | O_NONBLOCK);
+  const ClientRun run = client.Wait();
+  close(pipe);
+  return run;
+}
+
+void ExpectCleanRun(const ClientRun& run) {
+  EXPECT_EQ(run.status, 0);
+  EXPECT_TRUE(run.errors.empty()) << run.errors;
+}
+
+std::string ReadScriptFile(std::string_view name) {
+  return ReadTestFile(ScriptFolder() + "/" + std::string(name));
 }
 
 }  // namespace zv

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <functional>
 #include <string>
 #include <string_view>
@@ -11,12 +13,22 @@ namespace zv {
 // The whole program on a screen that nobody sees, with a script that plays its user (ui_test.h).
 struct ClientRun {
   int status = -1;
-  std::string errors;  // what it wrote there
+  std::string errors;      // what it wrote there
+  std::string unmetNeeds;  // see unmet_needs.h
 };
-// It opens the server's database; the user is the designer, who has no password.
+// It opens the server's database; the user is the designer, unless he has a password.
 ClientRun RunClient(const ServerProcess& server, std::string_view script);
 // The client stops where the script says "pause", until `meanwhile` has returned.
 ClientRun RunClientWithPause(const ServerProcess& server, std::string_view script,
-                             const std::function<void()>& meanwhile);
+                             const std::function<void(pid_t client)>& meanwhile);
+
+// Fails the test unless the client ends in order, and without a word.
+void ExpectCleanRun(const ClientRun& run);
+inline void ExpectCleanRun(const ServerProcess& server, std::string_view script) {
+  ExpectCleanRun(RunClient(server, script));
+}
+
+// What a script has written under this name. Its files lie in ZV_SHOTS, or else in the test's home.
+std::string ReadScriptFile(std::string_view name);
 
 }  // namespace zv

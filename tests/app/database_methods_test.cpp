@@ -22,7 +22,7 @@ TEST_F(DatabaseMethodsTest, RunWhenItOpensAndCloses) {
       "method \"Exit\" from exit.txt\n"
       "user 1 \"Designer\"\n"
       "user 2 \"Administrator\"\n");
-  const ClientRun run = RunClient(server, "wait \"ZvClient\"\nkey cmd+q\n");
+  const ClientRun run = RunClient(server, "wait \"Tables\"\nkey cmd+q\n");
   EXPECT_EQ(run.status, 0);
   EXPECT_EQ(run.errors, "");
 

@@ -1,13 +1,16 @@
 #include "tests/support/server_process.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 
+#include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -17,7 +20,13 @@ std::string ProgramFolder() {
   return std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/";
 }
 
-int Run(const char* name, const std::vector<std::string>& arguments) {
+// What the program writes to a descriptor goes into a file.
+struct Capture {
+  int descriptor = -1;  // none
+  std::string path;
+};
+
+int Run(const char* name, const std::vector<std::string>& arguments, const Capture& capture = {}) {
   std::string program = ProgramFolder() + name;
   std::vector<char*> words{program.data()};
   for (const std::string& argument : arguments)
@@ -25,14 +34,17 @@ int Run(const char* name, const std::vector<std::string>& arguments) {
   words.push_back(nullptr);
   const int process = fork();
   if (process != 0) return process;
+  if (capture.descriptor >= 0)
+    dup2(open(capture.path.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600), capture.descriptor);
   execv(program.c_str(), words.data());
   _exit(127);
 }
 
-void RunToEnd(const char* program, const std::vector<std::string>& arguments) {
+void RunToEnd(const char* program, const std::vector<std::string>& arguments,
+              const Capture& capture = {}) {
   int status = 0;
-  waitpid(Run(program, arguments), &status, 0);
-  EXPECT_EQ(status, 0) << program << " can't build the database";
+  waitpid(Run(program, arguments, capture), &status, 0);
+  EXPECT_EQ(status, 0) << program << " " << arguments.front() << " has failed";
 }
 
 bool HasForms(std::string_view source) {
@@ -67,7 +79,8 @@ void ServerProcess::Start(uint16_t port) {
   std::vector<std::string> arguments = {fDatabase, "--port", std::to_string(port), "--ready-fd",
                                         std::to_string(ready[1])};
   arguments.insert(arguments.end(), fOptions.begin(), fOptions.end());
-  fProcess = Run("zvserver", arguments);
+  const bool traces = std::ranges::find(fOptions, "--trace") != fOptions.end();
+  fProcess = Run("zvserver", arguments, {traces ? STDERR_FILENO : -1, fDatabase + ".trace"});
   close(ready[1]);
   char text[16] = {};
   EXPECT_GT(read(ready[0], text, sizeof text - 1), 0) << "the server doesn't start";
@@ -75,13 +88,16 @@ void ServerProcess::Start(uint16_t port) {
   fPort = static_cast<uint16_t>(std::atoi(text));
 }
 
-ServerProcess::~ServerProcess() {
+ServerProcess::~ServerProcess() { Stop(); }
+
+void ServerProcess::Stop() {
   if (fProcess < 0) return;
   kill(fProcess, SIGTERM);
   kill(fProcess, SIGINT);  // the second request doesn't wait for clients
   int status = 0;
   waitpid(fProcess, &status, 0);
   EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 0) << "the server ended by itself";
+  fProcess = -1;
 }
 
 void ServerProcess::Kill() {
@@ -91,5 +107,12 @@ void ServerProcess::Kill() {
 }
 
 void ServerProcess::Restart() { Start(fPort); }
+
+std::string ServerProcess::Dump() const {
+  RunToEnd("zvserver", {"--dump", fDatabase}, {STDOUT_FILENO, fDatabase + ".dump"});
+  return ReadTestFile(fDatabase + ".dump");
+}
+
+std::string ServerProcess::Trace() const { return ReadTestFile(fDatabase + ".trace"); }
 
 }  // namespace zv

@@ -24,6 +24,12 @@ class ServerProcess {
 
   void Kill();     // at once, without a chance to write anything
   void Restart();  // at the same port, with what was written
+  void Stop();     // in order
+
+  // Once it has stopped: its records as text, and what it has written about its requests, if one of
+  // the options is "--trace".
+  std::string Dump() const;
+  std::string Trace() const;
 
   static constexpr char kSmallDatabase[] =
       "database \"Small\"\n"

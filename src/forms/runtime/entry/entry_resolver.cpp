@@ -1,0 +1,50 @@
+#include "forms/runtime/entry/entry_resolver.h"
+
+#include <charconv>
+
+#include "forms/model/records/form_lookup.h"
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/list/list_context.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/front_windows.h"
+#include "toolbox/core/window_help.h"
+
+namespace zv {
+namespace {
+
+// Empty: it doesn't show.
+Rect BoundsOfRow(const VFormListContext& list, std::string_view row) {
+  int32_t number = 0;
+  std::from_chars(row.data(), row.data() + row.size(), number);
+  return number > 0 ? list.GetRowBounds(number - 1) : Rect{};
+}
+
+bool FindInWindow(VFormObject& object, std::string_view row, Rect& bounds) {
+  bounds = object.GetWindowRect();
+  if (row.empty() || object.FindRow(row, bounds)) return true;
+  const VFormListContext* list = ListOfSubform(&object);
+  if (!list) list = ListOfForm(object.GetContext());
+  if (!list) return false;
+  const Rect band = BoundsOfRow(*list, row);
+  bounds.top = band.top;
+  bounds.bottom = band.bottom;
+  return !EmptyRect(&band);
+}
+
+}  // namespace
+
+bool FindObjectOfFrontEntry(std::string_view name, std::string_view row, Rect* global) {
+  const WindowRef window = GetFrontDocumentWindow();
+  saisierec* entry = EntryOfWindow(window);
+  if (!entry || !entry->GetForm()) return false;
+  const ATaskSwitcher worksForIt(GetProcessOfWindow(window));
+  VFormObject* object = ObjectOf(FormFindObjectByName(*entry->GetForm(), name));
+  if (!object || !FindInWindow(*object, row, *global)) return false;
+  const Rect content = GetWindowGlobalBounds(window);
+  OffsetRect(global, content.left, content.top);
+  return true;
+}
+
+}  // namespace zv

@@ -1,0 +1,14 @@
+// For scripts that play the user, see UiResolver.
+#pragma once
+
+#include <string_view>
+
+#include "platform/types.h"
+
+namespace zv {
+
+// An object of the entry or list in the front window, by its name. `row`: one of its own, or the
+// number of a row of the list that it stands in, from 1. False: none shows.
+bool FindObjectOfFrontEntry(std::string_view name, std::string_view row, Rect* global);
+
+}  // namespace zv

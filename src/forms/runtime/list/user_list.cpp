@@ -1,0 +1,278 @@
+#include "forms/runtime/list/user_list.h"
+
+#include <memory>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/records/form_settings.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_nesting.h"
+#include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/standard_actions.h"
+#include "forms/runtime/userenv/table_list.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "net/link/keep_alive.h"
+#include "shell/app_window.h"
+#include "shell/design_windows.h"
+#include "shell/dialogs.h"
+#include "shell/environment.h"
+#include "shell/session.h"
+
+namespace zv {
+namespace {
+
+// Another one: the resource has been written.
+struct ResourceStamp {
+  uint32_t date = 0;
+  int16_t writes = 0;
+  bool operator==(const ResourceStamp&) const = default;
+};
+
+ResourceStamp StampOf(ResType type, int16_t id) {
+  const Handle resource = GetPseudoResource(type, id);
+  if (!resource) return {};
+  return {GetPseudoResourceHandleDate(resource), GetResourceWriteCount(type, id)};
+}
+
+// What a list is made from.
+struct FormVersion {
+  int16_t id = 0;  // 0: no form
+  ResourceStamp formStamp, formMethodStamp;
+  bool operator==(const FormVersion&) const = default;
+};
+
+FormVersion VersionOf(const FormReference& form) {
+  const int16_t position = FormReferenceIndex(form);
+  if (position == 0) return {};
+  const int16_t id = form.table.Form(position).id, method = form.table.Form(position).methodId;
+  return {id, StampOf("FOZv"_4, id), method ? StampOf("CCZv"_4, method) : ResourceStamp()};
+}
+
+struct UserListState {
+  int16_t table = 1;
+  int16_t pendingTable = 0;  // 0: none
+  std::unique_ptr<VUserModeFormContext> currentUserList;
+  FormVersion shownForm;  // also one that gave no list
+  ResourceStamp structureStamp;
+  int32_t userCommandDepth = 0;
+  saisierec* commandTaker = nullptr;  // while a command is under way
+};
+PerProcess<UserListState> gState;
+
+TableFormSettings& FormsOfUserTable() { return *StateOfTable(GetUserTable())->forms; }
+
+bool IsListBusy() {
+  const saisierec *list = GetUserList(), *child = GetUserEntry();
+  return (list && list->IsBusy()) || (child && child->IsBusy());
+}
+
+std::unique_ptr<VUserModeFormContext> LoadList(const FormReference& form) {
+  auto list = std::make_unique<VUserModeFormContext>(GetTable(GetUserTable()));
+  if (!list->LoadForm(form, true) || list->GetRowHeight() == 0) return nullptr;
+  list->SetWindow(std::make_unique<VFormWindow>(gMainWindow));
+  return list;
+}
+
+// Where the process has chosen none, or the chosen one is gone.
+void ChooseUsualForms() {
+  TableFormSettings& forms = FormsOfUserTable();
+  const FormListRecord* usual = forms.definition.Forms();
+  if (!usual) return;
+  const auto choose = [](FormReference& form, int16_t position) {
+    if (position != 0 && FormReferenceIndex(form) == 0) SetFormReferenceFromList(form, position);
+  };
+  choose(forms.inputForm, usual->inputForm);
+  choose(forms.outputForm, usual->outputForm);
+}
+
+void FollowStructure() {
+  const ResourceStamp stamp = StampOf("XCXC"_4, 0);
+  if (std::exchange(gState->structureStamp, stamp) == stamp) return;
+  PollServer();
+  InvalidateTableList();
+}
+
+SaveAnswer DecideAboutSaving(saisierec& child, bool saveWithoutAsking) {
+  RecordEntrySendMessage(child, kFormEntryEnds);
+  if (!RecordEntryIsRecordModified(child)) return SaveAnswer::kDontSave;
+  if (saveWithoutAsking) return child.entryCancelled ? SaveAnswer::kDontSave : SaveAnswer::kSave;
+  const EntryNesting nesting(child.eventNesting);
+  return AskSaveRecord(child.GetEntryWindow());
+}
+
+bool CloseChild(VUserModeFormContext& list) {
+  if (!RecordEntryCloseChildEntry(list)) return false;
+  for (int16_t table = 1; table <= CountTables(); ++table) UnloadCurrentRecord(table);
+  return true;
+}
+
+// A new record that was dropped may leave none to show.
+bool ShowCurrentRecordAgain(VUserModeFormContext& list, int32_t page) {
+  if (!RecordEntryFinishChildRecord(list)) return false;
+  return list.OpenRecord(list.GetTableContext()->GetPosition(), true, page) || CloseChild(list);
+}
+
+}  // namespace
+
+VUserModeFormContext::VUserModeFormContext(TableDefinition table)
+    : VFormContext(table, true), saisierec_list(table) {
+  showScrollBars = true;
+  highlightMode = HighlightMode::kSeveral;
+  doubleClickAction = kOpenRecordAction;
+  doubleClickBelowAction = kOpenNewRecordAction2;
+  enterRowsInPlace = true;
+  deleteKeyAllowed = true;
+}
+
+// The main window can be resized, whatever the form says.
+void VUserModeFormContext::NormaliseMarkers(ListMarkers& markers) const {
+  constexpr int16_t kSmallest = 70, kLargest = 32000;
+  saisierec_list::NormaliseMarkers(markers);
+  if (!GetForm()) return;
+  FormSizeRule& size = GetForm()->size;
+  size.isResizable = true;
+  size.hasFixedWidth = size.hasFixedHeight = false;
+  size.minimumWidth = size.minimumHeight = kSmallest;
+  size.maximumWidth = size.maximumHeight = kLargest;
+}
+
+// --- What is shown ---
+
+int16_t GetUserTable() { return gState->table; }
+VUserModeFormContext* GetUserList() { return gState->currentUserList.get(); }
+saisierec* GetUserEntry() { return GetUserList() ? GetUserList()->childEntry.get() : nullptr; }
+saisierec* GetShownUserForm() { return GetUserEntry() ? GetUserEntry() : GetUserList(); }
+
+void ResetTablesForUserMode() {
+  gState->table = 1;
+  UserWindowSetTitle(false);
+  for (int16_t table = 1; table <= CountTables(); ++table) StateOfTable(table)->position = 0;
+  SetSelectionSize(0, 0);
+}
+
+void SelectAllIfEmpty(int16_t table) {
+  const TableState* state = StateOfTable(table);
+  if (!state || state->selectionCount > 0) return;
+  SelectAllRecords(table);
+  UnloadCurrentRecord(table);
+}
+
+// --- Opening and closing ---
+
+void UserListOpen(const FormReference& form) {
+  if (GetUserEntry() || IsListBusy() || !UserListFinish(true)) return;
+  const StSuspendUpdates suspended;
+  UserListClose();
+  gState->shownForm = VersionOf(form);
+  gState->currentUserList = LoadList(form);
+  if (saisierec* list = GetUserList()) RecordEntrySendMessage(*list, kFormOpened);
+  InvalWindowBounds(gMainWindow);
+  UserWindowSetTitle(true);
+}
+
+void UserListClose() {
+  if (saisierec* list = GetUserList()) RecordEntrySendMessage(*list, kFormClosed);
+  gState->currentUserList.reset();
+}
+
+void UserListSwitchTable(int16_t table) {
+  if (!StateOfTable(table)) return;
+  if (IsListBusy()) {
+    gState->pendingTable = table;
+    return;
+  }
+  if (!UserListFinish(true)) return;
+  gState->table = table;
+  ChooseUsualForms();
+  InvalidateTableList();
+  if (IsApplicationProcess()) UserListOpen(FormsOfUserTable().outputForm);
+}
+
+void UserListCheckChanges() {
+  if (IsListBusy() || !StateOfTable(GetUserTable())) return;
+  FollowStructure();
+  if (const int16_t table = std::exchange(gState->pendingTable, int16_t{0});
+      table != GetUserTable())
+    UserListSwitchTable(table);
+  ChooseUsualForms();
+  if (!GetUserEntry() && VersionOf(FormsOfUserTable().outputForm) != gState->shownForm)
+    UserListOpen(FormsOfUserTable().outputForm);
+}
+
+// --- Finishing ---
+
+bool UserListFinish(bool closeChild) {
+  if (GetUserEntry())
+    return UserEntryFinish(closeChild ? AfterEntry::kClose : AfterEntry::kSameRecord);
+  return !GetUserList() || RecordEntryValidateFocus(*GetUserList(), true);
+}
+
+bool UserEntryFinish(AfterEntry after, bool saveWithoutAsking) {
+  saisierec* child = GetUserEntry();
+  if (!child) return true;
+  if (child->IsBusy() || child->IsCoveredByChild() || !GetUserList()->childForList ||
+      !RecordEntryCanLeaveFocus(*child))
+    return false;
+  const SaveAnswer answer = DecideAboutSaving(*child, saveWithoutAsking);
+  if (answer == SaveAnswer::kCancel) return false;
+
+  const bool saves = answer == SaveAnswer::kSave;
+  if (!RecordEntryValidateFocus(*child, saves) ||
+      !RecordEntryPerformStandardAction(*child, saves ? kAcceptAction : kCancelAction))
+    return false;
+  VUserModeFormContext& list = *GetUserList();
+  child->isNewRecordEntry = after == AfterEntry::kNewRecord;
+  switch (after) {
+    case AfterEntry::kClose: return CloseChild(list);
+    case AfterEntry::kSameRecord: return ShowCurrentRecordAgain(list, child->GetCurrentPage());
+    case AfterEntry::kNewRecord: return list.OpenNewRecord(child->GetCurrentPage());
+  }
+  return false;
+}
+
+SaveAnswer AskSaveRecord(WindowRef window) {
+  constexpr int16_t kMovableDialog = 5;
+  const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
+  dialog->parent = window;
+  if (!OpenDialogByName(*dialog, "SaveRecord",
+                        {.mode = DialogMode::kModal, .windowType = kMovableDialog}))
+    return SaveAnswer::kCancel;
+  for (;;) {
+    const DialogPass pass = RunModalDialog(*dialog);
+    if (DialogNameEquals(pass.hitName, "bDontSave")) return SaveAnswer::kDontSave;
+    if (pass.ended) return pass.cancelled ? SaveAnswer::kCancel : SaveAnswer::kSave;
+  }
+}
+
+// --- Commands ---
+
+void UserCommandBegin() {
+  constexpr int32_t kKeyOfNoWindow = "user"_4;
+  if (gState->userCommandDepth++ > 0) return;
+  SetWindowEntryKey(kUserWindowKind, kKeyOfNoWindow);  // palettes hide
+  saisierec* taker = GetShownUserForm();
+  gState->commandTaker = taker;
+  if (!taker) return;
+  RecordEntryMarkFocusAtEventStart(*taker);
+  ++taker->eventNesting;
+}
+
+void UserCommandEnd() {
+  if (--gState->userCommandDepth > 0) return;
+  RestoreWindowEntryKey(kUserWindowKind);
+  if (saisierec* taker = std::exchange(gState->commandTaker, nullptr)) --taker->eventNesting;
+  if (saisierec* child = GetUserEntry(); child && !child->GetRecordBuffer()) {
+    child->entryCancelled = true;
+    UserEntryFinish(AfterEntry::kClose, true);
+  }
+  if (saisierec* shown = GetShownUserForm()) {
+    RecordEntryAfterExecute(*shown);
+    RecordEntryDrawNow(*shown);
+  }
+  UserWindowSetTitle(true);
+}
+
+}  // namespace zv

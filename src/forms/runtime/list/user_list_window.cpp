@@ -1,0 +1,129 @@
+// Title and picture of the main window, while the user environment has it.
+#include <string>
+
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "forms/look/look_drawing.h"
+#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/list/user_list.h"
+#include "forms/runtime/userenv/user_window.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "platform/draw_picture.h"
+#include "platform/draw_shapes.h"
+#include "platform/quickdraw_text.h"
+#include "platform/ui_windows.h"
+#include "shell/app_window.h"
+#include "shell/session.h"
+#include "shell/windows_menu.h"
+#include "toolbox/core/colours.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/core/port_help.h"
+#include "toolbox/core/window_help.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kListTexts = 27, kOfText = 8;
+
+// Why there is no row to be seen.
+struct EmptyState {
+  int16_t text, picture;
+};
+constexpr EmptyState kNoList{1, 1981}, kNoRecords{2, 1982};
+
+struct Title {
+  int32_t cachedTotalRecords = -1;  // -1: not known
+  bool hasRecords = false;
+  PStr<255> text;
+};
+PerProcess<Title> gTitle;
+
+void UserWindowDrawEmpty(const EmptyState& state) {
+  constexpr int kTextAbovePicture = 30;
+  const FontSaver font;
+  const StPortColors colours;
+  Rect bounds;
+  DrawLookObject(*GetWindowPortBounds(gMainWindow, &bounds));
+  const Rect picture = DrawPictureCentred(state.picture, bounds);
+
+  ResetPenAndColors();
+  PStr<255> text;
+  AppendPascalString(text, GetIndexedString(kListTexts, state.text), GetTableName(GetUserTable()));
+  SetTextFont(gSettings.interfaceFont);
+  TextSize(gSettings.interfaceFontSize);
+  TextFace(0);
+  MoveTo((bounds.left + bounds.right - StringWidth(text)) / 2, picture.top - kTextAbovePicture);
+  DrawString(text);
+}
+
+// "Companies: 12 of 120"
+PStr<255> TitleOfList(int32_t count, bool refreshCount) {
+  constexpr int16_t kTitleTexts = 121, kColonText = 1;
+  if (refreshCount || gTitle->cachedTotalRecords < count)
+    gTitle->cachedTotalRecords = std::max(CountRecordsOnServer(GetUserTable()), count);
+  std::string title(GetTableName(GetUserTable()).View());
+  title += GetIndexedString(kTitleTexts, kColonText).View();
+  title += std::to_string(count);
+  title += GetIndexedString(kListTexts, kOfText).View();
+  title += std::to_string(gTitle->cachedTotalRecords);
+  return PView(title);
+}
+
+PStr<255> TitleOfEntry() {
+  constexpr int16_t kWindowTitles = 33, kEntryTitle = 9;
+  PStr<255> title;
+  AppendPascalString(title, GetIndexedString(kWindowTitles, kEntryTitle),
+                     GetTableName(GetUserTable()));
+  return title;
+}
+
+}  // namespace
+
+void VUserModeFormContext::DrawInRect(const Rect* area) {
+  if (IsShiftKeyDown() && IsOptionKeyDown())
+    return;  // the way past a method that fails in each row
+  if (CountRecords() > 0) return saisierec_list::DrawInRect(area);
+  const WholePortClip clip(*this);
+  UserWindowDrawEmpty(kNoRecords);
+}
+
+void UserWindowSetTitle(bool refreshCount) {
+  PStr<255> title = GetTableName(GetUserTable()).View();
+  if (GetUserEntry()) {
+    title = TitleOfEntry();
+    gTitle->cachedTotalRecords = -1;  // records may come and go there
+  } else if (const VUserModeFormContext* list = GetUserList()) {
+    const int32_t count = list->CountRecords();
+    title = TitleOfList(count, refreshCount);
+    // The first record and the last one change more than their rows.
+    if (std::exchange(gTitle->hasRecords, count > 0) != (count > 0)) InvalWindowBounds(gMainWindow);
+  }
+  if (std::exchange(gTitle->text, title).View() == title.View() && !refreshCount) return;
+  SetWindowTitleIfChanged(gMainWindow, title);
+  UpdateWindowsMenuTitles();
+}
+
+void UserWindowDraw() {
+  const StPort port(GetWindowPort(gMainWindow));
+  BeginWindowUpdate(gMainWindow);
+  if (saisierec* shown = GetShownUserForm()) {
+    shown->DrawInRect(nullptr);
+  } else {
+    Rect bounds;
+    ClipRect(GetWindowPortBounds(gMainWindow, &bounds));
+    UserWindowDrawEmpty(kNoList);
+  }
+  EndWindowUpdate(gMainWindow);
+}
+
+void UserWindowResize(const EventRecord* event) {
+  constexpr Rect kSmallest{0, 0, 70, 50};
+  if (event && !ResizeWindowWithGrow(*event, kSmallest)) return;
+  if (saisierec* shown = GetShownUserForm()) RecordEntryFitWindow(*shown);
+  InvalWindowBounds(gMainWindow);
+  event ? SaveUserWindowRect() : UserWindowDraw();
+}
+
+}  // namespace zv

@@ -1,0 +1,102 @@
+#include "forms/runtime/userenv/table_choice.h"
+
+#include <vector>
+
+#include "data/pseudores/edit_lock.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/records/form_settings.h"
+#include "data/records/table_state.h"
+#include "data/structure/module_objects.h"
+#include "data/structure/tables.h"
+#include "forms/runtime/list/user_list.h"
+#include "platform/quickdraw_text.h"
+#include "platform/ui_menus.h"
+#include "shell/menu_commands.h"
+
+namespace zv {
+namespace {
+
+FormReference& FormInUse(int16_t table, FormUse use) {
+  TableFormSettings& settings = *StateOfTable(table)->forms;
+  return use == FormUse::kInput ? settings.inputForm : settings.outputForm;
+}
+
+// Older forms don't say what they are made for.
+bool IsMadeFor(const FormRecord& form, FormUse use) {
+  const bool tellsUsage = form.version == 2004 || form.version == 13877;
+  if (!tellsUsage || form.usage == 0) return true;
+  return use == FormUse::kInput ? form.usage == 1 || form.usage == 3
+                                : form.usage == 2 || form.usage == 4;
+}
+
+std::vector<int16_t> OfferedForms(TableDefinition table, FormUse use, int16_t current) {
+  std::vector<int16_t> positions;
+  for (int16_t position = 1; position <= table.FormCount(); ++position) {
+    const FormRecord& form = table.Form(position);
+    if (form.IsHidden() || !IsModuleObjectVisible("FOZv"_4, form.id)) continue;
+    if (position == current || IsMadeFor(form, use)) positions.push_back(position);
+  }
+  return positions;
+}
+
+// The structure remembers it, unless a designer is at work on the table's forms.
+void UseForm(int16_t table, const FormChoice& form) {
+  SetFormReferenceFromList(FormInUse(table, form.use), form.position);
+  const EditLock lock("TFZv"_4, GetTable(table)->formList);
+  FormListRecord* list = lock.IsHeld() ? GetTable(table).Forms() : nullptr;
+  if (!list) return;
+  (form.use == FormUse::kInput ? list->inputForm : list->outputForm) = form.position;
+  WritePseudoResource(lock.Resource());
+}
+
+// The record that is open shows in the input form that is in use now.
+void ReopenEntry() {
+  const TableState& state = *StateOfTable(GetUserTable());
+  const bool isNew = state.record == kNewRecord;
+  const int32_t row = state.position;
+  if (!UserListFinish(true)) return;
+  if (isNew) {
+    GetUserList()->OpenNewRecord(1);
+  } else {
+    GetUserList()->OpenRecord(row, true, 1);
+  }
+}
+
+}  // namespace
+
+std::optional<FormChoice> AskForForm(int16_t table, FormUse use, Point place) {
+  constexpr int16_t kFormsMenu = 991;
+  const TableDefinition definition = GetTable(table);
+  const int16_t current = FormReferenceIndex(FormInUse(table, use));
+  const std::vector<int16_t> positions = OfferedForms(definition, use, current);
+  if (positions.empty()) return std::nullopt;
+
+  const MenuRef menu = NewMenu(kFormsMenu, PStr<255>());
+  int16_t currentItem = 0;
+  for (const int16_t position : positions) {
+    AppendMenuItemText(menu, definition.Form(position).name);
+    if (position == current) currentItem = static_cast<int16_t>(CountMenuItems(menu));
+  }
+  if (currentItem != 0) SetItemStyle(menu, currentItem, kFaceUnderline);
+  InsertMenu(menu, kHierarchicalMenu);
+  const int16_t item = ItemOfCommand(PopUpMenuSelect(menu, place.v, place.h, currentItem));
+  DeleteMenu(kFormsMenu);
+  DisposeMenu(menu);
+  if (item == 0 || item == currentItem) return std::nullopt;
+  return FormChoice{use, positions[item - 1]};
+}
+
+void ShowChosenTable(int16_t table, const std::optional<FormChoice>& form) {
+  if (form) UseForm(table, *form);
+  if (table != GetUserTable()) {
+    if (!UserListFinish(true)) return;
+    SelectAllIfEmpty(table);
+    UserListSwitchTable(table);
+  } else if (form && form->use == FormUse::kOutput) {
+    if (UserListFinish(true)) UserListSwitchTable(table);
+  } else if (form && GetUserEntry()) {
+    ReopenEntry();
+  }
+}
+
+}  // namespace zv

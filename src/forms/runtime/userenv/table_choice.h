@@ -1,0 +1,24 @@
+// What the user chooses in the list of tables: a table, and perhaps one of its forms.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "platform/types.h"
+
+namespace zv {
+
+enum class FormUse : bool { kInput, kOutput };
+struct FormChoice {
+  FormUse use;
+  int16_t position;  // in the table's list, from 1
+};
+
+// In a menu at a global point. None: the user left the form that is in use.
+std::optional<FormChoice> AskForForm(int16_t table, FormUse use, Point place);
+
+// The user environment turns to the table, unless what is being entered can't be left. The form
+// becomes the table's usual one.
+void ShowChosenTable(int16_t table, const std::optional<FormChoice>& form);
+
+}  // namespace zv

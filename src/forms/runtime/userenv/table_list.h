@@ -1,0 +1,23 @@
+// The palette of the user environment that lists the tables. A click on a row shows that table; its
+// two icons, or a button that stays down, offer the table's input and output forms.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/ui_types.h"
+
+namespace zv {
+
+void CreateTableListWindow();  // nothing while it is open
+void CloseTableListWindow();
+void ToggleTableListWindow();
+WindowRef GetTableListWindow();  // null: it is closed
+
+// Clicks, keys, the wheel, updates and activations of its window.
+void TableListEvent(const EventRecord& event);
+void InvalidateTableList();  // the tables have changed, or the current one has
+
+// Whether a table may be offered to the user.
+bool IsTableUsable(int16_t table, bool requireVisibleField);
+
+}  // namespace zv

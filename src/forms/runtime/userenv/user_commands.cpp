@@ -1,0 +1,293 @@
+#include "forms/runtime/userenv/user_commands.h"
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+#include "data/records/client_sort.h"
+#include "data/records/form_settings.h"
+#include "data/records/named_sets.h"
+#include "data/records/user_set.h"
+#include "forms/runtime/entry/entry_menus.h"
+#include "forms/runtime/list/user_list.h"
+#include "forms/runtime/userenv/about.h"
+#include "forms/runtime/userenv/application_mode.h"
+#include "forms/runtime/userenv/query_editor.h"
+#include "forms/runtime/userenv/table_list.h"
+#include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "net/link/connect_flow.h"
+#include "net/link/request_link.h"
+#include "platform/ui_windows.h"
+#include "platform/unmet_needs.h"
+#include "shell/application_menus.h"
+#include "shell/session.h"
+#include "shell/windows_menu.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/window_help.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kEditMenu = 1701, kWindowsMenu = 1601;
+constexpr int32_t kFirstPage = 1;
+
+PerProcess<UserRequests> gRequests;
+PerProcess<std::map<int16_t, std::vector<QueryCriterion>>> gLastQueries;  // by table
+
+// --- When commands are possible ---
+
+bool Always() { return true; }
+bool ShowsList() { return GetUserList() && !GetUserEntry(); }
+bool ShowsRecords() { return ShowsList() && GetUserList()->CountRecords() > 0; }
+bool ShowsHighlight() { return ShowsList() && !GetUserList()->IsHighlightEmpty(); }
+bool HasTable() { return StateOfTable(GetUserTable()) != nullptr; }
+bool HasInputForm() {
+  return GetUserList() && FormReferenceIndex(StateOfTable(GetUserTable())->forms->inputForm) != 0;
+}
+bool CanOpenRow() {
+  return HasInputForm() &&
+         (ShowsHighlight() || (ShowsList() && GetUserList()->GetEnteredRow() != kNoRow));
+}
+bool MayDesign() { return HasDesignAccess() && !gCompiledVariables.AreUsed(); }
+bool HasCustomMenus() { return gCustomMenus.AreUsable(); }
+
+// --- Records ---
+
+void AddRecordInList(int16_t) { GetUserList()->AddRowInPlace(); }
+
+void OpenNewRecord(int16_t) {
+  if (GetUserEntry()) {
+    UserEntryFinish(AfterEntry::kNewRecord);
+  } else {
+    GetUserList()->OpenNewRecord(kFirstPage);
+  }
+}
+
+void ModifyRecord(int16_t) {
+  VUserModeFormContext& list = *GetUserList();
+  const int32_t entered = list.GetEnteredRow();
+  list.OpenRecord(entered != kNoRow ? entered : list.FirstHighlightedRow(), true, kFirstPage);
+}
+
+void ShowAll(int16_t table) {
+  SelectAllRecords(table);
+  UnloadCurrentRecord(table);
+}
+
+void ShowSubset(int16_t) {
+  VUserSet& highlighted = *GetUserList()->GetHighlightSet();
+  SendUserSetAsSelection(highlighted);
+  highlighted.Clear();
+}
+
+void Query(int16_t table) { RunQueryEditor(table, (*gLastQueries)[table]); }
+
+// The criteria of the last sort show again.
+void OrderBy(int16_t table) {
+  StateOfTable(table)->sortCriteriaUsed = false;
+  SortSelection(table, SortEditor::kAlways);
+}
+
+// --- Windows ---
+
+void CollapseAll(bool collapse) {
+  ForEachWindowEntry([collapse](WindowEntry& entry) {
+    if (IsDocumentKindWindow(entry.window)) CollapseWindow(entry.window, collapse);
+    return false;
+  });
+}
+
+void CollapseFrontWindow(int16_t) {
+  if (const WindowRef window = GetFrontDocumentWindow()) CollapseWindow(window, true);
+}
+
+// Large enough to work in, and with its title bar in reach.
+void BringBackMainWindow(int16_t) {
+  constexpr int16_t kLeastWidth = 110, kLeastHeight = 70, kLeastLeft = 6, kLeft = 10, kTop = 80;
+  ShowProcessWindow(gMainWindow);
+  CollapseWindow(gMainWindow, false);
+  const Rect place = GetWindowGlobalBounds(gMainWindow);
+  if (place.right - place.left < kLeastWidth || place.bottom - place.top < kLeastHeight) {
+    SizeWindow(gMainWindow, kLeastWidth, kLeastHeight, true);
+    UserWindowResize(nullptr);
+  }
+  if (place.left < kLeastLeft || place.top <= kTop) MoveWindow(gMainWindow, kLeft, kTop, false);
+  SelectWindowEntry(gMainWindow);
+}
+
+// --- The table of commands ---
+
+// What becomes of the row or the record that is being entered.
+enum Finish : uint8_t { kLeaveIt, kKeepOpen, kClose };
+enum Bracket : bool { kBare, kBracketed };  // see UserCommandBegin
+
+struct UserCommand {
+  int32_t command;
+  bool (*isPossible)();
+  Finish finish;
+  Bracket bracket;
+  UserCommandRoutine routine = nullptr;
+};
+
+UserCommand gUserCommands[] = {
+    {kNewDatabaseCommand, Always, kClose, kBare, [](int16_t) { ChooseOtherServer(false); }},
+    {kNewDataFileCommand, Always, kClose, kBare},
+    {kOpenDatabaseCommand, Always, kClose, kBare, [](int16_t) { ChooseOtherServer(true); }},
+    {kOpenDataFileCommand, Always, kClose, kBare},
+    {kImportCommand, HasTable, kClose, kBracketed},
+    {kImportODBCCommand, HasTable, kLeaveIt, kBare},
+    {kExportCommand, HasTable, kClose, kBracketed},
+    {kExportODBCCommand, HasTable, kLeaveIt, kBare},
+    {kQueryCommand, HasTable, kKeepOpen, kBracketed, Query},
+    {kQueryByExampleCommand, CanOpenRow, kKeepOpen, kBracketed},
+    {kQueryAndModifyCommand, CanOpenRow, kKeepOpen, kBracketed},
+    {kQueryByFormulaCommand, HasTable, kKeepOpen, kBracketed},
+    {kExportMapCommand, Always, kLeaveIt, kBare},
+    {kImportMapCommand, Always, kLeaveIt, kBare},
+
+    {kMinimizeCommand, Always, kLeaveIt, kBare, CollapseFrontWindow},
+    {kMinimizeAllCommand, Always, kLeaveIt, kBare, [](int16_t) { CollapseAll(true); }},
+    {kShowAllWindowsCommand, Always, kLeaveIt, kBare, [](int16_t) { CollapseAll(false); }},
+    {kCascadeCommand, Always, kLeaveIt, kBare},
+
+    {kFlushCommand, Always, kLeaveIt, kBare, [](int16_t) { sendxrequest(req_flushcache); }},
+    {kPageSetupCommand, Always, kLeaveIt, kBare},
+    {kPrintCommand, HasTable, kClose, kBracketed},
+    {kQuitUserCommand, Always, kClose, kBare, [](int16_t) { gRequests->quit = true; }},
+
+    {kShowClipboardCommand, Always, kLeaveIt, kBare},
+    {kPreferencesUserCommand, Always, kKeepOpen, kBracketed},
+
+    {kDesignModeCommand, MayDesign, kLeaveIt, kBare},
+    {kUserModeCommand, Always, kLeaveIt, kBare, BringBackMainWindow},
+    {kCustomMenusCommand, HasCustomMenus, kClose, kBare,
+     [](int16_t) { gRequests->applicationMode = true; }},
+
+    {kRunMethodCommand, Always, kKeepOpen, kBracketed},
+    {kRuntimeExplorerCommand, IsCurrentUserDesignerOrAdmin, kLeaveIt, kBare},
+    {kWebServerCommand, Always, kLeaveIt, kBare},
+    {kTestWebServerCommand, Always, kLeaveIt, kBare},
+
+    {kNewRecordInListCommand, ShowsList, kLeaveIt, kBare, AddRecordInList},
+    {kNewRecordCommand, HasInputForm, kLeaveIt, kBare, OpenNewRecord},
+    {kModifyRecordCommand, CanOpenRow, kLeaveIt, kBare, ModifyRecord},
+    {kShowAllCommand, ShowsList, kKeepOpen, kBracketed, ShowAll},
+    {kShowSubsetCommand, ShowsHighlight, kKeepOpen, kBracketed, ShowSubset},
+    {kOrderByCommand, ShowsRecords, kKeepOpen, kBracketed, OrderBy},
+    {kTableListCommand, Always, kLeaveIt, kBare, [](int16_t) { ToggleTableListWindow(); }},
+    {kApplyFormulaCommand, ShowsRecords, kKeepOpen, kBracketed},
+
+    {kQuickReportCommand, HasTable, kClose, kBracketed},
+    {kLabelsCommand, ShowsRecords, kClose, kBracketed},
+    {kChartsCommand, ShowsRecords, kClose, kBracketed},
+};
+
+constexpr struct {
+  OSType message;
+  int32_t command;
+} kCommandOfMessage[] = {
+    {"AFOR"_4, kApplyFormulaCommand},   {"CHRT"_4, kChartsCommand},
+    {"DSMD"_4, kDesignModeCommand},     {"EXDN"_4, kRunMethodCommand},
+    {"EXEM"_4, kRunMethodCommand},      {"EXEN"_4, kRunMethodCommand},
+    {"EXND"_4, kRunMethodCommand},      {"LBLS"_4, kLabelsCommand},
+    {"MCMD"_4, kCustomMenusCommand},    {"NREC"_4, kNewRecordInListCommand},
+    {"NWDB"_4, kNewDatabaseCommand},    {"OPEN"_4, kOpenDatabaseCommand},
+    {"ORDR"_4, kOrderByCommand},        {"PREF"_4, kPreferencesUserCommand},
+    {"PRNT"_4, kPrintCommand},          {"QUIT"_4, kQuitUserCommand},
+    {"QURY"_4, kQueryCommand},          {"QYBE"_4, kQueryByExampleCommand},
+    {"QYBF"_4, kQueryByFormulaCommand}, {"QYMD"_4, kQueryAndModifyCommand},
+    {"REDO"_4, kRedoUserCommand},       {"RPRT"_4, kQuickReportCommand},
+    {"SALL"_4, kShowAllCommand},        {"SUBT"_4, kShowSubsetCommand},
+    {"UNDO"_4, kUndoUserCommand},       {"USMD"_4, kUserModeCommand},
+};
+
+UserCommand* FindUserCommand(int32_t command) {
+  const auto found = std::ranges::find(gUserCommands, command, &UserCommand::command);
+  return found == std::end(gUserCommands) ? nullptr : found;
+}
+
+bool IsAvailable(const UserCommand& entry) { return entry.routine && entry.isPossible(); }
+
+void Run(const UserCommand& entry) {
+  if (!entry.routine)
+    NoteUnmetNeed("menu " + std::to_string(MenuOfCommand(entry.command)),
+                  ItemOfCommand(entry.command));
+  if (!IsAvailable(entry)) return;
+  if (entry.finish != kLeaveIt && !UserListFinish(entry.finish == kClose)) return;
+  if (entry.bracket) UserCommandBegin();
+  entry.routine(GetUserTable());
+  if (entry.bracket) UserCommandEnd();
+}
+
+void RunEditCommand(int32_t command) {
+  saisierec* shown = GetShownUserForm();
+  if (!shown) return;
+  UserCommandBegin();
+  RecordEntryEditMenuCommand(*shown, command);
+  UserCommandEnd();
+}
+
+// A form that has just been designed is tried out.
+void ShowChangedForm(bool withNewRecord) {
+  UserListCheckChanges();
+  if (UserListFinish(true) && withNewRecord && ShowsList())
+    GetUserList()->OpenNewRecord(kFirstPage);
+}
+
+// An item that leads to a submenu is as good as the best of that.
+void EnableSubmenuItems(MenuRef menu) {
+  for (int16_t item = 1; menu && item <= CountMenuItems(menu); ++item) {
+    MenuRef submenu = nullptr;
+    GetMenuItemHierarchicalMenu(menu, item, &submenu);
+    if (!submenu) continue;
+    bool hasChoice = false;
+    for (int16_t inner = 1; inner <= CountMenuItems(submenu); ++inner)
+      hasChoice |= IsMenuItemEnabled(submenu, inner);
+    EnableMenuItemByCommand(MenuCommand(GetMenuID(menu), item), hasChoice);
+  }
+}
+
+}  // namespace
+
+void RegisterUserCommand(UserCommandNumber command, UserCommandRoutine routine) {
+  if (UserCommand* entry = FindUserCommand(command)) entry->routine = routine;
+}
+
+void UserEnvironmentMenuCommand(int32_t command) {
+  gRequests->applicationMode = false;
+  ProcHiliteMenu(0);
+  if (HandleStandardMenuCommand(command)) return;
+  PendingRuntimeError() = 0;
+  if (const UserCommand* entry = FindUserCommand(command)) {
+    Run(*entry);
+  } else if (MenuOfCommand(command) == kEditMenu) {
+    RunEditCommand(command);
+  } else if (MenuOfCommand(command) == kWindowsMenu) {
+    SelectWindowsMenuItem(ItemOfCommand(command));
+  }
+}
+
+void UserEnvironmentMessage(const EventRecord& message) {
+  const auto code = static_cast<OSType>(message.message);
+  for (const auto& entry : kCommandOfMessage)
+    if (entry.message == code) return UserEnvironmentMenuCommand(entry.command);
+  if (code == "RUNF"_4) return ShowChangedForm(message.modifiers & 0xFF);
+  HandleCommonHICommand(message);
+}
+
+void UserEnvironmentUpdateMenus() {
+  UserWindowSetTitle(false);
+  if (saisierec* shown = GetShownUserForm()) RecordEntryUpdateMenus(*shown);
+  for (const UserCommand& entry : gUserCommands)
+    EnableMenuItemByCommand(entry.command, IsAvailable(entry));
+  for (const int32_t mode : {kDesignModeCommand, kUserModeCommand, kCustomMenusCommand})
+    CheckMenuItemByCommand(mode, mode == kUserModeCommand);
+  for (const int32_t command : {kFlushCommand, kShowAllCommand})
+    EnableSubmenuItems(GetApplicationMenu(MenuOfCommand(command)));
+}
+
+UserRequests& PendingUserRequests() { return *gRequests; }
+
+}  // namespace zv

@@ -1,0 +1,224 @@
+#include "forms/runtime/userenv/user_environment.h"
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/structure_prefs.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/entry_resolver.h"
+#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/list/user_list.h"
+#include "forms/runtime/userenv/about.h"
+#include "forms/runtime/userenv/application_mode.h"
+#include "forms/runtime/userenv/table_list.h"
+#include "forms/runtime/userenv/user_commands.h"
+#include "forms/runtime/userenv/user_window.h"
+#include "lang/interp/process/hooks.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "net/link/keep_alive.h"
+#include "platform/ui_test.h"
+#include "platform/ui_windows.h"
+#include "shell/app_window.h"
+#include "shell/application_menus.h"
+#include "shell/design_windows.h"
+#include "shell/dialogs.h"
+#include "shell/environment.h"
+#include "shell/session.h"
+#include "shell/windows_menu.h"
+#include "toolbox/core/window_help.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+bool IsStopped() { return gSession.quitRequested || gProcesses.MustStop(); }
+
+// --- Events ---
+
+// Null for keys, which are for no window in particular.
+WindowRef WindowOf(const EventRecord& event) {
+  WindowRef window = nullptr;
+  switch (event.what) {
+    case kMouseDown:
+    case kMouseWheel: FindWindow(event.where, &window); return window;
+    case kUpdateEvent:
+    case kActivateEvent:
+    case kWindowActivation: return reinterpret_cast<WindowRef>(event.message);
+    default: return nullptr;
+  }
+}
+
+// Menu choices that its forms leave to the user environment run afterwards.
+void PassToList(const EventRecord& event) {
+  saisierec* list = GetUserList();
+  if (!list) return;
+  RecordEntryHandleEvent(*list, event);
+  saisierec* chooser = EntryOfWindow(gMainWindow);
+  if (const int32_t command = chooser ? std::exchange(chooser->lastMenuResult, 0) : 0)
+    UserEnvironmentMenuCommand(command);
+}
+
+void Zoom(const EventRecord& event, int16_t part) {
+  if (!TrackBox(gMainWindow, event.where, part)) return;
+  ResizeAppWindow(gMainWindow, part, 0, 0);
+  UserWindowResize(nullptr);
+}
+
+void HandleMouseDown(const EventRecord& event) {
+  WindowRef window = nullptr;
+  const int16_t part = FindWindow(event.where, &window);
+  if (part == kInMenuBar) return UserEnvironmentMenuCommand(DoMenuSelect(event));
+  if (!window) return;
+  if (part == kInDrag) return DragWindow(window, event.where, nullptr);
+  if (window != gMainWindow) return SelectWindowEntry(window);
+  switch (part) {
+    case kInContent: PassToList(event); break;
+    case kInGrow: UserWindowResize(&event); break;
+    case kInZoomIn:
+    case kInZoomOut: Zoom(event, part); break;
+  }
+}
+
+// The list never ends, so that the keys that accept and cancel an entry are nothing special.
+void TypeIntoList(VUserModeFormContext& list, const EventRecord& event) {
+  const WholePortClip clip(list);
+  VFormObject* focus = list.GetCurrentObject();
+  if (!focus) {
+    list.HandleKey(event);
+  } else if (focus->GetKeySet().test(static_cast<uint8_t>(event.message))) {
+    RecordEntryMoveFocus(list, !(event.modifiers & kShiftModifier));
+  } else {
+    focus->HandleKeyDown(event);
+  }
+  list.FocusChanged();
+}
+
+void HandleKey(const EventRecord& event) {
+  if (event.modifiers & kCommandModifier) {
+    TableListEvent(event);
+    if (const int32_t command = MenuEvent(&event)) return UserEnvironmentMenuCommand(command);
+  }
+  if (VUserModeFormContext* list = GetUserList()) TypeIntoList(*list, event);
+}
+
+void HandleUpdate(WindowRef window) {
+  if (window == gMainWindow) return UserWindowDraw();
+  BeginWindowUpdate(window);
+  EndWindowUpdate(window);
+}
+
+void HandleEvent(const EventRecord& event) {
+  if (event.what == kProcessMessage) return UserEnvironmentMessage(event);
+  if (DispatchEventToDialogs(event)) return;
+  const WindowRef window = WindowOf(event);
+  if (window && window == GetTableListWindow()) return TableListEvent(event);
+  if (GetUserEntry()) return PassToList(event);
+  switch (event.what) {
+    case kMouseDown: HandleMouseDown(event); break;
+    case kKeyDown:
+    case kAutoKey: HandleKey(event); break;
+    case kUpdateEvent: HandleUpdate(window); break;
+    default:
+      if (window == gMainWindow) PassToList(event);
+      break;
+  }
+}
+
+// What reaches the main window while the process waits somewhere else, as in a dialog.
+void ServeMainWindow(WindowRef, intptr_t, int16_t message, int32_t, const EventRecord* event) {
+  if (message == kWindowDraws) {
+    UserWindowDraw();
+  } else if (message == kWindowIdles) {
+    UserWindowResize(nullptr);
+  } else if (event && GetUserList()) {
+    RecordEntryHandleEvent(*GetUserList(), *event);
+  }
+}
+
+// --- Its windows ---
+
+void OpenWindows() {
+  SetWindowKindHandler(kUserWindowKind, ServeMainWindow);
+  RegisterDesignWindow(gMainWindow, kUserWindowKind, 0);
+  if (!IsWindowTopOnScreen(GetWindowGlobalBounds(gMainWindow))) ZoomUserWindowToScreen();
+  SwitchMenuBar(kStandardBar);
+  SelectWindowEntry(gMainWindow);
+  UserListSwitchTable(GetUserTable());
+  CreateTableListWindow();
+  RebuildWindowsMenu();
+  InvalWindowBounds(gMainWindow);
+}
+
+void CloseWindows() {
+  CloseTableListWindow();
+  UserListClose();
+  SaveUserWindowRect();
+  ShowMainWindowBackground();
+}
+
+void Idle() {
+  gDebugger.CloseTraceWindow();
+  if (std::exchange(PendingUserRequests().applicationMode, false)) {
+    CloseWindows();
+    EnterApplicationMode();
+    OpenWindows();
+  }
+  PassToList({.what = kFormIdle});
+  if (const WindowRef palette = GetTableListWindow(); palette && !GetUserList())
+    UpdateCursor(nullptr, palette);
+  DispatchEventToVisibleDialogs();
+  PollServer();
+  UserListCheckChanges();
+}
+
+void LetUserWork() {
+  constexpr int32_t kSleepTicks = 5;
+  PendingUserRequests() = {};
+  while (!PendingUserRequests().quit && !IsStopped()) {
+    // Not only when idle: the next event may be a key for the menus.
+    if (IsFrontProcessWindow(gMainWindow)) UserEnvironmentUpdateMenus();
+    SetPortWindowPort(gMainWindow);
+    const saisierec* child = GetUserEntry();
+    EventRecord event;
+    const bool came = ProcGetNextEvent(kEveryEvent, event,
+                                       child ? RecordEntryIdleSleepTicks(*child) : kSleepTicks);
+    if (IsStopped()) break;
+    came ? HandleEvent(event) : Idle();
+  }
+}
+
+// There is no design environment: databases that start with it start here.
+bool StartsWithCustomMenus() {
+  if (!gCustomMenus.AreUsable()) return false;
+  const auto* prefs = HPtr<StructurePrefs>(GetPseudoResource("PRZv"_4, 0));
+  return prefs->GetStartMode() == StartMode::kCustomMenus || !HasUserModeAccess();
+}
+
+}  // namespace
+
+void UserEnvironmentRun() {
+  if (StartsWithCustomMenus()) {
+    EnterApplicationMode();
+  } else if (HasUserModeAccess()) {
+    SelectAllIfEmpty(GetUserTable());
+  } else {
+    ShowNoUserModeAccessAlert();
+  }
+  if (!HasUserModeAccess() || IsStopped()) return;
+
+  gUserEnvironmentIsOn = true;
+  OpenWindows();
+  LetUserWork();
+  CloseWindows();
+  gUserEnvironmentIsOn = false;
+}
+
+void InstallUserEnvironment() {
+  InstallAbout();
+  UiSetResolver([](std::string_view name, std::string_view row, Rect* global) {
+    return FindObjectOfFrontDialog(name, row, global) || FindObjectOfFrontEntry(name, row, global);
+  });
+}
+
+}  // namespace zv

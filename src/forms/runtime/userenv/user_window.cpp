@@ -1,0 +1,165 @@
+#include "forms/runtime/userenv/user_window.h"
+
+#include <algorithm>
+
+#include "data/pseudores/edit_lock.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/structure_prefs.h"
+#include "forms/look/look_drawing.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "platform/draw_picture.h"
+#include "platform/draw_port.h"
+#include "platform/draw_region.h"
+#include "platform/draw_screen.h"
+#include "platform/draw_shapes.h"
+#include "platform/ui_menus.h"
+#include "platform/ui_windows.h"
+#include "shell/app_window.h"
+#include "shell/session.h"
+#include "toolbox/core/colours.h"
+#include "toolbox/core/display_settings.h"
+#include "toolbox/core/hooks.h"
+#include "toolbox/core/last_error.h"
+#include "toolbox/core/port_help.h"
+#include "toolbox/core/window_help.h"
+#include "users/access/access_tests.h"
+#include "users/access/user_tables.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kPrefsType = "PRZv"_4;
+constexpr Rect kParked{-1, -1, 1, 1};
+
+StructurePrefs* PrefsIn(Handle resource) {
+  const bool isWhole = resource && GetHandleSize(resource) >= Size{sizeof(StructurePrefs)};
+  return isWhole ? HPtr<StructurePrefs>(resource) : nullptr;
+}
+
+// Of a UserRecord or the StructurePrefs.
+auto& PlaceIn(auto& record, UserWindow window) {
+  return window == UserWindow::kMain ? record.mainWindow : record.tableWindow;
+}
+
+void SetStandardPlace(const Rect& place) {
+  const int16_t edges[] = {place.top, place.left, place.bottom, place.right};
+  std::ranges::copy(edges, gDisplaySettings.begin() + kMainWindowTop);
+}
+
+Rect GetStandardPlace() {
+  const int16_t* edges = &gDisplaySettings[kMainWindowTop];
+  return {edges[0], edges[1], edges[2], edges[3]};
+}
+
+void PlaceMainWindow(const Rect& place) {
+  SetWindowBounds(gMainWindow, kWindowContentRgn, &place);
+  InvalWindowBounds(gMainWindow);
+}
+
+bool IsTitleBarWithinReach(const Rect& content) {
+  constexpr int kTitleTop = 20, kTitleBottom = 7;
+  Rect strip;
+  SetRect(&strip, content.left, content.top - kTitleTop, content.right, content.top - kTitleBottom);
+  const Rect screen = GetMainScreenBounds();
+  return SectRect(&strip, &screen, &strip);
+}
+
+void DrawMainWindowBackground(WindowRef window, void*) {
+  constexpr int16_t kBackgroundPicture = 5002;
+  const StPort port(GetWindowPort(window));
+  BeginWindowUpdate(window);
+  Rect bounds;
+  GetWindowPortBounds(window, &bounds);
+  ClipRect(&bounds);
+  DrawLookObject(bounds);
+  DrawPictureCentred(kBackgroundPicture, bounds);
+  DrawVersionLine();
+  EndWindowUpdate(window);
+}
+
+}  // namespace
+
+Rect ReadUserWindowPlace(UserWindow window) {
+  const std::shared_ptr<const UserTables> users = CurrentUserTables();
+  if (UserRecord user; users && users->User(GetCurrentUserId()))
+    return ReadUserRecord(GetCurrentUserId(), user) ? Rect(PlaceIn(user, window)) : Rect{};
+  const StructurePrefs* prefs = PrefsIn(GetPseudoResource(kPrefsType, 0));
+  return prefs ? Rect(PlaceIn(*prefs, window)) : Rect{};
+}
+
+void WriteUserWindowPlace(UserWindow window, const Rect& place) {
+  const auto change = [&](auto& record) {
+    const Rect before = std::exchange(PlaceIn(record, window), place);
+    return !EqualRect(&before, &place);
+  };
+  const int16_t id = GetCurrentUserId();
+  if (const auto users = CurrentUserTables(); users && users->User(id)) {
+    if (UserRecord user; ReadUserRecord(id, user) && change(user)) WriteUserRecord(id, user);
+    return;
+  }
+  const EditLock lock(kPrefsType, 0);
+  StructurePrefs* prefs = lock.IsHeld() ? PrefsIn(lock.Resource()) : nullptr;
+  if (prefs && change(*prefs)) WritePseudoResource(lock.Resource());
+}
+
+bool IsWindowTopOnScreen(const Rect& content) {
+  constexpr int kStripHeight = 18;
+  Rect strip;
+  SetRect(&strip, content.left, content.top, content.right, content.top + kStripHeight);
+  return !EmptyRect(&content) && RectInRgn(&strip, GetGrayRgn());
+}
+
+Rect GetUserWindowRect() {
+  constexpr int kBelowToolBar = 45;
+  Rect place = ReadUserWindowPlace(UserWindow::kMain);
+  if (!IsWindowTopOnScreen(place) || EqualRect(&place, &kParked)) return DefaultUserWindowRect();
+  if (!IsTitleBarWithinReach(place)) {
+    OffsetRect(&place, std::max(0, GetMainScreenBounds().left - place.left),
+               gWindowHost.ToolBarHeight() + kBelowToolBar - place.top);
+  }
+  return place;
+}
+
+Rect DefaultUserWindowRect() {
+  Rect place = GetMainScreenBounds();
+  SetRect(&place, place.left + 3, place.top + GetMBarHeight() + 2, place.right - 5,
+          place.bottom - 4);
+  return place;
+}
+
+void SaveUserWindowRect() {
+  WriteUserWindowPlace(UserWindow::kMain, GetWindowGlobalBounds(gMainWindow));
+}
+
+void FitUserWindowToScreen() {
+  constexpr int kSmallest = 30;
+  const Rect place = GetUserWindowRect();
+  const bool isTiny = place.right - place.left < kSmallest || place.bottom - place.top < kSmallest;
+  SetStandardPlace(isTiny ? DefaultUserWindowRect() : place);
+}
+
+void ZoomUserWindowToScreen() {
+  FitUserWindowToScreen();
+  PlaceMainWindow(GetStandardPlace());
+  ShowProcessWindow(gMainWindow);
+}
+
+bool IsMainWindowKeptInView() { return gDisplaySettings[kShowsCustomDisplay] != 0; }
+
+void ParkUserWindow() {
+  if (const Rect place = GetWindowGlobalBounds(gMainWindow); IsWindowTopOnScreen(place)) {
+    SetStandardPlace(place);
+    SaveUserWindowRect();
+  }
+  PlaceMainWindow(kParked);
+}
+
+void UnparkUserWindow() { PlaceMainWindow(GetStandardPlace()); }
+
+void ShowMainWindowBackground() {
+  GetWindowEntryCallbacks(gMainWindow, {DrawMainWindowBackground});
+  InvalWindowBounds(gMainWindow);
+}
+
+}  // namespace zv
