@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "data/structure/structure_prefs.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "net/link/connect_flow.h"
 #include "net/link/hooks.h"
 #include "platform/sound.h"
@@ -59,7 +60,7 @@ class TypedPassword {
   PStr<255> fText;
 };
 
-std::vector<PStr<31>> UserNames(bool isSorted) {
+void FillLoginUserList(Dialog& dialog, bool isSorted) {
   std::vector<PStr<31>> names;
   const auto tables = CurrentUserTables();
   for (const int16_t user : tables->LivingUsers()) names.push_back(tables->User(user)->name);
@@ -68,7 +69,7 @@ std::vector<PStr<31>> UserNames(bool isSorted) {
       return CompareTextsWithFlag(a, b, false) == kFirstTextBefore;
     });
   }
-  return names;
+  dialog.SetList(kUserList, names);
 }
 
 bool OpenLoginDialog(const LoginQuestion& question) {
@@ -77,7 +78,7 @@ bool OpenLoginDialog(const LoginQuestion& question) {
   Dialog* const dialog = gDialog->get();
   if (!dialog) return false;
   if (usesList) {
-    dialog->SetList(kUserList, UserNames(question.options.sortsList));
+    FillLoginUserList(*dialog, question.options.sortsList);
   } else {
     dialog->SetText(kName, question.name);
     dialog->Enable(kName, !question.nameIsFixed);
@@ -108,9 +109,10 @@ LoginAnswer RunLoginDialog(const LoginQuestion& question) {
         question.options.usesList ? dialog.GetSelected(kUserList) : PStr<31>(dialog.GetText(kName));
     const TypedPassword password(dialog);
     answer.token = GetTokenForUserName(answer.name, password.Scrambled());
+    if (!answer.token) NoteWrongPassword();
     if (!goesOn) break;
     if (answer.token)
-      AskToSaveConnection({answer.name, password.Scrambled()}, question.options.passwordsMayChange);
+      PasswordSaveDialog({answer.name, password.Scrambled()}, question.options.passwordsMayChange);
   }
   gDialog->reset();
   return answer;
@@ -122,7 +124,6 @@ Counted<VSecurityToken> LoginDialog(LoginQuestion question) {
     if (answer.wasCancelled) return {};
     if (answer.token) return answer.token;
     SysBeep(kRefusalBeep);
-    NoteWrongPassword();
     if (!question.nameIsFixed) question.name = answer.name;
   }
 }
@@ -157,7 +158,9 @@ Counted<VSecurityToken> UseDefaultUser(LoginQuestion& question) {
 }  // namespace
 
 LoginResult Login(DefaultUser defaultUser) {
-  if (!CurrentUserTables() && !ReloadPasswordTable()) return kLoginRefused;
+  // Opening the database has just read the users; by a later login they may have changed.
+  const bool isFirst = CurrentUserTables() && !GetProcessUserToken(kApplicationProcessNumber);
+  if (!isFirst && !ReloadPasswordTable()) return kLoginRefused;
   LoginQuestion question{.options = OptionsOfDatabase()};
   Counted<VSecurityToken> token;
   if (!gStartupLogin.name.IsEmpty()) {

@@ -30,7 +30,7 @@ void SaveConnectionFile(const UserIdentity& login) {
 
 }  // namespace
 
-void AskToSaveConnection(const UserIdentity& user, bool mayHoldPassword) {
+void PasswordSaveDialog(const UserIdentity& user, bool mayHoldPassword) {
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("PassbootAsk", nullptr);
   if (!dialog) return;
   dialog->Show(kWithPassword, mayHoldPassword);

@@ -6,6 +6,6 @@
 namespace zv {
 
 // Asks whether the file shall hold the password, if that is allowed, and where it shall lie.
-void AskToSaveConnection(const UserIdentity& user, bool mayHoldPassword);
+void PasswordSaveDialog(const UserIdentity& user, bool mayHoldPassword);
 
 }  // namespace zv

@@ -69,8 +69,8 @@ void ShowAlert(CommandParams& params) {
 }
 
 void Confirm(CommandParams& params) {
-  SetOK(false);
   if (!MayAsk(params)) return;
+  SetOK(false);
   SetOK(Ask({"doconfirm", PStr<255>(ArgText(params, 1)), Title(params, 2), Title(params, 3)}));
 }
 

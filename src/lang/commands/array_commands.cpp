@@ -279,10 +279,10 @@ void InstallArrayCommands() {
   RegisterCommand(227, InsertElements);
   RegisterCommand(228, DeleteElements);
   RegisterCommand(229, SortByFirst);
-  RegisterCommand(230, FindElement);
-  RegisterCommand(274, ArraySize);
+  RegisterFunction(230, FindElement);
+  RegisterFunction(274, ArraySize);
   RegisterCommand(718, SortByKeys);
-  RegisterCommand(907, CountElements);
+  RegisterFunction(907, CountElements);
   RegisterCommand(911, AppendElement);
 }
 

@@ -1,9 +1,12 @@
 #include "lang/commands/dispatcher_actions.h"
 
 #include "forms/model/runtime/form_context.h"
+#include "lang/interp/process/hooks.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/scheduler/web_listener.h"
 #include "toolbox/core/value_text.h"
+#include "toolbox/system/files/clipboard.h"
 
 namespace zv {
 namespace {
@@ -61,22 +64,31 @@ void Keystroke(CommandParams& params) {
   SetResultText(params, {&key, key ? size_t{1} : size_t{0}});
 }
 
+void Trace(CommandParams&) { gDebugger.RequestTrace(); }
+void StopWebServer(CommandParams&) {
+  if (gWebListener.stop) gWebListener.stop();
+}
+void EmptyClipboard(CommandParams&) { ClearClipboard(); }
+
 }  // namespace
 
 void InstallDispatcherActions() {
-  RegisterCommand(34, Not);
+  RegisterFunction(34, Not);
   RegisterCommand(46, SetDefaultTable);
-  RegisterCommand(82, IsUndefined);
-  RegisterCommand(102, TextToDate);
-  RegisterCommand(179, TextToTime);
-  RegisterCommand(214, True);
-  RegisterCommand(215, False);
+  RegisterFunction(82, IsUndefined);
+  RegisterFunction(102, TextToDate);
+  RegisterCommand(157, Trace);
+  RegisterFunction(179, TextToTime);
+  RegisterFunction(214, True);
+  RegisterFunction(215, False);
   RegisterCommand(269, Accept);
   RegisterCommand(270, Cancel);
   RegisterCommand(321, FilterEvent);
-  RegisterCommand(388, FormEventCode);
+  RegisterFunction(388, FormEventCode);
   RegisterCommand(389, SetKeystroke);
   RegisterCommand(390, Keystroke);
+  RegisterCommand(402, EmptyClipboard);
+  RegisterCommand(618, StopWebServer);
 }
 
 }  // namespace zv

@@ -1,7 +1,6 @@
 #include "lang/commands/formula_args.h"
 
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/run/expression.h"
 
 namespace zv {
 namespace {
@@ -16,12 +15,9 @@ bool Closes(uint8_t kind) {
 }  // namespace
 
 FormulaReader::FormulaReader(const CommandParams& params, int n) {
-  const ExprCursor* cursor = HasArg(params, n) ? params.args[n - 1].formula : nullptr;
-  if (!cursor) return;
-  const CodeLine& line = cursor->Line();
-  const auto index = &cursor->Peek() - line.tokens.data();
-  fStream = line.stream;
-  fOffset = index > 0 ? line.tokens[index - 1].end : 0;
+  if (!HasArg(params, n) || params.args[n - 1].kind != CommandArgument::kFormula) return;
+  fStream = params.statementContext->line;
+  fOffset = params.args[n - 1].formulaStart;
   fIsAtEnd = !fStream;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "forms/look/look_drawing.h"
 #include "lang/interp/process/hooks.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
@@ -12,6 +13,7 @@
 #include "platform/draw_port.h"
 #include "platform/draw_shapes.h"
 #include "platform/quickdraw_text.h"
+#include "platform/script_manager.h"
 #include "platform/ui_windows.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -55,6 +57,7 @@ class WindowText {
   void Write(std::string_view text, Point& position) {
     constexpr int16_t kNarrow = 10, kLow = 12;
     if (Width() <= kNarrow || Height() <= kLow) return;
+    DrawLookObject(AreaFrom(position, Width() - position.h, Height() - position.v));
     while (!text.empty()) {
       const size_t end = std::min(text.find('\r'), text.size());
       WriteSegment(text.substr(0, end), position);
@@ -64,6 +67,14 @@ class WindowText {
   }
 
  private:
+  // Positions count from the side where lines begin.
+  Rect AreaFrom(Point position, int width, int height) const {
+    const bool isMirrored = gSettings.formsRunRightToLeft && GetSysDirection() != 0;
+    const int left = isMirrored ? Width() - position.h - width : position.h;
+    return {position.v, static_cast<int16_t>(left), static_cast<int16_t>(position.v + height),
+            static_cast<int16_t>(left + width)};
+  }
+
   void WriteSegment(std::string_view text, Point& position) {
     while (!text.empty()) {
       const size_t fits = CountThatFits(text, Width() - position.h, position.h == 0);
@@ -86,12 +97,11 @@ class WindowText {
     if (text.empty()) return;
     ScrollToShow(position);
     const int width = TextWidth(text.data(), 0, static_cast<int>(text.size()));
-    const Rect place{position.v, position.h, static_cast<int16_t>(position.v + LineHeight()),
-                     static_cast<int16_t>(position.h + width)};
-    EraseRect(&place);
-    MoveTo(position.h, static_cast<int16_t>(position.v + fInfo.ascent));
+    const Rect place = AreaFrom(position, width, LineHeight());
+    DrawLookObject(place);
+    MoveTo(place.left, static_cast<int16_t>(place.top + fInfo.ascent));
     DrawText(text.data(), 0, static_cast<int>(text.size()));
-    position.h = place.right;
+    position.h = static_cast<int16_t>(position.h + width);
   }
 
   void BeginLine(Point& position) {
@@ -102,9 +112,9 @@ class WindowText {
 
   void ScrollToShow(Point& position) {
     while (position.v > 0 && position.v + LineHeight() > Height()) {
-      const OwnedRegion uncovered = MakeRegion();
-      ScrollRect(&fContent, 0, static_cast<int16_t>(-LineHeight()), uncovered.get());
-      EraseRgn(uncovered.get());
+      ScrollRect(&fContent, 0, static_cast<int16_t>(-LineHeight()), MakeRegion().get());
+      DrawLookObject(
+          AreaFrom({static_cast<int16_t>(Height() - LineHeight()), 0}, Width(), LineHeight()));
       position.v = static_cast<int16_t>(std::max(position.v - LineHeight(), 0));
     }
   }
@@ -134,7 +144,7 @@ void ShowInBox(WindowRef window, std::string_view text) {
   Rect box{40, 60, 180, static_cast<int16_t>(content.Width() - 60)};
   InvalProcessWindowRect(window, box);
   InsetRect(&box, 1, 1);
-  EraseRect(&box);
+  DrawLookObject(box);
   FrameRect(&box);
   MoveTo(static_cast<int16_t>(box.left + 1), box.bottom);
   LineTo(box.right, box.bottom);

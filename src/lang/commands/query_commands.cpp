@@ -14,10 +14,17 @@
 #include "lang/commands/formula_args.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/array_element.h"
+#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/task_user.h"
 #include "lang/interp/process/variable_ref.h"
+#include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/command_syntax.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "lang/interp/values/field_value.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/hooks.h"
+#include "platform/ui_windows.h"
 
 namespace zv {
 namespace {
@@ -61,18 +68,17 @@ bool IsNumericField(uint8_t type) {
          type == kInteger64Field;
 }
 bool IsTextField(uint8_t type) { return type == kAlphaField || type == kTextField; }
-bool IsText(const TypedValue& value) { return value.type == kZvText || value.type == kZvString; }
 
 enum class TextsAsNumbers : bool { kNo, kYes };
 
 // False: the field can't have such a value.
 bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads, QueryLine& line) {
   if (IsTextField(fieldType)) {
-    if (!IsText(value)) return false;
+    if (!IsTextType(value.type)) return false;
     line.SetValue(value);
     return true;
   }
-  if (IsText(value))
+  if (IsTextType(value.type))
     return reads == TextsAsNumbers::kYes && ParseQueryValue(GetValueText80(value), fieldType, line);
   OwnedValue converted;
   converted.type = fieldType;
@@ -245,12 +251,18 @@ class IndexSearch {
   const std::vector<QueryCriterion>& Criteria() const { return fCriteria; }
 
  private:
-  static constexpr uint8_t kRangeMark = 13;
-
   int16_t TableOf(const CommandArgument& argument) const {
     if (argument.field.table) return argument.field.table;
     const TableDefinition table = StatementTable(fParams);
     return table ? int16_t{table->number} : int16_t{0};
+  }
+
+  // The syntax can't tell a field that stands for its value from one that begins a group.
+  OwnedValue ValueAt(int n) const {
+    OwnedValue value = OwnedValue::CopyOf(ArgValue(fParams, n));
+    if (HasArg(fParams, n) && fParams.args[n - 1].kind == CommandArgument::kField)
+      ReadFieldReference(fParams.args[n - 1].field, value, StatementTable(fParams));
+    return value;
   }
 
   int16_t AddGroup(const ZvFieldReference& reference, int value, bool isRange) {
@@ -261,8 +273,7 @@ class IndexSearch {
       QueryCriterion criterion = CriterionOfField(reference, fTable);
       criterion.line.comparison = comparison;
       criterion.line.conjunction = kAndLine;
-      const bool fits =
-          PutValue(ArgValue(fParams, n), field.type, TextsAsNumbers::kNo, criterion.line);
+      const bool fits = PutValue(ValueAt(n), field.type, TextsAsNumbers::kNo, criterion.line);
       fCriteria.push_back(criterion);
       return fits;
     };
@@ -278,14 +289,23 @@ class IndexSearch {
   std::vector<QueryCriterion> fCriteria;
 };
 
+void RedrawCurrentWindow() {
+  const TaskUser* user = CurrentTaskUser();
+  if (!user || user->isWeb || !user->currentWindow) return;
+  Rect content;
+  InvalProcessWindowRect(user->currentWindow, *GetWindowPortBounds(user->currentWindow, &content));
+}
+
 // The user puts the criteria together.
 void OpenQueryEditor(CommandParams& params) {
   TableState* state = ArgTableState(params);
   if (!state) return;
+  gDebugger.CloseTraceWindow();
   std::vector<QueryCriterion> criteria;
   RunQueryEditor(state->table, criteria);
   if (gRecordHost.Current().queryDestination.kind == QueryDestination::kCurrentSelection)
     GoToFirstRecord(*state);
+  RedrawCurrentWindow();
 }
 
 void SearchByIndex(CommandParams& params) {
@@ -303,6 +323,12 @@ void SearchByIndex(CommandParams& params) {
 
 // Where the result goes.
 
+// The query may run in another method.
+VariableRef OfRunningCall(VariableRef variable) {
+  if (variable.scope == kLocalScope && variable.call == 0) variable.call = GetTopFrameSerial();
+  return variable;
+}
+
 void SetDestination(CommandParams& params) {
   QueryDestination& destination = gRecordHost.Current().queryDestination;
   const int32_t kind = HasArg(params, 2) ? ArgLongint(params, 1) : 0;
@@ -312,11 +338,11 @@ void SetDestination(CommandParams& params) {
   if (isKnown) {
     CommandArgument& target = params.args[1];
     const bool isVariable = target.kind == CommandArgument::kVariable;
-    if (isVariable) destination.variable = target.variable;
+    if (isVariable) destination.variable = OfRunningCall(target.variable);
     if (destination.kind != QueryDestination::kVariable) {
       OwnedValue name;
       if (isVariable) name = gLanguageHost.GetVariable(target.variable);
-      destination.name = GetValueText80(isVariable ? name : target.value);
+      destination.name = GetValueText80(isVariable ? name : ArgValue(params, 2));
     }
     const bool isNowhere =
         destination.kind == QueryDestination::kVariable ? !isVariable : destination.name.IsEmpty();

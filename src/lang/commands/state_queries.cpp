@@ -127,27 +127,27 @@ void IsRecordLoaded(CommandParams& params) {
 
 void InstallStateQueries() {
   RegisterCommand(7, CountSubrecords);
-  RegisterCommand(29, IsBeforeRecord);
-  RegisterCommand(30, IsEvent<2, 4, 8, 9, 13, 14, 15, 18, 19, 20, 22, 23, 25, 26>);
-  RegisterCommand(31, IsEvent<3>);
+  RegisterFunction(29, IsBeforeRecord);
+  RegisterFunction(30, IsEvent<2, 4, 8, 9, 13, 14, 15, 18, 19, 20, 22, 23, 25, 26>);
+  RegisterFunction(31, IsEvent<3>);
   RegisterCommand(32, IsFieldModified);
-  RegisterCommand(36, IsEndOfSelection);
-  RegisterCommand(76, RecordsInSelection);
+  RegisterFunction(36, IsEndOfSelection);
+  RegisterFunction(76, RecordsInSelection);
   RegisterCommand(83, RecordsInTable);
-  RegisterCommand(112, IsEvent<5>);
-  RegisterCommand(113, IsEvent<6>);
-  RegisterCommand(147, IsLocked);
-  RegisterCommand(191, IsEvent<7>);
-  RegisterCommand(198, IsBeforeSelection);
-  RegisterCommand(243, RecordNumber);
+  RegisterFunction(112, IsEvent<5>);
+  RegisterFunction(113, IsEvent<6>);
+  RegisterFunction(147, IsLocked);
+  RegisterFunction(191, IsEvent<7>);
+  RegisterFunction(198, IsBeforeSelection);
+  RegisterFunction(243, RecordNumber);
   RegisterCommand(244, SequenceNumber);
-  RegisterCommand(246, SelectedRecordNumber);
-  RegisterCommand(314, IsModified);
-  RegisterCommand(328, IsEvent<10>);
-  RegisterCommand(346, IsEvent<11>);
-  RegisterCommand(347, IsEvent<12>);
-  RegisterCommand(668, IsNewRecord);
-  RegisterCommand(669, IsRecordLoaded);
+  RegisterFunction(246, SelectedRecordNumber);
+  RegisterFunction(314, IsModified);
+  RegisterFunction(328, IsEvent<10>);
+  RegisterFunction(346, IsEvent<11>);
+  RegisterFunction(347, IsEvent<12>);
+  RegisterFunction(668, IsNewRecord);
+  RegisterFunction(669, IsRecordLoaded);
 }
 
 }  // namespace zv

@@ -205,7 +205,11 @@ void UpperCase(CommandParams& params) {
   if (gSettings.sortMode == kSortGerman && !gSettings.twoByteScript) text = WithoutSharpS(text);
   if (ConvertsAsPlatform(true))
     return Transliterate(params, text, kToUpperCase, ConvertedCharacters());
-  UppercaseStripDiacritics(text.data(), static_cast<int32_t>(text.size()), kSystemScript);
+  const auto length = static_cast<int32_t>(text.size());
+  if (gSettings.alternateOrdering)
+    UppercaseTextInBuffer(text.data(), length);
+  else
+    UppercaseStripDiacritics(text.data(), length, kSystemScript);
   SetResultText(params, text);
 }
 
@@ -232,20 +236,20 @@ void LowerCase(CommandParams& params) {
 }  // namespace
 
 void InstallTextCommands() {
-  RegisterCommand(10, NumberToText);
-  RegisterCommand(11, TextToNumber);
-  RegisterCommand(12, Subtext);
-  RegisterCommand(13, UpperCase);
-  RegisterCommand(14, LowerCase);
-  RegisterCommand(15, Position);
-  RegisterCommand(16, Length);
-  RegisterCommand(90, CharacterOfCode);
-  RegisterCommand(91, CodeOfCharacter);
-  RegisterCommand(231, InsertText);
-  RegisterCommand(232, DeleteText);
-  RegisterCommand(233, ReplaceText);
-  RegisterCommand(234, OverwriteText);
-  RegisterCommand(360, TransliterateAsAsked);
+  RegisterFunction(10, NumberToText);
+  RegisterFunction(11, TextToNumber);
+  RegisterFunction(12, Subtext);
+  RegisterFunction(13, UpperCase);
+  RegisterFunction(14, LowerCase);
+  RegisterFunction(15, Position);
+  RegisterFunction(16, Length);
+  RegisterFunction(90, CharacterOfCode);
+  RegisterFunction(91, CodeOfCharacter);
+  RegisterFunction(231, InsertText);
+  RegisterFunction(232, DeleteText);
+  RegisterFunction(233, ReplaceText);
+  RegisterFunction(234, OverwriteText);
+  RegisterFunction(360, TransliterateAsAsked);
 }
 
 }  // namespace zv

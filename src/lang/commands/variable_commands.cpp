@@ -236,21 +236,21 @@ void ResolvePointer(CommandParams& params) {
 
 void InstallVariableCommands() {
   RegisterCommand(89, ClearVariable);
-  RegisterCommand(259, ParameterCount);
+  RegisterFunction(259, ParameterCount);
   RegisterCommand(282, Declare<kZvLongint>);
   RegisterCommand(283, Declare<kZvLongint>);
   RegisterCommand(284, Declare<kZvText>);
   RegisterCommand(285, Declare<kZvReal>);
   RegisterCommand(286, Declare<kZvPicture>);
   RegisterCommand(293, DeclareString);
-  RegisterCommand(295, TypeOf);
+  RegisterFunction(295, TypeOf);
   RegisterCommand(301, Declare<kZvPointer>);
   RegisterCommand(304, PointerToVariable);
   RegisterCommand(305, Declare<kZvBoolean>);
   RegisterCommand(306, Declare<kZvTime>);
   RegisterCommand(307, Declare<kZvDate>);
   RegisterCommand(308, PointerToObject);
-  RegisterCommand(315, IsNilPointer);
+  RegisterFunction(315, IsNilPointer);
   RegisterCommand(352, Declare<kZvLongint>);
   RegisterCommand(354, Declare<kZvInteger64>);
   RegisterCommand(394, ResolvePointer);

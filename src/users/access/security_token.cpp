@@ -18,12 +18,6 @@ namespace {
 
 std::vector<Counted<VSecurityToken>> gTokens;  // each user has one
 
-bool IsDeletedUser(int16_t user) {
-  const auto tables = CurrentUserTables();
-  const UserRecord* record = tables ? tables->User(user) : nullptr;
-  return !record || record->IsDeleted();
-}
-
 // Which work for the user at the screen.
 bool SharesApplicationUser(const TaskUser& process) {
   constexpr int32_t kKinds[] = {2, 3, 4, -1, -2, -6, -7, -8, -9};
@@ -57,7 +51,7 @@ bool VSecurityToken_Zv::IsDesigner() {
 }
 
 bool VSecurityToken_Zv::IsDesignerOrAdministrator() {
-  return IsDesigner() || (UserId() == kAdministratorUser && !IsDeletedUser(UserId()));
+  return IsDesigner() || (UserId() == kAdministratorUser && !IsUserOrGroupDeleted(UserId()));
 }
 
 bool VSecurityToken_Zv::BelongsToGroup(int16_t group) {
@@ -66,7 +60,7 @@ bool VSecurityToken_Zv::BelongsToGroup(int16_t group) {
   const std::shared_ptr<const UserTables> tables = CurrentUserTables();
   if (!tables) return false;
   if (tables->IsEmpty() || IsDesigner()) return true;
-  if (IsDeletedUser(UserId())) return false;
+  if (IsUserOrGroupDeleted(UserId())) return false;
   if (fTables != tables) {
     fGroups = tables->GroupsOf(UserId());
     fTables = tables;
@@ -109,7 +103,7 @@ UserIdentity VSecurityToken_Zv::Identity() {
 
 Counted<VSecurityToken> FindUserToken(int16_t user,
                                       const std::optional<ScrambledPassword>& password) {
-  if (IsDeletedUser(user)) return {};
+  if (IsUserOrGroupDeleted(user)) return {};
   Counted<VSecurityToken> token = FindKnownToken(user);
   if (!token) token = Counted<VSecurityToken>(new VSecurityToken_Zv(user));
   if (password && !token->CheckPassword(*password)) return {};

@@ -142,7 +142,7 @@ int16_t UserTables::FindIdByName(PView name) const {
   return kNoUser;
 }
 
-bool UserTables::IsNameUnique(PView name, int16_t exceptUser) const {
+bool UserTables::IsUserNameUnique(PView name, int16_t exceptUser) const {
   return std::ranges::none_of(
       LivingUsers(), [&](int16_t id) { return id != exceptUser && User(id)->name == name; });
 }
@@ -159,28 +159,35 @@ GroupSet UserTables::GroupsOf(int16_t user) const {
   GroupSet groups = none;
   for (size_t i = 0; i < groups.first.size(); ++i) {
     GroupSet visited = none;
-    groups.first[i] = IsMember(user, static_cast<int16_t>(kGroupMemberBase + i + 1), visited);
+    groups.first[i] =
+        IsMemberRecursive(user, static_cast<int16_t>(kGroupMemberBase + i + 1), visited);
   }
   for (size_t i = 0; i < groups.second.size(); ++i) {
     GroupSet visited = none;
-    groups.second[i] = IsMember(user, static_cast<int16_t>(-kGroupMemberBase - i - 1), visited);
+    groups.second[i] =
+        IsMemberRecursive(user, static_cast<int16_t>(-kGroupMemberBase - i - 1), visited);
   }
   return groups;
 }
 
 // Groups may contain each other in circles.
-bool UserTables::IsMember(int16_t user, int16_t member, GroupSet& visited) const {
+bool UserTables::IsMemberRecursive(int16_t user, int16_t member, GroupSet& visited) const {
   if (std::abs(int{member}) <= kGroupMemberBase) return member == user;
   const auto number =
       static_cast<int16_t>(member > 0 ? member - kGroupMemberBase : member + kGroupMemberBase);
   const UserGroup* group = Group(number);
   if (!group || visited.Has(number)) return false;
   (number > 0 ? visited.first : visited.second)[std::abs(int{number}) - 1] = true;
-  return std::ranges::any_of(group->members,
-                             [&](int16_t inner) { return IsMember(user, inner, visited); });
+  return std::ranges::any_of(
+      group->members, [&](int16_t inner) { return IsMemberRecursive(user, inner, visited); });
 }
 
 std::shared_ptr<const UserTables> CurrentUserTables() { return gUsers.tables; }
+
+bool IsUserOrGroupDeleted(int16_t user) {
+  const UserRecord* record = gUsers.tables ? gUsers.tables->User(user) : nullptr;
+  return !record || record->IsDeleted();
+}
 
 bool ReloadPasswordTable() {
   const be16 body(2);

@@ -59,7 +59,7 @@ class UserTables {
 
   const UserRecord* User(int16_t id) const;  // null: there is none; also deleted ones
   int16_t FindIdByName(PView name) const;    // kNoUser: there is none
-  bool IsNameUnique(PView name, int16_t exceptUser) const;
+  bool IsUserNameUnique(PView name, int16_t exceptUser) const;
   std::vector<int16_t> LivingUsers() const;
 
   const UserGroup* Group(int16_t group) const;  // null: there is none
@@ -73,7 +73,7 @@ class UserTables {
     std::vector<UserGroup> groups;
   };
   static bool ReadSide(ByteReader& reply, Side& side);
-  bool IsMember(int16_t user, int16_t member, GroupSet& visited) const;
+  bool IsMemberRecursive(int16_t user, int16_t member, GroupSet& visited) const;
 
   Side fFirst, fSecond;
   int32_t fStamp = 0;
@@ -81,6 +81,7 @@ class UserTables {
 
 // Null: no database is open, or its users could not be read, and nothing is allowed.
 std::shared_ptr<const UserTables> CurrentUserTables();
+bool IsUserOrGroupDeleted(int16_t user);  // also when there never was one
 
 // False: the user has been told why, and the tables stay as they were.
 bool ReloadPasswordTable();

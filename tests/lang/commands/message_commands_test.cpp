@@ -1,3 +1,5 @@
+#include "forms/look/look_drawing.h"
+#include "forms/look/look_manager.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "platform/draw_port.h"
 #include "platform/draw_shapes.h"
@@ -20,7 +22,9 @@ class MessageCommandsTest : public CommandsFixture {
     ShowWindow(fWindow);
     SetPortWindowPort(fWindow);
     const Rect all{0, 0, 100, 200};
-    EraseRect(&all);
+    CreateLookManager();
+    DrawLookObject(all);
+    fBackground = DrawTestPixel(GetWindowPort(fWindow), 0, 0);
     CurrentTaskUser()->currentWindow = fWindow;
     CurrentTaskUser()->windows.push_back({.window = fWindow});
   }
@@ -35,13 +39,15 @@ class MessageCommandsTest : public CommandsFixture {
     std::string lines(6, '.');
     for (int v = 0; v < std::ssize(lines) * kLineHeight; ++v) {
       for (int h = 0; h < 200; ++h) {
-        if (DrawTestPixel(GetWindowPort(fWindow), h, v) != 0xFFFFFF) lines[v / kLineHeight] = '#';
+        if (DrawTestPixel(GetWindowPort(fWindow), h, v) != fBackground)
+          lines[v / kLineHeight] = '#';
       }
     }
     return lines;
   }
 
   WindowRef fWindow = nullptr;
+  uint32_t fBackground = 0;
 };
 
 TEST_F(MessageCommandsTest, WriteLineByLine) {

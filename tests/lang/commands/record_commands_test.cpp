@@ -128,6 +128,9 @@ TEST_F(RecordCommandsTest, CountWithoutTouchingTheSelection) {
 TEST_F(RecordCommandsTest, SearchIndexesOnly) {
   Run("Search by index([Firms]Name;=;\"Avila\")");
   EXPECT_EQ(Name(), "Avila");
+  Run("Search by index([Firms]Name;\xB1;\"A\";\"Z\";[Firms]Name;=;[Firms]Name)");
+  EXPECT_EQ(Evaluate("Records in selection"), 1);
+  EXPECT_EQ(Name(), "Avila");
   EXPECT_EQ(ErrorOf("Search by index([Firms]Turnover;=;20)"), 19);
   EXPECT_EQ(ErrorOf("Search by index([Firms]Name;=;20)"), 18);
 }

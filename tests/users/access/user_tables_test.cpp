@@ -78,8 +78,8 @@ TEST(UserTablesTest, FindUsersByTheirWholeNames) {
   EXPECT_EQ(tables->FindIdByName("cid"), -11);
   for (PView name : {"@", "Des@", "Ann", "Annabel", "Bob", ""})
     EXPECT_EQ(tables->FindIdByName(name), kNoUser) << name;
-  EXPECT_TRUE(tables->IsNameUnique("Bob", kNoUser));
-  EXPECT_FALSE(tables->IsNameUnique("Cid", 3));
+  EXPECT_TRUE(tables->IsUserNameUnique("Bob", kNoUser));
+  EXPECT_FALSE(tables->IsUserNameUnique("Cid", 3));
 }
 
 TEST(UserTablesTest, ReadTheOldForm) {

@@ -28,6 +28,7 @@ struct Program {
   const char* method;
   const char* lua;
   const char* python;
+  const char* helper = "";  // the method Weight, which Work may call
 };
 
 constexpr Program kPrograms[] = {
@@ -150,6 +151,42 @@ constexpr Program kPrograms[] = {
      "      for j in range(i + i, n + 1, i):\n"
      "        sieve[j] = 0\n"
      "  return count\n"},
+    {"mixed", 2000,
+     "$list:=\"\"\n"
+     "For ($i;1;$1)\n"
+     "  $name:=\"Anna\"\n"
+     "  If ($i%2=0)\n"
+     "    $name:=$name+\" Maria\"\n"
+     "  End if\n"
+     "  sieve{$i}:=Weight($name;$i)\n"
+     "  If ((sieve{$i}%5=0) & ($name#\"Anna\"))\n"
+     "    $list:=$list+$name\n"
+     "  End if\n"
+     "End for\n"
+     "$0:=Length($list)",
+     "sieve = {}\n"
+     "function Weight(name, i) return #name * 3 + i end\n"
+     "function Work(n)\n"
+     "  local list = ''\n"
+     "  for i = 1, n do\n"
+     "    local name = 'Anna'\n"
+     "    if i % 2 == 0 then name = name .. ' Maria' end\n"
+     "    sieve[i] = Weight(name, i)\n"
+     "    if sieve[i] % 5 == 0 and name ~= 'Anna' then list = list .. name end\n"
+     "  end\n"
+     "  return #list\n"
+     "end",
+     "sieve = [0] * 2001\n"
+     "def Weight(name, i): return len(name) * 3 + i\n"
+     "def Work(n):\n"
+     "  names = ''\n"
+     "  for i in range(1, n + 1):\n"
+     "    name = 'Anna'\n"
+     "    if i % 2 == 0: name = name + ' Maria'\n"
+     "    sieve[i] = Weight(name, i)\n"
+     "    if sieve[i] % 5 == 0 and name != 'Anna': names = names + name\n"
+     "  return len(names)\n",
+     "$0:=Length($1)*3+$2"},
 };
 
 void Require(bool condition, const char* what) {
@@ -163,9 +200,10 @@ class Methods {
   explicit Methods(const Program& program) : fSize(program.size) {
     static const bool isReady = Prepare();
     Require(isReady, "no process");
-    zv::AddMethods({{"Work", kWork}, {"Start", kWork + 1}});
+    zv::AddMethods({{"Work", kWork}, {"Start", kWork + 1}, {"Weight", kWork + 2}});
     Write(kWork, program.method);
     Write(kWork + 1, "result:=Work(" + std::to_string(program.size) + ")");
+    Write(kWork + 2, program.helper);
     zv::NotifyResourceListeners(kCode, kWork, zv::kResourceWritten);
     zv::OwnedValue sieve;
     zv::InitRealArrayValue(sieve);
@@ -193,7 +231,7 @@ class Methods {
     zv::InstallTaskUsers();
     zv::InstallLanguageServices();
     zv::InstallInterpreter();
-    zv::RegisterCommand(16, [](zv::CommandParams& params) {
+    zv::RegisterFunction(16, [](zv::CommandParams& params) {
       zv::SetResultNumber(params, static_cast<double>(zv::ArgText(params, 1).size()));
     });
     return zv::AdoptProcess("bench", zv::kMethodProcess) == 0 && zv::CurrentTaskUser();

@@ -1,322 +1,332 @@
 #include "lang/interp/run/assignment.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string>
 
 #include "data/structure/tables.h"
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/variable_ref.h"
-#include "lang/interp/run/binary_operators.h"
-#include "lang/interp/run/command_call.h"
-#include "lang/interp/run/method_call.h"
-#include "lang/interp/run/reference_parser.h"
+#include "lang/interp/run/evaluator.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/values/field_value.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
 
-constexpr int32_t kWholeValue = 0;  // in place of the position of a character
-
-bool IsText(uint8_t type) { return type == kZvText || type == kZvString; }
-bool IsNumber(uint8_t type) {
-  return type == kZvReal || type == kZvLongint || type == kZvTime || type == kZvInteger64;
-}
-
-// Positions outside the text change nothing.
-bool PutCharacter(const TypedValue& character, int32_t position, TypedValue& text,
-                  const ExprCursor& cursor) {
-  if (!IsText(text.type)) {
-    cursor.Raise(kNotATextError);
-    return false;
-  }
-  std::string changed(ValueText(text));
-  const std::string_view first = ValueText(character);
-  if (position < 1 || position > std::ssize(changed) || first.empty()) return false;
-  changed[position - 1] = first[0];
-  OwnedValue replaced;
-  replaced.type = text.type;
-  if (text.type == kZvString) replaced.string = {text.string.capacity, {}};
-  SetValueFromText(changed, replaced);
-  ClearValue(text);
-  replaced.GiveTo(text);
-  return true;
-}
-
 // Whether fields of this type take such values.
 bool FieldAccepts(uint8_t fieldType, uint8_t type) {
   switch (fieldType) {
     case kAlphaField:
-    case kTextField: return IsText(type);
-    case kIntegerField: return (IsNumber(type) && type != kZvTime) || type == kZvBoolean;
+    case kTextField: return IsTextType(type);
+    case kIntegerField: return (IsNumericType(type) && type != kZvTime) || type == kZvBoolean;
     case kRealField:
     case kLongintField:
     case kTimeField:
-    case kInteger64Field: return IsNumber(type);
+    case kInteger64Field: return IsNumericType(type);
     case kPictureField: return type == kZvPicture;
     default: return fieldType == type;
   }
 }
 
-// Null: the method has no such parameter, and what is assigned to it is lost.
-OwnedValue* SlotOf(int16_t parameter, const RunState& run) {
-  MethodParameters* parameters = run.statement.parameters;
-  const bool exists = parameters && parameter >= 0 && parameter <= parameters->Count();
-  return exists ? &parameters->slots[parameter] : nullptr;
-}
-
-void AssignToSlot(OwnedValue value, OwnedValue& slot, const ExprCursor& cursor) {
-  const uint8_t isTyped = slot.flags;
-  if (isTyped && slot.type != value.type) {
-    AssignValueToTyped(std::move(value), slot, cursor);
-  } else {
-    slot = std::move(value);
-  }
-  slot.flags = isTyped;
-}
-
-bool AppendToText(std::string_view added, VariableEntry& variable) {
-  ZvText& text = variable.value.text;
-  const auto length = static_cast<int32_t>(added.size());
-  if (!text.characters || text.length + length > kMaxCombinedText) return false;
-  if (SetHandleSizeErr(text.characters, text.length + length)) return false;
-  std::ranges::copy(added, *text.characters + text.length);
-  text.length = static_cast<int16_t>(text.length + length);
-  ++variable.changeStamp;
-  return true;
-}
-
-// variable := variable + text, which needs no copy of what the variable has already
-bool AppendText(const CodeLine& line, const RunState& run) {
-  constexpr size_t kTokensOfAppend = 6;
-  if (line.tokens.size() != kTokensOfAppend) return false;
-  const CodeToken* tokens = line.tokens.data();
-  const CodeToken &target = tokens[0], &same = tokens[2], &sign = tokens[3], &added = tokens[4];
-  const bool appends = same.kind == target.kind && same.slot == target.slot && target.slot >= 0 &&
-                       sign.kind == kOperatorToken && sign.code == kAdd;
-  if (!appends) return false;
-  VariableEntry* variable = run.Find(target);
-  if (!variable || variable->value.type != kZvText) return false;
-  const TypedValue* text = added.kind == kLiteralToken ? added.literal : nullptr;
-  if (added.IsVariable()) {
-    const VariableEntry* other = run.Find(added);
-    if (other && other != variable) text = &other->value;
-  }
-  return text && IsText(text->type) && AppendToText(ValueText(*text), *variable);
-}
-
-// Variables and parameters without an index, which is what most lines assign to.
-bool AssignPlainly(const CodeLine& line, RunState& run) {
-  const CodeToken& target = line.tokens.front();
-  const bool isParameter = target.kind == kParameterToken && target.number >= 0;
-  if (!target.IsVariable() && !isParameter) return false;
-  if (line.tokens[1].kind != kAssignment) return false;
-  if (AppendText(line, run)) return true;
-
-  ExprCursor cursor(line, run);
-  cursor.Next();
-  cursor.Next();
-  Operand value;
-  EvalStep(cursor, value);
-  if (run.HasError()) return true;
-  if (isParameter) {
-    if (OwnedValue* slot = SlotOf(target.number, run)) AssignToSlot(value.Take(), *slot, cursor);
-  } else if (VariableEntry* variable = run.FindOrMake(target)) {
-    AssignToVariable(*variable, value.Take(), cursor);
-  }
-  return true;
-}
-
-class Statement {
+// The rules by which a value is stored. Nothing is stored while an error is pending.
+class Store {
  public:
-  Statement(const CodeLine& line, RunState& run) : fCursor(line, run), fRun(run) {}
+  Store(MethodFrame& frame, int32_t position) : fFrame(frame), fPosition(position) {}
 
-  void Execute() {
-    while (!fRun.HasError()) {
-      const CodeToken& token = fCursor.Peek();
-      if (token.kind == kEndOfLine || token.kind == kComment) {
-        if (fHasTarget) fCursor.Raise(kNotAStatementError);
-        return;
-      }
-      if (token.kind == kUnresolvedText) return fCursor.Raise(kUnresolvedNameError);
-      if (!fHasTarget && TakeTarget()) continue;
-      if (!TakeToken()) return;
+  void Assign(Designation& target, Operand value) const {
+    if (fFrame.HasError()) return;
+    switch (target.kind) {
+      case Designation::kField: return AssignToField(target, OperandValue(value));
+      case Designation::kParameter: return AssignToParameter(SlotOf(target), value);
+      default: return AssignToReference(target.variable, value);
     }
+  }
+
+  // Arrays make a number their current element.
+  [[gnu::noinline]] void AssignToVariable(VariableEntry* variable, Operand operand) const {
+    if (!variable || fFrame.HasError()) return;
+    OwnedValue& target = variable->value;
+    const OperandValue value(operand);
+    const bool differs = ValuesDiffer(target, value);
+    if (IsArrayType(target.type)) {
+      if (IsNumericType(value.type)) target.array.current = ValueToLongint(value);
+    } else if (variable->typed && target.type != kZvUndefined) {
+      AssignValueToTyped(operand, target);
+    } else {
+      Replace(operand, target);
+    }
+    variable->changeStamp += differs;
+  }
+
+  // What is assigned to a parameter that the method wasn't given is lost.
+  [[gnu::noinline]] void AssignToParameter(OwnedValue* slot, Operand value) const {
+    if (!slot || fFrame.HasError()) return;
+    const uint8_t isTyped = slot->flags;
+    isTyped ? AssignValueToTyped(value, *slot) : Replace(value, *slot);
+    slot->flags = isTyped;
+  }
+
+  void AssignCharacter(Designation& target, int32_t index, Operand character) const {
+    if (fFrame.HasError()) return;
+    OwnedValue text = Read(target);
+    if (!IsTextType(text.type))
+      return Raise(target.kind == Designation::kField ? kFieldTypeError : kNotATextError);
+    std::string changed(ValueText(text));
+    const OperandValue source(character);
+    const std::string_view first = ValueText(source);
+    if (index < 1 || index > std::ssize(changed) || first.empty()) return;
+    changed[index - 1] = first[0];
+    if (text.type != kZvString) ClearValue(text);
+    SetValueFromText(changed, text);
+    Assign(target, Operand::Temporary(text));
   }
 
  private:
-  // Some commands answer a pointer, whose target can be assigned to.
-  static bool MayBeginTarget(const CodeToken& token) {
-    constexpr int16_t kPointerCommands[] = {252, 253, 278, 304, 308};
-    switch (token.kind) {
-      case kFieldToken:
-      case kNamedVariable:
-      case kParameterToken:
-      case kOpenParenthesis: return true;
-      case kCommandToken:
-        return std::ranges::find(kPointerCommands, token.number) != std::end(kPointerCommands);
-      default: return token.IsVariable();
-    }
+  void Raise(int16_t error) const { fFrame.Raise(error, fPosition); }
+
+  OwnedValue* SlotOf(const Designation& target) const {
+    return fFrame.statement.Parameter(std::abs(target.parameter));
   }
 
-  bool TakeTarget() {
-    const CodeToken& first = fCursor.Peek();
-    if (!MayBeginTarget(first)) return false;
-    const ExprCursor start = fCursor;
-    fHasTarget = ParseReferenceArgument(fCursor, fTarget);
-    if (!fHasTarget) fCursor.GoBackTo(start);
-    return fHasTarget;
+  // The value may be the target itself.
+  static void Replace(Operand value, OwnedValue& target) {
+    if (value.IsPlain() && IsPlainType(target.type)) return value.ShareWith(target);
+    target = value.Take();
   }
 
-  // False: the statement has ended.
-  bool TakeToken() {
-    const CodeToken& token = fCursor.Next();
-    switch (token.kind) {
-      case kParameterToken: TakeParameter(token.number); return true;
-      case kOpenCharacterIndex:
-        fCharacter = EvalNumber(fCursor, kIndexNotNumericError);
-        if (fCharacter == kWholeValue) fCharacter = -1;
-        return true;
-      case kCommandToken:
-      case kMethodToken:
-      case kPluginCommandToken: return Call(token);
-      case kAssignment:
-        if (!fHasTarget) return true;
-        Assign();
-        return false;
-      default: return true;
-    }
+  // Into the type that the target has. Where it can't be, the target stays as it is.
+  void AssignValueToTyped(Operand operand, OwnedValue& target) const {
+    const OperandValue value(operand);
+    if (value.type == target.type && value.type != kZvString) return Replace(operand, target);
+    if (!ConvertValue(value, target, BooleanNumbers::kKeptApart)) Raise(kElementTypeError);
   }
 
-  void TakeParameter(int16_t number) {
-    if (number == kIndexedParameter && fCursor.TakeIf(kOpenBrace))
-      number = static_cast<int16_t>(EvalNumber(fCursor, kElementNotNumericError));
-    fTarget.kind = CommandArgument::kParameter;
-    fTarget.parameter = number;
-    fHasTarget = true;
-  }
-
-  bool Call(const CodeToken& token) {
-    OwnedValue result;
-    if (fHasTarget) {
-      fCursor.Raise(kNotAStatementError);
-    } else if (token.kind == kCommandToken) {
-      CallCommand(token.number, fCursor, result);
-    } else if (token.kind == kPluginCommandToken) {
-      fCursor.Raise(kUndefinedPluginCommandError);
-    } else {
-      CallProjectMethod(token, fCursor, result);
-      if (result.type == kZvPointer && result.pointer && fCursor.TakeIf(kDereference)) {
-        SetTarget(*HPtr<ZvPointer>(result.pointer));
-        return true;
-      }
-    }
-    return false;
-  }
-
-  void SetTarget(const ZvPointer& pointer) {
-    fHasTarget = true;
-    fTarget.kind = pointer.isVariable ? CommandArgument::kVariable : CommandArgument::kField;
-    fTarget.field = pointer.field;
-    fTarget.variable = {.name = PView(pointer.name), .scope = pointer.scope, .call = pointer.call};
-    fTarget.variable.element = pointer.element;
-  }
-
-  void Assign() {
-    Operand operand;
-    EvalStep(fCursor, operand);
-    if (fRun.HasError()) return;
-    OwnedValue value = operand.Take();
-    switch (fTarget.kind) {
-      case CommandArgument::kField: return AssignToField(value);
-      case CommandArgument::kParameter: return AssignToParameter(std::move(value));
-      default: AssignToReference(std::move(value));
-    }
-  }
-
-  void AssignToParameter(OwnedValue value) {
-    OwnedValue* slot = SlotOf(fTarget.parameter, fRun);
-    if (!slot) return;
-    if (fCharacter == kWholeValue) return AssignToSlot(std::move(value), *slot, fCursor);
-    PutCharacter(value, fCharacter, *slot, fCursor);
-  }
-
-  void AssignToReference(OwnedValue value) {
-    VariableRef& variable = fTarget.variable;
-    ResolveElement(variable);
-    if (fRun.HasError()) return;
-    if (fCharacter != kWholeValue) return PutCharacterIn(variable, value);
-    if (variable.element != kNoElement) return SetParameterValueOfRef(variable, std::move(value));
+  void AssignToReference(VariableRef& variable, Operand value) const {
+    if (variable.element != kNoElement) ResolveElement(variable);
+    if (fFrame.HasError()) return;
+    if (variable.element != kNoElement) return SetParameterValueOfRef(variable, value.Take());
     VZvVariables* variables = GetVariablesOfScope(variable.scope, variable.call);
     if (!variables) return;  // those of a method that has ended
     VariableEntry* entry = variables->FindVariableEntry(variable.name);
-    if (!entry) entry = variables->CreateVariable(variable.name);
-    if (entry) AssignToVariable(*entry, std::move(value), fCursor);
+    AssignToVariable(entry ? entry : variables->CreateVariable(variable.name), value);
   }
 
-  void PutCharacterIn(VariableRef& variable, const TypedValue& character) {
-    TypedValue text;
-    GetParameterValueOfRef(variable, text);
-    OwnedValue changed = OwnedValue::CopyOf(text);
-    ResetValueForRef(variable, text);
-    if (PutCharacter(character, fCharacter, changed, fCursor))
-      SetParameterValueOfRef(variable, std::move(changed));
-  }
-
-  void AssignToField(const TypedValue& value) {
+  void AssignToField(const Designation& target, const TypedValue& value) const {
     if (value.type == kZvUndefined || value.type == kZvPointer) return;
-    const FieldPlace place = ResolveFieldToken(fTarget.field, fRun.Table());
+    const TableDefinition table = fFrame.statement.Table();
+    const FieldPlace place = ResolveFieldToken(target.field, table);
     if (!place) return;
     const uint8_t type = place.definition.Field(place.field).type;
-    if (type == kBlobField && fTarget.element != kNoElement) return AssignToByte(value);
-    if (!FieldAccepts(type, value.type)) return fCursor.Raise(kFieldTypeError);
-    if (fCharacter == kWholeValue) return AssignFieldReference(fTarget.field, value, fRun.Table());
-    OwnedValue text;
-    ReadFieldReference(fTarget.field, text, fRun.Table());
-    if (PutCharacter(value, fCharacter, text, fCursor))
-      AssignFieldReference(fTarget.field, text, fRun.Table());
+    if (type == kBlobField && target.element != kNoElement) {
+      OwnedValue blob = Read(target);
+      if (SetArrayElementValue(blob, target.element, kNoElement, value))
+        AssignFieldReference(target.field, blob, table);
+    } else if (FieldAccepts(type, value.type)) {
+      AssignFieldReference(target.field, value, table);
+    } else {
+      Raise(kFieldTypeError);
+    }
   }
 
-  void AssignToByte(const TypedValue& value) {
-    OwnedValue blob;
-    ReadFieldReference(fTarget.field, blob, fRun.Table());
-    if (SetArrayElementValue(blob, fTarget.element, kNoElement, value))
-      AssignFieldReference(fTarget.field, blob, fRun.Table());
+  OwnedValue Read(const Designation& target) const {
+    OwnedValue copy;
+    if (target.kind == Designation::kField) {
+      ReadFieldReference(target.field, copy, fFrame.statement.Table());
+    } else if (target.kind == Designation::kVariable) {
+      VariableRef variable = target.variable;
+      TypedValue value;
+      GetParameterValueOfRef(variable, value);
+      if (!IsArrayType(value.type)) DuplicateValue(value, copy);
+      ResetValueForRef(variable, value);
+    } else if (const OwnedValue* slot = SlotOf(target)) {
+      DuplicateValue(*slot, copy);
+    }
+    return copy;
   }
 
-  ExprCursor fCursor;
-  RunState& fRun;
-  CommandArgument fTarget;
-  int32_t fCharacter = kWholeValue;
-  bool fHasTarget = false;
+  MethodFrame& fFrame;
+  const int32_t fPosition;
+};
+
+// Any assignment. The indexes of the target are evaluated before the value.
+class AssignToTarget final : public CodeLine {
+ public:
+  explicit AssignToTarget(const Assignment& assignment)
+      : fTarget(*assignment.target.reference),
+        fCharacter(assignment.character),
+        fValue(assignment.value.value),
+        fPosition(assignment.position) {}
+
+  const CodeLine* Run(MethodFrame& frame) const override {
+    Designation target;
+    if (!fTarget.Designate(frame, target)) return next;
+    const Store store(frame, fPosition);
+    if (!fCharacter) {
+      store.Assign(target, fValue.EvalStep(frame));
+      return next;
+    }
+    const int32_t index =
+        IndexOf(fCharacter.EvalStep(frame), kIndexNotNumericError, fPosition, frame);
+    if (!frame.HasError()) store.AssignCharacter(target, index, fValue.EvalStep(frame));
+    return next;
+  }
+
+ private:
+  const ReferenceNode& fTarget;
+  const Expression fCharacter, fValue;
+  const int32_t fPosition;
+};
+
+// The lines below do the same for the most frequent targets, which they have at hand.
+
+class SetVariable : public CodeLine {
+ public:
+  explicit SetVariable(const Assignment& assignment)
+      : fVariable(*assignment.target.variable),
+        fValue(assignment.value.value),
+        fPosition(assignment.position) {}
+
+  const CodeLine* Run(MethodFrame& frame) const override {
+    const Operand value = fValue.EvalStep(frame);
+    if (!value.IsReal() && frame.HasError()) return next;
+    VariableEntry* variable = frame.FindOrMake(fVariable);
+    if (value.IsReal() && variable && variable->value.type == kZvReal) {
+      variable->changeStamp += variable->value.real != value.Number();
+      variable->value.real = value.Number();
+    } else {
+      Store(frame, fPosition).AssignToVariable(variable, value);
+    }
+    return next;
+  }
+
+ protected:
+  const VariableSlot fVariable;
+  const Expression fValue;
+  const int32_t fPosition;
+};
+
+// variable := variable + value, which needs no copy of the text that the variable has already
+class AddToVariable final : public SetVariable {
+ public:
+  explicit AddToVariable(const Assignment& assignment)
+      : SetVariable(assignment), fAdded(assignment.value.added) {}
+
+  const CodeLine* Run(MethodFrame& frame) const override {
+    const VariableEntry* variable = frame.Find(fVariable);
+    if (!variable || variable->value.type != kZvText) return SetVariable::Run(frame);
+    Append(OperandValue(fAdded.EvalStep(frame)), frame);
+    return next;
+  }
+
+ private:
+  [[gnu::noinline]] void Append(const TypedValue& added, MethodFrame& frame) const {
+    VariableEntry* variable = frame.Find(fVariable);
+    if (!variable || frame.HasError()) return;
+    if (AppendInPlace(variable->value, added)) {
+      ++variable->changeStamp;
+      return;
+    }
+    OwnedValue sum;
+    if (const int16_t error = ApplyBinaryOperator(variable->value, added, kAdd, sum))
+      frame.Raise(error, fPosition);
+    Store(frame, fPosition).AssignToVariable(variable, Operand::Temporary(sum));
+  }
+
+  static bool AppendInPlace(TypedValue& target, const TypedValue& added) {
+    if (target.type != kZvText || !IsTextType(added.type)) return false;
+    ZvText& text = target.text;
+    if (!text.characters || (added.type == kZvText && added.text.characters == text.characters))
+      return false;
+    const std::string_view characters = ValueText(added);
+    const int32_t length = text.length + static_cast<int32_t>(characters.size());
+    if (length > kMaxCombinedText || SetHandleSizeErr(text.characters, length)) return false;
+    std::ranges::copy(characters, *text.characters + text.length);
+    text.length = static_cast<int16_t>(length);
+    return true;
+  }
+
+  const Expression fAdded;
+};
+
+class SetElement final : public CodeLine {
+ public:
+  explicit SetElement(const Assignment& assignment)
+      : fVariable(*assignment.target.variable),
+        fIndex(assignment.target.index),
+        fValue(assignment.value.value),
+        fPosition(assignment.position) {}
+
+  const CodeLine* Run(MethodFrame& frame) const override {
+    const Operand operand = fIndex.EvalStep(frame);
+    const int32_t index = IndexOf(operand, kElementNotNumericError, fPosition, frame);
+    if (!operand.IsNumber() && frame.HasError()) return next;
+    const Operand value = fValue.EvalStep(frame);
+    VariableEntry* variable = frame.Find(fVariable);
+    if (value.IsNumber() && variable && HasElementOf(variable->value, kZvRealArray, index)) {
+      HPtr<double>(variable->value.array.elements)[index] = value.Number();
+      ++variable->changeStamp;
+    } else {
+      SetOther(variable, ElementOfIndex(index), value, frame);
+    }
+    return next;
+  }
+
+ private:
+  [[gnu::noinline]] void SetOther(VariableEntry* variable, int32_t element, Operand value,
+                                  MethodFrame& frame) const {
+    if (frame.HasError()) return;
+    if (variable && IsArrayType(variable->value.type) && variable->value.type != kZvArray2D) {
+      if (SetArrayElementValue(variable->value, element, kNoElement, OperandValue(value)))
+        ++variable->changeStamp;
+      return;
+    }
+    Designation target{.kind = Designation::kVariable};
+    target.variable = {.name = fVariable.name, .element = element, .scope = fVariable.scope};
+    Store(frame, fPosition).Assign(target, value);
+  }
+
+  const VariableSlot fVariable;
+  const Expression fIndex, fValue;
+  const int32_t fPosition;
+};
+
+class SetParameter final : public CodeLine {
+ public:
+  explicit SetParameter(const Assignment& assignment)
+      : fNumber(assignment.target.parameter),
+        fValue(assignment.value.value),
+        fPosition(assignment.position) {}
+
+  const CodeLine* Run(MethodFrame& frame) const override {
+    const Operand value = fValue.EvalStep(frame);
+    OwnedValue* slot = frame.statement.Parameter(fNumber);
+    if (value.IsReal() && slot && slot->type == kZvUndefined) {
+      value.ShareWith(*slot);
+    } else {
+      Store(frame, fPosition).AssignToParameter(slot, value);
+    }
+    return next;
+  }
+
+ private:
+  const int32_t fNumber;
+  const Expression fValue;
+  const int32_t fPosition;
 };
 
 }  // namespace
 
-void ExecuteStatement(const CodeLine& line, RunState& run) {
-  if (!AssignPlainly(line, run)) Statement(line, run).Execute();
-}
-
-void AssignToVariable(VariableEntry& variable, OwnedValue value, const ExprCursor& cursor) {
-  if (IsArrayType(variable.value.type)) {
-    if (!IsNumber(value.type)) return;
-    variable.value.array.current = ValueToLongint(value);
-    ++variable.changeStamp;
-    return;
-  }
-  const bool keepsType = variable.typed && variable.value.type != kZvUndefined;
-  if (keepsType) {
-    if (AssignValueToTyped(std::move(value), variable.value, cursor)) ++variable.changeStamp;
-    return;
-  }
-  variable.changeStamp += ValuesDiffer(variable.value, value);
-  variable.value = std::move(value);
-}
-
-bool AssignValueToTyped(OwnedValue value, TypedValue& target, const ExprCursor& cursor) {
-  if (ConvertValue(value, target, BooleanNumbers::kKeptApart)) return true;
-  cursor.Raise(kElementTypeError);
-  return false;
+CodeLine* AssignmentLine(CodeTree& tree, const Assignment& assignment) {
+  const Term& target = assignment.target;
+  if (assignment.character) return tree.Make<AssignToTarget>(assignment);
+  if (target.parameter >= 0) return tree.Make<SetParameter>(assignment);
+  if (!target.variable) return tree.Make<AssignToTarget>(assignment);
+  if (target.index) return tree.Make<SetElement>(assignment);
+  const std::optional<VariableSlot>& sumOf = assignment.value.sumOf;
+  if (sumOf && sumOf->IsSame(*target.variable)) return tree.Make<AddToVariable>(assignment);
+  return tree.Make<SetVariable>(assignment);
 }
 
 }  // namespace zv

@@ -1,23 +1,18 @@
-// Lines that do something: assignments, and calls whose result nobody uses.
+// Assignments to variables, elements, parameters and fields, and to characters of these.
 #pragma once
 
-#include "lang/interp/run/dispatcher.h"
-#include "lang/interp/run/expression.h"
+#include "lang/interp/run/code_tree.h"
+#include "lang/interp/run/expression_parser.h"
 
 namespace zv {
 
-void ExecuteStatement(const CodeLine& line, RunState& run);
-
-// The variable, which is made when there is none, takes the value over. Arrays make a number their
-// current element; variables that keep their type convert the value, or raise an error.
-void AssignToVariable(VariableEntry& variable, OwnedValue value, const ExprCursor& cursor);
-
-// Into the type that the target has. False: it can't be, which raises an error.
-bool AssignValueToTyped(OwnedValue value, TypedValue& target, const ExprCursor& cursor);
-
-enum AssignmentError : int16_t {
-  kFieldTypeError = 18,
-  kNotAStatementError = 37,
+// target[[character]] := value
+struct Assignment {
+  Term target;
+  Expression character;
+  Term value;
+  int32_t position = 0;  // of its errors in the line
 };
+CodeLine* AssignmentLine(CodeTree& tree, const Assignment& assignment);
 
 }  // namespace zv

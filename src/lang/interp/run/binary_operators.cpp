@@ -29,24 +29,9 @@ int16_t AnswerBoolean(TypedValue& result, bool boolean) {
   return 0;
 }
 
-constexpr bool IsComparison(uint8_t code) {
-  return (code >= kLessThan && code <= kNotEqualTo) || code == kLessOrEqual ||
-         code == kGreaterOrEqual;
-}
-// `order`: below 0 when the left one comes first.
-int16_t AnswerOrder(TypedValue& result, int order, uint8_t code) {
-  switch (code) {
-    case kLessThan: return AnswerBoolean(result, order < 0);
-    case kGreaterThan: return AnswerBoolean(result, order > 0);
-    case kEqualTo: return AnswerBoolean(result, order == 0);
-    case kNotEqualTo: return AnswerBoolean(result, order != 0);
-    case kLessOrEqual: return AnswerBoolean(result, order <= 0);
-    default: return AnswerBoolean(result, order >= 0);
-  }
-}
-template <class T>
-int OrderOf(T a, T b) {
-  return a < b ? -1 : a > b;
+template <class Number>
+int16_t AnswerOrder(TypedValue& result, Number left, Number right, uint8_t code) {
+  return AnswerBoolean(result, CompareExactly(left, right, code));
 }
 
 constexpr bool IsBitOperator(uint8_t code) {
@@ -54,38 +39,24 @@ constexpr bool IsBitOperator(uint8_t code) {
          (code >= kShiftRight && code <= kTestBit);
 }
 
-int16_t CombineRealsFully(double left, double right, uint8_t code, TypedValue& result) {
-  if (IsFrequentOperator(code)) {
-    CombineReals(left, right, code, result);
-    return 0;
-  }
-  switch (code) {
-    case kPower: return Answer(result, std::pow(left, right));
-    case kIntegerDivide: return Answer(result, std::floor(left / right));
-    case kModulo: {
-      const int32_t divisor = rinttol(right);
-      return Answer(result, divisor == 0 ? 0 : ModLong(rinttol(left), divisor));
-    }
-    default: return kNoNumberOperator;
-  }
+int16_t CombineReals(double left, double right, uint8_t code, TypedValue& result) {
+  if (IsComparison(code)) return AnswerBoolean(result, CompareReals(left, right, code));
+  if (IsCalculation(code)) return Answer(result, CalculateReals(left, right, code));
+  if (code == kPower) return Answer(result, std::pow(left, right));
+  return kNoNumberOperator;
 }
 
 // A mask with the bit; none beyond the 32 that there are.
 uint32_t BitOf(int32_t number) { return static_cast<uint32_t>(ShiftLong(1, number & 63)); }
 
 int16_t CombineLongints(int32_t left, int32_t right, uint8_t code, TypedValue& result) {
-  if (IsComparison(code)) return AnswerOrder(result, OrderOf(left, right), code);
+  if (IsComparison(code)) return AnswerOrder(result, left, right, code);
+  if (code == kDivide || code == kPower) return CombineReals(left, right, code, result);
+  if (IsCalculation(code)) return AnswerLong(result, CalculateLongints(left, right, code));
   switch (code) {
-    case kAdd: return AnswerLong(result, left + right);
-    case kSubtract: return AnswerLong(result, left - right);
-    case kMultiply: return AnswerLong(result, left * right);
-    case kDivide: return Answer(result, static_cast<double>(left) / right);
     case kAnd: return AnswerLong(result, left & right);
     case kOr: return AnswerLong(result, left | right);
     case kExclusiveOr: return AnswerLong(result, left ^ right);
-    case kPower: return Answer(result, std::pow(left, right));
-    case kIntegerDivide: return AnswerLong(result, DivLong(left, right));
-    case kModulo: return AnswerLong(result, right == 0 ? 0 : ModLong(left, right));
     case kShiftRight: return AnswerLong(result, ShiftLongRight(left, right));
     case kShiftLeft: return AnswerLong(result, ShiftLong(left, right));
     case kSetBit: return AnswerLong(result, static_cast<int32_t>(left | BitOf(right)));
@@ -96,7 +67,7 @@ int16_t CombineLongints(int32_t left, int32_t right, uint8_t code, TypedValue& r
 }
 
 int16_t CombineIntegers64(int64_t left, int64_t right, uint8_t code, TypedValue& result) {
-  if (IsComparison(code)) return AnswerOrder(result, int64::Compare(left, right), code);
+  if (IsComparison(code)) return AnswerOrder<int>(result, int64::Compare(left, right), 0, code);
   const auto answer = [&result](int64_t number) {
     result.type = kZvInteger64;
     result.integer64 = number;
@@ -115,24 +86,18 @@ int16_t CombineIntegers64(int64_t left, int64_t right, uint8_t code, TypedValue&
 }
 
 int16_t CombineTimes(int32_t left, int32_t right, uint8_t code, TypedValue& result) {
-  if (IsComparison(code)) return AnswerOrder(result, OrderOf(left, right), code);
-  switch (code) {
-    case kAdd: return AnswerLong(result, left + right, kZvTime);
-    case kSubtract: return AnswerLong(result, left - right, kZvTime);
-    case kMultiply: return Answer(result, left * right);
-    case kDivide: return Answer(result, static_cast<double>(left) / right);
-    case kPower: return Answer(result, std::pow(left, right));
-    case kIntegerDivide: return AnswerLong(result, DivLong(left, right), kZvTime);
-    case kModulo: return AnswerLong(result, right == 0 ? 0 : ModLong(left, right), kZvTime);
-    default: return kNoNumberOperator;
-  }
+  if (IsComparison(code)) return AnswerOrder(result, left, right, code);
+  if (code == kDivide || code == kPower) return CombineReals(left, right, code, result);
+  if (!IsCalculation(code)) return kNoNumberOperator;
+  const int32_t seconds = CalculateLongints(left, right, code);
+  return code == kMultiply ? Answer(result, seconds) : AnswerLong(result, seconds, kZvTime);
 }
 
 // Times and numbers are ordered exactly, but nearly equal ones are equal.
 int16_t ApplyTimeNumberOperator(double left, double right, uint8_t code, TypedValue& result) {
   if (IsComparison(code) && code != kEqualTo && code != kNotEqualTo)
-    return AnswerOrder(result, OrderOf(left, right), code);
-  return CombineRealsFully(left, right, code, result);
+    return AnswerOrder(result, left, right, code);
+  return CombineReals(left, right, code, result);
 }
 
 int16_t CombineBooleans(bool left, bool right, uint8_t code, TypedValue& result) {
@@ -149,7 +114,7 @@ int16_t CombineDates(const DateRecord& left, const DateRecord& right, uint8_t co
                      TypedValue& result) {
   if (IsComparison(code)) {
     const int order = DateLess(left, right) ? -1 : DateLess(right, left);
-    return AnswerOrder(result, order, code);
+    return AnswerOrder(result, order, 0, code);
   }
   if (code == kSubtract) return Answer(result, DateRecordToDays(left) - DateRecordToDays(right));
   return kNoDateOperator;
@@ -185,7 +150,7 @@ int OrderOfTexts(std::string_view left, std::string_view right) {
 
 int16_t CombineTexts(std::string_view left, std::string_view right, uint8_t code,
                      TypedValue& result) {
-  if (IsComparison(code)) return AnswerOrder(result, OrderOfTexts(left, right), code);
+  if (IsComparison(code)) return AnswerOrder(result, OrderOfTexts(left, right), 0, code);
   if (code != kAdd) return kNoTextOperator;
   AnswerText(result, left, right);
   return 0;
@@ -228,22 +193,20 @@ int16_t CombinePointers(const TypedValue& left, const TypedValue& right, uint8_t
                        EqualPointerValues(recordOf(left), recordOf(right)) == (code == kEqualTo));
 }
 
-bool IsText(uint8_t type) { return type == kZvText || type == kZvString; }
 bool IsPlainNumber(uint8_t type) {
   return type == kZvReal || type == kZvLongint || type == kZvInteger64;
 }
 
 int16_t CombineNumbers(const TypedValue& left, const TypedValue& right, uint8_t code,
                        TypedValue& result) {
-  const bool areReals = left.type == kZvReal && right.type == kZvReal;
   if (left.type == kZvLongint && right.type == kZvLongint)
     return CombineLongints(left.longint, right.longint, code, result);
   // A real beside a longint counts as one for operators on bits.
   if (IsBitOperator(code) && (left.type == kZvReal || right.type == kZvReal) &&
       left.type != kZvInteger64 && right.type != kZvInteger64)
     return CombineLongints(ValueToLongint(left), ValueToLongint(right), code, result);
-  if (areReals || left.type == kZvReal || right.type == kZvReal)
-    return CombineRealsFully(ValueToReal(left), ValueToReal(right), code, result);
+  if (left.type == kZvReal || right.type == kZvReal)
+    return CombineReals(ValueToReal(left), ValueToReal(right), code, result);
   const auto wide = [](const TypedValue& value) {
     return value.type == kZvInteger64 ? value.integer64 : int64_t{value.longint};
   };
@@ -258,10 +221,11 @@ int16_t Combine(const TypedValue& left, const TypedValue& right, uint8_t code, T
     return ApplyStringStringOperator(PView(left.string.text), PView(right.string.text), code,
                                      result);
   }
-  if (IsText(a) && IsText(b)) return CombineTexts(ValueText(left), ValueText(right), code, result);
-  if (IsText(a) && IsPlainNumber(b))
+  if (IsTextType(a) && IsTextType(b))
+    return CombineTexts(ValueText(left), ValueText(right), code, result);
+  if (IsTextType(a) && IsPlainNumber(b))
     return ApplyTextNumberOperator(ValueText(left), ValueToReal(right), code, result);
-  if (IsPlainNumber(a) && IsText(b))
+  if (IsPlainNumber(a) && IsTextType(b))
     return ApplyTextNumberOperator(ValueText(right), ValueToReal(left), code, result);
   if (a == kZvDate && IsPlainNumber(b))
     return ApplyDateNumberOperator(left.date, ValueToReal(right), code, result);
@@ -279,17 +243,6 @@ int16_t Combine(const TypedValue& left, const TypedValue& right, uint8_t code, T
   }
 }
 
-OwnedValue Negated(const TypedValue& value) {
-  OwnedValue negated = OwnedValue::CopyOf(value);
-  switch (value.type) {
-    case kZvReal: negated.real = -value.real; break;
-    case kZvLongint: negated.longint = -value.longint; break;
-    case kZvInteger64: negated.integer64 = int64::Subtract(0, value.integer64); break;
-    default: break;
-  }
-  return negated;
-}
-
 bool PointsAtNothing(const ZvPointer& pointer) {
   return pointer.isVariable ? pointer.name[0] == 0
                             : pointer.field.table == 0 && pointer.field.field == 0;
@@ -298,14 +251,22 @@ bool PointsAtNothing(const ZvPointer& pointer) {
 }  // namespace
 
 int16_t ApplyBinaryOperator(const TypedValue& left, const TypedValue& right, uint8_t code,
-                            OwnedValue& result, bool negateRight) {
-  if (negateRight) return ApplyBinaryOperator(left, Negated(right), code, result);
-  result = {};
+                            OwnedValue& result) {
+  if (result.type != kZvUndefined) result = {};
   if (left.type == kZvUndefined && code == kMultiply) {
     DuplicateValue(right, result);
     return 0;
   }
   return Combine(left, right, code, result);
+}
+
+void NegateValue(TypedValue& value) {
+  switch (value.type) {
+    case kZvReal: value.real = -value.real; break;
+    case kZvLongint: value.longint = -value.longint; break;
+    case kZvInteger64: value.integer64 = int64::Subtract(0, value.integer64); break;
+    default: break;
+  }
 }
 
 bool EqualPointerValues(const ZvPointer& first, const ZvPointer& second) {

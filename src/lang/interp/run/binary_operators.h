@@ -2,11 +2,13 @@
 // together or have no such operator.
 #pragma once
 
+#include <bit>
 #include <cmath>
 #include <cstdint>
 
 #include "lang/tokens/token_stream.h"
 #include "lang/values/value_ops.h"
+#include "platform/numbers.h"
 #include "toolbox/core/hooks.h"
 
 namespace zv {
@@ -21,41 +23,82 @@ enum OperatorError : int16_t {
 
 constexpr int32_t kMaxCombinedText = 32000;
 
+constexpr bool IsTextType(uint8_t type) { return type == kZvText || type == kZvString; }
+constexpr bool IsNumericType(uint8_t type) {
+  return type == kZvReal || type == kZvLongint || type == kZvTime || type == kZvInteger64;
+}
+
 // The result may not be one of the operands. An undefined left one with kMultiply stands for the
 // beginning of an expression: the result is a copy of the right one.
 int16_t ApplyBinaryOperator(const TypedValue& left, const TypedValue& right, uint8_t code,
-                            OwnedValue& result, bool negateRight = false);
+                            OwnedValue& result);
+void NegateValue(TypedValue& value);  // what is no number stays as it is
 
 // All pointers to nothing are equal, however they were made.
 bool EqualPointerValues(const ZvPointer& first, const ZvPointer& second);
 
-// The four basic operations and comparisons, which most expressions consist of.
-constexpr bool IsFrequentOperator(uint8_t code) {
-  return code <= kNotEqualTo || code == kLessOrEqual || code == kGreaterOrEqual;
+// What it does with two numbers, for those who know the operator before they know the numbers.
+
+constexpr bool IsComparison(uint8_t code) {
+  return (code >= kLessThan && code <= kNotEqualTo) || code == kLessOrEqual ||
+         code == kGreaterOrEqual;
 }
-// The result owns nothing yet, and may be the value of an operand.
-inline void CombineReals(double left, double right, uint8_t code, TypedValue& result) {
-  const auto number = [&result](double real) {
-    result.type = kZvReal;
-    result.real = real;
-  };
-  const auto boolean = [&result](bool is) {
-    result.type = kZvBoolean;
-    result.boolean = is;
-  };
+constexpr bool IsCalculation(uint8_t code) {
+  return code <= kMultiply || code == kIntegerDivide || code == kModulo;
+}
+
+// As rinttol does, without a call: adding so much leaves no room for a fraction.
+inline int32_t RoundedLongint(double x) {
+  constexpr double kNoFraction = 6755399441055744.0;
+  if (std::fabs(x) < INT32_MAX) [[likely]]
+    return static_cast<int32_t>(std::bit_cast<uint64_t>(x + kNoFraction));
+  return rinttol(x);
+}
+
+template <class Number>
+constexpr bool CompareExactly(Number left, Number right, uint8_t code) {
+  switch (code) {
+    case kLessThan: return left < right;
+    case kGreaterThan: return left > right;
+    case kEqualTo: return left == right;
+    case kNotEqualTo: return left != right;
+    case kLessOrEqual: return left <= right;
+    default: return left >= right;
+  }
+}
+
+// Nearly equal ones are equal.
+inline bool CompareReals(double left, double right, uint8_t code) {
   const double tolerance = gSettings.realTolerance;
   switch (code) {
-    case kAdd: return number(left + right);
-    case kSubtract: return number(left - right);
-    case kMultiply: return number(left * right);
-    case kDivide: return number(left / right);
-    case kLessThan: return boolean(right - left > tolerance);
-    case kGreaterThan: return boolean(left - right > tolerance);
-    case kEqualTo: return boolean(std::fabs(right - left) <= tolerance);
-    case kNotEqualTo: return boolean(!(std::fabs(right - left) <= tolerance));
-    case kLessOrEqual:
-      return boolean(std::fabs(right - left) <= tolerance || right - left > tolerance);
-    default: return boolean(std::fabs(right - left) <= tolerance || left - right > tolerance);
+    case kLessThan: return right - left > tolerance;
+    case kGreaterThan: return left - right > tolerance;
+    case kEqualTo: return std::fabs(right - left) <= tolerance;
+    case kNotEqualTo: return !(std::fabs(right - left) <= tolerance);
+    case kLessOrEqual: return right - left >= -tolerance;
+    default: return left - right >= -tolerance;
+  }
+}
+
+// Not for kDivide, which makes a real of them.
+constexpr int32_t CalculateLongints(int32_t left, int32_t right, uint8_t code) {
+  switch (code) {
+    case kAdd: return left + right;
+    case kSubtract: return left - right;
+    case kMultiply: return left * right;
+    case kModulo: return right == 0 ? 0 : ModLong(left, right);
+    default: return DivLong(left, right);
+  }
+}
+
+inline double CalculateReals(double left, double right, uint8_t code) {
+  switch (code) {
+    case kAdd: return left + right;
+    case kSubtract: return left - right;
+    case kMultiply: return left * right;
+    case kDivide: return left / right;
+    case kModulo: return CalculateLongints(RoundedLongint(left), RoundedLongint(right), kModulo);
+    default: return std::floor(left / right);
   }
 }
 

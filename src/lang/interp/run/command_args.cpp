@@ -15,10 +15,14 @@ const CommandArgument* ArgumentAt(const CommandParams& params, int n) {
   return HasArg(params, n) ? &params.args[n - 1] : nullptr;
 }
 
+void Clear(OwnedValue& result) {
+  if (result.type != kZvUndefined) ClearValue(result);
+}
+
 }  // namespace
 
 const TypedValue& ArgValue(const CommandParams& params, int n) {
-  static const OwnedValue missing;
+  static constexpr TypedValue missing{kZvUndefined};
   const CommandArgument* argument = ArgumentAt(params, n);
   return argument ? argument->value : missing;
 }
@@ -62,7 +66,7 @@ TableDefinition StatementTable(const CommandParams& params) {
 
 void SetResultNumber(CommandParams& params, double number) {
   if (params.result.type == kZvLongint) return SetResultLongint(params, rinttol(number));
-  params.result = {};
+  Clear(params.result);
   params.result.type = kZvReal;
   params.result.real = number;
 }
@@ -73,24 +77,24 @@ void SetResultLongint(CommandParams& params, int32_t number) {
 }
 
 void SetResultBoolean(CommandParams& params, bool boolean) {
-  params.result = {};
+  Clear(params.result);
   params.result.type = kZvBoolean;
   params.result.boolean = boolean;
 }
 
 void SetResultText(CommandParams& params, std::string_view text) {
-  if (params.result.type != kZvString) params.result = {};
+  if (params.result.type != kZvString) Clear(params.result);
   SetValueFromText(text, params.result);
 }
 
 void SetResultDate(CommandParams& params, const DateRecord& date) {
-  params.result = {};
+  Clear(params.result);
   params.result.type = kZvDate;
   params.result.date = date;
 }
 
 void SetResultTime(CommandParams& params, int32_t seconds) {
-  params.result = {};
+  Clear(params.result);
   params.result.type = kZvTime;
   params.result.time = seconds;
 }

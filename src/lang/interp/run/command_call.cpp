@@ -1,131 +1,122 @@
 #include "lang/interp/run/command_call.h"
 
+#include <algorithm>
 #include <array>
 #include <optional>
-#include <vector>
 
 #include "lang/interp/run/command_syntax.h"
-#include "lang/interp/run/reference_parser.h"
+#include "lang/interp/run/evaluator.h"
+#include "lang/interp/run/interpreter_errors.h"
 
 namespace zv {
 namespace {
 
-// By kind of parameter, from the first mark on. The last one takes two.
-constexpr std::array<uint8_t, 10> kMarks = {
-    kMultiply,   kGreaterThan, kLessThan, kGreaterOrEqual, kLessOrEqual,
-    kNotEqualTo, kAnd,         kOr,       kEqualTo,        13};
+constexpr int32_t kFormulaPositions = 3;
 
-bool IsReferenceKind(uint8_t kind) {
-  return kind >= kVariableParameter && kind <= kVariableOrMethodParameter;
+// By kind of parameter, from the first mark on.
+constexpr std::array<uint8_t, 10> kMarks = {kMultiply,    kGreaterThan, kLessThan, kGreaterOrEqual,
+                                            kLessOrEqual, kNotEqualTo,  kAnd,      kOr,
+                                            kEqualTo,     kRangeMark};
+
+bool AcceptsMark(uint8_t kind, int16_t mark) {
+  if (kind == kDirectionParameter) return mark == kLessThan || mark == kGreaterThan;
+  return kind < kDirectionParameter && mark == kMarks[kind - kFirstMarkParameter];
 }
 
-void MakeReal(OwnedValue& value) {
-  const double real = ValueToReal(value);
-  value = {};
-  value.type = kZvReal;
-  value.real = real;
-}
-
-bool IsNumber(uint8_t type) {
-  return type == kZvReal || type == kZvLongint || type == kZvInteger64 || type == kZvTime;
-}
-
-// Converts where the parameter wants it.
-bool AcceptValue(uint8_t kind, OwnedValue& value) {
+bool AcceptsValue(uint8_t kind, uint8_t type) {
   switch (kind) {
     case kNumberParameter:
-      if (value.type == kZvTime) MakeReal(value);
-      return IsNumber(value.type);
-    case kRealParameter:
-      if (!IsNumber(value.type)) return false;
-      MakeReal(value);
-      return true;
-    case kStringParameter: return value.type == kZvText || value.type == kZvString;
-    case kTextParameter:
-      if (value.type == kZvString) {
-        OwnedValue text;
-        SetValueFromText(ValueText(value), text);
-        value = std::move(text);
-      }
-      return value.type == kZvText;
-    case kDateParameter: return value.type == kZvDate;
-    case kBooleanParameter: return value.type == kZvBoolean;
-    case kTimeParameter: return value.type == kZvTime;
-    case kPointerParameter: return value.type == kZvPointer;
-    case kDefinedParameter: return value.type != kZvUndefined;
+    case kRealParameter: return IsNumericType(type);
+    case kStringParameter:
+    case kTextParameter: return IsTextType(type);
+    case kDateParameter: return type == kZvDate;
+    case kBooleanParameter: return type == kZvBoolean;
+    case kTimeParameter: return type == kZvTime;
+    case kPointerParameter: return type == kZvPointer;
+    case kDefinedParameter: return type != kZvUndefined;
     default: return true;
   }
 }
 
-bool AcceptReference(uint8_t kind, const CommandArgument& argument) {
-  const bool isVariable = argument.kind == CommandArgument::kVariable;
-  const bool isField = !isVariable && argument.field.field != 0;
+bool AcceptsReference(uint8_t kind, const Designation& target) {
+  if (target.kind == Designation::kParameter)
+    return kind == kMethodParameter || kind >= kTargetOrMethodParameter;
+  const bool isVariable = target.kind == Designation::kVariable;
+  const bool isField = !isVariable && target.field.field != 0;
   switch (kind) {
     case kVariableParameter:
     case kVariableOrMethodParameter: return isVariable;
     case kFieldParameter: return isField;
     case kTargetParameter:
     case kTargetOrMethodParameter: return isVariable || isField;
-    case kTableFieldParameter: return !isVariable && argument.field.table != 0;
-    case kTableParameter:
-      return !isVariable && argument.field.table != 0 && argument.field.field == 0;
-    default: return !isVariable;
+    case kTableFieldParameter: return !isVariable && target.field.table != 0;
+    case kTableParameter: return !isVariable && target.field.table != 0 && !isField;
+    case kFieldOrTableParameter: return !isVariable;
+    default: return false;
   }
 }
 
+// The types of a few values, the first one in the lowest byte.
+using Signature = uint64_t;
+
+struct CallSite {
+  WrittenCall written;
+  std::span<const ParameterState> syntax;
+  int32_t firstArgument = 0;  // in the frame
+  int32_t firstText = 0;      // temporaries, one for each argument, for strings that become texts
+};
+
+// Takes the arguments of one call through the states of the command's syntax.
 class ArgumentReader {
  public:
-  ArgumentReader(int16_t command, ExprCursor& cursor)
-      : fSyntax(SyntaxOfCommand(command)), fCursor(cursor) {}
-
-  ~ArgumentReader() {
-    fArguments.clear();
-    SpareArguments().push_back(std::move(fArguments));
-  }
-  ArgumentReader(const ArgumentReader&) = delete;
-  ArgumentReader& operator=(const ArgumentReader&) = delete;
+  // The values of the first arguments are there already.
+  ArgumentReader(const CallSite& site, MethodFrame& frame, int32_t evaluated)
+      : fSite(site),
+        fFrame(frame),
+        fArguments(frame.Arguments(site.firstArgument)),
+        fEvaluated(evaluated),
+        fIsClosed(site.written.arguments.empty()) {}
 
   // False: an error is pending.
   bool Read() {
-    if (fSyntax.empty()) return true;
-    if (!fCursor.TakeIf(kOpenParenthesis)) {
-      if (fSyntax[0].kind != kEndOfArguments) fCursor.Raise(kNoArgumentsError);
-      return !HasError();
+    if (fSite.syntax.empty()) return true;
+    if (!fSite.written.hasParenthesis) {
+      if (fSite.syntax[0].kind == kEndOfArguments) return true;
+      Raise(kNoArgumentsError);
+      return false;
     }
-    fIsClosed = fCursor.TakeIf(kCloseParenthesis);
     int16_t state = 1;
-    while (state >= 1 && state <= std::ssize(fSyntax) && !HasError()) state = Step(state);
-    return !HasError();
+    while (state != kNoState && state <= std::ssize(fSite.syntax) && !fFrame.HasError())
+      state = Step(state);
+    return !fWasRefused && !fFrame.HasError();
   }
 
-  std::span<CommandArgument> Arguments() { return fArguments; }
+  int32_t Count() const { return fCount; }
+
+  // None: other values of the same types might be taken otherwise, or not as they are.
+  std::optional<Signature> SignatureOfValues() const {
+    const auto count = static_cast<size_t>(fCount);
+    if (!fTookPlainValues || count != fSite.written.arguments.size() || count > sizeof(Signature))
+      return std::nullopt;
+    Signature signature = 0;
+    for (size_t i = count; i > 0; --i) signature = signature << 8 | fArguments[i - 1].value.type;
+    return signature;
+  }
 
  private:
-  // Room that other calls had for theirs: arguments are large.
-  static std::vector<std::vector<CommandArgument>>& SpareArguments() {
-    static auto* spare = new std::vector<std::vector<CommandArgument>>;  // outlives all exits
-    return *spare;
+  const WrittenArgument* Written() const {
+    const std::vector<WrittenArgument>& written = fSite.written.arguments;
+    return !fIsClosed && fCount < std::ssize(written) ? &written[fCount] : nullptr;
   }
-  static std::vector<CommandArgument> TakeSpare() {
-    std::vector<CommandArgument> taken;
-    if (SpareArguments().empty()) return taken;
-    taken = std::move(SpareArguments().back());
-    SpareArguments().pop_back();
-    return taken;
-  }
-
-  bool HasError() const { return fCursor.Run().HasError(); }
 
   // Answers the next state.
   int16_t Step(int16_t number) {
-    const ParameterState& state = fSyntax[number - 1];
-    if (!Match(state.kind, number)) return NextAfterMismatch(state, number);
-    fTried.clear();
-    fPending.reset();
+    const ParameterState& state = fSite.syntax[number - 1];
+    if (!EvaluateCommandParameter(state.kind, number)) return NextAfterMismatch(state, number);
+    fTried = 0;
     const int16_t next = NextAfterMatch(state, number);
-    if (state.isRequired && !fIsFollowed)
-      fCursor.Raise(next == kNoState ? kArgumentsEndError : kArgumentsGoOnError);
-    return next;
+    if (!state.isRequired || fIsFollowed) return next;
+    return Raise(next == kNoState ? kArgumentsEndError : kArgumentsGoOnError);
   }
 
   static int16_t NextAfterMatch(const ParameterState& state, int16_t number) {
@@ -135,9 +126,9 @@ class ArgumentReader {
   }
 
   int16_t NextAfterMismatch(const ParameterState& state, int16_t number) {
-    fTried.push_back(state.kind);
+    fTriedKinds[fTried++ % fTriedKinds.size()] = state.kind;
     // States that lead to each other would never end.
-    if (std::ssize(fTried) > std::ssize(fSyntax)) return RefuseArgument();
+    if (fTried > fSite.syntax.size()) return RefuseArgument();
     if (state.alternative != kNoState) return state.alternative;
     const auto following = static_cast<int16_t>(number + 1);
     if (state.isOptional) {
@@ -155,133 +146,179 @@ class ArgumentReader {
   }
 
   int16_t RefuseArgument() {
-    fCursor.Raise(kWrongArgumentError, fTried);
+    if (const WrittenArgument* written = Written()) fPosition = written->end;
+    return Raise(kWrongArgumentError, {fTriedKinds.data(), std::min(fTried, fTriedKinds.size())});
+  }
+
+  // The command doesn't run, also when the user lets the method go on.
+  int16_t Raise(int16_t error, std::span<const uint8_t> expected = {}) {
+    fFrame.Raise(error, fPosition, expected);
+    fWasRefused = true;
     return kNoState;
   }
 
-  bool Match(uint8_t kind, int16_t state) {
-    fIsFollowed = false;
-    if (kind == kEndOfArguments) {
-      fIsFollowed = true;
-      return state > 1;
-    }
-    if (fIsClosed) return false;
-    if (kind == kFormulaParameter) return TakeFormula();
-    if (kind >= kFirstMarkParameter) return MatchMark(kind);
-    return IsReferenceKind(kind) ? MatchReference(kind) : MatchValue(kind);
+  // Whether the next argument is of the kind; then it has been taken.
+  bool EvaluateCommandParameter(uint8_t kind, int16_t state) {
+    fIsFollowed = kind == kEndOfArguments;
+    if (kind == kEndOfArguments) return state > 1;
+    const WrittenArgument* written = Written();
+    if (!written) return false;
+    CommandArgument& argument = fArguments[fCount];
+    if (kind == kFormulaParameter) return TakeFormula(*written);
+    const bool matches = kind >= kFirstMarkParameter  ? MatchMark(kind, *written, argument)
+                         : kind >= kVariableParameter ? MatchReference(kind, *written, argument)
+                                                      : MatchValue(kind, *written, argument);
+    if (!matches) return false;
+    fEvaluated = std::max(fEvaluated, ++fCount);
+    fPosition = written->end;
+    fIsClosed = written->endedBy == kCloseParenthesis;
+    fIsFollowed = fIsClosed || written->endedBy == kSeparator;
+    return true;
   }
 
   // A value that one state refuses is offered to the next one, and not evaluated again.
-  struct Pending {
-    explicit Pending(const ExprCursor& cursor) : start(cursor) {}
-    const ExprCursor start;
-    OwnedValue value;
-    uint8_t endedBy = kEndOfLine;
-  };
-
-  bool MatchValue(uint8_t kind) {
-    if (!fPending) {
-      fPending.emplace(fCursor);
-      Operand value;
-      EvalStep(fCursor, value);
-      fPending->value = value.Take();
-      fPending->endedBy = fCursor.EndedBy();
+  bool MatchValue(uint8_t kind, const WrittenArgument& written, CommandArgument& argument) {
+    if (fEvaluated == fCount) {
+      written.value.EvalStep(fFrame).ShareWith(argument.value);
+      ++fEvaluated;
     }
-    if (HasError() || !AcceptValue(kind, fPending->value)) return false;
-    fArguments.emplace_back().value = std::move(fPending->value);
-    NoteEnd(fPending->endedBy);
+    if (fFrame.HasError() || !AcceptsValue(kind, argument.value.type)) return false;
+    argument.kind = CommandArgument::kValue;
+    Convert(kind, argument.value);
     return true;
   }
 
-  void GoBack() {
-    if (fPending) fCursor.GoBackTo(fPending->start);
-    fPending.reset();
-  }
-
-  bool MatchReference(uint8_t kind) {
-    GoBack();
-    const ExprCursor start = fCursor;
-    CommandArgument argument;
-    const bool takesReference = kind != kMethodParameter;
-    if (takesReference && ParseReferenceArgument(fCursor, argument) && !HasError() &&
-        AcceptReference(kind, argument)) {
-      fArguments.push_back(std::move(argument));
-      TakeEnd();
-      return true;
+  void Convert(uint8_t kind, TypedValue& value) {
+    const bool becomesReal = kind == kRealParameter
+                                 ? value.type != kZvReal
+                                 : kind == kNumberParameter && value.type == kZvTime;
+    if (becomesReal) {
+      Operand::Real(ValueToReal(value)).ShareWith(value);
+    } else if (kind == kTextParameter && value.type == kZvString) {
+      OwnedValue& text = fFrame.Temporary(fSite.firstText + fCount);
+      SetValueFromText(ValueText(value), text);
+      CopyValue(text, value);
+    } else {
+      return;
     }
-    fCursor.GoBackTo(start);
-    const bool takesParameter = !takesReference || kind >= kTargetOrMethodParameter;
-    return takesParameter && !HasError() && MatchMethodParameter();
+    fTookPlainValues = false;
   }
 
-  bool MatchMethodParameter() {
-    if (fCursor.Peek().kind != kParameterToken) return false;
-    CommandArgument argument;
-    argument.kind = CommandArgument::kParameter;
-    argument.parameter = fCursor.Next().number;
-    if (argument.parameter == kIndexedParameter && fCursor.TakeIf(kOpenBrace))
-      argument.parameter = static_cast<int16_t>(-EvalNumber(fCursor, kIndexNotNumericError));
-    fArguments.push_back(std::move(argument));
-    TakeEnd();
+  bool MatchReference(uint8_t kind, const WrittenArgument& written, CommandArgument& argument) {
+    if (!written.reference) return false;
+    fTookPlainValues = false;
+    Designation target;
+    if (!written.reference->Designate(fFrame, target) || !AcceptsReference(kind, target))
+      return false;
+    Put(target, argument);
     return true;
   }
 
-  bool MatchMark(uint8_t kind) {
-    GoBack();
-    const CodeToken& token = fCursor.Peek();
-    if (token.kind != kOperatorToken) return false;
-    const bool matches = kind == kDirectionParameter
-                             ? token.code == kLessThan || token.code == kGreaterThan
-                             : token.code == kMarks[kind - kFirstMarkParameter];
-    if (!matches) return false;
-    fCursor.Next();
-    CommandArgument& argument = fArguments.emplace_back();
-    argument.kind = CommandArgument::kMark;
-    argument.mark = token.code;
-    TakeEnd();
+  bool MatchMark(uint8_t kind, const WrittenArgument& written, CommandArgument& argument) {
+    if (!AcceptsMark(kind, written.mark)) return false;
+    Put({.kind = Designation::kMark}, argument);
+    argument.mark = static_cast<uint8_t>(written.mark);
     return true;
   }
 
-  // The command reads on from here. It counts as three arguments.
-  bool TakeFormula() {
-    GoBack();
-    fFormula.emplace(fCursor);
-    CommandArgument& argument = fArguments.emplace_back();
-    argument.kind = CommandArgument::kFormula;
-    argument.formula = &*fFormula;
-    fArguments.resize(fArguments.size() + 2);
+  // The command reads on from here.
+  bool TakeFormula(const WrittenArgument& written) {
+    for (int32_t i = 0; i < kFormulaPositions; ++i)
+      Put({.kind = i == 0 ? Designation::kFormula : Designation::kValue}, fArguments[fCount + i]);
+    fArguments[fCount].formulaStart = written.start;
+    fCount += kFormulaPositions;
     fIsFollowed = fIsClosed = true;
     return true;
   }
 
-  void TakeEnd() {
-    const uint8_t next = fCursor.Peek().kind;
-    if (next == kSeparator || next == kCloseParenthesis) fCursor.Next();
-    NoteEnd(next);
-  }
-  void NoteEnd(uint8_t kind) {
-    fIsClosed = kind == kCloseParenthesis;
-    fIsFollowed = fIsClosed || kind == kSeparator;
+  void Put(const Designation& what, CommandArgument& argument) {
+    static_cast<Designation&>(argument) = what;
+    MakeUndefined(argument.value);
+    fTookPlainValues = false;
   }
 
-  const std::span<const ParameterState> fSyntax;
-  ExprCursor& fCursor;
-  std::vector<CommandArgument> fArguments = TakeSpare();
-  std::optional<Pending> fPending;
-  std::optional<ExprCursor> fFormula;
-  std::vector<uint8_t> fTried;  // kinds, for this argument
-  bool fIsClosed = false;       // the closing parenthesis has been read
-  bool fIsFollowed = false;     // the last argument ended with it, or with a separator
+  const CallSite& fSite;
+  MethodFrame& fFrame;
+  CommandArgument* const fArguments;
+  int32_t fCount = 0;  // that have been taken
+  int32_t fEvaluated;
+  int32_t fPosition = fSite.written.position;
+  std::array<uint8_t, 16> fTriedKinds;  // for this argument
+  size_t fTried = 0;
+  bool fIsClosed;            // the closing parenthesis has been passed
+  bool fIsFollowed = false;  // the last argument ended with it, or with a separator
+  bool fTookPlainValues = true, fWasRefused = false;
 };
+
+class CommandCall final : public ExpressionNode {
+ public:
+  CommandCall(CallSite site, int32_t result)
+      : fSite(std::move(site)), fResult(result), fOnlyComputes(OnlyComputes(Command())) {}
+
+  Operand EvalStep(MethodFrame& frame) const override {
+    CommandArgument* const arguments = frame.Arguments(fSite.firstArgument);
+    const int32_t count = ReadArguments(frame, arguments);
+    if (count < 0) return Operand::Undefined();
+
+    OwnedValue& result = frame.Temporary(fResult);
+    CommandParams params{Command(), result, &frame.statement, {arguments, size_t(count)}};
+    ExecuteCommand(params, fOnlyComputes ? AfterCommand::kStay : AfterCommand::kYield);
+    if (!fOnlyComputes) frame.Resume();
+    return frame.HasError() ? Operand::Undefined() : Operand::Temporary(result);
+  }
+
+ private:
+  int16_t Command() const { return fSite.written.command; }
+
+  // Answers their count; -1: the command doesn't run. Values of the types that the syntax took last
+  // time need not be taken through it again.
+  int32_t ReadArguments(MethodFrame& frame, CommandArgument* arguments) const {
+    if (!fTaken) return ReadBySyntax(frame, 0);
+    Signature expected = *fTaken;
+    int32_t count = 0;
+    for (const WrittenArgument& written : fSite.written.arguments) {
+      CommandArgument& argument = arguments[count++];
+      argument.kind = CommandArgument::kValue;
+      written.value.EvalStep(frame).ShareWith(argument.value);
+      if (argument.value.type != static_cast<uint8_t>(expected) || frame.HasError())
+        return ReadBySyntax(frame, count);
+      expected >>= 8;
+    }
+    return count;
+  }
+
+  [[gnu::noinline]] int32_t ReadBySyntax(MethodFrame& frame, int32_t evaluated) const {
+    ArgumentReader reader(fSite, frame, evaluated);
+    const bool isRead = reader.Read();
+    fTaken = isRead ? reader.SignatureOfValues() : std::nullopt;
+    return isRead ? reader.Count() : -1;
+  }
+
+  const CallSite fSite;
+  const int32_t fResult;
+  const bool fOnlyComputes;
+  mutable std::optional<Signature> fTaken;
+};
+
+// Values that something could change before the command has read them are copied.
+void KeepValues(CodeTree& tree, WrittenCall& call) {
+  bool mayChange = !OnlyComputes(call.command);
+  for (auto argument = call.arguments.rbegin(); argument != call.arguments.rend(); ++argument) {
+    if (mayChange) argument->value = KeptExpression(tree, argument->value);
+    mayChange = mayChange || argument->callsOut;
+  }
+}
 
 }  // namespace
 
-void CallCommand(int16_t command, ExprCursor& cursor, OwnedValue& result) {
-  ArgumentReader reader(command, cursor);
-  if (!reader.Read()) return;
-  CommandParams params{command, result, &cursor.Run().statement, reader.Arguments()};
-  ExecuteCommand(params);
-  cursor.Run().MakeCurrent();
+Expression CallCommand(CodeTree& tree, WrittenCall call) {
+  KeepValues(tree, call);
+  const auto count = static_cast<int32_t>(call.arguments.size());
+  const std::span<const ParameterState> syntax = SyntaxOfCommand(call.command);
+  CallSite site{std::move(call), syntax, tree.NewArguments(count + kFormulaPositions - 1)};
+  const bool takesText = std::ranges::count(syntax, kTextParameter, &ParameterState::kind) > 0;
+  if (takesText) site.firstText = tree.NewTemporaries(count);
+  return Expression(tree.Make<CommandCall>(std::move(site), tree.NewTemporary()));
 }
 
 }  // namespace zv

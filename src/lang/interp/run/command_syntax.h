@@ -33,6 +33,8 @@ enum ParameterKind : uint8_t {
   kFormulaParameter = 31,
 };
 
+constexpr uint8_t kRangeMark = 13;  // the operator that only commands give a meaning
+
 constexpr int16_t kNoState = -1;
 
 enum StateTransition : uint8_t {

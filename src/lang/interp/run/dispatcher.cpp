@@ -1,6 +1,7 @@
 #include "lang/interp/run/dispatcher.h"
 
 #include <array>
+#include <bitset>
 #include <cassert>
 
 #include "platform/unmet_needs.h"
@@ -10,6 +11,7 @@ namespace zv {
 namespace {
 
 std::array<CommandRoutine, kLastCommand + 1> gRoutines{};
+std::bitset<kLastCommand + 1> gFunctions;
 
 CommandRoutine RoutineOf(int16_t number) {
   return number > 0 && number <= kLastCommand ? gRoutines[number] : nullptr;
@@ -23,7 +25,13 @@ void RegisterCommand(int16_t number, CommandRoutine routine) {
   gRoutines[number] = routine;
 }
 
+void RegisterFunction(int16_t number, CommandRoutine routine) {
+  RegisterCommand(number, routine);
+  gFunctions.set(number);
+}
+
 bool IsCommandRegistered(int16_t number) { return RoutineOf(number) != nullptr; }
+bool OnlyComputes(int16_t number) { return IsCommandRegistered(number) && gFunctions[number]; }
 
 void ExecuteCommand(CommandParams& params, AfterCommand after) {
   if (const CommandRoutine run = RoutineOf(params.commandNumber)) {

@@ -5,7 +5,7 @@
 //     SetResultNumber(params, ArgText(params, 1).size());
 //   }
 //   void InstallTextCommands() {
-//     RegisterCommand(16, Length);
+//     RegisterFunction(16, Length);
 //   }
 //
 // Its name and the arguments that it takes stand in resources/lang. They have been checked when the
@@ -24,26 +24,27 @@
 
 namespace zv {
 
-class ExprCursor;
-
-struct CommandArgument {
+// What a statement assigns to, or a command is given: the first three kinds name places.
+struct Designation {
   enum Kind : uint8_t {
-    kValue,
     kVariable,   // a variable, or an element of an array
     kField,      // a field, or a table when the field is 0
     kParameter,  // of the running method
-    kMark,       // an operator that stands alone: a star, "<" or ">"
-    kFormula,    // the rest of the line, which the command reads itself; takes three positions
+    kValue,
+    kMark,     // an operator that stands alone: a star, "<" or ">"
+    kFormula,  // the rest of the line, which the command reads itself; takes three positions
   };
   Kind kind = kValue;
-  uint8_t mark = 0;  // OperatorCode, see lang/tokens/token_stream.h
-  OwnedValue value;
-
   VariableRef variable;
   ZvFieldReference field{};
   int32_t element = kNoElement;  // of the field: a subrecord, or a byte
   int16_t parameter = 0;  // below 0: its amount was computed, and it stands for all behind it
-  const ExprCursor* formula = nullptr;  // where the command begins to read
+};
+
+struct CommandArgument : Designation {
+  TypedValue value{kZvUndefined};  // its memory is the caller's
+  uint8_t mark = 0;                // OperatorCode, see lang/tokens/token_stream.h
+  int32_t formulaStart = 0;        // in the tokens of the statement
 };
 
 struct CommandParams {
@@ -60,7 +61,11 @@ using CommandRoutine = void (*)(CommandParams&);
 
 constexpr int16_t kLastCommand = 971;
 void RegisterCommand(int16_t number, CommandRoutine routine);
+// One that only works out its result: it never waits, runs no code and changes no variable. So its
+// arguments need not be copied for it.
+void RegisterFunction(int16_t number, CommandRoutine routine);
 bool IsCommandRegistered(int16_t number);
+bool OnlyComputes(int16_t number);
 
 enum class AfterCommand : bool { kYield, kStay };
 // Runs the command; without a routine it has no effect. Then other processes get their turn, if the

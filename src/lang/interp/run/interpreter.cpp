@@ -4,8 +4,8 @@
 #include "lang/interp/process/hooks.h"
 #include "lang/interp/run/expression.h"
 #include "lang/interp/run/method_call.h"
-#include "lang/interp/run/method_targets.h"
 #include "lang/tokens/token_text.h"
+#include "lang/tokens/vocabulary.h"
 #include "net/link/hooks.h"
 #include "net/link/process_status.h"
 
@@ -50,6 +50,10 @@ void InstallInterpreter() {
   gRunningCode.LineOfTokens = LineOfTokens;
   gLanguageHost.ExecuteFormula = RunFormula;
   gLanguageHost.RunMethod = RunWithParameters;
+  AtDatabaseOpen(kReadStructureSettings, [] {
+    UpdateSortOrder(true);
+    return true;
+  });
   AtDatabaseClose(kReleaseCompiledCode, [](bool) { ForgetLoadedMethods(); });
 }
 

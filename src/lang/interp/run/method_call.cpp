@@ -1,19 +1,19 @@
 #include "lang/interp/run/method_call.h"
 
+#include <algorithm>
 #include <deque>
 
 #include "data/structure/method_list.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/method_lookup.h"
-#include "lang/interp/run/method_targets.h"
+#include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/prepared_code.h"
+#include "lang/interp/run/stack_guard.h"
 #include "net/link/hooks.h"
 #include "toolbox/containers/resource_listeners.h"
 
 namespace zv {
 namespace {
-
-constexpr int16_t kNoAccessMessage = 63;
-constexpr int16_t kNoAccessError = -9991;
 
 // A method under its name, as it was found last.
 struct MethodTarget {
@@ -21,8 +21,12 @@ struct MethodTarget {
   uint32_t resourceChanges = 0;
   int32_t listStamp = 0;  // 0: never looked up
   int16_t method = 0;     // 0: there is none
-  MethodRecord record{};
+  int16_t codeId = 0, ownerGroup = 0;
   Counted<MethodCode> code;
+
+  bool IsUpToDate() const {
+    return resourceChanges == gResourceChanges && listStamp == MethodListStamp();
+  }
 };
 
 std::deque<MethodTarget>& Targets() {
@@ -30,91 +34,122 @@ std::deque<MethodTarget>& Targets() {
   return *targets;
 }
 
-void LookUp(MethodTarget& target) {
-  if (target.listStamp == MethodListStamp() && target.resourceChanges == gResourceChanges) return;
-  target.listStamp = MethodListStamp();
-  target.resourceChanges = gResourceChanges;
-  target.method = FindProjectMethodByName(target.name, MethodsFound::kAll);
-  if (target.method != 0) target.record = ProjectMethods()[target.method - 1];
-  target.code = {};
+MethodTarget& TargetOfMethod(PView name) {
+  const auto found = std::ranges::find_if(
+      Targets(), [name](const MethodTarget& target) { return target.name == name; });
+  return found != Targets().end() ? *found : Targets().emplace_back(MethodTarget{.name = name});
 }
 
-// What a name stands for. Without code: see the pending error.
-struct CalledMethod {
-  Counted<MethodCode> code;
-  int16_t method = 0;  // 0: one of the program's own, which has only a name
-  PStr<31> name;
+void LookUp(MethodTarget& target) {
+  const int16_t method = FindProjectMethodByName(target.name, MethodsFound::kAll);
+  const MethodRecord record = method ? ProjectMethods()[method - 1] : MethodRecord{};
+  target = {target.name, gResourceChanges, MethodListStamp(),
+            method,      record.codeId,    record.ownerGroup};
+}
+
+class MethodCall final : public ExpressionNode {
+ public:
+  MethodCall(PView name, std::vector<Expression> arguments, int32_t position, int32_t result)
+      : fTarget(TargetOfMethod(name)),
+        fArguments(std::move(arguments)),
+        fPosition(position),
+        fResult(result) {}
+
+  Operand EvalStep(MethodFrame& caller) const override {
+    const bool isOfProgram = caller.User().dialogContextEntered;
+    const Counted<MethodCode> code = isOfProgram ? FindInProgram(caller) : FindInDatabase(caller);
+    if (!code || !HasStackFor(caller.statement.form ? kFormMethodStack : kMethodStack))
+      return Operand::Undefined();
+    const int16_t method = isOfProgram ? int16_t{0} : fTarget.method;
+
+    PreparedMethod& prepared = PreparedCodeOf(*code);
+    const BorrowedFrame frame(prepared);
+    TakeArguments(caller, frame->parameters.slots);
+    TaskUser& user = caller.User();
+    if (isOfProgram) {
+      PushNamedMethodDescriptor(fTarget.name);
+    } else {
+      user.callStack->PushMethod(method, user.localVariables.get());
+    }
+    frame->BeginCall(caller);
+    RunMethodLines(prepared, *frame);
+    frame->Leave();
+    user.callStack->Pop();
+    return TakeResult(frame->parameters.slots[0], caller);
+  }
+
+ private:
+  // Each answers no code where there is none to run, with an error unless the method is empty.
+
+  [[gnu::noinline]] Counted<MethodCode> FindInProgram(const MethodFrame& caller) const {
+    const int16_t codeId = FindApplicationMethod(fTarget.name);
+    if (codeId != 0) return LoadMethodCode(codeId).code;
+    caller.Raise(kNoSuchMethodError, fPosition);
+    return {};
+  }
+
+  Counted<MethodCode> FindInDatabase(const MethodFrame& caller) const {
+    if (fTarget.code && fTarget.ownerGroup == 0 && fTarget.IsUpToDate()) [[likely]]
+      return fTarget.code;
+    return LoadFromDatabase(caller);
+  }
+
+  [[gnu::noinline]] Counted<MethodCode> LoadFromDatabase(const MethodFrame& caller) const {
+    constexpr int16_t kNoAccessMessage = 63, kNoAccessError = -9991;
+    if (!fTarget.IsUpToDate()) LookUp(fTarget);
+    if (fTarget.method == 0) {
+      caller.Raise(kNoSuchMethodError, fPosition);
+      return {};
+    }
+    if (fTarget.ownerGroup != 0 && !gUserHost.BelongsToGroup(fTarget.ownerGroup)) {
+      ReportError(kNoAccessMessage, kNoAccessError);
+      return {};
+    }
+    if (!fTarget.code) fTarget.code = LoadMethodCode(fTarget.codeId).code;
+    return fTarget.code;
+  }
+
+  // After an error the method is entered all the same: its error method may let it run.
+  void TakeArguments(MethodFrame& caller, std::vector<OwnedValue>& slots) const {
+    for (const Expression& argument : fArguments) {
+      const Operand value = argument.EvalStep(caller);
+      value.MoveTo(slots.emplace_back());
+      if (caller.HasError()) return;
+    }
+  }
+
+  Operand TakeResult(OwnedValue& slot, MethodFrame& caller) const {
+    if (caller.HasError()) return Operand::Undefined();
+    const Operand result = Operand::Temporary(slot);
+    if (result.IsPlain()) return result;
+    OwnedValue& kept = caller.Temporary(fResult);
+    result.MoveTo(kept);
+    return Operand::Temporary(kept);
+  }
+
+  MethodTarget& fTarget;
+  const std::vector<Expression> fArguments;
+  const int32_t fPosition, fResult;
 };
 
-CalledMethod FindInProgram(const PStr<31>& name, const ExprCursor& cursor) {
-  const int16_t codeId = FindApplicationMethod(name);
-  if (codeId == 0) cursor.Raise(kNoSuchMethodError);
-  return {LoadMethodCode(codeId).code, 0, name};
-}
-
-CalledMethod FindInDatabase(MethodTarget& target, const ExprCursor& cursor) {
-  LookUp(target);
-  if (target.method == 0) {
-    cursor.Raise(kNoSuchMethodError);
-    return {};
-  }
-  if (target.record.ownerGroup != 0 && !gUserHost.BelongsToGroup(target.record.ownerGroup)) {
-    ReportError(kNoAccessMessage, kNoAccessError);
-    return {};
-  }
-  if (!target.code) target.code = LoadMethodCode(target.record.codeId).code;
-  return {target.code, target.method, {}};
-}
-
-CalledMethod FindCalled(int32_t number, const ExprCursor& cursor) {
-  MethodTarget& target = Targets()[number];
-  return cursor.Run().User()->dialogContextEntered ? FindInProgram(target.name, cursor)
-                                                   : FindInDatabase(target, cursor);
-}
-
-// An empty pair of parentheses is one undefined argument.
-void TakeArguments(ExprCursor& cursor, std::vector<OwnedValue>& parameters) {
-  if (!cursor.TakeIf(kOpenParenthesis)) return;
-  do {
-    Operand argument;
-    EvalStep(cursor, argument);
-    parameters.push_back(argument.Take());
-  } while (cursor.EndedBy() == kSeparator && !cursor.Run().HasError());
+void RunErrorHandlerMethod(TaskUser& user) {
+  const int16_t method = FindProjectMethodByName(user.errorMethod, MethodsFound::kAll);
+  if (method == 0 || !gLanguageHost.MayRunMethod(method)) return;
+  user.inErrorMethod = true;
+  RunProjectMethod(method, {});
+  user.inErrorMethod = false;  // it may not have come to run
 }
 
 }  // namespace
 
-int32_t TargetOfMethod(PView name) {
-  std::deque<MethodTarget>& targets = Targets();
-  const auto found = std::ranges::find_if(
-      targets, [name](const MethodTarget& target) { return target.name == name; });
-  if (found != targets.end()) return static_cast<int32_t>(found - targets.begin());
-  targets.push_back({.name = name});
-  return static_cast<int32_t>(targets.size()) - 1;
+Expression CallProjectMethod(CodeTree& tree, PView name, std::vector<Expression> arguments,
+                             int32_t position) {
+  return Expression(
+      tree.Make<MethodCall>(name, std::move(arguments), position, tree.NewTemporary()));
 }
 
 void ForgetLoadedMethods() {
-  for (MethodTarget& target : Targets()) {
-    target.listStamp = 0;
-    target.code = {};
-  }
-}
-
-void CallProjectMethod(const CodeToken& method, ExprCursor& cursor, OwnedValue& result) {
-  const CalledMethod called = FindCalled(method.slot, cursor);
-  if (!called.code) return;
-  MethodCall call(called.code);
-  TakeArguments(cursor, call.Parameters());
-  TaskUser& user = *cursor.Run().User();
-  if (called.method != 0) {
-    user.callStack->PushMethod(called.method, user.localVariables.get());
-  } else {
-    PushNamedMethodDescriptor(called.name);
-  }
-  call.Run(cursor.Run());
-  user.callStack->Pop();
-  result = std::move(call.Parameters()[0]);
-  result.flags = 0;
+  for (MethodTarget& target : Targets()) target = {.name = target.name};
 }
 
 void RunProjectMethod(int16_t method, const StatementContext& context) {
@@ -128,14 +163,9 @@ void RunProjectMethod(int16_t method, const StatementContext& context) {
 }
 
 void CallErrorHandlerMethod() {
-  TaskUser* user = CurrentTaskUser();
-  const int16_t method = FindProjectMethodByName(user->errorMethod, MethodsFound::kAll);
-  if (method != 0 && gLanguageHost.MayRunMethod(method)) {
-    user->inErrorMethod = true;
-    RunProjectMethod(method, {});
-    user->inErrorMethod = false;  // it may not have come to run
-  }
-  user->errorCode = 0;
+  TaskUser& user = *CurrentTaskUser();
+  RunErrorHandlerMethod(user);
+  user.errorCode = 0;
 }
 
 }  // namespace zv

@@ -75,7 +75,7 @@ bool PackMethodCode(const MethodCode& code, ByteWriter& bytes) {
   return bytes.Ok();
 }
 
-LoadedMethod LoadFromProgram(int16_t id) {
+LoadedMethod LoadMethodCodeFromResources(int16_t id) {
   const Handle resource = GetResource(kCodeType, id);
   if (!resource) return {.error = ResError()};
   return UnpackMethodCode({*resource, static_cast<size_t>(GetHandleSize(resource))}, id);
@@ -97,7 +97,7 @@ OSErr AddNewCode(MethodCode& code, std::string_view bytes) {
 }  // namespace
 
 LoadedMethod LoadMethodCode(int16_t id, LoadMethodTo purpose) {
-  if (InProgramDialog()) return LoadFromProgram(id);
+  if (InProgramDialog()) return LoadMethodCodeFromResources(id);
   if (id == 0) return {};
   bool isLocked = false;
   Handle resource;

@@ -17,10 +17,14 @@ PerProcess<bool> gReserveInUse;
 bool HasStackFor(StackNeed need) {
   if (FiberFreeBytes() >= need) return true;
   if (*gReserveInUse && FiberFreeBytes() >= need - kReserve) return true;
+  ReportLowStack();
+  return false;
+}
+
+void ReportLowStack() {
   GetFreeStackBytes();  // notes for the debugger how low it was
   MemoryLowAlert();
   if (PendingRuntimeError() == 0) PendingRuntimeError() = kMemoryLowError;
-  return false;
 }
 
 void SetStackReserveInUse(bool inUse) { *gReserveInUse = inUse; }

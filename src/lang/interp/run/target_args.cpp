@@ -176,7 +176,12 @@ TypedValue* BeginResultTextArray(const CommandParams& params, int n, int32_t cou
 }
 
 TypedValue* PrepareNumericArrayArgument(const CommandParams& params, int n, int32_t count) {
-  return PrepareArray(params, n, count, EmptyNumericArrayValue);
+  if (GetNumericArrayArgument(params, n))
+    return PrepareArray(params, n, count, EmptyNumericArrayValue);
+  return PrepareArray(params, n, count, [](TypedValue& value) {
+    ClearValue(value);
+    InitRealArrayValue(value);
+  });
 }
 
 bool AppendResultArrayElement(TypedValue& array, PView text) {

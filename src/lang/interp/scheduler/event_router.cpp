@@ -109,8 +109,9 @@ ClickPlace FindClick(const EventRecord& event) {
   ClickPlace place;
   place.part = FindWindow(event.where, &place.window);
   const WindowRef modal = GetModalWindow();
-  if (modal && place.window != modal && place.window != gRouter.transient) return {modal};
-  return place;
+  const bool isInTransient = gRouter.transient && place.window == gRouter.transient;
+  const bool isBeside = modal && place.window != modal && !isInTransient;
+  return isBeside ? ClickPlace{modal} : place;
 }
 
 void CloseTransientWindow(WindowRef clicked) {

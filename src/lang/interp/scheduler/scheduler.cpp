@@ -153,7 +153,7 @@ int16_t PollWeb() {
 }
 
 // Whether something moved.
-bool PollNetwork() {
+bool NetworkPollStep() {
   if (!DefaultNetworkComponent()) return false;
   const StProfile profile(kProfileNetwork);
   int16_t result = NetworkIdleDefault();
@@ -209,7 +209,7 @@ bool WaitAndRouteEvent(int32_t ticks) {
 
 // Whether to look again before the processes get their turns.
 bool LookForEvent() {
-  const bool networkMoved = PollNetwork();
+  const bool networkMoved = NetworkPollStep();
   gLoop.now = TickCount();
   if (IsAnyWindowUpdating() && !AnyTaskUserTraced()) return false;
 
@@ -239,6 +239,10 @@ void RegisterOpenWindows() {
   }
 }
 
+void SetProcessIOWaitWord(const int32_t* word) {
+  if (ProcessEntry* process = CurrentProcess()) process->ioWaitWord = word;
+}
+
 void InstallProcesses() {
   gProcesses.Current = GetCurrentProcessNumber;
   gProcesses.Yield = Yield;
@@ -256,9 +260,7 @@ void InstallProcesses() {
     on ? gExclusiveSection.Enter() : gExclusiveSection.Leave();
   };
   gProcesses.MaySwitch = [] { return !SwitchingSuspended(); };
-  gProcesses.SetIOWaitWord = [](const int32_t* word) {
-    if (ProcessEntry* process = CurrentProcess()) process->ioWaitWord = word;
-  };
+  gProcesses.SetIOWaitWord = SetProcessIOWaitWord;
 }
 
 // For the script that plays the user: an answer of the server is still to come, or work to be done.

@@ -27,12 +27,16 @@ int16_t IdOrClients(int16_t id) { return id < 0 ? kClientId : id; }
 
 int16_t SleepUnits(int16_t ticks) { return static_cast<int16_t>(ticks * kSleepUnit); }
 
+int16_t MatchOldSchedulerPreset(const SchedulerSettings& settings) {
+  return settings == kOldPreset1 ? kDefaultPreset : MatchSchedulerPreset(settings);
+}
+
 SchedulerSettings Decode(const StoredSettings& stored) {
   const SchedulerSettings own{.eventInterval = std::clamp<int16_t>(stored.eventInterval, 0, 60),
                               .busySleep = SleepUnits(stored.busySleep),
                               .maximumSleep = SleepUnits(stored.maximumSleep)};
   int16_t preset = static_cast<int16_t>(stored.preset - 1);
-  if (stored.preset <= 0) preset = own == kOldPreset1 ? kDefaultPreset : MatchSchedulerPreset(own);
+  if (stored.preset <= 0) preset = MatchOldSchedulerPreset(own);
   return preset == kOwnSchedulerPreset ? own : SchedulerPresetTicks(preset);
 }
 

@@ -15,6 +15,7 @@ struct WebListener {
   };
 
   ProcessNumber process = 0;  // 0: the web server doesn't run
+  void (*stop)() = nullptr;   // ends it, while it runs
   bool isBusy = false;        // it takes no new connection
   bool isWoken = false;       // it runs, whatever it waits for
 

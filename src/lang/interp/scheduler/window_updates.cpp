@@ -28,12 +28,12 @@ SharedCounter gCallbacksSuspended;
 SharedCounter gUpdatesHeld;
 SharedCounter gWindowsUpdating;
 
-std::list<PendingUpdate>::iterator FindPending(WindowRef window) {
+std::list<PendingUpdate>::iterator FindPendingUpdate(WindowRef window) {
   return std::ranges::find(gPending, window, &PendingUpdate::window);
 }
 
 PendingUpdate& GetOrCreatePendingUpdate(WindowRef window) {
-  const auto found = FindPending(window);
+  const auto found = FindPendingUpdate(window);
   if (found != gPending.end()) return *found;
   return gPending.emplace_front(window, MakeRegion());
 }
@@ -139,7 +139,7 @@ void ValidateProcessWindow(WindowRef window) {
 }
 
 bool WindowHasPendingUpdate(WindowRef window) {
-  return IsWindowUpdatePending(window) || FindPending(window) != gPending.end();
+  return IsWindowUpdatePending(window) || FindPendingUpdate(window) != gPending.end();
 }
 
 void BeginWindowUpdate(WindowRef window) {
@@ -179,7 +179,7 @@ void DisposeUpdateRegions() { gUpdatesHeld.Raise(); }
 void EnableProcessSwitchAfterUpdate() { gUpdatesHeld.Lower(); }
 
 void InvalidatePendingUpdate(WindowRef window) {
-  const auto found = FindPending(window);
+  const auto found = FindPendingUpdate(window);
   if (found == gPending.end()) return;
   const OwnedRegion area = std::move(found->area);
   gPending.erase(found);
@@ -201,12 +201,12 @@ void CollectWindowUpdate(WindowRef window) {
 }
 
 void ForgetPendingUpdate(WindowRef window) {
-  const auto found = FindPending(window);
+  const auto found = FindPendingUpdate(window);
   if (found != gPending.end()) gPending.erase(found);
 }
 
 void ForgetPendingUpdateInside(WindowRef window, RgnHandle area) {
-  const auto found = FindPending(window);
+  const auto found = FindPendingUpdate(window);
   if (found == gPending.end()) return;
   const Point origin = OriginOf(window);
   const OwnedRegion inside = MakeRegion();

@@ -1,5 +1,3 @@
-#include "lang/interp/run/assignment.h"
-
 #include "tests/lang/interp/run/test_methods.h"
 
 namespace zv {
@@ -43,6 +41,14 @@ TEST_F(AssignmentTest, WritesParameters) {
   Run("a:=Second(1;2)");
   EXPECT_EQ(PendingRuntimeError(), 0);
   EXPECT_EQ(Number("a"), 3);
+}
+
+TEST_F(AssignmentTest, TellsFormsOfChangedElements) {
+  Set("numbers", RealArray({1, 2, 3}));
+  const VariableEntry& entry = *CurrentTaskUser()->processVariables->FindVariableEntry("numbers");
+  const uint32_t before = entry.changeStamp;
+  Run("numbers{2}:=9");
+  EXPECT_NE(entry.changeStamp, before);
 }
 
 TEST_F(AssignmentTest, RefusesLinesThatDoNothing) {

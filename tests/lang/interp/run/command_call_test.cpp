@@ -1,7 +1,6 @@
-#include "lang/interp/run/command_call.h"
-
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/command_syntax.h"
+#include "lang/tokens/token_text.h"
 #include "tests/lang/interp/run/test_methods.h"
 
 namespace zv {
@@ -37,13 +36,10 @@ void Record(CommandParams& params) {
 
 // As queries do.
 void ReadFormula(CommandParams& params) {
-  ExprCursor cursor = *params.args[0].formula;
-  std::string call = std::to_string(params.Count()) + ":";
-  do {
-    Operand value;
-    EvalStep(cursor, value);
-    call += " " + std::to_string(ValueToLongint(*value));
-  } while (cursor.EndedBy() == kSeparator);
+  const LineText line =
+      TokensToText({}, params.statementContext->line, params.args[0].formulaStart + 1);
+  const std::string call =
+      std::to_string(params.Count()) + ": " + line.text.substr(line.selectionStart);
   gCalls.push_back(call);
 }
 
@@ -150,8 +146,22 @@ TEST_F(CommandCallTest, EvaluatesEachArgumentOnce) {
   EXPECT_EQ(Number("n"), 1);
 }
 
+TEST_F(CommandCallTest, LooksAtTheTypesOfEveryCall) {
+  AddMethod("Next", "n:=n+1\n$0:=n");
+  AddMethod("Call with", "Number text(Next;$1)");
+  EXPECT_EQ(ErrorOf("n:=0\nCall with(\"a\")\nCall with(\"b\")\nCall with(3)"), 59);
+  EXPECT_EQ(ErrorOf("Call with(\"c\")"), 0);
+  EXPECT_EQ(gCalls, (std::vector<std::string>{"2: 1 a", "2: 2 b", "2: 4 c"}));
+}
+
+TEST_F(CommandCallTest, KeepsValuesThatLaterArgumentsChange) {
+  AddMethod("Change", "t:=\"changed\"\n$0:=1");
+  RegisterFunction(4, Record);
+  EXPECT_EQ(Call("t:=\"first\"\nValues(v;t;Change;t)"), "4: v first 1 changed");
+}
+
 TEST_F(CommandCallTest, LetsCommandsReadTheRestOfTheLine) {
-  EXPECT_EQ(Call("Rest(1+2;4)"), "3: 3 4");
+  EXPECT_EQ(Call("Rest(1+2;4)"), "3: 1+2;4)");
 }
 
 }  // namespace

@@ -126,6 +126,8 @@ TEST_F(ExpressionTest, ReadsElementsCharactersAndBytes) {
       {"t[[9]]", ""},
       {"t[[\"a\"]]", "error 7"},
       {"names{1}[[1]]", "A"},
+      {"long[[1]]", "error 8"},
+      {"(blob){0}", "long 65"},
       {"blob{1}", "long 66"},
       {"blob{2}", "error 53"},
       {"x{3}", "33"},
@@ -154,6 +156,10 @@ TEST_F(ExpressionTest, FollowsPointers) {
   EXPECT_EQ(Number("d"), 20);
   EXPECT_EQ(NumbersOf(Variable("numbers")), (std::vector<int32_t>{10, 5, 30}));
 
+  EXPECT_EQ(Value("long->"), "error 56");
+  EXPECT_EQ(ErrorOf("long->:=1"), 56);
+  EXPECT_EQ(Number("long"), 7);
+
   // A local variable is that of the call that made the pointer, and gone with it.
   AddMethod("Write", "$x:=1\n$1->:=$x+1");
   AddMethod("Leak", "$x:=5\n$0:=->$x");
@@ -167,6 +173,8 @@ TEST_F(ExpressionTest, LeavesOperandsAloneThatCallsChange) {
   EXPECT_EQ(Value("t+Change"), "Hello!");
   AddMethod("Raise", "long:=100\n$0:=5");
   EXPECT_EQ(Value("long+Raise"), "12");
+  AddMethod("Rename", "names{1}:=\"Carl\"\n$0:=1");
+  EXPECT_EQ(Value("names{1}[[Rename]]+names{1}"), "ACarl");
 }
 
 TEST_F(ExpressionTest, EvaluatesAFormulaManyTimes) {

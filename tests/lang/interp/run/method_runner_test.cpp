@@ -50,6 +50,39 @@ TEST_F(MethodRunnerTest, EndsWhereStructuresAreIncomplete) {
   EXPECT_EQ(Number("a"), 1);
   Run("a:=1\nIf (a=2)\na:=3");
   EXPECT_EQ(Number("a"), 1);
+  Run("a:=1\nFor ($i;1;3)\na:=4");
+  EXPECT_EQ(Number("a"), 1);
+  EXPECT_EQ(ErrorOf("For (a{1};1;3)\na:=5\nEnd for"), 45);
+  EXPECT_EQ(Number("a"), 1);
+}
+
+TEST_F(MethodRunnerTest, FollowsTheLinksOfAFlowchart) {
+  auto code = MakeCounted<MethodCode>();
+  code->isFlowchart = true;
+  code->lines = Tokenize("n:=0\nn:=n+1\nnever:=1\nn<3");
+  const auto header = [&](int line) {
+    return HPtr<TokenStreamHeader>(code->lines[line - 1].get());
+  };
+  header(1)->link = 4;
+  header(2)->link = 4;
+  header(4)->isCondition = true;
+  header(4)->trueLink = 2;
+  RunMethod(code, {});
+  EXPECT_EQ(Number("n"), 3);
+  EXPECT_EQ(Variable("never").type, kZvUndefined);
+}
+
+TEST_F(MethodRunnerTest, GivesWayAndEndsWhenItsProcessIsStopped) {
+  AddMethod("Spread", "If ($1>0)\nSpread($1-1)\nSpread($1-1)\nEnd if");
+  AddMethod("Take it", "taken:=1");
+  CurrentTaskUser()->hasErrorMethod = true;
+  CurrentTaskUser()->errorMethod = "Take it";
+  gProcesses.YieldIfSliceElapsed = [] { CurrentTaskUser()->abortRequested = true; };
+  for (const char* endless : {"While (1=1)\nEnd while", "Repeat\nEnd while", "Spread(60)"}) {
+    CurrentTaskUser()->abortRequested = false;
+    EXPECT_EQ(ErrorOf(endless), -1000) << endless;
+  }
+  EXPECT_EQ(Variable("taken").type, kZvUndefined);
 }
 
 TEST_F(MethodRunnerTest, CallsMethodsThatCallThemselves) {
@@ -89,6 +122,10 @@ TEST_F(MethodRunnerTest, StopsAtErrorsUnlessAMethodTakesThem) {
   EXPECT_EQ(ErrorOf("a:=1\na:=!01/01/04!+!01/01/04!\na:=2"), 0);
   EXPECT_EQ(Number("a"), 2);
   EXPECT_TRUE(CurrentTaskUser()->hasErrorMethod);
+
+  // A case whose condition failed doesn't hold, and a value that failed isn't assigned.
+  EXPECT_EQ(ErrorOf("Case of\n:(\"x\"+1)\na:=5\nElse\na:=6\nEnd case\na:=\"x\"+1"), 0);
+  EXPECT_EQ(Number("a"), 6);
 }
 
 TEST_F(MethodRunnerTest, ForgetsMethodsThatHaveChanged) {

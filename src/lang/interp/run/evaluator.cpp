@@ -1,0 +1,242 @@
+#include "lang/interp/run/evaluator.h"
+
+#include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/stack_guard.h"
+#include "lang/tokens/name_source.h"
+
+namespace zv {
+namespace {
+
+class Literal final : public ExpressionNode {
+ public:
+  explicit Literal(OwnedValue value) : fValue(std::move(value)) {}
+  Operand EvalStep(MethodFrame&) const override { return Operand::Borrow(fValue); }
+
+ private:
+  const OwnedValue fValue;
+};
+
+OwnedValue ValueOfLiteral(const TokenRecord& token) {
+  OwnedValue value;
+  value.type = token.literal;
+  switch (token.literal) {
+    case kZvAlpha: SetValueFromText(token.text.View(), value); break;
+    case kZvDate: value.date = token.date; break;
+    case kZvInteger64: value.integer64 = token.integer64; break;
+    default: value.longint = token.longint;
+  }
+  return value;
+}
+
+class Constant final : public ExpressionNode {
+ public:
+  Constant(PView name, int32_t temporary) : fName(name), fTemporary(temporary) {}
+  Operand EvalStep(MethodFrame& frame) const override {
+    OwnedValue& value = frame.Temporary(fTemporary);
+    gNameSource.ReadConstant(fName, value);
+    return Operand::Temporary(value);
+  }
+
+ private:
+  const PStr<31> fName;
+  const int32_t fTemporary;
+};
+
+// Any operator between any two values.
+class Operator : public ExpressionNode {
+ public:
+  Operator(const BinaryOperation& operation, CodeTree& tree)
+      : fOperation(operation),
+        fKept(operation.rightCallsOut ? tree.NewTemporary() : 0),
+        fResult(tree.NewTemporary()) {}
+
+  Operand EvalStep(MethodFrame& frame) const override {
+    return GoOnBehind(fOperation.left.EvalStep(frame), frame);
+  }
+
+ protected:
+  [[gnu::noinline]] Operand GoOnBehind(Operand left, MethodFrame& frame) const {
+    if (frame.HasError()) return Operand::Undefined();
+    if (fOperation.rightCallsOut) left = frame.Keep(left, fKept);
+    return Combine(left, fOperation.right.EvalStep(frame), frame);
+  }
+
+  [[gnu::noinline]] Operand Combine(Operand left, Operand right, MethodFrame& frame) const {
+    if (frame.HasError()) return Operand::Undefined();
+    OwnedValue& result = frame.Temporary(fResult);
+    const int16_t error =
+        ApplyBinaryOperator(OperandValue(left), OperandValue(right), fOperation.code, result);
+    return error ? frame.Raise(error, fOperation.position) : Operand::Temporary(result);
+  }
+
+  const BinaryOperation fOperation;
+
+ private:
+  const int32_t fKept, fResult;
+};
+
+// The same, where two numbers need no values.
+template <uint8_t kCode>
+class NumberOperator final : public Operator {
+ public:
+  using Operator::Operator;
+
+  Operand EvalStep(MethodFrame& frame) const override {
+    const Operand left = fOperation.left.EvalStep(frame);
+    if (!left.IsNumber()) [[unlikely]]
+      return GoOnBehind(left, frame);
+    const Operand right = fOperation.right.EvalStep(frame);
+    if (!right.IsNumber()) [[unlikely]]
+      return Combine(left, right, frame);
+
+    const double a = left.Number(), b = right.Number();
+    if (right.IsReal() || left.IsReal() || kCode == kDivide) {
+      return IsComparison(kCode) ? Operand::Boolean(CompareReals(a, b, kCode))
+                                 : Operand::Real(CalculateReals(a, b, kCode));
+    }
+    const auto i = static_cast<int32_t>(a), j = static_cast<int32_t>(b);
+    return IsComparison(kCode) ? Operand::Boolean(CompareExactly(i, j, kCode))
+                               : Operand::Longint(CalculateLongints(i, j, kCode));
+  }
+};
+
+template <uint8_t... kCodes>
+const Operator* MakeOperator(CodeTree& tree, const BinaryOperation& operation) {
+  const Operator* made = nullptr;
+  ((made = operation.code == kCodes ? tree.Make<NumberOperator<kCodes>>(operation, tree) : made),
+   ...);
+  return made ? made : tree.Make<Operator>(operation, tree);
+}
+
+class Negation final : public ExpressionNode {
+ public:
+  Negation(Expression operand, int32_t temporary) : fOperand(operand), fTemporary(temporary) {}
+  Operand EvalStep(MethodFrame& frame) const override {
+    const Operand operand = fOperand.EvalStep(frame);
+    if (operand.IsReal()) return Operand::Real(-operand.Number());
+    OwnedValue& value = frame.Temporary(fTemporary);
+    operand.MoveTo(value);
+    NegateValue(value);
+    return Operand::Temporary(value);
+  }
+
+ private:
+  const Expression fOperand;
+  const int32_t fTemporary;
+};
+
+class Kept final : public ExpressionNode {
+ public:
+  Kept(Expression operand, int32_t temporary) : fOperand(operand), fTemporary(temporary) {}
+  Operand EvalStep(MethodFrame& frame) const override {
+    return frame.Keep(fOperand.EvalStep(frame), fTemporary);
+  }
+
+ private:
+  const Expression fOperand;
+  const int32_t fTemporary;
+};
+
+// Outside the text there is no character, and the result is empty.
+class CharacterIndex final : public ExpressionNode {
+ public:
+  CharacterIndex(Expression text, Expression index, int32_t position, CodeTree& tree)
+      : fText(text), fIndex(index), fPosition(position), fResult(tree.NewTemporary()) {}
+
+  Operand EvalStep(MethodFrame& frame) const override {
+    const Operand operand = fText.EvalStep(frame);
+    if (!IsTextType(OperandValue(operand).type)) return frame.Raise(kNotATextError, fPosition);
+    const int32_t index = IndexOf(fIndex.EvalStep(frame), kIndexNotNumericError, fPosition, frame);
+    if (frame.HasError()) return Operand::Undefined();
+
+    const OperandValue value(operand);
+    const std::string_view text = ValueText(value);
+    const bool exists = index >= 1 && index <= std::ssize(text);
+    OwnedValue& character = frame.Temporary(fResult);
+    SetValueFromText(exists ? text.substr(index - 1, 1) : std::string_view(), character);
+    return Operand::Temporary(character);
+  }
+
+ private:
+  const Expression fText, fIndex;
+  const int32_t fPosition, fResult;
+};
+
+class Fault final : public ExpressionNode {
+ public:
+  Fault(Expression before, int16_t error, int32_t position)
+      : fBefore(before), fError(error), fPosition(position) {}
+  Operand EvalStep(MethodFrame& frame) const override {
+    if (fBefore) fBefore.EvalStep(frame);
+    return frame.Raise(fError, fPosition);
+  }
+
+ private:
+  const Expression fBefore;
+  const int16_t fError;
+  const int32_t fPosition;
+};
+
+class StackGuard final : public ExpressionNode {
+ public:
+  explicit StackGuard(Expression inner) : fInner(inner) {}
+  Operand EvalStep(MethodFrame& frame) const override {
+    if (fInner && HasStackFor(kExpressionStack)) return fInner.EvalStep(frame);
+    if (!fInner) ReportLowStack();
+    return Operand::Undefined();
+  }
+
+ private:
+  const Expression fInner;
+};
+
+}  // namespace
+
+Expression UndefinedExpression(CodeTree& tree) {
+  return Expression(tree.Make<Literal>(OwnedValue()));
+}
+
+Expression LiteralExpression(CodeTree& tree, const TokenRecord& token) {
+  if (token.literal == kZvReal) return Expression::OfReal(token.real);
+  return Expression(tree.Make<Literal>(ValueOfLiteral(token)));
+}
+
+Expression ConstantExpression(CodeTree& tree, PView name) {
+  return Expression(tree.Make<Constant>(name, tree.NewTemporary()));
+}
+
+Expression OperatorExpression(CodeTree& tree, const BinaryOperation& operation) {
+  return Expression(
+      MakeOperator<kAdd, kSubtract, kMultiply, kDivide, kIntegerDivide, kModulo, kLessThan,
+                   kGreaterThan, kEqualTo, kNotEqualTo, kLessOrEqual, kGreaterOrEqual>(tree,
+                                                                                       operation));
+}
+
+Expression NegatedExpression(CodeTree& tree, Expression operand) {
+  return Expression(tree.Make<Negation>(operand, tree.NewTemporary()));
+}
+
+Expression KeptExpression(CodeTree& tree, Expression operand) {
+  return Expression(tree.Make<Kept>(operand, tree.NewTemporary()));
+}
+
+Expression ApplyCharacterIndex(CodeTree& tree, Expression text, Expression index,
+                               int32_t position) {
+  return Expression(tree.Make<CharacterIndex>(text, index, position, tree));
+}
+
+Expression FaultyExpression(CodeTree& tree, Expression before, int16_t error, int32_t position) {
+  return Expression(tree.Make<Fault>(before, error, position));
+}
+
+Expression GuardedExpression(CodeTree& tree, Expression inner) {
+  return Expression(tree.Make<StackGuard>(inner));
+}
+
+int32_t OtherIndexOf(Operand index, int16_t error, int32_t position, const MethodFrame& frame) {
+  const OperandValue value(index);
+  if (!IsNumericType(value.type)) frame.Raise(error, position);
+  return ValueToLongint(value);
+}
+
+}  // namespace zv

@@ -1,0 +1,98 @@
+// What a part of an expression has come to. It owns nothing and fits into two registers: numbers
+// and booleans are in it, all else lies in a variable, a literal or a temporary of the running
+// frame.
+#pragma once
+
+#include <bit>
+#include <cstdint>
+
+#include "lang/values/value_ops.h"
+
+namespace zv {
+
+class Operand {
+ public:
+  static Operand Real(double real) { return {std::bit_cast<uint64_t>(real), kReal}; }
+  static Operand Longint(int32_t number) {
+    return {std::bit_cast<uint64_t, double>(number), kLong};
+  }
+  static Operand Boolean(bool boolean) { return {boolean, kBoolean}; }
+  static Operand Undefined() { return {0, kUndefined}; }
+  // Of somebody else's value, and good until other code runs; see MethodFrame::Keep.
+  static Operand Borrow(const TypedValue& value) { return Of(value, kBorrowed); }
+  static Operand BorrowText(const ZvText& text);
+  // Of a value that whoever uses the operand may take over.
+  static Operand Temporary(OwnedValue& value) { return Of(value, kTemporary); }
+
+  bool IsReal() const { return fKind == kReal; }
+  bool IsLongint() const { return fKind == kLong; }
+  bool IsNumber() const { return fKind <= kLong; }  // one of these two
+  bool IsBoolean() const { return fKind == kBoolean; }
+  bool IsPlain() const { return fKind <= kUndefined; }  // the operand is all there is to it
+  bool IsBorrowed() const { return fKind >= kBorrowed; }
+
+  double Number() const { return std::bit_cast<double>(fBits); }
+  bool Holds() const { return fBits != 0; }  // of a boolean
+
+  // Both share the memory then. What the target held is not released.
+  void ShareWith(TypedValue& target) const;
+  // The target, which is undefined, has memory of its own then.
+  void MoveTo(OwnedValue& target) const { IsPlain() ? ShareWith(target) : MoveMemoryTo(target); }
+  OwnedValue Take() const;
+
+ private:
+  enum Kind : uint64_t { kReal, kLong, kBoolean, kUndefined, kTemporary, kBorrowed, kBorrowedText };
+
+  Operand(uint64_t bits, Kind kind) : fBits(bits), fKind(kind) {}
+  static Operand Of(const TypedValue& value, Kind kind);
+  TypedValue& Value() const { return *reinterpret_cast<TypedValue*>(fBits); }
+  void MoveMemoryTo(OwnedValue& target) const;
+
+  uint64_t fBits;
+  Kind fKind;
+};
+
+// An operand where a value is asked for.
+struct OperandValue : TypedValue {
+  explicit OperandValue(Operand operand) { operand.ShareWith(*this); }
+};
+
+inline Operand Operand::Of(const TypedValue& value, Kind kind) {
+  if (value.type == kZvReal) [[likely]]
+    return Real(value.real);
+  if (value.type == kZvLongint) return Longint(value.longint);
+  if (value.type == kZvBoolean) return Boolean(value.boolean);
+  return {reinterpret_cast<uintptr_t>(&value), kind};
+}
+
+// The array may move, so the operand holds the handle, whose address has 31 bits, and the length.
+inline Operand Operand::BorrowText(const ZvText& text) {
+  const uint64_t length = static_cast<uint16_t>(text.length);
+  return {length << 32 | reinterpret_cast<uintptr_t>(text.characters), kBorrowedText};
+}
+
+inline void Operand::ShareWith(TypedValue& target) const {
+  if (fKind == kReal) [[likely]] {
+    target.type = kZvReal;
+    target.real = Number();
+  } else if (fKind == kLong) {
+    target.type = kZvLongint;
+    target.longint = static_cast<int32_t>(Number());
+  } else if (fKind == kBoolean) {
+    target.type = kZvBoolean;
+    target.boolean = Holds();
+  } else if (fKind == kUndefined) {
+    target.type = kZvUndefined;
+    target.declared = {};
+  } else if (fKind == kBorrowedText) {
+    target.type = kZvText;
+    target.text = {static_cast<int16_t>(fBits >> 32), reinterpret_cast<Handle>(fBits & UINT32_MAX)};
+  } else if (Value().type == kZvText) {
+    target.type = kZvText;
+    target.text = Value().text;
+  } else {
+    CopyValue(Value(), target);
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,73 @@
+#include "lang/interp/run/statement_parser.h"
+
+#include "lang/interp/run/assignment.h"
+#include "lang/interp/run/evaluator.h"
+#include "lang/interp/run/expression_parser.h"
+#include "lang/interp/run/interpreter_errors.h"
+
+namespace zv {
+namespace {
+
+class Call final : public CodeLine {
+ public:
+  explicit Call(Expression expression) : fExpression(expression) {}
+  const CodeLine* Run(MethodFrame& frame) const override {
+    fExpression.EvalStep(frame);
+    return next;
+  }
+
+ private:
+  const Expression fExpression;
+};
+
+bool EndsStatement(uint8_t kind) {
+  return kind == kEndOfLine || kind == kComment || kind == kUnresolvedText;
+}
+
+bool BeginsStatement(uint8_t kind) {
+  return IsVariableToken(kind) || kind == kNamedVariable || kind == kParameterToken ||
+         kind == kFieldToken || kind == kOpenParenthesis || kind == kCommandToken ||
+         kind == kMethodToken || kind == kPluginCommandToken;
+}
+
+class StatementParser {
+ public:
+  StatementParser(CodeTree& tree, Handle stream) : fTree(tree), fParser(tree, stream) {}
+
+  // What stands in front of the statement, and behind a call, is passed over.
+  CodeLine* Parse() {
+    while (!EndsStatement(NextKind()) && !BeginsStatement(NextKind())) fParser.NextToken();
+    if (EndsStatement(NextKind())) return NextKind() == kUnresolvedText ? Refuse() : nullptr;
+
+    Assignment assignment{.target = *fParser.ParseReferenceArgument()};
+    if (!assignment.target.reference) {
+      if (NextKind() == kAssignment) return Refuse();
+      return fTree.Make<Call>(assignment.target.value);
+    }
+    if (fParser.TakeIf(kOpenCharacterIndex)) assignment.character = fParser.ParseExpression();
+    if (!fParser.TakeIf(kAssignment)) return Refuse();
+    assignment.value = fParser.ParseTerms();
+    assignment.position = fParser.Position();
+    return AssignmentLine(fTree, assignment);
+  }
+
+ private:
+  uint8_t NextKind() const { return fParser.PeekToken().kind; }
+
+  CodeLine* Refuse() {
+    const int16_t error =
+        fParser.NextToken().kind == kUnresolvedText ? kUnresolvedNameError : kNotAStatementError;
+    return fTree.Make<Call>(FaultyExpression(fTree, {}, error, fParser.Position()));
+  }
+
+  CodeTree& fTree;
+  ExpressionParser fParser;
+};
+
+}  // namespace
+
+CodeLine* ParseStatement(CodeTree& tree, Handle stream) {
+  return StatementParser(tree, stream).Parse();
+}
+
+}  // namespace zv

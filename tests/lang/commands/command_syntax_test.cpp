@@ -1,0 +1,156 @@
+// A wrong syntax swallows arguments, and the line still runs. So every command is typed, shown
+// again, and called with a routine that notes what it gets.
+#include <set>
+
+#include "lang/interp/run/dispatcher.h"
+#include "lang/tokens/token_text.h"
+#include "tests/lang/interp/run/test_methods.h"
+
+namespace zv {
+namespace {
+
+char LetterOfValue(uint8_t type) {
+  switch (type) {
+    case kZvReal: return 'n';
+    case kZvText: return 's';
+    case kZvBoolean: return 'b';
+    case kZvDate: return 'd';
+    case kZvTime: return 'h';
+    case kZvPointer: return 'p';
+    default: return '_';
+  }
+}
+
+char LetterOf(const CommandArgument& argument) {
+  switch (argument.kind) {
+    case CommandArgument::kVariable: return 'V';
+    case CommandArgument::kField: return argument.field.field ? 'F' : 'T';
+    case CommandArgument::kParameter: return '$';
+    case CommandArgument::kMark: return OperatorText(argument.mark)[0];
+    case CommandArgument::kFormula: return 'X';
+    default: return LetterOfValue(argument.value.type);
+  }
+}
+
+std::string gCall;
+
+void NoteCall(CommandParams& params) {
+  gCall = std::to_string(params.commandNumber) + " ";
+  for (const CommandArgument& argument : params.args) gCall += LetterOf(argument);
+}
+
+// In the arguments, "T" stands for a table and "F" for a field.
+struct Call {
+  const char* arguments;
+  const char* received;  // null: they are refused
+};
+struct CommandsAlike {
+  std::vector<int16_t> commands;
+  std::vector<Call> calls;
+};
+
+const std::vector<CommandsAlike> kCommands = {
+    {{29,  30,  31,  112, 113, 157, 191, 214, 215, 239, 240, 241, 259,
+      269, 270, 297, 308, 321, 328, 346, 347, 388, 390, 397, 402, 618},
+     {{"", ""}}},
+
+    // Texts and other values.
+    {{10}, {{"(1)", "n"}, {"(1;\"0\")", "ns"}, {"(?01:00:00?;2)", "hn"}, {"(\"a\")", nullptr}}},
+    {{11}, {{"(\"1\")", "s"}, {"(1=1)", "b"}, {"(1)", nullptr}}},
+    {{12}, {{"(\"a\";1)", "sn"}, {"(\"a\";1;2)", "snn"}, {"(\"a\")", nullptr}}},
+    {{13, 14, 16, 88, 91, 102, 179, 304, 389}, {{"(\"a\")", "s"}, {"(1)", nullptr}, {"", nullptr}}},
+    {{15}, {{"(\"a\";\"b\")", "ss"}, {"(\"a\";1)", nullptr}}},
+    {{90}, {{"(65)", "n"}, {"(\"a\")", nullptr}}},
+    {{161}, {{"(1;2)", "nn"}, {"(1)", nullptr}}},
+    {{231, 234}, {{"(\"a\";\"b\";1)", "ssn"}, {"(\"a\";\"b\")", nullptr}}},
+    {{232, 360}, {{"(\"a\";1;2)", "snn"}, {"(\"a\";1)", nullptr}}},
+    {{233}, {{"(\"a\";\"b\";\"c\")", "sss"}, {"(\"a\";\"b\";\"c\";1)", "sssn"}}},
+    {{34}, {{"(1=1)", "b"}, {"(1)", nullptr}}},
+    {{82}, {{"(v)", "_"}, {"(1)", "n"}}},
+    {{41, 162}, {{"(\"a\")", "s"}, {"(\"a\";\"b\";\"c\")", "sss"}, {"(\"a\";1)", nullptr}}},
+    {{163}, {{"(\"a\")", "s"}, {"(\"a\";\"b\";\"c\";\"d\")", "ssss"}}},
+
+    // Variables and pointers.
+    {{282, 283, 284, 285, 286, 301, 305, 306, 307, 352, 354, 604},
+     {{"(v)", "V"}, {"($a;$1;<>c;${2})", "V$V$"}, {"(1)", nullptr}, {"(v;F)", nullptr}}},
+    {{293}, {{"(9;v;$0)", "nV$"}, {"(9)", nullptr}}},
+    {{89}, {{"(v)", "V"}, {"(\"v\")", "s"}}},
+    {{295}, {{"(v)", "V"}, {"(F)", "F"}, {"($1)", "$"}, {"((->v)->)", "V"}, {"(T)", nullptr}}},
+    {{315}, {{"(->v)", "p"}, {"(->T)", "p"}, {"(1)", nullptr}}},
+    {{394}, {{"(->F;a;b;c)", "pVVV"}, {"(->F;a;b)", nullptr}}},
+
+    // Arrays.
+    {{218}, {{"(9;v;1)", "nVn"}, {"(9;v;1;2)", "nVnn"}, {"(v;1)", nullptr}}},
+    {{219, 220, 221, 222, 223, 224, 227, 228, 279, 280},
+     {{"(v;1)", "Vn"}, {"(v{1};1;2)", "Vnn"}, {"(v)", nullptr}}},
+    {{226}, {{"(v;w)", "VV"}, {"(v;1)", nullptr}}},
+    {{229, 718}, {{"(v)", "V"}, {"(v;>;w;<;x)", "V>V<V"}, {"(v;1)", nullptr}}},
+    {{230, 907}, {{"(v;\"a\")", "Vs"}, {"(v;1;2)", "Vnn"}, {"(v)", nullptr}}},
+    {{274}, {{"(v)", "V"}, {"(1)", nullptr}}},
+    {{911}, {{"(v;1)", "Vn"}, {"(v;w)", nullptr}}},
+
+    // Records.
+    {{7, 32}, {{"(F)", "F"}, {"(T)", nullptr}}},
+    {{46}, {{"(T)", "T"}, {"(F)", nullptr}}},
+    {{36, 76, 83, 147, 198, 243, 244, 246, 314, 668, 669},
+     {{"", ""}, {"(T)", "T"}, {"((->T)->)", "T"}, {"(F)", nullptr}}},
+    {{47, 50, 51, 52, 53, 58, 66, 68, 110, 145, 146, 176, 177, 189, 200, 212, 225, 292},
+     {{"", ""}, {"(T)", "T"}, {"(*)", "*"}, {"(T;*)", "T*"}, {"(1)", nullptr}}},
+
+    // Queries and sorts.
+    {{48, 70, 207}, {{"", ""}, {"(T)", "T"}, {"(F>1)", "X__"}, {"(T;F:=1)", "TX__"}}},
+    {{64}, {{"(F;=;1)", "F=n"}, {"(F;\xB1;1;2;F;=;\"a\")", "F\xB1nnF=s"}, {"(F;1)", nullptr}}},
+    {{277, 341},
+     {{"", ""},
+      {"(T)", "T"},
+      {"(F;=;1)", "F=n"},
+      {"(T;F;\">\";\"a\";*)", "TFss*"},
+      {"(T;#;F;<;1)", "T#F<n"},
+      {"(\xCA|\xCA;F;#;1;*)", "|F#n*"}}},
+    {{396}, {{"(0)", "n"}, {"(1;\"a\")", "ns"}, {"(3;v)", "nV"}}},
+    {{661}, {{"", ""}, {"(5)", "n"}}},
+    {{49}, {{"(F)", "F"}, {"(F;<;F;>;*)", "F<F>*"}, {"(F;1)", nullptr}}},
+    {{170}, {{"(F)", "F"}, {"(F;<)", "F<"}}},
+    {{296, 300}, {{"(T;F+1;<;F)", "TX__"}, {"(F)", nullptr}}},
+};
+
+class CommandSyntaxTest : public MethodsTest {
+ protected:
+  CommandSyntaxTest() {
+    AddTestTable();
+    for (int16_t i = 1; i <= kLastCommand; ++i) RegisterCommand(i, NoteCall);
+  }
+
+  static std::string LineOf(int16_t command, std::string_view arguments) {
+    std::string line(CommandName(command));
+    for (const char c : arguments)
+      line += c == 'T' ? "[Customers]" : c == 'F' ? "[Customers]Visits" : std::string(1, c);
+    return line;
+  }
+};
+
+TEST_F(CommandSyntaxTest, GivesEveryCommandWhatWasTyped) {
+  for (const CommandsAlike& alike : kCommands) {
+    for (const int16_t command : alike.commands) {
+      for (const Call& call : alike.calls) {
+        const std::string line = LineOf(command, call.arguments);
+        EXPECT_EQ(TokensToText({}, Tokenize(line)[0].get()).text, line);
+        gCall.clear();
+        EXPECT_EQ(ErrorOf(line) == 0, call.received != nullptr) << line;
+        EXPECT_EQ(gCall, call.received ? std::to_string(command) + " " + call.received : "")
+            << line;
+      }
+    }
+  }
+}
+
+TEST_F(CommandSyntaxTest, LeavesNoCommandOut) {
+  std::set<int16_t> tried;
+  for (const CommandsAlike& alike : kCommands)
+    tried.insert(alike.commands.begin(), alike.commands.end());
+  for (int16_t i = 1; i <= kLastCommand; ++i)
+    EXPECT_EQ(tried.contains(i), !CommandName(i).empty()) << i << " " << CommandName(i);
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,85 @@
+#include <cstdio>
+
+#include "lang/interp/run/binary_operators.h"
+#include "tests/lang/interp/run/test_methods.h"
+
+namespace zv {
+namespace {
+
+class EvaluatorTest : public MethodsTest {
+ protected:
+  // All bits of a real count, but for those of what is no number.
+  static std::string Describe(const TypedValue& value) {
+    if (value.type == kZvBoolean) return value.boolean ? "true" : "false";
+    if (value.type != kZvReal) return TextOf(value) + std::to_string(ValueToLongint(value));
+    char text[40];
+    std::snprintf(text, sizeof text, "%a", value.real);
+    return value.real == value.real ? text : "no number";
+  }
+};
+
+// Numbers take short cuts, which depend on where they stand and where the result goes.
+TEST_F(EvaluatorTest, AgreesWithTheOperators) {
+  const OwnedValue kValues[] = {RealValue(3),         RealValue(-0.5),        RealValue(0),
+                                RealValue(2.5),       RealValue(3.0000005),   RealValue(-3e10),
+                                LongValue(7),         LongValue(-1),          LongValue(0),
+                                LongValue(INT32_MIN), LongValue(60, kZvTime), TextValue("x"),
+                                BooleanValue(true)};
+  constexpr const char* kCalls[] = {"r:=a", "$a:=a\n$b:=b\nr:=$a", "r:=a\nr:=r"};
+  for (const uint8_t code :
+       {kAdd, kSubtract, kMultiply, kDivide, kIntegerDivide, kModulo, kLessThan, kGreaterThan,
+        kEqualTo, kNotEqualTo, kLessOrEqual, kGreaterOrEqual}) {
+    for (const OwnedValue& a : kValues) {
+      for (const OwnedValue& b : kValues) {
+        OwnedValue expected;
+        const int16_t error = ApplyBinaryOperator(a, b, code, expected);
+        Set("a", OwnedValue::CopyOf(a));
+        Set("b", OwnedValue::CopyOf(b));
+        for (const std::string start : kCalls) {
+          const std::string source =
+              start + std::string(OperatorText(code)) + (start[0] == '$' ? "$b" : "b");
+          ASSERT_EQ(ErrorOf(source), error) << source;
+          if (error != 0) continue;
+          ASSERT_EQ(Variable("r").type, expected.type) << source;
+          ASSERT_EQ(Describe(Variable("r")), Describe(expected)) << source;
+        }
+      }
+    }
+  }
+}
+
+TEST_F(EvaluatorTest, RoundsIndexesAsTheSystemDoes) {
+  for (const double x : {0.5, 1.5, 2.5, -0.5, -1.5, -2.6, 2147483646.5, -2147483648.0, 1e20, -1e20})
+    EXPECT_EQ(RoundedLongint(x), rinttol(x)) << x;
+}
+
+TEST_F(EvaluatorTest, LeavesNoMemoryBehind) {
+  AddMethod("Join", "$t:=$1+\"-\"\n$t:=$t+$t\n$0:=$t+($2*2)");
+  Set("names", TextArray({"a", "b"}));
+  const auto run = [] { Run("t:=Join(names{1};names{2})[[5]]+\"!\"\nJoin(t;t)\nt:=t+1"); };
+  run();
+  const int32_t handles = TestLiveHandles();
+  run();
+  EXPECT_EQ(Text("t"), "b!");
+  EXPECT_EQ(TestLiveHandles(), handles);
+}
+
+TEST_F(EvaluatorTest, NoticesThatAVariableChangesItsType) {
+  Run("n:=1\nn:=n+1\nn:=\"a\"+(\"b\"*2)\nt:=n\nn:=5\nn:=n=5");
+  EXPECT_EQ(Text("t"), "abb");
+  EXPECT_EQ(Variable("n").type, kZvBoolean);
+
+  CurrentTaskUser()->processVariables->CreateVariable("declared", LongValue(0))->typed = true;
+  Run("declared:=2.6\ndeclared:=declared*3\nfree:=declared+declared");
+  EXPECT_EQ(Variable("declared").type, kZvLongint);
+  EXPECT_EQ(Number("declared"), 9);
+  EXPECT_EQ(Variable("free").type, kZvLongint);
+
+  AddMethod("Twice", "$0:=$1\n$0:=$0+$1");
+  Run("a:=Twice(2)\nb:=Twice(\"x\")\nc:=Twice(2)");
+  EXPECT_EQ(Number("a") + Number("c"), 8);
+  EXPECT_EQ(Text("b"), "xx");
+}
+
+}  // namespace
+}  // namespace zv
