@@ -71,17 +71,21 @@ class ParameterCompiler {
     if (fSource.TakeIf(kRepeated)) RepeatParameter(first, end);
   }
 
+  // A state that repeats stays where it is. So the states of a choice lead back to the first of
+  // them, and one that comes too late to match anything ends the repetition.
   void RepeatParameter(size_t first, size_t end) {
-    const auto shift = int16_t(end - first);
-    const auto following = int16_t(end + size_t(shift) + 1);
-    for (size_t i = first; i < end; ++i) {
+    const int16_t firstAgain = NextNumber();
+    for (size_t i = first; end - first > 1 && i < end; ++i) {
       ParameterState again = fStates[i];
-      if (again.alternative > 0) again.alternative = int16_t(again.alternative + shift);
-      again.transition = kRepeatState;
-      again.nextA = -1;
-      again.nextB = following;
+      again.alternative = int16_t(NextNumber() + 1);
+      again.nextA = firstAgain;
       fStates.push_back(again);
     }
+    ParameterState last = fStates[end - 1];
+    last.transition = kRepeatState;
+    last.nextA = -1;
+    last.nextB = int16_t(NextNumber() + 1);
+    fStates.push_back(last);
   }
 
   // {x, y}…: after each round a state for x leads back to y, or on to what stands behind it.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bitset>
 #include <optional>
 
 #include "lang/interp/run/command_syntax.h"
@@ -114,6 +115,7 @@ class ArgumentReader {
     const ParameterState& state = fSite.syntax[number - 1];
     if (!EvaluateCommandParameter(state.kind, number)) return NextAfterMismatch(state, number);
     fTried = 0;
+    fTriedKinds.reset();
     const int16_t next = NextAfterMatch(state, number);
     if (!state.isRequired || fIsFollowed) return next;
     return Raise(next == kNoState ? kArgumentsEndError : kArgumentsGoOnError);
@@ -126,9 +128,9 @@ class ArgumentReader {
   }
 
   int16_t NextAfterMismatch(const ParameterState& state, int16_t number) {
-    fTriedKinds[fTried++ % fTriedKinds.size()] = state.kind;
+    fTriedKinds.set(state.kind);
     // States that lead to each other would never end.
-    if (fTried > fSite.syntax.size()) return RefuseArgument();
+    if (++fTried > fSite.syntax.size()) return RefuseArgument();
     if (state.alternative != kNoState) return state.alternative;
     const auto following = static_cast<int16_t>(number + 1);
     if (state.isOptional) {
@@ -147,7 +149,10 @@ class ArgumentReader {
 
   int16_t RefuseArgument() {
     if (const WrittenArgument* written = Written()) fPosition = written->end;
-    return Raise(kWrongArgumentError, {fTriedKinds.data(), std::min(fTried, fTriedKinds.size())});
+    std::vector<uint8_t> expected;
+    for (uint8_t kind = kNumberParameter; kind <= kFormulaParameter; ++kind)
+      if (fTriedKinds[kind]) expected.push_back(kind);
+    return Raise(kWrongArgumentError, expected);
   }
 
   // The command doesn't run, also when the user lets the method go on.
@@ -243,7 +248,7 @@ class ArgumentReader {
   int32_t fCount = 0;  // that have been taken
   int32_t fEvaluated;
   int32_t fPosition = fSite.written.position;
-  std::array<uint8_t, 16> fTriedKinds;  // for this argument
+  std::bitset<UINT8_MAX + 1> fTriedKinds;  // for this argument
   size_t fTried = 0;
   bool fIsClosed;            // the closing parenthesis has been passed
   bool fIsFollowed = false;  // the last argument ended with it, or with a separator
