@@ -13,8 +13,8 @@ struct StructurePrefs {
   uint8_t kind;  // 15
   uint8_t version;
   uint8_t filler1;
-  uint8_t hidesUsers;  // who logs in types a name
-  uint8_t filler2;
+  uint8_t hidesUsers;              // who logs in types a name
+  uint8_t entersLockedRecords;     // their fields take entries all the same
   uint8_t runsTableMethods;        // in forms; else they are triggers
   be16 check;                      // kStructureCheck in every structure that this system can open
   beRect mainWindow, tableWindow;  // of the user environment, unless the user has his own
@@ -25,10 +25,14 @@ struct StructurePrefs {
   uint8_t filler5[7];
 
   StartMode GetStartMode() const { return static_cast<StartMode>(options[0] >> 6); }
+  bool NumbersRadioGroups() const { return options[1] & 4; }  // else first letters make them
   bool PasswordsMayChange() const { return options[1] & 2; }
   bool HasAutomaticTransactions() const { return options[1] & 0x80; }
 };
 static_assert(sizeof(StructurePrefs) == 78);
+
+// Of the open database; null: none is open. Good until the next yield.
+const StructurePrefs* GetStructurePrefs();
 
 constexpr int16_t kStructureCheck = 4444;
 

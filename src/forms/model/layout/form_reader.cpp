@@ -14,14 +14,17 @@ namespace zv {
 namespace {
 
 constexpr int kMaxNesting = 63;
+constexpr int kLongestName = 31;
 constexpr int16_t kProgramLook = 6;
 
 class FormReader final : public IFFClientFrame {
  public:
-  explicit FormReader(bool isProgramForm) { fState.isProgramForm = isProgramForm; }
+  FormReader(int32_t size, bool isProgramForm) : fSize(size) {
+    fState.isProgramForm = isProgramForm;
+  }
 
   int32_t Form(IFFContext& context) override;
-  std::unique_ptr<FormPageTable> TakeForm() { return std::move(fForm); }
+  std::unique_ptr<FormPageTable> TakeForm() { return fIsWhole ? std::move(fForm) : nullptr; }
 
  private:
   int32_t ReadChunks(IFFContext& group);
@@ -36,10 +39,12 @@ class FormReader final : public IFFClientFrame {
   void EndPage(ByteReader& chunk);
   void ReadObject(LayoutObject& object, ByteReader& chunk);
 
+  const int32_t fSize;  // of all that is stored
   ObjectStreamReadState fState;
   std::unique_ptr<FormPageTable> fForm = std::make_unique<FormPageTable>();
   int16_t fLook = 0;
-  bool fHasPages = false;
+  bool fHasPages = false, fIsWhole = false;
+  bool fFollowsListBox = false;               // whose own chunk has the id of a matrix
   size_t fPage = 0;                           // that is being filled
   std::vector<FormObjectRecord*> fMembers;    // of the group that is being read
   ActiveObjectRecord* fLastActive = nullptr;  // null: the last object is another one
@@ -63,6 +68,7 @@ int32_t FormReader::Form(IFFContext& context) {
     if (fForm->PageCount() == 0) fForm->parts.emplace_back();
     if (fState.isProgramForm) fLook = kProgramLook;
     fForm->look = &LookManager().GetHandler(fLook);
+    fIsWhole = true;
   }
   return status;
 }
@@ -74,6 +80,7 @@ int32_t FormReader::ReadChunks(IFFContext& group) {
     if (id < 0) return id;
     if (id == kIFFContinue) continue;
 
+    if (group.chunkSize > fSize) return kIFFPastChunk;
     std::string data(static_cast<size_t>(group.chunkSize), 0);
     if (int32_t status = IFFReadBytes(group, data.data(), group.chunkSize)) return status;
     ByteReader chunk(data, group.isSwapped ? std::endian::little : std::endian::big);
@@ -95,6 +102,7 @@ void FormReader::ReadChunk(int32_t id, ByteReader& chunk) {
       if (fLastActive) fLastActive->choices = ReadStringList(chunk);
       return;
   }
+  if (std::exchange(fFollowsListBox, id == int32_t{"GDTL"_4}) && id == int32_t{"GRID"_4}) return;
   if (auto object = NewObjectForChunk(id)) ReadObject(*object, chunk);
 }
 
@@ -158,7 +166,12 @@ void FormReader::ReadSizeRule(ByteReader& chunk) {
   const bool hasFixedWidth = chunk.U8() != 0, hasFixedHeight = chunk.U8() != 0;
   size.hasFixedWidth = hasFixedWidth || !size.isResizable;
   size.hasFixedHeight = hasFixedHeight || !size.isResizable;
-  size.sizeObject = chunk.PString();
+  const PStr<255> name = chunk.PString();
+  if (name.Length() <= kLongestName) {
+    size.sizeObject = name.View();
+  } else {
+    chunk.Skip(chunk.Left());  // an older chunk, which has something else here
+  }
 }
 
 void FormReader::ReadPageCount(ByteReader& chunk) {
@@ -192,7 +205,7 @@ void FormReader::ReadObject(LayoutObject& object, ByteReader& chunk) {
 }  // namespace
 
 std::unique_ptr<FormPageTable> ReadFormFromIFF(Handle data, bool isProgramForm) {
-  FormReader reader(isProgramForm);
+  FormReader reader(GetHandleSize(data), isProgramForm);
   auto stream = IFFOpenHandleStream(data);
   const int32_t status = IFFParse(*stream, reader);
   return status && status != kIFFDone ? nullptr : reader.TakeForm();

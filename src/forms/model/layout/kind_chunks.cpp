@@ -6,6 +6,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/layout/layout_object.h"
 #include "forms/model/records/format_parts.h"
+#include "forms/model/records/standard_action.h"
 #include "toolbox/core/byte_order.h"
 
 namespace zv {
@@ -171,8 +172,8 @@ void SubFormObject::ReadObjectChunk(ByteReader& chunk, const ObjectStreamReadSta
 
 void SubFormObject::ReadActions(ByteReader& chunk) {
   rowAction = chunk.U8();
-  if (rowAction != kNoAction && rowAction != kOpenForReading) rowAction = kOpenForEntry;
-  emptyAreaAction = chunk.U8() == kNoAction ? kNoAction : kOpenNewRecord;
+  if (rowAction != kNoAction && rowAction != kShowRecordAction) rowAction = kOpenRecordAction;
+  emptyAreaAction = chunk.U8() == kNoAction ? kNoAction : kOpenNewRecordAction;
   selection = static_cast<Selection>(std::min<uint8_t>(chunk.U8(), kSeveralRows));
 }
 
@@ -183,10 +184,10 @@ void SubFormObject::ConvertOlderOptions() {
   furtherOptions = 0;
   if (older & kEntryOption) {
     options |= kTakesFocus | kEnterable;
-    rowAction = opens ? kOpenForEntry : kNoAction;
-    emptyAreaAction = opens ? kOpenNewRecord : kNoAction;
+    rowAction = opens ? kOpenRecordAction : kNoAction;
+    emptyAreaAction = opens ? kOpenNewRecordAction : kNoAction;
   } else if (older & kOneRowOption) {
-    rowAction = opens ? kOpenForReading : kNoAction;
+    rowAction = opens ? kShowRecordAction : kNoAction;
     selection = kOneRow;
   }
 }
@@ -220,10 +221,10 @@ void EditableObject::ReadFocusBits(ByteReader& chunk) {
 
 void EditableObject::ReadHelpTipPair(ByteReader& chunk, const ObjectStreamReadState& state) {
   if (!chunk.Left()) return;
-  const int16_t list = chunk.S16(), item = chunk.S16();
+  const uint32_t pair = chunk.U32();
   if (!state.isProgramForm) return;
-  helpTip.stringList = list;
-  helpTip.stringItem = item;
+  helpTip.stringList = static_cast<int16_t>(pair >> 16);
+  helpTip.stringItem = static_cast<int16_t>(pair);
 }
 
 void EditableObject::ReadEventMask(ByteReader& chunk) {
@@ -315,8 +316,9 @@ bool VarObject::ReadTypeBlock(ByteReader& chunk) {
   chunk.Skip(1);
   const bool hasAllEvents = ReadFlag(chunk);
   chunk.Skip(1);
-  shortcut.character = chunk.U8();
-  shortcut.keyCode = chunk.U8();
+  const uint16_t key = chunk.U16();
+  shortcut.character = static_cast<uint8_t>(key >> 8);
+  shortcut.keyCode = static_cast<uint8_t>(key);
   shortcut.modifiers = chunk.U16();
   return !hasAllEvents;
 }

@@ -119,13 +119,6 @@ struct SubFormObject final : LayoutObject, SubformSettings {
   bool hasAutoSize = false;  // as its form needs
 
  private:
-  // What double clicks do, of the standard actions.
-  enum Action : uint8_t {
-    kNoAction = 0,
-    kOpenForEntry = 12,
-    kOpenNewRecord = 14,
-    kOpenForReading = 30,
-  };
   void ReadActions(ByteReader& chunk);
   void ConvertOlderOptions();
 };

@@ -3,6 +3,7 @@
 #include "forms/look/look_manager.h"
 #include "forms/model/layout/layout_object.h"
 #include "forms/model/records/form_lookup.h"
+#include "forms/model/records/standard_action.h"
 #include "lang/interp/values/string_list_reference.h"
 
 namespace zv {
@@ -22,14 +23,15 @@ Rect Normalised(const Rect& rect) {
 }
 
 bool IsSplitterAction(const ActiveObjectBody& object) {
-  constexpr uint8_t kMoveSplitter = 16;
-  return object.displayType == kSplitterDisplay ||
-         (object.displayType == kInvisibleButtonDisplay && object.standardAction == kMoveSplitter);
+  return object.displayType == kSplitterDisplay || (object.displayType == kInvisibleButtonDisplay &&
+                                                    object.standardAction == kSplitterAction);
 }
 
 // Those that open or change records of a subform leave the focus there.
 bool LeavesFocusAlone(uint8_t standardAction) {
-  constexpr uint8_t kActions[] = {12, 13, 14, 28, 29, 30, 33};
+  constexpr uint8_t kActions[] = {
+      kOpenRecordAction, kDeleteHighlightedAction, kOpenNewRecordAction, kOpenNewRecordAction2,
+      kEnterRowAction,   kShowRecordAction,        kAddRowAction};
   return std::ranges::find(kActions, standardAction) != std::end(kActions);
 }
 

@@ -26,7 +26,7 @@ Pattern ReadPattern(ByteReader& chunk) {
   return pattern;
 }
 
-EntryLimit ReadEntryLimit(ByteReader& chunk) {
+EntryLimit ReadEntryLimit(ByteReader& chunk, bool isSwapped) {
   EntryLimit limit;
   const uint8_t type = chunk.U8();
   chunk.Skip(1);
@@ -35,10 +35,11 @@ EntryLimit ReadEntryLimit(ByteReader& chunk) {
   if (type == EntryLimit::kReal || type == EntryLimit::kTime) {
     be80 extended;
     std::ranges::copy(value, extended.b);
+    if (isSwapped) std::ranges::reverse(extended.b);
     ExtendedsToDoubles(&extended, &limit.number, 1);
     limit.type = static_cast<EntryLimit::Type>(type);
   } else if (type == EntryLimit::kDate) {
-    ByteReader numbers(value);
+    ByteReader numbers(value, isSwapped ? std::endian::little : std::endian::big);
     limit.date = {numbers.S16(), numbers.S16(), numbers.S16()};
     limit.type = EntryLimit::kDate;
   }
@@ -108,8 +109,8 @@ void ReadEntryAttributes(ByteReader& chunk, ObjectStreamReadState& state) {
   entry.isMandatory = chunk.U8() != 0;
   entry.verticalScrollBar = chunk.U8() != 0;
   entry.excludedList = chunk.S16();
-  entry.maximum = ReadEntryLimit(chunk);
-  entry.minimum = ReadEntryLimit(chunk);
+  entry.maximum = ReadEntryLimit(chunk, state.isSwapped);
+  entry.minimum = ReadEntryLimit(chunk, state.isSwapped);
   entry.isEnterable = chunk.U8() != 0;
   chunk.Skip(1);
   entry.defaultValue = chunk.PString();

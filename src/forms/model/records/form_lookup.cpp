@@ -58,6 +58,12 @@ FormReference GetSubformForm(const SubformSettings& subform, TableDefinition tab
   return reference;
 }
 
+bool IsPluginAreaObject(const FormObjectRecord& record) {
+  if (record.kind != kActiveObject) return false;
+  const DisplayType type = static_cast<const ActiveObjectRecord&>(record).displayType;
+  return type == kPluginAreaDisplay || type == kAreaDisplay;
+}
+
 bool IsPopupListRecord(const FormObjectRecord& record) {
   if (record.kind != kActiveObject) return false;
   const auto& active = static_cast<const ActiveObjectRecord&>(record);

@@ -20,6 +20,7 @@ TableDefinition GetSubformTable(const SubformSettings& subform, TableDefinition 
 // Which form of that table it repeats; none: the table has no forms.
 FormReference GetSubformForm(const SubformSettings& subform, TableDefinition table);
 
+bool IsPluginAreaObject(const FormObjectRecord& record);
 // An active object that keeps a list of its own and is drawn as a drop-down list.
 bool IsPopupListRecord(const FormObjectRecord& record);
 

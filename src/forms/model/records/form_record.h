@@ -224,9 +224,7 @@ struct ControlRecord : FormObjectRecord, ControlSettings {
 
   bool wrapsOnBackground = false;  // transparent and without scroll bars: nothing is erased
 
-  // While it runs.
-  bool isModified = false;
-  int16_t textScroll = 0;  // pixels
+  bool isModified = false;  // by the user, while it runs
 };
 
 struct FieldObjectRecord final : ControlRecord {
@@ -264,8 +262,9 @@ struct ActiveObjectRecord final : ControlRecord, ActiveObjectBody {
   int32_t radioGroup = 0;  // 0: none
 
   // While it runs.
-  int32_t firstShown = 0;             // rows scrolled past; of tabs the first visible one
-  std::unique_ptr<HList> choiceTree;  // of a choice list; its variable refers to it
+  int32_t firstShown = 0;              // rows scrolled past; of tabs the first visible one
+  std::optional<bool> hasPlainGround;  // of what lights up; known from the first time on
+  std::unique_ptr<HList> choiceTree;   // of a choice list; its variable refers to it
 };
 
 struct ListBoxRecord final : FormObjectRecord {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "forms/look/look_context.h"
 #include "forms/look/look_drawing.h"
 #include "forms/look/look_painter.h"
 #include "forms/model/records/text_metrics.h"
@@ -10,10 +9,11 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/picture_value.h"
+#include "forms/model/runtime/stored_drawing.h"
 #include "forms/model/runtime/value_text.h"
 #include "lang/interp/process/array_element.h"
 #include "platform/draw_shapes.h"
-#include "platform/ui_controls.h"
+#include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/window_help.h"
@@ -21,12 +21,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int16_t kTextMargin = 2;  // beside the texts of the rows
-
-int32_t CountRows(const TypedValue& value) {
-  return IsArrayType(value.type) ? value.array.count : 0;
-}
 
 // What dates and times look like without a format of the object.
 PView UsualFormat(uint8_t type) {
@@ -37,15 +31,38 @@ PView UsualFormat(uint8_t type) {
   }
 }
 
-}  // namespace
+// The first line of the text, shortened to the row.
+void DrawElementText(VFormObject_Control& object, const TypedValue& element, Rect row) {
+  constexpr int16_t kMargin = 2;
+  VText text;
+  int16_t alignment = kJustOfSystem;
+  const PStr<255> format = object.GetFormatText();
+  WriteFormattedValue(element, format.IsEmpty() ? UsualFormat(element.type) : PView(format),
+                      *object.RetainTextConverter(), text, &alignment);
+  if (const int32_t end = text.FindUniChar('\r')) text.KeepSubString(1, end - 1);
+  InsetRect(&row, kMargin, 0);
+  int32_t width = 0, height = 0;
+  object.MeasureValueText(text, row, false, width, height);
+  UseFontOf(object.Settings().text);
+  if (width > row.right - row.left) TruncateTextToWidth(nullptr, text, row.right - row.left);
+  const int16_t own = object.GetJustification();
+  object.DrawValueText(text, row, own != kJustOfSystem ? own : alignment);
+}
 
-VFormObject_Array::~VFormObject_Array() { DisposeScrollBar(); }
+}  // namespace
 
 // --- Measures ---
 
 int16_t VFormObject_Array::GetRowHeight() const {
   const int16_t fixed = Active()->rowHeight;
   return fixed > 0 ? fixed : LineHeight(Settings().text);
+}
+
+TypedValue VFormObject_Array::Array() {
+  TypedValue value;
+  GetValue(value);
+  if (!IsArrayType(value.type)) MakeUndefined(value);
+  return value;
 }
 
 int32_t VFormObject_Array::WholeRows() const {
@@ -59,19 +76,12 @@ Rect VFormObject_Array::TextArea() const {
   return area;
 }
 
-Rect VFormObject_Array::ScrollBarRect() const {
-  Rect area = GetWindowRect();
-  area.left = static_cast<int16_t>(area.right - GetScrollBarWidth());
-  return area;
-}
-
 // --- The group ---
 
-VFormObject_Array& VFormObject_Array::GroupHead() {
+VFormObject_Array& VFormObject_Array::FindGroupHead() {
   const ActiveObjectRecord* head = Active();
   const FormChain chain = GetContext().CurrentChain();
-  const int32_t most = chain.Count();  // a damaged form may have a ring
-  for (int32_t steps = 0; !head->showsScrollBar && steps < most; ++steps) {
+  for (int32_t left = chain.Count(); !head->showsScrollBar && left > 0; --left) {
     const ActiveObjectRecord* before = nullptr;
     for (FormObjectRecord& record : chain) {
       const ActiveObjectRecord* other = AsActiveRecord(&record);
@@ -85,142 +95,82 @@ VFormObject_Array& VFormObject_Array::GroupHead() {
 }
 
 void VFormObject_Array::ForGroup(const std::function<void(VFormObject_Array&)>& visit) {
-  int32_t left = GetContext().CurrentChain().Count();
-  for (const ActiveObjectRecord* area = GroupHead().Active(); area && left > 0;
-       area = area->nextArea, --left) {
+  for (const ActiveObjectRecord* area = FindGroupHead().Active(); area; area = area->nextArea) {
     if (auto* object = dynamic_cast<VFormObject_Array*>(ObjectOf(area))) visit(*object);
   }
 }
 
-// --- The scroll bar ---
-
-void VFormObject_Array::MakeScrollBar() {
-  WindowRef window = FindFormWindowRef(GetContext());
-  if (fScrollBar || !Active()->showsScrollBar || !window) return;
-  const Rect bounds = ScrollBarRect();
-  const PStr<1> untitled;
-  fScrollBar = NewControl(window, &bounds, untitled.bytes, false, 0, 0, 0, kThemeLiveScrollBarProc,
-                          reinterpret_cast<intptr_t>(this));
-  SetControlAction(fScrollBar, NewControlActionUPP(TrackScrollBarPart));
-  SyncScrollBar(Selection::kAnywhere);
-  SetControlVisibility(fScrollBar, !IsHidden(), false);
+// The others take its selection and its place; but for a head that is about to lead itself.
+void VFormObject_Array::LeadGroup() {
+  const int32_t first = Active()->firstShown, selected = ChosenElement(Array());
+  ForGroup([&](VFormObject_Array& area) {
+    if (&area == this || (area.fScrollBar && area.HasValueChanged(false))) return;
+    area.Active()->firstShown = first;
+    ChooseElement(area, selected, true);
+    area.SyncScrollBar(Selection::kAnywhere);
+    area.InvalidateVisible(false);
+  });
 }
 
-void VFormObject_Array::DisposeScrollBar() {
-  if (fScrollBar && IsValidControlHandle(fScrollBar)) DisposeControl(fScrollBar);
-  fScrollBar = nullptr;
+// --- Scrolling ---
+
+void VFormObject_Array::SetScrollBars(bool, bool vertical) {
+  if (vertical == Active()->showsScrollBar) return;
+  Active()->showsScrollBar = vertical;
+  fScrollBar.reset();
+  if (IsOnCurrentPage()) CreateScrollBar();
+  MarkDirty();
+}
+
+void VFormObject_Array::ScrollToElement(int32_t element, bool onTop, const VFormObjectRef*) {
+  const TypedValue array = Array();
+  if (element < 0) element = ChosenElement(array);
+  if (element < 1 || element > CountElements(array)) return;
+  int32_t& first = Active()->firstShown;
+  const bool isVisible = element > first && element <= first + WholeRows();
+  if ((isVisible && !onTop) || first == element - 1) return;
+  first = element - 1;
+  SyncScrollBar(Selection::kAnywhere);
+  LeadGroup();
+  MarkDirty();
+}
+
+void VFormObject_Array::CreateScrollBar() {
+  const WindowRef window = FindFormWindowRef(GetContext());
+  if (fScrollBar || !Active()->showsScrollBar || !window) return;
+  fScrollBar = std::make_unique<RowScrollBar>(window, GetWindowRect(),
+                                              [this](int32_t first) { ScrollGroupTo(first); });
+  SyncScrollBar(Selection::kAnywhere);
+  fScrollBar->SetVisible(!IsHidden());
 }
 
 void VFormObject_Array::SyncScrollBar(Selection selection) {
-  TypedValue value;
-  GetValue(value);
-  const int32_t rows = WholeRows(), count = CountRows(value);
-  const int32_t furthest = std::max(count - rows, 0);
+  const TypedValue array = Array();
+  const int32_t rows = WholeRows(), count = CountElements(array);
   int32_t& first = Active()->firstShown;
-  first = std::clamp(first, 0, furthest);
-  const int32_t selected = count > 0 ? std::min(value.array.current, count) : 0;
+  first = std::clamp(first, 0, std::max(count - rows, 0));
+  const int32_t selected = std::min(ChosenElement(array), count);
   if (selection == Selection::kInView && selected > 0)
     first = std::clamp(first, std::max(selected - rows, 0), selected - 1);
-  if (!fScrollBar) return;
-  const bool wasVisible = IsControlVisible(fScrollBar);
-  SetControlVisibility(fScrollBar, false, false);
-  SetControl32BitMaximum(fScrollBar, furthest);
-  SetControl32BitValue(fScrollBar, first);
-  SetControlViewSize(fScrollBar, rows);
-  SetControlVisibility(fScrollBar, wasVisible, false);
+  if (fScrollBar) fScrollBar->SetRows(first, rows, count);
 }
 
-void VFormObject_Array::TrackScrollBarPart(ControlRef bar, int16_t part) {
-  auto& head = *reinterpret_cast<VFormObject_Array*>(GetControlReference(bar));
-  const int32_t value = GetControl32BitValue(bar), page = head.WholeRows();
-  switch (part) {
-    case kUpButtonPart: return head.ScrollGroupTo(value - 1);
-    case kDownButtonPart: return head.ScrollGroupTo(value + 1);
-    case kPageUpPart: return head.ScrollGroupTo(value - page);
-    case kPageDownPart: return head.ScrollGroupTo(value + page);
-    default: return head.ScrollGroupTo(value);
-  }
-}
-
+// Of the head.
 void VFormObject_Array::ScrollGroupTo(int32_t firstShown) {
-  if (fScrollBar) {
-    SetControl32BitValue(fScrollBar, firstShown);
-    firstShown = GetControl32BitValue(fScrollBar);
-  }
-  ForGroup([=](VFormObject_Array& area) {
-    area.Active()->firstShown = firstShown;
+  const int32_t before = std::exchange(Active()->firstShown, firstShown);
+  SyncScrollBar(Selection::kAnywhere);
+  if (Active()->firstShown == before) return;
+  ForGroup([this](VFormObject_Array& area) {
+    area.Active()->firstShown = Active()->firstShown;
     area.InvalidateVisible(false);
   });
   DrawFormFrameNow(GetContext());
 }
 
-void VFormObject_Array::SetScrollBars(bool, bool vertical) {
-  if (vertical == Active()->showsScrollBar) return;
-  Active()->showsScrollBar = vertical;
-  if (!vertical) {
-    DisposeScrollBar();
-  } else if (IsOnCurrentPage()) {
-    MakeScrollBar();
-  }
-  MarkDirty();
-}
-
-void VFormObject_Array::ScrollToElement(int32_t element, bool onTop, const VFormObjectRef*) {
-  TypedValue value;
-  GetValue(value);
-  if (element < 0) element = ChosenElement(value);
-  if (element < 1 || element > CountRows(value)) return;
-  const int32_t first = Active()->firstShown;
-  const bool isVisible = element > first && element <= first + WholeRows();
-  if ((isVisible && !onTop) || first == element - 1) return;
-  Active()->firstShown = element - 1;
-  SyncScrollBar(Selection::kAnywhere);
-  const int32_t now = Active()->firstShown;
-  ForGroup([=](VFormObject_Array& area) {
-    area.Active()->firstShown = now;
-    area.SyncScrollBar(Selection::kAnywhere);
-    area.MarkDirty();
-  });
-}
-
-void VFormObject_Array::GoToElement(int32_t element, const VFormObjectRef*) {
-  ForGroup([=](VFormObject_Array& area) { ChooseElement(area, element); });
-  ScrollToElement(element, false);
-}
-
 // --- Drawing ---
 
-void VFormObject_Array::Draw(VPainter*, bool) {
-  if (IsHidden()) return;
-  const StPortColors colours;
-  const FontSaver font;
-  const StNormalizeDrawingState state;
-  if (fScrollBar) Draw1Control(fScrollBar);
-
-  const Rect area = TextArea();
-  SetDrawingColours(false);
-  if (!Settings().wrapsOnBackground) EraseRect(&area);
-  TypedValue value;
-  bool isDisabled = false;
-  GetValue(value, &isDisabled);
-  if (!isDisabled) {
-    ClipSaver clip;
-    clip.ClipTo(area);
-    const int32_t count = CountRows(value);
-    Rect row = area;
-    for (int32_t i = Active()->firstShown + 1; i <= count && row.top < area.bottom; ++i) {
-      row.bottom = static_cast<int16_t>(row.top + GetRowHeight());
-      DrawRow(value, i, row);
-      row.top = row.bottom;
-    }
-  }
-  DrawBorder(true);
-}
-
 bool VFormObject_Array::FindRow(PView row, Rect& bounds) {
-  TypedValue value;
-  GetValue(value);
-  const int32_t place = FindElement(*this, value, row) - Active()->firstShown;
+  const int32_t place = FindElement(*this, Array(), row) - Active()->firstShown;
   if (place < 1 || place > WholeRows()) return false;
   bounds = TextArea();
   bounds.top = static_cast<int16_t>(bounds.top + (place - 1) * GetRowHeight());
@@ -228,115 +178,112 @@ bool VFormObject_Array::FindRow(PView row, Rect& bounds) {
   return true;
 }
 
-void VFormObject_Array::DrawRow(const TypedValue& array, int32_t element, const Rect& row) {
-  constexpr int32_t kActiveRow = -13, kInactiveRow = -11, kActiveText = -12, kWeight = 150;
-  const PortColors before = SavePortColors();
-  if (element == array.array.current && !gSettings.drawingForPrinter) {
-    const bool isActive = IsFormWindowActive(GetContext());
-    PortColors selected = before;
-    RGBColor highlight{};
-    GetLookHandler().GetColour(isActive ? kActiveRow : kInactiveRow, highlight);
-    selected.background = BlendColours(before.background, highlight, kWeight);
-    if (isActive) GetLookHandler().GetColour(kActiveText, selected.foreground);
-    SetPortColors(selected);
-    EraseRect(&row);
-  }
+void VFormObject_Array::Draw(VPainter*, bool) {
+  if (IsHidden()) return;
+  const StPortColors colours;
+  const FontSaver font;
+  const StNormalizeDrawingState state;
+  if (fScrollBar) fScrollBar->Draw();
+  Rect area = TextArea();
+  FitRectToOneLine(area, Settings().text);
+  SetDrawingColours(false);
+  if (!Settings().wrapsOnBackground) EraseRect(&area);
+  DrawRows(area);
+  if (IsDisabled()) EraseWithFormBackground(area);
+  DrawBorder(true);
+}
 
+void VFormObject_Array::DrawRows(const Rect& area) {
+  ClipSaver clip;
+  clip.ClipTo(area);
+  const TypedValue array = Array();
+  const int32_t count = CountElements(array), height = GetRowHeight();
+  Rect row = area;
+  for (int32_t element = Active()->firstShown + 1; element <= count && row.top < area.bottom;
+       ++element) {
+    row.bottom = ClampToWord(row.top + height);
+    DrawElementRow(array, element, row);
+    row.top = row.bottom;
+  }
+}
+
+void VFormObject_Array::DrawElementRow(const TypedValue& array, int32_t element, const Rect& row) {
+  const StPortColors colours;
+  const bool isHighlighted = element == array.array.current && !gSettings.drawingForPrinter;
+  if (isHighlighted) HighlightRow(row);
   TypedValue single;
   GetArrayElementValue(array, element, kNoElement, single);
   if (single.type == kZvPicture) {
-    DrawPictureValue(single, row, "\4", false);  // at the top left
+    DrawPictureAtTopLeft(single, row, isHighlighted);
   } else {
-    VText text;
-    int16_t justification = kJustOfSystem;
-    const PStr<255> format = GetFormatText();
-    WriteFormattedValue(single, format.IsEmpty() ? UsualFormat(single.type) : PView(format),
-                        *RetainTextConverter(), text, &justification);
-    if (const int32_t end = text.FindUniChar('\r')) text.KeepSubString(1, end - 1);
-    if (GetJustification() != kJustOfSystem) justification = GetJustification();
-    Rect line = row;
-    InsetRect(&line, kTextMargin, 0);
-    DrawValueText(text, line, justification);
+    DrawElementText(*this, single, row);
   }
   ReleaseElementValue(single);
-  SetPortColors(before);
+}
+
+// Leaves its colours in the port.
+void VFormObject_Array::HighlightRow(const Rect& row) {
+  constexpr int32_t kActiveRow = -13, kInactiveRow = -11, kActiveText = -12, kWeight = 150;
+  const bool isActive = IsFormWindowActive(GetContext());
+  PortColors colours = SavePortColors();
+  RGBColor highlight{};
+  GetLookHandler().GetColour(isActive ? kActiveRow : kInactiveRow, highlight);
+  colours.background = BlendColours(
+      highlight, Settings().wrapsOnBackground ? kWhiteRGB : colours.background, kWeight);
+  if (isActive) GetLookHandler().GetColour(kActiveText, colours.foreground);
+  SetPortColors(colours);
+  EraseRect(&row);
 }
 
 bool VFormObject_Array::RefreshValue(bool force) {
   if (!HasValueChanged(true)) return false;
-  if (Active()->standardAction == kGoToPageAction)
-    ChooseElement(*this, GetContext().GetCurrentPage());
+  FollowPage();
   InvalidateVisible(force);
   SyncScrollBar(Selection::kInView);
-
-  TypedValue value;
-  GetValue(value);
-  const int32_t first = Active()->firstShown, selected = ChosenElement(value);
-  ForGroup([&](VFormObject_Array& area) {
-    if (&area == this || (area.fScrollBar && area.HasValueChanged(false))) return;
-    area.Active()->firstShown = first;
-    ChooseElement(area, selected);
-    area.SyncScrollBar(Selection::kAnywhere);
-    area.InvalidateVisible(false);
-  });
+  LeadGroup();
   return true;
 }
 
 // --- Input ---
 
 void VFormObject_Array::Click(VClic& click) {
-  const Point press{static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
-  if (fScrollBar && TestControl(fScrollBar, press)) {
-    TrackControl(fScrollBar, press, NewControlActionUPP(TrackScrollBarPart));
-    return;
-  }
-  if (IsDisabled()) return;
+  const Point press = PointOf(click);
+  if ((fScrollBar && fScrollBar->Track(press)) || IsDisabled()) return;
   int32_t element = (press.v - GetWindowRect().top) / GetRowHeight() + Active()->firstShown + 1;
+  if (element > CountElements(Array())) element = 0;  // below the last one: none
   bool hasChanged = false;
   ForGroup([&](VFormObject_Array& area) {
-    TypedValue value;
-    area.GetValue(value);
-    if (element > CountRows(value)) element = 0;  // below the last one: none
-    hasChanged |= ChooseElement(area, element);
+    const bool isInside = element <= CountElements(area.Array());
+    hasChanged |= ChooseElement(area, isInside ? element : 0, true);
   });
-  RunStandardAction(click.IsDoubleClick() && !hasChanged ? kEventDoubleClick : kEventClick);
+  const ObjectGuard guard(this);
+  DragIfAllowed(click);
+  if (guard)
+    RunStandardAction(click.IsDoubleClick() && !hasChanged ? kEventDoubleClick : kEventClick);
 }
 
 void VFormObject_Array::MouseWheel(const EventRecord& event) {
-  VFormObject_Array& head = GroupHead();
+  VFormObject_Array& head = FindGroupHead();
   if (head.fScrollBar)
     head.ScrollGroupTo(head.Active()->firstShown - static_cast<int32_t>(event.message));
 }
 
 // --- In the window ---
 
-void VFormObject_Array::AttachToWindow(int32_t) {
-  if (IsInIdleRow()) return;
-  if (Active()->standardAction == kGoToPageAction)
-    ChooseElement(*this, GetContext().GetCurrentPage());
-  MakeScrollBar();
+void VFormObject_Array::AttachToWindow(int32_t reason) {
+  VFormObject_Control::AttachToWindow(reason);
+  if (!IsInIdleRow()) CreateScrollBar();
 }
 
-void VFormObject_Array::DetachFromWindow(int32_t) { DisposeScrollBar(); }
+void VFormObject_Array::DetachFromWindow(int32_t) { fScrollBar.reset(); }
 
 void VFormObject_Array::OnHiddenChanged(bool hidden) {
-  if (fScrollBar) SetControlVisibility(fScrollBar, !hidden, false);
+  if (fScrollBar) fScrollBar->SetVisible(!hidden);
 }
 
-void VFormObject_Array::OnMoved(const Rect&, const Rect&) {
-  if (!fScrollBar) return;
-  const Rect bounds = ScrollBarRect();
-  SetControlBounds(fScrollBar, &bounds);
-  SyncScrollBar(Selection::kAnywhere);
-}
-
-void VFormObject_Array::PrepareForRecord(bool) {
-  EntryHost* host = GetEntryHost();
-  if (!host || !host->Context().GetDialogContext()) {
-    ChooseElement(*this, 0);
-    Active()->firstShown = 0;
-  }
-  FillArrayFromChoices(*this);
+void VFormObject_Array::OnMoved(const Rect&, const Rect& now) {
+  if (fScrollBar) fScrollBar->PlaceIn(now);
+  if (IsOnCurrentPage()) SyncScrollBar(Selection::kAnywhere);
 }
 
 }  // namespace zv

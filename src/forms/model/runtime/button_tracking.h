@@ -12,16 +12,15 @@ class VFormObject_Control;
 bool TrackButton(VFormObject_Control& object, Point press);
 bool TrackCheckBox(VFormObject_Control& object, Point press);
 bool TrackRadioButton(VFormObject_Control& object, Point press);
-bool TrackButtonGrid(VFormObject_Control& object, Point press);
+bool TrackButtonGrid(VFormObject_Control& object, Point press);  // counts on another cell
 // Objects that are invisible, or a picture that lights up.
 enum class PressedBy : bool { kMouse, kKeyboard };
 bool TrackHighlightButton(VFormObject_Control& object, PressedBy by);
 bool TrackRadioPicture(VFormObject_Control& object, PressedBy by);
-bool ClickBooleanField(VFormObject_Control& object, Point press);
+// In the highlight colour where the area has a plain ground. A second call takes it back.
+void InvertHighlightArea(VFormObject_Control& object);
 
-void FlashButton(VFormObject_Control& object);    // as if it was pressed
-void SelectInGroup(VFormObject_Control& object);  // of radio buttons; the others go off
-VFormObject* FindRadioByKey(VFormObject_Control& object, bool backwards);  // null: it is alone
+void FlashButton(VFormObject_Control& object);  // as if it was pressed
 
 // What is on only while its methods run.
 bool IsMomentaryControl(VFormObject& object);

@@ -4,151 +4,115 @@
 #include "forms/model/runtime/drop_list.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/entry_text.h"
-#include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "lang/interp/process/array_element.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
+namespace {
 
-Rect VFormObject_ComboBox::TextRect() { return VIObj(*this).GetPopupTextRect(); }
-
-void VFormObject_ComboBox::AttachToWindow(int32_t) {
-  if (!IsInIdleRow() && !IsHidden()) MakeEditor(TextRect());
+// It becomes element 0, which is then the choice. False: it is no value of the array's type.
+bool StoreTextInArrayElement(TypedValue& array, std::string_view text) {
+  TypedValue entry;
+  GetArrayElementValue(array, 0, kNoElement, entry);
+  const bool isValue = ConvertEntryToValue(text, entry, nullptr, EntryMessages::kNone) &&
+                       SetArrayElementValue(array, 0, kNoElement, entry);
+  if (isValue) array.array.current = 0;
+  ReleaseElementValue(entry);
+  return isValue;
 }
 
-void VFormObject_ComboBox::OnHiddenChanged(bool hidden) {
-  if (VFilteredTextEdit* editor = Editor()) {
-    editor->SetOption(kTextVisible, !hidden);
-  } else if (!hidden && IsOnCurrentPage()) {
-    AttachToWindow(0);
-  }
-}
+}  // namespace
 
-void VFormObject_ComboBox::OnMoved(const Rect&, const Rect&) {
-  VFilteredTextEdit* editor = Editor();
-  if (!editor) return;
-  const VNoDrawFrameTextEdit quiet(editor);
-  const Rect area = TextRect();
-  editor->SetPosition(area.left, area.top, Redraw::kNone);
-  editor->SetSize(area.right - area.left, area.bottom - area.top, Redraw::kNone);
-}
-
-void VFormObject_ComboBox::LoadEditor(bool) {
-  VFilteredTextEdit* editor = Editor();
-  if (!editor) return;
-  const VNoDrawFrameTextEdit quiet(editor);
-  TypedValue value;
-  GetValue(value);
-  VText text;
-  GetElementDisplayText(*this, value, ChosenElement(value), text);
-  editor->SetText(text);
-  editor->SetAlignment(AlignmentOf(GetJustification()));
-  editor->SetModified(false);
-}
-
-void VFormObject_ComboBox::Draw(VPainter* painter, bool) {
-  if (IsHidden() || GetFormatText() == "!") return;
+void VFormObject_ComboBox::Draw(VPainter* painter, bool withValue) {
+  if (IsHidden() || !withValue || !HasTitleFormat(*this)) return;
+  const FontSaver font;
   const StNormalizeDrawingState state;
+  const bool hasFrame = TextFrame() && !IsInOtherRow();
+  VText text;
+  TypedValue value;
+  if (!hasFrame && GetValue(value)) GetElementTitle(*this, value, ChosenElement(value), text);
   VIObj look(*this);
-  look.focused = IsFocused() && IsFormWindowActive(GetContext());
+  look.focused = ShowsFocus();
+  text.ToPString(look.title);
   look.Draw();
-  if (Editor()) DrawEditor(painter);
-}
-
-bool VFormObject_ComboBox::RefreshValue(bool force) {
-  if (!HasValueChanged(true)) return false;
-  LoadEditor(false);
-  if (IsFocused()) SelectAll();
-  InvalidateVisible(force);
-  return true;
-}
-
-// --- Choosing ---
-
-// In the variable's own array.
-bool VFormObject_ComboBox::StoreEntry(const std::function<void(TypedValue& array)>& change) {
-  VZvVariables* variables =
-      GetContext().GetVariableTable(Active()->isInterprocess ? kInterprocessScope : kProcessScope);
-  VariableEntry* variable = variables ? variables->FindVariableEntry(Active()->variable) : nullptr;
-  if (!variable || !IsChoiceArray(variable->value)) return false;
-  change(variable->value);
-  variables->SetVariableEntryMarks(*variable, {.stamp = variable->changeStamp + 1});
-  return true;
-}
-
-void VFormObject_ComboBox::TakeChoice() {
-  StoreEntry([](TypedValue& array) {
-    TypedValue chosen;
-    GetArrayElementValue(array, array.array.current, kNoElement, chosen);
-    SetArrayElementValue(array, 0, kNoElement, chosen);
-    ReleaseElementValue(chosen);
-  });
-  HasValueChanged(true);
-  LoadEditor(false);
-  SetModified(true);
-  SelectAll();
-  InvalidateVisible(false);
+  if (hasFrame) DrawTextFrame(painter);
 }
 
 void VFormObject_ComboBox::Click(VClic& click) {
-  const Point press{static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
-  const Rect text = TextRect();
   const ObjectGuard guard(this);
-  if (PtInRect(press, &text)) {
-    if (Editor()) Editor()->Click(click);
+  DrawFormFrameNow(GetContext());
+  if (!guard) return;
+  if (!IsInDropDownButton(PointOf(click))) {
+    if (TextFrame()) TextFrame()->Click(click);
     return;
   }
-  if (!RunDropDownList(*this, GetWindowRect()) || !guard) return;
-  TakeChoice();
+  if (!RunDropDownList(*this)) return;
+  CopyElementToEntry();
   RunStandardAction(click.IsDoubleClick() ? kEventDoubleClick : kEventClick);
   if (guard) CallObjectMethod(kEventTextChange);
 }
 
 void VFormObject_ComboBox::KeyDown(const EventRecord& event) {
-  const char key = static_cast<char>(event.message & 0xFF);
-  if (key != kUpArrowCharacter && key != kDownArrowCharacter) {
-    ScrollIntoView();
-    return TextKeyDown(event);
-  }
-  TypedValue value;
-  GetValue(value);
-  const int32_t step = key == kUpArrowCharacter ? -1 : 1;
-  if (IsDisabled() || !ChooseElement(*this, NextElement(*this, value, ChosenElement(value), step)))
-    return;
-  TakeChoice();
+  ScrollIntoView();
+  const char key = KeyOf(event);
+  if (key != kUpArrowCharacter && key != kDownArrowCharacter) return TextKeyDown(event);
+  if (!DropDownKeyDown(*this, key, fTypeAhead)) return;
+  CopyElementToEntry();
+  if (EntryHost* host = GetEntryHost()) host->SetTypedKey(static_cast<uint8_t>(key));
   const ObjectGuard guard(this);
   CallObjectMethod(kEventBeforeKey);
   if (guard) CallObjectMethod(kEventTextChange);
 }
 
-// What was typed becomes element 0, which is then the choice.
-bool VFormObject_ComboBox::Validate(bool) {
-  EntryHost* host = GetEntryHost();
-  if (!host || !Editor() || !IsModified()) return true;
+Rect VFormObject_ComboBox::TextFrameRect() { return VIObj(*this).GetPopupTextRect(); }
+
+int16_t VFormObject_ComboBox::GetFrameText(bool, VString& text) {
+  TypedValue value;
+  GetValue(value);
+  text.Empty();
+  if (IsChoiceArray(value)) GetElementDisplayText(*this, value, ChosenElement(value), text);
+  return GetJustification();
+}
+
+bool VFormObject_ComboBox::StoreTypedText(EntryHost&) {
+  TypedValue value;
+  GetValue(value);
+  if (!IsChoiceArray(value)) return true;
   VText typed;
-  Editor()->GetInputCharacters(typed);
+  if (value.type == kZvDateArray || value.type == kZvTimeArray) {
+    TextFrame()->GetText(typed);  // with the fixed characters of a template
+  } else {
+    TextFrame()->GetInputCharacters(typed);
+  }
   PStr<255> characters;
   typed.ToPString(characters);
-  bool accepted = true;
-  const DisplayAttributes* limits = GetOrCreateEditHandle(false);
-  StoreEntry([&](TypedValue& array) {
-    TypedValue entry;
-    GetArrayElementValue(array, 0, kNoElement, entry);
-    accepted = ConvertEntryToValue(characters.View(), entry, limits, EntryMessages::kNone);
-    if (accepted) {
-      SetArrayElementValue(array, 0, kNoElement, entry);
-      array.array.current = 0;
-    }
-    ReleaseElementValue(entry);
-  });
-  const ObjectGuard guard(this);
-  if (accepted && IsFocused()) {
-    host->ExecuteEvent(kEventDataChange, this, &GetContext());
-    if (!guard) return true;
-  }
-  SetModified(!accepted);
-  return accepted;
+  bool isStored = false;
+  ChangeVariable(
+      [&](TypedValue& array) { isStored = StoreTextInArrayElement(array, characters.View()); },
+      true);
+  return isStored;
+}
+
+bool VFormObject_ComboBox::IsInDropDownButton(Point point) {
+  return point.h >= TextFrameRect().right;
+}
+
+// The chosen element counts as typed.
+void VFormObject_ComboBox::CopyElementToEntry() {
+  ChangeVariable(
+      [](TypedValue& array) {
+        TypedValue chosen;
+        GetArrayElementValue(array, array.array.current, kNoElement, chosen);
+        SetArrayElementValue(array, 0, kNoElement, chosen);
+        ReleaseElementValue(chosen);
+      },
+      false);
+  HasValueChanged(true);
+  LoadFrameText(true);
+  SetModified(true);
+  SelectAll();
+  InvalidateVisible(false);
 }
 
 }  // namespace zv

@@ -2,23 +2,23 @@
 
 #include <algorithm>
 
+#include "data/records/table_state.h"
+#include "data/structure/structure_prefs.h"
 #include "data/structure/tables.h"
-#include "forms/look/look_context.h"
 #include "forms/model/records/form_lookup.h"
+#include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
-#include "lang/values/value_ops.h"
+#include "shell/design_host.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
 
-bool IsOneOf(DisplayType type, std::initializer_list<DisplayType> types) {
-  return std::ranges::find(types, type) != types.end();
-}
-
-bool IsTextDisplay(DisplayType type) {
-  return IsOneOf(type, {kEntryDisplay, kShownTextDisplay, kArrayDisplay, kComboBoxDisplay,
-                        kDropDownListDisplay});
+bool IsRecordLocked(EntryHost& host, TableDefinition table) {
+  const StructurePrefs* prefs = GetStructurePrefs();
+  if (host.IsLocked() && !(prefs && prefs->entersLockedRecords)) return true;
+  const TableState* state = StateOfTable(table->number);
+  return table != host.Context().GetTable() && state && state->lockedByOther;
 }
 
 }  // namespace
@@ -26,7 +26,7 @@ bool IsTextDisplay(DisplayType type) {
 VFormObject_Control::VFormObject_Control(VFormContext& context, ControlRecord& record, int32_t part)
     : VFormObject(context, record, part), fControl(record), fActive(AsActiveRecord(&record)) {}
 
-VFormObject_Control::~VFormObject_Control() { DestroyFrame(fEditor.get()); }
+VFormObject_Control::~VFormObject_Control() { DisposeTextFrame(); }
 
 // --- Settings ---
 
@@ -36,6 +36,28 @@ bool VFormObject_Control::Change(Value& stored, const Value& value) {
   stored = value;
   MarkDirty();
   return true;
+}
+
+void VFormObject_Control::SetJustification(int16_t justification, const VFormObjectRef*) {
+  if (!IsText() && !HasDisplayType({kArrayDisplay, kComboBoxDisplay, kDropDownListDisplay})) return;
+  if (Change(fControl.text.justification, justification) && TextFrame()) {
+    VText shown;
+    AlignTextFrame(GetFrameText(IsFocused(), shown));
+  }
+}
+
+int16_t VFormObject_Control::GetJustification(const VFormObjectRef*) {
+  return fControl.text.justification;
+}
+
+PStr<255> VFormObject_Control::GetFormatText(const VFormObjectRef*) {
+  return FieldTypeOf() == kTextField ? PStr<255>() : fControl.format;
+}
+
+void VFormObject_Control::SetFormatText(PView format, const VFormObjectRef*) {
+  fControl.format = format;
+  fFormatChanged = TextFrame() != nullptr;
+  MarkDirty(true);
 }
 
 void VFormObject_Control::SetFontNumber(int16_t font, const VFormObjectRef*) {
@@ -53,43 +75,20 @@ void VFormObject_Control::SetFontStyle(uint8_t face, const VFormObjectRef*) {
 void VFormObject_Control::SetColours(int32_t fore, int32_t, int32_t back, int32_t,
                                      const VFormObjectRef*) {
   const bool isNewFore = Change(fControl.text.foreColour, fore);
-  if (Change(fControl.text.backColour, back) || isNewFore) ApplyEditorColours();
-}
-
-void VFormObject_Control::SetJustification(int16_t justification, const VFormObjectRef*) {
-  MarkDirty();
-  if (VFilteredTextEdit* editor = Editor()) {
-    const VNoDrawFrameTextEdit quiet(editor);
-    editor->SetAlignment(AlignmentOf(justification));
-  }
-  if (!fActive || IsTextDisplay(fActive->displayType)) fControl.text.justification = justification;
-}
-
-int16_t VFormObject_Control::GetJustification(const VFormObjectRef*) {
-  return fControl.text.justification;
-}
-
-PStr<255> VFormObject_Control::GetFormatText(const VFormObjectRef*) {
-  return FieldTypeOf() == kTextField ? PStr<255>() : fControl.format;
-}
-
-void VFormObject_Control::SetFormatText(PView format, const VFormObjectRef*) {
-  fControl.format = format;
-  fFormatChanged = Editor() != nullptr;
-  MarkDirty(true);
+  if (Change(fControl.text.backColour, back) || isNewFore) UpdateTextFrameEnterable();
 }
 
 bool VFormObject_Control::IsEnterable(const VFormObjectRef*) {
+  if (HasDisplayType({kShownTextDisplay})) return false;
   if (fControl.entry) return fControl.entry->isEnterable;
-  return !fActive || IsOneOf(fActive->displayType, {kEntryDisplay, kComboBoxDisplay});
+  return !fActive || HasDisplayType({kEntryDisplay, kComboBoxDisplay});
 }
 
 void VFormObject_Control::SetEnterable(bool enterable, const VFormObjectRef*) {
   GetOrCreateEditHandle(true)->isEnterable = enterable;
   MarkDirty();
-  if (fActive && fActive->displayType <= kShownTextDisplay)
-    fActive->displayType = enterable ? kEntryDisplay : kShownTextDisplay;
-  ApplyEditorColours();
+  if (fActive && IsText()) fActive->displayType = enterable ? kEntryDisplay : kShownTextDisplay;
+  UpdateTextFrameEnterable();
 }
 
 void VFormObject_Control::SetEntryFilter(PView filter, const VFormObjectRef*) {
@@ -110,12 +109,22 @@ DataDesignation VFormObject_Control::GetDesignation() {
     return data;
   }
   data.kind = DataDesignation::kField;
-  if (const FieldInfo info = GetFieldInfo())
+  if (const FieldInfo info = GetFieldInfo(); info.definition.HasField(info.field))
     data.field = MakeFieldReference(info.definition, info.field);
   return data;
 }
 
+void VFormObject_Control::ShowHelpTip(Point) {
+  if (!IsMouseOverFormWindow(GetContext())) return;
+  const PStr<255> tip = gDesignHost.GetHelpTipText(*this);
+  if (!tip.IsEmpty()) gDesignHost.ShowTipWindow(tip, GetWindowRect());
+}
+
 // --- Kind and focus ---
+
+bool VFormObject_Control::HasDisplayType(std::initializer_list<DisplayType> types) const {
+  return fActive && std::ranges::find(types, fActive->displayType) != types.end();
+}
 
 uint8_t VFormObject_Control::FieldTypeOf() {
   const FieldInfo info = GetFieldInfo();
@@ -123,11 +132,31 @@ uint8_t VFormObject_Control::FieldTypeOf() {
                                               : uint8_t{kZvUndefined};
 }
 
+bool VFormObject_Control::IsFieldEnterable() {
+  EntryHost* host = GetEntryHost();
+  const FieldInfo info = GetFieldInfo();
+  if (!host || !info.definition.HasField(info.field)) return false;
+  const FieldRecord& field = info.definition.Field(info.field);
+  if (host->IsQueryByForm())
+    return field.type != kPictureField && field.type != kSubtableField && field.type != kBlobField;
+  if (!host->MayModify() || !(field.attributes & kFieldEnterable) ||
+      IsRecordLocked(*host, info.definition))
+    return false;
+  // Some fields can only be filled in while the record is new.
+  const bool mayChange = field.attributes & kFieldModifiable ||
+                         info.definition != host->Context().GetTable() ||
+                         (info.buffer && info.buffer->isNew);
+  return mayChange && IsEnterable();
+}
+
+bool VFormObject_Control::MayChangeValue() {
+  return fActive ? IsEnterable() && !IsDisabled() : IsFieldEnterable();
+}
+
 bool VFormObject_Control::IsTextEntryKind() {
-  return fActive && IsOneOf(fActive->displayType,
-                            {kButtonDisplay, kInvisibleButtonDisplay, kHighlightButtonDisplay,
-                             kTabControlDisplay, kPopupListDisplay, kComboBoxDisplay,
-                             kDropDownListDisplay, kDefaultButtonDisplay});
+  return HasDisplayType({kButtonDisplay, kInvisibleButtonDisplay, kHighlightButtonDisplay,
+                         kTabControlDisplay, kPopupListDisplay, kComboBoxDisplay,
+                         kDropDownListDisplay, kDefaultButtonDisplay});
 }
 
 bool VFormObject_Control::IsEnterableKind() {
@@ -143,27 +172,10 @@ bool VFormObject_Control::IsEnterableInOtherRow(int32_t) {
          (info.definition.Field(info.field).attributes & kNeeded) == kNeeded;
 }
 
-// Whether the user may enter something in the field now.
-bool VFormObject_Control::IsFieldEnterable() {
-  EntryHost* host = GetEntryHost();
-  const FieldInfo info = GetFieldInfo();
-  if (!host || !info.definition.HasField(info.field)) return false;
-  const FieldRecord& field = info.definition.Field(info.field);
-  if (host->IsQueryByForm())
-    return field.type != kPictureField && field.type != kSubtableField && field.type != kBlobField;
-  if (!host->MayModify() || host->IsLocked() || !(field.attributes & kFieldEnterable)) return false;
-  // Some fields can only be filled in while the record is new.
-  const bool mayChange = field.attributes & kFieldModifiable ||
-                         info.definition != host->Context().GetTable() ||
-                         (info.buffer && info.buffer->isNew);
-  return mayChange && IsEnterable();
-}
-
 bool VFormObject_Control::AcceptsFocus(FocusReason reason) {
   EntryHost* host = GetEntryHost();
   if (!host || !host->MayModify()) return false;
-  if (!fActive) return IsFieldEnterable() && TakesFocus(reason, false);
-  return !host->IsQueryByForm() && TakesFocus(reason, false);
+  return (fActive ? !host->IsQueryByForm() : IsFieldEnterable()) && TakesFocus(reason, false);
 }
 
 bool VFormObject_Control::AcceptsFocusInOtherRow(FocusReason reason, int32_t) {
@@ -171,37 +183,50 @@ bool VFormObject_Control::AcceptsFocusInOtherRow(FocusReason reason, int32_t) {
 }
 
 bool VFormObject_Control::TakesFocus(FocusReason reason, bool inOtherRow) {
-  const bool isStop = fControl.isTabStop || reason != FocusReason::kKeyboard;
+  if (reason == FocusReason::kKeyboard && !fControl.isTabStop) return false;
   if (!fActive) {
     const uint8_t type = FieldTypeOf();
-    if (type == kSubtableField || type == kBlobField) return false;
-    return isStop && (type != kBooleanField || fControl.takesFocus);
+    return type != kSubtableField && type != kBlobField &&
+           (type != kBooleanField || fControl.takesFocus);
   }
-  const DisplayType type = fActive->displayType;
-  const bool always = IsOneOf(type, {kEntryDisplay, kHierarchicalListDisplay, kComboBoxDisplay});
-  if (!isStop || !(fControl.takesFocus || always) || fActive->variable.IsEmpty()) return false;
-  if (type == kDropDownListDisplay && !IsPopupListRecord(GetRecord())) return false;
-  const bool isKind =
-      always || IsOneOf(type, {kButtonDisplay, kRadioButtonDisplay, kCheckBoxDisplay,
-                               kPopupListDisplay, kDropDownListDisplay, kDefaultButtonDisplay});
-  if (!isKind || inOtherRow) return isKind;
-  return !IsDisabled() && (type != kComboBoxDisplay || IsArrayType(GetValueType()));
+  const bool always = HasDisplayType({kEntryDisplay, kHierarchicalListDisplay, kComboBoxDisplay});
+  const bool ifAsked =
+      IsPopupListRecord(*fActive) || HasDisplayType({kButtonDisplay, kDefaultButtonDisplay,
+                                                     kRadioButtonDisplay, kCheckBoxDisplay});
+  if (fActive->variable.IsEmpty() || !(always || (ifAsked && fControl.takesFocus))) return false;
+  if (inOtherRow) return true;
+  TypedValue value;
+  bool isDisabled = false;
+  GetValue(value, &isDisabled);
+  return !isDisabled && (fActive->displayType != kComboBoxDisplay || IsChoiceArray(value));
 }
 
 // Radio buttons of a group have the same number, or variables that begin with the same letter.
 bool VFormObject_Control::IsInSameGroup(VFormObject& other) {
   const ActiveObjectRecord* theirs = AsActiveRecord(&other.GetRecord());
-  if (!fActive || !theirs || theirs->displayType != fActive->displayType ||
-      !IsOneOf(fActive->displayType,
-               {kRadioButtonDisplay, kRadioPictureDisplay, kBevelRadioButtonDisplay}))
+  if (!HasDisplayType({kRadioButtonDisplay, kRadioPictureDisplay, kBevelRadioButtonDisplay}) ||
+      !theirs || theirs->displayType != fActive->displayType)
     return false;
-  EntryHost* host = GetEntryHost();
-  const bool isDialog = host && host->Context().GetDialogContext();
-  if (!isDialog && (fActive->radioGroup != 0 || theirs->radioGroup != 0))
-    return fActive->radioGroup == theirs->radioGroup;
+  const StructurePrefs* prefs = IsInDialog() ? nullptr : GetStructurePrefs();
+  if (prefs && prefs->NumbersRadioGroups())
+    return fActive->radioGroup != 0 && fActive->radioGroup == theirs->radioGroup;
   const PView own = fActive->variable, name = theirs->variable;
   return !own.empty() && !name.empty() &&
-         CompareKeyStrings(own.substr(0, 1), name.substr(0, 1)) == kTextsEqual;
+         UpperChar(static_cast<uint8_t>(own[0])) == UpperChar(static_cast<uint8_t>(name[0]));
+}
+
+bool VFormObject_Control::IsInIdleRow() const {
+  return IsInRowBand(false) && GetContext().AsFormListContext()->GetEnteredRow() == kNoRow;
+}
+
+bool VFormObject_Control::IsInOtherRow() const {
+  if (!IsInRowBand(false)) return false;
+  ListHost* list = GetContext().AsFormListContext();
+  return list->GetDrawingRow() != list->GetEnteredRow();
+}
+
+bool VFormObject_Control::IsInDialog() const {
+  return GetContext().GetTopContext().GetDialogContext() != nullptr;
 }
 
 }  // namespace zv

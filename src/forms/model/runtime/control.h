@@ -2,16 +2,18 @@
 // What an active object is follows from its display type; those that show whole lists have classes
 // of their own, which derive from this one.
 //
-// Texts show in an editor (GetEditFrame), which exists while the object is in a window. In the rows
-// of a list only the entered row has editors; the others are drawn from their values.
+// Texts show in an editor, their text frame, which exists while the object is in a window. In the
+// rows of a list only the entered row has editors; the others are drawn from their values.
 #pragma once
 
+#include <initializer_list>
+
+#include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_object.h"
+#include "forms/model/runtime/type_ahead.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 
 namespace zv {
-
-constexpr uint8_t kGoToPageAction = 15;  // the standard action of what shows the form's page
 
 class VFormObject_Control : public VFormObject {
  public:
@@ -37,8 +39,13 @@ class VFormObject_Control : public VFormObject {
   void SetEntryFilter(PView filter, const VFormObjectRef* part = nullptr) override;
   void SetChoiceList(int16_t id, const VFormObjectRef* part = nullptr) override;
   DataDesignation GetDesignation() override;
+  void ShowHelpTip(Point point) override;
 
   // --- Kind and focus ---
+
+  bool HasDisplayType(std::initializer_list<DisplayType> types) const;  // false for fields
+  uint8_t FieldTypeOf();                                                // kZvUndefined: no field
+  bool IsFieldEnterable();                                              // by the user, now
 
   bool IsTextEntryKind() override;
   bool IsEnterableKind() override;
@@ -47,7 +54,7 @@ class VFormObject_Control : public VFormObject {
   bool AcceptsFocusInOtherRow(FocusReason reason, int32_t row) override;
   bool IsInSameGroup(VFormObject& other) override;
 
-  // --- Place and window (control_install.cpp) ---
+  // --- Place, window and records (control_install.cpp) ---
 
   int16_t GetMinimumWidth() override;
   int16_t GetMinimumHeight() override;
@@ -61,16 +68,31 @@ class VFormObject_Control : public VFormObject {
   void OnMoved(const Rect& before, const Rect& now) override;
   void PrepareForRecord(bool isNew) override;
 
-  // --- Drawing (control_drawing.cpp) ---
+  // --- Drawing (control_drawing.cpp), in the current port ---
 
   void Draw(VPainter* painter, bool withValue) override;
   bool RefreshValue(bool force) override;
+  bool ShowsFocus() const;  // it has the focus, in the row that is drawn, in an active window
 
-  // --- Mouse and keys (control_actions.cpp) ---
+  // In the object's font, laid out as its editor would. `alignment` is a LookJustification.
+  void DrawValueText(const VString& text, const Rect& area, int16_t alignment);
+  // `wraps`: also where the area has room for one line only.
+  void MeasureValueText(const VString& text, const Rect& area, bool wraps, int32_t& width,
+                        int32_t& height);
+  int16_t MapAlignment(int16_t alignment);  // to a TextJustification
+
+  // --- Mouse (control_click.cpp) ---
 
   void Click(VClic& click) override;
+  void MouseWheel(const EventRecord& event) override;
+  void MouseMove(Point point) override;
+  void AdjustCursor(Point point) override;
+
+  // --- Keys and actions (control_actions.cpp) ---
+
   void KeyDown(const EventRecord& event) override;
   void PerformClick(const EventRecord& event) override;
+  uint8_t GetStandardAction() const;  // 0: none, or its kind has none
 
   // --- Entry (control_entry.cpp) ---
 
@@ -79,8 +101,12 @@ class VFormObject_Control : public VFormObject {
   bool Validate(bool commit) override;
   void Activate(bool active, bool takeFocus) override;
   void Idle() override;
-  void AdjustCursor(Point point) override;
   std::bitset<256> GetKeySet() override;
+  bool IsModified() const;  // the user has changed the text
+  void SetModified(bool modified);
+
+  // --- Editing (edit_commands.cpp) ---
+
   EditStatus GetEditStatus() override;
   void Undo() override;
   void Redo() override;
@@ -92,53 +118,83 @@ class VFormObject_Control : public VFormObject {
   void SetSelection(int32_t start, int32_t end) override;
   bool GetEditText(VString& text) override;
   void SetEditText(const VString& text) override;
-  VFrameTextEdit* GetEditFrame() override { return Editor(); }
+  VFrameTextEdit* GetEditFrame() override { return TextFrame(); }
   bool IsEditFrameLocked() override;
 
-  bool IsModified() const;  // the user has changed the text
-  void SetModified(bool modified);
-  uint8_t GetStandardAction() const;  // 0: none, or its kind has none
-
  protected:
-  VFilteredTextEdit* Editor() const { return static_cast<VFilteredTextEdit*>(fEditor.get()); }
-  void MakeEditor(const Rect& area);
-  void DisposeEditor();
-  void DrawEditor(VPainter* painter);      // null: in the current port
-  virtual void LoadEditor(bool forEntry);  // with the value as it is entered, or as it is shown
-  TextAlignment AlignmentOf(int16_t justification) const;
-  bool IsHandledByEditor();   // it shows its value as a text that can be selected
+  // --- The text frame (text_frame.cpp) ---
+
+  VFilteredTextEdit* TextFrame() const { return static_cast<VFilteredTextEdit*>(fTextFrame.get()); }
+  virtual bool UsesTextFrame();
+  virtual Rect TextFrameRect();  // with its scroll bars
+  // The value as it is entered, or as it is shown. Answers its alignment.
+  virtual int16_t GetFrameText(bool forEntry, VString& text);
+  void LoadFrameText(bool forEntry);
+  void DrawTextFrame(VPainter* painter);  // null: in the current port
+
+  // --- What the kinds share ---
+
   bool IsInIdleRow() const;   // of a list: nothing is installed for it
-  bool IsInOtherRow() const;  // it is drawn in a row that isn't entered, without its editor
-
-  uint8_t FieldTypeOf();  // kZvUndefined: it shows no field
-  bool IsFieldEnterable();
-
+  bool IsInOtherRow() const;  // it is drawn in a row that isn't entered, without its text frame
+  bool IsInDialog() const;    // one of the program's
+  void FollowPage();          // what shows the form's page chooses that
+  void DrawBorder(bool withFocus);
+  void TextKeyDown(const EventRecord& event);
+  virtual bool StoreTypedText(EntryHost& host);  // false: it is no valid value
   // The object's value is final: its events run, and its standard action. False: it was refused, or
   // the object is gone.
   bool RunStandardAction(int32_t event);
-  void ResetValue(bool clear);
-  void ApplyDefaultValue();
-  void DrawBorder(bool showsFocus);
-  // In the font and the colours of the object, in the current port.
-  void DrawValueText(const VString& text, const Rect& area, int16_t justification);
-  void TextKeyDown(const EventRecord& event);
+
+  TypeAhead fTypeAhead;  // while its list is closed
 
  private:
   template <class Value>
   bool Change(Value& stored, const Value& value);
-  void ApplyTextStyle();
-  void ApplyEditorColours();
-  uint32_t EditorOptions() const;
   bool TakesFocus(FocusReason reason, bool inOtherRow);
-  void DrawText(VPainter* painter, bool withValue);
-  void DrawControl();
-  bool RunEditEvent();
-  void ShowChoicesOnEntry();
+  bool MayChangeValue();
+  bool IsText() const { return !fActive || fActive->displayType <= kShownTextDisplay; }
+
+  void InstallTextFrame();  // unless it has one, or none is wanted now
+  VFilteredTextEdit& CreateTextFrame(VView& window);
+  void DisposeTextFrame() { DestroyFrame(fTextFrame.get()); }
+  uint32_t TextFrameOptions();
+  bool HasSeveralLines(const Rect& area);
+  void ApplyTextStyle();
+  void AlignTextFrame(int16_t alignment);
+  void UpdateTextFrameEnterable();
+  void RefreshTextFrame();
+  bool HitsTextFrame(Point point);  // beside the object, in a scroll bar
+
+  Rect WithScrollBars(Rect area);
+  void ResetControlValue(bool clear);
+  void ApplyDefaultValue();
+  bool TakeFormatChanged();
+
+  void ClickField(VClic& click, int32_t event);
+  void ClickActiveObject(VClic& click, int32_t event);
+  bool TrackActiveObject(VClic& click);
+  void ClickButtonGrid(Point press, bool isDouble);
+  void RadioKeyDown(char key);
+
+  void LoadEditText(bool selectAll);
+  void ShowChoiceListOnEntry();
+  KeyResult ApplyKey(const EventRecord& event, uint8_t key);
+  bool StoreCriterion(EntryHost& host);
+  bool StoreAndAnnounce(EntryHost& host);
+
+  void EditText(void (*edit)(VFrameTextEdit&));
+  void ReplaceWholeValue(const TypedValue& value);
 
   ControlRecord& fControl;
   ActiveObjectRecord* const fActive;
-  FrameRef fEditor;
-  bool fFormatChanged = false;
+  FrameRef fTextFrame;
+  bool fFormatChanged = false;  // since the text frame was loaded
 };
+
+// In the coordinates of the window.
+inline Point PointOf(const VClic& click) {
+  return {static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
+}
+inline char KeyOf(const EventRecord& event) { return static_cast<char>(event.message & 0xFF); }
 
 }  // namespace zv

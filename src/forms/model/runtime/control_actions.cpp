@@ -1,15 +1,12 @@
-// What presses and keys do to a control, and what follows from it.
-#include <algorithm>
-
+// What keys do to a control, and what follows when it was pressed.
 #include "forms/model/records/form_lookup.h"
+#include "forms/model/runtime/boolean_field.h"
 #include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/drop_list.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
-#include "forms/model/runtime/popup_menu.h"
-#include "forms/model/runtime/tab_control.h"
-#include "toolbox/views/lists/list_view.h"
+#include "forms/model/runtime/radio_group.h"
 
 namespace zv {
 namespace {
@@ -19,31 +16,73 @@ constexpr uint8_t kLastAction = 34;
 // These work with what the object's methods have done; all others come before the methods, which
 // then only run when the action succeeds.
 bool ActsAfterMethods(uint8_t action) {
-  return (action >= 8 && action <= 14) || (action >= 28 && action <= 30) || action == 33;
+  return (action >= kNextPageAction && action <= kOpenNewRecordAction) ||
+         (action >= kOpenNewRecordAction2 && action <= kShowRecordAction) ||
+         action == kAddRowAction;
 }
-
-char KeyOf(const EventRecord& event) { return static_cast<char>(event.message & 0xFF); }
 
 }  // namespace
 
-uint8_t VFormObject_Control::GetStandardAction() const {
-  if (!fActive || fActive->standardAction > kLastAction) return 0;
+void VFormObject_Control::KeyDown(const EventRecord& event) {
+  ScrollIntoView();
+  const char key = KeyOf(event);
+  if (TextFrame()) return TextKeyDown(event);
+  if (FieldTypeOf() == kBooleanField) {
+    if (IsFieldEnterable()) TypeInBooleanField(*this, key);
+  } else if (IsText()) {
+    if (key == kBackspaceCharacter || key == kForwardDeleteCharacter) Clear();
+  } else if (IsPopupListRecord(*fActive)) {
+    const ObjectGuard guard(this);
+    if (DropDownKeyDown(*this, key, fTypeAhead) && guard) CallObjectMethod(kEventClick);
+  } else if (HasDisplayType({kButtonDisplay, kDefaultButtonDisplay})) {
+    if (key == ' ' || key == kReturnCharacter) PerformClick(event);
+  } else if (HasDisplayType({kCheckBoxDisplay, kRadioButtonDisplay}) && key == ' ') {
+    PerformClick(event);
+  } else if (HasDisplayType({kRadioButtonDisplay})) {
+    RadioKeyDown(key);
+  }
+}
+
+void VFormObject_Control::RadioKeyDown(char key) {
+  const int32_t step = StepOfArrowKey(key);
+  EntryHost* host = GetEntryHost();
+  if (VFormObject* other = host && step != 0 ? FindRadioByKey(*this, step < 0) : nullptr)
+    host->ActivateObject(other, FocusReason::kKeyboard);
+}
+
+void VFormObject_Control::PerformClick(const EventRecord&) {
+  if (IsHidden() || !fActive || IsDisabled()) return;
+  const ObjectGuard guard(this);
+  if (HasDisplayType({kButtonDisplay, kDefaultButtonDisplay})) FlashButton(*this);
+  if (!guard) return;
   switch (fActive->displayType) {
     case kButtonDisplay:
-    case kArrayDisplay:
-    case kInvisibleButtonDisplay:
-    case kHighlightButtonDisplay:
-    case kTabControlDisplay:
-    case kPictureMenuDisplay:
+    case kDefaultButtonDisplay:
     case kBevelButtonDisplay:
-    case kPopupListDisplay:
-    case kButtonGridDisplay:
-    case kComboBoxDisplay:
-    case kDropDownListDisplay:
-    case kPictureButtonDisplay:
-    case kDefaultButtonDisplay: return fActive->standardAction;
-    default: return 0;
+    case kInvisibleButtonDisplay: SetBoolValue(true); break;
+    case kRadioButtonDisplay:
+    case kBevelRadioButtonDisplay: SelectInGroup(*this); break;
+    case kCheckBoxDisplay:
+    case kBevelCheckBoxDisplay: SetBoolValue(!GetBoolValue()); break;
+    case kHighlightButtonDisplay:
+      if (!TrackHighlightButton(*this, PressedBy::kKeyboard)) return;
+      break;
+    case kRadioPictureDisplay:
+      if (!TrackRadioPicture(*this, PressedBy::kKeyboard)) return;
+      break;
+    default: return;
   }
+  InvalidateVisible(false);
+  RunStandardAction(kEventClick);
+}
+
+uint8_t VFormObject_Control::GetStandardAction() const {
+  const bool hasAction =
+      HasDisplayType({kButtonDisplay, kDefaultButtonDisplay, kInvisibleButtonDisplay,
+                      kHighlightButtonDisplay, kBevelButtonDisplay, kPictureButtonDisplay,
+                      kButtonGridDisplay, kArrayDisplay, kTabControlDisplay, kPictureMenuDisplay,
+                      kPopupListDisplay, kComboBoxDisplay, kDropDownListDisplay});
+  return hasAction && fActive->standardAction <= kLastAction ? fActive->standardAction : uint8_t{0};
 }
 
 bool VFormObject_Control::RunStandardAction(int32_t event) {
@@ -57,130 +96,6 @@ bool VFormObject_Control::RunStandardAction(int32_t event) {
     return guard && host->PerformStandardAction(*this, event);
   }
   return host->PerformStandardAction(*this, event) && guard && host->CommitObject(*this, event);
-}
-
-void VFormObject_Control::Click(VClic& click) {
-  const int32_t event = click.IsDoubleClick() ? kEventDoubleClick : kEventClick;
-  const Point press{static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
-  const ObjectGuard guard(this);
-  bool counts = false;
-  if (VFilteredTextEdit* editor = Editor()) {
-    if (fActive || IsFieldEnterable()) editor->Click(click);
-    counts = guard && fActive && fActive->displayType == kShownTextDisplay;
-  } else if (!fActive) {
-    if (FieldTypeOf() == kBooleanField && IsFieldEnterable())
-      counts = ClickBooleanField(*this, press);
-  } else {
-    switch (fActive->displayType) {
-      case kShownTextDisplay: counts = true; break;
-      case kButtonDisplay:
-      case kDefaultButtonDisplay: counts = TrackButton(*this, press); break;
-      case kRadioButtonDisplay: counts = TrackRadioButton(*this, press); break;
-      case kCheckBoxDisplay: counts = TrackCheckBox(*this, press); break;
-      case kInvisibleButtonDisplay:
-        counts = !IsDisabled();
-        if (counts) SetBoolValue(true);
-        break;
-      case kHighlightButtonDisplay: counts = TrackHighlightButton(*this, PressedBy::kMouse); break;
-      case kRadioPictureDisplay: counts = TrackRadioPicture(*this, PressedBy::kMouse); break;
-      case kTabControlDisplay: counts = TrackTabControl(*this, press); break;
-      case kButtonGridDisplay: counts = TrackButtonGrid(*this, press); break;
-      case kPopupDisplay5:
-      case kPopupListDisplay:
-      case kDropDownListDisplay:
-        counts = IsPopupListRecord(*fActive) && GetFormatText() != "!"
-                     ? RunDropDownList(*this, GetWindowRect())
-                     : RunPopUpMenu(*this, GetWindowRect());
-        break;
-      case kHierarchicalPopupDisplay:
-        if (HList* list = IsDisabled() ? nullptr : ListOfObject(*this)) {
-          HListPopUpMenu(*list);
-          counts = true;
-        }
-        break;
-      default: break;
-    }
-  }
-  if (counts && guard) RunStandardAction(event);
-  if (guard && (fActive ? IsEnterable() : IsFieldEnterable())) ShowChoicesOnEntry();
-}
-
-void VFormObject_Control::KeyDown(const EventRecord& event) {
-  ScrollIntoView();
-  const char key = KeyOf(event);
-  const bool deletes = key == kBackspaceCharacter || key == kForwardDeleteCharacter;
-  const bool presses = key == ' ' || key == kReturnCharacter;
-  if (Editor()) return TextKeyDown(event);
-  if (!fActive || fActive->displayType == kEntryDisplay) {
-    if (FieldTypeOf() == kBooleanField && key == ' ' && IsFieldEnterable()) {
-      SetBoolValue(!GetBoolValue());
-      InvalidateVisible(false);
-      RunStandardAction(kEventClick);
-    } else if (deletes) {
-      Clear();
-    }
-    return;
-  }
-  switch (fActive->displayType) {
-    case kButtonDisplay:
-    case kDefaultButtonDisplay:
-      if (presses) PerformClick(event);
-      return;
-    case kCheckBoxDisplay:
-      if (key == ' ') PerformClick(event);
-      return;
-    case kRadioButtonDisplay: {
-      if (key == ' ') return PerformClick(event);
-      if (key < kLeftArrowCharacter || key > kDownArrowCharacter) return;
-      const bool backwards = key == kLeftArrowCharacter || key == kUpArrowCharacter;
-      EntryHost* host = GetEntryHost();
-      if (VFormObject* other = host ? FindRadioByKey(*this, backwards) : nullptr)
-        host->ActivateObject(other, FocusReason::kKeyboard);
-      return;
-    }
-    case kPopupListDisplay:
-    case kDropDownListDisplay: {
-      if (IsDisabled() || key < kLeftArrowCharacter || key > kDownArrowCharacter) return;
-      TypedValue value;
-      GetValue(value);
-      const int32_t step = key == kLeftArrowCharacter || key == kUpArrowCharacter ? -1 : 1;
-      if (ChooseElement(*this, NextElement(*this, value, ChosenElement(value), step)))
-        RunStandardAction(kEventClick);
-      return;
-    }
-    default: return;
-  }
-}
-
-void VFormObject_Control::PerformClick(const EventRecord&) {
-  if (IsHidden() || !fActive || IsDisabled()) return;
-  const ObjectGuard guard(this);
-  switch (fActive->displayType) {
-    case kButtonDisplay:
-    case kDefaultButtonDisplay:
-    case kBevelButtonDisplay:
-      FlashButton(*this);
-      if (!guard) return;
-      SetBoolValue(true);
-      InvalidateVisible(false);
-      break;
-    case kRadioButtonDisplay:
-    case kBevelRadioButtonDisplay: SelectInGroup(*this); break;
-    case kCheckBoxDisplay:
-    case kBevelCheckBoxDisplay:
-      SetBoolValue(!GetBoolValue());
-      InvalidateVisible(false);
-      break;
-    case kInvisibleButtonDisplay: SetBoolValue(true); break;
-    case kHighlightButtonDisplay:
-      if (!TrackHighlightButton(*this, PressedBy::kKeyboard)) return;
-      break;
-    case kRadioPictureDisplay:
-      if (!TrackRadioPicture(*this, PressedBy::kKeyboard)) return;
-      break;
-    default: return;
-  }
-  RunStandardAction(kEventClick);
 }
 
 }  // namespace zv

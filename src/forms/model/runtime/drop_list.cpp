@@ -1,21 +1,23 @@
 #include "forms/model/runtime/drop_list.h"
 
 #include <algorithm>
-#include <string>
+#include <memory>
 
+#include "forms/look/aligned_text.h"
+#include "forms/look/edges.h"
 #include "forms/model/records/text_metrics.h"
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/element_text.h"
+#include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
-#include "forms/model/runtime/type_ahead.h"
+#include "forms/model/runtime/row_scroll_bar.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw_shapes.h"
-#include "platform/ui_controls.h"
 #include "platform/ui_events.h"
 #include "platform/ui_windows.h"
-#include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/window_help.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -24,115 +26,127 @@ namespace zv {
 namespace {
 
 constexpr int32_t kGreatestHeight = 120;
-constexpr int16_t kDropDownClass = 7;
-constexpr int16_t kMargin = 2;
+constexpr int16_t kMargin = 4;  // beside the texts
+
+bool IsTypedCharacter(char key) {
+  return static_cast<uint8_t>(key) >= ' ' && key != kForwardDeleteCharacter;
+}
 
 class DropList {
  public:
   DropList(VFormObject_Control& object, const TypedValue& value)
-      : fObject(&object), fCount(CountElements(value)), fSelected(ChosenElement(value)) {
-    fRowHeight = LineHeight(object.Settings().text);
-    fRows = std::min(kGreatestHeight / fRowHeight, fCount);
-  }
-  ~DropList() { Close(); }
+      : fObject(object),
+        fCount(CountElements(value)),
+        fRowHeight(LineHeight(object.Settings().text)),
+        fRows(std::min(kGreatestHeight / fRowHeight, fCount)),
+        fSelected(object.HasDisplayType({kComboBoxDisplay}) ? 0 : ChosenElement(value)) {}
+  ~DropList();
   DropList(const DropList&) = delete;
   DropList& operator=(const DropList&) = delete;
 
-  bool Open(const Rect& frame);
+  bool Open();
   int32_t Choose();  // 0: nothing was chosen
 
  private:
   enum class Outcome { kGoesOn, kChosen, kGivenUp };
 
-  bool IsOpen() const { return fWindow && FindWindowEntry(fWindow); }
-  void Close();
-  bool HasScrollBar() const { return fRows < fCount; }
-  int16_t WidestText(const TypedValue& value);
+  // A click elsewhere may have closed the list, and a method the form.
+  bool IsOpen() const { return fGuard && fWindow && FindWindowEntry(fWindow); }
+  bool GetText(int32_t element, VString& text);  // false: a separator, or no element
+  int32_t GetDropDownItemWidth();
+  Rect PlaceOnScreen(WindowRef form);
   Rect RowsRect() const;
-  void Draw();
-  void DrawRow(const TypedValue& value, int32_t element, const Rect& row);
-  void Select(int32_t element);
-  void ScrollTo(int32_t top);
-  int32_t ElementAt(Point local);  // 0: none, or a separator
-  Outcome HandleEvent(const EventRecord& event);
-  Outcome HandlePress(Point local);
-  Outcome HandleKey(char key);
-  Outcome FollowPress();
-  static void TrackScrollBarPart(ControlRef bar, int16_t part);
 
-  VFormObject_Control* const fObject;
-  const ObjectGuard fGuard{fObject};
-  const int32_t fCount;
-  int32_t fSelected, fTop = 0, fRows = 0;
-  int16_t fRowHeight = 1;
+  void DrawDropDownList();
+  void DrawDropDownCell(int32_t element, const Rect& row);
+
+  void ScrollTo(int32_t top);
+  void Select(int32_t element);
+  int32_t ElementAt(Point local);  // 0: none, or a separator
+
+  Outcome HandleEvent(const EventRecord& event);
+  void HandleUpdate(WindowRef window);
+  void FollowMouse();
+  Outcome HandlePress(Point local);
+  Outcome FollowPress();
+  Outcome HandleKey(const EventRecord& event);
+
+  VFormObject_Control& fObject;
+  const ObjectGuard fGuard{&fObject};
+  const int32_t fCount, fRowHeight, fRows;
+  int32_t fSelected, fTop = 0;
   WindowRef fWindow = nullptr;
-  ControlRef fScrollBar = nullptr;
+  std::unique_ptr<RowScrollBar> fScrollBar;  // null: all rows show
+  Point fMouse{};                            // global, where it was last
   TypeAhead fTyped;
 };
 
-int16_t DropList::WidestText(const TypedValue& value) {
-  const FontSaver font;
-  UseFontOf(fObject->Settings().text);
+DropList::~DropList() {
+  fScrollBar.reset();
+  if (fWindow && GetTransientWindow() == fWindow) SetTransientWindow(nullptr);
+  if (fWindow && FindWindowEntry(fWindow)) CloseProcessWindow(fWindow);
+}
+
+bool DropList::GetText(int32_t element, VString& text) {
+  TypedValue value;
+  fObject.GetValue(value);
+  return GetElementDisplayText(fObject, value, element, text) && !IsSeparator(text);
+}
+
+// --- The window ---
+
+int32_t DropList::GetDropDownItemWidth() {
   int32_t widest = 0;
   VText text;
-  for (int32_t i = 1; i <= fCount; ++i) {
-    GetElementDisplayText(*fObject, value, i, text);
+  for (int32_t element = 1; element <= fCount; ++element) {
     int32_t width = 0, height = 0;
-    MeasureStyledTextInRect(nullptr, text, VRect(0, 0, INT16_MAX, fRowHeight), {.singleLine = true},
-                            width, height);
+    if (GetText(element, text))
+      fObject.MeasureValueText(text, {0, 0, 1, INT16_MAX}, false, width, height);
     widest = std::max(widest, width);
   }
-  return static_cast<int16_t>(std::min<int32_t>(widest + 2 * kMargin, INT16_MAX));
+  return widest + 2 * kMargin;
 }
 
-bool DropList::Open(const Rect& frame) {
-  if (fRows <= 0) return false;
-  TypedValue value;
-  fObject->GetValue(value);
-  const Rect screen = GetMainScreenBounds();
-  Point corner{frame.bottom, frame.left};
-  int width = std::max<int>(frame.right - frame.left, WidestText(value));
-  if (HasScrollBar()) width += GetScrollBarWidth();
-  {
-    const WindowRef parent = FindFormWindowRef(fObject->GetContext());
-    if (!parent) return false;
-    const StPort port(GetWindowPort(parent));
-    LocalToGlobal(&corner);
-  }
-  const int height = fRows * fRowHeight;
-  int top = corner.v;
-  if (top + height > screen.bottom) top -= height + frame.bottom - frame.top;
-  const Rect content{static_cast<int16_t>(top), corner.h, static_cast<int16_t>(top + height),
-                     static_cast<int16_t>(corner.h + width)};
+Rect DropList::PlaceOnScreen(WindowRef form) {
+  const Rect object = fObject.GetWindowRect(), screen = GetMainScreenBounds();
+  Point corner{object.bottom, object.left};
+  const StPort port(GetWindowPort(form));
+  LocalToGlobal(&corner);
+  const int32_t needed = GetDropDownItemWidth() + (fRows < fCount ? GetScrollBarWidth() : 0);
+  const int32_t width =
+      std::min(std::max(object.right - object.left - 2, needed), screen.right - screen.left);
+  const int32_t height = fRows * fRowHeight;
+  const int32_t left = std::min(corner.h + 1, std::max<int32_t>(screen.right - width, screen.left));
+  const bool fitsBelow = corner.v + height < screen.bottom;
+  const int32_t top = fitsBelow ? corner.v + 1 : corner.v - (object.bottom - object.top) - height;
+  return {ClampToWord(top), ClampToWord(left), ClampToWord(top + height),
+          ClampToWord(left + width)};
+}
 
+bool DropList::Open() {
+  constexpr int16_t kDropDownClass = 7;
+  const WindowRef form = FindFormWindowRef(fObject.GetContext());
+  if (fRows <= 0 || !form) return false;
+  const Rect content = PlaceOnScreen(form);
   SetNewWindowClass(kDropDownClass);
-  const OSStatus error = CreateNewWindow(kHelpWindow, 0, &content, &fWindow);
-  if (!error) RegisterWindow(fWindow);
+  if (CreateNewWindow(kHelpWindow, 0, &content, &fWindow) == 0) RegisterWindow(fWindow);
   SetNewWindowClass(0);
-  if (error) return false;
+  if (!fWindow) return false;
+  SetWTitle(fWindow, "Combo Zv"_p);
   SetTransientWindow(fWindow);
-  if (HasScrollBar()) {
-    const PStr<1> untitled;
-    const Rect bar{0, static_cast<int16_t>(width - GetScrollBarWidth()),
-                   static_cast<int16_t>(height), static_cast<int16_t>(width)};
-    fScrollBar = NewControl(fWindow, &bar, untitled.bytes, true, 0, 0, 0, kThemeLiveScrollBarProc,
-                            reinterpret_cast<intptr_t>(this));
-    SetControl32BitMaximum(fScrollBar, fCount - fRows);
-    SetControlViewSize(fScrollBar, fRows);
+  if (fRows < fCount) {
+    fScrollBar = std::make_unique<RowScrollBar>(fWindow, RowsRect(), [this](int32_t top) {
+      ScrollTo(top);
+      DrawDropDownList();
+    });
+    fScrollBar->SetVisible(true);
   }
   ScrollTo(fSelected - 1);
+  GetGlobalMouse(&fMouse);
   ShowWindow(fWindow);
-  Draw();
+  DrawDropDownList();
   return true;
 }
-
-void DropList::Close() {
-  if (GetTransientWindow() == fWindow) SetTransientWindow(nullptr);
-  if (IsOpen()) CloseProcessWindow(fWindow);
-  fWindow = nullptr;
-}
-
-// --- Drawing ---
 
 Rect DropList::RowsRect() const {
   Rect area;
@@ -141,81 +155,75 @@ Rect DropList::RowsRect() const {
   return area;
 }
 
-void DropList::Draw() {
-  if (!fGuard || !IsOpen()) return;
+// --- Drawing ---
+
+void DropList::DrawDropDownList() {
+  if (!IsOpen()) return;
   const StPort port(GetWindowPort(fWindow));
   const FontSaver font;
-  const StPortColors colours(kBlackRGB, kWhiteRGB);
-  TypedValue value;
-  fObject->GetValue(value);
   Rect row = RowsRect();
-  EraseRect(&row);
-  UseFontOf(fObject->Settings().text);
-  for (int32_t i = fTop + 1; i <= std::min(fTop + fRows, fCount); ++i) {
+  for (int32_t element = fTop + 1; element <= fTop + fRows; ++element) {
     row.bottom = static_cast<int16_t>(row.top + fRowHeight);
-    DrawRow(value, i, row);
+    DrawDropDownCell(element, row);
     row.top = row.bottom;
   }
-  if (fScrollBar) Draw1Control(fScrollBar);
+  if (fScrollBar) fScrollBar->Draw();
 }
 
-void DropList::DrawRow(const TypedValue& value, int32_t element, const Rect& row) {
-  VText text;
-  GetElementDisplayText(*fObject, value, element, text);
-  if (IsSeparator(text)) {
-    const int16_t middle = static_cast<int16_t>((row.top + row.bottom) / 2);
-    MoveTo(row.left, middle);
-    LineTo(row.right - 1, middle);
-    return;
-  }
-  const PortColors before = SavePortColors();
+void DropList::DrawDropDownCell(int32_t element, const Rect& row) {
+  constexpr RGBColor kSeparatorGrey{0xAAAA, 0xAAAA, 0xAAAA};
+  const StPortColors colours(kBlackRGB, kWhiteRGB);
+  const TextLook& look = fObject.Settings().text;
   if (element == fSelected) {
     RGBColor highlight;
     LMGetHiliteRGB(&highlight);
-    SetPortColors({highlight, kBlackRGB});
-    EraseRect(&row);
+    RGBBackColor(&highlight);
+  } else if (look.foreColour >= 0 && look.backColour >= 0) {
+    fObject.ApplyColours(look.foreColour, look.backColour);
   }
-  const VRect area(row.left + kMargin, row.top, row.right - row.left - 2 * kMargin, fRowHeight);
-  DrawTextValueInRect(nullptr, text, area, {.truncates = true, .singleLine = true});
-  SetPortColors(before);
+  EraseRect(&row);
+  VText text;
+  if (GetText(element, text)) {
+    Rect line = row;
+    InsetRect(&line, kMargin, 0);
+    fObject.DrawValueText(text, line, fObject.GetJustification());
+  } else if (IsSeparator(text)) {
+    const int middle = (row.top + row.bottom) / 2;
+    StrokeLines(kSeparatorGrey, {{row.left, middle}, {row.right - 1, middle}});
+  }
 }
 
 // --- Selection ---
 
 void DropList::ScrollTo(int32_t top) {
-  fTop = std::clamp(top, 0, std::max(fCount - fRows, 0));
-  if (fScrollBar) SetControl32BitValue(fScrollBar, fTop);
+  fTop = std::clamp(top, 0, fCount - fRows);
+  if (fScrollBar) fScrollBar->SetRows(fTop, fRows, fCount);
 }
 
 void DropList::Select(int32_t element) {
   if (element == fSelected) return;
   fSelected = element;
   if (element > 0) ScrollTo(std::clamp(fTop, element - fRows, element - 1));
-  Draw();
+  DrawDropDownList();
 }
 
 int32_t DropList::ElementAt(Point local) {
   const Rect area = RowsRect();
-  if (!PtInRect(local, &area)) return 0;
   const int32_t element = fTop + (local.v - area.top) / fRowHeight + 1;
-  TypedValue value;
   VText text;
-  fObject->GetValue(value);
-  return GetElementDisplayText(*fObject, value, element, text) && !IsSeparator(text) ? element : 0;
+  return PtInRect(local, &area) && GetText(element, text) ? element : 0;
 }
 
 // --- Events ---
 
 int32_t DropList::Choose() {
+  constexpr int32_t kPause = 2;  // ticks
   // The press that opened the list may go on into it.
   Outcome outcome = StillDown() ? FollowPress() : Outcome::kGoesOn;
   while (outcome == Outcome::kGoesOn) {
-    constexpr uint16_t kEveryEvent = 0xFFFF;
-    constexpr int32_t kPause = 2;
     EventRecord event;
     ProcGetNextEvent(kEveryEvent, event, kPause);
-    // A click elsewhere may have closed the list already, and a method the form.
-    if (!fGuard || !IsOpen() || gProcesses.MustStop()) return 0;
+    if (!IsOpen() || gProcesses.MustStop()) return 0;
     outcome = HandleEvent(event);
   }
   return outcome == Outcome::kChosen && fGuard ? fSelected : 0;
@@ -230,113 +238,112 @@ DropList::Outcome DropList::HandleEvent(const EventRecord& event) {
       return HandlePress(local);
     }
     case kKeyDown:
-    case kAutoKey: return HandleKey(static_cast<char>(event.message & 0xFF));
-    case kMouseWheel:
-      ScrollTo(fTop - static_cast<int32_t>(event.message));
-      Draw();
-      return Outcome::kGoesOn;
-    case kUpdateEvent:
-      if (reinterpret_cast<WindowRef>(event.message) == fWindow) {
-        BeginUpdate(fWindow);
-        Draw();
-        EndUpdate(fWindow);
-      }
-      return Outcome::kGoesOn;
+    case kAutoKey: return HandleKey(event);
     case kWindowActivation: return Outcome::kGivenUp;
-    case kNullEvent: {
-      Point mouse;
-      GetMouse(&mouse);
-      if (const int32_t element = ElementAt(mouse)) Select(element);
-      return Outcome::kGoesOn;
-    }
-    default: return Outcome::kGoesOn;
+    case kWheelEvent:
+      ScrollTo(fTop - static_cast<int32_t>(event.message));
+      DrawDropDownList();
+      break;
+    case kUpdateEvent: HandleUpdate(reinterpret_cast<WindowRef>(event.message)); break;
+    case kNullEvent: FollowMouse(); break;
+    default: break;
+  }
+  return Outcome::kGoesOn;
+}
+
+void DropList::HandleUpdate(WindowRef window) {
+  if (window == fWindow) {
+    BeginWindowUpdate(fWindow);
+    DrawDropDownList();
+    EndWindowUpdate(fWindow);
+  } else if (window == FindFormWindowRef(fObject.GetContext())) {
+    DrawFormFrameNow(fObject.GetContext());
   }
 }
 
+// A mouse that rests on the list doesn't undo what the keys choose.
+void DropList::FollowMouse() {
+  Point mouse;
+  GetGlobalMouse(&mouse);
+  if (mouse.h == fMouse.h && mouse.v == fMouse.v) return;
+  fMouse = mouse;
+  GlobalToLocal(&mouse);
+  if (const int32_t element = ElementAt(mouse)) Select(element);
+}
+
 DropList::Outcome DropList::HandlePress(Point local) {
-  if (fScrollBar && TestControl(fScrollBar, local)) {
-    TrackControl(fScrollBar, local, NewControlActionUPP(TrackScrollBarPart));
-    return Outcome::kGoesOn;
-  }
+  if (fScrollBar && fScrollBar->Track(local)) return Outcome::kGoesOn;
   const Rect area = RowsRect();
-  return PtInRect(local, &area) ? FollowPress() : Outcome::kGivenUp;
+  if (!PtInRect(local, &area)) return Outcome::kGivenUp;
+  Select(ElementAt(local));
+  if (StillDown()) return FollowPress();
+  return fSelected > 0 ? Outcome::kChosen : Outcome::kGoesOn;
 }
 
 // Until the release. Outside, where the press that opened the list may end, nothing is chosen yet.
 DropList::Outcome DropList::FollowPress() {
   const StPort port(GetWindowPort(fWindow));
-  const int32_t before = fSelected;
+  const Rect area = RowsRect();
   bool wasInside = false;
   Point mouse;
+  GetMouse(&mouse);
   do {
-    GetMouse(&mouse);
-    const Rect area = RowsRect();
-    const bool isInside = PtInRect(mouse, &area);
-    wasInside |= isInside;
-    if (isInside) {
-      Select(ElementAt(mouse));
-    } else if (wasInside) {
-      if (mouse.v < area.top || mouse.v >= area.bottom) {
-        ScrollTo(fTop + (mouse.v < area.top ? -1 : 1));
-        Draw();
-      }
-      Select(0);
+    wasInside |= PtInRect(mouse, &area);
+    if (!wasInside) continue;
+    if (mouse.v < area.top || mouse.v >= area.bottom) {
+      ScrollTo(fTop + (mouse.v < area.top ? -1 : 1));
+      DrawDropDownList();
     }
-  } while (TrackMouseInWindow(fWindow, mouse) && fGuard && IsOpen());
+    Select(ElementAt(mouse));
+  } while (TrackMouseInWindow(fWindow, mouse) && IsOpen());
   if (!wasInside) return Outcome::kGoesOn;
-  if (fSelected > 0) return Outcome::kChosen;
-  fSelected = before;
-  return Outcome::kGivenUp;
+  return fSelected > 0 ? Outcome::kChosen : Outcome::kGivenUp;
 }
 
-DropList::Outcome DropList::HandleKey(char key) {
+DropList::Outcome DropList::HandleKey(const EventRecord& event) {
+  const char key = KeyOf(event);
+  if (key == kReturnCharacter || key == kEnterCharacter)
+    return fSelected > 0 ? Outcome::kChosen : Outcome::kGivenUp;
+  if (key == kEscapeCharacter || (key == '.' && event.modifiers & kCommandModifier))
+    return Outcome::kGivenUp;
   TypedValue value;
-  fObject->GetValue(value);
-  switch (key) {
-    case kReturnCharacter:
-    case kEnterCharacter: return fSelected > 0 ? Outcome::kChosen : Outcome::kGivenUp;
-    case kEscapeCharacter: return Outcome::kGivenUp;
-    case kLeftArrowCharacter:
-    case kUpArrowCharacter: Select(NextElement(*fObject, value, fSelected, -1)); break;
-    case kRightArrowCharacter:
-    case kDownArrowCharacter: Select(NextElement(*fObject, value, fSelected, 1)); break;
-    case kBackspaceCharacter:
-    case kForwardDeleteCharacter: break;
-    default:
-      if (const int32_t found = fTyped.Find(*fObject, value, key)) Select(found);
+  fObject.GetValue(value);
+  int32_t element = 0;
+  if (const int32_t step = StepOfArrowKey(key)) {
+    element = NextElement(fObject, value, fSelected, step);
+  } else if (IsTypedCharacter(key)) {
+    element = fTyped.FindElementByTypedPrefix(fObject, value, key);
   }
+  if (element > 0 && element <= fCount) Select(element);
   return Outcome::kGoesOn;
-}
-
-void DropList::TrackScrollBarPart(ControlRef bar, int16_t part) {
-  auto& list = *reinterpret_cast<DropList*>(GetControlReference(bar));
-  int32_t top = GetControl32BitValue(bar);
-  switch (part) {
-    case kUpButtonPart: --top; break;
-    case kDownButtonPart: ++top; break;
-    case kPageUpPart: top -= std::max(list.fRows - 1, 1); break;
-    case kPageDownPart: top += std::max(list.fRows - 1, 1); break;
-    default: break;
-  }
-  list.ScrollTo(top);
-  list.Draw();
 }
 
 }  // namespace
 
-bool RunDropDownList(VFormObject_Control& object, const Rect& frame) {
+bool RunDropDownList(VFormObject_Control& object) {
   TypedValue value;
   object.GetValue(value);
   if (!IsChoiceArray(value) || object.IsDisabled()) return false;
   const ObjectGuard guard(&object);
-  int32_t chosen = 0;
-  {
-    DropList list(object, value);
-    if (list.Open(frame)) chosen = list.Choose();
-  }
+  auto list = std::make_unique<DropList>(object, value);  // its scroll bar knows it
+  const int32_t chosen = list->Open() ? list->Choose() : 0;
+  list.reset();
   if (!guard || chosen == 0) return false;
   ChooseElement(object, chosen);
   return true;
+}
+
+bool DropDownKeyDown(VFormObject_Control& object, char key, TypeAhead& typed) {
+  TypedValue value;
+  object.GetValue(value);
+  if (!IsChoiceArray(value) || object.IsDisabled()) return false;
+  const bool isVertical = key == kUpArrowCharacter || key == kDownArrowCharacter;
+  if (isVertical && !object.IsEventEnabled(kEventBeforeKey)) return RunDropDownList(object);
+  if (const int32_t step = StepOfArrowKey(key))
+    return step < 0 ? SelectPreviousElement(object) : SelectNextElement(object);
+  const int32_t found =
+      IsTypedCharacter(key) ? typed.FindElementByTypedPrefix(object, value, key) : 0;
+  return found > 0 && ChooseElement(object, found);
 }
 
 }  // namespace zv

@@ -4,27 +4,20 @@
 #include <cstdlib>
 #include <string>
 
-#include "data/lists/choice_lists.h"
-#include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/form_object.h"
 #include "forms/model/runtime/value_text.h"
 #include "lang/interp/process/array_element.h"
-#include "toolbox/views/lists/list_model.h"
+#include "toolbox/controls/text/shared_text.h"
 #include "toolbox/views/lists/list_rows.h"
 
 namespace zv {
 namespace {
 
-// In the variable itself: large arrays aren't copied for that.
-bool SetChosenElement(VFormObject& object, int32_t element) {
-  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-  if (!active) return false;
-  VZvVariables* variables = object.GetContext().GetVariableTable(
-      active->isInterprocess ? kInterprocessScope : kProcessScope);
-  VariableEntry* variable = variables ? variables->FindVariableEntry(active->variable) : nullptr;
-  if (!variable || !IsChoiceArray(variable->value)) return false;
-  variable->value.array.current = element;
-  variables->SetVariableEntryMarks(*variable, {.stamp = variable->changeStamp + 1});
-  return true;
+bool StepChoice(VFormObject& object, int32_t step) {
+  TypedValue value;
+  object.GetValue(value);
+  return IsChoiceArray(value) &&
+         ChooseElement(object, NextElement(object, value, ChosenElement(value), step));
 }
 
 }  // namespace
@@ -59,32 +52,45 @@ HList* ListOfObject(VFormObject& object) {
 int32_t CountElements(const TypedValue& value) {
   if (HList* list = ListOfValue(value)) {
     HListRebuildIfNeeded(*list);
-    return static_cast<int32_t>(list->rows.size());
+    return HListGetRowCount(*list);
   }
-  return IsChoiceArray(value) ? value.array.count : 0;
+  return IsArrayType(value.type) ? value.array.count : 0;
 }
 
 int32_t ChosenElement(const TypedValue& value) {
-  if (const HList* list = ListOfValue(value)) return list->selectedRow;
-  return IsChoiceArray(value) ? value.array.current : 0;
+  if (HList* list = ListOfValue(value)) {
+    HListRebuildIfNeeded(*list);
+    return list->selectedRow;
+  }
+  return IsArrayType(value.type) ? value.array.current : 0;
 }
+
+bool HasTitleFormat(VFormObject& object) { return object.GetFormatText() != "!"; }
 
 bool GetElementDisplayText(VFormObject& object, const TypedValue& value, int32_t element,
                            VString& text) {
   text.Empty();
   if (element < 0 || element > CountElements(value)) return false;
-  if (const HList* list = ListOfValue(value)) {
-    if (element == 0) return false;
-    text.SetChars(list->rows[element - 1].item->text, kMacCharSet);
+  const Counted<VIntlMgr> converter = object.RetainTextConverter();
+  if (const HListItem* item = HListGetRowItem(ListOfValue(value), element)) {
+    text.SetChars(item->text, kMacCharSet, converter.get());
     return true;
   }
+  if (!IsArrayType(value.type)) return false;
   TypedValue single;
   GetArrayElementValue(value, element, kNoElement, single);
-  const PStr<255> format = object.GetFormatText();
-  const bool hasText = WriteFormattedValue(single, format == "!" ? PView() : PView(format),
-                                           *object.RetainTextConverter(), text);
+  const PStr<255> format = HasTitleFormat(object) ? object.GetFormatText() : PStr<255>();
+  const bool hasText = WriteFormattedValue(single, format, *converter, text);
   ReleaseElementValue(single);
   return hasText;
+}
+
+bool GetElementTitle(VFormObject& object, const TypedValue& value, int32_t element, VString& text) {
+  if (!GetElementDisplayText(object, value, element, text)) return false;
+  const ControlRecord* control = AsControlRecord(&object.GetRecord());
+  if (control && control->text.font == kPasswordFont)
+    text.SetUniChars(std::u16string(static_cast<size_t>(text.GetLength()), u'\u2022'));
+  return true;
 }
 
 int32_t FindElement(VFormObject& object, const TypedValue& value, PView textOrNumber) {
@@ -100,16 +106,17 @@ int32_t FindElement(VFormObject& object, const TypedValue& value, PView textOrNu
 
 bool IsSeparator(const VString& text) { return text.EqualsCString("-"); }
 
-bool ChooseElement(VFormObject& object, int32_t element) {
+bool ChooseElement(VFormObject& object, int32_t element, bool followOwnChange) {
   TypedValue value;
-  object.GetValue(value);
+  object.GetValue(value, nullptr, false);
   element = std::clamp(element, 0, CountElements(value));
   if (element == ChosenElement(value)) return false;
   if (HList* list = ListOfValue(value)) {
     HListItem* item = HListGetRowItem(list, element);
     if (!item || !HListSelectItem(*list, *item)) return false;
-  } else if (!SetChosenElement(object, element)) {
-    return false;
+  } else if (IsArrayType(value.type)) {
+    object.ChangeVariable([=](TypedValue& array) { array.array.current = element; },
+                          followOwnChange);
   }
   object.InvalidateVisible(false);
   return true;
@@ -118,36 +125,19 @@ bool ChooseElement(VFormObject& object, int32_t element) {
 int32_t NextElement(VFormObject& object, const TypedValue& value, int32_t from, int32_t step) {
   const int32_t count = CountElements(value);
   VText text;
-  for (int32_t i = from + step; i >= 1 && i <= count; i += step) {
+  for (int32_t i = std::min(from, count + 1) + step; i >= 1 && i <= count; i += step) {
     if (GetElementDisplayText(object, value, i, text) && !IsSeparator(text)) return i;
   }
   return from;
 }
 
-void FillArrayFromChoices(VFormObject& object) {
-  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-  if (!active) return;
-  switch (active->displayType) {
-    case kPopupDisplay5:
-    case kArrayDisplay:
-    case kTabControlDisplay:
-    case kPopupListDisplay:
-    case kComboBoxDisplay:
-    case kDropDownListDisplay: break;
-    default: return;
-  }
-  OwnedValue array;
-  InitTextArrayValue(array);
-  if (active->choices) {
-    for (const PStr<255>& choice : *active->choices) AppendTextArrayElement(array, choice);
-  } else if (active->entry && active->entry->choiceList != DisplayAttributes::kNoList) {
-    ChoiceList list;
-    if (LoadChoiceList(active->entry->choiceList, list)) return;
-    for (const ChoiceItem& item : list.items) AppendTextArrayElement(array, item.text);
-  } else {
-    return;
-  }
-  object.SetValue(array, false);
+bool SelectNextElement(VFormObject& object) { return StepChoice(object, 1); }
+
+bool SelectPreviousElement(VFormObject& object) { return StepChoice(object, -1); }
+
+int32_t StepOfArrowKey(char key) {
+  if (key == kLeftArrowCharacter || key == kUpArrowCharacter) return -1;
+  return key == kRightArrowCharacter || key == kDownArrowCharacter ? 1 : 0;
 }
 
 }  // namespace zv

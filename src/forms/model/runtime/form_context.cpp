@@ -52,7 +52,7 @@ bool VFormContext::LoadForm(const FormReference& form, bool loadMethods) {
   fTableNumber = fTable->number;
   const int16_t tableMethod = fTable->methodId;
   fSource = FormSource::kStructure;
-  UseForm(LoadFormDefinition(fFormId, fSource).form);
+  BuildObjects(LoadFormDefinition(fFormId, fSource).form);
   if (loadMethods) {
     fTableMethod = LoadMethodCode(tableMethod).code;
     fFormMethod = LoadMethodCode(fFormMethodId).code;
@@ -70,7 +70,7 @@ bool VFormContext::LoadDialogForm(int16_t formId, int16_t methodId, OSErr& error
     fSource = FormSource::kProgram;
     LoadedForm loaded = LoadFormDefinition(formId, fSource);
     error = loaded.error;
-    UseForm(std::move(loaded.form));
+    BuildObjects(std::move(loaded.form));
     fFormMethod = LoadMethodCode(methodId).code;
     fFormMethodId = fFormMethod ? methodId : int16_t{0};
   }
@@ -81,11 +81,11 @@ bool VFormContext::ReloadForm() {
   if (IsInEvent()) return fReloadPending = true;
   fReloadPending = false;
   if (EntryHost* host = GetInputContext()) host->ForgetObjects();
-  UseForm(LoadFormDefinition(fFormId, fSource).form);
+  BuildObjects(LoadFormDefinition(fFormId, fSource).form);
   return ShowFirstPage();
 }
 
-void VFormContext::UseForm(std::unique_ptr<FormPageTable> form) {
+void VFormContext::BuildObjects(std::unique_ptr<FormPageTable> form) {
   fForm = std::move(form);
   if (!fForm) return;
   for (int32_t part = 0; part <= fForm->PageCount(); ++part) {
@@ -96,7 +96,7 @@ void VFormContext::UseForm(std::unique_ptr<FormPageTable> form) {
 
 bool VFormContext::ShowFirstPage() {
   if (!fForm) return false;
-  if (fPage == 0) fPage = 1;
+  if (fPage == 0 || fPage > fForm->PageCount()) fPage = 1;
   NormaliseMarkers(fMarkers);
   return !CurrentChain().IsEmpty();
 }
@@ -111,7 +111,7 @@ void VFormContext::NormaliseMarkers(ListMarkers& markers) const {
 
 bool VFormContext::GetFormProperties(FormRecord& properties) const {
   properties = {};
-  if (!fTable || fFormId == 0) return false;
+  if (!fTable || fFormId == 0 || fSource == FormSource::kProgram) return false;
   for (int16_t position = fTable.FormCount(); position > 0; --position) {
     const FormRecord& entry = fTable.Form(position);
     if (entry.id != fFormId) continue;

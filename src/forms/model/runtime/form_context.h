@@ -176,7 +176,7 @@ class VFormContext : public VObject {
  private:
   friend class FormEventScope;
 
-  void UseForm(std::unique_ptr<FormPageTable> form);
+  void BuildObjects(std::unique_ptr<FormPageTable> form);
   bool ShowFirstPage();
   void DrawObjectsUpTo(const VFormObject* end, RgnHandle area, bool withValues, int32_t filter);
   void DrawPendingUpdate(ScrollDrawing drawing);

@@ -42,6 +42,8 @@ enum FormEvent : int32_t {
   kEventLongClick = 38,
   kEventArrowClick = 39,
   kEventRowEntered = 40,
+  kEventExpand = 43,  // of an item of a hierarchical list
+  kEventCollapse = 44,
   kEventTextChange = 45,
 };
 

@@ -12,9 +12,8 @@ namespace zv {
 namespace {
 
 bool RunsTableMethods() {
-  const Handle prefs = gStructure.GetResource("PRZv"_4, 0);
-  return prefs && GetHandleSize(prefs) >= Size{sizeof(StructurePrefs)} &&
-         HPtr<StructurePrefs>(prefs)->runsTableMethods;
+  const StructurePrefs* prefs = GetStructurePrefs();
+  return prefs && prefs->runsTableMethods;
 }
 
 }  // namespace

@@ -82,11 +82,13 @@ VFormObject* VFormContext::FindObjectAt(Point point, bool enterableOnly) {
 }
 
 VFormObject* VFormContext::FindObjectForKey(const EventRecord& event, bool defaultFirst) {
+  if (event.what != kKeyDown && event.what != kAutoKey) return nullptr;
   for (FormObjectRecord& record : CurrentChain()) {
     const ActiveObjectRecord* active = AsActiveRecord(&record);
     VFormObject* object = ObjectOf(&record);
     if (!active || !object) continue;
-    const bool isDefault = defaultFirst && active->displayType == kDefaultButtonDisplay;
+    const bool isDefault =
+        defaultFirst && !record.isHidden && active->displayType == kDefaultButtonDisplay;
     if (isDefault || (KeyEventMatchesShortcut(event, active->shortcut) && !object->IsDisabled()))
       return object;
   }

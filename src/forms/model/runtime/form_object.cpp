@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 #include "forms/look/look_manager.h"
+#include "forms/model/records/form_lookup.h"
+#include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/stored_drawing.h"
 #include "lang/interp/process/call_stack.h"
@@ -51,7 +54,7 @@ VFormObject::VFormObject(VFormContext& context, FormObjectRecord& record, int32_
       fPart(part),
       fConverter(GetIntlMgr(std::max(ScriptOf(record), 0))) {
   TextRecord* text = AsTextRecord(&record);
-  if (text && HasTextReference(text->characters)) fSourceText = std::move(text->characters);
+  if (text && HasTextReference(text->characters)) fSourceText = std::exchange(text->characters, {});
 }
 
 VFormObject::~VFormObject() {
@@ -133,7 +136,6 @@ int32_t VFormObject::GetTextEncoding() const {
 }
 
 bool VFormObject::IsSplitter(bool* vertical) const {
-  constexpr uint8_t kMoveSplitter = 16;
   constexpr DisplayType kButtons[] = {kButtonDisplay,          kInvisibleButtonDisplay,
                                       kHighlightButtonDisplay, kBevelButtonDisplay,
                                       kPictureButtonDisplay,   kDefaultButtonDisplay};
@@ -142,7 +144,7 @@ bool VFormObject::IsSplitter(bool* vertical) const {
   const Rect& bounds = fRecord.bounds;
   if (vertical) *vertical = bounds.bottom - bounds.top > bounds.right - bounds.left;
   return active->displayType == kSplitterDisplay ||
-         (active->standardAction == kMoveSplitter &&
+         (active->standardAction == kSplitterAction &&
           std::ranges::find(kButtons, active->displayType) != std::end(kButtons));
 }
 
@@ -153,6 +155,8 @@ bool VFormObject::MatchesReference(const VFormObjectRef* reference) {
   const DataDesignation& data = reference->GetData();
   return data.kind != DataDesignation::kNothing && data == GetDesignation();
 }
+
+bool VFormObject::IsPluginArea() const { return IsPluginAreaObject(fRecord); }
 
 bool VFormObject::IsEnterableKind() {
   return fRecord.kind == kFieldObject || fRecord.kind == kActiveObject ||

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 
 #include "forms/look/look_source.h"
@@ -95,6 +96,8 @@ class VFormObject : public VObject, public LookSource {
   // new type. `followOwnChange`: HasValueChanged doesn't report this one.
   void SetValue(const TypedValue& value, bool followOwnChange);
   void ReplaceValue(OwnedValue value);  // of a variable, whatever type it had
+  // Where it is, so that large arrays aren't copied. Nothing happens when it doesn't exist.
+  void ChangeVariable(const std::function<void(TypedValue&)>& change, bool followOwnChange);
   uint8_t GetValueType();
   int32_t GetLongValue();
   double GetRealValue();
@@ -161,7 +164,7 @@ class VFormObject : public VObject, public LookSource {
   // --- Kind ---
 
   virtual bool IsTextEntryKind() { return false; }  // buttons, tabs and other things to press
-  virtual bool IsPluginArea() const { return false; }
+  bool IsPluginArea() const;
   bool IsOpaqueKind() const;
   virtual bool IsEnterableKind();
   virtual bool IsEnterableInOtherRow(int32_t /*row*/) { return false; }
@@ -281,7 +284,7 @@ class VFormObject : public VObject, public LookSource {
   virtual void SetEditText(const VString&) {}
   virtual VFrameTextEdit* GetEditFrame() { return nullptr; }
   virtual bool HasTextEditor() { return GetEditFrame() != nullptr; }
-  virtual bool IsEditFrameLocked() { return false; }  // its text can be dragged but not changed
+  virtual bool IsEditFrameLocked() { return false; }  // its text may be dragged out of it
 
   // --- Methods ---
 
@@ -307,9 +310,15 @@ class VFormObject : public VObject, public LookSource {
   bool wantsIdle = false;
   bool coversRect = false;  // a view inside draws all of it
 
+ protected:
+  // A press that goes on and moves drags the object, if its settings allow that. The object may be
+  // gone afterwards.
+  void DragIfAllowed(const VClic& click);
+
  private:
   friend class ObjectGuard;
 
+  bool StartDrag(const VClic& click);
   VariableEntry* FindVariable();  // null: it shows none, or it doesn't exist yet
   bool ReadField(TypedValue& value);
   int32_t DrawingRow() const;
@@ -330,13 +339,13 @@ class VFormObject : public VObject, public LookSource {
   OwnedValue fScratch;                  // the field's value that was read last
   uint64_t fValueStamp = ~uint64_t{0};  // of what it showed last; nothing yet
   bool fNeedsRedraw = false;
-  bool fIsHot = false;      // it has the look of things under the mouse
   Rect fWindowRect{};       // where it was last
   std::string fSourceText;  // of a text with references to data; the record has what they stand for
   Counted<MethodCode> fMethod;
-  int32_t fMethodDepth = 0;
   Counted<VIntlMgr> fConverter;
 };
+
+void ResetKeyboardScript();  // to the default one
 
 // Null: there is no record, or its form doesn't run.
 inline VFormObject* ObjectOf(const FormObjectRecord* record) {

@@ -9,22 +9,24 @@ namespace {
 constexpr int32_t kSmallestSize = 5, kMarginWithoutSizeObject = 5;
 
 // Where the objects end, with their own scroll bars.
-VFormContext::Size ExtentOf(const FormChain& page) {
-  VFormContext::Size extent{1, 1};
+int32_t GetObjectsMaxRight(const FormChain& page) {
+  int32_t right = 1;
   for (const FormObjectRecord& record : page) {
-    const Rect& bounds = record.bounds;
-    int32_t right = bounds.right, bottom = bounds.bottom;
-    if (record.kind == kLineObject) {
-      right = std::max(bounds.left, bounds.right);
-      bottom = std::max(bounds.top, bounds.bottom);
-    } else if (VFormObject* object = ObjectOf(&record)) {
-      right += object->GetVerticalScrollBarWidth();
-      bottom += object->GetHorizontalScrollBarHeight();
-    }
-    extent.width = std::max(extent.width, right);
-    extent.height = std::max(extent.height, bottom);
+    VFormObject* object = ObjectOf(&record);
+    right =
+        std::max(right, record.bounds.right + (object ? object->GetVerticalScrollBarWidth() : 0));
   }
-  return extent;
+  return right;
+}
+
+int32_t GetObjectsMaxBottom(const FormChain& page) {
+  int32_t bottom = 1;
+  for (const FormObjectRecord& record : page) {
+    VFormObject* object = ObjectOf(&record);
+    bottom = std::max(bottom,
+                      record.bounds.bottom + (object ? object->GetHorizontalScrollBarHeight() : 0));
+  }
+  return bottom;
 }
 
 const FormObjectRecord* FindSizeObject(const FormPageTable& form, const FormChain& page) {
@@ -39,7 +41,7 @@ const FormObjectRecord* FindSizeObject(const FormPageTable& form, const FormChai
 VFormContext::Size ComputeFormWindowSize(const FormPageTable& form, const FormChain& page) {
   const FormSizeRule& rule = form.size;
   VFormContext::Size size{kSmallestSize, kSmallestSize};
-  const VFormContext::Size extent = ExtentOf(page);
+  const VFormContext::Size extent{GetObjectsMaxRight(page), GetObjectsMaxBottom(page)};
   if (!rule.sizeObject.IsEmpty()) {
     const FormObjectRecord* object = FindSizeObject(form, page);
     const int32_t right = object ? object->bounds.right : extent.width + kMarginWithoutSizeObject;

@@ -4,6 +4,7 @@
 #include "lang/interp/scheduler/hooks.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "platform/ui_events.h"
 #include "platform/ui_windows.h"
 #include "toolbox/core/hooks.h"
 
@@ -52,6 +53,14 @@ bool IsFormWindowActive(VFormContext& context) {
 bool IsFormWindowFrontTarget(VFormContext& context) {
   const WindowRef window = FindFormWindowRef(context);
   return window && IsWindowActiveForProcess(window);
+}
+
+bool IsMouseOverFormWindow(VFormContext& context) {
+  Point mouse;
+  GetGlobalMouse(&mouse);
+  WindowRef under = nullptr;
+  FindWindow(mouse, &under);
+  return under && under == FindFormWindowRef(context);
 }
 
 bool DrawFormFrameNow(VFormContext& context) {

@@ -28,6 +28,7 @@ WindowRef FindFormWindowRef(VFormContext& context);
 // Whether its controls are drawn active. True for forms without a window.
 bool IsFormWindowActive(VFormContext& context);
 bool IsFormWindowFrontTarget(VFormContext& context);
+bool IsMouseOverFormWindow(VFormContext& context);
 
 bool DrawFormFrameNow(VFormContext& context);  // the whole window; false: there is none
 void FormFrameInvalRect(VFormContext& context, const Rect& area);

@@ -2,10 +2,14 @@
 
 #include <utility>
 
+#include "forms/model/records/text_metrics.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
+#include "forms/model/runtime/list_objects.h"
+#include "platform/quickdraw_text.h"
 #include "platform/ui_controls.h"
+#include "shell/design_host.h"
 #include "toolbox/controls/text/entry_mask.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/views/lists/list_rows.h"
@@ -14,10 +18,27 @@
 namespace zv {
 namespace {
 
-enum ListEvent : int32_t {
-  kEventExpand = 43,
-  kEventCollapse = 44,
-};
+void ApplySettings(const ControlRecord& settings, HListOptions& options) {
+  options.font = settings.text.font;
+  options.size = settings.text.size;
+  options.textColor = settings.text.foreColour;
+  options.backgroundColor = settings.text.backColour;
+  if (!settings.entry) return;
+  options.isEditable = settings.entry->isEnterable;
+  options.allowsSeveral = settings.entry->selectsSeveralRows;
+  const EntryMask filter(settings.entry->filter);
+  options.isFiltered = !filter.IsEmpty();
+  options.filter = filter.GetFirstCharacterSet();
+}
+
+bool IsCutOff(const HList& list, int32_t row) {
+  constexpr int kMargin = 5;
+  const HListItem& item = *HListGetRowItem(&list, row);
+  const FontSaver font;
+  UseFontOf({.font = list.options.font, .size = list.options.size, .face = item.style});
+  const int width = TextWidth(item.text.data(), 0, static_cast<int>(item.text.size()));
+  return HListGetRowTextRect(list, row).pen.h + width > list.view.rowArea.right - kMargin;
+}
 
 }  // namespace
 
@@ -28,10 +49,69 @@ VFormObject_List::VFormObject_List(VFormContext& context, ControlRecord& record,
 
 VFormObject_List::~VFormObject_List() { LeaveList(); }
 
-HList* VFormObject_List::FindList() { return ListOfObject(*this); }
+void VFormObject_List::GoToElement(int32_t row, const VFormObjectRef*) {
+  HList* list = ShownList();
+  if (!list) return;
+  const ObjectClip clip(*this);
+  HListRebuildIfNeeded(*list);
+  HListItem* selected = HListGetSelectedItem(*list);
+  HListItem* item = row <= 0 && selected ? selected : HListGetRowItem(list, std::max(row, 1));
+  if (!item) return;
+  if (item != selected) HListSelectItem(*list, *item, true);
+  HListDraw(*list);
+  HListEditSelectedItem(*list);
+}
+
+bool VFormObject_List::AcceptsFocus(FocusReason reason) {
+  return ListOfObject(*this) && VFormObject_Control::AcceptsFocus(reason);
+}
+
+// --- In the window ---
+
+HList* VFormObject_List::ShownList() {
+  return fShown && fShown == ListOfObject(*this) && fShown->owner == this ? fShown : nullptr;
+}
+
+HList* VFormObject_List::ShowList() {
+  if (!ShownList()) LeaveList();
+  const WindowRef window = FindFormWindowRef(GetContext());
+  fShown = window && !IsInIdleRow() ? GetObjectHierList(*this, this) : nullptr;
+  if (!fShown) return nullptr;
+  ApplySettings(Settings(), fShown->options);
+  FollowPage();
+  HListSetupDisplay(
+      *fShown, {.frame = GetWindowRect(), .window = window, .scrollBar = fShown->view.scrollBar});
+  OnHiddenChanged(IsHidden());
+  return fShown;
+}
+
+void VFormObject_List::LeaveList() {
+  HList* list = std::exchange(fShown, nullptr);
+  fListEditor = nullptr;
+  if (!list || !HListIsValid(list) || list->owner != this) return;
+  HListCancelEditing(*list);
+  const ControlRef bar = std::exchange(list->view.scrollBar, nullptr);
+  HListDetachOwner(*list, this);
+  if (bar && IsValidControlHandle(bar)) DisposeControl(bar);
+}
+
+void VFormObject_List::AttachToWindow(int32_t) { ShowList(); }
+
+void VFormObject_List::DetachFromWindow(int32_t) { LeaveList(); }
+
+void VFormObject_List::OnHiddenChanged(bool hidden) {
+  HList* list = ShownList();
+  if (list && list->view.scrollBar) SetControlVisibility(list->view.scrollBar, !hidden, false);
+}
+
+void VFormObject_List::OnMoved(const Rect&, const Rect&) {
+  if (HList* list = IsOnCurrentPage() ? ShowList() : nullptr) HListFillBottomGap(*list);
+}
+
+// --- Drawing ---
 
 bool VFormObject_List::FindRow(PView row, Rect& bounds) {
-  HList* list = FindList();
+  HList* list = ShownList();
   TypedValue value;
   GetValue(value);
   const int32_t element = list ? FindElement(*this, value, row) : 0;
@@ -40,200 +120,136 @@ bool VFormObject_List::FindRow(PView row, Rect& bounds) {
   return !EmptyRect(&bounds);
 }
 
-bool VFormObject_List::AcceptsFocus(FocusReason reason) {
-  return FindList() && VFormObject_Control::AcceptsFocus(reason);
-}
-
-// --- Showing ---
-
-void VFormObject_List::ShowList(HList& list) {
-  if (fShown != &list) LeaveList();
-  HListAttachOwner(list, this);
-  fShown = &list;
-
-  const ControlRecord& settings = Settings();
-  HListOptions& options = list.options;
-  options.font = settings.text.font;
-  options.size = settings.text.size;
-  options.textColor = settings.text.foreColour;
-  options.backgroundColor = settings.text.backColour;
-  options.isEditable = IsEnterable();
-  if (settings.entry) {
-    options.allowsSeveral = settings.entry->selectsSeveralRows;
-    options.isFiltered = !settings.entry->filter.IsEmpty();
-  }
-  if (Active()->standardAction == kGoToPageAction)
-    ChooseElement(*this, GetContext().GetCurrentPage());
-  HListSetupDisplay(list, {.frame = GetWindowRect(),
-                           .window = FindFormWindowRef(GetContext()),
-                           .scrollBar = list.view.scrollBar});
-}
-
-void VFormObject_List::LeaveList() {
-  HList* list = std::exchange(fShown, nullptr);
-  fListEditor = nullptr;
-  if (!list || !HListIsValid(list) || list->owner != this) return;
-  HListCancelEditing(*list);
-  HListDetachOwner(*list, this);
-  if (ControlRef bar = std::exchange(list->view.scrollBar, nullptr)) DisposeControl(bar);
-}
-
-void VFormObject_List::AttachToWindow(int32_t) {
-  if (IsInIdleRow()) return;
-  if (HList* list = FindList()) ShowList(*list);
-}
-
-void VFormObject_List::DetachFromWindow(int32_t) { LeaveList(); }
-
-void VFormObject_List::OnHiddenChanged(bool hidden) {
-  HList* list = FindList();
-  if (list && list->view.scrollBar) SetControlVisibility(list->view.scrollBar, !hidden, false);
-}
-
-void VFormObject_List::OnMoved(const Rect&, const Rect&) {
-  HList* list = FindList();
-  if (!list || !IsOnCurrentPage()) return;
-  ShowList(*list);
-  HListFillBottomGap(*list);
-}
-
-void VFormObject_List::PrepareForRecord(bool isNew) {
-  if (isNew) ApplyDefaultValue();
-}
-
 void VFormObject_List::Draw(VPainter*, bool) {
   if (IsHidden()) return;
   const FontSaver font;
   const StNormalizeDrawingState state;
-  if (HList* list = FindList()) {
-    if (fShown != list) ShowList(*list);
+  HList* list = ShownList();
+  if (!list) list = ShowList();
+  if (list) {
     list->options.isEnabled = !IsDisabled();
     HListDraw(*list);
     if (list->view.scrollBar) Draw1Control(list->view.scrollBar);
   }
-  DrawBorder(!fListEditor);
+  DrawListFrame();
 }
 
 bool VFormObject_List::RefreshValue(bool force) {
   if (!HasValueChanged(true)) return false;
-  HList* list = FindList();
-  if (!list) {
-    LeaveList();
-  } else if (list == fShown) {
+  if (HList* list = ShownList()) {
+    FollowPage();
     HListRebuildIfNeeded(*list);
   } else {
-    ShowList(*list);
+    ShowList();
   }
   InvalidateVisible(force);
   return true;
 }
 
-void VFormObject_List::GoToElement(int32_t row, const VFormObjectRef*) {
-  HList* list = FindList();
-  if (!list) return;
-  HListRebuildIfNeeded(*list);
-  HListItem* selected = HListGetSelectedItem(*list);
-  HListItem* item = row > 0 ? HListGetRowItem(list, row) : selected;
-  if (!item) item = row > 0 ? nullptr : HListGetRowItem(list, 1);
-  if (!item) return;
-  if (item != selected) HListSelectItem(*list, *item, true);
-  HListDraw(*list);
-  HListEditSelectedItem(*list);
+void VFormObject_List::ShowHelpTip(Point point) {
+  if (Settings().helpTip.tip != 0) return VFormObject_Control::ShowHelpTip(point);
+  const HList* list = ShownList();
+  if (!list || HListIsEditing(*list) || !PtInRect(point, &list->view.rowArea) ||
+      !IsMouseOverFormWindow(GetContext()))
+    return;
+  const HList::View& view = list->view;
+  const int32_t row =
+      view.top + (point.v - view.rowArea.top) / std::max<int>(view.rowHeight, 1) + 1;
+  const HListItem* item = HListGetRowItem(list, row);
+  if (item && IsCutOff(*list, row))
+    gDesignHost.ShowTipWindow(item->text, HListGetRowRect(*list, row));
 }
 
 // --- Input ---
 
-bool VFormObject_List::ReportChanges(HList& list, int32_t event) {
-  const HListChanges changes = std::exchange(list.changes, {});
+bool VFormObject_List::EndEditingAt(HList& list, const EventRecord& event) {
+  const ObjectGuard guard(this);
+  list.changes = {};
+  if (HListEditorFilter(list, event) && std::exchange(list.changes, {}).editedRow > 0)
+    RunStandardAction(kEventDataChange);
+  return guard && ShownList() == &list;
+}
+
+bool VFormObject_List::ReportChanges(HList& list, const HListChanges& changes) {
   const ObjectGuard guard(this);
   if (changes.collapsed) CallObjectMethod(kEventCollapse);
   if (guard && changes.expanded) CallObjectMethod(kEventExpand);
   if (guard && changes.selection) CallObjectMethod(kEventSelectionChange);
-  if (guard && changes.editedRow > 0) {
-    CallObjectMethod(kEventDataChange);
-  } else if (guard && changes.byUser) {
-    RunStandardAction(event);
-  }
-  return guard.get() != nullptr;
+  return guard && ShownList() == &list;
 }
 
 void VFormObject_List::Click(VClic& click) {
-  HList* list = FindList();
+  HList* list = ShownList();
   EventRecord event{};
   click.GetEventRecord(event);
-  if (!list) return;
-  list->changes = {};
+  if (!list || !EndEditingAt(*list, event)) return;
   const ObjectGuard guard(this);
-  if (HListEditorFilter(*list, event) && !(ReportChanges(*list, kEventClick) && FindList() == list))
-    return;
-  const bool isDouble = HListClick(*list, event);
-  if (guard && FindList() == list) ReportChanges(*list, isDouble ? kEventDoubleClick : kEventClick);
+  bool wasInScrollBar = false;
+  const bool isDouble = HListClick(*list, event, &wasInScrollBar);
+  if (!guard || wasInScrollBar || ShownList() != list) return;
+  const HListChanges changes = std::exchange(list->changes, {});
+  DragIfAllowed(click);
+  if (!guard || !ReportChanges(*list, changes)) return;
+  if (changes.editedRow > 0) {
+    RunStandardAction(kEventDataChange);
+  } else if (changes.byUser) {
+    RunStandardAction(isDouble ? kEventDoubleClick : kEventClick);
+  }
 }
 
 void VFormObject_List::KeyDown(const EventRecord& event) {
   ScrollIntoView();
-  HList* list = FindList();
+  HList* list = ShownList();
   if (!list) return;
-  list->changes = {};
+  const bool wasEditing = HListIsEditing(*list);
+  if (!EndEditingAt(*list, event) || wasEditing != HListIsEditing(*list)) return;
   bool textChanged = false;
   HListKey(*list, event, &textChanged);
   if (textChanged) SetModified(true);
-  ReportChanges(*list, kEventClick);
+  const HListChanges changes = std::exchange(list->changes, {});
+  if (changes.byUser && ReportChanges(*list, changes))
+    CallObjectMethod(changes.editedRow > 0 ? kEventDataChange : kEventClick);
 }
 
 void VFormObject_List::MouseWheel(const EventRecord& event) {
-  if (HList* list = FindList()) HListScrollRows(*list, static_cast<int32_t>(event.message));
-}
-
-void VFormObject_List::GainFocus(FocusReason) {
-  const ObjectGuard guard(this);
-  CallObjectMethod(kEventGainFocus);
-  if (!guard) return;
-  InvalidateVisible(false);
-  if (EntryHost* host = GetEntryHost()) host->ClearPendingValue();
+  if (HList* list = ShownList()) HListScrollRows(*list, static_cast<int32_t>(event.message));
 }
 
 bool VFormObject_List::LoseFocus(bool validated) {
   const ObjectGuard guard(this);
-  if (validated) CallObjectMethod(kEventLoseFocus, Preparation::kResetModifiedFlags);
-  if (!guard) return true;
-  if (HList* list = FindList(); list && HListIsEditing(*list)) {
-    if (validated) {
-      HListEndEditing(*list);
-      CallObjectMethod(kEventDataChange);
-      if (!guard) return true;
-    } else {
-      HListCancelEditing(*list);
-    }
+  VFormObject_Control::LoseFocus(validated);
+  HList* list = guard ? ShownList() : nullptr;
+  if (!list || !HListIsEditing(*list)) return true;
+  if (!validated) {
+    HListCancelEditing(*list);
+    return true;
   }
-  InvalidateVisible(false);
-  if (EntryHost* host = GetEntryHost()) host->ClearPendingValue();
+  HListEndEditing(*list);
+  CallObjectMethod(kEventDataChange);
   return true;
 }
 
-void VFormObject_List::Activate(bool active, bool) {
-  if (fListEditor) fListEditor->SetFocusState(active);
-  if (IsFocused()) InvalidateVisible(false);
-}
-
 void VFormObject_List::Idle() {
-  if (HList* list = FindList()) HListIdle(*list);
+  HList* list = ShownList();
+  if (!list) return;
+  const ObjectClip clip(*this);
+  EntryHost* host = GetEntryHost();
+  if (HListIdle(*list) && host) host->FocusChanged();
 }
 
 std::bitset<256> VFormObject_List::GetKeySet() {
   std::bitset<256> keys = VFormObject::GetKeySet();
-  if (fListEditor) keys.reset(kReturnCharacter).reset(kEnterCharacter);
+  if (GetEditFrame()) keys.reset(kReturnCharacter).reset(kEnterCharacter);
   return keys;
 }
 
 void VFormObject_List::SelectAll() {
-  HList* list = FindList();
-  if (fListEditor) {
-    fListEditor->SelectAll();
-  } else if (list && HListGetMultiSelect(list)) {
-    HListSelectAll(*list);
-    InvalidateVisible(false);
-  }
+  if (GetEditFrame()) return VFormObject_Control::SelectAll();
+  HList* list = ShownList();
+  if (!HListGetMultiSelect(list)) return;
+  HListDeselectOthers(*list, true);
+  HListSelectAll(*list);
+  InvalidateVisible(false);
 }
 
 }  // namespace zv

@@ -17,24 +17,24 @@ class VFormObject_List final : public VFormObject_Control, private ListOwner {
   void GoToElement(int32_t row, const VFormObjectRef* part = nullptr) override;
   bool AcceptsFocus(FocusReason reason) override;
 
-  bool FindRow(PView row, Rect& bounds) override;
-  void Draw(VPainter* painter, bool withValue) override;
-  bool RefreshValue(bool force) override;
-  void Click(VClic& click) override;
-  void KeyDown(const EventRecord& event) override;
-  void MouseWheel(const EventRecord& event) override;
-  void GainFocus(FocusReason reason) override;
-  bool LoseFocus(bool validated) override;
-  void Activate(bool active, bool takeFocus) override;
-  void Idle() override;
   void AttachToWindow(int32_t reason) override;
   void DetachFromWindow(int32_t reason) override;
   void OnHiddenChanged(bool hidden) override;
   void OnMoved(const Rect& before, const Rect& now) override;
-  void PrepareForRecord(bool isNew) override;
+
+  bool FindRow(PView row, Rect& bounds) override;
+  void Draw(VPainter* painter, bool withValue) override;
+  bool RefreshValue(bool force) override;
+  void ShowHelpTip(Point point) override;  // without one of its own: a text that is cut off
+
+  void Click(VClic& click) override;
+  void KeyDown(const EventRecord& event) override;
+  void MouseWheel(const EventRecord& event) override;
+  bool LoseFocus(bool validated) override;
+  void Idle() override;
   std::bitset<256> GetKeySet() override;
   void SelectAll() override;
-  VFrameTextEdit* GetEditFrame() override { return fListEditor; }
+  VFrameTextEdit* GetEditFrame() override { return ShownList() ? fListEditor : nullptr; }
 
  private:
   int16_t GetScript() override { return RetainTextConverter()->GetScript(); }
@@ -43,10 +43,14 @@ class VFormObject_List final : public VFormObject_Control, private ListOwner {
   void SetActiveEditor(VFrameTextEdit* editor) override { fListEditor = editor; }
   void Invalidate() override { InvalidateVisible(false); }
 
-  HList* FindList();  // null: the variable has none
-  void ShowList(HList& list);
+  HList* ShownList();  // null: none, or the variable has another one by now
+  HList* ShowList();   // that of the variable; null: it has none, or another object shows it
   void LeaveList();
-  bool ReportChanges(HList& list, int32_t event);  // false: the object is gone
+  void DrawListFrame() { DrawBorder(Settings().takesFocus && !GetEditFrame()); }
+
+  // Both answer whether the object still shows the list.
+  bool EndEditingAt(HList& list, const EventRecord& event);
+  bool ReportChanges(HList& list, const HListChanges& changes);
 
   HList* fShown = nullptr;  // may be gone; see HListIsValid
   VFrameTextEdit* fListEditor = nullptr;

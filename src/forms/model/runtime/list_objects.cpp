@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/lists/choice_lists.h"
+#include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "lang/values/array_value.h"
 
@@ -22,7 +23,8 @@ int16_t ChoiceListOf(const ActiveObjectRecord& record) {
 }
 
 bool KeepsItsValue(VFormObject& object) {
-  return object.GetContext().GetDialogContext() && object.GetValueType() != kZvUndefined;
+  return object.GetContext().GetTopContext().GetDialogContext() &&
+         object.GetValueType() != kZvUndefined;
 }
 
 struct Choices {
@@ -59,16 +61,20 @@ void AppendItems(HList& list, const std::vector<ChoiceItem>& items, HListItem* p
 
 }  // namespace
 
-void PrepareListObjects(VFormContext& context) {
+void PrepareListObject(VFormObject& object) {
   constexpr std::array kWithArrays = {kPopupDisplay5,    kArrayDisplay,    kTabControlDisplay,
                                       kPopupListDisplay, kComboBoxDisplay, kDropDownListDisplay};
   constexpr std::array kWithLists = {kTabControlDisplay, kHierarchicalListDisplay,
                                      kHierarchicalPopupDisplay};
-  context.ForEachObject([&](VFormObject& object) {
-    if (const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord())) {
-      if (IsOneOf(active->displayType, kWithArrays)) FillListObjectFromArray(object);
-      if (IsOneOf(active->displayType, kWithLists)) AttachChoiceListAsHierList(object);
-    }
+  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+  if (!active) return;
+  if (IsOneOf(active->displayType, kWithArrays)) FillListObjectFromArray(object);
+  if (IsOneOf(active->displayType, kWithLists)) AttachChoiceListAsHierList(object);
+}
+
+void PrepareListObjects(VFormContext& context) {
+  context.ForEachObject([](VFormObject& object) {
+    PrepareListObject(object);
     return false;
   });
 }
@@ -99,16 +105,15 @@ void AttachChoiceListAsHierList(VFormObject& object) {
     record.choiceTree = std::make_unique<HList>();
     AppendItems(*record.choiceTree, list.items, nullptr);
   }
-  object.SetLongValue(AddrToRef(record.choiceTree.get()));
+  OwnedValue reference;
+  reference.type = kZvLongint;
+  reference.longint = AddrToRef(record.choiceTree.get());
+  object.ReplaceValue(std::move(reference));
 }
 
 HList* GetObjectHierList(VFormObject& object, ListOwner* owner) {
-  if (!AsActiveRecord(&object.GetRecord())) return nullptr;
-  const int32_t reference = object.GetLongValue();
-  void* address = reference ? RefToAddr(reference) : nullptr;
-  if (!address || !HListIsValid(address)) return nullptr;
-  HList& list = *static_cast<HList*>(address);
-  return HListAttachOwner(list, owner) ? &list : nullptr;
+  HList* list = AsActiveRecord(&object.GetRecord()) ? ListOfObject(object) : nullptr;
+  return list && HListAttachOwner(*list, owner) ? list : nullptr;
 }
 
 }  // namespace zv

@@ -7,9 +7,10 @@
 
 namespace zv {
 
-// For all objects of the form, before its window opens. In the program's dialogs variables that
-// exist already stay as they are.
-void PrepareListObjects(VFormContext& context);
+// Those of the two below that its kind has. In the program's dialogs variables that exist already
+// stay as they are.
+void PrepareListObject(VFormObject& object);
+void PrepareListObjects(VFormContext& context);  // all of the form
 
 // The variable becomes an array of the texts that the form or a choice list gives the object, with
 // the same element selected as before.

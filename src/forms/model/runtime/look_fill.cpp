@@ -1,6 +1,9 @@
 // What an object tells the looks about itself.
+#include <algorithm>
+
 #include "forms/look/look_context.h"
 #include "forms/look/look_manager.h"
+#include "forms/model/runtime/boolean_field.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
 #include "toolbox/core/window_help.h"
@@ -27,6 +30,45 @@ LookStyle StyleOfShape(FormObjectKind kind) {
   }
 }
 
+void DescribeField(VFormObject& object, VIObj& context) {
+  const VFormObject::FieldInfo info = object.GetFieldInfo();
+  context.kind = kKindField;
+  context.enabled = context.enterable = object.IsEnterable();
+  if (!info.definition.HasField(info.field) ||
+      info.definition.Field(info.field).type != kBooleanField)
+    return;
+  context.style = kStyleBooleanField;
+  EntryHost* host = object.GetEntryHost();
+  context.hasThreeStates = host && host->IsQueryByForm();
+  if (context.hasThreeStates) context.value = SwapChoiceAndCheckValue(context.value);
+}
+
+// What objects with an array show of it, they add themselves.
+void DescribeActiveObject(VFormObject& object, const ActiveObjectRecord& active, VIObj& context) {
+  const DisplayType type = active.displayType;
+  context.SetKind(static_cast<LookKind>(type));
+  context.enabled = context.enterable = type != kShownTextDisplay && !object.IsDisabled();
+  context.hasThreeStates = active.hasThreeStates;
+  context.isDefaultButton = type == kDefaultButtonDisplay;
+  switch (type) {
+    case kRadioButtonDisplay:
+    case kCheckBoxDisplay:
+    case kBevelCheckBoxDisplay:
+    case kBevelRadioButtonDisplay:
+      context.value = active.hasThreeStates ? std::clamp(context.value, 0, 2) : context.value != 0;
+      return;
+    case kBevelButtonDisplay: context.value = 0; return;
+    case kThermometerDisplay:
+    case kRulerDisplay:
+    case kDialDisplay:
+      context.real = object.GetRealValue();
+      context.enterable = object.GetValueType() == kZvReal;
+      return;
+    case kPopupListDisplay: context.SetKind(kKindDropDownList); return;
+    default: return;
+  }
+}
+
 }  // namespace
 
 void VFormObject::DescribeLook(VIObj& context) {
@@ -40,6 +82,7 @@ void VFormObject::DescribeLook(VIObj& context) {
     context.style = StyleOfShape(fRecord.kind);
     context.foreColour = shape->foreColour;
     context.backColour = shape->backColour;
+    context.linePattern = shape->isRising;
   } else if (const TextRecord* text = AsTextRecord(&fRecord)) {
     FillText(context, text->text);
     context.text = text->characters;
@@ -67,19 +110,11 @@ void VFormObject::DescribeControl(VIObj& context, const ControlRecord& control) 
   context.focused = IsFocused();
   context.value = GetLongValue();
   if (const ActiveObjectRecord* active = AsActiveRecord(&fRecord)) {
-    context.SetKind(static_cast<LookKind>(active->displayType));
-    context.enabled = context.enterable = !IsDisabled();
-    context.hasThreeStates = active->hasThreeStates;
-    context.isDefaultButton = active->displayType == kDefaultButtonDisplay;
-    if (active->displayType == kShownTextDisplay) context.enabled = context.enterable = false;
-    return;
+    DescribeActiveObject(*this, *active, context);
+  } else {
+    DescribeField(*this, context);
   }
-  const FieldInfo info = GetFieldInfo();
-  context.kind = kKindField;
-  if (info.definition.HasField(info.field) &&
-      info.definition.Field(info.field).type == kBooleanField)
-    context.style = kStyleBooleanField;
-  context.enabled = context.enterable = !control.entry || control.entry->isEnterable;
+  if (context.focused && context.enabled) context.state = kStateActive;
 }
 
 WindowRef VFormObject::GetLookWindow() { return FindFormWindowRef(fContext); }

@@ -44,9 +44,9 @@ void VFormObject::ApplyColours(int32_t fore, int32_t back, VI_Handler* look) {
   VIObj context;
   if (const ActiveObjectRecord* active = AsActiveRecord(&fRecord)) {
     const auto kind = static_cast<LookKind>(active->displayType);
-    const bool isBordered = kind == kKindScrollArea || kind == kKindComboBox;
     context.SetKind(kind);
-    if (isBordered) context.style = kStyleBorder;
+    if (kind == kKindComboBox) context.style = kStyleBorder;
+    if (active->displayType == kPopupListDisplay) context.style = kStylePopup;
   } else if (const FieldInfo info = GetFieldInfo()) {
     const bool isBoolean = info.definition.HasField(info.field) &&
                            info.definition.Field(info.field).type == kBooleanField;

@@ -98,6 +98,7 @@ bool VFormObject::SetRect(const Rect& inForm, bool redraw) {
   if (redraw) InvalidateVisible(false);
   fRecord.bounds = inForm;
   if (changesBand) {
+    fWindowRect = GetWindowRect();
     AttachToWindow(0);
   } else {
     UpdateWindowRect();
@@ -116,12 +117,10 @@ void VFormObject::AddToOpaqueRegion(RgnHandle covered, RgnHandle own) {
   const auto add = [&](bool isOpaque) {
     if (isOpaque) UnionRgn(covered, own, covered);
   };
+  // Outside the rows these stay where they are when the rows move.
   const auto addOrRemove = [&](bool isOpaque) {
-    if (isOpaque) {
-      UnionRgn(covered, own, covered);
-    } else if (!IsInRowBand(false)) {
-      DiffRgn(covered, own, covered);
-    }
+    if (IsInRowBand(false)) return add(isOpaque);
+    DiffRgn(covered, own, covered);
   };
   const Rect area = GetWindowRect();
   switch (fRecord.kind) {
@@ -142,14 +141,14 @@ void VFormObject::AddToOpaqueRegion(RgnHandle covered, RgnHandle own) {
     case kPictureObject:
     case kLibraryPictureObject:
       return addOrRemove(!static_cast<PictureRecord&>(fRecord).isTransparent);
-    case kFieldObject:
-      return addOrRemove(AsControlRecord(&fRecord)->text.backColour != kTransparentColour);
+    case kFieldObject: return addOrRemove(!AsControlRecord(&fRecord)->wrapsOnBackground);
     case kActiveObject: {
       const ActiveObjectRecord& active = *AsActiveRecord(&fRecord);
-      if (active.displayType == kSplitterDisplay) return add(true);
-      if (active.displayType <= kShownTextDisplay)
-        addOrRemove(active.text.backColour != kTransparentColour);
-      return;
+      if (active.displayType <= kShownTextDisplay) return addOrRemove(!active.wrapsOnBackground);
+      if (active.displayType != kSplitterDisplay) return;
+      SetRectRgn(own, area.left, area.top, std::max<int>(area.right, area.left + 2),
+                 std::max<int>(area.bottom, area.top + 2));
+      return add(true);
     }
     default: return;
   }

@@ -1,5 +1,6 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
+#include "shell/design_host.h"
 #include "toolbox/core/window_help.h"
 #include "toolbox/system/host/system_services.h"
 
@@ -10,9 +11,24 @@ namespace zv {
 void VFormObject::MouseDown(VClic& click) {
   EntryHost* host = GetEntryHost();
   const ObjectGuard guard(this);
-  if (!host || !host->ActivateObject(this, FocusReason::kClick) || !guard) return;
+  if (!host || StartDrag(click) || !guard) return;
+  if (!host->ActivateObject(this, FocusReason::kClick) || !guard) return;
   const ObjectClip clip(*this);
   Click(click);
+}
+
+// Before the object gets the focus: with the option key any object, else a text. True: it was
+// dragged.
+bool VFormObject::StartDrag(const VClic& click) {
+  const bool isOfText = IsEditFrameLocked() && !click.HasOptionKey();
+  if (IsPluginArea() || !(isOfText || click.HasOptionKey())) return false;
+  return (isOfText || gDesignHost.CanDragFormObject(*this, click)) &&
+         gDesignHost.StartFormObjectDrag(*this, click, isOfText);
+}
+
+void VFormObject::DragIfAllowed(const VClic& click) {
+  if (!click.IsSecondary() && gDesignHost.CanDragFormObject(*this, click))
+    gDesignHost.StartFormObjectDrag(*this, click, false);
 }
 
 void VFormObject::MouseEnter(Point) { CallObjectMethod(kEventMouseEnter); }
@@ -24,8 +40,9 @@ void VFormObject::MouseMove(Point) { CallObjectMethod(kEventMouseMove); }
 void VFormObject::AdjustCursor(Point) { UpdateCursor(nullptr, FindFormWindowRef(fContext)); }
 
 void VFormObject::GainFocus(FocusReason) {
+  EntryHost* host = GetEntryHost();
   CallObjectMethod(kEventGainFocus);
-  if (EntryHost* host = GetEntryHost()) host->ClearPendingValue();
+  if (host) host->ClearPendingValue();
 }
 
 bool VFormObject::LoseFocus(bool validated) {
@@ -104,9 +121,11 @@ bool VFormObject::LeaveFocus(bool validate, bool resetScript) {
   if (leaves) host->SetCurrentObject(guard ? around : nullptr);
   host->ForgetSavedFocus();
   host->FocusChanged();
-  if (resetScript) VSystem::SetCurrentScript(0);
+  if (resetScript) ResetKeyboardScript();
   return leaves;
 }
+
+void ResetKeyboardScript() { VSystem::SetCurrentScript(0); }
 
 void VFormObject::IdleIfShown() {
   if (wantsIdle && IsShownForEntry()) Idle();

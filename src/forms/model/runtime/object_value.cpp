@@ -124,6 +124,17 @@ void VFormObject::ReplaceValue(OwnedValue value) {
   if (variables) variables->CreateVariable(active->variable, std::move(value));
 }
 
+void VFormObject::ChangeVariable(const std::function<void(TypedValue&)>& change,
+                                 bool followOwnChange) {
+  VariableEntry* variable = FindVariable();
+  if (!variable) return;
+  fCache.Forget(DrawingRow());
+  const bool wasSeen = !HasValueChanged(false);
+  change(variable->value);
+  ++variable->changeStamp;
+  if (followOwnChange && wasSeen) fValueStamp = CurrentValueStamp();
+}
+
 uint8_t VFormObject::GetValueType() {
   TypedValue value;
   GetValue(value);

@@ -1,98 +1,153 @@
 #include "forms/model/runtime/picture_value.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "forms/look/look_drawing.h"
 #include "forms/model/runtime/value_text.h"
 #include "platform/bytes.h"
+#include "platform/draw_bits.h"
 #include "platform/draw_geometry.h"
 #include "platform/draw_picture.h"
 #include "platform/draw_shapes.h"
 #include "platform/memory.h"
 #include "toolbox/core/colours.h"
+#include "toolbox/core/last_error.h"
 #include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/system/files/clipboard.h"
 
 namespace zv {
 namespace {
 
 enum PictureFormat : int32_t {
   kPictureCentred = 1,
-  kPictureOnBackground = 3,  // at the place that is stored with it
+  kPictureOnBackground = 3,  // as its trailer says
   kPictureAtTopLeft = 4,
   kPictureInProportion = 5,
   kPictureInProportionCentred = 6,
   kPictureTiled = 7,
 };
 
-constexpr int32_t kTrailerSize = 6;  // where it was dragged to, and the transfer mode
-constexpr int32_t kSmallestWithTrailer = 16;
+constexpr int32_t kPictureHeadSize = 10, kTrailerSize = 6;
 
-int16_t Word(int32_t value) { return static_cast<int16_t>(value); }
+struct PictureTrailer {
+  Point offset{};
+  int16_t mode = kSrcCopy;
+};
 
-Rect PlacedAt(int32_t left, int32_t top, int32_t width, int32_t height) {
-  return {Word(top), Word(left), Word(top + height), Word(left + width)};
-}
-
-Point StoredOffset(Handle picture) {
+PictureTrailer TrailerOf(Handle picture) {
   const int32_t size = GetHandleSize(picture);
-  if (size < kSmallestWithTrailer) return {};
-  ByteReader trailer(*picture + size - kTrailerSize, kTrailerSize);
-  const int16_t v = trailer.S16(), h = trailer.S16();
-  return {v, h};
+  if (size < kPictureHeadSize + kTrailerSize) return {};
+  const std::string_view bytes(*picture + size - kTrailerSize, kTrailerSize);
+  const bool isSwapped = bytes[4] != 0;  // modes are small numbers
+  ByteReader trailer(bytes, isSwapped ? std::endian::little : std::endian::big);
+  return {{trailer.S16(), trailer.S16()}, static_cast<int16_t>(trailer.S16() & 7)};
 }
 
-Rect PlaceOfPicture(Handle picture, const Rect& frame, const Rect& area, int32_t format) {
-  int32_t width = frame.right - frame.left, height = frame.bottom - frame.top;
+// A picture that has something to draw.
+struct Shown {
+  PicHandle picture;
+  int32_t width, height;
+
+  Rect At(int32_t left, int32_t top) const {
+    Rect place;
+    SetRect(&place, left, top, left + width, top + height);
+    return place;
+  }
+};
+std::optional<Shown> ShownOf(const TypedValue& value) {
+  if (!value.bytes.data || GetHandleSize(value.bytes.data) < kPictureHeadSize) return std::nullopt;
+  const auto picture = reinterpret_cast<PicHandle>(value.bytes.data);
+  Rect frame;
+  if (EmptyRect(QDGetPictureBounds(picture, &frame))) return std::nullopt;
+  return Shown{picture, frame.right - frame.left, frame.bottom - frame.top};
+}
+
+Rect PlaceOfPicture(Shown shown, const Rect& area, int32_t format) {
   const int32_t roomH = area.right - area.left, roomV = area.bottom - area.top;
   if (format == kPictureInProportion || format == kPictureInProportionCentred) {
-    const double scale = std::min({1.0, double(roomH) / width, double(roomV) / height});
-    width = std::max(1, static_cast<int32_t>(width * scale));
-    height = std::max(1, static_cast<int32_t>(height * scale));
+    const double scale = std::min({1.0, double(roomH) / shown.width, double(roomV) / shown.height});
+    shown.width = std::max(1, static_cast<int32_t>(shown.width * scale));
+    shown.height = std::max(1, static_cast<int32_t>(shown.height * scale));
   }
   switch (format) {
     case kPictureCentred:
     case kPictureInProportionCentred:
-      return PlacedAt(area.left + (roomH - width) / 2, area.top + (roomV - height) / 2, width,
-                      height);
-    case kPictureOnBackground: {
-      const Point offset = StoredOffset(picture);
-      return PlacedAt(area.left + offset.h, area.top + offset.v, width, height);
-    }
+      return shown.At(area.left + (roomH - shown.width) / 2, area.top + (roomV - shown.height) / 2);
     case kPictureAtTopLeft:
-    case kPictureInProportion:
-    case kPictureTiled: return PlacedAt(area.left, area.top, width, height);
+    case kPictureInProportion: return shown.At(area.left, area.top);
     default: return area;
   }
+}
+
+void DrawOnBackground(const Shown& shown, const Rect& area) {
+  constexpr int16_t kHighlighted = 4, kDepth = 32;
+  const PictureTrailer trailer = TrailerOf(reinterpret_cast<Handle>(shown.picture));
+  const Rect place = shown.At(area.left + trailer.offset.h, area.top + trailer.offset.v);
+  if (trailer.mode == kSrcCopy || trailer.mode == kHighlighted) {
+    EraseRect(&place);
+    DrawPictureWithBitsProc(shown.picture, place, false);
+    if (trailer.mode == kHighlighted) InvertRectHilite(area);
+    return;
+  }
+  const OwnedWorld copy = MakeWorld(area, kDepth);
+  if (!copy) return;
+  {
+    const StPort inCopy(copy.get());
+    EraseRect(&area);
+    DrawPictureWithBitsProc(shown.picture, place, false);
+  }
+  CGrafPtr port;
+  GetPort(&port);
+  CopyBits(GetPortBitMapForCopyBits(copy.get()), GetPortBitMapForCopyBits(port), &area, &area,
+           trailer.mode, nullptr);
 }
 
 }  // namespace
 
 void DrawPictureValue(const TypedValue& value, const Rect& area, PView format, bool isSelected) {
-  constexpr int32_t kEmptyPicture = 9, kFormats = 16;
+  constexpr int32_t kFormats = 16;
+  if (EmptyRect(&area)) return;
   const int32_t placement = BuiltInFormatOf(format) % kFormats;
+  const StPortColors onWhite(kBlackRGB, kWhiteRGB);
   ClipSaver clip;
   clip.ClipTo(area);
-  if (placement != kPictureOnBackground) {
-    const StPortColors white(kBlackRGB, kWhiteRGB);
-    EraseRect(&area);
-  }
-  if (value.bytes.data && GetHandleSize(value.bytes.data) > kEmptyPicture) {
-    const auto picture = reinterpret_cast<PicHandle>(value.bytes.data);
-    Rect frame;
-    QDGetPictureBounds(picture, &frame);
-    if (!EmptyRect(&frame)) {
-      const Rect first = PlaceOfPicture(value.bytes.data, frame, area, placement);
-      const int32_t width = first.right - first.left, height = first.bottom - first.top;
-      const bool isTiled = placement == kPictureTiled;
-      for (int32_t top = first.top; top < (isTiled ? area.bottom : first.top + 1); top += height) {
-        for (int32_t left = first.left; left < (isTiled ? area.right : first.left + 1);
-             left += width)
-          DrawPictureWithBitsProc(picture, PlacedAt(left, top, width, height), false);
-      }
+  if (placement != kPictureOnBackground) EraseRect(&area);
+  if (const std::optional<Shown> shown = ShownOf(value)) {
+    switch (placement) {
+      case kPictureOnBackground: DrawOnBackground(*shown, area); break;
+      case kPictureTiled: DrawPictureTransparent(shown->picture, area, false); break;
+      default:
+        DrawPictureWithBitsProc(shown->picture, PlaceOfPicture(*shown, area, placement), false);
     }
   }
   if (isSelected) InvertRectHilite(area);
+}
+
+void DrawPictureAtTopLeft(const TypedValue& value, const Rect& area, bool isTransparent) {
+  const std::optional<Shown> shown = ShownOf(value);
+  if (!shown) return;
+  ClipSaver clip;
+  clip.ClipTo(area);
+  DrawPictureWithBitsProc(shown->picture, shown->At(area.left, area.top), isTransparent);
+}
+
+void CopyPictureToClipboard(const TypedValue& value) {
+  const int32_t size = value.bytes.data ? GetHandleSize(value.bytes.data) - kTrailerSize : 0;
+  if (size > 0 && ClearClipboard() == 0) PutClipboardData(size, "PICT"_4, *value.bytes.data);
+}
+
+OwnedValue PastePictureFromClipboard() {
+  OwnedValue picture;
+  picture.type = kZvPicture;
+  picture.bytes = {};
+  OwnedHandle data(NewHandle(0));
+  const int32_t size = data ? GetClipboardData(data.get(), "PICT"_4) + kTrailerSize : 0;
+  if (size <= kTrailerSize || SetHandleSizeZeroFill(data.get(), size) != 0) return picture;
+  (*data.get())[size - 1] = kSrcOr;  // not dragged, and over what lies under it
+  picture.bytes = {size, data.release()};
+  return picture;
 }
 
 }  // namespace zv

@@ -1,13 +1,19 @@
-// Pictures that fields and variables hold.
+// Pictures that fields and variables hold. Six bytes behind the picture tell where it was dragged
+// to in its object, and in which transfer mode it is drawn there.
 #pragma once
 
+#include "lang/values/value_ops.h"
 #include "platform/draw_types.h"
 #include "toolbox/core/pstring.h"
-#include "toolbox/core/typed_value.h"
 
 namespace zv {
 
 // In the current port, placed as the format of the object says. A selected one is highlighted.
 void DrawPictureValue(const TypedValue& value, const Rect& area, PView format, bool isSelected);
+// In its own size, cut off at the edges of the area.
+void DrawPictureAtTopLeft(const TypedValue& value, const Rect& area, bool isTransparent);
+
+void CopyPictureToClipboard(const TypedValue& value);  // an empty one leaves the clipboard alone
+OwnedValue PastePictureFromClipboard();                // an empty picture: there is none
 
 }  // namespace zv

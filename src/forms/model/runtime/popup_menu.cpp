@@ -7,6 +7,7 @@
 #include "forms/model/runtime/form_window.h"
 #include "platform/ui_menus.h"
 #include "toolbox/core/menu_help.h"
+#include "toolbox/views/lists/list_view.h"
 
 namespace zv {
 namespace {
@@ -38,30 +39,47 @@ class ChoiceMenu {
 
 }  // namespace
 
-bool RunPopUpMenu(VFormObject_Control& object, const Rect& frame) {
+bool RunPopUpMenu(VFormObject_Control& object) {
   constexpr int32_t kMostItems = 255;
   TypedValue value;
   object.GetValue(value);
   const int32_t count = std::min(CountElements(value), kMostItems);
-  if (count == 0 || object.IsDisabled()) return false;
+  if (count == 0 || !IsChoiceArray(value) || object.IsDisabled()) return false;
 
   const TextLook& look = object.Settings().text;
   ChoiceMenu menu;
   VText text;
   for (int32_t i = 1; i <= count; ++i) {
-    GetElementDisplayText(object, value, i, text);
+    GetElementTitle(object, value, i, text);
     menu.Append(text, look);
   }
+  const PopUpObject button{
+      .window = FindFormWindowRef(object.GetContext()),
+      .frame = object.GetWindowRect(),
+      .font = look.font,
+      .fontSize = look.size,
+      .face = look.face,
+      .isThemeButton = !object.HasDisplayType({kPopupDisplay5}) && HasTitleFormat(object)};
+  const auto chosen = static_cast<int16_t>(std::clamp(ChosenElement(value), 0, count));
   const ObjectGuard guard(&object);
-  const int16_t item = PopUpMenuControl({.window = FindFormWindowRef(object.GetContext()),
-                                         .frame = frame,
-                                         .font = look.font,
-                                         .fontSize = look.size,
-                                         .face = look.face,
-                                         .isThemeButton = true},
-                                        kMenuId, static_cast<int16_t>(ChosenElement(value)));
-  if (!guard || item == 0) return false;
-  ChooseElement(object, item);
+  const int16_t item = PopUpMenuControl(button, kMenuId, chosen);
+  if (!guard) return false;
+  object.InvalidateVisible(false);
+  if (item > 0) ChooseElement(object, item);
+  return item > 0;
+}
+
+bool RunHierarchicalPopUpMenu(VFormObject_Control& object) {
+  HList* list = object.IsDisabled() ? nullptr : ListOfObject(object);
+  if (!list) return false;
+  const ObjectGuard guard(&object);
+  list->options.font = object.Settings().text.font;
+  list->options.size = object.Settings().text.size;
+  list->view.window = FindFormWindowRef(object.GetContext());
+  HListMakePopUp(*list, object.GetWindowRect());
+  HListPopUpMenu(*list);
+  if (HListIsValid(list)) list->view.window = nullptr;  // the list may outlive it
+  if (guard) object.InvalidateVisible(false);
   return true;
 }
 

@@ -1,13 +1,13 @@
-// The menu that objects open to choose an element of their array.
+// The menus that objects open over themselves.
 #pragma once
-
-#include "platform/draw_types.h"
 
 namespace zv {
 
 class VFormObject_Control;
 
-// Over the frame, in the window. True: an element was chosen, and the array has it as its choice.
-bool RunPopUpMenu(VFormObject_Control& object, const Rect& frame);
+// True: an element was chosen, and the object's array has it as its choice.
+bool RunPopUpMenu(VFormObject_Control& object);
+// Of its hierarchical list. False: it has none, or is disabled.
+bool RunHierarchicalPopUpMenu(VFormObject_Control& object);
 
 }  // namespace zv

@@ -13,7 +13,9 @@
 #include "platform/draw_port.h"
 #include "platform/draw_shapes.h"
 #include "toolbox/core/colours.h"
+#include "toolbox/core/display_settings.h"
 #include "toolbox/core/hooks.h"
+#include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
@@ -78,6 +80,7 @@ bool DrawByLook(VFormObject& object, Rect* area = nullptr) {
 // 3D frames, by the number in place of the pen's width.
 void DrawRelief(const Rect& area, int16_t relief) {
   constexpr int16_t kEtched = -1, kDeep = -2, kSunken = -3;
+  constexpr int32_t kInnerShade = 501;
   const bool is3D = LookColorsActive();
   const RGBColor shade = is3D ? kWhiteRGB : kGray;
   PenNormal();
@@ -95,6 +98,9 @@ void DrawRelief(const Rect& area, int16_t relief) {
     const StPortColors white(kWhiteRGB, kWhiteRGB);
     PaintRect(&area);
     DrawEdges(area, kBlackRGB, kWhiteRGB);
+    const int right = area.right - 2, bottom = area.bottom - 2;
+    SetStandardColor(kInnerShade, kBlackColour);
+    StrokeLines({{area.left + 1, bottom}, {right, bottom}, {right, area.top + 1}});
   } else if (relief == kSunken) {
     DrawEdges(area, kBlackRGB, shade);
   } else {
@@ -159,6 +165,19 @@ void DrawLineRecord(VFormObject& object, const ShapeRecord& line, Rect area) {
                  line.isRising ? int16_t{kLineRises} : int16_t{0});
 }
 
+void DrawDividingLine(VFormObject& object, const MatrixRecord& matrix, LinePoint from,
+                      LinePoint to) {
+  if (object.GetBorderStyle() == 0) {
+    const bool isVertical = from.h == to.h;
+    return StrokeLines({from, isVertical ? LinePoint{to.h, to.v - matrix.penHeight}
+                                         : LinePoint{to.h - matrix.penWidth, to.v}});
+  }
+  VIObj line(object);
+  line.style = kStyleLine;
+  SetRect(&line.bounds, from.h, from.v, to.h, to.v);
+  line.Draw();
+}
+
 void DrawMatrixRecord(VFormObject& object, const MatrixRecord& matrix, const Rect& area) {
   const HairlineScope hairline(matrix.isHairline);
   if (matrix.isFilled) {
@@ -170,13 +189,11 @@ void DrawMatrixRecord(VFormObject& object, const MatrixRecord& matrix, const Rec
   int x = area.left, y = area.top;
   for (int left = matrix.columns; left > 1; --left) {
     x += (area.right - x) / left;
-    MoveTo(x, area.top);
-    LineTo(x, area.bottom - matrix.penHeight);
+    DrawDividingLine(object, matrix, {x, area.top}, {x, area.bottom});
   }
   for (int left = matrix.rows; left > 1; --left) {
     y += (area.bottom - y) / left;
-    MoveTo(area.left, y);
-    LineTo(area.right - matrix.penWidth, y);
+    DrawDividingLine(object, matrix, {area.left, y}, {area.right, y});
   }
 }
 
@@ -185,16 +202,6 @@ Rect CentredIn(const Rect& area, const Rect& picture) {
   const int left = (area.left + area.right - width) / 2,
             top = (area.top + area.bottom - height) / 2;
   return {Word(top), Word(left), Word(top + height), Word(left + width)};
-}
-
-void DrawTiles(PicHandle picture, const Rect& frame, const Rect& area, bool isTransparent) {
-  const int width = frame.right - frame.left, height = frame.bottom - frame.top;
-  for (int top = area.top; top < area.bottom; top += height) {
-    for (int left = area.left; left < area.right; left += width) {
-      const Rect tile{Word(top), Word(left), Word(top + height), Word(left + width)};
-      DrawPictureWithBitsProc(picture, tile, isTransparent);
-    }
-  }
 }
 
 void DrawMissingPicture(const Rect& area) {
@@ -209,7 +216,7 @@ void DrawMissingPicture(const Rect& area) {
 void DrawPictureRecord(const PictureRecord& record, const Rect& area) {
   ClipSaver clip;
   clip.ClipTo(area);
-  if (!record.isTransparent) {
+  if (!record.isTransparent && !gDisplaySettings[kKeepsPictureBackground]) {
     const StPortColors white(kBlackRGB, kWhiteRGB);
     EraseRect(&area);
   }
@@ -220,7 +227,7 @@ void DrawPictureRecord(const PictureRecord& record, const Rect& area) {
   QDGetPictureBounds(picture, &frame);
   if (EmptyRect(&frame)) return;
   if (record.placement == PictureRecord::kTiled)
-    return DrawTiles(picture, frame, area, record.isTransparent);
+    return DrawPictureTransparent(picture, area, record.isTransparent);
   const bool isCentred = record.placement == PictureRecord::kCentred;
   DrawPictureWithBitsProc(picture, isCentred ? CentredIn(area, frame) : area, record.isTransparent);
 }
@@ -244,6 +251,10 @@ void DrawStaticTextRecord(VFormObject& object, const TextRecord& record, Rect ar
   VI_Handler::DrawTextInRect(context, record.characters, area, record.text.justification, true);
   DrawByLook(object);
 }
+
+void DrawGroupRecord(VFormObject& object) { DrawByLook(object); }
+
+void DrawGroupBoxRecord(VFormObject& object) { VIObj(object).Draw(); }
 
 }  // namespace
 
@@ -269,12 +280,8 @@ void DrawStoredObject(VFormObject& object) {
     case kLibraryPictureObject:
       return DrawPictureRecord(static_cast<const PictureRecord&>(record), area);
     case kTextObject: return DrawStaticTextRecord(object, *AsTextRecord(&record), area);
-    case kGroupObject:
-    case kGroupBoxObject: {
-      if (record.kind == kGroupObject && record.lookVariant == 0) return;
-      VIObj context(object);
-      return context.Draw();
-    }
+    case kGroupObject: return DrawGroupRecord(object);
+    case kGroupBoxObject: return DrawGroupBoxRecord(object);
     default: return;
   }
 }

@@ -1,6 +1,7 @@
 #include "forms/model/runtime/tab_control.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "forms/look/look_context.h"
 #include "forms/look/tab_info.h"
@@ -29,9 +30,8 @@ TypedValue FindTabEnableArray(VFormObject_Control& object) {
   return value;
 }
 
-}  // namespace
-
-std::unique_ptr<VI_TabInfoBlock> MakeTabs(VFormObject_Control& object) {
+// Gives the look the tabs; that decides where they stand.
+void LayoutTabControl(VFormObject_Control& object, VIObj& look) {
   TypedValue value;
   object.GetValue(value);
   const int32_t count = std::min(CountElements(value), VI_TabInfoBlock::kMostTabs);
@@ -41,20 +41,31 @@ std::unique_ptr<VI_TabInfoBlock> MakeTabs(VFormObject_Control& object) {
   VText text;
   PStr<255> title;
   for (int32_t i = 0; i < count; ++i) {
-    GetElementDisplayText(object, value, i + 1, text);
+    GetElementTitle(object, value, i + 1, text);
     text.ToPString(title);
     tabs->SetItem(i, title, IsTabEnabled(enabled, i + 1));
   }
-  return tabs;
+  look.SetTabs(std::move(tabs));
+}
+
+}  // namespace
+
+void DrawTabControl(VFormObject_Control& object) {
+  VIObj look(object);
+  LayoutTabControl(object, look);
+  look.Draw();
 }
 
 bool TrackTabControl(VFormObject_Control& object, Point press) {
+  if (object.IsDisabled()) return false;
   VIObj look(object);
-  look.SetTabs(MakeTabs(object));
+  LayoutTabControl(object, look);
   const ObjectGuard guard(&object);
   const bool wasClicked = look.Track(press);
   if (!guard) return false;
-  object.Active()->firstShown = look.Tabs()->firstVisible;
+  if (std::exchange(object.Active()->firstShown, look.Tabs()->firstVisible) !=
+      look.Tabs()->firstVisible)
+    object.InvalidateVisible(false);
   if (!wasClicked || look.chosenTab < 0) return false;
   ChooseElement(object, look.chosenTab + 1);
   return true;

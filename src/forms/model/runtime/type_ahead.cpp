@@ -7,7 +7,8 @@
 
 namespace zv {
 
-int32_t TypeAhead::Find(VFormObject& object, const TypedValue& value, char key) {
+int32_t TypeAhead::FindElementByTypedPrefix(VFormObject& object, const TypedValue& value,
+                                            char key) {
   constexpr uint32_t kPause = 45;  // ticks
   constexpr size_t kMostCharacters = 10;
   const uint32_t now = TickCount();
@@ -20,7 +21,7 @@ int32_t TypeAhead::Find(VFormObject& object, const TypedValue& value, char key) 
   VText text;
   const int32_t count = CountElements(value);
   for (int32_t i = 1; i <= count; ++i) {
-    GetElementDisplayText(object, value, i, text);
+    if (!GetElementDisplayText(object, value, i, text) || IsSeparator(text)) continue;
     text.ToPString(characters);
     if (CompareKeyStrings(characters, fTyped) == kFirstTextBefore) continue;
     if (best != 0 && CompareKeyStrings(characters, bestText) != kFirstTextBefore) continue;

@@ -13,7 +13,7 @@ class VFormObject;
 class TypeAhead {
  public:
   // After a pause the search begins anew. 0: no text comes at or behind what was typed.
-  int32_t Find(VFormObject& object, const TypedValue& value, char key);
+  int32_t FindElementByTypedPrefix(VFormObject& object, const TypedValue& value, char key);
 
  private:
   std::string fTyped;

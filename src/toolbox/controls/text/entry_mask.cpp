@@ -169,6 +169,12 @@ int32_t EntryMask::LastPlace(int32_t otherwise) const {
   return last ? last->last : otherwise;
 }
 
+std::bitset<256> EntryMask::GetFirstCharacterSet() const {
+  for (const Segment& segment : fSegments)
+    if (!segment.isLiteral) return segment.allowed;
+  return std::bitset<256>().set();
+}
+
 int32_t EntryMask::Fill(std::string& text, std::string_view characters) const {
   const Segment* segment = NextPlaces(nullptr);
   if (!segment) return -1;

@@ -39,6 +39,8 @@ class EntryMask {
   void SetLimit(int32_t length) { fLimit = length; }
   int32_t GetLimit() const { return fLimit ? fLimit : kUsualLimit; }
 
+  std::bitset<256> GetFirstCharacterSet() const;  // what the first place, or free text, takes
+
   // --- Templates ---
 
   // Writes the characters into the places of a text that began as the template; those that don't

@@ -5,15 +5,24 @@
 #include "lang/interp/process/variable_table.h"
 #include "lang/values/array_value.h"
 #include "platform/clock.h"
+#include "platform/draw_picture.h"
+#include "platform/draw_shapes.h"
 #include "platform/draw_test.h"
 #include "platform/ui_events.h"
 #include "tests/forms/model/runtime/test_context.h"
 #include "tests/support/program_place.h"
 #include "toolbox/controls/look/mac_look.h"
+#include "toolbox/core/colours.h"
 #include "toolbox/core/startup.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {
+
+constexpr Rect At(int16_t top, int16_t left, int16_t height, int16_t width) {
+  return {top, left, static_cast<int16_t>(top + height), static_cast<int16_t>(left + width)};
+}
+
+using Events = std::vector<int32_t>;
 
 class ControlTest : public FormTest {
  protected:
@@ -78,6 +87,51 @@ class ControlTest : public FormTest {
     return event;
   }
 
+  void Focus(PView name) {
+    ASSERT_TRUE(context->host.ActivateObject(&Object(name), FocusReason::kKeyboard));
+    context->host.events.clear();
+  }
+  Events TakeEvents() { return std::exchange(context->host.events, {}); }
+  std::string EditText(PView name) {
+    VText text;
+    PStr<255> characters;
+    Object(name).GetEditText(text);
+    text.ToPString(characters);
+    return std::string(characters.View());
+  }
+  uint64_t Pixels(PView name) {
+    return DrawTestHash(GetWindowPort(window), Object(name).GetWindowRect());
+  }
+
+  // Red with a blue disc, with the bytes that follow a picture in a value.
+  static OwnedValue Picture(int16_t width, int16_t height, Point offset = {}) {
+    const Rect frame{0, 0, height, width};
+    const PicHandle picture = OpenPicture(&frame);
+    ClipRect(&frame);
+    {
+      const StPortColors colours({0, 0, 0xFFFF}, {0xFFFF, 0, 0});
+      EraseRect(&frame);
+      PaintOval(&frame);
+    }
+    ClosePicture();
+    const Rect all{0, 0, INT16_MAX, INT16_MAX};
+    ClipRect(&all);
+    const OwnedHandle drawn(reinterpret_cast<Handle>(picture));
+    ByteWriter bytes;
+    bytes.Bytes(*drawn.get(), static_cast<size_t>(GetHandleSize(drawn.get())));
+    for (int16_t word : {offset.v, offset.h, int16_t{kSrcCopy}})
+      bytes.U16(static_cast<uint16_t>(word));
+    OwnedValue value;
+    value.type = kZvPicture;
+    value.bytes = {static_cast<int32_t>(bytes.Size()), NewHandleOf(bytes.Data(), bytes.Size())};
+    return value;
+  }
+  static void SetNumber(PView name, double number) {
+    OwnedValue value;
+    value.type = kZvReal;
+    value.real = number;
+    Set(name, std::move(value));
+  }
   static void Set(PView name, OwnedValue value) {
     InterprocessVariables().CreateVariable(name, std::move(value));
   }

@@ -1,48 +1,11 @@
 #include "forms/model/runtime/control.h"
 
+#include "lang/interp/process/array_element.h"
+#include "shell/design_host.h"
 #include "tests/forms/model/runtime/control_fixture.h"
 
 namespace zv {
 namespace {
-
-constexpr Rect At(int16_t top, int16_t left, int16_t height, int16_t width) {
-  return {top, left, static_cast<int16_t>(top + height), static_cast<int16_t>(left + width)};
-}
-
-using Events = std::vector<int32_t>;
-
-TEST_F(ControlTest, DrawsAllKinds) {
-  SetText("name", "Firm 001");
-  SetTexts("kind", {"customer", "supplier", "partner"}, 2);
-  SetTexts("tabs", {"General", "Notes", "People"}, 1);
-  SetTexts("list", {"Anna 001", "Bert 001", "Carl 001", "Dora 001", "Emil 001", "Fred 001"}, 2);
-  SetTexts("combo", {"red", "green"}, 1);
-  Add(kEntryDisplay, "name", At(10, 10, 20, 160)).lookVariant = 6;
-  Add(kShownTextDisplay, "name", At(10, 190, 20, 160));
-  SetText("clear", "On the ground");
-  Add(kShownTextDisplay, "clear", At(40, 300, 20, 90)).wrapsOnBackground = true;
-  Add(kCheckBoxDisplay, "active", At(40, 10, 18, 100), "Active");
-  Add(kRadioButtonDisplay, "r1", At(40, 120, 18, 80), "One");
-  Add(kRadioButtonDisplay, "r2", At(40, 210, 18, 80), "Two");
-  Add(kButtonDisplay, "cancel", At(70, 10, 20, 74), "Cancel");
-  Add(kDefaultButtonDisplay, "ok", At(70, 100, 20, 74), "OK");
-  Add(kDropDownListDisplay, "kind", At(70, 200, 20, 120));
-  Add(kPopupListDisplay, "kind", At(70, 330, 20, 60));
-  Add(kTabControlDisplay, "tabs", At(110, 10, 90, 300));
-  Add(kArrayDisplay, "list", At(210, 10, 70, 160)).showsScrollBar = true;
-  Add(kComboBoxDisplay, "combo", At(210, 200, 22, 120));
-  Show();
-  Object("list").GoToElement(2);
-  context->host.ActivateObject(&Object("name"), FocusReason::kKeyboard);
-  Draw();
-  if (const char* folder = getenv("ZV_SHOTS")) UiShot(std::string(folder) + "/controls.png");
-  // Each draws something where it stands.
-  for (const char* name :
-       {"name", "clear", "active", "r1", "cancel", "ok", "kind", "tabs", "list", "combo"})
-    EXPECT_NE(DrawTestText(GetWindowPort(window), Object(name).GetWindowRect()).find('#'),
-              std::string::npos)
-        << name;
-}
 
 TEST_F(ControlTest, PressesSetTheirVariables) {
   Add(kCheckBoxDisplay, "active", At(10, 10, 18, 100), "Active");
@@ -71,6 +34,124 @@ TEST_F(ControlTest, PressesSetTheirVariables) {
   EXPECT_EQ(Get("ok").longint, 0);
 }
 
+TEST_F(ControlTest, KeysPressButtonsAndWalkThroughRadioGroups) {
+  Add(kRadioButtonDisplay, "r1", At(10, 10, 18, 80), "One");
+  Add(kRadioButtonDisplay, "x", At(30, 10, 18, 80), "Other");
+  Add(kRadioButtonDisplay, "r2", At(50, 10, 18, 80), "Two").isHidden = true;
+  Add(kRadioButtonDisplay, "r3", At(70, 10, 18, 80), "Three");
+  Add(kCheckBoxDisplay, "box", At(90, 10, 18, 80), "Box");
+  Add(kButtonDisplay, "go", At(120, 10, 20, 74), "Go");
+  Show();
+  Focus("r1");
+  Key("r1", "down");
+  EXPECT_EQ(context->host.current, &Object("r3"));
+  Key("r3", "space");
+  Key("r3", "right");
+  EXPECT_EQ(context->host.current, &Object("r1"));
+  EXPECT_EQ(Get("r3").longint, 1);
+
+  Key("box", "return");
+  EXPECT_EQ(Get("box").longint, 0);
+  Key("box", "space");
+  EXPECT_EQ(Get("box").longint, 1);
+  Key("go", "return");
+  EXPECT_EQ(Get("go").longint, 1);
+}
+
+TEST_F(ControlTest, ACheckBoxWithThreeStatesGoesRound) {
+  Add(kCheckBoxDisplay, "box", At(10, 10, 18, 100), "Box").hasThreeStates = true;
+  Show();
+  for (const int32_t expected : {1, 2, 0}) {
+    Press("box", {9, 8});
+    EXPECT_EQ(Get("box").longint, expected);
+  }
+}
+
+TEST_F(ControlTest, PressedObjectsHoldNumbers) {
+  for (const char* name : {"text", "yes", "real"}) Add(kCheckBoxDisplay, name, At(10, 10, 18, 100));
+  ASSERT_TRUE(Load());
+  SetText("text", "x");
+  SetNumber("real", 1);
+  OwnedValue yes;
+  yes.type = kZvBoolean;
+  yes.boolean = 1;
+  Set("yes", std::move(yes));
+  for (const char* name : {"text", "yes", "real"}) Object(name).Attach(0);
+  EXPECT_EQ(Get("text").type, kZvLongint);
+  EXPECT_TRUE(Get("yes").type == kZvBoolean && Get("yes").boolean);
+  EXPECT_EQ(Get("real").real, 1);
+
+  Object("real").SetDisabled(true);
+  context->PrepareObjectsForRecord();
+  EXPECT_EQ(Get("real").real, 0);
+  EXPECT_FALSE(Object("real").IsDisabled());
+}
+
+TEST_F(ControlTest, NewRecordsGiveVariablesTheirDefaults) {
+  const auto add = [this](PView name, PView text) {
+    Add(kEntryDisplay, name, At(10, 10, 20, 100)).entry.emplace().defaultValue = text;
+  };
+  add("number", "-1.5"), add("word", "1,5 m"), add("day", "#D"), add("typed", "12"),
+      add("pict", "1");
+  SetText("typed", "old");
+  Set("pict", Picture(8, 8));
+  ASSERT_TRUE(Load());
+  context->ForEachObject([](VFormObject& object) { return object.PrepareForRecord(true), false; });
+  EXPECT_TRUE(Get("number").type == kZvReal && Get("number").real == -1.5);
+  EXPECT_EQ(ValueText(Get("word")), "1,5 m");
+  EXPECT_EQ(Get("day").type, kZvDate);
+  EXPECT_EQ(ValueText(Get("typed")), "12");
+  EXPECT_EQ(Get("pict").type, kZvPicture);
+}
+
+TEST_F(ControlTest, TabsChooseUnlessTheyAreSwitchedOff) {
+  SetTexts("tabs", {"General", "Notes"}, 1);
+  Add(kTabControlDisplay, "tabs", At(10, 10, 90, 300));
+  Show();
+  constexpr Point kSecondTab{10, 180};
+  OwnedValue enabled;
+  ASSERT_TRUE(DeclareArrayValue(enabled, {.type = kZvBooleanArray, .count = 2}));
+  Set("tabs_", std::move(enabled));
+  Press("tabs", kSecondTab);
+  EXPECT_EQ(Get("tabs").array.current, 1);
+  InterprocessVariables().DeleteVariable("tabs_");
+  Press("tabs", kSecondTab);
+  EXPECT_EQ(Get("tabs").array.current, 2);
+  EXPECT_EQ(TakeEvents(), Events{kEventClick});
+}
+
+TEST_F(ControlTest, AGridOfButtonsTellsOnlyOfAnotherCell) {
+  Add(kButtonGridDisplay, "grid", At(10, 10, 40, 60), "3;2");
+  Show();
+  Press("grid", {30, 30});
+  EXPECT_EQ(Get("grid").longint, 5);
+  EXPECT_EQ(TakeEvents(), Events{kEventClick});
+  Press("grid", {30, 30});
+  EXPECT_EQ(TakeEvents(), Events{});
+}
+
+TEST_F(ControlTest, DragsAndTipsAreTheDesignEnvironments) {
+  static std::string log;
+  gDesignHost.GetHelpTipText = [](VFormObject& object) {
+    return PStr<255>(object.GetRecord().name.View());
+  };
+  gDesignHost.ShowTipWindow = [](PView text, const Rect&) { log += text; };
+  gDesignHost.CanDragFormObject = [](VFormObject&, const VClic&) { return true; };
+  gDesignHost.StartFormObjectDrag = [](VFormObject&, const VClic&, bool ofText) {
+    log += ofText ? " text" : " object";
+    return ofText;
+  };
+  Add(kEntryDisplay, "name", At(10, 10, 20, 160));
+  SetTexts("rows", {"a"});
+  Add(kArrayDisplay, "rows", At(40, 10, 40, 160));
+  Show();
+  Press("name", {5, 5});
+  EXPECT_EQ(context->host.current, nullptr) << "a text that is dragged is not entered";
+  Press("rows", {5, 5});
+  Object("name").ShowHelpTip({});
+  EXPECT_EQ(log, " text objectname");
+}
+
 TEST_F(ControlTest, ActionsAndMethodsRunInTheirOrder) {
   constexpr int32_t kAction = TestEntryHost::kStandardAction;
   ActiveObjectRecord& button = Add(kButtonDisplay, "b", At(10, 10, 20, 74), "Go");
@@ -87,81 +168,6 @@ TEST_F(ControlTest, ActionsAndMethodsRunInTheirOrder) {
   EXPECT_EQ(press(3, true), (Events{kAction, kEventClick}));
   EXPECT_EQ(press(3, false), (Events{kAction}));
   EXPECT_EQ(press(40, true), (Events{kEventClick}));
-}
-
-TEST_F(ControlTest, TypedTextReachesTheVariableWhenTheFocusLeaves) {
-  SetText("name", "Firm");
-  Add(kEntryDisplay, "name", At(10, 10, 20, 160));
-  Add(kEntryDisplay, "other", At(40, 10, 20, 160));
-  Show();
-  ASSERT_TRUE(context->host.ActivateObject(&Object("name"), FocusReason::kKeyboard));
-  Key("name", "N");
-  Key("name", "o");
-  Draw();
-  EXPECT_EQ(ValueText(Get("name")), "Firm");
-  EXPECT_TRUE(context->host.ActivateObject(&Object("other"), FocusReason::kKeyboard));
-  EXPECT_EQ(ValueText(Get("name")), "No");  // the text was selected when the focus came
-
-  ASSERT_TRUE(context->host.ActivateObject(&Object("name"), FocusReason::kKeyboard));
-  for (const char* key : {"b", "a", "d"}) Key("name", key);
-  EXPECT_FALSE(context->host.ActivateObject(&Object("other"), FocusReason::kKeyboard));
-  EXPECT_EQ(context->host.current, &Object("name"));
-  VText text;
-  Object("name").GetEditText(text);
-  EXPECT_TRUE(text.EqualsCString("bad"));  // to be corrected
-}
-
-TEST_F(ControlTest, MethodsMayReplaceKeys) {
-  Add(kEntryDisplay, "name", At(10, 10, 20, 160));
-  Show();
-  context->host.ActivateObject(&Object("name"), FocusReason::kKeyboard);
-  VText text;
-  context->host.replacedKey = 'x';
-  Key("name", "a");
-  context->host.replacedKey = 0;
-  Key("name", "b");
-  Object("name").GetEditText(text);
-  EXPECT_TRUE(text.EqualsCString("x"));
-  context->host.replacedKey = kEnterCharacter;
-  Key("name", "c");
-  EXPECT_EQ(context->host.moves, "<");
-}
-
-TEST_F(ControlTest, GroupedAreasScrollAndSelectTogether) {
-  SetTexts("a", {"1", "2", "3", "4", "5", "6", "7", "8"});
-  SetTexts("b", {"1", "2", "3", "4", "5", "6"});
-  ActiveObjectRecord& left = Add(kArrayDisplay, "b", At(10, 10, 40, 60));
-  ActiveObjectRecord& right = Add(kArrayDisplay, "a", At(10, 80, 40, 60));
-  left.rowHeight = right.rowHeight = 10;
-  right.showsScrollBar = true;
-  right.nextArea = &left;
-  Show();
-  Press("b", {25, 5});
-  EXPECT_EQ(Get("a").array.current, 3);
-  EXPECT_EQ(Get("b").array.current, 3);
-  Object("a").GoToElement(8);
-  EXPECT_EQ(right.firstShown, 4);
-  EXPECT_EQ(left.firstShown, 2);  // it has fewer
-  EXPECT_EQ(Get("b").array.current, 6);
-}
-
-TEST_F(ControlTest, ADropDownListChoosesAnElement) {
-  SetTexts("kind", {"customer", "-", "supplier", "partner"}, 1);
-  Add(kPopupListDisplay, "kind", At(10, 10, 20, 120));
-  Show();
-  const auto open = [this](std::initializer_list<std::string_view> keys) {
-    UiClick(window, {20, 60});
-    VClic click(Next(1 << kMouseDown), window);
-    if (const char* folder = getenv("ZV_SHOTS"))
-      UiRun("png " + std::string(folder) + "/drop_list.png");
-    for (std::string_view key : keys) UiKey(key);
-    Object("kind").MouseDown(click);
-    TakeAll();
-    return Get("kind").array.current;
-  };
-  EXPECT_EQ(open({"down", "return"}), 3);  // the line can't be chosen
-  EXPECT_EQ(open({"down", "escape"}), 3);
-  EXPECT_EQ(open({"c", "return"}), 1);
 }
 
 }  // namespace

@@ -1,6 +1,10 @@
+#include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/list_object.h"
+#include "lang/interp/process/array_element.h"
+#include "shell/design_host.h"
 #include "tests/forms/model/runtime/control_fixture.h"
 #include "toolbox/views/lists/list_rows.h"
+#include "toolbox/views/lists/list_view.h"
 
 namespace zv {
 namespace {
@@ -70,6 +74,139 @@ TEST_F(ListControlsTest, AComboBoxTakesChoicesAndTypedTexts) {
   EXPECT_TRUE(context->host.ActivateObject(nullptr, FocusReason::kProgram));
   EXPECT_EQ(ArrayElementText(Get("colour"), 0), "pink");
   EXPECT_EQ(Get("colour").array.count, 3);
+}
+
+TEST_F(ControlTest, GroupedAreasScrollAndSelectTogether) {
+  SetTexts("a", {"1", "2", "3", "4", "5", "6", "7", "8"});
+  SetTexts("b", {"1", "2", "3", "4", "5", "6"});
+  ActiveObjectRecord& left = Add(kArrayDisplay, "b", At(10, 10, 40, 60));
+  ActiveObjectRecord& right = Add(kArrayDisplay, "a", At(10, 80, 40, 60));
+  left.rowHeight = right.rowHeight = 10;
+  right.showsScrollBar = true;
+  right.nextArea = &left;
+  Show();
+  Press("b", {25, 5});
+  EXPECT_EQ(Get("a").array.current, 3);
+  EXPECT_EQ(Get("b").array.current, 3);
+  ChooseElement(Object("a"), 8);
+  Draw();
+  Draw();
+  EXPECT_EQ(right.firstShown, 4);
+  EXPECT_EQ(left.firstShown, 2);  // it has fewer
+  EXPECT_EQ(Get("a").array.current, 8);
+  EXPECT_EQ(Get("b").array.current, 6);
+}
+
+TEST_F(ControlTest, ADropDownListChoosesAnElement) {
+  SetTexts("kind", {"customer", "-", "supplier", "partner"}, 1);
+  Add(kPopupListDisplay, "kind", At(10, 10, 20, 120));
+  Show();
+  const auto open = [this](std::initializer_list<std::string_view> keys) {
+    UiClick(window, {20, 60});
+    VClic click(Next(1 << kMouseDown), window);
+    if (const char* folder = getenv("ZV_SHOTS"))
+      UiRun("png " + std::string(folder) + "/drop_list.png");
+    for (std::string_view key : keys) UiKey(key);
+    Object("kind").MouseDown(click);
+    TakeAll();
+    return Get("kind").array.current;
+  };
+  EXPECT_EQ(open({"down", "return"}), 3);  // the line can't be chosen
+  EXPECT_EQ(open({"down", "escape"}), 3);
+  EXPECT_EQ(open({"c", "return"}), 1);
+}
+
+TEST_F(ControlTest, AreasSelectElementsOfAnyArrayAndScroll) {
+  OwnedValue flags;
+  ASSERT_TRUE(DeclareArrayValue(flags, {.type = kZvBooleanArray, .count = 40000}));
+  Set("flags", std::move(flags));
+  ActiveObjectRecord& area = Add(kArrayDisplay, "flags", At(10, 10, 100, 160), "on;off");
+  area.rowHeight = 20;
+  area.showsScrollBar = true;
+  Show();
+  Object("flags").ScrollToElement(39999, true);
+  EXPECT_EQ(area.firstShown, 39995);
+  Object("flags").HandleMouseWheel({.what = kWheelEvent, .message = 3});
+  EXPECT_EQ(area.firstShown, 39992);
+  Press("flags", {30, 5});
+  EXPECT_EQ(Get("flags").array.current, 39994);
+  Press("flags", {25, 152});  // above the thumb
+  EXPECT_EQ(area.firstShown, 39987);
+  EXPECT_EQ(TakeEvents(), Events{kEventClick});
+}
+
+TEST_F(ControlTest, AClosedListIsWalkedByKeysAndTheWheel) {
+  SetTexts("kind", {"supplier", "-", "partner", "customer", "patron"}, 1);
+  Add(kPopupListDisplay, "kind", At(10, 10, 20, 120));
+  ActiveObjectRecord& menu = Add(kDropDownListDisplay, "kind", At(40, 10, 20, 120));
+  menu.name = "menu";
+  Show();
+  Focus("kind");
+  const auto after = [this](std::initializer_list<const char*> keys) {
+    for (const char* key : keys) Key("kind", key);
+    return Get("kind").array.current;
+  };
+  EXPECT_EQ(after({"right"}), 3);
+  EXPECT_EQ(TakeEvents(), Events{kEventClick});
+  EXPECT_EQ(after({"p", "a", "t"}), 5);
+  TestAdvance(60);
+  EXPECT_EQ(after({"c"}), 4) << "after a pause the search begins anew";
+
+  for (const int32_t expected : {3, 1, 1}) {
+    Object("menu").HandleMouseWheel({.what = kWheelEvent, .message = 1});
+    EXPECT_EQ(Get("kind").array.current, expected);
+  }
+}
+
+TEST_F(ListControlsTest, MenusChooseElementsAndItems) {
+  SetTexts("kind", {"customer", "-x", "partner"}, 1);
+  Add(kDropDownListDisplay, "kind", At(10, 10, 20, 120));
+  HList& list = AddList("colours");
+  Add(kHierarchicalPopupDisplay, "colours", At(40, 10, 20, 120));
+  Show();
+  const auto choose = [this](PView name, std::string_view item) {
+    const Rect area = Object(name).GetWindowRect();
+    UiClick(window, {static_cast<int16_t>(area.top + 10), 60});
+    VClic click(Next(1 << kMouseDown), window);
+    UiPopup(item);
+    Object(name).MouseDown(click);
+    TakeAll();
+  };
+  choose("kind", "-x");
+  EXPECT_EQ(Get("kind").array.current, 2);
+  choose("colours", "green");
+  EXPECT_EQ(HListGetSelectedItem(list)->text, "green");
+  EXPECT_EQ(TakeEvents(), (Events{kEventClick, kEventClick}));
+}
+
+TEST_F(ListControlsTest, ItemsAreEditedThroughTheFilterOfTheObject) {
+  HList& list = AddList("colours");
+  list.items.last->isEditable = true;
+  Add(kHierarchicalListDisplay, "colours", kPlace).entry.emplace().filter = "&9";
+  Show();
+  Focus("colours");
+  Object("colours").GoToElement(2);
+  EXPECT_FALSE(Object("colours").GetKeySet().test(kReturnCharacter));
+  for (const char* key : {"4", "x", "2", "return"}) Key("colours", key);
+  EXPECT_EQ(list.items.last->text, "42");
+  EXPECT_EQ(std::ranges::count(TakeEvents(), kEventDataChange), 1);
+  EXPECT_TRUE(Object("colours").GetKeySet().test(kReturnCharacter));
+}
+
+TEST_F(ListControlsTest, ATextThatIsCutOffShowsAsATip) {
+  static std::string shown;
+  gDesignHost.ShowTipWindow = [](PView text, const Rect&) { shown += text; };
+  constexpr const char* kLong = "a colour between green and blue that has no name";
+  HList& list = AddList("colours");
+  HListAppendNewItem(list, {.text = kLong});
+  Add(kHierarchicalListDisplay, "colours", kPlace);
+  Show();
+  Press("colours", {5, 80});
+  for (const int32_t row : {2, 3}) {
+    const Rect place = HListGetRowRect(list, row);
+    Object("colours").ShowHelpTip({static_cast<int16_t>(place.top + 2), 60});
+  }
+  EXPECT_EQ(shown, kLong);
 }
 
 }  // namespace

@@ -27,6 +27,7 @@ class TestEntryHost final : public EntryHost {
   VFormObject* GetCurrentObject() override { return current; }
   void SetCurrentObject(VFormObject* object) override { current = object; }
   bool ActivateObject(VFormObject* object, FocusReason reason) override {
+    if (object && (object == current || !object->CanTakeFocus(reason))) return true;
     if (current && !current->LeaveFocus(true, false)) return false;
     if (object) object->GiveFocus(reason);
     return true;

@@ -1,0 +1,14 @@
+#include "data/structure/structure_prefs.h"
+
+#include "platform/memory.h"
+#include "toolbox/core/hooks.h"
+
+namespace zv {
+
+const StructurePrefs* GetStructurePrefs() {
+  const Handle prefs = gStructure.GetResource("PRZv"_4, 0);
+  return prefs && GetHandleSize(prefs) >= Size{sizeof(StructurePrefs)} ? HPtr<StructurePrefs>(prefs)
+                                                                       : nullptr;
+}
+
+}  // namespace zv
