@@ -2,6 +2,7 @@
 
 #include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
+#include "lang/commands/crypto_commands.h"
 #include "lang/commands/dispatcher_actions.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/query_commands.h"
@@ -24,6 +25,7 @@ void InstallCommands() {
   InstallTransactionCommands();
   InstallQueryCommands();
   InstallSortCommands();
+  InstallCryptoCommands();
   InstallAlertCommands();
   InstallMessageCommands();
 }
