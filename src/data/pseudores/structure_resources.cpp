@@ -98,7 +98,7 @@ OSErr RemoveByID(ResType type, int16_t id) {
 }
 
 // Comes in the middle of another request, whose caller may still want to know the error.
-void TakeNotice(const ResourceNotice& notice) {
+void PseudoResourceChangedOnServer(const ResourceNotice& notice) {
   const int16_t error = PseudoResError();
   if (CPseudoResFile* file = gPseudoResManager.FindPseudoResFileByServerRef(notice.file))
     file->ServerChanged({notice.type, notice.id}, notice.kind);
@@ -161,7 +161,7 @@ void InstallPseudoResources() {
     return UniquePseudoResID(type);
   };
 
-  gLinkHost.TakeResourceNotice = TakeNotice;
+  gLinkHost.TakeResourceNotice = PseudoResourceChangedOnServer;
   AtMemoryPressure(kFreeStructureResources, PurgePseudoResourcesForMemory);
   AtDatabaseOpen(kOpenStructureFile, OpenStructureFiles);
   AtDatabaseClose(kCloseStructureFiles, CloseStructureFiles);

@@ -1,6 +1,7 @@
 #include "data/structure/method_list.h"
 
 #include "platform/memory.h"
+#include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/hooks.h"
 
 namespace zv {
@@ -16,7 +17,8 @@ std::span<const MethodRecord> ProjectMethods() {
   return {HPtr<MethodRecord>(list), GetHandleSize(list) / sizeof(MethodRecord)};
 }
 
-int32_t MethodListStamp() { return gStamp; }
+// Which resource has changed isn't told, but changes are rare.
+int32_t MethodListStamp() { return static_cast<int32_t>(gStamp + gResourceChanges); }
 void MethodListChanged() { ++gStamp; }
 
 }  // namespace zv

@@ -26,7 +26,7 @@ static_assert(sizeof(MethodRecord) == 44);
 // Method n is the n-th of them. Good until the next yield: another client may change the list then.
 std::span<const MethodRecord> ProjectMethods();
 
-// Another number: the list has changed.
+// Another number: the list may have changed.
 int32_t MethodListStamp();
 void MethodListChanged();
 

@@ -26,6 +26,8 @@ struct StructurePrefs {
 
   StartMode GetStartMode() const { return static_cast<StartMode>(options[0] >> 6); }
   bool NumbersRadioGroups() const { return options[1] & 4; }  // else first letters make them
+  // Else an index on a variable that is no array names another variable.
+  bool ChecksArrays() const { return options[0] & 1; }
   bool PasswordsMayChange() const { return options[1] & 2; }
   bool HasAutomaticTransactions() const { return options[1] & 0x80; }
 };

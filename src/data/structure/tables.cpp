@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "data/structure/method_list.h"
+#include "data/structure/old_menu_bars.h"
 #include "data/structure/structure_prefs.h"
 #include "data/structure/title_lists.h"
 #include "net/link/hooks.h"
@@ -252,7 +254,7 @@ void ReloadTables() {
   for (int16_t table = 1; table <= std::min(count, kMaxTables); ++table) {
     const TableDefinition definition = LoadTableDefinition(table);
     if (LoadedTable* known = Find(table)) {
-      known->definition = definition;
+      if (definition) known->definition = definition;
     } else if (definition) {
       gTables.tables.push_back({definition});
     } else {
@@ -271,6 +273,11 @@ void InstallTables() {
     return definition.HasField(field) ? definition.Field(field).name : PStr<31>();
   };
   AtDatabaseOpen(kLoadTables, LoadTables);
+  AtDatabaseOpen(kLoadMethods, [] {
+    MethodListChanged();
+    ConvertOldMenuBars();  // a database without menus can still be opened
+    return true;
+  });
   AtDatabaseClose(kReleaseTables, [](bool) {
     DisposeTitleLists();
     CloseTables();

@@ -24,7 +24,7 @@ namespace {
 constexpr char kArchive[] = "archive.mac", kDescription[] = "info.xml", kScript[] = "upgclnt.sh";
 constexpr char kNewClients[] = "Client MAC", kTemporary[] = "$TempoZvClient", kTrash[] = "$TrashZv";
 constexpr char kBundleExtension[] = ".app";
-constexpr int16_t kCacheTexts = 304, kDoneText = 5, kFailedText = 6;
+constexpr int16_t kCacheTexts = 304, kProgressTitle = 4, kDoneText = 5, kFailedText = 6;
 
 struct NewClient {
   VText name, scriptFolder;
@@ -94,7 +94,8 @@ std::unique_ptr<VProcessLauncher> PrepareUpgrade() {
   VFolder clients(*temporary, VText(kNewClients));
   if (clients.Exists()) clients.DeleteContents(true);
   NewClient client;
-  if (!archive.Exists() || clients.Create() != 0 || !ExpandServerArchive(archive, clients) ||
+  if (!archive.Exists() || clients.Create() != 0 ||
+      !ExpandServerArchive(archive, clients, GetIndexedString(kCacheTexts, kProgressTitle)) ||
       !ReadDescription(*temporary, client))
     return nullptr;
   const std::unique_ptr<VFolder> bundle = NameBundle(clients, client);

@@ -2,6 +2,7 @@
 
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
+#include "net/crypto/crypto_bundle.h"
 #include "net/link/database_settings.h"
 #include "net/link/hooks.h"
 #include "net/link/menu_bar_load.h"
@@ -18,6 +19,7 @@ namespace {
 constexpr int16_t kLinkTexts = 305, kStructureTexts = 1012, kWrongUser = 23;
 constexpr int16_t kMainTexts = 100, kStartupMethod = 10;
 
+constexpr int16_t kCompilerTexts = 164, kNoCompiledCode = 6;
 constexpr uint8_t kCurrentKind = 15;
 constexpr int16_t kMostTables = 255;
 constexpr int16_t kStructureVersion = 4444, kWrongStructureError = -9989;
@@ -45,6 +47,7 @@ void SetCurrentServer(const ConnectionBlock& server) {
   const PView name = server.serverName.IsEmpty() ? server.addressText : server.serverName;
   gCurrentServer = {name, name, server.addressText};
   NameCurrentServer(name);
+  gEncryption.client = false;  // until the name of this server asks for it
   UseNetworkComponent(server.kind);
 }
 
@@ -78,6 +81,13 @@ bool MayUseStructure() {
   return false;
 }
 
+bool HasCodeToRun() {
+  if (!gCompiledVariables.AreUsed()) return true;
+  if (gStructure.GetResource("VART"_4, 0) && gStructure.GetResource("MPPC"_4, 0)) return true;
+  Alert(GetIndexedString(kCompilerTexts, kNoCompiledCode));
+  return false;
+}
+
 // Without an answer nobody knows whether the database has passwords.
 bool LogIn() {
   const ServerReply asks = sendxrequest(req_doisdialogpass);
@@ -92,8 +102,9 @@ bool RunSteps(std::initializer_list<DatabaseOpenStep> steps) {
 }
 
 bool OpenStructure() {
-  return RunSteps({kOpenStructureFile, kInstallPasswords, kReadUsers, kReadStructure}) && LogIn() &&
-         MayUseStructure() && RunSteps({kCountRecords, kLoadModules, kLoadTables, kLoadMethods});
+  return RunSteps({kOpenStructureFile, kInstallPasswords, kReadUsers}) && HasCodeToRun() &&
+         RunSteps({kReadStructure}) && LogIn() && MayUseStructure() &&
+         RunSteps({kCountRecords, kLoadModules, kLoadTables, kLoadMethods});
 }
 
 bool StartDatabase() {

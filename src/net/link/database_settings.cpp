@@ -9,6 +9,7 @@
 #include "platform/bytes.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/system/files/folder.h"
 
 namespace zv {
 namespace {
@@ -57,6 +58,28 @@ void ApplyAccessList() {
   SetAcceptFilter(texts.data(), static_cast<int32_t>(texts.size()));
 }
 
+// How other clients would find this one.
+void ApplyPublication() {
+  PStr<255> name;
+  if (ReadPrefPString("PBNM"_4, kStructureSetting, name) == 0) SetPublishedServiceName(name);
+  SetBroadcastLookup(ReadPrefLong("PUBL"_4, kStructureSetting, 1) != 0);
+  SetServerPort(ReadPrefLong("SEpo"_4, kStructureSetting, kDefaultServerPort));
+}
+
+int16_t ReadStructureSetting() {
+  const Handle setting = gStructure.GetResource("XXZv"_4, 256);
+  if (!setting) return 0;
+  return ByteReader(*setting, static_cast<size_t>(GetHandleSize(setting))).S16();
+}
+
+// The path was chosen on another machine. It counts where the folder exists; none is made for it.
+PStr<255> ChosenTemporaryFolder() {
+  PStr<255> path;
+  if (ReadPrefLong("tmpm"_4, kStructureSetting, 0) == 0) return {};
+  if (ReadPrefPString("tmpf"_4, kStructureSetting, path) != 0 || path.IsEmpty()) return {};
+  return VFolder(0, 0, path).Exists() ? path : PStr<255>();
+}
+
 }  // namespace
 
 void CompleteStructureResources() {
@@ -71,7 +94,8 @@ void ApplyDatabaseSettings() {
   gCurrentServer.reconnects = ReadPrefLong("AUre"_4, kStructureSetting, 0) != 0;
   if (gCurrentServer.reconnects) SetAutoReconnect(true);
   ApplyAccessList();
-  SetServerPort(ReadPrefLong("SEpo"_4, kStructureSetting, kDefaultServerPort));
+  ApplyPublication();
+  gDatabaseSettings = {ReadStructureSetting(), ChosenTemporaryFolder()};
   if (ReadPrefLong("creg"_4, kStructureSetting, 0) != 0) StartRegisteredClient();
 }
 

@@ -1,7 +1,18 @@
 // Settings of the database that concern its connection, and resources that every structure has.
 #pragma once
 
+#include <cstdint>
+
+#include "toolbox/core/pstring.h"
+
 namespace zv {
+
+// As they were when the database opened. Settings that one room alone uses, it reads itself.
+struct DatabaseSettings {
+  int16_t structureSetting = 0;
+  PStr<255> temporaryFolder;  // a path; empty: the program's own
+};
+inline DatabaseSettings gDatabaseSettings;
 
 // Adds what an older or incomplete structure lacks.
 void CompleteStructureResources();

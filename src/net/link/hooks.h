@@ -4,7 +4,9 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <span>
+#include <vector>
 
 #include "lang/values/value_ops.h"
 #include "net/link/link_state.h"
@@ -128,6 +130,10 @@ struct LanguageHost {
   bool (*ExecuteFormula)(int16_t table, int32_t record, Handle formula, TypedValue& result) =
       [](int16_t, int32_t, Handle, TypedValue&) { return false; };
 
+  // The fields of the table that a formula reads, if its value depends on no other record and it
+  // changes nothing.
+  std::optional<std::vector<int16_t>> (*FieldsOfFormula)(int16_t table, Handle formula) =
+      [](int16_t, Handle) -> std::optional<std::vector<int16_t>> { return {}; };
   int16_t (*FindProjectMethod)(PView name) = [](PView) -> int16_t { return 0; };  // 0: none
   bool (*MayRunMethod)(int16_t method) = [](int16_t) { return true; };  // by its owner group
   void (*RunMethod)(int16_t method,
@@ -137,6 +143,9 @@ struct LanguageHost {
   // Answers the new process once it has reported that it runs; 0: it doesn't.
   ProcessNumber (*StartProcess)(void (*main)(), PView name) = [](void (*)(), PView) { return 0; };
   void (*ReportStart)(bool isRunning) = [](bool) {};  // from the new process
+  // Compiled code makes and releases the variables of the running process. False: it could not.
+  bool (*StartCompiledProcess)() = [] { return true; };
+  void (*EndCompiledProcess)() = [] {};
 };
 inline constinit LanguageHost gLanguageHost;
 

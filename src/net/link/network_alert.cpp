@@ -7,6 +7,7 @@
 #include "net/link/database_open.h"
 #include "net/link/hooks.h"
 #include "net/link/registered_client.h"
+#include "net/link/request_link.h"
 #include "net/link/server_session.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/hooks.h"
@@ -64,6 +65,12 @@ void ShowAlert(int32_t error) {
   process.alertShowing = false;
 }
 
+// The server would take a client that stays silent for so long to be gone.
+void AnnouncePause(int32_t seconds) {
+  constexpr int32_t kTimeoutParameter = 13;
+  if (gDatabaseIsOpen) SetServerParameter(0, kTimeoutParameter, -seconds);
+}
+
 }  // namespace
 
 void ReportRequestError(int32_t error) {
@@ -82,6 +89,7 @@ void ReportRequestError(int32_t error) {
 
 void InstallRequestLink() {
   gStructure.IsOpen = [] { return gDatabaseIsOpen; };
+  gDialogHost.ExpectPause = AnnouncePause;
   gNetworkHost.ReportRequestError = ReportRequestError;
   gNetworkHost.PostNotification = [](PView text) { gLanguageHost.PostNotification(text, false); };
   gNetworkHost.ReceiveTimeout = [] { return gLinkHost.Current().receiveTimeout; };

@@ -92,16 +92,17 @@ struct RegistrationEnd {
 PerProcess<RegistrationEnd> gEnd;
 
 void RegisteredClientProcess() {
-  const bool isConnected = Connect();
-  if (isConnected) {
+  const bool mayRegister = Connect() && gLanguageHost.StartCompiledProcess();
+  if (mayRegister) {
     *gEnd;
     gRegistration.process = gProcesses.Current();
   }
-  gLanguageHost.ReportStart(isConnected);
-  if (!isConnected) return;
+  gLanguageHost.ReportStart(mayRegister);
+  if (!mayRegister) return;
   gProcesses.Yield();
   gLinkHost.OpenProcessWindow();
   if (!MustEnd() && SendRegistration(req_registerclient).Error() == 0) ServeCalls();
+  gLanguageHost.EndCompiledProcess();
   if (!gRegistration.isWithdrawn && !gLinkHost.IsShuttingDown() && GetLastRequestError() == 0)
     SendRegistration(req_unregisterclient);
 }

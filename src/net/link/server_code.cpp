@@ -11,6 +11,7 @@
 #include "shell/base/xml_prefs.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/array_kinds.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/archive/folder_archive.h"
 
 namespace zv {
@@ -19,7 +20,7 @@ namespace {
 constexpr char kAnswersFile[] = "ServerCode.xml", kAnswersPath[] = "/ServerCode/A";
 constexpr char kPreferencesFile[] = "ClientLocalPrefs.xml";
 constexpr char kAllowedServersPath[] = "/ClientLocal/AllowServerCode";
-constexpr int16_t kCacheTexts = 304, kQuestion = 8;
+constexpr int16_t kCacheTexts = 304, kQuestion = 8, kRefusal = 9;
 
 // Of the contents; empty when it can't be taken. Then no answer is kept.
 std::string DigestOf(VFile& file) {
@@ -68,10 +69,8 @@ bool AskUser(VFile& archive) {
   return AlertFormat(nullptr, kCacheTexts, kQuestion, {PView(gCurrentServer.name), name});
 }
 
-}  // namespace
-
-bool MayInstallFromServer(VFile& archive) {
-  if (IsAllowedByPreferences()) return true;
+// The answer is kept for these contents.
+bool AskUserOnce(VFile& archive) {
   const std::string digest = DigestOf(archive);
   const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, true);
   if (digest.empty() || !folder) return AskUser(archive);
@@ -87,10 +86,37 @@ bool MayInstallFromServer(VFile& archive) {
   return isAllowed;
 }
 
-bool ExpandServerArchive(VFile& archive, const VFolder& destination) {
+void LogRefusal(VFile& archive) {
+  VText name;
+  archive.GetName(name);
+  PStr<255> line;
+  name.ToPString(line);
+  AppendPascalString(line, GetIndexedString(kCacheTexts, kRefusal), line);
+  gLinkHost.WriteDebugLog(line);
+}
+
+void ShowProgress(PView title, ExtractionPhase phase, int64_t done, int64_t total) {
+  constexpr int32_t kSteps = 1000;  // the bytes may be more than a progress window counts
+  if (title.empty()) return gProcesses.YieldIfSliceElapsed();
+  if (phase == kExtractionStarts) return gDialogHost.OpenProgress(title);
+  if (phase == kExtractionEnds) return gDialogHost.CloseProgress();
+  const int64_t step = total > 0 ? std::min(done, total) * kSteps / total : 0;
+  gDialogHost.UpdateProgress(static_cast<int32_t>(step), kSteps);
+}
+
+}  // namespace
+
+bool MayInstallFromServer(VFile& archive) {
+  if (IsAllowedByPreferences() || AskUserOnce(archive)) return true;
+  LogRefusal(archive);
+  return false;
+}
+
+bool ExpandServerArchive(VFile& archive, const VFolder& destination, PView progressTitle) {
   VFileFolderUnStream reader;
-  reader.SetProgressCallback(
-      [](ExtractionPhase, int64_t, int64_t, bool&) { gProcesses.YieldIfSliceElapsed(); });
+  reader.SetProgressCallback([&](ExtractionPhase phase, int64_t done, int64_t total, bool&) {
+    ShowProgress(progressTitle, phase, done, total);
+  });
   return reader.SetArchiveFile(&archive) == 0 &&
          reader.SetDestinationFolder(destination.GetPathText()) == 0 && reader.Extract() == 0;
 }

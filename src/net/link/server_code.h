@@ -10,7 +10,7 @@ namespace zv {
 // Asks once for each server and content of an archive. The client's preferences may list
 // addresses of servers whose code is always let in, for machines without a user.
 bool MayInstallFromServer(VFile& archive);
-// One that was let in. False: it is damaged or didn't fit.
-bool ExpandServerArchive(VFile& archive, const VFolder& destination);
+// One that was let in. False: it is damaged or didn't fit. Without a title no progress is shown.
+bool ExpandServerArchive(VFile& archive, const VFolder& destination, PView progressTitle = {});
 
 }  // namespace zv

@@ -168,11 +168,7 @@ int16_t ServerConnection::Arrived() {
     case Step::kRequest: fStep = Step::kHeader; break;
     case Step::kHeader:
     case Step::kProgress: return HeaderArrived();
-    case Step::kPushed:
-      fStep = fAfterPushed;
-      if (fPushed.IsKept()) TakePushedBlock(fHeader.code, fPushed.Bytes());
-      fPushed = {};
-      break;
+    case Step::kPushed: PushedArrived(); break;
     case Step::kBody: BodyArrived(); break;
     case Step::kAnswer: AnswerSent(); break;
     case Step::kResults: ResultsArrived(); break;
@@ -213,6 +209,16 @@ int16_t ServerConnection::ExpectBody() {
   return 0;
 }
 
+void ServerConnection::PushedArrived() {
+  fStep = fAfterPushed;
+  const Incoming pushed = std::exchange(fPushed, {});
+  if (!pushed.IsKept()) return;
+  if (fHeader.code == kResourceNotices)
+    ReceivePushedData(pushed.Bytes());
+  else
+    ReceivePushedMessage(pushed.Bytes());
+}
+
 void ServerConnection::BodyArrived() {
   fStep = Step::kNone;
   if (fHeader.code == 0 && HasProgress(fRequest)) fStep = Step::kProgress;
@@ -236,9 +242,13 @@ bool ServerConnection::NextProgress(Progress& progress) {
 
 void ServerConnection::AnswerProgress(bool goOn) {
   fGoesOn = goOn;
-  ByteWriter word(ServerByteOrder());
-  word.U16(goOn ? 0 : 0xFFFF);
-  std::memcpy(fAnswer.data(), word.Data(), fAnswer.size());
+  SendServerWord(goOn ? 0 : -1);
+}
+
+void ServerConnection::SendServerWord(int16_t word) {
+  ByteWriter bytes(ServerByteOrder());
+  bytes.U16(static_cast<uint16_t>(word));
+  std::memcpy(fAnswer.data(), bytes.Data(), fAnswer.size());
   Advance();
 }
 

@@ -118,7 +118,9 @@ class ServerConnection {
   int16_t Arrived();
   int16_t HeaderArrived();
   int16_t ExpectBody();
+  void PushedArrived();
   void BodyArrived();
+  void SendServerWord(int16_t word);
   void AnswerSent();
   void ResultsArrived();
 

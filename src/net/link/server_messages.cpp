@@ -77,12 +77,12 @@ void TakeAnnouncement(int32_t seconds) {
   gAnnouncement = gLanguageHost.PostNotification(text, isFirst);
 }
 
-void TakePushedBlock(int16_t status, std::string_view block) {
-  if (status == kResourceNotices) {
-    for (size_t at = 0; at + kNoticeSize <= block.size(); at += kNoticeSize)
-      TakeResourceNotice(Entry(block, at, kNoticeSize, kNoticeTemplate));
-    return;
-  }
+void ReceivePushedData(std::string_view block) {
+  for (size_t at = 0; at + kNoticeSize <= block.size(); at += kNoticeSize)
+    TakeResourceNotice(Entry(block, at, kNoticeSize, kNoticeTemplate));
+}
+
+void ReceivePushedMessage(std::string_view block) {
   constexpr size_t kChangeSize = sizeof(StructureChangeRecord);
   for (size_t at = 0; at + kChangeSize <= block.size(); at += kChangeSize) {
     const std::string entry = Entry(block, at, kChangeSize, kChangeTemplate);

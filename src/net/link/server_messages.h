@@ -17,6 +17,7 @@ enum PushedStatus : int16_t {
 // Whether a block of the header's length follows.
 bool HasPushedBlock(const MessageHeader& header);
 void TakeAnnouncement(int32_t seconds);
-void TakePushedBlock(int16_t status, std::string_view block);
+void ReceivePushedData(std::string_view block);     // of kResourceNotices
+void ReceivePushedMessage(std::string_view block);  // of kStructureChanges
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 
 #include "data/structure/form_reference.h"
 #include "data/structure/hooks.h"
+#include "data/structure/structure_prefs.h"
 #include "data/structure/title_lists.h"
 #include "data/structure/visible_lists.h"
 #include "tests/data/database_test.h"
@@ -58,6 +59,22 @@ TEST_F(TablesTest, DamagedDefinitionsAreRefused) {
   EXPECT_EQ(message, 3);
   EXPECT_TRUE(StopFlag());
   EXPECT_EQ(CountTables(), 0);
+}
+
+TEST_F(TablesTest, ThoseInUseStayWhenTheyCantBeLoadedAgain) {
+  const TableDefinition people = GetTable(kPeople);
+  gStructure.GetResource = [](ResType type, int16_t id) {
+    return type == "FIZv"_4 ? nullptr : FetchResource(type, id);
+  };
+  ReloadTables();
+  EXPECT_EQ(GetTable(kPeople), people);
+}
+
+TEST_F(TablesTest, MoreThanCanBeNumberedAreRefused) {
+  HPtr<StructurePrefs>(FetchResource("PRZv"_4, 0))->tableCount = 256;
+  EXPECT_FALSE(LoadTables());
+  EXPECT_EQ(PendingRuntimeError(), kNoReplyError);
+  EXPECT_FALSE(StopFlag()) << "no table was tried";
 }
 
 TEST_F(TablesTest, TitlesReplaceNamesAndOrder) {

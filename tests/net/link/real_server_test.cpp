@@ -142,6 +142,18 @@ TEST_P(RealServerTest, OpensInStepsAndClosesWhenOneFails) {
   fails = false;
 }
 
+TEST_P(RealServerTest, CompiledDatabasesNeedTheirCode) {
+  gCompiledVariables.AreUsed = [] { return true; };
+  EXPECT_FALSE(OpenDatabase(Place()));
+  gCompiledVariables = {};
+}
+
+TEST_P(RealServerTest, HearsOfPausesWhileTheUserChooses) {
+  ASSERT_TRUE(OpenDatabase(Place()));
+  gDialogHost.ExpectPause(600);
+  EXPECT_EQ(ServerParameter(0, 13), -600);
+}
+
 TEST_P(RealServerTest, WhatWasAnsweredSurvivesTheEndOfTheServer) {
   ASSERT_TRUE(ConnectToServer(Place()));
   SaveFirm(7, "Kept");

@@ -34,8 +34,9 @@ class RegisteredClientTest : public testing::Test {
       return 7;
     };
     gLanguageHost.FindProjectMethod = [](PView name) -> int16_t {
-      return name == "Print" ? 12 : 0;
+      return name == "Print" ? 12 : name == "OfOthers" ? 13 : 0;
     };
+    gLanguageHost.MayRunMethod = [](int16_t method) { return method != 13; };
     gLanguageHost.RunMethod = [](int16_t method, std::span<TypedValue> parameters) {
       EXPECT_EQ(method, 12);
       for (const TypedValue& parameter : parameters) gReceived.push_back(parameter.longint);
@@ -66,6 +67,7 @@ class RegisteredClientTest : public testing::Test {
 TEST_F(RegisteredClientTest, RunsWhatItIsAskedForUntilItMustStop) {
   server.Answer(req_getproctoexec, Call("Print", {3, 4}));
   server.Answer(req_getproctoexec, Call("Unknown", {5}));
+  server.Answer(req_getproctoexec, Call("OfOthers", {5}));
   std::string damaged = Call("Print", {6});
   damaged[133] = 9;  // more parameters than there are
   server.Answer(req_getproctoexec, damaged);
@@ -80,10 +82,25 @@ TEST_F(RegisteredClientTest, RunsWhatItIsAskedForUntilItMustStop) {
   EXPECT_EQ(gProcessName, "Printer");
   EXPECT_EQ(gReceived, (std::vector<int32_t>{3, 4}));
   EXPECT_EQ(Count(req_registerclient), 1);
-  EXPECT_EQ(Count(req_getproctoexec), 5) << "without work it waits for two seconds";
+  EXPECT_EQ(Count(req_getproctoexec), 6) << "without work it waits for two seconds";
   EXPECT_GE(TickCount() - start, 120u);
   EXPECT_EQ(Count(req_unregisterclient), 1);
   EXPECT_EQ(gRegistration.process, 0);
+}
+
+TEST_F(RegisteredClientTest, NeedsTheVariablesOfCompiledCode) {
+  static int ends = 0;
+  gMustStop = true;
+  gLanguageHost.EndCompiledProcess = [] { ++ends; };
+  StartRegisteredClient("Printer", true);
+  EXPECT_EQ(ends, 1);
+
+  gMustStop = false;
+  gLanguageHost.StartCompiledProcess = [] { return false; };
+  gLanguageHost.ReportStart = [](bool isRunning) { EXPECT_FALSE(isRunning); };
+  StartRegisteredClient("Printer", true);
+  EXPECT_EQ(Count(req_registerclient), 0);
+  EXPECT_EQ(ends, 1);
 }
 
 TEST_F(RegisteredClientTest, SharesTheConnectionUnderAMarkedName) {

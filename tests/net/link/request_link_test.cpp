@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "net/link/hooks.h"
 #include "net/link/keep_alive.h"
 #include "net/link/network_alert.h"
@@ -111,6 +113,27 @@ TEST_P(RequestLinkTest, ErrorsOfTheServerMayComeWithABody) {
   EXPECT_EQ(sendxrequest(req_getres).Error(), kNoReplyError);
   EXPECT_EQ(sendxrequest(req_hello).Error(), 0);
   EXPECT_EQ(GetLastRequestError(), 0);
+}
+
+TEST_P(RequestLinkTest, WhatFindsNoMemoryIsTakenFromTheNetworkAllTheSame) {
+  sendxrequest(req_hello);
+  server.Answer(req_getres, "too much");
+  TestFailAlloc(1);
+  const ServerReply lost = sendxrequest(req_getres);
+  EXPECT_EQ(lost.Error(), kMemoryFull);
+  EXPECT_FALSE(lost.HasBody());
+
+  server.AnswerWith(req_getres,
+                    {server.Header(3, 12), std::string(12, '\0'), server.Header(0, 4), "next"});
+  TestFailAlloc(1);
+  EXPECT_EQ(sendxrequest(req_getres).Bytes(), "next");
+}
+
+TEST_P(RequestLinkTest, NothingLooksDoneWhileTheAlertIsOpen) {
+  gLinkHost.Current().alertShowing = true;
+  EXPECT_EQ(sendxrequest(req_saverec, "record").Error(), kZvNetConnectionLost);
+  gLinkHost.Current().alertShowing = false;
+  EXPECT_EQ(std::ranges::count(server.Codes(), req_saverec), 0);
 }
 
 TEST_P(RequestLinkTest, ProgressEndsWithItsResult) {

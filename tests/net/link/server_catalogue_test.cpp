@@ -10,6 +10,7 @@
 #include "net/link/cache_index.h"
 #include "net/link/client_upgrade.h"
 #include "net/link/hooks.h"
+#include "net/link/server_code.h"
 #include "net/link/server_session.h"
 #include "net/link/structure_cache.h"
 #include "platform/catalog.h"
@@ -17,6 +18,7 @@
 #include "platform/res_file.h"
 #include "platform/resources.h"
 #include "shell/base/locations.h"
+#include "shell/base/xml_prefs.h"
 #include "tests/net/link/scripted_server.h"
 #include "tests/support/program_place.h"
 #include "toolbox/core/hooks.h"
@@ -199,6 +201,26 @@ TEST_F(ServerCatalogueTest, CodeIsExpandedOnlyWhenTheUserAgrees) {
 
   Refresh(kPluginCache, {index}, {});
   EXPECT_EQ(Contents(kPluginArchivesFolder, "Plugin"), "no file") << "it goes with its archive";
+}
+
+TEST_F(ServerCatalogueTest, UnattendedClientsNameTheServersThatTheyTrust) {
+  VFile file(*GetSpecialLocation(kClientLocalFolder, true), VText("ClientLocalPrefs.xml"));
+  VXmlPrefsFile preferences(file);
+  VArrayString servers;
+  servers.AppendObject(std::make_unique<VText>("10.0.0.1"));
+  ASSERT_TRUE(preferences.Load() &&
+              preferences.SetStringList("/ClientLocal/AllowServerCode", servers));
+  preferences.Save();
+  static int logged = 0;
+  gLinkHost.WriteDebugLog = [](PView) { ++logged; };
+  Question::isAccepted = false;
+
+  gCurrentServer.addressText = "10.0.0.1";
+  EXPECT_TRUE(MayInstallFromServer(file));
+  EXPECT_EQ(Question::asked, 0);
+  gCurrentServer.addressText = "10.0.0.2";
+  EXPECT_FALSE(MayInstallFromServer(file));
+  EXPECT_EQ(logged, 1);
 }
 
 TEST_F(ServerCatalogueTest, StructureFileIsFetchedWhenItsCheckValueChanges) {

@@ -10,6 +10,7 @@
 #include "platform/resources.h"
 #include "shell/base/locations.h"
 #include "tests/net/link/scripted_server.h"
+#include "tests/support/damage.h"
 
 namespace zv {
 namespace {
@@ -60,6 +61,29 @@ TEST_F(ServerChoiceTest, FavouritesComeNewestFirstAndCanBeDeleted) {
   }
   ServerChooser chooser(false);
   EXPECT_EQ(Names(chooser), (std::vector<std::string>{"First", "Second"}));
+}
+
+TEST_F(ServerChoiceTest, ConnectionFilesComeBackAndDamagedOnesDoNoHarm) {
+  VFile file(*GetSpecialLocation(kFavoritesFolder, true), VText("Office"), kConnectionFileType, 0);
+  ConnectionFile read;
+  for (const char* password : {"", "secret"}) {
+    ASSERT_EQ(WriteConnectionFile(file, {{"", "10.0.0.1,7", kZvNetTcpKind}, {"Ann", password}}), 0);
+    ASSERT_TRUE(ReadConnectionFile(file, read));
+    EXPECT_EQ(read.server.serverName, "Office");
+    EXPECT_EQ(read.server.addressText, "10.0.0.1,7");
+    EXPECT_EQ(read.login.name, "Ann");
+    EXPECT_EQ(read.login.password, password);
+  }
+  std::mt19937 random;
+  for (int round = 0; round < 40; ++round) {
+    const std::string bytes = Damaged(std::string(148, '\xFF'), random);
+    ASSERT_EQ(file.Create(true), 0);
+    file.PutData(bytes.data(), static_cast<int32_t>(bytes.size()));
+    file.Close();
+    if (!ReadConnectionFile(file, read)) continue;
+    EXPECT_EQ(bytes.size(), 148u);
+    EXPECT_LE(read.server.addressText.Length(), 81);
+  }
 }
 
 TEST_F(ServerChoiceTest, ServersAppearAsTheyAnswerAndTheChoiceStays) {

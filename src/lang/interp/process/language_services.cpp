@@ -1,6 +1,7 @@
 #include "lang/interp/process/language_services.h"
 
 #include "data/structure/method_list.h"
+#include "data/structure/structure_prefs.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/notifications.h"
@@ -72,6 +73,13 @@ void InstallProcesses() {
   };
 }
 
+bool ReadArrayRule() {
+  const Handle prefs = gStructure.GetResource("PRZv"_4, 0);
+  if (prefs && GetHandleSize(prefs) >= Size{sizeof(StructurePrefs)})
+    SetLenientElementAccess(!HPtr<StructurePrefs>(prefs)->ChecksArrays());
+  return true;
+}
+
 void SetSystemVariable(const char* name, int16_t number) {
   VariableRef variable{.name = name, .scope = kProcessScope};
   SetVariableRefLongint(variable, number);
@@ -84,6 +92,7 @@ void InstallLanguageServices() {
   InstallVariables();
   InstallMethods();
   InstallProcesses();
+  AtDatabaseOpen(kReadStructureSettings, ReadArrayRule);
 }
 
 void SetOKVariable() { SetSystemVariable("OK", ProcessOK()); }
