@@ -1,5 +1,5 @@
-// A selection sorted by a formula, for which the client loads every record, beside SQLite sorting
-// by an expression in the same process.
+// A selection sorted by a formula, beside SQLite sorting by an expression in the same process. For
+// a formula that may read anything the client loads every record, else it fetches columns.
 
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
@@ -71,7 +71,7 @@ class Client {
   const ZvServer fServer;
 };
 
-void SortByFormula_Zv(benchmark::State& state) {
+void SortByFormula(benchmark::State& state) {
   static const Client client;
   bool ascending = false;
   for (auto _ : state) {
@@ -80,6 +80,18 @@ void SortByFormula_Zv(benchmark::State& state) {
     Require(SortSelection(1), "sorting");
   }
   state.SetItemsProcessed(state.iterations() * kRecords);
+}
+
+void SortByFormula_Zv(benchmark::State& state) {
+  gLanguageHost.FieldsOfFormula = [](int16_t, Handle) {
+    return std::optional(std::vector<int16_t>{1});
+  };
+  SortByFormula(state);
+}
+
+void SortByAnyFormula_Zv(benchmark::State& state) {
+  gLanguageHost.FieldsOfFormula = LanguageHost().FieldsOfFormula;
+  SortByFormula(state);
 }
 
 void SortByExpression_SQLite(benchmark::State& state) {
@@ -103,6 +115,7 @@ void SortByExpression_SQLite(benchmark::State& state) {
 }
 
 BENCHMARK(SortByFormula_Zv)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(SortByAnyFormula_Zv)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(SortByExpression_SQLite)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <set>
 #include <string>
 #include <variant>
 
@@ -11,6 +12,7 @@
 #include "data/records/hooks.h"
 #include "data/records/named_selections.h"
 #include "data/records/selection.h"
+#include "data/records/selection_columns.h"
 #include "data/structure/tables.h"
 #include "lang/values/value_ops.h"
 #include "net/link/hooks.h"
@@ -64,6 +66,24 @@ int16_t TableOf(const SortCriterion& criterion, int16_t table) {
   return criterion.fieldTable != 0 ? criterion.fieldTable : table;
 }
 
+// The fields that the criteria read, if these are all that they need of the records.
+std::optional<std::vector<int16_t>> ColumnsOfCriteria(const TableState& state) {
+  std::set<int16_t> fields;
+  for (const SortCriterion& criterion : state.sortCriteria) {
+    if (criterion.formula) {
+      const auto read = gLanguageHost.FieldsOfFormula(state.table, criterion.formula.get());
+      if (!read) return {};
+      fields.insert(read->begin(), read->end());
+    } else {
+      if (TableOf(criterion, state.table) != state.table) return {};
+      fields.insert(criterion.field);
+    }
+  }
+  std::vector<int16_t> columns(fields.begin(), fields.end());
+  if (!SelectionColumns::CanRead(state.table, columns)) return {};
+  return columns;
+}
+
 // While records are only looked at: they aren't locked.
 class SortLoads {
  public:
@@ -102,22 +122,35 @@ class ClientSort {
 
  private:
   bool ReadKeys() {
-    const int32_t count = fState.selectionCount;
+    std::optional<std::vector<int32_t>> numbers = GetSelectionRecordNumbers(fState.table, {});
+    if (!numbers) return false;
+    fNumbers = std::move(*numbers);
+    if (auto fields = ColumnsOfCriteria(fState)) fColumns.emplace(fState, std::move(*fields));
+    const auto count = static_cast<int32_t>(fNumbers.size());
+    fKeys.reserve(fNumbers.size() * fWidth);
     for (int32_t position = 0; position < count; ++position) {
-      const int32_t record = GetSelectedRecordNumber(position, fState.table);
-      LoadRecord(record, fState.table, {.manyToOne = true, .oneToMany = true});
-      fNumbers.push_back(record);
-      for (const SortCriterion& criterion : fState.sortCriteria) {
-        OwnedValue value;
-        if (criterion.formula) {
-          if (!gLanguageHost.ExecuteFormula(fState.table, record, criterion.formula.get(), value))
-            return false;
-          fKeys.push_back(KeyOf(value));
-        } else {
-          fKeys.push_back(KeyOfField(criterion));
-        }
-      }
+      if (!MakeCurrent(position) || !AddKeys(fNumbers[position])) return false;
       if (StopFlag() || !gDialogHost.UpdateProgress(position + 1, count)) return false;
+    }
+    return true;
+  }
+
+  bool MakeCurrent(int32_t position) {
+    if (fColumns) return fColumns->MakeCurrent(position, fNumbers[position]);
+    LoadRecord(fNumbers[position], fState.table, {.manyToOne = true, .oneToMany = true});
+    return true;
+  }
+
+  // Of the current record. False: a formula failed.
+  bool AddKeys(int32_t record) {
+    for (const SortCriterion& criterion : fState.sortCriteria) {
+      OwnedValue value;
+      if (!criterion.formula)
+        fKeys.push_back(KeyOfField(criterion));
+      else if (gLanguageHost.ExecuteFormula(fState.table, record, criterion.formula.get(), value))
+        fKeys.push_back(KeyOf(value));
+      else
+        return false;
     }
     return true;
   }
@@ -150,6 +183,7 @@ class ClientSort {
 
   TableState& fState;
   const size_t fWidth;
+  std::optional<SelectionColumns> fColumns;  // none: each record is loaded
   std::vector<int32_t> fNumbers;
   std::vector<Key> fKeys;  // of the first record, then of the next one
 };

@@ -15,8 +15,8 @@ void ClearSortCriteria(int16_t table);
 // Where the selection may not be sorted, the user is told so.
 enum class SortEditor : uint8_t { kWithoutCriteria, kAlways };
 void RefuseSort();
-// By the criteria, which the user is asked for when there are none. The server sorts by fields; for
-// a formula each record is loaded here. True: the sort ran to its end.
+// By the criteria, which the user is asked for when there are none. The server sorts by fields;
+// formulas are worked out here, for each record. True: the sort ran to its end.
 bool SortSelection(int16_t table, SortEditor editor = SortEditor::kWithoutCriteria);
 
 }  // namespace zv

@@ -78,6 +78,12 @@ void ReadRecord(TableState& state, int32_t record, const LoadContext& context, b
   }
 }
 
+// For records that the server doesn't have, or not as they are here.
+void FollowFromClient(TableState& state, LoadContext& context) {
+  if (context.follow.manyToOne) LoadManyToOne(GetTable(state.table), state.buffer.get(), context);
+  if (context.follow.oneToMany) LoadOneToMany(state.table, context);
+}
+
 void RefuseAccess() {
   RecordAbortFlag() = true;
   gProcessStatus->requestError = kAccessRefusedError;
@@ -133,6 +139,7 @@ void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context
   context.visited.Add(table);
   TableState* state = StateOfTable(table);
   if (!state) return;
+  if (record == kKeepRecord) return FollowFromClient(*state, context);
   state->lockedByOther = false;
   UnloadCurrentRecord(table);
   if (record >= 0 && !MayAccessRecords(table, RecordAccess::kLoad)) {
@@ -143,8 +150,7 @@ void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context
     ReadRecord(*state, record, context, !isTop);
   } else {
     if (record == kNewRecord) MakeNewRecord(*state);
-    if (context.follow.manyToOne) LoadManyToOne(GetTable(table), state->buffer.get(), context);
-    if (context.follow.oneToMany) LoadOneToMany(table, context);
+    FollowFromClient(*state, context);
   }
   ++state->changeCount;
 }

@@ -22,8 +22,9 @@ struct FollowRelations {
 constexpr FollowRelations kAllRelations{.manyToOne = true, .oneToMany = true};
 
 // Unloads the table's record and makes another one current: of the server, kNoRecord, or kNewRecord
-// for an empty one. Only automatic relations are followed. A record that another process holds
-// comes without lock. See RecordAbortFlag.
+// for an empty one. With kKeepRecord it stays. Then automatic relations are followed. A record that
+// another process holds comes without lock. See RecordAbortFlag.
+constexpr int32_t kKeepRecord = -2;
 void LoadRecord(int32_t record, int16_t table, FollowRelations follow = {});
 // Follows only the relations that start in this definition and buffer, or at one of its fields; the
 // table's current record stays. For fields that the user has entered.

@@ -119,7 +119,7 @@ bool JoinSelections(int16_t first, int16_t second) {
   if (!request.Run(req_join, BytesOf(body), 86)) return false;
   TableState* state = StateOfTable(second);
   if (!request.HasResult() || !state) return request.Error() == 0;
-  SetRecordsInTable(second, request.Result(1));
+  SetRecordsInTable(second, std::min(request.Result(1), kFirstTransactionRecord));
   state->selectionCount = std::max(request.Result(0), 0);
   state->selectionStamp = request.Result(2);
   DisposeSelectionCache(second);

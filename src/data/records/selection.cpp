@@ -90,6 +90,8 @@ ServerReply AskForCounts(int16_t table) {
 
 struct TableCounts {
   int32_t records = 0, selected = 0, stamp = 0;
+  // Sets are made as long as the table.
+  bool IsPossible() const { return records >= 0 && records <= kFirstTransactionRecord; }
 };
 
 // Of one table. A failed request tells nothing of the selection.
@@ -102,7 +104,7 @@ void ReadCountsOf(int16_t table, const Take& take) {
   counts.selected = reader.S32();
   reader.Skip(8);
   counts.stamp = reader.S32();
-  const bool isSound = reply.Error() == 0 && reader.Ok();
+  const bool isSound = reply.Error() == 0 && reader.Ok() && counts.IsPossible();
   SetRecordsInTable(table, isSound ? counts.records : 0);
   if (isSound) take(counts);
 }
@@ -155,7 +157,7 @@ void RefreshAllTableCounts(int16_t exceptTable) {
   for (TableCounts& counts : all) counts.selected = reader.S32();
   for (TableCounts& counts : all) counts.stamp = reader.S32();
   for (int16_t table = 1; table <= tables; ++table) {
-    if (table == exceptTable) continue;
+    if (table == exceptTable || !all[table - 1].IsPossible()) continue;
     SetRecordsInTable(table, all[table - 1].records);
     TakeCounts(table, all[table - 1].selected, all[table - 1].stamp);
   }

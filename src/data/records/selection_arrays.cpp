@@ -158,7 +158,9 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
   if (state && gRecordHost.Current().inTransaction) {
     const be16 table(fTable);
     const ServerReply created = sendxrequest(req_getnbnewrec, BytesOf(table), 39, 66);
-    if (created.Error() == 0) state->transactionRecordCount = created.Reader().S32();
+    if (created.Error() == 0)
+      state->transactionRecordCount =
+          std::clamp(created.Reader().S32(), 0, kFirstTransactionRecord);
   }
   RefreshTableCounts(fTable);
   return error == 0;

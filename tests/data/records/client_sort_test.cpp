@@ -65,6 +65,43 @@ TEST_F(ClientSortTest, FormulasAreWorkedOutOncePerRecord) {
   EXPECT_FALSE(State(kFirms).isReadOnly);
 }
 
+TEST_F(ClientSortTest, FormulasThatStayInTheirTableLoadNoRecords) {
+  static std::string seen;
+  gLanguageHost.ExecuteFormula = [](int16_t table, int32_t record, Handle, TypedValue& result) {
+    TypedValue since, turnover, notes, active, size;
+    int16_t field = 3;
+    for (TypedValue* value : {&since, &turnover, &notes, &active, &size})
+      GetRecordFieldValue(GetTable(table), State(table).buffer.get(), field++, *value);
+    seen += Text(table, 1) + Text(table, 2) + std::string(ValueText(notes));
+    for (const double number :
+         std::initializer_list<double>{1.0 * State(table).record, 1.0 * since.date.year,
+                                       turnover.real, 1.0 * active.boolean, 1.0 * size.integer})
+      seen += " " + std::to_string(number);
+    result = Longint(record % 2);
+    return true;
+  };
+  const auto sort = [] {
+    RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection,
+                                  std::vector{1, 2, 0, 2, 1, 0});
+    seen.clear();
+    AddFormula();
+    AddField(2);
+    const uint64_t before = gRequestStatistics.requests;
+    EXPECT_TRUE(SortSelection(kFirms));
+    const uint64_t requests = gRequestStatistics.requests - before;
+    EXPECT_EQ(GetSelectionRecordNumbers(kFirms, {}), (std::vector{2, 2, 0, 0, 1, 1}));
+    EXPECT_FALSE(State(kFirms).isLoaded);
+    return requests;
+  };
+  const uint64_t byRecords = sort();
+  const std::string ofRecords = seen;
+  gLanguageHost.FieldsOfFormula = [](int16_t, Handle) {
+    return std::optional<std::vector<int16_t>>({1, 2, 3, 4, 5, 6, 7});
+  };
+  EXPECT_EQ(sort(), byRecords - 6 + 2) << "the values and the counts, in place of each record";
+  EXPECT_EQ(seen, ofRecords);
+}
+
 TEST_F(ClientSortTest, EqualRecordsAndUndefinedValues) {
   gLanguageHost.ExecuteFormula = [](int16_t, int32_t record, Handle, TypedValue& result) {
     result.type = record == 1 ? kZvUndefined : kZvInteger64;

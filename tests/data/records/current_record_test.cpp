@@ -160,6 +160,53 @@ TEST_F(CurrentRecordTest, RelationsBringTheOtherTablesAlong) {
   EXPECT_EQ(State(kPeople).record, kNoRecord);
 }
 
+TEST_F(CurrentRecordTest, WhatCouldNotBeReadIsNotSavedOverTheRecord) {
+  LoadRecord(0, kFirms);
+  State(kFirms).buffer = NewRecordStub(99);
+  EXPECT_FALSE(UpdateRecord(kFirms));
+  EXPECT_TRUE(RecordAbortFlag());
+  LoadRecord(0, kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "Rio");
+}
+
+TEST_F(CurrentRecordTest, SavesThatFailLeaveEverythingForAnotherTry) {
+  LoadRecord(0, kPeople, {.manyToOne = true});
+  SetLongint(kFirms, 1, 2);  // another firm has it
+  EXPECT_FALSE(SaveCurrentRecordAndRelated(kPeople, {}, true));
+  EXPECT_TRUE(State(kFirms).isModified);
+  TypedValue old;
+  GetOldFieldValue(GetTable(kFirms), State(kFirms).buffer.get(), 1, old);
+  EXPECT_EQ(old.longint, 1);
+
+  LoadRecord(kNewRecord, kFirms);
+  SetLongint(kFirms, 1, 2);
+  EXPECT_FALSE(SaveCurrentRecord(kFirms));
+  EXPECT_TRUE(State(kFirms).buffer->isNew);
+}
+
+TEST_F(CurrentRecordTest, NothingIsPushedWithoutMemoryForTheCopy) {
+  LoadRecord(0, kFirms);
+  TestFailAlloc(1);
+  EXPECT_FALSE(PushCurrentRecord(kFirms));
+  EXPECT_TRUE(State(kFirms).pushed.empty());
+  EXPECT_FALSE(State(kFirms).withoutLock);
+}
+
+TEST_F(CurrentRecordTest, RelationsAreFollowedFromARecordThatStays) {
+  LoadRecord(0, kPeople);
+  SetLongint(kPeople, 2, 3);
+  const int32_t changes = State(kPeople).changeCount;
+  LoadRecord(kKeepRecord, kPeople, {.manyToOne = true});
+  EXPECT_EQ(Text(kFirms, 2), "Oslo");
+  EXPECT_EQ(State(kPeople).record, 0);
+  EXPECT_TRUE(State(kPeople).isModified);
+  EXPECT_EQ(State(kPeople).changeCount, changes);
+
+  LoadRecord(0, kFirms);
+  LoadRecord(kKeepRecord, kFirms, {.oneToMany = true});
+  EXPECT_EQ(State(kPeople).selectionCount, 2);
+}
+
 // After the user has entered a value, the client follows the relations itself.
 TEST_F(CurrentRecordTest, OneFieldsRelationsAreFollowedByTheClient) {
   LoadRecord(kNewRecord, kPeople);

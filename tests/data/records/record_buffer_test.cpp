@@ -303,6 +303,16 @@ TEST(RecordBufferTest, LongValues) {
   EXPECT_EQ(GetHandleSize(value.text.characters), 40000);
 }
 
+TEST(RecordBufferTest, DataBeyondWhatAStreamCanCountIsRefused) {
+  const std::unique_ptr<RecordBuffer> buffer = NewRecordBuffer({});
+  buffer->data.resize(2);
+  buffer->slots.resize(400);  // alphas, of 82 bytes each
+  for (int16_t field = 1; field <= 400; ++field)
+    Set({}, *buffer, field, Alpha(std::string(80, 'x')));
+  ByteWriter stream;
+  EXPECT_EQ(WriteRecordStream({}, *buffer, stream), kDamagedRecordError);
+}
+
 TEST(RecordBufferTest, ValuesStayWhenMemoryIsShort) {
   const TestTable table{kLongintField, kAlphaField, kTextField};
   const std::unique_ptr<RecordBuffer> buffer = Read(table.definition, kRecord);

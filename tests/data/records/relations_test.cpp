@@ -78,6 +78,10 @@ TEST_F(RelationsTest, IndexesAreMadeAndDropped) {
   gResources.clear();
   ASSERT_TRUE(LoadTables());
   EXPECT_EQ(GetFieldIndexRef(GetTable(kPeople), 3), -1);
+  fServer.Kill();
+  EXPECT_FALSE(CreateFieldIndex(GetTable(kPeople), 3, 0));
+  EXPECT_FALSE(GetTable(kPeople).Field(3).IsIndexed());
+  fServer.Restart();
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "lang/interp/process/hooks.h"
 #include "lang/interp/run/expression.h"
 #include "lang/interp/run/method_call.h"
+#include "lang/tokens/formula_fields.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
 #include "net/link/hooks.h"
@@ -49,6 +50,7 @@ void InstallInterpreter() {
   };
   gRunningCode.LineOfTokens = LineOfTokens;
   gLanguageHost.ExecuteFormula = RunFormula;
+  gLanguageHost.FieldsOfFormula = FieldsOfFormula;
   gLanguageHost.RunMethod = RunWithParameters;
   AtDatabaseOpen(kReadStructureSettings, [] {
     UpdateSortOrder(true);

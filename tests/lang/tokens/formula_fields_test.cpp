@@ -1,0 +1,36 @@
+#include "lang/tokens/formula_fields.h"
+
+#include <gtest/gtest.h>
+
+#include "lang/tokens/token_stream.h"
+
+namespace zv {
+namespace {
+
+std::optional<std::vector<int16_t>> FieldsOf(std::initializer_list<TokenRecord> tokens) {
+  const OwnedHandle formula = NewTokenStream();
+  for (const TokenRecord& token : tokens) EXPECT_TRUE(AppendToken(formula.get(), token));
+  return FieldsOfFormula(2, formula.get());
+}
+
+TokenRecord Field(int16_t table, int16_t field, int16_t depth = 0) {
+  return {.kind = kFieldToken, .field = {field, table, depth, {1}}};
+}
+
+TEST(FormulaFieldsTest, AreKnownOnlyWhenNothingElseIsReadOrChanged) {
+  const TokenRecord length{.kind = kCommandToken, .number = 16}, open{.kind = kOpenParenthesis},
+      close{.kind = kCloseParenthesis}, plus{.kind = kOperatorToken},
+      variable{.kind = kProcessVariable, .text = "x"};
+  EXPECT_EQ(FieldsOf({length, open, Field(2, 3), close, plus, Field(0, 1), plus, variable}),
+            (std::vector<int16_t>{3, 1}));
+
+  const TokenRecord recordNumber{.kind = kCommandToken, .number = 243};
+  for (const TokenRecord& token :
+       {Field(1, 3), Field(2, 4, 1), Field(2, 0), recordNumber,
+        TokenRecord{.kind = kMethodToken, .text = "Rank"}, TokenRecord{.kind = kDereference},
+        TokenRecord{.kind = kAssignment}})
+    EXPECT_FALSE(FieldsOf({Field(2, 1), plus, variable, token})) << int{token.kind};
+}
+
+}  // namespace
+}  // namespace zv
