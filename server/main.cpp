@@ -25,7 +25,8 @@ constexpr char kUsage[] =
     "  --add FILE     building: takes over the resources of a file; may be given again\n"
     "\n"
     "Tests of clients:\n"
-    "  --order little, --mask HEX, --busy N, --cut N, --push, --slow MILLISECONDS, --trace\n";
+    "  --order little, --mask HEX, --busy N, --damage N, --cut N, --push,\n"
+    "  --slow MILLISECONDS, --trace\n";
 
 struct BadUsage {};
 
@@ -77,6 +78,7 @@ CommandLine Parse(const std::vector<std::string>& words) {
       {"--order", [&](const auto& value) { options.isLittleEndian = value == "little"; }},
       {"--mask", [&](const auto& value) { options.mask = ParseNumber<uint32_t>(value, 16); }},
       {"--busy", [&](const auto& value) { options.busyEvery = ParseNumber<int>(value); }},
+      {"--damage", [&](const auto& value) { options.damageEvery = ParseNumber<int>(value); }},
       {"--cut", [&](const auto& value) { options.cutAfter = ParseNumber<int>(value); }},
       {"--slow", [&](const auto& value) { options.delayMilliseconds = ParseNumber<int>(value); }},
   };

@@ -1,6 +1,7 @@
 #include "server/session.h"
 
 #include <cstdio>
+#include <random>
 
 #include "server/server.h"
 #include "server/store.h"
@@ -19,6 +20,17 @@ enum SpecialRequest : int16_t { kCloseConnect = 1, kHello = 41, kSendIdentity = 
 // What may be asked before the client has said who it is.
 bool IsServedToStrangers(int16_t code) {
   return code == kCloseConnect || code == kHello || code == kSendIdentity;
+}
+
+// In another way each time, and the same in each run.
+ByteWriter Damaged(const ByteWriter& reply, std::endian order) {
+  static std::minstd_rand random;
+  std::string bytes(reply.View());
+  if (random() % 3 == 0) bytes.resize(random() % (bytes.size() + 1));
+  for (int i = 0; i < 2 && !bytes.empty(); ++i) bytes[random() % bytes.size()] = char(random());
+  ByteWriter damaged(order);
+  damaged.Bytes(bytes);
+  return damaged;
 }
 
 }  // namespace
@@ -143,6 +155,7 @@ void Session::ServeRequest() {
   Call call{fServer, *this, ByteReader(body, Order()), ByteWriter(Order())};
   fHasAnswered = false;
   const Result result = Handle(code, call);
+  if (IsFaultDue(options.damageEvery)) call.reply = Damaged(call.reply, Order());
   if (!fHasAnswered) Answer(result, call.reply);
   fServer.CountRequest();
   if (options.traces) Trace(code, body.size(), result, call.reply.Size(), start);

@@ -1,99 +1,15 @@
 // Work with the sample database: two clients at once on one server.
 
-#include <filesystem>
-#include <sstream>
-
-#include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/record_save.h"
 #include "data/records/relations.h"
 #include "data/records/table_context.h"
 #include "data/records/transaction.h"
-#include "net/link/database_open.h"
-#include "platform/resources.h"
-#include "tests/data/records/records_fixture.h"
-#include "toolbox/core/swap_templates.h"
+#include "tests/data/records/sample_fixture.h"
 
 namespace zv {
 namespace {
 
-enum Table : int16_t { kCompanies = 1, kPeople = 2 };
-
-std::string SampleDatabase() {
-  const std::string folder = TestSourceFolder() + "/sample/";
-  using enum std::filesystem::copy_options;
-  std::filesystem::copy(folder, TestHomeFolder(), recursive | overwrite_existing);
-  std::stringstream text;
-  text << std::ifstream(folder + "contacts.zvt").rdbuf();
-  return text.str();
-}
-
-class TwoClientsTest : public testing::TestWithParam<const char*> {
- protected:
-  void SetUp() override {
-    ASSERT_NE(OpenProgramResources(), -1);
-    ASSERT_EQ(LoadByteSwapTemplates(), 0);
-    [[maybe_unused]] static const bool isInstalled = InstallRooms();
-    gUserHost.Identity = [](ProcessNumber) { return UserIdentity{"Designer", ""}; };
-    ASSERT_TRUE(LoadNetworkComponents());
-    Open();
-  }
-  void TearDown() override {
-    Close();
-    FreeServerAddress(std::exchange(gCurrentServer.address, 0), DefaultNetworkComponent());
-    UnloadNetworkComponents();
-  }
-
-  static bool InstallRooms() {
-    InstallTcpComponent();
-    InstallRequestLink();
-    InstallPseudoResources();
-    InstallTables();
-    InstallRecords();
-    return true;
-  }
-  void Open() {
-    ASSERT_TRUE(OpenDatabase({"", fServer.Address(), kZvNetTcpKind}));
-    ASSERT_EQ(CountTables(), 2);
-  }
-  static void Close() {
-    RunDatabaseCloseSteps(kReleaseSemaphores, kUnloadNetwork, false);
-    CloseServerSession();
-  }
-
-  static TableState& State(int16_t table) { return *StateOfTable(table); }
-  static TypedValue Value(int16_t table, int16_t field) {
-    TypedValue value;
-    GetRecordFieldValue(GetTable(table), State(table).buffer.get(), field, value);
-    return value;
-  }
-  static std::string Name(int16_t table, int16_t field) {
-    return std::string(PView(Value(table, field).alpha));
-  }
-  static void Set(int16_t table, int16_t field, PView text) {
-    TypedValue value{};
-    value.type = kZvAlpha;
-    PBuffer(value.alpha).Assign(text);
-    SetRecordFieldValue(GetTable(table), *State(table).buffer, field, value);
-  }
-  static void Set(int16_t table, int16_t field, int32_t number) {
-    TypedValue value{};
-    value.type = kZvLongint;
-    value.longint = number;
-    SetRecordFieldValue(GetTable(table), *State(table).buffer, field, value);
-  }
-  // Selects the records up to an ID, the highest one first.
-  static void SelectUpTo(int16_t table, int32_t id) {
-    TypedValue value{};
-    value.type = kZvLongint;
-    value.longint = id;
-    AddQueryLine(table, 0, 1, kIsLessOrEqual, &value);
-    EXPECT_EQ(SendQuery(table, true), id);
-    AddQueryLine(table, 0, 1, kSortDown);
-    SendSort(table);
-  }
-
-  ServerProcess fServer{SampleDatabase(), {GetParam()}};
-};
+using TwoClientsTest = SampleTest;
 
 INSTANTIATE_TEST_SUITE_P(Servers, TwoClientsTest,
                          testing::Values("--push", "--order=little", "--mask=A1B2C3D4"));
@@ -168,6 +84,38 @@ TEST_P(TwoClientsTest, TransactionsAndTheEndOfTheServer) {
   Open();
   LoadRecord(record, kCompanies);
   EXPECT_EQ(Name(kCompanies, 2), "New firm");
+}
+
+TEST_P(TwoClientsTest, WhatWasNotValidatedEndsWithTheServerAndSoDoItsLocks) {
+  {
+    OtherClient other;
+    ASSERT_TRUE(StartTransaction());
+    LoadRecord(1, kCompanies);
+    Set(kCompanies, 2, "Undecided");
+    EXPECT_TRUE(UpdateRecord(kCompanies));
+    EXPECT_TRUE(DeleteRecordOnServer(kCompanies, 2));
+    other.Do([] {
+      LoadRecord(1, kCompanies);
+      EXPECT_TRUE(State(kCompanies).lockedByOther) << "until the transaction ends";
+      EXPECT_EQ(Name(kCompanies, 2), "Firm 002");
+      EXPECT_FALSE(DeleteRecordOnServer(kCompanies, 1));
+      LoadRecord(3, kCompanies);
+      Set(kCompanies, 2, "Decided");
+      EXPECT_TRUE(UpdateRecord(kCompanies));
+    });
+    fServer.Kill();
+  }
+  ValidateTransaction();
+  EXPECT_EQ(ProcessOK(), 0);
+  Close();
+  fServer.Restart();
+  Open();
+  int32_t record = 1;
+  for (const char* name : {"Firm 002", "Firm 003", "Decided"}) {
+    LoadRecord(record++, kCompanies);
+    EXPECT_EQ(Name(kCompanies, 2), name);
+    EXPECT_FALSE(State(kCompanies).withoutLock) << name;
+  }
 }
 
 }  // namespace
