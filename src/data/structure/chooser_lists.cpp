@@ -8,6 +8,7 @@
 #include "data/structure/visible_lists.h"
 #include "platform/fonts.h"
 #include "toolbox/views/lists/list_rows.h"
+#include "toolbox/views/lists/list_view.h"
 
 namespace zv {
 namespace {
@@ -15,7 +16,6 @@ namespace {
 constexpr IconRef kTableIcon = 500, kFirstFieldIcon = 1150;
 
 bool IsLeftOut(const FieldRecord& field, uint16_t options) {
-  if ((options & kByTitles) && field.IsInvisible()) return true;
   switch (field.type) {
     case kSubtableField: return options & kWithoutSubtables;
     case kBlobField: return options & kWithoutBlobs;
@@ -25,10 +25,14 @@ bool IsLeftOut(const FieldRecord& field, uint16_t options) {
   }
 }
 
-std::vector<int16_t> FieldsToShow(TableDefinition definition, uint16_t options) {
+std::vector<int16_t> FieldsToShow(TableDefinition definition, uint16_t options,
+                                  bool showsInvisible) {
   const ListOrder order = options & kByTitles ? ListOrder::kTitles : ListOrder::kStructure;
   std::vector<int16_t> fields = FieldsInOrder(definition, order);
-  std::erase_if(fields, [&](int16_t field) { return IsLeftOut(definition.Field(field), options); });
+  std::erase_if(fields, [&](int16_t number) {
+    const FieldRecord& field = definition.Field(number);
+    return IsLeftOut(field, options) || (field.IsInvisible() && !showsInvisible);
+  });
   return fields;
 }
 
@@ -55,7 +59,8 @@ class FieldListBuilder {
     const auto table = static_cast<int16_t>(definition->number);
     if (fPath.Has(table) && table != 0) return;  // relations can lead back
     fPath.Add(table);
-    for (const int16_t field : FieldsToShow(definition, fOptions)) {
+    const bool showsInvisible = !fFollowsRelations && !(fOptions & kByTitles);
+    for (const int16_t field : FieldsToShow(definition, fOptions, showsInvisible)) {
       HListItem* item = AddField(definition, field, fOptions, fList, parent);
       const FieldRecord& record = definition.Field(field);
       if (record.IsSubtable()) {
@@ -98,7 +103,7 @@ void AddAllTables(uint16_t options, HList& list) {
         list,
         {.text = text.View(), .reference = reinterpret_cast<intptr_t>(definition.Resource())});
     item->icon = kTableIcon;
-    FieldListBuilder(list, options, false).Add(definition, item);
+    BuildFieldList(definition, options, list, item);
   }
 }
 
@@ -122,12 +127,22 @@ void BuildTableFieldList(TableDefinition definition, FieldListKind kind, uint16_
   HListClear(list);
   if (!definition || kind == FieldListKind::kAllTables) {
     AddAllTables(options, list);
+  } else if (kind == FieldListKind::kRelatedFields) {
+    BuildFieldListByTypes(definition, options, list);
   } else {
-    FieldListBuilder(list, options, kind == FieldListKind::kRelatedFields).Add(definition, nullptr);
+    BuildFieldList(definition, options, list);
   }
   // Titles have an order of their own.
   const bool hasOrder = (options & kByTitles) && !GetTitleLists().empty();
   if ((options & kSortedByText) && !hasOrder) HListSort(list);
+}
+
+void BuildFieldList(TableDefinition definition, uint16_t options, HList& list, HListItem* parent) {
+  FieldListBuilder(list, options, false).Add(definition, parent);
+}
+
+void BuildFieldListByTypes(TableDefinition definition, uint16_t options, HList& list) {
+  FieldListBuilder(list, options, true).Add(definition, nullptr);
 }
 
 FieldPlace PlaceOfItem(const HListItem& item) {
@@ -170,6 +185,18 @@ void DeleteListRow(HList& list, int32_t row) {
   if (!item) return;
   HListDeleteItem(list, *item);
   HListRebuildRows(list);
+}
+
+int32_t RowAtPosition(const HList& list, int16_t v, Rect& area) {
+  constexpr int32_t kIndent = 10;
+  const HList::View& view = list.view;
+  if (view.rowHeight <= 0) return kToEnd;
+  const int32_t row = view.top + std::max(v - view.rowArea.top, 0) / view.rowHeight + 1;
+  const HListItem* item = HListGetRowItem(&list, row);
+  if (!item) return kToEnd;
+  area = HListGetRowRect(list, row);
+  area.left = static_cast<int16_t>(area.left + kIndent * HListGetItemLevel(item, list));
+  return row;
 }
 
 }  // namespace zv

@@ -27,6 +27,12 @@ enum FieldListOption : uint16_t {
 void BuildTableFieldList(TableDefinition definition, FieldListKind kind, uint16_t options,
                          HList& list);
 
+// Parts of it, added behind what the list has, and not sorted. The second follows relations and
+// never shows what is invisible.
+void BuildFieldList(TableDefinition definition, uint16_t options, HList& list,
+                    HListItem* parent = nullptr);
+void BuildFieldListByTypes(TableDefinition definition, uint16_t options, HList& list);
+
 // What an item of such a list stands for. Field 0: a table.
 FieldPlace PlaceOfItem(const HListItem& item);
 
@@ -39,5 +45,8 @@ int16_t ToggleItemNumber(HList& list);  // of the selected row
 constexpr int32_t kToEnd = -1, kOutOfList = -2;
 Counted<HListItem> MoveListRow(HList& list, int32_t row, int32_t target);
 void DeleteListRow(HList& list, int32_t row);
+// Where a dragged row would go: the row at a height of the window, and its area from where its
+// level begins. Below the last one: kToEnd.
+int32_t RowAtPosition(const HList& list, int16_t v, Rect& area);
 
 }  // namespace zv

@@ -6,6 +6,7 @@
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
 #include "lang/values/array_value.h"
+#include "net/link/menu_bar_load.h"
 #include "platform/resources.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
@@ -20,7 +21,6 @@ constexpr int16_t kMessages = 91, kNameIsTaken = 114;
 constexpr int16_t kDefaultNames = 71, kMenuBarName = 1;
 constexpr int16_t kThreeChoices = 868;
 constexpr int16_t kFirstPicture = 652, kLastPicture = 676;
-constexpr int16_t kDeletedMenuBar = -1;
 
 bool RelatesTo(TableDefinition definition, int16_t table) {
   for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
@@ -34,11 +34,11 @@ bool RelatesTo(TableDefinition definition, int16_t table) {
   return false;
 }
 
-PStr<80> MenuBarName(int16_t id) {
+PStr<80> MenuBarName(int16_t bar, int16_t id) {
   const PStr<31> name = GetPseudoResourceName("BAZv"_4, id);
   if (!name.IsEmpty()) return PStr<80>(name);
   PStr<80> text, number;
-  NumToPString(id, number);
+  NumToPString(bar, number);
   ConcatPascalStrings(text, {GetIndexedString(kDefaultNames, kMenuBarName), number});
   return text;
 }
@@ -68,7 +68,7 @@ void FillFormNameArray(NameChoice& forms, TableDefinition definition, int16_t se
     const FormRecord& form = definition.Form(i);
     if (!form.IsHidden() && IsModuleObjectVisible("FOZv"_4, form.id)) forms.Add(form.name, i);
   }
-  forms.SelectNumber(selected);
+  forms.Select(selected > std::ssize(forms.numbers) ? 0 : std::max<int16_t>(selected, 1));
 }
 
 bool FormNameExists(TableDefinition definition, PView name) {
@@ -93,12 +93,10 @@ void FillRelatedTablesArray(NameChoice& tables, TableDefinition definition) {
 }
 
 void FillMenuBarNameArray(NameChoice& bars, int16_t selected) {
-  const Handle list = GetPseudoResource("LIBA"_4, 0);
-  const auto count = list ? static_cast<int16_t>(GetHandleSize(list) / sizeof(be16)) : int16_t{0};
-  for (int16_t bar = 1; bar < count && bar <= HPtr<be16>(list)[0]; ++bar) {
-    const int16_t id = HPtr<be16>(list)[bar];
+  for (int16_t bar = 1; bar <= std::ssize(gMenuBars); ++bar) {
+    const int16_t id = gMenuBars[bar - 1];
     if (id != kDeletedMenuBar && IsModuleObjectVisible("BAZv"_4, id))
-      bars.Add(MenuBarName(id), bar);
+      bars.Add(MenuBarName(bar, id), bar);
   }
   bars.SelectNumber(selected);
 }

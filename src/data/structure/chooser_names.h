@@ -28,7 +28,7 @@ struct NameChoice {
 
 // Each adds to a choice that is still empty.
 
-// Those of a table that lists show; the number is the form's position. `selected`: a position.
+// Those of a table that lists show; the number is the form's position. `selected`: an element.
 void FillFormNameArray(NameChoice& forms, TableDefinition definition, int16_t selected);
 // True when the table has a form of that name already, which the user is told.
 bool FormNameExists(TableDefinition definition, PView name);

@@ -190,8 +190,8 @@ void PointerToVariable(CommandParams& params) {
   params.result = PointerValue(pointer);
 }
 
-void PointerToObject(CommandParams& params) {
-  VFormObject* object = params.statementContext ? params.statementContext->object : nullptr;
+// To the variable or field that it shows; without an object it is nil.
+ZvPointer GetFormObjectPointer(VFormObject* object) {
   const DataDesignation data = object ? object->GetDesignation() : DataDesignation();
   ZvPointer pointer{};
   pointer.element = kNoElement;
@@ -203,7 +203,12 @@ void PointerToObject(CommandParams& params) {
     pointer.call = data.variable.call;
     PBuffer(pointer.name).Assign(data.variable.name);
   }
-  params.result = PointerValue(pointer);
+  return pointer;
+}
+
+void PointerToObject(CommandParams& params) {
+  const StatementContext* statement = params.statementContext;
+  params.result = PointerValue(GetFormObjectPointer(statement ? statement->object : nullptr));
 }
 
 void IsNilPointer(CommandParams& params) {

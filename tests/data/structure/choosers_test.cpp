@@ -52,6 +52,10 @@ TEST_F(ChoosersTest, FieldsWithWhatBelongsToThem) {
   EXPECT_EQ(Tree(list.items.first), "ID,Firm(ID,Name,Since,Turnover,Active,Size),Name");
 
   people.Field(1).attributes |= kFieldInvisible;
+  BuildTableFieldList(people, FieldListKind::kRelatedFields, kWithoutSubtables, list);
+  EXPECT_EQ(list.items.first->text, "Firm");
+  BuildTableFieldList(people, FieldListKind::kOwnFields, kWithoutSubtables, list);
+  EXPECT_EQ(list.items.first->text, "ID") << "for designers";
   BuildTableFieldList({}, FieldListKind::kAllTables, kSortedByText | kByTitles | kWithoutSubtables,
                       list);
   EXPECT_EQ(HListCountItems(list), 2 + 7 + 2);
@@ -82,6 +86,22 @@ TEST_F(ChoosersTest, ItemsArePickedInOrderAndMoved) {
   HListRebuildRows(list);
   DeleteListRow(list, 1);
   EXPECT_EQ(Tree(list.items.first), "Name");
+}
+
+TEST_F(ChoosersTest, DraggedRowsFindTheirPlace) {
+  HList list;
+  BuildTableFieldList(GetTable(kPeople), FieldListKind::kOwnFields, 0, list);
+  HListSelectItem(list, *HListGetChildren(*list.items.last));
+  HListRebuildRows(list);
+  list.view.rowArea = {100, 20, 300, 200};
+  list.view.rowHeight = 10;
+  list.view.top = 2;
+  Rect outer, inner;
+  EXPECT_EQ(RowAtPosition(list, 119, outer), 4);
+  EXPECT_EQ(RowAtPosition(list, 120, inner), 5);
+  EXPECT_EQ(inner.top, 120);
+  EXPECT_EQ(inner.left, outer.left + 10);
+  EXPECT_EQ(RowAtPosition(list, 140, inner), kToEnd);
 }
 
 TEST_F(ChoosersTest, MenusOfTablesAndMethods) {

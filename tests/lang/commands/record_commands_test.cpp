@@ -1,3 +1,4 @@
+#include "data/records/record_save.h"
 #include "lang/commands/commands.h"
 #include "tests/data/records/records_fixture.h"
 #include "tests/lang/interp/run/test_methods.h"
@@ -152,6 +153,15 @@ TEST_F(RecordCommandsTest, OrderByFields) {
   EXPECT_EQ(Name(), "Rio");
   Run("Order by index([Firms]Turnover)\na:=OK");
   EXPECT_EQ(Number("a"), 0);
+}
+
+TEST_F(RecordCommandsTest, RecordsChangeWithTheirSubrecords) {
+  LoadRecord(0, kPeople);
+  const TableDefinition people = GetTable(kPeople);
+  AppendSubrecord(people, *State(kPeople).buffer, 4, NewRecordBuffer(people.Subtable(4)));
+  ASSERT_TRUE(UpdateRecord(kPeople));
+  EXPECT_EQ(ErrorOf("[People]Phones'Kind:=\"home\""), 0);
+  EXPECT_TRUE(State(kPeople).isModified);
 }
 
 TEST_F(RecordCommandsTest, OrderByFormulas) {

@@ -294,6 +294,8 @@ int32_t FindInArray(const TypedValue& array, const TypedValue& value, int32_t st
   if (searched.type == kZvPointer) searched.pointer = nullptr;
   if (!ConvertValue(value, searched, BooleanNumbers::kConverted)) return kNotFound;
 
+  if (!count && start > 0 && array.type == kZvLongintArray)  // the frequent search, and fast
+    return FindLongintInArray(array, searched.longint, start);
   int32_t found = kNotFound;
   for (int32_t i = std::max(start, 0); i <= array.array.count; ++i) {
     if (!EqualsElement(array, i, searched)) continue;

@@ -98,17 +98,19 @@ struct CodeTexts {
 };
 // Of one item each, and of runs whose texts follow one another.
 constexpr CodeTexts kCodeTexts[] = {
-    {17, 17, 21},       {27, 27, 22},      {33, 34, 2},       {35, 35, 49},      {36, 37, 4},
-    {38, 38, 50},       {39, 40, 6},       {42, 45, 8},       {46, 46, 10},      {47, 48, 12},
-    {49, 49, 12},       {51, 51, 51},      {54, 54, 52},      {108, 108, 23},    {120, 120, 53},
-    {124, 124, 54},     {128, 128, 24},    {200, 201, 47},    {4100, 4101, 25},  {8150, 8151, 27},
-    {9910, 9914, 94},   {9915, 9921, 101}, {9922, 9923, 109}, {9924, 9924, 114}, {9925, 9935, 83},
-    {9938, 9938, 59},   {9948, 9948, 58},  {9949, 9949, 57},  {9950, 9950, 56},  {9955, 9955, 55},
-    {9956, 9956, 46},   {9958, 9958, 45},  {9976, 9976, 44},  {9977, 9977, 43},  {9983, 9983, 42},
-    {9984, 9984, 41},   {9985, 9985, 40},  {9987, 9987, 39},  {9989, 9989, 33},  {9990, 9990, 32},
-    {9991, 9991, 31},   {9992, 9992, 30},  {9993, 9993, 29},  {9994, 9994, 19},  {9995, 9995, 18},
-    {9996, 9996, 16},   {9997, 9997, 17},  {9998, 9998, 14},  {9999, 9999, 15},  {10500, 10504, 34},
-    {10505, 10507, 111}};
+    {17, 17, 21},     {27, 27, 22},       {33, 34, 2},         {35, 35, 49},
+    {36, 37, 4},      {38, 38, 50},       {39, 40, 6},         {42, 45, 8},
+    {46, 46, 10},     {47, 48, 12},       {49, 49, 12},        {51, 51, 51},
+    {54, 54, 52},     {108, 108, 23},     {120, 120, 53},      {124, 124, 54},
+    {128, 128, 24},   {200, 201, 47},     {4100, 4101, 25},    {8150, 8151, 27},
+    {9910, 9914, 94}, {9915, 9921, 101},  {9922, 9923, 109},   {9924, 9924, 114},
+    {9925, 9935, 83}, {9938, 9938, 59},   {9948, 9948, 58},    {9949, 9949, 57},
+    {9950, 9950, 56}, {9955, 9955, 55},   {9956, 9956, 46},    {9958, 9958, 45},
+    {9976, 9976, 44}, {9977, 9977, 43},   {9983, 9983, 42},    {9984, 9984, 41},
+    {9985, 9985, 40}, {9987, 9987, 39},   {9989, 9989, 33},    {9990, 9990, 32},
+    {9991, 9991, 31}, {9992, 9992, 30},   {9993, 9993, 29},    {9994, 9994, 19},
+    {9995, 9995, 18}, {9996, 9996, 17},   {9997, 9997, 16},    {9998, 9998, 14},
+    {9999, 9999, 15}, {10500, 10504, 34}, {10505, 10507, 111}, {10600, 10606, 120}};
 
 // The number in place of the first mark.
 PStr<255> FillNumber(PView pattern, int32_t number) {
@@ -116,6 +118,23 @@ PStr<255> FillNumber(PView pattern, int32_t number) {
   const size_t mark = std::min(text.find("%i"), text.find("%S"));
   if (mark != std::string::npos) text.replace(mark, 2, std::to_string(number));
   return text;
+}
+
+// Empty: the code has no words of its own.
+PStr<255> TextOfCode(int32_t number) {
+  if (number >= 9750 && number <= 9758)
+    return GetIndexedString(kNetworkErrorTexts, static_cast<int16_t>(number - 9749));
+  if (number == 9759) return GetIndexedString(600, 10);
+  if (number == 9760) return GetIndexedString(kNetworkErrorTexts, 12);
+  if (number == 9850) return GetIndexedString(14903, 2);
+  if (number > 9850 && number <= 9869) return FillNumber(GetIndexedString(14903, 3), number - 9850);
+
+  for (const CodeTexts& texts : kCodeTexts) {
+    if (number >= texts.first && number <= texts.last)
+      return GetIndexedString(kErrorCodeTexts,
+                              static_cast<int16_t>(texts.item + number - texts.first));
+  }
+  return {};
 }
 
 void PutInHandle(Handle handle, std::string_view text) {
@@ -152,19 +171,8 @@ bool ShowErrorDialog(PView first, PView second, PView third, int16_t code) {
 
 PStr<255> ErrorCodeToText(int16_t code) {
   const int32_t number = std::abs(code);
-  if (number >= 9750 && number <= 9758)
-    return GetIndexedString(kNetworkErrorTexts, static_cast<int16_t>(number - 9749));
-  if (number == 9759) return GetIndexedString(600, 10);
-  if (number == 9760) return GetIndexedString(kNetworkErrorTexts, 12);
-  if (number == 9850) return GetIndexedString(14903, 2);
-  if (number > 9850 && number <= 9869) return FillNumber(GetIndexedString(14903, 3), number - 9850);
-
-  for (const CodeTexts& texts : kCodeTexts) {
-    if (number >= texts.first && number <= texts.last)
-      return GetIndexedString(kErrorCodeTexts,
-                              static_cast<int16_t>(texts.item + number - texts.first));
-  }
-  return Join(GetIndexedString(kErrorCodeTexts, 1), std::to_string(number));
+  const PStr<255> text = TextOfCode(number);
+  return text.IsEmpty() ? Join(GetIndexedString(kErrorCodeTexts, 1), std::to_string(number)) : text;
 }
 
 void SetErrorDisplay(bool on) { gShowsErrors = on; }

@@ -11,6 +11,27 @@ namespace zv {
 
 // In place of whatever has the name. `slotSize` is for arrays of strings.
 void NewNamedArray(VZvVariables& variables, PView name, uint8_t arrayType, int16_t slotSize = 0);
+inline void NewNamedTextArray(VZvVariables& variables, PView name) {
+  NewNamedArray(variables, name, kZvTextArray);
+}
+inline void NewNamedLongintArray(VZvVariables& variables, PView name) {
+  NewNamedArray(variables, name, kZvLongintArray);
+}
+inline void NewNamedRealArray(VZvVariables& variables, PView name) {
+  NewNamedArray(variables, name, kZvRealArray);
+}
+inline void NewNamedPictureArray(VZvVariables& variables, PView name) {
+  NewNamedArray(variables, name, kZvPictureArray);
+}
+inline void NewNamedDateArray(VZvVariables& variables, PView name) {
+  NewNamedArray(variables, name, kZvDateArray);
+}
+inline void NewNamedBooleanArray(VZvVariables& variables, PView name) {
+  NewNamedArray(variables, name, kZvBooleanArray);
+}
+inline void NewNamedStringArray(VZvVariables& variables, PView name, int16_t slotSize) {
+  NewNamedArray(variables, name, kZvStringArray, slotSize);
+}
 
 // Stores into an element, or appends one when the index is outside the array. Nothing happens when
 // there is no array of a fitting type.

@@ -36,8 +36,8 @@ bool CanBecome(const TypedValue& value, uint8_t fieldType) {
     case kIntegerField: return IsNumber(value.type) || value.type == kZvBoolean;
     case kRealField:
     case kLongintField:
-    case kTimeField: return IsNumber(value.type) || value.type == kZvTime;
-    case kInteger64Field: return IsNumber(value.type);
+    case kTimeField:
+    case kInteger64Field: return IsNumber(value.type) || value.type == kZvTime;
     default: return value.type == GetValueTypeOfField(fieldType);
   }
 }
@@ -45,7 +45,12 @@ bool CanBecome(const TypedValue& value, uint8_t fieldType) {
 void MarkChanged(const RecordField& place) {
   place.buffer->changed.set(static_cast<size_t>(place.field));
   place.buffer->changedForForms.set(static_cast<size_t>(place.field));
-  if (TableState* state = StateOfTable(place.definition->number)) state->isModified = true;
+}
+
+// A record changes with its subrecords.
+void MarkModified(TableDefinition definition) {
+  const TableDefinition table = definition->number != 0 ? definition : FindOwningTable(definition);
+  if (TableState* state = table ? StateOfTable(table->number) : nullptr) state->isModified = true;
 }
 
 VariableEntry* FindDelimiter(PView name) {
@@ -131,14 +136,15 @@ int16_t GetFieldValueAsValue(TableDefinition definition, RecordBuffer* buffer, i
 int16_t ReadFieldReference(const ZvFieldReference& reference, OwnedValue& value,
                            TableDefinition defaultTable, FieldRead how) {
   const FieldPlace place = ResolveFieldToken(reference, defaultTable);
-  const RecordField record = ResolveFieldReference(reference, defaultTable);
-  return GetFieldValueAsValue(place.definition, record.buffer, place.field, value, how);
+  return GetFieldValueAsValue(place.definition, GetCurrentRecordBuffer(place.definition),
+                              place.field, value, how);
 }
 
 void AssignFieldReference(const ZvFieldReference& reference, const TypedValue& value,
                           TableDefinition defaultTable) {
   const RecordField place = ResolveFieldReference(reference, defaultTable);
   if (!place) return;
+  MarkModified(place.definition);
   const uint8_t type = place.definition.Field(place.field).type;
   if (!CanBecome(value, type)) return MarkChanged(place);
 
