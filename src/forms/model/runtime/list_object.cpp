@@ -204,11 +204,15 @@ void VFormObject_List::KeyDown(const EventRecord& event) {
   const bool wasEditing = HListIsEditing(*list);
   if (!EndEditingAt(*list, event) || wasEditing != HListIsEditing(*list)) return;
   bool textChanged = false;
-  HListKey(*list, event, &textChanged);
+  const bool isUsed = HListKey(*list, event, &textChanged);
   if (textChanged) SetModified(true);
   const HListChanges changes = std::exchange(list->changes, {});
-  if (changes.byUser && ReportChanges(*list, changes))
-    CallObjectMethod(changes.editedRow > 0 ? kEventDataChange : kEventClick);
+  if (changes.byUser) {
+    if (ReportChanges(*list, changes))
+      CallObjectMethod(changes.editedRow > 0 ? kEventDataChange : kEventClick);
+  } else if (!isUsed && GetContext().GetDialogContext()) {
+    CallObjectMethod(kEventBeforeKey);  // the program's dialogs remove rows at the Delete key
+  }
 }
 
 void VFormObject_List::MouseWheel(const EventRecord& event) {

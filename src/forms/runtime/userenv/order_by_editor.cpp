@@ -9,7 +9,6 @@
 #include "net/link/process_status.h"
 #include "platform/draw_port.h"
 #include "shell/dialog_class.h"
-#include "toolbox/core/keys.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {
@@ -55,16 +54,13 @@ class ADialOrderBy final : public ADialZv {
   }
 
   void HandleDialogEvent(PView object, int32_t event) override {
-    if (DialogNameEquals(object, kFields)) {
-      if (event == kEventDoubleClick) AppendSelectedField();
-    } else if (DialogNameEquals(object, kCriteria)) {
-      if (IsDeleteKey(event)) {
-        fCriteria.Delete(SelectedCriterion());
-      } else if (event == kEventClick && IsClickOnDirection()) {
-        fCriteria.Turn(SelectedCriterion());
-      } else {
-        return;
-      }
+    const ListHit hit = ClassifyHit(object, event, kFields, kCriteria);
+    if (hit == ListHit::kAppend) {
+      AppendSelectedField();
+    } else if (hit == ListHit::kRemove) {
+      fCriteria.Delete(SelectedCriterion());
+    } else if (DialogNameEquals(object, kCriteria) && IsClickOnDirection(event)) {
+      fCriteria.Turn(SelectedCriterion());
     } else {
       return;
     }
@@ -104,15 +100,9 @@ class ADialOrderBy final : public ADialZv {
     ShowList(kFields, *fFields);
   }
 
-  bool IsDeleteKey(int32_t event) {
-    const EventRecord* key = Context().event;
-    if (!key || (event != kEventClick && event != kEventBeforeKey)) return false;
-    if (key->what != kKeyDown && key->what != kAutoKey) return false;
-    const int character = key->message & 0xFF;
-    return character == kBackspaceCharacter || character == kForwardDeleteCharacter;
-  }
-
-  bool IsClickOnDirection() {
+  // The second of two quick clicks turns it back.
+  bool IsClickOnDirection(int32_t event) {
+    if (event != kEventClick && event != kEventDoubleClick) return false;
     constexpr int16_t kFromRight = 21, kToRight = 5;
     const EventRecord* click = Context().event;
     if (!click || click->what != kMouseDown || SelectedCriterion() < 0) return false;

@@ -35,6 +35,11 @@ constexpr const char* kColumns[] = {kFieldColumn, "slogic", "scomp", "sval"};
 // What the list of fields shows, until the user chooses otherwise.
 FieldListKind gListKind = FieldListKind::kRelatedFields;
 
+// Code 0 has none.
+PStr<255> TextOfCode(int16_t list, uint8_t code) {
+  return code == 0 ? PStr<255>() : GetIndexedString(list, static_cast<int16_t>(code + 1));
+}
+
 bool IsComplete(const QueryCriterion& criterion) {
   return criterion.line.field != 0 && criterion.line.comparison != kNoComparison;
 }
@@ -74,23 +79,22 @@ class QueryDialog final : public ADialZv {
     NameChoice kinds;
     FillThreeChoiceArray(kinds, static_cast<int16_t>(gListKind));
     DefineDialogVariable(Context(), kListKind, std::move(kinds.names), true);
-    for (int16_t code = kIsEqual;; ++code) {
-      const PStr<255> text = GetIndexedString(kComparisonTexts, static_cast<int16_t>(code + 1));
-      if (text.IsEmpty()) break;
+    for (uint8_t code = kIsEqual; code <= kContainsNot; ++code) {
+      const PStr<255> text = TextOfCode(kComparisonTexts, code);
       HListAppendNewItem(*fComparisons, {.text = text.View(), .reference = code});
     }
     HListRebuildRows(*fComparisons);
     ShowFields();
     SetDialogNumVariable(Context(), kConjunction, kAndLine);
     if (fLines.empty()) fLines.push_back(CriterionOfField({}, 0));
-    ShowLines();
+    RefreshQueryLineArrays();
   }
 
   void InitObjects() override {
     EnableVariable("bload", false);
     EnableVariable("bsave", false);
-    ShowLine(1);
-    UpdateButtons();
+    ShowQueryLine(1);
+    UpdateQueryEditorButtons();
   }
 
   int32_t HandleHit(DialogHit& hit) override {
@@ -99,22 +103,28 @@ class QueryDialog final : public ADialZv {
       void (QueryDialog::*run)();
     };
     constexpr Action kActions[] = {
-        {kListKind, &QueryDialog::TakeListKind}, {"bClearAll", &QueryDialog::ClearAll},
-        {"badd", &QueryDialog::AddLine},         {"bins", &QueryDialog::InsertLine},
-        {"bdel", &QueryDialog::DeleteLine},      {kFields, &QueryDialog::ChooseField},
-        {kConjunction, &QueryDialog::TakeLogic}, {kComparisons, &QueryDialog::ChooseComparison},
-        {kColumns[0], &QueryDialog::ChooseLine}, {kColumns[1], &QueryDialog::ChooseLine},
-        {kColumns[2], &QueryDialog::ChooseLine}, {kColumns[3], &QueryDialog::ChooseLine},
+        {kListKind, &QueryDialog::TakeListKind},
+        {"bClearAll", &QueryDialog::ClearAll},
+        {"badd", &QueryDialog::AddQueryEditorLine},
+        {"bins", &QueryDialog::InsertQueryEditorLine},
+        {"bdel", &QueryDialog::DeleteQueryEditorLine},
+        {kFields, &QueryDialog::ChooseField},
+        {kConjunction, &QueryDialog::TakeLogic},
+        {kComparisons, &QueryDialog::ChooseComparison},
+        {kColumns[0], &QueryDialog::ChooseLine},
+        {kColumns[1], &QueryDialog::ChooseLine},
+        {kColumns[2], &QueryDialog::ChooseLine},
+        {kColumns[3], &QueryDialog::ChooseLine},
     };
     if (hit.cancelled) return 0;
     if (hit.ended) {
-      CommitValue();
+      CommitQueryValue();
       if (IsHitObject("bOK2")) fRange = QueryRange::kSelection;
       return 1;
     }
     for (const Action& action : kActions)
       if (IsHitObject(action.object)) (this->*action.run)();
-    UpdateButtons();
+    UpdateQueryEditorButtons();
     return 1;
   }
 
@@ -123,7 +133,7 @@ class QueryDialog final : public ADialZv {
     fWasMouse = cause && cause->what == kMouseDown;
     const auto is = [&](const char* name) { return DialogNameEquals(object, name); };
     if (event == kEventGainFocus) {
-      if (is(kFields)) TakeField();
+      if (is(kFields)) SetQueryLineField();
       if (is(kComparisons)) TakeComparison();
     } else if (is(kTrue) || is(kFalse)) {
       if (event == kEventClick || event == kEventBeforeKey || event == kEventDataChange)
@@ -142,12 +152,12 @@ class QueryDialog final : public ADialZv {
   // Return in the last line begins another one.
   void GoOn() {
     if (fCurrent == Count()) {
-      AddLine();
+      AddQueryEditorLine();
     } else {
-      CommitValue();
-      ShowLine(fCurrent + 1);
+      CommitQueryValue();
+      ShowQueryLine(fCurrent + 1);
     }
-    UpdateButtons();
+    UpdateQueryEditorButtons();
     GotoDialogObject(Context(), kFields);
   }
 
@@ -159,32 +169,32 @@ class QueryDialog final : public ADialZv {
   void ClearAll() {
     fLines.clear();
     fCurrent = 0;
-    AddLine();
+    AddQueryEditorLine();
   }
 
-  void AddLine() { InsertLineAt(Count() + 1); }
-  void InsertLine() { InsertLineAt(fCurrent > 0 ? fCurrent : Count() + 1); }
+  void AddQueryEditorLine() { InsertLineAt(Count() + 1); }
+  void InsertQueryEditorLine() { InsertLineAt(fCurrent > 0 ? fCurrent : Count() + 1); }
   void InsertLineAt(int32_t line) {
-    CommitValue();
+    CommitQueryValue();
     fLines.insert(fLines.begin() + line - 1, CriterionOfField({}, 0));
     JoinLines(fLines);
-    ShowLine(line);
+    ShowQueryLine(line);
   }
-  void DeleteLine() {
+  void DeleteQueryEditorLine() {
     if (fCurrent == 0) return;
     fLines.erase(fLines.begin() + fCurrent - 1);
     JoinLines(fLines);
-    ShowLine(std::min(fCurrent, Count()));
+    ShowQueryLine(std::min(fCurrent, Count()));
   }
 
   void ChooseLine() {
     const int32_t line = GetDialogNumVariable(Context(), kFieldColumn);
-    CommitValue();
-    ShowLine(line >= 1 && line <= Count() ? line : 0);
+    CommitQueryValue();
+    ShowQueryLine(line >= 1 && line <= Count() ? line : 0);
   }
 
   void ChooseField() {
-    TakeField();
+    SetQueryLineField();
     if (fWasMouse) GotoDialogObject(Context(), kComparisons);
   }
 
@@ -193,12 +203,12 @@ class QueryDialog final : public ADialZv {
     if (fWasMouse) GotoDialogObject(Context(), EntryObject());
   }
 
-  void TakeField() {
+  void SetQueryLineField() {
     const HListItem* item = HListGetSelectedItem(*fFields);
     if (fCurrent == 0 || !item) return;
     const FieldPlace place = PlaceOfItem(*item);
     if (!place || place.definition.Field(place.field).IsSubtable()) return;
-    CommitValue();
+    CommitQueryValue();
     QueryCriterion& line = fLines[fCurrent - 1];
     QueryCriterion changed =
         CriterionOfField(MakeFieldReference(place.definition, place.field), fTable->number);
@@ -207,27 +217,27 @@ class QueryDialog final : public ADialZv {
     changed.line.conjunction = line.line.conjunction;
     changed.line.comparison = SelectedComparison();
     line = changed;
-    ShowValue();
-    ShowLines();
+    ShowValueEntry();
+    RefreshQueryLineArrays();
   }
 
   void TakeComparison() {
     if (fCurrent == 0) return;
-    CommitValue();
+    CommitQueryValue();
     fLines[fCurrent - 1].line.comparison = SelectedComparison();
-    ShowLines();
+    RefreshQueryLineArrays();
   }
 
   void TakeLogic() {
     if (fCurrent == 0) return;
-    CommitValue();
+    CommitQueryValue();
     fLines[fCurrent - 1].line.conjunction =
         static_cast<uint8_t>(GetDialogNumVariable(Context(), kConjunction));
     JoinLines(fLines);
-    ShowLines();
+    RefreshQueryLineArrays();
   }
 
-  void CommitValue() {
+  void CommitQueryValue() {
     if (fCurrent == 0) return;
     QueryCriterion& criterion = fLines[fCurrent - 1];
     if (fEntry == Entry::kBoolean) {
@@ -243,9 +253,9 @@ class QueryDialog final : public ADialZv {
   }
 
   void CommitAndShow() {
-    CommitValue();
+    CommitQueryValue();
     BeginDialogUpdate(Context());
-    ShowLines();
+    RefreshQueryLineArrays();
     EndDialogUpdate(Context());
   }
 
@@ -260,26 +270,24 @@ class QueryDialog final : public ADialZv {
     ShowList(kFields, *fFields);
   }
 
-  void ShowLines() {
+  void RefreshQueryLineArrays() {
     VZvVariables& variables = *Context().variables;
     for (const char* column : kColumns) NewNamedArray(variables, column, kZvTextArray);
     for (const QueryCriterion& criterion : fLines) {
       const QueryLine& line = criterion.line;
       const PStr<255> texts[] = {
-          PStr<255>(FieldText(criterion)),
-          GetIndexedString(kConjunctionTexts, static_cast<int16_t>(line.conjunction + 1)),
-          GetIndexedString(kComparisonTexts, static_cast<int16_t>(line.comparison + 1)),
-          PStr<255>(GetQueryValueText(line))};
+          PStr<255>(FieldText(criterion)), TextOfCode(kConjunctionTexts, line.conjunction),
+          TextOfCode(kComparisonTexts, line.comparison), PStr<255>(GetQueryValueText(line))};
       for (size_t i = 0; i < std::size(kColumns); ++i)
         AppendToNamedTextArray(variables, kColumns[i], -1, texts[i]);
     }
     for (const char* column : kColumns) SetDialogNumVariable(Context(), column, fCurrent);
   }
 
-  void ShowLine(int32_t number) {  // 0: none
+  void ShowQueryLine(int32_t number) {  // 0: none
     fCurrent = number;
-    ShowLines();
-    ShowValue();
+    RefreshQueryLineArrays();
+    ShowValueEntry();
     const QueryLine* line = number > 0 ? &fLines[number - 1].line : nullptr;
     SetDialogNumVariable(Context(), kConjunction, line ? line->conjunction : uint8_t{kAndLine});
     const int32_t comparison = line ? std::max<int32_t>(line->comparison, kIsEqual) : kIsEqual;
@@ -310,7 +318,7 @@ class QueryDialog final : public ADialZv {
   }
 
   // In the object that fits the field.
-  void ShowValue() {
+  void ShowValueEntry() {
     const QueryLine* line = fCurrent > 0 ? &fLines[fCurrent - 1].line : nullptr;
     const FieldPlace place = line ? PlaceOf(fLines[fCurrent - 1]) : FieldPlace();
     const FieldRecord* field = place ? &place.definition.Field(place.field) : nullptr;
@@ -344,8 +352,10 @@ class QueryDialog final : public ADialZv {
       AppendToNamedTextArray(variables, kChoice, -1, item.text);
   }
 
-  void UpdateButtons() {
+  void UpdateQueryEditorButtons() {
     const bool canSearch = !fLines.empty() && IsComplete(fLines.front());
+    EnableVariable(kConjunction, fCurrent > 1);
+    EnableVariable("bdel", fCurrent > 0);
     EnableVariable("bOK2", canSearch);
     EnableVariable("bOK", canSearch && fRange == QueryRange::kWholeTable);
   }
