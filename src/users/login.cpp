@@ -34,10 +34,9 @@ struct LoginOptions {
 };
 
 LoginOptions OptionsOfDatabase() {
-  const Handle stored = gStructure.GetResource("PRZv"_4, 0);
-  if (!stored || GetHandleSize(stored) < Size{sizeof(StructurePrefs)}) return {};
-  const StructurePrefs& prefs = *HPtr<StructurePrefs>(stored);
-  return {!prefs.hidesUsers, prefs.sortsUsers != 0, prefs.PasswordsMayChange()};
+  const StructurePrefs* prefs = GetStructurePrefs();
+  if (!prefs) return {};
+  return {!prefs->hidesUsers, prefs->sortsUsers != 0, prefs->PasswordsMayChange()};
 }
 
 struct LoginQuestion {

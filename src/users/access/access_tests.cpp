@@ -87,9 +87,8 @@ bool ProcessUserBelongsToGroup(int16_t group, ProcessNumber process) {
 
 bool HasDesignAccess() {
   if (gRunsWithoutDesign) return false;
-  const Handle prefs = gStructure.GetResource("PRZv"_4, 0);
-  if (!prefs || GetHandleSize(prefs) < Size{sizeof(StructurePrefs)}) return false;
-  return UserBelongsToGroup(static_cast<int16_t>(HPtr<StructurePrefs>(prefs)->designGroup));
+  const StructurePrefs* prefs = GetStructurePrefs();
+  return prefs && UserBelongsToGroup(static_cast<int16_t>(prefs->designGroup));
 }
 
 bool HasUserModeAccess() {

@@ -74,6 +74,8 @@ class VFormObject_Control : public VFormObject {
   bool RefreshValue(bool force) override;
   bool ShowsFocus() const;  // it has the focus, in the row that is drawn, in an active window
 
+  // Where the text stands in the object's area.
+  Rect TextAreaIn(Rect area);
   // In the object's font, laid out as its editor would. `alignment` is a LookJustification.
   void DrawValueText(const VString& text, const Rect& area, int16_t alignment);
   // `wraps`: also where the area has room for one line only.
@@ -163,6 +165,7 @@ class VFormObject_Control : public VFormObject {
   void AlignTextFrame(int16_t alignment);
   void UpdateTextFrameEnterable();
   void RefreshTextFrame();
+  void EraseAroundTextFrame();
   bool HitsTextFrame(Point point);  // beside the object, in a scroll bar
 
   Rect WithScrollBars(Rect area);

@@ -23,6 +23,7 @@ void VFormObject_Control::Draw(VPainter* painter, bool withValue) {
   if (!IsText()) {
     DrawActiveObjectRecord(*this);
   } else if (TextFrame() && !IsInOtherRow() && !gSettings.drawingForPrinter) {
+    EraseAroundTextFrame();
     DrawTextFrame(painter);
   } else {
     DrawRunTimeObject(*this, withValue);

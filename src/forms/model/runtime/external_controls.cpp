@@ -1,11 +1,13 @@
 #include "forms/model/runtime/external_controls.h"
 
+#include <ranges>
+
 #include "platform/ui_controls.h"
 
 namespace zv {
 
 void ExternalControls::Draw(int32_t page) const {
-  for (const Entry& entry : fControls) {
+  for (const Entry& entry : fControls | std::views::reverse) {
     if (entry.page == page && IsValidControlHandle(entry.control) &&
         IsControlVisible(entry.control))
       Draw1Control(entry.control);

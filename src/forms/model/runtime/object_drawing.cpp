@@ -104,7 +104,7 @@ void DrawRunTimeObject(VFormObject_Control& object, bool withValue) {
   const bool isBoolean = object.FieldTypeOf() == kBooleanField;
   if (!object.Settings().wrapsOnBackground) EraseRect(&area);
   if (!hasValue) return;
-  if (!isBoolean) return DrawActiveObjectText(object, area);
+  if (!isBoolean) return DrawActiveObjectText(object, object.TextAreaIn(area));
   ClipSaver clip;
   clip.ClipTo(area);
   DrawByLook(object);

@@ -9,6 +9,7 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "lang/values/array_value.h"
+#include "toolbox/views/lists/list_rows.h"
 
 namespace zv {
 namespace {
@@ -43,7 +44,8 @@ void LayoutTabControl(VFormObject_Control& object, VIObj& look) {
   for (int32_t i = 0; i < count; ++i) {
     GetElementTitle(object, value, i + 1, text);
     text.ToPString(title);
-    tabs->SetItem(i, title, IsTabEnabled(enabled, i + 1));
+    const HListItem* item = HListGetRowItem(ListOfValue(value), i + 1);
+    tabs->SetItem(i, title, IsTabEnabled(enabled, i + 1), item ? item->icon : 0);
   }
   look.SetTabs(std::move(tabs));
 }

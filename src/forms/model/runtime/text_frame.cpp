@@ -1,4 +1,5 @@
 // The editor in which a control shows its text.
+#include <algorithm>
 #include <optional>
 
 #include "forms/look/aligned_text.h"
@@ -7,8 +8,10 @@
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
+#include "platform/draw_shapes.h"
 #include "platform/theme_text.h"
 #include "toolbox/controls/text/shared_text.h"
+#include "toolbox/core/colours.h"
 #include "toolbox/graphics/painter/painter_kinds.h"
 
 namespace zv {
@@ -23,7 +26,16 @@ bool VFormObject_Control::UsesTextFrame() {
   return type != kPictureField && type != kBooleanField && type != kSubtableField;
 }
 
-Rect VFormObject_Control::TextFrameRect() { return WithScrollBars(GetWindowRect()); }
+// A single line that has room to spare keeps off the border.
+Rect VFormObject_Control::TextAreaIn(Rect area) {
+  constexpr int kWidestMargin = 3;
+  if (GetBorderStyle() == 0 || HasSeveralLines(area)) return area;
+  const int margin = std::max((area.bottom - area.top - LineHeight(fControl.text)) / 2, 0);
+  InsetRect(&area, ClampToWord(std::min(margin, kWidestMargin)), ClampToWord(margin));
+  return area;
+}
+
+Rect VFormObject_Control::TextFrameRect() { return WithScrollBars(TextAreaIn(GetWindowRect())); }
 
 int16_t VFormObject_Control::GetFrameText(bool forEntry, VString& text) {
   int16_t alignment = GetJustification();
@@ -154,6 +166,15 @@ void VFormObject_Control::RefreshTextFrame() {
   } else {
     frame.SetSelection(start, end);
   }
+}
+
+void VFormObject_Control::EraseAroundTextFrame() {
+  const Rect area = GetWindowRect();
+  if (fControl.wrapsOnBackground || TextAreaIn(area) == area) return;
+  RGBColor fore{}, back{};
+  VIObj(*this).GetColours(fore, back);
+  const StPortColors colours(fore, back);
+  EraseRect(&area);
 }
 
 // The editor draws in its own coordinates, straight into the port: a transparent text keeps what

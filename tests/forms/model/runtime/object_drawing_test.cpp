@@ -194,6 +194,21 @@ TEST_F(ObjectDrawingTest, PasswordsLookAlikeWhereverTheyShow) {
   EXPECT_NE(showing("longer"), first);
 }
 
+TEST_F(ObjectDrawingTest, ASingleLineKeepsOffItsBorder) {
+  Add(kEntryDisplay, "bordered", At(10, 10, 22, 100)).lookVariant = kSystemBorder;
+  Add(kEntryDisplay, "bare", At(40, 10, 22, 100));
+  Add(kEntryDisplay, "lines", At(70, 10, 60, 100)).lookVariant = kSystemBorder;
+  Show();
+  const auto margins = [&](PView name) {
+    auto& object = static_cast<VFormObject_Control&>(Object(name));
+    const Rect own = object.GetWindowRect(), text = object.TextAreaIn(own);
+    return std::pair(text.left > own.left, text.top > own.top);
+  };
+  EXPECT_EQ(margins("bordered"), std::pair(true, true));
+  EXPECT_EQ(margins("bare"), std::pair(false, false));
+  EXPECT_EQ(margins("lines"), std::pair(false, false));
+}
+
 TEST_F(ObjectDrawingTest, MeasuresTextsAsItDrawsThem) {
   Add(kShownTextDisplay, "v", At(10, 10, 18, 60));
   Show();
