@@ -145,7 +145,7 @@ void VFormObject_Control::LoadFrameText(bool forEntry) {
   if (std::u16string_view(UniView(text)) != std::u16string_view(UniView(before)))
     frame->SetText(text);
   AlignTextFrame(alignment);
-  if (forEntry || !frame->GetOption(kTextMultiLine)) return;
+  if (forEntry) return;
   frame->SetSelection(0, 0);
   frame->ScrollToSelection(false, true, true);
 }

@@ -209,6 +209,16 @@ TEST_F(ObjectDrawingTest, ASingleLineKeepsOffItsBorder) {
   EXPECT_EQ(margins("lines"), std::pair(false, false));
 }
 
+TEST_F(ObjectDrawingTest, ALongLineShowsItsBeginningAgainAfterEntry) {
+  SetText("long", "Many more words than there is room for");
+  Add(kEntryDisplay, "long", At(10, 10, 18, 60));
+  Add(kEntryDisplay, "other", At(40, 10, 18, 60));
+  Show();
+  const uint64_t before = Pixels("long");
+  Focus("long"), Key("long", "right"), Key("long", "x"), Focus("other"), Draw();
+  EXPECT_EQ(Pixels("long"), before);
+}
+
 TEST_F(ObjectDrawingTest, MeasuresTextsAsItDrawsThem) {
   Add(kShownTextDisplay, "v", At(10, 10, 18, 60));
   Show();
