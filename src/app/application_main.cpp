@@ -12,6 +12,7 @@
 #include "app/splash_window.h"
 #include "design/intl/keyboard_mapping_file.h"
 #include "forms/look/look_manager.h"
+#include "lang/interp/process/process_list.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -110,6 +111,12 @@ void StartApplicationProcess() {
                 .kind = kApplicationProcess});
 }
 
+// The next database starts without the ended processes of this one.
+void DisposeGlobalObjectList() {
+  DisposeProcessTables();
+  ProcessUserList().clear();
+}
+
 // Answers whether another one follows.
 bool RunSession() {
   gSession = {};
@@ -118,7 +125,7 @@ bool RunSession() {
   while (!gSession.quitRequested && LiveProcessCount() > 0) MainLoop();
   if (!gSession.isShuttingDown) ShutDownSession(!gSession.serverIsLost);
   while (gSession.isShuttingDown && LiveProcessCount() > 0) MainLoop();  // a process is at it
-  DisposeProcessTables();
+  DisposeGlobalObjectList();
   return gSession.reopenRequested;
 }
 

@@ -72,6 +72,11 @@ NamedSet* FindNamedSet(PView name, Part part = kRecords) {
   return found == sets.end() ? nullptr : &*found;
 }
 
+void InsertNamedSet(NamedSet set, Part part) {
+  std::vector<NamedSet>& sets = SetsOf(part);
+  sets.insert(sets.begin(), std::move(set));
+}
+
 void DeleteNamedSet(PView name, Part part) {
   std::vector<NamedSet>& sets = SetsOf(part);
   if (const NamedSet* set = FindNamedSet(name, part)) sets.erase(sets.begin() + (set - &sets[0]));
@@ -126,8 +131,7 @@ int16_t StoreSet(NamedSet set, Part part) {
     return LanguageError(
         sendxrequest(req_ens_sendset, Travelling(set, part), kSetTemplate).Error());
   DeleteNamedSet(set.name, part);
-  std::vector<NamedSet>& sets = SetsOf(part);
-  sets.insert(sets.begin(), std::move(set));
+  InsertNamedSet(std::move(set), part);
   return 0;
 }
 

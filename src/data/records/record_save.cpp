@@ -27,7 +27,7 @@ void MarkAsSaved(RecordBuffer& buffer) {
   }
 }
 
-void KeepCurrentSubrecords(const RecordBuffer& before, RecordBuffer& buffer) {
+void RestoreSubrecordPositions(const RecordBuffer& before, RecordBuffer& buffer) {
   for (size_t i = 0; i < std::min(before.slots.size(), buffer.slots.size()); ++i) {
     const Subrecords* old = before.slots[i].subrecords.get();
     Subrecords* now = buffer.slots[i].subrecords.get();
@@ -37,7 +37,7 @@ void KeepCurrentSubrecords(const RecordBuffer& before, RecordBuffer& buffer) {
     const auto place = static_cast<size_t>(found - old->all.begin());
     if (found == old->all.end() || place >= now->all.size()) continue;
     now->current = now->all[place].get();
-    KeepCurrentSubrecords(*old->current, *now->current);
+    RestoreSubrecordPositions(*old->current, *now->current);
   }
 }
 
@@ -49,7 +49,7 @@ void TakeRewrittenRecord(TableDefinition definition, ByteReader& reader, RecordB
   for (size_t i = 0; i < std::min(buffer.slots.size(), reading.buffer->slots.size()); ++i) {
     reading.buffer->slots[i].changeCount = buffer.slots[i].changeCount;
   }
-  KeepCurrentSubrecords(buffer, *reading.buffer);
+  RestoreSubrecordPositions(buffer, *reading.buffer);
   buffer = std::move(*reading.buffer);
   ResetSubtableCaches(definition);
 }

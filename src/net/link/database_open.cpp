@@ -22,7 +22,7 @@ constexpr int16_t kMainTexts = 100, kStartupMethod = 10;
 constexpr int16_t kCompilerTexts = 164, kNoCompiledCode = 6;
 constexpr uint8_t kCurrentKind = 15;
 constexpr int16_t kMostTables = 255;
-constexpr int16_t kStructureVersion = 4444, kWrongStructureError = -9989;
+constexpr int16_t kStructureVersion = 4444, kWrongStructureError = -9989, kNoServerMessage = 120;
 
 // Why the server refused, in the words of the program; 0: the error has no text of its own.
 int16_t RefusalText(int16_t error) {
@@ -38,7 +38,7 @@ void ShowConnectionError(int16_t error) {
   if (const int16_t text = RefusalText(error); text != 0)
     Alert(GetIndexedString(kLinkTexts, text));
   else if (error != 0)
-    gLanguageHost.ShowErrorText(0, error);
+    gLanguageHost.ShowErrorText(kNoServerMessage, error);
 }
 
 void SetCurrentServer(const ConnectionBlock& server) {

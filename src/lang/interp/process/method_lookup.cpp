@@ -20,16 +20,19 @@ auto NamesOf(std::span<const MethodRecord> methods) {
   return [methods](int32_t i) -> const PStr<31>& { return methods[i].name; };
 }
 
+void BuildMethodNameIndex(std::span<const MethodRecord> methods) {
+  gProjectIndex.names.Build(static_cast<int32_t>(methods.size()), NamesOf(methods));
+  gProjectIndex.stamp = MethodListStamp();
+  gProjectIndex.count = methods.size();
+}
+
 const NameIndex& ProjectIndex(std::span<const MethodRecord> methods) {
-  if (gProjectIndex.stamp != MethodListStamp() || gProjectIndex.count != methods.size()) {
-    gProjectIndex.names.Build(static_cast<int32_t>(methods.size()), NamesOf(methods));
-    gProjectIndex.stamp = MethodListStamp();
-    gProjectIndex.count = methods.size();
-  }
+  if (gProjectIndex.stamp != MethodListStamp() || gProjectIndex.count != methods.size())
+    BuildMethodNameIndex(methods);
   return gProjectIndex.names;
 }
 
-std::span<const MethodRecord> ApplicationMethods() {
+std::span<const MethodRecord> LoadApplicationMethodList() {
   const Handle list = GetResource("TPZv"_4, 0);
   if (!list) return {};
   return {HPtr<MethodRecord>(list), GetHandleSize(list) / sizeof(MethodRecord)};
@@ -61,7 +64,7 @@ int16_t FindProjectMethodIndexById(int16_t codeId) {
 
 int16_t FindApplicationMethod(PView name) {
   static NameIndex index;  // the program's resources don't change
-  const std::span<const MethodRecord> methods = ApplicationMethods();
+  const std::span<const MethodRecord> methods = LoadApplicationMethodList();
   if (index.IsEmpty()) index.Build(static_cast<int32_t>(methods.size()), NamesOf(methods));
   const int32_t found = index.Find(name, NamesOf(methods));
   return found < 0 ? int16_t{0} : int16_t{methods[found].codeId};
