@@ -84,6 +84,8 @@ struct FieldRecord {
   bool HasRelation() const { return !IsSubtable() && related.table > 0 && related.field > 0; }
   // To a field of the related table itself, so that a whole record is related.
   bool RelatesToRecord() const { return HasRelation() && relatedDepth == 0; }
+  // What is typed into it is the beginning of the related value.
+  bool RelatesByWildcard() const { return HasRelation() && display & 0x8000; }
   int16_t SubtableResource() const;
 };
 static_assert(sizeof(FieldRecord) == 66);

@@ -9,12 +9,14 @@
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/window_positions.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/hooks.h"
 #include "net/link/process_status.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/window_help.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -119,6 +121,12 @@ void ShowForm(saisierec& entry) {
   BeginInput(entry);
 }
 
+void RememberWindowPosition(saisierec& entry) {
+  const WindowRef window = entry.GetEntryWindow();
+  if (window && !entry.GetDialogContext())
+    StoreFormWindowPosition(entry.GetFormId(), GetCurrentUserId(), GetWindowGlobalBounds(window));
+}
+
 // Without saving.
 void CloseChild(saisierec& entry) {
   if (entry.childEntry) RecordEntrySendMessage(*entry.childEntry, kFormClosed);
@@ -167,11 +175,13 @@ void RecordEntryDoNewCycle(saisierec& entry) {
 }
 
 void RecordEntryDoClose(saisierec& entry) {
+  if (std::exchange(entry.isClosing, true)) return;  // by a method of its last event
   PublishUserSet(entry);
   CloseChild(entry);
   const FormDrawingScope noUpdates(entry);
   if (entry.formLoaded) {
     DispatchEvent(entry, kEventUnload);
+    RememberWindowPosition(entry);
     UnmarkTable(entry);
     entry.ClearPendingValue();
     RecordEntryValidateFocus(entry, false);

@@ -5,7 +5,7 @@
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/ui_controls.h"
-#include "platform/ui_windows.h"
+#include "shell/app_window.h"
 #include "shell/design_windows.h"
 
 namespace zv {
@@ -42,11 +42,7 @@ void RecordEntryDrawNow(saisierec& entry) {
 }
 
 void RecordEntryInvalWindow(saisierec& entry) {
-  const WindowRef window = entry.GetEntryWindow();
-  if (!window) return;
-  Rect bounds;
-  GetWindowPortBounds(window, &bounds);
-  FormFrameInvalRect(entry, bounds);
+  if (const WindowRef window = entry.GetEntryWindow()) InvalWindowBounds(window);
 }
 
 void RecordEntryDoUpdate(saisierec& entry, const EventRecord& event) {

@@ -7,6 +7,7 @@
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/list/list_records.h"
+#include "forms/runtime/userenv/about.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
@@ -24,16 +25,16 @@ bool IsCycleMessage(uint16_t what) {
 }
 
 void DoProcessMessage(saisierec& entry, const EventRecord& event) {
-  constexpr uint32_t kPreferencesMessage = "PREF"_4;
-  constexpr uint16_t kQuitIsDecided = 1;
   const auto message = static_cast<uint32_t>(event.message);
-  if (IsDesignProcess()) return;
-  if (message == kQuitMessage && event.modifiers == kQuitIsDecided) {
+  if (message != kQuitMessage && message != kPreferencesMessage) {
+    HandleCommonHICommand(event);
+  } else if (IsDesignProcess()) {
+    return;  // whose own loop takes both
+  } else if (message == kQuitMessage && event.modifiers == kQuitIsDecided) {
     QuitSession();
-  } else if (message == kQuitMessage) {
-    RecordEntryMenuCommand(entry, GetCommandOfSlot(kQuitSlot));
-  } else if (message == kPreferencesMessage) {
-    RecordEntryMenuCommand(entry, GetCommandOfSlot(kPreferencesSlot));
+  } else {
+    RecordEntryMenuCommand(
+        entry, GetCommandOfSlot(message == kQuitMessage ? kQuitSlot : kPreferencesSlot));
   }
 }
 

@@ -56,23 +56,33 @@ void SetHoverObject(saisierec& entry, VFormObject* object, Point mouse) {
   if (entry.hoverObject) entry.hoverObject->HandleMouseEnter(mouse);
 }
 
+bool NoteMove(saisierec& entry, Point mouse) {
+  const auto modifiers = static_cast<uint16_t>(GetCurrentKeyModifiers());
+  if (mouse.h == entry.lastMouse.h && mouse.v == entry.lastMouse.v &&
+      modifiers == entry.lastModifiers)
+    return false;
+  entry.lastMouse = mouse;
+  entry.lastModifiers = modifiers;
+  entry.lastMoveTick = TickCount();
+  return true;
+}
+
 void FollowMouse(saisierec& entry) {
+  constexpr uint32_t kRestTicks = 45;  // before a help tip shows
   Point mouse;
   GetMouse(&mouse);
   const bool isInside = IsMouseInFrontWindow(entry.GetEntryWindow());
   const bool wasOverObject = static_cast<bool>(entry.hoverObject);
   SetHoverObject(entry, isInside ? ObjectUnder(entry, mouse) : nullptr, mouse);
-  if (wasOverObject && !entry.hoverObject) UpdateCursor(nullptr, entry.GetEntryWindow());
+  VFormObject* hover = entry.hoverObject.get();
+  if (wasOverObject && !hover) UpdateCursor(nullptr, entry.GetEntryWindow());
   if (!isInside) return;
 
-  const auto modifiers = static_cast<uint16_t>(GetCurrentKeyModifiers());
-  const bool hasMoved = mouse.h != entry.lastMouse.h || mouse.v != entry.lastMouse.v ||
-                        modifiers != entry.lastModifiers;
-  entry.lastMouse = mouse;
-  entry.lastModifiers = modifiers;
-  if (VFormObject* hover = entry.hoverObject.get()) {
-    hasMoved ? hover->HandleMouseMove(mouse) : hover->ShowHelpTip(mouse);
-  } else if (hasMoved) {
+  if (!NoteMove(entry, mouse)) {
+    if (hover && TickCount() - entry.lastMoveTick >= kRestTicks) hover->ShowHelpTip(mouse);
+  } else if (hover) {
+    hover->HandleMouseMove(mouse);
+  } else {
     RecordEntryExecuteEvent(entry, kEventMouseMove);
   }
 }

@@ -4,6 +4,7 @@
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/hooks.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/values/process_windows.h"
@@ -33,6 +34,14 @@ bool IsMeantForOtherWindow(saisierec& entry) {
   if (entry.GetDialogContext() || !user || !front || front == entry.GetEntryWindow()) return false;
   const WindowRef input = user->windows.empty() ? user->currentWindow : user->windowBefore;
   return front == input || FindProcessWindowIndex(front) > 0;
+}
+
+bool HelpKeyFilter(saisierec& entry, const EventRecord& event) {
+  constexpr uint8_t kF1KeyCode = 0x7A;
+  const uint8_t key = CharacterOf(event), keyCode = static_cast<uint8_t>(event.message >> 8);
+  const bool asks =
+      key == kHelpCharacter || (key == kFunctionKeyCharacter && keyCode == kF1KeyCode);
+  return asks && !entry.GetDialogContext() && gShowHelp();
 }
 
 // --- Shortcuts ---
@@ -126,6 +135,7 @@ void DoKey(saisierec& entry, const EventRecord& event) {
 
 void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
   if (IsMeantForOtherWindow(entry)) return SelectWindowEntry(entry.GetEntryWindow());
+  if (HelpKeyFilter(entry, event)) return;
   const WindowRef front = GetFrontProcessWindow();
   const bool isBehind = front && front != entry.GetEntryWindow();
   if (isBehind || !RecordEntryHandleShortcutKey(entry, event)) DoKey(entry, event);

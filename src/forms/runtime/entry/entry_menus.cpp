@@ -6,6 +6,7 @@
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "forms/runtime/list/list_context.h"
+#include "forms/runtime/userenv/about.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "platform/clock.h"
@@ -106,6 +107,7 @@ SlotMap RecordEntryBuildEnableMap(saisierec& entry) {
   SlotMap map;
   map.fill(kSlotUnchanged);
   EnablePages(entry, map);
+  if (entry.userModeFlag) Enable(map, {kCancelAction, kAcceptAction}, false);
   if (!entry.GetDialogContext()) EnableRecords(entry, map);
   // This program has no window for the clipboard, and no design environment.
   Enable(map, {kShowClipboardAction, kDesignEnvironmentAction}, false);
@@ -140,7 +142,8 @@ void RecordEntryUpdateMenus(saisierec& entry) {
 
 void RecordEntryMenuCommand(saisierec& entry, int32_t command) {
   if (MenuOfCommand(command) == 0) return;
-  if (!RecordEntryEditMenuCommand(entry, command)) LeaveToOpener(entry, command);
+  if (!HandleStandardMenuCommand(command) && !RecordEntryEditMenuCommand(entry, command))
+    LeaveToOpener(entry, command);
   ProcHiliteMenu(0);
   entry.FocusChanged();
 }

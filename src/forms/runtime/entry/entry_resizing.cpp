@@ -1,8 +1,11 @@
 // The size of an entry's window, and the objects that follow its edges.
 #include <algorithm>
+#include <ranges>
 
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/form_resizing.h"
+#include "forms/runtime/entry/hooks.h"
 #include "platform/ui_windows.h"
 
 namespace zv {
@@ -20,10 +23,53 @@ Rect PortBoundsOf(WindowRef window) {
   return bounds;
 }
 
+struct SizeRange {
+  int32_t minimum = 0, maximum = kLargestWindow;
+};
+
+SizeRange RecordEntryGetWidthLimits(saisierec& entry, Point present) {
+  const FormSizeRule& rule = entry.GetForm()->size;
+  if (rule.hasFixedWidth) return {present.h, present.h};
+  const int32_t needed =
+      entry.IsHorizontalExtentFree() ? GetFormMinimumWidth(entry) + entry.GetVScrollBarWidth() : 0;
+  return {std::max<int32_t>(rule.minimumWidth, needed), rule.maximumWidth};
+}
+
+SizeRange RecordEntryGetHeightLimits(saisierec& entry, Point present) {
+  const FormSizeRule& rule = entry.GetForm()->size;
+  if (rule.hasFixedHeight) return {present.v, present.v};
+  const int32_t needed =
+      entry.IsVerticalExtentFree() ? GetFormMinimumHeight(entry) + entry.GetHScrollBarHeight() : 0;
+  return {std::max<int32_t>(rule.minimumHeight, needed), rule.maximumHeight};
+}
+
+void FollowSize(saisierec& entry, Point before, Point now) {
+  entry.BeforeLeave();
+  FormApplyWidthChange(entry, before.h, now.h - before.h);
+  entry.SetVisibleWidth(now.h);
+  FormApplyHeightChange(entry, before.v, now.v - before.v);
+  entry.SetVisibleHeight(now.v);
+  entry.UpdateScrollBars(true);
+  // What is left to scroll may have become less.
+  entry.ScrollToH(entry.GetScrollH(), true, VFormContext::ScrollDrawing::kLater);
+  entry.ScrollToV(entry.GetScrollV(), true, VFormContext::ScrollDrawing::kLater);
+  for (FormObjectRecord& record : entry.CurrentChain()) {
+    if (VFormObject* object = ObjectOf(&record)) object->UpdateWindowRect();
+  }
+}
+
 }  // namespace
 
-EntrySizeLimits RecordEntryGetWindowSizeLimits(saisierec&) {
-  return {{0, 0}, {kLargestWindow, kLargestWindow}};
+EntrySizeLimits RecordEntryGetWindowSizeLimits(saisierec& entry) {
+  if (entry.childEntry) return RecordEntryGetWindowSizeLimits(*entry.childEntry);
+  SizeRange width, height;
+  if (entry.HasSizingOptions()) {
+    const Point present = SizeOf(PortBoundsOf(entry.GetEntryWindow()));
+    width = RecordEntryGetWidthLimits(entry, present);
+    height = RecordEntryGetHeightLimits(entry, present);
+  }
+  return {{ClampToWord(height.minimum), ClampToWord(width.minimum)},
+          {ClampToWord(height.maximum), ClampToWord(width.maximum)}};
 }
 
 void KeepWindowWithin(WindowRef window, const EntrySizeLimits& limits) {
@@ -55,10 +101,7 @@ void RecordEntryFitWindow(saisierec& entry, ResizeEvent when) {
   if (now.h == before.h && now.v == before.v) return;
 
   const WholePortClip port(entry);
-  entry.BeforeLeave();
-  entry.SetVisibleWidth(now.h);
-  entry.SetVisibleHeight(now.v);
-  entry.UpdateScrollBars(true);
+  FollowSize(entry, before, now);
   RecordEntryInvalWindow(entry);
   entry.pendingActivateEvent = true;
   if (when == ResizeEvent::kNow && entry.eventNesting == 0) RecordEntryRunEvent29(entry);
@@ -76,6 +119,11 @@ void RecordEntryRegisterSplitterMove(saisierec& entry, VFormObject& splitter, in
   entry.splitterMoves.push_back({ObjectGuard(&splitter), distance});
 }
 
-void ApplyPendingSplitterMoves(saisierec& entry) { entry.splitterMoves.clear(); }
+void ApplyPendingSplitterMoves(saisierec& entry) {
+  const auto moves = std::exchange(entry.splitterMoves, {});
+  for (const auto& [splitter, distance] : moves | std::views::reverse) {
+    if (splitter && distance != 0) gSplitterHost.MoveFormSplitterBy(*splitter.get(), distance);
+  }
+}
 
 }  // namespace zv

@@ -1,5 +1,7 @@
 #include "forms/runtime/entry/entry_validation.h"
 
+#include <optional>
+
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/field_index.h"
@@ -32,7 +34,7 @@ std::string TypedCharacters(VFormObject& object, uint8_t type) {
 }
 
 // Looks for another record with the value, where the field allows only one.
-bool IsUniqueEntry(VFormObject& object, const TypedValue& value) {
+bool CheckUniqueField(VFormObject& object, const TypedValue& value) {
   const VFormObject::FieldInfo info = object.GetFieldInfo();
   if (!info.definition.HasField(info.field)) return true;
   const FieldRecord& field = info.definition.Field(info.field);
@@ -46,7 +48,39 @@ bool IsUniqueEntry(VFormObject& object, const TypedValue& value) {
   if (found < 0 || (state && found == state->record)) return true;
 
   constexpr EntryMessage kDuplicate{24, 4};
+  if (info.buffer) info.buffer->changedForForms.reset(info.field);
   return RefuseEntry(kDuplicate, field.name);
+}
+
+TypedValue AlphaOf(std::string_view text) {
+  TypedValue value{};
+  value.type = kZvAlpha;
+  PBuffer(value.alpha).Assign(text);
+  return value;
+}
+
+// Answers what was typed, when the field now holds that and a wildcard.
+std::optional<PStr<80>> AppendWildcard(const VFormObject::FieldInfo& info) {
+  const FieldRecord& field = info.definition.Field(info.field);
+  if (field.type != kAlphaField || !field.RelatesByWildcard()) return std::nullopt;
+  TypedValue value;
+  GetRecordFieldValue(info.definition, info.buffer, info.field, value);
+  const std::string typed(ValueText(value));
+  if (typed.empty() || typed.back() == gSettings.wildcard || std::ssize(typed) >= field.length)
+    return std::nullopt;
+  SetRecordFieldValue(info.definition, *info.buffer, info.field, AlphaOf(typed + gSettings.wildcard));
+  return PStr<80>(typed);
+}
+
+// A wildcard never stays: the field gets the whole value that it found, or what was typed.
+void ReplaceWildcard(const VFormObject::FieldInfo& info, PView typed) {
+  const RelatedField related = info.definition.Field(info.field).related;
+  const TableDefinition table = GetTable(related.table);
+  TypedValue value = AlphaOf(typed);
+  RecordBuffer* found = GetCurrentRecordBuffer(table);
+  if (found && table.Field(related.field).type == kAlphaField)
+    GetRecordFieldValue(table, found, related.field, value);
+  SetRecordFieldValue(info.definition, *info.buffer, info.field, value);
 }
 
 }  // namespace
@@ -64,7 +98,7 @@ bool CommitEntryText(VFormObject& object, EntryMessages messages) {
   const std::string typed = TypedCharacters(object, value.type);
   if (!ConvertEntryToValue(typed, value, object.GetOrCreateEditHandle(false), messages))
     return false;
-  if (messages == EntryMessages::kShown && !IsUniqueEntry(object, value)) return false;
+  if (messages == EntryMessages::kShown && !CheckUniqueField(object, value)) return false;
   object.SetValue(value, true);
   return true;
 }
@@ -73,35 +107,18 @@ bool FollowRelationAfterEntry(VFormObject& object) {
   const VFormObject::FieldInfo info = object.GetFieldInfo();
   if (!info.buffer || !info.definition.HasField(info.field)) return true;
   const FieldRecord& field = info.definition.Field(info.field);
-  if (!IsIndexableType(field.type) || !field.HasRelation() ||
-      !IsFieldFlagged(info.definition, info.field))
-    return true;
+  if (!IsIndexableType(field.type)) return true;
+  const int16_t table = FindOwningTable(info.definition)->number;
+  const FollowRelations follow{
+      .manyToOne = field.HasRelation() && IsFieldFlagged(info.definition, info.field),
+      .oneToMany = info.definition->number > 0 && IsOneToManyTarget(table, info.field)};
+  if (!follow.manyToOne && !follow.oneToMany) return true;
 
   const int16_t related = field.related.table;
-  const TypedValue* typed = nullptr;
-  TypedValue value;
-  OwnedValue before;
-  GetRecordFieldValue(info.definition, info.buffer, info.field, value);
-  const std::string_view text = ValueText(value);
-  const bool isPartial = field.type == kAlphaField && field.relationChoice != 0 && !text.empty() &&
-                         text.back() != gSettings.wildcard &&
-                         static_cast<int32_t>(text.size()) < field.length;
-  if (isPartial) {
-    before = OwnedValue::CopyOf(value);
-    OwnedValue pattern;
-    pattern.type = value.type;
-    if (!ConvertEntryToValue(std::string(text) + gSettings.wildcard, pattern, nullptr,
-                             EntryMessages::kNone))
-      return true;
-    SetRecordFieldValue(info.definition, *info.buffer, info.field, pattern);
-    typed = &before;
-  }
-  LoadRelatedRecords(FindOwningTable(info.definition)->number, {.manyToOne = true}, info.definition,
-                     info.buffer, info.field);
-  const TableState* state = StateOfTable(related);
-  const bool isFound = state && state->isLoaded;
-  if (typed && !isFound) SetRecordFieldValue(info.definition, *info.buffer, info.field, *typed);
-  return isFound;
+  const auto typed = follow.manyToOne ? AppendWildcard(info) : std::nullopt;
+  LoadRelatedRecords(table, follow, info.definition, info.buffer, info.field);
+  if (typed) ReplaceWildcard(info, *typed);
+  return !follow.manyToOne || GetCurrentRecordBuffer(GetTable(related));
 }
 
 }  // namespace zv

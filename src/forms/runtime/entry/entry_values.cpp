@@ -1,6 +1,7 @@
 #include "forms/runtime/entry/entry_values.h"
 
 #include "data/lists/choice_list_dialogs.h"
+#include "data/records/hooks.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/control.h"
@@ -38,7 +39,8 @@ bool RecordEntryIsRecordModified(saisierec& entry) {
   if (!state) return false;
   const RecordBuffer* buffer = entry.GetRecordBuffer();
   return state->isModified || (buffer && IsRecordBufferModified(*buffer)) ||
-         RecordEntryGetFocusedSubform(entry);
+         RecordEntryGetFocusedSubform(entry) ||
+         (AutoTransactionSetting() && gRecordHost.Current().inTransaction);
 }
 
 void RecordEntryCommitObject(saisierec& entry, VFormObject& object, int32_t event) {

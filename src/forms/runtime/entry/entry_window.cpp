@@ -49,7 +49,7 @@ void RecordEntryTakeWindow(saisierec& entry) {
 
 void RecordEntryReleaseWindow(saisierec& entry) {
   StopServingWindow(entry);
-  entry.isOpen = entry.detached = false;
+  entry.isOpen = entry.isClosing = entry.detached = false;
   TaskUser* user = CurrentTaskUser();
   if (std::exchange(entry.holdsStackedWindow, false) &&
       IsTopStackedWindow(user, entry.GetEntryWindow()))

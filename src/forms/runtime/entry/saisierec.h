@@ -31,6 +31,7 @@ struct EntrySettings {
   bool showScrollBars = false;
   bool noNavigator = false;       // it stays with its record, and no field is mandatory
   bool eventsSuppressed = false;  // its fields hold no record: no method runs
+  bool userModeFlag = false;      // the list of the user environment, which no button ends
   bool isNewRecordEntry = false;
   bool isSubrecordEntry = false;
   bool startedInTransaction = false;  // which it then neither validates nor cancels
@@ -91,6 +92,7 @@ struct EntryIdleState {
   ObjectGuard hoverObject;  // under the mouse
   Point lastMouse{};
   uint16_t lastModifiers = 0;
+  uint32_t lastMoveTick = 0;
 };
 
 struct EntryValues {
@@ -106,7 +108,7 @@ struct EntryWindowLink {
     WindowUpdateCallback update;
   };
 
-  bool isOpen = false;
+  bool isOpen = false, isClosing = false;
   Callbacks savedWindowCallbacks;
   VObject* savedStackContext = nullptr;  // that served the window before
   bool holdsStackedWindow = false;       // methods can't close it

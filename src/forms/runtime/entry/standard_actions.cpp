@@ -5,6 +5,7 @@
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/hooks.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/hooks.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -32,7 +33,6 @@ bool DeleteRecord(saisierec& entry) {
 }
 
 bool Quit(saisierec& entry) {
-  constexpr uint16_t kQuitIsDecided = 1;
   if (!ConfirmDialog(entry.GetEntryWindow())) return false;
   PostProcessMessage(gProcesses.Current(), kQuitMessage, kQuitIsDecided);
   return true;
@@ -114,6 +114,9 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
     case kTabPageAction:
       if (object) RecordEntryGoToTabPage(entry, *object);
       break;
+    case kSplitterAction:
+      if (object) gSplitterHost.TrackSplit(*object);
+      return false;
 
     case kOpenRecordAction:
     case kShowRecordAction:

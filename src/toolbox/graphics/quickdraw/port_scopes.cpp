@@ -32,6 +32,7 @@ void ClipSaver::Exclude(const Rect& rect) {
 void ClipSaver::ReapplyClip() { UseClip(fClip.get()); }
 
 void ClipSaver::UseClip(RgnHandle clip) {
+  if (!IsValidPort(fPort)) return;  // its window has closed meanwhile
   const StPort port(fPort);
   SetClip(clip);
 }
@@ -43,6 +44,7 @@ FontSaver::FontSaver()
       fFace(GetPortTextFace(fPort)) {}
 
 FontSaver::~FontSaver() {
+  if (!IsValidPort(fPort)) return;
   if (CurrentPort() != fPort) return;
   SetTextFont(fFont);
   TextSize(fSize);

@@ -1,0 +1,248 @@
+#include "forms/runtime/entry/entry_cycle.h"
+
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_menus.h"
+#include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/standard_actions.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/record_locks.h"
+#include "tests/forms/runtime/entry/entry_fixture.h"
+
+namespace zv {
+namespace {
+
+class EntryCycleTest : public RecordEntryTest {
+ protected:
+  void SetUp() override {
+    ServeFirms(R"(
+field Name at 10,10 200x22
+field Size at 10,40 80x22
+button bNext "Next" at 10,100 70x20 action=3
+button bBack "Back" at 90,100 70x20 action=4
+button bDelete "Delete" at 170,100 70x20 action=7
+button bCancel "Cancel" at 10,130 70x20 action=cancel
+default bOK "OK" at 90,130 70x20 action=accept
+button bGo "Go" at 170,130 70x20
+method <<
+Alert("form")
+>>
+method bGo <<
+Alert("go")
+>>
+)");
+  }
+  std::string Enabled() {
+    std::string names;
+    for (const char* name : {"bBack", "bNext", "bDelete"})
+      if (!Object(name).IsDisabled()) names += name;
+    return names;
+  }
+};
+
+TEST_F(EntryCycleTest, ShowsOneRecordAfterTheOther) {
+  Open(0);
+  EXPECT_EQ(gLog, "form1");
+  EXPECT_EQ(Focus(), "Name");
+  EXPECT_EQ(Enabled(), "bNextbDelete");
+  EXPECT_TRUE(gRecordHost.Current().readOnlyTables.Has(kFirms));
+  EXPECT_FALSE(RecordEntryIsRecordModified(*entry));
+
+  Type("Lima");
+  ClickOn("bNext");
+  EXPECT_TRUE(entry->entryDone);
+  EXPECT_FALSE(entry->entryCancelled);
+  EXPECT_EQ(entry->endReason, kNextRecordAction);
+  EXPECT_EQ(FieldText(kFirms, kName), "Lima");
+  EXPECT_TRUE(RecordEntryIsRecordModified(*entry));
+
+  gLog.clear();
+  entry->GetForm()->eventMask = ~uint64_t{0};
+  entry->GetTableContext()->LoadRecordAt(2, {});
+  RecordEntrySendMessage(*entry, kFormEndsCycle);
+  RecordEntrySendMessage(*entry, kFormStartsCycle);
+  EXPECT_EQ(gLog, "form24 form1");
+  EXPECT_FALSE(entry->entryDone);
+  EXPECT_EQ(EditedText(), "Oslo");
+  EXPECT_EQ(Enabled(), "bBackbDelete");
+  EXPECT_FALSE(RecordEntryIsRecordModified(*entry));
+  EXPECT_EQ(WhoLockedRecord(kFirms, 0), 0);
+  EXPECT_NE(WhoLockedRecord(kFirms, 2), 0);
+  EXPECT_EQ(State(kFirms).selectionCount, 3);
+  EXPECT_EQ(State(kFirms).position, 2);
+}
+
+TEST_F(EntryCycleTest, WhatWasTypedDoesNotReachTheNextRecord) {
+  Open(0);
+  Type("wrong");
+  entry->GetTableContext()->LoadRecordAt(1, {});
+  RecordEntrySendMessage(*entry, kFormEndsCycle);
+  RecordEntrySendMessage(*entry, kFormStartsCycle);
+  EXPECT_EQ(EditedText(), "Avila");
+  EXPECT_TRUE(RecordEntrySendMessage(*entry, kFormMayBeLeft));
+  EXPECT_FALSE(RecordEntryIsRecordModified(*entry));
+}
+
+TEST_F(EntryCycleTest, ANewRecordNeedsItsMandatoryFields) {
+  Open(kNewRecord);
+  EXPECT_EQ(Enabled(), "");
+  ClickOn("bOK");
+  EXPECT_FALSE(entry->entryDone);
+  ASSERT_EQ(gAlerts.size(), 1u);
+  EXPECT_NE(gAlerts[0].find("Name"), std::string::npos);
+  EXPECT_NE(gAlerts[0].find("[Firms]"), std::string::npos);
+  EXPECT_FALSE(RecordEntrySendMessage(*entry, kFormMayBeLeft));
+
+  entry->noNavigator = true;
+  EXPECT_TRUE(RecordEntrySendMessage(*entry, kFormMayBeLeft));
+  entry->noNavigator = false;
+  gAlerts.clear();
+  ClickOn("bCancel");
+  EXPECT_TRUE(entry->entryDone && entry->entryCancelled);
+  EXPECT_TRUE(gAlerts.empty());
+}
+
+TEST_F(EntryCycleTest, ARefusedValueHoldsTheFocusButNotTheCancelKey) {
+  Open(0);
+  Keys({"tab", "4", "0", "0", "0", "0", "tab"});
+  EXPECT_EQ(Focus(), "Size");
+  ClickOn("bOK");
+  EXPECT_FALSE(entry->entryDone);
+  EXPECT_EQ(gAlerts.size(), 2u);
+  Keys({"escape"});
+  EXPECT_TRUE(entry->entryDone && entry->entryCancelled);
+  EXPECT_EQ(gAlerts.size(), 2u);
+}
+
+TEST_F(EntryCycleTest, DeletingAsksFirst) {
+  Open(1);
+  gConfirms = false;
+  ClickOn("bDelete");
+  EXPECT_FALSE(entry->entryDone);
+  gConfirms = true;
+  ClickOn("bDelete");
+  EXPECT_TRUE(entry->entryDone && entry->entryCancelled);
+  EXPECT_EQ(entry->endReason, kDeleteRecordAction);
+}
+
+TEST_F(EntryCycleTest, AMethodRefusesTheAccept) {
+  Open(0);
+  gInMethod = [this](PView, int32_t event) { entry->entryRejected = event == kEventClick; };
+  ClickOn("bOK");
+  EXPECT_FALSE(entry->entryDone);
+  gInMethod = nullptr;
+  ClickOn("bOK");
+  EXPECT_TRUE(entry->entryDone);
+}
+
+TEST_F(EntryCycleTest, ARecordThatIsShownOnlyTakesNoKeys) {
+  Open(0, [](saisierec& opened) { opened.modifyAllowed = false; });
+  Type("x");
+  EXPECT_TRUE(RecordEntrySendMessage(*entry, kFormMayBeLeft));
+  EXPECT_EQ(FieldText(kFirms, kName), "Rio");
+  EXPECT_EQ(Enabled(), "bNext");
+}
+
+TEST_F(EntryCycleTest, AFormThatIsMissingEndsTheEntryAtOnce) {
+  entry = std::make_unique<saisierec>(GetTable(kPeople));
+  entry->SetWindow(std::make_unique<VFormWindow>(window));
+  ClearFormReference(GetTableStructureRecord(GetTable(kPeople))->inputForm);
+  RecordEntrySendMessage(*entry, kFormOpened);
+  EXPECT_FALSE(entry->formLoaded);
+  EXPECT_TRUE(entry->entryDone && entry->entryCancelled);
+  EXPECT_EQ(gAlerts, std::vector<std::string>{"This table has no form for it."});
+  Keys({"tab"});
+}
+
+// The fixture looks at what is left.
+TEST_F(EntryCycleTest, AMethodClosesItsOwnForm) {
+  for (const int32_t closingEvent : {kEventLoad, kEventClick, kEventUnload}) {
+    SCOPED_TRACE(closingEvent);
+    gInMethod = [&](PView, int32_t event) {
+      if (event == closingEvent) RecordEntrySendMessage(*entry, kFormClosed);
+    };
+    Open(0);
+    entry->GetForm()->eventMask = ~uint64_t{0};
+    if (entry->isOpen) ClickOn("bGo");
+    Close();
+  }
+}
+
+TEST_F(EntryCycleTest, AMethodClosesTheWindow) {
+  Open(0);
+  gInMethod = [this](PView text, int32_t) {
+    if (text != "go") return;
+    RecordEntrySendMessage(*entry, kFormClosed);
+    entry->SetWindow(nullptr);
+    CloseProcessWindow(window);
+  };
+  ClickOn("bGo");
+  EXPECT_FALSE(entry->isOpen);
+}
+
+TEST_F(EntryCycleTest, AnotherEntryOfTheTableCoversItForAWhile) {
+  Open(0);
+  Keys({"tab"});
+  RecordEntryDetachWindow(*entry);
+  saisierec other(GetTable(kFirms));
+  other.SetWindow(std::make_unique<VFormWindow>(window));
+  RecordEntrySendMessage(other, kFormOpened);
+  EXPECT_EQ(EntryOfWindow(window), &other);
+  RecordEntrySendMessage(other, kFormClosed);
+  EXPECT_TRUE(gRecordHost.Current().readOnlyTables.Has(kFirms));
+
+  RecordEntryAttachWindow(*entry);
+  EXPECT_EQ(EntryOfWindow(window), entry.get());
+  EXPECT_EQ(Focus(), "Size");
+  Keys({"9", "tab"});
+  EXPECT_EQ(Object("Size").GetLongValue(), 9);
+}
+
+TEST_F(EntryCycleTest, QuittingEndsItUnlessItOpenedLater) {
+  Open(0);
+  RecordEntryHandleEvent(*entry,
+                         {.what = kProcessMessage, .message = kQuitMessage, .modifiers = 1});
+  EXPECT_TRUE(entry->entryDone && entry->entryCancelled);
+  Close();
+  Open(0);
+  RecordEntrySendMessage(*entry, kFormIdle);
+  EXPECT_FALSE(entry->entryDone);
+}
+
+TEST_F(EntryCycleTest, EditCommandsAreItsOwnAndOthersItsOpeners) {
+  constexpr int32_t kClear = MenuCommand(1701, 7), kShowAll = MenuCommand(1800, 5);
+  Open(0);
+  EXPECT_EQ(RecordEntryBuildEnableMap(*entry)[kCopyAction], kSlotEnabled);
+  RecordEntryHandleEvent(*entry, {.what = kFormMenu, .message = kClear});
+  EXPECT_EQ(EditedText(), "");
+  EXPECT_EQ(entry->lastMenuResult, 0);
+  EXPECT_EQ(RecordEntryBuildEnableMap(*entry)[kCopyAction], kSlotDisabled);
+
+  Type("Lima");
+  RecordEntryHandleEvent(*entry, {.what = kFormMenu, .message = kShowAll});
+  EXPECT_EQ(entry->lastMenuResult, kShowAll);
+  EXPECT_EQ(FieldText(kFirms, kName), "Lima");
+  RecordEntrySendMessage(*entry, kFormIdle);
+  EXPECT_EQ(entry->lastMenuResult, 0);
+}
+
+TEST_F(EntryCycleTest, KeepsThePlaceOfItsWindowWhereOneIsWanted) {
+  Open(0);
+  const int16_t form = entry->GetFormId();
+  Close();
+  EXPECT_EQ(GetPseudoResource("POSW"_4, form), nullptr);
+
+  const std::string ofOtherUser("\0\x63\0\1\0\2\0\3\0\4", 10);
+  ASSERT_TRUE(PutPseudoResource(ofOtherUser + "cut", "POSW"_4, form));
+  for (const int16_t left : {120, 140}) {
+    MoveWindow(window, left, 100, false);
+    Open(0);
+    Close();
+  }
+  const Handle places = GetPseudoResource("POSW"_4, form);
+  ASSERT_EQ(GetHandleSize(places), 20);
+  EXPECT_EQ(std::string(*places, 10), ofOtherUser);
+  EXPECT_EQ(std::string(*places + 12, 8), std::string("\0\x64\0\x8C\1\x90\2\x1C", 8));
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,184 @@
+#include "forms/runtime/entry/entry_input.h"
+
+#include "forms/runtime/list/list_context.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "tests/forms/runtime/entry/entry_fixture.h"
+
+namespace zv {
+namespace {
+
+using EntryInputTest = RecordEntryTest;
+
+constexpr char kWithSubform[] = R"(
+field Name at 10,10 200x22
+subform People at 10,40 250x100 table=People list="Rows"
+field Size at 10,160 80x22
+field ID at 110,160 80x22
+)";
+
+constexpr char kTellsEvents[] = R"(
+field Name at 10,10 200x22
+method <<
+Alert("form")
+>>
+)";
+
+TEST_F(EntryInputTest, TabGoesThroughTheRowsOfASubformAndSavesEach) {
+  ServeFirms(kWithSubform);
+  Open(0);
+  Keys({"tab"});
+  VFormListContext* rows = RecordEntryGetFocusedSubform(*entry);
+  ASSERT_TRUE(rows);
+  const auto place = [&] { return Focus() + std::to_string(rows->GetEnteredRow()); };
+  EXPECT_EQ(place(), "Name0");
+  Keys({"tab", "x", "tab"});
+  EXPECT_EQ(place(), "Name1");
+  Keys({"tab", "tab"});
+  EXPECT_EQ(place(), "Size-1");
+  EXPECT_EQ(RecordEntryGetFocusedSubform(*entry), nullptr);
+
+  rows->GetTableContext()->LoadRecordAt(0, {});
+  EXPECT_EQ(FieldText(kPeople, 3), "x");
+  Keys({"shift+tab", "shift+tab"});
+  EXPECT_EQ(place(), "Name-1");
+  EXPECT_EQ(State(kFirms).record, 0) << "no row has loaded its own firm";
+}
+
+TEST_F(EntryInputTest, AKeyAddsARowToTheSubform) {
+  ServeFirms(kWithSubform);
+  Open(0);
+  Keys({"tab", "cmd+shift+/"});
+  EXPECT_EQ(State(kPeople).selectionCount, 3);
+  EXPECT_EQ(RecordEntryGetFocusedSubform(*entry)->GetEnteredRow(), 2);
+}
+
+TEST_F(EntryInputTest, AnotherKeySelectsOtherRelatedRecords) {
+  ServeFirms(kWithSubform);
+  Open(0);
+  ASSERT_EQ(State(kPeople).selectionCount, 2);
+  ClickOn("ID");
+  Object("ID").SelectAll();
+  Keys({"8", "tab"});
+  EXPECT_EQ(State(kPeople).selectionCount, 0);
+}
+
+TEST_F(EntryInputTest, TheBeginningOfANameFindsTheRelatedRecord) {
+  ServeFirms(kTellsEvents, "field Town at 10,10 200x22\nfield Name at 10,40 200x22\n");
+  FieldRecord& town = GetTable(kPeople).Field(3);
+  town.related = {be16(kFirms), be16(kName)};
+  town.relationFlags = kRelationAutoManyToOne;
+  town.display = INT16_MIN;
+  Open(0, nullptr, kPeople);
+  for (const auto& [typed, stored, isFound] :
+       {std::tuple{"Os", "Oslo", true}, {"Zu", "Zu", false}, {"Avila", "Avila", true}}) {
+    Type(typed);
+    Keys({"tab", "tab"});
+    EXPECT_EQ(FieldText(kPeople, 3), stored);
+    EXPECT_EQ(State(kFirms).isLoaded, isFound) << typed;
+  }
+}
+
+TEST_F(EntryInputTest, TheAcceptKeyTellsTheFormAndChecksTheRecord) {
+  ServeFirms(kTellsEvents);
+  Open(kNewRecord);
+  gLog.clear();
+  Keys({"enter"});
+  EXPECT_EQ(gLog, "form4");
+  EXPECT_FALSE(entry->entryDone);
+  EXPECT_EQ(gAlerts.size(), 1u);
+  ClickOn("Name");
+  Keys({"x", "enter"});
+  EXPECT_TRUE(entry->entryDone);
+  EXPECT_EQ(entry->endReason, kAcceptAction);
+}
+
+TEST_F(EntryInputTest, TheTimerRunsWhenItIsDue) {
+  ServeFirms(kTellsEvents);
+  Open(0);
+  const auto timerEventsAfter = [this](int32_t ticks) {
+    gLog.clear();
+    TestAdvance(ticks);
+    RecordEntrySendMessage(*entry, kFormIdle);
+    return gLog;
+  };
+  EXPECT_EQ(timerEventsAfter(100), "");
+  entry->timerTicks = 60;
+  entry->lastTimerTick = TickCount();
+  EXPECT_EQ(timerEventsAfter(60), "");
+  EXPECT_EQ(timerEventsAfter(1), "form27");
+  EXPECT_EQ(timerEventsAfter(1), "");
+  EXPECT_EQ(RecordEntryIdleSleepTicks(*entry), 5);
+  entry->timerTicks = -1;
+  EXPECT_EQ(timerEventsAfter(0), "form27");
+  EXPECT_EQ(RecordEntryIdleSleepTicks(*entry), 0);
+}
+
+TEST_F(EntryInputTest, OnlyTheActivationOfTheWindowIsAnEvent) {
+  ServeFirms(kTellsEvents);
+  Open(0);
+  gLog.clear();
+  const auto message = reinterpret_cast<intptr_t>(window);
+  for (const uint16_t what : {uint16_t{kActivateEvent}, uint16_t{kWindowActivation}}) {
+    RecordEntryHandleEvent(*entry, {.what = what, .message = message});
+    RecordEntryHandleEvent(*entry, {.what = what, .message = message, .modifiers = kActiveModifier});
+  }
+  EXPECT_EQ(gLog, "form12 form11");
+}
+
+TEST_F(EntryInputTest, TheCloseBoxIsForWindowsOfMethods) {
+  ServeFirms(kTellsEvents);
+  const auto clickCloseBox = [this] {
+    Point at{90, 100};
+    for (WindowRef hit; FindWindow(at, &hit) != kInGoAway && at.h < 500;) ++at.h;
+    at.h += 2;
+    gLog.clear();
+    UiClick(at);
+    Feed(*entry);
+  };
+  Open(0);
+  clickCloseBox();
+  EXPECT_FALSE(entry->entryDone);
+  Close();
+
+  CurrentTaskUser()->windows.push_back({.window = window});
+  Open(0);
+  EXPECT_EQ(CurrentTaskUser()->windowLocks, 1);
+  entry->GetForm()->eventMask = uint64_t{1} << kEventCloseBox;
+  clickCloseBox();
+  EXPECT_EQ(gLog, "form22");
+  EXPECT_FALSE(entry->entryDone);
+  entry->GetForm()->eventMask = 0;
+  clickCloseBox();
+  EXPECT_TRUE(entry->entryDone && entry->entryCancelled);
+  Close();
+  EXPECT_EQ(CurrentTaskUser()->windowLocks, 0);
+}
+
+TEST_F(EntryInputTest, WhatAMethodAsksForWaitsUntilItsEventIsOver) {
+  ServeFirms(R"(
+page 1
+field Size at 10,10 80x22
+button bGo "Go" at 10,60 70x20
+page 2
+field ID at 10,10 80x22
+field Name at 10,40 200x22
+method bGo <<
+Alert("go")
+>>
+)");
+  Open(0);
+  gInMethod = [this](PView, int32_t) {
+    entry->requestedPage = 2;
+    entry->SetTargetObjectRef(VFormObjectRef::OfName("Name"));
+    entry->requestedSelection = {1, 2};
+    RecordEntrySendMessage(*entry, kFormGoTo);  // as an alert would pass events on
+    EXPECT_EQ(entry->GetCurrentPage(), 1);
+  };
+  ClickOn("bGo");
+  EXPECT_EQ(entry->GetCurrentPage(), 2);
+  Type("e");
+  EXPECT_EQ(EditedText(), "Reo");
+}
+
+}  // namespace
+}  // namespace zv

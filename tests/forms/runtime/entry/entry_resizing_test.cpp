@@ -1,0 +1,111 @@
+#include "tests/forms/runtime/entry/entry_fixture.h"
+
+namespace zv {
+namespace {
+
+// A form of 400 x 300, as the window is.
+class EntryResizingTest : public RecordEntryTest {
+ protected:
+  void ServeSized(const std::string& size) {
+    ServeFirms(size + R"(
+page 1
+field Name at 10,10 380x22 h=grow
+field Size at 10,40 140x22
+button bOK "OK" at 320,270 70x20 h=move v=move
+page 2
+field ID at 10,10 380x200 h=grow v=grow
+method <<
+Alert("form")
+>>
+)");
+  }
+  void Resize(int16_t width, int16_t height) {
+    SizeWindow(window, width, height, true);
+    RecordEntrySendMessage(*entry, kFormIdle);
+  }
+  std::string Place(PView name) {
+    const Rect& area = Object(name).GetStoredRect();
+    return testing::PrintToString(std::vector<int>{area.left, area.top, area.right, area.bottom});
+  }
+};
+
+constexpr char kResizable[] = "size auto 10 10\nlimits 0..900 x 100..700";
+
+TEST_F(EntryResizingTest, ObjectsOfAllPagesFollowTheEdges) {
+  ServeSized(kResizable);
+  Open(0);
+  entry->GetForm()->eventMask = uint64_t{1} << kEventResize;
+  gLog.clear();
+  Resize(500, 350);
+  EXPECT_EQ(Place("Name"), "{ 10, 10, 490, 32 }");
+  EXPECT_EQ(Place("Size"), "{ 10, 40, 150, 62 }");
+  EXPECT_EQ(Place("bOK"), "{ 420, 320, 490, 340 }");
+  EXPECT_EQ(Place("ID"), "{ 10, 10, 490, 260 }");
+  Resize(500, 350);
+  EXPECT_EQ(gLog, "form29");
+  Resize(400, 300);
+  EXPECT_EQ(Place("bOK"), "{ 320, 270, 390, 290 }");
+}
+
+TEST_F(EntryResizingTest, AFormWithoutSizingOptionsIsScrolled) {
+  ServeSized("size auto 10 10");
+  Open(0, [](saisierec& opened) { opened.showScrollBars = true; });
+  Resize(200, 300);
+  EXPECT_EQ(Place("bOK"), "{ 320, 270, 390, 290 }");
+  EXPECT_EQ(entry->GetMaxScrollH(), 200);
+  EXPECT_EQ(RecordEntryGetWindowSizeLimits(*entry).minimum.h, 0);
+  entry->ScrollToH(200, true, VFormContext::ScrollDrawing::kLater);
+  Resize(380, 300);
+  EXPECT_EQ(entry->GetScrollH(), 20);
+}
+
+TEST_F(EntryResizingTest, BelowItsMinimumItScrollsAndComesBackUnharmed) {
+  ServeSized(kResizable);
+  // A margin beside the objects, and a width of its own.
+  for (const auto& [wanted, narrowest] : {std::pair<int16_t, int>{-10, 150}, {400, 140}}) {
+    SCOPED_TRACE(wanted);
+    Open(0, [](saisierec& opened) { opened.showScrollBars = true; });
+    entry->GetForm()->size.horizontal = wanted;
+    for (const int16_t width : {100, 120}) {
+      Resize(width, 300);
+      EXPECT_EQ(Object("Name").GetStoredRect().right, narrowest);
+      EXPECT_GT(entry->GetMaxScrollH(), 0);
+    }
+    Resize(400, 300);
+    EXPECT_EQ(Place("Name"), "{ 10, 10, 390, 32 }");
+    EXPECT_EQ(entry->GetMaxScrollH(), 0);
+    Close();
+  }
+}
+
+TEST_F(EntryResizingTest, TheGrowBoxStopsWhereObjectsWouldBeLost) {
+  ServeSized(kResizable);
+  Open(0);
+  UiDrag({395, 495}, {395, 110});
+  Feed(*entry);
+  EXPECT_EQ(entry->GetVisibleWidth(), 160);
+  EXPECT_EQ(Place("Name"), "{ 10, 10, 150, 32 }");
+
+  entry->GetForm()->size.hasFixedHeight = true;
+  const EntrySizeLimits limits = RecordEntryGetWindowSizeLimits(*entry);
+  EXPECT_EQ(limits.minimum.v, 300);
+  EXPECT_EQ(limits.maximum.v, 300);
+  EXPECT_EQ(limits.maximum.h, 900);
+}
+
+TEST_F(EntryResizingTest, ItsEventWaitsForTheOneThatIsRunning) {
+  ServeSized(kResizable);
+  Open(0);
+  entry->GetForm()->eventMask = uint64_t{1} << kEventResize | uint64_t{1} << kEventClick;
+  gLog.clear();
+  gInMethod = [this](PView, int32_t event) {
+    if (event != kEventClick) return;
+    Resize(450, 300);
+    gLog += " done";
+  };
+  ClickOn("bOK");
+  EXPECT_EQ(gLog, "form4 done form29");
+}
+
+}  // namespace
+}  // namespace zv
