@@ -102,7 +102,10 @@ Boolean IsValidPort(CGrafPtr port) { return LivingPorts().contains(port); }
 
 void GetPort(CGrafPtr* port) { *port = currentPort; }
 
-void SetPort(CGrafPtr port) { currentPort = port; }
+// Whoever puts a port back doesn't know whether its window has closed meanwhile.
+void SetPort(CGrafPtr port) {
+  if (port != currentPort && (!port || IsValidPort(port))) currentPort = port;
+}
 
 Rect* GetPortBounds(CGrafPtr port, Rect* out) {
   *out = port->bounds;

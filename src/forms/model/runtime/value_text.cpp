@@ -28,7 +28,7 @@ PStr<255> NumberText(const TypedValue& value) {
 }
 
 // The years of an entered date have as many digits as the filter has room for.
-int32_t EntryDateFormat(PView filter, PView format) {
+int32_t EntryDateFormatForFilter(PView filter, PView format) {
   constexpr int32_t kPlacesWithCentury = 8, kPlacesWithout = 6, kAlsoWithCentury = 15;
   const int32_t places = EntryMask(filter).CountPlaces();
   if (places == kPlacesWithCentury) return kNumericFullYear;
@@ -65,7 +65,7 @@ bool WriteValueAsEntryText(const TypedValue& value, PView filter, PView format,
     case kZvReal:
     case kZvInteger:
     case kZvLongint: written = NumberText(value); break;
-    case kZvDate: FormatDate(value.date, written, EntryDateFormat(filter, format)); break;
+    case kZvDate: FormatDate(value.date, written, EntryDateFormatForFilter(filter, format)); break;
     case kZvTime: FormatTime(value.time, written, kEntryTime); break;
     case kZvInteger64: break;
     default: text.Empty(); return false;

@@ -1,5 +1,6 @@
 #include "forms/runtime/entry/standard_actions.h"
 
+#include "forms/model/runtime/element_text.h"
 #include "forms/runtime/entry/entry_cycle.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
@@ -46,7 +47,10 @@ void TurnToPage(saisierec& entry, int32_t page) {
 }
 
 void RecordEntryGoToTabPage(saisierec& entry, VFormObject& tabs) {
-  if (const int32_t page = tabs.GetLongValue(); page >= 1) entry.requestedPage = page;
+  TypedValue value;
+  tabs.GetValue(value);
+  const int32_t page = ListOfValue(value) ? ChosenElement(value) : tabs.GetLongValue();
+  if (page >= 1) entry.requestedPage = page;
 }
 
 // --- Lists ---

@@ -119,7 +119,7 @@ bool ShowCurrentRecordAgain(VUserModeFormContext& list, int32_t page) {
 
 VUserModeFormContext::VUserModeFormContext(TableDefinition table)
     : VFormContext(table, true), saisierec_list(table) {
-  showScrollBars = true;
+  showScrollBars = userModeFlag = true;
   highlightMode = HighlightMode::kSeveral;
   doubleClickAction = kOpenRecordAction;
   doubleClickBelowAction = kOpenNewRecordAction2;
