@@ -53,7 +53,9 @@ class DatabaseFormsTest : public WithMethods<testing::Test> {
     ASSERT_TRUE(OpenDatabase({"", server->Address(), kZvNetTcpKind}));
     LoadDisplaySettings();
     const Rect content{100, 100, 400, 500};
-    ASSERT_EQ(CreateNewWindow(kDocumentWindow, kWindowCloseBox | kWindowResizable | kWindowFullZoom, &content, &window), 0);
+    ASSERT_EQ(CreateNewWindow(kDocumentWindow, kWindowCloseBox | kWindowResizable | kWindowFullZoom,
+                              &content, &window),
+              0);
     ShowProcessWindow(window);
     SelectWindowEntry(window);
     SetPortWindowPort(window);
@@ -71,20 +73,25 @@ class DatabaseFormsTest : public WithMethods<testing::Test> {
   // --- The user, at the entry that shows in the window ---
 
   saisierec& Shown() { return *EntryOfWindow(window); }
-  VFormObject& Object(PView name) { return *ObjectOf(FormFindObjectByName(*Shown().GetForm(), name)); }
+  VFormObject& Object(PView name) {
+    return *ObjectOf(FormFindObjectByName(*Shown().GetForm(), name));
+  }
   std::string Focus() {
     const VFormObject* object = Shown().GetCurrentObject();
     return object ? std::string(object->GetRecord().name.View()) : "";
   }
   // Gives the entry what the user has done, see ui_test.h.
   static void Feed(saisierec& entry) {
-    constexpr uint16_t kInput = 1 << kMouseDown | 1 << kKeyDown;
-    for (int quiet = 0; quiet < 5; ++quiet) {
+    constexpr int kMostTurns = 10000, kF15 = 113;
+    UiKey("f15");  // marks the end
+    for (int turn = 0; turn < kMostTurns; ++turn) {
       EventRecord event{};
-      if (!WaitNextEvent(kEveryEvent, &event, 1, nullptr) || event.what > kAutoKey) continue;
-      quiet = 0;
-      if (kInput & 1 << event.what) RecordEntryHandleEvent(entry, event);
+      WaitNextEvent(kEveryEvent, &event, 1, nullptr);
+      if (event.what == kKeyDown && (event.message >> 8 & 0xFF) == kF15) return;
+      if (event.what == kMouseDown || event.what == kKeyDown) RecordEntryHandleEvent(entry, event);
+      if (event.what == kUpdateEvent) DrawFormFrameNow(entry);
     }
+    ADD_FAILURE() << "the user's steps never end";
   }
   void QueueClick(PView name) {
     const Rect area = Object(name).GetWindowRect();

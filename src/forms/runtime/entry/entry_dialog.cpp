@@ -2,17 +2,45 @@
 
 #include <algorithm>
 
+#include "forms/model/records/form_lookup.h"
 #include "forms/model/records/text_metrics.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "platform/draw_geometry.h"
 #include "platform/quickdraw_text.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
+
+// It moves to the left by `shift`, and grows that way when its title needs it. Answers by how much.
+int16_t RetitleButton(saisierec& entry, PView variable, PView title, int16_t shift) {
+  constexpr int kMargins = 30;
+  ActiveObjectRecord* button =
+      entry.GetForm() ? FormFindActiveObjectByVariable(*entry.GetForm(), variable) : nullptr;
+  if (!button) return 0;
+  Rect bounds = button->bounds;
+  OffsetRect(&bounds, static_cast<int16_t>(-shift), 0);
+  int16_t growth = 0;
+  if (!title.empty()) {
+    const FontSaver font;
+    UseFontOf(button->text);
+    const int needed = StringWidth(PStr<80>(title)) + kMargins;
+    growth = static_cast<int16_t>(std::max(0, needed - (bounds.right - bounds.left)));
+    bounds.left = static_cast<int16_t>(bounds.left - growth);
+    ObjectOf(button)->SetFormatText(title);
+  }
+  ObjectOf(button)->SetRect(bounds, true);
+  return growth;
+}
+
+void RecordEntryRetitleDialogButtons(saisierec& entry, PView okButtonTitle,
+                                     PView cancelButtonTitle) {
+  RetitleButton(entry, "bCancel", cancelButtonTitle, RetitleButton(entry, "bOK", okButtonTitle, 0));
+}
 
 class EntryDialogForm final : public DialogForm {
  public:
@@ -98,8 +126,7 @@ class EntryDialogForm final : public DialogForm {
 
   void UpdateMenus() override { RecordEntryUpdateMenus(fEntry); }
   void SetButtonTitles(PView ok, PView cancel) override {
-    const int16_t growth = SetButtonTitle("bOK", ok, 0);
-    SetButtonTitle("bCancel", cancel, growth);
+    RecordEntryRetitleDialogButtons(fEntry, ok, cancel);
   }
 
   // --- Objects ---
@@ -164,7 +191,6 @@ class EntryDialogForm final : public DialogForm {
     });
   }
   void NoteEvent(PView object, int32_t event, bool hasChanged);
-  int16_t SetButtonTitle(PView variable, PView title, int16_t shift);
 
   saisierec fEntry;
   DialogFormCallback fCallback;
@@ -184,28 +210,6 @@ void EntryDialogForm::NoteEvent(PView object, int32_t event, bool hasChanged) {
   if (!object.empty() && std::ranges::find(kHits, event) != std::end(kHits)) fHitName = object;
   const DialogFormCallback callback = fCallback;  // it may set another one
   if (callback) callback(object, event, hasChanged);
-}
-
-// A button grows to the left when its title needs it. Answers by how much.
-int16_t EntryDialogForm::SetButtonTitle(PView variable, PView title, int16_t shift) {
-  int16_t growth = 0;
-  ForEach(ObjectsBy::kVariable, variable, [&](VFormObject& object) {
-    const ControlRecord* control = AsControlRecord(&object.GetRecord());
-    Rect bounds = object.GetStoredRect();
-    bounds.left = static_cast<int16_t>(bounds.left - shift);
-    bounds.right = static_cast<int16_t>(bounds.right - shift);
-    if (!title.empty() && control) {
-      constexpr int kMargins = 30;
-      const FontSaver font;
-      UseFontOf(control->text);
-      const int needed = StringWidth(PStr<80>(title)) + kMargins;
-      growth = static_cast<int16_t>(std::max(0, needed - (bounds.right - bounds.left)));
-      bounds.left = static_cast<int16_t>(bounds.left - growth);
-      object.SetFormatText(title);
-    }
-    object.SetRect(bounds, true);
-  });
-  return growth;
 }
 
 }  // namespace

@@ -19,12 +19,17 @@ namespace {
 uint8_t CharacterOf(const EventRecord& event) { return static_cast<uint8_t>(event.message); }
 bool IsControlCharacter(const EventRecord& event) { return CharacterOf(event) < ' '; }
 
+uint8_t KeyCodeOf(const EventRecord& event) { return static_cast<uint8_t>(event.message >> 8); }
+
 bool MatchesKeySetting(const EventRecord& event, DisplaySetting setting) {
-  const auto key = static_cast<uint16_t>(gDisplaySettings[setting]);
-  return KeyEventMatchesShortcut(
-      event, {.character = static_cast<uint8_t>(key),
-              .keyCode = static_cast<uint8_t>(key >> 8),
-              .modifiers = static_cast<uint16_t>(gDisplaySettings[setting + 1])});
+  const auto stored = static_cast<uint16_t>(gDisplaySettings[setting]);
+  ActiveObjectBody::Shortcut key{.character = static_cast<uint8_t>(stored),
+                                 .keyCode = static_cast<uint8_t>(stored >> 8),
+                                 .modifiers = static_cast<uint16_t>(gDisplaySettings[setting + 1])};
+  // Settings name a key by its plain character, which Shift turns into another one.
+  if (key.character != 0 && key.modifiers & kShiftModifier && key.keyCode == KeyCodeOf(event))
+    key.character = CharacterOf(event);
+  return KeyEventMatchesShortcut(event, key);
 }
 
 // Another window of the process has the keyboard, though nothing runs there.
@@ -38,9 +43,9 @@ bool IsMeantForOtherWindow(saisierec& entry) {
 
 bool HelpKeyFilter(saisierec& entry, const EventRecord& event) {
   constexpr uint8_t kF1KeyCode = 0x7A;
-  const uint8_t key = CharacterOf(event), keyCode = static_cast<uint8_t>(event.message >> 8);
+  const uint8_t key = CharacterOf(event);
   const bool asks =
-      key == kHelpCharacter || (key == kFunctionKeyCharacter && keyCode == kF1KeyCode);
+      key == kHelpCharacter || (key == kFunctionKeyCharacter && KeyCodeOf(event) == kF1KeyCode);
   return asks && !entry.GetDialogContext() && gShowHelp();
 }
 

@@ -68,7 +68,8 @@ std::optional<PStr<80>> AppendWildcard(const VFormObject::FieldInfo& info) {
   const std::string typed(ValueText(value));
   if (typed.empty() || typed.back() == gSettings.wildcard || std::ssize(typed) >= field.length)
     return std::nullopt;
-  SetRecordFieldValue(info.definition, *info.buffer, info.field, AlphaOf(typed + gSettings.wildcard));
+  SetRecordFieldValue(info.definition, *info.buffer, info.field,
+                      AlphaOf(typed + gSettings.wildcard));
   return PStr<80>(typed);
 }
 

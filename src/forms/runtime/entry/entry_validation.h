@@ -11,8 +11,8 @@ class VFormObject;
 // nothing changed.
 bool CommitEntryText(VFormObject& object, EntryMessages messages);
 
-// Where its relations are automatic, loads the record that a field now names, and selects those that
-// name it. The beginning of a text may find the record that it fits. False: it names none.
+// Where its relations are automatic, loads the record that a field now names, and selects those
+// that name it. The beginning of a text may find the record that it fits. False: it names none.
 bool FollowRelationAfterEntry(VFormObject& object);
 
 }  // namespace zv

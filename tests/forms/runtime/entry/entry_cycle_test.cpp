@@ -15,8 +15,8 @@ class EntryCycleTest : public RecordEntryTest {
  protected:
   void SetUp() override {
     ServeFirms(R"(
-field Name at 10,10 200x22
-field Size at 10,40 80x22
+field Name at 10,10 200x20
+field Size at 10,40 80x20
 button bNext "Next" at 10,100 70x20 action=3
 button bBack "Back" at 90,100 70x20 action=4
 button bDelete "Delete" at 170,100 70x20 action=7
@@ -56,7 +56,7 @@ TEST_F(EntryCycleTest, ShowsOneRecordAfterTheOther) {
   EXPECT_TRUE(RecordEntryIsRecordModified(*entry));
 
   gLog.clear();
-  entry->GetForm()->eventMask = ~uint64_t{0};
+  entry->GetForm()->eventMask = uint64_t{1} << kEventLoad | uint64_t{1} << kEventUnload;
   entry->GetTableContext()->LoadRecordAt(2, {});
   RecordEntrySendMessage(*entry, kFormEndsCycle);
   RecordEntrySendMessage(*entry, kFormStartsCycle);
@@ -163,6 +163,7 @@ TEST_F(EntryCycleTest, AMethodClosesItsOwnForm) {
     Open(0);
     entry->GetForm()->eventMask = ~uint64_t{0};
     if (entry->isOpen) ClickOn("bGo");
+    EXPECT_EQ(entry->isOpen, closingEvent == kEventUnload);
     Close();
   }
 }
@@ -176,7 +177,7 @@ TEST_F(EntryCycleTest, AMethodClosesTheWindow) {
     CloseProcessWindow(window);
   };
   ClickOn("bGo");
-  EXPECT_FALSE(entry->isOpen);
+  EXPECT_FALSE(entry->isOpen) << gLog;
 }
 
 TEST_F(EntryCycleTest, AnotherEntryOfTheTableCoversItForAWhile) {

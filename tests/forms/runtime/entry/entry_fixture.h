@@ -96,7 +96,7 @@ user 2 "Administrator"
 data 1 from firms.csv
 data 2 from people.csv
 )";
-  static constexpr char kPersonForm[] = "field Name at 10,10 200x22\n";
+  static constexpr char kPersonForm[] = "field Name at 10,10 200x20\n";
   static constexpr char kRowsForm[] =
       "form \"Rows\"\n"
       "markers header 0 detail 20 break 20 footer 20\n"

@@ -10,14 +10,14 @@ namespace {
 using EntryInputTest = RecordEntryTest;
 
 constexpr char kWithSubform[] = R"(
-field Name at 10,10 200x22
+field Name at 10,10 200x20
 subform People at 10,40 250x100 table=People list="Rows"
-field Size at 10,160 80x22
-field ID at 110,160 80x22
+field Size at 10,160 80x20
+field ID at 110,160 80x20
 )";
 
 constexpr char kTellsEvents[] = R"(
-field Name at 10,10 200x22
+field Name at 10,10 200x20
 method <<
 Alert("form")
 >>
@@ -63,7 +63,7 @@ TEST_F(EntryInputTest, AnotherKeySelectsOtherRelatedRecords) {
 }
 
 TEST_F(EntryInputTest, TheBeginningOfANameFindsTheRelatedRecord) {
-  ServeFirms(kTellsEvents, "field Town at 10,10 200x22\nfield Name at 10,40 200x22\n");
+  ServeFirms(kTellsEvents, "field Town at 10,10 200x20\nfield Name at 10,40 200x20\n");
   FieldRecord& town = GetTable(kPeople).Field(3);
   town.related = {be16(kFirms), be16(kName)};
   town.relationFlags = kRelationAutoManyToOne;
@@ -120,7 +120,8 @@ TEST_F(EntryInputTest, OnlyTheActivationOfTheWindowIsAnEvent) {
   const auto message = reinterpret_cast<intptr_t>(window);
   for (const uint16_t what : {uint16_t{kActivateEvent}, uint16_t{kWindowActivation}}) {
     RecordEntryHandleEvent(*entry, {.what = what, .message = message});
-    RecordEntryHandleEvent(*entry, {.what = what, .message = message, .modifiers = kActiveModifier});
+    RecordEntryHandleEvent(*entry,
+                           {.what = what, .message = message, .modifiers = kActiveModifier});
   }
   EXPECT_EQ(gLog, "form12 form11");
 }
@@ -157,11 +158,11 @@ TEST_F(EntryInputTest, TheCloseBoxIsForWindowsOfMethods) {
 TEST_F(EntryInputTest, WhatAMethodAsksForWaitsUntilItsEventIsOver) {
   ServeFirms(R"(
 page 1
-field Size at 10,10 80x22
+field Size at 10,10 80x20
 button bGo "Go" at 10,60 70x20
 page 2
-field ID at 10,10 80x22
-field Name at 10,40 200x22
+field ID at 10,10 80x20
+field Name at 10,40 200x20
 method bGo <<
 Alert("go")
 >>

@@ -9,8 +9,8 @@ class EntryResizingTest : public RecordEntryTest {
   void ServeSized(const std::string& size) {
     ServeFirms(size + R"(
 page 1
-field Name at 10,10 380x22 h=grow
-field Size at 10,40 140x22
+field Name at 10,10 380x20 h=grow
+field Size at 10,40 140x20
 button bOK "OK" at 320,270 70x20 h=move v=move
 page 2
 field ID at 10,10 380x200 h=grow v=grow
@@ -37,8 +37,8 @@ TEST_F(EntryResizingTest, ObjectsOfAllPagesFollowTheEdges) {
   entry->GetForm()->eventMask = uint64_t{1} << kEventResize;
   gLog.clear();
   Resize(500, 350);
-  EXPECT_EQ(Place("Name"), "{ 10, 10, 490, 32 }");
-  EXPECT_EQ(Place("Size"), "{ 10, 40, 150, 62 }");
+  EXPECT_EQ(Place("Name"), "{ 10, 10, 490, 30 }");
+  EXPECT_EQ(Place("Size"), "{ 10, 40, 150, 60 }");
   EXPECT_EQ(Place("bOK"), "{ 420, 320, 490, 340 }");
   EXPECT_EQ(Place("ID"), "{ 10, 10, 490, 260 }");
   Resize(500, 350);
@@ -72,7 +72,7 @@ TEST_F(EntryResizingTest, BelowItsMinimumItScrollsAndComesBackUnharmed) {
       EXPECT_GT(entry->GetMaxScrollH(), 0);
     }
     Resize(400, 300);
-    EXPECT_EQ(Place("Name"), "{ 10, 10, 390, 32 }");
+    EXPECT_EQ(Place("Name"), "{ 10, 10, 390, 30 }");
     EXPECT_EQ(entry->GetMaxScrollH(), 0);
     Close();
   }
@@ -84,7 +84,7 @@ TEST_F(EntryResizingTest, TheGrowBoxStopsWhereObjectsWouldBeLost) {
   UiDrag({395, 495}, {395, 110});
   Feed(*entry);
   EXPECT_EQ(entry->GetVisibleWidth(), 160);
-  EXPECT_EQ(Place("Name"), "{ 10, 10, 150, 32 }");
+  EXPECT_EQ(Place("Name"), "{ 10, 10, 150, 30 }");
 
   entry->GetForm()->size.hasFixedHeight = true;
   const EntrySizeLimits limits = RecordEntryGetWindowSizeLimits(*entry);
