@@ -20,6 +20,7 @@
 #include "shell/base/locations.h"
 #include "shell/base/xml_prefs.h"
 #include "tests/net/link/scripted_server.h"
+#include "tests/support/damage.h"
 #include "tests/support/program_place.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/swap_templates.h"
@@ -201,6 +202,27 @@ TEST_F(ServerCatalogueTest, CodeIsExpandedOnlyWhenTheUserAgrees) {
 
   Refresh(kPluginCache, {index}, {});
   EXPECT_EQ(Contents(kPluginArchivesFolder, "Plugin"), "no file") << "it goes with its archive";
+}
+
+TEST_F(ServerCatalogueTest, DamagedIndexesNameNothingOutsideTheFolder) {
+  const std::string index =
+      "<CacheFiles><File><ArchiveName>../Archive</ArchiveName><Name>/tmp/Plugin</Name>"
+      "<Type>File</Type></File></CacheFiles>";
+  VFile file(*GetSpecialLocation(kPluginArchivesFolder, true), VText(kCacheIndexName));
+  std::mt19937 random;
+  size_t read = 0;
+  for (int round = 0; round < 100; ++round) {
+    const std::string bytes = round == 0 ? index : Damaged(index, random);
+    ASSERT_EQ(file.Create(true), 0);
+    file.PutData(bytes.data(), static_cast<int32_t>(bytes.size()));
+    file.Close();
+    for (const CachedArchive& archive : ReadCacheIndex(kPluginArchivesFolder)) {
+      EXPECT_FALSE(archive.archive.ContainsCString("/"));
+      EXPECT_FALSE(archive.item.ContainsCString("/"));
+      ++read;
+    }
+  }
+  EXPECT_GT(read, 0u);
 }
 
 TEST_F(ServerCatalogueTest, UnattendedClientsNameTheServersThatTheyTrust) {

@@ -1,8 +1,14 @@
+#include <algorithm>
+#include <random>
+
 #include "net/tcp/server_choice.h"
 #include "net/tcp/tcp_dialog.h"
+#include "platform/folders.h"
 #include "platform/ui_test.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/net/tcp/tcp_fixture.h"
+#include "toolbox/system/files/file.h"
+#include "toolbox/system/files/folder.h"
 
 namespace zv {
 namespace {
@@ -38,6 +44,27 @@ TEST(ServerChoiceTest, KeepsFavouritesInOrder) {
 
   for (int i = 0; i < 200; ++i) add(std::to_string(i).c_str(), "x");
   EXPECT_EQ(choice.Favourites().size(), 128u);
+}
+
+TEST(ServerChoiceTest, DamagedFavouritesAreReadSafely) {
+  TcpPreferences preferences;
+  ASSERT_TRUE(preferences.Save());
+  FSRef folder;
+  FSFindFolder(kOnStartUpDisk, "pref"_4, false, &folder);
+  VFile file(VFolder(folder), VText("TCP.pref"));
+  std::mt19937 random;
+  for (int round = 0; round < 20; ++round) {
+    std::string bytes(random() % 100000, 0);
+    for (char& byte : bytes) byte = static_cast<char>(random());
+    ASSERT_EQ(file.Create(true), 0);
+    file.PutData(bytes.data(), static_cast<int32_t>(bytes.size()));
+    file.Close();
+    preferences.Load();
+    EXPECT_EQ(preferences.Favourites().empty(), bytes.size() < 2 * 516);
+    EXPECT_LE(preferences.Favourites().size(), 128u);
+    EXPECT_TRUE(std::ranges::is_sorted(preferences.Favourites(), {},
+                                       [](const StoredServer& s) { return s.name.View(); }));
+  }
 }
 
 TEST(ServerChoiceTest, ListsEachServerOnce) {
