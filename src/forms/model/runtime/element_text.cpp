@@ -68,7 +68,7 @@ int32_t ChosenElement(const TypedValue& value) {
 bool HasTitleFormat(VFormObject& object) { return object.GetFormatText() != "!"; }
 
 bool GetElementDisplayText(VFormObject& object, const TypedValue& value, int32_t element,
-                           VString& text) {
+                           VString& text, PView dateFormat) {
   text.Empty();
   if (element < 0 || element > CountElements(value)) return false;
   const Counted<VIntlMgr> converter = object.RetainTextConverter();
@@ -79,14 +79,16 @@ bool GetElementDisplayText(VFormObject& object, const TypedValue& value, int32_t
   if (!IsArrayType(value.type)) return false;
   TypedValue single;
   GetArrayElementValue(value, element, kNoElement, single);
-  const PStr<255> format = HasTitleFormat(object) ? object.GetFormatText() : PStr<255>();
+  PStr<255> format = HasTitleFormat(object) ? object.GetFormatText() : PStr<255>();
+  if (format.IsEmpty() && single.type == kZvDate) format = dateFormat;
   const bool hasText = WriteFormattedValue(single, format, *converter, text);
   ReleaseElementValue(single);
   return hasText;
 }
 
-bool GetElementTitle(VFormObject& object, const TypedValue& value, int32_t element, VString& text) {
-  if (!GetElementDisplayText(object, value, element, text)) return false;
+bool GetElementTitle(VFormObject& object, const TypedValue& value, int32_t element, VString& text,
+                     PView dateFormat) {
+  if (!GetElementDisplayText(object, value, element, text, dateFormat)) return false;
   const ControlRecord* control = AsControlRecord(&object.GetRecord());
   if (control && control->text.font == kPasswordFont)
     text.SetUniChars(std::u16string(static_cast<size_t>(text.GetLength()), u'\u2022'));

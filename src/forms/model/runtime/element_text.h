@@ -21,11 +21,13 @@ int32_t ChosenElement(const TypedValue& value);  // from 1; 0: none
 // False: the format is "!". Such an object doesn't show, and formats nothing.
 bool HasTitleFormat(VFormObject& object);
 
-// In the format of the object. False, and no text: there is no such element.
+// In the format of the object; without one, dates are in `dateFormat`. False, and no text: there is
+// no such element.
 bool GetElementDisplayText(VFormObject& object, const TypedValue& value, int32_t element,
-                           VString& text);
+                           VString& text, PView dateFormat = {});
 // The same for titles and menus, which can't hide a password themselves.
-bool GetElementTitle(VFormObject& object, const TypedValue& value, int32_t element, VString& text);
+bool GetElementTitle(VFormObject& object, const TypedValue& value, int32_t element, VString& text,
+                     PView dateFormat = {});
 // By its text, or by its number. 0: none.
 int32_t FindElement(VFormObject& object, const TypedValue& value, PView textOrNumber);
 bool IsSeparator(const VString& text);  // a line between choices

@@ -46,11 +46,12 @@ bool RunPopUpMenu(VFormObject_Control& object) {
   const int32_t count = std::min(CountElements(value), kMostItems);
   if (count == 0 || !IsChoiceArray(value) || object.IsDisabled()) return false;
 
+  constexpr std::string_view kDateWithMonthName = "\4";
   const TextLook& look = object.Settings().text;
   ChoiceMenu menu;
   VText text;
   for (int32_t i = 1; i <= count; ++i) {
-    GetElementTitle(object, value, i, text);
+    GetElementTitle(object, value, i, text, kDateWithMonthName);
     menu.Append(text, look);
   }
   const PopUpObject button{
