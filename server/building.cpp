@@ -252,7 +252,9 @@ class Builder {
       password.PStringSlot(users.Scramble(user.password), kPasswordWidth);
       std::copy_n(name.Data(), kNameWidth, record.name);
       std::copy_n(password.Data(), kPasswordWidth, record.password);
-      for (be16& unused : record.unused84) unused = -1;
+      constexpr Rect kNoPlace{-1, -1, -1, -1};
+      record.mainWindow = user.window.value_or(kNoPlace);
+      record.tableWindow = kNoPlace;
       users.SetUser(-1, record);
     }
   }

@@ -292,9 +292,16 @@ class Parser {
   void ReadUser() {
     const int number = int(fDatabase.users.size()) + 1;
     fScanner.Number(number, number);
-    DatabaseText::User user{fScanner.Text(), {}};
+    DatabaseText::User user{fScanner.Text(), {}, {}};
     if (fScanner.TakeWord("password")) user.password = fScanner.Text();
+    if (fScanner.TakeWord("window")) user.window = ReadPlace();
     fDatabase.users.push_back(std::move(user));
+  }
+
+  Rect ReadPlace() {
+    const auto number = [&] { return fScanner.Number(0, INT16_MAX / 2); };
+    const int left = number(), top = number(), width = number(), height = number();
+    return {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
   }
 
   void ReadResource() {

@@ -11,15 +11,15 @@
 //     field 4 "Phones" subtable { field 1 "Kind" alpha 10; field 2 "Number" alpha 20 }
 //     field 5 "Kind" alpha 20 choices "Kinds"
 //   choices "Kinds" "customer" "supplier"
-//   user 1 "Designer" password "secret"
-//   resource 'schd' 3 hex 0000000100000002 zero 18
-//   data 1 from data/companies.csv
-//   file 3 "Charts" 'BNDL' 'ZvCh' from plugins/charts     what clients keep copies of, by its kind
+//   user 1 "Designer" password "secret" window 20 70 720 480     his main window: x, y, width,
+//   height resource 'schd' 3 hex 0000000100000002 zero 18 data 1 from data/companies.csv file 3
+//   "Charts" 'BNDL' 'ZvCh' from plugins/charts     what clients keep copies of, by its kind
 //
 // Statements that begin with "form" or "method" belong to the compiler of forms. A file of data
 // names the fields in its first line; its values are separated by commas.
 
 #include <map>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -49,6 +49,7 @@ struct DatabaseText {
   };
   struct User {
     std::string name, password;
+    std::optional<Rect> window;
   };
   struct PlainResource {
     ResType type;

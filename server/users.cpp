@@ -51,7 +51,9 @@ UserRecord InOrder(UserRecord user, std::endian order) {
   if (order == std::endian::big) return user;
   const auto reverse = [](auto& number) { std::reverse(number.b.begin(), number.b.end()); };
   reverse(user.state);
-  for (be16& number : user.unused84) reverse(number);
+  for (beRect* window : {&user.mainWindow, &user.tableWindow})
+    for (be16* edge : {&window->top, &window->left, &window->bottom, &window->right})
+      reverse(*edge);
   reverse(user.logins);
   for (be16& number : user.lastLogin) reverse(number);
   reverse(user.defaultOwner);

@@ -21,7 +21,7 @@ struct UserRecord {
   uint8_t name[32];
   uint8_t password[16];
   uint8_t startMethod[32];
-  be16 unused84[8];
+  beRect mainWindow, tableWindow;
   be16 logins;
   be16 lastLogin[3];
   be32 defaultOwner;
