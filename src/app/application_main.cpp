@@ -10,6 +10,7 @@
 #include "app/command_line.h"
 #include "app/install.h"
 #include "app/splash_window.h"
+#include "data/assets/icon_cache.h"
 #include "design/intl/keyboard_mapping_file.h"
 #include "forms/look/look_manager.h"
 #include "lang/interp/process/process_list.h"
@@ -143,8 +144,8 @@ int ApplicationMain(int count, const char* const* arguments) {
   gArguments = LookUpUserAndGroup({arguments, static_cast<size_t>(count)});
   int status;
   if (ParseCommandLine(gArguments, status)) return status;
-  TakeSignals();
   if (!HostStart()) return EXIT_FAILURE;
+  TakeSignals();  // from the host, which would only ask the user to quit
 
   InstallProgram();
   InstallApplication();
@@ -167,6 +168,7 @@ int ApplicationMain(int count, const char* const* arguments) {
 
   CloseSplashWindow();
   CloseProcessWindow(gMainWindow);
+  PurgeIcons();
   UnloadNetworkComponents();
   UnloadCryptoBundle();
   DeleteLookManager();

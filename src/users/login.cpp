@@ -78,11 +78,12 @@ bool OpenLoginDialog(const LoginQuestion& question) {
   if (!dialog) return false;
   if (usesList) {
     FillLoginUserList(*dialog, question.options.sortsList);
+    dialog->SetText(kUserList, question.name);
   } else {
     dialog->SetText(kName, question.name);
     dialog->Enable(kName, !question.nameIsFixed);
-    if (!question.name.IsEmpty()) dialog->Focus(kPassword);
   }
+  if (!question.name.IsEmpty()) dialog->Focus(kPassword);
   dialog->Show(kChange, question.options.passwordsMayChange);
   return true;
 }

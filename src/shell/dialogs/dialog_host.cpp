@@ -1,17 +1,31 @@
 // The dialogs of the rooms below, which know only texts and numbers by the names of objects.
+#include <map>
+#include <string>
+
 #include "shell/dialogs/dialog_parts.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/views/lists/list_model.h"
+#include "toolbox/views/lists/list_rows.h"
 
 namespace zv {
 namespace {
+
+// What a list is set to, as GetSelected answers it.
+void SelectItemWithText(HList& list, PView text) {
+  for (int32_t row = 1; HListItem* item = HListGetRowItem(&list, row); ++row)
+    if (PView(item->text) == text) HListSelectItem(list, *item);
+}
 
 class FormDialog final : public Dialog {
  public:
   explicit FormDialog(OwnedDialog dialog) : fDialog(std::move(dialog)) {}
 
   void SetText(const char* object, PView text) override {
-    SetDialogTextVariable(*fDialog, object, text);
+    if (const auto list = fLists.find(object); list != fLists.end()) {
+      SelectItemWithText(*list->second, text);
+    } else {
+      SetDialogTextVariable(*fDialog, object, text);
+    }
     Redraw();
   }
   PStr<255> GetText(const char* object) override { return GetDialogTextVariable(*fDialog, object); }
@@ -33,7 +47,7 @@ class FormDialog final : public Dialog {
     for (const PStr<31>& text : texts) HListAppendNewItem(*list, {.text = text.View()});
     SetDialogNumVariable(*fDialog, object,
                          static_cast<int32_t>(reinterpret_cast<intptr_t>(list.get())));
-    fLists.push_back(std::move(list));
+    fLists[object] = std::move(list);
     Redraw();
   }
   PStr<31> GetSelected(const char* object) override {
@@ -60,7 +74,7 @@ class FormDialog final : public Dialog {
     EndDialogUpdate(*fDialog);
   }
 
-  std::vector<std::unique_ptr<HList>> fLists;  // that its objects show
+  std::map<std::string, std::unique_ptr<HList>> fLists;  // by the object that shows one
   OwnedDialog fDialog;
   DialogPass fPass{.cancelled = true};
 };

@@ -92,7 +92,8 @@ bool DispatchEventToDialogs(const EventRecord& event, bool menuClicks) {
 }
 
 bool FindObjectOfFrontDialog(std::string_view name, std::string_view row, Rect* global) {
-  const WindowRef window = GetFrontVisibleWindow();
+  WindowRef window = GetFrontVisibleWindow();
+  if (!FindDialogOfWindow(window)) window = GetFrontDocumentWindow();  // a sheet, behind a palette
   DialogContext* dialog = FindDialogOfWindow(window);
   if (!dialog) return false;
   const auto find = [&](ObjectsBy by) {

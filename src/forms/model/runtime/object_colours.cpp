@@ -71,7 +71,10 @@ void VFormObject::SetDrawingColours(bool withRowColours) {
   }
   if (!withRowColours) return;
   PortColors colours = SavePortColors();
-  if (ComputeDrawColours(colours.foreground, colours.background)) SetPortColors(colours);
+  RGBColor text = colours.foreground;  // blended, it would be hard to read
+  if (!ComputeDrawColours(colours.foreground, colours.background, &text)) return;
+  if (!AsShapeRecord(&fRecord)) colours.foreground = text;
+  SetPortColors(colours);
 }
 
 bool VFormObject::ComputeDrawColours(RGBColor& fore, RGBColor& back, RGBColor* text) const {

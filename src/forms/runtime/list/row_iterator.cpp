@@ -10,12 +10,26 @@
 namespace zv {
 namespace {
 
+// Whether its objects or methods may look at other tables. Following a relation changes their
+// selections, which the user has made.
+bool MayUseRelatedRecords(VFormListContext& list) {
+  if (FormRecord form; list.GetFormProperties(form) && form.methodId != 0) return true;
+  for (FormObjectRecord& record : list.CurrentChain()) {
+    const FieldObjectRecord* field = AsFieldRecord(&record);
+    if (AsActiveRecord(&record) || (field && field->objectMethod != 0)) return true;
+    if (field && field->table != 0 && field->table != list.GetTableNumber()) return true;
+  }
+  return list.GetTable()->methodId != 0;
+}
+
 // Of a selection, without its lock.
-void LoadSelectedRecord(int16_t table, int32_t row) {
+void LoadSelectedRecord(VFormListContext& list, int32_t row) {
+  const int16_t table = list.GetTableContext()->OwnerTable();
   TableState& state = *StateOfTable(table);
   const bool wasReadOnly = std::exchange(state.isReadOnly, true);
   const int32_t record = GetSelectedRecordNumber(row, table);
-  LoadRecord(record < 0 ? kNoRecord : record, table, {.manyToOne = record >= 0});
+  LoadRecord(record < 0 ? kNoRecord : record, table,
+             {.manyToOne = record >= 0 && MayUseRelatedRecords(list)});
   state.position = record < 0 ? state.selectionCount : row;
   state.isReadOnly = wasReadOnly;
 }
@@ -30,7 +44,7 @@ void VDrawListFormIterator_Table::RunRowEvent() {
 
 void VDrawListFormIterator_Table::LoadRow(int32_t row) {
   VDBTableContext& records = *List().GetTableContext();
-  LoadSelectedRecord(records.OwnerTable(), row);
+  LoadSelectedRecord(List(), row);
   if (RecordBuffer* buffer = records.GetRecordBuffer()) ClearFormChangeBits(*buffer);
 }
 
@@ -52,7 +66,7 @@ void VDrawListFormIterator_Subform::LoadRow(int32_t row) {
   if (records.GetOwner().owner) {
     records.LoadRecordAt(row, {});
   } else {
-    LoadSelectedRecord(records.OwnerTable(), row);
+    LoadSelectedRecord(List(), row);
   }
   RecordBuffer* buffer = records.GetRecordBuffer();
   EntryHost* host = List().GetInputContext();

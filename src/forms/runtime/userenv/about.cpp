@@ -20,6 +20,7 @@
 #include "platform/ui_menus.h"
 #include "shell/app_window.h"
 #include "shell/base/locations.h"
+#include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/menu_commands.h"
 #include "toolbox/core/hooks.h"
@@ -84,10 +85,19 @@ void DrawAboutPicture(WindowRef window, void*) {
   EndWindowUpdate(window);
 }
 
-bool DismissesAbout(const EventRecord& event) {
-  const auto key = static_cast<uint8_t>(event.message);
-  return event.what == kMouseDown ||
-         (event.what == kKeyDown && (key == kReturnCharacter || key == kEnterCharacter));
+void WaitUntilDismissed() {
+  constexpr int32_t kSleepTicks = 30;
+  while (!gProcesses.MustStop()) {
+    EventRecord event;
+    ProcGetNextEvent(kEveryEvent, event, kSleepTicks);
+    const auto key = static_cast<uint8_t>(event.message);
+    if (event.what == kMouseDown) return;
+    if (event.what == kKeyDown && (key == kReturnCharacter || key == kEnterCharacter)) return;
+    if (event.what == kActivateEvent)
+      SendWindowEvent(reinterpret_cast<WindowRef>(event.message), event);
+    if (event.what == kProcessMessage && event.message == kQuitMessage)
+      return PostProcessEvent(event, gProcesses.Current());  // for the window behind
+  }
 }
 
 Rect PlaceOfAboutWindow(PicHandle picture) {
@@ -104,7 +114,6 @@ Rect PlaceOfAboutWindow(PicHandle picture) {
 
 void ShowAboutPicture() {
   constexpr int16_t kPlainDialog = 1;
-  constexpr int32_t kSleepTicks = 30;
   const PicHandle picture = GetPicture(kAboutPicture);
   if (!picture) return;
   const StPort port;
@@ -116,14 +125,7 @@ void ShowAboutPicture() {
   GetWindowEntryCallbacks(window, {DrawAboutPicture});
   const WindowRef modalBefore = GetModalWindow();
   SetModalWindow(window);  // a click anywhere is for it
-
-  // Messages wait in the queue for whoever opened it.
-  constexpr uint16_t kMask = EventMaskOf(kMouseDown) | EventMaskOf(kMouseUp) |
-                             EventMaskOf(kKeyDown) | EventMaskOf(kUpdateEvent);
-  EventRecord event;
-  while (!gProcesses.MustStop() && !DismissesAbout(event))
-    ProcGetNextEvent(kMask, event, kSleepTicks);
-
+  WaitUntilDismissed();
   SetModalWindow(modalBefore);
   CloseProcessWindow(window);
 }

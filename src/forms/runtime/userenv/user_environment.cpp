@@ -1,6 +1,5 @@
 #include "forms/runtime/userenv/user_environment.h"
 
-#include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/structure_prefs.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
@@ -191,8 +190,7 @@ void LetUserWork() {
 // There is no design environment: databases that start with it start here.
 bool StartsWithCustomMenus() {
   if (!gCustomMenus.AreUsable()) return false;
-  const auto* prefs = HPtr<StructurePrefs>(GetPseudoResource("PRZv"_4, 0));
-  return prefs->GetStartMode() == StartMode::kCustomMenus || !HasUserModeAccess();
+  return GetStructurePrefs()->GetStartMode() == StartMode::kCustomMenus || !HasUserModeAccess();
 }
 
 }  // namespace

@@ -32,11 +32,6 @@ namespace {
 constexpr ResType kPrefsType = "PRZv"_4;
 constexpr Rect kParked{-1, -1, 1, 1};
 
-StructurePrefs* PrefsIn(Handle resource) {
-  const bool isWhole = resource && GetHandleSize(resource) >= Size{sizeof(StructurePrefs)};
-  return isWhole ? HPtr<StructurePrefs>(resource) : nullptr;
-}
-
 // Of a UserRecord or the StructurePrefs.
 auto& PlaceIn(auto& record, UserWindow window) {
   return window == UserWindow::kMain ? record.mainWindow : record.tableWindow;
@@ -84,7 +79,7 @@ Rect ReadUserWindowPlace(UserWindow window) {
   const std::shared_ptr<const UserTables> users = CurrentUserTables();
   if (UserRecord user; users && users->User(GetCurrentUserId()))
     return ReadUserRecord(GetCurrentUserId(), user) ? Rect(PlaceIn(user, window)) : Rect{};
-  const StructurePrefs* prefs = PrefsIn(GetPseudoResource(kPrefsType, 0));
+  const StructurePrefs* prefs = GetStructurePrefs();
   return prefs ? Rect(PlaceIn(*prefs, window)) : Rect{};
 }
 
@@ -99,7 +94,7 @@ void WriteUserWindowPlace(UserWindow window, const Rect& place) {
     return;
   }
   const EditLock lock(kPrefsType, 0);
-  StructurePrefs* prefs = lock.IsHeld() ? PrefsIn(lock.Resource()) : nullptr;
+  StructurePrefs* prefs = lock.IsHeld() && GetStructurePrefs() ? HPtr<StructurePrefs>(lock.Resource()) : nullptr;
   if (prefs && change(*prefs)) WritePseudoResource(lock.Resource());
 }
 

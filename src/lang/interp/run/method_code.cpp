@@ -97,8 +97,8 @@ OSErr AddNewCode(MethodCode& code, std::string_view bytes) {
 }  // namespace
 
 LoadedMethod LoadMethodCode(int16_t id, LoadMethodTo purpose) {
-  if (InProgramDialog()) return LoadMethodCodeFromResources(id);
   if (id == 0) return {};
+  if (InProgramDialog()) return LoadMethodCodeFromResources(id);
   bool isLocked = false;
   Handle resource;
   if (purpose == LoadMethodTo::kEdit) {

@@ -228,7 +228,7 @@ int32_t ClassifyWindow(WindowRef window) {
   }
   uint32_t ownClass = 0;
   if (GetWindowClass(window, &ownClass) != 0) return kDocumentKind;
-  if (ownClass == kSheetWindow) return kModalKind;
+  if (ownClass == kSheetWindow || ownClass == kSheetAlertWindow) return kModalKind;
   const auto* found = std::ranges::find(kClassKinds, ownClass, &ClassKind::windowClass);
   return found == std::end(kClassKinds) ? int32_t{kUnknownWindowKind} : found->kind;
 }
