@@ -41,6 +41,7 @@ Session::Session(Server& server, Client& client, uint16_t channel, int16_t proce
       }) {}
 
 Session::~Session() {
+  if (fServer.options.traces) std::fprintf(stderr, "%d closed\n", fProcess);
   fTask.Cancel();
   fServer.SessionEnded(*this);
 }

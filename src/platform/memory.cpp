@@ -10,8 +10,11 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <span>
+
 #include <deque>
 #include <unordered_map>
+#include "platform/memory_test.h"
 
 namespace zv {
 namespace {
@@ -28,6 +31,11 @@ class LowRange {
     fNext += bytes;
     ShowToLeakCheck();
     return block;
+  }
+
+  template <class T>
+  std::span<const T> Contents() const {
+    return {reinterpret_cast<const T*>(fStart), (fNext - fStart) / sizeof(T)};
   }
 
   bool Holds(const void* address) const {
@@ -435,5 +443,10 @@ void TestMemoryLimit(int64_t bytes) {
 void TestFailAlloc(int n) { TheBudget().failIn = n; }
 
 int32_t TestLiveHandles() { return gLiveHandles; }
+
+int32_t TestLiveHandlesButResources() {
+  const auto isOwn = [](const Master& master) { return !(master.state & (kFreed | kResource)); };
+  return static_cast<int32_t>(std::ranges::count_if(gMasters.Contents<Master>(), isOwn));
+}
 
 }  // namespace zv

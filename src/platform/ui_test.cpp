@@ -18,6 +18,7 @@
 //   png out.png ["Title"]  writes the screen or a window
 //   same ref.png [8]       compares the screen, with a tolerance
 //   tree out.txt           windows, menus and controls as text
+//   handles out.txt        how many are left beside resources, when the program has ended
 //   clock virtual          time passes only while the program waits
 //   quit                   as if the user closed the program's window
 #include "platform/ui_test.h"
@@ -40,6 +41,7 @@
 #include "platform/draw_screen.h"
 #include "platform/draw_test.h"
 #include "platform/key_codes.h"
+#include "platform/memory_test.h"
 #include "platform/text_encodings.h"
 #include "platform/ui_display.h"
 #include "platform/ui_events.h"
@@ -419,6 +421,11 @@ void AddShot(const std::string& path, const std::string& title) {
   });
 }
 
+void CountHandlesAtExit(const std::string& path) {
+  static std::ofstream file(path);
+  std::atexit([] { file << TestLiveHandlesButResources() << std::endl; });
+}
+
 using Command = void (*)(Words& words);
 const std::map<std::string, Command, std::less<>>& Commands() {
   static const std::map<std::string, Command, std::less<>> commands{
@@ -482,6 +489,7 @@ const std::map<std::string, Command, std::less<>>& Commands() {
        }},
       {"tree",
        [](Words& w) { AddAction("tree", [path = w.Next()] { std::ofstream(path) << UiTree(); }); }},
+      {"handles", [](Words& w) { CountHandlesAtExit(w.Next()); }},
       {"clock", [](Words&) { TestClock(); }},
       {"quit",
        [](Words&) { AddAction("quit", [] { HostPostInput({.kind = HostInputKind::kQuit}); }); }},

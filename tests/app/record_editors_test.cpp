@@ -8,15 +8,12 @@
 namespace zv {
 namespace {
 
-void ExpectCleanRun(const std::string& script) {
-  const SampleServer server;
-  const ClientRun run = RunClient(server, "wait \"Companies\"\n" + script + "key cmd+q\n");
-  EXPECT_EQ(run.status, 0);
-  EXPECT_EQ(run.errors, "");
+void WorkWithCompanies(const std::string& script) {
+  ExpectCleanRun(SampleServer(), "wait \"Companies\"\n" + script + "key cmd+q\n");
 }
 
 TEST(RecordEditors, SearchesLineByLineAndKeepsTheLines) {
-  ExpectCleanRun(R"(menu 181 1
+  WorkWithCompanies(R"(menu 181 1
 wait "Search"
 click obj "lfields" "Turnover"
 click obj "lcomp" "is greater than"
@@ -44,7 +41,7 @@ wait "Companies: 5 of"
 
 // The firm that comes first is deleted: a search for the others finds all that are left.
 TEST(RecordEditors, SortsByWhatTheUserLeavesInTheList) {
-  ExpectCleanRun(R"(menu 1800 9
+  WorkWithCompanies(R"(menu 1800 9
 wait "Order By"
 click obj "tFields" "Name" x2
 click obj "tFields" "ID" x2

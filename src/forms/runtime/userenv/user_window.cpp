@@ -94,7 +94,8 @@ void WriteUserWindowPlace(UserWindow window, const Rect& place) {
     return;
   }
   const EditLock lock(kPrefsType, 0);
-  StructurePrefs* prefs = lock.IsHeld() && GetStructurePrefs() ? HPtr<StructurePrefs>(lock.Resource()) : nullptr;
+  StructurePrefs* prefs =
+      lock.IsHeld() && GetStructurePrefs() ? HPtr<StructurePrefs>(lock.Resource()) : nullptr;
   if (prefs && change(*prefs)) WritePseudoResource(lock.Resource());
 }
 

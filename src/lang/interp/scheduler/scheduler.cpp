@@ -37,9 +37,10 @@ constexpr int32_t kSleepUnit = 256;  // of a tick
 
 struct {
   SchedulerSettings settings;
-  int32_t sleep = 0;      // in units
-  uint32_t now = 0;       // ticks; read once for all processes that only wait
-  uint32_t lastWait = 0;  // ticks
+  int32_t sleep = 0;       // in units
+  uint32_t now = 0;        // ticks; read once for all processes that only wait
+  uint32_t lastWait = 0;   // ticks
+  bool isRouting = false;  // as when the user drags a window
   bool isQuitting = false;
 } gLoop;
 
@@ -175,7 +176,9 @@ Counted<VZvEvent> OfferToHandlers(EventRef event) {
 }
 
 void GiveToProcess(const Counted<VZvEvent>& event) {
+  gLoop.isRouting = true;
   const ProcessNumber target = RouteEventToProcess(*event);
+  gLoop.isRouting = false;
   ProcessEntry* process = FindProcess(target);
   if (!process) return;
   EnqueueProcessEvent(process->events, event);
@@ -264,9 +267,9 @@ void InstallProcesses() {
 }
 
 // For the script that plays the user: an answer of the server is still to come, or work to be done.
-// A process that follows the mouse keeps the others from running.
+// Whoever follows the mouse keeps the others from running.
 bool IsAnythingUnderWay() {
-  if (CurrentProcess()) return false;
+  if (CurrentProcess() || gLoop.isRouting) return false;
   for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
     if (GetProcessState(number) == kProcessWaitsForIO) return true;
   }

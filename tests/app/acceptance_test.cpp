@@ -1,0 +1,163 @@
+// The whole program with the sample database, as its users work with it. With ZV_SHOTS it leaves
+// its pictures there.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <sstream>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+#include "tests/support/test_files.h"
+
+namespace zv {
+namespace {
+
+std::vector<std::string> LinesOf(const std::string& text) {
+  std::vector<std::string> lines;
+  std::istringstream stream(text);
+  for (std::string line; std::getline(stream, line);) lines.push_back(line);
+  return lines;
+}
+
+// The lines of a text that another one lacks.
+std::vector<std::string> OnlyIn(const std::string& text, const std::string& other) {
+  const std::vector<std::string> others = LinesOf(other);
+  std::vector<std::string> lines = LinesOf(text);
+  std::erase_if(lines,
+                [&](const std::string& line) { return std::ranges::count(others, line) > 0; });
+  return lines;
+}
+
+struct TracedRequest {
+  std::string name;
+  int sent = 0, result = 0, locks = 0;  // those that its process holds afterwards
+};
+
+std::vector<TracedRequest> RequestsIn(const std::string& trace) {
+  std::vector<TracedRequest> requests;
+  for (const std::string& line : LinesOf(trace)) {
+    TracedRequest& request = requests.emplace_back();
+    char name[64] = {};
+    EXPECT_EQ(std::sscanf(line.c_str(), "%*d %63[^(](%*d) %d -> %d %*d, %d locks", name,
+                          &request.sent, &request.result, &request.locks),
+              4)
+        << line;
+    request.name = name;
+  }
+  return requests;
+}
+
+void ExpectOrderlyRequests(const std::string& trace) {
+  constexpr std::string_view kEnd = "1 closed\n";
+  ASSERT_TRUE(trace.ends_with(kEnd)) << trace;
+  const std::vector<TracedRequest> requests =
+      RequestsIn(trace.substr(0, trace.size() - kEnd.size()));
+  for (const TracedRequest& request : requests) EXPECT_EQ(request.result, 0) << request.name;
+  ASSERT_TRUE(std::ranges::any_of(requests, &TracedRequest::locks));
+
+  const TracedRequest& goodbye = requests.back();
+  EXPECT_EQ(goodbye.name, "hello");
+  EXPECT_EQ(goodbye.sent, 2);
+  EXPECT_EQ(goodbye.locks, 0);
+}
+
+// The screen keeps some, and so do the cursors and icons that have been shown once.
+std::string HandlesThatAlwaysStay() {
+  ExpectCleanRun(SampleServer(), R"(
+    handles after_a_look.txt
+    wait "Companies"
+    menu 1800 9
+    click obj "tFields" "Turnover"
+    click obj "bOne"
+    click obj "bCancel"
+    gone "Order By"
+    menu 181 1
+    click obj "bCancel"
+    gone "Search"
+    menu 1800 2
+    click obj "Name"
+    idle 10
+    click obj "bCancel"
+    key cmd+q
+  )");
+  return ReadScriptFile("after_a_look.txt");
+}
+
+TEST(Acceptance, ADayWithTheSample) {
+  SampleServer untouched;
+  untouched.Stop();
+  SampleServer server({"--trace"});
+  const std::string folder = TestSourceFolder() + "/tests/app/";
+  const ClientRun run =
+      RunClient(server, "handles after_a_day.txt\n" + ReadTestFile(folder + "acceptance.script"));
+  ExpectCleanRun(run);
+  server.Stop();
+
+  using Lines = std::vector<std::string>;
+  const std::string before = untouched.Dump(), after = server.Dump();
+  EXPECT_EQ(OnlyIn(before, after),
+            (Lines{R"(1 (2, "Firm 002", 1987-03-03, "5550002", 11900, no, "customer", ""))",
+                   R"(3 (4, "Firm 004", 1989-05-05, "5550004", 11700, no, "customer", ""))"}));
+  EXPECT_EQ(
+      OnlyIn(after, before),
+      (Lines{R"(1 (2, "Nordwind", 1987-03-03, "5551234", 1234.5, yes, "supplier", ""))",
+             R"(120 (121, "Zeta", 00-00-00, "", 0, no, "", ""))", R"(240 (241, 1, "Carl"))"}));
+  ExpectOrderlyRequests(server.Trace());
+  EXPECT_EQ(std::stoi(ReadScriptFile("after_a_day.txt")), std::stoi(HandlesThatAlwaysStay()));
+  EXPECT_EQ(OnlyIn(run.unmetNeeds, ReadTestFile(folder + "acceptance.unmet")), Lines());
+}
+
+ServerProcess SampleWithPassword() {
+  std::string text = PrepareSample();
+  constexpr std::string_view kDesigner = "user 1 \"Designer\"";
+  text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
+  return ServerProcess(text);
+}
+
+TEST(Acceptance, TheLoginStaysUntilThePasswordIsRight) {
+  ExpectCleanRun(SampleWithPassword(), R"(
+    wait "Log In"
+    click obj "listpass" "Administrator"
+    click obj "listpass" "Designer"
+    click obj "password"
+    type "wrong"
+    png login.png
+    key return
+    idle 10
+    wait "Log In"
+    type "secret"  # for the same user
+    key return
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+}
+
+TEST(Acceptance, WhoDoesNotLogInMayChooseAnotherServer) {
+  ExpectCleanRun(SampleWithPassword(), R"(
+    wait "Log In"
+    click obj "bCancel"
+    wait "Connect to a Server"
+    png connect.png
+    click obj "bQuit"
+  )");
+}
+
+// A second alert would wait for ever, and end the run.
+TEST(Acceptance, ALostServerIsReportedOnce) {
+  SampleServer server;
+  const char script[] = R"(
+    wait "Companies: 120 of 120"
+    pause
+    menu 1800 5
+    move obj "bquit"
+    png lost.png
+    click obj "bquit"
+    idle 300
+    wait "the program has not ended"
+  )";
+  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,207 @@
+// The main window, its menus and the list of tables, in the whole program. A script fails where it
+// waits for a title that doesn't come, or chooses an item that is disabled.
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <fstream>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+testing::AssertionResult Has(const std::string& text, std::string_view part) {
+  if (text.find(part) != text.npos) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << "no \"" << part << "\" in\n" << text;
+}
+
+// The name of the first firm gets another beginning, which is not saved yet.
+constexpr char kChangeFirstFirm[] = R"(
+  wait "Companies: 120 of 120"
+  click obj "Name" 1 x2
+  wait "Entry for Companies"
+  click obj "Name"
+  key cmd+a
+  type "Changed"
+)";
+
+bool WasSaved(ServerProcess& server) {
+  server.Stop();
+  return Has(server.Dump(), "Changed");
+}
+
+TEST(UserEnvironment, MenusFollowWhatIsShown) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies: 120 of 120"
+    tree plain.txt
+    click obj "Name" 2
+    click obj "Name" 5 cmd
+    menu "Records" "Show Subset"
+    wait "Companies: 2 of 120"
+    click obj "Name" 2
+    png subset.png
+    menu "Records" "Modify Record"
+    wait "Entry for Companies"
+    tree entry.txt
+    key escape
+    key cmd+g
+    wait "Companies: 120 of 120"
+    menu "File" "Flush Data Buffers"
+    key cmd+q
+  )");
+  const std::string plain = ReadScriptFile("plain.txt"), entry = ReadScriptFile("entry.txt");
+  for (const char* item :
+       {"Modify Record (disabled)", "Show Subset (disabled)", "Show All\n", "User (marked)",
+        "Design (disabled)", "Import (disabled)", "Print… (disabled)", "7 Companies: 120 of 120"})
+    EXPECT_TRUE(Has(plain, item));
+  for (const char* item : {"New Record\n", "New Record in List (disabled)", "Show All (disabled)",
+                           "Order By… (disabled)", "Query\n"})
+    EXPECT_TRUE(Has(entry, item));
+}
+
+TEST(UserEnvironment, AsksBeforeItLeavesAChangedRecord) {
+  const struct {
+    const char *steps, *answer;
+    bool saves;
+  } kCases[] = {
+      {"key cmd+q\n", "click obj \"bSave\"\n", true},
+      {"key cmd+q\n", "click obj \"bDontSave\"\n", false},
+      {"click \"Tables\" 90 40\n", "click obj \"bSave\"\nwait \"People\"\nkey cmd+q\n", true},
+      {"key cmd+n\n", "click obj \"bSave\"\nclick obj \"bCancel\"\nkey cmd+q\n", true},
+  };
+  for (const auto& test : kCases) {
+    SCOPED_TRACE(test.answer);
+    SampleServer server;
+    ExpectCleanRun(server, std::string(kChangeFirstFirm) + test.steps +
+                               "move obj \"bDontSave\"\npng save.png\nclick obj \"bCancel\"\n"
+                               "wait \"Entry for Companies\"\n" +
+                               test.steps + test.answer);
+    EXPECT_EQ(WasSaved(server), test.saves);
+  }
+}
+
+TEST(UserEnvironment, LeavesAnUntouchedRecordWithoutAQuestion) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    click obj "Name" 1 x2
+    wait "Entry for Companies"
+    click "Tables" 90 40
+    wait "People: 2 of 240"  # those of the firm
+    click obj "Name" 1 x2
+    wait "Entry for People"
+    key cmd+q
+  )");
+}
+
+TEST(UserEnvironment, ASignalEndsItWhateverIsOpen) {
+  for (const char* steps : {"", "key cmd+q\nmove obj \"bSave\"\n", "menu 1 1\n"}) {
+    SCOPED_TRACE(steps);
+    SampleServer server({"--trace"});
+    const std::string script =
+        std::string(kChangeFirstFirm) + steps + "pause\nwait \"the program has not ended\"\n";
+    ExpectCleanRun(RunClientWithPause(server, script, [](pid_t client) { kill(client, SIGTERM); }));
+    EXPECT_FALSE(WasSaved(server));
+    EXPECT_TRUE(Has(server.Trace(), "hello(41) 2"));
+  }
+}
+
+TEST(UserEnvironment, ShowsWhyThereAreNoRows) {
+  ExpectCleanRun(ServerProcess(), "wait \"Firms\"\npng no_list.png\nkey cmd+q\n");
+
+  std::string empty = PrepareSample();
+  empty.erase(empty.find("data 1"));
+  ExpectCleanRun(ServerProcess(empty), R"(
+    wait "Companies: 0 of 0"
+    png no_records.png
+    click "Companies" 300 300 x2
+    wait "Entry for Companies"
+    type "First"
+    click obj "bOK"
+    click obj "bCancel"
+    wait "Companies: 1 of 1"
+    png one_record.png
+    key cmd+q
+  )");
+}
+
+TEST(UserEnvironment, RemembersWhereTheUserPutItsWindows) {
+  const SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Tables"
+    drag "Tables" 70 -8 -30 192
+    drag "Companies" 733 491 633 391
+    png resized.png
+    tree before.txt
+    key cmd+q
+  )");
+  ExpectCleanRun(server, "wait \"Tables\"\ntree after.txt\nkey cmd+q\n");
+  const std::string before = ReadScriptFile("before.txt");
+  EXPECT_TRUE(Has(before, "\"Tables\" 750 250 890 430"));
+  EXPECT_TRUE(Has(before, "120\" 24 72 664 470"));
+  EXPECT_EQ(ReadScriptFile("after.txt"), before);
+}
+
+TEST(TableList, OpensAndClosesByItsCommand) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Tables"
+    menu "Records" "Tables"
+    gone "Tables"
+    menu "Records" "Tables"
+    click "Tables" 90 40
+    wait "People"
+    key cmd+q
+  )");
+}
+
+TEST(TableList, ScrollsUntilTheLastTableStandsAtTheBottom) {
+  std::string tables = "database \"Many\"\nuser 1 \"Designer\"\nuser 2 \"Administrator\"\n";
+  for (int table = 1; table <= 10; ++table)
+    tables += "table " + std::to_string(table) + " \"T" + std::to_string(table) + "_\"\n" +
+              "  field 1 \"Name\" alpha 20\n";
+  ExpectCleanRun(ServerProcess(tables), R"(
+    wait "T1_"
+    move "Tables" 90 12
+    wheel -1
+    click "Tables" 90 12
+    wait "T2_"
+    click "Tables" 132 140  # below the thumb
+    click "Tables" 90 156
+    wait "T10_"
+    png many_tables.png
+    key cmd+q
+  )");
+}
+
+TEST(TableList, OffersTheFormsOfATableAndKeepsTheChoice) {
+  const std::string sample = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/notes.form")
+      << "form \"Notes\"\nmarkers header 0 detail 20 break 20 footer 20\n"
+         "field Notes at 6,2 300x16 readonly\n";
+  std::ofstream(TestHomeFolder() + "/short.form")
+      << "form \"Short\"\nfield Name at 20,20 200x22\n"
+         "button bBack \"Back\" at 20,60 74x20 action=cancel\n";
+  const ServerProcess server(sample +
+                             "form 1 \"Notes\" output from notes.form\n"
+                             "form 1 \"Short\" input from short.form\n");
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    press "Tables" 36 12
+    png forms.png
+    popup 2  # input forms are not offered
+    release
+    click obj "Notes" 1 x2
+    move obj "bReport"
+    press "Tables" 90 12  # and hold
+    idle 60
+    popup "Short"
+    release
+    click obj "bBack"
+    key cmd+q
+  )");
+  ExpectCleanRun(server, "click obj \"Notes\" 1 x2\nclick obj \"bBack\"\nkey cmd+q\n");
+}
+
+}  // namespace
+}  // namespace zv
