@@ -1,6 +1,9 @@
 #include <cairo.h>
 
 #include <algorithm>
+#include <map>
+#include <memory>
+#include <tuple>
 
 #include "platform/theme_paint.h"
 #include "platform/ui_labels.h"
@@ -170,6 +173,49 @@ bool HasRing(const ThemeButtonDrawInfo& info) {
   return info.adornment & (kThemeAdornDefault | kThemeAdornFocus);
 }
 
+// Shades and round corners take far longer to paint than to copy, and buttons are much alike.
+class PaintedFaces {
+ public:
+  // With all that is painted around the bounds. Null: too large to be kept.
+  cairo_surface_t* Get(const ButtonLook& look, const Rect& bounds, const Rect& background,
+                       const ThemeButtonDrawInfo& info) {
+    const int width = WidthOf(background), height = HeightOf(background);
+    if (width <= 0 || height <= 0 || int64_t{width} * height > kMostPixels) return nullptr;
+    const Key key{look.kind, width, height, info.state, info.value, info.adornment};
+    if (const auto known = fFaces.find(key); known != fFaces.end()) return known->second.get();
+
+    if (fFaces.size() == kMostFaces) fFaces.clear();
+    Face face(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height),
+              cairo_surface_destroy);
+    cairo_t* cr = cairo_create(face.get());
+    cairo_translate(cr, -background.left, -background.top);
+    look.paint(cr, bounds, info, look.size);
+    cairo_destroy(cr);
+    return fFaces.emplace(key, std::move(face)).first->second.get();
+  }
+
+ private:
+  static constexpr int kMostPixels = 16384;
+  static constexpr size_t kMostFaces = 128;
+  using Key = std::tuple<uint16_t, int, int, uint32_t, uint16_t, uint16_t>;
+  using Face = std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)>;
+
+  std::map<Key, Face> fFaces;
+};
+
+// Pages get the shapes themselves, for they are finer than pixels.
+void PaintFace(const ButtonLook& look, const Rect& bounds, const Rect& background,
+               const ThemeButtonDrawInfo& info) {
+  static PaintedFaces faces;
+  PaintTheme(background, [&](cairo_t* cr) {
+    const bool isPage = DrawCurrentPort()->kind == PortKind::page;
+    cairo_surface_t* face = isPage ? nullptr : faces.Get(look, bounds, background, info);
+    if (!face) return look.paint(cr, bounds, info, look.size);
+    cairo_set_source_surface(cr, face, background.left, background.top);
+    cairo_paint(cr);
+  });
+}
+
 }  // namespace
 
 OSStatus DrawThemeButton(const Rect* bounds, uint16_t kind, const ThemeButtonDrawInfo* info,
@@ -183,7 +229,7 @@ OSStatus DrawThemeButton(const Rect* bounds, uint16_t kind, const ThemeButtonDra
 
   const NormalDrawing normal;
   if (erase) erase(&background, userData, ThemeDepth(), true);
-  PaintTheme(background, [&](cairo_t* cr) { look->paint(cr, *bounds, *info, look->size); });
+  PaintFace(*look, *bounds, background, *info);
   if (label) label(&content, kind, info, userData, ThemeDepth(), true);
   return 0;
 }

@@ -42,7 +42,7 @@ LookStyle StyleOfKind(LookKind kind) {
 
 VIObj::VIObj() : fIntlMgr(GetIntlMgr()) {}
 
-VIObj::VIObj(LookSource& object) { SetFromObject(object); }
+VIObj::VIObj(LookSource& object) { SetFromFormObject(object); }
 
 VIObj::~VIObj() = default;
 
@@ -52,7 +52,7 @@ void VIObj::Clear() {
   fIntlMgr = GetIntlMgr();
 }
 
-void VIObj::SetFromObject(LookSource& object) {
+void VIObj::SetFromFormObject(LookSource& object) {
   Clear();
   object.DescribeLook(*this);
   source = &object;

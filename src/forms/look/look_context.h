@@ -172,7 +172,7 @@ class VIObj : public VObject, public VIStruct {
   VIObj& operator=(const VIObj&) = delete;
 
   void Clear();
-  void SetFromObject(LookSource& object);
+  void SetFromFormObject(LookSource& object);
   void SetKind(LookKind newKind);  // and the style that belongs to it
   void SetBounds(const Rect& newBounds) { bounds = newBounds; }
   void SetTitle(PView newTitle);

@@ -9,6 +9,7 @@
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/controls/text/shared_text.h"
+#include "toolbox/core/hooks.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/graphics/painter/painter.h"
@@ -27,16 +28,16 @@ constexpr int32_t kPlainIndent = 10;
 enum ExpanderIcon : IconRef { kBoxExpander = 138, kTriangleExpander = 140 };
 
 // While it lives, pictures of the list come from where the list wants them.
-class PictureScope {
+class QListResSwitcher {
  public:
-  explicit PictureScope(const HList& list) : fIsStructure(list.options.usesStructurePictures) {
+  explicit QListResSwitcher(const HList& list) : fIsStructure(list.options.usesStructurePictures) {
     if (fIsStructure) gListServices.BeginStructureResources();
   }
-  ~PictureScope() {
+  ~QListResSwitcher() {
     if (fIsStructure) gListServices.EndStructureResources();
   }
-  PictureScope(const PictureScope&) = delete;
-  PictureScope& operator=(const PictureScope&) = delete;
+  QListResSwitcher(const QListResSwitcher&) = delete;
+  QListResSwitcher& operator=(const QListResSwitcher&) = delete;
 
  private:
   bool fIsStructure;
@@ -326,7 +327,7 @@ HListRowText HListGetRowTextRect(const HList& list, int32_t row) {
 }
 
 void HListDraw(HList& list) {
-  const PictureScope pictures(list);
+  const QListResSwitcher pictures(list);
   HListRebuildIfNeeded(list);
   if (list.view.isPopUp) return HListDrawPopUp(list);
   const StNormalizeDrawingState normal;
@@ -357,7 +358,7 @@ void HListDrawRow(HList& list, int32_t row, bool isSelected) {
 void HListRedrawRow(HList& list, int32_t row, bool isSelected) {
   const HListItem* item = HListGetRowItem(&list, row);
   if (!item || !list.options.isEnabled) return;
-  const PictureScope pictures(list);
+  const QListResSwitcher pictures(list);
   const StNormalizeDrawingState normal;
   if (item->draw) {
     const Rect place = HListGetRowRect(list, row);
@@ -378,12 +379,15 @@ void HListInvertSelection(const HList& list) {
 }
 
 void HListDrawRowText(const VString& text, const Rect& area, const HList& list, bool atRight) {
-  const VRect rect({area.top, area.left}, {area.bottom, area.right});
-  TextInRect how;
-  how.horizontal = atRight ? kAlignEnd : kAlignStart;
-  how.truncates = !list.owner || list.owner->DrawsInTheme();
-  how.singleLine = true;
-  DrawTextValueInRect(nullptr, text, rect, how);
+  FontInfo font;
+  GetFontInfo(&font);
+  const int32_t height = font.ascent + font.descent + font.leading;
+  const VRect line(area.left, area.top + (area.bottom - area.top - height) / 2,
+                   area.right - area.left, height);
+  DrawTextValueInRect(nullptr, text, line,
+                      {.horizontal = atRight ? kAlignEnd : kAlignStart,
+                       .truncates = !list.owner || list.owner->DrawsInTheme(),
+                       .printing = gSettings.drawingForPrinter});
 }
 
 void DrawListBackground(const Rect& area, bool clips, bool framed) {
