@@ -23,6 +23,7 @@
 #include "plugins/dialog_services.h"
 #include "plugins/host_answers.h"
 #include "plugins/host_entry.h"
+#include "plugins/services/form_services.h"
 #include "plugins/system_calls.h"
 #include "shell/install_shell.h"
 #include "toolbox/controls/bridge/engine.h"
@@ -81,6 +82,7 @@ void InstallProgram() {
   InstallFormReader();
   InstallFormControls();
   InstallDialogForms();
+  InstallFormServices();
   InstallSubforms();
   InstallOrderByEditor();
   InstallUserEnvironment();

@@ -23,6 +23,7 @@ enum : int16_t {
   kSetMaximum = 253,
   kContextOfWindow = 261,
   kDisposeContextToo = 336,
+  kGetSizeLimits = 396,
 };
 
 // Those that callers have made and not yet given back. A process that ends takes its own along.
@@ -124,6 +125,16 @@ void EndForm(HostCallBlock& call, int16_t) {
   if (dialog && dialog->form) dialog->form->SetEnded(true, call.long1 == 0);
 }
 
+void GetSizeLimits(HostCallBlock& call, int16_t) {
+  const DialogContext* dialog = FindDialogContext(call.long1);
+  const DialogSizeLimits limits =
+      dialog && dialog->isOpen ? dialog->form->GetSizeLimits() : DialogSizeLimits{};
+  call.long1 = limits.minimum.h;
+  call.long2 = limits.maximum.h;
+  call.long3 = limits.minimum.v;
+  call.long4 = limits.maximum.v;
+}
+
 void Resize(HostCallBlock& call, int16_t) {
   DialogContext* dialog = FindDialogContext(call.long1);
   const WindowRef window = dialog && dialog->form ? dialog->form->GetWindow() : nullptr;
@@ -167,8 +178,8 @@ void SetRecordTimer(DialogContext& dialog, PView, HostCallBlock& call) {
 void GetTextAreaHandle(DialogContext& dialog, PView, HostCallBlock& call) {
   call.handle = 0;
   if (!dialog.form || dialog.form->GetEditedVariable().IsEmpty()) return;
-  const PStr<255> text = dialog.form->GetEditedText();
-  call.handle = reinterpret_cast<intptr_t>(NewHandleOf(text.View().data(), text.View().size()));
+  const std::string text = dialog.form->GetEditedText();
+  call.handle = reinterpret_cast<intptr_t>(NewHandleOf(text.data(), text.size()));
 }
 
 void CompareNames(HostCallBlock& call, int16_t) {
@@ -280,6 +291,7 @@ void InstallDialogServices() {
       {kNewSharedContext, NewContext},
       {kOpenForm, OpenForm},
       {kEndForm, EndForm},
+      {kGetSizeLimits, GetSizeLimits},
       {kResizeDialog, Resize},
       {kLeaveContext, LeaveContext},
       {kNameEquals, CompareNames},

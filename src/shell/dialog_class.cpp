@@ -148,7 +148,8 @@ void ADialZv::ShowObject(PView name, ObjectsBy by, bool show) {
 bool ADialZv::GetEditedText(PView variable, PStr<255>& text) {
   const bool isEdited =
       fDialog->form && DialogNameEquals(fDialog->form->GetEditedVariable(), variable);
-  text = isEdited ? fDialog->form->GetEditedText() : GetDialogTextVariable(*fDialog, variable);
+  text = isEdited ? PStr<255>(fDialog->form->GetEditedText())
+                  : GetDialogTextVariable(*fDialog, variable);
   return isEdited;
 }
 

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <string>
 
 #include "platform/types.h"
 #include "platform/ui_types.h"
@@ -44,6 +45,11 @@ struct DialogWindowSize {
   bool hasFixedWidth = false, hasFixedHeight = false;
 };
 
+// Between which the user may resize the content.
+struct DialogSizeLimits {
+  Point minimum, maximum;
+};
+
 // How objects are named: several can answer, on any page.
 enum class ObjectsBy : uint8_t {
   kName,
@@ -60,7 +66,8 @@ class DialogForm {
   // --- Window ---
 
   virtual DialogWindowSize GetWindowSize() = 0;  // that the form wants
-  virtual PStr<255> GetWindowTitle() = 0;        // empty: the dialog's own
+  virtual DialogSizeLimits GetSizeLimits() = 0;
+  virtual PStr<255> GetWindowTitle() = 0;  // empty: the dialog's own
   // The window stays the dialog's. Null: the form has none any more.
   virtual void SetWindow(WindowRef window) = 0;
   virtual WindowRef GetWindow() = 0;
@@ -93,7 +100,7 @@ class DialogForm {
 
   // The object being edited; all do nothing, or answer an empty text, when there is none.
   virtual PStr<31> GetEditedVariable() = 0;
-  virtual PStr<255> GetEditedText() = 0;
+  virtual std::string GetEditedText() = 0;
   virtual void SetTextSelection(int32_t start, int32_t end) = 0;
 
   virtual void UpdateMenus() = 0;  // enables the commands that the form can do now

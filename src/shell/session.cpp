@@ -1,7 +1,10 @@
 #include "shell/session.h"
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/method_list.h"
+#include "lang/interp/process/code_descriptor.h"
 #include "lang/interp/process/process_start.h"
+#include "lang/interp/run/method_runner.h"
 #include "lang/interp/scheduler/exclusive_section.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
@@ -29,14 +32,28 @@ bool HasEnded(ProcessNumber process, uint32_t serial) {
   return GetTaskUserUniqueId(process) != serial;
 }
 
+constexpr int16_t kExitMethod = 2;  // among the methods of the database itself
+
+// A structure that has none may have a project method of that name. 0: there is no code.
+int16_t FindExitCode() {
+  constexpr int16_t kMethodNames = 100, kExitName = 13;
+  ADBProcDesc own(kExitMethod);
+  own.Resolve();
+  if (own.Id() > 0) return own.Id();
+  const int16_t method = gLanguageHost.FindProjectMethod(GetIndexedString(kMethodNames, kExitName));
+  return method == 0 ? int16_t{0} : ProjectMethods()[method - 1].codeId;
+}
+
 // The database's own last words, in a process like any other.
 void RunExitMethod(bool) {
-  constexpr int16_t kMethodNames = 100, kExitMethod = 11;
-  const int16_t method =
-      gLanguageHost.FindProjectMethod(GetIndexedString(kMethodNames, kExitMethod));
-  if (method == 0 || !gDatabaseIsOpen) return;
-  const ProcessNumber process =
-      StartProcess({.main = [method] { gLanguageHost.RunMethod(method, {}); }, .name = "Exit"});
+  const int16_t code = gDatabaseIsOpen ? FindExitCode() : int16_t{0};
+  if (code == 0) return;
+  const auto run = [code] {
+    PushDatabaseMethodDescriptor(kExitMethod);
+    RunMethod(LoadMethodCode(code).code, {});
+    PopCodeDescriptor();
+  };
+  const ProcessNumber process = StartProcess({.main = run, .name = "Exit"});
   const uint32_t serial = GetTaskUserUniqueId(process);
   if (serial != 0) WaitYielding([&] { return HasEnded(process, serial); });
 }

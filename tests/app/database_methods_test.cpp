@@ -1,6 +1,9 @@
 #include <fstream>
 
+#include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/current_record.h"
+#include "data/structure/method_list.h"
+#include "platform/bytes.h"
 #include "tests/app/client_process.h"
 #include "tests/app/program_fixture.h"
 #include "tests/support/test_places.h"
@@ -29,6 +32,27 @@ TEST_F(DatabaseMethodsTest, RunWhenItOpensAndCloses) {
   RunApplication(server, [] {
     SelectAllRecords(1);
     EXPECT_EQ(StateOfTable(1)->selectionCount, 2);
+  });
+}
+
+TEST_F(DatabaseMethodsTest, TheStructureNamesItsOwnExitMethod) {
+  std::ofstream(TestHomeFolder() + "/last.txt") << "Create record([Firms])\nSave record([Firms])\n";
+  const ServerProcess server(
+      "database \"Methods\"\n"
+      "table 1 \"Firms\"\n"
+      "  field 1 \"Name\" alpha 20\n"
+      "method \"Last\" from last.txt\n"
+      "user 1 \"Designer\"\n"
+      "user 2 \"Administrator\"\n");
+  RunApplication(server, [] {
+    ByteWriter methods;
+    methods.U16(0);
+    methods.U16(static_cast<uint16_t>(ProjectMethods()[0].codeId));
+    methods.Zeros(16);
+    ASSERT_TRUE(PutPseudoResource(methods.View(), "DBPR"_4, 0));
+    RunDatabaseCloseSteps(kRunExitMethod, kRestoreMenuBar, true);
+    SelectAllRecords(1);
+    EXPECT_EQ(StateOfTable(1)->selectionCount, 1);
   });
 }
 

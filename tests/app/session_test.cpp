@@ -4,11 +4,16 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/current_record.h"
 #include "data/structure/tables.h"
+#include "forms/look/look_manager.h"
 #include "lang/values/value_ops.h"
+#include "plugins/host_entry.h"
+#include "shell/dialogs.h"
 #include "shell/object_names.h"
 #include "shell/user_resources.h"
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
+#include "toolbox/controls/bridge/host_call.h"
+#include "toolbox/controls/bridge/host_selectors.h"
 #include "toolbox/core/hooks.h"
 #include "users/access/access_tests.h"
 
@@ -54,6 +59,24 @@ TEST_F(SessionTest, RefusesTableNamesThatMethodsCouldNotTellApart) {
       EXPECT_FALSE(ValidateObjectName(name, 2)) << name;
     EXPECT_EQ(alerts, 6);
   });
+}
+
+TEST_F(SessionTest, APluginMovesTheFocusToAVariable) {
+  const SampleServer server;
+  CreateLookManager();
+  ToolboxInit(PluginCallback);
+  RunApplication(server, [] {
+    const OwnedDialog dialog = OpenDialogByName("PassBootNoList");
+    EXPECT_EQ(dialog->form->GetEditedVariable(), "username");
+    HostCall call;
+    call.Text().Assign("password");
+    EXPECT_TRUE(call.Do(kRedrawVariable));
+    while (const Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent, true))
+      DialogHandleEvent(*dialog, event->GetRecord());
+    EXPECT_EQ(dialog->form->GetEditedVariable(), "password");
+  });
+  DeleteLookManager();
+  ToolboxShutdown();
 }
 
 TEST_F(SessionTest, KeepsARectangleForItsUser) {

@@ -108,6 +108,18 @@ TEST_F(DialogServices, FindTheDialogOfAWindowAndEnterItsVariables) {
   EXPECT_FALSE(InProgramDialog());
 }
 
+TEST_F(DialogServices, TellTheLimitsOfTheWindow) {
+  const auto limitsOf = [](intptr_t dialog) {
+    DialogCall call(dialog);
+    EXPECT_TRUE(call.Do(396));
+    return std::vector{call.long1, call.long2, call.long3, call.long4};
+  };
+  const intptr_t dialog = OpenQuestion();
+  EXPECT_EQ(limitsOf(dialog), (std::vector<intptr_t>{200, 400, 100, 300}));
+  EXPECT_EQ(limitsOf(0), std::vector<intptr_t>(4));
+  DialogCall(dialog).Do(kDisposeContext);
+}
+
 TEST_F(DialogServices, KeepDatesAndSearchReals) {
   constexpr int16_t kSetDate = 230, kGetDate = 231, kResetReals = 327, kSetElement = 328,
                     kFindReal = 399;

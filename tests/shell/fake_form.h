@@ -46,6 +46,7 @@ class FakeForm final : public DialogForm {
 
   bool Load(int16_t, int16_t) override { return true; }
   DialogWindowSize GetWindowSize() override { return {200, 100, true, true}; }
+  DialogSizeLimits GetSizeLimits() override { return {{100, 200}, {300, 400}}; }
   PStr<255> GetWindowTitle() override { return {}; }
   void SetWindow(WindowRef window) override { fWindow = window; }
   WindowRef GetWindow() override { return fWindow; }
@@ -78,7 +79,7 @@ class FakeForm final : public DialogForm {
   void SetTarget(PView) override {}
   bool MayMoveFocus() override { return true; }
   PStr<31> GetEditedVariable() override { return {}; }
-  PStr<255> GetEditedText() override { return {}; }
+  std::string GetEditedText() override { return {}; }
   void SetTextSelection(int32_t, int32_t) override {}
   void UpdateMenus() override {}
   void SetButtonTitles(PView, PView) override {}

@@ -46,9 +46,11 @@ PStr<63> DisplayName(PView name, bool isFromFile) {
   return shown;
 }
 
-int16_t KindOfSettings() {
-  const Handle kind = GetResource("nCom"_4, 0);
-  return kind ? ByteReader(*kind, GetHandleSize(kind)).S16() : 0;
+// As the user's preferences say, or else the program's resources.
+void SelectDefaultNetworkComponent() {
+  const OwnedHandle preferred = ReadPrefResourceHandle("nCom"_4, 0, kPreferencesFile);
+  const Handle kind = preferred ? preferred.get() : GetResource("nCom"_4, 0);
+  UseNetworkComponent(kind ? ByteReader(*kind, GetHandleSize(kind)).S16() : int16_t{0});
 }
 
 }  // namespace
@@ -131,7 +133,7 @@ void UseNetworkComponent(int16_t kind) {
 void StartNetwork() {
   LoadCryptoBundle();
   if (!LoadNetworkComponents()) return;
-  UseNetworkComponent(KindOfSettings());
+  SelectDefaultNetworkComponent();
   constexpr int32_t kUsualMinutes = 2;
   SetNetworkTimeout(ReadPrefLong("tim!"_4, 0, kUsualMinutes) * 60);
 }

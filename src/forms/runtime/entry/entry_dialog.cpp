@@ -65,6 +65,10 @@ class EntryDialogForm final : public DialogForm {
             !form->size.isResizable || form->size.hasFixedWidth,
             !form->size.isResizable || form->size.hasFixedHeight};
   }
+  DialogSizeLimits GetSizeLimits() override {
+    const EntrySizeLimits limits = RecordEntryGetWindowSizeLimits(fEntry);
+    return {limits.minimum, limits.maximum};
+  }
   PStr<255> GetWindowTitle() override {
     return fEntry.GetForm() ? PStr<255>(fEntry.GetForm()->windowTitle) : PStr<255>();
   }
@@ -113,12 +117,10 @@ class EntryDialogForm final : public DialogForm {
     const ActiveObjectRecord* active = focus ? AsActiveRecord(&focus->GetRecord()) : nullptr;
     return active && focus->HasTextEditor() ? active->variable : PStr<31>();
   }
-  PStr<255> GetEditedText() override {
-    PStr<255> text;
+  std::string GetEditedText() override {
     VText edited;
     VFormObject* focus = fEntry.GetCurrentObject();
-    if (focus && focus->GetEditText(edited)) edited.ToPString(text);
-    return text;
+    return focus && focus->GetEditText(edited) ? std::string(ByteView(edited)) : std::string();
   }
   void SetTextSelection(int32_t start, int32_t end) override {
     if (VFormObject* focus = fEntry.GetCurrentObject()) focus->SetSelection(start, end);
