@@ -223,6 +223,7 @@ void CompilePicture(Source& source, const Entry& entry, Collection& collection) 
       if (isClear) entry.AddCompanionTo(collection, "MASK"_4, PictureData(MaskOf(image)));
       return;
     }
+    case "ISO "_4:  // where the program hides one
     case "MASK"_4: return entry.AddTo(collection, PictureData(image));
     case "cicn"_4: return entry.AddTo(collection, ColorIconData(image));
     case "ICON"_4:
