@@ -17,7 +17,7 @@ constexpr int16_t kNoSplash = 1, kSplashPicture = 3024;
 
 WindowRef gSplash = nullptr;
 
-// The outline of a "Z" over a disc that is open at the top, counted from the bottom left.
+// The outline of a "Z", counted from the bottom left.
 struct PathStep {
   enum Kind { kMove, kLine, kCurve } kind;
   double x, y;
@@ -52,7 +52,8 @@ void AddOutline(CGContextRef context) {
 void DrawMark(WindowRef window) {
   CGContextRef context = nullptr;
   if (CreateCGContextForPort(GetWindowPort(window), &context) != 0) return;
-  CGContextClearRect(context, {0, 0, kWidth, kHeight});
+  CGContextSetRGBFillColor(context, 1, 1, 1, 1);  // nothing shines through windows
+  CGContextFillRect(context, {0, 0, kWidth, kHeight});
   CGContextBeginPath(context);
   AddOutline(context);
   CGContextClosePath(context);

@@ -2,9 +2,13 @@
 
 #include <string>
 
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "net/link/connect_flow.h"
+#include "net/link/database_open.h"
 #include "net/link/server_choice.h"
 #include "net/link/structure_cache.h"
+#include "platform/sound.h"
 #include "toolbox/controls/dialogs/dialog.h"
 #include "toolbox/core/indexed_strings.h"
 
@@ -14,6 +18,7 @@ namespace {
 constexpr int32_t kSearchTicks = 30;
 constexpr int16_t kTexts = 1098, kFirstPageLabel = 3, kPages = 5;
 
+constexpr char kCancel[] = "bCancel", kQuit[] = "bQuit";
 constexpr char kTabs[] = "fTab", kZones[] = "tNBPList", kAddress[] = "vAddress",
                kName[] = "vBaseName", kDownload[] = "chkUpdateClientResources";
 
@@ -39,6 +44,7 @@ class DBOpenDialogClient final : public VDialZv {
   bool Loaded() override {
     gForcesStructureDownload = false;
     ShowTabs();
+    ShowObject(kCancel, gDatabaseIsOpen);  // else there is nothing to go back to
     for (const PageObjects& objects : kPageObjects) {
       if (objects.component)
         SetPStringByName(objects.component, fChooser.ComponentName(objects.page));
@@ -154,7 +160,18 @@ class DBOpenDialogClient final : public VDialZv {
 
   bool DoAccept(const VString&, int16_t) override {
     TakeTypedAddress();
-    return fChooser.HasChoice();
+    if (fChooser.HasChoice()) return true;
+    SysBeep(1);
+    if (fChooser.Page() == kAddressPage)
+      GotoObject(fChooser.typedAddress.IsEmpty() ? kAddress : kName);
+    return false;
+  }
+
+  // Without a database the program ends by itself.
+  bool DoCancel(const VString& object, int16_t) override {
+    if (gDatabaseIsOpen && object.EqualsCString(kQuit))
+      PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
+    return true;
   }
 
   ServerChooser& fChooser;

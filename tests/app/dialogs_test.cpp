@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -40,6 +41,29 @@ TEST(FirstDialogs, ALostServerCanBeGivenUp) {
                                            [&](pid_t) { server.Kill(); });
   EXPECT_EQ(run.status, 0);
   EXPECT_EQ(run.errors, "");
+}
+
+constexpr char kChooseServer[] = "key cmd+o\nwait \"Connect to a Server\"\n";
+
+TEST(FirstDialogs, AnotherServerTakesThePlaceOfTheFirst) {
+  const ServerProcess first;
+  const SampleServer second;
+  std::string script = "wait \"Tables\"\n";
+  script += kChooseServer;
+  script += "click \"Connect to a Server\" 400 22\n";  // the last tab
+  script += "click obj \"vAddress\"\ntype \"" + second.Address() + "\"\n";
+  script += "click obj \"bOK\"\n";  // refused: the name is missing, and gets the focus
+  script += "type \"Contacts\"\nkey return\nwait \"Companies: 120\"\nkey cmd+q\n";
+  ExpectCleanRun(first, script);
+}
+
+TEST(FirstDialogs, WhoChoosesNoOtherServerGoesOnOrQuits) {
+  const ServerProcess server;
+  std::string script = "wait \"Tables\"\n";
+  script += kChooseServer;
+  script += "key escape\ngone \"Connect to a Server\"\n";
+  script += kChooseServer;
+  ExpectCleanRun(server, script + "click obj \"bQuit\"\n");
 }
 
 }  // namespace

@@ -22,9 +22,10 @@ class Splash : public testing::Test {
 
   static bool ShowsMark() {
     const StPort port(GetWindowPort(GetSplashWindow()));
-    RGBColor colour;
-    GetCPixel(200, 55, &colour);
-    return colour.blue > colour.red + 0x4000;
+    RGBColor mark, ground;
+    GetCPixel(200, 55, &mark);
+    GetCPixel(10, 10, &ground);
+    return mark.blue > mark.red + 0x4000 && ground.red == 0xFFFF;
   }
 };
 
@@ -36,7 +37,6 @@ TEST_F(Splash, ShowsTheMarkAndLetsClicksThrough) {
   if (const char* folder = getenv("ZV_SHOTS")) UiShot(std::string(folder) + "/splash.png");
   FindWindowEntry(window)->update.function(window, nullptr);
   EXPECT_TRUE(ShowsMark());
-  if (const char* folder = getenv("ZV_SHOTS")) UiShot(std::string(folder) + "/splash-updated.png");
 
   const Rect bounds = GetWindowGlobalBounds(window);
   WindowRef hit = nullptr;

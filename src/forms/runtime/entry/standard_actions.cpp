@@ -1,4 +1,5 @@
 #include "forms/runtime/entry/standard_actions.h"
+#include "forms/model/runtime/element_text.h"
 
 #include "forms/model/runtime/element_text.h"
 #include "forms/runtime/entry/entry_cycle.h"
@@ -49,7 +50,8 @@ void TurnToPage(saisierec& entry, int32_t page) {
 void RecordEntryGoToTabPage(saisierec& entry, VFormObject& tabs) {
   TypedValue value;
   tabs.GetValue(value);
-  const int32_t page = ListOfValue(value) ? ChosenElement(value) : tabs.GetLongValue();
+  const bool hasElements = ListOfValue(value) || IsArrayType(value.type);
+  const int32_t page = hasElements ? ChosenElement(value) : tabs.GetLongValue();
   if (page >= 1) entry.requestedPage = page;
 }
 
