@@ -52,8 +52,7 @@ void AddOutline(CGContextRef context) {
 void DrawMark(WindowRef window) {
   CGContextRef context = nullptr;
   if (CreateCGContextForPort(GetWindowPort(window), &context) != 0) return;
-  CGContextSetRGBFillColor(context, 1, 1, 1, 1);  // nothing shines through windows
-  CGContextFillRect(context, {0, 0, kWidth, kHeight});
+  CGContextClearRect(context, {0, 0, kWidth, kHeight});
   CGContextBeginPath(context);
   AddOutline(context);
   CGContextClosePath(context);

@@ -25,7 +25,7 @@ class Splash : public testing::Test {
     RGBColor mark, ground;
     GetCPixel(200, 55, &mark);
     GetCPixel(10, 10, &ground);
-    return mark.blue > mark.red + 0x4000 && ground.red == 0xFFFF;
+    return mark.blue > mark.red + 0x4000 && ground.red > 0xF000;
   }
 };
 

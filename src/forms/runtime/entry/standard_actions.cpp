@@ -1,5 +1,4 @@
 #include "forms/runtime/entry/standard_actions.h"
-#include "forms/model/runtime/element_text.h"
 
 #include "forms/model/runtime/element_text.h"
 #include "forms/runtime/entry/entry_cycle.h"
