@@ -165,6 +165,16 @@ TEST_F(DialogsTest, ModelessOnesGetTheEventsOfTheirWindows) {
   EXPECT_FALSE(FindDialogContextOfWindow(window));
 }
 
+TEST_F(DialogsTest, ANewSizeEndsThePass) {
+  const OwnedDialog dialog = OpenDialogByName("Question", {.mode = DialogMode::kModal});
+  FakeForm::gSteps = {{"", 0, [](DialogContext& resized) {
+                         SizeWindow(resized.form->GetWindow(), 300, 200, true);
+                       }}};
+  const DialogPass pass = RunModalDialog(*dialog);
+  EXPECT_EQ(pass.hitName, kDialogResized);
+  EXPECT_FALSE(pass.ended);
+}
+
 TEST_F(DialogsTest, AHitOutlastsWhatItsCallbackShows) {
   const OwnedDialog dialog = OpenDialogByName("Question", {.mode = DialogMode::kModal});
   const WindowRef window = dialog->form->GetWindow();

@@ -8,6 +8,7 @@
 #include "shell/menu_commands.h"
 #include "shell/session.h"
 #include "shell/windows_menu.h"
+#include "tests/shell/fake_form.h"
 #include "tests/shell/shell_fixture.h"
 
 namespace zv {
@@ -99,6 +100,24 @@ TEST_F(MenusTest, BackgroundProcessesChangeTheirOwnBar) {
   bar->Install();
   EXPECT_FALSE(IsMenuCommandEnabled(nullptr, kQuitCommand));
   EXPECT_EQ(GetMenuHandle(900), first);
+}
+
+TEST_F(MenusTest, ModalDialogsLeaveOnlyTheEditMenu) {
+  FakeForm::Install({"Question"});
+  InProcess(kApplicationProcess, [] {
+    SwitchMenuBar(kStandardBar);
+    const auto states = [] {
+      return std::to_string(IsMenuItemEnabled(GetApplicationMenu(1700), 0)) +
+             std::to_string(IsMenuItemEnabled(GetApplicationMenu(kUserEditMenuId), 0)) +
+             std::to_string(GetCurrentMenuBar()->IsQuitEnabled());
+    };
+    const OwnedDialog dialog = OpenDialogByName("Question", {.mode = DialogMode::kModal});
+    FakeForm::gSteps = {{"bPlain"}, {"bOK"}};
+    RunModalDialog(*dialog);
+    EXPECT_EQ(states(), "010");
+    RunModalDialog(*dialog);
+    EXPECT_EQ(states(), "111");
+  });
 }
 
 TEST_F(MenusTest, TheWindowMenuListsWindowsByKindAndTitle) {

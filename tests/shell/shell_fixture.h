@@ -28,7 +28,7 @@ class ShellTest : public testing::Test {
   static void InProcess(int32_t kind, std::function<void()> work) {
     InitScheduler();
     ASSERT_NE(StartProcess({.main = std::move(work), .name = "Test", .kind = kind}), 0);
-    while (LiveProcessCount() > 0) MainLoop(false);
+    while (LiveProcessCount() > 0) MainLoop();
   }
 };
 
