@@ -139,7 +139,7 @@ void SortNamedArrays(HostCallBlock& call, int16_t) {
 }
 
 void DisposeList(DialogContext& dialog, PView name, HostCallBlock&) {
-  auto* list = reinterpret_cast<HList*>(static_cast<intptr_t>(GetDialogNumVariable(dialog, name)));
+  auto* list = static_cast<HList*>(RefToAddr(GetDialogNumVariable(dialog, name)));
   SetDialogNumVariable(dialog, name, 0);
   if (HListIsValid(list)) delete list;
 }

@@ -40,7 +40,7 @@ bool SelectElement(DialogContext& dialog, PView name, int32_t element) {
 
 // Null when the variable holds none.
 HList* ListOf(DialogContext& dialog, PView name) {
-  auto* list = reinterpret_cast<HList*>(static_cast<intptr_t>(GetDialogNumVariable(dialog, name)));
+  auto* list = static_cast<HList*>(RefToAddr(GetDialogNumVariable(dialog, name)));
   return HListIsValid(list) ? list : nullptr;
 }
 

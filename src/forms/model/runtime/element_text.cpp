@@ -38,8 +38,7 @@ bool IsChoiceArray(const TypedValue& value) {
 
 HList* ListOfValue(const TypedValue& value) {
   if (value.type != kZvLongint && value.type != kZvReal) return nullptr;
-  const auto address = static_cast<uint32_t>(ValueToLongint(value));
-  HList* list = reinterpret_cast<HList*>(static_cast<uintptr_t>(address));
+  auto* list = static_cast<HList*>(RefToAddr(ValueToLongint(value)));
   return HListIsValid(list) ? list : nullptr;
 }
 

@@ -2,6 +2,7 @@
 
 #include "data/structure/tables.h"
 #include "forms/look/look_context.h"
+#include "forms/runtime/entry/form_resizing.h"
 #include "platform/draw_geometry.h"
 #include "platform/draw_region.h"
 #include "platform/ui_windows.h"
@@ -170,6 +171,8 @@ void VFormObject_Subform::OnMoved(const Rect& before, const Rect& now) {
   const bool isResized = now.right - now.left != before.right - before.left ||
                          now.bottom - now.top != before.bottom - before.top;
   if (isResized) fList->BeforeLeave();
+  const int32_t width = before.right - before.left;
+  FormApplyWidthChange(*fList, width, now.right - now.left - width);
   FitList();
 }
 

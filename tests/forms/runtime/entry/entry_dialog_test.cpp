@@ -1,10 +1,12 @@
 #include "forms/runtime/entry/entry_dialog.h"
 
+#include "data/lists/choice_list_dialogs.h"
 #include "forms/model/layout/form_reader.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/ui_windows.h"
 #include "shell/dialogs.h"
 #include "tests/forms/model/runtime/control_fixture.h"
+#include "toolbox/views/lists/list_model.h"
 
 namespace zv {
 namespace {
@@ -49,6 +51,33 @@ TEST_F(EntryDialogTest, AsksAndTellsWhichButtonAnswered) {
   const DialogPass pass = HandleEvents();
   EXPECT_TRUE(pass.ended);
   EXPECT_FALSE(pass.cancelled);
+}
+
+TEST_F(EntryDialogTest, ShowsAListWhereverItLiesInMemory) {
+  HList list;
+  ShowChoiceList({.items = {{.text = "Lima"}, {.text = "Quito"}}}, list);
+  dialog = OpenDialogByName("GetEnumList", {.mode = DialogMode::kModal});
+  SetDialogNumVariable(*dialog, "MyEnumList", AddrToRef(&list));
+  HandleEvents();
+  Rect row;
+  EXPECT_TRUE(dialog->form->FindRow(ObjectsBy::kVariable, "MyEnumList", "Quito", row));
+  dialog.reset();
+}
+
+TEST_F(EntryDialogTest, ALongTitleWidensItsButtonToTheLeft) {
+  dialog = OpenDialogByName("doconfirm", {.mode = DialogMode::kModal});
+  const auto placeOf = [this](PView button) {
+    Rect bounds{};
+    dialog->form->FindObject(ObjectsBy::kVariable, button, bounds);
+    return bounds;
+  };
+  const Rect ok = placeOf("bOK"), cancel = placeOf("bCancel");
+  dialog->form->SetButtonTitles("Delete all of them", "");
+  const int growth = ok.left - placeOf("bOK").left;
+  EXPECT_GT(growth, 0);
+  EXPECT_EQ(placeOf("bOK").right, ok.right);
+  EXPECT_EQ(placeOf("bCancel").left, cancel.left - growth);
+  EXPECT_EQ(placeOf("bCancel").right, cancel.right - growth);
 }
 
 }  // namespace

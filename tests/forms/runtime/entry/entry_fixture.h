@@ -11,11 +11,13 @@ class RecordEntryTest : public DatabaseFormsTest {
   enum Table : int16_t { kFirms = 1, kPeople = 2 };
   static constexpr int16_t kName = 2;  // in both
 
-  // The lines of the input forms. "Rows" is a form of the people for subforms.
+  // The lines of the input forms. "Rows" is a form of the people for subforms; the method "Noted"
+  // tells when it runs.
   void ServeFirms(const std::string& firmForm, const std::string& personForm = kPersonForm) {
     Serve(kDatabase, {{"firm.form", "form \"Entry\"\n" + firmForm},
                       {"person.form", "form \"Entry\"\n" + personForm},
                       {"rows.form", kRowsForm},
+                      {"noted.txt", "Alert(\"project\")\n"},
                       {"firms.csv", "ID,Name,Size\n1,Rio,7\n2,Avila,0\n3,Oslo,300\n"},
                       {"people.csv", "Firm,Name\n1,Ann\n1,Bob\n3,Cid\n"}});
   }
@@ -80,6 +82,7 @@ class RecordEntryTest : public DatabaseFormsTest {
  private:
   static constexpr char kDatabase[] = R"(
 database "Entries"
+choices "Towns" "Lima" "Quito"
 table 1 "Firms"
   field 1 "ID" longint unique
   field 2 "Name" alpha 20 indexed mandatory
@@ -91,6 +94,7 @@ table 2 "People"
 form 1 "Entry" input from firm.form
 form 2 "Entry" input from person.form
 form 2 "Rows" output from rows.form
+method "Noted" from noted.txt
 user 1 "Designer"
 user 2 "Administrator"
 data 1 from firms.csv
@@ -99,9 +103,10 @@ data 2 from people.csv
   static constexpr char kPersonForm[] = "field Name at 10,10 200x20\n";
   static constexpr char kRowsForm[] =
       "form \"Rows\"\n"
+      "limits 0..900 x 0..900\n"
       "markers header 0 detail 20 break 20 footer 20\n"
       "field Name at 2,1 100x18\n"
-      "field Town at 110,1 100x18\n";
+      "field Town at 110,1 100x18 h=grow\n";
 };
 
 }  // namespace zv

@@ -92,6 +92,51 @@ TEST_F(EntryInputTest, TheAcceptKeyTellsTheFormAndChecksTheRecord) {
   EXPECT_EQ(entry->endReason, kAcceptAction);
 }
 
+TEST_F(EntryInputTest, AFieldWithAListOffersItWhenItIsReached) {
+  ServeFirms(kTellsEvents, "field Name at 10,10 200x20\nfield Town at 10,40 200x20\n");
+  FieldRecord& town = GetTable(kPeople).Field(3);
+  town.attributes |= kFieldHasChoiceList;
+  town.choiceList = GetPseudoResourceIDs("List"_4).at(0);
+  Open(0, nullptr, kPeople);
+  gConfirms = false;
+  Keys({"tab"});
+  EXPECT_EQ(FieldText(kPeople, 3), "");
+  gConfirms = true;
+  Keys({"tab", "tab"});
+  EXPECT_EQ(FieldText(kPeople, 3), "Lima");
+  EXPECT_EQ(Focus(), "Town");
+}
+
+TEST_F(EntryInputTest, ObjectsHearOfTheMouse) {
+  ServeFirms(kTellsEvents);
+  Open(0);
+  entry->GetForm()->eventMask = uint64_t{7} << kEventMouseEnter;
+  const auto eventsAt = [this](Point global) {
+    gLog.clear();
+    UiMove(global);
+    Feed(*entry);
+    RecordEntrySendMessage(*entry, kFormIdle);
+    return gLog;
+  };
+  EXPECT_EQ(eventsAt({120, 120}), "form35 form37");
+  EXPECT_EQ(eventsAt({120, 120}), "");
+  EXPECT_EQ(eventsAt({300, 120}), "form36 form37");
+  EXPECT_EQ(eventsAt({500, 700}), "");
+}
+
+TEST_F(EntryInputTest, TheErrorMethodGetsWhatFailedOutsideOfMethods) {
+  ServeFirms(kTellsEvents);
+  Open(0);
+  CurrentTaskUser()->hasErrorMethod = true;
+  CurrentTaskUser()->errorMethod = "Noted";
+  gLog.clear();
+  for (const int16_t error : {kAccessRefusedError, int16_t{0}, int16_t{2000}}) {
+    if (error != 0) PendingRuntimeError() = error;
+    RecordEntrySendMessage(*entry, kFormIdle);
+  }
+  EXPECT_EQ(gLog, "project0");
+}
+
 TEST_F(EntryInputTest, TheTimerRunsWhenItIsDue) {
   ServeFirms(kTellsEvents);
   Open(0);
@@ -148,6 +193,10 @@ TEST_F(EntryInputTest, TheCloseBoxIsForWindowsOfMethods) {
   clickCloseBox();
   EXPECT_EQ(gLog, "form22");
   EXPECT_FALSE(entry->entryDone);
+  CurrentTaskUser()->windows.back().closeMethod = "Noted";
+  clickCloseBox();
+  EXPECT_EQ(gLog, "project22 form22");
+  CurrentTaskUser()->windows.back().closeMethod = {};
   entry->GetForm()->eventMask = 0;
   clickCloseBox();
   EXPECT_TRUE(entry->entryDone && entry->entryCancelled);

@@ -1,3 +1,4 @@
+#include "forms/runtime/list/list_context.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 
 namespace zv {
@@ -91,6 +92,19 @@ TEST_F(EntryResizingTest, TheGrowBoxStopsWhereObjectsWouldBeLost) {
   EXPECT_EQ(limits.minimum.v, 300);
   EXPECT_EQ(limits.maximum.v, 300);
   EXPECT_EQ(limits.maximum.h, 900);
+}
+
+TEST_F(EntryResizingTest, TheRowsOfASubformGrowWithIt) {
+  ServeFirms(kResizable + std::string(R"(
+subform People at 10,10 365x265 table=People list="Rows" h=grow v=grow
+)"));
+  Open(0);
+  const Rect& town =
+      FormFindObjectByName(*ListOfSubform(&Object("People"))->GetForm(), "Town")->bounds;
+  const Rect before = town;
+  Resize(500, 400);
+  EXPECT_EQ(town.right, before.right + 100);
+  EXPECT_EQ(town.bottom, before.bottom);
 }
 
 TEST_F(EntryResizingTest, ItsEventWaitsForTheOneThatIsRunning) {
