@@ -180,7 +180,7 @@ Rect VI_Handler_MacTheme::GetPopupTextRect(const VIObj& object) const {
   const Rect& bounds = object.bounds;
   const int arrow = object.Height() < 20 ? 17 : 20;
   Rect text;
-  SetRect(&text, bounds.left + 2, bounds.top + 2, bounds.right - arrow, bounds.bottom);
+  SetRect(&text, bounds.left + 2, bounds.top + 2, bounds.right - arrow, bounds.bottom - 1);
   return text;
 }
 
