@@ -12,8 +12,7 @@ constexpr int kApplicationID = 0x5A764442;  // "ZvDB"
 constexpr int kFormat = 1;                  // grows with every change of the tables
 
 constexpr char kOpening[] =
-    "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA locking_mode = EXCLUSIVE;"
-    "PRAGMA cache_size = -65536;";
+    "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -65536;";
 
 // rec.id = table << 32 | record. res.ord keeps the order of adding, which clients count in. ikey.k
 // sorts byte by byte as the values do.
@@ -81,6 +80,8 @@ Store::Store(const std::string& path, Mode mode) : fLock(path) {
   const bool isOpen = sqlite3_open_v2(path.c_str(), &database, flags, nullptr) == SQLITE_OK;
   fDatabase.reset(database);
   if (!isOpen) throw StorageError(path + ": " + sqlite3_errmsg(database));
+  // Before the first read: if set later, every read locks the file until something is written.
+  Execute("PRAGMA locking_mode = EXCLUSIVE");
   if (isNew)
     Execute(kTables);
   else if (Number("PRAGMA application_id", 0) != kApplicationID)
