@@ -164,6 +164,11 @@ void GetDialogFormName(DialogContext& dialog, PView, HostCallBlock& call) {
   PBuffer(call.text).Assign(dialog.name);
 }
 
+// What callers take from this number is the page that is shown.
+void GetDialogHitObject(DialogContext& dialog, PView, HostCallBlock& call) {
+  call.long2 = dialog.form ? dialog.form->GetPage() : 0;
+}
+
 void GetWindowObjectValue(HostCallBlock& call, int16_t) {
   const DialogContext* dialog = FindDialogOfWindow(reinterpret_cast<WindowRef>(call.long2));
   call.long1 = dialog ? dialog->reference : 0;
@@ -234,8 +239,7 @@ constexpr DialogService kDialogServices[] = {
        call.long2 = reinterpret_cast<intptr_t>(dialog.form ? dialog.form->GetWindow() : nullptr);
      }},
     {kGetFormName, GetDialogFormName},
-    {kGetPage, [](DialogContext& dialog, PView,
-                  Call& call) { call.long2 = dialog.form ? dialog.form->GetPage() : 0; }},
+    {kGetPage, GetDialogHitObject},
     {kGotoPage, [](DialogContext& dialog, PView,
                    Call& call) { GotoDialogPage(dialog, static_cast<int16_t>(call.long2)); }},
     {kSetTimer, SetRecordTimer},
