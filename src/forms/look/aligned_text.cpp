@@ -35,9 +35,7 @@ int16_t AlignmentToJustification(int16_t alignment) {
 void DrawAlignedText(const VString& text, const Rect& area, int16_t justification,
                      bool singleLine) {
   DrawTextValueInRect(nullptr, text, VRect({area.top, area.left}, {area.bottom, area.right}),
-                      {.horizontal = BoxAlignmentOf(justification),
-                       .printing = gSettings.drawingForPrinter,
-                       .singleLine = singleLine});
+                      {.horizontal = BoxAlignmentOf(justification), .singleLine = singleLine});
 }
 
 }  // namespace zv

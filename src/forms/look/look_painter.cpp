@@ -227,9 +227,7 @@ void VI_Handler::DrawTextInRect(const VIObj& object, std::string_view text, cons
   clip.ClipTo(box);
   DrawTextValueInRect(nullptr, VText(std::u16string_view(unicode)),
                       VRect({box.top, box.left}, {box.bottom, box.right}),
-                      {.horizontal = AlignmentOf(just),
-                       .printing = gSettings.drawingForPrinter,
-                       .singleLine = !wrap});
+                      {.horizontal = AlignmentOf(just), .singleLine = !wrap});
 }
 
 void VI_Handler::ClickTab(VIObj& object, Point where) {

@@ -91,9 +91,7 @@ void VFormObject_Control::MeasureValueText(const VString& text, const Rect& area
   const bool isSingleLine = !wraps && !HasSeveralLines(area);
   const VRect room(area.left, area.top, area.right - area.left,
                    isSingleLine ? area.bottom - area.top : INT16_MAX - std::max<int>(area.top, 0));
-  MeasureStyledTextInRect(nullptr, text, room,
-                          {.printing = gSettings.drawingForPrinter, .singleLine = isSingleLine},
-                          width, height);
+  MeasureStyledTextInRect(nullptr, text, room, {.singleLine = isSingleLine}, width, height);
 }
 
 }  // namespace zv

@@ -16,10 +16,9 @@ namespace zv {
 constexpr int16_t kPasswordFont = 102;
 
 struct TextInRect {
-  int32_t horizontal = -1;  // a BoxAlignment; others: by the direction of the language
+  int32_t horizontal = -1;  // a BoxAlignment; others: at the left
   int32_t vertical = kAlignStart;
   bool truncates = false;  // shortened with "..." to the rectangle's width
-  bool printing = false;
   // One line, centred vertically. Otherwise the text wraps where the rectangle has room for it.
   bool singleLine = false;
 };

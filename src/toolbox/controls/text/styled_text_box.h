@@ -12,7 +12,7 @@
 namespace zv {
 
 enum class TextAlignment : int32_t {
-  kDefault = 0,  // by the direction of the language
+  kDefault = 0,  // at the left; in editors by the direction of their lines
   kLeft = 1,
   kRight = 2,
   kCenter = 3,

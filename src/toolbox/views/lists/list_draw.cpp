@@ -9,7 +9,6 @@
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/controls/text/shared_text.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/graphics/painter/painter.h"
@@ -386,8 +385,7 @@ void HListDrawRowText(const VString& text, const Rect& area, const HList& list, 
                    area.right - area.left, height);
   DrawTextValueInRect(nullptr, text, line,
                       {.horizontal = atRight ? kAlignEnd : kAlignStart,
-                       .truncates = !list.owner || list.owner->DrawsInTheme(),
-                       .printing = gSettings.drawingForPrinter});
+                       .truncates = !list.owner || list.owner->DrawsInTheme()});
 }
 
 void DrawListBackground(const Rect& area, bool clips, bool framed) {
