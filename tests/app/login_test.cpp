@@ -1,9 +1,12 @@
 #include "users/login.h"
 
+#include "data/records/current_record.h"
+#include "lang/interp/process/task_user.h"
 #include "net/link/connect_flow.h"
 #include "tests/app/program_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "users/access/access_tests.h"
+#include "users/access/security_token.h"
 
 namespace zv {
 namespace {
@@ -46,12 +49,12 @@ class LoginTest : public ProgramTest {
     gIsDesigner = UserBelongsToGroup(1);
   }
 
-  void Open(const std::string& database, std::vector<Entry> entries) {
+  void Open(const std::string& database, std::vector<Entry> entries, void (*look)() = Look) {
     gEntries = std::move(entries);
     gTestDialogs.whileShown = Type;
     gUser = 0;
     const ServerProcess server(database);
-    RunApplication(server, Look);
+    RunApplication(server, look);
   }
 };
 
@@ -91,6 +94,38 @@ TEST_F(LoginTest, UsesTheLoginThatCameWithTheConnection) {
   EXPECT_EQ(gUser, 1);
   EXPECT_TRUE(gIsDesigner);
   EXPECT_TRUE(gStartupLogin.name.IsEmpty());
+}
+
+TEST_F(LoginTest, GivesWebVisitorsNoneOfTheUsersRights) {
+  Open(kWithPasswords, {{"Designer", "secret"}}, [] {
+    TaskUser& process = *CurrentTaskUser();
+    const auto token = std::exchange(process.userToken, {});
+    process.isWeb = true;
+    EXPECT_EQ(GetCurrentUserId(), kNoUser);
+    EXPECT_FALSE(IsCurrentUserDesignerOrAdmin());
+    EXPECT_FALSE(UserBelongsToGroup(1));
+    EXPECT_TRUE(UserBelongsToGroup(0));
+    process.isWeb = false;
+    process.userToken = token;
+  });
+  EXPECT_TRUE(gOpened);
+}
+
+TEST_F(LoginTest, ChangesTheUserOnlyWithThePassword) {
+  Open(kWithPasswords, {{"Ann", "pear"}}, [] {
+    EXPECT_EQ(DeleteUserAndToken(kAdministratorUser), kAccessRefusedError);
+    EXPECT_FALSE(GetTokenForUserName("Designer", ScramblePasswordText("pear")));
+    EXPECT_FALSE(SetProcessUserToken(FindUserToken(kDesignerUser, {}), TokenUse::kForAll));
+    EXPECT_EQ(GetCurrentUserId(), 3);
+
+    const auto designer = GetTokenForUserName("Designer", ScramblePasswordText("secret"));
+    ASSERT_TRUE(SetProcessUserToken(designer, TokenUse::kForAll));
+    EXPECT_TRUE(IsCurrentUserDesigner());
+    EXPECT_EQ(DeleteUserAndToken(9), kNoSuchUserError);
+    EXPECT_EQ(DeleteUserAndToken(3), 0);
+    EXPECT_FALSE(GetTokenForUserName("Ann", ScramblePasswordText("pear")));
+  });
+  EXPECT_TRUE(gOpened);
 }
 
 }  // namespace

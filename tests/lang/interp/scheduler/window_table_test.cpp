@@ -142,8 +142,10 @@ TEST_F(WindowTableTest, RouteClicks) {
 
   // While a modal window is open, all clicks are its.
   SetModalWindow(front);
-  UiClick(Point{200, 150});
-  EXPECT_EQ(ReceiverOf(kMouseDown), 2);
+  for (const Point beside : {Point{200, 150}, Point{5, 150}, Point{550, 10}}) {
+    UiClick(beside);
+    EXPECT_EQ(ReceiverOf(kMouseDown), 2) << beside.v;
+  }
 }
 
 TEST_F(WindowTableTest, RouteKeys) {
