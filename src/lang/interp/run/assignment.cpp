@@ -30,6 +30,21 @@ bool FieldAccepts(uint8_t fieldType, uint8_t type) {
   }
 }
 
+// Puts characters behind the first `kept` ones of a text, in the memory that it has already.
+// False: that can't be done, and nothing has changed.
+bool WriteInPlace(TypedValue& target, int32_t kept, const TypedValue& source) {
+  if (target.type != kZvText || !IsTextType(source.type)) return false;
+  ZvText& text = target.text;
+  if (!text.characters || (source.type == kZvText && source.text.characters == text.characters))
+    return false;
+  const std::string_view characters = ValueText(source);
+  const int32_t length = kept + static_cast<int32_t>(characters.size());
+  if (length > kMaxCombinedText || SetHandleSizeErr(text.characters, length)) return false;
+  std::ranges::copy(characters, *text.characters + kept);
+  text.length = static_cast<int16_t>(length);
+  return true;
+}
+
 // The rules by which a value is stored. Nothing is stored while an error is pending.
 class Store {
  public:
@@ -93,6 +108,8 @@ class Store {
   // The value may be the target itself.
   static void Replace(Operand value, OwnedValue& target) {
     if (value.IsPlain() && IsPlainType(target.type)) return value.ShareWith(target);
+    if (value.IsBorrowed() && value.IsText() && WriteInPlace(target, 0, OperandValue(value)))
+      return;
     target = value.Take();
   }
 
@@ -224,7 +241,7 @@ class AddToVariable final : public SetVariable {
   [[gnu::noinline]] void Append(const TypedValue& added, MethodFrame& frame) const {
     VariableEntry* variable = frame.Find(fVariable);
     if (!variable || frame.HasError()) return;
-    if (AppendInPlace(variable->value, added)) {
+    if (WriteInPlace(variable->value, variable->value.text.length, added)) {
       ++variable->changeStamp;
       return;
     }
@@ -232,19 +249,6 @@ class AddToVariable final : public SetVariable {
     if (const int16_t error = ApplyBinaryOperator(variable->value, added, kAdd, sum))
       frame.Raise(error, fPosition);
     Store(frame, fPosition).AssignToVariable(variable, Operand::Temporary(sum));
-  }
-
-  static bool AppendInPlace(TypedValue& target, const TypedValue& added) {
-    if (target.type != kZvText || !IsTextType(added.type)) return false;
-    ZvText& text = target.text;
-    if (!text.characters || (added.type == kZvText && added.text.characters == text.characters))
-      return false;
-    const std::string_view characters = ValueText(added);
-    const int32_t length = text.length + static_cast<int32_t>(characters.size());
-    if (length > kMaxCombinedText || SetHandleSizeErr(text.characters, length)) return false;
-    std::ranges::copy(characters, *text.characters + text.length);
-    text.length = static_cast<int16_t>(length);
-    return true;
   }
 
   const Expression fAdded;

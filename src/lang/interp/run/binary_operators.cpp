@@ -104,8 +104,8 @@ int16_t CombineBooleans(bool left, bool right, uint8_t code, TypedValue& result)
   switch (code) {
     case kEqualTo: return AnswerBoolean(result, left == right);
     case kNotEqualTo: return AnswerBoolean(result, left != right);
-    case kAnd: return AnswerBoolean(result, left && right);
-    case kOr: return AnswerBoolean(result, left || right);
+    case kAnd:
+    case kOr: return AnswerBoolean(result, CalculateBooleans(left, right, code));
     default: return kNoBooleanOperator;
   }
 }
@@ -141,11 +141,6 @@ void AnswerText(TypedValue& result, std::string_view first, std::string_view sec
   if (!characters) return;
   std::ranges::copy(second, std::ranges::copy(first, *characters).out);
   result.text = {static_cast<int16_t>(length), characters.release()};
-}
-
-int OrderOfTexts(std::string_view left, std::string_view right) {
-  const TextOrder order = CompareTextRuns(left, right);
-  return order == kTextsEqual ? 0 : order == kFirstTextAfter ? 1 : -1;
 }
 
 int16_t CombineTexts(std::string_view left, std::string_view right, uint8_t code,
@@ -258,6 +253,11 @@ int16_t ApplyBinaryOperator(const TypedValue& left, const TypedValue& right, uin
     return 0;
   }
   return Combine(left, right, code, result);
+}
+
+int OrderOfTexts(std::string_view left, std::string_view right) {
+  const TextOrder order = CompareTextRuns(left, right);
+  return order == kTextsEqual ? 0 : order == kFirstTextAfter ? 1 : -1;
 }
 
 void NegateValue(TypedValue& value) {

@@ -37,7 +37,7 @@ void NegateValue(TypedValue& value);  // what is no number stays as it is
 // All pointers to nothing are equal, however they were made.
 bool EqualPointerValues(const ZvPointer& first, const ZvPointer& second);
 
-// What it does with two numbers, for those who know the operator before they know the numbers.
+// What it does with frequent types, for those who know the operator before they know the values.
 
 constexpr bool IsComparison(uint8_t code) {
   return (code >= kLessThan && code <= kNotEqualTo) || code == kLessOrEqual ||
@@ -78,6 +78,12 @@ inline bool CompareReals(double left, double right, uint8_t code) {
     case kLessOrEqual: return right - left >= -tolerance;
     default: return left - right >= -tolerance;
   }
+}
+
+int OrderOfTexts(std::string_view left, std::string_view right);  // to be compared with 0
+
+constexpr bool CalculateBooleans(bool left, bool right, uint8_t code) {
+  return code == kAnd ? left && right : left || right;
 }
 
 // Not for kDivide, which makes a real of them.

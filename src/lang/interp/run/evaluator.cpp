@@ -63,6 +63,10 @@ class Operator : public ExpressionNode {
 
   [[gnu::noinline]] Operand Combine(Operand left, Operand right, MethodFrame& frame) const {
     if (frame.HasError()) return Operand::Undefined();
+    if (IsComparison(fOperation.code) && left.IsText() && right.IsText()) {
+      const int order = OrderOfTexts(ValueText(OperandValue(left)), ValueText(OperandValue(right)));
+      return Operand::Boolean(CompareExactly(order, 0, fOperation.code));
+    }
     OwnedValue& result = frame.Temporary(fResult);
     const int16_t error =
         ApplyBinaryOperator(OperandValue(left), OperandValue(right), fOperation.code, result);
@@ -100,8 +104,24 @@ class NumberOperator final : public Operator {
   }
 };
 
+// And where two booleans need none. Both are always evaluated.
+class LogicalOperator final : public Operator {
+ public:
+  using Operator::Operator;
+
+  Operand EvalStep(MethodFrame& frame) const override {
+    const Operand left = fOperation.left.EvalStep(frame);
+    if (!left.IsBoolean()) return GoOnBehind(left, frame);
+    const Operand right = fOperation.right.EvalStep(frame);
+    if (!right.IsBoolean()) return Combine(left, right, frame);
+    return Operand::Boolean(CalculateBooleans(left.Holds(), right.Holds(), fOperation.code));
+  }
+};
+
 template <uint8_t... kCodes>
 const Operator* MakeOperator(CodeTree& tree, const BinaryOperation& operation) {
+  if (operation.code == kAnd || operation.code == kOr)
+    return tree.Make<LogicalOperator>(operation, tree);
   const Operator* made = nullptr;
   ((made = operation.code == kCodes ? tree.Make<NumberOperator<kCodes>>(operation, tree) : made),
    ...);

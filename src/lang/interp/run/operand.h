@@ -28,11 +28,18 @@ class Operand {
   bool IsLongint() const { return fKind == kLong; }
   bool IsNumber() const { return fKind <= kLong; }  // one of these two
   bool IsBoolean() const { return fKind == kBoolean; }
+  bool IsText() const {  // not a string
+    return fKind == kBorrowedText || (!IsPlain() && Value().type == kZvText);
+  }
   bool IsPlain() const { return fKind <= kUndefined; }  // the operand is all there is to it
   bool IsBorrowed() const { return fKind >= kBorrowed; }
 
   double Number() const { return std::bit_cast<double>(fBits); }
   bool Holds() const { return fBits != 0; }  // of a boolean
+  ZvText Text() const {
+    if (fKind != kBorrowedText) return Value().text;
+    return {static_cast<int16_t>(fBits >> 32), reinterpret_cast<Handle>(fBits & UINT32_MAX)};
+  }
 
   // Both share the memory then. What the target held is not released.
   void ShareWith(TypedValue& target) const;
@@ -84,12 +91,9 @@ inline void Operand::ShareWith(TypedValue& target) const {
   } else if (fKind == kUndefined) {
     target.type = kZvUndefined;
     target.declared = {};
-  } else if (fKind == kBorrowedText) {
+  } else if (IsText()) {
     target.type = kZvText;
-    target.text = {static_cast<int16_t>(fBits >> 32), reinterpret_cast<Handle>(fBits & UINT32_MAX)};
-  } else if (Value().type == kZvText) {
-    target.type = kZvText;
-    target.text = Value().text;
+    target.text = Text();
   } else {
     CopyValue(Value(), target);
   }

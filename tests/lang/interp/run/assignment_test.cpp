@@ -36,6 +36,17 @@ TEST_F(AssignmentTest, WritesElementsAndCharacters) {
   EXPECT_EQ(ErrorOf("n:=1\nn[[1]]:=\"x\""), 8);
 }
 
+TEST_F(AssignmentTest, GivesEachVariableATextOfItsOwn) {
+  Set("names", TextArray({"Anna"}));
+  Run("a:=\"a long text\"\nb:=a\na:=\"short\"\nb:=b\nc:=a\nc:=names{1}\nc:=c+c\n"
+      "d:=a\nd:=\"\"\nd:=d+\"x\"\ne:=a\ne:=1");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Text("a") + "," + Text("b") + "," + Text("c") + "," + Text("d"),
+            "short,a long text,AnnaAnna,x");
+  EXPECT_EQ(Number("e"), 1);
+  EXPECT_EQ(TextsOf(Variable("names")), (std::vector<std::string>{"Anna"}));
+}
+
 TEST_F(AssignmentTest, WritesParameters) {
   AddMethod("Second", "$2:=$2+1\n$5:=1\n${1}:=${2}\n$0:=$1");
   Run("a:=Second(1;2)");

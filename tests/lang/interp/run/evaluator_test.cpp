@@ -18,17 +18,17 @@ class EvaluatorTest : public MethodsTest {
   }
 };
 
-// Numbers take short cuts, which depend on where they stand and where the result goes.
+// Frequent types take short cuts, which depend on where they stand and where the result goes.
 TEST_F(EvaluatorTest, AgreesWithTheOperators) {
-  const OwnedValue kValues[] = {RealValue(3),         RealValue(-0.5),        RealValue(0),
-                                RealValue(2.5),       RealValue(3.0000005),   RealValue(-3e10),
-                                LongValue(7),         LongValue(-1),          LongValue(0),
-                                LongValue(INT32_MIN), LongValue(60, kZvTime), TextValue("x"),
-                                BooleanValue(true)};
+  const OwnedValue kValues[] = {
+      RealValue(3),         RealValue(-0.5),      RealValue(0),           RealValue(2.5),
+      RealValue(3.0000005), RealValue(-3e10),     LongValue(7),           LongValue(-1),
+      LongValue(0),         LongValue(INT32_MIN), LongValue(60, kZvTime), TextValue("x"),
+      TextValue("X@"),      TextValue(""),        BooleanValue(true),     BooleanValue(false)};
   constexpr const char* kCalls[] = {"r:=a", "$a:=a\n$b:=b\nr:=$a", "r:=a\nr:=r"};
   for (const uint8_t code :
        {kAdd, kSubtract, kMultiply, kDivide, kIntegerDivide, kModulo, kLessThan, kGreaterThan,
-        kEqualTo, kNotEqualTo, kLessOrEqual, kGreaterOrEqual}) {
+        kEqualTo, kNotEqualTo, kLessOrEqual, kGreaterOrEqual, kAnd, kOr}) {
     for (const OwnedValue& a : kValues) {
       for (const OwnedValue& b : kValues) {
         OwnedValue expected;
