@@ -59,7 +59,7 @@ void AStack::PushMethod(int16_t method, VZvVariables* currentLocals) {
   PushEntry({.method = method}, currentLocals);
 }
 
-void AStack::PushEntry(StackEntry entry, VZvVariables* currentLocals) {
+inline void AStack::PushEntry(StackEntry entry, VZvVariables* currentLocals) {
   if (fEntries.empty()) {
     fMessageIsValid = false;
   } else {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "lang/interp/run/method_frame.h"
@@ -54,6 +55,9 @@ class Expression {
   static Expression OfParameter(int32_t number) { return {kParameter, number, 0}; }
 
   explicit operator bool() const { return fForm != kNode || fNode; }
+  std::optional<double> ConstantReal() const {
+    return fForm == kReal ? std::optional(fReal) : std::nullopt;
+  }
 
   [[gnu::always_inline]] Operand EvalStep(MethodFrame& frame) const {
     if (fForm == kNode) return fNode->EvalStep(frame);

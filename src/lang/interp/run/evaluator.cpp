@@ -79,6 +79,12 @@ class Operator : public ExpressionNode {
   const int32_t fKept, fResult;
 };
 
+template <uint8_t kCode>
+Operand CombineAsReals(double left, double right) {
+  return IsComparison(kCode) ? Operand::Boolean(CompareReals(left, right, kCode))
+                             : Operand::Real(CalculateReals(left, right, kCode));
+}
+
 // The same, where two numbers need no values.
 template <uint8_t kCode>
 class NumberOperator final : public Operator {
@@ -94,15 +100,36 @@ class NumberOperator final : public Operator {
       return Combine(left, right, frame);
 
     const double a = left.Number(), b = right.Number();
-    if (right.IsReal() || left.IsReal() || kCode == kDivide) {
-      return IsComparison(kCode) ? Operand::Boolean(CompareReals(a, b, kCode))
-                                 : Operand::Real(CalculateReals(a, b, kCode));
-    }
+    if (right.IsReal() || left.IsReal() || kCode == kDivide) [[likely]]
+      return CombineAsReals<kCode>(a, b);
     const auto i = static_cast<int32_t>(a), j = static_cast<int32_t>(b);
     return IsComparison(kCode) ? Operand::Boolean(CompareExactly(i, j, kCode))
                                : Operand::Longint(CalculateLongints(i, j, kCode));
   }
 };
+
+// Where the right one is a real that stands in the code.
+template <uint8_t kCode>
+class LiteralOperator final : public Operator {
+ public:
+  using Operator::Operator;
+
+  Operand EvalStep(MethodFrame& frame) const override {
+    const Operand left = fOperation.left.EvalStep(frame);
+    if (!left.IsNumber()) [[unlikely]]
+      return GoOnBehind(left, frame);
+    return CombineAsReals<kCode>(left.Number(), fRight);
+  }
+
+ private:
+  const double fRight = *fOperation.right.ConstantReal();
+};
+
+template <uint8_t kCode>
+const Operator* MakeNumberOperator(CodeTree& tree, const BinaryOperation& operation) {
+  if (operation.right.ConstantReal()) return tree.Make<LiteralOperator<kCode>>(operation, tree);
+  return tree.Make<NumberOperator<kCode>>(operation, tree);
+}
 
 // And where two booleans need none. Both are always evaluated.
 class LogicalOperator final : public Operator {
@@ -123,8 +150,7 @@ const Operator* MakeOperator(CodeTree& tree, const BinaryOperation& operation) {
   if (operation.code == kAnd || operation.code == kOr)
     return tree.Make<LogicalOperator>(operation, tree);
   const Operator* made = nullptr;
-  ((made = operation.code == kCodes ? tree.Make<NumberOperator<kCodes>>(operation, tree) : made),
-   ...);
+  ((made = operation.code == kCodes ? MakeNumberOperator<kCodes>(tree, operation) : made), ...);
   return made ? made : tree.Make<Operator>(operation, tree);
 }
 

@@ -12,11 +12,9 @@ namespace zv {
 
 class Operand {
  public:
-  static Operand Real(double real) { return {std::bit_cast<uint64_t>(real), kReal}; }
-  static Operand Longint(int32_t number) {
-    return {std::bit_cast<uint64_t, double>(number), kLong};
-  }
-  static Operand Boolean(bool boolean) { return {boolean, kBoolean}; }
+  static Operand Real(double real) { return {real, kReal}; }
+  static Operand Longint(int32_t number) { return {static_cast<double>(number), kLong}; }
+  static Operand Boolean(bool boolean) { return {0, boolean ? kTrue : kFalse}; }
   static Operand Undefined() { return {0, kUndefined}; }
   // Of somebody else's value, and good until other code runs; see MethodFrame::Keep.
   static Operand Borrow(const TypedValue& value) { return Of(value, kBorrowed); }
@@ -27,18 +25,18 @@ class Operand {
   bool IsReal() const { return fKind == kReal; }
   bool IsLongint() const { return fKind == kLong; }
   bool IsNumber() const { return fKind <= kLong; }  // one of these two
-  bool IsBoolean() const { return fKind == kBoolean; }
+  bool IsBoolean() const { return fKind == kFalse || fKind == kTrue; }
   bool IsText() const {  // not a string
     return fKind == kBorrowedText || (!IsPlain() && Value().type == kZvText);
   }
   bool IsPlain() const { return fKind <= kUndefined; }  // the operand is all there is to it
   bool IsBorrowed() const { return fKind >= kBorrowed; }
 
-  double Number() const { return std::bit_cast<double>(fBits); }
-  bool Holds() const { return fBits != 0; }  // of a boolean
+  double Number() const { return fNumber; }
+  bool Holds() const { return fKind == kTrue; }  // of a boolean
   ZvText Text() const {
     if (fKind != kBorrowedText) return Value().text;
-    return {static_cast<int16_t>(fBits >> 32), reinterpret_cast<Handle>(fBits & UINT32_MAX)};
+    return {static_cast<int16_t>(Bits() >> 32), reinterpret_cast<Handle>(Bits() & UINT32_MAX)};
   }
 
   // Both share the memory then. What the target held is not released.
@@ -48,14 +46,25 @@ class Operand {
   OwnedValue Take() const;
 
  private:
-  enum Kind : uint64_t { kReal, kLong, kBoolean, kUndefined, kTemporary, kBorrowed, kBorrowedText };
+  enum Kind : uint64_t {
+    kReal,
+    kLong,
+    kFalse,
+    kTrue,
+    kUndefined,
+    kTemporary,
+    kBorrowed,
+    kBorrowedText
+  };
 
-  Operand(uint64_t bits, Kind kind) : fBits(bits), fKind(kind) {}
+  Operand(double number, Kind kind) : fNumber(number), fKind(kind) {}
+  static Operand OfBits(uint64_t bits, Kind kind) { return {std::bit_cast<double>(bits), kind}; }
+  uint64_t Bits() const { return std::bit_cast<uint64_t>(fNumber); }
   static Operand Of(const TypedValue& value, Kind kind);
-  TypedValue& Value() const { return *reinterpret_cast<TypedValue*>(fBits); }
+  TypedValue& Value() const { return *reinterpret_cast<TypedValue*>(Bits()); }
   void MoveMemoryTo(OwnedValue& target) const;
 
-  uint64_t fBits;
+  double fNumber;  // or the bits of an address
   Kind fKind;
 };
 
@@ -69,13 +78,13 @@ inline Operand Operand::Of(const TypedValue& value, Kind kind) {
     return Real(value.real);
   if (value.type == kZvLongint) return Longint(value.longint);
   if (value.type == kZvBoolean) return Boolean(value.boolean);
-  return {reinterpret_cast<uintptr_t>(&value), kind};
+  return OfBits(reinterpret_cast<uintptr_t>(&value), kind);
 }
 
 // The array may move, so the operand holds the handle, whose address has 31 bits, and the length.
 inline Operand Operand::BorrowText(const ZvText& text) {
   const uint64_t length = static_cast<uint16_t>(text.length);
-  return {length << 32 | reinterpret_cast<uintptr_t>(text.characters), kBorrowedText};
+  return OfBits(length << 32 | reinterpret_cast<uintptr_t>(text.characters), kBorrowedText);
 }
 
 inline void Operand::ShareWith(TypedValue& target) const {
@@ -85,7 +94,7 @@ inline void Operand::ShareWith(TypedValue& target) const {
   } else if (fKind == kLong) {
     target.type = kZvLongint;
     target.longint = static_cast<int32_t>(Number());
-  } else if (fKind == kBoolean) {
+  } else if (IsBoolean()) {
     target.type = kZvBoolean;
     target.boolean = Holds();
   } else if (fKind == kUndefined) {
