@@ -16,8 +16,10 @@ namespace {
 constexpr char kWithPassword[] = "bWithPass", kWithoutPassword[] = "bNoPass";
 
 void SaveConnectionFile(const UserIdentity& login) {
+  constexpr int16_t kTexts = 303, kPrompt = 1;
+  const PStr<255> prompt = GetIndexedString(kTexts, kPrompt);
   const std::optional<ChosenDocument> document =
-      SelectDocumentToSave({.type = kConnectionFileType, .setDocument = false});
+      SelectDocumentToSave({.type = kConnectionFileType, .setDocument = false, .prompt = prompt});
   if (!document) return;
   VFile file(document->file, kConnectionFileType, gSettings.applicationCreator);
   const ConnectionFile contents{{.addressText = gCurrentServer.addressText,

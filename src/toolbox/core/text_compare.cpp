@@ -292,6 +292,13 @@ const OrderingTables& SystemOrderingTables() {
     std::ranges::copy(sorted, made.classes);
     UppercaseStripDiacritics(made.classes, 256, kScriptOfSystem);
     const auto compare = [](uint8_t a, uint8_t b) { return CompareText(&a, &b, 1, 1); };
+    // What sorts outside the alphabet is a letter of its own.
+    for (const uint8_t byte : sorted) {
+      uint8_t& key = made.classes[byte];
+      if (key < 'A' || key > 'Z' || (compare(byte, 'A') >= 0 && compare(byte, 'z') <= 0)) continue;
+      key = byte;
+      UppercaseText(&key, 1, kScriptOfSystem);
+    }
     std::ranges::stable_sort(sorted, [&](uint8_t a, uint8_t b) {
       const int16_t byClass = compare(made.classes[a], made.classes[b]);
       return byClass ? byClass < 0 : compare(a, b) < 0;

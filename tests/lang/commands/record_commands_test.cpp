@@ -249,6 +249,14 @@ TEST_F(RecordCommandsTest, ApplyAFormulaToTheSelection) {
   EXPECT_EQ(Evaluate("[Firms]Turnover"), 6000);
 }
 
+// Looking for a table in the first argument must not run a part of the formula.
+TEST_F(RecordCommandsTest, ApplyAFormulaOnceToEachRecord) {
+  Run("Select all records\ncount:=0\nApply formula(count:=count+1)");
+  EXPECT_EQ(Number("count"), 3);
+  Run("Query([Firms]Name;=;\"Nowhere\")");
+  EXPECT_EQ(ErrorOf("Apply formula(list{\"a\"+1}:=1)"), 0);
+}
+
 TEST_F(RecordCommandsTest, WantATable) {
   CurrentTaskUser()->defaultTable = 0;
   EXPECT_EQ(ErrorOf("First record"), 5);

@@ -157,6 +157,7 @@ std::optional<ChosenDocument> AskWhereToSave(const DocumentToSave& what) {
   types.Add(filter, what.type,
             isDataFile ? GetIndexedString(kDialogTexts, kDataFile) : DescriptionOf(what.type));
   PrepareDialog(filter, std::ranges::find(kWithWindow, what.type) != std::end(kWithWindow));
+  if (!what.prompt.empty()) filter.SetMessage(TextOf(what.prompt));
 
   int16_t volume = 0;
   int32_t start = 0;

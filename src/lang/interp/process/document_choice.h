@@ -22,6 +22,7 @@ struct DocumentToSave {
   OSType type = "TEXT"_4;
   bool create = false;  // the file that the path names; an existing one is replaced
   bool setDocument = true;
+  PView prompt;
 };
 // None: the user cancelled, or the path is too long. `error` tells how creating went.
 constexpr int16_t kDocumentToBeCreated = -666;
