@@ -9,9 +9,6 @@
 namespace zv {
 namespace {
 
-// An input method has put text into the editor by itself.
-constexpr uint16_t kTextInputEvent = 44;
-
 // Keys that only move the caret.
 bool IsNavigationKey(uint8_t key) {
   return key == kHomeCharacter || key == kEndCharacter || key == kPageUpCharacter ||
@@ -29,7 +26,6 @@ void VFormObject_Control::GainFocus(FocusReason reason) {
     CallObjectMethod(kEventGainFocus);
   }
   if (!guard) return;
-  if (EntryHost* host = GetEntryHost()) host->ClearPendingValue();
   InvalidateVisible(false);
   VFilteredTextEdit* frame = TextFrame();
   if (!frame) return;
@@ -94,7 +90,6 @@ bool VFormObject_Control::LoseFocus(bool validated) {
   }
   SetModified(false);
   InvalidateVisible(false);
-  if (EntryHost* host = GetEntryHost()) host->ClearPendingValue();
   return true;
 }
 

@@ -17,6 +17,9 @@ class ListHost;
 class VFormContext;
 class VFormObject;
 
+// An event beside those of keys: an input method has put text into the editor by itself.
+constexpr uint16_t kTextInputEvent = 44;
+
 // How the focus came.
 enum class FocusReason : int32_t {
   kProgram = 0,
@@ -69,11 +72,6 @@ class EntryHost {
   // 0 for none.
   virtual uint8_t GetTypedKey() = 0;
   virtual void SetTypedKey(uint8_t key) = 0;
-
-  // What the object held before the entry, for undo.
-  virtual void SetPendingValue(OwnedHandle value) = 0;
-  virtual Handle GetPendingValue() = 0;  // null: none
-  virtual void ClearPendingValue() = 0;
 
   // Fields hold what is searched for, not records. A boolean field: its choice, 0 to 2.
   struct Criterion {

@@ -39,16 +39,10 @@ void VFormObject::MouseMove(Point) { CallObjectMethod(kEventMouseMove); }
 
 void VFormObject::AdjustCursor(Point) { UpdateCursor(nullptr, FindFormWindowRef(fContext)); }
 
-void VFormObject::GainFocus(FocusReason) {
-  EntryHost* host = GetEntryHost();
-  CallObjectMethod(kEventGainFocus);
-  if (host) host->ClearPendingValue();
-}
+void VFormObject::GainFocus(FocusReason) { CallObjectMethod(kEventGainFocus); }
 
 bool VFormObject::LoseFocus(bool validated) {
-  EntryHost* host = GetEntryHost();
   if (validated) CallObjectMethod(kEventLoseFocus, Preparation::kResetModifiedFlags);
-  if (host) host->ClearPendingValue();
   return true;
 }
 

@@ -13,6 +13,7 @@
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/hooks.h"
+#include "net/link/hooks.h"
 #include "net/link/process_status.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
@@ -43,7 +44,7 @@ bool LoadEntryForm(saisierec& entry) {
   const bool showsRecord = !entry.IsListForm() && !entry.eventsSuppressed;
   if (entry.formIndex == 0) {
     Alert(GetIndexedString(kEntryTexts, kNoForm));
-  } else if (!UserBelongsToGroup(form.table.Form(entry.formIndex).accessGroup)) {
+  } else if (!gUserHost.BelongsToGroup(form.table.Form(entry.formIndex).accessGroup)) {
     ShowNoAccessAlert();
   } else if (showsRecord && !MayAccessRecords(entry.tableNumber, RecordAccess::kLoad)) {
     ReportDatabaseError(kRecordNotRead, kAccessRefusedError, entry.tableNumber, entry.recordNumber);
@@ -156,7 +157,6 @@ void RecordEntryEndCycle(saisierec& entry) {
   RecordEntryValidateFocus(entry, false);
   DispatchEvent(entry, kEventUnload);
   UnmarkTable(entry);
-  entry.ClearPendingValue();
 }
 
 void RecordEntryDoNewCycle(saisierec& entry) {
@@ -183,7 +183,6 @@ void RecordEntryDoClose(saisierec& entry) {
     DispatchEvent(entry, kEventUnload);
     RememberWindowPosition(entry);
     UnmarkTable(entry);
-    entry.ClearPendingValue();
     RecordEntryValidateFocus(entry, false);
     entry.AddScroller({});
     if (!entry.detached) RecordEntryDetachObjects(entry, 0);
@@ -196,7 +195,6 @@ void RecordEntryDoClose(saisierec& entry) {
 
 void RecordEntryGoToPage(saisierec& entry, int32_t page) {
   RecordEntryValidateFocus(entry, true);
-  entry.ClearPendingValue();
   const FormDrawingScope noUpdates(entry);
   const int32_t before = entry.GetCurrentPage();
   RecordEntryDetachObjects(entry, page);

@@ -54,7 +54,9 @@ bool Dispatch(saisierec& entry, const EventRecord& event) {
     case kMouseDown: RecordEntryDoMouseDown(entry, event); break;
     case kMouseWheel: RecordEntryDoWheel(entry, event); break;
     case kKeyDown:
-    case kAutoKey: RecordEntryDoKeyDown(entry, event); break;
+    case kAutoKey:
+    case kTextInputEvent: RecordEntryDoKeyDown(entry, event); break;
+    case kKeyUp: RecordEntryDoKeyUp(event); break;
     case kUpdateEvent: RecordEntryDoUpdate(entry, event); break;
     case kActivateEvent:
     case kWindowActivation: RecordEntryDoActivate(entry, event); break;

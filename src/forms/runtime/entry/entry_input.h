@@ -9,6 +9,7 @@ namespace zv {
 // --- entry_keys.cpp ---
 
 void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event);
+void RecordEntryDoKeyUp(const EventRecord& event);  // may be that of an accent
 // Presses the object that has the key, or the default button. False: there is none.
 bool RecordEntryHandleShortcutKey(saisierec& entry, const EventRecord& event);
 

@@ -4,14 +4,15 @@
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/hooks.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "forms/runtime/list/list_context.h"
-#include "lang/interp/values/process_windows.h"
 #include "platform/ui_menus.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {
 namespace {
@@ -30,15 +31,6 @@ bool MatchesKeySetting(const EventRecord& event, DisplaySetting setting) {
   if (key.character != 0 && key.modifiers & kShiftModifier && key.keyCode == KeyCodeOf(event))
     key.character = CharacterOf(event);
   return KeyEventMatchesShortcut(event, key);
-}
-
-// Another window of the process has the keyboard, though nothing runs there.
-bool IsMeantForOtherWindow(saisierec& entry) {
-  const TaskUser* user = CurrentTaskUser();
-  const WindowRef front = GetFrontProcessWindow();
-  if (entry.GetDialogContext() || !user || !front || front == entry.GetEntryWindow()) return false;
-  const WindowRef input = user->windows.empty() ? user->currentWindow : user->windowBefore;
-  return front == input || FindProcessWindowIndex(front) > 0;
 }
 
 bool HelpKeyFilter(saisierec& entry, const EventRecord& event) {
@@ -139,12 +131,17 @@ void DoKey(saisierec& entry, const EventRecord& event) {
 }  // namespace
 
 void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
-  if (IsMeantForOtherWindow(entry)) return SelectWindowEntry(entry.GetEntryWindow());
+  if (RecordEntryComeForward(entry)) return;
   if (HelpKeyFilter(entry, event)) return;
   const WindowRef front = GetFrontProcessWindow();
   const bool isBehind = front && front != entry.GetEntryWindow();
   if (isBehind || !RecordEntryHandleShortcutKey(entry, event)) DoKey(entry, event);
   entry.FocusChanged();
+}
+
+void RecordEntryDoKeyUp(const EventRecord& event) {
+  VIntlManagerRoot* languages = VIntlManagerRoot::Get();
+  if (languages) languages->Keyboard().NoteKeyUp(event);
 }
 
 bool RecordEntryHandleShortcutKey(saisierec& entry, const EventRecord& event) {

@@ -4,6 +4,7 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "forms/runtime/list/list_context.h"
 #include "forms/runtime/userenv/about.h"
@@ -142,6 +143,7 @@ void RecordEntryUpdateMenus(saisierec& entry) {
 
 void RecordEntryMenuCommand(saisierec& entry, int32_t command) {
   if (MenuOfCommand(command) == 0) return;
+  if (!IsEditMenu(MenuOfCommand(command))) RecordEntryComeForward(entry);
   if (!HandleStandardMenuCommand(command) && !RecordEntryEditMenuCommand(entry, command))
     LeaveToOpener(entry, command);
   ProcHiliteMenu(0);

@@ -2,6 +2,7 @@
 
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
+#include "lang/interp/values/process_windows.h"
 
 namespace zv {
 namespace {
@@ -94,6 +95,16 @@ void RecordEntryDetachObjects(saisierec& entry, int32_t reason) {
 void RecordEntryMakeScroller(saisierec& entry) {
   entry.AddScroller(
       MakeCounted<VFormScroller>(entry, entry.showScrollBars, entry.showScrollBars, true));
+}
+
+bool RecordEntryComeForward(saisierec& entry) {
+  const TaskUser* user = CurrentTaskUser();
+  const WindowRef window = entry.GetEntryWindow(), front = GetFrontProcessWindow();
+  if (entry.GetDialogContext() || !user || !front || front == window) return false;
+  const WindowRef input = user->windows.empty() ? user->currentWindow : user->windowBefore;
+  if (front != input && FindProcessWindowIndex(front) == 0) return false;
+  SelectWindowEntry(window);
+  return true;
 }
 
 void RecordEntryUpdateWindowEntryState(saisierec& entry) {

@@ -21,6 +21,9 @@ void RecordEntryReloadObjects(saisierec& entry, int32_t reason);
 void RecordEntryDetachObjects(saisierec& entry, int32_t reason);
 void RecordEntryMakeScroller(saisierec& entry);
 
+// When another window of its process is the active one, though nothing runs there, the entry's
+// takes its place. False: there was no need.
+bool RecordEntryComeForward(saisierec& entry);
 // A palette can be the active window only while there is something to type into.
 void RecordEntryUpdateWindowEntryState(saisierec& entry);
 

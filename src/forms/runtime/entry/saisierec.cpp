@@ -81,7 +81,6 @@ void saisierec::MoveFocus(bool backwards) { RecordEntryMoveFocus(*this, !backwar
 void saisierec::ForgetObjects() {
   currentObject = focusAtEventStart = hoverObject = {};
   splitterMoves.clear();
-  pendingValue.reset();
 }
 
 int32_t saisierec::ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) {

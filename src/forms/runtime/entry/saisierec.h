@@ -96,8 +96,7 @@ struct EntryIdleState {
 };
 
 struct EntryValues {
-  TableSet tableMask;        // related tables whose fields it shows
-  OwnedHandle pendingValue;  // what the edited object held before, for undo
+  TableSet tableMask;  // related tables whose fields it shows
   uint8_t typedKey = 0;
 };
 
@@ -182,9 +181,6 @@ class saisierec : public virtual VFormContext,
   bool ChooseFromList(VFormObject& object) override;
   uint8_t GetTypedKey() override { return typedKey; }
   void SetTypedKey(uint8_t key) override { typedKey = key; }
-  void SetPendingValue(OwnedHandle value) override { pendingValue = std::move(value); }
-  Handle GetPendingValue() override { return pendingValue.get(); }
-  void ClearPendingValue() override { pendingValue.reset(); }
   void EndEntry(bool accept) override;
 
   void Redraw() override;

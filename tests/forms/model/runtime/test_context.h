@@ -68,9 +68,6 @@ class TestEntryHost final : public EntryHost {
   bool ChooseFromList(VFormObject&) override { return false; }
   uint8_t GetTypedKey() override { return typedKey; }
   void SetTypedKey(uint8_t key) override { typedKey = key; }
-  void SetPendingValue(OwnedHandle value) override { pending = std::move(value); }
-  Handle GetPendingValue() override { return pending.get(); }
-  void ClearPendingValue() override { pending.reset(); }
   void EndEntry(bool accept) override { end = accept; }
   void Redraw() override { fContext.RefreshObjects(); }
   void DrawControls() override {}
@@ -86,7 +83,6 @@ class TestEntryHost final : public EntryHost {
   std::string moves;                   // of the focus, by keys
   std::optional<uint8_t> replacedKey;  // by the method of the object
   uint8_t typedKey = 0;
-  OwnedHandle pending;
   std::optional<bool> end;  // accepted, or cancelled
 
  private:

@@ -153,6 +153,26 @@ TEST_F(EntryCycleTest, AFormThatIsMissingEndsTheEntryAtOnce) {
   Keys({"tab"});
 }
 
+TEST_F(EntryCycleTest, WhoMayNotUseTheFormOrTheTableSeesNothing) {
+  constexpr int16_t kClosedGroup = 5;
+  const auto expectRefusal = [this] {
+    EXPECT_FALSE(entry->formLoaded || entry->IsFormLoaded());
+    EXPECT_TRUE(entry->entryDone && entry->entryCancelled);
+    EXPECT_EQ(std::exchange(PendingRuntimeError(), int16_t{0}), kAccessRefusedError);
+    EXPECT_EQ(gLog, "");
+    Close();
+  };
+  Open(0, [](saisierec&) {
+    gUserHost.BelongsToGroup = [](int16_t group) { return group != kClosedGroup; };
+    GetTable(kFirms).Form(1).accessGroup = kClosedGroup;
+  });
+  expectRefusal();
+  Open(0, [](saisierec&) {
+    gUserHost.BelongsToGroup = [](int16_t group) { return group == kClosedGroup; };
+  });
+  expectRefusal();
+}
+
 // The fixture looks at what is left.
 TEST_F(EntryCycleTest, AMethodClosesItsOwnForm) {
   for (const int32_t closingEvent : {kEventLoad, kEventClick, kEventUnload}) {

@@ -137,6 +137,23 @@ TEST_F(EntryInputTest, TheErrorMethodGetsWhatFailedOutsideOfMethods) {
   EXPECT_EQ(gLog, "project0");
 }
 
+TEST_F(EntryInputTest, BehindAnIdleWindowOfItsProcessItComesForwardFirst) {
+  ServeFirms(kTellsEvents);
+  Open(0);
+  WindowRef other = nullptr;
+  const Rect content{450, 100, 500, 200};
+  ASSERT_EQ(CreateNewWindow(kDocumentWindow, 0, &content, &other), 0);
+  ShowProcessWindow(other);
+  CurrentTaskUser()->currentWindow = other;
+  for (const EventRecord event : {EventRecord{.what = kKeyDown, .message = 'x'},
+                                  EventRecord{.what = kFormMenu, .message = 1800 << 16 | 5}}) {
+    SelectWindowEntry(other);
+    RecordEntryHandleEvent(*entry, event);
+    EXPECT_EQ(GetFrontProcessWindow(), window);
+    EXPECT_EQ(EditedText(), "Rio");
+  }
+}
+
 TEST_F(EntryInputTest, TheTimerRunsWhenItIsDue) {
   ServeFirms(kTellsEvents);
   Open(0);

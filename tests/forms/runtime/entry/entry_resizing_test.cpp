@@ -1,4 +1,4 @@
-#include "forms/runtime/list/list_context.h"
+#include "forms/runtime/list/list_records.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 
 namespace zv {
@@ -92,6 +92,34 @@ TEST_F(EntryResizingTest, TheGrowBoxStopsWhereObjectsWouldBeLost) {
   EXPECT_EQ(limits.minimum.v, 300);
   EXPECT_EQ(limits.maximum.v, 300);
   EXPECT_EQ(limits.maximum.h, 900);
+}
+
+TEST_F(EntryResizingTest, ZoomingStopsAtTheMaximum) {
+  ServeSized("size auto 10 10\nlimits 0..450 x 100..320");
+  Open(0);
+  Point box{90, 100};
+  for (WindowRef hit; FindWindow(box, &hit) < kInZoomIn && box.h < 500;) ++box.h;
+  box.h += 2;
+  UiClick(box);
+  Feed(*entry);
+  EXPECT_EQ(Place("bOK"), "{ 370, 290, 440, 310 }");
+}
+
+TEST_F(EntryResizingTest, TheFooterOfAListFollowsWhereItsRowsScroll) {
+  ServeFirms("field Name at 10,10 100x20\n", R"(size auto 0 0
+limits 0..900 x 0..900
+markers header 0 detail 20 break 20 footer 50
+field Name at 0,0 400x18
+button bGo "Go" at 310,25 70x20 h=move
+)");
+  entry = std::make_unique<saisierec_list>(GetTable(kPeople));
+  entry->formIndex = 1;
+  entry->showScrollBars = true;
+  entry->SetWindow(std::make_unique<VFormWindow>(window));
+  RecordEntrySendMessage(*entry, kFormOpened);
+  Resize(250, 200);
+  EXPECT_EQ(Place("Name"), "{ 0, 0, 400, 18 }");
+  EXPECT_EQ(Place("bGo"), "{ 160, 25, 230, 45 }");
 }
 
 TEST_F(EntryResizingTest, TheRowsOfASubformGrowWithIt) {
