@@ -1,0 +1,170 @@
+#include "tests/data/records/records_fixture.h"
+#include "tests/forms/runtime/list/list_fixture.h"
+
+namespace zv {
+namespace {
+
+// Another client beside the process of the test.
+class Colleague {
+ public:
+  Colleague() {
+    const OwnHooks own;
+    fClient.emplace();
+    fLink = gLinkHost, fRecords = gRecordHost;
+  }
+  ~Colleague() {
+    const OwnHooks own;
+    gLinkHost = fLink, gRecordHost = fRecords;
+    fClient.reset();
+  }
+  void Do(void (*work)()) {
+    const OwnHooks own;
+    gLinkHost = fLink, gRecordHost = fRecords;
+    fClient->Do(work);
+  }
+
+ private:
+  struct OwnHooks {
+    const LinkHost link = gLinkHost;
+    const RecordHost records = gRecordHost;
+    ~OwnHooks() { gLinkHost = link, gRecordHost = records; }
+  };
+  std::optional<OtherClient> fClient;
+  LinkHost fLink;
+  RecordHost fRecords;
+};
+
+class ListRecordsTest : public ListWindowTest {
+ protected:
+  // Only those that tell of the record: opened from the list, loaded, saved, closed.
+  void NoteRecordEvents() {
+    gInMethod = [this](PView form, int32_t event) {
+      constexpr int32_t kNoted[] = {kEventRecordOpens, kEventLoad, kEventValidate,
+                                    kEventRecordClosed};
+      if (std::ranges::count(kNoted, event))
+        events += std::string(form) + std::to_string(event) + " ";
+    };
+  }
+  std::string events;
+};
+
+TEST_F(ListRecordsTest, SavesWhatIsAcceptedAndDropsWhatIsCancelled) {
+  NoteRecordEvents();
+  ClickRow(*list, 1, 2);
+  ASSERT_TRUE(list->childEntry);
+  EXPECT_EQ(&Shown(), list->childEntry.get());
+  EXPECT_TRUE(IsLocked(kFirms, 1));
+  Enter("Name", "Lima");
+  ClickOn("bOK");
+  EXPECT_EQ(&Shown(), list.get());
+  EXPECT_EQ(events, "list25 firm1 firm3 list26 ");
+  EXPECT_FALSE(IsLocked(kFirms, 1));
+
+  ClickRow(*list, 2, 2);
+  Enter("Name", "wrong");
+  ClickOn("bCancel");
+  EXPECT_EQ(list->endReason, kCancelAction);
+  EXPECT_FALSE(IsLocked(kFirms, 2));
+  EXPECT_EQ(Names(kFirms), "Rio Lima Oslo");
+}
+
+TEST_F(ListRecordsTest, WalksThroughTheSelectionInOneChild) {
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  const saisierec* child = list->childEntry.get();
+  NoteRecordEvents();
+  Enter("Name", "Lima");
+  ClickOn("bNext");
+  EXPECT_EQ(events, "firm3 list25 firm1 ");
+  ClickOn("bNext");
+  EXPECT_EQ(list->childEntry.get(), child);
+  EXPECT_EQ(FieldText(kFirms, kName), "Oslo");
+  EXPECT_EQ(Names(kPeople), "Cid");
+  EXPECT_TRUE(Object("bNext").IsDisabled());
+  EXPECT_FALSE(IsLocked(kFirms, 0) || IsLocked(kFirms, 1));
+  ClickOn("bBack");
+  EXPECT_EQ(FieldText(kFirms, kName), "Avila");
+  EXPECT_EQ(Names(kFirms), "Lima Avila Oslo");
+}
+
+TEST_F(ListRecordsTest, AddsRecordsUntilOneIsCancelled) {
+  ASSERT_TRUE(list->OpenRecord(1, true, 1));  // leaves its position behind
+  ClickOn("bCancel");
+  ASSERT_TRUE(list->OpenNewRecord(1));
+  Enter("ID", "4");
+  Enter("Name", "Zeta");
+  ClickOn("bOK");
+  ASSERT_TRUE(list->childEntry);
+  EXPECT_EQ(State(kFirms).record, kNewRecord);
+  EXPECT_EQ(State(kFirms).position, 3);
+  ClickOn("bCancel");
+  EXPECT_FALSE(list->childEntry);
+  EXPECT_EQ(Names(kFirms), "Rio Avila Oslo Zeta") << "a cancel deletes nothing";
+}
+
+TEST_F(ListRecordsTest, DeletesTheOpenRecord) {
+  ASSERT_TRUE(list->OpenRecord(1, true, 1));
+  ClickOn("bDelete");
+  EXPECT_FALSE(list->childEntry);
+  SelectAllRecords(kFirms);
+  EXPECT_EQ(Names(kFirms), "Rio Oslo");
+}
+
+TEST_F(ListRecordsTest, KeepsARecordOpenThatCantBeSaved) {
+  ASSERT_TRUE(list->OpenRecord(1, true, 1));
+  Enter("Name", "Lima");
+  SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kID, LongValue(3));  // Oslo's
+  for (const char* button : {"bOK", "bNext"}) {
+    ClickOn(button);
+    ASSERT_TRUE(list->childEntry) << button;
+    EXPECT_FALSE(list->childEntry->entryDone);
+    EXPECT_EQ(FieldText(kFirms, kName), "Lima");
+  }
+  Enter("ID", "9");
+  ClickOn("bOK");
+  EXPECT_EQ(Names(kFirms), "Rio Lima Oslo");
+}
+
+TEST_F(ListRecordsTest, MethodsOfTheListCantOpenAnotherRecord) {
+  gInMethod = [](PView, int32_t event) {
+    if (event == kEventRecordOpens) LoadRecord(2, kFirms);
+  };
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  EXPECT_EQ(FieldText(kFirms, kName), "Rio");
+  EXPECT_FALSE(IsLocked(kFirms, 2));
+}
+
+TEST_F(ListRecordsTest, OnlyShowsWhatOthersHoldAndOpensNothingThatIsGone) {
+  Colleague colleague;
+  colleague.Do([] {
+    DeleteRecordOnServer(kFirms, 1);
+    LoadRecord(0, kFirms);
+  });
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  EXPECT_FALSE(list->childEntry->modifyAllowed);
+  EXPECT_FALSE(gAlerts.empty());
+
+  ClickOn("bNext");
+  EXPECT_FALSE(list->childEntry);
+  gAlerts.clear();
+  EXPECT_FALSE(list->OpenRecord(1, true, 1));
+  EXPECT_EQ(gAlerts.size(), 1u);
+  EXPECT_FALSE(State(kFirms).isLoaded);
+
+  ASSERT_TRUE(list->OpenRecord(2, false, 1));
+  EXPECT_FALSE(IsLocked(kFirms, 2)) << "it is only shown";
+}
+
+TEST_F(ListRecordsTest, AMethodStopsTheEventsOfRowsForGood) {
+  int32_t rowEvents = 0;
+  gInMethod = [&](PView, int32_t event) {
+    if (event == kEventRow && ++rowEvents == 2) FormEventStopped() = true;
+  };
+  for (int draws = 0; draws < 2; ++draws) {
+    RecordEntryInvalWindow(*list);
+    Draw();
+  }
+  EXPECT_EQ(gLog, "list5 list8 list8");
+}
+
+}  // namespace
+}  // namespace zv
