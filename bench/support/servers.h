@@ -41,12 +41,17 @@ inline void Require(bool isDone, const char* what) {
 
 class ZvServer {
  public:
-  // `source` is the text of its database; files that it names lie in the folder.
-  explicit ZvServer(std::string_view source) {
+  // `source` is the text of its database; files that it names lie in the folder. One with forms
+  // needs the command that compiles them.
+  explicit ZvServer(std::string_view source, const char* formcomp = nullptr) {
     const std::string database = Folder() + "/served.zvdb", text = Folder() + "/served.zvt";
     std::ofstream(text) << source;
-    Require(std::system((ZV_SERVER " --build " + text + " -o " + database).c_str()) == 0,
-            "building");
+    std::string build = ZV_SERVER " --build " + text + " -o " + database;
+    if (formcomp) {
+      const std::string forms = Folder() + "/served.rsrc";
+      build = formcomp + (" -o " + forms + " " + text + " && " + build + " --add " + forms);
+    }
+    Require(std::system(build.c_str()) == 0, "building");
     int ready[2];
     Require(pipe(ready) == 0, "a pipe");
     fProcess = fork();
