@@ -74,6 +74,11 @@ int32_t VFormListContext::FindHighlighted(int32_t from, int32_t step) {
   if (highlightMode == HighlightMode::kNone) return fEnteredRow;
   if (highlightMode == HighlightMode::kOne) return fHighlightedRow;
   if (IsHighlightEmpty()) return kNoRow;
+  // Mostly it is one row in view, which spares fetching the numbers of all records.
+  int32_t shown = kNoRow;
+  if (CountHighlighted() == 1) ForEachShownHighlight(*this, [&](int32_t row) { shown = row; });
+  if (shown != kNoRow) return shown;
+
   constexpr int32_t kRowsBetweenYields = 256;
   for (int32_t row = from; row >= 0 && row < CountRecords(); row += step) {
     if (IsRowHighlighted(row)) return row;

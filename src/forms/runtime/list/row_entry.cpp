@@ -162,7 +162,8 @@ bool VFormListContext::DeleteRow(int32_t row) {
 }
 
 bool VFormListContext::DeleteHighlighted(bool ask) {
-  const int32_t count = CountHighlighted(), row = FirstHighlightedRow();
+  const int32_t count = CountHighlighted();
+  const int32_t row = highlightMode == HighlightMode::kSeveral ? kNoRow : FirstHighlightedRow();
   if (count == 0 || !EndRowEntry(true)) return false;
   const int16_t question = count == 1 ? kAskToDeleteOne : kAskToDeleteSeveral;
   if (ask && !AlertFormat(FindFormWindowRef(*this), kListTexts, question, {count})) return false;
