@@ -36,4 +36,9 @@ void PollServer() {
   gStructureLock.Give();
 }
 
+void PollServerNow() {
+  gLastExchange = TickCount() - kQuietTicks - 1;
+  PollServer();
+}
+
 }  // namespace zv

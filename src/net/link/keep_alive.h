@@ -13,6 +13,7 @@ constexpr int32_t kStructureLockTicks = 1200;  // wait no longer than this
 // Tells the server that this client is alive and takes over what others changed in the structure,
 // when nothing has been exchanged for ten seconds. For the start of what may take long.
 void PollServer();
+void PollServerNow();  // however short the time since then
 
 // Every exchange counts as a sign of life.
 void NoteServerExchange();

@@ -112,12 +112,12 @@ class ListHost {
   virtual int32_t GetEnteredRow() = 0;  // in which objects take the focus; -1: none
   virtual bool IsRowHighlighted(int32_t row) = 0;
   // The row being drawn shows its objects in the colours of highlighted rows.
-  virtual bool DrawsHighlighted() = 0;
+  virtual bool DrawObjectHighlighted() = 0;
   // The methods of the rows run before these are drawn: changes need no redrawing.
   virtual bool IsInRowEvent() = 0;
 
   virtual void DrawRows(RgnHandle area) = 0;
-  virtual bool RefreshList() = 0;  // follows the selection. True: it redrew
+  virtual bool Refresh() = 0;  // follows the selection. True: it redrew
   // Stores what was entered and leaves the row. False: it can't be left.
   virtual bool EndRowEntry(bool save) = 0;
 

@@ -95,7 +95,7 @@ void VFormContext::PrepareObjectsForRecord() {
 void VFormContext::RefreshObjects() {
   if (fRefreshDepth > 0) return;
   ++fRefreshDepth;
-  if (ListHost* list = AsFormListContext()) list->RefreshList();
+  if (ListHost* list = AsFormListContext()) list->Refresh();
   ForEachObject([](VFormObject& object) {
     object.RefreshIfNeeded();
     return false;

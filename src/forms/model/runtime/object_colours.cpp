@@ -80,7 +80,7 @@ void VFormObject::SetDrawingColours(bool withRowColours) {
 bool VFormObject::ComputeDrawColours(RGBColor& fore, RGBColor& back, RGBColor* text) const {
   constexpr int32_t kRowWithFocus = -13, kOtherRow = -11, kTextWithFocus = -12, kWeight = 150;
   ListHost* list = fContext.AsFormListContext();
-  if (!list || !IsInRowBand(true) || !list->DrawsHighlighted()) return false;
+  if (!list || !IsInRowBand(true) || !list->DrawObjectHighlighted()) return false;
 
   EntryHost* host = GetEntryHost();
   VFormObject* subform = fContext.GetSubformObject();

@@ -65,7 +65,7 @@ class VFormListContext : public virtual VFormContext, public ListHost {
 
   // --- Following the selection, scrolling (list_scrolling.cpp) ---
 
-  bool RefreshList() override;
+  bool Refresh() override;
   void BeforeLeave() override { EndRowEntry(true); }
   bool BeforeScroll(bool vertical) override { return !vertical || EndRowEntry(true); }
   void ScrollRectIntoView(const Rect& inForm, int32_t row = kNoRow) override;
@@ -78,7 +78,7 @@ class VFormListContext : public virtual VFormContext, public ListHost {
 
   int32_t GetDrawingRow() override { return fDrawingRow; }
   bool IsInRowEvent() override { return fIsInRowEvent; }
-  bool DrawsHighlighted() override;
+  bool DrawObjectHighlighted() override;
   void DrawRows(RgnHandle area) override { DrawList(area, false); }
   void DrawList(RgnHandle area, bool runHeaderEvent);
   bool IsDrawingDeferred(bool otherwise = false) override;

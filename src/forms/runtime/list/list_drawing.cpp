@@ -45,7 +45,7 @@ bool VFormListContext::IsDrawingDeferred(bool otherwise) {
          VFormContext::IsDrawingDeferred(otherwise);
 }
 
-bool VFormListContext::DrawsHighlighted() {
+bool VFormListContext::DrawObjectHighlighted() {
   return RedrawsHighlight() && fDrawingRow != kNoRow && fDrawingRow != fEnteredRow &&
          fDrawingRow != fEnteringRow && IsRowHighlighted(fDrawingRow);
 }

@@ -12,7 +12,7 @@ Point PlaceOf(const VClic& click) {
 }  // namespace
 
 void VFormListContext::HandleClick(VClic& click, bool fromPending) {
-  if (RefreshList()) return;  // other rows stand there now
+  if (Refresh()) return;  // other rows stand there now
   const WholePortClip clip(*this);
   const Hit hit = HitTest(PlaceOf(click), true);
   if (hit.area == Area::kBelowRows) return HandleClickBelowRows(click);
@@ -113,7 +113,7 @@ void VFormListContext::CheckPendingClick() {
 
 void VFormListContext::HandleKey(const EventRecord& event) {
   DropPendingClick();
-  if (RefreshList()) return;
+  if (Refresh()) return;
   const int16_t key = VirtualKeyToChar(static_cast<uint8_t>(event.message >> 8));
   const bool movesHighlight = highlightMode != HighlightMode::kNone;
   const bool extends = event.modifiers & kShiftModifier;

@@ -303,7 +303,7 @@ bool RecordEntryForwardToChild(saisierec& entry, const EventRecord& event) {
   VFormListContext& list = *RecordEntryGetHighlightList(entry);
   child.entryCancelled ? FollowCancel(entry, list) : FollowAccept(entry, list);
   if (entry.childEntry) return answer;
-  list.RefreshList();
+  list.Refresh();
   list.UpdateScrollBars(true);
   return answer;
 }

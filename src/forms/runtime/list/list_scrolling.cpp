@@ -8,7 +8,7 @@
 
 namespace zv {
 
-bool VFormListContext::RefreshList() {
+bool VFormListContext::Refresh() {
   VDBTableContext* records = GetTableContext();
   if (!records || !IsFormLoaded() || fIsDrawing) return false;
   if (fEnteredRow != kNoRow && GetContextRecordSerial(*records) != fEnteredRecordSerial)

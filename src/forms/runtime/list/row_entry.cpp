@@ -148,7 +148,7 @@ bool VFormListContext::AddRowInPlace() {
     SaveCurrentRecord();  // what the methods have set
   }
   const bool isStopped = std::exchange(FormEventStopped(), false);
-  RefreshList();
+  Refresh();
   if (entry) RecordEntryAfterExecute(*entry);
   return !isStopped && EnterRowWithFocus(CountRecords() - 1);
 }

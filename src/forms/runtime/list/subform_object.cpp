@@ -181,6 +181,9 @@ void VFormObject_Subform::FitList() {
   fList->SetVisibleWidth(static_cast<int16_t>(area.right - area.left));
   fList->SetVisibleHeight(static_cast<int16_t>(area.bottom - area.top));
   fList->UpdateScrollBars(true);
+  // What is left to scroll may have become less.
+  fList->ScrollToH(fList->GetScrollH(), true, VFormContext::ScrollDrawing::kLater);
+  fList->ScrollToV(fList->GetScrollV(), true, VFormContext::ScrollDrawing::kLater);
   if (!IsOnCurrentPage()) return;
   for (FormObjectRecord& record : fList->CurrentChain()) {
     if (VFormObject* object = ObjectOf(&record)) object->UpdateWindowRect();

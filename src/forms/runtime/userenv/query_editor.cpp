@@ -411,7 +411,7 @@ void RedrawProcessWindow() {
 }  // namespace
 
 bool RunQueryEditor(int16_t table, std::vector<QueryCriterion>& lines, QueryRange range) {
-  PollServer();
+  PollServerNow();  // others may have changed the fields
   bool isAccepted = false;
   if (const TableDefinition definition = GetTable(table)) {
     QueryDialog dialog(definition, lines, range);

@@ -51,11 +51,11 @@ class ListContextTest : public RecordsFormTest {
     list->SetWindow(std::make_unique<VFormWindow>(window));
     list->SetVisibleWidth(400);
     list->SetVisibleHeight(300);
-    list->RefreshList();
+    list->Refresh();
     Draw();
   }
   void Draw() {
-    list->RefreshList();
+    list->Refresh();
     DrawFormFrameNow(*list);
   }
   void Shot(const char* name) {
@@ -119,9 +119,9 @@ TEST_F(ListContextTest, ScrollsByRowsAndFollowsTheSelection) {
 
   SetSelectionSize(kFirms, 1);
   ++State(kFirms).selectionStamp;
-  EXPECT_TRUE(list->RefreshList());
+  EXPECT_TRUE(list->Refresh());
   EXPECT_EQ(list->GetScrollV(), 0);
-  EXPECT_FALSE(list->RefreshList());
+  EXPECT_FALSE(list->Refresh());
 }
 
 TEST_F(ListContextTest, HighlightsRowsByMouseAndKeys) {
@@ -149,6 +149,22 @@ TEST_F(ListContextTest, HighlightsRowsByMouseAndKeys) {
   EXPECT_EQ(HighlightedRows(), (RowList{0, 1, 2}));
 }
 
+// This form is of the kind whose rows are inverted in place.
+TEST_F(ListContextTest, InvertedRowsLookAsIfTheyWereDrawnAnew) {
+  Show(HighlightMode::kSeveral);
+  const Rect rows = list->GetRowsAreaRect();
+  for (const auto& [row, modifiers] :
+       {std::pair<int32_t, uint16_t>{0, 0}, {2, kShiftModifier}, {1, kCommandModifier}, {8, 0}}) {
+    const uint64_t before = DrawTestHash(GetWindowPort(window), rows);
+    Click(row, 1, modifiers);
+    const uint64_t inverted = DrawTestHash(GetWindowPort(window), rows);
+    EXPECT_NE(inverted, before) << row;
+    FormFrameInvalRect(*list, rows);
+    Draw();
+    EXPECT_EQ(DrawTestHash(GetWindowPort(window), rows), inverted) << row;
+  }
+}
+
 TEST_F(ListContextTest, FollowsTheCurrentRecord) {
   Show();
   Click(1);
@@ -156,7 +172,7 @@ TEST_F(ListContextTest, FollowsTheCurrentRecord) {
   Key(kDownArrow);
   EXPECT_EQ(Text(kFirms, 2), "Oslo");
   list->GetTableContext()->GoToPosition(0);
-  list->RefreshList();
+  list->Refresh();
   EXPECT_EQ(HighlightedRows(), (RowList{0}));
   Click(2, 2);
   list->doubleClickAction = kShowRecordAction;
