@@ -11,6 +11,7 @@
 #include <fstream>
 #include <thread>
 
+#include "tests/support/child_process.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 #include "toolbox/core/pstring.h"
@@ -45,7 +46,7 @@ class Client {
     WriteConnectionFile(fFiles + ".zvlink", server);
     std::ofstream(fFiles + ".script") << script;
     std::ofstream(fFiles + ".leaks") << "leak:libfontconfig.so\n";  // as in the tests themselves
-    fProcess = fork();
+    fProcess = ForkChild();
     if (fProcess == 0) BecomeProgram();
   }
 

@@ -15,6 +15,7 @@
 #include "server/building.h"
 #include "server/record_stream.h"
 #include "server/server.h"
+#include "tests/support/child_process.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -116,7 +117,7 @@ TestServer::TestServer(std::string database, Options options) {
   options.database = std::move(database);
   options.port = 0;
   options.readyDescriptor = ready[1];
-  fProcess = fork();
+  fProcess = ForkChild();
   if (fProcess == 0) {
     close(ready[0]);
     try {

@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "tests/support/child_process.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 
@@ -32,7 +33,7 @@ int Run(const char* name, const std::vector<std::string>& arguments, const Captu
   for (const std::string& argument : arguments)
     words.push_back(const_cast<char*>(argument.c_str()));
   words.push_back(nullptr);
-  const int process = fork();
+  const int process = ForkChild();
   if (process != 0) return process;
   if (capture.descriptor >= 0)
     dup2(open(capture.path.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600), capture.descriptor);

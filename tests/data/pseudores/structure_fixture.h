@@ -18,6 +18,7 @@
 #include "net/link/server_session.h"
 #include "net/tcp/tcp_entry.h"
 #include "platform/resources.h"
+#include "tests/support/child_process.h"
 #include "tests/support/program_place.h"
 #include "tests/support/server_process.h"
 #include "toolbox/core/hooks.h"
@@ -64,7 +65,7 @@ class StructureResourcesTest : public testing::TestWithParam<std::vector<std::st
     OtherProgram(const StructureResourcesTest& test, std::vector<void (*)()> steps) {
       EXPECT_EQ(pipe(fOrders), 0);
       EXPECT_EQ(pipe(fAnswers), 0);
-      fProcess = fork();
+      fProcess = ForkChild();
       if (fProcess != 0) return;
       char order;
       for (const auto step : steps) {
