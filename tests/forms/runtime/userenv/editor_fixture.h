@@ -3,7 +3,6 @@
 
 #include <initializer_list>
 
-#include "forms/look/look_manager.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "platform/ui_test.h"
 #include "shell/install_shell.h"
@@ -24,7 +23,6 @@ class EditorTest : public WithMethods<RecordsTest> {
     StartLanguage();
     InstallScheduler();
     InstallShell();
-    CreateLookManager();
     gLinkHost.Current = link.Current;
     gLinkHost.Application = link.Application;
     gLinkHost.ForEach = link.ForEach;
@@ -34,7 +32,6 @@ class EditorTest : public WithMethods<RecordsTest> {
   void TearDown() override {
     EXPECT_TRUE(FakeForm::gSteps.empty());
     gDataHost = {};
-    DeleteLookManager();
     RecordsTest::TearDown();
   }
 

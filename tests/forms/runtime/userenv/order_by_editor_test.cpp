@@ -1,7 +1,7 @@
 #include "forms/runtime/userenv/order_by_editor.h"
 
 #include "data/records/client_sort.h"
-#include "platform/draw_test.h"
+#include "platform/draw_port.h"
 #include "tests/forms/runtime/userenv/editor_fixture.h"
 #include "toolbox/views/lists/list_view.h"
 
@@ -22,12 +22,6 @@ class OrderByEditorTest : public EditorTest {
     for (int32_t row = 1; row <= HListGetRowCount(*list); ++row)
       text += HListGetRowItem(list, row)->text + " ";
     return text;
-  }
-  static void SaveList(DialogContext& dialog) {
-    const char* folder = getenv("ZV_SHOTS");
-    if (!folder) return;
-    HListDraw(*ListOf(dialog, "tSortedFields"));
-    DrawTestPNG(GetWindowPort(dialog.form->GetWindow()), std::string(folder) + "/order_by.png");
   }
   static std::function<void(DialogContext&)> Expect(const char* rows, bool mayAccept) {
     return [=](DialogContext& dialog) {
@@ -60,7 +54,7 @@ TEST_F(OrderByEditorTest, ClicksTurnAndKeysRemoveCriteria) {
       {"tSortedFields", 4, showList, global(onArrow)},
       {"bOne", 4, Select("tFields", "Size")},
       {"tSortedFields", 4, Expect("[Firms]Name [Firms]Size ", true), global(onText)},
-      {"tSortedFields", 17, SaveList, {.what = kKeyDown, .message = 8}},
+      {"tSortedFields", 17, {}, {.what = kKeyDown, .message = 8}},
       {"bOK", 4, Expect("[Firms]Name ", true)},
   };
   // Clicks come in global coordinates.
