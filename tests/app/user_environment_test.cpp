@@ -107,6 +107,71 @@ TEST(UserEnvironment, ASignalEndsItWhateverIsOpen) {
   }
 }
 
+TEST(UserEnvironment, GivesUpALostServerWithARecordOpen) {
+  SampleServer server;
+  const std::string script = std::string(kChangeFirstFirm) + R"(pause
+    click obj "bOK"
+    click obj "bquit"
+    wait "the program has not ended"
+  )";
+  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
+}
+
+TEST(UserEnvironment, TurnsToAnotherServer) {
+  const ServerProcess other;
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    menu 172 1
+    click obj "bQuit"
+    gone "Connect"
+    wait "Companies: 120 of 120"
+    key cmd+o
+    wait "Connect"
+    click obj "fTab" 3
+    click obj "vAddress"
+    type ")" + other.Address() + R"("
+    png other_server.png
+    click obj "bOK"
+    wait "Firms"
+    wait "Tables"
+    key cmd+q
+  )");
+}
+
+TEST(UserEnvironment, EntersRowsInPlace) {
+  const std::string sample = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/companies-list.form")
+      << "form \"List\"\nmarkers header 0 detail 24 break 24 footer 24\n"
+         "field ID at 6,2 40x20\nfield Name at 56,2 200x20\n";
+  ServerProcess server(sample);
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    menu "Records" "New Record in List"
+    type "500"
+    key tab
+    type "Typed in its row"
+    png in_place.png
+    menu "Records" "Show All"
+    wait "Companies: 121 of 121"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), R"((500, "Typed in its row")"));
+}
+
+TEST(UserEnvironment, BringsItsWindowBackWithinReach) {
+  std::string database = ServerProcess::kSmallDatabase;
+  database.insert(database.find("\nuser 2"), " window 3 50 80 60");
+  ExpectCleanRun(ServerProcess(database), R"(
+    wait "Firms"
+    menu "Window" "Minimize"
+    menu "Mode" "User"
+    tree back.txt
+    key cmd+q
+  )");
+  EXPECT_TRUE(Has(ReadScriptFile("back.txt"), "\"Firms\" 10 80 120 150"));
+}
+
 TEST(UserEnvironment, ShowsWhyThereAreNoRows) {
   ExpectCleanRun(ServerProcess(), "wait \"Firms\"\npng no_list.png\nkey cmd+q\n");
 

@@ -8,6 +8,7 @@ namespace zv {
 
 // --- entry_keys.cpp ---
 
+bool HelpKeyFilter(saisierec& entry, const EventRecord& event);  // true: help is shown
 void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event);
 void RecordEntryDoKeyUp(const EventRecord& event);  // may be that of an accent
 // Presses the object that has the key, or the default button. False: there is none.

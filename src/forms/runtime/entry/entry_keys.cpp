@@ -33,14 +33,6 @@ bool MatchesKeySetting(const EventRecord& event, DisplaySetting setting) {
   return KeyEventMatchesShortcut(event, key);
 }
 
-bool HelpKeyFilter(saisierec& entry, const EventRecord& event) {
-  constexpr uint8_t kF1KeyCode = 0x7A;
-  const uint8_t key = CharacterOf(event);
-  const bool asks =
-      key == kHelpCharacter || (key == kFunctionKeyCharacter && KeyCodeOf(event) == kF1KeyCode);
-  return asks && !entry.GetDialogContext() && gShowHelp();
-}
-
 // --- Shortcuts ---
 
 bool IsDisplayedAs(const VFormObject* object, DisplayType type) {
@@ -129,6 +121,14 @@ void DoKey(saisierec& entry, const EventRecord& event) {
 }
 
 }  // namespace
+
+bool HelpKeyFilter(saisierec& entry, const EventRecord& event) {
+  constexpr uint8_t kF1KeyCode = 0x7A;
+  const uint8_t key = CharacterOf(event);
+  const bool asks =
+      key == kHelpCharacter || (key == kFunctionKeyCharacter && KeyCodeOf(event) == kF1KeyCode);
+  return asks && !entry.GetDialogContext() && gShowHelp();
+}
 
 void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
   if (RecordEntryComeForward(entry)) return;

@@ -71,11 +71,13 @@ PStr<255> TitleOfList(int32_t count, bool refreshCount) {
   return PView(title);
 }
 
-PStr<255> TitleOfEntry() {
+// Of the record that shows, which may be one of a subform.
+PStr<255> TitleOfEntry(const saisierec& entry) {
   constexpr int16_t kWindowTitles = 33, kEntryTitle = 9;
+  if (entry.childEntry) return TitleOfEntry(*entry.childEntry);
   PStr<255> title;
   AppendPascalString(title, GetIndexedString(kWindowTitles, kEntryTitle),
-                     GetTableName(GetUserTable()));
+                     GetTableName(entry.tableNumber));
   return title;
 }
 
@@ -91,8 +93,8 @@ void VUserModeFormContext::DrawInRect(const Rect* area) {
 
 void UserWindowSetTitle(bool refreshCount) {
   PStr<255> title = GetTableName(GetUserTable()).View();
-  if (GetUserEntry()) {
-    title = TitleOfEntry();
+  if (const saisierec* entry = GetUserEntry()) {
+    title = TitleOfEntry(*entry);
     gTitle->cachedTotalRecords = -1;  // records may come and go there
   } else if (const VUserModeFormContext* list = GetUserList()) {
     const int32_t count = list->CountRecords();

@@ -37,15 +37,6 @@ constexpr int16_t kAboutPicture = 4423;
 PStr<31> gAboutMethod;
 ProcessLock gAboutIsShown;
 
-// The name comes from the server: it must not lead to another folder.
-std::string NameOfConnectionFile(std::string_view database) {
-  if (database.ends_with(".ZvB") || database.ends_with(".ZvC")) database.remove_suffix(4);
-  std::string name(database);
-  for (char& c : name)
-    if (c == ':' || c == '/' || static_cast<uint8_t>(c) < ' ') c = '_';
-  return name;
-}
-
 void LeaveConnectionFile() {
   const std::unique_ptr<VFolder> folder = GetSpecialLocation(kApplicationFolder, false);
   const NetworkComponentRecord* component = GetNetworkComponent(DefaultNetworkComponent());
@@ -161,6 +152,15 @@ bool AboutCommand() {
   if (!RunAboutMethod()) ShowAboutPicture();
   gAboutIsShown.Give();
   return true;
+}
+
+// The name comes from the server: it must not lead to another folder.
+std::string NameOfConnectionFile(std::string_view database) {
+  if (database.ends_with(".ZvB") || database.ends_with(".ZvC")) database.remove_suffix(4);
+  std::string name(database);
+  for (char& c : name)
+    if (c == ':' || c == '/' || static_cast<uint8_t>(c) < ' ') c = '_';
+  return name;
 }
 
 void SetAboutMethod(PView name) { gAboutMethod = name; }

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 #include "platform/ui_types.h"
 #include "toolbox/core/pstring.h"
@@ -19,6 +21,7 @@ inline constinit HelpCommand gHelpCommand = [](int32_t) {};
 // Runs the database's own method for it, or shows the program's picture until the user clicks. With
 // Option, a connection file for the server is left beside the program. False: not now.
 bool AboutCommand();
+std::string NameOfConnectionFile(std::string_view database);
 void SetAboutMethod(PView name);  // until the database closes; empty: none
 
 void InstallAbout();

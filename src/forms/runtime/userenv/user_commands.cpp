@@ -30,7 +30,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kEditMenu = 1701, kWindowsMenu = 1601;
+constexpr int16_t kWindowsMenu = 1601, kFileMenu = 1700, kEditMenu = 1701, kRecordsMenu = 1800;
 constexpr int32_t kFirstPage = 1;
 
 PerProcess<UserRequests> gRequests;
@@ -210,12 +210,15 @@ UserCommand* FindUserCommand(int32_t command) {
 
 bool IsAvailable(const UserCommand& entry) { return entry.routine && entry.isPossible(); }
 
+bool UserEnvironmentFinishAll(Finish finish) {
+  return finish == kLeaveIt || UserListFinish(finish == kClose);
+}
+
 void Run(const UserCommand& entry) {
   if (!entry.routine)
     NoteUnmetNeed("menu " + std::to_string(MenuOfCommand(entry.command)),
                   ItemOfCommand(entry.command));
-  if (!IsAvailable(entry)) return;
-  if (entry.finish != kLeaveIt && !UserListFinish(entry.finish == kClose)) return;
+  if (!IsAvailable(entry) || !UserEnvironmentFinishAll(entry.finish)) return;
   if (entry.bracket) UserCommandBegin();
   entry.routine(GetUserTable());
   if (entry.bracket) UserCommandEnd();
@@ -284,8 +287,7 @@ void UserEnvironmentUpdateMenus() {
     EnableMenuItemByCommand(entry.command, IsAvailable(entry));
   for (const int32_t mode : {kDesignModeCommand, kUserModeCommand, kCustomMenusCommand})
     CheckMenuItemByCommand(mode, mode == kUserModeCommand);
-  for (const int32_t command : {kFlushCommand, kShowAllCommand})
-    EnableSubmenuItems(GetApplicationMenu(MenuOfCommand(command)));
+  for (const int16_t menu : {kFileMenu, kRecordsMenu}) EnableSubmenuItems(GetApplicationMenu(menu));
 }
 
 UserRequests& PendingUserRequests() { return *gRequests; }

@@ -91,6 +91,7 @@ void TypeIntoList(VUserModeFormContext& list, const EventRecord& event) {
     focus->HandleKeyDown(event);
   }
   list.FocusChanged();
+  HelpKeyFilter(list, event);
 }
 
 void HandleKey(const EventRecord& event) {

@@ -368,10 +368,11 @@ int32_t VMacLookHandler::GetColor(int32_t role) {
       0x666666,   0x666666,    0x999999,    0xFFFFFF,    0,           0,           0xFFFFFF,
       0,          0x888888,    -1,          0,           0xFFFFFF,    0xDDDDDD,    0x666666,
       0xFFFFFF,   0xAAFFFF};
-  constexpr int32_t kInk = 61, kGreyText = 65;
+  constexpr int32_t kInactiveSelection = 60, kInk = 61, kGreyText = 65;
   switch (role) {
     case kPushedFaceRole:
     case kSelectionRole: return HighlightColor();
+    case kInactiveSelection: return 0xB4B4B4;
     case kInk: return 0;
     case kGreyText: return 0x888888;
     default:
