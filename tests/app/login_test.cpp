@@ -3,6 +3,7 @@
 #include "data/records/current_record.h"
 #include "lang/interp/process/task_user.h"
 #include "net/link/connect_flow.h"
+#include "platform/sound.h"
 #include "tests/app/program_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "users/access/access_tests.h"
@@ -62,6 +63,7 @@ TEST_F(LoginTest, AsksUntilThePasswordIsRight) {
   Open(kWithPasswords, {{"Ann", "apple"}, {"Nobody", "pear"}, {"A@", "pear"}, {"Ann", "pear"}});
   EXPECT_TRUE(gOpened);
   EXPECT_EQ(gUser, 3);
+  EXPECT_EQ(TestBeepCount(), 3);
   EXPECT_FALSE(gIsDesigner);
   ASSERT_EQ(gTestDialogs.shown.size(), 4u);
   EXPECT_EQ(gTestDialogs.shown[0].form, "PassBootList");

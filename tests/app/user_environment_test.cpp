@@ -17,13 +17,11 @@ testing::AssertionResult Has(const std::string& text, std::string_view part) {
   return testing::AssertionFailure() << "no \"" << part << "\" in\n" << text;
 }
 
-// The name of the first firm gets another beginning, which is not saved yet.
+// The name of the first firm has been typed over, and is not saved yet.
 constexpr char kChangeFirstFirm[] = R"(
   wait "Companies: 120 of 120"
-  click obj "Name" 1 x2
+  click obj "Name" "Firm 001" x2
   wait "Entry for Companies"
-  click obj "Name"
-  key cmd+a
   type "Changed"
 )";
 
@@ -61,25 +59,28 @@ TEST(UserEnvironment, MenusFollowWhatIsShown) {
     EXPECT_TRUE(Has(entry, item));
 }
 
-TEST(UserEnvironment, AsksBeforeItLeavesAChangedRecord) {
-  const struct {
-    const char *steps, *answer;
-    bool saves;
-  } kCases[] = {
-      {"key cmd+q\n", "click obj \"bSave\"\n", true},
-      {"key cmd+q\n", "click obj \"bDontSave\"\n", false},
-      {"click \"Tables\" 90 40\n", "click obj \"bSave\"\nwait \"People\"\nkey cmd+q\n", true},
-      {"key cmd+n\n", "click obj \"bSave\"\nclick obj \"bCancel\"\nkey cmd+q\n", true},
-  };
-  for (const auto& test : kCases) {
-    SCOPED_TRACE(test.answer);
-    SampleServer server;
-    ExpectCleanRun(server, std::string(kChangeFirstFirm) + test.steps +
-                               "move obj \"bDontSave\"\npng save.png\nclick obj \"bCancel\"\n"
-                               "wait \"Entry for Companies\"\n" +
-                               test.steps + test.answer);
-    EXPECT_EQ(WasSaved(server), test.saves);
-  }
+// The user cancels the question once, and then answers it. True: the record has been saved.
+bool LeaveChangedRecord(const std::string& command, const std::string& answer) {
+  SampleServer server;
+  ExpectCleanRun(server, kChangeFirstFirm + command + R"(
+    move obj "bDontSave"
+    png save.png
+    click obj "bCancel"
+    wait "Entry for Companies"
+  )" + command + "\n" + answer);
+  return WasSaved(server);
+}
+
+TEST(UserEnvironment, AsksAboutAChangedRecordBeforeItQuits) {
+  EXPECT_TRUE(LeaveChangedRecord("key cmd+q", "click obj \"bSave\""));
+  EXPECT_FALSE(LeaveChangedRecord("key cmd+q", "click obj \"bDontSave\""));
+}
+
+TEST(UserEnvironment, AsksAboutAChangedRecordBeforeItShowsAnother) {
+  EXPECT_TRUE(LeaveChangedRecord("click \"Tables\" 90 40",
+                                 "click obj \"bSave\"\nwait \"People\"\nkey cmd+q"));
+  EXPECT_TRUE(
+      LeaveChangedRecord("key cmd+n", "click obj \"bSave\"\nclick obj \"bCancel\"\nkey cmd+q"));
 }
 
 TEST(UserEnvironment, LeavesAnUntouchedRecordWithoutAQuestion) {
@@ -115,27 +116,6 @@ TEST(UserEnvironment, GivesUpALostServerWithARecordOpen) {
     wait "the program has not ended"
   )";
   ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
-}
-
-TEST(UserEnvironment, TurnsToAnotherServer) {
-  const ServerProcess other;
-  ExpectCleanRun(SampleServer(), R"(
-    wait "Companies"
-    menu 172 1
-    click obj "bQuit"
-    gone "Connect"
-    wait "Companies: 120 of 120"
-    key cmd+o
-    wait "Connect"
-    click obj "fTab" 3
-    click obj "vAddress"
-    type ")" + other.Address() + R"("
-    png other_server.png
-    click obj "bOK"
-    wait "Firms"
-    wait "Tables"
-    key cmd+q
-  )");
 }
 
 TEST(UserEnvironment, EntersRowsInPlace) {

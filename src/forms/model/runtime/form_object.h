@@ -109,6 +109,7 @@ class VFormObject : public VObject, public LookSource {
   // For an editor, and as the format of the object shows it. False: the value has no text.
   bool GetValueText(VString& text);
   bool FormatValueText(VString& text, int16_t* justification = nullptr, bool useCache = true);
+  const VCVCache& GetValueCache() const { return fCache; }
 
   // Whether it reacts, by its variable. Shapes and texts never do.
   bool IsDisabled();

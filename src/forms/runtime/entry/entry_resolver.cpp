@@ -14,11 +14,17 @@
 namespace zv {
 namespace {
 
-// Empty: it doesn't show.
-Rect BoundsOfRow(const VFormListContext& list, std::string_view row) {
+// By its number, or by the text that the object has shown in it.
+int32_t FindListRow(const VFormListContext& list, const VFormObject& object, std::string_view row) {
   int32_t number = 0;
-  std::from_chars(row.data(), row.data() + row.size(), number);
-  return number > 0 ? list.GetRowBounds(number - 1) : Rect{};
+  if (std::from_chars(row.data(), row.data() + row.size(), number).ptr == row.data() + row.size())
+    return number - 1;
+  const auto visible = list.GetVisibleRows(list.GetRowsAreaRect(), list.CountRecords());
+  for (int32_t shown = visible.first; shown < visible.first + visible.count; ++shown) {
+    const VCVCache::Entry* cached = object.GetValueCache().Fetch(shown);
+    if (cached && ValueText(cached->value) == row) return shown;
+  }
+  return kNoRow;
 }
 
 bool FindInWindow(VFormObject& object, std::string_view row, Rect& bounds) {
@@ -26,8 +32,9 @@ bool FindInWindow(VFormObject& object, std::string_view row, Rect& bounds) {
   if (row.empty() || object.FindRow(row, bounds)) return true;
   const VFormListContext* list = ListOfSubform(&object);
   if (!list) list = ListOfForm(object.GetContext());
-  if (!list) return false;
-  const Rect band = BoundsOfRow(*list, row);
+  const int32_t found = list ? FindListRow(*list, object, row) : kNoRow;
+  if (found < 0) return false;
+  const Rect band = list->GetRowBounds(found);
   bounds.top = band.top;
   bounds.bottom = band.bottom;
   return !EmptyRect(&band);

@@ -7,8 +7,8 @@
 
 namespace zv {
 
-// An object of the entry or list in the front window, by its name. `row`: one of its own, or the
-// number of a row of the list that it stands in, from 1. False: none shows.
+// An object of the entry or list in the front window, by its name. `row`: one of its own, or one
+// of the list that it stands in, by its text or its number from 1. False: none shows.
 bool FindObjectOfFrontEntry(std::string_view name, std::string_view row, Rect* global);
 
 }  // namespace zv

@@ -125,14 +125,16 @@ void HandleEvent(const EventRecord& event) {
   }
 }
 
-// What reaches the main window while the process waits somewhere else, as in a dialog.
-void ServeMainWindow(WindowRef, intptr_t, int16_t message, int32_t, const EventRecord* event) {
+// What reaches the main window while the process waits somewhere else, as in a dialog. It doesn't
+// go through the list, which may be in the middle of saving its child and would begin again.
+void ServeMainWindow(WindowRef window, intptr_t, int16_t message, int32_t,
+                     const EventRecord* event) {
   if (message == kWindowDraws) {
     UserWindowDraw();
   } else if (message == kWindowIdles) {
     UserWindowResize(nullptr);
-  } else if (event && GetUserList()) {
-    RecordEntryHandleEvent(*GetUserList(), *event);
+  } else if (saisierec* shown = event ? EntryOfWindow(window) : nullptr) {
+    RecordEntryHandleEvent(*shown, *event);
   }
 }
 
