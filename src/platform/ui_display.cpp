@@ -12,6 +12,7 @@
 
 #include "platform/key_codes.h"
 #include "platform/text_encodings.h"
+#include "platform/ui_display_x11.h"
 
 namespace zv {
 namespace {
@@ -62,6 +63,7 @@ class SdlDisplay : public HostDisplay {
 
   void Pump() override;
   void WaitForInput(int milliseconds) override { SDL_WaitEventTimeout(nullptr, milliseconds); }
+  int InputDescriptor() const override { return fInputDescriptor; }
   void Show(const uint32_t* pixels, int width, int height,
             const std::vector<Rect>& changed) override;
   void ShowCursor(const Cursor& cursor) override;
@@ -84,11 +86,14 @@ class SdlDisplay : public HostDisplay {
   double Scale() const;  // output pixels for one point
   SDL_Rect Place() const;
   void Resize();
+  void CopyToWindow(const std::vector<SDL_Rect>& boxes);
 
   const HostConfig fConfig;
   SDL_Window* fWindow = nullptr;
   SDL_Renderer* fRenderer = nullptr;
   SDL_Texture* fTexture = nullptr;
+  bool fCopiesBoxes = false;  // the window keeps its pixels, and gets only those that changed
+  int fInputDescriptor = -1;
   int fWidth = 0, fHeight = 0;  // of the texture, points
   SDL_Cursor* fCursor = nullptr;
   Cursor fCursorImage{};
@@ -120,7 +125,11 @@ bool SdlDisplay::Open() {
   if (!fWindow) return false;
   SDL_SetWindowMinimumSize(fWindow, ToUnits(std::min<int>(fConfig.width, kLeastWidth)),
                            ToUnits(std::min<int>(fConfig.height, kLeastHeight)));
-  fRenderer = SDL_CreateRenderer(fWindow, -1, 0);
+  fInputDescriptor = ConnectionOfXWindow(fWindow);
+  // Without a graphics card, a whole frame for each blink of the caret would keep a processor busy.
+  fCopiesBoxes = fInputDescriptor >= 0 && fConfig.scale == 1 && !fConfig.fixedSize;
+  if (fCopiesBoxes) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+  fRenderer = fCopiesBoxes ? nullptr : SDL_CreateRenderer(fWindow, -1, 0);
   if (!fRenderer) fRenderer = SDL_CreateRenderer(fWindow, -1, SDL_RENDERER_SOFTWARE);
   SDL_StartTextInput();
   return fRenderer;
@@ -162,17 +171,26 @@ void SdlDisplay::Show(const uint32_t* pixels, int width, int height,
     fHeight = height;
     SDL_UpdateTexture(fTexture, nullptr, pixels, width * 4);
   } else {
+    std::vector<SDL_Rect> boxes;
     for (const Rect& r : changed) {
       const SDL_Rect box{r.left, r.top, r.right - r.left, r.bottom - r.top};
+      boxes.push_back(box);
       SDL_UpdateTexture(fTexture, &box, pixels + static_cast<ptrdiff_t>(r.top) * width + r.left,
                         width * 4);
     }
+    if (fCopiesBoxes) return CopyToWindow(boxes);
   }
   const SDL_Rect place = Place();
   SDL_SetRenderDrawColor(fRenderer, 0, 0, 0, 255);
   SDL_RenderClear(fRenderer);
   SDL_RenderCopy(fRenderer, fTexture, nullptr, &place);
   SDL_RenderPresent(fRenderer);
+}
+
+void SdlDisplay::CopyToWindow(const std::vector<SDL_Rect>& boxes) {
+  for (const SDL_Rect& box : boxes) SDL_RenderCopy(fRenderer, fTexture, &box, &box);
+  SDL_RenderFlush(fRenderer);
+  SDL_UpdateWindowSurfaceRects(fWindow, boxes.data(), static_cast<int>(boxes.size()));
 }
 
 void SdlDisplay::ShowCursor(const Cursor& cursor) {

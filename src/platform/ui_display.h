@@ -15,6 +15,8 @@ class HostDisplay {
 
   virtual void Pump() = 0;                          // posts what the user did
   virtual void WaitForInput(int milliseconds) = 0;  // may end early
+  // Readable when input has come since the last Pump. -1: the host has no such thing.
+  virtual int InputDescriptor() const = 0;
   // 32-bit pixels 0x00RRGGBB of the whole screen; what changed lies in the boxes.
   virtual void Show(const uint32_t* pixels, int width, int height,
                     const std::vector<Rect>& changed) = 0;

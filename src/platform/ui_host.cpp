@@ -91,13 +91,14 @@ int64_t MicrosecondsToNextTimer(int64_t most) {
   return most;
 }
 
-// Deferred work is for the main fiber: other ones leave it alone.
-bool PollSockets(int milliseconds) {
-  std::vector<pollfd> polls;
+// Deferred work is for the main fiber: other ones leave it alone. `input` only ends the wait.
+bool PollSockets(int milliseconds, int input = -1) {
+  std::vector<pollfd> polls{{input, POLLIN, 0}};
   for (int fd : gHost.sockets) polls.push_back({fd, POLLIN, 0});
   const bool servesWork = FiberCurrent() == FiberMain();
   if (servesWork) polls.push_back({DeferredWorkDescriptor(), POLLIN, 0});
-  const int ready = poll(polls.data(), polls.size(), milliseconds);
+  int ready = poll(polls.data(), polls.size(), milliseconds);
+  if (polls.front().revents) --ready;
   if (ready <= 0) return false;
   if (!servesWork || !polls.back().revents) return true;
   RunDeferredWork();
@@ -132,6 +133,8 @@ bool Rest(int64_t microseconds) {
     return false;
   }
   if (!gHost.display) return PollSockets(milliseconds);
+  if (const int input = gHost.display->InputDescriptor(); input >= 0)
+    return PollSockets(milliseconds, input);
   if (!gHost.sockets.empty()) return PollSockets(std::min(milliseconds, kSocketPollMilliseconds));
   gHost.display->WaitForInput(milliseconds);
   return false;
@@ -153,7 +156,8 @@ void WaitForArrival(int64_t microseconds, bool starved) {
     Pump();
     if (PollSockets(0) || gHost.arrivals != arrivals) return;
     if (gHost.feeder && (starved || HoldsOnlyMoves(gHost.queue)) && gHost.feeder()) return;
-    const int64_t left = static_cast<int64_t>(deadline - Now());
+    int64_t left = static_cast<int64_t>(deadline - Now());
+    if (gHost.feeder) left = std::min(left, kTickMicroseconds);  // its steps have their times
     if (left <= 0) {
       if (TestClockIsOn() && microseconds <= 0) RestVirtually(kPollMicroseconds);
       return;

@@ -99,12 +99,13 @@ PropertyList* PropertiesOf(MenuRef menu, int16_t item) {
 
 void SetEnabled(MenuRef menu, int16_t item, bool enabled) {
   if (!IsValidMenu(menu)) return;
-  if (item == 0)
-    menu->enabled = enabled;
-  else if (MenuItem* found = menu->Item(item))
+  // The bar shows only the state of whole menus. Programs set that of items whenever they are idle.
+  if (item == 0) {
+    if (std::exchange(menu->enabled, enabled) != enabled) UiMenuBarChanged();
+  } else if (MenuItem* found = menu->Item(item)) {
     found->attributes = enabled ? found->attributes & ~(kItemDisabled | kItemIconDisabled)
                                 : found->attributes | kItemDisabled;
-  UiMenuBarChanged();
+  }
 }
 
 }  // namespace

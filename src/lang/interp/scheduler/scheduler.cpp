@@ -210,6 +210,20 @@ bool WaitAndRouteEvent(int32_t ticks) {
   return received;
 }
 
+// While all processes wait for the user or for a time, only an event or the server needs the loop
+// before the first of those times. 0: somebody may want it sooner.
+int32_t QuietTicks() {
+  constexpr int32_t kLongest = 6;
+  int32_t ticks = kLongest;
+  for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
+    const ProcessEntry* process = FindProcess(number);
+    if (!process || process->isPaused) continue;
+    if (process->delay == 0 || process->waitWord || process->ioWaitWord) return 0;
+    ticks = std::min(ticks, process->delay - TicksSince(process->delayStart));
+  }
+  return ticks;
+}
+
 // Whether to look again before the processes get their turns.
 bool LookForEvent() {
   const bool networkMoved = NetworkPollStep();
@@ -227,7 +241,8 @@ bool LookForEvent() {
     return false;
   }
   gLoop.lastWait = gLoop.now;
-  return WaitAndRouteEvent(gLoop.sleep / kSleepUnit);
+  const int32_t sleep = gLoop.sleep / kSleepUnit;
+  return WaitAndRouteEvent(isBusy || sleep == 0 ? sleep : std::max(sleep, QuietTicks()));
 }
 
 // Those that are older than the database.
