@@ -94,7 +94,8 @@ std::string ChoiceList(const DatabaseText::ChoiceList& list) {
   for (const std::string& item : list.items) {
     const bool isInside = item.size() <= kLongestInside;
     bytes.U16(1);
-    bytes.Zeros(10);
+    bytes.Zeros(9);
+    bytes.U8(1);  // editable
     bytes.PStringSlot(isInside ? item : std::string(), kItemTextWidth);
     bytes.U8(0);  // no list below it
     bytes.U8(!isInside);

@@ -4,7 +4,7 @@
 #include <array>
 #include <vector>
 
-#include "data/lists/choice_lists.h"
+#include "data/lists/choice_list_dialogs.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "lang/values/array_value.h"
@@ -48,15 +48,6 @@ int32_t SelectionAmong(const Choices& choices, int32_t before, DisplayType type)
   if (!choices.areOfChoiceList) return before <= count ? before : 0;
   const bool showsOne = type == kPopupListDisplay || type == kDropDownListDisplay;
   return std::min(before == 0 && showsOne ? 1 : before, count);
-}
-
-void AppendItems(HList& list, const std::vector<ChoiceItem>& items, HListItem* parent) {
-  for (const ChoiceItem& item : items) {
-    HListItem* added = HListAppendNewItem(
-        list, {.text = item.text.View(), .reference = item.reference, .style = item.style}, parent);
-    added->id = item.value;
-    AppendItems(list, item.sublist, added);
-  }
 }
 
 }  // namespace
@@ -103,7 +94,7 @@ void AttachChoiceListAsHierList(VFormObject& object) {
     ChoiceList list;
     if (LoadChoiceList(ChoiceListOf(record), list)) return;
     record.choiceTree = std::make_unique<HList>();
-    AppendItems(*record.choiceTree, list.items, nullptr);
+    ShowChoiceList(list, *record.choiceTree);
   }
   OwnedValue reference;
   reference.type = kZvLongint;

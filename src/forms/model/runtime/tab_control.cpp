@@ -45,7 +45,8 @@ void LayoutTabControl(VFormObject_Control& object, VIObj& look) {
     GetElementTitle(object, value, i + 1, text);
     text.ToPString(title);
     const HListItem* item = HListGetRowItem(ListOfValue(value), i + 1);
-    tabs->SetItem(i, title, IsTabEnabled(enabled, i + 1), item ? item->icon : 0);
+    const bool isEnabled = item ? item->isEditable : IsTabEnabled(enabled, i + 1);
+    tabs->SetItem(i, title, isEnabled, item ? item->icon : 0);
   }
   look.SetTabs(std::move(tabs));
 }

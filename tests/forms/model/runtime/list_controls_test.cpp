@@ -179,6 +179,18 @@ TEST_F(ListControlsTest, MenusChooseElementsAndItems) {
   EXPECT_EQ(TakeEvents(), (Events{kEventClick, kEventClick}));
 }
 
+TEST_F(ListControlsTest, OnlyTheTabsOfEditableItemsCanBeChosen) {
+  HList& list = AddList("colours");
+  Add(kTabControlDisplay, "colours", At(10, 10, 90, 300));
+  Show();
+  constexpr Point kSecondTab{10, 170};
+  for (const bool isEditable : {false, true}) {
+    list.items.last->isEditable = isEditable;
+    Press("colours", kSecondTab);
+    EXPECT_EQ(HListGetSelectedItem(list) == list.items.last, isEditable);
+  }
+}
+
 TEST_F(ListControlsTest, ItemsAreEditedThroughTheFilterOfTheObject) {
   HList& list = AddList("colours");
   list.items.last->isEditable = true;
