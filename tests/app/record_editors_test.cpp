@@ -39,6 +39,42 @@ wait "Companies: 5 of"
 )");
 }
 
+// The two richest firms, or the third one.
+TEST(RecordEditors, JoinsLinesAsTheMenuSaysAndTakesTypedDates) {
+  WorkWithCompanies(R"(menu 181 1
+wait "Search"
+click obj "lfields" "Turnover"
+click obj "lcomp" "is greater than"
+type "11800"
+key return
+click obj "lfields" "Since"
+click obj "lcomp" "is equal to"
+click obj "rechval"
+type "4/4/1988"
+click obj "llogic"
+key down
+key return
+click obj "bOK"
+wait "Companies: 3 of"
+)");
+}
+
+// Left open, its Delete button would hit the first of the records found.
+TEST(RecordEditors, ASearchClosesTheOpenRecordUnlessItIsCancelled) {
+  WorkWithCompanies(R"(click obj "Name" 3 x2
+wait "Entry for Companies"
+key cmd+s
+click obj "bCancel"
+move obj "bReport"
+key cmd+s
+click obj "lfields" "ID"
+click obj "lcomp" "is less than"
+type "3"
+key enter
+wait "Companies: 2 of 120"
+)");
+}
+
 // The firm that comes first is deleted: a search for the others finds all that are left.
 TEST(RecordEditors, SortsByWhatTheUserLeavesInTheList) {
   WorkWithCompanies(R"(menu 1800 9
@@ -53,7 +89,7 @@ gone "Order By"
 click obj "Name" 1
 key del
 key return
-wait "Companies: 119 of"
+wait "Companies: 119 of 119"
 menu 181 1
 wait "Search"
 click obj "lfields" "ID"

@@ -36,7 +36,7 @@ PStr<80> DateText(ByteReader& value) {
   date.month = static_cast<int16_t>(value.U16());
   date.year = static_cast<int16_t>(value.U16());
   PStr<80> text;
-  if (IsValidDate(date)) FormatDate(date, text, kNumericDate);
+  if (date != DateRecord{} && IsValidDate(date)) FormatDate(date, text, kNumericDate);
   return text;
 }
 

@@ -35,7 +35,7 @@ constexpr EmptyState kNoList{1, 1981}, kNoRecords{2, 1982};
 
 struct Title {
   int32_t cachedTotalRecords = -1;  // -1: not known
-  bool hasRecords = false;
+  int32_t listedRecords = 0;
   PStr<255> text;
 };
 PerProcess<Title> gTitle;
@@ -98,9 +98,10 @@ void UserWindowSetTitle(bool refreshCount) {
     gTitle->cachedTotalRecords = -1;  // records may come and go there
   } else if (const VUserModeFormContext* list = GetUserList()) {
     const int32_t count = list->CountRecords();
-    title = TitleOfList(count, refreshCount);
+    const int32_t before = std::exchange(gTitle->listedRecords, count);
+    title = TitleOfList(count, refreshCount || count != before);  // rows were added or deleted
     // The first record and the last one change more than their rows.
-    if (std::exchange(gTitle->hasRecords, count > 0) != (count > 0)) InvalWindowBounds(gMainWindow);
+    if ((before > 0) != (count > 0)) InvalWindowBounds(gMainWindow);
   }
   if (std::exchange(gTitle->text, title).View() == title.View() && !refreshCount) return;
   SetWindowTitleIfChanged(gMainWindow, title);

@@ -40,6 +40,15 @@ PStr<255> TextOfCode(int16_t list, uint8_t code) {
   return code == 0 ? PStr<255>() : GetIndexedString(list, static_cast<int16_t>(code + 1));
 }
 
+// The number of an element is its code.
+OwnedValue ConjunctionNames() {
+  NameChoice choice;
+  for (const uint8_t code : {kAndLine, kOrLine, kExceptLine})
+    choice.Add(TextOfCode(kConjunctionTexts, code), code);
+  choice.Select(kAndLine);
+  return std::move(choice.names);
+}
+
 bool IsComplete(const QueryCriterion& criterion) {
   return criterion.line.field != 0 && criterion.line.comparison != kNoComparison;
 }
@@ -85,7 +94,7 @@ class QueryDialog final : public ADialZv {
     }
     HListRebuildRows(*fComparisons);
     ShowFields();
-    SetDialogNumVariable(Context(), kConjunction, kAndLine);
+    DefineDialogVariable(Context(), kConjunction, ConjunctionNames(), true);
     if (fLines.empty()) fLines.push_back(CriterionOfField({}, 0));
     RefreshQueryLineArrays();
   }

@@ -82,7 +82,10 @@ void ShowSubset(int16_t) {
   highlighted.Clear();
 }
 
-void Query(int16_t table) { RunQueryEditor(table, (*gLastQueries)[table]); }
+// A record that is open has no place in the new selection: the list shows instead.
+void Query(int16_t table) {
+  if (RunQueryEditor(table, (*gLastQueries)[table])) UnloadCurrentRecord(table);
+}
 
 // The criteria of the last sort show again.
 void OrderBy(int16_t table) {
