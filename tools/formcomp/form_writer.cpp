@@ -293,8 +293,9 @@ void FormWriter::WriteGroup(const FormItem& item) {
 }
 
 void FormWriter::WriteSubform(const FormItem& item) {
-  // Rows can be deleted, scrolled, entered and reached by tab; a double click opens one for entry.
-  constexpr uint8_t kOptions = 0x5F, kOpenForEntry = 12, kSeveralRows = 2;
+  // Rows can be deleted, scrolled, entered and reached by tab; a double click opens one for entry,
+  // or a new one when it is below them.
+  constexpr uint8_t kOptions = 0x5F, kOpenForEntry = 12, kOpenNew = 14, kSeveralRows = 2;
   Chunk("MULT"_4, [&](ByteWriter& out) {
     PutFrame(out, item.frame);
     out.PString(item.name);
@@ -307,7 +308,7 @@ void FormWriter::WriteSubform(const FormItem& item) {
     out.U8(item.resizeFlags);
     out.Zeros(3);  // its size, layer and rows
     out.U8(kOpenForEntry);
-    out.U8(0);
+    out.U8(kOpenNew);
     out.U8(kSeveralRows);
     out.U8(item.isHidden);
     out.U8(0);
