@@ -83,6 +83,35 @@ TEST(UserEnvironment, AsksAboutAChangedRecordBeforeItShowsAnother) {
       LeaveChangedRecord("key cmd+n", "click obj \"bSave\"\nclick obj \"bCancel\"\nkey cmd+q"));
 }
 
+TEST(UserEnvironment, AQuestionKeepsTheKeysAfterAClickBesideIt) {
+  SampleServer server;
+  ExpectCleanRun(server, std::string(kChangeFirstFirm) + R"(
+    key cmd+q
+    move obj "bSave"
+    click "Entry" 300 400
+    key return
+  )");
+  EXPECT_TRUE(WasSaved(server));
+}
+
+TEST(UserEnvironment, ADoubleClickBelowThePeopleOfAFirmAddsOne) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    click obj "Name" 7 x2
+    click obj "People" x2
+    move obj "Company"
+    type "Dora"
+    click obj "bOK"
+    click obj "bCancel"  # the next one
+    move obj "bReport"
+    click obj "bOK"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), "(241, 7, \"Dora\")"));
+}
+
 TEST(UserEnvironment, LeavesAnUntouchedRecordWithoutAQuestion) {
   ExpectCleanRun(SampleServer(), R"(
     wait "Companies"
@@ -167,6 +196,41 @@ TEST(UserEnvironment, ShowsWhyThereAreNoRows) {
     click obj "bCancel"
     wait "Companies: 1 of 1"
     png one_record.png
+    key cmd+q
+  )");
+}
+
+TEST(UserEnvironment, GoesOnWhenAnotherUserHasDeletedARow) {
+  const SampleServer server;
+  const auto deleteThirdFirm = [&server](pid_t) {
+    ExpectCleanRun(server, R"(
+      click obj "Name" 3
+      key del
+      click obj "bOK"
+      wait "Companies: 119 of 119"
+      key cmd+q
+    )");
+  };
+  ExpectCleanRun(RunClientWithPause(server, R"(
+    wait "Companies: 120 of 120"
+pause
+    click obj "Name" 3
+    png deleted_row.png
+    key cmd+g
+    wait "Companies: 119 of 119"
+    key cmd+q
+  )",
+                                    deleteThirdFirm));
+}
+
+TEST(UserEnvironment, AnAlertInTheMiddleOfDrawingCanBeAnswered) {
+  const std::string sample = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/people-list.form", std::ios::app)
+      << "method <<\nIf ((Form event=8)&([People]ID=2))\nAlert(\"Second\")\nEnd if\n>>\n";
+  ExpectCleanRun(ServerProcess(sample), R"(
+    click "Tables" 90 40
+    click obj "bOK"
+    wait "People"
     key cmd+q
   )");
 }

@@ -29,13 +29,12 @@ struct LoadWithRelationsRequest {
 static_assert(sizeof(LoadWithRelationsRequest) == 40);
 
 // Whatever came: the table has a record afterwards, an empty one when it could not be read.
-void TakeFetched(TableState& state, FetchedRecord fetched, bool reportsMissing) {
+void TakeFetched(TableState& state, FetchedRecord fetched) {
   const TableDefinition definition = GetTable(state.table);
   state.withoutLock = fetched.withoutLock || !fetched.buffer;
-  state.lockedByOther = fetched.error == kRecordLockedError ||
-                        (fetched.buffer && fetched.withoutLock && !state.isReadOnly);
-  const bool isMissing = fetched.error == kRecordLockedError;
-  if (!fetched.buffer && (reportsMissing || !isMissing)) {
+  const bool isMissing = fetched.error == kRecordLockedError;  // others delete records: no error
+  state.lockedByOther = isMissing || (fetched.buffer && fetched.withoutLock && !state.isReadOnly);
+  if (!fetched.buffer && !isMissing) {
     FailRecord(kRecordNotRead, fetched.error, state.table, state.record);
   }
   state.buffer = fetched.buffer ? std::move(fetched.buffer) : NewRecordBuffer(definition);
@@ -44,7 +43,7 @@ void TakeFetched(TableState& state, FetchedRecord fetched, bool reportsMissing) 
 
 void ReadRecordFromServer(TableState& state, bool forRelation) {
   const RequestCode request = forRelation ? req_accesfiche_select : req_accesfiche;
-  TakeFetched(state, FetchRecord(request, state.record, state.table, GetTable(state.table)), true);
+  TakeFetched(state, FetchRecord(request, state.record, state.table, GetTable(state.table)));
 }
 
 // The server follows the relations.
@@ -54,7 +53,7 @@ void ReadRecordWithRelations(TableState& state, const LoadContext& context) {
                                       context.visited};
   const ServerReply reply = sendxrequest(req_loadrec, BytesOf(body), kLoadTemplate);
   constexpr size_t kStream = sizeof(int16_t) + sizeof(int32_t);
-  TakeFetched(state, ReadFetchedRecord(reply, kStream, GetTable(state.table)), false);
+  TakeFetched(state, ReadFetchedRecord(reply, kStream, GetTable(state.table)));
   if (!reply.HasBody() || RecordAbortFlag()) return;
 
   ByteReader reader = reply.Reader(ServerByteOrder());

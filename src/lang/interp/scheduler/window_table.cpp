@@ -89,6 +89,14 @@ bool IsBlocked(const WindowEntry& wanted) {
   return false;
 }
 
+// The sheet that hangs from the window stands for it.
+WindowRef WindowOrItsSheet(WindowRef window) {
+  const WindowEntry* sheet = FindEntry([window](const WindowEntry& entry) {
+    return entry.sheetParent == window && entry.canBeActive && IsWindowVisible(entry.window);
+  });
+  return sheet ? WindowOrItsSheet(sheet->window) : window;
+}
+
 void TellOwner(const WindowEntry& entry, bool becomesActive, WindowRef next, Delivery delivery) {
   ProcessEntry* owner = FindProcess(entry.owner);
   if (!owner) return;
@@ -287,6 +295,7 @@ bool SelectProcessWindow(WindowRef window, Delivery delivery, bool force) {
     return window == gModalWindow;
   }
   if (!IsWindowVisible(window)) return false;
+  window = WindowOrItsSheet(window);
   WindowEntry* const entry = GetOrRegisterWindow(window);
   if (!entry || !entry->canBeActive || entry->isActive || (!force && IsBlocked(*entry)))
     return false;

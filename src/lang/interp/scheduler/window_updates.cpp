@@ -156,7 +156,16 @@ void EndWindowUpdate(WindowRef window) {
   gWindowsUpdating.Lower();
 }
 
-bool IsAnyWindowUpdating() { return gWindowsUpdating.Value() > 0; }
+// Drawing may fail with an alert, which needs the user's events.
+bool IsAnyWindowUpdating() {
+  if (gWindowsUpdating.Value() <= 0) return false;
+  bool asksUser = false;
+  ForEachWindowEntry([&asksUser](const WindowEntry& entry) {
+    const ProcessEntry* owner = FindProcess(entry.owner);
+    return asksUser = entry.updateNesting > 0 && owner && owner->waitsForEvent;
+  });
+  return !asksUser;
+}
 
 bool IsWindowUpdatable(WindowRef window) {
   const WindowEntry* entry = FindWindowEntry(window);
