@@ -43,7 +43,9 @@ void TakeFetched(TableState& state, FetchedRecord fetched) {
 
 void ReadRecordFromServer(TableState& state, bool forRelation) {
   const RequestCode request = forRelation ? req_accesfiche_select : req_accesfiche;
-  TakeFetched(state, FetchRecord(request, state.record, state.table, GetTable(state.table)));
+  FetchedRecord fetched = FetchRecord(request, state.record, state.table, GetTable(state.table));
+  if (!fetched.buffer) RecordAbortFlag() = true;
+  TakeFetched(state, std::move(fetched));
 }
 
 // The server follows the relations.

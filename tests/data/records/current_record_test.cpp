@@ -142,7 +142,7 @@ TEST_F(CurrentRecordTest, AccessGroupsAreAsked) {
 TEST_F(CurrentRecordTest, MissingRecordsLeaveNone) {
   LoadRecord(77, kFirms);
   EXPECT_FALSE(State(kFirms).isLoaded);
-  EXPECT_EQ(gReports.size(), 1u);
+  EXPECT_TRUE(gReports.empty());
   GotoRecordNumber(77, kFirms, true);
   EXPECT_EQ(State(kFirms).selectionCount, 0);
 }
