@@ -223,14 +223,17 @@ pause
                                     deleteThirdFirm));
 }
 
-TEST(UserEnvironment, AnAlertInTheMiddleOfDrawingCanBeAnswered) {
+TEST(UserEnvironment, AnErrorInTheMiddleOfDrawingCanBeAnswered) {
   const std::string sample = PrepareSample();
   std::ofstream(TestHomeFolder() + "/forms/people-list.form", std::ios::app)
-      << "method <<\nIf ((Form event=8)&([People]ID=2))\nAlert(\"Second\")\nEnd if\n>>\n";
+      << "method <<\nIf (Form event=1)\nvRows:=0\nEnd if\n"
+         "If (Form event=8)\nvRows:=vRows+1\nIf (vRows=2)\nAlert(\"Second\")\nEnd if\nEnd if\n>>\n";
   ExpectCleanRun(ServerProcess(sample), R"(
     click "Tables" 90 40
-    click obj "bOK"
-    wait "People"
+    wait "Runtime Error"  # no alert may open there
+    png runtime_error.png
+    key return
+    gone "Runtime Error"
     key cmd+q
   )");
 }

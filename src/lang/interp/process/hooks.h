@@ -35,6 +35,7 @@ inline constinit RunningCode gRunningCode;
 
 // Default: nobody traces.
 struct Debugger {
+  bool isInstalled = false;  // with the editor of methods
   void (*ProcessStarts)(TaskUser&) = [](TaskUser&) {};
   void (*ProcessEnds)(TaskUser&) = [](TaskUser&) {};
   void (*CloseTraceWindow)() = [] {};  // of the running process

@@ -69,7 +69,8 @@ void ShowRuntimeErrorLocation(Dialog& dialog, Handle tokens, int32_t position) {
 
 void EnableChoices(Dialog& dialog) {
   const TaskUser* user = CurrentTaskUser();
-  const bool canTrace = user && user->callStack && user->callStack->GetCount() > 0;
+  const bool canTrace =
+      gDebugger.isInstalled && user && user->callStack && user->callStack->GetCount() > 0;
   dialog.Enable("bTrace", canTrace);
   dialog.Enable("bEdit", canTrace && !user->editsMethod && gUserHost.HasDesignAccess());
 }

@@ -174,6 +174,7 @@ TEST_F(RuntimeErrorTest, KeepsTheFirstErrorOfAStatement) {
 
 TEST_F(RuntimeErrorTest, DoesWhatTheUserChooses) {
   static int traces;
+  gDebugger.isInstalled = true;
   gDebugger.RequestTrace = [] { ++traces; };
   gTestDialogs.hits = {"mess1", "bContinue"};
   ShowRuntimeError(-43);
@@ -181,6 +182,13 @@ TEST_F(RuntimeErrorTest, DoesWhatTheUserChooses) {
   EXPECT_EQ(PendingRuntimeError(), 0);
 
   PushNamedMethodDescriptor("method");
+  gDebugger.isInstalled = false;
+  gTestDialogs.hits = {"bContinue"};
+  ShowRuntimeError(-43);
+  EXPECT_FALSE(gTestDialogs.shown.back().enabled["bTrace"]);
+  EXPECT_FALSE(gTestDialogs.shown.back().enabled["bEdit"]);
+
+  gDebugger.isInstalled = true;
   gTestDialogs.hits = {"bTrace"};
   ShowRuntimeError(-43);
   EXPECT_TRUE(gTestDialogs.shown.back().enabled["bTrace"]);
