@@ -89,6 +89,10 @@ bool VDBTableContext_Table::DeleteRecordAt(int32_t position, bool) {
   const int16_t table = OwnerTable();
   const int32_t record = GetSelectedRecordNumber(position, table);
   if (record < 0) return false;
+  if (!MayAccessRecords(table, RecordAccess::kDelete)) {  // it stays in the selection too
+    FailRecord(kRecordNotDeleted, kAccessRefusedError, table);
+    return false;
+  }
   const RecordAddress address = AddressOf(position, table);
   sendxrequest(req_deldanstabfic, BytesOf(address), RecordAddress::kTemplate);
   RefreshTableCounts(table);

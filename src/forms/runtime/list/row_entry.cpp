@@ -1,6 +1,7 @@
 #include "data/records/hooks.h"
 #include "data/records/record_save.h"
 #include "data/records/transaction.h"
+#include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/list/list_context.h"
@@ -125,7 +126,9 @@ bool VFormListContext::SaveCurrentRecord() {
     static_cast<VDBTableContext_Table*>(records)->AddRecordNumber(state.record);
     return true;
   }
-  return !(state.isModified || IsRecordBufferModified(*state.buffer)) || UpdateRecord(table);
+  if (!state.isModified && !IsRecordBufferModified(*state.buffer)) return true;
+  // The user hears of a refusal. Nothing that he could type would help, so he may leave the row.
+  return UpdateRecord(table) || !MayAccessRecords(table, RecordAccess::kModify);
 }
 
 void VFormListContext::StartOwnTransaction() {

@@ -1,4 +1,5 @@
 #include "data/structure/structure_prefs.h"
+#include "platform/draw_geometry.h"
 #include "platform/draw_test.h"
 #include "tests/forms/runtime/list/list_fixture.h"
 
@@ -127,6 +128,124 @@ TEST_F(SubformTest, MakesScrollBarsOnlyWhenOthersAreAskedFor) {
   EXPECT_EQ(Rows().GetScroller().get(), before.get());
   Subform().SetScrollBars(false, true);
   EXPECT_FALSE(Rows().GetScroller()->HasHorizontalBar());
+}
+
+// The user belongs to every group but one.
+class SubformAccessTest : public SubformTest {
+ protected:
+  static constexpr int16_t kClosedGroup = 7;
+
+  void SetUp() override {
+    SubformTest::SetUp();
+    gUserHost.BelongsToGroup = [](int16_t group) { return group != kClosedGroup; };
+  }
+  // With the people, and nothing else.
+  static void Forbid(std::initializer_list<RecordAccess> accesses) {
+    auto* tables =
+        reinterpret_cast<TableEntry*>(HPtr<StructurePrefs>(GetPseudoResource("PRZv"_4, 0)) + 1);
+    auto& groups = tables[kPeople - 1].accessGroups;
+    for (be16& group : groups) group = 0;
+    for (const RecordAccess access : accesses) groups[static_cast<int>(access)] = kClosedGroup;
+  }
+  static std::string AllPeople() {
+    Forbid({});
+    SelectAllRecords(kPeople);
+    return Names(kPeople);
+  }
+  static bool WasRefused() {
+    return std::exchange(PendingRuntimeError(), int16_t{0}) != 0 ||
+           !std::exchange(gAlerts, {}).empty();
+  }
+
+  void ExpectEmptySubform() {
+    OpenFirm();
+    ASSERT_EQ(ListOfSubform(&Subform()), nullptr);
+    Rect inside = Subform().GetWindowRect();
+    InsetRect(&inside, 4, 4);
+    EXPECT_EQ(DrawTestText(GetWindowPort(window), inside).find('#'), std::string::npos);
+    UiClick(window, {80, 80}, 0, 2);
+    Play();
+    EXPECT_EQ(&Shown(), firm);
+    Enter("ID", "1");
+    UiKey("tab");
+    Play();
+    EXPECT_EQ(Focus(), "Name");
+    ClickOn("bNext");
+    EXPECT_EQ(FieldText(kFirms, kName), "Avila");
+    EXPECT_EQ(ListOfSubform(&Subform()), nullptr);
+    EXPECT_FALSE(WasRefused()) << "the firms are open to him";
+  }
+};
+
+TEST_F(SubformAccessTest, ShowsNothingOfATableThatMayNotBeRead) {
+  Forbid({RecordAccess::kLoad});
+  ExpectEmptySubform();
+}
+
+TEST_F(SubformAccessTest, ShowsNothingInAFormOfAnotherGroup) {
+  GetTable(kPeople).Form(FindTableFormByName(GetTable(kPeople), "List")).accessGroup = kClosedGroup;
+  ExpectEmptySubform();
+}
+
+TEST_F(SubformAccessTest, OpensNoRecordInAFormOfAnotherGroup) {
+  const TableDefinition people = GetTable(kPeople);
+  people.Form(FindTableFormByName(people, "Entry")).accessGroup = kClosedGroup;
+  OpenFirm();
+  ClickRow(Rows(), 1, 2);
+  ASSERT_EQ(&Shown(), firm);
+  EXPECT_TRUE(WasRefused());
+  EXPECT_FALSE(IsLocked(kPeople, 1));
+  EXPECT_TRUE(RowShowsText(1));
+}
+
+TEST_F(SubformAccessTest, AReaderChangesNothing) {
+  Forbid({RecordAccess::kModify, RecordAccess::kCreate, RecordAccess::kDelete});
+  OpenFirm();
+  EXPECT_TRUE(RowShowsText(0) && RowShowsText(1));
+  EXPECT_FALSE(Subform().IsEnterable());
+  Enter("ID", "1");
+  UiKey("tab");
+  Play();
+  EXPECT_EQ(Rows().GetEnteredRow(), kNoRow);
+  for (int click = 0; click < 2; ++click) ClickRow(Rows(), 0);
+  EXPECT_EQ(Rows().GetEnteredRow(), kNoRow);
+
+  UiKey("del");
+  Play();
+  EXPECT_TRUE(WasRefused());
+  EXPECT_FALSE(Rows().DeleteRow(0));
+  EXPECT_TRUE(WasRefused());
+  EXPECT_FALSE(Rows().AddRowInPlace());
+  EXPECT_TRUE(WasRefused());
+
+  for (const bool isNew : {false, true}) {
+    ASSERT_TRUE(isNew ? Rows().OpenNewRecord(1) : Rows().OpenRecord(1, true, 1));
+    Enter("Name", "Ben");
+    ClickOn("bOK");
+    EXPECT_TRUE(WasRefused());
+    ClickOn("bCancel");
+    ASSERT_EQ(&Shown(), firm);
+  }
+  EXPECT_EQ(Rows().CountRecords(), 2);
+  ClickOn("bOK");
+  EXPECT_EQ(AllPeople(), "Ann Bob Cid");
+}
+
+// He enters rows, for the new ones are his.
+TEST_F(SubformAccessTest, WhoMayOnlyAddLeavesTheOthersAsTheyAre) {
+  Forbid({RecordAccess::kModify});
+  OpenFirm();
+  Enter("ID", "1");
+  UiKey("tab");
+  UiType("Amy");
+  Play();
+  ASSERT_EQ(Rows().GetEnteredRow(), 0);
+  ClickOn("Name");
+  EXPECT_TRUE(WasRefused());
+  ClickOn("bCancel");
+  EXPECT_EQ(&Shown(), list.get());
+  EXPECT_FALSE(IsLocked(kPeople, 0));
+  EXPECT_EQ(AllPeople(), "Ann Bob Cid");
 }
 
 // The branches of the firm, in the forms of the people.
