@@ -2,6 +2,8 @@
 
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
+#include "platform/draw_port.h"
+#include "platform/ui_windows.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/indexed_strings.h"
@@ -102,10 +104,13 @@ constexpr Action kActions[] = {{"bInsert", InsertChoice},
 
 void RunActions(Dialog& dialog, HList& list) {
   PStr<31> hit;
+  const StPort before;
+  if (list.view.window) SetPortWindowPort(list.view.window);  // the list draws as it changes
   while (dialog.Step(hit)) {
     for (const Action& action : kActions)
       if (hit == action.object) action.run(dialog, list);
   }
+  HListEndEditing(list);
 }
 
 std::unique_ptr<Dialog> OpenWith(const char* form, int16_t id, HList& list) {
@@ -166,7 +171,6 @@ bool ModifyChoiceListDialog(int16_t id, PStr<80>& text) {
   const std::unique_ptr<Dialog> dialog = OpenWith("ModifyEnumList", id, list);
   if (!dialog) return false;
   RunActions(*dialog, list);
-  HListEndEditing(list);
   if (dialog->WasCancelled()) return false;
   text = SelectedText(list);
   choices.items = ReadChoiceList(list).items;

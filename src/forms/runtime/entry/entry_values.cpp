@@ -65,6 +65,9 @@ bool RecordEntryInsertChoice(saisierec& entry, int16_t list) {
   if (VFrameTextEdit* editor = control ? control->GetEditFrame() : nullptr) {
     VText text;
     text.FromPString(choice);
+    int32_t start = 0, end = 0;
+    editor->GetSelection(start, end);
+    if (start == end) editor->SelectAll();  // a choice is a whole value
     editor->SetText(text, TextPart::kSelection);
     control->SetModified(true);
   }

@@ -148,7 +148,8 @@ class QueryDialog final : public ADialZv {
       if (event == kEventClick || event == kEventBeforeKey || event == kEventDataChange)
         CommitAndShow();
     } else if (is(kText) || is(kChoice)) {
-      if (event == kEventAfterKey || event == kEventDataChange) CommitAndShow();
+      const bool isChosen = is(kChoice) && event == kEventClick;
+      if (isChosen || event == kEventAfterKey || event == kEventDataChange) CommitAndShow();
       if (event == kEventLoseFocus && cause && IsReturn(*cause)) GoOn();
     }
   }

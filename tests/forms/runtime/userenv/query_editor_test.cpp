@@ -1,6 +1,7 @@
 #include "forms/runtime/userenv/query_editor.h"
 
 #include "data/records/named_selections.h"
+#include "data/records/record_save.h"
 #include "tests/forms/runtime/userenv/editor_fixture.h"
 
 namespace zv {
@@ -80,6 +81,64 @@ TEST_F(QueryEditorTest, ValuesFollowTheTypeOfTheField) {
   };
   EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
   EXPECT_EQ(Names(), "Rio Oslo ");
+}
+
+TEST_F(QueryEditorTest, FindsRecordsByTheirSubrecords) {
+  constexpr int16_t kPhones = 4, kNumber = 2;
+  const TableDefinition people = GetTable(kPeople);
+  for (const auto& [record, number] : {std::pair{0, "111"}, {0, "222"}, {1, "222"}, {2, "333"}}) {
+    LoadRecord(record, kPeople);
+    RecordBuffer* phone = AppendSubrecord(people, *State(kPeople).buffer, kPhones,
+                                          NewRecordBuffer(people.Subtable(kPhones)));
+    SetRecordFieldValue(people.Subtable(kPhones), *phone, kNumber, Alpha(number));
+    ASSERT_TRUE(UpdateRecord(kPeople));
+  }
+  const auto found = [] {
+    std::string names;
+    for (int32_t i = 0; i < State(kPeople).selectionCount; ++i) {
+      LoadRecord(GetSelectedRecordNumber(i, kPeople), kPeople);
+      names += RecordsTest::Text(kPeople, 3) + " ";
+    }
+    return names;
+  };
+
+  FakeForm::gSteps = {
+      {"lfields", 4, Select("lfields", "[Phones]")},  // has no value of its own
+      {"lcomp", 4, Expect("||||", false, false)},
+      {"lfields", 4, Select("lfields", "Number")},
+      {"rechval", 28, Type("222")},
+      {"bOK", 4, Expect("|Phones'Number|is equal to|222|", true, true)},
+  };
+  EXPECT_TRUE(RunQueryEditor(kPeople, fLines));
+  EXPECT_EQ(found(), "Ann Bob ");
+
+  // The way into the subtable moves with its line.
+  FakeForm::gSteps = {
+      {"bins"},
+      {"lfields", 4, Select("lfields", "Firm")},
+      {"rechval", 28, Type("3")},
+      {"sfields", 4, Set("sfields", 2)},
+      {"llogic", 4, Set("llogic", kOrLine)},
+      {"bOK", 4,
+       [](DialogContext& dialog) {
+         Expect("Or|Phones'Number|is equal to|222|", true, true)(dialog);
+         const HListItem* field = HListGetSelectedItem(*ListOf(dialog, "lfields"));
+         EXPECT_TRUE(field && field->text == "Number");
+       }},
+  };
+  EXPECT_TRUE(RunQueryEditor(kPeople, fLines));
+  EXPECT_EQ(found(), "Ann Bob Cid ");
+
+  // From the firms, through their people.
+  fLines.erase(fLines.begin());
+  fLines[0].line.table = kPeople;
+  fLines[0].line.conjunction = kFirstLine;
+  FakeForm::gSteps = {
+      {"rechval", 28, Type("333")},
+      {"bOK", 4, Expect("|[People]Phones'Number|is equal to|333|", true, true)},
+  };
+  EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
+  EXPECT_EQ(Names(), "Oslo ");
 }
 
 TEST_F(QueryEditorTest, SearchesInTheSelection) {
