@@ -71,7 +71,8 @@ struct Master {
   char* data;
   Size size;
   uint8_t state;  // HandleState, or kFreed
-  uint8_t filler[3];
+  uint8_t spare;  // bytes that the block has behind the size, at least
+  uint8_t filler[2];
 };
 static_assert(sizeof(Master) == 16);
 
@@ -95,7 +96,7 @@ class FreeMasters {
   }
 
   void Give(Master* master) {
-    *master = {nullptr, 0, kFreed, {}};
+    *master = {nullptr, 0, kFreed, 0, {}};
     if (fCount++ == 0)
       fFirst = master;
     else
@@ -133,7 +134,7 @@ struct Budget {
   int failIn = 0;
 };
 
-Budget& TheBudget() {
+inline Budget& TheBudget() {
   static Budget budget;
   return budget;
 }
@@ -162,9 +163,14 @@ void* WithinBudget(int64_t bytes, GrowZoneUse use, Allocate allocate) {
 // An empty handle has data too.
 size_t BlockSize(Size size) { return static_cast<size_t>(std::max(size, 1)); }
 
+inline bool IsInUse(Handle h) {
+  return gMasters.Holds(h) && reinterpret_cast<uintptr_t>(h) % sizeof(Master) == 0 &&
+         reinterpret_cast<const Master*>(h)->state != kFreed;
+}
+
 // The master of a handle in use; otherwise null, and the error is set.
-Master* MasterOf(Handle h) {
-  gError = !h ? kNullHandle : IsHandleValid(h) ? 0 : kFreedHandle;
+inline Master* MasterOf(Handle h) {
+  gError = IsInUse(h) ? 0 : h ? kFreedHandle : kNullHandle;
   return gError == 0 ? reinterpret_cast<Master*>(h) : nullptr;
 }
 
@@ -187,16 +193,28 @@ Handle MakeHandle(Size size, bool clear, GrowZoneUse use) {
     std::free(data);
     return nullptr;
   }
-  *master = {static_cast<char*>(data), size, 0, {}};
+  *master = {static_cast<char*>(data), size, 0, 0, {}};
   TheBudget().used += size;
   ++gLiveHandles;
   gError = 0;
   return &master->data;
 }
 
-bool Resize(Master* master, Size size) {
+// A block that shrinks a little stays as it is, and may grow back: texts do so all the time.
+bool ResizeWithinBlock(Master* master, Size size) {
+  const int64_t growth = int64_t{size} - master->size, spare = master->spare - growth;
+  if (spare < 0 || spare > UINT8_MAX) return false;
+  const Budget& budget = TheBudget();
+  if (growth > 0 && (budget.failIn > 0 || budget.used + growth > budget.limit)) return false;
+  master->spare = static_cast<uint8_t>(spare);
+  if (growth > 0) ASAN_UNPOISON_MEMORY_REGION(master->data, BlockSize(size));
+  if (growth < 0) ASAN_POISON_MEMORY_REGION(master->data + size, static_cast<size_t>(-growth));
+  return true;
+}
+
+[[gnu::noinline]] bool Resize(Master* master, Size size) {
   const int64_t growth = int64_t{size} - master->size;
-  if (growth == 0 || (growth < 0 && (master->state & kLocked))) {
+  if (growth < 0 && (master->state & kLocked)) {
     ASAN_POISON_MEMORY_REGION(master->data + size, static_cast<size_t>(-growth));
     return true;
   }
@@ -213,6 +231,7 @@ bool Resize(Master* master, Size size) {
     if (!data) return false;
   }
   master->data = static_cast<char*>(data);
+  master->spare = 0;
   return true;
 }
 
@@ -270,7 +289,8 @@ void SetHandleSize(Handle h, Size size) {
   if (!master) return;
   const bool growsLocked = size > master->size && (master->state & kLocked);
   if (growsLocked) Complain("growing a locked handle", h);
-  const bool done = size >= 0 && !growsLocked && Resize(master, size);
+  const bool done =
+      size >= 0 && !growsLocked && (ResizeWithinBlock(master, size) || Resize(master, size));
   if (done) {
     TheBudget().used += size - master->size;
     master->size = size;
@@ -320,10 +340,7 @@ void DisposePtr(Ptr block) {
   gError = 0;
 }
 
-bool IsHandleValid(Handle h) {
-  return gMasters.Holds(h) && reinterpret_cast<uintptr_t>(h) % sizeof(Master) == 0 &&
-         reinterpret_cast<const Master*>(h)->state != kFreed;
-}
+bool IsHandleValid(Handle h) { return IsInUse(h); }
 
 Handle NewHandleOf(const void* bytes, size_t count) {
   Handle h = NewHandle(count <= INT32_MAX ? static_cast<Size>(count) : -1);

@@ -166,6 +166,22 @@ TEST_F(Limit, GrowZoneThatFreesNothingIsAskedTenTimesAtMost) {
   EXPECT_EQ(calls, 11);
 }
 
+TEST_F(Limit, HoldsForHandlesThatGrowBack) {
+  OwnedHandle h = HandleWith("0123456789");
+  SetHandleSize(h.get(), 2);
+  TestMemoryLimit(4);
+  SetHandleSize(h.get(), 7);
+  EXPECT_EQ(MemError(), kMemoryFull);
+  SetHandleSize(h.get(), 6);
+  EXPECT_EQ(FreeMem(), 0);
+  TestMemoryLimit(100);
+  for (const Size size : {10, 0, 10, 11, 3, 12}) {
+    SetHandleSize(h.get(), size);
+    std::fill_n(*h, size, 'x');
+    EXPECT_EQ(DataOf(h.get()), std::string(size, 'x'));
+  }
+}
+
 TEST_F(Limit, OneRequestCanBeMadeToFail) {
   const int32_t live = TestLiveHandles();
   TestFailAlloc(2);

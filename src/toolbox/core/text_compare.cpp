@@ -53,6 +53,7 @@ class WildcardMatch {
       : fOrder(order), fText(text), fPattern(pattern) {}
 
   TextOrder Run() {
+    fAt = fNext = CommonBeginning();
     while (fAt < fText.size()) {
       if (fNext == fPattern.size()) {
         if (!fWildcard) return kFirstTextAfter;
@@ -74,6 +75,14 @@ class WildcardMatch {
 
  private:
   uint8_t ClassOf(uint8_t byte) const { return fOrder.classes[byte]; }
+
+  // How many characters are the same in both, before any wildcard.
+  size_t CommonBeginning() const {
+    const size_t most = std::min(fText.size(), fPattern.size());
+    size_t i = 0;
+    while (i < most && fText[i] == fPattern[i] && ClassOf(ByteAt(fText, i)) != kWildcardClass) ++i;
+    return i;
+  }
 
   bool IsWildcard(size_t position) const {
     if (ClassOf(ByteAt(fPattern, position)) != kWildcardClass) return false;

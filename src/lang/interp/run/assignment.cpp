@@ -32,17 +32,20 @@ bool FieldAccepts(uint8_t fieldType, uint8_t type) {
 
 // Puts characters behind the first `kept` ones of a text, in the memory that it has already.
 // False: that can't be done, and nothing has changed.
-bool WriteInPlace(TypedValue& target, int32_t kept, const TypedValue& source) {
-  if (target.type != kZvText || !IsTextType(source.type)) return false;
+bool WriteInPlace(TypedValue& target, int32_t kept, std::string_view characters) {
   ZvText& text = target.text;
-  if (!text.characters || (source.type == kZvText && source.text.characters == text.characters))
+  if (target.type != kZvText || !text.characters || characters.data() == *text.characters)
     return false;
-  const std::string_view characters = ValueText(source);
   const int32_t length = kept + static_cast<int32_t>(characters.size());
   if (length > kMaxCombinedText || SetHandleSizeErr(text.characters, length)) return false;
   std::ranges::copy(characters, *text.characters + kept);
   text.length = static_cast<int16_t>(length);
   return true;
+}
+
+// A text that has to be copied anyway goes into the memory of the target.
+bool OverwriteText(TypedValue& target, Operand value) {
+  return value.IsBorrowed() && value.IsText() && WriteInPlace(target, 0, value.Characters());
 }
 
 // The rules by which a value is stored. Nothing is stored while an error is pending.
@@ -108,9 +111,7 @@ class Store {
   // The value may be the target itself.
   static void Replace(Operand value, OwnedValue& target) {
     if (value.IsPlain() && IsPlainType(target.type)) return value.ShareWith(target);
-    if (value.IsBorrowed() && value.IsText() && WriteInPlace(target, 0, OperandValue(value)))
-      return;
-    target = value.Take();
+    if (!OverwriteText(target, value)) target = value.Take();
   }
 
   // Into the type that the target has. Where it can't be, the target stays as it is.
@@ -212,6 +213,8 @@ class SetVariable : public CodeLine {
     if (value.IsReal() && variable && variable->value.type == kZvReal) {
       variable->changeStamp += variable->value.real != value.Number();
       variable->value.real = value.Number();
+    } else if (variable && OverwriteText(variable->value, value)) {
+      ++variable->changeStamp;
     } else {
       Store(frame, fPosition).AssignToVariable(variable, value);
     }
@@ -233,15 +236,17 @@ class AddToVariable final : public SetVariable {
   const CodeLine* Run(MethodFrame& frame) const override {
     const VariableEntry* variable = frame.Find(fVariable);
     if (!variable || variable->value.type != kZvText) return SetVariable::Run(frame);
-    Append(OperandValue(fAdded.EvalStep(frame)), frame);
+    Append(fAdded.EvalStep(frame), frame);
     return next;
   }
 
  private:
-  [[gnu::noinline]] void Append(const TypedValue& added, MethodFrame& frame) const {
+  [[gnu::noinline]] void Append(Operand operand, MethodFrame& frame) const {
     VariableEntry* variable = frame.Find(fVariable);
     if (!variable || frame.HasError()) return;
-    if (WriteInPlace(variable->value, variable->value.text.length, added)) {
+    const OperandValue added(operand);
+    if (IsTextType(added.type) &&
+        WriteInPlace(variable->value, variable->value.text.length, ValueText(added))) {
       ++variable->changeStamp;
       return;
     }

@@ -66,7 +66,7 @@ class Expression {
         fForm == kOwnVariable ? &frame.Own(fIndex).value : frame.statement.Parameter(fIndex);
     if (value && value->type == kZvReal) [[likely]]
       return Operand::Real(value->real);
-    return LoadOther(value);
+    return value && value->type == kZvText ? Operand::Borrow(*value) : LoadOther(value);
   }
 
  private:

@@ -64,7 +64,7 @@ class Operator : public ExpressionNode {
   [[gnu::noinline]] Operand Combine(Operand left, Operand right, MethodFrame& frame) const {
     if (frame.HasError()) return Operand::Undefined();
     if (IsComparison(fOperation.code) && left.IsText() && right.IsText()) {
-      const int order = OrderOfTexts(ValueText(OperandValue(left)), ValueText(OperandValue(right)));
+      const int order = OrderOfTexts(left.Characters(), right.Characters());
       return Operand::Boolean(CompareExactly(order, 0, fOperation.code));
     }
     OwnedValue& result = frame.Temporary(fResult);
@@ -131,7 +131,23 @@ const Operator* MakeNumberOperator(CodeTree& tree, const BinaryOperation& operat
   return tree.Make<NumberOperator<kCode>>(operation, tree);
 }
 
-// And where two booleans need none. Both are always evaluated.
+// The remainder by a whole number above 0 that stands in the code.
+class RemainderOperator final : public Operator {
+ public:
+  using Operator::Operator;
+
+  Operand EvalStep(MethodFrame& frame) const override {
+    const Operand left = fOperation.left.EvalStep(frame);
+    if (!left.IsNumber()) [[unlikely]]
+      return GoOnBehind(left, frame);
+    return Operand::Real(RoundedLongint(left.Number()) % fDivisor);
+  }
+
+ private:
+  const int32_t fDivisor = RoundedLongint(*fOperation.right.ConstantReal());
+};
+
+// Where two booleans need no values. Both are always evaluated.
 class LogicalOperator final : public Operator {
  public:
   using Operator::Operator;
@@ -149,6 +165,8 @@ template <uint8_t... kCodes>
 const Operator* MakeOperator(CodeTree& tree, const BinaryOperation& operation) {
   if (operation.code == kAnd || operation.code == kOr)
     return tree.Make<LogicalOperator>(operation, tree);
+  if (operation.code == kModulo && RoundedLongint(operation.right.ConstantReal().value_or(0)) > 0)
+    return tree.Make<RemainderOperator>(operation, tree);
   const Operator* made = nullptr;
   ((made = operation.code == kCodes ? MakeNumberOperator<kCodes>(tree, operation) : made), ...);
   return made ? made : tree.Make<Operator>(operation, tree);

@@ -64,7 +64,7 @@ class MethodCall final : public ExpressionNode {
 
     PreparedMethod& prepared = PreparedCodeOf(*code);
     const BorrowedFrame frame(prepared);
-    TakeArguments(caller, frame->parameters.slots);
+    TakeArguments(caller, *frame);
     TaskUser& user = caller.User();
     if (isOfProgram) {
       PushNamedMethodDescriptor(fTarget.name);
@@ -110,10 +110,9 @@ class MethodCall final : public ExpressionNode {
   }
 
   // After an error the method is entered all the same: its error method may let it run.
-  void TakeArguments(MethodFrame& caller, std::vector<OwnedValue>& slots) const {
+  void TakeArguments(MethodFrame& caller, MethodFrame& called) const {
     for (const Expression& argument : fArguments) {
-      const Operand value = argument.EvalStep(caller);
-      value.MoveTo(slots.emplace_back());
+      called.AddParameter(argument.EvalStep(caller));
       if (caller.HasError()) return;
     }
   }

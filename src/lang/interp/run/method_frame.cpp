@@ -6,6 +6,7 @@
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "net/link/process_status.h"
+#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
@@ -51,9 +52,33 @@ void MethodFrame::Empty() {
     entry.flag = entry.typed = false;
   }
   std::vector<OwnedValue>& slots = parameters.slots;
-  slots.erase(slots.begin() + 1, slots.end());
+  for (; slots.size() > 1; slots.pop_back())
+    if (slots.back().type == kZvText) KeepSpareText(slots.size() - 1);
   Release(slots[0]);
   if (std::exchange(fUsesTemporaries, false)) std::ranges::for_each(fTemporaries, Release);
+}
+
+void MethodFrame::KeepSpareText(size_t number) {
+  constexpr int16_t kLongestKept = 255;
+  OwnedValue& slot = parameters.slots[number];
+  if (number >= fSpareTexts.size() || fSpareTexts[number] || slot.text.length > kLongestKept)
+    return;
+  fSpareTexts[number].reset(slot.text.characters);
+  MakeUndefined(slot);
+}
+
+// False: there is none that would do, and the parameter stays undefined.
+bool MethodFrame::CopyIntoSpareText(size_t number, Operand text) {
+  if (number >= fSpareTexts.size() || !fSpareTexts[number]) return false;
+  OwnedHandle& spare = fSpareTexts[number];
+  const std::string_view characters = text.Characters();
+  const auto length = static_cast<int16_t>(characters.size());
+  if (length == 0 || SetHandleSizeErr(spare.get(), length)) return false;
+  std::ranges::copy(characters, *spare);
+  OwnedValue& slot = parameters.slots[number];
+  slot.type = kZvText;
+  slot.text = {length, spare.release()};
+  return true;
 }
 
 void MethodFrame::Resume() {

@@ -2,6 +2,7 @@
 // its lines work on. A frame serves one run at a time, and later runs of the same code again.
 #pragma once
 
+#include <array>
 #include <span>
 #include <vector>
 
@@ -42,6 +43,7 @@ class MethodFrame {
   // Between beginning and leaving, CurrentStatement is that of this frame.
   void Begin(TaskUser& user, const StatementContext& context);
   void BeginCall(const MethodFrame& caller);  // with the frame's own parameters
+  void AddParameter(Operand value);           // before that
   void Leave() { *fCurrent = fBefore; }
   void Empty();  // before another run uses it
   // After a command that may have run other code, or let other processes run.
@@ -71,6 +73,8 @@ class MethodFrame {
   Counted<VZvVariables> locals = MakeCounted<VZvVariables>();
 
  private:
+  bool CopyIntoSpareText(size_t number, Operand text);
+  void KeepSpareText(size_t number);
   VariableEntry* LookUp(const VariableSlot& variable);
   VariableEntry* Make(const VariableSlot& variable) const;
 
@@ -86,6 +90,9 @@ class MethodFrame {
   uint32_t fRemovals = 0;
   const VZvVariables* fProcessVariables = nullptr;
 
+  // By number of parameter: the memory of a short text that it had in an earlier run.
+  std::array<OwnedHandle, 8> fSpareTexts;
+
   std::vector<OwnedValue> fTemporaries;
   bool fUsesTemporaries = false;
   std::vector<CommandArgument> fArguments;
@@ -100,6 +107,13 @@ inline void MethodFrame::BeginCall(const MethodFrame& caller) {
   fError = caller.fError;
   fCurrent = caller.fCurrent;
   fBefore = std::exchange(*fCurrent, &statement);
+}
+
+inline void MethodFrame::AddParameter(Operand value) {
+  const size_t number = parameters.slots.size();
+  OwnedValue& slot = parameters.slots.emplace_back();
+  if (!value.IsBorrowed() || !value.IsText() || !CopyIntoSpareText(number, value))
+    value.MoveTo(slot);
 }
 
 inline VariableEntry* MethodFrame::Find(const VariableSlot& variable) {

@@ -3,8 +3,10 @@
 // frame.
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
+#include <string_view>
 
 #include "lang/values/value_ops.h"
 
@@ -35,9 +37,10 @@ class Operand {
   double Number() const { return fNumber; }
   bool Holds() const { return fKind == kTrue; }  // of a boolean
   ZvText Text() const {
-    if (fKind != kBorrowedText) return Value().text;
+    if (fKind != kBorrowedText) return {Value().text.length, Value().text.characters};
     return {static_cast<int16_t>(Bits() >> 32), reinterpret_cast<Handle>(Bits() & UINT32_MAX)};
   }
+  std::string_view Characters() const;  // of a text, as ValueText has them
 
   // Both share the memory then. What the target held is not released.
   void ShareWith(TypedValue& target) const;
@@ -85,6 +88,13 @@ inline Operand Operand::Of(const TypedValue& value, Kind kind) {
 inline Operand Operand::BorrowText(const ZvText& text) {
   const uint64_t length = static_cast<uint16_t>(text.length);
   return OfBits(length << 32 | reinterpret_cast<uintptr_t>(text.characters), kBorrowedText);
+}
+
+inline std::string_view Operand::Characters() const {
+  const ZvText text = Text();
+  if (!text.characters || text.length <= 0) return {};
+  const Size length = std::min<Size>(text.length, GetHandleSize(text.characters));
+  return {*text.characters, static_cast<size_t>(length)};
 }
 
 inline void Operand::ShareWith(TypedValue& target) const {

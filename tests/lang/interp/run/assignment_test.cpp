@@ -54,6 +54,18 @@ TEST_F(AssignmentTest, WritesParameters) {
   EXPECT_EQ(Number("a"), 3);
 }
 
+TEST_F(AssignmentTest, EachCallHasItsOwnCopyOfTexts) {
+  AddMethod("Mark", "$1:=$1+\"!\"\n$0:=$1+$2");
+  Run("long:=\"Anna Maria\"\nshort:=\"Bo\"\nnone:=\"\"\n"
+      "a:=Mark(long;short)\nb:=Mark(short;long)\nc:=Mark(none;short)\nd:=Mark(long;long)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Text("a"), "Anna Maria!Bo");
+  EXPECT_EQ(Text("b"), "Bo!Anna Maria");
+  EXPECT_EQ(Text("c"), "!Bo");
+  EXPECT_EQ(Text("d"), "Anna Maria!Anna Maria");
+  EXPECT_EQ(Text("long"), "Anna Maria");
+}
+
 TEST_F(AssignmentTest, TellsFormsOfChangedElements) {
   Set("numbers", RealArray({1, 2, 3}));
   const VariableEntry& entry = *CurrentTaskUser()->processVariables->FindVariableEntry("numbers");
