@@ -265,11 +265,11 @@ class CommandCall final : public ExpressionNode {
     const int32_t count = ReadArguments(frame, arguments);
     if (count < 0) return Operand::Undefined();
 
-    OwnedValue& result = frame.Temporary(fResult);
+    OwnedValue result;
     CommandParams params{Command(), result, &frame.statement, {arguments, size_t(count)}};
     ExecuteCommand(params, fOnlyComputes ? AfterCommand::kStay : AfterCommand::kYield);
     if (!fOnlyComputes) frame.Resume();
-    return frame.HasError() ? Operand::Undefined() : Operand::Temporary(result);
+    return frame.TakeResult(result, fResult);
   }
 
  private:

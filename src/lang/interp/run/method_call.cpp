@@ -75,7 +75,7 @@ class MethodCall final : public ExpressionNode {
     RunMethodLines(prepared, *frame);
     frame->Leave();
     user.callStack->Pop();
-    return TakeResult(frame->parameters.slots[0], caller);
+    return caller.TakeResult(frame->parameters.slots[0], fResult);
   }
 
  private:
@@ -115,15 +115,6 @@ class MethodCall final : public ExpressionNode {
       called.AddParameter(argument.EvalStep(caller));
       if (caller.HasError()) return;
     }
-  }
-
-  Operand TakeResult(OwnedValue& slot, MethodFrame& caller) const {
-    if (caller.HasError()) return Operand::Undefined();
-    const Operand result = Operand::Temporary(slot);
-    if (result.IsPlain()) return result;
-    OwnedValue& kept = caller.Temporary(fResult);
-    result.MoveTo(kept);
-    return Operand::Temporary(kept);
   }
 
   MethodTarget& fTarget;

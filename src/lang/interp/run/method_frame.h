@@ -65,6 +65,8 @@ class MethodFrame {
   OwnedValue& Temporary(int32_t index);
   // A borrowed operand as a copy, which other code can't change.
   Operand Keep(Operand operand, int32_t temporary);
+  // What a call comes to. Only a result that doesn't fit into an operand needs the temporary.
+  Operand TakeResult(OwnedValue& value, int32_t temporary);
   CommandArgument* Arguments(int32_t first) { return fArguments.data() + first; }
   CountedLoop& Loop(int32_t index) { return fLoops[index]; }
 
@@ -134,6 +136,15 @@ inline OwnedValue& MethodFrame::Temporary(int32_t index) {
   OwnedValue& value = fTemporaries[index];
   IsPlainType(value.type) ? MakeUndefined(value) : ClearValue(value);
   return value;
+}
+
+inline Operand MethodFrame::TakeResult(OwnedValue& value, int32_t temporary) {
+  if (HasError()) return Operand::Undefined();
+  const Operand result = Operand::Temporary(value);
+  if (result.IsPlain()) return result;
+  OwnedValue& kept = Temporary(temporary);
+  result.MoveTo(kept);
+  return Operand::Temporary(kept);
 }
 
 }  // namespace zv
