@@ -112,6 +112,40 @@ TEST(UserEnvironment, ADoubleClickBelowThePeopleOfAFirmAddsOne) {
   EXPECT_TRUE(Has(server.Dump(), "(241, 7, \"Dora\")"));
 }
 
+TEST(UserEnvironment, ANewFirmHasNotThePeopleOfNoFirm) {
+  ExpectCleanRun(SampleServer(), R"(
+    click "Tables" 90 40
+    wait "People"
+    key cmd+n
+    type "Of no firm"
+    click obj "bOK"
+    click obj "bCancel"
+    click "Tables" 90 12
+    wait "Companies"
+    key cmd+n
+    wait "Entry for Companies"
+    click "Tables" 90 40
+    click obj "bDontSave"
+    wait "People: 241 of 241"  # all, as the firm has left none selected
+    key cmd+q
+  )");
+}
+
+TEST(UserEnvironment, TheKeyOfTheDatabaseAddsARowToASubform) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    click obj "Name" 7 x2
+    click obj "People" 1
+    key cmd+shift+/
+    click obj "bOK"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), ", 7, \"\")"));
+}
+
 TEST(UserEnvironment, LeavesAnUntouchedRecordWithoutAQuestion) {
   ExpectCleanRun(SampleServer(), R"(
     wait "Companies"

@@ -7,6 +7,7 @@
 #include "net/link/registered_client.h"
 #include "net/link/server_session.h"
 #include "platform/bytes.h"
+#include "toolbox/core/display_settings.h"
 #include "toolbox/core/hooks.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/system/files/folder.h"
@@ -90,6 +91,7 @@ void CompleteStructureResources() {
 }
 
 void ApplyDatabaseSettings() {
+  LoadDisplaySettings();
   gSettings.wildcardOnlyAtEnds = ReadPrefLong("cmps"_4, kStructureSetting, 0) != 0;
   gCurrentServer.reconnects = ReadPrefLong("AUre"_4, kStructureSetting, 0) != 0;
   if (gCurrentServer.reconnects) SetAutoReconnect(true);

@@ -1,4 +1,6 @@
 // The place of a control, what it has in its window, and what it holds when a record comes.
+#include "data/records/auto_relations.h"
+#include "data/records/current_record.h"
 #include "forms/look/edges.h"
 #include "forms/look/look_context.h"
 #include "forms/model/runtime/control.h"
@@ -170,8 +172,13 @@ void VFormObject_Control::ApplyDefaultValue() {
   if (!CanBeWrittenAsText(type)) return;
   OwnedValue value;
   if (type != kZvAlpha && type != kZvString && type != kZvText) value.type = type;
-  if (ConvertEntryToValue(stamped.text, value, nullptr, EntryMessages::kNone))
-    SetValue(value, false);
+  if (!ConvertEntryToValue(stamped.text, value, nullptr, EntryMessages::kNone)) return;
+  SetValue(value, false);
+
+  // The records that name the new one were selected while its field was still empty.
+  const int16_t table = fActive ? int16_t{0} : int16_t{info.definition->number};
+  if (table > 0 && IsOneToManyTarget(table, info.field))
+    LoadRelatedRecords(table, {.oneToMany = true}, info.definition, info.buffer, info.field);
 }
 
 }  // namespace zv
