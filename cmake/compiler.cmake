@@ -39,4 +39,4 @@ if(ZV_SANITIZE)
 endif()
 
 # Conversions of reals follow the rounding direction that the program sets.
-set_source_files_properties(src/platform/numbers.cpp PROPERTIES COMPILE_OPTIONS -frounding-math)
+set_source_files_properties(src/platform/base/numbers.cpp PROPERTIES COMPILE_OPTIONS -frounding-math)

@@ -9,8 +9,11 @@ function(zv_use_host_libraries target)
   endforeach()
 endfunction()
 
-set(ZV_HOST_LIBRARIES_platform
-    cairo pangocairo pangoft2 fontconfig pixman-1 sdl2 icu-uc icu-i18n libpng libjpeg libtiff-4)
-set(ZV_PLAIN_LIBRARIES_platform boost_context gif dl)
+set(ZV_HOST_LIBRARIES_platform/base icu-uc icu-i18n)
+set(ZV_PLAIN_LIBRARIES_platform/base boost_context)
+set(ZV_PLAIN_LIBRARIES_platform/files dl)
+set(ZV_HOST_LIBRARIES_platform/draw cairo pangocairo pangoft2 fontconfig pixman-1 libpng libjpeg libtiff-4)
+set(ZV_PLAIN_LIBRARIES_platform/draw gif)
+set(ZV_HOST_LIBRARIES_platform/ui sdl2)
 
 set(ZV_HOST_LIBRARIES_shell/base xerces-c)  # and so in all rooms above

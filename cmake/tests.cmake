@@ -20,6 +20,7 @@ function(zv_add_tests name)
   string(REPLACE "/" "_" program test_${name})
   add_executable(${program} ${arg_SOURCES})
   target_link_libraries(${program} PRIVATE ${arg_LIBRARIES} zv_test_support)
+  target_compile_options(${program} PRIVATE -O0)  # tests take longer to compile than to run
   add_dependencies(${program} resources modules)
   zv_export_module_calls(${program})
   gtest_discover_tests(${program} TEST_PREFIX "${name}:" DISCOVERY_MODE PRE_TEST

@@ -7,8 +7,8 @@
 #include <filesystem>
 #include <sstream>
 
-#include "platform/clock.h"
-#include "platform/res_file.h"
+#include "platform/base/clock.h"
+#include "platform/files/res_file.h"
 #include "server/database_text.h"
 #include "server/options.h"
 #include "server/records.h"

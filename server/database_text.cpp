@@ -6,7 +6,7 @@
 #include <sstream>
 #include <utility>
 
-#include "platform/text_encodings.h"
+#include "platform/base/text_encodings.h"
 
 namespace zv {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "platform/clock.h"
-#include "platform/date_time.h"
-#include "platform/res_file.h"
+#include "platform/base/clock.h"
+#include "platform/files/date_time.h"
+#include "platform/files/res_file.h"
 #include "server/requests.h"
 #include "server/server.h"
 

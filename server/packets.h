@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 #include "server/loop.h"
 
 namespace zv {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "server/query.h"
 #include "server/requests.h"
 #include "server/values.h"

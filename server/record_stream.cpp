@@ -5,7 +5,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "server/text_order.h"
 
 namespace zv {

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "server/schema.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <span>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 

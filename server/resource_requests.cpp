@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/pseudores/resource_order.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 #include "server/index_building.h"
 #include "server/requests.h"
 #include "server/schema_records.h"

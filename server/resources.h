@@ -10,7 +10,7 @@
 #include <tuple>
 #include <vector>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 #include "server/store.h"
 
 namespace zv {

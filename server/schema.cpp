@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "server/schema_records.h"
 
 namespace zv {

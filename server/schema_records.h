@@ -2,7 +2,7 @@
 
 // The stored records of a structure.
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 
 namespace zv {
 

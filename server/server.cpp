@@ -13,7 +13,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "server/index_building.h"
 #include "server/text_order.h"
 #include "toolbox/core/password_scrambling.h"

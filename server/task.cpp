@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "platform/fiber.h"
+#include "platform/base/fiber.h"
 
 namespace zv {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "platform/text_utils.h"
+#include "platform/files/text_utils.h"
 
 namespace zv {
 namespace {

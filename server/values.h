@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "server/record_stream.h"
 
 namespace zv {

@@ -23,7 +23,7 @@
 #include "lang/interp/scheduler/scheduler.h"
 #include "net/components/component_table.h"
 #include "net/link/database_open.h"
-#include "platform/ui_host.h"
+#include "platform/ui/ui_host.h"
 #include "plugins/host_entry.h"
 #include "shell/app_window.h"
 #include "toolbox/core/startup.h"

@@ -4,12 +4,12 @@
 #include <memory>
 #include <string>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_picture.h"
-#include "platform/draw_port.h"
-#include "platform/draw_region.h"
-#include "platform/draw_shapes.h"
-#include "platform/quickdraw_text.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_region.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/quickdraw_text.h"
 
 namespace {
 

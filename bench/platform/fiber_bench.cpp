@@ -1,4 +1,4 @@
-#include "platform/fiber.h"
+#include "platform/base/fiber.h"
 
 #include <benchmark/benchmark.h>
 #include <ucontext.h>

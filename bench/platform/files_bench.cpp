@@ -8,10 +8,10 @@
 #include <map>
 #include <string>
 
-#include "platform/catalog.h"
-#include "platform/forks.h"
-#include "platform/res_file.h"
-#include "platform/resources.h"
+#include "platform/files/catalog.h"
+#include "platform/files/forks.h"
+#include "platform/files/res_file.h"
+#include "platform/files/resources.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include <string>
 
-#include "platform/text_encodings.h"
-#include "platform/text_utils.h"
+#include "platform/base/text_encodings.h"
+#include "platform/files/text_utils.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include <string>
 #include <vector>
 
-#include "platform/draw_core.h"
-#include "platform/draw_port.h"
-#include "platform/text_box.h"
-#include "platform/text_object.h"
+#include "platform/draw/draw_core.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/text_box.h"
+#include "platform/ui/text_object.h"
 
 namespace {
 

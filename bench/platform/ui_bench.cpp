@@ -4,10 +4,10 @@
 
 #include <vector>
 
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/ui_host.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/ui/ui_host.h"
+#include "platform/ui/ui_windows.h"
 
 namespace {
 

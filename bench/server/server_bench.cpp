@@ -14,7 +14,7 @@
 #include <string>
 
 #include "bench/support/servers.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "server/record_stream.h"
 
 namespace zv {

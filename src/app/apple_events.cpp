@@ -3,8 +3,8 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/connect_flow.h"
-#include "platform/apple_events.h"
-#include "platform/ui_events.h"
+#include "platform/ui/apple_events.h"
+#include "platform/ui/ui_events.h"
 #include "shell/session.h"
 #include "toolbox/system/files/path_refs.h"
 

@@ -21,10 +21,11 @@
 #include "net/components/component_table.h"
 #include "net/crypto/crypto_bundle.h"
 #include "net/link/connect_flow.h"
-#include "net/link/hooks.h"
-#include "platform/catalog.h"
-#include "platform/process.h"
-#include "platform/ui_host.h"
+#include "net/link/database_steps.h"
+#include "net/link/link_host.h"
+#include "platform/files/catalog.h"
+#include "platform/files/process.h"
+#include "platform/ui/ui_host.h"
 #include "plugins/host_entry.h"
 #include "shell/app_window.h"
 #include "shell/event_handlers.h"
@@ -32,6 +33,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/startup.h"
 #include "toolbox/core/swap_templates.h"
+#include "toolbox/core/window_host.h"
 #include "toolbox/system/files/path_refs.h"
 
 namespace zv {

@@ -2,7 +2,7 @@
 
 #include "data/assets/icon_cache.h"
 #include "data/pseudores/pseudo_res_manager.h"
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/structure/tables.h"
 #include "design/intl/keyboard_mapping_file.h"
 #include "forms/model/layout/form_reader.h"

@@ -3,11 +3,11 @@
 #include <utility>
 
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/cg_image.h"
-#include "platform/draw_picture.h"
-#include "platform/draw_port.h"
-#include "platform/resources.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/cg_image.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
+#include "platform/files/resources.h"
+#include "platform/ui/ui_windows.h"
 
 namespace zv {
 namespace {

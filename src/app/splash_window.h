@@ -1,7 +1,7 @@
 // The product's mark, which shows while the program starts.
 #pragma once
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 
 namespace zv {
 

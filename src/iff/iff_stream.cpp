@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/file_types.h"
-#include "platform/forks.h"
+#include "platform/files/file_types.h"
+#include "platform/files/forks.h"
 
 namespace zv {
 namespace {

@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "platform/memory.h"
-#include "platform/types.h"
+#include "platform/base/memory.h"
+#include "platform/base/types.h"
 
 namespace zv {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_windows.h"
 #include "plugins/dialog_service_table.h"
 #include "shell/design_windows.h"
 #include "toolbox/controls/dialogs/dialog.h"

@@ -4,12 +4,13 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/task_user.h"
-#include "net/link/hooks.h"
-#include "platform/draw_port.h"
-#include "platform/ui_controls.h"
+#include "net/link/database_steps.h"
+#include "net/link/language_host.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_controls.h"
 #include "plugins/host_entry.h"
 #include "toolbox/controls/bridge/host_selectors.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

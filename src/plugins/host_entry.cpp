@@ -6,8 +6,8 @@
 
 #include "lang/interp/scheduler/activity_profile.h"
 #include "net/link/process_status.h"
-#include "platform/numbers.h"
-#include "platform/unmet_needs.h"
+#include "platform/base/numbers.h"
+#include "platform/base/unmet_needs.h"
 #include "shell/environment.h"
 #include "toolbox/core/grow_zone.h"
 

@@ -6,14 +6,14 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/draw_screen.h"
-#include "platform/icon_family.h"
-#include "platform/process.h"
-#include "platform/ui_appearance.h"
-#include "platform/ui_controls.h"
+#include "platform/draw/draw_screen.h"
+#include "platform/draw/icon_family.h"
+#include "platform/files/process.h"
+#include "platform/ui/ui_appearance.h"
+#include "platform/ui/ui_controls.h"
 #include "shell/dialogs.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/window_help.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

@@ -5,8 +5,8 @@
 #include <cstdint>
 
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/ui_types.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_types.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

@@ -8,7 +8,7 @@
 #include "net/link/database_open.h"
 #include "net/link/server_choice.h"
 #include "net/link/structure_cache.h"
-#include "platform/sound.h"
+#include "platform/ui/sound.h"
 #include "toolbox/controls/dialogs/dialog.h"
 #include "toolbox/core/indexed_strings.h"
 

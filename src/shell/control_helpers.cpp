@@ -2,12 +2,12 @@
 
 #include <utility>
 
-#include "platform/draw_icon.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/ui_controls.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_icon.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/ui/ui_controls.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

@@ -1,8 +1,8 @@
 // Controls and small marks in the program's own windows.
 #pragma once
 
-#include "platform/draw_types.h"
-#include "platform/ui_types.h"
+#include "platform/draw/draw_types.h"
+#include "platform/ui/ui_types.h"
 
 namespace zv {
 

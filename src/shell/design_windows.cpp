@@ -6,8 +6,8 @@
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_table.h"
-#include "platform/clock.h"
-#include "platform/ui_windows.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_windows.h"
 
 namespace zv {
 namespace {

@@ -6,7 +6,7 @@
 #include <functional>
 
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 
 namespace zv {
 

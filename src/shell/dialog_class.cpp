@@ -1,7 +1,7 @@
 #include "shell/dialog_class.h"
 
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/design_windows.h"
 #include "shell/menu_commands.h"
 

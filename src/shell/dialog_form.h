@@ -9,8 +9,8 @@
 #include <memory>
 #include <string>
 
-#include "platform/types.h"
-#include "platform/ui_types.h"
+#include "platform/base/types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/display_attributes.h"
 #include "toolbox/core/pstring.h"
 

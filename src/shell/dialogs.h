@@ -19,7 +19,7 @@
 #include <vector>
 
 #include "lang/interp/process/variable_table.h"
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "shell/dialog_form.h"
 #include "toolbox/controls/dialogs/dialog_mode.h"
 #include "toolbox/core/object.h"

@@ -4,9 +4,9 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/clock.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/window_snapping.h"
 #include "toolbox/system/host/event_queue.h"
 

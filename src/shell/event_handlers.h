@@ -1,7 +1,7 @@
 // What the platform tells about the mouse and the windows, outside the events that processes take.
 #pragma once
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 
 namespace zv {
 

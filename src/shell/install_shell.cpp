@@ -1,14 +1,14 @@
 #include "shell/install_shell.h"
 
-#include "data/structure/hooks.h"
+#include "data/structure/design_process.h"
 #include "forms/look/look_drawing.h"
 #include "forms/look/look_painter.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/front_windows.h"
-#include "lang/interp/scheduler/hooks.h"
+#include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "net/link/hooks.h"
-#include "platform/draw_types.h"
+#include "net/link/link_host.h"
+#include "platform/draw/draw_types.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
 #include "shell/connect_dialog.h"
@@ -20,9 +20,10 @@
 #include "shell/session.h"
 #include "shell/system_alerts.h"
 #include "toolbox/core/colours.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/window_help.h"
-#include "toolbox/views/lists/hooks.h"
+#include "toolbox/core/window_host.h"
+#include "toolbox/views/lists/list_services.h"
 
 namespace zv {
 

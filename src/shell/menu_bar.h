@@ -6,8 +6,8 @@
 #include <initializer_list>
 #include <vector>
 
-#include "lang/interp/scheduler/hooks.h"
-#include "platform/ui_menus.h"
+#include "lang/interp/scheduler/process_host.h"
+#include "platform/ui/ui_menus.h"
 
 namespace zv {
 

@@ -1,7 +1,7 @@
 #include "shell/menu_commands.h"
 
 #include "lang/interp/scheduler/front_windows.h"
-#include "platform/ui_menus.h"
+#include "platform/ui/ui_menus.h"
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"
 #include "shell/environment.h"

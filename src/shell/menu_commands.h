@@ -8,7 +8,7 @@
 #include <array>
 #include <cstdint>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

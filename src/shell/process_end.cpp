@@ -2,11 +2,12 @@
 #include <vector>
 
 #include "data/records/current_record.h"
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/plugin_host.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/values/process_windows.h"
-#include "platform/draw_port.h"
+#include "platform/draw/draw_port.h"
 #include "shell/session.h"
 
 namespace zv {

@@ -2,7 +2,7 @@
 // when the user quits, chooses another server, or gives up on a lost one.
 #pragma once
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {

@@ -1,9 +1,9 @@
 #include "shell/system_alerts.h"
 
-#include "platform/ui_dialogs.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_dialogs.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/centered_dialog.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/scopes.h"
 
 namespace zv {

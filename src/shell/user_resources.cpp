@@ -1,7 +1,7 @@
 #include "shell/user_resources.h"
 
 #include "data/pseudores/pseudo_res_manager.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "users/access/access_tests.h"
 
 namespace zv {

@@ -1,8 +1,8 @@
 // What each user of a database keeps in its structure: one resource of a type, under the user's id.
 #pragma once
 
-#include "platform/draw_types.h"
-#include "platform/memory.h"
+#include "platform/base/memory.h"
+#include "platform/draw/draw_types.h"
 
 namespace zv {
 

@@ -2,12 +2,12 @@
 
 #include <cstdlib>
 
-#include "lang/interp/scheduler/hooks.h"
-#include "platform/draw_screen.h"
-#include "platform/draw_types.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "lang/interp/scheduler/process_host.h"
+#include "platform/draw/draw_screen.h"
+#include "platform/draw/draw_types.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

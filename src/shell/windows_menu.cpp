@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "platform/ui_menus.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"
 #include "shell/session.h"

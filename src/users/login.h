@@ -1,7 +1,7 @@
 // Who works with the database: asked when it opens, and whenever a method wants another user.
 #pragma once
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "users/access/security_token.h"
 
 namespace zv {

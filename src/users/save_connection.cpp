@@ -5,10 +5,11 @@
 #include "lang/interp/process/document_choice.h"
 #include "net/components/component_table.h"
 #include "net/link/connection_file.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "net/link/server_session.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

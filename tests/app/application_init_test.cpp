@@ -5,11 +5,11 @@
 #include <fstream>
 
 #include "app/apple_events.h"
-#include "lang/interp/scheduler/hooks.h"
+#include "lang/interp/scheduler/process_host.h"
 #include "net/link/connect_flow.h"
-#include "platform/apple_events.h"
-#include "platform/ui_events.h"
-#include "platform/ui_test.h"
+#include "platform/ui/apple_events.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_test.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/system/files/folder.h"
 

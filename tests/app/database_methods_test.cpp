@@ -3,7 +3,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/current_record.h"
 #include "data/structure/method_list.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tests/app/client_process.h"
 #include "tests/app/program_fixture.h"
 #include "tests/support/test_places.h"

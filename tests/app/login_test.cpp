@@ -3,7 +3,7 @@
 #include "data/records/current_record.h"
 #include "lang/interp/process/task_user.h"
 #include "net/link/connect_flow.h"
-#include "platform/sound.h"
+#include "platform/ui/sound.h"
 #include "tests/app/program_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "users/access/access_tests.h"

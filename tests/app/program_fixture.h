@@ -10,10 +10,10 @@
 #include "lang/interp/scheduler/scheduler.h"
 #include "net/components/component_table.h"
 #include "net/link/database_open.h"
-#include "net/link/hooks.h"
+#include "net/link/database_steps.h"
 #include "net/link/server_session.h"
-#include "platform/clock.h"
-#include "platform/ui_host.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_host.h"
 #include "tests/support/server_process.h"
 #include "toolbox/core/swap_templates.h"
 

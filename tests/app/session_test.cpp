@@ -14,7 +14,7 @@
 #include "tests/app/sample_server.h"
 #include "toolbox/controls/bridge/host_call.h"
 #include "toolbox/controls/bridge/host_selectors.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "users/access/access_tests.h"
 
 namespace zv {

@@ -6,6 +6,7 @@
 #include "data/structure/tables.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "lang/interp/scheduler/table_edit_access.h"
+#include "net/link/link_host.h"
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
 #include "tests/lang/interp/process/test_dialogs.h"

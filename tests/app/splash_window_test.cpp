@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/ui_test.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_test.h"
+#include "platform/ui/ui_windows.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/window_help.h"
 

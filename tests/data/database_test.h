@@ -6,21 +6,22 @@
 #include <map>
 #include <string>
 
-#include "data/structure/hooks.h"
+#include "data/structure/design_process.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
+#include "net/link/user_host.h"
 #include "net/tcp/tcp_entry.h"
-#include "platform/clock.h"
-#include "platform/ui_host.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_host.h"
 #include "tests/support/server_process.h"
 #include "tests/support/test_places.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "platform/modules.h"
+#include "platform/files/modules.h"
 
 namespace zv {
 

@@ -1,9 +1,9 @@
 #include <cstring>
 
-#include "platform/catalog.h"
-#include "platform/draw_test.h"
-#include "platform/memory.h"
-#include "platform/resources.h"
+#include "platform/base/memory.h"
+#include "platform/draw/draw_test.h"
+#include "platform/files/catalog.h"
+#include "platform/files/resources.h"
 #include "tests/modules/module_fixture.h"
 #include "tests/support/test_places.h"
 #include "zvnet.h"

@@ -1,7 +1,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/catalog.h"
+#include "platform/files/catalog.h"
 #include "spellkit.h"
 #include "tests/modules/module_fixture.h"
 #include "tests/support/test_places.h"

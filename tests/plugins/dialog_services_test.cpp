@@ -7,7 +7,7 @@
 
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/scheduler.h"
-#include "platform/ui_test.h"
+#include "platform/ui/ui_test.h"
 #include "plugins/host_entry.h"
 #include "shell/install_shell.h"
 #include "tests/shell/fake_form.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "net/link/hooks.h"
+#include "net/link/database_steps.h"
 #include "plugins/host_answers.h"
 #include "plugins/system_calls.h"
 #include "tests/shell/shell_fixture.h"

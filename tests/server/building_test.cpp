@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/res_file.h"
+#include "platform/files/res_file.h"
 #include "server/building.h"
 #include "server/database_text.h"
 #include "server/resources.h"

@@ -5,7 +5,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "server/building.h"
 #include "server/database_text.h"
 #include "server/record_stream.h"

@@ -7,7 +7,7 @@
 #include <map>
 #include <thread>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "server/record_stream.h"
 #include "server/records.h"
 #include "server/resources.h"

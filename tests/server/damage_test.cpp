@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "server/database_text.h"
 #include "server/record_stream.h"
 #include "server/values.h"

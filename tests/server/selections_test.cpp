@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "server/record_stream.h"
 #include "tests/server/test_server.h"
 

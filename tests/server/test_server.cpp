@@ -11,7 +11,7 @@
 #include <cstdio>
 #include <fstream>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "server/building.h"
 #include "server/record_stream.h"
 #include "server/server.h"

@@ -5,10 +5,10 @@
 #include <string>
 #include <utility>
 
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/resources.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/files/resources.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "tests/toolbox/core/test_resources.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "platform/ui_menus.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"
 #include "shell/environment.h"

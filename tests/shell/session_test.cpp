@@ -1,8 +1,8 @@
 #include "shell/session.h"
 
 #include "lang/interp/scheduler/process_table.h"
-#include "net/link/hooks.h"
-#include "platform/clock.h"
+#include "net/link/database_steps.h"
+#include "platform/base/clock.h"
 #include "tests/shell/shell_fixture.h"
 
 namespace zv {

@@ -7,7 +7,7 @@
 
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/scheduler.h"
-#include "platform/ui_test.h"
+#include "platform/ui/ui_test.h"
 #include "shell/install_shell.h"
 #include "tests/toolbox/core/test_resources.h"
 

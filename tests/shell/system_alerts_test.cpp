@@ -6,12 +6,12 @@
 #include <iterator>
 #include <string>
 
-#include "platform/ui_test.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_test.h"
+#include "platform/ui/ui_windows.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/alerts.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/grow_zone.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_types.h"
-#include "platform/ui_events.h"
-#include "tests/platform/ui_fixture.h"
+#include "platform/draw/draw_types.h"
+#include "platform/ui/ui_events.h"
+#include "tests/platform/ui/ui_fixture.h"
 
 namespace zv {
 namespace {

@@ -4,7 +4,7 @@
 #include <fstream>
 #include <string>
 
-#include "platform/process.h"
+#include "platform/files/process.h"
 #include "tests/support/test_places.h"
 
 namespace zv {

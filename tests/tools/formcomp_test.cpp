@@ -5,8 +5,8 @@
 #include <fstream>
 
 #include "lang/tokens/vocabulary.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 #include "tests/support/test_places.h"
 #include "tools/formcomp/database_forms.h"
 #include "tools/formcomp/dialogs.h"

@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tests/support/test_places.h"
 #include "tools/rescomp/compiler.h"
 #include "tools/rescomp/dump.h"

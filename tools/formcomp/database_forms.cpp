@@ -6,7 +6,7 @@
 
 #include "data/structure/method_list.h"
 #include "data/structure/table_definition.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tools/formcomp/form_checks.h"
 #include "tools/formcomp/form_parser.h"
 #include "tools/formcomp/form_writer.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tools/formcomp/form_checks.h"
 #include "tools/formcomp/form_parser.h"
 #include "tools/formcomp/form_writer.h"

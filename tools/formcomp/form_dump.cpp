@@ -1,7 +1,7 @@
 #include "tools/formcomp/form_dump.h"
 
 #include "data/structure/table_definition.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tools/formcomp/method_compiler.h"
 #include "tools/formcomp/stored_form.h"
 

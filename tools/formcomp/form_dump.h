@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/res_file.h"
+#include "platform/files/res_file.h"
 
 namespace zv {
 

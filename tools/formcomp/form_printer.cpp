@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "platform/text_encodings.h"
+#include "platform/base/text_encodings.h"
 #include "tools/formcomp/attribute_words.h"
 #include "tools/formcomp/stored_form.h"
 

@@ -3,10 +3,10 @@
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
-#include "platform/bytes.h"
-#include "platform/catalog.h"
-#include "platform/forks.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/files/catalog.h"
+#include "platform/files/forks.h"
+#include "platform/files/resources.h"
 #include "tools/formcomp/source_lines.h"
 
 namespace zv {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "platform/text_encodings.h"
+#include "platform/base/text_encodings.h"
 
 namespace zv {
 

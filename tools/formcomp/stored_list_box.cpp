@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/text_encodings.h"
+#include "platform/base/text_encodings.h"
 #include "tools/formcomp/stored_parts.h"
 
 namespace zv {

@@ -2,7 +2,7 @@
 
 // A list box is stored as a run of chunks: its own, its settings, and several for each column.
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tools/formcomp/form_description.h"
 
 namespace zv {

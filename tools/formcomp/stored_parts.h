@@ -2,7 +2,7 @@
 
 // What the readers and writers of stored forms share.
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tools/formcomp/form_description.h"
 
 namespace zv {

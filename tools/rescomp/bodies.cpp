@@ -3,7 +3,7 @@
 #include <fstream>
 #include <iterator>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 namespace {

@@ -5,9 +5,9 @@
 #include <map>
 #include <vector>
 
-#include "platform/bytes.h"
-#include "platform/text_encodings.h"
-#include "platform/text_utils.h"
+#include "platform/base/bytes.h"
+#include "platform/base/text_encodings.h"
+#include "platform/files/text_utils.h"
 #include "tools/rescomp/bodies.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include <map>
 #include <optional>
 
-#include "platform/res_file.h"
+#include "platform/files/res_file.h"
 #include "tools/rescomp/source.h"
 
 namespace zv {

@@ -1,6 +1,6 @@
 #include "tools/rescomp/compiler.h"
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/bytes.h"
-#include "platform/text_encodings.h"
+#include "platform/base/bytes.h"
+#include "platform/base/text_encodings.h"
 
 namespace zv {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/res_file.h"
+#include "platform/files/res_file.h"
 
 namespace zv {
 

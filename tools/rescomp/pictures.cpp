@@ -1,12 +1,12 @@
 // Pictures, icons and cursors from PNG files.
 
-#include "platform/image_codecs.h"
+#include "platform/draw/image_codecs.h"
 
 #include <algorithm>
 #include <functional>
 
-#include "platform/bytes.h"
-#include "platform/draw_screen.h"
+#include "platform/base/bytes.h"
+#include "platform/draw/draw_screen.h"
 #include "tools/rescomp/bodies.h"
 
 namespace zv {

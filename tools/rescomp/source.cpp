@@ -5,7 +5,7 @@
 #include <cstring>
 #include <filesystem>
 
-#include "platform/text_encodings.h"
+#include "platform/base/text_encodings.h"
 
 namespace zv {
 namespace {

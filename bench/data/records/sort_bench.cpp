@@ -9,16 +9,18 @@
 #include "data/records/client_sort.h"
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "net/components/component_table.h"
 #include "net/link/database_open.h"
-#include "net/link/hooks.h"
+#include "net/link/database_steps.h"
+#include "net/link/language_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/server_session.h"
+#include "net/link/user_host.h"
 #include "net/tcp/tcp_entry.h"
-#include "platform/ui_host.h"
+#include "platform/ui/ui_host.h"
 
 namespace zv {
 namespace {

@@ -8,8 +8,8 @@
 
 #include "forms/look/look_context.h"
 #include "forms/look/look_manager.h"
-#include "platform/draw_core.h"
-#include "platform/draw_port.h"
+#include "platform/draw/draw_core.h"
+#include "platform/draw/draw_port.h"
 
 namespace {
 

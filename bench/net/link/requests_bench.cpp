@@ -10,7 +10,7 @@
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
 #include "net/tcp/tcp_entry.h"
-#include "platform/ui_host.h"
+#include "platform/ui/ui_host.h"
 
 namespace zv {
 namespace {

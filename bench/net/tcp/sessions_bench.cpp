@@ -8,8 +8,8 @@
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
 #include "net/tcp/tcp_entry.h"
-#include "platform/bytes.h"
-#include "platform/ui_host.h"
+#include "platform/base/bytes.h"
+#include "platform/ui/ui_host.h"
 
 namespace zv {
 namespace {

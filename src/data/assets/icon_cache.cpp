@@ -1,9 +1,9 @@
 #include "data/assets/icon_cache.h"
 
-#include "platform/draw_icon.h"
-#include "platform/draw_shapes.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_icon.h"
+#include "platform/draw/draw_shapes.h"
 #include "toolbox/core/icons.h"
+#include "toolbox/core/memory_pressure.h"
 
 namespace zv {
 

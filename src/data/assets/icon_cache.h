@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "data/assets/resource_cache.h"
-#include "platform/draw_types.h"
+#include "platform/draw/draw_types.h"
 
 namespace zv {
 

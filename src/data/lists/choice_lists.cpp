@@ -5,8 +5,8 @@
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "net/link/request_link.h"
-#include "platform/bytes.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/bytes.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

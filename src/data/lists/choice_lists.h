@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <span>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 #include "toolbox/core/swap_templates.h"
 
 namespace zv {

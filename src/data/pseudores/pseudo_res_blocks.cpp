@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "data/pseudores/pseudo_res_error.h"
-#include "platform/bytes.h"
-#include "platform/forks.h"
+#include "platform/base/bytes.h"
+#include "platform/files/forks.h"
 #include "toolbox/core/bits.h"
 
 namespace zv {

@@ -13,7 +13,7 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/pseudores/pseudo_res_map.h"
-#include "platform/catalog.h"
+#include "platform/files/catalog.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/pstring.h"
 

@@ -5,8 +5,8 @@
 #include "data/pseudores/pseudo_res_error.h"
 #include "data/pseudores/pseudo_res_names.h"
 #include "data/pseudores/resource_order.h"
-#include "platform/bytes.h"
-#include "platform/numbers.h"
+#include "platform/base/bytes.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include "data/pseudores/edit_claims.h"
 #include "data/pseudores/pseudo_res_chain.h"
 #include "data/pseudores/pseudo_res_local.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/system/files/file.h"
 

@@ -17,8 +17,8 @@
 #include <vector>
 
 #include "data/pseudores/pseudo_res_error.h"
-#include "platform/catalog.h"
-#include "platform/memory.h"
+#include "platform/base/memory.h"
+#include "platform/files/catalog.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 

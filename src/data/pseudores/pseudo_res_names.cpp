@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

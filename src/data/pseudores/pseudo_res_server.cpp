@@ -9,9 +9,9 @@
 #include "net/link/keep_alive.h"
 #include "net/link/request_link.h"
 #include "net/link/server_download.h"
-#include "platform/clock.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/clock.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/settings.h"
 #include "zvnet.h"
 
 namespace zv {

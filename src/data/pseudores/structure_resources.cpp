@@ -4,11 +4,14 @@
 #include "data/pseudores/pseudo_res_custom.h"
 #include "data/pseudores/pseudo_res_server.h"
 #include "data/pseudores/written_resources.h"
-#include "net/link/hooks.h"
+#include "net/link/database_steps.h"
+#include "net/link/link_host.h"
 #include "net/link/request_link.h"
 #include "net/link/structure_cache.h"
 #include "shell/base/locations.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/memory_pressure.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/system/files/file.h"
 
 namespace zv {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 namespace {

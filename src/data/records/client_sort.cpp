@@ -8,18 +8,19 @@
 #include <variant>
 
 #include "data/records/current_record.h"
+#include "data/records/data_host.h"
 #include "data/records/form_settings.h"
-#include "data/records/hooks.h"
 #include "data/records/named_selections.h"
+#include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/records/selection_columns.h"
 #include "data/structure/tables.h"
 #include "lang/values/value_ops.h"
-#include "net/link/hooks.h"
 #include "net/link/keep_alive.h"
+#include "net/link/language_host.h"
 #include "net/link/query_lines.h"
 #include "toolbox/core/alerts.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "data/records/form_settings.h"
-#include "data/records/hooks.h"
 #include "data/records/record_errors.h"
+#include "data/records/record_host.h"
 #include "data/records/record_request.h"
 #include "data/records/record_stream.h"
 #include "data/records/related_records.h"

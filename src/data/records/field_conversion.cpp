@@ -1,7 +1,7 @@
 #include "data/records/field_conversion.h"
 
 #include "data/records/record_buffer.h"
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/value_text.h"

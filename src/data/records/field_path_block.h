@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 #include "zvvalue.h"
 
 namespace zv {

@@ -1,6 +1,6 @@
 #include "data/records/form_settings.h"
 
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/structure/tables.h"
 
 namespace zv {

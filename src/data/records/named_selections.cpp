@@ -3,7 +3,7 @@
 #include "data/records/current_record.h"
 #include "data/records/named_sets.h"
 #include "data/records/selection.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "net/link/request_link.h"
 
 namespace zv {

@@ -2,12 +2,11 @@
 
 #include <algorithm>
 
-#include "data/records/hooks.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_buffer.h"
+#include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
-#include "net/link/hooks.h"
 #include "net/link/request_link.h"
 #include "toolbox/core/bits.h"
 #include "toolbox/core/indexed_strings.h"

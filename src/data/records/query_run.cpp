@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/structure/table_definition.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "net/link/request_link.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/int64.h"

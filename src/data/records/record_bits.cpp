@@ -7,7 +7,7 @@
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/core/bits.h"
 
 namespace zv {

@@ -5,13 +5,13 @@
 #include <unordered_map>
 
 #include "data/records/current_record.h"
+#include "data/records/data_host.h"
 #include "data/records/field_conversion.h"
 #include "data/records/form_settings.h"
-#include "data/records/hooks.h"
 #include "data/records/record_request.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "data/structure/table_definition.h"
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 #include "toolbox/core/typed_value.h"
 
 namespace zv {

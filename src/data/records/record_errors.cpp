@@ -1,7 +1,7 @@
 #include "data/records/record_errors.h"
 
 #include "data/records/current_record.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 
 namespace zv {
 

@@ -4,8 +4,8 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
-#include "data/records/hooks.h"
 #include "data/records/record_errors.h"
+#include "data/records/record_host.h"
 #include "data/records/record_request.h"
 #include "data/records/record_stream.h"
 #include "data/records/selection.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 
 namespace zv {
 namespace {

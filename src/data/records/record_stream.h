@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "data/records/record_buffer.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 

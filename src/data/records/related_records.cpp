@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "data/records/auto_relations.h"
-#include "data/records/hooks.h"
+#include "data/records/data_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "net/link/process_status.h"

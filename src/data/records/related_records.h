@@ -2,7 +2,7 @@
 #pragma once
 
 #include "data/records/current_record.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 

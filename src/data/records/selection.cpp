@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/records/record_request.h"
 #include "data/structure/tables.h"
-#include "net/link/hooks.h"
 #include "net/link/keep_alive.h"
+#include "net/link/language_host.h"
 #include "net/link/request_link.h"
 
 namespace zv {

@@ -1,15 +1,15 @@
 #include "data/records/selection_arrays.h"
 
 #include "data/records/current_record.h"
-#include "data/records/hooks.h"
 #include "data/records/record_errors.h"
+#include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "lang/values/array_value.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "net/link/request_link.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/handle_buffer.h"
-#include "toolbox/core/hooks.h"
 
 namespace zv {
 namespace {

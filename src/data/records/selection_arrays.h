@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "lang/values/value_ops.h"
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 

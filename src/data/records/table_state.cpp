@@ -1,8 +1,8 @@
 #include "data/records/table_state.h"
 
 #include "data/records/form_settings.h"
-#include "data/records/hooks.h"
 #include "data/records/record_buffer.h"
+#include "data/records/record_host.h"
 #include "data/records/user_set.h"
 #include "data/structure/tables.h"
 

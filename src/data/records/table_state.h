@@ -8,7 +8,7 @@
 
 #include "data/records/named_set.h"
 #include "data/structure/table_set.h"
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/core/typed_value.h"

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/records/user_set.h"
 #include "net/link/request_link.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"

@@ -6,7 +6,7 @@
 #include "data/structure/module_objects.h"
 #include "data/structure/title_lists.h"
 #include "data/structure/visible_lists.h"
-#include "platform/fonts.h"
+#include "platform/draw/fonts.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
 

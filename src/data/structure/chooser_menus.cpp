@@ -7,7 +7,7 @@
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 

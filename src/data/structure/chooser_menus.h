@@ -7,7 +7,7 @@
 
 #include "data/structure/table_definition.h"
 #include "data/structure/visible_lists.h"
-#include "platform/ui_menus.h"
+#include "platform/ui/ui_menus.h"
 
 namespace zv {
 

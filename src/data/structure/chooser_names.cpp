@@ -7,7 +7,7 @@
 #include "data/structure/tables.h"
 #include "lang/values/array_value.h"
 #include "net/link/menu_bar_load.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "platform/volumes.h"
+#include "platform/files/volumes.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/last_error.h"
 

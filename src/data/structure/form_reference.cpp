@@ -1,6 +1,6 @@
 #include "data/structure/form_reference.h"
 
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 
 namespace zv {
 

@@ -1,8 +1,8 @@
 #include "data/structure/method_list.h"
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 #include "toolbox/containers/resource_listeners.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

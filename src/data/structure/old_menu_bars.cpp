@@ -7,9 +7,9 @@
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_error.h"
 #include "data/pseudores/pseudo_res_manager.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "net/link/process_status.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 namespace {

@@ -1,7 +1,7 @@
 #include "data/structure/structure_prefs.h"
 
-#include "platform/memory.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/memory.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 

@@ -1,7 +1,7 @@
 // The main record of a structure, 'PRZv' 0: its settings, then an entry for each table.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 
 namespace zv {
 

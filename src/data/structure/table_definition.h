@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

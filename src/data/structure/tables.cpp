@@ -7,8 +7,10 @@
 #include "data/structure/old_menu_bars.h"
 #include "data/structure/structure_prefs.h"
 #include "data/structure/title_lists.h"
-#include "net/link/hooks.h"
-#include "toolbox/core/hooks.h"
+#include "net/link/database_steps.h"
+#include "net/link/language_host.h"
+#include "net/link/user_host.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

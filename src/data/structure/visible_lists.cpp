@@ -1,6 +1,6 @@
 #include "data/structure/visible_lists.h"
 
-#include "data/structure/hooks.h"
+#include "data/structure/design_process.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 

@@ -1,7 +1,7 @@
 #include "data/structure/word_break.h"
 
-#include "platform/script_manager.h"
-#include "toolbox/core/hooks.h"
+#include "platform/files/script_manager.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -1,9 +1,9 @@
 #include "forms/look/aligned_text.h"
 
 #include "forms/look/look_context.h"
-#include "platform/theme_text.h"
+#include "platform/ui/theme_text.h"
 #include "toolbox/controls/text/shared_text.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
 
 namespace zv {
 

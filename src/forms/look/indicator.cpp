@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/numbers.h"
-#include "platform/quickdraw_text.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/numbers.h"
+#include "platform/draw/quickdraw_text.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -18,7 +18,7 @@
 
 #include "forms/look/look_source.h"
 #include "forms/look/port_state.h"
-#include "platform/core_foundation.h"
+#include "platform/base/core_foundation.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/system/intl/text_converter.h"
 

@@ -2,12 +2,12 @@
 
 #include "forms/look/look_manager.h"
 #include "forms/look/look_painter.h"
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
 #include "toolbox/core/colours.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {

@@ -1,7 +1,7 @@
 // Drawing in the current look outside of form objects.
 #pragma once
 
-#include "platform/draw_types.h"
+#include "platform/draw/draw_types.h"
 
 namespace zv {
 

@@ -4,11 +4,12 @@
 
 #include "forms/look/look_painter.h"
 #include "forms/look/theme/theme_look.h"
-#include "platform/draw_port.h"
+#include "platform/draw/draw_port.h"
 #include "toolbox/core/colours.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

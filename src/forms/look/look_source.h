@@ -2,8 +2,8 @@
 // a context that is filled by hand.
 #pragma once
 
-#include "platform/draw_types.h"
-#include "platform/ui_types.h"
+#include "platform/draw/draw_types.h"
+#include "platform/ui/ui_types.h"
 
 namespace zv {
 

@@ -1,10 +1,10 @@
 #include "forms/look/port_state.h"
 
-#include "platform/draw_shapes.h"
-#include "platform/ui_appearance.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/ui/ui_appearance.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/port_help.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 

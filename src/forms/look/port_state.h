@@ -3,10 +3,10 @@
 
 #include <cstdint>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/draw_types.h"
-#include "platform/ui_types.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_types.h"
+#include "platform/ui/ui_types.h"
 
 namespace zv {
 

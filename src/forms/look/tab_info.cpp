@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 

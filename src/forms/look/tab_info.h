@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "platform/draw_types.h"
+#include "platform/draw/draw_types.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/views/lists/icon_ref.h"
 

@@ -3,9 +3,9 @@
 #include <cstdlib>
 
 #include "forms/look/look_painter.h"
-#include "platform/clock.h"
-#include "platform/draw_port.h"
-#include "platform/ui_events.h"
+#include "platform/base/clock.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_events.h"
 
 namespace zv {
 namespace {

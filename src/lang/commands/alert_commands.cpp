@@ -1,11 +1,11 @@
 #include "lang/commands/alert_commands.h"
 
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/draw_port.h"
+#include "platform/draw/draw_port.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/text_compare.h"
 

@@ -7,7 +7,7 @@
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/token_stream.h"
 #include "lang/values/multi_sort.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {

@@ -1,7 +1,7 @@
 #include "lang/commands/dispatcher_actions.h"
 
 #include "forms/model/runtime/form_context.h"
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/scheduler/web_listener.h"

@@ -6,15 +6,15 @@
 #include <vector>
 
 #include "data/records/current_record.h"
-#include "data/records/hooks.h"
 #include "data/records/query_run.h"
+#include "data/records/record_host.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/userenv/formula_scan.h"
 #include "forms/runtime/userenv/query_editor.h"
 #include "lang/commands/formula_args.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/array_element.h"
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/binary_operators.h"
@@ -23,8 +23,8 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/tokens/token_stream.h"
-#include "net/link/hooks.h"
-#include "platform/ui_windows.h"
+#include "net/link/language_host.h"
+#include "platform/ui/ui_windows.h"
 
 namespace zv {
 namespace {

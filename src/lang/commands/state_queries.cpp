@@ -8,9 +8,8 @@
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/values/field_value.h"
-#include "net/link/hooks.h"
 #include "net/link/request_link.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

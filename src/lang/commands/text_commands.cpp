@@ -5,10 +5,10 @@
 #include <string>
 
 #include "lang/interp/run/command_args.h"
-#include "platform/script_manager.h"
-#include "platform/text_utils.h"
-#include "toolbox/core/hooks.h"
+#include "platform/files/script_manager.h"
+#include "platform/files/text_utils.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
 

@@ -1,10 +1,10 @@
 #include "lang/commands/transaction_commands.h"
 
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/records/transaction.h"
 #include "forms/model/runtime/form_context.h"
 #include "lang/interp/run/command_args.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "net/link/request_link.h"
 
 namespace zv {

@@ -7,9 +7,9 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/tokens/name_source.h"
 #include "lang/tokens/vocabulary.h"
-#include "platform/resources.h"
-#include "toolbox/core/hooks.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
 

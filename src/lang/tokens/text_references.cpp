@@ -8,10 +8,10 @@
 #include "data/structure/title_lists.h"
 #include "lang/interp/process/variable_table.h"
 #include "lang/tokens/vocabulary.h"
-#include "platform/date_time.h"
-#include "toolbox/core/hooks.h"
+#include "platform/files/date_time.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "data/structure/table_definition.h"
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 

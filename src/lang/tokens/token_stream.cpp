@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/core/typed_value.h"
 

@@ -6,10 +6,10 @@
 #include "data/structure/title_lists.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/tokens/vocabulary.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {

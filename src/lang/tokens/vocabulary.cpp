@@ -5,11 +5,11 @@
 #include <string>
 
 #include "lang/tokens/token_stream.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/bisection.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/numbers.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/numbers.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_array.h"

@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 #include "toolbox/core/typed_value.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "lang/values/array_type.h"
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/real_math.h"

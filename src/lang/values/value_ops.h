@@ -5,7 +5,7 @@
 // DuplicateValue take care of that by themselves.
 #pragma once
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/core/typed_value.h"
 

@@ -2,17 +2,17 @@
 
 #include <vector>
 
-#include "net/components/hooks.h"
 #include "net/components/network_call.h"
+#include "net/components/network_host.h"
 #include "net/components/network_options.h"
 #include "net/crypto/crypto_bundle.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/extensions_folder.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/system/files/folder.h"
 #include "toolbox/system/files/folder_iterator.h"
 

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "net/components/component_table.h"
-#include "net/components/hooks.h"
-#include "platform/clock.h"
-#include "platform/ui_host.h"
+#include "net/components/network_host.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 

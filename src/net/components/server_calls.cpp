@@ -1,8 +1,8 @@
 #include "net/components/server_calls.h"
 
 #include "net/components/component_table.h"
-#include "net/components/hooks.h"
 #include "net/components/network_call.h"
+#include "net/components/network_host.h"
 #include "net/crypto/crypto_bundle.h"
 
 namespace zv {

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "net/crypto/security.h"
-#include "platform/catalog.h"
+#include "platform/files/catalog.h"
 #include "shell/base/locations.h"
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/core/preferences.h"

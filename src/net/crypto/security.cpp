@@ -2,8 +2,8 @@
 
 #include <unistd.h>
 
-#include "platform/memory.h"
-#include "platform/resources.h"
+#include "platform/base/memory.h"
+#include "platform/files/resources.h"
 
 namespace zv {
 namespace {

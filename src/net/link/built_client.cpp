@@ -1,8 +1,8 @@
 #include "net/link/built_client.h"
 
-#include "platform/bytes.h"
-#include "platform/memory.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/base/memory.h"
+#include "platform/files/resources.h"
 
 namespace zv {
 namespace {

@@ -3,10 +3,10 @@
 #include <memory>
 #include <string>
 
-#include "net/link/hooks.h"
-#include "platform/sound.h"
-#include "platform/ui_dialogs.h"
-#include "platform/ui_windows.h"
+#include "net/link/link_host.h"
+#include "platform/ui/sound.h"
+#include "platform/ui/ui_dialogs.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "net/link/hooks.h"
+#include "net/link/link_host.h"
 #include "net/link/server_catalogue.h"
 #include "net/link/server_code.h"
 #include "net/link/server_session.h"

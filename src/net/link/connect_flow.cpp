@@ -7,14 +7,14 @@
 #include "net/components/server_calls.h"
 #include "net/link/built_client.h"
 #include "net/link/database_open.h"
-#include "net/link/hooks.h"
+#include "net/link/link_host.h"
 #include "net/link/server_choice.h"
-#include "platform/clock.h"
-#include "platform/ui_events.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_events.h"
 #include "shell/base/locations.h"
 #include "shell/base/xml_prefs.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

@@ -4,10 +4,11 @@
 
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
-#include "platform/bytes.h"
-#include "platform/catalog.h"
+#include "platform/base/bytes.h"
+#include "platform/files/catalog.h"
 #include "shell/base/locations.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/stream_file.h"
 
 namespace zv {
 namespace {

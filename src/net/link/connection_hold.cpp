@@ -1,9 +1,9 @@
 #include "net/link/connection_hold.h"
 
 #include "net/components/network_call.h"
-#include "net/link/hooks.h"
+#include "net/link/link_host.h"
 #include "net/link/server_session.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 
 namespace zv {
 namespace {

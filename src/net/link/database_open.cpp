@@ -4,14 +4,19 @@
 #include "net/components/server_calls.h"
 #include "net/crypto/crypto_bundle.h"
 #include "net/link/database_settings.h"
-#include "net/link/hooks.h"
+#include "net/link/database_steps.h"
+#include "net/link/language_host.h"
+#include "net/link/link_host.h"
 #include "net/link/menu_bar_load.h"
 #include "net/link/request_link.h"
 #include "net/link/server_catalogue.h"
 #include "net/link/server_session.h"
+#include "net/link/user_host.h"
 #include "toolbox/core/alerts.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/structure_calls.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

@@ -6,10 +6,11 @@
 #include "net/components/network_options.h"
 #include "net/link/registered_client.h"
 #include "net/link/server_session.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/core/display_settings.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/system/files/folder.h"
 
 namespace zv {

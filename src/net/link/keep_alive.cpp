@@ -2,10 +2,11 @@
 
 #include <cstdlib>
 
-#include "net/link/hooks.h"
+#include "net/link/link_host.h"
 #include "net/link/request_link.h"
-#include "platform/clock.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/clock.h"
+#include "toolbox/core/compiled_variables.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

@@ -1,8 +1,8 @@
 #include "net/link/menu_bar_load.h"
 
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "net/link/server_reply.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

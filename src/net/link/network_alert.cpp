@@ -3,14 +3,17 @@
 #include <memory>
 #include <string>
 
-#include "net/components/hooks.h"
+#include "net/components/network_host.h"
 #include "net/link/database_open.h"
-#include "net/link/hooks.h"
+#include "net/link/database_steps.h"
+#include "net/link/language_host.h"
+#include "net/link/link_host.h"
 #include "net/link/registered_client.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
 #include "toolbox/core/alerts.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

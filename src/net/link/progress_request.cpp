@@ -1,9 +1,9 @@
 #include "net/link/progress_request.h"
 
-#include "net/link/hooks.h"
+#include "net/link/link_host.h"
 #include "net/link/request_link.h"
 #include "net/link/request_sender.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 
 namespace zv {
 namespace {

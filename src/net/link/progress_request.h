@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "net/link/request_names.h"
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

@@ -4,7 +4,8 @@
 #include <map>
 #include <vector>
 
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
+#include "net/link/link_host.h"
 #include "net/link/progress_request.h"
 #include "net/link/request_link.h"
 #include "toolbox/core/indexed_strings.h"

@@ -4,10 +4,11 @@
 #include <vector>
 
 #include "lang/values/value_ops.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
+#include "net/link/link_host.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/handle_buffer.h"
 #include "toolbox/core/swap_templates.h"
 #include "toolbox/system/host/machine_info.h"

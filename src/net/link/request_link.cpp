@@ -1,7 +1,6 @@
 #include "net/link/request_link.h"
 
 #include "net/link/connection_hold.h"
-#include "net/link/hooks.h"
 #include "net/link/request_sender.h"
 #include "net/link/server_session.h"
 

@@ -10,8 +10,8 @@
 #include <iomanip>
 #include <sstream>
 
-#include "platform/catalog.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
+#include "platform/files/catalog.h"
 #include "shell/base/locations.h"
 #include "shell/base/xml_prefs.h"
 #include "toolbox/system/files/file.h"

@@ -4,11 +4,11 @@
 
 #include "net/components/network_call.h"
 #include "net/link/busy_server_dialog.h"
-#include "net/link/hooks.h"
 #include "net/link/keep_alive.h"
+#include "net/link/link_host.h"
 #include "net/link/request_link.h"
 #include "net/link/request_log.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 
 namespace zv {
 namespace {

@@ -4,9 +4,8 @@
 
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 #include "shell/base/locations.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/system/files/folder_iterator.h"
 

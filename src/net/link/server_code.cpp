@@ -5,12 +5,13 @@
 #include <string>
 
 #include "net/crypto/crypto_bundle.h"
-#include "net/link/hooks.h"
+#include "net/link/link_host.h"
 #include "net/link/server_session.h"
 #include "shell/base/locations.h"
 #include "shell/base/xml_prefs.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/array_kinds.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/archive/folder_archive.h"
 

@@ -2,7 +2,8 @@
 
 #include <string>
 
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
+#include "net/link/link_host.h"
 #include "net/link/request_link.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/swap_templates.h"

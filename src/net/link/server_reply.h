@@ -5,8 +5,8 @@
 #include <string_view>
 #include <utility>
 
-#include "platform/bytes.h"
-#include "platform/memory.h"
+#include "platform/base/bytes.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 

@@ -4,9 +4,9 @@
 #include <cstring>
 #include <utility>
 
-#include "platform/clock.h"
-#include "platform/core_foundation.h"
-#include "platform/resources.h"
+#include "platform/base/clock.h"
+#include "platform/base/core_foundation.h"
+#include "platform/files/resources.h"
 
 namespace zv {
 namespace {

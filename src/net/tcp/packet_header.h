@@ -5,7 +5,7 @@
 #include <array>
 #include <cstdint>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 
 namespace zv {
 

@@ -1,6 +1,6 @@
 #include "net/tcp/stream_connection.h"
 
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 
 namespace zv {
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "net/tcp/tcp_connection.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 
 namespace zv {
 

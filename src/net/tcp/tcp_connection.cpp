@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 
 namespace zv {
 namespace {

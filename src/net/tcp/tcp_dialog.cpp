@@ -3,17 +3,17 @@
 #include <memory>
 
 #include "net/tcp/server_choice.h"
-#include "platform/clock.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/fonts.h"
-#include "platform/sound.h"
-#include "platform/ui_appearance.h"
-#include "platform/ui_controls.h"
-#include "platform/ui_dialogs.h"
-#include "platform/ui_events.h"
-#include "platform/ui_lists.h"
-#include "platform/ui_windows.h"
+#include "platform/base/clock.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/fonts.h"
+#include "platform/ui/sound.h"
+#include "platform/ui/ui_appearance.h"
+#include "platform/ui/ui_controls.h"
+#include "platform/ui/ui_dialogs.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_lists.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {

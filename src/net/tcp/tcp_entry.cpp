@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "net/components/hooks.h"
+#include "net/components/network_host.h"
 #include "net/tcp/discovery.h"
 #include "net/tcp/publication.h"
 #include "net/tcp/server_sessions.h"

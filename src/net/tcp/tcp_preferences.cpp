@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "platform/bytes.h"
-#include "platform/catalog.h"
-#include "platform/folders.h"
+#include "platform/base/bytes.h"
+#include "platform/files/catalog.h"
+#include "platform/files/folders.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/folder.h"
 

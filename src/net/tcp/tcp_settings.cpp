@@ -1,6 +1,6 @@
 #include "net/tcp/tcp_settings.h"
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

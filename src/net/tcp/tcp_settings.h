@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "cryptel.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 #include "zvnet.h"
 
 namespace zv {

@@ -10,8 +10,8 @@
 #include <string_view>
 #include <utility>
 
-#include "platform/clock.h"
-#include "platform/ui_host.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_host.h"
 #include "zvnet.h"
 
 namespace zv {

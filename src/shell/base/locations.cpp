@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <string>
 
-#include "platform/folders.h"
-#include "platform/process.h"
-#include "platform/resources.h"
+#include "platform/files/folders.h"
+#include "platform/files/process.h"
+#include "platform/files/resources.h"
 #include "shell/base/xml_prefs.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/system/files/file.h"

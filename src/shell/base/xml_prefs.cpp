@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "platform/whole_file.h"
+#include "platform/files/whole_file.h"
 #include "shell/base/parser_policy.h"
 #include "toolbox/system/files/file.h"
 

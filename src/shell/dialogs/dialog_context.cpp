@@ -2,9 +2,9 @@
 
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/draw_port.h"
-#include "platform/resources.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/files/resources.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/dialogs/dialog_parts.h"
 
 namespace zv {

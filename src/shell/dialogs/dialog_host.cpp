@@ -3,7 +3,7 @@
 #include <string>
 
 #include "shell/dialogs/dialog_parts.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/views/lists/list_model.h"
 #include "toolbox/views/lists/list_rows.h"
 

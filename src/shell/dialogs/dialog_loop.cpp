@@ -2,7 +2,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"

@@ -3,16 +3,16 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/values/string_list_reference.h"
-#include "platform/draw_types.h"
-#include "platform/process.h"
-#include "platform/resources.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_types.h"
+#include "platform/files/process.h"
+#include "platform/files/resources.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/window_help.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

@@ -5,7 +5,7 @@
 
 #include "shell/dialogs.h"
 #include "shell/menu_bar.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 
 namespace zv {
 

@@ -2,7 +2,7 @@
 
 #include <numeric>
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

@@ -1,6 +1,6 @@
 #include "toolbox/containers/string_list.h"
 
-#include "platform/text_utils.h"
+#include "platform/files/text_utils.h"
 
 namespace zv {
 namespace {

@@ -1,9 +1,10 @@
 #include "toolbox/core/alerts.h"
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/scopes.h"
 #include "toolbox/core/string.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <initializer_list>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/formatter.h"
 #include "toolbox/core/pstring.h"
 

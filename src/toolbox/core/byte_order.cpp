@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 
 namespace zv {
 namespace {

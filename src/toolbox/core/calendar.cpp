@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "platform/date_time.h"
+#include "platform/files/date_time.h"
 
 namespace zv {
 namespace {

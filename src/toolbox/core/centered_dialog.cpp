@@ -1,14 +1,14 @@
 #include "toolbox/core/centered_dialog.h"
 
-#include "platform/draw_geometry.h"
-#include "platform/draw_port.h"
-#include "platform/draw_screen.h"
-#include "platform/draw_shapes.h"
-#include "platform/ui_dialogs.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_geometry.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_screen.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/ui/ui_dialogs.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/scopes.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

@@ -4,12 +4,12 @@
 #include <array>
 #include <cstdlib>
 
-#include "platform/bytes.h"
-#include "platform/draw_port.h"
-#include "platform/draw_screen.h"
-#include "platform/memory.h"
-#include "platform/resources.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/bytes.h"
+#include "platform/base/memory.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_screen.h"
+#include "platform/files/resources.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

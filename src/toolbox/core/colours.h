@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/draw_types.h"
+#include "platform/draw/draw_types.h"
 
 namespace zv {
 

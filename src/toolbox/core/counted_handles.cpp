@@ -6,8 +6,8 @@
 #include <limits>
 #include <utility>
 
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/memory_pressure.h"
 
 namespace zv {
 namespace {

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 

@@ -2,7 +2,7 @@
 
 #include <chrono>
 
-#include "platform/date_time.h"
+#include "platform/files/date_time.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/scalars.h"
 #include "toolbox/core/string.h"

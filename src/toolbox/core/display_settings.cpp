@@ -1,9 +1,9 @@
 #include "toolbox/core/display_settings.h"
 
-#include "platform/bytes.h"
-#include "platform/resources.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "platform/catalog.h"
-#include "platform/process.h"
+#include "platform/files/catalog.h"
+#include "platform/files/process.h"
 
 namespace zv {
 

@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/stream.h"
+#include "toolbox/core/stream_file.h"
 
 namespace zv {
 

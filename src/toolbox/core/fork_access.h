@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/forks.h"
+#include "platform/files/forks.h"
 
 namespace zv {
 

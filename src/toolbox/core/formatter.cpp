@@ -5,7 +5,7 @@
 #include <cmath>
 #include <optional>
 
-#include "platform/text_encodings.h"
+#include "platform/base/text_encodings.h"
 #include "toolbox/core/string.h"
 
 namespace zv {

@@ -9,7 +9,7 @@
 #include <string_view>
 #include <variant>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/clock.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/clock.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/memory_pressure.h"
 
 namespace zv {
 namespace {

@@ -1,7 +1,7 @@
 // The help tip of controls: one at a time, shown by the application.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 
 namespace zv {
 

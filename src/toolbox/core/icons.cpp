@@ -4,18 +4,19 @@
 #include <cstdlib>
 #include <functional>
 
-#include "platform/core_foundation.h"
-#include "platform/draw_bits.h"
-#include "platform/draw_icon.h"
-#include "platform/draw_port.h"
-#include "platform/draw_region.h"
-#include "platform/draw_shapes.h"
-#include "platform/quickdraw_text.h"
-#include "platform/text_encodings.h"
-#include "platform/theme_text.h"
+#include "platform/base/core_foundation.h"
+#include "platform/base/text_encodings.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_icon.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_region.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/quickdraw_text.h"
+#include "platform/ui/theme_text.h"
 #include "toolbox/core/colours.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

@@ -1,7 +1,7 @@
 #include "toolbox/core/indexed_strings.h"
 
-#include "platform/bytes.h"
-#include "platform/unmet_needs.h"
+#include "platform/base/bytes.h"
+#include "platform/base/unmet_needs.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/scopes.h"
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <string>
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 
 namespace zv::int64 {
 

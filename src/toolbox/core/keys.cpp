@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <array>
 
-#include "platform/bytes.h"
-#include "platform/key_codes.h"
-#include "platform/keyboard_layouts.h"
-#include "platform/memory.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/bytes.h"
+#include "platform/base/memory.h"
+#include "platform/ui/key_codes.h"
+#include "platform/ui/keyboard_layouts.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/core/resource_source.h"
 
 namespace zv {
 namespace {

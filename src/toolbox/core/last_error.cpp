@@ -4,9 +4,9 @@
 #include <memory>
 #include <utility>
 
-#include "platform/draw_picture.h"
-#include "platform/forks.h"
-#include "platform/volumes.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/files/forks.h"
+#include "platform/files/volumes.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/core/processes.h"
 

@@ -1,9 +1,9 @@
 // Calls of the platform that leave their result in one place, the last error of the process.
 #pragma once
 
-#include "platform/draw_types.h"
-#include "platform/memory.h"
-#include "platform/resources.h"
+#include "platform/base/memory.h"
+#include "platform/draw/draw_types.h"
+#include "platform/files/resources.h"
 
 namespace zv {
 

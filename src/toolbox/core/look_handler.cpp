@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -3,7 +3,7 @@
 #include <bit>
 #include <cstring>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 
 namespace zv {
 namespace {

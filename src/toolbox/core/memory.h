@@ -4,7 +4,7 @@
 #include <memory>
 #include <new>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 

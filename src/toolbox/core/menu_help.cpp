@@ -1,11 +1,11 @@
 #include "toolbox/core/menu_help.h"
 
-#include "platform/draw_port.h"
-#include "platform/ui_controls.h"
-#include "platform/ui_events.h"
-#include "platform/ui_menus.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_controls.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/scopes.h"
 
 namespace zv {

@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/bytes.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/bytes.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
 

@@ -12,7 +12,7 @@
 #include <optional>
 #include <string>
 
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

@@ -4,14 +4,14 @@
 #include <cstdio>
 #include <vector>
 
-#include "platform/draw_picture.h"
-#include "platform/draw_port.h"
-#include "platform/draw_region.h"
-#include "platform/draw_shapes.h"
-#include "platform/fonts.h"
-#include "platform/quickdraw_text.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_region.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/fonts.h"
+#include "platform/draw/quickdraw_text.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 

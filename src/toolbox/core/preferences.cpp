@@ -3,13 +3,15 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/catalog.h"
-#include "platform/folders.h"
-#include "platform/forks.h"
-#include "platform/resources.h"
-#include "toolbox/core/hooks.h"
+#include "platform/files/catalog.h"
+#include "platform/files/folders.h"
+#include "platform/files/forks.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/processes.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/window_help.h"
 
 namespace zv {

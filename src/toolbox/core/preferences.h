@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-#include "platform/memory.h"
-#include "platform/ui_types.h"
+#include "platform/base/memory.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

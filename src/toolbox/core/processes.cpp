@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 
 namespace zv {
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/script_manager.h"
-#include "toolbox/core/hooks.h"
+#include "platform/files/script_manager.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

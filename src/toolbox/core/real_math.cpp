@@ -3,10 +3,10 @@
 #include <cfenv>
 #include <cmath>
 
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/byte_order.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <type_traits>
 
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/stream.h"
 #include "toolbox/core/string.h"

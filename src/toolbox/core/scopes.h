@@ -2,8 +2,8 @@
 // resource file, so both may live across a yield.
 #pragma once
 
-#include "platform/draw_port.h"
-#include "platform/resources.h"
+#include "platform/draw/draw_port.h"
+#include "platform/files/resources.h"
 
 namespace zv {
 

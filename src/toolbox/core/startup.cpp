@@ -2,8 +2,9 @@
 
 #include <cstdlib>
 
-#include "platform/process.h"
-#include "toolbox/core/hooks.h"
+#include "platform/files/process.h"
+#include "toolbox/core/dialog_host.h"
+#include "toolbox/core/start_steps.h"
 #include "toolbox/core/string_converter.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include <span>
 #include <string_view>
 
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 
 namespace zv {
 namespace {

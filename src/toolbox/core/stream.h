@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <utility>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 #include "toolbox/core/memory.h"
 #include "toolbox/core/object.h"
 

@@ -15,7 +15,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/core_foundation.h"
+#include "platform/base/core_foundation.h"
 #include "toolbox/core/formatter.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/core/string_converter.h"

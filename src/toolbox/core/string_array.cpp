@@ -2,7 +2,7 @@
 
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/bisection.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/resource_source.h"
 #include "toolbox/core/stream.h"
 
 namespace zv {

@@ -4,8 +4,8 @@
 #include <array>
 #include <cstring>
 
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/memory.h"
+#include "toolbox/core/resource_source.h"
 #include "toolbox/core/string.h"
 
 namespace zv {

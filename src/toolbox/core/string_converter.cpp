@@ -5,9 +5,9 @@
 #include <memory>
 #include <utility>
 
-#include "platform/script_manager.h"
-#include "platform/text_encodings.h"
-#include "platform/text_utils.h"
+#include "platform/base/text_encodings.h"
+#include "platform/files/script_manager.h"
+#include "platform/files/text_utils.h"
 #include "toolbox/core/utf8.h"
 
 namespace zv {

@@ -5,10 +5,10 @@
 #include <array>
 #include <cmath>
 
-#include "platform/date_time.h"
-#include "toolbox/core/hooks.h"
+#include "platform/files/date_time.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/string.h"
 #include "toolbox/core/value_text.h"
 

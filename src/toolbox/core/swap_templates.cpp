@@ -5,8 +5,8 @@
 #include <cstdio>
 #include <memory>
 
-#include "platform/resources.h"
-#include "platform/whole_file.h"
+#include "platform/files/resources.h"
+#include "platform/files/whole_file.h"
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/core/pstring.h"
 

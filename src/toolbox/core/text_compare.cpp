@@ -5,9 +5,10 @@
 #include <numeric>
 #include <optional>
 
-#include "platform/bytes.h"
-#include "platform/script_manager.h"
-#include "platform/text_utils.h"
+#include "platform/base/bytes.h"
+#include "platform/files/script_manager.h"
+#include "platform/files/text_utils.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/two_byte_text.h"

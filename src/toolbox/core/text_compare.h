@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/pstring.h"
+#include "toolbox/core/settings.h"
 #include "zvvalue.h"
 
 namespace zv {

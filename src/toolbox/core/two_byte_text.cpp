@@ -1,6 +1,6 @@
 #include "toolbox/core/two_byte_text.h"
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/memory.h"
 
 namespace zv {

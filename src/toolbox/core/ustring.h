@@ -11,8 +11,8 @@
 #include <span>
 #include <string_view>
 
-#include "platform/memory.h"
-#include "platform/types.h"
+#include "platform/base/memory.h"
+#include "platform/base/types.h"
 #include "toolbox/core/formatter.h"
 #include "toolbox/core/string_converter.h"
 

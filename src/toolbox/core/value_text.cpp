@@ -5,12 +5,12 @@
 #include <cstdlib>
 #include <string>
 
-#include "platform/date_time.h"
-#include "platform/intl_records.h"
-#include "platform/resources.h"
-#include "platform/text_utils.h"
-#include "toolbox/core/hooks.h"
+#include "platform/files/date_time.h"
+#include "platform/files/intl_records.h"
+#include "platform/files/resources.h"
+#include "platform/files/text_utils.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

@@ -4,11 +4,11 @@
 #include <cstring>
 #include <vector>
 
-#include "platform/bytes.h"
-#include "platform/numbers.h"
+#include "platform/base/bytes.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/byte_order.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/handle_buffer.h"
-#include "toolbox/core/hooks.h"
 
 namespace zv {
 namespace {

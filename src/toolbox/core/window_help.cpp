@@ -1,14 +1,15 @@
 #include "toolbox/core/window_help.h"
 
-#include "platform/draw_region.h"
-#include "platform/draw_screen.h"
-#include "platform/ui_appearance.h"
-#include "platform/ui_events.h"
-#include "platform/ui_menus.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_region.h"
+#include "platform/draw/draw_screen.h"
+#include "platform/ui/ui_appearance.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/core/structure_calls.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

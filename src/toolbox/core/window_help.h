@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "platform/draw_types.h"
-#include "platform/ui_types.h"
+#include "platform/draw/draw_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

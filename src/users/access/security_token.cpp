@@ -9,7 +9,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 #include "toolbox/core/password_scrambling.h"
 #include "users/access/access_tests.h"
 

@@ -4,9 +4,9 @@
 #include <cstdlib>
 
 #include "data/pseudores/pseudo_res_manager.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "net/link/request_link.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 

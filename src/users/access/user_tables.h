@@ -5,8 +5,8 @@
 #include <memory>
 #include <vector>
 
-#include "platform/bytes.h"
-#include "platform/types.h"
+#include "platform/base/bytes.h"
+#include "platform/base/types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

@@ -4,10 +4,10 @@
 
 #include <optional>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/draw_test.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/draw_test.h"
 #include "tests/toolbox/core/test_resources.h"
 
 namespace zv {

@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "tests/data/pseudores/structure_fixture.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {

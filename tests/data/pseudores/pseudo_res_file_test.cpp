@@ -7,11 +7,10 @@
 #include <random>
 
 #include "data/pseudores/pseudo_res_chain.h"
-#include "platform/bytes.h"
-#include "platform/clock.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/base/clock.h"
+#include "platform/files/resources.h"
 #include "tests/support/test_places.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/swap_templates.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/folder.h"

@@ -5,8 +5,8 @@
 #include <random>
 
 #include "data/pseudores/token_order.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/password_scrambling.h"
 #include "toolbox/core/swap_templates.h"
 

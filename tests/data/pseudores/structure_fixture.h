@@ -12,16 +12,15 @@
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
 #include "net/link/database_open.h"
-#include "net/link/hooks.h"
+#include "net/link/database_steps.h"
 #include "net/link/network_alert.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
 #include "net/tcp/tcp_entry.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "tests/support/child_process.h"
 #include "tests/support/program_place.h"
 #include "tests/support/server_process.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/swap_templates.h"
 
 namespace zv {

@@ -4,6 +4,7 @@
 #include "data/pseudores/pseudo_res_chain.h"
 #include "data/pseudores/pseudo_res_custom.h"
 #include "tests/data/pseudores/structure_fixture.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

@@ -1,7 +1,8 @@
 #include "data/records/client_sort.h"
 
+#include "data/records/data_host.h"
 #include "data/records/named_selections.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "tests/data/records/records_fixture.h"
 
 namespace zv {

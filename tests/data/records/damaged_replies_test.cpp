@@ -11,6 +11,7 @@
 #include "data/records/user_set.h"
 #include "shell/base/locations.h"
 #include "tests/data/records/sample_fixture.h"
+#include "toolbox/core/dialog_host.h"
 
 namespace zv {
 namespace {

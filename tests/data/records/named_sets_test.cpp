@@ -3,7 +3,7 @@
 #include "data/records/named_selections.h"
 #include "data/records/record_save.h"
 #include "data/records/transaction.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "tests/data/records/records_fixture.h"
 #include "toolbox/core/swap_templates.h"
 

@@ -2,8 +2,9 @@
 
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/records/selection.h"
+#include "net/link/link_host.h"
 #include "tests/data/database_test.h"
 
 namespace zv {

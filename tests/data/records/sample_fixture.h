@@ -5,7 +5,8 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "net/link/database_open.h"
-#include "platform/resources.h"
+#include "net/link/database_steps.h"
+#include "platform/files/resources.h"
 #include "tests/data/records/records_fixture.h"
 #include "toolbox/core/swap_templates.h"
 

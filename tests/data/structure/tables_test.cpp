@@ -1,7 +1,7 @@
 #include "data/structure/tables.h"
 
+#include "data/structure/design_process.h"
 #include "data/structure/form_reference.h"
-#include "data/structure/hooks.h"
 #include "data/structure/structure_prefs.h"
 #include "data/structure/title_lists.h"
 #include "data/structure/visible_lists.h"

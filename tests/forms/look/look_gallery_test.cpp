@@ -14,10 +14,10 @@
 #include "forms/look/look_manager.h"
 #include "forms/look/look_painter.h"
 #include "forms/look/tab_info.h"
-#include "platform/draw_port.h"
-#include "platform/draw_test.h"
-#include "platform/resources.h"
-#include "platform/ui_test.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_test.h"
+#include "platform/files/resources.h"
+#include "platform/ui/ui_test.h"
 
 namespace zv {
 namespace {

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "iff/iff_chunks.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 

@@ -1,5 +1,5 @@
 #include "lang/interp/scheduler/scheduler.h"
-#include "platform/ui_test.h"
+#include "platform/ui/ui_test.h"
 #include "shell/install_shell.h"
 #include "tests/lang/commands/commands_fixture.h"
 #include "tests/shell/fake_form.h"

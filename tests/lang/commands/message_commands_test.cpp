@@ -1,11 +1,11 @@
 #include "forms/look/look_drawing.h"
 #include "forms/look/look_manager.h"
 #include "lang/interp/scheduler/scheduler.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/draw_test.h"
-#include "platform/ui_test.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/draw_test.h"
+#include "platform/ui/ui_test.h"
+#include "platform/ui/ui_windows.h"
 #include "tests/lang/commands/commands_fixture.h"
 
 namespace zv {

@@ -1,5 +1,5 @@
 #include "tests/lang/commands/commands_fixture.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

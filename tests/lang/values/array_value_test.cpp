@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "test_values.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {

@@ -6,9 +6,9 @@
 #include <random>
 
 #include "test_values.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/processes.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

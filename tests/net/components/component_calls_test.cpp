@@ -3,15 +3,15 @@
 #include <functional>
 
 #include "net/components/component_table.h"
-#include "net/components/hooks.h"
 #include "net/components/network_call.h"
+#include "net/components/network_host.h"
 #include "net/components/server_calls.h"
 #include "net/components/stream_calls.h"
-#include "platform/catalog.h"
-#include "platform/fiber.h"
+#include "platform/base/fiber.h"
+#include "platform/files/catalog.h"
 #include "tests/support/test_places.h"
 #include "toolbox/core/alerts.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/system/files/file.h"
 
 namespace zv {

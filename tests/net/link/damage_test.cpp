@@ -6,12 +6,11 @@
 #include <random>
 
 #include "net/link/connection_file.h"
-#include "net/link/hooks.h"
 #include "net/link/progress_request.h"
 #include "net/link/request_link.h"
 #include "net/link/server_catalogue.h"
 #include "net/link/server_session.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "tests/net/link/scripted_server.h"
 #include "toolbox/core/swap_templates.h"
 

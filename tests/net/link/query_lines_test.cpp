@@ -2,9 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "net/link/hooks.h"
+#include "net/link/link_host.h"
+#include "net/link/process_status.h"
 #include "net/link/server_session.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "tests/net/link/scripted_server.h"
 #include "toolbox/core/swap_templates.h"
 

@@ -7,7 +7,8 @@
 
 #include "net/components/component_table.h"
 #include "net/link/database_open.h"
-#include "net/link/hooks.h"
+#include "net/link/database_steps.h"
+#include "net/link/link_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/progress_request.h"
 #include "net/link/query_lines.h"
@@ -15,8 +16,10 @@
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
 #include "net/tcp/tcp_entry.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "tests/support/server_process.h"
+#include "toolbox/core/compiled_variables.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/swap_templates.h"
 
 namespace zv {

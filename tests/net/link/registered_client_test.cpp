@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "net/link/server_session.h"
-#include "platform/clock.h"
-#include "platform/resources.h"
+#include "platform/base/clock.h"
+#include "platform/files/resources.h"
 #include "tests/net/link/scripted_server.h"
 #include "toolbox/core/swap_templates.h"
 

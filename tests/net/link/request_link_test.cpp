@@ -4,16 +4,16 @@
 
 #include <algorithm>
 
-#include "net/link/hooks.h"
 #include "net/link/keep_alive.h"
+#include "net/link/link_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/progress_request.h"
 #include "net/link/server_session.h"
-#include "platform/clock.h"
-#include "platform/fiber.h"
-#include "platform/resources.h"
+#include "platform/base/clock.h"
+#include "platform/base/fiber.h"
+#include "platform/files/resources.h"
 #include "tests/net/link/scripted_server.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/swap_templates.h"
 
 namespace zv {

@@ -8,9 +8,9 @@
 
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
-#include "platform/catalog.h"
-#include "platform/clock.h"
-#include "platform/resources.h"
+#include "platform/base/clock.h"
+#include "platform/files/catalog.h"
+#include "platform/files/resources.h"
 #include "shell/base/locations.h"
 #include "shell/base/xml_prefs.h"
 #include "tests/net/link/scripted_server.h"

@@ -3,9 +3,11 @@
 #include <cstring>
 
 #include "net/components/component_table.h"
-#include "net/link/hooks.h"
-#include "platform/clock.h"
-#include "toolbox/core/hooks.h"
+#include "net/link/language_host.h"
+#include "net/link/link_host.h"
+#include "net/link/user_host.h"
+#include "platform/base/clock.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

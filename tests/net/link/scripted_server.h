@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "net/link/request_names.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "zvnet.h"
 
 namespace zv {

@@ -4,10 +4,9 @@
 
 #include "net/link/connect_flow.h"
 #include "net/link/database_open.h"
-#include "net/link/hooks.h"
-#include "platform/catalog.h"
-#include "platform/clock.h"
-#include "platform/resources.h"
+#include "platform/base/clock.h"
+#include "platform/files/catalog.h"
+#include "platform/files/resources.h"
 #include "shell/base/locations.h"
 #include "tests/net/link/scripted_server.h"
 #include "tests/support/damage.h"

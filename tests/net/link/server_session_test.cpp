@@ -4,12 +4,12 @@
 
 #include <set>
 
-#include "net/components/hooks.h"
-#include "net/link/hooks.h"
+#include "net/link/link_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/request_link.h"
+#include "net/link/user_host.h"
 #include "tests/net/link/scripted_server.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 
 namespace zv {
 namespace {

@@ -3,8 +3,8 @@
 
 #include "net/tcp/server_choice.h"
 #include "net/tcp/tcp_dialog.h"
-#include "platform/folders.h"
-#include "platform/ui_test.h"
+#include "platform/files/folders.h"
+#include "platform/ui/ui_test.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/net/tcp/tcp_fixture.h"
 #include "toolbox/system/files/file.h"

@@ -1,7 +1,7 @@
 #include <random>
 #include <thread>
 
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/net/tcp/tcp_fixture.h"
 

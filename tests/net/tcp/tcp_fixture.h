@@ -7,9 +7,9 @@
 #include "net/components/server_calls.h"
 #include "net/crypto/security.h"
 #include "net/tcp/tcp_entry.h"
-#include "platform/bytes.h"
-#include "platform/clock.h"
-#include "platform/ui_host.h"
+#include "platform/base/bytes.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_host.h"
 #include "tests/support/test_places.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 namespace {

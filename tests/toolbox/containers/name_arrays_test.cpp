@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

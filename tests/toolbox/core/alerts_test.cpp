@@ -6,7 +6,7 @@
 #include <string>
 
 #include "tests/toolbox/core/test_resources.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_port.h"
+#include "platform/draw/draw_port.h"
 #include "tests/toolbox/core/test_resources.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/scopes.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/string.h"
 #include "toolbox/core/swap_templates.h"
 

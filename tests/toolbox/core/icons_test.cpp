@@ -4,14 +4,14 @@
 
 #include <string>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_icon.h"
-#include "platform/draw_picture.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/draw_test.h"
-#include "platform/fonts.h"
-#include "platform/quickdraw_text.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_icon.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/draw_test.h"
+#include "platform/draw/fonts.h"
+#include "platform/draw/quickdraw_text.h"
 #include "tests/toolbox/core/test_resources.h"
 
 namespace zv {

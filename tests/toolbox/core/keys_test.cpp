@@ -4,9 +4,9 @@
 
 #include <string>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 #include "tests/support/damage.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/resource_source.h"
 #include "toolbox/core/string.h"
 
 namespace zv {

@@ -5,11 +5,11 @@
 #include <fstream>
 #include <string>
 
-#include "platform/catalog.h"
-#include "platform/clock.h"
-#include "platform/forks.h"
-#include "platform/process.h"
-#include "platform/volumes.h"
+#include "platform/base/clock.h"
+#include "platform/files/catalog.h"
+#include "platform/files/forks.h"
+#include "platform/files/process.h"
+#include "platform/files/volumes.h"
 #include "tests/support/test_places.h"
 #include "toolbox/core/processes.h"
 

@@ -4,10 +4,11 @@
 
 #include <string_view>
 
-#include "platform/clock.h"
+#include "platform/base/clock.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/grow_zone.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/memory_pressure.h"
 
 namespace zv {
 namespace {

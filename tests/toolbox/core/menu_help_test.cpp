@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_port.h"
-#include "platform/draw_test.h"
-#include "platform/ui_menus.h"
-#include "platform/ui_test.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_test.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_test.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/core/dialog_host.h"
 
 namespace zv {
 namespace {

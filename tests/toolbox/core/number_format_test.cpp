@@ -6,7 +6,8 @@
 #include <limits>
 
 #include "tests/toolbox/core/test_resources.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

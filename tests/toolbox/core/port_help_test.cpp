@@ -2,14 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/draw_region.h"
-#include "platform/draw_shapes.h"
-#include "platform/draw_test.h"
-#include "platform/fonts.h"
-#include "platform/quickdraw_text.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_region.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/draw_test.h"
+#include "platform/draw/fonts.h"
+#include "platform/draw/quickdraw_text.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -8,7 +8,9 @@
 #include "tests/support/damage.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/display_settings.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/processes.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

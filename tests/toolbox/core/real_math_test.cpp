@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/byte_order.h"
 #include "toolbox/core/int64.h"
 

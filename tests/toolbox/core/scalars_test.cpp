@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/stream.h"
 #include "toolbox/core/string.h"

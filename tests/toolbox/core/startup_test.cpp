@@ -5,7 +5,7 @@
 #include <string>
 
 #include "toolbox/core/help_tip.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/start_steps.h"
 #include "toolbox/core/string.h"
 
 namespace zv {

@@ -7,7 +7,8 @@
 #include <vector>
 
 #include "tests/toolbox/core/test_resources.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/resource_source.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 
 namespace zv {
 namespace {

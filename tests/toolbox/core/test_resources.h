@@ -7,11 +7,11 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/bytes.h"
-#include "platform/catalog.h"
-#include "platform/forks.h"
-#include "platform/memory.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/base/memory.h"
+#include "platform/files/catalog.h"
+#include "platform/files/forks.h"
+#include "platform/files/resources.h"
 #include "tests/support/test_places.h"
 
 namespace zv {

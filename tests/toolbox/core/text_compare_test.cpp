@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "tests/toolbox/core/test_resources.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/two_byte_text.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "tests/toolbox/core/test_resources.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -1,12 +1,12 @@
 // Where windows may stand.
 #include <gtest/gtest.h>
 
-#include "platform/draw_screen.h"
-#include "platform/ui_menus.h"
-#include "platform/ui_test.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_screen.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_test.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/window_help.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

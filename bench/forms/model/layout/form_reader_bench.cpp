@@ -11,9 +11,9 @@
 
 #include "forms/look/look_manager.h"
 #include "forms/model/runtime/form_context.h"
-#include "platform/draw_core.h"
-#include "platform/draw_port.h"
-#include "platform/resources.h"
+#include "platform/draw/draw_core.h"
+#include "platform/draw/draw_port.h"
+#include "platform/files/resources.h"
 #include "tests/forms/model/test_forms.h"
 
 namespace {

@@ -14,8 +14,8 @@
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/values/array_value.h"
 #include "net/link/process_status.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 #include "tests/lang/interp/process/test_structure.h"
 #include "toolbox/containers/resource_listeners.h"
 

@@ -6,7 +6,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
-#include "platform/ui_host.h"
+#include "platform/ui/ui_host.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/draw_core.h"
-#include "platform/draw_port.h"
+#include "platform/draw/draw_core.h"
+#include "platform/draw/draw_port.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/draw_core.h"
-#include "platform/draw_port.h"
+#include "platform/draw/draw_core.h"
+#include "platform/draw/draw_port.h"
 #include "toolbox/graphics/painter/painter.h"
 
 namespace {

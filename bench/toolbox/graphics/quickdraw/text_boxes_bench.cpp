@@ -5,8 +5,8 @@
 
 #include <string>
 
-#include "platform/draw_core.h"
-#include "platform/draw_port.h"
+#include "platform/draw/draw_core.h"
+#include "platform/draw/draw_port.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/catalog.h"
+#include "platform/files/catalog.h"
 #include "toolbox/system/archive/folder_archive.h"
 #include "toolbox/system/archive/folder_archive_writer.h"
 #include "toolbox/system/archive/lz3a.h"

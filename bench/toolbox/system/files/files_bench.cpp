@@ -10,8 +10,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/bytes.h"
-#include "platform/catalog.h"
+#include "platform/base/bytes.h"
+#include "platform/files/catalog.h"
 #include "toolbox/core/file_stream.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/folder.h"

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/startup.h"
 #include "toolbox/core/utf8.h"
 #include "toolbox/system/intl/intl_manager.h"

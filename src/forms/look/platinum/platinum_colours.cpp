@@ -1,6 +1,6 @@
 #include "forms/look/platinum/platinum_colours.h"
 
-#include "platform/draw_screen.h"
+#include "platform/draw/draw_screen.h"
 #include "toolbox/core/colours.h"
 
 namespace zv {

@@ -5,8 +5,8 @@
 #include "forms/look/edges.h"
 #include "forms/look/theme/theme_look.h"
 #include "forms/look/theme/theme_text_line.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 

@@ -4,11 +4,11 @@
 
 #include "forms/look/edges.h"
 #include "forms/look/theme/theme_text_line.h"
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/quickdraw_text.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/quickdraw_text.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/colours.h"
 
 namespace zv {

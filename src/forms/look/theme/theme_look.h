@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "forms/look/platinum/platinum_look.h"
-#include "platform/ui_appearance.h"
+#include "platform/ui/ui_appearance.h"
 
 namespace zv {
 

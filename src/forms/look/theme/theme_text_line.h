@@ -3,8 +3,8 @@
 
 #include <utility>
 
-#include "platform/core_foundation.h"
-#include "platform/theme_text.h"
+#include "platform/base/core_foundation.h"
+#include "platform/ui/theme_text.h"
 
 namespace zv {
 

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "forms/model/layout/layout_object.h"
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/byte_order.h"
 #include "toolbox/core/colours.h"
 

@@ -7,7 +7,7 @@
 #include <optional>
 
 #include "forms/model/records/form_record.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 

@@ -11,8 +11,8 @@
 #include <vector>
 
 #include "forms/look/look_context.h"
-#include "platform/draw_types.h"
-#include "platform/memory.h"
+#include "platform/base/memory.h"
+#include "platform/draw/draw_types.h"
 #include "toolbox/core/display_attributes.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/pstring.h"

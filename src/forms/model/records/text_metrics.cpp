@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/quickdraw_text.h"
+#include "platform/draw/quickdraw_text.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {

@@ -12,10 +12,10 @@
 #include "forms/model/runtime/stored_drawing.h"
 #include "forms/model/runtime/value_text.h"
 #include "lang/interp/process/array_element.h"
-#include "platform/draw_shapes.h"
+#include "platform/draw/draw_shapes.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/colours.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/window_help.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 

@@ -1,7 +1,7 @@
 // Presses of buttons: what the mouse does over them, and what their variables hold then.
 #pragma once
 
-#include "platform/draw_types.h"
+#include "platform/draw/draw_types.h"
 
 namespace zv {
 

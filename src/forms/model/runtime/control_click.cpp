@@ -8,7 +8,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/popup_menu.h"
 #include "forms/model/runtime/tab_control.h"
-#include "platform/draw_screen.h"
+#include "platform/draw/draw_screen.h"
 #include "toolbox/core/window_help.h"
 
 namespace zv {

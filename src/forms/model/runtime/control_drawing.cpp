@@ -10,7 +10,7 @@
 #include "forms/model/runtime/object_drawing.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/colours.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {

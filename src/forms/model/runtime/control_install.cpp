@@ -9,7 +9,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/list_objects.h"
 #include "lang/tokens/text_references.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/window_help.h"
 
 namespace zv {

@@ -8,8 +8,8 @@
 
 #include "data/records/record_buffer.h"
 #include "data/structure/table_definition.h"
-#include "platform/draw_types.h"
-#include "platform/ui_types.h"
+#include "platform/draw/draw_types.h"
+#include "platform/ui/ui_types.h"
 
 namespace zv {
 

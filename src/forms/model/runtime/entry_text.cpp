@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "data/lists/choice_lists.h"
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/indexed_strings.h"

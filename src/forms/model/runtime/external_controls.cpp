@@ -2,7 +2,7 @@
 
 #include <ranges>
 
-#include "platform/ui_controls.h"
+#include "platform/ui/ui_controls.h"
 
 namespace zv {
 

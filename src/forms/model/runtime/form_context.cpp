@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "data/structure/tables.h"
-#include "platform/draw_geometry.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_geometry.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -1,7 +1,7 @@
 #include "forms/look/look_drawing.h"
 #include "forms/model/runtime/form_context.h"
-#include "platform/draw_port.h"
-#include "platform/draw_region.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_region.h"
 #include "toolbox/graphics/painter/painter_kinds.h"
 #include "toolbox/graphics/quickdraw/offscreen.h"
 

@@ -1,7 +1,7 @@
 #include "forms/model/runtime/form_loader.h"
 
 #include "data/pseudores/pseudo_res_manager.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 
 namespace zv {
 

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "forms/model/records/form_record.h"
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 

@@ -3,10 +3,9 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_context.h"
 #include "lang/interp/process/call_stack.h"
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/debugger_host.h"
 #include "net/link/keep_alive.h"
 #include "shell/dialogs.h"
-#include "toolbox/core/hooks.h"
 
 namespace zv {
 namespace {

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "forms/model/runtime/form_context.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

@@ -5,8 +5,8 @@
 #include "forms/model/runtime/form_context.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/ui_controls.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_controls.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/window_help.h"
 
 namespace zv {

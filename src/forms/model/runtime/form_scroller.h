@@ -1,7 +1,7 @@
 // The scroll bars of a form, beside the part of it that shows.
 #pragma once
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/object.h"
 
 namespace zv {

@@ -1,12 +1,12 @@
 #include "forms/model/runtime/form_window.h"
 
 #include "forms/model/runtime/form_context.h"
-#include "lang/interp/scheduler/hooks.h"
+#include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -2,7 +2,7 @@
 // form around them.
 #pragma once
 
-#include "platform/draw_port.h"
+#include "platform/draw/draw_port.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/views/frames/window.h"
 

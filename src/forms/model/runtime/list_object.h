@@ -3,8 +3,8 @@
 #pragma once
 
 #include "forms/model/runtime/control.h"
-#include "toolbox/views/lists/hooks.h"
 #include "toolbox/views/lists/list_model.h"
+#include "toolbox/views/lists/list_services.h"
 
 namespace zv {
 

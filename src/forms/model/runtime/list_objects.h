@@ -2,8 +2,8 @@
 #pragma once
 
 #include "forms/model/runtime/form_object.h"
-#include "toolbox/views/lists/hooks.h"
 #include "toolbox/views/lists/list_model.h"
+#include "toolbox/views/lists/list_services.h"
 
 namespace zv {
 

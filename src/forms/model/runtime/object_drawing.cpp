@@ -14,9 +14,9 @@
 #include "forms/model/runtime/stored_drawing.h"
 #include "forms/model/runtime/tab_control.h"
 #include "forms/model/runtime/value_text.h"
-#include "platform/draw_shapes.h"
+#include "platform/draw/draw_shapes.h"
 #include "toolbox/core/colours.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {

@@ -2,8 +2,8 @@
 
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
-#include "platform/draw_geometry.h"
-#include "platform/draw_region.h"
+#include "platform/draw/draw_geometry.h"
+#include "platform/draw/draw_region.h"
 
 namespace zv {
 namespace {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "lang/values/value_ops.h"
-#include "platform/draw_types.h"
+#include "platform/draw/draw_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/ui_controls.h"
+#include "platform/ui/ui_controls.h"
 #include "toolbox/core/window_help.h"
 
 namespace zv {

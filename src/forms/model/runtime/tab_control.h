@@ -2,7 +2,7 @@
 // hierarchical list; a Boolean array with the name of the variable and "_" tells which react.
 #pragma once
 
-#include "platform/draw_types.h"
+#include "platform/draw/draw_types.h"
 
 namespace zv {
 

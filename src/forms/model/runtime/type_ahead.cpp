@@ -2,7 +2,7 @@
 
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_object.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

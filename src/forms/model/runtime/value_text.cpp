@@ -3,8 +3,8 @@
 #include "forms/look/look_context.h"
 #include "lang/values/value_ops.h"
 #include "toolbox/controls/text/entry_mask.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {

@@ -8,8 +8,8 @@
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_window.h"
-#include "platform/draw_geometry.h"
-#include "platform/quickdraw_text.h"
+#include "platform/draw/draw_geometry.h"
+#include "platform/draw/quickdraw_text.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/text_compare.h"
 

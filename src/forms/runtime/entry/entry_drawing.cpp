@@ -4,7 +4,7 @@
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/ui_controls.h"
+#include "platform/ui/ui_controls.h"
 #include "shell/app_window.h"
 #include "shell/design_windows.h"
 

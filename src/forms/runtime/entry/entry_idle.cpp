@@ -7,10 +7,10 @@
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/front_windows.h"
-#include "platform/clock.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/window_help.h"
 
 namespace zv {

@@ -10,7 +10,7 @@
 #include "forms/runtime/userenv/about.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 #include "shell/menu_bar.h"
 #include "users/access/access_tests.h"
 

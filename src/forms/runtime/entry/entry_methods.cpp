@@ -5,7 +5,7 @@
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/list/list_context.h"
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/values/process_windows.h"
 #include "net/link/process_status.h"

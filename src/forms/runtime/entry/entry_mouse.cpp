@@ -9,7 +9,7 @@
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/scheduler/process_events.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/design_windows.h"
 #include "shell/environment.h"

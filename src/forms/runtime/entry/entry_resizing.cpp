@@ -5,8 +5,8 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/form_resizing.h"
-#include "forms/runtime/entry/hooks.h"
-#include "platform/ui_windows.h"
+#include "forms/runtime/entry/splitter_host.h"
+#include "platform/ui/ui_windows.h"
 
 namespace zv {
 namespace {

@@ -10,7 +10,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

@@ -1,7 +1,7 @@
 #include "forms/runtime/entry/entry_values.h"
 
 #include "data/lists/choice_list_dialogs.h"
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/control.h"

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "data/pseudores/pseudo_res_manager.h"
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 namespace {

@@ -1,9 +1,8 @@
 #include "forms/runtime/list/list_context.h"
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/draw_geometry.h"
-#include "platform/draw_region.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_geometry.h"
+#include "platform/draw/draw_region.h"
 
 namespace zv {
 namespace {

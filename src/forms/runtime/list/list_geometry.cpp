@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "forms/runtime/list/list_context.h"
-#include "platform/draw_geometry.h"
+#include "platform/draw/draw_geometry.h"
 
 namespace zv {
 

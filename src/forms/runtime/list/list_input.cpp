@@ -1,5 +1,5 @@
 #include "forms/runtime/list/list_context.h"
-#include "platform/ui_events.h"
+#include "platform/ui/ui_events.h"
 #include "toolbox/core/keys.h"
 
 namespace zv {

@@ -1,6 +1,6 @@
 #include "forms/runtime/list/list_records.h"
 
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/selection.h"
 #include "data/records/transaction.h"

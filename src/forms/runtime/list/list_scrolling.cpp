@@ -2,9 +2,9 @@
 
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/draw_geometry.h"
-#include "platform/draw_region.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_geometry.h"
+#include "platform/draw/draw_region.h"
+#include "platform/ui/ui_windows.h"
 
 namespace zv {
 

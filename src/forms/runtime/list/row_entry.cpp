@@ -1,4 +1,4 @@
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"

@@ -1,11 +1,11 @@
 #include "forms/runtime/list/subform_context.h"
 
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "data/records/relations.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/runtime/list/list_records.h"
-#include "net/link/hooks.h"
+#include "net/link/user_host.h"
 
 namespace zv {
 namespace {

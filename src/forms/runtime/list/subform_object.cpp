@@ -3,9 +3,9 @@
 #include "data/structure/tables.h"
 #include "forms/look/look_context.h"
 #include "forms/runtime/entry/form_resizing.h"
-#include "platform/draw_geometry.h"
-#include "platform/draw_region.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_geometry.h"
+#include "platform/draw/draw_region.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/window_help.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

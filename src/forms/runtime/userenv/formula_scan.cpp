@@ -6,18 +6,18 @@
 #include <vector>
 
 #include "data/records/current_record.h"
-#include "data/records/hooks.h"
 #include "data/records/named_selections.h"
 #include "data/records/named_sets.h"
+#include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/call_stack.h"
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/run/expression.h"
-#include "net/link/hooks.h"
 #include "net/link/keep_alive.h"
-#include "toolbox/core/hooks.h"
+#include "net/link/language_host.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "net/link/query_lines.h"
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 

@@ -2,12 +2,12 @@
 
 #include <memory>
 
-#include "data/records/hooks.h"
+#include "data/records/data_host.h"
 #include "data/structure/chooser_lists.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/sort_criteria.h"
 #include "net/link/process_status.h"
-#include "platform/draw_port.h"
+#include "platform/draw/draw_port.h"
 #include "shell/dialog_class.h"
 #include "toolbox/views/lists/list_view.h"
 

@@ -9,8 +9,8 @@
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/list/user_list.h"
-#include "platform/quickdraw_text.h"
-#include "platform/ui_menus.h"
+#include "platform/draw/quickdraw_text.h"
+#include "platform/ui/ui_menus.h"
 #include "shell/menu_commands.h"
 
 namespace zv {

@@ -2,7 +2,7 @@
 // Rectangles are those of the content, global.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 
 namespace zv {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "lang/interp/process/task_user.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {

@@ -4,8 +4,8 @@
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/method_lookup.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

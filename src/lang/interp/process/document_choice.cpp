@@ -4,16 +4,18 @@
 #include <string>
 #include <vector>
 
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/document_types.h"
-#include "lang/interp/process/hooks.h"
 #include "lang/interp/process/long_names.h"
 #include "lang/interp/process/variable_ref.h"
-#include "platform/catalog.h"
-#include "platform/folders.h"
-#include "platform/resources.h"
+#include "platform/files/catalog.h"
+#include "platform/files/folders.h"
+#include "platform/files/resources.h"
 #include "shell/base/locations.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/window_host.h"
 #include "toolbox/system/files/file_types.h"
 #include "toolbox/system/host/system_services.h"
 

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "platform/file_types.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

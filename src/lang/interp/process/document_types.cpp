@@ -4,8 +4,8 @@
 #include <cstring>
 #include <vector>
 
-#include "platform/memory.h"
-#include "platform/resources.h"
+#include "platform/base/memory.h"
+#include "platform/files/resources.h"
 
 namespace zv {
 namespace {

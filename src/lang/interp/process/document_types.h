@@ -1,7 +1,7 @@
 // Types of documents, with the extension and the words that dialogs show for them.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

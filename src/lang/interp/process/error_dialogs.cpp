@@ -10,9 +10,10 @@
 #include "lang/interp/process/modal_scope.h"
 #include "lang/interp/process/task_user.h"
 #include "net/link/process_status.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

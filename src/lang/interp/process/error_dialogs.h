@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

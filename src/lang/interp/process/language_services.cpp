@@ -7,7 +7,10 @@
 #include "lang/interp/process/notifications.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/variable_ref.h"
-#include "net/link/hooks.h"
+#include "net/link/database_steps.h"
+#include "net/link/language_host.h"
+#include "net/link/user_host.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

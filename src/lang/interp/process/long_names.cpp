@@ -1,7 +1,7 @@
 #include "lang/interp/process/long_names.h"
 
-#include "platform/catalog.h"
-#include "platform/text_encodings.h"
+#include "platform/base/text_encodings.h"
+#include "platform/files/catalog.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/system/files/folder.h"
 

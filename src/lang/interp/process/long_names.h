@@ -1,7 +1,7 @@
 // Files by paths whose last name may be longer than a file specification takes.
 #pragma once
 
-#include "platform/file_types.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

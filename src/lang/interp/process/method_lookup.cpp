@@ -4,7 +4,7 @@
 
 #include "data/structure/method_list.h"
 #include "data/structure/module_objects.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 
 namespace zv {
 namespace {

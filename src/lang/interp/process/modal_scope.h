@@ -1,7 +1,7 @@
 // While a process asks its user about an error, it runs alone and its windows keep still.
 #pragma once
 
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/running_code.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {

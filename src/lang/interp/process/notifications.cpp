@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/memory.h"
-#include "platform/ui_dialogs.h"
+#include "platform/base/memory.h"
+#include "platform/ui/ui_dialogs.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {

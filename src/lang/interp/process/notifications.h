@@ -1,7 +1,7 @@
 // Notices that reach the user while another application is in front.
 #pragma once
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/plugin_host.h"
 #include "lang/interp/process/process_list.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {

@@ -2,14 +2,16 @@
 
 #include <cstdlib>
 
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/error_texts.h"
-#include "lang/interp/process/hooks.h"
 #include "lang/interp/process/modal_scope.h"
+#include "lang/interp/process/running_code.h"
 #include "lang/interp/process/task_user.h"
-#include "net/link/hooks.h"
-#include "toolbox/core/hooks.h"
+#include "net/link/user_host.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

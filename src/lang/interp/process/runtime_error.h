@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <span>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 

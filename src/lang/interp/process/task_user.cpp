@@ -3,10 +3,10 @@
 #include <utility>
 #include <vector>
 
-#include "data/records/hooks.h"
+#include "data/records/record_host.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/process_list.h"
-#include "net/link/hooks.h"
+#include "net/link/link_host.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {

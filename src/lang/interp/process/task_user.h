@@ -12,7 +12,7 @@
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/variable_table.h"
 #include "net/link/link_state.h"
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/pstring.h"

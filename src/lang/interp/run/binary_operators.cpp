@@ -4,7 +4,7 @@
 #include <cstring>
 #include <utility>
 
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/last_error.h"

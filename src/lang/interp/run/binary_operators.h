@@ -8,8 +8,8 @@
 
 #include "lang/tokens/token_stream.h"
 #include "lang/values/value_ops.h"
-#include "platform/numbers.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/numbers.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 

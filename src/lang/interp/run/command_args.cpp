@@ -4,9 +4,9 @@
 
 #include "lang/interp/process/runtime_error.h"
 #include "lang/tokens/token_stream.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
 #include "net/link/process_status.h"
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 
 namespace zv {
 namespace {

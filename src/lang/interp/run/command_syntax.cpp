@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "platform/bytes.h"
-#include "platform/memory.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/base/memory.h"
+#include "platform/files/resources.h"
 
 namespace zv {
 namespace {

@@ -4,7 +4,7 @@
 #include <bitset>
 #include <cassert>
 
-#include "platform/unmet_needs.h"
+#include "platform/base/unmet_needs.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {

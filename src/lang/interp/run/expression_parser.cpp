@@ -7,7 +7,7 @@
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/stack_guard.h"
 #include "lang/tokens/token_text.h"
-#include "platform/fiber.h"
+#include "platform/base/fiber.h"
 
 namespace zv {
 namespace {

@@ -1,13 +1,14 @@
 #include "lang/interp/run/interpreter.h"
 
 #include "data/structure/tables.h"
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/running_code.h"
 #include "lang/interp/run/expression.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/tokens/formula_fields.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
-#include "net/link/hooks.h"
+#include "net/link/database_steps.h"
+#include "net/link/language_host.h"
 #include "net/link/process_status.h"
 
 namespace zv {

@@ -9,7 +9,8 @@
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/prepared_code.h"
 #include "lang/interp/run/stack_guard.h"
-#include "net/link/hooks.h"
+#include "net/link/language_host.h"
+#include "net/link/user_host.h"
 #include "toolbox/containers/resource_listeners.h"
 
 namespace zv {

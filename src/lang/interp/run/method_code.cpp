@@ -5,10 +5,10 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/tokens/token_stream.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

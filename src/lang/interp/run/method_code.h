@@ -5,8 +5,8 @@
 #include <memory>
 #include <vector>
 
-#include "platform/memory.h"
-#include "platform/types.h"
+#include "platform/base/memory.h"
+#include "platform/base/types.h"
 #include "toolbox/core/object.h"
 
 namespace zv {

@@ -2,7 +2,7 @@
 
 #include "lang/interp/scheduler/fiber.h"
 #include "net/link/process_status.h"
-#include "platform/fiber.h"
+#include "platform/base/fiber.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/core/last_error.h"
 

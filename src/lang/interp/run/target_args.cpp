@@ -5,8 +5,8 @@
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_args.h"
-#include "net/link/hooks.h"
-#include "platform/numbers.h"
+#include "net/link/language_host.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {

@@ -1,6 +1,6 @@
 #include "lang/interp/scheduler/activity_profile.h"
 
-#include "platform/clock.h"
+#include "platform/base/clock.h"
 
 namespace zv {
 namespace {

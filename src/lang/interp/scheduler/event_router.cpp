@@ -11,11 +11,11 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/draw_port.h"
-#include "platform/draw_region.h"
-#include "platform/sound.h"
-#include "platform/ui_menus.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_region.h"
+#include "platform/ui/sound.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
 
 namespace zv {
 namespace {

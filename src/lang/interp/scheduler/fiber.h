@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/fiber.h"
+#include "platform/base/fiber.h"
 #include "toolbox/core/object.h"
 
 namespace zv {

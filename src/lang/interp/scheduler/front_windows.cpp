@@ -2,7 +2,7 @@
 
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {

@@ -1,7 +1,7 @@
 // Which windows are in front, of those that the user sees.
 #pragma once
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 
 namespace zv {
 

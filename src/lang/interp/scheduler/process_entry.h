@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "lang/interp/scheduler/fiber.h"
-#include "lang/interp/scheduler/hooks.h"
 #include "lang/interp/scheduler/process_globals.h"
+#include "lang/interp/scheduler/process_host.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/system/host/event_queue.h"
 

@@ -8,8 +8,8 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/clock.h"
-#include "platform/ui_windows.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/containers/resource_listeners.h"
 
 namespace zv {

@@ -1,8 +1,8 @@
 #include "lang/interp/scheduler/process_globals.h"
 
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/resources.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/core/last_error.h"
 

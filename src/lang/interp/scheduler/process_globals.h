@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-#include "platform/draw_types.h"
-#include "platform/types.h"
+#include "platform/base/types.h"
+#include "platform/draw/draw_types.h"
 
 namespace zv {
 

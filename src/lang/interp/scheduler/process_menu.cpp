@@ -4,11 +4,11 @@
 
 #include "lang/interp/process/process_list.h"
 #include "lang/interp/scheduler/event_router.h"
-#include "lang/interp/scheduler/hooks.h"
+#include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
-#include "net/link/hooks.h"
-#include "platform/ui_menus.h"
+#include "net/link/user_host.h"
+#include "platform/ui/ui_menus.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {

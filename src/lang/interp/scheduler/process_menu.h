@@ -1,7 +1,7 @@
 // The menu of all processes, for those who design the database.
 #pragma once
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 
 namespace zv {
 

@@ -10,8 +10,8 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/clock.h"
-#include "platform/resources.h"
+#include "platform/base/clock.h"
+#include "platform/files/resources.h"
 
 namespace zv {
 namespace {

@@ -7,9 +7,9 @@
 #include "lang/interp/scheduler/process_entry.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/process_status.h"
-#include "platform/clock.h"
-#include "platform/ui_menus.h"
-#include "platform/ui_windows.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {

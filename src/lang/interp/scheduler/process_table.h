@@ -9,7 +9,7 @@
 #include <cstdint>
 
 #include "lang/interp/process/task_user.h"
-#include "lang/interp/scheduler/hooks.h"
+#include "lang/interp/scheduler/process_host.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {

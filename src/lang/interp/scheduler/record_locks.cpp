@@ -3,9 +3,9 @@
 #include "data/records/record_request.h"
 #include "data/records/table_state.h"
 #include "lang/interp/scheduler/window_table.h"
-#include "net/link/hooks.h"
+#include "net/link/user_host.h"
 #include "toolbox/core/alerts.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {

@@ -5,8 +5,8 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/transaction.h"
-#include "lang/interp/process/hooks.h"
 #include "lang/interp/process/process_list.h"
+#include "lang/interp/process/running_code.h"
 #include "lang/interp/scheduler/activity_profile.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/exclusive_section.h"
@@ -21,13 +21,14 @@
 #include "net/components/component_table.h"
 #include "net/components/network_call.h"
 #include "net/components/stream_calls.h"
-#include "net/link/hooks.h"
-#include "platform/clock.h"
-#include "platform/ui_host.h"
-#include "platform/ui_test.h"
-#include "platform/ui_windows.h"
+#include "net/link/database_steps.h"
+#include "net/link/link_host.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_host.h"
+#include "platform/ui/ui_test.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/grow_zone.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

@@ -10,7 +10,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/system/host/system_services.h"
 
 namespace zv {

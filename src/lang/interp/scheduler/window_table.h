@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <functional>
 
-#include "platform/types.h"
-#include "platform/ui_types.h"
+#include "platform/base/types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/processes.h"
 

@@ -2,8 +2,8 @@
 // has become invalid is collected here, so that it is drawn once.
 #pragma once
 
-#include "platform/draw_types.h"
-#include "platform/ui_types.h"
+#include "platform/draw/draw_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/system/host/event_queue.h"
 

@@ -9,9 +9,9 @@
 #include "data/structure/visible_lists.h"
 #include "lang/values/multi_sort.h"
 #include "net/link/keep_alive.h"
-#include "platform/draw_picture.h"
-#include "platform/numbers.h"
-#include "platform/ui_menus.h"
+#include "platform/base/numbers.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/ui/ui_menus.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 

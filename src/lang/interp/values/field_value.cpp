@@ -6,7 +6,7 @@
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/variable_table.h"
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/text_compare.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
-#include "platform/draw_port.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

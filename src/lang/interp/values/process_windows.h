@@ -1,7 +1,7 @@
 // The windows that methods of a process have opened, one above the other.
 #pragma once
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 
 namespace zv {
 

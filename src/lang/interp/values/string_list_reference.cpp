@@ -1,9 +1,10 @@
 #include "lang/interp/values/string_list_reference.h"
 
 #include "lang/interp/process/variable_table.h"
-#include "platform/bytes.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/bytes.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {

@@ -2,10 +2,10 @@
 
 #include <memory>
 
-#include "platform/draw_screen.h"
-#include "platform/resources.h"
+#include "platform/draw/draw_screen.h"
+#include "platform/files/resources.h"
 #include "toolbox/controls/bridge/engine.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/start_steps.h"
 
 namespace zv {
 namespace {

@@ -5,8 +5,9 @@
 #include <cstdint>
 #include <memory>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/processes.h"
+#include "toolbox/core/resource_source.h"
 #include "toolbox/core/string.h"
 #include "toolbox/core/typed_value.h"
 #include "toolbox/core/value.h"

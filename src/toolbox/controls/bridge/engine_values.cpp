@@ -4,7 +4,7 @@
 #include <cstring>
 #include <span>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/blob_pointer.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/controls/dialogs/dialog_call.h"
 
 namespace zv {

@@ -15,7 +15,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/controls/dialogs/dialog_mode.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/geometry/shapes.h"

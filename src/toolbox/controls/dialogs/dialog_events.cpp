@@ -1,5 +1,5 @@
-#include "platform/draw_port.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/controls/dialogs/dialog.h"
 #include "toolbox/controls/dialogs/dialog_call.h"
 

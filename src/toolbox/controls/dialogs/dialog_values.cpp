@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "toolbox/controls/bridge/engine_values.h"
 #include "toolbox/controls/dialogs/dialog.h"
 #include "toolbox/controls/dialogs/dialog_call.h"

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
-#include "platform/draw_port.h"
+#include "platform/draw/draw_port.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/icons.h"
+#include "toolbox/core/start_steps.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/system/host/screens.h"

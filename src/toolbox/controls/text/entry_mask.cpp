@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/sound.h"
+#include "platform/ui/sound.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {

@@ -1,8 +1,8 @@
 #include "toolbox/controls/text/frame_text_edit.h"
 
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/graphics/painter/painter.h"

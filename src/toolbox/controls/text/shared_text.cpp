@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/draw_port.h"
-#include "platform/quickdraw_text.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/quickdraw_text.h"
 #include "toolbox/controls/text/styled_text_box.h"
 #include "toolbox/core/bisection.h"
 #include "toolbox/core/colours.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <string>
 
-#include "platform/draw_shapes.h"
-#include "platform/text_box.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/text_box.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 

@@ -6,8 +6,8 @@
 #include <optional>
 #include <string_view>
 
-#include "platform/draw_types.h"
-#include "platform/fonts.h"
+#include "platform/draw/draw_types.h"
+#include "platform/draw/fonts.h"
 
 namespace zv {
 

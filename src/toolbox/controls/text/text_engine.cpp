@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "platform/draw_port.h"
-#include "platform/memory.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
+#include "platform/base/memory.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/system/intl/intl_manager.h"

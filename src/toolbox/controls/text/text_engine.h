@@ -9,8 +9,8 @@
 #include <string>
 #include <string_view>
 
-#include "platform/text_object.h"
-#include "platform/ui_types.h"
+#include "platform/ui/text_object.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/controls/text/styled_text_box.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/string.h"

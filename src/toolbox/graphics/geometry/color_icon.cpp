@@ -1,8 +1,8 @@
 #include "toolbox/graphics/geometry/color_icon.h"
 
-#include "platform/draw_icon.h"
-#include "platform/draw_stored.h"
-#include "platform/resources.h"
+#include "platform/draw/draw_icon.h"
+#include "platform/draw/draw_stored.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/string.h"
 
 namespace zv {

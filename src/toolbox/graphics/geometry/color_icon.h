@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/resource_source.h"
 #include "toolbox/graphics/geometry/shapes.h"
 
 namespace zv {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 
-#include "platform/draw_shapes.h"
+#include "platform/draw/draw_shapes.h"
 #include "toolbox/core/stream.h"
 
 namespace zv {

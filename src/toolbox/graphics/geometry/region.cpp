@@ -5,7 +5,7 @@
 #include <cstring>
 #include <utility>
 
-#include "platform/draw_shapes.h"
+#include "platform/draw/draw_shapes.h"
 #include "toolbox/core/memory.h"
 #include "toolbox/graphics/geometry/polygon.h"
 

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/draw_region.h"
+#include "platform/draw/draw_region.h"
 #include "toolbox/graphics/geometry/shapes.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "platform/draw_types.h"
+#include "platform/draw/draw_types.h"
 #include "toolbox/core/object.h"
 
 namespace zv {

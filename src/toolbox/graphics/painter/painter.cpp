@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "platform/draw_picture.h"
-#include "platform/draw_port.h"
-#include "platform/numbers.h"
+#include "platform/base/numbers.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/graphics/painter/font_buffer.h"
 

@@ -12,9 +12,9 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_region.h"
-#include "platform/fonts.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_region.h"
+#include "platform/draw/fonts.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/geometry/polygon.h"

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "platform/draw_port.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/colours.h"
 
 namespace zv {

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/graphics/painter/painter.h"
 

@@ -2,12 +2,12 @@
 #include <cmath>
 #include <limits>
 
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/numbers.h"
-#include "platform/quickdraw_text.h"
-#include "platform/text_edit.h"
-#include "platform/theme_text.h"
+#include "platform/base/numbers.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/quickdraw_text.h"
+#include "platform/ui/text_edit.h"
+#include "platform/ui/theme_text.h"
 #include "toolbox/core/port_help.h"
 #include "toolbox/graphics/painter/font_buffer.h"
 #include "toolbox/graphics/painter/painter.h"

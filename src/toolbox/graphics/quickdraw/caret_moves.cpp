@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "platform/script_manager.h"
+#include "platform/files/script_manager.h"
 
 namespace zv {
 namespace {

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/text_edit.h"
+#include "platform/ui/text_edit.h"
 
 namespace zv {
 

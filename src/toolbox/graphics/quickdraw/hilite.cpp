@@ -2,10 +2,10 @@
 
 #include <cstring>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_picture.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 

@@ -1,7 +1,7 @@
 // Highlights on what was drawn by others: pictures, and the insides of form objects.
 #pragma once
 
-#include "platform/draw_types.h"
+#include "platform/draw/draw_types.h"
 
 namespace zv {
 

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/port_help.h"
 #include "toolbox/core/processes.h"

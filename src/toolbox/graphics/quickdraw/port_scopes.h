@@ -1,9 +1,9 @@
 // What drawing changes in the current port and is put back at the end of a scope.
 #pragma once
 
-#include "platform/draw_port.h"
-#include "platform/draw_region.h"
-#include "platform/ui_appearance.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_region.h"
+#include "platform/ui/ui_appearance.h"
 
 namespace zv {
 

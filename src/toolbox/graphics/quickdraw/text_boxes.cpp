@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "platform/draw_shapes.h"
-#include "platform/quickdraw_text.h"
-#include "platform/script_manager.h"
-#include "platform/theme_text.h"
-#include "toolbox/core/hooks.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/quickdraw_text.h"
+#include "platform/files/script_manager.h"
+#include "platform/ui/theme_text.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {

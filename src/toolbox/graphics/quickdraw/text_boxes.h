@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/draw_types.h"
+#include "platform/draw/draw_types.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

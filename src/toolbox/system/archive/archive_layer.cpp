@@ -4,7 +4,7 @@
 #include <cstring>
 #include <utility>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/system/files/file_errors.h"
 
 namespace zv {

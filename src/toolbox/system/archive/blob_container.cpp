@@ -4,8 +4,8 @@
 #include <bit>
 #include <cstring>
 
-#include "platform/bytes.h"
-#include "platform/memory.h"
+#include "platform/base/bytes.h"
+#include "platform/base/memory.h"
 #include "toolbox/system/archive/lz3a.h"
 #include "toolbox/system/archive/lzss.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/core/md5.h"
 #include "toolbox/system/archive/lz3a.h"
 #include "toolbox/system/archive/lzss.h"

@@ -6,7 +6,7 @@
 #include <new>
 #include <utility>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 namespace {

@@ -5,7 +5,7 @@
 #include <span>
 #include <utility>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 #include "toolbox/system/archive/lzss.h"
 #include "toolbox/system/archive/lzss_codes.h"
 #include "toolbox/system/archive/match_finder.h"

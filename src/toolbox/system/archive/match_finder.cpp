@@ -5,7 +5,7 @@
 #include <cstring>
 #include <utility>
 
-#include "platform/types.h"
+#include "platform/base/types.h"
 
 namespace zv {
 namespace {

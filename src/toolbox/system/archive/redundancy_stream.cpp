@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/core/md5.h"
 #include "toolbox/system/files/file_errors.h"
 

@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <limits>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/system/files/file_dialogs.h"
 #include "toolbox/system/files/folder.h"
 #include "toolbox/system/host/system_services.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <string>
 
-#include "platform/ui_scrap.h"
+#include "platform/ui/ui_scrap.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/memory.h"
-#include "toolbox/system/files/hooks.h"
+#include "toolbox/system/files/picture_services.h"
 
 namespace zv {
 namespace {

@@ -1,8 +1,8 @@
 // The clipboard, and what text fields cut or copied.
 #pragma once
 
-#include "platform/text_edit.h"
-#include "platform/types.h"
+#include "platform/base/types.h"
+#include "platform/ui/text_edit.h"
 
 namespace zv {
 

@@ -1,6 +1,6 @@
 #include "toolbox/system/files/code_library.h"
 
-#include "platform/catalog.h"
+#include "platform/files/catalog.h"
 
 namespace zv {
 

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "platform/modules.h"
+#include "platform/files/modules.h"
 #include "toolbox/system/files/file.h"
 
 namespace zv {

@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/core/startup.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

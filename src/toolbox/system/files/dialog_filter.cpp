@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/system/files/file_types.h"
-#include "toolbox/system/files/hooks.h"
+#include "toolbox/system/files/picture_services.h"
 #include "toolbox/system/files/resource_file.h"
 
 namespace zv {

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/system/files/file_filter.h"
 

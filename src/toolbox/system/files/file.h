@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/stream_file.h"
 #include "toolbox/system/files/file_forks.h"
 #include "toolbox/system/files/path.h"
 

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "platform/bytes.h"
-#include "platform/catalog.h"
-#include "platform/navigation.h"
-#include "platform/resources.h"
-#include "platform/theme_text.h"
-#include "platform/ui_controls.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
+#include "platform/base/bytes.h"
+#include "platform/dialogs/navigation.h"
+#include "platform/files/catalog.h"
+#include "platform/files/resources.h"
+#include "platform/ui/theme_text.h"
+#include "platform/ui/ui_controls.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/scopes.h"
 #include "toolbox/system/files/file_types.h"
-#include "toolbox/system/files/hooks.h"
+#include "toolbox/system/files/picture_services.h"
 #include "toolbox/system/files/system_dialog.h"
 
 namespace zv {

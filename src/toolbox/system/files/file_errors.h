@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "platform/file_types.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/string.h"
 

@@ -1,6 +1,6 @@
 #include "toolbox/system/files/file_filter.h"
 
-#include "platform/catalog.h"
+#include "platform/files/catalog.h"
 #include "toolbox/system/files/dialog_filter.h"
 #include "toolbox/system/files/file_types.h"
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/file_types.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/string.h"
 
 namespace zv {

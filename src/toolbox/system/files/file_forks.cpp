@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "platform/catalog.h"
-#include "platform/folders.h"
-#include "platform/forks.h"
-#include "platform/process.h"
+#include "platform/files/catalog.h"
+#include "platform/files/folders.h"
+#include "platform/files/forks.h"
+#include "platform/files/process.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/file_types.h"
 #include "toolbox/system/files/folder.h"

@@ -2,10 +2,10 @@
 
 #include <ctime>
 
-#include "platform/catalog.h"
-#include "platform/date_time.h"
-#include "platform/folders.h"
-#include "platform/volumes.h"
+#include "platform/files/catalog.h"
+#include "platform/files/date_time.h"
+#include "platform/files/folders.h"
+#include "platform/files/volumes.h"
 #include "toolbox/system/files/folder.h"
 #include "toolbox/system/files/path_refs.h"
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/file_types.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/string.h"
 #include "toolbox/system/files/file_errors.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/system/files/resource_file.h"
 

@@ -6,7 +6,7 @@
 
 #include <vector>
 
-#include "platform/file_types.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/string.h"
 
 namespace zv {

@@ -1,6 +1,6 @@
 #include "toolbox/system/files/folder_iterator.h"
 
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/file_types.h"
 #include "toolbox/system/files/folder.h"

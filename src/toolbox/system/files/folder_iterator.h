@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "platform/catalog.h"
+#include "platform/files/catalog.h"
 #include "toolbox/system/files/path.h"
 
 namespace zv {

@@ -5,7 +5,7 @@
 #include <memory>
 #include <string_view>
 
-#include "platform/file_types.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/string.h"
 

@@ -1,8 +1,8 @@
 #include "toolbox/system/files/path_refs.h"
 
-#include "platform/apple_events.h"
-#include "platform/catalog.h"
-#include "platform/core_foundation.h"
+#include "platform/base/core_foundation.h"
+#include "platform/files/catalog.h"
+#include "platform/ui/apple_events.h"
 #include "toolbox/system/files/folder.h"
 #include "toolbox/system/files/folder_iterator.h"
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/process.h"
+#include "platform/files/process.h"
 #include "toolbox/core/string.h"
 
 namespace zv {

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <memory>
 
-#include "platform/draw_port.h"
-#include "platform/draw_region.h"
-#include "platform/draw_shapes.h"
-#include "platform/quickdraw_text.h"
-#include "platform/ui_menus.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_region.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/quickdraw_text.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/scopes.h"
 
 namespace zv {

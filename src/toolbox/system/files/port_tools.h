@@ -1,8 +1,8 @@
 // Small services for ports, windows and menus.
 #pragma once
 
-#include "platform/draw_types.h"
-#include "platform/ui_types.h"
+#include "platform/draw/draw_types.h"
+#include "platform/ui/ui_types.h"
 
 namespace zv {
 

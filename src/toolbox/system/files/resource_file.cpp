@@ -1,6 +1,6 @@
 #include "toolbox/system/files/resource_file.h"
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 namespace {

@@ -5,10 +5,10 @@
 #include <memory>
 #include <utility>
 
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 #include "toolbox/core/array_kinds.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/memory.h"
+#include "toolbox/core/resource_source.h"
 #include "toolbox/core/string.h"
 
 namespace zv {

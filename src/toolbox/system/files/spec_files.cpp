@@ -1,9 +1,9 @@
 #include "toolbox/system/files/spec_files.h"
 
-#include "platform/folders.h"
-#include "platform/forks.h"
-#include "platform/modules.h"
-#include "platform/resources.h"
+#include "platform/files/folders.h"
+#include "platform/files/forks.h"
+#include "platform/files/modules.h"
+#include "platform/files/resources.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/path_refs.h"
 

@@ -1,7 +1,7 @@
 // Files named by specification: their resource forks, and what packages say about themselves.
 #pragma once
 
-#include "platform/catalog.h"
+#include "platform/files/catalog.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

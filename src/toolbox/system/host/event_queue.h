@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <list>
 
-#include "platform/ui_events.h"
+#include "platform/ui/ui_events.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/processes.h"
 

@@ -4,9 +4,9 @@
 #include <memory>
 #include <vector>
 
-#include "platform/core_foundation.h"
-#include "platform/file_types.h"
-#include "platform/fonts.h"
+#include "platform/base/core_foundation.h"
+#include "platform/draw/fonts.h"
+#include "platform/files/file_types.h"
 
 namespace zv::VSystem {
 namespace {

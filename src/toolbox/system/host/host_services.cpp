@@ -1,6 +1,6 @@
 #include "toolbox/system/host/host_services.h"
 
-#include "platform/ui_events.h"
+#include "platform/ui/ui_events.h"
 #include "toolbox/core/startup.h"
 
 namespace zv {

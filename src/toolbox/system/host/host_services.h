@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/pstring.h"
 

@@ -1,7 +1,7 @@
 // Lets input methods compose text in place.
 #pragma once
 
-#include "platform/text_services.h"
+#include "platform/ui/text_services.h"
 #include "toolbox/core/object.h"
 
 namespace zv {

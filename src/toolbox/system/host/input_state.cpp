@@ -5,7 +5,7 @@
 #include <iterator>
 #include <optional>
 
-#include "platform/key_codes.h"
+#include "platform/ui/key_codes.h"
 
 namespace zv::VSystem {
 namespace {

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/ui_events.h"
+#include "platform/ui/ui_events.h"
 #include "toolbox/core/keys.h"
 
 namespace zv::VSystem {

@@ -2,8 +2,8 @@
 
 #include <sys/utsname.h>
 
-#include "platform/core_foundation.h"
-#include "platform/text_encodings.h"
+#include "platform/base/core_foundation.h"
+#include "platform/base/text_encodings.h"
 
 namespace zv {
 namespace {

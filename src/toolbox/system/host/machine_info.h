@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/machine.h"
+#include "platform/base/machine.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {

@@ -9,7 +9,7 @@
 #include <string_view>
 #include <utility>
 
-#include "platform/process.h"
+#include "platform/files/process.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/system/files/folder.h"

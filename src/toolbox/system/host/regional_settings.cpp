@@ -4,9 +4,9 @@
 #include <string>
 #include <string_view>
 
-#include "platform/intl_records.h"
-#include "platform/memory.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/memory.h"
+#include "platform/files/intl_records.h"
+#include "toolbox/core/settings.h"
 
 namespace zv::VSystem {
 namespace {

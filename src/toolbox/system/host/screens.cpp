@@ -1,10 +1,10 @@
 #include "toolbox/system/host/screens.h"
 
-#include "platform/draw_region.h"
-#include "platform/draw_screen.h"
-#include "platform/fonts.h"
-#include "platform/ui_menus.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_region.h"
+#include "platform/draw/draw_screen.h"
+#include "platform/draw/fonts.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
 
 namespace zv::VSystem {
 namespace {

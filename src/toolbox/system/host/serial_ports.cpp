@@ -12,8 +12,8 @@
 #include <string>
 #include <utility>
 
-#include "platform/outer.h"
-#include "platform/process.h"
+#include "platform/files/process.h"
+#include "platform/ui/outer.h"
 
 namespace zv {
 namespace {

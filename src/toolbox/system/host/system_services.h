@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "platform/clock.h"
-#include "platform/types.h"
+#include "platform/base/clock.h"
+#include "platform/base/types.h"
 #include "toolbox/system/files/file_dialogs.h"
 
 namespace zv {

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/draw_port.h"
-#include "platform/resources.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/files/resources.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/help_tip.h"
-#include "toolbox/system/host/hooks.h"
 #include "toolbox/system/host/host_services.h"
+#include "toolbox/system/host/task_windows.h"
 
 namespace zv {
 namespace {

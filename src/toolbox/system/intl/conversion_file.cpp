@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 namespace zv {
 namespace {

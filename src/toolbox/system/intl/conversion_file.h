@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/text_encodings.h"
+#include "platform/base/text_encodings.h"
 
 namespace zv {
 

@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/resources.h"
-#include "platform/whole_file.h"
+#include "platform/files/resources.h"
+#include "platform/files/whole_file.h"
 #include "toolbox/core/extensions_folder.h"
 
 namespace zv {

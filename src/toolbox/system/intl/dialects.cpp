@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "platform/bytes.h"
-#include "platform/resources.h"
-#include "platform/script_manager.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
+#include "platform/files/script_manager.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {

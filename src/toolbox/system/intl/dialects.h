@@ -8,7 +8,7 @@
 #include <optional>
 #include <string_view>
 
-#include "platform/text_encodings.h"
+#include "platform/base/text_encodings.h"
 #include "toolbox/core/array_kinds.h"
 
 namespace zv {

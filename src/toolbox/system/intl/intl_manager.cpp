@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <memory>
 
-#include "platform/script_manager.h"
-#include "platform/text_encodings.h"
-#include "toolbox/core/hooks.h"
+#include "platform/base/text_encodings.h"
+#include "platform/files/script_manager.h"
+#include "toolbox/core/start_steps.h"
 #include "toolbox/core/startup.h"
 
 namespace zv {

@@ -9,7 +9,7 @@
 #include <map>
 #include <span>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/system/intl/dialects.h"
 #include "toolbox/system/intl/keyboard_manager.h"
 #include "toolbox/system/intl/text_converter.h"

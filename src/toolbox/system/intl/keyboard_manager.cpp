@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/script_manager.h"
+#include "platform/files/script_manager.h"
 #include "toolbox/core/startup.h"
 #include "toolbox/system/intl/dialects.h"
 #include "toolbox/system/intl/intl_manager.h"

@@ -6,8 +6,8 @@
 #include <span>
 #include <vector>
 
-#include "platform/keyboard_layouts.h"
-#include "platform/ui_types.h"
+#include "platform/ui/keyboard_layouts.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/string.h"
 

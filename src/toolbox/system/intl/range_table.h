@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "platform/bytes.h"
-#include "platform/types.h"
+#include "platform/base/bytes.h"
+#include "platform/base/types.h"
 
 namespace zv {
 

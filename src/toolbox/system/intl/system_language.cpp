@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "platform/core_foundation.h"
-#include "platform/script_manager.h"
+#include "platform/base/core_foundation.h"
+#include "platform/files/script_manager.h"
 #include "toolbox/system/intl/dialects.h"
 
 namespace zv {

@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "platform/script_manager.h"
+#include "platform/files/script_manager.h"
 #include "toolbox/system/intl/dialects.h"
 
 namespace zv {

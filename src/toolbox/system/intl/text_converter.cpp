@@ -4,8 +4,8 @@
 #include <array>
 #include <string>
 
-#include "platform/resources.h"
-#include "platform/script_manager.h"
+#include "platform/files/resources.h"
+#include "platform/files/script_manager.h"
 #include "toolbox/core/utf8.h"
 #include "toolbox/system/intl/intl_manager.h"
 

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/text_encodings.h"
+#include "platform/base/text_encodings.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/core/string_converter.h"
 #include "toolbox/system/intl/converter_data.h"

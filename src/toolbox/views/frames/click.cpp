@@ -1,9 +1,9 @@
 #include "toolbox/views/frames/click.h"
 
-#include "platform/clock.h"
-#include "platform/draw_port.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
+#include "platform/base/clock.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/system/host/input_state.h"
 
 namespace zv {

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/graphics/geometry/shapes.h"
 
 namespace zv {

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "toolbox/system/files/resource_file.h"
 
 namespace zv {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/draw_port.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {

@@ -2,16 +2,16 @@
 
 #include <cstdlib>
 
-#include "platform/draw_port.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/views/frames/command.h"
-#include "toolbox/views/frames/hooks.h"
+#include "toolbox/views/frames/context_menus.h"
 #include "toolbox/views/frames/key_switch.h"
 #include "toolbox/views/frames/window.h"
 

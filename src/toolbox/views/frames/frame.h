@@ -13,7 +13,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/geometry/region.h"
 #include "toolbox/graphics/geometry/shapes.h"

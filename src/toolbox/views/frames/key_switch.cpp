@@ -1,7 +1,7 @@
 #include "toolbox/views/frames/key_switch.h"
 
-#include "platform/script_manager.h"
-#include "platform/ui_events.h"
+#include "platform/files/script_manager.h"
+#include "platform/ui/ui_events.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/string.h"
 #include "toolbox/system/files/mac_resource_file.h"

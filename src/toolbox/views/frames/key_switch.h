@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/object.h"
 

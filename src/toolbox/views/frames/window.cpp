@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "platform/draw_port.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/graphics/painter/painter_kinds.h"

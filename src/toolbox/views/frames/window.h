@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/views/frames/focus_manager.h"
 #include "toolbox/views/frames/view.h"
 

@@ -1,13 +1,13 @@
 #include "toolbox/views/frames/window_events.h"
 
-#include "platform/draw_port.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/help_tip.h"
-#include "toolbox/core/hooks.h"
 #include "toolbox/core/window_help.h"
-#include "toolbox/system/host/hooks.h"
+#include "toolbox/core/window_host.h"
 #include "toolbox/system/host/task.h"
+#include "toolbox/system/host/task_windows.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {

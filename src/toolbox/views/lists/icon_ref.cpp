@@ -2,12 +2,12 @@
 
 #include <map>
 
-#include "platform/draw_picture.h"
+#include "platform/draw/draw_picture.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/icons.h"
 #include "toolbox/graphics/geometry/color_icon.h"
 #include "toolbox/system/files/mac_resource_file.h"
-#include "toolbox/views/lists/hooks.h"
+#include "toolbox/views/lists/list_services.h"
 
 namespace zv {
 namespace {

@@ -1,11 +1,11 @@
 #include <algorithm>
 
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/quickdraw_text.h"
-#include "platform/ui_appearance.h"
-#include "platform/ui_controls.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/quickdraw_text.h"
+#include "platform/ui/ui_appearance.h"
+#include "platform/ui/ui_controls.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/controls/text/shared_text.h"
@@ -16,9 +16,9 @@
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/system/intl/intl_manager.h"
-#include "toolbox/views/lists/hooks.h"
 #include "toolbox/views/lists/icon_ref.h"
 #include "toolbox/views/lists/list_parts.h"
+#include "toolbox/views/lists/list_services.h"
 
 namespace zv {
 namespace {

@@ -1,15 +1,15 @@
 #include <utility>
 
-#include "platform/draw_port.h"
-#include "platform/quickdraw_text.h"
-#include "platform/ui_events.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/quickdraw_text.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/system/host/system_services.h"
 #include "toolbox/views/frames/window.h"
-#include "toolbox/views/lists/hooks.h"
 #include "toolbox/views/lists/list_parts.h"
+#include "toolbox/views/lists/list_services.h"
 
 namespace zv {
 namespace {

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <string>
 
-#include "platform/draw_port.h"
-#include "platform/sound.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/sound.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/views/frames/key_switch.h"

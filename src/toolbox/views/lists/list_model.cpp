@@ -5,11 +5,11 @@
 #include <unordered_set>
 #include <utility>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/views/frames/window.h"
-#include "toolbox/views/lists/hooks.h"
 #include "toolbox/views/lists/list_rows.h"
+#include "toolbox/views/lists/list_services.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {

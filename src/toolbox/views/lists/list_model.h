@@ -14,7 +14,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/ui_types.h"
+#include "platform/ui/ui_types.h"
 #include "toolbox/core/object.h"
 #include "toolbox/views/lists/icon_ref.h"
 

@@ -1,10 +1,10 @@
 #include <memory>
 #include <vector>
 
-#include "platform/draw_port.h"
-#include "platform/ui_menus.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_menus.h"
 #include "toolbox/core/pstring.h"
-#include "toolbox/views/lists/hooks.h"
+#include "toolbox/views/lists/list_services.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {

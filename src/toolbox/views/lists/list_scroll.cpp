@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "platform/draw_port.h"
-#include "platform/ui_controls.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_controls.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/core/window_help.h"
 #include "toolbox/views/lists/list_parts.h"

@@ -6,9 +6,9 @@
 
 #include "forms/look/look_manager.h"
 #include "forms/model/records/form_lookup.h"
-#include "platform/draw_port.h"
+#include "platform/draw/draw_port.h"
 #include "tests/forms/model/test_forms.h"
-#include "tests/platform/ui_fixture.h"
+#include "tests/platform/ui/ui_fixture.h"
 #include "tests/toolbox/core/test_resources.h"
 
 namespace zv {

@@ -4,7 +4,7 @@
 
 #include "forms/model/layout/form_reader.h"
 #include "forms/model/records/form_lookup.h"
-#include "platform/draw_shapes.h"
+#include "platform/draw/draw_shapes.h"
 #include "tests/forms/model/runtime/control_fixture.h"
 
 namespace zv {

@@ -1,5 +1,5 @@
 #include "forms/model/runtime/control.h"
-#include "platform/ui_events.h"
+#include "platform/ui/ui_events.h"
 #include "tests/forms/runtime/records_form.h"
 
 namespace zv {

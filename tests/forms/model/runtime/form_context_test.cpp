@@ -1,6 +1,6 @@
 #include "forms/model/runtime/form_context.h"
 
-#include "platform/draw_test.h"
+#include "platform/draw/draw_test.h"
 #include "tests/forms/model/runtime/test_context.h"
 
 namespace zv {

@@ -8,10 +8,10 @@
 
 #include "forms/look/look_manager.h"
 #include "forms/model/runtime/form_context.h"
-#include "platform/draw_port.h"
-#include "platform/resources.h"
-#include "platform/ui_test.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/files/resources.h"
+#include "platform/ui/ui_test.h"
+#include "platform/ui/ui_windows.h"
 #include "tests/lang/interp/run/test_methods.h"
 
 namespace zv {

@@ -3,7 +3,7 @@
 #include "data/lists/choice_list_dialogs.h"
 #include "forms/model/layout/form_reader.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/ui_windows.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "tests/forms/model/runtime/control_fixture.h"
 #include "toolbox/views/lists/list_model.h"

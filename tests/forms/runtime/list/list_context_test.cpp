@@ -2,8 +2,8 @@
 
 #include "data/records/record_save.h"
 #include "forms/model/records/form_lookup.h"
-#include "platform/draw_test.h"
-#include "platform/ui_events.h"
+#include "platform/draw/draw_test.h"
+#include "platform/ui/ui_events.h"
 #include "tests/forms/runtime/records_form.h"
 
 namespace zv {

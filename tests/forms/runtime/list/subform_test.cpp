@@ -1,6 +1,6 @@
 #include "data/structure/structure_prefs.h"
-#include "platform/draw_geometry.h"
-#include "platform/draw_test.h"
+#include "platform/draw/draw_geometry.h"
+#include "platform/draw/draw_test.h"
 #include "tests/forms/runtime/list/list_fixture.h"
 
 namespace zv {

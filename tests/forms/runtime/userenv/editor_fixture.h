@@ -3,8 +3,9 @@
 
 #include <initializer_list>
 
+#include "data/records/data_host.h"
 #include "lang/interp/scheduler/scheduler.h"
-#include "platform/ui_test.h"
+#include "platform/ui/ui_test.h"
 #include "shell/install_shell.h"
 #include "tests/data/records/records_fixture.h"
 #include "tests/lang/interp/run/test_methods.h"

@@ -1,7 +1,7 @@
 #include "forms/runtime/userenv/order_by_editor.h"
 
 #include "data/records/client_sort.h"
-#include "platform/draw_port.h"
+#include "platform/draw/draw_port.h"
 #include "tests/forms/runtime/userenv/editor_fixture.h"
 #include "toolbox/views/lists/list_view.h"
 

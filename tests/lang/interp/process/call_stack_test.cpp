@@ -5,7 +5,7 @@
 #include "lang/interp/process/process_start.h"
 #include "tests/lang/interp/process/test_texts.h"
 #include "tests/lang/values/test_values.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/compiled_variables.h"
 
 namespace zv {
 namespace {

@@ -5,10 +5,11 @@
 #include "lang/interp/process/document_types.h"
 #include "lang/interp/process/long_names.h"
 #include "lang/interp/process/process_start.h"
-#include "platform/ui_test.h"
+#include "platform/ui/ui_test.h"
 #include "tests/lang/interp/process/test_texts.h"
 #include "tests/lang/values/test_values.h"
 #include "tests/toolbox/system/files/files_fixture.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/startup.h"
 #include "toolbox/system/files/file_types.h"
 

@@ -2,14 +2,16 @@
 
 #include <gtest/gtest.h>
 
-#include "lang/interp/process/hooks.h"
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/notifications.h"
 #include "lang/interp/process/process_start.h"
+#include "lang/interp/process/running_code.h"
 #include "lang/interp/process/runtime_error.h"
 #include "net/link/process_status.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/lang/interp/process/test_texts.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

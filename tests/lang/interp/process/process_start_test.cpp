@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "data/records/hooks.h"
-#include "lang/interp/process/hooks.h"
-#include "net/link/hooks.h"
+#include "data/records/record_host.h"
+#include "lang/interp/process/plugin_host.h"
+#include "net/link/language_host.h"
+#include "net/link/link_host.h"
+#include "net/link/user_host.h"
 #include "tests/lang/interp/process/test_scheduler.h"
 #include "tests/lang/interp/process/test_structure.h"
 #include "tests/lang/values/test_values.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/dialog_host.h"
 
 namespace zv {
 

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "platform/fiber.h"
+#include "platform/base/fiber.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {

@@ -9,7 +9,7 @@
 #include "data/structure/method_list.h"
 #include "data/structure/structure_prefs.h"
 #include "data/structure/tables.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 

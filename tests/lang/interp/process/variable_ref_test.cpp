@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "lang/interp/process/array_element.h"
-#include "lang/interp/process/hooks.h"
 #include "lang/interp/process/process_start.h"
+#include "lang/interp/process/running_code.h"
 #include "net/link/process_status.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/lang/values/test_values.h"

@@ -3,8 +3,8 @@
 #include <string>
 
 #include "lang/interp/scheduler/window_updates.h"
-#include "platform/draw_port.h"
-#include "platform/draw_region.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_region.h"
 #include "tests/lang/interp/scheduler/scheduler_fixture.h"
 
 namespace zv {

@@ -9,9 +9,9 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_table.h"
-#include "platform/clock.h"
-#include "platform/ui_test.h"
-#include "platform/ui_windows.h"
+#include "platform/base/clock.h"
+#include "platform/ui/ui_test.h"
+#include "platform/ui/ui_windows.h"
 
 namespace zv {
 

@@ -3,7 +3,7 @@
 #include "lang/interp/scheduler/exclusive_section.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/scheduler_settings.h"
-#include "platform/draw_port.h"
+#include "platform/draw/draw_port.h"
 #include "tests/lang/interp/scheduler/scheduler_fixture.h"
 #include "toolbox/core/last_error.h"
 

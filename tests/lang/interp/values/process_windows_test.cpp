@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "lang/interp/process/process_start.h"
-#include "platform/ui_test.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/ui/ui_test.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/core/window_host.h"
 
 namespace zv {
 namespace {

@@ -6,7 +6,7 @@
 #include <map>
 #include <string>
 
-#include "platform/draw_screen.h"
+#include "platform/draw/draw_screen.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/controls/bridge/engine_values.h"
 #include "toolbox/core/array_kinds.h"

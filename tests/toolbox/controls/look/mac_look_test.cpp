@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/draw_test.h"
-#include "platform/resources.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_test.h"
+#include "platform/files/resources.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/core/startup.h"

@@ -1,7 +1,7 @@
 #include "toolbox/controls/text/frame_text_edit.h"
 
-#include "platform/draw_test.h"
-#include "platform/ui_scrap.h"
+#include "platform/draw/draw_test.h"
+#include "platform/ui/ui_scrap.h"
 #include "tests/toolbox/views/frames/window_fixture.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/controls/text/shared_text.h"

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/draw_test.h"
-#include "platform/fonts.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/draw_test.h"
+#include "platform/draw/fonts.h"
 
 namespace zv {
 namespace {

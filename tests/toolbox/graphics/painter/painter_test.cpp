@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/draw_test.h"
-#include "platform/quickdraw_text.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_test.h"
+#include "platform/draw/quickdraw_text.h"
 #include "toolbox/graphics/painter/painter_kinds.h"
 
 namespace zv {

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/draw_test.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/draw_test.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {

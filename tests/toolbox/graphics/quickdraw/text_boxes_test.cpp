@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_bits.h"
-#include "platform/draw_picture.h"
-#include "platform/draw_port.h"
-#include "platform/draw_shapes.h"
-#include "platform/draw_test.h"
-#include "platform/quickdraw_text.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/draw_test.h"
+#include "platform/draw/quickdraw_text.h"
 #include "toolbox/core/port_help.h"
 #include "toolbox/graphics/quickdraw/caret_moves.h"
 #include "toolbox/graphics/quickdraw/hilite.h"

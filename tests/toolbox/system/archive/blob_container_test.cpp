@@ -5,7 +5,7 @@
 #include <random>
 #include <string>
 
-#include "platform/memory.h"
+#include "platform/base/memory.h"
 
 namespace zv {
 namespace {

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tests/support/test_places.h"
 #include "toolbox/system/archive/lz3a.h"
 #include "toolbox/system/archive/lzss.h"

@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tests/toolbox/system/files/files_fixture.h"
 #include "toolbox/system/archive/compress_stream.h"
 #include "toolbox/system/archive/folder_archive_writer.h"

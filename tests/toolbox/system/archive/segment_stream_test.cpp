@@ -1,6 +1,6 @@
 #include "toolbox/system/archive/segment_stream.h"
 
-#include "platform/ui_test.h"
+#include "platform/ui/ui_test.h"
 #include "tests/toolbox/system/files/files_fixture.h"
 
 namespace zv {

@@ -1,11 +1,11 @@
 #include "toolbox/system/files/clipboard.h"
 
-#include "platform/draw_port.h"
-#include "platform/draw_region.h"
-#include "platform/ui_menus.h"
-#include "tests/platform/ui_fixture.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_region.h"
+#include "platform/ui/ui_menus.h"
+#include "tests/platform/ui/ui_fixture.h"
 #include "toolbox/core/last_error.h"
-#include "toolbox/system/files/hooks.h"
+#include "toolbox/system/files/picture_services.h"
 #include "toolbox/system/files/port_tools.h"
 
 namespace zv {

@@ -1,7 +1,7 @@
 #include "toolbox/system/files/code_library.h"
 
-#include "platform/forks.h"
-#include "platform/resources.h"
+#include "platform/files/forks.h"
+#include "platform/files/resources.h"
 #include "tests/toolbox/system/files/files_fixture.h"
 #include "toolbox/system/files/spec_files.h"
 

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "toolbox/core/startup.h"
+#include "toolbox/core/structure_calls.h"
 
 namespace zv {
 namespace {

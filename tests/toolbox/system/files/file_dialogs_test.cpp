@@ -1,6 +1,6 @@
 #include "toolbox/system/files/file_dialogs.h"
 
-#include "platform/ui_test.h"
+#include "platform/ui/ui_test.h"
 #include "tests/toolbox/system/files/files_fixture.h"
 #include "toolbox/core/startup.h"
 #include "toolbox/system/files/file_types.h"

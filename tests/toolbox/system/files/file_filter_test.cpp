@@ -2,12 +2,12 @@
 
 #include <random>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tests/toolbox/system/files/files_fixture.h"
 #include "toolbox/system/files/dialog_filter.h"
 #include "toolbox/system/files/file_types.h"
-#include "toolbox/system/files/hooks.h"
 #include "toolbox/system/files/mac_resource_file.h"
+#include "toolbox/system/files/picture_services.h"
 
 namespace zv {
 namespace {

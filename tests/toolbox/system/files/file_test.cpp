@@ -3,8 +3,8 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
-#include "platform/clock.h"
-#include "platform/forks.h"
+#include "platform/base/clock.h"
+#include "platform/files/forks.h"
 #include "tests/toolbox/system/files/files_fixture.h"
 #include "toolbox/core/file_stream.h"
 #include "toolbox/system/files/file_types.h"

@@ -7,7 +7,7 @@
 #include <iterator>
 #include <string>
 
-#include "platform/catalog.h"
+#include "platform/files/catalog.h"
 #include "tests/support/test_places.h"
 #include "toolbox/system/files/file.h"
 #include "toolbox/system/files/folder.h"

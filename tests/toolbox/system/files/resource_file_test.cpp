@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "tests/toolbox/system/files/files_fixture.h"
 #include "toolbox/system/files/mac_resource_file.h"

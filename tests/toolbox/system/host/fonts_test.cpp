@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/fonts.h"
+#include "platform/draw/fonts.h"
 
 namespace zv {
 namespace {

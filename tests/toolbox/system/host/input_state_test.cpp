@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "platform/ui_test.h"
+#include "platform/ui/ui_test.h"
 
 namespace zv {
 namespace {

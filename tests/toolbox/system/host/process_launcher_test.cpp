@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include <string>
 
-#include "platform/process.h"
+#include "platform/files/process.h"
 #include "tests/toolbox/system/files/files_fixture.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/processes.h"

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_core.h"
-#include "platform/draw_screen.h"
-#include "platform/ui_menus.h"
-#include "platform/ui_test.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_core.h"
+#include "platform/draw/draw_screen.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_test.h"
+#include "platform/ui/ui_windows.h"
 
 namespace zv {
 namespace {

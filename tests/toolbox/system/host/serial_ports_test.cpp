@@ -10,7 +10,7 @@
 #include <cerrno>
 #include <string>
 
-#include "platform/outer.h"
+#include "platform/ui/outer.h"
 
 namespace zv {
 namespace {

@@ -2,11 +2,11 @@
 
 #include <cstring>
 
-#include "platform/clock.h"
-#include "platform/intl_records.h"
-#include "platform/numbers.h"
-#include "platform/text_services.h"
-#include "platform/ui_test.h"
+#include "platform/base/clock.h"
+#include "platform/base/numbers.h"
+#include "platform/files/intl_records.h"
+#include "platform/ui/text_services.h"
+#include "platform/ui/ui_test.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "tests/toolbox/system/files/files_fixture.h"
 #include "toolbox/core/startup.h"

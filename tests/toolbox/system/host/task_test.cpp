@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "platform/fiber.h"
+#include "platform/base/fiber.h"
 #include "toolbox/core/startup.h"
-#include "toolbox/system/host/hooks.h"
+#include "toolbox/system/host/task_windows.h"
 
 namespace zv {
 

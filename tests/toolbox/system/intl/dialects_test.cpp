@@ -2,11 +2,11 @@
 
 #include <map>
 
-#include "platform/core_foundation.h"
-#include "platform/script_manager.h"
+#include "platform/base/core_foundation.h"
+#include "platform/files/script_manager.h"
 #include "tests/support/damage.h"
 #include "tests/toolbox/system/intl/intl_fixture.h"
-#include "toolbox/core/hooks.h"
+#include "toolbox/core/structure_calls.h"
 #include "toolbox/system/intl/keyboard_manager.h"
 
 namespace zv {

@@ -1,6 +1,6 @@
 #include "toolbox/system/intl/intl_manager.h"
 
-#include "platform/script_manager.h"
+#include "platform/files/script_manager.h"
 #include "tests/toolbox/system/intl/intl_fixture.h"
 #include "toolbox/core/string.h"
 

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "platform/script_manager.h"
+#include "platform/files/script_manager.h"
 #include "tests/toolbox/system/intl/intl_fixture.h"
 
 namespace zv {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/system/files/mac_resource_file.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "platform/key_codes.h"
+#include "platform/ui/key_codes.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/views/frames/click.h"

@@ -5,10 +5,10 @@
 #include <memory>
 #include <string>
 
-#include "platform/ui_events.h"
-#include "platform/ui_test.h"
-#include "platform/ui_windows.h"
-#include "toolbox/core/hooks.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_test.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/core/window_host.h"
 #include "toolbox/views/frames/window.h"
 #include "toolbox/views/frames/window_events.h"
 

@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/draw_port.h"
-#include "platform/draw_test.h"
-#include "platform/ui_windows.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_test.h"
+#include "platform/ui/ui_windows.h"
 #include "tests/toolbox/views/frames/probe_frame.h"
 #include "tests/toolbox/views/frames/window_fixture.h"
-#include "toolbox/system/host/hooks.h"
 #include "toolbox/system/host/task.h"
+#include "toolbox/system/host/task_windows.h"
 
 namespace zv {
 namespace {

@@ -2,16 +2,16 @@
 
 #include <set>
 
-#include "platform/draw_port.h"
-#include "platform/draw_test.h"
-#include "platform/resources.h"
-#include "platform/ui_controls.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_test.h"
+#include "platform/files/resources.h"
+#include "platform/ui/ui_controls.h"
 #include "tests/toolbox/views/frames/window_fixture.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/mac_look.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/core/startup.h"
-#include "toolbox/views/lists/hooks.h"
+#include "toolbox/views/lists/list_services.h"
 
 namespace zv {
 namespace {

@@ -1,0 +1,17 @@
+#include "data/records/data_host.h"
+
+#include "data/records/field_index.h"
+#include "data/records/relations.h"
+#include "data/structure/tables.h"
+
+namespace zv {
+
+RelatedRecordChoice DataHost::FindFirst(int16_t table, int16_t field, int16_t,
+                                        const TypedValue& value) {
+  const int16_t index = GetFieldIndexRef(GetTable(table), field);
+  if (index < 0) return {};
+  TypedValue key = value;
+  return {FindRecordByKey(key, index, table)};
+}
+
+}  // namespace zv

@@ -1,0 +1,277 @@
+#include "platform/dialogs/print_output.h"
+
+#include <cairo-pdf.h>
+#include <cairo-ps.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/base/memory.h"
+#include "platform/dialogs/print_printers.h"
+#include "platform/draw/draw_core.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
+#include "platform/files/catalog.h"
+#include "platform/files/file_names.h"
+#include "platform/files/folders.h"
+#include "platform/files/whole_file.h"
+#include "platform/ui/outer.h"
+
+namespace zv {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr size_t kPictureFileHeader = 512;
+
+std::string& SinkFolder() {
+  static std::string folder = [] {
+    const char* given = std::getenv("ZV_PRINT_DIR");
+    return std::string(given ? given : "");
+  }();
+  return folder;
+}
+
+// "job-001" and so on: the first number whose files don't exist.
+std::string FreeSinkPath() {
+  std::error_code error;
+  fs::create_directories(SinkFolder(), error);
+  for (int number = 1;; ++number) {
+    char name[16];
+    std::snprintf(name, sizeof name, "job-%03d", number);
+    const std::string path = SinkFolder() + "/" + name;
+    if (!fs::exists(path + ".pdf", error)) return path;
+  }
+}
+
+std::string MakeTemporaryFile(const char* extension) {
+  std::error_code error;
+  const fs::path folder = fs::temp_directory_path(error);
+  std::string path = (folder.empty() ? "/tmp" : folder.string()) + "/ZvPrint-XXXXXX" + extension;
+  const int file = mkstemps(path.data(), static_cast<int>(std::string_view(extension).size()));
+  if (file < 0) return {};
+  close(file);
+  return path;
+}
+
+// "Name.pdf", then "Name-2.pdf": pages that are files of their own.
+std::string PathOfPage(const std::string& path, size_t page) {
+  if (page == 0) return path;
+  const fs::path whole(path);
+  return (whole.parent_path() / whole.stem()).string() + "-" + std::to_string(page + 1) +
+         whole.extension().string();
+}
+
+// The colours of the finished page lose their saturation.
+void TurnGray(cairo_t* cairo) {
+  cairo_identity_matrix(cairo);
+  cairo_reset_clip(cairo);
+  cairo_set_operator(cairo, CAIRO_OPERATOR_HSL_SATURATION);
+  cairo_set_source_rgb(cairo, 0.5, 0.5, 0.5);
+  cairo_paint(cairo);
+}
+
+void WritePNG(cairo_surface_t* drawing, double width, double height, const std::string& path) {
+  cairo_surface_t* image = cairo_image_surface_create(
+      CAIRO_FORMAT_RGB24, static_cast<int>(width + 0.5), static_cast<int>(height + 0.5));
+  cairo_t* cairo = cairo_create(image);
+  cairo_set_source_surface(cairo, drawing, 0, 0);
+  cairo_paint(cairo);
+  cairo_destroy(cairo);
+  cairo_surface_write_to_png(image, path.c_str());
+  cairo_surface_destroy(image);
+}
+
+}  // namespace
+
+const std::string& PrintSinkFolder() { return SinkFolder(); }
+
+void PMTestSink(const std::string& folder) { SinkFolder() = folder; }
+
+PrintPage::PrintPage(const PageLayout& layout, Kind kind)
+    : fKind(kind),
+      fWidth(IsSideways(layout.orientation) ? layout.height : layout.width),
+      fHeight(IsSideways(layout.orientation) ? layout.width : layout.height) {
+  const PMRect page = AdjustedPage(layout), paper = AdjustedPaper(layout);
+  Rect bounds;
+  SetRect(&bounds, 0, 0, static_cast<int>(std::min(page.right, 32767.0)),
+          static_cast<int>(std::min(page.bottom, 32767.0)));
+
+  if (kind == kVectors) {
+    const cairo_rectangle_t extents{0, 0, fWidth, fHeight};
+    fDrawing = cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &extents);
+    fCairo = cairo_create(fDrawing);
+    cairo_set_source_rgb(fCairo, 1, 1, 1);
+    cairo_paint(fCairo);
+    if (layout.orientation >= kPMReversePortrait) {
+      cairo_translate(fCairo, fWidth, fHeight);
+      cairo_scale(fCairo, -1, -1);
+    }
+    cairo_scale(fCairo, layout.scale / 100, layout.scale / 100);
+    cairo_translate(fCairo, -paper.left, -paper.top);
+  }
+  fPort = DrawMakePagePort(fCairo, bounds);
+  if (kind == kPicture && fPort) {
+    const StPort current(fPort);
+    fPicture = OpenPicture(&bounds);
+  }
+}
+
+PrintPage::~PrintPage() {
+  DisposePort(fPort);
+  KillPicture(fPicture);
+  if (fCairo) cairo_destroy(fCairo);
+  if (fDrawing) cairo_surface_destroy(fDrawing);
+}
+
+PrintOutput::Form PrintOutput::FormOf(const PrintDestination& destination) {
+  if (!PrintSinkFolder().empty() || destination.type != kPMDestinationFile) return Form::pdf;
+  if (destination.format == "application/postscript") return Form::postScript;
+  if (destination.format == "application/vnd.apple.printing-pict") return Form::pictures;
+  return Form::pdf;
+}
+
+PrintOutput::PrintOutput(const PrintChoices& choices, const std::string& printer)
+    : fChoices(choices), fPrinter(printer), fForm(FormOf(choices.destination)) {
+  if (!PrintSinkFolder().empty()) fSink = FreeSinkPath();
+  if (fForm == Form::pictures) return;
+  const bool pdf = fForm == Form::pdf;
+  fFile = !fSink.empty() ? fSink + ".pdf" : MakeTemporaryFile(pdf ? ".pdf" : ".ps");
+  const PageLayout usual;
+  fPaper = pdf ? cairo_pdf_surface_create(fFile.c_str(), usual.width, usual.height)
+               : cairo_ps_surface_create(fFile.c_str(), usual.width, usual.height);
+  if (pdf) {
+    cairo_pdf_surface_set_metadata(fPaper, CAIRO_PDF_METADATA_TITLE,
+                                   ToUTF8(fChoices.jobName).c_str());
+    if (!fSink.empty())
+      cairo_pdf_surface_set_metadata(fPaper, CAIRO_PDF_METADATA_CREATE_DATE,
+                                     "2000-01-01T00:00:00Z");
+  }
+}
+
+PrintOutput::~PrintOutput() {
+  if (fPaper) cairo_surface_destroy(fPaper);
+  std::error_code error;
+  if (!fFile.empty()) fs::remove(fFile, error);
+  for (int page = 1; !fSink.empty() && page <= fPages; ++page)
+    fs::remove(fSink + "-p" + std::to_string(page) + ".png", error);
+}
+
+PrintPage::Kind PrintOutput::PageKind() const {
+  return fForm == Form::pictures ? PrintPage::kPicture : PrintPage::kVectors;
+}
+
+void PrintOutput::Add(PrintPage& page) {
+  if (page.fKind == PrintPage::kDropped) return;
+  ++fPages;
+  if (page.fKind == PrintPage::kPicture) {
+    const StPort current(page.fPort);
+    ClosePicture();
+    return AddPicture(page.fPicture);
+  }
+  if (fChoices.colorMode == kPMBlackAndWhite || fChoices.colorMode == kPMGray)
+    TurnGray(page.fCairo);
+  if (fForm == Form::pdf)
+    cairo_pdf_surface_set_size(fPaper, page.fWidth, page.fHeight);
+  else
+    cairo_ps_surface_set_size(fPaper, page.fWidth, page.fHeight);
+  cairo_t* cairo = cairo_create(fPaper);
+  cairo_set_source_surface(cairo, page.fDrawing, 0, 0);
+  cairo_paint(cairo);
+  cairo_show_page(cairo);
+  cairo_destroy(cairo);
+  if (!fSink.empty())
+    WritePNG(page.fDrawing, page.fWidth, page.fHeight,
+             fSink + "-p" + std::to_string(fPages) + ".png");
+}
+
+void PrintOutput::AddPicture(PicHandle picture) {
+  std::string file(kPictureFileHeader, '\0');
+  const auto handle = reinterpret_cast<Handle>(picture);
+  if (handle) file.append(*handle, static_cast<size_t>(GetHandleSize(handle)));
+  fPictures.push_back(std::move(file));
+}
+
+bool PrintOutput::FinishPaper() {
+  if (!fPaper) return true;
+  cairo_surface_finish(fPaper);
+  return cairo_surface_status(fPaper) == CAIRO_STATUS_SUCCESS;
+}
+
+OSStatus PrintOutput::Deliver(PMIdleProc idle) {
+  if (!FinishPaper()) return kPMPrintFailedErr;
+  if (!fSink.empty()) {
+    WriteSummary();
+    fSink.clear();
+    fFile.clear();
+    return kPMNoError;
+  }
+  const PrintDestination& destination = fChoices.destination;
+  if (destination.type == kPMDestinationPreview) return Preview();
+  if (destination.type == kPMDestinationFile)
+    return Save(destination.path.empty() ? PlaceInDocuments() : destination.path);
+  return fPrinter == kPMFilePrinter ? Save(PlaceInDocuments()) : Print(idle);
+}
+
+OSStatus PrintOutput::Print(PMIdleProc idle) {
+  const std::string title = ToUTF8(fChoices.jobName);
+  const std::vector<std::string> arguments{"-d", fPrinter,
+                                           "-n", std::to_string(fChoices.copies),
+                                           "-t", title.empty() ? "ZvClient" : title,
+                                           "--", fFile};
+  return RunPrintProgram("lp", arguments, idle) == 0 ? kPMNoError : kPMPrintFailedErr;
+}
+
+// The file stays for the program that shows it, until the host clears its temporary files.
+OSStatus PrintOutput::Preview() {
+  const OSStatus result = OpenFileOutside(fFile);
+  if (!result) fFile.clear();
+  return result;
+}
+
+OSStatus PrintOutput::Save(std::string path) {
+  if (fForm != Form::pictures) {
+    std::string bytes;
+    const OSErr error = ReadWholeFile(fFile, &bytes);
+    return error ? error : ReplaceWholeFile(path, bytes);
+  }
+  for (size_t page = 0; page < fPictures.size(); ++page)
+    if (const OSErr error = ReplaceWholeFile(PathOfPage(path, page), fPictures[page])) return error;
+  return kPMNoError;
+}
+
+std::string PrintOutput::PlaceInDocuments() const {
+  const char* extension = fForm == Form::pdf ? ".pdf" : fForm == Form::postScript ? ".ps" : ".pict";
+  std::string name, folder;
+  std::u16string title = fChoices.jobName.substr(0, 60);
+  std::ranges::replace_if(
+      title, [](char16_t c) { return c == ':' || c == '/'; }, u'-');
+  if (DiskName(title, &name) != 0) name = "ZvClient";
+  FSRef documents;
+  if (FSFindFolder(kUserDomain, "docs"_4, true, &documents) == 0) FSRefMakePath(documents, &folder);
+
+  std::string path = folder + "/" + name + extension;
+  std::error_code error;
+  for (int number = 2; fs::exists(path, error); ++number)
+    path = folder + "/" + name + " " + std::to_string(number) + extension;
+  return path;
+}
+
+void PrintOutput::WriteSummary() const {
+  constexpr const char* kDestinations[] = {"?", "printer", "file", "fax", "preview"};
+  const PrintDestination& destination = fChoices.destination;
+  std::string text = "title: " + ToUTF8(fChoices.jobName) + "\n";
+  text +=
+      std::string("destination: ") + kDestinations[destination.type <= 4 ? destination.type : 0];
+  text += " " + (destination.type == kPMDestinationFile ? destination.format : fPrinter) + "\n";
+  text += "copies: " + std::to_string(fChoices.copies) + "\n";
+  text += "range: " + std::to_string(fChoices.firstPage) + " to " +
+          (fChoices.lastPage == kPMAllPages ? "all" : std::to_string(fChoices.lastPage)) + "\n";
+  text += "colour mode: " + std::to_string(fChoices.colorMode) + "\n";
+  text += "pages: " + std::to_string(fPages) + "\n";
+  ReplaceWholeFile(fSink + ".txt", text);
+}
+
+}  // namespace zv

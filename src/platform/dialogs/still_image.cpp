@@ -1,0 +1,382 @@
+#include "platform/dialogs/still_image.h"
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/base/bytes.h"
+#include "platform/base/memory.h"
+#include "platform/dialogs/save_place.h"
+#include "platform/dialogs/still_image_objects.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_core.h"
+#include "platform/draw/draw_image.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/image_codecs.h"
+#include "platform/draw/picture_compressed.h"
+#include "platform/draw/picture_opcodes.h"
+#include "platform/draw/picture_recorder.h"
+#include "platform/files/catalog.h"
+#include "platform/files/forks.h"
+#include "platform/files/whole_file.h"
+#include "platform/ui/ui_labels.h"
+
+namespace zv {
+
+namespace {
+
+constexpr size_t kPictureFileHeader = 512;
+constexpr OSType kCreator = "ogle"_4;
+constexpr uint32_t kReadsFiles = 4096;  // flag of importers that file dialogs ask for
+
+std::string EncodeJpeg(const PixelImage& image) {
+  constexpr int kUsualQuality = 85;
+  return WriteJpeg(image, kUsualQuality);
+}
+
+constexpr ComponentDescription Importer(OSType format) {
+  return {kGraphicsImporter, format, "ZvCl"_4, kReadsFiles, 0};
+}
+constexpr ComponentDescription Exporter(OSType format) {
+  return {kGraphicsExporter, format, "ZvCl"_4, 0, 0};
+}
+
+// Exporters stand in the order in which menus offer them.
+const ComponentRecord kComponents[] = {
+    {Exporter("PICT"_4), "PICT"_p, "Writes pictures"_p, "pict"_4, nullptr},
+    {Exporter("JPEG"_4), "JPEG"_p, "Writes JPEG images"_p, "jpg "_4, EncodeJpeg},
+    {Exporter("PNGf"_4), "PNG"_p, "Writes PNG images"_p, "png "_4, WritePng},
+    {Exporter("TIFF"_4), "TIFF"_p, "Writes TIFF images"_p, "tif "_4, WriteTiff},
+    {Exporter("BMPf"_4), "BMP"_p, "Writes BMP images"_p, "bmp "_4, WriteBmp},
+    {Importer("PICT"_4), "PICT"_p, "Reads pictures"_p, "pict"_4, nullptr},
+    {Importer("JPEG"_4), "JPEG"_p, "Reads JPEG images"_p, "jpg "_4, nullptr},
+    {Importer("PNGf"_4), "PNG"_p, "Reads PNG images"_p, "png "_4, nullptr},
+    {Importer("GIFf"_4), "GIF"_p, "Reads GIF images"_p, "gif "_4, nullptr},
+    {Importer("TIFF"_4), "TIFF"_p, "Reads TIFF images"_p, "tif "_4, nullptr},
+    {Importer("BMPf"_4), "BMP"_p, "Reads BMP images"_p, "bmp "_4, nullptr},
+    {{kCompressionSettings, "imag"_4, "ZvCl"_4, 0, 0}, "Compression"_p, ""_p, 0, nullptr},
+};
+
+bool Fits(const ComponentDescription& one, const ComponentDescription& wanted) {
+  const auto same = [](OSType has, OSType asked) { return !asked || has == asked; };
+  return same(one.type, wanted.type) && same(one.subtype, wanted.subtype) &&
+         same(one.manufacturer, wanted.manufacturer) &&
+         (one.flags & wanted.flagsMask) == (wanted.flags & wanted.flagsMask);
+}
+
+void SetText(Handle handle, ConstStr255Param text) {
+  if (!handle) return;
+  SetHandleSize(handle, text[0] + 1);
+  if (!MemError()) std::copy_n(text, text[0] + 1, reinterpret_cast<unsigned char*>(*handle));
+}
+
+// Makes a port without pixels current for a scope, to record in.
+class RecordingPort {
+ public:
+  RecordingPort() : fPort(CreateNewPort()) { SetPort(fPort); }
+  ~RecordingPort() { DisposePort(fPort); }
+  RecordingPort(const RecordingPort&) = delete;
+  RecordingPort& operator=(const RecordingPort&) = delete;
+
+  template <class Draw>
+  PicHandle Record(const Rect& frame, Draw draw) {
+    PicHandle picture = fPort ? OpenPicture(&frame) : nullptr;
+    if (!picture) return nullptr;
+    draw(fPort, static_cast<PictureRecorder&>(*fPort->recorder));
+    ClosePicture();
+    if (GetHandleSize(reinterpret_cast<Handle>(picture)) > static_cast<Size>(sizeof(Picture)))
+      return picture;
+    KillPicture(picture);
+    return nullptr;
+  }
+
+ private:
+  const StPort fBefore;
+  CGrafPtr fPort;
+};
+
+// Where the picture of a file starts: behind a header of zeros, or at once. Null: it is none.
+std::string_view PictureIn(std::string_view bytes) {
+  for (const size_t start : {kPictureFileHeader, size_t{0}}) {
+    if (bytes.size() < start + sizeof(Picture)) continue;
+    ByteReader operations(bytes.substr(start + sizeof(Picture)));
+    const uint16_t first = operations.U16(), version = operations.U16();
+    const bool isNew = first == kOpVersion && version == kPictureVersion2;
+    if (operations.Ok() && (isNew || first == kPictureVersion1)) return bytes.substr(start);
+  }
+  return {};
+}
+
+OSErr ImporterFor(std::string_view bytes, ComponentInstance* importer) {
+  const OSType type = PictureIn(bytes).empty() ? ImageTypeOf(bytes) : "PICT"_4;
+  *importer = type ? OpenDefaultComponent(kGraphicsImporter, type) : nullptr;
+  return *importer ? OSErr{0} : kImageUnreadable;
+}
+
+OSErr PictureOfImage(std::string_view bytes, PicHandle* picture) {
+  OSErr error;
+  const auto image = DecodeImage(bytes, &error);
+  if (!image) return error;
+  const Rect frame{0, 0, static_cast<int16_t>(image->height), static_cast<int16_t>(image->width)};
+  *picture = RecordingPort().Record(frame, [&](CGrafPtr port, PictureRecorder& recorder) {
+    if (ImageTypeOf(bytes) == "JPEG"_4)
+      recorder.Jpeg(port, bytes, frame);
+    else
+      DrawPixelImage(port, *image, frame, frame, kSrcCopy, nullptr);
+  });
+  return *picture ? OSErr{0} : kErrNoMemory;
+}
+
+// A white image of the picture's size with the picture on it. Worlds hold part of its width.
+OSErr DrawImageOf(PicHandle picture, PixelImage& image) {
+  Rect frame;
+  QDGetPictureBounds(picture, &frame);
+  OffsetRect(&frame, -frame.left, -frame.top);
+  if (const OSErr error = image.SetSize(frame.right, frame.bottom)) return error;
+  CGrafPtr before;
+  GDHandle device;
+  GetGWorld(&before, &device);
+  OSErr error = 0;
+  for (int left = 0; left < frame.right && !error; left += kWidestDeepMap) {
+    Rect part = frame;
+    part.left = static_cast<int16_t>(left);
+    part.right = static_cast<int16_t>(std::min<int>(left + kWidestDeepMap, frame.right));
+    GWorldPtr world;
+    error = NewGWorld(&world, 32, &part, nullptr, nullptr, 0);
+    if (error) break;
+    SetGWorld(world, nullptr);
+    DrawPicture(picture, &frame);
+    const DeepPixels pixels(**GetGWorldPixMap(world), part, DeepPixels::kRead);
+    for (int v = 0; v < frame.bottom; ++v)
+      std::copy_n(pixels.At(left, v), part.right - left, image.Row(v) + left);
+    SetGWorld(before, device);
+    DisposeGWorld(world);
+  }
+  return error;
+}
+
+OSErr Export(PicHandle picture, Component exporter, std::string* bytes) {
+  if (!picture) return kImageUnreadable;
+  if (!exporter->encode) {
+    const auto handle = reinterpret_cast<Handle>(picture);
+    bytes->assign(kPictureFileHeader, '\0');
+    bytes->append(*handle, static_cast<size_t>(GetHandleSize(handle)));
+    return 0;
+  }
+  PixelImage image;
+  if (const OSErr error = DrawImageOf(picture, image)) return error;
+  *bytes = exporter->encode(image);
+  return bytes->empty() ? kErrNoMemory : OSErr{0};
+}
+
+// The file of a place that the user chose, made when it isn't there.
+OSErr FileAt(const SavePlace& place, FSSpec* file) {
+  FSRef ref;
+  const OSErr error = FSMakeFSRefUnicode(place.folder, place.name, &ref);
+  if (!error) return FSGetCatalogInfo(ref, kCatNone, nullptr, nullptr, file);
+  return FSCreateFileUnicode(place.folder, place.name, kCatNone, nullptr, nullptr, file);
+}
+
+OSErr WriteFile(const FSSpec& file, OSType type, OSType creator, std::string_view bytes) {
+  OSErr error = FSpCreate(file, creator, type);
+  if (error && error != kErrExists) return error;
+  FInfo info;
+  if (error && !FSpGetFInfo(file, &info)) {
+    info.fdType = type;
+    info.fdCreator = creator;
+    FSpSetFInfo(file, info);
+  }
+  FSRef ref;
+  std::string path;
+  error = FSpMakeFSRef(file, &ref);
+  if (!error) error = FSRefMakePath(ref, &path);
+  return error ? error : ReplaceWholeFile(path, bytes);
+}
+
+}  // namespace
+
+Component FindNextComponent(Component after, const ComponentDescription* wanted) {
+  const Component start = after ? after + 1 : std::begin(kComponents);
+  const auto found = std::find_if(start, std::end(kComponents), [wanted](const auto& component) {
+    return Fits(component.description, *wanted);
+  });
+  return found == std::end(kComponents) ? nullptr : found;
+}
+
+OSErr GetComponentInfo(Component component, ComponentDescription* description, Handle name,
+                       Handle information) {
+  if (!component) return kErrParameter;
+  *description = component->description;
+  SetText(name, component->name);
+  SetText(information, component->information);
+  return 0;
+}
+
+ComponentInstance OpenComponent(Component component) {
+  return component ? new ComponentInstanceRecord{component} : nullptr;
+}
+
+ComponentInstance OpenDefaultComponent(OSType type, OSType subtype) {
+  const ComponentDescription wanted{type, subtype};
+  return OpenComponent(FindNextComponent(nullptr, &wanted));
+}
+
+OSErr CloseComponent(ComponentInstance instance) {
+  delete instance;
+  return 0;
+}
+
+OSErr GetGraphicsImporterForFile(const FSSpec* file, ComponentInstance* importer) {
+  *importer = nullptr;
+  FSRef ref;
+  std::string path, bytes;
+  OSErr error = FSpMakeFSRef(*file, &ref);
+  if (!error) error = FSRefMakePath(ref, &path);
+  if (!error) error = ReadWholeFile(path, &bytes);
+  if (!error) error = ImporterFor(bytes, importer);
+  if (!error) (*importer)->file = std::move(bytes);
+  return error;
+}
+
+OSErr GetGraphicsImporterForDataRef(Handle reference, OSType kind, ComponentInstance* importer) {
+  *importer = nullptr;
+  if (kind != "hndl"_4 || GetHandleSize(reference) < static_cast<Size>(sizeof(Ref32<Handle>)))
+    return kErrParameter;
+  const Handle image = *HPtr<Ref32<Handle>>(reference);
+  if (!IsHandleValid(image)) return kErrParameter;
+  const OSErr error = ImporterFor({*image, static_cast<size_t>(GetHandleSize(image))}, importer);
+  return error ? error : GraphicsImportSetDataHandle(*importer, image);
+}
+
+OSErr GraphicsImportSetDataHandle(ComponentInstance importer, Handle image) {
+  if (!importer || !image) return kErrParameter;
+  importer->data = image;
+  return 0;
+}
+
+OSErr GraphicsImportGetAsPicture(ComponentInstance importer, PicHandle* picture) {
+  *picture = nullptr;
+  if (!importer) return kErrParameter;
+  const std::string_view bytes = importer->Bytes(), stored = PictureIn(bytes);
+  if (stored.empty()) return PictureOfImage(bytes, picture);
+  *picture = reinterpret_cast<PicHandle>(NewHandleOf(stored.data(), stored.size()));
+  return *picture ? OSErr{0} : kErrNoMemory;
+}
+
+OSErr GraphicsImportExportImageFile(ComponentInstance importer, OSType fileType, OSType creator,
+                                    const FSSpec* file, int16_t) {
+  const ComponentDescription wanted{kGraphicsExporter, fileType};
+  const Component exporter = fileType ? FindNextComponent(nullptr, &wanted) : nullptr;
+  if (!exporter) return kErrParameter;
+  PicHandle picture;
+  std::string bytes;
+  OSErr error = GraphicsImportGetAsPicture(importer, &picture);
+  if (!error) error = Export(picture, exporter, &bytes);
+  KillPicture(picture);
+  return error ? error : WriteFile(*file, fileType, creator ? creator : kCreator, bytes);
+}
+
+OSErr GraphicsImportDoExportImageFileDialog(ComponentInstance importer, const FSSpec* proposed,
+                                            OSType* fileType, FSSpec* file) {
+  const ComponentDescription wanted{kGraphicsExporter};
+  std::vector<std::u16string> formats;
+  std::vector<OSType> types;
+  for (Component one = nullptr; (one = FindNextComponent(one, &wanted));) {
+    formats.push_back(UnicodeOf(one->name));
+    types.push_back(one->description.subtype);
+  }
+  const auto place = AskForSavePlace(UnicodeOf(proposed->name), formats);
+  if (!place) return kErrCancelled;
+  FSSpec chosen;
+  if (const OSErr error = FileAt(*place, &chosen)) return error;
+  if (fileType) *fileType = types[place->format];
+  if (file) *file = chosen;
+  return GraphicsImportExportImageFile(importer, types[place->format], 0, &chosen, 0);
+}
+
+OSErr GraphicsImportGetExportImageTypeList(ComponentInstance, Handle* types) {
+  *types = nullptr;
+  return kErrParameter;
+}
+
+OSErr GraphicsExportSetInputPicture(ComponentInstance exporter, PicHandle picture) {
+  if (!exporter) return kErrParameter;
+  exporter->picture = picture;
+  return 0;
+}
+
+OSErr GraphicsExportSetOutputHandle(ComponentInstance exporter, Handle output) {
+  if (!exporter) return kErrParameter;
+  exporter->output = output;
+  return 0;
+}
+
+OSErr GraphicsExportDoExport(ComponentInstance exporter, uint32_t* size) {
+  if (!exporter || !exporter->output) return kErrParameter;
+  std::string bytes;
+  if (const OSErr error = Export(exporter->picture, exporter->component, &bytes)) return error;
+  SetHandleSize(exporter->output, static_cast<Size>(bytes.size()));
+  if (const OSErr error = MemError()) return error;
+  std::ranges::copy(bytes, *exporter->output);
+  if (size) *size = static_cast<uint32_t>(bytes.size());
+  return 0;
+}
+
+OSErr GraphicsExportGetDefaultFileTypeAndCreator(ComponentInstance exporter, OSType* fileType,
+                                                 OSType* creator) {
+  if (!exporter) return kErrParameter;
+  *fileType = exporter->component->description.subtype;
+  *creator = kCreator;
+  return 0;
+}
+
+OSErr GraphicsExportGetDefaultFileNameExtension(ComponentInstance exporter, OSType* extension) {
+  if (!exporter) return kErrParameter;
+  *extension = exporter->component->extension;
+  return 0;
+}
+
+// The picture is recorded anew from its own operations.
+OSErr CompressPicture(PicHandle source, PicHandle target, uint32_t quality, OSType compressor) {
+  constexpr int kLeast = 20, kMost = 98;  // of JPEG's scale to 100
+  if (!source || !target) return kErrParameter;
+  OwnedHandle made;
+  if (compressor == "jpeg"_4) {
+    Rect frame;
+    QDGetPictureBounds(source, &frame);
+    const auto record = [&](CGrafPtr, PictureRecorder& recorder) {
+      const int share = static_cast<int>(std::min(quality, kBestCompressionQuality));
+      recorder.CompressImages(kLeast + (kMost - kLeast) * share / int{kBestCompressionQuality});
+      DrawPicture(source, &frame);
+    };
+    made.reset(reinterpret_cast<Handle>(RecordingPort().Record(frame, record)));
+    if (!made) return kErrNoMemory;
+  }
+  const Handle from = made ? made.get() : reinterpret_cast<Handle>(source);
+  const auto to = reinterpret_cast<Handle>(target);
+  SetHandleSize(to, GetHandleSize(from));
+  if (const OSErr error = MemError()) return error;
+  std::copy_n(*from, GetHandleSize(from), *to);
+  return 0;
+}
+
+OSErr CompressPictureFile(int16_t source, int16_t target, uint32_t quality, OSType compressor) {
+  std::string bytes;
+  if (const OSErr error = ReadWholeFork(source, &bytes)) return error;
+  if (bytes.size() < kPictureFileHeader + sizeof(Picture)) return kImageUnreadable;
+  const std::string_view stored = std::string_view(bytes).substr(kPictureFileHeader);
+  const OwnedHandle picture(NewHandleOf(stored.data(), stored.size())), compressed(NewHandle(0));
+  if (!picture || !compressed) return kErrNoMemory;
+  const OSErr error =
+      CompressPicture(reinterpret_cast<PicHandle>(picture.get()),
+                      reinterpret_cast<PicHandle>(compressed.get()), quality, compressor);
+  if (error) return error;
+  bytes.resize(kPictureFileHeader);
+  bytes.append(*compressed, static_cast<size_t>(GetHandleSize(compressed.get())));
+  return ReplaceWholeFork(target, bytes);
+}
+
+}  // namespace zv

@@ -1,0 +1,62 @@
+// Drawing on pixels: shapes become regions, cut to the clip, through which patterns are
+// transferred.
+#include "platform/draw/draw_core.h"
+#include "platform/draw/draw_geometry.h"
+#include "platform/draw/draw_region.h"
+
+namespace zv {
+namespace {
+
+constexpr Pattern kSolid{{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}};
+
+// `areaWithin` (rectangle) gives at least the part of the area that lies in the rectangle.
+template <class AreaWithin>
+void Paint(CGrafPtr port, const Pattern& pattern, int mode, AreaWithin areaWithin) {
+  const Ink ink = DrawPortInk(port, mode);
+  const OwnedRegion clip = DrawDeviceClip(port, nullptr);
+  if (ink.mode == kModeNothing || EmptyRgn(clip.get())) return;
+  Rect box;
+  const OwnedRegion area = areaWithin(*GetRegionBounds(clip.get(), &box));
+  SectRgn(area.get(), clip.get(), area.get());
+  if (EmptyRgn(area.get())) return;
+  if (const PixMap& map = **port->map; map.baseAddr) {
+    PaintRegion(map, area.get(), pattern, ink);
+    DrawMarkDirty(port, *GetRegionBounds(area.get(), &box));
+  } else if (ink.mode == kSrcXor) {
+    DrawToggleFeedback(port, area.get(), pattern);
+  }
+}
+
+class PixelTarget : public DrawTarget {
+ public:
+  void Line(CGrafPtr port, Point from, Point to) override {
+    Paint(port, port->penPat, port->penMode,
+          [&](const Rect&) { return LineArea(from, to, port->penSize); });
+  }
+
+  void Shape(CGrafPtr port, GrafVerb verb, const DrawShape& shape) override {
+    const auto fill = [&](const Pattern& pattern, int mode) {
+      Paint(port, pattern, mode, [&](const Rect& within) { return ShapeArea(shape, within); });
+    };
+    switch (verb) {
+      case kVerbFrame:
+        return Paint(port, port->penPat, port->penMode,
+                     [&](const Rect&) { return FrameArea(shape, port->penSize); });
+      case kVerbPaint: return fill(port->penPat, port->penMode);
+      case kVerbErase: return fill(port->backPat, kPatCopy);
+      case kVerbInvert: return fill(kSolid, kPatXor);
+      case kVerbFill: return fill(port->fillPat, kPatCopy);
+    }
+  }
+
+  void Bits(CGrafPtr port, const BitMap& source, const Rect& from, const Rect& to, int mode,
+            RgnHandle mask) override {
+    if ((*port->map)->baseAddr) DrawBitsOnPixels(port, source, from, to, mode, mask);
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<DrawTarget> MakePixelTarget() { return std::make_unique<PixelTarget>(); }
+
+}  // namespace zv

@@ -1,0 +1,258 @@
+#include "platform/draw/image_codecs.h"
+
+#include <gif_lib.h>
+#include <png.h>
+#include <tiffio.h>
+
+#include <algorithm>
+#include <new>
+#include <span>
+
+#include "platform/base/memory.h"
+#include "platform/draw/bmp_codec.h"
+#include "platform/draw/jpeg_codec.h"
+
+namespace zv {
+namespace {
+
+constexpr uint32_t kOpaque = 0xFF000000;
+
+// --- PNG ---------------------------------------------------------------------------------------
+
+OSErr ReadPng(std::string_view bytes, PixelImage& image) {
+  png_image png{};
+  png.version = PNG_IMAGE_VERSION;
+  OSErr result = kImageUnreadable;
+  if (png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) {
+    png.format = PNG_FORMAT_BGRA;  // 0xAARRGGBB in a little-endian word
+    result = image.SetSize(png.width, png.height);
+    if (!result && !png_image_finish_read(&png, nullptr, image.pixels.data(), 0, nullptr))
+      result = kImageUnreadable;
+  }
+  png_image_free(&png);
+  return result;
+}
+
+// --- GIF ---------------------------------------------------------------------------------------
+
+int TakeGifBytes(GifFileType* gif, GifByteType* to, int count) {
+  auto& rest = *static_cast<std::string_view*>(gif->UserData);
+  const size_t taken = rest.copy(reinterpret_cast<char*>(to), static_cast<size_t>(count));
+  rest.remove_prefix(taken);
+  return static_cast<int>(taken);
+}
+
+// Goes on to the first image; the colour that it leaves clear, or -1.
+bool FindGifImage(GifFileType* gif, int* clearColor) {
+  *clearColor = NO_TRANSPARENT_COLOR;
+  for (GifRecordType type; DGifGetRecordType(gif, &type) != GIF_ERROR;) {
+    if (type == IMAGE_DESC_RECORD_TYPE) return DGifGetImageDesc(gif) != GIF_ERROR;
+    int code = 0;
+    GifByteType* block = nullptr;
+    if (type != EXTENSION_RECORD_TYPE || DGifGetExtension(gif, &code, &block) == GIF_ERROR)
+      return false;
+    GraphicsControlBlock control;
+    if (code == GRAPHICS_EXT_FUNC_CODE && block &&
+        DGifExtensionToGCB(block[0], block + 1, &control) != GIF_ERROR)
+      *clearColor = control.TransparentColor;
+    while (block)
+      if (DGifGetExtensionNext(gif, &block) == GIF_ERROR) return false;
+  }
+  return false;
+}
+
+// The image stands somewhere on a clear screen.
+OSErr ReadGifImage(GifFileType* gif, PixelImage& image) {
+  int clearColor;
+  if (!FindGifImage(gif, &clearColor)) return kImageUnreadable;
+  const GifImageDesc& part = gif->Image;
+  const ColorMapObject* colors = part.ColorMap ? part.ColorMap : gif->SColorMap;
+  if (!colors) return kImageUnreadable;
+  if (const OSErr error = image.SetSize(std::max(gif->SWidth, part.Left + part.Width),
+                                        std::max(gif->SHeight, part.Top + part.Height)))
+    return error;
+
+  std::vector<GifPixelType> row(part.Width);
+  const auto readRow = [&](int v) {
+    if (DGifGetLine(gif, row.data(), part.Width) == GIF_ERROR) return false;
+    uint32_t* to = image.Row(part.Top + v) + part.Left;
+    for (int i = 0; i < part.Width; ++i) {
+      if (row[i] == clearColor || row[i] >= colors->ColorCount) continue;
+      const GifColorType& color = colors->Colors[row[i]];
+      to[i] = kOpaque | color.Red << 16 | color.Green << 8 | color.Blue;
+    }
+    return true;
+  };
+  struct Pass {
+    int first, step;
+  };
+  constexpr Pass kInterlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}}, kPlain[] = {{0, 1}};
+  for (const Pass& pass : part.Interlace ? std::span<const Pass>(kInterlaced) : kPlain)
+    for (int v = pass.first; v < part.Height; v += pass.step)
+      if (!readRow(v)) return kImageUnreadable;
+  return 0;
+}
+
+OSErr ReadGif(std::string_view bytes, PixelImage& image) {
+  int fault;
+  GifFileType* gif = DGifOpen(&bytes, TakeGifBytes, &fault);
+  if (!gif) return kImageUnreadable;
+  const OSErr result = ReadGifImage(gif, image);
+  DGifCloseFile(gif, &fault);
+  return result;
+}
+
+// --- TIFF --------------------------------------------------------------------------------------
+
+struct TiffBytes {
+  std::string bytes;
+  uint64_t at = 0;
+};
+
+tmsize_t ReadTiffBytes(thandle_t file, void* to, tmsize_t count) {
+  auto& from = *static_cast<TiffBytes*>(file);
+  if (from.at >= from.bytes.size()) return 0;
+  const size_t taken = from.bytes.copy(static_cast<char*>(to), count, from.at);
+  from.at += taken;
+  return static_cast<tmsize_t>(taken);
+}
+
+tmsize_t WriteTiffBytes(thandle_t file, void* from, tmsize_t count) {
+  auto& to = *static_cast<TiffBytes*>(file);
+  to.bytes.resize(std::max<size_t>(to.bytes.size(), to.at + count));
+  std::copy_n(static_cast<const char*>(from), count, to.bytes.data() + to.at);
+  to.at += count;
+  return count;
+}
+
+toff_t SeekTiff(thandle_t file, toff_t offset, int whence) {
+  auto& tiff = *static_cast<TiffBytes*>(file);
+  const uint64_t base = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? tiff.at : tiff.bytes.size();
+  return tiff.at = base + offset;
+}
+
+TIFF* OpenTiff(TiffBytes* bytes, const char* mode) {
+  TIFFSetErrorHandler(nullptr);  // they would write to stderr
+  TIFFSetWarningHandler(nullptr);
+  return TIFFClientOpen(
+      "image", mode, bytes, ReadTiffBytes, WriteTiffBytes, SeekTiff, [](thandle_t) { return 0; },
+      [](thandle_t file) -> toff_t { return static_cast<TiffBytes*>(file)->bytes.size(); }, nullptr,
+      nullptr);
+}
+
+// From 0xAABBGGRR, multiplied by alpha.
+uint32_t PixelOfTiff(uint32_t pixel) {
+  const uint32_t alpha = TIFFGetA(pixel);
+  const auto part = [alpha](uint32_t value) {
+    return alpha ? std::min((value * 255 + alpha / 2) / alpha, 255u) : 0;
+  };
+  return alpha << 24 | part(TIFFGetR(pixel)) << 16 | part(TIFFGetG(pixel)) << 8 |
+         part(TIFFGetB(pixel));
+}
+
+OSErr ReadTiff(std::string_view bytes, PixelImage& image) {
+  TiffBytes file{std::string(bytes)};
+  TIFF* tiff = OpenTiff(&file, "rm");
+  if (!tiff) return kImageUnreadable;
+  uint32_t width = 0, height = 0;
+  TIFFGetField(tiff, TIFFTAG_IMAGEWIDTH, &width);
+  TIFFGetField(tiff, TIFFTAG_IMAGELENGTH, &height);
+  OSErr result = image.SetSize(width, height);
+  if (!result &&
+      !TIFFReadRGBAImageOriented(tiff, width, height, image.pixels.data(), ORIENTATION_TOPLEFT, 1))
+    result = kImageUnreadable;
+  TIFFClose(tiff);
+  std::ranges::transform(image.pixels, image.pixels.begin(), PixelOfTiff);
+  return result;
+}
+
+std::vector<uint8_t> RedGreenBlue(const uint32_t* pixels, size_t count) {
+  std::vector<uint8_t> parts;
+  parts.reserve(count * 3);
+  for (size_t i = 0; i < count; ++i)
+    for (int shift : {16, 8, 0}) parts.push_back(static_cast<uint8_t>(pixels[i] >> shift));
+  return parts;
+}
+
+OSErr ReadKnownImage(std::string_view bytes, PixelImage& image) {
+  switch (ImageTypeOf(bytes)) {
+    case "PNGf"_4: return ReadPng(bytes, image);
+    case "JPEG"_4: return ReadJpeg(bytes, image);
+    case "GIFf"_4: return ReadGif(bytes, image);
+    case "TIFF"_4: return ReadTiff(bytes, image);
+    case "BMPf"_4: return ReadBmp(bytes, image);
+    default: return kImageUnreadable;
+  }
+}
+
+}  // namespace
+
+OSErr PixelImage::SetSize(int64_t newWidth, int64_t newHeight) try {
+  constexpr int kLongestSide = INT16_MAX;  // of what can be drawn
+  if (newWidth < 1 || newHeight < 1 || newWidth > kLongestSide || newHeight > kLongestSide ||
+      newWidth * newHeight > kMostImagePixels)
+    return kImageUnreadable;
+  pixels.assign(static_cast<size_t>(newWidth * newHeight), 0);
+  width = static_cast<int32_t>(newWidth);
+  height = static_cast<int32_t>(newHeight);
+  return 0;
+} catch (const std::bad_alloc&) {
+  return kMemoryFull;
+}
+
+OSErr ReadImage(std::string_view bytes, PixelImage& image) {
+  const OSErr result = ReadKnownImage(bytes, image);
+  if (result) image = {};
+  return result;
+}
+
+OSType ImageTypeOf(std::string_view bytes) {
+  struct Start {
+    std::string_view bytes;
+    OSType type;
+  };
+  constexpr Start kStarts[] = {{"\x89PNG", "PNGf"_4},    {"\xFF\xD8\xFF", "JPEG"_4},
+                               {"GIF8", "GIFf"_4},       {"II*", "TIFF"_4},
+                               {{"MM\0*", 4}, "TIFF"_4}, {"BM", "BMPf"_4}};
+  for (const Start& start : kStarts)
+    if (bytes.starts_with(start.bytes)) return start.type;
+  return 0;
+}
+
+std::string WritePng(const PixelImage& image) {
+  png_image png{};
+  png.version = PNG_IMAGE_VERSION;
+  png.width = image.width;
+  png.height = image.height;
+  png.format = PNG_FORMAT_RGB;
+  const std::vector<uint8_t> parts = RedGreenBlue(image.pixels.data(), image.pixels.size());
+  png_alloc_size_t size = 0;
+  std::string bytes;
+  if (png_image_write_to_memory(&png, nullptr, &size, 0, parts.data(), 0, nullptr)) {
+    bytes.resize(size);
+    if (!png_image_write_to_memory(&png, bytes.data(), &size, 0, parts.data(), 0, nullptr))
+      bytes.clear();
+  }
+  return bytes;
+}
+
+std::string WriteTiff(const PixelImage& image) {
+  TiffBytes file;
+  TIFF* tiff = OpenTiff(&file, "w");
+  if (!tiff) return {};
+  TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, image.width);
+  TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, image.height);
+  TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+  TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, 3);
+  TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB);
+  TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+  TIFFSetField(tiff, TIFFTAG_COMPRESSION, COMPRESSION_PACKBITS);
+  TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, TIFFDefaultStripSize(tiff, 0));
+  bool written = true;
+  for (int v = 0; written && v < image.height; ++v)
+    written = TIFFWriteScanline(tiff, RedGreenBlue(image.Row(v), image.width).data(), v, 0) == 1;
+  TIFFClose(tiff);
+  return written ? std::move(file.bytes) : std::string();
+}
+
+}  // namespace zv

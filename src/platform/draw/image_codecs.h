@@ -1,0 +1,39 @@
+// Images in the formats of files, and their pixels. For the platform's sources and the resource
+// compiler.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/base/types.h"
+
+namespace zv {
+
+struct PixelImage {
+  int32_t width = 0, height = 0;
+  std::vector<uint32_t> pixels;  // row by row, 0xAARRGGBB, colours not multiplied by alpha
+
+  uint32_t* Row(int32_t v) { return pixels.data() + static_cast<size_t>(v) * width; }
+  const uint32_t* Row(int32_t v) const { return pixels.data() + static_cast<size_t>(v) * width; }
+  // Clear pixels. kImageUnreadable for sizes that no file should ask for.
+  OSErr SetSize(int64_t newWidth, int64_t newHeight);
+};
+
+constexpr int64_t kMostImagePixels = int64_t{1} << 28;
+constexpr OSErr kImageUnreadable = -8960;
+
+// PNG, JPEG, GIF, TIFF and BMP, known by their contents; of several images the first. Results: 0,
+// kMemoryFull, or kImageUnreadable for anything else and for what is damaged or too large.
+OSErr ReadImage(std::string_view bytes, PixelImage& image);
+// File type of the format, such as 'PNGf' or 'JPEG'; 0 for anything else.
+OSType ImageTypeOf(std::string_view bytes);
+
+// Alpha is left out. Empty: failed.
+std::string WritePng(const PixelImage& image);
+std::string WriteJpeg(const PixelImage& image, int quality);  // 0 to 100
+std::string WriteTiff(const PixelImage& image);
+std::string WriteBmp(const PixelImage& image);
+
+}  // namespace zv

@@ -1,0 +1,10 @@
+// JPEG images. For image_codecs alone.
+#pragma once
+
+#include "platform/draw/image_codecs.h"
+
+namespace zv {
+
+OSErr ReadJpeg(std::string_view bytes, PixelImage& image);
+
+}  // namespace zv

@@ -1,0 +1,230 @@
+#include "platform/draw/picture_compressed.h"
+
+#include <algorithm>
+#include <cmath>
+#include <list>
+
+#include "platform/base/bytes.h"
+#include "platform/draw/draw_image.h"
+#include "platform/draw/picture_images.h"
+#include "platform/draw/picture_opcodes.h"
+
+namespace zv {
+namespace {
+
+constexpr uint32_t kWhite = kPixelMask;
+constexpr double kFixedOne = 65536;
+
+// Behind the length of the operation.
+struct StoredPlacement {
+  be16 version;
+  be32 matrix[9];  // from the source's coordinates to the picture's
+  be32 matteSize;
+  beRect matte;
+  be16 mode;  // from here on of compressed images alone
+  beRect from;
+  be32 accuracy;
+  be32 maskSize;
+};
+static_assert(sizeof(StoredPlacement) == 68);
+enum MatrixPart { kScaleH = 0, kScaleV = 4, kMoveH = 6, kMoveV = 7, kUnit = 8 };
+
+struct StoredDescription {
+  be32 size;
+  beu32 codec;
+  unsigned char unused[24];
+  be16 width, height;
+  be32 hRes, vRes;
+  be32 dataSize;
+  be16 frames;
+  unsigned char codecName[32];
+  be16 depth;
+  be16 table;  // -1: none
+};
+static_assert(sizeof(StoredDescription) == 86 && offsetof(StoredDescription, dataSize) == 44 &&
+              offsetof(StoredDescription, depth) == 82);
+
+Rect PlaceOf(const StoredPlacement& place) {
+  const Rect from = place.from;
+  const auto map = [&](int side, MatrixPart scale, MatrixPart move) {
+    const double placed = side * (place.matrix[scale] / kFixedOne) + place.matrix[move] / kFixedOne;
+    return static_cast<int16_t>(std::clamp<long>(std::lround(placed), INT16_MIN, INT16_MAX));
+  };
+  return {map(from.top, kScaleV, kMoveV), map(from.left, kScaleH, kMoveH),
+          map(from.bottom, kScaleV, kMoveV), map(from.right, kScaleH, kMoveH)};
+}
+
+// Rows of pixels as they are, without gaps.
+std::shared_ptr<const PixelImage> ReadRawImage(const StoredDescription& description,
+                                               std::string_view bytes) {
+  const int depth = description.depth;
+  auto image = std::make_shared<PixelImage>();
+  if ((depth != 16 && depth != 24 && depth != 32) ||
+      image->SetSize(description.width, description.height) ||
+      bytes.size() < image->pixels.size() * (depth / 8))
+    return nullptr;
+  ByteReader data(bytes);
+  for (uint32_t& pixel : image->pixels) {
+    if (depth == 16) {
+      const uint32_t packed = data.U16();
+      const auto part = [packed](int shift) { return (packed >> shift & 0x1F) * 255 / 31; };
+      pixel = part(10) << 16 | part(5) << 8 | part(0);
+    } else {
+      if (depth == 32) data.Skip(1);
+      const uint32_t high = data.U16();
+      pixel = high << 8 | data.U8();
+    }
+  }
+  return image;
+}
+
+class ImageCache {
+ public:
+  std::shared_ptr<const PixelImage> Find(std::string_view bytes) {
+    const auto at = std::ranges::find(fEntries, KeyOf(bytes), &Entry::key);
+    if (at == fEntries.end()) return nullptr;
+    fEntries.splice(fEntries.begin(), fEntries, at);
+    return at->image;
+  }
+
+  void Keep(std::string_view bytes, std::shared_ptr<const PixelImage> image) {
+    fPixels += image->pixels.size();
+    fEntries.push_front({KeyOf(bytes), std::move(image)});
+    while (fPixels > kMostPixels) {
+      fPixels -= fEntries.back().image->pixels.size();
+      fEntries.pop_back();
+    }
+  }
+
+ private:
+  static constexpr size_t kMostPixels = 16 * 1024 * 1024 / sizeof(uint32_t);
+  using Key = std::pair<size_t, size_t>;
+  struct Entry {
+    Key key;
+    std::shared_ptr<const PixelImage> image;
+  };
+  static Key KeyOf(std::string_view bytes) {
+    return {bytes.size(), std::hash<std::string_view>()(bytes)};
+  }
+
+  std::list<Entry> fEntries;  // the latest first
+  size_t fPixels = 0;
+};
+
+ImageCache& DrawnImages() {
+  static auto* images = new ImageCache;
+  return *images;
+}
+
+void PutOverWhite(PixelImage& image) {
+  for (uint32_t& pixel : image.pixels) {
+    const uint32_t alpha = pixel >> 24;
+    if (alpha == 255) continue;
+    uint32_t mixed = 0;
+    for (int shift : {0, 8, 16})
+      mixed |= ((pixel >> shift & 0xFF) * alpha + 255 * (255 - alpha) + 127) / 255 << shift;
+    pixel = mixed;
+  }
+}
+
+void SkipMatte(ByteReader& data, int32_t size) {
+  if (size <= 0) return;
+  const uint32_t description = data.U32();
+  data.Skip(description < 4 ? SIZE_MAX : description - 4);
+  data.Skip(size);
+}
+
+}  // namespace
+
+void SkipImagePlacement(ByteReader& data) {
+  data.Skip(offsetof(StoredPlacement, matteSize));
+  const int32_t matteSize = data.S32();
+  data.Skip(sizeof(beRect));
+  SkipMatte(data, matteSize);
+}
+
+CompressedImage ReadCompressedImage(ByteReader data) {
+  const auto place = data.Get<StoredPlacement>();
+  CompressedImage image{nullptr, place.from, PlaceOf(place), place.mode, nullptr};
+  SkipMatte(data, place.matteSize);
+  if (place.maskSize > 0) {
+    ByteReader mask = data.Block(place.maskSize);
+    image.mask = ReadPictureRegion(mask);
+  }
+  const auto description = data.Get<StoredDescription>();
+  data.Skip(std::max(0, description.size - static_cast<int>(sizeof description)));
+  const size_t size = description.dataSize > 0 ? description.dataSize : data.Left();
+  const std::string_view bytes = data.Bytes(std::min(size, data.Left()));
+  if (!data.Ok()) return image;
+  image.image =
+      description.codec == "raw "_4 ? ReadRawImage(description, bytes) : DecodeImage(bytes);
+  return image;
+}
+
+void WriteCompressedJpeg(ByteWriter& out, std::string_view jpeg, int width, int height,
+                         const Rect& to, int mode, RgnHandle mask) {
+  const std::vector<uint8_t> region = mask ? RegionToBytes(mask) : std::vector<uint8_t>();
+  StoredPlacement place{};
+  const auto scale = [](int length, int pixels) {
+    return static_cast<int32_t>(std::lround(kFixedOne * length / pixels));
+  };
+  place.matrix[kScaleH] = scale(to.right - to.left, width);
+  place.matrix[kScaleV] = scale(to.bottom - to.top, height);
+  place.matrix[kMoveH] = to.left * 65536;
+  place.matrix[kMoveV] = to.top * 65536;
+  place.matrix[kUnit] = 1 << 30;
+  place.mode = static_cast<int16_t>(mode);
+  place.from = Rect{0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)};
+  place.maskSize = static_cast<int32_t>(region.size());
+
+  StoredDescription description{};
+  description.size = sizeof description;
+  description.codec = "jpeg"_4;
+  description.width = static_cast<int16_t>(width);
+  description.height = static_cast<int16_t>(height);
+  description.hRes = description.vRes = 72 << 16;
+  description.dataSize = static_cast<int32_t>(jpeg.size());
+  description.frames = 1;
+  description.depth = 24;
+  description.table = -1;
+
+  out.U16(kOpCompressedImage);
+  out.U32(static_cast<uint32_t>(sizeof place + region.size() + sizeof description + jpeg.size()));
+  out.Put(place);
+  out.Bytes(region.data(), region.size());
+  out.Put(description);
+  out.Bytes(jpeg);
+}
+
+std::shared_ptr<const PixelImage> DecodeImage(std::string_view bytes, OSErr* error) {
+  if (error) *error = 0;
+  if (auto known = DrawnImages().Find(bytes)) return known;
+  const auto image = std::make_shared<PixelImage>();
+  if (const OSErr result = ReadImage(bytes, *image)) {
+    if (error) *error = result;
+    return nullptr;
+  }
+  PutOverWhite(*image);
+  DrawnImages().Keep(bytes, image);
+  return image;
+}
+
+void DrawPixelImage(CGrafPtr port, const PixelImage& image, const Rect& from, const Rect& to,
+                    int mode, RgnHandle mask) {
+  const Rect whole{0, 0, static_cast<int16_t>(image.height), static_cast<int16_t>(image.width)};
+  Rect piece;
+  if (!SectRect(&from, &whole, &piece)) return;
+  const int end = piece.right;
+  for (; piece.left < end; piece.left = piece.right) {
+    piece.right = static_cast<int16_t>(std::min(piece.left + kWidestDeepMap, end));
+    const auto part = DrawImage::Make(32, piece);
+    if (!part) return;
+    for (int v = piece.top; v < piece.bottom; ++v)
+      std::copy_n(image.Row(v) + piece.left, piece.right - piece.left, part->Pixels(v));
+    Rect place = piece;
+    MapRect(&place, &from, &to);
+    DrawCallBits(port, &part->Map(), &piece, &place, mode, mask);
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,18 @@
+#pragma once
+
+// Files read and written as a whole. For the sources of the file services.
+
+#include <string>
+#include <string_view>
+
+#include "platform/base/types.h"
+
+namespace zv {
+
+OSErr ReadWholeFile(const std::string& path, std::string* bytes);
+
+// The old file stays until the new one is complete, and hands on its mode, owner and attributes.
+// `opened`, when given, receives the new file, open for reading and writing.
+OSErr ReplaceWholeFile(const std::string& path, std::string_view bytes, int* opened = nullptr);
+
+}  // namespace zv

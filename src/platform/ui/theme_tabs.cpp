@@ -1,0 +1,92 @@
+#include <cairo.h>
+
+#include "platform/draw/draw_geometry.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_region.h"
+#include "platform/ui/theme_paint.h"
+
+namespace zv {
+namespace {
+
+constexpr int kRadius = 4;
+constexpr uint32_t kEdge = 0xAEAEAE, kDimmedEdge = 0xCACACA;
+
+// By direction: the corners away from the pane.
+constexpr uint8_t kOuterCorners[] = {kTopLeft | kTopRight, kBottomLeft | kBottomRight,
+                                     kTopRight | kBottomRight, kTopLeft | kBottomLeft};
+
+bool IsFront(uint16_t style) {
+  return style == kTabFront || style == kTabFrontInactive || style == kTabFrontUnavailable;
+}
+
+Shading FaceOfTab(uint16_t style) {
+  switch (style) {
+    case kTabFront: return {0xEDEDED, 0xEDEDED, kEdge};
+    case kTabFrontInactive:
+    case kTabFrontUnavailable: return {0xEDEDED, 0xEDEDED, kDimmedEdge};
+    case kTabOther: return {0xDEDEDE, 0xD2D2D2, kEdge};
+    case kTabOtherPressed: return {0xBCBCBC, 0xC6C6C6, kEdge};
+    default: return {0xE4E4E4, 0xDEDEDE, kDimmedEdge};
+  }
+}
+
+// The row of pixels that the tab shares with its pane, between the tab's sides.
+Rect Threshold(const Rect& tab, uint16_t direction) {
+  switch (direction) {
+    case kTabBelow: return RectOf(tab.left + 1, tab.top, tab.right - 1, tab.top + 1);
+    case kTabRight: return RectOf(tab.left, tab.top + 1, tab.left + 1, tab.bottom - 1);
+    case kTabLeft: return RectOf(tab.right - 1, tab.top + 1, tab.right, tab.bottom - 1);
+    default: return RectOf(tab.left + 1, tab.bottom - 1, tab.right - 1, tab.bottom);
+  }
+}
+
+Rect TitleBoxOf(const Rect& tab, uint16_t direction) {
+  constexpr int kBigTab = 22;
+  const bool standing = direction == kTabRight || direction == kTabLeft;
+  const int margin = (standing ? WidthOf(tab) : HeightOf(tab)) >= kBigTab ? 12 : 10;
+  return standing ? RectOf(tab.left + 1, tab.top + margin, tab.right - 1, tab.bottom - margin)
+                  : RectOf(tab.left + margin, tab.top + 1, tab.right - margin, tab.bottom - 1);
+}
+
+}  // namespace
+
+OSStatus DrawThemeTab(const Rect* rect, uint16_t style, uint16_t direction,
+                      ThemeTabTitleDrawUPP title, intptr_t userData) {
+  if (direction > kTabLeft) return kUiParamErr;
+  const NormalDrawing normal;
+  PaintTheme(*rect, [&](cairo_t* cr) {
+    const Shading face = FaceOfTab(style);
+    RoundedPath(cr, *rect, kRadius, kOuterCorners[direction]);
+    ShadePath(cr, *rect, face);
+    if (IsFront(style)) FillBox(cr, Threshold(*rect, direction), face.bottom);
+  });
+  if (!title) return 0;
+  const Rect box = TitleBoxOf(*rect, direction);
+  title(&box, style, direction, ThemeDepth(), true, userData);
+  return 0;
+}
+
+OSStatus GetThemeTabRegion(const Rect* rect, uint16_t, uint16_t direction, RgnHandle region) {
+  if (direction > kTabLeft) return kUiParamErr;
+  const OwnedRegion shape = ShapeArea({.kind = DrawShape::roundRect,
+                                       .box = *rect,
+                                       .ovalWidth = 2 * kRadius,
+                                       .ovalHeight = 2 * kRadius});
+  // Only the corners away from the pane are round.
+  Rect foot = *rect;
+  switch (direction) {
+    case kTabBelow: foot.bottom = static_cast<int16_t>(foot.bottom - kRadius); break;
+    case kTabRight: foot.right = static_cast<int16_t>(foot.right - kRadius); break;
+    case kTabLeft: foot.left = static_cast<int16_t>(foot.left + kRadius); break;
+    default: foot.top = static_cast<int16_t>(foot.top + kRadius); break;
+  }
+  UnionRgn(shape.get(), MakeRegion(foot).get(), region);
+  return 0;
+}
+
+OSStatus DrawThemeTabPane(const Rect* rect, uint32_t state) {
+  const bool live = state == kThemeStateActive || state == kThemeStatePressed;
+  return PaintTheme(*rect, [&](cairo_t* cr) { FrameBox(cr, *rect, live ? kEdge : kDimmedEdge); });
+}
+
+}  // namespace zv

@@ -1,0 +1,39 @@
+// The host's window that shows the screen and brings the input. Only the host bridge uses it.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/ui/ui_host.h"
+
+namespace zv {
+
+class HostDisplay {
+ public:
+  virtual ~HostDisplay() = default;
+
+  virtual void Pump() = 0;                          // posts what the user did
+  virtual void WaitForInput(int milliseconds) = 0;  // may end early
+  // Readable when input has come since the last Pump. -1: the host has no such thing.
+  virtual int InputDescriptor() const = 0;
+  // 32-bit pixels 0x00RRGGBB of the whole screen; what changed lies in the boxes.
+  virtual void Show(const uint32_t* pixels, int width, int height,
+                    const std::vector<Rect>& changed) = 0;
+  virtual void ShowCursor(const Cursor& cursor) = 0;
+  virtual void SetClipboard(const std::string& utf8) = 0;
+  virtual std::string Clipboard() = 0;
+};
+
+// Null, with the reason on stderr, when there is no display.
+std::unique_ptr<HostDisplay> OpenHostDisplay(const HostConfig& config);
+
+// Called by the display.
+void HostScreenResized(int16_t width, int16_t height);
+void HostClipboardChanged();
+void HostNeedsRedraw();
+
+// Gives the composed screen to the display, if there is one.
+void HostShow(const uint32_t* pixels, int width, int height, const std::vector<Rect>& changed);
+
+}  // namespace zv

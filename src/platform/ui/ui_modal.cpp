@@ -1,0 +1,71 @@
+#include "platform/ui/ui_modal.h"
+
+#include <vector>
+
+#include "platform/base/clock.h"
+#include "platform/ui/sound.h"
+#include "platform/ui/ui_events.h"
+#include "platform/ui/ui_windows.h"
+
+namespace zv {
+namespace {
+
+constexpr double kIdleSeconds = 1.0 / 60;
+
+// A press in another window or in the menu bar.
+bool IsPressElsewhere(EventRef event, WindowRef window) {
+  EventRecord record;
+  WindowRef pressed;
+  return GetEventClass(event) == kMouseEvents && ConvertEventRefToEventRecord(event, &record) &&
+         record.what == kMouseDown &&
+         (FindWindow(record.where, &pressed) == kInMenuBar || pressed != window);
+}
+
+// True: the press was on the window's frame.
+bool FollowFrame(WindowRef window, const EventRecord& record) {
+  WindowRef pressed;
+  if (record.what != kMouseDown) return false;
+  switch (FindWindow(record.where, &pressed)) {
+    case kInDrag: DragWindow(window, record.where, nullptr); return true;
+    case kInGrow: {
+      const Rect limits = {200, 320, 2000, 3000};
+      ResizeWindow(window, record.where, &limits, nullptr);
+      return true;
+    }
+    default: return false;
+  }
+}
+
+}  // namespace
+
+void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
+                const std::function<void(EventRecord& record)>& others) {
+  std::vector<EventRef> postponed;
+  while (!isDone()) {
+    EventRef event;
+    EventRecord record;
+    if (ReceiveNextEvent({}, kIdleSeconds, true, &event) != 0) {
+      record.when = TickCount();
+      GetGlobalMouse(&record.where);
+      if (others) others(record);
+      continue;
+    }
+    if (GetEventClass(event) == kAppleEvents) {
+      postponed.push_back(event);
+      continue;
+    }
+    const bool isElsewhere = IsPressElsewhere(event, window);
+    const bool isLeft = !isElsewhere &&
+                        SendEventToEventTarget(event, GetEventDispatcherTarget()) != 0 &&
+                        ConvertEventRefToEventRecord(event, &record);
+    ReleaseEvent(event);
+    if (isElsewhere) SysBeep(1);
+    if (isLeft && !FollowFrame(window, record) && others) others(record);
+  }
+  for (const EventRef event : postponed) {
+    PostEvent(event);
+    ReleaseEvent(event);
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,151 @@
+#include "platform/ui/ui_scrap.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "platform/base/memory.h"
+#include "platform/base/text_encodings.h"
+#include "platform/ui/ui_host.h"
+#include "platform/ui/ui_labels.h"
+
+namespace zv {
+
+struct ScrapObject {
+  struct Flavor {
+    uint32_t type, flags;
+    std::string data;
+  };
+  std::vector<Flavor> flavors;
+
+  Flavor* Find(uint32_t type) {
+    const auto at = std::find_if(flavors.begin(), flavors.end(),
+                                 [type](const Flavor& flavor) { return flavor.type == type; });
+    return at == flavors.end() ? nullptr : &*at;
+  }
+};
+
+namespace {
+
+constexpr uint32_t kText = "TEXT"_4, kUnicodeText = "utxt"_4;
+
+ScrapObject* gScrap = nullptr;
+uint32_t gSeenChanges = 0;
+int32_t gHandOver = 0;  // timer
+
+void StartNewScrap() {
+  ScrapObject* before = gScrap;
+  gScrap = LowMake<ScrapObject>();  // made first, so that the reference is a new one
+  LowDelete(before);
+}
+
+void Put(uint32_t type, uint32_t flags, std::string data) {
+  if (ScrapObject::Flavor* flavor = gScrap->Find(type))
+    *flavor = {type, flags, std::move(data)};
+  else
+    gScrap->flavors.push_back({type, flags, std::move(data)});
+}
+
+void TakeHostText() {
+  std::u16string text = HostClipboardText(), lines;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == u'\r' && i + 1 < text.size() && text[i + 1] == u'\n') continue;
+    lines += text[i] == u'\n' ? u'\r' : text[i];
+  }
+  StartNewScrap();
+  if (lines.empty()) return;
+  Put(kUnicodeText, 0, {reinterpret_cast<const char*>(lines.data()), lines.size() * 2});
+  Put(kText, 0, BytesOf(lines));
+}
+
+void GiveTextToHost() {
+  std::u16string text;
+  if (const auto* unicode = gScrap->Find(kUnicodeText)) {
+    text.resize(unicode->data.size() / 2);
+    std::memcpy(text.data(), unicode->data.data(), text.size() * 2);
+  } else if (const auto* bytes = gScrap->Find(kText)) {
+    TextToUnicode(bytes->data, CFStringGetSystemEncoding(), text);
+  }
+  std::replace(text.begin(), text.end(), u'\r', u'\n');
+  HostSetClipboardText(text);
+}
+
+ScrapObject* CurrentScrap() {
+  if (!gScrap) StartNewScrap();
+  if (gSeenChanges != HostClipboardChanges()) {
+    gSeenChanges = HostClipboardChanges();
+    TakeHostText();
+  }
+  return gScrap;
+}
+
+ScrapObject::Flavor* FindFlavor(ScrapRef scrap, uint32_t type) {
+  return scrap && scrap == gScrap ? scrap->Find(type) : nullptr;
+}
+
+}  // namespace
+
+OSStatus GetCurrentScrap(ScrapRef* out) {
+  *out = CurrentScrap();
+  return 0;
+}
+
+OSStatus ClearCurrentScrap() {
+  gSeenChanges = HostClipboardChanges();
+  StartNewScrap();
+  return 0;
+}
+
+OSStatus LoadScrap() { return 0; }
+
+OSStatus PutScrapFlavor(ScrapRef scrap, uint32_t type, uint32_t flags, int32_t size,
+                        const void* data) {
+  if (!scrap || scrap != gScrap || size < 0 || (size && !data)) return kUiParamErr;
+  Put(type, flags, {static_cast<const char*>(data), static_cast<size_t>(size)});
+  if ((type == kText || type == kUnicodeText) && !gHandOver)
+    gHandOver = HostStartTimer(0, [] {
+      gHandOver = 0;
+      GiveTextToHost();
+      return 0;
+    });
+  return 0;
+}
+
+OSStatus GetScrapFlavorSize(ScrapRef scrap, uint32_t type, int32_t* size) {
+  const auto* flavor = FindFlavor(scrap, type);
+  *size = flavor ? static_cast<int32_t>(flavor->data.size()) : 0;
+  return flavor ? 0 : int32_t{kNoScrapFlavorErr};
+}
+
+OSStatus GetScrapFlavorData(ScrapRef scrap, uint32_t type, int32_t* size, void* data) {
+  const auto* flavor = FindFlavor(scrap, type);
+  if (!flavor) return kNoScrapFlavorErr;
+  const auto whole = static_cast<int32_t>(flavor->data.size());
+  if (data)
+    std::memcpy(data, flavor->data.data(), static_cast<size_t>(std::clamp(*size, 0, whole)));
+  *size = whole;
+  return 0;
+}
+
+OSStatus GetScrapFlavorFlags(ScrapRef scrap, uint32_t type, uint32_t* flags) {
+  const auto* flavor = FindFlavor(scrap, type);
+  *flags = flavor ? flavor->flags : 0;
+  return flavor ? 0 : int32_t{kNoScrapFlavorErr};
+}
+
+OSStatus GetScrapFlavorCount(ScrapRef scrap, uint32_t* count) {
+  *count = scrap && scrap == gScrap ? static_cast<uint32_t>(scrap->flavors.size()) : 0;
+  return 0;
+}
+
+OSStatus GetScrapFlavorInfoList(ScrapRef scrap, uint32_t* count, ScrapFlavorInfo* list) {
+  uint32_t given = 0;
+  if (scrap && scrap == gScrap)
+    for (const ScrapObject::Flavor& flavor : scrap->flavors)
+      if (given < *count) list[given++] = {flavor.type, flavor.flags};
+  *count = given;
+  return 0;
+}
+
+}  // namespace zv

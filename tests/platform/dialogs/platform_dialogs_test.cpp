@@ -1,0 +1,117 @@
+#include <filesystem>
+
+#include "platform/dialogs/printing.h"
+#include "platform/dialogs/still_image.h"
+#include "platform/draw/draw_screen.h"
+#include "tests/platform/ui/ui_fixture.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+class PlatformDialogs : public UiTest {
+ protected:
+  void SetUp() override {
+    UiTest::SetUp();
+    PMCreateSession(&fSession);
+    PMCreatePrintSettings(&fSettings);
+    PMCreatePageFormat(&fFormat);
+  }
+  void TearDown() override {
+    PMRelease(fSettings);
+    PMRelease(fFormat);
+    PMRelease(fSession);
+    UiTest::TearDown();
+  }
+
+  PMPrintSession fSession = nullptr;
+  PMPrintSettings fSettings = nullptr;
+  PMPageFormat fFormat = nullptr;
+};
+
+TEST_F(PlatformDialogs, PageSetupTakesNamedAndOtherPapers) {
+  Boolean accepted;
+  PMRect paper;
+  uint16_t orientation;
+  double scale;
+  UiRun(
+      "click \"Page Setup\" 275 63\npopup \"Letter\"\n"
+      "click \"Page Setup\" 275 159\npopup \"Landscape\"\n"
+      "key tab\nkey tab\ntype \"50\"\nkey return");
+  ASSERT_EQ(PMSessionPageSetupDialog(fSession, fFormat, &accepted), 0);
+  ASSERT_TRUE(accepted);
+  PMGetUnadjustedPaperRect(fFormat, &paper);
+  PMGetOrientation(fFormat, &orientation);
+  PMGetScale(fFormat, &scale);
+  EXPECT_EQ(paper.right, 612);
+  EXPECT_EQ(paper.bottom, 792);
+  EXPECT_EQ(orientation, kPMLandscape);
+  EXPECT_EQ(scale, 50);
+
+  UiRun("type \"0\"\nkey return\ntype \"100\"\nkey return");  // no paper at first
+  PMSessionPageSetupDialog(fSession, fFormat, &accepted);
+  PMGetUnadjustedPaperRect(fFormat, &paper);
+  EXPECT_NEAR(paper.right, 283.5, 0.1);
+
+  UiRun("type \"200\"\nkey escape");
+  PMSessionPageSetupDialog(fSession, fFormat, &accepted);
+  EXPECT_FALSE(accepted);
+  PMGetUnadjustedPaperRect(fFormat, &paper);
+  EXPECT_NEAR(paper.right, 283.5, 0.1);
+}
+
+TEST_F(PlatformDialogs, PrintSavesAsPDF) {
+  const std::string path = std::filesystem::canonical(TestHomeFolder()).string() + "/list.pdf";
+  Boolean accepted, toldSheet = false;
+  uint32_t number;
+  uint16_t type;
+  static Boolean* told = &toldSheet;
+  const WindowRef window = ShowNew({50, 50, 200, 200});
+  PMSessionUseSheets(fSession, window, [](PMPrintSession, WindowRef, Boolean yes) { *told = yes; });
+  UiAnswer("file", path);
+  UiRun("type \"3\"\nkey tab\ntype \"2\"\nclick \"Print\" 80 232");
+  ASSERT_EQ(PMSessionPrintDialog(fSession, fSettings, fFormat, &accepted), 0);
+  EXPECT_TRUE(accepted);
+  EXPECT_TRUE(toldSheet);
+  PMGetCopies(fSettings, &number);
+  EXPECT_EQ(number, 3u);
+  PMGetFirstPage(fSettings, &number);
+  EXPECT_EQ(number, 2u);
+  PMGetLastPage(fSettings, &number);
+  EXPECT_EQ(number, kPMAllPages);
+  PMSessionGetDestinationType(fSession, fSettings, &type);
+  EXPECT_EQ(type, kPMDestinationFile);
+  CFOwned<CFURL> place;
+  PMSessionCopyDestinationLocation(fSession, fSettings, &place);
+  EXPECT_EQ(place->path, path);
+  DisposeWindow(window);
+}
+
+TEST_F(PlatformDialogs, ColorsFollowTheSliders) {
+  const RGBColor start{0x1234, 0x8000, 0x4000};
+  RGBColor chosen;
+  UiRun("key return");
+  EXPECT_TRUE(GetColor({0, 0}, "Color"_p, &start, &chosen));
+  EXPECT_EQ(chosen, start);
+  UiRun("drag \"Color\" 200 89 405 89\nclick \"Color\" 145 121\nkey return");
+  EXPECT_TRUE(GetColor({0, 0}, "Color"_p, &start, &chosen));
+  EXPECT_EQ(chosen, (RGBColor{0xFFFF, 0, 0x4040}));
+  UiAnswer("color", "cancel");
+  EXPECT_FALSE(GetColor({0, 0}, "Color"_p, &start, &chosen));
+}
+
+TEST_F(PlatformDialogs, CompressionGivesFormatAndQuality) {
+  const ComponentInstance dialog = OpenDefaultComponent(kCompressionSettings, "imag"_4);
+  SpatialSettings settings;
+  UiRun("click \"Compression\" 405 63\nkey return");
+  EXPECT_EQ(SCRequestImageSettings(dialog), 0);
+  SCGetInfo(dialog, kSpatialSettings, &settings);
+  EXPECT_EQ(settings.codecType, "jpeg"_4);
+  EXPECT_EQ(settings.quality, kBestCompressionQuality);
+  UiRun("key escape");
+  EXPECT_EQ(SCRequestImageSettings(dialog), kErrCancelled);
+  CloseComponent(dialog);
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,223 @@
+#include "platform/dialogs/still_image.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <random>
+
+#include "platform/base/bytes.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/draw_test.h"
+#include "platform/draw/image_codecs.h"
+#include "platform/draw/picture_compressed.h"
+#include "platform/draw/quickdraw_text.h"
+#include "platform/files/catalog.h"
+#include "platform/files/forks.h"
+#include "platform/files/whole_file.h"
+#include "tests/platform/draw/draw_world.h"
+#include "tests/platform/draw/picture_fixture.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+constexpr int kWidth = 60, kHeight = 40;
+constexpr Rect kFrame{0, 0, kHeight, kWidth};
+
+// A smooth shade, as photographs have them.
+PixelImage MakeShade() {
+  PixelImage image;
+  image.SetSize(kWidth, kHeight);
+  for (int v = 0; v < kHeight; ++v)
+    for (int h = 0; h < kWidth; ++h)
+      image.Row(v)[h] = 0xFF800000 | static_cast<uint32_t>(4 * h) << 8 | 5 * v;
+  return image;
+}
+
+OwnedPicture Import(std::string_view bytes) {
+  const OwnedHandle image(NewHandleOf(bytes.data(), bytes.size()));
+  const OwnedHandle reference(NewHandle(sizeof(Ref32<Handle>)));
+  *HPtr<Ref32<Handle>>(reference.get()) = image.get();
+  ComponentInstance importer;
+  PicHandle picture = nullptr;
+  EXPECT_EQ(GetGraphicsImporterForDataRef(reference.get(), "hndl"_4, &importer), 0);
+  EXPECT_EQ(GraphicsImportGetAsPicture(importer, &picture), 0);
+  CloseComponent(importer);
+  return OwnedPicture(picture);
+}
+
+std::string Export(const OwnedPicture& picture, OSType format) {
+  const OwnedHandle output(NewHandle(0));
+  const ComponentInstance exporter = OpenDefaultComponent(kGraphicsExporter, format);
+  GraphicsExportSetInputPicture(exporter, picture.get());
+  GraphicsExportSetOutputHandle(exporter, output.get());
+  EXPECT_EQ(GraphicsExportDoExport(exporter, nullptr), 0);
+  CloseComponent(exporter);
+  return {*output, static_cast<size_t>(GetHandleSize(output.get()))};
+}
+
+void ExpectNear(uint32_t pixel, uint32_t expected, int tolerance) {
+  for (int shift : {0, 8, 16})
+    EXPECT_NEAR(pixel >> shift & 0xFF, expected >> shift & 0xFF, tolerance) << std::hex << pixel;
+}
+
+TEST(StillImage, JpegStaysCompressedOthersBecomePixels) {
+  const PixelImage shade = MakeShade();
+  const std::string jpeg = WriteJpeg(shade, 90);
+  const OwnedPicture small = Import(jpeg), exact = Import(WritePng(shade));
+  EXPECT_LT(BytesOf(small).size(), jpeg.size() + 300);
+  EXPECT_NE(BytesOf(small).find(jpeg), std::string_view::npos);
+  EXPECT_EQ(DrawTestListPicture(exact.get()).find("8200"), std::string::npos);
+
+  const Rect twice{0, 0, 2 * kHeight, 2 * kWidth};
+  const TestWorld world(32, twice);
+  for (const auto& [picture, tolerance] : {std::pair(&small, 6), {&exact, 0}}) {
+    Rect frame;
+    EXPECT_EQ(*QDGetPictureBounds(picture->get(), &frame), kFrame);
+    EraseRect(&twice);
+    DrawPicture(picture->get(), &twice);
+    ExpectNear(DrawTestPixel(world, 2 * 50 + 1, 2 * 30), shade.Row(30)[50], tolerance);
+  }
+}
+
+TEST(StillImage, ClearPixelsAreWhite) {
+  const std::string png(
+      "\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\x08\6\0\0\0\x1F\x15\xC4\x89"
+      "\0\0\0\x0BIDAT\x78\x9C\x63\x60\0\2\0\0\5\0\1\x7A\x5E\xAB\x3F"
+      "\0\0\0\0IEND\xAE\x42\x60\x82",
+      68);
+  const TestWorld world(32, {0, 0, 1, 1});
+  const Rect box{0, 0, 1, 1};
+  PaintRect(&box);
+  const OwnedPicture picture = Import(png);
+  ASSERT_TRUE(picture);
+  DrawPicture(picture.get(), &box);
+  EXPECT_EQ(DrawTestPixel(world, 0, 0), 0xFFFFFFu);
+}
+
+TEST(StillImage, ExportersComeInTheirOrderAndGiveTheirFormat) {
+  const TestWorld world(32, kFrame);
+  const OwnedPicture picture = Record(kFrame, [] {
+    const Rect box{10, 10, 30, 50};
+    PaintRect(&box);
+  });
+  const ComponentDescription wanted{kGraphicsExporter, 0, 0, 0, 1};
+  std::string names;
+  for (Component one = nullptr; (one = FindNextComponent(one, &wanted));) {
+    ComponentDescription description;
+    const OwnedHandle name(NewHandle(0));
+    GetComponentInfo(one, &description, name.get(), nullptr);
+    names.append(*name + 1, **name).append(" ");
+
+    const std::string bytes = Export(picture, description.subtype);
+    const OwnedPicture again = Import(bytes);
+    ASSERT_TRUE(again) << names;
+    const Rect all = kFrame;
+    EraseRect(&all);
+    DrawPicture(again.get(), &all);
+    ExpectNear(DrawTestPixel(world, 20, 20), 0, 2);
+    ExpectNear(DrawTestPixel(world, 2, 2), 0xFFFFFF, 2);
+    EXPECT_EQ(ImageTypeOf(bytes), description.subtype == "PICT"_4 ? 0 : description.subtype);
+  }
+  EXPECT_EQ(names, "PICT JPEG PNG TIFF BMP ");
+}
+
+TEST(StillImage, FilesGoByTheirContents) {
+  const std::string folder = TestHomeFolder(), path = folder + "/shade.txt";
+  ReplaceWholeFile(path, WriteBmp(MakeShade()));
+  FSRef ref, parent;
+  FSSpec file, copy;
+  ASSERT_EQ(FSPathMakeRef(path, &ref), 0);
+  ASSERT_EQ(FSGetCatalogInfo(ref, kCatNone, nullptr, nullptr, &file, &parent), 0);
+  ComponentInstance importer;
+  ASSERT_EQ(GetGraphicsImporterForFile(&file, &importer), 0);
+  EXPECT_EQ(FSMakeFSSpec(file.vRefNum, file.parID, "copy.png"_p, &copy), kErrNotFound);
+  EXPECT_EQ(GraphicsImportExportImageFile(importer, "PNGf"_4, 0, &copy, 0), 0);
+  CloseComponent(importer);
+
+  std::string bytes;
+  EXPECT_EQ(ReadWholeFile(folder + "/copy.png", &bytes), 0);
+  PixelImage image;
+  EXPECT_EQ(ReadImage(bytes, image), 0);
+  EXPECT_EQ(image.pixels, MakeShade().pixels);
+  FInfo info;
+  FSpGetFInfo(copy, &info);
+  EXPECT_EQ(info.fdType, "PNGf"_4);
+
+  ReplaceWholeFile(path, "only a text");
+  EXPECT_EQ(GetGraphicsImporterForFile(&file, &importer), kImageUnreadable);
+  EXPECT_EQ(importer, nullptr);
+}
+
+TEST(StillImage, CompressesImagesAndKeepsTheRest) {
+  const OwnedPicture exact = Import(WritePng(MakeShade()));
+  const TestWorld world(32, kFrame);
+  const OwnedPicture picture = Record(kFrame, [&] {
+    const Rect all = kFrame, box{2, 2, 6, 9};
+    DrawPicture(exact.get(), &all);
+    FrameRect(&box);
+    PicComment(140, 0, nullptr);
+  });
+  const OwnedPicture compressed = PictureOf(""), same = PictureOf("");
+  EXPECT_EQ(CompressPicture(picture.get(), compressed.get(), 0x200, "jpeg"_4), 0);
+  EXPECT_LT(BytesOf(compressed).size(), BytesOf(picture).size() / 2);
+  const std::string list = DrawTestListPicture(compressed.get());
+  EXPECT_NE(list.find("8200"), std::string::npos) << list;
+  EXPECT_NE(list.find("frame rect 2 2 6 9\ncomment 140\nend"), std::string::npos) << list;
+  EXPECT_EQ(CompressPicture(picture.get(), same.get(), 0x200, "rle "_4), 0);
+  EXPECT_EQ(BytesOf(same), BytesOf(picture));
+
+  const std::string path = TestHomeFolder() + "/document";
+  ReplaceWholeFile(path, std::string(512, '\0').append(BytesOf(picture)));
+  FSRef ref;
+  FSSpec file;
+  int16_t fork;
+  FSPathMakeRef(path, &ref);
+  FSGetCatalogInfo(ref, kCatNone, nullptr, nullptr, &file);
+  ASSERT_EQ(FSpOpenDF(file, kPermReadWrite, &fork), 0);
+  EXPECT_EQ(CompressPictureFile(fork, fork, 0x200, "jpeg"_4), 0);
+  FSClose(fork);
+  std::string bytes;
+  ReadWholeFile(path, &bytes);
+  EXPECT_EQ(std::string_view(bytes).substr(512), BytesOf(compressed));
+}
+
+TEST(StillImage, DamagedCompressionDrawsWhatItCan) {
+  const TestWorld world(32, kFrame);
+  const std::string whole(BytesOf(Import(WriteJpeg(MakeShade(), 60))));
+  const size_t image = whole.find('\x82');
+  std::mt19937 random(7);
+  for (int i = 0; i < 1500; ++i) {
+    std::string damaged = whole;
+    damaged[image + random() % (whole.size() - image)] = static_cast<char>(random());
+    damaged[image + random() % 160] = static_cast<char>(random());  // placement and description
+    DrawPicture(PictureOf(damaged).get(), &kFrame);
+  }
+}
+
+// What old pictures say where a compressed image can't be shown.
+TEST(StillImage, TextBehindAnImageShowsOnlyWithoutIt) {
+  const std::string jpeg = WriteJpeg(MakeShade(), 90);
+  const Rect all = kFrame;
+  for (const bool known : {true, false}) {
+    ByteWriter bytes;
+    bytes.U16(0);
+    beRect frame;
+    bytes.Put(frame = kFrame);
+    bytes.Bytes("\0\x11\2\xFF", 4);
+    WriteCompressedJpeg(bytes, known ? jpeg : "of a lost format", kWidth, kHeight, {0, 0, 20, 30},
+                        kSrcCopy, nullptr);
+    if (bytes.Size() & 1) bytes.U8(0);
+    bytes.Bytes("\0\x28\0\x26\0\2\3WWW\0\xFF", 12);
+    const TestWorld world(32, kFrame);
+    DrawPicture(PictureOf(bytes.View()).get(), &all);
+    const Rect below{21, 0, kHeight, kWidth}, inside{1, 1, 19, 29};
+    EXPECT_EQ(DrawTestText(world, below).find('#') == std::string::npos, known);
+    EXPECT_EQ(DrawTestText(world, inside).find_first_not_of(".\n") == std::string::npos, !known);
+    EXPECT_NE(DrawTestPixel(world, 0, 10), 0xFFFFFFu);  // image or frame
+  }
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,106 @@
+#include "platform/files/text_utils.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <string>
+
+#include "platform/base/memory.h"
+#include "platform/files/script_manager.h"
+
+namespace zv {
+namespace {
+
+int Compared(const std::string& a, const std::string& b) {
+  return CompareText(a.data(), b.data(), static_cast<int32_t>(a.size()),
+                     static_cast<int32_t>(b.size()));
+}
+
+TEST(TextUtils, LettersComeBeforeAccentsAndCase) {
+  // e acute = 8E, e grave = 8F, C cedilla = 82
+  const char* sorted[] = {"",
+                          "3",
+                          "a",
+                          "A",
+                          "ab",
+                          "\x82"
+                          "a",
+                          "cote",
+                          "cot\x8E",
+                          "c\x99te",
+                          "c\x99t\x8E",
+                          "Zebra"};
+  for (size_t i = 0; i < std::size(sorted); ++i) {
+    for (size_t j = 0; j < std::size(sorted); ++j) {
+      const int order = i < j ? -1 : i > j;
+      EXPECT_EQ(Compared(sorted[i], sorted[j]), order) << sorted[i] << " | " << sorted[j];
+    }
+  }
+  EXPECT_NE(Compared("a-b", "ab"), 0);  // punctuation counts
+  EXPECT_EQ(CompareString("\x8Et\x8E"_p, "Ete"_p), 1);
+  EXPECT_EQ(IdenticalString("\x8Et\x8E"_p, "ETE"_p), 0);
+  EXPECT_EQ(IdenticalString("ete"_p, "eta"_p), 1);
+  EXPECT_EQ(CompareLetters("\x8E", "F", 1, 1), -1);
+}
+
+TEST(TextUtils, CaseChangesInPlace) {
+  const std::string all =
+      "a\x8E\xD8\xA7\xB5\xAD 1z";  // e acute, y diaeresis, sharp s, micro, unequal
+  const struct {
+    void (*change)(void*, int32_t, int16_t);
+    const char* expected;
+  } cases[] = {{UppercaseText, "A\x83\xD9\xA7\xB5\xAD 1Z"},
+               {UppercaseStripDiacritics, "AEY\xA7\xB5\xAD 1Z"},
+               {LowercaseText, "a\x8E\xD8\xA7\xB5\xAD 1z"}};
+  for (const auto& c : cases) {
+    std::string text = all;
+    c.change(text.data(), static_cast<int32_t>(text.size()), kScriptOfSystem);
+    EXPECT_EQ(text, c.expected);
+  }
+
+  std::string kanji = "a\x83\x61z";  // the second byte of a character is no letter
+  UppercaseText(kanji.data(), 4, kScriptJapanese);
+  EXPECT_EQ(kanji, "A\x83\x61Z");
+
+  Str255 name;
+  c2pstrcpy(name, "\x8Et\x8E");
+  UpperString(name, true);
+  EXPECT_EQ(IdenticalString(name, "\x83T\x83"_p), 0);
+  EXPECT_EQ(name[1], 0x83);
+  UpperString(name, false);
+  EXPECT_EQ(name[1], 'E');
+}
+
+TEST(TextUtils, MungerFindsBytes) {
+  const OwnedHandle text(NewString("abcabc"_p));  // the length byte lies in front
+  EXPECT_EQ(Munger(text.get(), 0, "bc", 2), 2);
+  EXPECT_EQ(Munger(text.get(), 3, "bc", 2), 5);
+  EXPECT_LT(Munger(text.get(), 6, "bc", 2), 0);
+  EXPECT_LT(Munger(text.get(), 100, "bc", 2), 0);
+  EXPECT_LT(Munger(text.get(), -1, "bc", 2), 0);
+}
+
+TEST(TextUtils, NumbersAndStrings) {
+  Str255 text;
+  int32_t number;
+  for (const int32_t value : {0, 7, -7, 0x7FFFFFFF, -0x7FFFFFFF - 1}) {
+    NumToString(value, text);
+    StringToNum(text, &number);
+    EXPECT_EQ(number, value);
+  }
+  StringToNum("+12x3"_p, &number);
+  EXPECT_EQ(number, 12);
+  StringToNum("4294967297"_p, &number);
+  EXPECT_EQ(number, 1);
+
+  char back[256];
+  c2pstrcpy(text, std::string(300, 'x').c_str());
+  EXPECT_EQ(text[0], 255);
+  p2cstrcpy(back, text);
+  EXPECT_EQ(std::string(back), std::string(255, 'x'));
+  p2cstrcpy(reinterpret_cast<char*>(text), text);
+  EXPECT_EQ(std::string(reinterpret_cast<char*>(text)), std::string(255, 'x'));
+}
+
+}  // namespace
+}  // namespace zv

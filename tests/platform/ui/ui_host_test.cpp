@@ -1,0 +1,88 @@
+#include "platform/ui/ui_host.h"
+
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "platform/base/fiber.h"
+#include "platform/files/process.h"
+#include "tests/platform/ui/ui_fixture.h"
+
+namespace zv {
+namespace {
+
+using HostTest = UiTest;
+
+TEST_F(HostTest, EnvironmentDescribesTheScreen) {
+  struct Case {
+    const char* screen;
+    int16_t width, height;
+    double scale;
+    bool fixed, headless;
+  };
+  for (const Case& c : {Case{"1024x768", 1024, 768, 1, false, false},
+                        {"1280x800@1.5,fixed", 1280, 800, 1.5, true, false},
+                        {"900x700,headless,fixed", 900, 700, 1, true, true},
+                        {"headless", 1280, 800, 1, false, true}}) {
+    setenv("ZV_SCREEN", c.screen, 1);
+    const HostConfig config = HostConfigFromEnvironment();
+    EXPECT_EQ(config.width, c.width) << c.screen;
+    EXPECT_EQ(config.height, c.height) << c.screen;
+    EXPECT_EQ(config.scale, c.scale) << c.screen;
+    EXPECT_EQ(config.fixedSize, c.fixed) << c.screen;
+    EXPECT_EQ(config.headless, c.headless) << c.screen;
+  }
+}
+
+TEST_F(HostTest, ReadableSocketEndsAWait) {
+  int ends[2];
+  ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
+  HostWatchSocket(ends[0], true);
+  EXPECT_FALSE(HostSocketReady());
+  ASSERT_EQ(write(ends[1], "x", 1), 1);
+  EXPECT_TRUE(HostSocketReady());
+  const uint32_t start = TickCount();
+  HostWait(10000000);
+  EXPECT_LT(TickCount() - start, 2u);
+  HostWatchSocket(ends[0], false);
+  EXPECT_FALSE(HostSocketReady());
+  HostWait(500000);
+  EXPECT_GE(TickCount() - start, 28u);
+  close(ends[0]);
+  close(ends[1]);
+}
+
+std::string gFiberLog;
+void WaitOnFiber() {
+  HostWait(100000);
+  gFiberLog += "fiber ";
+  FiberSwitch(FiberMain());
+}
+
+TEST_F(HostTest, DeferredWorkRunsOnTheMainFiberOnly) {
+  Fiber* fiber = FiberMake(200000, WaitOnFiber);
+  DeferToWait([] { gFiberLog += FiberCurrent() == FiberMain() ? "work " : "astray "; });
+  FiberSwitch(fiber);
+  HostWait(100000);
+  EXPECT_EQ(gFiberLog, "fiber work ");
+  FiberDelete(fiber);
+}
+
+TEST_F(HostTest, TimersRunFromWaitsAndMayStopEachOther) {
+  std::string log;
+  int32_t second = 0;
+  HostStartTimer(5, [&] {
+    log += 'a';
+    HostStopTimer(second);
+    return log.size() < 3 ? 5 : 0;
+  });
+  second = HostStartTimer(5, [&] {
+    log += 'b';
+    return 0;
+  });
+  HostWaitForChange(1000000);
+  for (int i = 0; i < 4; ++i) HostWaitForChange(500000);
+  EXPECT_EQ(log, "aaa");
+}
+
+}  // namespace
+}  // namespace zv
