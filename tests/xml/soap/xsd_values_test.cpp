@@ -1,0 +1,124 @@
+#include "xml/soap/xsd_values.h"
+
+#include <gtest/gtest.h>
+
+#include "lang/values/array_value.h"
+#include "toolbox/core/settings.h"
+
+namespace zv {
+namespace {
+
+void SetZone(const char* zone) {
+  setenv("TZ", zone, 1);
+  tzset();
+}
+
+TypedValue Value(uint8_t type) {
+  TypedValue value{};
+  value.type = type;
+  return value;
+}
+
+TEST(XsdValuesTest, WritesWhatXmlSchemaReads) {
+  TypedValue real = Value(kZvReal), longint = Value(kZvLongint), date = Value(kZvDate),
+             boolean = Value(kZvBoolean), picture = Value(kZvPicture);
+  real.real = -1234.5;
+  longint.longint = -70000;
+  date.date = {5, 3, 2004};
+  boolean.boolean = true;
+  EXPECT_EQ(FormatXsdValue(real), "-1234.5");
+  EXPECT_EQ(FormatXsdValue(longint), "-70000");
+  EXPECT_EQ(FormatXsdValue(date), "2004-03-05");
+  EXPECT_EQ(FormatXsdValue(Value(kZvDate)), "0000-00-00");
+  EXPECT_EQ(FormatXsdValue(boolean), "1");
+  EXPECT_EQ(FormatXsdValue(picture), "");
+  longint.longint = 7;
+  EXPECT_EQ(FormatXsdValue(longint, "000"), "007");
+}
+
+TEST(XsdValuesTest, TimesHaveTheZoneOfTheMoment) {
+  TypedValue time = Value(kZvTime);
+  time.time = 3661;
+  SetZone("UTC+2");
+  EXPECT_EQ(FormatXsdValue(time), "01:01:01-02:00");
+  SetZone("UTC-5:30");
+  EXPECT_EQ(FormatXsdValue(time), "01:01:01+05:30");
+  gSettings.timeSeparator = '.';
+  EXPECT_EQ(FormatXsdValue(time), "01:01:01+05:30");
+  EXPECT_EQ(FormatXsdValue(time, "2"), "01.01+05:30");
+  EXPECT_EQ(FormatXsdValue(time, "\2"), "01.01+05:30");
+}
+
+TEST(XsdValuesTest, ReadsWhatItWrote) {
+  for (const double number : {0.0, -0.5, 1e300, 123456789.125, -1e-9, 1.0 / 3}) {
+    TypedValue real = Value(kZvReal);
+    real.real = number;
+    TypedValue read = Value(kZvReal);
+    ParseXsdValue(FormatXsdValue(real), read);
+    EXPECT_NEAR(read.real, number, std::abs(number) * 1e-14) << FormatXsdValue(real);
+  }
+  TypedValue time = Value(kZvTime), read = Value(kZvTime);
+  time.time = 86399;
+  ParseXsdValue(FormatXsdValue(time), read);
+  EXPECT_EQ(read.time, 86399);
+}
+
+TEST(XsdValuesTest, ReadsBooleansAndDates) {
+  for (const auto& [text, expected] :
+       std::initializer_list<std::pair<const char*, bool>>{{"0", false},
+                                                           {"FALSE", false},
+                                                           {"False", false},
+                                                           {"false", false},
+                                                           {"False ", true},
+                                                           {"true", true},
+                                                           {"yes", true},
+                                                           {"", true}}) {
+    TypedValue value = Value(kZvBoolean);
+    ParseXsdValue(text, value);
+    EXPECT_EQ(value.boolean != 0, expected) << text;
+  }
+  for (const char* text :
+       {"2004-03-15", "2004-03-15T10:00:00", "2004-03-15+01:00", "2004-03-15Z"}) {
+    DateRecord date{};
+    ParseXsdDate(text, date);
+    EXPECT_EQ(date, (DateRecord{15, 3, 2004})) << text;
+  }
+  DateRecord date{1, 2, 3};
+  ParseXsdDate("2004", date);
+  EXPECT_EQ(date, (DateRecord{1, 2, 3}));
+  ParseXsdDate("2004-03", date);
+  EXPECT_EQ(date, (DateRecord{1, 2, 2004}));
+}
+
+TEST(XsdValuesTest, TextsAndBytes) {
+  OwnedValue text;
+  ParseXsdValue(std::string(40000, 'x'), text);
+  EXPECT_EQ(text.type, kZvText);
+  EXPECT_EQ(FormatXsdValue(text), std::string(32767, 'x'));
+
+  OwnedValue blob;
+  blob.type = kZvBlob;
+  blob.bytes = {};
+  ParseXsdValue(std::string("a\0b", 3), blob);
+  EXPECT_EQ(FormatXsdValue(blob), std::string("a\0b", 3));
+
+  OwnedValue string;
+  string.type = kZvString;
+  string.string.capacity = 3;
+  string.string.text[0] = 0;
+  ParseXsdValue("abcdef", string);
+  EXPECT_EQ(FormatXsdValue(string), "abc");
+}
+
+TEST(XsdValuesTest, ElementsOfArrays) {
+  OwnedValue names;
+  InitTextArrayValue(names);
+  AppendTextArrayElement(names, "Anna");
+  AppendTextArrayElement(names, "Bert");
+  EXPECT_EQ(FormatXsdArrayElement(names, 2), "Bert");
+  EXPECT_EQ(FormatXsdArrayElement(names, 3), "");
+  EXPECT_EQ(FormatXsdArrayElement(Value(kZvLongint), 1), "");
+}
+
+}  // namespace
+}  // namespace zv
