@@ -2,32 +2,22 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
-#include <string>
 #include <string_view>
 
 #include "toolbox/core/handle_buffer.h"
+#include "xml/http/http_text.h"
 
 namespace zv {
 
 inline constexpr std::string_view kHttpServerName = "Zv_Karnix_D/2004";
 
-enum HttpVersion : uint16_t { kHttp09 = 0x0090, kHttp10 = 0x0100, kHttp11 = 0x0110 };
-
-struct HttpField {
-  std::string name;  // empty: it isn't written
-  std::string value;
-};
-// The first of a name, in upper or lower case. Null: there is none.
-const HttpField* FindHttpField(std::span<const HttpField> fields, std::string_view name);
-
 struct ReplyHead {
-  uint16_t version = kHttp11;
+  int16_t version = kHttp11;
   int32_t status = 200;
   std::string_view reason;    // empty: the usual one of the status
   int32_t contentLength = 0;  // above 0: of XML in UTF-8
   std::string_view realm;     // whose password status 401 asks for
-  std::span<const HttpField> fields;
+  HttpFields fields;          // one without a name isn't written
 };
 // With the empty line that ends it. "Server", "Date" and the lines that follow from length and
 // realm are left out where a field of that name is given. A field stays one line, whatever it
