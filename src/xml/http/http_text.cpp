@@ -35,10 +35,10 @@ size_t TokenLength(std::string_view text) {
 }
 
 // "HTTP/1.1" and its like; 0: another version, or none.
-int16_t VersionOf(std::string_view text) {
+uint16_t VersionOf(std::string_view text) {
   if (text == "1.1") return kHttp11;
   if (text == "1.0") return kHttp10;
-  return text == "0.9" ? kHttp09 : int16_t{0};
+  return text == "0.9" ? kHttp09 : uint16_t{0};
 }
 
 std::optional<HttpField> ParseField(std::string_view line) {
@@ -81,14 +81,15 @@ HttpMethod GetHTTPMethod(std::string_view name) {
   return EqualIgnoringCase(name, "HEAD") ? HttpMethod::kHead : HttpMethod::kOther;
 }
 
-const std::string* FindHttpField(const HttpFields& fields, std::string_view name) {
+const std::string* FindHttpField(std::span<const HttpField> fields, std::string_view name) {
   const auto found = std::find_if(fields.begin(), fields.end(), [=](const HttpField& field) {
     return EqualIgnoringCase(field.name, name);
   });
   return found == fields.end() ? nullptr : &found->value;
 }
 
-bool HasHttpField(const HttpFields& fields, std::string_view name, std::string_view value) {
+bool HasHttpField(std::span<const HttpField> fields, std::string_view name,
+                  std::string_view value) {
   const std::string* found = FindHttpField(fields, name);
   return found && EqualIgnoringCase(TrimHttpBlanks(*found), value);
 }

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,7 +15,7 @@ namespace zv {
 enum class HttpMethod : int16_t { kNone = 0, kGet = 1, kPost = 2, kHead = 3, kOther = 4 };
 HttpMethod GetHTTPMethod(std::string_view name);  // in any case
 
-constexpr int16_t kHttp09 = 0x0090, kHttp10 = 0x0100, kHttp11 = 0x0110;
+constexpr uint16_t kHttp09 = 0x0090, kHttp10 = 0x0100, kHttp11 = 0x0110;
 
 // As they were received, in their order.
 struct HttpField {
@@ -23,8 +24,8 @@ struct HttpField {
 using HttpFields = std::vector<HttpField>;
 
 // The value of the first field of this name, without regard to case; null: there is none.
-const std::string* FindHttpField(const HttpFields& fields, std::string_view name);
-bool HasHttpField(const HttpFields& fields, std::string_view name, std::string_view value);
+const std::string* FindHttpField(std::span<const HttpField> fields, std::string_view name);
+bool HasHttpField(std::span<const HttpField> fields, std::string_view name, std::string_view value);
 
 bool IsHttpToken(std::string_view text);  // a name of a field or a method
 std::string_view TrimHttpBlanks(std::string_view text);
@@ -42,7 +43,7 @@ size_t FindHttpHeadEnd(std::string_view bytes, size_t known = 0);
 struct HttpRequestHead {
   std::string method;
   std::string target;  // the address as it was received
-  int16_t version = kHttp10;
+  uint16_t version = kHttp10;
   HttpFields fields;
 };
 // False: the request is to be refused with 400.
@@ -52,7 +53,7 @@ struct HttpRequestHead {
 // or CR.
 struct HttpReplyHead {
   bool hasStatusLine = false;
-  int16_t version = 0;  // 0: unknown
+  uint16_t version = 0;  // 0: unknown
   int32_t status = 0;   // 0: none was given
   HttpFields fields;
 };

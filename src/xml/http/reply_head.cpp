@@ -1,11 +1,13 @@
 #include "xml/http/reply_head.h"
 
+#include <algorithm>
+
 #include "xml/http/http_date.h"
 
 namespace zv {
 namespace {
 
-std::string_view VersionName(int16_t version) {
+std::string_view VersionName(uint16_t version) {
   switch (version) {
     case kHttp09: return "HTTP/0.9 ";
     case kHttp10: return "HTTP/1.0 ";
@@ -30,8 +32,16 @@ std::string_view UsualReason(int32_t status) {
   }
 }
 
+// A line end in what a method or a visitor gave would begin a line of its own.
+std::string OnOneLine(std::string_view text) {
+  std::string line(text);
+  std::ranges::replace_if(
+      line, [](char c) { return c == '\r' || c == '\n' || c == '\0'; }, ' ');
+  return line;
+}
+
 void WriteField(HBuf& buffer, std::string_view name, std::string_view value) {
-  HBufAppendText(buffer, HttpFieldValue(name) + ": " + HttpFieldValue(value) + "\r\n");
+  HBufAppendText(buffer, OnOneLine(name) + ": " + OnOneLine(value) + "\r\n");
 }
 
 std::string Quoted(std::string_view realm) {
@@ -48,8 +58,7 @@ std::string Quoted(std::string_view realm) {
 void WriteReplyHead(HBuf& buffer, const ReplyHead& head) {
   HBufAppendText(buffer, VersionName(head.version));
   HBufAppendText(buffer, std::to_string(head.status) + ' ');
-  HBufAppendText(buffer,
-                 head.reason.empty() ? UsualReason(head.status) : HttpFieldValue(head.reason));
+  HBufAppendText(buffer, head.reason.empty() ? UsualReason(head.status) : OnOneLine(head.reason));
   HBufAppendText(buffer, "\r\n");
 
   const auto writeMissing = [&](std::string_view name, std::string_view value) {

@@ -88,7 +88,7 @@ TEST(HttpText, Bodies) {
 TEST(HttpText, ReplyHeads) {
   const struct {
     std::string_view text, body;
-    int16_t version;
+    uint16_t version;
     int32_t status;
     size_t fields;
   } cases[] = {

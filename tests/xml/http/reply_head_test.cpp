@@ -38,13 +38,13 @@ TEST_F(ReplyHeadTest, HoldsWhatTheCallerDidNotGive) {
             "Date: Sun, 06 Nov 1994 08:05:07 GMT\r\n"
             "Content-Length: 12\r\n"
             "Content-type: text/xml; charset=utf-8\r\n\r\n");
-  const HttpFields fields = {{"date", "today"}, {"SERVER", "me"}, {"", "gone"}, {"X", "1"}};
+  const HttpField fields[] = {{"date", "today"}, {"SERVER", "me"}, {"", "gone"}, {"X", "1"}};
   EXPECT_EQ(Written({.version = kHttp10, .status = 418, .fields = fields}),
             "HTTP/1.0 418 Arg.\r\ndate: today\r\nSERVER: me\r\nX: 1\r\n\r\n");
 }
 
 TEST_F(ReplyHeadTest, NothingFromOutsideBeginsALineOfItsOwn) {
-  const HttpFields fields = {
+  const HttpField fields[] = {
       {"Date", "d"}, {"Server", "s"}, {"Location", "/a\r\nSet-Cookie: b=1\r\n\r\n<html>"}};
   EXPECT_EQ(
       Written({.version = kHttp09, .status = 401, .realm = "My \"office\"", .fields = fields}),
