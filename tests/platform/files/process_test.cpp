@@ -49,7 +49,7 @@ TEST(Processes, ListHoldsThisProgramAndTheFileManager) {
   std::string path;
   ASSERT_EQ(FSpMakeFSRef(info.file, &ref), 0);
   EXPECT_EQ(FSRefMakePath(ref, &path), 0);
-  EXPECT_TRUE(path.ends_with("/ZvClient.app/Contents/Linux/test_platform")) << path;
+  EXPECT_TRUE(path.ends_with("/ZvClient.app/Contents/Linux/test_platform_files")) << path;
   ASSERT_EQ(GetNextProcess(&process), 0);
   ASSERT_EQ(GetProcessInformation(process, &info), 0);
   EXPECT_EQ(info.signature, kFileManagerSignature);
