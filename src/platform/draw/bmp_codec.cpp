@@ -58,12 +58,22 @@ class BmpReader {
       else if (fDepth == 16)
         std::copy_n(std::begin({0x7C00u, 0x3E0u, 0x1Fu}), 3, fMasks);
     }
-    const bool known = std::ranges::count(std::initializer_list{1, 4, 8, 16, 24, 32}, fDepth) &&
-                       (fCompression <= kMasks || fCompression == kAlphaMasks);
-    if (!fData.Ok() || !known) return kImageUnreadable;
+    if (!fData.Ok() || !IsKnownFormat()) return kImageUnreadable;
     fData.Seek(std::max(kFileHeader + size, static_cast<uint32_t>(fData.Position())));
     if (fDepth <= 8) ReadColors(colors, size == kOldInfoHeader ? 3 : 4);
-    return fData.Ok() ? fImage.SetSize(width, std::abs(height)) : kImageUnreadable;
+    return fData.Ok() ? fImage.SetSize(width, std::abs(height), fData.Position() + fData.Left())
+                      : kImageUnreadable;
+  }
+
+  bool IsKnownFormat() const {
+    switch (fCompression) {
+      case kPlain: return std::ranges::count(std::initializer_list{1, 4, 8, 16, 24, 32}, fDepth);
+      case kRuns8: return fDepth == 8;
+      case kRuns4: return fDepth == 4;
+      case kMasks:
+      case kAlphaMasks: return fDepth == 16 || fDepth == 32;
+      default: return false;
+    }
   }
 
   void ReadColors(uint32_t count, int bytesEach) {

@@ -100,6 +100,10 @@ CIconHandle DrawReadCIcon(Handle resource) {
   DrawReadPixMap(&stored->pixMap, sizeof stored->pixMap, &icon.pixMap);
   SetBitMap(stored->mask, &icon.mask);
   SetBitMap(stored->bitMap, &icon.bitMap);
+  // What lies where is certain, whatever the flags say.
+  icon.pixMap.rowBytes |= kPixMapFlag;
+  icon.mask.rowBytes &= kRowBytesMask;
+  icon.bitMap.rowBytes &= kRowBytesMask;
   const int64_t maskBytes = ImageBytes(icon.mask, 1);
   const int64_t bitMapBytes = icon.bitMap.rowBytes ? ImageBytes(icon.bitMap, 1) : 0;
   const int64_t pixelBytes = ImageBytes(icon.pixMap, icon.pixMap.pixelSize);

@@ -25,7 +25,7 @@ OSErr ReadPng(std::string_view bytes, PixelImage& image) {
   OSErr result = kImageUnreadable;
   if (png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) {
     png.format = PNG_FORMAT_BGRA;  // 0xAARRGGBB in a little-endian word
-    result = image.SetSize(png.width, png.height);
+    result = image.SetSize(png.width, png.height, bytes.size());
     if (!result && !png_image_finish_read(&png, nullptr, image.pixels.data(), 0, nullptr))
       result = kImageUnreadable;
   }
@@ -62,14 +62,14 @@ bool FindGifImage(GifFileType* gif, int* clearColor) {
 }
 
 // The image stands somewhere on a clear screen.
-OSErr ReadGifImage(GifFileType* gif, PixelImage& image) {
+OSErr ReadGifImage(GifFileType* gif, size_t fileSize, PixelImage& image) {
   int clearColor;
   if (!FindGifImage(gif, &clearColor)) return kImageUnreadable;
   const GifImageDesc& part = gif->Image;
   const ColorMapObject* colors = part.ColorMap ? part.ColorMap : gif->SColorMap;
   if (!colors) return kImageUnreadable;
   if (const OSErr error = image.SetSize(std::max(gif->SWidth, part.Left + part.Width),
-                                        std::max(gif->SHeight, part.Top + part.Height)))
+                                        std::max(gif->SHeight, part.Top + part.Height), fileSize))
     return error;
 
   std::vector<GifPixelType> row(part.Width);
@@ -95,9 +95,10 @@ OSErr ReadGifImage(GifFileType* gif, PixelImage& image) {
 
 OSErr ReadGif(std::string_view bytes, PixelImage& image) {
   int fault;
+  const size_t fileSize = bytes.size();
   GifFileType* gif = DGifOpen(&bytes, TakeGifBytes, &fault);
   if (!gif) return kImageUnreadable;
-  const OSErr result = ReadGifImage(gif, image);
+  const OSErr result = ReadGifImage(gif, fileSize, image);
   DGifCloseFile(gif, &fault);
   return result;
 }
@@ -157,7 +158,7 @@ OSErr ReadTiff(std::string_view bytes, PixelImage& image) {
   uint32_t width = 0, height = 0;
   TIFFGetField(tiff, TIFFTAG_IMAGEWIDTH, &width);
   TIFFGetField(tiff, TIFFTAG_IMAGELENGTH, &height);
-  OSErr result = image.SetSize(width, height);
+  OSErr result = image.SetSize(width, height, bytes.size());
   if (!result &&
       !TIFFReadRGBAImageOriented(tiff, width, height, image.pixels.data(), ORIENTATION_TOPLEFT, 1))
     result = kImageUnreadable;
@@ -187,11 +188,15 @@ OSErr ReadKnownImage(std::string_view bytes, PixelImage& image) {
 
 }  // namespace
 
-OSErr PixelImage::SetSize(int64_t newWidth, int64_t newHeight) try {
+OSErr PixelImage::SetSize(int64_t newWidth, int64_t newHeight, size_t fileSize) try {
   constexpr int kLongestSide = INT16_MAX;  // of what can be drawn
-  if (newWidth < 1 || newHeight < 1 || newWidth > kLongestSide || newHeight > kLongestSide ||
-      newWidth * newHeight > kMostImagePixels)
+  constexpr int64_t kFewPixels = 1 << 24;
+  constexpr size_t kMostPixelsOfByte = 4096;  // even of an empty page
+  if (newWidth < 1 || newHeight < 1 || newWidth > kLongestSide || newHeight > kLongestSide)
     return kImageUnreadable;
+  const int64_t count = newWidth * newHeight;
+  if (count > kMostImagePixels) return kImageUnreadable;
+  if (count > kFewPixels && count / kMostPixelsOfByte > fileSize) return kImageUnreadable;
   pixels.assign(static_cast<size_t>(newWidth * newHeight), 0);
   width = static_cast<int32_t>(newWidth);
   height = static_cast<int32_t>(newHeight);

@@ -17,11 +17,12 @@ struct PixelImage {
 
   uint32_t* Row(int32_t v) { return pixels.data() + static_cast<size_t>(v) * width; }
   const uint32_t* Row(int32_t v) const { return pixels.data() + static_cast<size_t>(v) * width; }
-  // Clear pixels. kImageUnreadable for sizes that no file should ask for.
-  OSErr SetSize(int64_t newWidth, int64_t newHeight);
+  // Clear pixels. kImageUnreadable for sizes that no file should ask for, such as one of so many
+  // bytes that wants hundreds of millions of pixels.
+  OSErr SetSize(int64_t newWidth, int64_t newHeight, size_t fileSize = SIZE_MAX);
 };
 
-constexpr int64_t kMostImagePixels = int64_t{1} << 28;
+constexpr int64_t kMostImagePixels = int64_t{1} << 27;
 constexpr OSErr kImageUnreadable = -8960;
 
 // PNG, JPEG, GIF, TIFF and BMP, known by their contents; of several images the first. Results: 0,

@@ -40,7 +40,8 @@ OSErr Decode(jpeg_decompress_struct& jpeg, std::string_view bytes, PixelImage& i
   jpeg_read_header(&jpeg, TRUE);
   const bool hasInks = jpeg.num_components == 4;
   jpeg.out_color_space = hasInks ? JCS_CMYK : JCS_EXT_BGRA;  // 0xFFRRGGBB in a little-endian word
-  if (const OSErr error = image.SetSize(jpeg.image_width, jpeg.image_height)) return error;
+  if (const OSErr error = image.SetSize(jpeg.image_width, jpeg.image_height, bytes.size()))
+    return error;
   jpeg_start_decompress(&jpeg);
   while (jpeg.output_scanline < jpeg.output_height) {
     uint32_t* pixels = image.Row(static_cast<int32_t>(jpeg.output_scanline));

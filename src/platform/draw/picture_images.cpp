@@ -106,7 +106,6 @@ Layout LayoutOf(int packType, int parts, int width) {
 
 std::unique_ptr<DrawImage> ReadRows(ByteReader& data, const StoredPixMap& map, CTabHandle table) {
   const int depth = map.pixelSize, rowBytes = map.rowBytes & kRowBytesMask;
-  auto image = DrawImage::Make(depth, map.bounds, table);
   const int width = Width(map.bounds), parts = map.cmpCount == 4 ? 4 : 3;
   int packType = map.packType;
   if (depth > 8 && packType == kPackDefault) packType = depth == 16 ? kPackWords : kPackPlanes;
@@ -116,8 +115,10 @@ std::unique_ptr<DrawImage> ReadRows(ByteReader& data, const StoredPixMap& map, C
   size_t rowSize = rowBytes;
   if (depth == 32 && packType == kPackNoAlpha) rowSize = width * 3;
   if (depth == 32 && packType == kPackPlanes) rowSize = width * parts;
-  if (!image || rowBytes * 8 < width * depth ||
-      !data.Expect(Height(map.bounds), packs ? 2 : rowSize)) {
+  const bool isThere =
+      rowBytes * 8 >= width * depth && data.Expect(Height(map.bounds), packs ? 2 : rowSize);
+  auto image = isThere ? DrawImage::Make(depth, map.bounds, table) : nullptr;
+  if (!image) {
     data.Fail();
     return nullptr;
   }

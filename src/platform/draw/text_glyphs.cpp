@@ -202,7 +202,8 @@ GlyphFont& GlyphFont::Of(FMFontFamily family, int16_t size, uint8_t face) {
   static uint64_t lastKey = 0;
   static GlyphFont* last = nullptr;
 
-  if (size <= 0) size = 12;
+  constexpr int16_t kLargestSize = 1000;  // more never shows on a screen or a sheet
+  size = size <= 0 ? int16_t{12} : std::min(size, kLargestSize);
   const uint64_t key = uint64_t{1} << 40 | uint64_t{static_cast<uint16_t>(family)} << 24 |
                        uint64_t{static_cast<uint16_t>(size)} << 8 | face;
   if (generation != FontFamiliesGeneration()) {

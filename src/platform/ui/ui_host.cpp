@@ -53,6 +53,7 @@ struct Host {
   int64_t virtualRest = 0;  // microseconds waited that make no whole tick of a test's clock yet
   uint64_t lastQuery = 0, lastRelax = 0;
   uint64_t queryArrivals = 0;
+  int queriesInARow = 0;
 };
 Host gHost;
 
@@ -359,10 +360,13 @@ const HostState& HostNow() { return gHost.state; }
 
 const HostState& HostQueryState() {
   constexpr uint64_t kPollingMicroseconds = 1000;
+  constexpr int kMostInOneHandler = 20;  // more come from a loop that follows the mouse
   HostPresent();
   Pump();
-  if (gHost.arrivals == gHost.queryArrivals && Now() - gHost.lastQuery < kPollingMicroseconds)
-    WaitForArrival(2 * kPollingMicroseconds, false);
+  const bool asksAgain =
+      gHost.arrivals == gHost.queryArrivals && Now() - gHost.lastQuery < kPollingMicroseconds;
+  gHost.queriesInARow = asksAgain ? gHost.queriesInARow + 1 : 0;
+  if (gHost.queriesInARow > kMostInOneHandler) WaitForArrival(2 * kPollingMicroseconds, false);
   gHost.queryArrivals = gHost.arrivals;
   gHost.lastQuery = Now();
   return gHost.state;

@@ -68,6 +68,11 @@ MenuItem ParseItem(std::string_view text) {
   return item;
 }
 
+// The bar shows the items of the root menu alone.
+void ItemsChanged(MenuRef menu) {
+  if (menu == UiRootMenu()) UiMenuBarChanged();
+}
+
 void InsertItems(MenuRef menu, std::string_view items, size_t at) {
   while (!items.empty()) {
     const size_t end = std::min(items.find_first_of(";\r"), items.size());
@@ -75,7 +80,7 @@ void InsertItems(MenuRef menu, std::string_view items, size_t at) {
     menu->items.insert(place, ParseItem(items.substr(0, end)));
     items.remove_prefix(std::min(end + 1, items.size()));
   }
-  UiMenuBarChanged();
+  ItemsChanged(menu);
 }
 
 MenuItem* ItemOf(MenuRef menu, int16_t item) {
@@ -86,7 +91,7 @@ OSStatus WithItem(MenuRef menu, int16_t item, const std::function<void(MenuItem&
   MenuItem* found = ItemOf(menu, item);
   if (!found) return kUiParamErr;
   change(*found);
-  UiMenuBarChanged();
+  ItemsChanged(menu);
   return 0;
 }
 
@@ -132,7 +137,7 @@ OSStatus AppendMenuItemText(MenuRef menu, ConstStr255Param text) {
   item.encoding = CFStringGetSystemEncoding();
   item.SetText(TextOf(text));
   menu->items.push_back(std::move(item));
-  UiMenuBarChanged();
+  ItemsChanged(menu);
   return 0;
 }
 
@@ -150,7 +155,7 @@ OSStatus AppendMenuItemTextWithCFString(MenuRef menu, const CFString* text, uint
   added.commandID = commandID;
   menu->items.push_back(std::move(added));
   if (item) *item = static_cast<uint16_t>(menu->items.size());
-  UiMenuBarChanged();
+  ItemsChanged(menu);
   return 0;
 }
 
@@ -166,7 +171,7 @@ OSStatus DeleteMenuItems(MenuRef menu, uint16_t first, int32_t count) {
   for (auto item = from; item != to; ++item) submenus.push_back(item->submenu);
   menu->items.erase(from, to);
   for (MenuObject* submenu : submenus) ReleaseMenu(submenu);
-  UiMenuBarChanged();
+  ItemsChanged(menu);
   return 0;
 }
 
@@ -203,7 +208,7 @@ void AppendResMenu(MenuRef menu, ResType type) {
     item.SetText(name);
     menu->items.push_back(std::move(item));
   }
-  UiMenuBarChanged();
+  ItemsChanged(menu);
 }
 
 void GetMenuItemText(MenuRef menu, int16_t item, StringPtr text) {

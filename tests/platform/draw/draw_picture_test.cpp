@@ -239,6 +239,13 @@ TEST(Picture, SurvivesDamage) {
     for (int n = 0; n < 3; ++n) damaged[random() % damaged.size()] = static_cast<char>(random());
     DrawPicture(PictureOf(damaged).get(), &kFrame);
   }
+  const OwnedPicture giant = Record(kFrame, [] {
+    TextFace(kFaceShadow);
+    TextSize(INT16_MAX);
+    MoveTo(-3000, 9000);
+    DrawString("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"_p);
+  });
+  DrawPicture(giant.get(), &kFrame);
   DrawPicture(nullptr, &kFrame);
   Rect bounds;
   EXPECT_EQ(*QDGetPictureBounds(nullptr, &bounds), Rect{});

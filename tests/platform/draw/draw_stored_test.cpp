@@ -76,6 +76,19 @@ TEST(DrawStored, RefusesBrokenColorIcons) {
   EXPECT_EQ(TestLiveHandles(), before);
 }
 
+// A mask that calls itself a pixel map would be read as a longer record.
+TEST(DrawStored, KnowsTheMapsOfColorIconsByTheirPlace) {
+  OwnedHandle resource(HandleOf(StoredIcon().View()));
+  auto& icon = *HPtr<StoredCIcon>(resource.get());
+  icon.mask.rowBytes = static_cast<int16_t>(icon.mask.rowBytes | kPixMapFlag);
+  icon.pixMap.rowBytes = icon.pixMap.rowBytes & kRowBytesMask;
+  const CIconHandle read = DrawReadCIcon(resource.get());
+  ASSERT_TRUE(read);
+  EXPECT_FALSE((*read)->mask.rowBytes & kPixMapFlag);
+  EXPECT_TRUE((*read)->pixMap.rowBytes & kPixMapFlag);
+  DisposeCIcon(read);
+}
+
 TEST(DrawStored, WritesWhatItReads) {
   StoredPixMap stored{};
   for (size_t i = 4; i < offsetof(StoredPixMap, planeBytes); ++i)

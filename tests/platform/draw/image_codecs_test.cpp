@@ -132,6 +132,16 @@ TEST(ImageCodecs, RefuseSizesThatNobodyCanDraw) {
   EXPECT_EQ(ReadImage(bytes, image), kImageUnreadable);
   EXPECT_EQ(image.SetSize(32767, 32767), kImageUnreadable);
   EXPECT_EQ(ReadImage("no image at all", image), kImageUnreadable);
+
+  std::string gif = MakeGif();
+  gif.replace(6, 4, "\xFF\x7F\xFF\x0F");  // a screen of 32767 x 4095
+  EXPECT_EQ(ReadImage(gif, image), kImageUnreadable);
+}
+
+TEST(ImageCodecs, RefuseBmpRunsOfOtherDepths) {
+  PixelImage image;
+  for (const char depth : {1, 4, 16, 24, 32})
+    EXPECT_EQ(ReadImage(MakeRunsBmp(depth, 1, {"\3\1\0\1", 4}), image), kImageUnreadable);
 }
 
 }  // namespace

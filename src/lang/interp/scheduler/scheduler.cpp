@@ -232,13 +232,14 @@ bool LookForEvent() {
   if (IsAnyWindowUpdating() && !AnyTaskUserTraced()) return false;
 
   const SchedulerSettings& settings = gLoop.settings;
-  const bool isBusy = networkMoved || AnyProcessReady();
+  const bool isAnyReady = AnyProcessReady();
+  const bool isBusy = networkMoved || isAnyReady;
   gLoop.sleep = isBusy ? settings.busySleep
                        : std::min<int32_t>(gLoop.sleep + kSleepStep, settings.maximumSleep);
   const int32_t interval = isBusy ? std::max<int32_t>(settings.eventInterval, 1)  //
                                   : settings.eventInterval;
   if (TicksSince(gLoop.lastWait) < interval) {
-    HostRelax();
+    if (!isAnyReady) HostRelax();
     return false;
   }
   gLoop.lastWait = gLoop.now;

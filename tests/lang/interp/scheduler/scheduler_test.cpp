@@ -164,6 +164,14 @@ TEST_F(SchedulerTest, SleepsWhileAllWaitForEvents) {
   EXPECT_TRUE(AnyProcessReady());
 }
 
+TEST_F(SchedulerTest, NeverRestsWhileAProcessHasWork) {
+  Start(YieldForEver);
+  Pass();
+  const uint32_t start = TickCount();
+  for (int pass = 0; pass < 500; ++pass) MainLoop();
+  EXPECT_LE(TickCount() - start, 1u);
+}
+
 TEST_F(SchedulerTest, CountsTheTicksOfProcesses) {
   Start([] {
     for (;; Yield()) TestAdvance(5);
