@@ -2,6 +2,20 @@
 # forms come last: their methods are written in the words that the other resources hold.
 
 file(GLOB_RECURSE resource_sources CONFIGURE_DEPENDS resources/*.rtx)
+
+# The numbers of the language's commands, as constants for the routines. They change only with their own source.
+foreach(source ${resource_sources})
+  file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${source})
+  if(path MATCHES "^(resources/lang/.*)\\.rtx$")
+    set(header ${CMAKE_BINARY_DIR}/${CMAKE_MATCH_1}.h)
+    add_custom_command(OUTPUT ${header} COMMAND rescomp --numbers ${header} ${source} DEPENDS rescomp ${source}
+                       COMMENT "Numbering the commands of ${path}" VERBATIM)
+    target_sources(zv_lang_commands PRIVATE ${header})
+  endif()
+endforeach()
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/resources/lang)
+target_include_directories(zv_lang_commands PUBLIC ${CMAKE_BINARY_DIR})
+
 file(GLOB_RECURSE resource_parts CONFIGURE_DEPENDS resources/*.png resources/*.txt)
 file(GLOB_RECURSE form_sources CONFIGURE_DEPENDS resources/forms/*.form resources/forms/*.def
      resources/forms/*.contract resources/forms/*.png)

@@ -95,7 +95,9 @@ TEST(Rescomp, ReportsFaultsWithTheirPlaces) {
       {{"'STR ' 1 \"open"}, "file1.rtx:1: the text doesn't end on its line"},
       {{"'DATA' 1 { i8 300 }"}, "file1.rtx:1: the number must lie between -128 and 255"},
       {{"'DATA' 1 { i8 1"}, "file1.rtx:1: the file ends too early"},
-      {{"syntax 7 (number)  command 8 \"Abs\""}, "file1.rtx:1: command 7 has no name"},
+      {{"command 8 \"Abs\" theme \"Sums\" ()"}, "file1.rtx:1: no theme is called Sums"},
+      {{"command 8 \"Abs\" ()", "command 8 \"Abs\" ()"},
+       "file2.rtx:1: this resource exists already (also at file1.rtx:1)"},
   };
   for (const auto& example : cases) EXPECT_EQ(ErrorOf(example.sources), example.message);
 }
@@ -143,15 +145,19 @@ TEST(Rescomp, ParametersBecomeStates) {
 
 TEST(Rescomp, CommandTables) {
   Compiler compiler;
-  compiler.AddSource("a.rtx", "command 3 \"Round\" theme 7  command 1 \"Beep\"");
-  compiler.AddSource("b.rtx", "syntax 3 (number) \"Round (number)\"");
+  compiler.AddSource("a.rtx",
+                     "command 3 \"Round off\" theme \"Numbers\" (number) \"(number)\"  "
+                     "command 1 \"Beep\" ()");
+  compiler.AddSource("b.rtx", "'STR#' 4 { 7 \"Numbers\" }");
   const ResFile program = compiler.FinishProgram(), help = compiler.FinishHelp();
-  EXPECT_EQ(Data(program, "STR#"_4, 8), "\0\3\4Beep\0\5Round"s);
+  EXPECT_EQ(Data(program, "STR#"_4, 8), "\0\3\4Beep\0\x9Round off"s);
   EXPECT_EQ(Data(program, "FON#"_4, 4), "\0\0\7"s);
   EXPECT_EQ(Data(program, "SYNT"_4, 0),
             "\0\0\0\x10\0\0\0\x10\0\0\0\x10\0\0\0\x14\0\0\0\0\0\1\0\0"
             "\1\0\xFF\xFF\0\0\1\0\xFF\xFF\xFF\xFF"s);
-  EXPECT_EQ(Data(help, "TEXT"_4, 3), "Round (number)");
+  EXPECT_EQ(Data(help, "TEXT"_4, 3), "Round off (number)");
+  EXPECT_EQ(Data(help, "TEXT"_4, 1), "Beep");
+  EXPECT_NE(compiler.CommandNumbers().find(" kRoundOffCommand{3};"), std::string::npos);
 }
 
 TEST(Rescomp, Palettes) {

@@ -65,6 +65,14 @@ bool Collection::HasListItem(int16_t list, int item) const {
   return found != fLists.end() && found->second.items.count(item) > 0;
 }
 
+int Collection::FindListItem(int16_t list, std::string_view text) const {
+  const auto found = fLists.find(list);
+  if (found == fLists.end()) return 0;
+  for (const auto& [number, item] : found->second.items)
+    if (item.text == text) return number;
+  return 0;
+}
+
 std::string Collection::ListData(const List& list) const {
   const int count = list.items.empty() ? 0 : list.items.rbegin()->first;
   if (list.dense && size_t(count) != list.items.size())

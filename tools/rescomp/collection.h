@@ -24,6 +24,7 @@ class Collection {
 
   bool Has(ResType type, int16_t id) const { return fDefined.count({type, id}) > 0; }
   bool HasListItem(int16_t list, int item) const;
+  int FindListItem(int16_t list, std::string_view text) const;  // 0: it has no such item
 
   ResFile Finish();
 

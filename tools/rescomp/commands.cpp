@@ -8,7 +8,7 @@ namespace zv {
 namespace {
 
 constexpr int kHighestCommand = 1999;
-constexpr int16_t kCommandNames = 8;
+constexpr int16_t kCommandNames = 8, kThemeNames = 4;
 constexpr std::string_view kRepeated = "…";
 
 constexpr struct {
@@ -23,8 +23,6 @@ constexpr struct {
 };
 
 enum Transition : uint8_t { kGoOn = 0, kRepeatState = 1, kNextRound = 3 };
-
-int TakeCommandNumber(Source& source) { return int(source.TakeInteger(1, kHighestCommand)); }
 
 class ParameterCompiler {
  public:
@@ -141,38 +139,58 @@ class ParameterCompiler {
   std::vector<ParameterState> fStates;
 };
 
+// "Text to date": kTextToDateCommand
+std::string IdentifierOf(std::string_view name) {
+  std::string identifier = "k";
+  bool isFirst = true;
+  for (const char c : name) {
+    const bool isSmall = c >= 'a' && c <= 'z';
+    const bool isPart = isSmall || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+    if (isPart) identifier += isSmall && isFirst ? char(c - 'a' + 'A') : c;
+    isFirst = !isPart;
+  }
+  return identifier + "Command";
+}
+
 }  // namespace
 
 std::vector<ParameterState> CompileParameters(Source& source) {
   return ParameterCompiler(source).Compile();
 }
 
-void Commands::CompileCommand(Source& source, Collection& program) {
+void Commands::CompileCommand(Source& source, Collection& program, Collection& help) {
   const SourcePlace place = source.Place();
-  const int number = TakeCommandNumber(source);
-  program.AddListItem(kCommandNames, number, source.TakeText(31), place);
-  uint8_t& theme = fThemes[number];
-  if (source.TakeIf("theme")) theme = uint8_t(source.TakeInteger(1, 255));
+  const int number = int(source.TakeInteger(1, kHighestCommand));
+  Command command{.name = source.TakeText(31), .place = place};
+  if (source.TakeIf("theme")) command.theme = source.TakeText();
+  command.states = CompileParameters(source);
+  std::string tip = command.name;
+  if (source.AtText()) tip += " " + source.TakeText();
+  program.AddListItem(kCommandNames, number, command.name, place);
+  help.Add({"TEXT"_4, 0, 0, {}, tip}, int16_t(number), place);
+  fCommands.emplace(number, std::move(command));
 }
 
-void Commands::CompileSyntax(Source& source, Collection& help) {
-  const SourcePlace place = source.Place();
-  const int number = TakeCommandNumber(source);
-  Syntax syntax{CompileParameters(source), place};
-  if (!fSyntaxes.emplace(number, std::move(syntax)).second)
-    throw SourceError(place, "command " + std::to_string(number) + " has a syntax already");
-  if (source.AtText()) help.Add({"TEXT"_4, 0, 0, {}, source.TakeText()}, int16_t(number), place);
+std::string Commands::NumbersHeader() const {
+  std::string header =
+      "#pragma once\n\n#include <cstdint>\n\nnamespace zv {\n\nenum class CommandNumber : "
+      "int16_t;\n";
+  for (const auto& [number, command] : fCommands)
+    header += "constexpr CommandNumber " + IdentifierOf(command.name) + "{" +
+              std::to_string(number) + "};\n";
+  return header + "\n}  // namespace zv\n";
 }
 
 void Commands::AddTablesTo(Collection& program) const {
-  if (fThemes.empty()) return;
-  const int highest = fThemes.rbegin()->first;
-  for (const auto& [number, syntax] : fSyntaxes)
-    if (!fThemes.count(number))
-      throw SourceError(syntax.place, "command " + std::to_string(number) + " has no name");
-
+  if (fCommands.empty()) return;
+  const int highest = fCommands.rbegin()->first;
   std::string themes(size_t(highest), '\0');
-  for (const auto& [number, theme] : fThemes) themes[size_t(number) - 1] = char(theme);
+  for (const auto& [number, command] : fCommands) {
+    if (command.theme.empty()) continue;
+    const int theme = program.FindListItem(kThemeNames, command.theme);
+    if (theme == 0) throw SourceError(command.place, "no theme is called " + command.theme);
+    themes[size_t(number) - 1] = char(theme);
+  }
   program.Add({"FON#"_4, 0, 0, {}, themes}, 4, {});
 
   // Commands without arguments share the empty entry that stands first.
@@ -180,12 +198,12 @@ void Commands::AddTablesTo(Collection& program) const {
   const auto entries = uint32_t(4 * (highest + 1));
   for (int number = 0; number <= highest; ++number) table.U32(entries);
   table.U32(0);
-  for (const auto& [number, syntax] : fSyntaxes) {
-    if (syntax.states.empty()) continue;
+  for (const auto& [number, command] : fCommands) {
+    if (command.states.empty()) continue;
     table.SetU32(4 * size_t(number), uint32_t(table.Size()));
-    table.U16(uint16_t(syntax.states.size()));
+    table.U16(uint16_t(command.states.size()));
     table.U16(0);
-    for (const ParameterState& state : syntax.states) {
+    for (const ParameterState& state : command.states) {
       table.U8(state.kind);
       table.U8(0);
       table.U16(uint16_t(state.alternative));

@@ -18,21 +18,23 @@ struct ParameterState {
 
 class Commands {
  public:
-  // command 94 "Round" theme 7
-  void CompileCommand(Source& source, Collection& program);
-  // syntax 94 (number, number) "Round (number; places)"
-  void CompileSyntax(Source& source, Collection& help);
+  // command 94 "Round" theme "Numbers" (number, number) "(number; places) -> number"
+  // Without a theme it stands in no list.
+  void CompileCommand(Source& source, Collection& program, Collection& help);
 
   // Makes the theme and syntax tables, if there is any command.
   void AddTablesTo(Collection& program) const;
 
+  // A header that gives the commands' numbers their names: kRoundCommand is 94.
+  std::string NumbersHeader() const;
+
  private:
-  struct Syntax {
+  struct Command {
+    std::string name, theme;
     std::vector<ParameterState> states;
     SourcePlace place;
   };
-  std::map<int, uint8_t> fThemes;
-  std::map<int, Syntax> fSyntaxes;
+  std::map<int, Command> fCommands;
 };
 
 // (table, [field, [star]]): the states that read such a list.

@@ -40,9 +40,7 @@ void Compiler::AddSource(const std::string& path, std::string_view text) {
   }
   while (!source.AtEnd()) {
     if (source.TakeIf("command")) {
-      fCommands.CompileCommand(source, fProgram);
-    } else if (source.TakeIf("syntax")) {
-      fCommands.CompileSyntax(source, fHelp);
+      fCommands.CompileCommand(source, fProgram, fHelp);
     } else if (source.TakeIf("attributes")) {
       target->SetFileAttributes(uint16_t(source.TakeInteger(0, 0xFFFF)));
       source.Expect(";");

@@ -20,6 +20,7 @@ class Compiler {
 
   ResFile FinishProgram();
   ResFile FinishHelp() { return fHelp.Finish(); }
+  std::string CommandNumbers() const { return fCommands.NumbersHeader(); }
 
  private:
   void CompileResource(Source& source, Collection& collection);

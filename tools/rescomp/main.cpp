@@ -1,6 +1,8 @@
 // Compiler of the program's resources.
 
 #include <cstdio>
+#include <filesystem>
+#include <fstream>
 
 #include "tools/rescomp/bodies.h"
 #include "tools/rescomp/compiler.h"
@@ -13,6 +15,7 @@ constexpr char kUsage[] =
     "rescomp -o program.rsrc [-h help.rsr] files...   compiles .rtx sources and merges .rsrc "
     "files\n"
     "rescomp --dump file.rsrc                         shows a resource file as source\n"
+    "rescomp --numbers header.h files...              names the numbers of the sources' commands\n"
     "rescomp --missing wanted.txt files...            lists what the sources don't define\n";
 
 void Dump(const std::string& path) {
@@ -22,10 +25,18 @@ void Dump(const std::string& path) {
   std::fputs(DumpAsSource(file).c_str(), stdout);
 }
 
+// One that stays the same keeps its date, and nothing is compiled again for it.
+void WriteChangedText(const std::string& path, const std::string& text) {
+  if (std::filesystem::exists(path) && ReadWholeFile(path) == text) return;
+  std::ofstream file(path, std::ios::binary);
+  if (!(file << text).flush()) throw std::runtime_error(path + ": can't be written");
+}
+
 void Run(const std::vector<std::string>& arguments) {
   if (arguments.size() == 2 && arguments[0] == "--dump") return Dump(arguments[1]);
 
-  std::map<std::string, std::string> options{{"-o", {}}, {"-h", {}}, {"--missing", {}}};
+  std::map<std::string, std::string> options{
+      {"-o", {}}, {"-h", {}}, {"--missing", {}}, {"--numbers", {}}};
   Compiler compiler;
   for (size_t i = 0; i < arguments.size(); ++i) {
     const auto option = options.find(arguments[i]);
@@ -35,6 +46,8 @@ void Run(const std::vector<std::string>& arguments) {
       option->second = arguments[i];
   }
   const std::string &program = options["-o"], &help = options["-h"], &wanted = options["--missing"];
+  if (const std::string& header = options["--numbers"]; !header.empty())
+    return WriteChangedText(header, compiler.CommandNumbers());
   if (program.empty() && wanted.empty()) throw std::runtime_error(kUsage);
 
   const ResFile resources = compiler.FinishProgram();

@@ -6,6 +6,7 @@
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_port.h"
+#include "resources/lang/alert_commands.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/text_compare.h"
 
@@ -88,9 +89,9 @@ void Request(CommandParams& params) {
 }  // namespace
 
 void InstallAlertCommands() {
-  RegisterCommand(41, ShowAlert);
-  RegisterCommand(162, Confirm);
-  RegisterCommand(163, Request);
+  RegisterCommand(kAlertCommand, ShowAlert);
+  RegisterCommand(kConfirmCommand, Confirm);
+  RegisterCommand(kRequestCommand, Request);
 }
 
 }  // namespace zv

@@ -8,6 +8,7 @@
 #include "lang/tokens/token_stream.h"
 #include "lang/values/multi_sort.h"
 #include "net/link/language_host.h"
+#include "resources/lang/array_commands.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {
@@ -266,24 +267,24 @@ void SortByKeys(CommandParams& params) {
 }  // namespace
 
 void InstallArrayCommands() {
-  RegisterCommand(218, DeclareStringArray);
-  RegisterCommand(219, DeclareArray<kZvRealArray>);
-  RegisterCommand(220, DeclareArray<kZvIntegerArray>);
-  RegisterCommand(221, DeclareArray<kZvLongintArray>);
-  RegisterCommand(222, DeclareArray<kZvTextArray>);
-  RegisterCommand(223, DeclareArray<kZvBooleanArray>);
-  RegisterCommand(224, DeclareArray<kZvDateArray>);
-  RegisterCommand(279, DeclareArray<kZvPictureArray>);
-  RegisterCommand(280, DeclareArray<kZvPointerArray>);
-  RegisterCommand(226, CopyArray);
-  RegisterCommand(227, InsertElements);
-  RegisterCommand(228, DeleteElements);
-  RegisterCommand(229, SortByFirst);
-  RegisterFunction(230, FindElement);
-  RegisterFunction(274, ArraySize);
-  RegisterCommand(718, SortByKeys);
-  RegisterFunction(907, CountElements);
-  RegisterCommand(911, AppendElement);
+  RegisterCommand(kDeclareStringArrayCommand, DeclareStringArray);
+  RegisterCommand(kDeclareRealArrayCommand, DeclareArray<kZvRealArray>);
+  RegisterCommand(kDeclareIntegerArrayCommand, DeclareArray<kZvIntegerArray>);
+  RegisterCommand(kDeclareLongintArrayCommand, DeclareArray<kZvLongintArray>);
+  RegisterCommand(kDeclareTextArrayCommand, DeclareArray<kZvTextArray>);
+  RegisterCommand(kDeclareBooleanArrayCommand, DeclareArray<kZvBooleanArray>);
+  RegisterCommand(kDeclareDateArrayCommand, DeclareArray<kZvDateArray>);
+  RegisterCommand(kDeclarePictureArrayCommand, DeclareArray<kZvPictureArray>);
+  RegisterCommand(kDeclarePointerArrayCommand, DeclareArray<kZvPointerArray>);
+  RegisterCommand(kCopyArrayCommand, CopyArray);
+  RegisterCommand(kInsertArrayElementsCommand, InsertElements);
+  RegisterCommand(kDeleteArrayElementsCommand, DeleteElements);
+  RegisterCommand(kSortArraysCommand, SortByFirst);
+  RegisterFunction(kFindInArrayCommand, FindElement);
+  RegisterFunction(kArraySizeCommand, ArraySize);
+  RegisterCommand(kSortArraysByKeysCommand, SortByKeys);
+  RegisterFunction(kCountInArrayCommand, CountElements);
+  RegisterCommand(kAppendToArrayCommand, AppendElement);
 }
 
 }  // namespace zv

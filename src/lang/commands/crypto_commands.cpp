@@ -11,6 +11,7 @@
 #include "net/crypto/blob_encryption.h"
 #include "net/crypto/crypto_bundle.h"
 #include "net/link/process_status.h"
+#include "resources/lang/crypto_commands.h"
 
 namespace zv {
 namespace {
@@ -90,10 +91,10 @@ void WithBundle(CommandParams& params) {
 }  // namespace
 
 void InstallCryptoCommands() {
-  RegisterCommand(688, WithBundle<GenerateKeyPair>);
-  RegisterCommand(689, WithBundle<Encrypt>);
-  RegisterCommand(690, WithBundle<Decrypt>);
-  RegisterCommand(691, WithBundle<GenerateRequest>);
+  RegisterCommand(kGenerateKeyPairCommand, WithBundle<GenerateKeyPair>);
+  RegisterCommand(kEncryptBLOBCommand, WithBundle<Encrypt>);
+  RegisterCommand(kDecryptBLOBCommand, WithBundle<Decrypt>);
+  RegisterCommand(kGenerateCertificateRequestCommand, WithBundle<GenerateRequest>);
 }
 
 }  // namespace zv

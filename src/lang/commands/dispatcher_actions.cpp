@@ -5,6 +5,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/scheduler/web_listener.h"
+#include "resources/lang/dispatcher_actions.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/system/files/clipboard.h"
 
@@ -73,22 +74,22 @@ void EmptyClipboard(CommandParams&) { ClearClipboard(); }
 }  // namespace
 
 void InstallDispatcherActions() {
-  RegisterFunction(34, Not);
-  RegisterCommand(46, SetDefaultTable);
-  RegisterFunction(82, IsUndefined);
-  RegisterFunction(102, TextToDate);
-  RegisterCommand(157, Trace);
-  RegisterFunction(179, TextToTime);
-  RegisterFunction(214, True);
-  RegisterFunction(215, False);
-  RegisterCommand(269, Accept);
-  RegisterCommand(270, Cancel);
-  RegisterCommand(321, FilterEvent);
-  RegisterFunction(388, FormEventCode);
-  RegisterCommand(389, SetKeystroke);
-  RegisterCommand(390, Keystroke);
-  RegisterCommand(402, EmptyClipboard);
-  RegisterCommand(618, StopWebServer);
+  RegisterFunction(kNotCommand, Not);
+  RegisterCommand(kDefaultTableCommand, SetDefaultTable);
+  RegisterFunction(kUndefinedCommand, IsUndefined);
+  RegisterFunction(kTextToDateCommand, TextToDate);
+  RegisterCommand(kTraceCommand, Trace);
+  RegisterFunction(kTextToTimeCommand, TextToTime);
+  RegisterFunction(kTrueCommand, True);
+  RegisterFunction(kFalseCommand, False);
+  RegisterCommand(kAcceptCommand, Accept);
+  RegisterCommand(kCancelCommand, Cancel);
+  RegisterCommand(kFilterEventCommand, FilterEvent);
+  RegisterFunction(kFormEventCommand, FormEventCode);
+  RegisterCommand(kSetKeystrokeCommand, SetKeystroke);
+  RegisterCommand(kKeystrokeCommand, Keystroke);
+  RegisterCommand(kClearClipboardCommand, EmptyClipboard);
+  RegisterCommand(kStopWebServerCommand, StopWebServer);
 }
 
 }  // namespace zv

@@ -15,6 +15,7 @@
 #include "platform/draw/quickdraw_text.h"
 #include "platform/files/script_manager.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/lang/message_commands.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/graphics/quickdraw/text_boxes.h"
@@ -179,8 +180,8 @@ void GoToPosition(CommandParams& params) {
 }  // namespace
 
 void InstallMessageCommands() {
-  RegisterCommand(88, Message);
-  RegisterCommand(161, GoToPosition);
+  RegisterCommand(kMessageCommand, Message);
+  RegisterCommand(kGoToPositionCommand, GoToPosition);
 }
 
 }  // namespace zv

@@ -25,6 +25,7 @@
 #include "lang/tokens/token_stream.h"
 #include "net/link/language_host.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/lang/query_commands.h"
 
 namespace zv {
 namespace {
@@ -359,15 +360,15 @@ void SetLimit(CommandParams& params) {
 }  // namespace
 
 void InstallQueryCommands() {
-  RegisterCommand(48, QueryTableByFormula);
-  RegisterCommand(64, SearchByIndex);
-  RegisterCommand(70, ApplyFormula);
-  RegisterCommand(207, QuerySelectionByFormula);
-  RegisterCommand(277, QueryTable);
-  RegisterCommand(292, OpenQueryEditor);
-  RegisterCommand(341, QuerySelection);
-  RegisterCommand(396, SetDestination);
-  RegisterCommand(661, SetLimit);
+  RegisterCommand(kQueryByFormulaCommand, QueryTableByFormula);
+  RegisterCommand(kSearchByIndexCommand, SearchByIndex);
+  RegisterCommand(kApplyFormulaCommand, ApplyFormula);
+  RegisterCommand(kQuerySelectionByFormulaCommand, QuerySelectionByFormula);
+  RegisterCommand(kQueryCommand, QueryTable);
+  RegisterCommand(kQueryEditorCommand, OpenQueryEditor);
+  RegisterCommand(kQuerySelectionCommand, QuerySelection);
+  RegisterCommand(kSetQueryDestinationCommand, SetDestination);
+  RegisterCommand(kSetQueryLimitCommand, SetLimit);
 }
 
 }  // namespace zv

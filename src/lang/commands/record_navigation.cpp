@@ -10,6 +10,7 @@
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "net/link/request_link.h"
+#include "resources/lang/record_navigation.h"
 
 namespace zv {
 namespace {
@@ -146,23 +147,23 @@ void ReadWrite(CommandParams& params) { SetReadOnly(params, false); }
 }  // namespace
 
 void InstallRecordNavigation() {
-  RegisterCommand(47, OnTable<SelectAll>);
-  RegisterCommand(50, OnTable<FirstRecord>);
-  RegisterCommand(51, OnTable<NextRecord>);
-  RegisterCommand(52, OnTable<ReloadRecord>);
-  RegisterCommand(53, OnTable<SaveRecord>);
-  RegisterCommand(58, OnTable<DeleteRecord>);
-  RegisterCommand(66, OnTable<DeleteSelection>);
-  RegisterCommand(68, OnTable<CreateRecord>);
-  RegisterCommand(110, OnTable<PreviousRecord>);
-  RegisterCommand(145, ReadOnly);
-  RegisterCommand(146, ReadWrite);
-  RegisterCommand(176, PushRecord);
-  RegisterCommand(177, OnTable<PopRecord>);
-  RegisterCommand(189, OnTable<ReduceToRecord>);
-  RegisterCommand(200, OnTable<LastRecord>);
-  RegisterCommand(212, OnTable<UnloadRecord>);
-  RegisterCommand(225, OnTable<DuplicateRecord>);
+  RegisterCommand(kSelectAllRecordsCommand, OnTable<SelectAll>);
+  RegisterCommand(kFirstRecordCommand, OnTable<FirstRecord>);
+  RegisterCommand(kNextRecordCommand, OnTable<NextRecord>);
+  RegisterCommand(kReloadRecordCommand, OnTable<ReloadRecord>);
+  RegisterCommand(kSaveRecordCommand, OnTable<SaveRecord>);
+  RegisterCommand(kDeleteRecordCommand, OnTable<DeleteRecord>);
+  RegisterCommand(kDeleteSelectionCommand, OnTable<DeleteSelection>);
+  RegisterCommand(kCreateRecordCommand, OnTable<CreateRecord>);
+  RegisterCommand(kPreviousRecordCommand, OnTable<PreviousRecord>);
+  RegisterCommand(kReadOnlyCommand, ReadOnly);
+  RegisterCommand(kReadWriteCommand, ReadWrite);
+  RegisterCommand(kPushRecordCommand, PushRecord);
+  RegisterCommand(kPopRecordCommand, OnTable<PopRecord>);
+  RegisterCommand(kReduceToRecordCommand, OnTable<ReduceToRecord>);
+  RegisterCommand(kLastRecordCommand, OnTable<LastRecord>);
+  RegisterCommand(kUnloadRecordCommand, OnTable<UnloadRecord>);
+  RegisterCommand(kDuplicateRecordCommand, OnTable<DuplicateRecord>);
 }
 
 }  // namespace zv

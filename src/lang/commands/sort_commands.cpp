@@ -8,6 +8,7 @@
 #include "lang/tokens/token_stream.h"
 #include "net/link/process_status.h"
 #include "net/link/query_lines.h"
+#include "resources/lang/sort_commands.h"
 
 namespace zv {
 namespace {
@@ -120,10 +121,10 @@ void OrderByIndex(CommandParams& params) {
 }  // namespace
 
 void InstallSortCommands() {
-  RegisterCommand(49, OrderByFields);
-  RegisterCommand(170, OrderByIndex);
-  RegisterCommand(296, RefuseOrderByFormula);
-  RegisterCommand(300, OrderByFormula);
+  RegisterCommand(kOrderByCommand, OrderByFields);
+  RegisterCommand(kOrderByIndexCommand, OrderByIndex);
+  RegisterCommand(kOrderByFormulaOnServerCommand, RefuseOrderByFormula);
+  RegisterCommand(kOrderByFormulaCommand, OrderByFormula);
 }
 
 }  // namespace zv

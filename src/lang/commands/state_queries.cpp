@@ -9,6 +9,7 @@
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/values/field_value.h"
 #include "net/link/request_link.h"
+#include "resources/lang/state_queries.h"
 #include "toolbox/core/settings.h"
 
 namespace zv {
@@ -125,28 +126,29 @@ void IsRecordLoaded(CommandParams& params) {
 }  // namespace
 
 void InstallStateQueries() {
-  RegisterCommand(7, CountSubrecords);
-  RegisterFunction(29, IsBeforeRecord);
-  RegisterFunction(30, IsEvent<2, 4, 8, 9, 13, 14, 15, 18, 19, 20, 22, 23, 25, 26>);
-  RegisterFunction(31, IsEvent<3>);
-  RegisterCommand(32, IsFieldModified);
-  RegisterFunction(36, IsEndOfSelection);
-  RegisterFunction(76, RecordsInSelection);
-  RegisterCommand(83, RecordsInTable);
-  RegisterFunction(112, IsEvent<5>);
-  RegisterFunction(113, IsEvent<6>);
-  RegisterFunction(147, IsLocked);
-  RegisterFunction(191, IsEvent<7>);
-  RegisterFunction(198, IsBeforeSelection);
-  RegisterFunction(243, RecordNumber);
-  RegisterCommand(244, SequenceNumber);
-  RegisterFunction(246, SelectedRecordNumber);
-  RegisterFunction(314, IsModified);
-  RegisterFunction(328, IsEvent<10>);
-  RegisterFunction(346, IsEvent<11>);
-  RegisterFunction(347, IsEvent<12>);
-  RegisterFunction(668, IsNewRecord);
-  RegisterFunction(669, IsRecordLoaded);
+  RegisterCommand(kSubrecordCountCommand, CountSubrecords);
+  RegisterFunction(kInBeforeEventCommand, IsBeforeRecord);
+  RegisterFunction(kInDuringEventCommand,
+                   IsEvent<2, 4, 8, 9, 13, 14, 15, 18, 19, 20, 22, 23, 25, 26>);
+  RegisterFunction(kInValidationEventCommand, IsEvent<3>);
+  RegisterCommand(kFieldModifiedCommand, IsFieldModified);
+  RegisterFunction(kEndOfSelectionCommand, IsEndOfSelection);
+  RegisterFunction(kRecordsInSelectionCommand, RecordsInSelection);
+  RegisterCommand(kRecordsInTableCommand, RecordsInTable);
+  RegisterFunction(kInHeaderEventCommand, IsEvent<5>);
+  RegisterFunction(kInBreakEventCommand, IsEvent<6>);
+  RegisterFunction(kRecordLockedCommand, IsLocked);
+  RegisterFunction(kInFooterEventCommand, IsEvent<7>);
+  RegisterFunction(kBeforeSelectionCommand, IsBeforeSelection);
+  RegisterFunction(kRecordNumberCommand, RecordNumber);
+  RegisterCommand(kSequenceNumberCommand, SequenceNumber);
+  RegisterFunction(kSelectedRecordNumberCommand, SelectedRecordNumber);
+  RegisterFunction(kRecordModifiedCommand, IsModified);
+  RegisterFunction(kInCommitEventCommand, IsEvent<10>);
+  RegisterFunction(kInActivationEventCommand, IsEvent<11>);
+  RegisterFunction(kInDeactivationEventCommand, IsEvent<12>);
+  RegisterFunction(kIsNewRecordCommand, IsNewRecord);
+  RegisterFunction(kIsRecordLoadedCommand, IsRecordLoaded);
 }
 
 }  // namespace zv

@@ -7,6 +7,7 @@
 #include "lang/interp/run/command_args.h"
 #include "platform/files/script_manager.h"
 #include "platform/files/text_utils.h"
+#include "resources/lang/text_commands.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
@@ -236,20 +237,20 @@ void LowerCase(CommandParams& params) {
 }  // namespace
 
 void InstallTextCommands() {
-  RegisterFunction(10, NumberToText);
-  RegisterFunction(11, TextToNumber);
-  RegisterFunction(12, Subtext);
-  RegisterFunction(13, UpperCase);
-  RegisterFunction(14, LowerCase);
-  RegisterFunction(15, Position);
-  RegisterFunction(16, Length);
-  RegisterFunction(90, CharacterOfCode);
-  RegisterFunction(91, CodeOfCharacter);
-  RegisterFunction(231, InsertText);
-  RegisterFunction(232, DeleteText);
-  RegisterFunction(233, ReplaceText);
-  RegisterFunction(234, OverwriteText);
-  RegisterFunction(360, TransliterateAsAsked);
+  RegisterFunction(kNumberToTextCommand, NumberToText);
+  RegisterFunction(kTextToNumberCommand, TextToNumber);
+  RegisterFunction(kSubtextCommand, Subtext);
+  RegisterFunction(kUpperCaseCommand, UpperCase);
+  RegisterFunction(kLowerCaseCommand, LowerCase);
+  RegisterFunction(kPositionCommand, Position);
+  RegisterFunction(kLengthCommand, Length);
+  RegisterFunction(kCharacterCommand, CharacterOfCode);
+  RegisterFunction(kCharacterCodeCommand, CodeOfCharacter);
+  RegisterFunction(kInsertTextCommand, InsertText);
+  RegisterFunction(kDeleteTextCommand, DeleteText);
+  RegisterFunction(kReplaceTextCommand, ReplaceText);
+  RegisterFunction(kOverwriteTextCommand, OverwriteText);
+  RegisterFunction(kTransliterateCommand, TransliterateAsAsked);
 }
 
 }  // namespace zv

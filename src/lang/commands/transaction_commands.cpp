@@ -6,6 +6,7 @@
 #include "lang/interp/run/command_args.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
+#include "resources/lang/transaction_commands.h"
 
 namespace zv {
 namespace {
@@ -43,11 +44,11 @@ void FlushCache(CommandParams&) { sendxrequest(req_flushcache); }
 }  // namespace
 
 void InstallTransactionCommands() {
-  RegisterCommand(239, Start);
-  RegisterCommand(240, Validate);
-  RegisterCommand(241, Cancel);
-  RegisterCommand(297, FlushCache);
-  RegisterCommand(397, IsInTransaction);
+  RegisterCommand(kStartTransactionCommand, Start);
+  RegisterCommand(kValidateTransactionCommand, Validate);
+  RegisterCommand(kCancelTransactionCommand, Cancel);
+  RegisterCommand(kFlushCacheCommand, FlushCache);
+  RegisterCommand(kInTransactionCommand, IsInTransaction);
 }
 
 }  // namespace zv

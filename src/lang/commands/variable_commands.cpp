@@ -12,6 +12,7 @@
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/vocabulary.h"
 #include "lang/values/array_value.h"
+#include "resources/lang/variable_commands.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {
@@ -240,26 +241,26 @@ void ResolvePointer(CommandParams& params) {
 }  // namespace
 
 void InstallVariableCommands() {
-  RegisterCommand(89, ClearVariable);
-  RegisterFunction(259, ParameterCount);
-  RegisterCommand(282, Declare<kZvLongint>);
-  RegisterCommand(283, Declare<kZvLongint>);
-  RegisterCommand(284, Declare<kZvText>);
-  RegisterCommand(285, Declare<kZvReal>);
-  RegisterCommand(286, Declare<kZvPicture>);
-  RegisterCommand(293, DeclareString);
-  RegisterFunction(295, TypeOf);
-  RegisterCommand(301, Declare<kZvPointer>);
-  RegisterCommand(304, PointerToVariable);
-  RegisterCommand(305, Declare<kZvBoolean>);
-  RegisterCommand(306, Declare<kZvTime>);
-  RegisterCommand(307, Declare<kZvDate>);
-  RegisterCommand(308, PointerToObject);
-  RegisterFunction(315, IsNilPointer);
-  RegisterCommand(352, Declare<kZvLongint>);
-  RegisterCommand(354, Declare<kZvInteger64>);
-  RegisterCommand(394, ResolvePointer);
-  RegisterCommand(604, Declare<kZvBlob>);
+  RegisterCommand(kClearVariableCommand, ClearVariable);
+  RegisterFunction(kParameterCountCommand, ParameterCount);
+  RegisterCommand(kDeclareLongintCommand, Declare<kZvLongint>);
+  RegisterCommand(kDeclareIntegerCommand, Declare<kZvLongint>);
+  RegisterCommand(kDeclareTextCommand, Declare<kZvText>);
+  RegisterCommand(kDeclareRealCommand, Declare<kZvReal>);
+  RegisterCommand(kDeclarePictureCommand, Declare<kZvPicture>);
+  RegisterCommand(kDeclareStringCommand, DeclareString);
+  RegisterFunction(kTypeOfCommand, TypeOf);
+  RegisterCommand(kDeclarePointerCommand, Declare<kZvPointer>);
+  RegisterCommand(kPointerToVariableCommand, PointerToVariable);
+  RegisterCommand(kDeclareBooleanCommand, Declare<kZvBoolean>);
+  RegisterCommand(kDeclareTimeCommand, Declare<kZvTime>);
+  RegisterCommand(kDeclareDateCommand, Declare<kZvDate>);
+  RegisterCommand(kPointerToCurrentObjectCommand, PointerToObject);
+  RegisterFunction(kIsNilPointerCommand, IsNilPointer);
+  RegisterCommand(kDeclareNumberCommand, Declare<kZvLongint>);
+  RegisterCommand(kDeclareLongIntegerCommand, Declare<kZvInteger64>);
+  RegisterCommand(kResolvePointerCommand, ResolvePointer);
+  RegisterCommand(kDeclareBLOBCommand, Declare<kZvBlob>);
 }
 
 }  // namespace zv

@@ -138,7 +138,7 @@ class DatabaseFormsTest : public WithMethods<testing::Test> {
   }
 
   static void StartProgram() {
-    constexpr int16_t kAlertCommand = 41;
+    constexpr CommandNumber kAlertCommand{41};
     UiTestStart();
     StartLanguage();
     ASSERT_EQ(LoadByteSwapTemplates(), 0);

@@ -32,7 +32,7 @@ class ArgumentTest : public CommandsFixture {
   const StatementContext fStatement{.parameters = &fParameters};
   CommandArgument fArgument;
   OwnedValue fResult;
-  CommandParams fParams{1, fResult, &fStatement, {&fArgument, 1}};
+  CommandParams fParams{CommandNumber{1}, fResult, &fStatement, {&fArgument, 1}};
 };
 
 TEST_F(ArgumentTest, GivesBytesToWhatMayHaveThem) {

@@ -35,7 +35,7 @@ char LetterOf(const CommandArgument& argument) {
 std::string gCall;
 
 void NoteCall(CommandParams& params) {
-  gCall = std::to_string(params.commandNumber) + " ";
+  gCall = std::to_string(static_cast<int>(params.commandNumber)) + " ";
   for (const CommandArgument& argument : params.args) gCall += LetterOf(argument);
 }
 
@@ -121,7 +121,7 @@ class CommandSyntaxTest : public MethodsTest {
  protected:
   CommandSyntaxTest() {
     AddTestTable();
-    for (int16_t i = 1; i <= kLastCommand; ++i) RegisterCommand(i, NoteCall);
+    for (int16_t i = 1; i <= kLastCommand; ++i) RegisterCommand(CommandNumber{i}, NoteCall);
   }
 
   static std::string LineOf(int16_t command, std::string_view arguments) {

@@ -231,7 +231,7 @@ class Methods {
     zv::InstallTaskUsers();
     zv::InstallLanguageServices();
     zv::InstallInterpreter();
-    zv::RegisterFunction(16, [](zv::CommandParams& params) {
+    zv::RegisterFunction(zv::CommandNumber{16}, [](zv::CommandParams& params) {
       zv::SetResultNumber(params, static_cast<double>(zv::ArgText(params, 1).size()));
     });
     return zv::AdoptProcess("bench", zv::kMethodProcess) == 0 && zv::CurrentTaskUser();

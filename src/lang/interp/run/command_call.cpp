@@ -266,7 +266,8 @@ class CommandCall final : public ExpressionNode {
     if (count < 0) return Operand::Undefined();
 
     OwnedValue result;
-    CommandParams params{Command(), result, &frame.statement, {arguments, size_t(count)}};
+    CommandParams params{
+        CommandNumber{Command()}, result, &frame.statement, {arguments, size_t(count)}};
     ExecuteCommand(params, fOnlyComputes ? AfterCommand::kStay : AfterCommand::kYield);
     if (!fOnlyComputes) frame.Resume();
     return frame.TakeResult(result, fResult);

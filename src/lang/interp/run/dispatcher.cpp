@@ -13,31 +13,33 @@ namespace {
 std::array<CommandRoutine, kLastCommand + 1> gRoutines{};
 std::bitset<kLastCommand + 1> gFunctions;
 
-CommandRoutine RoutineOf(int16_t number) {
-  return number > 0 && number <= kLastCommand ? gRoutines[number] : nullptr;
-}
+bool Exists(int16_t number) { return number > 0 && number <= kLastCommand; }
+
+CommandRoutine RoutineOf(int16_t number) { return Exists(number) ? gRoutines[number] : nullptr; }
 
 }  // namespace
 
-void RegisterCommand(int16_t number, CommandRoutine routine) {
-  assert(number > 0 && number <= kLastCommand);
-  assert(!gRoutines[number] || gRoutines[number] == routine);
-  gRoutines[number] = routine;
+void RegisterCommand(CommandNumber number, CommandRoutine routine) {
+  const auto index = static_cast<int16_t>(number);
+  assert(Exists(index));
+  assert(!gRoutines[index] || gRoutines[index] == routine);
+  gRoutines[index] = routine;
 }
 
-void RegisterFunction(int16_t number, CommandRoutine routine) {
+void RegisterFunction(CommandNumber number, CommandRoutine routine) {
   RegisterCommand(number, routine);
-  gFunctions.set(number);
+  gFunctions.set(static_cast<size_t>(number));
 }
 
 bool IsCommandRegistered(int16_t number) { return RoutineOf(number) != nullptr; }
 bool OnlyComputes(int16_t number) { return IsCommandRegistered(number) && gFunctions[number]; }
 
 void ExecuteCommand(CommandParams& params, AfterCommand after) {
-  if (const CommandRoutine run = RoutineOf(params.commandNumber)) {
+  const auto number = static_cast<int16_t>(params.commandNumber);
+  if (const CommandRoutine run = RoutineOf(number)) {
     run(params);
   } else {
-    NoteUnmetNeed("command", params.commandNumber);
+    NoteUnmetNeed("command", number);
   }
   if (after == AfterCommand::kYield) gProcesses.YieldIfSliceElapsed();
 }

@@ -1,16 +1,16 @@
-// The commands of the language. Each is a routine that is entered here under its number when the
-// program starts:
+// The commands of the language. Each is a routine that is entered here when the program starts:
 //
 //   void Length(CommandParams& params) {
 //     SetResultNumber(params, ArgText(params, 1).size());
 //   }
 //   void InstallTextCommands() {
-//     RegisterFunction(16, Length);
+//     RegisterFunction(kLengthCommand, Length);
 //   }
 //
-// Its name and the arguments that it takes stand in resources/lang. They have been checked when the
-// routine runs, so it looks only whether optional ones are there. Where several commands share a
-// routine, it tells them apart by the number, or each has a lambda that passes what differs.
+// Its number, name and arguments stand in resources/lang, which makes the constants. The arguments
+// have been checked when the routine runs, so it looks only whether optional ones are there. Where
+// several commands share a routine, it tells them apart by the number, or each has a lambda that
+// passes what differs.
 //
 // Readers of arguments and setters of results: see command_args.h.
 #pragma once
@@ -47,8 +47,11 @@ struct CommandArgument : Designation {
   int32_t formulaStart = 0;        // in the tokens of the statement
 };
 
+// The constants are those of resources/lang/*.h, which the build makes from the sources there.
+enum class CommandNumber : int16_t;
+
 struct CommandParams {
-  int16_t commandNumber = 0;
+  CommandNumber commandNumber{};
   // Arrives undefined, or as a longint or a string that keeps its type: see command_args.h.
   OwnedValue& result;
   const StatementContext* statementContext = nullptr;
@@ -60,10 +63,10 @@ struct CommandParams {
 using CommandRoutine = void (*)(CommandParams&);
 
 constexpr int16_t kLastCommand = 971;
-void RegisterCommand(int16_t number, CommandRoutine routine);
+void RegisterCommand(CommandNumber number, CommandRoutine routine);
 // One that only works out its result: it never waits, runs no code and changes no variable. So its
 // arguments need not be copied for it.
-void RegisterFunction(int16_t number, CommandRoutine routine);
+void RegisterFunction(CommandNumber number, CommandRoutine routine);
 bool IsCommandRegistered(int16_t number);
 bool OnlyComputes(int16_t number);
 

@@ -10,7 +10,7 @@ std::vector<std::string> gCalls;
 
 // Notes what it got.
 void Record(CommandParams& params) {
-  std::string call = std::to_string(params.commandNumber) + ":";
+  std::string call = std::to_string(static_cast<int>(params.commandNumber)) + ":";
   for (const CommandArgument& argument : params.args) {
     switch (argument.kind) {
       case CommandArgument::kVariable:
@@ -71,7 +71,8 @@ class CommandCallTest : public MethodsTest {
     AddStringList(
         8, {"Nothing", "Number text", "Table", "Values", "Either", "Sort", "Rest", "Target"});
     BuildCommandLists();
-    for (int16_t i = 1; i <= 8; ++i) RegisterCommand(i, i == 7 ? ReadFormula : Record);
+    for (int16_t i = 1; i <= 8; ++i)
+      RegisterCommand(CommandNumber{i}, i == 7 ? ReadFormula : Record);
     gCalls.clear();
   }
 
@@ -156,7 +157,7 @@ TEST_F(CommandCallTest, LooksAtTheTypesOfEveryCall) {
 
 TEST_F(CommandCallTest, KeepsValuesThatLaterArgumentsChange) {
   AddMethod("Change", "t:=\"changed\"\n$0:=1");
-  RegisterFunction(4, Record);
+  RegisterFunction(CommandNumber{4}, Record);
   EXPECT_EQ(Call("t:=\"first\"\nValues(v;t;Change;t)"), "4: v first 1 changed");
 }
 
