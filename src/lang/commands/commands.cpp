@@ -2,11 +2,16 @@
 
 #include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
+#include "lang/commands/clipboard_commands.h"
 #include "lang/commands/crypto_commands.h"
+#include "lang/commands/currency_commands.h"
+#include "lang/commands/date_commands.h"
 #include "lang/commands/dispatcher_actions.h"
 #include "lang/commands/message_commands.h"
+#include "lang/commands/number_commands.h"
 #include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
+#include "lang/commands/reference_commands.h"
 #include "lang/commands/sort_commands.h"
 #include "lang/commands/state_queries.h"
 #include "lang/commands/text_commands.h"
@@ -28,6 +33,11 @@ void InstallCommands() {
   InstallCryptoCommands();
   InstallAlertCommands();
   InstallMessageCommands();
+  InstallReferenceCommands();
+  InstallClipboardCommands();
+  InstallCurrencyCommands();
+  InstallDateCommands();
+  InstallNumberCommands();
 }
 
 }  // namespace zv
