@@ -12,6 +12,9 @@
 #include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
 #include "lang/commands/reference_commands.h"
+#include "lang/commands/selection_commands.h"
+#include "lang/commands/set_commands.h"
+#include "lang/commands/set_documents.h"
 #include "lang/commands/sort_commands.h"
 #include "lang/commands/state_queries.h"
 #include "lang/commands/text_commands.h"
@@ -33,6 +36,9 @@ void InstallCommands() {
   InstallCryptoCommands();
   InstallAlertCommands();
   InstallMessageCommands();
+  InstallSelectionCommands();
+  InstallSetDocuments();
+  InstallSetCommands();
   InstallReferenceCommands();
   InstallClipboardCommands();
   InstallCurrencyCommands();
