@@ -60,7 +60,7 @@ enum ZvNetSelector {
   kZvNetIdleStreams = 15, /* as kZvNetIdle; out: also a new session and connection */
   kZvNetCloseStream = 16,
   kZvNetReceiveStream = 17, /* pending; length 0: a line; below 0: what there is, at most so much;
-                               above 0: exactly so much. Out: length */
+                               above 0: exactly so much. Out: length, 0 when the peer has ended */
   kZvNetSendStream = 18,    /* pending */
   kZvNetNextLength = 19,    /* result: length of the message that waits, 0 none, -1 closed */
   kZvNetListen = 21,        /* in: label, security; out: result, extraResult */
@@ -84,6 +84,7 @@ enum { kZvNetPending = 1 };
 enum ZvNetError {
   kZvNetFailed = -1,
   kZvNetKindTaken = -2,
+  kZvNetPortTaken = -3212, /* another program listens there */
   kZvNetNoSession = -10001,
   kZvNetConnectionLost = -10002,
   kZvNetDialogCancelled = -10020,

@@ -144,6 +144,10 @@ int32_t NetworkCall::Run() {
   return fHeld->block.result;
 }
 
+void NetworkCall::Begin() { fHeld->Call(); }
+
+bool NetworkCall::IsPending() const { return fHeld->IsPending(); }
+
 int32_t FinishAbandonedCall(intptr_t session) {
   const auto call = std::find_if(Abandoned().begin(), Abandoned().end(), [=](const auto& held) {
     return IsTransferOf(held->block, session);

@@ -27,6 +27,9 @@ class NetworkCall {
   NetworkCallBlock* operator->() const;
   // Makes the call and waits until it is over, while other processes run. Answers its result.
   int32_t Run();
+  // Makes the call and returns. Its session must be closed before a pending one goes.
+  void Begin();
+  bool IsPending() const;
 
  private:
   std::unique_ptr<HeldNetworkCall> fHeld;

@@ -72,6 +72,26 @@ int16_t SendToStream(intptr_t session, const void* buffer, int32_t length, int16
   return Transfer(kZvNetSendStream, session, const_cast<void*>(buffer), length, component, 0);
 }
 
+void StreamReceive::Begin(void* buffer, int32_t room) {
+  fCall = std::make_unique<NetworkCall>(kZvNetReceiveStream, fComponent);
+  NetworkCall& call = *fCall;
+  call->session = fSession;
+  call->data = buffer;
+  call->length = -room;
+  call.Begin();
+}
+
+int32_t StreamReceive::Take() {
+  const std::unique_ptr<NetworkCall> call = std::move(fCall);
+  const int32_t result = (*call)->result;
+  return result == 0 ? (*call)->length : result;
+}
+
+void StreamReceive::Cancel() {
+  if (IsPending()) CloseStreamConnection(fSession, fComponent);
+  fCall.reset();
+}
+
 int16_t StartListening(PView name, int16_t component) {
   PStr<255> label = name;
   NetworkCallBlock call{};

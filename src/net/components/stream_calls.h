@@ -4,7 +4,9 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
+#include "net/components/network_call.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -16,10 +18,32 @@ int16_t IsStreamConnectionSSL(intptr_t session, int16_t component, bool& isSSL);
 int16_t CloseStreamConnection(intptr_t session, int16_t component);
 
 // `length` above 0: exactly so many bytes; below 0: what there is, at most so many; 0: a line with
-// its end, or what there is of it, at most `room` bytes. Comes out as the bytes received.
+// its end, or what there is of it, at most `room` bytes. Comes out as the bytes received; 0: the
+// other side has ended.
 int16_t ReceiveFromStream(intptr_t session, void* buffer, int32_t& length, int16_t component,
                           int32_t room = 0);
 int16_t SendToStream(intptr_t session, const void* buffer, int32_t length, int16_t component);
+
+// A receive that goes on while its owner does something else: he looks from time to time whether it
+// is over.
+class StreamReceive {
+ public:
+  StreamReceive(intptr_t session, int16_t component) : fSession(session), fComponent(component) {}
+  ~StreamReceive() { Cancel(); }
+  StreamReceive(const StreamReceive&) = delete;
+  StreamReceive& operator=(const StreamReceive&) = delete;
+
+  // What there is, at most `room` bytes. The buffer stays until it is over.
+  void Begin(void* buffer, int32_t room);
+  bool IsPending() const { return fCall && fCall->IsPending(); }
+  int32_t Take();  // the bytes received; 0: the other side has ended; below 0: a ZvNetError
+  void Cancel();   // closes the stream when the receive is pending
+
+ private:
+  const intptr_t fSession;
+  const int16_t fComponent;
+  std::unique_ptr<NetworkCall> fCall;
+};
 
 // The web server's ports. Its encrypted one has a result of its own.
 int16_t StartListening(PView name, int16_t component);

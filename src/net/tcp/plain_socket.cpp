@@ -59,6 +59,8 @@ class PlainSocket final : public SocketHandle {
     return std::make_unique<PlainSocket>(accepted);
   }
 
+  void EndSending() override { shutdown(fDescriptor, SHUT_WR); }
+
   int LastError() const override { return fError; }
   int Descriptor() const override { return fDescriptor; }
   int Release() override { return std::exchange(fDescriptor, -1); }

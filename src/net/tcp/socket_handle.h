@@ -34,6 +34,9 @@ class SocketHandle {
   virtual bool Listen(uint32_t ip, uint16_t port) = 0;                   // ip 0: on all addresses
   virtual std::unique_ptr<SocketHandle> Accept(AcceptedPeer& peer) = 0;  // null: see LastError
 
+  // Tells the other side that nothing more comes; it may still send.
+  virtual void EndSending() {}
+
   virtual int LastError() const = 0;   // of the host, <cerrno>
   virtual int Descriptor() const = 0;  // to be waited for
   // The caller closes the descriptor from now on.

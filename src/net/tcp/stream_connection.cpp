@@ -59,8 +59,9 @@ SocketStep StreamConnection::ReceiveStep() {
   } else {
     step = SocketReadAvailable(*fSocket, fCall->data, static_cast<size_t>(-int64_t{length}), count);
   }
-  if (step == kStepDone) fCall->length = static_cast<int32_t>(count);
-  return step;
+  if (step != kStepDone && !fSocket->HasEnded()) return step;
+  fCall->length = static_cast<int32_t>(step == kStepDone ? count : 0);
+  return kStepDone;
 }
 
 SocketStep StreamConnection::Advance() {
@@ -75,6 +76,21 @@ void StreamConnection::Complete(int32_t result) {
   if (!fCall) return;
   fSocket->Watch(false);
   std::exchange(fCall, nullptr)->result = result;
+}
+
+void StreamConnection::BeginToClose() {
+  Complete(kZvNetConnectionLost);
+  fSocket->Handle().EndSending();
+  fCloseStart = TickCount();
+}
+
+bool StreamConnection::IsClosed() {
+  constexpr uint32_t kPatience = 2 * kTicksPerSecond;
+  char dropped[4096];
+  size_t count;
+  SocketStep step = kStepDone;
+  while (step == kStepDone) step = SocketReadAvailable(*fSocket, dropped, sizeof dropped, count);
+  return step != kStepPending || TickCount() - fCloseStart >= kPatience;
 }
 
 StreamConnection::Turn StreamConnection::Step() {

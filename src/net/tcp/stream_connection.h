@@ -29,6 +29,11 @@ class StreamConnection {
   bool IsSecure() const { return fIsSecure; }
   void SetPatience(int32_t seconds) { fPatience = seconds; }
 
+  // The call that waits fails. What the other side still sends is dropped: bytes left unread would
+  // cut off what we sent last.
+  void BeginToClose();
+  bool IsClosed();  // for good; to be asked in every turn
+
   // True once, for an accepted one.
   bool TakeIsNew() { return std::exchange(fIsNew, false); }
 
@@ -55,6 +60,7 @@ class StreamConnection {
   NetworkCallBlock* fCall = nullptr;  // pending; null: the connection is idle
   uint32_t fLastProgress = 0;         // ticks
   int32_t fPatience = 15;             // seconds without progress
+  uint32_t fCloseStart = 0;           // ticks
 };
 
 }  // namespace zv

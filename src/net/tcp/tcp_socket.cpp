@@ -47,6 +47,7 @@ bool TcpSocket::SendsAtOnce() const {
 
 SocketStep TcpSocket::StepOf(int64_t moved) {
   if (moved > 0) return kStepDone;
+  fHasEnded = moved == 0;
   return moved < 0 && IsInProgress(fHandle->LastError()) ? kStepPending : kStepFailed;
 }
 
@@ -74,7 +75,8 @@ int32_t SocketListen(std::unique_ptr<TcpSocket>& listener, Security* security,
                      Encryption encryption, uint32_t ip, uint16_t port) {
   std::unique_ptr<TcpSocket> socket = SocketOpen(security, encryption);
   if (!socket) return kZvNetNoSession;
-  if (!socket->Handle().Listen(ip, port)) return kZvNetConnectionLost;
+  if (!socket->Handle().Listen(ip, port))
+    return socket->Handle().LastError() == EADDRINUSE ? kZvNetPortTaken : kZvNetConnectionLost;
   socket->Watch(true);
   listener = std::move(socket);
   return 0;

@@ -33,6 +33,9 @@ class TcpSocket {
   void SendAtOnce(bool on);
   bool SendsAtOnce() const;
 
+  // The other side has ended in good order, and all that it sent has been read.
+  bool HasEnded() const { return fHasEnded && Buffered() == 0; }
+
   size_t Buffered() const { return fEnd - fStart; }
   // Of the exact read and the write that are under way.
   size_t Delivered() const { return fDelivered; }
@@ -58,12 +61,13 @@ class TcpSocket {
   size_t fDelivered = 0, fWritten = 0;
   uint32_t fConnectStart = 0;  // ticks; 0: not begun
   bool fIsWatched = false;
+  bool fHasEnded = false;
 };
 
 // Null: there is no socket to be had. `security` may be null for plain ones.
 std::unique_ptr<TcpSocket> SocketOpen(Security* security, Encryption encryption);
 
-// 0 or a ZvNetError. Port and address as in SocketHandle::Listen.
+// 0 or a ZvNetError, kZvNetPortTaken among them. Port and address as in SocketHandle::Listen.
 int32_t SocketListen(std::unique_ptr<TcpSocket>& listener, Security* security,
                      Encryption encryption, uint32_t ip, uint16_t port);
 // 0, also when nobody waits and the socket stays null; else the listener is of no more use.

@@ -1,45 +1,74 @@
 #include "net/tcp/web_streams.h"
 
 #include <algorithm>
+#include <cerrno>
+
+#include "platform/base/clock.h"
 
 namespace zv {
+namespace {
+
+bool HasWebCertificate(Security& security) {
+  SLKey* key = security.FileKey();
+  const bool isValid = key && key->IsValid();
+  security.SLDTRSAKey(key);
+  return isValid;
+}
+
+bool IsWithoutRoom(int error) {
+  return error == EMFILE || error == ENFILE || error == ENOBUFS || error == ENOMEM;
+}
+
+}  // namespace
 
 int32_t WebStreams::Listen(NetworkCallBlock& call) {
   int32_t result = 0;
-  if (!fListener)
-    result = SocketListen(fListener, nullptr, Encryption::kNone, fSettings.webAddress,
+  if (!fListener.socket)
+    result = SocketListen(fListener.socket, nullptr, Encryption::kNone, fSettings.webAddress,
                           fSettings.webPort);
-  const bool isSecure = fSettings.security && fSettings.security->UsesWebSSL();
-  if (isSecure && !fSecureListener)
-    call.extraResult = SocketListen(fSecureListener, fSettings.security, Encryption::kWeb,
+  const bool isSecure = fSettings.security && fSettings.security->UsesWebSSL() &&
+                        HasWebCertificate(*fSettings.security);
+  if (isSecure && !fSecureListener.socket)
+    call.extraResult = SocketListen(fSecureListener.socket, fSettings.security, Encryption::kWeb,
                                     fSettings.webAddress, fSettings.secureWebPort);
   return result;
 }
 
 void WebStreams::StopListening() {
-  fListener.reset();
-  fSecureListener.reset();
+  fListener = {};
+  fSecureListener = {};
 }
 
-int32_t WebStreams::Accept(std::unique_ptr<TcpSocket>& listener, bool isSecure) {
-  if (!listener) return 0;
+int32_t WebStreams::Accept(Listener& listener, bool isSecure) {
+  constexpr uint32_t kPause = kTicksPerSecond;
+  if (!listener.socket) return 0;
+  if (listener.pauseStart != 0) {
+    if (TickCount() - listener.pauseStart < kPause) return 0;
+    listener.pauseStart = 0;
+    listener.socket->Watch(true);
+  }
   AcceptedPeer peer;
   std::unique_ptr<TcpSocket> socket;
-  const int32_t result = SocketAccept(*listener, socket, peer);
-  if (result != 0) listener.reset();
-  if (socket)
+  const int32_t result = SocketAccept(*listener.socket, socket, peer);
+  if (result != 0) {
+    listener = {};
+  } else if (socket) {
     fStreams.push_back(
         std::make_unique<StreamConnection>(++fLastNumber, std::move(socket), peer, isSecure));
+  } else if (IsWithoutRoom(listener.socket->Handle().LastError())) {
+    // It stays readable meanwhile, and would keep the program from sleeping.
+    listener.socket->Watch(false);
+    listener.pauseStart = TickCount();
+  }
   return result;
 }
 
 int32_t WebStreams::Poll(NetworkCallBlock& call) {
-  int32_t result = Accept(fListener, false);
-  Step();
+  const int32_t result = Accept(fListener, false);
   if (result != 0 || TakeNew(call)) return result;
-  result = Accept(fSecureListener, true);
-  TakeNew(call);
-  return result;
+  const int32_t secureResult = Accept(fSecureListener, true);
+  if (!TakeNew(call)) Step();
+  return secureResult;
 }
 
 bool WebStreams::TakeNew(NetworkCallBlock& call) {
@@ -68,9 +97,13 @@ int32_t WebStreams::Open(NetworkCallBlock& call) {
 }
 
 int32_t WebStreams::Close(const NetworkCallBlock& call) {
-  const size_t closed =
-      std::erase_if(fStreams, [&](const auto& stream) { return stream->Number() == call.session; });
-  return closed > 0 ? 0 : kZvNetConnectionLost;
+  const auto found = std::ranges::find_if(
+      fStreams, [&](const auto& stream) { return stream->Number() == call.session; });
+  if (found == fStreams.end()) return kZvNetConnectionLost;
+  (*found)->BeginToClose();
+  fClosing.push_back(std::move(*found));
+  fStreams.erase(found);
+  return 0;
 }
 
 StreamConnection* WebStreams::Find(intptr_t session) const {
@@ -81,6 +114,7 @@ StreamConnection* WebStreams::Find(intptr_t session) const {
 
 bool WebStreams::Step() {
   bool hasMoved = false;
+  std::erase_if(fClosing, [](const auto& stream) { return stream->IsClosed(); });
   std::erase_if(fStreams, [&](const auto& stream) {
     const StreamConnection::Turn turn = stream->Step();
     hasMoved |= turn != StreamConnection::Turn::kQuiet;

@@ -29,11 +29,15 @@ class WebStreams {
   bool TakeNew(NetworkCallBlock& call);
 
  private:
-  int32_t Accept(std::unique_ptr<TcpSocket>& listener, bool isSecure);
+  struct Listener {
+    std::unique_ptr<TcpSocket> socket;
+    uint32_t pauseStart = 0;  // ticks; 0: it takes visitors
+  };
+  int32_t Accept(Listener& listener, bool isSecure);
 
   const TcpSettings& fSettings;
-  std::unique_ptr<TcpSocket> fListener, fSecureListener;
-  std::vector<std::unique_ptr<StreamConnection>> fStreams;
+  Listener fListener, fSecureListener;
+  std::vector<std::unique_ptr<StreamConnection>> fStreams, fClosing;
   intptr_t fLastNumber = 0;
 };
 

@@ -65,7 +65,7 @@ bool IsDelayOver(const ProcessEntry& process) {
 
 bool ListenerHasWork() {
   return gWebListener.pluginServes || gWebListener.isWoken || gWebListener.handed.session ||
-         (!gWebListener.isBusy && gWebListener.pending.session);
+         (!gWebListener.isBusy && gWebListener.pending.session) || gWebListener.hasWork();
 }
 
 enum class Readiness {
@@ -218,8 +218,9 @@ int32_t QuietTicks() {
   int32_t ticks = kLongest;
   for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
     const ProcessEntry* process = FindProcess(number);
-    if (!process || process->isPaused) continue;
-    if (process->delay == 0 || process->waitWord || process->ioWaitWord) return 0;
+    if (!process || process->isPaused || number == gWebListener.process) continue;
+    // Words that others clear wait for nothing but their turns.
+    if (process->delay == 0 || process->ioWaitWord) return 0;
     ticks = std::min(ticks, process->delay - TicksSince(process->delayStart));
   }
   return ticks;

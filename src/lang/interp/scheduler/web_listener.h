@@ -18,6 +18,8 @@ struct WebListener {
   void (*stop)() = nullptr;   // ends it, while it runs
   bool isBusy = false;        // it takes no new connection
   bool isWoken = false;       // it runs, whatever it waits for
+  // It has visitors of its own to look after.
+  bool (*hasWork)() = [] { return false; };
 
   Connection pending;  // accepted by the main loop
   Connection handed;   // the listener's; it clears this
