@@ -34,6 +34,7 @@
 #include "toolbox/views/frames/window_events.h"
 #include "users/access/access_tests.h"
 #include "users/login.h"
+#include "web/server/web_server.h"
 
 namespace zv {
 namespace {
@@ -86,6 +87,7 @@ void InstallProgram() {
   InstallSubforms();
   InstallOrderByEditor();
   InstallUserEnvironment();
+  InstallWebServer();
 }
 
 }  // namespace zv

@@ -170,7 +170,8 @@ TEST(Rescomp, Palettes) {
 
 TEST(Rescomp, CodePages) {
   const ResFile file =
-      Compiled({"'macu' 0 codepage 0  'umac' 0 codepage 0  'ISO ' 0 bytemap 0 0x201"});
+      Compiled({"'macu' 0 codepage 0  'umac' 0 codepage 0  'ISO ' 0 bytemap 0 0x201",
+                "'ISO ' 1 bytemap 0x201 0"});
   const std::string toUnicode = Data(file, "macu"_4, 0), fromUnicode = Data(file, "umac"_4, 0);
   ASSERT_EQ(toUnicode.size(), 514u);
   EXPECT_EQ(toUnicode.substr(2 + 2 * 0x8E, 2), "\0\xE9"s);
@@ -188,7 +189,10 @@ TEST(Rescomp, CodePages) {
   EXPECT_TRUE(ranges.Ok());
   EXPECT_EQ(ranges.Left(), 0u);
   EXPECT_EQ(codes, 256);
-  EXPECT_EQ(Data(file, "ISO "_4, 0).substr(0x8E, 1), "\xE9");
+  const std::string there = Data(file, "ISO "_4, 0), back = Data(file, "ISO "_4, 1);
+  EXPECT_EQ(there[0x8E], '\xE9');
+  for (int byte = 0; byte < 256; ++byte)
+    EXPECT_EQ(back[static_cast<uint8_t>(there[size_t(byte)])], char(byte)) << byte;
 }
 
 TEST(Rescomp, CodePagesOfTwoBytes) {

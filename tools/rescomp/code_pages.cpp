@@ -2,7 +2,9 @@
 // platform itself knows.
 
 #include <algorithm>
+#include <array>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "platform/base/bytes.h"
@@ -109,17 +111,26 @@ void CompileCodePage(Source& source, const Entry& entry, Collection& collection)
   }
 }
 
-// 256 bytes: what each byte of the first encoding is in the second, "?" for what it lacks.
+// 256 bytes: what each byte of the first encoding is in the second. Those that it lacks take the
+// bytes that are left over, so that the map back restores every text.
 void CompileByteMap(Source& source, const Entry& entry, Collection& collection) {
   const CodePageTable from = TakeCodePage(source), to = TakeCodePage(source);
-  std::string map(256, '?');
+  std::array<std::optional<uint8_t>, 256> map;
+  std::array<bool, 256> isTaken{};
   for (const auto& [code, character] : from.characters)
     for (const auto& [other, same] : to.characters)
-      if (character == same && code % 256 == 0 && other % 256 == 0) {
-        map[size_t(code >> 8)] = char(other >> 8);
+      if (character == same && code % 256 == 0 && other % 256 == 0 && !isTaken[other >> 8]) {
+        map[code >> 8] = uint8_t(other >> 8);
+        isTaken[other >> 8] = true;
         break;
       }
-  entry.AddTo(collection, map);
+  std::string bytes;
+  size_t left = 0;
+  for (const std::optional<uint8_t>& byte : map) {
+    while (!byte && isTaken[left]) ++left;
+    bytes += char(byte ? *byte : left++);
+  }
+  entry.AddTo(collection, bytes);
 }
 
 void CompileLetterCases(Source& source, const Entry& entry, Collection& collection) {

@@ -19,7 +19,9 @@ struct MethodRecord {
   be16 ownerGroup;  // who may run it by its name; 0: everybody
   be16 filler3;
 
-  bool IsHidden() const { return flags & 1; }  // not shown in lists
+  static constexpr uint8_t kHidden = 1, kNotForWeb = 8;
+  bool IsHidden() const { return flags & kHidden; }  // not shown in lists
+  bool IsForWeb() const { return !(flags & kNotForWeb); }  // visitors may name it
 };
 static_assert(sizeof(MethodRecord) == 44);
 

@@ -24,11 +24,10 @@ NamedField NameSource::FindFieldOfStructure(const ZvFieldReference& place, PView
 }
 
 bool NameSource::FindMethodOfDatabase(PView name, PStr<31>& spelling) {
-  constexpr uint8_t kNotForWeb = 8;
   const int16_t method = FindProjectMethodByName(name, MethodsFound::kVisible);
   if (method == 0) return false;
   const MethodRecord& record = ProjectMethods()[method - 1];
-  if (gNameSource.IsRestrictedToWebMethods() && record.flags & kNotForWeb) return false;
+  if (gNameSource.IsRestrictedToWebMethods() && !record.IsForWeb()) return false;
   spelling = record.name;
   return true;
 }

@@ -2,13 +2,15 @@
 
 #include <xercesc/dom/DOM.hpp>
 #include <xercesc/framework/MemBufFormatTarget.hpp>
+#include <xercesc/framework/MemBufInputSource.hpp>
+#include <xercesc/framework/Wrapper4InputSource.hpp>
 #include <xercesc/util/XMLUni.hpp>
 
 #include <algorithm>
 #include <charconv>
 
 #include "platform/files/whole_file.h"
-#include "shell/base/dom_parser.h"
+#include "shell/base/parser_policy.h"
 #include "toolbox/system/files/file.h"
 
 namespace zv {
@@ -169,16 +171,25 @@ std::string DiskPathOf(const VFile& file) {
   return std::string(std::string_view(ByteView(path, kUtf8CharSet)));
 }
 
-VText ProblemText(const XmlProblem& problem) {
-  VText text(problem.message);
-  if (problem.isBeyondLimits) text.FromCString("The document is too deep or too large.");
-  text.AppendCString(" [line: ");
-  text.AppendLong(problem.line);
-  text.AppendCString(", column: ");
-  text.AppendLong(problem.column);
-  text.AppendCString("]");
-  return text;
-}
+// Holds the message of the last problem, and stops at the first that is more than a warning.
+class DOMXPathLightErrorHandler final : public xercesc::DOMErrorHandler {
+ public:
+  bool handleError(const xercesc::DOMError& error) override {
+    message.SetUniChars(error.getMessage());
+    const xercesc::DOMLocator& place = *error.getLocation();
+    message.AppendCString(" [line: ");
+    message.AppendLong64(static_cast<int64_t>(place.getLineNumber()));
+    message.AppendCString(", column: ");
+    message.AppendLong64(static_cast<int64_t>(place.getColumnNumber()));
+    message.AppendCString("]");
+    const bool isHarmless = error.getSeverity() == xercesc::DOMError::DOM_SEVERITY_WARNING;
+    hasFailed = hasFailed || !isHarmless;
+    return isHarmless;
+  }
+
+  VText message;
+  bool hasFailed = false;
+};
 
 }  // namespace
 
@@ -199,6 +210,43 @@ bool VXmlNodePath::NextComponent(std::u16string& name) {
   fRest.erase(0, slash == fRest.npos ? slash : slash + 1);
   return true;
 }
+
+class VXmlPrefs::Parser {
+ public:
+  Parser()
+      : fParser(Implementation().createLSParser(xercesc::DOMImplementationLS::MODE_SYNCHRONOUS,
+                                                nullptr)) {
+    xercesc::DOMConfiguration& settings = *fParser->getDomConfig();
+    settings.setParameter(xercesc::XMLUni::fgDOMNamespaces, true);
+    settings.setParameter(xercesc::XMLUni::fgXercesValidationErrorAsFatal, true);
+    settings.setParameter(xercesc::XMLUni::fgXercesContinueAfterFatalError, false);
+    settings.setParameter(xercesc::XMLUni::fgDOMErrorHandler, &fErrors);
+    fPolicy.ApplyTo(*fParser);
+  }
+  ~Parser() { fParser->release(); }
+
+  // Null after an error.
+  DOMDocument* Parse(std::string_view bytes) {
+    xercesc::MemBufInputSource source(reinterpret_cast<const XMLByte*>(bytes.data()), bytes.size(),
+                                      u"");
+    const xercesc::Wrapper4InputSource input(&source, false);
+    try {
+      DOMDocument* document = fParser->parse(&input);
+      return fErrors.hasFailed ? nullptr : document;
+    } catch (const xercesc::XMLException& error) {
+      fErrors.message.SetUniChars(error.getMessage());
+    } catch (const xercesc::DOMException& error) {
+      fErrors.message.SetUniChars(error.getMessage());
+    }
+    return nullptr;
+  }
+  const VText& GetErrorText() const { return fErrors.message; }
+
+ private:
+  ParserPolicy fPolicy;
+  DOMXPathLightErrorHandler fErrors;
+  xercesc::DOMLSParser* fParser;
+};
 
 VXmlPrefs::VXmlPrefs(std::string_view namespacePath) {
   if (!namespacePath.empty()) fNamespace = u"http://zvclient" + Wide(namespacePath);
@@ -384,10 +432,10 @@ bool VXmlPrefs::SetComment(const VXmlNodePath& path, const VString& text) {
 DOMNode* VXmlPrefs::SelectNodes(DOMNode* start, const VXmlNodePath& path, bool create,
                                 bool appendNew) {
   if (!fDocument) return start;
-  if (!start) start = fDocument->getDocumentElement();
+  if (!start) start = fDocument->getFirstChild();
   VXmlNodePath rest = path;
   std::u16string name;
-  if (!start || !rest.NextComponent(name)) return start;
+  if (!start || !rest.NextComponent(name)) return nullptr;
   if (appendNew && path.IsSingleName()) return FindOrMakeChild(*start, name, true);
 
   auto* element = dynamic_cast<DOMElement*>(start);
@@ -402,17 +450,15 @@ DOMNode* VXmlPrefs::SelectNodes(DOMNode* start, const VXmlNodePath& path, bool c
 bool VXmlPrefs::Parse(std::string_view bytes) {
   ReleaseDocument();
   if (bytes.empty()) return true;
-  bool hasFailed = false;
-  fParser = std::make_unique<DomParser>(DomParser::Settings(), [&](const XmlProblem& problem) {
-    fErrorText = ProblemText(problem);
-    hasFailed = hasFailed || problem.severity != XmlProblem::kWarning;
-    return !hasFailed;
-  });
-  DOMDocument* document = fParser->Parse({bytes});
-  if (hasFailed || !document || !document->getDocumentElement()) return false;
-  fDocument = document;
-  RemoveLayout(*fDocument->getDocumentElement());
-  return true;
+  fParser = std::make_unique<Parser>();
+  fDocument = fParser->Parse(bytes);
+  DOMElement* root = fDocument ? fDocument->getDocumentElement() : nullptr;
+  if (root) {
+    RemoveLayout(*root);
+  } else {
+    fErrorText = fParser->GetErrorText();
+  }
+  return root != nullptr;
 }
 
 bool VXmlPrefs::AttachDocument(DOMDocument* document) {
@@ -428,8 +474,7 @@ void VXmlPrefs::ReleaseDocument() {
   fParser.reset();
 }
 
-void VXmlPrefs::Serialize(bool prettyPrint, const DOMNode* node, const VString& encoding) {
-  fBytes.clear();
+void VXmlPrefs::Serialize(bool prettyPrint, const DOMNode* node) {
   if (!fDocument) return;
   xercesc::DOMLSSerializer* serializer = Implementation().createLSSerializer();
   xercesc::DOMConfiguration& settings = *serializer->getDomConfig();
@@ -439,7 +484,8 @@ void VXmlPrefs::Serialize(bool prettyPrint, const DOMNode* node, const VString& 
 
   xercesc::MemBufFormatTarget target;
   xercesc::DOMLSOutput* output = Implementation().createLSOutput();
-  output->setEncoding(encoding.IsEmpty() ? u"UTF-8" : VText(encoding).GetCPointer());
+  const XMLCh* encoding = fDocument->getXmlEncoding();
+  output->setEncoding(encoding && *encoding ? encoding : u"UTF-8");
   output->setByteStream(&target);
   const bool isWhole = !node || node == fDocument->getDocumentElement();
   if (serializer->write(isWhole ? fDocument : node, output))

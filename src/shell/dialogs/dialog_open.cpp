@@ -176,7 +176,9 @@ bool OpenDialogByName(DialogContext& dialog, PView formName, const DialogOptions
 
 bool OpenDialogFromForm(DialogContext& dialog, PView formName, int16_t formId, int16_t methodId,
                         const DialogOptions& options) {
-  if (!dialog.form || dialog.isOpen) return false;
+  const TaskUser* user = CurrentTaskUser();
+  const bool hasScreen = !user || !user->isWeb;  // else nobody would ever answer
+  if (!dialog.form || dialog.isOpen || !hasScreen) return false;
   dialog.name = formName;
   dialog.formId = formId;
   dialog.mode = options.mode;

@@ -11,6 +11,7 @@
 #include "net/link/server_session.h"
 #include "platform/base/clock.h"
 #include "toolbox/core/password_scrambling.h"
+#include "toolbox/core/preferences.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -118,6 +119,17 @@ Counted<VSecurityToken> GetTokenForUserName(PView name,
   const auto tables = CurrentUserTables();
   const int16_t user = tables ? tables->FindIdByName(name) : kNoUser;
   return user == kNoUser ? Counted<VSecurityToken>() : FindUserToken(user, password);
+}
+
+int16_t GetWebDefaultUser() {
+  const auto tables = CurrentUserTables();
+  const int16_t user = !tables || tables->NeedsPasswords() ? kNoUser : kDesignerUser;
+  return static_cast<int16_t>(ReadPrefLong("wgen"_4, -101, user));
+}
+
+Counted<VSecurityToken> GetWebDefaultUserToken() {
+  Counted<VSecurityToken> token = FindUserToken(GetWebDefaultUser(), std::nullopt);
+  return token ? token : Counted<VSecurityToken>(new VSecurityToken_Zv(kNoUser));
 }
 
 void ReleaseAllTokens() { gTokens.clear(); }

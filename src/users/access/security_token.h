@@ -57,6 +57,10 @@ Counted<VSecurityToken> FindUserToken(int16_t user,
                                       const std::optional<ScrambledPassword>& password);
 Counted<VSecurityToken> GetTokenForUserName(PView name,
                                             const std::optional<ScrambledPassword>& password);
+// Whom visitors of the web server work for before they log in: by the settings, else a guest when
+// the database has passwords.
+Counted<VSecurityToken> GetWebDefaultUserToken();
+int16_t GetWebDefaultUser();
 void ReleaseAllTokens();
 
 // Makes it the user of the running process, once the server has accepted it. When that shares the

@@ -32,4 +32,34 @@ std::string FormatHttpDateRecord(const DateTimeRec& date) {
   return text;
 }
 
+std::string FormatHttpDateOf(int64_t unixSeconds) {
+  LongDateRec date;
+  LongSecondsToDate(unixSeconds + kSecondsFrom1904To1970, &date);
+  return FormatHttpDateRecord(date);
+}
+
+std::optional<int64_t> ParseHttpDate(std::string_view text) {
+  constexpr std::string_view kMonths = "janfebmaraprmayjunjulaugsepoctnovdec";
+  int day, year, hour, minute, second;
+  char month[4] = {};
+  if (std::sscanf(std::string(text).c_str(), "%*3c, %2d %3c %4d %2d:%2d:%2d", &day, month, &year,
+                  &hour, &minute, &second) != 6)
+    return {};
+  for (char& letter : month) letter = static_cast<char>(letter | 0x20);
+  const size_t place = kMonths.find(std::string_view(month, 3));
+  const bool isDate = place != kMonths.npos && place % 3 == 0 && day > 0 && year > 0 && hour >= 0 &&
+                      minute >= 0 && second >= 0;
+  if (!isDate) return {};
+  LongDateRec date;
+  date.year = static_cast<int16_t>(year);
+  date.month = static_cast<int16_t>(place / 3 + 1);
+  date.day = static_cast<int16_t>(day);
+  date.hour = static_cast<int16_t>(hour);
+  date.minute = static_cast<int16_t>(minute);
+  date.second = static_cast<int16_t>(second);
+  int64_t seconds;
+  LongDateToSeconds(date, &seconds);
+  return seconds - kSecondsFrom1904To1970;
+}
+
 }  // namespace zv

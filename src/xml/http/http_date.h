@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "platform/files/date_time.h"
 
@@ -15,5 +17,10 @@ int32_t GetGMTOffsetSeconds();
 std::string FormatHttpDate(int64_t secondsFromNow = 0);
 // A date in Greenwich, with its day of the week.
 std::string FormatHttpDateRecord(const DateTimeRec& date);
+
+// Of a file, in seconds since 1970.
+std::string FormatHttpDateOf(int64_t unixSeconds);
+// The same back; none: the text is no such date.
+std::optional<int64_t> ParseHttpDate(std::string_view text);
 
 }  // namespace zv

@@ -1,0 +1,80 @@
+#include "web/handlers/form_data.h"
+
+#include <algorithm>
+
+#include "web/server/web_text.h"
+#include "xml/http/http_text.h"
+
+namespace zv {
+namespace {
+
+using Take = std::function<void(const FormPart&)>;
+
+std::string Received(std::string_view text) { return WebConvertFromWeb(WithoutFragmentMark(text)); }
+
+// False: the part isn't one of a form, and what follows isn't read either.
+bool TakePart(std::string_view part, const Take& take) {
+  constexpr std::string_view kHeaderEnd = "\r\n\r\n";
+  constexpr std::string_view kDisposition = "Content-Disposition: form-data; name";
+  const size_t headerEnd = part.find(kHeaderEnd);
+  if (headerEnd == part.npos) return false;
+  const std::string_view header = part.substr(0, headerEnd);
+  const size_t disposition = header.find(kDisposition);
+  if (disposition == header.npos) return false;
+  const size_t open = header.find('"', disposition);
+  const size_t close = open == header.npos ? open : header.find('"', open + 1);
+  if (close == header.npos) return false;
+
+  FormPart result{.name = Received(part.substr(open + 1, close - open - 1))};
+  result.isFile = header.find("; filename", close) != header.npos;
+  std::string_view value = part.substr(close + 1);
+  if (result.isFile) {
+    result.value = value;
+  } else {
+    value = part.substr(headerEnd + kHeaderEnd.size());
+    result.value = Received(value);
+  }
+  take(result);
+  return true;
+}
+
+void ParseParts(std::string_view data, std::string_view boundary, const Take& take) {
+  size_t start = data.find(boundary);
+  while (start != data.npos) {
+    start += boundary.size();
+    const size_t next = data.find(boundary, start);
+    if (next == data.npos) return;
+    // Before the boundary stand a line end and two "-".
+    const std::string_view part = data.substr(start, next - start);
+    const size_t end = part.rfind('\r');
+    if (end == part.npos || !TakePart(part.substr(0, end), take)) return;
+    start = next;
+  }
+}
+
+void ParsePairs(std::string_view data, const Take& take) {
+  while (!data.empty()) {
+    const std::string_view pair = data.substr(0, data.find('&'));
+    data.remove_prefix(std::min(pair.size() + 1, data.size()));
+    const size_t equals = pair.find('=');
+    if (equals == pair.npos || equals == 0) continue;
+    std::string name(pair.substr(0, equals));
+    // Of a picture that was clicked: "b.x" is the variable b_x.
+    if (const size_t dot = name.find('.'); dot != name.npos) name[dot] = '_';
+    take(
+        {.name = Received(URLDecode(name)), .value = Received(URLDecode(pair.substr(equals + 1)))});
+  }
+}
+
+}  // namespace
+
+void WebParseMultipartFormData(std::string_view data, std::string_view boundary, const Take& take) {
+  constexpr std::string_view kEnds("\r\n\0", 3);
+  data = data.substr(0, data.find_last_not_of(kEnds) + 1);
+  if (boundary.empty())
+    ParsePairs(data, take);
+  else
+    ParseParts(data, boundary, take);
+}
+
+}  // namespace zv

@@ -1,0 +1,118 @@
+#include "web/handlers/method_urls.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "data/structure/method_list.h"
+#include "lang/interp/process/error_texts.h"
+#include "lang/interp/process/language_services.h"
+#include "lang/interp/process/method_lookup.h"
+#include "lang/interp/run/method_call.h"
+#include "net/link/process_status.h"
+#include "platform/files/file_types.h"
+#include "toolbox/core/indexed_strings.h"
+#include "users/access/access_tests.h"
+#include "web/handlers/form_data.h"
+#include "web/handlers/posted_values.h"
+#include "web/pages/tag_values.h"
+#include "web/pages/web_login.h"
+#include "web/server/web_process.h"
+#include "web/server/web_text.h"
+#include "xml/http/http_text.h"
+
+namespace zv {
+namespace {
+
+constexpr const char* kCompilerWeb = "COMPILER_WEB";
+
+std::string TextItem(int16_t list, int16_t item) {
+  return std::string(GetIndexedString(list, item).View());
+}
+
+struct MethodAddress {
+  std::string_view name, rest;
+};
+MethodAddress ReadAddress(std::string_view url) {
+  constexpr size_t kLongestName = 31;
+  const std::string_view path = url.substr(0, url.find('?'));
+  int32_t position = -1;
+  NextURLSegment(path, position);
+  const std::string_view name = NextURLSegment(path, position);
+  return {name.substr(0, kLongestName), url.substr(std::min<size_t>(position, url.size()))};
+}
+
+void FailWith(MethodReply* reply, std::string_view url, std::string_view message) {
+  if (reply) *reply = {"<!--" + WebEscapeHtml(url) + "--> : " + WebEscapeHtml(message), true};
+}
+
+}  // namespace
+
+int16_t FindWebMethod(std::string_view name) {
+  // Names that come from outside are names, not patterns.
+  const std::span<const MethodRecord> methods = ProjectMethods();
+  const int16_t method = FindProjectMethodByName(PView(name), MethodsFound::kAll);
+  if (method == 0 || name.find('@') != name.npos) return 0;
+  return methods[method - 1].IsForWeb() ? method : int16_t{0};
+}
+
+bool MayRunFromWeb(int16_t method) {
+  return UserBelongsToGroup(ProjectMethods()[method - 1].ownerGroup);
+}
+
+bool AuthenticateForMethod() {
+  if (WebAuthenticate()) return true;
+  gWebProcess->needsAuthentication = true;
+  return false;
+}
+
+void WebRunCompilerWebMethod() {
+  const int16_t method = FindProjectMethodByName(kCompilerWeb, MethodsFound::kAll);
+  if (method == 0 || !MayRunFromWeb(method)) return;
+  RunProjectMethod(method, {});
+  TakeLanguageError();
+}
+
+int32_t WebExecuteMethod(std::string_view url, MethodReply* reply) {
+  constexpr int16_t kNoSuchMethod = 21, kNoAccess = 31;
+  if (!AuthenticateForMethod()) {
+    FailWith(reply, url, TextItem(kErrorCodeTexts, kNoAccess));
+    return 0;
+  }
+  const MethodAddress address = ReadAddress(url);
+  const int16_t method = FindWebMethod(address.name);
+  if (method == 0 || !MayRunFromWeb(method)) {
+    FailWith(reply, url,
+             method == 0 ? TextItem(kRuntimeErrorTexts, kNoSuchMethod)
+                         : TextItem(kErrorCodeTexts, kNoAccess));
+    return kErrNotFound;
+  }
+  MethodParameters parameters;
+  parameters.slots.resize(2);
+  if (reply) SetValueFromText({}, parameters.slots[0]);
+  SetValueFromText(address.rest, parameters.slots[1]);
+  StatementContext context;
+  context.parameters = &parameters;
+  RunProjectMethod(method, context);
+  const std::string error = TakeLanguageError();
+  if (!error.empty())
+    FailWith(reply, url, error);
+  else if (reply)
+    reply->text = FormatValueForPage(parameters.slots[0]);
+  return 0;
+}
+
+int32_t WebPostToMethod(std::string_view url, std::string_view data, std::string_view boundary,
+                        PostTarget target) {
+  ProcessOK() = 0;
+  WebRunCompilerWebMethod();
+  std::vector<FormPart> parts;
+  WebParseMultipartFormData(data, boundary, [&](const FormPart& part) { parts.push_back(part); });
+  for (const FormPart& part : parts) WebAssignPostedValue(part, PostedTo::kProcess);
+  // All else belongs to others too: only who has logged in may change it.
+  if (!AuthenticateForMethod()) return 0;
+  for (const FormPart& part : parts) WebAssignPostedValue(part, PostedTo::kEverything);
+  if (target == PostTarget::kMethod) return WebExecuteMethod(url);
+  return WebOpenSession(url);
+}
+
+}  // namespace zv

@@ -1,0 +1,134 @@
+#include "web/handlers/static_files.h"
+
+#include <algorithm>
+
+#include "platform/base/clock.h"
+#include "web/pages/content_types.h"
+#include "web/pages/page_cache.h"
+#include "web/pages/page_links.h"
+#include "web/pages/web_folder.h"
+#include "web/server/web_process.h"
+#include "web/server/web_text.h"
+#include "xml/http/http_date.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kLargestCached = 32000;  // bytes
+constexpr size_t kPieceSize = 64 * 1024;
+
+// Programs of the gateway have sources that nobody shall read, wherever the address leads.
+bool MayBeServed(std::string_view path) {
+  const uint16_t flags = WebLookupContentType(path).flags;
+  return !(flags & kNeverServed) && path.find("/cgi-bin/") == path.npos;
+}
+
+std::string CacheKey(const FSRef& folder, std::string_view url) {
+  constexpr size_t kLongest = 255;
+  if (url.size() > kLongest) return {};
+  return std::string(reinterpret_cast<const char*>(folder.hidden), sizeof folder.hidden) +
+         std::string(url);
+}
+
+bool IsUnchangedSince(int64_t modified) {
+  const std::string* since = FindHttpField(CurrentWebContext()->Fields(), "If-Modified-Since");
+  const auto time = since ? ParseHttpDate(*since) : std::nullopt;
+  return time && *time >= modified;
+}
+
+// False: the browser has it already.
+bool BeginFileReply(const ContentType& type, int64_t modified) {
+  VHTTPHeader& reply = CurrentWebContext()->reply;
+  reply.SetField("Last-Modified", FormatHttpDateOf(modified), FieldUse::kReplace);
+  if (IsUnchangedSince(modified)) return false;
+  if (!type.type.empty()) reply.SetField("Content-Type", type.type, FieldUse::kKeep);
+  return true;
+}
+
+int32_t SendBytes(const ContentType& type, int64_t modified, std::string_view bytes) {
+  if (!BeginFileReply(type, modified)) return SendStatus(304);
+  return SendPage({.caching = WebCaching::kUntold, .body = bytes});
+}
+
+int32_t SendInPieces(const ContentType& type, WebFile& file) {
+  if (!BeginFileReply(type, file.Modified())) return SendStatus(304);
+  VHTTPHeader& reply = CurrentWebContext()->reply;
+  reply.SetField("Connection", "close", FieldUse::kReplace);
+  reply.SetContentLength(file.Size());
+  std::string piece = reply.Compose();
+  CurrentWebContext()->log.status = reply.GetStatus();
+  CurrentWebContext()->log.bytes = file.Size();
+  gWebProcess->replySent = true;
+  int64_t left = file.Size();
+  for (std::string bytes; left > 0; piece.clear()) {
+    if (!file.Read(bytes, static_cast<size_t>(std::min<int64_t>(left, kPieceSize)))) break;
+    if (bytes.empty()) break;  // it became shorter
+    left -= static_cast<int64_t>(bytes.size());
+    piece += bytes;
+    if (const int32_t error = WebSendBytes(piece)) return error;
+  }
+  return WebSendBytes(piece);
+}
+
+CachedPage FindFresh(const std::string& key, std::string_view url) {
+  constexpr uint32_t kTrusted = 60 * kTicksPerSecond;
+  const CachedPage cached = key.empty() ? nullptr : gWebPageCache.Lookup(key);
+  if (!cached || TickCount() - cached->lastCheck <= kTrusted) return cached;
+  WebFile file;
+  if (WebFindFile(gWebProcess->folder, url, file) != 0 || file.Modified() != cached->modified) {
+    gWebPageCache.Remove(key);
+    return nullptr;
+  }
+  cached->lastCheck = TickCount();
+  return cached;
+}
+
+}  // namespace
+
+bool IsInPageCache(std::string_view url) {
+  return gWebPageCache.Has(CacheKey(WebRootFolder(), url));
+}
+
+int32_t WebSendStaticFile(std::string_view url) {
+  const ContentType type = WebLookupContentType(url);
+  const std::string key = type.flags & (kPageWithTags | kCachedPicture)
+                              ? CacheKey(gWebProcess->folder, url)
+                              : std::string();
+  if (const CachedPage cached = FindFresh(key, url))
+    return SendBytes(type, cached->modified, cached->data);
+
+  WebFile file;
+  if (const OSErr error = WebFindFile(gWebProcess->folder, url, file)) return error;
+  if (!MayBeServed(file.Path())) return kErrNotFound;
+  if (file.Size() > static_cast<int64_t>(kLargestCached)) return SendInPieces(type, file);
+  std::string bytes;
+  if (!file.Read(bytes, static_cast<size_t>(file.Size()))) return kErrInputOutput;
+  if (!key.empty())
+    gWebPageCache.Store({.key = key,
+                         .name = std::string(url),
+                         .data = bytes,
+                         .modified = file.Modified(),
+                         .lastCheck = TickCount()});
+  return SendBytes(type, file.Modified(), bytes);
+}
+
+int32_t WebSendPageFile(std::string_view url) {
+  const ContentType type = WebLookupContentType(url);
+  if (!(type.flags & kPageWithTags)) return WebSendStaticFile(url);
+  std::string page;
+  if (const OSErr error = ReadPage(url, page)) return error;
+  if (gWebProcess->replySent || gWebProcess->needsAuthentication) return 0;
+  return SendPage({.contentType = type.flags & kKeepsItsType ? type.type : kHtmlType,
+                   .body = WebConvertBuffer(page, WebEscaping::kNone)});
+}
+
+int32_t WebSendText(std::string_view text, std::string_view contentType) {
+  constexpr std::string_view kPages[] = {kHtmlType, "text/xml", "text/xsl"};
+  const bool isPage = std::ranges::find(kPages, contentType) != std::end(kPages);
+  if (!isPage) return SendPage({.contentType = contentType, .body = text});
+  const std::string page = ExpandPage(text);
+  if (gWebProcess->replySent) return 0;
+  return SendPage({.contentType = contentType, .body = WebConvertBuffer(page, WebEscaping::kNone)});
+}
+
+}  // namespace zv

@@ -1,0 +1,18 @@
+// Files of the web folder as they are.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace zv {
+
+// By the path of an address, without its query. 0, kErrNotFound, or an error of the network.
+int32_t WebSendStaticFile(std::string_view url);
+// Without looking at the disk.
+bool IsInPageCache(std::string_view url);
+// The same for pages whose tags are expanded before they are sent.
+int32_t WebSendPageFile(std::string_view url);
+// A text or file that a method sends. Its tags are expanded when it is a page.
+int32_t WebSendText(std::string_view text, std::string_view contentType);
+
+}  // namespace zv

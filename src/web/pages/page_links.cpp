@@ -1,0 +1,77 @@
+#include "web/pages/page_links.h"
+
+#include <algorithm>
+
+#include "platform/base/clock.h"
+#include "web/pages/content_types.h"
+#include "web/pages/page_cache.h"
+#include "web/pages/page_tags.h"
+#include "web/pages/web_folder.h"
+#include "web/server/web_process.h"
+#include "web/server/web_text.h"
+#include "xml/http/http_text.h"
+
+namespace zv {
+namespace {
+
+constexpr int64_t kLargestPage = 32 * 1024 * 1024;  // bytes
+
+// As it lies on disk. The cache knows pages by their place there.
+OSErr LoadPage(std::string_view url, std::string& path, std::string& text) {
+  WebFile file;
+  if (const OSErr error = WebFindFile(gWebProcess->folder, url, file)) return error;
+  path = file.Path();
+  if (WebLookupContentType(path).flags & kNeverServed) return kErrNotFound;
+  if (const CachedPage cached = gWebPageCache.Lookup(path);
+      cached && cached->modified == file.Modified()) {
+    text = cached->data;
+    return 0;
+  }
+  if (file.Size() > kLargestPage) return kErrNoMemory;
+  if (!file.Read(text, static_cast<size_t>(file.Size()))) return kErrInputOutput;
+  gWebPageCache.Store({.key = path,
+                       .name = std::string(file.Name()),
+                       .data = text,
+                       .modified = file.Modified(),
+                       .lastCheck = TickCount()});
+  return 0;
+}
+
+// From the place on; npos: there is none.
+size_t FindTag(std::string_view page, std::string_view tag, size_t from) {
+  for (size_t i = page.find('<', from); i != page.npos; i = page.find('<', i + 1)) {
+    const std::string_view name = page.substr(i + 1, tag.size());
+    const std::string_view next = page.substr(std::min(i + 1 + tag.size(), page.size()), 1);
+    const bool ends = next.empty() || next.find_first_of("> \t\r\n") == 0;
+    if (ends && EqualIgnoringCase(name, tag)) return i;
+  }
+  return page.npos;
+}
+
+std::string_view BodyOf(std::string_view page) {
+  if (const size_t body = FindTag(page, "BODY", 0); body != page.npos)
+    page.remove_prefix(std::min(page.find('>', body), page.size() - 1) + 1);
+  return page.substr(0, FindTag(page, "/BODY", 0));
+}
+
+}  // namespace
+
+OSErr ReadPage(std::string_view url, std::string& page) {
+  PageIdentity identity;
+  if (const OSErr error = LoadPage(url, identity.path, page)) return error;
+  page = ExpandPageTags(WebConvertFromWeb(page), identity);
+  return 0;
+}
+
+std::string ExpandPage(std::string_view text) { return ExpandPageTags(text, {}); }
+
+bool IncludePage(std::string_view url, std::string_view includer, std::string& page) {
+  PageIdentity identity{.isIncluded = true};
+  std::string text;
+  if (LoadPage(url, identity.path, text) != 0 || identity.path == includer) return false;
+  text = ExpandPageTags(WebConvertFromWeb(text), identity);
+  page = std::string(BodyOf(text)) + "\r\n";
+  return true;
+}
+
+}  // namespace zv

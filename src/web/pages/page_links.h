@@ -1,0 +1,19 @@
+// Pages on their way from the web folder, or from a method, to the visitor.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/files/file_types.h"
+
+namespace zv {
+
+// With its tags expanded. 0 or kErrNotFound.
+OSErr ReadPage(std::string_view url, std::string& page);
+std::string ExpandPage(std::string_view text);  // of a method, in the program's set
+
+// What stands between the body's tags of another page, for the one at `includer` on disk. False:
+// there is none, or it is the same.
+bool IncludePage(std::string_view url, std::string_view includer, std::string& page);
+
+}  // namespace zv

@@ -1,0 +1,218 @@
+#include "web/pages/page_tags.h"
+
+#include <algorithm>
+
+#include "lang/interp/process/error_texts.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/processes.h"
+#include "toolbox/core/text_compare.h"
+#include "web/handlers/method_urls.h"
+#include "web/pages/page_links.h"
+#include "web/pages/tag_loops.h"
+#include "web/pages/tag_scanner.h"
+#include "web/pages/tag_values.h"
+#include "web/server/web_process.h"
+#include "web/server/web_settings.h"
+#include "web/server/web_text.h"
+#include "xml/http/http_text.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kLongestPage = 64 * 1024 * 1024;  // bytes
+constexpr int kMostPasses = 65;
+
+std::string TextItem(int16_t list, int16_t item) {
+  return std::string(GetIndexedString(list, item).View());
+}
+
+// "%..." or "^" of a message stands for what is missing.
+std::string MissingMessage(std::string_view missing) {
+  constexpr int16_t kSyntaxTexts = 872, kMissing = 14;
+  std::string text = TextItem(kSyntaxTexts, kMissing);
+  const size_t place = text.find_first_of("%^");
+  if (place != text.npos) text.replace(place, text[place] == '%' ? 2 : 1, missing);
+  return text;
+}
+
+std::string_view WithoutBlanksBehind(std::string_view text) {
+  return text.substr(0, text.find_last_not_of(' ') + 1);
+}
+
+std::string ErrorText(std::string_view tag, std::string_view content, std::string_view message) {
+  return "&lt;!--" + std::string(tag) + ' ' + WebEscapeHtml(content) +
+         "--&gt; : " + WebEscapeHtml(message);
+}
+
+class PageExpander {
+ public:
+  explicit PageExpander(const PageIdentity& identity)
+      : fIdentity(identity), fBrackets(gWebSettings.tagsAreComments == 0) {}
+
+  std::string Run(std::string_view page) {
+    std::string text(page);
+    for (int pass = 0; pass < kMostPasses && !MustEnd(); ++pass) {
+      fOutput.clear();
+      fMadeTags = false;
+      Expand(text);
+      text = std::move(fOutput);
+      if (!fMadeTags) break;
+    }
+    return text;
+  }
+
+ private:
+  // Nobody waits for the page any more, or it would fill the memory.
+  bool MustEnd() const {
+    return fOutput.size() > kLongestPage || gProcesses.MustStop() || gWebProcess->sendResult != 0;
+  }
+
+  void Expand(std::string_view page) {
+    size_t position = 0;
+    while (!MustEnd()) {
+      const std::optional<PageTag> tag = FindPageTag(page, position, fBrackets);
+      if (!tag) break;
+      fOutput += page.substr(position, tag->start - position);
+      if (!tag->isClosed) {
+        AppendUnclosed(*tag);
+        position = tag->start;
+        break;
+      }
+      position = ExpandTag(page, *tag);
+    }
+    fOutput += page.substr(position);
+  }
+
+  // Answers where the page goes on.
+  size_t ExpandTag(std::string_view page, const PageTag& tag) {
+    switch (tag.kind) {
+      case TagKind::kValue:
+      case TagKind::kHtmlValue: AppendMade(ValueOf(tag)); return tag.end;
+      case TagKind::kAction:
+      case TagKind::kScript: AppendMade(CallMethod(page, tag)); return tag.end;
+      case TagKind::kInclude: AppendMade(Include(tag)); return tag.end;
+      case TagKind::kIf:
+      case TagKind::kLoop: return ExpandBlock(page, tag);
+      default: fOutput += page.substr(tag.start, tag.end - tag.start); return tag.end;
+    }
+  }
+
+  // Tags in it are expanded in the next pass.
+  void AppendMade(const std::string& text) {
+    fMadeTags |= text.find(fBrackets ? "[" : "<!--") != text.npos || text.find("<!--") != text.npos;
+    fOutput += text;
+  }
+
+  void AppendUnclosed(const PageTag& tag) {
+    constexpr int16_t kSyntaxTexts = 872, kIncomplete = 13;
+    static constexpr std::string_view kNames[] = {"",         "ZvVAR",    "ZvHTMLVAR",
+                                                  "ZvACTION", "ZvSCRIPT", "ZvINCLUDE"};
+    const auto kind = static_cast<size_t>(tag.kind);
+    if (kind != 0 && kind < std::size(kNames))
+      fOutput += "&lt;!--" + std::string(kNames[kind]) + ' ';
+    fOutput += "... : ";
+    const std::string message = TextItem(kSyntaxTexts, kIncomplete);
+    if (const size_t mark = message.find('%'); mark != message.npos)
+      fOutput += message.substr(0, mark) + "--&gt;";
+  }
+
+  std::string ValueOf(const PageTag& tag) {
+    std::string_view text = tag.content;
+    const std::optional<std::string_view> format = TakeFormat(text);
+    if (WithoutBlanksBehind(text).empty()) return {};
+    const WebValue result = EvaluateTagExpression(text);
+    if (!result.error.empty()) {
+      if (tag.isBracket)
+        return "&#91;" + WebEscapeHtml(text) + "&#93;" + WebEscapeHtml(result.error);
+      return ErrorText(tag.kind == TagKind::kHtmlValue ? "ZvHTMLVAR" : "ZvVAR", text, result.error);
+    }
+    const std::string value = FormatValueForPage(result.value, format);
+    if (tag.kind == TagKind::kHtmlValue) return value;
+    return ForPage(value);
+  }
+
+  // A value may be a fragment of a page, which says so with its first byte.
+  static std::string ForPage(std::string_view value) {
+    return value.starts_with(kPageFragmentMark) ? std::string(value.substr(1))
+                                                : WebEscapeHtml(value);
+  }
+
+  // "String(total);### ##0"
+  static std::optional<std::string_view> TakeFormat(std::string_view& text) {
+    constexpr size_t kLongest = 253;
+    const size_t open = text.find('('), close = text.find(')'), mark = text.find(';');
+    const bool hasFormat = open < close && close < mark && mark != text.npos;
+    if (!hasFormat || text.size() - mark - 1 > kLongest) return {};
+    const std::string_view format = text.substr(mark + 1);
+    text = text.substr(0, mark);
+    return format;
+  }
+
+  static std::string CallMethod(std::string_view page, const PageTag& tag) {
+    constexpr size_t kShortest = 17;
+    const std::string_view whole = page.substr(tag.start, tag.end - tag.start);
+    if (whole.size() < kShortest) return {};
+    MethodReply reply;
+    WebExecuteMethod(whole.substr(4, whole.size() - 7), &reply);
+    return reply.hasError ? reply.text : ForPage(reply.text);
+  }
+
+  std::string Include(const PageTag& tag) const {
+    constexpr int16_t kIncludeFailed = 56;
+    const std::string_view name = TrimHttpBlanks(tag.content).substr(0, 255);
+    std::string text;
+    if (!fIdentity.isIncluded && IncludePage(name, fIdentity.path, text)) return text;
+    return ErrorText("ZvINCLUDE", name, TextItem(kErrorMessages, kIncludeFailed));
+  }
+
+  size_t ExpandBlock(std::string_view page, const PageTag& tag) {
+    const bool isLoop = tag.kind == TagKind::kLoop;
+    const std::string_view name = isLoop ? "ZvLOOP" : "ZvIF";
+    const std::string_view content = WithoutBlanksBehind(tag.content);
+    const std::optional<PageBlock> block = FindBlock(page, tag, fBrackets);
+    if (!block) {
+      fOutput += ErrorText(name, content, MissingMessage(isLoop ? "ZvENDLOOP" : "ZvENDIF"));
+      return tag.end;
+    }
+    if (isLoop) {
+      const std::string_view body = page.substr(tag.end, block->end.start - tag.end);
+      if (const int16_t error = RepeatForLoop(content, [&] {
+            Expand(body);
+            return !MustEnd();
+          }))
+        fOutput += ErrorText(name, content, LoopErrorText(error));
+    } else {
+      ExpandCondition(page, tag, *block);
+    }
+    return block->end.end;
+  }
+
+  void ExpandCondition(std::string_view page, const PageTag& tag, const PageBlock& block) {
+    constexpr int16_t kNoBoolean = 55;
+    const std::string_view condition = WithoutBlanksBehind(tag.content);
+    const WebValue result = EvaluateTagExpression(condition);
+    if (result.value.type != kZvBoolean) {
+      if (!block.hasLoop)
+        fOutput += ErrorText("ZvIF", condition, TextItem(kRuntimeErrorTexts, kNoBoolean));
+      return;
+    }
+    const size_t trueEnd = block.otherwise ? block.otherwise->start : block.end.start;
+    if (result.value.boolean)
+      Expand(page.substr(tag.end, trueEnd - tag.end));
+    else if (block.otherwise)
+      Expand(page.substr(block.otherwise->end, block.end.start - block.otherwise->end));
+  }
+
+  const PageIdentity& fIdentity;
+  const bool fBrackets;
+  std::string fOutput;
+  bool fMadeTags = false;
+};
+
+}  // namespace
+
+std::string ExpandPageTags(std::string_view page, const PageIdentity& identity) {
+  return PageExpander(identity).Run(page);
+}
+
+}  // namespace zv

@@ -1,0 +1,98 @@
+#include "web/pages/tag_loops.h"
+
+#include "data/records/current_record.h"
+#include "data/records/selection.h"
+#include "data/structure/method_list.h"
+#include "data/structure/tables.h"
+#include "lang/interp/process/error_texts.h"
+#include "lang/interp/process/variable_table.h"
+#include "lang/interp/run/method_call.h"
+#include "toolbox/core/indexed_strings.h"
+#include "web/handlers/method_urls.h"
+#include "web/pages/tag_values.h"
+
+namespace zv {
+namespace {
+
+using Body = std::function<bool()>;
+
+int16_t RepeatForRecords(int16_t table, const Body& body) {
+  TableState* state = StateOfTable(table);
+  if (!state) return kNoSuchTableError;
+  if (!MayAccessRecords(table, RecordAccess::kLoad)) return kLoopRefusedError;
+  const bool wasReadOnly =
+      std::exchange(state->isReadOnly, true);  // whoever edits one isn't in the way
+  for (int32_t position = 0; position < state->selectionCount; ++position) {
+    const int32_t record = GetSelectedRecordNumber(position, table);
+    if (record == kNoRecord) break;
+    LoadRecord(record, table);
+    const bool goesOn = body();
+    UnloadCurrentRecord(table);
+    if (!goesOn) break;
+  }
+  state->isReadOnly = wasReadOnly;
+  return 0;
+}
+
+VariableEntry* ArrayNamed(const VariableRef& variable) {
+  VZvVariables* variables = GetVariablesOfScope(variable.scope);
+  VariableEntry* entry = variables ? variables->FindVariableEntry(variable.name) : nullptr;
+  return entry && IsArrayType(entry->value.type) ? entry : nullptr;
+}
+
+// Methods that the body calls may change the array, or drop it.
+int16_t RepeatForElements(const VariableRef& variable, const Body& body) {
+  if (!ArrayNamed(variable)) return kNotAnArrayToLoopError;
+  for (int32_t element = 1;; ++element) {
+    VariableEntry* array = ArrayNamed(variable);
+    if (!array || element > array->value.array.count) return 0;
+    array->value.array.current = element;
+    if (!body()) return 0;
+  }
+}
+
+int16_t RepeatWhileMethodAnswers(std::string_view name, const Body& body) {
+  const int16_t method = FindWebMethod(name);
+  if (method == 0) return kNothingToLoopError;
+  if (!AuthenticateForMethod() || !MayRunFromWeb(method)) return kLoopRefusedError;
+  for (int32_t step = 0;; ++step) {
+    MethodParameters parameters;
+    parameters.slots.resize(2);
+    parameters.slots[0].type = kZvBoolean;
+    parameters.slots[0].boolean = false;
+    parameters.slots[1].type = kZvLongint;
+    parameters.slots[1].longint = step;
+    StatementContext context;
+    context.parameters = &parameters;
+    RunProjectMethod(method, context);
+    if (!TakeLanguageError().empty()) return kLoopMethodFailedError;
+    const OwnedValue& answer = parameters.slots[0];
+    if (answer.type != kZvBoolean || !answer.boolean) return 0;
+    if (step > 0 && !body()) return 0;
+  }
+}
+
+}  // namespace
+
+std::string LoopErrorText(int16_t error) {
+  struct Item {
+    int16_t list, item;
+  };
+  constexpr Item kItems[] = {{kRuntimeErrorTexts, 59}, {kRuntimeErrorTexts, 36},
+                             {kRuntimeErrorTexts, 52}, {kRuntimeErrorTexts, 21},
+                             {kErrorCodeTexts, 31},    {kErrorCodeTexts, 48}};
+  const Item& item = kItems[error - 1];
+  return std::string(GetIndexedString(item.list, item.item).View());
+}
+
+int16_t RepeatForLoop(std::string_view expression, const Body& body) {
+  const WebExpression subject = ReadWebExpression(expression);
+  switch (subject.kind) {
+    case WebExpressionKind::kTable: return RepeatForRecords(subject.field.table, body);
+    case WebExpressionKind::kVariable: return RepeatForElements(subject.variable, body);
+    case WebExpressionKind::kOther: return RepeatWhileMethodAnswers(expression, body);
+    default: return kNothingToLoopError;
+  }
+}
+
+}  // namespace zv

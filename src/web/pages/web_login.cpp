@@ -1,0 +1,166 @@
+#include "web/pages/web_login.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "lang/interp/process/call_stack.h"
+#include "lang/interp/run/method_code.h"
+#include "lang/interp/run/method_runner.h"
+#include "platform/base/clock.h"
+#include "users/access/security_token.h"
+#include "web/pages/tag_values.h"
+#include "web/server/web_process.h"
+#include "web/server/web_settings.h"
+#include "web/server/web_text.h"
+
+namespace zv {
+namespace {
+
+// Among the methods of the database itself.
+constexpr int16_t kConnectionMethod = 3, kAuthenticationMethod = 4;
+
+int32_t gRefusedLogins = 0;
+
+int16_t CodeOfDatabaseMethod(int16_t method) {
+  ADBProcDesc own(method);
+  own.Resolve();
+  return std::max(own.Id(), int16_t{0});
+}
+
+// Addresses that sent a wrong password lately. Meanwhile no other one is tried for them.
+class WrongPasswords {
+ public:
+  void Note(uint32_t client) { fRecent.push_back({client, TickCount()}); }
+  bool MustWait(uint32_t client) {
+    constexpr uint32_t kPause = 2 * kTicksPerSecond;
+    const uint32_t now = TickCount();
+    std::erase_if(fRecent, [=](const Recent& recent) { return now - recent.time >= kPause; });
+    return std::ranges::any_of(fRecent,
+                               [=](const Recent& recent) { return recent.client == client; });
+  }
+
+ private:
+  struct Recent {
+    uint32_t client, time;
+  };
+  std::vector<Recent> fRecent;
+};
+WrongPasswords gWrongPasswords;
+
+enum class Identified : uint8_t { kRefused, kAsUser, kAsNobody };
+
+// By the users of the database.
+Identified FindUser(const WebCredentials& credentials, Counted<VSecurityToken>& token) {
+  const auto tables = CurrentUserTables();
+  if (!tables || !tables->NeedsPasswords()) return Identified::kAsNobody;
+  if (tables->FindIdByName(credentials.user) == kNoUser) return Identified::kAsNobody;
+  token = TryPassword(credentials);
+  return token ? Identified::kAsUser : Identified::kRefused;
+}
+
+MethodParameters ParametersFor(std::string_view url, const WebCredentials& credentials) {
+  const VWebContext* context = CurrentWebContext();
+  const WebVisitor& visitor = gWebProcess->visitor;
+  const std::string texts[] = {std::string(url),
+                               context ? context->GetRawRequest() : std::string(),
+                               IPAddressToText(visitor.client),
+                               IPAddressToText(visitor.server),
+                               std::string(credentials.user.View()),
+                               std::string(credentials.password.View())};
+  MethodParameters parameters;
+  for (const std::string& text : texts)
+    SetValueFromText(std::string_view(text).substr(0, kMaxTextLength),
+                     parameters.slots.emplace_back());
+  return parameters;
+}
+
+// False: there is no such method, or it ended with an error.
+bool RunDatabaseMethod(int16_t method, MethodParameters& parameters) {
+  const int16_t code = CodeOfDatabaseMethod(method);
+  if (code == 0) return false;
+  StatementContext context;
+  context.parameters = &parameters;
+  PushDatabaseMethodDescriptor(method);
+  RunMethod(LoadMethodCode(code).code, context);
+  PopCodeDescriptor();
+  return TakeLanguageError().empty();
+}
+
+bool IsAcceptedByMethod(const WebCredentials& credentials) {
+  const VWebContext* context = CurrentWebContext();
+  MethodParameters parameters =
+      ParametersFor(context ? context->GetFullURL() : std::string(), credentials);
+  OwnedValue& answer = parameters.slots[0];
+  answer.type = kZvBoolean;
+  answer.boolean = true;
+  return RunDatabaseMethod(kAuthenticationMethod, parameters) && answer.type == kZvBoolean &&
+         answer.boolean;
+}
+
+bool LogIn() {
+  VWebContext* context = CurrentWebContext();
+  const bool hasMethod = CodeOfDatabaseMethod(kAuthenticationMethod) != 0;
+  WebCredentials credentials;
+  Counted<VSecurityToken> token;
+  if (gWebSettings.checksPasswords) {
+    if (context) credentials = context->Credentials();
+    const auto tables = CurrentUserTables();
+    const bool isOpen = gWebSettings.checksDatabaseUsers && tables && !tables->NeedsPasswords();
+    if (!hasMethod && credentials.user.IsEmpty()) {
+      if (!isOpen) return false;
+    } else if (gWebSettings.checksDatabaseUsers) {
+      if (FindUser(credentials, token) == Identified::kRefused) return false;
+    }
+    if (token) credentials.password = {};
+    if (!token && !hasMethod && !isOpen) return false;
+  }
+  gWebProcess->credentials = credentials;
+  if (token) SetProcessUserToken(token, TokenUse::kForProcess);
+  return !hasMethod || IsAcceptedByMethod(credentials);
+}
+
+}  // namespace
+
+void BecomeDefaultWebUser() {
+  SetProcessUserToken(GetWebDefaultUserToken(), TokenUse::kForProcess);
+}
+
+bool WebAuthenticate() {
+  std::optional<bool>& isAccepted = gWebProcess->isAccepted;
+  if (!isAccepted) {
+    isAccepted = false;  // for methods that run meanwhile
+    isAccepted = LogIn();
+    if (!*isAccepted) BecomeDefaultWebUser();
+  }
+  return *isAccepted;
+}
+
+int32_t WebOpenSession(std::string_view url) {
+  if (!WebAuthenticate()) {
+    gWebProcess->needsAuthentication = true;
+    return 0;
+  }
+  MethodParameters parameters = ParametersFor(url, gWebProcess->credentials);
+  RunDatabaseMethod(kConnectionMethod, parameters);
+  return 0;
+}
+
+Counted<VSecurityToken> TryPassword(const WebCredentials& credentials) {
+  const auto tables = CurrentUserTables();
+  const int16_t user = tables ? tables->FindIdByName(credentials.user) : kNoUser;
+  const uint32_t client = gWebProcess->visitor.client;
+  if (user != kNoUser && !gWrongPasswords.MustWait(client)) {
+    if (Counted<VSecurityToken> token =
+            FindUserToken(user, ScramblePasswordText(credentials.password)))
+      return token;
+    gWrongPasswords.Note(client);
+  }
+  ++gRefusedLogins;
+  return {};
+}
+
+int32_t CountRefusedLogins() { return gRefusedLogins; }
+
+void ResetRefusedLogins() { gRefusedLogins = 0; }
+
+}  // namespace zv

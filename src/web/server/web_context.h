@@ -1,0 +1,79 @@
+// A request in hand: what the visitor sent, and the reply as it grows. All texts are in the
+// program's set of characters unless they are named raw.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "toolbox/core/pstring.h"
+#include "web/handlers/web_log.h"
+#include "web/server/reply_header.h"
+#include "xml/http/http_text.h"
+
+namespace zv {
+
+struct WebCredentials {
+  PStr<31> user, password;
+};
+
+// A reply that a method writes piece by piece.
+struct RawReply {
+  bool hasBegun = false;
+  bool isChunked = false;
+  bool isBuffered = false;  // until its length is known
+  std::string body;
+};
+
+class VWebContext {
+ public:
+  // The head with its empty line. False: the request is to be refused with 400.
+  [[nodiscard]] bool ParseRequest(std::string head);
+
+  HttpMethod Method() const { return fMethod; }
+  const std::string& MethodName() const { return fRequest.method; }
+  uint16_t Version() const { return fRequest.version; }
+
+  // The address: its path, and what stands behind a "?".
+  const std::string& Path() const { return fPath; }
+  const std::string& RawTarget() const { return fRequest.target; }  // as received
+  bool HasQuery() const { return fHasQuery; }
+  std::string_view RawQuery() const { return fRawQuery; }
+  std::string GetFullURL() const;
+
+  const HttpFields& Fields() const { return fRequest.fields; }
+  // In the program's set; empty: there is none.
+  std::string GetHeaderValue(std::string_view name) const;
+  // "Host", when it can stand in an address.
+  std::string_view HostName() const;
+  const WebCredentials& Credentials();
+  // The head as it was sent, and the body.
+  std::string GetRawRequest() const { return fHead + body; }
+  std::string_view FirstLine() const;
+
+  // What a form sent: the query of a GET, else the body.
+  std::string_view GetFormData() const;
+  // Of a body with several parts; empty: it is none.
+  std::string MultipartBoundary() const;
+  std::string body;
+
+  // A program that a method has named to answer the request, and its document.
+  std::string cgiProgram, cgiDocument;
+
+  VHTTPHeader reply;
+  RawReply raw;
+  WebLogEntry log;
+
+ private:
+  void ParseAuthorization();
+
+  std::string fHead;
+  HttpRequestHead fRequest;
+  HttpMethod fMethod = HttpMethod::kNone;
+  std::string fPath, fRawQuery;
+  bool fHasQuery = false;
+  std::optional<WebCredentials> fCredentials;
+};
+
+}  // namespace zv

@@ -1,0 +1,190 @@
+#include "web/server/web_listener.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/web_listener.h"
+#include "net/components/network_options.h"
+#include "net/components/stream_calls.h"
+#include "platform/base/clock.h"
+#include "toolbox/core/indexed_strings.h"
+#include "users/access/security_token.h"
+#include "web/handlers/web_log.h"
+#include "web/pages/page_cache.h"
+#include "web/server/process_pool.h"
+#include "web/server/web_request.h"
+#include "web/server/web_server.h"
+#include "web/server/web_settings.h"
+#include "xml/http/http_text.h"
+
+namespace zv {
+namespace {
+
+constexpr const char* kServiceName = " Zv Web Server";
+constexpr size_t kLongestHead = 64 * 1024;  // bytes
+constexpr uint32_t kHeadPatience = 30 * kTicksPerSecond;
+constexpr size_t kMostWaiting = 200;
+constexpr int kMostAtOnce = 16;
+
+// One whose first lines are still to come.
+class ArrivingVisitor {
+ public:
+  explicit ArrivingVisitor(const WebListener::Connection& connection)
+      : fReceive(connection.session, gWebServer.component), fStart(TickCount()) {
+    fVisitor.connection = connection.session;
+    fVisitor.component = gWebServer.component;
+    fVisitor.client = connection.peer;
+    fVisitor.server = connection.local;
+    IsStreamConnectionSSL(connection.session, gWebServer.component, fVisitor.isSecure);
+    fReceive.Begin(fPiece, sizeof fPiece);
+  }
+
+  bool IsTooLate() const { return TickCount() - fStart > kHeadPatience; }
+  bool HasNews() const { return !fReceive.IsPending() || IsTooLate(); }
+
+  enum class State : uint8_t { kArriving, kArrived, kGone, kTooMuch };
+  State TakeNews() {
+    while (!fReceive.IsPending()) {
+      const int32_t length = fReceive.Take();
+      if (length <= 0) return State::kGone;
+      const size_t known = fBytes.size();
+      fBytes.append(fPiece, static_cast<size_t>(length));
+      fHeadLength = FindHttpHeadEnd(fBytes, known);
+      if (fHeadLength != std::string::npos && fHeadLength <= kLongestHead) return State::kArrived;
+      if (fBytes.size() > kLongestHead) return State::kTooMuch;
+      fReceive.Begin(fPiece, sizeof fPiece);
+    }
+    return IsTooLate() ? State::kTooMuch : State::kArriving;
+  }
+
+  WebVisitor Visitor() {
+    fVisitor.head = fBytes.substr(0, fHeadLength);
+    fVisitor.surplus = fBytes.substr(std::min(fHeadLength, fBytes.size()));
+    return std::move(fVisitor);
+  }
+
+  // Without one of the processes.
+  void Refuse(std::string_view status) {
+    const std::string reply = "HTTP/1.0 " + std::string(status) +
+                              "\r\nServer: Zv_Karnix_D/2004\r\nContent-Type: text/html\r\n"
+                              "Content-Length: " +
+                              std::to_string(status.size() + 18) + "\r\n\r\n<H1>HTTP/1.0 " +
+                              std::string(status) + "</H1>";
+    if (!fReceive.IsPending())
+      SendToStream(fVisitor.connection, reply.data(), static_cast<int32_t>(reply.size()),
+                   fVisitor.component);
+  }
+  void Close() {
+    fReceive.Cancel();
+    CloseStreamConnection(fVisitor.connection, fVisitor.component);
+  }
+
+ private:
+  char fPiece[4096];
+  StreamReceive fReceive;
+  const uint32_t fStart;
+  WebVisitor fVisitor;
+  std::string fBytes;
+  size_t fHeadLength = std::string::npos;
+};
+
+// In the order in which they came.
+std::vector<std::unique_ptr<ArrivingVisitor>> gArriving;
+
+void Take(const WebListener::Connection& connection) {
+  if (gArriving.size() >= kMostWaiting) {
+    gArriving.front()->Close();
+    gArriving.erase(gArriving.begin());
+  }
+  gArriving.push_back(std::make_unique<ArrivingVisitor>(connection));
+}
+
+void TakeConnections() {
+  if (gWebListener.handed.session) Take(std::exchange(gWebListener.handed, {}));
+  for (int i = 0; i < kMostAtOnce; ++i) {
+    WebListener::Connection next;
+    const int16_t result = PollIncomingConnection(next.session, next.connection,
+                                                  gWebServer.component, next.peer, next.local);
+    if (result != 0 || next.session == 0) return;
+    Take(next);
+  }
+}
+
+// Answers whether the visitor is no matter of the listener any more.
+bool HandleWebConnection(ArrivingVisitor& arriving) {
+  using State = ArrivingVisitor::State;
+  switch (arriving.TakeNews()) {
+    case State::kArriving: return false;
+    case State::kArrived: {
+      WebVisitor visitor = arriving.Visitor();
+      const bool mayNeedLanguage = MayNeedLanguage(visitor.head);
+      if (GiveVisitorToProcess(std::move(visitor), mayNeedLanguage)) return true;
+      arriving.Refuse("503 Service Unavailable");
+      break;
+    }
+    case State::kTooMuch: arriving.Refuse("400 Bad Request"); break;
+    case State::kGone: break;
+  }
+  arriving.Close();
+  return true;
+}
+
+void ServeArrived() {
+  // Starting a process lets others run; nobody else touches the list.
+  for (size_t i = 0; i < gArriving.size();) {
+    if (gArriving[i]->HasNews() && HandleWebConnection(*gArriving[i]))
+      gArriving.erase(gArriving.begin() + static_cast<ptrdiff_t>(i));
+    else
+      ++i;
+  }
+}
+
+void CloseArriving() {
+  for (const auto& visitor : gArriving) visitor->Close();
+  gArriving.clear();
+}
+
+void Listen() {
+  SetWebPort(gWebSettings.port);
+  SetSSLPort(gWebSettings.sslPort);
+  SetListenAddress(gWebSettings.address);
+  gWebListenResult.error = StartListening(kServiceName, gWebServer.component);
+  gWebListenResult.secureError = static_cast<int16_t>(SSLListenerStatus());
+  gWebListenResult.isKnown = true;
+}
+
+}  // namespace
+
+void WebListenerProcess() {
+  TaskUser& user = *CurrentTaskUser();
+  user.isWeb = user.evaluatesQuietly = true;
+  // The processes that it starts begin with its user.
+  user.userToken = Counted<IRefCountable>::Share(GetWebDefaultUserToken().get());
+  if (gWebSettings.writesLog) OpenWebLog();
+  WebCacheReset();
+
+  const ProcessNumber process = gProcesses.Current();
+  gWebServer.listener = process;
+  gWebListener.hasWork = [] {
+    return std::ranges::any_of(gArriving, [](const auto& visitor) { return visitor->HasNews(); });
+  };
+  Listen();
+  if (gWebListenResult.error == 0) {
+    gWebListener.process = process;
+    while (!gWebListener.isWoken && !gProcesses.MustStop()) {
+      gProcesses.Yield();
+      TakeConnections();
+      ServeArrived();
+    }
+    StopListening(kServiceName, gWebServer.component);
+  }
+  CloseArriving();
+  CloseWebLog();
+  gWebPageCache.FreeAll();
+  gWebListener = {};
+  gWebServer.listener = 0;
+}
+
+}  // namespace zv

@@ -1,0 +1,18 @@
+// The process that takes the visitors of the web server.
+#pragma once
+
+#include <cstdint>
+
+namespace zv {
+
+// The main function of the process, which ends when the server stops.
+void WebListenerProcess();
+
+// What came of its latest start: errors of the two ports, plain and encrypted.
+struct WebListenResult {
+  bool isKnown = false;
+  int16_t error = 0, secureError = 0;
+};
+inline WebListenResult gWebListenResult;
+
+}  // namespace zv

@@ -1,0 +1,118 @@
+#include "web/server/web_process.h"
+
+#include <cstdio>
+#include <utility>
+
+#include "net/components/stream_calls.h"
+#include "web/server/web_server.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kDay = 86400;
+
+int32_t SendReply(VWebContext& context, std::string_view body) {
+  std::string bytes = context.reply.Compose();
+  context.log.status = context.reply.GetStatus();
+  context.log.bytes = static_cast<int64_t>(body.size());
+  bytes += body;
+  gWebProcess->replySent = true;
+  return WebSendBytes(bytes);
+}
+
+void BeginRawReply(VWebContext& context, std::string_view& bytes, bool inChunks) {
+  RawReply& raw = context.raw;
+  bytes.remove_prefix(context.reply.Parse(bytes));
+  if (inChunks) context.reply.SetChunked();
+  raw.isChunked = context.reply.IsChunked() && !context.reply.FixChunkedForVersion();
+  raw.isBuffered = !raw.isChunked && !context.reply.GetField("Content-Length");
+  if (!raw.isBuffered) SendReply(context, {});
+}
+
+}  // namespace
+
+bool IsSecureWebConnection() { return gWebProcess->visitor.isSecure; }
+
+int32_t WebSendBytes(std::string_view bytes) {
+  WebProcessState& process = *gWebProcess;
+  const WebVisitor& visitor = process.visitor;
+  if (gWebServer.isStopping || visitor.connection == 0 || bytes.empty()) return 0;
+  if (process.sendResult == 0)
+    process.sendResult = SendToStream(visitor.connection, bytes.data(),
+                                      static_cast<int32_t>(bytes.size()), visitor.component);
+  return process.sendResult;
+}
+
+void CloseWebConnection() {
+  WebVisitor& visitor = gWebProcess->visitor;
+  if (visitor.connection != 0) CloseStreamConnection(visitor.connection, visitor.component);
+  visitor = {};
+}
+
+int32_t SendPage(const WebPage& page) {
+  VWebContext* context = CurrentWebContext();
+  if (!context) return 0;
+  VHTTPHeader& reply = context->reply;
+  reply.SetField("Connection", "close", FieldUse::kReplace);
+  if (page.caching == WebCaching::kForADay) {
+    reply.SetLastModified(FieldUse::kKeep);
+    reply.SetExpires(kDay, FieldUse::kKeep);
+  } else if (page.caching == WebCaching::kNever) {
+    reply.SetField("Pragma", "no-cache", FieldUse::kKeep);
+    reply.SetExpires(-kDay, FieldUse::kKeep);
+  }
+  reply.SetContentLength(static_cast<int64_t>(page.body.size()));
+  if (page.contentType == kHtmlType)
+    reply.SetContentType(FieldUse::kKeep);
+  else if (!page.contentType.empty())
+    reply.SetField("Content-Type", page.contentType, FieldUse::kKeep);
+  return SendReply(*context, page.body);
+}
+
+int32_t SendRedirect(std::string_view location) {
+  VWebContext* context = CurrentWebContext();
+  if (!context) return 0;
+  context->reply.SetStatus(302);
+  context->reply.SetField("Location", location, FieldUse::kReplace);
+  return SendPage({.caching = WebCaching::kUntold});
+}
+
+int32_t SendStatus(int32_t status) {
+  VWebContext* context = CurrentWebContext();
+  if (!context) return 0;
+  context->reply.SetStatus(status);
+  return SendPage({.caching = WebCaching::kUntold});
+}
+
+int32_t WriteReplyData(std::string_view bytes, bool inChunks) {
+  VWebContext* context = CurrentWebContext();
+  if (!context) return 0;
+  gWebProcess->replySent = true;
+  if (bytes.empty()) return 0;
+  RawReply& raw = context->raw;
+  if (!std::exchange(raw.hasBegun, true)) BeginRawReply(*context, bytes, inChunks);
+  if (raw.isBuffered) {
+    raw.body += bytes;
+    return 0;
+  }
+  if (bytes.empty()) return gWebProcess->sendResult;
+  if (!raw.isChunked) return WebSendBytes(bytes);
+  char size[20];
+  std::snprintf(size, sizeof size, "%zX\r\n", bytes.size());
+  std::string chunk = size;
+  chunk += bytes;
+  chunk += "\r\n";
+  return WebSendBytes(chunk);
+}
+
+void FinishReply() {
+  VWebContext* context = CurrentWebContext();
+  if (!context || !context->raw.hasBegun) return;
+  RawReply& raw = context->raw;
+  if (raw.isChunked) WebSendBytes("0\r\n\r\n");
+  if (!raw.isBuffered) return;
+  context->reply.SetContentLength(static_cast<int64_t>(raw.body.size()));
+  SendReply(*context, raw.body);
+}
+
+}  // namespace zv

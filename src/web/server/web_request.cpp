@@ -1,0 +1,234 @@
+#include "web/server/web_request.h"
+
+#include <algorithm>
+
+#include "lang/interp/process/task_user.h"
+#include "toolbox/core/indexed_strings.h"
+#include "web/handlers/method_urls.h"
+#include "web/handlers/standard_replies.h"
+#include "web/handlers/static_files.h"
+#include "web/handlers/statistics.h"
+#include "web/pages/content_types.h"
+#include "web/pages/page_cache.h"
+#include "web/pages/web_folder.h"
+#include "web/pages/web_login.h"
+#include "web/server/request_body.h"
+#include "web/server/url_handlers.h"
+#include "web/server/web_process.h"
+#include "web/server/web_server.h"
+#include "web/server/web_settings.h"
+#include "web/server/web_text.h"
+#include "xml/http/http_date.h"
+
+namespace zv {
+namespace {
+
+bool StartsWith(std::string_view url, std::string_view prefix) {
+  return EqualIgnoringCase(url.substr(0, prefix.size()), prefix);
+}
+
+std::string_view WithoutQuery(std::string_view url) {
+  return url.substr(0, url.find_first_of("?$"));
+}
+
+// As methods get it.
+std::string_view ForMethods(std::string_view url) {
+  if (gWebSettings.removesSlash && url.size() > 1) url.remove_prefix(1);
+  return url;
+}
+
+int32_t SendBadRequest() {
+  VWebContext& context = *CurrentWebContext();
+  context.reply.SetStatus(400);
+  return SendPage({.contentType = "text/html",
+                   .caching = WebCaching::kUntold,
+                   .body = "HTTP/1.0 400 Bad request"});
+}
+
+int32_t SendBlankPage() {
+  CurrentWebContext()->reply.SetField("Content-Type", "text/html;Charset=ISO-8859-1",
+                                      FieldUse::kReplace);
+  return SendPage({.caching = WebCaching::kUntold,
+                   .body =
+                       "<HTML>\r\n<HEAD>\r\n<TITLE>\r\n&nbsp;\r\n</TITLE>\r\n</HEAD>\r\n<BODY>\r\n"
+                       "</BODY>\r\n</HTML>\r\n"});
+}
+
+int32_t SendTestPage() {
+  const VWebContext& context = *CurrentWebContext();
+  const std::string* agent = FindHttpField(context.Fields(), "User-Agent");
+  const std::string text =
+      "Date: " + FormatHttpDate(0) +
+      "\r\nServer: Zv_Karnix_D/2004\r\nUser-Agent:" + (agent ? *agent : std::string()) + " @ " +
+      IPAddressToText(gWebProcess->visitor.client) + "\r\n";
+  return SendPage({.contentType = "text/plain", .caching = WebCaching::kNever, .body = text});
+}
+
+// The methods of the database see the request, and may have chosen a reply.
+int32_t ConnectToDatabase(std::string_view url) {
+  if (!gWebProcess->mayUseLanguage) return kErrNotFound;
+  return WebOpenSession(ForMethods(url));
+}
+
+// What methods have left to be sent.
+int32_t FinishPlainRequest() {
+  WebProcessState& process = *gWebProcess;
+  if (process.needsAuthentication && !process.replySent) return SendStatus(401);
+  if (process.replySent) return 0;
+  const PendingReply pending = std::move(process.pending);
+  if (!pending.location.empty()) return SendRedirect(pending.location);
+  if (pending.hasText) return WebSendText(pending.text, pending.contentType);
+  if (pending.file.empty()) return kErrNotFound;
+  const int32_t result = WebSendPageFile(pending.file);
+  return process.needsAuthentication && !process.replySent ? SendStatus(401) : result;
+}
+
+int32_t CallMethod(std::string_view url) {
+  const VWebContext& context = *CurrentWebContext();
+  if (!gWebProcess->mayUseLanguage) return kErrNotFound;
+  const std::string_view data = context.GetFormData();
+  if (data.empty()) return WebExecuteMethod(url);
+  return WebPostToMethod(url, data, context.MultipartBoundary(), PostTarget::kMethod);
+}
+
+int32_t ConnectWithForm(std::string_view url) {
+  const VWebContext& context = *CurrentWebContext();
+  const std::string_view data = context.GetFormData();
+  if (data.empty() || !gWebProcess->mayUseLanguage) return ConnectToDatabase(url);
+  return WebPostToMethod(url, data, context.MultipartBoundary(), PostTarget::kConnection);
+}
+
+// Answers 0 when it has begun the reply or left one to FinishPlainRequest.
+int32_t ServeFile(std::string url) {
+  if (url.ends_with('/')) {
+    if (gWebProcess->homePage.IsEmpty()) {
+      const int32_t result = ConnectToDatabase(url);
+      if (result != 0 || gWebProcess->replySent || gWebProcess->homePage.IsEmpty()) return result;
+    }
+    url += gWebProcess->homePage.View();
+  }
+  const std::string_view file = WithoutQuery(url);
+  const ContentType type = WebLookupContentType(file);
+  if (type.flags & kNeverServed) return kErrNotFound;
+  if (type.flags & kExpandedByAddress) {
+    WebFile found;
+    if (!gWebProcess->mayUseLanguage) return kErrNotFound;
+    if (WebFindFile(gWebProcess->folder, file, found) != 0) return ConnectToDatabase(url);
+    gWebProcess->pending.file = file;
+    return 0;
+  }
+  const int32_t result = WebSendStaticFile(file);
+  return result == kErrNotFound ? ConnectToDatabase(url) : result;
+}
+
+int32_t DispatchGet() {
+  const VWebContext& context = *CurrentWebContext();
+  const std::string url = context.GetFullURL();
+  const std::string& path = context.Path();
+  if (StartsWith(path, "/ZvSSI")) return WebSendStandardReply(kForbiddenReply);
+  if (StartsWith(path, "/ZvWEBTEST")) return SendTestPage();
+  if (StartsWith(path, "/ZvBLANK")) return SendBlankPage();
+  if (StartsWith(path, "/ZvBin/")) return WebSendStaticFile(std::string_view(path).substr(6));
+  if (StartsWith(path, "/ZvSTATS") || StartsWith(path, "/ZvHTMLSTATS") ||
+      StartsWith(path, "/ZvCACHECLEAR"))
+    return WebSendStatistics(path);
+  if (StartsWith(path, "/ZvACTION/")) return CallMethod(url);
+  if (StartsWith(url, "/ZvCGI/") || StartsWith(url, "/ZvCGI?")) return ConnectWithForm(url);
+  return ServeFile(url);
+}
+
+int32_t DispatchPost() {
+  const VWebContext& context = *CurrentWebContext();
+  const std::string url = context.GetFullURL();
+  if (StartsWith(url, "/ZvSSI") || !gWebProcess->mayUseLanguage) return kErrNotFound;
+  const bool callsMethod = StartsWith(url, "/ZvACTION/");
+  return WebPostToMethod(url, context.body, context.MultipartBoundary(),
+                         callsMethod ? PostTarget::kMethod : PostTarget::kConnection);
+}
+
+int32_t Dispatch() {
+  VWebContext& context = *CurrentWebContext();
+  const HttpMethod method = context.Method();
+  if (method == HttpMethod::kHead) {
+    context.reply.SetField("Connection", "close", FieldUse::kReplace);
+    return SendStatus(200);
+  }
+  if (method != HttpMethod::kGet) {
+    const int32_t status = ReadRequestBody();
+    if (status < 0) return status;  // there is nobody to answer
+    if (status > 0) return SendStatus(status);
+  }
+  if (const UrlHandler* handler = FindUrlHandler(context.Path(), method))
+    return handler->usesLanguage && !gWebProcess->mayUseLanguage ? int32_t{kErrNotFound}
+                                                                 : handler->serve();
+  return method == HttpMethod::kGet ? DispatchGet() : DispatchPost();
+}
+
+void BeginRequest() {
+  WebProcessState& process = *gWebProcess;
+  process.context = std::make_unique<VWebContext>();
+  process.pending = {};
+  process.folder = WebRootFolder();
+  process.homePage = gWebSettings.homePage;
+  process.replySent = process.needsAuthentication = false;
+  process.isAccepted.reset();
+  process.credentials = {};
+  process.sendResult = 0;
+  ++gWebServer.requests;
+}
+
+void EndRequest() {
+  WebProcessState& process = *gWebProcess;
+  VWebContext& context = *process.context;
+  FinishReply();
+  context.log.user = context.Credentials().user.View();
+  WebLogWriteEntry(context.log);
+  CloseWebConnection();
+  ReleaseRequestBody();
+  process.context.reset();
+  process.pending = {};
+}
+
+// In lists of processes. Keys of sessions are nobody's business.
+void NameProcess(std::string_view url) {
+  if (TaskUser* user = CurrentTaskUser()) user->name = url.substr(0, url.find("##"));
+}
+
+}  // namespace
+
+bool MayNeedLanguage(std::string_view head) {
+  VWebContext context;
+  if (!context.ParseRequest(std::string(head)) || context.Method() == HttpMethod::kHead)
+    return false;
+  if (const UrlHandler* handler = FindUrlHandler(context.Path(), context.Method()))
+    return handler->usesLanguage;
+  if (context.Method() != HttpMethod::kGet) return true;
+  std::string url = context.Path();
+  for (const std::string_view own : {"/ZvBLANK", "/ZvWEBTEST", "/ZvBin/", "/ZvSSI"})
+    if (StartsWith(url, own)) return false;
+  if (url.ends_with('/')) url += gWebSettings.homePage.View();
+  const std::string_view file = WithoutQuery(url);
+  if (WebLookupContentType(file).flags & kExpandedByAddress) return true;
+  WebFile found;
+  return !IsInPageCache(file) && WebFindFile(WebRootFolder(), file, found) != 0;
+}
+
+void ServeVisitor() {
+  BeginRequest();
+  VWebContext& context = *CurrentWebContext();
+  const WebVisitor& visitor = gWebProcess->visitor;
+  const bool isSound = context.ParseRequest(visitor.head);
+  WebLogBeginEntry(context.log, visitor.client, context.FirstLine());
+  if (!isSound) {
+    SendBadRequest();
+  } else {
+    NameProcess(context.Path());
+    int32_t result = Dispatch();
+    if (result == 0 && !context.raw.hasBegun) result = FinishPlainRequest();
+    if (const int16_t reply = StandardReplyOf(result); result != 0 && reply != 0)
+      WebSendStandardReply(reply);
+  }
+  EndRequest();
+}
+
+}  // namespace zv

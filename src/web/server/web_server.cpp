@@ -1,0 +1,113 @@
+#include "web/server/web_server.h"
+
+#include "forms/runtime/userenv/user_commands.h"
+#include "lang/interp/process/notifications.h"
+#include "lang/interp/process/process_start.h"
+#include "lang/interp/scheduler/web_listener.h"
+#include "net/components/component_table.h"
+#include "net/link/database_steps.h"
+#include "platform/base/clock.h"
+#include "platform/ui/outer.h"
+#include "shell/menu_commands.h"
+#include "toolbox/core/alerts.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/memory_pressure.h"
+#include "web/pages/page_cache.h"
+#include "web/pages/tag_values.h"
+#include "web/pages/web_folder.h"
+#include "web/pages/web_login.h"
+#include "web/server/process_pool.h"
+#include "web/server/web_listener.h"
+#include "web/server/web_settings.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kServerTexts = 401, kErrorTexts = 90;
+
+void ShowInMenu() {
+  constexpr int16_t kStart = 31, kStop = 32;
+  SetMenuItemTextByCommand(kWebServerCommand,
+                           GetIndexedString(kServerTexts, gWebServer.listener ? kStop : kStart));
+}
+
+void ClearStatistics() {
+  gWebServer.requests = gWebServer.mostProcesses = 0;
+  gWebServer.started = TickCount();
+  ResetRefusedLogins();
+}
+
+bool StartListener() {
+  constexpr int16_t kListenerName = 1;
+  gWebListenResult = {};
+  const ProcessNumber listener =
+      StartProcess({.main = WebListenerProcess,
+                    .name = GetIndexedString(kServerTexts, kListenerName),
+                    .kind = kWebServerProcess,
+                    .inProcessMenu = false});
+  return listener != 0 && WaitYielding([] { return gWebListenResult.isKnown; });
+}
+
+}  // namespace
+
+bool StartWebServer(WebStart start) {
+  constexpr int16_t kAlerts = 406, kNoNetwork = 1;
+  if (gWebServer.listener != 0) return true;
+  ClearStatistics();
+  LoadWebSettings();
+  if (start == WebStart::kWithDatabase && !gWebSettings.startsWithDatabase) return true;
+  gWebServer.component = FindNetworkComponent(kZvNetTcpKind);
+  if (gWebServer.component == 0) {
+    if (start == WebStart::kAsked) Alert(GetIndexedString(kAlerts, kNoNetwork));
+    return false;
+  }
+  WebResolveRootFolder(true);
+  const bool hasStarted = StartListener();
+  PostListenerErrorNotification(kErrorTexts, gWebListenResult.error, false);
+  if (gWebListenResult.error == 0)
+    PostListenerErrorNotification(kErrorTexts, gWebListenResult.secureError, true);
+  ShowInMenu();
+  return hasStarted && gWebListenResult.error == 0;
+}
+
+void StopWebServer() {
+  if (gWebServer.listener == 0 || gWebServer.isStopping) return;
+  gWebServer.isStopping = true;
+  EndWebProcesses();
+  gWebListener.isWoken = true;
+  WaitYielding([] { return gWebServer.listener == 0; });
+  gWebServer.isStopping = false;
+  ShowInMenu();
+}
+
+void TestWebServer() {
+  const uint16_t port = gWebSettings.port;
+  OpenURLOutside("http://localhost" + (port == 80 ? std::string() : ":" + std::to_string(port)) +
+                 "/");
+}
+
+void InstallWebServer() {
+  InstallPageTags();
+  RegisterUserCommand(kWebServerCommand, [](int16_t) {
+    if (gWebServer.listener != 0)
+      StopWebServer();
+    else
+      StartWebServer(WebStart::kAsked);
+  });
+  RegisterUserCommand(kTestWebServerCommand, [](int16_t) { TestWebServer(); });
+  AtDatabaseOpen(kReadDatabaseSettings, [] {
+    LoadWebSettings();
+    return true;
+  });
+  AtDatabaseOpen(kStartWebServer, [] {
+    StartWebServer(WebStart::kWithDatabase);
+    return true;
+  });
+  AtDatabaseClose(kStopRegisteredClientStep, [](bool) { StopWebServer(); });
+  AtMemoryPressure(kFreeWebPages, [](int32_t) {
+    EndIdleWebProcesses();
+    return gWebPageCache.FreeAll();
+  });
+}
+
+}  // namespace zv

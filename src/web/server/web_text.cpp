@@ -1,0 +1,163 @@
+#include "web/server/web_text.h"
+
+#include <algorithm>
+
+#include "platform/files/resources.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/number_format.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/core/value_text.h"
+#include "web/server/web_settings.h"
+#include "xml/http/http_text.h"
+
+namespace zv {
+namespace {
+
+constexpr uint8_t kLastPlainByte = 0x7E;
+
+// The program's own maps for browsers of Western Europe. Null: they are missing.
+const uint8_t* IsoMap(int16_t id) {
+  const Handle map = GetResource("ISO "_4, id);
+  return map && GetHandleSize(map) >= 256 ? reinterpret_cast<const uint8_t*>(*map) : nullptr;
+}
+
+bool IsTwoByteSet(int32_t set) { return set >= 1 && set <= 3; }
+
+// Null: bytes stay as they are.
+const uint8_t* MapToWeb() {
+  const int32_t set = gWebSettings.characterSet;
+  if (set == 0) return IsoMap(0);
+  return IsTwoByteSet(set) ? nullptr : gWebSettings.toWeb.data();
+}
+
+const uint8_t* MapFromWeb() {
+  const int32_t set = gWebSettings.characterSet;
+  if (set == 0) return IsoMap(1);
+  return IsTwoByteSet(set) ? nullptr : gWebSettings.fromWeb.data();
+}
+
+uint8_t Mapped(const uint8_t* map, char character) {
+  const auto byte = static_cast<uint8_t>(character);
+  return map ? map[byte] : byte;
+}
+
+bool MeansSomethingInHtml(uint8_t byte) {
+  constexpr std::string_view kMarks = "\"%&<=>";
+  const bool isBracket = byte == '[' || byte == ']';
+  return kMarks.find(static_cast<char>(byte)) != kMarks.npos ||
+         (isBracket && gWebSettings.tagsAreComments == 0);
+}
+
+void AppendReference(std::string& text, uint8_t byte) { text += "&#" + std::to_string(byte) + ';'; }
+
+bool StaysInUrl(uint8_t byte, bool escapesColon) {
+  if (byte <= ' ' || byte > kLastPlainByte || (byte == ':' && escapesColon)) return false;
+  constexpr std::string_view kMarks = "\"%&<=>";
+  return kMarks.find(static_cast<char>(byte)) == kMarks.npos;
+}
+
+}  // namespace
+
+std::string WebConvertBuffer(std::string_view text, WebEscaping escaping, bool escapesColon) {
+  if (escaping == WebEscaping::kHtml) return WebEscapeHtml(text);
+  const uint8_t* map = MapToWeb();
+  std::string converted;
+  converted.reserve(text.size());
+  for (const char character : text) {
+    const uint8_t byte = Mapped(map, character);
+    if (escaping == WebEscaping::kUrl && !StaysInUrl(byte, escapesColon))
+      AppendURLByte(converted, byte);
+    else
+      converted += static_cast<char>(byte);
+  }
+  return converted;
+}
+
+std::string WebEscapeHtml(std::string_view text) {
+  const bool isTwoByte = IsTwoByteSet(gWebSettings.characterSet);
+  const uint8_t* map = MapToWeb();
+  std::string escaped;
+  escaped.reserve(text.size() + text.size() / 8);
+  for (size_t i = 0; i < text.size(); ++i) {
+    const auto byte = static_cast<uint8_t>(text[i]);
+    if (byte > kLastPlainByte) {
+      if (isTwoByte && CharacterCodeAt(text, i).bytes == 2)
+        escaped.append(text, i++, 2);
+      else if (gWebSettings.extendedCharacters)
+        escaped += text[i];
+      else
+        AppendReference(escaped, Mapped(map, text[i]));
+    } else if (MeansSomethingInHtml(byte)) {
+      AppendReference(escaped, byte);
+    } else {
+      escaped += text[i];
+    }
+  }
+  return escaped;
+}
+
+std::string WebConvertFromWeb(std::string_view text) {
+  std::string converted(text);
+  if (const uint8_t* map = MapFromWeb())
+    for (char& character : converted) character = static_cast<char>(Mapped(map, character));
+  return converted;
+}
+
+std::string URLDecodeAndConvert(std::string_view text) {
+  return WebConvertFromWeb(URLDecode(text));
+}
+
+std::string_view WithoutFragmentMark(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(kPageFragmentMark), text.size()));
+  return text;
+}
+
+std::string IPAddressToText(uint32_t address) {
+  return std::to_string(address >> 24) + '.' + std::to_string(address >> 16 & 255) + '.' +
+         std::to_string(address >> 8 & 255) + '.' + std::to_string(address & 255);
+}
+
+OwnedValue WebTextToValue(std::string_view text, const TypedValue& like) {
+  const PStr<80> shortText = text;
+  OwnedValue value;
+  value.type = like.type;
+  switch (like.type) {
+    case kZvReal: value.real = ParseReal(shortText); break;
+    case kZvDate: {
+      const DateRecord date = ParseDate(shortText);
+      value.date = {date.day, date.month, date.year};
+      break;
+    }
+    case kZvBoolean: value.boolean = PStringToLong(shortText) != 0; break;
+    case kZvInteger: value.integer = static_cast<int16_t>(PStringToLong(shortText)); break;
+    case kZvLongint: value.longint = PStringToLong(shortText); break;
+    case kZvTime: {
+      int32_t seconds = 0;
+      ParseTime(shortText, seconds);
+      value.time = seconds;
+      break;
+    }
+    case kZvBlob:
+      value.bytes = {static_cast<int32_t>(text.size()), NewHandleOf(text.data(), text.size())};
+      if (!value.bytes.data) MakeUndefined(value);
+      break;
+    default:
+      MakeUndefined(value);
+      if (like.type == kZvString) DuplicateValue(like, value);
+      SetValueFromText(text.substr(0, kMaxTextLength), value);
+  }
+  return value;
+}
+
+std::string WebCharacterSetName() {
+  constexpr int16_t kSetNames = 874;
+  if (gWebSettings.characterSet == WebSettings::kUserDefinedSet) return {};
+  std::string name(
+      GetIndexedString(kSetNames, static_cast<int16_t>(gWebSettings.characterSet + 1)).View());
+  // "ISO-8859-1 (Western)"
+  if (const size_t comment = name.find('('); comment != name.npos && comment >= 2)
+    name.resize(comment - 1);
+  return name;
+}
+
+}  // namespace zv
