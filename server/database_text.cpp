@@ -313,10 +313,19 @@ class Parser {
         data += ReadHex();
       else if (fScanner.TakeWord("zero"))
         data.append(size_t(fScanner.Number(0, 1 << 20)), '\0');
+      else if (fScanner.TakeWord("text"))
+        data += ReadShortText();
       else
-        fScanner.Fail("hex or zero expected");
+        fScanner.Fail("hex, text or zero expected");
     }
     fDatabase.resources.push_back({type, id, std::move(data)});
+  }
+
+  // With its length byte.
+  std::string ReadShortText() {
+    const std::string text = fScanner.Text();
+    if (text.size() > 255) fScanner.Fail("the text is too long");
+    return char(text.size()) + text;
   }
 
   std::string ReadHex() {

@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -51,6 +52,12 @@ class Client {
   }
 
   pid_t Process() const { return fProcess; }
+
+  bool HasEnded() const {
+    siginfo_t end{};
+    waitid(P_PID, fProcess, &end, WEXITED | WNOHANG | WNOWAIT);
+    return end.si_pid != 0;
+  }
 
   ClientRun Wait() const {
     int result = 0;
@@ -98,13 +105,8 @@ ClientRun RunClientWithPause(const ServerProcess& server, std::string_view scrip
   steps.replace(steps.find(kPause), kPause.size(), "tree " + arrived + "\ntree " + goOn + "\n");
 
   const Client client(server, steps);
-  const auto hasEnded = [&] {
-    siginfo_t end{};
-    waitid(P_PID, client.Process(), &end, WEXITED | WNOHANG | WNOWAIT);
-    return end.si_pid != 0;
-  };
   while (!std::filesystem::remove(arrived)) {
-    if (hasEnded()) return client.Wait();
+    if (client.HasEnded()) return client.Wait();
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
   meanwhile(client.Process());
@@ -112,6 +114,19 @@ ClientRun RunClientWithPause(const ServerProcess& server, std::string_view scrip
   const ClientRun run = client.Wait();
   close(pipe);
   return run;
+}
+
+ClientRun RunClientWhile(const ServerProcess& server, std::string_view script,
+                         const std::function<bool()>& isReady,
+                         const std::function<void(pid_t)>& meanwhile) {
+  const Client client(server, script);
+  while (!isReady()) {
+    if (client.HasEnded()) return client.Wait();
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  meanwhile(client.Process());
+  kill(client.Process(), SIGTERM);
+  return client.Wait();
 }
 
 void ExpectCleanRun(const ClientRun& run) {

@@ -22,6 +22,12 @@ ClientRun RunClient(const ServerProcess& server, std::string_view script);
 ClientRun RunClientWithPause(const ServerProcess& server, std::string_view script,
                              const std::function<void(pid_t client)>& meanwhile);
 
+// The client goes on behind its script. Once `isReady` answers True, `meanwhile` runs, and then the
+// client is told to end.
+ClientRun RunClientWhile(const ServerProcess& server, std::string_view script,
+                         const std::function<bool()>& isReady,
+                         const std::function<void(pid_t client)>& meanwhile);
+
 // Fails the test unless the client ends in order, and without a word.
 void ExpectCleanRun(const ClientRun& run);
 inline void ExpectCleanRun(const ServerProcess& server, std::string_view script) {

@@ -106,6 +106,7 @@ class DatabaseCompiler {
   };
   struct MethodStatement {
     std::string name, path;
+    uint8_t flags = 0;
     SourcePlace place;
   };
 
@@ -165,6 +166,7 @@ void DatabaseCompiler::ReadStatements() {
     } else if (line.TakeIf("method")) {
       MethodStatement method{.place = line.Place()};
       method.name = line.TakeText();
+      if (line.TakeIf("noweb")) method.flags |= MethodRecord::kNotForWeb;
       method.path = TakeFile(line);
       fNames.methods.push_back(method.name);
       fMethods.push_back(method);
@@ -290,6 +292,7 @@ void DatabaseCompiler::AddProjectMethods() {
                             .place = {statement.path, 0}};
     MethodRecord record{};
     record.name = statement.name;
+    record.flags = statement.flags;
     record.codeId = AddCode(method, statement.name);
     list.Put(record);
   }

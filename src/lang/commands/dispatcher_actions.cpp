@@ -4,7 +4,6 @@
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/scheduler/web_listener.h"
 #include "resources/lang/dispatcher_actions.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/system/files/clipboard.h"
@@ -66,9 +65,6 @@ void Keystroke(CommandParams& params) {
 }
 
 void Trace(CommandParams&) { gDebugger.RequestTrace(); }
-void StopWebServer(CommandParams&) {
-  if (gWebListener.stop) gWebListener.stop();
-}
 void EmptyClipboard(CommandParams&) { ClearClipboard(); }
 
 }  // namespace
@@ -89,7 +85,6 @@ void InstallDispatcherActions() {
   RegisterCommand(kSetKeystrokeCommand, SetKeystroke);
   RegisterCommand(kKeystrokeCommand, Keystroke);
   RegisterCommand(kClearClipboardCommand, EmptyClipboard);
-  RegisterCommand(kStopWebServerCommand, StopWebServer);
 }
 
 }  // namespace zv

@@ -1,8 +1,0 @@
-// Commands that move data to the clipboard and back.
-#pragma once
-
-namespace zv {
-
-void InstallClipboardCommands();
-
-}  // namespace zv

@@ -1,8 +1,0 @@
-// Commands on dates and times.
-#pragma once
-
-namespace zv {
-
-void InstallDateCommands();
-
-}  // namespace zv

@@ -1,8 +1,0 @@
-// Commands on whole selections: under a name, as arrays, and their size.
-#pragma once
-
-namespace zv {
-
-void InstallSelectionCommands();
-
-}  // namespace zv

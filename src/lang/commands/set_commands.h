@@ -1,8 +1,0 @@
-// Commands on sets of records.
-#pragma once
-
-namespace zv {
-
-void InstallSetCommands();
-
-}  // namespace zv

@@ -1,8 +1,0 @@
-// Commands that keep sets of records in documents.
-#pragma once
-
-namespace zv {
-
-void InstallSetDocuments();
-
-}  // namespace zv

@@ -1,0 +1,174 @@
+// The web server of the whole program, with the sample database, and visitors good and bad.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+#include "tests/app/web_visitor.h"
+#include "tests/net/tcp/scripted_server.h"
+#include "tests/support/test_files.h"
+
+namespace zv {
+namespace {
+
+int CountOf(std::string_view text, std::string_view part) {
+  int count = 0;
+  for (size_t i = text.find(part); i != text.npos; i = text.find(part, i + 1)) ++count;
+  return count;
+}
+
+class WebServerTest : public testing::Test {
+ protected:
+  // The sample, at a port of the test's own, and what else the text says.
+  std::string Sample(std::string_view more = {}) const {
+    std::string text = PrepareSample();
+    char port[9];
+    std::snprintf(port, sizeof port, "%08X", fPort);
+    const size_t place = text.find("00001F90");
+    EXPECT_NE(place, text.npos);
+    text.replace(place, 8, port);
+    return text + std::string(more);
+  }
+
+  std::string WebFolder() const { return TestHomeFolder() + "/web"; }
+
+  // The user starts the web server, and looks whether it works.
+  void Serve(const ServerProcess& server, const std::function<void(pid_t)>& visit) {
+    const std::string opened = TestHomeFolder() + "/opened";
+    std::filesystem::remove(opened);
+    setenv("ZV_VOLUMES", ("ContactsWeb=" + WebFolder()).c_str(), true);
+    setenv("ZV_OPEN_LOG", opened.c_str(), true);
+    ExpectCleanRun(RunClientWhile(
+        server, "wait \"Companies\"\nmenu 1703 6\nmenu 1703 7\n",
+        [&] { return std::filesystem::exists(opened); }, visit));
+    EXPECT_EQ(ReadTestFile(opened), "http://localhost:" + std::to_string(fPort) + "/\n");
+  }
+
+  const uint16_t fPort = FreePort();
+};
+
+TEST_F(WebServerTest, PublishesTheDatabase) {
+  ServerProcess server(Sample());
+  Serve(server, [&](pid_t) {
+    const WebReply home = Get(fPort, "/");
+    EXPECT_EQ(home.status, 200);
+    EXPECT_EQ(home.Field("Content-Length"), std::to_string(home.body.size()));
+    EXPECT_EQ(CountOf(home.body, ">Firm "), 120);
+    EXPECT_EQ(CountOf(home.body, "<!--Zv"), 0);
+
+    const WebReply found = Post(fPort, "/ZvACTION/WebFind", "vSearch=Firm+00");
+    EXPECT_EQ(CountOf(found.body, ">Firm 00"), 9);
+    EXPECT_EQ(CountOf(found.body, ">Firm "), 9);
+    EXPECT_NE(found.body.find("value=\"Firm 00\""), std::string::npos);
+
+    const WebReply added =
+        Post(fPort, "/ZvACTION/WebAddPerson/7", "vName=%3Cb%3E%22Zo%EB%22+%26+%5Bx%5D%3C%2Fb%3E");
+    EXPECT_EQ(added.status, 302);
+    EXPECT_EQ(added.Field("Location"), "/ZvACTION/WebFirm/7");
+    const WebReply firm = Get(fPort, added.Field("Location"));
+    for (const char* shown : {"<h1>Firm 007</h1>", "<li>Anna 007</li>", "<li>Bert 007</li>",
+                              "<li>&#60;b&#62;&#34;Zo&#235;&#34; &#38; [x]&#60;/b&#62;</li>"})
+      EXPECT_NE(firm.body.find(shown), std::string::npos) << shown;
+    EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/700").status, 404);
+
+    EXPECT_EQ(Get(fPort, "/style.css").Field("Content-Type"), "text/css");
+    EXPECT_EQ(Get(fPort, "/firms.png").body, ReadTestFile(WebFolder() + "/firms.png"));
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("7, \"<b>\"\"Zo\xC3\xAB\"\" & [x]</b>\")"), std::string::npos);
+}
+
+TEST_F(WebServerTest, ServesManyAtOnce) {
+  Serve(ServerProcess(Sample()), [&](pid_t) {
+    std::vector<std::thread> visitors;
+    std::atomic<int> answers = 0;
+    for (int visitor = 0; visitor < 8; ++visitor)
+      visitors.emplace_back([&, visitor] {
+        for (int i = 1; i <= 10; ++i) {
+          const std::string number = std::to_string(visitor * 10 + i);
+          const std::string name = "Firm " + std::string(3 - number.size(), '0') + number;
+          answers +=
+              CountOf(Get(fPort, "/ZvACTION/WebFirm/" + number).body, "<h1>" + name + "</h1>");
+          answers += Get(fPort, "/style.css").status == 200;
+        }
+      });
+    for (std::thread& visitor : visitors) visitor.join();
+    EXPECT_EQ(answers, 160);
+  });
+}
+
+// What the table says goes out as it stands.
+TEST_F(WebServerTest, RefusesWhatAttackersSend) {
+  const std::string outside = TestHomeFolder() + "/secret.txt";
+  std::ofstream(outside) << "secret";
+  ServerProcess server(Sample());
+  std::ofstream(WebFolder() + "/x.php") << "secret";
+  std::ofstream(WebFolder() + "/._index.shtml") << "secret";
+  std::filesystem::create_directory(WebFolder() + "/cgi-bin");
+  std::ofstream(WebFolder() + "/cgi-bin/x.sh") << "secret";
+  std::filesystem::create_symlink(outside, WebFolder() + "/link.txt");
+  std::filesystem::create_directory_symlink(TestHomeFolder(), WebFolder() + "/folder");
+
+  const struct {
+    std::string request;
+    int status;
+  } cases[] = {
+      {"GET /../secret.txt HTTP/1.1\r\n\r\n", 404},
+      {"GET /%2e%2e/secret.txt HTTP/1.1\r\n\r\n", 404},
+      {"GET /__/secret.txt HTTP/1.1\r\n\r\n", 404},
+      {"GET /a/../../secret.txt HTTP/1.1\r\n\r\n", 404},
+      {"GET /style.css%00.txt HTTP/1.1\r\n\r\n", 400},
+      {"GET /:style.css HTTP/1.1\r\n\r\n", 404},
+      {"GET //ContactsWeb/style.css HTTP/1.1\r\n\r\n", 404},
+      {"GET /ZvBin/_ContactsWeb/style.css HTTP/1.1\r\n\r\n", 404},
+      {"GET /ZvBin/style.css HTTP/1.1\r\n\r\n", 200},
+      {"GET /._index.shtml HTTP/1.1\r\n\r\n", 404},
+      {"GET /link.txt HTTP/1.1\r\n\r\n", 404},
+      {"GET /folder/secret.txt HTTP/1.1\r\n\r\n", 404},
+      {"GET /x.php HTTP/1.1\r\n\r\n", 404},
+      {"GET /ZvBin/x.php HTTP/1.1\r\n\r\n", 404},
+      {"GET /ZvBin/cgi-bin/x.sh HTTP/1.1\r\n\r\n", 404},
+      {"GET /ZvACTION/Report HTTP/1.1\r\n\r\n", 404},
+      {"GET /ZvACTION/@ HTTP/1.1\r\n\r\n", 404},
+
+      {"GET / HTTP/1.1\r\nContent-Length : 4\r\n\r\n", 400},
+      {"GET / HTTP/1.1\r\nA: b\r\n c\r\n\r\n", 400},
+      {"GET / HTTP/1.1\nA: b\n\n", 400},
+      {"GET /\x01 HTTP/1.1\r\n\r\n", 400},
+      {"GET / HTTP/1.1\r\nA: " + std::string(66000, 'a') + "\r\n\r\n", 400},
+      {"POST / HTTP/1.1\r\nContent-Length: 1\r\nContent-Length: 1\r\n\r\na", 400},
+      {"POST / HTTP/1.1\r\nContent-Length: 1\r\nTransfer-Encoding: chunked\r\n\r\na", 400},
+      {"POST / HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n1\r\na\r\n0\r\n\r\n", 411},
+      {"POST / HTTP/1.1\r\nContent-Length: 2000\r\n\r\n", 413},
+  };
+  const std::string before = ReadTestFile(outside);
+  Serve(ServerProcess(Sample("resource 'rmax' -101 hex 000003E8\n")), [&](pid_t) {
+    for (const auto& test : cases) {
+      const WebReply reply = ReadReply(Exchange(fPort, test.request));
+      EXPECT_EQ(reply.status, test.status) << test.request.substr(0, 80);
+      EXPECT_EQ(reply.body.find("secret"), std::string::npos) << test.request;
+    }
+    // One that breaks off runs nothing.
+    Exchange(fPort, "POST /ZvACTION/WebAddPerson/1 HTTP/1.1\r\nContent-Length: 50\r\n\r\nvName=x",
+             1);
+    EXPECT_EQ(CountOf(Get(fPort, "/ZvACTION/WebFirm/1").body, "<li>"), 2);
+  });
+}
+
+TEST_F(WebServerTest, SilentVisitorsKeepNobodyWaiting) {
+  Serve(ServerProcess(Sample()), [&](pid_t) {
+    std::vector<SilentVisitor> silent;
+    for (int i = 0; i < 300; ++i) silent.emplace_back(fPort, i % 2 ? "" : "G");
+    EXPECT_EQ(ReadReply(Exchange(fPort, "GET /style.css HTTP/1.1\r\n\r\n", 1)).status, 200);
+    EXPECT_EQ(ReadReply(Exchange(fPort, "GET / HTTP/1.1\r\n\r\n", 3)).status, 200);
+  });
+}
+
+}  // namespace
+}  // namespace zv

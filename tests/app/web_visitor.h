@@ -1,0 +1,36 @@
+// Plays a visitor of the program's web server, who may also send what no browser would.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace zv {
+
+// All that comes back before the server ends the connection, or before the seconds are over.
+std::string Exchange(uint16_t port, std::string_view request, int seconds = 10);
+
+struct WebReply {
+  int status = 0;  // 0: there was none
+  std::string head, body;
+  std::string Field(std::string_view name) const;
+};
+WebReply ReadReply(const std::string& bytes);
+WebReply Get(uint16_t port, std::string_view url);
+WebReply Post(uint16_t port, std::string_view url, std::string_view data);
+
+// A connection that is open and silent; it closes with the object.
+class SilentVisitor {
+ public:
+  explicit SilentVisitor(uint16_t port, std::string_view sends = {});
+  ~SilentVisitor();
+  SilentVisitor(const SilentVisitor&) = delete;
+  SilentVisitor& operator=(const SilentVisitor&) = delete;
+  SilentVisitor(SilentVisitor&& other) noexcept;
+  int Socket() const { return fSocket; }
+
+ private:
+  int fSocket;
+};
+
+}  // namespace zv
