@@ -394,6 +394,17 @@ UsedSet UseNamedSet(PView name) {
   return used;
 }
 
+std::optional<NamedSet> GetNamedSet(PView name) {
+  if (IsLocalSetName(name)) {
+    const NamedSet* set = FindNamedSet(name);
+    return set ? std::optional(*set) : std::nullopt;
+  }
+  const ServerReply reply = AskAboutSet(req_ens_getset, name, kSetTemplate);
+  return reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
+}
+
+int16_t StoreNamedSet(NamedSet set) { return StoreSet(std::move(set), kRecords); }
+
 bool SendSetToServer(const VUserSet& userSet, PView name) {
   bool isStored = true;
   for (const Part part : OpenParts()) {

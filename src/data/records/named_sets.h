@@ -5,8 +5,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 
+#include "data/records/named_set.h"
 #include "data/records/user_set.h"
 #include "toolbox/core/pstring.h"
 
@@ -37,6 +39,10 @@ struct UsedSet {
   int32_t position = 0;
 };
 UsedSet UseNamedSet(PView name);
+
+// Whole sets, for documents and arrays; without the records of the open transaction.
+std::optional<NamedSet> GetNamedSet(PView name);
+int16_t StoreNamedSet(NamedSet set);
 
 // Highlighted records.
 bool SendSetToServer(const VUserSet& userSet, PView name);

@@ -2,11 +2,19 @@
 
 #include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
+#include "lang/commands/clipboard_commands.h"
 #include "lang/commands/crypto_commands.h"
+#include "lang/commands/currency_commands.h"
+#include "lang/commands/date_commands.h"
 #include "lang/commands/dispatcher_actions.h"
 #include "lang/commands/message_commands.h"
+#include "lang/commands/number_commands.h"
 #include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
+#include "lang/commands/reference_commands.h"
+#include "lang/commands/selection_commands.h"
+#include "lang/commands/set_commands.h"
+#include "lang/commands/set_documents.h"
 #include "lang/commands/sort_commands.h"
 #include "lang/commands/state_queries.h"
 #include "lang/commands/text_commands.h"
@@ -29,6 +37,14 @@ void InstallCommands() {
   InstallCryptoCommands();
   InstallAlertCommands();
   InstallMessageCommands();
+  InstallSelectionCommands();
+  InstallSetDocuments();
+  InstallSetCommands();
+  InstallReferenceCommands();
+  InstallClipboardCommands();
+  InstallCurrencyCommands();
+  InstallDateCommands();
+  InstallNumberCommands();
   InstallWebCommands();
 }
 

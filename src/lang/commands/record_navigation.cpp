@@ -9,6 +9,8 @@
 #include "data/structure/tables.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/scheduler/record_locks.h"
+#include "lang/interp/values/field_value.h"
 #include "net/link/request_link.h"
 #include "resources/lang/record_navigation.h"
 
@@ -141,6 +143,59 @@ void SetReadOnly(CommandParams& params, bool isReadOnly) {
                BytesOf(be16(hasStar ? kAllTables : state->table)), kTableTemplate);
 }
 
+// Single records, by their number or their place in the selection.
+
+void GoToRecord(CommandParams& params) {
+  constexpr int16_t kNoSuchRecord = -10503;
+  const auto [table, next] = ArgLeadingTable(params);
+  TableState* state = StateOfTable(table);
+  if (!state) return RaiseError(params, kNoTableError);
+  const int32_t record = ArgLongint(params, next);
+  UnloadCurrentRecord(table);
+  RefreshTableCounts(table);
+  state->position = 0;
+  if (!IsRecordNumber(record, *state))
+    return FailRecord(kRecordNotRead, kNoSuchRecord, table, record);
+  LoadRecord(record, table);
+  if (state->isLoaded) return SelectOneRecord(table, record);
+  SetSelectionSize(table, 0);
+  UnloadCurrentRecord(table);
+}
+
+void GoToSelectedRecord(CommandParams& params) {
+  const auto [table, next] = ArgLeadingTable(params);
+  TableState* state = StateOfTable(table);
+  if (!state) return RaiseError(params, kNoTableError);
+  const int32_t place = ArgLongint(params, next);
+  const bool exists = place >= 1 && place <= state->selectionCount;
+  MoveTo(*state, place == 0 ? -1 : exists ? place - 1 : state->position);
+}
+
+// As it was when the record was loaded.
+void OldValue(CommandParams& params) {
+  const ZvFieldReference& reference = params.args[0].field;
+  const RecordField field = ResolveFieldReference(reference, StatementTable(params));
+  const FieldPlace place = ResolveFieldToken(reference, StatementTable(params));
+  if (!place) return;
+  TypedValue old{kZvUndefined};
+  if (field) GetOldFieldValue(field.definition, field.buffer, field.field, old);
+  const FieldRecord& definition = place.definition.Field(place.field);
+  switch (definition.type) {
+    case kAlphaField: return SetResultText(params, field ? std::string_view(PView(old.alpha)) : "");
+    case kRealField: return SetResultNumber(params, field ? old.real : 0);
+    case kDateField: return SetResultDate(params, field ? old.date : DateRecord());
+    case kBooleanField: return SetResultBoolean(params, field && old.boolean == 1);
+    case kIntegerField: return SetResultNumber(params, field ? old.integer : 0);
+    case kLongintField: return SetResultNumber(params, field ? old.longint : 0);
+    case kTimeField: return SetResultTime(params, field ? old.time : 0);
+  }
+}
+
+// All but that of the current record.
+void UnlockRecords(CommandParams& params) {
+  if (const TableState* state = ArgTableState(params)) UnlockTableRecords(state->table);
+}
+
 void ReadOnly(CommandParams& params) { SetReadOnly(params, true); }
 void ReadWrite(CommandParams& params) { SetReadOnly(params, false); }
 
@@ -164,6 +219,10 @@ void InstallRecordNavigation() {
   RegisterCommand(kLastRecordCommand, OnTable<LastRecord>);
   RegisterCommand(kUnloadRecordCommand, OnTable<UnloadRecord>);
   RegisterCommand(kDuplicateRecordCommand, OnTable<DuplicateRecord>);
+  RegisterCommand(kGoToRecordCommand, GoToRecord);
+  RegisterCommand(kGoToSelectedRecordCommand, GoToSelectedRecord);
+  RegisterCommand(kOldValueCommand, OldValue);
+  RegisterCommand(kUnlockRecordsCommand, UnlockRecords);
 }
 
 }  // namespace zv

@@ -32,13 +32,6 @@ bool HasType(const TypedValue& value, const DeclaredType& declared) {
          (value.type != kZvString || value.string.capacity == declared.capacity);
 }
 
-OwnedValue PointerValue(const ZvPointer& pointer) {
-  OwnedValue value;
-  value.type = kZvPointer;
-  value.pointer = NewHandleOf(&pointer, sizeof pointer);
-  return value;
-}
-
 // The empty value of the type, or what the old one means in it.
 OwnedValue ValueOfType(const DeclaredType& declared, const TypedValue& old) {
   if (declared.type == kZvPointer) return PointerValue({});

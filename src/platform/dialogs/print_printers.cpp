@@ -38,7 +38,9 @@ CFOwned<PMPrinterObject> MakePrinter(const std::string& id, const std::string& n
 std::string OutputOf(const std::string& program, const std::string& option) {
   std::string output;
   if (!PrintSinkFolder().empty()) return output;  // tests see the same printers everywhere
-  return RunPrintProgram(program, {option}, nullptr, &output) == 0 ? output : std::string();
+  constexpr auto kQuestion = std::chrono::seconds(3);
+  return RunPrintProgram(program, {option}, nullptr, &output, kQuestion) == 0 ? output
+                                                                              : std::string();
 }
 
 // "system default destination: NAME", in the user's language.
@@ -62,13 +64,25 @@ bool Drain(int& descriptor, std::string* output) {
   return false;
 }
 
+// Sessions and dialogs ask again and again.
+std::string ListQueues() {
+  using Clock = std::chrono::steady_clock;
+  constexpr auto kGoodFor = std::chrono::seconds(5);
+  static std::string queues;
+  static Clock::time_point askedAt;
+  if (askedAt == Clock::time_point() || Clock::now() - askedAt > kGoodFor) {
+    queues = OutputOf("lpstat", "-e");
+    askedAt = Clock::now();
+  }
+  return queues;
+}
+
 }  // namespace
 
 int RunPrintProgram(const std::string& program, const std::vector<std::string>& arguments,
-                    PMIdleProc idle, std::string* output) {
+                    PMIdleProc idle, std::string* output, std::chrono::seconds limit) {
   using Clock = std::chrono::steady_clock;
   constexpr int kTenTicks = 167;  // milliseconds
-  constexpr auto kLimit = std::chrono::minutes(1);
 
   ChildSpec spec;
   spec.path = FindOnSearchPath(program);
@@ -89,7 +103,7 @@ int RunPrintProgram(const std::string& program, const std::vector<std::string>& 
     if (ends[0].revents) Drain(pipes.output, output);
     if (ends[1].revents) Drain(pipes.errors, nullptr);
     if (idle) idle();
-    if (Clock::now() - start > kLimit) {
+    if (Clock::now() - start > limit) {
       kill(child, SIGTERM);
       output = nullptr;
     }
@@ -104,7 +118,7 @@ std::span<const PaperSize> PaperSizes() { return kPaperSizes; }
 std::vector<CFOwned<PMPrinterObject>> AllPrinters() {
   std::vector<CFOwned<PMPrinterObject>> printers;
   printers.push_back(MakePrinter(kPMFilePrinter, "PDF file"));
-  std::istringstream lines(OutputOf("lpstat", "-e"));
+  std::istringstream lines(ListQueues());
   for (std::string queue; std::getline(lines, queue);)
     if (!queue.empty()) printers.push_back(MakePrinter(queue, queue));
   return printers;
@@ -127,6 +141,11 @@ OSStatus PMServerCreatePrinterList(const void*, CFOwned<CFArray>* printers) {
   for (CFOwned<PMPrinterObject>& printer : AllPrinters())
     (*printers)->values.push_back(std::move(printer));
   return kPMNoError;
+}
+
+PMPrinter PMPrinterInList(const CFArray* printers, size_t index) {
+  return index < printers->values.size() ? dynamic_cast<PMPrinter>(printers->values[index].get())
+                                         : nullptr;
 }
 
 const CFString* PMPrinterGetID(PMPrinter printer) { return printer ? printer->id.get() : nullptr; }

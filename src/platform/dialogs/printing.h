@@ -170,6 +170,7 @@ constexpr const char* kPMFilePrinter = "ZvPDF";
 OSStatus PMSessionGetCurrentPrinter(PMPrintSession session, PMPrinter* printer);  // borrowed
 OSStatus PMSessionSetCurrentPrinter(PMPrintSession session, const CFString* id);
 OSStatus PMServerCreatePrinterList(const void* server, CFOwned<CFArray>* printers);
+PMPrinter PMPrinterInList(const CFArray* printers, size_t index);  // borrowed; null: no such entry
 const CFString* PMPrinterGetID(PMPrinter printer);
 const CFString* PMPrinterGetName(PMPrinter printer);
 // Tags: 'curr' the current one, 'maxv' the best.

@@ -1,47 +1,20 @@
 #include "shell/base/parser_policy.h"
 
-#include <xercesc/dom/DOM.hpp>
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
 #include <xercesc/framework/MemBufInputSource.hpp>
-#include <xercesc/framework/Wrapper4InputSource.hpp>
+#include <xercesc/framework/MemoryManager.hpp>
+#include <xercesc/util/OutOfMemoryException.hpp>
 #include <xercesc/util/PlatformUtils.hpp>
 #include <xercesc/util/SecurityManager.hpp>
-#include <xercesc/util/XMLUni.hpp>
+#include <xercesc/util/XMLEntityResolver.hpp>
+#include <xercesc/util/XMLResourceIdentifier.hpp>
+
+#include "platform/files/whole_file.h"
+#include "toolbox/core/string.h"
 
 namespace zv {
-namespace {
-
-class LevelLimit final : public xercesc::DOMLSParserFilter {
- public:
-  explicit LevelLimit(int32_t levels) : fLevels(levels) {}
-
-  FilterAction startElement(xercesc::DOMElement* element) override {
-    int32_t level = 0;
-    for (const xercesc::DOMNode* node = element; node; node = node->getParentNode()) ++level;
-    if (level > fLevels)
-      throw xercesc::DOMLSException(xercesc::DOMLSException::PARSE_ERR, 0,
-                                    xercesc::XMLPlatformUtils::fgMemoryManager);
-    return FILTER_ACCEPT;
-  }
-  FilterAction acceptNode(xercesc::DOMNode*) override { return FILTER_ACCEPT; }
-  xercesc::DOMNodeFilter::ShowType getWhatToShow() const override {
-    return xercesc::DOMNodeFilter::SHOW_ELEMENT;
-  }
-
- private:
-  int32_t fLevels;
-};
-
-class NothingOutside final : public xercesc::DOMLSResourceResolver {
- public:
-  xercesc::DOMLSInput* resolveResource(const XMLCh*, const XMLCh*, const XMLCh*,
-                                       const XMLCh* systemId, const XMLCh*) override {
-    static constexpr XMLByte kNothing[1] = {};
-    return new xercesc::Wrapper4InputSource(
-        new xercesc::MemBufInputSource(kNothing, 0, systemId ? systemId : u""));
-  }
-};
-
-}  // namespace
 
 void StartXmlLibrary() {
   static const bool isStarted = [] {
@@ -51,21 +24,185 @@ void StartXmlLibrary() {
   (void)isStarted;
 }
 
-ParserPolicy::ParserPolicy(const ParserLimits& limits)
-    : fExpansions(std::make_unique<xercesc::SecurityManager>()),
-      fLevels(std::make_unique<LevelLimit>(limits.levels)) {
+// Bounds what the parser holds, and, since its entities take a reader each, how often they can be
+// used where the library doesn't count: in document types. What the library forgets when it stops
+// in the middle is freed with this.
+class ParserPolicy::BoundedMemory final : public xercesc::MemoryManager {
+ public:
+  BoundedMemory(size_t documentBytes, size_t addedText)
+      : fRoom(64 * documentBytes + 6 * addedText),
+        fTurnover((size_t{64} << 30) + 4096 * documentBytes) {}
+  ~BoundedMemory() override {
+    for (Block* block : fSpare) std::free(block);
+    while (fUsed.next != &fUsed) {
+      Block* block = fUsed.next;
+      TakeOut(*block);
+      std::free(block);
+    }
+  }
+
+  void* allocate(XMLSize_t size) override {
+    if (size > fRoom || size > fTurnover) throw xercesc::OutOfMemoryException();
+    Block* block = TakeSpare(size);
+    if (!block) block = static_cast<Block*>(std::malloc(size + sizeof(Block)));
+    if (!block) throw xercesc::OutOfMemoryException();
+    *block = {&fUsed, fUsed.next, size};
+    fUsed.next->previous = block;
+    fUsed.next = block;
+    fRoom -= size;
+    fTurnover -= size;
+    return block + 1;
+  }
+  void deallocate(void* bytes) override {
+    if (!bytes) return;
+    Block* block = static_cast<Block*>(bytes) - 1;
+    TakeOut(*block);
+    fRoom += block->size;
+    if (block->size < kLarge) return std::free(block);
+    fSpare.push_back(block);
+    if (fSpare.size() <= kMostSpare) return;
+    std::free(fSpare.front());
+    fSpare.erase(fSpare.begin());
+  }
+  xercesc::MemoryManager* getExceptionMemoryManager() override {
+    return xercesc::XMLPlatformUtils::fgMemoryManager;
+  }
+
+  void Lift() { fRoom = fTurnover = SIZE_MAX / 2; }
+
+ private:
+  struct alignas(std::max_align_t) Block {
+    Block* previous;
+    Block* next;
+    size_t size;
+  };
+  // The buffers of readers come and go with every entity.
+  static constexpr size_t kLarge = 4096, kMostSpare = 8;
+
+  static void TakeOut(const Block& block) {
+    block.previous->next = block.next;
+    block.next->previous = block.previous;
+  }
+  Block* TakeSpare(size_t size) {
+    const auto found = std::ranges::find(fSpare, size, &Block::size);
+    if (found == fSpare.end()) return nullptr;
+    Block* block = *found;
+    fSpare.erase(found);
+    return block;
+  }
+
+  size_t fRoom, fTurnover;
+  Block fUsed{&fUsed, &fUsed, 0};
+  std::vector<Block*> fSpare;
+};
+
+ParserPolicy::ParserPolicy(size_t documentBytes, const ParserLimits& limits)
+    : fLimits(limits), fTextLeft(limits.addedText + static_cast<int64_t>(documentBytes)) {
+  StartXmlLibrary();
+  fMemory = std::make_unique<BoundedMemory>(documentBytes, limits.addedText);
+  fExpansions = std::make_unique<xercesc::SecurityManager>();
   fExpansions->setEntityExpansionLimit(static_cast<XMLSize_t>(limits.expansions));
-  if (!limits.externalParts) fNothingOutside = std::make_unique<NothingOutside>();
 }
 
 ParserPolicy::~ParserPolicy() = default;
 
-void ParserPolicy::ApplyTo(xercesc::DOMLSParser& parser) {
-  xercesc::DOMConfiguration& settings = *parser.getDomConfig();
-  settings.setParameter(xercesc::XMLUni::fgXercesSecurityManager, fExpansions.get());
-  settings.setParameter(xercesc::XMLUni::fgXercesLoadExternalDTD, !fNothingOutside);
-  settings.setParameter(xercesc::XMLUni::fgDOMResourceResolver, fNothingOutside.get());
-  parser.setFilter(fLevels.get());
+xercesc::MemoryManager* ParserPolicy::Memory() const { return fMemory.get(); }
+
+void ParserPolicy::EnterElement() {
+  if (++fLevel > fLimits.levels) throw BeyondParserLimits();
+}
+
+void ParserPolicy::AddText(size_t characters) {
+  fTextLeft -= static_cast<int64_t>(characters);
+  if (fTextLeft < 0) throw BeyondParserLimits();
+}
+
+void ParserPolicy::LiftMemoryLimit() { fMemory->Lift(); }
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string Utf8Of(const XMLCh* text) {
+  return text ? std::string(
+                    std::string_view(ByteView(VText(std::u16string_view(text)), kUtf8CharSet)))
+              : std::string();
+}
+
+std::u16string Utf16Of(const std::string& text) {
+  return std::u16string(VText(text, kUtf8CharSet).GetView());
+}
+
+// Of a path, or a "file:" address.
+fs::path PathOfSystemId(std::string id) {
+  if (id.starts_with("file:")) {
+    id.erase(0, id.starts_with("file://localhost/") ? 16 : id.starts_with("file://") ? 7 : 5);
+    std::string path;
+    for (size_t i = 0; i < id.size(); ++i) {
+      if (id[i] != '%' || i + 2 >= id.size() || !isxdigit(id[i + 1]) || !isxdigit(id[i + 2])) {
+        path += id[i];
+        continue;
+      }
+      path += static_cast<char>(std::stoi(id.substr(i + 1, 2), nullptr, 16));
+      i += 2;
+    }
+    return path;
+  }
+  const bool isOtherAddress = id.find("://") != id.npos;
+  return isOtherAddress ? fs::path() : fs::path(id);
+}
+
+bool LiesWithin(const fs::path& file, const std::string& folder) {
+  if (folder.empty()) return false;
+  std::error_code error;
+  const fs::path top = fs::canonical(folder, error);
+  if (error) return false;
+  return std::mismatch(top.begin(), top.end(), file.begin(), file.end()).first == top.end();
+}
+
+class PartsResolver final : public xercesc::XMLEntityResolver {
+ public:
+  explicit PartsResolver(std::vector<std::string> folders) : fFolders(std::move(folders)) {}
+
+  xercesc::InputSource* resolveEntity(xercesc::XMLResourceIdentifier* part) override {
+    const std::string id = Utf8Of(part->getSystemId());
+    const fs::path path = LocalPath(id, Utf8Of(part->getBaseURI()));
+    std::string bytes;
+    if (!path.empty() && ReadWholeFile(path.string(), &bytes) != 0) bytes.clear();
+    auto* copy = new XMLByte[bytes.size() + 1];
+    std::ranges::copy(bytes, copy);
+    return new xercesc::MemBufInputSource(copy, bytes.size(),
+                                          Utf16Of(path.empty() ? id : path.string()).c_str(), true);
+  }
+
+ private:
+  fs::path LocalPath(const std::string& id, const std::string& base) const {
+    fs::path path = PathOfSystemId(id);
+    if (path.empty()) return {};
+    if (path.is_relative()) path = PathOfSystemId(base).parent_path() / path;
+    std::error_code error;
+    path = fs::canonical(path, error);
+    const bool mayBeRead =
+        !error && fs::is_regular_file(path, error) &&
+        std::ranges::any_of(fFolders, [&](const auto& folder) { return LiesWithin(path, folder); });
+    return mayBeRead ? path : fs::path();
+  }
+
+  const std::vector<std::string> fFolders;
+};
+
+}  // namespace
+
+std::unique_ptr<xercesc::XMLEntityResolver> NewPartsResolver(std::vector<std::string> folders) {
+  return std::make_unique<PartsResolver>(std::move(folders));
+}
+
+xercesc::InputSource* NewInputSource(const XmlInput& input) {
+  auto* source =
+      new xercesc::MemBufInputSource(reinterpret_cast<const XMLByte*>(input.bytes.data()),
+                                     input.bytes.size(), Utf16Of(input.path).c_str());
+  if (input.isUtf8) source->setEncoding(u"UTF-8");
+  return source;
 }
 
 }  // namespace zv

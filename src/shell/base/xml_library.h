@@ -4,10 +4,10 @@
 namespace xercesc_3_2 {
 class DOMDocument;
 class DOMElement;
-class DOMLSParser;
-class DOMLSParserFilter;
-class DOMLSResourceResolver;
 class DOMNode;
+class InputSource;
+class MemoryManager;
 class SecurityManager;
+class XMLEntityResolver;
 }  // namespace xercesc_3_2
 namespace xercesc = xercesc_3_2;

@@ -2,15 +2,13 @@
 
 #include <xercesc/dom/DOM.hpp>
 #include <xercesc/framework/MemBufFormatTarget.hpp>
-#include <xercesc/framework/MemBufInputSource.hpp>
-#include <xercesc/framework/Wrapper4InputSource.hpp>
 #include <xercesc/util/XMLUni.hpp>
 
 #include <algorithm>
 #include <charconv>
 
 #include "platform/files/whole_file.h"
-#include "shell/base/parser_policy.h"
+#include "shell/base/dom_parser.h"
 #include "toolbox/system/files/file.h"
 
 namespace zv {
@@ -171,25 +169,16 @@ std::string DiskPathOf(const VFile& file) {
   return std::string(std::string_view(ByteView(path, kUtf8CharSet)));
 }
 
-// Holds the message of the last problem, and stops at the first that is more than a warning.
-class DOMXPathLightErrorHandler final : public xercesc::DOMErrorHandler {
- public:
-  bool handleError(const xercesc::DOMError& error) override {
-    message.SetUniChars(error.getMessage());
-    const xercesc::DOMLocator& place = *error.getLocation();
-    message.AppendCString(" [line: ");
-    message.AppendLong64(static_cast<int64_t>(place.getLineNumber()));
-    message.AppendCString(", column: ");
-    message.AppendLong64(static_cast<int64_t>(place.getColumnNumber()));
-    message.AppendCString("]");
-    const bool isHarmless = error.getSeverity() == xercesc::DOMError::DOM_SEVERITY_WARNING;
-    hasFailed = hasFailed || !isHarmless;
-    return isHarmless;
-  }
-
-  VText message;
-  bool hasFailed = false;
-};
+VText ProblemText(const XmlProblem& problem) {
+  VText text(problem.message);
+  if (problem.isBeyondLimits) text.FromCString("The document is too deep or too large.");
+  text.AppendCString(" [line: ");
+  text.AppendLong(problem.line);
+  text.AppendCString(", column: ");
+  text.AppendLong(problem.column);
+  text.AppendCString("]");
+  return text;
+}
 
 }  // namespace
 
@@ -210,43 +199,6 @@ bool VXmlNodePath::NextComponent(std::u16string& name) {
   fRest.erase(0, slash == fRest.npos ? slash : slash + 1);
   return true;
 }
-
-class VXmlPrefs::Parser {
- public:
-  Parser()
-      : fParser(Implementation().createLSParser(xercesc::DOMImplementationLS::MODE_SYNCHRONOUS,
-                                                nullptr)) {
-    xercesc::DOMConfiguration& settings = *fParser->getDomConfig();
-    settings.setParameter(xercesc::XMLUni::fgDOMNamespaces, true);
-    settings.setParameter(xercesc::XMLUni::fgXercesValidationErrorAsFatal, true);
-    settings.setParameter(xercesc::XMLUni::fgXercesContinueAfterFatalError, false);
-    settings.setParameter(xercesc::XMLUni::fgDOMErrorHandler, &fErrors);
-    fPolicy.ApplyTo(*fParser);
-  }
-  ~Parser() { fParser->release(); }
-
-  // Null after an error.
-  DOMDocument* Parse(std::string_view bytes) {
-    xercesc::MemBufInputSource source(reinterpret_cast<const XMLByte*>(bytes.data()), bytes.size(),
-                                      u"");
-    const xercesc::Wrapper4InputSource input(&source, false);
-    try {
-      DOMDocument* document = fParser->parse(&input);
-      return fErrors.hasFailed ? nullptr : document;
-    } catch (const xercesc::XMLException& error) {
-      fErrors.message.SetUniChars(error.getMessage());
-    } catch (const xercesc::DOMException& error) {
-      fErrors.message.SetUniChars(error.getMessage());
-    }
-    return nullptr;
-  }
-  const VText& GetErrorText() const { return fErrors.message; }
-
- private:
-  ParserPolicy fPolicy;
-  DOMXPathLightErrorHandler fErrors;
-  xercesc::DOMLSParser* fParser;
-};
 
 VXmlPrefs::VXmlPrefs(std::string_view namespacePath) {
   if (!namespacePath.empty()) fNamespace = u"http://zvclient" + Wide(namespacePath);
@@ -432,10 +384,10 @@ bool VXmlPrefs::SetComment(const VXmlNodePath& path, const VString& text) {
 DOMNode* VXmlPrefs::SelectNodes(DOMNode* start, const VXmlNodePath& path, bool create,
                                 bool appendNew) {
   if (!fDocument) return start;
-  if (!start) start = fDocument->getFirstChild();
+  if (!start) start = fDocument->getDocumentElement();
   VXmlNodePath rest = path;
   std::u16string name;
-  if (!start || !rest.NextComponent(name)) return nullptr;
+  if (!start || !rest.NextComponent(name)) return start;
   if (appendNew && path.IsSingleName()) return FindOrMakeChild(*start, name, true);
 
   auto* element = dynamic_cast<DOMElement*>(start);
@@ -450,15 +402,17 @@ DOMNode* VXmlPrefs::SelectNodes(DOMNode* start, const VXmlNodePath& path, bool c
 bool VXmlPrefs::Parse(std::string_view bytes) {
   ReleaseDocument();
   if (bytes.empty()) return true;
-  fParser = std::make_unique<Parser>();
-  fDocument = fParser->Parse(bytes);
-  DOMElement* root = fDocument ? fDocument->getDocumentElement() : nullptr;
-  if (root) {
-    RemoveLayout(*root);
-  } else {
-    fErrorText = fParser->GetErrorText();
-  }
-  return root != nullptr;
+  bool hasFailed = false;
+  fParser = std::make_unique<DomParser>(DomParser::Settings(), [&](const XmlProblem& problem) {
+    fErrorText = ProblemText(problem);
+    hasFailed = hasFailed || problem.severity != XmlProblem::kWarning;
+    return !hasFailed;
+  });
+  DOMDocument* document = fParser->Parse({bytes});
+  if (hasFailed || !document || !document->getDocumentElement()) return false;
+  fDocument = document;
+  RemoveLayout(*fDocument->getDocumentElement());
+  return true;
 }
 
 bool VXmlPrefs::AttachDocument(DOMDocument* document) {
@@ -474,7 +428,8 @@ void VXmlPrefs::ReleaseDocument() {
   fParser.reset();
 }
 
-void VXmlPrefs::Serialize(bool prettyPrint, const DOMNode* node) {
+void VXmlPrefs::Serialize(bool prettyPrint, const DOMNode* node, const VString& encoding) {
+  fBytes.clear();
   if (!fDocument) return;
   xercesc::DOMLSSerializer* serializer = Implementation().createLSSerializer();
   xercesc::DOMConfiguration& settings = *serializer->getDomConfig();
@@ -484,8 +439,7 @@ void VXmlPrefs::Serialize(bool prettyPrint, const DOMNode* node) {
 
   xercesc::MemBufFormatTarget target;
   xercesc::DOMLSOutput* output = Implementation().createLSOutput();
-  const XMLCh* encoding = fDocument->getXmlEncoding();
-  output->setEncoding(encoding && *encoding ? encoding : u"UTF-8");
+  output->setEncoding(encoding.IsEmpty() ? u"UTF-8" : VText(encoding).GetCPointer());
   output->setByteStream(&target);
   const bool isWhole = !node || node == fDocument->getDocumentElement();
   if (serializer->write(isWhole ? fDocument : node, output))

@@ -16,6 +16,7 @@
 
 namespace zv {
 
+class DomParser;
 class VFile;
 
 // A path on its way through a document.
@@ -94,8 +95,9 @@ class VXmlPrefs : public VObject {
   // The one comment of an element, in front of what it holds.
   bool SetComment(const VXmlNodePath& path, const VString& text);
 
-  // The node at a path that begins at `start`, or at the document when it is null. `appendNew`
-  // makes a new element of the last name even if there is one. Null: there is none.
+  // The node at a path that begins at `start`, or at the document element when it is null.
+  // `appendNew` makes a new element of the last name even if there is one. An empty path leads
+  // nowhere else. Null: there is none.
   xercesc::DOMNode* SelectNodes(xercesc::DOMNode* start, const VXmlNodePath& path, bool create,
                                 bool appendNew);
 
@@ -107,20 +109,20 @@ class VXmlPrefs : public VObject {
   xercesc::DOMDocument* GetDocument() const { return fDocument; }  // null: empty
   void ReleaseDocument();
 
-  // Writes the document, or one node of it. The bytes are good until the next call.
-  void Serialize(bool prettyPrint, const xercesc::DOMNode* node = nullptr);
+  // Writes the document, or one node of it. The bytes are good until the next call; none: the
+  // library doesn't know the encoding.
+  void Serialize(bool prettyPrint, const xercesc::DOMNode* node = nullptr,
+                 const VString& encoding = VText("UTF-8"));
   std::string_view GetBytes() const { return fBytes; }
 
  private:
-  class Parser;
-
   xercesc::DOMElement* Find(const VXmlNodePath& path) const;
   xercesc::DOMElement* FindOrMake(VXmlNodePath path);
   xercesc::DOMElement* MakeDocument(const std::u16string& rootName);
 
   xercesc::DOMDocument* fDocument = nullptr;
   bool fOwnsDocument = false;
-  std::unique_ptr<Parser> fParser;  // owns the document that it parsed
+  std::unique_ptr<DomParser> fParser;  // owns the document that it parsed
   std::u16string fNamespace;
   std::string fBytes;
   VText fErrorText;

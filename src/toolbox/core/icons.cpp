@@ -58,6 +58,29 @@ OSErr WithColours(CIconHandle icon, const std::function<RGBColor(RGBColor)>& rep
   return 0;
 }
 
+void PlotIconIn(const Rect& box, CIconHandle icon) {
+  CIcon& record = **icon;
+  record.pixMap.baseAddr = *record.data;
+  record.mask.baseAddr = reinterpret_cast<char*>(&record + 1);
+  const StPortColors colours(kBlackRGB, kWhiteRGB);
+  if (gSettings.drawingForPrinter) {
+    CopyToPort(record.pixMap, box, kSrcCopy);
+  } else if (IsPortPictureBeingDefined(CurrentPort())) {
+    // Pictures don't hold masks: the icon's place is cleared, then all but its white is drawn.
+    CopyToPort(record.mask, box, kSrcOr);
+    CopyToPort(record.mask, box, kSrcXor);
+    CopyToPort(record.pixMap, box, kTransparent);
+  } else {
+    PlotCIcon(&box, icon);
+  }
+}
+
+// The icon's black and white form lies behind its mask.
+size_t SizeOfMask(const CIcon& icon) {
+  const Rect& bounds = icon.mask.bounds;
+  return size_t{1} * (icon.mask.rowBytes & kRowBytesMask) * (bounds.bottom - bounds.top);
+}
+
 RGBColor BlackOrWhite(RGBColor colour) {
   return (30 * colour.red + 59 * colour.green + 11 * colour.blue) / 100 >= 32776 ? kWhiteRGB
                                                                                  : kBlackRGB;
@@ -136,21 +159,21 @@ void DrawFocus(const Rect& label, int16_t mode) {
 }  // namespace
 
 void DrawColorIcon(const Rect& frame, CIconHandle icon) {
-  if (!icon) return;
-  CIcon& record = **icon;
-  record.pixMap.baseAddr = *record.data;
-  record.mask.baseAddr = reinterpret_cast<char*>(&record + 1);
-  const Rect box = IconBox(frame, record);
-  const StPortColors colours(kBlackRGB, kWhiteRGB);
-  if (gSettings.drawingForPrinter) {
-    CopyToPort(record.pixMap, box, kSrcCopy);
-  } else if (IsPortPictureBeingDefined(CurrentPort())) {
-    // Pictures don't hold masks: the icon's place is cleared, then all but its white is drawn.
-    CopyToPort(record.mask, box, kSrcOr);
-    CopyToPort(record.mask, box, kSrcXor);
-    CopyToPort(record.pixMap, box, kTransparent);
-  } else {
-    PlotCIcon(&box, icon);
+  if (icon) PlotIconIn(IconBox(frame, **icon), icon);
+}
+
+void DrawColorIconIn(const Rect& box, CIconHandle icon, IconLook look) {
+  const auto plot = [&] { PlotIconIn(box, icon); };
+  switch (look) {
+    case IconLook::kNormal: return plot();
+    case IconLook::kSelected: WithColours(icon, DarkenColor, plot); return;
+    case IconLook::kDisabled: WithColours(icon, Lighter, plot); return;
+    case IconLook::kBitmapOnly: {
+      CIcon& record = **icon;
+      record.bitMap.baseAddr = reinterpret_cast<char*>(&record + 1) + SizeOfMask(record);
+      const StPortColors colours(kBlackRGB, kWhiteRGB);
+      return CopyToPort(record.bitMap, box, kSrcBic);
+    }
   }
 }
 

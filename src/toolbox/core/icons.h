@@ -13,6 +13,9 @@ namespace zv {
 void DrawColorIcon(const Rect& frame, CIconHandle icon);
 OSErr DrawColorIconEtched(const Rect& frame, CIconHandle icon);  // as disabled, on light grey
 OSErr DrawColorIconShaded(const Rect& frame, CIconHandle icon, bool lighter);
+// Scaled to the box.
+enum class IconLook : int16_t { kNormal = 0, kSelected = 1, kDisabled = 2, kBitmapOnly = 3 };
+void DrawColorIconIn(const Rect& box, CIconHandle icon, IconLook look = IconLook::kNormal);
 // Its black is the colour of the interface's texts, its light and dark greys are the pure ones.
 void PlotIconThemeGreys(const Rect& frame, CIconHandle icon);
 

@@ -1,36 +1,10 @@
 #include "data/records/record_save.h"
-#include "lang/commands/commands.h"
-#include "tests/data/records/records_fixture.h"
-#include "tests/lang/interp/run/test_methods.h"
+#include "tests/lang/commands/record_commands_fixture.h"
 
 namespace zv {
 namespace {
 
-class RecordCommandsTest : public WithMethods<RecordsTest> {
- protected:
-  void SetUp() override {
-    RecordsTest::SetUp();
-    const LinkHost link = gLinkHost;
-    const RecordHost records = gRecordHost;
-    StartLanguage();
-    gLinkHost.Current = link.Current;
-    gLinkHost.Application = link.Application;
-    gLinkHost.ForEach = link.ForEach;
-    gRecordHost = records;
-    InstallCommands();
-    Run("Default table([Firms])");
-  }
-
-  static double Evaluate(const std::string& expression) {
-    EXPECT_EQ(ErrorOf("result:=" + expression), 0) << expression;
-    const TypedValue& result = Variable("result");
-    return result.type == kZvBoolean ? result.boolean : ValueToReal(result);
-  }
-  static std::string Name() {
-    Run("name:=[Firms]Name");
-    return Text("name");
-  }
-};
+using RecordCommandsTest = RecordCommandsFixture;
 
 TEST_F(RecordCommandsTest, WalkThroughTheSelection) {
   Run("Select all records");

@@ -139,10 +139,11 @@ TEST(XmlPrefsTest, ACommentHidesNoValue) {
 
 TEST(XmlPrefsTest, SelectsAndAppendsNodes) {
   VXmlPrefs prefs;
-  ASSERT_TRUE(prefs.Parse("<R><A/></R>"));
+  ASSERT_TRUE(prefs.Parse("<!--first--><R><A/></R>"));
   xercesc::DOMNode* a = prefs.SelectNodes(nullptr, "/R/A", false, false);
   ASSERT_TRUE(a);
   EXPECT_EQ(prefs.SelectNodes(a, "A", false, false), a);
+  EXPECT_EQ(prefs.SelectNodes(a, "", false, false), a);
   EXPECT_EQ(prefs.SelectNodes(a, "B", true, false), nullptr);
   EXPECT_NE(prefs.SelectNodes(nullptr, "/R/A", true, true), a);
   EXPECT_TRUE(prefs.SelectNodes(a, "B", true, true));

@@ -6,7 +6,7 @@
 
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/document_types.h"
-#include "lang/interp/process/long_names.h"
+#include "toolbox/system/files/document_path.h"
 #include "lang/interp/process/variable_ref.h"
 #include "platform/files/catalog.h"
 #include "platform/files/folders.h"

@@ -99,6 +99,13 @@ void SetResultTime(CommandParams& params, int32_t seconds) {
   params.result.time = seconds;
 }
 
+OwnedValue PointerValue(const ZvPointer& pointer) {
+  OwnedValue value;
+  value.type = kZvPointer;
+  value.pointer = NewHandleOf(&pointer, sizeof pointer);
+  return value;
+}
+
 void SetOK(bool ok) {
   ProcessOK() = ok;
   gLanguageHost.SetOKVariable();

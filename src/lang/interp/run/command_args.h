@@ -34,6 +34,8 @@ void SetResultText(CommandParams& params, std::string_view text);
 void SetResultDate(CommandParams& params, const DateRecord& date);
 void SetResultTime(CommandParams& params, int32_t seconds);
 
+OwnedValue PointerValue(const ZvPointer& pointer);
+
 // The code and the variable OK.
 void SetOK(bool ok);
 // In the statement that runs. The command goes on; its caller acts on the error afterwards.

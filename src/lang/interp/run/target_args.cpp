@@ -5,6 +5,7 @@
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/values/field_value.h"
 #include "net/link/language_host.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/last_error.h"
@@ -34,6 +35,10 @@ class ValueOfVariable {
 
 bool IsParameter(const CommandParams& params, int n) {
   return HasArg(params, n) && params.args[n - 1].kind == CommandArgument::kParameter;
+}
+
+bool IsField(const CommandParams& params, int n) {
+  return HasArg(params, n) && params.args[n - 1].kind == CommandArgument::kField;
 }
 
 uint8_t TypeOfField(const CommandParams& params, const ZvFieldReference& field) {
@@ -103,6 +108,21 @@ OwnedValue* SlotOfParameter(const CommandParams& params, int16_t parameter) {
   return params.statementContext ? params.statementContext->Parameter(parameter) : nullptr;
 }
 
+OwnedValue GetArgumentValue(const CommandParams& params, int n) {
+  OwnedValue value;
+  if (IsField(params, n)) {
+    ReadFieldReference(params.args[n - 1].field, value, StatementTable(params),
+                       FieldRead::kKeepType);
+  } else if (HasArg(params, n) && params.args[n - 1].kind == CommandArgument::kVariable) {
+    return OwnedValue::CopyOf(*ValueOfVariable(params.args[n - 1].variable));
+  } else if (const TypedValue* slot = ArgTarget(params, n, TargetUse::kRead)) {
+    return OwnedValue::CopyOf(*slot);
+  } else {
+    return OwnedValue::CopyOf(ArgValue(params, n));
+  }
+  return value;
+}
+
 uint8_t GetArgumentType(const CommandParams& params, int n) {
   if (!HasArg(params, n)) return kZvUndefined;
   CommandArgument& argument = params.args[n - 1];
@@ -140,6 +160,53 @@ void SetArgumentLongint(const CommandParams& params, int n, int32_t number) {
     if (TypedValue* slot = ArgTarget(params, n, TargetUse::kChange)) SetSlotLongint(*slot, number);
   } else if (VariableRef* variable = GetCommandArgument(params, n)) {
     SetVariableRefLongint(*variable, number);
+  }
+}
+
+void SetArgumentNumber(const CommandParams& params, int n, double number) {
+  if (GetArgumentType(params, n) == kZvLongint)
+    return SetArgumentLongint(params, n, rinttol(number));
+  OwnedValue value;
+  value.type = kZvReal;
+  value.real = number;
+  SetArgumentValue(params, n, std::move(value));
+}
+
+void SetArgumentBoolean(const CommandParams& params, int n, bool boolean) {
+  OwnedValue value;
+  value.type = kZvBoolean;
+  value.boolean = boolean;
+  SetArgumentValue(params, n, std::move(value));
+}
+
+void SetArgumentDate(const CommandParams& params, int n, const ZvDate& date) {
+  OwnedValue value;
+  value.type = kZvDate;
+  value.date = date;
+  SetArgumentValue(params, n, std::move(value));
+}
+
+void SetArgumentTime(const CommandParams& params, int n, int32_t seconds) {
+  OwnedValue value;
+  value.type = kZvTime;
+  value.time = seconds;
+  SetArgumentValue(params, n, std::move(value));
+}
+
+void SetArgumentValue(const CommandParams& params, int n, OwnedValue value) {
+  if (IsField(params, n))
+    return AssignFieldReference(params.args[n - 1].field, value, StatementTable(params));
+  const ArgumentPlace place = PlaceOfArgument(params, n, TargetUse::kChange);
+  const bool converts = place.keepsType && place.element == kNoElement;
+  if (converts && place.value->type != value.type) {
+    ConvertValue(value, *place.value, BooleanNumbers::kConverted);
+  } else if (IsParameter(params, n)) {
+    if (!place.value) return;
+    value.flags = place.value->flags;
+    ClearValue(*place.value);
+    value.GiveTo(*place.value);
+  } else if (VariableRef* variable = GetCommandArgument(params, n)) {
+    SetParameterValueOfRef(*variable, std::move(value));
   }
 }
 

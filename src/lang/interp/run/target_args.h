@@ -17,6 +17,8 @@ OwnedValue* SlotOfParameter(const CommandParams& params, int16_t parameter);
 
 // Single values.
 
+// A copy of what the argument is or names: a value, variable, element, parameter or field.
+OwnedValue GetArgumentValue(const CommandParams& params, int n);
 // Of the variable, element or parameter; of a field its FieldType.
 uint8_t GetArgumentType(const CommandParams& params, int n);
 // Reals are truncated. None: the variable holds no number.
@@ -27,6 +29,12 @@ std::optional<int32_t> GetVariableArgumentLongint(const CommandParams& params, i
 void SetVariableArgumentString(const CommandParams& params, int n, std::string_view text);
 void SetArgumentTextHandle(const CommandParams& params, int n, Handle text);  // null: no change
 void SetArgumentLongint(const CommandParams& params, int n, int32_t number);
+void SetArgumentNumber(const CommandParams& params, int n, double number);  // the same, rounded
+void SetArgumentBoolean(const CommandParams& params, int n, bool boolean);
+void SetArgumentDate(const CommandParams& params, int n, const ZvDate& date);
+void SetArgumentTime(const CommandParams& params, int n, int32_t seconds);
+// Into a field, too. What keeps another type converts the value, if it can.
+void SetArgumentValue(const CommandParams& params, int n, OwnedValue value);
 
 // In place.
 

@@ -9,6 +9,7 @@
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/blob_pointer.h"
 #include "toolbox/core/scalars.h"
+#include "toolbox/graphics/pictures/image_data.h"
 
 namespace zv::VEngine {
 namespace {
@@ -251,6 +252,17 @@ std::unique_ptr<VValue> BlobFrom(Handle data, int32_t length) {
   return size > 0 ? std::make_unique<VBlob>(*data, size) : nullptr;
 }
 
+// Pictures of the language carry where they were dragged to, and how they are drawn there.
+constexpr int32_t kPictureTrailer = 6;
+constexpr int16_t kPictureFieldType = 3;
+
+std::unique_ptr<VValue> PictureFrom(Handle data, int32_t length) {
+  auto picture = std::make_unique<VPictData>();
+  const int32_t size = data ? std::min(length, GetHandleSize(data)) - kPictureTrailer : 0;
+  if (size > 0) picture->SetFromBuffer(*data, size);
+  return picture;
+}
+
 std::unique_ptr<VString> TextFrom(std::string_view characters) {
   auto text = std::make_unique<VText>();
   text->SetChars(characters, kMacCharSet);
@@ -338,6 +350,13 @@ bool ValueToVariable(const VValue& value, TypedValue& record) {
       record.type = kZvPointer;
       record.pointer = static_cast<const VPointer&>(value).ToHandle().release();
       return true;
+    case kPictureValue: {
+      record.type = kZvPicture;
+      OwnedHandle data = PictureHandleFromValue(value);
+      const int32_t size = data ? GetHandleSize(data.get()) : 0;
+      record.bytes = {size, data.release()};
+      return true;
+    }
     case kBooleanValue:
     case kLongValue:
     case kRealValue:
@@ -361,6 +380,7 @@ std::unique_ptr<VValue> ValueFromEngine(TypedValue& record, bool takesOver) {
     case kZvInteger: value = std::make_unique<VWord>(record.integer); break;
     case kZvLongint: value = std::make_unique<VLong>(record.longint); break;
     case kZvTime: value = std::make_unique<VHour>(record.time); break;
+    case kZvPicture: value = PictureFrom(record.bytes.data, record.bytes.size); break;
     case kZvBlob: value = BlobFrom(record.bytes.data, record.bytes.size); break;
     default:
       if (auto array = ArrayFromEngine(record)) {
@@ -418,6 +438,7 @@ std::unique_ptr<VValue> ValueFromFieldBlock(const HostCall& call) {
     case kZvInteger: return std::make_unique<VWord>(call.shortArg3);
     case kZvLongint: return std::make_unique<VLong>(static_cast<int32_t>(call.long5));
     case kZvTime: return std::make_unique<VHour>(static_cast<int32_t>(call.long5));
+    case kPictureFieldType: return PictureFrom(call.ValueHandle(), call.ValueLength());
     case kZvBlob: return BlobFrom(call.ValueHandle(), call.ValueLength());
     default: return nullptr;
   }
@@ -439,6 +460,12 @@ bool ValueToFieldBlock(const VValue& value, int16_t fieldType, HostCall& call) {
       OwnedHandle characters = text.ToNewHandle(kMacCharSet, false);
       const int32_t length = characters ? GetHandleSize(characters.get()) : 0;
       call.SetValueHandle(characters.release(), length);
+      return true;
+    }
+    case kPictureFieldType: {
+      OwnedHandle data = PictureHandleFromValue(value);
+      const int32_t size = data ? GetHandleSize(data.get()) : 0;
+      call.SetValueHandle(data.release(), size);
       return true;
     }
     case kZvDate: {
@@ -466,6 +493,15 @@ bool GetBooleanArrayBit(const TypedValue& record, int32_t element) {
   if (record.type != kZvBooleanArray || element < 0 || element > record.array.count) return false;
   if (!record.array.elements || element / 8 >= GetHandleSize(record.array.elements)) return false;
   return ((*record.array.elements)[element / 8] >> element % 8) & 1;
+}
+
+OwnedHandle PictureHandleFromValue(const VValue& value) {
+  const auto* picture = dynamic_cast<const VPictData*>(&value);
+  if (!picture || !picture->HasData()) return nullptr;
+  OwnedHandle data = gMemoryMgr.DuplicateHandle(picture->GetHandle());
+  const bool fits =
+      data && gMemoryMgr.SetHandleSizeClear(data.get(), picture->GetDataSize() + kPictureTrailer);
+  return fits ? std::move(data) : nullptr;
 }
 
 OwnedHandle TextHandleFromString(const VString& text) {

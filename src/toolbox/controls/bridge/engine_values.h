@@ -36,6 +36,9 @@ bool ValueToFieldBlock(const VValue& value, int16_t fieldType, HostCall& call);
 
 bool GetBooleanArrayBit(const TypedValue& record, int32_t element);
 
+// As fields and variables hold a picture. Null for an empty one, and for other values.
+OwnedHandle PictureHandleFromValue(const VValue& value);
+
 // In the Mac set, cut at kLongestText.
 OwnedHandle TextHandleFromString(const VString& text);
 

@@ -15,6 +15,7 @@
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/fonts.h"
+#include "toolbox/core/icons.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/geometry/polygon.h"
@@ -24,13 +25,16 @@
 namespace zv {
 
 class VFontBuffer;
+class VIcon;
+class VPicture;
 
 // How lines, areas and text go over what is there.
 enum PainterMode : int16_t {
   kPaintCopy = 0,
   kPaintOr = 1,
   kPaintXor = 2,
-  kPaintTransparent = 8,
+  kPaintTransparent = 8,  // white lets through what is there
+  kPaintBlend = 10,       // of pixels alone, see SetDrawOption
 };
 
 enum PatternCode : int32_t {
@@ -104,6 +108,8 @@ class VPainter : public VObject {
 
   virtual bool IsRecordingPicture() const { return false; }
   virtual bool IsPrinting() const { return false; }
+  virtual int32_t GetOffscreenWidth() const { return 0; }  // as it was asked for
+  virtual int32_t GetOffscreenHeight() const { return 0; }
 
   // --- Origin ---
 
@@ -192,6 +198,25 @@ class VPainter : public VObject {
   void FrameRegion(const VRegion& region);
   void PaintPolygon(const VPolygon& polygon);
   void FramePolygon(const VPolygon& polygon);
+
+  // --- Pictures, icons and pixels ---
+
+  // `factor` enlarges the picture and its frame.
+  void DrawPicture(const VPicture& shape, double factor = 1);
+  struct PicturePlace {
+    VRect picture, frame;  // in the port's coordinates; without data the picture is empty
+  };
+  PicturePlace LayoutPicture(const VPicture& shape, double factor = 1) const;
+
+  // Scaled to its shape.
+  void DrawPixels(const VIcon& icon, IconLook look = IconLook::kNormal);
+  void DrawPixelsMode1(const VIcon& icon) { DrawPixels(icon, IconLook::kSelected); }
+  void DrawPixelsMode2(const VIcon& icon) { DrawPixels(icon, IconLook::kDisabled); }
+
+  // Copies what was drawn here, scaled to `to`. Modes: 0 to 7 of the platform, kPaintTransparent,
+  // and kPaintBlend, for which SetDrawOption says how much of the copy shows: 255 is all.
+  void CopyBitsFrom(const VRect& from, VPainter& target, const VRect& to, int16_t mode);
+  uint8_t SetDrawOption(uint8_t share);  // answers the previous one
 
   // --- Highlight: in the system's colour; a second time takes it away ---
 
@@ -365,6 +390,7 @@ class VPainter : public VObject {
   int32_t fLineColor = kNoColor, fFillColor = kNoColor, fBackColor = kNoColor;
   Pattern fLinePattern{}, fFillPattern{};
   int16_t fTransferMode = kPaintCopy;
+  uint8_t fBlendShare = 0;
   bool fLineDirty = true, fFillDirty = true, fEraseDirty = true;
   int32_t fPortBack = kNoColor, fPortFore = kNoColor;  // as last set in the port
 

@@ -1,7 +1,9 @@
 #include "toolbox/graphics/painter/painter_kinds.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/colours.h"
@@ -96,5 +98,31 @@ void VScreenPainter::EndDrawing() {
   EndFrame();
   VPainter::EndDrawing();
 }
+
+VOffscreenPainter::VOffscreenPainter(int32_t width, int32_t height, int16_t depth)
+    : fWidth(width), fHeight(height) {
+  constexpr int32_t kLeastWidth = 8;
+  Rect bounds;
+  VRect(0, 0, std::max(width, kLeastWidth), std::max(height, 1)).ToQDRect(bounds);
+  fWorld = MakeWorld(bounds, depth);
+  SetPort(fWorld.get());
+}
+
+std::unique_ptr<VPictData> VOffscreenPainter::MakePicture() {
+  if (!fWorld) return nullptr;
+  const StPort inWorld(fWorld.get());
+  Rect frame;
+  VRect(0, 0, fWidth, fHeight).ToQDRect(frame);
+  const StPortColors plain(kBlackRGB, kWhiteRGB);
+  const PicHandle picture = OpenPicture(&frame);
+  if (!picture) return nullptr;
+  ClipRect(&frame);
+  const BitMap* pixels = GetPortBitMapForCopyBits(fWorld.get());
+  CopyBits(pixels, pixels, &frame, &frame, kSrcCopy, nullptr);
+  ClosePicture();
+  return std::make_unique<VPictData>(OwnedHandle(reinterpret_cast<Handle>(picture)));
+}
+
+VComputingPainter::VComputingPainter() : fWorld(MakeWorld({0, 0, 1, 1})) { SetPort(fWorld.get()); }
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/graphics/pictures/image_data.h"
 
 namespace zv {
 
@@ -24,6 +25,32 @@ class VScreenPainter : public VPainter {
   void FlushOffscreen(const VShape* part, const VRegion* mask, bool keep);
   void CloseFrame();
   void DrawPendingGrowIcon();
+};
+
+// Draws in memory, white at first. Without memory it draws nothing.
+class VOffscreenPainter final : public VPainter {
+ public:
+  VOffscreenPainter(int32_t width, int32_t height, int16_t depth = 0);  // 0: that of the screen
+  ~VOffscreenPainter() override { ReleasePort(true); }
+
+  int32_t GetOffscreenWidth() const override { return fWidth; }
+  int32_t GetOffscreenHeight() const override { return fHeight; }
+
+  std::unique_ptr<VPictData> MakePicture();  // of what was drawn; null when memory is short
+
+ private:
+  int32_t fWidth, fHeight;
+  OwnedWorld fWorld;
+};
+
+// Measures texts. What it draws never shows.
+class VComputingPainter final : public VPainter {
+ public:
+  VComputingPainter();
+  ~VComputingPainter() override { ReleasePort(true); }
+
+ private:
+  OwnedWorld fWorld;
 };
 
 }  // namespace zv

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "lang/interp/process/document_types.h"
-#include "lang/interp/process/long_names.h"
+#include "toolbox/system/files/document_path.h"
 #include "lang/interp/process/process_start.h"
 #include "platform/ui/ui_test.h"
 #include "tests/lang/interp/process/test_texts.h"

@@ -11,6 +11,7 @@
 #include "toolbox/controls/bridge/engine_values.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/blob_pointer.h"
+#include "toolbox/graphics/pictures/image_data.h"
 
 namespace zv {
 namespace {
@@ -210,6 +211,18 @@ TEST(EngineValuesTest, ReadsNoMoreThanThereIs) {
   record.type = kZvBlob;
   record.bytes = {0, nullptr};
   EXPECT_FALSE(VEngine::ValueFromEngine(record));
+}
+
+TEST(EngineValuesTest, PicturesKeepTheirBytes) {
+  VPictData picture;
+  picture.SetFromBuffer("a picture", 9);
+  TypedValue record;
+  ASSERT_TRUE(VEngine::ValueToVariable(picture, record));
+  EXPECT_EQ(record.bytes.size, 15) << "with the place of a dragged one";
+  const auto back = VEngine::ValueFromEngine(record, true);
+  ASSERT_EQ(back->GetKind(), kPictureValue);
+  const Handle bytes = static_cast<VPictData&>(*back).GetHandle();
+  EXPECT_EQ(std::string(*bytes, GetHandleSize(bytes)), "a picture");
 }
 
 TEST(CursorTest, ShowsWhatTheNumberStandsFor) {

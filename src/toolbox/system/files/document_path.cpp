@@ -1,4 +1,4 @@
-#include "lang/interp/process/long_names.h"
+#include "toolbox/system/files/document_path.h"
 
 #include "platform/base/text_encodings.h"
 #include "platform/files/catalog.h"
@@ -14,6 +14,7 @@ struct Place {
 };
 
 OSErr FindPlace(int16_t volume, int32_t folder, PView path, Place& place) {
+  if (path.size() > 255) return kErrBadName;
   const SplitPath parts = SplitPathAtLastColon(path);
   if (!VFolder(volume, folder, parts.folder).GetFSRef(place.folder)) return kErrNotFound;
   return TextToUnicode(parts.name.View(), kTextEncodingMacRoman, place.name) ? OSErr{0}

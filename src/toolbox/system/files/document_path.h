@@ -1,4 +1,5 @@
-// Files by paths whose last name may be longer than a file specification takes.
+// Items named by paths, as methods and plug-ins write them: in Mac Roman, with names that may be
+// longer than a file specification takes. Paths of more than 255 characters are refused, not cut.
 #pragma once
 
 #include "platform/files/file_types.h"
@@ -12,8 +13,9 @@ struct SplitPath {
 };
 SplitPath SplitPathAtLastColon(PView path);
 
-// A path from the folder on, or a full one with volume and folder 0. All answer an error of the
-// file system: -43 when a folder is missing.
+// A path from the folder on, or a full one with volume and folder 0; FindLastPathColon in
+// shell/base/locations.h tells where one begins. All answer an error of the file system: -43 when a
+// folder is missing.
 OSErr FSSpecToFSRef(int16_t volume, int32_t folder, PView path, FSSpec& file,
                     FSRef* reference = nullptr);
 // An existing file is replaced, or else only gets the type and the creator.

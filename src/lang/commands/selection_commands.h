@@ -1,0 +1,8 @@
+// Commands on whole selections: under a name, as arrays, and their size.
+#pragma once
+
+namespace zv {
+
+void InstallSelectionCommands();
+
+}  // namespace zv

@@ -1,0 +1,149 @@
+#include "lang/commands/set_commands.h"
+
+#include <algorithm>
+
+#include "data/records/current_record.h"
+#include "data/records/named_sets.h"
+#include "data/records/selection.h"
+#include "lang/commands/table_args.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/run/target_args.h"
+#include "lang/values/array_value.h"
+#include "resources/lang/set_commands.h"
+#include "toolbox/core/last_error.h"
+
+namespace zv {
+namespace {
+
+constexpr std::string_view kHighlighted = "UserSet";
+
+// A missing one, and a star, stand for the highlighted records.
+PStr<80> ArgSetName(const CommandParams& params, int n = 1) {
+  return HasArg(params, n) && !HasStar(params, n) ? GetValueText80(ArgValue(params, n))
+                                                  : PStr<80>(kHighlighted);
+}
+
+void RaiseIfPositive(const CommandParams& params, int16_t error) {
+  if (error > 0) RaiseError(params, error);
+}
+
+// Sets of a table.
+
+template <int16_t (*kAction)(PView name, const TableState& state)>
+void OnSetOfTable(CommandParams& params) {
+  const auto [table, next] = ArgLeadingTable(params);
+  const TableState* state = StateOfTable(table);
+  if (!state) return RaiseError(params, kNoTableError);
+  RaiseIfPositive(params, kAction(ArgSetName(params, next), *state));
+}
+
+int16_t CreateSet(PView name, const TableState& state) {
+  return CreateSetFromSelection(name, state.table, state.position);
+}
+int16_t CreateEmpty(PView name, const TableState& state) {
+  return CreateEmptySet(name, state.table);
+}
+template <bool kAdd>
+int16_t ChangeMembership(PView name, const TableState& state) {
+  return AddToNamedSet(name, state.table, kAdd);
+}
+
+// Whole sets.
+
+void ClearSet(CommandParams& params) { RaiseIfPositive(params, ClearNamedSet(ArgSetName(params))); }
+
+void UseSet(CommandParams& params) {
+  const UsedSet used = UseNamedSet(ArgSetName(params));
+  if (used.error > 0) return RaiseError(params, used.error);
+  TableState* state = StateOfTable(used.table);
+  if (!state) return;
+  RefreshTableCounts(used.table);
+  state->position = used.position;
+  if (used.position >= 0 && used.position < state->selectionCount)
+    GotoRecordNumber(GetSelectedRecordNumber(used.position, used.table), used.table);
+  else
+    UnloadCurrentRecord(used.table);
+}
+
+template <SetOperation kOperation>
+void Combine(CommandParams& params) {
+  RaiseIfPositive(params, CombineSets(kOperation, ArgSetName(params, 1), ArgSetName(params, 2),
+                                      ArgSetName(params, 3)));
+}
+
+void CopyWholeSet(CommandParams& params) {
+  RaiseIfPositive(params, CopySet(ArgSetName(params, 1), ArgSetName(params, 2)));
+}
+
+void RecordsInSet(CommandParams& params) {
+  SetResultNumber(params, CountRecordsInSet(ArgSetName(params)));
+}
+
+void IsInSet(CommandParams& params) {
+  LastError = 0;
+  SetResultBoolean(params, IsRecordInSet(ArgSetName(params), kNoRecord));
+  RaiseIfPositive(params, static_cast<int16_t>(std::exchange(LastError, 0)));
+}
+
+// The array has an element for each record of the table, element 0 for the first.
+void SetToArray(CommandParams& params) {
+  const std::optional<NamedSet> set = GetNamedSet(ArgSetName(params, 2));
+  OwnedValue array;
+  InitBooleanArrayValue(array);
+  if (set && set->bitCount > 0 && ResizeArrayValue(array, set->bitCount - 1)) {
+    const auto size = static_cast<size_t>(GetHandleSize(array.array.elements));
+    std::copy_n(set->bits.begin(), std::min(size, set->bits.size()), *array.array.elements);
+  }
+  SetArgumentValue(params, 1, std::move(array));
+  if (!set) RaiseError(params, kNoSuchSetError);
+}
+
+// Highlighted records.
+
+void NameHighlighted(CommandParams& params) {
+  const auto [table, next] = ArgLeadingTable(params);
+  const TableState* state = StateOfTable(table);
+  SetOK(state && SendSetToServer(*state->userSet, ArgSetName(params, next)));
+}
+
+// A star keeps lists from scrolling to the records.
+int16_t HighlightSet(PView name, int16_t table, bool scrolls) {
+  const std::optional<NamedSet> set = GetNamedSet(name);
+  if (!set) return kNoSuchSetError;
+  if (table != 0 && table != set->table) return kSetsOfTwoTablesError;
+  TableState* state = StateOfTable(set->table);
+  if (!state || !LoadNamedSetIntoUserSet(*state->userSet, name)) return -1;
+  state->userSet->showsHighlighted = scrolls;
+  return 0;
+}
+
+void Highlight(CommandParams& params) {
+  const int16_t table = ArgTable(params, 1);
+  const int next = table ? 2 : 1;
+  const bool hasStar = HasStar(params, params.Count());
+  const int16_t error = HighlightSet(ArgSetName(params, next), table, !hasStar);
+  RaiseIfPositive(params, error);
+  SetOK(error == 0);
+}
+
+}  // namespace
+
+void InstallSetCommands() {
+  RegisterCommand(kCreateSetCommand, OnSetOfTable<CreateSet>);
+  RegisterCommand(kCreateEmptySetCommand, OnSetOfTable<CreateEmpty>);
+  RegisterCommand(kAddToSetCommand, OnSetOfTable<ChangeMembership<true>>);
+  RegisterCommand(kRemoveFromSetCommand, OnSetOfTable<ChangeMembership<false>>);
+  RegisterCommand(kClearSetCommand, ClearSet);
+  RegisterCommand(kUseSetCommand, UseSet);
+  RegisterCommand(kIntersectionCommand, Combine<SetOperation::kIntersection>);
+  RegisterCommand(kUnionCommand, Combine<SetOperation::kUnion>);
+  RegisterCommand(kDifferenceCommand, Combine<SetOperation::kDifference>);
+  RegisterCommand(kCopySetCommand, CopyWholeSet);
+  RegisterCommand(kRecordsInSetCommand, RecordsInSet);
+  RegisterCommand(kIsInSetCommand, IsInSet);
+  RegisterCommand(kSetToArrayCommand, SetToArray);
+  RegisterCommand(kNameHighlightedRecordsCommand, NameHighlighted);
+  RegisterCommand(kHighlightSetCommand, Highlight);
+}
+
+}  // namespace zv

@@ -1,0 +1,88 @@
+#include "lang/commands/set_documents.h"
+
+#include "data/records/named_sets.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "lang/commands/language_documents.h"
+#include "lang/commands/table_args.h"
+#include "lang/interp/process/document_choice.h"
+#include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/run/command_args.h"
+#include "platform/base/bytes.h"
+#include "resources/lang/set_documents.h"
+
+namespace zv {
+namespace {
+
+constexpr OSType kSetDocument = "SETT"_4;
+constexpr int16_t kSetNotRead = 31, kSetNotWritten = 32;
+
+// The record that was current, the number of bits, and the bits with one or two bytes more than
+// they need.
+
+std::string BytesOfSet(const NamedSet& set) {
+  ByteWriter bytes;
+  bytes.U32(static_cast<uint32_t>(set.currentRecord));
+  bytes.U32(static_cast<uint32_t>(set.bitCount));
+  RecordBits bits = set.bits;
+  bits.resize(static_cast<size_t>(set.bitCount) / 8 + 2);
+  bytes.Bytes(bits.data(), bits.size());
+  return std::string(bytes.View());
+}
+
+// The table may have grown or shrunk since. False: the document is no sound set.
+bool ReadSet(std::string_view document, int16_t table, NamedSet& set) {
+  ByteReader reader(document);
+  set.currentRecord = reader.S32();
+  const int32_t count = reader.S32();
+  const int64_t size = (int64_t{count} + 7) / 8;
+  if (count < 0 || !reader.Expect(size)) return false;
+  const std::string_view bits = reader.Bytes(static_cast<size_t>(size));
+  set.table = table;
+  set.bits.assign(bits.begin(), bits.end());
+  ResizeRecordBits(set.bits, count);
+  set.bitCount = GetRecordsInTable(table);
+  ResizeRecordBits(set.bits, set.bitCount);
+  return true;
+}
+
+void SaveSet(CommandParams& params) {
+  SetOK(false);
+  const std::optional<NamedSet> set = GetNamedSet(GetValueText80(ArgValue(params, 1)));
+  if (!set) return;
+  const auto document = SelectDocumentToSave({.path = ArgText(params, 2), .type = kSetDocument});
+  if (!document) return;
+  const OSErr error = WriteDocument(document->path, kSetDocument, BytesOfSet(*set));
+  if (error) ReportFileError(kSetNotWritten, error, document->path);
+  SetOK(error == 0);
+}
+
+OSErr LoadSetOfTable(PView name, int16_t table, const ChosenDocument& document) {
+  std::string bytes;
+  if (const OSErr error = ReadDocument(document.file, bytes)) return error;
+  RefreshTableCounts(table);
+  NamedSet set{.name = name};
+  if (!ReadSet(bytes, table, set)) return kErrEndOfFile;
+  return StoreNamedSet(std::move(set));
+}
+
+void LoadSet(CommandParams& params) {
+  const auto [table, next] = ArgLeadingTable(params);
+  if (table == 0) return RaiseError(params, kNoTableError);
+  SetOK(false);
+  const auto document =
+      SelectDocumentToOpen({.path = ArgText(params, next + 1), .kind = kSetDocument});
+  if (!document) return;
+  const OSErr error = LoadSetOfTable(GetValueText80(ArgValue(params, next)), table, *document);
+  if (error) ReportFileError(kSetNotRead, error, document->path);
+  SetOK(error == 0);
+}
+
+}  // namespace
+
+void InstallSetDocuments() {
+  RegisterCommand(kSaveSetCommand, SaveSet);
+  RegisterCommand(kLoadSetCommand, LoadSet);
+}
+
+}  // namespace zv

@@ -1,0 +1,8 @@
+// Commands that keep sets of records in documents.
+#pragma once
+
+namespace zv {
+
+void InstallSetDocuments();
+
+}  // namespace zv

@@ -1,0 +1,42 @@
+#include "toolbox/system/files/fork_replacer.h"
+
+#include "platform/files/catalog.h"
+#include "platform/files/forks.h"
+#include "toolbox/system/files/document_path.h"
+#include "toolbox/system/files/spec_files.h"
+
+namespace zv {
+namespace {
+
+OSErr WriteFork(const FSRef& item, bool isResourceFork, std::string_view bytes) {
+  int16_t fork = 0;
+  if (const OSErr error = FSOpenFork(item, GetForkName(isResourceFork), kPermReadWrite, &fork))
+    return error;
+  const OSErr error = ReplaceWholeFork(fork, bytes);
+  const OSErr closing = FSCloseFork(fork);
+  return error ? error : closing;
+}
+
+}  // namespace
+
+OSErr ReplaceFork(const WrittenFork& fork, std::string_view bytes) {
+  FSSpec file;
+  FSRef item;
+  OSErr error = FSSpecToFSRef(fork.volume, fork.folder, fork.path, file, &item);
+  const bool isNew = error == kErrNotFound;
+  if (isNew) {
+    error = CreateFileWithType(fork.volume, fork.folder, fork.path, false, fork.type, fork.creator,
+                               file);
+    if (!error) error = FSpMakeFSRef(file, &item);
+  }
+  if (error) return error;
+  error = WriteFork(item, fork.isResourceFork, bytes);
+  if (error && isNew) FSDeleteObject(item);
+  if (error || isNew) return error;
+  FSCatalogInfo info;
+  info.finderInfo.fdType = fork.type;
+  info.finderInfo.fdCreator = fork.creator;
+  return FSSetCatalogInfo(item, kCatFinderInfo, info);
+}
+
+}  // namespace zv
