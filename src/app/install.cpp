@@ -35,6 +35,7 @@
 #include "users/access/access_tests.h"
 #include "users/login.h"
 #include "web/server/web_server.h"
+#include "xml/install_xml.h"
 
 namespace zv {
 namespace {
@@ -73,6 +74,7 @@ void InstallProgram() {
   InstallTableReload();
   InstallAccessTests();
   InstallInterpreter();
+  InstallXml();
   InstallCommands();
   InstallShell();
   InstallDialogServices();

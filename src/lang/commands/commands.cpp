@@ -3,10 +3,12 @@
 #include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
 #include "lang/commands/clipboard_commands.h"
+#include "lang/commands/base64_commands.h"
 #include "lang/commands/crypto_commands.h"
 #include "lang/commands/currency_commands.h"
 #include "lang/commands/date_commands.h"
 #include "lang/commands/dispatcher_actions.h"
+#include "lang/commands/dom_commands.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
 #include "lang/commands/query_commands.h"
@@ -35,6 +37,8 @@ void InstallCommands() {
   InstallQueryCommands();
   InstallSortCommands();
   InstallCryptoCommands();
+  InstallBase64Commands();
+  InstallDomCommands();
   InstallAlertCommands();
   InstallMessageCommands();
   InstallSelectionCommands();

@@ -134,20 +134,8 @@ std::u16string Utf16Of(const std::string& text) {
 }
 
 // Of a path, or a "file:" address.
-fs::path PathOfSystemId(std::string id) {
-  if (id.starts_with("file:")) {
-    id.erase(0, id.starts_with("file://localhost/") ? 16 : id.starts_with("file://") ? 7 : 5);
-    std::string path;
-    for (size_t i = 0; i < id.size(); ++i) {
-      if (id[i] != '%' || i + 2 >= id.size() || !isxdigit(id[i + 1]) || !isxdigit(id[i + 2])) {
-        path += id[i];
-        continue;
-      }
-      path += static_cast<char>(std::stoi(id.substr(i + 1, 2), nullptr, 16));
-      i += 2;
-    }
-    return path;
-  }
+fs::path PathOfSystemId(const std::string& id) {
+  if (id.starts_with("file:")) return PathOfFileAddress(id);
   const bool isOtherAddress = id.find("://") != id.npos;
   return isOtherAddress ? fs::path() : fs::path(id);
 }
@@ -192,6 +180,23 @@ class PartsResolver final : public xercesc::XMLEntityResolver {
 };
 
 }  // namespace
+
+std::string PathOfFileAddress(std::string address) {
+  for (const std::string_view start : {"file://localhost/", "file:///", "file:/"}) {
+    if (!address.starts_with(start)) continue;
+    address.erase(0, start.size() - 1);
+    break;
+  }
+  std::string path;
+  for (size_t i = 0; i < address.size(); ++i) {
+    const std::string digits = address.substr(i + 1, 2);
+    const bool isEscape = address[i] == '%' && digits.size() == 2 &&
+                          digits.find_first_not_of("0123456789abcdefABCDEF") == digits.npos;
+    path += isEscape ? static_cast<char>(std::stoi(digits, nullptr, 16)) : address[i];
+    if (isEscape) i += 2;
+  }
+  return path;
+}
 
 std::unique_ptr<xercesc::XMLEntityResolver> NewPartsResolver(std::vector<std::string> folders) {
   return std::make_unique<PartsResolver>(std::move(folders));

@@ -55,6 +55,8 @@ class ParserPolicy {
 // lies below them. All else is empty, and nothing comes over the network.
 std::unique_ptr<xercesc::XMLEntityResolver> NewPartsResolver(std::vector<std::string> folders);
 
+std::string PathOfFileAddress(std::string address);  // "file:///a%20b"
+
 struct XmlInput {
   std::string_view bytes;
   std::string path;     // of the file that they were read from; its parts are found from there

@@ -99,18 +99,9 @@ DOMElement* FindOrMakeChild(DOMNode& parent, std::u16string_view component, bool
   return AppendChild(parent, wanted.name);
 }
 
-// What XML can't hold is left out, lest the whole document be lost.
-std::u16string StorableText(const VString& text) {
-  const UniView characters(text);
-  std::u16string storable{std::u16string_view(characters)};
-  std::erase_if(storable, [](UniChar c) {
-    return (c < 0x20 && c != u'\t' && c != u'\n' && c != u'\r') || c >= 0xFFFE;
-  });
-  return storable;
-}
-
 void SetText(DOMElement& element, const VString& text) {
-  DOMNode* value = element.getOwnerDocument()->createTextNode(StorableText(text).c_str());
+  DOMNode* value =
+      element.getOwnerDocument()->createTextNode(StorableXmlText(UniView(text)).c_str());
   DOMNode* first = SkipComments(element.getFirstChild());
   if (!first) {
     element.appendChild(value);
@@ -181,6 +172,14 @@ VText ProblemText(const XmlProblem& problem) {
 }
 
 }  // namespace
+
+std::u16string StorableXmlText(std::u16string_view text) {
+  std::u16string storable(text);
+  std::erase_if(storable, [](UniChar c) {
+    return (c < 0x20 && c != u'\t' && c != u'\n' && c != u'\r') || c >= 0xFFFE;
+  });
+  return storable;
+}
 
 VXmlNodePath::VXmlNodePath(const char* path) : fRest(Wide(path)) {}
 VXmlNodePath::VXmlNodePath(const VString& path) : fRest(std::u16string_view(UniView(path))) {}
@@ -376,7 +375,7 @@ bool VXmlPrefs::SetComment(const VXmlNodePath& path, const VString& text) {
     if (node->getNodeType() == DOMNode::COMMENT_NODE) element->removeChild(node)->release();
     node = next;
   }
-  element->insertBefore(fDocument->createComment(StorableText(text).c_str()),
+  element->insertBefore(fDocument->createComment(StorableXmlText(UniView(text)).c_str()),
                         element->getFirstChild());
   return true;
 }

@@ -56,6 +56,9 @@ class VXmlComplexNode : public VObject {
 };
 using XmlRecords = std::vector<std::unique_ptr<VXmlComplexNode>>;
 
+// What XML can't hold is left out, lest the whole document be lost.
+std::u16string StorableXmlText(std::u16string_view text);
+
 class VXmlPrefs : public VObject {
  public:
   // The path of the namespace that a document made by writing gets: "/reserved/2004/clientlocal".

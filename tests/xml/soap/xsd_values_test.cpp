@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "lang/values/array_value.h"
-#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -43,10 +42,9 @@ TEST(XsdValuesTest, TimesHaveTheZoneOfTheMoment) {
   EXPECT_EQ(FormatXsdValue(time), "01:01:01-02:00");
   SetZone("UTC-5:30");
   EXPECT_EQ(FormatXsdValue(time), "01:01:01+05:30");
-  gSettings.timeSeparator = '.';
   EXPECT_EQ(FormatXsdValue(time), "01:01:01+05:30");
-  EXPECT_EQ(FormatXsdValue(time, "2"), "01.01+05:30");
-  EXPECT_EQ(FormatXsdValue(time, "\2"), "01.01+05:30");
+  EXPECT_EQ(FormatXsdValue(time, "6"), "0000-00-00T01:01:01+05:30");
+  EXPECT_EQ(FormatXsdValue(time, "\6"), "0000-00-00T01:01:01+05:30");
 }
 
 TEST(XsdValuesTest, ReadsWhatItWrote) {

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace zv {
+
+// XML documents as trees.
+void InstallDomCommands();
+
+}  // namespace zv
