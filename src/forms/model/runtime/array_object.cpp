@@ -8,6 +8,7 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
+#include "forms/model/runtime/list_objects.h"
 #include "forms/model/runtime/picture_value.h"
 #include "forms/model/runtime/stored_drawing.h"
 #include "forms/model/runtime/value_text.h"
@@ -56,6 +57,16 @@ void DrawElementText(VFormObject_Control& object, const TypedValue& element, Rec
 int16_t VFormObject_Array::GetRowHeight() const {
   const int16_t fixed = Active()->rowHeight;
   return fixed > 0 ? fixed : LineHeight(Settings().text);
+}
+
+int16_t VFormObject_Array::GetMinimumWidth() { return GetScrollBarWidth(); }
+
+void VFormObject_Array::PrepareChoices() { FillListObjectFromArray(*this, ArrayUse::kList); }
+
+void VFormObject_Array::ResetValue(bool forRecord) {
+  if (!forRecord) return;
+  ChooseElement(*this, 0);
+  Active()->firstShown = 0;
 }
 
 TypedValue VFormObject_Array::Array() {

@@ -15,6 +15,7 @@ class VFormObject_Array final : public VFormObject_Control {
   using VFormObject_Control::VFormObject_Control;
 
   int16_t GetRowHeight() const;
+  int16_t GetMinimumWidth() override;
 
   void SetScrollBars(bool horizontal, bool vertical) override;  // it has only a vertical one
   // Below 0: the selected one.
@@ -31,6 +32,12 @@ class VFormObject_Array final : public VFormObject_Control {
   void DetachFromWindow(int32_t reason) override;
   void OnHiddenChanged(bool hidden) override;
   void OnMoved(const Rect& before, const Rect& now) override;
+
+ protected:
+  bool HasStandardAction() const override { return true; }
+  bool HasAlignment() const override { return true; }
+  void ResetValue(bool forRecord) override;
+  void PrepareChoices() override;
 
  private:
   TypedValue Array();  // as GetValue answers it; undefined: the variable holds none

@@ -119,9 +119,7 @@ void FlashButton(VFormObject_Control& object) {
 
 bool IsMomentaryControl(VFormObject& object) {
   const auto* control = dynamic_cast<const VFormObject_Control*>(&object);
-  return control &&
-         control->HasDisplayType({kButtonDisplay, kInvisibleButtonDisplay, kHighlightButtonDisplay,
-                                  kBevelButtonDisplay, kDefaultButtonDisplay, kSplitterDisplay});
+  return control && control->IsMomentary();
 }
 
 }  // namespace zv

@@ -5,6 +5,7 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_window.h"
+#include "forms/model/runtime/list_objects.h"
 #include "lang/interp/process/array_element.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
@@ -23,6 +24,14 @@ bool StoreTextInArrayElement(TypedValue& array, std::string_view text) {
 }
 
 }  // namespace
+
+bool VFormObject_ComboBox::AcceptsFocus(FocusReason reason) {
+  TypedValue value;
+  GetValue(value);
+  return IsChoiceArray(value) && VFormObject_TextEntry::AcceptsFocus(reason);
+}
+
+void VFormObject_ComboBox::PrepareChoices() { FillListObjectFromArray(*this, ArrayUse::kList); }
 
 void VFormObject_ComboBox::Draw(VPainter* painter, bool withValue) {
   if (IsHidden() || !withValue || !HasTitleFormat(*this)) return;

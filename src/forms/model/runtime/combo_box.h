@@ -1,19 +1,26 @@
 // A text to enter with a list to choose it from. Element 0 of its array holds what was entered.
 #pragma once
 
-#include "forms/model/runtime/control.h"
+#include "forms/model/runtime/text_entry.h"
+#include "forms/model/runtime/type_ahead.h"
 
 namespace zv {
 
-class VFormObject_ComboBox final : public VFormObject_Control {
+class VFormObject_ComboBox final : public VFormObject_TextEntry {
  public:
-  using VFormObject_Control::VFormObject_Control;
+  using VFormObject_TextEntry::VFormObject_TextEntry;
+
+  bool IsTextEntryKind() override { return true; }
+  bool AcceptsFocus(FocusReason reason) override;
 
   void Draw(VPainter* painter, bool withValue) override;
   void Click(VClic& click) override;
   void KeyDown(const EventRecord& event) override;
 
  protected:
+  Focus TakesFocus() override { return Focus::kAlways; }
+  bool HasStandardAction() const override { return true; }
+  void PrepareChoices() override;
   bool UsesTextFrame() override { return true; }
   Rect TextFrameRect() override;  // beside the arrow
   int16_t GetFrameText(bool forEntry, VString& text) override;
@@ -22,6 +29,8 @@ class VFormObject_ComboBox final : public VFormObject_Control {
  private:
   bool IsInDropDownButton(Point point);
   void CopyElementToEntry();
+
+  TypeAhead fTypeAhead;  // while its list is closed
 };
 
 }  // namespace zv

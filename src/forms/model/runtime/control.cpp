@@ -1,32 +1,14 @@
 #include "forms/model/runtime/control.h"
 
-#include <algorithm>
-
-#include "data/records/table_state.h"
-#include "data/structure/structure_prefs.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
-#include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "shell/design_host.h"
-#include "toolbox/core/text_compare.h"
 
 namespace zv {
-namespace {
-
-bool IsRecordLocked(EntryHost& host, TableDefinition table) {
-  const StructurePrefs* prefs = GetStructurePrefs();
-  if (host.IsLocked() && !(prefs && prefs->entersLockedRecords)) return true;
-  const TableState* state = StateOfTable(table->number);
-  return table != host.Context().GetTable() && state && state->lockedByOther;
-}
-
-}  // namespace
 
 VFormObject_Control::VFormObject_Control(VFormContext& context, ControlRecord& record, int32_t part)
     : VFormObject(context, record, part), fControl(record), fActive(AsActiveRecord(&record)) {}
-
-VFormObject_Control::~VFormObject_Control() { DisposeTextFrame(); }
 
 // --- Settings ---
 
@@ -39,11 +21,7 @@ bool VFormObject_Control::Change(Value& stored, const Value& value) {
 }
 
 void VFormObject_Control::SetJustification(int16_t justification, const VFormObjectRef*) {
-  if (!IsText() && !HasDisplayType({kArrayDisplay, kComboBoxDisplay, kDropDownListDisplay})) return;
-  if (Change(fControl.text.justification, justification) && TextFrame()) {
-    VText shown;
-    AlignTextFrame(GetFrameText(IsFocused(), shown));
-  }
+  if (HasAlignment() && Change(fControl.text.justification, justification)) StyleChanged();
 }
 
 int16_t VFormObject_Control::GetJustification(const VFormObjectRef*) {
@@ -56,39 +34,35 @@ PStr<255> VFormObject_Control::GetFormatText(const VFormObjectRef*) {
 
 void VFormObject_Control::SetFormatText(PView format, const VFormObjectRef*) {
   fControl.format = format;
-  fFormatChanged = TextFrame() != nullptr;
   MarkDirty(true);
 }
 
 void VFormObject_Control::SetFontNumber(int16_t font, const VFormObjectRef*) {
-  if (Change(fControl.text.font, font)) ApplyTextStyle();
+  if (Change(fControl.text.font, font)) StyleChanged();
 }
 
 void VFormObject_Control::SetFontSize(int16_t size, const VFormObjectRef*) {
-  if (Change(fControl.text.size, size)) ApplyTextStyle();
+  if (Change(fControl.text.size, size)) StyleChanged();
 }
 
 void VFormObject_Control::SetFontStyle(uint8_t face, const VFormObjectRef*) {
-  if (Change(fControl.text.face, face)) ApplyTextStyle();
+  if (Change(fControl.text.face, face)) StyleChanged();
 }
 
 void VFormObject_Control::SetColours(int32_t fore, int32_t, int32_t back, int32_t,
                                      const VFormObjectRef*) {
   const bool isNewFore = Change(fControl.text.foreColour, fore);
-  if (Change(fControl.text.backColour, back) || isNewFore) UpdateTextFrameEnterable();
+  if (Change(fControl.text.backColour, back) || isNewFore) StyleChanged();
 }
 
 bool VFormObject_Control::IsEnterable(const VFormObjectRef*) {
-  if (HasDisplayType({kShownTextDisplay})) return false;
-  if (fControl.entry) return fControl.entry->isEnterable;
-  return !fActive || HasDisplayType({kEntryDisplay, kComboBoxDisplay});
+  return fControl.entry && fControl.entry->isEnterable;
 }
 
 void VFormObject_Control::SetEnterable(bool enterable, const VFormObjectRef*) {
   GetOrCreateEditHandle(true)->isEnterable = enterable;
   MarkDirty();
-  if (fActive && IsText()) fActive->displayType = enterable ? kEntryDisplay : kShownTextDisplay;
-  UpdateTextFrameEnterable();
+  StyleChanged();
 }
 
 void VFormObject_Control::SetEntryFilter(PView filter, const VFormObjectRef*) {
@@ -122,97 +96,38 @@ void VFormObject_Control::ShowHelpTip(Point) {
 
 // --- Kind and focus ---
 
-bool VFormObject_Control::HasDisplayType(std::initializer_list<DisplayType> types) const {
-  return fActive && std::ranges::find(types, fActive->displayType) != types.end();
-}
-
 uint8_t VFormObject_Control::FieldTypeOf() {
   const FieldInfo info = GetFieldInfo();
   return info.definition.HasField(info.field) ? info.definition.Field(info.field).type
                                               : uint8_t{kZvUndefined};
 }
 
-bool VFormObject_Control::IsFieldEnterable() {
-  EntryHost* host = GetEntryHost();
-  const FieldInfo info = GetFieldInfo();
-  if (!host || !info.definition.HasField(info.field)) return false;
-  const FieldRecord& field = info.definition.Field(info.field);
-  if (host->IsQueryByForm())
-    return field.type != kPictureField && field.type != kSubtableField && field.type != kBlobField;
-  if (!host->MayModify() || !(field.attributes & kFieldEnterable) ||
-      IsRecordLocked(*host, info.definition))
-    return false;
-  // Some fields can only be filled in while the record is new.
-  const bool mayChange = field.attributes & kFieldModifiable ||
-                         info.definition != host->Context().GetTable() ||
-                         (info.buffer && info.buffer->isNew);
-  return mayChange && IsEnterable();
+uint8_t VFormObject_Control::GetStandardAction() const {
+  constexpr uint8_t kLastAction = 34;
+  return fActive && HasStandardAction() && fActive->standardAction <= kLastAction
+             ? fActive->standardAction
+             : uint8_t{0};
 }
 
-bool VFormObject_Control::MayChangeValue() {
-  return fActive ? IsEnterable() && !IsDisabled() : IsFieldEnterable();
-}
+bool VFormObject_Control::IsEnterableKind() { return !IsDisabled(); }
 
-bool VFormObject_Control::IsTextEntryKind() {
-  return HasDisplayType({kButtonDisplay, kInvisibleButtonDisplay, kHighlightButtonDisplay,
-                         kTabControlDisplay, kPopupListDisplay, kComboBoxDisplay,
-                         kDropDownListDisplay, kDefaultButtonDisplay});
-}
-
-bool VFormObject_Control::IsEnterableKind() {
-  return !fActive || fActive->displayType == kShownTextDisplay || !IsDisabled();
-}
-
-bool VFormObject_Control::IsEnterableInOtherRow(int32_t) {
-  if (fActive) return fActive->displayType != kShownTextDisplay;
-  if (!IsEnterable()) return false;
-  constexpr uint8_t kNeeded = kFieldEnterable | kFieldModifiable;
-  const FieldInfo info = GetFieldInfo();
-  return !info.definition.HasField(info.field) ||
-         (info.definition.Field(info.field).attributes & kNeeded) == kNeeded;
-}
+bool VFormObject_Control::IsEnterableInOtherRow(int32_t) { return true; }
 
 bool VFormObject_Control::AcceptsFocus(FocusReason reason) {
   EntryHost* host = GetEntryHost();
-  if (!host || !host->MayModify()) return false;
-  return (fActive ? !host->IsQueryByForm() : IsFieldEnterable()) && TakesFocus(reason, false);
+  return host && host->MayModify() && !host->IsQueryByForm() && TakesFocusFor(reason) &&
+         !IsDisabled();
 }
 
 bool VFormObject_Control::AcceptsFocusInOtherRow(FocusReason reason, int32_t) {
-  return TakesFocus(reason, true);
+  return TakesFocusFor(reason);
 }
 
-bool VFormObject_Control::TakesFocus(FocusReason reason, bool inOtherRow) {
+bool VFormObject_Control::TakesFocusFor(FocusReason reason) {
   if (reason == FocusReason::kKeyboard && !fControl.isTabStop) return false;
-  if (!fActive) {
-    const uint8_t type = FieldTypeOf();
-    return type != kSubtableField && type != kBlobField &&
-           (type != kBooleanField || fControl.takesFocus);
-  }
-  const bool always = HasDisplayType({kEntryDisplay, kHierarchicalListDisplay, kComboBoxDisplay});
-  const bool ifAsked =
-      IsPopupListRecord(*fActive) || HasDisplayType({kButtonDisplay, kDefaultButtonDisplay,
-                                                     kRadioButtonDisplay, kCheckBoxDisplay});
-  if (fActive->variable.IsEmpty() || !(always || (ifAsked && fControl.takesFocus))) return false;
-  if (inOtherRow) return true;
-  TypedValue value;
-  bool isDisabled = false;
-  GetValue(value, &isDisabled);
-  return !isDisabled && (fActive->displayType != kComboBoxDisplay || IsChoiceArray(value));
-}
-
-// Radio buttons of a group have the same number, or variables that begin with the same letter.
-bool VFormObject_Control::IsInSameGroup(VFormObject& other) {
-  const ActiveObjectRecord* theirs = AsActiveRecord(&other.GetRecord());
-  if (!HasDisplayType({kRadioButtonDisplay, kRadioPictureDisplay, kBevelRadioButtonDisplay}) ||
-      !theirs || theirs->displayType != fActive->displayType)
-    return false;
-  const StructurePrefs* prefs = IsInDialog() ? nullptr : GetStructurePrefs();
-  if (prefs && prefs->NumbersRadioGroups())
-    return fActive->radioGroup != 0 && fActive->radioGroup == theirs->radioGroup;
-  const PView own = fActive->variable, name = theirs->variable;
-  return !own.empty() && !name.empty() &&
-         UpperChar(static_cast<uint8_t>(own[0])) == UpperChar(static_cast<uint8_t>(name[0]));
+  if (fActive && fActive->variable.IsEmpty()) return false;
+  const Focus focus = TakesFocus();
+  return focus == Focus::kAlways || (focus == Focus::kIfAsked && fControl.takesFocus);
 }
 
 bool VFormObject_Control::IsInIdleRow() const {

@@ -1,17 +1,23 @@
-// What keys do to a control, and what follows when it was pressed.
-#include "forms/model/records/form_lookup.h"
-#include "forms/model/runtime/boolean_field.h"
-#include "forms/model/runtime/button_tracking.h"
+// What the mouse does to a control, and what follows when it was pressed.
 #include "forms/model/runtime/control.h"
-#include "forms/model/runtime/drop_list.h"
-#include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
-#include "forms/model/runtime/radio_group.h"
+#include "platform/draw/draw_screen.h"
+#include "toolbox/core/window_help.h"
 
 namespace zv {
 namespace {
 
-constexpr uint8_t kLastAction = 34;
+constexpr int16_t kQueryCursor = 306, kResizeUpDownCursor = 352;
+
+void ShowSplitterCursor(const ActiveObjectRecord& splitter, bool isVertical, WindowRef window) {
+  if (splitter.splitterOption == 0) {
+    SetThemeCursor(kThemeOpenHand);
+  } else if (isVertical) {
+    SetThemeCursor(kThemeResizeLeftRight);
+  } else {
+    UpdateCursor(GetCursor(kResizeUpDownCursor), window);
+  }
+}
 
 // These work with what the object's methods have done; all others come before the methods, which
 // then only run when the action succeeds.
@@ -23,66 +29,49 @@ bool ActsAfterMethods(uint8_t action) {
 
 }  // namespace
 
-void VFormObject_Control::KeyDown(const EventRecord& event) {
-  ScrollIntoView();
-  const char key = KeyOf(event);
-  if (TextFrame()) return TextKeyDown(event);
-  if (FieldTypeOf() == kBooleanField) {
-    if (IsFieldEnterable()) TypeInBooleanField(*this, key);
-  } else if (IsText()) {
-    if (key == kBackspaceCharacter || key == kForwardDeleteCharacter) Clear();
-  } else if (IsPopupListRecord(*fActive)) {
-    const ObjectGuard guard(this);
-    if (DropDownKeyDown(*this, key, fTypeAhead) && guard) CallObjectMethod(kEventClick);
-  } else if (HasDisplayType({kButtonDisplay, kDefaultButtonDisplay})) {
-    if (key == ' ' || key == kReturnCharacter) PerformClick(event);
-  } else if (HasDisplayType({kCheckBoxDisplay, kRadioButtonDisplay}) && key == ' ') {
-    PerformClick(event);
-  } else if (HasDisplayType({kRadioButtonDisplay})) {
-    RadioKeyDown(key);
-  }
-}
-
-void VFormObject_Control::RadioKeyDown(char key) {
-  const int32_t step = StepOfArrowKey(key);
-  EntryHost* host = GetEntryHost();
-  if (VFormObject* other = host && step != 0 ? FindRadioByKey(*this, step < 0) : nullptr)
-    host->ActivateObject(other, FocusReason::kKeyboard);
+void VFormObject_Control::Click(VClic& click) {
+  const ObjectGuard guard(this);
+  DrawFormFrameNow(GetContext());  // the focus has just moved
+  if (guard && Track(click))
+    RunStandardAction(click.IsDoubleClick() ? kEventDoubleClick : kEventClick);
 }
 
 void VFormObject_Control::PerformClick(const EventRecord&) {
-  if (IsHidden() || !fActive || IsDisabled()) return;
-  const ObjectGuard guard(this);
-  if (HasDisplayType({kButtonDisplay, kDefaultButtonDisplay})) FlashButton(*this);
-  if (!guard) return;
-  switch (fActive->displayType) {
-    case kButtonDisplay:
-    case kDefaultButtonDisplay:
-    case kBevelButtonDisplay:
-    case kInvisibleButtonDisplay: SetBoolValue(true); break;
-    case kRadioButtonDisplay:
-    case kBevelRadioButtonDisplay: SelectInGroup(*this); break;
-    case kCheckBoxDisplay:
-    case kBevelCheckBoxDisplay: SetBoolValue(!GetBoolValue()); break;
-    case kHighlightButtonDisplay:
-      if (!TrackHighlightButton(*this, PressedBy::kKeyboard)) return;
-      break;
-    case kRadioPictureDisplay:
-      if (!TrackRadioPicture(*this, PressedBy::kKeyboard)) return;
-      break;
-    default: return;
-  }
+  if (IsHidden() || IsDisabled() || !Press()) return;
   InvalidateVisible(false);
   RunStandardAction(kEventClick);
 }
 
-uint8_t VFormObject_Control::GetStandardAction() const {
-  const bool hasAction =
-      HasDisplayType({kButtonDisplay, kDefaultButtonDisplay, kInvisibleButtonDisplay,
-                      kHighlightButtonDisplay, kBevelButtonDisplay, kPictureButtonDisplay,
-                      kButtonGridDisplay, kArrayDisplay, kTabControlDisplay, kPictureMenuDisplay,
-                      kPopupListDisplay, kComboBoxDisplay, kDropDownListDisplay});
-  return hasAction && fActive->standardAction <= kLastAction ? fActive->standardAction : uint8_t{0};
+void VFormObject_Control::GainFocus(FocusReason reason) {
+  const ObjectGuard guard(this);
+  if (reason != FocusReason::kRestored) {
+    const FormDrawingScope busy(GetContext());
+    CallObjectMethod(kEventGainFocus);
+  }
+  if (guard) InvalidateVisible(false);
+}
+
+bool VFormObject_Control::LoseFocus(bool validated) {
+  const ObjectGuard guard(this);
+  if (validated) CallObjectMethod(kEventLoseFocus, Preparation::kResetModifiedFlags);
+  if (validated && guard && !Validate(false)) return false;
+  if (!guard) return true;
+  SetModified(false);
+  InvalidateVisible(false);
+  return true;
+}
+
+void VFormObject_Control::MouseMove(Point point) {
+  AdjustCursor(point);
+  VFormObject::MouseMove(point);
+}
+
+void VFormObject_Control::AdjustCursor(Point) {
+  const WindowRef window = FindFormWindowRef(GetContext());
+  if (bool isVertical = false; IsSplitter(&isVertical) && !IsDisabled())
+    return ShowSplitterCursor(*fActive, isVertical, window);
+  EntryHost* host = GetEntryHost();
+  UpdateCursor(host && host->IsQueryByForm() ? GetCursor(kQueryCursor) : nullptr, window);
 }
 
 bool VFormObject_Control::RunStandardAction(int32_t event) {

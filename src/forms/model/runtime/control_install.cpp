@@ -7,7 +7,6 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_context.h"
-#include "forms/model/runtime/list_objects.h"
 #include "lang/tokens/text_references.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/window_help.h"
@@ -42,10 +41,7 @@ bool CanBeWrittenAsText(uint8_t type) {
 
 // --- Place ---
 
-int16_t VFormObject_Control::GetMinimumWidth() {
-  if (!fActive) return 0;
-  return fActive->displayType == kArrayDisplay ? GetScrollBarWidth() : kMinimumSize;
-}
+int16_t VFormObject_Control::GetMinimumWidth() { return fActive ? kMinimumSize : int16_t{0}; }
 
 int16_t VFormObject_Control::GetMinimumHeight() { return fActive ? kMinimumSize : int16_t{0}; }
 
@@ -57,24 +53,19 @@ int16_t VFormObject_Control::GetHorizontalScrollBarHeight() {
   return fControl.entry && fControl.entry->horizontalScrollBar ? GetScrollBarWidth() : int16_t{0};
 }
 
-// Those of texts stand outside the object; lists have theirs inside.
-Rect VFormObject_Control::WithScrollBars(Rect area) {
-  if (!IsText()) return area;
-  area.right = ClampToWord(area.right + GetVerticalScrollBarWidth());
-  area.bottom = ClampToWord(area.bottom + GetHorizontalScrollBarHeight());
-  return area;
-}
-
-Rect VFormObject_Control::GetDrawRect(bool focusRing) {
+Rect VFormObject_Control::WithBorder(const Rect& own, bool focusRing) const {
   constexpr int kRing = 5;
-  const Rect own = WithScrollBars(GetWindowRect());
   Rect area = own;
   OutsetForBorder(area);
   if (focusRing || IsFocused()) {
     const Rect ring = InsetBy(own, -kRing);
     UnionRect(&area, &ring, &area);
   }
-  if (IsText()) return area;
+  return area;
+}
+
+Rect VFormObject_Control::GetDrawRect(bool focusRing) {
+  Rect area = WithBorder(GetWindowRect(), focusRing);
   VIObj look(*this);
   look.focused = true;  // the room for the look's own ring
   look.AdoptBounds();
@@ -87,71 +78,34 @@ bool VFormObject_Control::HitTest(Point point) {
   Rect area = GetWindowRect();
   if (bool isVertical = false; IsSplitter(&isVertical))
     InsetRect(&area, isVertical ? -kGrip : 0, isVertical ? 0 : -kGrip);
-  return PtInRect(point, &area) || HitsTextFrame(point);
+  return PtInRect(point, &area);
 }
 
-// --- In the window ---
+// --- Window and records ---
 
 void VFormObject_Control::AttachToWindow(int32_t) {
-  ResetControlValue(false);
-  if (IsInIdleRow()) return;
-  FollowPage();
-  InstallTextFrame();
+  ResetValue(false);
+  if (!IsInIdleRow()) FollowPage();
 }
-
-void VFormObject_Control::DetachFromWindow(int32_t) { DisposeTextFrame(); }
 
 void VFormObject_Control::FollowPage() {
   if (fActive && fActive->standardAction == kTabPageAction)
     ChooseElement(*this, GetContext().GetCurrentPage());
 }
 
-void VFormObject_Control::OnHiddenChanged(bool hidden) {
-  if (!TextFrame()) return InstallTextFrame();
-  const VNoDrawFrameTextEdit quiet(TextFrame());
-  TextFrame()->SetOption(kTextVisible, !hidden);
-}
-
-void VFormObject_Control::OnMoved(const Rect&, const Rect& now) {
-  VFilteredTextEdit* frame = TextFrame();
-  if (!frame) return;
-  const VNoDrawFrameTextEdit quiet(frame);
-  const Rect area = TextFrameRect();
-  frame->SetPosition(area.left, area.top, Redraw::kNone);
-  frame->SetSize(area.right - area.left, area.bottom - area.top, Redraw::kNone);
-  const bool hasSeveralLines = HasSeveralLines(now);
-  if (hasSeveralLines == frame->GetOption(kTextMultiLine)) return;
-  frame->SetOption(kTextMultiLine, hasSeveralLines);
-  if (!IsFocused()) LoadFrameText(false);
-}
-
-// --- Records ---
-
 void VFormObject_Control::PrepareForRecord(bool isNew) {
   if (isNew) ApplyDefaultValue();
   if (const TaskUser* process = GetContext().GetProcess(); process && process->isWeb) return;
-  ResetControlValue(!IsInDialog());
-  PrepareListObject(*this);
+  ResetValue(!IsInDialog());
+  PrepareChoices();
 }
 
-// What is pressed or dragged holds a number; `clear`: also one that has been set becomes 0.
-void VFormObject_Control::ResetControlValue(bool clear) {
-  if (clear && HasDisplayType({kArrayDisplay})) {
-    ChooseElement(*this, 0);
-    fActive->firstShown = 0;
-  }
-  const bool isOnOrOff =
-      HasDisplayType({kButtonDisplay, kDefaultButtonDisplay, kRadioButtonDisplay, kCheckBoxDisplay,
-                      kInvisibleButtonDisplay, kHighlightButtonDisplay, kRadioPictureDisplay,
-                      kBevelButtonDisplay, kBevelCheckBoxDisplay, kBevelRadioButtonDisplay});
-  if (!isOnOrOff && !HasDisplayType({kThermometerDisplay, kRulerDisplay, kDialDisplay,
-                                     kButtonGridDisplay, kPictureButtonDisplay, kSplitterDisplay}))
-    return;
+void VFormObject_Control::ResetNumber(bool forRecord, bool mayBeBoolean) {
   const uint8_t type = GetValueType();
   const bool fits = type == kZvReal || type == kZvLongint || type == kZvInteger64 ||
-                    (type == kZvBoolean && isOnOrOff);
-  if (clear || !fits) SetLongValue(0);
-  if (clear) SetDisabled(false);
+                    (type == kZvBoolean && mayBeBoolean);
+  if (forRecord || !fits) SetLongValue(0);
+  if (forRecord) SetDisabled(false);
 }
 
 void VFormObject_Control::ApplyDefaultValue() {

@@ -1,8 +1,16 @@
 #include "forms/model/runtime/control_kinds.h"
 
 #include "forms/model/runtime/array_object.h"
+#include "forms/model/runtime/bevel_button.h"
+#include "forms/model/runtime/button_object.h"
 #include "forms/model/runtime/combo_box.h"
+#include "forms/model/runtime/indicator_object.h"
 #include "forms/model/runtime/list_object.h"
+#include "forms/model/runtime/popup_object.h"
+#include "forms/model/runtime/splitter_object.h"
+#include "forms/model/runtime/switch_object.h"
+#include "forms/model/runtime/tab_control.h"
+#include "forms/model/runtime/value_object.h"
 
 namespace zv {
 namespace {
@@ -12,14 +20,35 @@ std::unique_ptr<VFormObject> Make(VFormContext& context, FormObjectRecord& recor
   return std::make_unique<Object>(context, *AsControlRecord(&record), part);
 }
 
+template <class Object>
+void Register(std::initializer_list<DisplayType> types) {
+  for (DisplayType type : types) RegisterDisplayType(type, Make<Object>);
+}
+
 }  // namespace
 
 void InstallFormControls() {
-  RegisterFormObjectKind(kFieldObject, Make<VFormObject_Control>);
+  RegisterFormObjectKind(kFieldObject, Make<VFormObject_Value>);
   RegisterFormObjectKind(kActiveObject, Make<VFormObject_Control>);
-  RegisterDisplayType(kArrayDisplay, Make<VFormObject_Array>);
-  RegisterDisplayType(kHierarchicalListDisplay, Make<VFormObject_List>);
-  RegisterDisplayType(kComboBoxDisplay, Make<VFormObject_ComboBox>);
+  Register<VFormObject_Value>({kEntryDisplay, kShownTextDisplay});
+  Register<VFormObject_Button>({kButtonDisplay, kDefaultButtonDisplay});
+  Register<VFormObject_InvisibleButton>({kInvisibleButtonDisplay});
+  Register<VFormObject_HighlightButton>({kHighlightButtonDisplay});
+  Register<VFormObject_ButtonGrid>({kButtonGridDisplay});
+  Register<VFormObject_BevelButton>(
+      {kBevelButtonDisplay, kBevelCheckBoxDisplay, kBevelRadioButtonDisplay});
+  Register<VFormObject_CheckBox>({kCheckBoxDisplay});
+  Register<VFormObject_RadioButton>({kRadioButtonDisplay});
+  Register<VFormObject_RadioPicture>({kRadioPictureDisplay});
+  Register<VFormObject_PopupMenu>({kPopupDisplay5});
+  Register<VFormObject_DropDownList>({kPopupListDisplay, kDropDownListDisplay});
+  Register<VFormObject_HierarchicalPopup>({kHierarchicalPopupDisplay});
+  Register<VFormObject_ComboBox>({kComboBoxDisplay});
+  Register<VFormObject_Array>({kArrayDisplay});
+  Register<VFormObject_List>({kHierarchicalListDisplay});
+  Register<VFormObject_TabControl>({kTabControlDisplay});
+  Register<VFormObject_Indicator>({kThermometerDisplay, kRulerDisplay, kDialDisplay});
+  Register<VFormObject_Splitter>({kSplitterDisplay});
 }
 
 }  // namespace zv

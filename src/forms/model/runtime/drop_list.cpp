@@ -11,6 +11,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/row_scroll_bar.h"
+#include "forms/model/runtime/type_ahead.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -39,7 +40,7 @@ class DropList {
         fCount(CountElements(value)),
         fRowHeight(LineHeight(object.Settings().text)),
         fRows(std::min(kGreatestHeight / fRowHeight, fCount)),
-        fSelected(object.HasDisplayType({kComboBoxDisplay}) ? 0 : ChosenElement(value)) {}
+        fSelected(object.HasTextEditor() ? 0 : ChosenElement(value)) {}
   ~DropList();
   DropList(const DropList&) = delete;
   DropList& operator=(const DropList&) = delete;

@@ -1,20 +1,14 @@
-// The commands of the Edit menu in a control: on its text, or on its picture as a whole.
+// The commands of the Edit menu in the text that a control edits.
 #include "forms/model/runtime/control.h"
-#include "forms/model/runtime/picture_value.h"
+#include "forms/model/runtime/form_window.h"
+#include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/system/files/clipboard.h"
 
 namespace zv {
 
 EditStatus VFormObject_Control::GetEditStatus() {
   const VFrameTextEdit* frame = GetEditFrame();
-  if (!frame) {
-    const bool isPicture = GetValueType() == kZvPicture, mayChange = IsText() && MayChangeValue();
-    return {.cut = isPicture && mayChange,
-            .copy = isPicture,
-            .paste = isPicture && mayChange && ClipboardHasFlavor("PICT"_4),
-            .clear = mayChange,
-            .selectAll = true};
-  }
+  if (!frame) return {.selectAll = true};
   int32_t start, end;
   frame->GetSelection(start, end);
   const bool mayChange = !frame->GetOption(kTextReadOnly);
@@ -37,15 +31,6 @@ void VFormObject_Control::EditText(void (*edit)(VFrameTextEdit&)) {
   CallObjectMethod(kEventTextChange);
 }
 
-void VFormObject_Control::ReplaceWholeValue(const TypedValue& value) {
-  const ObjectGuard guard(this);
-  SetValue(value, false);
-  SetModified(true);
-  InvalidateVisible(false);
-  CallObjectMethod(kEventDataChange, Preparation::kResetModifiedFlags);
-  if (guard) CallObjectMethod(kEventTextChange);
-}
-
 void VFormObject_Control::Undo() {
   if (GetEditStatus().undo) EditText([](VFrameTextEdit& frame) { frame.Undo(); });
 }
@@ -55,30 +40,19 @@ void VFormObject_Control::Redo() {
 }
 
 void VFormObject_Control::Cut() {
-  if (!GetEditFrame()) return VFormObject::Cut();
   EditText([](VFrameTextEdit& frame) { frame.Cut(); });
 }
 
 void VFormObject_Control::Copy() {
-  if (VFrameTextEdit* frame = GetEditFrame()) return frame->Copy();
-  TypedValue value;
-  if (GetValue(value) && value.type == kZvPicture) CopyPictureToClipboard(value);
+  if (VFrameTextEdit* frame = GetEditFrame()) frame->Copy();
 }
 
 void VFormObject_Control::Paste() {
-  if (GetEditFrame()) return EditText([](VFrameTextEdit& frame) { frame.Paste(); });
-  if (!GetEditStatus().paste) return;
-  const OwnedValue picture = PastePictureFromClipboard();
-  if (picture.bytes.data) ReplaceWholeValue(picture);
+  EditText([](VFrameTextEdit& frame) { frame.Paste(); });
 }
 
 void VFormObject_Control::Clear() {
-  if (GetEditFrame()) return EditText([](VFrameTextEdit& frame) { frame.Clear(false); });
-  const uint8_t type = GetValueType();
-  if (!IsText() || !MayChangeValue() || (type != kZvPicture && type != kZvBoolean)) return;
-  TypedValue empty{};
-  empty.type = type;
-  ReplaceWholeValue(empty);
+  EditText([](VFrameTextEdit& frame) { frame.Clear(false); });
 }
 
 void VFormObject_Control::SelectAll() {
@@ -104,6 +78,13 @@ void VFormObject_Control::SetEditText(const VString& text) {
   if (!frame) return;
   const VNoDrawFrameTextEdit quiet(frame);
   frame->SetText(text);
+}
+
+void VFormObject_Control::Activate(bool active, bool takeFocus) {
+  if (!IsFocused()) return;
+  if (VFrameTextEdit* frame = GetEditFrame())
+    frame->SetFocusState(active && (!takeFocus || IsFormWindowActive(GetContext())));
+  InvalidateVisible(false);
 }
 
 bool VFormObject_Control::IsEditFrameLocked() {

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "data/lists/choice_lists.h"
+#include "forms/model/runtime/typed_values.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/calendar.h"
@@ -84,10 +85,12 @@ bool IsWithin(double number, double smallest, double largest) {
 
 bool ConvertNumber(PView text, TypedValue& value, const DisplayAttributes* limits,
                    EntryMessages messages) {
-  const double number = ParseReal(text);
   const auto refuse = [&](EntryMessage message) {
     return messages == EntryMessages::kShown && RefuseEntry(message);
   };
+  const std::optional<double> typed = ReadTypedNumber(text);
+  if (!typed) return refuse(kNoNumber);
+  const double number = *typed;
   switch (value.type) {
     case kZvInteger:
       if (!IsWithin(number, INT16_MIN, INT16_MAX)) return refuse(kNoInteger);
@@ -99,11 +102,13 @@ bool ConvertNumber(PView text, TypedValue& value, const DisplayAttributes* limit
       if (!CheckRealEntry(number, limits)) return false;
       value.longint = static_cast<int32_t>(std::nearbyint(number));
       return true;
-    case kZvInteger64:
-      if (!IsWithin(number, INT32_MIN, INT32_MAX)) return refuse(kNoNumber);
+    case kZvInteger64: {
+      const std::optional<int64_t> whole = ReadTypedInteger64(text);
+      if (!whole) return refuse(kNoNumber);
       if (!CheckRealEntry(number, limits)) return false;
-      value.integer64 = std::llrint(number);
+      value.integer64 = *whole;
       return true;
+    }
     default:
       if (!std::isfinite(number)) return refuse(kNoNumber);
       if (!CheckRealEntry(number, limits)) return false;
@@ -187,17 +192,17 @@ bool ConvertEntryToValue(std::string_view text, TypedValue& value, const Display
     case kZvLongint:
     case kZvInteger64: return ConvertNumber(line, value, limits, messages);
     case kZvDate: {
-      const DateRecord date = ParseDate(line);
-      if (!IsValidDate(date)) return isShown && RefuseEntry(kNoDate);
-      if (isShown && !CheckDateEntry(date, limits)) return false;
-      value.date = date;
+      const std::optional<DateRecord> date = ReadTypedDate(line, value.date);
+      if (!date) return isShown && RefuseEntry(kNoDate);
+      if (isShown && !CheckDateEntry(*date, limits)) return false;
+      value.date = *date;
       return true;
     }
     case kZvTime: {
-      int32_t seconds = 0;
-      if (!ParseTime(line, seconds)) return isShown && RefuseEntry(kNoTime);
-      if (isShown && !CheckTimeEntry(seconds, limits)) return false;
-      value.time = seconds;
+      const std::optional<int32_t> seconds = ReadTypedTime(line);
+      if (!seconds) return isShown && RefuseEntry(kNoTime);
+      if (isShown && !CheckTimeEntry(*seconds, limits)) return false;
+      value.time = *seconds;
       return true;
     }
     case kZvBoolean: value.boolean = ParseBooleanText(line); return true;

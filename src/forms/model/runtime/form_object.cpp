@@ -136,16 +136,12 @@ int32_t VFormObject::GetTextEncoding() const {
 }
 
 bool VFormObject::IsSplitter(bool* vertical) const {
-  constexpr DisplayType kButtons[] = {kButtonDisplay,          kInvisibleButtonDisplay,
-                                      kHighlightButtonDisplay, kBevelButtonDisplay,
-                                      kPictureButtonDisplay,   kDefaultButtonDisplay};
   const ActiveObjectRecord* active = AsActiveRecord(&fRecord);
   if (!active) return false;
   const Rect& bounds = fRecord.bounds;
   if (vertical) *vertical = bounds.bottom - bounds.top > bounds.right - bounds.left;
   return active->displayType == kSplitterDisplay ||
-         (active->standardAction == kSplitterAction &&
-          std::ranges::find(kButtons, active->displayType) != std::end(kButtons));
+         (active->standardAction == kSplitterAction && CanSplit());
 }
 
 bool VFormObject::MatchesReference(const VFormObjectRef* reference) {

@@ -157,6 +157,7 @@ class VFormObject : public VObject, public LookSource {
   void SetScript(int32_t script);
   Counted<VIntlMgr> RetainTextConverter() const { return fConverter; }
   int32_t GetTextEncoding() const;
+  // Splitters, and buttons that act as one.
   bool IsSplitter(bool* vertical = nullptr) const;
 
   virtual bool MatchesReference(const VFormObjectRef* reference);
@@ -165,6 +166,7 @@ class VFormObject : public VObject, public LookSource {
   // --- Kind ---
 
   virtual bool IsTextEntryKind() { return false; }  // buttons, tabs and other things to press
+  virtual bool CanSplit() const { return false; }   // with the standard action of splitters
   bool IsPluginArea() const;
   bool IsOpaqueKind() const;
   virtual bool IsEnterableKind();
@@ -240,6 +242,8 @@ class VFormObject : public VObject, public LookSource {
   virtual void PerformClick(const EventRecord&) {}  // from the keyboard
   virtual void Activate(bool /*active*/, bool /*takeFocus*/) {}
   virtual void GainFocus(FocusReason reason);
+  // The field before is full, and the user types on without having looked here.
+  virtual void ContinueTyping() {}
   virtual bool LoseFocus(bool validated);  // false: it keeps the focus
   virtual bool Validate(bool /*commit*/) { return true; }
   virtual void Idle() {}
@@ -315,6 +319,7 @@ class VFormObject : public VObject, public LookSource {
   // A press that goes on and moves drags the object, if its settings allow that. The object may be
   // gone afterwards.
   void DragIfAllowed(const VClic& click);
+  void AddOrTakeAway(RgnHandle covered, RgnHandle own, bool isOpaque) const;
 
  private:
   friend class ObjectGuard;

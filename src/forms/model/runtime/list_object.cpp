@@ -6,7 +6,6 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
-#include "forms/model/runtime/list_objects.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_controls.h"
 #include "shell/design_host.h"

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "forms/model/runtime/control.h"
+#include "forms/model/runtime/list_objects.h"
 #include "toolbox/views/lists/list_model.h"
 #include "toolbox/views/lists/list_services.h"
 
@@ -35,6 +36,10 @@ class VFormObject_List final : public VFormObject_Control, private ListOwner {
   std::bitset<256> GetKeySet() override;
   void SelectAll() override;
   VFrameTextEdit* GetEditFrame() override { return ShownList() ? fListEditor : nullptr; }
+
+ protected:
+  Focus TakesFocus() override { return Focus::kAlways; }
+  void PrepareChoices() override { AttachChoiceListAsHierList(*this); }
 
  private:
   int16_t GetScript() override { return RetainTextConverter()->GetScript(); }

@@ -1,7 +1,6 @@
 #include "forms/model/runtime/list_objects.h"
 
 #include <algorithm>
-#include <array>
 #include <vector>
 
 #include "data/lists/choice_list_dialogs.h"
@@ -11,11 +10,6 @@
 
 namespace zv {
 namespace {
-
-template <size_t N>
-bool IsOneOf(DisplayType type, const std::array<DisplayType, N>& types) {
-  return std::ranges::find(types, type) != types.end();
-}
 
 // 0 or below: none.
 int16_t ChoiceListOf(const ActiveObjectRecord& record) {
@@ -32,9 +26,9 @@ struct Choices {
   bool areOfChoiceList = false;
   bool exist = false;
 };
-Choices ChoicesOf(const ActiveObjectRecord& record) {
+Choices ChoicesOf(const ActiveObjectRecord& record, ArrayUse use) {
   if (record.choices) return {*record.choices, false, true};
-  if (record.displayType == kTabControlDisplay || ChoiceListOf(record) <= 0) return {};
+  if (use == ArrayUse::kOwnTexts || ChoiceListOf(record) <= 0) return {};
   ChoiceList list;
   LoadChoiceList(ChoiceListOf(record), list);
   Choices choices{{}, true, true};
@@ -43,36 +37,17 @@ Choices ChoicesOf(const ActiveObjectRecord& record) {
 }
 
 // 0: none. `before` is the element that was selected.
-int32_t SelectionAmong(const Choices& choices, int32_t before, DisplayType type) {
+int32_t SelectionAmong(const Choices& choices, int32_t before, ArrayUse use) {
   const auto count = static_cast<int32_t>(choices.texts.size());
   if (!choices.areOfChoiceList) return before <= count ? before : 0;
-  const bool showsOne = type == kPopupListDisplay || type == kDropDownListDisplay;
-  return std::min(before == 0 && showsOne ? 1 : before, count);
+  return std::min(before == 0 && use == ArrayUse::kShowsOne ? 1 : before, count);
 }
 
 }  // namespace
 
-void PrepareListObject(VFormObject& object) {
-  constexpr std::array kWithArrays = {kPopupDisplay5,    kArrayDisplay,    kTabControlDisplay,
-                                      kPopupListDisplay, kComboBoxDisplay, kDropDownListDisplay};
-  constexpr std::array kWithLists = {kTabControlDisplay, kHierarchicalListDisplay,
-                                     kHierarchicalPopupDisplay};
-  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-  if (!active) return;
-  if (IsOneOf(active->displayType, kWithArrays)) FillListObjectFromArray(object);
-  if (IsOneOf(active->displayType, kWithLists)) AttachChoiceListAsHierList(object);
-}
-
-void PrepareListObjects(VFormContext& context) {
-  context.ForEachObject([](VFormObject& object) {
-    PrepareListObject(object);
-    return false;
-  });
-}
-
-void FillListObjectFromArray(VFormObject& object) {
+void FillListObjectFromArray(VFormObject& object, ArrayUse use) {
   const ActiveObjectRecord& record = *AsActiveRecord(&object.GetRecord());
-  const Choices choices = ChoicesOf(record);
+  const Choices choices = ChoicesOf(record, use);
   if (!choices.exist || KeepsItsValue(object)) return;
   TypedValue before;
   object.GetValue(before);
@@ -83,7 +58,7 @@ void FillListObjectFromArray(VFormObject& object) {
   for (const PStr<255>& text : choices.texts) {
     if (!AppendTextArrayElement(array, text)) return;
   }
-  array.array.current = SelectionAmong(choices, selected, record.displayType);
+  array.array.current = SelectionAmong(choices, selected, use);
   object.ReplaceValue(std::move(array));
 }
 

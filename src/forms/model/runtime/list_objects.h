@@ -7,14 +7,16 @@
 
 namespace zv {
 
-// Those of the two below that its kind has. In the program's dialogs variables that exist already
-// stay as they are.
-void PrepareListObject(VFormObject& object);
-void PrepareListObjects(VFormContext& context);  // all of the form
+// In the program's dialogs variables that exist already stay as they are.
 
+enum class ArrayUse {
+  kOwnTexts,  // no choice list
+  kList,
+  kShowsOne,  // which is never none
+};
 // The variable becomes an array of the texts that the form or a choice list gives the object, with
 // the same element selected as before.
-void FillListObjectFromArray(VFormObject& object);
+void FillListObjectFromArray(VFormObject& object, ArrayUse use);
 // The variable refers to a hierarchical list with what the object's choice list holds.
 void AttachChoiceListAsHierList(VFormObject& object);
 

@@ -1,6 +1,4 @@
 // What an object tells the looks about itself.
-#include <algorithm>
-
 #include "forms/look/look_context.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/runtime/boolean_field.h"
@@ -43,30 +41,11 @@ void DescribeField(VFormObject& object, VIObj& context) {
   if (context.hasThreeStates) context.value = SwapChoiceAndCheckValue(context.value);
 }
 
-// What objects with an array show of it, they add themselves.
+// What only some kinds have, they add themselves.
 void DescribeActiveObject(VFormObject& object, const ActiveObjectRecord& active, VIObj& context) {
-  const DisplayType type = active.displayType;
-  context.SetKind(static_cast<LookKind>(type));
-  context.enabled = context.enterable = type != kShownTextDisplay && !object.IsDisabled();
-  context.hasThreeStates = active.hasThreeStates;
-  context.isDefaultButton = type == kDefaultButtonDisplay;
-  switch (type) {
-    case kRadioButtonDisplay:
-    case kCheckBoxDisplay:
-    case kBevelCheckBoxDisplay:
-    case kBevelRadioButtonDisplay:
-      context.value = active.hasThreeStates ? std::clamp(context.value, 0, 2) : context.value != 0;
-      return;
-    case kBevelButtonDisplay: context.value = 0; return;
-    case kThermometerDisplay:
-    case kRulerDisplay:
-    case kDialDisplay:
-      context.real = object.GetRealValue();
-      context.enterable = object.GetValueType() == kZvReal;
-      return;
-    case kPopupListDisplay: context.SetKind(kKindDropDownList); return;
-    default: return;
-  }
+  context.SetKind(static_cast<LookKind>(active.displayType));
+  context.enabled = context.enterable =
+      active.displayType != kShownTextDisplay && !object.IsDisabled();
 }
 
 }  // namespace

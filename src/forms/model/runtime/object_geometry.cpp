@@ -113,14 +113,18 @@ void VFormObject::ScrollIntoView() {
   fContext.ScrollRectIntoView(fRecord.bounds);
 }
 
+// Outside the rows of a list it stays where it is when the rows move.
+void VFormObject::AddOrTakeAway(RgnHandle covered, RgnHandle own, bool isOpaque) const {
+  if (!IsInRowBand(false)) {
+    DiffRgn(covered, own, covered);
+  } else if (isOpaque) {
+    UnionRgn(covered, own, covered);
+  }
+}
+
 void VFormObject::AddToOpaqueRegion(RgnHandle covered, RgnHandle own) {
   const auto add = [&](bool isOpaque) {
     if (isOpaque) UnionRgn(covered, own, covered);
-  };
-  // Outside the rows these stay where they are when the rows move.
-  const auto addOrRemove = [&](bool isOpaque) {
-    if (IsInRowBand(false)) return add(isOpaque);
-    DiffRgn(covered, own, covered);
   };
   const Rect area = GetWindowRect();
   switch (fRecord.kind) {
@@ -140,16 +144,7 @@ void VFormObject::AddToOpaqueRegion(RgnHandle covered, RgnHandle own) {
     }
     case kPictureObject:
     case kLibraryPictureObject:
-      return addOrRemove(!static_cast<PictureRecord&>(fRecord).isTransparent);
-    case kFieldObject: return addOrRemove(!AsControlRecord(&fRecord)->wrapsOnBackground);
-    case kActiveObject: {
-      const ActiveObjectRecord& active = *AsActiveRecord(&fRecord);
-      if (active.displayType <= kShownTextDisplay) return addOrRemove(!active.wrapsOnBackground);
-      if (active.displayType != kSplitterDisplay) return;
-      SetRectRgn(own, area.left, area.top, std::max<int>(area.right, area.left + 2),
-                 std::max<int>(area.bottom, area.top + 2));
-      return add(true);
-    }
+      return AddOrTakeAway(covered, own, !static_cast<PictureRecord&>(fRecord).isTransparent);
     default: return;
   }
 }

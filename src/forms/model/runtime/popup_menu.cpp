@@ -39,7 +39,7 @@ class ChoiceMenu {
 
 }  // namespace
 
-bool RunPopUpMenu(VFormObject_Control& object) {
+bool RunPopUpMenu(VFormObject_Control& object, bool isThemeButton) {
   constexpr int32_t kMostItems = 255;
   TypedValue value;
   object.GetValue(value);
@@ -54,13 +54,12 @@ bool RunPopUpMenu(VFormObject_Control& object) {
     GetElementTitle(object, value, i, text, kDateWithMonthName);
     menu.Append(text, look);
   }
-  const PopUpObject button{
-      .window = FindFormWindowRef(object.GetContext()),
-      .frame = object.GetWindowRect(),
-      .font = look.font,
-      .fontSize = look.size,
-      .face = look.face,
-      .isThemeButton = !object.HasDisplayType({kPopupDisplay5}) && HasTitleFormat(object)};
+  const PopUpObject button{.window = FindFormWindowRef(object.GetContext()),
+                           .frame = object.GetWindowRect(),
+                           .font = look.font,
+                           .fontSize = look.size,
+                           .face = look.face,
+                           .isThemeButton = isThemeButton};
   const auto chosen = static_cast<int16_t>(std::clamp(ChosenElement(value), 0, count));
   const ObjectGuard guard(&object);
   const int16_t item = PopUpMenuControl(button, kMenuId, chosen);

@@ -5,6 +5,9 @@ namespace zv {
 
 class VFormObject;
 
+// For IsInSameGroup: the same number, or variables that begin with the same letter.
+bool IsOfRadioGroup(VFormObject& object, VFormObject& other, bool isInDialog);
+
 void SelectInGroup(VFormObject& object);    // it goes on, the others off
 void ClearRadioGroup(VFormObject& object);  // the others go off
 

@@ -5,9 +5,9 @@
 
 #include "forms/look/look_context.h"
 #include "forms/look/tab_info.h"
-#include "forms/model/runtime/control.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/list_objects.h"
 #include "lang/values/array_value.h"
 #include "toolbox/views/lists/list_rows.h"
 
@@ -19,30 +19,36 @@ bool IsTabEnabled(const TypedValue& enabled, int32_t tab) {
   return enabled.type != kZvBooleanArray || tab > enabled.array.count || GetArrayBit(enabled, tab);
 }
 
-TypedValue FindTabEnableArray(VFormObject_Control& object) {
+}  // namespace
+
+void VFormObject_TabControl::PrepareChoices() {
+  FillListObjectFromArray(*this, ArrayUse::kOwnTexts);
+  AttachChoiceListAsHierList(*this);
+}
+
+// The variable that has the object's name and "_".
+TypedValue VFormObject_TabControl::FindTabEnableArray() {
   constexpr size_t kLongestName = 31;
   TypedValue value;
   MakeUndefined(value);
-  const ActiveObjectRecord& active = *object.Active();
-  const std::string name = std::string(active.variable.View()) + "_";
-  VZvVariables* variables = object.GetContext().GetVariableTable(
-      active.isInterprocess ? kInterprocessScope : kProcessScope);
+  const std::string name = std::string(Active()->variable.View()) + "_";
+  VZvVariables* variables =
+      GetContext().GetVariableTable(Active()->isInterprocess ? kInterprocessScope : kProcessScope);
   if (variables && name.size() <= kLongestName) variables->FindVariable(name, value);
   return value;
 }
 
-// Gives the look the tabs; that decides where they stand.
-void LayoutTabControl(VFormObject_Control& object, VIObj& look) {
+void VFormObject_TabControl::LayoutTabs(VIObj& look) {
   TypedValue value;
-  object.GetValue(value);
+  GetValue(value);
   const int32_t count = std::min(CountElements(value), VI_TabInfoBlock::kMostTabs);
   const int32_t current = std::clamp(ChosenElement(value), 1, std::max(count, 1));
-  auto tabs = std::make_unique<VI_TabInfoBlock>(count, current - 1, object.Active()->firstShown);
-  const TypedValue enabled = FindTabEnableArray(object);
+  auto tabs = std::make_unique<VI_TabInfoBlock>(count, current - 1, Active()->firstShown);
+  const TypedValue enabled = FindTabEnableArray();
   VText text;
   PStr<255> title;
   for (int32_t i = 0; i < count; ++i) {
-    GetElementTitle(object, value, i + 1, text);
+    GetElementTitle(*this, value, i + 1, text);
     text.ToPString(title);
     const HListItem* item = HListGetRowItem(ListOfValue(value), i + 1);
     const bool isEnabled = item ? item->isEditable : IsTabEnabled(enabled, i + 1);
@@ -51,26 +57,23 @@ void LayoutTabControl(VFormObject_Control& object, VIObj& look) {
   look.SetTabs(std::move(tabs));
 }
 
-}  // namespace
-
-void DrawTabControl(VFormObject_Control& object) {
-  VIObj look(object);
-  LayoutTabControl(object, look);
+void VFormObject_TabControl::DrawValue(VPainter*, bool) {
+  VIObj look(*this);
+  LayoutTabs(look);
   look.Draw();
 }
 
-bool TrackTabControl(VFormObject_Control& object, Point press) {
-  if (object.IsDisabled()) return false;
-  VIObj look(object);
-  LayoutTabControl(object, look);
-  const ObjectGuard guard(&object);
-  const bool wasClicked = look.Track(press);
+bool VFormObject_TabControl::Track(VClic& click) {
+  if (IsDisabled()) return false;
+  VIObj look(*this);
+  LayoutTabs(look);
+  const ObjectGuard guard(this);
+  const bool wasClicked = look.Track(PointOf(click));
   if (!guard) return false;
-  if (std::exchange(object.Active()->firstShown, look.Tabs()->firstVisible) !=
-      look.Tabs()->firstVisible)
-    object.InvalidateVisible(false);
+  if (std::exchange(Active()->firstShown, look.Tabs()->firstVisible) != look.Tabs()->firstVisible)
+    InvalidateVisible(false);
   if (!wasClicked || look.chosenTab < 0) return false;
-  ChooseElement(object, look.chosenTab + 1);
+  ChooseElement(*this, look.chosenTab + 1);
   return true;
 }
 

@@ -1,14 +1,25 @@
-// The tabs of a running tab control. They show the elements of an array, or the items of a
-// hierarchical list; a Boolean array with the name of the variable and "_" tells which react.
+// The tabs of an array or a hierarchical list, of which one is chosen.
 #pragma once
 
-#include "platform/draw/draw_types.h"
+#include "forms/model/runtime/control.h"
 
 namespace zv {
 
-class VFormObject_Control;
+class VFormObject_TabControl final : public VFormObject_Control {
+ public:
+  using VFormObject_Control::VFormObject_Control;
 
-void DrawTabControl(VFormObject_Control& object);
-bool TrackTabControl(VFormObject_Control& object, Point press);  // true: a tab was clicked
+  bool IsTextEntryKind() override { return true; }
+
+ protected:
+  bool HasStandardAction() const override { return true; }
+  void PrepareChoices() override;
+  void DrawValue(VPainter* painter, bool withValue) override;
+  bool Track(VClic& click) override;
+
+ private:
+  TypedValue FindTabEnableArray();
+  void LayoutTabs(VIObj& look);  // gives the look the tabs; that decides where they stand
+};
 
 }  // namespace zv

@@ -1,13 +1,13 @@
 // The editor in which a control shows its text.
-#include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "forms/look/aligned_text.h"
 #include "forms/look/look_context.h"
 #include "forms/model/records/text_metrics.h"
-#include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
+#include "forms/model/runtime/text_entry.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/theme_text.h"
 #include "toolbox/controls/text/shared_text.h"
@@ -16,69 +16,80 @@
 
 namespace zv {
 
-bool VFormObject_Control::UsesTextFrame() {
-  if (!IsText()) return false;
-  if (fActive) {
-    const uint8_t type = GetValueType();
-    return type != kZvPicture && type != kZvBoolean;
-  }
-  const uint8_t type = FieldTypeOf();
-  return type != kPictureField && type != kBooleanField && type != kSubtableField;
+// --- In the window ---
+
+bool VFormObject_TextEntry::IsEnterable(const VFormObjectRef*) {
+  return !Settings().entry || Settings().entry->isEnterable;
 }
 
-// A single line that has room to spare keeps off the border.
-Rect VFormObject_Control::TextAreaIn(Rect area) {
-  constexpr int kWidestMargin = 3;
-  if (GetBorderStyle() == 0 || HasSeveralLines(area)) return area;
-  const int margin = std::max((area.bottom - area.top - LineHeight(fControl.text)) / 2, 0);
-  InsetRect(&area, ClampToWord(std::min(margin, kWidestMargin)), ClampToWord(margin));
-  return area;
+void VFormObject_TextEntry::SetFormatText(PView format, const VFormObjectRef* part) {
+  VFormObject_Control::SetFormatText(format, part);
+  fFormatChanged = TextFrame() != nullptr;
 }
 
-Rect VFormObject_Control::TextFrameRect() { return WithScrollBars(TextAreaIn(GetWindowRect())); }
+void VFormObject_TextEntry::AttachToWindow(int32_t reason) {
+  VFormObject_Control::AttachToWindow(reason);
+  if (!IsInIdleRow()) InstallTextFrame();
+}
 
-int16_t VFormObject_Control::GetFrameText(bool forEntry, VString& text) {
-  int16_t alignment = GetJustification();
-  if (forEntry) {
-    GetValueText(text);
+void VFormObject_TextEntry::DetachFromWindow(int32_t) { DisposeTextFrame(); }
+
+void VFormObject_TextEntry::OnHiddenChanged(bool hidden) {
+  if (!TextFrame()) return InstallTextFrame();
+  const VNoDrawFrameTextEdit quiet(TextFrame());
+  TextFrame()->SetOption(kTextVisible, !hidden);
+}
+
+void VFormObject_TextEntry::OnMoved(const Rect&, const Rect& now) {
+  VFilteredTextEdit* frame = TextFrame();
+  if (!frame) return;
+  const VNoDrawFrameTextEdit quiet(frame);
+  const Rect area = TextFrameRect();
+  frame->SetPosition(area.left, area.top, Redraw::kNone);
+  frame->SetSize(area.right - area.left, area.bottom - area.top, Redraw::kNone);
+  const bool hasSeveralLines = HasSeveralLines(now);
+  if (hasSeveralLines == frame->GetOption(kTextMultiLine)) return;
+  frame->SetOption(kTextMultiLine, hasSeveralLines);
+  if (!IsFocused()) LoadFrameText(false);
+}
+
+bool VFormObject_TextEntry::RefreshValue(bool force) {
+  // While the text is entered it has no format.
+  const bool hasNewFormat = !IsFocused() && std::exchange(fFormatChanged, false);
+  if (!HasValueChanged(true) && !hasNewFormat) return false;
+  // A variable can turn into a picture, and back.
+  if (!UsesTextFrame()) {
+    DisposeTextFrame();
+  } else if (TextFrame()) {
+    RefreshTextFrame();
   } else {
-    FormatValueText(text, &alignment);
+    InstallTextFrame();
   }
-  return alignment;
+  ShowNewValue();
+  InvalidateVisible(force);
+  return true;
 }
 
-int16_t VFormObject_Control::MapAlignment(int16_t alignment) {
-  const bool standsRight = alignment == kJustOfSystem && RetainTextConverter()->IsRightToLeft() &&
-                           !GetContext().IsDirectionReversed();
-  return AlignmentToJustification(standsRight ? int16_t{kJustRight} : alignment);
-}
+// --- The frame ---
 
-// Areas that are too low for one and a half lines have one line, which doesn't wrap.
-bool VFormObject_Control::HasSeveralLines(const Rect& area) {
-  if (!IsText()) return false;
-  return GetVerticalScrollBarWidth() > 0 || GetHorizontalScrollBarHeight() > 0 ||
-         area.bottom - area.top >= LineHeight(fControl.text) * 3 / 2;
-}
-
-uint32_t VFormObject_Control::TextFrameOptions() {
+uint32_t VFormObject_TextEntry::TextFrameOptions() {
   uint32_t options = kTextEnterable | kTextDragAndDrop | kTextVisible;
-  const bool hasHorizontalBar = IsText() && GetHorizontalScrollBarHeight() > 0;
   if (HasSeveralLines(GetWindowRect())) {
     options |= kTextMultiLine | kTextVerticalAutoScroll;
     if (GetVerticalScrollBarWidth() > 0) options |= kTextVerticalScrollBar;
-    options |=
-        hasHorizontalBar ? kTextHorizontalScrollBar | kTextHorizontalAutoScroll : kTextWordWrap;
+    options |= GetHorizontalScrollBarHeight() > 0
+                   ? kTextHorizontalScrollBar | kTextHorizontalAutoScroll
+                   : kTextWordWrap;
   } else {
     options |= kTextHorizontalAutoScroll;
   }
-  if (IsText() && fControl.wrapsOnBackground) options |= kTextTransparent;
-  if (fControl.text.font == kPasswordFont) options |= kTextPassword;
+  if (Settings().text.font == kPasswordFont) options |= kTextPassword;
   if (RetainTextConverter()->IsRightToLeft() || GetContext().IsDirectionReversed())
     options |= kTextRightToLeft;
   return options;
 }
 
-void VFormObject_Control::InstallTextFrame() {
+void VFormObject_TextEntry::InstallTextFrame() {
   VFormWindow* window = FindFormWindow(GetContext());
   if (!window || TextFrame() || IsHidden() || !IsOnCurrentPage() || IsInIdleRow() ||
       !UsesTextFrame())
@@ -90,7 +101,7 @@ void VFormObject_Control::InstallTextFrame() {
 }
 
 // It doesn't draw yet.
-VFilteredTextEdit& VFormObject_Control::CreateTextFrame(VView& window) {
+VFilteredTextEdit& VFormObject_TextEntry::CreateTextFrame(VView& window) {
   const Rect area = TextFrameRect();
   const VRect bounds({area.top, area.left}, {area.bottom, area.right});
   fTextFrame = new VFilteredTextEdit(&window, TextFrameOptions() | kTextNoDrawing, &bounds);
@@ -101,11 +112,19 @@ VFilteredTextEdit& VFormObject_Control::CreateTextFrame(VView& window) {
   return *TextFrame();
 }
 
-void VFormObject_Control::ApplyTextStyle() {
+void VFormObject_TextEntry::StyleChanged() {
+  if (!TextFrame()) return;
+  ApplyTextStyle();
+  UpdateTextFrameEnterable();
+  VText shown;
+  AlignTextFrame(GetFrameText(IsFocused(), shown));
+}
+
+void VFormObject_TextEntry::ApplyTextStyle() {
   VFilteredTextEdit* frame = TextFrame();
   if (!frame) return;
   const VNoDrawFrameTextEdit quiet(frame);
-  const TextLook& text = fControl.text;
+  const TextLook& text = Settings().text;
   frame->SetFont(text.font);
   frame->SetFontSize(text.size);
   frame->SetBold(text.face & kFaceBold);
@@ -113,7 +132,7 @@ void VFormObject_Control::ApplyTextStyle() {
   frame->SetUnderline(text.face & kFaceUnderline);
 }
 
-void VFormObject_Control::AlignTextFrame(int16_t alignment) {
+void VFormObject_TextEntry::AlignTextFrame(int16_t alignment) {
   const VNoDrawFrameTextEdit quiet(TextFrame());
   switch (MapAlignment(alignment)) {
     case kJustifyRight: return TextFrame()->SetAlignment(TextAlignment::kRight);
@@ -123,7 +142,7 @@ void VFormObject_Control::AlignTextFrame(int16_t alignment) {
 }
 
 // Colours tell whether the text can be entered; the editor refuses keys by itself when it can't.
-void VFormObject_Control::UpdateTextFrameEnterable() {
+void VFormObject_TextEntry::UpdateTextFrameEnterable() {
   VFilteredTextEdit* frame = TextFrame();
   if (!frame) return;
   const VNoDrawFrameTextEdit quiet(frame);
@@ -134,7 +153,7 @@ void VFormObject_Control::UpdateTextFrameEnterable() {
   frame->SetOption(kTextReadOnly, !MayChangeValue());
 }
 
-void VFormObject_Control::LoadFrameText(bool forEntry) {
+void VFormObject_TextEntry::LoadFrameText(bool forEntry) {
   VFilteredTextEdit* frame = TextFrame();
   if (!frame) return;
   const VNoDrawFrameTextEdit quiet(frame);
@@ -151,7 +170,7 @@ void VFormObject_Control::LoadFrameText(bool forEntry) {
 }
 
 // The user who is typing in it keeps the selection.
-void VFormObject_Control::RefreshTextFrame() {
+void VFormObject_TextEntry::RefreshTextFrame() {
   VFilteredTextEdit& frame = *TextFrame();
   const VNoDrawFrameTextEdit quiet(&frame);
   VText before;
@@ -168,18 +187,9 @@ void VFormObject_Control::RefreshTextFrame() {
   }
 }
 
-void VFormObject_Control::EraseAroundTextFrame() {
-  const Rect area = GetWindowRect();
-  if (fControl.wrapsOnBackground || TextAreaIn(area) == area) return;
-  RGBColor fore{}, back{};
-  VIObj(*this).GetColours(fore, back);
-  const StPortColors colours(fore, back);
-  EraseRect(&area);
-}
-
 // The editor draws in its own coordinates, straight into the port: a transparent text keeps what
 // lies behind it.
-void VFormObject_Control::DrawTextFrame(VPainter* painter) {
+void VFormObject_TextEntry::DrawTextFrame(VPainter* painter) {
   CGrafPtr port;
   GetPort(&port);
   std::optional<VPainter> own;
@@ -188,12 +198,6 @@ void VFormObject_Control::DrawTextFrame(VPainter* painter) {
   painter->PushOrigin(place.originH, place.originV);
   TextFrame()->Draw(*painter);
   painter->PopOrigin();
-}
-
-bool VFormObject_Control::HitsTextFrame(Point point) {
-  if (!TextFrame()) return false;
-  const Rect own = GetWindowRect(), withBars = TextFrameRect();
-  return !PtInRect(point, &own) && PtInRect(point, &withBars);
 }
 
 }  // namespace zv

@@ -9,6 +9,7 @@
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/list/list_context.h"
+#include "toolbox/controls/text/frame_text_edit.h"
 
 namespace zv {
 namespace {

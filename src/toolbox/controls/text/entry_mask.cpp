@@ -206,16 +206,24 @@ EntryMask::Step EntryMask::TypeKey(char key, int32_t caret, int32_t length) cons
   const bool deletesBack = key == kBackspaceCharacter, deletes = key == kForwardDeleteCharacter;
   const bool goesBack = deletesBack || key == kLeftArrowCharacter;
   const Segment* segment = SegmentAt(caret);
-  if (!segment) {
-    return deletesBack ? Step{{}, LastPlace(0), true} : Step{{}, caret, false, true};
-  }
-
   Step step{{}, caret, true};
+  switch (key) {
+    case kHomeCharacter:
+      if (const Segment* first = NextPlaces(nullptr)) step.caret = first->first;
+      return step;
+    case kEndCharacter: step.caret = LastPlace(caret); return step;
+    case kPageUpCharacter:
+    case kPageDownCharacter:
+    case kUpArrowCharacter:
+    case kDownArrowCharacter: return step;
+    default: break;
+  }
+  if (!segment) return goesBack ? Step{{}, LastPlace(0), true} : Step{{}, caret, false, true};
+
   if (deletesBack || deletes) {
     if (!segment->isLiteral) step.write = segment->placeholder;
   } else if (!goesBack && key != kRightArrowCharacter) {
-    const bool isArrow = key == kUpArrowCharacter || key == kDownArrowCharacter;
-    if (!isArrow) step.write = segment->Accept(key);
+    step.write = segment->Accept(key);
     if (!step.write) return {{}, caret, false};
   }
 
@@ -236,11 +244,33 @@ EntryMask::Step EntryMask::TypeKey(char key, int32_t caret, int32_t length) cons
   return step;
 }
 
-int32_t EntryMask::PlaceNear(int32_t caret, int32_t length) const {
+int32_t EntryMask::PlaceNear(int32_t caret, std::string_view text) const {
+  const auto length = static_cast<int32_t>(text.size());
   const Segment* segment = SegmentAt(caret);
-  if (segment && !segment->isLiteral) return caret;
-  const Segment* next = segment ? NextPlaces(segment) : nullptr;
-  return next ? next->first : LastPlace(length);
+  if (segment && segment->isLiteral) segment = NextPlaces(segment);
+  const int32_t place = segment ? std::max(caret, segment->first) : LastPlace(length);
+  return std::min(place, FirstOpenPlace(text));
+}
+
+int32_t EntryMask::FirstOpenPlace(std::string_view text) const {
+  auto open = static_cast<int32_t>(text.size());
+  for (const Segment* segment = PreviousPlaces(nullptr); segment;
+       segment = PreviousPlaces(segment)) {
+    for (int32_t place = std::min(segment->last, static_cast<int32_t>(text.size()) - 1);
+         place >= segment->first; --place) {
+      if (text[place] != segment->placeholder) return open;
+      open = place;
+    }
+  }
+  return open;
+}
+
+void EntryMask::ClearPlaces(std::string& text, int32_t start, int32_t end) const {
+  end = std::min(end, static_cast<int32_t>(text.size()));
+  for (; start < end; ++start) {
+    const Segment* segment = SegmentAt(start);
+    if (segment && !segment->isLiteral) text[start] = segment->placeholder;
+  }
 }
 
 std::optional<char> EntryMask::Accept(char character) const {

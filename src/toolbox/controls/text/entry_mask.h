@@ -56,8 +56,12 @@ class EntryMask {
   };
   // What a key does, a character or a KeyCharacter, with the caret in a text of that length.
   Step TypeKey(char key, int32_t caret, int32_t length) const;
-  // The place for a caret that a click has put somewhere.
-  int32_t PlaceNear(int32_t caret, int32_t length) const;
+  // The place for a caret that a click has put somewhere in the text: never behind the first one
+  // that is still open.
+  int32_t PlaceNear(int32_t caret, std::string_view text) const;
+  // Behind all that was typed. The length of the text: it is full.
+  int32_t FirstOpenPlace(std::string_view text) const;
+  void ClearPlaces(std::string& text, int32_t start, int32_t end) const;
 
   // --- Free text ---
 

@@ -10,9 +10,10 @@ namespace {
 
 constexpr int16_t kRefusalBeep = 8;
 
+bool IsDeletion(char key) { return key == kBackspaceCharacter || key == kForwardDeleteCharacter; }
+
 bool EditsOrMoves(char key) {
-  return key == kBackspaceCharacter || key == kForwardDeleteCharacter ||
-         (key >= kLeftArrowCharacter && key <= kDownArrowCharacter);
+  return IsDeletion(key) || IsNavigationKey(static_cast<uint8_t>(key));
 }
 
 VKeySwitch KeyFor(char character) {
@@ -37,13 +38,18 @@ void VFilteredTextEdit::SetMask(EntryMask mask) {
 
 void VFilteredTextEdit::SetText(const VString& text, TextPart part) {
   if (!fMask.IsTemplate()) return VFrameTextEdit::SetText(text, part);
-  VText now;
-  GetText(now);
-  std::string characters = MacBytes(now);
+  std::string characters = MacText();
   const int32_t place = fMask.Fill(characters, MacBytes(text));
+  VText now;
   now.SetChars(characters, kMacCharSet);
   VFrameTextEdit::SetText(now);
   SelectPlace(place < 0 ? GetLength() : place);
+}
+
+std::string VFilteredTextEdit::MacText() const {
+  VText text;
+  GetText(text);
+  return MacBytes(text);
 }
 
 int32_t VFilteredTextEdit::GetInputCharacters(VString& text) const {
@@ -96,9 +102,15 @@ bool VFilteredTextEdit::HasRoomFor(char key) const {
 
 KeyResult VFilteredTextEdit::TypeInTemplate(VKeySwitch& key) {
   if (GetOption(kTextReadOnly)) return kKeyNotUsed;
+  const char typed = key.GetCharCode();
   int32_t start, end;
   GetSelection(start, end);
-  const EntryMask::Step step = fMask.TypeKey(key.GetCharCode(), start, GetLength());
+  if (end - start > 1 && !IsNavigationKey(static_cast<uint8_t>(typed))) {
+    ClearSelectedPlaces();
+    if (IsDeletion(typed)) return kKeyUsed;
+    GetSelection(start, end);
+  }
+  const EntryMask::Step step = fMask.TypeKey(typed, start, GetLength());
   if (step.write) {
     SetSelection(start, start + 1);
     VKeySwitch written = KeyFor(*step.write);
@@ -109,12 +121,43 @@ KeyResult VFilteredTextEdit::TypeInTemplate(VKeySwitch& key) {
   return step.isTaken ? kKeyUsed : kKeyNotUsed;
 }
 
+void VFilteredTextEdit::ClearSelectedPlaces() {
+  if (GetOption(kTextReadOnly)) return;
+  int32_t start, end;
+  GetSelection(start, end);
+  std::string characters = MacText();
+  fMask.ClearPlaces(characters, start, end);
+  VText cleared;
+  cleared.SetChars(std::string_view(characters).substr(start, end - start), kMacCharSet);
+  VFrameTextEdit::SetText(cleared, TextPart::kSelection);
+  SetModified(true);
+  SelectPlace(fMask.PlaceNear(start, characters));
+}
+
+void VFilteredTextEdit::Cut() {
+  if (!fMask.IsTemplate()) return VFrameTextEdit::Cut();
+  if (GetOption(kTextReadOnly) || GetOption(kTextPassword)) return;
+  Copy();
+  ClearSelectedPlaces();
+}
+
+void VFilteredTextEdit::Clear(bool all) {
+  if (!fMask.IsTemplate()) return VFrameTextEdit::Clear(all);
+  if (all) SelectAll();
+  ClearSelectedPlaces();
+}
+
+void VFilteredTextEdit::ContinueAtEnd() {
+  if (fMask.IsTemplate()) return SelectPlace(fMask.FirstOpenPlace(MacText()));
+  SetSelection(GetLength(), GetLength());
+}
+
 void VFilteredTextEdit::Click(const VClic& click) {
   VFrameTextEdit::Click(click);
   if (!fMask.IsTemplate()) return;
   int32_t start, end;
   GetSelection(start, end);
-  SelectPlace(fMask.PlaceNear(start, GetLength()));
+  if (end - start <= 1) SelectPlace(fMask.PlaceNear(start, MacText()));
 }
 
 void VFilteredTextEdit::Paste() {

@@ -8,6 +8,12 @@
 
 namespace zv {
 
+// Of the characters of keys: those that only move the caret.
+constexpr bool IsNavigationKey(uint8_t key) {
+  return key == kHomeCharacter || key == kEndCharacter || key == kPageUpCharacter ||
+         key == kPageDownCharacter || (key >= kLeftArrowCharacter && key <= kDownArrowCharacter);
+}
+
 class VFilteredTextEdit : public VFrameTextEdit {
  public:
   using VFrameTextEdit::VFrameTextEdit;
@@ -27,10 +33,15 @@ class VFilteredTextEdit : public VFrameTextEdit {
   // kKeyLeavesForward: the last place of the template has been filled. kKeyNotUsed: refused.
   KeyResult HandleKey(VKeySwitch& key) override;
   void Click(const VClic& click) override;
+  void Cut() override;  // out of a template: its places become empty
+  void Clear(bool all) override;
   void Paste() override;
+  void ContinueAtEnd();  // behind what is there, with nothing selected
 
  private:
   KeyResult TypeInTemplate(VKeySwitch& key);
+  void ClearSelectedPlaces();
+  std::string MacText() const;
   bool HasRoomFor(char key) const;
   void SelectPlace(int32_t place) { SetSelection(place, place + 1); }
   // In the place of the selection: what the mask lets through, as far as there is room.

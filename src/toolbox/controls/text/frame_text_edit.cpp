@@ -130,10 +130,15 @@ bool VFrameTextEdit::GetFontNumber(int16_t& number, TextPart part) const {
 }
 
 void VFrameTextEdit::MeasureText(int32_t& width, int32_t& height, const VString* text) const {
+  if (!text) {
+    const VPoint size = fEngine->GetTextSize();
+    width = size.GetX();
+    height = size.GetY();
+    return;
+  }
   Rect place;
   PlaceInWindow().ToQDRect(place);
-  const StyledTextBox box = fEngine->GetTextBox();
-  box.Measure(text ? std::u16string(UniView(*text)) : fEngine->GetData(), place, width, height);
+  fEngine->GetTextBox().Measure(std::u16string(UniView(*text)), place, width, height);
 }
 
 void VFrameTextEdit::DrawTextInRect(VPainter* painter, const VRect& rect,

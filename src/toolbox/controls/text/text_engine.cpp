@@ -166,6 +166,12 @@ int32_t VTextEngine::GetLineCount() const {
   return static_cast<int32_t>(count);
 }
 
+VPoint VTextEngine::GetTextSize() const {
+  TXNLongRect text;
+  TXNGetRectBounds(fText, nullptr, nullptr, &text);
+  return {text.right - text.left, text.bottom - text.top};
+}
+
 void VTextEngine::ScrollToSelection(bool useEnd, bool horizontally, bool vertically) {
   int32_t start, end;
   GetSelection(start, end);

@@ -1,5 +1,6 @@
 #include "forms/model/runtime/list_objects.h"
 
+#include "forms/model/runtime/control_kinds.h"
 #include "lang/values/array_value.h"
 #include "tests/forms/model/runtime/test_context.h"
 
@@ -7,11 +8,12 @@ namespace zv {
 namespace {
 
 TEST_F(FormTest, BeginsWithTheChoicesOfItsLists) {
+  InstallFormControls();
   AddVariable("kind", {}, kDropDownListDisplay).choices = {"customer", "supplier", "partner"};
   AddVariable("plain", {}, kDropDownListDisplay);
   AddVariable("text").choices = {"no list"};
   ASSERT_TRUE(Load());
-  PrepareListObjects(*context);
+  context->PrepareObjectsForRecord();
   EXPECT_EQ(TextsOf(Variable("kind")),
             (std::vector<std::string>{"customer", "supplier", "partner"}));
   EXPECT_EQ(Variable("kind").array.current, 1);
@@ -19,10 +21,10 @@ TEST_F(FormTest, BeginsWithTheChoicesOfItsLists) {
   EXPECT_EQ(Variable("text").type, kZvUndefined);
 
   Run("kind:=2");
-  FillListObjectFromArray(Object("kind"));
+  FillListObjectFromArray(Object("kind"), ArrayUse::kShowsOne);
   EXPECT_EQ(Variable("kind").array.current, 2);
   AsActiveRecord(&Object("kind").GetRecord())->choices->resize(1);
-  FillListObjectFromArray(Object("kind"));
+  FillListObjectFromArray(Object("kind"), ArrayUse::kShowsOne);
   EXPECT_EQ(Variable("kind").array.current, 0) << "that element is gone";
 }
 

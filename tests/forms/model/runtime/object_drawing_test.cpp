@@ -1,7 +1,7 @@
 #include <cstdlib>
 #include <map>
 
-#include "forms/model/runtime/control.h"
+#include "forms/model/runtime/value_object.h"
 #include "tests/forms/model/runtime/control_fixture.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/views/lists/list_rows.h"
@@ -200,7 +200,7 @@ TEST_F(ObjectDrawingTest, ASingleLineKeepsOffItsBorder) {
   Add(kEntryDisplay, "lines", At(70, 10, 60, 100)).lookVariant = kSystemBorder;
   Show();
   const auto margins = [&](PView name) {
-    auto& object = static_cast<VFormObject_Control&>(Object(name));
+    auto& object = static_cast<VFormObject_Value&>(Object(name));
     const Rect own = object.GetWindowRect(), text = object.TextAreaIn(own);
     return std::pair(text.left > own.left, text.top > own.top);
   };

@@ -48,6 +48,7 @@ TEST(EntryMaskTest, TypesIntoTheTemplate) {
       {"&9##", "12", ".! 12 2"},
       {"&9##", "12{", ".!. 12 1"},
       {"&9##", "123", ".!! 12 2"},
+      {"&9##", "12<3", ".!.! 13 2"},
       {"~A###", "ab1", "..? AB_ 2"},
       {"&\"a-c;x\"####", "abxd-", "...?? abx_ 3"},
       {"&\"-;0\"##", "-0", ".! -0 2"},
@@ -65,10 +66,14 @@ TEST(EntryMaskTest, FillsAndReadsThePlaces) {
   EXPECT_EQ(text, "555-1234");
   EXPECT_EQ(phone.ReadPlaces(text), "5551234");
 
-  EXPECT_EQ(phone.PlaceNear(1, 8), 1);
-  EXPECT_EQ(phone.PlaceNear(3, 8), 4);
-  EXPECT_EQ(phone.PlaceNear(8, 8), 7);
-  EXPECT_EQ(EntryMask("###)").PlaceNear(3, 4), 2);
+  EXPECT_EQ(phone.PlaceNear(1, text), 1);
+  EXPECT_EQ(phone.PlaceNear(3, text), 4);
+  EXPECT_EQ(phone.PlaceNear(8, text), 7);
+  EXPECT_EQ(phone.PlaceNear(8, phone.GetTemplate()), 0) << "typing begins at the first place";
+  EXPECT_EQ(phone.PlaceNear(7, "55_-____"), 2);
+  EXPECT_EQ(EntryMask("###)").PlaceNear(3, "123)"), 2);
+  phone.ClearPlaces(text, 2, 6);
+  EXPECT_EQ(text, "55_-__34");
 
   std::string literals = "none";
   EXPECT_EQ(EntryMask("none").Fill(literals, "x"), -1);

@@ -186,6 +186,20 @@ TEST_F(FrameTextEditTest, LooksTheSameAfterAnUpdate) {
   EXPECT_EQ(look(), empty);
 }
 
+TEST_F(FrameTextEditTest, MeasuresItsTextBesideTheScrollBar) {
+  const VStr<255> text = Text(u"one two three four five six seven eight nine ten eleven twelve");
+  int32_t width = 0, height = 0, heightWithoutBar = 0;
+  VFrameTextEdit* plain = Make(kField | kTextMultiLine | kTextWordWrap, VRect(10, 10, 90, 60));
+  plain->SetText(text);
+  plain->MeasureText(width, heightWithoutBar);
+  VFrameTextEdit* scrolled = Make(kField | kTextMultiLine | kTextWordWrap | kTextVerticalScrollBar,
+                                  VRect(10, 80, 90, 60));
+  scrolled->SetText(text);
+  scrolled->MeasureText(width, height);
+  EXPECT_GT(height, heightWithoutBar);
+  EXPECT_LT(width, 80);
+}
+
 class FilteredTextEditTest : public FrameTextEditTest {
  protected:
   std::string Fill(VFilteredTextEdit& editor, std::string_view keys) {
@@ -209,6 +223,38 @@ TEST_F(FilteredTextEditTest, OverwritesThePlacesOfItsTemplate) {
   VStr<31> typed;
   EXPECT_EQ(editor->GetInputCharacters(typed), 7);
   EXPECT_TRUE(typed.EqualsCString("985_2__"));
+}
+
+TEST_F(FilteredTextEditTest, CutsOnlyWhatWasTypedIntoItsTemplate) {
+  auto* editor = Make<VFilteredTextEdit>();
+  editor->SetFilterFormat("&9###-####");
+  editor->SetText(Text(u"5551234"));
+  editor->SetSelection(2, 6);
+  editor->Cut();
+  EXPECT_EQ(StateOf(*editor), "55[_]-__34");
+  editor->SelectAll();
+  editor->Clear(false);
+  EXPECT_EQ(StateOf(*editor), "[_]__-____");
+  editor->SetText(Text(u"5551234"));
+  editor->SelectAll();
+  EXPECT_EQ(Fill(*editor, "9"), "9[_]_-____") << "typed over the whole";
+}
+
+TEST_F(FilteredTextEditTest, MovesThroughAFullText) {
+  auto* editor = Make<VFilteredTextEdit>();
+  const auto press = [&](std::initializer_list<std::string_view> keys) {
+    for (const std::string_view key : keys) Key(key);
+    return StateOf(*editor);
+  };
+  editor->RequestFocus();
+  editor->SetMaxLength(3);
+  editor->SetText(Text(u"abc"));
+  EXPECT_EQ(press({"end"}), "abc|");
+  EXPECT_EQ(press({"pageup", "home"}), "|abc");
+  editor->SetFilterFormat("&9##-#");
+  editor->SetText(Text(u"123"));
+  EXPECT_EQ(press({"end"}), "12-[3]");
+  EXPECT_EQ(press({"home", "down"}), "[1]2-3");
 }
 
 TEST_F(FilteredTextEditTest, SaysWhenItIsFull) {

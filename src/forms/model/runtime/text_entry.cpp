@@ -1,33 +1,20 @@
 // Entering text in a control.
-#include "forms/model/runtime/control.h"
+#include "forms/model/runtime/text_entry.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
+#include "platform/draw/draw_screen.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/core/window_help.h"
 #include "toolbox/system/host/system_services.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {
-namespace {
-
-// Keys that only move the caret.
-bool IsNavigationKey(uint8_t key) {
-  return key == kHomeCharacter || key == kEndCharacter || key == kPageUpCharacter ||
-         key == kPageDownCharacter || (key >= kLeftArrowCharacter && key <= kDownArrowCharacter);
-}
-
-}  // namespace
-
 // --- Beginning and end ---
 
-void VFormObject_Control::GainFocus(FocusReason reason) {
+void VFormObject_TextEntry::GainFocus(FocusReason reason) {
   const ObjectGuard guard(this);
-  if (reason != FocusReason::kRestored) {
-    const FormDrawingScope busy(GetContext());
-    CallObjectMethod(kEventGainFocus);
-  }
-  if (!guard) return;
-  InvalidateVisible(false);
-  VFilteredTextEdit* frame = TextFrame();
+  VFormObject_Control::GainFocus(reason);
+  VFilteredTextEdit* frame = guard ? TextFrame() : nullptr;
   if (!frame) return;
 
   UpdateTextFrameEnterable();
@@ -42,10 +29,10 @@ void VFormObject_Control::GainFocus(FocusReason reason) {
     ShowChoiceListOnEntry();
 }
 
-void VFormObject_Control::LoadEditText(bool selectAll) {
+void VFormObject_TextEntry::LoadEditText(bool selectAll) {
   VFilteredTextEdit& frame = *TextFrame();
   const VNoDrawFrameTextEdit quiet(&frame);
-  frame.SetFilterFormat(fControl.entry ? PView(fControl.entry->filter) : PView());
+  frame.SetFilterFormat(Settings().entry ? PView(Settings().entry->filter) : PView());
   const bool isTemplate = frame.GetMask().IsTemplate();
   if (const FieldInfo info = GetFieldInfo(); FieldTypeOf() == kAlphaField && !isTemplate)
     frame.SetMaxLength(info.definition.Field(info.field).length);
@@ -64,47 +51,40 @@ void VFormObject_Control::LoadEditText(bool selectAll) {
   frame.SetSelection(caret, caret);
 }
 
-void VFormObject_Control::ShowChoiceListOnEntry() {
-  if (!IsText() || !TextFrame() || !IsFocused() || IsOptionKeyDown()) return;
-  const FieldInfo info = GetFieldInfo();
-  const bool hasList =
-      (fControl.entry && fControl.entry->choiceList != DisplayAttributes::kNoList) ||
-      (info.definition.HasField(info.field) &&
-       info.definition.Field(info.field).attributes & kFieldHasChoiceList);
-  if (hasList) GetEntryHost()->ChooseFromList(*this);
+bool VFormObject_TextEntry::LoseFocus(bool validated) {
+  const ObjectGuard guard(this);
+  if (!VFormObject_Control::LoseFocus(validated)) return false;
+  VFilteredTextEdit* frame = guard ? TextFrame() : nullptr;
+  if (!frame) return true;
+  const VNoDrawFrameTextEdit quiet(frame);
+  frame->SetFilterFormat({});
+  LoadFrameText(false);
+  frame->SetFocusState(false);
+  frame->SetOption(kTextSelectionWhenInactive, false);
+  SetModified(false);
+  return true;
 }
 
-bool VFormObject_Control::LoseFocus(bool validated) {
-  const ObjectGuard guard(this);
-  if (validated) {
-    CallObjectMethod(kEventLoseFocus, Preparation::kResetModifiedFlags);
-    if (guard && !Validate(false)) return false;
-    if (!guard) return true;
-  }
-  if (VFilteredTextEdit* frame = TextFrame()) {
-    const VNoDrawFrameTextEdit quiet(frame);
-    frame->SetFilterFormat({});
-    LoadFrameText(false);
-    frame->SetFocusState(false);
-    frame->SetOption(kTextSelectionWhenInactive, false);
-  }
-  SetModified(false);
-  InvalidateVisible(false);
-  return true;
+void VFormObject_TextEntry::AdjustCursor(Point point) {
+  const Rect own = GetWindowRect(), frame = TextFrameRect();
+  const bool isOverText = UsesTextFrame() && PtInRect(point, &own) && PtInRect(point, &frame);
+  if (!isOverText || IsInIdleRow() || !CanTakeFocus(FocusReason::kClick))
+    return VFormObject_Control::AdjustCursor(point);
+  UpdateCursor(GetCursor(kCursorIBeam), FindFormWindowRef(GetContext()));
 }
 
 // --- What was typed ---
 
-bool VFormObject_Control::IsModified() const {
-  return TextFrame() ? TextFrame()->IsModified() : fControl.isModified;
+bool VFormObject_TextEntry::IsModified() const {
+  return TextFrame() ? TextFrame()->IsModified() : Settings().isModified;
 }
 
-void VFormObject_Control::SetModified(bool modified) {
-  fControl.isModified = modified;
+void VFormObject_TextEntry::SetModified(bool modified) {
+  Settings().isModified = modified;
   if (TextFrame()) TextFrame()->SetModified(modified);
 }
 
-bool VFormObject_Control::Validate(bool) {
+bool VFormObject_TextEntry::Validate(bool) {
   EntryHost* host = GetEntryHost();
   if (!host || !TextFrame() || !IsModified()) return true;
   if (host->IsQueryByForm()) return StoreCriterion(*host);
@@ -123,7 +103,7 @@ bool VFormObject_Control::Validate(bool) {
   return isAccepted;
 }
 
-bool VFormObject_Control::StoreCriterion(EntryHost& host) {
+bool VFormObject_TextEntry::StoreCriterion(EntryHost& host) {
   const FieldInfo info = GetFieldInfo();
   VText typed;
   GetEditText(typed);
@@ -133,11 +113,11 @@ bool VFormObject_Control::StoreCriterion(EntryHost& host) {
 }
 
 // False: the text was refused, or a method has refused the value.
-bool VFormObject_Control::StoreAndAnnounce(EntryHost& host) {
+bool VFormObject_TextEntry::StoreAndAnnounce(EntryHost& host) {
   const ObjectGuard guard(this);
   const FieldInfo info = GetFieldInfo();
   host.ResetModifiedFlags(info ? info.definition : GetContext().GetTable(), info.buffer);
-  fControl.isModified = true;  // as its methods see it
+  Settings().isModified = true;  // as its methods see it
   if (!StoreTypedText(host)) return false;
   if (guard && info) host.LookUpRelatedRecord(*this);
   if (guard) host.Redraw();
@@ -146,11 +126,9 @@ bool VFormObject_Control::StoreAndAnnounce(EntryHost& host) {
   return !guard || !host.IsRejectedObject(*this);
 }
 
-bool VFormObject_Control::StoreTypedText(EntryHost& host) { return host.StoreTypedText(*this); }
-
 // --- Keys ---
 
-void VFormObject_Control::TextKeyDown(const EventRecord& event) {
+void VFormObject_TextEntry::TextKeyDown(const EventRecord& event) {
   EntryHost* host = GetEntryHost();
   if (!host || !TextFrame()) return;
   if (event.what == kTextInputEvent) return SetModified(true);
@@ -169,11 +147,18 @@ void VFormObject_Control::TextKeyDown(const EventRecord& event) {
   int32_t nowStart, nowEnd;
   TextFrame()->GetSelection(nowStart, nowEnd);
   if (nowStart != start || nowEnd != end) TextFrame()->SetSelection(start, end);
-  if (ApplyKey(event, key) == kKeyLeavesForward && guard && IsFocused()) host->MoveFocus(false);
+  if (ApplyKey(event, key) != kKeyLeavesForward || !guard || !IsFocused()) return;
+  host->MoveFocus(false);
+  if (VFormObject* next = host->GetCurrentObject(); next && next != guard.get())
+    next->ContinueTyping();
+}
+
+void VFormObject_TextEntry::ContinueTyping() {
+  if (TextFrame()) TextFrame()->ContinueAtEnd();
 }
 
 // With the events that follow it. The object may be gone afterwards.
-KeyResult VFormObject_Control::ApplyKey(const EventRecord& event, uint8_t key) {
+KeyResult VFormObject_TextEntry::ApplyKey(const EventRecord& event, uint8_t key) {
   EventRecord changed = event;
   changed.message = (event.message & ~0xFF) | key;
   VKeySwitch stroke(changed);
@@ -188,24 +173,15 @@ KeyResult VFormObject_Control::ApplyKey(const EventRecord& event, uint8_t key) {
   return result;
 }
 
-std::bitset<256> VFormObject_Control::GetKeySet() {
+std::bitset<256> VFormObject_TextEntry::GetKeySet() {
   std::bitset<256> keys = VFormObject::GetKeySet();
   if (TextFrame() && TextFrame()->GetOption(kTextMultiLine) &&
-      (fActive || FieldTypeOf() == kTextField))
+      (Active() || FieldTypeOf() == kTextField))
     keys.reset(kReturnCharacter).reset(kEnterCharacter);
   return keys;
 }
 
-// --- The window ---
-
-void VFormObject_Control::Activate(bool active, bool takeFocus) {
-  if (!IsFocused()) return;
-  if (VFrameTextEdit* frame = GetEditFrame())
-    frame->SetFocusState(active && (!takeFocus || IsFormWindowActive(GetContext())));
-  InvalidateVisible(false);
-}
-
-void VFormObject_Control::Idle() {
+void VFormObject_TextEntry::Idle() {
   if (!TextFrame() || !ShowsFocus()) return;
   const ObjectClip clip(*this);
   TextFrame()->FocusIdle();

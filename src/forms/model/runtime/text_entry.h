@@ -1,0 +1,79 @@
+// Controls with an editor for their text, the text frame, which exists while the object is in a
+// window. In the rows of a list only the entered row has editors; the others are drawn from their
+// values.
+#pragma once
+
+#include "forms/model/runtime/control.h"
+#include "toolbox/controls/text/filtered_text_edit.h"
+
+namespace zv {
+
+class VFormObject_TextEntry : public VFormObject_Control {
+ public:
+  using VFormObject_Control::VFormObject_Control;
+  ~VFormObject_TextEntry() override { DisposeTextFrame(); }
+
+  bool IsEnterable(const VFormObjectRef* part = nullptr) override;
+  void SetFormatText(PView format, const VFormObjectRef* part = nullptr) override;
+
+  void AttachToWindow(int32_t reason) override;
+  void DetachFromWindow(int32_t reason) override;
+  void OnHiddenChanged(bool hidden) override;
+  void OnMoved(const Rect& before, const Rect& now) override;
+  bool RefreshValue(bool force) override;
+  void AdjustCursor(Point point) override;
+
+  void GainFocus(FocusReason reason) override;
+  bool LoseFocus(bool validated) override;
+  bool Validate(bool commit) override;
+  void ContinueTyping() override;
+  void Idle() override;
+  std::bitset<256> GetKeySet() override;
+  bool IsModified() const override;
+  void SetModified(bool modified) override;
+  VFrameTextEdit* GetEditFrame() override { return TextFrame(); }
+
+ protected:
+  VFilteredTextEdit* TextFrame() const { return static_cast<VFilteredTextEdit*>(fTextFrame.get()); }
+
+  // --- What each kind answers for itself ---
+
+  virtual bool UsesTextFrame() = 0;
+  virtual Rect TextFrameRect() = 0;  // with its scroll bars
+  // The value as it is entered, or as it is shown. Answers its alignment.
+  virtual int16_t GetFrameText(bool forEntry, VString& text) = 0;
+  virtual bool StoreTypedText(EntryHost& host) = 0;  // false: it is no valid value
+  virtual bool MayChangeValue() { return IsEnterable() && !IsDisabled(); }
+  virtual uint32_t TextFrameOptions();
+  virtual void ShowChoiceListOnEntry() {}
+
+  // --- Entry (text_entry.cpp) ---
+
+  void TextKeyDown(const EventRecord& event);
+
+  // --- The text frame (text_frame.cpp) ---
+
+  void LoadFrameText(bool forEntry);
+  void DrawTextFrame(VPainter* painter);  // null: in the current port
+  bool HasAlignment() const override { return true; }
+  void StyleChanged() override;
+
+ private:
+  void InstallTextFrame();  // unless it has one, or none is wanted now
+  VFilteredTextEdit& CreateTextFrame(VView& window);
+  void DisposeTextFrame() { DestroyFrame(fTextFrame.get()); }
+  void ApplyTextStyle();
+  void AlignTextFrame(int16_t alignment);
+  void UpdateTextFrameEnterable();
+  void RefreshTextFrame();
+
+  void LoadEditText(bool selectAll);
+  KeyResult ApplyKey(const EventRecord& event, uint8_t key);
+  bool StoreCriterion(EntryHost& host);
+  bool StoreAndAnnounce(EntryHost& host);
+
+  FrameRef fTextFrame;
+  bool fFormatChanged = false;  // since the text frame was loaded
+};
+
+}  // namespace zv

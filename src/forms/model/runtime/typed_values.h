@@ -1,0 +1,24 @@
+// Numbers, dates and times that users type. They are read whole or not at all: what the language's
+// conversions would skip or guess is no value here. Nothing typed is 0, or no date.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "toolbox/core/calendar.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+// With separators between groups of three digits; signs of a currency and open places of a template
+// may stand around it.
+std::optional<double> ReadTypedNumber(PView text);
+std::optional<int64_t> ReadTypedInteger64(PView text);  // rounded; none: beyond the range
+
+// In the user's order. Without a year it is one of this year. A year of two digits stays in the
+// century of the date before, when that had the same two.
+std::optional<DateRecord> ReadTypedDate(PView text, const DateRecord& before);
+
+std::optional<int32_t> ReadTypedTime(PView text);  // seconds
+
+}  // namespace zv

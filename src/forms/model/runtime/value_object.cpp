@@ -1,0 +1,316 @@
+#include "forms/model/runtime/value_object.h"
+
+#include <algorithm>
+
+#include "data/records/table_state.h"
+#include "data/structure/structure_prefs.h"
+#include "data/structure/tables.h"
+#include "forms/look/look_context.h"
+#include "forms/model/records/text_metrics.h"
+#include "forms/model/runtime/boolean_field.h"
+#include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/picture_value.h"
+#include "forms/model/runtime/stored_drawing.h"
+#include "platform/draw/draw_shapes.h"
+#include "toolbox/core/colours.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/system/files/clipboard.h"
+
+namespace zv {
+namespace {
+
+bool IsRecordLocked(EntryHost& host, TableDefinition table) {
+  const StructurePrefs* prefs = GetStructurePrefs();
+  if (host.IsLocked() && !(prefs && prefs->entersLockedRecords)) return true;
+  const TableState* state = StateOfTable(table->number);
+  return table != host.Context().GetTable() && state && state->lockedByOther;
+}
+
+}  // namespace
+
+// --- Who may change it ---
+
+bool VFormObject_Value::IsEnterable(const VFormObjectRef*) {
+  return !IsShownOnly() && VFormObject_TextEntry::IsEnterable();
+}
+
+void VFormObject_Value::SetEnterable(bool enterable, const VFormObjectRef* part) {
+  if (Active()) Active()->displayType = enterable ? kEntryDisplay : kShownTextDisplay;
+  VFormObject_TextEntry::SetEnterable(enterable, part);
+}
+
+bool VFormObject_Value::IsFieldEnterable() {
+  EntryHost* host = GetEntryHost();
+  const FieldInfo info = GetFieldInfo();
+  if (!host || !info.definition.HasField(info.field)) return false;
+  const FieldRecord& field = info.definition.Field(info.field);
+  if (host->IsQueryByForm())
+    return field.type != kPictureField && field.type != kSubtableField && field.type != kBlobField;
+  if (!host->MayModify() || !(field.attributes & kFieldEnterable) ||
+      IsRecordLocked(*host, info.definition))
+    return false;
+  // Some fields can only be filled in while the record is new.
+  const bool mayChange = field.attributes & kFieldModifiable ||
+                         info.definition != host->Context().GetTable() ||
+                         (info.buffer && info.buffer->isNew);
+  return mayChange && IsEnterable();
+}
+
+bool VFormObject_Value::MayChangeValue() {
+  return Active() ? VFormObject_TextEntry::MayChangeValue() : IsFieldEnterable();
+}
+
+bool VFormObject_Value::IsEnterableKind() {
+  return !Active() || IsShownOnly() || VFormObject_TextEntry::IsEnterableKind();
+}
+
+bool VFormObject_Value::IsEnterableInOtherRow(int32_t) {
+  if (Active()) return !IsShownOnly();
+  if (!IsEnterable()) return false;
+  constexpr uint8_t kNeeded = kFieldEnterable | kFieldModifiable;
+  const FieldInfo info = GetFieldInfo();
+  return !info.definition.HasField(info.field) ||
+         (info.definition.Field(info.field).attributes & kNeeded) == kNeeded;
+}
+
+bool VFormObject_Value::AcceptsFocus(FocusReason reason) {
+  if (Active()) return VFormObject_TextEntry::AcceptsFocus(reason);
+  EntryHost* host = GetEntryHost();
+  return host && host->MayModify() && IsFieldEnterable() && AcceptsFocusInOtherRow(reason, kNoRow);
+}
+
+VFormObject_Control::Focus VFormObject_Value::TakesFocus() {
+  if (Active()) return IsShownOnly() ? Focus::kNever : Focus::kAlways;
+  switch (FieldTypeOf()) {
+    case kSubtableField:
+    case kBlobField: return Focus::kNever;
+    case kBooleanField: return Focus::kIfAsked;
+    default: return Focus::kAlways;
+  }
+}
+
+// --- Place ---
+
+// They stand outside the object.
+Rect VFormObject_Value::WithScrollBars(Rect area) {
+  area.right = ClampToWord(area.right + GetVerticalScrollBarWidth());
+  area.bottom = ClampToWord(area.bottom + GetHorizontalScrollBarHeight());
+  return area;
+}
+
+Rect VFormObject_Value::GetDrawRect(bool focusRing) {
+  return WithBorder(WithScrollBars(GetWindowRect()), focusRing);
+}
+
+bool VFormObject_Value::HitTest(Point point) {
+  return VFormObject_TextEntry::HitTest(point) || HitsScrollBar(point);
+}
+
+bool VFormObject_Value::HitsScrollBar(Point point) {
+  if (!TextFrame()) return false;
+  const Rect own = GetWindowRect(), withBars = TextFrameRect();
+  return !PtInRect(point, &own) && PtInRect(point, &withBars);
+}
+
+// A single line that has room to spare keeps off the border.
+Rect VFormObject_Value::TextAreaIn(Rect area) {
+  constexpr int kWidestMargin = 3;
+  if (GetBorderStyle() == 0 || HasSeveralLines(area)) return area;
+  const int margin = std::max((area.bottom - area.top - LineHeight(Settings().text)) / 2, 0);
+  InsetRect(&area, ClampToWord(std::min(margin, kWidestMargin)), ClampToWord(margin));
+  return area;
+}
+
+// Areas that are too low for one and a half lines have one line, which doesn't wrap.
+bool VFormObject_Value::HasSeveralLines(const Rect& area) {
+  return GetVerticalScrollBarWidth() > 0 || GetHorizontalScrollBarHeight() > 0 ||
+         area.bottom - area.top >= LineHeight(Settings().text) * 3 / 2;
+}
+
+// --- The text frame ---
+
+bool VFormObject_Value::UsesTextFrame() {
+  if (Active()) {
+    const uint8_t type = GetValueType();
+    return type != kZvPicture && type != kZvBoolean;
+  }
+  const uint8_t type = FieldTypeOf();
+  return type != kPictureField && type != kBooleanField && type != kSubtableField;
+}
+
+Rect VFormObject_Value::TextFrameRect() { return WithScrollBars(TextAreaIn(GetWindowRect())); }
+
+uint32_t VFormObject_Value::TextFrameOptions() {
+  const uint32_t options = VFormObject_TextEntry::TextFrameOptions();
+  return Settings().wrapsOnBackground ? options | kTextTransparent : options;
+}
+
+int16_t VFormObject_Value::GetFrameText(bool forEntry, VString& text) {
+  int16_t alignment = GetJustification();
+  if (forEntry) {
+    GetValueText(text);
+  } else {
+    FormatValueText(text, &alignment);
+  }
+  return alignment;
+}
+
+void VFormObject_Value::ShowChoiceListOnEntry() {
+  if (!TextFrame() || !IsFocused() || IsOptionKeyDown()) return;
+  const FieldInfo info = GetFieldInfo();
+  const bool hasList =
+      (Settings().entry && Settings().entry->choiceList != DisplayAttributes::kNoList) ||
+      (info.definition.HasField(info.field) &&
+       info.definition.Field(info.field).attributes & kFieldHasChoiceList);
+  if (hasList) GetEntryHost()->ChooseFromList(*this);
+}
+
+// --- Drawing ---
+
+void VFormObject_Value::AddToOpaqueRegion(RgnHandle covered, RgnHandle own) {
+  AddOrTakeAway(covered, own, !Settings().wrapsOnBackground);
+}
+
+void VFormObject_Value::DrawValue(VPainter* painter, bool withValue) {
+  if (!TextFrame() || IsInOtherRow() || gSettings.drawingForPrinter)
+    return DrawWithoutFrame(withValue);
+  EraseAroundTextFrame();
+  DrawTextFrame(painter);
+}
+
+void VFormObject_Value::DrawWithoutFrame(bool withValue) {
+  Rect area = GetWindowRect();
+  FitRectToOneLine(area, Settings().text);
+  SetDrawingColours(true);
+  TypedValue value;
+  const bool hasValue = withValue && GetValue(value);
+  if (hasValue && value.type == kZvPicture)
+    return DrawPictureValue(value, area, GetFormatText(), ShowsFocus());
+
+  if (!Settings().wrapsOnBackground) EraseRect(&area);
+  if (!hasValue) return;
+  if (FieldTypeOf() == kBooleanField) {
+    ClipSaver clip;
+    clip.ClipTo(area);
+    return DrawByLook();
+  }
+  VText text;
+  int16_t alignment = kJustOfSystem;
+  if (FormatValueText(text, &alignment)) DrawValueText(text, TextAreaIn(area), alignment);
+}
+
+void VFormObject_Value::EraseAroundTextFrame() {
+  const Rect area = GetWindowRect();
+  if (Settings().wrapsOnBackground || TextAreaIn(area) == area) return;
+  RGBColor fore{}, back{};
+  VIObj(*this).GetColours(fore, back);
+  const StPortColors colours(fore, back);
+  EraseRect(&area);
+}
+
+void VFormObject_Value::DescribeBorder(VIObj& border) {
+  if (border.style == kStyleBooleanField) {
+    border.kind = kKindCheckBox;
+  } else if (!Active() && !IsEnterable()) {
+    border.kind = kKindText;
+  }
+  border.bounds = WithScrollBars(border.bounds);
+  border.enabled = border.enterable = border.enabled && IsEnterable();
+}
+
+// --- Mouse and keys ---
+
+void VFormObject_Value::Click(VClic& click) {
+  const ObjectGuard guard(this);
+  VFormObject_TextEntry::Click(click);
+  if (guard && MayChangeValue()) ShowChoiceListOnEntry();
+}
+
+bool VFormObject_Value::Track(VClic& click) {
+  if (!Active()) return TrackField(click);
+  const bool isInText = !IsShownOnly() || HitsScrollBar(PointOf(click));
+  if (TextFrame() && isInText) {
+    TextFrame()->Click(click);
+    return false;
+  }
+  const ObjectGuard guard(this);
+  DragIfAllowed(click);
+  return guard && IsShownOnly();
+}
+
+// A field's events come with its changes.
+bool VFormObject_Value::TrackField(VClic& click) {
+  const bool isEnterable = IsFieldEnterable();
+  if (TextFrame()) {
+    if (isEnterable || HitsScrollBar(PointOf(click))) TextFrame()->Click(click);
+  } else if (isEnterable && FieldTypeOf() == kBooleanField) {
+    ClickBooleanField(*this, PointOf(click),
+                      click.IsDoubleClick() ? kEventDoubleClick : kEventClick);
+  } else if (isEnterable) {
+    DragIfAllowed(click);
+  }
+  return false;
+}
+
+void VFormObject_Value::KeyDown(const EventRecord& event) {
+  ScrollIntoView();
+  const char key = KeyOf(event);
+  if (TextFrame()) return TextKeyDown(event);
+  if (FieldTypeOf() == kBooleanField) {
+    if (IsFieldEnterable()) TypeInBooleanField(*this, key);
+  } else if (key == kBackspaceCharacter || key == kForwardDeleteCharacter) {
+    Clear();
+  }
+}
+
+// --- Values that are changed as a whole ---
+
+EditStatus VFormObject_Value::GetEditStatus() {
+  if (GetEditFrame()) return VFormObject_TextEntry::GetEditStatus();
+  const bool isPicture = GetValueType() == kZvPicture, mayChange = MayChangeValue();
+  return {.cut = isPicture && mayChange,
+          .copy = isPicture,
+          .paste = isPicture && mayChange && ClipboardHasFlavor("PICT"_4),
+          .clear = mayChange,
+          .selectAll = true};
+}
+
+void VFormObject_Value::ReplaceWholeValue(const TypedValue& value) {
+  const ObjectGuard guard(this);
+  SetValue(value, false);
+  SetModified(true);
+  InvalidateVisible(false);
+  CallObjectMethod(kEventDataChange, Preparation::kResetModifiedFlags);
+  if (guard) CallObjectMethod(kEventTextChange);
+}
+
+void VFormObject_Value::Cut() {
+  if (GetEditFrame()) return VFormObject_TextEntry::Cut();
+  Copy();
+  Clear();
+}
+
+void VFormObject_Value::Copy() {
+  if (GetEditFrame()) return VFormObject_TextEntry::Copy();
+  TypedValue value;
+  if (GetValue(value) && value.type == kZvPicture) CopyPictureToClipboard(value);
+}
+
+void VFormObject_Value::Paste() {
+  if (GetEditFrame()) return VFormObject_TextEntry::Paste();
+  if (!GetEditStatus().paste) return;
+  const OwnedValue picture = PastePictureFromClipboard();
+  if (picture.bytes.data) ReplaceWholeValue(picture);
+}
+
+void VFormObject_Value::Clear() {
+  if (GetEditFrame()) return VFormObject_TextEntry::Clear();
+  const uint8_t type = GetValueType();
+  if (!MayChangeValue() || (type != kZvPicture && type != kZvBoolean)) return;
+  TypedValue empty{};
+  empty.type = type;
+  ReplaceWholeValue(empty);
+}
+
+}  // namespace zv

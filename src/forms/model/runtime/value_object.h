@@ -1,0 +1,58 @@
+// Fields, and variables that are entered or shown: texts, pictures and Boolean values.
+#pragma once
+
+#include "forms/model/runtime/text_entry.h"
+
+namespace zv {
+
+class VFormObject_Value final : public VFormObject_TextEntry {
+ public:
+  using VFormObject_TextEntry::VFormObject_TextEntry;
+
+  bool IsEnterable(const VFormObjectRef* part = nullptr) override;
+  void SetEnterable(bool enterable, const VFormObjectRef* part = nullptr) override;
+  bool IsEnterableKind() override;
+  bool IsEnterableInOtherRow(int32_t row) override;
+  bool AcceptsFocus(FocusReason reason) override;
+
+  Rect GetDrawRect(bool focusRing = false) override;
+  void AddToOpaqueRegion(RgnHandle covered, RgnHandle own) override;
+  bool HitTest(Point point) override;
+  Rect TextAreaIn(Rect area);  // where the text stands in the object's area
+
+  void Click(VClic& click) override;
+  void KeyDown(const EventRecord& event) override;
+
+  EditStatus GetEditStatus() override;
+  void Cut() override;
+  void Copy() override;
+  void Paste() override;
+  void Clear() override;
+
+ protected:
+  Focus TakesFocus() override;
+  bool HasSeveralLines(const Rect& area) override;
+  void DrawValue(VPainter* painter, bool withValue) override;
+  void DescribeBorder(VIObj& border) override;
+  bool Track(VClic& click) override;
+
+  bool UsesTextFrame() override;
+  Rect TextFrameRect() override;
+  uint32_t TextFrameOptions() override;
+  int16_t GetFrameText(bool forEntry, VString& text) override;
+  bool StoreTypedText(EntryHost& host) override { return host.StoreTypedText(*this); }
+  bool MayChangeValue() override;
+  void ShowChoiceListOnEntry() override;
+
+ private:
+  bool IsShownOnly() const { return Active() && Active()->displayType == kShownTextDisplay; }
+  bool IsFieldEnterable();  // by the user, now
+  Rect WithScrollBars(Rect area);
+  bool HitsScrollBar(Point point);  // beside the object
+  void DrawWithoutFrame(bool withValue);
+  void EraseAroundTextFrame();
+  bool TrackField(VClic& click);
+  void ReplaceWholeValue(const TypedValue& value);
+};
+
+}  // namespace zv
