@@ -2,8 +2,8 @@
 
 #include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
-#include "lang/commands/clipboard_commands.h"
 #include "lang/commands/base64_commands.h"
+#include "lang/commands/clipboard_commands.h"
 #include "lang/commands/crypto_commands.h"
 #include "lang/commands/currency_commands.h"
 #include "lang/commands/date_commands.h"
@@ -14,6 +14,7 @@
 #include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
 #include "lang/commands/reference_commands.h"
+#include "lang/commands/sax_commands.h"
 #include "lang/commands/selection_commands.h"
 #include "lang/commands/set_commands.h"
 #include "lang/commands/set_documents.h"
@@ -39,6 +40,7 @@ void InstallCommands() {
   InstallCryptoCommands();
   InstallBase64Commands();
   InstallDomCommands();
+  InstallSaxCommands();
   InstallAlertCommands();
   InstallMessageCommands();
   InstallSelectionCommands();
