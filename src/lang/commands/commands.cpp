@@ -3,11 +3,13 @@
 #include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
 #include "lang/commands/base64_commands.h"
+#include "lang/commands/channel_commands.h"
 #include "lang/commands/clipboard_commands.h"
 #include "lang/commands/crypto_commands.h"
 #include "lang/commands/currency_commands.h"
 #include "lang/commands/date_commands.h"
 #include "lang/commands/dispatcher_actions.h"
+#include "lang/commands/document_commands.h"
 #include "lang/commands/dom_commands.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
@@ -43,6 +45,8 @@ void InstallCommands() {
   InstallSaxCommands();
   InstallAlertCommands();
   InstallMessageCommands();
+  InstallDocumentCommands();
+  InstallChannelCommands();
   InstallSelectionCommands();
   InstallSetDocuments();
   InstallSetCommands();

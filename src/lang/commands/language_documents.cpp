@@ -1,11 +1,58 @@
 #include "lang/commands/language_documents.h"
 
+#include <memory>
+#include <vector>
+
 #include "platform/files/forks.h"
+#include "platform/files/resources.h"
 #include "shell/base/locations.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/system/files/fork_replacer.h"
+#include "toolbox/system/files/path_refs.h"
 
 namespace zv {
+namespace {
+
+PerProcess<std::vector<int16_t>> gHeld;
+
+void CloseDocumentsOf(ProcessNumber process) {
+  const std::vector<int16_t>* held = gHeld.Of(process);
+  if (!held) return;
+  for (const int16_t number : *held) FSClose(number);
+}
+
+bool LiesIn(const FSRef& item, int32_t location) {
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(location, false);
+  VText path, above;
+  if (!folder || !FSRefToHFSPath(item, path)) return false;
+  folder->GetPath(above);
+  return !above.IsEmpty() && path.BeginsWith(above);
+}
+
+}  // namespace
+
+OSErr CheckDocument(int32_t number) {
+  const bool isFork = number >= kFirstForkNumber && number <= kLastForkNumber;
+  FSRef item;
+  HFSUniStr255 fork;
+  if (!isFork || GetForkInfo(static_cast<int16_t>(number), &item, &fork, nullptr) != 0)
+    return kErrBadFileNumber;
+  int16_t resources = 0;
+  const bool holdsResources = FSResourceFileAlreadyOpen(item, &resources);
+  const bool isOurs = LiesIn(item, kClientLocalFolder) || LiesIn(item, kPreferencesFolder);
+  return holdsResources || fork.length > 0 || isOurs ? kErrBadFileNumber : OSErr{0};
+}
+
+void InstallLanguageDocuments() { AtProcessEnd(kCloseDocumentsStep, CloseDocumentsOf); }
+
+void HoldDocument(int16_t number) { gHeld->push_back(number); }
+
+OSErr CloseDocument(int32_t number) {
+  if (const OSErr error = CheckDocument(number)) return error;
+  std::erase(*gHeld, number);
+  return FSClose(static_cast<int16_t>(number));
+}
 
 OSErr ReadDocument(const FSSpec& file, std::string& bytes, bool isResourceFork) {
   int16_t fork = 0;

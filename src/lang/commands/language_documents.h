@@ -8,6 +8,13 @@
 
 namespace zv {
 
+// Documents that methods hold open are known by the numbers of their forks. They close with the
+// process. -51: the number is none, or that of a file with resources or of the program's own.
+OSErr CheckDocument(int32_t number);
+void InstallLanguageDocuments();
+void HoldDocument(int16_t number);
+OSErr CloseDocument(int32_t number);
+
 // One fork as a whole. Both answer 0 or an error of the file system.
 OSErr ReadDocument(const FSSpec& file, std::string& bytes, bool isResourceFork = false);
 // See ReplaceFork. The document becomes the program's.

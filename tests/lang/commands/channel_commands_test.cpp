@@ -1,0 +1,92 @@
+#include <fcntl.h>
+#include <stdlib.h>
+#include <unistd.h>
+
+#include "platform/ui/outer.h"
+#include "platform/ui/ui_test.h"
+#include "tests/lang/commands/record_commands_fixture.h"
+#include "tests/lang/commands/test_documents.h"
+
+namespace zv {
+namespace {
+
+// A serial device whose other end the test holds.
+class SerialCommandsTest : public RecordCommandsFixture {
+ protected:
+  void SetUp() override {
+    RecordCommandsFixture::SetUp();
+    UiTestStart();
+    fLine = posix_openpt(O_RDWR | O_NOCTTY);
+    ASSERT_EQ(grantpt(fLine) | unlockpt(fLine), 0);
+    TestSerialDevices((std::string(ptsname(fLine)).substr(5) + ":").c_str());
+    Run("Open channel(20;19466)");
+    EXPECT_EQ(Number("OK"), 1);
+  }
+  void TearDown() override {
+    Run("Open channel(11)");
+    TestSerialDevices(nullptr);
+    close(fLine);
+    RecordCommandsFixture::TearDown();
+  }
+
+  std::string Received() const {
+    char bytes[4096];
+    return {bytes, static_cast<size_t>(std::max<ssize_t>(read(fLine, bytes, sizeof bytes), 0))};
+  }
+  void Send(std::string_view bytes) const {
+    ASSERT_EQ(write(fLine, bytes.data(), bytes.size()), std::ssize(bytes));
+  }
+
+  int fLine = -1;
+};
+
+TEST_F(SerialCommandsTest, TalkToTheOtherEnd) {
+  Run("Send text(\"hello\")");
+  EXPECT_EQ(Received(), "hello");
+  Send("one;two;three");
+  Run("Receive text(a;\";\")\nReceive text(b;4)\nReceive waiting text(c)");
+  EXPECT_EQ(Text("a"), "one");
+  EXPECT_EQ(Text("b"), "two;");
+  EXPECT_EQ(Text("c"), "three");
+  EXPECT_EQ(ErrorOf("Set channel timeout(1)\nReceive text(d;1)"), -9990);
+  EXPECT_EQ(Number("OK"), 0);
+}
+
+// Control characters would not survive the way.
+TEST_F(SerialCommandsTest, SendValuesAndRecordsAsPlainCharacters) {
+  Run("Declare longint(long)\nlong:=300\nSend values(long)");
+  EXPECT_EQ(Received(), "\7@@@H@@@@@ABL");
+  Run("Select all records\nSend record to channel");
+  const std::string record = Received();
+  Send(record);
+  Run("Receive record from channel\n[Firms]ID:=9\nSave record");
+  EXPECT_EQ(Number("OK"), 1);
+  EXPECT_EQ(Name(), "Rio");
+  EXPECT_EQ(Evaluate("Records in table"), 4);
+}
+
+using ChannelRecordsTest = RecordCommandsFixture;
+
+TEST_F(ChannelRecordsTest, GoThroughADocument) {
+  Run("file:=\"" + ColonPathOf("records") +
+      "\"\nSelect all records\nOpen channel(12;file)\nRepeat\nSend record to channel\nNext record\n"
+      "Until(End of selection)\nDelete selection\nOpen channel(10;file)\nReceive record from "
+      "channel\n"
+      "While(OK=1)\nSave record\nReceive record from channel\nEnd while\nSelect all records");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Evaluate("Records in selection"), 3);
+  Run("Last record");
+  EXPECT_EQ(Name(), "Oslo");
+
+  // A damaged record leaves the current one.
+  std::string bytes = ReadTestFile(TestFilePath("records"));
+  bytes[9] = '\x7F';
+  WriteTestFile("records", bytes);
+  Run("Open channel(10;file)\nReceive record from channel");
+  PendingRuntimeError() = 0;
+  EXPECT_EQ(Number("OK"), 0);
+  EXPECT_EQ(Name(), "Oslo");
+}
+
+}  // namespace
+}  // namespace zv
