@@ -20,6 +20,13 @@ void RunSteps(ProcessEndStep first, ProcessEndStep end, ProcessNumber process) {
   for (int step = first; step < end; ++step) RunProcessEndSteps(step, process);
 }
 
+void ReleaseWhatItHolds(ProcessNumber process) {
+  RunSteps(kEndPrintJobStep, kReleaseListsStep, process);
+  CloseProcessWindowsDownTo(1);
+  ReleaseTableStates();
+  RunSteps(kReleaseListsStep, kProcessEndSteps, process);
+}
+
 // As the process that ends: requests go over its connection.
 void ReleaseContext(ProcessNumber process) {
   const ATaskSwitcher worksForIt(process);
@@ -30,15 +37,19 @@ void ReleaseContext(ProcessNumber process) {
     gPluginHost.Broadcast(kProcessEndsMessage);
     gDebugger.CloseTraceWindow();
   }
-  RunSteps(kEndPrintJobStep, kReleaseListsStep, process);
-  if (isCurrent) {
-    CloseProcessWindowsDownTo(1);
-    ReleaseTableStates();
-  }
-  RunSteps(kReleaseListsStep, kProcessEndSteps, process);
+  if (isCurrent) return ReleaseWhatItHolds(process);
+  RunSteps(kEndPrintJobStep, kProcessEndSteps, process);
 }
 
 }  // namespace
+
+void RenewProcessContext() {
+  const ProcessNumber process = gProcesses.Current();
+  ReleaseProcessClaims(process);
+  SetPort(nullptr);
+  ReleaseWhatItHolds(process);
+  RestartProcess();
+}
 
 void CloseProcessContext(ProcessNumber process) {
   const bool isClosing = std::ranges::find(gClosing, process) != gClosing.end();

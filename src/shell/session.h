@@ -32,6 +32,8 @@ void InstallSession();
 
 // Releases everything that a process has: its connection, records, dialogs and menus.
 void CloseProcessContext(ProcessNumber process);
+// The same for the running one, which then goes on as if it had just begun.
+void RenewProcessContext();
 // Asks the process to end, and ends it when it doesn't.
 void StopProcessAndWait(ProcessNumber process);
 

@@ -103,6 +103,25 @@ TEST_F(WebServerTest, ServesManyAtOnce) {
   });
 }
 
+// A method that leaves all that it can, and one that looks for it.
+TEST_F(WebServerTest, VisitorsFindNothingOfEachOther) {
+  std::ofstream(TestHomeFolder() + "/leave.txt")
+      << "Select all records([Companies])\nvLeft:=\"x\"\nStart transaction\n"
+         "Create record([People])\nSend HTML text(\"left\")\n";
+  std::ofstream(TestHomeFolder() + "/look.txt")
+      << "$text:=Number to text(Records in selection([Companies]))\n"
+         "If (Undefined(vLeft) & Not(In transaction) & Not(Is record loaded([People])))\n"
+         "$text:=$text+\" nothing\"\nEnd if\nSend HTML text($text)\n";
+  const ServerProcess server(
+      Sample("method \"Leave\" from leave.txt\nmethod \"Look\" from look.txt\n"));
+  Serve(server, [&](pid_t) {
+    for (int i = 0; i < 3; ++i) {
+      EXPECT_EQ(Get(fPort, "/ZvACTION/Leave").body, "left");
+      EXPECT_EQ(Get(fPort, "/ZvACTION/Look").body, "0 nothing");
+    }
+  });
+}
+
 // What the table says goes out as it stands.
 TEST_F(WebServerTest, RefusesWhatAttackersSend) {
   const std::string outside = TestHomeFolder() + "/secret.txt";

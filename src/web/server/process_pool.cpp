@@ -8,6 +8,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "net/components/stream_calls.h"
 #include "platform/base/clock.h"
+#include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/handlers/web_log.h"
 #include "web/pages/web_login.h"
@@ -67,6 +68,12 @@ bool WaitForVisitor() {
   return false;
 }
 
+// Nothing of one visitor reaches the next.
+void ForgetVisitor() {
+  CurrentTaskUser()->userToken = Counted<IRefCountable>::Share(GetWebDefaultUserToken().get());
+  RenewProcessContext();
+}
+
 void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   TaskUser& user = *CurrentTaskUser();
   user.kind = kWebServerProcess;
@@ -79,7 +86,8 @@ void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   do {
     ServeVisitor();
     user.name = GetIndexedString(kServerTexts, kProcessName);
-  } while (!mayUseLanguage && WaitForVisitor());
+    if (mayUseLanguage && !gWebServer.isStopping) ForgetVisitor();
+  } while (WaitForVisitor());
   WebLogFlush(WhenToFlush::kNow);
 }
 

@@ -1,10 +1,12 @@
 #include "lang/interp/process/process_start.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/plugin_host.h"
 #include "lang/interp/process/process_list.h"
+#include "net/link/process_status.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
 #include "platform/files/resources.h"
@@ -67,13 +69,16 @@ void TellOfStart(TaskUser& user) {
   gPluginHost.Broadcast(kProcessStartsMessage);
 }
 
+void OpenConnectionOf(const TaskUser& user) {
+  if (user.opensConnection && OpenServerConnection(gCurrentServer.address) == 0)
+    SendClientIdentity();
+}
+
 // The first thing that runs on the new process's own stack.
 void RunProcess() {
   TaskUser& user = *CurrentTaskUser();
   TellOfStart(user);
-  if (user.opensConnection) {
-    if (OpenServerConnection(gCurrentServer.address) == 0) SendClientIdentity();
-  }
+  OpenConnectionOf(user);
   user.main();
 }
 
@@ -123,6 +128,26 @@ ProcessNumber AdoptProcess(PView name, int32_t kind) {
   const ProcessNumber number = gProcesses.Current();
   TellOfStart(MakeTaskUser(number, {.name = name, .kind = kind}));
   return number;
+}
+
+void RestartProcess() {
+  TaskUser& user = *CurrentTaskUser();
+  if (user.opensConnection) CloseServerSession();
+  std::destroy_at(&user.records);
+  std::construct_at(&user.records);
+  InitTableStates(user.records);
+  user.defaultTable = 0;
+  user.localVariables = {};
+  user.savedProcessVariables = {};
+  user.processVariables = MakeCounted<VZvVariables>();
+  user.callStack = std::make_unique<AStack>();
+  user.formEvent = nullptr;
+  user.dialogContextEntered = user.inDialog = user.formDialog = false;
+  user.hasErrorMethod = user.inErrorMethod = false;
+  user.errorMethod = {};
+  user.errorCode = 0;
+  PendingRuntimeError() = 0;
+  OpenConnectionOf(user);
 }
 
 void KeepBasicTaskUser(ProcessNumber process) {

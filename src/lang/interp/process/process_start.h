@@ -28,6 +28,10 @@ ProcessNumber StartProcess(const ProcessStart& start);
 // The calling process gets a language side; the main program too.
 ProcessNumber AdoptProcess(PView name, int32_t kind);
 
+// The running process goes on as if it had just begun: with nothing that the language has left in
+// it, and with a new connection if it has one of its own. What it held must have been released.
+void RestartProcess();
+
 // At the end of a process: what it owns is released, and its number is free.
 void KeepBasicTaskUser(ProcessNumber process);
 
