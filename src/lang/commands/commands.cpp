@@ -26,6 +26,7 @@
 #include "lang/commands/transaction_commands.h"
 #include "lang/commands/variable_commands.h"
 #include "lang/commands/web_commands.h"
+#include "lang/commands/xslt_commands.h"
 
 namespace zv {
 
@@ -43,6 +44,7 @@ void InstallCommands() {
   InstallBase64Commands();
   InstallDomCommands();
   InstallSaxCommands();
+  InstallXsltCommands();
   InstallAlertCommands();
   InstallMessageCommands();
   InstallDocumentCommands();
