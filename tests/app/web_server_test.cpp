@@ -122,6 +122,30 @@ TEST_F(WebServerTest, VisitorsFindNothingOfEachOther) {
   });
 }
 
+TEST_F(WebServerTest, RunsProgramsOfTheWebFolder) {
+  const ServerProcess server(Sample());
+  std::filesystem::create_directory(WebFolder() + "/cgi-bin");
+  const std::string program = WebFolder() + "/cgi-bin/prog";
+  std::ofstream(program)
+      << "#!/bin/sh\n"
+         "echo 'Status: 201'\n"
+         "echo 'Content-Type: text/plain'\n"
+         "echo\n"
+         "echo \"$PATH_INFO|$QUERY_STRING|$HTTP_X_MY_NAME|$HTTP_PROXY|$FORMVAR_LAST_NAME\"\n"
+         "cat\n";
+  std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+  Serve(server, [&](pid_t) {
+    const WebReply reply = ReadReply(Exchange(
+        fPort, "GET /cgi-bin/prog/a/b?x=%26 HTTP/1.1\r\nX-My-Name: me\r\nProxy: no\r\n\r\n"));
+    EXPECT_EQ(reply.status, 201);
+    EXPECT_EQ(reply.Field("Content-Type"), "text/plain");
+    EXPECT_EQ(reply.body, "/a/b|x=%26|me||\n");
+    EXPECT_EQ(Post(fPort, "/cgi-bin/prog", "last.name=Smith").body, "||||Smith\nlast.name=Smith");
+    EXPECT_EQ(Get(fPort, "/cgi-bin/prog/../a").status, 403);
+    EXPECT_EQ(Get(fPort, "/cgi-bin/other").status, 404);
+  });
+}
+
 // What the table says goes out as it stands.
 TEST_F(WebServerTest, RefusesWhatAttackersSend) {
   const std::string outside = TestHomeFolder() + "/secret.txt";
