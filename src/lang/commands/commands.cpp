@@ -11,8 +11,10 @@
 #include "lang/commands/dispatcher_actions.h"
 #include "lang/commands/document_commands.h"
 #include "lang/commands/dom_commands.h"
+#include "lang/commands/form_commands.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
+#include "lang/commands/object_commands.h"
 #include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
 #include "lang/commands/reference_commands.h"
@@ -49,6 +51,8 @@ void InstallCommands() {
   InstallMessageCommands();
   InstallDocumentCommands();
   InstallChannelCommands();
+  InstallObjectCommands();
+  InstallFormCommands();
   InstallSelectionCommands();
   InstallSetDocuments();
   InstallSetCommands();
