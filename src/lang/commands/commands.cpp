@@ -3,6 +3,7 @@
 #include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
 #include "lang/commands/base64_commands.h"
+#include "lang/commands/blob_commands.h"
 #include "lang/commands/channel_commands.h"
 #include "lang/commands/clipboard_commands.h"
 #include "lang/commands/crypto_commands.h"
@@ -49,6 +50,7 @@ void InstallCommands() {
   InstallXsltCommands();
   InstallAlertCommands();
   InstallMessageCommands();
+  InstallBlobCommands();
   InstallDocumentCommands();
   InstallChannelCommands();
   InstallObjectCommands();
