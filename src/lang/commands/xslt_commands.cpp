@@ -40,7 +40,7 @@ void TransformFiles(CommandParams& params) {
   const XmlLocation source = ConvertPathForParser(GetArgumentText(params, 1));
   const XmlLocation sheet = ConvertPathForParser(GetArgumentText(params, 2));
   const XmlLocation result = ConvertPathForParser(GetArgumentText(params, 3));
-  if (!source.exists || !sheet.exists) return gXslt->SetError("Could not find input file");
+  if (!source.IsThere() || !sheet.IsThere()) return gXslt->SetError("Could not find input file");
   const std::string bytes = gXslt->Transform(ReadXmlLocation(source), ReadXmlLocation(sheet));
   if (gXslt->GetProblem().isSet) return;
   const OSErr error = result.path.empty() ? kErrNotFound : ReplaceWholeFile(result.path, bytes);
