@@ -163,7 +163,7 @@ void SwitchButton(CommandParams& params) {
     OwnedValue number;
     number.type = kZvLongint;
     number.longint = value;
-    return SetArgumentValue(params, 1, std::move(number));
+    SetArgumentValue(params, 1, std::move(number));
   }
   if (named.data) return;
   ChangeObjects(params, [&](VFormObject& object, const VFormObjectRef*, int) {
