@@ -23,6 +23,7 @@
 #include "lang/commands/selection_commands.h"
 #include "lang/commands/set_commands.h"
 #include "lang/commands/set_documents.h"
+#include "lang/commands/soap_commands.h"
 #include "lang/commands/sort_commands.h"
 #include "lang/commands/state_queries.h"
 #include "lang/commands/text_commands.h"
@@ -48,6 +49,7 @@ void InstallCommands() {
   InstallDomCommands();
   InstallSaxCommands();
   InstallXsltCommands();
+  InstallSoapCommands();
   InstallAlertCommands();
   InstallMessageCommands();
   InstallBlobCommands();

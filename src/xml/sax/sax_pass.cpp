@@ -38,6 +38,12 @@ class CountingReader final : public xercesc::SAX2XMLReaderImpl {
     SAX2XMLReaderImpl::docCharacters(characters, length, isCData);
   }
 
+  // Handlers are to hear of those, too, that declare nothing.
+  void doctypeDecl(const xercesc::DTDElementDecl& declaration, const XMLCh* const publicId,
+                   const XMLCh* const systemId, const bool, const bool hasExternal) override {
+    SAX2XMLReaderImpl::doctypeDecl(declaration, publicId, systemId, true, hasExternal);
+  }
+
  private:
   ParserPolicy& fPolicy;
 };
