@@ -6,7 +6,7 @@
 #include "server/requests.h"
 #include "server/values.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 Result SendArrays(Call& call) {
@@ -92,12 +92,12 @@ Result ReceiveArrays(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {91, "selTOarray", 12, SendArrays},
-    {92, "arrayTOsel", 6, ReceiveArrays},
+    {req_selTOarray, 12, SendArrays},
+    {req_arrayTOsel, 6, ReceiveArrays},
 };
 
 }  // namespace
 
 std::span<const Request> ArrayRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

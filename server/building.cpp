@@ -13,15 +13,13 @@
 #include "server/options.h"
 #include "server/records.h"
 #include "server/resources.h"
-#include "server/schema_records.h"
 #include "server/text_order.h"
 #include "server/users.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr size_t kNameWidth = 32;
-constexpr size_t kPasswordWidth = 16;
 
 std::string Zeros(size_t count) { return std::string(count, '\0'); }
 
@@ -48,23 +46,23 @@ std::vector<DatabaseText::PlainResource> UsualResources() {
 }
 
 std::string StructureResource(const DatabaseText& text) {
-  constexpr uint8_t kUsualOptions = 0x19, kUsualMoreOptions = 0x0E, kFormat = 15;
-  StructureHeader header{};
+  constexpr uint8_t kUsualOptions = 0x19, kUsualMoreOptions = 0x0E, kKind = 15;
+  StructurePrefs header{};
   header.tableCount = int16_t(text.tables.size());
-  header.options = uint8_t(kUsualOptions | text.start << 6);
-  header.moreOptions = kUsualMoreOptions;
-  header.format = header.version = kFormat;
-  header.check = 4444;
-  for (beRect* window : {&header.windows[0], &header.windows[1], &header.windows[2],
-                         &header.windows[3], &header.moreWindow})
+  header.options[0] = uint8_t(kUsualOptions | text.start << 6);
+  header.options[1] = kUsualMoreOptions;
+  header.kind = header.version = kKind;
+  header.check = kStructureCheck;
+  for (beRect* window : {&header.mainWindow, &header.tableWindow, &header.designWindows[0],
+                         &header.designWindows[1], &header.toolWindow})
     *window = Rect{0, 0, -1, -1};
   header.saveInterval = 15 * 60 * int32_t(kTicksPerSecond);
   header.port = 8080;
-  header.sortUsers = header.startOldMethods = header.dialogLook = header.defaultLook = 1;
+  header.sortsUsers = header.startsOldMethods = header.dialogLook = header.defaultLook = 1;
   ByteWriter bytes;
   bytes.Put(header);
   for (size_t i = 1; i <= text.tables.size(); ++i) {
-    StructureEntry entry{};
+    zv::TableEntry entry{};
     entry.definition = int16_t(i);
     bytes.Put(entry);
   }
@@ -119,18 +117,18 @@ Value ParseValue(FieldType type, const std::string& text, const std::string& pla
   const std::string problem = place + ": \"" + text + "\" is no " + NameOfType(type);
   int a = 0, b = 0, c = 0;
   switch (type) {
-    case kDate:
+    case kDateField:
       if (!ReadThreeNumbers(text, '-', a, b, c)) throw TextFault(problem);
       return DateValue({int16_t(c), int16_t(b), int16_t(a)});
-    case kTime:
+    case kTimeField:
       if (!ReadThreeNumbers(text, ':', a, b, c)) throw TextFault(problem);
       return IntegerValue(a * 3600 + b * 60 + c);
-    case kBoolean:
+    case kBooleanField:
       if (text != "yes" && text != "no") throw TextFault(problem);
       return IntegerValue(text == "yes");
-    case kPicture:
-    case kBlob:
-    case kSubtable:
+    case kPictureField:
+    case kBlobField:
+    case kSubtableField:
       throw TextFault(place + ": a " + NameOfType(type) + " can't stand in a data file");
     default: return ConvertValue(TextValue(text), type);
   }
@@ -176,9 +174,10 @@ class Builder {
     int16_t lastIndex = 0;
     const std::function<void(TableDefinition&)> number = [&](TableDefinition& table) {
       for (FieldDefinition& field : table.fields) {
-        if (field.attributes & kIndexed) field.index = ++lastIndex;
+        if (field.attributes & kFieldIndexed) field.index = ++lastIndex;
         for (DatabaseText::Subtable& subtable : subtables)
-          if (field.type == kSubtable && subtable.id == field.subtable) number(subtable.definition);
+          if (field.type == kSubtableField && subtable.id == field.subtable)
+            number(subtable.definition);
       }
     };
     ByteWriter names;
@@ -213,8 +212,8 @@ class Builder {
 
   void MakeIndexes() {
     fSchema.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
-      if (field.index != kNoIndex && field.type != kSubtable)
-        fRecords.GetIndexes().Add(table, path, field.type, (field.attributes & kUnique) != 0);
+      if (field.index != kNoIndex && field.type != kSubtableField)
+        fRecords.GetIndexes().Add(table, path, field.type, (field.attributes & kFieldUnique) != 0);
     });
   }
 
@@ -248,11 +247,8 @@ class Builder {
     Users users(fStore, Options().scramblingKey);
     for (const DatabaseText::User& user : fText.users) {
       UserRecord record{};
-      ByteWriter name, password;
-      name.PStringSlot(user.name, kNameWidth);
-      password.PStringSlot(users.Scramble(user.password), kPasswordWidth);
-      std::copy_n(name.Data(), kNameWidth, record.name);
-      std::copy_n(password.Data(), kPasswordWidth, record.password);
+      record.name = user.name;
+      record.password = users.Scramble(user.password);
       constexpr Rect kNoPlace{-1, -1, -1, -1};
       record.mainWindow = user.window.value_or(kNoPlace);
       record.tableWindow = kNoPlace;
@@ -296,4 +292,4 @@ void BuildDatabase(const std::string& source, const std::vector<std::string>& re
   unlink((unfinished + ".lock").c_str());
 }
 
-}  // namespace zv
+}  // namespace zv::server

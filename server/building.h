@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-namespace zv {
+namespace zv::server {
 
 // Replaces the output when everything is sound; otherwise throws std::runtime_error with the place
 // of the fault. Equal sources give an equal database.
@@ -15,4 +15,4 @@ void BuildDatabase(const std::string& source, const std::vector<std::string>& re
 // Tables with their fields and records.
 std::string DumpDatabase(const std::string& path);
 
-}  // namespace zv
+}  // namespace zv::server

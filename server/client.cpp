@@ -4,12 +4,10 @@
 
 #include "server/server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr size_t kMostChannels = 255;
-constexpr uint32_t kProtocolVersion = 2;
-constexpr size_t kGreetingNameWidth = 64;
 
 // The first word of a session: whether it is served, and in which byte order.
 enum FirstWord : int16_t {
@@ -19,34 +17,26 @@ enum FirstWord : int16_t {
   kClosing = -13
 };
 
-enum PushedStatus : int16_t { kPushedNotices = 3, kPushedAnnouncement = 4, kPushedChanges = 5 };
-
-std::string Greeting(std::string_view databaseName) {
-  ByteWriter greeting;
-  greeting.U32(8 + kGreetingNameWidth);
-  greeting.U32(kProtocolVersion);
-  greeting.PStringSlot(databaseName, kGreetingNameWidth);
-  return std::string(greeting.View());
-}
-
 }  // namespace
 
 Client::Client(Server& server, int id, int socket, uint32_t address)
     : fServer(server), fID(id), fAddress(address), fStream(server.loop, socket) {
   fStream.Start(this);
-  fStream.SendGreeting(Greeting(server.DatabaseName()));
+  Greeting greeting;
+  PBuffer(greeting.databaseName).Assign(server.DatabaseName());
+  fStream.SendGreeting(greeting);
   fStream.Flush();
 }
 
 Client::~Client() = default;
 
 void Client::Send(uint16_t channel, std::string_view message) {
-  fStream.SendPacket(kMessage, channel, uint32_t(message.size()), message);
+  fStream.SendPacket(kMessagePacket, channel, uint32_t(message.size()), message);
 }
 
 void Client::CloseChannel(uint16_t channel) {
   fSessions.erase(channel);
-  fStream.SendPacket(kCloseChannel, channel, 0);
+  fStream.SendPacket(kClosePacket, channel, 0);
   fStream.Flush();
 }
 
@@ -55,13 +45,13 @@ void Client::Notify(const ResourceNotice& notice) {
     fNotices.push_back(notice);
 }
 
-void Client::NotifyStructureChange(std::string_view record) {
-  fStructureChanges.emplace_back(record);
+void Client::NotifyStructureChange(const StructureChangeRecord& record) {
+  fStructureChanges.push_back(record);
 }
 
 void Client::PushForTest() {
   if (!fWantsNotices) return;
-  fNotices.push_back({"XCXC"_4, 0, 1, kResourceChanged});
+  fNotices.push_back({"XCXC"_4, 0, 1, ResourceNotice::kChanged});
   fAnnouncement = -1;
 }
 
@@ -82,30 +72,31 @@ void Client::SendPushed(Session& session) {
       block.U8(notice.kind);
       block.U8(0);
     }
-    send(kPushedNotices, block, block.Size());
+    send(kResourceNotices, block, block.Size());
   }
   if (!fStructureChanges.empty()) {
     ByteWriter block;
-    for (const std::string& record : std::exchange(fStructureChanges, {})) block.Bytes(record);
-    send(kPushedChanges, block, block.Size());
+    for (const StructureChangeRecord& record : std::exchange(fStructureChanges, {}))
+      block.Put(record);
+    send(kStructureChanges, block, block.Size());
   }
   if (const auto seconds = std::exchange(fAnnouncement, {}))
-    send(kPushedAnnouncement, ByteWriter(), uint32_t(*seconds));
+    send(kAnnouncement, ByteWriter(), uint32_t(*seconds));
 }
 
 bool Client::ReceivePacket(const PacketHeader& header, std::string message) {
   const auto session = fSessions.find(header.channel);
   switch (header.kind) {
-    case kOpenChannel: return session == fSessions.end() && OpenChannel(header.channel);
-    case kCloseChannel:
+    case kOpenPacket: return session == fSessions.end() && OpenChannel(header.channel);
+    case kClosePacket:
       if (session != fSessions.end()) fSessions.erase(session);
       fStream.DropUnsent(header.channel);
       return true;
-    case kMessage:
+    case kMessagePacket:
       return session == fSessions.end() || session->second->Deliver(std::move(message));
-    case kKeepAlive:
-    case kKeepAliveOld:
-      fStream.SendPacket(kKeepAlive, header.channel, header.length);
+    case kKeepAlivePacket:
+    case kOldKeepAlivePacket:
+      fStream.SendPacket(kKeepAlivePacket, header.channel, header.length);
       fStream.Flush();
       return true;
     default: return false;
@@ -132,4 +123,4 @@ void Client::ConnectionLost() {
   fServer.loop.Soon([&server = fServer, id = fID] { server.EndClient(id); });
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -8,22 +8,11 @@
 #include <string>
 #include <vector>
 
+#include "net/protocol/notices.h"
 #include "server/packets.h"
 #include "server/session.h"
 
-namespace zv {
-
-enum NoticeKind : uint8_t { kResourceChanged = 1, kResourceAdded = 2, kResourceRemoved = 3 };
-
-struct ResourceNotice {
-  uint32_t type;
-  int16_t id;
-  int32_t file;
-  NoticeKind kind;
-  bool operator==(const ResourceNotice&) const = default;
-};
-
-constexpr size_t kStructureChangeSize = 50;
+namespace zv::server {
 
 class Client : public PacketReceiver {
  public:
@@ -45,7 +34,7 @@ class Client : public PacketReceiver {
 
   // Kept until the next reply to one of the client's identified sessions, and sent ahead of it.
   void Notify(const ResourceNotice& notice);
-  void NotifyStructureChange(std::string_view record);
+  void NotifyStructureChange(const StructureChangeRecord& record);
   void Announce(int32_t seconds) { fAnnouncement = seconds; }  // -1 takes the last one back
   void SendPushed(Session& session);
   void PushForTest();
@@ -67,8 +56,8 @@ class Client : public PacketReceiver {
   std::map<uint16_t, std::unique_ptr<Session>> fSessions;
   bool fWantsNotices = false;
   std::vector<ResourceNotice> fNotices;
-  std::vector<std::string> fStructureChanges;
+  std::vector<StructureChangeRecord> fStructureChanges;
   std::optional<int32_t> fAnnouncement;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -7,7 +7,7 @@
 #include "server/text_order.h"
 #include "server/values.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr size_t kNameWidth = 32;
@@ -112,7 +112,7 @@ void WriteFile(Store& store, const FileKey& key, std::string_view data) {
 FileKey ReadFileHeader(Call& call) {
   call.body.Skip(34);
   const int32_t first = call.body.S32(), second = call.body.S32();
-  const bool hasName = call.body.U8() == kWireText;
+  const bool hasName = call.body.U8() == kZvText;
   const std::string_view name = call.body.Bytes(call.body.U16());
   if (!hasName) call.body.Fail();
   return {"file " + TextKey(name), first, second};
@@ -152,21 +152,21 @@ Result TellWhetherFileExists(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {107, "readfile", 45, SendFile},
-    {108, "writefile", 45, ReceiveFile},
-    {109, "readdata", 8, SendData},
-    {110, "writedata", 8, ReceiveData},
-    {133, "existfile", 42, TellWhetherFileExists},
-    {146, "ExecOnServer", 0, StartNoProcess},
-    {173, "registerclient", 64, Register},
-    {174, "unregisterclient", 64, Unregister},
-    {175, "getregclients", 0, ListHelpers},
-    {176, "execonclient", 134, CallMethod},
-    {177, "getproctoexec", 0, SendMethodCall},
+    {req_readfile, 45, SendFile},
+    {req_writefile, 45, ReceiveFile},
+    {req_readdata, 8, SendData},
+    {req_writedata, 8, ReceiveData},
+    {req_existfile, 42, TellWhetherFileExists},
+    {req_ExecOnServer, 0, StartNoProcess},
+    {req_registerclient, 64, Register},
+    {req_unregisterclient, 64, Unregister},
+    {req_getregclients, 0, ListHelpers},
+    {req_execonclient, 134, CallMethod},
+    {req_getproctoexec, 0, SendMethodCall},
 };
 
 }  // namespace
 
 std::span<const Request> ClientRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -8,7 +8,7 @@
 
 #include "platform/base/text_encodings.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr int16_t kFirstSubtable = 10001;
@@ -18,19 +18,20 @@ constexpr struct {
   FieldType type;
   const char* name;
 } kTypes[] = {
-    {kAlpha, "alpha"},     {kReal, "real"},       {kText, "text"},         {kPicture, "picture"},
-    {kDate, "date"},       {kBoolean, "boolean"}, {kSubtable, "subtable"}, {kInteger, "integer"},
-    {kLongint, "longint"}, {kTime, "time"},       {kInteger64, "int64"},   {kBlob, "blob"},
+    {kAlphaField, "alpha"},       {kRealField, "real"},       {kTextField, "text"},
+    {kPictureField, "picture"},   {kDateField, "date"},       {kBooleanField, "boolean"},
+    {kSubtableField, "subtable"}, {kIntegerField, "integer"}, {kLongintField, "longint"},
+    {kTimeField, "time"},         {kInteger64Field, "int64"}, {kBlobField, "blob"},
 };
 
 constexpr struct {
   const char* word;
   uint8_t attributes, relation;
 } kFieldWords[] = {
-    {"indexed", kIndexed, 0},        {"unique", kUnique | kIndexed, 0},
-    {"mandatory", kMandatory, 0},    {"invisible", kInvisible, 0},
-    {"auto-one", 0, kAutoManyToOne}, {"auto-many", 0, kAutoOneToMany},
-    {"copy", 0, kCopyIntoNew},
+    {"indexed", kFieldIndexed, 0},           {"unique", kFieldUnique | kFieldIndexed, 0},
+    {"mandatory", kFieldMandatory, 0},       {"invisible", kFieldInvisible, 0},
+    {"auto-one", 0, kRelationAutoManyToOne}, {"auto-many", 0, kRelationAutoOneToMany},
+    {"copy", 0, kRelationFillsNewRecords},
 };
 
 struct Token {
@@ -193,7 +194,7 @@ class Parser {
 
   void ReadTable() {
     const int number = int(fDatabase.tables.size()) + 1;
-    if (number > kMostTables) fScanner.Fail("too many tables");
+    if (number > kMaxTables) fScanner.Fail("too many tables");
     fScanner.Number(number, number);
     TableDefinition table;
     table.number = table.forms = int16_t(number);
@@ -211,7 +212,7 @@ class Parser {
 
   FieldDefinition ReadField(size_t fieldsBefore, int depth) {
     const int number = int(fieldsBefore) + 1;
-    if (number > kMostFields) fScanner.Fail("too many fields");
+    if (number > kMaxRecordFields) fScanner.Fail("too many fields");
     fScanner.Number(number, number);
     FieldDefinition field;
     field.name = fScanner.Text();
@@ -220,14 +221,14 @@ class Parser {
                                      [&](const auto& entry) { return entry.name == type; });
     if (found == std::end(kTypes)) fScanner.Fail("\"" + type + "\" is no type");
     field.type = found->type;
-    if (field.type == kAlpha) field.alphaLength = int16_t(fScanner.Number(2, 80));
-    if (field.type == kSubtable) field.subtable = ReadSubtable(depth + 1);
+    if (field.type == kAlphaField) field.alphaLength = int16_t(fScanner.Number(2, 80));
+    if (field.type == kSubtableField) field.subtable = ReadSubtable(depth + 1);
     while (fScanner.Peek().kind == Token::kWord) ReadFieldWord(field);
     return field;
   }
 
   int16_t ReadSubtable(int depth) {
-    if (depth > kDeepestPath) fScanner.Fail("subtables lie too deep");
+    if (depth > kMaxSubtableDepth) fScanner.Fail("subtables lie too deep");
     const auto place = fDatabase.subtables.size();
     const auto id = int16_t(kFirstSubtable + int(place));
     fDatabase.subtables.push_back({id, {}});
@@ -252,7 +253,7 @@ class Parser {
     if (fScanner.TakeWord("choices")) {
       field.choices =
           int16_t(fScanner.Peek().kind == Token::kText ? ChoiceNumber(fScanner.Text()) : 0);
-      field.attributes |= kHasChoices;
+      field.attributes |= kFieldHasChoiceList;
       return;
     }
     const std::string word = fScanner.Take(Token::kWord, "a property");
@@ -271,8 +272,8 @@ class Parser {
     if (!(reader >> field.relatedTable >> point >> field.relatedField) || point != '.' ||
         !reader.eof())
       fScanner.Fail("table.field expected");
-    field.relation |= kIsRelated;
-    field.attributes |= kIndexed;
+    field.relation |= kRelationPresent;
+    field.attributes |= kFieldIndexed;
   }
 
   int ChoiceNumber(const std::string& name) {
@@ -450,4 +451,4 @@ std::string FromDatabaseText(std::string_view text) {
   return utf8;
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -26,7 +26,7 @@
 
 #include "server/schema.h"
 
-namespace zv {
+namespace zv::server {
 
 struct TextFault : std::runtime_error {
   using std::runtime_error::runtime_error;
@@ -94,4 +94,4 @@ std::string ReadWholeFile(const std::string& path);
 std::string ToDatabaseText(std::string_view utf8);
 std::string FromDatabaseText(std::string_view text);
 
-}  // namespace zv
+}  // namespace zv::server

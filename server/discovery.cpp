@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr std::string_view kServiceName = "Zv Server";
@@ -66,4 +66,4 @@ void Discovery::AnswerAll() {
   }
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -7,7 +7,7 @@
 
 #include "server/loop.h"
 
-namespace zv {
+namespace zv::server {
 
 class Discovery {
  public:
@@ -25,4 +25,4 @@ class Discovery {
   std::string fAnswer;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -3,7 +3,7 @@
 #include "server/records.h"
 #include "server/resources.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 std::string Quoted(std::string_view text) {
@@ -25,21 +25,21 @@ std::string RecordText(const RecordView& record);
 std::string ValueText(const RecordView::Field& field) {
   const Value value = ReadValue(field.type, field.value);
   switch (field.type) {
-    case kAlpha:
-    case kText: return Quoted(value.text);
-    case kReal: return ConvertValue(value, kText).text;
-    case kDate: {
+    case kAlphaField:
+    case kTextField: return Quoted(value.text);
+    case kRealField: return ConvertValue(value, kTextField).text;
+    case kDateField: {
       const Date date = DateOf(value);
       return ThreeNumbers(date.year, '-', date.month, date.day);
     }
-    case kBoolean: return value.integer ? "yes" : "no";
-    case kTime: {
+    case kBooleanField: return value.integer ? "yes" : "no";
+    case kTimeField: {
       const auto seconds = int(value.integer);
       return ThreeNumbers(seconds / 3600, ':', seconds / 60 % 60, seconds % 60);
     }
-    case kPicture:
-    case kBlob: return std::to_string(field.value.size()) + " bytes";
-    case kSubtable: {
+    case kPictureField:
+    case kBlobField: return std::to_string(field.value.size()) + " bytes";
+    case kSubtableField: {
       std::string text = "{";
       for (const RecordView& subrecord : field.subrecords) text += " " + RecordText(subrecord);
       return text + " }";
@@ -69,7 +69,7 @@ std::string DumpDatabase(const std::string& path) {
   Records records(store, schema);
   std::string text = "database " + Quoted(store.Meta("name")) + "\n";
   for (int table = 1; table <= schema.TableCount(); ++table) {
-    const TableEntry& entry = schema.Table(table);
+    const SchemaTable& entry = schema.Table(table);
     text += "table " + std::to_string(table) + " " + Quoted(entry.name) + "\n";
     for (size_t i = 0; i < entry.fields.fields.size(); ++i) {
       const FieldDefinition& field = entry.fields.fields[i];
@@ -83,4 +83,4 @@ std::string DumpDatabase(const std::string& path) {
   return text;
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -6,13 +6,13 @@
 
 #include "platform/base/clock.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
-bool IsIndexable(FieldType type) { return type != kSubtable && !IsLongType(type); }
+bool IsIndexable(FieldType type) { return type != kSubtableField && !IsHandleField(type); }
 
 bool WantsIndex(const FieldDefinition& field) {
-  return IsIndexable(field.type) && field.attributes & (kIndexed | kUnique);
+  return IsIndexable(field.type) && field.attributes & (kFieldIndexed | kFieldUnique);
 }
 
 // A client that leaves in the middle doesn't leave half an index behind.
@@ -81,7 +81,7 @@ void ChangeField(Server& server, int table, const FieldPath& path,
   server.resources.Put(kStructureFile, kTableType, id, WriteTable(*definition), now);
   write.Commit();
   server.ReadSchema();
-  server.NotifyClients({kTableType, id, kStructureFile, kResourceChanged}, nullptr);
+  server.NotifyClients({kTableType, id, kStructureFile, ResourceNotice::kChanged}, nullptr);
 }
 
 }  // namespace
@@ -104,7 +104,8 @@ void MatchIndexes(Server& server, Session* session) {
   std::vector<Wanted> wanted;
   server.schema.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
     if (WantsIndex(field))
-      wanted.push_back({table, path, field.index, field.type, (field.attributes & kUnique) != 0});
+      wanted.push_back(
+          {table, path, field.index, field.type, (field.attributes & kFieldUnique) != 0});
   });
 
   Indexes& indexes = server.records.GetIndexes();
@@ -127,7 +128,7 @@ void MatchIndexes(Server& server, Session* session) {
     if (reference == field.reference) continue;
     ChangeField(server, field.table, field.path, [&](FieldDefinition& definition) {
       definition.index = reference;
-      definition.attributes |= kIndexed;
+      definition.attributes |= kFieldIndexed;
     });
   }
 }
@@ -136,13 +137,13 @@ void SetIndexed(Server& server, Session& session, int table, const FieldPath& pa
                 bool isIndexed) {
   ChangeField(server, table, path, [&](FieldDefinition& definition) {
     if (isIndexed) {
-      definition.attributes |= kIndexed;
+      definition.attributes |= kFieldIndexed;
     } else {
-      definition.attributes = uint8_t(definition.attributes & ~(kIndexed | kUnique));
+      definition.attributes = uint8_t(definition.attributes & ~(kFieldIndexed | kFieldUnique));
       definition.index = kNoIndex;
     }
   });
   MatchIndexes(server, &session);
 }
 
-}  // namespace zv
+}  // namespace zv::server

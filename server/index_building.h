@@ -4,7 +4,7 @@
 
 #include "server/server.h"
 
-namespace zv {
+namespace zv::server {
 
 // Builds indexes for fields that want one, drops those of fields that don't any more, and writes
 // the indexes' references into the definitions. Lets others run meanwhile when it works for a
@@ -17,4 +17,4 @@ int16_t DefinitionOf(const Schema& schema, int table, const FieldPath& path);
 // Sets a field's attribute and lets MatchIndexes do the rest.
 void SetIndexed(Server& server, Session& session, int table, const FieldPath& path, bool isIndexed);
 
-}  // namespace zv
+}  // namespace zv::server

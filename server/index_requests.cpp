@@ -3,7 +3,7 @@
 #include "server/index_building.h"
 #include "server/requests.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr int16_t kFirstEncodedField = -11;  // and down: -field - 10
@@ -39,13 +39,13 @@ Result DropFieldIndex(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {47, "dropindex", 2, DropIndex},
-    {48, "creindex", 4, CreateIndex},
-    {115, "curremoveindex", 8, DropFieldIndex},
+    {req_dropindex, 2, DropIndex},
+    {req_creindex, 4, CreateIndex},
+    {req_curremoveindex, 8, DropFieldIndex},
 };
 
 }  // namespace
 
 std::span<const Request> IndexRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

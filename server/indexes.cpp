@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 // Sorts behind every key that begins with `prefix`.
@@ -128,4 +128,4 @@ std::vector<int32_t> Indexes::Search(const Index& index, std::optional<std::stri
   return records;
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -10,7 +10,7 @@
 #include "server/schema.h"
 #include "server/store.h"
 
-namespace zv {
+namespace zv::server {
 
 class Indexes {
  public:
@@ -54,4 +54,4 @@ class Indexes {
   bool fIsLoaded = false;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -8,7 +8,7 @@
 #include "server/requests.h"
 #include "server/server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr uint32_t kServerVersion = 0xF0010807;
@@ -40,7 +40,8 @@ bool IsTrusted(Call& call, int16_t user) {
   return std::any_of(sessions.begin(), sessions.end(), [&](const auto& entry) {
     const Session& other = *entry.second;
     return &other != &call.session && other.hasLoggedIn &&
-           (other.hasProvenPassword || (user == kDesigner && !call.server.users.NeedsPassword()));
+           (other.hasProvenPassword ||
+            (user == kDesignerUser && !call.server.users.NeedsPassword()));
   });
 }
 
@@ -245,44 +246,44 @@ Result SendStructure(Call& call) {
 }
 
 Result TellOfStructureChange(Call& call) {
-  const std::string_view record = call.body.Bytes(kStructureChangeSize);
+  const auto record = call.body.Get<StructureChangeRecord>();
   for (const auto& [id, client] : call.server.Clients())
     if (client.get() != &call.session.GetClient()) client->NotifyStructureChange(record);
   return kDone;
 }
 
 constexpr Request kRequests[] = {
-    {1, "closeconnect", 0, Hello},
-    {38, "flushcache", 0, FlushCache},
-    {41, "hello", 0, Hello},
-    {46, "userinfo", 2, DescribeProcess},
-    {60, "gettabpack", 0, NothingKnown},
-    {72, "doisdialogpass", 0, NeedsLogin},
-    {101, "nbusers", 0, CountClients},
-    {102, "nbuserprocess", 0, CountProcesses},
-    {111, "setlogfile", 1, SetLogFile},
-    {112, "fullbackup", 0, FullBackup},
-    {117, "getcheckres", 0, StructureCheck},
-    {121, "getindresstruct", 0, SendStructure},
-    {126, "currentdate", 0, CurrentDate},
-    {127, "currenttime", 0, CurrentTime},
-    {132, "updatemodulepass", 0, NothingKnown},
-    {143, "GetZvXCatInfo", 4, ListFiles},
-    {144, "GetFileFinder", 36, SendFile},
-    {147, "findtask", 1, FindProcess},
-    {163, "addinfostruct", kStructureChangeSize, TellOfStructureChange},
-    {172, "dbparam", 12, DatabaseParameter},
-    {185, "dataname", 0, DataName},
-    {188, "serverusage", 0, ServerUsage},
-    {190, "isdatabaselocked", 0, IsDatabaseLocked},
-    {196, "sendid2", 128, SendIdentity},
-    {197, "GetBackupInfo", 0, NothingKnown},
-    {198, "GetRestoreInfo", 0, NothingKnown},
-    {199, "logname", 0, LogName},
+    {req_closeconnect, 0, Hello},
+    {req_flushcache, 0, FlushCache},
+    {req_hello, 0, Hello},
+    {req_userinfo, 2, DescribeProcess},
+    {req_gettabpack, 0, NothingKnown},
+    {req_doisdialogpass, 0, NeedsLogin},
+    {req_nbusers, 0, CountClients},
+    {req_nbuserprocess, 0, CountProcesses},
+    {req_setlogfile, 1, SetLogFile},
+    {req_fullbackup, 0, FullBackup},
+    {req_getcheckres, 0, StructureCheck},
+    {req_getindresstruct, 0, SendStructure},
+    {req_currentdate, 0, CurrentDate},
+    {req_currenttime, 0, CurrentTime},
+    {req_updatemodulepass, 0, NothingKnown},
+    {req_GetZvXCatInfo, 4, ListFiles},
+    {req_GetFileFinder, 36, SendFile},
+    {req_findtask, 1, FindProcess},
+    {req_addinfostruct, sizeof(StructureChangeRecord), TellOfStructureChange},
+    {req_dbparam, 12, DatabaseParameter},
+    {req_dataname, 0, DataName},
+    {req_serverusage, 0, ServerUsage},
+    {req_isdatabaselocked, 0, IsDatabaseLocked},
+    {req_sendid2, 128, SendIdentity},
+    {req_GetBackupInfo, 0, NothingKnown},
+    {req_GetRestoreInfo, 0, NothingKnown},
+    {req_logname, 0, LogName},
 };
 
 }  // namespace
 
 std::span<const Request> InformationRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace zv {
+namespace zv::server {
 
 Locks::Lock* Locks::Find(int16_t process, int table, int32_t record) {
   const auto found = fLocks.find({table, record});
@@ -101,4 +101,4 @@ bool Locks::IsHeldByOther(int16_t process, int table, int32_t record) const {
   return holder != 0 && holder != process;
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -6,7 +6,7 @@
 #include <map>
 #include <utility>
 
-namespace zv {
+namespace zv::server {
 
 class Locks {
  public:
@@ -42,4 +42,4 @@ class Locks {
   std::map<Key, Lock> fLocks;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -8,7 +8,7 @@
 #include <stdexcept>
 #include <utility>
 
-namespace zv {
+namespace zv::server {
 
 Loop::Loop() : fPoll(epoll_create1(EPOLL_CLOEXEC)) {
   if (fPoll < 0) throw std::runtime_error("no event queue");
@@ -74,4 +74,4 @@ void Loop::Run() {
   }
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -9,7 +9,7 @@
 #include <memory>
 #include <vector>
 
-namespace zv {
+namespace zv::server {
 
 class Loop {
  public:
@@ -47,4 +47,4 @@ class Loop {
   std::vector<std::function<void()>> fSoon;
 };
 
-}  // namespace zv
+}  // namespace zv::server

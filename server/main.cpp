@@ -9,7 +9,7 @@
 #include "server/building.h"
 #include "server/server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr char kUsage[] =
@@ -116,15 +116,15 @@ void Execute(const CommandLine& line) {
 }
 
 }  // namespace
-}  // namespace zv
+}  // namespace zv::server
 
 int main(int count, char** words) {
   std::signal(SIGPIPE, SIG_IGN);  // whoever reads the messages may be gone
   try {
-    zv::Execute(zv::Parse(zv::SplitWords(count, words)));
+    zv::server::Execute(zv::server::Parse(zv::server::SplitWords(count, words)));
     return 0;
-  } catch (const zv::BadUsage&) {
-    std::fputs(zv::kUsage, stderr);
+  } catch (const zv::server::BadUsage&) {
+    std::fputs(zv::server::kUsage, stderr);
     return 2;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "zvserver: %s\n", error.what());

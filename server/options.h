@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-namespace zv {
+namespace zv::server {
 
 struct Options {
   std::string database;
@@ -25,4 +25,4 @@ struct Options {
   bool traces = false;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -9,17 +9,10 @@
 #include <cstring>
 #include <utility>
 
-namespace zv {
+namespace zv::server {
 namespace {
 
-constexpr uint8_t kMarks[4] = {1, 2, 3, 4};
 constexpr size_t kMostUnsentBytes = 64 << 20;
-
-bool HasAnyMark(const PacketHeader& header) {
-  for (int i = 0; i < 4; ++i)
-    if (header.marks[i] == kMarks[i]) return true;
-  return false;
-}
 
 }  // namespace
 
@@ -42,8 +35,7 @@ void PacketStream::Queue(uint16_t channel, std::string_view bytes) {
 
 void PacketStream::SendPacket(PacketKind kind, uint16_t channel, uint32_t length,
                               std::string_view message) {
-  PacketHeader header{kind, 0, beu16(channel), beu32(length), {}};
-  std::memcpy(header.marks, kMarks, sizeof kMarks);
+  const PacketHeader header(kind, channel, length);
   fOut.append(reinterpret_cast<const char*>(&header), sizeof header);
   Queue(channel, message);
 }
@@ -129,8 +121,8 @@ bool PacketStream::TakeBytes(std::string_view bytes) {
 }
 
 bool PacketStream::FinishHeader() {
-  if (!HasAnyMark(fHeader)) return false;
-  if (fHeader.kind != kMessage) return FinishMessage();
+  if (!fHeader.IsValid()) return false;
+  if (fHeader.kind != kMessagePacket) return FinishMessage();
   return fHeader.length <= kLongestMessage && (fHeader.length > 0 || FinishMessage());
 }
 
@@ -139,4 +131,4 @@ bool PacketStream::FinishMessage() {
   return fReceiver->ReceivePacket(fHeader, std::exchange(fMessage, {}));
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -7,28 +7,10 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/base/types.h"
+#include "net/protocol/packet_header.h"
 #include "server/loop.h"
 
-namespace zv {
-
-enum PacketKind : uint8_t {
-  kOpenChannel = 1,
-  kCloseChannel = 2,
-  kMessage = 3,
-  kKeepAliveOld = 7,
-  kReconnection = 66,
-  kKeepAlive = 249,
-};
-
-struct PacketHeader {
-  uint8_t kind;
-  uint8_t unused;
-  beu16 channel;
-  beu32 length;  // of a message; keep-alive: the sender's interval in ticks
-  uint8_t marks[4];
-};
-static_assert(sizeof(PacketHeader) == 12);
+namespace zv::server {
 
 constexpr size_t kLongestMessage = 256 << 20;
 
@@ -53,7 +35,9 @@ class PacketStream {
   void SetReceiver(PacketReceiver* receiver) { fReceiver = receiver; }
 
   // Queued until Flush. The first bytes of a connection belong to no packet.
-  void SendGreeting(std::string_view bytes) { Queue(0, bytes); }
+  void SendGreeting(const Greeting& greeting) {
+    Queue(0, {reinterpret_cast<const char*>(&greeting), sizeof greeting});
+  }
   void SendPacket(PacketKind kind, uint16_t channel, uint32_t length,
                   std::string_view message = {});
   void Flush();
@@ -91,4 +75,4 @@ class PacketStream {
   bool fWaitsToWrite = false;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -4,7 +4,7 @@
 
 #include "server/server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr auto kReportInterval = std::chrono::milliseconds(250);
@@ -39,4 +39,4 @@ bool WorkBeforeClient(Call& call, int32_t maximum, const std::function<void(Prog
   return isDone && goesOn && !progress.IsStopped();
 }
 
-}  // namespace zv
+}  // namespace zv::server

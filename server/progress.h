@@ -7,7 +7,7 @@
 
 #include "server/session.h"
 
-namespace zv {
+namespace zv::server {
 
 class Progress {
  public:
@@ -32,4 +32,4 @@ class Progress {
 // the work or the storage failed: its result is void then.
 bool WorkBeforeClient(Call& call, int32_t maximum, const std::function<void(Progress&)>& work);
 
-}  // namespace zv
+}  // namespace zv::server

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr int kMostLines = 4096;
@@ -17,20 +17,20 @@ enum : uint8_t { kNoValue = 5 };
 FieldPath PathOfLine(const Schema& schema, int table, int16_t field, ByteReader way) {
   if (field >= 0) return {field};
   FieldPath inner;
-  const int depth = std::clamp<int>(way.S16(), 0, kDeepestPath);
+  const int depth = std::clamp<int>(way.S16(), 0, kMaxSubtableDepth);
   for (int i = 0; i < depth; ++i) inner.push_back(way.S16());
   FieldPath path = {int16_t(-field)};
   path.insert(path.end(), inner.begin(), inner.end());
   const FieldDefinition* definition = schema.Field(table, path);
-  if (definition && definition->type != kSubtable) return path;
+  if (definition && definition->type != kSubtableField) return path;
   inner.push_back(int16_t(-field));
   return inner;
 }
 
 Value ReadLineValue(uint8_t type, ByteReader bytes, std::endian order) {
   if (type == kNoValue) return {};
-  if (type == kAlpha || type == kText) return TextValue(std::string(bytes.PString()));
-  return ReadValue(type, bytes.Bytes(size_t(FixedSizeOf(type))), order);
+  if (type == kAlphaField || type == kTextField) return TextValue(std::string(bytes.PString()));
+  return ReadValue(type, bytes.Bytes(size_t(FieldDataSize(type))), order);
 }
 
 // Negative, 0 or positive; meaningless between kinds that don't compare.
@@ -47,12 +47,12 @@ bool AreComparable(const Value& a, const Value& b) {
 
 // What the comparison asks of a text, as a pattern.
 std::string PatternOf(const QueryLine& line) {
-  const bool isInside = line.comparison == kContains || line.comparison == kLacks;
+  const bool isInside = line.comparison == kContains || line.comparison == kContainsNot;
   return isInside ? kWildcard + line.value.text + kWildcard : line.value.text;
 }
 
 bool MatchesText(const QueryLine& line, const TextPattern& pattern, const Value& value) {
-  const bool isNegated = line.comparison == kNotEqual || line.comparison == kLacks;
+  const bool isNegated = line.comparison == kIsNotEqual || line.comparison == kContainsNot;
   return pattern.Matches(value.text) != isNegated;
 }
 
@@ -63,7 +63,7 @@ class Condition {
       : fLine(line), fSchema(records.GetSchema()), fPattern(PatternOf(line)) {
     if (line.table == table) return;
     QueryBlock other{line.table, true, {line}};
-    other.lines[0].conjunction = kFirst;
+    other.lines[0].conjunction = kFirstLine;
     const RecordSet matching = FindRecords(records, other, nullptr, 0, progress);
     fRelated = RelatedRecords(records, line.table, matching, table, progress);
   }
@@ -88,11 +88,11 @@ class Condition {
     std::optional<std::string> from, to;
     const bool isText = fLine.value.kind == Value::kText;
     switch (fLine.comparison) {
-      case kEqual: from = to = isText ? fPattern.Beginning() : fLine.value.Key(); break;
-      case kGreater:
-      case kGreaterOrEqual: from = fLine.value.Key(); break;
-      case kLess:
-      case kLessOrEqual: to = fLine.value.Key(); break;
+      case kIsEqual: from = to = isText ? fPattern.Beginning() : fLine.value.Key(); break;
+      case kIsGreater:
+      case kIsGreaterOrEqual: from = fLine.value.Key(); break;
+      case kIsLess:
+      case kIsLessOrEqual: to = fLine.value.Key(); break;
       default: return {};
     }
     std::vector<int32_t> found = indexes.Search(*index, from, to);
@@ -103,7 +103,7 @@ class Condition {
  private:
   bool IsPatternMatch(const Value& value) const {
     return value.kind == Value::kText && fLine.value.kind == Value::kText &&
-           (fLine.comparison <= kNotEqual || fLine.comparison >= kContains);
+           (fLine.comparison <= kIsNotEqual || fLine.comparison >= kContains);
   }
 
   const QueryLine& fLine;
@@ -114,14 +114,14 @@ class Condition {
 
 bool Combine(uint8_t conjunction, bool soFar, bool next) {
   switch (conjunction) {
-    case kOr: return soFar || next;
-    case kExcept: return soFar && !next;
+    case kOrLine: return soFar || next;
+    case kExceptLine: return soFar && !next;
     default: return soFar && next;
   }
 }
 
 // The first line has nothing before it to be combined with.
-bool StartOf(uint8_t conjunction) { return conjunction != kOr; }
+bool StartOf(uint8_t conjunction) { return conjunction != kOrLine; }
 
 // Few enough to look at each; empty when every record must be looked at.
 std::optional<RecordSet> CandidatesOf(SessionRecords& records, const QueryBlock& query,
@@ -130,9 +130,9 @@ std::optional<RecordSet> CandidatesOf(SessionRecords& records, const QueryBlock&
   if (!StartOf(query.lines[0].conjunction)) soFar.emplace();
   for (size_t i = 0; i < conditions.size(); ++i) {
     const uint8_t conjunction = query.lines[i].conjunction;
-    if (conjunction == kExcept) continue;
+    if (conjunction == kExceptLine) continue;
     const auto next = conditions[i].Candidates(records);
-    if (conjunction == kOr) {
+    if (conjunction == kOrLine) {
       if (soFar && next)
         soFar = Union(*soFar, *next);
       else
@@ -169,7 +169,7 @@ Result ReadQueryBlock(const Schema& schema, ByteReader& body, std::endian order,
         PathOfLine(schema, line.table, field,
                    signedCount < 0 ? ways.Block(kWaySize) : ByteReader(std::string_view()));
     const FieldDefinition* definition = schema.Field(line.table, line.field);
-    if (!definition || definition->type == kSubtable) return kOutOfRange;
+    if (!definition || definition->type == kSubtableField) return kOutOfRange;
     if (type != kNoValue && line.value.kind == Value::kNothing) return kOutOfRange;
     block.lines.push_back(std::move(line));
   }
@@ -182,19 +182,20 @@ bool Matches(const QueryLine& line, const Value& value) {
     // Somebody may look for a number in a text field.
     if (value.kind != Value::kText || line.value.kind == Value::kNothing) return false;
     QueryLine inText = line;
-    inText.value = ConvertValue(line.value, kText);
+    inText.value = ConvertValue(line.value, kTextField);
     return Matches(inText, value);
   }
-  if (value.kind == Value::kText && (line.comparison <= kNotEqual || line.comparison >= kContains))
+  if (value.kind == Value::kText &&
+      (line.comparison <= kIsNotEqual || line.comparison >= kContains))
     return MatchesText(line, TextPattern(PatternOf(line)), value);
   const int order = Compare(value, line.value);
   switch (line.comparison) {
-    case kEqual: return order == 0;
-    case kNotEqual: return order != 0;
-    case kGreater: return order > 0;
-    case kGreaterOrEqual: return order >= 0;
-    case kLess: return order < 0;
-    case kLessOrEqual: return order <= 0;
+    case kIsEqual: return order == 0;
+    case kIsNotEqual: return order != 0;
+    case kIsGreater: return order > 0;
+    case kIsGreaterOrEqual: return order >= 0;
+    case kIsLess: return order < 0;
+    case kIsLessOrEqual: return order <= 0;
     default: return false;
   }
 }
@@ -245,7 +246,7 @@ std::vector<int32_t> SortRecords(SessionRecords& records, const QueryBlock& keys
     for (size_t i = 0; i < keys.lines.size(); ++i) {
       const int difference = values[a][i].compare(values[b][i]);
       if (difference != 0)
-        return keys.lines[i].comparison == kDescending ? difference > 0 : difference < 0;
+        return keys.lines[i].comparison == kSortDown ? difference > 0 : difference < 0;
     }
     return false;
   });
@@ -255,4 +256,4 @@ std::vector<int32_t> SortRecords(SessionRecords& records, const QueryBlock& keys
   return sorted;
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -2,23 +2,10 @@
 
 // Queries and sorts: lines of conditions or keys, as clients send them.
 
+#include "net/protocol/query_records.h"
 #include "server/relations.h"
 
-namespace zv {
-
-enum Comparison : uint8_t {
-  kEqual = 1,
-  kNotEqual = 2,
-  kGreater = 3,
-  kGreaterOrEqual = 4,
-  kLess = 5,
-  kLessOrEqual = 6,
-  kContains = 7,
-  kLacks = 8,
-};
-constexpr uint8_t kAscending = 3, kDescending = 5;  // in the same place, when sorting
-
-enum Conjunction : uint8_t { kFirst = 0, kAnd = 1, kOr = 2, kExcept = 3 };
+namespace zv::server {
 
 struct QueryLine {
   int table;
@@ -47,4 +34,4 @@ RecordSet FindRecords(SessionRecords& records, const QueryBlock& query,
 std::vector<int32_t> SortRecords(SessionRecords& records, const QueryBlock& keys,
                                  const std::vector<int32_t>& given, Progress& progress);
 
-}  // namespace zv
+}  // namespace zv::server

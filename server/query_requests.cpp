@@ -7,7 +7,7 @@
 #include "server/requests.h"
 #include "server/values.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 // Puts what a search found where the user wants it.
@@ -99,11 +99,11 @@ Result FindKey(Call& call) {
   const int16_t reference = call.body.S16();
   const Indexes::Index* index = call.server.records.GetIndexes().Find(reference);
   if (!index) return kOutOfRange;
-  const bool isText = type == kAlpha || type == kText;
-  QueryLine line{index->table, index->path, kEqual, kFirst, {}};
-  line.value = isText
-                   ? TextValue(std::string(bytes.PString()))
-                   : ReadValue(type, bytes.Bytes(size_t(FixedSizeOf(type))), call.session.Order());
+  const bool isText = type == kAlphaField || type == kTextField;
+  QueryLine line{index->table, index->path, kIsEqual, kFirstLine, {}};
+  line.value =
+      isText ? TextValue(std::string(bytes.PString()))
+             : ReadValue(type, bytes.Bytes(size_t(FieldDataSize(type))), call.session.Order());
   SessionRecords records(call.session);
   Progress progress(call.session);
   const RecordSet found = FindRecords(records, {line.table, true, {line}}, nullptr, 0, progress);
@@ -122,7 +122,7 @@ Result SearchValues(Call& call) {
   ByteReader reference = call.body;
   reference.Skip(2);
   const int16_t field = reference.S16(), table = reference.S16();
-  const int depth = std::clamp<int>(reference.S16(), 0, kDeepestPath - 1);
+  const int depth = std::clamp<int>(reference.S16(), 0, kMaxSubtableDepth - 1);
   FieldPath path = {field};
   for (int i = 0; i < depth; ++i) path.push_back(reference.S16());
   if (!call.server.schema.Field(table, path)) return kOutOfRange;
@@ -151,8 +151,8 @@ Result SelectFirstKeys(Call& call) {
   if (!call.server.schema.Field(table, {field})) return kOutOfRange;
   SessionRecords records(call.session);
   Progress progress(call.session);
-  const uint8_t order = signedTable < 0 ? kDescending : kAscending;
-  const QueryBlock keys{table, true, {{table, {field}, order, kFirst, {}}}};
+  const uint8_t order = signedTable < 0 ? kSortDown : kSortUp;
+  const QueryBlock keys{table, true, {{table, {field}, order, kFirstLine, {}}}};
   std::vector<int32_t> sorted = SortRecords(records, keys, records.All(table), progress);
   if (count >= 0 && size_t(count) < sorted.size()) sorted.resize(size_t(count));
   call.session.work.tables[table].Select(std::move(sorted));
@@ -242,23 +242,23 @@ Result SendMaximum(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {35, "search", 4, SearchTable},
-    {36, "sort", 4, Sort},
-    {79, "findcle", 90, FindKey},
-    {97, "searchinsel", 4, SearchSelection},
-    {103, "sum", 18, SendSum},
-    {104, "average", 18, SendAverage},
-    {105, "min", 18, SendMinimum},
-    {106, "max", 18, SendMaximum},
-    {124, "scanindex", 8, SelectFirstKeys},
-    {150, "SetSearchLimit", 4, SetSearchLimit},
-    {151, "SetSearchDest", 90, SetSearchDestination},
-    {166, "distinct", 8, SendDistinctValues},
-    {184, "QueryWithArray", 16, SearchValues},
+    {req_search, 4, SearchTable},
+    {req_sort, 4, Sort},
+    {req_findcle, 90, FindKey},
+    {req_searchinsel, 4, SearchSelection},
+    {req_sum, 18, SendSum},
+    {req_average, 18, SendAverage},
+    {req_min, 18, SendMinimum},
+    {req_max, 18, SendMaximum},
+    {req_scanindex, 8, SelectFirstKeys},
+    {req_SetSearchLimit, 4, SetSearchLimit},
+    {req_SetSearchDest, 90, SetSearchDestination},
+    {req_distinct, 8, SendDistinctValues},
+    {req_QueryWithArray, 16, SearchValues},
 };
 
 }  // namespace
 
 std::span<const Request> QueryRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -4,7 +4,7 @@
 
 #include "server/record_stream.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 struct Entry {
@@ -21,11 +21,11 @@ void ReverseNumbers(std::string& data, size_t at, size_t size, int count) {
 // Reals and 8-byte integers travel as they are.
 void ReverseValue(std::string& data, const Entry& entry) {
   switch (entry.type) {
-    case kDate: return ReverseNumbers(data, entry.offset, 2, 3);
-    case kBoolean:
-    case kInteger: return ReverseNumbers(data, entry.offset, 2, 1);
-    case kLongint:
-    case kTime: return ReverseNumbers(data, entry.offset, 4, 1);
+    case kDateField: return ReverseNumbers(data, entry.offset, 2, 3);
+    case kBooleanField:
+    case kIntegerField: return ReverseNumbers(data, entry.offset, 2, 1);
+    case kLongintField:
+    case kTimeField: return ReverseNumbers(data, entry.offset, 4, 1);
     default: return;
   }
 }
@@ -34,7 +34,7 @@ void CopyLongValue(ByteReader& in, ByteWriter& out, uint8_t type) {
   constexpr size_t kPictureHeader = 10;  // five numbers
   const uint32_t size = in.U32();
   std::string bytes(in.Bytes(size));
-  if (type == kPicture && bytes.size() > kPictureHeader) ReverseNumbers(bytes, 0, 2, 5);
+  if (type == kPictureField && bytes.size() > kPictureHeader) ReverseNumbers(bytes, 0, 2, 5);
   out.U32(size);
   out.Bytes(bytes);
 }
@@ -43,7 +43,7 @@ void CopyLongValue(ByteReader& in, ByteWriter& out, uint8_t type) {
 bool CopyRecord(ByteReader& in, ByteWriter& out, int depth) {
   const int16_t marker = in.S16();
   out.U16(uint16_t(marker));
-  if (marker <= 0 || !in.Ok() || depth > kDeepestPath) return false;
+  if (marker <= 0 || !in.Ok() || depth > kMaxSubtableDepth) return false;
   const uint16_t dataSize = in.U16(), count = in.U16();
   const bool hasLongValues = in.U8() != 0, hasSubtables = in.U8() != 0;
   out.U16(dataSize);
@@ -61,11 +61,11 @@ bool CopyRecord(ByteReader& in, ByteWriter& out, int depth) {
   for (const Entry& entry : entries) ReverseValue(data, entry);
   out.Bytes(data);
   for (const Entry& entry : entries)
-    if (hasSubtables && entry.type == kSubtable)
+    if (hasSubtables && entry.type == kSubtableField)
       while (CopyRecord(in, out, depth + 1)) {
       }
   for (const Entry& entry : entries)
-    if (hasLongValues && IsLongType(entry.type) && entry.hasHandle == 1)
+    if (hasLongValues && IsHandleField(entry.type) && entry.hasHandle == 1)
       CopyLongValue(in, out, entry.type);
   return in.Ok();
 }
@@ -81,4 +81,4 @@ std::string InOrder(std::string stream, std::endian order) {
   return CopyRecord(in, out, 0) ? std::string(out.View()) : stream;
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -6,7 +6,7 @@
 #include "server/requests.h"
 #include "server/values.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr int32_t kNewRecord = -3;
@@ -56,7 +56,7 @@ class RelatedLoader {
         fEntries(session.Order()) {}
 
   void Follow(int table, const RecordView& record) {
-    AddToSet(fVisited, table);
+    fVisited.Add(int16_t(table));
     if (fFollowsManyToOne) FollowToOne(table, record);
     if (fFollowsOneToMany) FollowToMany(table, record);
   }
@@ -73,7 +73,7 @@ class RelatedLoader {
         found == switches.fields.end() ? RelationSwitches::Pair() : found->second;
     const uint8_t setting = isManyToOne ? own.manyToOne : own.oneToMany;
     if (setting != RelationSwitches::kAsDefined) return setting == RelationSwitches::kAutomatic;
-    const uint8_t flag = isManyToOne ? kAutoManyToOne : kAutoOneToMany;
+    const uint8_t flag = isManyToOne ? kRelationAutoManyToOne : kRelationAutoOneToMany;
     const FieldDefinition* field = fSchema.Field(relation.table, relation.field);
     return field && field->relation & flag;
   }
@@ -90,8 +90,8 @@ class RelatedLoader {
   void FollowToOne(int table, const RecordView& record) {
     for (const Relation& relation : RelationsFrom(table)) {
       const int related = relation.relatedTable;
-      if (IsInSet(fVisited, related) || !IsAutomatic(relation, true)) continue;
-      AddToSet(fVisited, related);
+      if (fVisited.Has(int16_t(related)) || !IsAutomatic(relation, true)) continue;
+      fVisited.Add(int16_t(related));
       const int32_t number = RelatedRecord(fRecords, relation, record, fProgress);
       Select(related, number < 0 ? RecordSet() : RecordSet{number}, number);
       const LoadedRecord found(fRecords.Load(related, number));
@@ -101,13 +101,13 @@ class RelatedLoader {
 
   void FollowToMany(int table, const RecordView& record) {
     for (int other = 1; other <= fSchema.TableCount(); ++other) {
-      if (IsInSet(fVisited, other)) continue;
+      if (fVisited.Has(int16_t(other))) continue;
       const std::vector<Relation> relations = RelationsFrom(other);
       const auto relation = std::find_if(relations.begin(), relations.end(), [&](const auto& r) {
         return r.relatedTable == table && IsAutomatic(r, false);
       });
       if (relation == relations.end()) continue;
-      AddToSet(fVisited, other);
+      fVisited.Add(int16_t(other));
       Select(
           other,
           RecordsWithValues(fRecords, other, relation->field,
@@ -137,7 +137,7 @@ Result LoadWithRelated(Call& call) {
   const Key key = ReadKey(call);
   const bool manyToOne = call.body.U8() != 0, oneToMany = call.body.U8() != 0;
   TableSet tablesNotToLoad;
-  for (uint8_t& byte : tablesNotToLoad) byte = call.body.U8();
+  for (uint8_t& byte : tablesNotToLoad.bytes) byte = call.body.U8();
   if (!call.body.Ok()) return kMalformed;
   const LoadedRecord record(SessionRecords(call.session).Load(key.table, key.record));
   if (!record.isThere) return kNoSuchRecord;
@@ -261,7 +261,7 @@ Result SendRows(Call& call) {
     const int16_t owner = call.body.S16(), field = call.body.S16();
     sources.emplace_back(records, progress, table, owner, FieldPath{field});
     const auto& definition = sources.back().Definition();
-    if (!definition || definition->type == kSubtable) return kOutOfRange;
+    if (!definition || definition->type == kSubtableField) return kOutOfRange;
     call.reply.U8(CellTypeOf(definition->type));
     const bool isKnown = owner == table || std::any_of(tables.begin(), tables.end(), [&](size_t t) {
                            return sources[t].Table() == owner;
@@ -280,24 +280,17 @@ Result SendRows(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {2, "accesfiche", 6, LoadRecord},
-    {3, "accesfiche_select", 6, LoadRecord},
-    {4, "saverec", 6, SaveRecord},
-    {8, "supfich", 6, DeleteRecord},
-    {10, "liberefiche", 6, ReleaseRecord},
-    {18, "nbrecords", 2, CountRecords},
-    {88, "autosequence", 2, GetSequence},
-    {89, "loadrec", 40, LoadWithRelated},
-    {125, "wholockedrec", 6, WhoHoldsRecord},
-    {134, "cleardejanum", 2, ReturnSequence},
-    {136, "changesurpousse", 6, PushRecord},
-    {137, "changesurpull", 6, PullRecord},
-    {178, "UnlockRecords", 6, ReleaseOthers},
-    {189, "getcacheddisplay_new", 12, SendRows},
+    {req_accesfiche, 6, LoadRecord},       {req_accesfiche_select, 6, LoadRecord},
+    {req_saverec, 6, SaveRecord},          {req_supfich, 6, DeleteRecord},
+    {req_liberefiche, 6, ReleaseRecord},   {req_nbrecords, 2, CountRecords},
+    {req_autosequence, 2, GetSequence},    {req_loadrec, 40, LoadWithRelated},
+    {req_wholockedrec, 6, WhoHoldsRecord}, {req_cleardejanum, 2, ReturnSequence},
+    {req_changesurpousse, 6, PushRecord},  {req_changesurpull, 6, PullRecord},
+    {req_UnlockRecords, 6, ReleaseOthers}, {req_getcacheddisplay_new, 12, SendRows},
 };
 
 }  // namespace
 
 std::span<const Request> RecordRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 template <class Operation>
@@ -68,4 +68,4 @@ RecordSet ReadBits(std::string_view bits, int32_t first, int32_t count) {
   return records;
 }
 
-}  // namespace zv
+}  // namespace zv::server

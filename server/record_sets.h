@@ -7,11 +7,12 @@
 #include <string_view>
 #include <vector>
 
-namespace zv {
+#include "net/protocol/record_format.h"
+
+namespace zv::server {
 
 // Records made in a transaction have numbers of their own until it is validated.
-constexpr int32_t kFirstNewRecord = 18000000;
-constexpr bool IsNewRecord(int32_t record) { return record >= kFirstNewRecord; }
+constexpr bool IsNewRecord(int32_t record) { return record >= kFirstTransactionRecord; }
 
 // Ascending, each number once.
 using RecordSet = std::vector<int32_t>;
@@ -30,4 +31,4 @@ std::string WriteBits(const std::vector<int32_t>& records, int32_t first, int32_
                       size_t bytes);
 RecordSet ReadBits(std::string_view bits, int32_t first, int32_t count);
 
-}  // namespace zv
+}  // namespace zv::server

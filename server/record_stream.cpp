@@ -8,28 +8,14 @@
 #include "platform/base/numbers.h"
 #include "server/text_order.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
-struct StreamHeader {
-  be16 marker;  // 1; 0 ends a list of subrecords
-  be16 dataSize;
-  be16 fieldCount;
-  uint8_t hasLongValues, hasSubtables;
-};
-static_assert(sizeof(StreamHeader) == 8);
-
-struct FieldEntry {
-  uint8_t type, hasHandle;
-  be16 offset;
-};
-static_assert(sizeof(FieldEntry) == 4);
-
-std::string_view ValueInData(ByteReader data, const FieldEntry& entry, bool& isSound) {
-  if (IsLongType(entry.type) || entry.type == kSubtable) return {};
+std::string_view ValueInData(ByteReader data, const RecordFieldEntry& entry, bool& isSound) {
+  if (IsHandleField(entry.type) || entry.type == kSubtableField) return {};
   data.Seek(size_t(uint16_t(entry.offset)));
   const std::string_view value =
-      entry.type == kAlpha ? data.PString() : data.Bytes(size_t(FixedSizeOf(entry.type)));
+      entry.type == kAlphaField ? data.PString() : data.Bytes(size_t(FieldDataSize(entry.type)));
   isSound = isSound && data.Ok();
   return value;
 }
@@ -49,13 +35,14 @@ bool ReadSubrecords(ByteReader& stream, std::vector<RecordView>& records, int de
 }
 
 bool ReadRecordAt(ByteReader& stream, RecordView& record, int depth) {
-  const auto header = stream.Get<StreamHeader>();
+  const auto header = stream.Get<RecordHead>();
   if (header.marker <= 0 || header.dataSize < 0 || header.fieldCount < 0 ||
-      header.fieldCount > kMostFields || depth > kDeepestPath ||
-      !stream.Expect(header.fieldCount, sizeof(FieldEntry)))
+      header.fieldCount > kMaxRecordFields || depth > kMaxSubtableDepth ||
+      !stream.Expect(header.fieldCount, sizeof(RecordFieldEntry)))
     return false;
-  const std::string_view entryBytes = stream.Bytes(size_t(header.fieldCount) * sizeof(FieldEntry));
-  const auto* entries = reinterpret_cast<const FieldEntry*>(entryBytes.data());
+  const std::string_view entryBytes =
+      stream.Bytes(size_t(header.fieldCount) * sizeof(RecordFieldEntry));
+  const auto* entries = reinterpret_cast<const RecordFieldEntry*>(entryBytes.data());
   const ByteReader data(stream.Bytes(size_t(header.dataSize)));
   const auto count = size_t(header.fieldCount);
 
@@ -66,14 +53,14 @@ bool ReadRecordAt(ByteReader& stream, RecordView& record, int depth) {
     record.fields[i].value = ValueInData(data, entries[i], isSound);
   }
   for (size_t i = 0; i < count && isSound && header.hasSubtables; ++i) {
-    if (entries[i].type != kSubtable) continue;
+    if (entries[i].type != kSubtableField) continue;
     const ByteReader before = stream;
     isSound = ReadSubrecords(stream, record.fields[i].subrecords, depth);
     const size_t size = stream.Position() - before.Position();
     if (isSound) record.fields[i].value = ByteReader(before).Bytes(size - sizeof(be16));
   }
-  for (size_t i = 0; i < count && isSound && header.hasLongValues; ++i) {
-    if (!IsLongType(entries[i].type) || entries[i].hasHandle != 1) continue;
+  for (size_t i = 0; i < count && isSound && header.hasHandles; ++i) {
+    if (!IsHandleField(entries[i].type) || entries[i].hasHandle != 1) continue;
     const int32_t size = stream.S32();
     if (size < 0) return false;
     record.fields[i].value = stream.Bytes(size_t(size));
@@ -109,7 +96,6 @@ std::string OrderedBits(uint64_t bits) {
   return std::string(key.View());
 }
 
-constexpr size_t kLongestAlpha = 80;
 constexpr uint64_t kSign = uint64_t(1) << 63;
 
 }  // namespace
@@ -148,45 +134,45 @@ Date DateOf(const Value& value) {
 Value ReadValue(uint8_t type, std::string_view bytes, std::endian order) {
   ByteReader reader(bytes, order);
   switch (type) {
-    case kAlpha:
-    case kText: return TextValue(std::string(bytes));
-    case kReal: {
+    case kAlphaField:
+    case kTextField: return TextValue(std::string(bytes));
+    case kRealField: {
       const auto extended = reader.Get<be80>();
       return RealValue(x80tod(&extended));
     }
-    case kDate: {
+    case kDateField: {
       const int16_t day = reader.S16(), month = reader.S16(), year = reader.S16();
       return DateValue({day, month, year});
     }
-    case kBoolean: return IntegerValue(reader.S16() != 0);
-    case kInteger: return IntegerValue(reader.S16());
-    case kLongint:
-    case kTime: return IntegerValue(reader.S32());
-    case kInteger64: return IntegerValue(reader.S64());
-    case kPicture:
-    case kBlob: return {Value::kBytes, std::string(bytes)};
+    case kBooleanField: return IntegerValue(reader.S16() != 0);
+    case kIntegerField: return IntegerValue(reader.S16());
+    case kLongintField:
+    case kTimeField: return IntegerValue(reader.S32());
+    case kInteger64Field: return IntegerValue(reader.S64());
+    case kPictureField:
+    case kBlobField: return {Value::kBytes, std::string(bytes)};
     default: return {};
   }
 }
 
 Value ConvertValue(const Value& value, FieldType type) {
   switch (type) {
-    case kAlpha:
-    case kText:
+    case kAlphaField:
+    case kTextField:
       if (value.kind == Value::kText) return value;
       return TextValue(value.IsNumber() ? NumberText(value.Number()) : std::string());
-    case kReal: return value.IsNumber() ? RealValue(value.Number()) : ParseNumber(value.text);
-    case kDate: return value.kind == Value::kDate ? value : DateValue({});
-    case kBoolean:
-    case kInteger:
-    case kLongint:
-    case kTime:
-    case kInteger64:
+    case kRealField: return value.IsNumber() ? RealValue(value.Number()) : ParseNumber(value.text);
+    case kDateField: return value.kind == Value::kDate ? value : DateValue({});
+    case kBooleanField:
+    case kIntegerField:
+    case kLongintField:
+    case kTimeField:
+    case kInteger64Field:
       if (value.kind == Value::kInteger) return value;
-      return IntegerValue(RoundToInteger(ConvertValue(value, kReal).real));
-    case kPicture:
-    case kBlob: return value.kind == Value::kBytes ? value : Value{Value::kBytes};
-    case kSubtable: break;
+      return IntegerValue(RoundToInteger(ConvertValue(value, kRealField).real));
+    case kPictureField:
+    case kBlobField: return value.kind == Value::kBytes ? value : Value{Value::kBytes};
+    case kSubtableField: break;
   }
   return {};
 }
@@ -219,14 +205,14 @@ std::vector<Value> ReadValues(const RecordView& record, const Schema& schema, in
 }
 
 void RecordWriter::Add(FieldType type, std::string_view value) {
-  const bool isLong = IsLongType(type);
-  fEntries.Put(FieldEntry{type, isLong && !value.empty(), be16(int16_t(fData.Size()))});
+  const bool isLong = IsHandleField(type);
+  fEntries.Put(RecordFieldEntry{type, isLong && !value.empty(), be16(int16_t(fData.Size()))});
   ++fCount;
   if (isLong) {
     if (value.empty()) return;
     fLongValues.U32(uint32_t(value.size()));
     fLongValues.Bytes(value);
-  } else if (type == kAlpha) {
+  } else if (type == kAlphaField) {
     fData.PString(value);
     fData.Zeros(fData.Size() % 2);
   } else {
@@ -235,7 +221,7 @@ void RecordWriter::Add(FieldType type, std::string_view value) {
 }
 
 void RecordWriter::AddSubtable(std::string streams) {
-  Add(kSubtable, std::string(8, '\0'));
+  Add(kSubtableField, std::string(8, '\0'));
   fHasSubtables = true;
   fSubrecords.Bytes(streams);
   fSubrecords.U16(0);
@@ -243,8 +229,8 @@ void RecordWriter::AddSubtable(std::string streams) {
 
 std::string RecordWriter::Finish() const {
   ByteWriter stream;
-  stream.Put(StreamHeader{be16(1), be16(int16_t(fData.Size())), be16(int16_t(fCount)),
-                          fLongValues.Size() > 0, fHasSubtables});
+  stream.Put(RecordHead{be16(1), be16(int16_t(fData.Size())), be16(int16_t(fCount)),
+                        fLongValues.Size() > 0, fHasSubtables});
   for (const ByteWriter* part : {&fEntries, &fData, &fSubrecords, &fLongValues})
     stream.Bytes(part->View());
   return std::string(stream.View());
@@ -253,27 +239,27 @@ std::string RecordWriter::Finish() const {
 std::string ValueBytes(FieldType type, const Value& value) {
   ByteWriter bytes;
   switch (type) {
-    case kAlpha:
-    case kText:
-    case kPicture:
-    case kBlob: return value.text;
-    case kReal: {
+    case kAlphaField:
+    case kTextField:
+    case kPictureField:
+    case kBlobField: return value.text;
+    case kRealField: {
       be80 extended;
       dtox80(&value.real, &extended);
       bytes.Put(extended);
       break;
     }
-    case kDate: {
+    case kDateField: {
       const Date date = DateOf(value);
       for (const int16_t part : {date.day, date.month, date.year}) bytes.U16(uint16_t(part));
       break;
     }
-    case kBoolean:
-    case kInteger: bytes.U16(uint16_t(value.integer)); break;
-    case kLongint:
-    case kTime: bytes.U32(uint32_t(value.integer)); break;
-    case kInteger64: bytes.U64(uint64_t(value.integer)); break;
-    case kSubtable: break;
+    case kBooleanField:
+    case kIntegerField: bytes.U16(uint16_t(value.integer)); break;
+    case kLongintField:
+    case kTimeField: bytes.U32(uint32_t(value.integer)); break;
+    case kInteger64Field: bytes.U64(uint64_t(value.integer)); break;
+    case kSubtableField: break;
   }
   return std::string(bytes.View());
 }
@@ -286,19 +272,19 @@ std::string ChangeRecord(const TableDefinition& table, const std::string& stream
     const FieldDefinition& field = table.fields[i];
     const RecordView::Field old =
         i < before.view.fields.size() ? before.view.fields[i] : RecordView::Field();
-    if (field.type == kSubtable) {
-      record.AddSubtable(old.type == kSubtable ? std::string(old.value) : std::string());
+    if (field.type == kSubtableField) {
+      record.AddSubtable(old.type == kSubtableField ? std::string(old.value) : std::string());
       continue;
     }
     const auto change = changes.find(int16_t(i + 1));
     const Value value = change == changes.end() ? ReadValue(old.type, old.value) : change->second;
     std::string bytes = ValueBytes(field.type, ConvertValue(value, field.type));
-    if (field.type == kAlpha)
-      bytes.resize(
-          std::min({bytes.size(), size_t(std::max<int>(field.alphaLength, 0)), kLongestAlpha}));
+    if (field.type == kAlphaField)
+      bytes.resize(std::min(
+          {bytes.size(), size_t(std::max<int>(field.alphaLength, 0)), size_t(kMaxAlphaLength)}));
     record.Add(field.type, bytes);
   }
   return record.Finish();
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -10,7 +10,7 @@
 #include "platform/base/bytes.h"
 #include "server/schema.h"
 
-namespace zv {
+namespace zv::server {
 
 // Looks into the bytes that it was read from.
 struct RecordView {
@@ -104,4 +104,4 @@ std::string ValueBytes(FieldType type, const Value& value);
 std::string ChangeRecord(const TableDefinition& table, const std::string& stream,
                          const std::map<int16_t, Value>& changes);
 
-}  // namespace zv
+}  // namespace zv::server

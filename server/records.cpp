@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace zv {
+namespace zv::server {
 
 Records::TableState& Records::Table(int table) {
   const auto [found, isNew] = fTables.try_emplace(table);
@@ -94,4 +94,4 @@ void Records::Forget() {
   fMayReuseNumbers = false;
 }
 
-}  // namespace zv
+}  // namespace zv::server

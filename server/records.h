@@ -12,7 +12,7 @@
 #include "server/schema.h"
 #include "server/store.h"
 
-namespace zv {
+namespace zv::server {
 
 class Records {
  public:
@@ -60,4 +60,4 @@ class Records {
 
 constexpr int64_t RecordKey(int table, int32_t record) { return int64_t(table) << 32 | record; }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -3,7 +3,7 @@
 #include "server/relations.h"
 #include "server/requests.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 // The records that belong to the related table's selection by one field.
@@ -78,14 +78,14 @@ Result SetAutomaticRelations(Call& call) {
 Result Accept(Call&) { return kDone; }
 
 constexpr Request kRequests[] = {
-    {93, "selret", 6, SelectRelated},
-    {122, "join", 4, Join},
-    {128, "autolien", 2, SetAutomaticRelations},
-    {130, "sendpeutloadrec", sizeof(TableSet), Accept},
+    {req_selret, 6, SelectRelated},
+    {req_join, 4, Join},
+    {req_autolien, 2, SetAutomaticRelations},
+    {req_sendpeutloadrec, sizeof(TableSet), Accept},
 };
 
 }  // namespace
 
 std::span<const Request> RelationRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <set>
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 // The deepest way first, in field order; no table twice.
 bool Extend(const Schema& schema, int from, int to, TableSet& visited, std::vector<Relation>& way) {
-  AddToSet(visited, from);
+  visited.Add(int16_t(from));
   if (from == to) return true;
   const auto fieldCount = int16_t(schema.Table(from).fields.fields.size());
   for (int16_t field = 1; field <= fieldCount; ++field) {
     const auto relation = RelationOf(schema, from, {field});
-    if (!relation || IsInSet(visited, relation->relatedTable)) continue;
+    if (!relation || visited.Has(int16_t(relation->relatedTable))) continue;
     way.push_back(*relation);
     if (Extend(schema, relation->relatedTable, to, visited, way)) return true;
     way.pop_back();
@@ -38,8 +38,8 @@ std::vector<Value> ValuesOf(SessionRecords& records, int table, const FieldPath&
 
 std::optional<Relation> RelationOf(const Schema& schema, int table, const FieldPath& field) {
   const FieldDefinition* definition = schema.Field(table, field);
-  if (!definition || definition->type == kSubtable || !schema.HasTable(definition->relatedTable) ||
-      definition->relatedField < 1)
+  if (!definition || definition->type == kSubtableField ||
+      !schema.HasTable(definition->relatedTable) || definition->relatedField < 1)
     return {};
   FieldPath related = {definition->relatedField};
   related.insert(related.end(), definition->relatedPath.begin(), definition->relatedPath.end());
@@ -143,4 +143,4 @@ Value FieldSource::ValueFor(int32_t mainRecord) {
   return values.empty() ? ConvertValue({}, fDefinition->type) : std::move(values.front());
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -7,7 +7,7 @@
 #include "server/progress.h"
 #include "server/session_records.h"
 
-namespace zv {
+namespace zv::server {
 
 // Many records of `table` have the value of one record of `relatedTable`.
 struct Relation {
@@ -59,4 +59,4 @@ class FieldSource {
   std::vector<Relation> fWay;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -2,11 +2,10 @@
 
 #include <array>
 
-namespace zv {
+namespace zv::server {
 namespace {
 
-constexpr size_t kRequestCodes = 202;
-using RequestTable = std::array<const Request*, kRequestCodes>;
+using RequestTable = std::array<const Request*, req_FinDeListeDesRequetes>;
 
 RequestTable MakeTable() {
   RequestTable table{};
@@ -25,4 +24,4 @@ const Request* FindRequest(int16_t code) {
   return code >= 0 && size_t(code) < table.size() ? table[size_t(code)] : nullptr;
 }
 
-}  // namespace zv
+}  // namespace zv::server

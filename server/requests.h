@@ -4,7 +4,7 @@
 
 #include "server/request.h"
 
-namespace zv {
+namespace zv::server {
 
 std::span<const Request> InformationRequests();
 std::span<const Request> ResourceRequests();
@@ -19,4 +19,4 @@ std::span<const Request> RelationRequests();
 std::span<const Request> IndexRequests();
 std::span<const Request> ClientRequests();
 
-}  // namespace zv
+}  // namespace zv::server

@@ -2,14 +2,13 @@
 
 #include <algorithm>
 
-#include "data/pseudores/resource_order.h"
+#include "net/protocol/resource_order.h"
 #include "platform/base/clock.h"
 #include "server/index_building.h"
 #include "server/requests.h"
-#include "server/schema_records.h"
 #include "server/server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr OSType kStructureKind = "BAS5"_4;
@@ -54,7 +53,7 @@ std::optional<StoredResource> Find(Server& server, const Key& key) {
                         server.users.Scramble(server.users.Block(Users::Side(key.id)))};
 }
 
-void Notify(Call& call, const Key& key, NoticeKind kind) {
+void Notify(Call& call, const Key& key, ResourceNotice::Kind kind) {
   call.server.NotifyClients({key.type, key.id, key.file, kind}, &call.session.GetClient());
 }
 
@@ -186,7 +185,7 @@ Result PutResource(Call& call) {
   Change change(server.store);
   server.resources.Put(key.file, key.type, key.id, data, Now());
   change.Commit();
-  Notify(call, key, isNew ? kResourceAdded : kResourceChanged);
+  Notify(call, key, isNew ? ResourceNotice::kAdded : ResourceNotice::kChanged);
   if (DefinesTables(key)) {
     server.ReadSchema();
     MatchIndexes(server, &call.session);
@@ -204,7 +203,7 @@ Result RemoveResource(Call& call) {
   change.Commit();
   server.editLocks.Remove(key);
   if (DefinesTables(key)) server.ReadSchema();
-  Notify(call, key, kResourceRemoved);
+  Notify(call, key, ResourceNotice::kRemoved);
   return kDone;
 }
 
@@ -238,7 +237,7 @@ Result SetName(Call& call) {
   resources.SetName(type, id, name);
   resources.PutNames(Now());
   change.Commit();
-  Notify(call, names, isNew ? kResourceAdded : kResourceChanged);
+  Notify(call, names, isNew ? ResourceNotice::kAdded : ResourceNotice::kChanged);
   return kDone;
 }
 
@@ -250,15 +249,15 @@ Result AddTable(Call& call) {
   const auto names = server.resources.Get(kStructureFile, kTableNamesType, 0);
   const int number = server.schema.TableCount() + 1;
   if (!table || !structure || !names) return kMalformed;
-  if (number > kMostTables) return kTooLarge;
+  if (number > kMaxTables) return kTooLarge;
 
   const auto definition = int16_t(number);
   table->number = table->forms = definition;
-  StructureEntry entry{};
+  zv::TableEntry entry{};
   entry.definition = definition;
   std::string newStructure = structure->data;
-  newStructure.resize(sizeof(StructureHeader) + size_t(number - 1) * sizeof entry);
-  reinterpret_cast<StructureHeader*>(newStructure.data())->tableCount = definition;
+  newStructure.resize(sizeof(StructurePrefs) + size_t(number - 1) * sizeof entry);
+  reinterpret_cast<StructurePrefs*>(newStructure.data())->tableCount = definition;
   newStructure.append(reinterpret_cast<const char*>(&entry), sizeof entry);
   ByteWriter newNames;
   newNames.Bytes(std::string_view(names->data).substr(0, size_t(number - 1) * kNameWidth));
@@ -275,8 +274,9 @@ Result AddTable(Call& call) {
     server.resources.Put(key.file, key.type, key.id, data, Now());
   change.Commit();
   for (const auto& [key, data] : written)
-    server.NotifyClients(
-        {key.type, key.id, key.file, key.id == 0 ? kResourceChanged : kResourceAdded}, nullptr);
+    server.NotifyClients({key.type, key.id, key.file,
+                          key.id == 0 ? ResourceNotice::kChanged : ResourceNotice::kAdded},
+                         nullptr);
   server.ReadSchema();
   MatchIndexes(server, &call.session);
   return kDone;
@@ -284,18 +284,18 @@ Result AddTable(Call& call) {
 
 constexpr int32_t kKeySize = 10;
 constexpr Request kRequests[] = {
-    {24, "getres", kKeySize, GetResource},     {25, "addres", kKeySize, PutResource},
-    {26, "writeres", kKeySize, PutResource},   {29, "rmveres", kKeySize, RemoveResource},
-    {30, "getindres", kKeySize, GetByIndex},   {32, "getresmap", 4, SendMap},
-    {33, "uniqid", kKeySize, FindFreeID},      {34, "getresfilenum", 0, Accept},
-    {42, "getreslock", kKeySize, GetForEdit},  {43, "unloadres", kKeySize, EndEdit},
-    {45, "wholockedres", kKeySize, WhoEdits},  {67, "AddFile", sizeof(TableHeader), AddTable},
-    {168, "xgetresid", 38, FindByName},        {170, "xsetresname", 38, SetName},
-    {194, "ListPseudoResFiles", 0, ListFiles}, {201, "getallindres", 12, GetSeveral},
+    {req_getres, kKeySize, GetResource},    {req_addres, kKeySize, PutResource},
+    {req_writeres, kKeySize, PutResource},  {req_rmveres, kKeySize, RemoveResource},
+    {req_getindres, kKeySize, GetByIndex},  {req_getresmap, 4, SendMap},
+    {req_uniqid, kKeySize, FindFreeID},     {req_getresfilenum, 0, Accept},
+    {req_getreslock, kKeySize, GetForEdit}, {req_unloadres, kKeySize, EndEdit},
+    {req_wholockedres, kKeySize, WhoEdits}, {req_AddFile, sizeof(TableRecord), AddTable},
+    {req_xgetresid, 38, FindByName},        {req_xsetresname, 38, SetName},
+    {req_ListPseudoResFiles, 0, ListFiles}, {req_getallindres, 12, GetSeveral},
 };
 
 }  // namespace
 
 std::span<const Request> ResourceRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -5,7 +5,7 @@
 #include "platform/base/bytes.h"
 #include "server/text_order.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 StoredResource ReadRow(const Rows& row) {
@@ -135,4 +135,4 @@ int16_t EditLocks::Holder(const Key& key) const {
   return claim == fHolders.end() ? int16_t(0) : claim->second.process;
 }
 
-}  // namespace zv
+}  // namespace zv::server

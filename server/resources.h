@@ -13,7 +13,7 @@
 #include "platform/base/types.h"
 #include "server/store.h"
 
-namespace zv {
+namespace zv::server {
 
 // By these clients name the two files.
 constexpr int32_t kStructureFile = 1;
@@ -83,4 +83,4 @@ class EditLocks {
   std::map<Key, Claim> fHolders;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -3,91 +3,73 @@
 #include <algorithm>
 
 #include "platform/base/bytes.h"
-#include "server/schema_records.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr size_t kNameWidth = 32;
+constexpr int16_t kUsualDisplay = 0x4000;
 
 FieldDefinition ReadField(const FieldRecord& record) {
   FieldDefinition field;
-  field.name = ByteReader(record.name, sizeof record.name).PString();
+  field.name = ByteReader(record.name.bytes, sizeof record.name).PString();
   field.type = FieldType(record.type);
-  if (field.type == kSubtable) {
-    field.subtable = int16_t(record.attributes << 8 | record.relation);
-    field.attributes = uint8_t(record.relatedDepth >> 8 & kInvisible);
+  if (field.type == kSubtableField) {
+    field.subtable = int16_t(record.attributes << 8 | record.relationFlags);
+    field.attributes = uint8_t(record.relatedDepth >> 8 & kFieldInvisible);
     return field;
   }
-  field.alphaLength = record.alphaLength;
-  field.relatedTable = record.relatedTable;
-  field.relatedField = record.relatedField;
+  field.alphaLength = record.length;
+  field.relatedTable = record.related.table;
+  field.relatedField = record.related.field;
   for (int i = 0; i < std::clamp<int>(record.relatedDepth, 0, 4); ++i)
     field.relatedPath.push_back(record.relatedPath[i]);
   field.index = record.index;
-  field.choices = record.choices;
+  field.choices = record.choiceList;
   field.attributes = record.attributes;
-  field.relation = record.relation;
+  field.relation = record.relationFlags;
   return field;
 }
 
 FieldRecord WriteField(const FieldDefinition& field, int dataOffset) {
   FieldRecord record{};
-  record.name[0] = uint8_t(std::min(field.name.size(), kNameWidth - 1));
-  std::copy_n(field.name.begin(), record.name[0], record.name + 1);
+  record.name = field.name;
   record.type = field.type;
-  record.dataOffset = int16_t(dataOffset);
-  if (field.type == kSubtable) {
+  record.offset = int16_t(dataOffset);
+  if (field.type == kSubtableField) {
     record.attributes = uint8_t(field.subtable >> 8);
-    record.relation = uint8_t(field.subtable);
-    record.relatedDepth = int16_t((field.attributes & kInvisible) << 8);
+    record.relationFlags = uint8_t(field.subtable);
+    record.relatedDepth = int16_t((field.attributes & kFieldInvisible) << 8);
     return record;
   }
-  record.alphaLength = field.alphaLength;
-  record.relatedTable = field.relatedTable;
-  record.relatedField = field.relatedField;
+  record.length = field.alphaLength;
+  record.related.table = field.relatedTable;
+  record.related.field = field.relatedField;
   record.relatedDepth = int16_t(field.relatedPath.size());
   for (size_t i = 0; i < std::min<size_t>(field.relatedPath.size(), 4); ++i)
     record.relatedPath[i] = field.relatedPath[i];
   record.index = field.index;
-  record.choices = field.choices;
+  record.choiceList = field.choices;
   record.attributes = field.attributes;
-  record.relation = field.relation;
-  record.choiceFlags = kUsualChoiceFlags;
+  record.relationFlags = field.relation;
+  record.display = kUsualDisplay;
   return record;
 }
 
 bool IsFieldType(uint8_t type) {
-  return type == kAlpha || IsLongType(type) || FixedSizeOf(type) > 0;
+  return type == kAlphaField || IsHandleField(type) || FieldDataSize(type) > 0;
 }
 
 }  // namespace
 
-bool IsLongType(uint8_t type) { return type == kText || type == kPicture || type == kBlob; }
-
-int FixedSizeOf(uint8_t type) {
-  switch (type) {
-    case kAlpha:
-    case kBoolean:
-    case kInteger: return 2;
-    case kLongint:
-    case kTime: return 4;
-    case kDate: return 6;
-    case kSubtable:
-    case kInteger64: return 8;
-    case kReal: return 10;
-    default: return 0;
-  }
-}
-
 std::optional<TableDefinition> ReadTable(std::string_view bytes) {
   ByteReader reader(bytes);
-  const auto header = reader.Get<TableHeader>();
-  if (header.fieldCount < 0 || header.fieldCount > kMostFields ||
+  const auto header = reader.Get<TableRecord>();
+  if (header.fieldCount < 0 || header.fieldCount > kMaxRecordFields ||
       !reader.Expect(header.fieldCount, sizeof(FieldRecord)))
     return {};
   TableDefinition table;
-  table.forms = header.forms;
+  table.forms = header.formList;
   table.number = header.number;
   table.box = {header.box.top, header.box.left, header.box.bottom, header.box.right};
   for (int i = 0; i < header.fieldCount; ++i) {
@@ -99,17 +81,17 @@ std::optional<TableDefinition> ReadTable(std::string_view bytes) {
 }
 
 std::string WriteTable(const TableDefinition& table) {
-  TableHeader header{};
+  TableRecord header{};
   ByteWriter fields;
   int dataSize = 0;
   for (const FieldDefinition& field : table.fields) {
     fields.Put(WriteField(field, dataSize));
-    dataSize += FixedSizeOf(field.type);
-    header.hasLongFields |= IsLongType(field.type);
-    header.hasSubtables |= field.type == kSubtable;
+    dataSize += FieldDataSize(field.type);
+    header.hasHandles |= IsHandleField(field.type);
+    header.hasSubtables |= field.type == kSubtableField;
   }
   header.fieldCount = int16_t(table.fields.size());
-  header.forms = table.forms;
+  header.formList = table.forms;
   header.number = table.number;
   header.box = Rect{table.box[0], table.box[1], table.box[2], table.box[3]};
   header.dataSize = int16_t(dataSize);
@@ -124,11 +106,11 @@ bool Schema::Read(const ResourceReader& read) {
   fSubtables.clear();
   const std::string structure = read(kStructureType, 0), names = read(kTableNamesType, 0);
   ByteReader entries(structure), nameReader(names);
-  const int count = entries.Get<StructureHeader>().tableCount;
-  if (count < 0 || count > kMostTables || !entries.Expect(count, sizeof(StructureEntry)))
+  const int count = entries.Get<StructurePrefs>().tableCount;
+  if (count < 0 || count > kMaxTables || !entries.Expect(count, sizeof(zv::TableEntry)))
     return false;
   for (int table = 1; table <= count; ++table) {
-    const int16_t definition = entries.Get<StructureEntry>().definition;
+    const int16_t definition = entries.Get<zv::TableEntry>().definition;
     auto fields = ReadTable(read(kTableType, definition));
     if (!fields || !ReadSubtables(*fields, 1, read)) return false;
     fTables.push_back(
@@ -139,11 +121,11 @@ bool Schema::Read(const ResourceReader& read) {
 
 bool Schema::ReadSubtables(const TableDefinition& table, int depth, const ResourceReader& read) {
   return std::all_of(table.fields.begin(), table.fields.end(), [&](const FieldDefinition& field) {
-    if (field.type != kSubtable) return true;
+    if (field.type != kSubtableField) return true;
     const std::string bytes = read(kTableType, field.subtable);
     // Designers may write the field first and its records' definition afterwards.
     auto subtable = bytes.empty() ? TableDefinition() : ReadTable(bytes);
-    if (!subtable || depth >= kDeepestPath || !ReadSubtables(*subtable, depth + 1, read))
+    if (!subtable || depth >= kMaxSubtableDepth || !ReadSubtables(*subtable, depth + 1, read))
       return false;
     fSubtables[field.subtable] = std::move(*subtable);
     return true;
@@ -152,7 +134,7 @@ bool Schema::ReadSubtables(const TableDefinition& table, int depth, const Resour
 
 const TableDefinition* Schema::Subtable(const FieldDefinition& field) const {
   const auto found = fSubtables.find(field.subtable);
-  return field.type == kSubtable && found != fSubtables.end() ? &found->second : nullptr;
+  return field.type == kSubtableField && found != fSubtables.end() ? &found->second : nullptr;
 }
 
 const FieldDefinition* Schema::Field(int table, const FieldPath& path) const {
@@ -182,4 +164,4 @@ void Schema::ForEachField(
   for (int table = 1; table <= TableCount(); ++table) walk(table, Table(table).fields);
 }
 
-}  // namespace zv
+}  // namespace zv::server

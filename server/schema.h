@@ -9,63 +9,24 @@
 #include <string_view>
 #include <vector>
 
+#include "net/protocol/record_format.h"
+#include "net/protocol/structure_records.h"
+#include "net/protocol/table_set.h"
 #include "platform/base/types.h"
 
-namespace zv {
+namespace zv::server {
 
-enum FieldType : uint8_t {
-  kAlpha = 0,
-  kReal = 1,
-  kText = 2,
-  kPicture = 3,
-  kDate = 4,
-  kBoolean = 6,
-  kSubtable = 7,
-  kInteger = 8,
-  kLongint = 9,
-  kTime = 11,
-  kInteger64 = 25,
-  kBlob = 30,
-};
-
-// Texts, pictures and BLOBs lie behind a record's fixed data.
-bool IsLongType(uint8_t type);
-// Bytes that a value takes in the fixed data; alpha: without its characters.
-int FixedSizeOf(uint8_t type);
-
-enum FieldAttribute : uint8_t {
-  kInvisible = 0x01,
-  kIndexNotUsable = 0x02,
-  kEnterable = 0x04,
-  kModifiable = 0x08,
-  kHasChoices = 0x10,
-  kMandatory = 0x20,
-  kUnique = 0x40,
-  kIndexed = 0x80,
-};
-
-enum FieldRelation : uint8_t {
-  kCopyIntoNew = 0x01,
-  kIsRelated = 0x02,
-  kRelationTarget = 0x10,
-  kAutoOneToMany = 0x20,
-  kAutoManyToOne = 0x40,
-};
-
-constexpr int kMostTables = 255;
-constexpr int kMostFields = 511;
-constexpr int kDeepestPath = 5;
 constexpr int16_t kNoIndex = -1;
 
 struct FieldDefinition {
   std::string name;
-  FieldType type = kAlpha;
+  FieldType type = kAlphaField;
   int16_t alphaLength = 0;
   int16_t relatedTable = 0, relatedField = 0;
   std::vector<int16_t> relatedPath;  // subtable fields on the way to the related field
   int16_t index = kNoIndex;          // unique in the database
   int16_t choices = -1;              // list of values
-  uint8_t attributes = kEnterable | kModifiable;
+  uint8_t attributes = kFieldEnterable | kFieldModifiable;
   uint8_t relation = 0;
   int16_t subtable = 0;  // definition of a subtable field's records
 };
@@ -84,7 +45,7 @@ std::string WriteTable(const TableDefinition& table);
 // Where a field lies: the table's field, or the subtable fields that lead to it and then the field.
 using FieldPath = std::vector<int16_t>;
 
-struct TableEntry {
+struct SchemaTable {
   std::string name;
   int16_t definition = 0;
   TableDefinition fields;
@@ -99,7 +60,7 @@ class Schema {
 
   int TableCount() const { return int(fTables.size()); }
   bool HasTable(int table) const { return table >= 1 && table <= TableCount(); }
-  const TableEntry& Table(int table) const { return fTables[size_t(table) - 1]; }
+  const SchemaTable& Table(int table) const { return fTables[size_t(table) - 1]; }
   // The field at the end of the path; null when there is none.
   const FieldDefinition* Field(int table, const FieldPath& path) const;
   // Null for fields that are no subtables.
@@ -112,7 +73,7 @@ class Schema {
  private:
   bool ReadSubtables(const TableDefinition& table, int depth, const ResourceReader& read);
 
-  std::vector<TableEntry> fTables;
+  std::vector<SchemaTable> fTables;
   std::map<int16_t, TableDefinition> fSubtables;
 };
 
@@ -122,4 +83,4 @@ constexpr ResType kTableType = "FIZv"_4;
 constexpr ResType kTableFormsType = "TFZv"_4;
 constexpr ResType kUsersType = "PAZv"_4;
 
-}  // namespace zv
+}  // namespace zv::server

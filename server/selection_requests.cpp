@@ -5,7 +5,7 @@
 #include "server/relations.h"
 #include "server/requests.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr int32_t kMostEntriesAdded = 20'000'000;
@@ -157,7 +157,7 @@ RecordSet ReadMarked(Call& call, int table, bool areNewRecords, std::string_view
   SessionRecords records(call.session);
   const int32_t most =
       areNewRecords ? records.NewRecordCount(table) : call.server.records.Slots(table);
-  const int32_t first = areNewRecords ? kFirstNewRecord : 0;
+  const int32_t first = areNewRecords ? kFirstTransactionRecord : 0;
   return records.Living(table, ReadBits(bits, first, std::min(count, most)));
 }
 
@@ -192,7 +192,7 @@ Result SelectMarked(Call& call) {
 // As many bits as the table has records, or the transaction has made.
 std::string BitsOf(Call& call, int16_t signedTable, const std::vector<int32_t>& records) {
   const int table = std::abs(signedTable);
-  const int32_t first = signedTable < 0 ? kFirstNewRecord : 0;
+  const int32_t first = signedTable < 0 ? kFirstTransactionRecord : 0;
   const int32_t count = signedTable < 0 ? SessionRecords(call.session).NewRecordCount(table)
                                         : call.server.records.Slots(table);
   return WriteBits(records, first, count, BitBytes(count));
@@ -243,29 +243,20 @@ Result LoadWithoutLock(Call& call) { return SetLocking(call, true); }
 Result LoadWithLock(Call& call) { return SetLocking(call, false); }
 
 constexpr Request kRequests[] = {
-    {5, "getfic", 6, GetPosition},
-    {6, "putfic", 10, SetPosition},
-    {7, "fixfic", 6, ResizeSelection},
-    {16, "supsel", 2, DeleteSelection},
-    {17, "selectall", 2, SelectAll},
-    {19, "sheettosel", kBitsTailSize, SelectMarked},
-    {20, "seltosheet", 2, SendMarked},
-    {21, "getnumficinsel", 6, FindPosition},
-    {22, "put1fic", 10, SelectOne},
-    {23, "nbfic", 2, CountSelection},
-    {37, "getcachefic", 10, GetPositions},
-    {39, "effsel", kBitsTailSize, DeleteMarked},
-    {40, "deldanstabfic", 6, RemovePosition},
-    {95, "protecr", 2, LoadWithoutLock},
-    {96, "deprotecr", 2, LoadWithLock},
-    {114, "selinlist", 10, SendRange},
-    {123, "reducesel", 6, ShortenSelection},
-    {129, "ficselverstabfic", 0, Nothing},
-    {131, "addtotabfic", 6, AddToSelection},
+    {req_getfic, 6, GetPosition},           {req_putfic, 10, SetPosition},
+    {req_fixfic, 6, ResizeSelection},       {req_supsel, 2, DeleteSelection},
+    {req_selectall, 2, SelectAll},          {req_sheettosel, kBitsTailSize, SelectMarked},
+    {req_seltosheet, 2, SendMarked},        {req_getnumficinsel, 6, FindPosition},
+    {req_put1fic, 10, SelectOne},           {req_nbfic, 2, CountSelection},
+    {req_getcachefic, 10, GetPositions},    {req_effsel, kBitsTailSize, DeleteMarked},
+    {req_deldanstabfic, 6, RemovePosition}, {req_protecr, 2, LoadWithoutLock},
+    {req_deprotecr, 2, LoadWithLock},       {req_selinlist, 10, SendRange},
+    {req_reducesel, 6, ShortenSelection},   {req_ficselverstabfic, 0, Nothing},
+    {req_addtotabfic, 6, AddToSelection},
 };
 
 }  // namespace
 
 std::span<const Request> SelectionRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

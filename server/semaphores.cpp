@@ -5,7 +5,7 @@
 #include "server/session.h"
 #include "server/text_order.h"
 
-namespace zv {
+namespace zv::server {
 
 int16_t Semaphores::Take(Session& session, std::string_view name, int32_t ticks) {
   const std::string key = TextKey(name);
@@ -50,4 +50,4 @@ void Semaphores::ReleaseAll(int16_t process) {
     if (semaphore.holder == process) PassOn(semaphore);
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-namespace zv {
+namespace zv::server {
 
 class Session;
 
@@ -30,4 +30,4 @@ class Semaphores {
   std::map<std::string, Semaphore> fSemaphores;
 };
 
-}  // namespace zv
+}  // namespace zv::server

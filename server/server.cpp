@@ -19,7 +19,7 @@
 #include "toolbox/core/password_scrambling.h"
 #include "toolbox/core/swap_templates.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr size_t kMostClients = 200;
@@ -214,4 +214,4 @@ void Server::NotifyClients(const ResourceNotice& notice, const Client* originato
     if (client.get() != originator) client->Notify(notice);
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -18,7 +18,7 @@
 #include "server/store.h"
 #include "server/users.h"
 
-namespace zv {
+namespace zv::server {
 
 // A process that runs methods for other clients.
 struct Helper {
@@ -100,4 +100,4 @@ class Server {
   std::map<int16_t, Session*> fSessions;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -6,7 +6,7 @@
 #include "server/server.h"
 #include "server/store.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr size_t kMostQueuedMessages = 1000;
@@ -15,11 +15,9 @@ constexpr size_t kWordSize = 2;
 constexpr auto kTimeSlice = std::chrono::milliseconds(5);
 constexpr std::string_view kSharedNamesBegin = "<>";
 
-enum SpecialRequest : int16_t { kCloseConnect = 1, kHello = 41, kSendIdentity = 196 };
-
 // What may be asked before the client has said who it is.
 bool IsServedToStrangers(int16_t code) {
-  return code == kCloseConnect || code == kHello || code == kSendIdentity;
+  return code == req_closeconnect || code == req_hello || code == req_sendid2;
 }
 
 // In another way each time, and the same in each run.
@@ -160,8 +158,8 @@ void Session::ServeRequest() {
   if (!fHasAnswered) Answer(result, call.reply);
   fServer.CountRequest();
   if (options.traces) Trace(code, body.size(), result, call.reply.Size(), start);
-  if (code == kCloseConnect) throw Closed();
-  if (code == kSendIdentity && result == kDone) fIsIdentified = true;
+  if (code == req_closeconnect) throw Closed();
+  if (code == req_sendid2 && result == kDone) fIsIdentified = true;
 }
 
 Result Session::Handle(int16_t code, Call& call) {
@@ -171,7 +169,7 @@ Result Session::Handle(int16_t code, Call& call) {
   try {
     return request->handle(call);
   } catch (const std::exception& error) {
-    std::fprintf(stderr, "%s: %s\n", request->name, error.what());
+    std::fprintf(stderr, "%s: %s\n", RequestName(code), error.what());
   }
   fServer.Recover();
   return kStorageFailed;
@@ -216,12 +214,11 @@ void Session::Mask(char* bytes, size_t size) const {
 
 void Session::Trace(int16_t code, size_t sent, Result result, size_t received,
                     Loop::Time start) const {
-  const Request* request = FindRequest(code);
   const auto time = std::chrono::duration_cast<std::chrono::microseconds>(
       std::chrono::steady_clock::now() - start);
-  std::fprintf(stderr, "%d %s(%d) %zu -> %d %zu, %d locks, %d us\n", fProcess,
-               request ? request->name : "?", code, sent, result, received,
-               fServer.locks.CountHeldBy(fProcess), int(time.count()));
+  std::fprintf(stderr, "%d %s(%d) %zu -> %d %zu, %d locks, %d us\n", fProcess, RequestName(code),
+               code, sent, result, received, fServer.locks.CountHeldBy(fProcess),
+               int(time.count()));
 }
 
-}  // namespace zv
+}  // namespace zv::server

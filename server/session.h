@@ -11,7 +11,7 @@
 #include "server/task.h"
 #include "server/work.h"
 
-namespace zv {
+namespace zv::server {
 
 class Client;
 
@@ -83,4 +83,4 @@ class Session {
   Task fTask;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-namespace zv {
+namespace zv::server {
 
 std::string* SessionRecords::NewRecord(int table, int32_t record) {
   const auto created = fTransaction.created.find(table);
-  const auto index = size_t(record - kFirstNewRecord);
+  const auto index = size_t(record - kFirstTransactionRecord);
   if (created == fTransaction.created.end() || index >= created->second.size()) return nullptr;
   return &created->second[index];
 }
@@ -57,7 +57,7 @@ std::vector<int32_t> SessionRecords::Changed(int table) {
   const auto created = fTransaction.created.find(table);
   if (created == fTransaction.created.end()) return records;
   for (size_t i = 0; i < created->second.size(); ++i)
-    if (!created->second[i].empty()) records.push_back(kFirstNewRecord + int32_t(i));
+    if (!created->second[i].empty()) records.push_back(kFirstTransactionRecord + int32_t(i));
   return records;
 }
 
@@ -82,7 +82,7 @@ Result SessionRecords::Save(int table, int32_t& record, std::string stream) {
   if (fTransaction.isOpen) {
     if (isNew) {
       auto& created = fTransaction.created[table];
-      record = kFirstNewRecord + int32_t(created.size());
+      record = kFirstTransactionRecord + int32_t(created.size());
       created.push_back(std::move(stream));
     } else if (IsNewRecord(record)) {
       *NewRecord(table, record) = std::move(stream);
@@ -149,7 +149,7 @@ Result SessionRecords::ApplyChanges(std::map<std::pair<int, int32_t>, int32_t>& 
     for (size_t i = 0; i < created.size(); ++i) {
       if (created[i].empty()) continue;
       const int32_t record = fServer.records.Create(table, created[i]);
-      numbers[{table, kFirstNewRecord + int32_t(i)}] = record;
+      numbers[{table, kFirstTransactionRecord + int32_t(i)}] = record;
       written.push_back({table, record});
     }
   }
@@ -183,4 +183,4 @@ void SessionRecords::Cancel() {
   fServer.locks.EndTransaction(fSession.Process());
 }
 
-}  // namespace zv
+}  // namespace zv::server

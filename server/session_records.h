@@ -4,7 +4,7 @@
 
 #include "server/server.h"
 
-namespace zv {
+namespace zv::server {
 
 class SessionRecords {
  public:
@@ -49,4 +49,4 @@ class SessionRecords {
   Transaction& fTransaction;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -5,7 +5,7 @@
 #include "server/query.h"
 #include "server/requests.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr size_t kSetNameWidth = 81;
@@ -111,7 +111,7 @@ Result ReceiveSet(Call& call) {
   if (!set) return kNoSuchSet;
   std::erase_if(set->records, IsNewRecord);
   const int32_t made = std::min(count, SessionRecords(call.session).NewRecordCount(table));
-  set->records = Union(set->records, ReadBits(bits, kFirstNewRecord, made));
+  set->records = Union(set->records, ReadBits(bits, kFirstTransactionRecord, made));
   return kDone;
 }
 
@@ -126,7 +126,7 @@ Result SendSet(Call& call) {
   call.reply.U16(uint16_t(name.isCompanion ? -set->table : set->table));
   call.reply.U32(uint32_t(count));
   call.reply.PStringSlot(set->name, kSetHeaderNameWidth);
-  call.reply.Bytes(WriteBits(set->records, name.isCompanion ? kFirstNewRecord : 0, count,
+  call.reply.Bytes(WriteBits(set->records, name.isCompanion ? kFirstTransactionRecord : 0, count,
                              size_t(count + 7) / 8 + 2));
   return kDone;
 }
@@ -288,30 +288,30 @@ Result ReceiveNumbers(Call& call) {
 constexpr int32_t kSetBlockSize = 94;
 constexpr int32_t kSelectionBlockSize = 88;
 constexpr Request kRequests[] = {
-    {83, "copyselet", kSelectionBlockSize, CopySelection},
-    {84, "useselect", kSelectionBlockSize, UseSelection},
-    {85, "killselect", kSelectionBlockSize, DeleteSelection},
-    {86, "moveselect", kSelectionBlockSize, MoveSelection},
-    {152, "ens_isdedans", 5, IsInNamedSet},
-    {153, "ens_cardinal", 1, CountSet},
-    {154, "ens_createset", kSetBlockSize, CreateSet},
-    {155, "ens_createemptyset", kSetBlockSize, CreateEmptySet},
-    {156, "ens_addtoset", kSetBlockSize, ChangeSet},
-    {157, "ens_sendset", 96, ReceiveSet},
-    {158, "ens_getset", 1, SendSet},
-    {159, "ens_deleteset", 1, DeleteSet},
-    {160, "ens_useset", 1, UseSet},
-    {161, "ens_melange", 5, CombineSets},
-    {162, "ens_copy", 2, CopySet},
-    {164, "getlistsets", 0, ListSets},
-    {165, "getlistsels", 0, ListSelections},
-    {167, "ens_findfile", 1, FindSetTable},
-    {171, "RecNumsToSelOrSet", 92, ReceiveNumbers},
-    {183, "SelToRecNums", kSelectionBlockSize, SendNumbers},
+    {req_copyselet, kSelectionBlockSize, CopySelection},
+    {req_useselect, kSelectionBlockSize, UseSelection},
+    {req_killselect, kSelectionBlockSize, DeleteSelection},
+    {req_moveselect, kSelectionBlockSize, MoveSelection},
+    {req_ens_isdedans, 5, IsInNamedSet},
+    {req_ens_cardinal, 1, CountSet},
+    {req_ens_createset, kSetBlockSize, CreateSet},
+    {req_ens_createemptyset, kSetBlockSize, CreateEmptySet},
+    {req_ens_addtoset, kSetBlockSize, ChangeSet},
+    {req_ens_sendset, 96, ReceiveSet},
+    {req_ens_getset, 1, SendSet},
+    {req_ens_deleteset, 1, DeleteSet},
+    {req_ens_useset, 1, UseSet},
+    {req_ens_melange, 5, CombineSets},
+    {req_ens_copy, 2, CopySet},
+    {req_getlistsets, 0, ListSets},
+    {req_getlistsels, 0, ListSelections},
+    {req_ens_findfile, 1, FindSetTable},
+    {req_RecNumsToSelOrSet, 92, ReceiveNumbers},
+    {req_SelToRecNums, kSelectionBlockSize, SendNumbers},
 };
 
 }  // namespace
 
 std::span<const Request> SetRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

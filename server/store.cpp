@@ -5,7 +5,7 @@
 #include <sys/file.h>
 #include <unistd.h>
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr int kApplicationID = 0x5A764442;  // "ZvDB"
@@ -156,4 +156,4 @@ void Change::Commit() {
   fIsOpen = false;
 }
 
-}  // namespace zv
+}  // namespace zv::server

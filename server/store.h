@@ -13,7 +13,7 @@
 struct sqlite3;
 struct sqlite3_stmt;
 
-namespace zv {
+namespace zv::server {
 
 struct StorageError : std::runtime_error {
   using std::runtime_error::runtime_error;
@@ -114,4 +114,4 @@ class Change {
   bool fIsOpen;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -4,7 +4,7 @@
 
 #include "platform/base/fiber.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr size_t kStackBytes = 256 * 1024;
@@ -53,4 +53,4 @@ void Task::Wait() {
   if (fIsCancelled) throw TaskCancelled();
 }
 
-}  // namespace zv
+}  // namespace zv::server

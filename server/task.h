@@ -5,8 +5,10 @@
 #include <functional>
 
 namespace zv {
-
 struct Fiber;
+}
+
+namespace zv::server {
 
 // Thrown out of Task::Wait to unwind a task that was cancelled.
 struct TaskCancelled {};
@@ -36,4 +38,4 @@ class Task {
   bool fIsCancelled = false;
 };
 
-}  // namespace zv
+}  // namespace zv::server

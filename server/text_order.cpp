@@ -5,7 +5,7 @@
 
 #include "platform/files/text_utils.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 // The rank of each character's letter among all letters.
@@ -71,4 +71,4 @@ bool TextPattern::Matches(std::string_view text) const {
   return true;
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-namespace zv {
+namespace zv::server {
 
 constexpr char kWildcard = '@';
 
@@ -33,4 +33,4 @@ class TextPattern {
   std::vector<std::string> fParts;  // the keys between the wildcards
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -3,7 +3,7 @@
 #include "server/requests.h"
 #include "server/session_records.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr int32_t kValidation = 0x44556677;
@@ -105,16 +105,16 @@ Result ClearSemaphore(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {11, "starttrans", 0, Start},
-    {12, "fintrans", 4, Validate},
-    {13, "annultrans", 0, Cancel},
-    {14, "setsemaphore", 38, SetSemaphore},
-    {15, "clearsemaphore", kNameWidth, ClearSemaphore},
-    {142, "getnbnewrec", 2, CountNewRecords},
+    {req_starttrans, 0, Start},
+    {req_fintrans, 4, Validate},
+    {req_annultrans, 0, Cancel},
+    {req_setsemaphore, 38, SetSemaphore},
+    {req_clearsemaphore, kNameWidth, ClearSemaphore},
+    {req_getnbnewrec, 2, CountNewRecords},
 };
 
 }  // namespace
 
 std::span<const Request> TransactionRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -3,14 +3,14 @@
 #include "server/requests.h"
 #include "server/server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr size_t kNameWidth = 32;
 constexpr size_t kPasswordWidth = 16;
 
 std::string_view NameOf(const UserRecord& user) {
-  return ByteReader(user.name, sizeof user.name).PString();
+  return ByteReader(user.name.bytes, sizeof user.name).PString();
 }
 
 Result SendUsers(Call& call) {
@@ -92,21 +92,21 @@ Result ListNames(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {73, "testpass", 18, TestPassword},
-    {74, "getlistusers", 2, SendUsers},
-    {75, "ecrispass", 114, ReceiveUser},
-    {76, "lispass", 2, SendUser},
-    {77, "ecrisgroups", 2, ReceiveGroups},
-    {78, "passcount", 0, SendStamp},
-    {80, "ecrisgroupsu", 2, ReceiveOtherGroups},
-    {81, "getpaZv", 2, SendBlock},
-    {82, "putpaZv", 2, ReceiveBlock},
-    {180, "OKPass", 2, CheckMembership},
-    {181, "GetListOfGroupsAndUsers", 0, ListNames},
+    {req_testpass, 18, TestPassword},
+    {req_getlistusers, 2, SendUsers},
+    {req_ecrispass, 114, ReceiveUser},
+    {req_lispass, 2, SendUser},
+    {req_ecrisgroups, 2, ReceiveGroups},
+    {req_passcount, 0, SendStamp},
+    {req_ecrisgroupsu, 2, ReceiveOtherGroups},
+    {req_getpaZv, 2, SendBlock},
+    {req_putpaZv, 2, ReceiveBlock},
+    {req_OKPass, 2, CheckMembership},
+    {req_GetListOfGroupsAndUsers, 0, ListNames},
 };
 
 }  // namespace
 
 std::span<const Request> UserRequests() { return kRequests; }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -4,12 +4,11 @@
 
 #include "server/text_order.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr uint16_t kBlockMarker = 0xA0A0;
 constexpr int kFirstAdministratorsID = 11;  // negated
-constexpr int kMemberGroups = 15000;        // added to the ids of groups that are members
 constexpr size_t kNameWidth = 32;
 
 struct GroupHeader {
@@ -19,8 +18,10 @@ struct GroupHeader {
 };
 static_assert(sizeof(GroupHeader) == 36);
 
-std::string_view TextOf(const uint8_t* field, size_t width) {
-  return ByteReader(field, width).PString();
+// Clients may have sent a length that leads out of the field.
+template <int N>
+std::string_view TextOf(const PStr<N>& field) {
+  return ByteReader(field.bytes, sizeof field.bytes).PString();
 }
 
 bool ReadGroups(ByteReader& reader, int count, std::vector<Group>& groups) {
@@ -54,7 +55,7 @@ UserRecord InOrder(UserRecord user, std::endian order) {
   for (beRect* window : {&user.mainWindow, &user.tableWindow})
     for (be16* edge : {&window->top, &window->left, &window->bottom, &window->right})
       reverse(*edge);
-  reverse(user.logins);
+  reverse(user.loginCount);
   for (be16& number : user.lastLogin) reverse(number);
   reverse(user.defaultOwner);
   return user;
@@ -109,27 +110,26 @@ std::optional<int16_t> Users::FindUser(std::string_view name) const {
   const std::string wanted = TextKey(name);
   std::optional<int16_t> found;
   ForEachUser([&](int16_t id, const UserRecord& user) {
-    if (!found && TextKey(TextOf(user.name, kNameWidth)) == wanted) found = id;
+    if (!found && TextKey(TextOf(user.name)) == wanted) found = id;
   });
   return found;
 }
 
 bool Users::NeedsPassword() const {
-  const UserRecord* designer = User(kDesigner);
-  return designer && designer->password[0] > 0;
+  const UserRecord* designer = User(kDesignerUser);
+  return designer && !designer->password.IsEmpty();
 }
 
 bool Users::IsPassword(int16_t user, std::string_view scrambled) const {
   const UserRecord* record = User(user);
-  return record && record->state != kDeletedUser &&
-         TextOf(record->password, sizeof record->password) == scrambled;
+  return record && record->state != UserRecord::kDeleted && TextOf(record->password) == scrambled;
 }
 
 void Users::ForEachUser(const std::function<void(int16_t, const UserRecord&)>& visit) const {
   for (const Side side : {kDesigners, kAdministrators}) {
     const std::vector<UserRecord>& users = fSides[side].users;
     for (size_t i = 0; i < users.size(); ++i)
-      if (users[i].state != kDeletedUser)
+      if (users[i].state != UserRecord::kDeleted)
         visit(int16_t(side == kDesigners ? int(i) + 1 : -int(i) - kFirstAdministratorsID),
               users[i]);
   }
@@ -155,15 +155,15 @@ bool Users::IsMember(int16_t user, int16_t id, std::set<int16_t>& visited) const
   if (!group || !visited.insert(id).second) return false;
   return std::any_of(group->members.begin(), group->members.end(), [&](int16_t member) {
     if (member == user) return true;
-    if (std::abs(member) <= kMemberGroups) return false;
-    return IsMember(user, int16_t(member > 0 ? member - kMemberGroups : member + kMemberGroups),
-                    visited);
+    if (std::abs(member) <= kGroupMemberBase) return false;
+    return IsMember(
+        user, int16_t(member > 0 ? member - kGroupMemberBase : member + kGroupMemberBase), visited);
   });
 }
 
 bool Users::BelongsTo(int16_t user, int16_t group) const {
   std::set<int16_t> visited;
-  return group == 0 || user == kDesigner || IsMember(user, group, visited);
+  return group == 0 || user == kDesignerUser || IsMember(user, group, visited);
 }
 
 bool Users::SetUser(int16_t id, const UserRecord& user) {
@@ -220,4 +220,4 @@ std::string Users::Scramble(std::string bytes) const {
   return bytes;
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -11,29 +11,14 @@
 #include <string_view>
 #include <vector>
 
+#include "net/protocol/user_records.h"
 #include "platform/base/bytes.h"
 #include "server/store.h"
 
-namespace zv {
-
-struct UserRecord {
-  be32 state;
-  uint8_t name[32];
-  uint8_t password[16];
-  uint8_t startMethod[32];
-  beRect mainWindow, tableWindow;
-  be16 logins;
-  be16 lastLogin[3];
-  be32 defaultOwner;
-};
-static_assert(sizeof(UserRecord) == 112);
+namespace zv::server {
 
 // Between the stored order of its numbers and the one in which a connection's numbers travel.
 UserRecord InOrder(UserRecord user, std::endian order);
-
-constexpr int32_t kDeletedUser = -4444;
-constexpr int16_t kDesigner = 1;
-constexpr int16_t kAdministrator = 2;
 
 struct Group {
   std::string name;
@@ -88,4 +73,4 @@ class Users {
   std::array<Tables, 2> fSides;
 };
 
-}  // namespace zv
+}  // namespace zv::server

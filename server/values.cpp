@@ -4,7 +4,7 @@
 
 #include "platform/base/numbers.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 void WriteReal(ByteWriter& out, double real) {
@@ -34,15 +34,15 @@ Value ReadDate(ByteReader& in) {
 
 void WriteElement(ByteWriter& out, uint8_t type, int stringLength, const Value& value) {
   switch (type) {
-    case kRealArray: return WriteReal(out, ConvertValue(value, kReal).real);
-    case kIntegerArray: return out.U16(uint16_t(ConvertValue(value, kInteger).integer));
-    case kLongintArray: return out.U32(uint32_t(ConvertValue(value, kLongint).integer));
-    case kDateArray: return WriteDate(out, value);
-    case kPictureArray: return WriteLongBytes(out, value.kind == Value::kBytes ? value.text : "");
-    case kStringArray:
-      return out.PStringSlot(ConvertValue(value, kText).text, size_t(stringLength) + 1);
+    case kZvRealArray: return WriteReal(out, ConvertValue(value, kRealField).real);
+    case kZvIntegerArray: return out.U16(uint16_t(ConvertValue(value, kIntegerField).integer));
+    case kZvLongintArray: return out.U32(uint32_t(ConvertValue(value, kLongintField).integer));
+    case kZvDateArray: return WriteDate(out, value);
+    case kZvPictureArray: return WriteLongBytes(out, value.kind == Value::kBytes ? value.text : "");
+    case kZvStringArray:
+      return out.PStringSlot(ConvertValue(value, kTextField).text, size_t(stringLength) + 1);
     default: {
-      const Value text = ConvertValue(value, kText);
+      const Value text = ConvertValue(value, kTextField);
       const std::string_view bytes = ShortText(text, INT16_MAX);
       out.U16(uint16_t(bytes.size()));
       out.Bytes(bytes);
@@ -52,49 +52,49 @@ void WriteElement(ByteWriter& out, uint8_t type, int stringLength, const Value& 
 
 Value ReadElement(ByteReader& in, uint8_t type, size_t stringWidth) {
   switch (type) {
-    case kRealArray: {
+    case kZvRealArray: {
       const auto extended = in.Get<be80>();
       return RealValue(x80tod(&extended));
     }
-    case kIntegerArray: return IntegerValue(in.S16());
-    case kLongintArray: return IntegerValue(in.S32());
-    case kDateArray: return ReadDate(in);
-    case kPictureArray: return {Value::kBytes, std::string(in.Bytes(in.U32()))};
-    case kStringArray: return TextValue(std::string(in.PStringSlot(stringWidth)));
+    case kZvIntegerArray: return IntegerValue(in.S16());
+    case kZvLongintArray: return IntegerValue(in.S32());
+    case kZvDateArray: return ReadDate(in);
+    case kZvPictureArray: return {Value::kBytes, std::string(in.Bytes(in.U32()))};
+    case kZvStringArray: return TextValue(std::string(in.PStringSlot(stringWidth)));
     default: return TextValue(std::string(in.Bytes(in.U16())));
   }
 }
 
 size_t SmallestElement(uint8_t type, size_t stringWidth) {
   switch (type) {
-    case kRealArray: return 10;
-    case kLongintArray:
-    case kPictureArray: return 4;
-    case kDateArray: return 6;
-    case kStringArray: return stringWidth;
+    case kZvRealArray: return 10;
+    case kZvLongintArray:
+    case kZvPictureArray: return 4;
+    case kZvDateArray: return 6;
+    case kZvStringArray: return stringWidth;
     default: return 2;
   }
 }
 
 bool IsArray(uint8_t type) {
-  return (type >= kRealArray && type <= kPictureArray) || type == kStringArray ||
-         type == kBooleanArray;
+  return (type >= kZvRealArray && type <= kZvPictureArray) || type == kZvStringArray ||
+         type == kZvBooleanArray;
 }
 
 }  // namespace
 
 uint8_t ArrayTypeOf(FieldType type) {
   switch (type) {
-    case kReal:
-    case kInteger64: return kRealArray;
-    case kInteger: return kIntegerArray;
-    case kLongint:
-    case kTime: return kLongintArray;
-    case kDate: return kDateArray;
-    case kBoolean: return kBooleanArray;
-    case kPicture:
-    case kBlob: return kPictureArray;
-    default: return kTextArray;
+    case kRealField:
+    case kInteger64Field: return kZvRealArray;
+    case kIntegerField: return kZvIntegerArray;
+    case kLongintField:
+    case kTimeField: return kZvLongintArray;
+    case kDateField: return kZvDateArray;
+    case kBooleanField: return kZvBooleanArray;
+    case kPictureField:
+    case kBlobField: return kZvPictureArray;
+    default: return kZvTextArray;
   }
 }
 
@@ -103,13 +103,13 @@ void WriteArray(ByteWriter& out, uint8_t type, int stringLength, const std::vect
   out.U8(type);
   out.U32(uint32_t(values.size()));
   out.U32(0);  // the current element
-  if (type == kBooleanArray) {
+  if (type == kZvBooleanArray) {
     std::string bits((values.size() + 8) / 8, '\0');
     for (size_t i = 1; i <= values.size(); ++i)
-      if (ConvertValue(values[i - 1], kBoolean).integer != 0) bits[i / 8] |= char(1 << i % 8);
+      if (ConvertValue(values[i - 1], kBooleanField).integer != 0) bits[i / 8] |= char(1 << i % 8);
     return out.Bytes(bits);
   }
-  if (type == kStringArray) out.U16(uint16_t(stringLength + 1));
+  if (type == kZvStringArray) out.U16(uint16_t(stringLength + 1));
   WriteElement(out, type, stringLength, {});
   for (const Value& value : values) WriteElement(out, type, stringLength, value);
 }
@@ -119,14 +119,14 @@ bool ReadArray(ByteReader& in, std::vector<Value>& values) {
   const int32_t count = in.S32();
   in.Skip(4);
   if (!IsArray(type) || count < 0) return false;
-  if (type == kBooleanArray) {
+  if (type == kZvBooleanArray) {
     const std::string_view bits = in.Bytes((size_t(count) + 8) / 8);
     for (size_t i = 1; in.Ok() && i <= size_t(count); ++i)
       values.push_back(IntegerValue(bits[i / 8] >> i % 8 & 1));
     return in.Ok();
   }
-  const size_t stringWidth = type == kStringArray ? in.U16() : 0;
-  if (type == kStringArray && stringWidth == 0) return false;
+  const size_t stringWidth = type == kZvStringArray ? in.U16() : 0;
+  if (type == kZvStringArray && stringWidth == 0) return false;
   if (!in.Expect(int64_t(count) + 1, SmallestElement(type, stringWidth))) return false;
   ReadElement(in, type, stringWidth);
   for (int32_t i = 0; i < count && in.Ok(); ++i)
@@ -138,15 +138,15 @@ bool SkipValue(ByteReader& in) {
   const ByteReader start = in;
   const uint8_t type = in.U8();
   switch (type) {
-    case kWireReal: in.Skip(10); break;
-    case kWireText: in.Skip(in.U16()); break;
-    case kWireDate: in.Skip(6); break;
-    case kWireBoolean: in.Skip(1); break;
-    case kWireLongint:
-    case kWireTime: in.Skip(4); break;
-    case kWirePicture:
-    case kWireBlob: in.Skip(in.U32()); break;
-    case kWireString:
+    case kZvReal: in.Skip(10); break;
+    case kZvText: in.Skip(in.U16()); break;
+    case kZvDate: in.Skip(6); break;
+    case kZvBoolean: in.Skip(1); break;
+    case kZvLongint:
+    case kZvTime: in.Skip(4); break;
+    case kZvPicture:
+    case kZvBlob: in.Skip(in.U32()); break;
+    case kZvString:
       in.Skip(2);
       in.PString();
       break;
@@ -161,19 +161,19 @@ bool SkipValue(ByteReader& in) {
 
 void WriteCell(ByteWriter& out, FieldType type, const Value& value) {
   switch (type) {
-    case kAlpha: return out.PString(value.text);
-    case kReal: return out.F64(value.real);
-    case kText:
-    case kPicture:
-    case kBlob: return WriteLongBytes(out, value.text);
-    case kDate: return WriteDate(out, value);
-    case kBoolean: return out.U8(value.integer != 0);
-    case kInteger: return out.U16(uint16_t(value.integer));
-    case kLongint:
-    case kTime: return out.U32(uint32_t(value.integer));
-    case kInteger64: return out.U64(uint64_t(value.integer));
-    case kSubtable: break;
+    case kAlphaField: return out.PString(value.text);
+    case kRealField: return out.F64(value.real);
+    case kTextField:
+    case kPictureField:
+    case kBlobField: return WriteLongBytes(out, value.text);
+    case kDateField: return WriteDate(out, value);
+    case kBooleanField: return out.U8(value.integer != 0);
+    case kIntegerField: return out.U16(uint16_t(value.integer));
+    case kLongintField:
+    case kTimeField: return out.U32(uint32_t(value.integer));
+    case kInteger64Field: return out.U64(uint64_t(value.integer));
+    case kSubtableField: break;
   }
 }
 
-}  // namespace zv
+}  // namespace zv::server

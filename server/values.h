@@ -6,29 +6,12 @@
 
 #include "platform/base/bytes.h"
 #include "server/record_stream.h"
+#include "zvvalue.h"
 
-namespace zv {
+namespace zv::server {
 
-enum WireType : uint8_t {
-  kWireReal = 1,
-  kWireText = 2,
-  kWireDate = 4,
-  kWireBoolean = 6,
-  kWireLongint = 9,
-  kWirePicture = 10,
-  kWireTime = 11,
-  kByFieldType = 12,
-  kRealArray = 14,
-  kIntegerArray = 15,
-  kLongintArray = 16,
-  kDateArray = 17,
-  kTextArray = 18,
-  kPictureArray = 19,
-  kStringArray = 21,
-  kBooleanArray = 22,
-  kWireString = 24,
-  kWireBlob = 30,
-};
+// Stands for the array type that a field's values have.
+constexpr uint8_t kByFieldType = 12;
 
 // The array that holds a field's values.
 uint8_t ArrayTypeOf(FieldType type);
@@ -44,7 +27,7 @@ bool SkipValue(ByteReader& in);
 // The value of a list's cell, whose type was told before.
 void WriteCell(ByteWriter& out, FieldType type, const Value& value);
 constexpr uint8_t CellTypeOf(FieldType type) {
-  return type == kPicture ? uint8_t(kWirePicture) : uint8_t(type);
+  return type == kPictureField ? uint8_t(kZvPicture) : uint8_t(type);
 }
 
-}  // namespace zv
+}  // namespace zv::server

@@ -11,7 +11,7 @@
 #include "server/schema.h"
 #include "server/text_order.h"
 
-namespace zv {
+namespace zv::server {
 
 struct TableWork {
   std::vector<int32_t> selection;
@@ -87,14 +87,6 @@ struct RelationSwitches {
   std::map<std::pair<int, FieldPath>, Pair> fields;  // where the relations start
 };
 
-using TableSet = std::array<uint8_t, 32>;  // table t: byte 31 - t / 8, bit t % 8
-inline bool IsInSet(const TableSet& set, int table) {
-  return table > 0 && table < 256 && set[size_t(31 - table / 8)] >> table % 8 & 1;
-}
-inline void AddToSet(TableSet& set, int table) {
-  if (table > 0 && table < 256) set[size_t(31 - table / 8)] |= uint8_t(1 << table % 8);
-}
-
 struct Work {
   std::map<int, TableWork> tables;
   NamedWork named;
@@ -104,4 +96,4 @@ struct Work {
   RelationSwitches relations;
 };
 
-}  // namespace zv
+}  // namespace zv::server

@@ -10,7 +10,7 @@
 #include "tests/server/test_server.h"
 #include "tests/support/test_places.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 std::string Write(const std::string& name, std::string_view text) {
@@ -101,4 +101,4 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
 }
 
 }  // namespace
-}  // namespace zv
+}  // namespace zv::server

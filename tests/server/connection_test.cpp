@@ -12,7 +12,7 @@
 #include "tests/server/test_server.h"
 #include "tests/support/test_places.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr char kMarks[] = "01020304";
@@ -279,4 +279,4 @@ TEST(Connection, MakesTroubleWhenAsked) {
 }
 
 }  // namespace
-}  // namespace zv
+}  // namespace zv::server

@@ -13,7 +13,7 @@
 #include "server/resources.h"
 #include "tests/server/test_server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 // Saves until the connection breaks. Every transaction makes a firm and a person with the same ID.
@@ -123,4 +123,4 @@ TEST(Crash, IsNoAnswerToAFullDisk) {
 }
 
 }  // namespace
-}  // namespace zv
+}  // namespace zv::server

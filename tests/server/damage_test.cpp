@@ -8,7 +8,7 @@
 #include "server/values.h"
 #include "tests/server/test_server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 class Damage {
@@ -175,4 +175,4 @@ TEST(Damage, IsSeenInRecordsAndValues) {
 }
 
 }  // namespace
-}  // namespace zv
+}  // namespace zv::server

@@ -2,7 +2,7 @@
 
 #include "tests/server/test_server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 const std::string kRio =
@@ -165,4 +165,4 @@ TEST(Records, FillTheRowsOfAList) {
 }
 
 }  // namespace
-}  // namespace zv
+}  // namespace zv::server

@@ -6,7 +6,7 @@
 #include "server/record_stream.h"
 #include "tests/server/test_server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 std::string Line(int16_t field, int16_t table, uint8_t comparison, uint8_t type,
@@ -36,7 +36,7 @@ std::string Query(int16_t table, const std::vector<std::string>& lines) {
 std::string Text(std::string_view text) {
   return std::string(1, char(text.size())) + std::string(text);
 }
-std::string Real(double value) { return ValueBytes(kReal, RealValue(value)); }
+std::string Real(double value) { return ValueBytes(kRealField, RealValue(value)); }
 
 // The table's selection as digits: "02".
 std::string Selected(TestClient& client, int16_t table = 1) {
@@ -313,4 +313,4 @@ TEST(Arrays, HoldWhatIsComputedOverASelection) {
 }
 
 }  // namespace
-}  // namespace zv
+}  // namespace zv::server

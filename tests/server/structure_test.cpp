@@ -3,7 +3,7 @@
 #include "server/schema.h"
 #include "tests/server/test_server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 TEST(Structure, TellsOthersWhatChanged) {
@@ -74,9 +74,9 @@ TEST(Structure, KeepsItsIndexesInStep) {
   // Asked for on its own, or with a changed definition.
   Play(client,
        {{48, "0001 0003 0000 0000"}, {79, "04 00 001F 000C 07CF z78 0005 FFFF", "00000001"}});
-  table->fields[0].attributes = kEnterable;
+  table->fields[0].attributes = kFieldEnterable;
   table->fields[0].index = kNoIndex;
-  table->fields.push_back({"Rank", kLongint});
+  table->fields.push_back({"Rank", kLongintField});
   EXPECT_EQ(0, client.Ask(26, Bytes(key) + WriteTable(*table)).status);
   EXPECT_EQ(0, client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(1, "Twin")).status);
   Play(client, {
@@ -95,7 +95,7 @@ TEST(Structure, TakesNewTables) {
   TestClient client(server);
   client.Ask(32, Bytes("00000001"));
   TableDefinition table;
-  table.fields = {{"ID", kLongint, 0, 0, 0, {}, kNoIndex, -1, kUnique | kIndexed}};
+  table.fields = {{"ID", kLongintField, 0, 0, 0, {}, kNoIndex, -1, kFieldUnique | kFieldIndexed}};
   const Reply reply = client.Ask(67, WriteTable(table));
   EXPECT_EQ(0, reply.status);
   // The server did it: its originator hears of it, too.
@@ -192,4 +192,4 @@ TEST(Helpers, KeepFilesForPlugIns) {
 }
 
 }  // namespace
-}  // namespace zv
+}  // namespace zv::server

@@ -18,7 +18,7 @@
 #include "tests/support/child_process.h"
 #include "tests/support/test_places.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr char kDatabase[] = R"(
@@ -288,21 +288,21 @@ void Play(TestClient& client, const std::vector<Step>& steps) {
 
 std::string Firm(int32_t id, std::string_view name, std::string_view notes) {
   RecordWriter record;
-  record.Add(kLongint, ValueBytes(kLongint, IntegerValue(id)));
-  record.Add(kAlpha, name);
-  record.Add(kDate, std::string(6, '\0'));
-  record.Add(kReal, std::string(10, '\0'));
-  record.Add(kText, notes);
+  record.Add(kLongintField, ValueBytes(kLongintField, IntegerValue(id)));
+  record.Add(kAlphaField, name);
+  record.Add(kDateField, std::string(6, '\0'));
+  record.Add(kRealField, std::string(10, '\0'));
+  record.Add(kTextField, notes);
   return record.Finish();
 }
 
 std::string Person(int32_t id, int32_t firm, std::string_view name) {
   RecordWriter record;
-  record.Add(kLongint, ValueBytes(kLongint, IntegerValue(id)));
-  record.Add(kLongint, ValueBytes(kLongint, IntegerValue(firm)));
-  record.Add(kAlpha, name);
+  record.Add(kLongintField, ValueBytes(kLongintField, IntegerValue(id)));
+  record.Add(kLongintField, ValueBytes(kLongintField, IntegerValue(firm)));
+  record.Add(kAlphaField, name);
   record.AddSubtable({});
   return record.Finish();
 }
 
-}  // namespace zv
+}  // namespace zv::server

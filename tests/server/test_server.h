@@ -11,7 +11,7 @@
 
 #include "server/options.h"
 
-namespace zv {
+namespace zv::server {
 
 // Bytes as text: pairs of hexadecimal digits, 'characters', p32'a length-prefixed text in 32
 // bytes', z28 for 28 zero bytes. Blanks don't count.
@@ -93,4 +93,4 @@ void Play(TestClient& client, const std::vector<Step>& steps);
 std::string Firm(int32_t id, std::string_view name, std::string_view notes = {});
 std::string Person(int32_t id, int32_t firm, std::string_view name);
 
-}  // namespace zv
+}  // namespace zv::server

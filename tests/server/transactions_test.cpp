@@ -2,7 +2,7 @@
 
 #include "tests/server/test_server.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr char kFirstNew[] = "0112A880";  // 18000000
@@ -96,4 +96,4 @@ TEST(Semaphores, GoToWhoWaitedLongest) {
 }
 
 }  // namespace
-}  // namespace zv
+}  // namespace zv::server

@@ -4,7 +4,7 @@
 
 #include "data/pseudores/pseudo_res_error.h"
 #include "data/pseudores/pseudo_res_names.h"
-#include "data/pseudores/resource_order.h"
+#include "net/protocol/resource_order.h"
 #include "platform/base/bytes.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/last_error.h"

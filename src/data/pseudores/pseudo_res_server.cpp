@@ -5,10 +5,10 @@
 
 #include "data/pseudores/pseudo_res_chain.h"
 #include "data/pseudores/pseudo_res_names.h"
-#include "data/pseudores/resource_order.h"
 #include "net/link/keep_alive.h"
 #include "net/link/request_link.h"
 #include "net/link/server_download.h"
+#include "net/protocol/resource_order.h"
 #include "platform/base/clock.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/settings.h"
@@ -17,7 +17,6 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kShortTemplate = 39, kResourceTemplate = 95, kNameTemplate = 138;
 constexpr int16_t kHeldElsewhere = -4444;
 constexpr int32_t kPieceSize = 10240;
 
@@ -118,7 +117,7 @@ ServerPseudoResStore::~ServerPseudoResStore() = default;
 OSErr ServerPseudoResStore::LoadServerMap() {
   const ResourceBody body(fFile, {});
   ServerDownload download;
-  const ServerReply reply = download.Begin({req_getresmap, BytesOf(body), kResourceTemplate});
+  const ServerReply reply = download.Begin({req_getresmap, BytesOf(body)});
   if (reply.Error() != 0) return reply.Error();
   std::string bytes(reply.Bytes());
   for (int32_t left = ByteReader(bytes, ServerByteOrder()).S32(); left > 0;) {
@@ -206,8 +205,7 @@ OSErr ServerPseudoResStore::LoadForEdit(PseudoResKey key, bool& lockedByOther) {
 OSErr ServerPseudoResStore::Fetch(PseudoResKey key, bool forEdit, bool& lockedByOther) {
   gFetches.Begin({fFile, key, gProcesses.Current()});
   const ResourceBody body(fFile, key);
-  ServerReply reply =
-      sendxrequest(forEdit ? req_getreslock : req_getres, BytesOf(body), kResourceTemplate);
+  ServerReply reply = sendxrequest(forEdit ? req_getreslock : req_getres, BytesOf(body));
   gFetches.End(fFile, key);
 
   lockedByOther = forEdit && reply.Error() == kHeldElsewhere;
@@ -245,7 +243,7 @@ std::vector<IndexedPseudoResource> ServerPseudoResStore::LoadSeveral(ResType typ
                                                                      OSErr& error) {
   ResourceBody body(fFile, {type, static_cast<int16_t>(std::min(count, INT16_MAX))});
   body.wantsIDs = body.wantsNames = 1;
-  const ServerReply reply = sendxrequest(req_getallindres, BytesOf(body), kResourceTemplate);
+  const ServerReply reply = sendxrequest(req_getallindres, BytesOf(body));
   ByteReader reader = reply.Reader(ServerByteOrder());
   std::vector<IndexedPseudoResource> found;
   for (; count > 0 && reader.Left() > 0; --count) {
@@ -272,7 +270,7 @@ OSErr ServerPseudoResStore::Send(int16_t request, PseudoResKey key, std::string_
   if (isOurs && ServerByteOrder() != std::endian::big)
     SwapResourceDataOut(key.type, std::span(body).subspan(kHeadSize));
   ForgetInCache(key);
-  return sendxrequest(static_cast<RequestCode>(request), body, kResourceTemplate).Error();
+  return sendxrequest(static_cast<RequestCode>(request), body).Error();
 }
 
 OSErr ServerPseudoResStore::Add(PseudoResKey key, OwnedHandle& data, bool isOurs) {
@@ -289,7 +287,7 @@ OSErr ServerPseudoResStore::Write(PseudoResKey key) {
 
 OSErr ServerPseudoResStore::Remove(PseudoResKey key) {
   const ResourceBody body(fFile, key);
-  const OSErr error = sendxrequest(req_rmveres, BytesOf(body), kResourceTemplate).Error();
+  const OSErr error = sendxrequest(req_rmveres, BytesOf(body)).Error();
   if (error != 0) return error;
   ForgetInCache(key);
   if (PseudoResEntry* entry = fMap.Find(key)) fMap.Remove(*entry);
@@ -299,15 +297,14 @@ OSErr ServerPseudoResStore::Remove(PseudoResKey key) {
 // The server answers for its structure, whichever file asks.
 OSErr ServerPseudoResStore::SetName(PseudoResKey key, PView name) {
   const NameBody body(key, name);
-  const OSErr error = sendxrequest(req_xsetresname, BytesOf(body), kNameTemplate).Error();
+  const OSErr error = sendxrequest(req_xsetresname, BytesOf(body)).Error();
   if (error == 0) TakeNotice(kPseudoResNames, kResourceAdded);
   return error;
 }
 
 int16_t ServerPseudoResStore::GetIDByName(ResType type, PView name) {
   const NameBody body({type, 0}, name);
-  const ServerReply reply =
-      sendxrequest(req_xgetresid, BytesOf(body), kNameTemplate, kNameTemplate);
+  const ServerReply reply = sendxrequest(req_xgetresid, BytesOf(body));
   ByteReader reader = reply.Reader();
   reader.Skip(4);
   return reply.Error() == 0 ? reader.S16() : int16_t{0};
@@ -315,20 +312,19 @@ int16_t ServerPseudoResStore::GetIDByName(ResType type, PView name) {
 
 int16_t ServerPseudoResStore::UniqueID(ResType type) {
   const ResourceBody body(fFile, {type, 0});
-  return sendxrequest(req_uniqid, BytesOf(body), kResourceTemplate, kShortTemplate).Reader().S16();
+  return sendxrequest(req_uniqid, BytesOf(body)).Reader().S16();
 }
 
 int16_t ServerPseudoResStore::WhoLocked(PseudoResKey key, OSErr& error) {
   const ResourceBody body(fFile, key);
-  const ServerReply reply =
-      sendxrequest(req_wholockedres, BytesOf(body), kResourceTemplate, kShortTemplate);
+  const ServerReply reply = sendxrequest(req_wholockedres, BytesOf(body));
   error = reply.Error();
   return error == 0 ? reply.Reader().S16() : int16_t{0};
 }
 
 OSErr ServerPseudoResStore::GiveLockBack(PseudoResKey key) {
   const ResourceBody body(fFile, key);
-  return sendxrequest(req_unloadres, BytesOf(body), kResourceTemplate).Error();
+  return sendxrequest(req_unloadres, BytesOf(body)).Error();
 }
 
 // Comes in the middle of a reply: nothing may be sent.
@@ -352,7 +348,7 @@ void KeepPseudoResFresh() {
   if (TickCount() - lastFullHello >= kLongestTicks) {
     lastFullHello = TickCount();
     const be16 one(1);
-    sendxrequest(req_hello, BytesOf(one), kShortTemplate);
+    sendxrequest(req_hello, BytesOf(one));
   } else if (TicksSinceServerExchange() > kIdleTicks) {
     sendxrequest(req_hello);
   }

@@ -126,11 +126,9 @@ void CloseStructureFiles(bool) {
 }  // namespace
 
 int16_t OpenServerPseudoResFile(const FSSpec& cache) {
-  constexpr int32_t kShortTemplate = 39, kLongTemplate = 66;
   ReadServerFileList(sendxrequest(req_ListPseudoResFiles));
   const be16 one(1);
-  const ServerReply time =
-      sendxrequest(req_currenttime, BytesOf(one), kShortTemplate, kLongTemplate);
+  const ServerReply time = sendxrequest(req_currenttime, BytesOf(one));
   uint32_t now;
   GetDateTime(&now);
   if (time.HasBody()) gServerClockOffset = static_cast<int32_t>(now - time.Reader().U32());

@@ -17,8 +17,6 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kLoadTemplate = 89;
-
 PerProcess<bool> gRecordAbort;
 
 struct LoadWithRelationsRequest {
@@ -53,7 +51,7 @@ void ReadRecordWithRelations(TableState& state, const LoadContext& context) {
   const LoadWithRelationsRequest body{AddressToLoad(state.record, state.table),
                                       context.follow.manyToOne, context.follow.oneToMany,
                                       context.visited};
-  const ServerReply reply = sendxrequest(req_loadrec, BytesOf(body), kLoadTemplate);
+  const ServerReply reply = sendxrequest(req_loadrec, BytesOf(body));
   constexpr size_t kStream = sizeof(int16_t) + sizeof(int32_t);
   TakeFetched(state, ReadFetchedRecord(reply, kStream, GetTable(state.table)));
   if (!reply.HasBody() || RecordAbortFlag()) return;
@@ -105,7 +103,7 @@ bool IsStoredRecord(int32_t record) { return record >= 0 && record < kFirstTrans
 // The lock belongs to the record that was pushed, or comes back from it.
 void MoveLock(RequestCode request, const TableState& state) {
   const RecordAddress address = AddressOf(state.record, state.table);
-  sendxrequest(request, BytesOf(address), RecordAddress::kTemplate);
+  sendxrequest(request, BytesOf(address));
 }
 
 LoadContext NewContext(FollowRelations follow) {
@@ -177,8 +175,7 @@ std::unique_ptr<RecordBuffer> LoadRecordCopy(int32_t record, int16_t table) {
     return nullptr;
   }
   const RecordAddress address = AddressOf(record, static_cast<int16_t>(-table));
-  const ServerReply reply =
-      sendxrequest(req_accesfiche, BytesOf(address), RecordAddress::kTemplate);
+  const ServerReply reply = sendxrequest(req_accesfiche, BytesOf(address));
   FetchedRecord fetched = ReadFetchedRecord(reply, sizeof(int16_t), GetTable(table));
   if (!fetched.buffer) LastError = fetched.error;
   return std::move(fetched.buffer);
@@ -201,7 +198,7 @@ bool DeleteRecordOnServer(int16_t table, int32_t record, bool isCurrent) {
   if (MayAccessRecords(table, RecordAccess::kDelete)) {
     const RecordAddress address =
         AddressOf(record, static_cast<int16_t>(isCurrent ? -table : table));
-    error = sendxrequest(req_supfich, BytesOf(address), RecordAddress::kTemplate).Error();
+    error = sendxrequest(req_supfich, BytesOf(address)).Error();
   }
   if (error != 0) FailRecord(kRecordNotDeleted, error, table);
   UnloadCurrentRecord(table);
@@ -213,7 +210,7 @@ void SelectAllRecords(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state) return;
   const be16 body(table);
-  const ServerReply reply = sendxrequest(req_selectall, BytesOf(body), 67, 66);
+  const ServerReply reply = sendxrequest(req_selectall, BytesOf(body));
   ByteReader reader = reply.Reader();
   state->selectionCount = std::max(reader.S32(), 0);
   DisposeSelectionCache(table);
@@ -271,7 +268,7 @@ void ReleaseTableStates() {
   for (const auto& state : records.tables) {
     if (!state->recordNumbersSent) continue;
     const be16 givenBack(static_cast<int16_t>(-state->table));
-    sendxrequest(req_cleardejanum, BytesOf(givenBack), 39);
+    sendxrequest(req_cleardejanum, BytesOf(givenBack));
   }
   CancelTransaction();
   DisposeAllRecordBuffers();
@@ -281,7 +278,7 @@ void ReleaseTableStates() {
 
 void ReleaseRecordOnServer(int32_t record, int16_t table) {
   const RecordAddress address = AddressOf(record, table);
-  sendxrequest(req_liberefiche, BytesOf(address), RecordAddress::kTemplate);
+  sendxrequest(req_liberefiche, BytesOf(address));
 }
 
 void SendPeutLoadRec() {

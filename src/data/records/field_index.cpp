@@ -31,7 +31,7 @@ bool CreateFieldIndex(TableDefinition definition, int16_t field, int16_t kind,
   const auto optionCode = static_cast<int16_t>(option ? *option + 1 : 0);
   const IndexRequest body{be16(GetDefinitionResource(definition)), be16(field), be16(kind),
                           be16(optionCode)};
-  if (sendxrequest(req_creindex, BytesOf(body), 97).Error() != 0) return false;
+  if (sendxrequest(req_creindex, BytesOf(body)).Error() != 0) return false;
   const auto number = static_cast<int16_t>(field < 0 ? -field - kFieldOffset : field);
   if (definition.HasField(number)) definition.Field(number).attributes |= kFieldIndexed;
   return true;
@@ -41,12 +41,12 @@ void RemoveSubtableFieldIndex(TableDefinition definition, int16_t field) {
   const ZvFieldReference reference = MakeFieldReference(definition, field);
   if (reference.table == 0) return;
   const FieldPathBlock body(reference);
-  sendxrequest(req_curremoveindex, BytesOf(body), FieldPathBlock::kTemplate);
+  sendxrequest(req_curremoveindex, BytesOf(body));
 }
 
 void DropIndex(int16_t reference) {
   const be16 body(reference);
-  sendxrequest(req_dropindex, BytesOf(body), 39);
+  sendxrequest(req_dropindex, BytesOf(body));
 }
 
 }  // namespace zv

@@ -15,8 +15,6 @@ struct FieldPathBlock {
   be16 depth{};  // subtables on the way
   be16 path[16]{};
 
-  static constexpr int32_t kTemplate = 76;
-
   explicit FieldPathBlock(const ZvFieldReference& reference)
       : field(reference.field), table(reference.table), depth(reference.depth) {
     std::copy(std::begin(reference.path), std::end(reference.path), path);

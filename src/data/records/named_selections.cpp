@@ -9,7 +9,6 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kNameTemplate = 87, kUsedTemplate = 88;
 constexpr int16_t kNotStored = 83, kNotUsed = 84;  // messages
 
 struct SelectionName {
@@ -26,7 +25,7 @@ static_assert(sizeof(SelectionName) == 88);
 void StoreSelection(RequestCode request, PView name, int16_t table) {
   const TableState* state = StateOfTable(table);
   const SelectionName body(name, table, state ? state->position : 0);
-  const int16_t error = sendxrequest(request, BytesOf(body), kNameTemplate).Error();
+  const int16_t error = sendxrequest(request, BytesOf(body)).Error();
   if (error != 0) gLanguageHost.ReportError(kNotStored, error);
 }
 
@@ -47,13 +46,12 @@ int16_t CutNamedSelection(PView name, int16_t table) {
 
 int16_t ClearNamedSelection(PView name) {
   const SelectionName body(name, 0);
-  return DatabaseErrorValue() = sendxrequest(req_killselect, BytesOf(body), kNameTemplate).Error();
+  return DatabaseErrorValue() = sendxrequest(req_killselect, BytesOf(body)).Error();
 }
 
 int16_t UseNamedSelection(PView name) {
   const SelectionName body(name, 0);
-  const ServerReply reply =
-      sendxrequest(req_useselect, BytesOf(body), kNameTemplate, kUsedTemplate);
+  const ServerReply reply = sendxrequest(req_useselect, BytesOf(body));
   ByteReader reader = reply.Reader();
   const int16_t table = reader.S16();
   const int32_t position = reader.S32();
@@ -83,7 +81,7 @@ void RestoreTemporarySelection(int32_t number) { UseNamedSelection(TemporaryName
 
 std::optional<std::vector<int32_t>> GetSelectionRecordNumbers(int16_t table, PView name) {
   const SelectionName body(name, table);
-  const ServerReply reply = sendxrequest(req_SelToRecNums, BytesOf(body), kNameTemplate);
+  const ServerReply reply = sendxrequest(req_SelToRecNums, BytesOf(body));
   if (reply.Error() != 0) return {};
   std::vector<int32_t> records(reply.Bytes().size() / sizeof(int32_t));
   ByteReader reader = reply.Reader(ServerByteOrder());

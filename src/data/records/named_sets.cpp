@@ -16,8 +16,6 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kShortTemplate = 39, kLongTemplate = 66, kSetTemplate = 71, kTableTemplate = 72,
-                  kCreateTemplate = 114;
 constexpr size_t kNameWidth = 81;
 
 struct CreateRequest {
@@ -39,10 +37,10 @@ int16_t LanguageError(int16_t requestError) {
                                         : requestError;
 }
 
-ServerReply AskAboutSet(RequestCode request, PView name, int32_t replyTemplate = 0) {
+ServerReply AskAboutSet(RequestCode request, PView name) {
   ByteWriter body;
   body.PStringSlot(name, kNameWidth);
-  return sendxrequest(request, body.View(), 0, replyTemplate);
+  return sendxrequest(request, body.View());
 }
 
 // A set has two parts while a transaction is open: the records, and those created in it.
@@ -127,8 +125,7 @@ std::optional<NamedSet> ReadSet(ByteReader reader) {
 // Where its name says.
 int16_t StoreSet(NamedSet set, Part part) {
   if (!IsLocalSetName(set.name))
-    return LanguageError(
-        sendxrequest(req_ens_sendset, Travelling(set, part), kSetTemplate).Error());
+    return LanguageError(sendxrequest(req_ens_sendset, Travelling(set, part)).Error());
   DeleteNamedSet(set.name, part);
   InsertNamedSet(std::move(set), part);
   return 0;
@@ -204,13 +201,13 @@ bool IsLocalSetName(PView name) {
 int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position) {
   if (!IsLocalSetName(name)) {
     const CreateRequest body(name, table, position);
-    return LanguageError(sendxrequest(req_ens_createset, BytesOf(body), kCreateTemplate).Error());
+    return LanguageError(sendxrequest(req_ens_createset, BytesOf(body)).Error());
   }
   RefreshRecordsInTable(table);
   const int32_t currentRecord = SelectedRecord(table, position);
   for (const Part part : OpenParts()) {
     const be16 body(SignedTable(table, part));
-    const ServerReply reply = sendxrequest(req_seltosheet, BytesOf(body), kShortTemplate);
+    const ServerReply reply = sendxrequest(req_seltosheet, BytesOf(body));
     if (!reply.HasBody()) {
       DeleteNamedSet(name, part);
       continue;
@@ -225,8 +222,7 @@ int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position) {
 int16_t CreateEmptySet(PView name, int16_t table) {
   if (!IsLocalSetName(name)) {
     const CreateRequest body(name, table);
-    return LanguageError(
-        sendxrequest(req_ens_createemptyset, BytesOf(body), kCreateTemplate).Error());
+    return LanguageError(sendxrequest(req_ens_createemptyset, BytesOf(body)).Error());
   }
   RefreshRecordsInTable(table);
   for (const Part part : OpenParts()) StoreSet(MakeSet(name, table, part, 0), part);
@@ -242,7 +238,7 @@ int16_t CopySet(PView source, PView destination) {
     return LanguageError(sendxrequest(req_ens_copy, body.View()).Error());
   }
   if (!isLocal) {
-    const ServerReply reply = AskAboutSet(req_ens_getset, source, kSetTemplate);
+    const ServerReply reply = AskAboutSet(req_ens_getset, source);
     std::optional<NamedSet> set = reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
     if (!set) return reply.Error() != 0 ? LanguageError(reply.Error()) : kNoReplyError;
     set->name = destination;
@@ -275,7 +271,7 @@ int16_t AddToNamedSet(PView name, int16_t table, bool add) {
   int32_t record = state ? state->record : kNoRecord;
   if (!IsLocalSetName(name)) {
     const CreateRequest body(name, table, record, add);
-    return LanguageError(sendxrequest(req_ens_addtoset, BytesOf(body), kCreateTemplate).Error());
+    return LanguageError(sendxrequest(req_ens_addtoset, BytesOf(body)).Error());
   }
   if (!FindNamedSet(name)) return kNoSuchSetError;
   if (FindNamedSet(name)->table != table) return 0;
@@ -298,7 +294,7 @@ int16_t AddToNamedSet(PView name, int16_t table, bool add) {
 
 int32_t CountRecordsInSet(PView name) {
   if (!IsLocalSetName(name)) {
-    const ServerReply reply = AskAboutSet(req_ens_cardinal, name, kLongTemplate);
+    const ServerReply reply = AskAboutSet(req_ens_cardinal, name);
     return reply.Error() == 0 ? reply.Reader().S32() : 0;
   }
   const NamedSet* set = FindNamedSet(name);
@@ -319,14 +315,13 @@ bool IsRecordInSet(PView name, int32_t record) {
     if (set && record == kNoRecord) record = RecordAtPosition(set->table);
     return set && ContainsRecord(name, record);
   }
-  const int16_t table = AskAboutSet(req_ens_findfile, name, kShortTemplate).Reader().S16();
+  const int16_t table = AskAboutSet(req_ens_findfile, name).Reader().S16();
   if (table == 0) return false;
   if (record == kNoRecord) record = std::max(RecordAtPosition(table), 0);
   ByteWriter body;
   body.U32(static_cast<uint32_t>(record));
   body.PStringSlot(name, kNameWidth);
-  const ServerReply reply =
-      sendxrequest(req_ens_isdedans, body.View(), kLongTemplate, kShortTemplate);
+  const ServerReply reply = sendxrequest(req_ens_isdedans, body.View());
   LastError = LanguageError(reply.Error());
   return reply.Error() == 0 && reply.Reader().S16() != 0;
 }
@@ -361,7 +356,7 @@ int16_t CombineSets(SetOperation operation, PView first, PView second, PView res
 
 UsedSet UseNamedSet(PView name) {
   if (!IsLocalSetName(name)) {
-    const ServerReply reply = AskAboutSet(req_ens_useset, name, kTableTemplate);
+    const ServerReply reply = AskAboutSet(req_ens_useset, name);
     ByteReader reader = reply.Reader();
     const int16_t table = reader.S16();
     const int32_t position = reader.S32();
@@ -386,8 +381,7 @@ UsedSet UseNamedSet(PView name) {
     ByteWriter body;
     body.U16(static_cast<uint16_t>(table));
     body.U32(static_cast<uint32_t>(currentRecord));
-    const ServerReply reply =
-        sendxrequest(req_getnumficinsel, body.View(), kTableTemplate, kLongTemplate);
+    const ServerReply reply = sendxrequest(req_getnumficinsel, body.View());
     if (reply.Error() == 0) used.position = reply.Reader().S32();
   }
   if (TableState* state = StateOfTable(table)) state->position = used.position;
@@ -399,7 +393,7 @@ std::optional<NamedSet> GetNamedSet(PView name) {
     const NamedSet* set = FindNamedSet(name);
     return set ? std::optional(*set) : std::nullopt;
   }
-  const ServerReply reply = AskAboutSet(req_ens_getset, name, kSetTemplate);
+  const ServerReply reply = AskAboutSet(req_ens_getset, name);
   return reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
 }
 
@@ -419,7 +413,7 @@ bool SendSetToServer(const VUserSet& userSet, PView name) {
 
 bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name) {
   if (!IsLocalSetName(name)) {
-    const ServerReply reply = AskAboutSet(req_ens_getset, name, kSetTemplate);
+    const ServerReply reply = AskAboutSet(req_ens_getset, name);
     const std::optional<NamedSet> set = reply.HasBody() ? ReadSet(reply.Reader()) : std::nullopt;
     if (!set || set->table != userSet.Table()) return false;
     userSet.SetRecords(BitsOfSet(*set));

@@ -23,8 +23,6 @@ struct DestinationRecord {
   PStr<31> variable;
   be32 element, secondElement;
   uint8_t scope, filler;
-
-  static constexpr int32_t kTemplate = 113;
 };
 static_assert(sizeof(DestinationRecord) == 132);
 
@@ -131,7 +129,7 @@ void SendQueryDestination() {
     record.secondElement = destination.variable.secondElement;
     record.scope = destination.variable.scope;
   }
-  sendxrequest(req_SetSearchDest, BytesOf(record), DestinationRecord::kTemplate);
+  sendxrequest(req_SetSearchDest, BytesOf(record));
 }
 
 }  // namespace zv

@@ -209,7 +209,7 @@ std::unique_ptr<RecordBuffer> NewRecordBuffer(TableDefinition definition) {
   TableState* state = StateOfTable(TableOf(definition));
   if (state && state->recordNumbersSent) {
     const be16 table(state->table);
-    sendxrequest(req_cleardejanum, BytesOf(table), 39);
+    sendxrequest(req_cleardejanum, BytesOf(table));
     state->recordNumbersSent = false;
   }
   auto buffer = std::make_unique<RecordBuffer>();

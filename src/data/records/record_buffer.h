@@ -8,15 +8,13 @@
 #include <vector>
 
 #include "data/structure/table_definition.h"
+#include "net/protocol/record_format.h"
 #include "platform/base/memory.h"
 #include "toolbox/core/typed_value.h"
 
 namespace zv {
 
 struct RecordBuffer;
-
-constexpr int16_t kMaxRecordFields = 511;
-constexpr int32_t kMaxAlphaLength = 80;
 
 // Of a subtable field.
 struct Subrecords {

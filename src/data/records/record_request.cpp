@@ -33,13 +33,12 @@ FetchedRecord ReadFetchedRecord(const ServerReply& reply, size_t streamStart,
 FetchedRecord FetchRecord(RequestCode request, int32_t record, int16_t table,
                           TableDefinition definition) {
   const RecordAddress address = AddressToLoad(record, table);
-  const ServerReply reply = sendxrequest(request, BytesOf(address), RecordAddress::kTemplate);
+  const ServerReply reply = sendxrequest(request, BytesOf(address));
   return ReadFetchedRecord(reply, sizeof(int16_t), definition);
 }
 
 std::optional<int32_t> NextSequenceNumber(int16_t table) {
-  constexpr int32_t kTemplate = 39;
-  const ServerReply reply = sendxrequest(req_autosequence, BytesOf(be16(table)), kTemplate);
+  const ServerReply reply = sendxrequest(req_autosequence, BytesOf(be16(table)));
   ByteReader counter = reply.Reader(ServerByteOrder());
   const int32_t last = counter.S32();
   return counter.Ok() ? std::optional(last + 1) : std::nullopt;

@@ -7,17 +7,9 @@
 
 #include "data/records/record_buffer.h"
 #include "net/link/request_link.h"
+#include "net/protocol/record_format.h"
 
 namespace zv {
-
-// How most requests about a record begin.
-struct RecordAddress {
-  be32 record;
-  be16 table;  // negated: without lock
-
-  static constexpr int32_t kTemplate = 63;
-};
-static_assert(sizeof(RecordAddress) == 6);
 
 RecordAddress AddressOf(int32_t record, int16_t table);
 // With the table negated when the running process reads its records only.

@@ -61,7 +61,7 @@ int16_t SendRecord(TableState& state) {
   body.Put(AddressOf(state.record, state.table));
   if (const int16_t error = WriteRecordStream(definition, *state.buffer, body)) return error;
 
-  const ServerReply reply = sendxrequest(req_saverec, body.View(), RecordAddress::kTemplate, 66);
+  const ServerReply reply = sendxrequest(req_saverec, body.View());
   const bool isRewritten = reply.Error() == kRecordRewritten;
   if (reply.Error() != 0 && !isRewritten) return reply.Error();
   ByteReader reader = reply.Reader();

@@ -8,12 +8,10 @@
 namespace zv {
 namespace {
 
-constexpr int kMaxSubtableDepth = 5;
-constexpr int16_t kMarker = 1, kMarkerOfOtherOrder = 256, kEndOfList = 0;
 constexpr int16_t kUnreadablePicture = -30000;  // offsets below it
 constexpr size_t kPictureHead = 10;             // five numbers
 
-constexpr int32_t kHeadSize = 8, kEntrySize = 4;
+constexpr int32_t kHeadSize = sizeof(RecordHead), kEntrySize = sizeof(RecordFieldEntry);
 
 bool IsFieldType(uint8_t type) { return FieldDataSize(type) > 0 || IsHandleField(type); }
 
@@ -121,7 +119,7 @@ bool ReadHandles(Source source, RecordBuffer& buffer, const std::vector<bool>& h
 // Null: the list of subrecords ends here, or the reader has a fault.
 std::unique_ptr<RecordBuffer> ReadRecord(Source source, TableDefinition definition, int depth) {
   ByteReader& reader = source.reader;
-  if (reader.S16() < kMarker || !reader.Ok()) return nullptr;
+  if (reader.S16() < RecordHead::kMarker || !reader.Ok()) return nullptr;
   const int16_t dataSize = reader.S16(), fieldCount = reader.S16();
   const bool hasHandles = reader.U8() != 0, hasSubtables = reader.U8() != 0;
 
@@ -184,7 +182,7 @@ int16_t WriteSubrecords(TableDefinition definition, RecordBuffer& buffer, ByteWr
         if (const int16_t error = WriteRecord(subtable, *subrecord, writer)) return error;
       }
     }
-    writer.U16(kEndOfList);
+    writer.U16(RecordHead::kEndOfList);
   }
   return 0;
 }
@@ -201,7 +199,7 @@ int16_t WriteRecord(TableDefinition definition, RecordBuffer& buffer, ByteWriter
   const PackedData packed = Pack(buffer);
   if (packed.size > INT16_MAX || buffer.slots.size() > kMaxRecordFields) return kDamagedRecordError;
 
-  writer.U16(kMarker);
+  writer.U16(RecordHead::kMarker);
   writer.U16(static_cast<uint16_t>(packed.size));
   writer.U16(static_cast<uint16_t>(buffer.slots.size()));
   writer.U8(AnySlot(buffer, HoldsHandle));
@@ -229,7 +227,7 @@ RecordReading ReadRecordStream(TableDefinition definition, ByteReader& reader) {
   const size_t start = reader.Position();
   const int16_t marker = reader.S16();
   reader.Seek(start);
-  if (marker == kMarkerOfOtherOrder) {
+  if (marker == RecordHead::kMarkerOfOtherOrder) {
     ByteReader reversed(reader.Rest(), std::endian::little);
     reading.buffer = ReadRecord({reversed, std::endian::little}, definition, 0);
     reading.error = static_cast<int16_t>(reversed.Error());
@@ -254,7 +252,7 @@ int32_t ComputeRecordStreamSize(TableDefinition definition, RecordBuffer& buffer
     size += kEntrySize;
     if (HoldsHandle(slot)) size += int32_t{sizeof(int32_t)} + GetHandleSize(slot.value.get());
     if (!HoldsSubtable(slot)) continue;
-    size += int32_t{sizeof(kEndOfList)};
+    size += int32_t{sizeof(RecordHead::kEndOfList)};
     if (!slot.subrecords) continue;
     const TableDefinition subtable = definition.Subtable(static_cast<int16_t>(i + 1));
     for (const auto& subrecord : slot.subrecords->all) {

@@ -107,7 +107,7 @@ bool IsIndexableField(TableDefinition definition, int16_t field) {
 int16_t RelateSelection(int16_t table, int16_t field) {
   const FieldPathBlock body({field, table, 0, {}});
   ProgressRequest request;
-  request.Run(req_selret, BytesOf(body), FieldPathBlock::kTemplate);
+  request.Run(req_selret, BytesOf(body));
   RefreshTableCounts(table);
   return LastError = request.Error();
 }
@@ -116,7 +116,7 @@ bool JoinSelections(int16_t first, int16_t second) {
   InterruptedFlag() = false;
   const JoinRequest body{be16(first), be16(second)};
   ProgressRequest request;
-  if (!request.Run(req_join, BytesOf(body), 86)) return false;
+  if (!request.Run(req_join, BytesOf(body))) return false;
   TableState* state = StateOfTable(second);
   if (!request.HasResult() || !state) return request.Error() == 0;
   SetRecordsInTable(second, std::min(request.Result(1), kFirstTransactionRecord));
@@ -140,7 +140,7 @@ int32_t FindRecordByKey(TypedValue& key, int16_t index, int16_t table) {
   PutKey(body, key);
   body.U16(static_cast<uint16_t>(index));
   body.U16(static_cast<uint16_t>(-table));
-  const ServerReply reply = sendxrequest(req_findcle, body.View(), 0, 66);
+  const ServerReply reply = sendxrequest(req_findcle, body.View());
   ByteReader reader = reply.Reader();
   const int32_t record = reader.S32();
   if (!reader.Ok()) return kNoRecord;
@@ -156,7 +156,7 @@ int16_t QueryWithArray(const ZvFieldReference& field, TypedValue& values) {
   HBuf body;
   if (!BuildArrayQuery(field, values, body)) return LastError = kMemoryFull;
   const std::string_view bytes(HBufLockedData(body), static_cast<size_t>(HBufLength(body)));
-  const ServerReply reply = sendxrequest(req_QueryWithArray, bytes, 0, 66);
+  const ServerReply reply = sendxrequest(req_QueryWithArray, bytes);
   ByteReader reader = reply.Reader();
   const int32_t found = reader.S32();
   DeliverQuery(field.table, reply.Error() ? 0 : found);

@@ -39,7 +39,7 @@ int32_t BlocksOf(int32_t extent) { return (extent + kBlockSize - 1) / kBlockSize
 
 int32_t AskForRecordNumber(int32_t position, int16_t table) {
   const PositionAddress body{be32(position), be16(table)};
-  const ServerReply reply = sendxrequest(req_getfic, BytesOf(body), 63, 66);
+  const ServerReply reply = sendxrequest(req_getfic, BytesOf(body));
   ByteReader reader = reply.Reader();
   const int32_t record = reader.S32();
   return reader.Ok() ? record : kNoRecord;
@@ -48,7 +48,7 @@ int32_t AskForRecordNumber(int32_t position, int16_t table) {
 // Empty: they did not come.
 std::vector<int32_t> FetchBlock(int16_t table, int32_t first, int32_t count) {
   const CacheRequest body{be16(table), be32(first), be32(count)};
-  const ServerReply reply = sendxrequest(req_getcachefic, BytesOf(body), 83);
+  const ServerReply reply = sendxrequest(req_getcachefic, BytesOf(body));
   ByteReader reader = reply.Reader(ServerByteOrder());
   if (!reader.Expect(count, sizeof(int32_t))) return {};
   std::vector<int32_t> records(static_cast<size_t>(count));
@@ -83,7 +83,7 @@ void TakeCounts(int16_t table, int32_t count, int32_t stamp) {
 
 ServerReply AskForCounts(int16_t table) {
   const be16 body(table);
-  ServerReply reply = sendxrequest(req_nbfic, BytesOf(body), 39);
+  ServerReply reply = sendxrequest(req_nbfic, BytesOf(body));
   PollServer();
   return reply;
 }
@@ -139,8 +139,7 @@ void RefreshRecordsInTable(int16_t table) {
 
 int32_t CountRecordsOnServer(int16_t table) {
   constexpr int16_t kCountFailed = 24;
-  constexpr int32_t kTemplate = 39;
-  const ServerReply reply = sendxrequest(req_nbrecords, BytesOf(be16(table)), kTemplate);
+  const ServerReply reply = sendxrequest(req_nbrecords, BytesOf(be16(table)));
   ByteReader reader = reply.Reader(ServerByteOrder());
   const int32_t count = reader.S32();
   if (reply.Error() == 0 && reader.Ok()) return count;
@@ -165,14 +164,14 @@ void RefreshAllTableCounts(int16_t exceptTable) {
 
 void SelectOneRecord(int16_t table, int32_t record) {
   const PutRequest body{be32(0), be16(table), be32(record)};
-  sendxrequest(req_put1fic, BytesOf(body), 84);
+  sendxrequest(req_put1fic, BytesOf(body));
   DisposeSelectionCache(table);
   if (TableState* state = StateOfTable(table)) state->selectionCount = 1;
 }
 
 void SetSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {
   const PutRequest body{be32(position), be16(table), be32(record)};
-  sendxrequest(req_putfic, BytesOf(body), 84);
+  sendxrequest(req_putfic, BytesOf(body));
   TableState* state = StateOfTable(table);
   if (!state || position < 0 || position >= state->cacheExtent) return;
   std::vector<int32_t>& block = state->recordBlocks[position / kBlockSize];
@@ -181,7 +180,7 @@ void SetSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {
 
 void SetSelectionSize(int16_t table, int32_t count) {
   const SizeRequest body{be16(table), be32(count)};
-  sendxrequest(req_fixfic, BytesOf(body), 85);
+  sendxrequest(req_fixfic, BytesOf(body));
   for (const auto& state : gRecordHost.Current().tables) {
     if (table != 0 && state->table != table) continue;
     const int32_t newCount = table == 0 ? 0 : std::max(count, 0);

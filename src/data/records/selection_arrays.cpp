@@ -157,7 +157,7 @@ bool ACVCritArray::ArraysToSelection(bool usesSelection, Reporting reporting) {
   TableState* state = StateOfTable(fTable);
   if (state && gRecordHost.Current().inTransaction) {
     const be16 table(fTable);
-    const ServerReply created = sendxrequest(req_getnbnewrec, BytesOf(table), 39, 66);
+    const ServerReply created = sendxrequest(req_getnbnewrec, BytesOf(table));
     if (created.Error() == 0)
       state->transactionRecordCount =
           std::clamp(created.Reader().S32(), 0, kFirstTransactionRecord);

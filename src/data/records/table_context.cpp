@@ -23,13 +23,13 @@ constexpr int16_t kRecordInUseError = -9986;
 
 void AddToSelection(int16_t table, int32_t record) {
   const RecordAddress address = AddressOf(record, table);
-  sendxrequest(req_addtotabfic, BytesOf(address), RecordAddress::kTemplate);
+  sendxrequest(req_addtotabfic, BytesOf(address));
   RefreshTableCounts(table);
 }
 
 void AskForSequence(int16_t table) {
   const be16 body(table);
-  sendxrequest(req_autosequence, BytesOf(body), 39);
+  sendxrequest(req_autosequence, BytesOf(body));
 }
 
 }  // namespace
@@ -94,7 +94,7 @@ bool VDBTableContext_Table::DeleteRecordAt(int32_t position, bool) {
     return false;
   }
   const RecordAddress address = AddressOf(position, table);
-  sendxrequest(req_deldanstabfic, BytesOf(address), RecordAddress::kTemplate);
+  sendxrequest(req_deldanstabfic, BytesOf(address));
   RefreshTableCounts(table);
 
   DatabaseErrorValue() = 0;

@@ -7,7 +7,8 @@
 #include <vector>
 
 #include "data/records/named_set.h"
-#include "data/structure/table_set.h"
+#include "net/protocol/record_format.h"
+#include "net/protocol/table_set.h"
 #include "platform/base/memory.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/pstring.h"
@@ -18,13 +19,6 @@ namespace zv {
 class VUserSet;
 struct RecordBuffer;
 struct TableFormSettings;
-
-// In place of the number of a record on the server.
-constexpr int32_t kNoRecord = -1;
-constexpr int32_t kNewRecord = -3;  // not saved yet
-
-// Records that were created inside the open transaction are numbered from here.
-constexpr int32_t kFirstTransactionRecord = 18000000;
 
 // What is remembered of a table's record while others take its place.
 struct PushedRecord {

@@ -61,7 +61,7 @@ bool StartTransaction(bool exclusive) {
   if (!exclusive) gExclusiveTransaction.Give();
 
   const be16 body(exclusive);
-  const int16_t error = sendxrequest(req_starttrans, BytesOf(body), 39).Error();
+  const int16_t error = sendxrequest(req_starttrans, BytesOf(body)).Error();
   if (error != 0) {
     if (exclusive) gExclusiveTransaction.Give();
     DatabaseErrorValue() = error;

@@ -39,9 +39,8 @@ int32_t FindFirst(const VUserSet::Bits& bits, int32_t from) {
 }
 
 void AddRange(VUserSet::Bits& bits, int16_t table, int32_t anchor, int32_t end) {
-  constexpr int32_t kRangeTemplate = 80;
   const RangeRequest body{be16(table), be32(anchor), be32(end)};
-  const ServerReply reply = sendxrequest(req_selinlist, BytesOf(body), kRangeTemplate);
+  const ServerReply reply = sendxrequest(req_selinlist, BytesOf(body));
   const std::string_view range = reply.Bytes();
   if (reply.Error() != 0 || range.empty()) return;
   const auto count = static_cast<int32_t>(range.size() * 8);

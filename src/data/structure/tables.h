@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "data/structure/table_definition.h"
-#include "data/structure/table_set.h"
+#include "net/protocol/table_set.h"
 #include "toolbox/core/pstring.h"
 #include "zvvalue.h"
 

@@ -49,26 +49,24 @@ void DayOfWeek(CommandParams& params) {
 // Now. With an argument the server is asked.
 
 void CurrentDate(CommandParams& params) {
-  constexpr int32_t kDateTemplate = 70;
   if (!HasArg(params, 1)) {
     DateTimeRec now;
     GetTime(&now);
     return SetResultDate(params, DateOf(now));
   }
-  const ServerReply reply = sendxrequest(req_currentdate, {}, 0, kDateTemplate);
+  const ServerReply reply = sendxrequest(req_currentdate, {});
   ByteReader reader = reply.Reader();
   const DateRecord date{reader.S16(), reader.S16(), reader.S16()};
   SetResultDate(params, reader.Ok() ? date : DateRecord());
 }
 
 void CurrentTime(CommandParams& params) {
-  constexpr int32_t kLongTemplate = 66;
   if (!HasArg(params, 1)) {
     DateTimeRec now;
     GetTime(&now);
     return SetResultTime(params, (now.hour * 60 + now.minute) * 60 + now.second);
   }
-  const ServerReply reply = sendxrequest(req_currenttime, {}, 0, kLongTemplate);
+  const ServerReply reply = sendxrequest(req_currenttime, {});
   SetResultTime(params, reply.Reader().S32());
 }
 

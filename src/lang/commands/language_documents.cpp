@@ -3,7 +3,6 @@
 #include <memory>
 #include <vector>
 
-#include "lang/commands/sax_commands.h"
 #include "platform/files/forks.h"
 #include "platform/files/resources.h"
 #include "shell/base/locations.h"
@@ -20,10 +19,7 @@ PerProcess<std::vector<int16_t>> gHeld;
 void CloseDocumentsOf(ProcessNumber process) {
   const std::vector<int16_t>* held = gHeld.Of(process);
   if (!held) return;
-  for (const int16_t number : *held) {
-    EndXmlSaxDocument(number);
-    FSClose(number);
-  }
+  for (const int16_t number : *held) FSClose(number);
 }
 
 bool LiesIn(const FSRef& item, int32_t location) {
@@ -55,10 +51,7 @@ void HoldDocument(int16_t number) { gHeld->push_back(number); }
 OSErr CloseDocument(int32_t number) {
   if (const OSErr error = CheckDocument(number)) return error;
   std::erase(*gHeld, number);
-  const auto document = static_cast<int16_t>(number);
-  const bool isWhole = EndXmlSaxDocument(document);
-  const OSErr error = FSClose(document);
-  return isWhole ? error : OSErr{kErrInputOutput};
+  return FSClose(static_cast<int16_t>(number));
 }
 
 OSErr ReadDocument(const FSSpec& file, std::string& bytes, bool isResourceFork) {

@@ -18,7 +18,6 @@ namespace zv {
 namespace {
 
 constexpr int16_t kNothingToPushError = 42;
-constexpr int32_t kTableTemplate = 39;
 
 // Moving.
 
@@ -80,7 +79,7 @@ void DeleteRecord(TableState& state) {
 void DeleteSelection(TableState& state) {
   int16_t error = kAccessRefusedError;
   if (MayAccessRecords(state.table, RecordAccess::kDelete))
-    error = sendxrequest(req_supsel, BytesOf(be16(state.table)), kTableTemplate).Error();
+    error = sendxrequest(req_supsel, BytesOf(be16(state.table))).Error();
   if (error != 0) FailRecord(kRecordNotDeleted, error, state.table);
   UnloadCurrentRecord(state.table);
   RefreshTableCounts(state.table);
@@ -140,7 +139,7 @@ void SetReadOnly(CommandParams& params, bool isReadOnly) {
     if (changed && (hasStar || changed == state)) changed->isReadOnly = isReadOnly;
   }
   sendxrequest(isReadOnly ? req_protecr : req_deprotecr,
-               BytesOf(be16(hasStar ? kAllTables : state->table)), kTableTemplate);
+               BytesOf(be16(hasStar ? kAllTables : state->table)));
 }
 
 // Single records, by their number or their place in the selection.

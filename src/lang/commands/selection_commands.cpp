@@ -40,7 +40,6 @@ void ClearSelection(CommandParams& params) {
 }
 
 void ReduceSelection(CommandParams& params) {
-  constexpr int32_t kTemplate = 63;
   const auto [table, next] = ArgLeadingTable(params);
   TableState* state = StateOfTable(table);
   if (!state) return RaiseError(params, kNoTableForSelectionError);
@@ -48,7 +47,7 @@ void ReduceSelection(CommandParams& params) {
     be32 count;
     be16 table;
   } body{be32(ArgLongint(params, next)), be16(table)};
-  sendxrequest(req_reducesel, BytesOf(body), kTemplate);
+  sendxrequest(req_reducesel, BytesOf(body));
   RefreshTableCounts(table);
   GoToFirstRecord(*state);
 }

@@ -6,28 +6,12 @@
 #include <functional>
 
 #include "net/link/link_state.h"
+#include "net/protocol/notices.h"
 #include "platform/ui/ui_events.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
-
-// Another client changed a resource of the structure.
-struct ResourceNotice {
-  enum Kind : uint8_t { kChanged = 1, kAdded = 2, kRemoved = 3 };
-  ResType type;
-  int16_t id;
-  int32_t file;  // the server's reference of the file
-  Kind kind;
-};
-
-// Another client, or a window of the design environment, changed a table, a form or the like.
-struct StructureChangeRecord {
-  be16 kind;
-  uint8_t references[40];
-  be32 values[2];
-};
-static_assert(sizeof(StructureChangeRecord) == 50);
 
 // The processes that use the link, and those who take what the server sends unasked. Default: one
 // process, and nobody takes anything.

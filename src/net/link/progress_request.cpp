@@ -8,8 +8,6 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kMaximumTemplate = 66;
-
 // Follows the work of the server until it ends. False: it failed or the user stopped it.
 bool FollowServerProgress(ServerConnection& connection, int32_t maximum, PView title) {
   StopFlag() = false;
@@ -42,11 +40,9 @@ bool FollowServerProgress(ServerConnection& connection, int32_t maximum, PView t
 
 }  // namespace
 
-bool ProgressRequest::Run(RequestCode request, std::string_view body, int32_t requestTemplate,
-                          PView title) {
+bool ProgressRequest::Run(RequestCode request, std::string_view body, PView title) {
   ConnectionHold connection;
-  const ServerReply reply =
-      SendRequest(connection, {request, body, requestTemplate, kMaximumTemplate});
+  const ServerReply reply = SendRequest(connection, {request, body});
   fError = reply.Error();
   if (fError != 0) return false;
   const bool isDone = FollowServerProgress(*connection, reply.Reader().S32(), title);

@@ -14,7 +14,6 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kTextLimit = 80;
 constexpr int16_t kProgressTexts = 25, kSortTitle = 13;
 
 struct PendingQuery {
@@ -76,43 +75,7 @@ void SetOK(bool isOK) {
   gLanguageHost.SetOKVariable();
 }
 
-void PutText(QueryLine& line, std::string_view text) {
-  line.type = kZvText;
-  PBuffer(line.value, kTextLimit + 1).Assign(text);
-}
-
-template <class Number>
-void PutNumber(QueryLine& line, Number number) {
-  std::memcpy(line.value, &number, sizeof number);
-}
-
 }  // namespace
-
-void QueryLine::SetValue(const TypedValue& newValue) {
-  type = newValue.type;
-  std::memset(value, 0, sizeof value);
-  switch (newValue.type) {
-    case kZvAlpha: PutText(*this, PView(newValue.alpha)); break;
-    case kZvString: PutText(*this, PView(newValue.string.text)); break;
-    case kZvText:
-      if (newValue.text.characters && newValue.text.length > 0)
-        PutText(*this, {*newValue.text.characters, static_cast<size_t>(newValue.text.length)});
-      else
-        PutText(*this, {});
-      break;
-    case kZvReal: ZvExtendedFromReal(value, newValue.real); break;
-    case kZvDate:
-      PutNumber(*this, std::array{be16(newValue.date.day), be16(newValue.date.month),
-                                  be16(newValue.date.year)});
-      break;
-    case kZvBoolean: PutNumber(*this, be16(newValue.boolean)); break;
-    case kZvInteger: PutNumber(*this, be16(newValue.integer)); break;
-    case kZvLongint: PutNumber(*this, be32(newValue.longint)); break;
-    case kZvTime: PutNumber(*this, be32(newValue.time)); break;
-    case kZvInteger64: PutNumber(*this, be64(newValue.integer64)); break;
-    default: type = kZvUndefined; break;
-  }
-}
 
 void ClearQueryLines(int16_t table) { gQueries->erase(table); }
 
@@ -157,8 +120,8 @@ void SendSort(int16_t table) {
   bool isDone = true;
   if (found != gQueries->end()) {
     const ByteWriter block = QueryBlock(table, found->second);
-    isDone = ProgressRequest().Run(req_sort, block.View(), 0,
-                                   GetIndexedString(kProgressTexts, kSortTitle));
+    isDone =
+        ProgressRequest().Run(req_sort, block.View(), GetIndexedString(kProgressTexts, kSortTitle));
     ClearQueryLines(table);
     gLinkHost.RefreshTableCounts(table);
   }

@@ -19,8 +19,7 @@ int32_t AskParameter(bool set, int16_t table, int32_t selector, int32_t value) {
 
 }  // namespace
 
-ServerReply sendxrequest(RequestCode request, std::string_view body, int32_t requestTemplate,
-                         int32_t replyTemplate) {
+ServerReply sendxrequest(RequestCode request, std::string_view body) {
   // A sign of life is not needed while others use the connection.
   if (request == req_hello && IsConnectionBusy()) {
     gProcessStatus->requestError = 0;
@@ -29,7 +28,7 @@ ServerReply sendxrequest(RequestCode request, std::string_view body, int32_t req
   ServerReply reply;
   {
     ConnectionHold connection;
-    reply = SendRequest(connection, {request, body, requestTemplate, replyTemplate});
+    reply = SendRequest(connection, {request, body});
   }
   if (ConnectionOwner().yieldsAfterRequests) gProcesses.Yield();
   return reply;

@@ -13,15 +13,14 @@
 #include <string_view>
 
 #include "net/link/process_status.h"
-#include "net/link/request_names.h"
 #include "net/link/server_reply.h"
+#include "net/protocol/requests.h"
 
 namespace zv {
 
 // The error is GetLastRequestError too. Not for the requests of
 // progress_request.h and server_download.h.
-ServerReply sendxrequest(RequestCode request, std::string_view body = {},
-                         int32_t requestTemplate = 0, int32_t replyTemplate = 0);
+ServerReply sendxrequest(RequestCode request, std::string_view body = {});
 
 // A record of `be` fields as the body of a request.
 template <class Record>

@@ -23,8 +23,6 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kCatalogueTemplate = 100, kCatalogueBodyTemplate = 66;
-constexpr int32_t kFileTemplate = 101, kSizesTemplate = 102;
 constexpr size_t kEntrySize = 84, kNameSize = 32;
 constexpr int32_t kPieceSize = 2048;
 constexpr int64_t kDateTolerance = 10;
@@ -212,8 +210,7 @@ bool CacheRefresher::Download(const CatalogueEntry& entry) {
   body.PStringSlot(entry.askedName.View(), kNameSize);
   body.Zeros(kNameSize);
   ServerDownload download;
-  const ServerReply reply =
-      download.Begin({req_GetFileFinder, body.View(), kFileTemplate, kSizesTemplate});
+  const ServerReply reply = download.Begin({req_GetFileFinder, body.View()});
   ByteReader sizes = reply.Reader();
   const int32_t dataSize = sizes.S32(), resourceSize = sizes.S32();
   if (reply.Error() != 0 || !sizes.Ok()) return false;
@@ -305,8 +302,7 @@ std::optional<Catalogue> ReadCatalogue(const ServerReply& reply) {
 
 void RefreshServerResourceCache(CacheKind kind, bool quiet) {
   const be32 body(kind);
-  const ServerReply reply =
-      sendxrequest(req_GetZvXCatInfo, BytesOf(body), kCatalogueBodyTemplate, kCatalogueTemplate);
+  const ServerReply reply = sendxrequest(req_GetZvXCatInfo, BytesOf(body));
   std::optional<Catalogue> catalogue = ReadCatalogue(reply);
   bool isDone = reply.Error() == 0 && catalogue;
   if (isDone) {

@@ -20,30 +20,18 @@ struct ResultBlock {
   bool afterStop;  // also when it was told to stop
 };
 
-bool HasProgress(RequestCode request) {
-  switch (request) {
-    case req_search:
-    case req_sort:
-    case req_selret:
-    case req_searchinsel:
-    case req_join:
-    case req_distinct: return true;
-    default: return false;
-  }
-}
-
-ResultBlock ResultsOf(RequestCode request) {
-  switch (request) {
-    case req_search:
-    case req_searchinsel: return {16, true};
-    case req_join: return {12, false};
-    case req_distinct: return {4, true};
+ResultBlock ResultsOf(const RequestRow& request) {
+  switch (request.shape) {
+    case RequestShape::kSearch: return {16, true};
+    case RequestShape::kJoin: return {12, false};
+    case RequestShape::kDistinct: return {4, true};
     default: return {};
   }
 }
 
-bool HasPieces(RequestCode request) {
-  return request == req_GetFileFinder || request == req_getindresstruct || request == req_getresmap;
+bool HasPieces(const RequestRow& request) { return request.shape == RequestShape::kPieces; }
+bool HasProgress(const RequestRow& request) {
+  return request.shape != RequestShape::kReply && !HasPieces(request);
 }
 
 }  // namespace
@@ -103,8 +91,7 @@ ServerReply ServerConnection::Ask(const ServerRequest& request) {
 
 void ServerConnection::Prepare(const ServerRequest& request) {
   const std::endian order = ServerByteOrder();
-  fRequest = request.code;
-  fReplyTemplate = request.replyTemplate;
+  fRequest = RowOfRequest(request.code);
   fReplyError = 0;
   fReply = {};
   fValues = {};
@@ -112,7 +99,7 @@ void ServerConnection::Prepare(const ServerRequest& request) {
   fHeader = {};
 
   fBody = request.body;
-  if (order != std::endian::big) SwapDataByTemplateOut(std::abs(request.bodyTemplate), fBody);
+  if (order != std::endian::big) SwapDataByTemplateOut(fRequest.bodyTemplate, fBody);
   ApplyMask(fBody.data(), fBody.size());
   ByteWriter header(order);
   header.U16(static_cast<uint16_t>(request.code));
@@ -229,7 +216,7 @@ void ServerConnection::BodyArrived() {
   }
   std::span<char> body(static_cast<char*>(fReply.Room()), static_cast<size_t>(fReply.Size()));
   ApplyMask(body.data(), body.size());
-  if (ServerByteOrder() != std::endian::big) SwapDataByTemplate(fReplyTemplate, body);
+  if (ServerByteOrder() != std::endian::big) SwapDataByTemplate(fRequest.replyTemplate, body);
 }
 
 bool ServerConnection::NextProgress(Progress& progress) {
@@ -268,7 +255,7 @@ void ServerConnection::ResultsArrived() {
   ByteReader bytes(fResultBytes.data(), static_cast<size_t>(size), ServerByteOrder());
   while (bytes.Left() > 0) fResults.push_back(bytes.S32());
   fStep = Step::kNone;
-  if (fRequest != req_distinct || fResults[0] <= 0) return;
+  if (fRequest.shape != RequestShape::kDistinct || fResults[0] <= 0) return;
   fStep = Step::kValues;
   if (!fValues.Prepare(fResults[0])) fFailure = kMemoryFull;
 }

@@ -12,8 +12,8 @@
 #include <string_view>
 #include <vector>
 
-#include "net/link/request_names.h"
 #include "net/link/server_reply.h"
+#include "net/protocol/requests.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {
@@ -27,8 +27,7 @@ constexpr int32_t kMessageHeaderSize = 6;
 
 struct ServerRequest {
   RequestCode code;
-  std::string_view body;
-  int32_t bodyTemplate = 0, replyTemplate = 0;
+  std::string_view body = {};
 };
 
 class ServerConnection {
@@ -133,8 +132,7 @@ class ServerConnection {
   bool fIsMoving = false;  // the step's bytes are on their way
   int16_t fFailure = 0;    // of the network; nothing more can be exchanged
 
-  RequestCode fRequest{};
-  int32_t fReplyTemplate = 0;
+  RequestRow fRequest;
   std::array<char, kMessageHeaderSize> fHeaderBytes{};
   MessageHeader fHeader;
   std::string fBody;

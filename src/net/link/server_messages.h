@@ -5,14 +5,9 @@
 #include <string_view>
 
 #include "net/link/server_connection.h"
+#include "net/protocol/notices.h"
 
 namespace zv {
-
-enum PushedStatus : int16_t {
-  kResourceNotices = 3,
-  kAnnouncement = 4,  // no block; the length is a number of seconds, -1 withdraws the last one
-  kStructureChanges = 5,
-};
 
 // Whether a block of the header's length follows.
 bool HasPushedBlock(const MessageHeader& header);

@@ -23,7 +23,6 @@ namespace {
 
 constexpr uint32_t kOwnVersion = 0xF0010807, kOldestServer = 0xF0010805;
 constexpr char kClientKind[] = "ZvC";
-constexpr int32_t kIdentityTemplate = 64, kIdentityReplyTemplate = 144;
 constexpr int32_t kNameLimit = 30;
 
 struct IdentityRecord {
@@ -48,9 +47,8 @@ IdentityRecord Identity(const LinkState& process, PView user, PView password) {
   return record;
 }
 
-ServerReply SendIdentity(ConnectionHold& connection, const IdentityRecord& record,
-                         int32_t replyTemplate = 0) {
-  return SendRequest(connection, {req_sendid2, BytesOf(record), kIdentityTemplate, replyTemplate});
+ServerReply SendIdentity(ConnectionHold& connection, const IdentityRecord& record) {
+  return SendRequest(connection, {req_sendid2, BytesOf(record)});
 }
 
 int16_t SendUser(ConnectionHold& connection, const LinkState& process, const UserIdentity& user) {
@@ -123,8 +121,7 @@ int16_t Introduce(LinkState& process) {
   ConnectionHold connection;
   connection.TakeNew(process);
   if (const int16_t error = ReadFirstWord(*connection); error != 0) return error;
-  const ServerReply reply =
-      SendIdentity(connection, Identity(process, kClientKind, {}), kIdentityReplyTemplate);
+  const ServerReply reply = SendIdentity(connection, Identity(process, kClientKind, {}));
   if (!reply.HasBody()) return kWrongVersionError;
   const IdentityReply server = ReadIdentityReply(reply.Reader());
   if (const int16_t error = CheckServer(server); error != 0) return error;

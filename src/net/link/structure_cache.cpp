@@ -17,7 +17,6 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kLongTemplate = 66, kShortTemplate = 39;
 constexpr int32_t kPieceSize = 512;
 constexpr int16_t kCacheTexts = 304, kDownloadTitle = 2;
 constexpr uint16_t kOwnerAlone = 0600;
@@ -66,8 +65,7 @@ bool Receive(ServerDownload& download, VFile& file, int32_t size) {
 bool Download(VFile& file) {
   const be16 one(1);
   ServerDownload download;
-  const ServerReply reply =
-      download.Begin({req_getindresstruct, BytesOf(one), kShortTemplate, kLongTemplate});
+  const ServerReply reply = download.Begin({req_getindresstruct, BytesOf(one)});
   ByteReader size = reply.Reader();
   const int32_t length = size.S32();
   if (reply.Error() != 0 || !size.Ok() || file.Create(true) != 0) return false;
@@ -85,7 +83,7 @@ bool IsStructureFileName(const VString& name) {
 }
 
 bool RefreshStructureFile() {
-  const ServerReply reply = sendxrequest(req_getcheckres, {}, 0, kLongTemplate);
+  const ServerReply reply = sendxrequest(req_getcheckres, {});
   const int32_t check = reply.Reader().S32();
   const std::unique_ptr<VFolder> folder = GetSpecialLocation(kClientLocalFolder, true);
   if (!folder) return false;

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "net/tcp/packet_header.h"
+#include "net/protocol/packet_header.h"
 #include "net/tcp/tcp_socket.h"
 #include "zvnet.h"
 

@@ -39,8 +39,7 @@ class StreamConnection {
 
   int32_t Receive(NetworkCallBlock& call);
   int32_t Send(NetworkCallBlock& call);
-  // `server`: whose certificate is expected; none: that of the address.
-  int32_t Encrypt(Security& security, PView server);
+  int32_t Encrypt(Security& security);
 
   enum class Turn : uint8_t { kQuiet, kActive, kOver };
   Turn Step();
@@ -54,7 +53,7 @@ class StreamConnection {
   const intptr_t fNumber;
   std::unique_ptr<TcpSocket> fSocket;
   const AcceptedPeer fPeer;
-  ServerAddress fAddress;
+  const ServerAddress fAddress;
   bool fIsSecure;
   bool fIsNew;
 

@@ -8,7 +8,7 @@
 #include <memory>
 #include <string>
 
-#include "net/tcp/packet_header.h"
+#include "net/protocol/packet_header.h"
 #include "zvnet.h"
 
 namespace zv {

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "net/tcp/packet_header.h"
+#include "net/protocol/packet_header.h"
 #include "net/tcp/packet_output.h"
 #include "net/tcp/server_address.h"
 #include "net/tcp/tcp_channel.h"

@@ -80,7 +80,7 @@ bool VSecurityToken_Zv::CheckPassword(const ScrambledPassword& password) {
     PStr<15> password;
     be16 user;
   } body{PView(password), be16(UserId())};
-  if (!sendxrequest(req_testpass, BytesOf(body), 93).HasBody()) return false;
+  if (!sendxrequest(req_testpass, BytesOf(body)).HasBody()) return false;
   fPassword = password;
   return true;
 }

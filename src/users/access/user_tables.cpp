@@ -15,7 +15,6 @@ namespace {
 
 constexpr int16_t kSecondTableBase = 10;   // user -(n + 10) is the n-th of the second table
 constexpr int32_t kCheckInterval = 36000;  // ticks
-constexpr int32_t kShortTemplate = 39;
 
 struct {
   std::shared_ptr<const UserTables> tables;
@@ -191,7 +190,7 @@ bool IsUserOrGroupDeleted(int16_t user) {
 
 bool ReloadPasswordTable() {
   const be16 body(2);
-  const ServerReply reply = sendxrequest(req_getlistusers, BytesOf(body), kShortTemplate);
+  const ServerReply reply = sendxrequest(req_getlistusers, BytesOf(body));
   std::shared_ptr<const UserTables> tables;
   if (reply.HasBody()) tables = UserTables::Read(reply.Reader(ServerByteOrder()));
   if (!tables) {
@@ -206,7 +205,7 @@ void RefreshPasswordTableIfStale(bool force) {
   const auto passed = static_cast<int32_t>(TickCount() - gUsers.lastCheck);
   if (!gUsers.tables || (!force && std::abs(passed) <= kCheckInterval)) return;
   gUsers.lastCheck = TickCount();
-  const ServerReply reply = sendxrequest(req_passcount, {}, 0, 66);
+  const ServerReply reply = sendxrequest(req_passcount, {});
   if (reply.HasBody() && reply.Reader().S32() != gUsers.tables->Stamp()) ReloadPasswordTable();
 }
 
@@ -221,7 +220,7 @@ void AllocateUserGroupTables() {
 
 bool ReadUserRecord(int16_t user, UserRecord& record) {
   const be16 body(user);
-  const ServerReply reply = sendxrequest(req_lispass, BytesOf(body), kShortTemplate, 38);
+  const ServerReply reply = sendxrequest(req_lispass, BytesOf(body));
   if (reply.Bytes().size() < sizeof record) return false;
   record = reply.Reader().Get<UserRecord>();
   return true;
@@ -232,13 +231,12 @@ bool WriteUserRecord(int16_t user, const UserRecord& record) {
     UserRecord record;
     be16 user;
   } body{record, be16(user)};
-  return sendxrequest(req_ecrispass, BytesOf(body), 92).Error() == 0;
+  return sendxrequest(req_ecrispass, BytesOf(body)).Error() == 0;
 }
 
 bool WriteGroupTables(const std::vector<UserGroup>& first, const std::vector<UserGroup>& second) {
-  constexpr int32_t kGroupsTemplate = 79;
-  return sendxrequest(req_ecrisgroups, WriteGroups(first), kGroupsTemplate).Error() == 0 &&
-         sendxrequest(req_ecrisgroupsu, WriteGroups(second), kGroupsTemplate).Error() == 0;
+  return sendxrequest(req_ecrisgroups, WriteGroups(first)).Error() == 0 &&
+         sendxrequest(req_ecrisgroupsu, WriteGroups(second)).Error() == 0;
 }
 
 }  // namespace zv

@@ -1,11 +1,27 @@
-#include "tests/lang/commands/form_commands_fixture.h"
+#include "forms/model/runtime/control_kinds.h"
+#include "lang/commands/commands.h"
+#include "tests/forms/model/runtime/test_context.h"
 
 namespace zv {
 namespace {
 
-class FormCommandsTest : public FormCommandsFixture {
+class FormCommandsTest : public FormTest {
  protected:
-  void SetUp() override { ASSERT_TRUE(Load()); }
+  void SetUp() override {
+    InstallCommands();
+    InstallFormControls();
+    AddVariable("entry");
+    ASSERT_TRUE(Load());
+  }
+
+  void RunInForm(std::string_view source, uint8_t event = 0) {
+    auto code = MakeCounted<MethodCode>();
+    code->lines = Tokenize(source);
+    PushExpressionDescriptor();
+    RunMethod(code, {.form = context.get(), .object = &Object("entry"), .formEvent = event});
+    PopCodeDescriptor();
+    EXPECT_EQ(PendingRuntimeError(), 0);
+  }
 };
 
 TEST_F(FormCommandsTest, EndTheEntry) {

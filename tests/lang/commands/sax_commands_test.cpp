@@ -1,3 +1,5 @@
+#include "lang/commands/sax_commands.h"
+
 #include <fstream>
 
 #include "platform/files/catalog.h"
@@ -24,7 +26,8 @@ class SaxCommandsTest : public CommandsFixture {
     Run("doc:=" + std::to_string(fDocument));
   }
   std::string Close() {
-    EXPECT_EQ(ErrorOf("Close document(doc)"), 0);
+    EXPECT_TRUE(EndXmlSaxDocument(fDocument));
+    FSCloseFork(fDocument);
     return ReadTestFile(fPath);
   }
   static int RunAndTakeError(const std::string& source) {

@@ -61,7 +61,7 @@ TEST_P(DamageTest, PushedBlocksAndCatalogues) {
                       {server.Header(3, static_cast<int32_t>(notices.size())), notices,
                        server.Header(5, static_cast<int32_t>(changes.size())), changes,
                        server.Header(0, static_cast<int32_t>(body.size())), body});
-    const ServerReply reply = sendxrequest(req_GetZvXCatInfo, {}, 0, 100);
+    const ServerReply reply = sendxrequest(req_GetZvXCatInfo);
     const std::optional<Catalogue> read = ReadCatalogue(reply);
     EXPECT_LE(read ? read->entries.size() : 0, body.size() / 84);
   }

@@ -26,7 +26,6 @@ namespace zv {
 namespace {
 
 constexpr int16_t kFirms = 1, kID = 1, kName = 2;
-constexpr int32_t kLongTemplate = 66;
 
 struct ServerKind {
   const char* name;
@@ -53,7 +52,7 @@ class RealServerTest : public testing::TestWithParam<ServerKind> {
   // The number of the new record.
   static int32_t SaveFirm(int32_t id, std::string_view name) {
     const auto paddedName = static_cast<uint16_t>((name.size() + 2) / 2 * 2);
-    ByteWriter record(ServerByteOrder());
+    ByteWriter record;
     record.U32(static_cast<uint32_t>(-3));  // a new one
     record.U16(kFirms);
     record.U16(1);
@@ -67,7 +66,7 @@ class RealServerTest : public testing::TestWithParam<ServerKind> {
     }
     record.U32(static_cast<uint32_t>(id));
     record.PStringSlot(name, paddedName);
-    const ServerReply reply = sendxrequest(req_saverec, record.View(), 0, kLongTemplate);
+    const ServerReply reply = sendxrequest(req_saverec, record.View());
     EXPECT_EQ(reply.Error(), 0);
     return reply.Reader().S32();
   }
@@ -104,10 +103,10 @@ TEST_P(RealServerTest, SavesFindsAndSorts) {
   AddQueryLine(kFirms, 0, kID, kSortDown);
   SendSort(kFirms);
   EXPECT_EQ(ProcessOK(), 1);
-  ByteWriter position(ServerByteOrder());
+  ByteWriter position;
   position.U32(0);
   position.U16(kFirms);
-  EXPECT_EQ(sendxrequest(req_getfic, position.View(), 0, kLongTemplate).Reader().S32(), 19);
+  EXPECT_EQ(sendxrequest(req_getfic, position.View()).Reader().S32(), 19);
 }
 
 std::vector<int> steps;

@@ -19,8 +19,6 @@
 namespace zv {
 namespace {
 
-constexpr int32_t kLongAndShort = 63;
-
 std::string Record(std::endian order, uint32_t longNumber, uint16_t shortNumber) {
   ByteWriter bytes(order);
   bytes.U32(longNumber);
@@ -47,12 +45,12 @@ INSTANTIATE_TEST_SUITE_P(ByteOrders, RequestLinkTest,
                          });
 
 TEST_P(RequestLinkTest, FirstRequestOpensTheSessionAndNumbersArriveInTheServersOrder) {
-  server.Answer(req_saverec, Record(GetParam(), 70000, 7));
+  server.Answer(req_saverec, Record(GetParam(), 70000, 7).substr(0, 4));
   const std::string body = Record(std::endian::big, 300000, 3);
-  const ServerReply reply = sendxrequest(req_saverec, body, kLongAndShort, kLongAndShort);
+  const ServerReply reply = sendxrequest(req_saverec, body);
 
   EXPECT_EQ(reply.Error(), 0);
-  EXPECT_EQ(reply.Bytes(), Record(std::endian::big, 70000, 7));
+  EXPECT_EQ(reply.Reader().S32(), 70000);
   EXPECT_EQ(server.Codes(), (std::vector<int16_t>{req_sendid2, req_sendid2, req_saverec}));
   EXPECT_EQ(server.Calls().back().body, Record(GetParam(), 300000, 3));
 

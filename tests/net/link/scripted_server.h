@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-#include "net/link/request_names.h"
+#include "net/protocol/requests.h"
 #include "platform/base/bytes.h"
 #include "zvnet.h"
 

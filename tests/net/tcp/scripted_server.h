@@ -10,7 +10,7 @@
 #include <string_view>
 
 #include "net/components/network_call.h"
-#include "net/tcp/packet_header.h"
+#include "net/protocol/packet_header.h"
 
 namespace zv {
 

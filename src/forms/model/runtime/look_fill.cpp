@@ -61,7 +61,7 @@ void VFormObject::DescribeLook(VIObj& context) {
     context.style = StyleOfShape(fRecord.kind);
     context.foreColour = shape->foreColour;
     context.backColour = shape->backColour;
-    context.linePattern = shape->IsRising();
+    context.linePattern = shape->isRising;
   } else if (const TextRecord* text = AsTextRecord(&fRecord)) {
     FillText(context, text->text);
     context.text = text->characters;

@@ -11,11 +11,11 @@
 #include <optional>
 #include <vector>
 
-#include "data/structure/table_set.h"
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/external_controls.h"
 #include "forms/model/runtime/form_context.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "net/protocol/table_set.h"
 
 namespace zv {
 
@@ -144,6 +144,10 @@ class saisierec : public virtual VFormContext,
   // Null: it is a dialog, or its table has no current record.
   RecordBuffer* GetRecordBuffer();
 
+  // The object gets the focus when the running event is over. None: no object is to get it.
+  void SetTargetObjectRef(Counted<VFormObjectRef> target);
+  void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element);
+
   // --- VFormContext ---
 
   EntryHost* GetInputContext() override { return this; }
@@ -162,8 +166,6 @@ class saisierec : public virtual VFormContext,
   void FocusChanged() override { focusChanged = needsRedraw = true; }
   void MoveFocus(bool backwards) override;
   void ForgetSavedFocus() override { focusAtEventStart = {}; }
-  void SetTargetObjectRef(Counted<VFormObjectRef> target) override;
-  void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element) override;
   void ForgetObjects() override;
 
   int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) override;

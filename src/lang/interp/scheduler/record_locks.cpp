@@ -18,8 +18,6 @@ struct LockerInfo {
   PStr<31> machine;
   be16 user;
   PStr<31> process;
-
-  static constexpr int32_t kTemplate = 73;
 };
 static_assert(sizeof(LockerInfo) == 66);
 
@@ -38,13 +36,11 @@ void UnlockTableRecords(int16_t table) {
   const TableState* state = StateOfTable(table);
   const bool keepsCurrent = state && state->record >= 0 && state->isLoaded && !state->withoutLock;
   const RecordAddress address = AddressOf(keepsCurrent ? state->record : kNoRecord, table);
-  sendxrequest(req_UnlockRecords, BytesOf(address), RecordAddress::kTemplate);
+  sendxrequest(req_UnlockRecords, BytesOf(address));
 }
 
 int16_t WhoLockedRecord(int16_t table, int32_t record) {
-  constexpr int32_t kShortTemplate = 39;
-  const ServerReply reply = sendxrequest(req_wholockedrec, BytesOf(AddressOf(record, table)),
-                                         RecordAddress::kTemplate, kShortTemplate);
+  const ServerReply reply = sendxrequest(req_wholockedrec, BytesOf(AddressOf(record, table)));
   return reply.Reader().S16();
 }
 
@@ -66,7 +62,7 @@ void ShowRecordLockerDialog(PView message, int16_t locker) {
   info.user = -1;
   if (locker != 0) {
     const be16 body(locker);
-    const ServerReply reply = sendxrequest(req_userinfo, BytesOf(body), 39, LockerInfo::kTemplate);
+    const ServerReply reply = sendxrequest(req_userinfo, BytesOf(body));
     if (reply.HasBody()) info = reply.Reader().Get<LockerInfo>();
   }
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("messdejaoccupe", nullptr);

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <csignal>
 #include <cstring>
 #include <filesystem>
 #include <string_view>
@@ -137,9 +136,6 @@ class VProcessLauncher::Child final : public ProcessClaim {
     fErrors.Close();
   }
   int32_t WaitForEnd();
-  void Kill() const {
-    if (fID > 0) kill(fID, SIGKILL);
-  }
 
   void ReleaseAllOf(ProcessNumber) override { Abandon(); }
 
@@ -252,10 +248,6 @@ int32_t VProcessLauncher::ReadFromChild(void* bytes, int32_t count) {
 
 int32_t VProcessLauncher::ReadErrorsFromChild(void* bytes, int32_t count) {
   return fChild ? fChild->Read(fChild->Errors(), bytes, count) : -1;
-}
-
-void VProcessLauncher::KillChild() {
-  if (fChild) fChild->Kill();
 }
 
 int32_t VProcessLauncher::Wait() {

@@ -1,10 +1,10 @@
-#include "data/pseudores/resource_order.h"
+#include "net/protocol/resource_order.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
 
-#include "data/pseudores/token_order.h"
+#include "net/protocol/token_order.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/password_scrambling.h"

@@ -1,9 +1,9 @@
-#include "data/pseudores/resource_order.h"
+#include "net/protocol/resource_order.h"
 
 #include <cstring>
 
-#include "data/pseudores/order_cursor.h"
-#include "data/pseudores/token_order.h"
+#include "net/protocol/order_cursor.h"
+#include "net/protocol/token_order.h"
 #include "toolbox/core/password_scrambling.h"
 
 namespace zv {

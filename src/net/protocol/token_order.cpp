@@ -1,6 +1,6 @@
-#include "data/pseudores/token_order.h"
+#include "net/protocol/token_order.h"
 
-#include "data/pseudores/order_cursor.h"
+#include "net/protocol/order_cursor.h"
 
 namespace zv {
 namespace {

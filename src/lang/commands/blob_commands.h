@@ -1,8 +1,0 @@
-// Commands that use BLOBs as buffers of bytes.
-#pragma once
-
-namespace zv {
-
-void InstallBlobCommands();
-
-}  // namespace zv

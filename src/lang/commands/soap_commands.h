@@ -1,8 +1,0 @@
-#pragma once
-
-namespace zv {
-
-// Calls of web services.
-void InstallSoapCommands();
-
-}  // namespace zv

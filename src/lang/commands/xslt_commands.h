@@ -1,8 +1,0 @@
-#pragma once
-
-namespace zv {
-
-// Documents turned into others by style sheets.
-void InstallXsltCommands();
-
-}  // namespace zv
