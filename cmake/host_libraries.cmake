@@ -17,3 +17,4 @@ set(ZV_PLAIN_LIBRARIES_platform/draw gif)
 set(ZV_HOST_LIBRARIES_platform/ui sdl2)
 
 set(ZV_HOST_LIBRARIES_shell/base xerces-c)  # and so in all rooms above
+set(ZV_PLAIN_LIBRARIES_xml xalan-c xalanMsg)

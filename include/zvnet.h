@@ -75,7 +75,7 @@ enum ZvNetSelector {
   kZvNetCollectNamed = 31,   /* the same with a name */
   kZvNetPause = 32,          /* in: optionValue, not 0 pauses */
   kZvNetOpenStream = 33,     /* pending; in: address, security (null: plain) */
-  kZvNetEncryptStream = 34,  /* in: session, security */
+  kZvNetEncryptStream = 34,  /* in: session, security, name = the server's, if another than connected to */
   kZvNetSelectors = 35
 };
 

@@ -13,6 +13,7 @@
 #include "tests/app/web_visitor.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/support/test_files.h"
+#include "xml/soap/base64.h"
 
 namespace zv {
 namespace {
@@ -45,12 +46,13 @@ class WebServerTest : public testing::Test {
     setenv("ZV_VOLUMES", ("ContactsWeb=" + WebFolder()).c_str(), true);
     setenv("ZV_OPEN_LOG", opened.c_str(), true);
     ExpectCleanRun(RunClientWhile(
-        server, "wait \"Companies\"\nmenu 1703 6\nmenu 1703 7\n",
+        server, "wait \"Companies\"\nmenu 1703 6\ntree started.txt\nmenu 1703 7\n",
         [&] { return std::filesystem::exists(opened); }, visit));
     EXPECT_EQ(ReadTestFile(opened), "http://localhost:" + std::to_string(fPort) + "/\n");
+    EXPECT_NE(ReadScriptFile("started.txt").find("Stop Web Server"), std::string::npos);
   }
 
-  const uint16_t fPort = FreePort();
+  uint16_t fPort = FreePort();
 };
 
 TEST_F(WebServerTest, PublishesTheDatabase) {
@@ -119,6 +121,67 @@ TEST_F(WebServerTest, VisitorsFindNothingOfEachOther) {
       EXPECT_EQ(Get(fPort, "/ZvACTION/Leave").body, "left");
       EXPECT_EQ(Get(fPort, "/ZvACTION/Look").body, "0 nothing");
     }
+  });
+}
+
+TEST_F(WebServerTest, LetsInWhoHasAPassword) {
+  std::string text = Sample(
+      "user 3 \"Ann\" password \"pear\"\n"
+      "resource 'dusr' -1 hex 00000002\n"
+      "resource 'wpas' -101 hex 00000001\nresource 'wpas' -102 hex 00000001\n");
+  constexpr std::string_view kDesigner = "user 1 \"Designer\"";
+  text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
+  const auto ask = [&](std::string_view login) {
+    return ReadReply(Exchange(fPort, "GET /ZvACTION/WebFirm/7 HTTP/1.1\r\nAuthorization: Basic " +
+                                         EncodeBase64(login) + "\r\n\r\n"));
+  };
+  Serve(ServerProcess(text), [&](pid_t) {
+    const WebReply refused = Get(fPort, "/ZvACTION/WebFirm/7");
+    EXPECT_EQ(refused.status, 401);
+    EXPECT_TRUE(refused.Field("WWW-Authenticate").starts_with("Basic realm="));
+    EXPECT_EQ(ask("Ann:pear").status, 200);
+    EXPECT_EQ(ask("@:pear").status, 401);
+    EXPECT_EQ(ask("Ann:apple").status, 401);
+    EXPECT_EQ(ask("Ann:pear").status, 401) << "who guesses has to wait";
+    std::this_thread::sleep_for(std::chrono::milliseconds(2200));
+    EXPECT_EQ(ask("Ann:pear").status, 200);
+    EXPECT_EQ(Get(fPort, "/ZvSTATS").status, 401);
+    EXPECT_EQ(Get(fPort, "/style.css").status, 200);
+  });
+}
+
+TEST_F(WebServerTest, SaysThatItsPortIsTaken) {
+  const ScriptedServer other;
+  fPort = other.Port();
+  const ClientRun run =
+      RunClient(ServerProcess(Sample()),
+                "wait \"Companies\"\nmenu 1703 6\nidle 30\ntree tree.txt\nkey cmd+q\n");
+  EXPECT_EQ(run.status, 0);
+  EXPECT_EQ(run.errors, "The web server's port is in use by another program.\n");
+  EXPECT_NE(ReadScriptFile("tree.txt").find("Start Web Server"), std::string::npos);
+}
+
+TEST_F(WebServerTest, RunsProgramsOfTheWebFolder) {
+  const ServerProcess server(Sample());
+  std::filesystem::create_directory(WebFolder() + "/cgi-bin");
+  const std::string program = WebFolder() + "/cgi-bin/prog";
+  std::ofstream(program)
+      << "#!/bin/sh\n"
+         "echo 'Status: 201'\n"
+         "echo 'Content-Type: text/plain'\n"
+         "echo\n"
+         "echo \"$PATH_INFO|$QUERY_STRING|$HTTP_X_MY_NAME|$HTTP_PROXY|$FORMVAR_LAST_NAME\"\n"
+         "cat\n";
+  std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+  Serve(server, [&](pid_t) {
+    const WebReply reply = ReadReply(Exchange(
+        fPort, "GET /cgi-bin/prog/a/b?x=%26 HTTP/1.1\r\nX-My-Name: me\r\nProxy: no\r\n\r\n"));
+    EXPECT_EQ(reply.status, 201);
+    EXPECT_EQ(reply.Field("Content-Type"), "text/plain");
+    EXPECT_EQ(reply.body, "/a/b|x=%26|me||\n");
+    EXPECT_EQ(Post(fPort, "/cgi-bin/prog", "last.name=Smith").body, "||||Smith\nlast.name=Smith");
+    EXPECT_EQ(Get(fPort, "/cgi-bin/prog/../a").status, 403);
+    EXPECT_EQ(Get(fPort, "/cgi-bin/other").status, 404);
   });
 }
 

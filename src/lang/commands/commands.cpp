@@ -3,6 +3,7 @@
 #include "lang/commands/alert_commands.h"
 #include "lang/commands/array_commands.h"
 #include "lang/commands/base64_commands.h"
+#include "lang/commands/blob_commands.h"
 #include "lang/commands/channel_commands.h"
 #include "lang/commands/clipboard_commands.h"
 #include "lang/commands/crypto_commands.h"
@@ -11,8 +12,10 @@
 #include "lang/commands/dispatcher_actions.h"
 #include "lang/commands/document_commands.h"
 #include "lang/commands/dom_commands.h"
+#include "lang/commands/form_commands.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
+#include "lang/commands/object_commands.h"
 #include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
 #include "lang/commands/reference_commands.h"
@@ -20,12 +23,14 @@
 #include "lang/commands/selection_commands.h"
 #include "lang/commands/set_commands.h"
 #include "lang/commands/set_documents.h"
+#include "lang/commands/soap_commands.h"
 #include "lang/commands/sort_commands.h"
 #include "lang/commands/state_queries.h"
 #include "lang/commands/text_commands.h"
 #include "lang/commands/transaction_commands.h"
 #include "lang/commands/variable_commands.h"
 #include "lang/commands/web_commands.h"
+#include "lang/commands/xslt_commands.h"
 
 namespace zv {
 
@@ -43,10 +48,15 @@ void InstallCommands() {
   InstallBase64Commands();
   InstallDomCommands();
   InstallSaxCommands();
+  InstallXsltCommands();
+  InstallSoapCommands();
   InstallAlertCommands();
   InstallMessageCommands();
+  InstallBlobCommands();
   InstallDocumentCommands();
   InstallChannelCommands();
+  InstallObjectCommands();
+  InstallFormCommands();
   InstallSelectionCommands();
   InstallSetDocuments();
   InstallSetCommands();

@@ -132,8 +132,8 @@ void DeleteDocument(CommandParams& params) {
   SetOK(true);
 }
 
-// Variables: each has its type, a flag, a length where the type says nothing of it, and its bytes. The
-// type of what is undefined ends the document, so a variable without content has another one.
+// Variables: each has its type, a flag, a length where the type says nothing of it, and its bytes.
+// The type of what is undefined ends the document, so a variable without content has another one.
 
 constexpr OSType kVariablesDocument = "VAR1"_4;
 constexpr uint8_t kNoContent = 12;

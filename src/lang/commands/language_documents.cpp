@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "lang/commands/sax_commands.h"
 #include "platform/files/forks.h"
 #include "platform/files/resources.h"
 #include "shell/base/locations.h"
@@ -19,7 +20,10 @@ PerProcess<std::vector<int16_t>> gHeld;
 void CloseDocumentsOf(ProcessNumber process) {
   const std::vector<int16_t>* held = gHeld.Of(process);
   if (!held) return;
-  for (const int16_t number : *held) FSClose(number);
+  for (const int16_t number : *held) {
+    EndXmlSaxDocument(number);
+    FSClose(number);
+  }
 }
 
 bool LiesIn(const FSRef& item, int32_t location) {
@@ -51,7 +55,10 @@ void HoldDocument(int16_t number) { gHeld->push_back(number); }
 OSErr CloseDocument(int32_t number) {
   if (const OSErr error = CheckDocument(number)) return error;
   std::erase(*gHeld, number);
-  return FSClose(static_cast<int16_t>(number));
+  const auto document = static_cast<int16_t>(number);
+  const bool isWhole = EndXmlSaxDocument(document);
+  const OSErr error = FSClose(document);
+  return isWhole ? error : OSErr{kErrInputOutput};
 }
 
 OSErr ReadDocument(const FSSpec& file, std::string& bytes, bool isResourceFork) {

@@ -1,6 +1,7 @@
 #include "lang/commands/sax_commands.h"
 
 #include "lang/commands/argument_text.h"
+#include "lang/commands/language_documents.h"
 #include "lang/commands/xml_arguments.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
@@ -18,7 +19,11 @@ namespace {
 
 constexpr size_t kLongestAttribute = 255;
 
-int16_t DocumentOf(const CommandParams& params) { return ArgInteger(params, 1); }
+// 0: it is no document that methods may use.
+int16_t DocumentOf(const CommandParams& params) {
+  const int32_t number = ArgLongint(params, 1);
+  return CheckDocument(number) == 0 ? static_cast<int16_t>(number) : int16_t{0};
+}
 
 // Writing ----------------------------------------------------------------------------------------
 

@@ -7,6 +7,7 @@
 
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_object.h"
+#include "lang/commands/object_args.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
@@ -182,22 +183,6 @@ void PointerToVariable(CommandParams& params) {
   pointer.scope = isShared ? kInterprocessScope : kProcessScope;
   PBuffer(pointer.name).Assign(PStr<31>(name));
   params.result = PointerValue(pointer);
-}
-
-// To the variable or field that it shows; without an object it is nil.
-ZvPointer GetFormObjectPointer(VFormObject* object) {
-  const DataDesignation data = object ? object->GetDesignation() : DataDesignation();
-  ZvPointer pointer{};
-  pointer.element = kNoElement;
-  if (data.kind == DataDesignation::kField) pointer.field = data.field;
-  if (data.kind == DataDesignation::kVariable) {
-    pointer.isVariable = true;
-    pointer.scope = data.variable.scope;
-    pointer.element = data.variable.element;
-    pointer.call = data.variable.call;
-    PBuffer(pointer.name).Assign(data.variable.name);
-  }
-  return pointer;
 }
 
 void PointerToObject(CommandParams& params) {

@@ -40,11 +40,13 @@ int16_t OpenStreamConnection(intptr_t address, intptr_t& session, intptr_t& conn
   return static_cast<int16_t>(result);
 }
 
-int16_t StartStreamSSL(intptr_t session, int16_t component) {
+int16_t StartStreamSSL(intptr_t session, int16_t component, PView server) {
   if (!SpeaksTcp(component)) return kZvNetFailed;
   NetworkCall call(kZvNetEncryptStream, component);
   call->session = session;
   call->security = call->optionValue = SecurityWord();
+  PStr<255> name(server);
+  if (!server.empty()) call->name = name.bytes;
   return static_cast<int16_t>(call.Run());
 }
 

@@ -13,7 +13,8 @@ namespace zv {
 
 int16_t OpenStreamConnection(intptr_t address, intptr_t& session, intptr_t& connection,
                              int16_t component, bool ssl);
-int16_t StartStreamSSL(intptr_t session, int16_t component);
+// `server`: whose certificate is expected, when the way to it leads through a proxy.
+int16_t StartStreamSSL(intptr_t session, int16_t component, PView server = {});
 int16_t IsStreamConnectionSSL(intptr_t session, int16_t component, bool& isSSL);
 int16_t CloseStreamConnection(intptr_t session, int16_t component);
 

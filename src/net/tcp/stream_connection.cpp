@@ -37,8 +37,9 @@ int32_t StreamConnection::Send(NetworkCallBlock& call) {
   return fCall || call.length < 0 ? static_cast<int32_t>(kZvNetSendPending) : Begin(call);
 }
 
-int32_t StreamConnection::Encrypt(Security& security) {
+int32_t StreamConnection::Encrypt(Security& security, PView server) {
   if (fCall || fIsSecure) return kZvNetNotIdle;
+  if (!server.empty()) fAddress.host = server;
   if (!fSocket->Encrypt(security)) return kZvNetConnectionLost;
   fIsSecure = true;
   return SocketConnectStep(*fSocket, fAddress) == kStepFailed

@@ -39,7 +39,8 @@ class StreamConnection {
 
   int32_t Receive(NetworkCallBlock& call);
   int32_t Send(NetworkCallBlock& call);
-  int32_t Encrypt(Security& security);
+  // `server`: whose certificate is expected; none: that of the address.
+  int32_t Encrypt(Security& security, PView server);
 
   enum class Turn : uint8_t { kQuiet, kActive, kOver };
   Turn Step();
@@ -53,7 +54,7 @@ class StreamConnection {
   const intptr_t fNumber;
   std::unique_ptr<TcpSocket> fSocket;
   const AcceptedPeer fPeer;
-  const ServerAddress fAddress;
+  ServerAddress fAddress;
   bool fIsSecure;
   bool fIsNew;
 

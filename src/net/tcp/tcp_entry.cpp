@@ -144,7 +144,7 @@ int32_t EncryptStream(TcpComponentContext& context, const NetworkCallBlock& call
   TakeSecurity(context, call);
   StreamConnection* stream = context.streams.Find(call.session);
   const int32_t result =
-      stream ? stream->Encrypt(*context.settings.security) : int32_t{kZvNetConnectionLost};
+      stream ? stream->Encrypt(*context.settings.security, call.name ? PView(call.name) : PView()) : int32_t{kZvNetConnectionLost};
   if (result == kZvNetConnectionLost) context.streams.Close(call);
   return result;
 }

@@ -5,6 +5,7 @@ namespace xercesc_3_2 {
 class DOMDocument;
 class DOMElement;
 class DOMNode;
+class DefaultHandler;
 class InputSource;
 class MemoryManager;
 class SecurityManager;

@@ -108,6 +108,7 @@ WebValue EvaluateTagExpression(std::string_view text) {
   WebValue result;
   const std::shared_ptr<ReadExpression> expression = FindExpression(text);
   if (expression->formula) {
+    PendingRuntimeError() = 0;
     PushExpressionDescriptor();
     result.value = expression->formula->Evaluate({});
     PopCodeDescriptor();

@@ -4,6 +4,7 @@
 
 #include "lang/interp/process/task_user.h"
 #include "toolbox/core/indexed_strings.h"
+#include "web/handlers/cgi_program.h"
 #include "web/handlers/method_urls.h"
 #include "web/handlers/standard_replies.h"
 #include "web/handlers/static_files.h"
@@ -64,10 +65,17 @@ int32_t SendTestPage() {
   return SendPage({.contentType = "text/plain", .caching = WebCaching::kNever, .body = text});
 }
 
+// A method may have named a program in place of a reply.
+int32_t RunNamedProgram(int32_t result) {
+  const VWebContext& context = *CurrentWebContext();
+  if (context.cgiProgram.empty() || gWebProcess->replySent) return result;
+  return WebRunCGI(context.Method() == HttpMethod::kGet ? "GET" : "POST");
+}
+
 // The methods of the database see the request, and may have chosen a reply.
 int32_t ConnectToDatabase(std::string_view url) {
   if (!gWebProcess->mayUseLanguage) return kErrNotFound;
-  return WebOpenSession(ForMethods(url));
+  return RunNamedProgram(WebOpenSession(ForMethods(url)));
 }
 
 // What methods have left to be sent.
@@ -125,6 +133,8 @@ int32_t DispatchGet() {
   const VWebContext& context = *CurrentWebContext();
   const std::string url = context.GetFullURL();
   const std::string& path = context.Path();
+  if (IsCgiAddress(path))
+    return gWebProcess->mayUseLanguage ? WebRunCGI("GET") : int32_t{kErrNotFound};
   if (StartsWith(path, "/ZvSSI")) return WebSendStandardReply(kForbiddenReply);
   if (StartsWith(path, "/ZvWEBTEST")) return SendTestPage();
   if (StartsWith(path, "/ZvBLANK")) return SendBlankPage();
@@ -141,9 +151,11 @@ int32_t DispatchPost() {
   const VWebContext& context = *CurrentWebContext();
   const std::string url = context.GetFullURL();
   if (StartsWith(url, "/ZvSSI") || !gWebProcess->mayUseLanguage) return kErrNotFound;
+  if (IsCgiAddress(context.Path())) return WebRunCGI("POST");
   const bool callsMethod = StartsWith(url, "/ZvACTION/");
-  return WebPostToMethod(url, context.body, context.MultipartBoundary(),
-                         callsMethod ? PostTarget::kMethod : PostTarget::kConnection);
+  return RunNamedProgram(
+      WebPostToMethod(url, context.body, context.MultipartBoundary(),
+                      callsMethod ? PostTarget::kMethod : PostTarget::kConnection));
 }
 
 int32_t Dispatch() {
@@ -204,6 +216,7 @@ bool MayNeedLanguage(std::string_view head) {
     return handler->usesLanguage;
   if (context.Method() != HttpMethod::kGet) return true;
   std::string url = context.Path();
+  if (IsCgiAddress(url)) return true;
   for (const std::string_view own : {"/ZvBLANK", "/ZvWEBTEST", "/ZvBin/", "/ZvSSI"})
     if (StartsWith(url, own)) return false;
   if (url.ends_with('/')) url += gWebSettings.homePage.View();

@@ -13,6 +13,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/file.h"
 #include "xml/dom/xml_text.h"
+#include "xml/http/document_fetch.h"
 
 namespace zv {
 namespace {
@@ -54,6 +55,12 @@ XmlLocation ConvertPathForParser(std::string_view location) {
 
 XmlBytes ReadXmlLocation(const XmlLocation& location) {
   XmlBytes read;
+  if (!location.address.empty()) {
+    FetchedDocument fetched = FetchDocument(location.address);
+    read.bytes = std::move(fetched.bytes);
+    read.problem.SetChars(fetched.problem, kUtf8CharSet);
+    return read;
+  }
   const OSErr error = ReadWholeFile(location.path, &read.bytes);
   if (error == 0) {
     read.path = location.path;

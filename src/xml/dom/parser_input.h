@@ -17,6 +17,7 @@ struct XmlLocation {
   std::string address;  // of http or https
   std::string path;     // of the host, in UTF-8; empty: there is no such place
   bool exists = false;  // the file
+  bool IsThere() const { return exists || !address.empty(); }  // as far as one can tell
 };
 XmlLocation ConvertPathForParser(std::string_view location);
 

@@ -54,7 +54,7 @@ struct HttpRequestHead {
 struct HttpReplyHead {
   bool hasStatusLine = false;
   uint16_t version = 0;  // 0: unknown
-  int32_t status = 0;   // 0: none was given
+  int32_t status = 0;    // 0: none was given
   HttpFields fields;
 };
 // Answers where the body begins: behind the empty line, or at the first line that is none of a

@@ -1,27 +1,11 @@
-#include "forms/model/runtime/control_kinds.h"
-#include "lang/commands/commands.h"
-#include "tests/forms/model/runtime/test_context.h"
+#include "tests/lang/commands/form_commands_fixture.h"
 
 namespace zv {
 namespace {
 
-class FormCommandsTest : public FormTest {
+class FormCommandsTest : public FormCommandsFixture {
  protected:
-  void SetUp() override {
-    InstallCommands();
-    InstallFormControls();
-    AddVariable("entry");
-    ASSERT_TRUE(Load());
-  }
-
-  void RunInForm(std::string_view source, uint8_t event = 0) {
-    auto code = MakeCounted<MethodCode>();
-    code->lines = Tokenize(source);
-    PushExpressionDescriptor();
-    RunMethod(code, {.form = context.get(), .object = &Object("entry"), .formEvent = event});
-    PopCodeDescriptor();
-    EXPECT_EQ(PendingRuntimeError(), 0);
-  }
+  void SetUp() override { ASSERT_TRUE(Load()); }
 };
 
 TEST_F(FormCommandsTest, EndTheEntry) {

@@ -1,5 +1,3 @@
-#include "lang/commands/sax_commands.h"
-
 #include <fstream>
 
 #include "platform/files/catalog.h"
@@ -26,8 +24,7 @@ class SaxCommandsTest : public CommandsFixture {
     Run("doc:=" + std::to_string(fDocument));
   }
   std::string Close() {
-    EXPECT_TRUE(EndXmlSaxDocument(fDocument));
-    FSCloseFork(fDocument);
+    EXPECT_EQ(ErrorOf("Close document(doc)"), 0);
     return ReadTestFile(fPath);
   }
   static int RunAndTakeError(const std::string& source) {

@@ -204,9 +204,10 @@ TEST_F(SecureStreamsTest, ConnectOnlyToWhomTheyWant) {
   EXPECT_TRUE(isSSL);
 }
 
+// The way there may lead through a proxy, whose name says nothing.
 TEST_F(SecureStreamsTest, BecomeSecureLater) {
-  const intptr_t session = Open("localhost", fSecurePort);
-  ASSERT_EQ(StartStreamSSL(session, fTcp), 0);
+  const intptr_t session = Open("127.0.0.1", fSecurePort);
+  ASSERT_EQ(StartStreamSSL(session, fTcp, "localhost"), 0);
   char text[] = "abc";
   NetworkCallBlock call;
   Fill(call, kZvNetSendStream, session, text, 3);

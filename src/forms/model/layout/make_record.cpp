@@ -49,7 +49,8 @@ void DrawingObject::FillShape(ShapeRecord& record) const {
   static_cast<ShapeSettings&>(record) = *this;
   record.bounds = Normalised(bounds);
   if (fShape != kLineObject) return;
-  record.isRising = (bounds.bottom >= bounds.top) != (bounds.right >= bounds.left);
+  record.runsLeft = bounds.right < bounds.left;
+  record.runsUp = bounds.bottom < bounds.top;
   if (lookVariant != 0) return;
   Rect& line = record.bounds;
   if (line.left == line.right) {

@@ -145,7 +145,9 @@ struct ShapeSettings {
 struct ShapeRecord : FormObjectRecord, ShapeSettings {
   explicit ShapeRecord(FormObjectKind shape) : FormObjectRecord(shape) {}
 
-  bool isRising = false;  // a line from the bottom left to the top right
+  // A line has ends: it may run from the right to the left, and from the bottom to the top.
+  bool runsLeft = false, runsUp = false;
+  bool IsRising() const { return runsLeft != runsUp; }  // from the bottom left to the top right
 };
 
 struct MatrixRecord final : ShapeRecord {
@@ -263,6 +265,7 @@ struct ActiveObjectRecord final : ControlRecord, ActiveObjectBody {
 
   // While it runs.
   int32_t firstShown = 0;              // rows scrolled past; of tabs the first visible one
+  bool isMarked = false;               // a shown text, by a method: its area is highlighted
   std::optional<bool> hasPlainGround;  // of what lights up; known from the first time on
   std::unique_ptr<HList> choiceTree;   // of a choice list; its variable refers to it
 };

@@ -8,6 +8,7 @@
 
 #include "data/records/record_buffer.h"
 #include "data/structure/table_definition.h"
+#include "forms/model/runtime/form_object_ref.h"
 #include "platform/draw/draw_types.h"
 #include "platform/ui/ui_types.h"
 
@@ -46,6 +47,9 @@ class EntryHost {
   virtual void FocusChanged() = 0;
   virtual void MoveFocus(bool backwards) = 0;  // as the tab key does
   virtual void ForgetSavedFocus() = 0;
+  // The object gets the focus when the running event is over. None: no object is to get it.
+  virtual void SetTargetObjectRef(Counted<VFormObjectRef> target) = 0;
+  virtual void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element) = 0;
   virtual void ForgetObjects() = 0;  // the form is loaded anew: all its objects go
 
   // --- Events ---

@@ -61,7 +61,7 @@ void VFormObject::DescribeLook(VIObj& context) {
     context.style = StyleOfShape(fRecord.kind);
     context.foreColour = shape->foreColour;
     context.backColour = shape->backColour;
-    context.linePattern = shape->isRising;
+    context.linePattern = shape->IsRising();
   } else if (const TextRecord* text = AsTextRecord(&fRecord)) {
     FillText(context, text->text);
     context.text = text->characters;

@@ -12,13 +12,13 @@ namespace {
 void WidenThinLine(Rect& area, const ShapeRecord& line) {
   const int height = std::max<int>(line.penHeight, 1), width = std::max<int>(line.penWidth, 1);
   if (area.bottom - area.top <= 1) {
-    if (line.isRising) {
+    if (line.IsRising()) {
       area.top = static_cast<int16_t>(area.bottom - height);
     } else {
       area.bottom = static_cast<int16_t>(area.top + height);
     }
   } else if (area.right - area.left <= 1) {
-    if (line.isRising) {
+    if (line.IsRising()) {
       area.left = static_cast<int16_t>(area.right - width);
     } else {
       area.right = static_cast<int16_t>(area.left + width);

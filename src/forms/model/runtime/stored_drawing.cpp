@@ -162,7 +162,7 @@ void DrawLineRecord(VFormObject& object, const ShapeRecord& line, Rect area) {
   const HairlineScope hairline(line.isHairline);
   UsePenOf(line);
   DrawLineInRect(area, line.penWidth, line.penHeight,
-                 line.isRising ? int16_t{kLineRises} : int16_t{0});
+                 line.IsRising() ? int16_t{kLineRises} : int16_t{0});
 }
 
 void DrawDividingLine(VFormObject& object, const MatrixRecord& matrix, LinePoint from,

@@ -14,6 +14,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/system/files/clipboard.h"
 
@@ -173,10 +174,13 @@ void VFormObject_Value::AddToOpaqueRegion(RgnHandle covered, RgnHandle own) {
 }
 
 void VFormObject_Value::DrawValue(VPainter* painter, bool withValue) {
-  if (!TextFrame() || IsInOtherRow() || gSettings.drawingForPrinter)
-    return DrawWithoutFrame(withValue);
-  EraseAroundTextFrame();
-  DrawTextFrame(painter);
+  if (!TextFrame() || IsInOtherRow() || gSettings.drawingForPrinter) {
+    DrawWithoutFrame(withValue);
+  } else {
+    EraseAroundTextFrame();
+    DrawTextFrame(painter);
+  }
+  if (Active() && Active()->isMarked) InvertRectHilite(GetWindowRect());
 }
 
 void VFormObject_Value::DrawWithoutFrame(bool withValue) {

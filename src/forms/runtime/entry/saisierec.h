@@ -144,10 +144,6 @@ class saisierec : public virtual VFormContext,
   // Null: it is a dialog, or its table has no current record.
   RecordBuffer* GetRecordBuffer();
 
-  // The object gets the focus when the running event is over. None: no object is to get it.
-  void SetTargetObjectRef(Counted<VFormObjectRef> target);
-  void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element);
-
   // --- VFormContext ---
 
   EntryHost* GetInputContext() override { return this; }
@@ -166,6 +162,8 @@ class saisierec : public virtual VFormContext,
   void FocusChanged() override { focusChanged = needsRedraw = true; }
   void MoveFocus(bool backwards) override;
   void ForgetSavedFocus() override { focusAtEventStart = {}; }
+  void SetTargetObjectRef(Counted<VFormObjectRef> target) override;
+  void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element) override;
   void ForgetObjects() override;
 
   int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) override;

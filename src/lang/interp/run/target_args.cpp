@@ -193,21 +193,24 @@ void SetArgumentTime(const CommandParams& params, int n, int32_t seconds) {
   SetArgumentValue(params, n, std::move(value));
 }
 
-void SetArgumentValue(const CommandParams& params, int n, OwnedValue value) {
-  if (IsField(params, n))
-    return AssignFieldReference(params.args[n - 1].field, value, StatementTable(params));
+bool SetArgumentValue(const CommandParams& params, int n, OwnedValue value) {
+  if (IsField(params, n)) {
+    AssignFieldReference(params.args[n - 1].field, value, StatementTable(params));
+    return true;
+  }
   const ArgumentPlace place = PlaceOfArgument(params, n, TargetUse::kChange);
   const bool converts = place.keepsType && place.element == kNoElement;
-  if (converts && place.value->type != value.type) {
-    ConvertValue(value, *place.value, BooleanNumbers::kConverted);
-  } else if (IsParameter(params, n)) {
-    if (!place.value) return;
+  if (converts && place.value->type != value.type)
+    return ConvertValue(value, *place.value, BooleanNumbers::kConverted);
+  if (IsParameter(params, n)) {
+    if (!place.value) return true;
     value.flags = place.value->flags;
     ClearValue(*place.value);
     value.GiveTo(*place.value);
   } else if (VariableRef* variable = GetCommandArgument(params, n)) {
     SetParameterValueOfRef(*variable, std::move(value));
   }
+  return true;
 }
 
 ArgumentPlace PlaceOfArgument(const CommandParams& params, int n, TargetUse use) {

@@ -72,15 +72,16 @@ class VFileDialogFilter : public VObject {
   void AddExtensionMatchedType(OSType type) { fExtensionMatched.push_back(type); }
   bool MatchesTypeByExtension(OSType type) const;
 
+  // Our type for one of the platform's or an extension, made for this dialog when there is none.
+  OSType TypeOfPlatformType(OSType platformType);
+  OSType TypeOfExtension(OSType extension);
+
  protected:
   // The types given with each description: the platform's, extensions, or our own.
   enum TypeKind : int32_t { kPlatformTypes = 0, kExtensions = 1, kFileTypes = 2 };
 
   void AddFilters(const VArrayLong& types, const VArrayString& descriptions, int32_t typeKind,
                   OSType creator);
-  // Our type for one of the platform's or an extension, made for this dialog when there is none.
-  OSType TypeOfPlatformType(OSType platformType);
-  OSType TypeOfExtension(OSType extension);
   void AddPictureFileTypes(VFileFilter& filter);
 
   // A dialog resource: its header and, for each filter, the description and what `readTypes` takes.

@@ -1,10 +1,26 @@
 #include "toolbox/system/files/file_filter.h"
 
+#include <algorithm>
+
 #include "platform/files/catalog.h"
 #include "toolbox/system/files/dialog_filter.h"
 #include "toolbox/system/files/file_types.h"
 
 namespace zv {
+
+namespace {
+
+bool HasExtension(const VString& name, const std::vector<VText>& extensions) {
+  const UniView text(name);
+  const size_t point = std::u16string_view(text).rfind(u'.');
+  if (point == std::u16string_view::npos) return false;
+  const VText extension(std::u16string_view(text).substr(point + 1));
+  return std::ranges::any_of(extensions, [&](const VText& wanted) {
+    return wanted.GetLength() == extension.GetLength() && extension.BeginsWith(wanted);
+  });
+}
+
+}  // namespace
 
 VFileFilter::VFileFilter(const VString& description, OSType type, OSType creator)
     : fDescription(description) {
@@ -19,7 +35,8 @@ void VFileFilter::AddType(OSType type, OSType creator) {
 bool VFileFilter::AcceptsFile(const VString& name, OSType platformType,
                               const VFileDialogFilter* dialog) const {
   constexpr OSType kText = "TEXT"_4;
-  if (fTypes.empty()) return true;
+  if (fTypes.empty() && fExtensions.empty()) return true;
+  if (HasExtension(name, fExtensions)) return true;
   const OSType extension = GetExtensionCodeOfName(name);
   for (const auto& [type, creator] : fTypes) {
     if (type == kAnyFileType) return true;
@@ -38,7 +55,8 @@ bool VFileFilter::AcceptsFile(const VString& name, OSType platformType,
 
 bool VFileFilter::AcceptsItem(const FSRef& item, const VFileDialogFilter* dialog) const {
   LSItemInfo info;
-  if (fTypes.empty() || LSCopyItemInfoForRef(item, &info) != 0) return true;
+  if ((fTypes.empty() && fExtensions.empty()) || LSCopyItemInfoForRef(item, &info) != 0)
+    return true;
   return AcceptsFile(VText(u'.' + info.extension), info.type, dialog);
 }
 

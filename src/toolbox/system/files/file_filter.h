@@ -25,14 +25,16 @@ class VFileFilter : public VObject {
   // The first type given becomes the default one, even if it isn't registered. Only registered
   // types count when files are matched.
   void AddType(OSType type, OSType creator = 0);
+  // Of any length, without the "."; for names only.
+  void AddExtension(const VString& extension) { fExtensions.emplace_back(extension); }
   void SetDefaultType(OSType type) { fDefaultType = type; }
 
   const VString& GetDescription() const { return fDescription; }
   OSType GetDefaultType() const { return fDefaultType; }
   const std::vector<Type>& GetTypes() const { return fTypes; }
 
-  // A filter without types takes every file. The dialog may let extensions count beside the
-  // platform's types; files without such a type always go by their extension.
+  // A filter without types and extensions takes every file. The dialog may let extensions count
+  // beside the platform's types; files without such a type always go by their extension.
   bool AcceptsFile(const VString& name, OSType platformType,
                    const VFileDialogFilter* dialog = nullptr) const;
   bool AcceptsItem(const FSRef& item, const VFileDialogFilter* dialog = nullptr) const;
@@ -41,6 +43,7 @@ class VFileFilter : public VObject {
   VStr<63> fDescription;
   OSType fDefaultType = 0;
   std::vector<Type> fTypes;
+  std::vector<VText> fExtensions;
 };
 
 }  // namespace zv

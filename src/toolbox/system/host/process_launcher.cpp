@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstring>
 #include <filesystem>
 #include <string_view>
@@ -136,6 +137,9 @@ class VProcessLauncher::Child final : public ProcessClaim {
     fErrors.Close();
   }
   int32_t WaitForEnd();
+  void Kill() const {
+    if (fID > 0) kill(fID, SIGKILL);
+  }
 
   void ReleaseAllOf(ProcessNumber) override { Abandon(); }
 
@@ -248,6 +252,10 @@ int32_t VProcessLauncher::ReadFromChild(void* bytes, int32_t count) {
 
 int32_t VProcessLauncher::ReadErrorsFromChild(void* bytes, int32_t count) {
   return fChild ? fChild->Read(fChild->Errors(), bytes, count) : -1;
+}
+
+void VProcessLauncher::KillChild() {
+  if (fChild) fChild->Kill();
 }
 
 int32_t VProcessLauncher::Wait() {

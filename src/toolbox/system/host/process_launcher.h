@@ -52,6 +52,7 @@ class VProcessLauncher final : public VObject {
   int32_t ReadFromChild(void* bytes, int32_t count);
   int32_t ReadErrorsFromChild(void* bytes, int32_t count);
 
+  void KillChild();  // at once; it still has to be waited for
   // Closes the pipes and waits for the child's end. -1: it failed.
   int32_t Wait();
 

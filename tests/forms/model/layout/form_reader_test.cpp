@@ -163,7 +163,7 @@ TEST_F(FormReaderTest, MakesRecordsOfShapes) {
   EXPECT_TRUE(rect.isFilled && !rect.hasFrame);
   EXPECT_EQ(rect.foreColour, 0x123456);
   EXPECT_EQ(rect.backColour, 0xFFFFFF);
-  EXPECT_TRUE(rising.isRising && rising.hasFrame);
+  EXPECT_TRUE(rising.IsRising() && rising.hasFrame);
   EXPECT_EQ(rising.bounds, (Rect{10, 0, 50, 40}));
   EXPECT_EQ(page.At(2)->bounds, (Rect{7, 0, 8, 40})) << "as thick as its pen";
 }

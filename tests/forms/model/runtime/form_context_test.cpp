@@ -217,7 +217,7 @@ TEST_F(FormTest, DrawsShapesAndTexts) {
   box.foreColour = 0x0000CC;
   auto& line = Add<ShapeRecord>(1, "line", {80, 10, 120, 110}, kLineObject);
   line.penWidth = line.penHeight = 1;
-  line.isRising = true;
+  line.runsUp = true;
   line.penPattern = box.penPattern;
   auto& matrix = Add<MatrixRecord>(1, "matrix", {10, 130, 60, 230});
   matrix.penWidth = matrix.penHeight = 1;

@@ -40,7 +40,7 @@ class ObjectDrawingTest : public ControlTest {
     AddShape("rectangle", At(10, 10, 40, 60), kRectangleObject).isFilled = true;
     AddShape("rounded", At(10, 80, 40, 60), kRoundRectObject);
     AddShape("oval", At(10, 150, 40, 60), kOvalObject);
-    AddShape("line", At(10, 220, 40, 40), kLineObject).isRising = true;
+    AddShape("line", At(10, 220, 40, 40), kLineObject).runsUp = true;
     auto& matrix = AddShape<MatrixRecord>("matrix", At(10, 270, 40, 60));
     matrix.rows = 3, matrix.columns = 4;
     for (int16_t relief = 1; relief <= 4; ++relief) {

@@ -35,6 +35,11 @@ class TestEntryHost final : public EntryHost {
   void FocusChanged() override {}
   void MoveFocus(bool backwards) override { moves += backwards ? '<' : '>'; }
   void ForgetSavedFocus() override {}
+  void SetTargetObjectRef(Counted<VFormObjectRef> to) override { target = std::move(to); }
+  void SetTargetObjectRefAt(Counted<VFormObjectRef> to, int32_t element) override {
+    target = std::move(to);
+    targetElement = element;
+  }
   void ForgetObjects() override { current = nullptr; }
   int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext*) override {
     events.push_back(event);
@@ -81,6 +86,8 @@ class TestEntryHost final : public EntryHost {
   static constexpr int32_t kStandardAction = 1000;
   bool actionSucceeds = true;
   std::string moves;                   // of the focus, by keys
+  Counted<VFormObjectRef> target;      // that a method wants to have the focus
+  int32_t targetElement = 0;
   std::optional<uint8_t> replacedKey;  // by the method of the object
   uint8_t typedKey = 0;
   std::optional<bool> end;  // accepted, or cancelled

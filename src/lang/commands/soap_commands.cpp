@@ -1,0 +1,139 @@
+#include "lang/commands/soap_commands.h"
+
+#include "lang/commands/argument_text.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/run/bytes_args.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/run/target_args.h"
+#include "lang/values/array_value.h"
+#include "resources/lang/soap_commands.h"
+#include "xml/soap/base64.h"
+#include "xml/soap/soap_client.h"
+#include "xml/soap/xsd_values.h"
+
+namespace zv {
+namespace {
+
+void AddParameter(CommandParams& params) {
+  gSoapClient->ResetError();
+  const std::string_view name = ArgText(params, 1);
+  if (!name.empty() && !IsValidXmlName(name)) {
+    gSoapClient->SetError(kSoapArgumentError, kWrongSoapName, name);
+    if (!CurrentTaskUser()->hasErrorMethod) gSoapClient->DropParameters();
+    return;
+  }
+  const OwnedValue value = GetArgumentValue(params, 2);
+  SoapParameter parameter{.name = std::string(name),
+                          .type = value.type,
+                          .typeName = std::string(ArgText(params, 3)),
+                          .isArray = IsArrayType(value.type)};
+  if (!parameter.isArray) parameter.texts.push_back(FormatXsdValue(value));
+  for (int32_t i = 1; parameter.isArray && i <= GetArraySize(value); ++i)
+    parameter.texts.push_back(FormatXsdArrayElement(value, i));
+  gSoapClient->AddParameter(std::move(parameter));
+}
+
+void Call(CommandParams& params) {
+  const std::string address(ArgText(params, 1)), action(ArgText(params, 2)),
+      method(ArgText(params, 3)), nameSpace(ArgText(params, 4));
+  SetOK(gSoapClient->Call(address, action, method, nameSpace, ArgLongint(params, 5)));
+}
+
+// Results ----------------------------------------------------------------------------------------
+
+bool IsParameter(const CommandParams& params, int n) {
+  return params.args[n - 1].kind == Designation::kParameter;
+}
+
+void StoreArray(const CommandParams& params, const SoapPart& result) {
+  if (IsParameter(params, 1)) return gSoapClient->SetError(kSoapArgumentError, kNoArrayInParameter);
+  TypedValue* target = ArgTarget(params, 1, TargetUse::kChange);
+  if (!target) return gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
+  const uint8_t type = IsArrayType(target->type) ? target->type : result.type;
+  const bool isMade = IsArrayType(target->type)
+                          ? ResizeArrayValue(*target, 0)
+                          : (ClearValue(*target), MakeEmptyArray(*target, type));
+  bool isStored = isMade;
+  for (size_t i = 0; isStored && i < result.items.size(); ++i) {
+    OwnedValue element;
+    element.type = ArrayElementType(result.type);
+    ParseXsdValue(result.items[i], element);
+    isStored = AppendValueToArray(*target, element);
+  }
+  if (!isStored) gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
+}
+
+// A variable without a type takes that of the result.
+void StoreSingle(const CommandParams& params, const SoapPart& result) {
+  std::string text = result.text;
+  if (result.type == kZvBlob) {
+    const std::optional<std::string> bytes = DecodeBase64(text);
+    if (!bytes) return gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
+    text = *bytes;
+  }
+  const uint8_t type = GetArgumentType(params, 1);
+  OwnedValue value;
+  value.type = type != kZvUndefined ? type : result.type != 0 ? result.type : uint8_t{kZvText};
+  if (value.type == kZvBlob) {
+    AssignBlobToArgument(params, 1, OwnedHandle(NewHandleOf(text.data(), text.size())));
+  } else if (value.type == kZvText || value.type == kZvString || value.type == kZvAlpha) {
+    SetVariableArgumentString(params, 1, text);
+  } else {
+    ParseXsdValue(text, value);
+    if (!SetArgumentValue(params, 1, std::move(value)))
+      gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
+  }
+}
+
+void StoreBody(const CommandParams& params) {
+  const std::string& body = gSoapClient->GetBody();
+  if (!body.empty()) SetArgumentFromText(params, 1, body);
+}
+
+void GetResult(CommandParams& params) {
+  const std::string name(ArgText(params, 2));
+  const bool clears = name.empty() || HasStar(params, 3);
+  gSoapClient->ResetError();
+  if (gSoapClient->GivesBody()) {
+    StoreBody(params);
+  } else if (gSoapClient->HasFault()) {
+    gSoapClient->NoteFault();
+  } else if (const SoapPart* result = gSoapClient->FindResult(name)) {
+    const SoapPart copy = *result;  // others run while an error is shown
+    copy.isArray ? StoreArray(params, copy) : StoreSingle(params, copy);
+  } else {
+    gSoapClient->SetError(kSoapArgumentError, kNoSuchResult, name);
+  }
+  if (clears) gSoapClient->ClearResults();
+}
+
+void GetInfo(CommandParams& params) {
+  SetResultText(params, gSoapClient->GetInfo(ArgLongint(params, 1)));
+}
+
+void SetAuthentication(CommandParams& params) {
+  gSoapClient->SetAuthentication(ArgText(params, 1), ArgText(params, 2));
+}
+
+void SetOption(CommandParams& params) {
+  enum Option : int32_t { kTimeout = 1, kHeaderElement = 2, kVersion = 3 };
+  switch (ArgLongint(params, 1)) {
+    case kTimeout: gSoapClient->timeout = ArgLongint(params, 2); break;
+    case kHeaderElement: gSoapClient->AddHeaderElement(GetArgumentText(params, 2)); break;
+    case kVersion: gSoapClient->version = ArgLongint(params, 2); break;
+    default: break;
+  }
+}
+
+}  // namespace
+
+void InstallSoapCommands() {
+  RegisterCommand(kAddSOAPParameterCommand, AddParameter);
+  RegisterCommand(kCallWebServiceCommand, Call);
+  RegisterCommand(kGetSOAPResultCommand, GetResult);
+  RegisterCommand(kSOAPInfoCommand, GetInfo);
+  RegisterCommand(kSetSOAPAuthenticationCommand, SetAuthentication);
+  RegisterCommand(kSetSOAPOptionCommand, SetOption);
+}
+
+}  // namespace zv

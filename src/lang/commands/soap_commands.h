@@ -1,0 +1,8 @@
+#pragma once
+
+namespace zv {
+
+// Calls of web services.
+void InstallSoapCommands();
+
+}  // namespace zv

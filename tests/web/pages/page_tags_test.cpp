@@ -1,0 +1,115 @@
+#include "web/pages/page_tags.h"
+
+#include "lang/values/array_value.h"
+#include "tests/lang/interp/run/test_methods.h"
+#include "web/pages/tag_values.h"
+#include "web/server/web_settings.h"
+
+namespace zv {
+namespace {
+
+class PageTagsTest : public MethodsTest {
+ protected:
+  PageTagsTest() {
+    InstallPageTags();
+    gWebSettings = {};
+  }
+  static void SetTexts(PView name, std::initializer_list<PView> texts) {
+    OwnedValue array;
+    InitTextArrayValue(array);
+    for (const PView text : texts) AppendTextArrayElement(array, text);
+    Set(name, std::move(array));
+  }
+  static std::string Expand(std::string_view page) { return ExpandPageTags(page, {}); }
+};
+
+TEST_F(PageTagsTest, LeaveAllElseAsItIs) {
+  for (const std::string page :
+       {"", "plain <b>text</b>", "<!-- a comment --> <!--ZvVARv--> <!--ZvACTION x-->",
+        "<!--ZvELSE--> <!--ZvENDIF--> <!--ZvENDLOOP-->", "[v]"})
+    EXPECT_EQ(Expand(page), page);
+}
+
+TEST_F(PageTagsTest, ShowValues) {
+  Run("v:=\"<a> & [b]\"\nf:=\"\x01<i>\"\nn:=1234.4");
+  SetTexts("a", {"x", "y", "z"});
+  Run("a:=2");
+  const struct {
+    std::string_view page, expanded;
+  } cases[] = {
+      {"1<!--ZvVAR v-->2", "1&#60;a&#62; &#38; [b]2"},
+      {"<!--#zvvar v-->", "&#60;a&#62; &#38; [b]"},
+      {"<!--ZvHTMLVAR v-->", "<a> & [b]"},
+      {"<!--ZvVAR f-->", "<i>"},
+      {"<!--ZvVAR 3+4-->", "7"},
+      {"<!--ZvVAR (n);# ##0-->", "1 234"},
+      {"<!--ZvVAR a-->", "2"},
+      {"<!--ZvVAR nothing-->", ""},
+  };
+  for (const auto& test : cases) EXPECT_EQ(Expand(test.page), test.expanded) << test.page;
+}
+
+TEST_F(PageTagsTest, ExpandWhatTagsHaveMade) {
+  Run("v:=\"<!--ZvVAR w-->\"\nw:=\"x\"\nendless:=\"<!--ZvHTMLVAR endless-->\"");
+  EXPECT_EQ(Expand("<!--ZvHTMLVAR v-->"), "x");
+  EXPECT_EQ(Expand("<!--ZvVAR v-->"), "&#60;!--ZvVAR w--&#62;")
+      << "what visitors send runs nothing";
+  EXPECT_EQ(Expand("<!--ZvHTMLVAR endless-->"), "<!--ZvHTMLVAR endless-->");
+}
+
+TEST_F(PageTagsTest, ChooseAndRepeat) {
+  Run("b:=(1=1)");
+  SetTexts("a", {"x", "y", "z"});
+  SetTexts("none", {});
+  const struct {
+    std::string_view page, expanded;
+  } cases[] = {
+      {"<!--ZvIF b-->1<!--ZvELSE-->2<!--ZvENDIF-->3", "13"},
+      {"<!--ZvIF b#b-->1<!--ZvELSE -->2<!--ZvENDIF -->3", "23"},
+      {"<!--ZvIF b#b-->1<!--ZvENDIF-->", ""},
+      {"<!--ZvIF b-->1<!--ZvIF b#b-->2<!--ZvELSE-->3<!--ZvENDIF-->4<!--ZvENDIF-->", "134"},
+      {"<!--ZvLOOP a-->(<!--ZvVAR a{a}-->)<!--ZvENDLOOP-->!", "(x)(y)(z)!"},
+      {"<!--ZvLOOP none-->x<!--ZvENDLOOP-->", ""},
+      {"<!--ZvLOOP a--><!--ZvIF a=2-->two<!--ZvENDIF--><!--ZvENDLOOP-->", "two"},
+  };
+  for (const auto& test : cases) EXPECT_EQ(Expand(test.page), test.expanded) << test.page;
+}
+
+TEST_F(PageTagsTest, SayWhatIsWrong) {
+  Run("n:=1");
+  for (const std::string_view page :
+       {"<!--ZvIF n-->x<!--ZvENDIF-->", "<!--ZvLOOP n-->x<!--ZvENDLOOP-->", "<!--ZvIF n-->x",
+        "<!--ZvLOOP n-->x", "<!--ZvVAR 1+\"a\"-->", "<!--ZvVAR n", "<!--ZvINCLUDE none.htm-->"}) {
+    const std::string text = Expand("<p>" + std::string(page));
+    EXPECT_TRUE(text.starts_with("<p>&lt;!--Zv")) << text;
+  }
+}
+
+TEST_F(PageTagsTest, StandInBracketsWhenAsked) {
+  gWebSettings.tagsAreComments = 0;
+  Run("v:=\"[w]\"\nw:=\"x\"");
+  EXPECT_EQ(Expand("[w] [v] <!--ZvVAR w-->"), "x &#91;w&#93; <!--ZvVAR w-->");
+  EXPECT_EQ(Expand("<script>a[0]</script>[w]"), "<script>a[0]</script>x");
+}
+
+TEST_F(PageTagsTest, NamesThatVisitorsSendRunNothing) {
+  AddMethod("Bad", "ran:=1");
+  const struct {
+    std::string_view text;
+    WebExpressionKind kind;
+  } cases[] = {
+      {"v", WebExpressionKind::kVariable},       {"v{2}", WebExpressionKind::kVariable},
+      {"v{2}{3}", WebExpressionKind::kVariable}, {"v{w}", WebExpressionKind::kOther},
+      {"v{Bad}", WebExpressionKind::kOther},     {"Bad", WebExpressionKind::kOther},
+      {"v:=1", WebExpressionKind::kOther},       {"v+1", WebExpressionKind::kOther},
+      {"(v)", WebExpressionKind::kOther},        {"v->", WebExpressionKind::kOther},
+      {"$v", WebExpressionKind::kOther},
+  };
+  for (const auto& test : cases)
+    EXPECT_EQ(ReadWebExpression(test.text).kind, test.kind) << test.text;
+  EXPECT_EQ(ReadWebExpression("<>v").variable.scope, kInterprocessScope);
+  EXPECT_EQ(Number("ran"), 0);
+}
+
+}  // namespace
+}  // namespace zv

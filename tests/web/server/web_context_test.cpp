@@ -1,0 +1,94 @@
+#include "web/server/web_context.h"
+
+#include <gtest/gtest.h>
+
+#include "web/handlers/form_data.h"
+#include "web/handlers/web_log.h"
+#include "web/server/web_settings.h"
+#include "web/server/web_text.h"
+
+namespace zv {
+namespace {
+
+VWebContext Request(const std::string& lines) {
+  VWebContext context;
+  EXPECT_TRUE(context.ParseRequest(lines + "\r\n\r\n"));
+  return context;
+}
+
+TEST(WebContextTest, ReadsTheRequest) {
+  VWebContext context = Request(
+      "POST /a%20b/c?x=%26 HTTP/1.1\r\nHost: a.b:80\r\n"
+      "authorization:  basic QW5uYTpwOnc=\r\n"
+      "Content-Type: multipart/form-data; charset=x; boundary=\"a b\"");
+  EXPECT_EQ(context.Path(), "/a b/c");
+  EXPECT_EQ(context.GetFullURL(), "/a b/c?x=&");
+  EXPECT_EQ(context.RawQuery(), "x=%26");
+  EXPECT_EQ(context.HostName(), "a.b:80");
+  EXPECT_EQ(context.MultipartBoundary(), "a b");
+  EXPECT_EQ(context.Credentials().user, "Anna");
+  EXPECT_EQ(context.Credentials().password, "p:w");
+  EXPECT_EQ(Request("GET / HTTP/1.0\r\nHost: \"><x").HostName(), "");
+  EXPECT_TRUE(Request("GET / HTTP/1.0\r\nAuthorization: Digest x").Credentials().user.IsEmpty());
+}
+
+TEST(WebContextTest, RepliesStayOneHead) {
+  VHTTPHeader head;
+  head.SetField("Location", "/a\r\nSet-Cookie: x", FieldUse::kReplace);
+  head.SetField("Bad name", "x", FieldUse::kReplace);
+  const std::string text = head.Compose();
+  EXPECT_TRUE(text.starts_with("HTTP/1.0 302 "));
+  EXPECT_NE(text.find("Location: /a  Set-Cookie: x\r\n"), std::string::npos);
+  EXPECT_EQ(text.find("Bad name"), std::string::npos);
+
+  VHTTPHeader written;
+  const std::string_view reply = "Status: 201\nSet-Cookie: a\nSet-Cookie: b\nX-STATUS: 404\n\nbody";
+  EXPECT_EQ(reply.substr(written.Parse(reply)), "body");
+  const std::string composed = written.Compose();
+  EXPECT_NE(composed.find(" 404 "), std::string::npos);
+  EXPECT_NE(composed.find("Set-Cookie: a\r\nSet-Cookie: b\r\n"), std::string::npos);
+  EXPECT_EQ(composed.find("Status"), std::string::npos);
+}
+
+TEST(WebContextTest, ReadsForms) {
+  const auto parts = [](std::string_view data, std::string_view boundary = {}) {
+    std::string text;
+    WebParseMultipartFormData(data, boundary, [&](const FormPart& part) {
+      text += part.name + '=' + part.value + (part.isFile ? "!" : ";");
+    });
+    return text;
+  };
+  gWebSettings.characterSet = 1;  // bytes stay as they are
+  EXPECT_EQ(parts("a=1&b=2&x=%41+B\r\n"), "a=1;b=2;x=A B;");
+  EXPECT_EQ(parts("a&b=2&=3&c="), "b=2;c=;");
+  EXPECT_EQ(parts("img.x=10&img.y=20"), "img_x=10;img_y=20;");
+  EXPECT_EQ(parts("a=%01<b>"), "a=<b>;") << "no fragment of a page";
+  const std::string body =
+      "--XX\r\nContent-Disposition: form-data; name=\"a\"\r\n\r\n1\r\n2\r\n"
+      "--XX\r\nContent-Disposition: form-data; name=\"f\"; filename=\"n\"\r\n\r\nbytes\r\n--XX--";
+  EXPECT_EQ(parts(body, "XX"), "a=1\r\n2;f=; filename=\"n\"\r\n\r\nbytes!");
+  // Cut anywhere, it is read as far as it goes.
+  for (size_t length = 0; length < body.size(); ++length) parts(body.substr(0, length), "XX");
+}
+
+TEST(WebContextTest, WritesTextsForPagesAndAddresses) {
+  gWebSettings.characterSet = 1;
+  EXPECT_EQ(WebEscapeHtml("a<b>\"&%="), "a&#60;b&#62;&#34;&#38;&#37;&#61;");
+  EXPECT_EQ(WebConvertBuffer("a b:c%", WebEscaping::kUrl), "a%20b%3Ac%25");
+  EXPECT_EQ(WebConvertBuffer("a b:c", WebEscaping::kUrl, false), "a%20b:c");
+  EXPECT_EQ(IPAddressToText(0x0A000001), "10.0.0.1");
+}
+
+TEST(WebContextTest, LogsOneLineForEachRequest) {
+  const WebLogEntry entry{.client = 0x7F000001,
+                          .requestLine = "GET /\" \n HTTP/1.1",
+                          .user = "Anna B\n",
+                          .status = 404,
+                          .bytes = 12};
+  const std::string line = WebLogLine(entry);
+  EXPECT_TRUE(line.starts_with("127.0.0.1 - Anna_B_ [01/Jan/1904:00:00:00 ")) << line;
+  EXPECT_TRUE(line.ends_with("] \"GET /%22 %0A HTTP/1.1\" 404 12\n")) << line;
+}
+
+}  // namespace
+}  // namespace zv
