@@ -48,40 +48,6 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   SetRecordFieldValue(definition, buffer, field, value);
 }
 
-// The related field lies in a subtable: makes the subrecord current that has the value.
-void FollowToSubrecord(TableDefinition definition, RecordBuffer& buffer, int16_t field) {
-  const FieldRecord& relation = definition.Field(field);
-  ZvFieldReference reference{
-      relation.related.field, relation.related.table, relation.relatedDepth, {}};
-  std::copy(std::begin(relation.relatedPath), std::end(relation.relatedPath), reference.path);
-  const FieldPlace target = ResolveFieldToken(reference);
-  const SubtablePlace place = target ? FindFieldInSubtables(target.definition) : SubtablePlace();
-  const Subrecords* subrecords = GetSubrecordsAt(place);
-  if (!subrecords) return;
-
-  TypedValue wanted, value;
-  GetRecordFieldValue(definition, &buffer, field, wanted);
-  const auto found =
-      std::find_if(subrecords->all.begin(), subrecords->all.end(), [&](const auto& subrecord) {
-        GetRecordFieldValue(target.definition, subrecord.get(), target.field, value);
-        return HaveSameValue(value, wanted);
-      });
-  SetCurrentSubrecord(place, found == subrecords->all.end() ? nullptr : found->get());
-}
-
-// A query line for a field, which may lie in a subtable.
-void AddLineForValue(int16_t table, const RelationSource& source, const TypedValue& value) {
-  const ZvFieldReference reference = MakeFieldReference(source.definition, source.field);
-  QueryLine line{};
-  line.field = static_cast<int16_t>(reference.depth ? -reference.field : reference.field);
-  line.comparison = kIsEqual;
-  line.SetValue(value);
-  QueryLinePath path{};
-  path.depth = reference.depth;
-  std::copy(std::begin(reference.path), std::end(reference.path), path.fields);
-  AddQueryLine(table, line, path);
-}
-
 void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSource& source) {
   TableState* state = StateOfTable(table);
   if (!state) return;
@@ -95,9 +61,7 @@ void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSou
   } else if (many.type == owner.Field(field).type && many.IsIndexed()) {
     TypedValue value;
     GetRecordFieldValue(owner, buffer, field, value);
-    ClearQueryLines(table);
-    AddLineForValue(table, source, value);
-    SendQuery(table, false);
+    SelectRecordsByValue(table, source, value);
     UnloadCurrentRecord(table);
   }
 }
@@ -125,6 +89,42 @@ void TakeEntry(const RelatedEntry& entry) {
 
 }  // namespace
 
+SubtablePlace SelectRelatedSubrecord(TableDefinition definition, RecordBuffer& buffer,
+                                     int16_t field) {
+  const FieldRecord& relation = definition.Field(field);
+  ZvFieldReference reference{
+      relation.related.field, relation.related.table, relation.relatedDepth, {}};
+  std::copy(std::begin(relation.relatedPath), std::end(relation.relatedPath), reference.path);
+  const FieldPlace target = ResolveFieldToken(reference);
+  const SubtablePlace place = target ? FindFieldInSubtables(target.definition) : SubtablePlace();
+  const Subrecords* subrecords = GetSubrecordsAt(place);
+  if (!subrecords) return {};
+
+  TypedValue wanted, value;
+  GetRecordFieldValue(definition, &buffer, field, wanted);
+  const auto found =
+      std::find_if(subrecords->all.begin(), subrecords->all.end(), [&](const auto& subrecord) {
+        GetRecordFieldValue(target.definition, subrecord.get(), target.field, value);
+        return HaveSameValue(value, wanted);
+      });
+  SetCurrentSubrecord(place, found == subrecords->all.end() ? nullptr : found->get());
+  return place;
+}
+
+void SelectRecordsByValue(int16_t table, const RelationSource& source, const TypedValue& value) {
+  ClearQueryLines(table);
+  const ZvFieldReference reference = MakeFieldReference(source.definition, source.field);
+  QueryLine line{};
+  line.field = static_cast<int16_t>(reference.depth ? -reference.field : reference.field);
+  line.comparison = kIsEqual;
+  line.SetValue(value);
+  QueryLinePath path{};
+  path.depth = reference.depth;
+  std::copy(std::begin(reference.path), std::end(reference.path), path.fields);
+  AddQueryLine(table, line, path);
+  SendQuery(table, false);
+}
+
 void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext& context,
                    int16_t onlyField) {
   if (!buffer) return;
@@ -141,7 +141,7 @@ void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext
       deepest = std::max(deepest, std::min(int16_t{field.relatedDepth}, kMaxDepth));
       if (field.relatedDepth != depth) continue;
       if (depth > 0) {
-        FollowToSubrecord(definition, *buffer, i);
+        SelectRelatedSubrecord(definition, *buffer, i);
       } else if (!context.visited.Has(field.related.table)) {
         FollowToRecord(definition, *buffer, i, choice, context);
       }

@@ -1,7 +1,9 @@
 // Loading a record together with those that relations lead to.
 #pragma once
 
+#include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
+#include "data/records/form_settings.h"
 #include "platform/base/bytes.h"
 
 namespace zv {
@@ -19,6 +21,13 @@ void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext
                    int16_t onlyField = kAllFields);
 // To the records that name the table's current one, by any of its fields or one of them.
 void LoadOneToMany(int16_t table, LoadContext& context, int16_t onlyField = kAllFields);
+
+// Where a relation leads into a subtable: makes the subrecord current that has the field's value,
+// or none. Answers the subtable; none: it has no record.
+SubtablePlace SelectRelatedSubrecord(TableDefinition definition, RecordBuffer& buffer,
+                                     int16_t field);
+// The records of a table whose field, which may lie in a subtable, has the value.
+void SelectRecordsByValue(int16_t table, const RelationSource& source, const TypedValue& value);
 
 // What the server loaded with a record: takes it over as the current records of the other tables,
 // which are read when they are needed. False: the list is damaged, and nothing changed.

@@ -43,6 +43,12 @@ void PurgeTitleLists(TitleSet set) {
   for (const auto& list : ListsOf(set)) list->isKept = false;
 }
 
+void OrderTitleLists(TitleSet set, std::span<const TableDefinition> order) {
+  std::ranges::stable_sort(ListsOf(set), {}, [&](const auto& list) {
+    return std::ranges::find(order, list->table) - order.begin();
+  });
+}
+
 bool LockTitleLists() { return gTitleLock.Take(); }
 void UnlockTitleLists() { gTitleLock.Give(); }
 

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "data/structure/table_definition.h"
@@ -33,6 +34,8 @@ TitleList* FindTitleList(TableDefinition definition, TitleSet set);    // null: 
 int32_t FindTitleListIndex(TableDefinition definition, TitleSet set);  // -1: none
 TitleList& GetOrCreateTitleList(TableDefinition definition, TitleSet set);
 void PurgeTitleLists(TitleSet set);
+// Tables that are not named come last; one that is named twice stands where it comes first.
+void OrderTitleLists(TitleSet set, std::span<const TableDefinition> order);
 
 // Around changes, which may take several yields. False: the process has to end.
 bool LockTitleLists();

@@ -5,6 +5,7 @@
 #include "lang/commands/base64_commands.h"
 #include "lang/commands/blob_commands.h"
 #include "lang/commands/channel_commands.h"
+#include "lang/commands/child_commands.h"
 #include "lang/commands/clipboard_commands.h"
 #include "lang/commands/crypto_commands.h"
 #include "lang/commands/currency_commands.h"
@@ -12,13 +13,16 @@
 #include "lang/commands/dispatcher_actions.h"
 #include "lang/commands/document_commands.h"
 #include "lang/commands/dom_commands.h"
+#include "lang/commands/file_commands.h"
 #include "lang/commands/form_commands.h"
+#include "lang/commands/index_commands.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
 #include "lang/commands/object_commands.h"
 #include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
 #include "lang/commands/reference_commands.h"
+#include "lang/commands/relation_commands.h"
 #include "lang/commands/sax_commands.h"
 #include "lang/commands/selection_commands.h"
 #include "lang/commands/set_commands.h"
@@ -26,7 +30,12 @@
 #include "lang/commands/soap_commands.h"
 #include "lang/commands/sort_commands.h"
 #include "lang/commands/state_queries.h"
+#include "lang/commands/statistics_commands.h"
+#include "lang/commands/structure_commands.h"
+#include "lang/commands/subrecord_commands.h"
+#include "lang/commands/system_commands.h"
 #include "lang/commands/text_commands.h"
+#include "lang/commands/title_commands.h"
 #include "lang/commands/transaction_commands.h"
 #include "lang/commands/variable_commands.h"
 #include "lang/commands/web_commands.h"
@@ -52,6 +61,15 @@ void InstallCommands() {
   InstallSoapCommands();
   InstallAlertCommands();
   InstallMessageCommands();
+  InstallTitleCommands();
+  InstallChildCommands();
+  InstallSystemCommands();
+  InstallStructureCommands();
+  InstallIndexCommands();
+  InstallStatisticsCommands();
+  InstallSubrecordCommands();
+  InstallRelationCommands();
+  InstallFileCommands();
   InstallBlobCommands();
   InstallDocumentCommands();
   InstallChannelCommands();

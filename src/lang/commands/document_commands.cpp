@@ -60,14 +60,6 @@ int8_t PermissionOf(int32_t mode, int8_t otherwise) {
   }
 }
 
-bool Exists(PView path) {
-  int16_t volume = 0;
-  int32_t folder = 0;
-  FindLastPathColon(path, volume, folder);
-  FSSpec item;
-  return FSSpecToFSRef(volume, folder, path, item) == 0;
-}
-
 // Its number becomes the result; 0: none was opened.
 void OpenFork(CommandParams& params, const ChosenDocument& document, int8_t permission,
               Message message, bool atEnd) {
@@ -86,7 +78,8 @@ void OpenExisting(CommandParams& params, int8_t defaultPermission, bool atEnd) {
   SetResultTime(params, 0);
   const OpenArguments arguments = ReadOpenArguments(params, kAnyType);
   DocumentToOpen choice{.path = arguments.path, .kind = arguments.type};
-  if (arguments.mode == kOnlyChoose && !Exists(choice.path)) choice.path = {};
+  FSRef existing;
+  if (arguments.mode == kOnlyChoose && FindItem(choice.path, existing) != 0) choice.path = {};
   const auto document = SelectDocumentToOpen(choice);
   if (!document) return;
   if (arguments.mode == kOnlyChoose) return SetOK(true);
@@ -119,13 +112,9 @@ void CloseOpenDocument(CommandParams& params) {
 void DeleteDocument(CommandParams& params) {
   SetOK(false);
   const std::string_view path = ArgText(params, 1);
-  int16_t volume = 0;
-  int32_t folder = 0;
-  FindLastPathColon(path, volume, folder);
-  FSSpec file;
   FSRef item;
   FSCatalogInfo info;
-  OSErr error = FSSpecToFSRef(volume, folder, path, file, &item);
+  OSErr error = FindItem(path, item);
   if (!error) error = FSGetCatalogInfo(item, kCatNodeFlags, &info);
   if (!error) error = info.nodeFlags & kNodeFolder ? kErrNotFound : FSDeleteObject(item);
   if (error) return ReportFileError(kNotDeleted, error, path);

@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "lang/commands/sax_commands.h"
+#include "platform/base/text_encodings.h"
+#include "platform/files/catalog.h"
 #include "platform/files/forks.h"
 #include "platform/files/resources.h"
 #include "shell/base/locations.h"
@@ -34,7 +36,37 @@ bool LiesIn(const FSRef& item, int32_t location) {
   return !above.IsEmpty() && path.BeginsWith(above);
 }
 
+std::u16string FullPath(std::string_view path) {
+  std::u16string full;
+  if (path.find(':') == path.npos || path[0] == ':') {
+    int16_t volume = 0;
+    int32_t folder = 0;
+    FindLastPathColon(":", volume, folder);
+    const UniView start(VFolder(volume, folder).GetPathText());
+    full = std::u16string_view(start);
+    path.remove_prefix(path.starts_with(':'));
+  }
+  std::u16string rest;
+  TextToUnicode(path, kTextEncodingMacRoman, rest);
+  return full + rest;
+}
+
 }  // namespace
+
+OSErr FindItem(std::string_view path, FSRef& item) {
+  constexpr size_t kLongestPath = 255;
+  if (path.size() > kLongestPath) return kErrBadName;
+  return path.empty() ? kErrNotFound : RefFromColonPath(FullPath(path), &item);
+}
+
+OSErr FindItemPlace(std::string_view path, ItemPlace& place) {
+  if (path.ends_with(':')) path.remove_suffix(1);
+  const size_t colon = path.rfind(':');
+  const std::string_view folder = colon == path.npos ? ":" : path.substr(0, colon + 1);
+  if (!TextToUnicode(path.substr(colon + 1), kTextEncodingMacRoman, place.name)) return kErrBadName;
+  if (path.size() > 255) return kErrBadName;
+  return FindItem(folder, place.folder);
+}
 
 OSErr CheckDocument(int32_t number) {
   const bool isFork = number >= kFirstForkNumber && number <= kLastForkNumber;

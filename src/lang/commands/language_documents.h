@@ -8,6 +8,15 @@
 
 namespace zv {
 
+// Items by the paths that methods write. What begins with ":", or has none, lies in the program's
+// folder; a path of more than 255 characters is -37. The item itself may be missing from a place.
+OSErr FindItem(std::string_view path, FSRef& item);
+struct ItemPlace {
+  FSRef folder;
+  std::u16string name;
+};
+OSErr FindItemPlace(std::string_view path, ItemPlace& place);
+
 // Documents that methods hold open are known by the numbers of their forks. They close with the
 // process. -51: the number is none, or that of a file with resources or of the program's own.
 OSErr CheckDocument(int32_t number);

@@ -489,6 +489,19 @@ OSErr FSMoveObject(const FSRef& ref, const FSRef& folder, FSRef* moved) {
   return 0;
 }
 
+OSErr FSMoveAndRename(const FSRef& ref, const FSRef& folder, std::u16string_view name) {
+  NodeID node, target;
+  std::string path, targetPath, newName;
+  if (const OSErr error = PathOfRef(ref, &node, &path)) return error;
+  if (const OSErr error = PathOfRef(folder, &target, &targetPath)) return error;
+  if (const OSErr error = DiskName(name, &newName)) return error;
+  if (ParentOfNode(node) == target) return FSRenameUnicode(ref, name);
+  if (node.volume != target.volume || node.number == kRootID) return kErrParameter;
+  if (IsLocked(path)) return kErrFileLocked;
+  if (!FindNameInFolder(targetPath, name).empty()) return kErrExists;
+  return MoveItem(node, path, target, targetPath, newName);
+}
+
 class FolderListing {
  public:
   FolderListing(NodeID folder, const std::string& path)

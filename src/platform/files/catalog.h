@@ -56,6 +56,8 @@ OSErr FSpDelete(const FSSpec& spec);
 // Neither ever replaces another item, and moving stays on the volume. The old reference stays good.
 OSErr FSRenameUnicode(const FSRef& ref, std::u16string_view name, FSRef* renamed = nullptr);
 OSErr FSMoveObject(const FSRef& ref, const FSRef& folder, FSRef* moved = nullptr);
+// Both at once.
+OSErr FSMoveAndRename(const FSRef& ref, const FSRef& folder, std::u16string_view name);
 
 // A listing as the folder was when it was opened, sorted by name, so that deleting while walking is
 // safe. Items deleted since are left out.

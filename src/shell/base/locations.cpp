@@ -40,6 +40,7 @@ constexpr Location kLocations[] = {
     {kOwnPluginCacheFolder, kOwnPluginArchivesFolder, 0, "Cache"},
     {kExtrasFolder, kClientLocalFolder, 15, ""},
     {kExtrasCacheFolder, kExtrasFolder, 0, "Cache"},
+    {kOwnDataFolder, kPreferencesFolder, 16, "Data"},
 };
 
 using OwnedFolder = std::unique_ptr<VFolder>;
@@ -176,6 +177,9 @@ OwnedFolder FindLocation(int32_t kind, bool create) {
       return FolderWithin(ParentOf(GetSpecialLocation(kExecutableFolder, create)),
                           FolderName(5, "Zv Extensions"));
     case kFavoritesFolder: return FavoritesFolder(create);
+    case kSharedDataFolder:
+      return FolderWithin(ParentOf(GetSpecialLocation(kExecutableFolder, create)),
+                          FolderName(16, "Data"));
     default: break;
   }
   const auto* row = std::ranges::find(kLocations, kind, &Location::kind);

@@ -30,6 +30,8 @@ enum SpecialLocation : int32_t {
   kOwnPluginCacheFolder = 23,
   kExtrasFolder = 24,
   kExtrasCacheFolder = 25,
+  kSharedDataFolder = 26,  // beside the program, for all users
+  kOwnDataFolder = 27,     // the user's
 };
 
 // Null: there is no such folder, and it wasn't to be made or couldn't be.

@@ -261,6 +261,17 @@ int32_t GetVolumeSpace(int16_t volume, uint64_t* free, uint64_t* total) {
   return FileErrorFromOSError(error);
 }
 
+UTCDateTime LocalDateAndTimeToUTC(const DateRecord& date, int32_t timeOfDay) {
+  LongDateRec parts;
+  parts.day = date.day;
+  parts.month = date.month;
+  parts.year = date.year;
+  int64_t local;
+  LongDateToSeconds(parts, &local);
+  local += timeOfDay;
+  return SecondsToUTC(local - LocalOffset(local - LocalOffset(local)));
+}
+
 int64_t UTCDateTimeToDateAndTime(const UTCDateTime& when, DateRecord* date, int32_t* timeOfDay,
                                  bool localTime) {
   const int64_t seconds = UTCToSeconds(when);

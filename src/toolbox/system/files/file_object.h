@@ -78,6 +78,7 @@ class VFolder_Mac final : public VFileObject_Mac {
 int32_t GetVolumeSpace(int16_t volume, uint64_t* free, uint64_t* total);
 int64_t UTCDateTimeToDateAndTime(const UTCDateTime& when, DateRecord* date, int32_t* timeOfDay,
                                  bool localTime);
+UTCDateTime LocalDateAndTimeToUTC(const DateRecord& date, int32_t timeOfDay);
 
 // The caller owns the handle. The target need not exist, its folder must. `relativeTo` may be null.
 int32_t NewAliasForPath(const VPath& target, OwnedHandle& alias, const VPath* relativeTo);

@@ -1,0 +1,130 @@
+#include "lang/commands/child_commands.h"
+
+#include <string>
+#include <vector>
+
+#include "lang/commands/argument_text.h"
+#include "lang/interp/run/bytes_args.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/run/target_args.h"
+#include "resources/lang/child_commands.h"
+#include "toolbox/core/array_kinds.h"
+#include "toolbox/core/processes.h"
+#include "toolbox/system/host/process_launcher.h"
+
+namespace zv {
+namespace {
+
+// For the next program that the process starts.
+struct Environment {
+  std::vector<std::string> names, values;
+
+  // An option goes to the launcher instead of the program. Empty: it isn't set.
+  std::string TakeOption(std::string_view name) {
+    for (size_t i = 0; i < names.size(); ++i) {
+      if (names[i] != name) continue;
+      names[i].clear();
+      return values[i];
+    }
+    return {};
+  }
+};
+PerProcess<Environment> gEnvironment;
+
+void SetEnvironmentVariable(CommandParams& params) {
+  gEnvironment->names.emplace_back(ArgText(params, 1));
+  gEnvironment->values.emplace_back(ArgText(params, 2));
+}
+
+// Words end at blanks, or at the quotation mark that they begin with. A backslash behind another
+// character of a word stands for the character that follows it.
+std::vector<std::string> SplitCommandLine(std::string_view line) {
+  std::vector<std::string> words;
+  for (size_t i = 0;;) {
+    i = line.find_first_not_of(' ', i);
+    if (i == line.npos) return words;
+    const bool isQuoted = line[i] == '"' || line[i] == '\'';
+    const char end = isQuoted ? line[i++] : ' ';
+    std::string& word = words.emplace_back();
+    for (; i < line.size() && line[i] != end; ++i) {
+      const bool isEscape = line[i] == '\\' && !word.empty() && i + 1 < line.size();
+      word += line[isEscape ? ++i : i];
+    }
+    i += isQuoted && i < line.size();
+  }
+}
+
+std::unique_ptr<VArrayString> ArrayOf(const std::vector<std::string>& texts) {
+  auto array = std::make_unique<VArrayString>();
+  for (const std::string& text : texts) array->AppendObject(std::make_unique<VText>(PView(text)));
+  return array;
+}
+
+struct Outputs {
+  std::string output, errors;
+};
+
+// Both are read in turn, or a program that fills one of them would wait for ever.
+Outputs ReadOutputs(VProcessLauncher& program) {
+  Outputs read;
+  const auto take = [](std::string& bytes, bool& hasEnded, const auto& readPart) {
+    char part[1023];
+    const int32_t count = hasEnded ? -1 : readPart(part, int32_t{sizeof part});
+    hasEnded = count < 0;
+    if (count > 0) bytes.append(part, static_cast<size_t>(count));
+  };
+  for (bool outputEnds = false, errorsEnd = false; !outputEnds || !errorsEnd;) {
+    take(read.output, outputEnds,
+         [&](char* bytes, int32_t count) { return program.ReadFromChild(bytes, count); });
+    take(read.errors, errorsEnd,
+         [&](char* bytes, int32_t count) { return program.ReadErrorsFromChild(bytes, count); });
+  }
+  return read;
+}
+
+void SetOutput(const CommandParams& params, int n, std::string_view bytes) {
+  if (!HasArg(params, n)) return;
+  const uint8_t type = GetArgumentType(params, n);
+  if (type == kZvBlob)
+    AssignBlobToArgument(params, n, OwnedHandle(NewHandleOf(bytes.data(), bytes.size())));
+  else if (type == kZvText || type == kZvString || type == kZvUndefined)
+    SetVariableArgumentString(params, n, bytes);
+}
+
+void RunProgram(CommandParams& params) {
+  SetOK(false);
+  const std::vector<std::string> words = SplitCommandLine(ArgText(params, 1));
+  if (words.empty()) return;
+  const std::string input = GetArgumentText(params, 2);
+  Environment environment = std::exchange(*gEnvironment, {});
+
+  VProcessLauncher program;
+  program.SetProgramPath(VText(PView(words[0])));
+  for (const std::string& word : words) program.AddArgument(VText(PView(word)));
+  program.SetDirectory(VText(PView(environment.TakeOption("_Zv_OPTION_CURRENT_DIRECTORY"))));
+  environment.TakeOption("_Zv_OPTION_HIDE_CONSOLE");  // there is none
+  program.SetEnvironment(ArrayOf(environment.names).get(), ArrayOf(environment.values).get());
+  program.SetPipeInput(!input.empty());
+  program.SetPipeOutput(HasArg(params, 3));
+
+  const bool hasStarted = program.Launch() == 0;
+  if (hasStarted && !input.empty()) {
+    program.WriteToChild(input.data(), static_cast<int32_t>(input.size()));
+    program.CloseChildInput();
+  }
+  const Outputs outputs = hasStarted ? ReadOutputs(program) : Outputs();
+  if (gProcesses.MustStop()) program.KillChild();
+  const bool isWell = hasStarted && program.Wait() == 0;
+  SetOutput(params, 3, outputs.output);
+  SetOutput(params, 4, outputs.errors);
+  SetOK(isWell);
+}
+
+}  // namespace
+
+void InstallChildCommands() {
+  RegisterCommand(kSetEnvironmentVariableCommand, SetEnvironmentVariable);
+  RegisterCommand(kRunProgramCommand, RunProgram);
+}
+
+}  // namespace zv

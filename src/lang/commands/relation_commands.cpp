@@ -1,0 +1,261 @@
+#include "lang/commands/relation_commands.h"
+
+#include "data/records/data_host.h"
+#include "data/records/record_host.h"
+#include "data/records/record_save.h"
+#include "data/records/related_records.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "lang/commands/table_args.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/run/target_args.h"
+#include "lang/interp/values/field_value.h"
+#include "net/link/request_link.h"
+#include "resources/lang/relation_commands.h"
+
+namespace zv {
+namespace {
+
+enum RelationError : int16_t {
+  kNothingNamedError = 2,
+  kNoRelationError = 16,
+  kChoiceFieldTypeError = 26,
+  kChoiceFieldTableError = 36,
+  kSettingError = 48,
+};
+
+bool NamesField(const CommandParams& params) {
+  return HasArg(params, 1) && params.args[0].kind == CommandArgument::kField &&
+         params.args[0].field.field != 0;
+}
+
+// The field of a loaded record that the first argument names, with its relation. None: there is no
+// such record, or no relation, which has been reported.
+RecordField ArgRelatingField(const CommandParams& params) {
+  const RecordField field = ResolveFieldReference(params.args[0].field, StatementTable(params));
+  if (!field || !field.buffer || field.definition.Field(field.field).IsSubtable()) return {};
+  if (field.definition.Field(field.field).HasRelation()) return field;
+  RaiseError(params, kNoRelationError);
+  return {};
+}
+
+using ReadField = void (*)(TableDefinition, RecordBuffer*, int16_t, TypedValue&);
+
+// From many to one.
+
+// Loads the table's record again, with all that its relations lead to.
+void FollowFromTable(const CommandParams& params, FollowRelations follow) {
+  if (const TableState* state = ArgTableState(params))
+    LoadRecord(kKeepRecord, state->table, follow);
+}
+
+// -1: the second argument is no field to choose by, which has been reported.
+int16_t ArgChoiceField(const CommandParams& params, int16_t table) {
+  const ZvFieldReference& reference = params.args[1].field;
+  const FieldPlace place = ResolveFieldToken(reference, StatementTable(params));
+  if (!place || place.definition != GetTable(table)) {
+    RaiseError(params, kChoiceFieldTableError);
+    return -1;
+  }
+  if (IsIndexableType(place.definition.Field(place.field).type)) return place.field;
+  RaiseError(params, kChoiceFieldTypeError);
+  return -1;
+}
+
+template <ReadField kRead>
+void RelateOne(CommandParams& params) {
+  if (!NamesField(params)) return FollowFromTable(params, {.manyToOne = true});
+  const RecordField field = ArgRelatingField(params);
+  if (!field) return;
+  const FieldRecord relation = field.definition.Field(field.field);
+  if (relation.relatedDepth > 0) {
+    SelectRelatedSubrecord(field.definition, *field.buffer, field.field);
+    return;
+  }
+  const bool choosesByField = HasArg(params, 2);
+  const int16_t choice =
+      choosesByField ? ArgChoiceField(params, relation.related.table) : int16_t{-1};
+  if (choosesByField && choice < 0) return;
+
+  TypedValue value;
+  kRead(field.definition, field.buffer, field.field, value);
+  const RelatedRecordChoice found =
+      gDataHost.SelectRecord(relation.related.table, relation.related.field, choice, value);
+  GotoRecordNumber(found.record, relation.related.table, true);
+  if (!choosesByField || found.record < 0 || found.wasCancelled) return;
+
+  const TableDefinition target = GetTable(relation.related.table);
+  const RecordField now = ResolveFieldReference(params.args[0].field, StatementTable(params));
+  if (!now || !now.buffer) return;  // the user took his time
+  GetRecordFieldValue(target, GetCurrentRecordBuffer(target), relation.related.field, value);
+  SetRecordFieldValue(now.definition, *now.buffer, now.field, value);
+  if (TableState* state = StateOfTable(FindOwningTable(now.definition)->number))
+    state->isModified = true;
+}
+
+void SaveRelatedOne(CommandParams& params) {
+  const RecordField field = ArgRelatingField(params);
+  if (!field) return;
+  const FieldRecord relation = field.definition.Field(field.field);
+  if (relation.relatedDepth > 0) return RaiseError(params, kNoRelationError);
+  const TableState* state = StateOfTable(relation.related.table);
+  if (!state || !state->isLoaded) return;
+  if (state->record == kNewRecord)
+    SaveRecordAndSelect(state->table);
+  else
+    UpdateRecord(state->table);
+}
+
+// The new record has the value that relates it, or it would never be found again.
+void CreateRelated(const TypedValue& value, const RelatedField& related) {
+  LoadRecord(kNewRecord, related.table);
+  TableState* state = StateOfTable(related.table);
+  if (!state || !state->buffer) return;
+  SetRecordFieldValue(GetTable(related.table), *state->buffer, related.field, value);
+  state->isModified = true;
+  SaveRecordAndSelect(related.table);
+  if (state->record == kNewRecord) SetSelectionSize(related.table, 0);
+}
+
+void RelateOrCreate(CommandParams& params) {
+  const RecordField field = ArgRelatingField(params);
+  if (!field) return;
+  const FieldRecord relation = field.definition.Field(field.field);
+  TypedValue value;
+  GetRecordFieldValue(field.definition, field.buffer, field.field, value);
+  if (relation.relatedDepth == 0) {
+    const int32_t record =
+        gDataHost.SelectRecord(relation.related.table, relation.related.field, -1, value).record;
+    if (record >= 0) return GotoRecordNumber(record, relation.related.table, true);
+    return CreateRelated(value, relation.related);
+  }
+  const SubtablePlace place = SelectRelatedSubrecord(field.definition, *field.buffer, field.field);
+  const Subrecords* subrecords = GetSubrecordsAt(place);
+  if (!subrecords || subrecords->current) return;
+  const TableDefinition owner = place.owner->definition;
+  AppendSubrecord(owner, *GetCurrentRecordBuffer(owner), place.field,
+                  NewRecordBuffer(owner.Subtable(place.field)));
+}
+
+// From one to many.
+
+// The first field of the definition, or of its subtables, that names records of the table by the
+// field.
+RelationSource FindNamingField(TableDefinition definition, int16_t table, int16_t field) {
+  const uint8_t type = GetTable(table).Field(field).type;
+  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+    const FieldRecord& naming = definition.Field(i);
+    if (naming.RelatesToRecord() && naming.related.table == table &&
+        naming.related.field == field && naming.type == type && naming.IsIndexed())
+      return {definition, i};
+  }
+  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+    if (!definition.Field(i).IsSubtable()) continue;
+    if (const RelationSource source = FindNamingField(definition.Subtable(i), table, field))
+      return source;
+  }
+  return {};
+}
+
+void SelectMany(int16_t table, int16_t field, const TypedValue& value) {
+  for (int16_t other = 1; other <= CountTables(); ++other) {
+    const RelationSource source = FindNamingField(GetTable(other), table, field);
+    TableState* state = StateOfTable(other);
+    if (!source || !state) continue;
+    SelectRecordsByValue(other, source, value);
+    GoToFirstRecord(*state);
+  }
+}
+
+template <ReadField kRead>
+void RelateMany(CommandParams& params) {
+  RecordState& records = gRecordHost.Current();
+  if (!NamesField(params)) {
+    const bool before = records.allOneToManyAutomatic;
+    records.allOneToManyAutomatic |= HasArg(params, 1);
+    FollowFromTable(params, {.oneToMany = true});
+    records.allOneToManyAutomatic = before;
+    return;
+  }
+  const RecordField field = ResolveFieldReference(params.args[0].field, StatementTable(params));
+  if (!field || !field.buffer || !IsIndexableType(field.definition.Field(field.field).type)) return;
+  if (field.definition->number == 0) return;  // nothing relates to fields of subtables this way
+  TypedValue value;
+  kRead(field.definition, field.buffer, field.field, value);
+  SelectMany(field.definition->number, field.field, value);
+}
+
+// Relations that follow by themselves.
+
+void SetAutomaticRelations(CommandParams& params) {
+  RecordState& records = gRecordHost.Current();
+  records.allManyToOneAutomatic = ArgBoolean(params, 1);
+  if (HasArg(params, 2)) records.allOneToManyAutomatic = ArgBoolean(params, 2);
+  const uint8_t body[] = {records.allManyToOneAutomatic, records.allOneToManyAutomatic};
+  sendxrequest(req_autolien, {reinterpret_cast<const char*>(body), sizeof body});
+}
+
+void GetAutomaticRelations(CommandParams& params) {
+  const RecordState& records = gRecordHost.Current();
+  SetArgumentBoolean(params, 1, records.allManyToOneAutomatic);
+  SetArgumentBoolean(params, 2, records.allOneToManyAutomatic);
+}
+
+void SetRelationStatus(CommandParams& params) {
+  SetOK(false);
+  const int32_t manyToOne = ArgLongint(params, 2), oneToMany = ArgLongint(params, 3);
+  if (std::min(manyToOne, oneToMany) < 0 || std::max(manyToOne, oneToMany) > 3)
+    return RaiseError(params, kSettingError);
+  if (manyToOne == 0 && oneToMany == 0) return;
+  const auto one = static_cast<RelationChange>(manyToOne),
+             many = static_cast<RelationChange>(oneToMany);
+  if (!NamesField(params)) {
+    const TableDefinition table = GetTable(ArgTable(params, 1));
+    if (!table) return RaiseError(params, kNothingNamedError);
+    SetTableAutoRelations(table, one, many);
+    return SetOK(true);
+  }
+  const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));
+  if (!place) return RaiseError(params, kNothingNamedError);
+  if (!SetFieldAutoRelations(place.definition, place.field, one, many))
+    return RaiseError(params, kNoRelationError);
+  SetOK(true);
+}
+
+void GetRelationStatus(CommandParams& params) {
+  SetOK(false);
+  const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));
+  if (!place) return RaiseError(params, kNothingNamedError);
+  if (!place.definition.Field(place.field).HasRelation())
+    return RaiseError(params, kNoRelationError);
+  constexpr int32_t kManual = 2, kAutomatic = 3;
+  int32_t manyToOne = IsFieldFlagged(place.definition, place.field) ? kAutomatic : kManual;
+  int32_t oneToMany = IsOneToManyAutomatic(place.definition, place.field) ? kAutomatic : kManual;
+  if (!HasStar(params, 4)) {
+    TableFormSettings* settings = GetTableStructureRecord(place.definition);
+    if (!settings) return;
+    manyToOne = static_cast<int32_t>(settings->Field(place.field).manyToOne) + 1;
+    oneToMany = static_cast<int32_t>(settings->Field(place.field).oneToMany) + 1;
+  }
+  SetArgumentLongint(params, 2, manyToOne);
+  SetArgumentLongint(params, 3, oneToMany);
+  SetOK(true);
+}
+
+}  // namespace
+
+void InstallRelationCommands() {
+  RegisterCommand(kRelateOneCommand, RelateOne<GetRecordFieldValue>);
+  RegisterCommand(kRelateOneByOldValueCommand, RelateOne<GetOldFieldValue>);
+  RegisterCommand(kSaveRelatedOneCommand, SaveRelatedOne);
+  RegisterCommand(kSaveOldRelatedOneCommand, SaveRelatedOne);
+  RegisterCommand(kRelateOneOrCreateCommand, RelateOrCreate);
+  RegisterCommand(kRelateManyCommand, RelateMany<GetRecordFieldValue>);
+  RegisterCommand(kRelateManyByOldValueCommand, RelateMany<GetOldFieldValue>);
+  RegisterCommand(kSetAutomaticRelationsCommand, SetAutomaticRelations);
+  RegisterCommand(kGetAutomaticRelationsCommand, GetAutomaticRelations);
+  RegisterCommand(kSetRelationStatusCommand, SetRelationStatus);
+  RegisterCommand(kGetRelationStatusCommand, GetRelationStatus);
+}
+
+}  // namespace zv

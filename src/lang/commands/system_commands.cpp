@@ -1,0 +1,173 @@
+#include "lang/commands/system_commands.h"
+
+#include <cmath>
+
+#include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/run/target_args.h"
+#include "net/link/request_link.h"
+#include "net/link/server_session.h"
+#include "net/link/user_host.h"
+#include "platform/base/clock.h"
+#include "platform/ui/sound.h"
+#include "resources/lang/system_commands.h"
+#include "shell/base/folder_paths.h"
+#include "shell/session.h"
+#include "toolbox/core/compiled_variables.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/value_text.h"
+#include "toolbox/system/host/machine_info.h"
+#include "web/pages/web_folder.h"
+
+namespace zv {
+namespace {
+
+// The machine and its user.
+
+template <SystemInfo kInfo>
+void SystemText(CommandParams& params) {
+  PStr<255> text;
+  GetSystemInfoString(kInfo, text);
+  SetResultText(params, text.View());
+}
+
+void SystemValue(CommandParams& params) {
+  const std::string_view selector = ArgText(params, 1);
+  if (selector.size() < 4) return SetResultNumber(params, -1);
+  int32_t answer = 0;
+  const OSErr error = Gestalt(ByteReader(selector).U32(), &answer);
+  if (HasArg(params, 2)) SetArgumentLongint(params, 2, answer);
+  SetResultNumber(params, error);
+}
+
+void MakeBeep(CommandParams& params) {
+  constexpr int16_t kUsualLength = 30;
+  const int16_t length = HasArg(params, 1) ? ArgInteger(params, 1) : kUsualLength;
+  if (length > 0) SysBeep(length);
+}
+
+void Ticks(CommandParams& params) { SetResultNumber(params, TickCount()); }
+
+// Folders.
+
+void FolderPath(CommandParams& params) {
+  const PStr<255> path = GetFolderPathByType(ArgLongint(params, 1));
+  SetResultText(params, path.View());
+  SetOK(!path.IsEmpty());
+}
+
+void SystemFolderPath(CommandParams& params) {
+  SetResultText(params, GetSystemFolderPath(ArgLongint(params, 1)).View());
+}
+void TemporaryFolderPath(CommandParams& params) {
+  SetResultText(params, GetTemporaryFolderPath().View());
+}
+void ApplicationFolderPath(CommandParams& params) {
+  SetResultText(params, GetAppFolderGrandparentPath().View());
+}
+
+void WebFolderPath(CommandParams& params) {
+  const bool isThere = WebResolveRootFolder(false);
+  SetResultText(params, isThere ? FolderPathText(WebRootFolder()) : std::string());
+  SetOK(isThere);
+}
+
+// The database and the program.
+
+std::string NameFromServer(RequestCode request) {
+  const ServerReply reply = sendxrequest(request);
+  return std::string(reply.Bytes().substr(0, 255));
+}
+
+void DataFileName(CommandParams& params) {
+  const bool isFirst = !HasArg(params, 1) || ArgLongint(params, 1) == 1;
+  SetResultText(params, isFirst ? NameFromServer(req_dataname) : std::string());
+}
+
+void DataFileNames(CommandParams& params) {
+  if (TypedValue* names = BeginResultTextArray(params, 1))
+    AppendResultArrayElement(*names, NameFromServer(req_dataname));
+}
+
+void LogFileName(CommandParams& params) {
+  const std::string name = NameFromServer(req_logname);
+  SetResultText(params, name);
+  SetOK(!name.empty());
+}
+
+void ServerName(CommandParams& params) { SetResultText(params, gCurrentServer.name.View()); }
+
+void ProgramVersion(CommandParams& params) {
+  const auto version = static_cast<uint32_t>(gSettings.applicationVersion);
+  std::string digits;
+  for (int shift = HasStar(params, 1) ? 28 : 12; shift >= 0; shift -= 4)
+    digits += "0123456789ABCDEF"[version >> shift & 0xF];
+  SetResultText(params, digits);
+}
+
+void IsCompiled(CommandParams& params) { SetResultBoolean(params, gCompiledVariables.AreUsed()); }
+
+void CurrentUser(CommandParams& params) {
+  SetResultText(params, gUserHost.Identity(gProcesses.Current()).name.View());
+}
+
+void Quit(CommandParams&) { QuitSession(); }
+
+// The running method.
+
+void StopMethod(CommandParams&) {
+  constexpr int16_t kStopped = 2000;
+  PendingRuntimeError() = kStopped;
+}
+
+void EndTrace(CommandParams&) {
+  gDebugger.CloseTraceWindow();
+  if (TaskUser* user = CurrentTaskUser()) user->isTraced = false;
+}
+
+// Settings.
+
+// Years of two digits from the pivot on belong to the century, those below to the next.
+void SetDefaultCentury(CommandParams& params) {
+  constexpr int16_t kUsualCentury = 19, kUsualPivot = 30;
+  const int32_t century = ArgLongint(params, 1);
+  gSettings.century = century < 1 ? kUsualCentury : ArgInteger(params, 1);
+  if (century < 1) gSettings.centuryPivot = kUsualPivot;
+  if (HasArg(params, 2))
+    gSettings.centuryPivot = static_cast<int16_t>(std::max(ArgLongint(params, 2) % 100, 0));
+}
+
+void SquareRoot(CommandParams& params) {
+  params.result.type = kZvReal;
+  params.result.real = std::sqrt(ArgReal(params, 1));
+}
+
+}  // namespace
+
+void InstallSystemCommands() {
+  RegisterCommand(kComputerNameCommand, SystemText<kComputerName>);
+  RegisterCommand(kComputerUserCommand, SystemText<kLoginName>);
+  RegisterCommand(kSystemValueCommand, SystemValue);
+  RegisterCommand(kBeepCommand, MakeBeep);
+  RegisterFunction(kTickCountCommand, Ticks);
+  RegisterCommand(kFolderPathCommand, FolderPath);
+  RegisterCommand(kSystemFolderPathCommand, SystemFolderPath);
+  RegisterCommand(kTemporaryFolderPathCommand, TemporaryFolderPath);
+  RegisterCommand(kApplicationFolderPathCommand, ApplicationFolderPath);
+  RegisterCommand(kWebFolderPathCommand, WebFolderPath);
+  RegisterCommand(kDataFileNameCommand, DataFileName);
+  RegisterCommand(kDataFileNamesCommand, DataFileNames);
+  RegisterCommand(kLogFileNameCommand, LogFileName);
+  RegisterCommand(kServerNameCommand, ServerName);
+  RegisterCommand(kProgramVersionCommand, ProgramVersion);
+  RegisterCommand(kIsCompiledCommand, IsCompiled);
+  RegisterCommand(kCurrentUserCommand, CurrentUser);
+  RegisterCommand(kQuitProgramCommand, Quit);
+  RegisterCommand(kStopMethodCommand, StopMethod);
+  RegisterCommand(kEndTraceCommand, EndTrace);
+  RegisterCommand(kSetDefaultCenturyCommand, SetDefaultCentury);
+  RegisterFunction(kSquareRootCommand, SquareRoot);
+}
+
+}  // namespace zv

@@ -1,0 +1,83 @@
+#include "shell/base/folder_paths.h"
+
+#include "platform/files/folders.h"
+#include "shell/base/locations.h"
+
+namespace zv {
+namespace {
+
+PStr<255> PathText(const VString& path) {
+  PStr<255> text;
+  if (path.GetLength() <= 255) path.ToPString(text);
+  return text;
+}
+
+PStr<255> PathOf(const VFolder* folder, bool withSlashes = false) {
+  if (!folder || !folder->Exists()) return {};
+  if (!withSlashes) return PathText(folder->GetPathText());
+  VText path;
+  folder->GetPosixPath(path);
+  if (!path.EndsWith(VText("/"))) path.AppendCString("/");
+  return PathText(path);
+}
+
+PStr<255> SystemFolder(FolderDomain domain, OSType type, bool create) {
+  FSRef folder;
+  if (FSFindFolder(domain, type, create, &folder) != 0) return {};
+  const VFolder found(folder);
+  return PathOf(&found);
+}
+
+}  // namespace
+
+PStr<255> GetLocationPath(int32_t location, bool create, bool withSlashes) {
+  return PathOf(GetSpecialLocation(location, create).get(), withSlashes);
+}
+
+PStr<255> FolderPathWithColon(int16_t volume, int32_t folder) {
+  const VFolder found(volume, folder);
+  return PathOf(&found);
+}
+
+PStr<255> GetAppFolderGrandparentPath() {
+  const auto program = GetSpecialLocation(kExecutableFolder, false);
+  const auto parent = program ? program->GetParentFolder() : nullptr;
+  return PathOf(parent ? parent->GetParentFolder().get() : nullptr);
+}
+
+PStr<255> GetFolderPathByType(int32_t type) {
+  switch (type) {
+    case 0: return GetLocationPath(kPreferencesFolder, false);
+    case 1: {
+      const PStr<255> shared = GetLocationPath(kSharedDataFolder, true);
+      return shared.IsEmpty() ? GetLocationPath(kOwnDataFolder, true) : shared;
+    }
+    case 2: return GetLocationPath(kExtrasFolder, true);
+    case 3:
+    case 4: return GetLocationPath(kClientLocalFolder, false);
+    case 5: return GetLocationPath(kClientLocalFolder, false, true);
+    default: return {};
+  }
+}
+
+PStr<255> GetSystemFolderPath(int32_t type) {
+  constexpr struct {
+    FolderDomain domain;
+    OSType folder;
+    bool create;
+  } kFolders[] = {
+      {kLocalDomain, "macs"_4, false}, {kLocalDomain, "font"_4, false},
+      {kLocalDomain, "pref"_4, true},  {kUserDomain, "pref"_4, true},
+      {kLocalDomain, "strt"_4, true},  {kUserDomain, "strt"_4, true},
+      {kLocalDomain, "shdf"_4, true},  {kUserDomain, "shdf"_4, true},
+      {kLocalDomain, "amnu"_4, false}, {kLocalDomain, "amnu"_4, false},
+      {kLocalDomain, "extn"_4, false}, {kLocalDomain, "ctrl"_4, false},
+  };
+  if (type < 0 || type >= std::ssize(kFolders)) return {};
+  const auto& [domain, folder, create] = kFolders[type];
+  return SystemFolder(domain, folder, create);
+}
+
+PStr<255> GetTemporaryFolderPath() { return SystemFolder(kLocalDomain, "temp"_4, true); }
+
+}  // namespace zv

@@ -1,0 +1,134 @@
+#include "tests/lang/commands/commands_fixture.h"
+#include "tests/lang/commands/test_documents.h"
+
+namespace zv {
+namespace {
+
+using namespace std::string_literals;
+
+class FileCommandsTest : public CommandsFixture {
+ protected:
+  FileCommandsTest() {
+    Set("a", TextValue(ColonPathOf("a.txt")));
+    Set("b", TextValue(ColonPathOf("b.txt")));
+    Set("folder", TextValue(ColonPathOf("Folder")));
+    std::filesystem::create_directory(TestFilePath("Folder"));
+    WriteTestFile("a.txt", "first");
+  }
+  static std::string Read(const std::string& name) { return ReadTestFile(TestFilePath(name)); }
+  static void Expect(const std::string& method, bool ok, int error = 0) {
+    EXPECT_EQ(ErrorOf(method), error) << method;
+    EXPECT_EQ(Number("OK"), ok) << method;
+  }
+};
+
+TEST_F(FileCommandsTest, ListFolders) {
+  WriteTestFile("Folder/"s + std::string(40, 'n'), "");
+  std::filesystem::create_directory(TestFilePath("Folder/Sub"));
+  Expect("List documents(folder;names)\nname:=names{1}", true);
+  EXPECT_EQ(Text("name"), std::string(40, 'n'));
+  Expect("List folders(folder;names)\nname:=names{1}\nsize:=Array size(names)", true);
+  EXPECT_EQ(Text("name"), "Sub");
+  EXPECT_EQ(Number("size"), 1);
+  Expect("List folders(\"Nowhere:\";names)", false, -35);
+  Run("List volumes(names)\nname:=names{1}\nList folders(name;roots)");
+  EXPECT_EQ(Number("OK"), 1);
+  Run("Volume space(name;size;used;free)");
+  EXPECT_GT(Number("size"), 0);
+  EXPECT_EQ(Number("size"), Number("used") + Number("free"));
+}
+
+TEST_F(FileCommandsTest, TellWhatStandsAtAPath) {
+  ExpectNumbers({{"Test path(a)", 1},
+                 {"Test path(folder)", 0},
+                 {"Test path(b)", -43},
+                 {"Document size(a)", 5}});
+  Expect("Create folder(folder+\":New\")", true);
+  Expect("Create folder(folder+\":New\")", false, -48);
+  Expect("Delete folder(folder)", false, -47);
+  Expect("Delete folder(folder+\":New\")\nDelete folder(folder)", true);
+  Expect("Delete folder(a)", false, -43);
+}
+
+TEST_F(FileCommandsTest, ChangeProperties) {
+  Expect(
+      "Set document type(a;\"AB\")\nSet document "
+      "properties(a;True;False;!01/02/2003!;?01:02:03?;!02/03/2004!;?04:05:06?)",
+      true);
+  Run("type:=Document type(a)\nGet document properties(a;locked;invisible;day;time;changed;at)");
+  EXPECT_EQ(Text("type"), "AB  ");
+  EXPECT_TRUE(Variable("locked").boolean);
+  EXPECT_FALSE(Variable("invisible").boolean);
+  EXPECT_EQ(Variable("changed").date.year, 2004);
+  EXPECT_EQ(Variable("at").time, 4 * 3600 + 5 * 60 + 6);
+  Expect("Set document properties(a;False)", true);
+}
+
+TEST_F(FileCommandsTest, CopyAndMove) {
+  Expect("Copy document(a;b)\nCopy document(a;a)", true);
+  EXPECT_EQ(Read("b.txt"), "first");
+  WriteTestFile("a.txt", "second");
+  Expect("Copy document(a;b;*)", true);
+  EXPECT_EQ(Read("b.txt"), "second");
+  Expect("Move document(a;b)", false, -48);
+  EXPECT_EQ(Read("b.txt"), "second");
+  Expect("Move document(a;folder+\":c.txt\")\nMove document(b;\"d.txt\")", true);
+  EXPECT_EQ(Read("Folder/c.txt"), "second");
+  EXPECT_EQ(Read("d.txt"), "second");
+  Expect("Copy document(a;b)", false, -43);
+
+  // A document under another spelling is itself.
+  Expect("Copy document(folder+\":c.txt\";folder+\":C.TXT\";*)", true);
+  EXPECT_EQ(Read("Folder/c.txt"), "second");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(TestFilePath("Folder")), {}), 1);
+}
+
+TEST_F(FileCommandsTest, MoveInOpenDocuments) {
+  Run("doc:=Open document(a;0)\nSet document position(doc;0-2;2)\nat:=Document position(doc)\n"
+      "Receive text(doc;rest;9)\nSet document position(doc;0-100)\nSet document size(doc;3)");
+  EXPECT_EQ(Number("at"), 3);
+  EXPECT_EQ(Text("rest"), "st");
+  EXPECT_EQ(Read("a.txt"), "fir");
+  ExpectNumbers(
+      {{"Document position(doc)", 0}, {"Document size(doc)", 3}, {"Document position(3)", -1}});
+}
+
+TEST_F(FileCommandsTest, FollowAliases) {
+  Expect("Create alias(a;b)\nResolve alias(b;target)", true);
+  EXPECT_EQ(Text("target"), ColonPathOf("a.txt"));
+  Expect("Resolve alias(a;target)", false);
+}
+
+TEST_F(FileCommandsTest, RunPrograms) {
+  Expect("Run program(\"sh -c 'cat; echo oops >&2'\";\"hello\";out;errors)", true);
+  EXPECT_EQ(Text("out"), "hello");
+  EXPECT_EQ(Text("errors"), "oops\n");
+  Set("line", TextValue(R"(printf %s| a\ b '' "c d")"));
+  Expect("Run program(line;\"\";out)", true);
+  EXPECT_EQ(Text("out"), "a b||c d|");
+  Expect(
+      "Set environment variable(\"FRUIT\";\"plum\")\n"
+      "Set environment variable(\"_Zv_OPTION_CURRENT_DIRECTORY\";folder)\n"
+      "Run program(\"/bin/sh -c 'echo $FRUIT; pwd'\";\"\";out)",
+      true);
+  EXPECT_EQ(Text("out").substr(0, 5), "plum\n");
+  EXPECT_NE(Text("out").find("/Folder"), std::string::npos);
+  Expect("Run program(\"/bin/sh -c 'echo $FRUIT'\";\"\";out)", true);
+  EXPECT_EQ(Text("out"), "\n");
+  Expect("Run program(\"false\")", false);
+  Expect("Run program(\"no-such-program\";\"\";out;errors)", false);
+}
+
+TEST_F(FileCommandsTest, KnowTheSystem) {
+  Run("path:=Temporary folder path\nnone:=System folder path(12)\nerror:=System value(\"ab\")\n"
+      "short:=Program version\nlong:=Program version(*)");
+  EXPECT_TRUE(Text("path").ends_with(":"));
+  EXPECT_EQ(Text("none"), "");
+  EXPECT_EQ(Number("error"), -1);
+  EXPECT_EQ(Text("short").size(), 4u);
+  EXPECT_EQ(Text("long").size(), 8u);
+  ExpectNumbers({{"Square root(6.25)", 2.5}});
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,153 @@
+#include "data/structure/title_lists.h"
+#include "tests/lang/commands/record_commands_fixture.h"
+
+namespace zv {
+namespace {
+
+// Ann and Bob belong to Rio, Cid to Oslo, Dan to nobody.
+class RelationCommandsTest : public RecordCommandsFixture {
+ protected:
+  static std::string NameOf(const char* table) {
+    Run(std::string("name:=[") + table + "]Name");
+    return TextOf(Variable("name"));
+  }
+};
+
+TEST_F(RelationCommandsTest, LeadToOneRecord) {
+  Run("Set automatic relations(False;False)\nSelect all records([People])\nLast record([People])\n"
+      "Previous record([People])\nRelate one([People]Firm)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(NameOf("Firms"), "Oslo");
+  EXPECT_EQ(Evaluate("Records in selection([Firms])"), 1);
+  Run("[Firms]Name:=\"Lima\"\nSave related one([People]Firm)\nUnload record([Firms])\n"
+      "[People]Firm:=1\nRelate one by old value([People]Firm)");
+  EXPECT_EQ(NameOf("Firms"), "Lima");
+  EXPECT_EQ(ErrorOf("Relate one([People]Name)"), 16);
+}
+
+TEST_F(RelationCommandsTest, MakeTheRecordThatIsMissing) {
+  Run("Select all records([People])\nLast record([People])\n[People]Firm:=77\n"
+      "Relate one or create([People]Firm)");
+  EXPECT_EQ(Evaluate("Records in table([Firms])"), 4);
+  EXPECT_EQ(Evaluate("[Firms]ID"), 77);
+  Run("Relate one or create([People]Firm)");
+  EXPECT_EQ(Evaluate("Records in table([Firms])"), 4);
+}
+
+TEST_F(RelationCommandsTest, LeadToManyRecords) {
+  Run("Set index([People]Firm;True)\nSelect all records([Firms])\nRelate many([Firms]ID)");
+  EXPECT_EQ(Evaluate("Records in selection([People])"), 2);
+  EXPECT_EQ(NameOf("People"), "Ann");
+  Run("[Firms]ID:=3\nRelate many([Firms]ID)");
+  EXPECT_EQ(NameOf("People"), "Cid");
+  Run("Relate many by old value([Firms]ID)");
+  EXPECT_EQ(NameOf("People"), "Ann");
+}
+
+TEST_F(RelationCommandsTest, FollowByThemselvesAsAsked) {
+  Run("Get relation status([People]Firm;one;many)\nGet relation status([People]Firm;now;later;*)");
+  EXPECT_EQ(Evaluate("one"), 1);
+  EXPECT_EQ(Evaluate("now"), 3);
+  Run("Set relation status([People]Firm;2;0)\nGet relation status([People]Firm;one;many)\n"
+      "Get relation status([People]Firm;now;later;*)");
+  EXPECT_EQ(Evaluate("one"), 2);
+  EXPECT_EQ(Evaluate("many"), 1);
+  EXPECT_EQ(Evaluate("now"), 2);
+  EXPECT_EQ(ErrorOf("Set relation status([People]Firm;4;0)"), 48);
+  EXPECT_EQ(ErrorOf("Set relation status([People]Name;2;0)"), 16);
+  Run("Set automatic relations(True)\nGet automatic relations(one;many)");
+  EXPECT_EQ(Evaluate("one"), 1);
+  EXPECT_EQ(Evaluate("many"), 0);
+}
+
+TEST_F(RelationCommandsTest, WalkThroughSubrecords) {
+  Run("Select all records([People])\nCreate subrecord([People]Phones)\n"
+      "[People]Phones'Number:=\"20\"\n[People]Phones'Kind:=\"home\"\nCreate "
+      "subrecord([People]Phones)\n"
+      "[People]Phones'Number:=\"10\"\nCreate "
+      "subrecord([People]Phones)\n[People]Phones'Number:=\"30\"\n"
+      "Order subrecords([People]Phones;[People]Phones'Number;<)\nfirst:=[People]Phones'Number\n"
+      "Next subrecord([People]Phones)\nsecond:=[People]Phones'Number\n"
+      "Last subrecord([People]Phones)\nlast:=[People]Phones'Number\n"
+      "Next subrecord([People]Phones)\nends:=End of subselection([People]Phones)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  const auto text = [](const char* name) { return TextOf(Variable(name)); };
+  EXPECT_EQ(text("first"), "30");
+  EXPECT_EQ(text("second"), "20");
+  EXPECT_EQ(text("last"), "10");
+  EXPECT_TRUE(Variable("ends").boolean);
+
+  Run("Query subrecords([People]Phones;[People]Phones'Number>\"10\")\n"
+      "Apply to subrecords([People]Phones;[People]Phones'Kind:=\"work\")\nAll "
+      "subrecords([People]Phones)\n"
+      "Last subrecord([People]Phones)\nkind:=[People]Phones'Kind\nDelete "
+      "subrecord([People]Phones)\n"
+      "Save record([People])\ncount:=Subrecord count([People]Phones)");
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(text("kind"), "work");
+  EXPECT_EQ(Evaluate("count"), 2);
+  // A formula that takes away what it walks through.
+  Run("Apply to subrecords([People]Phones;Delete subrecord([People]Phones))\n"
+      "count:=Subrecord count([People]Phones)");
+  EXPECT_EQ(Evaluate("count"), 0);
+  EXPECT_EQ(ErrorOf("First subrecord([People]Name)"), 6);
+}
+
+TEST_F(RelationCommandsTest, CalculateWithFields) {
+  Run("Select all records");
+  EXPECT_EQ(Evaluate("Sum([Firms]Turnover)"), 3120.5);
+  EXPECT_EQ(Evaluate("Maximum([Firms]Turnover)"), 3000);
+  EXPECT_EQ(Evaluate("Minimum([Firms]Turnover)"), 20);
+  EXPECT_NEAR(Evaluate("Average([Firms]ID)"), 2, 1e-9);
+}
+
+TEST_F(RelationCommandsTest, UseIndexes) {
+  Run("key:=\"oslo\"\nrecord:=Find key([Firms]Name;key)");
+  EXPECT_EQ(Evaluate("record"), 2);
+  EXPECT_EQ(TextOf(Variable("key")), "Oslo");
+  EXPECT_EQ(ErrorOf("record:=Find key([Firms]Turnover;key)"), 19);
+  Run("Declare text array(names;2)\nnames{1}:=\"Oslo\"\nnames{2}:=\"Rio\"\nQuery by "
+      "array([Firms]Name;names)");
+  EXPECT_EQ(Evaluate("Records in selection"), 2);
+  EXPECT_EQ(ErrorOf("Declare longint array(numbers;1)\nQuery by array([Firms]Name;numbers)"), 54);
+  Run("Set index([Firms]Since;True)");
+  EXPECT_TRUE(GetTable(kFirms).Field(3).IsIndexed());
+  Run("Set index([Firms]Name;False)");
+  EXPECT_FALSE(GetTable(kFirms).Field(2).IsIndexed());
+}
+
+TEST_F(RelationCommandsTest, TellAboutTheStructure) {
+  Run("Relation properties(->[People]Firm;table;field;choice;one;many)");
+  EXPECT_EQ(Evaluate("table"), kFirms);
+  EXPECT_EQ(Evaluate("field"), 1);
+  EXPECT_EQ(Evaluate("one"), 1);
+  Run("Relation properties(2;4;table;field)\nTable properties(1;hidden)\n"
+      "Field entry properties(1;2;list;mandatory)");
+  EXPECT_EQ(Evaluate("table"), 0);
+  EXPECT_FALSE(Variable("hidden").boolean);
+  EXPECT_EQ(PendingRuntimeError(), 0);
+}
+
+TEST_F(RelationCommandsTest, GiveTitles) {
+  Run("Get table titles(names;numbers)\ncount:=Array size(names)");
+  EXPECT_EQ(Evaluate("count"), 2);
+  Run("names{1}:=\"Persons\"\nnumbers{1}:=2\nnames{2}:=\"Companies\"\nnumbers{2}:=1\n"
+      "Set table titles(names;numbers)\nGet table "
+      "titles(shown;order)\nfirst:=shown{1}\nnumber:=order{1}");
+  EXPECT_EQ(TextOf(Variable("first")), "Persons");
+  EXPECT_EQ(Evaluate("number"), 2);
+  EXPECT_EQ(GetTableDisplayName(GetTable(kFirms)), "Companies");
+  EXPECT_EQ(ErrorOf("numbers{1}:=9\nSet table titles(names;numbers)"), 53);
+  EXPECT_EQ(ErrorOf("numbers{1}:=2\nnames{1}:=\"a+b\"\nSet table titles(names;numbers;*)"), 36);
+  Run("Declare text array(names;1)\nDeclare longint "
+      "array(numbers;1)\nnames{1}:=\"Title\"\nnumbers{1}:=2\n"
+      "Set field titles([Firms];names;numbers)\nGet field "
+      "titles([Firms];shown;order)\ncount:=Array size(shown)\n"
+      "first:=shown{1}");
+  EXPECT_EQ(TextOf(Variable("first")), "Title");
+  EXPECT_EQ(Evaluate("count"), 1);
+  EXPECT_EQ(ErrorOf("Get field titles([Firms]Name;shown;order)"), 6);
+}
+
+}  // namespace
+}  // namespace zv
