@@ -75,7 +75,6 @@ double Deviation(const std::vector<double>& values) { return std::sqrt(Variance(
 
 // Of the selection, by the server.
 double AskServer(RequestCode request, const FieldPlace& place) {
-  constexpr int32_t kRequestTemplate = 68, kReplyTemplate = 69;
   const int16_t table = place.definition->number;
   const TableState* state = StateOfTable(table);
   const bool isLoaded = state && state->isLoaded && state->buffer;
@@ -88,7 +87,7 @@ double AskServer(RequestCode request, const FieldPlace& place) {
   body.U16(static_cast<uint16_t>(table));
   body.Bytes(extended, sizeof extended);
   body.U32(static_cast<uint32_t>(isLoaded ? std::max(state->record, kNoRecord) : kNoRecord));
-  const ServerReply reply = sendxrequest(request, body.View(), kRequestTemplate, kReplyTemplate);
+  const ServerReply reply = sendxrequest(request, body.View());
   ByteReader reader = reply.Reader();
   const std::string_view result = reader.Bytes(10);
   return reader.Ok() ? ZvRealFromExtended(reinterpret_cast<const uint8_t*>(result.data())) : 0;
