@@ -35,6 +35,7 @@
 #include "users/access/access_tests.h"
 #include "users/login.h"
 #include "web/server/web_server.h"
+#include "web/soap/soap_server.h"
 #include "xml/install_xml.h"
 
 namespace zv {
@@ -90,6 +91,7 @@ void InstallProgram() {
   InstallOrderByEditor();
   InstallUserEnvironment();
   InstallWebServer();
+  InstallSoapServer();
 }
 
 }  // namespace zv

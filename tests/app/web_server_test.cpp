@@ -1,18 +1,12 @@
 // The web server of the whole program, with the sample database, and visitors good and bad.
 
-#include <gtest/gtest.h>
-
 #include <algorithm>
-#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <thread>
 
-#include "tests/app/client_process.h"
-#include "tests/app/sample_server.h"
+#include "tests/app/web_server_fixture.h"
 #include "tests/app/web_visitor.h"
-#include "tests/net/tcp/scripted_server.h"
-#include "tests/support/test_files.h"
 #include "xml/soap/base64.h"
 
 namespace zv {
@@ -23,37 +17,6 @@ int CountOf(std::string_view text, std::string_view part) {
   for (size_t i = text.find(part); i != text.npos; i = text.find(part, i + 1)) ++count;
   return count;
 }
-
-class WebServerTest : public testing::Test {
- protected:
-  // The sample, at a port of the test's own, and what else the text says.
-  std::string Sample(std::string_view more = {}) const {
-    std::string text = PrepareSample();
-    char port[9];
-    std::snprintf(port, sizeof port, "%08X", fPort);
-    const size_t place = text.find("00001F90");
-    EXPECT_NE(place, text.npos);
-    text.replace(place, 8, port);
-    return text + std::string(more);
-  }
-
-  std::string WebFolder() const { return TestHomeFolder() + "/web"; }
-
-  // The user starts the web server, and looks whether it works.
-  void Serve(const ServerProcess& server, const std::function<void(pid_t)>& visit) {
-    const std::string opened = TestHomeFolder() + "/opened";
-    std::filesystem::remove(opened);
-    setenv("ZV_VOLUMES", ("ContactsWeb=" + WebFolder()).c_str(), true);
-    setenv("ZV_OPEN_LOG", opened.c_str(), true);
-    ExpectCleanRun(RunClientWhile(
-        server, "wait \"Companies\"\nmenu 1703 6\ntree started.txt\nmenu 1703 7\n",
-        [&] { return std::filesystem::exists(opened); }, visit));
-    EXPECT_EQ(ReadTestFile(opened), "http://localhost:" + std::to_string(fPort) + "/\n");
-    EXPECT_NE(ReadScriptFile("started.txt").find("Stop Web Server"), std::string::npos);
-  }
-
-  uint16_t fPort = FreePort();
-};
 
 TEST_F(WebServerTest, PublishesTheDatabase) {
   ServerProcess server(Sample());

@@ -167,6 +167,8 @@ void DatabaseCompiler::ReadStatements() {
       MethodStatement method{.place = line.Place()};
       method.name = line.TakeText();
       if (line.TakeIf("noweb")) method.flags |= MethodRecord::kNotForWeb;
+      if (line.TakeIf("service")) method.flags |= MethodRecord::kService;
+      if (line.TakeIf("wsdl")) method.flags |= MethodRecord::kInWsdl;
       method.path = TakeFile(line);
       fNames.methods.push_back(method.name);
       fMethods.push_back(method);
@@ -294,6 +296,9 @@ void DatabaseCompiler::AddProjectMethods() {
     record.name = statement.name;
     record.flags = statement.flags;
     record.codeId = AddCode(method, statement.name);
+    if (record.IsService())
+      fCollection.Add({.type = "PrTo"_4, .id = record.codeId, .data = ArgumentsOfMethod(method)},
+                      record.codeId, method.place);
     list.Put(record);
   }
   if (fMethods.empty()) return;

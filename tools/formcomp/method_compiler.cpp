@@ -1,6 +1,7 @@
 #include "tools/formcomp/method_compiler.h"
 
 #include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/published_arguments.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
 #include "platform/base/bytes.h"
@@ -69,6 +70,18 @@ std::string CompileMethod(const FormMethod& method) {
     code.Bytes(*line, length);
   }
   return std::string(code.View());
+}
+
+std::string ArgumentsOfMethod(const FormMethod& method) {
+  MethodScanner scanner;
+  SourcePlace place = method.place;
+  for (const std::string& text : method.lines) {
+    ++place.line;
+    const OwnedHandle line = NewTokenStream();
+    if (line && TokenizeLine({}, line.get(), ToProgramText(text, place)))
+      scanner.TakeLine(TokensOf(line.get()));
+  }
+  return SavePublishedArguments(scanner.Arguments());
 }
 
 std::vector<std::string> MethodText(std::string_view code) {

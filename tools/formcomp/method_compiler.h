@@ -17,6 +17,9 @@ bool GiveMethod(FormDescription& form, std::string_view object, int16_t id);
 // that means nothing.
 std::string CompileMethod(const FormMethod& method);
 
+// What a method that is offered as a web service takes and answers, as it is stored.
+std::string ArgumentsOfMethod(const FormMethod& method);
+
 // The lines of a stored method. Throws std::runtime_error when it is damaged.
 std::vector<std::string> MethodText(std::string_view code);
 

@@ -19,8 +19,10 @@ struct MethodRecord {
   be16 ownerGroup;  // who may run it by its name; 0: everybody
   be16 filler3;
 
-  static constexpr uint8_t kHidden = 1, kNotForWeb = 8;
+  static constexpr uint8_t kHidden = 1, kService = 2, kInWsdl = 4, kNotForWeb = 8;
   bool IsHidden() const { return flags & kHidden; }  // not shown in lists
+  bool IsService() const { return flags & kService; }  // other programs may call it
+  bool IsInWsdl() const { return flags & kInWsdl; }    // and find it described
   bool IsForWeb() const { return !(flags & kNotForWeb); }  // visitors may name it
 };
 static_assert(sizeof(MethodRecord) == 44);

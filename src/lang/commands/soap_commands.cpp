@@ -7,6 +7,8 @@
 #include "lang/interp/run/target_args.h"
 #include "lang/values/array_value.h"
 #include "resources/lang/soap_commands.h"
+#include "web/server/web_process.h"
+#include "web/soap/soap_call.h"
 #include "xml/soap/base64.h"
 #include "xml/soap/soap_client.h"
 #include "xml/soap/xsd_values.h"
@@ -54,12 +56,9 @@ void StoreArray(const CommandParams& params, const SoapPart& result) {
                           ? ResizeArrayValue(*target, 0)
                           : (ClearValue(*target), MakeEmptyArray(*target, type));
   bool isStored = isMade;
-  for (size_t i = 0; isStored && i < result.items.size(); ++i) {
-    OwnedValue element;
-    element.type = ArrayElementType(result.type);
-    ParseXsdValue(result.items[i], element);
-    isStored = AppendValueToArray(*target, element);
-  }
+  for (size_t i = 0; isStored && i < result.items.size(); ++i)
+    isStored =
+        AppendValueToArray(*target, NewXsdValue(result.items[i], ArrayElementType(result.type)));
   if (!isStored) gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
 }
 
@@ -71,18 +70,14 @@ void StoreSingle(const CommandParams& params, const SoapPart& result) {
     if (!bytes) return gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
     text = *bytes;
   }
-  const uint8_t type = GetArgumentType(params, 1);
-  OwnedValue value;
-  value.type = type != kZvUndefined ? type : result.type != 0 ? result.type : uint8_t{kZvText};
-  if (value.type == kZvBlob) {
+  uint8_t type = GetArgumentType(params, 1);
+  if (type == kZvUndefined) type = result.type;
+  if (type == kZvBlob)
     AssignBlobToArgument(params, 1, OwnedHandle(NewHandleOf(text.data(), text.size())));
-  } else if (value.type == kZvText || value.type == kZvString || value.type == kZvAlpha) {
+  else if (type == kZvText || type == kZvString || type == kZvAlpha)
     SetVariableArgumentString(params, 1, text);
-  } else {
-    ParseXsdValue(text, value);
-    if (!SetArgumentValue(params, 1, std::move(value)))
-      gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
-  }
+  else if (!SetArgumentValue(params, 1, NewXsdValue(text, type)))
+    gSoapClient->SetError(kSoapArgumentError, kValueNotConverted);
 }
 
 void StoreBody(const CommandParams& params) {
@@ -125,9 +120,39 @@ void SetOption(CommandParams& params) {
   }
 }
 
+// In methods that are called as services ---------------------------------------------------------
+
+void SetFault(CommandParams& params) {
+  constexpr int32_t kFaultOfCaller = 1;
+  SoapCall* call = gSoapCall->get();
+  const uint8_t type = ArgValue(params, 2).type;
+  if (!call || (type != kZvText && type != kZvString)) return;
+  call->fault = ArgLongint(params, 1) == kFaultOfCaller ? SoapFault::kClient : SoapFault::kServer;
+  call->faultText = ArgText(params, 2);
+}
+
+void GetRequestInfo(CommandParams& params) {
+  enum Selector : int32_t { kMethodName = 1, kNothing = 2, kAction = 3 };
+  const SoapCall* call = gSoapCall->get();
+  if (!call) return;
+  std::string text;
+  switch (ArgLongint(params, 1)) {
+    case kMethodName: text = call->envelope.method; break;
+    case kNothing: break;
+    case kAction: text = CurrentWebContext()->GetHeaderValue("SOAPAction"); break;
+    default: return;
+  }
+  SetVariableArgumentString(params, 2, text.substr(0, 255));
+}
+
 }  // namespace
 
 void InstallSoapCommands() {
+  // Who offers the method reads the declaration; running it does nothing.
+  RegisterCommand(kDeclareSOAPArgumentCommand, [](CommandParams&) {});
+  RegisterCommand(kSetSOAPFaultCommand, SetFault);
+  RegisterCommand(kGetSOAPRequestInfoCommand, GetRequestInfo);
+
   RegisterCommand(kAddSOAPParameterCommand, AddParameter);
   RegisterCommand(kCallWebServiceCommand, Call);
   RegisterCommand(kGetSOAPResultCommand, GetResult);

@@ -21,6 +21,7 @@
 #include "web/server/web_server.h"
 #include "web/server/web_settings.h"
 #include "web/server/web_text.h"
+#include "web/soap/soap_call.h"
 
 namespace zv {
 namespace {
@@ -79,7 +80,7 @@ void GetCache(CommandParams& params) {
 }
 
 void IsSession(CommandParams& params) { SetResultBoolean(params, ServesWeb() && !Request()); }
-void IsServiceRequest(CommandParams& params) { SetResultBoolean(params, false); }
+void IsServiceRequest(CommandParams& params) { SetResultBoolean(params, *gSoapCall != nullptr); }
 void IsSecure(CommandParams& params) {
   SetResultBoolean(params, Request() && IsSecureWebConnection());
 }

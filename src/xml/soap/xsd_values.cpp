@@ -118,6 +118,15 @@ void ParseXsdValue(std::string_view text, TypedValue& value) {
   }
 }
 
+OwnedValue NewXsdValue(std::string_view text, uint8_t type) {
+  OwnedValue value;
+  value.bytes = {};
+  value.type = type;
+  if (type == kZvString) value.string = {.capacity = 255};
+  ParseXsdValue(text, value);
+  return value;
+}
+
 void ParseXsdDate(std::string_view text, DateRecord& date) {
   const size_t year = text.find('-');
   if (year == text.npos) return;

@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "lang/values/value_ops.h"
 #include "toolbox/core/calendar.h"
-#include "toolbox/core/typed_value.h"
 
 namespace zv {
 
@@ -20,6 +20,7 @@ std::string FormatXsdArrayElement(const TypedValue& array, int32_t index,
 
 // Into a value of the type that the target has; where that has no text form it becomes a text.
 void ParseXsdValue(std::string_view text, TypedValue& value);
+OwnedValue NewXsdValue(std::string_view text, uint8_t type);  // of no array; undefined: a text
 // Also out of a dateTime, and without the zone. What the text lacks stays as it is.
 void ParseXsdDate(std::string_view text, DateRecord& date);
 

@@ -89,15 +89,11 @@ TEST(XsdValuesTest, ReadsBooleansAndDates) {
 }
 
 TEST(XsdValuesTest, TextsAndBytes) {
-  OwnedValue text;
-  ParseXsdValue(std::string(40000, 'x'), text);
+  const OwnedValue text = NewXsdValue(std::string(40000, 'x'), kZvText);
   EXPECT_EQ(text.type, kZvText);
   EXPECT_EQ(FormatXsdValue(text), std::string(32767, 'x'));
 
-  OwnedValue blob;
-  blob.type = kZvBlob;
-  blob.bytes = {};
-  ParseXsdValue(std::string("a\0b", 3), blob);
+  const OwnedValue blob = NewXsdValue(std::string("a\0b", 3), kZvBlob);
   EXPECT_EQ(FormatXsdValue(blob), std::string("a\0b", 3));
 
   OwnedValue string;

@@ -1,0 +1,113 @@
+#include "web/soap/soap_call.h"
+
+#include "lang/interp/process/error_texts.h"
+#include "lang/interp/process/variable_ref.h"
+#include "lang/interp/run/method_call.h"
+#include "lang/values/array_value.h"
+#include "toolbox/core/indexed_strings.h"
+#include "web/handlers/method_urls.h"
+#include "web/pages/tag_values.h"
+#include "xml/soap/base64.h"
+#include "xml/soap/xsd_values.h"
+
+namespace zv {
+namespace {
+
+VariableRef ProcessVariable(std::string_view name) {
+  return {.name = PView(name), .scope = kProcessScope};
+}
+
+std::string BytesOf(const std::string& text, uint8_t type) {
+  return type == kZvBlob ? DecodeBase64(text).value_or("") : text;
+}
+
+OwnedValue ValueOf(const SoapPart& part, uint8_t declaredType) {
+  if (!IsArrayType(declaredType)) {
+    const uint8_t type = declaredType == kZvUndefined ? part.type : declaredType;
+    return NewXsdValue(BytesOf(part.text, type), type);
+  }
+  OwnedValue value;
+  MakeEmptyArray(value, declaredType);
+  for (const std::string& item : part.items)
+    AppendValueToArray(value, NewXsdValue(item, ArrayElementType(declaredType)));
+  return value;
+}
+
+// What the method doesn't take is left out.
+void PassArguments(const SoapCall& call, MethodParameters& parameters) {
+  for (const SoapPart& part : call.envelope.parts) {
+    const PublishedArgument* argument = call.method.FindInputArgument(part.name);
+    if (!argument) continue;
+    OwnedValue value = ValueOf(part, argument->type);
+    if (argument->number >= 0) {
+      parameters.slots[static_cast<size_t>(argument->number)] = std::move(value);
+    } else {
+      VariableRef variable = ProcessVariable(argument->VariableText());
+      SetParameterValueOfRef(variable, std::move(value));
+    }
+  }
+}
+
+SoapOutput OutputOf(const PublishedArgument& argument, const TypedValue& value) {
+  SoapOutput output{.name = argument.PublishedName(),
+                    .type = value.type == kZvUndefined ? uint8_t{kZvAlpha} : value.type,
+                    .declaredType = argument.type,
+                    .isResult = argument.number == 0,
+                    .isArray = IsArrayValueType(value.type)};
+  if (output.name.empty()) output.name = "res1";
+  if (!output.isArray) output.texts.push_back(FormatXsdValue(value));
+  for (int32_t i = 1; output.isArray && i <= GetArraySize(value); ++i)
+    output.texts.push_back(FormatXsdArrayElement(value, i));
+  return output;
+}
+
+SoapOutput OutputOfVariable(const PublishedArgument& argument, VariableRef variable) {
+  TypedValue value;
+  GetParameterValueOfRef(variable, value);
+  SoapOutput output = OutputOf(argument, value);
+  ResetValueForRef(variable, value);
+  return output;
+}
+
+// A result can point at the variable that holds it.
+SoapOutput ResultOf(const PublishedArgument& argument, const TypedValue& result) {
+  const ZvPointer* pointer =
+      result.type == kZvPointer && result.pointer ? HPtr<ZvPointer>(result.pointer) : nullptr;
+  if (!pointer || !pointer->isVariable) return OutputOf(argument, result);
+  return OutputOfVariable(
+      argument,
+      {.name = PView(pointer->name), .element = pointer->element, .scope = pointer->scope});
+}
+
+}  // namespace
+
+SoapCallOutcome RunSoapCall() {
+  constexpr int16_t kNoAccess = 31;
+  const SoapCall& call = **gSoapCall;
+  if (!AuthenticateForMethod()) return {.kind = SoapCallOutcome::kNotAllowed};
+  if (!MayRunFromWeb(call.method.method))
+    return {.kind = SoapCallOutcome::kFailed,
+            .error = std::string(GetIndexedString(kErrorCodeTexts, kNoAccess).View())};
+
+  WebRunCompilerWebMethod();
+  MethodParameters parameters;
+  parameters.slots.resize(static_cast<size_t>(call.method.HighestInputNumber()) + 1);
+  PassArguments(call, parameters);
+  StatementContext context;
+  context.parameters = &parameters;
+  RunProjectMethod(call.method.method, context);
+  if (std::string error = TakeLanguageError(); !error.empty())
+    return {.kind = SoapCallOutcome::kFailed, .error = std::move(error)};
+
+  SoapCallOutcome outcome;
+  for (const PublishedArgument& argument : call.method.arguments) {
+    if (!argument.isOutput) continue;
+    outcome.outputs.push_back(
+        argument.number == 0
+            ? ResultOf(argument, parameters.slots[0])
+            : OutputOfVariable(argument, ProcessVariable(argument.VariableText())));
+  }
+  return outcome;
+}
+
+}  // namespace zv
