@@ -113,6 +113,16 @@ TEST_F(WebServerTest, LetsInWhoHasAPassword) {
   });
 }
 
+TEST_F(WebServerTest, AnswersWithoutTheDatabaseServer) {
+  ServerProcess server(Sample());
+  Play(server, [&](pid_t) {
+    EXPECT_EQ(Get(fPort, "/").status, 200);
+    server.Kill();
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(Get(fPort, "/").status, 503);
+    EXPECT_EQ(Get(fPort, "/style.css").status, 200);
+  });
+}
+
 TEST_F(WebServerTest, SaysThatItsPortIsTaken) {
   const ScriptedServer other;
   fPort = other.Port();

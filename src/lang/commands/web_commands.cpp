@@ -178,7 +178,9 @@ void SetProgram(CommandParams& params) {
 
 void ExpandTags(CommandParams& params) {
   SetOK(false);
-  SetArgumentFromText(params, 2, ExpandPage(GetArgumentText(params, 1)));
+  std::string text = GetArgumentText(params, 1);
+  if (ExpandPage(text) != 0) return;
+  SetArgumentFromText(params, 2, text);
   SetOK(true);
 }
 

@@ -126,7 +126,8 @@ int32_t WebSendText(std::string_view text, std::string_view contentType) {
   constexpr std::string_view kPages[] = {kHtmlType, "text/xml", "text/xsl"};
   const bool isPage = std::ranges::find(kPages, contentType) != std::end(kPages);
   if (!isPage) return SendPage({.contentType = contentType, .body = text});
-  const std::string page = ExpandPage(text);
+  std::string page(text);
+  if (const OSErr error = ExpandPage(page)) return error;
   if (gWebProcess->replySent) return 0;
   return SendPage({.contentType = contentType, .body = WebConvertBuffer(page, WebEscaping::kNone)});
 }

@@ -59,17 +59,18 @@ std::string_view BodyOf(std::string_view page) {
 OSErr ReadPage(std::string_view url, std::string& page) {
   PageIdentity identity;
   if (const OSErr error = LoadPage(url, identity.path, page)) return error;
-  page = ExpandPageTags(WebConvertFromWeb(page), identity);
-  return 0;
+  page = WebConvertFromWeb(page);
+  return ExpandPageTags(page, identity) ? OSErr{0} : kPageCutOff;
 }
 
-std::string ExpandPage(std::string_view text) { return ExpandPageTags(text, {}); }
+OSErr ExpandPage(std::string& text) { return ExpandPageTags(text, {}) ? OSErr{0} : kPageCutOff; }
 
 bool IncludePage(std::string_view url, std::string_view includer, std::string& page) {
   PageIdentity identity{.isIncluded = true};
   std::string text;
   if (LoadPage(url, identity.path, text) != 0 || identity.path == includer) return false;
-  text = ExpandPageTags(WebConvertFromWeb(text), identity);
+  text = WebConvertFromWeb(text);
+  if (!ExpandPageTags(text, identity)) return false;
   page = std::string(BodyOf(text)) + "\r\n";
   return true;
 }

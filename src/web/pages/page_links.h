@@ -8,9 +8,10 @@
 
 namespace zv {
 
-// With its tags expanded. 0 or kErrNotFound.
+// With its tags expanded. 0, kErrNotFound, or kPageCutOff when it didn't come to its end.
+constexpr OSErr kPageCutOff = -10;
 OSErr ReadPage(std::string_view url, std::string& page);
-std::string ExpandPage(std::string_view text);  // of a method, in the program's set
+OSErr ExpandPage(std::string& text);  // of a method, in the program's set
 
 // What stands between the body's tags of another page, for the one at `includer` on disk. False:
 // there is none, or it is the same.

@@ -49,22 +49,23 @@ class PageExpander {
   explicit PageExpander(const PageIdentity& identity)
       : fIdentity(identity), fBrackets(gWebSettings.tagsAreComments == 0) {}
 
-  std::string Run(std::string_view page) {
-    std::string text(page);
-    for (int pass = 0; pass < kMostPasses && !MustEnd(); ++pass) {
+  bool Run(std::string& page) {
+    for (int pass = 0; pass < kMostPasses; ++pass) {
       fOutput.clear();
       fMadeTags = false;
-      Expand(text);
-      text = std::move(fOutput);
+      Expand(page);
+      if (MustEnd()) return false;
+      page = std::move(fOutput);
       if (!fMadeTags) break;
     }
-    return text;
+    return true;
   }
 
  private:
   // Nobody waits for the page any more, or it would fill the memory.
   bool MustEnd() const {
-    return fOutput.size() > kLongestPage || gProcesses.MustStop() || gWebProcess->sendResult != 0;
+    return fOutput.size() > kLongestPage || gProcesses.MustStop() || gWebProcess->sendResult != 0 ||
+           !HasServer();
   }
 
   void Expand(std::string_view page) {
@@ -211,7 +212,7 @@ class PageExpander {
 
 }  // namespace
 
-std::string ExpandPageTags(std::string_view page, const PageIdentity& identity) {
+bool ExpandPageTags(std::string& page, const PageIdentity& identity) {
   return PageExpander(identity).Run(page);
 }
 

@@ -12,6 +12,8 @@ struct PageIdentity {
   std::string path;
   bool isIncluded = false;
 };
-std::string ExpandPageTags(std::string_view page, const PageIdentity& identity);
+// False: the process must stop, the page fills the memory, or nobody waits for it any more. Half a
+// page would show how it is written.
+[[nodiscard]] bool ExpandPageTags(std::string& page, const PageIdentity& identity);
 
 }  // namespace zv

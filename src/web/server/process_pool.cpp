@@ -76,18 +76,16 @@ void ForgetVisitor() {
 
 void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   TaskUser& user = *CurrentTaskUser();
-  user.kind = kWebServerProcess;
-  user.isWeb = user.evaluatesQuietly = true;
   WebProcessState& state = *gWebProcess;
   state.isPooled = true;
   state.mayUseLanguage = mayUseLanguage;
   state.visitor = std::move(visitor);
-  if (mayUseLanguage) BecomeDefaultWebUser();
+  if (mayUseLanguage && HasServer()) BecomeDefaultWebUser();
   do {
-    ServeVisitor();
+    HasServer() ? ServeVisitor() : RefuseVisitor();
     user.name = GetIndexedString(kServerTexts, kProcessName);
     if (mayUseLanguage && !gWebServer.isStopping) ForgetVisitor();
-  } while (WaitForVisitor());
+  } while (HasServer() && WaitForVisitor());
   WebLogFlush(WhenToFlush::kNow);
 }
 
@@ -96,7 +94,7 @@ bool StartWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   const auto handed = std::make_shared<WebVisitor>(std::move(visitor));
   return StartProcess({.main = [=] { RunWebProcess(std::move(*handed), mayUseLanguage); },
                        .name = GetIndexedString(kServerTexts, kProcessName),
-                       .kind = kWebConnectionProcess,
+                       .kind = kWebServerProcess,
                        .stackBytes = GetProcessStackSize(kWebStack),
                        .inProcessMenu = false,
                        .ownConnection = mayUseLanguage}) != 0;

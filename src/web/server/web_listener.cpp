@@ -159,7 +159,6 @@ void Listen() {
 
 void WebListenerProcess() {
   TaskUser& user = *CurrentTaskUser();
-  user.isWeb = user.evaluatesQuietly = true;
   // The processes that it starts begin with its user.
   user.userToken = Counted<IRefCountable>::Share(GetWebDefaultUserToken().get());
   if (gWebSettings.writesLog) OpenWebLog();

@@ -3,7 +3,9 @@
 #include <cstdio>
 #include <utility>
 
+#include "lang/interp/process/task_user.h"
 #include "net/components/stream_calls.h"
+#include "net/link/server_connection.h"
 #include "web/server/web_server.h"
 
 namespace zv {
@@ -32,6 +34,12 @@ void BeginRawReply(VWebContext& context, std::string_view& bytes, bool inChunks)
 }  // namespace
 
 bool IsSecureWebConnection() { return gWebProcess->visitor.isSecure; }
+
+bool HasServer() {
+  if (!gWebProcess->mayUseLanguage) return true;
+  const std::shared_ptr<ServerConnection>& connection = CurrentTaskUser()->link.connection;
+  return connection && connection->Failure() == 0;
+}
 
 int32_t WebSendBytes(std::string_view bytes) {
   WebProcessState& process = *gWebProcess;

@@ -61,6 +61,9 @@ inline PerProcess<WebProcessState> gWebProcess;
 // The request that the running process serves; null: none.
 inline VWebContext* CurrentWebContext() { return gWebProcess->context.get(); }
 bool IsSecureWebConnection();
+// False: what the process needs of the server can't be had. Without a connection of its own it
+// would work on that of the user at the screen.
+bool HasServer();
 
 // 0 or an error of the network. Nothing is sent after an error, nor while the server stops.
 int32_t WebSendBytes(std::string_view bytes);

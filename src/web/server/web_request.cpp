@@ -11,6 +11,7 @@
 #include "web/handlers/statistics.h"
 #include "web/pages/content_types.h"
 #include "web/pages/page_cache.h"
+#include "web/pages/page_links.h"
 #include "web/pages/web_folder.h"
 #include "web/pages/web_login.h"
 #include "web/server/request_body.h"
@@ -83,6 +84,7 @@ int32_t FinishPlainRequest() {
   WebProcessState& process = *gWebProcess;
   if (process.needsAuthentication && !process.replySent) return SendStatus(401);
   if (process.replySent) return 0;
+  if (!HasServer()) return kPageCutOff;  // who knows what the method has found
   const PendingReply pending = std::move(process.pending);
   if (!pending.location.empty()) return SendRedirect(pending.location);
   if (pending.hasText) return WebSendText(pending.text, pending.contentType);
@@ -224,6 +226,13 @@ bool MayNeedLanguage(std::string_view head) {
   if (WebLookupContentType(file).flags & kExpandedByAddress) return true;
   WebFile found;
   return !IsInPageCache(file) && WebFindFile(WebRootFolder(), file, found) != 0;
+}
+
+void RefuseVisitor() {
+  BeginRequest();
+  if (CurrentWebContext()->ParseRequest(gWebProcess->visitor.head))
+    WebSendStandardReply(kBusyReply);
+  EndRequest();
 }
 
 void ServeVisitor() {

@@ -13,5 +13,7 @@ bool MayNeedLanguage(std::string_view head);
 // Of the visitor that the running process has. Afterwards the connection is closed, and nothing of
 // the request is left in gWebProcess.
 void ServeVisitor();
+// The same with a reply that says that there is no server.
+void RefuseVisitor();
 
 }  // namespace zv

@@ -20,7 +20,11 @@ class PageTagsTest : public MethodsTest {
     for (const PView text : texts) AppendTextArrayElement(array, text);
     Set(name, std::move(array));
   }
-  static std::string Expand(std::string_view page) { return ExpandPageTags(page, {}); }
+  static std::string Expand(std::string_view page) {
+    std::string text(page);
+    EXPECT_TRUE(ExpandPageTags(text, {}));
+    return text;
+  }
 };
 
 TEST_F(PageTagsTest, LeaveAllElseAsItIs) {

@@ -48,6 +48,8 @@ TaskUser& MakeTaskUser(ProcessNumber number, const ProcessStart& start) {
   user.serial = ++gSerial;
   user.kind = start.kind;
   user.inProcessMenu = start.inProcessMenu;
+  user.isWeb = user.evaluatesQuietly = start.kind == kWebServerProcess;
+  user.link.alertsAllowed = !user.isWeb;
   user.awaited = start.waits;
   user.main = start.main;
   user.opensConnection = start.ownConnection;

@@ -23,7 +23,7 @@ namespace zv {
 enum ProcessKind : int32_t {
   kApplicationProcess = -1,
   kDesignProcess = -2,
-  kWebServerProcess = -3,
+  kWebServerProcess = -3,  // also those that serve its visitors
   kMainLoopProcess = -7,
   kPluginProcess = -9,
   kInternalProcess = -10,

@@ -92,9 +92,15 @@ Readiness ReadinessOf(ProcessEntry& process) {
   return ReadyIf(!isListener || ListenerHasWork());
 }
 
+// Visitors don't wait for what the user at the screen is asked.
+bool ServesWeb(ProcessNumber process) {
+  const TaskUser* user = GetTaskUser(process);
+  return user && user->isWeb;
+}
+
 // While somebody holds the section, the others stand still.
 bool MayRun(ProcessNumber process) {
-  return gLoop.isQuitting || gExclusiveSection.LetsRun(process) ||
+  return gLoop.isQuitting || gExclusiveSection.LetsRun(process) || ServesWeb(process) ||
          process == ExclusiveTransactionHolder();
 }
 
