@@ -13,8 +13,9 @@
 #include "server/options.h"
 #include "server/records.h"
 #include "server/resources.h"
-#include "server/text_order.h"
+#include "server/text_settings.h"
 #include "server/users.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 namespace {
@@ -141,7 +142,6 @@ class Builder {
 
   void Build(const std::vector<std::string>& resourceFiles) {
     fStore.SetMeta("name", fText.name);
-    fStore.SetMeta("order", TextOrderName());
     PutDefinitions();
     for (const auto& [type, id, data] : UsualResources()) Put(type, id, data);
     for (const std::string& path : resourceFiles) TakeOver(path);
@@ -151,6 +151,8 @@ class Builder {
           return resource ? resource->data : std::string();
         }))
       throw TextFault("the structure can't be read back");
+    ReadTextSettings(fResources);
+    fStore.SetMeta("order", TextKeysName());
     MakeIndexes();
     for (const DatabaseText::Data& data : fText.data) AddRecords(data);
     for (const Indexes::Index& index : std::vector(fRecords.GetIndexes().All()))

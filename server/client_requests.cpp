@@ -4,8 +4,8 @@
 
 #include "server/requests.h"
 #include "server/server.h"
-#include "server/text_order.h"
 #include "server/values.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 namespace {

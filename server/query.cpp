@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
+#include "toolbox/core/text_compare.h"
+
 namespace zv::server {
 namespace {
 
@@ -12,6 +14,7 @@ constexpr size_t kWaySize = 12;  // to a field of a subtable: a count and five f
 constexpr size_t kValueSize = 84;
 
 enum : uint8_t { kNoValue = 5 };
+constexpr char kWildcard = '@';
 
 // The number leads into a subtable and the way goes on from there, or the way leads to the number.
 FieldPath PathOfLine(const Schema& schema, int table, int16_t field, ByteReader way) {
@@ -33,34 +36,34 @@ Value ReadLineValue(uint8_t type, ByteReader bytes, std::endian order) {
   return ReadValue(type, bytes.Bytes(size_t(FieldDataSize(type))), order);
 }
 
-// Negative, 0 or positive; meaningless between kinds that don't compare.
-int Compare(const Value& a, const Value& b) {
+// What a line asks of a text, as a pattern.
+std::string PatternOf(const QueryLine& line) {
+  const bool isInside = line.comparison == kContains || line.comparison == kContainsNot;
+  return isInside ? kWildcard + line.value.text + kWildcard : line.value.text;
+}
+
+// Negative, 0 or positive, as the value lies to that of the line; 0 also when it matches its
+// pattern.
+int Compare(const Value& value, const QueryLine& line) {
   const auto order = [](const auto& x, const auto& y) { return (x > y) - (x < y); };
-  if (a.kind == Value::kReal || b.kind == Value::kReal) return order(a.Number(), b.Number());
-  if (a.kind == Value::kText) return order(a.Key(), b.Key());
-  return order(a.integer, b.integer);
+  if (value.kind == Value::kText) {
+    const TextOrder texts = CompareTextRuns(value.text, PatternOf(line));
+    return texts == kTextsEqual ? 0 : texts == kFirstTextAfter ? 1 : -1;
+  }
+  if (value.kind == Value::kReal || line.value.kind == Value::kReal)
+    return order(value.Number(), line.value.Number());
+  return order(value.integer, line.value.integer);
 }
 
 bool AreComparable(const Value& a, const Value& b) {
   return a.kind == b.kind || (a.IsNumber() && b.IsNumber());
 }
 
-// What the comparison asks of a text, as a pattern.
-std::string PatternOf(const QueryLine& line) {
-  const bool isInside = line.comparison == kContains || line.comparison == kContainsNot;
-  return isInside ? kWildcard + line.value.text + kWildcard : line.value.text;
-}
-
-bool MatchesText(const QueryLine& line, const TextPattern& pattern, const Value& value) {
-  const bool isNegated = line.comparison == kIsNotEqual || line.comparison == kContainsNot;
-  return pattern.Matches(value.text) != isNegated;
-}
-
 // One line, made ready for many records.
 class Condition {
  public:
   Condition(SessionRecords& records, int table, const QueryLine& line, Progress& progress)
-      : fLine(line), fSchema(records.GetSchema()), fPattern(PatternOf(line)) {
+      : fLine(line), fSchema(records.GetSchema()) {
     if (line.table == table) return;
     QueryBlock other{line.table, true, {line}};
     other.lines[0].conjunction = kFirstLine;
@@ -71,9 +74,8 @@ class Condition {
   bool Holds(int32_t number, const RecordView& record) const {
     if (fRelated) return Contains(*fRelated, number);
     const std::vector<Value> values = ReadValues(record, fSchema, fLine.table, fLine.field);
-    return std::any_of(values.begin(), values.end(), [&](const Value& value) {
-      return IsPatternMatch(value) ? MatchesText(fLine, fPattern, value) : Matches(fLine, value);
-    });
+    return std::any_of(values.begin(), values.end(),
+                       [&](const Value& value) { return Matches(fLine, value); });
   }
 
   // The records that may match, when an index knows them.
@@ -85,14 +87,18 @@ class Condition {
     if (!index || !index->isComplete || !field ||
         ConvertValue({}, field->type).kind != fLine.value.kind)
       return {};
+    Value known = fLine.value;
+    if (const size_t wildcard = known.text.find(kWildcard); wildcard != std::string::npos) {
+      if (known.kind == Value::kText && !HaveTextKeysBeginnings()) return {};
+      known.text.resize(wildcard);
+    }
     std::optional<std::string> from, to;
-    const bool isText = fLine.value.kind == Value::kText;
     switch (fLine.comparison) {
-      case kIsEqual: from = to = isText ? fPattern.Beginning() : fLine.value.Key(); break;
+      case kIsEqual: from = to = known.Key(); break;
       case kIsGreater:
-      case kIsGreaterOrEqual: from = fLine.value.Key(); break;
+      case kIsGreaterOrEqual: from = known.Key(); break;
       case kIsLess:
-      case kIsLessOrEqual: to = fLine.value.Key(); break;
+      case kIsLessOrEqual: to = known.Key(); break;
       default: return {};
     }
     std::vector<int32_t> found = indexes.Search(*index, from, to);
@@ -101,14 +107,8 @@ class Condition {
   }
 
  private:
-  bool IsPatternMatch(const Value& value) const {
-    return value.kind == Value::kText && fLine.value.kind == Value::kText &&
-           (fLine.comparison <= kIsNotEqual || fLine.comparison >= kContains);
-  }
-
   const QueryLine& fLine;
   const Schema& fSchema;
-  const TextPattern fPattern;
   std::optional<RecordSet> fRelated;
 };
 
@@ -185,10 +185,8 @@ bool Matches(const QueryLine& line, const Value& value) {
     inText.value = ConvertValue(line.value, kTextField);
     return Matches(inText, value);
   }
-  if (value.kind == Value::kText &&
-      (line.comparison <= kIsNotEqual || line.comparison >= kContains))
-    return MatchesText(line, TextPattern(PatternOf(line)), value);
-  const int order = Compare(value, line.value);
+  const int order = Compare(value, line);
+  const bool isText = value.kind == Value::kText;
   switch (line.comparison) {
     case kIsEqual: return order == 0;
     case kIsNotEqual: return order != 0;
@@ -196,6 +194,8 @@ bool Matches(const QueryLine& line, const Value& value) {
     case kIsGreaterOrEqual: return order >= 0;
     case kIsLess: return order < 0;
     case kIsLessOrEqual: return order <= 0;
+    case kContains: return isText && order == 0;
+    case kContainsNot: return isText && order != 0;
     default: return false;
   }
 }
@@ -237,7 +237,7 @@ std::vector<int32_t> SortRecords(SessionRecords& records, const QueryBlock& keys
   for (const int32_t record : given) {
     auto& row = values.emplace_back();
     for (FieldSource& source : sources)
-      row.push_back(source.Definition() ? source.ValueFor(record).Key() : std::string());
+      row.push_back(source.Definition() ? source.ValueFor(record).SortKey() : std::string());
     if (!progress.Advance()) return given;
   }
   std::vector<size_t> order(given.size());

@@ -6,7 +6,7 @@
 #include <cstdio>
 
 #include "platform/base/numbers.h"
-#include "server/text_order.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 namespace {
@@ -115,6 +115,11 @@ std::string Value::Key() const {
     case kNothing: break;
   }
   return {};
+}
+
+std::string Value::SortKey() const {
+  std::string key;
+  return kind == kText && GetTextSortKey(text, key) ? key : Key();
 }
 
 Value TextValue(std::string text) { return {Value::kText, std::move(text)}; }

@@ -56,8 +56,10 @@ struct Value {
   bool IsNumber() const { return kind == kReal || kind == kInteger; }
   double Number() const { return kind == kReal ? real : double(integer); }
 
-  // Sorts byte by byte as values of one kind do.
+  // Equal values have the same key, and keys compare byte by byte as queries compare values.
   std::string Key() const;
+  // Likewise as sorted lists show them: there, texts also differ by accents and case.
+  std::string SortKey() const;
 };
 
 struct Date {

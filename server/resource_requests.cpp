@@ -7,6 +7,7 @@
 #include "server/index_building.h"
 #include "server/requests.h"
 #include "server/server.h"
+#include "server/text_settings.h"
 
 namespace zv::server {
 namespace {
@@ -169,6 +170,14 @@ bool FitsStructure(Server& server, const Key& key, std::string_view data) {
   });
 }
 
+// What the server itself knows of the structure follows.
+void AfterChange(Call& call, const Key& key) {
+  const bool isTextSetting = key.file == kStructureFile && IsTextSetting(key.type, key.id);
+  if (isTextSetting) call.server.ReadTextSettings();
+  if (DefinesTables(key)) call.server.ReadSchema();
+  if (isTextSetting || DefinesTables(key)) MatchIndexes(call.server, &call.session);
+}
+
 Result PutResource(Call& call) {
   const Key key = ReadKey(call);
   const std::string data = FromClient(call, key.type);
@@ -186,10 +195,7 @@ Result PutResource(Call& call) {
   server.resources.Put(key.file, key.type, key.id, data, Now());
   change.Commit();
   Notify(call, key, isNew ? ResourceNotice::kAdded : ResourceNotice::kChanged);
-  if (DefinesTables(key)) {
-    server.ReadSchema();
-    MatchIndexes(server, &call.session);
-  }
+  AfterChange(call, key);
   return kDone;
 }
 
@@ -202,8 +208,8 @@ Result RemoveResource(Call& call) {
   server.resources.Remove(key.file, key.type, key.id);
   change.Commit();
   server.editLocks.Remove(key);
-  if (DefinesTables(key)) server.ReadSchema();
   Notify(call, key, ResourceNotice::kRemoved);
+  AfterChange(call, key);
   return kDone;
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/base/bytes.h"
-#include "server/text_order.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 namespace {

@@ -15,7 +15,7 @@
 
 #include "platform/files/resources.h"
 #include "server/index_building.h"
-#include "server/text_order.h"
+#include "server/text_settings.h"
 #include "toolbox/core/password_scrambling.h"
 #include "toolbox/core/swap_templates.h"
 
@@ -44,7 +44,7 @@ Server::Server(Options given)
       fDatabaseName(store.Meta("name", "Database")) {
   if (options.isLittleEndian) ReadByteOrders();
   if (!ReadSchema()) throw StorageError(options.database + ": the structure is damaged");
-  DropKeysOfOtherOrder();
+  ReadTextSettings();
   MatchIndexes(*this, nullptr);
 }
 
@@ -61,14 +61,14 @@ void Server::ReadByteOrders() const {
     throw StorageError("ByteSwap.txt can't be read");
 }
 
-// Texts sort as the user's language wants, and the stored keys with them.
-void Server::DropKeysOfOtherOrder() {
-  const std::string order = TextOrderName();
-  if (store.Meta("order") == order) return;
+void Server::ReadTextSettings() {
+  server::ReadTextSettings(resources);
+  const std::string name = TextKeysName();
+  if (store.Meta("order") == name) return;
   Change change(store);
   for (const Indexes::Index& index : std::vector(records.GetIndexes().All()))
     records.GetIndexes().Drop(index.reference);
-  store.SetMeta("order", order);
+  store.SetMeta("order", name);
   change.Commit();
 }
 

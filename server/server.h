@@ -58,6 +58,8 @@ class Server {
 
   // False when the structure's resources contradict each other.
   bool ReadSchema();
+  // Texts compare by settings of the database, and so do the keys of the indexes.
+  void ReadTextSettings();
   // After a failed change: everything is read again from the file.
   void Recover();
 
@@ -78,7 +80,6 @@ class Server {
 
  private:
   void ReadByteOrders() const;
-  void DropKeysOfOtherOrder();
   void Listen();
   void Accept();
   void WatchSignals();

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "server/text_order.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 namespace {

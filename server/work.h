@@ -9,7 +9,7 @@
 
 #include "server/record_sets.h"
 #include "server/schema.h"
-#include "server/text_order.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 

@@ -190,20 +190,9 @@ int32_t ConvertedCharacters() {
   }
 }
 
-std::string WithoutSharpS(std::string_view text) {
-  std::string result;
-  for (const char character : text) {
-    if (character == kSharpS)
-      result += "ss";
-    else
-      result += character;
-  }
-  return result.substr(0, kLongestText);
-}
-
 void UpperCase(CommandParams& params) {
   std::string text(ArgText(params, 1));
-  if (gSettings.sortMode == kSortGerman && !gSettings.twoByteScript) text = WithoutSharpS(text);
+  if (gSettings.sortMode == kSortGerman && !gSettings.twoByteScript) text = WithoutSharpS(text).substr(0, kLongestText);
   if (ConvertsAsPlatform(true))
     return Transliterate(params, text, kToUpperCase, ConvertedCharacters());
   const auto length = static_cast<int32_t>(text.size());

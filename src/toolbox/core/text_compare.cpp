@@ -151,18 +151,6 @@ TextOrder OrderCompareBytes(const OrderingTables& order, std::string_view first,
   return kTextsEqual;
 }
 
-std::string WithoutSharpS(std::string_view text) {
-  std::string result;
-  for (const char c : text) {
-    if (c == kSharpS) {
-      result += "ss";
-    } else {
-      result += c;
-    }
-  }
-  return result;
-}
-
 TextOrder CompareSharpSTexts(std::string_view first, std::string_view second, bool isQuery) {
   const std::string a = WithoutSharpS(first), b = WithoutSharpS(second);
   return gSettings.alternateOrdering && !isQuery ? OrderCompareBytes(CurrentOrder(), a, b)
@@ -261,10 +249,10 @@ TextOrder CompareScriptTexts(std::string_view text, std::string_view pattern) {
   return MatchByScriptServices(normalText, ScriptPattern(normalPattern));
 }
 
+bool ComparesByScript() { return gSettings.twoByteScript || gSettings.sortMode == kSortByScript; }
+
 TextOrder CompareQuery(std::string_view text, std::string_view pattern) {
-  if (gSettings.twoByteScript || gSettings.sortMode == kSortByScript) {
-    return CompareScriptTexts(text, pattern);
-  }
+  if (ComparesByScript()) return CompareScriptTexts(text, pattern);
   if (gSettings.sortMode == kSortGerman) return CompareSharpSTexts(text, pattern, true);
   return WildcardCompareBytes(CurrentOrder(), text, pattern);
 }
@@ -328,6 +316,58 @@ int32_t DigitOfCharacter(int32_t code) {
     if (zero && code >= zero && code <= zero + 9) return code - zero;
   }
   return -1;
+}
+
+bool AreTextsEqual(std::string_view first, std::string_view second) {
+  if (first == second) return true;
+  if (ComparesByScript()) return first.size() == second.size() && AreIdentical(first, second);
+  return TextKey(first) == TextKey(second);
+}
+
+bool BeginsWithText(std::string_view text, std::string_view beginning) {
+  if (!ComparesByScript()) return TextKey(text).starts_with(TextKey(beginning));
+  return text.size() >= beginning.size() &&
+         AreTextsEqual(text.substr(0, beginning.size()), beginning);
+}
+
+bool MatchesTextPattern(std::string_view text, std::string_view pattern) {
+  return CompareQuery(text, pattern) == kTextsEqual;
+}
+
+std::string TextKey(std::string_view text) {
+  if (ComparesByScript()) {
+    // The letters come first in it, then what tells accents and case apart.
+    constexpr char kEndOfLetters = '\1';
+    const std::string key = SortKeyOfText(text);
+    return key.substr(0, key.find(kEndOfLetters));
+  }
+  const OrderingTables& order = CurrentOrder();
+  std::string key = gSettings.sortMode == kSortGerman ? WithoutSharpS(text) : std::string(text);
+  for (char& c : key) c = static_cast<char>(order.order[order.classes[static_cast<uint8_t>(c)]]);
+  return key;
+}
+
+bool HaveTextKeysBeginnings() { return !ComparesByScript(); }
+
+std::string TextKeysName() {
+  std::string name;
+  for (int c = 1; c < 256; ++c) {
+    const char character = static_cast<char>(c);
+    name += TextKey({&character, 1}) + '\0';
+  }
+  return name;
+}
+
+std::string WithoutSharpS(std::string_view text) {
+  std::string result;
+  for (const char c : text) {
+    if (c == kSharpS) {
+      result += "ss";
+    } else {
+      result += c;
+    }
+  }
+  return result;
 }
 
 TextOrder CompareTextBytes(std::string_view first, std::string_view second, bool isQuery) {

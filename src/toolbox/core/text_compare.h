@@ -20,6 +20,22 @@ enum TextOrder : int16_t {
 // Case and accents folded, sorted as the user's language does: for settings that name no tables.
 const OrderingTables& SystemOrderingTables();
 
+// Three questions, each with its own answer. To the first two "@" is a character like any other.
+bool AreTextsEqual(std::string_view first, std::string_view second);
+bool BeginsWithText(std::string_view text, std::string_view beginning);
+// The wildcard in the pattern stands for any characters.
+bool MatchesTextPattern(std::string_view text, std::string_view pattern);
+
+// Equal texts have the same key, and keys compare byte by byte as CompareTextBytes orders texts in a
+// query. What a text begins with, its key begins with, unless the settings compare by script.
+std::string TextKey(std::string_view text);
+bool HaveTextKeysBeginnings();
+// Changes with the settings: keys that were kept under another name are void.
+std::string TextKeysName();
+
+// "ss" in place of each sharp s, as the German sort mode reads them.
+std::string WithoutSharpS(std::string_view text);
+
 // In a query, the second text is a pattern whose wildcards match any characters; else the texts are
 // ordered for sorting, and only equal bytes are equal.
 TextOrder CompareTextBytes(std::string_view first, std::string_view second, bool isQuery);

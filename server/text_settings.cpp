@@ -1,0 +1,28 @@
+#include "server/text_settings.h"
+
+#include "platform/base/bytes.h"
+#include "toolbox/core/settings.h"
+
+namespace zv::server {
+namespace {
+
+constexpr ResType kSortModeType = "DICS"_4, kWildcardType = "cmps"_4;
+constexpr int16_t kOfDatabase = -1;
+
+}  // namespace
+
+void ReadTextSettings(DatabaseResources& resources) {
+  const auto bytes = [&](ResType type) {
+    const auto setting = resources.Get(kStructureFile, type, kOfDatabase);
+    return setting ? setting->data : std::string();
+  };
+  const std::string sortMode = bytes(kSortModeType), wildcard = bytes(kWildcardType);
+  gSettings.sortMode = SortMode(ByteReader(sortMode).S16());
+  gSettings.wildcardOnlyAtEnds = ByteReader(wildcard).S32() != 0;
+}
+
+bool IsTextSetting(ResType type, int16_t id) {
+  return id == kOfDatabase && (type == kSortModeType || type == kWildcardType);
+}
+
+}  // namespace zv::server
