@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/logins.h"
 #include "server/relations.h"
 #include "server/requests.h"
 #include "server/values.h"
@@ -26,19 +27,26 @@ Result SendArrays(Call& call) {
   selection = {selection.begin() + begin, selection.begin() + end};
 
   SessionRecords records(call.session);
-  Progress progress(call.session);
+  Progress progress(call.session), rowAtOnce(call.session, Progress::kAlone);
+  std::vector<FieldSource> sources;
+  std::vector<Entry> entries;
   for (int i = 0; i < count; ++i) {
     const Entry entry{call.body.S16(), call.body.S16(), uint8_t(call.body.S16()), call.body.S16()};
-    FieldSource source(records, progress, table, entry.table, {entry.field});
-    if (!source.Definition()) return kOutOfRange;
-    std::vector<Value> values;
-    for (const int32_t record : selection) {
-      values.push_back(source.ValueFor(record));
-      progress.Advance();
-    }
-    const FieldType type = source.Definition()->type;
-    WriteArray(call.reply, entry.arrayType == kByFieldType ? ArrayTypeOf(type) : entry.arrayType,
-               entry.stringLength, values);
+    entries.push_back(entry);
+    sources.emplace_back(records, rowAtOnce, table, entry.table, FieldPath{entry.field});
+    if (!sources.back().Definition()) return kOutOfRange;
+    if (!MayAccess(call.session, sources.back().Table(), RecordAccess::kLoad)) return kNotAllowed;
+  }
+  std::vector<std::vector<Value>> columns(sources.size());
+  for (const int32_t record : selection) {
+    for (size_t i = 0; i < sources.size(); ++i) columns[i].push_back(sources[i].ValueFor(record));
+    progress.Advance();
+  }
+  for (size_t i = 0; i < sources.size(); ++i) {
+    const FieldType type = sources[i].Definition()->type;
+    const uint8_t wanted = entries[i].arrayType;
+    WriteArray(call.reply, wanted == kByFieldType ? ArrayTypeOf(type) : wanted,
+               entries[i].stringLength, columns[i]);
   }
   return kDone;
 }
@@ -68,25 +76,24 @@ Result ReceiveArrays(Call& call) {
 
   TableWork& work = call.session.work.tables[table];
   std::vector<int32_t> selection = changesSelection ? work.selection : std::vector<int32_t>();
-  const Transaction before = call.session.work.transaction;
   SessionRecords records(call.session);
-  Change change(call.server.store);
+  std::vector<SessionRecords::Written> written;
   for (size_t row = 0; row < rows; ++row) {
     std::map<int16_t, Value> changes;
     for (const auto& [field, values] : columns)
       if (row < values.size()) changes[field] = values[row];
-    int32_t record = row < selection.size() ? selection[row] : -1;
-    const Result result = records.Save(
-        table, record,
-        ChangeRecord(call.server.schema.Table(table).fields, records.Load(table, record), changes));
-    if (result != kDone) {
-      call.session.work.transaction = before;
-      call.server.Recover();
-      return result;
-    }
-    if (row >= selection.size()) selection.push_back(record);
+    const int32_t record = row < selection.size() ? selection[row] : -1;
+    const RecordAccess access = record < 0 ? RecordAccess::kCreate : RecordAccess::kModify;
+    if (!MayAccess(call.session, table, access)) return kNotAllowed;
+    written.push_back({record, records.Load(table, record)});
+    const TableDefinition& definition = call.server.schema.Table(table).fields;
+    const Result result = ChangeRecord(definition, changes, written.back().stream);
+    if (result != kDone) return result;
   }
-  change.Commit();
+  const Result result = records.Save(table, written);
+  if (result != kDone) return result;
+  selection.resize(std::max(selection.size(), rows));
+  for (size_t row = 0; row < rows; ++row) selection[row] = written[row].record;
   work.Select(std::move(selection));
   return kDone;
 }

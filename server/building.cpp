@@ -10,6 +10,7 @@
 #include "platform/base/clock.h"
 #include "platform/files/res_file.h"
 #include "server/database_text.h"
+#include "server/index_building.h"
 #include "server/options.h"
 #include "server/records.h"
 #include "server/resources.h"
@@ -176,7 +177,10 @@ class Builder {
     int16_t lastIndex = 0;
     const std::function<void(TableDefinition&)> number = [&](TableDefinition& table) {
       for (FieldDefinition& field : table.fields) {
-        if (field.attributes & kFieldIndexed) field.index = ++lastIndex;
+        if (WantsIndex(field)) {
+          ++lastIndex;
+          if (field.type != kTextField) field.index = lastIndex;
+        }
         for (DatabaseText::Subtable& subtable : subtables)
           if (field.type == kSubtableField && subtable.id == field.subtable)
             number(subtable.definition);
@@ -214,7 +218,7 @@ class Builder {
 
   void MakeIndexes() {
     fSchema.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
-      if (field.index != kNoIndex && field.type != kSubtableField)
+      if (WantsIndex(field))
         fRecords.GetIndexes().Add(table, path, field.type, (field.attributes & kFieldUnique) != 0);
     });
   }
@@ -237,8 +241,10 @@ class Builder {
       for (size_t i = 0; i < fields.size(); ++i)
         values[fields[i]] =
             ParseValue(table.fields[size_t(fields[i]) - 1].type, rows[row][i], place);
-      const std::string stream = ChangeRecord(table, {}, values);
-      if (!fRecords.GetIndexes().Duplicates(data.table, -1, stream).empty())
+      std::string stream;
+      if (ChangeRecord(table, values, stream) != kDone)
+        throw TextFault(place + ": a value is too large");
+      if (fRecords.IsDuplicate(data.table, -1, stream))
         throw TextFault(place + ": another record has the value of a unique field");
       fRecords.NextSequence(data.table);
       fRecords.Create(data.table, stream);

@@ -7,7 +7,8 @@
 namespace zv::server {
 namespace {
 
-constexpr size_t kMostChannels = 255;
+constexpr size_t kMostChannels = 255, kMostOfStrangers = 4;
+constexpr auto kTimeToIdentify = std::chrono::seconds(30);
 
 // The first word of a session: whether it is served, and in which byte order.
 enum FirstWord : int16_t {
@@ -26,9 +27,23 @@ Client::Client(Server& server, int id, int socket, uint32_t address)
   PBuffer(greeting.databaseName).Assign(server.DatabaseName());
   fStream.SendGreeting(greeting);
   fStream.Flush();
+  ExpectIdentity();
 }
 
-Client::~Client() = default;
+Client::~Client() {
+  if (fPatience) fServer.loop.Cancel(*fPatience);
+}
+
+// Connections that say nothing would keep others out.
+void Client::ExpectIdentity() {
+  fPatience = fServer.loop.After(kTimeToIdentify, [this] {
+    fPatience.reset();
+    const bool isKnown = std::any_of(fSessions.begin(), fSessions.end(), [](const auto& entry) {
+      return entry.second->IsIdentified();
+    });
+    if (!isKnown) Break();
+  });
+}
 
 void Client::Send(uint16_t channel, std::string_view message) {
   fStream.SendPacket(kMessagePacket, channel, uint32_t(message.size()), message);
@@ -108,7 +123,7 @@ bool Client::OpenChannel(uint16_t channel) {
   FirstWord word = fServer.options.isLittleEndian ? kOtherOrder : kSameOrder;
   if (fServer.IsShuttingDown())
     word = kClosing;
-  else if (fSessions.size() < kMostChannels)
+  else if (fSessions.size() < (IsTrusted() ? kMostChannels : kMostOfStrangers))
     session = fServer.NewSession(*this, channel);
   if (!session && word != kClosing) word = kTooManySessions;
   if (session) fSessions.emplace(channel, std::move(session));

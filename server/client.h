@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -29,6 +30,11 @@ class Client : public PacketReceiver {
   // The session ended by itself; destroys it.
   void CloseChannel(uint16_t channel);
 
+  // Whose password it has given.
+  std::set<int16_t> provenUsers;
+  void Trust() { fStream.Trust(); }
+  bool IsTrusted() const { return fStream.IsTrusted(); }
+
   // Sets and selections with names for all its sessions.
   NamedWork sharedWork;
 
@@ -48,11 +54,13 @@ class Client : public PacketReceiver {
 
  private:
   bool OpenChannel(uint16_t channel);
+  void ExpectIdentity();
 
   Server& fServer;
   const int fID;
   const uint32_t fAddress;
   PacketStream fStream;
+  std::optional<Loop::Timer> fPatience;
   std::map<uint16_t, std::unique_ptr<Session>> fSessions;
   bool fWantsNotices = false;
   std::vector<ResourceNotice> fNotices;

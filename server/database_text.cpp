@@ -224,6 +224,11 @@ class Parser {
     if (field.type == kAlphaField) field.alphaLength = int16_t(fScanner.Number(2, 80));
     if (field.type == kSubtableField) field.subtable = ReadSubtable(depth + 1);
     while (fScanner.Peek().kind == Token::kWord) ReadFieldWord(field);
+    if (IsHandleField(field.type)) {
+      field.attributes = uint8_t(field.attributes & ~kFieldIndexed);
+      if (field.type != kTextField && field.attributes & kFieldUnique)
+        fScanner.Fail("a " + type + " can't be unique");
+    }
     return field;
   }
 

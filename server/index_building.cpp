@@ -9,12 +9,6 @@
 namespace zv::server {
 namespace {
 
-bool IsIndexable(FieldType type) { return type != kSubtableField && !IsHandleField(type); }
-
-bool WantsIndex(const FieldDefinition& field) {
-  return IsIndexable(field.type) && field.attributes & (kFieldIndexed | kFieldUnique);
-}
-
 // A client that leaves in the middle doesn't leave half an index behind.
 class Finisher {
  public:
@@ -86,6 +80,11 @@ void ChangeField(Server& server, int table, const FieldPath& path,
 
 }  // namespace
 
+bool WantsIndex(const FieldDefinition& field) {
+  if (field.type == kTextField) return field.attributes & kFieldUnique;
+  return IsIndexableType(field.type) && field.attributes & (kFieldIndexed | kFieldUnique);
+}
+
 int16_t DefinitionOf(const Schema& schema, int table, const FieldPath& path) {
   if (!schema.HasTable(table)) return 0;
   if (path.size() < 2) return schema.Table(table).definition;
@@ -125,7 +124,8 @@ void MatchIndexes(Server& server, Session* session) {
     const int16_t reference =
         index ? index->reference
               : BuildIndex(server, session, field.table, field.path, field.type, field.isUnique);
-    if (reference == field.reference) continue;
+    // Clients don't search texts by an index: it only keeps them unique.
+    if (reference == field.reference || field.type == kTextField) continue;
     ChangeField(server, field.table, field.path, [&](FieldDefinition& definition) {
       definition.index = reference;
       definition.attributes |= kFieldIndexed;

@@ -6,6 +6,9 @@
 
 namespace zv::server {
 
+// Fields that are searched often, and those whose values must be unique.
+bool WantsIndex(const FieldDefinition& field);
+
 // Builds indexes for fields that want one, drops those of fields that don't any more, and writes
 // the indexes' references into the definitions. Lets others run meanwhile when it works for a
 // session; none at the server's start.

@@ -20,9 +20,6 @@ FieldPath PathOf(std::string_view bytes) {
   return path;
 }
 
-// Texts are indexed by their beginning; whoever finds a record compares its value itself.
-constexpr size_t kLongestKey = 120;
-
 // In the stored `uniq`.
 enum : int { kUniqueBit = 1, kIncompleteBit = 2 };
 
@@ -56,7 +53,13 @@ std::vector<std::string> Indexes::Keys(const Index& index, const LoadedRecord& r
   if (!record.isThere) return {};
   std::vector<std::string> keys;
   for (const Value& value : ReadValues(record.view, fSchema, index.table, index.path))
-    keys.push_back(value.Key().substr(0, kLongestKey));
+    keys.push_back(value.Key());
+  return keys;
+}
+
+std::vector<std::string> Indexes::CutKeys(const Index& index, const LoadedRecord& record) const {
+  std::vector<std::string> keys = Keys(index, record);
+  for (std::string& key : keys) key.resize(std::min(key.size(), kLongestKey));
   std::sort(keys.begin(), keys.end());
   keys.erase(std::unique(keys.begin(), keys.end()), keys.end());
   return keys;
@@ -66,8 +69,8 @@ void Indexes::Update(int table, int32_t record, std::string_view before, std::st
   const LoadedRecord oldRecord{std::string(before)}, newRecord{std::string(after)};
   for (const Index& index : All()) {
     if (index.table != table) continue;
-    const std::vector<std::string> oldKeys = Keys(index, oldRecord),
-                                   newKeys = Keys(index, newRecord);
+    const std::vector<std::string> oldKeys = CutKeys(index, oldRecord),
+                                   newKeys = CutKeys(index, newRecord);
     if (oldKeys == newKeys) continue;
     for (const std::string& key : oldKeys)
       fStore.Run("DELETE FROM ikey WHERE ref = ? AND k = ? AND r = ?", index.reference,
@@ -88,7 +91,7 @@ int16_t Indexes::Add(int table, const FieldPath& path, FieldType type, bool isUn
 }
 
 void Indexes::AddKeys(const Index& index, int32_t record, std::string_view stream) {
-  for (const std::string& key : Keys(index, LoadedRecord(std::string(stream))))
+  for (const std::string& key : CutKeys(index, LoadedRecord(std::string(stream))))
     fStore.Run("REPLACE INTO ikey VALUES(?, ?, ?)", index.reference, std::string_view(key), record);
 }
 
@@ -103,18 +106,30 @@ void Indexes::Drop(int16_t reference) {
   fIsLoaded = false;
 }
 
-std::vector<int32_t> Indexes::Duplicates(int table, int32_t record, std::string_view stream) {
-  std::vector<int32_t> duplicates;
-  const LoadedRecord view{std::string(stream)};
-  for (const Index& index : All()) {
-    if (index.table != table || !index.isUnique) continue;
-    for (const std::string& key : Keys(index, view)) {
-      Rows rows = fStore.Query("SELECT r FROM ikey WHERE ref = ? AND k = ? AND r <> ?",
-                               index.reference, std::string_view(key), record);
-      while (rows.Next()) duplicates.push_back(int32_t(rows.Int(0)));
-    }
-  }
-  return duplicates;
+std::vector<Indexes::UniqueValue> Indexes::UniqueValues(int table, std::string_view stream) {
+  std::vector<UniqueValue> values;
+  const LoadedRecord record{std::string(stream)};
+  for (const Index& index : All())
+    if (index.table == table && index.isUnique)
+      for (std::string& key : Keys(index, record))
+        values.push_back({index.reference, std::move(key)});
+  return values;
+}
+
+std::vector<int32_t> Indexes::Holders(const UniqueValue& value) {
+  Rows rows = fStore.Query("SELECT r FROM ikey WHERE ref = ? AND k = ?", value.index,
+                           std::string_view(value.key).substr(0, kLongestKey));
+  std::vector<int32_t> records;
+  while (rows.Next()) records.push_back(int32_t(rows.Int(0)));
+  return records;
+}
+
+bool Indexes::IsNumberTaken(int table, int32_t number) {
+  return std::any_of(All().begin(), All().end(), [&](const Index& index) {
+    if (index.table != table || !index.isUnique) return false;
+    const Value value = ConvertValue(IntegerValue(number), index.type);
+    return value.IsNumber() && !Holders({index.reference, value.Key()}).empty();
+  });
 }
 
 std::vector<int32_t> Indexes::Search(const Index& index, std::optional<std::string> from,

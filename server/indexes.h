@@ -23,6 +23,9 @@ class Indexes {
     bool isComplete;  // otherwise it is still being built, and finds too little
   };
 
+  // Texts are indexed by their beginning; whoever finds a record compares its value itself.
+  static constexpr size_t kLongestKey = 240;
+
   Indexes(Store& store, const Schema& schema) : fStore(store), fSchema(schema) {}
 
   void Forget() { fIsLoaded = false; }
@@ -38,8 +41,17 @@ class Indexes {
   void SetComplete(int16_t reference);
   void Drop(int16_t reference);
 
-  // Other records that have one of the stream's values in a unique field.
-  std::vector<int32_t> Duplicates(int table, int32_t record, std::string_view stream);
+  // The values that no two records may share.
+  struct UniqueValue {
+    int16_t index;
+    std::string key;  // the whole of it; what the index holds is cut
+    auto operator<=>(const UniqueValue&) const = default;
+  };
+  std::vector<UniqueValue> UniqueValues(int table, std::string_view stream);
+  // Those that have the value, or at least begin with a long one.
+  std::vector<int32_t> Holders(const UniqueValue& value);
+  // Whether a unique field has the number.
+  bool IsNumberTaken(int table, int32_t number);
 
   // The records whose keys lie in a range, by key; either end may be open. Ends are included.
   std::vector<int32_t> Search(const Index& index, std::optional<std::string> from,
@@ -47,6 +59,7 @@ class Indexes {
 
  private:
   std::vector<std::string> Keys(const Index& index, const LoadedRecord& record) const;
+  std::vector<std::string> CutKeys(const Index& index, const LoadedRecord& record) const;
 
   Store& fStore;
   const Schema& fSchema;

@@ -11,8 +11,6 @@
 namespace zv::server {
 namespace {
 
-constexpr uint32_t kServerVersion = 0xF0010807;
-constexpr uint32_t kOldestClient = 0xF0010805;
 constexpr size_t kNameWidth = 32;
 constexpr int32_t kSecondsPerDay = 86400;
 
@@ -23,58 +21,6 @@ uint32_t Now() {
 }
 
 Result Hello(Call&) { return kDone; }
-
-// The connect-time identity; its answer tells whether client and server understand each other.
-Result AnswerStranger(Call& call) {
-  call.reply.U16(0);
-  call.reply.U32(kServerVersion);
-  call.reply.U32(kOldestClient);
-  call.reply.U32(call.server.options.mask);
-  call.reply.Zeros(18);  // no clients that were built for one server
-  return kDone;
-}
-
-// A process of a client that has logged in may bring a user without the password that let it in.
-bool IsTrusted(Call& call, int16_t user) {
-  const auto& sessions = call.session.GetClient().Sessions();
-  return std::any_of(sessions.begin(), sessions.end(), [&](const auto& entry) {
-    const Session& other = *entry.second;
-    return &other != &call.session && other.hasLoggedIn &&
-           (other.hasProvenPassword ||
-            (user == kDesignerUser && !call.server.users.NeedsPassword()));
-  });
-}
-
-Result LogIn(Call& call, std::string_view userName, std::string_view password) {
-  Session& session = call.session;
-  const bool isNobody = userName == "  ";
-  const auto user = call.server.users.FindUser(userName);
-  if (!isNobody) {
-    if (!user) return kWrongPassword;
-    const bool isRight = call.server.users.IsPassword(*user, password);
-    if (!isRight && !(password.empty() && IsTrusted(call, *user))) return kWrongPassword;
-    session.hasProvenPassword = isRight && !password.empty();
-  }
-  session.user = isNobody ? int16_t(0) : *user;
-  session.userName = isNobody ? std::string() : std::string(userName);
-  session.hasLoggedIn = true;
-  return kDone;
-}
-
-Result SendIdentity(Call& call) {
-  Session& session = call.session;
-  session.loginName = call.body.PStringSlot(kNameWidth);
-  const std::string_view userName = call.body.PStringSlot(kNameWidth);
-  const std::string_view password = call.body.PStringSlot(kNameWidth);
-  session.processName = call.body.PStringSlot(kNameWidth);
-  if (!call.body.Ok()) return kMalformed;
-  return session.IsIdentified() ? LogIn(call, userName, password) : AnswerStranger(call);
-}
-
-Result NeedsLogin(Call& call) {
-  if (call.server.users.NeedsPassword()) call.reply.U16(1);
-  return kDone;
-}
 
 Result DescribeProcess(Call& call) {
   const Session* session = call.server.FindSession(call.body.S16());
@@ -258,7 +204,6 @@ constexpr Request kRequests[] = {
     {req_hello, 0, Hello},
     {req_userinfo, 2, DescribeProcess},
     {req_gettabpack, 0, NothingKnown},
-    {req_doisdialogpass, 0, NeedsLogin},
     {req_nbusers, 0, CountClients},
     {req_nbuserprocess, 0, CountProcesses},
     {req_setlogfile, 1, SetLogFile},
@@ -276,7 +221,6 @@ constexpr Request kRequests[] = {
     {req_dataname, 0, DataName},
     {req_serverusage, 0, ServerUsage},
     {req_isdatabaselocked, 0, IsDatabaseLocked},
-    {req_sendid2, 128, SendIdentity},
     {req_GetBackupInfo, 0, NothingKnown},
     {req_GetRestoreInfo, 0, NothingKnown},
     {req_logname, 0, LogName},

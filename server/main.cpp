@@ -111,7 +111,9 @@ void Execute(const CommandLine& line) {
     BuildDatabase(line.source, line.added, line.output);
   } else {
     if (line.options.database.empty()) throw BadUsage();
-    Server(line.options).Run();
+    Options options = line.options;
+    options.keepsCopies = true;
+    Server(options).Run();
   }
 }
 

@@ -3,22 +3,30 @@
 #include <errno.h>
 #include <sys/epoll.h>
 #include <sys/socket.h>
+#include <sys/uio.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 #include <utility>
 
 namespace zv::server {
 namespace {
 
-constexpr size_t kMostUnsentBytes = 64 << 20;
+constexpr size_t kLongestMessage = 256 << 20, kLongestOfStrangers = 64 << 10;
+// A reader who takes nothing for so long loses the connection when so much waits for him.
+constexpr size_t kMostUnreadBytes = 64 << 20;
+constexpr auto kPatience = std::chrono::seconds(30);
+constexpr size_t kCopiedMessage = 16 << 10;  // shorter ones are copied behind their header
+constexpr size_t kPiecesAtOnce = 64;
 
 }  // namespace
 
 PacketStream::PacketStream(Loop& loop, int socket) : fLoop(loop), fSocket(socket) {}
 
 PacketStream::~PacketStream() {
+  if (fWatch) fLoop.Cancel(*fWatch);
   if (fReceiver && !fIsLost) fLoop.Forget(fSocket);
   close(fSocket);
 }
@@ -28,54 +36,90 @@ void PacketStream::Start(PacketReceiver* receiver) {
   fLoop.Watch(fSocket, EPOLLIN, [this](uint32_t events) { HandleEvents(events); });
 }
 
-void PacketStream::Queue(uint16_t channel, std::string_view bytes) {
-  fOut += bytes;
-  fUnsent.push_back({channel, fOut.size()});
+void PacketStream::Queue(Piece piece) {
+  fUnsent += piece.bytes.size();
+  fOut.push_back(std::move(piece));
 }
 
 void PacketStream::SendPacket(PacketKind kind, uint16_t channel, uint32_t length,
                               std::string_view message) {
   const PacketHeader header(kind, channel, length);
-  fOut.append(reinterpret_cast<const char*>(&header), sizeof header);
-  Queue(channel, message);
+  const auto* bytes = reinterpret_cast<const char*>(&header);
+  std::vector<char> packet;
+  packet.reserve(sizeof header + message.size());
+  packet.assign(bytes, bytes + sizeof header);
+  packet.insert(packet.end(), message.begin(), message.end());
+  Queue({channel, false, std::move(packet)});
+}
+
+void PacketStream::SendMessage(uint16_t channel, std::vector<char> message) {
+  const auto length = uint32_t(message.size());
+  if (message.size() <= kCopiedMessage)
+    return SendPacket(kMessagePacket, channel, length, {message.data(), message.size()});
+  SendPacket(kMessagePacket, channel, length);
+  Queue({channel, true, std::move(message)});
 }
 
 void PacketStream::DropUnsent(uint16_t channel) {
-  std::string kept;
-  std::vector<Unsent> packets;
-  size_t start = 0;
-  for (const Unsent& packet : fUnsent) {
-    if (packet.channel != channel || start < fWritten) {
-      kept += std::string_view(fOut).substr(start, packet.end - start);
-      packets.push_back({packet.channel, kept.size()});
+  auto next = fOut.begin();
+  if (next != fOut.end() && fWritten > 0) ++next;
+  while (next != fOut.end() && next->continuesPacket) ++next;
+  while (next != fOut.end()) {
+    if (next->channel == channel) {
+      fUnsent -= next->bytes.size();
+      next = fOut.erase(next);
+    } else {
+      ++next;
     }
-    start = packet.end;
   }
-  fOut = std::move(kept);
-  fUnsent = std::move(packets);
+}
+
+// False: nothing more can be sent now.
+bool PacketStream::SendSome() {
+  iovec parts[kPiecesAtOnce];
+  msghdr message{};
+  message.msg_iov = parts;
+  size_t skipped = fWritten;
+  for (auto piece = fOut.begin(); piece != fOut.end() && message.msg_iovlen < kPiecesAtOnce;
+       ++piece) {
+    parts[message.msg_iovlen++] = {piece->bytes.data() + skipped, piece->bytes.size() - skipped};
+    skipped = 0;
+  }
+  const ssize_t sent = sendmsg(fSocket, &message, MSG_NOSIGNAL);
+  if (sent < 0) {
+    if (errno != EAGAIN && errno != EINTR) Lose();
+    return errno == EINTR;
+  }
+  fProgress = std::chrono::steady_clock::now();
+  fUnsent -= size_t(sent);
+  fWritten += size_t(sent);
+  while (!fOut.empty() && fWritten >= fOut.front().bytes.size()) {
+    fWritten -= fOut.front().bytes.size();
+    fOut.pop_front();
+  }
+  return true;
 }
 
 void PacketStream::Flush() {
-  while (!fIsLost && fWritten < fOut.size()) {
-    const ssize_t sent =
-        send(fSocket, fOut.data() + fWritten, fOut.size() - fWritten, MSG_NOSIGNAL);
-    if (sent > 0) {
-      fWritten += size_t(sent);
-    } else if (errno != EINTR) {
-      if (errno != EAGAIN || fOut.size() - fWritten > kMostUnsentBytes) Lose();
-      break;
-    }
+  while (!fIsLost && !fOut.empty() && SendSome()) {
   }
-  const bool isDone = fWritten == fOut.size();
-  if (isDone) {
-    fOut.clear();
-    fUnsent.clear();
-    fWritten = 0;
+  if (fIsLost || fWaitsToWrite == !fOut.empty()) return;
+  fWaitsToWrite = !fOut.empty();
+  fLoop.Change(fSocket, fWaitsToWrite ? EPOLLIN | EPOLLOUT : uint32_t(EPOLLIN));
+  if (fWaitsToWrite && !fWatch) {
+    fProgress = std::chrono::steady_clock::now();
+    WatchReader();
   }
-  if (!fIsLost && fWaitsToWrite == isDone) {
-    fWaitsToWrite = !isDone;
-    fLoop.Change(fSocket, fWaitsToWrite ? EPOLLIN | EPOLLOUT : uint32_t(EPOLLIN));
-  }
+}
+
+void PacketStream::WatchReader() {
+  fWatch = fLoop.After(kPatience, [this] {
+    fWatch.reset();
+    if (fIsLost || !fWaitsToWrite) return;
+    const bool isStuck = std::chrono::steady_clock::now() - fProgress >= kPatience;
+    if (isStuck && fUnsent > kMostUnreadBytes) return Lose();
+    WatchReader();
+  });
 }
 
 void PacketStream::Lose() {
@@ -88,7 +132,11 @@ void PacketStream::Lose() {
 void PacketStream::HandleEvents(uint32_t events) {
   if (fIsLost) return;
   if (events & EPOLLOUT) Flush();
-  if (events & (EPOLLIN | EPOLLHUP | EPOLLERR) && !ReadAvailable()) Lose();
+  try {
+    if (events & (EPOLLIN | EPOLLHUP | EPOLLERR) && !ReadAvailable()) Lose();
+  } catch (const std::bad_alloc&) {
+    Lose();
+  }
 }
 
 bool PacketStream::ReadAvailable() {
@@ -123,7 +171,8 @@ bool PacketStream::TakeBytes(std::string_view bytes) {
 bool PacketStream::FinishHeader() {
   if (!fHeader.IsValid()) return false;
   if (fHeader.kind != kMessagePacket) return FinishMessage();
-  return fHeader.length <= kLongestMessage && (fHeader.length > 0 || FinishMessage());
+  if (fHeader.length > (fIsTrusted ? kLongestMessage : kLongestOfStrangers)) return false;
+  return fHeader.length > 0 || FinishMessage();
 }
 
 bool PacketStream::FinishMessage() {

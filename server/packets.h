@@ -3,6 +3,8 @@
 // The packets of one TCP connection: every one is a 12-byte header and, for messages, its bytes.
 
 #include <cstdint>
+#include <deque>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,8 +13,6 @@
 #include "server/loop.h"
 
 namespace zv::server {
-
-constexpr size_t kLongestMessage = 256 << 20;
 
 class PacketReceiver {
  public:
@@ -32,14 +32,18 @@ class PacketStream {
   PacketStream& operator=(const PacketStream&) = delete;
 
   void Start(PacketReceiver* receiver);
-  void SetReceiver(PacketReceiver* receiver) { fReceiver = receiver; }
+  // Until then nobody has said who he is, and only short messages are taken from him.
+  void Trust() { fIsTrusted = true; }
+  bool IsTrusted() const { return fIsTrusted; }
 
   // Queued until Flush. The first bytes of a connection belong to no packet.
   void SendGreeting(const Greeting& greeting) {
-    Queue(0, {reinterpret_cast<const char*>(&greeting), sizeof greeting});
+    const auto* bytes = reinterpret_cast<const char*>(&greeting);
+    Queue({0, false, {bytes, bytes + sizeof greeting}});
   }
   void SendPacket(PacketKind kind, uint16_t channel, uint32_t length,
                   std::string_view message = {});
+  void SendMessage(uint16_t channel, std::vector<char> message);  // a long one isn't copied
   void Flush();
 
   void Break() { Lose(); }
@@ -48,8 +52,17 @@ class PacketStream {
   void DropUnsent(uint16_t channel);
 
  private:
+  // Bytes that leave together. A long message is a piece of its own behind its header.
+  struct Piece {
+    uint16_t channel;
+    bool continuesPacket;
+    std::vector<char> bytes;
+  };
+
   void HandleEvents(uint32_t events);
-  void Queue(uint16_t channel, std::string_view bytes);
+  void Queue(Piece piece);
+  bool SendSome();
+  void WatchReader();
   bool ReadAvailable();
   bool TakeBytes(std::string_view bytes);
   bool FinishHeader();
@@ -60,19 +73,18 @@ class PacketStream {
   int fSocket;
   PacketReceiver* fReceiver = nullptr;
   bool fIsLost = false;
+  bool fIsTrusted = false;
 
   PacketHeader fHeader;
   size_t fHeaderBytes = 0;
   std::string fMessage;
 
-  struct Unsent {
-    uint16_t channel;
-    size_t end;  // in fOut
-  };
-  std::string fOut;
-  size_t fWritten = 0;
-  std::vector<Unsent> fUnsent;
+  std::deque<Piece> fOut;
+  size_t fWritten = 0;  // of the first piece
+  size_t fUnsent = 0;   // bytes in all
   bool fWaitsToWrite = false;
+  Loop::Time fProgress;  // when the reader took something last
+  std::optional<Loop::Timer> fWatch;
 };
 
 }  // namespace zv::server

@@ -14,7 +14,7 @@ constexpr int32_t kStepsBetweenLooks = 32;  // at the clock
 
 bool Progress::Advance() {
   if (++fDone % kStepsBetweenLooks != 0 || fIsStopped) return !fIsStopped;
-  fSession.Breathe();
+  if (fAudience != kAlone) fSession.Breathe();
   const Loop::Time now = std::chrono::steady_clock::now();
   if (fAudience == kTheClient && now - fReported >= kReportInterval) {
     fReported = now;

@@ -11,7 +11,8 @@ namespace zv::server {
 
 class Progress {
  public:
-  enum Audience { kNobody, kTheClient };
+  // kAlone: others don't run meanwhile, so that the whole work sees one state.
+  enum Audience { kNobody, kTheClient, kAlone };
 
   explicit Progress(Session& session, Audience audience = kNobody)
       : fSession(session), fAudience(audience), fReported(std::chrono::steady_clock::now()) {}

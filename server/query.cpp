@@ -68,7 +68,7 @@ class Condition {
     QueryBlock other{line.table, true, {line}};
     other.lines[0].conjunction = kFirstLine;
     const RecordSet matching = FindRecords(records, other, nullptr, 0, progress);
-    fRelated = RelatedRecords(records, line.table, matching, table, progress);
+    fRelated = RelatedRecords(records, line.table, matching, table, Direction::kToMany, progress);
   }
 
   bool Holds(int32_t number, const RecordView& record) const {

@@ -14,13 +14,17 @@ namespace {
 void Deliver(Session& session, int table, RecordSet found) {
   const SearchDestination& destination = session.work.destination;
   const std::string& name = destination.name;
+  NamedSet set;
   switch (destination.kind) {
     case SearchDestination::kSelection: session.work.tables[table].Select(std::move(found)); break;
     case SearchDestination::kSet:
-      session.NamedWorkFor(name).sets.Put({name, int16_t(table), -1, std::move(found)});
+      set = {name, int16_t(table), -1, {}, {}};
+      set.Fill(session.Process(), found);
+      session.NamedWorkFor(name).sets.Put(std::move(set));
       break;
     case SearchDestination::kNamedSelection:
-      session.NamedWorkFor(name).selections.Put({name, int16_t(table), 0, std::move(found)});
+      session.NamedWorkFor(name).selections.Put(
+          {name, int16_t(table), 0, std::move(found), session.Process()});
       break;
     default: break;
   }

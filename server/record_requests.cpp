@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/logins.h"
 #include "server/relations.h"
 #include "server/requests.h"
 #include "server/values.h"
@@ -35,6 +36,7 @@ uint16_t TakeLock(Session& session, int table, int32_t record, bool isReadOnly) 
 
 Result LoadRecord(Call& call) {
   const Key key = ReadKey(call);
+  if (!MayAccess(call.session, key.table, RecordAccess::kLoad)) return kNotAllowed;
   const std::string stream = SessionRecords(call.session).Load(key.table, key.record);
   if (stream.empty()) return kNoSuchRecord;
   call.reply.U16(TakeLock(call.session, key.table, key.record, key.isReadOnly));
@@ -139,6 +141,7 @@ Result LoadWithRelated(Call& call) {
   TableSet tablesNotToLoad;
   for (uint8_t& byte : tablesNotToLoad.bytes) byte = call.body.U8();
   if (!call.body.Ok()) return kMalformed;
+  if (!MayAccess(call.session, key.table, RecordAccess::kLoad)) return kNotAllowed;
   const LoadedRecord record(SessionRecords(call.session).Load(key.table, key.record));
   if (!record.isThere) return kNoSuchRecord;
   const uint16_t isWithoutLock = TakeLock(call.session, key.table, key.record, key.isReadOnly);
@@ -190,6 +193,8 @@ Result SaveRecord(Call& call) {
   Key key = ReadKey(call);
   if (!call.server.schema.HasTable(key.table)) return kOutOfRange;
   if (key.record < 0 && key.record != kNewRecord) return kNoSuchRecord;
+  const RecordAccess access = key.record < 0 ? RecordAccess::kCreate : RecordAccess::kModify;
+  if (!MayAccess(call.session, key.table, access)) return kNotAllowed;
   if (call.body.Left() > kLongestRecord) return kTooLarge;
   std::string stream = InOrder(std::string(call.body.Rest()), std::endian::big);
   ByteReader reader(stream);
@@ -208,6 +213,7 @@ Result SaveRecord(Call& call) {
 Result DeleteRecord(Call& call) {
   const Key key = ReadKey(call);
   SessionRecords records(call.session);
+  if (!MayAccess(call.session, key.table, RecordAccess::kDelete)) return kNotAllowed;
   if (!records.Exists(key.table, key.record)) return kNoSuchRecord;
   if (!records.Delete(key.table, {key.record}).empty()) return kRecordInUse;
   TableWork& work = call.session.work.tables[key.table];
@@ -254,12 +260,13 @@ Result SendRows(Call& call) {
     return kOutOfRange;
 
   SessionRecords records(call.session);
-  Progress progress(call.session);
+  Progress progress(call.session), rowAtOnce(call.session, Progress::kAlone);
   std::vector<FieldSource> sources;
   std::vector<size_t> tables;  // the first source of each further table
   for (int i = 0; i < fieldCount; ++i) {
     const int16_t owner = call.body.S16(), field = call.body.S16();
-    sources.emplace_back(records, progress, table, owner, FieldPath{field});
+    sources.emplace_back(records, rowAtOnce, table, owner, FieldPath{field});
+    if (!MayAccess(call.session, sources.back().Table(), RecordAccess::kLoad)) return kNotAllowed;
     const auto& definition = sources.back().Definition();
     if (!definition || definition->type == kSubtableField) return kOutOfRange;
     call.reply.U8(CellTypeOf(definition->type));
@@ -274,6 +281,7 @@ Result SendRows(Call& call) {
     for (const size_t source : tables) call.reply.U32(uint32_t(sources[source].RecordFor(record)));
     for (FieldSource& source : sources)
       WriteCell(call.reply, source.Definition()->type, source.ValueFor(record));
+    progress.Advance();
   }
   call.reply.U16(0);  // no other selection has changed
   return kDone;

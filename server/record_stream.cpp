@@ -7,6 +7,7 @@
 
 #include "platform/base/numbers.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/value_text.h"
 
 namespace zv::server {
 namespace {
@@ -98,6 +99,43 @@ std::string OrderedBits(uint64_t bits) {
 
 constexpr uint64_t kSign = uint64_t(1) << 63;
 
+bool FitsField(const Value& value, FieldType type) {
+  const auto isWithin = [&](int64_t lowest, int64_t highest) {
+    return value.integer >= lowest && value.integer <= highest;
+  };
+  switch (type) {
+    case kIntegerField: return isWithin(INT16_MIN, INT16_MAX);
+    case kLongintField:
+    case kTimeField: return isWithin(INT32_MIN, INT32_MAX);
+    default: return true;
+  }
+}
+
+// A value that was stored before its field got another type, as clients read it, too.
+Value ReadRetyped(const RecordView::Field& field, FieldType type) {
+  constexpr int32_t kShortestTime = 1;  // hours without a leading zero
+  const Value value = ReadValue(field.type, field.value);
+  const bool wantsText = type == kAlphaField || type == kTextField;
+  PStr<kMaxAlphaLength> text;
+  if (wantsText && field.type == kDateField) {
+    const Date date = DateOf(value);
+    FormatDate({date.day, date.month, date.year}, text, kNumericDate);
+    return TextValue(std::string(text.View()));
+  }
+  if (wantsText && field.type == kTimeField) {
+    FormatTime(int32_t(value.integer), text, kShortestTime);
+    return TextValue(std::string(text.View()));
+  }
+  if (value.kind == Value::kText && type == kDateField) {
+    const DateRecord date = ParseDate(value.text);
+    return DateValue({date.day, date.month, date.year});
+  }
+  if (int32_t seconds = 0; value.kind == Value::kText && type == kTimeField)
+    return IntegerValue(ParseTime(value.text, seconds) ? seconds : 0);
+  const Value converted = ConvertValue(value, type);
+  return FitsField(converted, type) ? converted : IntegerValue(0);
+}
+
 }  // namespace
 
 bool ReadRecord(ByteReader& stream, RecordView& record) { return ReadRecordAt(stream, record, 0); }
@@ -168,7 +206,7 @@ Value ConvertValue(const Value& value, FieldType type) {
       return TextValue(value.IsNumber() ? NumberText(value.Number()) : std::string());
     case kRealField: return value.IsNumber() ? RealValue(value.Number()) : ParseNumber(value.text);
     case kDateField: return value.kind == Value::kDate ? value : DateValue({});
-    case kBooleanField:
+    case kBooleanField: return IntegerValue(ConvertValue(value, kRealField).real != 0);
     case kIntegerField:
     case kLongintField:
     case kTimeField:
@@ -201,15 +239,17 @@ std::vector<Value> ReadValues(const RecordView& record, const Schema& schema, in
   for (const RecordView* owner : owners) {
     const auto index = size_t(path.back()) - 1;
     // A field that is younger than the record is empty in it.
-    const bool isThere = index < owner->fields.size();
-    const Value stored =
-        isThere ? ReadValue(owner->fields[index].type, owner->fields[index].value) : Value();
-    values.push_back(ConvertValue(stored, definition->type));
+    if (index >= owner->fields.size())
+      values.push_back(ConvertValue({}, definition->type));
+    else if (const RecordView::Field& field = owner->fields[index]; field.type == definition->type)
+      values.push_back(ReadValue(field.type, field.value));
+    else
+      values.push_back(ReadRetyped(field, definition->type));
   }
   return values;
 }
 
-void RecordWriter::Add(FieldType type, std::string_view value) {
+void RecordWriter::Add(uint8_t type, std::string_view value) {
   const bool isLong = IsHandleField(type);
   fEntries.Put(RecordFieldEntry{type, isLong && !value.empty(), be16(int16_t(fData.Size()))});
   ++fCount;
@@ -233,6 +273,7 @@ void RecordWriter::AddSubtable(std::string streams) {
 }
 
 std::string RecordWriter::Finish() const {
+  if (fData.Size() > INT16_MAX) return {};
   ByteWriter stream;
   stream.Put(RecordHead{be16(1), be16(int16_t(fData.Size())), be16(int16_t(fCount)),
                         fLongValues.Size() > 0, fHasSubtables});
@@ -269,27 +310,34 @@ std::string ValueBytes(FieldType type, const Value& value) {
   return std::string(bytes.View());
 }
 
-std::string ChangeRecord(const TableDefinition& table, const std::string& stream,
-                         const std::map<int16_t, Value>& changes) {
+Result ChangeRecord(const TableDefinition& table, const std::map<int16_t, Value>& changes,
+                    std::string& stream) {
   const LoadedRecord before(stream);
   RecordWriter record;
   for (size_t i = 0; i < table.fields.size(); ++i) {
     const FieldDefinition& field = table.fields[i];
-    const RecordView::Field old =
-        i < before.view.fields.size() ? before.view.fields[i] : RecordView::Field();
-    if (field.type == kSubtableField) {
-      record.AddSubtable(old.type == kSubtableField ? std::string(old.value) : std::string());
-      continue;
-    }
     const auto change = changes.find(int16_t(i + 1));
-    const Value value = change == changes.end() ? ReadValue(old.type, old.value) : change->second;
-    std::string bytes = ValueBytes(field.type, ConvertValue(value, field.type));
-    if (field.type == kAlphaField)
-      bytes.resize(std::min(
-          {bytes.size(), size_t(std::max<int>(field.alphaLength, 0)), size_t(kMaxAlphaLength)}));
-    record.Add(field.type, bytes);
+    const bool isStored = i < before.view.fields.size();
+    if (field.type == kSubtableField) {
+      const bool hasRecords = isStored && before.view.fields[i].type == kSubtableField;
+      record.AddSubtable(
+          std::string(hasRecords ? before.view.fields[i].value : std::string_view()));
+    } else if (change == changes.end() && isStored &&
+               before.view.fields[i].type != kSubtableField) {
+      record.Add(before.view.fields[i].type, before.view.fields[i].value);
+    } else {
+      const Value given = change == changes.end() ? Value() : change->second;
+      const Value value = ConvertValue(given, field.type);
+      if (!FitsField(value, field.type)) return kUnfitValue;
+      std::string bytes = ValueBytes(field.type, value);
+      if (field.type == kAlphaField)
+        bytes.resize(std::min(
+            {bytes.size(), size_t(std::max<int>(field.alphaLength, 0)), size_t(kMaxAlphaLength)}));
+      record.Add(field.type, bytes);
+    }
   }
-  return record.Finish();
+  stream = record.Finish();
+  return stream.empty() ? kTooLarge : kDone;
 }
 
 }  // namespace zv::server

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/base/bytes.h"
+#include "server/result.h"
 #include "server/schema.h"
 
 namespace zv::server {
@@ -74,7 +75,7 @@ Date DateOf(const Value& value);  // zeros when it is none
 
 // The value that a field's bytes hold, of the kind that the type has.
 Value ReadValue(uint8_t type, std::string_view bytes, std::endian order = std::endian::big);
-// What it becomes in a field that has another type now.
+// What it becomes in a field of another type.
 Value ConvertValue(const Value& value, FieldType type);
 
 // All values at the end of a path: several when it leads through subtables.
@@ -84,9 +85,9 @@ std::vector<Value> ReadValues(const RecordView& record, const Schema& schema, in
 // Writes a record of fields in order; subtables and long values included.
 class RecordWriter {
  public:
-  void Add(FieldType type, std::string_view value);  // as in RecordView::Field
-  void AddSubtable(std::string streams);             // records one after the other
-  std::string Finish() const;
+  void Add(uint8_t type, std::string_view value);  // as in RecordView::Field
+  void AddSubtable(std::string streams);           // records one after the other
+  std::string Finish() const;                      // empty: it is too large
 
  private:
   ByteWriter fEntries, fData, fSubrecords, fLongValues;
@@ -101,9 +102,10 @@ std::string InOrder(std::string stream, std::endian order);
 // A value in the form that its type has in a record.
 std::string ValueBytes(FieldType type, const Value& value);
 
-// The record in the table's present form, with some fields changed. An empty stream gives a new
-// one.
-std::string ChangeRecord(const TableDefinition& table, const std::string& stream,
-                         const std::map<int16_t, Value>& changes);
+// Changes some fields; the others stay as they are stored, of whatever type they are now. An empty
+// stream becomes a new record. Texts are cut as the client cuts them; a number that doesn't fit
+// into its field is kUnfitValue, and a record that nobody could read again kTooLarge.
+Result ChangeRecord(const TableDefinition& table, const std::map<int16_t, Value>& changes,
+                    std::string& stream);
 
 }  // namespace zv::server

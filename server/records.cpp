@@ -85,6 +85,33 @@ std::vector<int32_t> Records::All(int table) {
   return records;
 }
 
+std::vector<int32_t> Records::Holders(int table, const Indexes::UniqueValue& value) {
+  std::vector<int32_t> holders = fIndexes.Holders(value);
+  if (value.key.size() >= Indexes::kLongestKey)
+    std::erase_if(holders, [&](int32_t holder) {
+      const auto values = fIndexes.UniqueValues(table, Load(table, holder));
+      return std::find(values.begin(), values.end(), value) == values.end();
+    });
+  return holders;
+}
+
+bool Records::IsDuplicate(int table, int32_t record, std::string_view stream) {
+  const auto values = fIndexes.UniqueValues(table, stream);
+  return std::any_of(values.begin(), values.end(), [&](const Indexes::UniqueValue& value) {
+    const std::vector<int32_t> holders = Holders(table, value);
+    return std::any_of(holders.begin(), holders.end(),
+                       [&](int32_t other) { return other != record; });
+  });
+}
+
+int32_t Records::NextSequence(int table) {
+  Table(table);
+  int32_t& sequence = fSequences[table];
+  do ++sequence;
+  while (fIndexes.IsNumberTaken(table, sequence));
+  return sequence;
+}
+
 void Records::ReturnSequence(int table, int32_t sequence) {
   if (fSequences[table] == sequence) --fSequences[table];
 }

@@ -33,9 +33,15 @@ class Records {
   int32_t Slots(int table) { return int32_t(Table(table).isLive.size()); }
   std::vector<int32_t> All(int table);
 
-  // Counts the records ever made. What was given out is on disk with the next record that is made.
+  // The records that have a value in a unique field.
+  std::vector<int32_t> Holders(int table, const Indexes::UniqueValue& value);
+  // Another record has one of the stream's.
+  bool IsDuplicate(int table, int32_t record, std::string_view stream);
+
+  // Counts the records ever made, and steps over numbers that a unique field has already. What was
+  // given out is on disk with the next record that is made.
   int32_t Sequence(int table) { return Table(table), fSequences[table]; }
-  int32_t NextSequence(int table) { return Table(table), ++fSequences[table]; }
+  int32_t NextSequence(int table);
   void ReturnSequence(int table, int32_t sequence);  // if nobody got a later one
 
   Indexes& GetIndexes() { return fIndexes; }

@@ -36,7 +36,7 @@ Result Join(Call& call) {
   RecordSet found;
   const bool isDone = WorkBeforeClient(call, int32_t(given.size()), [&](Progress& progress) {
     SessionRecords records(call.session);
-    found = RelatedRecords(records, first, given, second, progress);
+    found = RelatedRecords(records, first, given, second, Direction::kToOne, progress);
   });
   if (!isDone) return kDone;
   TableWork& work = call.session.work.tables[second];

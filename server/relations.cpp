@@ -88,16 +88,20 @@ RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath&
 }
 
 RecordSet RelatedRecords(SessionRecords& records, int from, const std::vector<int32_t>& given,
-                         int to, Progress& progress) {
+                         int to, Direction first, Progress& progress) {
   RecordSet set = MakeSet(given);
-  const std::vector<Relation> towardsOne = FindWay(records.GetSchema(), from, to);
-  for (const Relation& step : towardsOne)
-    set = RecordsWithValues(records, step.relatedTable, step.relatedField,
-                            ValuesOf(records, step.table, step.field, set, progress), progress);
-  if (!towardsOne.empty()) return set;
-
-  std::vector<Relation> towardsMany = FindWay(records.GetSchema(), to, from);
-  if (towardsMany.empty()) return from == to ? set : RecordSet();
+  if (from == to) return set;
+  const Schema& schema = records.GetSchema();
+  std::vector<Relation> towardsOne = FindWay(schema, from, to),
+                        towardsMany = FindWay(schema, to, from);
+  if (first == Direction::kToMany && !towardsMany.empty()) towardsOne.clear();
+  if (!towardsOne.empty()) {
+    for (const Relation& step : towardsOne)
+      set = RecordsWithValues(records, step.relatedTable, step.relatedField,
+                              ValuesOf(records, step.table, step.field, set, progress), progress);
+    return set;
+  }
+  if (towardsMany.empty()) return {};
   std::reverse(towardsMany.begin(), towardsMany.end());
   for (const Relation& step : towardsMany)
     set = RecordsWithValues(records, step.table, step.field,
@@ -122,17 +126,48 @@ FieldSource::FieldSource(SessionRecords& records, Progress& progress, int mainTa
       fMainTable(mainTable),
       fTable(table == 0 ? mainTable : table),
       fField(field) {
-  if (fTable != fMainTable) fWay = FindWay(records.GetSchema(), fMainTable, fTable);
+  if (fTable != fMainTable)
+    for (const Relation& relation : FindWay(records.GetSchema(), fMainTable, fTable))
+      fWay.push_back(MakeStep(relation));
   const FieldDefinition* definition = records.GetSchema().Field(fTable, field);
   if (definition && (fTable == fMainTable || !fWay.empty())) fDefinition = *definition;
 }
 
+FieldSource::Step FieldSource::MakeStep(const Relation& relation) {
+  Step step{relation, {}};
+  const int table = relation.relatedTable;
+  const Indexes::Index* index = fRecords.GetIndexes().Find(table, relation.relatedField);
+  if (index && index->isComplete) return step;
+  step.records.emplace();
+  for (const int32_t number : fRecords.All(table)) {
+    const LoadedRecord record(fRecords.Load(table, number));
+    for (const Value& value :
+         ReadValues(record.view, fRecords.GetSchema(), table, relation.relatedField))
+      if (record.isThere) step.records->emplace(value.Key(), number);
+    if (!fProgress.Advance()) break;
+  }
+  return step;
+}
+
+int32_t FieldSource::Follow(const Step& step, const RecordView& record) {
+  const Relation& relation = step.relation;
+  if (!step.records) return RelatedRecord(fRecords, relation, record, fProgress);
+  const Schema& schema = fRecords.GetSchema();
+  const FieldDefinition* related = schema.Field(relation.relatedTable, relation.relatedField);
+  if (!related) return -1;
+  for (const Value& value : ReadValues(record, schema, relation.table, relation.field)) {
+    const auto found = step.records->find(ConvertValue(value, related->type).Key());
+    if (found != step.records->end()) return found->second;
+  }
+  return -1;
+}
+
 int32_t FieldSource::RecordFor(int32_t mainRecord) {
   int32_t number = mainRecord;
-  for (const Relation& step : fWay) {
-    const LoadedRecord record(fRecords.Load(step.table, number));
+  for (const Step& step : fWay) {
+    const LoadedRecord record(fRecords.Load(step.relation.table, number));
     if (!record.isThere) return -1;
-    number = RelatedRecord(fRecords, step, record.view, fProgress);
+    number = Follow(step, record.view);
   }
   return number;
 }

@@ -3,6 +3,7 @@
 // Fields that point to fields of other tables, and the records that belong together by them.
 
 #include <optional>
+#include <unordered_map>
 
 #include "server/progress.h"
 #include "server/session_records.h"
@@ -29,8 +30,10 @@ RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath&
                             const std::vector<Value>& values, Progress& progress);
 
 // The records of `to` that belong to those of `from`, whichever table points to the other one.
+// Where both do, `first` decides.
+enum class Direction { kToOne, kToMany };
 RecordSet RelatedRecords(SessionRecords& records, int from, const std::vector<int32_t>& given,
-                         int to, Progress& progress);
+                         int to, Direction first, Progress& progress);
 
 // The one record that a record points to; -1: none.
 int32_t RelatedRecord(SessionRecords& records, const Relation& relation, const RecordView& record,
@@ -56,7 +59,15 @@ class FieldSource {
   const int fMainTable, fTable;
   const FieldPath fField;
   std::optional<FieldDefinition> fDefinition;  // a copy: the structure may change meanwhile
-  std::vector<Relation> fWay;
+  struct Step {
+    Relation relation;
+    // The related records by the keys of their values, where no index knows them.
+    std::optional<std::unordered_map<std::string, int32_t>> records;
+  };
+  Step MakeStep(const Relation& relation);
+  int32_t Follow(const Step& step, const RecordView& record);
+
+  std::vector<Step> fWay;
 };
 
 }  // namespace zv::server

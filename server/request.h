@@ -6,16 +6,13 @@
 #include <span>
 
 #include "net/protocol/requests.h"
-#include "net/protocol/result_codes.h"
 #include "platform/base/bytes.h"
+#include "server/result.h"
 
 namespace zv::server {
 
 class Server;
 class Session;
-
-using Result = ServerResult::Code;
-using enum ServerResult::Code;
 
 struct Call {
   Server& server;

@@ -10,9 +10,10 @@ using RequestTable = std::array<const Request*, req_FinDeListeDesRequetes>;
 RequestTable MakeTable() {
   RequestTable table{};
   for (const std::span<const Request> group :
-       {InformationRequests(), ResourceRequests(), UserRequests(), RecordRequests(),
-        SelectionRequests(), QueryRequests(), SetRequests(), TransactionRequests(), ArrayRequests(),
-        RelationRequests(), IndexRequests(), ClientRequests()})
+       {InformationRequests(), LoginRequests(), ResourceRequests(), UserRequests(),
+        RecordRequests(), SelectionRequests(), QueryRequests(), SetRequests(),
+        TransactionRequests(), ArrayRequests(), RelationRequests(), IndexRequests(),
+        ClientRequests()})
     for (const Request& request : group) table[size_t(request.code)] = &request;
   return table;
 }

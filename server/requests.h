@@ -8,6 +8,7 @@ namespace zv::server {
 
 std::span<const Request> InformationRequests();
 std::span<const Request> ResourceRequests();
+std::span<const Request> LoginRequests();
 std::span<const Request> UserRequests();
 std::span<const Request> RecordRequests();
 std::span<const Request> SelectionRequests();

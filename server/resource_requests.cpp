@@ -5,6 +5,7 @@
 #include "net/protocol/resource_order.h"
 #include "platform/base/clock.h"
 #include "server/index_building.h"
+#include "server/logins.h"
 #include "server/requests.h"
 #include "server/server.h"
 #include "server/text_settings.h"
@@ -104,6 +105,8 @@ Result SendMap(Call& call) {
 Result Accept(Call&) { return kDone; }
 
 Result SendResource(Call& call, const Key& key) {
+  const bool isStranger = !MayAsk(call.session, req_getreslock);
+  if (isStranger && !MayReadBeforeLogin(key.type, key.id)) return kNotAllowed;
   const auto resource = Find(call.server, key);
   if (!resource) return kNoSuchResource;
   call.reply.Bytes(ForClient(call, key.type, resource->data));
@@ -178,17 +181,18 @@ void AfterChange(Call& call, const Key& key) {
   if (isTextSetting || DefinesTables(key)) MatchIndexes(call.server, &call.session);
 }
 
-Result PutResource(Call& call) {
+Result PutResource(Call& call, bool isAdded) {
   const Key key = ReadKey(call);
   const std::string data = FromClient(call, key.type);
   Server& server = call.server;
   if (IsUsers(key)) {
+    if (!MayChangeUsers(call.session)) return kNotAllowed;
     const bool isSound = server.users.SetBlock(Users::Side(key.id), server.users.Scramble(data));
     return isSound ? kDone : kMalformed;
   }
   const bool isNew = !server.resources.Has(key.file, key.type, key.id);
   // A client that hears of a new resource may echo it without its data.
-  if (!isNew && data.empty()) return kDone;
+  if (isAdded && !isNew && data.empty()) return kDone;
   if (DefinesTables(key) && !FitsStructure(server, key, data)) return kMalformed;
 
   Change change(server.store);
@@ -198,6 +202,9 @@ Result PutResource(Call& call) {
   AfterChange(call, key);
   return kDone;
 }
+
+Result AddResource(Call& call) { return PutResource(call, true); }
+Result WriteResource(Call& call) { return PutResource(call, false); }
 
 Result RemoveResource(Call& call) {
   const Key key = ReadKey(call);
@@ -290,14 +297,14 @@ Result AddTable(Call& call) {
 
 constexpr int32_t kKeySize = 10;
 constexpr Request kRequests[] = {
-    {req_getres, kKeySize, GetResource},    {req_addres, kKeySize, PutResource},
-    {req_writeres, kKeySize, PutResource},  {req_rmveres, kKeySize, RemoveResource},
-    {req_getindres, kKeySize, GetByIndex},  {req_getresmap, 4, SendMap},
-    {req_uniqid, kKeySize, FindFreeID},     {req_getresfilenum, 0, Accept},
-    {req_getreslock, kKeySize, GetForEdit}, {req_unloadres, kKeySize, EndEdit},
-    {req_wholockedres, kKeySize, WhoEdits}, {req_AddFile, sizeof(TableRecord), AddTable},
-    {req_xgetresid, 38, FindByName},        {req_xsetresname, 38, SetName},
-    {req_ListPseudoResFiles, 0, ListFiles}, {req_getallindres, 12, GetSeveral},
+    {req_getres, kKeySize, GetResource},     {req_addres, kKeySize, AddResource},
+    {req_writeres, kKeySize, WriteResource}, {req_rmveres, kKeySize, RemoveResource},
+    {req_getindres, kKeySize, GetByIndex},   {req_getresmap, 4, SendMap},
+    {req_uniqid, kKeySize, FindFreeID},      {req_getresfilenum, 0, Accept},
+    {req_getreslock, kKeySize, GetForEdit},  {req_unloadres, kKeySize, EndEdit},
+    {req_wholockedres, kKeySize, WhoEdits},  {req_AddFile, sizeof(TableRecord), AddTable},
+    {req_xgetresid, 38, FindByName},         {req_xsetresname, 38, SetName},
+    {req_ListPseudoResFiles, 0, ListFiles},  {req_getallindres, 12, GetSeveral},
 };
 
 }  // namespace

@@ -110,11 +110,14 @@ bool Schema::Read(const ResourceReader& read) {
   if (count < 0 || count > kMaxTables || !entries.Expect(count, sizeof(zv::TableEntry)))
     return false;
   for (int table = 1; table <= count; ++table) {
-    const int16_t definition = entries.Get<zv::TableEntry>().definition;
+    const auto entry = entries.Get<zv::TableEntry>();
+    const int16_t definition = entry.definition;
     auto fields = ReadTable(read(kTableType, definition));
     if (!fields || !ReadSubtables(*fields, 1, read)) return false;
     fTables.push_back(
-        {std::string(nameReader.PStringSlot(kNameWidth)), definition, std::move(*fields)});
+        {std::string(nameReader.PStringSlot(kNameWidth)), definition, {}, std::move(*fields)});
+    std::copy(std::begin(entry.accessGroups), std::end(entry.accessGroups),
+              fTables.back().accessGroups.begin());
   }
   return true;
 }

@@ -48,6 +48,7 @@ using FieldPath = std::vector<int16_t>;
 struct SchemaTable {
   std::string name;
   int16_t definition = 0;
+  std::array<int16_t, 4> accessGroups{};  // by RecordAccess; 0: everybody
   TableDefinition fields;
 };
 

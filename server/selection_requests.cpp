@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/logins.h"
 #include "server/relations.h"
 #include "server/requests.h"
 
@@ -133,13 +134,14 @@ Result CountSelection(Call& call) {
 
 // What others hold stays selected, and goes into a set that tells of it.
 Result DeleteAndKeepHeld(Call& call, int table, const std::vector<int32_t>& given) {
+  if (!MayAccess(call.session, table, RecordAccess::kDelete)) return kNotAllowed;
   SessionRecords records(call.session);
   const std::vector<int32_t> held = records.Delete(table, given);
   TableWork& work = call.session.work.tables[table];
   std::vector<int32_t> left = records.Living(table, work.selection);
   if (left.size() != work.selection.size()) work.Select(std::move(left));
   if (held.empty()) return kDone;
-  call.session.work.named.sets.Put({"LockedSet", int16_t(table), -1, MakeSet(held)});
+  call.session.work.named.sets.Put({"LockedSet", int16_t(table), -1, MakeSet(held), {}});
   return kRecordInUse;
 }
 

@@ -23,14 +23,24 @@ namespace zv::server {
 namespace {
 
 constexpr size_t kMostClients = 200;
+constexpr int kMostStrangers = 20;  // of one address
 constexpr size_t kMostSessions = 2000;
 constexpr int32_t kShutDownSeconds = 10;
 constexpr auto kFirstClientWait = std::chrono::minutes(2);
 constexpr auto kNextClientWait = std::chrono::seconds(3);
 
-void SetOption(int socket, int level, int option) {
-  const int on = 1;
-  setsockopt(socket, level, option, &on, sizeof on);
+void SetOption(int socket, int level, int option, int value = 1) {
+  setsockopt(socket, level, option, &value, sizeof value);
+}
+
+// A client that has vanished is known after a minute, and lets go of its records.
+void LookForVanished(int connection) {
+  constexpr int kIdleSeconds = 30, kInterval = 10, kProbes = 3, kMilliseconds = 60'000;
+  SetOption(connection, SOL_SOCKET, SO_KEEPALIVE);
+  SetOption(connection, IPPROTO_TCP, TCP_KEEPIDLE, kIdleSeconds);
+  SetOption(connection, IPPROTO_TCP, TCP_KEEPINTVL, kInterval);
+  SetOption(connection, IPPROTO_TCP, TCP_KEEPCNT, kProbes);
+  SetOption(connection, IPPROTO_TCP, TCP_USER_TIMEOUT, kMilliseconds);
 }
 
 }  // namespace
@@ -38,14 +48,19 @@ void SetOption(int socket, int level, int option) {
 Server::Server(Options given)
     : options(std::move(given)),
       store(options.database, Store::kOpen),
+      health(store, loop, options.database, options.keepsCopies),
       resources(store),
       records(store, schema),
       users(store, options.scramblingKey),
       fDatabaseName(store.Meta("name", "Database")) {
   if (options.isLittleEndian) ReadByteOrders();
   if (!ReadSchema()) throw StorageError(options.database + ": the structure is damaged");
-  ReadTextSettings();
-  MatchIndexes(*this, nullptr);
+  if (IsReadOnly()) {
+    server::ReadTextSettings(resources);
+  } else {
+    ReadTextSettings();
+    MatchIndexes(*this, nullptr);
+  }
 }
 
 Server::~Server() {
@@ -120,16 +135,20 @@ void Server::Accept() {
       accept4(fListener, reinterpret_cast<sockaddr*>(&peer), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
   if (connection < 0) return;
   SetOption(connection, IPPROTO_TCP, TCP_NODELAY);
-  SetOption(connection, SOL_SOCKET, SO_KEEPALIVE);
-  if (fClients.size() >= kMostClients) {
+  LookForVanished(connection);
+  const uint32_t address = ntohl(peer.sin_addr.s_addr);
+  const auto strangers =
+      std::count_if(fClients.begin(), fClients.end(), [address](const auto& entry) {
+        return entry.second->Address() == address && !entry.second->IsTrusted();
+      });
+  if (fClients.size() >= kMostClients || strangers >= kMostStrangers) {
     constexpr char kRefusal[8] = {};
     [[maybe_unused]] const ssize_t sent = send(connection, kRefusal, sizeof kRefusal, MSG_NOSIGNAL);
     close(connection);
     return;
   }
   const int id = ++fLastClient;
-  fClients.emplace(id,
-                   std::make_unique<Client>(*this, id, connection, ntohl(peer.sin_addr.s_addr)));
+  fClients.emplace(id, std::make_unique<Client>(*this, id, connection, address));
 }
 
 void Server::WatchSignals() {
@@ -183,6 +202,7 @@ std::unique_ptr<Session> Server::NewSession(Client& client, uint16_t channel) {
 void Server::SessionEnded(Session& session) {
   const int16_t process = session.Process();
   fSessions.erase(process);
+  session.GetClient().sharedWork.ForgetNewRecordsOf(process);
   locks.ReleaseAll(process);
   semaphores.ReleaseAll(process);
   std::erase_if(helpers, [&](const Helper& helper) { return helper.process == process; });

@@ -8,6 +8,7 @@
 
 #include "server/client.h"
 #include "server/discovery.h"
+#include "server/health.h"
 #include "server/locks.h"
 #include "server/loop.h"
 #include "server/options.h"
@@ -25,6 +26,21 @@ struct Helper {
   std::string name;
   int16_t process;
   std::deque<std::string> calls;  // as they will be sent to it
+};
+
+// By address, so that guessing takes long.
+class WrongPasswords {
+ public:
+  std::chrono::milliseconds WaitOf(uint32_t address) const;
+  void Note(uint32_t address);
+  void Forget(uint32_t address) { fGuessers.erase(address); }
+
+ private:
+  struct Guesser {
+    int count = 0;
+    Loop::Time last;
+  };
+  std::map<uint32_t, Guesser> fGuessers;
 };
 
 class Server {
@@ -55,6 +71,8 @@ class Server {
   Load MeasureLoad();
 
   bool IsShuttingDown() const { return fIsShuttingDown; }
+  // The file is damaged: what is in it can still be read.
+  bool IsReadOnly() const { return health.IsDamaged(); }
 
   // False when the structure's resources contradict each other.
   bool ReadSchema();
@@ -69,6 +87,7 @@ class Server {
   const Options options;
   Loop loop;
   Store store;
+  HealthCheck health;
   Schema schema;
   DatabaseResources resources;
   EditLocks editLocks;
@@ -76,6 +95,7 @@ class Server {
   Locks locks;
   Semaphores semaphores;
   Users users;
+  WrongPasswords wrongPasswords;
   std::vector<Helper> helpers;
 
  private:

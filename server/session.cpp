@@ -3,22 +3,18 @@
 #include <cstdio>
 #include <random>
 
+#include "server/logins.h"
 #include "server/server.h"
 #include "server/store.h"
 
 namespace zv::server {
 namespace {
 
-constexpr size_t kMostQueuedMessages = 1000;
+constexpr size_t kMostQueuedMessages = 1000, kMostOfStrangers = 16;
 constexpr size_t kHeaderSize = 6;
 constexpr size_t kWordSize = 2;
 constexpr auto kTimeSlice = std::chrono::milliseconds(5);
 constexpr std::string_view kSharedNamesBegin = "<>";
-
-// What may be asked before the client has said who it is.
-bool IsServedToStrangers(int16_t code) {
-  return code == req_closeconnect || code == req_hello || code == req_sendid2;
-}
 
 // In another way each time, and the same in each run.
 ByteWriter Damaged(const ByteWriter& reply, std::endian order) {
@@ -53,7 +49,7 @@ bool Session::Deliver(std::string message) {
   if (fWaitsForMessage)
     Continue();
   else
-    return fInbox.size() <= kMostQueuedMessages;
+    return fInbox.size() <= (fClient.IsTrusted() ? kMostQueuedMessages : kMostOfStrangers);
   return true;
 }
 
@@ -164,10 +160,17 @@ void Session::ServeRequest() {
 
 Result Session::Handle(int16_t code, Call& call) {
   const Request* request = FindRequest(code);
-  if (!request || (!fIsIdentified && !IsServedToStrangers(code))) return kNotServed;
+  if (!request) return kNotServed;
+  if (!MayAsk(*this, request->code)) return fIsIdentified ? kNotAllowed : kNotServed;
+  if (fServer.IsReadOnly() && RowOfRequest(code).effect >= RequestEffect::kRecords)
+    return kReadOnlyDatabase;
   if (call.body.Left() < size_t(request->shortestBody)) return kMalformed;
   try {
     return request->handle(call);
+  } catch (const std::bad_alloc&) {
+    std::fprintf(stderr, "%s: too little memory\n", RequestName(code));
+    fServer.Recover();
+    return kTooLarge;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s: %s\n", RequestName(code), error.what());
   }
@@ -214,10 +217,13 @@ void Session::Mask(char* bytes, size_t size) const {
 
 void Session::Trace(int16_t code, size_t sent, Result result, size_t received,
                     Loop::Time start) const {
+  std::string_view name = RequestName(code);
+  if (constexpr std::string_view kPrefix = "req_"; name.starts_with(kPrefix))
+    name.remove_prefix(kPrefix.size());
   const auto time = std::chrono::duration_cast<std::chrono::microseconds>(
       std::chrono::steady_clock::now() - start);
-  std::fprintf(stderr, "%d %s(%d) %zu -> %d %zu, %d locks, %d us\n", fProcess, RequestName(code),
-               code, sent, result, received, fServer.locks.CountHeldBy(fProcess),
+  std::fprintf(stderr, "%d %.*s(%d) %zu -> %d %zu, %d locks, %d us\n", fProcess, int(name.size()),
+               name.data(), code, sent, result, received, fServer.locks.CountHeldBy(fProcess),
                int(time.count()));
 }
 

@@ -26,7 +26,7 @@ class Session {
   // Ends a Pause; from any session.
   void Wake();
 
-  Server& GetServer() { return fServer; }
+  Server& GetServer() const { return fServer; }
   Client& GetClient() { return fClient; }
   int16_t Process() const { return fProcess; }
   // The client has said who it is.
@@ -51,7 +51,7 @@ class Session {
   std::string loginName, userName, processName;
   int16_t user = 0;
   bool hasLoggedIn = false;
-  bool hasProvenPassword = false;
+  bool isAdmitted = false;  // works for a user who has given his password
   Work work;
   // Sets and selections whose names say so belong to all sessions of the client.
   NamedWork& NamedWorkFor(std::string_view name);

@@ -61,20 +61,41 @@ std::vector<int32_t> SessionRecords::Changed(int table) {
   return records;
 }
 
-// Records that the transaction has changed are compared again when it ends.
+// Records that the transaction has changed count as it has them. What others change meanwhile is
+// compared again when it ends.
 bool SessionRecords::IsDuplicate(int table, int32_t record, std::string_view stream) {
-  const auto others = fServer.records.GetIndexes().Duplicates(table, record, stream);
-  return std::any_of(others.begin(), others.end(), [&](int32_t other) {
-    return !fTransaction.changed.count({table, other});
+  const auto values = GetIndexes().UniqueValues(table, stream);
+  return std::any_of(values.begin(), values.end(), [&](const Indexes::UniqueValue& value) {
+    const auto& pending = fTransaction.uniqueValues;
+    for (auto own = pending.lower_bound({value, 0}); own != pending.end() && own->first == value;
+         ++own)
+      if (own->second != record) return true;
+    const std::vector<int32_t> holders = fServer.records.Holders(table, value);
+    return std::any_of(holders.begin(), holders.end(), [&](int32_t other) {
+      return other != record && !fTransaction.changed.count({table, other});
+    });
   });
 }
 
-Result SessionRecords::Save(int table, int32_t& record, std::string stream) {
-  const int16_t process = fSession.Process();
+Result SessionRecords::MayWrite(int table, int32_t record) {
+  if (record < 0) return kDone;
+  if (!Exists(table, record)) return kNoSuchRecord;
+  return fServer.locks.IsHeldByOther(fSession.Process(), table, record) ? kNotLocked : kDone;
+}
+
+void SessionRecords::Keep(int table, int32_t record, std::string stream) {
+  std::string* created = IsNewRecord(record) ? NewRecord(table, record) : nullptr;
+  std::string& kept = created ? *created : fTransaction.changed[{table, record}];
+  for (auto& value : GetIndexes().UniqueValues(table, kept))
+    fTransaction.uniqueValues.erase({std::move(value), record});
+  kept = std::move(stream);
+  for (auto& value : GetIndexes().UniqueValues(table, kept))
+    fTransaction.uniqueValues.insert({std::move(value), record});
+  if (!created) fServer.locks.Keep(fSession.Process(), table, record);
+}
+
+void SessionRecords::Write(int table, int32_t& record, std::string stream) {
   const bool isNew = record < 0;
-  if (!isNew && !Exists(table, record)) return kNoSuchRecord;
-  if (fServer.locks.IsHeldByOther(process, table, record)) return kNotLocked;
-  if (IsDuplicate(table, record, stream)) return kDuplicateValue;
   if (isNew) {
     ReserveSequence(table);
     fSession.work.tables[table].reservedSequence = 0;  // used up
@@ -83,22 +104,41 @@ Result SessionRecords::Save(int table, int32_t& record, std::string stream) {
     if (isNew) {
       auto& created = fTransaction.created[table];
       record = kFirstTransactionRecord + int32_t(created.size());
-      created.push_back(std::move(stream));
-    } else if (IsNewRecord(record)) {
-      *NewRecord(table, record) = std::move(stream);
-    } else {
-      fServer.locks.Keep(process, table, record);
-      fTransaction.changed[{table, record}] = std::move(stream);
+      created.emplace_back();
     }
-    return kDone;
-  }
-  Change change(fServer.store);
-  if (isNew)
+    Keep(table, record, std::move(stream));
+  } else if (isNew) {
     record = fServer.records.Create(table, stream);
-  else
+  } else {
     fServer.records.Replace(table, record, stream);
+  }
+}
+
+Result SessionRecords::Save(int table, int32_t& record, std::string stream) {
+  if (const Result result = MayWrite(table, record); result != kDone) return result;
+  if (IsDuplicate(table, record, stream)) return kDuplicateValue;
+  Change change(fServer.store);
+  Write(table, record, std::move(stream));
   change.Commit();
   return kDone;
+}
+
+Result SessionRecords::Save(int table, std::vector<Written>& records) {
+  for (const Written& one : records)
+    if (const Result result = MayWrite(table, one.record); result != kDone) return result;
+  const Transaction before = fTransaction;
+  Change change(fServer.store);
+  for (Written& one : records) Write(table, one.record, one.stream);
+  const bool isSound = std::none_of(records.begin(), records.end(), [&](const Written& one) {
+    return IsDuplicate(table, one.record, one.stream);
+  });
+  if (isSound) {
+    change.Commit();
+    return kDone;
+  }
+  fTransaction = before;
+  fServer.Recover();
+  return kDuplicateValue;
 }
 
 std::vector<int32_t> SessionRecords::Delete(int table, const std::vector<int32_t>& given) {
@@ -109,11 +149,8 @@ std::vector<int32_t> SessionRecords::Delete(int table, const std::vector<int32_t
     if (!Exists(table, record)) continue;
     if (fServer.locks.IsHeldByOther(process, table, record)) {
       held.push_back(record);
-    } else if (IsNewRecord(record)) {
-      NewRecord(table, record)->clear();
     } else if (fTransaction.isOpen) {
-      fServer.locks.Keep(process, table, record);
-      fTransaction.changed[{table, record}].clear();
+      Keep(table, record, {});
     } else {
       fServer.records.Delete(table, record);
     }
@@ -124,7 +161,9 @@ std::vector<int32_t> SessionRecords::Delete(int table, const std::vector<int32_t
 
 int32_t SessionRecords::ReserveSequence(int table) {
   int32_t& reserved = fSession.work.tables[table].reservedSequence;
-  if (reserved == 0) reserved = fServer.records.NextSequence(table);
+  // Somebody may have typed the number meanwhile.
+  if (reserved == 0 || GetIndexes().IsNumberTaken(table, reserved))
+    reserved = fServer.records.NextSequence(table);
   return reserved;
 }
 
@@ -154,8 +193,7 @@ Result SessionRecords::ApplyChanges(std::map<std::pair<int, int32_t>, int32_t>& 
     }
   }
   for (const auto& [table, record] : written) {
-    const std::string stream = fServer.records.Load(table, record);
-    if (!fServer.records.GetIndexes().Duplicates(table, record, stream).empty())
+    if (fServer.records.IsDuplicate(table, record, fServer.records.Load(table, record)))
       return kDuplicateValue;
   }
   return kDone;

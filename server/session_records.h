@@ -25,7 +25,13 @@ class SessionRecords {
   std::vector<int32_t> Changed(int table);
 
   // A negative record is made, and gets its number.
+  struct Written {
+    int32_t record;
+    std::string stream;
+  };
   Result Save(int table, int32_t& record, std::string stream);
+  // All or nothing. Unique values may go from one of them to another.
+  Result Save(int table, std::vector<Written>& records);
   // All at once. Those that others hold stay, and are answered; unknown ones are passed over.
   std::vector<int32_t> Delete(int table, const std::vector<int32_t>& given);
 
@@ -41,6 +47,10 @@ class SessionRecords {
 
  private:
   std::string* NewRecord(int table, int32_t record);
+  Result MayWrite(int table, int32_t record);
+  void Write(int table, int32_t& record, std::string stream);
+  // In the transaction. No stream: it is deleted.
+  void Keep(int table, int32_t record, std::string stream);
   bool IsDuplicate(int table, int32_t record, std::string_view stream);
   Result ApplyChanges(std::map<std::pair<int, int32_t>, int32_t>& numbers);
 

@@ -29,18 +29,25 @@ NamedItems<NamedSet>& SetsFor(Call& call, std::string_view name) {
 
 NamedSet* FindSet(Call& call, std::string_view name) { return SetsFor(call, name).Find(name); }
 
+void PutSet(Call& call, const std::string& name, int table, int32_t current,
+            const RecordSet& records) {
+  NamedSet set{name, int16_t(table), current, {}, {}};
+  set.Fill(call.session.Process(), records);
+  SetsFor(call, name).Put(std::move(set));
+}
+
 Result IsInNamedSet(Call& call) {
   const int32_t record = call.body.S32();
   const NamedSet* set = FindSet(call, ReadName(call).text);
   if (!set) return kNoSuchSet;
-  call.reply.U16(Contains(set->records, record));
+  call.reply.U16(Contains(set->SeenBy(call.session.Process()), record));
   return kDone;
 }
 
 Result CountSet(Call& call) {
   const NamedSet* set = FindSet(call, ReadName(call).text);
   if (!set) return kNoSuchSet;
-  call.reply.U32(uint32_t(set->records.size()));
+  call.reply.U32(uint32_t(set->SeenBy(call.session.Process()).size()));
   return kDone;
 }
 
@@ -66,9 +73,8 @@ Result CreateSet(Call& call) {
   if (!call.server.schema.HasTable(block.table)) return kOutOfRange;
   const std::vector<int32_t>& selection = call.session.work.tables[block.table].selection;
   const bool isInside = block.number >= 0 && size_t(block.number) < selection.size();
-  SetsFor(call, block.name)
-      .Put({block.name, int16_t(block.table), isInside ? selection[size_t(block.number)] : -1,
-            MakeSet(selection)});
+  PutSet(call, block.name, block.table, isInside ? selection[size_t(block.number)] : -1,
+         MakeSet(selection));
   return kDone;
 }
 
@@ -85,10 +91,12 @@ Result ChangeSet(Call& call) {
   if (!set) return kNoSuchSet;
   if (set->table != block.table) return kDifferentTables;
   if (block.number < 0) return kDone;
+  RecordSet& records =
+      IsNewRecord(block.number) ? set->created[call.session.Process()] : set->records;
   if (block.action != 0)
-    Insert(set->records, block.number);
+    Insert(records, block.number);
   else
-    Erase(set->records, block.number);
+    Erase(records, block.number);
   return kDone;
 }
 
@@ -104,14 +112,13 @@ Result ReceiveSet(Call& call) {
   const std::string_view bits = call.body.Rest();
   if (signedTable > 0) {
     const int32_t slots = std::min(count, call.server.records.Slots(table));
-    SetsFor(call, name).Put({name, signedTable, current, ReadBits(bits, 0, slots)});
+    PutSet(call, name, table, current, ReadBits(bits, 0, slots));
     return kDone;
   }
   NamedSet* set = FindSet(call, name);
   if (!set) return kNoSuchSet;
-  std::erase_if(set->records, IsNewRecord);
   const int32_t made = std::min(count, SessionRecords(call.session).NewRecordCount(table));
-  set->records = Union(set->records, ReadBits(bits, kFirstTransactionRecord, made));
+  set->created[call.session.Process()] = ReadBits(bits, kFirstTransactionRecord, made);
   return kDone;
 }
 
@@ -126,7 +133,8 @@ Result SendSet(Call& call) {
   call.reply.U16(uint16_t(name.isCompanion ? -set->table : set->table));
   call.reply.U32(uint32_t(count));
   call.reply.PStringSlot(set->name, kSetHeaderNameWidth);
-  call.reply.Bytes(WriteBits(set->records, name.isCompanion ? kFirstTransactionRecord : 0, count,
+  call.reply.Bytes(WriteBits(set->SeenBy(call.session.Process()),
+                             name.isCompanion ? kFirstTransactionRecord : 0, count,
                              size_t(count + 7) / 8 + 2));
   return kDone;
 }
@@ -141,7 +149,7 @@ Result UseSet(Call& call) {
   const NamedSet* set = FindSet(call, ReadName(call).text);
   if (!set) return kNoSuchSet;
   TableWork& work = call.session.work.tables[set->table];
-  work.Select(SessionRecords(call.session).Living(set->table, set->records));
+  work.Select(SessionRecords(call.session).Living(set->table, set->SeenBy(call.session.Process())));
   const auto place = std::find(work.selection.begin(), work.selection.end(), set->current);
   call.reply.U16(uint16_t(set->table));
   call.reply.U32(place == work.selection.end() ? 0 : uint32_t(place - work.selection.begin()));
@@ -157,11 +165,13 @@ Result CombineSets(Call& call) {
   if (!call.body.Ok()) return kMalformed;
   if (!first || !second) return kNoSuchSet;
   if (first->table != second->table) return kDifferentTables;
-  NamedSet result{name, first->table, first->current, first->records};
-  if (operation == kIntersection) result.records = Intersection(first->records, second->records);
-  if (operation == kUnion) result.records = Union(first->records, second->records);
-  if (operation == kDifference) result.records = Difference(first->records, second->records);
-  SetsFor(call, name).Put(std::move(result));
+  const RecordSet a = first->SeenBy(call.session.Process()),
+                  b = second->SeenBy(call.session.Process());
+  PutSet(call, name, first->table, first->current,
+         operation == kIntersection ? Intersection(a, b)
+         : operation == kUnion      ? Union(a, b)
+         : operation == kDifference ? Difference(a, b)
+                                    : a);
   return kDone;
 }
 
@@ -170,9 +180,7 @@ Result CopySet(Call& call) {
   const std::string name(call.body.PString());
   if (!call.body.Ok()) return kMalformed;
   if (!source) return kNoSuchSet;
-  NamedSet copy = *source;
-  copy.name = name;
-  SetsFor(call, name).Put(std::move(copy));
+  PutSet(call, name, source->table, source->current, source->SeenBy(call.session.Process()));
   return kDone;
 }
 
@@ -182,12 +190,21 @@ Result FindSetTable(Call& call) {
   return kDone;
 }
 
+RecordSet RecordsOf(Call& call, const NamedSet& set) { return set.SeenBy(call.session.Process()); }
+
+// New records of another process mean nothing here.
+std::vector<int32_t> RecordsOf(Call& call, const NamedSelection& selection) {
+  std::vector<int32_t> records = selection.records;
+  if (selection.process != call.session.Process()) std::erase_if(records, IsNewRecord);
+  return records;
+}
+
 template <class Items>
 void List(Call& call, Items& items) {
   for (const auto& [key, item] : items) {
     call.reply.PString(item.name);
     call.reply.U16(uint16_t(item.table));
-    call.reply.U32(uint32_t(item.records.size()));
+    call.reply.U32(uint32_t(RecordsOf(call, item).size()));
   }
 }
 
@@ -230,7 +247,7 @@ Result CopySelection(Call& call) {
   if (!call.server.schema.HasTable(block.table)) return kOutOfRange;
   SelectionsFor(call, block.name)
       .Put({block.name, block.table, block.position,
-            call.session.work.tables[block.table].selection});
+            call.session.work.tables[block.table].selection, call.session.Process()});
   return kDone;
 }
 
@@ -246,7 +263,7 @@ Result UseSelection(Call& call) {
   const NamedSelection* selection = SelectionsFor(call, block.name).Find(block.name);
   call.reply.U16(uint16_t(selection ? selection->table : -1));
   call.reply.U32(uint32_t(selection ? selection->position : 0));
-  if (selection) call.session.work.tables[selection->table].Select(selection->records);
+  if (selection) call.session.work.tables[selection->table].Select(RecordsOf(call, *selection));
   return kDone;
 }
 
@@ -261,7 +278,9 @@ Result SendNumbers(Call& call) {
   if (!call.server.schema.HasTable(block.table)) return kOutOfRange;
   const NamedSelection* named = SelectionsFor(call, block.name).Find(block.name);
   const std::vector<int32_t> current = call.session.work.tables[block.table].selection;
-  for (const int32_t record : named ? named->records : block.name.empty() ? current : RecordSet())
+  for (const int32_t record : named                ? RecordsOf(call, *named)
+                              : block.name.empty() ? current
+                                                   : RecordSet())
     call.reply.U32(uint32_t(record));
   return kDone;
 }
@@ -279,9 +298,9 @@ Result ReceiveNumbers(Call& call) {
   if (kind == kCurrent)
     call.session.work.tables[table].Select(std::move(records));
   else if (kind == kNamed)
-    SelectionsFor(call, name).Put({name, table, 0, std::move(records)});
+    SelectionsFor(call, name).Put({name, table, 0, std::move(records), call.session.Process()});
   else
-    SetsFor(call, name).Put({name, table, -1, MakeSet(std::move(records))});
+    PutSet(call, name, table, -1, MakeSet(std::move(records)));
   return kDone;
 }
 

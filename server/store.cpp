@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sqlite3.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace zv::server {
@@ -33,6 +34,15 @@ CREATE TABLE file(kind INT, name BLOB, ask BLOB, type INT, creator INT, date INT
 CREATE TABLE part(name BLOB, a INT, b INT, data BLOB, PRIMARY KEY(name, a, b));
 )";
 
+// The files hold what only clients with a password may see.
+constexpr mode_t kOwnerOnly = 0600;
+
+std::string NotWritable(const std::string& path) {
+  return path +
+         " can't be written. Whoever runs the server must be allowed to write the file and its "
+         "folder";
+}
+
 [[noreturn]] void Fail(sqlite3* database) { throw StorageError(sqlite3_errmsg(database)); }
 
 }  // namespace
@@ -61,12 +71,12 @@ bool Rows::IsNull(int column) const {
 }
 
 DatabaseLock::DatabaseLock(const std::string& path)
-    : fFile(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)) {
+    : fFile(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, kOwnerOnly)) {
   if (fFile >= 0 && flock(fFile, LOCK_EX | LOCK_NB) == 0) return;
   const bool isThere = fFile >= 0;
   if (isThere) close(fFile);
-  throw StorageError(path +
-                     (isThere ? ": another server has this database open" : ": can't be written"));
+  throw StorageError(isThere ? path + ": another server has this database open"
+                             : NotWritable(path));
 }
 
 DatabaseLock::~DatabaseLock() { close(fFile); }
@@ -75,11 +85,14 @@ Store::Store(const std::string& path, Mode mode) : fLock(path) {
   const bool isNew = mode == kCreate;
   if (isNew)
     for (const char* part : {"", "-wal", "-shm", "-journal"}) unlink((path + part).c_str());
+  if (!isNew && access(path.c_str(), F_OK) == 0 && eaccess(path.c_str(), W_OK) != 0)
+    throw StorageError(NotWritable(path));
   const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (isNew ? SQLITE_OPEN_CREATE : 0);
   sqlite3* database = nullptr;
   const bool isOpen = sqlite3_open_v2(path.c_str(), &database, flags, nullptr) == SQLITE_OK;
   fDatabase.reset(database);
   if (!isOpen) throw StorageError(path + ": " + sqlite3_errmsg(database));
+  chmod(path.c_str(), kOwnerOnly);
   // Before the first read: if set later, every read locks the file until something is written.
   Execute("PRAGMA locking_mode = EXCLUSIVE");
   if (isNew)
@@ -133,12 +146,21 @@ void Store::SetMeta(const char* name, std::string_view value) {
   Run("REPLACE INTO meta VALUES(?, ?)", std::string_view(name), value);
 }
 
-void Store::Checkpoint() { Execute("PRAGMA wal_checkpoint(FULL)"); }
+void Store::Checkpoint() {
+  if (!fIsHeld) Execute("PRAGMA wal_checkpoint(FULL)");
+}
+
+void Store::HoldFile(bool isHeld) {
+  if (isHeld) Execute("PRAGMA wal_checkpoint(TRUNCATE)");
+  Execute(isHeld ? "PRAGMA wal_autocheckpoint = 0" : "PRAGMA wal_autocheckpoint = 1000");
+  fIsHeld = isHeld;
+}
 
 void Store::CopyTo(const std::string& path) {
   const std::string beside = path + ".new";
   unlink(beside.c_str());
   Run("VACUUM INTO CAST(? AS TEXT)", std::string_view(beside));
+  chmod(beside.c_str(), kOwnerOnly);
   if (rename(beside.c_str(), path.c_str()) != 0) throw StorageError(path + ": can't be written");
 }
 

@@ -82,6 +82,8 @@ class Store {
 
   // Everything is on disk afterwards. Between requests the file is always whole.
   void Checkpoint();
+  // While held, the file stays as it is now: changes lie beside it.
+  void HoldFile(bool isHeld);
   void CopyTo(const std::string& path);
 
  private:
@@ -97,6 +99,7 @@ class Store {
   void Bind(sqlite3_stmt* statement, int index, std::nullptr_t);
 
   const DatabaseLock fLock;
+  bool fIsHeld = false;
   std::unique_ptr<sqlite3, Close> fDatabase;
   std::unordered_map<const char*, std::unique_ptr<sqlite3_stmt, Close>> fStatements;
 };

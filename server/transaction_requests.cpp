@@ -27,13 +27,16 @@ void Renumber(std::vector<int32_t>& records, int table, const NewNumbers& number
   records = std::move(kept);
 }
 
-void RenumberNamed(NamedWork& named, const NewNumbers& numbers) {
+void RenumberNamed(NamedWork& named, int16_t process, const NewNumbers& numbers) {
   for (auto& [key, set] : named.sets) {
-    Renumber(set.records, set.table, numbers);
-    set.records = MakeSet(std::move(set.records));
+    const auto created = set.created.find(process);
+    if (created == set.created.end()) continue;
+    Renumber(created->second, set.table, numbers);
+    set.records = Union(set.records, MakeSet(std::move(created->second)));
+    set.created.erase(created);
   }
   for (auto& [key, selection] : named.selections)
-    Renumber(selection.records, selection.table, numbers);
+    if (selection.process == process) Renumber(selection.records, selection.table, numbers);
 }
 
 void RenumberWork(Session& session, const NewNumbers& numbers) {
@@ -43,8 +46,8 @@ void RenumberWork(Session& session, const NewNumbers& numbers) {
     Renumber(work.selection, table, numbers);
     ++work.stamp;
   }
-  RenumberNamed(session.work.named, numbers);
-  RenumberNamed(session.GetClient().sharedWork, numbers);
+  RenumberNamed(session.work.named, session.Process(), numbers);
+  RenumberNamed(session.GetClient().sharedWork, session.Process(), numbers);
 }
 
 Result Start(Call& call) {

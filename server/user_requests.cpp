@@ -1,5 +1,6 @@
 // Users, groups and passwords. Every change lets clients read the tables anew.
 
+#include "server/logins.h"
 #include "server/requests.h"
 #include "server/server.h"
 
@@ -7,7 +8,6 @@ namespace zv::server {
 namespace {
 
 constexpr size_t kNameWidth = 32;
-constexpr size_t kPasswordWidth = 16;
 
 std::string_view NameOf(const UserRecord& user) {
   return ByteReader(user.name.bytes, sizeof user.name).PString();
@@ -25,14 +25,6 @@ Result SendStamp(Call& call) {
   return kDone;
 }
 
-// A body means yes.
-Result TestPassword(Call& call) {
-  const std::string_view password = call.body.PStringSlot(kPasswordWidth);
-  const int16_t user = call.body.S16();
-  if (call.body.Ok() && call.server.users.IsPassword(user, password)) call.reply.U16(1);
-  return kDone;
-}
-
 Result SendUser(Call& call) {
   const UserRecord* user = call.server.users.User(call.body.S16());
   if (!user) return kOutOfRange;
@@ -44,14 +36,17 @@ Result ReceiveUser(Call& call) {
   const auto user = InOrder(call.body.Get<UserRecord>(), call.session.Order());
   const int16_t id = call.body.S16();
   if (!call.body.Ok()) return kMalformed;
+  if (!MayChangeUsers(call.session) && id != call.session.user) return kNotAllowed;
   return call.server.users.SetUser(id, user) ? kDone : kOutOfRange;
 }
 
 Result ReceiveGroups(Call& call) {
+  if (!MayChangeUsers(call.session)) return kNotAllowed;
   return call.server.users.SetGroups(Users::kDesigners, call.body) ? kDone : kMalformed;
 }
 
 Result ReceiveOtherGroups(Call& call) {
+  if (!MayChangeUsers(call.session)) return kNotAllowed;
   return call.server.users.SetGroups(Users::kAdministrators, call.body) ? kDone : kMalformed;
 }
 
@@ -63,6 +58,7 @@ Result SendBlock(Call& call) {
 }
 
 Result ReceiveBlock(Call& call) {
+  if (!MayChangeUsers(call.session)) return kNotAllowed;
   Users& users = call.server.users;
   const std::string block = users.Scramble(std::string(call.body.Bytes(call.body.Left() - 2)));
   const Users::Side side = call.body.S16() == 0 ? Users::kDesigners : Users::kAdministrators;
@@ -92,17 +88,11 @@ Result ListNames(Call& call) {
 }
 
 constexpr Request kRequests[] = {
-    {req_testpass, 18, TestPassword},
-    {req_getlistusers, 2, SendUsers},
-    {req_ecrispass, 114, ReceiveUser},
-    {req_lispass, 2, SendUser},
-    {req_ecrisgroups, 2, ReceiveGroups},
-    {req_passcount, 0, SendStamp},
-    {req_ecrisgroupsu, 2, ReceiveOtherGroups},
-    {req_getpaZv, 2, SendBlock},
-    {req_putpaZv, 2, ReceiveBlock},
-    {req_OKPass, 2, CheckMembership},
-    {req_GetListOfGroupsAndUsers, 0, ListNames},
+    {req_getlistusers, 2, SendUsers}, {req_ecrispass, 114, ReceiveUser},
+    {req_lispass, 2, SendUser},       {req_ecrisgroups, 2, ReceiveGroups},
+    {req_passcount, 0, SendStamp},    {req_ecrisgroupsu, 2, ReceiveOtherGroups},
+    {req_getpaZv, 2, SendBlock},      {req_putpaZv, 2, ReceiveBlock},
+    {req_OKPass, 2, CheckMembership}, {req_GetListOfGroupsAndUsers, 0, ListNames},
 };
 
 }  // namespace

@@ -1,6 +1,9 @@
 #include "server/users.h"
 
+#include <crypt.h>
+
 #include <algorithm>
+#include <stdexcept>
 
 #include "toolbox/core/text_compare.h"
 
@@ -22,6 +25,22 @@ static_assert(sizeof(GroupHeader) == 36);
 template <int N>
 std::string_view TextOf(const PStr<N>& field) {
   return ByteReader(field.bytes, sizeof field.bytes).PString();
+}
+
+std::string HashOf(const std::string& password) {
+  char settings[CRYPT_GENSALT_OUTPUT_SIZE];
+  crypt_data data{};
+  const char* hash = crypt_gensalt_rn("$6$", 0, nullptr, 0, settings, sizeof settings)
+                         ? crypt_r(password.c_str(), settings, &data)
+                         : nullptr;
+  if (!hash || *hash == '*') throw std::runtime_error("a password can't be kept");
+  return hash;
+}
+
+bool IsHashOf(const std::string& hash, const std::string& password) {
+  crypt_data data{};
+  const char* found = crypt_r(password.c_str(), hash.c_str(), &data);
+  return found && hash == found;
 }
 
 bool ReadGroups(ByteReader& reader, int count, std::vector<Group>& groups) {
@@ -63,9 +82,20 @@ UserRecord InOrder(UserRecord user, std::endian order) {
 
 Users::Users(Store& store, std::string scramblingKey)
     : fStore(store), fKey(std::move(scramblingKey)) {
+  std::array<bool, 2> areOld{};
   Rows users = store.Query("SELECT side, data FROM usr ORDER BY side, n");
-  while (users.Next())
-    fSides[size_t(users.Int(0)) & 1].users.push_back(ByteReader(users.Bytes(1)).Get<UserRecord>());
+  while (users.Next()) {
+    const size_t side = size_t(users.Int(0)) & 1;
+    ByteReader reader(users.Bytes(1));
+    fSides[side].users.push_back(reader.Get<UserRecord>());
+    fSides[side].hashes.emplace_back(reader.Rest());
+    UserRecord& user = fSides[side].users.back();
+    // Passwords were once kept as they travel.
+    if (fSides[side].hashes.back().empty() && !user.password.IsEmpty()) {
+      SetPassword(fSides[side], fSides[side].users.size() - 1, {});
+      areOld[side] = true;
+    }
+  }
   Rows groups = store.Query("SELECT side, data FROM grp ORDER BY side, n");
   while (groups.Next()) {
     ByteReader reader(groups.Bytes(1));
@@ -73,6 +103,23 @@ Users::Users(Store& store, std::string scramblingKey)
   }
   fStamp = int32_t(
       store.Number("SELECT CAST(v AS INT) FROM meta WHERE k = ?", 1, std::string_view("users")));
+  for (const Side side : {kDesigners, kAdministrators})
+    if (areOld[side]) Save(side);
+}
+
+// Nobody can type it.
+PStr<15> Users::PasswordMark() const { return Scramble(std::string(15, '\0')); }
+
+void Users::SetPassword(Tables& tables, size_t index, const Tables& before) {
+  tables.hashes.resize(tables.users.size());
+  PStr<15>& password = tables.users[index].password;
+  if (password == PasswordMark()) {
+    tables.hashes[index] = index < before.hashes.size() ? before.hashes[index] : std::string();
+  } else {
+    const std::string plain = Scramble(std::string(TextOf(password)));
+    tables.hashes[index] = plain.empty() ? std::string() : HashOf(plain);
+  }
+  password = tables.hashes[index].empty() ? PStr<15>() : PasswordMark();
 }
 
 void Users::Save(Side side) {
@@ -80,10 +127,12 @@ void Users::Save(Side side) {
   fStore.Run("DELETE FROM usr WHERE side = ?", side);
   fStore.Run("DELETE FROM grp WHERE side = ?", side);
   const Tables& tables = fSides[side];
-  for (size_t i = 0; i < tables.users.size(); ++i)
-    fStore.Run(
-        "INSERT INTO usr VALUES(?, ?, ?)", side, int64_t(i),
-        std::string_view(reinterpret_cast<const char*>(&tables.users[i]), sizeof(UserRecord)));
+  for (size_t i = 0; i < tables.users.size(); ++i) {
+    ByteWriter user;
+    user.Put(tables.users[i]);
+    user.Bytes(tables.hashes[i]);
+    fStore.Run("INSERT INTO usr VALUES(?, ?, ?)", side, int64_t(i), user.View());
+  }
   for (size_t i = 0; i < tables.groups.size(); ++i) {
     ByteWriter group;
     WriteGroup(group, tables.groups[i]);
@@ -121,8 +170,13 @@ bool Users::NeedsPassword() const {
 }
 
 bool Users::IsPassword(int16_t user, std::string_view scrambled) const {
-  const UserRecord* record = User(user);
-  return record && record->state != UserRecord::kDeleted && TextOf(record->password) == scrambled;
+  size_t index = 0;
+  const Tables* tables = const_cast<Users*>(this)->TablesOf(user, index);
+  if (!tables || index >= tables->users.size()) return false;
+  if (tables->users[index].state == UserRecord::kDeleted) return false;
+  const std::string& hash = tables->hashes[index];
+  if (hash.empty() || scrambled.empty()) return hash.empty() && scrambled.empty();
+  return IsHashOf(hash, Scramble(std::string(scrambled)));
 }
 
 void Users::ForEachUser(const std::function<void(int16_t, const UserRecord&)>& visit) const {
@@ -174,10 +228,9 @@ bool Users::SetUser(int16_t id, const UserRecord& user) {
   if (!tables) return false;
   if (id == -1 || id == -2) index = tables->users.size();
   if (index > tables->users.size()) return false;
-  if (index == tables->users.size())
-    tables->users.push_back(user);
-  else
-    tables->users[index] = user;
+  if (index == tables->users.size()) tables->users.emplace_back();
+  tables->users[index] = user;
+  SetPassword(*tables, index, Tables(*tables));
   Save(Side(tables - fSides.data()));
   return true;
 }
@@ -210,6 +263,7 @@ bool Users::SetBlock(Side side, std::string_view block) {
   if (!reader.Expect(users, sizeof(UserRecord))) return false;
   for (int i = 0; i < users; ++i) tables.users.push_back(reader.Get<UserRecord>());
   if (!ReadGroups(reader, groups, tables.groups)) return false;
+  for (size_t i = 0; i < tables.users.size(); ++i) SetPassword(tables, i, fSides[side]);
   fSides[side] = std::move(tables);
   Save(side);
   return true;

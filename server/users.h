@@ -1,7 +1,7 @@
 #pragma once
 
 // The password system: two tables of users and groups, one kept by the designer, one by the
-// administrator. Passwords are kept as they travel, scrambled.
+// administrator. Passwords travel scrambled; only salted hashes of them are kept.
 
 #include <array>
 #include <functional>
@@ -52,6 +52,9 @@ class Users {
   void ForEachUser(const std::function<void(int16_t id, const UserRecord&)>& visit) const;
   void ForEachGroup(const std::function<void(int16_t id, const Group&)>& visit) const;
 
+  // Stands for a password that a user has. Who sends it back leaves it as it is.
+  PStr<15> PasswordMark() const;
+
   // A side in the form in which it travels; as a resource every byte of it is scrambled.
   std::string Block(Side side, std::endian order = std::endian::big) const;
   bool SetBlock(Side side, std::string_view block);
@@ -59,9 +62,11 @@ class Users {
 
  private:
   struct Tables {
-    std::vector<UserRecord> users;
+    std::vector<UserRecord> users;  // with the mark in place of passwords
+    std::vector<std::string> hashes;
     std::vector<Group> groups;
   };
+  void SetPassword(Tables& tables, size_t index, const Tables& before);
   void Save(Side side);
   const Group* GroupOf(int16_t id) const;
   bool IsMember(int16_t user, int16_t group, std::set<int16_t>& visited) const;

@@ -4,9 +4,11 @@
 
 #include <array>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
+#include "server/indexes.h"
 #include "server/record_sets.h"
 #include "server/schema.h"
 #include "toolbox/core/text_compare.h"
@@ -30,7 +32,12 @@ struct NamedSet {
   std::string name;
   int16_t table = 0;
   int32_t current = -1;  // the record that was current when the set was made
-  RecordSet records;
+  RecordSet records;     // those that everybody sees
+  // Those that processes have made in their open transactions: each process sees its own.
+  std::map<int16_t, RecordSet> created;
+
+  RecordSet SeenBy(int16_t process) const;
+  void Fill(int16_t process, const RecordSet& seen);
 };
 
 struct NamedSelection {
@@ -38,6 +45,7 @@ struct NamedSelection {
   int16_t table = 0;
   int32_t position = 0;
   std::vector<int32_t> records;
+  int16_t process = 0;  // whose new records they may hold
 };
 
 // Names are equal when their letters are.
@@ -60,6 +68,8 @@ class NamedItems {
 struct NamedWork {
   NamedItems<NamedSet> sets;
   NamedItems<NamedSelection> selections;
+
+  void ForgetNewRecordsOf(int16_t process);
 };
 
 // Changes that only the session sees until they are validated.
@@ -67,6 +77,8 @@ struct Transaction {
   bool isOpen = false;
   std::map<std::pair<int, int32_t>, std::string> changed;  // empty: deleted
   std::map<int, std::vector<std::string>> created;         // in order of their numbers
+  // Of those records, which the indexes don't know yet.
+  std::set<std::pair<Indexes::UniqueValue, int32_t>> uniqueValues;
 };
 
 // Where the records go that a search finds.

@@ -1,0 +1,176 @@
+#include "server/logins.h"
+
+#include <arpa/inet.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "server/requests.h"
+#include "server/server.h"
+
+namespace zv::server {
+namespace {
+
+constexpr size_t kNameWidth = 32, kPasswordWidth = 16;
+constexpr uint32_t kServerVersion = 0xF0010807;
+constexpr uint32_t kOldestClient = 0xF0010805;
+constexpr std::string_view kNobody = "  ";
+
+constexpr RequestCode kOfLogin[] = {
+    req_hello,
+    req_sendid2,
+    req_doisdialogpass,
+    req_testpass,
+    req_getlistusers,
+    req_passcount,
+    req_GetZvXCatInfo,
+    req_GetFileFinder,
+    req_getcheckres,
+    req_getindresstruct,
+    req_ListPseudoResFiles,
+    req_currenttime,
+    req_getresmap,
+    req_getresfilenum,
+    req_getres,
+    req_gettabpack,
+    req_GetBackupInfo,
+    req_GetRestoreInfo,
+    req_closeconnect,
+};
+
+// The connect-time identity; its answer tells whether client and server understand each other.
+Result AnswerStranger(Call& call) {
+  call.reply.U16(0);
+  call.reply.U32(kServerVersion);
+  call.reply.U32(kOldestClient);
+  call.reply.U32(call.server.options.mask);
+  call.reply.Zeros(18);  // no clients that were built for one server
+  return kDone;
+}
+
+std::string NameOfAddress(uint32_t address) {
+  const in_addr number{htonl(address)};
+  char text[INET_ADDRSTRLEN] = {};
+  inet_ntop(AF_INET, &number, text, sizeof text);
+  return text;
+}
+
+// Whoever guesses waits: after each wrong password the next one from his address is looked at
+// later.
+bool ProvePassword(Call& call, int16_t user, std::string_view password) {
+  const Client& client = call.session.GetClient();
+  if (password.empty()) return call.server.users.IsPassword(user, password);
+  for (;;) {
+    const auto wait = call.server.wrongPasswords.WaitOf(client.Address());
+    if (wait <= std::chrono::milliseconds(0)) break;
+    call.session.Pause(wait);
+  }
+  if (call.server.users.IsPassword(user, password)) {
+    call.server.wrongPasswords.Forget(client.Address());
+    return true;
+  }
+  call.server.wrongPasswords.Note(client.Address());
+  std::fprintf(stderr, "wrong password for user %d from %s\n", user,
+               NameOfAddress(client.Address()).c_str());
+  return false;
+}
+
+// Processes without a user work in the name of the client that has logged in.
+Result LogIn(Call& call, std::string_view userName, std::string_view password) {
+  Session& session = call.session;
+  Client& client = session.GetClient();
+  const Users& users = call.server.users;
+  int16_t user = kNoUser;
+  if (userName != kNobody) {
+    const auto found = users.FindUser(userName);
+    if (!found) return kWrongPassword;
+    user = *found;
+    const bool isKnown = password.empty() && client.provenUsers.count(user) > 0;
+    if (!isKnown && !ProvePassword(call, user, password)) return kWrongPassword;
+  }
+  session.user = user;
+  session.userName = user == kNoUser ? std::string() : std::string(userName);
+  session.hasLoggedIn = true;
+  if (user != kNoUser) client.provenUsers.insert(user);
+  session.isAdmitted = !client.provenUsers.empty();
+  if (session.isAdmitted || !users.NeedsPassword()) client.Trust();
+  return kDone;
+}
+
+Result SendIdentity(Call& call) {
+  Session& session = call.session;
+  session.loginName = call.body.PStringSlot(kNameWidth);
+  const std::string_view userName = call.body.PStringSlot(kNameWidth);
+  const std::string_view password = call.body.PStringSlot(kNameWidth);
+  session.processName = call.body.PStringSlot(kNameWidth);
+  if (!call.body.Ok()) return kMalformed;
+  return session.IsIdentified() ? LogIn(call, userName, password) : AnswerStranger(call);
+}
+
+Result NeedsLogin(Call& call) {
+  if (call.server.users.NeedsPassword()) call.reply.U16(1);
+  return kDone;
+}
+
+// A body means yes.
+Result TestPassword(Call& call) {
+  const std::string_view password = call.body.PStringSlot(kPasswordWidth);
+  const int16_t user = call.body.S16();
+  if (call.body.Ok() && ProvePassword(call, user, password)) call.reply.U16(1);
+  return kDone;
+}
+
+constexpr Request kRequests[] = {
+    {req_doisdialogpass, 0, NeedsLogin},
+    {req_testpass, 18, TestPassword},
+    {req_sendid2, 128, SendIdentity},
+};
+
+}  // namespace
+
+std::span<const Request> LoginRequests() { return kRequests; }
+
+bool MayAsk(const Session& session, RequestCode code) {
+  if (!session.IsIdentified())
+    return code == req_closeconnect || code == req_hello || code == req_sendid2;
+  if (session.isAdmitted || !session.GetServer().users.NeedsPassword()) return true;
+  return std::find(std::begin(kOfLogin), std::end(kOfLogin), code) != std::end(kOfLogin);
+}
+
+// Settings have negative ids.
+bool MayReadBeforeLogin(ResType type, int16_t id) {
+  return id < 0 || type == kStructureType || type == kTableNamesType || type == "XXZv"_4 ||
+         type == "Look"_4;
+}
+
+bool MayAccess(const Session& session, int table, RecordAccess access) {
+  const Server& server = session.GetServer();
+  if (!server.schema.HasTable(table) || !server.users.NeedsPassword()) return true;
+  return server.users.BelongsTo(session.user,
+                                server.schema.Table(table).accessGroups[size_t(access)]);
+}
+
+bool MayChangeUsers(const Session& session) {
+  return session.user == kDesignerUser || session.user == kAdministratorUser ||
+         !session.GetServer().users.NeedsPassword();
+}
+
+std::chrono::milliseconds WrongPasswords::WaitOf(uint32_t address) const {
+  const auto found = fGuessers.find(address);
+  if (found == fGuessers.end()) return std::chrono::milliseconds(0);
+  constexpr auto kStep = std::chrono::milliseconds(500);
+  constexpr int kMostSteps = 20;
+  const auto end = found->second.last + kStep * std::min(found->second.count, kMostSteps);
+  return std::chrono::duration_cast<std::chrono::milliseconds>(
+      std::max(end - std::chrono::steady_clock::now(), Loop::Time::duration(0)));
+}
+
+void WrongPasswords::Note(uint32_t address) {
+  constexpr size_t kMostAddresses = 10'000;
+  if (fGuessers.size() >= kMostAddresses) fGuessers.clear();
+  Guesser& guesser = fGuessers[address];
+  ++guesser.count;
+  guesser.last = std::chrono::steady_clock::now();
+}
+
+}  // namespace zv::server

@@ -1,0 +1,20 @@
+#pragma once
+
+// Who may do what. A session works for a user once it has given his password, or when another one
+// of the same client has.
+
+#include "server/request.h"
+
+namespace zv::server {
+
+// Before somebody has logged in, only what the login itself needs is served.
+bool MayAsk(const Session& session, RequestCode code);
+bool MayReadBeforeLogin(ResType type, int16_t id);
+
+enum class RecordAccess { kLoad, kModify, kCreate, kDelete };
+bool MayAccess(const Session& session, int table, RecordAccess access);
+
+// The designer and the administrator change all users, the others themselves.
+bool MayChangeUsers(const Session& session);
+
+}  // namespace zv::server

@@ -1,0 +1,180 @@
+// What strangers, guessers, slow readers and broken disks can't do.
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <fstream>
+
+#include "platform/base/bytes.h"
+#include "server/database_text.h"
+#include "server/store.h"
+#include "tests/server/test_server.h"
+#include "tests/support/test_places.h"
+
+namespace zv::server {
+namespace {
+
+constexpr int16_t kForbidden = -9991;
+constexpr char kSecret[] = "291340 43F981";  // 'secret' behind the usual key
+
+void SetPassword(const TestServer& server) {
+  TestClient designer(server);
+  const std::string user = std::string("z4 p32'Designer' 06") + kSecret + "z9 z60 0001";
+  EXPECT_EQ(0, designer.Ask(75, Bytes(user)).status);
+}
+
+TEST(Strangers, GetWhatALoginNeeds) {
+  const TestServer server;
+  SetPassword(server);
+  TestClient client(server, "");
+  client.Identify(1, "  ");  // nobody in particular
+  Play(client, {
+                   {17, "0001", "", kForbidden},
+                   {2, "00000000 0001", "", kForbidden},
+                   {8, "00000000 0001", "", kForbidden},
+                   {24, "00000001 'CCZv' 0001", "", kForbidden},
+                   {26, "00000001 'PRZv' 0000", "", kForbidden},
+                   {72, "", "0001"},
+               });
+  EXPECT_EQ(0, client.Ask(24, Bytes("00000001 'PRZv' 0000")).status);
+  const std::string users = client.Ask(74, Bytes("0002")).body;
+  EXPECT_NE(std::string::npos, users.find("Designer"));
+  EXPECT_EQ(std::string::npos, users.find(Bytes(kSecret)));
+  EXPECT_EQ(0, client.Identify(1, "Designer", Bytes(kSecret)).status);
+  Play(client, {{17, "0001", "00000003"}});
+}
+
+TEST(Passwords, AreKeptAsHashes) {
+  const std::string path = MakeTestDatabase();
+  {
+    const TestServer server(path);
+    SetPassword(server);
+    TestClient client(server, "");
+    client.Identify(1, "Designer", Bytes(kSecret));
+    // The record as it was sent leaves the password alone.
+    const std::string designer = client.Ask(76, Bytes("0001")).body;
+    EXPECT_EQ(0, client.Ask(75, designer + Bytes("0001")).status);
+  }
+  const std::string file = ReadWholeFile(path);
+  EXPECT_EQ(std::string::npos, file.find("secret"));
+  EXPECT_EQ(std::string::npos, file.find(Bytes(kSecret)));
+  struct stat status {};
+  stat(path.c_str(), &status);
+  EXPECT_EQ(0600u, status.st_mode & 0777);
+  const TestServer server(path);
+  TestClient client(server, "");
+  EXPECT_EQ(-9978, client.Identify(1, "Designer", "wrong").status);
+  EXPECT_EQ(0, client.Identify(1, "Designer", Bytes(kSecret)).status);
+}
+
+TEST(Users, HaveTheRightsOfTheirGroups) {
+  const TestServer server;
+  TestClient designer(server);
+  // Group 1 holds nobody, and alone may load, save, add and delete firms.
+  EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
+  const std::string key = Bytes("00000001 'PRZv' 0000");
+  std::string prefs = designer.Ask(24, key).body;
+  prefs.resize(prefs.size() - 4);
+  for (const int group : {0, 1, 2, 3}) prefs[size_t(78 + 2 + 2 * group + 1)] = 1;
+  EXPECT_EQ(0, designer.Ask(26, key + prefs).status);
+  const std::string firm = Firm(9, "Rom");
+  SetPassword(server);
+
+  TestClient other(server, "Administrator");
+  EXPECT_EQ(kForbidden, other.Ask(4, Bytes("FFFFFFFD 0001") + firm).status);
+  EXPECT_EQ(kForbidden, other.Ask(4, Bytes("00000000 0001") + firm).status);
+  Play(other, {{2, "00000000 0001", "", kForbidden},
+               {8, "00000000 0001", "", kForbidden},
+               {91, "00000000 00000002 0001 0001 0001 0001 000C 0000", "", kForbidden}});
+  EXPECT_EQ(0, other.Ask(2, Bytes("00000000 0002")).status);
+  EXPECT_EQ(0, designer.Ask(2, Bytes("00000000 0001")).status);
+}
+
+TEST(Strangers, LeaveRoomForOthers) {
+  const TestServer server;
+  TestClient known(server);
+  std::vector<std::unique_ptr<TestClient>> silent;
+  for (int i = 0; i < 30; ++i)
+    silent.push_back(std::make_unique<TestClient>(server, TestClient::Bare()));
+  EXPECT_EQ(72u, silent[0]->ReceiveRaw(72).size());
+  EXPECT_TRUE(silent.back()->IsClosed()) << "too many of one address";
+  Play(known, {{17, "0001", "00000003"}});
+}
+
+TEST(Strangers, SendNoLongMessages) {
+  const TestServer server;
+  TestClient client(server, TestClient::Bare());
+  client.ReceiveRaw(72);
+  client.Open(1);
+  client.SendPacket(3, 1, 1 << 20);
+  EXPECT_TRUE(client.IsClosed());
+}
+
+TEST(Answers, MayBeLongForSlowReaders) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  constexpr int kRows = 80;
+  EXPECT_EQ(
+      0, client.Ask(4, Bytes("00000000 0001") + Firm(1, "Rio", std::string(1 << 20, 'x'))).status);
+  Play(client, {{7, "0001 00000050"}});
+  for (int32_t row = 0; row < kRows; ++row) {
+    ByteWriter body;
+    body.U32(uint32_t(row));
+    body.U16(1);
+    body.U32(0);
+    EXPECT_EQ(0, client.Ask(6, body.View()).status);
+  }
+  client.Send(189, Bytes("0001 0001 00000000 00000050 0001 0005"));
+  Play(other, {{41, ""}, {18, "0001", "00000003"}});  // which is served meanwhile
+  EXPECT_EQ(size_t(1 + kRows * (4 + 4 + (1 << 20)) + 2), client.ReceiveReply().body.size());
+}
+
+TEST(DamagedFiles, AreOnlyRead) {
+  const std::string path = MakeTestDatabase();
+  constexpr std::streamoff kPage = 4096;
+  // The pages of one table are zeros: which, is found out by trying.
+  const auto pages = std::streamoff(ReadWholeFile(path).size()) / kPage;
+  int readOnly = 0;
+  for (std::streamoff page = pages - 1; page > 1 && readOnly == 0; --page) {
+    const std::string damaged = TestHomeFolder() + "/damaged.zvdb";
+    std::ofstream(damaged, std::ios::binary) << ReadWholeFile(path);
+    std::fstream file(damaged, std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(page * kPage);
+    file << std::string(kPage, '\x55');
+    file.close();
+    try {
+      Store store(damaged, Store::kOpen);
+      if (store.Number("SELECT count(*) FROM rec", -1) != 7) continue;
+      if (store.Number("SELECT count(*) FROM res", -1) < 9) continue;
+    } catch (const StorageError&) {
+      continue;
+    }
+    const TestServer server(damaged);
+    TestClient client(server);
+    EXPECT_EQ(0, client.Ask(2, Bytes("00000000 FFFF")).status);
+    EXPECT_EQ(-10607, client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(9, "Rom")).status);
+    ++readOnly;
+  }
+  EXPECT_EQ(1, readOnly);
+}
+
+TEST(ReadOnlyFiles, AreNamedWithWhatToDo) {
+  const std::string path = MakeTestDatabase();
+  chmod(path.c_str(), 0444);
+  const uid_t before = geteuid();
+  constexpr uid_t kNobody = 65534;
+  EXPECT_EQ(0, seteuid(before == 0 ? kNobody : before));
+  chmod(TestHomeFolder().c_str(), 0755);
+  std::string problem;
+  try {
+    Store store(path, Store::kOpen);
+  } catch (const StorageError& error) {
+    problem = error.what();
+  }
+  EXPECT_EQ(0, seteuid(before));
+  EXPECT_NE(std::string::npos, problem.find("test.zvdb can't be written. Whoever runs")) << problem;
+}
+
+}  // namespace
+}  // namespace zv::server
