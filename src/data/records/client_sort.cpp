@@ -116,9 +116,9 @@ class ClientSort {
     gDialogHost.OpenProgress(GetIndexedString(kProgressTexts, kSortTitle));
     const bool isRead = ReadKeys();
     gDialogHost.CloseProgress();
-    if (isRead) StoreOrder();
+    const bool isSorted = isRead && StoreOrder();
     UnloadCurrentRecord(fState.table);
-    return isRead;
+    return isSorted;
   }
 
  private:
@@ -174,12 +174,13 @@ class ClientSort {
     return fNumbers[a] > fNumbers[b];
   }
 
-  void StoreOrder() const {
+  bool StoreOrder() const {
     std::vector<int32_t> order(fNumbers.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::sort(order, [this](int32_t a, int32_t b) { return ComesBefore(a, b); });
     for (int32_t& place : order) place = fNumbers[place];
-    RecordNumbersToSelectionOrSet(fState.table, {}, RecordNumberTarget::kSelection, order);
+    return RecordNumbersToSelectionOrSet(fState.table, {}, RecordNumberTarget::kSelection, order) ==
+           0;
   }
 
   TableState& fState;

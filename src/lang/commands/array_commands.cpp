@@ -84,8 +84,11 @@ void CopyArray(CommandParams& params) {
   if (!source) return;
   OwnedValue copy = OwnedValue::CopyOf(*source);  // the target may be the source, or hold it
   if (copy.type == kZvUndefined) gLanguageHost.ReportError(kArrayNotChanged, LastError);
-  TypedValue* target = ArgTarget(params, 2, TargetUse::kChange);
-  if (!target) return;
+  const ArgumentPlace place = PlaceOfArgument(params, 2, TargetUse::kChange);
+  TypedValue* target = place.element == kNoElement ? place.value : nullptr;
+  if (!target) return RaiseError(params, kNotAnArrayError);
+  if (place.keepsType && target->type != copy.type)
+    return RaiseError(params, kDeclaredOtherwiseError);
   ClearValue(*target);
   copy.GiveTo(*target);
 }

@@ -1,6 +1,7 @@
 #include "lang/commands/record_navigation.h"
 
 #include <algorithm>
+#include <map>
 
 #include "data/records/current_record.h"
 #include "data/records/record_errors.h"
@@ -13,6 +14,7 @@
 #include "lang/interp/values/field_value.h"
 #include "net/link/request_link.h"
 #include "resources/lang/record_navigation.h"
+#include "toolbox/core/processes.h"
 
 namespace zv {
 namespace {
@@ -28,12 +30,25 @@ void MoveTo(TableState& state, int32_t position) {
                    state.table);
 }
 
+// A deleted record leaves its place in the selection to the next one, which "Next record" goes to.
+struct Deletion {
+  int32_t position = 0, changeCount = 0;  // as they were right afterwards
+};
+PerProcess<std::map<int16_t, Deletion>> gDeletions;  // by table
+
+bool StandsBehindDeleted(const TableState& state) {
+  const auto found = gDeletions->find(state.table);
+  return found != gDeletions->end() && found->second.position == state.position &&
+         found->second.changeCount == state.changeCount;
+}
+
 void FirstRecord(TableState& state) { MoveTo(state, 0); }
 void LastRecord(TableState& state) { MoveTo(state, std::max(state.selectionCount - 1, 0)); }
 
 void NextRecord(TableState& state) {
   const int32_t position = IsBeforeFirst(state.position) ? -1 : state.position;
-  MoveTo(state, position + (position < state.selectionCount));
+  const bool moves = position < state.selectionCount && !StandsBehindDeleted(state);
+  MoveTo(state, position + moves);
 }
 
 void PreviousRecord(TableState& state) {
@@ -68,12 +83,15 @@ void ReloadRecord(TableState& state) {
 }
 
 void DeleteRecord(TableState& state) {
+  const int32_t before = state.selectionCount;
   if (state.isLoaded) {
     if (state.record >= 0) DeleteRecordOnServer(state.table, state.record, true);
   } else if (IsInSelection(state)) {
     DeleteRecordOnServer(state.table, GetSelectedRecordNumber(state.position, state.table));
   }
   UnloadCurrentRecord(state.table);
+  if (state.selectionCount < before)
+    (*gDeletions)[state.table] = {state.position, state.changeCount};
 }
 
 void DeleteSelection(TableState& state) {

@@ -54,8 +54,11 @@ void OrderByFields(CommandParams& params) {
     if (!state) state = StateOfTable(table);
     if (!state) break;
     const bool ascending = !HasMark(params, n + 1, kLessThan);
-    if (const int16_t error = AddField(*state, table, argument.field.field, ascending))
-      RaiseError(params, error);
+    if (const int16_t error = AddField(*state, table, argument.field.field, ascending)) {
+      ClearSortCriteria(state->table);
+      SetOK(false);
+      return RaiseError(params, error);
+    }
   }
   if (!state) state = StateOfTable(ArgTableOrDefault(params, 0));
   if (!state) return RaiseError(params, kNoTableError);

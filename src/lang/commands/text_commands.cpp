@@ -95,8 +95,11 @@ void DeleteText(CommandParams& params) {
   SetResultText(params, text);
 }
 
-// How much of the text the pattern stands for: the two may differ in length, as "ss" and a sharp s.
+// How much of the text the pattern stands for: in two-byte scripts the two may differ in length.
 size_t LengthOfMatch(std::string_view text, std::string_view pattern) {
+  const bool matchesEachCharacter =
+      !gSettings.twoByteScript || pattern.find(gSettings.wildcard) != pattern.npos;
+  if (matchesEachCharacter) return std::min(pattern.size(), text.size());
   for (size_t length = 1; length < text.size();) {
     if (CompareTextRuns(text.substr(0, length), pattern) == kTextsEqual) return length;
     length += static_cast<size_t>(std::max(CharacterCodeAt(text, length).bytes, 1));

@@ -253,7 +253,7 @@ bool AppendValueToArray(TypedValue& array, const TypedValue& value) {
     case kZvDate: return AppendDateArrayElement(array, value.date);
     case kZvPicture:
     case kZvBlob: {
-      if (array.type != kZvPictureArray) return false;
+      if (array.type != (value.type == kZvBlob ? kZvBlobArray : kZvPictureArray)) return false;
       OwnedHandle copy = CopyHandleErr(value.bytes.data);
       if (!AppendElement(array, copy.get())) return false;
       copy.release();

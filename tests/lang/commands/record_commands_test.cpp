@@ -231,6 +231,25 @@ TEST_F(RecordCommandsTest, ApplyAFormulaOnceToEachRecord) {
   EXPECT_EQ(ErrorOf("Apply formula(list{\"a\"+1}:=1)"), 0);
 }
 
+TEST_F(RecordCommandsTest, SeeEachRecordOnceWhileDeleting) {
+  Run("Select all records\nApply formula(Delete record)");
+  EXPECT_EQ(Evaluate("Records in table"), 0);
+}
+
+TEST_F(RecordCommandsTest, GoOnBehindADeletedRecord) {
+  Run("Select all records\ncount:=0\nWhile(Not(End of selection))\nDelete record\ncount:=count+1\n"
+      "Next record\nEnd while");
+  EXPECT_EQ(Number("count"), 3);
+  EXPECT_EQ(Evaluate("Records in table"), 0);
+}
+
+TEST_F(RecordCommandsTest, RefuseResultsWithoutARecord) {
+  EXPECT_EQ(
+      ErrorOf("Unload record\nText to clipboard(\"a\")\nGet from clipboard(\"TEXT\";[Firms]Notes)"),
+      42);
+  EXPECT_EQ(Evaluate("OK"), 0);
+}
+
 TEST_F(RecordCommandsTest, WantATable) {
   CurrentTaskUser()->defaultTable = 0;
   EXPECT_EQ(ErrorOf("First record"), 5);

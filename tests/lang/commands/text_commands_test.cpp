@@ -40,6 +40,7 @@ TEST_F(TextCommandsTest, FindAsTextsCompare) {
       {"Replace text(\"banana\";\"a\";\"bb\";2)", "bbbnbbna"},
       {"Replace text(\"banana\";\"\";\"x\")", "banana"},
       {"Replace text(\"aAa\";\"A\";\"\")", ""},
+      {"Replace text(\"ann@lima.com\";\"ann@\";\"bob@\")", "bob@lima.com"},
   });
 }
 

@@ -127,28 +127,29 @@ std::vector<int32_t> FindRecords(Handle tokens, TableState& state, QueryRange ra
   return found;
 }
 
-void Deliver(int16_t table, const std::vector<int32_t>& found) {
+bool Deliver(int16_t table, const std::vector<int32_t>& found) {
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
   switch (destination.kind) {
     case QueryDestination::kVariable: {
       OwnedValue count;
       count.type = kZvLongint;
       count.longint = static_cast<int32_t>(found.size());
-      return gLanguageHost.SetVariable(destination.variable, std::move(count));
+      gLanguageHost.SetVariable(destination.variable, std::move(count));
+      return true;
     }
     case QueryDestination::kSet:
-      RecordNumbersToSelectionOrSet(table, destination.name, RecordNumberTarget::kSet, found);
-      return;
+      return RecordNumbersToSelectionOrSet(table, destination.name, RecordNumberTarget::kSet,
+                                           found) == 0;
     case QueryDestination::kNamedSelection:
-      RecordNumbersToSelectionOrSet(table, destination.name, RecordNumberTarget::kNamedSelection,
-                                    found);
-      return;
-    default: RecordNumbersToSelectionOrSet(table, {}, RecordNumberTarget::kSelection, found);
+      return RecordNumbersToSelectionOrSet(table, destination.name,
+                                           RecordNumberTarget::kNamedSelection, found) == 0;
+    default:
+      return RecordNumbersToSelectionOrSet(table, {}, RecordNumberTarget::kSelection, found) == 0;
   }
 }
 
-void EndScan() {
-  ProcessOK() = !std::exchange(InterruptedFlag(), false) && !PendingRuntimeError();
+void EndScan(bool isStored = true) {
+  ProcessOK() = isStored && !std::exchange(InterruptedFlag(), false) && !PendingRuntimeError();
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
   gLanguageHost.SetOKVariable();
@@ -163,8 +164,8 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   StopFlag() = InterruptedFlag() = false;
   const std::vector<int32_t> found = FindRecords(formula, *state, range);
   UnloadCurrentRecord(table);
-  if (!InterruptedFlag() && !PendingRuntimeError()) Deliver(table, found);
-  EndScan();
+  const bool isWhole = !InterruptedFlag() && !PendingRuntimeError();
+  EndScan(isWhole && Deliver(table, found));
 }
 
 void ApplyFormulaToSelection(Handle tokens, int16_t table) {
@@ -175,10 +176,13 @@ void ApplyFormulaToSelection(Handle tokens, int16_t table) {
   std::vector<int32_t> locked;
   {
     const RunningFormula formula(tokens, table);
-    Progress progress(kApplyTitle, table, state->selectionCount);
-    for (int32_t position = 0; position < state->selectionCount; ++position) {
+    // The formula may delete records, or change the selection: each of it is visited once.
+    const std::vector<int32_t> records =
+        GetSelectionRecordNumbers(table, {}).value_or(std::vector<int32_t>());
+    Progress progress(kApplyTitle, table, static_cast<int32_t>(records.size()));
+    int32_t position = 0;
+    for (const int32_t record : records) {
       if (!progress.Advance()) break;
-      const int32_t record = GetSelectedRecordNumber(position, table);
       LoadRecord(record, table);
       if (!state->isLoaded) continue;
       state->position = position;
@@ -186,6 +190,7 @@ void ApplyFormulaToSelection(Handle tokens, int16_t table) {
       if (state->lockedByOther) locked.push_back(record);
       const bool isSame = state->isLoaded && state->record == record;
       if (isSame && !StopFlag() && !PendingRuntimeError() && state->isModified) UpdateRecord(table);
+      position += isSame;
     }
   }
   StoreLockedSet(table, locked);

@@ -50,7 +50,8 @@ ZvHandle* ElementOf(const CommandParams& params, const ArgumentPlace& place) {
 }
 
 void AssignToField(const CommandParams& params, const RecordField& field, const TypedValue& value) {
-  if (field && !StoreValueInField(field.definition, field.buffer, field.field, value))
+  if (!field || !field.buffer) return RaiseError(params, kNoRecordError);
+  if (!StoreValueInField(field.definition, field.buffer, field.field, value))
     RaiseError(params, kKeepsOtherTypeError);
 }
 

@@ -107,7 +107,7 @@ OwnedValue PointerValue(const ZvPointer& pointer) {
 }
 
 void SetOK(bool ok) {
-  ProcessOK() = ok;
+  ProcessOK() = ok && PendingRuntimeError() == 0;
   gLanguageHost.SetOKVariable();
 }
 

@@ -36,7 +36,9 @@ void SetResultTime(CommandParams& params, int32_t seconds);
 
 OwnedValue PointerValue(const ZvPointer& pointer);
 
-// The code and the variable OK.
+constexpr int16_t kNoRecordError = 42;  // of a field that is to take a result
+
+// The code and the variable OK. It can't be well when an error is pending.
 void SetOK(bool ok);
 // In the statement that runs. The command goes on; its caller acts on the error afterwards.
 void RaiseError(const CommandParams& params, int16_t code);

@@ -195,6 +195,12 @@ void SetArgumentTime(const CommandParams& params, int n, int32_t seconds) {
 
 bool SetArgumentValue(const CommandParams& params, int n, OwnedValue value) {
   if (IsField(params, n)) {
+    const RecordField field =
+        ResolveFieldReference(params.args[n - 1].field, StatementTable(params));
+    if (!field || !field.buffer) {
+      RaiseError(params, kNoRecordError);
+      return true;
+    }
     AssignFieldReference(params.args[n - 1].field, value, StatementTable(params));
     return true;
   }
