@@ -134,6 +134,35 @@ TEST_F(WebServerTest, SaysThatItsPortIsTaken) {
   EXPECT_NE(ReadScriptFile("tree.txt").find("Start Web Server"), std::string::npos);
 }
 
+TEST_F(WebServerTest, ShowsPicturesOfRecords) {
+  std::string text = Sample("method \"Show\" from show.txt\n");
+  text.insert(text.find("\nform 1"),
+              "\ntable 3 \"Photos\"\n  field 1 \"ID\" longint\n  field 2 \"Photo\" picture\n");
+  // A black square of 20 by 20 points.
+  constexpr char kPicture[] =
+      "\0\0\0\0\0\0\0\x14\0\x14\0\x11\2\xFF\x0C\0\xFF\xFE\0\0\0\x48\0\0\0\x48\0\0\0\0\0\0\0\x14\0"
+      "\x14\0\0\0\0"
+      "\0\1\0\x0A\0\0\0\0\0\x14\0\x14\0\x31\0\0\0\0\0\x14\0\x14\0\xFF";
+  std::ofstream(TestHomeFolder() + "/show.txt")
+      << "Declare BLOB(bPhoto)\nDeclare picture(vPhoto)\nText to BLOB(\""
+      << EncodeBase64({kPicture, sizeof kPicture - 1})
+      << "\";bPhoto;3)\nDecode Base64(bPhoto)\nClear clipboard\nAdd to clipboard(\"PICT\";bPhoto)\n"
+         "Picture from clipboard(vPhoto)\nCreate record([Photos])\n[Photos]Photo:=vPhoto\n"
+         "Save record([Photos])\nSend HTML text(\"<!--ZvVAR [Photos]Photo-->\")\n";
+  Serve(ServerProcess(text), [&](pid_t) {
+    const std::string tag = Get(fPort, "/ZvACTION/Show").body;
+    const size_t start = tag.find("/ZvImgField/3.2.");
+    ASSERT_NE(start, tag.npos) << tag;
+    const std::string address = tag.substr(start, tag.find('"', start) - start);
+    const WebReply picture = Get(fPort, address);
+    EXPECT_EQ(picture.Field("Content-Type"), "image/jpeg");
+    EXPECT_TRUE(picture.body.starts_with("\xFF\xD8\xFF")) << picture.status;
+    for (const char* none :
+         {"3.1.0-1", "3.2.99-1", "4.1.0-1", "3.2.0", "-1.2.3-4", "3.2.99999999999-1"})
+      EXPECT_EQ(Get(fPort, std::string("/ZvImgField/") + none).status, 404) << none;
+  });
+}
+
 TEST_F(WebServerTest, RunsProgramsOfTheWebFolder) {
   const ServerProcess server(Sample());
   std::filesystem::create_directory(WebFolder() + "/cgi-bin");

@@ -41,8 +41,8 @@ MethodAddress ReadAddress(std::string_view url) {
   return {name.substr(0, kLongestName), url.substr(std::min<size_t>(position, url.size()))};
 }
 
-void FailWith(MethodReply* reply, std::string_view url, std::string_view message) {
-  if (reply) *reply = {"<!--" + WebEscapeHtml(url) + "--> : " + WebEscapeHtml(message), true};
+void FailWith(std::string* reply, std::string_view url, std::string_view message) {
+  if (reply) *reply = "<!--" + std::string(url) + "--> : " + std::string(message);
 }
 
 }  // namespace
@@ -72,7 +72,7 @@ void WebRunCompilerWebMethod() {
   TakeLanguageError();
 }
 
-int32_t WebExecuteMethod(std::string_view url, MethodReply* reply) {
+int32_t WebExecuteMethod(std::string_view url, std::string* reply) {
   constexpr int16_t kNoSuchMethod = 21, kNoAccess = 31;
   if (!AuthenticateForMethod()) {
     FailWith(reply, url, TextItem(kErrorCodeTexts, kNoAccess));
@@ -94,10 +94,11 @@ int32_t WebExecuteMethod(std::string_view url, MethodReply* reply) {
   context.parameters = &parameters;
   RunProjectMethod(method, context);
   const std::string error = TakeLanguageError();
-  if (!error.empty())
+  if (!error.empty()) {
     FailWith(reply, url, error);
-  else if (reply)
-    reply->text = FormatValueForPage(parameters.slots[0]);
+    return kMethodFailed;
+  }
+  if (reply) *reply = FormatValueForPage(parameters.slots[0]);
   return 0;
 }
 

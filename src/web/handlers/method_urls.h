@@ -17,13 +17,11 @@ bool MayRunFromWeb(int16_t method);
 // The visitor logs in, or stays who he is. False: he may not; the reply will ask who he is.
 bool AuthenticateForMethod();
 
-struct MethodReply {
-  std::string text;
-  bool hasError = false;  // then the text says which, and is part of a page
-};
 // "/ZvACTION/method/text", or the tag that says so. The rest of the address behind the name is the
-// method's $1. `reply`: its $0 is wanted. 0 or kErrNotFound.
-int32_t WebExecuteMethod(std::string_view url, MethodReply* reply = nullptr);
+// method's $1. `reply` receives its $0, or what went wrong; null: nobody asks. 0, kErrNotFound or
+// kMethodFailed.
+constexpr int32_t kMethodFailed = -1;
+int32_t WebExecuteMethod(std::string_view url, std::string* reply = nullptr);
 
 // What a form sent becomes the values of variables and fields. Then the method of the address runs,
 // or the one for connections.

@@ -8,6 +8,7 @@
 #include "toolbox/core/text_compare.h"
 #include "web/handlers/method_urls.h"
 #include "web/pages/page_links.h"
+#include "web/pages/picture_urls.h"
 #include "web/pages/tag_loops.h"
 #include "web/pages/tag_scanner.h"
 #include "web/pages/tag_values.h"
@@ -127,6 +128,11 @@ class PageExpander {
         return "&#91;" + WebEscapeHtml(text) + "&#93;" + WebEscapeHtml(result.error);
       return ErrorText(tag.kind == TagKind::kHtmlValue ? "ZvHTMLVAR" : "ZvVAR", text, result.error);
     }
+    if (result.value.type == kZvPicture) {
+      const WebExpression named = ReadWebExpression(text);
+      return named.kind == WebExpressionKind::kField ? WebImageTagForFieldPlain(named.field)
+                                                     : std::string();
+    }
     const std::string value = FormatValueForPage(result.value, format);
     if (tag.kind == TagKind::kHtmlValue) return value;
     return ForPage(value);
@@ -153,9 +159,9 @@ class PageExpander {
     constexpr size_t kShortest = 17;
     const std::string_view whole = page.substr(tag.start, tag.end - tag.start);
     if (whole.size() < kShortest) return {};
-    MethodReply reply;
+    std::string reply;
     WebExecuteMethod(whole.substr(4, whole.size() - 7), &reply);
-    return reply.hasError ? reply.text : ForPage(reply.text);
+    return ForPage(reply);
   }
 
   std::string Include(const PageTag& tag) const {

@@ -12,6 +12,7 @@
 #include "web/pages/content_types.h"
 #include "web/pages/page_cache.h"
 #include "web/pages/page_links.h"
+#include "web/pages/picture_urls.h"
 #include "web/pages/web_folder.h"
 #include "web/pages/web_login.h"
 #include "web/server/request_body.h"
@@ -141,6 +142,7 @@ int32_t DispatchGet() {
   if (StartsWith(path, "/ZvWEBTEST")) return SendTestPage();
   if (StartsWith(path, "/ZvBLANK")) return SendBlankPage();
   if (StartsWith(path, "/ZvBin/")) return WebSendStaticFile(std::string_view(path).substr(6));
+  if (StartsWith(path, "/ZvImgField/")) return WebSendPictureField(path);
   if (StartsWith(path, "/ZvSTATS") || StartsWith(path, "/ZvHTMLSTATS") ||
       StartsWith(path, "/ZvCACHECLEAR"))
     return WebSendStatistics(path);

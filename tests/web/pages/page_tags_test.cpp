@@ -89,6 +89,16 @@ TEST_F(PageTagsTest, SayWhatIsWrong) {
   }
 }
 
+TEST_F(PageTagsTest, CallMethods) {
+  AddMethod("Twice", "n:=n+1\n$0:=$1+\"<\"+$1");
+  Run("n:=0");
+  EXPECT_EQ(Expand("<!--ZvSCRIPT/Twice/a-->"), "/a&#60;/a");
+  AddMethod("Fails", "n:=n+1\n$0:=1+\"a\"");
+  EXPECT_TRUE(Expand("<!--ZvSCRIPT/Fails-->").starts_with("&#60;!--ZvSCRIPT/Fails--&#62; : "));
+  EXPECT_TRUE(Expand("<!--ZvACTION/Nobody-->").starts_with("&#60;!--ZvACTION/Nobody--&#62; : "));
+  EXPECT_EQ(Number("n"), 2) << "each runs once";
+}
+
 TEST_F(PageTagsTest, StandInBracketsWhenAsked) {
   gWebSettings.tagsAreComments = 0;
   Run("v:=\"[w]\"\nw:=\"x\"");
