@@ -113,6 +113,28 @@ TEST_F(WebServerTest, LetsInWhoHasAPassword) {
   });
 }
 
+TEST_F(WebServerTest, AsksTheMethodsOfTheDatabase) {
+  std::ofstream(TestHomeFolder() + "/connection.txt")
+      << "If ($1=\"/hello?a=b\")\nSend HTML text($5+\" from \"+$3)\nEnd if\n";
+  std::ofstream(TestHomeFolder() + "/authentication.txt")
+      << "$0:=($5=\"Ann\") & ($6=\"pear\") & ($1#\"/no\")\n";
+  const auto ask = [&](std::string_view url, std::string_view login) {
+    return ReadReply(Exchange(fPort, "GET " + std::string(url) +
+                                         " HTTP/1.1\r\nAuthorization: Basic " +
+                                         EncodeBase64(login) + "\r\n\r\n"));
+  };
+  Serve(ServerProcess(Sample("method 3 from connection.txt\nmethod 4 from authentication.txt\n"
+                             "resource 'wpas' -102 hex 00000001\n")),
+        [&](pid_t) {
+          EXPECT_EQ(ask("/hello?a=b", "Ann:pear").body, "Ann from 127.0.0.1");
+          EXPECT_EQ(ask("/hello?a=b", "Ann:apple").status, 401);
+          EXPECT_EQ(ask("/no", "Ann:pear").status, 401);
+          EXPECT_EQ(ask("/other", "Ann:pear").status, 404);
+          EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 401);
+          EXPECT_EQ(ask("/ZvACTION/WebFirm/7", "Ann:pear").status, 200);
+        });
+}
+
 TEST_F(WebServerTest, AnswersWithoutTheDatabaseServer) {
   ServerProcess server(Sample());
   Play(server, [&](pid_t) {

@@ -1,6 +1,7 @@
 #include "tools/formcomp/database_forms.h"
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 #include <sstream>
 
@@ -16,6 +17,8 @@
 
 namespace zv {
 namespace {
+
+constexpr int kDatabaseMethods = 10;
 
 bool SameName(std::string_view a, std::string_view b) {
   return std::ranges::equal(a, b,
@@ -107,6 +110,7 @@ class DatabaseCompiler {
   struct MethodStatement {
     std::string name, path;
     uint8_t flags = 0;
+    int databaseMethod = 0;  // its number among those of the database itself; 0: it has a name
     SourcePlace place;
   };
 
@@ -165,6 +169,12 @@ void DatabaseCompiler::ReadStatements() {
       fForms.push_back(form);
     } else if (line.TakeIf("method")) {
       MethodStatement method{.place = line.Place()};
+      if (!line.AtText()) {
+        method.databaseMethod = line.TakeNumber(1, kDatabaseMethods);
+        method.path = TakeFile(line);
+        fMethods.push_back(method);
+        continue;
+      }
       method.name = line.TakeText();
       if (line.TakeIf("noweb")) method.flags |= MethodRecord::kNotForWeb;
       if (line.TakeIf("service")) method.flags |= MethodRecord::kService;
@@ -289,9 +299,15 @@ void DatabaseCompiler::AddFormLists() {
 
 void DatabaseCompiler::AddProjectMethods() {
   ByteWriter list;
+  std::array<int16_t, kDatabaseMethods> ownMethods;
+  ownMethods.fill(-1);
   for (const MethodStatement& statement : fMethods) {
     const FormMethod method{.lines = LinesOf(ReadWholeFile(statement.path)),
                             .place = {statement.path, 0}};
+    if (statement.databaseMethod != 0) {
+      ownMethods[size_t(statement.databaseMethod - 1)] = AddCode(method, "Database method");
+      continue;
+    }
     MethodRecord record{};
     record.name = statement.name;
     record.flags = statement.flags;
@@ -303,6 +319,9 @@ void DatabaseCompiler::AddProjectMethods() {
   }
   if (fMethods.empty()) return;
   fCollection.Add({.type = "TPZv"_4, .id = 0, .data = std::string(list.View())}, 0, {fPath, 0});
+  ByteWriter own;
+  for (const int16_t code : ownMethods) own.U16(static_cast<uint16_t>(code));
+  fCollection.Add({.type = "DBPR"_4, .id = 0, .data = std::string(own.View())}, 0, {fPath, 0});
 }
 
 }  // namespace
