@@ -7,6 +7,7 @@
 #include "design/intl/keyboard_mapping_file.h"
 #include "forms/model/layout/form_reader.h"
 #include "forms/model/runtime/control_kinds.h"
+#include "forms/print/format_choice.h"
 #include "forms/runtime/entry/entry_dialog.h"
 #include "forms/runtime/list/subform_object.h"
 #include "forms/runtime/userenv/order_by_editor.h"
@@ -29,6 +30,7 @@
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/mac_look.h"
 #include "toolbox/core/grow_zone.h"
+#include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/system/host/system_services.h"
 #include "toolbox/system/intl/intl_manager.h"
 #include "toolbox/views/frames/window_events.h"
@@ -56,6 +58,7 @@ constexpr HostService kKeyboardServices[] = {
 void InstallProgram() {
   InstallGrowZone();
   InstallSystemServices();
+  InstallImageTransfer();
   InstallLanguages();
   InstallBridge();
   InstallWindows();
@@ -90,6 +93,7 @@ void InstallProgram() {
   InstallSubforms();
   InstallOrderByEditor();
   InstallUserEnvironment();
+  InstallFormPrinting();
   InstallWebServer();
   InstallSoapServer();
 }

@@ -52,7 +52,7 @@ TEST(UserEnvironment, MenusFollowWhatIsShown) {
   const std::string plain = ReadScriptFile("plain.txt"), entry = ReadScriptFile("entry.txt");
   for (const char* item :
        {"Modify Record (disabled)", "Show Subset (disabled)", "Show All\n", "User (marked)",
-        "Design (disabled)", "Import (disabled)", "Print… (disabled)", "7 Companies: 120 of 120"})
+        "Design (disabled)", "Import (disabled)", "Page Setup…\n", "Print…\n", "7 Companies: 120 of 120"})
     EXPECT_TRUE(Has(plain, item));
   for (const char* item : {"New Record\n", "New Record in List (disabled)", "Show All (disabled)",
                            "Order By… (disabled)", "Query\n"})

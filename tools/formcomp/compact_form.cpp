@@ -171,7 +171,7 @@ void CompactReader::ReadVariable(FormItem& item) {
   item.kind = FindItemKind("VAR "_4, type == kFormerEntry ? uint8_t{0} : type);
   item.action = fBytes.U8();
   item.methodId = fBytes.S16();
-  item.isSingleLine = fBytes.U8() == 0;
+  item.grows = fBytes.U8() == 0;
   item.events = GetDefaultObjectOptionBits(fBytes.U8() == 0);
   item.shortcut = {.character = fBytes.U8(), .keyCode = fBytes.U8(), .modifiers = fBytes.U16()};
   if (item.kind) item.valueType = item.kind->valueType;

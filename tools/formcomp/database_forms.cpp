@@ -8,6 +8,7 @@
 #include "data/structure/method_list.h"
 #include "data/structure/table_definition.h"
 #include "platform/base/bytes.h"
+#include "toolbox/graphics/printing/print_record.h"
 #include "tools/formcomp/form_checks.h"
 #include "tools/formcomp/form_parser.h"
 #include "tools/formcomp/form_writer.h"
@@ -93,7 +94,16 @@ std::vector<std::string> LinesOf(const std::string& text) {
   return lines;
 }
 
-enum FormUse : int16_t { kForEntry = 1, kForLists = 2 };
+// As old programs store it.
+std::string PrintRecordOf(const PageSetup& paper) {
+  const PrintRecord record;
+  PMSetOrientation(record.Format(), paper.isLandscape ? kPMLandscape : kPMPortrait);
+  PMSetScale(record.Format(), paper.scale);
+  const OwnedHandle image = GetOldPrintRecord(record);
+  return {*image.get(), static_cast<size_t>(GetHandleSize(image.get()))};
+}
+
+enum FormUse : int16_t { kForEntry = 1, kForLists = 2, kForPaper = 4 };
 
 class DatabaseCompiler {
  public:
@@ -244,9 +254,10 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
                   form.id, form.place);
 
   static const std::map<std::string_view, int16_t> kUses = {
-      {"input", kForEntry}, {"output", kForLists}, {"none", kForEntry}};
+      {"input", kForEntry}, {"output", kForLists}, {"none", kForEntry}, {"paper", kForPaper}};
   const auto use = kUses.find(statement.use);
-  if (use == kUses.end()) throw SourceError(statement.place, "a form is for input, output or none");
+  if (use == kUses.end())
+    throw SourceError(statement.place, "a form is for input, output, paper or none");
   FormList& list = fLists[statement.table];
   list.entries.push_back(EntryOf(form, use->second, formMethod, formMethodLines));
   const auto position = static_cast<int16_t>(list.entries.size());
@@ -265,23 +276,30 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, 
   entry.version = 2004;
   entry.usage = use;
   entry.redrawsHighlight = 1;
-  entry.breakCount = 1;
-  entry.footerEnd = form.markers.footer;
-  entry.headerEnd = form.markers.header;
-  entry.detailEnd = form.markers.detail;
-  entry.breakEnd = form.markers.breakEnd;
+  const ListMarkers& markers = form.markers;
+  entry.breakCount = static_cast<int16_t>(markers.breaks.size());
+  entry.headerLevels = static_cast<int16_t>(markers.levels.size());
+  entry.footerEnd = markers.footer;
+  entry.headerEnd = markers.header;
+  entry.detailEnd = markers.detail;
+  entry.breakEnd = markers.breaks.front();
+  constexpr size_t kLevels = 9;  // behind the breaks
+  auto* further = reinterpret_cast<be16*>(entry.breakLevels);
+  std::copy(markers.breaks.begin() + 1, markers.breaks.end(), further);
+  std::copy(markers.levels.begin(), markers.levels.end(), further + kLevels);
 
   // Settings of printing and of the form editor, as new forms have them.
   constexpr std::pair<size_t, uint16_t> kUsual[] = {
       {48, 100}, {172, 10}, {174, 10}, {176, 1}, {178, 12}, {182, 1}, {184, 1}, {188, 1}, {190, 1}};
-  constexpr size_t kIsNew = 208, kOptions = 209;
+  constexpr size_t kPrintRecord = 50, kIsNew = 208, kOptions = 209;
   constexpr uint8_t kEntryOptions = 0xA7, kListOptions = 0x9F;
   ByteWriter bytes;
   bytes.Put(entry);
   for (const auto& [place, value] : kUsual) bytes.SetU16(place, value);
   std::string data(bytes.View());
   data[kIsNew] = 1;
-  data[kOptions] = static_cast<char>(use == kForLists ? kListOptions : kEntryOptions);
+  data[kOptions] = static_cast<char>(use == kForEntry ? kEntryOptions : kListOptions);
+  if (form.paper) data.replace(kPrintRecord, kClassicPrintRecordSize, PrintRecordOf(*form.paper));
   return data;
 }
 

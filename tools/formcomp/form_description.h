@@ -74,7 +74,7 @@ struct FormItem {
   int16_t tipList = 0, tipItem = 0;
   int16_t methodId = 0;
 
-  bool isHidden = false, isTransparent = false, isSingleLine = false, hasThreeStates = false;
+  bool isHidden = false, isTransparent = false, grows = false, hasThreeStates = false;
   bool isInterprocess = false, autoDrag = false, autoDrop = false;
   bool verticalScrollBar = false, horizontalScrollBar = false;
 
@@ -105,7 +105,15 @@ struct FormSize {
 
 // Where the parts of a list end, from the top.
 struct ListMarkers {
-  int16_t header = 0, detail = 0, breakEnd = 0, footer = 0;
+  int16_t header = 0, detail = 0, footer = 0;
+  std::vector<int16_t> levels;     // heads of groups on paper
+  std::vector<int16_t> breaks{0};  // what stands below the detail, or below groups on paper
+};
+
+// Of paper; none: as the printing system proposes.
+struct PageSetup {
+  bool isLandscape = false;
+  int scale = 100;
 };
 
 struct FormDescription {
@@ -117,6 +125,7 @@ struct FormDescription {
   FormSize size;
   std::string inheritedForm;
   ListMarkers markers;
+  std::optional<PageSetup> paper;
   std::vector<std::vector<FormItem>> pages{1};  // 0: on every page
   std::vector<FormMethod> methods;
 };

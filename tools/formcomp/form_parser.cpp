@@ -7,6 +7,7 @@ namespace zv {
 namespace {
 
 constexpr int kLargest = INT16_MAX;
+constexpr size_t kMostLevels = 10;
 constexpr int kMostPages = 100;
 
 class FormParser {
@@ -117,19 +118,39 @@ void FormParser::ParseLimits(SourceLine& line) {
 
 void FormParser::ParseMarkers(SourceLine& line) {
   ListMarkers& markers = fForm.markers;
-  const std::pair<std::string_view, int16_t*> places[] = {{"header", &markers.header},
-                                                          {"detail", &markers.detail},
-                                                          {"break", &markers.breakEnd},
-                                                          {"footer", &markers.footer}};
   int lowest = 0;
-  for (const auto& [word, place] : places) {
+  const auto take = [&](std::string_view word) {
     line.Expect(word);
-    lowest = line.TakeNumber(lowest, kLargest);
-    *place = static_cast<int16_t>(lowest);
-  }
+    return static_cast<int16_t>(lowest = line.TakeNumber(lowest, kLargest));
+  };
+  // Several, with commas between them.
+  const auto takeSome = [&](std::vector<int16_t>& places) {
+    const std::string words = line.TakeWord();
+    places.clear();
+    for (size_t at = 0; at <= words.size();) {
+      const size_t end = std::min(words.find(',', at), words.size());
+      lowest =
+          NumberOf(std::string_view(words).substr(at, end - at), lowest, kLargest, line.Place());
+      places.push_back(static_cast<int16_t>(lowest));
+      at = end + 1;
+    }
+    if (places.size() > kMostLevels) line.Fail("there are at most 10 levels");
+  };
+  markers.header = take("header");
+  if (line.TakeIf("levels")) takeSome(markers.levels);
+  markers.detail = take("detail");
+  line.Expect("break");
+  takeSome(markers.breaks);
+  markers.footer = take("footer");
 }
 
 void FormParser::ParsePage(SourceLine& line) {
+  if (line.At("landscape") || line.At("portrait")) {
+    constexpr int kLargestScale = 400;
+    fForm.paper.emplace().isLandscape = line.TakeWord() == "landscape";
+    if (!line.AtEnd()) fForm.paper->scale = line.TakeNumber(1, kLargestScale);
+    return;
+  }
   fPage = static_cast<size_t>(line.TakeNumber(0, kMostPages));
   if (fPage >= fForm.pages.size()) fForm.pages.resize(fPage + 1);
 }

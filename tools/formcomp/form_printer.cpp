@@ -241,7 +241,7 @@ void FormPrinter::PrintFlags(const FormItem& item) {
   const std::pair<std::string_view, bool> flags[] = {
       {"hidden", item.isHidden},
       {"transparent", item.isTransparent && !item.kind->isTransparent},
-      {"singleline", item.isSingleLine},
+      {"grows", item.grows},
       {"threestate", item.hasThreeStates},
       {"global", item.isInterprocess},
       {"autodrag", item.autoDrag},

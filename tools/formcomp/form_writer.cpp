@@ -333,7 +333,7 @@ void FormWriter::WriteField(const FormItem& item) {
   const bool hasLines = item.valueType == kTextType || item.valueType == kPictureType;
   WriteControlStates(item);
   Chunk("FILD"_4, [&](ByteWriter& out) {
-    PutControlHead(out, item, hasLines && !item.isSingleLine);
+    PutControlHead(out, item, hasLines && !item.grows);
     out.U16(static_cast<uint16_t>(item.field));
     out.U16(static_cast<uint16_t>(item.table));
     out.Zeros(2);
@@ -363,7 +363,7 @@ void FormWriter::WriteVariable(const FormItem& item) {
   const size_t nameBlock = std::max(kShortestNameBlock, item.variable.size() + 1);
   WriteControlStates(item);
   Chunk("VAR "_4, [&](ByteWriter& out) {
-    PutControlHead(out, item, !item.isSingleLine);
+    PutControlHead(out, item, !item.grows);
     out.U8(static_cast<uint8_t>(nameBlock));
     out.PStringSlot(item.variable, nameBlock);
     out.U32(item.kind->displayType);

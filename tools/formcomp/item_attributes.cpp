@@ -207,7 +207,7 @@ const std::map<std::string_view, SetAttribute> kAttributes = {
 const std::map<std::string_view, bool FormItem::*> kFlags = {
     {"hidden", &FormItem::isHidden},
     {"transparent", &FormItem::isTransparent},
-    {"singleline", &FormItem::isSingleLine},
+    {"grows", &FormItem::grows},
     {"threestate", &FormItem::hasThreeStates},
     {"global", &FormItem::isInterprocess},
     {"autodrag", &FormItem::autoDrag},

@@ -222,7 +222,7 @@ void StoredFormReader::ReadSubform(ByteReader& chunk, FormItem& item) {
 void StoredFormReader::ReadControl(ByteReader& chunk, FormItem& item) {
   item.rules = std::exchange(fRules, {});
   chunk.Skip(1);
-  item.isSingleLine = chunk.U8() == 0;
+  item.grows = chunk.U8() == 0;
   chunk.Skip(4);
   item.methodId = chunk.S16();
   item.text = chunk.PString();
@@ -271,7 +271,7 @@ void StoredFormReader::ReadVariable(ByteReader& chunk, FormItem& item) {
 
 void StoredFormReader::ReadField(ByteReader& chunk, FormItem& item) {
   ReadControl(chunk, item);
-  item.isSingleLine = false;  // as the field's type has it
+  item.grows = false;  // as the field's type has it
   item.field = chunk.S16();
   item.table = chunk.S16();
   chunk.Skip(2);

@@ -7,7 +7,6 @@
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/last_error.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
@@ -50,7 +49,7 @@ void DrawLookElementStyle8(const Rect& rect) { DrawInterfaceElement(rect, kStyle
 void EraseWithFormBackground(const Rect& rect) {
   CGrafPtr port;
   GetPort(&port);
-  if (IsPortPictureBeingDefined(port) || GetPortGrafProcs(port) || gSettings.drawingForPrinter) {
+  if (IsPortPictureBeingDefined(port) || GetPortGrafProcs(port) || IsDrawingOnPaper()) {
     return;
   }
   Rect area;
@@ -83,7 +82,7 @@ void EraseWithFormBackground(const Rect& rect) {
 void DrawPictureWithBitsProc(PicHandle picture, const Rect& rect, bool transparent) {
   CGrafPtr port;
   GetPort(&port);
-  if (!transparent || gSettings.drawingForPrinter) return DrawPictureKeepReserve(picture, rect);
+  if (!transparent || IsDrawingOnPaper()) return DrawPictureKeepReserve(picture, rect);
 
   CQDProcs* before = GetPortGrafProcs(port);
   CQDProcs procs;

@@ -22,7 +22,6 @@
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/port_help.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/system/intl/intl_manager.h"
@@ -138,7 +137,7 @@ void VI_Handler::GetColour(int32_t colour, RGBColor& out) const {
   constexpr int32_t kRoles[] = {30, 28, 34, 32, 60, 61, 62, 59, 65};  // of -7 to -15
   constexpr int32_t kHighlightWeights[] = {75, 130, 45};              // of -50 to -52
   constexpr int32_t kFirstRole = -7, kLastRole = -15, kFirstShade = -50, kLastShade = -52;
-  if (colour == kLookBackColour && gSettings.drawingForPrinter) {
+  if (colour == kLookBackColour && IsDrawingOnPaper()) {
     out = kWhiteRGB;
   } else if (GetLookColour(colour, out)) {
     return;

@@ -1,10 +1,10 @@
 #include "forms/look/port_state.h"
 
+#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/port_help.h"
-#include "toolbox/core/settings.h"
 
 namespace zv {
 
@@ -20,7 +20,7 @@ void VIObj_DrawingContext::Begin(CGrafPtr port, LookActivity activity, WindowRef
   }
   fBegun = true;
   fDepth = GetPixDepth(GetPortPixMap(fTarget));
-  fPrinting = gSettings.drawingForPrinter;
+  fPrinting = IsPagePort(fTarget);
   fRecordingPicture = IsPortPictureBeingDefined(fTarget);
 
   fWindow = window;

@@ -19,6 +19,9 @@
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
 #include "lang/commands/object_commands.h"
+#include "lang/commands/picture_commands.h"
+#include "lang/commands/print_commands.h"
+#include "lang/commands/print_settings.h"
 #include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
 #include "lang/commands/reference_commands.h"
@@ -53,6 +56,9 @@ void InstallCommands() {
   InstallTransactionCommands();
   InstallQueryCommands();
   InstallSortCommands();
+  InstallPictureCommands();
+  InstallPrintCommands();
+  InstallPrintSettings();
   InstallCryptoCommands();
   InstallBase64Commands();
   InstallDomCommands();

@@ -29,13 +29,6 @@ void IsEvent(CommandParams& params) {
   SetResultBoolean(params, ((event == kEvents) || ...));
 }
 
-void IsBeforeRecord(CommandParams& params) {
-  constexpr uint8_t kPrintedRow = 23;
-  const bool isPrinting = gSettings.drawingForPrinter || gSettings.drawingForWeb;
-  if (isPrinting && FormEventOf(params) == kPrintedRow) return SetResultBoolean(params, true);
-  IsEvent<1, 8, 9>(params);
-}
-
 // Fields of the current record.
 
 void IsFieldModified(CommandParams& params) {
@@ -127,7 +120,7 @@ void IsRecordLoaded(CommandParams& params) {
 
 void InstallStateQueries() {
   RegisterCommand(kSubrecordCountCommand, CountSubrecords);
-  RegisterFunction(kInBeforeEventCommand, IsBeforeRecord);
+  RegisterFunction(kInBeforeEventCommand, IsEvent<1, 8, 9, 23>);
   RegisterFunction(kInDuringEventCommand,
                    IsEvent<2, 4, 8, 9, 13, 14, 15, 18, 19, 20, 22, 23, 25, 26>);
   RegisterFunction(kInValidationEventCommand, IsEvent<3>);

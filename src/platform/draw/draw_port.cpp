@@ -100,6 +100,10 @@ void DisposePort(CGrafPtr port) { delete port; }
 
 Boolean IsValidPort(CGrafPtr port) { return LivingPorts().contains(port); }
 
+bool IsPagePort(CGrafPtr port) { return port && port->kind == PortKind::page; }
+
+bool IsDrawingOnPaper() { return IsPagePort(currentPort); }
+
 void GetPort(CGrafPtr* port) { *port = currentPort; }
 
 // Whoever puts a port back doesn't know whether its window has closed meanwhile.

@@ -14,6 +14,8 @@ struct FontInfo;
 CGrafPtr CreateNewPort();
 void DisposePort(CGrafPtr port);  // disposing the current port leaves none current
 Boolean IsValidPort(CGrafPtr port);
+bool IsPagePort(CGrafPtr port);  // of a printed page
+bool IsDrawingOnPaper();         // the current port is one
 
 void GetPort(CGrafPtr* port);
 void SetPort(CGrafPtr port);

@@ -189,7 +189,7 @@ void ResetPenAndColors() {
 }
 
 bool LookColorsActive() {
-  return (gSettings.look == 2 || gSettings.look == 3) && !gSettings.drawingForPrinter &&
+  return (gSettings.look == 2 || gSettings.look == 3) && !IsDrawingOnPaper() &&
          !gSettings.drawingForWeb;
 }
 

@@ -15,7 +15,6 @@
 #include "platform/ui/theme_text.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/last_error.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/core/window_host.h"
 
 namespace zv {
@@ -63,7 +62,7 @@ void PlotIconIn(const Rect& box, CIconHandle icon) {
   record.pixMap.baseAddr = *record.data;
   record.mask.baseAddr = reinterpret_cast<char*>(&record + 1);
   const StPortColors colours(kBlackRGB, kWhiteRGB);
-  if (gSettings.drawingForPrinter) {
+  if (IsDrawingOnPaper()) {
     CopyToPort(record.pixMap, box, kSrcCopy);
   } else if (IsPortPictureBeingDefined(CurrentPort())) {
     // Pictures don't hold masks: the icon's place is cleared, then all but its white is drawn.

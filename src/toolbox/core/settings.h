@@ -64,7 +64,7 @@ struct Settings {
   int16_t interfaceFont = 0, interfaceFontSize = 12;
   int16_t look = 0;                      // 0: no database is open
   Rect defaultWindow{60, 20, 460, 620};  // global; for windows without a place of their own
-  bool drawingForPrinter = false, drawingForWeb = false;
+  bool drawingForWeb = false;
   bool inBackground = false;           // another program is in front
   bool formsRunRightToLeft = false;    // unless a form keeps its direction
   bool dialogsRunRightToLeft = false;  // the program's own, when forms do

@@ -151,10 +151,12 @@ TEST_F(LookTest, ColourNumbers) {
   RGBColor colour{1, 2, 3};
   painter.GetColour(0x123456, colour);
   EXPECT_EQ(colour, (RGBColor{0x1212, 0x3434, 0x5656}));
-  gSettings.drawingForPrinter = true;
-  painter.GetColour(kLookBackColour, colour);
+  {
+    const DrawTestPage page({0, 0, 10, 10});
+    const StPort onPaper(page.Port());
+    painter.GetColour(kLookBackColour, colour);
+  }
   EXPECT_EQ(colour, (RGBColor{0xFFFF, 0xFFFF, 0xFFFF}));
-  gSettings.drawingForPrinter = false;
 
   SetObjectColours(0xFF0000, 0x0000FF);
   GetBackColor(&colour);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/draw/draw_port.h"
+#include "platform/draw/draw_test.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/scopes.h"
@@ -73,7 +74,8 @@ TEST_F(PaletteColours, ThePortTakesThem) {
   gSettings.look = 2;
   SetStandardColor(kLookForeground, kLookBackground);
   EXPECT_EQ(SavePortColors().background, (RGBColor{0xC000, 0xC000, 0xC000}));
-  gSettings.drawingForPrinter = true;
+  const DrawTestPage page({0, 0, 10, 10});
+  const StPort onPaper(page.Port());
   SetStandardColor(kLookForeground, kLookBackground);
   EXPECT_EQ(SavePortColors().background, LongToRGB(0xFFFFFF));
 }

@@ -13,10 +13,10 @@
 #include "forms/model/runtime/stored_drawing.h"
 #include "forms/model/runtime/value_text.h"
 #include "lang/interp/process/array_element.h"
+#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/colours.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/core/window_help.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
@@ -220,7 +220,7 @@ void VFormObject_Array::DrawRows(const Rect& area) {
 
 void VFormObject_Array::DrawElementRow(const TypedValue& array, int32_t element, const Rect& row) {
   const StPortColors colours;
-  const bool isHighlighted = element == array.array.current && !gSettings.drawingForPrinter;
+  const bool isHighlighted = element == array.array.current && !IsDrawingOnPaper();
   if (isHighlighted) HighlightRow(row);
   TypedValue single;
   GetArrayElementValue(array, element, kNoElement, single);

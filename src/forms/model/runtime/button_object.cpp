@@ -4,7 +4,7 @@
 #include "forms/look/look_drawing.h"
 #include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/form_context.h"
-#include "toolbox/core/settings.h"
+#include "platform/draw/draw_port.h"
 
 namespace zv {
 
@@ -21,7 +21,7 @@ void VFormObject_Button::DescribeLook(VIObj& context) {
 }
 
 void VFormObject_Button::DrawValue(VPainter*, bool) {
-  if (!gSettings.drawingForPrinter) DrawByLook();
+  if (!IsDrawingOnPaper()) DrawByLook();
 }
 
 void VFormObject_Button::KeyDown(const EventRecord& event) {

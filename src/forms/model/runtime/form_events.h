@@ -15,6 +15,8 @@ enum FormEvent : int32_t {
   kEventValidate = 3,  // the record is about to be saved
   kEventClick = 4,
   kEventHeader = 5,
+  kEventPrintBreak = 6,  // of a printed list, with sums
+  kEventPrintFooter = 7,
   kEventRow = 8,
   kEventCommit = 10,
   kEventActivate = 11,
@@ -29,6 +31,7 @@ enum FormEvent : int32_t {
   kEventDataChange = 20,
   kEventDragOver = 21,
   kEventCloseBox = 22,
+  kEventPrintRow = 23,  // a record is about to be printed
   kEventUnload = 24,
   kEventRecordOpens = 25,  // from a list, whose form gets both
   kEventRecordClosed = 26,

@@ -14,7 +14,6 @@
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/display_settings.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
@@ -259,7 +258,7 @@ void DrawGroupBoxRecord(VFormObject& object) { VIObj(object).Draw(); }
 }  // namespace
 
 void FitRectToOneLine(Rect& area, const TextLook& text) {
-  if (!gSettings.drawingForPrinter) return;
+  if (!IsDrawingOnPaper()) return;
   area.top = std::min(area.top, Word(area.bottom - LineHeight(text)));
 }
 

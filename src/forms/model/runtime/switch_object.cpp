@@ -7,14 +7,14 @@
 #include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/radio_group.h"
-#include "toolbox/core/settings.h"
+#include "platform/draw/draw_port.h"
 
 namespace zv {
 
 // --- Check boxes ---
 
 void VFormObject_CheckBox::DrawValue(VPainter*, bool) {
-  if (!gSettings.drawingForPrinter) DrawByLook();
+  if (!IsDrawingOnPaper()) DrawByLook();
 }
 
 void VFormObject_CheckBox::DescribeLook(VIObj& context) {
@@ -68,7 +68,7 @@ bool VFormObject_RadioPicture::IsInSameGroup(VFormObject& other) {
 // It has no picture of its own: it changes what lies under it.
 void VFormObject_RadioPicture::DrawValue(VPainter*, bool) {
   if (IsDisabled()) return EraseWithFormBackground(GetWindowRect());
-  if (GetBoolValue() && !gSettings.drawingForPrinter) InvertHighlightArea(*this);
+  if (GetBoolValue() && !IsDrawingOnPaper()) InvertHighlightArea(*this);
 }
 
 bool VFormObject_RadioPicture::Track(VClic&) { return TrackRadioPicture(*this, PressedBy::kMouse); }

@@ -11,9 +11,9 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/picture_value.h"
 #include "forms/model/runtime/stored_drawing.h"
+#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/core/colours.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/system/files/clipboard.h"
@@ -174,7 +174,7 @@ void VFormObject_Value::AddToOpaqueRegion(RgnHandle covered, RgnHandle own) {
 }
 
 void VFormObject_Value::DrawValue(VPainter* painter, bool withValue) {
-  if (!TextFrame() || IsInOtherRow() || gSettings.drawingForPrinter) {
+  if (!TextFrame() || IsInOtherRow() || IsDrawingOnPaper()) {
     DrawWithoutFrame(withValue);
   } else {
     EraseAroundTextFrame();

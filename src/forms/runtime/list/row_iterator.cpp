@@ -10,18 +10,6 @@
 namespace zv {
 namespace {
 
-// Whether its objects or methods may look at other tables. Following a relation changes their
-// selections, which the user has made.
-bool MayUseRelatedRecords(VFormListContext& list) {
-  if (FormRecord form; list.GetFormProperties(form) && form.methodId != 0) return true;
-  for (FormObjectRecord& record : list.CurrentChain()) {
-    const FieldObjectRecord* field = AsFieldRecord(&record);
-    if (AsActiveRecord(&record) || (field && field->objectMethod != 0)) return true;
-    if (field && field->table != 0 && field->table != list.GetTableNumber()) return true;
-  }
-  return list.GetTable()->methodId != 0;
-}
-
 // Of a selection, without its lock.
 void LoadSelectedRecord(VFormListContext& list, int32_t row) {
   const int16_t table = list.GetTableContext()->OwnerTable();
@@ -35,6 +23,16 @@ void LoadSelectedRecord(VFormListContext& list, int32_t row) {
 }
 
 }  // namespace
+
+bool MayUseRelatedRecords(VFormContext& form) {
+  if (FormRecord entry; form.GetFormProperties(entry) && entry.methodId != 0) return true;
+  for (FormObjectRecord& record : form.CurrentChain()) {
+    const FieldObjectRecord* field = AsFieldRecord(&record);
+    if (AsActiveRecord(&record) || (field && field->objectMethod != 0)) return true;
+    if (field && field->table != 0 && field->table != form.GetTableNumber()) return true;
+  }
+  return form.GetTable()->methodId != 0;
+}
 
 void VDrawListFormIterator_Table::RunRowEvent() {
   List().ExecuteObjectsEvent(kEventRow, kRowArea);

@@ -7,7 +7,12 @@
 
 namespace zv {
 
+class VFormContext;
 class VFormListContext;
+
+// Whether the form's objects or methods may look at other tables. Following a relation changes
+// their selections, which the user has made.
+bool MayUseRelatedRecords(VFormContext& form);
 
 class VDrawListFormIterator : public VObject {
  public:

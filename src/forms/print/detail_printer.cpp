@@ -1,0 +1,248 @@
+#include "forms/print/detail_printer.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "forms/model/records/form_lookup.h"
+#include "forms/model/records/text_metrics.h"
+#include "forms/model/runtime/value_object.h"
+#include "forms/runtime/list/row_iterator.h"
+#include "platform/draw/draw_picture.h"
+#include "shell/printing/print_progress.h"
+#include "toolbox/core/string.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kPictureStep = 16;
+
+// How the records of a subform are printed.
+constexpr uint8_t kExpands = 0x40;
+
+bool IsGrowing(VFormObject& object) {
+  if (const SubformRecord* subform = AsSubformRecord(&object.GetRecord()))
+    return !subform->isHidden && subform->options & kExpands;
+  auto* value = dynamic_cast<VFormObject_Value*>(&object);
+  if (!value || value->IsHidden() || value->Settings().multiLine) return false;
+  const uint8_t type = value->FieldTypeOf();
+  return value->Active() || type == kTextField || type == kPictureField;
+}
+
+bool IsFixed(VFormObject& object) {
+  return object.GetKind() != kSubformObject && !IsGrowing(object);
+}
+
+struct Content {
+  int32_t height = 0;
+  int16_t step = 1;  // where it can be cut
+  bool isPicture = false;
+};
+
+Content MeasureContent(VFormObject_Value& object) {
+  TypedValue value;
+  if (!object.GetValue(value)) return {};
+  if (value.type == kZvPicture) {
+    Rect frame{};
+    if (value.bytes.size > 0)
+      QDGetPictureBounds(reinterpret_cast<PicHandle>(value.bytes.data), &frame);
+    return {frame.bottom - frame.top, kPictureStep, true};
+  }
+  VText text;
+  const int16_t step = std::max<int16_t>(LineHeight(object.Settings().text), 1);
+  if (!object.FormatValueText(text) || text.IsEmpty()) return {0, step};
+  int32_t width = 0, height = 0;
+  object.MeasureValueText(text, object.GetStoredRect(), true, width, height);
+  return {height, step};
+}
+
+// While it lives, the object reaches down to a place in the form, and pictures keep their size.
+class StGrownObject {
+ public:
+  StGrownObject(VFormObject_Value& object, int32_t bottom, bool isPicture)
+      : fSettings(object.Settings()), fBounds(fSettings.bounds), fFormat(fSettings.format) {
+    fSettings.bounds.bottom = ClampToWord(bottom);
+    if (isPicture) fSettings.format = "\4";  // at the top left, in its own size
+    fSettings.multiLine = true;
+  }
+  ~StGrownObject() {
+    fSettings.bounds = fBounds;
+    fSettings.format = fFormat;
+    fSettings.multiLine = false;
+  }
+  StGrownObject(const StGrownObject&) = delete;
+  StGrownObject& operator=(const StGrownObject&) = delete;
+
+ private:
+  ControlRecord& fSettings;
+  const Rect fBounds;
+  const PStr<255> fFormat;
+};
+
+}  // namespace
+
+bool DetailPrinter::Print() {
+  VPrintingFormContext& form = *fPages.forms.back().form;
+  form.ResetObjects();
+  const int32_t height = MeasureDetail(form);
+  if (height > fPages.Room() && fPages.Position() > fPages.forms.back().headerHeight)
+    fPages.BreakPage();
+  const bool fits = height <= fPages.LargestRoom();
+  PrintMeasured(form, Pages::kMayBreak);
+  return fits;
+}
+
+void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
+  if (fPages.IsStopped() || !fPages.RunEvent(form, kEventPrintRow, form.markers.Detail())) return;
+  const PrintBand detail = form.markers.Detail();
+  int16_t printed = detail.top;
+  for (const Growing& next : ListGrowing(form)) {
+    PrintFixed({printed, next.top}, pages);
+    if (fPages.IsStopped() || !next.object) break;
+    if (const SubformRecord* subform = AsSubformRecord(&next.object->GetRecord())) {
+      fPages.DrawBand(fPages.forms.back(), {next.top, next.bottom}, IsFixed);  // what is beside it
+      PrintSubform(*subform, nullptr);
+    } else {
+      PrintGrowing(static_cast<VFormObject_Value&>(*next.object.get()));
+    }
+    printed = std::max(printed, next.bottom);
+  }
+  PrintFixed({printed, detail.bottom}, pages);
+}
+
+int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
+  if (!fPages.RunEvent(form, kEventLoad, form.markers.Detail())) return 0;
+  const PrintBand detail = form.markers.Detail();
+  int32_t height = 0;
+  int16_t measured = detail.top;
+  for (const Growing& next : ListGrowing(form)) {
+    height += std::max(0, next.top - measured);
+    if (auto* value = dynamic_cast<VFormObject_Value*>(next.object.get()))
+      height += MeasureContent(*value).height;  // subforms begin here and break pages themselves
+    measured = std::max(measured, next.bottom);
+  }
+  return height + std::max(0, detail.bottom - measured);
+}
+
+std::vector<DetailPrinter::Growing> DetailPrinter::ListGrowing(VPrintingFormContext& form) const {
+  const PrintBand detail = form.markers.Detail();
+  std::vector<Growing> list;
+  for (FormObjectRecord& record : form.CurrentChain()) {
+    VFormObject* object = ObjectOf(&record);
+    const Rect& place = record.bounds;
+    if (object && place.top >= detail.top && place.bottom <= detail.bottom && IsGrowing(*object))
+      list.push_back({place.top, place.bottom, ObjectGuard(object)});
+  }
+  std::ranges::stable_sort(list, {}, &Growing::top);
+  return list;
+}
+
+void DetailPrinter::PrintFixed(PrintBand band, Pages pages) {
+  while (band.Height() > 0 && !fPages.IsStopped()) {
+    const int room = fPages.Limit() - fPages.Position();
+    if (room <= 0) {
+      if (pages == Pages::kStays) return;
+      fPages.NextPage();
+      continue;
+    }
+    const PrintBand part{band.top,
+                         static_cast<int16_t>(band.top + std::min<int>(band.Height(), room))};
+    fPages.DrawBand(fPages.forms.back(), part, IsFixed);
+    PrintFramedSubforms(part);
+    fPages.MoveTo(fPages.Position() + part.Height());
+    band.top = part.bottom;
+  }
+  PrintIdleStep();
+}
+
+void DetailPrinter::PrintFramedSubforms(PrintBand band) {
+  const int16_t top = fPages.Position();
+  for (FormObjectRecord& record : fPages.forms.back().form->CurrentChain()) {
+    const SubformRecord* subform = AsSubformRecord(&record);
+    const Rect& place = record.bounds;
+    if (!subform || record.isHidden || subform->options & kExpands) continue;
+    if (place.top < band.top || place.top >= band.bottom) continue;
+    fPages.MoveTo(top + place.top - band.top);
+    const auto bottom = static_cast<int16_t>(fPages.Position() + place.bottom - place.top);
+    PrintSubform(*subform, &bottom);
+    fPages.MoveTo(top);
+  }
+}
+
+void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bottom) {
+  constexpr size_t kDeepest = 32;  // a form can contain itself
+  const PrintedForm outer = fPages.forms.back();
+  const TableDefinition table = GetSubformTable(subform, outer.form->GetTable());
+  if (!table || fPages.forms.size() >= kDeepest) return;
+  VPrintingFormContext rows(table);
+  if (!rows.LoadForm(GetSubformForm(subform, table))) return;
+  const int16_t lowest = rows.markers.BreakArea(1).Height();
+  fPages.forms.push_back(
+      {.form = &rows,
+       .left = ClampToWord(outer.left + subform.bounds.left),
+       .right = ClampToWord(outer.left + subform.bounds.right),
+       .headerHeight = ClampToWord(outer.headerHeight + rows.markers.PageHeader().Height()),
+       .reserve =
+           ClampToWord(bottom ? fPages.Limit() - *bottom + lowest : outer.reserve + lowest)});
+  fPages.PrintArea(fPages.forms.back(), kEventHeader,
+                   [](const PrintMarkers& m) { return m.PageHeader(); });
+
+  VDBTableContext& records = *rows.GetTableContext();
+  const StPrintedTable printed(records.OwnerTable());
+  const FollowRelations follow{.manyToOne = MayUseRelatedRecords(rows)};
+  const int32_t before = records.GetPosition();
+  for (int32_t row = 0; row < records.GetRecordsInSelection() && !fPages.IsStopped(); ++row) {
+    if (!records.LoadRecordAt(row, follow)) continue;
+    if (!bottom) {
+      Print();
+      continue;
+    }
+    rows.ResetObjects();
+    if (MeasureDetail(rows) > fPages.Room()) break;
+    PrintMeasured(rows, Pages::kStays);
+  }
+  records.UnloadRecord(false);
+  records.GoToPosition(before);
+  fPages.PrintArea(fPages.forms.back(), kEventPrintBreak,
+                   [](const PrintMarkers& m) { return m.BreakArea(1); });
+  fPages.forms.pop_back();
+}
+
+void DetailPrinter::PrintGrowing(VFormObject_Value& object) {
+  constexpr int kMargin = 4;
+  const Content content = MeasureContent(object);
+  const Rect place = object.GetStoredRect();
+  const bool repeats = place.bottom - place.top >= content.step + kMargin;
+  int32_t done = 0;
+  while (done < content.height && !fPages.IsStopped()) {
+    // Whole lines; one of them even where there is no room.
+    const int32_t room = std::max<int32_t>(fPages.Room(), 0);
+    int32_t part = std::min(content.height - done, room);
+    if (part < content.height - done) part -= part % content.step;
+    if (part == 0 && fPages.Position() > fPages.forms.back().headerHeight) {
+      fPages.BreakPage();
+      continue;
+    }
+    part = std::max<int32_t>(part, std::min<int32_t>(content.step, content.height - done));
+
+    const PrintedForm& on = fPages.forms.back();
+    const int16_t top = fPages.Position();
+    for (int32_t beside = 0; beside < part; beside += content.step) {
+      const int from = place.top + (repeats && done + beside > 0 ? content.step : 0);
+      const int height = std::min<int32_t>(content.step, part - beside);
+      fPages.MoveTo(top + beside);
+      fPages.DrawBand(on, {ClampToWord(from), ClampToWord(from + height)}, IsFixed);
+    }
+    fPages.MoveTo(top);
+    {
+      const StGrownObject grown(object, place.top + content.height, content.isPicture);
+      fPages.DrawBand(on, {ClampToWord(place.top + done), ClampToWord(place.top + done + part)},
+                      [&object](VFormObject& other) { return &other == &object; });
+    }
+    fPages.MoveTo(top + part);
+    done += part;
+    PrintIdleStep();
+    if (done < content.height) fPages.BreakPage();
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,44 @@
+// The part of a printed form that each record gets. Texts and pictures whose frames aren't fixed
+// take the room that they need, over several pages if they must; what stands beside them is drawn
+// again for each line. Subforms list their records one below the other, or as many as their frame
+// holds.
+#pragma once
+
+#include <vector>
+
+#include "forms/print/page_printer.h"
+
+namespace zv {
+
+class VFormObject_Value;
+
+class DetailPrinter {
+ public:
+  explicit DetailPrinter(PagePrinter& pages) : fPages(pages) {}
+
+  // The current record of the innermost form, on a new page when it fits there and not here. False:
+  // it doesn't fit on any page.
+  bool Print();
+
+ private:
+  enum class Pages { kMayBreak, kStays };
+
+  struct Growing {
+    int16_t top, bottom;  // in the form
+    ObjectGuard object;
+  };
+
+  // Runs the methods for the record that is about to be printed. 0 when they end the printing.
+  int32_t MeasureDetail(VPrintingFormContext& form);
+  std::vector<Growing> ListGrowing(VPrintingFormContext& form) const;  // from the top
+  void PrintMeasured(VPrintingFormContext& form, Pages pages);
+  void PrintFixed(PrintBand band, Pages pages);
+  void PrintGrowing(VFormObject_Value& object);
+  void PrintFramedSubforms(PrintBand band);
+  // `bottom`: of the frame that holds its records, on the page; else they take what they need.
+  void PrintSubform(const SubformRecord& subform, const int16_t* bottom);
+
+  PagePrinter& fPages;
+};
+
+}  // namespace zv

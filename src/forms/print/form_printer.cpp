@@ -1,0 +1,309 @@
+#include "forms/print/form_printer.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "data/records/current_record.h"
+#include "data/records/form_settings.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "forms/print/detail_printer.h"
+#include "forms/runtime/list/row_iterator.h"
+#include "forms/runtime/list/user_list.h"
+#include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/process/language_services.h"
+#include "lang/interp/run/expression.h"
+#include "net/link/process_status.h"
+#include "shell/app_window.h"
+#include "shell/printing/print_job.h"
+#include "shell/printing/print_progress.h"
+#include "shell/session.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+bool IsSameText(std::string_view a, std::string_view b) {
+  return CompareTextBytes(a, b, true) == kTextsEqual && CompareTextBytes(b, a, true) == kTextsEqual;
+}
+
+// Whether two records belong to one group.
+bool IsSameGroup(const TypedValue& a, const TypedValue& b) {
+  if (a.type != b.type) return false;
+  switch (a.type) {
+    case kZvAlpha:
+    case kZvString:
+    case kZvText: return IsSameText(ValueText(a), ValueText(b));
+    default: return !ValuesDiffer(a, b);
+  }
+}
+
+class FormPrinter {
+ public:
+  FormPrinter(TableState& state, const PrintRequest& request)
+      : fState(state), fRequest(request), fTable(GetTable(state.table)) {}
+
+  void Run();
+
+ private:
+  void ShowTitle(bool isPrinting) const;
+  bool LoadForm();
+  bool ChooseSettings();
+  void PrintDocument();
+  void PrintSelection();
+  void PrintOneRecord();
+  void PrintEnd();
+
+  void LoadSelected(int32_t position);
+  OwnedValue SortValue(int level);
+  int FirstChangedLevel();  // one above the last level: none has changed
+  void RememberGroups();
+
+  void PrintBreakFooters(int lastLevel);
+  void PrintBreakHeaders(int firstLevel);
+  void PrintAreaWithRoom(int32_t event, const PagePrinter::BandOf& bandOf);
+  void ExchangeWithPrevious();
+
+  bool UsesBreaks() const { return fPrint.totals.UsesBreaks(); }
+  const PrintedForm& Main() const { return fPages.forms.front(); }
+
+  TableState& fState;
+  const PrintRequest fRequest;
+  const TableDefinition fTable;
+  PrintState& fPrint = GetPrintState();
+
+  std::unique_ptr<VPrintingFormContext> fForm;
+  int32_t fFormStamp = 0;
+  PagePrinter fPages;
+  FollowRelations fFollow;
+
+  std::vector<OwnedValue> fGroups;  // level n has entry n - 1
+  bool fHeadersArePending = true;
+  std::unique_ptr<RecordBuffer> fPrevious;  // the record that was printed last
+  int32_t fPreviousNumber = kNoRecord;
+};
+
+void FormPrinter::ShowTitle(bool isPrinting) const {
+  constexpr int16_t kWindowTitles = 33, kPrintingTitle = 7;
+  const TaskUser* user = CurrentTaskUser();
+  if (!gMainWindow || !GetUserList() || !user || user->kind != kApplicationProcess) return;
+  if (!isPrinting) return UserWindowSetTitle(true);
+  const std::string title(GetIndexedString(kWindowTitles, kPrintingTitle).View());
+  SetWindowTitleText(gMainWindow, title + std::string(GetTableName(fState.table).View()));
+}
+
+void FormPrinter::Run() {
+  fPrint.isPrinting = true;
+  bool isPrinted = false;
+  if (LoadForm() && BeginPrintJob() == 0) {
+    const bool hasRecords =
+        fRequest.currentRecordOnly ? fState.isLoaded : fState.selectionCount > 0;
+    if (!hasRecords) {
+      isPrinted = true;
+    } else if (ChooseSettings()) {
+      PrintDocument();
+      isPrinted = !fPages.IsStopped();
+    }
+    const int16_t error = ClosePrintJob();
+    ShowTitle(false);
+    if (isPrinted && error != 0) ShowErrorText(45, error);
+    isPrinted = isPrinted && error == 0;
+  }
+  fPrint = {};
+  ProcessOK() = isPrinted;
+  SetOKVariable();
+}
+
+bool FormPrinter::LoadForm() {
+  const FormReference& form = fState.forms->outputForm;
+  if (FormReferenceIndex(form) == 0) return false;
+  auto loaded = std::make_unique<VPrintingFormContext>(fTable);
+  if (!loaded->LoadForm(form)) return false;
+  fForm = std::move(loaded);
+  fFormStamp = form.stamp;
+  const PrintMarkers& markers = fForm->markers;
+  const int16_t lowest = UsesBreaks() ? int16_t{0} : markers.BreakArea(1).Height();
+  fPages.forms = {{.form = fForm.get(),
+                   .headerHeight = markers.PageHeader().Height(),
+                   .reserve = static_cast<int16_t>(markers.Footer().Height() + lowest)}};
+  bool hasSubforms = false;
+  for (FormObjectRecord& record : fForm->CurrentChain())
+    hasSubforms |= AsSubformRecord(&record) != nullptr;
+  const bool sortsByOthers =
+      std::ranges::any_of(fState.sortCriteria,
+                          [](const SortCriterion& criterion) { return criterion.fieldTable != 0; });
+  fFollow = {.manyToOne = sortsByOthers || MayUseRelatedRecords(*fForm), .oneToMany = hasSubforms};
+  return true;
+}
+
+bool FormPrinter::ChooseSettings() {
+  PrintRecord& record = GetJobPrintRecord();
+  if (!fRequest.keepSettings) {
+    constexpr size_t kClassicRecordAt = 50;
+    FormRecord entry;
+    fForm->GetFormProperties(entry);
+    LoadPrintRecord({reinterpret_cast<const char*>(&entry) + kClassicRecordAt,
+                     static_cast<size_t>(kClassicPrintRecordSize)},
+                    fForm->GetFormId());
+  }
+  ValidatePrintRecord(record);
+  return fRequest.withoutDialogs || (PageSetupDialog(record) && PrintDialogAndBegin(record));
+}
+
+void FormPrinter::PrintDocument() {
+  const StPrintedTable printed(fState.table);
+  SetPrintJobName(GetTableName(fState.table));
+  if (fPrint.levelsAreSet) {
+    fPrint.breakLevels =
+        std::min(fPrint.breakLevels, static_cast<int16_t>(fState.sortCriteria.size()));
+  } else {
+    fPrint.pageBreakLevel = 0;
+    fPrint.breakLevels =
+        static_cast<int16_t>(std::max<int>(static_cast<int>(fState.sortCriteria.size()) - 1, 0));
+    fPrint.totals.CollectFormTotals(*fForm);
+  }
+  if (!LoadForm() || !fPages.Begin()) return;
+  fPages.PrintArea(Main(), kEventHeader, [](const PrintMarkers& m) { return m.PageHeader(); });
+  if (fRequest.currentRecordOnly) {
+    PrintOneRecord();
+  } else {
+    PrintSelection();
+  }
+  if (!fPages.IsStopped()) PrintEnd();
+}
+
+void FormPrinter::PrintSelection() {
+  UnloadCurrentRecord(fState.table);
+  for (int32_t position = 0; position < fState.selectionCount && !fPages.IsStopped(); ++position) {
+    LoadSelected(position);
+    if (!fState.isLoaded) continue;
+    const int changed =
+        fHeadersArePending || !UsesBreaks() ? fPrint.breakLevels + 1 : FirstChangedLevel();
+    if (changed <= fPrint.breakLevels) {
+      ExchangeWithPrevious();
+      PrintBreakFooters(changed);
+      if (fPrint.pageBreakLevel >= changed) fPages.BreakPage();
+      ExchangeWithPrevious();
+    }
+    if (UsesBreaks()) PrintBreakHeaders(fHeadersArePending ? 1 : changed);
+    PrintOneRecord();
+    if (UsesBreaks()) fPrint.totals.AccumulateSubtotals(changed, fPrint.breakLevels);
+    if (UsesBreaks()) RememberGroups();
+    fHeadersArePending = false;
+  }
+  if (!fState.isLoaded && fPrevious) ExchangeWithPrevious();
+  if (UsesBreaks()) PrintBreakFooters(0);
+}
+
+void FormPrinter::PrintOneRecord() {
+  const PrintTotals before = fPrint.totals;
+  fPrint.totals.AccumulateAggregates();
+  fPages.totals = &before;
+  const bool fits = DetailPrinter(fPages).Print();
+  if (fState.forms->outputForm.stamp != fFormStamp) LoadForm();
+  const bool isLast = fRequest.currentRecordOnly || fState.position + 1 >= fState.selectionCount;
+  if (!fits && !isLast) fPages.BreakPage();
+  fPages.totals = nullptr;
+}
+
+void FormPrinter::PrintEnd() {
+  fPrint.breakLevel = 0;
+  if (!UsesBreaks())
+    PrintAreaWithRoom(kEventPrintBreak,
+                      [](const PrintMarkers& m) { return m.BreakArea(m.breakAreas); });
+  fPages.PrintFooter();
+}
+
+// The record before it stays at hand.
+void FormPrinter::LoadSelected(int32_t position) {
+  PrintIdleStep();
+  const int32_t record = GetSelectedRecordNumber(position, fState.table);
+  if (fState.isLoaded) {
+    fPreviousNumber = fState.record;
+    fPrevious = std::move(fState.buffer);
+    UnloadCurrentRecord(fState.table);
+  }
+  if (record >= 0) LoadRecord(record, fState.table, fFollow);
+  fState.position = position;
+}
+
+// The sums of a group are printed with its last record.
+void FormPrinter::ExchangeWithPrevious() {
+  if (!fPrevious) return;
+  std::swap(fState.buffer, fPrevious);
+  std::swap(fState.record, fPreviousNumber);
+  fState.isLoaded = fState.buffer != nullptr;
+  fState.withoutLock = true;
+  ++fState.changeCount;
+  if (fFollow.manyToOne) LoadRecord(kKeepRecord, fState.table, {.manyToOne = true});
+}
+
+OwnedValue FormPrinter::SortValue(int level) {
+  const SortCriterion& criterion = fState.sortCriteria[static_cast<size_t>(level) - 1];
+  if (criterion.formula) {
+    return ExecuteFormula(
+        criterion.formula.get(),
+        {.records = fForm->GetTableContext(), .table = fState.table, .form = fForm.get()});
+  }
+  const TableDefinition table = criterion.fieldTable ? GetTable(criterion.fieldTable) : fTable;
+  TypedValue value;
+  GetRecordFieldValue(table, GetCurrentRecordBuffer(table), criterion.field, value);
+  return OwnedValue::CopyOf(value);
+}
+
+int FormPrinter::FirstChangedLevel() {
+  int level = 1;
+  while (level <= fPrint.breakLevels &&
+         IsSameGroup(fGroups[static_cast<size_t>(level) - 1], SortValue(level)))
+    ++level;
+  return level;
+}
+
+void FormPrinter::RememberGroups() {
+  fGroups.resize(static_cast<size_t>(fPrint.breakLevels));
+  for (int level = 1; level <= fPrint.breakLevels; ++level)
+    fGroups[static_cast<size_t>(level) - 1] = SortValue(level);
+}
+
+void FormPrinter::PrintAreaWithRoom(int32_t event, const PagePrinter::BandOf& bandOf) {
+  const int room = fPages.Limit() - fPages.Position() - Main().form->markers.Footer().Height();
+  if (bandOf(Main().form->markers).Height() > room) fPages.BreakPage();
+  fPages.PrintArea(Main(), event, bandOf);
+}
+
+void FormPrinter::PrintBreakFooters(int lastLevel) {
+  for (int level = fPrint.breakLevels; level >= lastLevel && !fPages.IsStopped(); --level) {
+    fPrint.breakLevel = static_cast<int16_t>(level);
+    PrintAreaWithRoom(kEventPrintBreak,
+                      [level](const PrintMarkers& m) { return m.BreakOfLevel(level); });
+  }
+}
+
+void FormPrinter::PrintBreakHeaders(int firstLevel) {
+  for (int level = firstLevel; level <= fPrint.breakLevels && !fPages.IsStopped(); ++level) {
+    fPrint.breakLevel = static_cast<int16_t>(level);
+    PrintAreaWithRoom(kEventHeader,
+                      [level](const PrintMarkers& m) { return m.LevelHeader(level); });
+  }
+}
+
+}  // namespace
+
+void PrintFormRecords(int16_t table, const PrintRequest& request) {
+  TableState* state = StateOfTable(table);
+  if (!state || GetPrintState().isPrinting) return;
+  ClosePrintJob();
+  const int32_t position = state->position;
+  FormPrinter(*state, request).Run();
+  if (!request.currentRecordOnly) {
+    UnloadCurrentRecord(table);
+    state->position = state->selectionCount;
+  } else {
+    state->position = position;
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,17 @@
+// Printing the records of a table with its output form: heads and feet of pages, groups with their
+// sums, and a detail for each record.
+#pragma once
+
+#include <cstdint>
+
+namespace zv {
+
+struct PrintRequest {
+  bool withoutDialogs = false;
+  bool keepSettings = false;       // of the job, else those of the form are used
+  bool currentRecordOnly = false;  // else all of the selection
+};
+// Ends with the OK code 1 when all was printed, else 0.
+void PrintFormRecords(int16_t table, const PrintRequest& request);
+
+}  // namespace zv

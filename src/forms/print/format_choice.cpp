@@ -1,0 +1,96 @@
+#include "forms/print/format_choice.h"
+
+#include <memory>
+
+#include "data/records/form_settings.h"
+#include "data/structure/module_objects.h"
+#include "data/structure/tables.h"
+#include "forms/print/form_printer.h"
+#include "forms/runtime/userenv/user_commands.h"
+#include "shell/dialog_class.h"
+#include "shell/printing/print_job.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/views/lists/list_view.h"
+
+namespace zv {
+namespace {
+
+constexpr char kForms[] = "lfield";
+
+class AFormChoice final : public ADialZv {
+ public:
+  explicit AFormChoice(int16_t table)
+      : ADialZv("ChooseFormatPrint"),
+        fTable(GetTable(table)),
+        fSettings(*StateOfTable(table)->forms),
+        fForms(std::make_unique<HList>()) {}
+
+ private:
+  void BeforeOpen() override {
+    const int16_t output = FormReferenceIndex(fSettings.outputForm);
+    const int16_t input = FormReferenceIndex(fSettings.inputForm);
+    for (int16_t position = 1; position <= fTable.FormCount(); ++position) {
+      const FormRecord& form = fTable.Form(position);
+      if (!IsModuleObjectVisible("FOZv"_4, form.id)) continue;
+      HListItem* item =
+          HListAppendNewItem(*fForms, {.text = form.name.View(),
+                                       .mark = MarkFor(position == output, position == input),
+                                       .reference = position});
+      if (position == output) HListSelectItem(*fForms, *item);
+    }
+    HListSort(*fForms);
+    SetDialogNumVariable(Context(), kForms, AddrToRef(fForms.get()));
+  }
+
+  static int16_t MarkFor(bool isOutput, bool isInput) {
+    constexpr int16_t kMarks = 19, kOutput = 1, kInput = 2, kBoth = 17;
+    if (!isOutput && !isInput) return 0;
+    const PStr<255> mark = GetIndexedString(kMarks, isOutput && isInput ? kBoth
+                                                    : isOutput          ? kOutput
+                                                                        : kInput);
+    return mark.IsEmpty() ? int16_t{0}
+                          : static_cast<int16_t>(-static_cast<uint8_t>(mark.View()[0]));
+  }
+
+  void InitObjects() override { EnableVariable("bOk", Chosen() != nullptr); }
+
+  int32_t HandleHit(DialogHit& hit) override {
+    EnableVariable("bOk", Chosen() != nullptr);
+    if (!hit.ended || hit.cancelled || !Chosen()) return 0;
+    SetFormReferenceFromList(fSettings.outputForm, static_cast<int16_t>(Chosen()->reference));
+    return 1;
+  }
+
+  const HListItem* Chosen() const { return HListGetSelectedItem(*fForms); }
+
+  const TableDefinition fTable;
+  TableFormSettings& fSettings;
+  const std::unique_ptr<HList> fForms;
+};
+
+// The list keeps the form that it shows.
+void Print(int16_t table) {
+  FormReference& output = StateOfTable(table)->forms->outputForm;
+  const int16_t shown = FormReferenceIndex(output);
+  if (RunPrintFormatDialog(table))
+    PrintFormRecords(table, {.keepSettings = GetPrintOptions().settingsAreChosen});
+  SetFormReferenceFromList(output, shown);
+}
+
+// The next printing keeps what was chosen.
+void SetUpPage(int16_t) {
+  if (BeginPrintJob() != 0) return;
+  if (PageSetupDialog(GetJobPrintRecord())) GetPrintOptions().settingsAreChosen = true;
+  EndPrintJob();
+}
+
+}  // namespace
+
+bool RunPrintFormatDialog(int16_t table) { return AFormChoice(table).DoModal() != 0; }
+
+void InstallFormPrinting() {
+  RegisterUserCommand(kPageSetupCommand, SetUpPage);
+  RegisterUserCommand(kPrintCommand, Print);
+}
+
+}  // namespace zv

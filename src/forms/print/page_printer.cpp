@@ -1,0 +1,126 @@
+#include "forms/print/page_printer.h"
+
+#include <algorithm>
+#include <ranges>
+#include <utility>
+
+#include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/error_dialogs.h"
+#include "platform/draw/draw_port.h"
+#include "shell/printing/print_job.h"
+#include "shell/printing/print_progress.h"
+#include "toolbox/core/display_settings.h"
+#include "toolbox/graphics/printing/print_session.h"
+
+namespace zv {
+namespace {
+
+bool TakesAll(VFormObject& object) { return object.GetKind() != kSubformObject; }
+
+}  // namespace
+
+bool PagePrinter::Begin() {
+  fPrintable = ComputePrintableRect(GetJobPrintRecord());
+  fLimit =
+      static_cast<int16_t>(fPrintable.bottom - fPrintable.top - gDisplaySettings[kPrintOffsetV]);
+  if (fLimit < 1) {
+    ShowErrorText(45, kPMParamErr);
+    return false;
+  }
+  const bool isBegun = PrintPageBegin();
+  CheckSession();
+  return isBegun;
+}
+
+bool PagePrinter::IsStopped() const { return GetPrintProgress().isStopped; }
+
+int16_t PagePrinter::Position() const { return GetPrintProgress().position; }
+
+void PagePrinter::MoveTo(int32_t position) {
+  GetPrintProgress().position = static_cast<int16_t>(std::clamp<int32_t>(position, 0, fLimit));
+}
+
+int16_t PagePrinter::Room() const {
+  return static_cast<int16_t>(fLimit - Position() - forms.back().reserve);
+}
+
+int16_t PagePrinter::LargestRoom() const {
+  return static_cast<int16_t>(fLimit - forms.back().headerHeight - forms.back().reserve);
+}
+
+void PagePrinter::PrintArea(const PrintedForm& on, int32_t event, const BandOf& bandOf) {
+  if (IsStopped() || !RunEvent(*on.form, event, bandOf(on.form->markers))) return;
+  const PrintBand band = bandOf(on.form->markers);
+  DrawBand(on, band, TakesAll);
+  MoveTo(Position() + band.Height());
+  PrintIdleStep();
+}
+
+bool PagePrinter::RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band) {
+  if (band.Height() == 0) return true;
+  const StPort page;
+  const PrintProgress before = GetPrintProgress();
+  form.ExecuteObjectsInBand(event, band.top + 1, band.bottom - 1);
+  if (!FormEventStopped() && FormHasEventEnabled(form.GetForm(), event))
+    form.ExecuteFormMethod(event);
+  gDebugger.CloseTraceWindow();
+  if (std::exchange(FormEventStopped(), false)) StopPrinting();
+  if (GetPrintProgress().page == before.page) GetPrintProgress().position = before.position;
+  return !IsStopped();
+}
+
+void PagePrinter::DrawBand(const PrintedForm& on, PrintBand band, const Takes& takes) {
+  const int top = fPrintable.top + Position(), left = fPrintable.left + on.left;
+  const Rect place{ClampToWord(top), ClampToWord(left),
+                   ClampToWord(std::min<int>(top + band.Height(), fPrintable.bottom)),
+                   ClampToWord(std::min<int>(fPrintable.left + on.right, fPrintable.right))};
+  on.form->SetPrintOffset(left, top - band.top);
+  on.form->DrawObjects(place, takes);
+  CheckSession();
+}
+
+// The first error ends the printing.
+void PagePrinter::CheckSession() {
+  const int16_t error = PrintSessionError();
+  if (error == 0 || std::exchange(GetPrintProgress().isStopped, true) || error == kPMCancel) return;
+  ShowErrorText(45, error);
+}
+
+bool PagePrinter::NextPage() {
+  if (IsStopped()) return false;
+  if (IsLastPrintedPage()) {
+    GetPrintProgress().isStopped = true;
+    return false;
+  }
+  PrintPageEnd();
+  CheckSession();
+  if (!IsStopped() && !PrintPageBegin()) GetPrintProgress().isStopped = true;
+  CheckSession();
+  return !IsStopped();
+}
+
+void PagePrinter::BreakPage() {
+  PrintTotals& current = GetPrintState().totals;
+  PrintTotals withRecord = current;
+  if (totals) current = *totals;
+  for (const PrintedForm& on : std::views::reverse(forms)) {
+    const bool isNested = &on != &forms.front();
+    if (isNested || !current.UsesBreaks())
+      PrintArea(on, kEventPrintBreak, [](const PrintMarkers& m) { return m.BreakArea(1); });
+  }
+  PrintFooter();
+  if (NextPage())
+    for (const PrintedForm& on : forms)
+      PrintArea(on, kEventHeader, [](const PrintMarkers& m) { return m.PageHeader(); });
+  current = std::move(withRecord);
+}
+
+void PagePrinter::PrintFooter() {
+  const PrintedForm& main = forms.front();
+  const int16_t height = main.form->markers.Footer().Height();
+  if (height == 0) return;
+  MoveTo(fLimit - height);
+  PrintArea(main, kEventPrintFooter, [](const PrintMarkers& m) { return m.Footer(); });
+}
+
+}  // namespace zv

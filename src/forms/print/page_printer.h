@@ -1,0 +1,56 @@
+// Pages of a printed form: areas one below the other, and what every page begins and ends with.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "forms/print/print_totals.h"
+#include "forms/print/printing_context.h"
+
+namespace zv {
+
+// A form on the page: the main one, or a subform inside it. Measures are points from the top left
+// of what can be printed.
+struct PrintedForm {
+  VPrintingFormContext* form;
+  int16_t left = 0, right = 30000;
+  int16_t headerHeight = 0;  // of the page heads from the main form's to its own
+  int16_t reserve = 0;       // kept free at the bottom of each page
+};
+
+class PagePrinter {
+ public:
+  using BandOf = std::function<PrintBand(const PrintMarkers&)>;
+  using Takes = std::function<bool(VFormObject&)>;
+
+  bool Begin();  // the first page, without its head; false: it can't be printed
+  bool IsStopped() const;
+
+  std::vector<PrintedForm> forms;       // the main form first
+  const PrintTotals* totals = nullptr;  // of before the record that is being printed; null: as now
+
+  int16_t Position() const;
+  void MoveTo(int32_t position);
+  int16_t Limit() const { return fLimit; }
+  int16_t Room() const;         // below the position, without the reserve of the innermost form
+  int16_t LargestRoom() const;  // on a new page
+
+  // Runs the methods that want the event, then draws the area as they left it and moves below it.
+  void PrintArea(const PrintedForm& on, int32_t event, const BandOf& bandOf);
+  // Only runs them. False: one of them has ended the printing.
+  bool RunEvent(VPrintingFormContext& form, int32_t event, PrintBand band);
+  // Only draws, from the position on.
+  void DrawBand(const PrintedForm& on, PrintBand band, const Takes& takes);
+
+  bool NextPage();   // without head and foot; false: that was the last one
+  void BreakPage();  // ends the page and begins the next one
+  void PrintFooter();
+
+ private:
+  void CheckSession();
+
+  Rect fPrintable{};
+  int16_t fLimit = 0;
+};
+
+}  // namespace zv

@@ -1,0 +1,126 @@
+#include "forms/print/printing_context.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "data/records/current_record.h"
+#include "data/records/record_host.h"
+#include "platform/draw/draw_geometry.h"
+#include "platform/draw/draw_shapes.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+
+namespace zv {
+
+PrintMarkers::PrintMarkers(const FormRecord& entry) {
+  const auto levels = [](int16_t count) {
+    return std::clamp(count, int16_t{0}, int16_t{kMostLevels});
+  };
+  breakAreas = levels(entry.breakCount);
+  const be16 stored[] = {entry.headerLevels, entry.footerEnd, entry.headerEnd, entry.detailEnd,
+                         entry.breakEnd};
+  std::copy(std::begin(stored), std::end(stored), at.begin());
+  const auto* further = reinterpret_cast<const be16*>(entry.breakLevels);
+  std::copy_n(further, at.size() - std::size(stored), at.begin() + std::size(stored));
+  at[0] = levels(at[0]);
+}
+
+PrintBand PrintMarkers::LevelHeader(int level) const {
+  if (level < 1 || level > at[0]) return {};
+  return {level == 1 ? at[2] : at[12 + level], at[13 + level]};
+}
+
+PrintBand PrintMarkers::Detail() const { return {at[0] > 0 ? at[13 + at[0]] : at[2], at[3]}; }
+
+PrintBand PrintMarkers::BreakArea(int number) const {
+  if (number < 1 || number > breakAreas) return {};
+  return {at[2 + number], at[3 + number]};
+}
+
+PrintBand PrintMarkers::BreakOfLevel(int level) const {
+  return BreakArea(std::max(breakAreas - level, 1));
+}
+
+bool VPrintingFormContext::LoadForm(const FormReference& form) {
+  if (!VFormContext::LoadForm(form, true)) return false;
+  markers = PrintMarkers(Entry());
+  fPlaces = PlacesOfObjects();
+  return true;
+}
+
+std::vector<VPrintingFormContext::Place> VPrintingFormContext::PlacesOfObjects() {
+  std::vector<Place> places;
+  for (const FormObjectRecord& record : CurrentChain())
+    places.push_back({record.bounds, record.isHidden});
+  return places;
+}
+
+void VPrintingFormContext::ResetObjects() {
+  if (PlacesOfObjects() == fPlaces) return;
+  ReloadForm();
+  for (const Shift& shift : fShifts) ApplyShift(shift);
+  fPlaces = PlacesOfObjects();
+}
+
+void VPrintingFormContext::SetPrintOffset(int32_t horizontal, int32_t vertical) {
+  fOffsetH = horizontal;
+  fOffsetV = vertical;
+}
+
+Rect VPrintingFormContext::FormToWindowRect(const Rect& inForm, int32_t) const {
+  return {ClampToWord(inForm.top + fOffsetV), ClampToWord(inForm.left + fOffsetH),
+          ClampToWord(inForm.bottom + fOffsetV), ClampToWord(inForm.right + fOffsetH)};
+}
+
+void VPrintingFormContext::DrawObjects(const Rect& onPage,
+                                       const std::function<bool(VFormObject&)>& takes) {
+  if (EmptyRect(&onPage)) return;
+  ClipSaver clip;
+  const FontSaver font;
+  clip.ClipTo(onPage);
+  PenNormal();
+  for (FormObjectRecord& record : CurrentChain()) {
+    VFormObject* object = ObjectOf(&record);
+    if (!object || record.isHidden) continue;
+    const Rect place = object->GetDrawRect();
+    Rect common;
+    const bool isThin = place.left == place.right || place.top == place.bottom;  // lines
+    if ((isThin || SectRect(&place, &onPage, &common)) && takes(*object))
+      object->Draw(nullptr, true);
+  }
+}
+
+void VPrintingFormContext::ShiftPrintedObjects(int16_t position, int16_t amount, bool record) {
+  ApplyShift({position, amount});
+  if (!record) return;
+  fShifts.push_back({position, amount});
+  fPlaces = PlacesOfObjects();
+}
+
+void VPrintingFormContext::ApplyShift(const Shift& shift) {
+  ForEachObject([&shift](VFormObject& object) {
+    Rect place = object.GetStoredRect();
+    const uint8_t flags = object.GetRecord().resizeFlags;
+    if (place.top >= shift.position) {
+      OffsetRect(&place, 0, shift.amount);
+    } else if (place.bottom >= shift.position) {
+      if (flags & kMovesVertically) OffsetRect(&place, 0, shift.amount);
+      if (flags & kGrowsVertically) place.bottom = ClampToWord(place.bottom + shift.amount);
+    }
+    object.SetRect(place, false);
+    return false;
+  });
+}
+
+StPrintedTable::StPrintedTable(int16_t table)
+    : fTable(table), fWasMarked(gRecordHost.Current().readOnlyTables.Has(table)) {
+  gRecordHost.Current().readOnlyTables.Add(table);
+  SendPeutLoadRec();
+}
+
+StPrintedTable::~StPrintedTable() {
+  if (fWasMarked) return;
+  gRecordHost.Current().readOnlyTables.Remove(fTable);
+  SendPeutLoadRec();
+}
+
+}  // namespace zv

@@ -1,0 +1,182 @@
+#include "lang/commands/picture_commands.h"
+
+#include <algorithm>
+
+#include "lang/interp/process/document_choice.h"
+#include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/run/bytes_args.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/run/target_args.h"
+#include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_picture.h"
+#include "platform/draw/draw_port.h"
+#include "platform/files/catalog.h"
+#include "resources/lang/picture_commands.h"
+#include "shell/base/locations.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/graphics/pictures/image_transfer.h"
+#include "toolbox/system/files/document_path.h"
+
+namespace zv {
+namespace {
+
+constexpr Size kTrailer = 6;  // of pictures in fields and variables
+
+// Without its trailer. Null: the argument holds no picture.
+OwnedHandle PictureOf(const CommandParams& params, int n) {
+  const Handle value = GetArgumentTargetValue(params, n, kZvPicture);
+  const Size size = value ? GetHandleSize(value) - kTrailer : 0;
+  return size > 0 ? gMemoryMgr.NewHandleFromData(*value, size) : nullptr;
+}
+
+PicHandle AsPicture(const OwnedHandle& picture) {
+  return reinterpret_cast<PicHandle>(picture.get());
+}
+
+// False: there is none, or no memory for it.
+bool AssignPicture(const CommandParams& params, int n, OwnedHandle picture) {
+  if (!picture) return false;
+  const Size size = GetHandleSize(picture.get());
+  if (!gMemoryMgr.SetHandleSizeClear(picture.get(), size + kTrailer)) return false;
+  AssignToArgument(params, n, std::move(picture), kZvPicture);
+  return true;
+}
+
+// Four characters; "jpeg" is the format 'JPEG'.
+OSType FormatOf(std::string_view code) {
+  if (code.size() < 4) return 0;
+  OSType type = 0;
+  for (const char character : code.substr(0, 4)) type = type << 8 | static_cast<uint8_t>(character);
+  return type == "jpeg"_4 ? "JPEG"_4 : type;
+}
+
+void LoadPictureFile(CommandParams& params) {
+  SetOK(false);
+  const auto document = SelectDocumentToOpen({.path = ArgText(params, 1), .attachToWindow = true});
+  const bool isRead =
+      document && AssignPicture(params, 2, ImportPictureFromFile(document->file, nullptr));
+  if (!isRead) SetDocumentVariable({});
+  SetOK(isRead);
+}
+
+void SavePictureFile(CommandParams& params) {
+  SetOK(false);
+  const std::string_view code = ArgText(params, 3);
+  if (!code.empty() && code.size() != 4) return;
+  const OSType format = code.empty() ? "PICT"_4 : FormatOf(code);
+  const OwnedHandle picture = PictureOf(params, 2);
+  if (!picture) return;
+  auto document = SelectDocumentToSave({.path = ArgText(params, 1), .type = format});
+  if (!document) return;
+  int16_t volume = 0;
+  int32_t folder = 0;
+  FindLastPathColon(document->path, volume, folder);
+  FSSpec before;
+  const bool isNew = FSSpecToFSRef(volume, folder, document->path, before) != 0;
+  OSErr error = CreateFileWithType(volume, folder, document->path, false, format,
+                                   gSettings.applicationCreator, document->file);
+  if (!error) {
+    error = ExportPictureFile(document->file, AsPicture(picture), format);
+    if (error && isNew) FSpDelete(document->file);
+  }
+  if (error) SetDocumentVariable({});
+  SetOK(error == 0);
+}
+
+void PictureToBlob(CommandParams& params) {
+  const OwnedHandle picture = PictureOf(params, 1);
+  OwnedHandle image =
+      picture ? ExportPictureToFormat(AsPicture(picture), FormatOf(ArgText(params, 3))) : nullptr;
+  const bool isMade = image != nullptr;
+  AssignBlobToArgument(params, 2, isMade ? std::move(image) : gMemoryMgr.NewEmptyHandle());
+  SetOK(isMade);
+}
+
+void PictureFormats(CommandParams& params) {
+  const std::vector<ImageFormat> formats = ListGraphicsExporters();
+  if (TypedValue* codes = BeginResultTextArray(params, 1)) {
+    for (const ImageFormat& format : formats) {
+      char code[4];
+      for (int i = 0; i < 4; ++i) code[i] = static_cast<char>(format.type >> (24 - 8 * i));
+      AppendResultArrayElement(*codes, std::string_view(code, sizeof code));
+    }
+  }
+  if (TypedValue* names = HasArg(params, 2) ? BeginResultTextArray(params, 2) : nullptr)
+    for (const ImageFormat& format : formats) AppendResultArrayElement(*names, format.name);
+}
+
+void CompressPictureValue(CommandParams& params) {
+  const OwnedHandle picture = PictureOf(params, 1);
+  const OSType codec =
+      FormatOf(ArgText(params, 2)) == "JPEG"_4 ? "jpeg"_4 : FormatOf(ArgText(params, 2));
+  if (picture)
+    AssignPicture(params, 1, CompressPictureData(AsPicture(picture), codec, ArgLongint(params, 3)));
+}
+
+// --- Thumbnails ---
+
+enum ThumbnailMode : int32_t { kStretched = 2, kWithoutMargin = 5, kCentred = 6 };
+
+struct Thumbnail {
+  int width = 48, height = 48, mode = kCentred, depth = 0;
+};
+
+int PositiveOr(int32_t number, int usual) { return number > 0 ? std::min(number, 4000) : usual; }
+
+Thumbnail ReadThumbnail(const CommandParams& params) {
+  Thumbnail wanted;
+  wanted.width = PositiveOr(ArgLongint(params, 3), wanted.width);
+  wanted.height = PositiveOr(ArgLongint(params, 4), wanted.height);
+  const int32_t mode = ArgLongint(params, 5), depth = ArgLongint(params, 6);
+  if (mode == kStretched || mode == kWithoutMargin) wanted.mode = mode;
+  if (std::ranges::count(std::initializer_list{1, 2, 4, 8, 16, 32}, depth)) wanted.depth = depth;
+  return wanted;
+}
+
+OwnedHandle MakeThumbnail(PicHandle picture, const Thumbnail& wanted) {
+  Rect frame, box, place;
+  QDGetPictureBounds(picture, &frame);
+  int width = frame.right - frame.left, height = frame.bottom - frame.top;
+  if (width < 1 || height < 1) return nullptr;
+  SetRect(&box, 0, 0, wanted.width, wanted.height);
+  place = box;
+  if (wanted.mode != kStretched) {
+    const double scale =
+        std::min({1.0, double(wanted.width) / width, double(wanted.height) / height});
+    width = std::max(1, static_cast<int>(width * scale));
+    height = std::max(1, static_cast<int>(height * scale));
+    const int left = (wanted.width - width) / 2, top = (wanted.height - height) / 2;
+    SetRect(&place, left, top, left + width, top + height);
+    if (wanted.mode == kWithoutMargin) {
+      SetRect(&place, 0, 0, width, height);
+      box = place;
+    }
+  }
+  const OwnedWorld world = MakeWorld(box, static_cast<int16_t>(wanted.depth));
+  if (!world) return nullptr;
+  const StPort inWorld(world.get());
+  DrawPicture(picture, &place);
+  const PicHandle recorded = OpenPicture(&box);
+  const BitMap* pixels = GetPortBitMapForCopyBits(world.get());
+  CopyBits(pixels, pixels, &box, &box, kSrcCopy, nullptr);
+  ClosePicture();
+  return OwnedHandle(reinterpret_cast<Handle>(recorded));
+}
+
+void CreateThumbnail(CommandParams& params) {
+  if (const OwnedHandle picture = PictureOf(params, 1))
+    AssignPicture(params, 2, MakeThumbnail(AsPicture(picture), ReadThumbnail(params)));
+}
+
+}  // namespace
+
+void InstallPictureCommands() {
+  RegisterCommand(kCompressPictureCommand, CompressPictureValue);
+  RegisterCommand(kLoadPictureCommand, LoadPictureFile);
+  RegisterCommand(kCreateThumbnailCommand, CreateThumbnail);
+  RegisterCommand(kSavePictureCommand, SavePictureFile);
+  RegisterCommand(kPictureFormatsCommand, PictureFormats);
+  RegisterCommand(kPictureToBLOBCommand, PictureToBlob);
+}
+
+}  // namespace zv

@@ -1,0 +1,8 @@
+// Commands that load, convert and save pictures.
+#pragma once
+
+namespace zv {
+
+void InstallPictureCommands();
+
+}  // namespace zv

@@ -1,0 +1,312 @@
+#include "shell/printing/print_job.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "platform/draw/draw_geometry.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/ui/theme_text.h"
+#include "shell/app_window.h"
+#include "shell/printing/print_progress.h"
+#include "toolbox/core/dialog_host.h"
+#include "toolbox/core/display_settings.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/last_error.h"
+#include "toolbox/core/window_help.h"
+#include "toolbox/graphics/printing/print_session.h"
+#include "toolbox/graphics/printing/stored_print_record.h"
+#include "toolbox/graphics/quickdraw/text_boxes.h"
+
+namespace zv {
+namespace {
+
+PerProcess<PrintOptions> gOptions;
+PerProcess<PrintProgress> gProgress;
+PStr<255> gNextJobName;
+
+// --- Who has the printer ---
+
+// The windows of the process keep what they show: drawing them would load other records.
+class PrinterHolder final : public ProcessClaim {
+ public:
+  static constexpr ProcessNumber kNobody = -1;
+
+  ProcessNumber Owner() const { return fOwner; }
+  bool IsMine() const { return fOwner == gProcesses.Current(); }
+
+  void Take() {
+    fOwner = gProcesses.Current();
+    NoteHeldBy(fOwner);
+    PrintSessionCreate();
+    ForEachWindowEntry([this](WindowEntry& entry) {
+      if (entry.owner == fOwner) fSuspended.push_back(entry.window);
+      return false;
+    });
+    for (const WindowRef window : fSuspended) AdjustWindowUpdateSuspension(window, false);
+  }
+
+  void Give() {
+    if (fOwner == kNobody) return;
+    PrintSessionSetIdleProc(nullptr);
+    PrintSessionSetError(kPMCancel);  // drops a document that is still open
+    PrintSessionEndDocument();
+    PrintSessionRelease();
+    for (const WindowRef window : std::exchange(fSuspended, {}))
+      AdjustWindowUpdateSuspension(window, true);
+    NoteFreedBy(std::exchange(fOwner, kNobody));
+  }
+
+  void ReleaseAllOf(ProcessNumber process) override {
+    if (fOwner == process) Give();
+  }
+
+ private:
+  ProcessNumber fOwner = kNobody;
+  std::vector<WindowRef> fSuspended;
+};
+PrinterHolder gPrinter;
+ProcessLock gPrintDialogs;
+
+// --- Waiting ---
+
+std::string NameOf(ProcessNumber process) {
+  const TaskUserBasic* user = GetTaskUserBasic(process);
+  return user ? std::string(user->name.View()) : std::string();
+}
+
+// Says who waits, and for whom.
+class WaitingWindow {
+ public:
+  WaitingWindow() {
+    constexpr int16_t kWidth = 300, kHeight = 40, kFromBottom = 10, kPlainPalette = 722;
+    const Rect screen = GetMainScreenBounds();
+    const int left = (screen.left + screen.right - kWidth) / 2,
+              bottom = screen.bottom - kFromBottom;
+    Rect content;
+    SetRect(&content, left, bottom - kHeight, left + kWidth, bottom);
+    fWindow = CreateAppWindow({.content = content,
+                               .title = GetIndexedString(kTexts, 1),
+                               .type = kPlainPalette,
+                               .show = true});
+  }
+  ~WaitingWindow() {
+    if (fWindow) CloseProcessWindow(fWindow);
+  }
+  WaitingWindow(const WaitingWindow&) = delete;
+  WaitingWindow& operator=(const WaitingWindow&) = delete;
+
+  void Show(ProcessNumber owner) {
+    if (!fWindow) return;
+    const StPort inWindow(GetWindowPort(fWindow));
+    const auto part = [](int16_t item) {
+      return std::string(GetIndexedString(kTexts, item).View());
+    };
+    const std::string text = part(3) + NameOf(gProcesses.Current()) + part(2) + NameOf(owner);
+    Rect box;
+    GetPortBounds(GetWindowPort(fWindow), &box);
+    EraseRect(&box);
+    InsetRect(&box, 4, 4);
+    DrawTextInBox(text, box, kJustifyLeft);
+  }
+
+ private:
+  static constexpr int16_t kTexts = 173;
+  WindowRef fWindow = nullptr;
+};
+
+// `owner` answers who is waited for. False: in vain, as the process is to stop.
+bool WaitForPrinter(ProcessNumber (*owner)()) {
+  const auto isFree = [owner] { return owner() < 0 || owner() == gProcesses.Current(); };
+  if (isFree()) return true;
+  WaitingWindow window;
+  while (!isFree()) {
+    const ProcessNumber current = owner();
+    window.Show(current);
+    if (!WaitYielding([=] { return owner() != current; })) return false;
+  }
+  return true;
+}
+
+// The printing system answers when it is done, and nobody else runs until then.
+class StBlockingCall {
+ public:
+  StBlockingCall() {
+    constexpr int32_t kHalfADay = 12 * 60 * 60;
+    gDialogHost.ExpectPause(kHalfADay);
+    DisposeUpdateRegions();
+  }
+  ~StBlockingCall() { EnableProcessSwitchAfterUpdate(); }
+  StBlockingCall(const StBlockingCall&) = delete;
+  StBlockingCall& operator=(const StBlockingCall&) = delete;
+};
+
+template <class Ask>
+bool AskAlone(Ask ask) {
+  if (!WaitForPrinter([] { return gPrintDialogs.Owner(); }) || !gPrintDialogs.Take()) return false;
+  const StBlockingCall blocking;
+  const bool accepted = ask();
+  gPrintDialogs.Give();
+  return accepted;
+}
+
+void NameDocument(PrintRecord& record) {
+  const PStr<255>& own = gOptions->jobName;
+  PMSetJobName(record.Settings(), own.IsEmpty() ? gNextJobName : own);
+  gNextJobName = {};
+}
+
+bool BeginDocument() {
+  PrintRecord record = GetJobPrintRecord();
+  const Rect printable = ComputePrintableRect(record);
+  if (EmptyRect(&printable)) {
+    PrintSessionSetError(kPMParamErr);
+    return false;
+  }
+  NameDocument(record);
+  if (gOptions->wantsPreview) record.destination = kPrintToPreview;
+  LastError = PrintSessionBeginDocument(record);
+  gProgress->hasDocument = LastError == 0;
+  if (LastError) PrintSessionEndDocument();
+  return gProgress->hasDocument;
+}
+
+}  // namespace
+
+PrintOptions& GetPrintOptions() { return *gOptions; }
+
+PrintRecord& GetJobPrintRecord() {
+  static PrintRecord record;
+  return record;
+}
+
+void LoadPrintRecord(std::string_view classicRecord, int16_t storedId) {
+  PrintRecord record;
+  const bool isSet = std::ranges::any_of(classicRecord, [](char byte) { return byte != 0; });
+  if (isSet) UseOldPrintRecord(record, classicRecord);
+  const Handle stored = storedId ? GetPseudoResource("PSZv"_4, storedId) : nullptr;
+  if (stored &&
+      PrintRecordApplyStored(record, {*stored, static_cast<size_t>(GetHandleSize(stored))}))
+    record.storedId = storedId;
+  GetJobPrintRecord() = record;
+}
+
+Rect ComputePrintableRect(const PrintRecord& record) {
+  Rect page, paper;
+  GetPageRect(record, page);
+  GetPaperRect(record, paper);
+  const PrintMargins& margins = gOptions->margins;
+  const auto place = [](int16_t margin, int edge, int usual) {
+    return static_cast<int16_t>(margin == PrintMargins::kOfPrinter ? usual : edge);
+  };
+  return {place(margins.top, paper.top + margins.top, page.top),
+          place(margins.left, paper.left + margins.left, page.left),
+          place(margins.bottom, paper.bottom - margins.bottom, page.bottom),
+          place(margins.right, paper.right - margins.right, page.right)};
+}
+
+Rect GetPrintableRect(const PrintRecord& record) {
+  Rect printable = ComputePrintableRect(record);
+  OffsetRect(&printable, -printable.left, -printable.top);
+  return printable;
+}
+
+bool HoldsPrintJob() { return gPrinter.IsMine(); }
+
+int16_t BeginPrintJob() {
+  if (gPrinter.IsMine()) return 0;
+  if (!WaitForPrinter([] { return gPrinter.Owner(); })) return kPMCancel;
+  gPrinter.Take();
+  *gProgress = {};
+  return LastError = PrintSessionError();
+}
+
+void EndPrintJob() {
+  if (!gPrinter.IsMine()) return;
+  ClosePrintWindow();
+  gPrinter.Give();
+  gProgress->hasDocument = gProgress->isPageOpen = false;
+}
+
+int16_t ClosePrintJob() {
+  if (!gPrinter.IsMine()) return 0;
+  PrintPageEnd();
+  const int16_t error = EndPrintDocument();
+  EndPrintJob();
+  return error;
+}
+
+void SetPrintJobName(PView name) { gNextJobName = name; }
+
+void SetPrintJobNameFromWindow(WindowRef window) {
+  if (!window) return;
+  Str255 title;
+  GetWTitle(window, title);
+  gNextJobName = TextOf(title);
+}
+
+PrintProgress& GetPrintProgress() { return *gProgress; }
+
+void StopPrinting() {
+  gProgress->isStopped = true;
+  if (gPrinter.IsMine()) PrintSessionSetError(kPMCancel);
+}
+
+bool PrintPageBegin() {
+  if (BeginPrintJob() != 0) return false;
+  PrintProgress& progress = *gProgress;
+  if (!progress.hasDocument && !BeginDocument()) return false;
+  if (progress.page == 0) OpenPrintWindow();
+  if (PrintSessionBeginPage() != 0) return false;
+  const CGrafPtr port = PrintSessionGetGraphicsContext();
+  if (!port) return false;
+  progress.isPageOpen = true;
+  progress.position = 0;
+  ++progress.page;
+  PrintIdleStep();
+  SetPort(port);
+  SetOrigin(gDisplaySettings[kPrintOffsetH], gDisplaySettings[kPrintOffsetV]);
+  Rect bounds;
+  ClipRect(GetPortBounds(port, &bounds));
+  return true;
+}
+
+void PrintPageEnd() {
+  if (!gPrinter.IsMine() || !std::exchange(gProgress->isPageOpen, false)) return;
+  PrintSessionEndPage();
+  const TaskUser* user = CurrentTaskUser();
+  SetPort(user && user->currentWindow ? GetWindowPort(user->currentWindow) : nullptr);
+  gProgress->position = 0;
+}
+
+int16_t EndPrintDocument() {
+  if (!gPrinter.IsMine() || !std::exchange(gProgress->hasDocument, false)) return 0;
+  const StBlockingCall blocking;
+  return LastError = PrintSessionEndDocument();
+}
+
+bool IsLastPrintedPage() {
+  uint32_t last = kPMAllPages;
+  PMGetLastPage(GetJobPrintRecord().Settings(), &last);
+  return static_cast<uint32_t>(gProgress->page) >= last;
+}
+
+bool PageSetupDialog(PrintRecord& record) {
+  return AskAlone([&record] {
+    ValidatePrintRecord(record);
+    return PrintRecordPageSetupDialog(record);
+  });
+}
+
+bool PrintDialogAndBegin(PrintRecord& record) {
+  return AskAlone([&record] {
+    PMSetPageRange(record.Settings(), 1, kPMAllPages);
+    return PrintRecordPrintDialog(record);
+  });
+}
+
+}  // namespace zv

@@ -1,0 +1,78 @@
+// Print jobs. One process at a time has the printer; the others wait for it.
+//
+//   if (BeginPrintJob() != 0) return;   // another process still has the printer, or there is none
+//   while (...) {
+//     if (!PrintPageBegin()) break;     // the first one opens the document
+//     ...                               // draws in the current port, below the job's position
+//     PrintPageEnd();
+//   }
+//   EndPrintDocument();                 // writes or prints it, unless the job was stopped
+//   EndPrintJob();
+//
+// A process that ends gives the printer back, and what it has begun is dropped.
+#pragma once
+
+#include <cstdint>
+
+#include "lang/interp/process/task_user.h"
+#include "toolbox/graphics/printing/print_record.h"
+
+namespace zv {
+
+// --- What a process has set for its printing ---
+
+struct PrintMargins {
+  static constexpr int16_t kOfPrinter = -1;
+  int16_t left = kOfPrinter, top = kOfPrinter, right = kOfPrinter, bottom = kOfPrinter;
+};
+
+struct PrintOptions {
+  PrintMargins margins;
+  bool settingsAreChosen = false;  // for the next printing, which else takes those of its form
+  bool hidesProgress = false;
+  bool wantsPreview = false;  // a PDF in the user's viewer
+  PStr<255> jobName;          // in place of any other name; empty: none
+};
+PrintOptions& GetPrintOptions();
+
+PrintRecord& GetJobPrintRecord();  // the program's own; all processes print with it
+// Of the classic record and the stored settings of a form; what isn't there is as usual.
+void LoadPrintRecord(std::string_view classicRecord, int16_t storedId);
+
+// Where a page can be drawn on, with the process's margins. Coordinates as in print_record.h.
+Rect ComputePrintableRect(const PrintRecord& record);
+Rect GetPrintableRect(const PrintRecord& record);  // the same at (0, 0)
+
+// --- The job ---
+
+bool HoldsPrintJob();
+int16_t BeginPrintJob();  // 0, also when the process has it already; else an error or kPMCancel
+// Gives the printer back. A document that is still open is dropped.
+void EndPrintJob();
+int16_t ClosePrintJob();  // ends what is open of it first; answers the document's error
+
+void SetPrintJobName(PView name);  // of the next document
+void SetPrintJobNameFromWindow(WindowRef window);
+
+// Of the running process.
+struct PrintProgress {
+  int16_t position = 0;    // on the page, from the top of what can be printed
+  int16_t page = 0;        // pages begun
+  bool isStopped = false;  // by the user, an error, or the last page that was asked for
+  bool hasDocument = false;
+  bool isPageOpen = false;
+};
+PrintProgress& GetPrintProgress();
+void StopPrinting();  // nothing is printed
+
+bool PrintPageBegin();  // false: no page was begun; see PrintSessionError
+void PrintPageEnd();
+int16_t EndPrintDocument();  // 0 or an error, also kPMCancel
+bool IsLastPrintedPage();  // the page that is open is the last one that was asked for
+
+// --- Dialogs. One process at a time asks; false: cancelled. ---
+
+bool PageSetupDialog(PrintRecord& record);
+bool PrintDialogAndBegin(PrintRecord& record);  // begins with all pages
+
+}  // namespace zv

@@ -1,0 +1,111 @@
+#include "shell/printing/print_progress.h"
+
+#include <algorithm>
+
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/scheduler.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "platform/base/clock.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/dialogs.h"
+#include "shell/printing/print_job.h"
+#include "toolbox/core/colours.h"
+#include "toolbox/core/display_settings.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+struct ProgressWindow {
+  OwnedDialog dialog;
+  uint32_t lastStep = 0;  // ticks
+};
+PerProcess<ProgressWindow> gWindow;
+
+constexpr char kPageArea[] = "variable1", kPageNumber[] = "vPage";
+
+// A page that fills from its top.
+void DrawPageArea(DialogContext& dialog) {
+  Rect area;
+  const WindowRef window = dialog.form ? dialog.form->GetWindow() : nullptr;
+  if (!window || !FindDialogObjectByName(dialog, kPageArea, area)) return;
+  const Rect page = GetPrintableRect(GetJobPrintRecord());
+  const double scale = std::min(double(area.right - area.left) / std::max<int>(page.right, 1),
+                                double(area.bottom - area.top) / std::max<int>(page.bottom, 1));
+  const int width = static_cast<int>(page.right * scale);
+  const int left = (area.left + area.right - width) / 2;
+  Rect sheet, printed;
+  SetRect(&sheet, left, area.top, left + width, area.top + static_cast<int>(page.bottom * scale));
+  SetRect(&printed, left, area.top, left + width,
+          area.top + static_cast<int>(GetPrintProgress().position * scale));
+  const StPort inWindow(GetWindowPort(window));
+  const StPortColors colours(LongToRGB(0x9DB7D9), kWhiteRGB);
+  EraseRect(&sheet);
+  PaintRect(&printed);
+  RGBForeColor(&kBlackRGB);
+  FrameRect(&sheet);
+}
+
+void ShowPage(DialogContext& dialog) {
+  constexpr int16_t kTexts = 173, kPageText = 4;
+  const std::string page = std::to_string(std::max<int>(GetPrintProgress().page, 1));
+  BeginDialogUpdate(dialog);
+  SetDialogTextVariable(dialog, kPageNumber,
+                        std::string(GetIndexedString(kTexts, kPageText).View()) + page);
+  EndDialogUpdate(dialog);
+}
+
+bool IsQuitPending() {
+  EventRecord message;
+  constexpr uint16_t kMessages = static_cast<uint16_t>(EventMaskOf(kProcessMessage));
+  return IsQuitting() || (PeekProcessEvent(kMessages, &message) && message.message == kQuitMessage);
+}
+
+// Other keys wait until the printing is over.
+bool IsEscapePending() {
+  EventRecord key;
+  return PeekProcessEvent(EventMaskOf(kKeyDown), &key) && (key.message & 0xFF) == kEscapeCharacter;
+}
+
+void HandleEvents(DialogContext& dialog) {
+  const uint16_t mask = EventMaskOf(kMouseDown) | EventMaskOf(kUpdateEvent) |
+                        (IsEscapePending() ? EventMaskOf(kKeyDown) : 0);
+  EventRecord event;
+  while (ProcGetNextEvent(mask, event, 0)) {
+    const DialogEventResult result = DialogHandleEvent(dialog, event);
+    if (result.isHit || result.pass.ended) return StopPrinting();
+    if (!result.isForDialog && event.what == kUpdateEvent) return;
+  }
+}
+
+}  // namespace
+
+void OpenPrintWindow() {
+  if (gDisplaySettings[kHidesPrintProgress] || GetPrintOptions().hidesProgress) return;
+  CGrafPtr port;
+  GetPort(&port);
+  gWindow->dialog = OpenDialogByName("Print_Progress", {.mode = DialogMode::kFloating});
+  if (gWindow->dialog) ShowPage(*gWindow->dialog);
+  SetPort(port);
+}
+
+void ClosePrintWindow() { gWindow->dialog.reset(); }
+
+void PrintIdleStep() {
+  constexpr uint32_t kStepTicks = 6;
+  if (gProcesses.MustStop()) StopPrinting();
+  const uint32_t now = TickCount();
+  if (!gWindow->dialog || now - gWindow->lastStep < kStepTicks) return;
+  gWindow->lastStep = now;
+  if (IsQuitPending()) StopPrinting();
+  CGrafPtr port;
+  GetPort(&port);
+  ShowPage(*gWindow->dialog);
+  DrawPageArea(*gWindow->dialog);
+  HandleEvents(*gWindow->dialog);
+  SetPort(port);
+}
+
+}  // namespace zv

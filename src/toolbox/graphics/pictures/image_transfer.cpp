@@ -1,0 +1,95 @@
+#include "toolbox/graphics/pictures/image_transfer.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/dialogs/still_image.h"
+#include "toolbox/system/files/picture_services.h"
+
+namespace zv {
+namespace {
+
+struct ComponentCloser {
+  void operator()(ComponentInstanceRecord* component) const { CloseComponent(component); }
+};
+using OwnedComponent = std::unique_ptr<ComponentInstanceRecord, ComponentCloser>;
+
+template <class Visit>
+void ForEachFormat(OSType kind, Visit visit) {
+  const ComponentDescription wanted{kind};
+  for (Component one = nullptr; (one = FindNextComponent(one, &wanted));) {
+    ComponentDescription found;
+    GetComponentInfo(one, &found, nullptr, nullptr);
+    visit(one, found.subtype);
+  }
+}
+
+std::span<const PictureFileType> ReadableTypes() {
+  static const std::vector<PictureFileType> types = [] {
+    std::vector<PictureFileType> known;
+    ForEachFormat(kGraphicsImporter, [&](Component component, OSType type) {
+      const OwnedComponent importer(OpenComponent(component));
+      OSType extension = 0;
+      GraphicsExportGetDefaultFileNameExtension(importer.get(), &extension);
+      known.push_back({type, extension});
+    });
+    return known;
+  }();
+  return types;
+}
+
+}  // namespace
+
+OwnedHandle ImportPictureFromFile(const FSSpec& file, int32_t* error) {
+  ComponentInstance opened = nullptr;
+  PicHandle picture = nullptr;
+  OSErr result = GetGraphicsImporterForFile(&file, &opened);
+  const OwnedComponent importer(opened);
+  if (!result) result = GraphicsImportGetAsPicture(importer.get(), &picture);
+  if (error) *error = result == 0 ? 0 : result == kMemoryFull ? kImageNoMemory : kImageNotRead;
+  return OwnedHandle(reinterpret_cast<Handle>(picture));
+}
+
+std::vector<ImageFormat> ListGraphicsExporters() {
+  std::vector<ImageFormat> formats;
+  ForEachFormat(kGraphicsExporter, [&](Component component, OSType type) {
+    const OwnedHandle name = gMemoryMgr.NewEmptyHandle();
+    ComponentDescription description;
+    GetComponentInfo(component, &description, name.get(), nullptr);
+    formats.push_back({type, reinterpret_cast<ConstStr255Param>(*name.get())});
+  });
+  return formats;
+}
+
+OwnedHandle ExportPictureToFormat(PicHandle picture, OSType format) {
+  const OwnedComponent exporter(OpenDefaultComponent(kGraphicsExporter, format));
+  OwnedHandle image = gMemoryMgr.NewEmptyHandle();
+  if (!exporter || !image) return nullptr;
+  GraphicsExportSetInputPicture(exporter.get(), picture);
+  GraphicsExportSetOutputHandle(exporter.get(), image.get());
+  return GraphicsExportDoExport(exporter.get(), nullptr) == 0 ? std::move(image) : nullptr;
+}
+
+OSErr ExportPictureFile(const FSSpec& file, PicHandle picture, OSType format) {
+  constexpr Size kFileHeader = 512;
+  const OwnedComponent importer(OpenDefaultComponent(kGraphicsImporter, "PICT"_4));
+  const Size size = GetHandleSize(reinterpret_cast<Handle>(picture));
+  const OwnedHandle document = gMemoryMgr.NewHandleClear(kFileHeader + size);
+  if (!importer || !document) return kMemoryFull;
+  std::memcpy(*document.get() + kFileHeader, *reinterpret_cast<Handle>(picture),
+              static_cast<size_t>(size));
+  GraphicsImportSetDataHandle(importer.get(), document.get());
+  return GraphicsImportExportImageFile(importer.get(), format, 0, &file, 0);
+}
+
+OwnedHandle CompressPictureData(PicHandle picture, OSType compressor, int32_t quality) {
+  OwnedHandle compressed = gMemoryMgr.NewEmptyHandle();
+  const bool isDone =
+      compressed && CompressPicture(picture, reinterpret_cast<PicHandle>(compressed.get()),
+                                    static_cast<uint32_t>(std::max(quality, 0)), compressor) == 0;
+  return isDone ? std::move(compressed) : nullptr;
+}
+
+void InstallImageTransfer() { gPictureServices.FileTypes = ReadableTypes; }
+
+}  // namespace zv

@@ -1,0 +1,138 @@
+// The user prints the sample, and the documents are read back.
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+std::string OutputOf(const std::string& command) {
+  std::string output;
+  FILE* const pipe = popen(command.c_str(), "r");
+  char bytes[4096];
+  while (const size_t count = fread(bytes, 1, sizeof bytes, pipe)) output.append(bytes, count);
+  EXPECT_EQ(pclose(pipe), 0) << command;
+  return output;
+}
+
+// Dialogs accept by themselves, and documents go into a folder.
+class ProgramPrints : public testing::Test {
+ protected:
+  ProgramPrints() {
+    const char* shots = getenv("ZV_SHOTS");
+    fFolder = std::string(shots ? shots : TestHomeFolder()) + "/printed";
+    std::filesystem::remove_all(fFolder);
+    std::filesystem::create_directories(fFolder);
+    setenv("ZV_PRINT_DIR", fFolder.c_str(), true);
+  }
+
+  std::string Text(const std::string& job) const {
+    return OutputOf("pdftotext -layout " + fFolder + "/" + job + ".pdf -");
+  }
+  std::string Information(const std::string& job) const {
+    return OutputOf("pdfinfo " + fFolder + "/" + job + ".pdf");
+  }
+
+  std::string fFolder;
+};
+
+int Count(std::string_view text, std::string_view part) {
+  int count = 0;
+  for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++count;
+  return count;
+}
+
+// The numbers that stand behind the firms of a group.
+std::string LineWith(const std::string& text, const std::string& part) {
+  const size_t at = text.find(part);
+  if (at == text.npos) return "no " + part;
+  const size_t start = text.rfind('\n', at) + 1;
+  std::string line;
+  for (const char c : text.substr(start, text.find('\n', at) - start))
+    if (c != ' ' || (!line.empty() && line.back() != ' ')) line += c;
+  return line;
+}
+
+TEST_F(ProgramPrints, AListWithGroupsAndTheirSums) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+menu 1800 9
+wait "Order By"
+click obj "tFields" "Kind"
+click obj "bOne"
+click obj "tFields" "Name"
+click obj "bOne"
+click obj "bOK"
+gone "Order By"
+menu 1700 9
+wait "Choose a Form"
+png choice.png
+click obj "lfield" "Customer List"
+click obj "bOk"
+gone "Choose a Form"
+wait "Companies"
+png after.png
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  EXPECT_EQ(LineWith(text, "41 firms"), "41 firms 257,900.00");
+  EXPECT_EQ(LineWith(text, "40 firms"), "40 firms 238,000.00");
+  EXPECT_EQ(LineWith(text, "39 firms"), "39 firms 230,100.00");
+  EXPECT_EQ(LineWith(text, "120 firms"), "120 firms 726,000.00");
+  EXPECT_EQ(Count(text, "555-0"), 120) << "each firm once";
+  const int pages = Count(text, "\f");
+  EXPECT_EQ(Count(text, "Firms and their turnover"), pages);
+  EXPECT_EQ(Count(text, "Page "), pages);
+  EXPECT_LT(text.find("Firm 118"), text.find("Firm 003")) << "customers before partners";
+
+  const std::string information = Information("job-001");
+  EXPECT_NE(information.find("A4"), information.npos);
+  EXPECT_NE(information.find("Companies"), information.npos) << information;
+}
+
+// The notes of the firm fill one and a half pages.
+class ServerWithNotes : public ServerProcess {
+ public:
+  ServerWithNotes() : ServerProcess(PrepareSampleWithNotes()) {}
+
+ private:
+  static std::string PrepareSampleWithNotes() {
+    const std::string text = PrepareSample();
+    std::ofstream firms(TestHomeFolder() + "/data/companies.csv");
+    firms << "ID,Name,Since,Phone,Turnover,Active,Kind,Notes\n"
+             "1,Firm 001,1986-02-02,5550001,12000,yes,customer,";
+    for (int word = 1; word <= 900; ++word) firms << 'w' << word << ' ';
+    firms << "\n";
+    return text;
+  }
+};
+
+TEST_F(ProgramPrints, ARecordWithALongTextOverSeveralPages) {
+  ExpectCleanRun(ServerWithNotes(), R"(wait "Companies: 1 of 1"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Data Sheet"
+key return
+gone "Choose a Form"
+wait "Companies: 1 of 1"
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  size_t at = 0;
+  for (int word = 1; word <= 900; ++word) {
+    const std::string wanted = "w" + std::to_string(word) + " ";
+    const size_t found = text.find("w" + std::to_string(word), at);
+    ASSERT_NE(found, text.npos) << wanted;
+    at = found + 1;
+  }
+  EXPECT_EQ(Count(text, "w500"), 1) << "no line is printed twice";
+  EXPECT_LT(text.find("w900"), text.find("Anna")) << "the people follow";
+  EXPECT_EQ(Count(text, "Data sheet"), Count(text, "\f"));
+}
+
+}  // namespace
+}  // namespace zv
