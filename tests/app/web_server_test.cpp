@@ -43,6 +43,9 @@ TEST_F(WebServerTest, PublishesTheDatabase) {
     EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/700").status, 404);
 
     EXPECT_EQ(Get(fPort, "/style.css").Field("Content-Type"), "text/css");
+    std::ofstream(WebFolder() + "/Zo\xC3\xAB.txt") << "found";
+    for (const char* name : {"/Zo%C3%AB.txt", "/Zo%EB.txt"})
+      EXPECT_EQ(Get(fPort, name).body, "found");
     EXPECT_EQ(Get(fPort, "/firms.png").body, ReadTestFile(WebFolder() + "/firms.png"));
   });
   server.Stop();

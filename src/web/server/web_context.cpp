@@ -12,7 +12,7 @@ bool VWebContext::ParseRequest(std::string head) {
   fMethod = HttpMethod::kNone;
   ParsedURL url;
   if (!ParseHttpRequestHead(fHead, fRequest) || !ParseURL(fRequest.target, url)) return false;
-  fPath = URLDecodeAndConvert(url.path);
+  fPath = URLDecodePath(url.path);
   if (!fPath.starts_with('/') || fPath.find('\0') != fPath.npos) return false;
   fHasQuery = url.hasQuery;
   fRawQuery = url.query;

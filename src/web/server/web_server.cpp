@@ -8,6 +8,7 @@
 #include "net/link/database_steps.h"
 #include "platform/base/clock.h"
 #include "platform/ui/outer.h"
+#include "plugins/host_entry.h"
 #include "shell/menu_commands.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
@@ -48,6 +49,19 @@ bool StartListener() {
   return listener != 0 && WaitYielding([] { return gWebListenResult.isKnown; });
 }
 
+// For plug-ins.
+constexpr HostService kWebServices[] = {
+    {172, [](HostCallBlock&, int16_t) { StartWebServer(WebStart::kAsked); }},
+    {173, [](HostCallBlock&, int16_t) { StopWebServer(); }},
+    {174,
+     [](HostCallBlock& call, int16_t) {
+       call.long1 = gWebSettings.port;
+       call.long2 = gWebServer.listener;
+     }},
+    {175,
+     [](HostCallBlock& call, int16_t) { gWebSettings.port = static_cast<uint16_t>(call.long1); }},
+};
+
 }  // namespace
 
 bool StartWebServer(WebStart start) {
@@ -87,6 +101,7 @@ void TestWebServer() {
 }
 
 void InstallWebServer() {
+  RegisterHostServices(kWebServices);
   InstallPageTags();
   RegisterUserCommand(kWebServerCommand, [](int16_t) {
     if (gWebServer.listener != 0)

@@ -5,6 +5,8 @@
 #include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
+#include "toolbox/core/string.h"
+#include "toolbox/core/string_converter.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
 #include "web/server/web_settings.h"
@@ -105,6 +107,15 @@ std::string WebConvertFromWeb(std::string_view text) {
 
 std::string URLDecodeAndConvert(std::string_view text) {
   return WebConvertFromWeb(URLDecode(text));
+}
+
+std::string URLDecodePath(std::string_view path) {
+  const std::string bytes = URLDecode(path);
+  const bool isPlain = std::all_of(bytes.begin(), bytes.end(),
+                                   [](char c) { return static_cast<uint8_t>(c) < 0x80; });
+  const ByteView text(bytes, kUtf8CharSet, kMacCharSet, DefaultConverter());
+  return isPlain || !text.IsValid() ? WebConvertFromWeb(bytes)
+                                    : std::string(std::string_view(text));
 }
 
 std::string_view WithoutFragmentMark(std::string_view text) {

@@ -25,6 +25,8 @@ std::string WebConvertBuffer(std::string_view text, WebEscaping escaping, bool e
 std::string WebEscapeHtml(std::string_view text);
 std::string WebConvertFromWeb(std::string_view text);
 std::string URLDecodeAndConvert(std::string_view text);
+// The same of a path, which browsers write in UTF-8 whatever the page's set is.
+std::string URLDecodePath(std::string_view path);
 
 // What a browser sent can't be the beginning of a fragment of a page, see AppendPageText.
 constexpr char kPageFragmentMark = 1;
