@@ -4,7 +4,10 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <charconv>
+#include <chrono>
 #include <filesystem>
+#include <limits>
 #include <sstream>
 
 #include "platform/base/clock.h"
@@ -106,6 +109,30 @@ std::string ChoiceList(const DatabaseText::ChoiceList& list) {
   return std::string(bytes.View());
 }
 
+constexpr ResType kMenuBarsType = "LIBA"_4, kMenuBarType = "BAZv"_4, kMenuType = "MENZ"_4;
+
+std::string MenuResource(const DatabaseText::Menu& menu) {
+  enum : uint8_t { kEnabled = 1, kLine = 2, kHasKey = 4, kInProcess = 1 };
+  ByteWriter bytes;
+  bytes.U16(uint16_t(menu.items.size()));
+  bytes.PStringSlot(menu.title, 16);
+  bytes.Zeros(6);
+  for (const DatabaseText::MenuItem& item : menu.items) {
+    bytes.PStringSlot(item.text.empty() ? "-" : item.text, kNameWidth);
+    bytes.PStringSlot(item.method, kNameWidth);
+    bytes.U8(uint8_t((item.text.empty() ? kLine : kEnabled) | (item.key ? kHasKey : 0)));
+    bytes.U8(item.isInProcess ? kInProcess : 0);
+    bytes.U16(0);  // its icon
+    bytes.U8(uint8_t(item.key));
+    bytes.Zeros(3);
+    bytes.U16(uint16_t(item.group));
+    bytes.U16(uint16_t(item.action));
+    bytes.Zeros(6);
+    bytes.U32(uint32_t(item.picture));
+  }
+  return std::string(bytes.View());
+}
+
 // "2024-02-29" or "13:05:00".
 bool ReadThreeNumbers(const std::string& text, char separator, int& a, int& b, int& c) {
   std::istringstream reader(text);
@@ -114,25 +141,60 @@ bool ReadThreeNumbers(const std::string& text, char separator, int& a, int& b, i
          second == separator;
 }
 
-Value ParseValue(FieldType type, const std::string& text, const std::string& place) {
-  if (text.empty()) return ConvertValue({}, type);
-  const std::string problem = place + ": \"" + text + "\" is no " + NameOfType(type);
+bool IsDateOfCalendar(int year, int month, int day) {
+  return std::chrono::year_month_day(std::chrono::year(year), std::chrono::month(unsigned(month)),
+                                     std::chrono::day(unsigned(day)))
+      .ok();
+}
+
+// The whole text is one number.
+template <class Number>
+bool ReadNumber(const std::string& text, Number lowest, Number highest, Number& number) {
+  const char* end = text.data() + text.size();
+  const auto [stop, error] = std::from_chars(text.data(), end, number);
+  return error == std::errc() && stop == end && number >= lowest && number <= highest;
+}
+
+Value ParseValue(const FieldDefinition& field, const std::string& text, const std::string& place) {
+  if (text.empty()) return ConvertValue({}, field.type);
+  const std::string problem = place + ": \"" + FromDatabaseText(text) + "\" is no " +
+                              NameOfType(field.type) + " for \"" + FromDatabaseText(field.name) +
+                              "\"";
   int a = 0, b = 0, c = 0;
-  switch (type) {
+  int64_t whole = 0;
+  double real = 0;
+  const auto integer = [&](int64_t lowest, int64_t highest) {
+    if (!ReadNumber(text, lowest, highest, whole)) throw TextFault(problem);
+    return IntegerValue(whole);
+  };
+  switch (field.type) {
+    case kAlphaField:
+      if (int(text.size()) > field.alphaLength)
+        throw TextFault(problem + ": it has room for " + std::to_string(field.alphaLength) +
+                        " characters");
+      return TextValue(text);
+    case kTextField: return TextValue(text);
+    case kRealField:
+      if (!ReadNumber(text, std::numeric_limits<double>::lowest(),
+                      std::numeric_limits<double>::max(), real))
+        throw TextFault(problem);
+      return RealValue(real);
+    case kIntegerField: return integer(INT16_MIN, INT16_MAX);
+    case kLongintField: return integer(INT32_MIN, INT32_MAX);
+    case kInteger64Field: return integer(INT64_MIN, INT64_MAX);
     case kDateField:
-      if (!ReadThreeNumbers(text, '-', a, b, c)) throw TextFault(problem);
+      if (!ReadThreeNumbers(text, '-', a, b, c) || !IsDateOfCalendar(a, b, c))
+        throw TextFault(problem);
       return DateValue({int16_t(c), int16_t(b), int16_t(a)});
     case kTimeField:
-      if (!ReadThreeNumbers(text, ':', a, b, c)) throw TextFault(problem);
+      if (!ReadThreeNumbers(text, ':', a, b, c) || a < 0 || b < 0 || b > 59 || c < 0 || c > 59)
+        throw TextFault(problem);
       return IntegerValue(a * 3600 + b * 60 + c);
     case kBooleanField:
       if (text != "yes" && text != "no") throw TextFault(problem);
       return IntegerValue(text == "yes");
-    case kPictureField:
-    case kBlobField:
-    case kSubtableField:
-      throw TextFault(place + ": a " + NameOfType(type) + " can't stand in a data file");
-    default: return ConvertValue(TextValue(text), type);
+    default:
+      throw TextFault(place + ": a " + NameOfType(field.type) + " can't stand in a data file");
   }
 }
 
@@ -146,7 +208,9 @@ class Builder {
     PutDefinitions();
     for (const auto& [type, id, data] : UsualResources()) Put(type, id, data);
     for (const std::string& path : resourceFiles) TakeOver(path);
+    PutMenuBars();
     for (const auto& [type, id, data] : fText.resources) Put(type, id, data);
+    if (!fText.classicResources.empty()) PutClassicResources(fText.classicResources);
     if (!fSchema.Read([&](ResType type, int16_t id) {
           const auto resource = fResources.Get(kStructureFile, type, id);
           return resource ? resource->data : std::string();
@@ -206,6 +270,48 @@ class Builder {
       Put("List"_4, int16_t(i + 1), ChoiceList(fText.choices[i]));
   }
 
+  void PutMenuBars() {
+    if (fText.menuBars.empty()) return;
+    ByteWriter bars;
+    bars.U16(uint16_t(fText.menuBars.size()));
+    int16_t lastMenu = 0;
+    for (size_t i = 0; i < fText.menuBars.size(); ++i) {
+      bars.U16(uint16_t(i + 1));
+      ByteWriter bar;
+      bar.U16(uint16_t(fText.menuBars[i].size()));
+      bar.Zeros(10);
+      for (const DatabaseText::Menu& menu : fText.menuBars[i]) {
+        Put(kMenuType, ++lastMenu, MenuResource(menu));
+        bar.U16(uint16_t(lastMenu));
+        bar.Zeros(4);
+      }
+      Put(kMenuBarType, int16_t(i + 1), bar.View());
+    }
+    Put(kMenuBarsType, 0, bars.View());
+  }
+
+  void PutClassicResources(const std::string& path) {
+    ResFile file;
+    const std::string bytes = ReadWholeFile(path);
+    if (ReadResFile(bytes, file) != 0) throw TextFault(path + ": no resource file");
+    fStore.SetMeta("image", bytes);
+  }
+
+  // By its name in the library, which lists the pictures with their numbers.
+  std::string PictureNamed(const std::string& name, const std::string& place) {
+    if (name.empty()) return {};
+    const auto list = fResources.Get(kStructureFile, "PIC#"_4, 128);
+    ByteReader entries(list ? std::string_view(list->data) : std::string_view());
+    for (int count = entries.S16(); count > 0 && entries.Ok(); --count) {
+      const std::string_view entry = entries.PStringSlot(kNameWidth);
+      const int16_t id = entries.S16();
+      const auto picture =
+          entry == name ? fResources.Get(kStructureFile, "PICT"_4, id) : std::nullopt;
+      if (picture) return picture->data;
+    }
+    throw TextFault(place + ": the library has no picture \"" + FromDatabaseText(name) + "\"");
+  }
+
   void TakeOver(const std::string& path) {
     ResFile file;
     if (ReadResFile(ReadWholeFile(path), file) != 0) throw TextFault(path + ": no resource file");
@@ -238,17 +344,20 @@ class Builder {
     for (size_t row = 1; row < rows.size(); ++row) {
       const std::string place = data.path + ":" + std::to_string(row + 1);
       std::map<int16_t, Value> values;
-      for (size_t i = 0; i < fields.size(); ++i)
-        values[fields[i]] =
-            ParseValue(table.fields[size_t(fields[i]) - 1].type, rows[row][i], place);
+      for (size_t i = 0; i < fields.size(); ++i) {
+        const FieldDefinition& field = table.fields[size_t(fields[i]) - 1];
+        values[fields[i]] = field.type == kPictureField
+                                ? Value{Value::kBytes, PictureNamed(rows[row][i], place)}
+                                : ParseValue(field, rows[row][i], place);
+      }
       std::string stream;
       if (ChangeRecord(table, values, stream) != kDone)
         throw TextFault(place + ": a value is too large");
       if (fRecords.IsDuplicate(data.table, -1, stream))
         throw TextFault(place + ": another record has the value of a unique field");
-      fRecords.NextSequence(data.table);
       fRecords.Create(data.table, stream);
     }
+    fRecords.StartSequence(data.table);
   }
 
   void AddUsers() {

@@ -160,6 +160,14 @@ class Parser {
       ReadFieldOfTable();
     else if (word == "choices")
       ReadChoices();
+    else if (word == "menubar")
+      ReadMenuBar();
+    else if (word == "menu")
+      ReadMenu();
+    else if (word == "item")
+      ReadMenuItem();
+    else if (word == "classic")
+      ReadClassicResources();
     else if (word == "user")
       ReadUser();
     else if (word == "resource")
@@ -295,6 +303,52 @@ class Parser {
     fDatabase.choices.push_back(std::move(list));
   }
 
+  void ReadMenuBar() {
+    const int number = int(fDatabase.menuBars.size()) + 1;
+    fScanner.Number(number, number);
+    fDatabase.menuBars.emplace_back();
+  }
+
+  void ReadMenu() {
+    constexpr size_t kLongestTitle = 15;
+    if (fDatabase.menuBars.empty()) fScanner.Fail("a menu needs a menu bar");
+    const std::string title = fScanner.Text();
+    if (title.size() > kLongestTitle) fScanner.Fail("the title of a menu has up to 15 characters");
+    fDatabase.menuBars.back().push_back({title, {}});
+  }
+
+  void ReadMenuItem() {
+    if (fDatabase.menuBars.empty() || fDatabase.menuBars.back().empty())
+      fScanner.Fail("an item needs a menu");
+    DatabaseText::MenuItem item;
+    if (!fScanner.TakeWord("-")) item.text = fScanner.Text();
+    while (fScanner.Peek().kind == Token::kWord) ReadItemWord(item);
+    fDatabase.menuBars.back().back().items.push_back(std::move(item));
+  }
+
+  void ReadItemWord(DatabaseText::MenuItem& item) {
+    constexpr int kActions = 33;
+    if (fScanner.TakeWord("method"))
+      item.method = fScanner.Text();
+    else if (fScanner.TakeWord("process"))
+      item.isInProcess = true;
+    else if (fScanner.TakeWord("key"))
+      item.key = fScanner.Take(Token::kWord, "a key")[0];
+    else if (fScanner.TakeWord("picture"))
+      item.picture = fScanner.Number(1, INT16_MAX);
+    else if (fScanner.TakeWord("group"))
+      item.group = int16_t(fScanner.Number(INT16_MIN, INT16_MAX));
+    else if (fScanner.TakeWord("action"))
+      item.action = int16_t(fScanner.Number(1, kActions));
+    else
+      fScanner.Fail("method, process, key, picture, group or action expected");
+  }
+
+  void ReadClassicResources() {
+    if (!fScanner.TakeWord("resources")) fScanner.Fail("resources expected");
+    fDatabase.classicResources = ReadPath();
+  }
+
   void ReadUser() {
     const int number = int(fDatabase.users.size()) + 1;
     fScanner.Number(number, number);
@@ -406,6 +460,8 @@ std::vector<std::vector<std::string>> ReadDataFile(const std::string& path) {
       row.back() += text[++i];
     } else if (c == '"') {
       isQuoted = !isQuoted;
+    } else if (!isQuoted && c == '\r' && i + 1 < text.size() && text[i + 1] == '\n') {
+      continue;
     } else if (isQuoted || (c != ',' && c != '\n')) {
       row.back() += c;
     } else if (c == ',') {

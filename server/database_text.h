@@ -11,12 +11,20 @@
 //     field 4 "Phones" subtable { field 1 "Kind" alpha 10; field 2 "Number" alpha 20 }
 //     field 5 "Kind" alpha 20 choices "Kinds"
 //   choices "Kinds" "customer" "supplier"
-//   user 1 "Designer" password "secret" window 20 70 720 480     his main window: x, y, width,
-//   height resource 'schd' 3 hex 0000000100000002 zero 18 data 1 from data/companies.csv file 3
-//   "Charts" 'BNDL' 'ZvCh' from plugins/charts     what clients keep copies of, by its kind
+//   menubar 1
+//     menu "Firms"
+//       item "Count" method "Count" process key K picture 1 group 2
+//       item -
+//       item "Tables" action 25
+//   user 1 "Designer" password "secret" window 20 70 720 480    his main window: x, y, width,
+//   height resource 'schd' 3 hex 0000000100000002 zero 18 text "with its length byte" classic
+//   resources from pictures.rsrc       what clients keep as the structure's resource file data 1
+//   from data/companies.csv file 3 "Charts" 'BNDL' 'ZvCh' from plugins/charts     what clients keep
+//   copies of, by its kind
 //
 // Statements that begin with "form" or "method" belong to the compiler of forms. A file of data
-// names the fields in its first line; its values are separated by commas.
+// names the fields in its first line; its values are separated by commas. That of a picture is its
+// name in the library.
 
 #include <map>
 #include <optional>
@@ -61,6 +69,18 @@ struct DatabaseText {
     std::string path;
   };
 
+  struct MenuItem {
+    std::string text, method;  // without a text: a line
+    bool isInProcess = false;
+    char key = 0;
+    int16_t group = 0, action = 0;
+    int32_t picture = 0;  // of its button in the tool bar
+  };
+  struct Menu {
+    std::string title;
+    std::vector<MenuItem> items;
+  };
+
   struct File {
     int kind;
     std::string name;
@@ -73,8 +93,10 @@ struct DatabaseText {
   std::vector<Table> tables;
   std::vector<Subtable> subtables;
   std::vector<ChoiceList> choices;  // fields name them by their place, from 1
+  std::vector<std::vector<Menu>> menuBars;
   std::vector<User> users;
   std::vector<PlainResource> resources;
+  std::string classicResources;  // the path of their file; empty: none
   std::vector<Data> data;
   std::vector<File> files;
 };

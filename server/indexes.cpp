@@ -124,6 +124,19 @@ std::vector<int32_t> Indexes::Holders(const UniqueValue& value) {
   return records;
 }
 
+int32_t Indexes::HighestNumber(int table) {
+  const auto found = std::find_if(All().begin(), All().end(), [&](const Index& index) {
+    return index.table == table && index.isUnique && index.path.size() == 1 &&
+           (index.type == kLongintField || index.type == kIntegerField);
+  });
+  if (found == All().end()) return 0;
+  Rows last =
+      fStore.Query("SELECT k FROM ikey WHERE ref = ? ORDER BY k DESC LIMIT 1", found->reference);
+  if (!last.Next()) return 0;
+  const std::string key(last.Bytes(0));
+  return int32_t(std::clamp<int64_t>(IntegerOfKey(key), 0, INT32_MAX - 1));
+}
+
 bool Indexes::IsNumberTaken(int table, int32_t number) {
   return std::any_of(All().begin(), All().end(), [&](const Index& index) {
     if (index.table != table || !index.isUnique) return false;

@@ -50,6 +50,8 @@ class Indexes {
   std::vector<UniqueValue> UniqueValues(int table, std::string_view stream);
   // Those that have the value, or at least begin with a long one.
   std::vector<int32_t> Holders(const UniqueValue& value);
+  // Of the table's first unique field that holds whole numbers; 0: there is none.
+  int32_t HighestNumber(int table);
   // Whether a unique field has the number.
   bool IsNumberTaken(int table, int32_t number);
 

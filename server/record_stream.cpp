@@ -155,6 +155,8 @@ std::string Value::Key() const {
   return {};
 }
 
+int64_t IntegerOfKey(std::string_view key) { return int64_t(ByteReader(key).U64() ^ kSign); }
+
 std::string Value::SortKey() const {
   std::string key;
   return kind == kText && GetTextSortKey(text, key) ? key : Key();

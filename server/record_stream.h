@@ -67,6 +67,8 @@ struct Date {
   int16_t day, month, year;
 };
 
+int64_t IntegerOfKey(std::string_view key);
+
 Value TextValue(std::string text);
 Value RealValue(double real);
 Value IntegerValue(int64_t integer);

@@ -104,6 +104,11 @@ bool Records::IsDuplicate(int table, int32_t record, std::string_view stream) {
   });
 }
 
+void Records::StartSequence(int table) {
+  fSequences[table] = std::max(Table(table).count, fIndexes.HighestNumber(table));
+  SaveTable(table);
+}
+
 int32_t Records::NextSequence(int table) {
   Table(table);
   int32_t& sequence = fSequences[table];

@@ -42,6 +42,7 @@ class Records {
   // given out is on disk with the next record that is made.
   int32_t Sequence(int table) { return Table(table), fSequences[table]; }
   int32_t NextSequence(int table);
+  void StartSequence(int table);  // behind the records that are there, and their highest number
   void ReturnSequence(int table, int32_t sequence);  // if nobody got a later one
 
   Indexes& GetIndexes() { return fIndexes; }

@@ -58,6 +58,9 @@ Server::Server(Options given)
   if (IsReadOnly()) {
     server::ReadTextSettings(resources);
   } else {
+    Change change(store);
+    TakeNewTextSettings(resources);
+    change.Commit();
     ReadTextSettings();
     MatchIndexes(*this, nullptr);
   }

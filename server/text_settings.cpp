@@ -7,9 +7,16 @@ namespace zv::server {
 namespace {
 
 constexpr ResType kSortModeType = "DICS"_4, kWildcardType = "cmps"_4;
-constexpr int16_t kOfDatabase = -1;
+constexpr int16_t kOfDatabase = -1, kOfNextOpening = -2;
 
 }  // namespace
+
+void TakeNewTextSettings(DatabaseResources& resources) {
+  const auto chosen = resources.Get(kStructureFile, kWildcardType, kOfNextOpening);
+  if (!chosen) return;
+  resources.Put(kStructureFile, kWildcardType, kOfDatabase, chosen->data, chosen->date);
+  resources.Remove(kStructureFile, kWildcardType, kOfNextOpening);
+}
 
 void ReadTextSettings(DatabaseResources& resources) {
   const auto bytes = [&](ResType type) {

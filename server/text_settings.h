@@ -6,6 +6,9 @@
 
 namespace zv::server {
 
+// A comparison that was chosen while the database was open counts from its next opening on.
+void TakeNewTextSettings(DatabaseResources& resources);
+
 // For the whole process.
 void ReadTextSettings(DatabaseResources& resources);
 // Writing such a resource changes them.

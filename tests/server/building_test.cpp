@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/base/bytes.h"
 #include "platform/files/res_file.h"
 #include "server/building.h"
 #include "server/database_text.h"
@@ -47,6 +48,57 @@ TEST(Building, IsRepeatable) {
             DumpDatabase(folder + "test.zvdb").find("1 (2, \"Ávila\", 1999-12-31, 20, \"\")\n"));
 }
 
+TEST(Building, ReadsLinesOfOtherSystemsAndCountsOn) {
+  Write("data.csv", "ID,Name\r\n7,Rio\r\n3,Oslo\r\n");
+  const std::string path = TestHomeFolder() + "/t.zvdb";
+  BuildDatabase(
+      Write("t.zvt",
+            "database \"T\"\r\ntable 1 \"T\"\r\nfield 1 \"ID\" longint unique\r\n"
+            "field 2 \"Name\" alpha 10\r\ndata 1 from data.csv\r\nuser 1 \"Designer\"\r\n"),
+      {}, path);
+  const TestServer server(path);
+  TestClient client(server);
+  Play(client, {{88, "0001", "00000007"}});  // the next one is 8
+}
+
+TEST(Building, MakesMenusAndTakesPicturesOfTheLibrary) {
+  std::string file;
+  WriteResFile(
+      {0, {{"PIC#"_4, 128, 0, "", Bytes("0001 p32'Logo' 0005")}, {"PICT"_4, 5, 0, "", "pixels"}}},
+      file);
+  Write("data.csv", "Photo\nLogo\n\"\"\n");
+  std::string classic;
+  WriteResFile({0, {{"PICT"_4, 9, 0, "", "old"}}}, classic);
+  Write("classic.rsrc", classic);
+  const std::string path = TestHomeFolder() + "/t.zvdb";
+  BuildDatabase(Write("t.zvt", R"(database "T"
+table 1 "T"
+  field 1 "Photo" picture
+menubar 1
+  menu "Firms"
+    item "Count" method "Count" process key K picture 7
+    item -
+    item "Quit" action 27
+user 1 "Designer"
+classic resources from classic.rsrc
+data 1 from data.csv
+)"),
+                {Write("library.rsrc", file)}, path);
+  const TestServer server(path);
+  TestClient client(server);
+  EXPECT_EQ(Hex(Bytes("0001 0001")),
+            Hex(client.Ask(24, Bytes("00000001 'LIBA' 0000")).body.substr(0, 4)));
+  EXPECT_EQ(Hex(Bytes("0001 0000 0000 z6 0001 z4")),
+            Hex(client.Ask(24, Bytes("00000001 'BAZv' 0001")).body.substr(0, 18)));
+  EXPECT_EQ(
+      Hex(Bytes("0003 p16'Firms' z6 p32'Count' p32'Count' 05 01 0000 'K' 00 0000 0000 0000 0000 z4 "
+                "00000007 p32'-' z32 02 00 z20 p32'Quit' z32 01 00 0000 00 00 0000 0000 001B z10")),
+      Hex(client.Ask(24, Bytes("00000001 'MENZ' 0001")).body.substr(0, 24 + 3 * 86)));
+  const std::string record = client.Ask(2, Bytes("00000000 FFFF")).body;
+  EXPECT_EQ("pixels", record.substr(record.size() - 6));
+  EXPECT_EQ(classic.size(), ByteReader(client.Ask(121, Bytes("0001")).body).U32());
+}
+
 TEST(Building, TakesOverFormsAndMethods) {
   const std::string source = Write("forms.zvt",
                                    "database \"F\"\ntable 1 \"T\"\nfield 1 \"ID\" longint\n"
@@ -67,6 +119,11 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
   const std::string table = "database \"T\"\ntable 1 \"T\"\nfield 1 \"ID\" longint unique\n";
   Write("twice.csv", "ID\n1\n1\n");
   Write("unknown.csv", "Number\n1\n");
+  Write("word.csv", "ID\nabc\n");
+  Write("large.csv", "ID\n3000000000\n");
+  Write("long.csv", "ID,X\n1,abcd\n");
+  Write("month.csv", "ID,X\n1,2024-12-01\n2,2024-13-01\n");
+  Write("picture.csv", "ID,X\n1,Logo\n");
   const struct {
     std::string text;
     const char* fault;
@@ -83,6 +140,13 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
       {table + "data 1 from twice.csv", "twice.csv:3: another record"},
       {table + "data 1 from unknown.csv", "no field \"Number\""},
       {table + "data 1 from missing.csv", "can't be read"},
+      {table + "data 1 from word.csv", "word.csv:2: \"abc\" is no longint"},
+      {table + "data 1 from large.csv", "is no longint for \"ID\""},
+      {table + "field 2 \"X\" alpha 3\ndata 1 from long.csv", "room for 3 characters"},
+      {table + "field 2 \"X\" date\ndata 1 from month.csv",
+       "month.csv:3: \"2024-13-01\" is no date"},
+      {table + "field 2 \"X\" picture\ndata 1 from picture.csv", "no picture \"Logo\""},
+      {table + "menu \"File\"", "needs a menu bar"},
   };
   for (const auto& [text, fault] : cases) {
     try {
