@@ -36,7 +36,7 @@ uint32_t Now() {
   return seconds;
 }
 
-// Clients know a change by a date that differs by more than half a minute.
+// Clients know a change by another date.
 uint32_t DateOfUsers(const Server& server) {
   constexpr uint32_t kStart = 3'000'000'000;
   return kStart + 60 * uint32_t(server.users.Stamp());
@@ -196,7 +196,10 @@ Result PutResource(Call& call, bool isAdded) {
   if (DefinesTables(key) && !FitsStructure(server, key, data)) return kMalformed;
 
   Change change(server.store);
-  server.resources.Put(key.file, key.type, key.id, data, Now());
+  // Clients know a change by another date, also within a second.
+  const auto before = server.resources.Get(key.file, key.type, key.id);
+  const uint32_t date = before ? std::max(Now(), before->date + 1) : Now();
+  server.resources.Put(key.file, key.type, key.id, data, date);
   change.Commit();
   Notify(call, key, isNew ? ResourceNotice::kAdded : ResourceNotice::kChanged);
   AfterChange(call, key);

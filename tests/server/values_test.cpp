@@ -158,6 +158,19 @@ TEST(Sets, OfAllProcessesKeepTheNewRecordsOfEach) {
                 {152, "00000003 p81'<>All'", "0001"}});
 }
 
+TEST(Resources, HaveAnotherDateAfterEachChange) {
+  const TestServer server;
+  TestClient client(server);
+  const std::string key = Bytes("00000001 'TEXT' 0001");
+  std::string before;
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(0, client.Ask(i == 0 ? 25 : 26, key + "same").status);
+    const std::string date = client.Ask(24, key).body.substr(4);
+    EXPECT_NE(before, date);
+    before = date;
+  }
+}
+
 TEST(Resources, CanBeEmptied) {
   const TestServer server;
   TestClient client(server);

@@ -201,10 +201,13 @@ OSErr LocalPseudoResStore::WriteChangedData() {
 OSErr LocalPseudoResStore::Update() {
   OSErr error = WriteChangedData();
   if (error == 0 && fMapChanged) error = WriteMap();
-  return error != 0 ? error : fBlocks->Update();
+  if (error == 0) error = fBlocks->Update();
+  fIsWhole = error == 0;
+  return error;
 }
 
-OSErr LocalPseudoResStore::Close() { return fBlocks->MarkInUse(false); }
+// A file that isn't whole stays marked, so that nobody trusts it when it is opened again.
+OSErr LocalPseudoResStore::Close() { return fIsWhole ? fBlocks->MarkInUse(false) : OSErr{0}; }
 
 void LocalPseudoResStore::Drop(PseudoResEntry& entry) {
   fBlocks->FreeBlocks(entry.offset, entry.length);

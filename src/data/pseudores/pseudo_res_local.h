@@ -51,6 +51,7 @@ class LocalPseudoResStore final : public PseudoResStore {
 
   const std::unique_ptr<PseudoResBlocks> fBlocks;
   bool fMapChanged = false;
+  bool fIsWhole = true;  // the last update reached the disk
 };
 
 }  // namespace zv

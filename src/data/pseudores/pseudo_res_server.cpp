@@ -22,7 +22,6 @@ constexpr int32_t kPieceSize = 10240;
 
 constexpr PseudoResKey kCacheVersion{"pvsr"_4, 0};
 constexpr int32_t kOldestVersion = 2053, kVersion = 2055;
-constexpr uint32_t kSameDateSeconds = 30, kDateRange = 1 << 23;
 
 // Most requests name a resource in this way; some mean an index or a count by the id.
 struct ResourceBody {
@@ -165,7 +164,7 @@ void ServerPseudoResStore::OpenCache(const FSSpec& spec, OSType fileType) {
   for (const PseudoResMap::TypeList& list : fMap.Types()) {
     for (const auto& entry : list.entries) {
       const PseudoResEntry* cached = fCache->FindEntry(entry->key);
-      if (cached && (entry->date - cached->date) % kDateRange > kSameDateSeconds)
+      if (cached && entry->date != cached->date)
         fCache->Forget(entry->key);
     }
   }

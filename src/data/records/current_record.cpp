@@ -282,10 +282,11 @@ void ReleaseRecordOnServer(int32_t record, int16_t table) {
 }
 
 void SendPeutLoadRec() {
-  RecordState& records = gRecordHost.Current();
+  const RecordState& records = gRecordHost.Current();
   if (records.readOnlyTables == records.sentReadOnlyTables) return;
-  records.sentReadOnlyTables = records.readOnlyTables;
-  sendxrequest(req_sendpeutloadrec, BytesOf(records.readOnlyTables));
+  const TableSet tables = records.readOnlyTables;
+  if (sendxrequest(req_sendpeutloadrec, BytesOf(tables)).Error() != 0) return;
+  gRecordHost.Current().sentReadOnlyTables = tables;
 }
 
 }  // namespace zv

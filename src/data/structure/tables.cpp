@@ -47,12 +47,16 @@ LoadedTable* Find(int16_t table) {
   return table > 0 && table <= CountTables() ? &gTables.tables[table - 1] : nullptr;
 }
 
+// What was read before stays when the new can't be had.
 bool ReadStructure() {
-  gTables.prefs = gStructure.GetResource("PRZv"_4, 0);
-  gTables.names = gStructure.GetResource("WNZv"_4, 0);
-  const bool isSound = gTables.prefs && gTables.names &&
-                       GetHandleSize(gTables.prefs) >= Size{sizeof(StructurePrefs)};
-  if (isSound && HPtr<StructurePrefs>(gTables.prefs)->check == kStructureCheck) return true;
+  const Handle prefs = gStructure.GetResource("PRZv"_4, 0);
+  const Handle names = gStructure.GetResource("WNZv"_4, 0);
+  const bool isSound = prefs && names && GetHandleSize(prefs) >= Size{sizeof(StructurePrefs)};
+  if (isSound && HPtr<StructurePrefs>(prefs)->check == kStructureCheck) {
+    gTables.prefs = prefs;
+    gTables.names = names;
+    return true;
+  }
   gLanguageHost.ReportErrorCode(isSound ? kWrongStructureError : kDamagedStructureError);
   return false;
 }

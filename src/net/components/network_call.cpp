@@ -61,7 +61,7 @@ class HeldNetworkCall final : public ProcessClaim {
 
   void Call() { CallNetworkComponent(block, fComponent); }
   bool IsPending() const { return block.result > 0; }
-  void WaitForNetworkCall();
+  bool WaitForNetworkCall();  // false: the process must stop, and the connection isn't there yet
   // What the call uses, or has opened for nobody.
   void CloseSession() const;
   void ReleaseAllOf(ProcessNumber process) override;
@@ -98,7 +98,7 @@ void FinishAbandonedCalls() {
 
 }  // namespace
 
-void HeldNetworkCall::WaitForNetworkCall() {
+bool HeldNetworkCall::WaitForNetworkCall() {
   const ProcessNumber process = gProcesses.Current();
   // Others get time from nobody but us.
   const bool isDrivenByMainLoop = fComponent == DefaultNetworkComponent();
@@ -106,7 +106,10 @@ void HeldNetworkCall::WaitForNetworkCall() {
   if (isDrivenByMainLoop) gProcesses.SetIOWaitWord(&block.result);
   if (gIdleInterval >= 0) NetworkIdle(fComponent);
   bool hasMoved = false;
-  while (IsPending()) {
+  const auto isGivenUp = [this] {
+    return block.selector == kZvNetConnect && gProcesses.MustStop();
+  };
+  while (IsPending() && !isGivenUp()) {
     const bool yields = process != 0 && gProcesses.MaySwitch();
     if (yields)
       gProcesses.Yield();
@@ -116,6 +119,7 @@ void HeldNetworkCall::WaitForNetworkCall() {
   }
   if (isDrivenByMainLoop) gProcesses.SetIOWaitWord(nullptr);
   if (process != 0) NoteFreedBy(process);
+  return !IsPending();
 }
 
 void HeldNetworkCall::CloseSession() const {
@@ -140,8 +144,11 @@ NetworkCallBlock* NetworkCall::operator->() const { return &fHeld->block; }
 
 int32_t NetworkCall::Run() {
   fHeld->Call();
-  if (fHeld->IsPending()) fHeld->WaitForNetworkCall();
-  return fHeld->block.result;
+  if (!fHeld->IsPending() || fHeld->WaitForNetworkCall()) return fHeld->block.result;
+  // The component may still write into the call.
+  Abandoned().push_back(std::move(fHeld));
+  fHeld = std::make_unique<HeldNetworkCall>(kZvNetConnect, DefaultNetworkComponent());
+  return fHeld->block.result = kZvNetConnectionLost;
 }
 
 void NetworkCall::Begin() { fHeld->Call(); }

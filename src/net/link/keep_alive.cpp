@@ -28,7 +28,8 @@ void PollServer() {
   // Compiled databases don't change while they run.
   if (!gStructure.IsOpen() || gCompiledVariables.AreUsed()) return;
   if (gLinkHost.Current().alertShowing || !IsDue()) return;
-  if (!gStructureLock.Take(kStructureLockTicks)) return;
+  // Who can't let others run would wait for nothing.
+  if (!gStructureLock.Take(gProcesses.MaySwitch() ? kStructureLockTicks : 0)) return;
   if (IsDue()) {
     sendxrequest(req_hello);
     gLinkHost.ReloadStructure();

@@ -117,14 +117,27 @@ int16_t ReadFirstWord(ServerConnection& connection) {
   return isReversed ? reversed : word;
 }
 
-int16_t Introduce(LinkState& process) {
+// So long a server may take to say what it is.
+class ShortPatience {
+ public:
+  ShortPatience() : fBefore(gLinkHost.Current().receiveTimeout) {
+    constexpr int32_t kSeconds = 20;
+    gLinkHost.Current().receiveTimeout = kSeconds;
+  }
+  ~ShortPatience() { gLinkHost.Current().receiveTimeout = fBefore; }
+
+ private:
+  const int32_t fBefore;
+};
+
+int16_t Introduce(LinkState& process, IdentityReply& server) {
+  const ShortPatience patience;
   ConnectionHold connection;
   connection.TakeNew(process);
   if (const int16_t error = ReadFirstWord(*connection); error != 0) return error;
   const ServerReply reply = SendIdentity(connection, Identity(process, kClientKind, {}));
   if (!reply.HasBody()) return kWrongVersionError;
-  const IdentityReply server = ReadIdentityReply(reply.Reader());
-  if (const int16_t error = CheckServer(server); error != 0) return error;
+  server = ReadIdentityReply(reply.Reader());
   connection->SetBodyMask(server.bodyMask);
   connection->isIdentified = true;
   return 0;
@@ -140,7 +153,10 @@ int16_t OpenConnection(ProcessFinder find, intptr_t address) {
   if (error != 0) return error;
   OpenRequestLog();
   find().connection = std::make_shared<ServerConnection>(session, line, component);
-  error = Introduce(find());
+  IdentityReply server{};
+  error = Introduce(find(), server);
+  // A new client may be fetched over the connection.
+  if (error == 0) error = CheckServer(server);
   if (error != 0) find().connection.reset();
   return error;
 }

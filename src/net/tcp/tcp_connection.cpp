@@ -10,6 +10,9 @@
 namespace zv {
 namespace {
 
+// From the moment of the connection until the whole greeting is there.
+constexpr uint32_t kGreetingPatience = 20 * kTicksPerSecond;
+
 // Repeats a step until it is done or has failed, for at most as long as connecting may take.
 template <class Step>
 bool Insist(const TcpSocket& socket, Step step) {
@@ -111,7 +114,8 @@ bool TcpConnection::Advance() {
   }
   if (fPhase == Phase::kGreeting) {
     const SocketStep step = ReadGreeting();
-    if (step != kStepDone) return step == kStepPending;
+    const bool mayStillCome = TickCount() - fLastActivity <= kGreetingPatience;
+    if (step != kStepDone) return step == kStepPending && mayStillCome;
   }
   return fOutput.Write(*fSocket, fHasMoved) != kStepFailed && Read() != kStepFailed;
 }

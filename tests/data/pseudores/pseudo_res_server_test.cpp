@@ -152,7 +152,7 @@ TEST_P(PseudoResServerTest, FetchesOnceAndKeepsACopyForTheNextConnection) {
   struct {
     uint32_t date;
     int asked;
-  } const connections[] = {{kDate + 30, 0}, {kDate + 31, 1}, {kDate - 5, 1}};
+  } const connections[] = {{kDate, 0}, {kDate + 1, 1}, {kDate - 5, 1}};
   for (const auto& [date, asked] : connections) {
     ASSERT_TRUE(Open({{kSettings, 1, date}, {"PAZv"_4, 0}}));
     const int before = Asked(req_getres);

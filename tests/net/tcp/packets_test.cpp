@@ -266,6 +266,27 @@ TEST_F(PacketsTest, DropAServerThatSaysNothing) {
   EXPECT_EQ(waiting.result, kZvNetConnectionLost);
 }
 
+TEST_F(PacketsTest, AServerThatNeverGreetsIsGivenUp) {
+  intptr_t address;
+  ASSERT_EQ(ResolveServerAddress(fServer.Address(), address, fTcp), 0);
+  Call waiting;
+  waiting.selector = kZvNetConnect;
+  waiting.address = address;
+  waiting.result = 0;
+  TestClock();
+  CallNetworkComponent(waiting, fTcp);
+  ASSERT_TRUE(fServer.Accept());
+  fServer.Send(std::string(2, '\0'));  // and then nothing
+  NetworkIdleDefault();
+  TestAdvance(19 * 60);
+  NetworkIdleDefault();
+  EXPECT_EQ(waiting.result, kZvNetPending);
+  TestAdvance(2 * 60);
+  NetworkIdleDefault();
+  EXPECT_EQ(waiting.result, kZvNetConnectionLost);
+  FreeServerAddress(address, fTcp);
+}
+
 TEST_F(PacketsTest, GoOnOnANewConnection) {
   intptr_t on = 1;
   EXPECT_EQ(Option(kZvNetSetOption, "reco"_4, on), 0);
