@@ -51,7 +51,7 @@ bool OpenChosenDocument(const std::optional<ChosenDocument>& document) {
 }
 
 bool CreateAndOpen(PView path) {
-  const auto document = SelectDocumentToSave({.path = path});
+  const auto document = ChooseNewDocument({.path = path}, kNotCreated);
   if (!document) return false;
   if (const OSErr error = WriteDocument(document->path, "TEXT"_4, {})) {
     ReportFileError(kNotCreated, error, document->path);
@@ -70,9 +70,11 @@ void OpenChannel(CommandParams& params) {
     return SetOK(params.Count() == 2 && OpenPortChannel(action, ArgLongint(params, 2)));
   switch (action) {
     case kCloseChannel: return SetOK(true);
-    case kOpenDocument: return SetOK(OpenChosenDocument(SelectDocumentToOpen({.path = path})));
+    case kOpenDocument:
+      return SetOK(OpenChosenDocument(ChooseDocument({.path = path}, kNotOpened)));
     case kOpenText:
-      return SetOK(OpenChosenDocument(SelectDocumentToOpen({.path = path, .kind = "TEXT"_4})));
+      return SetOK(
+          OpenChosenDocument(ChooseDocument({.path = path, .kind = "TEXT"_4}, kNotOpened)));
     case kCreateDocument: return SetOK(CreateAndOpen(path));
     default: return RaiseError(params, kNoSuchChannelError);
   }
@@ -142,7 +144,7 @@ void UseCharacterMap(CommandParams& params) {
     map = PlainCharacterMap();
     return SetOK(true);
   }
-  const auto document = SelectDocumentToOpen({.path = ArgText(params, 1), .kind = "FILT"_4});
+  const auto document = ChooseDocument({.path = ArgText(params, 1), .kind = "FILT"_4}, kMapNotRead);
   if (!document) return;
   std::string bytes;
   OSErr error = ReadDocument(document->file, bytes);

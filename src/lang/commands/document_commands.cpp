@@ -80,7 +80,7 @@ void OpenExisting(CommandParams& params, int8_t defaultPermission, bool atEnd) {
   DocumentToOpen choice{.path = arguments.path, .kind = arguments.type};
   FSRef existing;
   if (arguments.mode == kOnlyChoose && FindItem(choice.path, existing) != 0) choice.path = {};
-  const auto document = SelectDocumentToOpen(choice);
+  const auto document = ChooseDocument(choice, kNotOpened);
   if (!document) return;
   if (arguments.mode == kOnlyChoose) return SetOK(true);
   OpenFork(params, *document, PermissionOf(arguments.mode, defaultPermission), kNotOpened, atEnd);
@@ -93,7 +93,7 @@ void CreateDocument(CommandParams& params) {
   SetOK(false);
   SetResultTime(params, 0);
   const OpenArguments arguments = ReadOpenArguments(params, "TEXT"_4);
-  auto document = SelectDocumentToSave({.path = arguments.path, .type = arguments.type});
+  auto document = ChooseNewDocument({.path = arguments.path, .type = arguments.type}, kNotCreated);
   if (!document) return;
   if (arguments.mode == kOnlyChoose) return SetOK(true);
   int16_t volume = 0;
@@ -170,8 +170,8 @@ bool ReadVariable(ByteReader& reader, OwnedValue& value) {
 
 void SaveVariables(CommandParams& params) {
   SetOK(false);
-  const auto document =
-      SelectDocumentToSave({.path = ArgText(params, 1), .type = kVariablesDocument});
+  const auto document = ChooseNewDocument({.path = ArgText(params, 1), .type = kVariablesDocument},
+                                          kVariablesNotCreated);
   if (!document) return;
   ByteWriter variables;
   for (int n = 2; n <= params.Count(); ++n) AppendVariable(variables, GetArgumentValue(params, n));
@@ -184,7 +184,7 @@ void SaveVariables(CommandParams& params) {
 void LoadVariables(CommandParams& params) {
   SetOK(false);
   const auto document =
-      SelectDocumentToOpen({.path = ArgText(params, 1), .kind = kVariablesDocument});
+      ChooseDocument({.path = ArgText(params, 1), .kind = kVariablesDocument}, kVariablesNotRead);
   if (!document) return;
   std::string bytes;
   OSErr error = ReadDocument(document->file, bytes);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "lang/commands/sax_commands.h"
+#include "lang/interp/process/error_dialogs.h"
 #include "platform/base/text_encodings.h"
 #include "platform/files/catalog.h"
 #include "platform/files/forks.h"
@@ -51,6 +52,13 @@ std::u16string FullPath(std::string_view path) {
   return full + rest;
 }
 
+bool IsPathTooLong(PView path, int16_t message) {
+  constexpr size_t kLongestChosenPath = 254;
+  if (path.size() <= kLongestChosenPath) return false;
+  ReportFileError(message, kErrBadName, path);
+  return true;
+}
+
 }  // namespace
 
 OSErr FindItem(std::string_view path, FSRef& item) {
@@ -66,6 +74,14 @@ OSErr FindItemPlace(std::string_view path, ItemPlace& place) {
   if (!TextToUnicode(path.substr(colon + 1), kTextEncodingMacRoman, place.name)) return kErrBadName;
   if (path.size() > 255) return kErrBadName;
   return FindItem(folder, place.folder);
+}
+
+std::optional<ChosenDocument> ChooseDocument(const DocumentToOpen& what, int16_t message) {
+  return IsPathTooLong(what.path, message) ? std::nullopt : SelectDocumentToOpen(what);
+}
+
+std::optional<ChosenDocument> ChooseNewDocument(const DocumentToSave& what, int16_t message) {
+  return IsPathTooLong(what.path, message) ? std::nullopt : SelectDocumentToSave(what);
 }
 
 OSErr CheckDocument(int32_t number) {

@@ -1,8 +1,10 @@
 // Documents that commands read and write.
 #pragma once
 
+#include <optional>
 #include <string>
 
+#include "lang/interp/process/document_choice.h"
 #include "platform/files/file_types.h"
 #include "toolbox/core/pstring.h"
 
@@ -16,6 +18,10 @@ struct ItemPlace {
   std::u16string name;
 };
 OSErr FindItemPlace(std::string_view path, ItemPlace& place);
+
+// See document_choice.h. A path that is too long is reported, and no dialog takes its place.
+std::optional<ChosenDocument> ChooseDocument(const DocumentToOpen& what, int16_t message);
+std::optional<ChosenDocument> ChooseNewDocument(const DocumentToSave& what, int16_t message);
 
 // Documents that methods hold open are known by the numbers of their forks. They close with the
 // process. -51: the number is none, or that of a file with resources or of the program's own.

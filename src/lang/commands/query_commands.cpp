@@ -369,6 +369,7 @@ void InstallQueryCommands() {
   RegisterCommand(kQuerySelectionCommand, QuerySelection);
   RegisterCommand(kSetQueryDestinationCommand, SetDestination);
   RegisterCommand(kSetQueryLimitCommand, SetLimit);
+  RegisterCommand(kLimitQueriesCommand, SetLimit);
 }
 
 }  // namespace zv

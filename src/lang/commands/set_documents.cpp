@@ -50,7 +50,8 @@ void SaveSet(CommandParams& params) {
   SetOK(false);
   const std::optional<NamedSet> set = GetNamedSet(GetValueText80(ArgValue(params, 1)));
   if (!set) return;
-  const auto document = SelectDocumentToSave({.path = ArgText(params, 2), .type = kSetDocument});
+  const auto document =
+      ChooseNewDocument({.path = ArgText(params, 2), .type = kSetDocument}, kSetNotWritten);
   if (!document) return;
   const OSErr error = WriteDocument(document->path, kSetDocument, BytesOfSet(*set));
   if (error) ReportFileError(kSetNotWritten, error, document->path);
@@ -71,7 +72,7 @@ void LoadSet(CommandParams& params) {
   if (table == 0) return RaiseError(params, kNoTableError);
   SetOK(false);
   const auto document =
-      SelectDocumentToOpen({.path = ArgText(params, next + 1), .kind = kSetDocument});
+      ChooseDocument({.path = ArgText(params, next + 1), .kind = kSetDocument}, kSetNotRead);
   if (!document) return;
   const OSErr error = LoadSetOfTable(GetValueText80(ArgValue(params, next)), table, *document);
   if (error) ReportFileError(kSetNotRead, error, document->path);

@@ -138,6 +138,15 @@ void SetDefaultCentury(CommandParams& params) {
     gSettings.centuryPivot = static_cast<int16_t>(std::max(ArgLongint(params, 2) % 100, 0));
 }
 
+// What stored methods of older databases call.
+
+void DoNothing(CommandParams&) {}
+void ClearOK(CommandParams&) { SetOK(false); }
+template <int32_t kNumber>
+void AnswerNumber(CommandParams& params) {
+  SetResultLongint(params, kNumber);
+}
+
 void SquareRoot(CommandParams& params) {
   params.result.type = kZvReal;
   params.result.real = std::sqrt(ArgReal(params, 1));
@@ -168,6 +177,12 @@ void InstallSystemCommands() {
   RegisterCommand(kEndTraceCommand, EndTrace);
   RegisterCommand(kSetDefaultCenturyCommand, SetDefaultCentury);
   RegisterFunction(kSquareRootCommand, SquareRoot);
+  RegisterCommand(k311Command, DoNothing);
+  RegisterCommand(k361Command, ClearOK);
+  RegisterCommand(k910Command, ClearOK);
+  RegisterFunction(k369Command, AnswerNumber<0>);
+  RegisterFunction(k398Command, AnswerNumber<0>);
+  RegisterFunction(k494Command, AnswerNumber<4>);
 }
 
 }  // namespace zv

@@ -195,7 +195,8 @@ int32_t ConvertedCharacters() {
 
 void UpperCase(CommandParams& params) {
   std::string text(ArgText(params, 1));
-  if (gSettings.sortMode == kSortGerman && !gSettings.twoByteScript) text = WithoutSharpS(text).substr(0, kLongestText);
+  if (gSettings.sortMode == kSortGerman && !gSettings.twoByteScript)
+    text = WithoutSharpS(text).substr(0, kLongestText);
   if (ConvertsAsPlatform(true))
     return Transliterate(params, text, kToUpperCase, ConvertedCharacters());
   const auto length = static_cast<int32_t>(text.size());

@@ -137,7 +137,7 @@ const std::vector<CommandsAlike> kCommands = {
 
     // Documents.
     {{77}, {{"(11)", "n"}, {"(20;1)", "nn"}, {"(12;\"a\")", "ns"}, {"(\"a\")", nullptr}}},
-    {{267, 268}, {{"(1)", "n"}, {"(\"a\")", nullptr}}},
+    {{267, 268, 395}, {{"(1)", "n"}, {"(\"a\")", nullptr}}},
     {{103}, {{"(\"a\")", "s"}, {"(?00:00:04?;\"a\")", "hs"}, {"(1)", nullptr}}},
     {{104}, {{"(v;1)", "Vn"}, {"(?00:00:04?;v;\"a\")", "hVs"}, {"(v)", nullptr}}},
     {{172}, {{"(v)", "V"}, {"(1)", nullptr}}},
@@ -385,7 +385,8 @@ TEST_F(CommandSyntaxTest, LeavesNoCommandOut) {
   for (const CommandsAlike& alike : kCommands)
     tried.insert(alike.commands.begin(), alike.commands.end());
   for (int16_t i = 1; i <= kLastCommand; ++i)
-    EXPECT_EQ(tried.contains(i), !CommandName(i).empty()) << i << " " << CommandName(i);
+    EXPECT_EQ(tried.contains(i), !CommandName(i).empty() && CommandName(i)[0] != '@')
+        << i << " " << CommandName(i);
 }
 
 }  // namespace

@@ -79,7 +79,9 @@ TEST_F(DocumentCommandsTest, DeleteDocumentsOnly) {
   const std::string name(200, 'n');
   WriteTestFile(name, "x");
   Set("long", TextValue(ColonPathOf(name) + std::string(200, 'n')));
-  Expect("Delete document(long)", false, -37);
+  for (const char* command : {"Delete document(long)", "doc:=Open document(long)",
+                              "doc:=Create document(long)", "Save variables(long;file)"})
+    Expect(command, false, -37);
   EXPECT_TRUE(std::filesystem::exists(TestFilePath(name)));
 }
 
