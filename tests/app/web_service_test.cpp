@@ -2,9 +2,11 @@
 
 #include <cstdio>
 #include <fstream>
+#include <optional>
 
 #include "tests/app/web_server_fixture.h"
 #include "tests/app/web_visitor.h"
+#include "tests/support/child_process.h"
 
 namespace zv {
 namespace {
@@ -17,6 +19,27 @@ std::string OutputOf(const std::string& command) {
   pclose(pipe);
   return output;
 }
+
+// Takes a visitor, and then says nothing.
+class SilentServer {
+ public:
+  SilentServer() : fListener(socket(AF_INET, SOCK_STREAM, 0)) {
+    sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    EXPECT_EQ(bind(fListener, reinterpret_cast<sockaddr*>(&address), size), 0);
+    EXPECT_EQ(listen(fListener, 1), 0);
+    getsockname(fListener, reinterpret_cast<sockaddr*>(&address), &size);
+    fPort = ntohs(address.sin_port);
+  }
+  ~SilentServer() { close(fListener); }
+  SilentServer(const SilentServer&) = delete;
+  uint16_t Port() const { return fPort; }
+  void Accept() const { EXPECT_GE(accept(fListener, nullptr, nullptr), 0); }
+
+ private:
+  int fListener;
+  uint16_t fPort = 0;
+};
 
 class WebServiceTest : public WebServerTest {
  protected:
@@ -48,6 +71,54 @@ TEST_F(WebServiceTest, OtherProgramsCallMethods) {
                   "Report: SOAP-ENV:Sender No such function is published on this server.\n");
     EXPECT_EQ(Client("/usr/bin/python3", "service_client.py"),
               answers + "SOAP-ENV:Client not <you>\n");
+  });
+}
+
+// Every type there and back, by a server of somebody else.
+TEST_F(WebServiceTest, MethodsCallServicesOfOthers) {
+  const uint16_t port = FreePort();
+  if (ForkChild() == 0) {
+    freopen("/dev/null", "w", stderr);
+    execlp("php", "php", "-S", ("127.0.0.1:" + std::to_string(port)).c_str(),
+           (TestSourceFolder() + "/tests/app/service.php").c_str(), nullptr);
+    _exit(127);
+  }
+  std::string code = "$wrong:=\"\"\n";
+  int number = 0;
+  const auto call = [&](int version, const std::string& value, const std::string& isWrong) {
+    code += "Clear variable(vOut)\nClear variable(vBack)\n" + value + "\nSet SOAP option(3;" +
+            std::to_string(version) +
+            ")\nAdd SOAP parameter(\"value\";vOut)\n"
+            "Call web service(\"http://127.0.0.1:" +
+            std::to_string(port) + "/1" + std::to_string(version + 1) +
+            "\";\"urn:x#same\";\"same\";\"urn:x\")\nGet SOAP result(vBack)\nIf (" + isWrong +
+            ")\n$wrong:=$wrong+\" " + std::to_string(++number) + "\"\nEnd if\n";
+  };
+  for (const int version : {0, 1}) {
+    // That server answers dates and times as texts, which the variable converts.
+    for (const char* value :
+         {"vOut:=\"Zo\u00EB & <x>\"", "vOut:=-1.25", "vOut:=\"\"",
+          "Declare longint(vOut)\nvOut:=70000", "vOut:=!03/15/2004!\nvBack:=!01/02/2003!",
+          "vOut:=?10:11:12?\nvBack:=?00:00:00?"})
+      call(version, value, "vBack#vOut");
+    call(version,
+         "Declare text array(vOut;0)\nAppend to array(vOut;\"a<\")\nAppend to array(vOut;\"b\")",
+         "(Array size(vBack)#2) | (vBack{1}#\"a<\") | (vBack{2}#\"b\")");
+  }
+  Method("asks.txt", code + "Send HTML text(\"Wrong:\"+$wrong)\n");
+  const ServerProcess server(Sample("method \"Asks\" from asks.txt\n"));
+  Serve(server, [&](pid_t) { EXPECT_EQ(Get(fPort, "/ZvACTION/Asks").body, "Wrong:"); });
+}
+
+TEST_F(WebServiceTest, NobodyWaitsForASilentServiceWhenTheUserQuits) {
+  const SilentServer silent;
+  Method("asks.txt", "Set SOAP option(1;3600)\nCall web service(\"http://127.0.0.1:" +
+                         std::to_string(silent.Port()) + "/\";\"\";\"same\";\"urn:x\")\n");
+  const ServerProcess server(Sample("method \"Asks\" from asks.txt\n"));
+  std::optional<SilentVisitor> visitor;
+  Serve(server, [&](pid_t) {
+    visitor.emplace(fPort, "GET /ZvACTION/Asks HTTP/1.0\r\n\r\n");
+    silent.Accept();
   });
 }
 

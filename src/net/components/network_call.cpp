@@ -50,6 +50,11 @@ bool OpensSession(int32_t selector) {
   return selector == kZvNetConnect || selector == kZvNetOpenStream;
 }
 
+bool UsesStream(int32_t selector) {
+  return selector == kZvNetOpenStream || selector == kZvNetReceiveStream ||
+         selector == kZvNetSendStream;
+}
+
 }  // namespace
 
 // Belongs to the frame that waits for it, and after the end of its process to gAbandoned.
@@ -103,13 +108,14 @@ bool HeldNetworkCall::WaitForNetworkCall() {
   // Others get time from nobody but us.
   const bool isDrivenByMainLoop = fComponent == DefaultNetworkComponent();
   if (process != 0) NoteHeldBy(process);
-  if (isDrivenByMainLoop) gProcesses.SetIOWaitWord(&block.result);
   if (gIdleInterval >= 0) NetworkIdle(fComponent);
   bool hasMoved = false;
+  // Who is at the other end of a stream may be silent for minutes.
   const auto isGivenUp = [this] {
-    return block.selector == kZvNetConnect && gProcesses.MustStop();
+    return (block.selector == kZvNetConnect || UsesStream(block.selector)) && gProcesses.MustStop();
   };
   while (IsPending() && !isGivenUp()) {
+    if (isDrivenByMainLoop) gProcesses.SetIOWaitWord(&block.result);
     const bool yields = process != 0 && gProcesses.MaySwitch();
     if (yields)
       gProcesses.Yield();
@@ -117,6 +123,7 @@ bool HeldNetworkCall::WaitForNetworkCall() {
       HostRelax();
     if (!yields || !isDrivenByMainLoop) hasMoved = NetworkIdle(fComponent) == kIdleActive;
   }
+  if (IsPending() && UsesStream(block.selector)) CloseSession();  // which ends the call
   if (isDrivenByMainLoop) gProcesses.SetIOWaitWord(nullptr);
   if (process != 0) NoteFreedBy(process);
   return !IsPending();
@@ -132,7 +139,7 @@ void HeldNetworkCall::CloseSession() const {
 void HeldNetworkCall::ReleaseAllOf(ProcessNumber) {
   Abandoned().emplace_back(this);
   // The buffer of a stream's call lies in a frame of the process.
-  if (block.selector == kZvNetReceiveStream || block.selector == kZvNetSendStream) CloseSession();
+  if (UsesStream(block.selector)) CloseSession();
 }
 
 NetworkCall::NetworkCall(ZvNetSelector selector, int16_t component)

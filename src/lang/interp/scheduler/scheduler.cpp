@@ -282,6 +282,8 @@ void InstallProcesses() {
   gProcesses.Resume = [](ProcessNumber process) { ResumeProcess(process); };
   gProcesses.RequestStop = [](ProcessNumber process) {
     if (TaskUser* user = GetTaskUser(process)) user->abortRequested = true;
+    // Whatever it waits for, it gets a turn to look.
+    if (ProcessEntry* entry = FindProcess(process)) entry->ioWaitWord = nullptr;
   };
   gProcesses.SetExclusive = [](bool on) {
     on ? gExclusiveSection.Enter() : gExclusiveSection.Leave();
