@@ -2,11 +2,9 @@
 
 #include <algorithm>
 
-#include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/bytes_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
-#include "lang/interp/values/field_value.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/string.h"
 #include "toolbox/core/value_text.h"
@@ -14,18 +12,6 @@
 
 namespace zv {
 namespace {
-
-bool Names(const CommandParams& params, int n, Designation::Kind kind) {
-  return HasArg(params, n) && params.args[n - 1].kind == kind;
-}
-
-std::string TextOfVariable(VariableRef& variable) {
-  TypedValue value;
-  GetParameterValueOfRef(variable, value);
-  std::string text = ValueToText(value);
-  ResetValueForRef(variable, value);
-  return text;
-}
 
 // "2004-03-15", alone or before a time, whatever order the user writes dates in.
 DateRecord DateOfText(std::string_view text) {
@@ -59,21 +45,7 @@ bool SetValueOfType(std::string_view text, uint8_t type, OwnedValue& value) {
 }  // namespace
 
 std::string GetArgumentText(const CommandParams& params, int n) {
-  if (!HasArg(params, n)) return {};
-  CommandArgument& argument = params.args[n - 1];
-  switch (argument.kind) {
-    case Designation::kVariable: return TextOfVariable(argument.variable);
-    case Designation::kField: {
-      OwnedValue value;
-      ReadFieldReference(argument.field, value, StatementTable(params), FieldRead::kKeepType);
-      return ValueToText(value);
-    }
-    case Designation::kParameter: {
-      const TypedValue* slot = ArgTarget(params, n, TargetUse::kRead);
-      return slot ? ValueToText(*slot) : std::string();
-    }
-    default: return ValueToText(argument.value);
-  }
+  return ValueToText(GetArgumentValue(params, n));
 }
 
 OwnedHandle GetArgumentTextHandle(const CommandParams& params, int n) {
@@ -110,25 +82,16 @@ std::string ValueToText(const TypedValue& value) {
 
 void SetArgumentFromText(const CommandParams& params, int n, std::string_view text) {
   const uint8_t type = GetArgumentType(params, n);
+  const bool isField = HasArg(params, n) && params.args[n - 1].kind == Designation::kField;
+  const bool becomesText =
+      type == kZvAlpha || type == kZvText || type == kZvString || type == kZvUndefined;
   if (type == kZvBlob) {
     if (OwnedHandle bytes{NewHandleOf(text.data(), text.size())})
       AssignBlobToArgument(params, n, std::move(bytes));
-    return;
-  }
-  const bool isField = Names(params, n, Designation::kField);
-  const bool becomesText =
-      type == kZvAlpha || type == kZvText || type == kZvString || type == kZvUndefined;
-  if (!isField && becomesText) return SetVariableArgumentString(params, n, text);
-
-  OwnedValue value;
-  if (!SetValueOfType(text, type, value)) return;
-  if (isField) {
-    AssignFieldReference(params.args[n - 1].field, value, StatementTable(params));
-  } else if (Names(params, n, Designation::kParameter)) {
-    if (TypedValue* slot = ArgTarget(params, n, TargetUse::kChange))
-      ConvertValue(value, *slot, BooleanNumbers::kConverted);
-  } else if (VariableRef* variable = GetCommandArgument(params, n)) {
-    ConvertAndSetVariableRef(*variable, value, BooleanNumbers::kConverted);
+  } else if (becomesText && !isField) {
+    SetVariableArgumentString(params, n, text);
+  } else if (OwnedValue value; SetValueOfType(text, type, value)) {
+    SetArgumentValue(params, n, std::move(value));
   }
 }
 

@@ -34,7 +34,7 @@ size_t CountInBrackets(std::string_view text) {
 
 class SOAP_Handlers final : public xercesc::DefaultHandler {
  public:
-  explicit SOAP_Handlers(SoapEnvelope& envelope) : fEnvelope(envelope) {}
+  SOAP_Handlers(SoapEnvelope& envelope, size_t bytes) : fEnvelope(envelope), fBytes(bytes) {}
 
   void startDTD(const XMLCh* const, const XMLCh* const, const XMLCh* const) override {
     throw xercesc::SAXException("SOAP messages can't have a document type.");
@@ -157,7 +157,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
     const bool is12 = fEnvelope.version == SoapVersion::k12;
     if (is12 && Contains(name, "arraysize")) {
       fCurrent->isArray = true;
-      fMostItems = static_cast<size_t>(std::max(PStringToLong(PView(text).substr(0, 80)), 0));
+      Expect(static_cast<size_t>(std::max(PStringToLong(PView(text).substr(0, 80)), 0)));
     } else if (is12 && Contains(name, "itemtype")) {
       fCurrent->type = XsdTypeToLanguageType(text, true);
     } else if (Contains(name, "arraytype")) {
@@ -174,7 +174,13 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
     const std::string text = ProgramText(type);
     fCurrent->isArray = true;
     fCurrent->type = XsdTypeToLanguageType(text, true);
-    fMostItems = CountInBrackets(text);
+    Expect(CountInBrackets(text));
+  }
+
+  // More than the message can hold is an attack.
+  void Expect(size_t items) {
+    if (items > fBytes) Refuse("The array is too large.");
+    fMostItems = items;
   }
 
   // An array has as many items as come, up to the number that the sender gave.
@@ -214,6 +220,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
   };
 
   SoapEnvelope& fEnvelope;
+  const size_t fBytes;
   std::vector<Place> fPlaces;
   std::vector<Reference> fReferences;
   SoapPart* fCurrent = nullptr;
@@ -225,7 +232,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
 
 SoapEnvelope SoapParseEnvelope(std::string_view bytes) {
   SoapEnvelope envelope;
-  SOAP_Handlers handlers(envelope);
+  SOAP_Handlers handlers(envelope, bytes.size());
   if (const std::optional<XmlProblem> problem = RunSaxPass({bytes}, handlers)) {
     envelope.problem = SoapEnvelope::kMalformed;
     const VText& text = problem->message;

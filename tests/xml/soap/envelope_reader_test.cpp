@@ -74,15 +74,13 @@ TEST(EnvelopeReaderTest, RefusesWhatItCantUse) {
            {"<a", SoapEnvelope::kMalformed},
            {"<!DOCTYPE a><a/>", SoapEnvelope::kMalformed},
            {Envelope("<m><p><x>1</x></p></m>"), SoapEnvelope::kUnsupported},
+           {Envelope("<m><p SOAP-ENC:arrayType='xsd:int[2000000000]'><i>1</i></p></m>"),
+            SoapEnvelope::kUnsupported},
            {"<other/>", SoapEnvelope::kNone}}) {
     const SoapEnvelope read = SoapParseEnvelope(text);
     EXPECT_EQ(read.problem, problem) << text;
     EXPECT_EQ(read.message.empty(), problem == SoapEnvelope::kNone);
   }
-  // The number of items is the sender's word, and no reason to make them.
-  const SoapEnvelope many = SoapParseEnvelope(
-      Envelope("<m><p SOAP-ENC:arrayType='xsd:int[2000000000]'><i>1</i></p></m>"));
-  EXPECT_EQ(many.parts[0].items.size(), 1u);
   std::string parts;
   for (int i = 0; i < 150; ++i) parts += "<p>1</p>";
   EXPECT_EQ(SoapParseEnvelope(Envelope("<m>" + parts + "</m>")).parts.size(), 100u);
