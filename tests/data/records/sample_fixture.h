@@ -6,6 +6,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "net/link/database_open.h"
 #include "net/link/database_steps.h"
+#include "net/link/query_lines.h"
 #include "platform/files/resources.h"
 #include "tests/data/records/records_fixture.h"
 #include "toolbox/core/swap_templates.h"

@@ -1,0 +1,60 @@
+// The methods of the sample database that do a day's work, on its own data.
+#include "lang/commands/commands.h"
+#include "platform/ui/ui_test.h"
+#include "tests/data/records/sample_fixture.h"
+#include "tests/lang/commands/test_documents.h"
+#include "tests/lang/interp/run/test_methods.h"
+#include "toolbox/core/startup.h"
+
+namespace zv {
+namespace {
+
+class SampleMethodsTest : public WithMethods<SampleTest> {
+ protected:
+  void SetUp() override {
+    UiTestStart();
+    SampleTest::SetUp();
+    const LinkHost link = gLinkHost;
+    const RecordHost records = gRecordHost;
+    StartLanguage();
+    gLinkHost.Current = link.Current;
+    gLinkHost.Application = link.Application;
+    gLinkHost.ForEach = link.ForEach;
+    gRecordHost = records;
+    InstallCommands();
+  }
+
+  static int ErrorOfMethod(const char* name) {
+    return ErrorOf(ReadTestFile(TestSourceFolder() + "/sample/methods/" + name + ".txt"));
+  }
+  static double Evaluate(const std::string& expression) {
+    EXPECT_EQ(ErrorOf("result:=" + expression), 0) << expression;
+    return Number("result");
+  }
+};
+
+TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
+  const double before = Evaluate("Records in table([People])");
+  UiAnswer("file", TestSourceFolder() + "/sample/documents/fair.txt");
+  EXPECT_EQ(ErrorOfMethod("import-visitors"), 0);
+  EXPECT_EQ(Evaluate("Records in table([People])"), before + 997);
+  EXPECT_EQ(Evaluate("Records in table([Companies])"), 123);
+  Run("Query([People];[People]Name;=;\"Zo\x91 M\x9Fller\")\nOrder by([People]ID;>)");
+  EXPECT_EQ(Evaluate("[People]Company"), 3);
+
+  EXPECT_EQ(ErrorOfMethod("tidy-up"), 0);
+  const double left = Evaluate("Records in selection([People])");
+  EXPECT_LE(left, before + 994);
+  EXPECT_GT(left, before + 900);
+
+  UiAnswer("file", TestFilePath("people.txt"));
+  EXPECT_EQ(ErrorOfMethod("export-people"), 0);
+  const std::string text = ReadTestFile(TestFilePath("people.txt"));
+  EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), left);
+  EXPECT_EQ(Text("vSum").size(), 68u);
+}
+
+INSTANTIATE_TEST_SUITE_P(Servers, SampleMethodsTest, testing::Values("--push"));
+
+}  // namespace
+}  // namespace zv
