@@ -264,27 +264,24 @@ void FindByPath(CommandParams& params) {
 
 // Changing ---------------------------------------------------------------------------------------
 
-// Pairs of a name and a text, from argument n on. False: one of them failed.
-bool SetXMLAttributePairs(const CommandParams& params, DOMNode& element, int n) {
-  bool areAllSet = true;
-  for (; HasArg(params, n); n += 2) {
-    if (!HasArg(params, n + 1)) {
-      FailXml(kMissingArgumentError, RunningStatementText(params));
-      return false;
-    }
+// Pairs of a name and a text, from argument n on. What is wrong is told last: others can close the
+// document while it is shown.
+void SetXMLAttributePairs(const CommandParams& params, DOMNode& element, int n) {
+  bool hasNames = true, hasTexts = true, areValid = true;
+  for (; areValid && HasArg(params, n); n += 2) {
+    hasTexts = HasArg(params, n + 1);
+    if (!hasTexts) break;
     const uint8_t type = ArgValue(params, n).type;
     if (type != kZvText && type != kZvString) continue;
     const std::string_view name = ArgText(params, n);
-    if (name.empty()) {
-      FailXml(kNoAttributeNameError);
-      areAllSet = false;
-    } else if (!SetXMLAttribute(element, name, GetArgumentText(params, n + 1))) {
-      SetOK(false);
-      return false;
-    }
+    if (name.empty())
+      hasNames = false;
+    else
+      areValid = SetXMLAttribute(element, name, GetArgumentText(params, n + 1));
   }
-  if (areAllSet) SetOK(true);
-  return areAllSet;
+  SetOK(areValid);
+  if (!hasNames) FailXml(kNoAttributeNameError);
+  if (!hasTexts) FailXml(kMissingArgumentError, RunningStatementText(params));
 }
 
 void CreateDocument(CommandParams& params) {
@@ -304,25 +301,22 @@ void SetDeclaration(CommandParams& params) {
   XMLZvDoc* document = PlaceOf(params).document;
   if (!document) return FailXml(kNoDocumentToWriteError);
   const VText encoding(PView(GetArgumentText(params, 2)));
-  if (IsSupportedEncoding(encoding)) {
-    document->encoding = encoding;
-    SetOK(true);
-  } else {
-    FailXml(kEncodingError);
-  }
+  const bool isKnown = IsSupportedEncoding(encoding);
+  if (isKnown) document->encoding = encoding;
   if (HasArg(params, 3)) document->GetDocument()->setXmlStandalone(ArgBoolean(params, 3));
   if (HasArg(params, 4)) document->indents = ArgBoolean(params, 4);
-  if (HasArg(params, 3)) SetOK(true);
+  SetOK(true);
+  if (!isKnown) FailXml(kEncodingError);
 }
 
 // None: the user cancelled. The variable DOCUMENT names it.
-std::optional<std::string> FileToWrite(std::string_view path) {
+std::optional<std::string> FileToWrite(std::string_view path, const std::string& name) {
   if (path.starts_with('/')) {
     SetDocumentVariable(path);
     return ConvertPathForParser(path).path;
   }
   const std::optional<ChosenDocument> file =
-      SelectDocumentToSave({.path = path, .type = kXmlDocuments});
+      SelectDocumentToSave({.path = path, .defaultName = name, .type = kXmlDocuments});
   if (!file) return std::nullopt;
   VText hostPath;
   VFile(file->file).GetPosixPath(hostPath);
@@ -330,11 +324,14 @@ std::optional<std::string> FileToWrite(std::string_view path) {
 }
 
 void ExportToFile(CommandParams& params) {
-  const Place place = PlaceOf(params);
+  Place place = PlaceOf(params);
   if (!place.document) return FailXml(kNoDocumentToWriteError);
   const std::string path = GetArgumentText(params, 2);
-  const std::optional<std::string> file = FileToWrite(path);
+  const DOMNode* root = place.document->GetDocument()->getDocumentElement();
+  const std::optional<std::string> file = FileToWrite(path, root ? NameOfNode(*root) + ".xml" : "");
   if (!file) return SetOK(true);
+  place = PlaceOf(params);  // others ran while the user chose
+  if (!place.document) return FailXml(kNoDocumentToWriteError);
   const std::optional<std::string> bytes = ExportXMLToBytes(*place.document, place.node);
   if (!bytes) return SetOK(false);
   if (file->empty() || ReplaceWholeFile(*file, *bytes) != 0) return FailXml(kNoXmlFile, path);
@@ -367,9 +364,7 @@ void CreateElement(CommandParams& params) {
 
 void SetAttributes(CommandParams& params) {
   const Place place = PlaceOf(params);
-  if (!IsThere(place)) return;
-  SetOK(true);
-  SetXMLAttributePairs(params, *place.node, 2);
+  if (IsThere(place)) SetXMLAttributePairs(params, *place.node, 2);
 }
 
 void Rename(CommandParams& params) {

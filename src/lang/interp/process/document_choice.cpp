@@ -6,7 +6,6 @@
 
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/document_types.h"
-#include "toolbox/system/files/document_path.h"
 #include "lang/interp/process/variable_ref.h"
 #include "platform/files/catalog.h"
 #include "platform/files/folders.h"
@@ -16,6 +15,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/system/files/document_path.h"
 #include "toolbox/system/files/file_types.h"
 #include "toolbox/system/host/system_services.h"
 
@@ -55,6 +55,7 @@ const std::vector<DocumentKind>& DocumentKinds() {
        .offersAllFiles = true,
        .belongsToWindow = true,
        .allFiles = "Wsdl"},
+      {.code = "XML1"_4, .types = {"XML1"_4}, .offersAllFiles = true, .belongsToWindow = true},
       {.code = "daxx"_4, .types = {"dax5"_4}},
       {.code = "ZvUG"_4, .types = {"ZvUG"_4}, .offersAllFiles = true},
       {.code = "EFRM"_4, .types = {"EFRM"_4}, .offersAllFiles = true},
