@@ -134,5 +134,43 @@ key cmd+q
   EXPECT_EQ(Count(text, "Data sheet"), Count(text, "\f"));
 }
 
+// The firms come in the order of their numbers, and the first has the greatest turnover.
+TEST_F(ProgramPrints, ALetterToEachFirmWithItsTotal) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+click "Tables" 90 64
+wait "Invoices: 360 of 360"
+menu 1800 9
+wait "Order By"
+click obj "tFields" "Company"
+click obj "bOne"
+click obj "tFields" "Date"
+click obj "bOne"
+click obj "bOK"
+gone "Order By"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Statement"
+key return
+gone "Choose a Form"
+wait "Invoices: 360 of 360"
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  EXPECT_EQ(Count(text, "\f"), 120);
+  int firm = 0;
+  for (size_t start = 0, end; (end = text.find('\f', start)) != text.npos; start = end + 1) {
+    const std::string page = text.substr(start, end - start);
+    char name[16], total[16];
+    std::snprintf(name, sizeof name, "Firm %03d", ++firm);
+    const int turnover = 12100 - 100 * firm;
+    std::snprintf(total, sizeof total, turnover < 1000 ? "%d.00" : "%d,%03d.00",
+                  turnover < 1000 ? turnover : turnover / 1000, turnover % 1000);
+    EXPECT_EQ(Count(page, "Firm "), 1);
+    EXPECT_NE(page.find(name), page.npos) << page;
+    EXPECT_EQ(Count(page, "/24 "), 3) << page;
+    EXPECT_EQ(LineWith(page, "Total"), std::string("Total ") + total);
+  }
+}
+
 }  // namespace
 }  // namespace zv

@@ -142,12 +142,9 @@ bool FormPrinter::LoadForm() {
 bool FormPrinter::ChooseSettings() {
   PrintRecord& record = GetJobPrintRecord();
   if (!fRequest.keepSettings) {
-    constexpr size_t kClassicRecordAt = 50;
     FormRecord entry;
     fForm->GetFormProperties(entry);
-    LoadPrintRecord({reinterpret_cast<const char*>(&entry) + kClassicRecordAt,
-                     static_cast<size_t>(kClassicPrintRecordSize)},
-                    fForm->GetFormId());
+    LoadFormPrintSettings(entry);
   }
   ValidatePrintRecord(record);
   return fRequest.withoutDialogs || (PageSetupDialog(record) && PrintDialogAndBegin(record));

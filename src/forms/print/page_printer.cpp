@@ -27,7 +27,7 @@ bool PagePrinter::Begin() {
     ShowErrorText(45, kPMParamErr);
     return false;
   }
-  const bool isBegun = PrintPageBegin();
+  const bool isBegun = GetPrintProgress().isPageOpen || PrintPageBegin();
   CheckSession();
   return isBegun;
 }

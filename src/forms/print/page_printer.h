@@ -23,7 +23,7 @@ class PagePrinter {
   using BandOf = std::function<PrintBand(const PrintMarkers&)>;
   using Takes = std::function<bool(VFormObject&)>;
 
-  bool Begin();  // the first page, without its head; false: it can't be printed
+  bool Begin();  // a page, unless one is open, without its head; false: it can't be printed
   bool IsStopped() const;
 
   std::vector<PrintedForm> forms;       // the main form first

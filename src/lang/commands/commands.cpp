@@ -16,6 +16,7 @@
 #include "lang/commands/file_commands.h"
 #include "lang/commands/form_commands.h"
 #include "lang/commands/index_commands.h"
+#include "lang/commands/form_printing.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
 #include "lang/commands/object_commands.h"
@@ -59,6 +60,7 @@ void InstallCommands() {
   InstallPictureCommands();
   InstallPrintCommands();
   InstallPrintSettings();
+  InstallFormPrintingCommands();
   InstallCryptoCommands();
   InstallBase64Commands();
   InstallDomCommands();

@@ -50,10 +50,11 @@ class PrinterHolder final : public ProcessClaim {
     for (const WindowRef window : fSuspended) AdjustWindowUpdateSuspension(window, false);
   }
 
-  void Give() {
+  enum class Document { kPrinted, kDropped };  // what becomes of one that is still open
+  void Give(Document document = Document::kDropped) {
     if (fOwner == kNobody) return;
     PrintSessionSetIdleProc(nullptr);
-    PrintSessionSetError(kPMCancel);  // drops a document that is still open
+    if (document == Document::kDropped) PrintSessionSetError(kPMCancel);
     PrintSessionEndDocument();
     PrintSessionRelease();
     for (const WindowRef window : std::exchange(fSuspended, {}))
@@ -61,8 +62,13 @@ class PrinterHolder final : public ProcessClaim {
     NoteFreedBy(std::exchange(fOwner, kNobody));
   }
 
+  // A method need not end what it has printed, unless it was stopped.
   void ReleaseAllOf(ProcessNumber process) override {
-    if (fOwner == process) Give();
+    if (fOwner != process) return;
+    const TaskUserBasic* user = GetTaskUserBasic(process);
+    const PrintProgress* progress = gProgress.Of(process);
+    const bool isWhole = user && !user->abortRequested && progress && !progress->isStopped;
+    Give(isWhole ? Document::kPrinted : Document::kDropped);
   }
 
  private:
@@ -193,6 +199,13 @@ void LoadPrintRecord(std::string_view classicRecord, int16_t storedId) {
       PrintRecordApplyStored(record, {*stored, static_cast<size_t>(GetHandleSize(stored))}))
     record.storedId = storedId;
   GetJobPrintRecord() = record;
+}
+
+void LoadFormPrintSettings(const FormRecord& form) {
+  constexpr size_t kClassicRecordAt = 50;
+  LoadPrintRecord({reinterpret_cast<const char*>(&form) + kClassicRecordAt,
+                   static_cast<size_t>(kClassicPrintRecordSize)},
+                  form.id);
 }
 
 Rect ComputePrintableRect(const PrintRecord& record) {

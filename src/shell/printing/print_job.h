@@ -9,11 +9,12 @@
 //   EndPrintDocument();                 // writes or prints it, unless the job was stopped
 //   EndPrintJob();
 //
-// A process that ends gives the printer back, and what it has begun is dropped.
+// A process that ends gives the printer back. What it has begun is printed, unless it was stopped.
 #pragma once
 
 #include <cstdint>
 
+#include "data/structure/table_definition.h"
 #include "lang/interp/process/task_user.h"
 #include "toolbox/graphics/printing/print_record.h"
 
@@ -38,6 +39,7 @@ PrintOptions& GetPrintOptions();
 PrintRecord& GetJobPrintRecord();  // the program's own; all processes print with it
 // Of the classic record and the stored settings of a form; what isn't there is as usual.
 void LoadPrintRecord(std::string_view classicRecord, int16_t storedId);
+void LoadFormPrintSettings(const FormRecord& form);
 
 // Where a page can be drawn on, with the process's margins. Coordinates as in print_record.h.
 Rect ComputePrintableRect(const PrintRecord& record);
@@ -68,7 +70,7 @@ void StopPrinting();  // nothing is printed
 bool PrintPageBegin();  // false: no page was begun; see PrintSessionError
 void PrintPageEnd();
 int16_t EndPrintDocument();  // 0 or an error, also kPMCancel
-bool IsLastPrintedPage();  // the page that is open is the last one that was asked for
+bool IsLastPrintedPage();    // the page that is open is the last one that was asked for
 
 // --- Dialogs. One process at a time asks; false: cancelled. ---
 

@@ -69,11 +69,18 @@ bool IsEscapePending() {
   return PeekProcessEvent(EventMaskOf(kKeyDown), &key) && (key.message & 0xFF) == kEscapeCharacter;
 }
 
+bool IsClickElsewhere(const EventRecord& event, DialogContext& dialog) {
+  WindowRef window = nullptr;
+  return event.what == kMouseDown &&
+         (FindWindow(event.where, &window) != kInContent || window != dialog.form->GetWindow());
+}
+
 void HandleEvents(DialogContext& dialog) {
   const uint16_t mask = EventMaskOf(kMouseDown) | EventMaskOf(kUpdateEvent) |
                         (IsEscapePending() ? EventMaskOf(kKeyDown) : 0);
   EventRecord event;
-  while (ProcGetNextEvent(mask, event, 0)) {
+  while (dialog.form && ProcGetNextEvent(mask, event, 0)) {
+    if (IsClickElsewhere(event, dialog)) continue;
     const DialogEventResult result = DialogHandleEvent(dialog, event);
     if (result.isHit || result.pass.ended) return StopPrinting();
     if (!result.isForDialog && event.what == kUpdateEvent) return;

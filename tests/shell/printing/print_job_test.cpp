@@ -55,18 +55,27 @@ TEST_F(PrintJobTest, OneProcessPrintsAfterTheOther) {
   EXPECT_FALSE(IsPrinted(3));
 }
 
-TEST_F(PrintJobTest, WhatAProcessLeavesBehindIsDroppedAndThePrinterFree) {
-  const ProcessNumber lost = Start(
-      [] {
-        GetPrintOptions().hidesProgress = true;
-        BeginPrintJob();
-        BeginPrintJob();
-        PrintPageBegin();
-      },
-      "Lost");
-  EXPECT_FALSE(IsProcessInUse(lost));
+TEST_F(PrintJobTest, AProcessThatEndsGivesThePrinterBack) {
+  static constexpr auto kBegin = [] {
+    GetPrintOptions().hidesProgress = true;
+    BeginPrintJob();
+    BeginPrintJob();
+    PrintPageBegin();
+  };
+  Start([] { kBegin(); }, "Ends");
   EXPECT_FALSE(GetPrintSession());
-  EXPECT_FALSE(IsPrinted(1));
+  EXPECT_TRUE(IsPrinted(1)) << "with what it has printed";
+
+  const ProcessNumber stopped = Start(
+      [] {
+        kBegin();
+        while (!gProcesses.MustStop()) Yield();
+      },
+      "Stopped");
+  gProcesses.RequestStop(stopped);
+  for (int pass = 0; pass < 10; ++pass) MainLoop();
+  EXPECT_FALSE(GetPrintSession());
+  EXPECT_FALSE(IsPrinted(2));
   Start(PrintPage, "Next");
   for (int pass = 0; pass < 10; ++pass) MainLoop();
   EXPECT_EQ(gLog, "0 page printed ");

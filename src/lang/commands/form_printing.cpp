@@ -1,0 +1,119 @@
+#include "lang/commands/form_printing.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "data/records/form_settings.h"
+#include "data/structure/tables.h"
+#include "forms/model/records/form_lookup.h"
+#include "forms/print/page_printer.h"
+#include "lang/commands/table_args.h"
+#include "lang/interp/run/command_args.h"
+#include "platform/draw/draw_port.h"
+#include "resources/lang/form_printing.h"
+#include "shell/printing/print_job.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+struct NamedForm {
+  TableState* state = nullptr;
+  int16_t position = 0;  // in the table's list
+  int next = 1;          // the argument behind its name
+  const FormRecord& Entry() const { return GetTable(state->table).Form(position); }
+};
+
+// None: there is no such form, or no table, which has been reported.
+std::optional<NamedForm> ReadForm(const CommandParams& params) {
+  const LeadingTable leading = ArgLeadingTable(params);
+  NamedForm form{.state = StateOfTable(leading.table), .next = leading.next + 1};
+  if (!form.state) {
+    RaiseError(params, kNoTableError);
+    return std::nullopt;
+  }
+  form.position = FindTableFormByName(GetTable(leading.table), ArgText(params, leading.next));
+  return form.position ? std::optional(form) : std::nullopt;
+}
+
+void UseForm(const CommandParams& params, FormReference TableFormSettings::*use) {
+  const std::optional<NamedForm> form = ReadForm(params);
+  if (!form) return;
+  if (!UserBelongsToGroup(form->Entry().accessGroup)) return ShowNoAccessAlert();
+  const std::string_view listForm =
+      HasStar(params, form->next) ? std::string_view() : ArgText(params, form->next);
+  SetFormReferenceFromList(form->state->forms.get()->*use, form->position, listForm);
+}
+
+void UseOutputForm(CommandParams& params) { UseForm(params, &TableFormSettings::outputForm); }
+void UseInputForm(CommandParams& params) { UseForm(params, &TableFormSettings::inputForm); }
+
+// The next printing takes the paper and the range that were stored with the form.
+void UsePrintSettings(CommandParams& params) {
+  const std::optional<NamedForm> form = ReadForm(params);
+  if (!form) return;
+  if (!UserBelongsToGroup(form->Entry().accessGroup)) return ShowNoAccessAlert();
+  LoadFormPrintSettings(form->Entry());
+  ValidatePrintRecord(GetJobPrintRecord());
+  GetPrintOptions().settingsAreChosen = true;
+}
+
+// --- Parts of a form ---
+
+PrintBand AreaOf(const PrintMarkers& markers, int32_t code) {
+  constexpr int kFoot = 100, kHead = 200, kBreaks = 300;
+  if (code == 0) return markers.Detail();
+  if (code == kFoot) return markers.Footer();
+  if (code == kHead) return markers.PageHeader();
+  if (code > kHead && code <= kHead + markers.at[0]) return markers.LevelHeader(code - kHead);
+  return markers.BreakArea(markers.breakAreas - (code - kBreaks));
+}
+
+PrintBand WantedBand(const CommandParams& params, int next, const PrintMarkers& markers) {
+  constexpr int32_t kLowest = 32000;
+  if (!HasArg(params, next + 1)) return AreaOf(markers, ArgLongint(params, next));
+  const auto place = [&](int n) {
+    const int32_t at = ArgLongint(params, n);
+    return static_cast<int16_t>(at < 0 || at > kLowest ? 0 : at);
+  };
+  const PrintBand band{place(next), place(next + 1)};
+  return band.Height() ? band : PrintBand();
+}
+
+// Below what is on the page already, or on the next one.
+void PrintForm(CommandParams& params) {
+  SetOK(false);
+  SetResultLongint(params, 0);
+  const std::optional<NamedForm> named = ReadForm(params);
+  if (!named || !UserBelongsToGroup(named->Entry().accessGroup)) return;
+  FormReference reference = NewFormReference(named->state->forms->outputForm);
+  SetFormReferenceFromList(reference, named->position);
+  VPrintingFormContext form(GetTable(named->state->table));
+  if (!form.LoadForm(reference)) return;
+
+  const StPort before;
+  PagePrinter pages;
+  pages.forms = {{.form = &form}};
+  if (!pages.Begin()) {
+    ClosePrintJob();
+    return;
+  }
+  if (!pages.RunEvent(form, kEventPrintRow, WantedBand(params, named->next, form.markers))) return;
+  const PrintBand band = WantedBand(params, named->next, form.markers);
+  if (band.Height() > pages.Room() && pages.Position() > 0 && !pages.NextPage()) return;
+  pages.DrawBand(pages.forms.front(), band, [](VFormObject&) { return true; });
+  pages.MoveTo(pages.Position() + band.Height());
+  SetResultLongint(params, band.Height());
+  SetOK(!pages.IsStopped());
+}
+
+}  // namespace
+
+void InstallFormPrintingCommands() {
+  RegisterCommand(kPrintFormCommand, PrintForm);
+  RegisterCommand(kOutputFormCommand, UseOutputForm);
+  RegisterCommand(kInputFormCommand, UseInputForm);
+  RegisterCommand(kPrintSettingsOfFormCommand, UsePrintSettings);
+}
+
+}  // namespace zv
