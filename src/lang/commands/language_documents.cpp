@@ -1,7 +1,7 @@
 #include "lang/commands/language_documents.h"
 
+#include <map>
 #include <memory>
-#include <vector>
 
 #include "lang/commands/sax_commands.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -18,15 +18,26 @@
 namespace zv {
 namespace {
 
-PerProcess<std::vector<int16_t>> gHeld;
+// By their numbers, which may mean another file when somebody else has closed one.
+struct HeldDocument {
+  ProcessNumber process = 0;
+  FSRef item;
+};
+std::map<int16_t, HeldDocument> gHeld;
+
+bool IsHeld(int16_t number) {
+  const auto held = gHeld.find(number);
+  FSRef item;
+  return held != gHeld.end() && GetForkInfo(number, &item, nullptr, nullptr) == 0 &&
+         held->second.item == item;
+}
 
 void CloseDocumentsOf(ProcessNumber process) {
-  const std::vector<int16_t>* held = gHeld.Of(process);
-  if (!held) return;
-  for (const int16_t number : *held) {
-    EndXmlSaxDocument(number);
-    FSClose(number);
-  }
+  std::erase_if(gHeld, [&](const auto& held) {
+    if (held.second.process != process) return false;
+    if (IsHeld(held.first)) FSClose(held.first);
+    return true;
+  });
 }
 
 bool LiesIn(const FSRef& item, int32_t location) {
@@ -86,23 +97,28 @@ std::optional<ChosenDocument> ChooseNewDocument(const DocumentToSave& what, int1
 
 OSErr CheckDocument(int32_t number) {
   const bool isFork = number >= kFirstForkNumber && number <= kLastForkNumber;
+  const auto document = static_cast<int16_t>(number);
   FSRef item;
   HFSUniStr255 fork;
-  if (!isFork || GetForkInfo(static_cast<int16_t>(number), &item, &fork, nullptr) != 0)
-    return kErrBadFileNumber;
+  if (!isFork || GetForkInfo(document, &item, &fork, nullptr) != 0) return kErrBadFileNumber;
+  if (IsHeld(document)) return 0;
   int16_t resources = 0;
-  const bool holdsResources = FSResourceFileAlreadyOpen(item, &resources);
+  const bool holdsResources = fork.length > 0 || FSResourceFileAlreadyOpen(item, &resources);
   const bool isOurs = LiesIn(item, kClientLocalFolder) || LiesIn(item, kPreferencesFolder);
-  return holdsResources || fork.length > 0 || isOurs ? kErrBadFileNumber : OSErr{0};
+  return holdsResources || isOurs ? kErrBadFileNumber : OSErr{0};
 }
 
 void InstallLanguageDocuments() { AtProcessEnd(kCloseDocumentsStep, CloseDocumentsOf); }
 
-void HoldDocument(int16_t number) { gHeld->push_back(number); }
+void HoldDocument(int16_t number) {
+  HeldDocument held{gProcesses.Current(), {}};
+  GetForkInfo(number, &held.item, nullptr, nullptr);
+  gHeld[number] = held;
+}
 
 OSErr CloseDocument(int32_t number) {
   if (const OSErr error = CheckDocument(number)) return error;
-  std::erase(*gHeld, number);
+  gHeld.erase(static_cast<int16_t>(number));
   const auto document = static_cast<int16_t>(number);
   const bool isWhole = EndXmlSaxDocument(document);
   const OSErr error = FSClose(document);
