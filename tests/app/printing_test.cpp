@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
@@ -170,6 +172,62 @@ key cmd+q
     EXPECT_EQ(Count(page, "/24 "), 3) << page;
     EXPECT_EQ(LineWith(page, "Total"), std::string("Total ") + total);
   }
+}
+
+// A printing system of the test's own, whose only queue prints nowhere and keeps what it got.
+class PrintingSystem {
+ public:
+  PrintingSystem() : fFolder(TestHomeFolder() + "/cups") {
+    for (const char* folder : {"root", "state", "cache", "spool", "tmp"}) {
+      std::filesystem::create_directories(fFolder + "/" + folder);
+      std::filesystem::permissions(fFolder + "/" + folder, std::filesystem::perms::all);
+    }
+    std::ofstream(fFolder + "/files.conf")
+        << "ServerRoot " << fFolder << "/root\nStateDir " << fFolder << "/state\nCacheDir "
+        << fFolder << "/cache\nRequestRoot " << fFolder << "/spool\nTempDir " << fFolder
+        << "/tmp\nPrintcap " << fFolder << "/printcap\nAccessLog " << fFolder
+        << "/access\nErrorLog " << fFolder << "/error\nPageLog " << fFolder
+        << "/page\nUser nobody\nGroup nogroup\nSystemGroup root\nFileDevice yes\n";
+    std::ofstream(fFolder + "/cupsd.conf")
+        << "Listen " << fFolder << "/socket\nDefaultAuthType None\nWebInterface No\n"
+        << "PreserveJobFiles Yes\n<Policy default>\n<Limit All>\nOrder allow,deny\nAllow all\n"
+        << "</Limit>\n</Policy>\n";
+    setenv("CUPS_SERVER", (fFolder + "/socket").c_str(), true);
+    const std::string files = " -c " + fFolder + "/cupsd.conf -s " + fFolder + "/files.conf";
+    fProcess = OutputOf("/usr/sbin/cupsd -f" + files + " >/dev/null 2>&1 </dev/null & echo $!");
+    const std::string ask = "/usr/sbin/lpadmin -p Office -E -v file:/dev/null 2>/dev/null";
+    OutputOf("for i in $(seq 100); do " + ask + " && break; sleep 0.1; done");
+    OutputOf("/usr/sbin/lpadmin -d Office");
+  }
+  ~PrintingSystem() { kill(std::atoi(fProcess.c_str()), SIGTERM); }
+
+  std::string FirstDocument() const { return fFolder + "/spool/d00001-001"; }
+
+ private:
+  const std::string fFolder;
+  std::string fProcess;
+};
+
+TEST(ProgramPrintsToAQueue, AfterTheUserHasAcceptedBothDialogs) {
+  const PrintingSystem system;
+  ExpectCleanRun(SampleServer(), R"(wait "Companies: 120 of 120"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Customer List"
+key return
+wait "Page Setup"
+png setup.png
+key return
+wait "Print"
+png print.png
+key return
+gone "Print"
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+  const std::string jobs = OutputOf("lpstat -W all -o");
+  EXPECT_NE(jobs.find("Office-1"), jobs.npos) << jobs;
+  EXPECT_EQ(Count(OutputOf("pdftotext -layout " + system.FirstDocument() + " -"), "555-0"), 120);
 }
 
 }  // namespace
