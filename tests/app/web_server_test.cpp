@@ -71,6 +71,25 @@ TEST_F(WebServerTest, ServesManyAtOnce) {
   });
 }
 
+TEST_F(WebServerTest, KeepsNothingOfWhatItServed) {
+  const auto handlesAfter = [&](int rounds) {
+    Play(
+        ServerProcess(Sample()),
+        [&](pid_t) {
+          for (int i = 0; i < rounds; ++i) {
+            for (const char* url :
+                 {"/style.css", "/ZvACTION/WebFirm/7", "/none", "/ZvACTION/Report"})
+              Get(fPort, url);
+            Post(fPort, "/ZvACTION/WebFind", "vSearch=Firm+01");
+            Exchange(fPort, "nonsense\r\n\r\n");
+          }
+        },
+        "handles handles.txt\n");
+    return ReadScriptFile("handles.txt");
+  };
+  EXPECT_EQ(handlesAfter(3), handlesAfter(40));
+}
+
 // A method that leaves all that it can, and one that looks for it.
 TEST_F(WebServerTest, VisitorsFindNothingOfEachOther) {
   std::ofstream(TestHomeFolder() + "/leave.txt")
