@@ -174,6 +174,41 @@ key cmd+q
   }
 }
 
+// The list goes on working, and the next document is printed.
+TEST_F(ProgramPrints, NothingWhenTheUserStopsIt) {
+  ExpectCleanRun(SampleServer(), R"(wait "Companies"
+click "Tables" 90 64
+wait "Invoices: 360 of 360"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "List"
+key return
+wait "Printing"
+png progress.png
+click obj "vStop"
+gone "Printing"
+wait "Invoices: 360 of 360"
+png stopped.png
+click "Tables" 90 12
+wait "Companies"
+menu 1800 5
+wait "Companies: 120 of 120"
+menu 1700 9
+wait "Choose a Form"
+key escape
+gone "Choose a Form"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Customer List"
+key return
+gone "Choose a Form"
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+  EXPECT_EQ(Count(Text("job-001"), "Firms and their turnover"), 3);
+  EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-002.pdf"));
+}
+
 // A printing system of the test's own, whose only queue prints nowhere and keeps what it got.
 class PrintingSystem {
  public:
