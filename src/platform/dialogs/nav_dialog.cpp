@@ -178,6 +178,13 @@ ControlRef NavDialogObject::MakePopup(const Rect& bounds, MenuRef menu, uint32_t
   return popup;
 }
 
+// Controls are drawn where the caller draws, and that may still be in the window behind.
+void NavDialogObject::DrawControl(ControlRef control) const {
+  const StPort port;
+  SetPortWindowPort(fWindow);
+  Draw1Control(control);
+}
+
 void NavDialogObject::OpenFolder(const FSRef& folder) {
   fFolder = folder;
   fTyped.clear();
@@ -186,7 +193,7 @@ void NavDialogObject::OpenFolder(const FSRef& folder) {
   for (const NavPlace& place : fPlaces) AppendItem(fPlacesMenu, place.name);
   SetControl32BitMaximum(fPlacesPopup, static_cast<int32_t>(fPlaces.size()));
   SetControl32BitValue(fPlacesPopup, 1);
-  Draw1Control(fPlacesPopup);
+  DrawControl(fPlacesPopup);
   ListAgain();
 }
 
@@ -203,7 +210,7 @@ void NavDialogObject::ListAgain() {
     LSetCell(&item, sizeof item, {static_cast<int16_t>(row), 0}, list);
   }
   LSetDrawingMode(true, list);
-  Draw1Control(fListBox);
+  DrawControl(fListBox);
   FollowSelection();
 }
 

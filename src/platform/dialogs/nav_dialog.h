@@ -45,6 +45,7 @@ struct NavDialogObject {
   ControlRef MakePopup(const Rect& bounds, MenuRef menu, uint32_t command) const;
 
   void OpenFolder(const FSRef& folder);
+  void DrawControl(ControlRef control) const;
   void ListAgain();
   void SelectItem(const FSRef& item);
   std::vector<const NavItem*> SelectedItems() const;

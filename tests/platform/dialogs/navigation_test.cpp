@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "platform/draw/draw_port.h"
+#include "platform/draw/draw_test.h"
 #include "platform/files/catalog.h"
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_host.h"
@@ -82,6 +83,19 @@ TEST_F(Navigation, FilesAreChosenByKeys) {
   UiKey("escape");
   EXPECT_EQ(Open({}), "-128");
   EXPECT_FALSE(fReply.validRecord);
+}
+
+TEST_F(Navigation, NothingIsDrawnInTheWindowBehind) {
+  const WindowRef behind = ShowNew({50, 50, 650, 750});
+  SetPortWindowPort(behind);
+  const CGrafPtr port = GetWindowPort(behind);
+  UiKey("escape");
+  EXPECT_EQ(Open({}), "-128");
+  const uint32_t background = DrawTestPixel(port, 1, 1);
+  int drawn = 0;
+  for (int v = 0; v < 600; v += 3)
+    for (int h = 0; h < 700; h += 3) drawn += DrawTestPixel(port, h, v) != background;
+  EXPECT_EQ(drawn, 0);
 }
 
 TEST_F(Navigation, PlacesLeadToOtherFolders) {
