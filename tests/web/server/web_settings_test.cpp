@@ -1,0 +1,86 @@
+#include "web/server/web_settings.h"
+
+#include "tests/lang/interp/run/test_methods.h"
+
+namespace zv {
+namespace {
+
+class WebSettingsTest : public MethodsTest {
+ protected:
+  WebSettingsTest() {
+    gStructure.IsOpen = [] { return true; };
+    gStructure.PutResource = [](ResType type, int16_t id, std::string_view bytes) -> OSErr {
+      AddToStructure(type, id, bytes);
+      return 0;
+    };
+  }
+  static void Store(ResType type, int16_t id, uint32_t value) {
+    ByteWriter bytes;
+    bytes.U32(value);
+    AddToStructure(type, id, bytes.View());
+  }
+};
+
+TEST_F(WebSettingsTest, HaveDefaults) {
+  LoadWebSettings();
+  const WebSettings& settings = gWebSettings;
+  EXPECT_EQ(settings.port, 80);
+  EXPECT_EQ(settings.homePage, "index.html");
+  EXPECT_EQ(settings.sessionTimeout, 18000);
+  EXPECT_EQ(settings.maximumProcesses, 100);
+  EXPECT_EQ(settings.maximumIdle, 10);
+  EXPECT_TRUE(settings.allowsSoap);
+  EXPECT_EQ(settings.soapPrefix, "proxy_");
+}
+
+TEST_F(WebSettingsTest, StayWithinTheirLimits) {
+  Store("wprs"_4, -103, 5);
+  Store("wcpt"_4, -101, 60000);
+  LoadWebSettings();
+  EXPECT_EQ(gWebSettings.maximumProcesses, 10);
+  EXPECT_EQ(gWebSettings.port, 60000);
+  Store("wprs"_4, -103, 20);
+  Store("wprs"_4, -102, 50);
+  Store("wprs"_4, -101, 30);
+  LoadWebSettings();
+  EXPECT_EQ(gWebSettings.maximumIdle, 20);
+  EXPECT_EQ(gWebSettings.minimumIdle, 20);
+  SetWebKeepAliveMax(-2);
+  SetWebPriority(-9);
+  EXPECT_EQ(gWebSettings.keepAliveMaximum, 3);
+  EXPECT_EQ(gWebSettings.priority, 4);
+}
+
+TEST_F(WebSettingsTest, TakeTheUsersOwnCharacters) {
+  std::string map(256, 'x');
+  AddToStructure("Webf"_4, -101, map);
+  Store("cset"_4, -101, WebSettings::kUserDefinedSet);
+  LoadWebSettings();
+  EXPECT_EQ(gWebSettings.fromWeb[200], 'x');
+  EXPECT_EQ(gWebSettings.toWeb['a'], 'a');
+}
+
+TEST_F(WebSettingsTest, ComeBackAsTheyWereSaved) {
+  LoadWebSettings();
+  gWebSettings.port = 65535;
+  gWebSettings.address = 0x7F000001;
+  gWebSettings.folder = "/Disk/web";
+  gWebSettings.soapPrefix = "p_";
+  gWebSettings.maximumRequest = 1000;
+  gWebSettings.writesLog = true;
+  gWebSettings.characterSet = WebSettings::kUserDefinedSet;
+  gWebSettings.toWeb[200] = 7;
+  SaveWebSettings();
+  gWebSettings = {};
+  LoadWebSettings();
+  EXPECT_EQ(gWebSettings.port, 65535);
+  EXPECT_EQ(gWebSettings.address, 0x7F000001u);
+  EXPECT_EQ(gWebSettings.folder, "/Disk/web");
+  EXPECT_EQ(gWebSettings.soapPrefix, "p_");
+  EXPECT_EQ(gWebSettings.maximumRequest, 1000);
+  EXPECT_TRUE(gWebSettings.writesLog);
+  EXPECT_EQ(gWebSettings.toWeb[200], 7);
+}
+
+}  // namespace
+}  // namespace zv
