@@ -204,6 +204,8 @@ class Builder {
       : fStore(store), fText(text), fDate(date), fResources(store), fRecords(store, fSchema) {}
 
   void Build(const std::vector<std::string>& resourceFiles) {
+    for (const StoredRow& row : fText.stored) fStore.AddStoredRow(row);
+    if (!fText.stored.empty()) return;
     fStore.SetMeta("name", fText.name);
     PutDefinitions();
     for (const auto& [type, id, data] : UsualResources()) Put(type, id, data);

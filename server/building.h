@@ -14,5 +14,7 @@ void BuildDatabase(const std::string& source, const std::vector<std::string>& re
 
 // Tables with their fields and records.
 std::string DumpDatabase(const std::string& path);
+// What BuildDatabase makes an equal database of: forms, methods, users and pictures included.
+std::string DumpStoredRows(const std::string& path);
 
 }  // namespace zv::server

@@ -166,6 +166,8 @@ class Parser {
       ReadMenu();
     else if (word == "item")
       ReadMenuItem();
+    else if (word == "stored")
+      ReadStoredRow();
     else if (word == "classic")
       ReadClassicResources();
     else if (word == "user")
@@ -303,6 +305,30 @@ class Parser {
     fDatabase.choices.push_back(std::move(list));
   }
 
+  // Numbers, "x" with bytes, and "null".
+  void ReadStoredRow() {
+    StoredRow row{fScanner.Take(Token::kWord, "a table of the file"), {}};
+    if (!Store::IsTable(row.table)) fScanner.Fail("the file has no table \"" + row.table + "\"");
+    while (fScanner.Peek().kind == Token::kWord) {
+      if (fScanner.TakeWord("null"))
+        row.values.emplace_back(nullptr);
+      else if (fScanner.Peek().text[0] == 'x')
+        row.values.emplace_back(ReadHex(1));
+      else
+        row.values.emplace_back(ReadLongNumber());
+    }
+    fDatabase.stored.push_back(std::move(row));
+  }
+
+  int64_t ReadLongNumber() {
+    const std::string word = fScanner.Take(Token::kWord, "a number");
+    int64_t number = 0;
+    const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
+    if (error != std::errc() || end != word.data() + word.size())
+      fScanner.Fail("a number expected");
+    return number;
+  }
+
   void ReadMenuBar() {
     const int number = int(fDatabase.menuBars.size()) + 1;
     fScanner.Number(number, number);
@@ -388,8 +414,8 @@ class Parser {
     return char(text.size()) + text;
   }
 
-  std::string ReadHex() {
-    const std::string digits = fScanner.Take(Token::kWord, "digits");
+  std::string ReadHex(size_t start = 0) {
+    const std::string digits = fScanner.Take(Token::kWord, "digits").substr(start);
     std::string bytes;
     for (size_t i = 0; i + 1 < digits.size(); i += 2) {
       uint8_t byte = 0;

@@ -22,6 +22,9 @@
 //   from data/companies.csv file 3 "Charts" 'BNDL' 'ZvCh' from plugins/charts     what clients keep
 //   copies of, by its kind
 //
+// "stored" begins a row of the database file, as `--dump DATABASE --stored` writes them; such a
+// text has nothing else.
+//
 // Statements that begin with "form" or "method" belong to the compiler of forms. A file of data
 // names the fields in its first line; its values are separated by commas. That of a picture is its
 // name in the library.
@@ -33,6 +36,7 @@
 #include <vector>
 
 #include "server/schema.h"
+#include "server/store.h"
 
 namespace zv::server {
 
@@ -89,6 +93,7 @@ struct DatabaseText {
   };
 
   std::string name;
+  std::vector<StoredRow> stored;  // all that there is, if there are any
   Start start = kUserEnvironment;
   std::vector<Table> tables;
   std::vector<Subtable> subtables;

@@ -20,6 +20,42 @@ std::string ThreeNumbers(int a, char separator, int b, int c) {
   return twoDigits(a) + separator + twoDigits(b) + separator + twoDigits(c);
 }
 
+std::string HexText(std::string_view bytes) {
+  constexpr char kDigits[] = "0123456789ABCDEF";
+  std::string text;
+  for (const char c : bytes) {
+    const auto byte = static_cast<unsigned char>(c);
+    text += kDigits[byte >> 4];
+    text += kDigits[byte & 15];
+  }
+  return text;
+}
+
+std::string StoredText(const StoredRow::Value& value) {
+  if (const auto* number = std::get_if<int64_t>(&value)) return std::to_string(*number);
+  const auto* bytes = std::get_if<std::string>(&value);
+  return bytes ? "x" + HexText(*bytes) : "null";
+}
+
+// The properties of a field, in the words that make it.
+std::string FieldWords(const FieldDefinition& field) {
+  std::string words;
+  if (field.type == kAlphaField) words += " " + std::to_string(field.alphaLength);
+  if (field.type == kSubtableField) return words;
+  if (field.attributes & kFieldUnique)
+    words += " unique";
+  else if (field.attributes & kFieldIndexed && field.relatedTable == 0)
+    words += " indexed";
+  if (field.attributes & kFieldMandatory) words += " mandatory";
+  if (field.attributes & kFieldInvisible) words += " invisible";
+  if (field.relatedTable != 0)
+    words += " -> " + std::to_string(field.relatedTable) + "." + std::to_string(field.relatedField);
+  if (field.relation & kRelationAutoManyToOne) words += " auto-one";
+  if (field.relation & kRelationAutoOneToMany) words += " auto-many";
+  if (field.relation & kRelationFillsNewRecords) words += " copy";
+  return words;
+}
+
 std::string RecordText(const RecordView& record);
 
 std::string ValueText(const RecordView::Field& field) {
@@ -74,12 +110,23 @@ std::string DumpDatabase(const std::string& path) {
     for (size_t i = 0; i < entry.fields.fields.size(); ++i) {
       const FieldDefinition& field = entry.fields.fields[i];
       text += "  field " + std::to_string(i + 1) + " " + Quoted(field.name) + " " +
-              NameOfType(field.type) + "\n";
+              NameOfType(field.type) + FieldWords(field) + "\n";
     }
     for (const int32_t record : records.All(table))
       text += std::to_string(record) + " " +
               RecordText(LoadedRecord(records.Load(table, record)).view) + "\n";
   }
+  return text;
+}
+
+std::string DumpStoredRows(const std::string& path) {
+  Store store(path, Store::kOpen);
+  std::string text = "database " + Quoted(store.Meta("name")) + "\n";
+  store.ForEachStoredRow([&](const StoredRow& row) {
+    text += "stored " + row.table;
+    for (const StoredRow::Value& value : row.values) text += " " + StoredText(value);
+    text += '\n';
+  });
   return text;
 }
 

@@ -16,6 +16,7 @@ constexpr char kUsage[] =
     "zvserver DATABASE                        serves it\n"
     "zvserver --build TEXT -o DATABASE        makes a database from its text\n"
     "zvserver --dump DATABASE                 writes a database as text\n"
+    "zvserver --dump DATABASE --stored        so that --build makes the same database of it\n"
     "\n"
     "  --port N       the port to listen on, 19813 if none is given; 0: any free one\n"
     "  --ready-fd N   writes the port to this descriptor as soon as clients may come\n"
@@ -50,6 +51,7 @@ std::string ParseBytes(const std::string& hex) {
 struct CommandLine {
   Options options;
   std::string source, output, dumped;
+  bool dumpsStoredRows = false;
   std::vector<std::string> added;
 };
 
@@ -85,6 +87,7 @@ CommandLine Parse(const std::vector<std::string>& words) {
   const std::map<std::string, bool*> alone = {{"--once", &options.isOneShot},
                                               {"--local", &options.isLocal},
                                               {"--push", &options.pushesNotices},
+                                              {"--stored", &line.dumpsStoredRows},
                                               {"--trace", &options.traces}};
   for (size_t i = 0; i < words.size(); ++i) {
     const std::string& word = words[i];
@@ -104,7 +107,8 @@ CommandLine Parse(const std::vector<std::string>& words) {
 
 void Execute(const CommandLine& line) {
   if (!line.dumped.empty()) {
-    const std::string text = DumpDatabase(line.dumped);
+    const std::string text =
+        line.dumpsStoredRows ? DumpStoredRows(line.dumped) : DumpDatabase(line.dumped);
     std::fwrite(text.data(), 1, text.size(), stdout);
   } else if (!line.source.empty()) {
     if (line.output.empty()) throw BadUsage();

@@ -6,6 +6,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <iterator>
+
 namespace zv::server {
 namespace {
 
@@ -42,6 +45,9 @@ std::string NotWritable(const std::string& path) {
          " can't be written. Whoever runs the server must be allowed to write the file and its "
          "folder";
 }
+
+constexpr const char* kTableNames[] = {"meta", "res", "tab", "rec",  "idx",
+                                       "ikey", "usr", "grp", "file", "part"};
 
 [[noreturn]] void Fail(sqlite3* database) { throw StorageError(sqlite3_errmsg(database)); }
 
@@ -144,6 +150,50 @@ std::string Store::Meta(const char* name, std::string_view otherwise) {
 
 void Store::SetMeta(const char* name, std::string_view value) {
   Run("REPLACE INTO meta VALUES(?, ?)", std::string_view(name), value);
+}
+
+bool Store::IsTable(std::string_view name) {
+  return std::find(std::begin(kTableNames), std::end(kTableNames), name) != std::end(kTableNames);
+}
+
+void Store::ForEachStoredRow(const std::function<void(const StoredRow&)>& visit) {
+  for (const char* table : kTableNames) {
+    sqlite3_stmt* statement = nullptr;
+    const std::string sql = std::string("SELECT * FROM ") + table;
+    if (sqlite3_prepare_v2(fDatabase.get(), sql.c_str(), -1, &statement, nullptr) != SQLITE_OK)
+      Fail(fDatabase.get());
+    const std::unique_ptr<sqlite3_stmt, Close> owner(statement);
+    int result;
+    while ((result = sqlite3_step(statement)) == SQLITE_ROW) {
+      StoredRow row{table, {}};
+      for (int column = 0; column < sqlite3_column_count(statement); ++column) {
+        const int type = sqlite3_column_type(statement, column);
+        const auto* bytes = static_cast<const char*>(sqlite3_column_blob(statement, column));
+        const auto size = size_t(sqlite3_column_bytes(statement, column));
+        if (type == SQLITE_NULL)
+          row.values.emplace_back(nullptr);
+        else if (type == SQLITE_INTEGER)
+          row.values.emplace_back(int64_t(sqlite3_column_int64(statement, column)));
+        else
+          row.values.emplace_back(size > 0 ? std::string(bytes, size) : std::string());
+      }
+      visit(row);
+    }
+    if (result != SQLITE_DONE) Fail(fDatabase.get());
+  }
+}
+
+void Store::AddStoredRow(const StoredRow& row) {
+  std::string sql = "INSERT INTO " + row.table + " VALUES(";
+  for (size_t i = 0; i < row.values.size(); ++i) sql += i == 0 ? "?" : ", ?";
+  sqlite3_stmt* statement = nullptr;
+  if (!IsTable(row.table) || sqlite3_prepare_v2(fDatabase.get(), (sql + ")").c_str(), -1,
+                                                &statement, nullptr) != SQLITE_OK)
+    throw StorageError("no row of \"" + row.table + "\"");
+  const std::unique_ptr<sqlite3_stmt, Close> owner(statement);
+  for (size_t i = 0; i < row.values.size(); ++i)
+    std::visit([&](const auto& value) { Bind(statement, int(i) + 1, value); }, row.values[i]);
+  if (sqlite3_step(statement) != SQLITE_DONE) Fail(fDatabase.get());
 }
 
 void Store::Checkpoint() {

@@ -2,13 +2,17 @@
 
 // The database file: SQLite behind statements that are prepared once.
 
+#include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <stdexcept>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <utility>
+#include <variant>
+#include <vector>
 
 struct sqlite3;
 struct sqlite3_stmt;
@@ -49,6 +53,13 @@ class DatabaseLock {
   int fFile;
 };
 
+// A row of the file as it is stored: numbers, bytes and gaps. For copies in another form.
+struct StoredRow {
+  using Value = std::variant<std::nullptr_t, int64_t, std::string>;
+  std::string table;
+  std::vector<Value> values;
+};
+
 class Store {
  public:
   enum Mode { kOpen, kCreate };
@@ -79,6 +90,10 @@ class Store {
 
   std::string Meta(const char* name, std::string_view otherwise = {});
   void SetMeta(const char* name, std::string_view value);
+
+  void ForEachStoredRow(const std::function<void(const StoredRow&)>& visit);
+  static bool IsTable(std::string_view name);
+  void AddStoredRow(const StoredRow& row);  // of such a table, into a new file
 
   // Everything is on disk afterwards. Between requests the file is always whole.
   void Checkpoint();

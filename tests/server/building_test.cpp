@@ -99,6 +99,19 @@ data 1 from data.csv
   EXPECT_EQ(classic.size(), ByteReader(client.Ask(121, Bytes("0001")).body).U32());
 }
 
+TEST(Building, MakesTheSameDatabaseOfItsDump) {
+  const std::string path = MakeTestDatabase(), copy = TestHomeFolder() + "/copy.zvdb";
+  const std::string text = DumpStoredRows(path);
+  BuildDatabase(Write("dump.zvt", text), {}, copy);
+  EXPECT_TRUE(text == DumpStoredRows(copy));
+  EXPECT_EQ(DumpDatabase(path), DumpDatabase(copy));
+  EXPECT_NE(std::string::npos,
+            DumpDatabase(path).find("  field 2 \"Firm\" longint -> 1.1 auto-one auto-many\n"));
+  const TestServer server(copy);
+  TestClient client(server);
+  Play(client, {{17, "0001", "00000003"}, {88, "0001", "00000003"}});
+}
+
 TEST(Building, TakesOverFormsAndMethods) {
   const std::string source = Write("forms.zvt",
                                    "database \"F\"\ntable 1 \"T\"\nfield 1 \"ID\" longint\n"
