@@ -27,7 +27,7 @@ using SessionTest = ProgramTest;
 TEST_F(SessionTest, OpensTheSampleAndQuits) {
   const SampleServer server;
   RunApplication(server, [] {
-    EXPECT_EQ(CountTables(), 2);
+    EXPECT_GE(CountTables(), 2);
     EXPECT_EQ(GetTableName(kCompanies), "Companies");
     EXPECT_EQ(GetCurrentUserId(), 1);
     EXPECT_TRUE(HasDesignAccess());

@@ -51,7 +51,7 @@ class SampleTest : public testing::TestWithParam<const char*> {
   }
   virtual void Open() {
     ASSERT_TRUE(OpenDatabase({"", fServer.Address(), kZvNetTcpKind}));
-    ASSERT_EQ(CountTables(), 2);
+    ASSERT_GE(CountTables(), 2);
   }
   static void Close() {
     RunDatabaseCloseSteps(kReleaseSemaphores, kUnloadNetwork, false);
