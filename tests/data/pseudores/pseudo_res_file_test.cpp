@@ -1,6 +1,8 @@
 #include "data/pseudores/pseudo_res_file.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
 
 #include <filesystem>
 #include <fstream>
@@ -172,6 +174,21 @@ TEST_F(PseudoResFileTest, MarkedWhileInUse) {
   EXPECT_TRUE(Open(true));
   file->Close(false);
   EXPECT_TRUE(Open());
+}
+
+TEST_F(PseudoResFileTest, NobodyTrustsWhatAFullDiskCutShort) {
+  auto file = Create();
+  Add(*file, kForm, "a form");
+  file->Update();
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full{Bytes().size(), before.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  Add(*file, {"FOZv"_4, 6}, std::string(100'000, 'x'));
+  file->Close(true);
+  setrlimit(RLIMIT_FSIZE, &before);
+  EXPECT_EQ(Open(), nullptr);
 }
 
 // Written by a machine of the other byte order: a method, and a name for it.

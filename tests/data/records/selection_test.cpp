@@ -1,5 +1,6 @@
 #include "data/records/selection.h"
 
+#include "data/records/current_record.h"
 #include "data/records/record_bits.h"
 #include "tests/data/records/records_fixture.h"
 #include "toolbox/core/grow_zone.h"
@@ -73,6 +74,15 @@ TEST_F(SelectionTest, GrowsPastBlocksThatNobodyRead) {
   Expect(130, 1);
   SetSelectionSize(0, 0);
   EXPECT_EQ(State(kFirms).selectionCount, 0);
+}
+
+TEST_F(SelectionTest, ReadOnlyTablesAreSentUntilTheServerKnowsThem) {
+  gRecordHost.Current().readOnlyTables.Add(kPeople);
+  gLinkHost.Current().alertShowing = true;  // requests fail meanwhile
+  SendPeutLoadRec();
+  gLinkHost.Current().alertShowing = false;
+  EXPECT_EQ(RequestsOf(SendPeutLoadRec), 1u);
+  EXPECT_EQ(RequestsOf(SendPeutLoadRec), 0u);
 }
 
 TEST_F(SelectionTest, CountsFollowTheServer) {
