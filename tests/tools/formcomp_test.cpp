@@ -14,6 +14,7 @@
 #include "tools/formcomp/form_dump.h"
 #include "tools/formcomp/form_parser.h"
 #include "tools/formcomp/form_writer.h"
+#include "tools/formcomp/method_compiler.h"
 #include "tools/formcomp/stored_form.h"
 
 namespace zv {
@@ -338,6 +339,25 @@ class DialogFolderTest : public testing::Test {
   const std::string fFolder =
       TestHomeFolder() + "/" + testing::UnitTest::GetInstance()->current_test_info()->name();
 };
+
+TEST(Formcomp, RefusesMethodsWhoseBlocksAreOpen) {
+  ASSERT_NE(OpenProgramResources(), -1);
+  BuildCommandLists();
+  const auto compile = [](std::vector<std::string> lines) {
+    return ErrorOf([&] { CompileMethod({"", std::move(lines), {"m.txt", 0}}); });
+  };
+  EXPECT_EQ(compile({"If ($a)", "For ($i;1;3)", "End if"}), "m.txt:3: this belongs to no \"If\"");
+  EXPECT_EQ(compile({"$a:=1", "While ($a<3)", "$a:=2"}), "m.txt:2: \"While\" has no end");
+  EXPECT_EQ(compile({"Case of", ": ($a)", "Else", "End case"}), "");
+}
+
+TEST(Formcomp, KeepsLongTextsWhole) {
+  ASSERT_NE(OpenProgramResources(), -1);
+  BuildCommandLists();
+  const std::string text(200, 'x'), first = text.substr(0, 80);
+  EXPECT_EQ(MethodText(CompileMethod({"", {"$a:=\"" + text + "\""}, {"m.txt", 0}})),
+            std::vector{"$a:=(\"" + first + "\"+\"" + first + "\"+\"" + text.substr(160) + "\")"});
+}
 
 TEST_F(DialogFolderTest, MakesTheResourcesOfAllForms) {
   ASSERT_NE(OpenProgramResources(), -1);

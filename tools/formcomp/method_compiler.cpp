@@ -29,6 +29,47 @@ void RequireMeaning(Handle line, const SourcePlace& place) {
   }
 }
 
+// Blocks that aren't closed would end the method where they begin.
+class OpenBlocks {
+ public:
+  void Follow(Handle line, const SourcePlace& place) {
+    int32_t start = 0;
+    TokenRecord first;
+    ReadNextToken(line, first, start);
+    for (const auto& [begin, middle, end, name] : kBlocks) {
+      if (first.kind == begin) fOpen.push_back({begin, name, place});
+      if (first.kind != middle && first.kind != end) continue;
+      const bool isOpen = !fOpen.empty() && fOpen.back().begin == begin;
+      const bool isElseOfCase =
+          first.kind == kElse && !fOpen.empty() && fOpen.back().begin == kCaseOf;
+      if (!isOpen && !isElseOfCase)
+        throw SourceError(place, std::string("this belongs to no \"") + name + "\"");
+      if (first.kind == end) fOpen.pop_back();
+    }
+  }
+  void ExpectNone() const {
+    if (fOpen.empty()) return;
+    throw SourceError(fOpen.back().place, std::string("\"") + fOpen.back().name + "\" has no end");
+  }
+
+ private:
+  struct Block {
+    uint8_t begin, middle, end;
+    const char* name;
+  };
+  static constexpr Block kBlocks[] = {{kIf, kElse, kEndIf, "If"},
+                                      {kCaseOf, kCase, kEndCase, "Case of"},
+                                      {kWhile, kEndWhile, kEndWhile, "While"},
+                                      {kFor, kEndFor, kEndFor, "For"},
+                                      {kRepeat, kUntil, kUntil, "Repeat"}};
+  struct Open {
+    uint8_t begin;
+    const char* name;
+    SourcePlace place;
+  };
+  std::vector<Open> fOpen;
+};
+
 }  // namespace
 
 void OpenLanguage(const std::string& path) {
@@ -58,17 +99,20 @@ std::string CompileMethod(const FormMethod& method) {
   code.Zeros(4 * sizeof(uint16_t));  // no editor has shown it
   code.U16(static_cast<uint16_t>(-static_cast<int>(method.lines.size())));
   SourcePlace place = method.place;
+  OpenBlocks blocks;
   for (const std::string& text : method.lines) {
     ++place.line;
     const OwnedHandle line = NewTokenStream();
     if (!line || !TokenizeLine({}, line.get(), ToProgramText(text, place)))
       throw SourceError(place, "the line is too long");
     RequireMeaning(line.get(), place);
+    blocks.Follow(line.get(), place);
     const size_t length =
         static_cast<size_t>(HPtr<TokenStreamHeader>(line.get())->usedLength) + kLineOverhead;
     code.U16(static_cast<uint16_t>(length));
     code.Bytes(*line, length);
   }
+  blocks.ExpectNone();
   return std::string(code.View());
 }
 

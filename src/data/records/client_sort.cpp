@@ -85,30 +85,22 @@ std::optional<std::vector<int16_t>> ColumnsOfCriteria(const TableState& state) {
   return columns;
 }
 
-// While records are only looked at: they aren't locked.
 class SortLoads {
  public:
-  explicit SortLoads(TableState& state) : fState(state), fWasReadOnly(state.isReadOnly) {
-    ++gRecordHost.Current().sortNesting;
-    fState.isReadOnly = true;
-  }
-  ~SortLoads() {
-    fState.isReadOnly = fWasReadOnly;
-    --gRecordHost.Current().sortNesting;
-  }
+  explicit SortLoads(TableState& state) : fLoads(state) { ++gRecordHost.Current().sortNesting; }
+  ~SortLoads() { --gRecordHost.Current().sortNesting; }
   SortLoads(const SortLoads&) = delete;
   SortLoads& operator=(const SortLoads&) = delete;
 
  private:
-  TableState& fState;
-  const bool fWasReadOnly;
+  const LoadsWithoutLock fLoads;
 };
 
 class ClientSort {
  public:
   explicit ClientSort(TableState& state) : fState(state), fWidth(state.sortCriteria.size()) {}
 
-  // False: it was stopped, and the selection is as it was.
+  // False: it was stopped or failed, and the selection is as it was.
   bool Run() {
     constexpr int16_t kProgressTexts = 25, kSortTitle = 13;
     const SortLoads loads(fState);
@@ -116,9 +108,9 @@ class ClientSort {
     gDialogHost.OpenProgress(GetIndexedString(kProgressTexts, kSortTitle));
     const bool isRead = ReadKeys();
     gDialogHost.CloseProgress();
-    const bool isSorted = isRead && StoreOrder();
+    const bool isStored = isRead && StoreOrder();
     UnloadCurrentRecord(fState.table);
-    return isSorted;
+    return isStored;
   }
 
  private:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/records/drawn_records.h"
 #include "data/records/form_settings.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
@@ -83,6 +84,32 @@ void FollowFromClient(TableState& state, LoadContext& context) {
   if (context.follow.oneToMany) LoadOneToMany(state.table, context);
 }
 
+void LookAtRecord(TableState& state, int32_t record, LoadContext& context) {
+  state.isLoaded = state.withoutLock = true;
+  state.record = record;
+  state.buffer = NewRecordStub(record);
+  FollowFromClient(state, context);
+}
+
+void KeepChangedRecord(TableState& state) {
+  if (!state.isLoaded || !state.isModified || state.withoutLock || state.record < 0) return;
+  const int32_t changeCount = state.changeCount;
+  state.leftChanged.push_back(std::exchange(static_cast<CurrentRecord&>(state), {}));
+  state.changeCount = changeCount + 1;
+}
+
+// The form has come back to it.
+bool TakeBackChangedRecord(TableState& state, int32_t record) {
+  const auto found = std::ranges::find(state.leftChanged, record, &CurrentRecord::record);
+  if (record < 0 || found == state.leftChanged.end()) return false;
+  const int32_t changeCount = state.changeCount;
+  static_cast<CurrentRecord&>(state) = std::move(*found);
+  state.changeCount = changeCount + 1;
+  state.leftChanged.erase(found);
+  ResetSubtableCaches(GetTable(state.table));
+  return true;
+}
+
 void RefuseAccess() {
   RecordAbortFlag() = true;
   gProcessStatus->requestError = kAccessRefusedError;
@@ -129,6 +156,7 @@ void LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition d
   LoadContext context = NewContext(follow);
   context.visited.Add(table);
   context.isTop = false;
+  context.keepsChanged = true;
   if (follow.manyToOne) LoadManyToOne(definition, buffer, context, field);
   if (follow.oneToMany && field != kAllFields) LoadOneToMany(table, context, field);
 }
@@ -139,13 +167,17 @@ void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context
   TableState* state = StateOfTable(table);
   if (!state) return;
   if (record == kKeepRecord) return FollowFromClient(*state, context);
+  if (context.keepsChanged) KeepChangedRecord(*state);
   state->lockedByOther = false;
   UnloadCurrentRecord(table);
+  if (TakeBackChangedRecord(*state, record)) return FollowFromClient(*state, context);
   if (record >= 0 && !MayAccessRecords(table, RecordAccess::kLoad)) {
     if (isTop) RefuseAccess();
     return;
   }
-  if (record >= 0) {
+  if (record >= 0 && context.onlyLooks) {
+    LookAtRecord(*state, record, context);
+  } else if (record >= 0) {
     ReadRecord(*state, record, context, !isTop);
   } else {
     if (record == kNewRecord) MakeNewRecord(*state);
@@ -164,9 +196,16 @@ void UnloadCurrentRecord(int16_t table, RecordLock lock) {
     state->isLoaded = false;
     state->buffer.reset();
     ++state->changeCount;
-    if (hasLock && lock == RecordLock::kRelease) ReleaseRecordOnServer(record, table);
+    const bool isReleased = hasLock && lock == RecordLock::kRelease;
+    if (isReleased && !IsSetAside(record, table)) ReleaseRecordOnServer(record, table);
   }
   ResetSubtableCaches(GetTable(table));
+}
+
+void ReleaseCurrentLock(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state || !state->isLoaded || state->isModified || state->record < 0) return;
+  if (!std::exchange(state->withoutLock, true)) ReleaseRecordOnServer(state->record, table);
 }
 
 std::unique_ptr<RecordBuffer> LoadRecordCopy(int32_t record, int16_t table) {
@@ -211,9 +250,7 @@ void SelectAllRecords(int16_t table) {
   if (!state) return;
   const be16 body(table);
   const ServerReply reply = sendxrequest(req_selectall, BytesOf(body));
-  ByteReader reader = reply.Reader();
-  state->selectionCount = std::max(reader.S32(), 0);
-  DisposeSelectionCache(table);
+  NoteOtherSelection(*state, reply.HasBody() ? reply.Reader().S32() : 0);
   if (reply.HasBody()) RefreshTableCounts(table);
   state->position = 0;
   if (state->selectionCount > 0) GotoRecordNumber(GetSelectedRecordNumber(0, table), table);
@@ -222,14 +259,16 @@ void SelectAllRecords(int16_t table) {
 bool PushCurrentRecord(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state || !state->isLoaded || !state->buffer) return false;
-  PushedRecord pushed;
-  pushed.buffer = CopyRecordBuffer(GetTable(table), *state->buffer);
-  if (!pushed.buffer) return false;
-  pushed.record = state->record;
-  pushed.changeCount = state->changeCount;
-  pushed.withoutLock = state->withoutLock;
-  pushed.isModified = state->isModified;
-  state->pushed.push_back(std::move(pushed));
+  // A placeholder has nothing to copy.
+  if (!LoadStubRecordBuffer(GetTable(table), *state->buffer)) return false;
+  std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(GetTable(table), *state->buffer);
+  if (!copy) return false;
+  state->pushed.push_back({.record = state->record,
+                           .buffer = std::move(copy),
+                           .isLoaded = true,
+                           .isModified = state->isModified,
+                           .withoutLock = state->withoutLock,
+                           .lockedByOther = state->lockedByOther});
   if (IsStoredRecord(state->record) && !state->withoutLock) {
     MoveLock(req_changesurpousse, *state);
     state->withoutLock = true;
@@ -242,21 +281,23 @@ void PopCurrentRecord(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state || state->pushed.empty()) return;
   UnloadCurrentRecord(table);
-  PushedRecord pushed = std::move(state->pushed.back());
+  const int32_t changeCount = state->changeCount;
+  static_cast<CurrentRecord&>(*state) = std::move(state->pushed.back());
+  state->changeCount = changeCount + 1;
   state->pushed.pop_back();
-  state->record = pushed.record;
-  state->buffer = std::move(pushed.buffer);
-  state->isLoaded = true;
-  state->withoutLock = pushed.withoutLock;
-  state->isModified = pushed.isModified;
   ResetSubtableCaches(GetTable(table));
   if (IsStoredRecord(state->record) && !state->withoutLock) MoveLock(req_changesurpull, *state);
-  ++state->changeCount;
+}
+
+void DropChangedRecords() {
+  for (const auto& state : gRecordHost.Current().tables)
+    for (const CurrentRecord& left : std::exchange(state->leftChanged, {}))
+      ReleaseRecordOnServer(left.record, state->table);
 }
 
 void DisposeAllRecordBuffers() {
   for (const auto& state : gRecordHost.Current().tables) {
-    for (const PushedRecord& pushed : std::exchange(state->pushed, {})) {
+    for (const CurrentRecord& pushed : std::exchange(state->pushed, {})) {
       if (pushed.withoutLock || pushed.record < 0) continue;
       ReleaseRecordOnServer(-(pushed.record + 1), state->table);
     }
@@ -265,6 +306,7 @@ void DisposeAllRecordBuffers() {
 
 void ReleaseTableStates() {
   RecordState& records = gRecordHost.Current();
+  while (!records.setAside.empty()) BringBackTables(records);  // it ends while a list draws
   for (const auto& state : records.tables) {
     if (!state->recordNumbersSent) continue;
     const be16 givenBack(static_cast<int16_t>(-state->table));
@@ -272,6 +314,7 @@ void ReleaseTableStates() {
   }
   CancelTransaction();
   DisposeAllRecordBuffers();
+  DropChangedRecords();
   for (const auto& state : records.tables) UnloadCurrentRecord(state->table);
   records.tables.clear();
 }

@@ -32,6 +32,28 @@ constexpr int16_t kAllFields = -1;
 void LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition definition,
                         RecordBuffer* buffer, int16_t field = kAllFields);
 
+// While it lives, records of the table are only looked at: others may work on them.
+class LoadsWithoutLock {
+ public:
+  explicit LoadsWithoutLock(TableState& state, bool applies = true)
+      : fState(state), fBefore(state.isReadOnly) {
+    fState.isReadOnly |= applies;
+  }
+  ~LoadsWithoutLock() { fState.isReadOnly = fBefore; }
+  LoadsWithoutLock(const LoadsWithoutLock&) = delete;
+  LoadsWithoutLock& operator=(const LoadsWithoutLock&) = delete;
+
+ private:
+  TableState& fState;
+  const bool fBefore;
+};
+
+// Related records that were changed before the form went to others: they are not saved.
+void DropChangedRecords();
+
+// Others may work on the current record, which stays to be looked at; nothing when it was changed.
+void ReleaseCurrentLock(int16_t table);
+
 enum class RecordLock { kRelease, kKeep };
 void UnloadCurrentRecord(int16_t table, RecordLock lock = RecordLock::kRelease);
 // A record beside the current one, without its lock. Null, and LastError, when it can't be read.
@@ -46,11 +68,11 @@ void SelectAllRecords(int16_t table);
 
 // Leaves the table without a current record. `isCurrent`: it is the one that this process has
 // locked. False: refused or failed, which has been reported.
-bool DeleteRecordOnServer(int16_t table, int32_t record, bool isCurrent = false);
+[[nodiscard]] bool DeleteRecordOnServer(int16_t table, int32_t record, bool isCurrent = false);
 
 // The current record, with its changes and its lock, while others take its place. False: there is
 // none, or no memory for it.
-bool PushCurrentRecord(int16_t table);
+[[nodiscard]] bool PushCurrentRecord(int16_t table);
 void PopCurrentRecord(int16_t table);
 // Drops what was pushed, in all tables, and releases its locks.
 void DisposeAllRecordBuffers();

@@ -13,12 +13,13 @@ FormReference DefaultForm(TableDefinition table, int16_t position) {
   return reference;
 }
 
-void CountChanges(TableFormSettings& settings) {
+// Two for each subtable field, also of the subtables inside.
+void ForEachChangeCount(TableFormSettings& settings, const auto& visit) {
   for (FieldSettings& field : settings.fields) {
     if (!field.subtable) continue;
-    ++field.listChangeCount;
-    ++field.currentChangeCount;
-    CountChanges(*field.subtable);
+    visit(field.listChangeCount);
+    visit(field.currentChangeCount);
+    ForEachChangeCount(*field.subtable, visit);
   }
 }
 
@@ -102,7 +103,21 @@ void SetCurrentSubrecord(const SubtablePlace& place, RecordBuffer* subrecord) {
 }
 
 void ResetSubtableCaches(TableDefinition definition) {
-  if (TableFormSettings* settings = GetTableStructureRecord(definition)) CountChanges(*settings);
+  if (TableFormSettings* settings = GetTableStructureRecord(definition))
+    ForEachChangeCount(*settings, [](int32_t& count) { ++count; });
+}
+
+std::vector<int32_t> GetSubtableChangeCounts(TableFormSettings& settings) {
+  std::vector<int32_t> counts;
+  ForEachChangeCount(settings, [&](int32_t& count) { counts.push_back(count); });
+  return counts;
+}
+
+void SetSubtableChangeCounts(TableFormSettings& settings, const std::vector<int32_t>& counts) {
+  size_t next = 0;
+  ForEachChangeCount(settings, [&](int32_t& count) {
+    if (next < counts.size()) count = counts[next++];
+  });
 }
 
 }  // namespace zv

@@ -65,5 +65,8 @@ RecordBuffer* GetCurrentRecordBuffer(TableDefinition definition);
 void SetCurrentSubrecord(const SubtablePlace& place, RecordBuffer* subrecord);
 // Another record came: counts a change for each subtable field.
 void ResetSubtableCaches(TableDefinition definition);
+// These counts, for a record that comes back as if it had never been away.
+std::vector<int32_t> GetSubtableChangeCounts(TableFormSettings& settings);
+void SetSubtableChangeCounts(TableFormSettings& settings, const std::vector<int32_t>& counts);
 
 }  // namespace zv

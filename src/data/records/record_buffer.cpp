@@ -8,6 +8,7 @@
 #include "data/records/data_host.h"
 #include "data/records/field_conversion.h"
 #include "data/records/form_settings.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_request.h"
 #include "data/structure/tables.h"
 #include "net/link/request_link.h"
@@ -314,6 +315,18 @@ bool IsRecordBufferModified(const RecordBuffer& buffer) {
   return false;
 }
 
+uint32_t CountFieldChanges(const RecordBuffer& buffer) {
+  uint32_t count = 0;
+  for (const FieldSlot& slot : buffer.slots) {
+    count += slot.changeCount;
+    if (!slot.subrecords) continue;
+    // Those that were deleted count on, beside one for each that is there.
+    for (const auto& one : slot.subrecords->all) count += 1 + CountFieldChanges(*one);
+    for (const auto& one : slot.subrecords->deleted) count += 2 + CountFieldChanges(*one);
+  }
+  return count;
+}
+
 void MarkAllFieldsChanged(RecordBuffer& buffer) {
   buffer.isNew = true;
   buffer.changed.set();
@@ -411,11 +424,17 @@ std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition,
 
 bool LoadStubRecordBuffer(TableDefinition definition, RecordBuffer& buffer) {
   if (buffer.content == RecordBuffer::kLoaded) return true;
+  // Whoever made the placeholder has its lock, or needs none.
   const int16_t table = TableOf(definition);
-  FetchedRecord fetched = FetchRecord(req_accesfiche, buffer.record, table, definition);
+  const int32_t record = buffer.record;
+  const RecordAddress address = AddressOf(record, static_cast<int16_t>(-table));
+  const ServerReply reply = sendxrequest(req_accesfiche, BytesOf(address));
+  FetchedRecord fetched = ReadFetchedRecord(reply, sizeof(int16_t), definition);
   const bool isRead = fetched.buffer != nullptr;
   buffer = isRead ? std::move(*fetched.buffer) : std::move(*NewRecordBuffer(definition));
   if (TableState* state = StateOfTable(table); state && !isRead) state->withoutLock = true;
+  if (!isRead && fetched.error != kRecordLockedError)
+    FailRecord(kRecordNotRead, fetched.error, table, record);
   ResetSubtableCaches(definition);
   return isRead;
 }

@@ -85,6 +85,8 @@ FieldSlot& SlotOfField(TableDefinition definition, RecordBuffer& buffer, int16_t
 
 // Whether any field was changed, also of a subrecord.
 bool IsRecordBufferModified(const RecordBuffer& buffer);
+// Another number: a field was set since, or a subrecord came or went.
+uint32_t CountFieldChanges(const RecordBuffer& buffer);
 void MarkAllFieldsChanged(RecordBuffer& buffer);
 void ClearFormChangeBits(RecordBuffer& buffer);
 void ClearNewRecordMarks(RecordBuffer& buffer);  // of a subrecord that has been entered

@@ -1,8 +1,6 @@
 #include "data/records/record_host.h"
 #include "data/records/data_host.h"
 
-#include <algorithm>
-
 #include "data/records/field_index.h"
 #include "data/records/relations.h"
 #include "data/records/selection.h"
@@ -15,12 +13,8 @@ namespace zv {
 namespace {
 
 void TakeSelection(int16_t table, int32_t count, int32_t position, int32_t stamp) {
-  TableState* state = StateOfTable(table);
-  if (!state) return;
-  state->selectionCount = std::max(count, 0);
-  state->selectionStamp = stamp;
-  state->position = position;
-  DisposeSelectionCache(table);
+  // What was found may have gone elsewhere: the process then stays where it is.
+  if (TakeSelectionCounts(table, count, stamp)) StateOfTable(table)->position = position;
 }
 
 bool OpenRecords() {

@@ -91,8 +91,41 @@ bool SaveLoadedRecord(TableState& state) {
   return state.record == kNewRecord ? SaveCurrentRecord(state.table) : UpdateRecord(state.table);
 }
 
+// The current records of the tables that relations lead to from there, as long as the visitor
+// answers true.
+bool VisitRelated(int16_t table, TableSet& visited, const auto& visit) {
+  visited.Add(table);
+  const TableDefinition definition = GetTable(table);
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    if (!definition.Field(field).RelatesToRecord() || !IsFieldFlagged(definition, field)) continue;
+    const int16_t related = definition.Field(field).related.table;
+    TableState* state = visited.Has(related) ? nullptr : StateOfTable(related);
+    if (HasRecord(state) && !(visit(*state) && VisitRelated(related, visited, visit))) return false;
+  }
+  return true;
+}
+
+bool ForEachRelatedRecord(int16_t table, const auto& visit) {
+  TableSet visited = gRecordHost.Current().readOnlyTables;
+  return VisitRelated(table, visited, visit);
+}
+
 bool IsStillCurrent(const TableState& state, const RecordBuffer* buffer, int32_t record) {
   return state.isLoaded && state.buffer.get() == buffer && state.record == record;
+}
+
+// In the place of the current one, which comes back.
+bool SaveLeftRecords(TableState& state) {
+  bool areSaved = true;
+  while (areSaved && !state.leftChanged.empty()) {
+    CurrentRecord& record = state;
+    std::swap(record, state.leftChanged.back());
+    areSaved = UpdateRecord(state.table);
+    if (areSaved) ReleaseRecordOnServer(record.record, state.table);
+    std::swap(record, state.leftChanged.back());
+    if (areSaved) state.leftChanged.pop_back();
+  }
+  return areSaved;
 }
 
 }  // namespace
@@ -139,39 +172,34 @@ bool SaveCurrentRecordAndRelated(int16_t table, const std::function<void()>& val
   const int32_t record = state->record;
   if (validate) validate();
   if (!IsStillCurrent(*state, buffer, record) || !SaveLoadedRecord(*state)) return false;
-  if (!related) return true;
-  TableSet visited = gRecordHost.Current().readOnlyTables;
-  return SaveRelatedRecords(table, visited);
+  return !related || SaveRelatedRecords(table);
 }
 
-bool SaveRelatedRecords(int16_t table, TableSet& visited) {
-  visited.Add(table);
+bool AreRelatedRecordsModified(int16_t table) {
+  return !ForEachRelatedRecord(table, [](const TableState& state) { return !state.isModified; }) ||
+         std::ranges::any_of(gRecordHost.Current().tables,
+                             [](const auto& state) { return !state->leftChanged.empty(); });
+}
+
+bool SaveRelatedRecords(int16_t table) {
+  return ForEachRelatedRecord(
+             table,
+             [](TableState& state) { return !state.isModified || SaveLoadedRecord(state); }) &&
+         std::ranges::all_of(gRecordHost.Current().tables,
+                             [](const auto& state) { return SaveLeftRecords(*state); });
+}
+
+bool SaveRecordAndSelect(int16_t table) {
   TableState* state = StateOfTable(table);
   if (!HasRecord(state)) return true;
-  if (state->isModified && !SaveLoadedRecord(*state)) return false;
-  const TableDefinition definition = GetTable(table);
-  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
-    if (!definition.Field(field).RelatesToRecord() || !IsFieldFlagged(definition, field)) continue;
-    const int16_t other = definition.Field(field).related.table;
-    if (!visited.Has(other) && !SaveRelatedRecords(other, visited)) return false;
-  }
-  return true;
-}
-
-void SaveRecordAndSelect(int16_t table) {
-  TableState* state = StateOfTable(table);
-  if (!HasRecord(state)) return;
-  if (state->record != kNewRecord) {
-    UpdateRecord(table);
-    return;
-  }
-  SaveCurrentRecord(table);
-  if (state->record == kNewRecord) {
+  if (state->record != kNewRecord) return UpdateRecord(table);
+  if (!SaveCurrentRecord(table)) {
     SetSelectionSize(table, 0);
-    return;
+    return false;
   }
   state->position = 0;
   SelectOneRecord(table, state->record);
+  return true;
 }
 
 }  // namespace zv

@@ -75,15 +75,19 @@ struct RelatedEntry {
 
 void TakeEntry(const RelatedEntry& entry) {
   TableState& state = *StateOfTable(entry.table);
-  DisposeSelectionCache(entry.table);
-  state.selectionCount = entry.selectionCount;
+  NoteOtherSelection(state, entry.selectionCount);
   state.position = 0;
-  if (entry.record < 0 || !MayAccessRecords(entry.table, RecordAccess::kLoad)) return;
+  if (entry.record < 0) return;
+  if (!MayAccessRecords(entry.table, RecordAccess::kLoad)) {
+    if (!entry.withoutLock) ReleaseRecordOnServer(entry.record, entry.table);
+    return;
+  }
   ++state.changeCount;
   state.isLoaded = true;
   state.isModified = false;
   state.record = entry.record;
   state.withoutLock = entry.withoutLock;
+  state.lockedByOther = entry.withoutLock && !state.isReadOnly;
   state.buffer = NewRecordStub(entry.record);
 }
 

@@ -12,6 +12,9 @@ struct LoadContext {
   TableSet visited;  // tables that are left alone: read-only ones, and those on the way
   FollowRelations follow;
   bool isTop = true;  // no relation has been followed yet
+  // Records are read when somebody looks at them, without locks, and selections stay as they are.
+  bool onlyLooks = false;
+  bool keepsChanged = false;  // related records that were changed are kept to be saved
 };
 
 void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context);

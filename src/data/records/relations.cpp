@@ -117,12 +117,9 @@ bool JoinSelections(int16_t first, int16_t second) {
   const JoinRequest body{be16(first), be16(second)};
   ProgressRequest request;
   if (!request.Run(req_join, BytesOf(body))) return false;
-  TableState* state = StateOfTable(second);
-  if (!request.HasResult() || !state) return request.Error() == 0;
+  if (!request.HasResult() || !StateOfTable(second)) return request.Error() == 0;
   SetRecordsInTable(second, std::min(request.Result(1), kFirstTransactionRecord));
-  state->selectionCount = std::max(request.Result(0), 0);
-  state->selectionStamp = request.Result(2);
-  DisposeSelectionCache(second);
+  TakeSelectionCounts(second, request.Result(0), request.Result(2));
   return true;
 }
 

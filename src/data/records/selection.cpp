@@ -14,6 +14,7 @@ namespace zv {
 namespace {
 
 constexpr int32_t kBlockSize = 64;
+constexpr int32_t kUnknownRecord = INT32_MIN;  // in a block that is filled one by one
 
 struct PositionAddress {
   be32 position;
@@ -32,8 +33,12 @@ struct SizeRequest {
   be16 table;
   be32 count;
 };
-static_assert(sizeof(PositionAddress) == 6 && sizeof(CacheRequest) == 10 &&
-              sizeof(PutRequest) == 10 && sizeof(SizeRequest) == 6);
+struct RecordInSelection {
+  be16 table;
+  be32 record;
+};
+static_assert(sizeof(PositionAddress) == 6 && sizeof(RecordInSelection) == 6 &&
+              sizeof(CacheRequest) == 10 && sizeof(PutRequest) == 10 && sizeof(SizeRequest) == 6);
 
 int32_t BlocksOf(int32_t extent) { return (extent + kBlockSize - 1) / kBlockSize; }
 
@@ -73,14 +78,6 @@ int32_t DisposeCacheOf(TableState& state) {
   return static_cast<int32_t>(freed);
 }
 
-void TakeCounts(int16_t table, int32_t count, int32_t stamp) {
-  TableState* state = StateOfTable(table);
-  if (!state || (state->selectionStamp == stamp && state->selectionCount == count)) return;
-  state->selectionStamp = stamp;
-  state->selectionCount = std::max(count, 0);
-  DisposeSelectionCache(table);
-}
-
 ServerReply AskForCounts(int16_t table) {
   const be16 body(table);
   ServerReply reply = sendxrequest(req_nbfic, BytesOf(body));
@@ -116,7 +113,8 @@ int32_t GetSelectedRecordNumber(int32_t position, int16_t table) {
   if (!state || position < 0 || position >= state->selectionCount) return kNoRecord;
   const int32_t block = position / kBlockSize, first = block * kBlockSize;
   if (position >= state->cacheExtent) ExtendCache(*state, block);
-  if (state->recordBlocks[block].empty()) {
+  const std::vector<int32_t>& known = state->recordBlocks[block];
+  if (known.empty() || known[position % kBlockSize] == kUnknownRecord) {
     const int32_t count = std::min(kBlockSize, state->cacheExtent - first);
     const int32_t stamp = state->selectionStamp;
     std::vector<int32_t> records = FetchBlock(table, first, count);
@@ -127,9 +125,47 @@ int32_t GetSelectedRecordNumber(int32_t position, int16_t table) {
   return state->recordBlocks[block][position % kBlockSize];
 }
 
+void NoteSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {
+  TableState* state = StateOfTable(table);
+  if (!state || position < 0 || position >= state->selectionCount) return;
+  const int32_t block = position / kBlockSize;
+  if (position >= state->cacheExtent) ExtendCache(*state, block);
+  std::vector<int32_t>& known = state->recordBlocks[block];
+  if (known.empty()) {
+    const int32_t count = std::min(kBlockSize, state->cacheExtent - block * kBlockSize);
+    known.assign(static_cast<size_t>(count), kUnknownRecord);
+  }
+  known[position % kBlockSize] = record;
+}
+
+void NoteOtherSelection(TableState& state, int32_t count) {
+  state.selectionCount = std::max(count, 0);
+  ++state.selectionChanges;
+  DisposeCacheOf(state);
+}
+
+bool TakeSelectionCounts(int16_t table, int32_t count, int32_t stamp) {
+  TableState* state = StateOfTable(table);
+  if (!state || (state->selectionStamp == stamp && state->selectionCount == count)) return false;
+  state->selectionStamp = stamp;
+  NoteOtherSelection(*state, count);
+  return true;
+}
+
+int32_t FindSelectedRecord(int32_t record, int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state || record < 0) return -1;
+  const auto isThere = [&](int32_t at) { return GetSelectedRecordNumber(at, table) == record; };
+  if (isThere(state->position)) return state->position;
+  const RecordInSelection body{be16(table), be32(record)};
+  const ServerReply reply = sendxrequest(req_getnumficinsel, BytesOf(body));
+  const int32_t position = reply.Reader().S32();  // 0 also when it isn't there
+  return reply.Error() == 0 && isThere(position) ? position : -1;
+}
+
 void RefreshTableCounts(int16_t table) {
   ReadCountsOf(table, [table](const TableCounts& counts) {
-    TakeCounts(table, counts.selected, counts.stamp);
+    TakeSelectionCounts(table, counts.selected, counts.stamp);
   });
 }
 
@@ -158,15 +194,14 @@ void RefreshAllTableCounts(int16_t exceptTable) {
   for (int16_t table = 1; table <= tables; ++table) {
     if (table == exceptTable || !all[table - 1].IsPossible()) continue;
     SetRecordsInTable(table, all[table - 1].records);
-    TakeCounts(table, all[table - 1].selected, all[table - 1].stamp);
+    TakeSelectionCounts(table, all[table - 1].selected, all[table - 1].stamp);
   }
 }
 
 void SelectOneRecord(int16_t table, int32_t record) {
   const PutRequest body{be32(0), be16(table), be32(record)};
   sendxrequest(req_put1fic, BytesOf(body));
-  DisposeSelectionCache(table);
-  if (TableState* state = StateOfTable(table)) state->selectionCount = 1;
+  if (TableState* state = StateOfTable(table)) NoteOtherSelection(*state, 1);
 }
 
 void SetSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {
@@ -184,8 +219,7 @@ void SetSelectionSize(int16_t table, int32_t count) {
   for (const auto& state : gRecordHost.Current().tables) {
     if (table != 0 && state->table != table) continue;
     const int32_t newCount = table == 0 ? 0 : std::max(count, 0);
-    if (newCount < state->selectionCount) DisposeSelectionCache(state->table);
-    state->selectionCount = newCount;
+    if (newCount != state->selectionCount) NoteOtherSelection(*state, newCount);
   }
 }
 

@@ -6,9 +6,20 @@
 
 namespace zv {
 
+struct TableState;
+
 // At a position from 0; -1: there is none.
 int32_t GetSelectedRecordNumber(int32_t position, int16_t table);
 
+// Where the record stands in the selection; -1: nowhere.
+int32_t FindSelectedRecord(int32_t record, int16_t table);
+
+// What another request has told: it need not be asked for.
+void NoteSelectedRecordNumber(int32_t position, int16_t table, int32_t record);
+
+// What the server has told of the selection. False: it is the one that is known already.
+bool TakeSelectionCounts(int16_t table, int32_t count, int32_t stamp);
+void NoteOtherSelection(TableState& state, int32_t count);  // whose stamp isn't known yet
 // Asks the server for the sizes of the table and of its selection, after something may have changed
 // them.
 void RefreshTableCounts(int16_t table);

@@ -1,6 +1,7 @@
 #include "data/records/table_context.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "data/records/record_errors.h"
 #include "data/records/record_request.h"
@@ -32,6 +33,16 @@ void AskForSequence(int16_t table) {
   sendxrequest(req_autosequence, BytesOf(body));
 }
 
+// Those that the open transaction has added, taken out of the set.
+std::vector<int32_t> CreatedRecordsIn(VUserSet& userSet) {
+  std::vector<int32_t> records;
+  for (int32_t record = kFirstTransactionRecord; (record = userSet.FirstMember(record, true)) >= 0;
+       ++record)
+    records.push_back(record);
+  userSet.SetTransactionRecords({});
+  return records;
+}
+
 }  // namespace
 
 Counted<VDBTableContext> VDBTableContext::Make(TableDefinition definition) {
@@ -53,11 +64,19 @@ VDBTableContext_Table::VDBTableContext_Table(TableDefinition definition)
     : VDBTableContext(definition, definition->number), fState(*StateOfTable(definition->number)) {}
 
 int32_t VDBTableContext_Table::GetRecordsInSelection() { return fState.selectionCount; }
-int32_t VDBTableContext_Table::GetSelectionStamp() { return fState.selectionStamp; }
+int32_t VDBTableContext_Table::GetSelectionStamp() { return fState.selectionChanges; }
 RecordBuffer* VDBTableContext_Table::GetRecordBuffer() { return fState.buffer.get(); }
 
 int32_t VDBTableContext_Table::GetPosition() {
   return fState.position >= 0 && fState.position < fState.selectionCount ? fState.position : -1;
+}
+
+RecordIdentity VDBTableContext_Table::IdentityAt(int32_t position) {
+  return {.record = GetSelectedRecordNumber(position, OwnerTable())};
+}
+
+int32_t VDBTableContext_Table::FindPosition(const RecordIdentity& record) {
+  return FindSelectedRecord(record.record, OwnerTable());
 }
 
 void VDBTableContext_Table::GoToPosition(int32_t position) {
@@ -68,7 +87,9 @@ void VDBTableContext_Table::GoToPosition(int32_t position) {
 
 bool VDBTableContext_Table::LoadRecordAt(int32_t position, FollowRelations follow) {
   if (position < 0 || position >= fState.selectionCount) return false;
-  if (position == GetPosition() && fState.buffer) return true;
+  // One that was only looked at is loaded anew for those who want to change it.
+  const bool isEnough = !fState.withoutLock || fState.isReadOnly;
+  if (position == GetPosition() && fState.buffer && isEnough) return true;
   LoadRecord(GetSelectedRecordNumber(position, OwnerTable()), OwnerTable(), follow);
   fState.position = position;
   return fState.buffer != nullptr;
@@ -85,23 +106,14 @@ bool VDBTableContext_Table::HasNext() {
   return GetPosition() >= 0 && GetPosition() + 1 < fState.selectionCount;
 }
 
-bool VDBTableContext_Table::DeleteRecordAt(int32_t position, bool) {
-  const int16_t table = OwnerTable();
-  const int32_t record = GetSelectedRecordNumber(position, table);
-  if (record < 0) return false;
-  if (!MayAccessRecords(table, RecordAccess::kDelete)) {  // it stays in the selection too
-    FailRecord(kRecordNotDeleted, kAccessRefusedError, table);
-    return false;
-  }
-  const RecordAddress address = AddressOf(position, table);
-  sendxrequest(req_deldanstabfic, BytesOf(address));
-  RefreshTableCounts(table);
-
+// The server takes it out of the selection, too.
+bool VDBTableContext_Table::DeleteRecord(const RecordIdentity& record, bool) {
+  if (record.record < 0) return false;
   DatabaseErrorValue() = 0;
-  DeleteRecordOnServer(table, record);
+  const bool isDeleted = DeleteRecordOnServer(OwnerTable(), record.record);
   const int16_t error = std::exchange(DatabaseErrorValue(), int16_t{0});
   if (error == kRecordInUseError) Alert(GetIndexedString(kDeletionTexts, kRecordInUse));
-  return error == 0;
+  return isDeleted;
 }
 
 bool VDBTableContext_Table::CreateRecord() {
@@ -136,6 +148,7 @@ bool VDBTableContext_Table::DeleteUserSetRecords(VUserSet& userSet) {
     FailRecord(kRecordNotDeleted, kAccessRefusedError, table);
     return false;
   }
+  const std::vector<int32_t> created = CreatedRecordsIn(userSet);
   const VUserSet::Bits records = userSet.TakeBits();
   ByteWriter body(ServerByteOrder());
   body.Bytes(records.bytes.data(), records.bytes.size());
@@ -148,9 +161,11 @@ bool VDBTableContext_Table::DeleteUserSetRecords(VUserSet& userSet) {
   if (error != 0 && CountBits(records.bytes, records.bitCount) > 1) {
     Alert(GetIndexedString(kDeletionTexts, kSomeNotDeleted));
   }
+  const bool areGone = std::ranges::all_of(
+      created, [&](int32_t record) { return DeleteRecordOnServer(table, record); });
   DatabaseErrorValue() = 0;
-  ++fState.selectionStamp;  // so that views draw again
-  return error == 0;
+  ++fState.selectionChanges;  // so that views draw again
+  return error == 0 && areGone;
 }
 
 // The subrecords of the current record
@@ -180,9 +195,17 @@ RecordBuffer* VDBTableContext_SubTable::GetRecordBuffer() {
 }
 
 int32_t VDBTableContext_SubTable::GetPosition() {
+  return FindPosition({.subrecord = GetRecordBuffer()});
+}
+
+RecordIdentity VDBTableContext_SubTable::IdentityAt(int32_t position) {
+  return {.subrecord = At(position)};
+}
+
+int32_t VDBTableContext_SubTable::FindPosition(const RecordIdentity& record) {
   const Subrecords* list = List();
-  if (!list || !list->current) return -1;
-  const auto found = std::find(list->selection.begin(), list->selection.end(), list->current);
+  if (!list || !record.subrecord) return -1;
+  const auto found = std::ranges::find(list->selection, record.subrecord);
   return found == list->selection.end() ? -1
                                         : static_cast<int32_t>(found - list->selection.begin());
 }
@@ -210,10 +233,10 @@ bool VDBTableContext_SubTable::HasNext() {
   return GetPosition() >= 0 && At(GetPosition() + 1) != nullptr;
 }
 
-bool VDBTableContext_SubTable::DeleteRecordAt(int32_t position, bool clearSelection) {
+bool VDBTableContext_SubTable::DeleteRecord(const RecordIdentity& record, bool clearSelection) {
   const TableDefinition owner = fPlace.owner->definition;
   RecordBuffer* buffer = GetCurrentRecordBuffer(owner);
-  if (RecordBuffer* subrecord = At(position)) {
+  if (RecordBuffer* subrecord = At(FindPosition(record))) {
     SetCurrentSubrecord(fPlace, subrecord);
     DeleteSubrecord(owner, *buffer, fPlace.field, clearSelection);
   }
@@ -224,9 +247,8 @@ void VDBTableContext_SubTable::DeleteSetRecords(VUserSet& userSet) {
   const VUserSet::Bits positions = userSet.TakeBits();
   // From the end, so that those before it keep their positions.
   for (int32_t position = std::min(positions.bitCount, GetRecordsInSelection()); position-- > 0;) {
-    if (FindNextSetBit(positions.bytes, position, position + 1) == position) {
-      DeleteRecordAt(position, false);
-    }
+    if (FindNextSetBit(positions.bytes, position, position + 1) == position)
+      std::ignore = DeleteRecordAt(position);  // it is in memory
   }
 }
 

@@ -11,6 +11,15 @@
 
 namespace zv {
 
+// A record, wherever it stands by now. Whoever goes on after methods, windows or a save may have
+// run finds it again by this, never by its position.
+struct RecordIdentity {
+  int32_t record = kNoRecord;               // of a table
+  const RecordBuffer* subrecord = nullptr;  // of a subtable; only to be compared
+
+  bool IsKnown() const { return record >= 0 || subrecord; }
+};
+
 // Only for the process that made it. Positions count from 0; -1: none.
 class VDBTableContext : public VObject, public IRefCountable {
  public:
@@ -24,6 +33,9 @@ class VDBTableContext : public VObject, public IRefCountable {
   virtual RecordBuffer* GetRecordBuffer() = 0;
   virtual int32_t GetPosition() = 0;
 
+  virtual RecordIdentity IdentityAt(int32_t position) = 0;
+  virtual int32_t FindPosition(const RecordIdentity& record) = 0;  // -1: it isn't selected
+
   // Without loading the record.
   virtual void GoToPosition(int32_t position) = 0;
   virtual bool LoadRecordAt(int32_t position, FollowRelations follow) = 0;
@@ -31,9 +43,13 @@ class VDBTableContext : public VObject, public IRefCountable {
   virtual bool HasPrevious() = 0;
   virtual bool HasNext() = 0;
 
-  // False: refused or failed, and the user has been told.
-  virtual bool DeleteRecordAt(int32_t position, bool clearSelection = false) = 0;
-  virtual bool CreateRecord() = 0;
+  // False: refused or failed, and the user has been told. What is deleted need not be selected.
+  [[nodiscard]] virtual bool DeleteRecord(const RecordIdentity& record,
+                                          bool clearSelection = false) = 0;
+  [[nodiscard]] bool DeleteRecordAt(int32_t position, bool clearSelection = false) {
+    return DeleteRecord(IdentityAt(position), clearSelection);
+  }
+  [[nodiscard]] virtual bool CreateRecord() = 0;
 
   // Of a subtable; else nowhere.
   virtual SubtablePlace GetOwner() { return {}; }
@@ -55,18 +71,20 @@ class VDBTableContext_Table final : public VDBTableContext {
   int32_t GetSelectionStamp() override;
   RecordBuffer* GetRecordBuffer() override;
   int32_t GetPosition() override;
+  RecordIdentity IdentityAt(int32_t position) override;
+  int32_t FindPosition(const RecordIdentity& record) override;
   void GoToPosition(int32_t position) override;
   bool LoadRecordAt(int32_t position, FollowRelations follow) override;
   void UnloadRecord(bool keepPosition) override;
   bool HasPrevious() override;
   bool HasNext() override;
-  bool DeleteRecordAt(int32_t position, bool clearSelection) override;
+  bool DeleteRecord(const RecordIdentity& record, bool clearSelection) override;
   bool CreateRecord() override;
 
   // A record that exists joins the selection.
   void AddRecordNumber(int32_t record);
   // Deletes what is highlighted.
-  bool DeleteUserSetRecords(VUserSet& userSet);
+  [[nodiscard]] bool DeleteUserSetRecords(VUserSet& userSet);
 
  private:
   TableState& fState;
@@ -80,12 +98,14 @@ class VDBTableContext_SubTable final : public VDBTableContext {
   int32_t GetSelectionStamp() override;
   RecordBuffer* GetRecordBuffer() override;
   int32_t GetPosition() override;
+  RecordIdentity IdentityAt(int32_t position) override;
+  int32_t FindPosition(const RecordIdentity& record) override;
   void GoToPosition(int32_t position) override;
   bool LoadRecordAt(int32_t position, FollowRelations follow) override;
   void UnloadRecord(bool keepPosition) override;
   bool HasPrevious() override;
   bool HasNext() override;
-  bool DeleteRecordAt(int32_t position, bool clearSelection) override;
+  bool DeleteRecord(const RecordIdentity& record, bool clearSelection) override;
   bool CreateRecord() override;
   SubtablePlace GetOwner() override { return fPlace; }
 

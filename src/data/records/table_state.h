@@ -20,12 +20,25 @@ class VUserSet;
 struct RecordBuffer;
 struct TableFormSettings;
 
-// What is remembered of a table's record while others take its place.
-struct PushedRecord {
-  std::unique_ptr<RecordBuffer> buffer;
+// The record of a table that references to its fields mean.
+struct CurrentRecord {
   int32_t record = kNoRecord;
-  int32_t changeCount = 0;
-  bool withoutLock = false, isModified = false;
+  std::unique_ptr<RecordBuffer> buffer;
+  bool isLoaded = false;     // also with a new record
+  bool isModified = false;   // by any field since it was loaded or saved
+  bool withoutLock = false;  // it can be read only, and nothing is to be released
+  bool lockedByOther = false;
+  int32_t changeCount = 0;  // raised whenever another record, or none, becomes the current one
+};
+
+// What the client knows of a selection, which the server holds.
+struct KnownSelection {
+  int32_t selectionCount = 0;
+  int32_t position = 0;        // of the current record; none when it is outside the selection
+  int32_t selectionStamp = 0;  // the server's; another one: another selection
+  int32_t selectionChanges = 0;            // counts them here, for views that follow the selection
+  int32_t cacheExtent = 0;                 // how many positions the blocks cover
+  std::vector<std::vector<int32_t>> recordBlocks;  // 64 record numbers each; empty: not fetched
 };
 
 // By a field, or by a formula.
@@ -36,32 +49,20 @@ struct SortCriterion {
   OwnedHandle formula;     // tokens
 };
 
-struct TableState {
+struct TableState : CurrentRecord, KnownSelection {
   explicit TableState(int16_t table);
   ~TableState();
 
   const int16_t table;
 
-  // The current record.
-  int32_t record = kNoRecord;
-  std::unique_ptr<RecordBuffer> buffer;
-  bool isLoaded = false;     // also with a new record
-  bool isModified = false;   // by any field since it was loaded or saved
-  bool withoutLock = false;  // it can be read only, and nothing is to be released
-  bool lockedByOther = false;
-  int32_t changeCount = 0;  // raised whenever another record, or none, becomes the current one
-  std::vector<PushedRecord> pushed;
+  std::vector<CurrentRecord> pushed;  // while others take their place
+  // Changed in a form, which then went to other related records. They are saved or dropped with its
+  // own one.
+  std::vector<CurrentRecord> leftChanged;
 
-  bool isReadOnly = false;         // the process never locks records of this table
-  bool recordNumbersSent = false;  // the server holds numbers for records to come
-
-  // The selection, which the server holds.
-  int32_t selectionCount = 0;
-  int32_t position = 0;        // of the current record; none when it is outside the selection
-  int32_t selectionStamp = 0;  // the server's; another one: another selection
-  int32_t cacheExtent = 0;     // how many positions the blocks cover
-  std::vector<std::vector<int32_t>> recordBlocks;  // 64 record numbers each; empty: not fetched
-  int32_t transactionRecordCount = 0;              // created in the open transaction
+  bool isReadOnly = false;             // the process never locks records of this table
+  bool recordNumbersSent = false;      // the server holds numbers for records to come
+  int32_t transactionRecordCount = 0;  // created in the open transaction
 
   Counted<VUserSet> userSet;  // records that the user highlighted
 
@@ -81,6 +82,15 @@ struct QueryDestination {
   int32_t limit = 0;     // the search ends with so many records; 0: none
 };
 
+// What the process had in hand of a table before a list began to draw; see drawn_records.h.
+struct SetAsideTable {
+  int16_t table = 0;
+  CurrentRecord record;
+  KnownSelection selection;
+  std::vector<int32_t> subtableChanges;
+  bool wasReadOnly = false;
+};
+
 struct RecordState {
   RecordState();
   ~RecordState();
@@ -98,6 +108,8 @@ struct RecordState {
   // With local names, newest first. While a transaction is open, each set has a second one for the
   // records that were created in it.
   std::vector<NamedSet> sets, transactionSets;
+
+  std::vector<std::vector<SetAsideTable>> setAside;  // by each list that is being drawn
 
   bool inTransaction = false;
   bool transactionFails = false;  // validating it will cancel it

@@ -78,10 +78,10 @@ bool StartTransaction(bool exclusive) {
 
 ProcessNumber ExclusiveTransactionHolder() { return gExclusiveTransaction.Owner(); }
 
-void ValidateTransaction() {
+bool ValidateTransaction() {
   RecordState& records = gRecordHost.Current();
   DatabaseErrorValue() = 0;
-  if (!records.inTransaction) return;
+  if (!records.inTransaction) return true;
   records.transactionEnds = true;
   int32_t result = kTransactionFailed;
   if (records.transactionFails) {
@@ -96,6 +96,7 @@ void ValidateTransaction() {
   DatabaseErrorValue() = static_cast<int16_t>(result);
   ProcessOK() = static_cast<int16_t>(result) == 0;
   records.transactionEnds = false;
+  return ProcessOK() != 0;
 }
 
 void CancelTransaction() {

@@ -8,9 +8,9 @@ namespace zv {
 
 // Exclusive: no other process of this client starts one meanwhile. Does nothing inside a
 // transaction. False: the server refused it, or the process has to end.
-bool StartTransaction(bool exclusive = false);
-// ProcessOK and DatabaseErrorValue tell what it came to.
-void ValidateTransaction();
+[[nodiscard]] bool StartTransaction(bool exclusive = false);
+// False: nothing of it was stored, and it is over. ProcessOK and DatabaseErrorValue tell so too.
+[[nodiscard]] bool ValidateTransaction();
 void CancelTransaction();
 
 // The process in an exclusive one; ProcessLock::kFree: there is none.

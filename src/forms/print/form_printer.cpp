@@ -11,7 +11,7 @@
 #include "data/structure/tables.h"
 #include "forms/print/detail_printer.h"
 #include "forms/runtime/list/row_iterator.h"
-#include "forms/runtime/list/user_list.h"
+#include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/run/expression.h"

@@ -19,7 +19,7 @@ constexpr int32_t kLongestAnswer = 80;
 
 // Waiting for the user would leave the window half drawn.
 bool MayAsk(const CommandParams& params) {
-  if (!IsProcessInCallback(gProcesses.Current())) return true;
+  if (!IsProcessDrawing(gProcesses.Current())) return true;
   RaiseError(params, kWhileDrawingError);
   return false;
 }

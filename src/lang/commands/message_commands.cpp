@@ -156,7 +156,7 @@ void ShowInBox(WindowRef window, std::string_view text) {
 
 void Message(CommandParams& params) {
   gDebugger.CloseTraceWindow();
-  if (IsProcessInCallback(gProcesses.Current())) return RaiseError(params, kWhileDrawingError);
+  if (IsProcessDrawing(gProcesses.Current())) return RaiseError(params, kWhileDrawingError);
   const std::string_view text = ArgText(params, 1).substr(0, 255);
   if (const WindowRef window = TextWindow()) return WindowText(window).Write(text, *gTextPosition);
   const TaskUser* user = CurrentTaskUser();

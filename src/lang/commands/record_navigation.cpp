@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <tuple>
 
 #include "data/records/current_record.h"
 #include "data/records/record_errors.h"
@@ -74,7 +75,8 @@ bool IsInSelection(const TableState& state) {
 }
 
 void CreateRecord(TableState& state) { LoadRecord(kNewRecord, state.table); }
-void SaveRecord(TableState& state) { SaveRecordAndSelect(state.table); }
+// A method hears of failures by the error that they raise.
+void SaveRecord(TableState& state) { std::ignore = SaveRecordAndSelect(state.table); }
 void UnloadRecord(TableState& state) { UnloadCurrentRecord(state.table); }
 
 void ReloadRecord(TableState& state) {
@@ -85,9 +87,9 @@ void ReloadRecord(TableState& state) {
 void DeleteRecord(TableState& state) {
   const int32_t before = state.selectionCount;
   if (state.isLoaded) {
-    if (state.record >= 0) DeleteRecordOnServer(state.table, state.record, true);
+    if (state.record >= 0) std::ignore = DeleteRecordOnServer(state.table, state.record, true);
   } else if (IsInSelection(state)) {
-    DeleteRecordOnServer(state.table, GetSelectedRecordNumber(state.position, state.table));
+    std::ignore = DeleteRecordOnServer(state.table, GetSelectedRecordNumber(state.position, state.table));
   }
   UnloadCurrentRecord(state.table);
   if (state.selectionCount < before)

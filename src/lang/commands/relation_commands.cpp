@@ -1,5 +1,7 @@
 #include "lang/commands/relation_commands.h"
 
+#include <tuple>
+
 #include "data/records/data_host.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
@@ -100,10 +102,9 @@ void SaveRelatedOne(CommandParams& params) {
   if (relation.relatedDepth > 0) return RaiseError(params, kNoRelationError);
   const TableState* state = StateOfTable(relation.related.table);
   if (!state || !state->isLoaded) return;
-  if (state->record == kNewRecord)
-    SaveRecordAndSelect(state->table);
-  else
-    UpdateRecord(state->table);
+  // The method hears of failures by the error that they raise.
+  std::ignore = state->record == kNewRecord ? SaveRecordAndSelect(state->table)
+                                            : UpdateRecord(state->table);
 }
 
 // The new record has the value that relates it, or it would never be found again.
@@ -113,7 +114,7 @@ void CreateRelated(const TypedValue& value, const RelatedField& related) {
   if (!state || !state->buffer) return;
   SetRecordFieldValue(GetTable(related.table), *state->buffer, related.field, value);
   state->isModified = true;
-  SaveRecordAndSelect(related.table);
+  std::ignore = SaveRecordAndSelect(related.table);
   if (state->record == kNewRecord) SetSelectionSize(related.table, 0);
 }
 

@@ -62,6 +62,8 @@ void OrderByFields(CommandParams& params) {
   }
   if (!state) state = StateOfTable(ArgTableOrDefault(params, 0));
   if (!state) return RaiseError(params, kNoTableError);
+  // What is left of the criteria isn't what the method has asked for.
+  if (PendingRuntimeError()) return SetOK(false);
   if (isFinished) SortAndGoToFirst(*state);
 }
 

@@ -1,5 +1,6 @@
 #include "lang/commands/transaction_commands.h"
 
+#include <tuple>
 #include "data/records/record_host.h"
 #include "data/records/transaction.h"
 #include "forms/model/runtime/form_context.h"
@@ -13,11 +14,11 @@ namespace {
 
 constexpr int16_t kNotValidated = 80;
 
-void Start(CommandParams&) { StartTransaction(); }
+void Start(CommandParams&) { std::ignore = StartTransaction(); }  // DatabaseErrorValue tells
 
 void Validate(CommandParams&) {
   SetOK(false);
-  ValidateTransaction();
+  std::ignore = ValidateTransaction();  // OK tells
   gLanguageHost.SetOKVariable();
   if (const int16_t error = PendingRuntimeError()) gLanguageHost.ReportError(kNotValidated, error);
 }

@@ -191,7 +191,7 @@ class LineLexer {
     while (fPosition < fText.size() && Peek() != mark) ++fPosition;
     const std::string_view text = fText.substr(start, fPosition - start);
     if (fPosition < fText.size()) fPosition += SignAt(fPosition).length;
-    return text.substr(0, kMaxLiteral);
+    return text;
   }
 
   void TakeComment() {
@@ -199,13 +199,23 @@ class LineLexer {
     fPosition = fText.size();
   }
 
+  // A long one becomes a sum of several.
   void TakeText() {
-    const std::string_view text = TakeUpTo('"');
-    AppendLiteral(kZvAlpha, [&](TokenRecord& token) { token.text = text; });
+    std::string_view text = TakeUpTo('"');
+    const bool isSum = text.size() > kMaxLiteral;
+    if (isSum) Append(kOpenParenthesis);
+    for (;;) {
+      AppendLiteral(kZvAlpha,
+                    [&](TokenRecord& token) { token.text = text.substr(0, kMaxLiteral); });
+      text.remove_prefix(std::min(text.size(), kMaxLiteral));
+      if (text.empty()) break;
+      AppendOperator(kAdd);
+    }
+    if (isSum) Append(kCloseParenthesis);
   }
 
   void TakeDate() {
-    const DateRecord date = ParseDate(TakeUpTo('!'));
+    const DateRecord date = ParseDate(TakeUpTo('!').substr(0, kMaxLiteral));
     AppendLiteral(kZvDate, [&](TokenRecord& token) { token.date = date; });
   }
 

@@ -69,6 +69,7 @@ class SdlDisplay : public HostDisplay {
   void ShowCursor(const Cursor& cursor) override;
   void SetClipboard(const std::string& utf8) override;
   std::string Clipboard() override;
+  void FollowClipboard() override;
 
  private:
   void Handle(const SDL_Event& event);
@@ -81,7 +82,6 @@ class SdlDisplay : public HostDisplay {
   void PostWheel(int32_t delta, bool horizontal);
   void PostPendingKey();
   void FollowModifiers(int keys);
-  void FollowClipboard();
   int ToUnits(int points) const { return static_cast<int>(std::lround(points * fConfig.scale)); }
   double Scale() const;  // output pixels for one point
   SDL_Rect Place() const;

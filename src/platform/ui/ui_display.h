@@ -23,6 +23,8 @@ class HostDisplay {
   virtual void ShowCursor(const Cursor& cursor) = 0;
   virtual void SetClipboard(const std::string& utf8) = 0;
   virtual std::string Clipboard() = 0;
+  // Tells of what other programs have put there. The host says so itself only now and then.
+  virtual void FollowClipboard() = 0;
 };
 
 // Null, with the reason on stderr, when there is no display.

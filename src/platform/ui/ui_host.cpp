@@ -395,7 +395,10 @@ std::u16string HostClipboardText() {
   return text;
 }
 
-uint32_t HostClipboardChanges() { return gHost.clipboardChanges; }
+uint32_t HostClipboardChanges() {
+  if (gHost.display) gHost.display->FollowClipboard();
+  return gHost.clipboardChanges;
+}
 void HostClipboardChanged() { ++gHost.clipboardChanges; }
 
 void HostShow(const uint32_t* pixels, int width, int height, const std::vector<Rect>& changed) {

@@ -34,7 +34,7 @@ TEST_F(CurrentRecordTest, NewRecordsGetTheirNumberWhenTheyAreSaved) {
   EXPECT_EQ(Text(kFirms, 2), "");
   SetLongint(kFirms, 1, 4);
   SetAlpha(kFirms, 2, "Bergen");
-  SaveRecordAndSelect(kFirms);
+  EXPECT_TRUE(SaveRecordAndSelect(kFirms));
   EXPECT_EQ(State(kFirms).record, 3);
   EXPECT_EQ(State(kFirms).selectionCount, 1);
   EXPECT_EQ(GetSelectedRecordNumber(0, kFirms), 3);
@@ -114,9 +114,9 @@ TEST_F(CurrentRecordTest, CopiesLeaveTheCurrentRecordAndItsLockAlone) {
 TEST_F(CurrentRecordTest, ProcessesThatEndLeaveNoLocks) {
   OtherClient other;
   other.Do([] {
-    StartTransaction();
+    EXPECT_TRUE(StartTransaction());
     LoadRecord(0, kFirms);
-    PushCurrentRecord(kFirms);
+    EXPECT_TRUE(PushCurrentRecord(kFirms));
     LoadRecord(1, kFirms);
     ReleaseTableStates();
   });

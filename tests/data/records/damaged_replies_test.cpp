@@ -37,10 +37,10 @@ class DamagedRepliesTest : public SampleTest {
     LoadRecord(5, kPeople, {.manyToOne = true, .oneToMany = true});
     for (const int16_t table : {kCompanies, kPeople})
       for (int16_t field = 1; field <= GetTable(table).FieldCount(); ++field) Value(table, field);
-    StartTransaction();
+    std::ignore = StartTransaction();
     LoadRecord(kNewRecord, kPeople, {.manyToOne = true});
-    SaveCurrentRecordAndRelated(kPeople, {}, true);
-    ValidateTransaction();
+    std::ignore = SaveCurrentRecordAndRelated(kPeople, {}, true);
+    std::ignore = ValidateTransaction();
     RefreshAllTableCounts();
   }
 

@@ -1,6 +1,8 @@
 #include "data/records/table_context.h"
 
+#include "data/records/drawn_records.h"
 #include "data/records/record_save.h"
+#include "data/records/transaction.h"
 #include "tests/data/records/records_fixture.h"
 
 namespace zv {
@@ -61,7 +63,65 @@ TEST_F(TableContextTest, RecordsInUseStay) {
   EXPECT_FALSE(firms->DeleteRecordAt(0, false));
   EXPECT_EQ(gReports.back(), (std::pair<int16_t, int16_t>{65, -9986}));
   EXPECT_EQ(DatabaseErrorValue(), 0);
-  EXPECT_EQ(firms->GetRecordsInSelection(), 2);
+  EXPECT_EQ(firms->GetRecordsInSelection(), 3) << "it stays selected";
+}
+
+TEST_F(TableContextTest, ViewsSeeTheSelectionThatFollowsADeletion) {
+  SelectAllRecords(kFirms);
+  const Counted<VDBTableContext> firms = VDBTableContext::Make(GetTable(kFirms));
+  VUserSet highlighted(kFirms);
+  highlighted.Add(1);
+  EXPECT_TRUE(static_cast<VDBTableContext_Table&>(*firms).DeleteUserSetRecords(highlighted));
+  const int32_t stamp = firms->GetSelectionStamp();
+  SelectAllRecords(kFirms);
+  EXPECT_NE(firms->GetSelectionStamp(), stamp);
+}
+
+TEST_F(TableContextTest, DeletesWhatTheOpenTransactionHasAdded) {
+  ASSERT_TRUE(StartTransaction());
+  LoadRecord(kNewRecord, kFirms);
+  SetLongint(kFirms, 1, 4);
+  ASSERT_TRUE(SaveCurrentRecord(kFirms));
+  VUserSet highlighted(kFirms);
+  highlighted.Add(State(kFirms).record);
+  const Counted<VDBTableContext> firms = VDBTableContext::Make(GetTable(kFirms));
+  EXPECT_TRUE(static_cast<VDBTableContext_Table&>(*firms).DeleteUserSetRecords(highlighted));
+  EXPECT_TRUE(ValidateTransaction());
+  EXPECT_EQ(CountRecordsOnServer(kFirms), 3);
+}
+
+// The row that is drawn last has another firm than the person in hand.
+TEST_F(TableContextTest, DrawnRecordsLeaveNothingBehind) {
+  LoadRecord(0, kPeople, {.manyToOne = true});
+  SelectAllRecords(kPeople);
+  LoadRecord(0, kPeople, {.manyToOne = true});
+  SetAlpha(kFirms, 2, "Lima");
+  const int32_t firms = State(kFirms).selectionCount, stamp = State(kFirms).selectionChanges;
+  {
+    DrawnRecords rows(kPeople);
+    rows.Show(2, DrawnRecords::Related::kYes);
+    EXPECT_EQ(Text(kPeople, 3), "Cid");
+    EXPECT_EQ(Text(kFirms, 2), "Oslo");
+    LoadRecord(0, kPeople);  // as the method of a row may do
+  }
+  EXPECT_EQ(Text(kPeople, 3), "Ann");
+  EXPECT_EQ(Text(kFirms, 2), "Lima");
+  EXPECT_EQ(State(kPeople).position, 0);
+  EXPECT_EQ(State(kFirms).selectionCount, firms);
+  EXPECT_EQ(State(kFirms).selectionChanges, stamp);
+  RefreshAllTableCounts();
+  EXPECT_EQ(State(kFirms).selectionCount, firms) << "on the server, too";
+
+  OtherClient other;
+  other.Do([] {
+    for (const int16_t table : {kFirms, kPeople}) {
+      LoadRecord(0, table);
+      EXPECT_TRUE(State(table).lockedByOther) << table;
+    }
+    LoadRecord(2, kFirms);
+    EXPECT_FALSE(State(kFirms).lockedByOther);
+  });
+  EXPECT_TRUE(UpdateRecord(kFirms));
 }
 
 TEST_F(TableContextTest, WalksSubrecords) {
@@ -105,7 +165,7 @@ TEST_F(TableContextTest, WalksSubrecords) {
   EXPECT_EQ(Text(phones, 2), "300");
 
   // The push keeps the subrecord that is current.
-  PushCurrentRecord(kPeople);
+  EXPECT_TRUE(PushCurrentRecord(kPeople));
   LoadRecord(1, kPeople);
   PopCurrentRecord(kPeople);
   EXPECT_EQ(Text(phones, 2), "300");

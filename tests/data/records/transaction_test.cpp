@@ -29,7 +29,7 @@ TEST_F(TransactionTest, OthersSeeItWhenItIsValidated) {
   other.Do([] { EXPECT_EQ(CountFirms(), 3); });
 
   ProcessOK() = 0;
-  ValidateTransaction();
+  EXPECT_TRUE(ValidateTransaction());
   EXPECT_EQ(ProcessOK(), 1);
   EXPECT_EQ(DatabaseErrorValue(), 0);
   EXPECT_EQ(State(kFirms).record, 3);
@@ -39,10 +39,10 @@ TEST_F(TransactionTest, OthersSeeItWhenItIsValidated) {
 }
 
 TEST_F(TransactionTest, NothingStaysWhenItIsCancelled) {
-  StartTransaction();
+  ASSERT_TRUE(StartTransaction());
   LoadRecord(0, kFirms);
   SetAlpha(kFirms, 2, "Lima");
-  UpdateRecord(kFirms);
+  EXPECT_TRUE(UpdateRecord(kFirms));
   CreateFirm(4, "Bergen");
   CancelTransaction();
   EXPECT_EQ(State(kFirms).record, kNewRecord) << "it can still be saved";
@@ -53,26 +53,26 @@ TEST_F(TransactionTest, NothingStaysWhenItIsCancelled) {
 }
 
 TEST_F(TransactionTest, FailingOnesAreCancelled) {
-  StartTransaction();
+  ASSERT_TRUE(StartTransaction());
   CreateFirm(4, "Bergen");
   gRecordHost.Current().transactionFails = true;
-  ValidateTransaction();
+  EXPECT_FALSE(ValidateTransaction());
   EXPECT_EQ(ProcessOK(), 0);
   EXPECT_EQ(DatabaseErrorValue(), 9445);
   EXPECT_EQ(CountFirms(), 3);
 
   ProcessOK() = 7;
-  ValidateTransaction();
+  EXPECT_TRUE(ValidateTransaction());
   EXPECT_EQ(ProcessOK(), 7) << "there is none";
 }
 
 // Another client took a number that has to be unique.
 TEST_F(TransactionTest, ServerRefusesWhatContradictsTheOthers) {
   OtherClient other;
-  StartTransaction();
+  ASSERT_TRUE(StartTransaction());
   CreateFirm(4, "Bergen");
   other.Do([] { CreateFirm(4, "Turku"); });
-  ValidateTransaction();
+  EXPECT_FALSE(ValidateTransaction());
   EXPECT_EQ(ProcessOK(), 0);
   EXPECT_NE(DatabaseErrorValue(), 0);
   EXPECT_FALSE(gRecordHost.Current().inTransaction);
@@ -81,10 +81,10 @@ TEST_F(TransactionTest, ServerRefusesWhatContradictsTheOthers) {
 }
 
 TEST_F(TransactionTest, LostServerEndsIt) {
-  StartTransaction();
+  ASSERT_TRUE(StartTransaction());
   CreateFirm(4, "Bergen");
   fServer.Kill();
-  ValidateTransaction();
+  EXPECT_FALSE(ValidateTransaction());
   EXPECT_EQ(ProcessOK(), 0);
   EXPECT_NE(DatabaseErrorValue(), 0);
   EXPECT_FALSE(gRecordHost.Current().inTransaction);

@@ -65,7 +65,7 @@ TEST_P(TwoClientsTest, TransactionsAndTheEndOfTheServer) {
     Set(kCompanies, 2, "New firm");
     EXPECT_TRUE(SaveCurrentRecord(kCompanies));
     EXPECT_EQ(State(kCompanies).record, kFirstTransactionRecord);
-    ValidateTransaction();
+    EXPECT_TRUE(ValidateTransaction());
     EXPECT_EQ(ProcessOK(), 1);
     EXPECT_EQ(Name(kCompanies, 2), "New firm");
     other.Do([&] {
@@ -105,8 +105,7 @@ TEST_P(TwoClientsTest, WhatWasNotValidatedEndsWithTheServerAndSoDoItsLocks) {
     });
     fServer.Kill();
   }
-  ValidateTransaction();
-  EXPECT_EQ(ProcessOK(), 0);
+  EXPECT_FALSE(ValidateTransaction());
   Close();
   fServer.Restart();
   Open();

@@ -18,7 +18,6 @@
 #include "forms/model/runtime/control_kinds.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_window.h"
-#include "forms/runtime/list/subform_object.h"
 #include "lang/interp/run/dispatcher.h"
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
@@ -47,6 +46,8 @@ namespace zv {
 
 class DatabaseFormsTest : public WithMethods<testing::Test> {
  protected:
+  virtual void InstallLists() {}  // for those who show any
+
   // `files`: those that the text of the database names.
   void Serve(std::string_view database, const std::map<std::string, std::string>& files) {
     for (const auto& [name, text] : files) std::ofstream(TestHomeFolder() + "/" + name) << text;
@@ -137,7 +138,7 @@ class DatabaseFormsTest : public WithMethods<testing::Test> {
     if (gInMethod) gInMethod(text, event);
   }
 
-  static void StartProgram() {
+  void StartProgram() {
     constexpr CommandNumber kAlertCommand{41};
     UiTestStart();
     StartLanguage();
@@ -155,7 +156,7 @@ class DatabaseFormsTest : public WithMethods<testing::Test> {
     InstallTaskUsers();
     InstallFormReader();
     InstallFormControls();
-    InstallSubforms();
+    InstallLists();
     RegisterCommand(kAlertCommand, AlertCommand);
     gUserHost.Identity = [](ProcessNumber) { return UserIdentity{"Designer", ""}; };
     gDialogHost.Open = [](const char*, WindowRef) -> std::unique_ptr<Dialog> {

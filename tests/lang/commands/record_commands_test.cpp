@@ -47,6 +47,22 @@ TEST_F(RecordCommandsTest, CreateSaveAndDelete) {
   EXPECT_TRUE(gReports.empty());
 }
 
+TEST_F(RecordCommandsTest, ACountedQueryLeavesTheLoopAroundItAlone) {
+  Run(R"(Select all records
+Next record
+Set query destination(3;found)
+steps:=0
+names:=""
+While (Not(End of selection)&(steps<9))
+Query([Firms]Turnover;>;0)
+names:=names+[Firms]Name+" "
+steps:=steps+1
+Next record
+End while
+)");
+  EXPECT_EQ(Text("names"), "Avila Oslo ");
+}
+
 TEST_F(RecordCommandsTest, DropANewRecordWithoutDeleting) {
   Run("Select all records\nCreate record\nDelete record");
   EXPECT_EQ(Evaluate("Is record loaded"), 0);

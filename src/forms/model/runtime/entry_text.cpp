@@ -161,7 +161,10 @@ bool CheckTimeEntry(int32_t seconds, const DisplayAttributes* limits) {
 }
 
 bool CheckTextEntry(PView text, const DisplayAttributes* limits) {
-  const auto isSame = [text](PView item) { return CompareTexts(item, text) == kTextsEqual; };
+  // Neither of them is a pattern: "@" is a character that both must have.
+  const auto isSame = [text](PView item) {
+    return CompareTexts(item, text) == kTextsEqual && CompareTexts(text, item) == kTextsEqual;
+  };
   return !limits || ObeysLists(*limits, isSame) || RefuseEntry(kNotAllowed);
 }
 

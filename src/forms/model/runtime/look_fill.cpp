@@ -31,12 +31,12 @@ LookStyle StyleOfShape(FormObjectKind kind) {
 void DescribeField(VFormObject& object, VIObj& context) {
   const VFormObject::FieldInfo info = object.GetFieldInfo();
   context.kind = kKindField;
-  context.enabled = context.enterable = object.IsEnterable();
+  EntryHost* host = object.GetEntryHost();
+  context.enabled = context.enterable = object.IsEnterable() && (!host || host->MayModify());
   if (!info.definition.HasField(info.field) ||
       info.definition.Field(info.field).type != kBooleanField)
     return;
   context.style = kStyleBooleanField;
-  EntryHost* host = object.GetEntryHost();
   context.hasThreeStates = host && host->IsQueryByForm();
   if (context.hasThreeStates) context.value = SwapChoiceAndCheckValue(context.value);
 }

@@ -96,7 +96,11 @@ bool VFormObject_TextEntry::Validate(bool) {
   if (!guard) return true;
   // What was refused stays, to be corrected.
   if (!isAccepted && TextFrame() && IsFocused() && !TextFrame()->GetMask().IsTemplate()) {
-    SetEditText(typed);
+    VText shown;
+    GetEditText(shown);
+    // Setting it would forget what can be undone.
+    if (std::u16string_view(UniView(shown)) != std::u16string_view(UniView(typed)))
+      SetEditText(typed);
     SelectAll();
   }
   SetModified(!isAccepted);

@@ -6,11 +6,11 @@
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/window_positions.h"
-#include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "net/link/process_status.h"
@@ -85,6 +85,8 @@ void RunLoadEvent(saisierec& entry) {
   entry.windowLevel = user ? static_cast<int32_t>(user->windows.size()) : 0;
   RecordEntryUpdateButtons(entry);  // before the methods, which may know better
   DispatchEvent(entry, kEventLoad);
+  const RecordBuffer* buffer = entry.GetRecordBuffer();
+  entry.changesBefore = buffer ? CountFieldChanges(*buffer) : 0;
   CloseWindowsOfMethods(entry);
 }
 
@@ -112,7 +114,7 @@ void ShowForm(saisierec& entry) {
   RecordEntryMakeScroller(entry);
   entry.PrepareObjectsForRecord();
   RecordEntryReloadObjects(entry, 0);
-  if (VFormListContext* list = ListOfForm(entry)) {
+  if (EntryList* list = ListOfForm(entry)) {
     if (VUserSet* highlighted = list->GetHighlightSet()) highlighted->Clear();
     UnloadCurrentRecord(entry.tableNumber);
   }

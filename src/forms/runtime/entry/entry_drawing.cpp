@@ -1,8 +1,8 @@
 // Updates and activations of the window of an entry.
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_window.h"
-#include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/ui/ui_controls.h"
 #include "shell/app_window.h"
@@ -21,7 +21,7 @@ void ActivateControls(WindowRef window, bool active) {
 
 // Not `withWindow`: only the keyboard comes or goes, as between a window and a palette.
 void RecordEntrySetActive(saisierec& entry, bool active, bool withWindow) {
-  VFormListContext* list = RecordEntryGetHighlightList(entry);
+  EntryList* list = RecordEntryGetHighlightList(entry);
   if (list && !active && withWindow && !entry.IsBusy()) list->EndRowEntry(true);
   if (withWindow || active) ActivateControls(entry.GetEntryWindow(), active);
   RecordEntryInvalWindow(entry);

@@ -3,15 +3,15 @@
 #include "forms/runtime/entry/entry_cycle.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/entry_window.h"
-#include "forms/runtime/list/list_records.h"
-#include "forms/runtime/userenv/about.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
 #include "net/link/process_status.h"
+#include "shell/common_commands.h"
 #include "shell/dialogs.h"
 #include "shell/environment.h"
 #include "shell/session.h"
@@ -44,7 +44,7 @@ bool MayBeLeft(saisierec& entry) {
 }
 
 bool CommitEntry(saisierec& entry) {
-  const bool isValid = RecordEntryCanLeaveFocus(entry);
+  const bool isValid = entry.entryCancelled || RecordEntryCanLeaveFocus(entry);
   RecordEntryExecuteEvent(entry, kEventCommit);
   return isValid;
 }
@@ -161,7 +161,8 @@ bool RecordEntryHandleEvent(saisierec& entry, const EventRecord& event) {
 
   bool answer = true;
   if (entry.IsCoveredByChild() && !entry.opening && !IsCycleMessage(event.what)) {
-    answer = RecordEntryForwardToChild(entry, event);
+    EntryList* list = RecordEntryGetHighlightList(entry);
+    answer = !list || list->ForwardToRecord(entry, event);
   } else if (entry.formLoaded || opens || event.what == kFormClosed) {
     answer = HandleOwnEvent(entry, event);
   }

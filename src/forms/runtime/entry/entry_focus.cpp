@@ -1,7 +1,8 @@
 #include "forms/runtime/entry/entry_focus.h"
 
+#include "forms/model/runtime/control.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_nesting.h"
-#include "forms/runtime/list/subform_object.h"
 #include "toolbox/system/host/system_services.h"
 
 namespace zv {
@@ -67,21 +68,21 @@ void TabTo(saisierec& entry, VFormObject* object) {
   if (object) RecordEntryActivateObject(entry, object, FocusReason::kKeyboard);
 }
 
-void TabOutOfList(saisierec& entry, const VFormListContext& list, bool forward) {
+void TabOutOfList(saisierec& entry, EntryList& list, bool forward) {
   VSystem::SetCurrentScript(0);
-  TabTo(entry, Neighbour(entry, list.GetSubformObject(), forward, true));
+  TabTo(entry, Neighbour(entry, list.Context().GetSubformObject(), forward, true));
 }
 
 // False: there is no such row.
-bool TabToOtherRow(VFormListContext& list, bool forward) {
-  VDBTableContext& records = *list.GetTableContext();
+bool TabToOtherRow(EntryList& list, bool forward) {
+  VDBTableContext& records = *list.Context().GetTableContext();
   if (!(forward ? records.HasNext() : records.HasPrevious())) return false;
   list.EnterRowWithFocus(list.GetEnteredRow() + (forward ? 1 : -1));
   return true;
 }
 
-void TabInList(saisierec& entry, VFormListContext& list, VFormObject& left, bool forward) {
-  VFormObject* next = Neighbour(list, &left, forward, false);
+void TabInList(saisierec& entry, EntryList& list, VFormObject& left, bool forward) {
+  VFormObject* next = Neighbour(list.Context(), &left, forward, false);
   const bool wasInRow = left.IsInRowBand(false), isInRow = next && next->IsInRowBand(false);
   if (wasInRow && !isInRow && (TabToOtherRow(list, forward) || !list.EndRowEntry(true))) return;
   if (!next) {
@@ -115,21 +116,23 @@ VFrameTextEdit* RecordEntryGetFormView(saisierec& entry) {
   return entry.currentObject ? entry.currentObject->GetEditFrame() : nullptr;
 }
 
-VFormListContext* RecordEntryGetFocusedSubform(saisierec& entry) {
+EntryList* RecordEntryGetFocusedSubform(saisierec& entry) {
   return ListOfSubform(SubformOf(entry.GetCurrentObject()));
 }
 
-VFormListContext* RecordEntryGetHighlightList(saisierec& entry) {
+EntryList* RecordEntryGetHighlightList(saisierec& entry) {
   if (entry.parentSubformObject) return ListOfSubform(entry.parentSubformObject);
-  VFormListContext* subform = RecordEntryGetFocusedSubform(entry);
+  EntryList* subform = RecordEntryGetFocusedSubform(entry);
   return subform ? subform : ListOfForm(entry);
 }
 
-VFormListContext* ListOfForm(VFormContext& form) { return dynamic_cast<VFormListContext*>(&form); }
+EntryList* ListOfForm(VFormContext& form) {
+  return dynamic_cast<EntryList*>(form.AsFormListContext());
+}
 
-VFormListContext* ListOfSubform(VFormObject* object) {
-  const auto* subform = dynamic_cast<VFormObject_Subform*>(object);
-  return subform ? subform->GetList() : nullptr;
+EntryList* ListOfSubform(VFormObject* object) {
+  auto* subform = dynamic_cast<SubformHost*>(object);
+  return subform ? subform->GetEntryList() : nullptr;
 }
 
 bool RecordEntryIsCurrentFieldObject(saisierec& entry, VFormObject& object) {
@@ -153,10 +156,17 @@ bool RecordEntryValidateFocus(saisierec& entry, bool validate) {
   return !list || list->EndRowEntry(validate);
 }
 
+bool LeadsOut(VFormObject& object) {
+  const auto* control = dynamic_cast<const VFormObject_Control*>(&object);
+  const uint8_t action = control ? control->GetStandardAction() : uint8_t{kNoAction};
+  return action == kCancelAction || action == kDeleteRecordAction;
+}
+
 bool RecordEntryActivateObject(saisierec& entry, VFormObject* object, FocusReason reason) {
   const EntryNesting nesting(entry.activationNesting);
   entry.FocusChanged();
   if (!object) return entry.currentObject && entry.currentObject->LeaveFocus(true, true);
+  if (reason == FocusReason::kClick && LeadsOut(*object)) return true;
 
   const ObjectGuard guard(object);
   const bool scrolls = !object->IsPluginArea() || reason != FocusReason::kClick;
@@ -191,7 +201,7 @@ void RecordEntryMoveFocus(saisierec& entry, bool forward) {
     const EntryNesting nesting(entry.activationNesting);
     if (!left->LeaveFocus(true, false) || entry.targetObjectRef || !left) return;
   }
-  if (VFormListContext* list = ListOfForm(left->GetContext()))
+  if (EntryList* list = ListOfForm(left->GetContext()))
     return TabInList(entry, *list, *left.get(), forward);
   VFormObject* next = Neighbour(entry, left.get(), forward, true);
   TabTo(entry, next ? next : left.get());  // the only object of a form keeps the focus
@@ -209,8 +219,7 @@ void RecordEntryGoToTargetObject(saisierec& entry) {
     if (RecordEntryActivateObject(entry, object.get(), FocusReason::kPassedOn) && element &&
         object && object->IsFocused())
       object->GoToElement(*element, target.get());
-  } else if (VFormListContext* list = ListOfForm(entry);
-             list && list->RefDesignatesTable(*target)) {
+  } else if (EntryList* list = ListOfForm(entry); list && list->RefDesignatesTable(*target)) {
     list->EnterRowOrFirstHighlighted(element.value_or(0));
   }
 }

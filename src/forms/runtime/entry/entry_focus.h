@@ -6,18 +6,18 @@
 
 namespace zv {
 
-class VFormListContext;
+class EntryList;
 
 // --- Who has it. Null: none. ---
 
 VFormObject* WindowGetFocusedObject(saisierec& entry);     // but a subform itself
 VFrameTextEdit* RecordEntryGetFormView(saisierec& entry);  // the text that is being edited
 // The list of the subform that has the focus, or one of whose objects has it.
-VFormListContext* RecordEntryGetFocusedSubform(saisierec& entry);
+EntryList* RecordEntryGetFocusedSubform(saisierec& entry);
 // Whose highlighted rows commands work on: of such a subform, or the entry itself.
-VFormListContext* RecordEntryGetHighlightList(saisierec& entry);
-VFormListContext* ListOfForm(VFormContext& form);      // the form itself, when it is a list
-VFormListContext* ListOfSubform(VFormObject* object);  // null for every other object
+EntryList* RecordEntryGetHighlightList(saisierec& entry);
+EntryList* ListOfForm(VFormContext& form);      // the form itself, when it is a list
+EntryList* ListOfSubform(VFormObject* object);  // null for every other object
 
 // A method of the running event has gone back to the object's field.
 bool RecordEntryIsCurrentFieldObject(saisierec& entry, VFormObject& object);
@@ -34,6 +34,8 @@ bool RecordEntryValidateFocus(saisierec& entry, bool validate);
 
 // --- Moving ---
 
+// A press of a button that cancels: nothing of what was typed is looked at any more.
+bool LeadsOut(VFormObject& object);
 // An object that takes no focus leaves it where it is, with the value stored. Null: nobody gets it.
 bool RecordEntryActivateObject(saisierec& entry, VFormObject* object, FocusReason reason);
 // The target, if there is one, else the first object in the order of entry.

@@ -4,8 +4,8 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_window.h"
-#include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_events.h"
@@ -42,9 +42,9 @@ bool IsMouseInFrontWindow(WindowRef window) {
 }
 
 VFormObject* ObjectUnder(saisierec& entry, Point mouse) {
-  if (VFormListContext* list = ListOfForm(entry)) return list->HitTest(mouse, false).object;
+  if (EntryList* list = ListOfForm(entry)) return list->HitTest(mouse, false).object;
   VFormObject* object = entry.FindObjectAt(mouse, false);
-  VFormListContext* subform = ListOfSubform(object);
+  EntryList* subform = ListOfSubform(object);
   VFormObject* inside = subform ? subform->HitTest(mouse, false).object : nullptr;
   return inside ? inside : object;
 }
@@ -94,7 +94,7 @@ void RecordEntryIdle(saisierec& entry) {
   const auto isShown = [&] { return entry.isOpen && !entry.detached; };
   if (IsLive(entry)) RunTimer(entry);
   if (isShown()) RecordEntryFitWindow(entry);
-  if (VFormListContext* list = ListOfForm(entry); list && isShown()) list->CheckPendingClick();
+  if (EntryList* list = ListOfForm(entry); list && isShown()) list->CheckPendingClick();
   if (isShown() && IsLive(entry)) FollowMouse(entry);
   for (FormObjectRecord& record : entry.CurrentChain()) {
     if (VFormObject* object = ObjectOf(&record); object && isShown()) object->IdleIfShown();

@@ -1,13 +1,16 @@
 // A key presses a button, ends the entry, moves the focus, is typed, or chooses from a menu.
+#include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_menus.h"
+#include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/help_hook.h"
+#include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/entry/standard_actions.h"
-#include "forms/runtime/list/list_context.h"
 #include "platform/ui/ui_menus.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/display_settings.h"
@@ -56,9 +59,10 @@ VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& event) {
   VFormObject* focus = entry.GetCurrentObject();
   if (defaultAllowed && IsDisplayedAs(focus, kDefaultButtonDisplay)) return focus;
 
-  std::vector<VFormContext*> forms{RecordEntryGetFocusedSubform(entry), &entry};
+  const auto formOf = [](EntryList* list) { return list ? &list->Context() : nullptr; };
+  std::vector<VFormContext*> forms{formOf(RecordEntryGetFocusedSubform(entry)), &entry};
   for (FormObjectRecord& record : entry.CurrentChain())
-    forms.push_back(ListOfSubform(ObjectOf(&record)));
+    forms.push_back(formOf(ListOfSubform(ObjectOf(&record))));
   for (VFormContext* form : forms) {
     if (VFormObject* found = form ? form->FindObjectForKey(event, defaultAllowed) : nullptr)
       return found;
@@ -92,7 +96,7 @@ void TypeKey(saisierec& entry, const EventRecord& event) {
   } else if (entry.modifyAllowed && focus) {
     focus->HandleKeyDown(event);
   } else if (entry.modifyAllowed || IsControlCharacter(event)) {
-    if (VFormListContext* list = ListOfForm(entry)) list->HandleKey(event);
+    if (EntryList* list = ListOfForm(entry)) list->HandleKey(event);
   }
 }
 
@@ -106,7 +110,7 @@ void DoCommandKey(saisierec& entry, const EventRecord& event) {
 }
 
 void DoKey(saisierec& entry, const EventRecord& event) {
-  VFormListContext* subform = entry.modifyAllowed ? RecordEntryGetFocusedSubform(entry) : nullptr;
+  EntryList* subform = entry.modifyAllowed ? RecordEntryGetFocusedSubform(entry) : nullptr;
   if (!entry.GetDialogContext() && MatchesKeySetting(event, kAcceptKey)) {
     EndByKey(entry, kAcceptAction);
   } else if (MatchesKeySetting(event, kCancelKey)) {
@@ -118,6 +122,28 @@ void DoKey(saisierec& entry, const EventRecord& event) {
   } else {
     TypeKey(entry, event);
   }
+}
+
+// --- Escape ---
+
+bool Cancels(saisierec& entry, const EventRecord& event) {
+  if (VFormObject* target = FindShortcutTarget(entry, event)) {
+    const auto* button = dynamic_cast<const VFormObject_Control*>(target);
+    return button && button->GetStandardAction() == kCancelAction;
+  }
+  return MatchesKeySetting(event, kCancelKey);
+}
+
+// A key is pressed by mistake more easily than a button. True: the key does what it usually does.
+bool MayCancelByKey(saisierec& entry, const EventRecord& event) {
+  if (entry.GetDialogContext() || entry.IsListForm() || !entry.modifyAllowed) return true;
+  if (!Cancels(entry, event) || !HasUserChanged(entry)) return true;
+  const SaveAnswer answer = [&] {
+    const EntryNesting dialogIsUp(entry.eventNesting);
+    return AskSaveRecord(entry.GetEntryWindow());
+  }();
+  if (answer == SaveAnswer::kSave) EndByKey(entry, kAcceptAction);
+  return answer == SaveAnswer::kDontSave;
 }
 
 }  // namespace
@@ -135,6 +161,7 @@ void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
   if (HelpKeyFilter(entry, event)) return;
   const WindowRef front = GetFrontProcessWindow();
   const bool isBehind = front && front != entry.GetEntryWindow();
+  if (!isBehind && !MayCancelByKey(entry, event)) return entry.FocusChanged();
   if (isBehind || !RecordEntryHandleShortcutKey(entry, event)) DoKey(entry, event);
   entry.FocusChanged();
 }

@@ -3,14 +3,14 @@
 #include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/standard_actions.h"
-#include "forms/runtime/list/list_context.h"
-#include "forms/runtime/userenv/about.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "platform/base/clock.h"
+#include "shell/common_commands.h"
 #include "shell/menu_bar.h"
 #include "users/access/access_tests.h"
 
@@ -39,7 +39,7 @@ void EnableRecords(saisierec& entry, SlotMap& map) {
   Enable(map, {kPreviousRecordAction, kFirstRecordAction}, isStored && records->HasPrevious());
   Enable(map, {kDeleteRecordAction}, isStored && entry.modifyAllowed);
 
-  VFormListContext* list = entry.modifyAllowed ? RecordEntryGetHighlightList(entry) : nullptr;
+  EntryList* list = entry.modifyAllowed ? RecordEntryGetHighlightList(entry) : nullptr;
   Enable(map, {kOpenNewRecordAction, kOpenNewRecordAction2, kAddRowAction}, list != nullptr);
   Enable(map, {kOpenRecordAction, kDeleteHighlightedAction, kEnterRowAction, kShowRecordAction},
          list && !list->IsHighlightEmpty());
@@ -47,7 +47,7 @@ void EnableRecords(saisierec& entry, SlotMap& map) {
 
 EditStatus EditStatusOf(saisierec& entry) {
   if (entry.currentObject) return entry.currentObject->GetEditStatus();
-  VFormListContext* list = RecordEntryGetHighlightList(entry);
+  EntryList* list = RecordEntryGetHighlightList(entry);
   return {.clear = list && !list->IsHighlightEmpty(), .selectAll = list != nullptr};
 }
 
@@ -94,9 +94,10 @@ bool PassToFrontProcess(const EditItem& item) {
 
 // The methods hear of the command before the opener gets it, and find what was typed stored.
 void LeaveToOpener(saisierec& entry, int32_t command) {
-  if (entry.eventsSuppressed || !RecordEntryCanLeaveFocus(entry)) return;
-  VFormListContext* subform = RecordEntryGetFocusedSubform(entry);
-  if (subform && subform->GetEnteredRow() != kNoRow && !subform->SaveCurrentRecord()) return;
+  // Who quits is asked first whether any of it is to be saved.
+  const bool quits = command == GetCommandOfSlot(kQuitSlot);
+  if (entry.eventsSuppressed) return;
+  if (!quits && (!RecordEntryCanLeaveFocus(entry) || !SaveEnteredRow(entry))) return;
   RecordEntryResetModifiedFlags(entry);
   RecordEntryExecuteEvent(entry, kEventMenu);
   entry.lastMenuResult = command;

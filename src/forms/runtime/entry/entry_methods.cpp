@@ -1,10 +1,11 @@
 // One event through the methods of an entry.
 #include "data/records/named_sets.h"
+#include "data/records/selection.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_window.h"
-#include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/values/process_windows.h"
@@ -32,7 +33,8 @@ void RunProjectMethodFor(VFormContext& form, int16_t method, int32_t event) {
 
 void RunMethodsOfSubforms(VFormContext& form, int32_t event) {
   for (FormObjectRecord& record : form.CurrentChain()) {
-    if (VFormListContext* list = ListOfSubform(ObjectOf(&record))) list->ExecuteFormMethod(event);
+    if (EntryList* list = ListOfSubform(ObjectOf(&record)))
+      list->Context().ExecuteFormMethod(event);
   }
 }
 
@@ -110,8 +112,12 @@ int32_t RecordEntryExecuteEvent(saisierec& entry, int32_t event, const EventTake
 }
 
 void RecordEntryAfterExecute(saisierec& entry, bool isOutermost) {
-  const TableState* state = StateOfTable(entry.tableNumber);
-  if (state && !entry.isSubrecordEntry) entry.recordNumber = state->record;
+  if (TableState* state = StateOfTable(entry.tableNumber); state && !entry.isSubrecordEntry) {
+    entry.recordNumber = state->record;
+    // Methods may have selected others meanwhile. Steps to the next record begin at this one.
+    const int32_t place = FindSelectedRecord(state->record, state->table);
+    if (place >= 0) state->position = place;
+  }
   if (isOutermost) CloseWindowsOfMethods(entry);
   entry.FocusChanged();
   RecordEntryFitWindow(entry, ResizeEvent::kAfterEvent);
@@ -123,7 +129,7 @@ void CloseWindowsOfMethods(saisierec& entry) {
 }
 
 void PublishUserSet(saisierec& entry) {
-  VFormListContext* list = ListOfForm(entry);
+  EntryList* list = ListOfForm(entry);
   if (const VUserSet* set = list ? list->GetHighlightSet() : nullptr)
     SendSetToServer(*set, "UserSet");
 }

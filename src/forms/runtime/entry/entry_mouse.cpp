@@ -3,10 +3,10 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/standard_actions.h"
-#include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "platform/ui/ui_windows.h"
@@ -22,6 +22,14 @@ Point LocalPointOf(const EventRecord& event) {
   Point point = event.where;
   GlobalToLocal(&point);
   return point;
+}
+
+// The second and third press of a series may come when another form shows, as after a double click
+// on a row.
+bool BelongsToForm(const VClic& click, const saisierec& entry) {
+  static PerProcess<uint32_t> series;  // the form in which it began
+  if (!click.IsDoubleClick()) *series = entry.serial;
+  return *series == entry.serial;
 }
 
 // --- The frame ---
@@ -47,7 +55,6 @@ void Zoom(saisierec& entry, const EventRecord& event, int16_t part) {
 
 void CloseDialog(saisierec& entry, const EventRecord& event) {
   constexpr uint32_t kCloseAllMessage = "cALL"_4;
-  if (!RecordEntryCanLeaveFocus(entry)) return;
   EndEntryBy(entry, kCancelAction);
   if (IsDesignProcess() && event.modifiers & kOptionModifier)
     PostProcessMessage(gProcesses.Current(), kCloseAllMessage);
@@ -62,11 +69,11 @@ void RunCloseMethod(saisierec& entry, PView name) {
 // Only windows that a method has opened can be closed so.
 void CloseStackedWindow(saisierec& entry) {
   const TaskUser* user = CurrentTaskUser();
-  if (!user || user->windows.empty() || !RecordEntryCanLeaveFocus(entry)) return;
+  if (!user || user->windows.empty()) return;
   if (const PStr<31> method = user->windows.back().closeMethod; !method.IsEmpty()) {
-    RunCloseMethod(entry, method);
+    if (RecordEntryCanLeaveFocus(entry)) RunCloseMethod(entry, method);
   } else if (FormHasEventEnabled(entry.GetForm(), kEventCloseBox)) {
-    RecordEntryExecuteEvent(entry, kEventCloseBox);
+    if (RecordEntryCanLeaveFocus(entry)) RecordEntryExecuteEvent(entry, kEventCloseBox);
   } else {
     EndEntryBy(entry, kCancelAction);
     RecordEntryValidateFocus(entry, false);
@@ -95,11 +102,11 @@ void ClickOtherWindow(WindowRef window, const EventRecord& event, int16_t part) 
 
 // In a list only the entered row has objects.
 VFormObject* FindObjectForWheel(saisierec& entry, Point point) {
-  VFormListContext* list = ListOfForm(entry);
+  EntryList* list = ListOfForm(entry);
   if (!list) return entry.FindObjectAt(point, true);
-  const VFormListContext::Hit hit = list->HitTest(point, true);
+  const EntryList::Hit hit = list->HitTest(point, true);
   const bool isInOtherRow = hit.row != kNoRow && hit.row != list->GetEnteredRow();
-  return isInOtherRow || hit.area == VFormListContext::Area::kBelowRows ? nullptr : hit.object;
+  return isInOtherRow || hit.area == EntryList::Area::kBelowRows ? nullptr : hit.object;
 }
 
 }  // namespace
@@ -126,7 +133,8 @@ void RecordEntryHandleContentClick(saisierec& entry, const EventRecord& event) {
   if (scroller && scroller->HitTest(event.where)) return scroller->Track(event);
   VClic click(event, entry.GetEntryWindow());
   click.CountClicks();
-  if (VFormListContext* list = ListOfForm(entry)) {
+  if (!BelongsToForm(click, entry)) return;
+  if (EntryList* list = ListOfForm(entry)) {
     list->HandleClick(click);
   } else if (VFormObject* object = entry.FindObjectAt(LocalPointOf(event), true)) {
     object->MouseDown(click);

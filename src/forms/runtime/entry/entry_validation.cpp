@@ -5,6 +5,7 @@
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/field_index.h"
+#include "data/records/record_host.h"
 #include "data/records/relations.h"
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
@@ -59,15 +60,15 @@ TypedValue AlphaOf(std::string_view text) {
   return value;
 }
 
-// Answers what was typed, when the field now holds that and a wildcard.
+// Answers what was typed, without a wildcard, when the field now holds that and one.
 std::optional<PStr<80>> AppendWildcard(const VFormObject::FieldInfo& info) {
   const FieldRecord& field = info.definition.Field(info.field);
   if (field.type != kAlphaField || !field.RelatesByWildcard()) return std::nullopt;
   TypedValue value;
   GetRecordFieldValue(info.definition, info.buffer, info.field, value);
-  const std::string typed(ValueText(value));
-  if (typed.empty() || typed.back() == gSettings.wildcard || std::ssize(typed) >= field.length)
-    return std::nullopt;
+  std::string typed(ValueText(value));
+  while (!typed.empty() && typed.back() == gSettings.wildcard) typed.pop_back();
+  if (typed.empty() || std::ssize(typed) >= field.length) return std::nullopt;
   SetRecordFieldValue(info.definition, *info.buffer, info.field,
                       AlphaOf(typed + gSettings.wildcard));
   return PStr<80>(typed);
@@ -116,10 +117,13 @@ bool FollowRelationAfterEntry(VFormObject& object) {
   if (!follow.manyToOne && !follow.oneToMany) return true;
 
   const int16_t related = field.related.table;
-  const auto typed = follow.manyToOne ? AppendWildcard(info) : std::nullopt;
+  // The record that is being entered stays, so that it is none that the relation has found.
+  const bool mayFind =
+      follow.manyToOne && related != table && !gRecordHost.Current().readOnlyTables.Has(related);
+  const auto typed = mayFind ? AppendWildcard(info) : std::nullopt;
   LoadRelatedRecords(table, follow, info.definition, info.buffer, info.field);
   if (typed) ReplaceWildcard(info, *typed);
-  return !follow.manyToOne || GetCurrentRecordBuffer(GetTable(related));
+  return !mayFind || GetCurrentRecordBuffer(GetTable(related));
 }
 
 }  // namespace zv

@@ -2,13 +2,14 @@
 
 #include "data/lists/choice_list_dialogs.h"
 #include "data/records/record_host.h"
+#include "data/records/record_save.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/button_tracking.h"
 #include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_nesting.h"
-#include "forms/runtime/list/list_context.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 
 namespace zv {
@@ -40,15 +41,34 @@ bool RecordEntryIsRecordModified(saisierec& entry) {
   if (!state) return false;
   const RecordBuffer* buffer = entry.GetRecordBuffer();
   return state->isModified || (buffer && IsRecordBufferModified(*buffer)) ||
+         AreRelatedRecordsModified(entry.tableNumber) || HasTypedText(entry) ||
          RecordEntryGetFocusedSubform(entry) ||
          (AutoTransactionSetting() && gRecordHost.Current().inTransaction);
+}
+
+bool HasTypedText(saisierec& entry) {
+  const VFrameTextEdit* editor = RecordEntryGetFormView(entry);
+  return editor && editor->IsModified();
+}
+
+bool HasUserChanged(saisierec& entry) {
+  const RecordBuffer* buffer = entry.GetRecordBuffer();
+  return HasTypedText(entry) || (buffer && CountFieldChanges(*buffer) != entry.changesBefore) ||
+         (!entry.isSubrecordEntry && AreRelatedRecordsModified(entry.tableNumber));
+}
+
+bool SaveEnteredRow(saisierec& entry) {
+  EntryList* subform = RecordEntryGetFocusedSubform(entry);
+  return !subform || subform->GetEnteredRow() == kNoRow || subform->SaveCurrentRecord();
 }
 
 void RecordEntryCommitObject(saisierec& entry, VFormObject& object, int32_t event) {
   if (entry.eventsSuppressed) return;
   const ObjectGuard guard(&object);
-  VFormListContext* subform = RecordEntryGetFocusedSubform(entry);
-  if (subform && subform->GetEnteredRow() != kNoRow) subform->SaveCurrentRecord();
+  if (!(entry.entryDone && entry.entryCancelled) && !SaveEnteredRow(entry)) {
+    entry.entryDone = false;  // an accept waits until the row can be saved
+    return;
+  }
   if (!guard) return;
   RecordEntryResetModifiedFlags(entry);
   entry.entryRejected = false;

@@ -10,6 +10,11 @@ namespace zv {
 void RecordEntryResetModifiedFlags(saisierec& entry, RecordBuffer* other = nullptr);
 // Whether there may be something to save.
 bool RecordEntryIsRecordModified(saisierec& entry);
+bool HasTypedText(saisierec& entry);  // that no field has taken yet
+// Whether any of it, or of the values, came after the form had prepared the record.
+bool HasUserChanged(saisierec& entry);
+// The row of a subform in which the focus is. False: it can't be saved, and the user knows why.
+[[nodiscard]] bool SaveEnteredRow(saisierec& entry);
 
 // The user has pressed or changed the object: its event runs, whose methods may refuse an accept.
 void RecordEntryCommitObject(saisierec& entry, VFormObject& object, int32_t event);

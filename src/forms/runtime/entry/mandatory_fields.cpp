@@ -19,6 +19,7 @@ bool RecordFieldIsEmpty(TableDefinition definition, RecordBuffer* buffer, int16_
     case kTextField: return ValueText(value).empty();
     case kPictureField: return value.bytes.size == 0;
     case kDateField: return value.date == DateRecord{};
+    case kInteger64Field: return value.integer64 == 0;
     case kRealField:
     case kIntegerField:
     case kLongintField:

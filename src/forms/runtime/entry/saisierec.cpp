@@ -3,12 +3,12 @@
 #include "data/records/table_state.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_validation.h"
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/standard_actions.h"
-#include "forms/runtime/list/list_context.h"
 #include "shell/dialogs.h"
 
 namespace zv {
@@ -25,6 +25,11 @@ int16_t ChoiceListOf(VFormObject& object) {
   return DisplayAttributes::kNoList;
 }
 
+uint32_t NextSerial() {
+  static uint32_t last = 0;
+  return ++last;
+}
+
 bool IsBelowStackedWindow(WindowRef window) {
   const TaskUser* user = CurrentTaskUser();
   return user && !user->windows.empty() && user->windows.back().window != window;
@@ -33,12 +38,15 @@ bool IsBelowStackedWindow(WindowRef window) {
 }  // namespace
 
 saisierec::saisierec(TableDefinition table)
-    : VFormContext(table, false), keepOpenOnQuit(MustEntriesEnd()) {
+    : VFormContext(table, false), serial(NextSerial()), keepOpenOnQuit(MustEntriesEnd()) {
   if (const VDBTableContext* records = GetTableContext()) tableNumber = records->OwnerTable();
 }
 
 saisierec::saisierec(DialogContext& dialog)
-    : VFormContext(TableDefinition(), false), keepOpenOnQuit(MustEntriesEnd()), fDialog(&dialog) {}
+    : VFormContext(TableDefinition(), false),
+      serial(NextSerial()),
+      keepOpenOnQuit(MustEntriesEnd()),
+      fDialog(&dialog) {}
 
 // One whose process has ended was never closed.
 saisierec::~saisierec() {

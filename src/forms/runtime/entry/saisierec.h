@@ -41,6 +41,7 @@ struct EntryOutcome {
   bool formLoaded = true;  // false: it could not open, and the user knows why
   bool entryDone = false, entryCancelled = false;
   StandardAction endReason = kNoAction;
+  RecordIdentity endedRecord;  // of the child that closed last; unknown: a new one that was dropped
   bool entryRejected = false;  // by a method of the last event: the entry goes on
   int32_t lastMenuResult = 0;  // chosen in the last event, and left to the opener; 0: none
 };
@@ -96,7 +97,9 @@ struct EntryIdleState {
 };
 
 struct EntryValues {
-  TableSet tableMask;  // related tables whose fields it shows
+  TableSet tableMask;          // related tables whose fields it shows
+  PStr<31> lockedBy;           // another user; empty: the record is free
+  uint32_t changesBefore = 0;  // of the record's fields, when its input began
   uint8_t typedKey = 0;
 };
 
@@ -131,6 +134,7 @@ class saisierec : public virtual VFormContext,
   explicit saisierec(DialogContext& dialog);  // outlives the form
   ~saisierec() override;
 
+  const uint32_t serial;     // no other entry has had it
   int32_t eventNesting = 0;  // events that are under way; see EntryNesting
   // It opened when the program was quitting already, which then doesn't end it.
   const bool keepOpenOnQuit;

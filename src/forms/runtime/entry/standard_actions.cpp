@@ -4,10 +4,10 @@
 #include "forms/runtime/entry/entry_cycle.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/splitter_host.h"
-#include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "shell/session.h"
@@ -56,13 +56,15 @@ void RecordEntryGoToTabPage(saisierec& entry, VFormObject& tabs) {
 
 // --- Lists ---
 
-void ActOnList(VFormListContext& list, StandardAction action) {
+void ActOnList(EntryList& list, StandardAction action) {
   const bool addsInPlace =
       action == kAddRowAction || (action == kOpenNewRecordAction && list.enterRowsInPlace);
   if (addsInPlace) {
     list.AddRowInPlace();
   } else if (action == kOpenNewRecordAction || action == kOpenNewRecordAction2) {
     list.OpenNewRecord(1);
+  } else if (list.Refresh()) {
+    return;  // other rows stand there now
   } else if (action == kDeleteHighlightedAction) {
     list.DeleteHighlighted(true);
   } else if (const int32_t row = list.FirstHighlightedRow(); row != kNoRow) {
@@ -73,7 +75,7 @@ void ActOnList(VFormListContext& list, StandardAction action) {
 
 // --- Editing ---
 
-void EditRows(VFormListContext& list, StandardAction action) {
+void EditRows(EntryList& list, StandardAction action) {
   if (action == kClearAction && list.deleteKeyAllowed) list.DeleteHighlighted(true);
   if (action == kSelectAllAction) list.HighlightAll();
 }
@@ -81,7 +83,7 @@ void EditRows(VFormListContext& list, StandardAction action) {
 void Edit(saisierec& entry, StandardAction action) {
   const ObjectGuard focus = entry.currentObject;
   if (!focus) {
-    if (VFormListContext* list = ListOfForm(entry)) EditRows(*list, action);
+    if (EntryList* list = ListOfForm(entry)) EditRows(*list, action);
     return;
   }
   const ObjectClip clip(*focus.get());
@@ -130,7 +132,7 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
     case kOpenNewRecordAction:
     case kOpenNewRecordAction2:
     case kAddRowAction:
-      if (VFormListContext* list = RecordEntryGetHighlightList(entry)) ActOnList(*list, action);
+      if (EntryList* list = RecordEntryGetHighlightList(entry)) ActOnList(*list, action);
       break;
 
     case kUndoAction:

@@ -11,8 +11,8 @@
 
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/list/row_iterator.h"
-#include "toolbox/views/frames/click.h"
 
 namespace zv {
 
@@ -24,7 +24,7 @@ enum class HighlightMode : int32_t {
 
 enum class RowClick { kPlain = 0, kToggle = 1, kExtend = 2 };
 
-class VFormListContext : public virtual VFormContext, public ListHost {
+class VFormListContext : public virtual VFormContext, public EntryList {
  public:
   explicit VFormListContext(TableDefinition table);
   ~VFormListContext() override;
@@ -42,13 +42,7 @@ class VFormListContext : public virtual VFormContext, public ListHost {
   Rect GetRowsAreaRect() const;
   Rect GetRowBounds(int32_t row) const;  // what shows of it; empty: nothing
 
-  enum class Area { kOutside, kRow, kBelowRows };
-  struct Hit {
-    Area area = Area::kOutside;
-    int32_t row = kNoRow;
-    VFormObject* object = nullptr;  // the foremost one
-  };
-  Hit HitTest(Point point, bool enterableOnly);
+  Hit HitTest(Point point, bool enterableOnly) override;
 
   // The rows that a part of the rows area touches.
   struct Rows {
@@ -86,14 +80,14 @@ class VFormListContext : public virtual VFormContext, public ListHost {
   // --- Highlighting (list_highlight.cpp) ---
 
   bool IsRowHighlighted(int32_t row) override;
-  bool IsHighlightEmpty();
+  bool IsHighlightEmpty() override;
   int32_t CountHighlighted();
-  int32_t FirstHighlightedRow();
+  int32_t FirstHighlightedRow() override;
   int32_t LastHighlightedRow();
-  VUserSet* GetHighlightSet();    // null: subrecords have none
-  bool RedrawsHighlight() const;  // in other colours; else highlighted rows are inverted
+  VUserSet* GetHighlightSet() override;  // null: subrecords have none
+  bool RedrawsHighlight() const;         // in other colours; else highlighted rows are inverted
   void HighlightRow(int32_t row, RowClick how, bool runEvents);
-  bool HighlightAll();  // false: the entered row can't be left
+  bool HighlightAll() override;  // false: the entered row can't be left
   void ClearHighlight(bool redraw);
 
   // --- Entering a row in place (row_entry.cpp). False: what was entered before can't be left, or
@@ -101,38 +95,39 @@ class VFormListContext : public virtual VFormContext, public ListHost {
 
   int32_t GetEnteredRow() override { return fEnteredRow; }
   bool EnterRow(int32_t row);
-  bool EnterRowWithFocus(int32_t row);
-  VFormObject* FirstEnterableInRow(int32_t row);    // null: none
-  void EnterRowOrFirstHighlighted(int32_t number);  // from 1
+  bool EnterRowWithFocus(int32_t row) override;
+  VFormObject* FirstEnterableInRow(int32_t row);             // null: none
+  void EnterRowOrFirstHighlighted(int32_t number) override;  // from 1
   bool EndRowEntry(bool save) override;
-  bool SaveCurrentRecord();  // false: it failed, and the record stays loaded
-  bool AddRowInPlace();
-  bool DeleteRow(int32_t row);
-  bool DeleteHighlighted(bool ask);
-  bool RefDesignatesTable(const VFormObjectRef& reference) const;
+  [[nodiscard]] bool SaveCurrentRecord() override;  // false: it failed, and the record stays loaded
+  bool AddRowInPlace() override;
+  bool DeleteRecord(const RecordIdentity& record);
+  bool DeleteHighlighted(bool ask) override;
+  bool RefDesignatesTable(const VFormObjectRef& reference) const override;
 
   // --- Input (list_input.cpp) ---
 
-  void HandleClick(VClic& click, bool fromPending = false);
-  void HandleKey(const EventRecord& event);
-  void CheckPendingClick();  // when idle
+  void HandleClick(VClic& click, bool fromPending = false) override;
+  void HandleKey(const EventRecord& event) override;
+  void CheckPendingClick() override;  // when idle
   void DropPendingClick() { fPendingClick.reset(); }
 
   // --- Showing a record in its input form, in the window of the list (list_records.cpp). `page`
   // shows first. False: what was entered before can't be left, or there is no such record. ---
 
-  virtual bool OpenRecord(int32_t row, bool modify, int32_t page);
-  virtual bool OpenNewRecord(int32_t page);
+  bool OpenRecord(int32_t row, bool modify, int32_t page) override;
+  bool OpenNewRecord(int32_t page) override;
+  // When the event ends the record, the list saves or drops that and shows another one, or itself.
+  bool ForwardToRecord(saisierec& entry, const EventRecord& event) override;
 
   HighlightMode highlightMode = HighlightMode::kOne;
   uint8_t doubleClickAction = kOpenRecordAction;
   uint8_t doubleClickBelowAction = 0;
-  bool enterRowsInPlace = false;
-  bool deleteKeyAllowed = false;
   bool ownTransaction = false;  // before a row is entered or deleted
 
  protected:
-  virtual std::unique_ptr<VDrawListFormIterator> MakeDrawIterator(bool runRowEvent);
+  virtual std::unique_ptr<VDrawListFormIterator> MakeDrawIterator(bool runRowEvent,
+                                                                  const DrawnRows& rows);
   void DrawContent(RgnHandle area) override { DrawList(area, true); }
   void Scrolled(int32_t dh, int32_t dv, ScrollDrawing drawing) override;
   // Make it the current record, to be opened.
@@ -172,6 +167,8 @@ class VFormListContext : public virtual VFormContext, public ListHost {
   void ComputeDrawFlags();
   void DrawBand(RgnHandle area, const Rect& band, int32_t filter);
   void DrawRowsArea(RgnHandle area, bool isBusy);
+  std::unique_ptr<VDrawListFormIterator> MakeRowLoader(bool isBusy, const Rows& rows);
+  void DrawRowIn(RgnHandle area, int32_t row, const Rows& rows, VDrawListFormIterator* loader);
   void DrawRow(RgnHandle area, int32_t row, bool hasRecord);
   void RunRowEvent(VDrawListFormIterator& rows);
   uint8_t DrawFlagsOf(const VFormObject& object, bool isInBand, bool isButton) const;
@@ -187,12 +184,12 @@ class VFormListContext : public virtual VFormContext, public ListHost {
 
   bool LeaveFocusedObject(bool validate);
   void AttachRowObjects(bool attach);
-  bool DeleteRecords(int32_t row);
+  bool DeleteRecords(const RecordIdentity& record);
   void AfterDelete();
-  void StartOwnTransaction();
+  [[nodiscard]] bool StartOwnTransaction();
   bool OpenRecordFromList(bool isNew, int32_t row, bool modify, int32_t page);
 
-  void HandleDoubleClick(int32_t row);
+  void HandleDoubleClick(const RecordIdentity& record);
   void HandleRowClick(VClic& click, bool fromPending);
   void EnterClickedRow(VClic& click, int32_t row);
   void HandleClickBelowRows(VClic& click);
@@ -204,6 +201,7 @@ class VFormListContext : public virtual VFormContext, public ListHost {
   int32_t fEnteringRow = kNoRow;
   int32_t fHighlightedRow = kNoRow;                // with HighlightMode::kOne
   uint16_t fEnteredRecordSerial = 0;               // of its record
+  std::unique_ptr<RelatedRecordsAside> fFormsOwn;  // of the form around, while a row is entered
   int32_t fSelectionStamp = 0, fUserSetStamp = 0;  // of what was drawn last
   int32_t fShownEnd = 0;                           // the row behind the last one that was drawn
   bool fIsDrawing = false, fIsInRowEvent = false;

@@ -105,26 +105,37 @@ void VFormListContext::DrawRowsArea(RgnHandle area, bool isBusy) {
     const PlacedIn noRow(*this, kNoRow);
     DrawObjectsInRegion(shown.get(), true, FilterOf(kOnceBelowRows));
   }
-  VDBTableContext* records = GetTableContext();
-  const int32_t position = records ? records->GetPosition() : kNoRow;
-  const std::unique_ptr<VDrawListFormIterator> loader =
-      isBusy || !records ? nullptr : MakeDrawIterator(!fHeaderEventCancelled);
+  // The record that is being entered stays where it is.
+  if (fEnteredRow != kNoRow) DrawRowIn(shown.get(), fEnteredRow, rows, nullptr);
+  const std::unique_ptr<VDrawListFormIterator> loader = MakeRowLoader(isBusy, rows);
   for (int32_t row = rows.first; row < rows.first + rows.spanned; ++row) {
     if (gProcesses.MustStop()) break;
-    const Rect place = GetRowBounds(row);
-    if (EmptyRect(&place) || !RectInRgn(&place, shown.get())) continue;
-    const PlacedIn placed(*this, row);
-    const bool hasRecord = row < rows.first + rows.count;
-    if (loader && hasRecord) {
-      loader->LoadRow(row);
-      if (loader->runRowEvent) RunRowEvent(*loader);
-    }
-    DrawRow(shown.get(), row, hasRecord);
-    if (loader && hasRecord) loader->EndRow(row);
+    if (row != fEnteredRow) DrawRowIn(shown.get(), row, rows, loader.get());
   }
-  if (!loader) return;
-  fHeaderEventCancelled = !loader->runRowEvent;
-  records->GoToPosition(position);
+  if (loader && !isBusy) fHeaderEventCancelled = !loader->runRowEvent;
+}
+
+// Methods that are under way may have changed the selection, which the list follows afterwards: its
+// rows then show what they showed before. None runs inside another.
+std::unique_ptr<VDrawListFormIterator> VFormListContext::MakeRowLoader(bool isBusy,
+                                                                       const Rows& rows) {
+  VDBTableContext* records = GetTableContext();
+  if (!records || (isBusy && records->GetSelectionStamp() != fSelectionStamp)) return nullptr;
+  // Rows that are shown again have remembered their values.
+  return MakeDrawIterator(!isBusy && !fHeaderEventCancelled, {rows.first, isBusy ? 0 : rows.count});
+}
+
+void VFormListContext::DrawRowIn(RgnHandle area, int32_t row, const Rows& rows,
+                                 VDrawListFormIterator* loader) {
+  const Rect place = GetRowBounds(row);
+  if (EmptyRect(&place) || !RectInRgn(&place, area)) return;
+  const PlacedIn placed(*this, row);
+  const bool hasRecord = row < rows.first + rows.count;
+  if (loader && hasRecord) {
+    loader->LoadRow(row);
+    if (loader->runRowEvent) RunRowEvent(*loader);
+  }
+  DrawRow(area, row, hasRecord);
 }
 
 void VFormListContext::RunRowEvent(VDrawListFormIterator& rows) {
@@ -173,8 +184,9 @@ uint8_t VFormListContext::DrawFlagsOf(const VFormObject& object, bool isInBand,
   return kInRows | kInEmptyRows;
 }
 
-std::unique_ptr<VDrawListFormIterator> VFormListContext::MakeDrawIterator(bool runRowEvent) {
-  return std::make_unique<VDrawListFormIterator_Table>(*this, runRowEvent);
+std::unique_ptr<VDrawListFormIterator> VFormListContext::MakeDrawIterator(bool runRowEvent,
+                                                                          const DrawnRows& rows) {
+  return std::make_unique<VDrawListFormIterator_Table>(*this, runRowEvent, rows);
 }
 
 }  // namespace zv

@@ -100,6 +100,10 @@ void VFormListContext::HighlightRow(int32_t row, RowClick how, bool runEvents) {
   if (!runEvents) return;
   if (changed) ExecuteEvent(kEventSelectionChange);
   ExecuteEvent(kEventClick);
+  // Its methods have had the record. Others may change it until it is entered or opened.
+  VDBTableContext* records = GetTableContext();
+  if (highlightMode == HighlightMode::kOne && records && !records->GetOwner().owner)
+    ReleaseCurrentLock(records->OwnerTable());
 }
 
 void VFormListContext::HighlightInSet(VUserSet& set, int32_t row, RowClick how, bool& changed) {

@@ -21,16 +21,21 @@ void VFormListContext::HandleClick(VClic& click, bool fromPending) {
     return;
   }
   DropPendingClick();
+  const RecordIdentity record = GetTableContext()->IdentityAt(hit.row);
   if (!LeaveFocusedObject(true)) return;
   if (click.IsDoubleClick() && !click.HasCommandKey()) {
-    HandleDoubleClick(hit.row);
+    HandleDoubleClick(record);
   } else {
     HandleRowClick(click, fromPending);
   }
 }
 
-void VFormListContext::HandleDoubleClick(int32_t row) {
-  if (!DoubleClickPassesOn(row)) return;
+// Methods may give the record another row meanwhile.
+void VFormListContext::HandleDoubleClick(const RecordIdentity& record) {
+  VDBTableContext& records = *GetTableContext();
+  const int32_t clicked = records.FindPosition(record);
+  if (clicked < 0 || !DoubleClickPassesOn(clicked)) return;
+  const int32_t row = records.FindPosition(record);
   constexpr int32_t kFirstPage = 1;
   switch (doubleClickAction) {
     case kOpenRecordAction: OpenRecord(row, true, kFirstPage); break;

@@ -10,42 +10,19 @@
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/record_saving.h"
 #include "forms/runtime/list/subform_context.h"
-#include "lang/interp/scheduler/record_locks.h"
 
 namespace zv {
 namespace {
 
 bool IsInTransaction() { return gRecordHost.Current().inTransaction; }
 
-// The one that the child's subforms have started. It ends with a record of a list; that of a
-// subform goes on, for the form around it is still being entered.
-bool HasAutoTransaction(saisierec& entry) {
-  return AutoTransactionSetting() && entry.IsListForm() && IsInTransaction() &&
-         !entry.childEntry->startedInTransaction;
-}
-
-void EndAutoTransaction(saisierec& entry, void (*end)()) {
-  if (!HasAutoTransaction(entry)) return;
-  end();
-  gRecordHost.Current().transactionFails = false;
-}
-
 void ForgetStops() { FormEventStopped() = RecordAbortFlag() = false; }
 
-// A record that somebody else works on is shown only.
-void TakeCurrentRecord(saisierec& entry, saisierec& child, bool isNew) {
-  if (isNew || child.isSubrecordEntry) {
-    child.recordNumber = isNew ? kNewRecord : 0;
-    return;
-  }
-  const TableState& state = *StateOfTable(child.tableNumber);
-  child.recordNumber = state.record;
-  if (!state.isLoaded || !state.withoutLock || !child.modifyAllowed) return;
-  child.modifyAllowed = false;
-  if (state.isReadOnly) return;
-  const EntryNesting nesting(entry.eventNesting);
-  ShowRecordLockedAlert(child.tableNumber);
+// Whose record it is.
+VFormListContext& ListOfChild(saisierec& entry) {
+  return static_cast<VFormListContext&>(*RecordEntryGetHighlightList(entry));
 }
 
 void FinishSubrecord(saisierec& entry, saisierec& child) {
@@ -65,19 +42,25 @@ bool NeedsSaving(saisierec& entry, saisierec& child) {
   if (!buffer || !child.modifyAllowed || !entry.modifyAllowed) return false;
   const TableState& state = *StateOfTable(child.tableNumber);
   return state.record == kNewRecord || state.isModified || IsRecordBufferModified(*buffer) ||
-         RecordEntryGetFocusedSubform(child) || (AutoTransactionSetting() && IsInTransaction());
+         AreRelatedRecordsModified(state.table) || RecordEntryGetFocusedSubform(child) ||
+         (AutoTransactionSetting() && IsInTransaction());
+}
+
+// The transaction of a record that was opened from a subform goes on: the form around it is still
+// being entered.
+OwnTransaction TransactionOf(const saisierec& entry) {
+  return entry.IsListForm() ? OwnTransaction::kEnds : OwnTransaction::kGoesOn;
+}
+
+void CancelTransactionOfChild(const saisierec& entry) {
+  if (TransactionOf(entry) == OwnTransaction::kEnds) CancelOwnTransaction(*entry.childEntry);
 }
 
 bool SaveChildRecord(saisierec& entry, saisierec& child) {
-  if (AutoTransactionSetting() && !entry.IsListForm()) StartTransaction();
+  if (AutoTransactionSetting() && !entry.IsListForm() && !StartTransaction()) return false;
   TableState& state = *StateOfTable(child.tableNumber);
   const bool isNew = state.record == kNewRecord;
-  const auto validate = [&child] {
-    const EntryNesting nesting(child.eventNesting);
-    child.DispatchFormEvent(kEventValidate);
-  };
-  if (!SaveCurrentRecordAndRelated(state.table, validate, true)) return false;
-  EndAutoTransaction(entry, ValidateTransaction);
+  if (!StoreEntryRecord(child, TransactionOf(entry))) return false;
   if (isNew && state.record >= 0) {
     static_cast<VDBTableContext_Table*>(child.GetTableContext())->AddRecordNumber(state.record);
     state.position = state.selectionCount - 1;
@@ -86,16 +69,11 @@ bool SaveChildRecord(saisierec& entry, saisierec& child) {
   return true;
 }
 
-void GoOnWithEntry(saisierec& child) {
-  child.entryDone = false;
-  child.endReason = kNoAction;
-}
-
 void DeleteChild(saisierec& entry) {
   saisierec& child = *entry.childEntry;
   RecordEntrySendMessage(child, kFormClosed);
   entry.endReason = child.endReason;
-  EndAutoTransaction(entry, CancelTransaction);
+  CancelTransactionOfChild(entry);
   entry.childEntry.reset();
   entry.parentSubformObject = nullptr;
   entry.childForList = false;
@@ -111,13 +89,18 @@ void ShowAgain(saisierec& entry) {
   if (RecordEntryUpdateButtons(entry)) RecordEntryDrawNow(entry);
 }
 
-// The row that an accept leads to; kNoRow: there is none.
-int32_t RowAfter(StandardAction reason, VDBTableContext& records) {
+// The row that an accept leads to; kNoRow: there is none. Methods may have given the record another
+// place, or none: steps then go on from where it stood.
+int32_t RowAfter(StandardAction reason, VDBTableContext& records, const RecordIdentity& record) {
+  const int32_t found = records.FindPosition(record);
+  const int32_t row = found < 0 ? records.GetPosition() : found;
+  const int32_t last = records.GetRecordsInSelection() - 1;
+  if (row < 0) return kNoRow;
   switch (reason) {
-    case kNextRecordAction: return records.HasNext() ? records.GetPosition() + 1 : kNoRow;
-    case kPreviousRecordAction: return records.HasPrevious() ? records.GetPosition() - 1 : kNoRow;
-    case kFirstRecordAction: return records.HasPrevious() ? 0 : kNoRow;
-    case kLastRecordAction: return records.HasNext() ? records.GetRecordsInSelection() - 1 : kNoRow;
+    case kNextRecordAction: return row < last ? row + 1 : kNoRow;
+    case kPreviousRecordAction: return row - 1;
+    case kFirstRecordAction: return row > 0 ? 0 : kNoRow;
+    case kLastRecordAction: return row < last ? last : kNoRow;
     default: return kNoRow;
   }
 }
@@ -126,21 +109,20 @@ void FollowAccept(saisierec& entry, VFormListContext& list) {
   saisierec& child = *entry.childEntry;
   const int32_t page = child.GetCurrentPage();
   if (child.endReason != kAcceptAction) {
-    const int32_t row = RowAfter(child.endReason, *list.GetTableContext());
+    const int32_t row = RowAfter(child.endReason, *list.GetTableContext(), RecordOf(child));
     if (row != kNoRow) list.OpenRecord(row, child.modifyAllowed, page);
   } else if (child.isNewRecordEntry) {
     list.OpenNewRecord(page);
   } else {
     RecordEntryCloseChildEntry(entry);
   }
-  if (entry.childEntry && !entry.childEntry->entryCancelled) GoOnWithEntry(*entry.childEntry);
+  if (entry.childEntry && !entry.childEntry->entryCancelled) GoOnWithRecord(*entry.childEntry);
 }
 
 void FollowCancel(saisierec& entry, VFormListContext& list) {
   const bool mayModify = entry.childEntry->modifyAllowed;
   const bool deletes = RecordEntryCloseChildEntry(entry) == kDeleteRecordAction && mayModify;
-  const int32_t row = list.GetTableContext()->GetPosition();
-  if (deletes && row != kNoRow) list.DeleteRow(row);
+  if (deletes && entry.endedRecord.IsKnown()) list.DeleteRecord(entry.endedRecord);
   RecordEntryFitWindow(entry, ResizeEvent::kAfterEvent);
 }
 
@@ -160,12 +142,16 @@ bool VFormListContext::OpenRecordFromList(bool isNew, int32_t row, bool modify, 
   saisierec* entry = EntryOfForm(*this);
   if (!entry || !GetTableContext()) return false;
   modify = modify && entry->modifyAllowed;
-  StartOwnTransaction();
+  if (!StartOwnTransaction()) return false;
+  VDBTableContext& records = *GetTableContext();
+  const RecordIdentity record = records.IdentityAt(row);
   saisierec* child = entry->childEntry.get();
   if (!RecordEntryValidateFocus(child ? *child : *entry, true)) return false;
   if (!EndRowEntry(true) || !RecordEntryFinishChildRecord(*entry)) return false;
 
-  const bool isLoaded = isNew ? LoadNewRecord() : LoadRowRecord(row, modify);
+  // Saving runs methods, after which it may stand in another row.
+  const bool isLoaded =
+      isNew ? LoadNewRecord() : LoadRowRecord(records.FindPosition(record), modify);
   if (child && isLoaded) {
     child->modifyAllowed = modify;
     return RecordEntryReloadChildEntry(*entry, isNew);
@@ -200,23 +186,13 @@ bool saisierec_list::LoadNewRecord() { return LoadForChild(kNewRecord, true); }
 bool saisierec_list::LoadForChild(int32_t record, bool modify) {
   TableState& state = *StateOfTable(tableNumber);
   const auto load = [&] {
-    const bool wasReadOnly = std::exchange(state.isReadOnly, state.isReadOnly || !modify);
+    const LoadsWithoutLock shown(state, !modify);
     LoadRecord(record, tableNumber, kAllRelations);
-    state.isReadOnly = wasReadOnly;
     return state.isLoaded && !DropRecordThatIsGone(tableNumber);
   };
   if (!load()) return false;
   RecordEntryExecuteEvent(*this, kEventRecordOpens, {.redraw = false});
   return state.record == record || load();
-}
-
-bool DropRecordThatIsGone(int16_t table) {
-  // An empty record stands in for one that can't be read.
-  const TableState& state = *StateOfTable(table);
-  if (state.record < 0 || !state.buffer || !state.buffer->isNew) return false;
-  if (state.lockedByOther) ShowRecordLockedAlert(table);
-  UnloadCurrentRecord(table);
-  return true;
 }
 
 // --- The child ---
@@ -238,13 +214,16 @@ bool RecordEntryOpenChildEntry(saisierec& entry, VDBTableContext& records,
   child.showScrollBars = settings.framed;
   child.startPage = settings.page;
   child.startedInTransaction = IsInTransaction();
-  TakeCurrentRecord(entry, child, settings.isNew);
+  {
+    const EntryNesting alertIsUp(entry.eventNesting);
+    TakeCurrentRecord(child, settings.isNew);
+  }
   child.SetWindow(std::make_unique<VFormWindow>(entry.GetEntryWindow()));
   entry.opening = false;
 
   RecordEntrySendMessage(child, kFormOpened);
   if (child.formLoaded) return true;
-  FollowCancel(entry, *RecordEntryGetHighlightList(entry));
+  FollowCancel(entry, ListOfChild(entry));
   return false;
 }
 
@@ -254,7 +233,10 @@ bool RecordEntryReloadChildEntry(saisierec& entry, bool isNew) {
   ForgetStops();
   entry.opening = true;
   RecordEntrySendMessage(*child, kFormEndsCycle);
-  TakeCurrentRecord(entry, *child, isNew);
+  {
+    const EntryNesting alertIsUp(entry.eventNesting);
+    TakeCurrentRecord(*child, isNew);
+  }
   RecordEntrySendMessage(*child, kFormStartsCycle);
   entry.opening = false;
   return true;
@@ -268,11 +250,12 @@ bool RecordEntryFinishChildRecord(saisierec& entry) {
   if (child.isSubrecordEntry) {
     FinishSubrecord(entry, child);
   } else if (child.entryCancelled) {
+    DropChangedRecords();
     // One that is to be deleted keeps its lock until then.
     if (child.endReason != kDeleteRecordAction) UnloadCurrentRecord(child.tableNumber);
-    EndAutoTransaction(entry, CancelTransaction);
+    CancelTransactionOfChild(entry);
   } else if (NeedsSaving(entry, child) && !SaveChildRecord(entry, child)) {
-    GoOnWithEntry(child);
+    GoOnWithRecord(child);
     RecordEntryActivateFirstObject(child);
     return false;
   } else {
@@ -284,12 +267,13 @@ bool RecordEntryFinishChildRecord(saisierec& entry) {
 std::optional<StandardAction> RecordEntryCloseChildEntry(saisierec& entry) {
   if (!entry.childEntry) return kNoAction;
   if (!RecordEntryFinishChildRecord(entry)) return std::nullopt;
+  entry.endedRecord = RecordOf(*entry.childEntry);
   DeleteChild(entry);
   ShowAgain(entry);
   return entry.endReason;
 }
 
-bool RecordEntryForwardToChild(saisierec& entry, const EventRecord& event) {
+bool VFormListContext::ForwardToRecord(saisierec& entry, const EventRecord& event) {
   if (!entry.childEntry) return true;
   saisierec& child = *entry.childEntry;
   const bool answer = RecordEntryHandleEvent(child, event);
@@ -300,7 +284,7 @@ bool RecordEntryForwardToChild(saisierec& entry, const EventRecord& event) {
   }
   if (!child.entryDone || child.IsBusy()) return answer;
 
-  VFormListContext& list = *RecordEntryGetHighlightList(entry);
+  VFormListContext& list = ListOfChild(entry);  // this one, unless it was closed and opened anew
   child.entryCancelled ? FollowCancel(entry, list) : FollowAccept(entry, list);
   if (entry.childEntry) return answer;
   list.Refresh();

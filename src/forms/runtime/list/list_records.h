@@ -45,12 +45,4 @@ bool RecordEntryFinishChildRecord(saisierec& entry);
 // Finishes the record first. Answers what ended the child; none: it stays, as above.
 std::optional<StandardAction> RecordEntryCloseChildEntry(saisierec& entry);
 
-// The event is the child's. When it ends the child's record, the list saves or drops that and shows
-// another one, or itself again. Answers as RecordEntryHandleEvent.
-bool RecordEntryForwardToChild(saisierec& entry, const EventRecord& event);
-
-// After a load. True: another user has deleted it; the table is left without a record, and the user
-// is told.
-bool DropRecordThatIsGone(int16_t table);
-
 }  // namespace zv

@@ -1,3 +1,4 @@
+#include <tuple>
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/transaction.h"
@@ -32,13 +33,17 @@ class WithoutUpdates {
 bool VFormListContext::EnterRow(int32_t row) {
   VDBTableContext* records = GetTableContext();
   if (!records || row < 0 || row >= CountRecords()) return false;
+  const RecordIdentity record = records->IdentityAt(row);
   fEnteringRow = row;
   HighlightRow(row, RowClick::kPlain, true);
   InvalidateRow(row);
   DrawFormFrameNow(*this);  // the other rows keep these values until the end of the entry
-  const bool isLoaded = records->LoadRecordAt(row, {.manyToOne = true});
+  row = records->FindPosition(record);  // methods may have moved it
+  if (GetOwner() && !records->GetOwner().owner)
+    fFormsOwn = std::make_unique<RelatedRecordsAside>(records->OwnerTable());
+  const bool isLoaded = StartOwnTransaction() && records->LoadRecordAt(row, {.manyToOne = true});
+  if (!isLoaded) fFormsOwn.reset();
   if (isLoaded) {
-    StartOwnTransaction();
     fEnteredRecordSerial = GetContextRecordSerial(*records);
     fEnteredRow = fDrawingRow = row;
     AttachRowObjects(true);
@@ -62,7 +67,11 @@ void VFormListContext::AttachRowObjects(bool attach) {
 }
 
 bool VFormListContext::EnterRowWithFocus(int32_t row) {
-  if (row < 0 || row >= CountRecords() || !EndRowEntry(true)) return false;
+  VDBTableContext* records = GetTableContext();
+  if (!records || row < 0 || row >= CountRecords()) return false;
+  const RecordIdentity record = records->IdentityAt(row);
+  if (!EndRowEntry(true)) return false;
+  row = records->FindPosition(record);  // leaving the last row may have moved it
   const ListBands form = FormBands();
   const VFormObject* first = FirstEnterableInRow(row);
   ScrollRectIntoView(
@@ -99,7 +108,9 @@ bool VFormListContext::EndRowEntry(bool save) {
     if (focused) focused->GiveFocus(FocusReason::kRestored);
     return false;
   }
+  if (!save && !GetOwner()) DropChangedRecords();  // those of a subform's row belong to its form
   GetTableContext()->UnloadRecord(true);
+  fFormsOwn.reset();
   AttachRowObjects(false);
   InvalidateRow(fEnteredRow);
   fEnteredRecordSerial = 0;
@@ -124,21 +135,22 @@ bool VFormListContext::SaveCurrentRecord() {
   if (state.record == kNewRecord) {
     if (!zv::SaveCurrentRecord(table)) return false;
     static_cast<VDBTableContext_Table*>(records)->AddRecordNumber(state.record);
-    return true;
+    return SaveRelatedRecords(table);
   }
-  if (!state.isModified && !IsRecordBufferModified(*state.buffer)) return true;
+  const bool isModified = state.isModified || IsRecordBufferModified(*state.buffer);
   // The user hears of a refusal. Nothing that he could type would help, so he may leave the row.
-  return UpdateRecord(table) || !MayAccessRecords(table, RecordAccess::kModify);
+  const bool mayLeave =
+      !isModified || UpdateRecord(table) || !MayAccessRecords(table, RecordAccess::kModify);
+  return mayLeave && SaveRelatedRecords(table);
 }
 
-void VFormListContext::StartOwnTransaction() {
-  if (ownTransaction && !gRecordHost.Current().inTransaction) StartTransaction();
+bool VFormListContext::StartOwnTransaction() {
+  return !ownTransaction || gRecordHost.Current().inTransaction || StartTransaction();
 }
 
 bool VFormListContext::AddRowInPlace() {
   VDBTableContext* records = GetTableContext();
-  if (!records || !EndRowEntry(true)) return false;
-  StartOwnTransaction();
+  if (!records || !EndRowEntry(true) || !StartOwnTransaction()) return false;
   saisierec* entry = EntryOfForm(*this);
   {
     const WithoutUpdates still(FindFormWindowRef(*this));
@@ -148,7 +160,7 @@ bool VFormListContext::AddRowInPlace() {
     ExecuteTableMethod(kEventLoad);
     if (!FormEventStopped()) ExecuteFormMethod(kEventLoad);
     if (!FormEventStopped()) ExecuteObjectsEvent(kEventLoad, kRowArea);
-    SaveCurrentRecord();  // what the methods have set
+    std::ignore = SaveCurrentRecord();  // what the methods have set; else it is saved with the row
   }
   const bool isStopped = std::exchange(FormEventStopped(), false);
   Refresh();
@@ -156,30 +168,32 @@ bool VFormListContext::AddRowInPlace() {
   return !isStopped && EnterRowWithFocus(CountRecords() - 1);
 }
 
-bool VFormListContext::DeleteRow(int32_t row) {
-  if (!GetTableContext() || !EndRowEntry(true)) return false;
-  StartOwnTransaction();
-  if (!GetTableContext()->DeleteRecordAt(row)) return false;
+bool VFormListContext::DeleteRecord(const RecordIdentity& record) {
+  if (!GetTableContext() || !EndRowEntry(true) || !StartOwnTransaction()) return false;
+  if (!GetTableContext()->DeleteRecord(record)) return false;
   AfterDelete();
   return true;
 }
 
 bool VFormListContext::DeleteHighlighted(bool ask) {
   const int32_t count = CountHighlighted();
-  const int32_t row = highlightMode == HighlightMode::kSeveral ? kNoRow : FirstHighlightedRow();
-  if (count == 0 || !EndRowEntry(true)) return false;
+  VDBTableContext* records = GetTableContext();
+  if (count == 0 || !records) return false;
+  const RecordIdentity record = highlightMode == HighlightMode::kSeveral
+                                    ? RecordIdentity()
+                                    : records->IdentityAt(FirstHighlightedRow());
+  if (!EndRowEntry(true)) return false;
   const int16_t question = count == 1 ? kAskToDeleteOne : kAskToDeleteSeveral;
   if (ask && !AlertFormat(FindFormWindowRef(*this), kListTexts, question, {count})) return false;
-  StartOwnTransaction();
-  if (!DeleteRecords(row)) return false;
+  if (!StartOwnTransaction() || !DeleteRecords(record)) return false;
   AfterDelete();
   return true;
 }
 
-// `row`: when no set has them.
-bool VFormListContext::DeleteRecords(int32_t row) {
+// `record`: when no set has them.
+bool VFormListContext::DeleteRecords(const RecordIdentity& record) {
   VDBTableContext& records = *GetTableContext();
-  if (highlightMode != HighlightMode::kSeveral) return records.DeleteRecordAt(row);
+  if (highlightMode != HighlightMode::kSeveral) return records.DeleteRecord(record);
   return static_cast<VDBTableContext_Table&>(records).DeleteUserSetRecords(*GetHighlightSet());
 }
 

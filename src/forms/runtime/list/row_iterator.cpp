@@ -1,29 +1,12 @@
 #include "forms/runtime/list/row_iterator.h"
 
-#include <utility>
+#include <algorithm>
 
-#include "data/records/selection.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/list/list_context.h"
 
 namespace zv {
-namespace {
-
-// Of a selection, without its lock.
-void LoadSelectedRecord(VFormListContext& list, int32_t row) {
-  const int16_t table = list.GetTableContext()->OwnerTable();
-  TableState& state = *StateOfTable(table);
-  const bool wasReadOnly = std::exchange(state.isReadOnly, true);
-  const int32_t record = GetSelectedRecordNumber(row, table);
-  LoadRecord(record < 0 ? kNoRecord : record, table,
-             {.manyToOne = record >= 0 && MayUseRelatedRecords(list)});
-  state.position = record < 0 ? state.selectionCount : row;
-  state.isReadOnly = wasReadOnly;
-}
-
-}  // namespace
-
 bool MayUseRelatedRecords(VFormContext& form) {
   if (FormRecord entry; form.GetFormProperties(entry) && entry.methodId != 0) return true;
   for (FormObjectRecord& record : form.CurrentChain()) {
@@ -34,20 +17,47 @@ bool MayUseRelatedRecords(VFormContext& form) {
   return form.GetTable()->methodId != 0;
 }
 
+SelectedRows::SelectedRows(VFormListContext& list, const DrawnRows& rows)
+    : fRelated(DrawnRecords::Related{MayUseRelatedRecords(list)}),
+      fRecords(list.GetTableContext()->OwnerTable()),
+      fPrefetcher(list, fRelated) {
+  fPrefetcher.Prefetch(rows.first, rows.count);
+}
+
+void SelectedRows::Load(int32_t row) {
+  if (!fPrefetcher.InstallRow(row, fRecords)) fRecords.Show(row, fRelated);
+}
+
+VDrawListFormIterator_Table::VDrawListFormIterator_Table(VFormListContext& list, bool runRowEvent,
+                                                         const DrawnRows& rows)
+    : VDrawListFormIterator(list, runRowEvent), fRows(list, rows) {}
+
 void VDrawListFormIterator_Table::RunRowEvent() {
   List().ExecuteObjectsEvent(kEventRow, kRowArea);
   if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
     List().ExecuteFormMethod(kEventRow);
 }
 
-void VDrawListFormIterator_Table::LoadRow(int32_t row) {
-  VDBTableContext& records = *List().GetTableContext();
-  LoadSelectedRecord(List(), row);
-  if (RecordBuffer* buffer = records.GetRecordBuffer()) ClearFormChangeBits(*buffer);
+void VDrawListFormIterator_Table::LoadRow(int32_t row) { fRows.Load(row); }
+
+VDrawListFormIterator_Subform::VDrawListFormIterator_Subform(VFormListContext& list,
+                                                             bool runRowEvent,
+                                                             const DrawnRows& rows)
+    : VDrawListFormIterator(list, runRowEvent), fPlace(list.GetTableContext()->GetOwner()) {
+  if (fPlace.owner) {
+    fSubrecord = list.GetTableContext()->GetRecordBuffer();
+    fSubtableChanges = GetSubtableChangeCounts(*fPlace.owner);
+  } else {
+    fRows.emplace(list, rows);
+  }
 }
 
-void VDrawListFormIterator_Table::EndRow(int32_t) {
-  UnloadCurrentRecord(List().GetTableContext()->OwnerTable());
+VDrawListFormIterator_Subform::~VDrawListFormIterator_Subform() {
+  if (!fPlace.owner) return;
+  const Subrecords* list = GetSubrecordsAt(fPlace);
+  const bool isThere = list && std::ranges::count(list->selection, fSubrecord) > 0;
+  SetCurrentSubrecord(fPlace, isThere ? fSubrecord : nullptr);  // methods may have deleted it
+  SetSubtableChangeCounts(*fPlace.owner, fSubtableChanges);
 }
 
 void VDrawListFormIterator_Subform::RunRowEvent() {
@@ -60,20 +70,11 @@ void VDrawListFormIterator_Subform::RunRowEvent() {
 }
 
 void VDrawListFormIterator_Subform::LoadRow(int32_t row) {
+  if (fRows) return fRows->Load(row);
   VDBTableContext& records = *List().GetTableContext();
-  if (records.GetOwner().owner) {
-    records.LoadRecordAt(row, {});
-  } else {
-    LoadSelectedRecord(List(), row);
-  }
-  RecordBuffer* buffer = records.GetRecordBuffer();
-  EntryHost* host = List().GetInputContext();
-  if (buffer && host) host->ResetModifiedFlags(List().GetTable(), buffer);
-}
-
-void VDrawListFormIterator_Subform::EndRow(int32_t) {
-  VDBTableContext& records = *List().GetTableContext();
-  if (!records.GetOwner().owner) UnloadCurrentRecord(records.OwnerTable());
+  records.LoadRecordAt(row, {});
+  if (RecordBuffer* buffer = runRowEvent ? records.GetRecordBuffer() : nullptr)
+    ClearFormChangeBits(*buffer);
 }
 
 }  // namespace zv

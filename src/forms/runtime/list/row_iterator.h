@@ -1,8 +1,14 @@
-// Loads the records of the rows of a list one after the other while they are drawn.
+// Makes the records of the rows of a list the current ones, one after the other, while they are
+// drawn. At its end all records are as they were.
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <vector>
 
+#include "data/records/drawn_records.h"
+#include "data/records/form_settings.h"
+#include "forms/runtime/list/prefetcher.h"
 #include "toolbox/core/object.h"
 
 namespace zv {
@@ -10,9 +16,25 @@ namespace zv {
 class VFormContext;
 class VFormListContext;
 
-// Whether the form's objects or methods may look at other tables. Following a relation changes
-// their selections, which the user has made.
+// Whether the form's objects or methods may look at other tables. Following a relation takes
+// requests.
 bool MayUseRelatedRecords(VFormContext& form);
+
+struct DrawnRows {
+  int32_t first = 0, count = 0;
+};
+
+// Records of a selection, in the rows where they stand.
+class SelectedRows {
+ public:
+  SelectedRows(VFormListContext& list, const DrawnRows& rows);
+  void Load(int32_t row);
+
+ private:
+  const DrawnRecords::Related fRelated;
+  DrawnRecords fRecords;
+  VDBPrefetcher fPrefetcher;
+};
 
 class VDrawListFormIterator : public VObject {
  public:
@@ -21,7 +43,6 @@ class VDrawListFormIterator : public VObject {
 
   virtual void RunRowEvent() = 0;
   virtual void LoadRow(int32_t row) = 0;
-  virtual void EndRow(int32_t row) = 0;
 
   bool runRowEvent;  // until a method stops it
 
@@ -32,24 +53,32 @@ class VDrawListFormIterator : public VObject {
   VFormListContext& fList;
 };
 
-// Rows of a selection. Their records are only read: nobody is kept from changing them.
+// Rows of a selection.
 class VDrawListFormIterator_Table final : public VDrawListFormIterator {
  public:
-  using VDrawListFormIterator::VDrawListFormIterator;
+  VDrawListFormIterator_Table(VFormListContext& list, bool runRowEvent, const DrawnRows& rows);
 
   void RunRowEvent() override;
   void LoadRow(int32_t row) override;
-  void EndRow(int32_t row) override;
+
+ private:
+  SelectedRows fRows;
 };
 
 // Rows of a subform: subrecords, which are in memory, or a selection.
 class VDrawListFormIterator_Subform final : public VDrawListFormIterator {
  public:
-  using VDrawListFormIterator::VDrawListFormIterator;
+  VDrawListFormIterator_Subform(VFormListContext& list, bool runRowEvent, const DrawnRows& rows);
+  ~VDrawListFormIterator_Subform() override;
 
   void RunRowEvent() override;
   void LoadRow(int32_t row) override;
-  void EndRow(int32_t row) override;
+
+ private:
+  const SubtablePlace fPlace;  // nowhere: it is a selection
+  std::optional<SelectedRows> fRows;
+  RecordBuffer* fSubrecord = nullptr;  // the current one before
+  std::vector<int32_t> fSubtableChanges;
 };
 
 }  // namespace zv

@@ -4,6 +4,7 @@
 #include "data/records/relations.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
+#include "forms/runtime/entry/record_saving.h"
 #include "forms/runtime/list/list_records.h"
 #include "net/link/user_host.h"
 
@@ -69,13 +70,16 @@ void sousrec::NormaliseMarkers(ListMarkers& markers) const {
   }
 }
 
-std::unique_ptr<VDrawListFormIterator> sousrec::MakeDrawIterator(bool runRowEvent) {
-  return std::make_unique<VDrawListFormIterator_Subform>(*this, runRowEvent);
+std::unique_ptr<VDrawListFormIterator> sousrec::MakeDrawIterator(bool runRowEvent,
+                                                                 const DrawnRows& rows) {
+  return std::make_unique<VDrawListFormIterator_Subform>(*this, runRowEvent, rows);
 }
 
-bool sousrec::LoadRowRecord(int32_t row, bool) {
+bool sousrec::LoadRowRecord(int32_t row, bool modify) {
   UseDetailForm();
   VDBTableContext& records = *GetTableContext();
+  if (!records.GetOwner().owner) records.UnloadRecord(true);
+  const LoadsWithoutLock shown(*StateOfTable(records.OwnerTable()), !modify);
   if (!records.LoadRecordAt(row, kAllRelations)) return false;
   if (!records.GetOwner().owner) return !DropRecordThatIsGone(records.OwnerTable());
   RecordBuffer& subrecord = *records.GetRecordBuffer();

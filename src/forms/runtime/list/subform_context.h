@@ -22,7 +22,8 @@ class sousrec final : public VFormListContext {
 
  protected:
   void NormaliseMarkers(ListMarkers& markers) const override;
-  std::unique_ptr<VDrawListFormIterator> MakeDrawIterator(bool runRowEvent) override;
+  std::unique_ptr<VDrawListFormIterator> MakeDrawIterator(bool runRowEvent,
+                                                          const DrawnRows& rows) override;
   bool LoadRowRecord(int32_t row, bool modify) override;
   bool LoadNewRecord() override;
 

@@ -11,6 +11,7 @@
 namespace zv {
 
 void InstallSubforms() {
+  InstallPrefetcher();
   RegisterFormObjectKind(
       kSubformObject, [](VFormContext& context, FormObjectRecord& record, int32_t part) {
         return std::unique_ptr<VFormObject>(

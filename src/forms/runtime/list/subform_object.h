@@ -8,12 +8,13 @@
 
 namespace zv {
 
-class VFormObject_Subform final : public VFormObject {
+class VFormObject_Subform final : public VFormObject, public SubformHost {
  public:
   VFormObject_Subform(VFormContext& context, SubformRecord& record, int32_t part);
   ~VFormObject_Subform() override;
 
   sousrec* GetList() const { return fList.get(); }  // null: nothing is shown
+  EntryList* GetEntryList() override { return GetList(); }
 
   int16_t GetMinimumWidth() override { return 30; }
   int16_t GetMinimumHeight() override { return 30; }

@@ -88,11 +88,11 @@ bool MatchesWithSubrecords(const RunningFormula& formula, TableDefinition defini
   return false;
 }
 
-std::vector<int32_t> RecordsToTest(const TableState& state, QueryRange range) {
+// Nothing: the server refused.
+std::optional<std::vector<int32_t>> RecordsToTest(const TableState& state, QueryRange range) {
   if (range == QueryRange::kSelection) {
-    std::vector<int32_t> records =
-        GetSelectionRecordNumbers(state.table, {}).value_or(std::vector<int32_t>());
-    std::ranges::sort(records);
+    std::optional<std::vector<int32_t>> records = GetSelectionRecordNumbers(state.table, {});
+    if (records) std::ranges::sort(*records);
     return records;
   }
   RefreshRecordsInTable(state.table);
@@ -103,20 +103,20 @@ std::vector<int32_t> RecordsToTest(const TableState& state, QueryRange range) {
   return records;
 }
 
-// Records are only looked at, so nobody else has to wait for them.
 void LoadToLook(TableState& state, int32_t record) {
-  const bool before = std::exchange(state.isReadOnly, true);
+  const LoadsWithoutLock looks(state);
   LoadRecord(record, state.table);
-  state.isReadOnly = before;
 }
 
-std::vector<int32_t> FindRecords(Handle tokens, TableState& state, QueryRange range) {
-  const std::vector<int32_t> records = RecordsToTest(state, range);
+std::optional<std::vector<int32_t>> FindRecords(Handle tokens, TableState& state,
+                                                QueryRange range) {
+  const std::optional<std::vector<int32_t>> records = RecordsToTest(state, range);
+  if (!records) return {};
   const int32_t limit = gRecordHost.Current().queryDestination.limit;
   const RunningFormula formula(tokens, state.table);
-  Progress progress(kQueryTitle, state.table, static_cast<int32_t>(records.size()));
+  Progress progress(kQueryTitle, state.table, static_cast<int32_t>(records->size()));
   std::vector<int32_t> found;
-  for (const int32_t record : records) {
+  for (const int32_t record : *records) {
     if (!progress.Advance()) break;
     LoadToLook(state, record);
     if (!state.isLoaded || !state.buffer) continue;
@@ -127,6 +127,7 @@ std::vector<int32_t> FindRecords(Handle tokens, TableState& state, QueryRange ra
   return found;
 }
 
+// False: the server refused.
 bool Deliver(int16_t table, const std::vector<int32_t>& found) {
   const QueryDestination& destination = gRecordHost.Current().queryDestination;
   switch (destination.kind) {
@@ -148,8 +149,8 @@ bool Deliver(int16_t table, const std::vector<int32_t>& found) {
   }
 }
 
-void EndScan(bool isStored = true) {
-  ProcessOK() = isStored && !std::exchange(InterruptedFlag(), false) && !PendingRuntimeError();
+void EndScan(bool isDone) {
+  ProcessOK() = isDone && !std::exchange(InterruptedFlag(), false) && !PendingRuntimeError();
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
   gLanguageHost.SetOKVariable();
@@ -162,10 +163,10 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   if (!state) return;
   PollServer();
   StopFlag() = InterruptedFlag() = false;
-  const std::vector<int32_t> found = FindRecords(formula, *state, range);
+  const std::optional<std::vector<int32_t>> found = FindRecords(formula, *state, range);
   UnloadCurrentRecord(table);
-  const bool isWhole = !InterruptedFlag() && !PendingRuntimeError();
-  EndScan(isWhole && Deliver(table, found));
+  const bool isComplete = found && !InterruptedFlag() && !PendingRuntimeError();
+  EndScan(isComplete && Deliver(table, *found));
 }
 
 void ApplyFormulaToSelection(Handle tokens, int16_t table) {
@@ -173,29 +174,32 @@ void ApplyFormulaToSelection(Handle tokens, int16_t table) {
   if (!state) return;
   PollServer();
   StopFlag() = InterruptedFlag() = false;
+  // By their numbers: the formula may delete some.
+  const std::optional<std::vector<int32_t>> records = GetSelectionRecordNumbers(table, {});
+  if (!records) return EndScan(false);
   std::vector<int32_t> locked;
+  bool areSaved = true;
   {
     const RunningFormula formula(tokens, table);
-    // The formula may delete records, or change the selection: each of it is visited once.
-    const std::vector<int32_t> records =
-        GetSelectionRecordNumbers(table, {}).value_or(std::vector<int32_t>());
-    Progress progress(kApplyTitle, table, static_cast<int32_t>(records.size()));
+    Progress progress(kApplyTitle, table, static_cast<int32_t>(records->size()));
     int32_t position = 0;
-    for (const int32_t record : records) {
-      if (!progress.Advance()) break;
+    for (const int32_t record : *records) {
+      if (!areSaved || !progress.Advance()) break;
       LoadRecord(record, table);
-      if (!state->isLoaded) continue;
       state->position = position;
-      formula.Execute();
-      if (state->lockedByOther) locked.push_back(record);
-      const bool isSame = state->isLoaded && state->record == record;
-      if (isSame && !StopFlag() && !PendingRuntimeError() && state->isModified) UpdateRecord(table);
-      position += isSame;
+      if (state->isLoaded) {
+        formula.Execute();
+        if (state->lockedByOther) locked.push_back(record);
+        const bool isSame = state->isLoaded && state->record == record;
+        if (isSame && !StopFlag() && !PendingRuntimeError() && state->isModified)
+          areSaved = UpdateRecord(table);
+      }
+      if (GetSelectedRecordNumber(position, table) == record) ++position;
     }
   }
   StoreLockedSet(table, locked);
   UnloadCurrentRecord(table);
-  EndScan();
+  EndScan(areSaved);
 }
 
 }  // namespace zv

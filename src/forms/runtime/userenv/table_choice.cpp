@@ -8,7 +8,7 @@
 #include "data/records/table_state.h"
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
-#include "forms/runtime/list/user_list.h"
+#include "forms/runtime/userenv/user_list.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/ui_menus.h"
 #include "shell/menu_commands.h"
@@ -51,14 +51,13 @@ void UseForm(int16_t table, const FormChoice& form) {
 
 // The record that is open shows in the input form that is in use now.
 void ReopenEntry() {
-  const TableState& state = *StateOfTable(GetUserTable());
-  const bool isNew = state.record == kNewRecord;
-  const int32_t row = state.position;
+  const RecordIdentity record{.record = StateOfTable(GetUserTable())->record};
   if (!UserListFinish(true)) return;
-  if (isNew) {
-    GetUserList()->OpenNewRecord(1);
+  VUserModeFormContext& list = *GetUserList();
+  if (record.record == kNewRecord) {
+    list.OpenNewRecord(1);
   } else {
-    GetUserList()->OpenRecord(row, true, 1);
+    list.OpenRecord(list.GetTableContext()->FindPosition(record), true, 1);
   }
 }
 

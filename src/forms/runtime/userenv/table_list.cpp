@@ -10,7 +10,7 @@
 #include "forms/look/aligned_text.h"
 #include "forms/look/look_drawing.h"
 #include "forms/look/look_manager.h"
-#include "forms/runtime/list/user_list.h"
+#include "forms/runtime/userenv/user_list.h"
 #include "forms/runtime/userenv/table_choice.h"
 #include "forms/runtime/userenv/user_window.h"
 #include "lang/interp/scheduler/process_events.h"

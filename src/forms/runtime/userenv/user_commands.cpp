@@ -9,8 +9,8 @@
 #include "data/records/named_sets.h"
 #include "data/records/user_set.h"
 #include "forms/runtime/entry/entry_menus.h"
-#include "forms/runtime/list/user_list.h"
-#include "forms/runtime/userenv/about.h"
+#include "forms/runtime/userenv/user_list.h"
+#include "shell/common_commands.h"
 #include "forms/runtime/userenv/application_mode.h"
 #include "forms/runtime/userenv/query_editor.h"
 #include "forms/runtime/userenv/table_list.h"
@@ -222,6 +222,9 @@ void Run(const UserCommand& entry) {
     NoteUnmetNeed("menu " + std::to_string(MenuOfCommand(entry.command)),
                   ItemOfCommand(entry.command));
   if (!IsAvailable(entry) || !UserEnvironmentFinishAll(entry.finish)) return;
+  // Nobody works in a window that he can't see.
+  if (MenuOfCommand(entry.command) == kRecordsMenu && IsWindowCollapsed(gMainWindow))
+    BringBackMainWindow(0);
   if (entry.bracket) UserCommandBegin();
   entry.routine(GetUserTable());
   if (entry.bracket) UserCommandEnd();

@@ -4,10 +4,10 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
-#include "forms/runtime/entry/entry_resolver.h"
+#include "forms/runtime/list/entry_resolver.h"
 #include "forms/runtime/entry/entry_window.h"
-#include "forms/runtime/list/user_list.h"
-#include "forms/runtime/userenv/about.h"
+#include "forms/runtime/userenv/user_list.h"
+#include "shell/common_commands.h"
 #include "forms/runtime/userenv/application_mode.h"
 #include "forms/runtime/userenv/table_list.h"
 #include "forms/runtime/userenv/user_commands.h"
@@ -82,10 +82,16 @@ void HandleMouseDown(const EventRecord& event) {
 // The list never ends, so that the keys that accept and cancel an entry are nothing special.
 void TypeIntoList(VUserModeFormContext& list, const EventRecord& event) {
   const WholePortClip clip(list);
+  const auto key = static_cast<uint8_t>(event.message);
   VFormObject* focus = list.GetCurrentObject();
-  if (!focus) {
+  if (key == kEscapeCharacter && list.GetEnteredRow() != kNoRow) {
+    list.EndRowEntry(false);  // the row has its stored values again
+  } else if (!focus &&
+             (key == kTabCharacter || key == kReturnCharacter || key == kEnterCharacter)) {
+    RecordEntryMoveFocus(list, true);
+  } else if (!focus) {
     list.HandleKey(event);
-  } else if (focus->GetKeySet().test(static_cast<uint8_t>(event.message))) {
+  } else if (focus->GetKeySet().test(key)) {
     RecordEntryMoveFocus(list, !(event.modifiers & kShiftModifier));
   } else {
     focus->HandleKeyDown(event);

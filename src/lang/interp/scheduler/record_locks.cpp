@@ -30,6 +30,14 @@ PStr<31> UserNameOf(int16_t user) {
   return isUnnamed ? PStr<31>(GetIndexedString(kFirstUserTexts, 1)) : name;
 }
 
+LockerInfo InfoOf(int16_t locker) {
+  LockerInfo info{};
+  info.user = -1;
+  if (locker <= 0) return info;
+  const ServerReply reply = sendxrequest(req_userinfo, BytesOf(be16(locker)));
+  return reply.HasBody() ? reply.Reader().Get<LockerInfo>() : info;
+}
+
 }  // namespace
 
 void UnlockTableRecords(int16_t table) {
@@ -57,14 +65,10 @@ void ShowRecordLockedAlert(int16_t table) {
   }
 }
 
+PStr<31> NameOfLocker(int16_t locker) { return UserNameOf(InfoOf(locker).user); }
+
 void ShowRecordLockerDialog(PView message, int16_t locker) {
-  LockerInfo info{};
-  info.user = -1;
-  if (locker != 0) {
-    const be16 body(locker);
-    const ServerReply reply = sendxrequest(req_userinfo, BytesOf(body));
-    if (reply.HasBody()) info = reply.Reader().Get<LockerInfo>();
-  }
+  const LockerInfo info = InfoOf(locker);
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("messdejaoccupe", nullptr);
   if (!dialog) return;
   dialog->SetText("mess0", message);

@@ -14,6 +14,8 @@ void UnlockTableRecords(int16_t table);
 constexpr int16_t kRecordIsGone = -1;
 int16_t WhoLockedRecord(int16_t table, int32_t record);
 
+PStr<31> NameOfLocker(int16_t locker);  // its user; empty: nobody is known
+
 // Tells the user why the current record of the table can't be changed.
 void ShowRecordLockedAlert(int16_t table);
 void ShowRecordLockerDialog(PView message, int16_t locker);

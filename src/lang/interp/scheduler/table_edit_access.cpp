@@ -45,7 +45,7 @@ void TakeOverChanges() {
 
 bool WaitStructureLock() {
   const ProcessNumber process = GetCurrentProcessNumber();
-  const bool mayWait = process != 0 && !IsProcessInCallback(process);
+  const bool mayWait = process != 0 && !IsProcessDrawing(process);
   return gStructureLock.Take(mayWait ? kStructureLockTicks : 0);
 }
 

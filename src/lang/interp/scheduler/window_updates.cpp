@@ -179,9 +179,13 @@ void AdjustProcessNesting(ProcessNumber number, bool decrease) {
   decrease ? counter.Lower() : counter.Raise();
 }
 
-bool IsProcessInCallback(ProcessNumber process) {
+bool IsProcessDrawing(ProcessNumber process) {
   const ProcessEntry* entry = FindProcess(process);
-  return entry && entry->runsUpdateCallback;
+  bool isDrawing = entry && entry->runsUpdateCallback;
+  ForEachWindowEntry([&](const WindowEntry& window) {
+    return isDrawing |= window.owner == process && window.updateNesting > 0;
+  });
+  return isDrawing;
 }
 
 void DisposeUpdateRegions() { gUpdatesHeld.Raise(); }

@@ -32,8 +32,9 @@ class StSuspendUpdates {
   StSuspendUpdates(const StSuspendUpdates&) = delete;
   StSuspendUpdates& operator=(const StSuspendUpdates&) = delete;
 };
-// While it draws a window in its callback, a process must not wait for locks or for the user.
-bool IsProcessInCallback(ProcessNumber process);
+// While it draws a window, in its callback or at once, a process must not wait for locks or for the
+// user.
+bool IsProcessDrawing(ProcessNumber process);
 
 // For the time of a print job, in which no window is drawn.
 void DisposeUpdateRegions();

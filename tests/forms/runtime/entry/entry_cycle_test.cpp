@@ -101,14 +101,14 @@ TEST_F(EntryCycleTest, ANewRecordNeedsItsMandatoryFields) {
   EXPECT_TRUE(gAlerts.empty());
 }
 
-TEST_F(EntryCycleTest, ARefusedValueHoldsTheFocusButNotTheCancelKey) {
+TEST_F(EntryCycleTest, ARefusedValueHoldsTheFocusButNobodyWhoCancels) {
   Open(0);
   Keys({"tab", "4", "0", "0", "0", "0", "tab"});
   EXPECT_EQ(Focus(), "Size");
   ClickOn("bOK");
   EXPECT_FALSE(entry->entryDone);
   EXPECT_EQ(gAlerts.size(), 2u);
-  Keys({"escape"});
+  ClickOn("bCancel");
   EXPECT_TRUE(entry->entryDone && entry->entryCancelled);
   EXPECT_EQ(gAlerts.size(), 2u);
 }

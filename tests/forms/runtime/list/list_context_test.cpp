@@ -98,7 +98,7 @@ TEST_F(ListContextTest, DrawsARowForEachRecord) {
   EXPECT_NE(RowPixels(0), RowPixels(1));
   EXPECT_NE(RowPixels(2), RowPixels(4)) << "below the last record nothing shows";
   EXPECT_EQ(RowPixels(4), RowPixels(5));
-  EXPECT_FALSE(State(kFirms).isLoaded) << "no record stays locked";
+  EXPECT_EQ(State(kFirms).record, 0) << "that which was selected stays";
 
   const auto hit = list->HitTest({24 + 20 + 5, 100}, false);
   EXPECT_EQ(hit.row, 1);

@@ -4,6 +4,7 @@
 #include "data/records/selection.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/list/list_records.h"
+#include "forms/runtime/list/subform_object.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "tests/forms/runtime/database_forms.h"
@@ -15,6 +16,8 @@ class ListWindowTest : public DatabaseFormsTest {
   enum Table : int16_t { kFirms = 1, kPeople = 2 };
   static constexpr int16_t kID = 1, kName = 2;  // in both, and in the subtable
   static constexpr int16_t kBranches = 3;       // a subtable of the firms
+
+  void InstallLists() override { InstallSubforms(); }
 
   void SetUp() override {
     Serve(kDatabase, {{"firms.form", kFirmsForm},

@@ -1,3 +1,6 @@
+#include "data/records/record_save.h"
+#include "forms/runtime/entry/entry_menus.h"
+#include "net/link/query_lines.h"
 #include "tests/data/records/records_fixture.h"
 #include "tests/forms/runtime/list/list_fixture.h"
 
@@ -45,6 +48,21 @@ class ListRecordsTest : public ListWindowTest {
         events += std::string(form) + std::to_string(event) + " ";
     };
   }
+  static void SortDown() {
+    AddQueryLine(kFirms, 0, kID, kSortDown);
+    SendSort(kFirms);
+  }
+  // As a method may do it: the record comes back, but the selection is another one.
+  void QueryBesideTheRecord() {
+    ASSERT_TRUE(PushCurrentRecord(kFirms));
+    SortDown();
+    GotoRecordNumber(GetSelectedRecordNumber(0, kFirms), kFirms);
+    State(kFirms).position = 0;
+    PopCurrentRecord(kFirms);
+    RecordEntryAfterExecute(Shown());
+    RecordEntryUpdateButtons(Shown());
+  }
+
   std::string events;
 };
 
@@ -109,6 +127,43 @@ TEST_F(ListRecordsTest, DeletesTheOpenRecord) {
   EXPECT_EQ(Names(kFirms), "Rio Oslo");
 }
 
+TEST_F(ListRecordsTest, FindsTheOpenRecordAgainWhateverMethodsSelect) {
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  QueryBesideTheRecord();  // Oslo Avila Rio
+  ClickOn("bBack");
+  EXPECT_EQ(FieldText(kFirms, kName), "Avila");
+  QueryBesideTheRecord();
+  ClickOn("bDelete");
+  SelectAllRecords(kFirms);
+  EXPECT_EQ(Names(kFirms), "Rio Oslo");
+}
+
+TEST_F(ListRecordsTest, DeletesTheRecordThatWasOpenWhenTheListIsSortedMeanwhile) {
+  gInMethod = [](PView, int32_t event) {
+    if (event == kEventRecordClosed) SortDown();
+  };
+  ASSERT_TRUE(list->OpenRecord(2, true, 1));
+  ClickOn("bDelete");
+  SelectAllRecords(kFirms);
+  EXPECT_EQ(Names(kFirms), "Rio Avila");
+}
+
+// As while a method waits in an alert.
+TEST_F(ListRecordsTest, DrawingLeavesTheRecordsInHandAlone) {
+  LoadRecord(1, kFirms, kAllRelations);
+  State(kFirms).position = 2;
+  const int32_t people = State(kPeople).selectionCount;
+  SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kName, AlphaValue("Lima"));
+  RecordEntryInvalWindow(*list);
+  Draw();
+  EXPECT_EQ(FieldText(kFirms, kName), "Lima");
+  EXPECT_EQ(State(kFirms).position, 2);
+  EXPECT_EQ(State(kPeople).selectionCount, people);
+  EXPECT_TRUE(IsLocked(kFirms, 1));
+  EXPECT_TRUE(UpdateRecord(kFirms));
+  EXPECT_EQ(Names(kFirms), "Rio Lima Oslo");
+}
+
 TEST_F(ListRecordsTest, KeepsARecordOpenThatCantBeSaved) {
   ASSERT_TRUE(list->OpenRecord(1, true, 1));
   Enter("Name", "Lima");
@@ -136,7 +191,7 @@ TEST_F(ListRecordsTest, MethodsOfTheListCantOpenAnotherRecord) {
 TEST_F(ListRecordsTest, OnlyShowsWhatOthersHoldAndOpensNothingThatIsGone) {
   Colleague colleague;
   colleague.Do([] {
-    DeleteRecordOnServer(kFirms, 1);
+    EXPECT_TRUE(DeleteRecordOnServer(kFirms, 1));
     LoadRecord(0, kFirms);
   });
   ASSERT_TRUE(list->OpenRecord(0, true, 1));

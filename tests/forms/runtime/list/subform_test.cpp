@@ -25,7 +25,7 @@ class SubformTest : public ListWindowTest {
     Draw();
   }
   VFormObject& Subform() { return *ObjectOf(FormFindObjectByName(*firm->GetForm(), "People")); }
-  VFormListContext& Rows() { return *ListOfSubform(&Subform()); }
+  VFormListContext& Rows() { return static_cast<VFormListContext&>(*ListOfSubform(&Subform())); }
   bool RowShowsText(int32_t row) {
     return DrawTestText(GetWindowPort(window), Rows().GetRowBounds(row)).find('#') !=
            std::string::npos;
@@ -213,7 +213,7 @@ TEST_F(SubformAccessTest, AReaderChangesNothing) {
   UiKey("del");
   Play();
   EXPECT_TRUE(WasRefused());
-  EXPECT_FALSE(Rows().DeleteRow(0));
+  EXPECT_FALSE(Rows().DeleteRecord(Rows().GetTableContext()->IdentityAt(0)));
   EXPECT_TRUE(WasRefused());
   EXPECT_FALSE(Rows().AddRowInPlace());
   EXPECT_TRUE(WasRefused());

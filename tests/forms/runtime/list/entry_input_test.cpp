@@ -1,13 +1,16 @@
 #include "forms/runtime/entry/entry_input.h"
 
 #include "forms/runtime/list/list_context.h"
+#include "forms/runtime/list/subform_object.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 
 namespace zv {
 namespace {
 
-using EntryInputTest = RecordEntryTest;
+class EntryInputTest : public RecordEntryTest {
+  void InstallLists() override { InstallSubforms(); }
+};
 
 constexpr char kWithSubform[] = R"(
 field Name at 10,10 200x20
@@ -27,7 +30,7 @@ TEST_F(EntryInputTest, TabGoesThroughTheRowsOfASubformAndSavesEach) {
   ServeFirms(kWithSubform);
   Open(0);
   Keys({"tab"});
-  VFormListContext* rows = RecordEntryGetFocusedSubform(*entry);
+  auto* rows = static_cast<VFormListContext*>(RecordEntryGetFocusedSubform(*entry));
   ASSERT_TRUE(rows);
   const auto place = [&] { return Focus() + std::to_string(rows->GetEnteredRow()); };
   EXPECT_EQ(place(), "Name0");

@@ -28,7 +28,7 @@ class VUserModeFormContext final : public saisierec_list {
 int16_t GetUserTable();
 VUserModeFormContext* GetUserList();
 saisierec* GetUserEntry();      // the record that is open over the list
-saisierec* GetShownUserForm();  // that one, else the list
+saisierec* GetShownUserForm();  // the innermost one: a record may open another from its subforms
 
 // When a database has opened: the first table is current, and no table has a selection.
 void ResetTablesForUserMode();
@@ -52,9 +52,6 @@ void UserListCheckChanges();
 bool UserListFinish(bool closeChild);
 enum class AfterEntry { kClose, kSameRecord, kNewRecord };
 bool UserEntryFinish(AfterEntry after, bool saveWithoutAsking = false);
-
-enum class SaveAnswer { kSave, kDontSave, kCancel };
-SaveAnswer AskSaveRecord(WindowRef window);
 
 // Around commands that change records or open dialogs: the list and its child stay as they are
 // meanwhile, and follow at the end of the outermost one.

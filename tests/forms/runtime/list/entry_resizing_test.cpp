@@ -1,4 +1,5 @@
 #include "forms/runtime/list/list_records.h"
+#include "forms/runtime/list/subform_object.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 
 namespace zv {
@@ -7,6 +8,7 @@ namespace {
 // A form of 400 x 300, as the window is.
 class EntryResizingTest : public RecordEntryTest {
  protected:
+  void InstallLists() override { InstallSubforms(); }
   void ServeSized(const std::string& size) {
     ServeFirms(size + R"(
 page 1
@@ -128,7 +130,7 @@ subform People at 10,10 365x265 table=People list="Rows" h=grow v=grow
 )"));
   Open(0);
   const Rect& town =
-      FormFindObjectByName(*ListOfSubform(&Object("People"))->GetForm(), "Town")->bounds;
+      FormFindObjectByName(*ListOfSubform(&Object("People"))->Context().GetForm(), "Town")->bounds;
   const Rect before = town;
   Resize(500, 400);
   EXPECT_EQ(town.right, before.right + 100);

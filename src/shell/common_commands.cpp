@@ -1,4 +1,4 @@
-#include "forms/runtime/userenv/about.h"
+#include "shell/common_commands.h"
 
 #include <string>
 

@@ -1,4 +1,4 @@
-#include "forms/runtime/entry/entry_resolver.h"
+#include "forms/runtime/list/entry_resolver.h"
 
 #include <charconv>
 
@@ -30,8 +30,9 @@ int32_t FindListRow(const VFormListContext& list, const VFormObject& object, std
 bool FindInWindow(VFormObject& object, std::string_view row, Rect& bounds) {
   bounds = object.GetWindowRect();
   if (row.empty() || object.FindRow(row, bounds)) return true;
-  const VFormListContext* list = ListOfSubform(&object);
-  if (!list) list = ListOfForm(object.GetContext());
+  EntryList* shown = ListOfSubform(&object);
+  if (!shown) shown = ListOfForm(object.GetContext());
+  const auto* list = static_cast<VFormListContext*>(shown);
   const int32_t found = list ? FindListRow(*list, object, row) : kNoRow;
   if (found < 0) return false;
   const Rect band = list->GetRowBounds(found);

@@ -1,4 +1,4 @@
-#include "forms/runtime/list/user_list.h"
+#include "forms/runtime/userenv/user_list.h"
 
 #include <memory>
 
@@ -11,6 +11,7 @@
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "forms/runtime/userenv/table_list.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -95,8 +96,9 @@ void FollowStructure() {
   InvalidateTableList();
 }
 
+// What was typed is looked at only when it is to be saved.
 SaveAnswer DecideAboutSaving(saisierec& child, bool saveWithoutAsking) {
-  RecordEntrySendMessage(child, kFormEntryEnds);
+  if (!HasTypedText(child)) RecordEntrySendMessage(child, kFormEntryEnds);
   if (!RecordEntryIsRecordModified(child)) return SaveAnswer::kDontSave;
   if (saveWithoutAsking) return child.entryCancelled ? SaveAnswer::kDontSave : SaveAnswer::kSave;
   const EntryNesting nesting(child.eventNesting);
@@ -109,10 +111,12 @@ bool CloseChild(VUserModeFormContext& list) {
   return true;
 }
 
-// A new record that was dropped may leave none to show.
-bool ShowCurrentRecordAgain(VUserModeFormContext& list, int32_t page) {
+// A new record that was dropped leaves none to show.
+bool ShowRecordAgain(VUserModeFormContext& list, int32_t page) {
   if (!RecordEntryFinishChildRecord(list)) return false;
-  return list.OpenRecord(list.GetTableContext()->GetPosition(), true, page) || CloseChild(list);
+  const RecordIdentity record{.record = list.childEntry->recordNumber};
+  return list.OpenRecord(list.GetTableContext()->FindPosition(record), true, page) ||
+         CloseChild(list);
 }
 
 }  // namespace
@@ -144,7 +148,11 @@ void VUserModeFormContext::NormaliseMarkers(ListMarkers& markers) const {
 int16_t GetUserTable() { return gState->table; }
 VUserModeFormContext* GetUserList() { return gState->currentUserList.get(); }
 saisierec* GetUserEntry() { return GetUserList() ? GetUserList()->childEntry.get() : nullptr; }
-saisierec* GetShownUserForm() { return GetUserEntry() ? GetUserEntry() : GetUserList(); }
+saisierec* GetShownUserForm() {
+  saisierec* shown = GetUserList();
+  while (shown && shown->childEntry) shown = shown->childEntry.get();
+  return shown;
+}
 
 void ResetTablesForUserMode() {
   gState->table = 1;
@@ -213,9 +221,7 @@ bool UserListFinish(bool closeChild) {
 bool UserEntryFinish(AfterEntry after, bool saveWithoutAsking) {
   saisierec* child = GetUserEntry();
   if (!child) return true;
-  if (child->IsBusy() || child->IsCoveredByChild() || !GetUserList()->childForList ||
-      !RecordEntryCanLeaveFocus(*child))
-    return false;
+  if (child->IsBusy() || child->IsCoveredByChild() || !GetUserList()->childForList) return false;
   const SaveAnswer answer = DecideAboutSaving(*child, saveWithoutAsking);
   if (answer == SaveAnswer::kCancel) return false;
 
@@ -227,24 +233,10 @@ bool UserEntryFinish(AfterEntry after, bool saveWithoutAsking) {
   child->isNewRecordEntry = after == AfterEntry::kNewRecord;
   switch (after) {
     case AfterEntry::kClose: return CloseChild(list);
-    case AfterEntry::kSameRecord: return ShowCurrentRecordAgain(list, child->GetCurrentPage());
+    case AfterEntry::kSameRecord: return ShowRecordAgain(list, child->GetCurrentPage());
     case AfterEntry::kNewRecord: return list.OpenNewRecord(child->GetCurrentPage());
   }
   return false;
-}
-
-SaveAnswer AskSaveRecord(WindowRef window) {
-  constexpr int16_t kMovableDialog = 5;
-  const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
-  dialog->parent = window;
-  if (!OpenDialogByName(*dialog, "SaveRecord",
-                        {.mode = DialogMode::kModal, .windowType = kMovableDialog}))
-    return SaveAnswer::kCancel;
-  for (;;) {
-    const DialogPass pass = RunModalDialog(*dialog);
-    if (DialogNameEquals(pass.hitName, "bDontSave")) return SaveAnswer::kDontSave;
-    if (pass.ended) return pass.cancelled ? SaveAnswer::kCancel : SaveAnswer::kSave;
-  }
 }
 
 // --- Commands ---

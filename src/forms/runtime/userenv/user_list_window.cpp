@@ -5,7 +5,7 @@
 #include "data/structure/tables.h"
 #include "forms/look/look_drawing.h"
 #include "forms/runtime/entry/entry_window.h"
-#include "forms/runtime/list/user_list.h"
+#include "forms/runtime/userenv/user_list.h"
 #include "forms/runtime/userenv/user_window.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_picture.h"
@@ -19,6 +19,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/port_help.h"
+#include "toolbox/core/text_compare.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/window_help.h"
 
@@ -78,7 +79,11 @@ PStr<255> TitleOfEntry(const saisierec& entry) {
   PStr<255> title;
   AppendPascalString(title, GetIndexedString(kWindowTitles, kEntryTitle),
                      GetTableName(entry.tableNumber));
-  return title;
+  if (entry.lockedBy.IsEmpty()) return title;
+  constexpr int16_t kLockTexts = 176, kInUse = 5;
+  PStr<255> usedBy;
+  ReplaceInPascalString(usedBy, GetIndexedString(kLockTexts, kInUse), entry.lockedBy);
+  return std::string(title.View()) + std::string(usedBy.View());
 }
 
 }  // namespace

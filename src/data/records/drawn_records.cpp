@@ -1,0 +1,133 @@
+#include "data/records/drawn_records.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "data/records/auto_relations.h"
+#include "data/records/current_record.h"
+#include "data/records/record_host.h"
+#include "data/records/related_records.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+
+namespace zv {
+namespace {
+
+// Of the selection of the list itself only the place changes.
+SetAsideTable SetAside(TableState& state, bool isMain) {
+  SetAsideTable aside{.table = state.table,
+                      .subtableChanges = GetSubtableChangeCounts(*state.forms),
+                      .wasReadOnly = state.isReadOnly};
+  aside.record = std::exchange(static_cast<CurrentRecord&>(state), CurrentRecord());
+  if (isMain)
+    aside.selection.position = state.position;
+  else
+    aside.selection = std::exchange(static_cast<KnownSelection&>(state), KnownSelection());
+  return aside;
+}
+
+void BringBack(TableState& state, SetAsideTable& aside, bool isMain) {
+  static_cast<CurrentRecord&>(state) = std::move(aside.record);
+  SetSubtableChangeCounts(*state.forms, aside.subtableChanges);
+  if (isMain)
+    state.position = aside.selection.position;
+  else
+    static_cast<KnownSelection&>(state) = std::move(aside.selection);
+}
+
+// `main` comes first; without a table there is none.
+void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main) {
+  TableSet tables;
+  tables.Add(table);
+  MarkRelatedTables(tables, GetTable(table));
+  std::vector<SetAsideTable> aside;
+  aside.push_back(std::move(main));
+  for (const auto& state : records.tables) {
+    // Relations leave the record alone that is being entered, and rows show it as it is.
+    const bool isReached = state->table != table && tables.Has(state->table);
+    if (isReached && !records.readOnlyTables.Has(state->table))
+      aside.push_back(SetAside(*state, false));
+  }
+  records.setAside.push_back(std::move(aside));
+}
+
+}  // namespace
+
+void MarkRelatedTables(TableSet& tables, TableDefinition definition) {
+  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+    const FieldRecord& field = definition.Field(i);
+    const int16_t related = field.related.table;
+    if (field.IsSubtable() || !field.HasRelation() || field.relatedDepth != 0) continue;
+    if (related > kMaxTables || tables.Has(related) || !IsFieldFlagged(definition, i)) continue;
+    tables.Add(related);
+    MarkRelatedTables(tables, GetTable(related));
+  }
+}
+
+DrawnRecords::DrawnRecords(int16_t table)
+    : fRecords(gRecordHost.Current()), fMain(*StateOfTable(table)) {
+  SetAsideRelated(fRecords, table, SetAside(fMain, true));
+}
+
+RelatedRecordsAside::RelatedRecordsAside(int16_t table) : fRecords(gRecordHost.Current()) {
+  SetAsideRelated(fRecords, table, {});
+}
+
+RelatedRecordsAside::~RelatedRecordsAside() { BringBackTables(fRecords); }
+
+DrawnRecords::~DrawnRecords() { BringBackTables(fRecords); }
+
+void DrawnRecords::Show(int32_t position, Related related) {
+  const std::vector<SetAsideTable>& aside = fRecords.setAside.back();
+  for (const SetAsideTable& one : aside) StateOfTable(fRecords, one.table)->isReadOnly = true;
+  const int32_t record = GetSelectedRecordNumber(position, fMain.table);
+  LoadContext context;
+  context.visited = fRecords.readOnlyTables;
+  context.follow.manyToOne = record >= 0 && related == Related::kYes;
+  context.onlyLooks = true;
+  LoadRecordWithRelations(record < 0 ? kNoRecord : record, fMain.table, context);
+  fMain.position = record < 0 ? fMain.selectionCount : position;
+  for (const SetAsideTable& one : aside)
+    StateOfTable(fRecords, one.table)->isReadOnly = one.wasReadOnly;
+}
+
+void DrawnRecords::ShowPlaceholder(int16_t table, int32_t record, int32_t position, int32_t key) {
+  const auto isOfTable = [table](const SetAsideTable& one) { return one.table == table; };
+  if (std::ranges::none_of(fRecords.setAside.back(), isOfTable)) return;
+  TableState& state = *StateOfTable(fRecords, table);
+  UnloadCurrentRecord(table);
+  if (&state == &fMain)
+    state.position = position;
+  else
+    static_cast<KnownSelection&>(state) = {.selectionCount = record >= 0, .recordBlocks = {}};
+  if (record < 0) return;
+  if (&state != &fMain) NoteSelectedRecordNumber(0, table, record);
+  state.record = record;
+  state.isLoaded = state.withoutLock = true;
+  state.buffer = NewRecordStub(record);
+  state.buffer->content = RecordBuffer::kPrefetched;
+  state.buffer->prefetchRow = key;
+  ++state.changeCount;
+}
+
+bool IsSetAside(int32_t record, int16_t table) {
+  const auto holds = [&](const SetAsideTable& one) {
+    return one.table == table && one.record.record == record && !one.record.withoutLock;
+  };
+  return std::ranges::any_of(gRecordHost.Current().setAside,
+                             [&](const auto& aside) { return std::ranges::any_of(aside, holds); });
+}
+
+void BringBackTables(RecordState& records) {
+  if (records.setAside.empty()) return;  // the process has ended meanwhile
+  // While those that come back still count as in use.
+  for (const SetAsideTable& one : records.setAside.back()) UnloadCurrentRecord(one.table);
+  std::vector<SetAsideTable> aside = std::move(records.setAside.back());
+  records.setAside.pop_back();
+  for (SetAsideTable& one : aside) {
+    if (TableState* state = StateOfTable(records, one.table))
+      BringBack(*state, one, &one == &aside.front());
+  }
+}
+
+}  // namespace zv

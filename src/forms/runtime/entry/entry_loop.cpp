@@ -1,0 +1,226 @@
+#include "forms/runtime/entry/entry_loop.h"
+
+#include <algorithm>
+#include <tuple>
+#include <vector>
+
+#include "data/records/current_record.h"
+#include "data/records/record_host.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "forms/model/records/form_lookup.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/entry_nesting.h"
+#include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/record_saving.h"
+#include "forms/runtime/entry/save_question.h"
+#include "forms/runtime/entry/standard_actions.h"
+#include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "net/link/link_host.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/app_window.h"
+#include "shell/dialogs.h"
+#include "shell/menu_commands.h"
+#include "shell/session.h"
+
+namespace zv {
+namespace {
+
+PerProcess<std::vector<std::unique_ptr<saisierec>>> gLoopedEntries;  // the innermost one last
+
+// --- Events ---
+
+// Quitting asks as it does everywhere. The message reaches whoever waits for the loop.
+void QuitFrom(saisierec& entry) {
+  SaveAnswer answer = SaveAnswer::kDontSave;
+  if (entry.modifyAllowed && HasUserChanged(entry)) {
+    const EntryNesting dialogIsUp(entry.eventNesting);
+    answer = AskSaveRecord(entry.GetEntryWindow());
+  }
+  if (answer == SaveAnswer::kCancel) return;
+  const bool saves = answer == SaveAnswer::kSave;
+  if (!RecordEntryValidateFocus(entry, saves) ||
+      !RecordEntryPerformStandardAction(entry, saves ? kAcceptAction : kCancelAction))
+    return;
+  PostProcessMessage(gProcesses.Current(), kQuitMessage);
+}
+
+// --- The record ---
+
+// A new record becomes the selection.
+bool SaveEntryRecord(saisierec& entry) {
+  if (!RecordEntrySendMessage(entry, kFormMayBeLeft)) return false;
+  TableState& state = *StateOfTable(entry.tableNumber);
+  // A method has put another record there: nothing of what the user has entered is left.
+  if (state.record != entry.recordNumber) return false;
+  if (!entry.modifyAllowed || !RecordEntryIsRecordModified(entry)) return true;
+  const bool isNew = state.record == kNewRecord;
+  if (!StoreEntryRecord(entry, OwnTransaction::kEnds)) return false;
+  entry.recordNumber = state.record;
+  if (isNew) {
+    state.position = 0;
+    SelectOneRecord(state.table, state.record);
+  }
+  return true;
+}
+
+// Where the user wants to go; the record's own place when there is nothing further on.
+int32_t PositionAfter(const saisierec& entry) {
+  const TableState& state = *StateOfTable(entry.tableNumber);
+  const int32_t found = FindSelectedRecord(entry.recordNumber, state.table);
+  const int32_t position = found < 0 ? state.position : found, last = state.selectionCount - 1;
+  switch (entry.endReason) {
+    case kNextRecordAction: return std::min(position + 1, last);
+    case kPreviousRecordAction: return std::max(position - 1, 0);
+    case kFirstRecordAction: return 0;
+    default: return last;
+  }
+}
+
+// False: the record is gone, and the entry with it.
+bool ReloadEntryRecord(saisierec& entry, int32_t position) {
+  TableState& state = *StateOfTable(entry.tableNumber);
+  const int32_t record = GetSelectedRecordNumber(position, state.table);
+  if (record < 0) return false;
+  {
+    const LoadsWithoutLock shown(state, !entry.modifyAllowed);
+    LoadRecord(record, state.table, kAllRelations);
+  }
+  if (DropRecordThatIsGone(state.table)) return false;
+  state.position = position;
+  RecordEntrySendMessage(entry, kFormEndsCycle);
+  TakeCurrentRecord(entry, false);
+  RecordEntrySendMessage(entry, kFormStartsCycle);
+  return true;
+}
+
+// True: the entry is over.
+bool FollowCancel(saisierec& entry) {
+  const bool deletes = entry.endReason == kDeleteRecordAction;
+  if (deletes && !entry.modifyAllowed) {
+    GoOnWithRecord(entry);
+    return false;
+  }
+  CancelOwnTransaction(entry);
+  // A refusal has been told; the record is gone from the form in any case.
+  if (deletes && entry.recordNumber >= 0)
+    std::ignore = entry.GetTableContext()->DeleteRecord(RecordOf(entry));
+  return true;
+}
+
+bool FollowAccept(saisierec& entry) {
+  if (!SaveEntryRecord(entry)) {
+    GoOnWithRecord(entry);
+    if (entry.GetRecordBuffer()) return false;
+    entry.entryDone = entry.entryCancelled = true;
+    return true;
+  }
+  if (entry.endReason < kNextRecordAction || entry.endReason > kLastRecordAction) return true;
+  if (!ReloadEntryRecord(entry, PositionAfter(entry))) return true;
+  GoOnWithRecord(entry);
+  return false;
+}
+
+std::unique_ptr<saisierec> NewEntry(TableDefinition table) {
+  auto entry = std::make_unique<saisierec>(table);
+  entry->startedInTransaction = gRecordHost.Current().inTransaction;
+  return entry;
+}
+
+}  // namespace
+
+// --- For loops ---
+
+WindowRef GetProcessFormWindow() {
+  WindowRef window = GetFrontWindowOfProcess();
+  const TaskUser* user = CurrentTaskUser();
+  if (user && !user->windows.empty()) {
+    window = user->windows.back().window;
+  } else if (user && user->currentWindow) {
+    window = user->currentWindow;
+    gLinkHost.ShowProcessWindow(true);
+  }
+  return window ? window : gMainWindow;
+}
+
+LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
+    : fEntry(*gLoopedEntries->emplace_back(std::move(entry))),
+      fWindow(GetProcessFormWindow()),
+      fBefore(EntryOfWindow(fWindow)) {
+  if (fBefore) RecordEntryDetachWindow(*fBefore);
+  fEntry.SetWindow(std::make_unique<VFormWindow>(fWindow));
+  RecordEntrySendMessage(fEntry, kFormOpened);
+}
+
+LoopedEntry::~LoopedEntry() {
+  RecordEntrySendMessage(fEntry, kFormClosed);
+  gLoopedEntries->pop_back();
+  InvalWindowBounds(fWindow);
+  if (fBefore) RecordEntryAttachWindow(*fBefore);
+}
+
+void RunEntryLoop(saisierec& entry) {
+  while (!entry.entryDone) {
+    EventRecord event{};
+    const bool came = ProcGetNextEvent(kEveryEvent, event, RecordEntryIdleSleepTicks(entry));
+    if (!came) {
+      DispatchEventToVisibleDialogs();
+      event = {.what = kFormIdle};
+    }
+    if (!came || !DispatchEventToDialogs(event)) RecordEntryHandleEvent(entry, event);
+    const int32_t command = std::exchange(entry.lastMenuResult, 0);
+    if (command != 0 && command == GetCommandOfSlot(kQuitSlot)) QuitFrom(entry);
+    if (MustEntriesEnd()) entry.entryDone = entry.entryCancelled = true;
+  }
+}
+
+// --- What methods call ---
+
+bool RunRecordEntry(TableDefinition table, const RecordEntryOptions& options) {
+  std::unique_ptr<saisierec> form = NewEntry(table);
+  form->modifyAllowed = options.modifyAllowed;
+  form->isSubrecordEntry = options.isSubrecord;
+  form->showScrollBars = options.showScrollBars;
+  TakeCurrentRecord(*form, false);
+  const LoopedEntry entry(std::move(form));
+  for (bool isOver = false; !isOver;) {
+    RunEntryLoop(*entry);
+    if (!entry->formLoaded) return false;
+    RecordEntrySendMessage(*entry, kFormEntryEnds);
+    isOver = entry->isSubrecordEntry ||
+             (entry->entryCancelled ? FollowCancel(*entry) : FollowAccept(*entry));
+  }
+  CancelOwnTransaction(*entry);
+  return !entry->entryCancelled;
+}
+
+bool RunNamedFormEntry(int16_t table, PView formName) {
+  const TableDefinition definition = GetTable(table);
+  const int16_t form = FindTableFormByName(definition, formName);
+  if (form == 0) return false;
+  std::unique_ptr<saisierec> dialog = NewEntry(definition);
+  dialog->formIndex = form;
+  dialog->noNavigator = true;
+  dialog->recordNumber = StateOfTable(table)->record;
+  const LoopedEntry entry(std::move(dialog));
+  RunEntryLoop(*entry);
+  RecordEntrySendMessage(*entry, kFormEntryEnds);
+  return !entry->entryCancelled;
+}
+
+bool RunDialogForm(PView formName) {
+  constexpr int16_t kMovableDialog = 5;
+  const OwnedDialog dialog =
+      OpenDialogByName(formName, {.mode = DialogMode::kModal, .windowType = kMovableDialog});
+  if (!dialog) return false;
+  DialogPass pass;
+  do pass = RunModalDialog(*dialog);
+  while (!pass.ended);
+  return !pass.cancelled;
+}
+
+}  // namespace zv

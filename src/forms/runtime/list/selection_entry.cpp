@@ -1,0 +1,50 @@
+#include "forms/runtime/list/selection_entry.h"
+
+#include "data/records/current_record.h"
+#include "data/records/record_host.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_loop.h"
+#include "forms/runtime/list/list_records.h"
+#include "net/link/language_host.h"
+#include "net/link/process_status.h"
+
+namespace zv {
+namespace {
+
+bool EnterOnlyRecord(TableState& state, const SelectionEntryOptions& options) {
+  state.position = 0;
+  {
+    const LoadsWithoutLock shown(state, !options.modify);
+    LoadRecord(GetSelectedRecordNumber(0, state.table), state.table, kAllRelations);
+  }
+  return RunRecordEntry(GetTable(state.table), {.modifyAllowed = options.modify,
+                                                .showScrollBars = options.showScrollBars});
+}
+
+bool ShowList(int16_t table, const SelectionEntryOptions& options) {
+  auto form = std::make_unique<saisierec_list>(GetTable(table));
+  form->modifyAllowed = options.modify;
+  form->showScrollBars = true;
+  form->childWithoutFrame = !options.showScrollBars;
+  form->startedInTransaction = gRecordHost.Current().inTransaction;
+  form->highlightMode = options.highlightMode;
+  form->enterRowsInPlace = options.enterRowsInPlace;
+  form->doubleClickAction = options.modify ? kOpenRecordAction : kShowRecordAction;
+  const LoopedEntry list(std::move(form));
+  RunEntryLoop(*list);
+  return !list->entryCancelled;
+}
+
+}  // namespace
+
+void RunSelectionEntry(int16_t table, const SelectionEntryOptions& options) {
+  TableState* state = StateOfTable(table);
+  if (!state) return;
+  const bool isAlone = !options.forceList && state->selectionCount == 1;
+  ProcessOK() = isAlone ? EnterOnlyRecord(*state, options) : ShowList(table, options);
+  gLanguageHost.SetOKVariable();
+}
+
+}  // namespace zv

@@ -1,0 +1,230 @@
+// What users type is stored, or they hear why not; and what they do to a record is never done to
+// another one. In the whole program, with methods that do what they shouldn't.
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+constexpr char kDatabase[] = R"(
+database "Trade"
+start user
+table 1 "Firms"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20 indexed
+  field 3 "Country" longint -> 3.1 auto-one
+  field 4 "Since" date
+table 2 "People"
+  field 1 "ID" longint unique
+  field 2 "Name" alpha 20
+  field 3 "Firm" longint -> 1.1 auto-one auto-many copy
+  field 4 "Country" longint -> 3.1 auto-one
+table 3 "Countries"
+  field 1 "ID" longint unique
+  field 2 "Land" alpha 20
+form 1 "List" output from firms.form
+form 1 "Entry" input from firm.form
+form 2 "List" output from people.form
+form 2 "Entry" input from person.form
+user 1 "Designer" window 24 72 560 400
+user 2 "Administrator"
+data 1 from firms.csv
+data 2 from people.csv
+data 3 from countries.csv
+)";
+
+constexpr char kFirmsForm[] = R"(form "List"
+markers header 0 detail 20 break 20 footer 20
+field ID at 6,2 40x16 readonly border=none
+field Name at 56,2 200x16 readonly border=none
+)";
+constexpr char kFirmForm[] = R"(form "Entry"
+field Name at 10,10 200x22
+field Since at 220,10 100x22
+field Country at 10,40 60x22
+field [Countries]Land at 80,40 130x22
+subform People at 10,70 300x110 table=People list="List" detail="Entry"
+button bTrick "Trick" at 10,200 70x20
+button bNext "Next" at 90,200 70x20 action=3
+button bDelete "Delete" at 170,200 70x20 action=7
+button bCancel "Cancel" at 220,40 70x20 action=cancel key=esc
+default bOK "OK" at 90,230 70x20 action=accept
+method bTrick <<
+Push record([Firms])
+Query([Firms];[Firms]ID;>;2)
+Pop record([Firms])
+>>
+)";
+constexpr char kPeopleForm[] = R"(form "List"
+markers header 0 detail 20 break 20 footer 20
+field ID at 6,2 40x16 readonly border=none
+field Name at 56,2 100x16 border=none
+field [Countries]Land at 160,2 100x16 readonly border=none
+)";
+constexpr char kPersonForm[] = R"(form "Entry"
+field Name at 10,10 200x22
+button bCancel "Cancel" at 10,50 70x20 action=cancel key=esc
+default bOK "OK" at 90,50 70x20 action=accept
+)";
+
+class KeptDataTest : public testing::Test {
+ protected:
+  // Answers the records afterwards.
+  std::string Work(const std::string& script, const std::string& addToList = "") {
+    const std::pair<const char*, std::string> files[] = {
+        {"firms.form", kFirmsForm + addToList},
+        {"firm.form", kFirmForm},
+        {"people.form", kPeopleForm},
+        {"person.form", kPersonForm},
+        {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n4,Lima,1\n"},
+        {"people.csv", "ID,Name,Firm,Country\n1,Ann,1,2\n2,Bob,1,3\n3,Cid,3,1\n"},
+        {"countries.csv", "ID,Land\n1,Brazil\n2,Spain\n3,Norway\n"}};
+    for (const auto& [name, text] : files) std::ofstream(TestHomeFolder() + "/" + name) << text;
+    ServerProcess server(kDatabase);
+    ExpectCleanRun(server, "wait \"Firms: 4 of 4\"\n" + script + "\nkey cmd+q\n");
+    server.Stop();
+    return server.Dump();
+  }
+  static bool Has(const std::string& dump, std::string_view part) {
+    return dump.find(part) != dump.npos;
+  }
+};
+
+TEST_F(KeptDataTest, DeletesTheRecordThatShows) {
+  const std::string dump = Work(R"(
+    click obj "Name" 2 x2
+    click obj "bTrick"
+    click obj "bDelete"
+    click obj "bOK"
+    menu "Records" "Show All"
+    wait "Firms: 3 of 3"
+  )");
+  EXPECT_FALSE(Has(dump, "Avila")) << dump;
+}
+
+TEST_F(KeptDataTest, DeletesTheRecordThatWasOpenWhenTheListSortsItselfAnew) {
+  const std::string dump = Work(R"(
+    click obj "Name" 3 x2
+    click obj "bDelete"
+    click obj "bOK"
+    wait "Firms: 3 of 3"
+  )",
+                                R"(method <<
+If (Form event=26)
+Order by([Firms]ID;<)
+End if
+>>
+)");
+  EXPECT_FALSE(Has(dump, "Oslo")) << dump;
+}
+
+TEST_F(KeptDataTest, DeletesTheRowThatIsSeen) {
+  const std::string dump = Work(R"(
+    click obj "Name" 2
+    click obj "Name" 3 cmd
+    menu "Records" "Show Subset"
+    wait "Firms: 2 of 4"
+    click obj "Name" 1
+    key del
+    click obj "bOK"
+    menu "Records" "Show All"
+    wait "Firms: 3 of 3"
+    png all_again.png
+    click obj "Name" "Lima"
+    key del
+    click obj "bOK"
+    wait "Firms: 2 of 2"
+  )");
+  EXPECT_TRUE(Has(dump, "Rio") && Has(dump, "Oslo")) << dump;
+  EXPECT_FALSE(Has(dump, "Lima") || Has(dump, "Avila")) << dump;
+}
+
+// The rows of its people show their own countries, also the one that was entered before.
+TEST_F(KeptDataTest, ChangesTheRelatedRecordThatShowsAlone) {
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    wait "Entry for Firms"
+    click obj "People" 1
+    idle 60
+    click "Entry" 80 80
+    idle 60
+    png related.png
+    click obj "Land"
+    key cmd+a
+    type "Brasil"
+    click obj "bOK"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, R"((1, "Brasil"))")) << dump;
+  EXPECT_TRUE(Has(dump, R"((2, "Spain"))") && Has(dump, R"((3, "Norway"))")) << dump;
+}
+
+TEST_F(KeptDataTest, ChangesOfARelatedRecordSurviveThatTheFormGoesToAnother) {
+  const char steps[] = R"(
+    click obj "Name" 1 x2
+    click obj "Land"
+    key cmd+a
+    type "Brasil"
+    click obj "Country"
+    key cmd+a
+    type "2"
+    key tab
+    click obj )";
+  const std::string saved = Work(steps + std::string("\"bOK\"\nwait \"Firms\""));
+  EXPECT_TRUE(Has(saved, R"((1, "Brasil"))") && Has(saved, R"((2, "Spain"))")) << saved;
+  EXPECT_TRUE(Has(saved, R"((1, "Rio", 2)")) << saved;
+  const std::string dropped = Work(steps + std::string("\"bCancel\"\nwait \"Firms\""));
+  EXPECT_TRUE(Has(dropped, R"((1, "Brazil"))") && Has(dropped, R"((1, "Rio", 1)")) << dropped;
+}
+
+TEST_F(KeptDataTest, CancellingNeverAsksForAValidDate) {
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    click obj "Since"
+    type "99/99/99"
+    click obj "bCancel"
+    wait "Firms: 4 of 4"
+    click obj "Name" 1 x2
+    click obj "Since"
+    type "99/99/99"
+    key cmd+q
+    click obj "bCancel"  # the question
+    key escape
+    png escape.png
+    click obj "bDontSave"
+    wait "Firms: 4 of 4"
+  )");
+  EXPECT_TRUE(Has(dump, R"((1, "Rio", 1, 00-00-00)")) << dump;
+}
+
+TEST_F(KeptDataTest, ARowOfASubformIsDroppedWithItsForm) {
+  const char steps[] = R"(
+    click obj "Name" 1 x2
+    click obj "People" 1
+    idle 60
+    click "Entry" 80 80
+    idle 60
+    key cmd+a
+    type "Amy"
+    png row.png
+    click obj )";
+  EXPECT_TRUE(Has(Work(steps + std::string("\"bCancel\"")), "Ann"));
+  EXPECT_TRUE(Has(Work(steps + std::string("\"bOK\"")), "Amy"));
+}
+
+// The third press falls where the record has a button by now.
+TEST_F(KeptDataTest, ATripleClickOnARowOnlyOpensIt) {
+  Work(R"(
+    click "Firms" 230 50 x3
+    wait "Entry for Firms"
+    click obj "bCancel"
+  )");
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,53 @@
+#include "forms/runtime/list/prefetcher.h"
+
+#include "data/records/record_save.h"
+#include "net/link/link_host.h"
+#include "platform/draw/draw_test.h"
+#include "tests/forms/runtime/list/list_fixture.h"
+
+namespace zv {
+namespace {
+
+class PrefetcherTest : public ListWindowTest {
+ protected:
+  // Answers how many requests it took.
+  uint64_t DrawAnew() {
+    RecordEntryInvalWindow(*list);
+    const uint64_t before = gLinkHost.Current().requestCount;
+    DrawFormFrameNow(*list);
+    return gLinkHost.Current().requestCount - before;
+  }
+  uint64_t Picture() {
+    Rect content;
+    return DrawTestHash(GetWindowPort(window), *GetWindowPortBounds(window, &content));
+  }
+};
+
+// The first display has learned what the rows read.
+TEST_F(PrefetcherTest, APageComesWithOneRequestAndLooksTheSame) {
+  const uint64_t singly = Picture();
+  EXPECT_EQ(DrawAnew(), 1u);
+  EXPECT_EQ(Picture(), singly);
+  const Handle learned = GetPseudoResource("LAYc"_4, list->GetFormId());
+  ASSERT_TRUE(learned);
+  EXPECT_GE(GetHandleSize(learned), 10 + 2 * 6);
+  (*learned)[7] = 9;  // another version is none that this client can read
+  DrawAnew();
+  EXPECT_EQ(Picture(), singly);
+}
+
+TEST_F(PrefetcherTest, WhatAMethodOfARowSavesIsStored) {
+  gInMethod = [](PView, int32_t event) {
+    if (event != kEventRow || State(kFirms).record != 1) return;
+    LoadRecord(1, kFirms);
+    SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kName, AlphaValue("Lima"));
+    EXPECT_TRUE(UpdateRecord(kFirms));
+  };
+  DrawAnew();
+  gInMethod = nullptr;
+  EXPECT_EQ(Names(kFirms), "Rio Lima Oslo");
+  EXPECT_FALSE(IsLocked(kFirms, 1));
+}
+
+}  // namespace
+}  // namespace zv
