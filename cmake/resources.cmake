@@ -44,4 +44,10 @@ add_custom_command(
   DEPENDS rescomp ${plain_resources} ${form_resources}
   COMMENT "Merging resources"
   VERBATIM)
-add_custom_target(resources ALL DEPENDS ${program_resources} ${help_resources})
+set(help_page "${ZV_APP}/Resources/ZvClient Help.htm")
+add_custom_command(
+  OUTPUT ${help_page}
+  COMMAND ${CMAKE_COMMAND} -E copy "${CMAKE_SOURCE_DIR}/resources/help/ZvClient Help.htm" ${help_page}
+  DEPENDS "${CMAKE_SOURCE_DIR}/resources/help/ZvClient Help.htm"
+  VERBATIM)
+add_custom_target(resources ALL DEPENDS ${program_resources} ${help_resources} ${help_page})

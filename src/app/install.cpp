@@ -11,6 +11,7 @@
 #include "forms/runtime/entry/entry_dialog.h"
 #include "forms/runtime/list/subform_object.h"
 #include "forms/runtime/userenv/order_by_editor.h"
+#include "forms/runtime/userenv/record_choice.h"
 #include "forms/runtime/userenv/user_environment.h"
 #include "lang/commands/commands.h"
 #include "lang/interp/process/language_services.h"
@@ -92,6 +93,7 @@ void InstallProgram() {
   InstallFormServices();
   InstallSubforms();
   InstallOrderByEditor();
+  InstallRecordChoice();
   InstallUserEnvironment();
   InstallFormPrinting();
   InstallWebServer();

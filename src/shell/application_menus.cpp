@@ -54,6 +54,7 @@ void BuildApplicationMenus() {
     if (const MenuRef menu = LoadMenu(id)) InsertMenu(menu, 0);
   }
   AttachSubmenus();
+  LoadMenu(kPlainEditMenuId);
   if (const MenuRef windows = GetApplicationMenu(kWindowsMenuId))
     ChangeMenuItemAttributes(windows, kCascadeItem, kItemHidden, 0);
   gApplicationMenus.standard = MakeCounted<VZvMenuBar>(VZvMenuBar::kCopy);

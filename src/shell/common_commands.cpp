@@ -2,9 +2,7 @@
 
 #include <string>
 
-#include "data/records/current_record.h"
 #include "lang/interp/process/debugger_host.h"
-#include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -24,7 +22,9 @@
 #include "shell/base/locations.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
+#include "shell/handler_processes.h"
 #include "shell/menu_commands.h"
+#include "shell/tool_bar.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/port_help.h"
 #include "toolbox/core/settings.h"
@@ -58,15 +58,7 @@ bool RunAboutMethod() {
   PollServer();
   const int16_t method = gLanguageHost.FindProjectMethod(gAboutMethod);
   if (method == 0) return false;
-  TaskUser& user = *CurrentTaskUser();
-  const StPort port;
-  const WindowRef window = user.currentWindow;
-  const auto level = static_cast<int32_t>(user.windows.size());
-  PendingRuntimeError() = 0;
-  gLanguageHost.RunMethod(method, {});
-  CloseProcessWindowsDownTo(level + 1);
-  DisposeAllRecordBuffers();
-  user.currentWindow = window;
+  RunMethodHere(method);
   return true;
 }
 
@@ -142,7 +134,9 @@ bool HandleCommonHICommand(const EventRecord& event) {
   if (message == "HELP"_4)
     return HandleStandardMenuCommand(
         MenuCommand(kHelpMenuID, static_cast<int16_t>(event.modifiers)));
-  return message == kFrontProcessChangedMessage;  // concerns only a tool bar
+  if (message != kFrontProcessChangedMessage) return false;
+  UpdateToolBar();
+  return true;
 }
 
 bool AboutCommand() {

@@ -8,6 +8,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "platform/base/types.h"
 #include "platform/ui/ui_types.h"
@@ -98,10 +99,11 @@ class DialogForm {
   virtual void SetTarget(PView objectName) = 0;
   virtual bool MayMoveFocus() = 0;  // false: an event of the form is under way
 
-  // The object being edited; all do nothing, or answer an empty text, when there is none.
+  // The object being edited; when there is none, all do nothing and answer an empty text or false.
   virtual PStr<31> GetEditedVariable() = 0;
   virtual std::string GetEditedText() = 0;
   virtual void SetTextSelection(int32_t start, int32_t end) = 0;
+  virtual bool InsertText(std::string_view text) = 0;  // in place of the selection
 
   virtual void UpdateMenus() = 0;  // enables the commands that the form can do now
   // In place of what the buttons "bOK" and "bCancel" bear; empty: as in the form.

@@ -17,8 +17,11 @@
 #include "shell/environment.h"
 #include "shell/event_handlers.h"
 #include "shell/menu_bar.h"
+#include "shell/menus/database_menus.h"
+#include "shell/progress.h"
 #include "shell/session.h"
 #include "shell/system_alerts.h"
+#include "shell/tool_bar.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/window_help.h"
@@ -42,11 +45,14 @@ constexpr int16_t kOutOfSight = -10000;
 
 void OpenProcessWindow() {
   constexpr int16_t kZoomableDocument = 8;
-  Rect content{50, 50, 350, 200};
-  OffsetRect(&content, kOutOfSight, kOutOfSight);
-  if (TaskUser* user = CurrentTaskUser())
-    user->currentWindow =
-        CreateAppWindow({.content = content, .type = kZoomableDocument, .keepOnScreen = false});
+  constexpr int kStepRight = 10, kStepDown = 20;  // so that each process has a place of its own
+  TaskUser* user = CurrentTaskUser();
+  if (!user) return;
+  Rect content{50, 50, 250, 400};
+  OffsetRect(&content, (user->number - 2) * kStepRight + kOutOfSight,
+             (user->number - 2) * kStepDown + gWindowHost.ToolBarHeight() + kOutOfSight);
+  user->currentWindow = CreateAppWindow(
+      {.content = content, .title = user->name, .type = kZoomableDocument, .keepOnScreen = false});
 }
 
 void ShowOwnWindow(bool show) {
@@ -88,6 +94,9 @@ void InstallShell() {
 
   InstallSession();
   InstallDialogs();
+  InstallProgress();
+  InstallToolBar();
+  InstallDatabaseMenus();
   InstallSystemAlerts();
   InstallConnectDialog();
 

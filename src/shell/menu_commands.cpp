@@ -6,6 +6,7 @@
 #include "shell/design_windows.h"
 #include "shell/environment.h"
 #include "shell/menu_bar.h"
+#include "shell/menus/database_menus.h"
 
 namespace zv {
 namespace {
@@ -61,15 +62,58 @@ bool ArePreferencesEnabled() {
   return bar && bar->IsPreferencesEnabled();
 }
 
-bool IsSlotEnabled(CommandSlot slot) {
-  if (slot == kQuitSlot) return IsQuitEnabled();
-  if (slot == kPreferencesSlot) return ArePreferencesEnabled();
-  return IsCommandEnabled(GetCommandOfSlot(slot));
+// --- Items of the database's menus ---
+
+CommandSlot SlotOfItem(const MenuItemRecord& item) {  // 0: it has none
+  return item.action > 0 && item.action <= kLastCommandSlot
+             ? static_cast<CommandSlot>(int16_t{item.action})
+             : CommandSlot{};
+}
+
+void EnableUserMenuItem(const UserMenu& menu, int16_t index, bool enable) {
+  const int16_t position = menu.GetMenuItemPositionFromIndex(index);
+  if (position < 1 || menu.Items()[static_cast<size_t>(index - 1)].hidden) return;
+  (enable ? EnableMenuItem : DisableMenuItem)(menu.Menu(), position);
+}
+
+bool IsUserMenuItemEnabled(const UserMenu& menu, int16_t index) {
+  const int16_t position = menu.GetMenuItemPositionFromIndex(index);
+  return position >= 1 && IsMenuItemEnabled(menu.Menu(), position);
+}
+
+// The last one that stands for the slot.
+int32_t FindSlotCommandInMenus(CommandSlot slot, bool onlyIfEnabled) {
+  int32_t command = 0;
+  ForEachUserMenuItem([&](UserMenu& menu, int16_t index) {
+    if (SlotOfItem(menu.Items()[static_cast<size_t>(index - 1)]) != slot) return false;
+    const bool isEnabled = slot == kQuitSlot          ? IsQuitEnabled()
+                           : slot == kPreferencesSlot ? ArePreferencesEnabled()
+                                                      : IsUserMenuItemEnabled(menu, index);
+    command = onlyIfEnabled && !isEnabled
+                  ? 0
+                  : MenuCommand(menu.MenuId(), static_cast<int16_t>(UserMenu::kIndexBase + index));
+    return false;
+  });
+  return command;
 }
 
 int32_t GetSlotCommandOfProcess(CommandSlot slot, bool onlyIfEnabled) {
   const int32_t command = GetCommandOfSlot(slot);
+  if (command == 0) return FindSlotCommandInMenus(slot, onlyIfEnabled);
   return !onlyIfEnabled || IsCommandEnabled(command) ? command : 0;
+}
+
+bool IsSlotEnabled(CommandSlot slot) {
+  if (slot == kQuitSlot) return IsQuitEnabled();
+  if (slot == kPreferencesSlot) return ArePreferencesEnabled();
+  const int32_t command = GetCommandOfSlot(slot);
+  return command ? IsCommandEnabled(command) : FindSlotCommandInMenus(slot, true) != 0;
+}
+
+void EnableProgramCommand(CommandSlot slot, bool enable) {
+  if (slot == kQuitSlot) return EnableQuit(enable);
+  if (slot == kPreferencesSlot) return EnablePreferences(enable);
+  EnableMenuItemByCommand(GetCommandOfSlot(slot), enable);
 }
 
 struct ItemState {
@@ -151,16 +195,22 @@ int32_t GetPreferencesCommand(bool onlyIfEnabled) {
 }
 
 void EnableCommandSlot(CommandSlot slot, bool enable) {
-  if (slot == kQuitSlot) return EnableQuit(enable);
-  if (slot == kPreferencesSlot) return EnablePreferences(enable);
-  EnableMenuItemByCommand(GetCommandOfSlot(slot), enable);
+  SlotMap slots;
+  slots.fill(kSlotUnchanged);
+  slots[slot] = enable ? kSlotEnabled : kSlotDisabled;
+  EnableMenuItemsFromMap(slots);
 }
 
 void EnableMenuItemsFromMap(const SlotMap& slots) {
   for (int16_t slot = 1; slot <= kLastCommandSlot; ++slot) {
     if (slots[slot] != kSlotUnchanged)
-      EnableCommandSlot(static_cast<CommandSlot>(slot), slots[slot] == kSlotEnabled);
+      EnableProgramCommand(static_cast<CommandSlot>(slot), slots[slot] == kSlotEnabled);
   }
+  ForEachUserMenuItem([&](UserMenu& menu, int16_t index) {
+    const uint8_t state = slots[SlotOfItem(menu.Items()[static_cast<size_t>(index - 1)])];
+    if (state <= kSlotEnabled) EnableUserMenuItem(menu, index, state == kSlotEnabled);
+    return false;
+  });
 }
 
 void GetCommandSlotStates(const SlotMap& requested, SlotMap& states) {

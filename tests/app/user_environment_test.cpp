@@ -212,7 +212,7 @@ TEST(UserEnvironment, BringsItsWindowBackWithinReach) {
     tree back.txt
     key cmd+q
   )");
-  EXPECT_TRUE(Has(ReadScriptFile("back.txt"), "\"Firms\" 10 80 120 150"));
+  EXPECT_TRUE(Has(ReadScriptFile("back.txt"), "\"Firms\" 10 99 120 169"));
 }
 
 TEST(UserEnvironment, ShowsWhyThereAreNoRows) {

@@ -81,6 +81,7 @@ class FakeForm final : public DialogForm {
   PStr<31> GetEditedVariable() override { return {}; }
   std::string GetEditedText() override { return {}; }
   void SetTextSelection(int32_t, int32_t) override {}
+  bool InsertText(std::string_view) override { return false; }
   void UpdateMenus() override {}
   void SetButtonTitles(PView, PView) override {}
 

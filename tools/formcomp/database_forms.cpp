@@ -115,6 +115,7 @@ class DatabaseCompiler {
   struct FormStatement {
     int16_t table = 0;
     std::string name, use, path;
+    int16_t menuBar = 0;
     SourcePlace place;
   };
   struct MethodStatement {
@@ -129,7 +130,7 @@ class DatabaseCompiler {
   FormSettings SettingsOf(int16_t table) const;
   int16_t AddCode(const FormMethod& method, const std::string& name);
   void AddForm(const FormStatement& statement);
-  std::string EntryOf(const FormDescription& form, int16_t use, int16_t method,
+  std::string EntryOf(const FormDescription& form, int16_t use, int16_t menuBar, int16_t method,
                       int16_t lines) const;
   void AddFormLists();
   void AddProjectMethods();
@@ -175,6 +176,7 @@ void DatabaseCompiler::ReadStatements() {
       form.table = static_cast<int16_t>(line.TakeNumber(1, int(fNames.tables.size())));
       form.name = line.TakeText();
       form.use = line.TakeWord();
+      if (line.TakeIf("menubar")) form.menuBar = static_cast<int16_t>(line.TakeNumber(1, 1000));
       form.path = TakeFile(line);
       fForms.push_back(form);
     } else if (line.TakeIf("method")) {
@@ -259,15 +261,16 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
   if (use == kUses.end())
     throw SourceError(statement.place, "a form is for input, output, paper or none");
   FormList& list = fLists[statement.table];
-  list.entries.push_back(EntryOf(form, use->second, formMethod, formMethodLines));
+  list.entries.push_back(
+      EntryOf(form, use->second, statement.menuBar, formMethod, formMethodLines));
   const auto position = static_cast<int16_t>(list.entries.size());
   if (statement.use == "output" && !list.outputForm) list.outputForm = position;
   if (statement.use == "input" && !list.inputForm) list.inputForm = position;
 }
 
 // What the list of a table's forms says of one.
-std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, int16_t method,
-                                      int16_t lines) const {
+std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, int16_t menuBar,
+                                      int16_t method, int16_t lines) const {
   FormRecord entry{};
   entry.name = form.name;
   entry.id = form.id;
@@ -275,6 +278,7 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, 
   entry.objectCount = lines;
   entry.version = 2004;
   entry.usage = use;
+  entry.menuBar = menuBar;
   entry.redrawsHighlight = 1;
   const ListMarkers& markers = form.markers;
   entry.breakCount = static_cast<int16_t>(markers.breaks.size());

@@ -102,10 +102,9 @@ class ClientSort {
 
   // False: it was stopped or failed, and the selection is as it was.
   bool Run() {
-    constexpr int16_t kProgressTexts = 25, kSortTitle = 13;
     const SortLoads loads(fState);
     UnloadCurrentRecord(fState.table);
-    gDialogHost.OpenProgress(GetIndexedString(kProgressTexts, kSortTitle));
+    gDialogHost.OpenProgress({.kind = kSortWork});
     const bool isRead = ReadKeys();
     gDialogHost.CloseProgress();
     const bool isStored = isRead && StoreOrder();

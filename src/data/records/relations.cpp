@@ -107,7 +107,7 @@ bool IsIndexableField(TableDefinition definition, int16_t field) {
 int16_t RelateSelection(int16_t table, int16_t field) {
   const FieldPathBlock body({field, table, 0, {}});
   ProgressRequest request;
-  request.Run(req_selret, BytesOf(body));
+  request.Run(req_selret, BytesOf(body), {.kind = kRelateWork});
   RefreshTableCounts(table);
   return LastError = request.Error();
 }
@@ -116,7 +116,7 @@ bool JoinSelections(int16_t first, int16_t second) {
   InterruptedFlag() = false;
   const JoinRequest body{be16(first), be16(second)};
   ProgressRequest request;
-  if (!request.Run(req_join, BytesOf(body))) return false;
+  if (!request.Run(req_join, BytesOf(body), {.kind = kJoinWork})) return false;
   if (!request.HasResult() || !StateOfTable(second)) return request.Error() == 0;
   SetRecordsInTable(second, std::min(request.Result(1), kFirstTransactionRecord));
   TakeSelectionCounts(second, request.Result(0), request.Result(2));

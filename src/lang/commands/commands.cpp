@@ -17,6 +17,8 @@
 #include "lang/commands/form_commands.h"
 #include "lang/commands/index_commands.h"
 #include "lang/commands/form_printing.h"
+#include "lang/commands/formula_commands.h"
+#include "lang/commands/menu_commands.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
 #include "lang/commands/object_commands.h"
@@ -28,6 +30,7 @@
 #include "lang/commands/reference_commands.h"
 #include "lang/commands/relation_commands.h"
 #include "lang/commands/sax_commands.h"
+#include "lang/commands/screen_commands.h"
 #include "lang/commands/selection_commands.h"
 #include "lang/commands/set_commands.h"
 #include "lang/commands/set_documents.h"
@@ -44,6 +47,7 @@
 #include "lang/commands/variable_commands.h"
 #include "lang/commands/web_commands.h"
 #include "lang/commands/xslt_commands.h"
+#include "lang/commands/window_commands.h"
 
 namespace zv {
 
@@ -83,6 +87,10 @@ void InstallCommands() {
   InstallChannelCommands();
   InstallObjectCommands();
   InstallFormCommands();
+  InstallMenuCommands();
+  InstallWindowCommands();
+  InstallScreenCommands();
+  InstallFormulaCommands();
   InstallSelectionCommands();
   InstallSetDocuments();
   InstallSetCommands();

@@ -63,4 +63,46 @@ TokenFault ValidateTokenStream(TableDefinition defaultTable, Handle stream) {
   return kSoundTokens;
 }
 
+namespace {
+
+// Of one kind of brackets. One that closes before any is open stays a fault, whatever follows.
+struct Brackets {
+  int32_t open = 0;
+  bool closesTooMuch = false;
+
+  void Count(uint8_t kind, uint8_t opening, uint8_t closing) {
+    if (kind == opening) ++open;
+    if (kind == closing && --open < 0) closesTooMuch = true;
+  }
+};
+
+}  // namespace
+
+FormulaFault CheckTokenBalance(Handle stream, Assignments assignments) {
+  Brackets parentheses, braces, characters;
+  bool hasUnknown = false, assigns = false, hasControlFlow = false, hasComment = false;
+  const std::string_view tokens = TokensOf(stream);
+  TokenRecord token;
+  for (int32_t offset = 0; offset < std::ssize(tokens);) {
+    ReadNextToken(tokens, token, offset);
+    parentheses.Count(token.kind, kOpenParenthesis, kCloseParenthesis);
+    braces.Count(token.kind, kOpenBrace, kCloseBrace);
+    characters.Count(token.kind, kOpenCharacterIndex, kCloseCharacterIndex);
+    hasUnknown |= token.kind == kUnresolvedText;
+    assigns |= token.kind == kAssignment;
+    hasControlFlow |= IsControlFlow(token.kind);
+    hasComment |= token.kind == kComment;
+  }
+  if (hasUnknown) return kHasUnknownName;
+  if (assigns && assignments == Assignments::kRefused) return kHasAssignment;
+  if (hasControlFlow) return kHasControlFlow;
+  if (parentheses.closesTooMuch) return kParenthesisMissing;
+  if (parentheses.open > 0) return kParenthesisLeftOpen;
+  if (braces.closesTooMuch) return kBraceMissing;
+  if (braces.open > 0) return kBraceLeftOpen;
+  if (characters.closesTooMuch) return kCharacterIndexMissing;
+  if (characters.open > 0) return kCharacterIndexLeftOpen;
+  return hasComment ? kHasComment : kSoundFormula;
+}
+
 }  // namespace zv

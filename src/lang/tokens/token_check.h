@@ -23,4 +23,21 @@ enum TokenFault : int16_t {
 // without one, they are not followed into subtables.
 TokenFault ValidateTokenStream(TableDefinition defaultTable, Handle stream);
 
+// Why a line can't be a formula. The numbers are those of the messages, in 'STR#' 872.
+enum FormulaFault : int16_t {
+  kSoundFormula = 0,
+  kBraceMissing = 1,  // the opening one, here and below
+  kBraceLeftOpen = 2,
+  kParenthesisMissing = 3,
+  kParenthesisLeftOpen = 4,
+  kCharacterIndexMissing = 5,
+  kCharacterIndexLeftOpen = 6,
+  kHasComment = 7,
+  kHasUnknownName = 8,  // or one that is not allowed
+  kHasAssignment = 9,
+  kHasControlFlow = 10,
+};
+enum class Assignments : bool { kRefused, kAllowed };
+FormulaFault CheckTokenBalance(Handle stream, Assignments assignments);
+
 }  // namespace zv

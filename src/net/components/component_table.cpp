@@ -134,6 +134,10 @@ void StartNetwork() {
   LoadCryptoBundle();
   if (!LoadNetworkComponents()) return;
   SelectDefaultNetworkComponent();
+  ApplyNetworkTimeout();
+}
+
+void ApplyNetworkTimeout() {
   constexpr int32_t kUsualMinutes = 2;
   SetNetworkTimeout(ReadPrefLong("tim!"_4, 0, kUsualMinutes) * 60);
 }

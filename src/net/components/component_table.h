@@ -39,5 +39,6 @@ int16_t DefaultNetworkComponent();
 void UseNetworkComponent(int16_t kind);  // the first component when there is none of the kind
 // Loads the cryptography bundle and the components, and chooses the first default.
 void StartNetwork();
+void ApplyNetworkTimeout();  // as the preferences of this machine have it
 
 }  // namespace zv

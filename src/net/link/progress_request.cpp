@@ -9,10 +9,10 @@ namespace zv {
 namespace {
 
 // Follows the work of the server until it ends. False: it failed or the user stopped it.
-bool FollowServerProgress(ServerConnection& connection, int32_t maximum, PView title) {
+bool FollowServerProgress(ServerConnection& connection, int32_t maximum, const Work& work) {
   StopFlag() = false;
   gLinkHost.AdjustProcessNesting(gProcesses.Current(), false);
-  gDialogHost.OpenProgress(title);
+  gDialogHost.OpenProgress(work);
   bool isDone = true;
   int32_t before = 0;
   ServerConnection::Progress progress;
@@ -40,12 +40,12 @@ bool FollowServerProgress(ServerConnection& connection, int32_t maximum, PView t
 
 }  // namespace
 
-bool ProgressRequest::Run(RequestCode request, std::string_view body, PView title) {
+bool ProgressRequest::Run(RequestCode request, std::string_view body, const Work& work) {
   ConnectionHold connection;
   const ServerReply reply = SendRequest(connection, {request, body});
   fError = reply.Error();
   if (fError != 0) return false;
-  const bool isDone = FollowServerProgress(*connection, reply.Reader().S32(), title);
+  const bool isDone = FollowServerProgress(*connection, reply.Reader().S32(), work);
   fError = GetLastRequestError();
   const std::vector<int32_t>& results = connection->Results();
   fHasResult = !results.empty();

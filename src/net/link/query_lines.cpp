@@ -105,7 +105,7 @@ int32_t SendQuery(int16_t table, bool flag, QueryRange range) {
   const ByteWriter block = QueryBlock(flag ? table : static_cast<int16_t>(-table), found->second);
   const RequestCode code = range == QueryRange::kSelection ? req_searchinsel : req_search;
   ProgressRequest request;
-  const bool isDone = request.Run(code, block.View());
+  const bool isDone = request.Run(code, block.View(), {.kind = kSearchWork});
   if (request.HasResult()) {
     const int32_t count = request.Result(1), position = request.Result(2);
     gLinkHost.TakeSelection(table, count, position, request.Result(3));
@@ -120,8 +120,9 @@ void SendSort(int16_t table) {
   bool isDone = true;
   if (found != gQueries->end()) {
     const ByteWriter block = QueryBlock(table, found->second);
-    isDone =
-        ProgressRequest().Run(req_sort, block.View(), GetIndexedString(kProgressTexts, kSortTitle));
+    isDone = ProgressRequest().Run(
+        req_sort, block.View(),
+        {.title = GetIndexedString(kProgressTexts, kSortTitle), .kind = kSortWork});
     ClearQueryLines(table);
     gLinkHost.RefreshTableCounts(table);
   }

@@ -197,7 +197,9 @@ bool CacheRefresher::DownloadAll() {
   if (fWanted.empty()) return true;
   for (const CatalogueEntry& entry : fWanted)
     fTotal += std::max(entry.dataSize, 0) + std::max(entry.resourceSize, 0);
-  gDialogHost.OpenProgress(GetIndexedString(kCacheTexts, fQuiet ? kQuietTitle : kLoudTitle));
+  gDialogHost.OpenProgress(
+      {.title = GetIndexedString(kCacheTexts, fQuiet ? kQuietTitle : kLoudTitle),
+       .canStop = false});
   const bool isDone = std::all_of(fWanted.begin(), fWanted.end(),
                                   [this](const CatalogueEntry& entry) { return Download(entry); });
   gDialogHost.CloseProgress();

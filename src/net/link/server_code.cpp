@@ -99,7 +99,8 @@ void LogRefusal(VFile& archive) {
 void ShowProgress(PView title, ExtractionPhase phase, int64_t done, int64_t total) {
   constexpr int32_t kSteps = 1000;  // the bytes may be more than a progress window counts
   if (title.empty()) return gProcesses.YieldIfSliceElapsed();
-  if (phase == kExtractionStarts) return gDialogHost.OpenProgress(title);
+  if (phase == kExtractionStarts)
+    return gDialogHost.OpenProgress({.title = title, .canStop = false});
   if (phase == kExtractionEnds) return gDialogHost.CloseProgress();
   const int64_t step = total > 0 ? std::min(done, total) * kSteps / total : 0;
   gDialogHost.UpdateProgress(static_cast<int32_t>(step), kSteps);

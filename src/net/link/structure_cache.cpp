@@ -90,7 +90,8 @@ bool RefreshStructureFile() {
   VFile file(*folder, StructureFileName(), kFileType, gSettings.applicationCreator);
   if (!gForcesStructureDownload && reply.HasBody() && HasCheckValue(file, check)) return true;
 
-  gDialogHost.OpenProgress(GetIndexedString(kCacheTexts, kDownloadTitle));
+  gDialogHost.OpenProgress(
+      {.title = GetIndexedString(kCacheTexts, kDownloadTitle), .canStop = false});
   const bool isDone = Download(file) && StoreCheckValue(file, check) &&
                       VFile_Mac(file.GetItem()).SetAccessMode(kOwnerAlone, false) == 0;
   gDialogHost.CloseProgress();

@@ -32,6 +32,21 @@ class Dialog {
   virtual bool WasCancelled() = 0;  // also true when the form could not be opened
 };
 
+// What takes long. Each kind has a title, and plug-ins that show the progress are told the number.
+enum WorkKind : int16_t {
+  kOtherWork = 0,
+  kSearchWork = 7,
+  kFormulaSearchWork = 8,
+  kSortWork = 12,
+  kRelateWork = 22,
+  kJoinWork = 23,
+};
+struct Work {
+  PView title;  // none: that of the kind
+  WorkKind kind = kOtherWork;
+  bool canStop = true;
+};
+
 // Default: texts go to the error output, and everything counts as cancelled.
 struct DialogHost {
   static std::unique_ptr<Dialog> OpenNone(const char* form, WindowRef parent);
@@ -46,8 +61,9 @@ struct DialogHost {
   // Tells the server that the user may take so many seconds, in which the program can't answer it.
   void (*ExpectPause)(int32_t seconds) = [](int32_t) {};
 
-  // Levels nest; the innermost title is shown. Updating answers false when the user wants to stop.
-  void (*OpenProgress)(PView title) = [](PView) {};
+  // Levels nest; the innermost title is shown. Updating lets other processes run when it is time,
+  // and answers false when the user wants to stop: then all levels end, each as its work does.
+  void (*OpenProgress)(const Work&) = [](const Work&) {};
   bool (*UpdateProgress)(int32_t value, int32_t maximum) = [](int32_t, int32_t) {
     gProcesses.YieldIfSliceElapsed();
     return true;

@@ -181,6 +181,7 @@ class VFormContext : public VObject {
   void DrawObjectsUpTo(const VFormObject* end, RgnHandle area, bool withValues, int32_t filter);
   void DrawPendingUpdate(ScrollDrawing drawing);
   bool HasScrollBarFrame();
+  std::string DescribeForLog(int32_t event) const;
   void DispatchToObjects(int32_t event, bool skipTableMethod);
   void DispatchToSubrecords(const SubformRecord& subform, int32_t event, bool skipTableMethod);
   void RunObjectMethods(int32_t event, const std::function<bool(VFormObject&)>& takes);

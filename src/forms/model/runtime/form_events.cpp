@@ -1,6 +1,7 @@
 #include "forms/model/runtime/form_events.h"
 
 #include "forms/model/records/form_record.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {
@@ -30,6 +31,11 @@ bool& FormEventStopped() {
 bool& FormEventPassesOn() {
   static PerProcess<bool> passesOn;
   return *passesOn;
+}
+
+std::string NameOfFormEvent(int32_t event) {
+  constexpr int16_t kEventNames = 483;
+  return std::string(GetIndexedString(kEventNames, static_cast<int16_t>(event + 1)).View());
 }
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace zv {
 
@@ -49,6 +50,8 @@ enum FormEvent : int32_t {
   kEventCollapse = 44,
   kEventTextChange = 45,
 };
+
+std::string NameOfFormEvent(int32_t event);  // for the log
 
 // Whether a method that asked for the events of the mask runs, and what it is told then; 64 and up
 // are in no mask.

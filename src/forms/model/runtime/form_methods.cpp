@@ -5,6 +5,7 @@
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/debugger_host.h"
 #include "net/link/keep_alive.h"
+#include "shell/base/debug_log.h"
 #include "shell/dialogs.h"
 
 namespace zv {
@@ -76,9 +77,16 @@ void VFormContext::DispatchToSubrecords(const SubformRecord& subform, int32_t ev
   SetCurrentSubrecord(place, nullptr);
 }
 
+std::string VFormContext::DescribeForLog(int32_t event) const {
+  return "[" + std::to_string(fTableNumber) + "]" + std::string(fFormName.View()) +
+         "; event: " + NameOfFormEvent(event);
+}
+
 void VFormContext::ExecuteFormMethod(int32_t event, MethodParameters* parameters) {
   if (fFormMethodId == 0) return;
   PushFormMethodDescriptor(GetTableReference(), fFormId);
+  const LoggedCall logged(gDebugLogIsOn, "form",
+                          gDebugLogIsOn ? DescribeForLog(event) : std::string());
   RunMethod(fFormMethod, MakeStatement(event, parameters));
   PopCodeDescriptor();
 }

@@ -12,6 +12,7 @@
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/run/method_runner.h"
 #include "lang/tokens/text_references.h"
+#include "shell/base/debug_log.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/system/intl/intl_manager.h"
@@ -219,6 +220,10 @@ int32_t VFormObject::RunObjectMethod(int32_t event) {
   VDBTableContext* records = fContext.GetTableContext();
   const Counted<MethodCode> code = fMethod;  // the object may go while it runs
   PushScriptDescriptor(fContext.GetTableReference(), fContext.GetFormId(), method, fRecord.name);
+  const LoggedCall logged(
+      gDebugLogIsOn, "obj",
+      gDebugLogIsOn ? std::string(fRecord.name.View()) + "; event: " + NameOfFormEvent(event)
+                    : std::string());
   RunMethod(code, {.records = records,
                    .table = fContext.GetTableNumber(),
                    .form = &fContext,

@@ -32,9 +32,13 @@ void VFormObject_TextEntry::GainFocus(FocusReason reason) {
 void VFormObject_TextEntry::LoadEditText(bool selectAll) {
   VFilteredTextEdit& frame = *TextFrame();
   const VNoDrawFrameTextEdit quiet(&frame);
-  frame.SetFilterFormat(Settings().entry ? PView(Settings().entry->filter) : PView());
+  EntryHost* host = GetEntryHost();
+  const bool isCriterion = host && host->IsQueryByForm();  // which may begin with a sign
+  frame.SetFilterFormat(Settings().entry && !isCriterion ? PView(Settings().entry->filter)
+                                                         : PView());
   const bool isTemplate = frame.GetMask().IsTemplate();
-  if (const FieldInfo info = GetFieldInfo(); FieldTypeOf() == kAlphaField && !isTemplate)
+  if (const FieldInfo info = GetFieldInfo();
+      FieldTypeOf() == kAlphaField && !isTemplate && !isCriterion)
     frame.SetMaxLength(info.definition.Field(info.field).length);
   LoadFrameText(true);
   HasValueChanged(true);

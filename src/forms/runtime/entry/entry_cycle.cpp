@@ -10,6 +10,7 @@
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/window_positions.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -110,6 +111,9 @@ void BeginInput(saisierec& entry) {
 void ShowForm(saisierec& entry) {
   MarkTable(entry);
   entry.SetCurrentPage(entry.startPage > 0 ? entry.startPage : 1);
+  RecordEntryShowMenus(entry);
+  entry.navigator = ANavigator::CreateNavigator(entry);
+  if (entry.navigator) entry.SetVisiblePlace(entry.navigator->Width(), 0);
   TakeDesignedSize(entry);
   RecordEntryMakeScroller(entry);
   entry.PrepareObjectsForRecord();

@@ -11,6 +11,7 @@
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/quickdraw_text.h"
 #include "shell/dialogs.h"
+#include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -124,6 +125,12 @@ class EntryDialogForm final : public DialogForm {
   }
   void SetTextSelection(int32_t start, int32_t end) override {
     if (VFormObject* focus = fEntry.GetCurrentObject()) focus->SetSelection(start, end);
+  }
+  bool InsertText(std::string_view text) override {
+    VFormObject* focus = fEntry.GetCurrentObject();
+    VFrameTextEdit* editor = focus ? focus->GetEditFrame() : nullptr;
+    if (editor) editor->SetTextFromBytes(text, TextPart::kSelection);
+    return editor != nullptr;
   }
 
   void UpdateMenus() override { RecordEntryUpdateMenus(fEntry); }

@@ -6,12 +6,15 @@
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "platform/base/clock.h"
 #include "shell/common_commands.h"
 #include "shell/menu_bar.h"
+#include "shell/menus/database_menus.h"
+#include "shell/menus/menu_methods.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -92,15 +95,46 @@ bool PassToFrontProcess(const EditItem& item) {
   return true;
 }
 
+// False: what is being entered can't be stored.
+bool StoreTyped(saisierec& entry) {
+  return RecordEntryCanLeaveFocus(entry) && SaveEnteredRow(entry);
+}
+
 // The methods hear of the command before the opener gets it, and find what was typed stored.
 void LeaveToOpener(saisierec& entry, int32_t command) {
   // Who quits is asked first whether any of it is to be saved.
   const bool quits = command == GetCommandOfSlot(kQuitSlot);
-  if (entry.eventsSuppressed) return;
-  if (!quits && (!RecordEntryCanLeaveFocus(entry) || !SaveEnteredRow(entry))) return;
+  if (entry.eventsSuppressed || (!quits && !StoreTyped(entry))) return;
   RecordEntryResetModifiedFlags(entry);
   RecordEntryExecuteEvent(entry, kEventMenu);
   entry.lastMenuResult = command;
+}
+
+// Whatever the menu, these are done here.
+bool IsDoneByEntry(int16_t action) {
+  return (action >= kUndoAction && action <= kShowClipboardAction) || action == kQuitAction ||
+         action == kRedoAction || action == kPreferencesAction;
+}
+
+// An item of the database's menus: of those that the form brings along, or of its process.
+void RunMenuItem(saisierec& entry, int32_t command, const MenuItemRecord& item) {
+  ProcessMenuChoice() = command;
+  if (entry.eventsSuppressed || (!item.LeavesEntryUnchecked() && !StoreTyped(entry))) return;
+  RecordEntryResetModifiedFlags(entry);
+  const int16_t action = item.action > 0 && item.action <= kAddRowAction ? item.action : 0;
+  const bool isOfForm = GetUserMenuIndexFromID(MenuOfCommand(command)) > CountMainMenus();
+  if (!isOfForm && !IsDoneByEntry(action)) {
+    RecordEntryExecuteEvent(entry, kEventMenu);
+    entry.lastMenuResult = command;
+  } else if (item.method.IsEmpty()) {
+    RecordEntryPerformStandardAction(entry, static_cast<StandardAction>(action));
+  } else if (entry.GetDialogContext()) {
+    return;
+  } else if (item.RunsInNewProcess()) {
+    StartMethodOfMenuItem(item);
+  } else if (const int16_t method = FindMethodOfMenuItem(item)) {
+    RecordEntryExecuteEvent(entry, kEventMenu, {.method = method});
+  }
 }
 
 }  // namespace
@@ -134,6 +168,7 @@ bool RecordEntryApplyEnableMap(saisierec& entry, const SlotMap& map) {
 }
 
 bool RecordEntryUpdateButtons(saisierec& entry) {
+  if (entry.navigator) entry.navigator->UpdateNavigator();
   return RecordEntryApplyEnableMap(entry, RecordEntryBuildEnableMap(entry));
 }
 
@@ -145,10 +180,20 @@ void RecordEntryUpdateMenus(saisierec& entry) {
 void RecordEntryMenuCommand(saisierec& entry, int32_t command) {
   if (MenuOfCommand(command) == 0) return;
   if (!IsEditMenu(MenuOfCommand(command))) RecordEntryComeForward(entry);
-  if (!HandleStandardMenuCommand(command) && !RecordEntryEditMenuCommand(entry, command))
-    LeaveToOpener(entry, command);
+  if (!HandleStandardMenuCommand(command) && !RecordEntryEditMenuCommand(entry, command)) {
+    const MenuItemRecord* found = FindUserMenuItem(command);
+    const MenuItemRecord item = found ? *found : MenuItemRecord();  // methods may change the menus
+    found ? RunMenuItem(entry, command, item) : LeaveToOpener(entry, command);
+  }
   ProcHiliteMenu(0);
   entry.FocusChanged();
+}
+
+void RecordEntryShowMenus(saisierec& entry) {
+  FormRecord form;
+  if (entry.GetDialogContext()) return;
+  const int16_t bar = entry.GetFormProperties(form) ? int16_t{form.menuBar} : int16_t{0};
+  InstallUserMenuBar(static_cast<int16_t>(std::abs(bar)));
 }
 
 bool RecordEntryEditMenuCommand(saisierec& entry, int32_t command) {

@@ -12,6 +12,9 @@ bool RecordEntryApplyEnableMap(saisierec& entry, const SlotMap& map);
 bool RecordEntryUpdateButtons(saisierec& entry);
 void RecordEntryUpdateMenus(saisierec& entry);
 
+// Those of the bar that the form brings along, while it shows in its window.
+void RecordEntryShowMenus(saisierec& entry);
+
 // What is not the entry's own business is left in lastMenuResult.
 void RecordEntryMenuCommand(saisierec& entry, int32_t command);
 // Of any Edit menu. False: the item is none that edits.

@@ -6,6 +6,7 @@
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -129,6 +130,12 @@ void RecordEntryDoMouseDown(saisierec& entry, const EventRecord& event) {
 }
 
 void RecordEntryHandleContentClick(saisierec& entry, const EventRecord& event) {
+  if (const Point local = LocalPointOf(event);
+      entry.navigator && local.h < entry.navigator->Width()) {
+    const StandardAction action = entry.navigator->NavigatorClick(local);
+    if (action != kNoAction) RecordEntryPerformStandardAction(entry, action);
+    return;
+  }
   const Counted<VFormScroller> scroller = entry.GetScroller();
   if (scroller && scroller->HitTest(event.where)) return scroller->Track(event);
   VClic click(event, entry.GetEntryWindow());

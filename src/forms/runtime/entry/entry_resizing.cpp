@@ -5,6 +5,7 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/form_resizing.h"
+#include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/splitter_host.h"
 #include "platform/ui/ui_windows.h"
 
@@ -80,6 +81,7 @@ void KeepWindowWithin(WindowRef window, const EntrySizeLimits& limits) {
 }
 
 Rect RecordEntryFormToWindowOffset(saisierec& entry, Rect port) {
+  if (entry.navigator) port.left = ClampToWord(port.left + entry.navigator->Width());
   port.right = ClampToWord(port.right - entry.GetVScrollBarWidth());
   port.bottom = ClampToWord(port.bottom - entry.GetHScrollBarHeight());
   return port;

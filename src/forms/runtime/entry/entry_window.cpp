@@ -1,4 +1,6 @@
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/entry_menus.h"
+#include "shell/menus/database_menus.h"
 
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
@@ -50,6 +52,7 @@ void RecordEntryTakeWindow(saisierec& entry) {
 
 void RecordEntryReleaseWindow(saisierec& entry) {
   StopServingWindow(entry);
+  if (!entry.GetDialogContext()) InstallUserMenuBar(0);
   entry.isOpen = entry.isClosing = entry.detached = false;
   TaskUser* user = CurrentTaskUser();
   if (std::exchange(entry.holdsStackedWindow, false) &&
@@ -70,6 +73,7 @@ void RecordEntryDetachWindow(saisierec& entry) {
 void RecordEntryAttachWindow(saisierec& entry) {
   if (!std::exchange(entry.detached, false)) return;
   ServeWindow(entry);
+  RecordEntryShowMenus(entry);
   RecordEntryMakeScroller(entry);
   RecordEntryReloadObjects(entry, 0);
   RecordEntryAfterExecute(entry);

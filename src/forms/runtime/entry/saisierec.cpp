@@ -8,6 +8,7 @@
 #include "forms/runtime/entry/entry_validation.h"
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "shell/dialogs.h"
 
@@ -73,6 +74,7 @@ void saisierec::DrawInRect(const Rect* area) {
   if (detached) return;
   const FormDrawingScope drawing(*this);
   VFormContext::DrawInRect(area);
+  if (navigator) navigator->DrawNavigator();
 }
 
 bool saisierec::IsDrawingDeferred(bool otherwise) {

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -19,6 +20,7 @@
 
 namespace zv {
 
+class ANavigator;
 class saisierec;
 
 // Set before it opens.
@@ -175,6 +177,12 @@ class saisierec : public virtual VFormContext,
   void ResetModifiedFlags(TableDefinition definition, RecordBuffer* buffer) override;
   bool PerformStandardAction(VFormObject& object, int32_t event) override;
 
+  bool IsQueryByForm() override { return eventsSuppressed; }
+  Criterion* GetCriterion(TableDefinition definition, int16_t field) override {
+    return eventsSuppressed && definition == GetTable() ? &fieldHandles[field] : nullptr;
+  }
+  std::map<int16_t, Criterion> fieldHandles;  // what is searched for, by field
+
   bool MayModify() override { return modifyAllowed; }
   bool IsLocked() override;
   bool IsRejectedObject(VFormObject& object) override;
@@ -192,6 +200,7 @@ class saisierec : public virtual VFormContext,
   void RegisterSplitterMove(VFormObject& splitter, int16_t distance) override;
 
   ExternalControls externalControls;
+  std::unique_ptr<ANavigator> navigator;  // null: the form has buttons of its own
 
  private:
   DialogContext* const fDialog = nullptr;

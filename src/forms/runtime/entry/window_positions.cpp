@@ -39,4 +39,17 @@ void StoreFormWindowPosition(int16_t form, int16_t user, const Rect& content) {
   PutPseudoResource(bytes.View(), kPositionsType, form);
 }
 
+std::optional<Rect> RememberFormWindowPosition(int16_t form, int16_t user) {
+  const Handle stored = GetPseudoResource(kPositionsType, form);
+  if (!stored) {
+    PutPseudoResource(std::string_view(), kPositionsType, form);
+    return {};
+  }
+  for (const StoredPosition& position : ReadPositions(stored)) {
+    const Rect content = position.content;
+    if (position.user == user && !EmptyRect(&content)) return content;
+  }
+  return {};
+}
+
 }  // namespace zv

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "platform/draw/draw_types.h"
 
@@ -10,5 +11,7 @@ namespace zv {
 
 // `content` is global. Nothing happens for other forms, or when the structure refuses it.
 void StoreFormWindowPosition(int16_t form, int16_t user, const Rect& content);
+// Where the user has left it. From now on that of the form is remembered. Nothing: he hasn't yet.
+std::optional<Rect> RememberFormWindowPosition(int16_t form, int16_t user);
 
 }  // namespace zv

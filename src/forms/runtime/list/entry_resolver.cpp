@@ -5,6 +5,7 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/event_router.h"
@@ -41,6 +42,14 @@ bool FindInWindow(VFormObject& object, std::string_view row, Rect& bounds) {
   return !EmptyRect(&band);
 }
 
+// The palette's buttons answer to the names that a form's own usually have.
+bool FindInNavigator(const saisierec& entry, std::string_view name, Rect& bounds) {
+  const StandardAction action = name == "bOK"       ? kAcceptAction
+                                : name == "bCancel" ? kCancelAction
+                                                    : kNoAction;
+  return action != kNoAction && entry.navigator && entry.navigator->FindButton(action, bounds);
+}
+
 }  // namespace
 
 bool FindObjectOfFrontEntry(std::string_view name, std::string_view row, Rect* global) {
@@ -49,7 +58,9 @@ bool FindObjectOfFrontEntry(std::string_view name, std::string_view row, Rect* g
   if (!entry || !entry->GetForm()) return false;
   const ATaskSwitcher worksForIt(GetProcessOfWindow(window));
   VFormObject* object = ObjectOf(FormFindObjectByName(*entry->GetForm(), name));
-  if (!object || !FindInWindow(*object, row, *global)) return false;
+  const bool isFound =
+      object ? FindInWindow(*object, row, *global) : FindInNavigator(*entry, name, *global);
+  if (!isFound) return false;
   const Rect content = GetWindowGlobalBounds(window);
   OffsetRect(global, content.left, content.top);
   return true;

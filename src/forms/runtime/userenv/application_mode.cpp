@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "forms/runtime/userenv/custom_menus.h"
 #include "forms/runtime/userenv/user_window.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "shell/app_window.h"
@@ -11,7 +12,7 @@
 
 namespace zv {
 
-void EnterApplicationMode() {
+bool EnterApplicationMode() {
   constexpr int16_t kWindowTitles = 33, kCustomMenusTitle = 8;
   SetWindowTitleText(gMainWindow, GetIndexedString(kWindowTitles, kCustomMenusTitle));
   const WindowUpdateCallback drawing = GetOrRegisterWindow(gMainWindow)->update;
@@ -20,11 +21,12 @@ void EnterApplicationMode() {
   ShowMainWindowBackground();
 
   const bool wasOn = std::exchange(gUserEnvironmentIsOn, false);
-  gCustomMenus.RunApplicationMode();
+  const bool quits = !RunApplicationMode();
   gUserEnvironmentIsOn = wasOn;
 
   GetWindowEntryCallbacks(gMainWindow, drawing);
-  if (isParked && !gSession.quitRequested) UnparkUserWindow();
+  if (isParked && !quits && !gSession.quitRequested) UnparkUserWindow();
+  return !quits;
 }
 
 }  // namespace zv

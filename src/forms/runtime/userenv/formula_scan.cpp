@@ -11,10 +11,13 @@
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/selection.h"
+#include "data/records/selection_columns.h"
 #include "data/structure/tables.h"
+#include "forms/runtime/userenv/formula_editor.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/run/expression.h"
+#include "lang/tokens/token_stream.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
 #include "toolbox/core/dialog_host.h"
@@ -51,9 +54,10 @@ class RunningFormula {
 
 class Progress {
  public:
-  Progress(int16_t title, int16_t table, int32_t total) : fTotal(total) {
+  Progress(int16_t title, WorkKind kind, int16_t table, int32_t total) : fTotal(total) {
     const std::string text(GetIndexedString(kScanTexts, title).View());
-    gDialogHost.OpenProgress(PStr<255>(text + std::string(GetTableName(table).View())));
+    gDialogHost.OpenProgress(
+        {.title = PStr<255>(text + std::string(GetTableName(table).View())), .kind = kind});
   }
   ~Progress() { gDialogHost.CloseProgress(); }
   Progress(const Progress&) = delete;
@@ -61,8 +65,8 @@ class Progress {
 
   // False: the user wants to stop, or the formula can't go on.
   bool Advance() {
-    return gDialogHost.UpdateProgress(++fDone, fTotal) && !StopFlag() && !InterruptedFlag() &&
-           !PendingRuntimeError();
+    if (!gDialogHost.UpdateProgress(++fDone, fTotal) || StopFlag()) InterruptedFlag() = true;
+    return !InterruptedFlag() && !PendingRuntimeError();
   }
 
  private:
@@ -108,23 +112,76 @@ void LoadToLook(TableState& state, int32_t record) {
   LoadRecord(record, state.table);
 }
 
+// Tests one record after the other, until the process has found as many as it wants. Nothing: it
+// didn't come to its end.
+template <class Load>
 std::optional<std::vector<int32_t>> FindRecords(Handle tokens, TableState& state,
-                                                QueryRange range) {
-  const std::optional<std::vector<int32_t>> records = RecordsToTest(state, range);
-  if (!records) return {};
+                                                const std::vector<int32_t>& records,
+                                                const Load& load) {
   const int32_t limit = gRecordHost.Current().queryDestination.limit;
+  const auto count = static_cast<int32_t>(records.size());
   const RunningFormula formula(tokens, state.table);
-  Progress progress(kQueryTitle, state.table, static_cast<int32_t>(records->size()));
+  Progress progress(kQueryTitle, kFormulaSearchWork, state.table, count);
   std::vector<int32_t> found;
-  for (const int32_t record : *records) {
-    if (!progress.Advance()) break;
-    LoadToLook(state, record);
+  for (int32_t i = 0; i < count; ++i) {
+    if (!progress.Advance() || !load(i, records[i])) return {};
     if (!state.isLoaded || !state.buffer) continue;
     if (!MatchesWithSubrecords(formula, GetTable(state.table), state.buffer.get())) continue;
-    found.push_back(record);
+    found.push_back(records[i]);
     if (limit > 0 && std::ssize(found) >= limit) break;
   }
+  if (PendingRuntimeError()) return {};
   return found;
+}
+
+// The whole table is the selection for as long as this lives.
+class WholeTableSelected {
+ public:
+  explicit WholeTableSelected(int16_t table) : fBefore(SaveSelectionAsTemporary(table)) {
+    SelectAllRecords(table);
+  }
+  ~WholeTableSelected() { RestoreTemporarySelection(fBefore); }
+  WholeTableSelected(const WholeTableSelected&) = delete;
+  WholeTableSelected& operator=(const WholeTableSelected&) = delete;
+
+ private:
+  const int32_t fBefore;
+};
+
+// The fields that the formula reads, if it needs nothing else of a record.
+std::optional<std::vector<int16_t>> FieldsToRead(Handle formula, int16_t table) {
+  const TableDefinition definition = GetTable(table);
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field)
+    if (definition.Field(field).IsSubtable()) return {};
+  auto fields = gLanguageHost.FieldsOfFormula(table, formula);
+  if (fields && !SelectionColumns::CanRead(table, *fields)) fields.reset();
+  return fields;
+}
+
+// Without loading the records: their values come by the thousand.
+std::optional<std::vector<int32_t>> FindInColumns(Handle formula, TableState& state,
+                                                  std::vector<int16_t> fields, QueryRange range) {
+  std::optional<WholeTableSelected> wholeTable;
+  if (range == QueryRange::kWholeTable) wholeTable.emplace(state.table);
+  const auto records = GetSelectionRecordNumbers(state.table, {});
+  if (!records) return {};
+  SelectionColumns columns(state, std::move(fields));
+  auto found = FindRecords(formula, state, *records, [&](int32_t position, int32_t record) {
+    return columns.MakeCurrent(position, record);
+  });
+  if (found) std::ranges::sort(*found);
+  UnloadCurrentRecord(state.table);
+  return found;
+}
+
+std::optional<std::vector<int32_t>> FindByLoading(Handle formula, TableState& state,
+                                                  QueryRange range) {
+  const auto records = RecordsToTest(state, range);
+  if (!records) return {};
+  return FindRecords(formula, state, *records, [&](int32_t, int32_t record) {
+    LoadToLook(state, record);
+    return true;
+  });
 }
 
 // False: the server refused.
@@ -163,10 +220,12 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   if (!state) return;
   PollServer();
   StopFlag() = InterruptedFlag() = false;
-  const std::optional<std::vector<int32_t>> found = FindRecords(formula, *state, range);
   UnloadCurrentRecord(table);
-  const bool isComplete = found && !InterruptedFlag() && !PendingRuntimeError();
-  EndScan(isComplete && Deliver(table, *found));
+  auto fields = FieldsToRead(formula, table);
+  const auto found = fields ? FindInColumns(formula, *state, std::move(*fields), range)
+                            : FindByLoading(formula, *state, range);
+  UnloadCurrentRecord(table);
+  EndScan(found && Deliver(table, *found));
 }
 
 void ApplyFormulaToSelection(Handle tokens, int16_t table) {
@@ -181,7 +240,7 @@ void ApplyFormulaToSelection(Handle tokens, int16_t table) {
   bool areSaved = true;
   {
     const RunningFormula formula(tokens, table);
-    Progress progress(kApplyTitle, table, static_cast<int32_t>(records->size()));
+    Progress progress(kApplyTitle, kOtherWork, table, static_cast<int32_t>(records->size()));
     int32_t position = 0;
     for (const int32_t record : *records) {
       if (!areSaved || !progress.Advance()) break;
@@ -200,6 +259,27 @@ void ApplyFormulaToSelection(Handle tokens, int16_t table) {
   StoreLockedSet(table, locked);
   UnloadCurrentRecord(table);
   EndScan(areSaved);
+}
+
+namespace {
+
+bool WriteFormula(int16_t table, FormulaUse use, void (*run)(Handle, int16_t)) {
+  const OwnedHandle formula = NewTokenStream();
+  if (!formula || !OpenFormulaEditor(GetTable(table), formula.get(), use)) return false;
+  if (TokensOf(formula.get()).empty()) return false;
+  run(formula.get(), table);
+  return true;
+}
+
+}  // namespace
+
+bool QueryByFormulaEditor(int16_t table) {
+  return WriteFormula(table, FormulaUse::kSearch,
+                      [](Handle formula, int16_t searched) { QueryByFormula(formula, searched); });
+}
+
+bool ApplyFormulaEditor(int16_t table) {
+  return WriteFormula(table, FormulaUse::kApply, ApplyFormulaToSelection);
 }
 
 }  // namespace zv

@@ -9,11 +9,16 @@
 namespace zv {
 
 // Finds the records for which the formula is true, or true for one of their subrecords. They go
-// where the process leaves what it finds. ProcessOK: it ran to its end.
+// where the process leaves what it finds. ProcessOK: it ran to its end; otherwise nothing changes.
 void QueryByFormula(Handle formula, int16_t table, QueryRange range = QueryRange::kWholeTable);
 
 // Runs the formula, an assignment for instance, for each record of the selection, and saves what it
-// changed. Records that others hold stay as they are and become the set "LockedSet".
+// changed. Records that others hold stay as they are and become the set "LockedSet". ProcessOK: it
+// ran to its end; otherwise the rest stays as it was.
 void ApplyFormulaToSelection(Handle formula, int16_t table);
+
+// The same with formulas that the user writes first. False: he cancelled.
+bool QueryByFormulaEditor(int16_t table);
+bool ApplyFormulaEditor(int16_t table);
 
 }  // namespace zv

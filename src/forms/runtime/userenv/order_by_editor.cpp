@@ -5,7 +5,9 @@
 #include "data/records/data_host.h"
 #include "data/structure/chooser_lists.h"
 #include "forms/model/runtime/form_events.h"
+#include "forms/runtime/userenv/formula_editor.h"
 #include "forms/runtime/userenv/sort_criteria.h"
+#include "lang/tokens/token_stream.h"
 #include "net/link/process_status.h"
 #include "platform/draw/draw_port.h"
 #include "shell/dialog_class.h"
@@ -34,11 +36,7 @@ class ADialOrderBy final : public ADialZv {
     ShowList(kCriteria, *fRows);
   }
 
-  void InitObjects() override {
-    EnableVariable("bAdd", false);
-    EnableVariable("bEdit", false);
-    UpdateButtons();
-  }
+  void InitObjects() override { UpdateButtons(); }
 
   int32_t HandleHit(DialogHit&) override {
     if (IsHitObject("bOne")) {
@@ -47,6 +45,10 @@ class ADialOrderBy final : public ADialZv {
       fCriteria.Delete(SelectedCriterion());
     } else if (IsHitObject("bRemoveAll")) {
       fCriteria.DeleteAll();
+    } else if (IsHitObject("bAdd")) {
+      AddFormula();
+    } else if (IsHitObject("bEdit")) {
+      EditSelectedCriterion();
     }
     ShowList(kCriteria, *fRows);
     UpdateButtons();
@@ -61,6 +63,8 @@ class ADialOrderBy final : public ADialZv {
       fCriteria.Delete(SelectedCriterion());
     } else if (DialogNameEquals(object, kCriteria) && IsClickOnDirection(event)) {
       fCriteria.Turn(SelectedCriterion());
+    } else if (DialogNameEquals(object, kCriteria) && event == kEventDoubleClick) {
+      EditSelectedCriterion();
     } else {
       return;
     }
@@ -78,10 +82,25 @@ class ADialOrderBy final : public ADialZv {
     const bool hasCriteria = fCriteria.Count() > 0;
     EnableVariable("bRemoveOne", SelectedCriterion() >= 0);
     EnableVariable("bRemoveAll", hasCriteria);
+    EnableVariable("bEdit", SelectedCriterion() >= 0);
     EnableVariable("bOK", hasCriteria);
   }
 
   int32_t SelectedCriterion() const { return HListGetSelectedRow(*fRows) - 1; }
+
+  void AddFormula() {
+    OwnedHandle formula = NewTokenStream();
+    if (formula && OpenFormulaEditor(fTable, formula.get(), FormulaUse::kValue))
+      fCriteria.Append(std::move(formula));
+  }
+
+  void EditSelectedCriterion() {
+    const int32_t selected = SelectedCriterion();
+    if (selected < 0) return;
+    OwnedHandle formula = fCriteria.FormulaOf(selected);
+    if (formula && OpenFormulaEditor(fTable, formula.get(), FormulaUse::kValue))
+      fCriteria.SetFormula(selected, std::move(formula));
+  }
 
   bool AppendSelectedField() {
     const HListItem* item = HListGetSelectedItem(*fFields);

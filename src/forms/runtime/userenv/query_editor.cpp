@@ -7,12 +7,14 @@
 #include "data/structure/chooser_lists.h"
 #include "data/structure/chooser_names.h"
 #include "forms/model/runtime/form_events.h"
+#include "forms/runtime/userenv/user_documents.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "lang/interp/values/dialog_arrays.h"
 #include "lang/tokens/token_text.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
+#include "platform/base/bytes.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
@@ -47,6 +49,33 @@ OwnedValue ConjunctionNames() {
     choice.Add(TextOfCode(kConjunctionTexts, code), code);
   choice.Select(kAndLine);
   return std::move(choice.names);
+}
+
+// A document holds the number of lines, the lines, and then their paths.
+constexpr UserDocument kQueryDocument = {.type = "RECH"_4, .readError = 37, .writeError = 38};
+
+std::string PackLines(std::span<const QueryCriterion> lines) {
+  ByteWriter bytes;
+  bytes.U16(static_cast<uint16_t>(lines.size()));
+  for (const QueryCriterion& criterion : lines) bytes.Put(criterion.line);
+  for (const QueryCriterion& criterion : lines) bytes.Put(criterion.path);
+  return std::string(bytes.View());
+}
+
+// None: it is no such document.
+std::vector<QueryCriterion> UnpackLines(std::string_view document) {
+  constexpr int kLongestText = 80;
+  ByteReader bytes(document);
+  const uint16_t count = bytes.U16();
+  if (!bytes.Expect(count, sizeof(QueryLine) + sizeof(QueryLinePath))) return {};
+  std::vector<QueryCriterion> lines(count);
+  for (QueryCriterion& criterion : lines) {
+    criterion.line = bytes.Get<QueryLine>();
+    const bool isText = criterion.line.type == kZvAlpha || criterion.line.type == kZvText;
+    if (isText && criterion.line.value[0] > kLongestText) return {};
+  }
+  for (QueryCriterion& criterion : lines) criterion.path = bytes.Get<QueryLinePath>();
+  return lines;
 }
 
 bool IsComplete(const QueryCriterion& criterion) {
@@ -100,8 +129,6 @@ class QueryDialog final : public ADialZv {
   }
 
   void InitObjects() override {
-    EnableVariable("bload", false);
-    EnableVariable("bsave", false);
     ShowQueryLine(1);
     UpdateQueryEditorButtons();
   }
@@ -114,6 +141,8 @@ class QueryDialog final : public ADialZv {
     constexpr Action kActions[] = {
         {kListKind, &QueryDialog::TakeListKind},
         {"bClearAll", &QueryDialog::ClearAll},
+        {"bload", &QueryDialog::LoadQueryDocument},
+        {"bsave", &QueryDialog::SaveQueryDocument},
         {"badd", &QueryDialog::AddQueryEditorLine},
         {"bins", &QueryDialog::InsertQueryEditorLine},
         {"bdel", &QueryDialog::DeleteQueryEditorLine},
@@ -180,6 +209,18 @@ class QueryDialog final : public ADialZv {
     fLines.clear();
     fCurrent = 0;
     AddQueryEditorLine();
+  }
+
+  void LoadQueryDocument() {
+    const std::optional<std::string> document = ReadUserDocument(kQueryDocument);
+    if (!document) return;
+    fLines = UnpackLines(*document);
+    JoinLines(fLines);
+    ShowQueryLine(fLines.empty() ? 0 : 1);
+  }
+  void SaveQueryDocument() {
+    CommitAndShow();
+    WriteUserDocument(kQueryDocument, fDocumentName, PackLines(fLines));
   }
 
   void AddQueryEditorLine() { InsertLineAt(Count() + 1); }
@@ -407,6 +448,7 @@ class QueryDialog final : public ADialZv {
   int32_t fCurrent = 0;  // the line being edited, from 1
   Entry fEntry = Entry::kText;
   bool fWasMouse = false;  // that caused the last event
+  PStr<63> fDocumentName;
 };
 
 // Its window shows records that may be others now.

@@ -8,6 +8,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/core/colours.h"
+#include "toolbox/core/last_error.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/views/lists/icon_ref.h"
@@ -77,17 +78,20 @@ int32_t ATriArray::Find(const FieldPlace& field) const {
   return kNone;
 }
 
+std::string ATriArray::TextOf(const SortCriterion& criterion, uint8_t& style) const {
+  style = kFacePlain;
+  if (criterion.formula) return TokensToText(GetTable(fTable), criterion.formula.get()).text;
+  const FieldPlace place = PlaceOf(criterion);
+  if (!place.definition.HasField(place.field)) return {};
+  const FieldRecord& field = place.definition.Field(place.field);
+  if (HasOrder(field.type) && field.IsIndexed()) style = kFaceBold;
+  return std::string(InTableMarks(GetTableDisplayName(place.definition)).View()) +
+         std::string(GetFieldDisplayName(place.definition, place.field).View());
+}
+
 HListItem* ATriArray::AddRow(const SortCriterion& criterion) {
-  std::string text;
-  uint8_t style = kFacePlain;
-  if (const FieldPlace place = PlaceOf(criterion); place.definition.HasField(place.field)) {
-    text = std::string(InTableMarks(GetTableDisplayName(place.definition)).View()) +
-           std::string(GetFieldDisplayName(place.definition, place.field).View());
-    const FieldRecord& field = place.definition.Field(place.field);
-    if (HasOrder(field.type) && field.IsIndexed()) style = kFaceBold;
-  } else if (criterion.formula) {
-    text = TokensToText(GetTable(fTable), criterion.formula.get()).text;
-  }
+  uint8_t style;
+  const std::string text = TextOf(criterion, style);
   return HListAppendNewItem(fRows, {.text = text,
                                     .reference = reinterpret_cast<intptr_t>(this),
                                     .draw = DrawSortCriterionRow,
@@ -98,7 +102,51 @@ bool ATriArray::Append(const FieldPlace& field) {
   if (!field || !field.definition.HasField(field.field) || Count() >= kMostCriteria) return false;
   if (!HasOrder(field.definition.Field(field.field).type) || Find(field) != kNone) return false;
   const auto table = static_cast<int16_t>(field.definition->number);
-  SortCriterion criterion{.field = field.field, .fieldTable = table == fTable ? int16_t{0} : table};
+  return Append({.field = field.field, .fieldTable = table == fTable ? int16_t{0} : table});
+}
+
+SortCriterion ATriArray::FromFormula(OwnedHandle formula) const {
+  TokenRecord token, next;
+  int32_t offset = 0;
+  ReadNextToken(formula.get(), token, offset);
+  ReadNextToken(formula.get(), next, offset);
+  const bool isField = token.kind == kFieldToken && next.kind == kEndOfLine;
+  const FieldPlace place =
+      isField ? ResolveFieldToken(token.field, GetTable(fTable)) : FieldPlace();
+  if (!place || !HasOrder(place.definition.Field(place.field).type))
+    return {.formula = std::move(formula)};
+  const auto table = static_cast<int16_t>(place.definition->number);
+  return {.field = place.field, .fieldTable = table == fTable ? int16_t{0} : table};
+}
+
+bool ATriArray::Append(OwnedHandle formula) {
+  if (!formula || TokensOf(formula.get()).empty() || Count() >= kMostCriteria) return false;
+  return Append(FromFormula(std::move(formula)));
+}
+
+OwnedHandle ATriArray::FormulaOf(int32_t index) const {
+  const SortCriterion& criterion = fCriteria[index];
+  if (criterion.formula) return CopyHandleErr(criterion.formula.get());
+  OwnedHandle formula = NewTokenStream();
+  TokenRecord token;
+  token.kind = kFieldToken;
+  token.field.table = criterion.fieldTable ? criterion.fieldTable : fTable;
+  token.field.field = criterion.field;
+  if (formula && !AppendToken(formula.get(), token)) formula.reset();
+  return formula;
+}
+
+void ATriArray::SetFormula(int32_t index, OwnedHandle formula) {
+  HListItem* row = HListGetRowItem(&fRows, index + 1);
+  if (!row || index >= Count() || !formula) return;
+  if (TokensOf(formula.get()).empty()) return Delete(index);
+  const bool ascending = fCriteria[index].ascending;
+  fCriteria[index] = FromFormula(std::move(formula));
+  fCriteria[index].ascending = ascending;
+  HListSetItemText(fRows, *row, TextOf(fCriteria[index], row->style));
+}
+
+bool ATriArray::Append(SortCriterion criterion) {
   HListItem* row = AddRow(criterion);
   if (!row) return false;
   fCriteria.push_back(std::move(criterion));

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "data/records/table_state.h"
@@ -27,12 +28,19 @@ class ATriArray {
   int32_t Find(const FieldPlace& field) const;
 
   bool Append(const FieldPlace& field);  // ascending; false: passed over
-  void Turn(int32_t index);              // into the other direction
+  bool Append(OwnedHandle formula);
+  OwnedHandle FormulaOf(int32_t index) const;  // also of a field; null: memory is short
+  // A formula that is no more than a field sorts by that, and an empty one goes.
+  void SetFormula(int32_t index, OwnedHandle formula);
+  void Turn(int32_t index);  // into the other direction
   void Delete(int32_t index);
   void DeleteAll();
 
  private:
   FieldPlace PlaceOf(const SortCriterion& criterion) const;
+  bool Append(SortCriterion criterion);
+  SortCriterion FromFormula(OwnedHandle formula) const;
+  std::string TextOf(const SortCriterion& criterion, uint8_t& style) const;
   HListItem* AddRow(const SortCriterion& criterion);
 
   const int16_t fTable;

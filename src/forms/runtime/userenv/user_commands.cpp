@@ -8,12 +8,16 @@
 #include "data/records/form_settings.h"
 #include "data/records/named_sets.h"
 #include "data/records/user_set.h"
+#include "data/structure/method_list.h"
 #include "forms/runtime/entry/entry_menus.h"
-#include "forms/runtime/userenv/user_list.h"
-#include "shell/common_commands.h"
 #include "forms/runtime/userenv/application_mode.h"
+#include "forms/runtime/userenv/execute_process.h"
+#include "forms/runtime/userenv/formula_scan.h"
+#include "forms/runtime/userenv/query_by_form.h"
 #include "forms/runtime/userenv/query_editor.h"
 #include "forms/runtime/userenv/table_list.h"
+#include "forms/runtime/userenv/user_list.h"
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/connect_flow.h"
@@ -21,6 +25,10 @@
 #include "platform/base/unmet_needs.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/application_menus.h"
+#include "shell/clipboard_window.h"
+#include "shell/common_commands.h"
+#include "shell/menu_bar.h"
+#include "shell/preferences/preferences_dialog.h"
 #include "shell/session.h"
 #include "shell/windows_menu.h"
 #include "toolbox/core/compiled_variables.h"
@@ -51,7 +59,8 @@ bool CanOpenRow() {
          (ShowsHighlight() || (ShowsList() && GetUserList()->GetEnteredRow() != kNoRow));
 }
 bool MayDesign() { return HasDesignAccess() && !gCompiledVariables.AreUsed(); }
-bool HasCustomMenus() { return gCustomMenus.AreUsable(); }
+bool HasMethods() { return !ProjectMethods().empty(); }
+bool HasCustomMenus() { return HasUsableMenuBar(); }
 
 // --- Records ---
 
@@ -92,6 +101,21 @@ void OrderBy(int16_t table) {
   StateOfTable(table)->sortCriteriaUsed = false;
   SortSelection(table, SortEditor::kAlways);
 }
+
+void SearchByFormula(int16_t table) {
+  if (QueryByFormulaEditor(table)) UnloadCurrentRecord(table);
+}
+
+// False: cancelled, or nothing was found.
+bool SearchByExample(int16_t table) {
+  std::vector<QueryCriterion> lines;
+  if (!RunQueryByForm(table, lines) || lines.empty()) return false;
+  const int32_t found = RunQueryLines(table, lines, QueryRange::kWholeTable);
+  UnloadCurrentRecord(table);
+  return found > 0;
+}
+
+void QueryAndModify(int16_t table) { gRequests->opensFirstRecord = SearchByExample(table); }
 
 // --- Windows ---
 
@@ -144,9 +168,10 @@ UserCommand gUserCommands[] = {
     {kExportCommand, HasTable, kClose, kBracketed},
     {kExportODBCCommand, HasTable, kLeaveIt, kBare},
     {kQueryCommand, HasTable, kKeepOpen, kBracketed, Query},
-    {kQueryByExampleCommand, CanOpenRow, kKeepOpen, kBracketed},
-    {kQueryAndModifyCommand, CanOpenRow, kKeepOpen, kBracketed},
-    {kQueryByFormulaCommand, HasTable, kKeepOpen, kBracketed},
+    {kQueryByExampleCommand, HasInputForm, kKeepOpen, kBracketed,
+     [](int16_t table) { SearchByExample(table); }},
+    {kQueryAndModifyCommand, HasInputForm, kKeepOpen, kBracketed, QueryAndModify},
+    {kQueryByFormulaCommand, HasTable, kKeepOpen, kBracketed, SearchByFormula},
     {kExportMapCommand, Always, kLeaveIt, kBare},
     {kImportMapCommand, Always, kLeaveIt, kBare},
 
@@ -160,15 +185,17 @@ UserCommand gUserCommands[] = {
     {kPrintCommand, HasTable, kClose, kBracketed},
     {kQuitUserCommand, Always, kClose, kBare, [](int16_t) { gRequests->quit = true; }},
 
-    {kShowClipboardCommand, Always, kLeaveIt, kBare},
-    {kPreferencesUserCommand, Always, kKeepOpen, kBracketed},
+    {kShowClipboardCommand, Always, kLeaveIt, kBare, [](int16_t) { OpenClipboardWindow(); }},
+    {kPreferencesUserCommand, Always, kKeepOpen, kBracketed,
+     [](int16_t) { RunPreferencesDialog(); }},
 
     {kDesignModeCommand, MayDesign, kLeaveIt, kBare},
     {kUserModeCommand, Always, kLeaveIt, kBare, BringBackMainWindow},
     {kCustomMenusCommand, HasCustomMenus, kClose, kBare,
      [](int16_t) { gRequests->applicationMode = true; }},
 
-    {kRunMethodCommand, Always, kKeepOpen, kBracketed},
+    {kRunMethodCommand, HasMethods, kKeepOpen, kBracketed,
+     [](int16_t) { RunExecuteProcessDialog(); }},
     {kRuntimeExplorerCommand, IsCurrentUserDesignerOrAdmin, kLeaveIt, kBare},
     {kWebServerCommand, Always, kLeaveIt, kBare},
     {kTestWebServerCommand, Always, kLeaveIt, kBare},
@@ -180,7 +207,8 @@ UserCommand gUserCommands[] = {
     {kShowSubsetCommand, ShowsHighlight, kKeepOpen, kBracketed, ShowSubset},
     {kOrderByCommand, ShowsRecords, kKeepOpen, kBracketed, OrderBy},
     {kTableListCommand, Always, kLeaveIt, kBare, [](int16_t) { ToggleTableListWindow(); }},
-    {kApplyFormulaCommand, ShowsRecords, kKeepOpen, kBracketed},
+    {kApplyFormulaCommand, ShowsRecords, kKeepOpen, kBracketed,
+     [](int16_t table) { ApplyFormulaEditor(table); }},
 
     {kQuickReportCommand, HasTable, kClose, kBracketed},
     {kLabelsCommand, ShowsRecords, kClose, kBracketed},
@@ -192,9 +220,7 @@ constexpr struct {
   int32_t command;
 } kCommandOfMessage[] = {
     {"AFOR"_4, kApplyFormulaCommand},   {"CHRT"_4, kChartsCommand},
-    {"DSMD"_4, kDesignModeCommand},     {"EXDN"_4, kRunMethodCommand},
-    {"EXEM"_4, kRunMethodCommand},      {"EXEN"_4, kRunMethodCommand},
-    {"EXND"_4, kRunMethodCommand},      {"LBLS"_4, kLabelsCommand},
+    {"DSMD"_4, kDesignModeCommand},     {"LBLS"_4, kLabelsCommand},
     {"MCMD"_4, kCustomMenusCommand},    {"NREC"_4, kNewRecordInListCommand},
     {"NWDB"_4, kNewDatabaseCommand},    {"OPEN"_4, kOpenDatabaseCommand},
     {"ORDR"_4, kOrderByCommand},        {"PREF"_4, kPreferencesUserCommand},
@@ -228,6 +254,8 @@ void Run(const UserCommand& entry) {
   if (entry.bracket) UserCommandBegin();
   entry.routine(GetUserTable());
   if (entry.bracket) UserCommandEnd();
+  if (std::exchange(gRequests->opensFirstRecord, false) && ShowsList())
+    GetUserList()->OpenRecord(0, true, kFirstPage);
 }
 
 void RunEditCommand(int32_t command) {
@@ -236,6 +264,13 @@ void RunEditCommand(int32_t command) {
   UserCommandBegin();
   RecordEntryEditMenuCommand(*shown, command);
   UserCommandEnd();
+}
+
+bool RunExecuteMessage(const EventRecord& message) {
+  UserCommandBegin();
+  const bool isOne = UserEnvironmentFinishAll(kKeepOpen) && HandleExecuteMessage(message);
+  UserCommandEnd();
+  return isOne;
 }
 
 // A form that has just been designed is tried out.
@@ -258,7 +293,57 @@ void EnableSubmenuItems(MenuRef menu) {
   }
 }
 
+// --- Items that nobody does anything for ---
+
+uint32_t AttributesOf(MenuRef menu, int16_t item) {
+  uint32_t attributes = 0;
+  GetMenuItemAttributes(menu, item, &attributes);
+  return attributes;
+}
+
+void HideItem(MenuRef menu, int16_t item, bool hide) {
+  constexpr uint32_t kHidden = kItemHidden;
+  ChangeMenuItemAttributes(menu, item, hide ? kHidden : 0, hide ? 0 : kHidden);
+}
+
+// Lines stay between items that show. Answers whether any does.
+bool TidyMenu(MenuRef menu) {
+  bool hasItem = false;
+  int16_t lineBefore = 0;  // that no item has followed yet
+  for (int16_t item = 1; item <= CountMenuItems(menu); ++item) {
+    MenuRef submenu = nullptr;
+    GetMenuItemHierarchicalMenu(menu, item, &submenu);
+    if (submenu) HideItem(menu, item, !TidyMenu(submenu));
+    const uint32_t attributes = AttributesOf(menu, item);
+    if (attributes & kItemSeparator) {
+      HideItem(menu, item, true);
+      if (hasItem) lineBefore = item;
+    } else if (!(attributes & kItemHidden)) {
+      if (lineBefore) HideItem(menu, std::exchange(lineBefore, int16_t{0}), false);
+      hasItem = true;
+    }
+  }
+  return hasItem;
+}
+
 }  // namespace
+
+void ShowAvailableCommands() {
+  constexpr int32_t kDebugger = MenuCommand(1703, 1);
+  const auto hide = [](int32_t command, bool isHidden) {
+    if (const MenuRef menu = GetApplicationMenu(MenuOfCommand(command)))
+      HideItem(menu, ItemOfCommand(command), isHidden);
+  };
+  for (const UserCommand& entry : gUserCommands) hide(entry.command, !entry.routine);
+  hide(kDebugger, !gDebugger.isInstalled);
+  VZvMenuBar* bar = GetCurrentMenuBar();
+  for (int16_t position = 1; const MenuRef menu = bar ? bar->GetSubmenu(position) : nullptr;) {
+    if (GetMenuID(menu) == kAppleMenuId || TidyMenu(menu))
+      ++position;
+    else
+      bar->DeleteMenu(GetMenuID(menu));
+  }
+}
 
 void RegisterUserCommand(UserCommandNumber command, UserCommandRoutine routine) {
   if (UserCommand* entry = FindUserCommand(command)) entry->routine = routine;
@@ -283,6 +368,7 @@ void UserEnvironmentMessage(const EventRecord& message) {
   for (const auto& entry : kCommandOfMessage)
     if (entry.message == code) return UserEnvironmentMenuCommand(entry.command);
   if (code == "RUNF"_4) return ShowChangedForm(message.modifiers & 0xFF);
+  if (RunExecuteMessage(message)) return;
   HandleCommonHICommand(message);
 }
 

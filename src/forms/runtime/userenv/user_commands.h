@@ -67,6 +67,9 @@ enum UserCommandNumber : int32_t {
 using UserCommandRoutine = void (*)(int16_t table);
 void RegisterUserCommand(UserCommandNumber command, UserCommandRoutine routine);
 
+// Hides the items of commands that nobody does, in the menu bar of the running process.
+void ShowAvailableCommands();
+
 // Nothing happens when it is not possible now, or what is being entered can't be finished.
 void UserEnvironmentMenuCommand(int32_t command);
 void UserEnvironmentMessage(const EventRecord& message);  // most stand for a command
@@ -75,6 +78,7 @@ void UserEnvironmentUpdateMenus();
 // What commands ask of the loop, which does it when they are over. Of the running process.
 struct UserRequests {
   bool quit = false, applicationMode = false;
+  bool opensFirstRecord = false;  // of what the list shows then
 };
 UserRequests& PendingUserRequests();
 

@@ -4,26 +4,33 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
-#include "forms/runtime/list/entry_resolver.h"
 #include "forms/runtime/entry/entry_window.h"
-#include "forms/runtime/userenv/user_list.h"
-#include "shell/common_commands.h"
+#include "forms/runtime/entry/help_hook.h"
+#include "forms/runtime/list/entry_resolver.h"
 #include "forms/runtime/userenv/application_mode.h"
 #include "forms/runtime/userenv/table_list.h"
 #include "forms/runtime/userenv/user_commands.h"
+#include "forms/runtime/userenv/user_list.h"
 #include "forms/runtime/userenv/user_window.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_host.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/keep_alive.h"
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
+#include "shell/clipboard_window.h"
+#include "shell/common_commands.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/environment.h"
+#include "shell/help/help_menu.h"
+#include "shell/progress.h"
 #include "shell/session.h"
+#include "shell/tool_bar.h"
 #include "shell/windows_menu.h"
 #include "toolbox/core/window_help.h"
 #include "users/access/access_tests.h"
@@ -151,14 +158,18 @@ void OpenWindows() {
   RegisterDesignWindow(gMainWindow, kUserWindowKind, 0);
   if (!IsWindowTopOnScreen(GetWindowGlobalBounds(gMainWindow))) ZoomUserWindowToScreen();
   SwitchMenuBar(kStandardBar);
+  ShowAvailableCommands();
+  RebuildHelpMenu();
   SelectWindowEntry(gMainWindow);
   UserListSwitchTable(GetUserTable());
   CreateTableListWindow();
   RebuildWindowsMenu();
   InvalWindowBounds(gMainWindow);
+  UpdateToolBar();
 }
 
 void CloseWindows() {
+  CloseToolBar();
   CloseTableListWindow();
   UserListClose();
   SaveUserWindowRect();
@@ -169,9 +180,11 @@ void Idle() {
   gDebugger.CloseTraceWindow();
   if (std::exchange(PendingUserRequests().applicationMode, false)) {
     CloseWindows();
-    EnterApplicationMode();
+    if (!EnterApplicationMode()) PendingUserRequests().quit = true;
     OpenWindows();
+    if (PendingUserRequests().quit) return;
   }
+  UpdateClipboardWindow();
   PassToList({.what = kFormIdle});
   if (const WindowRef palette = GetTableListWindow(); palette && !GetUserList())
     UpdateCursor(nullptr, palette);
@@ -186,6 +199,7 @@ void LetUserWork() {
   while (!PendingUserRequests().quit && !IsStopped()) {
     // Not only when idle: the next event may be a key for the menus.
     if (IsFrontProcessWindow(gMainWindow)) UserEnvironmentUpdateMenus();
+    RefreshToolBar();
     SetPortWindowPort(gMainWindow);
     const saisierec* child = GetUserEntry();
     EventRecord event;
@@ -198,7 +212,7 @@ void LetUserWork() {
 
 // There is no design environment: databases that start with it start here.
 bool StartsWithCustomMenus() {
-  if (!gCustomMenus.AreUsable()) return false;
+  if (!HasUsableMenuBar()) return false;
   return GetStructurePrefs()->GetStartMode() == StartMode::kCustomMenus || !HasUserModeAccess();
 }
 
@@ -206,7 +220,7 @@ bool StartsWithCustomMenus() {
 
 void UserEnvironmentRun() {
   if (StartsWithCustomMenus()) {
-    EnterApplicationMode();
+    if (!EnterApplicationMode()) return;
   } else if (HasUserModeAccess()) {
     SelectAllIfEmpty(GetUserTable());
   } else {
@@ -223,8 +237,14 @@ void UserEnvironmentRun() {
 
 void InstallUserEnvironment() {
   InstallAbout();
+  gHelpCommand = HelpMenuCommand;
+  gProcessHost.ShowUserEnvironment = [] {
+    PostProcessMessage(kApplicationProcessNumber, "USMD"_4);
+  };
+  gShowHelp = [] { return ContextHelp(); };
   UiSetResolver([](std::string_view name, std::string_view row, Rect* global) {
-    return FindObjectOfFrontDialog(name, row, global) || FindObjectOfFrontEntry(name, row, global);
+    return FindProgressButton(name, global) || FindToolBarButton(name, global) ||
+           FindObjectOfFrontDialog(name, row, global) || FindObjectOfFrontEntry(name, row, global);
   });
 }
 

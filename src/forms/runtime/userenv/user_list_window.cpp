@@ -19,8 +19,8 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/port_help.h"
-#include "toolbox/core/text_compare.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/text_compare.h"
 #include "toolbox/core/window_help.h"
 
 namespace zv {

@@ -73,9 +73,8 @@ void DrawMainWindowBackground(WindowRef window, void*) {
   EndWindowUpdate(window);
 }
 
-}  // namespace
-
-Rect ReadUserWindowPlace(UserWindow window) {
+// Where it would be without the tool bar.
+Rect PlaceWithoutToolBar(UserWindow window) {
   const std::shared_ptr<const UserTables> users = CurrentUserTables();
   if (UserRecord user; users && users->User(GetCurrentUserId()))
     return ReadUserRecord(GetCurrentUserId(), user) ? Rect(PlaceIn(user, window)) : Rect{};
@@ -83,7 +82,18 @@ Rect ReadUserWindowPlace(UserWindow window) {
   return prefs ? Rect(PlaceIn(*prefs, window)) : Rect{};
 }
 
-void WriteUserWindowPlace(UserWindow window, const Rect& place) {
+}  // namespace
+
+Rect ReadUserWindowPlace(UserWindow window) {
+  Rect place = PlaceWithoutToolBar(window);
+  if (!EmptyRect(&place) && !EqualRect(&place, &kParked))
+    OffsetRect(&place, 0, gWindowHost.ToolBarHeight());
+  return place;
+}
+
+void WriteUserWindowPlace(UserWindow window, const Rect& shownAt) {
+  Rect place = shownAt;
+  OffsetRect(&place, 0, -gWindowHost.ToolBarHeight());
   const auto change = [&](auto& record) {
     const Rect before = std::exchange(PlaceIn(record, window), place);
     return !EqualRect(&before, &place);

@@ -71,16 +71,24 @@ void TellOfStart(TaskUser& user) {
   gPluginHost.Broadcast(kProcessStartsMessage);
 }
 
-void OpenConnectionOf(const TaskUser& user) {
-  if (user.opensConnection && OpenServerConnection(gCurrentServer.address) == 0)
-    SendClientIdentity();
+// False: the process was to have one and has none.
+bool OpenConnectionOf(const TaskUser& user) {
+  if (!user.opensConnection) return true;
+  if (OpenServerConnection(gCurrentServer.address) != 0) return false;
+  SendClientIdentity();
+  return true;
 }
 
 // The first thing that runs on the new process's own stack.
 void RunProcess() {
   TaskUser& user = *CurrentTaskUser();
   TellOfStart(user);
-  OpenConnectionOf(user);
+  user.startFailed = !OpenConnectionOf(user);
+  if (user.startFailed) {
+    user.awaited = false;
+    for (int turn = 0; turn < 3; ++turn) gProcesses.Yield();  // its starter looks at the record
+    return;
+  }
   user.main();
 }
 

@@ -19,7 +19,7 @@ struct ProcessStart {
   bool waits = false;              // until the new process has cleared `awaited` or has ended
   bool keepsResourceFile = false;  // the caller's, instead of the structure's
   bool inProcessMenu = true;
-  bool ownConnection = false;  // to the server
+  bool ownConnection = false;  // to the server; without it, `main` does not run
 };
 
 // The number of the process, whose first slice has run. 0: memory is short, see LastError, or the

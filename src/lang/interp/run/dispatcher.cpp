@@ -4,7 +4,9 @@
 #include <bitset>
 #include <cassert>
 
+#include "lang/tokens/vocabulary.h"
 #include "platform/base/unmet_needs.h"
+#include "shell/base/debug_log.h"
 #include "toolbox/core/processes.h"
 
 namespace zv {
@@ -37,6 +39,9 @@ bool OnlyComputes(int16_t number) { return IsCommandRegistered(number) && gFunct
 void ExecuteCommand(CommandParams& params, AfterCommand after) {
   const auto number = static_cast<int16_t>(params.commandNumber);
   if (const CommandRoutine run = RoutineOf(number)) {
+    const LoggedCall logged(gDebugLogIsOn, "cmd",
+                            gDebugLogIsOn ? CommandName(number) : std::string_view(),
+                            LoggedCall::kCommand);
     run(params);
   } else {
     NoteUnmetNeed("command", number);

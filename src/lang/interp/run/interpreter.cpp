@@ -7,9 +7,12 @@
 #include "lang/tokens/formula_fields.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
+#include "net/link/database_open.h"
 #include "net/link/database_steps.h"
 #include "net/link/language_host.h"
+#include "net/link/link_host.h"
 #include "net/link/process_status.h"
+#include "shell/base/debug_log.h"
 
 namespace zv {
 namespace {
@@ -50,6 +53,15 @@ void InstallInterpreter() {
     return statement ? statement->line : nullptr;
   };
   gRunningCode.LineOfTokens = LineOfTokens;
+  gDebugLogDepth = []() -> int32_t {
+    const TaskUser* user = CurrentTaskUser();
+    return user && user->callStack ? user->callStack->GetCount() : 0;
+  };
+  gDebugLogApplies = [] {
+    const TaskUser* user = CurrentTaskUser();
+    return gDatabaseIsOpen && !(user && user->dialogContextEntered);
+  };
+  gLinkHost.WriteDebugLog = [](PView line) { WriteDebugLogLine(line); };
   gLanguageHost.ExecuteFormula = RunFormula;
   gLanguageHost.FieldsOfFormula = FieldsOfFormula;
   gLanguageHost.RunMethod = RunWithParameters;

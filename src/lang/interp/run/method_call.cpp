@@ -11,6 +11,7 @@
 #include "lang/interp/run/stack_guard.h"
 #include "net/link/language_host.h"
 #include "net/link/user_host.h"
+#include "shell/base/debug_log.h"
 #include "toolbox/containers/resource_listeners.h"
 
 namespace zv {
@@ -72,6 +73,7 @@ class MethodCall final : public ExpressionNode {
     } else {
       user.callStack->PushMethod(method, user.localVariables.get());
     }
+    const LoggedCall logged(gDebugLogIsOn, "meth", fTarget.name.View());
     frame->BeginCall(caller);
     RunMethodLines(prepared, *frame);
     frame->Leave();
@@ -127,6 +129,7 @@ void RunErrorHandlerMethod(TaskUser& user) {
   const int16_t method = FindProjectMethodByName(user.errorMethod, MethodsFound::kAll);
   if (method == 0 || !gLanguageHost.MayRunMethod(method)) return;
   user.inErrorMethod = true;
+  const LoggedCall logged(gDebugLogIsOn, "onErrCall", user.errorMethod.View());
   RunProjectMethod(method, {});
   user.inErrorMethod = false;  // it may not have come to run
 }
@@ -149,6 +152,7 @@ void RunProjectMethod(int16_t method, const StatementContext& context) {
   const Counted<MethodCode> code = LoadMethodCode(methods[method - 1].codeId).code;
   if (!code) return;
   PushMethodDescriptor(method);
+  const LoggedCall logged(gDebugLogIsOn, "meth", methods[method - 1].name.View());
   RunMethod(code, context);
   PopCodeDescriptor();
 }

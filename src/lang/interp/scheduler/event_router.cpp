@@ -208,8 +208,13 @@ ProcessNumber RouteAppleEvent(const EventRecord& event) {
   constexpr int16_t kAppleEventStack = 10;
   const uint32_t id = static_cast<uint32_t>(static_cast<uint16_t>(event.where.v)) << 16 |
                       static_cast<uint16_t>(event.where.h);
-  if (static_cast<uint32_t>(event.message) == "aevt"_4 && id == "quit"_4) {
+  const bool isForProgram = static_cast<uint32_t>(event.message) == "aevt"_4;
+  if (isForProgram && id == "quit"_4) {
     gProcessHost.Quit();
+    return 0;
+  }
+  if (isForProgram && id == "pref"_4) {
+    PostProcessMessage(kFrontProcess, "PREF"_4);
     return 0;
   }
   if (!gRouter.appleEvents) {

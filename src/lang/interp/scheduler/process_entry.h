@@ -19,6 +19,7 @@ struct ProcessEntry {
   bool endRequested = false;  // its slot is released after the slice
   bool isPaused = false;
   bool isHidden = false;
+  bool mayBeStopped = false;  // see SetProcessMayBeStopped
 
   // What it waits for.
   bool waitsForEvent = false;

@@ -133,6 +133,17 @@ bool PeekProcessEvent(uint16_t mask, EventRecord* event) {
   return EventAvail(mask, event ? event : &record);
 }
 
+bool HasProcessMessage(uint32_t message) {
+  ProcessEntry* process = CurrentProcess();
+  if (!process) return false;
+  for (VZvEventIterator event(process->events); event.Current(); event.Next()) {
+    const EventRecord& record = event.Current()->GetRecord();
+    if (record.what == kProcessMessage && static_cast<uint32_t>(record.message) == message)
+      return true;
+  }
+  return false;
+}
+
 void FlushProcessEvents() {
   if (ProcessEntry* process = CurrentProcess()) {
     while (RemoveFirst(process->events, [](const EventRecord& event) {

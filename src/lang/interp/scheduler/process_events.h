@@ -36,6 +36,7 @@ bool ProcWaitNextEvent(uint16_t mask, EventRecord& event);
 
 // Leaves the event in the queue.
 bool PeekProcessEvent(uint16_t mask, EventRecord* event = nullptr);
+bool HasProcessMessage(uint32_t message);  // for the running process; stays in its queue
 // Clicks, keys and activations that nobody has taken yet are dropped.
 void FlushProcessEvents();
 // The event that the running process works on; null: none. Borrowed until its next wait.

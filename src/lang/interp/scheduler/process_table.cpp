@@ -65,6 +65,10 @@ void DelayProcess(ProcessNumber process, int32_t ticks) {
   entry->delayStart = TickCount();
 }
 
+void SetProcessMayBeStopped(bool mayBeStopped) {
+  if (ProcessEntry* entry = CurrentProcess()) entry->mayBeStopped = mayBeStopped;
+}
+
 uint32_t GetProcessDelayStart(ProcessNumber process) {
   const ProcessEntry* entry = FindProcess(process);
   return entry ? entry->delayStart : 0;

@@ -64,6 +64,10 @@ void ClearProcessErrorState(ProcessNumber process);
 ProcessMenuBar* GetProcessMenuBar(ProcessNumber process);
 void SetProcessMenuBar(ProcessNumber process, Counted<ProcessMenuBar> bar);  // none: an empty one
 
+// The running process works, and shows the user a way to stop it: whoever plays the user doesn't wait
+// until it is done.
+void SetProcessMayBeStopped(bool mayBeStopped);
+
 // The running process waits while the word is not 0; null ends that. The word must not move.
 void SetProcessWaitWord(int16_t* word);
 // Stores the value into the word that the process waits for. False: it waits for another word, if

@@ -111,6 +111,10 @@ bool HasTurn(ProcessEntry& process) {
          (readiness == Readiness::kWaitsIdly && process.sliceStart != gLoop.now);
 }
 
+bool IsReady(ProcessEntry& process) {
+  return MayRun(process.number) && ReadinessOf(process) == Readiness::kReady;
+}
+
 void HandConnectionToListener() {
   if (gWebListener.isWoken || gLoop.isQuitting) gWebListener.handed = {};
   if (gWebListener.isBusy || gWebListener.handed.session) return;
@@ -296,10 +300,13 @@ void InstallProcesses() {
 // Whoever follows the mouse keeps the others from running.
 bool IsAnythingUnderWay() {
   if (CurrentProcess() || gLoop.isRouting) return false;
+  gLoop.now = TickCount();
   for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
-    if (GetProcessState(number) == kProcessWaitsForIO) return true;
+    ProcessEntry* process = FindProcess(number);
+    if (!process || process->mayBeStopped) continue;
+    if (GetProcessState(number) == kProcessWaitsForIO || IsReady(*process)) return true;
   }
-  return AnyProcessReady();
+  return false;
 }
 
 void InstallWindowHost() {
@@ -376,7 +383,7 @@ bool AnyProcessReady() {
   gLoop.now = TickCount();
   for (ProcessNumber number = 1; number <= LastProcessSlot(); ++number) {
     ProcessEntry* process = FindProcess(number);
-    if (process && MayRun(number) && ReadinessOf(*process) == Readiness::kReady) return true;
+    if (process && IsReady(*process)) return true;
   }
   return false;
 }

@@ -1,0 +1,204 @@
+#include "forms/runtime/userenv/execute_process.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "data/structure/chooser_names.h"
+#include "data/structure/method_list.h"
+#include "data/structure/module_objects.h"
+#include "forms/model/runtime/form_events.h"
+#include "lang/interp/process/debugger_host.h"
+#include "net/link/language_host.h"
+#include "net/link/request_link.h"
+#include "platform/base/bytes.h"
+#include "shell/app_window.h"
+#include "shell/dialog_class.h"
+#include "shell/handler_processes.h"
+#include "shell/session.h"
+#include "toolbox/core/compiled_variables.h"
+#include "toolbox/core/dialog_host.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/preferences.h"
+#include "toolbox/views/lists/list_rows.h"
+
+namespace zv {
+namespace {
+
+constexpr OSType kPlaceOfDialog = "rex1"_4;
+constexpr int16_t kTexts = 1029;
+enum PlaceText : int16_t { kHereText = 7, kServerText = 8, kClientText = 9, kNoServerText = 10 };
+
+constexpr char kMethods[] = "listeProc", kPlaces[] = "vClientsLists",
+               kNewProcess[] = "cbnewprocess", kDebug[] = "bDebug", kExecute[] = "bex";
+
+struct ServerCall {
+  PStr<31> method, process;
+  be32 stackBytes{-1}, one{1};
+  be16 parameterCount{-1};  // none
+  uint8_t isUnique = 0, filler = 0;
+};
+static_assert(sizeof(ServerCall) == 76);
+
+struct ClientCall {
+  PStr<31> method, client;
+  uint8_t filler[68]{};
+  be16 parameterCount{0};
+};
+static_assert(sizeof(ClientCall) == 134);
+
+std::vector<PStr<31>> RegisteredClients() {
+  constexpr size_t kNameSize = 32, kRecordSize = 36;
+  std::vector<PStr<31>> clients;
+  const ServerReply reply = sendxrequest(req_getregclients);
+  if (reply.Error() != 0) return clients;
+  ByteReader reader = reply.Reader();
+  for (int16_t left = reader.S16(); left > 0; --left) {
+    const PStr<31> name(reader.PStringSlot(kNameSize));
+    reader.Skip(kRecordSize - kNameSize);
+    if (!reader.Ok()) break;
+    clients.push_back(name);
+  }
+  return clients;
+}
+
+class ExecuteDialog final : public ADialZv {
+ public:
+  ExecuteDialog() : ADialZv("ExecProc"), fClients(RegisteredClients()) {}
+
+  MethodChoice Choice() const { return fChoice; }
+
+ private:
+  void BeforeOpen() override {
+    const std::span<const MethodRecord> methods = ProjectMethods();
+    for (size_t i = 0; i < methods.size(); ++i) {
+      if (methods[i].IsHidden() || !IsModuleObjectVisible("CCZv"_4, methods[i].codeId)) continue;
+      HListAppendNewItem(
+          *fMethods, {.text = methods[i].name.View(), .reference = static_cast<intptr_t>(i + 1)});
+    }
+    HListSort(*fMethods);
+    HListRebuildRows(*fMethods);
+    SetDialogNumVariable(Context(), kMethods, AddrToRef(fMethods.get()));
+
+    NameChoice places;
+    places.Add(GetIndexedString(kTexts, kHereText), 1);
+    places.Add(GetIndexedString(kTexts, kServerText), 2);
+    const std::string prefix(GetIndexedString(kTexts, kClientText).View());
+    for (const PStr<31>& client : fClients)
+      places.Add(PStr<255>(prefix + std::string(client.View())), 3);
+    places.Select(1);
+    DefineDialogVariable(Context(), kPlaces, std::move(places.names), true);
+  }
+
+  Rect GetDefaultRect() override {
+    Rect place{};
+    return GetPrefRect(kPlaceOfDialog, place) == 0 ? place : Rect{};
+  }
+
+  void InitObjects() override { UpdateButtons(); }
+
+  int32_t HandleHit(DialogHit& hit) override {
+    UpdateButtons();
+    if (!hit.ended || hit.cancelled) return 0;
+    const HListItem* item = HListGetSelectedItem(*fMethods);
+    const int32_t place = Place();
+    fChoice.method = item ? static_cast<int16_t>(item->reference) : int16_t{0};
+    fChoice.isTraced = IsHitObject(kDebug);
+    if (place > 2) {
+      fChoice.place = MethodChoice::kOtherClient;
+      fChoice.client = fClients[place - 3];
+    } else if (place == 2) {
+      fChoice.place = MethodChoice::kServer;
+    } else if (GetDialogNumVariable(Context(), kNewProcess) != 0) {
+      fChoice.place = MethodChoice::kNewProcess;
+    }
+    SetPrefRect(kPlaceOfDialog, Context().form->GetWindow());
+    return 1;
+  }
+
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (!DialogNameEquals(object, kMethods)) return;
+    UpdateButtons();
+    if (event == kEventDoubleClick && HListGetSelectedItem(*fMethods))
+      Context().form->SetEnded(true, false);
+  }
+
+  int32_t Place() { return GetDialogNumVariable(Context(), kPlaces); }
+
+  void UpdateButtons() {
+    const bool isHere = Place() <= 1, hasMethod = HListGetSelectedItem(*fMethods);
+    if (!isHere) SetDialogNumVariable(Context(), kNewProcess, 0);
+    EnableVariable(kNewProcess, isHere);
+    EnableVariable(kDebug,
+                   isHere && hasMethod && gDebugger.isInstalled && !gCompiledVariables.AreUsed());
+    EnableVariable(kExecute, hasMethod);
+  }
+
+  const std::unique_ptr<HList> fMethods = std::make_unique<HList>();
+  const std::vector<PStr<31>> fClients;
+  MethodChoice fChoice;
+};
+
+void RunOnServer(PView method) {
+  ServerCall call;
+  call.method = call.process = method;
+  const ServerReply reply = sendxrequest(req_ExecOnServer, BytesOf(call));
+  const bool runs = reply.Error() == 0 && reply.HasBody() && reply.Reader().S32() != 0;
+  if (!runs) gDialogHost.Note(GetIndexedString(kTexts, kNoServerText));
+}
+
+void RunOnClient(PView method, PView client) {
+  ClientCall call;
+  call.method = method;
+  call.client = client;
+  sendxrequest(req_execonclient, BytesOf(call));
+}
+
+}  // namespace
+
+void ExecuteMethodChoice(const MethodChoice& choice) {
+  if (choice.method == 0 || !MayUserRunMethod(choice.method)) return;
+  const PStr<31> name = gLanguageHost.MethodName(choice.method);
+  switch (choice.place) {
+    case MethodChoice::kServer: return RunOnServer(name);
+    case MethodChoice::kOtherClient: return RunOnClient(name, choice.client);
+    case MethodChoice::kNewProcess:
+      StartMethodProcess({.method = choice.method,
+                          .name = NextProcessName("P_"),
+                          .kind = kExecutedProcess,
+                          .isTraced = choice.isTraced});
+      return;
+    case MethodChoice::kHere: break;
+  }
+  SelectWindowEntry(gMainWindow);
+  RunMethodHere(choice.method, nullptr, choice.isTraced);
+  InvalWindowBounds(gMainWindow);
+}
+
+void RunExecuteProcessDialog() {
+  MethodChoice choice;
+  {
+    ExecuteDialog dialog;
+    if (dialog.DoModal() == 0) return;
+    choice = dialog.Choice();
+  }
+  ExecuteMethodChoice(choice);
+}
+
+bool HandleExecuteMessage(const EventRecord& message) {
+  MethodChoice choice{.method = static_cast<int16_t>(message.modifiers)};
+  switch (static_cast<OSType>(message.message)) {
+    case "EXND"_4: break;
+    case "EXEM"_4: choice.isTraced = true; break;
+    case "EXEN"_4: choice.place = MethodChoice::kNewProcess; break;
+    case "EXDN"_4:
+      choice.place = MethodChoice::kNewProcess;
+      choice.isTraced = true;
+      break;
+    default: return false;
+  }
+  choice.method == 0 ? RunExecuteProcessDialog() : ExecuteMethodChoice(choice);
+  return true;
+}
+
+}  // namespace zv

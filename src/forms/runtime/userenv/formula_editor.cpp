@@ -1,0 +1,306 @@
+#include "forms/runtime/userenv/formula_editor.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "data/structure/chooser_lists.h"
+#include "data/structure/chooser_names.h"
+#include "data/structure/method_list.h"
+#include "data/structure/module_objects.h"
+#include "data/structure/tables.h"
+#include "forms/model/runtime/form_events.h"
+#include "forms/runtime/userenv/user_documents.h"
+#include "lang/tokens/command_enabler.h"
+#include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/token_check.h"
+#include "lang/tokens/token_text.h"
+#include "platform/base/bytes.h"
+#include "platform/draw/fonts.h"
+#include "shell/dialog_class.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/last_error.h"
+#include "toolbox/views/lists/list_rows.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kMessages = 872, kListTexts = 852, kAllCommandsText = 36;
+
+constexpr char kFormula[] = "vFormula", kMessage[] = "vMessage", kFields[] = "tFields",
+               kListKind[] = "tListKind", kRoutines[] = "tRoutines", kRoutineOrder[] = "bRoutines";
+
+// What a row of the list of routines stands for.
+enum RoutineRow : int16_t { kThemeRow = 0, kCommandRow = 1, kMethodRow = 2 };
+
+// What the list of fields shows, until the user chooses otherwise.
+FieldListKind gListKind = FieldListKind::kRelatedFields;
+
+// The first reason why the formula can't be accepted.
+FormulaFault CheckFormulaTokens(Handle tokens, FormulaUse use) {
+  const ACommandEnabler& enabler = GetFormulaCommandEnabler();
+  const std::string_view stream = TokensOf(tokens);
+  TokenRecord token;
+  for (int32_t offset = 0; offset < std::ssize(stream);) {
+    ReadNextToken(stream, token, offset);
+    const bool isRefused =
+        (token.kind == kCommandToken && !enabler.IsCommandAllowed(token.number)) ||
+        (token.kind == kMethodToken && !enabler.IsRoutineAllowed(token.text)) ||
+        (token.kind == kPluginCommandToken && !ACommandEnabler::IsUnrestricted());
+    if (isRefused) return kHasUnknownName;
+  }
+  return CheckTokenBalance(
+      tokens, use == FormulaUse::kSearch ? Assignments::kRefused : Assignments::kAllowed);
+}
+
+class ADialEditCalc final : public ADialZv {
+ public:
+  ADialEditCalc(TableDefinition table, Handle tokens, FormulaUse use)
+      : ADialZv("Calc Editor"),
+        fTable(table),
+        fUse(use),
+        fTokens(NewTokenStream()),
+        fText(TokensToText(table, tokens).text) {}
+
+  Handle Tokens() const { return fTokens.get(); }
+
+ private:
+  void BeforeOpen() override {
+    NameChoice kinds;
+    FillThreeChoiceArray(kinds, static_cast<int16_t>(gListKind));
+    DefineDialogVariable(Context(), kListKind, std::move(kinds.names), true);
+    FillFieldList();
+    NameChoice orders;
+    orders.Add(GetIndexedString(kListTexts, kAllCommandsText), 1);
+    orders.Add(GetIndexedString(kListTexts, kAllCommandsText + 1), 2);
+    orders.Select(2);
+    DefineDialogVariable(Context(), kRoutineOrder, std::move(orders.names), true);
+    FillRoutineList();
+    ShowFormulaText();
+  }
+
+  void InitObjects() override {
+    Check();
+    GotoDialogObject(Context(), kFormula);
+  }
+
+  int32_t HandleHit(DialogHit& hit) override {
+    if (hit.cancelled) return 0;
+    fText = VariableText();
+    if (IsHitObject(kListKind)) {
+      gListKind = static_cast<FieldListKind>(GetDialogNumVariable(Context(), kListKind));
+      FillFieldList();
+    } else if (IsHitObject(kRoutineOrder)) {
+      FillRoutineList();
+    } else if (IsHitObject(kFields)) {
+      InsertField();
+    } else if (IsHitObject(kRoutines)) {
+      RoutineClicked();
+    } else if (IsHitObject("bGuillemet")) {
+      InsertText(SymbolText(kTextSymbol));
+    } else if (IsHitObject("bLoad")) {
+      LoadFormulaFile();
+    } else if (IsHitObject("bSave")) {
+      SaveFormulaFile();
+    } else if (const std::string_view token = TextOfTokenButton(hit.object); !token.empty()) {
+      InsertText(token);
+    }
+    const bool isSound = Check();
+    if (isSound && !IsEdited()) {
+      fText = TokensToText(fTable, fTokens.get()).text;  // as the language writes it
+      ShowFormulaText();
+    }
+    if (!isSound) hit.ended = false;
+    return 1;
+  }
+
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (event != kEventAfterKey || !DialogNameEquals(object, kFormula)) return;
+    fText = Context().form->GetEditedText();
+    BeginDialogUpdate(Context());
+    Check();
+    EndDialogUpdate(Context());
+  }
+
+  // --- The formula ---
+
+  std::string VariableText() {
+    if (IsEdited()) return Context().form->GetEditedText();
+    const OwnedHandle text = GetDialogTextHandle(Context(), kFormula);
+    return text ? std::string(*text, static_cast<size_t>(GetHandleSize(text.get())))
+                : std::string();
+  }
+  bool IsEdited() { return DialogNameEquals(Context().form->GetEditedVariable(), kFormula); }
+
+  void ShowFormulaText() {
+    OwnedHandle text = NewHandleErr(static_cast<Size>(fText.size()));
+    if (!text) return;
+    std::ranges::copy(fText, *text);
+    SetDialogTextHandle(Context(), kFormula, std::move(text));
+  }
+
+  // Leaves the text as it was typed.
+  bool Check() {
+    std::string line = fText;
+    std::ranges::replace(line, '\r', ' ');
+    const bool isRead = TokenizeLine(fTable, fTokens.get(), line);
+    const FormulaFault fault = isRead ? CheckFormulaTokens(fTokens.get(), fUse) : kHasUnknownName;
+    SetDialogTextVariable(
+        Context(), kMessage,
+        fault == kSoundFormula ? PStr<255>() : GetIndexedString(kMessages, fault));
+    EnableVariable("bOK", fault == kSoundFormula);
+    return fault == kSoundFormula;
+  }
+
+  // In place of the selection, or at the end.
+  void InsertText(std::string_view text) {
+    if (Context().form->InsertText(text)) {
+      fText = Context().form->GetEditedText();
+    } else {
+      fText += text;
+      ShowFormulaText();
+    }
+  }
+
+  // Buttons are named for what they insert: "d6" the operator 6, "a4" the token of kind 4.
+  std::string_view TextOfTokenButton(PView name) {
+    if (name.size() < 2 || (name[0] != 'a' && name[0] != 'd')) return {};
+    if (!std::ranges::all_of(name.substr(1), [](char c) { return c >= '0' && c <= '9'; }))
+      return {};
+    const auto number = static_cast<uint8_t>(std::stoi(std::string(name.substr(1))));
+    TokenRecord token;
+    token.kind = name[0] == 'a' ? number : uint8_t{kOperatorToken};
+    token.operatorCode = name[0] == 'd' ? number : uint8_t{0};
+    fTokenText = FormatValueForDisplay(fTable, token).text;
+    return fTokenText;
+  }
+
+  // A document holds the length of the text, and then the text.
+  UserDocument Document() const {
+    constexpr int16_t kCantBeRead = 39, kCantBeWritten = 40;
+    return {fUse == FormulaUse::kApply ? "EFRM"_4 : "TFRM"_4, kCantBeRead, kCantBeWritten};
+  }
+  void SaveFormulaFile() {
+    ByteWriter bytes;
+    bytes.U16(static_cast<uint16_t>(fText.size()));
+    bytes.Bytes(fText);
+    WriteUserDocument(Document(), fDocumentName, bytes.View());
+  }
+  void LoadFormulaFile() {
+    const std::optional<std::string> bytes = ReadUserDocument(Document());
+    if (!bytes) return;
+    ByteReader reader(*bytes);
+    fText = reader.Bytes(reader.U16());
+    ShowFormulaText();
+  }
+
+  // --- The lists ---
+
+  void ShowList(const char* variable, HList& list) {
+    SetDialogNumVariable(Context(), variable, AddrToRef(&list));
+  }
+
+  void FillFieldList() {
+    BuildTableFieldList(fTable, gListKind, kSortedByText | kByTitles, *fFields);
+    HListRebuildRows(*fFields);
+    HListSelectNothing(*fFields);
+    ShowList(kFields, *fFields);
+  }
+
+  void InsertField() {
+    const HListItem* item = HListGetSelectedItem(*fFields);
+    const FieldPlace place = item ? PlaceOfItem(*item) : FieldPlace();
+    if (place && place.field > 0) InsertText(GetFieldNameText(place.definition, place.field));
+  }
+
+  void FillRoutineList() {
+    HListClear(*fRoutines);
+    GetDialogNumVariable(Context(), kRoutineOrder) == 1 ? AddCommands() : AddThemes();
+    AddMethods();
+    HListRebuildRows(*fRoutines);
+    HListSelectNothing(*fRoutines);
+    ShowList(kRoutines, *fRoutines);
+  }
+
+  static std::vector<int16_t> AllowedCommands(const CommandTheme& theme) {
+    std::vector<int16_t> commands;
+    std::ranges::copy_if(theme.commands, std::back_inserter(commands), [](int16_t command) {
+      return GetFormulaCommandEnabler().IsCommandAllowed(command);
+    });
+    return commands;
+  }
+
+  void AddCommand(int16_t command, HListItem* theme) {
+    HListAppendNewItem(*fRoutines,
+                       {.text = CommandName(command), .kind = kCommandRow, .reference = command},
+                       theme);
+  }
+
+  void AddCommands() {
+    for (const CommandTheme& theme : CommandThemes())
+      for (const int16_t command : AllowedCommands(theme)) AddCommand(command, nullptr);
+    HListSort(*fRoutines);
+  }
+
+  void AddThemes() {
+    for (const CommandTheme& theme : CommandThemes()) {
+      const std::vector<int16_t> commands = AllowedCommands(theme);
+      if (commands.empty()) continue;
+      HListItem* item = HListAppendNewItem(
+          *fRoutines, {.text = theme.name, .kind = kThemeRow, .style = kFaceBold});
+      for (const int16_t command : commands) AddCommand(command, item);
+    }
+  }
+
+  void AddMethods() {
+    std::vector<PStr<31>> names;
+    for (const MethodRecord& method : ProjectMethods()) {
+      if (method.IsHidden() || !IsModuleObjectVisible("CCZv"_4, method.codeId)) continue;
+      if (GetFormulaCommandEnabler().IsRoutineAllowed(method.name)) names.push_back(method.name);
+    }
+    std::ranges::sort(names,
+                      [](const PStr<31>& a, const PStr<31>& b) { return a.View() < b.View(); });
+    for (const PStr<31>& name : names)
+      HListAppendNewItem(*fRoutines,
+                         {.text = name.View(), .kind = kMethodRow, .style = kFaceItalic});
+  }
+
+  void RoutineClicked() {
+    const HListItem* item = HListGetSelectedItem(*fRoutines);
+    if (item && item->kind != kThemeRow) InsertText(item->text);
+  }
+
+  const TableDefinition fTable;
+  const FormulaUse fUse;
+  const OwnedHandle fTokens;
+  std::string fText, fTokenText;
+  PStr<63> fDocumentName;  // of the last one that was saved
+  const std::unique_ptr<HList> fFields = std::make_unique<HList>(),
+                               fRoutines = std::make_unique<HList>();
+};
+
+}  // namespace
+
+bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use) {
+  ADialEditCalc dialog(table, tokens, use);
+  if (!dialog.Tokens() || dialog.DoModal() == 0) return false;
+  TokenWriter accepted;
+  const std::string_view stream = TokensOf(dialog.Tokens());
+  TokenRecord token;
+  for (int32_t offset = 0; offset < std::ssize(stream);) {
+    ReadNextToken(stream, token, offset);
+    accepted.Append(token);
+  }
+  return accepted.Store(tokens);
+}
+
+bool EditFormula(int16_t table, std::string& text) {
+  const TableDefinition definition = GetTable(table);
+  const OwnedHandle tokens = NewTokenStream();
+  if (!tokens || !TokenizeLine(definition, tokens.get(), text)) return false;
+  if (!OpenFormulaEditor(definition, tokens.get(), FormulaUse::kValue)) return false;
+  text = TokensToText(definition, tokens.get()).text;
+  return true;
+}
+
+}  // namespace zv

@@ -1,0 +1,23 @@
+// The dialog in which the user writes a formula. It checks each key, so that only a sound formula
+// can be accepted, and offers the fields, commands and methods that may stand in it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "data/structure/table_definition.h"
+#include "platform/base/memory.h"
+
+namespace zv {
+
+enum class FormulaUse : uint8_t {
+  kSearch = 0,  // a condition: it assigns nothing
+  kApply = 1,   // to records
+  kValue = 3,   // as a sort criterion
+};
+
+// False: he cancelled, and nothing has changed.
+bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use);
+bool EditFormula(int16_t table, std::string& text);  // in the Mac set
+
+}  // namespace zv

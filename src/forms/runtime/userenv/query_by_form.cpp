@@ -1,0 +1,145 @@
+#include "forms/runtime/userenv/query_by_form.h"
+
+#include <memory>
+#include <string_view>
+
+#include "data/structure/tables.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/entry_window.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "net/link/keep_alive.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/dialogs.h"
+#include "shell/menu_bar.h"
+#include "toolbox/core/window_help.h"
+
+namespace zv {
+namespace {
+
+constexpr struct {
+  std::string_view sign;
+  QueryComparison comparison;
+} kSigns[] = {{"#", kIsNotEqual},        {"<=", kIsLessOrEqual}, {"<", kIsLess},
+              {">=", kIsGreaterOrEqual}, {">", kIsGreater},      {"=", kIsEqual}};
+
+// Only what ends the form does something there.
+void DisableOtherButtons(saisierec& form) {
+  form.ForEachObject([](VFormObject& object) {
+    const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+    if (active && active->standardAction != kAcceptAction &&
+        active->standardAction != kCancelAction)
+      object.SetDisabled(true);
+    return false;
+  });
+}
+
+void AddLine(std::vector<QueryCriterion>& lines, QueryCriterion criterion) {
+  criterion.line.conjunction = lines.empty() ? kFirstLine : kAndLine;
+  lines.push_back(criterion);
+}
+
+void BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& lines) {
+  constexpr int16_t kTrueChosen = 1;
+  const TableDefinition definition = form.GetTable();
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    const auto found = form.fieldHandles.find(field);
+    if (found == form.fieldHandles.end()) continue;
+    const EntryHost::Criterion& typed = found->second;
+    if (definition.Field(field).type == kBooleanField) {
+      if (typed.choice == 0) continue;
+      QueryCriterion criterion = CriterionOfText(form.tableNumber, field, {});
+      OwnedValue value;
+      value.type = kZvBoolean;
+      value.boolean = typed.choice == kTrueChosen;
+      criterion.line.comparison = kIsEqual;
+      criterion.line.SetValue(value);
+      AddLine(lines, criterion);
+    } else if (const Size length = typed.text ? GetHandleSize(typed.text.get()) : 0; length > 0) {
+      AddLine(lines,
+              CriterionOfText(form.tableNumber, field, {*typed.text, static_cast<size_t>(length)}));
+    }
+  }
+}
+
+// The user has only this form meanwhile, and the Edit menu.
+class MenusOfQuery {
+ public:
+  MenusOfQuery() {
+    if (VZvMenuBar* bar = GetCurrentMenuBar()) fDimmed = bar->DisableForDialog(kUserEditMenuId);
+  }
+  ~MenusOfQuery() { VZvMenuBar::RestoreAfterDialog(fDimmed); }
+  MenusOfQuery(const MenusOfQuery&) = delete;
+  MenusOfQuery& operator=(const MenusOfQuery&) = delete;
+
+ private:
+  VZvMenuBar::DimmedItems fDimmed;
+};
+
+// A request to quit ends the form and is for whoever opened it.
+void RunForm(saisierec& form) {
+  while (!form.entryDone) {
+    EventRecord event;
+    const bool came = ProcGetNextEvent(kEveryEvent, event, RecordEntryIdleSleepTicks(form));
+    const bool isQuit = came && event.what == kProcessMessage &&
+                        static_cast<uint32_t>(event.message) == kQuitMessage;
+    if (isQuit) PostProcessEvent(event, gProcesses.Current());
+    if (isQuit || gProcesses.MustStop()) {
+      form.entryDone = form.entryCancelled = true;
+    } else if (!came || !DispatchEventToDialogs(event)) {
+      RecordEntryHandleEvent(form, came ? event : EventRecord{.what = kFormIdle});
+    }
+  }
+}
+
+}  // namespace
+
+QueryCriterion CriterionOfText(int16_t table, int16_t field, std::string_view text) {
+  constexpr size_t kLongestText = 80;
+  const TableDefinition definition = GetTable(table);
+  QueryCriterion criterion = CriterionOfField(MakeFieldReference(definition, field), table);
+  criterion.line.comparison = kIsEqual;
+  for (const auto& known : kSigns) {
+    if (!text.starts_with(known.sign)) continue;
+    criterion.line.comparison = known.comparison;
+    text.remove_prefix(known.sign.size());
+    break;
+  }
+  ParseQueryValue(text.substr(0, kLongestText), definition.Field(field).type, criterion.line);
+  return criterion;
+}
+
+bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines) {
+  const TaskUser* user = CurrentTaskUser();
+  const WindowRef window = user ? user->currentWindow : nullptr;
+  if (!window) return false;
+  PollServerNow();  // others may have changed the form
+  saisierec* shown = EntryOfWindow(window);
+  if (shown) RecordEntryDetachWindow(*shown);
+
+  bool isAccepted = false;
+  {
+    const MenusOfQuery menus;
+    saisierec form(GetTable(table));
+    form.recordNumber = kNewRecord;
+    form.eventsSuppressed = true;
+    form.showScrollBars = shown && shown->showScrollBars;
+    form.SetWindow(std::make_unique<VFormWindow>(window));
+    RecordEntrySendMessage(form, kFormOpened);
+    if (form.formLoaded) {
+      DisableOtherButtons(form);
+      RunForm(form);
+      isAccepted = !form.entryCancelled;
+      if (isAccepted) BuildQueryLinesFromForm(form, lines);
+    }
+    RecordEntrySendMessage(form, kFormClosed);
+  }
+  if (shown) {
+    RecordEntryAttachWindow(*shown);
+    RecordEntryInvalWindow(*shown);
+  }
+  return isAccepted;
+}
+
+}  // namespace zv

@@ -1,0 +1,186 @@
+#include "forms/runtime/userenv/record_choice.h"
+
+#include <algorithm>
+#include <deque>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "data/records/current_record.h"
+#include "data/records/named_selections.h"
+#include "data/records/record_buffer.h"
+#include "data/records/selection_columns.h"
+#include "data/records/table_context.h"
+#include "data/structure/tables.h"
+#include "data/structure/title_lists.h"
+#include "forms/model/runtime/form_events.h"
+#include "net/link/query_lines.h"
+#include "platform/draw/draw_shapes.h"
+#include "shell/dialog_class.h"
+#include "toolbox/core/colours.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/look_handler.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/views/lists/list_view.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kMostRows = 1000;
+
+// How many characters the key takes in a row.
+int32_t KeyLength(const FieldRecord& field) {
+  switch (field.type) {
+    case kAlphaField: return field.length;
+    case kDateField: return 12;
+    case kBooleanField:
+    case kLongintField:
+    case kTimeField: return 9;
+    case kIntegerField: return 5;
+    default: return 10;
+  }
+}
+
+// 0: none can.
+int16_t FirstFieldToShow(TableDefinition table) {
+  for (int16_t field = 1; field <= table.FieldCount(); ++field) {
+    const uint8_t type = table.Field(field).type;
+    if (type != kPictureField && type != kBooleanField && type != kSubtableField &&
+        type != kBlobField)
+      return field;
+  }
+  return 0;
+}
+
+struct RecordRow {
+  std::string beside;  // the key
+  int32_t keyWidth;
+};
+
+// The item's text is the key, and its reference the row.
+void DrawRecordRow(const HListRowDrawing& drawing) {
+  constexpr int32_t kSelectedText = 28;
+  const auto& row = *reinterpret_cast<const RecordRow*>(drawing.item.reference);
+  if (drawing.isSelected) {
+    DrawListBackground(drawing.textArea, false, false);
+    SetForeColorRGB24(std::max(GetDefaultColor(kSelectedText), 0));
+  } else {
+    EraseRect(&drawing.textArea);
+  }
+  const auto draw = [&](std::string_view characters, int left, int right) {
+    Rect area = drawing.textArea;
+    area.left = static_cast<int16_t>(left);
+    area.right = static_cast<int16_t>(std::min<int>(right, area.right));
+    ClipSaver clip;
+    clip.ClipTo(area);
+    VStr<255> text;
+    text.SetChars(characters, kMacCharSet);
+    HListDrawRowText(text, area, drawing.list, false);
+  };
+  const int middle = drawing.textArea.left + row.keyWidth;
+  draw(drawing.item.text, drawing.textArea.left + 2, row.beside.empty() ? INT16_MAX : middle);
+  if (!row.beside.empty()) draw(row.beside, middle, INT16_MAX);
+}
+
+class SelectRecordDialog final : public ADialZv {
+ public:
+  SelectRecordDialog(TableState& state, int16_t keyField, int16_t display,
+                     const std::vector<int32_t>& records)
+      : ADialZv("Select Record"), fTable(GetTable(state.table)), fCount(records.size()) {
+    constexpr int32_t kCharacterWidth = 7, kMargin = 10;
+    const int32_t keyWidth = KeyLength(fTable.Field(keyField)) * kCharacterWidth + kMargin;
+    std::vector<int16_t> fields{keyField};
+    if (display != keyField && display > 0) fields.push_back(display);
+    const bool hasColumns = SelectionColumns::CanRead(state.table, fields);
+    SelectionColumns columns(state, fields);
+    for (size_t i = 0; i < std::min(records.size(), kMostRows); ++i) {
+      if (!hasColumns)
+        LoadRecord(records[i], state.table);
+      else if (!columns.MakeCurrent(static_cast<int32_t>(i), records[i]))
+        break;
+      fRows.push_back({fields.size() > 1 ? TextOf(display) : std::string(), keyWidth});
+      HListAppendNewItem(*fList, {.text = TextOf(keyField),
+                                  .reference = reinterpret_cast<intptr_t>(&fRows.back()),
+                                  .draw = DrawRecordRow});
+    }
+    UnloadCurrentRecord(state.table);
+    HListRebuildRows(*fList);
+  }
+
+  int32_t SelectedRow() const { return fSelected; }  // from 1; 0: none
+
+ private:
+  void BeforeOpen() override {
+    constexpr int16_t kTexts = 852, kTooMany = 51;
+    SetDialogTextVariable(Context(), "vTitre", GetTableDisplayName(fTable));
+    SetDialogTextVariable(Context(), "vNbRecords", PStr<15>(std::to_string(fCount)));
+    SetDialogTextVariable(Context(), "vWarning",
+                          fCount > kMostRows ? GetIndexedString(kTexts, kTooMany) : PStr<255>());
+    SetDialogNumVariable(Context(), kRecords, AddrToRef(fList.get()));
+  }
+  void InitObjects() override { EnableVariable("bOK", HListGetSelectedRow(*fList) > 0); }
+  int32_t HandleHit(DialogHit&) override {
+    fSelected = HListGetSelectedRow(*fList);
+    EnableVariable("bOK", fSelected > 0);
+    return 1;
+  }
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (event == kEventDoubleClick && DialogNameEquals(object, kRecords) &&
+        HListGetSelectedRow(*fList) > 0)
+      Context().form->SetEnded(true, false);
+  }
+
+  std::string TextOf(int16_t field) const {
+    TypedValue value;  // what it owns is the record's
+    GetRecordFieldValue(fTable, GetCurrentRecordBuffer(fTable), field, value);
+    return std::string(GetValueText80(value).View());
+  }
+
+  static constexpr char kRecords[] = "tRecords";
+  const TableDefinition fTable;
+  const size_t fCount;
+  std::deque<RecordRow> fRows;  // which keep their places
+  const std::unique_ptr<HList> fList = std::make_unique<HList>();
+  int32_t fSelected = 0;
+};
+
+void SelectMatches(int16_t table, int16_t keyField, const TypedValue& key) {
+  const char wildcard[] = {gSettings.wildcard, 0};
+  if (key.type == kZvAlpha && PView(key.alpha) == wildcard) return SelectAllRecords(table);
+  ClearQueryLines(table);
+  AddQueryLine(table, table, keyField, kIsEqual, &key, kFirstLine);
+  SendQuery(table, false);
+}
+
+}  // namespace
+
+RelatedRecordChoice RunSelectRecordDialog(int16_t table, int16_t keyField, int16_t display,
+                                          const TypedValue& key) {
+  TableState* state = StateOfTable(table);
+  const TableDefinition definition = GetTable(table);
+  if (!state || !definition.HasField(keyField) || !definition.Field(keyField).IsIndexed())
+    return {};
+  UnloadCurrentRecord(table);
+  SelectMatches(table, keyField, key);
+  UnloadCurrentRecord(table);
+  const auto records = GetSelectionRecordNumbers(table, {});
+  if (!records || records->empty()) return {};
+  if (display == 0) display = FirstFieldToShow(definition);
+  if (records->size() == 1 || display <= 0) return {records->front(), true};
+
+  SelectRecordDialog dialog(*state, keyField, display, *records);
+  if (dialog.DoModal() == 0 || dialog.SelectedRow() == 0) return {.wasCancelled = true};
+  return {(*records)[static_cast<size_t>(dialog.SelectedRow() - 1)], true};
+}
+
+void InstallRecordChoice() {
+  gDataHost.SelectRecord = [](int16_t table, int16_t field, int16_t choice,
+                              const TypedValue& value) {
+    return choice == kNobodyIsAsked ? DataHost::FindFirst(table, field, choice, value)
+                                    : RunSelectRecordDialog(table, field, choice, value);
+  };
+}
+
+}  // namespace zv

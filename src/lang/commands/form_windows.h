@@ -1,0 +1,46 @@
+// The windows that methods open. Each belongs to the running process and stands above the one
+// before.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "data/structure/table_definition.h"
+#include "platform/draw/draw_types.h"
+#include "platform/ui/ui_types.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+struct ProcessWindowOptions {
+  Rect content{};  // global
+  int16_t type = 1;
+  int32_t kind = 0;  // 0: as the type says
+  PStr<255> title;
+  PStr<31> closeMethod;
+  bool closeBox = false;
+  WindowRef parent = nullptr;  // of a sheet
+};
+WindowRef OpenProcessWindow(const ProcessWindowOptions& options);  // null: it could not be made
+
+// As methods number them: of sheets, palettes, dialogs and documents.
+void UseWindowType(int16_t type, ProcessWindowOptions& options);
+
+// Codes in place of a coordinate.
+enum WindowPlace : int32_t {
+  kHorizontallyCentred = 0x10000,
+  kAtLeft = 0x20000,
+  kAtRight = 0x30000,
+  kVerticallyCentred = 0x40000,
+  kAtTop = 0x50000,
+  kAtBottom = 0x60000,
+};
+struct FormWindowOptions {
+  int32_t type = 8;
+  int32_t horizontal = kHorizontallyCentred, vertical = kVerticallyCentred;
+  bool isRemembered = false;  // it opens where the user has left it, and keeps doing so
+};
+// As large as the form wants it. Null: there is no such form.
+WindowRef OpenFormWindow(TableDefinition table, PView form, const FormWindowOptions& options);
+
+}  // namespace zv

@@ -1,0 +1,56 @@
+#include "lang/tokens/command_enabler.h"
+
+#include <algorithm>
+
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
+#include "toolbox/core/preferences.h"
+#include "toolbox/core/text_compare.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kStructureSetting = -1;
+
+}  // namespace
+
+bool ACommandEnabler::IsUnrestricted() {
+  const auto isSet = [](OSType setting) {
+    return ReadPrefLong(setting, kStructureSetting, 0) != 0;
+  };
+  return isSet("FEc3"_4) || (isSet("FEsu"_4) && IsCurrentUserDesignerOrAdmin());
+}
+
+ACommandEnabler::ACommandEnabler() {
+  constexpr int16_t kAllowedCommands = 129, kFirst = 8, kLast = 25;
+  if (const Handle list = GetResource("EnCm"_4, kAllowedCommands)) {
+    ByteReader reader(*list, static_cast<size_t>(GetHandleSize(list)));
+    while (reader.Left() >= sizeof(int16_t)) fCommands.push_back(reader.S16());
+  } else {
+    for (int16_t command = kFirst; command <= kLast; ++command) fCommands.push_back(command);
+  }
+}
+
+bool ACommandEnabler::IsCommandAllowed(int16_t command) const {
+  return std::ranges::find(fCommands, command) != fCommands.end() || IsUnrestricted();
+}
+
+bool ACommandEnabler::IsThemeAllowed(const CommandTheme& theme) const {
+  return std::ranges::any_of(theme.commands,
+                             [this](int16_t command) { return IsCommandAllowed(command); });
+}
+
+bool ACommandEnabler::IsRoutineAllowed(PView method) const {
+  const auto isIt = [method](const PStr<255>& name) {
+    return CompareTexts(name, method) == kTextsEqual;
+  };
+  return (fMethods && std::ranges::any_of(*fMethods, isIt)) || IsUnrestricted();
+}
+
+ACommandEnabler& GetFormulaCommandEnabler() {
+  static ACommandEnabler enabler;
+  return enabler;
+}
+
+}  // namespace zv

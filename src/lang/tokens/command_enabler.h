@@ -1,0 +1,41 @@
+// What the formulas that users type may call. Without it, whoever may search could run any command
+// and any method.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "lang/tokens/vocabulary.h"
+#include "toolbox/core/object.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+class ACommandEnabler final : public VObject {
+ public:
+  // Settings of the database lift all limits: for everybody, or for the Designer and the
+  // Administrator.
+  static bool IsUnrestricted();
+
+  bool IsCommandAllowed(int16_t command) const;
+  bool IsThemeAllowed(const CommandTheme& theme) const;  // any of its commands is
+  bool IsRoutineAllowed(PView method) const;             // a project method
+
+  // The methods that are allowed. Nothing: no list is set, and none is.
+  using Methods = std::optional<std::vector<PStr<255>>>;
+  void SetTable(Methods methods) { fMethods = std::move(methods); }
+  const Methods& Table() const { return fMethods; }
+
+ private:
+  friend ACommandEnabler& GetFormulaCommandEnabler();
+  ACommandEnabler();
+
+  std::vector<int16_t> fCommands;
+  Methods fMethods;
+};
+
+// The program has one. What methods allow lasts until it quits.
+ACommandEnabler& GetFormulaCommandEnabler();
+
+}  // namespace zv

@@ -1,0 +1,13 @@
+// The window that shows what is on the clipboard. The program has one at most.
+#pragma once
+
+#include "platform/ui/ui_types.h"
+
+namespace zv {
+
+void OpenClipboardWindow();  // one that is open comes to the front
+void CloseClipboardWindow();
+WindowRef GetClipboardWindow();  // null: it is closed
+void UpdateClipboardWindow();    // shows what other programs have put there meanwhile
+
+}  // namespace zv

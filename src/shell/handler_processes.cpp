@@ -1,0 +1,183 @@
+#include "shell/handler_processes.h"
+
+#include <memory>
+
+#include "data/records/current_record.h"
+#include "data/records/selection.h"
+#include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/process_start.h"
+#include "lang/interp/process/variable_ref.h"
+#include "lang/interp/run/method_call.h"
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "lang/interp/values/field_value.h"
+#include "lang/interp/values/process_windows.h"
+#include "net/link/language_host.h"
+#include "net/link/link_host.h"
+#include "net/link/process_status.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
+
+namespace zv {
+namespace {
+
+constexpr uint8_t kFunctionKey = 16;
+
+// Of the event method; one process runs it.
+struct {
+  PStr<31> method;
+  bool isStopped = false;
+  bool isFiltered = false;  // the event that it looks at
+} gEventCall;
+
+// What every such process does first. Its starter goes on.
+void BeginHandlerProcess() {
+  TaskUser& user = *CurrentTaskUser();
+  user.awaited = false;
+  SetDelimiterParameters({});
+  if (LiveProcessCount() > 1) gLinkHost.OpenProcessWindow();
+  PendingRuntimeError() = 0;
+}
+
+ProcessNumber StartHandlerProcess(std::function<void()> body, PView name, int32_t kind,
+                                  int32_t stackBytes) {
+  return StartProcess({.main =
+                           [body = std::move(body)] {
+                             BeginHandlerProcess();
+                             body();
+                           },
+                       .name = PStr<30>(name),
+                       .kind = kind,
+                       .stackBytes = stackBytes,
+                       .waits = true,
+                       .ownConnection = !name.starts_with('$')});
+}
+
+void MethodProcessBody(MethodStart& start) {
+  if (const TaskUser& user = *CurrentTaskUser(); user.opensConnection) RefreshAllTableCounts();
+  if (start.isTraced) gDebugger.RequestTrace();
+  StatementContext context;
+  context.parameters = &start.parameters;
+  RunProjectMethod(start.method, context);
+}
+
+// --- The event method ---
+
+void SetEventVariable(const char* name, int32_t value) {
+  VariableRef variable{.name = name, .scope = kProcessScope};
+  SetVariableRefLongint(variable, value);
+}
+
+void DescribeClick(const EventRecord& event) {
+  WindowRef window = nullptr;
+  FindWindow(event.where, &window);
+  const WindowRef own = CurrentTaskUser()->currentWindow;
+  Point where = event.where;
+  if (const WindowRef local = window ? window : own) {
+    const StPort port(GetWindowPort(local));
+    GlobalToLocal(&where);
+  }
+  SetEventVariable("Mousey", where.v);
+  SetEventVariable("Mousex", where.h);
+  SetEventVariable("Mouseproc", GetProcessOfWindow(window));
+  SetEventVariable("Mousedown", 1);
+  SetEventVariable("Keycode", 0);
+}
+
+void DescribeKey(const EventRecord& event) {
+  const auto character = static_cast<uint8_t>(event.message);
+  const auto keyCode = static_cast<uint8_t>(event.message >> 8);
+  SetEventVariable("Mousedown", 0);
+  SetEventVariable("Keycode", character == kFunctionKey ? -keyCode : character);
+}
+
+void RunEventMethod(const EventRecord& event) {
+  const int16_t method = gLanguageHost.FindProjectMethod(gEventCall.method);
+  if (method == 0) return;
+  event.what == kMouseDown ? DescribeClick(event) : DescribeKey(event);
+  SetEventVariable("Modifiers", event.modifiers);
+  StopFlag() = false;
+  PendingRuntimeError() = 0;
+  RunProjectMethod(method, {});
+  gDebugger.CloseTraceWindow();
+}
+
+void EventCallProcessBody() {
+  constexpr int32_t kPatience = 60;  // ticks
+  SetEventCallProcess(gProcesses.Current());
+  while (!gEventCall.isStopped && !IsEventMethodStopped() && !gProcesses.MustStop()) {
+    EventRecord event;
+    if (!ProcGetNextEvent(kEveryEvent, event, kPatience)) continue;
+    if (event.what == kUpdateEvent)
+      ValidateProcessWindow(reinterpret_cast<WindowRef>(event.message));
+    if (event.what != kMouseDown && event.what != kKeyDown && event.what != kAutoKey) continue;
+    const auto taken = Counted<VZvEvent>::Share(GetCurrentProcessEvent());
+    gEventCall.isFiltered = false;
+    RunEventMethod(event);
+    if (!gEventCall.isFiltered) DispatchWindowEvent(taken);
+  }
+  ClearEventMethodStop();
+}
+
+}  // namespace
+
+ProcessNumber StartMethodProcess(MethodStart start) {
+  const auto kept = std::make_shared<MethodStart>(std::move(start));
+  return StartHandlerProcess([kept] { MethodProcessBody(*kept); }, kept->name, kept->kind,
+                             kept->stackBytes);
+}
+
+ProcessNumber StartEventProcess(PView method, PView processName) {
+  if (GetEventCallProcess() != 0) {
+    gEventCall.method = method;
+    return GetEventCallProcess();
+  }
+  gEventCall = {.method = PStr<31>(method)};
+  return StartHandlerProcess(EventCallProcessBody, processName, kMethodProcess, 0);
+}
+
+void StopEventProcess() { gEventCall.isStopped = true; }
+
+PStr<31> GetEventMethod() { return GetEventCallProcess() != 0 ? gEventCall.method : PStr<31>(); }
+
+void FilterEvent() { gEventCall.isFiltered = true; }
+
+ProcessNumber StartSerialProcess(PView processName) {
+  return StartHandlerProcess([] {}, processName, kMethodProcess, 0);
+}
+
+void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) {
+  TaskUser& user = *CurrentTaskUser();
+  const StPort port;
+  const WindowRef window = user.currentWindow;
+  const auto level = static_cast<int32_t>(user.windows.size());
+  StopFlag() = false;
+  PendingRuntimeError() = 0;
+  if (isTraced) gDebugger.RequestTrace();
+  StatementContext context;
+  context.parameters = parameters;
+  RunProjectMethod(method, context);
+  StopFlag() = false;
+  gDebugger.CloseTraceWindow();
+  RunProcessEndSteps(kEndPrintJobStep, gProcesses.Current());
+  CloseProcessWindowsDownTo(level + 1);
+  DisposeAllRecordBuffers();
+  user.currentWindow = window;
+}
+
+PStr<30> NextProcessName(PView prefix) {
+  static int32_t count = 0;
+  return PStr<30>(std::string(prefix) + std::to_string(++count));
+}
+
+bool MayUserRunMethod(int16_t method) {
+  constexpr int16_t kMethodRefused = 63, kNoAccess = -9991;
+  if (gLanguageHost.MayRunMethod(method)) return true;
+  gLanguageHost.ReportError(kMethodRefused, kNoAccess);
+  return false;
+}
+
+}  // namespace zv

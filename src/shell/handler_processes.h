@@ -1,0 +1,45 @@
+// Project methods that the user or the program starts, here or in processes of their own.
+#pragma once
+
+#include <cstdint>
+
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/run/method_runner.h"
+
+namespace zv {
+
+// --- In a process of its own ---
+
+struct MethodStart {
+  int16_t method = 0;  // its place in the method list
+  MethodParameters parameters;
+  PStr<30> name;  // of the process. With "$" in front it has no connection of its own to the server
+  int32_t kind = kMethodProcess;
+  int32_t stackBytes = 0;  // 0: that of its kind
+  bool isTraced = false;   // it stops at its first line
+};
+ProcessNumber StartMethodProcess(MethodStart start);  // 0: it did not start
+
+// "P_1" and so on: a name for the next process that the user starts.
+PStr<30> NextProcessName(PView prefix);
+
+// The process that gets all clicks and keys before the others do. For each it sets the variables
+// Mousex, Mousey, Mouseproc, Mousedown, Keycode and Modifiers, and runs the method. There is one at
+// most; 0: it did not start.
+ProcessNumber StartEventProcess(PView method, PView processName);
+void StopEventProcess();
+PStr<31> GetEventMethod();  // empty: no process runs one
+void FilterEvent();         // the event that the method looks at goes no further
+
+// For the method of a serial port, which nothing calls here: the process ends at once.
+ProcessNumber StartSerialProcess(PView processName);
+
+// --- In the running process ---
+
+// What the method leaves open is closed: its windows, its records, its print job.
+void RunMethodHere(int16_t method, MethodParameters* parameters = nullptr, bool isTraced = false);
+
+// Whether the user may run it. If not, he is told.
+bool MayUserRunMethod(int16_t method);
+
+}  // namespace zv

@@ -1,0 +1,175 @@
+#include "shell/menus/menu_cache.h"
+
+#include <algorithm>
+#include <bitset>
+
+#include "data/pseudores/edit_lock.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "net/link/menu_bar_load.h"
+#include "platform/draw/fonts.h"
+#include "shell/menu_commands.h"
+#include "toolbox/core/structure_calls.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kFirstMenuId = 2500;
+constexpr size_t kMostMenus = 4096;
+
+// Those that somebody shows. They take themselves out.
+std::vector<UserMenu*> gMenus;
+std::vector<UserMenuBar*> gBars;
+std::bitset<kMostMenus> gMenuIdsInUse;
+ProcessLock gLoading;
+
+int16_t TakeMenuId() {  // 0: none is left
+  for (size_t i = 0; i < kMostMenus; ++i) {
+    if (gMenuIdsInUse[i]) continue;
+    gMenuIdsInUse.set(i);
+    return static_cast<int16_t>(kFirstMenuId + i);
+  }
+  return 0;
+}
+
+constexpr uint8_t kEmptyText[] = {1, 0xCA};  // an unbreakable space
+
+// As the user reads it.
+PStr<255> ResolvedText(PView text) {
+  const PStr<255> resolved =
+      text.starts_with(':') ? gStructure.ResolveStringListReference(text) : PStr<255>(text);
+  return resolved.IsEmpty() ? PStr<255>(PView(kEmptyText)) : resolved;
+}
+
+bool StandsInApplicationMenu(const MenuItemRecord& item) {
+  return item.action == kQuitSlot || item.action == kPreferencesSlot;
+}
+
+void AppendMenuItemFromRecord(MenuRef menu, const MenuItemRecord& item) {
+  constexpr uint8_t kSeparator[] = {1, '-'};
+  constexpr uint8_t kShift = 1;
+  if (item.hidden) return;
+  if (item.IsSeparator()) return AppendMenu(menu, kSeparator);
+  AppendMenu(menu, ResolvedText(item.text));
+  const auto position = static_cast<int16_t>(CountMenuItems(menu));
+  if (item.HasKey()) {
+    const bool isSmall = item.key >= 'a' && item.key <= 'z';
+    SetItemCmd(menu, position, isSmall ? item.key - 0x20 : item.key);
+    if (item.KeyNeedsShift()) SetMenuItemModifiers(menu, position, kShift);
+  }
+  const int style = (item.IsBold() ? kFaceBold : 0) | (item.IsItalic() ? kFaceItalic : 0) |
+                    (item.IsUnderlined() ? kFaceUnderline : 0);
+  SetItemStyle(menu, position, static_cast<int16_t>(style));
+  if (item.mark) SetItemMark(menu, position, item.mark);
+  if (item.IsChecked()) CheckMenuItem(menu, position, true);
+  if (!item.IsEnabled()) DisableMenuItem(menu, position);
+  if (item.icon > 0) SetItemIcon(menu, position, item.icon);
+}
+
+// Whoever edits the menus holds this, so that nobody loads half of them.
+bool WaitForMenuEditors() {
+  constexpr int16_t kEditorsLock = 1;
+  if (!GetPseudoResource("LIBA"_4, kEditorsLock)) return true;  // nobody has edited them yet
+  EditLock lock("LIBA"_4, kEditorsLock);
+  return !lock.IsHeldByOther() || lock.Wait();
+}
+
+}  // namespace
+
+// --- A menu ---
+
+Counted<UserMenu> UserMenu::Load(int16_t resource) {
+  const auto isIt = [resource](const UserMenu* menu) { return menu->fResource == resource; };
+  if (const auto known = std::ranges::find_if(gMenus, isIt); known != gMenus.end())
+    return Counted<UserMenu>::Share(*known);
+  std::optional<StoredMenu> stored = ReadMenu(resource);
+  const int16_t menuId = stored ? TakeMenuId() : int16_t{0};
+  return menuId ? Counted<UserMenu>(new UserMenu(resource, menuId, std::move(*stored)))
+                : Counted<UserMenu>();
+}
+
+UserMenu::UserMenu(int16_t resource, int16_t menuId, StoredMenu stored)
+    : fResource(resource),
+      fItems(std::move(stored.items)),
+      fMenu(NewMenu(menuId, ResolvedText(stored.title))) {
+  HideApplicationMenuItems();
+  RebuildMenuItems();
+  gMenus.push_back(this);
+}
+
+UserMenu::~UserMenu() {
+  std::erase(gMenus, this);
+  gMenuIdsInUse.reset(static_cast<size_t>(MenuId() - kFirstMenuId));
+  DisposeMenu(fMenu);
+}
+
+// With them goes a separator that would divide nothing any more.
+void UserMenu::HideApplicationMenuItems() {
+  const auto count = std::ssize(fItems);
+  const auto isSeparator = [&](ptrdiff_t i) {
+    return i >= 0 && i < count && fItems[i].IsSeparator() && !fItems[i].hidden;
+  };
+  for (ptrdiff_t i = 0; i < count; ++i) {
+    if (!StandsInApplicationMenu(fItems[i])) continue;
+    fItems[i].hidden = 1;
+    if (i + 1 == count && isSeparator(i - 1)) {
+      fItems[i - 1].hidden = 1;
+    } else if (isSeparator(i + 1) && (i == 0 || isSeparator(i - 1))) {
+      fItems[i + 1].hidden = 1;
+    }
+  }
+}
+
+void UserMenu::RebuildMenuItems() {
+  EnableMenuItem(fMenu, 0);
+  DeleteMenuItems(fMenu, 1, CountMenuItems(fMenu));
+  for (const MenuItemRecord& item : fItems) AppendMenuItemFromRecord(fMenu, item);
+}
+
+int16_t UserMenu::GetMenuItemPositionFromIndex(int16_t index) const {
+  if (index < 1 || index > std::ssize(fItems)) return 0;
+  if (fItems[index - 1].action == kQuitSlot) return kQuitPosition;
+  if (fItems[index - 1].action == kPreferencesSlot) return kPreferencesPosition;
+  return static_cast<int16_t>(std::count_if(fItems.begin(), fItems.begin() + index,
+                                            [](const auto& item) { return !item.hidden; }));
+}
+
+int16_t UserMenu::GetMenuItemIndexFromPosition(int16_t position) const {
+  const auto count = static_cast<int16_t>(fItems.size());
+  if (position > kIndexBase) return position - kIndexBase <= count ? position - kIndexBase : 0;
+  for (int16_t index = 1; index <= count; ++index)
+    if (!fItems[index - 1].hidden && --position == 0) return index;
+  return 0;
+}
+
+// --- A bar ---
+
+Counted<UserMenuBar> UserMenuBar::Load(int16_t number) {
+  if (number < 1 || number > std::ssize(gMenuBars) || gMenuBars[number - 1] == kDeletedMenuBar)
+    return {};
+  if (!gLoading.Take()) return {};
+  const auto isIt = [number](const UserMenuBar* bar) { return bar->fNumber == number; };
+  Counted<UserMenuBar> bar;
+  if (const auto known = std::ranges::find_if(gBars, isIt); known != gBars.end()) {
+    bar = Counted<UserMenuBar>::Share(*known);
+  } else if (WaitForMenuEditors()) {
+    if (const auto stored = ReadMenuBar(gMenuBars[number - 1]))
+      bar = Counted<UserMenuBar>(new UserMenuBar(number, *stored));
+  }
+  gLoading.Give();
+  return bar;
+}
+
+UserMenuBar::UserMenuBar(int16_t number, const StoredMenuBar& stored)
+    : fNumber(number), fHasEditMenu(stored.hasEditMenu) {
+  for (const int16_t resource : stored.menus)
+    if (Counted<UserMenu> menu = UserMenu::Load(resource)) fMenus.push_back(std::move(menu));
+  gBars.push_back(this);
+}
+
+UserMenuBar::~UserMenuBar() { std::erase(gBars, this); }
+
+bool UserMenuBar::Has(const UserMenu& menu) const {
+  return std::ranges::any_of(fMenus, [&](const auto& own) { return own.get() == &menu; });
+}
+
+}  // namespace zv

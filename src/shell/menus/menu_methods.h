@@ -1,0 +1,14 @@
+// The methods behind the items of a database's menus.
+#pragma once
+
+#include <cstdint>
+
+#include "shell/menus/menu_records.h"
+
+namespace zv {
+
+// 0: there is none, or the user may not run it, which he is told.
+int16_t FindMethodOfMenuItem(const MenuItemRecord& item);
+void StartMethodOfMenuItem(const MenuItemRecord& item);  // in a process of its own
+
+}  // namespace zv

@@ -1,0 +1,48 @@
+#include "shell/menus/menu_records.h"
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "platform/base/bytes.h"
+
+namespace zv {
+namespace {
+
+ByteReader ReaderOf(ResType type, int16_t id) {
+  const Handle resource = GetPseudoResource(type, id);
+  return resource ? ByteReader(*resource, static_cast<size_t>(GetHandleSize(resource)))
+                  : ByteReader({});
+}
+
+}  // namespace
+
+std::optional<StoredMenuBar> ReadMenuBar(int16_t id) {
+  constexpr size_t kReserved = 6, kHandleSize = 4;
+  ByteReader reader = ReaderOf("BAZv"_4, id);
+  StoredMenuBar bar;
+  const int16_t count = reader.S16();
+  reader.Skip(sizeof(int16_t));
+  bar.hasEditMenu = reader.S16() == 1;
+  reader.Skip(kReserved);
+  if (count < 0 || !reader.Expect(count, sizeof(int16_t) + kHandleSize)) return {};
+  for (int16_t i = 0; i < count; ++i) {
+    bar.menus.push_back(reader.S16());
+    reader.Skip(kHandleSize);
+  }
+  return bar;
+}
+
+std::optional<StoredMenu> ReadMenu(int16_t id) {
+  constexpr size_t kTitleSize = 16, kInMemory = 6;
+  ByteReader reader = ReaderOf("MENZ"_4, id);
+  StoredMenu menu;
+  const int16_t count = reader.S16();
+  menu.title = PView(reader.PStringSlot(kTitleSize));
+  reader.Skip(kInMemory);
+  if (count < 0 || !reader.Expect(count, sizeof(MenuItemRecord))) return {};
+  for (int16_t i = 0; i < count; ++i) {
+    menu.items.push_back(reader.Get<MenuItemRecord>());
+    menu.items.back().hidden = 0;
+  }
+  return menu;
+}
+
+}  // namespace zv

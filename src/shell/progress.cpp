@@ -1,0 +1,247 @@
+#include "shell/progress.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "forms/look/aligned_text.h"
+#include "forms/look/look_context.h"
+#include "forms/look/look_drawing.h"
+#include "forms/look/look_manager.h"
+#include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "platform/base/clock.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_screen.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/app_window.h"
+#include "toolbox/core/colours.h"
+#include "toolbox/core/dialog_host.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/port_help.h"
+#include "toolbox/core/settings.h"
+#include "toolbox/core/window_help.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+
+namespace zv {
+namespace {
+
+constexpr uint32_t kDelayTicks = 60;   // shorter work shows nothing
+constexpr uint32_t kRedrawTicks = 30;  // twice a second
+constexpr int16_t kButtonTexts = 12, kStopText = 5;
+
+struct KindTitle {
+  WorkKind kind;
+  int16_t list, item;
+};
+constexpr KindTitle kTitles[] = {
+    {kSearchWork, 25, 5}, {kFormulaSearchWork, 25, 6}, {kSortWork, 144, 1},
+    {kRelateWork, 25, 6}, {kJoinWork, 175, 2},
+};
+
+PStr<255> TitleOf(const Work& work) {
+  if (!work.title.empty()) return PStr<255>(work.title);
+  const auto title = std::ranges::find(kTitles, work.kind, &KindTitle::kind);
+  return title == std::end(kTitles) ? PStr<255>() : GetIndexedString(title->list, title->item);
+}
+
+class ACadran_Ecran {
+ public:
+  void Open(const Work& work);
+  void Close();
+  bool Update(int32_t value, int32_t maximum);  // false: the user wants to stop
+  bool IsOpen() const { return !fLevels.empty(); }
+  WindowRef Window() const { return fWindow; }
+  static Rect StopButton();  // in the window
+
+ private:
+  struct Level {
+    PStr<255> title;
+    bool canStop = true;
+    int32_t value = 0, maximum = 0;
+  };
+
+  void CreateWindow();
+  void CloseWindow();
+  void Draw() const;
+  void DrawBar() const;
+  void TrackEvents();
+  bool IsStopWanted(const EventRecord& event) const;
+  bool IsOnStopButton(Point global) const;
+
+  std::vector<Level> fLevels;  // the innermost one last
+  uint32_t fStart = 0, fLastLook = 0, fLastDrawing = 0;
+  bool fIsStopped = false;
+  WindowRef fWindow = nullptr;       // closes with the process
+  WindowRef fModalBefore = nullptr;  // the dialog that it stands in front of
+  Rect fPlace{};                     // where the last one was left
+};
+
+PerProcess<ACadran_Ecran> gProgress;
+
+void ACadran_Ecran::Open(const Work& work) {
+  if (fLevels.empty()) {
+    fStart = fLastLook = TickCount();
+    fIsStopped = false;
+  }
+  fLevels.push_back({.title = TitleOf(work), .canStop = work.canStop});
+  fLastDrawing = 0;
+}
+
+void ACadran_Ecran::Close() {
+  if (fLevels.empty()) return;
+  fLevels.pop_back();
+  if (fLevels.empty()) CloseWindow();
+}
+
+bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
+  gProcesses.YieldIfSliceElapsed();
+  if (fLevels.empty()) return !gProcesses.MustStop();
+  fLevels.back().value = value;
+  fLevels.back().maximum = maximum;
+  const uint32_t now = TickCount();
+  if (std::exchange(fLastLook, now) == now) return !fIsStopped;
+
+  if (!fWindow && now - fStart >= kDelayTicks) CreateWindow();
+  if (fWindow) TrackEvents();
+  if (fWindow && now - fLastDrawing >= kRedrawTicks) {
+    fLastDrawing = now;
+    Draw();
+  }
+  const bool ends = gProcesses.MustStop() || HasProcessMessage(kQuitMessage);
+  if (ends && fLevels.back().canStop) fIsStopped = true;
+  return !fIsStopped;
+}
+
+// A method that draws a row may search: the process would wait for the user while it draws.
+bool MayShowProgress() {
+  const TaskUser* user = CurrentTaskUser();
+  return user && !user->isWeb && !IsProcessDrawing(gProcesses.Current()) &&
+         !IsProcessHidden(gProcesses.Current());
+}
+
+void ACadran_Ecran::CreateWindow() {
+  constexpr int16_t kWidth = 320, kTop = 90, kBottom = 200;
+  constexpr int16_t kMovableDialog = 5, kPalette = 1984;
+  if (!MayShowProgress()) return;
+  gDebugger.CloseTraceWindow();
+  if (EmptyRect(&fPlace)) {
+    const Rect screen = GetMainScreenBounds();
+    const int left = screen.left + (screen.right - screen.left - kWidth) / 2;
+    SetRect(&fPlace, left, kTop, left + kWidth, kBottom);
+  }
+  const WindowRef modal = GetModalWindow();
+  const bool isInDialog = modal && FindWindowEntry(modal)->owner == gProcesses.Current();
+  fWindow = CreateAppWindow({.content = fPlace,
+                             .type = isInDialog ? kMovableDialog : kPalette,
+                             .kind = isInDialog ? kModalKind : kFloatingKind});
+  if (!fWindow) return;
+  fModalBefore = isInDialog ? modal : nullptr;
+  ShowProcessWindow(fWindow);
+  if (isInDialog) SetModalWindow(fWindow);
+  SetProcessMayBeStopped(true);
+}
+
+void ACadran_Ecran::CloseWindow() {
+  if (!fWindow) return;
+  fPlace = GetWindowGlobalBounds(fWindow);
+  CloseProcessWindow(std::exchange(fWindow, nullptr));
+  if (const WindowRef dialog = std::exchange(fModalBefore, nullptr); IsValidWindowPtr(dialog))
+    SetModalWindow(dialog);
+  SetProcessMayBeStopped(false);
+}
+
+Rect ACadran_Ecran::StopButton() { return {70, 115, 90, 205}; }
+
+void ACadran_Ecran::Draw() const {
+  const StPort port(GetWindowPort(fWindow));
+  const StPortColors colours;
+  const FontSaver font;
+  const Level& level = fLevels.back();
+  Rect bounds;
+  DrawLookObject(*GetWindowPortBounds(fWindow, &bounds), &LookManager().GetInterfaceHandler());
+  SetTextFont(gSettings.interfaceFont);
+  TextSize(gSettings.interfaceFontSize);
+  DrawAlignedText(VText(PView(level.title)), {10, 10, 30, 310}, kJustifyCenter, true);
+  DrawBar();
+
+  VIObj stop;
+  stop.SetKind(kKindPushButton);
+  stop.SetBounds(StopButton());
+  stop.SetTitle(GetIndexedString(kButtonTexts, kStopText));
+  stop.enabled = level.canStop && !fIsStopped;
+  stop.forceActive = true;
+  stop.Draw(kActivityOfWindow, &LookManager().GetInterfaceHandler());
+  ValidateProcessWindow(fWindow);
+}
+
+void ACadran_Ecran::DrawBar() const {
+  const Level& level = fLevels.back();
+  VIObj bar;
+  bar.SetKind(kKindThermometer);
+  bar.SetBounds({35, 10, 51, 310});
+  bar.scale = IndicatorScale{.maximum = static_cast<double>(std::max(level.maximum, 1))};
+  bar.enterable = bar.enabled = bar.forceActive = true;
+  bar.real = level.value;
+  bar.Draw(kActivityOfWindow, &LookManager().GetInterfaceHandler());
+}
+
+// What else the user does is dropped: the process can't follow.
+void ACadran_Ecran::TrackEvents() {
+  constexpr uint16_t kOfUser = EventMaskOf(kMouseDown) | EventMaskOf(kMouseUp) |
+                               EventMaskOf(kKeyDown) | EventMaskOf(kAutoKey);
+  while (const Counted<VZvEvent> event = TakeProcessEvent(gProcesses.Current(), kOfUser, true)) {
+    if (fIsStopped || !IsStopWanted(event->GetRecord())) continue;
+    fIsStopped = true;
+    fLastDrawing = 0;
+  }
+}
+
+bool ACadran_Ecran::IsStopWanted(const EventRecord& event) const {
+  const bool isKey = event.what == kKeyDown;
+  const auto key = static_cast<char>(event.message);
+  const bool hasCommand = event.modifiers & kCommandModifier;
+  if (isKey && hasCommand && (key == 'q' || key == 'Q'))
+    PostProcessMessage(gProcesses.Current(), kQuitMessage);
+  if (!fLevels.back().canStop) return false;
+  if (isKey) return key == kEscapeCharacter || (hasCommand && key == '.');
+  return event.what == kMouseDown && IsOnStopButton(event.where);
+}
+
+// Being pressed is enough: the process looks too rarely to follow the mouse.
+bool ACadran_Ecran::IsOnStopButton(Point global) const {
+  WindowRef clicked = nullptr;
+  if (FindWindow(global, &clicked) != kInContent || clicked != fWindow) return false;
+  const StPort port(GetWindowPort(fWindow));
+  const Rect button = StopButton();
+  GlobalToLocal(&global);
+  return PtInRect(global, &button);
+}
+
+}  // namespace
+
+void InstallProgress() {
+  gDialogHost.OpenProgress = [](const Work& work) { gProgress->Open(work); };
+  gDialogHost.UpdateProgress = [](int32_t value, int32_t maximum) {
+    return gProgress->Update(value, maximum);
+  };
+  gDialogHost.CloseProgress = [] { gProgress->Close(); };
+}
+
+bool FindProgressButton(std::string_view name, Rect* global) {
+  if (name != "bStop") return false;
+  for (ProcessNumber process = 1; process <= LastProcessSlot(); ++process) {
+    const ACadran_Ecran* progress = gProgress.Of(process);
+    if (!progress || !progress->Window()) continue;
+    *global = ACadran_Ecran::StopButton();
+    const Rect content = GetWindowGlobalBounds(progress->Window());
+    OffsetRect(global, content.left, content.top);
+    return true;
+  }
+  return false;
+}
+
+}  // namespace zv

@@ -1,0 +1,17 @@
+// The small window that tells how far a process is with what takes long, and lets the user stop it.
+// A process has one, however deep its work is nested.
+#pragma once
+
+#include <string_view>
+
+#include "platform/base/types.h"
+
+namespace zv {
+
+// Fills the progress calls of DialogHost.
+void InstallProgress();
+
+// For scripts that play the user, see UiResolver: the button "bStop". False: no window shows it.
+bool FindProgressButton(std::string_view name, Rect* global);
+
+}  // namespace zv

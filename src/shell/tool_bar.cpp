@@ -1,0 +1,168 @@
+#include "shell/tool_bar.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_host.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "platform/base/clock.h"
+#include "platform/draw/draw_screen.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/app_window.h"
+#include "shell/design_windows.h"
+#include "shell/dialogs.h"
+#include "shell/environment.h"
+#include "shell/menu_commands.h"
+#include "shell/session.h"
+#include "toolbox/core/preferences.h"
+#include "toolbox/core/window_help.h"
+#include "toolbox/core/window_host.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kHeight = 55, kUserPage = 4;
+
+struct ToolBarButton {
+  const char* name;
+  OSType message;  // to the user environment
+  int32_t command;
+};
+constexpr ToolBarButton kButtons[] = {
+    {"btnTBUD1", "NWDB"_4, MenuCommand(171, 1)},   {"btnTBUD2", "OPEN"_4, MenuCommand(172, 1)},
+    {"btnTBUD3", "PRNT"_4, MenuCommand(1700, 9)},  {"btnTBUD4", "UNDO"_4, MenuCommand(1701, 1)},
+    {"btnTBUD5", "REDO"_4, MenuCommand(1701, 2)},  {"btnTBUD6", "DSMD"_4, MenuCommand(1702, 1)},
+    {"btnTBUD7", "QURY"_4, MenuCommand(181, 1)},   {"btnTBUD8", "SALL"_4, MenuCommand(1800, 5)},
+    {"btnTBUD9", "ORDR"_4, MenuCommand(1800, 9)},  {"btnTBUD10", "LBLS"_4, MenuCommand(1801, 2)},
+    {"btnTBUD11", "RPRT"_4, MenuCommand(1801, 1)}, {"btnTBUD12", "CHRT"_4, MenuCommand(1801, 3)},
+    {"btnTBUD13", "EXEM"_4, MenuCommand(1703, 3)},
+};
+
+struct {
+  OwnedDialog dialog;  // null while it is closed
+  uint32_t lastRefresh = 0;
+  int lostHeight = 0;  // of the main window
+} gToolBar;
+
+WindowRef Window() {
+  return gToolBar.dialog && gToolBar.dialog->form ? gToolBar.dialog->form->GetWindow() : nullptr;
+}
+
+bool IsAvailable(int32_t command) {
+  int16_t item;
+  const MenuRef menu = GetMenuItemOfCommand(command, item);
+  uint32_t attributes = 0;
+  return menu && GetMenuItemAttributes(menu, item, &attributes) == 0 && !(attributes & kItemHidden);
+}
+
+// Gets shorter where it would reach below the screen, for as long as it stands lower.
+void MoveMainWindow(int distance) {
+  Rect place = GetWindowGlobalBounds(gMainWindow);
+  OffsetRect(&place, 0, distance);
+  if (distance > 0)
+    gToolBar.lostHeight = std::clamp(place.bottom - GetMainScreenBounds().bottom, 0, distance);
+  place.bottom = static_cast<int16_t>(place.bottom +
+                                      (distance > 0 ? -gToolBar.lostHeight : gToolBar.lostHeight));
+  SetWindowBounds(gMainWindow, kWindowContentRgn, &place);
+  DispatchWindowMenuEvent(kWindowIdles, 0, gMainWindow, {});
+}
+
+// The windows of the user environment make room, or take it back; also palettes that a dialog
+// hides.
+void MoveWindowsForToolBar(int distance) {
+  ForEachWindowEntry([distance](const WindowEntry& entry) {
+    const bool moves = entry.owner == kApplicationProcessNumber && entry.window != Window() &&
+                       entry.window != gMainWindow && entry.kind != kModalKind;
+    if (!moves) return false;
+    Rect frame;
+    GetWindowBounds(entry.window, kWindowStructureRgn, &frame);
+    MoveWindowStructure(entry.window, frame.left, static_cast<int16_t>(frame.top + distance));
+    return false;
+  });
+  MoveMainWindow(distance);
+}
+
+void Press(PView name) {
+  const auto button = std::ranges::find_if(
+      kButtons, [name](const ToolBarButton& known) { return DialogNameEquals(known.name, name); });
+  if (button != std::end(kButtons)) PostProcessMessage(kApplicationProcessNumber, button->message);
+}
+
+void OpenToolBar() {
+  constexpr int16_t kBarWindow = 2;
+  OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
+  if (!dialog->form) return;
+  dialog->form->SetPage(kUserPage);
+  Rect place = GetMainScreenBounds();
+  place.bottom = static_cast<int16_t>(place.top + kHeight);
+  if (!OpenDialogByName(*dialog, "ToolBar",
+                        {.mode = DialogMode::kToolBar, .windowType = kBarWindow, .bounds = place}))
+    return;
+  gToolBar.dialog = std::move(dialog);
+  FindWindowEntryAndSetState(Window(), false);  // keys are for the window in front
+  for (const ToolBarButton& button : kButtons)
+    ShowDialogVariableObjects(*gToolBar.dialog, button.name, IsAvailable(button.command));
+  LinkDialogContext(*gToolBar.dialog,
+                    [](DialogContext& dialog, const EventRecord& event, WindowRef) {
+                      const DialogEventResult result = DialogHandleEvent(dialog, event);
+                      if (result.isHit) Press(result.pass.hitName);
+                      return true;
+                    });
+  MoveWindowsForToolBar(kHeight);
+  gToolBar.lastRefresh = 0;
+  RefreshToolBar();
+}
+
+bool IsWanted() {
+  constexpr int16_t kSetting = -128;
+  const ProcessNumber front = GetProcessOfWindow(GetFrontDocumentWindow());
+  return gUserEnvironmentIsOn && !gSession.quitRequested &&
+         (front == kApplicationProcessNumber || front == 0) &&
+         ReadPrefLong("TBa2"_4, kSetting, 1) != 0;
+}
+
+}  // namespace
+
+void UpdateToolBar() {
+  if (!IsApplicationProcess()) return;
+  if (!IsWanted())
+    CloseToolBar();
+  else if (!gToolBar.dialog)
+    OpenToolBar();
+}
+
+void CloseToolBar() {
+  if (!std::exchange(gToolBar.dialog, nullptr)) return;  // no window may stand where it is
+  MoveWindowsForToolBar(-kHeight);
+}
+
+void RefreshToolBar() {
+  constexpr uint32_t kInterval = 6;  // ticks
+  const uint32_t now = TickCount();
+  if (!gToolBar.dialog || now - gToolBar.lastRefresh < kInterval) return;
+  gToolBar.lastRefresh = now;
+  BeginDialogUpdate(*gToolBar.dialog);
+  for (const ToolBarButton& button : kButtons)
+    EnableDialogVariable(*gToolBar.dialog, button.name, IsCommandEnabled(button.command));
+  EndDialogUpdate(*gToolBar.dialog);
+}
+
+bool FindToolBarButton(std::string_view name, Rect* global) {
+  if (!Window() || !name.starts_with("btnTB") ||
+      !FindDialogObjectByVariable(*gToolBar.dialog, name, *global))
+    return false;
+  const Rect content = GetWindowGlobalBounds(Window());
+  OffsetRect(global, content.left, content.top);
+  return true;
+}
+
+void InstallToolBar() {
+  gProcessHost.ToolBarWindow = Window;
+  gWindowHost.ToolBarHeight = [] { return gToolBar.dialog ? kHeight : int16_t{0}; };
+}
+
+}  // namespace zv

@@ -1,0 +1,96 @@
+// What the menus of the user environment and of the database do, in the whole program.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+testing::AssertionResult Has(const std::string& text, std::string_view part) {
+  if (text.find(part) != text.npos) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << "no \"" << part << "\" in\n" << text;
+}
+
+TEST(DailyWork, SearchesByFormulaAndStopsLongWork) {
+  SampleServer server({"--slow", "25"});
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    menu 181 4
+    wait "Formula"
+    click obj "vFormula"
+    type "Turnover>11000"
+    png formula.png
+    click obj "bOK"
+    wait "Companies: 10 of"
+    menu 1800 5
+    wait "Companies: 120"
+    menu 1800 13
+    wait "Formula"
+    click obj "vFormula"
+    type "Turnover:=77777"
+    click obj "bOK"
+    idle 90
+    png progress.png
+    click obj "bStop"
+    menu 1800 5
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  size_t changed = 0;
+  for (size_t at = dump.find("77777"); at != dump.npos; at = dump.find("77777", at + 1)) ++changed;
+  EXPECT_GE(changed, 1u);
+  EXPECT_LT(changed, 120u);
+}
+
+TEST(DailyWork, SearchesByExampleAndRunsMethods) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    menu 181 2
+    click obj "Turnover"
+    type ">=11900"
+    png example.png
+    click obj "bOK"
+    wait "Companies: 2 of"
+    menu 181 2
+    click obj "bCancel"
+    wait "Companies: 2 of"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Count"
+    png methods.png
+    click obj "bex"
+    click obj "bOK"
+    key cmd+q
+  )");
+}
+
+TEST(DailyWork, WorksUnderTheMenusOfTheDatabase) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    menu 1702 3
+    idle 10
+    png menus.png
+    tree menus.txt
+    menu "Firms" "Count"
+    click obj "bOK"
+    menu "Firms" "Count in a Process"
+    click obj "bOK"
+    menu "File" "Tables"
+    wait "Companies"
+    clip "Nordwind"
+    menu 1701 10
+    wait "Clipboard"
+    png clipboard.png
+    key cmd+q
+  )");
+  const std::string menus = ReadScriptFile("menus.txt");
+  EXPECT_TRUE(Has(menus, "Firms"));
+  EXPECT_TRUE(Has(menus, "Count in a Process"));
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,107 @@
+#include "shell/progress.h"
+
+#include "forms/look/look_manager.h"
+#include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "platform/base/clock.h"
+#include "tests/shell/shell_fixture.h"
+#include "toolbox/core/dialog_host.h"
+
+namespace zv {
+namespace {
+
+class ProgressTest : public ShellTest {
+ protected:
+  void SetUp() override {
+    ShellTest::SetUp();
+    CreateLookManager();
+    UiSetResolver([](std::string_view name, std::string_view, Rect* global) {
+      return FindProgressButton(name, global);
+    });
+  }
+
+  static bool IsShown() {
+    Rect button;
+    return FindProgressButton("bStop", &button);
+  }
+
+  // Works until somebody stops it, or for so many ticks. False: it was stopped.
+  static bool WorkFor(uint32_t ticks) {
+    const uint32_t start = TickCount();
+    int32_t done = 0;
+    while (TickCount() - start < ticks) {
+      TestAdvance(1);
+      if (!gDialogHost.UpdateProgress(++done, 1000)) return false;
+    }
+    return true;
+  }
+};
+
+TEST_F(ProgressTest, ShowsOneWindowForAllLevelsAfterASecond) {
+  InProcess(kMethodProcess, [] {
+    gDialogHost.OpenProgress({.title = "Outer"});
+    gDialogHost.OpenProgress({.kind = kSortWork});
+    EXPECT_TRUE(WorkFor(30));
+    EXPECT_FALSE(IsShown());
+    EXPECT_TRUE(WorkFor(60));
+    EXPECT_TRUE(IsShown());
+    gDialogHost.CloseProgress();
+    EXPECT_TRUE(IsShown());
+    gDialogHost.CloseProgress();
+    EXPECT_FALSE(IsShown());
+    EXPECT_EQ(GetFrontDocumentWindow(), nullptr);
+  });
+}
+
+TEST_F(ProgressTest, EndsAtTheButtonAtKeysAndWhenTheUserQuits) {
+  for (const char* script : {"click obj \"bStop\"", "key escape", "key cmd+."}) {
+    SCOPED_TRACE(script);
+    InProcess(kMethodProcess, [=] {
+      gDialogHost.OpenProgress({.title = "Work"});
+      EXPECT_TRUE(WorkFor(65));
+      UiRun(script);
+      EXPECT_FALSE(WorkFor(6000));
+      EXPECT_FALSE(gDialogHost.UpdateProgress(1, 2)) << "all levels end";
+      gDialogHost.CloseProgress();
+      gDialogHost.OpenProgress({.title = "The next one"});
+      EXPECT_TRUE(gDialogHost.UpdateProgress(1, 2));
+      gDialogHost.CloseProgress();
+    });
+  }
+  InProcess(kMethodProcess, [] {
+    gDialogHost.OpenProgress({.title = "Work"});
+    PostProcessMessage(gProcesses.Current(), kQuitMessage);
+    EXPECT_FALSE(WorkFor(6000));
+    gDialogHost.CloseProgress();
+    EXPECT_TRUE(HasProcessMessage(kQuitMessage)) << "whoever waits for events quits";
+  });
+}
+
+TEST_F(ProgressTest, WorkThatCantBeStoppedGoesOn) {
+  InProcess(kMethodProcess, [] {
+    gDialogHost.OpenProgress({.title = "Work", .canStop = false});
+    EXPECT_TRUE(WorkFor(65));
+    UiRun("click obj \"bStop\"\nkey escape");
+    EXPECT_TRUE(WorkFor(300));
+    gDialogHost.CloseProgress();
+  });
+}
+
+TEST_F(ProgressTest, ClosesWithAProcessThatIsCutOff) {
+  InProcess(kMethodProcess, [] {
+    const ProcessNumber worker = StartProcess({.main =
+                                                   [] {
+                                                     gDialogHost.OpenProgress({.title = "Work"});
+                                                     WorkFor(100000);
+                                                   },
+                                               .name = "Worker",
+                                               .kind = kMethodProcess});
+    WaitYielding(IsShown);
+    KillProcess(worker);
+    EXPECT_FALSE(IsShown());
+  });
+}
+
+}  // namespace
+}  // namespace zv
