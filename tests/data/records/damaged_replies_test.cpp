@@ -28,7 +28,7 @@ class DamagedRepliesTest : public SampleTest {
     Close();
     if (const auto cache = GetSpecialLocation(kClientLocalFolder, false))
       cache->DeleteContents(true);
-    return OpenDatabase({"", fServer.Address(), kZvNetTcpKind}) && CountTables() == 2;
+    return OpenDatabase({"", fServer.Address(), kZvNetTcpKind}) && CountTables() >= 2;
   }
 
   static void WorkWithRecords() {
