@@ -43,6 +43,8 @@ OwnedValue ReadBytes(ByteReader& reader, uint8_t type) {
 
 // Undefined: there are no such cells.
 OwnedValue ReadCell(ByteReader& reader, uint8_t type) {
+  if (type == kZvText || type == kZvBlob) return ReadBytes(reader, type);
+  if (type == kPictureCell) return ReadBytes(reader, kZvPicture);
   OwnedValue value;
   value.type = type;
   switch (type) {
@@ -58,9 +60,6 @@ OwnedValue ReadCell(ByteReader& reader, uint8_t type) {
     case kZvLongint:
     case kZvTime: value.longint = reader.S32(); break;
     case kZvInteger64: value.integer64 = reader.Get<be64>(); break;
-    case kZvText: return ReadBytes(reader, kZvText);
-    case kPictureCell: return ReadBytes(reader, kZvPicture);
-    case kZvBlob: return ReadBytes(reader, kZvBlob);
     default: reader.Fail();
   }
   return value;
