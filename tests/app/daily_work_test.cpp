@@ -78,7 +78,9 @@ TEST(DailyWork, WorksUnderTheMenusOfTheDatabase) {
     menu "Firms" "Count"
     click obj "bOK"
     menu "Firms" "Count in a Process"
+    idle 60
     click obj "bOK"
+    idle 60  # until its process has given the menus back
     menu "File" "Tables"
     wait "Companies"
     clip "Nordwind"

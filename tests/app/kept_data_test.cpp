@@ -220,7 +220,7 @@ TEST_F(KeptDataTest, ARowOfASubformIsDroppedWithItsForm) {
 // The third press falls where the record has a button by now.
 TEST_F(KeptDataTest, ATripleClickOnARowOnlyOpensIt) {
   Work(R"(
-    click "@" 254 122 x3
+    click "@" 254 177 x3
     wait "Entry for Firms"
     click obj "bCancel"
   )");

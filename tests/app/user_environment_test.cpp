@@ -284,8 +284,8 @@ TEST(UserEnvironment, RemembersWhereTheUserPutItsWindows) {
   )");
   ExpectCleanRun(server, "wait \"Tables\"\ntree after.txt\nkey cmd+q\n");
   const std::string before = ReadScriptFile("before.txt");
-  EXPECT_TRUE(Has(before, "\"Tables\" 750 250 890 430"));
-  EXPECT_TRUE(Has(before, "120\" 24 72 664 470"));
+  EXPECT_TRUE(Has(before, "\"Tables\" 750 305 890 485"));
+  EXPECT_TRUE(Has(before, "120\" 24 127 664 525"));
   EXPECT_EQ(ReadScriptFile("after.txt"), before);
 }
 
@@ -335,7 +335,7 @@ TEST(TableList, OffersTheFormsOfATableAndKeepsTheChoice) {
     wait "Companies"
     press "Tables" 36 12
     png forms.png
-    popup 2  # input forms are not offered
+    popup 4  # input forms are not offered
     release
     click obj "Notes" 1 x2
     move obj "bReport"

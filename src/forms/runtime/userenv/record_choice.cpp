@@ -178,8 +178,11 @@ RelatedRecordChoice RunSelectRecordDialog(int16_t table, int16_t keyField, int16
 void InstallRecordChoice() {
   gDataHost.SelectRecord = [](int16_t table, int16_t field, int16_t choice,
                               const TypedValue& value) {
-    return choice == kNobodyIsAsked ? DataHost::FindFirst(table, field, choice, value)
-                                    : RunSelectRecordDialog(table, field, choice, value);
+    const std::string_view key = value.type == kZvAlpha ? PView(value.alpha) : PView();
+    const bool hasWildcard = key.find(gSettings.wildcard) != key.npos;
+    const bool isOne = (GetTable(table).Field(field).attributes & kFieldUnique) && !hasWildcard;
+    return choice == kNobodyIsAsked || isOne ? DataHost::FindFirst(table, field, choice, value)
+                                             : RunSelectRecordDialog(table, field, choice, value);
   };
 }
 
