@@ -13,15 +13,20 @@ namespace zv {
 namespace {
 
 constexpr char kListObject[] = "MyEnumList";
+constexpr int16_t kTexts = 301;
+constexpr uint8_t kEditableState = 1;
 
 void AppendItems(HList& shown, const std::vector<ChoiceItem>& items, HListItem* parent) {
   for (const ChoiceItem& item : items) {
-    HListItem* added = HListAppendNewItem(
-        shown, {.text = item.text.View(), .reference = item.reference, .style = item.style},
-        parent);
+    HListItem* added = HListAppendNewItem(shown,
+                                          {.text = item.text.View(),
+                                           .kind = item.state,  // all of it, to be saved again
+                                           .reference = item.reference,
+                                           .style = item.style},
+                                          parent);
     if (!added) return;
     added->id = item.value;
-    added->isEditable = item.state & 1;
+    added->isEditable = item.state & kEditableState;
     AppendItems(shown, item.sublist, added);
   }
 }
@@ -29,8 +34,10 @@ void AppendItems(HList& shown, const std::vector<ChoiceItem>& items, HListItem* 
 std::vector<ChoiceItem> ReadItems(const HListItem* first) {
   std::vector<ChoiceItem> items;
   for (const HListItem* item = first; item; item = item->next) {
+    const auto further = static_cast<uint8_t>(item->kind & ~kEditableState);
+    const auto state = static_cast<uint8_t>(further | (item->isEditable ? kEditableState : 0));
     items.push_back({item->text, item->id, static_cast<int32_t>(item->reference), item->style,
-                     item->isEditable, ReadItems(HListGetChildren(*item))});
+                     state, ReadItems(HListGetChildren(*item))});
   }
   return items;
 }
@@ -149,14 +156,14 @@ bool PickChoiceListValueDialog(int16_t id, PStr<80>& text) {
     dialog->Enable("bModify", choices.mayBeModified);
     PStr<31> hit;
     while (!modifies && dialog->Step(hit)) modifies = choices.mayBeModified && hit == "bModify";
-    if (!modifies && dialog->WasCancelled()) return false;
+    if (!modifies && (dialog->WasCancelled() || !HListGetSelectedItem(list))) return false;
     text = SelectedText(list);
   }
   return modifies ? ModifyChoiceListDialog(id, text) : true;
 }
 
 bool ModifyChoiceListDialog(int16_t id, PStr<80>& text) {
-  constexpr int16_t kTexts = 301, kChangedByOther = 5;
+  constexpr int16_t kChangedByOther = 5, kNotSaved = 6;
   text = {};
   const StPseudoResFile structure(StructurePseudoResFile());
   const EditLock lock("List"_4, id);
@@ -174,7 +181,11 @@ bool ModifyChoiceListDialog(int16_t id, PStr<80>& text) {
   if (dialog->WasCancelled()) return false;
   text = SelectedText(list);
   choices.items = ReadChoiceList(list).items;
-  return SaveChoiceList(id, choices) == 0;
+  if (SaveChoiceList(id, choices) != 0) {
+    Alert(GetIndexedString(kTexts, kNotSaved));
+    return false;
+  }
+  return HListGetSelectedItem(list) != nullptr;
 }
 
 }  // namespace zv

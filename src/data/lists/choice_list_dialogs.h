@@ -14,9 +14,10 @@ struct HList;
 void ShowChoiceList(const ChoiceList& list, HList& shown);
 ChoiceList ReadChoiceList(HList& shown);
 
-// Both answer the text that the user selected; false: he cancelled, or there is no such list.
+// Both answer the text that the user selected; false: he cancelled or selected nothing, or there is
+// no such list.
 bool PickChoiceListValueDialog(int16_t id, PStr<80>& text);
-// Nothing can be changed while another client does, and the user is told so. True: it was saved.
+// Nothing can be changed while another client does. The user is told so, and when saving fails.
 bool ModifyChoiceListDialog(int16_t id, PStr<80>& text);
 
 }  // namespace zv

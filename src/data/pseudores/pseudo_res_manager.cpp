@@ -130,10 +130,16 @@ bool PutPseudoResource(std::string_view bytes, ResType type, int16_t id) {
   if (!file) return false;
   const auto size = static_cast<Size>(bytes.size());
   const Handle existing = file->FindEntry({type, id}) ? file->GetResource({type, id}) : nullptr;
+  std::string before;
+  if (existing) before.assign(*existing, static_cast<size_t>(GetHandleSize(existing)));
   if (!existing || SetHandleSizeErr(existing, size) != 0)
     return file->AddResource(OwnedHandle(NewHandleOf(bytes.data(), bytes.size())), {type, id});
   std::memcpy(*existing, bytes.data(), bytes.size());
-  return file->WriteResource(existing);
+  if (file->WriteResource(existing)) return true;
+  // What was refused is not what others see.
+  if (SetHandleSizeErr(existing, static_cast<Size>(before.size())) == 0)
+    std::memcpy(*existing, before.data(), before.size());
+  return false;
 }
 
 bool PutPseudoResourceNoSwap(OwnedHandle&& data, ResType type, int16_t id) {

@@ -187,6 +187,7 @@ class MenuTracker {
   Point fStart;
   uint32_t fStartTicks;
   bool fSticky = false;  // opened by a click: stays open while the button is up
+  bool fByKey = false;   // keys have moved the choice: a mouse that rests doesn't take it back
   bool fDone = false;
   MenuObject* fChosen = nullptr;
   int fItem = 0;
@@ -268,6 +269,7 @@ void MenuTracker::FollowSubmenu(Point at) {
 }
 
 void MenuTracker::FollowMouse(Point at) {
+  fByKey = false;
   if (MenuObject* title = TitleAt(at)) return OpenTitle(title);
   MenuPanel* under = PanelAt(at);
   if (!under) {
@@ -338,7 +340,7 @@ void MenuTracker::HandleKey(const HostInput& input) {
     }
     default: break;
   }
-  fSticky = true;
+  fSticky = fByKey = true;
 }
 
 void MenuTracker::Handle(const HostInput& input) {
@@ -369,7 +371,7 @@ void MenuTracker::Loop() {
     if (UiTakeMenuAnswer(popup, &fChosen, &fItem)) break;
     if (input.kind != HostInputKind::kNothing)
       Handle(input);
-    else if (restless || fPending)
+    else if (!fByKey && (restless || fPending))
       FollowMouse(HostNow().mouse);
   }
 }

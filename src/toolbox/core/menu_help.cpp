@@ -38,9 +38,9 @@ int16_t TrackThemeButton(const PopUpObject& object, int16_t menu, int16_t item) 
   SetControlVisibility(button, true, false);
   const Point centre{static_cast<int16_t>((object.frame.top + object.frame.bottom) / 2),
                      static_cast<int16_t>((object.frame.left + object.frame.right) / 2)};
-  TrackControl(button, centre, kOwnControlAction);
+  const bool isChosen = TrackControl(button, centre, kOwnControlAction) != 0;
   SetControlVisibility(button, false, false);
-  const int16_t chosen = GetControlValue(button);
+  const int16_t chosen = isChosen ? GetControlValue(button) : int16_t{0};
   DisposeControl(button);
   return chosen;
 }

@@ -4,6 +4,7 @@
 
 #include "tests/data/pseudores/structure_fixture.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/views/lists/list_rows.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {
@@ -33,7 +34,8 @@ class ScriptedDialog final : public Dialog {
     if (gSteps.empty()) return false;
     const UserStep step = gSteps.front();
     gSteps.pop_front();
-    if (step.selects) HListSelectItem(*fList, *HListGetRowItem(fList, step.selects));
+    if (step.selects < 0) HListSelectNothing(*fList);
+    if (step.selects > 0) HListSelectItem(*fList, *HListGetRowItem(fList, step.selects));
     if (step.types) HListSetItemText(*fList, *HListGetSelectedItem(*fList), step.types);
     hit = PView(step.hit);
     return *step.hit != 0;
@@ -87,11 +89,17 @@ INSTANTIATE_TEST_SUITE_P(Servers, ChoiceListDialogsTest,
 
 TEST_P(ChoiceListDialogsTest, ListIsChangedAndSaved) {
   const int16_t id = MakeList({"b", "c"});
+  ChoiceList marked;
+  EXPECT_EQ(LoadChoiceList(id, marked), 0);
+  marked.items[1].state = 0x15;
+  EXPECT_EQ(SaveChoiceList(id, marked), 0);
   PStr<80> text;
   gSteps = {{"bAppend"}, {"bInsert", "a"}, {"bSort", "d"}, {"bDelete", nullptr, 2}, {""}};
   EXPECT_TRUE(ModifyChoiceListDialog(id, text));
   EXPECT_EQ(Stored(id), "a c d ");
   EXPECT_EQ(GetPseudoResourceLockOwner("List"_4, id), 0) << "others may change it now";
+  EXPECT_EQ(LoadChoiceList(id, marked), 0);
+  EXPECT_EQ(marked.items[1].state, 0x15) << "all of it stays";
 
   gSteps = {{"bDelete"}, {""}};
   gCancels = true;
@@ -121,6 +129,8 @@ TEST_P(ChoiceListDialogsTest, ValueIsPicked) {
   EXPECT_EQ(text, "o");
   EXPECT_EQ(Stored(open), "m n o ");
   EXPECT_FALSE(PickChoiceListValueDialog(999, text));
+  gSteps = {{"", nullptr, -1}};
+  EXPECT_FALSE(PickChoiceListValueDialog(open, text)) << "nothing was selected";
 }
 
 }  // namespace

@@ -262,6 +262,9 @@ TEST_F(MenusTest, PopUpOpensWithItsItemUnderThePoint) {
   EXPECT_EQ(PopUpMenuSelect(fRecent, 200, 300, 2), 0);
   UiPopup("Three");
   EXPECT_EQ(PopUpMenuSelect(fRecent, 200, 300, 0), Choice(200, 3));
+  UiRun("move @ 305 205\nkey up\nidle 40\nkey return");
+  EXPECT_EQ(PopUpMenuSelect(fRecent, 200, 300, 2), Choice(200, 1))
+      << "a mouse that rests is silent";
 }
 
 // Lists 40 rows of 20 points, of which 5 are seen, and scrolls while the mouse is in the last one.

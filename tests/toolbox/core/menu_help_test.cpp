@@ -67,7 +67,7 @@ TEST_F(MenuHelpTest, ObjectsShowTheirMenuWithoutBeingDrawn) {
     UiPopup("Blue");
     EXPECT_EQ(PopUpMenuControl(object, kMenu, 1), 3);
     UiPopup("");
-    EXPECT_EQ(PopUpMenuControl(object, kMenu, 2), isThemeButton ? 2 : 0) << "nothing was chosen";
+    EXPECT_EQ(PopUpMenuControl(object, kMenu, 2), 0) << "nothing was chosen";
     EXPECT_EQ(PopUpMenuControl(object, kMenu + 9, 1), 0) << "there is no such menu";
   }
   EXPECT_EQ(DrawTestHash(GetWindowPort(window), {0, 0, 300, 400}), before);

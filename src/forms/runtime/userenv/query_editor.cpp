@@ -7,6 +7,7 @@
 #include "data/structure/chooser_lists.h"
 #include "data/structure/chooser_names.h"
 #include "forms/model/runtime/form_events.h"
+#include "forms/runtime/userenv/field_masks.h"
 #include "forms/runtime/userenv/user_documents.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -451,6 +452,14 @@ class QueryDialog final : public ADialZv {
   PStr<63> fDocumentName;
 };
 
+// Users write values as their forms show them.
+void TakeMaskSignsOut(QueryCriterion& criterion, TableDefinition table) {
+  const FieldPlace place = ResolveFieldToken(FieldOfCriterion(criterion), table);
+  if (!place || place.definition.Field(place.field).type != kAlphaField) return;
+  const PStr<80> text = GetQueryValueText(criterion.line);
+  ParseQueryValue(DropMaskSigns(text.View(), FindFieldMask(place)), kAlphaField, criterion.line);
+}
+
 // Its window shows records that may be others now.
 void RedrawProcessWindow() {
   const TaskUser* user = CurrentTaskUser();
@@ -473,6 +482,7 @@ bool RunQueryEditor(int16_t table, std::vector<QueryCriterion>& lines, QueryRang
   std::vector<QueryCriterion> complete;
   if (isAccepted) std::ranges::copy_if(lines, std::back_inserter(complete), IsComplete);
   JoinLines(complete);
+  for (QueryCriterion& criterion : complete) TakeMaskSignsOut(criterion, GetTable(table));
   if (complete.empty()) {
     ProcessOK() = 0;
     gLanguageHost.SetOKVariable();

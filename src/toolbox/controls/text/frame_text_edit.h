@@ -36,6 +36,7 @@ class VFrameTextEdit : public VFrame {
   void GetSelection(int32_t& start, int32_t& end) const { fEngine->GetSelection(start, end); }
   void SetSelection(int32_t start, int32_t end) { fEngine->SetSelection(start, end); }
   void SelectAll() { fEngine->SelectAll(); }
+  void ScrollLines(int32_t count) { fEngine->ScrollLines(count); }  // down, below 0 up
   void ScrollToSelection(bool useEnd, bool horizontally, bool vertically) {
     fEngine->ScrollToSelection(useEnd, horizontally, vertically);
   }

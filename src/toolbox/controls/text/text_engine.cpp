@@ -172,6 +172,11 @@ VPoint VTextEngine::GetTextSize() const {
   return {text.right - text.left, text.bottom - text.top};
 }
 
+void VTextEngine::ScrollLines(int32_t count) {
+  const int32_t height = GetTextSize().GetY() / std::max(GetLineCount(), 1);
+  TXNScroll(fText, count * height, 0);
+}
+
 void VTextEngine::ScrollToSelection(bool useEnd, bool horizontally, bool vertically) {
   int32_t start, end;
   GetSelection(start, end);

@@ -61,7 +61,8 @@ class VTextEngine : public VObject {
   int32_t OffsetAtPoint(int32_t h, int32_t v) const;  // -1: none there
   VPoint PointAtOffset(int32_t offset) const;
   int32_t GetLineCount() const;
-  VPoint GetTextSize() const;  // as it is laid out, beside its scroll bars
+  VPoint GetTextSize() const;       // as it is laid out, beside its scroll bars
+  void ScrollLines(int32_t count);  // down, below 0 up
   void ScrollToSelection(bool useEnd, bool horizontally, bool vertically);
 
   std::u16string GetData(int32_t start = 0, int32_t end = -1) const;

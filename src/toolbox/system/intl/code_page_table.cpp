@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/base/bytes.h"
+#include "platform/base/plain_letters.h"
 #include "toolbox/system/intl/range_table.h"
 
 namespace zv {
@@ -98,12 +99,21 @@ Conversion CodePageTable::PairsToUnicode(std::string_view source, std::span<UniC
   return result;
 }
 
+// Of the nearest letter that the page has, else of "?". 0: nothing stands for the character.
+uint16_t CodePageTable::CodeOfMissing(UniChar character) const {
+  const UniChar plain = PlainLetterOf(character);
+  if (plain == 0) return 0;
+  const uint16_t code = plain == character ? uint16_t{0} : fCodes[plain];
+  return code == 0 ? uint16_t{'?'} : code;
+}
+
 Conversion CodePageTable::FromUnicode(std::u16string_view source, std::span<char> target) const {
   Conversion result;
   auto& [used, written, done] = result;
   for (; used < source.size(); ++used) {
     const UniChar character = source[used];
-    const uint16_t code = fCodes[character];
+    uint16_t code = fCodes[character];
+    if (character >= kEndOfAscii && (code == 0 || code == '?')) code = CodeOfMissing(character);
     const size_t length = code > 0xFF ? 2 : code != 0 || character == 0 ? 1 : 0;
     if (target.size() - written < length) return result;
     if (length == 2) target[written++] = static_cast<char>(code >> 8);

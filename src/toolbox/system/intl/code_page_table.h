@@ -15,9 +15,9 @@ class CodePageTable {
  public:
   CodePageTable();  // has ASCII alone
 
-  // What the code page lacks becomes U+FFFD, and "?" the other way.
+  // What the code page lacks becomes U+FFFD. The other way it becomes the nearest letter, else "?".
   explicit CodePageTable(const ConversionTables& stored);
-  // The two resources. What the code page lacks is left out.
+  // The two resources.
   static CodePageTable FromResources(std::string_view toUnicode, std::string_view fromUnicode);
 
   // The code, of one or two bytes, for line and paragraph separators.
@@ -37,6 +37,7 @@ class CodePageTable {
  private:
   static constexpr size_t kBytes = 256, kCodes = 65536;
 
+  uint16_t CodeOfMissing(UniChar character) const;
   void TakeCharacters(std::string_view stored);
   void TakeCodes(std::string_view stored);
   Conversion PairsToUnicode(std::string_view source, std::span<UniChar> target) const;

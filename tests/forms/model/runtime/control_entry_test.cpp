@@ -174,5 +174,30 @@ TEST_F(ControlTest, AnEntryIsHitInItsScrollBarToo) {
   EXPECT_FALSE(open.HitTest({32, 20})) << "the ring of its focus";
 }
 
+TEST_F(ControlTest, TheWheelScrollsATextWithAScrollBar) {
+  std::string lines;
+  for (int i = 0; i < 30; ++i) lines += "line " + std::to_string(i) + "\r";
+  SetText("notes", lines);
+  Add(kEntryDisplay, "notes", At(10, 10, 60, 160)).entry.emplace().verticalScrollBar = true;
+  Show();
+  const uint64_t top = Pixels("notes");
+  Object("notes").HandleMouseWheel({kWheelEvent, static_cast<uint32_t>(-3)});
+  const uint64_t below = Pixels("notes");
+  EXPECT_NE(below, top);
+  Object("notes").HandleMouseWheel({kWheelEvent, 9});
+  EXPECT_EQ(Pixels("notes"), top);
+}
+
+TEST_F(ControlTest, AFullTemplateMovesOnBehindWhatTheNextFieldHolds) {
+  SetText("next", "119");
+  Add(kEntryDisplay, "phone", At(10, 10, 20, 160)).entry.emplace().filter = "&9##";
+  Add(kEntryDisplay, "next", At(40, 10, 20, 160));
+  Show();
+  Focus("phone");
+  context->host.movesTo = "next";
+  for (const char* key : {"1", "2", "5"}) Key(Object("next").IsFocused() ? "next" : "phone", key);
+  EXPECT_EQ(EditText("next"), "1195") << "nothing was selected";
+}
+
 }  // namespace
 }  // namespace zv

@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "tests/toolbox/core/test_resources.h"
+#include "toolbox/core/calendar.h"
+#include "toolbox/core/scalars.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -36,6 +39,54 @@ TEST(EntryTextTest, ReadsTextsAsTheTypeOfTheValue) {
   EXPECT_EQ(time.time, 5400);
   EXPECT_FALSE(Convert("1:75", time));
   EXPECT_FALSE(Convert("13/40/2004", date));
+}
+
+TEST(EntryTextTest, ReadsTypedValuesWholeOrNotAtAll) {
+  OpenTestResources();
+  const Settings before = gSettings;
+  OwnedValue real = Empty(kZvReal), date = Empty(kZvDate), time = Empty(kZvTime);
+  const struct {
+    const char* text;
+    double number;
+  } numbers[] = {{"1,234.50", 1234.5}, {" -3 ", -3}, {"$12", 12}, {"12__", 12},
+                 {"1e3", 1000},        {".5", 0.5},  {"7 %", 7},  {"", 0}};
+  for (const auto& [text, number] : numbers) {
+    EXPECT_TRUE(Convert(text, real)) << text;
+    EXPECT_EQ(real.real, number) << text;
+  }
+  for (const char* text : {"1/2", "abc", "12abc", "1,5", "1,2345", "1.2.3", "3-4", "--1"})
+    EXPECT_FALSE(Convert(text, real)) << text;
+  gSettings.decimalSeparator = ',';
+  gSettings.thousandsSeparator = '.';
+  EXPECT_FALSE(Convert("1234.5", real));
+  EXPECT_TRUE(Convert("1.234,5", real));
+  EXPECT_EQ(real.real, 1234.5);
+  gSettings = before;
+
+  OwnedValue large = Empty(kZvInteger64);
+  EXPECT_TRUE(Convert("9007199254740993", large));
+  EXPECT_EQ(large.integer64, 9007199254740993);
+  EXPECT_FALSE(Convert("9223372036854775808", large));
+
+  for (const char* text : {"31 Dec 2024", "abc", "12", "1/2/3/4", "0/5/2004"})
+    EXPECT_FALSE(Convert(text, date)) << text;
+  EXPECT_TRUE(Convert("12/31", date));
+  DateRecord today;
+  VDateInMem(today, true).SetToToday();
+  EXPECT_EQ(date.date, (DateRecord{31, 12, today.year}));
+  EXPECT_TRUE(Convert("__/__/__", date));
+  EXPECT_FALSE(IsDateSet(date.date));
+
+  EXPECT_TRUE(Convert("3/4/1925", date));
+  EXPECT_TRUE(Convert("3/5/25", date));
+  EXPECT_EQ(date.date, (DateRecord{5, 3, 1925})) << "two digits can't show the century";
+  EXPECT_TRUE(Convert("3/5/26", date));
+  EXPECT_EQ(date.date.year, 2026);
+
+  EXPECT_TRUE(Convert("1:30 pm", time));
+  EXPECT_EQ(time.time, 13 * 3600 + 1800);
+  EXPECT_FALSE(Convert("noon", time));
+  EXPECT_FALSE(Convert("1:2:3:4", time));
 }
 
 TEST(EntryTextTest, HoldsNumbersToTheirLimits) {

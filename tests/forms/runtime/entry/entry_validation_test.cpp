@@ -1,5 +1,7 @@
 #include "forms/runtime/entry/entry_validation.h"
 
+#include "data/records/record_host.h"
+#include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
 #include "tests/forms/runtime/records_form.h"
 
@@ -79,6 +81,30 @@ TEST_F(EntryValidationTest, LoadsTheRecordThatAFieldNames) {
   EXPECT_EQ(Text(kFirms, 2), "Oslo");
   ASSERT_TRUE(Enter("Firm", "99"));
   EXPECT_FALSE(FollowRelationAfterEntry(Object("Firm")));
+}
+
+TEST_F(EntryValidationTest, OnlyALoadedRecordCompletesWhatWasTyped) {
+  constexpr uint16_t kByWildcard = 0x8000;
+  auto& name = const_cast<FieldRecord&>(GetTable(kPeople).Field(3));
+  name.related.table = int16_t{kFirms};
+  name.related.field = int16_t{2};
+  name.display = kByWildcard;
+  gRecordHost.Current().allManyToOneAutomatic = true;
+  GotoRecordNumber(0, kFirms, true);
+  GotoRecordNumber(1, kPeople, true);
+  AddField("Name", kPeople, 3);
+  Show();
+  ASSERT_TRUE(Enter("Name", "Os"));
+  EXPECT_TRUE(FollowRelationAfterEntry(Object("Name")));
+  EXPECT_EQ(Text(kPeople, 3), "Oslo");
+  ASSERT_TRUE(Enter("Name", "Av@"));
+  EXPECT_TRUE(FollowRelationAfterEntry(Object("Name")));
+  EXPECT_EQ(Text(kPeople, 3), "Avila");
+
+  gRecordHost.Current().readOnlyTables.Add(kFirms);  // it is being entered
+  ASSERT_TRUE(Enter("Name", "Os"));
+  EXPECT_TRUE(FollowRelationAfterEntry(Object("Name")));
+  EXPECT_EQ(Text(kPeople, 3), "Os") << "that table's record has nothing to do with it";
 }
 
 }  // namespace

@@ -103,7 +103,7 @@ TEST_F(ConverterDataTest, WithoutTablesAsciiIsLeft) {
   const VIntlConverterData data(kFamily);
   char bytes[2];
   ASSERT_TRUE(data.Table(kMacCharSet).FromUnicode(u"a\u00E9", bytes).done);
-  EXPECT_EQ(std::string_view(bytes, 2), "a?");
+  EXPECT_EQ(std::string_view(bytes, 2), "ae");
   EXPECT_EQ(data.Table(kMacCharSet).Characters()[0x8E], 0xFFFD);
 }
 

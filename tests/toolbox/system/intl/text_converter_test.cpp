@@ -46,8 +46,12 @@ TEST_F(TextConverterTest, LinesEndAsEachSystemEndsThem) {
   EXPECT_EQ(cut.used, 1u);
 }
 
-TEST_F(TextConverterTest, WhatACodePageLacksIsLeftOut) {
-  EXPECT_EQ(To(kMacCharSet, u"a\u4E2Db"), "ab");
+TEST_F(TextConverterTest, WhatACodePageLacksIsNeverDropped) {
+  EXPECT_EQ(To(kMacCharSet, u"a\u4E2Db"), "a?b");
+  EXPECT_EQ(To(kMacCharSet, u"\u0141\u00F3d\u017A"),
+            "L\x97"
+            "dz");
+  EXPECT_EQ(To(kMacCharSet, u"\U0001F600 e\u0302\u200F"), "? e") << "one each; marks alone go";
   EXPECT_EQ(From(kMacCharSet, "\x93", 1041), u"");  // half a character
   EXPECT_EQ(From(kMacCharSet, "\x93\x20z", 1041), u" z");
 }
