@@ -17,8 +17,8 @@ constexpr int kMaxNesting = 63;
 enum ElementKind : uint8_t {
   kField = 1,
   kRectangle = 2,
-  kOval = 3,
-  kRoundRectangle = 4,
+  kRoundRectangle = 3,
+  kOval = 4,
   kText = 5,
   kLine = 6,
   kVariable = 9,

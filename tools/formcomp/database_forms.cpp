@@ -208,7 +208,8 @@ std::string DatabaseCompiler::TakeFile(SourceLine& line) const {
 FormSettings DatabaseCompiler::SettingsOf(int16_t table) const {
   FormSettings settings{.styles = {{"dialog", {.font = 1, .size = 12}},
                                    {"title", {.font = 1, .size = 12, .face = 1}}},
-                        .pictureFolder = std::filesystem::path(fPath).parent_path().string()};
+                        .pictureFolder = std::filesystem::path(fPath).parent_path().string(),
+                        .table = table};
   settings.findTable = [this](std::string_view name, const SourcePlace& place) {
     const int16_t found = fNames.FindTable(name);
     if (!found) throw SourceError(place, "there is no table " + std::string(name));

@@ -124,6 +124,7 @@ struct FormDescription {
   bool isOfDatabase = false;
   FormSize size;
   std::string inheritedForm;
+  int16_t inheritedTable = 0;
   ListMarkers markers;
   std::optional<PageSetup> paper;
   std::vector<std::vector<FormItem>> pages{1};  // 0: on every page

@@ -73,6 +73,7 @@ void FormParser::ParseStatement(SourceLine line) {
     if (fForm.title.size() > kLongestName) line.Fail("the title is longer than 31");
   } else if (line.TakeIf("inherits")) {
     fForm.inheritedForm = line.TakeText();
+    fForm.inheritedTable = fSettings.table;
   } else {
     for (const auto& [word, parse] : kStatements)
       if (line.TakeIf(word)) {

@@ -7,7 +7,7 @@
 //   opens modal 1                 for the checks; how it opens is told by whoever opens it
 //   size auto 20 20 | size 480 x 300 | size by "objectName"
 //   limits 380..32767 x 350..32767        the user may resize the window
-//   inherits "Base Form"          whose pages 0 and 1 show on every page of this one
+//   inherits "Base Form"          of the same table; its pages 0 and 1 show on every page
 //   markers header 40 levels 60 detail 76 break 96,116 footer 140     the areas of a list
 //   page landscape 80             how it is printed, in percent
 //   page 0                        what is on every page
@@ -40,6 +40,7 @@ struct FieldPlace {
 struct FormSettings {
   FontStyles styles;
   std::string pictureFolder;
+  int16_t table = 0;  // whose form it is
   // Only for forms of a database, which may show its fields. They throw for unknown names.
   std::function<FieldPlace(std::string_view name, const SourcePlace&)> findField = {};
   std::function<int16_t(std::string_view name, const SourcePlace&)> findTable = {};

@@ -154,7 +154,7 @@ void FormWriter::PutFlags(ByteWriter& out) const {
   out.PString(size.object);
   out.PString(fForm.title);
   out.U32(static_cast<uint32_t>(fLook));
-  out.U16(0);
+  out.U16(static_cast<uint16_t>(fForm.inheritedTable));
   out.PString(fForm.inheritedForm);
   PutEvents(out, uint64_t{kFurtherFormEvents} << 32 | kFormEvents);
   out.U8(0);

@@ -5,6 +5,7 @@
 
 #include "data/assets/default_events.h"
 #include "forms/look/look_manager.h"
+#include "forms/model/layout/compact_reader.h"
 #include "forms/model/layout/layout_object.h"
 #include "forms/model/records/array_group.h"
 #include "forms/model/runtime/form_loader.h"
@@ -211,6 +212,11 @@ std::unique_ptr<FormPageTable> ReadFormFromIFF(Handle data, bool isProgramForm) 
   return status && status != kIFFDone ? nullptr : reader.TakeForm();
 }
 
-void InstallFormReader() { gFormReader = ReadFormFromIFF; }
+void InstallFormReader() {
+  gFormReader = [](Handle data, bool isProgramForm) {
+    const std::string_view bytes(*data, static_cast<size_t>(GetHandleSize(data)));
+    return IsCompactForm(bytes) ? ReadCompactForm(bytes) : ReadFormFromIFF(data, isProgramForm);
+  };
+}
 
 }  // namespace zv

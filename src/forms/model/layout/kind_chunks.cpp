@@ -4,8 +4,8 @@
 
 #include "data/assets/default_events.h"
 #include "data/structure/tables.h"
+#include "forms/look/format_parts.h"
 #include "forms/model/layout/layout_object.h"
-#include "forms/model/records/format_parts.h"
 #include "forms/model/records/standard_action.h"
 #include "toolbox/core/byte_order.h"
 
@@ -27,12 +27,11 @@ TextLook TextLookOf(const StoredFont& font) {
           .justification = font.alignment};
 }
 
-// Names that begin with a control character would be taken for numbers or addresses.
+}  // namespace
+
 PStr<31> SafeVariableName(PView name) {
   return std::ranges::any_of(name, [](uint8_t c) { return c < ' '; }) ? PStr<31>() : PStr<31>(name);
 }
-
-}  // namespace
 
 void LayoutObject::ReadBounds(ByteReader& chunk) {
   bounds.top = chunk.S16();
@@ -298,7 +297,6 @@ void VarObject::ReadObjectChunk(ByteReader& chunk, const ObjectStreamReadState& 
 
   if (isOlder && displayType == kHierarchicalListDisplay && lookVariant == 0) lookVariant = 1;
   if (verticalScrollBar || horizontalScrollBar) isTransparent = false;
-  CompleteBevelFormat();
 }
 
 void VarObject::ReadVariable(ByteReader& chunk) {
@@ -335,6 +333,7 @@ void VarObject::CompleteBevelFormat() {
 }
 
 void VarObject::AdaptToStreamVersion(const ObjectStreamReadState& state) {
+  CompleteBevelFormat();
   if (state.version <= 0) takesFocus = true;
   if (state.version >= 3) return;
   isTabStop = takesFocus;

@@ -116,11 +116,13 @@ struct SubFormObject final : LayoutObject, SubformSettings {
   void ReadObjectChunk(ByteReader& chunk, const ObjectStreamReadState& state) override;
   std::unique_ptr<FormObjectRecord> MakeRecord() override;
 
+  // Of an object without actions: what its options meant then.
+  void ConvertOlderOptions();
+
   bool hasAutoSize = false;  // as its form needs
 
  private:
   void ReadActions(ByteReader& chunk);
-  void ConvertOlderOptions();
 };
 
 // Fields and variables.

@@ -100,19 +100,24 @@ void ReadFontState(ByteReader& chunk, ObjectStreamReadState& state) {
   if (chunk.Left()) font.styleLineHeight = chunk.S16();
 }
 
+DisplayAttributes ReadEntryRules(ByteReader& bytes, bool isSwapped) {
+  DisplayAttributes entry;
+  entry.choiceList = bytes.S16();
+  if (bytes.U8() == 0) entry.choiceList = DisplayAttributes::kNoList;
+  entry.checksSpelling = bytes.U8() != 0;
+  entry.requiredList = bytes.S16();
+  entry.isMandatory = bytes.U8() != 0;
+  entry.verticalScrollBar = bytes.U8() != 0;
+  entry.excludedList = bytes.S16();
+  entry.maximum = ReadEntryLimit(bytes, isSwapped);
+  entry.minimum = ReadEntryLimit(bytes, isSwapped);
+  entry.isEnterable = bytes.U8() != 0;
+  bytes.Skip(1);
+  return entry;
+}
+
 void ReadEntryAttributes(ByteReader& chunk, ObjectStreamReadState& state) {
-  DisplayAttributes& entry = state.entry.emplace();
-  entry.choiceList = chunk.S16();
-  if (chunk.U8() == 0) entry.choiceList = DisplayAttributes::kNoList;
-  entry.checksSpelling = chunk.U8() != 0;
-  entry.requiredList = chunk.S16();
-  entry.isMandatory = chunk.U8() != 0;
-  entry.verticalScrollBar = chunk.U8() != 0;
-  entry.excludedList = chunk.S16();
-  entry.maximum = ReadEntryLimit(chunk, state.isSwapped);
-  entry.minimum = ReadEntryLimit(chunk, state.isSwapped);
-  entry.isEnterable = chunk.U8() != 0;
-  chunk.Skip(1);
+  DisplayAttributes& entry = state.entry.emplace(ReadEntryRules(chunk, state.isSwapped));
   entry.defaultValue = chunk.PString();
   entry.filter = chunk.PString();
   if (chunk.Left()) entry.selectsSeveralRows = chunk.U8() != 0;

@@ -43,6 +43,11 @@ void ReadFontState(ByteReader& chunk, ObjectStreamReadState& state);
 void ReadEntryAttributes(ByteReader& chunk, ObjectStreamReadState& state);
 std::vector<PStr<255>> ReadStringList(ByteReader& chunk);
 
+// All but the two texts, which follow.
+DisplayAttributes ReadEntryRules(ByteReader& bytes, bool isSwapped);
+// Empty where it would be taken for a number or an address.
+PStr<31> SafeVariableName(PView name);
+
 // A blank object for the chunk of a kind; null: the chunk holds no object.
 std::unique_ptr<LayoutObject> NewObjectForChunk(int32_t chunkId);
 // Rooms enter the kinds that they add.

@@ -41,8 +41,9 @@ int16_t FindTableFormByName(TableDefinition table, PView name) {
   return 0;
 }
 
-TableDefinition GetSubformTable(const SubformSettings& subform, TableDefinition formTable) {
+TableDefinition GetSubformTable(const SubformRecord& subform, TableDefinition formTable) {
   if (subform.source < 0) return GetTable(static_cast<int16_t>(-subform.source));
+  if (subform.inheritedTable) formTable = GetTable(subform.inheritedTable);
   return formTable.HasField(subform.source) ? formTable.Subtable(subform.source)
                                             : TableDefinition();
 }

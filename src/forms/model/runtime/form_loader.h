@@ -15,6 +15,7 @@ struct LoadedForm {
   std::unique_ptr<FormPageTable> form;  // null: there is none, or it can't be read
   OSErr error = 0;
 };
+// With the objects of the form that it inherits from.
 LoadedForm LoadFormDefinition(int16_t id, FormSource source);
 
 // Makes a form of what is stored; null: it is damaged. The room that knows the stored objects fills
