@@ -3,9 +3,26 @@
 
 #include <initializer_list>
 
-#include "platform/draw/draw_types.h"
+#include "platform/draw/draw_port.h"
+#include "toolbox/core/colours.h"
 
 namespace zv {
+
+// A normal pen; at the end of the scope pen and colours of the port are as before.
+class StPen {
+ public:
+  StPen() {
+    GetPenState(&fBefore);
+    PenNormal();
+  }
+  ~StPen() { SetPenState(&fBefore); }
+  StPen(const StPen&) = delete;
+  StPen& operator=(const StPen&) = delete;
+
+ private:
+  PenState fBefore;
+  StPortColors fColours;
+};
 
 struct LinePoint {
   int h, v;

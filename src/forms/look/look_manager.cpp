@@ -2,6 +2,9 @@
 
 #include <memory>
 
+#include "forms/look/classic/printer_look.h"
+#include "forms/look/classic/win2000_look.h"
+#include "forms/look/classic/win311_look.h"
 #include "forms/look/look_painter.h"
 #include "forms/look/theme/theme_look.h"
 #include "platform/draw/draw_port.h"
@@ -15,12 +18,14 @@ namespace zv {
 namespace {
 
 constexpr int16_t kThemePainterLook = 5;
-constexpr int8_t kClassicLook = 1, kLastLook = 7;
+constexpr int8_t kClassicLook = 1;
 
 std::unique_ptr<VI_Manager> gLookManager;
 
-int16_t LookOfSetting(int8_t setting) {
-  return setting == VI_Manager::kAutomaticLook ? int16_t{kThemeLook} : int16_t{setting};
+bool IsLook(int32_t number) { return number >= kClassicLook && number <= kPrinterLook; }
+
+int16_t LookOfSetting(int32_t setting) {
+  return static_cast<int16_t>(IsLook(setting) ? setting : kThemeLook);
 }
 
 int8_t ReadLookSetting(int16_t id, int8_t otherwise) {
@@ -42,7 +47,15 @@ VLookHandler* ToolboxLookOf(const VI_Handler* painter) {
 
 }  // namespace
 
-VI_Manager::VI_Manager() : fTheme(std::make_unique<VI_Handler_MacTheme>(kThemePainterLook)) {
+VI_Manager::VI_Manager()
+    : fPainters{nullptr,
+                std::make_unique<VI_Handler_MacOS>(),
+                std::make_unique<VI_Handler_311>(),
+                std::make_unique<VI_Handler_2000>(),
+                std::make_unique<VI_Handler_MacTheme>(kThemePainterLook),
+                std::make_unique<VI_Handler_MacTheme>(kThemePainterLook),
+                std::make_unique<VI_Handler_MacTheme>(kThemePainterLook),
+                std::make_unique<VI_Handler_Printer>()} {
   InitFromSettings();
 }
 
@@ -56,15 +69,15 @@ void VI_Manager::InitFromSettings() {
     fWindowsLook = LookOfSetting(ReadLookSetting(kWindowsClients, kAutomaticLook));
     fMacLook = LookOfSetting(ReadLookSetting(kMacClients, otherwise));
   }
-  if (HasLookNumber()) fWindowsLook = fMacLook = gSettings.look;
+  if (HasLookNumber()) fWindowsLook = fMacLook = LookOfSetting(gSettings.look);
   SetCurrentHandler(kAutomaticLook);
 }
 
-void VI_Manager::SetCurrentHandler(int16_t look) {
-  fCurrentLook = look < kClassicLook || look > kLastLook ? fMacLook : look;
-}
+void VI_Manager::SetCurrentHandler(int16_t look) { fCurrentLook = IsLook(look) ? look : fMacLook; }
 
-VI_Handler& VI_Manager::GetHandler(int16_t) const { return *fTheme; }
+VI_Handler& VI_Manager::GetHandler(int16_t look) const {
+  return *fPainters[IsLook(look) ? look : fMacLook];
+}
 
 int16_t VI_Manager::GetLookIndex(const VI_Handler* painter) const {
   return painter ? painter->GetLook() : GetCurrentHandler().GetLook();

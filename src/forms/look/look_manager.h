@@ -1,16 +1,20 @@
 // The looks of the program, and which one the open database has.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 
 #include "platform/draw/draw_types.h"
+#include "toolbox/core/look_handler.h"
 
 namespace zv {
 
 class VI_Handler;
 
-// Painters by look number. Until other looks exist, every number has the theme.
+constexpr int16_t kPrinterLook = 7;  // of what is drawn on paper
+
+// Painters by look number. Numbers outside stand for the look that the database has by itself.
 class VI_Manager {
  public:
   static constexpr int8_t kAutomaticLook = -1;
@@ -27,14 +31,14 @@ class VI_Manager {
   VI_Handler& GetHandler(int16_t look) const;
   VI_Handler& GetCurrentHandler() const { return GetHandler(fCurrentLook); }
   // Of the program's own dialogs, whatever the database's look is.
-  VI_Handler& GetInterfaceHandler() const { return *fTheme; }
+  VI_Handler& GetInterfaceHandler() const { return *fPainters[kThemeLook]; }
 
   int16_t GetLookIndex(const VI_Handler* painter) const;  // null: the current one
   // 3: of clients on Windows; 4 and -1: of this platform.
   int16_t GetLookSetting(int16_t platform) const;
 
  private:
-  std::unique_ptr<VI_Handler> fTheme;
+  std::array<std::unique_ptr<VI_Handler>, kPrinterLook + 1> fPainters;  // none is number 0
   int16_t fCurrentLook, fWindowsLook, fMacLook;
 };
 

@@ -71,6 +71,16 @@ void InvalidateInPort(const Rect& rect) {
   if (const WindowRef window = GetWindowFromPort(port)) InvalWindowRect(window, &rect);
 }
 
+void DrawText(const VIObj& object, std::string_view text, const Rect& box, const TextInRect& how) {
+  if (text.empty()) return;
+  const StringConverter& converter = object.IntlMgr() ? *object.IntlMgr() : DefaultConverter();
+  const UniView unicode(text, kMacCharSet, kUniCharSet, converter);
+  ClipSaver clip;
+  clip.ClipTo(box);
+  DrawTextValueInRect(nullptr, VText(std::u16string_view(unicode)),
+                      VRect({box.top, box.left}, {box.bottom, box.right}), how);
+}
+
 // Until the button comes up or the tracker has seen enough. Answers where that was.
 Point FollowMouse(VI_Tracker& tracker, const Rect& bounds, Point press) {
   CGrafPtr port;
@@ -185,13 +195,13 @@ void VI_Handler::SetColours(VIObj& object) {
 void VI_Handler::DrawContent(VIObj& object) {
   using Draw = void (VI_Handler::*)(VIObj&);
   static constexpr Draw kByStyle[] = {
-      &VI_Handler::DrawHighlight,  &VI_Handler::DrawLine,           &VI_Handler::Draw3DFrame,
-      &VI_Handler::DrawGroupBox,   &VI_Handler::DrawPushButton,     &VI_Handler::DrawRadioCheck,
-      &VI_Handler::DrawRadioCheck, &VI_Handler::DrawBooleanField,   &VI_Handler::DrawBorder,
-      &VI_Handler::DrawOvalFrame,  &VI_Handler::DrawRoundRectFrame, &VI_Handler::DrawThermometer,
-      &VI_Handler::DrawRuler,      &VI_Handler::DrawDial,           &VI_Handler::DrawPopup,
-      &VI_Handler::DrawBevelPlain, &VI_Handler::DrawButtonGrid,     &VI_Handler::DrawSplitter,
-      &VI_Handler::DrawTabControl, &VI_Handler::DrawComboBox,       &VI_Handler::DrawScrollBar,
+      &VI_Handler::DrawHighlight,   &VI_Handler::DrawLine,           &VI_Handler::Draw3DFrame,
+      &VI_Handler::DrawGroupBox,    &VI_Handler::DrawPushButton,     &VI_Handler::DrawRadioCheck,
+      &VI_Handler::DrawRadioCheck,  &VI_Handler::DrawBooleanField,   &VI_Handler::DrawBorder,
+      &VI_Handler::DrawOvalFrame,   &VI_Handler::DrawRoundRectFrame, &VI_Handler::DrawThermometer,
+      &VI_Handler::DrawRuler,       &VI_Handler::DrawDial,           &VI_Handler::DrawPopup,
+      &VI_Handler::DrawBevelButton, &VI_Handler::DrawButtonGrid,     &VI_Handler::DrawSplitter,
+      &VI_Handler::DrawTabControl,  &VI_Handler::DrawComboBox,       &VI_Handler::DrawScrollBar,
   };
   const auto style = static_cast<size_t>(object.style);
   if (style < std::size(kByStyle)) (this->*kByStyle[style])(object);
@@ -219,14 +229,21 @@ void VI_Handler::DrawBooleanField(VIObj& object) {
 
 void VI_Handler::DrawTextInRect(const VIObj& object, std::string_view text, const Rect& box,
                                 int16_t just, bool wrap) {
-  if (text.empty()) return;
-  const StringConverter& converter = object.IntlMgr() ? *object.IntlMgr() : DefaultConverter();
-  const UniView unicode(text, kMacCharSet, kUniCharSet, converter);
-  ClipSaver clip;
-  clip.ClipTo(box);
-  DrawTextValueInRect(nullptr, VText(std::u16string_view(unicode)),
-                      VRect({box.top, box.left}, {box.bottom, box.right}),
-                      {.horizontal = AlignmentOf(just), .singleLine = !wrap});
+  DrawText(object, text, box, {.horizontal = AlignmentOf(just), .singleLine = !wrap});
+}
+
+void VI_Handler::DrawTitleInRect(const VIObj& object, const Rect& box, int16_t just) {
+  FontInfo font;
+  GetFontInfo(&font);
+  const int lineHeight = font.ascent + font.descent + font.leading;
+  const bool isLong = StringWidth(object.title) > box.right - box.left ||
+                      object.title.View().find('\r') != std::string_view::npos;
+  const bool wraps = isLong && box.bottom - box.top >= 2 * lineHeight;
+  DrawText(object, object.title.View(), box,
+           {.horizontal = AlignmentOf(just),
+            .vertical = kAlignCenter,
+            .truncates = !wraps,
+            .singleLine = !wraps});
 }
 
 void VI_Handler::ClickTab(VIObj& object, Point where) {

@@ -10,6 +10,7 @@
 
 namespace zv {
 
+struct VI_BevelInfoBlock;
 struct VI_ThermoRulerInfo;
 
 class VI_Handler : public VObject {
@@ -28,13 +29,15 @@ class VI_Handler : public VObject {
   // shades of the highlight; numbers that nothing answers leave the colour as it was. Paper is
   // white.
   void GetColour(int32_t colour, RGBColor& out) const;
-  void GetObjectColours(const VIObj& object, RGBColor& fore, RGBColor& back) const;
+  virtual void GetObjectColours(const VIObj& object, RGBColor& fore, RGBColor& back) const;
 
   void DrawScrollBarInRect(const Rect& box);  // of 0 to 100, at 0
 
   // In the port's font and colours, clipped to the rectangle. `just` is a LookJustification.
   static void DrawTextInRect(const VIObj& object, std::string_view text, const Rect& box,
                              int16_t just, bool wrap);
+  // On several lines where these have room, else with "..." at its end.
+  static void DrawTitleInRect(const VIObj& object, const Rect& box, int16_t just);
 
   // --- What the looks decide ---
 
@@ -60,6 +63,9 @@ class VI_Handler : public VObject {
   // Moves what a pressed frame shows back to where it stands when the frame is up.
   virtual void ShiftGridContent(const VIObj& object) const = 0;
 
+  // Where the parts of a bevel button stand: its bounds, its content and the arrow of its menu.
+  virtual void LayoutBevel(VIObj& object, VI_BevelInfoBlock& info);
+
   virtual void DrawHighlight(VIObj& object) = 0;
   virtual void DrawRadioCheck(VIObj& object) = 0;
 
@@ -81,6 +87,10 @@ class VI_Handler : public VObject {
   virtual void DrawPopup(VIObj& object) = 0;
   virtual void DrawGroupBox(VIObj& object) = 0;
   virtual void DrawBevelPlain(VIObj& object) = 0;
+  virtual void DrawBevelFace(VIObj& object, const VI_BevelInfoBlock& info);
+  virtual void DrawBevelArrow(VIObj&, const VI_BevelInfoBlock&) {}
+  // False: the title has the object's colour, or that of disabled ones.
+  virtual bool SetBevelTextColour(VIObj&, const VI_BevelInfoBlock&) { return false; }
   virtual void DrawDial(VIObj& object) = 0;
   virtual void DrawLine(VIObj& object) = 0;
   virtual void DrawOvalFrame(VIObj& object) = 0;
@@ -90,6 +100,7 @@ class VI_Handler : public VObject {
  private:
   void DrawContent(VIObj& object);
   void DrawBooleanField(VIObj& object);
+  void DrawBevelButton(VIObj& object);
 
   int16_t fLook;
 };
@@ -102,6 +113,9 @@ void SetObjectColoursForKind(int32_t fore, int32_t back, LookKind kind, int32_t 
 
 // Of a Boolean field with two radio buttons side by side.
 Rect GetBooleanButtonRect(const Rect& field, const PStr<63>& firstLabel, bool isSecond);
+
+// Five pixels wide, in the middle.
+void DrawDownArrow(const Rect& area, const RGBColor& colour);
 
 // Part by part; `weight` of 255 is all of the first.
 RGBColor BlendColours(const RGBColor& a, const RGBColor& b, int32_t weight);

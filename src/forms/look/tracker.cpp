@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "forms/look/bevel_info.h"
 #include "forms/look/look_painter.h"
 #include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
@@ -103,6 +104,36 @@ class VI_Tracker_BoolObj final : public VI_Tracker_RadioCheck {
   bool fIsSecond = false;
 };
 
+// False: the press belongs to the menu, and is over at once.
+bool PressesButtonOfBevel(VI_Handler& painter, VIObj& object, Point press) {
+  VI_BevelInfoBlock info(object.title);
+  painter.LayoutBevel(object, info);
+  const bool reportsMenu = object.source && object.source->WantsArrowClicks();
+  if (info.menu == kNoBevelMenu || !reportsMenu || info.HitPart(press) != 2) return true;
+  object.clickResult = kClickedArrow;
+  object.state = kStateArrowPressed;
+  return false;
+}
+
+class VI_Tracker_Bevel final : public VI_Tracker_PushButton {
+ public:
+  using VI_Tracker_PushButton::VI_Tracker_PushButton;
+  void Begin(Point press) override {
+    fDone = !PressesButtonOfBevel(fPainter, fObject, press);
+    if (fDone) Redraw();
+  }
+};
+
+class VI_Tracker_StickyBevel final : public VI_Tracker_RadioCheck {
+ public:
+  using VI_Tracker_RadioCheck::VI_Tracker_RadioCheck;
+  void Begin(Point press) override {
+    fDone = !PressesButtonOfBevel(fPainter, fObject, press);
+    if (fDone) return Redraw();
+    VI_Tracker_RadioCheck::Begin(press);
+  }
+};
+
 // A frame around a picture, whose value tells whether it looks pressed.
 class VI_Tracker_3DFrame final : public VI_Tracker {
  public:
@@ -180,6 +211,15 @@ class VI_Tracker_ButtonGrid final : public VI_Tracker {
   int32_t fColumns = 0, fRows = 0, fCell = 0, fOriginalCell = 0;
 };
 
+std::unique_ptr<VI_Tracker> TrackerOfBevel(VI_Handler& painter, VIObj& object) {
+  const VI_BevelInfoBlock info(object.title);
+  if (!info.IsUsable()) return nullptr;
+  if (!info.isComplete || info.kind == kPlainBevel)
+    return std::make_unique<VI_Tracker_3DFrame>(painter, object);
+  if (object.kind == kKindBevelButton) return std::make_unique<VI_Tracker_Bevel>(painter, object);
+  return std::make_unique<VI_Tracker_StickyBevel>(painter, object);
+}
+
 }  // namespace
 
 bool VI_Tracker::IsInside(Point where) const { return PtInRect(where, &fObject.bounds); }
@@ -214,7 +254,7 @@ std::unique_ptr<VI_Tracker> CreateTracker(VI_Handler& painter, VIObj& object) {
     case kStyleRadioButton:
     case kStyleCheckBox: return std::make_unique<VI_Tracker_RadioCheck>(painter, object);
     case kStyleBooleanField: return std::make_unique<VI_Tracker_BoolObj>(painter, object);
-    case kStyleBevelButton: return std::make_unique<VI_Tracker_3DFrame>(painter, object);
+    case kStyleBevelButton: return TrackerOfBevel(painter, object);
     case kStyleButtonGrid: return std::make_unique<VI_Tracker_ButtonGrid>(painter, object);
     case kStyleTabControl: return std::make_unique<VI_Tracker_TabControl>(painter, object);
     default: return nullptr;

@@ -18,6 +18,7 @@
 #include "platform/draw/draw_test.h"
 #include "platform/files/resources.h"
 #include "platform/ui/ui_test.h"
+#include "toolbox/controls/look/mac_look.h"
 
 namespace zv {
 namespace {
@@ -65,14 +66,23 @@ const State kFocused{"focused", [](VIObj& object) { object.focused = true; }};
 const State kDisabled{"disabled", [](VIObj& object) { object.enabled = false; }};
 const State kBehind{"behind", [](VIObj&) {}, kDrawInactive};
 
-class LookGalleryTest : public testing::Test {
+class LookGalleryTest : public testing::TestWithParam<int16_t> {
  protected:
   void SetUp() override {
     UiTestStart();
     ASSERT_NE(OpenProgramResources(), -1);
     CreateLookManager();
+    SelectLook(GetParam());
+    for (int32_t look = 1; look <= kPrinterLook; ++look)
+      SetLookHandler(look, std::make_unique<VMacLookHandler>());
   }
   void TearDown() override { DeleteLookManager(); }
+
+  static bool IsTheme() { return GetParam() == kThemeLook; }
+  // The older looks don't tell all states apart.
+  static void ExpectLooks(size_t count, size_t ofTheme, const std::string& element) {
+    EXPECT_TRUE(IsTheme() ? count == ofTheme : count > 1) << element << ": " << count;
+  }
 
   // A row for each element, a column for each state. Nothing may be painted further than `reach`
   // outside the bounds that the look names. Answers how many looks each element has.
@@ -107,7 +117,8 @@ class LookGalleryTest : public testing::Test {
       counts.push_back(looks.size());
     }
     if (const char* folder = getenv("ZV_SHOTS")) {
-      DrawTestPNG(world.get(), folder + ("/look_" + name + ".png"));
+      DrawTestPNG(world.get(),
+                  std::string(folder) + "/look" + std::to_string(GetParam()) + "_" + name + ".png");
     }
     return counts;
   }
@@ -136,7 +147,7 @@ class LookGalleryTest : public testing::Test {
   }
 };
 
-TEST_F(LookGalleryTest, Buttons) {
+TEST_P(LookGalleryTest, Buttons) {
   const Change threeStates = [](VIObj& object) { object.hasThreeStates = true; };
   const Change boolean = OfStyle(kStyleBooleanField, kKindField);
   const std::vector<Element> buttons = {
@@ -165,12 +176,12 @@ TEST_F(LookGalleryTest, Buttons) {
       {"combo box", 130, 22, OfKind(kKindComboBox, "supplier")},
   };
   const auto looks = DrawSheet("buttons", buttons, {kNormal, kPressed, kFocused, kDisabled});
-  for (size_t i = 0; i < buttons.size(); ++i) EXPECT_EQ(looks[i], 4u) << buttons[i].name;
+  for (size_t i = 0; i < buttons.size(); ++i) ExpectLooks(looks[i], 4u, buttons[i].name);
   for (const size_t count : DrawSheet("buttons_behind", buttons, {kNormal, kBehind}))
-    EXPECT_EQ(count, 2u);
+    EXPECT_EQ(count, IsTheme() ? 2u : 1u);
 }
 
-TEST_F(LookGalleryTest, Borders) {
+TEST_P(LookGalleryTest, Borders) {
   std::vector<State> variants;
   for (int16_t variant = 0; variant <= 6; ++variant) {
     variants.push_back(
@@ -196,7 +207,7 @@ TEST_F(LookGalleryTest, Borders) {
   for (size_t i = 0; i < elements.size(); ++i) EXPECT_GT(looks[i], 1u) << elements[i].name;
 }
 
-TEST_F(LookGalleryTest, Gauges) {
+TEST_P(LookGalleryTest, Gauges) {
   const std::vector<Element> gauges = {
       {"thermometer", 200, 22, OfKind(kKindThermometer, "0;100;25;1;0;", 40)},
       {"thin thermometer", 200, 16, OfKind(kKindThermometer, "0;100;25;1;0;", 40)},
@@ -213,7 +224,7 @@ TEST_F(LookGalleryTest, Gauges) {
     EXPECT_EQ(count, 3u);
 }
 
-TEST_F(LookGalleryTest, Panes) {
+TEST_P(LookGalleryTest, Panes) {
   const auto tabs = [](int32_t count, int16_t side, IconRef icon = 0) -> Change {
     return [=](VIObj& object) {
       object.SetKind(kKindTabControl);
@@ -240,8 +251,12 @@ TEST_F(LookGalleryTest, Panes) {
       {"group", 280, 50, group("Address", kJustLeft)},
       {"centred group", 280, 50, group("Address", kJustCentre)},
   };
-  for (const size_t count : DrawSheet("panes", panes, {kNormal, kBehind})) EXPECT_EQ(count, 2u);
+  for (const size_t count : DrawSheet("panes", panes, {kNormal, kBehind}))
+    EXPECT_EQ(count, IsTheme() ? 2u : 1u);
 }
+
+INSTANTIATE_TEST_SUITE_P(Looks, LookGalleryTest,
+                         testing::Values(kThemeLook, 1, 2, 3, kPrinterLook));
 
 }  // namespace
 }  // namespace zv

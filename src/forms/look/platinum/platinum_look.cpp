@@ -20,22 +20,6 @@ namespace {
 
 constexpr RGBColor kWhite = PlatinumGrey(1), kBlack = PlatinumGrey(0);
 
-// Puts pen and colours of the port back.
-class StPen {
- public:
-  StPen() {
-    GetPenState(&fBefore);
-    PenNormal();
-  }
-  ~StPen() { SetPenState(&fBefore); }
-  StPen(const StPen&) = delete;
-  StPen& operator=(const StPen&) = delete;
-
- private:
-  PenState fBefore;
-  StPortColors fColours;
-};
-
 bool HasEditedContent(LookKind kind) {
   constexpr LookKind kEdited[] = {kKindField,      kKindArray,    kKindButtonGrid,
                                   kKindScrollArea, kKindComboBox, kKindNone};
@@ -147,6 +131,21 @@ void VI_Handler_Platinum::DrawPlatinumBorder(const VIObj& object) {
   --frame.top;
   --frame.left;
   DrawPlatinumFrame(frame, object.variant);
+}
+
+void VI_Handler_Platinum::DrawPenLine(const VIObj& object) {
+  PenState pen;
+  GetPenState(&pen);
+  Pattern grey;
+  if (object.variant == kDottedBorder) PenPat(GetQDGlobalsGray(&grey));
+  Rect line = object.bounds;
+  if (object.Height() == 0) {
+    line.bottom += pen.pnSize.v;
+  } else if (object.Width() == 0) {
+    line.right += pen.pnSize.h;
+  }
+  DrawLineInRect(line, pen.pnSize.h, pen.pnSize.v, object.linePattern ? kLineRises : 0);
+  SetPenState(&pen);
 }
 
 void VI_Handler_Platinum::DrawRoundRectFrame(VIObj& object) {

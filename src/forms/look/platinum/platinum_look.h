@@ -39,6 +39,7 @@ class VI_Handler_Platinum : public VI_Handler {
 
   // -1: the system gives objects of this kind no border.
   static int16_t GetBorderStyle(const VIObj& object);
+  static void DrawPenLine(const VIObj& object);  // plain or dotted, with the port's pen
   static void DrawPlatinumFrame(const Rect& rect, int16_t borderStyle);
   // In the port's colours, which belong to the plain and the dotted border.
   static void DrawPlatinumBorder(const VIObj& object);

@@ -107,22 +107,6 @@ void DrawRidge(const Rect& line, std::initializer_list<RGBColor> colours) {
   }
 }
 
-// With the port's pen.
-void DrawPenLine(const VIObj& object) {
-  PenState pen;
-  GetPenState(&pen);
-  Pattern grey;
-  if (object.variant == kDottedBorder) PenPat(GetQDGlobalsGray(&grey));
-  Rect line = object.bounds;
-  if (object.Height() == 0) {
-    line.bottom += pen.pnSize.v;
-  } else if (object.Width() == 0) {
-    line.right += pen.pnSize.h;
-  }
-  DrawLineInRect(line, pen.pnSize.h, pen.pnSize.v, object.linePattern ? kLineRises : 0);
-  SetPenState(&pen);
-}
-
 // Where a text starts and how far it may reach.
 constexpr int kGroupTitleIndent = 12;
 

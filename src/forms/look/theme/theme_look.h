@@ -5,9 +5,18 @@
 #include <optional>
 
 #include "forms/look/platinum/platinum_look.h"
+#include "forms/look/tab_info.h"
+#include "platform/draw/draw_region.h"
 #include "platform/ui/ui_appearance.h"
 
 namespace zv {
+
+// What the tabs of all looks share.
+void LayoutTabRow(VIObj& object);
+OwnedRegion GetTabRowRegion(const VI_TabInfoBlock& tabs);  // without what makes room for arrows
+void StrokeTabCut(const VI_TabInfoBlock& tabs, int line);  // the ragged edge there, of two lines
+// At the start of the place, in the middle of the row. Answers what is left for the title.
+Rect DrawTabIcon(const VI_TabInfoBlock& tabs, const TabItem& tab, const Rect& place);
 
 class VI_Handler_MacTheme final : public VI_Handler_Platinum {
  public:
@@ -18,7 +27,8 @@ class VI_Handler_MacTheme final : public VI_Handler_Platinum {
   void GetBestRect(VIObj& object) override;
   Rect GetBounds(VIObj& object) override;
   bool RedrawsWhileTracking(const VIObj& object) const override;
-  void LayoutTabs(VIObj& object) override;
+  void LayoutTabs(VIObj& object) override { LayoutTabRow(object); }
+  void LayoutBevel(VIObj& object, VI_BevelInfoBlock& info) override;
   void DrawHighlight(VIObj& object) override;
   void DrawRadioCheck(VIObj& object) override { DrawPushButton(object); }
 
@@ -35,6 +45,8 @@ class VI_Handler_MacTheme final : public VI_Handler_Platinum {
   void DrawGroupBox(VIObj& object) override;
   void DrawLine(VIObj& object) override;
   void DrawScrollBar(VIObj& object) override;
+  void DrawBevelFace(VIObj& object, const VI_BevelInfoBlock& info) override;
+  void DrawBevelArrow(VIObj& object, const VI_BevelInfoBlock& info) override;
 
  private:
   static void DrawSunkenBorder(VIObj& object);

@@ -160,43 +160,6 @@ class RaggedEdge {
   int fIndex = 0;
 };
 
-OwnedRegion GetThemeTabRowRegion(const VI_TabInfoBlock& tabs) {
-  OwnedRegion region = MakeRegion(tabs.rowRect);
-  if (!tabs.scrolled) return region;
-  const bool isRow = IsRow(tabs);
-  const OwnedRegion strip = MakeRegion();
-  const int across = StartOf(tabs.rowRect, !isRow), acrossEnd = EndOf(tabs.rowRect, !isRow);
-  SetEmptyRgn(region.get());
-  RaggedEdge edge;
-  for (int at = across; at < acrossEnd; at += RaggedEdge::kStroke) {
-    Rect part = Between(tabs.rowRect, !isRow, at, std::min(at + RaggedEdge::kStroke, acrossEnd));
-    part = Between(part, isRow, StartOf(tabs.rowRect, isRow), CutOf(tabs) + edge.Next());
-    RectRgn(strip.get(), &part);
-    UnionRgn(region.get(), strip.get(), region.get());
-  }
-  return region;
-}
-
-void DrawCutEdge(const VI_TabInfoBlock& tabs, bool isActive) {
-  const bool isRow = IsRow(tabs);
-  const Rect& last = tabs.items[tabs.lastVisible].rect;
-  if (EndOf(last, isRow) <= CutOf(tabs)) return;
-  const StNormalizeDrawingState normal;
-  ClipSaver clip;
-  clip.ClipTo(last);
-  const int end = EndOf(last, !isRow) - 4;
-  constexpr int16_t kDepth = 32;
-  for (const int line : {0, 1}) {
-    SetThemePen(static_cast<int16_t>((isActive ? 32 : 36) + line), kDepth, true);
-    RaggedEdge edge;
-    for (int at = StartOf(last, !isRow) + line; at < end; at += RaggedEdge::kStroke) {
-      const int along = CutOf(tabs) - 1 - line + edge.Next(), to = at + RaggedEdge::kStroke - 1;
-      if (isRow) StrokeLines({{along, at}, {along, to}});
-      if (!isRow) StrokeLines({{at, along}, {to, along}});
-    }
-  }
-}
-
 void DrawArrowIcon(const Rect* content, uint16_t, const ThemeButtonDrawInfo* info,
                    intptr_t orientation, int16_t depth, Boolean isColour) {
   const StNormalizeDrawingState normal;
@@ -273,18 +236,6 @@ struct TabTitle {
   const VI_TabInfoBlock& tabs;
   const TabItem& tab;
 };
-// At the start of the place, in the middle of the row. Answers what is left for the title.
-Rect DrawTabIcon(const VI_TabInfoBlock& tabs, const TabItem& tab, const Rect& place) {
-  if (!tab.icon) return place;
-  const bool isRow = IsRow(tabs);
-  const int start = StartOf(tab.rect, isRow) + SizesOf(tabs).sideMargin;
-  const int thickness = IconLength(tab, !isRow);
-  const int across = (StartOf(place, !isRow) + EndOf(place, !isRow) - thickness) / 2;
-  const Rect icon = Between(Between({}, isRow, start, start), !isRow, across, across);
-  DrawIconRef(tab.icon, {icon.top, icon.left}, tab.enabled);
-  const int titleStart = start + IconLength(tab, isRow) + SizesOf(tabs).iconGap;
-  return Between(place, isRow, titleStart, titleStart + tab.titleWidth);
-}
 
 void DrawTabTitle(const Rect* place, uint16_t style, uint16_t direction, int16_t depth,
                   Boolean isColour, intptr_t data) {
@@ -301,6 +252,17 @@ void DrawTabTitle(const Rect* place, uint16_t style, uint16_t direction, int16_t
   }
 }
 
+void DrawCutEdge(const VI_TabInfoBlock& tabs, bool isActive) {
+  constexpr int16_t kDepth = 32;
+  const StNormalizeDrawingState normal;
+  ClipSaver clip;
+  clip.ClipTo(tabs.items[tabs.lastVisible].rect);
+  for (const int line : {0, 1}) {
+    SetThemePen(static_cast<int16_t>((isActive ? 32 : 36) + line), kDepth, true);
+    StrokeTabCut(tabs, line);
+  }
+}
+
 void DrawTabPane(const VI_TabInfoBlock& tabs, uint32_t state) {
   constexpr int16_t kTopEdge = 9;
   ClipSaver clip;
@@ -312,7 +274,49 @@ void DrawTabPane(const VI_TabInfoBlock& tabs, uint32_t state) {
 
 }  // namespace
 
-void VI_Handler_MacTheme::LayoutTabs(VIObj& object) {
+OwnedRegion GetTabRowRegion(const VI_TabInfoBlock& tabs) {
+  OwnedRegion region = MakeRegion(tabs.rowRect);
+  if (!tabs.scrolled) return region;
+  const bool isRow = IsRow(tabs);
+  const OwnedRegion strip = MakeRegion();
+  const int across = StartOf(tabs.rowRect, !isRow), acrossEnd = EndOf(tabs.rowRect, !isRow);
+  SetEmptyRgn(region.get());
+  RaggedEdge edge;
+  for (int at = across; at < acrossEnd; at += RaggedEdge::kStroke) {
+    Rect part = Between(tabs.rowRect, !isRow, at, std::min(at + RaggedEdge::kStroke, acrossEnd));
+    part = Between(part, isRow, StartOf(tabs.rowRect, isRow), CutOf(tabs) + edge.Next());
+    RectRgn(strip.get(), &part);
+    UnionRgn(region.get(), strip.get(), region.get());
+  }
+  return region;
+}
+
+void StrokeTabCut(const VI_TabInfoBlock& tabs, int line) {
+  const bool isRow = IsRow(tabs);
+  const Rect& last = tabs.items[tabs.lastVisible].rect;
+  if (EndOf(last, isRow) <= CutOf(tabs)) return;
+  const int end = EndOf(last, !isRow) - 4;
+  RaggedEdge edge;
+  for (int at = StartOf(last, !isRow) + line; at < end; at += RaggedEdge::kStroke) {
+    const int along = CutOf(tabs) - 1 - line + edge.Next(), to = at + RaggedEdge::kStroke - 1;
+    if (isRow) StrokeLines({{along, at}, {along, to}});
+    if (!isRow) StrokeLines({{at, along}, {to, along}});
+  }
+}
+
+Rect DrawTabIcon(const VI_TabInfoBlock& tabs, const TabItem& tab, const Rect& place) {
+  if (!tab.icon) return place;
+  const bool isRow = IsRow(tabs);
+  const int start = StartOf(tab.rect, isRow) + SizesOf(tabs).sideMargin;
+  const int thickness = IconLength(tab, !isRow);
+  const int across = (StartOf(place, !isRow) + EndOf(place, !isRow) - thickness) / 2;
+  const Rect icon = Between(Between({}, isRow, start, start), !isRow, across, across);
+  DrawIconRef(tab.icon, {icon.top, icon.left}, tab.enabled);
+  const int titleStart = start + IconLength(tab, isRow) + SizesOf(tabs).iconGap;
+  return Between(place, isRow, titleStart, titleStart + tab.titleWidth);
+}
+
+void LayoutTabRow(VIObj& object) {
   VI_TabInfoBlock* tabs = object.Tabs();
   if (!tabs) return;
   const FontSaver font;
@@ -348,7 +352,7 @@ void VI_Handler_MacTheme::DrawTabControl(VIObj& object) {
   TextSize(tabs->textSize);
   {
     ClipSaver clip;
-    clip.ClipTo(GetThemeTabRowRegion(*tabs).get());
+    clip.ClipTo(GetTabRowRegion(*tabs).get());
     for (int32_t i = tabs->firstVisible; i <= tabs->lastVisible; ++i) {
       const TabTitle title{object, *tabs, tabs->items[i]};
       DrawThemeTab(&tabs->items[i].rect, StyleOfTab(*tabs, i, state), tabs->side, DrawTabTitle,
