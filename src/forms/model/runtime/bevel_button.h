@@ -1,5 +1,5 @@
 // Buttons with a raised edge, a picture and a menu of their own; also as check boxes and radio
-// buttons.
+// buttons. Their format says all that, see forms/look/bevel_info.h.
 #pragma once
 
 #include "forms/model/runtime/control.h"
@@ -13,6 +13,12 @@ class VFormObject_BevelButton final : public VFormObject_Control {
   bool IsMomentary() const override { return Active()->displayType == kBevelButtonDisplay; }
   bool CanSplit() const override { return IsMomentary(); }
   bool IsInSameGroup(VFormObject& other) override;
+
+  // Parts that are empty stay as they are.
+  void SetFormatText(PView format, const VFormObjectRef* part = nullptr) override;
+  void SetFormatTextOfPart(PView title, const VFormObjectRef* part) override;  // the title alone
+
+  void Click(VClic& click) override;
 
  protected:
   bool HasStandardAction() const override { return IsMomentary(); }

@@ -1,6 +1,7 @@
 // What the mouse does to a control, and what follows when it was pressed.
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/splitter_moves.h"
 #include "platform/draw/draw_screen.h"
 #include "toolbox/core/window_help.h"
 
@@ -32,6 +33,7 @@ bool ActsAfterMethods(uint8_t action) {
 void VFormObject_Control::Click(VClic& click) {
   const ObjectGuard guard(this);
   DrawFormFrameNow(GetContext());  // the focus has just moved
+  if (guard && IsSplitter() && !click.IsDoubleClick()) return TrackSplit(*this);
   if (guard && Track(click))
     RunStandardAction(click.IsDoubleClick() ? kEventDoubleClick : kEventClick);
 }

@@ -6,6 +6,7 @@
 #include "forms/model/runtime/combo_box.h"
 #include "forms/model/runtime/indicator_object.h"
 #include "forms/model/runtime/list_object.h"
+#include "forms/model/runtime/picture_button.h"
 #include "forms/model/runtime/popup_object.h"
 #include "forms/model/runtime/splitter_object.h"
 #include "forms/model/runtime/switch_object.h"
@@ -37,6 +38,8 @@ void InstallFormControls() {
   Register<VFormObject_ButtonGrid>({kButtonGridDisplay});
   Register<VFormObject_BevelButton>(
       {kBevelButtonDisplay, kBevelCheckBoxDisplay, kBevelRadioButtonDisplay});
+  Register<VFormObject_PictureButton>({kPictureButtonDisplay});
+  Register<VFormObject_PictureMenu>({kPictureMenuDisplay});
   Register<VFormObject_CheckBox>({kCheckBoxDisplay});
   Register<VFormObject_RadioButton>({kRadioButtonDisplay});
   Register<VFormObject_RadioPicture>({kRadioPictureDisplay});

@@ -18,8 +18,8 @@ namespace zv {
 namespace {
 
 constexpr EntryMessage kNotAllowed{122, 1}, kTooLarge{122, 2}, kTooSmall{122, 3}, kTooLate{122, 4},
-    kTooEarly{122, 5}, kNoInteger{80, 3}, kNoLongint{80, 4}, kNoNumber{80, 5}, kNoDate{14, 7},
-    kNoTime{132, 2};
+    kTooEarly{122, 5}, kTextCut{122, 6}, kNoInteger{80, 3}, kNoLongint{80, 4}, kNoNumber{80, 5},
+    kNoDate{14, 7}, kNoTime{132, 2};
 
 constexpr int32_t kMessageDate = 4, kMessageTime = 1;
 
@@ -185,6 +185,7 @@ bool ConvertEntryToValue(std::string_view text, TypedValue& value, const Display
     case kZvText:
     case kZvUndefined: {
       if (isShown && text.size() <= kCheckedLength && !CheckTextEntry(line, limits)) return false;
+      if (isShown && text.size() > kTextLength) RefuseEntry(kTextCut, std::to_string(kTextLength));
       ClearValue(value);
       value.type = kZvText;
       value.text = NewText(text.substr(0, kTextLength));

@@ -209,26 +209,27 @@ EnabledEvent VFormObject::IsEventEnabled(int32_t event) {
 
 int32_t VFormObject::RunObjectMethod(int32_t event) {
   const int16_t method = GetMethodId();
-  const EnabledEvent enabled = IsEventEnabled(event);
+  const EnabledEvent enabled = EventInMask(GetEventMask(), event);
   if (method == 0 || !enabled) return 0;
   if (!fMethod) fMethod = LoadMethodCode(method).code;
-  if (!fMethod) return 0;
+  return fMethod ? RunCode(fMethod, method, fRecord.name, enabled.effective) : 0;
+}
 
+// The object may go while it runs; the code is the caller's and stays.
+int32_t VFormObject::RunCode(Counted<MethodCode> code, int16_t id, PView name, int32_t event) {
   MethodParameters parameters;
   const bool asksForAnswer =
       event != kEventLoad && event != kEventValidate && event != kEventUnload;
   VDBTableContext* records = fContext.GetTableContext();
-  const Counted<MethodCode> code = fMethod;  // the object may go while it runs
-  PushScriptDescriptor(fContext.GetTableReference(), fContext.GetFormId(), method, fRecord.name);
+  PushScriptDescriptor(fContext.GetTableReference(), fContext.GetFormId(), id, name);
   const LoggedCall logged(
       gDebugLogIsOn, "obj",
-      gDebugLogIsOn ? std::string(fRecord.name.View()) + "; event: " + NameOfFormEvent(event)
-                    : std::string());
+      gDebugLogIsOn ? std::string(name) + "; event: " + NameOfFormEvent(event) : std::string());
   RunMethod(code, {.records = records,
                    .table = fContext.GetTableNumber(),
                    .form = &fContext,
                    .object = this,
-                   .formEvent = static_cast<uint8_t>(enabled.effective),
+                   .formEvent = static_cast<uint8_t>(event),
                    .parameters = asksForAnswer ? &parameters : nullptr});
   PopCodeDescriptor();
   return asksForAnswer ? ValueToLongint(parameters.slots[0]) : 0;

@@ -319,6 +319,8 @@ class VFormObject : public VObject, public LookSource {
   // A press that goes on and moves drags the object, if its settings allow that. The object may be
   // gone afterwards.
   void DragIfAllowed(const VClic& click);
+  // A method of the form; answers what it returned.
+  int32_t RunCode(Counted<MethodCode> code, int16_t id, PView name, int32_t event);
   void AddOrTakeAway(RgnHandle covered, RgnHandle own, bool isOpaque) const;
 
  private:

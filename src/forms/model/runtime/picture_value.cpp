@@ -1,6 +1,7 @@
 #include "forms/model/runtime/picture_value.h"
 
 #include <algorithm>
+#include <cstring>
 #include <optional>
 
 #include "forms/look/look_drawing.h"
@@ -31,12 +32,7 @@ enum PictureFormat : int32_t {
 
 constexpr int32_t kPictureHeadSize = 10, kTrailerSize = 6;
 
-struct PictureTrailer {
-  Point offset{};
-  int16_t mode = kSrcCopy;
-};
-
-PictureTrailer TrailerOf(Handle picture) {
+PicturePlacement PlacementOf(Handle picture) {
   const int32_t size = GetHandleSize(picture);
   if (size < kPictureHeadSize + kTrailerSize) return {};
   const std::string_view bytes(*picture + size - kTrailerSize, kTrailerSize);
@@ -83,7 +79,7 @@ Rect PlaceOfPicture(Shown shown, const Rect& area, int32_t format) {
 
 void DrawOnBackground(const Shown& shown, const Rect& area) {
   constexpr int16_t kHighlighted = 4, kDepth = 32;
-  const PictureTrailer trailer = TrailerOf(reinterpret_cast<Handle>(shown.picture));
+  const PicturePlacement trailer = PlacementOf(reinterpret_cast<Handle>(shown.picture));
   const Rect place = shown.At(area.left + trailer.offset.h, area.top + trailer.offset.v);
   if (trailer.mode == kSrcCopy || trailer.mode == kHighlighted) {
     EraseRect(&place);
@@ -131,6 +127,24 @@ void DrawPictureAtTopLeft(const TypedValue& value, const Rect& area, bool isTran
   ClipSaver clip;
   clip.ClipTo(area);
   DrawPictureWithBitsProc(shown->picture, shown->At(area.left, area.top), isTransparent);
+}
+
+PicturePlacement GetPicturePlacement(const TypedValue& picture) {
+  return PlacementOf(picture.bytes.data);
+}
+
+void SetPicturePlacement(TypedValue& picture, const PicturePlacement& placement) {
+  const int32_t size = GetHandleSize(picture.bytes.data);
+  if (size < kPictureHeadSize + kTrailerSize) return;
+  ByteWriter trailer;
+  for (const int16_t word : {placement.offset.v, placement.offset.h, placement.mode})
+    trailer.U16(static_cast<uint16_t>(word));
+  std::memcpy(*picture.bytes.data + size - kTrailerSize, trailer.Data(), kTrailerSize);
+}
+
+bool StandsOnBackground(PView format) {
+  constexpr int32_t kFormats = 16;
+  return BuiltInFormatOf(format) % kFormats == kPictureOnBackground;
 }
 
 void CopyPictureToClipboard(const TypedValue& value) {

@@ -13,6 +13,15 @@ void DrawPictureValue(const TypedValue& value, const Rect& area, PView format, b
 // In its own size, cut off at the edges of the area.
 void DrawPictureAtTopLeft(const TypedValue& value, const Rect& area, bool isTransparent);
 
+// Where it was dragged to, and in which transfer mode it is drawn there.
+struct PicturePlacement {
+  Point offset{};
+  int16_t mode = 0;
+};
+PicturePlacement GetPicturePlacement(const TypedValue& picture);
+void SetPicturePlacement(TypedValue& picture, const PicturePlacement& placement);
+bool StandsOnBackground(PView format);  // and can be dragged
+
 void CopyPictureToClipboard(const TypedValue& value);  // an empty one leaves the clipboard alone
 OwnedValue PastePictureFromClipboard();                // an empty picture: there is none
 

@@ -60,7 +60,8 @@ bool RunPopUpMenu(VFormObject_Control& object, bool isThemeButton) {
                            .fontSize = look.size,
                            .face = look.face,
                            .isThemeButton = isThemeButton};
-  const auto chosen = static_cast<int16_t>(std::clamp(ChosenElement(value), 0, count));
+  const int32_t before = ChosenElement(value);
+  const auto chosen = static_cast<int16_t>(before <= count ? before : 0);  // the menu may lack it
   const ObjectGuard guard(&object);
   const int16_t item = PopUpMenuControl(button, kMenuId, chosen);
   if (!guard) return false;

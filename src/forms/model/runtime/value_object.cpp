@@ -9,6 +9,7 @@
 #include "forms/model/records/text_metrics.h"
 #include "forms/model/runtime/boolean_field.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/picture_drag.h"
 #include "forms/model/runtime/picture_value.h"
 #include "forms/model/runtime/stored_drawing.h"
 #include "platform/draw/draw_port.h"
@@ -240,6 +241,8 @@ bool VFormObject_Value::Track(VClic& click) {
   }
   const ObjectGuard guard(this);
   DragIfAllowed(click);
+  if (guard && MayChangeValue() && TrackPictureDrag(*this, click) && guard)
+    CallObjectMethod(kEventDataChange, Preparation::kResetModifiedFlags);
   return guard && IsShownOnly();
 }
 
@@ -252,9 +255,17 @@ bool VFormObject_Value::TrackField(VClic& click) {
     ClickBooleanField(*this, PointOf(click),
                       click.IsDoubleClick() ? kEventDoubleClick : kEventClick);
   } else if (isEnterable) {
+    const ObjectGuard guard(this);
     DragIfAllowed(click);
+    if (guard && TrackPictureDrag(*this, click) && guard)
+      CallObjectMethod(kEventDataChange, Preparation::kResetModifiedFlags);
   }
   return false;
+}
+
+void VFormObject_Value::MouseWheel(const EventRecord& event) {
+  if (TextFrame() && GetVerticalScrollBarWidth() > 0)
+    TextFrame()->ScrollLines(-static_cast<int32_t>(event.message));
 }
 
 void VFormObject_Value::KeyDown(const EventRecord& event) {

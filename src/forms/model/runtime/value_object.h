@@ -22,6 +22,7 @@ class VFormObject_Value final : public VFormObject_TextEntry {
 
   void Click(VClic& click) override;
   void KeyDown(const EventRecord& event) override;
+  void MouseWheel(const EventRecord& event) override;
 
   EditStatus GetEditStatus() override;
   void Cut() override;

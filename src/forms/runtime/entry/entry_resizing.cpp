@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <ranges>
 
+#include "forms/model/runtime/splitter_moves.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/form_resizing.h"
 #include "forms/runtime/entry/navigator.h"
-#include "forms/runtime/entry/splitter_host.h"
 #include "platform/ui/ui_windows.h"
 
 namespace zv {
@@ -124,7 +124,7 @@ void RecordEntryRegisterSplitterMove(saisierec& entry, VFormObject& splitter, in
 void ApplyPendingSplitterMoves(saisierec& entry) {
   const auto moves = std::exchange(entry.splitterMoves, {});
   for (const auto& [splitter, distance] : moves | std::views::reverse) {
-    if (splitter && distance != 0) gSplitterHost.MoveFormSplitterBy(*splitter.get(), distance);
+    if (splitter && distance != 0) MoveFormSplitterBy(*splitter.get(), distance);
   }
 }
 

@@ -1,13 +1,13 @@
 #include "forms/runtime/entry/standard_actions.h"
 
 #include "forms/model/runtime/element_text.h"
+#include "forms/model/runtime/splitter_moves.h"
 #include "forms/runtime/entry/entry_cycle.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_values.h"
-#include "forms/runtime/entry/splitter_host.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "shell/session.h"
@@ -122,7 +122,7 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
       if (object) RecordEntryGoToTabPage(entry, *object);
       break;
     case kSplitterAction:
-      if (object) gSplitterHost.TrackSplit(*object);
+      if (object) TrackSplit(*object);
       return false;
 
     case kOpenRecordAction:

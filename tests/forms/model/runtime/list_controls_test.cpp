@@ -76,6 +76,33 @@ TEST_F(ListControlsTest, AComboBoxTakesChoicesAndTypedTexts) {
   EXPECT_EQ(Get("colour").array.count, 3);
 }
 
+TEST_F(ListControlsTest, GivingUpAMenuChoosesNothing) {
+  OwnedValue many;
+  InitTextArrayValue(many);
+  for (int i = 1; i <= 300; ++i) AppendTextArrayElement(many, PStr<255>(std::to_string(i)));
+  many.array.current = 290;
+  Set("many", std::move(many));
+  Add(kDropDownListDisplay, "many", At(10, 10, 20, 120));
+  Show();
+  UiPopup("");
+  Press("many", {5, 5});
+  EXPECT_EQ(Get("many").array.current, 290);
+  EXPECT_EQ(TakeEvents(), Events{});
+}
+
+TEST_F(ListControlsTest, ATabBeyondTheLastIsTheLast) {
+  SetTexts("tabs", {"one", "two", "three"}, 3);
+  Add(kTabControlDisplay, "tabs", At(10, 10, 90, 300));
+  Show();
+  const uint64_t last = Pixels("tabs");
+  SetTexts("tabs", {"one", "two", "three"}, 2);
+  Draw();
+  EXPECT_NE(Pixels("tabs"), last);
+  SetTexts("tabs", {"one", "two", "three"}, 9);
+  Draw();
+  EXPECT_EQ(Pixels("tabs"), last);
+}
+
 TEST_F(ControlTest, GroupedAreasScrollAndSelectTogether) {
   SetTexts("a", {"1", "2", "3", "4", "5", "6", "7", "8"});
   SetTexts("b", {"1", "2", "3", "4", "5", "6"});
