@@ -6,6 +6,7 @@
 #include "forms/look/classic/win2000_look.h"
 #include "forms/look/classic/win311_look.h"
 #include "forms/look/look_painter.h"
+#include "forms/look/platinum/grey_look.h"
 #include "forms/look/theme/theme_look.h"
 #include "platform/draw/draw_port.h"
 #include "toolbox/core/colours.h"
@@ -52,7 +53,7 @@ VI_Manager::VI_Manager()
                 std::make_unique<VI_Handler_MacOS>(),
                 std::make_unique<VI_Handler_311>(),
                 std::make_unique<VI_Handler_2000>(),
-                std::make_unique<VI_Handler_MacTheme>(kThemePainterLook),
+                std::make_unique<VI_Handler_Grey>(),
                 std::make_unique<VI_Handler_MacTheme>(kThemePainterLook),
                 std::make_unique<VI_Handler_MacTheme>(kThemePainterLook),
                 std::make_unique<VI_Handler_Printer>()} {

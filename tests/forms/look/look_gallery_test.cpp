@@ -256,7 +256,7 @@ TEST_P(LookGalleryTest, Panes) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Looks, LookGalleryTest,
-                         testing::Values(kThemeLook, 1, 2, 3, kPrinterLook));
+                         testing::Values(kThemeLook, 1, 2, 3, 4, kPrinterLook));
 
 }  // namespace
 }  // namespace zv

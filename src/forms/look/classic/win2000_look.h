@@ -5,9 +5,9 @@
 
 namespace zv {
 
-class VI_Handler_2000 final : public VI_Handler_MacOS {
+class VI_Handler_2000 : public VI_Handler_MacOS {
  public:
-  VI_Handler_2000() : VI_Handler_MacOS(3) {}
+  explicit VI_Handler_2000(int16_t look = 3) : VI_Handler_MacOS(look) {}
 
   void GetObjectColours(const VIObj& object, RGBColor& fore, RGBColor& back) const override;
   void DrawHighlight(VIObj& object) override;

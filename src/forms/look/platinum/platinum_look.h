@@ -1,4 +1,4 @@
-// The grey look, as far as the theme draws with it: shapes for which the system has no element.
+// Shapes of the grey look, which the theme has too: the system has no element for them.
 #pragma once
 
 #include "forms/look/look_painter.h"
