@@ -133,10 +133,7 @@ bool VFormObject_Value::HasSeveralLines(const Rect& area) {
 // --- The text frame ---
 
 bool VFormObject_Value::UsesTextFrame() {
-  if (Active()) {
-    const uint8_t type = GetValueType();
-    return type != kZvPicture && type != kZvBoolean;
-  }
+  if (Active()) return GetValueType() != kZvPicture;
   const uint8_t type = FieldTypeOf();
   return type != kPictureField && type != kBooleanField && type != kSubtableField;
 }

@@ -1,8 +1,10 @@
 #include "forms/runtime/entry/form_resizing.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/splitter_panes.h"
 
 namespace zv {
 namespace {
@@ -10,7 +12,7 @@ namespace {
 // What differs between widths and heights.
 struct Axis {
   int16_t Rect::*start, Rect::*end;
-  ResizeFlag moves, grows;
+  bool isHorizontal;
   int16_t FormSizeRule::*wanted, FormSizeRule::*minimum, FormSizeRule::*maximum;
   bool FormSizeRule::*isFixed;
   int32_t VFormContext::Size::*content;
@@ -21,8 +23,7 @@ struct Axis {
 
 constexpr Axis kHorizontal{.start = &Rect::left,
                            .end = &Rect::right,
-                           .moves = kMovesHorizontally,
-                           .grows = kGrowsHorizontally,
+                           .isHorizontal = true,
                            .wanted = &FormSizeRule::horizontal,
                            .minimum = &FormSizeRule::minimumWidth,
                            .maximum = &FormSizeRule::maximumWidth,
@@ -34,8 +35,7 @@ constexpr Axis kHorizontal{.start = &Rect::left,
                            .smallest = &VFormObject::GetMinimumWidth};
 constexpr Axis kVertical{.start = &Rect::top,
                          .end = &Rect::bottom,
-                         .moves = kMovesVertically,
-                         .grows = kGrowsVertically,
+                         .isHorizontal = false,
                          .wanted = &FormSizeRule::vertical,
                          .minimum = &FormSizeRule::minimumHeight,
                          .maximum = &FormSizeRule::maximumHeight,
@@ -46,15 +46,38 @@ constexpr Axis kVertical{.start = &Rect::top,
                          .barOfObject = &VFormObject::GetHorizontalScrollBarHeight,
                          .smallest = &VFormObject::GetMinimumHeight};
 
+// How an object follows an edge. What stands before a splitter follows that alone.
+struct Follower {
+  VFormObject& object;
+  bool moves, grows;
+};
+
+std::vector<Follower> FollowersOf(VFormContext& form, const Axis& axis, int32_t edge) {
+  std::vector<Follower> followers;
+  const int32_t pages = form.GetForm()->PageCount(), first = std::min(pages, 1);
+  for (int32_t number = first; number <= pages; ++number) {
+    const SplitPage page(form, number, axis.isHorizontal);
+    for (const SplitItem& item : page.Items()) {
+      if (item.object->GetPart() == 0 && number != first) continue;
+      const SplitBox& box = item.box;
+      const bool isFree =
+          box.right > edge ||
+          !page.IsSplitterBetween({box.right, box.top, edge, box.bottom}, true, item.object);
+      followers.push_back({*item.object, isFree && item.moves, isFree && item.grows});
+    }
+  }
+  return followers;
+}
+
 // --- Smallest sizes ---
 
 // How near to the origin the object lets an edge come that is now at `edge`.
-int32_t LimitOfEdge(VFormObject& object, const Axis& axis, int32_t edge) {
+int32_t LimitOfEdge(const Follower& follower, const Axis& axis, int32_t edge) {
+  VFormObject& object = follower.object;
   const Rect& bounds = object.GetStoredRect();
-  const uint8_t flags = object.GetRecord().resizeFlags;
   const int32_t bar = (object.*axis.barOfObject)();
-  if (bounds.*axis.end > edge || flags & axis.moves) return 0;
-  if (!(flags & axis.grows)) return bounds.*axis.end + bar;
+  if (bounds.*axis.end > edge || follower.moves) return 0;
+  if (!follower.grows) return bounds.*axis.end + bar;
   return edge - (bounds.*axis.end - bounds.*axis.start) + (object.*axis.smallest)();
 }
 
@@ -66,11 +89,10 @@ int32_t MinimumOf(VFormContext& form, const Axis& axis) {
 
   const int32_t wanted = rule.*axis.wanted;
   const int32_t margin = wanted < 0 || !rule.sizeObject.IsEmpty() ? std::abs(wanted) : 0;
+  const int32_t edge = content + bar - margin;
   int32_t limit = 0;
-  form.ForEachObject([&](VFormObject& object) {
-    limit = std::max(limit, LimitOfEdge(object, axis, content + bar - margin));
-    return false;
-  });
+  for (const Follower& follower : FollowersOf(form, axis, edge))
+    limit = std::max(limit, LimitOfEdge(follower, axis, edge));
   const int32_t size = std::max<int32_t>(limit + margin, rule.*axis.minimum);
   return std::max(std::min<int32_t>(size, rule.*axis.maximum) - bar, 0);
 }
@@ -88,23 +110,20 @@ Shift ShiftAbove(int32_t limit, int32_t oldSize, int32_t change) {
 }
 
 // What lies before the line follows it as its flags say; what lies beyond is pushed along.
-void ShiftObject(VFormObject& object, const Axis& axis, Shift shift) {
-  Rect bounds = object.GetStoredRect();
-  const uint8_t flags = object.GetRecord().resizeFlags;
+void ShiftObject(const Follower& follower, const Axis& axis, Shift shift) {
+  Rect bounds = follower.object.GetStoredRect();
   const bool isBefore = bounds.*axis.end <= shift.line, isBeyond = bounds.*axis.start > shift.line;
-  const bool grows = flags & axis.grows, moves = flags & axis.moves && !(isBefore && grows);
+  const bool grows = follower.grows, moves = follower.moves && !(isBefore && grows);
   if (isBeyond || moves) bounds.*axis.start = ClampToWord(bounds.*axis.start + shift.distance);
   if (!isBefore || moves || grows)
     bounds.*axis.end = ClampToWord(bounds.*axis.end + shift.distance);
-  object.SetRect(bounds, false);
+  follower.object.SetRect(bounds, false);
 }
 
 void ShiftObjects(VFormContext& form, const Axis& axis, Shift shift, int32_t filter) {
   if (shift.distance == 0) return;
-  form.ForEachObject([&](VFormObject& object) {
-    if (object.MatchesAreaFilter(filter)) ShiftObject(object, axis, shift);
-    return false;
-  });
+  for (const Follower& follower : FollowersOf(form, axis, shift.line))
+    if (follower.object.MatchesAreaFilter(filter)) ShiftObject(follower, axis, shift);
 }
 
 Shift ShiftOfEdge(VFormContext& form, const Axis& axis, int32_t oldSize, int32_t change) {

@@ -26,6 +26,18 @@ TEST_F(ControlTest, TypedTextReachesTheVariableWhenTheFocusLeaves) {
   VText text;
   Object("name").GetEditText(text);
   EXPECT_TRUE(text.EqualsCString("bad"));  // to be corrected
+  EXPECT_TRUE(Object("name").GetEditStatus().undo);
+}
+
+TEST_F(ControlTest, ABooleanVariableIsEditedAsText) {
+  OwnedValue yes;
+  yes.type = kZvBoolean;
+  yes.boolean = true;
+  Set("active", std::move(yes));
+  Add(kEntryDisplay, "active", At(10, 10, 20, 160));
+  Show();
+  ASSERT_TRUE(context->host.ActivateObject(&Object("active"), FocusReason::kKeyboard));
+  EXPECT_NE(dynamic_cast<VFormObject_Control&>(Object("active")).GetEditFrame(), nullptr);
 }
 
 TEST_F(ControlTest, MethodsMayReplaceKeys) {

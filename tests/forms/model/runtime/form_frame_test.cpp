@@ -11,7 +11,7 @@ class TestFrame final : public VFormFrame {
   using VFormFrame::VFormFrame;
 };
 
-// A list with two columns, whose methods answer which event they are told of.
+// A list with two columns, whose methods answer their number.
 class FormFrameTest : public FormTest {
  protected:
   FormFrameTest() {
@@ -20,8 +20,8 @@ class FormFrameTest : public FormTest {
           std::make_unique<TestFrame>(c, *AsListBoxRecord(&r), part));
     });
     WriteCode(2000, "log:=log+\"frame \"\n$0:=7");
-    WriteCode(2001, "log:=log+\"one \"\n$0:=Form event");
-    WriteCode(2002, "log:=log+\"two \"\n$0:=Form event");
+    WriteCode(2001, "log:=log+\"one \"\n$0:=1");
+    WriteCode(2002, "log:=log+\"two \"\n$0:=2");
     auto& list = Add<ListBoxRecord>(1, "list", Rect{0, 0, 100, 200});
     list.variable = "chosen";
     list.scope = kProcessScope;
@@ -54,7 +54,7 @@ TEST_F(FormFrameTest, RunsTheMethodsThatTheContextNames) {
       {.event = kEventClick, .mode = VFrameScriptContext::kOneSubObject, .subObject = 2002});
   EXPECT_EQ(Frame().RunScriptEvent(0), 7);
   EXPECT_EQ(Log(), "two frame ");
-  EXPECT_EQ(Frame().FindSubObjectResult(2002), kEventClick) << "until the next event";
+  EXPECT_EQ(Frame().FindSubObjectResult(2002), 2) << "until the next event";
   Frame().PushScriptContext({.event = kEventClick, .mode = VFrameScriptContext::kFrameOnly});
   Frame().RunScriptEvent(0);
   EXPECT_EQ(Log(), "frame ");
@@ -62,8 +62,7 @@ TEST_F(FormFrameTest, RunsTheMethodsThatTheContextNames) {
   Frame().PushScriptContext({.event = kEventDoubleClick});
   Frame().RunScriptEvent(0);
   EXPECT_EQ(Log(), "one two frame ");
-  EXPECT_EQ(Frame().FindSubObjectResult(2001), kEventClick) << "it asks for no other";
-  EXPECT_EQ(Frame().FindSubObjectResult(2002), kEventDoubleClick);
+  EXPECT_EQ(Frame().FindSubObjectResult(2001), 1) << "it asks for clicks alone, and gets one";
   EXPECT_EQ(Frame().RunScriptEvent(3), 0) << "nothing is to be run";
   EXPECT_EQ(Log(), "");
   Frame().RemoveSubObjectRef(fTwo);

@@ -50,6 +50,21 @@ TEST_F(EntryResizingTest, ObjectsOfAllPagesFollowTheEdges) {
   EXPECT_EQ(Place("bOK"), "{ 320, 270, 390, 290 }");
 }
 
+TEST_F(EntryResizingTest, WhatStandsBeforeASplitterStays) {
+  ServeFirms(std::string(kResizable) + R"(
+page 1
+field Name at 10,10 380x90 h=grow v=grow
+splitter sPanes at 10,104 380x6 h=grow
+field ID at 10,114 380x176 h=grow v=grow
+)");
+  Open(0);
+  Resize(500, 400);
+  EXPECT_EQ(Place("Name"), "{ 10, 10, 490, 100 }");
+  EXPECT_EQ(Place("sPanes"), "{ 10, 104, 490, 110 }");
+  EXPECT_EQ(Place("ID"), "{ 10, 114, 490, 390 }");
+  EXPECT_GE(RecordEntryGetWindowSizeLimits(*entry).minimum.v, 124);
+}
+
 TEST_F(EntryResizingTest, AFormWithoutSizingOptionsIsScrolled) {
   ServeSized("size auto 10 10");
   Open(0, [](saisierec& opened) { opened.showScrollBars = true; });
