@@ -125,7 +125,7 @@ void DrawPicturePart(const NamedPicture& picture, const Rect& part, const Rect& 
   if (!picture || EmptyRect(&area)) return;
   const std::optional<Rect> whole = WholePlace(picture, part, area);
   if (!whole) return DrawEnlarged(picture, part, area);
-  if (picture.mask && !gSettings.drawingForPrinter) return DrawMasked(picture, *whole, area);
+  if (picture.mask && !IsDrawingOnPaper()) return DrawMasked(picture, *whole, area);
   ClipSaver clip;
   clip.ClipTo(area);
   DrawPictureWithBitsProc(picture.picture, *whole, isTransparent);
