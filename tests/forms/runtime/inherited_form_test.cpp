@@ -13,6 +13,8 @@ table 2 "Firms"
   field 1 "Name" alpha 20
 form 2 "Steps" none from steps.form
 form 2 "Entry" input from firm.form
+user 1 "Designer"
+user 2 "Administrator"
 )",
         {{"steps.form", R"(form "Steps"
 button bNext "Next" at 10,100 70x20 action=3

@@ -21,6 +21,8 @@ table 1 "Firms"
   field 1 "Name" alpha 20
   field 2 "Phone" alpha 20
 form 1 "Entry" input from firm.form
+user 1 "Designer"
+user 2 "Administrator"
 )",
         {{"firm.form", R"(form "Entry"
 field Name at 10,10 200x22
