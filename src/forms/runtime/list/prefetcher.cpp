@@ -60,7 +60,7 @@ OwnedValue ReadCell(ByteReader& reader, uint8_t type) {
     case kZvLongint:
     case kZvTime: value.longint = reader.S32(); break;
     case kZvInteger64: value.integer64 = reader.Get<be64>(); break;
-    default: reader.Fail();
+    default: reader.Fail(); MakeUndefined(value);
   }
   return value;
 }
