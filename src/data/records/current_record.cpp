@@ -91,13 +91,6 @@ void LookAtRecord(TableState& state, int32_t record, LoadContext& context) {
   FollowFromClient(state, context);
 }
 
-void KeepChangedRecord(TableState& state) {
-  if (!state.isLoaded || !state.isModified || state.withoutLock || state.record < 0) return;
-  const int32_t changeCount = state.changeCount;
-  state.leftChanged.push_back(std::exchange(static_cast<CurrentRecord&>(state), {}));
-  state.changeCount = changeCount + 1;
-}
-
 // The form has come back to it.
 bool TakeBackChangedRecord(TableState& state, int32_t record) {
   const auto found = std::ranges::find(state.leftChanged, record, &CurrentRecord::record);
@@ -159,6 +152,13 @@ void LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition d
   context.keepsChanged = true;
   if (follow.manyToOne) LoadManyToOne(definition, buffer, context, field);
   if (follow.oneToMany && field != kAllFields) LoadOneToMany(table, context, field);
+}
+
+void KeepChangedRecord(TableState& state) {
+  if (!state.isLoaded || !state.isModified || state.withoutLock || state.record < 0) return;
+  const int32_t changeCount = state.changeCount;
+  state.leftChanged.push_back(std::exchange(static_cast<CurrentRecord&>(state), {}));
+  state.changeCount = changeCount + 1;
 }
 
 void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context) {

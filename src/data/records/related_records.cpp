@@ -38,6 +38,8 @@ void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t fi
   const RelatedField related = definition.Field(field).related;
   TypedValue value;
   GetRecordFieldValue(definition, &buffer, field, value);
+  TableState* state = context.keepsChanged ? StateOfTable(related.table) : nullptr;
+  if (state) KeepChangedRecord(*state);  // who chooses loads others
   const RelatedRecordChoice choice =
       gDataHost.SelectRecord(related.table, related.field, choiceSetting, value);
   if (choice.wasCancelled) ProcessOK() = 0;

@@ -8,6 +8,8 @@
 
 namespace zv {
 
+struct TableState;
+
 struct LoadContext {
   TableSet visited;  // tables that are left alone: read-only ones, and those on the way
   FollowRelations follow;
@@ -18,6 +20,10 @@ struct LoadContext {
 };
 
 void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context);
+
+// Leaves the table without a current record if it was changed, and keeps it until it is saved or
+// dropped with the form, or loaded again.
+void KeepChangedRecord(TableState& state);
 
 // From the fields of a record, or one of them, and from its current subrecords.
 void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext& context,

@@ -9,6 +9,7 @@
 #include "data/records/current_record.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_buffer.h"
+#include "data/records/related_records.h"
 #include "data/records/selection_columns.h"
 #include "data/records/table_context.h"
 #include "data/structure/tables.h"
@@ -104,6 +105,7 @@ class SelectRecordDialog final : public ADialZv {
       HListAppendNewItem(*fList, {.text = TextOf(keyField),
                                   .reference = reinterpret_cast<intptr_t>(&fRows.back()),
                                   .draw = DrawRecordRow});
+      KeepChangedRecord(state);  // a form may still have it to save
     }
     UnloadCurrentRecord(state.table);
     HListRebuildRows(*fList);

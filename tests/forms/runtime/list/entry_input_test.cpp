@@ -1,5 +1,6 @@
 #include "forms/runtime/entry/entry_input.h"
 
+#include "forms/runtime/list/entry_resolver.h"
 #include "forms/runtime/list/list_context.h"
 #include "forms/runtime/list/subform_object.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -121,9 +122,13 @@ TEST_F(EntryInputTest, ObjectsHearOfTheMouse) {
     RecordEntrySendMessage(*entry, kFormIdle);
     return gLog;
   };
-  EXPECT_EQ(eventsAt({120, 120}), "form35 form37");
-  EXPECT_EQ(eventsAt({120, 120}), "");
-  EXPECT_EQ(eventsAt({300, 120}), "form36 form37");
+  Rect name{};
+  ASSERT_TRUE(FindObjectOfFrontEntry("Name", "", &name));
+  const Point inside{static_cast<int16_t>(name.top + 5), static_cast<int16_t>(name.left + 5)};
+  const Point below{static_cast<int16_t>(name.bottom + 100), inside.h};
+  EXPECT_EQ(eventsAt(inside), "form35 form37");
+  EXPECT_EQ(eventsAt(inside), "");
+  EXPECT_EQ(eventsAt(below), "form36 form37");
   EXPECT_EQ(eventsAt({500, 700}), "");
 }
 
