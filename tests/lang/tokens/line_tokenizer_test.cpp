@@ -108,12 +108,12 @@ TEST_F(LineTokenizerTest, ReadsWhatCanBeTypedAndWritesItAgain) {
   }
 }
 
-TEST_F(LineTokenizerTest, CutsWhatIsTooLongForItsPlace) {
+TEST_F(LineTokenizerTest, CutsNamesAndDividesTexts) {
   const std::string longName(40, 'n');
   EXPECT_EQ(Describe(Tokenize(longName).get()), "27:" + longName);
   EXPECT_EQ(Describe(Tokenize("$" + longName).get()), "26:" + longName.substr(0, 31));
   EXPECT_EQ(Describe(Tokenize('"' + std::string(100, 't') + '"').get()),
-            "text:" + std::string(80, 't'));
+            "4 text:" + std::string(80, 't') + " op0 text:" + std::string(20, 't') + " 5");
 
   // A line that can't be stored whole stays what it was.
   const OwnedHandle line = Tokenize("a");
