@@ -55,13 +55,14 @@ TEST_F(EntryResizingTest, WhatStandsBeforeASplitterStays) {
 page 1
 field Name at 10,10 380x90 h=grow v=grow
 splitter sPanes at 10,104 380x6 h=grow
-field ID at 10,114 380x176 h=grow v=grow
+field ID at 10,114 380x146 h=grow v=grow
+button bOK "OK" at 320,270 70x20 h=move v=move
 )");
   Open(0);
   Resize(500, 400);
   EXPECT_EQ(Place("Name"), "{ 10, 10, 490, 100 }");
   EXPECT_EQ(Place("sPanes"), "{ 10, 104, 490, 110 }");
-  EXPECT_EQ(Place("ID"), "{ 10, 114, 490, 390 }");
+  EXPECT_EQ(Place("ID"), "{ 10, 114, 490, 360 }");
   EXPECT_GE(RecordEntryGetWindowSizeLimits(*entry).minimum.v, 124);
 }
 
