@@ -348,7 +348,7 @@ TEST(Formcomp, RefusesMethodsWhoseBlocksAreOpen) {
   };
   EXPECT_EQ(compile({"If ($a)", "For ($i;1;3)", "End if"}), "m.txt:3: this belongs to no \"If\"");
   EXPECT_EQ(compile({"$a:=1", "While ($a<3)", "$a:=2"}), "m.txt:2: \"While\" has no end");
-  EXPECT_EQ(compile({"Case of", ": ($a)", "Else", "End case"}), "");
+  EXPECT_EQ(compile({"Case of", ": ($a)", "Else", "End case"}), "no error");
 }
 
 TEST(Formcomp, KeepsLongTextsWhole) {
