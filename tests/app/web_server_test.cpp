@@ -157,8 +157,7 @@ TEST_F(WebServerTest, AsksTheMethodsOfTheDatabase) {
         });
 }
 
-// Off: visitors get no answer while the database server is gone. To be mended.
-TEST_F(WebServerTest, DISABLED_AnswersWithoutTheDatabaseServer) {
+TEST_F(WebServerTest, AnswersWithoutTheDatabaseServer) {
   ServerProcess server(Sample());
   Play(server, [&](pid_t) {
     EXPECT_EQ(Get(fPort, "/").status, 200);

@@ -97,7 +97,8 @@ bool StartWebProcess(WebVisitor visitor, bool mayUseLanguage) {
                        .kind = kWebServerProcess,
                        .stackBytes = GetProcessStackSize(kWebStack),
                        .inProcessMenu = false,
-                       .ownConnection = mayUseLanguage}) != 0;
+                       .ownConnection = mayUseLanguage,
+                       .runsWithoutServer = true}) != 0;  // and tells the visitor
 }
 
 }  // namespace

@@ -53,6 +53,7 @@ TaskUser& MakeTaskUser(ProcessNumber number, const ProcessStart& start) {
   user.awaited = start.waits;
   user.main = start.main;
   user.opensConnection = start.ownConnection;
+  user.runsWithoutServer = start.runsWithoutServer;
   if (starter) user.userToken = starter->userToken;
   user.link.process = number;
   user.link.processName = user.name;
@@ -83,7 +84,7 @@ bool OpenConnectionOf(const TaskUser& user) {
 void RunProcess() {
   TaskUser& user = *CurrentTaskUser();
   TellOfStart(user);
-  user.startFailed = !OpenConnectionOf(user);
+  user.startFailed = !OpenConnectionOf(user) && !user.runsWithoutServer;
   if (user.startFailed) {
     user.awaited = false;
     for (int turn = 0; turn < 3; ++turn) gProcesses.Yield();  // its starter looks at the record

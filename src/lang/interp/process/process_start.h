@@ -19,7 +19,8 @@ struct ProcessStart {
   bool waits = false;              // until the new process has cleared `awaited` or has ended
   bool keepsResourceFile = false;  // the caller's, instead of the structure's
   bool inProcessMenu = true;
-  bool ownConnection = false;  // to the server; without it, `main` does not run
+  bool ownConnection = false;      // to the server
+  bool runsWithoutServer = false;  // `main` also runs when that connection can't be opened
 };
 
 // The number of the process, whose first slice has run. 0: memory is short, see LastError, or the

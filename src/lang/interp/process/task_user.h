@@ -92,6 +92,7 @@ struct TaskUser : TaskUserBasic {
 
   std::function<void()> main;
   bool opensConnection = false;  // of its own, before `main` runs
+  bool runsWithoutServer = false;
 };
 
 // The process that the running code works for; null in the main program, unless it adopted one.
