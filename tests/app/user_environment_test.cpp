@@ -50,9 +50,9 @@ TEST(UserEnvironment, MenusFollowWhatIsShown) {
     key cmd+q
   )");
   const std::string plain = ReadScriptFile("plain.txt"), entry = ReadScriptFile("entry.txt");
-  for (const char* item :
-       {"Modify Record (disabled)", "Show Subset (disabled)", "Show All\n", "User (marked)",
-        "Design (disabled)", "Import (disabled)", "Page Setup…\n", "Print…\n", "7 Companies: 120 of 120"})
+  for (const char* item : {"Modify Record (disabled)", "Show Subset (disabled)", "Show All\n",
+                           "User (marked)", "Design (disabled)", "Import (disabled)",
+                           "Page Setup…\n", "Print…\n", "7 Companies: 120 of 120"})
     EXPECT_TRUE(Has(plain, item));
   for (const char* item : {"New Record\n", "New Record in List (disabled)", "Show All (disabled)",
                            "Order By… (disabled)", "Query\n"})
@@ -131,19 +131,28 @@ TEST(UserEnvironment, ANewFirmHasNotThePeopleOfNoFirm) {
   )");
 }
 
-TEST(UserEnvironment, TheKeyOfTheDatabaseAddsARowToASubform) {
+// Nothing can be typed into the rows, so an empty record would be stored at once.
+TEST(UserEnvironment, ARecordForAReadOnlyListIsEnteredInItsForm) {
   SampleServer server;
   ExpectCleanRun(server, R"(
     wait "Companies"
+    menu "Records" "New Record in List"
+    wait "Entry for Companies"
+    click obj "bCancel"
+    wait "Companies: 120 of 120"
     click obj "Name" 7 x2
     click obj "People" 1
     key cmd+shift+/
+    move obj "Company"
+    type "Dora"
+    click obj "bOK"
+    click obj "bCancel"  # the next one
     click obj "bOK"
     wait "Companies: 120 of 120"
     key cmd+q
   )");
   server.Stop();
-  EXPECT_TRUE(Has(server.Dump(), ", 7, \"\")"));
+  EXPECT_TRUE(Has(server.Dump(), ", 7, \"Dora\")"));
 }
 
 TEST(UserEnvironment, LeavesAnUntouchedRecordWithoutAQuestion) {

@@ -149,8 +149,12 @@ bool VFormListContext::StartOwnTransaction() {
 }
 
 bool VFormListContext::AddRowInPlace() {
+  constexpr int32_t kFirstPage = 1;
   VDBTableContext* records = GetTableContext();
-  if (!records || !EndRowEntry(true) || !StartOwnTransaction()) return false;
+  if (!records || !EndRowEntry(true)) return false;
+  // Where nothing could be typed, an empty record would be stored at once.
+  if (!FirstEnterableInRow(CountRecords())) return OpenNewRecord(kFirstPage);
+  if (!StartOwnTransaction()) return false;
   saisierec* entry = EntryOfForm(*this);
   {
     const WithoutUpdates still(FindFormWindowRef(*this));
