@@ -13,6 +13,7 @@
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
+#include "shell/application_menus.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/environment.h"
@@ -57,6 +58,13 @@ bool IsAvailable(int32_t command) {
   const MenuRef menu = GetMenuItemOfCommand(command, item);
   uint32_t attributes = 0;
   return menu && GetMenuItemAttributes(menu, item, &attributes) == 0 && !(attributes & kItemHidden);
+}
+
+// Whoever dims the menus, as dialogs do, also gets what the buttons ask for.
+bool AreMenusDimmed() {
+  constexpr int16_t kFileMenu = 1700;
+  const MenuRef menu = GetApplicationMenu(kFileMenu);
+  return menu && !IsMenuItemEnabled(menu, 0);
 }
 
 // Gets shorter where it would reach below the screen, for as long as it stands lower.
@@ -108,6 +116,7 @@ void OpenToolBar() {
     ShowDialogVariableObjects(*gToolBar.dialog, button.name, IsAvailable(button.command));
   LinkDialogContext(*gToolBar.dialog,
                     [](DialogContext& dialog, const EventRecord& event, WindowRef) {
+                      if (event.what == kFormIdle) RefreshToolBar();
                       const DialogEventResult result = DialogHandleEvent(dialog, event);
                       if (result.isHit) Press(result.pass.hitName);
                       return true;
@@ -145,9 +154,11 @@ void RefreshToolBar() {
   const uint32_t now = TickCount();
   if (!gToolBar.dialog || now - gToolBar.lastRefresh < kInterval) return;
   gToolBar.lastRefresh = now;
+  const bool areDimmed = AreMenusDimmed();
   BeginDialogUpdate(*gToolBar.dialog);
   for (const ToolBarButton& button : kButtons)
-    EnableDialogVariable(*gToolBar.dialog, button.name, IsCommandEnabled(button.command));
+    EnableDialogVariable(*gToolBar.dialog, button.name,
+                         !areDimmed && IsCommandEnabled(button.command));
   EndDialogUpdate(*gToolBar.dialog);
 }
 

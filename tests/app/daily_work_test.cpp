@@ -68,6 +68,31 @@ TEST(DailyWork, SearchesByExampleAndRunsMethods) {
   )");
 }
 
+// Its buttons would do nothing then.
+TEST(DailyWork, TheToolBarIsDimmedWhileADialogIsOpen) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    idle 30
+    png free.png "ToolBar"
+    menu 181 1
+    wait "Search"
+    idle 30
+    png dialog.png "ToolBar"
+    click obj "bCancel"
+    menu 181 2
+    idle 30
+    png example.png "ToolBar"
+    click obj "bCancel"
+    idle 30
+    png free_again.png "ToolBar"
+    key cmd+q
+  )");
+  const std::string free = ReadScriptFile("free.png"), dimmed = ReadScriptFile("dialog.png");
+  EXPECT_NE(dimmed, free);
+  EXPECT_EQ(ReadScriptFile("example.png"), dimmed);
+  EXPECT_EQ(ReadScriptFile("free_again.png"), free);
+}
+
 TEST(DailyWork, WorksUnderTheMenusOfTheDatabase) {
   ExpectCleanRun(SampleServer(), R"(
     wait "Companies"

@@ -81,14 +81,15 @@ class MenusOfQuery {
 void RunForm(saisierec& form) {
   while (!form.entryDone) {
     EventRecord event;
-    const bool came = ProcGetNextEvent(kEveryEvent, event, RecordEntryIdleSleepTicks(form));
-    const bool isQuit = came && event.what == kProcessMessage &&
-                        static_cast<uint32_t>(event.message) == kQuitMessage;
+    if (!ProcGetNextEvent(kEveryEvent, event, RecordEntryIdleSleepTicks(form)))
+      event = {.what = kFormIdle};
+    const bool isQuit =
+        event.what == kProcessMessage && static_cast<uint32_t>(event.message) == kQuitMessage;
     if (isQuit) PostProcessEvent(event, gProcesses.Current());
     if (isQuit || gProcesses.MustStop()) {
       form.entryDone = form.entryCancelled = true;
-    } else if (!came || !DispatchEventToDialogs(event)) {
-      RecordEntryHandleEvent(form, came ? event : EventRecord{.what = kFormIdle});
+    } else if (!DispatchEventToDialogs(event)) {
+      RecordEntryHandleEvent(form, event);
     }
   }
 }
