@@ -1,4 +1,6 @@
 // The methods of the sample database that do a day's work, on its own data.
+#include <fstream>
+
 #include "lang/commands/commands.h"
 #include "platform/ui/ui_test.h"
 #include "tests/data/records/sample_fixture.h"
@@ -52,6 +54,22 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
   const std::string text = ReadTestFile(TestFilePath("people.txt"));
   EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), left);
   EXPECT_EQ(Text("vSum").size(), 68u);
+}
+
+// A text whose last line has no end, and people whose names are patterns in a comparison.
+TEST_P(SampleMethodsTest, KeepEveryVisitor) {
+  const std::string firm(50, 'f');
+  std::ofstream(TestFilePath("visitors.txt"))
+      << "@\t" << firm << "\t1\t01/02/2004\t1\nAnna\t" << firm << "\t1\t01/02/2004\t1\n"
+      << "anna\t" << firm << "\t1\t01/02/2004\t1\nLast\t" << firm << "\t1\t01/02/2004\t1";
+  const double people = Evaluate("Records in table([People])");
+  const double firms = Evaluate("Records in table([Companies])");
+  UiAnswer("file", TestFilePath("visitors.txt"));
+  EXPECT_EQ(ErrorOfMethod("import-visitors"), 0);
+  EXPECT_EQ(Evaluate("Records in table([People])"), people + 4);
+  EXPECT_EQ(Evaluate("Records in table([Companies])"), firms + 1);
+  EXPECT_EQ(ErrorOfMethod("tidy-up"), 0);
+  EXPECT_EQ(Evaluate("Records in selection([People])"), people + 3);
 }
 
 INSTANTIATE_TEST_SUITE_P(Servers, SampleMethodsTest, testing::Values("--push"));
