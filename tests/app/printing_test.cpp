@@ -136,6 +136,49 @@ key cmd+q
   EXPECT_EQ(Count(text, "Data sheet"), Count(text, "\f"));
 }
 
+// The foot of the first page knows only the firms above it. Their turnovers fall by 100.
+TEST_F(ProgramPrints, WhatIsSummedUpSoFar) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/sums.form") << R"(form "Sums"
+page portrait
+size auto 0 0
+markers header 20 detail 40 break 60 footer 80
+field Name at 0,22 200x16 border=none transparent
+show vSums at 0,62 500x16
+method <<
+If (Form event=7)
+vSums:="So far "+Number to text(Sum([Companies]Turnover))+" at most "
+vSums:=vSums+Number to text(Maximum([Companies]Turnover))+" at least "
+vSums:=vSums+Number to text(Minimum([Companies]Turnover))+" on average "
+vSums:=vSums+Number to text(Average([Companies]Turnover))+" around "
+vSums:=vSums+Number to text(Round(Standard deviation([Companies]Turnover);0))
+End if
+>>
+)";
+  database += "\nform 1 \"Sums\" paper from forms/sums.form\n";
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 120 of 120"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Sums"
+key return
+gone "Choose a Form"
+wait "Companies: 120 of 120"
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  const std::string firstPage = text.substr(0, text.find('\f'));
+  const int firms = Count(firstPage, "Firm ");
+  ASSERT_GT(firms, 10);
+  ASSERT_LT(firms, 60);
+  const int sum = firms * 12000 - 100 * firms * (firms - 1) / 2;
+  EXPECT_EQ(
+      LineWith(firstPage, "So far").rfind("So far " + std::to_string(sum) + " at most 12000", 0),
+      0u)
+      << LineWith(firstPage, "So far");
+  EXPECT_EQ(LineWith(text.substr(text.rfind("So far")), "So far"),
+            "So far 726000 at most 12000 at least 100 on average 6050 around 3479");
+}
+
 // The firms come in the order of their numbers, and the first has the greatest turnover.
 TEST_F(ProgramPrints, ALetterToEachFirmWithItsTotal) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"

@@ -26,17 +26,13 @@
 namespace zv {
 namespace {
 
-bool IsSameText(std::string_view a, std::string_view b) {
-  return CompareTextBytes(a, b, true) == kTextsEqual && CompareTextBytes(b, a, true) == kTextsEqual;
-}
-
 // Whether two records belong to one group.
 bool IsSameGroup(const TypedValue& a, const TypedValue& b) {
   if (a.type != b.type) return false;
   switch (a.type) {
     case kZvAlpha:
     case kZvString:
-    case kZvText: return IsSameText(ValueText(a), ValueText(b));
+    case kZvText: return AreTextsEqual(ValueText(a), ValueText(b));
     default: return !ValuesDiffer(a, b);
   }
 }
@@ -153,6 +149,7 @@ bool FormPrinter::ChooseSettings() {
 void FormPrinter::PrintDocument() {
   const StPrintedTable printed(fState.table);
   SetPrintJobName(GetTableName(fState.table));
+  fPrint.recordCount = fRequest.currentRecordOnly ? 1 : fState.selectionCount;
   if (fPrint.levelsAreSet) {
     fPrint.breakLevels =
         std::min(fPrint.breakLevels, static_cast<int16_t>(fState.sortCriteria.size()));

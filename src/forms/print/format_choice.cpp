@@ -1,6 +1,7 @@
 #include "forms/print/format_choice.h"
 
 #include <memory>
+#include <utility>
 
 #include "data/records/form_settings.h"
 #include "data/structure/module_objects.h"
@@ -73,7 +74,8 @@ void Print(int16_t table) {
   FormReference& output = StateOfTable(table)->forms->outputForm;
   const int16_t shown = FormReferenceIndex(output);
   if (RunPrintFormatDialog(table))
-    PrintFormRecords(table, {.keepSettings = GetPrintOptions().settingsAreChosen});
+    PrintFormRecords(table,
+                     {.keepSettings = std::exchange(GetPrintOptions().settingsAreChosen, false)});
   SetFormReferenceFromList(output, shown);
 }
 

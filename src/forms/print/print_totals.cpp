@@ -41,12 +41,10 @@ const Wish* FindWish(const TokenRecord& token) {
   return found == std::end(kWishes) ? nullptr : found;
 }
 
-bool IsNumericField(const TotalSource& source) {
+bool IsNumeric(const TotalSource& source) {
   const TableDefinition table = GetTable(source.table);
-  if (!table || source.field < 1 || source.field > table.FieldCount()) return false;
-  const uint8_t type = table.Field(source.field).type;
-  return type == kRealField || type == kIntegerField || type == kLongintField ||
-         type == kTimeField || type == kInteger64Field;
+  return table && source.field >= 1 && source.field <= table.FieldCount() &&
+         IsNumericField(table.Field(source.field).type);
 }
 
 // False: there is no record, or the variable holds no number.
@@ -65,12 +63,18 @@ bool ReadNumber(const TotalSource& source, double& number) {
     case kZvReal:
     case kZvInteger:
     case kZvLongint:
+    case kZvInteger64:
     case kZvTime: number = ValueToReal(value); return true;
     default: return false;
   }
 }
 
 }  // namespace
+
+bool IsNumericField(uint8_t type) {
+  return type == kRealField || type == kIntegerField || type == kLongintField ||
+         type == kTimeField || type == kInteger64Field;
+}
 
 bool TotalSource::operator==(const TotalSource& other) const {
   return field == other.field && table == other.table &&
@@ -112,7 +116,7 @@ void PrintTotals::ScanLine(Handle line, int16_t table) {
       source.variable = token.text;
     } else if (token.kind == kFieldToken) {
       source = {token.field.field, token.field.table ? token.field.table : table, {}};
-      if (!IsNumericField(source)) continue;
+      if (!IsNumeric(source)) continue;
     } else {
       continue;
     }

@@ -16,6 +16,8 @@ class VPrintingFormContext;
 
 enum class AggregateKind : uint8_t { kSum = 0, kSumOfSquares = 1, kMinimum = 3, kMaximum = 4 };
 
+bool IsNumericField(uint8_t type);
+
 // A numeric field, or a variable when the field is 0.
 struct TotalSource {
   int16_t field = 0, table = 0;
@@ -71,6 +73,7 @@ class PrintTotals {
 // What the running process prints. For the commands of the language.
 struct PrintState {
   bool isPrinting = false;     // a form
+  int32_t recordCount = 0;     // that it prints in all
   int16_t breakLevel = 0;      // whose area is printed
   int16_t pageBreakLevel = 0;  // groups of this level and above it begin a page; 0: none does
   int16_t breakLevels = 0;

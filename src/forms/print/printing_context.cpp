@@ -40,6 +40,33 @@ PrintBand PrintMarkers::BreakOfLevel(int level) const {
   return BreakArea(std::max(breakAreas - level, 1));
 }
 
+std::vector<int> PrintMarkers::InOrder() const {
+  std::vector<int> places{2};
+  for (int level = 1; level <= at[0]; ++level) places.push_back(13 + level);
+  places.push_back(3);
+  for (int area = 1; area <= breakAreas; ++area) places.push_back(3 + area);
+  places.push_back(1);
+  return places;
+}
+
+int PrintMarkers::Find(int32_t number) const {
+  constexpr int kHead = 200, kFoot = 100, kBreaks = 300;
+  const int levels = at[0];
+  if (number >= kHead && number <= kHead + levels) return number - kHead;
+  if (number == 0) return levels + 1;
+  if (number >= kBreaks && number < kBreaks + breakAreas)
+    return levels + 1 + breakAreas - (number - kBreaks);
+  return number == kFoot ? levels + breakAreas + 2 : -1;
+}
+
+PrintBand PrintMarkers::AreaOf(int32_t number) const {
+  const int found = Find(number);
+  if (found < 0) return {};
+  const std::vector<int> places = InOrder();
+  const auto end = places.begin() + found;
+  return {found > 0 ? at[static_cast<size_t>(end[-1])] : int16_t{0}, at[static_cast<size_t>(*end)]};
+}
+
 bool VPrintingFormContext::LoadForm(const FormReference& form) {
   if (!VFormContext::LoadForm(form, true)) return false;
   markers = PrintMarkers(Entry());

@@ -36,6 +36,10 @@ struct PrintMarkers {
   // Level 0, the end of all, has the lowest area; the deepest levels share the highest.
   PrintBand BreakOfLevel(int level) const;
   PrintBand Footer() const { return {at[breakAreas + 3], at[1]}; }
+
+  std::vector<int> InOrder() const;  // their places in `at`, from the top of the form downwards
+  int Find(int32_t number) const;    // as methods know them; the place in that order, or -1
+  PrintBand AreaOf(int32_t number) const;  // which ends at the marker; empty: there is none
 };
 
 class VPrintingFormContext final : public VFormContext {

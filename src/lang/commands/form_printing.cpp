@@ -60,18 +60,9 @@ void UsePrintSettings(CommandParams& params) {
 
 // --- Parts of a form ---
 
-PrintBand AreaOf(const PrintMarkers& markers, int32_t code) {
-  constexpr int kFoot = 100, kHead = 200, kBreaks = 300;
-  if (code == 0) return markers.Detail();
-  if (code == kFoot) return markers.Footer();
-  if (code == kHead) return markers.PageHeader();
-  if (code > kHead && code <= kHead + markers.at[0]) return markers.LevelHeader(code - kHead);
-  return markers.BreakArea(markers.breakAreas - (code - kBreaks));
-}
-
 PrintBand WantedBand(const CommandParams& params, int next, const PrintMarkers& markers) {
   constexpr int32_t kLowest = 32000;
-  if (!HasArg(params, next + 1)) return AreaOf(markers, ArgLongint(params, next));
+  if (!HasArg(params, next + 1)) return markers.AreaOf(ArgLongint(params, next));
   const auto place = [&](int n) {
     const int32_t at = ArgLongint(params, n);
     return static_cast<int16_t>(at < 0 || at > kLowest ? 0 : at);

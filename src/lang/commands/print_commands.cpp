@@ -5,7 +5,6 @@
 #include "data/records/form_settings.h"
 #include "data/structure/tables.h"
 #include "forms/print/form_printer.h"
-#include "forms/print/print_totals.h"
 #include "forms/print/printing_context.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -85,32 +84,12 @@ void SetPrintPreview(CommandParams& params) {
 
 // --- Groups ---
 
-// False: the argument is no number to sum, which has been reported.
-bool ReadSource(const CommandParams& params, const CommandArgument& argument, TotalSource& source) {
-  if (argument.kind != CommandArgument::kField) {
-    source.variable = argument.variable.name;
-    return true;
-  }
-  const FieldPlace place = ResolveFieldToken(argument.field, StatementTable(params));
-  if (!place) {
-    RaiseError(params, kNoFieldError);
-    return false;
-  }
-  const uint8_t type = place.definition.Field(place.field).type;
-  if (type != kRealField && type != kIntegerField && type != kLongintField && type != kTimeField) {
-    RaiseError(params, kNotSummedError);
-    return false;
-  }
-  source = {place.field, place.definition->number, {}};
-  return true;
-}
-
 void Subtotal(CommandParams& params) {
   PrintState& state = GetPrintState();
   if (!state.isPrinting) return RaiseError(params, kNoSubtotalError);
   if (HasArg(params, 2)) state.pageBreakLevel = ArgInteger(params, 2);
   TotalSource source;
-  if (ReadSource(params, params.args[0], source))
+  if (ReadTotalSource(params, params.args[0], source))
     SetResultNumber(params, state.totals.GetSubtotalValue(source, state.breakLevel));
 }
 
@@ -133,7 +112,7 @@ void Accumulate(CommandParams& params) {
   totals.ResetSubtotalTable();
   for (const CommandArgument& argument : params.args) {
     TotalSource source;
-    if (!ReadSource(params, argument, source)) return;
+    if (!ReadTotalSource(params, argument, source)) return;
     totals.AddAggregates(source);
     totals.AddSubtotal(source);
   }
@@ -153,34 +132,14 @@ VPrintingFormContext* PrintedFormOf(const CommandParams& params) {
   return form;
 }
 
-// The places of the markers from the top of the form downwards.
-std::vector<int> MarkersInOrder(const PrintMarkers& markers) {
-  std::vector<int> places{2};
-  for (int level = 1; level <= markers.at[0]; ++level) places.push_back(13 + level);
-  places.push_back(3);
-  for (int area = 1; area <= markers.breakAreas; ++area) places.push_back(3 + area);
-  places.push_back(1);
-  return places;
-}
-
-// By the number that methods give it; the place in that order, or -1.
-int FindMarker(const PrintMarkers& markers, int32_t number) {
-  constexpr int kHead = 200, kFoot = 100, kBreaks = 300;
-  const int levels = markers.at[0], areas = markers.breakAreas;
-  if (number >= kHead && number <= kHead + levels) return number - kHead;
-  if (number == 0) return levels + 1;
-  if (number >= kBreaks && number < kBreaks + areas) return levels + 1 + areas - (number - kBreaks);
-  return number == kFoot ? levels + areas + 2 : -1;
-}
-
 void GetMarker(CommandParams& params) {
   SetResultLongint(params, -1);
   const VPrintingFormContext* form = PrintedFormOf(params);
   if (!form) return;
-  const int found = FindMarker(form->markers, ArgLongint(params, 1));
+  const int found = form->markers.Find(ArgLongint(params, 1));
   SetOK(found >= 0);
   if (found < 0) return;
-  const int place = MarkersInOrder(form->markers)[static_cast<size_t>(found)];
+  const int place = form->markers.InOrder()[static_cast<size_t>(found)];
   SetResultLongint(params, std::max<int16_t>(form->markers.at[static_cast<size_t>(place)], -1));
 }
 
@@ -189,10 +148,10 @@ void SetMarker(CommandParams& params) {
   VPrintingFormContext* form = PrintedFormOf(params);
   if (!form) return;
   PrintMarkers& markers = form->markers;
-  const int found = FindMarker(markers, ArgLongint(params, 1));
+  const int found = markers.Find(ArgLongint(params, 1));
   SetOK(found >= 0);
   if (found < 0) return;
-  const std::vector<int> order = MarkersInOrder(markers);
+  const std::vector<int> order = markers.InOrder();
   const auto at = [&](size_t n) -> int16_t& { return markers.at[static_cast<size_t>(order[n])]; };
   const auto marker = static_cast<size_t>(found);
   const int16_t above = marker > 0 ? at(marker - 1) : int16_t{0}, before = at(marker);
@@ -207,6 +166,21 @@ void SetMarker(CommandParams& params) {
 }
 
 }  // namespace
+
+bool ReadTotalSource(const CommandParams& params, const CommandArgument& argument,
+                     TotalSource& source) {
+  if (argument.kind != CommandArgument::kField) {
+    source = {.variable = argument.variable.name};
+    return true;
+  }
+  const FieldPlace place = ResolveFieldToken(argument.field, StatementTable(params));
+  if (place && IsNumericField(place.definition.Field(place.field).type)) {
+    source = {.field = place.field, .table = place.definition->number};
+    return true;
+  }
+  RaiseError(params, place ? kNotSummedError : kNoFieldError);
+  return false;
+}
 
 void InstallPrintCommands() {
   RegisterCommand(kPageBreakCommand, PageBreak);

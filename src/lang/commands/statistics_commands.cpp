@@ -7,7 +7,9 @@
 
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
+#include "lang/commands/print_commands.h"
 #include "lang/commands/subrecord_commands.h"
+#include "lang/interp/process/variable_table.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/values/field_value.h"
 #include "net/link/request_link.h"
@@ -18,12 +20,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kNotNumericError = 2, kSubfieldNotNumericError = 3;
-
-bool IsNumericField(uint8_t type) {
-  return type == kRealField || type == kIntegerField || type == kLongintField ||
-         type == kTimeField || type == kInteger64Field;
-}
+constexpr int16_t kSubfieldNotNumericError = 3;
 
 // A field of a subtable: the values of the subrecords that are selected in the current record.
 // Nothing: it isn't numeric, which has been reported.
@@ -59,19 +56,24 @@ double Maximum(const std::vector<double>& values) {
 double Minimum(const std::vector<double>& values) {
   return values.empty() ? 1e50 : *std::ranges::min_element(values);
 }
-double SumOfSquares(const std::vector<double>& values) {
-  double sum = 0;
-  for (const double value : values) sum += value * value;
-  return sum;
+
+// What is known of values that nobody keeps one by one.
+struct Moments {
+  double count = 0, sum = 0, squares = 0;
+};
+Moments MomentsOf(const std::vector<double>& values) {
+  Moments of{static_cast<double>(values.size()), Sum(values)};
+  for (const double value : values) of.squares += value * value;
+  return of;
 }
+double SumOfSquares(const Moments& of) { return of.squares; }
 // Rounding must not make that of equal values negative.
-double Variance(const std::vector<double>& values) {
-  const auto count = static_cast<double>(values.size());
-  const double sum = Sum(values);
-  const double variance = (count * SumOfSquares(values) - sum * sum) / (count * (count - 1));
-  return variance < 0 ? 0 : variance;
+double SquaredDistances(const Moments& of) {
+  const double sum = of.squares - of.sum * of.sum / of.count;
+  return sum < 0 ? 0 : sum;
 }
-double Deviation(const std::vector<double>& values) { return std::sqrt(Variance(values)); }
+double Variance(const Moments& of) { return SquaredDistances(of) / (of.count - 1); }
+double Deviation(const Moments& of) { return std::sqrt(Variance(of)); }
 
 // Of the selection, by the server.
 double AskServer(RequestCode request, const FieldPlace& place) {
@@ -100,8 +102,6 @@ void SetResult(CommandParams& params, double result, uint8_t fieldType) {
   SetResultNumber(params, result);
 }
 
-using Statistic = double (*)(const std::vector<double>&);
-
 FieldPlace ArgField(const CommandParams& params) {
   const CommandArgument& argument = params.args[0];
   return argument.kind == CommandArgument::kField
@@ -109,42 +109,74 @@ FieldPlace ArgField(const CommandParams& params) {
              : FieldPlace();
 }
 
-template <Statistic kOfValues, RequestCode kRequest>
+bool IsInSubtable(const FieldPlace& place) { return place && place.definition->number == 0; }
+
+uint8_t TypeOf(const TotalSource& source) {
+  if (source.field) return GetTable(source.table).Field(source.field).type;
+  TypedValue value{kZvUndefined};
+  GetVariableByName(kProcessScope, source.variable, value);
+  return value.type;
+}
+
+// Of the records that a form has printed so far.
+template <AggregateKind kTotal, bool kIsAverage>
+void FromPrintedRecords(CommandParams& params) {
+  const PrintState& print = GetPrintState();
+  TotalSource source;
+  if (!ReadTotalSource(params, params.args[0], source)) return SetResultNumber(params, 0);
+  double result = print.totals.GetAggregateValue(kTotal, source);
+  if (kIsAverage) result = print.recordCount > 0 ? result / print.recordCount : 0;
+  SetResult(params, result, TypeOf(source));
+}
+
+template <double (*kOfValues)(const std::vector<double>&), RequestCode kRequest,
+          AggregateKind kTotal>
 void FromSelection(CommandParams& params) {
   const FieldPlace place = ArgField(params);
+  if (IsInSubtable(place)) {
+    if (const auto values = SubrecordValues(params, place))
+      SetResult(params, kOfValues(*values), place.definition.Field(place.field).type);
+    return;
+  }
+  const bool namesVariable = params.args[0].kind != CommandArgument::kField;
+  if (namesVariable || GetPrintState().isPrinting)
+    return FromPrintedRecords<kTotal, kRequest == req_average>(params);
   if (!place) return SetResultNumber(params, 0);
   const uint8_t type = place.definition.Field(place.field).type;
-  if (place.definition->number != 0)
-    return IsNumericField(type) ? SetResult(params, AskServer(kRequest, place), type) : void();
-  if (const auto values = SubrecordValues(params, place))
-    SetResult(params, kOfValues(*values), type);
+  if (IsNumericField(type)) SetResult(params, AskServer(kRequest, place), type);
 }
 
 // Of whole selections nobody keeps the squares, but for what is being printed.
-template <Statistic kOfValues>
-void FromSubrecords(CommandParams& params) {
+template <double (*kOfMoments)(const Moments&)>
+void FromMoments(CommandParams& params) {
   SetResultNumber(params, 0);
-  const FieldPlace place = ArgField(params);
-  if (!place) return;
-  const uint8_t type = place.definition.Field(place.field).type;
-  if (place.definition->number != 0) {
-    if (!IsNumericField(type)) RaiseError(params, kNotNumericError);
+  if (const FieldPlace place = ArgField(params); IsInSubtable(place)) {
+    if (const auto values = SubrecordValues(params, place))
+      SetResultNumber(params, kOfMoments(MomentsOf(*values)));
     return;
   }
-  if (const auto values = SubrecordValues(params, place))
-    SetResultNumber(params, kOfValues(*values));
+  TotalSource source;
+  if (!ReadTotalSource(params, params.args[0], source)) return;
+  const PrintState& print = GetPrintState();
+  if (!print.isPrinting) return;
+  const auto total = [&](AggregateKind kind) {
+    return print.totals.GetAggregateValue(kind, source);
+  };
+  SetResultNumber(params,
+                  kOfMoments({static_cast<double>(print.recordCount), total(AggregateKind::kSum),
+                              total(AggregateKind::kSumOfSquares)}));
 }
 
 }  // namespace
 
 void InstallStatisticsCommands() {
-  RegisterCommand(kSumCommand, FromSelection<Sum, req_sum>);
-  RegisterCommand(kAverageCommand, FromSelection<Average, req_average>);
-  RegisterCommand(kMaximumCommand, FromSelection<Maximum, req_max>);
-  RegisterCommand(kMinimumCommand, FromSelection<Minimum, req_min>);
-  RegisterCommand(kStandardDeviationCommand, FromSubrecords<Deviation>);
-  RegisterCommand(kVarianceCommand, FromSubrecords<Variance>);
-  RegisterCommand(kSumOfSquaresCommand, FromSubrecords<SumOfSquares>);
+  RegisterCommand(kSumCommand, FromSelection<Sum, req_sum, AggregateKind::kSum>);
+  RegisterCommand(kAverageCommand, FromSelection<Average, req_average, AggregateKind::kSum>);
+  RegisterCommand(kMaximumCommand, FromSelection<Maximum, req_max, AggregateKind::kMaximum>);
+  RegisterCommand(kMinimumCommand, FromSelection<Minimum, req_min, AggregateKind::kMinimum>);
+  RegisterCommand(kStandardDeviationCommand, FromMoments<Deviation>);
+  RegisterCommand(kVarianceCommand, FromMoments<Variance>);
+  RegisterCommand(kSumOfSquaresCommand, FromMoments<SumOfSquares>);
 }
 
 }  // namespace zv
