@@ -80,10 +80,6 @@ OSStatus NavDisposeReply(NavReplyRecord* reply) {
   return 0;
 }
 
-OSStatus NavCompleteSave(const NavReplyRecord* reply, uint32_t) {
-  return reply->validRecord ? 0 : kErrParameter;
-}
-
 OSStatus NavCustomControl(NavDialogRef dialog, NavControlMessage message, const void* parameter) {
   if (!dialog || (!parameter && message != kNavCtlCancel)) return kErrParameter;
   switch (message) {

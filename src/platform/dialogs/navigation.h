@@ -122,18 +122,12 @@ struct NavReplyRecord {
   Boolean validRecord = false;  // the user chose something
   Boolean replacing = false;    // a file has the name already; the caller deletes it
   Boolean isStationery = false;
-  Boolean translationNeeded = false;   // never
-  Boolean hasExtensionHidden = false;  // never
-  AEDesc selection;                    // a list of 'fsrf'; for saving: the folder
+  AEDesc selection;  // a list of 'fsrf'; for saving: the folder
   std::u16string saveFileName;
 };
 static_assert(sizeof(NavReplyRecord) <= 256);
 OSStatus NavDialogGetReply(NavDialogRef dialog, NavReplyRecord* reply);
 OSStatus NavDisposeReply(NavReplyRecord* reply);
-
-// Files are written as they are to be, so there is nothing left to complete.
-enum NavTranslation : uint32_t { kNavTranslateInPlace = 0, kNavTranslateCopy = 1 };
-OSStatus NavCompleteSave(const NavReplyRecord* reply, uint32_t how);
 
 // What a callback may ask of its dialog; beside each what the parameter points to.
 enum NavControlMessage : int32_t {

@@ -1,12 +1,10 @@
 #include "toolbox/system/files/clipboard.h"
 
-#include <algorithm>
 #include <string>
 
 #include "platform/ui/ui_scrap.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/memory.h"
-#include "toolbox/system/files/picture_services.h"
 
 namespace zv {
 namespace {
@@ -48,10 +46,7 @@ int32_t GetClipboardData(Handle data, OSType type) {
 OSStatus ClearClipboard() { return ClearCurrentScrap(); }
 
 OSStatus PutClipboardData(int32_t size, OSType type, const void* data) {
-  const std::string_view bytes(static_cast<const char*>(data), std::max(size, 0));
-  const bool isSound = type != "PICT"_4 || gPictureServices.IsPicture(bytes);
-  const OSStatus error =
-      isSound ? PutScrapFlavor(Current(), type, 0, size, data) : OSStatus{kErrParameter};
+  const OSStatus error = PutScrapFlavor(Current(), type, 0, size, data);
   LastError = static_cast<OSErr>(error);
   return error;
 }

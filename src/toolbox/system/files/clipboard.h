@@ -12,7 +12,6 @@ bool ClipboardHasFlavor(OSType type);
 int32_t GetClipboardData(Handle data, OSType type);  // the handle is empty after an error
 
 OSStatus ClearClipboard();
-// Pictures that can't be drawn are refused.
 OSStatus PutClipboardData(int32_t size, OSType type, const void* data);
 
 // Whether anybody changed the clipboard since it was last remembered.

@@ -68,13 +68,10 @@ int32_t VFile::Open(int16_t permission, bool resourceFork) {
 
 int32_t VFile::Close(bool mustBeOpen) {
   if (!IsOpen()) return mustBeOpen ? kFileNotOpen : kFileOk;
-  const bool wasWritten = MayWrite();
-  const int32_t flushError = wasWritten ? fItem.FlushFork() : int32_t{kFileOk};
+  const int32_t flushError = MayWrite() ? fItem.FlushFork() : int32_t{kFileOk};
   const int32_t closeError = fItem.CloseFork();
   fState = kPathExists;
-  if (closeError) return kFileNotClosed;
-  if (flushError) return flushError;
-  return wasWritten && fCompletion && !fCompletion->CompleteSave() ? kFileNotCompleted : kFileOk;
+  return closeError ? kFileNotClosed : flushError;
 }
 
 // What a stream still holds belongs to the file. Writing it moves the position.

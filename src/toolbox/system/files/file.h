@@ -8,12 +8,6 @@
 
 namespace zv {
 
-// What is left to be done when a file that the user named in a dialog has been written.
-class VFileTranslator : public VObject {
- public:
-  virtual bool CompleteSave() = 0;
-};
-
 // Calls with an int32_t answer 0 or a FileError.
 class VFile final : public VPath, public StreamFile {
  public:
@@ -39,7 +33,7 @@ class VFile final : public VPath, public StreamFile {
   bool MayWrite() override { return fState >= kOpenToWrite; }
   // Permission 0: the widest that can be had.
   int32_t Open(int16_t permission = 0, bool resourceFork = false) override;
-  // Completes a save. What could not be written is an error, but the file is closed.
+  // What could not be written is an error, but the file is closed.
   int32_t Close() override { return Close(false); }
   int32_t Close(bool mustBeOpen);
 
@@ -75,9 +69,6 @@ class VFile final : public VPath, public StreamFile {
     return fItem.GetModificationDate(date, timeOfDay);
   }
 
-  void SetSaveCompletion(std::unique_ptr<VFileTranslator> completion) {
-    fCompletion = std::move(completion);
-  }
   const VFileErrorStack& GetErrors() const { return fItem.GetErrors(); }
   const VFile_Mac& GetItem() const { return fItem; }
 
@@ -88,7 +79,6 @@ class VFile final : public VPath, public StreamFile {
   int32_t CopyFork(VFile& destination, bool resourceFork);
 
   FileKind fKind;
-  std::unique_ptr<VFileTranslator> fCompletion;
   VFileStream* fStream = nullptr;  // the one that writes
   mutable VFile_Mac fItem;
 };

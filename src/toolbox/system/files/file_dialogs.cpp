@@ -13,7 +13,6 @@
 #include "toolbox/core/processes.h"
 #include "toolbox/core/scopes.h"
 #include "toolbox/system/files/file_types.h"
-#include "toolbox/system/files/picture_services.h"
 #include "toolbox/system/files/system_dialog.h"
 
 namespace zv {
@@ -62,7 +61,7 @@ class DialogRun {
   bool AskForName(const VString& defaultName);
   bool AskForFolder();
 
-  NavReplyRecord& Reply() { return fReply; }
+  const NavReplyRecord& Reply() const { return fReply; }
   const FileKind& Kind() const { return fKind; }
   std::vector<FSRef> Chosen() const;
 
@@ -289,13 +288,8 @@ std::unique_ptr<VFile> NavPutFile(const VString& defaultName, VPutFileDialogFilt
   if (!scope.HasRoom() || !run.AskForName(defaultName)) return nullptr;
   const std::vector<FSRef> folders = run.Chosen();
   if (folders.empty()) return nullptr;
-  NavReplyRecord& reply = run.Reply();
-  auto file = std::make_unique<VFile>(VFolder(folders.front()), VText(reply.saveFileName),
-                                      run.Kind().type, run.Kind().creator);
-  const bool isIncomplete = reply.translationNeeded || reply.hasExtensionHidden;
-  if (isIncomplete && gPictureServices.SaveCompletion)
-    file->SetSaveCompletion(gPictureServices.SaveCompletion(std::move(reply)));
-  return file;
+  return std::make_unique<VFile>(VFolder(folders.front()), VText(run.Reply().saveFileName),
+                                 run.Kind().type, run.Kind().creator);
 }
 
 std::unique_ptr<VFolder> NavChooseFolder(VGetFolderDialogFilter& filter) {

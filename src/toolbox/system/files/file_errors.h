@@ -26,7 +26,6 @@ enum FileError : int32_t {
   kFileNoAccess = 211,
   kFileNotClosed = 212,
   kFileReadOnly = 213,  // not open for writing
-  kFileNotCompleted = 215,
   kFileExists = 217,
   kFileCancelled = 218,
   kFileBadName = 219,

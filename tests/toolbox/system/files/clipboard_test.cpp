@@ -4,8 +4,6 @@
 #include "platform/draw/draw_region.h"
 #include "platform/ui/ui_menus.h"
 #include "tests/platform/ui/ui_fixture.h"
-#include "toolbox/core/last_error.h"
-#include "toolbox/system/files/picture_services.h"
 #include "toolbox/system/files/port_tools.h"
 
 namespace zv {
@@ -33,12 +31,6 @@ TEST_F(Clipboard, GivesWhatWasPut) {
   EXPECT_FALSE(ClipboardHasChanged());
   ClearClipboard();
   EXPECT_TRUE(ClipboardHasChanged());
-
-  gPictureServices.IsPicture = [](std::string_view bytes) { return bytes == "sound"; };
-  EXPECT_EQ(PutClipboardData(5, "PICT"_4, "sound"), 0);
-  EXPECT_EQ(PutClipboardData(3, "PICT"_4, "bad"), kErrParameter);
-  EXPECT_EQ(LastError, kErrParameter);
-  gPictureServices = {};
 }
 
 TEST_F(Clipboard, TakesWhatTextFieldsCopiedOnce) {

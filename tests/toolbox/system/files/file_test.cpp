@@ -188,23 +188,6 @@ TEST_F(Files, ServeOneWriterAndItsReaders) {
   EXPECT_EQ(file.AttachedStream(), nullptr);
 }
 
-TEST_F(Files, CompleteASaveOnceWritten) {
-  struct Completion final : VFileTranslator {
-    explicit Completion(bool works) : fWorks(works) {}
-    bool CompleteSave() override { return fWorks; }
-    bool fWorks;
-  };
-  VFile file(Path("saved"));
-  file.SetSaveCompletion(std::make_unique<Completion>(false));
-  EXPECT_EQ(file.Create(), 0);
-  EXPECT_EQ(file.Close(), kFileNotCompleted);
-  EXPECT_EQ(file.Open(StreamFile::kRead), 0);
-  EXPECT_EQ(file.Close(), 0);  // nothing was written
-  file.SetSaveCompletion(std::make_unique<Completion>(true));
-  EXPECT_EQ(file.Open(), 0);
-  EXPECT_EQ(file.Close(), 0);
-}
-
 TEST_F(Files, StayClosedWhenCopied) {
   VFile file(Path("file"));
   ASSERT_EQ(file.Open(), 0);
