@@ -94,7 +94,8 @@ Result SetSearchDestination(Call& call) {
   return kDone;
 }
 
-// The record whose key comes first, and for texts the key as it stands there.
+// The record whose key comes first, and for texts the key as it stands there. A text may be a
+// pattern, but who has just this one comes before all others that match.
 Result FindKey(Call& call) {
   constexpr size_t kValueSize = 84;
   const uint8_t type = call.body.U8();
@@ -111,12 +112,19 @@ Result FindKey(Call& call) {
   SessionRecords records(call.session);
   Progress progress(call.session);
   const RecordSet found = FindRecords(records, {line.table, true, {line}}, nullptr, 0, progress);
-  std::vector<int32_t> sorted = SortRecords(records, {line.table, true, {line}}, found, progress);
-  call.reply.U32(uint32_t(sorted.empty() ? -1 : sorted.front()));
-  if (isText && !sorted.empty()) {
-    FieldSource source(records, progress, line.table, line.table, line.field);
-    if (source.Definition()) call.reply.PString(source.ValueFor(sorted.front()).text);
+  const std::vector<int32_t> sorted =
+      SortRecords(records, {line.table, true, {line}}, found, progress);
+  FieldSource source(records, progress, line.table, line.table, line.field);
+  auto first = sorted.begin();
+  const bool hasText = isText && source.Definition();
+  if (hasText) {
+    const auto exact = std::ranges::find_if(sorted, [&, key = line.value.Key()](int32_t record) {
+      return source.ValueFor(record).Key() == key;
+    });
+    if (exact != sorted.end()) first = exact;
   }
+  call.reply.U32(uint32_t(first == sorted.end() ? -1 : *first));
+  if (hasText && first != sorted.end()) call.reply.PString(source.ValueFor(*first).text);
   return kDone;
 }
 

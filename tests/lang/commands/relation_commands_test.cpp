@@ -105,6 +105,11 @@ TEST_F(RelationCommandsTest, UseIndexes) {
   Run("key:=\"oslo\"\nrecord:=Find key([Firms]Name;key)");
   EXPECT_EQ(Evaluate("record"), 2);
   EXPECT_EQ(TextOf(Variable("key")), "Oslo");
+  Run("Create record([Firms])\n[Firms]ID:=9\n[Firms]Name:=\"O@o\"\nSave record([Firms])\n"
+      "key:=\"O@o\"\nrecord:=Find key([Firms]Name;key)\n"
+      "pattern:=\"o@l@\"\nother:=Find key([Firms]Name;pattern)");
+  EXPECT_EQ(TextOf(Variable("key")), "O@o");
+  EXPECT_EQ(TextOf(Variable("pattern")), "Oslo");
   EXPECT_EQ(ErrorOf("record:=Find key([Firms]Turnover;key)"), 19);
   Run("Declare text array(names;2)\nnames{1}:=\"Oslo\"\nnames{2}:=\"Rio\"\nQuery by "
       "array([Firms]Name;names)");

@@ -60,16 +60,17 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
 TEST_P(SampleMethodsTest, KeepEveryVisitor) {
   const std::string firm(50, 'f');
   std::ofstream(TestFilePath("visitors.txt"))
-      << "@\t" << firm << "\t1\t01/02/2004\t1\nAnna\t" << firm << "\t1\t01/02/2004\t1\n"
+      << "Ed\tFirm@\t1\t01/02/2004\t1\n@\t" << firm << "\t1\t01/02/2004\t1\nAnna\t" << firm
+      << "\t1\t01/02/2004\t1\n"
       << "anna\t" << firm << "\t1\t01/02/2004\t1\nLast\t" << firm << "\t1\t01/02/2004\t1";
   const double people = Evaluate("Records in table([People])");
   const double firms = Evaluate("Records in table([Companies])");
   UiAnswer("file", TestFilePath("visitors.txt"));
   EXPECT_EQ(ErrorOfMethod("import-visitors"), 0);
-  EXPECT_EQ(Evaluate("Records in table([People])"), people + 4);
-  EXPECT_EQ(Evaluate("Records in table([Companies])"), firms + 1);
+  EXPECT_EQ(Evaluate("Records in table([People])"), people + 5);
+  EXPECT_EQ(Evaluate("Records in table([Companies])"), firms + 2);
   EXPECT_EQ(ErrorOfMethod("tidy-up"), 0);
-  EXPECT_EQ(Evaluate("Records in selection([People])"), people + 3);
+  EXPECT_EQ(Evaluate("Records in selection([People])"), people + 4);
 }
 
 INSTANTIATE_TEST_SUITE_P(Servers, SampleMethodsTest, testing::Values("--push"));
