@@ -1,5 +1,6 @@
 #include "shell/preferences/preferences_dialog.h"
 
+#include <algorithm>
 #include <cstring>
 #include <memory>
 
@@ -11,6 +12,8 @@
 #include "net/components/component_table.h"
 #include "net/link/database_settings.h"
 #include "shell/dialog_class.h"
+#include "shell/preferences/page_list.h"
+#include "shell/preferences/preference_pages.h"
 #include "shell/preferences/settings_table.h"
 #include "shell/tool_bar.h"
 #include "toolbox/core/indexed_strings.h"
@@ -22,7 +25,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kPageTitles = 412, kChoiceTexts = 1016;
+constexpr int16_t kChoiceTexts = 1016;
 constexpr int16_t kNobody = 1, kEverybody = 2, kUserEnvironment = 4, kCustomMenus = 5;
 constexpr char kPages[] = "ftab", kStart[] = "vStartup", kUser[] = "DftDBUser",
                kGroup[] = "xusermodepriv", kListsUsers[] = "blistuser";
@@ -35,11 +38,8 @@ class PreferencesDialog final : public ADialZv {
 
  private:
   void BeforeOpen() override {
-    PStr<255> title;
-    for (int16_t page = 1; !(title = GetIndexedString(kPageTitles, page)).IsEmpty(); ++page)
-      HListAppendNewItem(*fPages, {.text = title.View(), .reference = page});
-    HListRebuildRows(*fPages);
-    HListSelectItemByRef(*fPages, 1, 0);
+    BuildPreferencesPageList(*fPages, IsPageThere);
+    HListSelectItemByRef(*fPages, kStartPreferences, 0, nullptr, true);
     SetDialogNumVariable(Context(), kPages, AddrToRef(fPages.get()));
     ShowSettings(Context(), fRecord);
     ShowStartModes();
@@ -47,7 +47,15 @@ class PreferencesDialog final : public ADialZv {
     ShowGroups();
   }
 
+  static bool IsPageThere(int16_t formPage) {
+    return formPage <= kAccessPreferences ||
+           std::ranges::any_of(GetPreferencePages(), [formPage](const PreferencePage& page) {
+             return page.formPage == formPage;
+           });
+  }
+
   void InitObjects() override {
+    for (const PreferencePage& page : GetPreferencePages()) page.Load(Context());
     EnableObject("sortedusers", GetDialogNumVariable(Context(), kListsUsers) != 0);
     for (const char* variable : {kUser, kGroup, "bQueryFormulaDesigner", "bQueryFormula2003"})
       EnableObject(variable, IsCurrentUserDesignerOrAdmin());
@@ -56,18 +64,21 @@ class PreferencesDialog final : public ADialZv {
   int32_t HandleHit(DialogHit& hit) override {
     if (hit.cancelled) return 0;
     if (hit.ended) {
-      Store();
-    } else if (IsHitObject(kPages)) {
-      ShowPage();
+      hit.ended = std::ranges::all_of(GetPreferencePages(), [this](const PreferencePage& page) {
+        return !page.Check || page.Check(Context());
+      });
+      if (hit.ended) Store();
+      return 1;
+    }
+    for (const PreferencePage& page : GetPreferencePages())
+      if (page.Hit) page.Hit(Context(), hit.object);
+    if (IsHitObject(kPages)) {
+      if (const int16_t page = OpenSelectedPreferencesPage(*fPages))
+        GotoDialogPage(Context(), page);
     } else if (IsHitObject(kListsUsers)) {
       EnableObject("sortedusers", GetDialogNumVariable(Context(), kListsUsers) != 0);
     }
     return 1;
-  }
-
-  void ShowPage() {
-    if (const HListItem* page = HListGetSelectedItem(*fPages))
-      GotoDialogPage(Context(), static_cast<int16_t>(page->reference));
   }
 
   void ShowStartModes() {
@@ -112,6 +123,7 @@ class PreferencesDialog final : public ADialZv {
 
   void Store() {
     StoreSettings(Context(), fRecord);
+    for (const PreferencePage& page : GetPreferencePages()) page.Store(Context());
     const bool startsWithMenus = Chosen(kStart, fStartModes) == kCustomMenus;
     if (startsWithMenus != (fRecord.GetStartMode() == StartMode::kCustomMenus))
       SetStartMode(startsWithMenus ? StartMode::kCustomMenus : StartMode::kUserEnvironment);
