@@ -4,6 +4,7 @@
 #include <deque>
 #include <functional>
 
+#include "platform/base/plain_letters.h"
 #include "platform/base/text_encodings.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/key_codes.h"
@@ -49,10 +50,14 @@ EventTypeSpec TypeOf(const HostInput& input) {
   }
 }
 
-uint8_t ByteOfCharacter(std::u16string_view text) {
-  std::string bytes;
-  if (TextFromUnicode(text.substr(0, 1), CFStringGetSystemEncoding(), bytes) && !bytes.empty())
-    return static_cast<uint8_t>(bytes[0]);
+// Of the nearest letter, when the character has none itself.
+uint8_t ByteOfCharacter(char16_t character) {
+  for (const char16_t letter : {character, PlainLetterOf(character)}) {
+    std::string bytes;
+    if (letter && TextFromUnicode({&letter, 1}, CFStringGetSystemEncoding(), bytes) &&
+        !bytes.empty())
+      return static_cast<uint8_t>(bytes[0]);
+  }
   return '?';
 }
 
@@ -66,7 +71,7 @@ void SetKeyParameters(EventRef event, const HostInput& input) {
   if (character)
     text = character;
   else if (!text.empty())
-    character = ByteOfCharacter(text);
+    character = ByteOfCharacter(text[0]);
   SetEventValue(event, kParamKeyCode, "magn"_4, uint32_t{input.keyCode});
   SetEventValue(event, kParamKeyCharacter, "TEXT"_4, character);
   SetText(event, kParamKeyUnicode, text);

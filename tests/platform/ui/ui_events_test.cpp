@@ -39,8 +39,9 @@ TEST_F(EventsTest, KeysCarryCharacterAndCode) {
     EXPECT_EQ(record.message, c.message) << c.key;
     EXPECT_EQ(record.modifiers & ~kButtonUpModifier, c.modifiers) << c.key;
   }
-  UiType("é日");
+  UiType("éŁ日");
   EXPECT_EQ(Next(EventMaskOf(kKeyDown)).message & 0xFF, 0x8E) << "by the Mac character set";
+  EXPECT_EQ(Next(EventMaskOf(kKeyDown)).message & 0xFF, 'L') << "which has no such letter";
   EXPECT_EQ(Next(EventMaskOf(kKeyDown)).message & 0xFF, '?');
 }
 

@@ -10,20 +10,6 @@
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
-namespace {
-
-// It becomes element 0, which is then the choice. False: it is no value of the array's type.
-bool StoreTextInArrayElement(TypedValue& array, std::string_view text) {
-  TypedValue entry;
-  GetArrayElementValue(array, 0, kNoElement, entry);
-  const bool isValue = ConvertEntryToValue(text, entry, nullptr, EntryMessages::kNone) &&
-                       SetArrayElementValue(array, 0, kNoElement, entry);
-  if (isValue) array.array.current = 0;
-  ReleaseElementValue(entry);
-  return isValue;
-}
-
-}  // namespace
 
 bool VFormObject_ComboBox::AcceptsFocus(FocusReason reason) {
   TypedValue value;
@@ -84,22 +70,23 @@ int16_t VFormObject_ComboBox::GetFrameText(bool, VString& text) {
   return GetJustification();
 }
 
+// It becomes element 0, which is then the choice.
 bool VFormObject_ComboBox::StoreTypedText(EntryHost&) {
-  TypedValue value;
+  TypedValue value, entry;
   GetValue(value);
   if (!IsChoiceArray(value)) return true;
-  VText typed;
-  if (value.type == kZvDateArray || value.type == kZvTimeArray) {
-    TextFrame()->GetText(typed);  // with the fixed characters of a template
-  } else {
-    TextFrame()->GetInputCharacters(typed);
+  GetArrayElementValue(value, 0, kNoElement, entry);
+  bool isStored = ConvertEntryToValue(GetTypedCharacters(*this, entry.type), entry, nullptr,
+                                      EntryMessages::kShown);
+  if (isStored) {
+    ChangeVariable(
+        [&](TypedValue& array) {
+          isStored = SetArrayElementValue(array, 0, kNoElement, entry);
+          if (isStored) array.array.current = 0;
+        },
+        true);
   }
-  PStr<255> characters;
-  typed.ToPString(characters);
-  bool isStored = false;
-  ChangeVariable(
-      [&](TypedValue& array) { isStored = StoreTextInArrayElement(array, characters.View()); },
-      true);
+  ReleaseElementValue(entry);
   return isStored;
 }
 

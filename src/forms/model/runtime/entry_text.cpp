@@ -5,8 +5,10 @@
 #include <functional>
 
 #include "data/lists/choice_lists.h"
+#include "forms/model/runtime/form_object.h"
 #include "forms/model/runtime/typed_values.h"
 #include "platform/base/numbers.h"
+#include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/indexed_strings.h"
@@ -19,7 +21,7 @@ namespace {
 
 constexpr EntryMessage kNotAllowed{122, 1}, kTooLarge{122, 2}, kTooSmall{122, 3}, kTooLate{122, 4},
     kTooEarly{122, 5}, kTextCut{122, 6}, kNoInteger{80, 3}, kNoLongint{80, 4}, kNoNumber{80, 5},
-    kNoDate{14, 7}, kNoTime{132, 2};
+    kInvalidDate{14, 7}, kInvalidTime{132, 2};
 
 constexpr int32_t kMessageDate = 4, kMessageTime = 1;
 
@@ -119,6 +121,29 @@ bool ConvertNumber(PView text, TypedValue& value, const DisplayAttributes* limit
 
 }  // namespace
 
+std::string GetTypedCharacters(VFormObject& object, uint8_t type) {
+  constexpr size_t kMostBytes = 2;  // of a character
+  const bool isText = type == kZvAlpha || type == kZvString || type == kZvText;
+  VText typed;
+  object.GetEditText(typed);
+  const auto* editor = dynamic_cast<VFilteredTextEdit*>(object.GetEditFrame());
+  if (editor && editor->GetMask().IsTemplate()) {
+    VText places;
+    if (isText) {
+      editor->GetInputCharacters(typed);
+    } else if (editor->GetFilledCharacters(places) == 0 || (type != kZvDate && type != kZvTime)) {
+      typed = places;
+    }
+  }
+  VMacText inScript;
+  const Counted<VIntlMgr> converter = object.RetainTextConverter();
+  inScript.SetConverter(converter ? converter->GetScript() : int16_t{0});
+  inScript.FromString(typed);
+  std::string characters(static_cast<size_t>(typed.GetLength()) * kMostBytes, '\0');
+  characters.resize(static_cast<size_t>(inScript.ToBlock(characters, kMacCharSet)));
+  return characters;
+}
+
 bool RefuseEntry(EntryMessage message, PView inserted) {
   PStr<255> text = GetIndexedString(message.list, message.item);
   if (const size_t place = text.View().find('^'); place != PView::npos)
@@ -197,19 +222,24 @@ bool ConvertEntryToValue(std::string_view text, TypedValue& value, const Display
     case kZvInteger64: return ConvertNumber(line, value, limits, messages);
     case kZvDate: {
       const std::optional<DateRecord> date = ReadTypedDate(line, value.date);
-      if (!date) return isShown && RefuseEntry(kNoDate);
+      if (!date) return isShown && RefuseEntry(kInvalidDate);
       if (isShown && !CheckDateEntry(*date, limits)) return false;
       value.date = *date;
       return true;
     }
     case kZvTime: {
       const std::optional<int32_t> seconds = ReadTypedTime(line);
-      if (!seconds) return isShown && RefuseEntry(kNoTime);
+      if (!seconds) return isShown && RefuseEntry(kInvalidTime);
       if (isShown && !CheckTimeEntry(*seconds, limits)) return false;
       value.time = *seconds;
       return true;
     }
-    case kZvBoolean: value.boolean = ParseBooleanText(line); return true;
+    case kZvBoolean: {
+      const std::optional<bool> answer = ReadTypedBoolean(line);
+      if (!answer) return isShown && RefuseEntry(kNotAllowed);
+      value.boolean = *answer;
+      return true;
+    }
     default: return true;
   }
 }

@@ -1,12 +1,19 @@
 // What users type, as a value of the field or variable that it is for.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "lang/values/value_ops.h"
 #include "toolbox/core/display_attributes.h"
 
 namespace zv {
+
+class VFormObject;
+
+// What stands in the object's editor, in the object's script. Of a template only what was typed,
+// but texts keep its open places, and dates and times its fixed characters.
+std::string GetTypedCharacters(VFormObject& object, uint8_t type);
 
 // Whether the user is told why a text is refused; numbers are held to their limits in any case.
 enum class EntryMessages : bool { kNone, kShown };

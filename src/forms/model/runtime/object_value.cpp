@@ -91,6 +91,10 @@ bool VFormObject::ReadField(TypedValue& value) {
       return true;
     }
   }
+  if (info.definition.Field(info.field).type == kInteger64Field) {
+    ClearValue(fScratch);
+    fScratch.type = kZvInteger64;  // a real would lose the last digits
+  }
   if (GetFieldValueAsValue(info.definition, info.buffer, info.field, fScratch,
                            FieldRead::kKeepType))
     return false;

@@ -30,13 +30,25 @@ std::vector<Symbol> SymbolsOf(PView text) {
   return symbols;
 }
 
+// With an accent or without.
 bool IsLetter(const Symbol& symbol) {
-  const bool isPlain = symbol.code < 0x80;
-  return isPlain &&
-         ((symbol.code >= 'A' && symbol.code <= 'Z') || (symbol.code >= 'a' && symbol.code <= 'z'));
+  if (symbol.code > 0xFF) return false;
+  const uint8_t plain = UpperChar(static_cast<uint8_t>(symbol.code));
+  return plain >= 'A' && plain <= 'Z';
 }
 
 bool IsBlank(const Symbol& symbol) { return symbol.code == ' ' || symbol.code == 0xCA; }
+
+bool IsOneOf(const Symbol& symbol, std::string_view signs) {
+  return symbol.code < 0x80 && signs.find(static_cast<char>(symbol.code)) != signs.npos;
+}
+
+// Blanks and open places, and what stands between the numbers of an empty date or time.
+bool IsNothing(PView text) {
+  return std::ranges::all_of(SymbolsOf(text), [](const Symbol& symbol) {
+    return IsBlank(symbol) || IsOneOf(symbol, "_/-.:,") || symbol.code == '\r';
+  });
+}
 
 // --- Numbers ---
 
@@ -44,13 +56,13 @@ class NumberCheck {
  public:
   explicit NumberCheck(PView text) : fSymbols(SymbolsOf(text)) {
     std::erase_if(fSymbols, IsBlank);
-    const auto isAround = [](const Symbol& symbol) { return !BelongsToNumber(symbol); };
-    fSymbols.erase(std::find_if_not(fSymbols.rbegin(), fSymbols.rend(), isAround).base(),
+    fIsEmpty = std::ranges::all_of(fSymbols, IsOpenPlace);
+    fSymbols.erase(std::find_if_not(fSymbols.rbegin(), fSymbols.rend(), MayStandAround).base(),
                    fSymbols.end());
-    fSymbols.erase(fSymbols.begin(), std::ranges::find_if_not(fSymbols, isAround));
+    fSymbols.erase(fSymbols.begin(), std::ranges::find_if_not(fSymbols, MayStandAround));
   }
 
-  bool IsEmpty() const { return fSymbols.empty(); }
+  bool IsEmpty() const { return fIsEmpty; }
   bool IsNumber() {
     Skip('-') || Skip('+');
     const int32_t whole = SkipWhole();
@@ -74,11 +86,10 @@ class NumberCheck {
   }
 
  private:
-  static bool BelongsToNumber(const Symbol& symbol) {
-    constexpr std::string_view kOfFormulas = "+-/.,:^()=";
-    return symbol.digit >= 0 || IsLetter(symbol) ||
-           symbol.code == static_cast<uint8_t>(gSettings.decimalSeparator) ||
-           (symbol.code < 0x80 && kOfFormulas.find(static_cast<char>(symbol.code)) != PView::npos);
+  static bool IsOpenPlace(const Symbol& symbol) { return symbol.code == '_'; }
+  static bool MayStandAround(const Symbol& symbol) {
+    if (symbol.digit >= 0 || IsLetter(symbol)) return false;
+    return symbol.code >= 0x80 || IsOpenPlace(symbol) || IsOneOf(symbol, "$%");
   }
 
   bool Skip(char character) {
@@ -106,7 +117,7 @@ class NumberCheck {
 
   std::vector<Symbol> fSymbols;
   size_t fNext = 0;
-  bool fIsWhole = false;
+  bool fIsEmpty = false, fIsWhole = false;
 };
 
 // --- Dates and times ---
@@ -187,7 +198,7 @@ std::optional<DateRecord> ReadTypedDate(PView text, const DateRecord& before) {
     return IsValidDate(date) ? std::optional(date) : std::nullopt;
 
   Numbers numbers = NumbersIn(text);
-  if (!numbers.areAll) return std::nullopt;
+  if (!numbers.areAll || (numbers.values.empty() && !IsNothing(text))) return std::nullopt;
   if (std::ranges::all_of(numbers.values, [](int32_t number) { return number == 0; }))
     return DateRecord{};
   const size_t year = PlaceOfYear();
@@ -210,13 +221,24 @@ std::optional<DateRecord> ReadTypedDate(PView text, const DateRecord& before) {
 
 std::optional<int32_t> ReadTypedTime(PView text) {
   constexpr size_t kMostNumbers = 3;
+  constexpr int32_t kMostHours = INT32_MAX / 3600 - 1;
   int32_t seconds = 0;
   DateRecord date;
   if (ParseIsoDateTime(text, date, seconds)) return seconds;
   const Numbers numbers = NumbersIn(text);
-  if (!IsOfClock(text) || numbers.values.size() > kMostNumbers || !ParseTime(text, seconds))
+  if (numbers.values.empty()) return IsNothing(text) ? std::optional(0) : std::nullopt;
+  if (!IsOfClock(text) || numbers.values.size() > kMostNumbers || numbers.values[0] > kMostHours ||
+      !ParseTime(text, seconds))
     return std::nullopt;
   return seconds;
+}
+
+std::optional<bool> ReadTypedBoolean(PView text) {
+  PStr<255> no;
+  BooleanToText(false, no);
+  if (ParseBooleanText(text)) return true;
+  return IsNothing(text) || CompareTexts(text, no) == kTextsEqual ? std::optional(false)
+                                                                  : std::nullopt;
 }
 
 }  // namespace zv

@@ -1,5 +1,6 @@
-// Numbers, dates and times that users type. They are read whole or not at all: what the language's
-// conversions would skip or guess is no value here. Nothing typed is 0, or no date.
+// Numbers, dates, times and truth values that users type. They are read whole or not at all: what
+// the language's conversions would skip or guess is no value here. Nothing typed is 0, no date, or
+// false.
 #pragma once
 
 #include <cstdint>
@@ -10,8 +11,8 @@
 
 namespace zv {
 
-// With separators between groups of three digits; signs of a currency and open places of a template
-// may stand around it.
+// With separators between groups of three digits; signs of a currency and open places, "_", may
+// stand around it.
 std::optional<double> ReadTypedNumber(PView text);
 std::optional<int64_t> ReadTypedInteger64(PView text);  // rounded; none: beyond the range
 
@@ -20,5 +21,7 @@ std::optional<int64_t> ReadTypedInteger64(PView text);  // rounded; none: beyond
 std::optional<DateRecord> ReadTypedDate(PView text, const DateRecord& before);
 
 std::optional<int32_t> ReadTypedTime(PView text);  // seconds
+
+std::optional<bool> ReadTypedBoolean(PView text);  // in the words that show it
 
 }  // namespace zv

@@ -3,6 +3,7 @@
 #include "forms/look/look_context.h"
 #include "lang/values/value_ops.h"
 #include "toolbox/controls/text/entry_mask.h"
+#include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/value_text.h"
@@ -21,6 +22,8 @@ PStr<255> NumberText(const TypedValue& value) {
   PStr<255> text;
   if (value.type == kZvReal) {
     FormatReal(value.real, text);
+  } else if (value.type == kZvInteger64) {
+    text = int64::ToText(value.integer64);
   } else {
     NumToPString(ValueToLongint(value), text);
   }
@@ -64,10 +67,11 @@ bool WriteValueAsEntryText(const TypedValue& value, PView filter, PView format,
     case kZvText: text.SetChars(ValueText(value), kMacCharSet, &converter); return true;
     case kZvReal:
     case kZvInteger:
-    case kZvLongint: written = NumberText(value); break;
+    case kZvLongint:
+    case kZvInteger64: written = NumberText(value); break;
+    case kZvBoolean: BooleanToText(value.boolean != 0, written); break;
     case kZvDate: FormatDate(value.date, written, EntryDateFormatForFilter(filter, format)); break;
     case kZvTime: FormatTime(value.time, written, kEntryTime); break;
-    case kZvInteger64: break;
     default: text.Empty(); return false;
   }
   text.FromPString(written);

@@ -10,29 +10,10 @@
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
-#include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
-
-std::string TypedCharacters(VFormObject& object, uint8_t type) {
-  VText typed;
-  // Dates and times are read with the fixed characters of their template.
-  auto* editor = dynamic_cast<VFilteredTextEdit*>(object.GetEditFrame());
-  if (editor && type != kZvDate && type != kZvTime) {
-    editor->GetInputCharacters(typed);
-  } else {
-    object.GetEditText(typed);
-  }
-  std::string characters(static_cast<size_t>(typed.GetLength()), '\0');
-  const Counted<VIntlMgr> converter = object.RetainTextConverter();
-  VMacText inScript;
-  inScript.SetConverter(converter ? converter->GetScript() : int16_t{0});
-  inScript.FromString(typed);
-  characters.resize(static_cast<size_t>(inScript.ToBlock(characters, kMacCharSet)));
-  return characters;
-}
 
 // Looks for another record with the value, where the field allows only one.
 bool CheckUniqueField(VFormObject& object, const TypedValue& value) {
@@ -97,7 +78,7 @@ bool CommitEntryText(VFormObject& object, EntryMessages messages) {
     ClearValue(value);
     value.type = GetValueTypeOfField(info.definition.Field(info.field).type);
   }
-  const std::string typed = TypedCharacters(object, value.type);
+  const std::string typed = GetTypedCharacters(object, value.type);
   if (!ConvertEntryToValue(typed, value, object.GetOrCreateEditHandle(false), messages))
     return false;
   if (messages == EntryMessages::kShown && !CheckUniqueField(object, value)) return false;

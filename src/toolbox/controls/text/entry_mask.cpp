@@ -202,6 +202,17 @@ std::string EntryMask::ReadPlaces(std::string_view text) const {
   return characters;
 }
 
+std::string EntryMask::ReadFilledPlaces(std::string_view text) const {
+  const std::string open = ReadPlaces(fTemplate);
+  std::string characters = ReadPlaces(text);
+  const auto isOpen = [&](size_t place) {
+    const char character = characters[place];
+    return place < open.size() && character == open[place] && (character < '0' || character > '9');
+  };
+  while (!characters.empty() && isOpen(characters.size() - 1)) characters.pop_back();
+  return characters;
+}
+
 EntryMask::Step EntryMask::TypeKey(char key, int32_t caret, int32_t length) const {
   const bool deletesBack = key == kBackspaceCharacter, deletes = key == kForwardDeleteCharacter;
   const bool goesBack = deletesBack || key == kLeftArrowCharacter;

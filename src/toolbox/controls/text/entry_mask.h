@@ -47,6 +47,8 @@ class EntryMask {
   // belong there are left out. Answers where the caret goes, -1 when there are no places.
   int32_t Fill(std::string& text, std::string_view characters) const;
   std::string ReadPlaces(std::string_view text) const;
+  // The same up to the last place that was filled. Digits always count as typed.
+  std::string ReadFilledPlaces(std::string_view text) const;
 
   struct Step {
     std::optional<char> write;  // over the character at the caret

@@ -30,6 +30,7 @@ std::string MacBytes(const VString& text) {
 
 void VFilteredTextEdit::SetMask(EntryMask mask) {
   fMask = std::move(mask);
+  fKeptCaret.reset();
   if (!fMask.IsTemplate()) return;
   VStr<255> text;
   text.SetChars(fMask.GetTemplate(), kMacCharSet);
@@ -58,6 +59,12 @@ int32_t VFilteredTextEdit::GetInputCharacters(VString& text) const {
   return text.GetLength();
 }
 
+int32_t VFilteredTextEdit::GetFilledCharacters(VString& text) const {
+  GetText(text);
+  if (fMask.IsTemplate()) text.SetChars(fMask.ReadFilledPlaces(MacBytes(text)), kMacCharSet);
+  return text.GetLength();
+}
+
 void VFilteredTextEdit::InsertText(const VString& text, int32_t start) {
   if (fMask.IsTemplate()) return;
   SetSelection(start, start);
@@ -81,8 +88,13 @@ void VFilteredTextEdit::InsertFiltered(const VString& text) {
 }
 
 KeyResult VFilteredTextEdit::HandleKey(VKeySwitch& key) {
-  if (fMask.IsTemplate()) return TypeInTemplate(key);
   const char typed = key.GetCharCode();
+  if (!EditsOrMoves(typed) && RefusesCharacters()) {
+    SysBeep(kRefusalBeep);
+    return kKeyNotUsed;
+  }
+  fKeptCaret.reset();
+  if (fMask.IsTemplate()) return TypeInTemplate(key);
   if (!HasRoomFor(typed)) {
     SysBeep(kRefusalBeep);
     return kKeyNotUsed;
@@ -148,11 +160,21 @@ void VFilteredTextEdit::Clear(bool all) {
 }
 
 void VFilteredTextEdit::ContinueAtEnd() {
-  if (fMask.IsTemplate()) return SelectPlace(fMask.FirstOpenPlace(MacText()));
-  SetSelection(GetLength(), GetLength());
+  const bool isTemplate = fMask.IsTemplate();
+  const int32_t end = isTemplate ? fMask.FirstOpenPlace(MacText()) : GetLength();
+  SetSelection(end, end + isTemplate);
+  VText value;
+  if (GetFilledCharacters(value) > 0) fKeptCaret = end;
+}
+
+bool VFilteredTextEdit::RefusesCharacters() const {
+  int32_t start, end;
+  GetSelection(start, end);
+  return start == fKeptCaret && end - start <= 1;
 }
 
 void VFilteredTextEdit::Click(const VClic& click) {
+  fKeptCaret.reset();
   VFrameTextEdit::Click(click);
   if (!fMask.IsTemplate()) return;
   int32_t start, end;

@@ -1,6 +1,7 @@
 // An editor for entry fields, which takes only what an entry mask allows.
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "toolbox/controls/text/entry_mask.h"
@@ -28,6 +29,7 @@ class VFilteredTextEdit : public VFrameTextEdit {
   void SetText(const VString& text, TextPart part = TextPart::kWhole) override;
   // What was typed, without the fixed characters of a template. Answers its length.
   int32_t GetInputCharacters(VString& text) const;
+  int32_t GetFilledCharacters(VString& text) const;     // and without places that are still open
   void InsertText(const VString& text, int32_t start);  // only what the mask lets through
 
   // kKeyLeavesForward: the last place of the template has been filled. kKeyNotUsed: refused.
@@ -36,9 +38,12 @@ class VFilteredTextEdit : public VFrameTextEdit {
   void Cut() override;  // out of a template: its places become empty
   void Clear(bool all) override;
   void Paste() override;
-  void ContinueAtEnd();  // behind what is there, with nothing selected
+  // For typing that came here by itself: with nothing selected. A value that is there takes no
+  // characters until another key, a click or a command has moved the caret.
+  void ContinueAtEnd();
 
  private:
+  bool RefusesCharacters() const;
   KeyResult TypeInTemplate(VKeySwitch& key);
   void ClearSelectedPlaces();
   std::string MacText() const;
@@ -48,6 +53,7 @@ class VFilteredTextEdit : public VFrameTextEdit {
   void InsertFiltered(const VString& text);
 
   EntryMask fMask;
+  std::optional<int32_t> fKeptCaret;  // where ContinueAtEnd has put it behind a value
 };
 
 }  // namespace zv

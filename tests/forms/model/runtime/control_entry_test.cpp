@@ -37,7 +37,7 @@ TEST_F(ControlTest, ABooleanVariableIsEditedAsText) {
   Add(kEntryDisplay, "active", At(10, 10, 20, 160));
   Show();
   ASSERT_TRUE(context->host.ActivateObject(&Object("active"), FocusReason::kKeyboard));
-  EXPECT_NE(dynamic_cast<VFormObject_Control&>(Object("active")).GetEditFrame(), nullptr);
+  EXPECT_EQ(EditText("active"), "True");
 }
 
 TEST_F(ControlTest, MethodsMayReplaceKeys) {
@@ -200,7 +200,7 @@ TEST_F(ControlTest, TheWheelScrollsATextWithAScrollBar) {
   EXPECT_EQ(Pixels("notes"), top);
 }
 
-TEST_F(ControlTest, AFullTemplateMovesOnBehindWhatTheNextFieldHolds) {
+TEST_F(ControlTest, TypingThatMovedOnByItselfChangesNoValue) {
   SetText("next", "119");
   Add(kEntryDisplay, "phone", At(10, 10, 20, 160)).entry.emplace().filter = "&9##";
   Add(kEntryDisplay, "next", At(40, 10, 20, 160));
@@ -208,7 +208,14 @@ TEST_F(ControlTest, AFullTemplateMovesOnBehindWhatTheNextFieldHolds) {
   Focus("phone");
   context->host.movesTo = "next";
   for (const char* key : {"1", "2", "5"}) Key(Object("next").IsFocused() ? "next" : "phone", key);
-  EXPECT_EQ(EditText("next"), "1195") << "nothing was selected";
+  EXPECT_EQ(EditText("next"), "119");
+  for (const char* key : {"backspace", "5"}) Key("next", key);
+  EXPECT_EQ(EditText("next"), "115");
+  Focus("phone");
+  SetText("next", "");
+  Draw();
+  for (const char* key : {"1", "2", "5"}) Key(Object("next").IsFocused() ? "next" : "phone", key);
+  EXPECT_EQ(EditText("next"), "5") << "an empty field takes it";
 }
 
 }  // namespace

@@ -54,7 +54,10 @@ TEST(EntryTextTest, ReadsTypedValuesWholeOrNotAtAll) {
     EXPECT_TRUE(Convert(text, real)) << text;
     EXPECT_EQ(real.real, number) << text;
   }
-  for (const char* text : {"1/2", "abc", "12abc", "1,5", "1,2345", "1.2.3", "3-4", "--1"})
+  for (const char* text :
+       {"1/2", "abc", "12abc", "1,5", "1,2345", "1.2.3", "3-4", "--1", "?", "5?", "<5", "$", "\x8A",
+        "\x8A"
+        "5"})
     EXPECT_FALSE(Convert(text, real)) << text;
   gSettings.decimalSeparator = ',';
   gSettings.thousandsSeparator = '.';
@@ -68,7 +71,7 @@ TEST(EntryTextTest, ReadsTypedValuesWholeOrNotAtAll) {
   EXPECT_EQ(large.integer64, 9007199254740993);
   EXPECT_FALSE(Convert("9223372036854775808", large));
 
-  for (const char* text : {"31 Dec 2024", "abc", "12", "1/2/3/4", "0/5/2004"})
+  for (const char* text : {"31 Dec 2024", "abc", "12", "1/2/3/4", "0/5/2004", "?", "\x8E"})
     EXPECT_FALSE(Convert(text, date)) << text;
   EXPECT_TRUE(Convert("12/31", date));
   DateRecord today;
@@ -85,8 +88,15 @@ TEST(EntryTextTest, ReadsTypedValuesWholeOrNotAtAll) {
 
   EXPECT_TRUE(Convert("1:30 pm", time));
   EXPECT_EQ(time.time, 13 * 3600 + 1800);
-  EXPECT_FALSE(Convert("noon", time));
-  EXPECT_FALSE(Convert("1:2:3:4", time));
+  for (const char* text : {"noon", "1:2:3:4", "pm", "?", "600000:00"})
+    EXPECT_FALSE(Convert(text, time)) << text;
+
+  OwnedValue answer = Empty(kZvBoolean);
+  EXPECT_TRUE(Convert("true", answer));
+  EXPECT_FALSE(Convert("yes", answer));
+  EXPECT_TRUE(answer.boolean);
+  EXPECT_TRUE(Convert("False", answer));
+  EXPECT_FALSE(answer.boolean);
 }
 
 TEST(EntryTextTest, HoldsNumbersToTheirLimits) {

@@ -76,6 +76,20 @@ TEST_F(ListControlsTest, AComboBoxTakesChoicesAndTypedTexts) {
   EXPECT_EQ(Get("colour").array.count, 3);
 }
 
+TEST_F(ListControlsTest, AComboBoxTakesOnlyValuesOfItsArray) {
+  OwnedValue sizes;
+  InitRealArrayValue(sizes);
+  AppendRealArrayElement(sizes, 1.5);
+  Set("size", std::move(sizes));
+  Add(kComboBoxDisplay, "size", {10, 10, 32, 130});
+  Show();
+  Focus("size");
+  Key("size", "x");
+  UiKey("return");  // the alert
+  EXPECT_FALSE(context->host.ActivateObject(nullptr, FocusReason::kProgram));
+  EXPECT_EQ(EditText("size"), "x") << "what was typed stays";
+}
+
 TEST_F(ListControlsTest, GivingUpAMenuChoosesNothing) {
   OwnedValue many;
   InitTextArrayValue(many);

@@ -96,6 +96,17 @@ TEST_F(ValueTextTest, GivesDatesTheYearsThatTheFilterHasRoomFor) {
   EXPECT_EQ(entered("", ""), 8);
 }
 
+TEST_F(ValueTextTest, ShowsAllDigitsOfLargeNumbers) {
+  const Counted<VIntlMgr> converter = GetIntlMgr();
+  TypedValue large{.type = kZvInteger64};
+  large.integer64 = 9007199254740993;
+  VStr<255> shown, entered;
+  EXPECT_TRUE(WriteFormattedValue(large, "", *converter, shown));
+  EXPECT_TRUE(WriteValueAsEntryText(large, "", "", *converter, entered));
+  EXPECT_TRUE(shown.EqualsCString("9007199254740993"));
+  EXPECT_TRUE(entered.EqualsCString("9007199254740993"));
+}
+
 TEST(ValueCacheTest, KeepsTheRowsNearTheLastOnes) {
   VCVCache cache;
   TypedValue value{.type = kZvLongint};

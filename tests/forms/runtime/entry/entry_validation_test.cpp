@@ -4,6 +4,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
 #include "tests/forms/runtime/records_form.h"
+#include "toolbox/controls/text/filtered_text_edit.h"
 
 namespace zv {
 namespace {
@@ -61,6 +62,19 @@ TEST_F(EntryValidationTest, FieldsShowAndTakeTheValuesOfTheRecord) {
   EXPECT_FALSE(Enter("Size", "40000"));
   EXPECT_EQ(Object("Size").GetLongValue(), 7);
   EXPECT_TRUE(State(kFirms).isModified);
+}
+
+TEST_F(EntryValidationTest, ReadsOnlyThePlacesOfATemplateThatWereFilled) {
+  GotoRecordNumber(0, kFirms, true);
+  AddField("Since", kFirms, 3).entry.emplace().filter = "!-&9##/##/####";
+  AddField("Size", kFirms, 7).entry.emplace().filter = "!-&9####";
+  Show();
+  EXPECT_TRUE(Enter("Size", "12"));
+  EXPECT_EQ(Object("Size").GetLongValue(), 12);
+  Object("Size").GetEditFrame()->Clear(true);
+  EXPECT_TRUE(CommitEntryText(Object("Size"), EntryMessages::kShown));
+  EXPECT_EQ(Object("Size").GetLongValue(), 0);
+  EXPECT_TRUE(Enter("Since", "12312004"));
 }
 
 TEST_F(EntryValidationTest, RefusesTheKeyOfAnotherRecord) {
