@@ -5,6 +5,7 @@
 #include "data/records/record_host.h"
 #include "data/structure/tables.h"
 #include "design/intl/keyboard_mapping_file.h"
+#include "forms/grid/install_grids.h"
 #include "forms/model/layout/form_reader.h"
 #include "forms/model/runtime/control_kinds.h"
 #include "forms/print/format_choice.h"
@@ -89,6 +90,7 @@ void InstallProgram() {
   InstallLogin();
   InstallFormReader();
   InstallFormControls();
+  InstallGrids();
   InstallDialogForms();
   InstallFormServices();
   InstallSubforms();

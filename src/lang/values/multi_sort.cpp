@@ -212,7 +212,8 @@ OSErr ReorderAll(std::span<TypedValue* const> arrays, std::span<const int32_t> o
 }  // namespace
 
 OSErr SortArrays(const MultiSortRequest& request) try {
-  const int32_t count = GetArraySize(*request.arrays[request.keys[0].array]);
+  const int32_t elements = GetArraySize(*request.arrays[request.keys[0].array]);
+  const int32_t count = request.rows < 0 ? elements : std::min(request.rows, elements);
   if (count < 1) return LastError = 0;
 
   Block<int32_t> order(count);
@@ -237,6 +238,11 @@ OSErr SortArrayValue(TypedValue& array, bool ascending, bool mayYield) {
 
 OSErr ApplyPermutationToArray(TypedValue& array, std::span<const int32_t> order) {
   TypedValue* const arrays[] = {&array};
+  return ReorderAll(arrays, order);
+}
+
+OSErr ApplyPermutationToArrays(std::span<TypedValue* const> arrays,
+                               std::span<const int32_t> order) {
   return ReorderAll(arrays, order);
 }
 

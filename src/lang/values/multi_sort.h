@@ -15,12 +15,13 @@ struct SortKey {
   bool ascending = true;
 };
 
-// The first key's array tells how many rows there are. An array with fewer elements stays as it is.
+// An array with fewer elements than there are rows stays as it is, and so do those behind the rows.
 struct MultiSortRequest {
   std::vector<TypedValue*> arrays;
   std::vector<SortKey> keys;  // the first one that tells two rows apart decides
   // Other processes may run meanwhile. Never with arrays that these can reach.
   bool mayYield = false;
+  int32_t rows = -1;  // -1: as many as the first key's array has elements
 };
 
 // Equal rows keep their order. 0, or the error of the memory.
@@ -30,5 +31,7 @@ OSErr SortArrayValue(TypedValue& array, bool ascending, bool mayYield = false);
 
 // Element i becomes what element order[i - 1] was. Elements beyond the order stay.
 OSErr ApplyPermutationToArray(TypedValue& array, std::span<const int32_t> order);
+// All of them or, without memory, none.
+OSErr ApplyPermutationToArrays(std::span<TypedValue* const> arrays, std::span<const int32_t> order);
 
 }  // namespace zv

@@ -38,15 +38,16 @@ class FormReader final : public IFFClientFrame {
   void ReadSizeRule(ByteReader& chunk);
   void ReadPageCount(ByteReader& chunk);
   void EndPage(ByteReader& chunk);
-  void ReadObject(LayoutObject& object, ByteReader& chunk);
+  void ReadObject(std::unique_ptr<LayoutObject> object, ByteReader& chunk);
+  void AddRecordOf(LayoutObject& object);
 
   const int32_t fSize;  // of all that is stored
   ObjectStreamReadState fState;
   std::unique_ptr<FormPageTable> fForm = std::make_unique<FormPageTable>();
   int16_t fLook = 0;
   bool fHasPages = false, fIsWhole = false;
-  bool fFollowsListBox = false;               // whose own chunk has the id of a matrix
   size_t fPage = 0;                           // that is being filled
+  std::unique_ptr<LayoutObject> fUnfinished;  // the next chunks are its own; null: none
   std::vector<FormObjectRecord*> fMembers;    // of the group that is being read
   ActiveObjectRecord* fLastActive = nullptr;  // null: the last object is another one
   int fNesting = 0, fGroups = 0;
@@ -77,7 +78,7 @@ int32_t FormReader::Form(IFFContext& context) {
 int32_t FormReader::ReadChunks(IFFContext& group) {
   while (true) {
     const int32_t id = IFFParseNestedGroup(group);
-    if (id == kIFFEndOfGroup) return kIFFContinue;
+    if (id == kIFFEndOfGroup) return fUnfinished ? kIFFMalformed : kIFFContinue;
     if (id < 0) return id;
     if (id == kIFFContinue) continue;
 
@@ -91,6 +92,11 @@ int32_t FormReader::ReadChunks(IFFContext& group) {
 }
 
 void FormReader::ReadChunk(int32_t id, ByteReader& chunk) {
+  if (fUnfinished) {
+    fUnfinished->ReadFurtherChunk(id, chunk);
+    if (!fUnfinished->NeedsFurtherChunk()) AddRecordOf(*std::exchange(fUnfinished, nullptr));
+    return;
+  }
   switch (id) {
     case "Vers"_4: return ReadVersion(chunk);
     case "FLAG"_4: return ReadFlags(chunk);
@@ -103,8 +109,7 @@ void FormReader::ReadChunk(int32_t id, ByteReader& chunk) {
       if (fLastActive) fLastActive->choices = ReadStringList(chunk);
       return;
   }
-  if (std::exchange(fFollowsListBox, id == int32_t{"GDTL"_4}) && id == int32_t{"GRID"_4}) return;
-  if (auto object = NewObjectForChunk(id)) ReadObject(*object, chunk);
+  if (auto object = NewObjectForChunk(id)) ReadObject(std::move(object), chunk);
 }
 
 int32_t FormReader::ReadGroupMembers(IFFContext& group) {
@@ -188,10 +193,18 @@ void FormReader::EndPage(ByteReader& chunk) {
   fLastActive = nullptr;
 }
 
-void FormReader::ReadObject(LayoutObject& object, ByteReader& chunk) {
+void FormReader::ReadObject(std::unique_ptr<LayoutObject> object, ByteReader& chunk) {
   if (!fHasPages || fPage == fForm->parts.size()) return chunk.Fail();
-  object.ReadObjectChunk(chunk, fState);
+  object->ReadObjectChunk(chunk, fState);
   if (!chunk.Ok()) return;
+  if (object->NeedsFurtherChunk()) {
+    fUnfinished = std::move(object);
+  } else {
+    AddRecordOf(*object);
+  }
+}
+
+void FormReader::AddRecordOf(LayoutObject& object) {
   object.AdaptToStreamVersion(fState);
   if (object.look == 0) object.look = fState.isProgramForm ? kProgramLook : fLook;
 

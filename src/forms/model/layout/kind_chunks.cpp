@@ -46,10 +46,13 @@ void LayoutObject::ReadName(ByteReader& chunk) {
 
 void LayoutObject::ReadLook(ByteReader& chunk) {
   if (!chunk.Left()) return;
-  constexpr int32_t kFirstLook = -3, kLastLook = 7;
-  const int32_t stored = chunk.S32();
-  look = stored < kFirstLook || stored > kLastLook ? int16_t{-1} : static_cast<int16_t>(stored);
+  SetLook(chunk.S32());
   lookVariant = chunk.S16();
+}
+
+void LayoutObject::SetLook(int32_t stored) {
+  constexpr int32_t kFirstLook = -3, kLastLook = 7;
+  look = stored < kFirstLook || stored > kLastLook ? int16_t{-1} : static_cast<int16_t>(stored);
 }
 
 void LayoutObject::ReadFlags(ByteReader& chunk) {

@@ -16,6 +16,9 @@ class LayoutObject : public VObject, public FormObjectHead {
   // The data of the object's chunk. Fields were added at its end over time: where an older chunk
   // ends, the rest keeps its value.
   virtual void ReadObjectChunk(ByteReader& chunk, const ObjectStreamReadState& state) = 0;
+  // Objects that are stored in several chunks get those behind their own, until they have all.
+  virtual bool NeedsFurtherChunk() const { return false; }
+  virtual void ReadFurtherChunk(int32_t /*id*/, ByteReader&) {}
   // Once all of it is there: what older streams meant otherwise.
   virtual void AdaptToStreamVersion(const ObjectStreamReadState&) {}
 
@@ -31,6 +34,7 @@ class LayoutObject : public VObject, public FormObjectHead {
   void ReadBounds(ByteReader& chunk);
   void ReadName(ByteReader& chunk);
   void ReadLook(ByteReader& chunk);
+  void SetLook(int32_t stored);
   void ReadFlags(ByteReader& chunk);  // the four that end most chunks
   void FillHead(FormObjectRecord& record) const;
 };

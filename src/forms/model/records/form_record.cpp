@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <initializer_list>
 
+#include "forms/model/records/list_box_settings.h"
 #include "toolbox/views/lists/list_model.h"
 
 namespace zv {
@@ -24,6 +25,11 @@ FormObjectRecord::~FormObjectRecord() = default;
 ActiveObjectRecord::ActiveObjectRecord() : ControlRecord(kActiveObject) {}
 
 ActiveObjectRecord::~ActiveObjectRecord() = default;
+
+ListBoxRecord::ListBoxRecord()
+    : FormObjectRecord(kListBoxObject), settings(std::make_unique<ListBoxSettings>()) {}
+
+ListBoxRecord::~ListBoxRecord() = default;
 
 const FormPart* FormChain::Part(int32_t part) const {
   return fForm && part >= 0 && part <= fForm->PageCount() ? &fForm->parts[part] : nullptr;

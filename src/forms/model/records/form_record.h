@@ -21,6 +21,7 @@ namespace zv {
 
 class VI_Handler;
 struct HList;
+struct ListBoxSettings;
 
 enum FormObjectKind : uint8_t {
   kFieldObject = 1,
@@ -271,7 +272,8 @@ struct ActiveObjectRecord final : ControlRecord, ActiveObjectBody {
 };
 
 struct ListBoxRecord final : FormObjectRecord {
-  ListBoxRecord() : FormObjectRecord(kListBoxObject) {}
+  ListBoxRecord();
+  ~ListBoxRecord() override;
 
   PStr<31> variable;  // its selection
   uint8_t scope = 0;  // VariableScope
@@ -279,7 +281,8 @@ struct ListBoxRecord final : FormObjectRecord {
   uint64_t eventMask = 0;
   int32_t script = 0;
   DragOptions drag;
-  OwnedHandle settings;  // columns and looks, as the grid writes them
+  HelpTipRef helpTip;
+  std::unique_ptr<ListBoxSettings> settings;  // columns and looks; never null
 };
 
 // --- The form ---

@@ -168,18 +168,6 @@ TEST_F(FormReaderTest, MakesRecordsOfShapes) {
   EXPECT_EQ(page.At(2)->bounds, (Rect{7, 0, 8, 40})) << "as thick as its pen";
 }
 
-TEST_F(FormReaderTest, TakesNoListBoxForAMatrix) {
-  TestFormWriter writer;
-  writer.EndPage();
-  writer.Chunk("GDTL"_4, [](ByteWriter& w) { w.U32(0); });
-  writer.Chunk("GRID"_4, [](ByteWriter& w) { w.U16(1); });
-  writer.Text("after", {0, 0, 10, 10});
-  writer.EndPage();
-  const auto form = Read(writer);
-  ASSERT_TRUE(form);
-  EXPECT_EQ(form->parts[1].size(), 1u);
-}
-
 TEST_F(FormReaderTest, RefusesDamagedForms) {
   TestFormWriter noPages(1);
   EXPECT_FALSE(Read(noPages));

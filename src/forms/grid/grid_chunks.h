@@ -1,0 +1,41 @@
+// The chunks that a list box has behind its own: its settings, then several for each column.
+#pragma once
+
+#include <optional>
+
+#include "forms/model/records/list_box_settings.h"
+#include "platform/base/bytes.h"
+
+namespace zv {
+
+// Text in 16-bit characters, behind their number. What is longer than the result is cut.
+PStr<255> ReadUniText(ByteReader& chunk);
+// With the mark of variables of all processes in front, if it is one. Unsafe names become none.
+VariableRef ReadMarkedVariable(ByteReader& chunk);
+// With its scope behind it.
+VariableRef ReadScopedVariable(ByteReader& chunk);
+
+class GridChunkReader {
+ public:
+  explicit GridChunkReader(ListBoxSettings& settings) : fSettings(settings) {}
+
+  // In the order in which they are stored. What is wrong makes the chunk fail.
+  void Read(int32_t id, ByteReader& chunk);
+  bool IsDone() const { return fExpected == Expected::kNothing; }
+
+ private:
+  void ReadSettings(ByteReader& chunk);
+  void ReadOlderEnd(ByteReader& chunk);
+  void ReadColumnPart(int32_t id, ByteReader& chunk);
+  void ExpectColumns();
+
+  enum class Expected { kSettings, kFont, kColours, kColumns, kNothing };
+
+  ListBoxSettings& fSettings;
+  Expected fExpected = Expected::kSettings;
+  int32_t fColumnCount = 0;
+  GridColumn fColumn;             // what has come of the next one
+  std::optional<GridFont> fFont;  // of what comes next, the header or the column
+};
+
+}  // namespace zv

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace zv {
+
+void InstallGrids();  // enters list boxes among the objects of forms
+
+}  // namespace zv
