@@ -111,6 +111,7 @@ void InstallDialogs() {
   SetWindowKindHandler(kDialogWindowKind, DialogWindowKindHandler);
   AtProcessEnd(kCloseDialogsStep, DisposeDialogsOf);
   gDialogHost.Open = OpenFormDialog;
+  gDialogHost.IsProgramDialogCurrent = InProgramDialog;
 }
 
 }  // namespace zv

@@ -53,6 +53,8 @@ struct DialogHost {
   static void Print(PView message);
 
   std::unique_ptr<Dialog> (*Open)(const char* form, WindowRef parent) = OpenNone;
+  // Whether what the running process does belongs to one of the program's dialogs.
+  bool (*IsProgramDialogCurrent)() = [] { return false; };
   // The system's own alert, which needs no form.
   void (*Note)(PView message) = Print;
   // Shows the resource and waits for a click, without yielding; goes on when it can't be shown.

@@ -6,7 +6,8 @@
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
-#include "toolbox/core/last_error.h"
+#include "toolbox/core/colours.h"
+#include "toolbox/graphics/quickdraw/cached_bitmap.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
 namespace zv {
@@ -16,20 +17,6 @@ constexpr int16_t kDepth = 32;
 
 uint32_t PixelOf(const RGBColor& color) {
   return static_cast<uint32_t>(color.red >> 8 << 16 | color.green >> 8 << 8 | color.blue >> 8);
-}
-
-// What of the rectangle can be seen, or is recorded.
-Rect VisiblePart(CGrafPtr port, const Rect& rect) {
-  const OwnedRegion region = MakeRegion();
-  Rect part;
-  GetRegionBounds(GetPortClipRegion(port, region.get()), &part);
-  if (!IsPortPictureBeingDefined(port)) {
-    Rect visible;
-    GetRegionBounds(GetPortVisibleRegion(port, region.get()), &visible);
-    SectRect(&part, &visible, &part);
-  }
-  SectRect(&part, &rect, &part);
-  return part;
 }
 
 }  // namespace
@@ -67,33 +54,9 @@ void InvertRectHilite(const Rect& rect) {
 }
 
 void DrawPictureTransparent(PicHandle picture, const Rect& rect, bool transparent) {
-  Rect frame;
-  if (!picture || EmptyRect(QDGetPictureBounds(picture, &frame))) return;
-  const int width = frame.right - frame.left, height = frame.bottom - frame.top;
-  CGrafPtr port;
-  GetPort(&port);
-  const Rect part = VisiblePart(port, rect);
-  const Rect tileBounds{0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)};
-  const OwnedWorld tile = EmptyRect(&part) ? nullptr : MakeWorld(tileBounds, kDepth);
-  if (!tile) return;
-  {
-    const StPort inTile(tile.get());
-    DrawPictureKeepReserve(picture, tileBounds);
-  }
-
   ClipSaver clip;
   clip.ClipTo(rect);
-  const StNormalizeDrawingState plain;
-  const int firstLeft = rect.left + width * ((part.left - rect.left) / width);
-  const int firstTop = rect.top + height * ((part.top - rect.top) / height);
-  for (int top = firstTop; top < part.bottom; top += height) {
-    for (int left = firstLeft; left < part.right; left += width) {
-      Rect place;
-      SetRect(&place, left, top, left + width, top + height);
-      CopyBits(GetPortBitMapForCopyBits(tile.get()), GetPortBitMapForCopyBits(port), &tileBounds,
-               &place, transparent ? kTransparent : kSrcCopy, nullptr);
-    }
-  }
+  VCachedBitmap(picture).DrawTiled(rect, transparent ? std::optional(kWhiteRGB) : std::nullopt);
 }
 
 }  // namespace zv
