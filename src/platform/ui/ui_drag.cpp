@@ -17,7 +17,12 @@
 
 namespace zv {
 
+class DragFeedback;
+
 struct DragObject {
+  DragObject();
+  ~DragObject();
+
   struct Flavor {
     uint32_t type, flags;
     std::string data;
@@ -34,6 +39,7 @@ struct DragObject {
   int16_t modifiers = 0, startModifiers = 0, releaseModifiers = 0;
   CGImageRef image = nullptr;
   Point imageOffset{};
+  std::unique_ptr<DragFeedback> feedback;  // while it is tracked
 
   Item* Find(DragItemRef reference) {
     const auto at = std::find_if(items.begin(), items.end(),
@@ -144,6 +150,8 @@ OSStatus Drop(DragRef drag, DragRoute& route) {
   return receiver.function(window, receiver.data, drag);
 }
 
+}  // namespace
+
 // What follows the mouse: the image, else the outline.
 class DragFeedback {
  public:
@@ -174,6 +182,11 @@ class DragFeedback {
   Outline fOutline;
   Point fLast;
 };
+
+DragObject::DragObject() = default;
+DragObject::~DragObject() = default;
+
+namespace {
 
 struct FileFlavor {
   OSType type, creator;
@@ -356,29 +369,36 @@ void UiForgetDragHandlers(WindowRef window) {
   std::erase_if(gReceiving, [window](const auto& handler) { return handler.window == window; });
 }
 
-OSStatus TrackDrag(DragRef drag, const EventRecord* event, RgnHandle outline) {
+OSStatus TrackDrag(DragRef drag, const EventRecord* event, RgnHandle outline, bool (*step)()) {
   if (!LowIsLive(drag)) return kUiParamErr;
-  constexpr int32_t kStep = 100;  // milliseconds
+  constexpr int32_t kStep = 30;  // milliseconds
   drag->startModifiers = drag->modifiers = static_cast<int16_t>(event->modifiers);
-  DragFeedback feedback(drag, outline, event->where);
+  drag->feedback = std::make_unique<DragFeedback>(drag, outline, event->where);
   DragRoute route(drag);
   route.MoveTo(event->where);
+  const auto moveTo = [&](Point mouse) {
+    drag->feedback->MoveTo(mouse);
+    route.MoveTo(mouse);
+  };
   for (;;) {
     const HostInput input = HostTrackStep(kStep, true);
-    if (input.kind == HostInputKind::kNothing) {
-      if (HostNow().buttons) continue;
-    } else {
+    if (input.kind != HostInputKind::kNothing) {
       drag->modifiers = static_cast<int16_t>(input.modifiers);
-      feedback.MoveTo(input.where);
-      route.MoveTo(input.where);
+      moveTo(input.where);
     }
-    if (input.kind == HostInputKind::kKeyDown &&
-        CharacterOfKey(input.keyCode) == kEscapeCharacter) {
+    const bool isGivenUp =
+        input.kind == HostInputKind::kKeyDown && CharacterOfKey(input.keyCode) == kEscapeCharacter;
+    if (isGivenUp || (step && !step())) {
       route.End(true);
+      drag->feedback.reset();
       return kUserCanceledErr;
     }
-    if (input.kind == HostInputKind::kButtonUp || !HostNow().buttons) break;
+    if (input.kind == HostInputKind::kButtonUp) break;
+    if (HostNow().buttons) continue;
+    moveTo(HostNow().mouse);  // somebody else has taken the release
+    break;
   }
+  drag->feedback.reset();
   drag->releaseModifiers = drag->modifiers;
   return Drop(drag, route);
 }

@@ -53,7 +53,9 @@ OSStatus RemoveTrackingHandler(DragTrackingHandlerUPP function, WindowRef window
 OSStatus RemoveReceiveHandler(DragReceiveHandlerUPP function, WindowRef window);
 
 // Runs until the release. 0, kUserCanceledErr, or what the receive handler answered. `outline`
-// (global) follows the mouse when the drag has no image.
-OSStatus TrackDrag(DragRef drag, const EventRecord* event, RgnHandle outline);
+// (global) follows the mouse when the drag has no image. `step` is called all the time; when it
+// answers false, the drag is given up. Disposing the drag takes away what follows the mouse.
+OSStatus TrackDrag(DragRef drag, const EventRecord* event, RgnHandle outline,
+                   bool (*step)() = nullptr);
 
 }  // namespace zv

@@ -19,6 +19,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
+#include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/window_help.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -35,12 +36,14 @@ bool IsTypedCharacter(char key) {
 
 class DropList {
  public:
-  DropList(VFormObject_Control& object, const TypedValue& value)
-      : fObject(object),
-        fCount(CountElements(value)),
-        fRowHeight(LineHeight(object.Settings().text)),
+  DropList(WindowRef owner, const Rect& below, const DropListRows& rows)
+      : fOwner(owner),
+        fBelow(below),
+        fContent(rows),
+        fCount(rows.count),
+        fRowHeight(LineHeight(rows.look)),
         fRows(std::min(kGreatestHeight / fRowHeight, fCount)),
-        fSelected(object.HasTextEditor() ? 0 : ChosenElement(value)) {}
+        fSelected(rows.chosen) {}
   ~DropList();
   DropList(const DropList&) = delete;
   DropList& operator=(const DropList&) = delete;
@@ -51,11 +54,11 @@ class DropList {
  private:
   enum class Outcome { kGoesOn, kChosen, kGivenUp };
 
-  // A click elsewhere may have closed the list, and a method the form.
-  bool IsOpen() const { return fGuard && fWindow && FindWindowEntry(fWindow); }
+  // A click elsewhere may have closed the list, and a method its owner.
+  bool IsOpen() const { return IsValidWindowPtr(fOwner) && fWindow && FindWindowEntry(fWindow); }
   bool GetText(int32_t element, VString& text);  // false: a separator, or no element
   int32_t GetDropDownItemWidth();
-  Rect PlaceOnScreen(WindowRef form);
+  Rect PlaceOnScreen();
   Rect RowsRect() const;
 
   void DrawDropDownList();
@@ -72,8 +75,9 @@ class DropList {
   Outcome FollowPress();
   Outcome HandleKey(const EventRecord& event);
 
-  VFormObject_Control& fObject;
-  const ObjectGuard fGuard{&fObject};
+  const WindowRef fOwner;
+  const Rect fBelow;
+  const DropListRows& fContent;
   const int32_t fCount, fRowHeight, fRows;
   int32_t fSelected, fTop = 0;
   WindowRef fWindow = nullptr;
@@ -89,46 +93,48 @@ DropList::~DropList() {
 }
 
 bool DropList::GetText(int32_t element, VString& text) {
-  TypedValue value;
-  fObject.GetValue(value);
-  return GetElementDisplayText(fObject, value, element, text) && !IsSeparator(text);
+  text.Empty();
+  return fContent.getText(element, text) && !IsSeparator(text);
 }
 
 // --- The window ---
 
 int32_t DropList::GetDropDownItemWidth() {
+  const StPort port(GetWindowPort(fOwner));
+  const FontSaver font;
+  UseFontOf(fContent.look);
   int32_t widest = 0;
   VText text;
   for (int32_t element = 1; element <= fCount; ++element) {
     int32_t width = 0, height = 0;
     if (GetText(element, text))
-      fObject.MeasureValueText(text, {0, 0, 1, INT16_MAX}, false, width, height);
+      MeasureStyledTextInRect(nullptr, text, {0, 0, INT16_MAX, 1}, {.singleLine = true}, width,
+                              height);
     widest = std::max(widest, width);
   }
   return widest + 2 * kMargin;
 }
 
-Rect DropList::PlaceOnScreen(WindowRef form) {
-  const Rect object = fObject.GetWindowRect(), screen = GetMainScreenBounds();
-  Point corner{object.bottom, object.left};
-  const StPort port(GetWindowPort(form));
+Rect DropList::PlaceOnScreen() {
+  const Rect screen = GetMainScreenBounds();
+  Point corner{fBelow.bottom, fBelow.left};
+  const StPort port(GetWindowPort(fOwner));
   LocalToGlobal(&corner);
   const int32_t needed = GetDropDownItemWidth() + (fRows < fCount ? GetScrollBarWidth() : 0);
   const int32_t width =
-      std::min(std::max(object.right - object.left - 2, needed), screen.right - screen.left);
+      std::min(std::max(fBelow.right - fBelow.left - 2, needed), screen.right - screen.left);
   const int32_t height = fRows * fRowHeight;
   const int32_t left = std::min(corner.h + 1, std::max<int32_t>(screen.right - width, screen.left));
   const bool fitsBelow = corner.v + height < screen.bottom;
-  const int32_t top = fitsBelow ? corner.v + 1 : corner.v - (object.bottom - object.top) - height;
+  const int32_t top = fitsBelow ? corner.v + 1 : corner.v - (fBelow.bottom - fBelow.top) - height;
   return {ClampToWord(top), ClampToWord(left), ClampToWord(top + height),
           ClampToWord(left + width)};
 }
 
 bool DropList::Open() {
   constexpr int16_t kDropDownClass = 7;
-  const WindowRef form = FindFormWindowRef(fObject.GetContext());
-  if (fRows <= 0 || !form) return false;
-  const Rect content = PlaceOnScreen(form);
+  if (fRows <= 0 || !fOwner) return false;
+  const Rect content = PlaceOnScreen();
   SetNewWindowClass(kDropDownClass);
   if (CreateNewWindow(kHelpWindow, 0, &content, &fWindow) == 0) RegisterWindow(fWindow);
   SetNewWindowClass(0);
@@ -174,20 +180,23 @@ void DropList::DrawDropDownList() {
 void DropList::DrawDropDownCell(int32_t element, const Rect& row) {
   constexpr RGBColor kSeparatorGrey{0xAAAA, 0xAAAA, 0xAAAA};
   const StPortColors colours(kBlackRGB, kWhiteRGB);
-  const TextLook& look = fObject.Settings().text;
+  const TextLook& look = fContent.look;
   if (element == fSelected) {
     RGBColor highlight;
     LMGetHiliteRGB(&highlight);
     RGBBackColor(&highlight);
   } else if (look.foreColour >= 0 && look.backColour >= 0) {
-    fObject.ApplyColours(look.foreColour, look.backColour);
+    SetPortColors({LongToRGB(look.backColour), LongToRGB(look.foreColour)});
   }
   EraseRect(&row);
   VText text;
   if (GetText(element, text)) {
     Rect line = row;
     InsetRect(&line, kMargin, 0);
-    fObject.DrawValueText(text, line, fObject.GetJustification());
+    UseFontOf(look);
+    ClipSaver clip;
+    clip.ClipTo(line);
+    DrawAlignedText(text, line, AlignmentToJustification(look.justification), true);
   } else if (IsSeparator(text)) {
     const int middle = (row.top + row.bottom) / 2;
     StrokeLines(kSeparatorGrey, {{row.left, middle}, {row.right - 1, middle}});
@@ -227,7 +236,7 @@ int32_t DropList::Choose() {
     if (!IsOpen() || gProcesses.MustStop()) return 0;
     outcome = HandleEvent(event);
   }
-  return outcome == Outcome::kChosen && fGuard ? fSelected : 0;
+  return outcome == Outcome::kChosen ? fSelected : 0;
 }
 
 DropList::Outcome DropList::HandleEvent(const EventRecord& event) {
@@ -257,8 +266,8 @@ void DropList::HandleUpdate(WindowRef window) {
     BeginWindowUpdate(fWindow);
     DrawDropDownList();
     EndWindowUpdate(fWindow);
-  } else if (window == FindFormWindowRef(fObject.GetContext())) {
-    DrawFormFrameNow(fObject.GetContext());
+  } else if (auto* form = dynamic_cast<VFormWindow*>(VWindow::GetOwnerWindow(window))) {
+    form->DrawForm();
   }
 }
 
@@ -307,13 +316,15 @@ DropList::Outcome DropList::HandleKey(const EventRecord& event) {
     return fSelected > 0 ? Outcome::kChosen : Outcome::kGivenUp;
   if (key == kEscapeCharacter || (key == '.' && event.modifiers & kCommandModifier))
     return Outcome::kGivenUp;
-  TypedValue value;
-  fObject.GetValue(value);
-  int32_t element = 0;
+  const auto getText = [this](int32_t row, VString& text) { return GetText(row, text); };
+  int32_t element = fSelected;
   if (const int32_t step = StepOfArrowKey(key)) {
-    element = NextElement(fObject, value, fSelected, step);
+    VText text;
+    do {
+      element += step;
+    } while (element >= 1 && element <= fCount && !GetText(element, text));
   } else if (IsTypedCharacter(key)) {
-    element = fTyped.FindElementByTypedPrefix(fObject, value, key);
+    element = fTyped.FindRowByTypedPrefix(fCount, getText, key);
   }
   if (element > 0 && element <= fCount) Select(element);
   return Outcome::kGoesOn;
@@ -321,14 +332,31 @@ DropList::Outcome DropList::HandleKey(const EventRecord& event) {
 
 }  // namespace
 
+int32_t RunDropList(WindowRef window, const Rect& below, const DropListRows& rows) {
+  const auto list = std::make_unique<DropList>(window, below, rows);  // its scroll bar knows it
+  return list->Open() ? list->Choose() : 0;
+}
+
 bool RunDropDownList(VFormObject_Control& object) {
   TypedValue value;
   object.GetValue(value);
   if (!IsChoiceArray(value) || object.IsDisabled()) return false;
   const ObjectGuard guard(&object);
-  auto list = std::make_unique<DropList>(object, value);  // its scroll bar knows it
-  const int32_t chosen = list->Open() ? list->Choose() : 0;
-  list.reset();
+  DropListRows rows;
+  rows.count = CountElements(value);
+  rows.chosen = object.HasTextEditor() ? 0 : ChosenElement(value);
+  rows.look = object.Settings().text;
+  const bool standsRight =
+      object.MapAlignment(object.GetJustification()) == AlignmentToJustification(kJustRight);
+  rows.look.justification = standsRight ? int16_t{kJustRight} : object.GetJustification();
+  rows.getText = [&](int32_t element, VString& text) {
+    TypedValue now;
+    if (!guard) return false;
+    object.GetValue(now);
+    return GetElementDisplayText(object, now, element, text);
+  };
+  const int32_t chosen =
+      RunDropList(FindFormWindowRef(object.GetContext()), object.GetWindowRect(), rows);
   if (!guard || chosen == 0) return false;
   ChooseElement(object, chosen);
   return true;

@@ -29,6 +29,10 @@ void VFormWindow::GetVisibleRegion(VRegion& region) {
                        visible.bottom - visible.top);
 }
 
+void VFormWindow::DrawForm() {
+  if (fContext) DrawFormFrameNow(*fContext);
+}
+
 VFormWindow* FindFormWindow(VFormContext& context) {
   for (VFormContext* shown = &context; shown; shown = shown->GetOwner()) {
     if (shown->GetWindow()) return shown->GetWindow();

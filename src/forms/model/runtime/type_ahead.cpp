@@ -9,6 +9,14 @@ namespace zv {
 
 int32_t TypeAhead::FindElementByTypedPrefix(VFormObject& object, const TypedValue& value,
                                             char key) {
+  const auto getText = [&](int32_t element, VString& text) {
+    return GetElementDisplayText(object, value, element, text) && !IsSeparator(text);
+  };
+  return FindRowByTypedPrefix(CountElements(value), getText, key);
+}
+
+int32_t TypeAhead::FindRowByTypedPrefix(
+    int32_t count, const std::function<bool(int32_t row, VString& text)>& getText, char key) {
   constexpr uint32_t kPause = 45;  // ticks
   constexpr size_t kMostCharacters = 10;
   const uint32_t now = TickCount();
@@ -19,9 +27,8 @@ int32_t TypeAhead::FindElementByTypedPrefix(VFormObject& object, const TypedValu
   int32_t best = 0;
   PStr<255> bestText, characters;
   VText text;
-  const int32_t count = CountElements(value);
   for (int32_t i = 1; i <= count; ++i) {
-    if (!GetElementDisplayText(object, value, i, text) || IsSeparator(text)) continue;
+    if (!getText(i, text)) continue;
     text.ToPString(characters);
     if (CompareKeyStrings(characters, fTyped) == kFirstTextBefore) continue;
     if (best != 0 && CompareKeyStrings(characters, bestText) != kFirstTextBefore) continue;

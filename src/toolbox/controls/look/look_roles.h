@@ -42,9 +42,9 @@ enum LookElement : int32_t {
   kPopUpFaceElement = 33,
   kComboBoxElement = 34,
   kNarrowPopUpFaceElement = 35,
-  kScrollBarElement = 36,
+  kScrollBarElement = 36,  // with a ScrollBarState
   kMenuBarElement = 37,
-  kHeaderButtonElement = 39,  // to 41
+  kHeaderButtonElement = 39,  // to 41; with HeaderButtonFlags
   kBevelButtonElement = 44,
 };
 
@@ -58,6 +58,7 @@ enum LookState : int32_t {
   kStateDisabled = -96,
   kStateDisabledChecked = -95,
   kStateDisabledMixed = -94,
+  kStateInactive = -93,  // of scroll bars in windows behind
 };
 constexpr bool IsPushed(int32_t state) {
   return state == kStatePushed || state == kStatePushedChecked || state == kStatePushedMixed;
@@ -97,6 +98,29 @@ enum LookFont : int32_t {
   kSmallFont = 5,
   kApplicationFontRole = 6,
   kSystemFontRole = 7,
+};
+
+// Pixels, or flags.
+enum LookMetric : int32_t {
+  kProportionalThumbMetric = 0,
+  kScrollBarThicknessMetric = 2,
+  kThumbLengthMetric = 3,     // of the shortest one
+  kWholeScrollBarMetric = 6,  // the look draws bars as one element
+  kListHeaderHeightMetric = 12,
+};
+
+// What elements get beside their state.
+
+struct ScrollBarState {
+  int64_t value = 0, maximum = 0, page = 0;  // see VScrollBar
+  enum class Pressed { kNothing, kFirstArrow, kSecondArrow, kThumb } pressed = Pressed::kNothing;
+};
+
+enum HeaderButtonFlag : int32_t {
+  kHeaderSortsUp = 1,
+  kHeaderSortsDown = 2,
+  kHeaderHasLeftNeighbour = 4,
+  kHeaderHasRightNeighbour = 8,
 };
 
 }  // namespace zv

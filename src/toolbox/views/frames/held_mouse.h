@@ -1,0 +1,23 @@
+// A press that is followed until the button is released.
+#pragma once
+
+#include "toolbox/views/frames/frame.h"
+
+namespace zv {
+
+// Other processes run between two steps, and may take the frame away.
+class HeldMouse {
+ public:
+  explicit HeldMouse(VFrame& frame) : fFrame(&frame) {}
+
+  // The next step: after each move of the mouse, and every 0.03 seconds. False: the button is up,
+  // the frame is gone, or the process has been asked to end.
+  bool Next();
+  const VPoint& Place() const { return fPlace; }  // in the frame
+
+ private:
+  const FrameRef fFrame;
+  VPoint fPlace;
+};
+
+}  // namespace zv
