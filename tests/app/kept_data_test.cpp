@@ -68,6 +68,8 @@ field [Countries]Land at 160,2 100x16 readonly border=none
 )";
 constexpr char kPersonForm[] = R"(form "Entry"
 field Name at 10,10 200x22
+field Firm at 10,80 60x22
+field [Countries]Land at 80,80 130x22
 button bCancel "Cancel" at 10,50 70x20 action=cancel key=esc
 default bOK "OK" at 90,50 70x20 action=accept
 )";
@@ -180,6 +182,51 @@ TEST_F(KeptDataTest, ChangesOfARelatedRecordSurviveThatTheFormGoesToAnother) {
   EXPECT_TRUE(Has(saved, R"((1, "Rio", 2)")) << saved;
   const std::string dropped = Work(steps + std::string("\"bCancel\"\nwait \"Firms\""));
   EXPECT_TRUE(Has(dropped, R"((1, "Brazil"))") && Has(dropped, R"((1, "Rio", 1)")) << dropped;
+}
+
+// The other firm lies in the same country, and in another one.
+TEST_F(KeptDataTest, ChangesSurviveThatARecordFurtherOnIsLoaded) {
+  for (const char* firm : {"4", "3"}) {
+    const std::string dump = Work(std::string(R"(
+      click "Tables" 90 40
+      wait "People: 3 of 3"
+      click obj "Name" 1 x2
+      click obj "Land"
+      key cmd+a
+      type "Brasil"
+      click obj "Firm"
+      key cmd+a
+      type ")") + firm + R"("
+      key tab
+      png further_on.png
+      click obj "bOK"
+      wait "People"
+    )");
+    EXPECT_TRUE(Has(dump, R"((1, "Brasil"))") && Has(dump, R"((3, "Norway"))")) << firm << dump;
+  }
+}
+
+// They have countries of their own.
+TEST_F(KeptDataTest, ChangesOfARelatedRecordSurviveALookAtThePeople) {
+  for (const char* steps : {"", "click obj \"People\" 1 x2\nclick obj \"bCancel\"\n",
+                            "click obj \"People\" 1 x2\nclick obj \"bOK\"\n"}) {
+    const std::string dump = Work(std::string(R"(
+      click obj "Name" 1 x2
+      click obj "Land"
+      key cmd+a
+      type "Brasil"
+      click obj "People" 1
+      idle 60
+    )") + steps + R"(
+      png people_seen.png
+      click obj "Land"
+      key end
+      type "!"
+      click obj "bOK"
+      wait "Firms"
+    )");
+    EXPECT_TRUE(Has(dump, R"((1, "Brasil!"))") && Has(dump, R"((2, "Spain"))")) << steps << dump;
+  }
 }
 
 TEST_F(KeptDataTest, CancellingNeverAsksForAValidDate) {

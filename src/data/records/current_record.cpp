@@ -61,7 +61,7 @@ void ReadRecordWithRelations(TableState& state, const LoadContext& context) {
   reader.Skip(sizeof(int16_t));
   const int32_t listSize = reader.S32();
   if (reader.Expect(listSize)) reader.Skip(reader.Left() - static_cast<size_t>(listSize));
-  if (!reader.Ok() || !TakeRelatedRecords(reader)) {
+  if (!reader.Ok() || !TakeRelatedRecords(reader, context.keepsChanged)) {
     FailRecord(kRecordNotRead, kDamagedRecordError, state.table, state.record);
   }
 }
@@ -89,18 +89,6 @@ void LookAtRecord(TableState& state, int32_t record, LoadContext& context) {
   state.record = record;
   state.buffer = NewRecordStub(record);
   FollowFromClient(state, context);
-}
-
-// The form has come back to it.
-bool TakeBackChangedRecord(TableState& state, int32_t record) {
-  const auto found = std::ranges::find(state.leftChanged, record, &CurrentRecord::record);
-  if (record < 0 || found == state.leftChanged.end()) return false;
-  const int32_t changeCount = state.changeCount;
-  static_cast<CurrentRecord&>(state) = std::move(*found);
-  state.changeCount = changeCount + 1;
-  state.leftChanged.erase(found);
-  ResetSubtableCaches(GetTable(state.table));
-  return true;
 }
 
 void RefuseAccess() {
@@ -157,8 +145,23 @@ void LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition d
 void KeepChangedRecord(TableState& state) {
   if (!state.isLoaded || !state.isModified || state.withoutLock || state.record < 0) return;
   const int32_t changeCount = state.changeCount;
-  state.leftChanged.push_back(std::exchange(static_cast<CurrentRecord&>(state), {}));
+  gRecordHost.Current().leftChanged.push_back(
+      {state.table, std::exchange(static_cast<CurrentRecord&>(state), {})});
   state.changeCount = changeCount + 1;
+}
+
+bool TakeBackChangedRecord(TableState& state, int32_t record) {
+  std::vector<LeftRecord>& left = gRecordHost.Current().leftChanged;
+  const auto found = std::ranges::find_if(left, [&](const LeftRecord& one) {
+    return one.table == state.table && one.record.record == record;
+  });
+  if (found == left.end()) return false;
+  const int32_t changeCount = state.changeCount;
+  static_cast<CurrentRecord&>(state) = std::move(found->record);
+  state.changeCount = changeCount + 1;
+  left.erase(found);
+  ResetSubtableCaches(GetTable(state.table));
+  return true;
 }
 
 void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context) {
@@ -290,9 +293,9 @@ void PopCurrentRecord(int16_t table) {
 }
 
 void DropChangedRecords() {
-  for (const auto& state : gRecordHost.Current().tables)
-    for (const CurrentRecord& left : std::exchange(state->leftChanged, {}))
-      ReleaseRecordOnServer(left.record, state->table);
+  for (const LeftRecord& left : std::exchange(gRecordHost.Current().leftChanged, {}))
+    if (!IsSetAside(left.record.record, left.table))
+      ReleaseRecordOnServer(left.record.record, left.table);
 }
 
 void DisposeAllRecordBuffers() {

@@ -40,13 +40,13 @@ void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main) {
   TableSet tables;
   tables.Add(table);
   MarkRelatedTables(tables, GetTable(table));
-  std::vector<SetAsideTable> aside;
-  aside.push_back(std::move(main));
+  SetAsideRecords aside{.tables = {}, .leftChanged = std::exchange(records.leftChanged, {})};
+  aside.tables.push_back(std::move(main));
   for (const auto& state : records.tables) {
     // Relations leave the record alone that is being entered, and rows show it as it is.
     const bool isReached = state->table != table && tables.Has(state->table);
     if (isReached && !records.readOnlyTables.Has(state->table))
-      aside.push_back(SetAside(*state, false));
+      aside.tables.push_back(SetAside(*state, false));
   }
   records.setAside.push_back(std::move(aside));
 }
@@ -75,10 +75,17 @@ RelatedRecordsAside::RelatedRecordsAside(int16_t table) : fRecords(gRecordHost.C
 
 RelatedRecordsAside::~RelatedRecordsAside() { BringBackTables(fRecords); }
 
+RelatedRecordsStay::RelatedRecordsStay(TableDefinition form)
+    : fRecords(gRecordHost.Current()), fBefore(fRecords.readOnlyTables) {
+  MarkRelatedTables(fRecords.readOnlyTables, form);
+}
+
+RelatedRecordsStay::~RelatedRecordsStay() { fRecords.readOnlyTables = fBefore; }
+
 DrawnRecords::~DrawnRecords() { BringBackTables(fRecords); }
 
 void DrawnRecords::Show(int32_t position, Related related) {
-  const std::vector<SetAsideTable>& aside = fRecords.setAside.back();
+  const std::vector<SetAsideTable>& aside = fRecords.setAside.back().tables;
   for (const SetAsideTable& one : aside) StateOfTable(fRecords, one.table)->isReadOnly = true;
   const int32_t record = GetSelectedRecordNumber(position, fMain.table);
   LoadContext context;
@@ -93,7 +100,7 @@ void DrawnRecords::Show(int32_t position, Related related) {
 
 void DrawnRecords::ShowPlaceholder(int16_t table, int32_t record, int32_t position, int32_t key) {
   const auto isOfTable = [table](const SetAsideTable& one) { return one.table == table; };
-  if (std::ranges::none_of(fRecords.setAside.back(), isOfTable)) return;
+  if (std::ranges::none_of(fRecords.setAside.back().tables, isOfTable)) return;
   TableState& state = *StateOfTable(fRecords, table);
   UnloadCurrentRecord(table);
   if (&state == &fMain)
@@ -111,22 +118,26 @@ void DrawnRecords::ShowPlaceholder(int16_t table, int32_t record, int32_t positi
 }
 
 bool IsSetAside(int32_t record, int16_t table) {
-  const auto holds = [&](const SetAsideTable& one) {
+  const auto holds = [&](const auto& one) {
     return one.table == table && one.record.record == record && !one.record.withoutLock;
   };
-  return std::ranges::any_of(gRecordHost.Current().setAside,
-                             [&](const auto& aside) { return std::ranges::any_of(aside, holds); });
+  return std::ranges::any_of(gRecordHost.Current().setAside, [&](const SetAsideRecords& aside) {
+    return std::ranges::any_of(aside.tables, holds) ||
+           std::ranges::any_of(aside.leftChanged, holds);
+  });
 }
 
 void BringBackTables(RecordState& records) {
   if (records.setAside.empty()) return;  // the process has ended meanwhile
   // While those that come back still count as in use.
-  for (const SetAsideTable& one : records.setAside.back()) UnloadCurrentRecord(one.table);
-  std::vector<SetAsideTable> aside = std::move(records.setAside.back());
+  for (const SetAsideTable& one : records.setAside.back().tables) UnloadCurrentRecord(one.table);
+  DropChangedRecords();
+  SetAsideRecords aside = std::move(records.setAside.back());
   records.setAside.pop_back();
-  for (SetAsideTable& one : aside) {
+  if (!records.tables.empty()) records.leftChanged = std::move(aside.leftChanged);
+  for (SetAsideTable& one : aside.tables) {
     if (TableState* state = StateOfTable(records, one.table))
-      BringBack(*state, one, &one == &aside.front());
+      BringBack(*state, one, &one == &aside.tables.front());
   }
 }
 

@@ -33,17 +33,31 @@ class DrawnRecords {
   TableState& fMain;
 };
 
-// The same for the related tables alone, while a row is entered that has related records of its
-// own: the form around it works with others.
+// The same for the related tables alone, while a row is entered, or its record is open, that has
+// related records of its own: the form around it works with others. Without a table: only for those
+// that the form has left changed.
 class RelatedRecordsAside {
  public:
-  explicit RelatedRecordsAside(int16_t table);
+  explicit RelatedRecordsAside(int16_t table = 0);
   ~RelatedRecordsAside();
   RelatedRecordsAside(const RelatedRecordsAside&) = delete;
   RelatedRecordsAside& operator=(const RelatedRecordsAside&) = delete;
 
  private:
   RecordState& fRecords;
+};
+
+// The related records of a form stay, changed or not, while a record beside it is loaded.
+class RelatedRecordsStay {
+ public:
+  explicit RelatedRecordsStay(TableDefinition form);  // none: nothing stays
+  ~RelatedRecordsStay();
+  RelatedRecordsStay(const RelatedRecordsStay&) = delete;
+  RelatedRecordsStay& operator=(const RelatedRecordsStay&) = delete;
+
+ private:
+  RecordState& fRecords;
+  const TableSet fBefore;
 };
 
 // Whether some list has set it aside; it is still in use then.

@@ -2,6 +2,7 @@
 #include "data/records/data_host.h"
 
 #include "data/records/field_index.h"
+#include "data/records/record_buffer.h"
 #include "data/records/relations.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
@@ -37,7 +38,10 @@ void InstallRecords() {
   AtMemoryPressure(kFreeRecordBlocks, [](int32_t) { return DisposeAllSelectionCaches(); });
   AtDatabaseOpen(kLoadTables, OpenRecords);
   AtDatabaseClose(kReleaseTables, [](bool) {
-    gRecordHost.ForEach([](RecordState& records) { records.tables.clear(); });
+    gRecordHost.ForEach([](RecordState& records) {
+      records.leftChanged.clear();
+      records.tables.clear();
+    });
   });
 }
 

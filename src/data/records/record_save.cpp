@@ -114,16 +114,18 @@ bool IsStillCurrent(const TableState& state, const RecordBuffer* buffer, int32_t
   return state.isLoaded && state.buffer.get() == buffer && state.record == record;
 }
 
-// In the place of the current one, which comes back.
-bool SaveLeftRecords(TableState& state) {
+// In the place of the current ones, which come back.
+bool SaveLeftRecords() {
+  std::vector<LeftRecord>& left = gRecordHost.Current().leftChanged;
   bool areSaved = true;
-  while (areSaved && !state.leftChanged.empty()) {
+  while (areSaved && !left.empty()) {
+    TableState& state = *StateOfTable(left.back().table);
     CurrentRecord& record = state;
-    std::swap(record, state.leftChanged.back());
+    std::swap(record, left.back().record);
     areSaved = UpdateRecord(state.table);
     if (areSaved) ReleaseRecordOnServer(record.record, state.table);
-    std::swap(record, state.leftChanged.back());
-    if (areSaved) state.leftChanged.pop_back();
+    std::swap(record, left.back().record);
+    if (areSaved) left.pop_back();
   }
   return areSaved;
 }
@@ -177,16 +179,14 @@ bool SaveCurrentRecordAndRelated(int16_t table, const std::function<void()>& val
 
 bool AreRelatedRecordsModified(int16_t table) {
   return !ForEachRelatedRecord(table, [](const TableState& state) { return !state.isModified; }) ||
-         std::ranges::any_of(gRecordHost.Current().tables,
-                             [](const auto& state) { return !state->leftChanged.empty(); });
+         !gRecordHost.Current().leftChanged.empty();
 }
 
 bool SaveRelatedRecords(int16_t table) {
   return ForEachRelatedRecord(
              table,
              [](TableState& state) { return !state.isModified || SaveLoadedRecord(state); }) &&
-         std::ranges::all_of(gRecordHost.Current().tables,
-                             [](const auto& state) { return SaveLeftRecords(*state); });
+         SaveLeftRecords();
 }
 
 bool SaveRecordAndSelect(int16_t table) {

@@ -84,6 +84,7 @@ void TakeEntry(const RelatedEntry& entry) {
     if (!entry.withoutLock) ReleaseRecordOnServer(entry.record, entry.table);
     return;
   }
+  if (TakeBackChangedRecord(state, entry.record)) return;
   ++state.changeCount;
   state.isLoaded = true;
   state.isModified = false;
@@ -172,7 +173,7 @@ void LoadOneToMany(int16_t table, LoadContext& context, int16_t onlyField) {
   }
 }
 
-bool TakeRelatedRecords(ByteReader& list) {
+bool TakeRelatedRecords(ByteReader& list, bool keepsChanged) {
   std::vector<RelatedEntry> entries;
   while (list.Ok() && list.Left() > 0) {
     RelatedEntry entry;
@@ -185,6 +186,7 @@ bool TakeRelatedRecords(ByteReader& list) {
   }
   if (!list.Ok()) return false;
   for (const RelatedEntry& entry : entries) {
+    if (keepsChanged) KeepChangedRecord(*StateOfTable(entry.table));
     // The server has just locked the new one, which may be the same.
     const bool isSame = StateOfTable(entry.table)->record == entry.record;
     UnloadCurrentRecord(entry.table, isSame ? RecordLock::kKeep : RecordLock::kRelease);

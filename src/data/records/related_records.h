@@ -24,6 +24,8 @@ void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context
 // Leaves the table without a current record if it was changed, and keeps it until it is saved or
 // dropped with the form, or loaded again.
 void KeepChangedRecord(TableState& state);
+// The form has come back to it. False: it is none of those.
+bool TakeBackChangedRecord(TableState& state, int32_t record);
 
 // From the fields of a record, or one of them, and from its current subrecords.
 void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext& context,
@@ -40,6 +42,6 @@ void SelectRecordsByValue(int16_t table, const RelationSource& source, const Typ
 
 // What the server loaded with a record: takes it over as the current records of the other tables,
 // which are read when they are needed. False: the list is damaged, and nothing changed.
-bool TakeRelatedRecords(ByteReader& list);
+bool TakeRelatedRecords(ByteReader& list, bool keepsChanged);
 
 }  // namespace zv

@@ -34,10 +34,10 @@ struct CurrentRecord {
 // What the client knows of a selection, which the server holds.
 struct KnownSelection {
   int32_t selectionCount = 0;
-  int32_t position = 0;        // of the current record; none when it is outside the selection
-  int32_t selectionStamp = 0;  // the server's; another one: another selection
-  int32_t selectionChanges = 0;            // counts them here, for views that follow the selection
-  int32_t cacheExtent = 0;                 // how many positions the blocks cover
+  int32_t position = 0;          // of the current record; none when it is outside the selection
+  int32_t selectionStamp = 0;    // the server's; another one: another selection
+  int32_t selectionChanges = 0;  // counts them here, for views that follow the selection
+  int32_t cacheExtent = 0;       // how many positions the blocks cover
   std::vector<std::vector<int32_t>> recordBlocks;  // 64 record numbers each; empty: not fetched
 };
 
@@ -56,9 +56,6 @@ struct TableState : CurrentRecord, KnownSelection {
   const int16_t table;
 
   std::vector<CurrentRecord> pushed;  // while others take their place
-  // Changed in a form, which then went to other related records. They are saved or dropped with its
-  // own one.
-  std::vector<CurrentRecord> leftChanged;
 
   bool isReadOnly = false;             // the process never locks records of this table
   bool recordNumbersSent = false;      // the server holds numbers for records to come
@@ -82,6 +79,13 @@ struct QueryDestination {
   int32_t limit = 0;     // the search ends with so many records; 0: none
 };
 
+// A related record that was changed in a form, which then went to another one. It is saved or
+// dropped with the form's own one.
+struct LeftRecord {
+  int16_t table = 0;
+  CurrentRecord record;
+};
+
 // What the process had in hand of a table before a list began to draw; see drawn_records.h.
 struct SetAsideTable {
   int16_t table = 0;
@@ -89,6 +93,10 @@ struct SetAsideTable {
   KnownSelection selection;
   std::vector<int32_t> subtableChanges;
   bool wasReadOnly = false;
+};
+struct SetAsideRecords {
+  std::vector<SetAsideTable> tables;
+  std::vector<LeftRecord> leftChanged;
 };
 
 struct RecordState {
@@ -109,7 +117,8 @@ struct RecordState {
   // records that were created in it.
   std::vector<NamedSet> sets, transactionSets;
 
-  std::vector<std::vector<SetAsideTable>> setAside;  // by each list that is being drawn
+  std::vector<LeftRecord> leftChanged;
+  std::vector<SetAsideRecords> setAside;  // by each list that is being drawn, the innermost last
 
   bool inTransaction = false;
   bool transactionFails = false;  // validating it will cancel it

@@ -138,6 +138,7 @@ void RememberWindowPosition(saisierec& entry) {
 void CloseChild(saisierec& entry) {
   if (entry.childEntry) RecordEntrySendMessage(*entry.childEntry, kFormClosed);
   entry.childEntry.reset();
+  if (EntryList* list = ListOfSubform(entry.parentSubformObject)) list->BringBackFormsOwn();
   entry.childForList = false;
   entry.parentSubformObject = nullptr;
 }

@@ -6,6 +6,7 @@
 
 #include <memory>
 
+#include "data/records/drawn_records.h"
 #include "forms/runtime/entry/saisierec.h"
 
 namespace zv {
@@ -46,6 +47,7 @@ class LoopedEntry {
 
  private:
   saisierec& fEntry;
+  const RelatedRecordsAside fLeftChanged;  // by the form that showed there: they belong to that
   const WindowRef fWindow;
   saisierec* const fBefore;  // that showed there
 };

@@ -119,6 +119,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   bool OpenNewRecord(int32_t page) override;
   // When the event ends the record, the list saves or drops that and shows another one, or itself.
   bool ForwardToRecord(saisierec& entry, const EventRecord& event) override;
+  void BringBackFormsOwn() override { fFormsOwn.reset(); }
 
   HighlightMode highlightMode = HighlightMode::kOne;
   uint8_t doubleClickAction = kOpenRecordAction;
@@ -133,6 +134,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   // Make it the current record, to be opened.
   virtual bool LoadRowRecord(int32_t /*row*/, bool /*modify*/) { return false; }
   virtual bool LoadNewRecord() { return false; }
+  void SetFormsOwnAside();  // before a record gets related ones of its own
 
  private:
   // Places the objects of the row band in a row, while it lives.
@@ -182,6 +184,8 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   void ToggleHighlightedRowsLook();
   void ExecuteEvent(int32_t event);
 
+  TableDefinition TableOfFormAround() const;  // of a subform
+  bool LoadRowForMethods(int32_t row);
   bool LeaveFocusedObject(bool validate);
   void AttachRowObjects(bool attach);
   bool DeleteRecords(const RecordIdentity& record);
@@ -199,9 +203,10 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   int32_t fDrawingRow = kNoRow;  // the objects of the row band are placed in it
   int32_t fEnteredRow = kNoRow;
   int32_t fEnteringRow = kNoRow;
-  int32_t fHighlightedRow = kNoRow;                // with HighlightMode::kOne
-  uint16_t fEnteredRecordSerial = 0;               // of its record
-  std::unique_ptr<RelatedRecordsAside> fFormsOwn;  // of the form around, while a row is entered
+  int32_t fHighlightedRow = kNoRow;   // with HighlightMode::kOne
+  uint16_t fEnteredRecordSerial = 0;  // of its record
+  // Of the form around, while a row is entered or its record is open.
+  std::unique_ptr<RelatedRecordsAside> fFormsOwn;
   int32_t fSelectionStamp = 0, fUserSetStamp = 0;  // of what was drawn last
   int32_t fShownEnd = 0;                           // the row behind the last one that was drawn
   bool fIsDrawing = false, fIsInRowEvent = false;

@@ -8,8 +8,6 @@
 namespace zv {
 namespace {
 
-constexpr FollowRelations kWithRelated{.manyToOne = true};
-
 // Lets highlights be inverted in the window.
 class RowsClip {
  public:
@@ -134,7 +132,12 @@ void VFormListContext::HighlightOne(int32_t row, RowClick how, bool& changed) {
     ToggleRowLook(std::exchange(fHighlightedRow, row));
     ToggleRowLook(row);
   }
-  records.LoadRecordAt(row, kWithRelated);
+  LoadRowForMethods(row);
+}
+
+bool VFormListContext::LoadRowForMethods(int32_t row) {
+  const RelatedRecordsStay formsOwn(TableOfFormAround());
+  return GetTableContext()->LoadRecordAt(row, {.manyToOne = true});
 }
 
 bool VFormListContext::HighlightAll() {

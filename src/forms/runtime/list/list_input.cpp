@@ -51,7 +51,7 @@ bool VFormListContext::DoubleClickPassesOn(int32_t row) {
       FormHasEventEnabled(GetForm(), kEventDoubleClick) ||
       (host && FormHasEventEnabled(host->Context().GetForm(), kEventDoubleClick));
   if (!isAskedFor) return true;
-  if (row != kNoRow) GetTableContext()->LoadRecordAt(row, {.manyToOne = true});
+  if (row != kNoRow) LoadRowForMethods(row);
   FormEventPassesOn() = true;
   ExecuteEvent(kEventDoubleClick);
   return FormEventPassesOn();

@@ -75,6 +75,7 @@ void DeleteChild(saisierec& entry) {
   entry.endReason = child.endReason;
   CancelTransactionOfChild(entry);
   entry.childEntry.reset();
+  if (EntryList* list = ListOfSubform(entry.parentSubformObject)) list->BringBackFormsOwn();
   entry.parentSubformObject = nullptr;
   entry.childForList = false;
 }
@@ -148,6 +149,7 @@ bool VFormListContext::OpenRecordFromList(bool isNew, int32_t row, bool modify, 
   saisierec* child = entry->childEntry.get();
   if (!RecordEntryValidateFocus(child ? *child : *entry, true)) return false;
   if (!EndRowEntry(true) || !RecordEntryFinishChildRecord(*entry)) return false;
+  BringBackFormsOwn();
 
   // Saving runs methods, after which it may stand in another row.
   const bool isLoaded =
@@ -162,8 +164,10 @@ bool VFormListContext::OpenRecordFromList(bool isNew, int32_t row, bool modify, 
   }
   VFormObject* subform = GetSubformObject();
   const bool framed = subform ? entry->showScrollBars : !entry->childWithoutFrame;
-  return isLoaded && RecordEntryOpenChildEntry(*entry, *GetTableContext(),
-                                               {subform, isNew, modify, framed, page});
+  const bool isOpen = isLoaded && RecordEntryOpenChildEntry(*entry, *GetTableContext(),
+                                                            {subform, isNew, modify, framed, page});
+  if (!isOpen) BringBackFormsOwn();
+  return isOpen;
 }
 
 saisierec_list::saisierec_list(TableDefinition table)

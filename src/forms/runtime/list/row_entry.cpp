@@ -39,8 +39,7 @@ bool VFormListContext::EnterRow(int32_t row) {
   InvalidateRow(row);
   DrawFormFrameNow(*this);  // the other rows keep these values until the end of the entry
   row = records->FindPosition(record);  // methods may have moved it
-  if (GetOwner() && !records->GetOwner().owner)
-    fFormsOwn = std::make_unique<RelatedRecordsAside>(records->OwnerTable());
+  SetFormsOwnAside();
   const bool isLoaded = StartOwnTransaction() && records->LoadRecordAt(row, {.manyToOne = true});
   if (!isLoaded) fFormsOwn.reset();
   if (isLoaded) {
@@ -56,6 +55,16 @@ bool VFormListContext::EnterRow(int32_t row) {
   }
   fEnteringRow = kNoRow;
   return isLoaded;
+}
+
+TableDefinition VFormListContext::TableOfFormAround() const {
+  return GetOwner() ? GetOwner()->GetTable() : TableDefinition();
+}
+
+void VFormListContext::SetFormsOwnAside() {
+  fFormsOwn.reset();
+  if (GetOwner() && !GetTableContext()->GetOwner().owner)
+    fFormsOwn = std::make_unique<RelatedRecordsAside>(GetTableContext()->OwnerTable());
 }
 
 void VFormListContext::AttachRowObjects(bool attach) {
@@ -158,13 +167,18 @@ bool VFormListContext::AddRowInPlace() {
   saisierec* entry = EntryOfForm(*this);
   {
     const WithoutUpdates still(FindFormWindowRef(*this));
-    if (!records->CreateRecord()) return false;
+    {
+      const RelatedRecordsStay formsOwn(TableOfFormAround());
+      if (!records->CreateRecord()) return false;
+    }
+    SetFormsOwnAside();
     FormEventStopped() = false;
     if (entry) RecordEntryMarkFocusAtEventStart(*entry);
     ExecuteTableMethod(kEventLoad);
     if (!FormEventStopped()) ExecuteFormMethod(kEventLoad);
     if (!FormEventStopped()) ExecuteObjectsEvent(kEventLoad, kRowArea);
     std::ignore = SaveCurrentRecord();  // what the methods have set; else it is saved with the row
+    BringBackFormsOwn();
   }
   const bool isStopped = std::exchange(FormEventStopped(), false);
   Refresh();

@@ -79,6 +79,7 @@ bool sousrec::LoadRowRecord(int32_t row, bool modify) {
   UseDetailForm();
   VDBTableContext& records = *GetTableContext();
   if (!records.GetOwner().owner) records.UnloadRecord(true);
+  SetFormsOwnAside();
   const LoadsWithoutLock shown(*StateOfTable(records.OwnerTable()), !modify);
   if (!records.LoadRecordAt(row, kAllRelations)) return false;
   if (!records.GetOwner().owner) return !DropRecordThatIsGone(records.OwnerTable());
@@ -96,8 +97,10 @@ bool sousrec::LoadNewRecord() {
     fSavedCopy.reset();
     return records.CreateRecord();
   }
-  LoadRecord(kNewRecord, records.OwnerTable(), kAllRelations);
-  CopyRelatedFieldValues(records.OwnerTable());
+  LoadRecord(kNewRecord, records.OwnerTable());
+  CopyRelatedFieldValues(records.OwnerTable());  // from the form's own
+  SetFormsOwnAside();
+  LoadRecord(kKeepRecord, records.OwnerTable(), kAllRelations);
   return true;
 }
 
