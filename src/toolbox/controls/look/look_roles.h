@@ -44,7 +44,7 @@ enum LookElement : int32_t {
   kNarrowPopUpFaceElement = 35,
   kScrollBarElement = 36,  // with a ScrollBarState
   kMenuBarElement = 37,
-  kHeaderButtonElement = 39,  // to 41; with HeaderButtonFlags
+  kHeaderButtonElement = 39,  // to 41; with HeaderButtonFlags as an int32_t
   kBevelButtonElement = 44,
 };
 

@@ -213,7 +213,7 @@ void VCellView::Layout(Redraw redraw) {
   fArea->SetContentSize(fColumns.TotalWidth(), GetRowPosition(fRowCount + 1));
   VViewScroller::Layout(redraw);
   fHeaders->SetPosition(0, 0, Redraw::kNone);
-  fHeaders->SetSize(fArea->GetWidth(), fHeaderHeight, Redraw::kNone);
+  fHeaders->SetSize(fCorner ? fArea->GetWidth() : fWidth, fHeaderHeight, Redraw::kNone);
   if (fCorner) {
     fCorner->SetPosition(fArea->GetWidth(), 0, Redraw::kNone);
     fCorner->SetSize(fWidth - fArea->GetWidth(), fHeaderHeight, Redraw::kNone);

@@ -72,7 +72,8 @@ class VCellView : public VViewScroller {
   void ShowHeaders(bool show, int32_t height);
   bool AreHeadersVisible() const { return fHeaderHeight > 0; }
   int32_t GetHeaderHeight() const { return fHeaderHeight; }  // 0: there are none
-  void SetCornerView(VFrame* corner);  // above the vertical bar, a child of this view
+  // Above the vertical bar, a child of this view. Without one the headers go on there.
+  void SetCornerView(VFrame* corner);
 
   // Between them changes are only noted. Pairs may be nested.
   void SuspendRedraw() { ++fSuspended; }

@@ -382,7 +382,8 @@ void VFrame::ReleasePainter() {
 VLookHandler* VFrame::GetLookHandler() const {
   const VFrame* frame = this;
   while (frame->fLookID <= kParentsLook && frame->fParent) frame = frame->fParent;
-  return zv::GetLookHandler(frame->fLookID);
+  return frame->fLookID <= kParentsLook ? GetCurrentLookHandler()
+                                        : zv::GetLookHandler(frame->fLookID);
 }
 
 void VFrame::DrawTextInRect(VPainter& painter, const VString& text, int32_t horizontal,

@@ -144,7 +144,8 @@ void VScrollBar::DrawPart(VPainter& painter, int32_t element, Span span, int32_t
 
 void VScrollBar::Draw(VPainter& painter) {
   const bool isLive = IsEnabled() && fMaximum > 0 && Travel() >= 0;
-  if (MetricOf(*this, kWholeScrollBarMetric)) {
+  VLookHandler* look = zv::GetLookHandler(painter.GetColorTableKind());
+  if (look && look->GetMetric(kWholeScrollBarMetric)) {
     const auto pressed = fPressed == kLineBack ? ScrollBarState::Pressed::kFirstArrow
                          : fPressed == kLineOn ? ScrollBarState::Pressed::kSecondArrow
                          : fPressed == kThumb  ? ScrollBarState::Pressed::kThumb

@@ -14,6 +14,8 @@
 namespace zv {
 namespace {
 
+constexpr int16_t kClassicLook = 1;
+
 class MacLookTest : public testing::Test {
  protected:
   void SetUp() override {
@@ -31,7 +33,8 @@ class MacLookTest : public testing::Test {
     ToolboxShutdown();
   }
   std::string Draw(int32_t element, int32_t state, int32_t width, int32_t height) {
-    painter->DrawLabelBox(element, state, 0, 0, width, height, nullptr, nullptr);
+    GetLookHandler(kClassicLook)
+        ->DrawElement(*painter, element, state, 0, 0, width, height, nullptr, nullptr);
     Rect box;
     SetRect(&box, 0, 0, width, height);
     return DrawTestText(port, box);
@@ -65,7 +68,7 @@ TEST_F(MacLookTest, PutsArrowsOnTheirButtons) {
 TEST_F(MacLookTest, FollowsTheHighlightColour) {
   const RGBColor colour{0x1111, 0x2222, 0x3333};
   LMSetHiliteRGB(&colour);
-  VLookHandler* look = GetLookHandler(0);
+  VLookHandler* look = GetLookHandler(kClassicLook);
   EXPECT_EQ(look->GetColor(kPushedFaceRole), 0x332211);
   EXPECT_EQ(look->GetColor(kFaceRole), 0xDDDDDD);
   EXPECT_EQ(look->GetColor(59), -1);
