@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/base/numbers.h"
+#include "server/logins.h"
 #include "server/query.h"
 #include "server/requests.h"
 #include "server/values.h"
@@ -124,7 +125,9 @@ Result FindKey(Call& call) {
     if (exact != sorted.end()) first = exact;
   }
   call.reply.U32(uint32_t(first == sorted.end() ? -1 : *first));
-  if (hasText && first != sorted.end()) call.reply.PString(source.ValueFor(*first).text);
+  const bool mayRead = MayAccess(call.session, line.table, RecordAccess::kLoad);
+  if (hasText && mayRead && first != sorted.end())
+    call.reply.PString(source.ValueFor(*first).text);
   return kDone;
 }
 
@@ -180,6 +183,7 @@ Result SendDistinctValues(Call& call) {
       reference > 0 ? call.server.records.GetIndexes().Find(reference) : nullptr;
   const FieldPath field = index ? index->path : FieldPath{int16_t(-reference)};
   if (!call.server.schema.Field(table, field)) return kOutOfRange;
+  if (!MayAccess(call.session, table, RecordAccess::kLoad)) return kNotAllowed;
 
   const std::vector<int32_t> selection = call.session.work.tables[table].selection;
   std::map<std::string, Value> distinct;
@@ -221,6 +225,7 @@ Result SendStatistics(Call& call, double (*result)(const Statistics&)) {
   const int16_t field = call.body.S16(), table = call.body.S16();
   const auto extended = call.body.Get<be80>();
   const int32_t current = call.body.S32();
+  if (!MayAccess(call.session, table, RecordAccess::kLoad)) return kNotAllowed;
   SessionRecords records(call.session);
   Progress progress(call.session);
   FieldSource source(records, progress, table, table, {field});

@@ -167,6 +167,20 @@ TEST_F(WebServerTest, AnswersWithoutTheDatabaseServer) {
   });
 }
 
+// Another one at its place doesn't know who has logged in at the screen.
+TEST_F(WebServerTest, FindsNoPageMissingBecauseTheServerRefusesIt) {
+  std::string text = Sample("resource 'dusr' -1 hex 00000002\n");
+  constexpr std::string_view kDesigner = "user 1 \"Designer\"";
+  text.insert(text.find(kDesigner) + kDesigner.size(), " password \"secret\"");
+  ServerProcess server(text);
+  Play(server, [&](pid_t) {
+    EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 200);
+    server.Kill();
+    server.Restart();
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/7").status, 503);
+  });
+}
+
 TEST_F(WebServerTest, SaysThatItsPortIsTaken) {
   const ScriptedServer other;
   fPort = other.Port();

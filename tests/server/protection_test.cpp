@@ -86,7 +86,10 @@ TEST(Users, HaveTheRightsOfTheirGroups) {
   EXPECT_EQ(kForbidden, other.Ask(4, Bytes("00000000 0001") + firm).status);
   Play(other, {{2, "00000000 0001", "", kForbidden},
                {8, "00000000 0001", "", kForbidden},
-               {91, "00000000 00000002 0001 0001 0001 0001 000C 0000", "", kForbidden}});
+               {91, "00000000 00000002 0001 0001 0001 0001 000C 0000", "", kForbidden},
+               {103, "0001 0001 z10 FFFFFFFF", "", kForbidden},
+               {166, "0001 FFFE 00 12 0000", "", kForbidden},
+               {79, "00 00 02'R@' z81 0002 FFFF", "00000000"}});  // without the value
   EXPECT_EQ(0, other.Ask(2, Bytes("00000000 0002")).status);
   EXPECT_EQ(0, designer.Ask(2, Bytes("00000000 0001")).status);
 }

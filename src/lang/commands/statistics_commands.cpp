@@ -12,7 +12,9 @@
 #include "lang/interp/process/variable_table.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/values/field_value.h"
+#include "net/link/language_host.h"
 #include "net/link/request_link.h"
+#include "net/protocol/result_codes.h"
 #include "platform/base/bytes.h"
 #include "platform/base/numbers.h"
 #include "resources/lang/statistics_commands.h"
@@ -90,6 +92,7 @@ double AskServer(RequestCode request, const FieldPlace& place) {
   body.Bytes(extended, sizeof extended);
   body.U32(static_cast<uint32_t>(isLoaded ? std::max(state->record, kNoRecord) : kNoRecord));
   const ServerReply reply = sendxrequest(request, body.View());
+  if (reply.Error() == ServerResult::kNotAllowed) gLanguageHost.ReportErrorCode(reply.Error());
   ByteReader reader = reply.Reader();
   const std::string_view result = reader.Bytes(10);
   return reader.Ok() ? ZvRealFromExtended(reinterpret_cast<const uint8_t*>(result.data())) : 0;

@@ -26,10 +26,10 @@ std::string Lower(const XMLCh* text) {
 bool Contains(std::string_view text, std::string_view part) { return text.find(part) != text.npos; }
 
 // "xsd:string[3]" promises three items.
-size_t CountInBrackets(std::string_view text) {
+std::string_view InBrackets(std::string_view text) {
   const size_t start = text.find('['), end = text.find(']');
-  if (start == text.npos || end == text.npos || end < start) return 0;
-  return static_cast<size_t>(std::max(PStringToLong(text.substr(start + 1, end - start - 1)), 0));
+  if (start == text.npos || end == text.npos || end < start) return "0";
+  return text.substr(start + 1, end - start - 1);
 }
 
 class SOAP_Handlers final : public xercesc::DefaultHandler {
@@ -157,7 +157,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
     const bool is12 = fEnvelope.version == SoapVersion::k12;
     if (is12 && Contains(name, "arraysize")) {
       fCurrent->isArray = true;
-      Expect(static_cast<size_t>(std::max(PStringToLong(PView(text).substr(0, 80)), 0)));
+      Expect(text);
     } else if (is12 && Contains(name, "itemtype")) {
       fCurrent->type = XsdTypeToLanguageType(text, true);
     } else if (Contains(name, "arraytype")) {
@@ -174,13 +174,15 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
     const std::string text = ProgramText(type);
     fCurrent->isArray = true;
     fCurrent->type = XsdTypeToLanguageType(text, true);
-    Expect(CountInBrackets(text));
+    Expect(InBrackets(text));
   }
 
-  // More than the message can hold is an attack.
-  void Expect(size_t items) {
-    if (items > fBytes) Refuse("The array is too large.");
-    fMostItems = items;
+  // More than the message can hold is an attack. Who gives no number sends as many as he likes.
+  void Expect(std::string_view number) {
+    const bool isOpen = number.empty() || number == "*";
+    fMostItems =
+        isOpen ? fBytes : static_cast<size_t>(std::max(PStringToLong(number.substr(0, 80)), 0));
+    if (fMostItems > fBytes) Refuse("The array is too large.");
   }
 
   // An array has as many items as come, up to the number that the sender gave.

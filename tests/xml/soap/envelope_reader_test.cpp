@@ -51,6 +51,18 @@ TEST(EnvelopeReaderTest, ResolvesReferencesAndSkipsTheNameOfTheResult) {
   EXPECT_EQ(rpc.parts[0].text, "7");
 }
 
+TEST(EnvelopeReaderTest, TakesArraysWhoseLengthNobodyTells) {
+  const std::string items = "><i>4</i><i>5</i></p></m>";
+  for (const std::string& text :
+       {Envelope("<m><p SOAP-ENC:arrayType='xsd:int[]'" + items),
+        Envelope("<m><p SOAP-ENC:itemType='xsd:int' SOAP-ENC:arraySize='*'" + items,
+                 SoapVersion::k12)}) {
+    const SoapEnvelope read = SoapParseEnvelope(text);
+    ASSERT_EQ(read.parts.size(), 1u);
+    EXPECT_EQ(read.parts[0].items, (std::vector<std::string>{"4", "5"}));
+  }
+}
+
 TEST(EnvelopeReaderTest, ReadsFaultsOfBothVersions) {
   const SoapEnvelope old = SoapParseEnvelope(
       Envelope("<SOAP-ENV:Fault><faultcode>SOAP-ENV:Client</faultcode><faultstring>Zo\u00EB "

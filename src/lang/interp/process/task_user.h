@@ -27,7 +27,6 @@ enum ProcessKind : int32_t {
   kMainLoopProcess = -7,
   kPluginProcess = -9,
   kInternalProcess = -10,
-  kWebConnectionProcess = -12,
   kUserProcess = 2,      // from the menus of the user environment and from record entry
   kExecutedProcess = 3,  // from the Execute Process dialog and from macros of the editor
   kMethodProcess = 4,    // from the language

@@ -7,7 +7,7 @@
 
 namespace zv {
 
-inline void AddNumberedTexts(std::initializer_list<int16_t> lists, int items = 120) {
+inline void AddNumberedTexts(std::initializer_list<int16_t> lists, int items = 130) {
   OpenTestResources();
   for (const int16_t list : lists) {
     std::vector<std::string> texts;
