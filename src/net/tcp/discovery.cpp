@@ -122,6 +122,30 @@ bool ServerLookup::Step() {
   return true;
 }
 
+ServerSearch::ServerSearch(const TcpSettings& settings, PView name, Names names,
+                           NetworkCallBlock& call)
+    : fSettings(settings), fName(name), fNames(names), fCall(&call), fHost(name, settings.port) {
+  call.result = kZvNetPending;
+}
+
+ServerSearch::~ServerSearch() {
+  if (fCall) fCall->result = kZvNetNoSuchAddress;
+}
+
+bool ServerSearch::Step() {
+  if (fDatabase) return fDatabase->Step();
+  if (!fHost.IsOver()) return false;
+  std::unique_ptr<ServerAddress> address = fHost.Take();
+  NetworkCallBlock& call = *std::exchange(fCall, nullptr);
+  if (!address && fNames == Names::kHostsAndDatabases) {
+    fDatabase.emplace(fName, fSettings.soughtService, fSettings.port, call);
+    return false;
+  }
+  call.result = address ? 0 : kZvNetNoSuchAddress;
+  call.address = reinterpret_cast<intptr_t>(address.release());
+  return true;
+}
+
 ServerAnnouncement::ServerAnnouncement(std::string_view service, std::string_view database,
                                        uint16_t port)
     : fRecord(GetMachineName().View(), service, database), fSocket(port) {

@@ -4,11 +4,13 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "net/tcp/datagram_socket.h"
 #include "net/tcp/server_address.h"
+#include "net/tcp/tcp_settings.h"
 #include "toolbox/core/pstring.h"
 #include "zvnet.h"
 
@@ -76,6 +78,27 @@ class ServerLookup {
   bool fHasAsked;
   bool fHasWanted = false;
   std::unique_ptr<ServerAddress> fFound;
+};
+
+// Finds where a server is: the address of its host or, when no host has the name and databases may
+// be meant as well, the server of that database.
+class ServerSearch {
+ public:
+  enum class Names : bool { kHosts, kHostsAndDatabases };
+  // The call is pending until the search is over.
+  ServerSearch(const TcpSettings& settings, PView name, Names names, NetworkCallBlock& call);
+
+  ~ServerSearch();
+
+  bool Step();  // true when it is over
+
+ private:
+  const TcpSettings& fSettings;
+  const PStr<255> fName;
+  const Names fNames;
+  NetworkCallBlock* fCall;  // null: it is over, or the database's to end
+  AddressLookup fHost;
+  std::optional<ServerLookup> fDatabase;
 };
 
 // Answers for a server that we publish.

@@ -21,19 +21,6 @@ std::optional<uint32_t> ParseIPv4(const std::string& host) {
   return ntohl(address.s_addr);
 }
 
-std::optional<uint32_t> LookUpHost(const std::string& host) {
-  if (host.empty() || host.find('\t') != host.npos) return std::nullopt;
-  addrinfo wanted{};
-  wanted.ai_family = AF_INET;
-  wanted.ai_socktype = SOCK_STREAM;
-  addrinfo* found = nullptr;
-  if (getaddrinfo(host.c_str(), nullptr, &wanted, &found) != 0) return std::nullopt;
-  const uint32_t ip = ntohl(reinterpret_cast<const sockaddr_in*>(found->ai_addr)->sin_addr.s_addr);
-  freeaddrinfo(found);
-  constexpr uint32_t kNobody = 255;
-  return ip >> 24 == kNobody ? std::nullopt : std::optional(ip);
-}
-
 // The digits in front. None: the default; more than a port can have: nothing.
 std::optional<uint16_t> ParsePort(std::string_view text, uint16_t defaultPort) {
   uint16_t port = defaultPort;
@@ -43,15 +30,56 @@ std::optional<uint16_t> ParsePort(std::string_view text, uint16_t defaultPort) {
 
 }  // namespace
 
-std::unique_ptr<ServerAddress> ParseServerAddress(PView name, uint16_t defaultPort) {
+struct AddressLookup::HostQuestion {
+  explicit HostQuestion(const std::string& name) : host(name) {
+    wanted.ai_family = AF_INET;
+    wanted.ai_socktype = SOCK_STREAM;
+    request.ar_name = host.c_str();
+    request.ar_request = &wanted;
+    gaicb* list[] = {&request};
+    hasAsked = getaddrinfo_a(GAI_NOWAIT, list, 1, nullptr) == 0;
+    // This machine knows many names itself, and answers before anybody notices.
+    constexpr timespec kMoment{0, 5'000'000};
+    if (hasAsked) gai_suspend(list, 1, &kMoment);
+  }
+  ~HostQuestion() {
+    if (request.ar_result) freeaddrinfo(request.ar_result);
+  }
+
+  const std::string host;
+  addrinfo wanted{};
+  gaicb request{};
+  bool hasAsked = false;
+};
+
+AddressLookup::AddressLookup(PView name, uint16_t defaultPort) {
   size_t hostEnd = name.find(',');
   if (hostEnd == name.npos) hostEnd = name.find(':');
   const std::string host(name.substr(0, hostEnd));
   const auto port =
       ParsePort(hostEnd == name.npos ? std::string_view() : name.substr(hostEnd + 1), defaultPort);
-  std::optional<uint32_t> ip = ParseIPv4(host);
-  if (!ip) ip = LookUpHost(host);
-  return ip && port ? std::make_unique<ServerAddress>(*ip, *port, host) : nullptr;
+  if (!port || host.empty() || host.find('\t') != host.npos) return;
+  const std::optional<uint32_t> ip = ParseIPv4(host);
+  fAddress = std::make_unique<ServerAddress>(ip.value_or(0), *port, host);
+  if (!ip) fQuestion = std::make_unique<HostQuestion>(host);
+}
+
+// The system goes on with a question that it can't drop, and so needs it.
+AddressLookup::~AddressLookup() {
+  if (!IsOver() && gai_cancel(&fQuestion->request) == EAI_NOTCANCELED) fQuestion.release();
+}
+
+bool AddressLookup::IsOver() const {
+  return !fQuestion || !fQuestion->hasAsked || gai_error(&fQuestion->request) != EAI_INPROGRESS;
+}
+
+std::unique_ptr<ServerAddress> AddressLookup::Take() {
+  if (!fQuestion) return std::move(fAddress);
+  const addrinfo* found = fQuestion->request.ar_result;
+  if (!found) return nullptr;
+  constexpr uint32_t kNobody = 255;
+  fAddress->ip = ntohl(reinterpret_cast<const sockaddr_in*>(found->ai_addr)->sin_addr.s_addr);
+  return fAddress->ip >> 24 == kNobody ? nullptr : std::move(fAddress);
 }
 
 std::string FormatIPv4(uint32_t ip) {

@@ -21,9 +21,24 @@ struct ServerAddress {
   bool operator==(const ServerAddress& other) const { return ip == other.ip && port == other.port; }
 };
 
-// "host,port", "host:port" or "host", a name or an IPv4 address. Null: there is no such host.
-// Asking the network for a name may take seconds.
-std::unique_ptr<ServerAddress> ParseServerAddress(PView name, uint16_t defaultPort);
+// Reads "host,port", "host:port" or "host", a name or an IPv4 address. The network is asked for
+// names while the program goes on.
+class AddressLookup {
+ public:
+  AddressLookup(PView name, uint16_t defaultPort);
+  ~AddressLookup();
+  AddressLookup(const AddressLookup&) = delete;
+  AddressLookup& operator=(const AddressLookup&) = delete;
+
+  bool IsOver() const;
+  std::unique_ptr<ServerAddress> Take();  // null: there is no such host
+
+ private:
+  struct HostQuestion;
+
+  std::unique_ptr<ServerAddress> fAddress;  // null: it can't be one
+  std::unique_ptr<HostQuestion> fQuestion;  // null: nobody need be asked
+};
 
 std::string FormatIPv4(uint32_t ip);
 sockaddr_in SocketAddress(uint32_t ip, uint16_t port);

@@ -23,7 +23,7 @@ struct TcpComponentContext {
   ServerSessions sessions{settings};
   Publication publication{settings, sessions};
   WebStreams streams{settings};
-  std::vector<std::unique_ptr<ServerLookup>> lookups;
+  std::vector<std::unique_ptr<ServerSearch>> searches;
 };
 
 int32_t Register(NetworkCallBlock& call) {
@@ -48,7 +48,7 @@ void SetActivity(NetworkCallBlock& call, bool hasMoved) {
 int32_t Idle(TcpComponentContext& context, NetworkCallBlock& call) {
   bool hasMoved = context.sessions.Step();
   hasMoved |= context.streams.Step();
-  std::erase_if(context.lookups, [](const auto& lookup) { return lookup->Step(); });
+  std::erase_if(context.searches, [](const auto& search) { return search->Step(); });
   SetActivity(call, hasMoved);
   if (context.sessions.TakeHasReconnected()) call.length = kZvNetDidReconnect;
   return 0;
@@ -60,21 +60,21 @@ int32_t IdleStreams(TcpComponentContext& context, NetworkCallBlock& call) {
   return context.streams.TakeNew(call) ? 0 : 1;
 }
 
+int32_t Search(TcpComponentContext& context, PView name, ServerSearch::Names names,
+               NetworkCallBlock& call) {
+  auto search = std::make_unique<ServerSearch>(context.settings, name, names, call);
+  if (!search->Step()) context.searches.push_back(std::move(search));
+  return call.result;
+}
+
 int32_t Resolve(TcpComponentContext& context, NetworkCallBlock& call) {
   if (call.optionCode == kZvNetFreeAddress) {
     delete reinterpret_cast<ServerAddress*>(call.address);
     return 0;
   }
-  const TcpSettings& settings = context.settings;
-  const PView name = call.name;
-  if (std::unique_ptr<ServerAddress> address = ParseServerAddress(name, settings.port)) {
-    call.address = reinterpret_cast<intptr_t>(address.release());
-    return 0;
-  }
-  if (!settings.broadcasts) return kZvNetNoSuchAddress;
-  context.lookups.push_back(
-      std::make_unique<ServerLookup>(name, settings.soughtService, settings.port, call));
-  return call.result;
+  using enum ServerSearch::Names;
+  return Search(context, call.name, context.settings.broadcasts ? kHostsAndDatabases : kHosts,
+                call);
 }
 
 // The texts are the caller's, who frees them.
@@ -85,15 +85,14 @@ uint8_t* NewText(PView text) {
   return copy;
 }
 
-int32_t AskForServer(const TcpSettings& settings, NetworkCallBlock& call) {
+int32_t AskForServer(TcpComponentContext& context, NetworkCallBlock& call) {
   ConnectionChoice choice;
-  const int32_t result = TcpConnectionDialog(settings, kDisplayName, call.optionValue != 0, choice);
+  const int32_t result =
+      TcpConnectionDialog(context.settings, kDisplayName, call.optionValue != 0, choice);
   if (result != 0) return result;
   call.name = NewText(choice.address);
   call.label = NewText(choice.name);
-  call.address =
-      reinterpret_cast<intptr_t>(ParseServerAddress(choice.address, settings.port).release());
-  return call.address != 0 ? 0 : int32_t{kZvNetNoSuchAddress};
+  return Search(context, choice.address, ServerSearch::Names::kHosts, call);
 }
 
 int32_t OpenBrowser(const TcpSettings& settings, NetworkCallBlock& call) {
@@ -144,7 +143,8 @@ int32_t EncryptStream(TcpComponentContext& context, const NetworkCallBlock& call
   TakeSecurity(context, call);
   StreamConnection* stream = context.streams.Find(call.session);
   const int32_t result =
-      stream ? stream->Encrypt(*context.settings.security, call.name ? PView(call.name) : PView()) : int32_t{kZvNetConnectionLost};
+      stream ? stream->Encrypt(*context.settings.security, call.name ? PView(call.name) : PView())
+             : int32_t{kZvNetConnectionLost};
   if (result == kZvNetConnectionLost) context.streams.Close(call);
   return result;
 }
@@ -182,7 +182,7 @@ int32_t Serve(TcpComponentContext& context, NetworkCallBlock& call) {
     case kZvNetClose: delete &context; return 0;
 
     case kZvNetResolve: return Resolve(context, call);
-    case kZvNetDialog: return AskForServer(context.settings, call);
+    case kZvNetDialog: return AskForServer(context, call);
     case kZvNetConnect: TakeSecurity(context, call); return context.sessions.Connect(call);
     case kZvNetCloseSession: return context.sessions.Close(call);
     case kZvNetReceive:

@@ -207,6 +207,12 @@ TEST_F(DiscoveryTest, FindsADatabaseOnTheWantedMachine) {
   FreeServerAddress(call.address, fTcp);
 }
 
+std::unique_ptr<ServerAddress> LookUp(PView text) {
+  AddressLookup lookup(text, 7);
+  while (!lookup.IsOver()) usleep(1000);
+  return lookup.Take();
+}
+
 TEST(ServerAddresses, AreReadFromTexts) {
   const struct {
     const char* text;
@@ -218,13 +224,13 @@ TEST(ServerAddresses, AreReadFromTexts) {
       {"localhost,", "127.0.0.1", 7},
   };
   for (const auto& test : cases) {
-    const std::unique_ptr<ServerAddress> address = ParseServerAddress(test.text, 7);
+    const std::unique_ptr<ServerAddress> address = LookUp(test.text);
     ASSERT_NE(address, nullptr) << test.text;
     EXPECT_EQ(FormatIPv4(address->ip), test.address);
     EXPECT_EQ(address->port, test.port);
   }
   for (const char* text : {"", "Contacts\tmac", "10.0.0.5,99999", "255.255.255.255x"})
-    EXPECT_EQ(ParseServerAddress(text, 7), nullptr) << text;
+    EXPECT_EQ(LookUp(text), nullptr) << text;
 }
 
 }  // namespace
