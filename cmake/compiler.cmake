@@ -8,7 +8,8 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER
-      env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_MAXSIZE=20G ${CCACHE})
+      env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_MAXSIZE=20G CCACHE_INODECACHE=1
+          CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
 endif()
 
@@ -28,6 +29,11 @@ set(ZV_WARNINGS
     $<$<COMPILE_LANGUAGE:CXX>:-Woverloaded-virtual>
     $<$<COMPILE_LANGUAGE:CXX>:-Wnon-virtual-dtor>)
 add_compile_options("${ZV_WARNINGS}")
+
+# Most of what the compiler reads are the headers of the standard library: it reads them once.
+set(ZV_COMMON_HEADERS <algorithm> <cstdint> <cstring> <functional> <map> <memory> <optional> <span>
+                      <string> <string_view> <utility> <vector>)
+add_compile_definitions(_REENTRANT)  # as some host libraries ask: it must be the same everywhere
 
 if(ZV_SANITIZE)
   set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")

@@ -6,11 +6,13 @@ include(GoogleTest)
 
 file(GLOB support CONFIGURE_DEPENDS tests/support/*.cpp)
 add_library(zv_test_support STATIC ${support})
-target_compile_definitions(zv_test_support PRIVATE ZV_SOURCE_DIR="${CMAKE_SOURCE_DIR}"
-                                                   ZV_MODULE_DIR="${CMAKE_BINARY_DIR}/modules")
+set_property(SOURCE ${support} PROPERTY COMPILE_DEFINITIONS ZV_SOURCE_DIR="${CMAKE_SOURCE_DIR}"
+                                                            ZV_MODULE_DIR="${CMAKE_BINARY_DIR}/modules")
 target_include_directories(zv_test_support PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/src
                                                   ${CMAKE_SOURCE_DIR}/include)
 target_link_libraries(zv_test_support PUBLIC GTest::gtest)
+target_compile_options(zv_test_support PRIVATE -O0)
+target_precompile_headers(zv_test_support PRIVATE ${ZV_COMMON_HEADERS} <filesystem> <fstream> <random> <gtest/gtest.h>)
 
 set(ZV_TEST_INDEX "")
 
@@ -20,7 +22,8 @@ function(zv_add_tests name)
   string(REPLACE "/" "_" program test_${name})
   add_executable(${program} ${arg_SOURCES})
   target_link_libraries(${program} PRIVATE ${arg_LIBRARIES} zv_test_support)
-  target_compile_options(${program} PRIVATE -O0)  # tests take longer to compile than to run
+  target_compile_options(${program} PRIVATE -O0 -fPIC)  # tests take longer to compile than to run
+  target_precompile_headers(${program} REUSE_FROM zv_test_support)
   add_dependencies(${program} resources modules)
   zv_export_module_calls(${program})
   gtest_discover_tests(${program} TEST_PREFIX "${name}:" DISCOVERY_MODE PRE_TEST
