@@ -20,6 +20,7 @@
 #include "net/link/process_status.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "shell/printing/print_job.h"
 
 namespace zv {
 namespace {
@@ -162,7 +163,7 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   RunProjectMethod(method, context);
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
-  RunProcessEndSteps(kEndPrintJobStep, gProcesses.Current());
+  ClosePrintJob();
   CloseProcessWindowsDownTo(level + 1);
   DisposeAllRecordBuffers();
   user.currentWindow = window;

@@ -3,6 +3,7 @@
 #include "data/structure/design_process.h"
 #include "forms/look/look_drawing.h"
 #include "forms/look/look_painter.h"
+#include "lang/interp/process/resource_files.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_host.h"
@@ -89,6 +90,7 @@ void InstallShell() {
   gListServices.SetColors = SetListColors;
   gListServices.DrawDisabled = EraseWithFormBackground;
   gListServices.StructurePicture = GetStructurePicture;
+  gListServices.UseStructureResources = UseStructureResFile;
   gListServices.Invalidate = InvalProcessWindowRect;
   gStructureHost.IsDesignProcess = IsDesignProcess;
 

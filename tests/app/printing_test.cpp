@@ -179,6 +179,82 @@ key cmd+q
             "So far 726000 at most 12000 at least 100 on average 6050 around 3479");
 }
 
+// A frame for three people, in a form whose list of people contains that list again.
+TEST_F(ProgramPrints, ARecordAgainUntilAllRowsHadRoomInItsFrame) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/data/companies.csv") << "ID,Name\n1,Firm 001\n2,Firm 002\n";
+  std::ofstream people(TestHomeFolder() + "/data/people.csv");
+  people << "ID,Company,Name\n";
+  for (int person = 1; person <= 7; ++person) people << person << ",1,Person " << person << "\n";
+  people.close();
+  std::ofstream(TestHomeFolder() + "/forms/framed.form") << R"(form "Framed"
+page portrait
+size auto 0 0
+markers header 20 detail 140 break 140 footer 160
+field Name at 0,22 200x16 border=none
+subform People at 0,42 242x82 table=People list="Nested" detail="Entry" prints=again
+)";
+  std::ofstream(TestHomeFolder() + "/forms/nested.form") << R"(form "Nested"
+size auto 0 0
+markers header 22 detail 42 break 42 footer 42
+text - "Row" at 200,24 34x16
+field Name at 54,24 104x16 readonly
+subform Again at 0,40 242x2 table=People list="Nested" detail="Entry" prints=cut
+)";
+  database +=
+      "\nform 1 \"Framed\" paper from forms/framed.form\n"
+      "form 2 \"Nested\" paper from forms/nested.form\n";
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 2 of 2"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Framed"
+key return
+gone "Choose a Form"
+wait "Companies: 2 of 2"
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  EXPECT_EQ(Count(text, "Firm 001"), 3);
+  EXPECT_EQ(Count(text, "Firm 002"), 1);
+  EXPECT_EQ(Count(text, "Person"), 7);
+  EXPECT_EQ(Count(text, "Row"), 4 * 3) << "empty rows fill the frame";
+}
+
+TEST_F(ProgramPrints, PiecesThatAMethodPutsTogether) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/pieces.txt")
+      << R"(Set print margins(5000;5000;5000;5000)
+Print selection([Companies];*)
+vRefused:=OK
+Set print margins(-1;-1;-1;-1)
+If (vRefused=0)
+Select all records([Companies])
+vHeight:=0
+While (Not(End of selection([Companies])))
+vHeight:=vHeight+Print form([Companies];"Data Sheet";40;150)
+Next record([Companies])
+End while
+vHeight:=vHeight/120
+vHeight:=Print form([Companies];"Data Sheet";0;vHeight-74)
+End if
+)";
+  database += "\nmethod \"Pieces\" from methods/pieces.txt\n";
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 120 of 120"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Pieces"
+click obj "bex"
+wait ""
+png refused.png
+key return
+idle 100
+gone "Printing"
+key cmd+q
+)");
+  EXPECT_EQ(Count(Text("job-001"), "Data sheet"), 1) << "each piece tells its height";
+  EXPECT_EQ(Count(Text("job-001"), "555-0"), 120);
+}
+
 // The firms come in the order of their numbers, and the first has the greatest turnover.
 TEST_F(ProgramPrints, ALetterToEachFirmWithItsTotal) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"

@@ -417,7 +417,7 @@ class DatabaseFormsTest : public testing::Test {
           "method \"Go\" from go.txt\n");
     Write("entry.form",
           "form \"Entry\"\nfield notes at 1,1 60x60\nbutton b \"B\" at 1,70 60x20\n"
-          "subform s at 70,1 60x60 table=Firms list=\"List\"\n"
+          "subform s at 70,1 60x60 table=Firms list=\"List\" prints=again\n"
           "method b <<\nGo\n[Firms]ID:=1\n>>\nmethod <<\n$a:=1\n>>\n");
     Write("list.form",
           "form \"List\"\nmarkers header 20 detail 38 break 40 footer 60\nfield [Firms]ID at 1,22 "

@@ -25,6 +25,10 @@ constexpr NumberWord<uint8_t> kTypeWords[] = {{"alpha", 0},   {"real", 1}, {"tex
                                               {"picture", 3}, {"date", 4}, {"boolean", 6},
                                               {"longint", 9}, {"time", 11}};
 
+// How the records of a subform are printed: below each other, as many as its frame holds, or as
+// many and then the record that it stands in once more, with the next ones.
+constexpr NumberWord<uint8_t> kPrintingWords[] = {{"full", 0x40}, {"cut", 0x80}, {"again", 0x20}};
+
 constexpr NumberWord<uint16_t> kModifierWords[] = {
     {"cmd+", 0x0100}, {"shift+", 0x0200}, {"opt+", 0x0800}, {"ctrl+", 0x1000}};
 

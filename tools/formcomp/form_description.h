@@ -81,6 +81,7 @@ struct FormItem {
   // Of forms of a database.
   int16_t table = 0, field = 0;
   std::string listForm, detailForm;
+  uint8_t printing = 0x40;  // of its records
 
   // Of list boxes and their columns.
   int16_t rowHeight = 17;

@@ -256,6 +256,7 @@ void FormPrinter::PrintFlags(const FormItem& item) {
   Add("table=", std::to_string(item.table));
   Add("list=", Quoted(item.listForm));
   Add("detail=", Quoted(item.detailForm));
+  AddUnless(FormItem().printing, item.printing, "prints=", WordOf(kPrintingWords, item.printing));
 }
 
 }  // namespace

@@ -295,12 +295,12 @@ void FormWriter::WriteGroup(const FormItem& item) {
 void FormWriter::WriteSubform(const FormItem& item) {
   // Rows can be deleted, scrolled, entered and reached by tab; a double click opens one for entry,
   // or a new one when it is below them.
-  constexpr uint8_t kOptions = 0x5F, kOpenForEntry = 12, kOpenNew = 14, kSeveralRows = 2;
+  constexpr uint8_t kOptions = 0x1F, kOpenForEntry = 12, kOpenNew = 14, kSeveralRows = 2;
   Chunk("MULT"_4, [&](ByteWriter& out) {
     PutFrame(out, item.frame);
     out.PString(item.name);
     PutLook(out, item.border);
-    out.U8(kOptions);
+    out.U8(kOptions | item.printing);
     out.U8(0);
     out.U16(static_cast<uint16_t>(-item.table));
     out.PString(item.detailForm);

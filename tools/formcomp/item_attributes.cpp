@@ -187,6 +187,7 @@ const std::map<std::string_view, SetAttribute> kAttributes = {
     {"h", [](FormItem& item, const Attribute& a) { item.resizeFlags |= ResizeFlagOf(a, 0x01); }},
     {"v", [](FormItem& item, const Attribute& a) { item.resizeFlags |= ResizeFlagOf(a, 0x04); }},
     {"list", [](FormItem& item, const Attribute& a) { item.listForm = a.Text(kLongestName); }},
+    {"prints", [](FormItem& item, const Attribute& a) { item.printing = a.OneOf(kPrintingWords); }},
     {"detail", [](FormItem& item, const Attribute& a) { item.detailForm = a.Text(kLongestName); }},
     {"table",
      [](FormItem& item, const Attribute& a) {

@@ -210,7 +210,8 @@ void StoredFormReader::ReadLibraryPicture(ByteReader& chunk, FormItem& item) {
 void StoredFormReader::ReadSubform(ByteReader& chunk, FormItem& item) {
   item.name = chunk.PString();
   TakeLook(chunk, item);
-  chunk.Skip(2);
+  item.printing = chunk.U8() & 0xE0;
+  chunk.Skip(1);
   item.table = static_cast<int16_t>(-chunk.S16());
   item.detailForm = chunk.PString();
   item.listForm = chunk.PString();

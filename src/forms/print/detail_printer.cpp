@@ -17,7 +17,7 @@ namespace {
 constexpr int16_t kPictureStep = 16;
 
 // How the records of a subform are printed.
-constexpr uint8_t kExpands = 0x40;
+constexpr uint8_t kExpands = 0x40, kContinues = 0x20;
 
 bool IsGrowing(VFormObject& object) {
   if (const SubformRecord* subform = AsSubformRecord(&object.GetRecord()))
@@ -30,6 +30,11 @@ bool IsGrowing(VFormObject& object) {
 
 bool IsFixed(VFormObject& object) {
   return object.GetKind() != kSubformObject && !IsGrowing(object);
+}
+
+bool ShowsNoValue(VFormObject& object) {
+  const FormObjectKind kind = object.GetKind();
+  return kind != kFieldObject && kind != kActiveObject && kind != kSubformObject;
 }
 
 struct Content {
@@ -81,6 +86,17 @@ class StGrownObject {
 }  // namespace
 
 bool DetailPrinter::Print() {
+  const std::map<int, Continuation> outer = std::exchange(fContinued, {});
+  const auto isOpen = [](const auto& subform) { return subform.second.isOpen; };
+  bool fits = true;
+  do {
+    fits &= PrintOnce();
+  } while (std::ranges::any_of(fContinued, isOpen) && !fPages.IsStopped());
+  fContinued = outer;
+  return fits;
+}
+
+bool DetailPrinter::PrintOnce() {
   VPrintingFormContext& form = *fPages.forms.back().form;
   form.ResetObjects();
   const int32_t height = MeasureDetail(form);
@@ -100,7 +116,7 @@ void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
     if (fPages.IsStopped() || !next.object) break;
     if (const SubformRecord* subform = AsSubformRecord(&next.object->GetRecord())) {
       fPages.DrawBand(fPages.forms.back(), {next.top, next.bottom}, IsFixed);  // what is beside it
-      PrintSubform(*subform, nullptr);
+      PrintSubform(*subform, nullptr, [this](VPrintingFormContext& rows) { PrintAllRows(rows); });
     } else {
       PrintGrowing(static_cast<VFormObject_Value&>(*next.object.get()));
     }
@@ -147,32 +163,42 @@ void DetailPrinter::PrintFixed(PrintBand band, Pages pages) {
     const PrintBand part{band.top,
                          static_cast<int16_t>(band.top + std::min<int>(band.Height(), room))};
     fPages.DrawBand(fPages.forms.back(), part, IsFixed);
-    PrintFramedSubforms(part);
+    PrintFramedSubforms(part, pages);
     fPages.MoveTo(fPages.Position() + part.Height());
     band.top = part.bottom;
   }
   PrintIdleStep();
 }
 
-void DetailPrinter::PrintFramedSubforms(PrintBand band) {
+void DetailPrinter::PrintFramedSubforms(PrintBand band, Pages pages) {
   const int16_t top = fPages.Position();
+  int number = 0;
   for (FormObjectRecord& record : fPages.forms.back().form->CurrentChain()) {
+    ++number;
     const SubformRecord* subform = AsSubformRecord(&record);
     const Rect& place = record.bounds;
     if (!subform || record.isHidden || subform->options & kExpands) continue;
     if (place.top < band.top || place.top >= band.bottom) continue;
     fPages.MoveTo(top + place.top - band.top);
     const auto bottom = static_cast<int16_t>(fPages.Position() + place.bottom - place.top);
-    PrintSubform(*subform, &bottom);
+    const bool continues = pages == Pages::kMayBreak && subform->options & kContinues;
+    Continuation from = continues ? fContinued[number] : Continuation();
+    PrintSubform(*subform, &bottom,
+                 [&](VPrintingFormContext& rows) { PrintFittingRows(rows, from); });
+    if (continues) fContinued[number] = from;
     fPages.MoveTo(top);
   }
 }
 
-void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bottom) {
-  constexpr size_t kDeepest = 32;  // a form can contain itself
+template <class PrintRows>
+void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bottom,
+                                 PrintRows print) {
   const PrintedForm outer = fPages.forms.back();
   const TableDefinition table = GetSubformTable(subform, outer.form->GetTable());
-  if (!table || fPages.forms.size() >= kDeepest) return;
+  if (!table) return;
+  // A form can contain itself, but the records of its table are on their way already.
+  const auto isOfTable = [table](const PrintedForm& on) { return on.form->GetTable() == table; };
+  if (std::ranges::any_of(fPages.forms, isOfTable)) return;
   VPrintingFormContext rows(table);
   if (!rows.LoadForm(GetSubformForm(subform, table))) return;
   const int16_t lowest = rows.markers.BreakArea(1).Height();
@@ -185,26 +211,56 @@ void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bo
            ClampToWord(bottom ? fPages.Limit() - *bottom + lowest : outer.reserve + lowest)});
   fPages.PrintArea(fPages.forms.back(), kEventHeader,
                    [](const PrintMarkers& m) { return m.PageHeader(); });
-
-  VDBTableContext& records = *rows.GetTableContext();
-  const StPrintedTable printed(records.OwnerTable());
-  const FollowRelations follow{.manyToOne = MayUseRelatedRecords(rows)};
-  const int32_t before = records.GetPosition();
-  for (int32_t row = 0; row < records.GetRecordsInSelection() && !fPages.IsStopped(); ++row) {
-    if (!records.LoadRecordAt(row, follow)) continue;
-    if (!bottom) {
-      Print();
-      continue;
-    }
-    rows.ResetObjects();
-    if (MeasureDetail(rows) > fPages.Room()) break;
-    PrintMeasured(rows, Pages::kStays);
+  {
+    VDBTableContext& records = *rows.GetTableContext();
+    const StPrintedTable printed(records.OwnerTable());
+    const int32_t before = records.GetPosition();
+    print(rows);
+    records.UnloadRecord(false);
+    records.GoToPosition(before);
   }
-  records.UnloadRecord(false);
-  records.GoToPosition(before);
+  if (bottom) FillFrame(rows);
   fPages.PrintArea(fPages.forms.back(), kEventPrintBreak,
                    [](const PrintMarkers& m) { return m.BreakArea(1); });
   fPages.forms.pop_back();
+}
+
+void DetailPrinter::PrintAllRows(VPrintingFormContext& rows) {
+  VDBTableContext& records = *rows.GetTableContext();
+  const FollowRelations follow{.manyToOne = MayUseRelatedRecords(rows)};
+  for (int32_t row = 0; row < records.GetRecordsInSelection() && !fPages.IsStopped(); ++row)
+    if (records.LoadRecordAt(row, follow)) Print();
+}
+
+void DetailPrinter::PrintFittingRows(VPrintingFormContext& rows, Continuation& from) {
+  VDBTableContext& records = *rows.GetTableContext();
+  const FollowRelations follow{.manyToOne = MayUseRelatedRecords(rows)};
+  const int32_t first = from.row;
+  const bool isContinued = std::exchange(from.isOpen, false);
+  for (; from.row < records.GetRecordsInSelection() && !fPages.IsStopped(); ++from.row) {
+    if (!records.LoadRecordAt(from.row, follow)) continue;
+    rows.ResetObjects();
+    if (MeasureDetail(rows) <= fPages.Room()) {
+      const auto outer = std::exchange(fContinued, {});
+      PrintMeasured(rows, Pages::kStays);
+      fContinued = outer;
+    } else if (!isContinued || from.row > first) {  // else it fits into no frame
+      from.isOpen = true;
+      return;
+    }
+  }
+}
+
+// What each row has of its own stands below the last record, too.
+void DetailPrinter::FillFrame(const VPrintingFormContext& rows) {
+  const PrintBand detail = rows.markers.Detail();
+  while (detail.Height() > 0 && fPages.Room() > 0 && !fPages.IsStopped()) {
+    const int16_t height = std::min(detail.Height(), fPages.Room());
+    fPages.DrawBand(fPages.forms.back(), {detail.top, static_cast<int16_t>(detail.top + height)},
+                    ShowsNoValue);
+    fPages.MoveTo(fPages.Position() + height);
+  }
+  fPages.MoveTo(fPages.Position() + std::max<int>(fPages.Room(), 0));
 }
 
 void DetailPrinter::PrintGrowing(VFormObject_Value& object) {

@@ -1,9 +1,10 @@
 // The part of a printed form that each record gets. Texts and pictures whose frames aren't fixed
 // take the room that they need, over several pages if they must; what stands beside them is drawn
 // again for each line. Subforms list their records one below the other, or as many as their frame
-// holds.
+// holds; then the whole part may be printed again with the next ones.
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "forms/print/page_printer.h"
@@ -28,17 +29,30 @@ class DetailPrinter {
     ObjectGuard object;
   };
 
+  // Subforms whose records go on when the part is printed again, by their places in the form.
+  struct Continuation {
+    int32_t row = 0;
+    bool isOpen = false;
+  };
+
+  bool PrintOnce();
   // Runs the methods for the record that is about to be printed. 0 when they end the printing.
   int32_t MeasureDetail(VPrintingFormContext& form);
   std::vector<Growing> ListGrowing(VPrintingFormContext& form) const;  // from the top
   void PrintMeasured(VPrintingFormContext& form, Pages pages);
   void PrintFixed(PrintBand band, Pages pages);
   void PrintGrowing(VFormObject_Value& object);
-  void PrintFramedSubforms(PrintBand band);
+  void PrintFramedSubforms(PrintBand band, Pages pages);
   // `bottom`: of the frame that holds its records, on the page; else they take what they need.
-  void PrintSubform(const SubformRecord& subform, const int16_t* bottom);
+  // Between the head and the end of the list, `print` prints them.
+  template <class PrintRows>
+  void PrintSubform(const SubformRecord& subform, const int16_t* bottom, PrintRows print);
+  void PrintAllRows(VPrintingFormContext& rows);
+  void PrintFittingRows(VPrintingFormContext& rows, Continuation& from);
+  void FillFrame(const VPrintingFormContext& rows);
 
   PagePrinter& fPages;
+  std::map<int, Continuation> fContinued;
 };
 
 }  // namespace zv

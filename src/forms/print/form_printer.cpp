@@ -95,6 +95,7 @@ void FormPrinter::Run() {
   fPrint.isPrinting = true;
   bool isPrinted = false;
   if (LoadForm() && BeginPrintJob() == 0) {
+    ShowTitle(true);
     const bool hasRecords =
         fRequest.currentRecordOnly ? fState.isLoaded : fState.selectionCount > 0;
     if (!hasRecords) {

@@ -25,9 +25,11 @@ bool PagePrinter::Begin() {
       static_cast<int16_t>(fPrintable.bottom - fPrintable.top - gDisplaySettings[kPrintOffsetV]);
   if (fLimit < 1) {
     ShowErrorText(45, kPMParamErr);
+    GetPrintProgress().isStopped = true;
     return false;
   }
   const bool isBegun = GetPrintProgress().isPageOpen || PrintPageBegin();
+  if (isBegun) SetPort(PrintSessionGetGraphicsContext());  // other windows were drawn meanwhile
   CheckSession();
   return isBegun;
 }

@@ -14,21 +14,25 @@
 #include "lang/commands/document_commands.h"
 #include "lang/commands/dom_commands.h"
 #include "lang/commands/file_commands.h"
+#include "lang/commands/font_commands.h"
 #include "lang/commands/form_commands.h"
-#include "lang/commands/index_commands.h"
 #include "lang/commands/form_printing.h"
 #include "lang/commands/formula_commands.h"
+#include "lang/commands/index_commands.h"
+#include "lang/commands/library_commands.h"
 #include "lang/commands/menu_commands.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
 #include "lang/commands/object_commands.h"
 #include "lang/commands/picture_commands.h"
+#include "lang/commands/picture_documents.h"
 #include "lang/commands/print_commands.h"
 #include "lang/commands/print_settings.h"
 #include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
 #include "lang/commands/reference_commands.h"
 #include "lang/commands/relation_commands.h"
+#include "lang/commands/resource_commands.h"
 #include "lang/commands/sax_commands.h"
 #include "lang/commands/screen_commands.h"
 #include "lang/commands/selection_commands.h"
@@ -36,6 +40,7 @@
 #include "lang/commands/set_documents.h"
 #include "lang/commands/soap_commands.h"
 #include "lang/commands/sort_commands.h"
+#include "lang/commands/sound_commands.h"
 #include "lang/commands/state_queries.h"
 #include "lang/commands/statistics_commands.h"
 #include "lang/commands/structure_commands.h"
@@ -44,10 +49,11 @@
 #include "lang/commands/text_commands.h"
 #include "lang/commands/title_commands.h"
 #include "lang/commands/transaction_commands.h"
+#include "lang/commands/typed_resources.h"
 #include "lang/commands/variable_commands.h"
 #include "lang/commands/web_commands.h"
-#include "lang/commands/xslt_commands.h"
 #include "lang/commands/window_commands.h"
+#include "lang/commands/xslt_commands.h"
 
 namespace zv {
 
@@ -62,6 +68,12 @@ void InstallCommands() {
   InstallQueryCommands();
   InstallSortCommands();
   InstallPictureCommands();
+  InstallPictureDocuments();
+  InstallLibraryCommands();
+  InstallResourceCommands();
+  InstallTypedResources();
+  InstallFontCommands();
+  InstallSoundCommands();
   InstallPrintCommands();
   InstallPrintSettings();
   InstallFormPrintingCommands();

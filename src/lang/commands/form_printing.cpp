@@ -85,6 +85,7 @@ void PrintForm(CommandParams& params) {
   const StPort before;
   PagePrinter pages;
   pages.forms = {{.form = &form}};
+  if (!GetPrintProgress().hasDocument) SetPrintJobName(GetTableName(named->state->table));
   if (!pages.Begin()) {
     ClosePrintJob();
     return;

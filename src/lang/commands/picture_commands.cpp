@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "lang/commands/picture_args.h"
 #include "lang/interp/process/document_choice.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/bytes_args.h"
@@ -19,36 +20,6 @@
 
 namespace zv {
 namespace {
-
-constexpr Size kTrailer = 6;  // of pictures in fields and variables
-
-// Without its trailer. Null: the argument holds no picture.
-OwnedHandle PictureOf(const CommandParams& params, int n) {
-  const Handle value = GetArgumentTargetValue(params, n, kZvPicture);
-  const Size size = value ? GetHandleSize(value) - kTrailer : 0;
-  return size > 0 ? gMemoryMgr.NewHandleFromData(*value, size) : nullptr;
-}
-
-PicHandle AsPicture(const OwnedHandle& picture) {
-  return reinterpret_cast<PicHandle>(picture.get());
-}
-
-// False: there is none, or no memory for it.
-bool AssignPicture(const CommandParams& params, int n, OwnedHandle picture) {
-  if (!picture) return false;
-  const Size size = GetHandleSize(picture.get());
-  if (!gMemoryMgr.SetHandleSizeClear(picture.get(), size + kTrailer)) return false;
-  AssignToArgument(params, n, std::move(picture), kZvPicture);
-  return true;
-}
-
-// Four characters; "jpeg" is the format 'JPEG'.
-OSType FormatOf(std::string_view code) {
-  if (code.size() < 4) return 0;
-  OSType type = 0;
-  for (const char character : code.substr(0, 4)) type = type << 8 | static_cast<uint8_t>(character);
-  return type == "jpeg"_4 ? "JPEG"_4 : type;
-}
 
 void LoadPictureFile(CommandParams& params) {
   SetOK(false);
@@ -83,14 +54,16 @@ void SavePictureFile(CommandParams& params) {
   SetOK(error == 0);
 }
 
-void PictureToBlob(CommandParams& params) {
+void ConvertToBlob(CommandParams& params, OSType format) {
   const OwnedHandle picture = PictureOf(params, 1);
-  OwnedHandle image =
-      picture ? ExportPictureToFormat(AsPicture(picture), FormatOf(ArgText(params, 3))) : nullptr;
+  OwnedHandle image = picture ? ExportPictureToFormat(AsPicture(picture), format) : nullptr;
   const bool isMade = image != nullptr;
   AssignBlobToArgument(params, 2, isMade ? std::move(image) : gMemoryMgr.NewEmptyHandle());
   SetOK(isMade);
 }
+
+void PictureToBlob(CommandParams& params) { ConvertToBlob(params, FormatOf(ArgText(params, 3))); }
+void PictureToGif(CommandParams& params) { ConvertToBlob(params, "GIFf"_4); }
 
 void PictureFormats(CommandParams& params) {
   const std::vector<ImageFormat> formats = ListGraphicsExporters();
@@ -107,10 +80,10 @@ void PictureFormats(CommandParams& params) {
 
 void CompressPictureValue(CommandParams& params) {
   const OwnedHandle picture = PictureOf(params, 1);
-  const OSType codec =
-      FormatOf(ArgText(params, 2)) == "JPEG"_4 ? "jpeg"_4 : FormatOf(ArgText(params, 2));
-  if (picture)
-    AssignPicture(params, 1, CompressPictureData(AsPicture(picture), codec, ArgLongint(params, 3)));
+  if (!picture) return;
+  AssignPicture(params, 1,
+                CompressPictureData(AsPicture(picture), CompressorOf(ArgText(params, 2)),
+                                    ArgLongint(params, 3)));
 }
 
 // --- Thumbnails ---
@@ -156,11 +129,7 @@ OwnedHandle MakeThumbnail(PicHandle picture, const Thumbnail& wanted) {
   if (!world) return nullptr;
   const StPort inWorld(world.get());
   DrawPicture(picture, &place);
-  const PicHandle recorded = OpenPicture(&box);
-  const BitMap* pixels = GetPortBitMapForCopyBits(world.get());
-  CopyBits(pixels, pixels, &box, &box, kSrcCopy, nullptr);
-  ClosePicture();
-  return OwnedHandle(reinterpret_cast<Handle>(recorded));
+  return RecordPixels(box);
 }
 
 void CreateThumbnail(CommandParams& params) {
@@ -177,6 +146,7 @@ void InstallPictureCommands() {
   RegisterCommand(kSavePictureCommand, SavePictureFile);
   RegisterCommand(kPictureFormatsCommand, PictureFormats);
   RegisterCommand(kPictureToBLOBCommand, PictureToBlob);
+  RegisterCommand(kPictureToGIFCommand, PictureToGif);
 }
 
 }  // namespace zv

@@ -51,6 +51,8 @@ const ComponentRecord kComponents[] = {
     {Exporter("PNGf"_4), "PNG"_p, "Writes PNG images"_p, "png "_4, WritePng},
     {Exporter("TIFF"_4), "TIFF"_p, "Writes TIFF images"_p, "tif "_4, WriteTiff},
     {Exporter("BMPf"_4), "BMP"_p, "Writes BMP images"_p, "bmp "_4, WriteBmp},
+    {Exporter("GIFf"_4), "GIF"_p, "Writes GIF images"_p, "gif "_4, WriteGif},
+    {Exporter("WBMP"_4), "WBMP"_p, "Writes WBMP images"_p, "wbmp"_4, WriteWbmp},
     {Importer("PICT"_4), "PICT"_p, "Reads pictures"_p, "pict"_4, nullptr},
     {Importer("JPEG"_4), "JPEG"_p, "Reads JPEG images"_p, "jpg "_4, nullptr},
     {Importer("PNGf"_4), "PNG"_p, "Reads PNG images"_p, "png "_4, nullptr},

@@ -2,6 +2,7 @@
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
+#include "platform/draw/image_codecs.h"
 #include "platform/ui/ui_test.h"
 #include "tests/lang/commands/commands_fixture.h"
 #include "tests/lang/commands/test_documents.h"
@@ -80,6 +81,31 @@ TEST_F(PictureCommandsTest, MakeThumbnails) {
   ExpectPicture("small", 50, 20);
   ExpectPicture("stretched", 30, 60);
   ExpectPicture("picture", kWidth, kHeight);
+}
+
+TEST_F(PictureCommandsTest, KeepThemInDocumentsThatAreOpen) {
+  Run("document:=Create document(other)\nWrite picture document(document;picture)\nsaved:=OK\n"
+      "Read picture document(document;\"\";0;again)\nClose document(document)");
+  EXPECT_EQ(Number("saved"), 1);
+  EXPECT_EQ(Number("OK"), 1);
+  ExpectPicture("again", kWidth, kHeight);
+  Run("document:=Open document(other)\nCompress picture document(document;\"jpeg\";500)\n"
+      "compressed:=OK\nClose document(document)\nLoad picture(other;smaller)\n"
+      "Compress picture document(3;\"jpeg\";500)");
+  EXPECT_EQ(Number("compressed"), 1);
+  EXPECT_EQ(Number("OK"), 0) << "no document of a method";
+  ExpectPicture("smaller", kWidth, kHeight);
+}
+
+TEST_F(PictureCommandsTest, MakeImagesOfFewColours) {
+  Run("Picture to GIF(picture;gif)\nPicture to BLOB(picture;wbmp;\"WBMP\")");
+  const TypedValue& gif = Variable("gif");
+  PixelImage image;
+  ASSERT_EQ(ReadImage({*gif.bytes.data, static_cast<size_t>(gif.bytes.size)}, image), 0);
+  EXPECT_EQ(image.width, kWidth);
+  EXPECT_EQ(image.pixels.front(), 0xFFFF0000);
+  EXPECT_EQ(image.pixels.back(), 0xFF0000FF);
+  EXPECT_EQ(Variable("wbmp").bytes.size, 4 + 13 * kHeight);
 }
 
 TEST_F(PictureCommandsTest, SayWhatTheyCannotDo) {

@@ -10,6 +10,7 @@
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/values/process_windows.h"
 #include "net/link/process_status.h"
+#include "shell/printing/print_job.h"
 
 namespace zv {
 namespace {
@@ -71,7 +72,10 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   const EntryNesting nesting(entry.eventNesting);
   const int32_t answer = RunMethods(entry, event, takers);
   if (CurrentStatement() && earlierError != 0) PendingRuntimeError() = earlierError;
-  if (entry.eventNesting == 1) CloseWindowsOfMethods(entry);
+  if (entry.eventNesting == 1) {
+    if (!entry.keepPrintJob) ClosePrintJob();
+    CloseWindowsOfMethods(entry);
+  }
   return answer;
 }
 

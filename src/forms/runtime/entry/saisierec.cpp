@@ -11,6 +11,7 @@
 #include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "shell/dialogs.h"
+#include "shell/printing/print_job.h"
 
 namespace zv {
 namespace {
@@ -39,7 +40,10 @@ bool IsBelowStackedWindow(WindowRef window) {
 }  // namespace
 
 saisierec::saisierec(TableDefinition table)
-    : VFormContext(table, false), serial(NextSerial()), keepOpenOnQuit(MustEntriesEnd()) {
+    : VFormContext(table, false),
+      serial(NextSerial()),
+      keepOpenOnQuit(MustEntriesEnd()),
+      keepPrintJob(HoldsPrintJob()) {
   if (const VDBTableContext* records = GetTableContext()) tableNumber = records->OwnerTable();
 }
 
@@ -47,6 +51,7 @@ saisierec::saisierec(DialogContext& dialog)
     : VFormContext(TableDefinition(), false),
       serial(NextSerial()),
       keepOpenOnQuit(MustEntriesEnd()),
+      keepPrintJob(HoldsPrintJob()),
       fDialog(&dialog) {}
 
 // One whose process has ended was never closed.

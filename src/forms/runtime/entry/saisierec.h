@@ -140,6 +140,7 @@ class saisierec : public virtual VFormContext,
   int32_t eventNesting = 0;  // events that are under way; see EntryNesting
   // It opened when the program was quitting already, which then doesn't end it.
   const bool keepOpenOnQuit;
+  const bool keepPrintJob;  // its process was printing when it opened
 
   // Hears of every event, also of those that no method wants. `hasChanged`: the user has pressed or
   // changed the object. An empty name: the event concerns the form.

@@ -11,6 +11,7 @@
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/look_handler.h"
+#include "toolbox/core/scopes.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -29,17 +30,12 @@ enum ExpanderIcon : IconRef { kBoxExpander = 138, kTriangleExpander = 140 };
 // While it lives, pictures of the list come from where the list wants them.
 class QListResSwitcher {
  public:
-  explicit QListResSwitcher(const HList& list) : fIsStructure(list.options.usesStructurePictures) {
-    if (fIsStructure) gListServices.BeginStructureResources();
+  explicit QListResSwitcher(const HList& list) {
+    if (list.options.usesStructurePictures) gListServices.UseStructureResources();
   }
-  ~QListResSwitcher() {
-    if (fIsStructure) gListServices.EndStructureResources();
-  }
-  QListResSwitcher(const QListResSwitcher&) = delete;
-  QListResSwitcher& operator=(const QListResSwitcher&) = delete;
 
  private:
-  bool fIsStructure;
+  const StResFile fBefore{CurResFile()};
 };
 
 int16_t Clamp(int64_t coordinate) { return ClampToPort(coordinate); }

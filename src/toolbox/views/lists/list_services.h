@@ -36,9 +36,8 @@ struct ListServices {
   };
   // A picture of the structure; null: there is none. It stays the structure's.
   PicHandle (*StructurePicture)(int16_t number) = [](int16_t) -> PicHandle { return nullptr; };
-  // Between them 'PICT' resources are those of the structure.
-  void (*BeginStructureResources)() = [] {};
-  void (*EndStructureResources)() = [] {};
+  // Makes the file with the structure's resources the current one.
+  void (*UseStructureResources)() = [] {};
   void (*Invalidate)(WindowRef window, const Rect& local) = [](WindowRef, const Rect&) {};
   void (*DrawDisabled)(const Rect&) = [](const Rect&) {};  // makes what is there look so
 };

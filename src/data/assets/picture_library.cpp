@@ -1,0 +1,89 @@
+#include "data/assets/picture_library.h"
+
+#include <algorithm>
+
+#include "data/pseudores/edit_lock.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "platform/base/bytes.h"
+#include "platform/files/file_types.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kPictures = "PICT"_4, kList = "PIC#"_4;
+constexpr int16_t kListID = 128;
+constexpr size_t kNameWidth = 32;
+
+std::vector<LibraryPicture> ReadList(Handle list) {
+  std::vector<LibraryPicture> pictures;
+  if (!list) return pictures;
+  ByteReader bytes(*list, static_cast<size_t>(GetHandleSize(list)));
+  for (int16_t left = bytes.S16(); left > 0; --left) {
+    const PStr<31> name = bytes.PStringSlot(kNameWidth);
+    const int16_t id = bytes.S16();
+    if (!bytes.Ok()) break;
+    pictures.push_back({name, id});
+  }
+  return pictures;
+}
+
+bool WriteList(const std::vector<LibraryPicture>& pictures) {
+  ByteWriter bytes;
+  bytes.U16(static_cast<uint16_t>(pictures.size()));
+  for (const LibraryPicture& picture : pictures) {
+    bytes.PStringSlot(picture.name.View(), kNameWidth);
+    bytes.U16(static_cast<uint16_t>(picture.id));
+  }
+  return PutPseudoResource(bytes.View(), kList, kListID);
+}
+
+// `change` gets the list, and answers whether that is to be written.
+template <class Change>
+int16_t ChangeLibrary(Change change) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  if (!GetPseudoResource(kList, kListID)) WriteList({});
+  EditLock lock(kList, kListID);
+  if (!lock.IsHeld() && !lock.Wait()) return PseudoResError() ? PseudoResError() : kErrBusy;
+  std::vector<LibraryPicture> pictures = ReadList(lock.Resource());
+  return change(pictures) && WriteList(pictures) ? int16_t{0} : PseudoResError();
+}
+
+}  // namespace
+
+std::vector<LibraryPicture> ListLibraryPictures() {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return ReadList(GetPseudoResource(kList, kListID));
+}
+
+int16_t FindPictureListEntry(PView name) {
+  const std::vector<LibraryPicture> pictures = ListLibraryPictures();
+  const auto found = std::ranges::find_if(pictures, [&](const LibraryPicture& picture) {
+    return CompareKeyStrings(picture.name, name) == 0;
+  });
+  return found == pictures.end() ? kNoLibraryPicture : found->id;
+}
+
+Handle GetLibraryPicture(int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return GetPseudoResource(kPictures, id);
+}
+
+int16_t StoreLibraryPicture(const LibraryPicture& entry, std::string_view picture) {
+  return ChangeLibrary([&](std::vector<LibraryPicture>& pictures) {
+    if (!PutPseudoResource(picture, kPictures, entry.id)) return false;
+    const auto there = std::ranges::find(pictures, entry.id, &LibraryPicture::id);
+    there == pictures.end() ? pictures.push_back(entry) : void(*there = entry);
+    return true;
+  });
+}
+
+int16_t RemoveLibraryPicture(int16_t id) {
+  return ChangeLibrary([id](std::vector<LibraryPicture>& pictures) {
+    if (std::erase_if(pictures, [id](const LibraryPicture& entry) { return entry.id == id; }) == 0)
+      return true;
+    return RemovePseudoResourceById(kPictures, id);
+  });
+}
+
+}  // namespace zv

@@ -1,0 +1,78 @@
+#include "lang/commands/resource_args.h"
+
+#include <cstring>
+
+#include "lang/interp/process/error_dialogs.h"
+#include "platform/base/bytes.h"
+#include "toolbox/core/memory.h"
+
+namespace zv {
+namespace {
+
+OSErr Replace(Handle resource, std::string_view bytes) {
+  ChangedResource(resource);
+  if (const OSErr error = ResError()) return error;
+  SetHandleSize(resource, static_cast<Size>(bytes.size()));
+  if (const OSErr error = MemError()) return error;
+  std::memcpy(*resource, bytes.data(), bytes.size());
+  return 0;
+}
+
+OSErr Add(ResType type, int16_t id, std::string_view bytes) {
+  OwnedHandle data = gMemoryMgr.NewHandleFromData(bytes.data(), static_cast<Size>(bytes.size()));
+  if (!data) return kErrNoMemory;
+  AddResource(data.get(), type, id, PStr<1>());
+  if (const OSErr error = ResError()) return error;
+  data.release();
+  return 0;
+}
+
+}  // namespace
+
+std::optional<ResType> ResourceTypeOf(std::string_view code) {
+  if (code.size() < 4) return std::nullopt;
+  return ByteReader(code).U32();
+}
+
+CommandResFile::CommandResFile(const CommandParams& params, int argument) {
+  const int32_t number = ArgLongint(params, argument);
+  fIsAlone = HasArg(params, argument) && IsLanguageResFile(number);
+  fIsAlone ? UseResFile(static_cast<int16_t>(number)) : UseStructureResFile();
+}
+
+Handle CommandResFile::Find(ResType type, int16_t id) const {
+  return fIsAlone ? Get1Resource(type, id) : GetResource(type, id);
+}
+
+Handle CommandResFile::FindNth(ResType type, int16_t n) const {
+  return fIsAlone ? Get1IndResource(type, n) : GetIndResource(type, n);
+}
+
+int16_t CommandResFile::Count(ResType type) const {
+  return fIsAlone ? Count1Resources(type) : CountResources(type);
+}
+
+std::vector<ResType> CommandResFile::Types() const {
+  std::vector<ResType> types(static_cast<size_t>(fIsAlone ? Count1Types() : CountTypes()));
+  int16_t n = 0;
+  for (ResType& type : types) fIsAlone ? Get1IndType(&type, ++n) : GetIndType(&type, ++n);
+  return types;
+}
+
+bool MayMethodChange(Handle resource) { return IsLanguageResFile(HomeResFile(resource)); }
+
+void PutResource(ResType type, int16_t id, std::string_view bytes) {
+  OSErr error = IsLanguageResFile(CurResFile()) ? OSErr{0} : OSErr{kErrReadOnly};
+  if (!error) {
+    const Handle there = Get1Resource(type, id);
+    error = there ? Replace(there, bytes) : Add(type, id, bytes);
+  }
+  if (!error) {
+    WriteResource(Get1Resource(type, id));
+    error = ResError();
+  }
+  if (error) ReportError(kResourceNotWritten, error);
+  SetOK(error == 0);
+}
+
+}  // namespace zv
