@@ -178,7 +178,7 @@ class Parser {
       ReadData();
     else if (word == "file")
       ReadFile();
-    else if (word == "form" || word == "method")
+    else if (word == "form" || word == "method" || word == "picture")
       fScanner.SkipStatement();
     else
       fScanner.Fail("\"" + word + "\" begins no statement");

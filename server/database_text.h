@@ -25,7 +25,7 @@
 // "stored" begins a row of the database file, as `--dump DATABASE --stored` writes them; such a
 // text has nothing else.
 //
-// Statements that begin with "form" or "method" belong to the compiler of forms. A file of data
+// Statements that begin with "form", "method" or "picture" belong to the compiler of forms. A file of data
 // names the fields in its first line; its values are separated by commas. That of a picture is its
 // name in the library.
 

@@ -78,6 +78,7 @@ void InstallShell() {
   gProcessHost.SendWindowEvent = SendWindowEvent;
   gProcessHost.AfterEventWait = [](const EventRecord& event) {
     UpdateDesignWindowVisibility(event.what == kActivateEvent);
+    RefreshToolBar();
   };
   gProcessHost.MainWindow = [] { return gMainWindow; };
 

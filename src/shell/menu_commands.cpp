@@ -172,10 +172,15 @@ void SetMenuItemTextByCommand(int32_t command, PView text) {
     SetMenuItemText(menu, item, PStr<255>(text));
 }
 
+constexpr int32_t kToolBarChoice = "Tool"_4;
+
 int32_t DoMenuSelect(const EventRecord& event) {
-  constexpr int32_t kToolBarChoice = "Tool"_4;
   return event.message == kToolBarChoice ? static_cast<int32_t>(event.when)
                                          : MenuSelect(event.where);
+}
+
+EventRecord MenuChoiceEvent(int32_t command) {
+  return {.what = kMouseDown, .message = kToolBarChoice, .when = static_cast<uint32_t>(command)};
 }
 
 int32_t GetCommandOfSlot(CommandSlot slot) {

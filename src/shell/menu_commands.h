@@ -26,6 +26,7 @@ void SetMenuItemTextByCommand(int32_t command, PView text);
 
 // The user's choice of a menu, or of a button that stands for one, as a command. 0: none.
 int32_t DoMenuSelect(const EventRecord& event);
+EventRecord MenuChoiceEvent(int32_t command);  // which DoMenuSelect answers so
 
 enum CommandSlot : int16_t {
   kUndoSlot = 17,

@@ -18,6 +18,7 @@
 #include "shell/dialogs.h"
 #include "shell/environment.h"
 #include "shell/menu_commands.h"
+#include "shell/menus/menu_icon_bar.h"
 #include "shell/session.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/window_help.h"
@@ -26,7 +27,22 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kHeight = 55, kUserPage = 4;
+constexpr int16_t kUserPage = 4;
+
+// What it shows, by whose window is in front.
+enum class BarStyle {
+  kClosed,
+  kUserButtons,   // of the user environment
+  kMenuPictures,  // of the menus on the screen, for methods and custom menus
+};
+
+int16_t HeightOf(BarStyle style) {
+  switch (style) {
+    case BarStyle::kUserButtons: return 55;
+    case BarStyle::kMenuPictures: return 30;
+    default: return 0;
+  }
+}
 
 struct ToolBarButton {
   const char* name;
@@ -44,12 +60,16 @@ constexpr ToolBarButton kButtons[] = {
 };
 
 struct {
-  OwnedDialog dialog;  // null while it is closed
+  BarStyle style = BarStyle::kClosed;
+  OwnedDialog dialog;          // with the user's buttons
+  WindowRef window = nullptr;  // with the pictures of the menus
+  OldZvToolBar pictures;
   uint32_t lastRefresh = 0;
   int lostHeight = 0;  // of the main window
 } gToolBar;
 
 WindowRef Window() {
+  if (gToolBar.window) return gToolBar.window;
   return gToolBar.dialog && gToolBar.dialog->form ? gToolBar.dialog->form->GetWindow() : nullptr;
 }
 
@@ -76,7 +96,11 @@ void MoveMainWindow(int distance) {
   place.bottom = static_cast<int16_t>(place.bottom +
                                       (distance > 0 ? -gToolBar.lostHeight : gToolBar.lostHeight));
   SetWindowBounds(gMainWindow, kWindowContentRgn, &place);
-  DispatchWindowMenuEvent(kWindowIdles, 0, gMainWindow, {});
+  if (gUserEnvironmentIsOn) {
+    DispatchWindowMenuEvent(kWindowIdles, 0, gMainWindow, {});
+  } else {
+    InvalWindowBounds(gMainWindow);
+  }
 }
 
 // The windows of the user environment make room, or take it back; also palettes that a dialog
@@ -100,18 +124,23 @@ void Press(PView name) {
   if (button != std::end(kButtons)) PostProcessMessage(kApplicationProcessNumber, button->message);
 }
 
-void OpenToolBar() {
+Rect PlaceOfBar(BarStyle style) {
+  Rect place = GetMainScreenBounds();
+  place.bottom = static_cast<int16_t>(place.top + HeightOf(style));
+  return place;
+}
+
+bool OpenUserButtons() {
   constexpr int16_t kBarWindow = 2;
   OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
-  if (!dialog->form) return;
+  if (!dialog->form) return false;
   dialog->form->SetPage(kUserPage);
-  Rect place = GetMainScreenBounds();
-  place.bottom = static_cast<int16_t>(place.top + kHeight);
   if (!OpenDialogByName(*dialog, "ToolBar",
-                        {.mode = DialogMode::kToolBar, .windowType = kBarWindow, .bounds = place}))
-    return;
+                        {.mode = DialogMode::kToolBar,
+                         .windowType = kBarWindow,
+                         .bounds = PlaceOfBar(BarStyle::kUserButtons)}))
+    return false;
   gToolBar.dialog = std::move(dialog);
-  FindWindowEntryAndSetState(Window(), false);  // keys are for the window in front
   for (const ToolBarButton& button : kButtons)
     ShowDialogVariableObjects(*gToolBar.dialog, button.name, IsAvailable(button.command));
   LinkDialogContext(*gToolBar.dialog,
@@ -121,39 +150,46 @@ void OpenToolBar() {
                       if (result.isHit) Press(result.pass.hitName);
                       return true;
                     });
-  MoveWindowsForToolBar(kHeight);
+  return true;
+}
+
+bool OpenMenuPictures() {
+  constexpr int16_t kBarWindow = 2;
+  gToolBar.window = CreateAppWindow({.content = PlaceOfBar(BarStyle::kMenuPictures),
+                                     .title = "ToolBar",
+                                     .type = kBarWindow,
+                                     .kind = kBarWindow,
+                                     .keepOnScreen = false});
+  if (!gToolBar.window) return false;
+  SetWindowKindHandler(kToolBarWindowKind,
+                       [](WindowRef, intptr_t, int16_t message, int32_t, const EventRecord* event) {
+                         gToolBar.pictures.HandleWindowMessage(message, event);
+                       });
+  RegisterDialogWindow(gToolBar.window, kToolBarWindowKind);
+  gToolBar.pictures.SetWindow(gToolBar.window);
+  ShowProcessWindow(gToolBar.window);
+  return true;
+}
+
+void OpenToolBar(BarStyle style) {
+  if (!(style == BarStyle::kUserButtons ? OpenUserButtons() : OpenMenuPictures())) return;
+  gToolBar.style = style;
+  FindWindowEntryAndSetState(Window(), false);  // keys are for the window in front
+  MoveWindowsForToolBar(HeightOf(style));
   gToolBar.lastRefresh = 0;
   RefreshToolBar();
 }
 
-bool IsWanted() {
+BarStyle WantedStyle() {
   constexpr int16_t kSetting = -128;
+  if (gSession.quitRequested) return BarStyle::kClosed;
   const ProcessNumber front = GetProcessOfWindow(GetFrontDocumentWindow());
-  return gUserEnvironmentIsOn && !gSession.quitRequested &&
-         (front == kApplicationProcessNumber || front == 0) &&
-         ReadPrefLong("TBa2"_4, kSetting, 1) != 0;
+  if (gUserEnvironmentIsOn && (front == kApplicationProcessNumber || front == 0))
+    return ReadPrefLong("TBa2"_4, kSetting, 1) != 0 ? BarStyle::kUserButtons : BarStyle::kClosed;
+  return ReadPrefLong("TBar"_4, kSetting, 0) != 0 ? BarStyle::kMenuPictures : BarStyle::kClosed;
 }
 
-}  // namespace
-
-void UpdateToolBar() {
-  if (!IsApplicationProcess()) return;
-  if (!IsWanted())
-    CloseToolBar();
-  else if (!gToolBar.dialog)
-    OpenToolBar();
-}
-
-void CloseToolBar() {
-  if (!std::exchange(gToolBar.dialog, nullptr)) return;  // no window may stand where it is
-  MoveWindowsForToolBar(-kHeight);
-}
-
-void RefreshToolBar() {
-  constexpr uint32_t kInterval = 6;  // ticks
-  const uint32_t now = TickCount();
-  if (!gToolBar.dialog || now - gToolBar.lastRefresh < kInterval) return;
-  gToolBar.lastRefresh = now;
+void RefreshUserButtons() {
   const bool areDimmed = AreMenusDimmed();
   BeginDialogUpdate(*gToolBar.dialog);
   for (const ToolBarButton& button : kButtons)
@@ -162,8 +198,36 @@ void RefreshToolBar() {
   EndDialogUpdate(*gToolBar.dialog);
 }
 
+}  // namespace
+
+void UpdateToolBar() {
+  if (!IsApplicationProcess()) return;
+  const BarStyle wanted = WantedStyle();
+  if (wanted == gToolBar.style) return;
+  CloseToolBar();
+  if (wanted != BarStyle::kClosed) OpenToolBar(wanted);
+}
+
+void CloseToolBar() {
+  const BarStyle style = std::exchange(gToolBar.style, BarStyle::kClosed);
+  if (style == BarStyle::kClosed) return;
+  gToolBar.dialog = nullptr;  // no window may stand where it is
+  gToolBar.pictures.SetWindow(nullptr);
+  if (const WindowRef window = std::exchange(gToolBar.window, nullptr)) CloseProcessWindow(window);
+  MoveWindowsForToolBar(-HeightOf(style));
+}
+
+void RefreshToolBar() {
+  constexpr uint32_t kInterval = 6;  // ticks
+  const uint32_t now = TickCount();
+  const bool canRefresh = gToolBar.window || (gToolBar.dialog && IsApplicationProcess());
+  if (!canRefresh || now - gToolBar.lastRefresh < kInterval) return;
+  gToolBar.lastRefresh = now;
+  gToolBar.window ? gToolBar.pictures.Idle() : RefreshUserButtons();
+}
+
 bool FindToolBarButton(std::string_view name, Rect* global) {
-  if (!Window() || !name.starts_with("btnTB") ||
+  if (!gToolBar.dialog || !Window() || !name.starts_with("btnTB") ||
       !FindDialogObjectByVariable(*gToolBar.dialog, name, *global))
     return false;
   const Rect content = GetWindowGlobalBounds(Window());
@@ -173,7 +237,7 @@ bool FindToolBarButton(std::string_view name, Rect* global) {
 
 void InstallToolBar() {
   gProcessHost.ToolBarWindow = Window;
-  gWindowHost.ToolBarHeight = [] { return gToolBar.dialog ? kHeight : int16_t{0}; };
+  gWindowHost.ToolBarHeight = [] { return HeightOf(gToolBar.style); };
 }
 
 }  // namespace zv

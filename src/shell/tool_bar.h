@@ -1,5 +1,6 @@
-// The strip of buttons below the menu bar of the user environment. Each stands for a menu command,
-// and shows only if that does. Windows stand lower while the strip is there.
+// The strip of buttons below the menu bar. In the user environment each stands for a menu command,
+// and shows only if that does; elsewhere the menus that have pictures bring them. Windows stand
+// lower while the strip is there.
 //
 // All of it belongs to the application's process.
 #pragma once
@@ -11,11 +12,10 @@
 
 namespace zv {
 
-// Opens it in front of the user environment, if the settings of the database want it, and closes it
-// when another process comes to the front.
+// Opens, exchanges or closes it, as the settings of the database want it for the window in front.
 void UpdateToolBar();
 void CloseToolBar();
-void RefreshToolBar();  // its buttons follow the menus
+void RefreshToolBar();  // its buttons follow the menus; also outside of processes
 
 // For scripts that play the user, see UiResolver. False: no button has this name.
 bool FindToolBarButton(std::string_view name, Rect* global);

@@ -15,7 +15,7 @@ namespace zv {
 inline std::string PrepareSample() {
   const std::filesystem::path sample = TestSourceFolder() + "/sample";
   using enum std::filesystem::copy_options;
-  for (const char* folder : {"data", "forms", "methods", "web"})
+  for (const char* folder : {"data", "forms", "methods", "pictures", "web"})
     std::filesystem::copy(sample / folder, TestHomeFolder() + "/" + folder,
                           recursive | overwrite_existing);
   std::stringstream text;

@@ -358,5 +358,22 @@ TEST(TableList, OffersTheFormsOfATableAndKeepsTheChoice) {
   ExpectCleanRun(server, "click obj \"Notes\" 1 x2\nclick obj \"bBack\"\nkey cmd+q\n");
 }
 
+TEST(ToolBar, HasTheMenuItemsWithPicturesWhereThereAreNoUserButtons) {
+  ServerProcess server(PrepareSample() + "\nresource 'TBar' -128 hex 00000001\n");
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    menu "Mode" "Custom Menus"
+    wait "Custom Menus"
+    idle 20
+    png pictures.png
+    click "ToolBar" 42 14
+    click obj "bOK"
+    idle 20
+    click "ToolBar" 10 14
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+}
+
 }  // namespace
 }  // namespace zv

@@ -179,6 +179,11 @@ void DatabaseCompiler::ReadStatements() {
       if (line.TakeIf("menubar")) form.menuBar = static_cast<int16_t>(line.TakeNumber(1, 1000));
       form.path = TakeFile(line);
       fForms.push_back(form);
+    } else if (line.TakeIf("picture")) {
+      const SourcePlace place = line.Place();
+      const auto id = static_cast<int16_t>(line.TakeNumber(1, INT16_MAX));
+      fCollection.Add({.type = "PICT"_4, .id = id, .data = PictureOfImageFile(TakeFile(line))}, id,
+                      place);
     } else if (line.TakeIf("method")) {
       MethodStatement method{.place = line.Place()};
       if (!line.AtText()) {

@@ -39,9 +39,10 @@ void DimMenus(DialogContext& dialog) {
   GetCurrentMenuBar()->EnablePreferences(false);
 }
 
-// Only windows of this kind keep the user from all others.
+// Sheets too: the process waits for them, so its menus would do nothing.
 bool TakesOverMenuBar(const DialogContext& dialog) {
-  return GetWindowEntryKind(GetDialogWindow(dialog)) == kModalKind;
+  const WindowEntry* entry = FindWindowEntry(GetDialogWindow(dialog));
+  return entry && (entry->kind == kModalKind || entry->sheetParent);
 }
 
 Rect PortBounds(const DialogContext& dialog) {

@@ -87,6 +87,11 @@ Counted<UserMenu> UserMenu::Load(int16_t resource) {
                 : Counted<UserMenu>();
 }
 
+const UserMenu* UserMenu::Find(int16_t menuId) {
+  const auto found = std::ranges::find(gMenus, menuId, &UserMenu::MenuId);
+  return found == gMenus.end() ? nullptr : *found;
+}
+
 UserMenu::UserMenu(int16_t resource, int16_t menuId, StoredMenu stored)
     : fResource(resource),
       fItems(std::move(stored.items)),

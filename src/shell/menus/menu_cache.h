@@ -16,6 +16,7 @@ class UserMenu final : public IRefCountable {
  public:
   // Empty: there is no such menu, or no id is left for it.
   static Counted<UserMenu> Load(int16_t resource);
+  static const UserMenu* Find(int16_t menuId);  // null: it is none of the database
 
   MenuRef Menu() const { return fMenu; }
   int16_t MenuId() const { return GetMenuID(fMenu); }

@@ -21,6 +21,7 @@
 #include "shell/menus/menu_methods.h"
 #include "shell/preferences/preferences_dialog.h"
 #include "shell/session.h"
+#include "shell/tool_bar.h"
 #include "toolbox/core/window_help.h"
 #include "users/access/access_tests.h"
 
@@ -98,7 +99,9 @@ void HandleMessage(const EventRecord& event) {
     LeaveApplicationMode();
   } else if (message == kPreferencesMessage) {
     RunPreferencesDialog();
-  } else if (!HandleExecuteMessage(event)) {
+  } else if (IsExecuteMessage(event)) {
+    HandleExecuteMessage(event);
+  } else {
     HandleCommonHICommand(event);
   }
 }
@@ -172,6 +175,7 @@ bool RunApplicationMode() {
   if (GetMenuBarNumber() == 0) ChangeMenuBar(kFirstBar, true);
   SelectWindowEntry(gMainWindow);
   UpdateApplicationMenus();
+  UpdateToolBar();
   while (!IsOver()) {
     SetPortWindowPort(gMainWindow);
     EventRecord event;
@@ -179,6 +183,7 @@ bool RunApplicationMode() {
     if (IsOver()) break;
     came ? HandleEvent(event) : Idle();
   }
+  CloseToolBar();
   RemoveProcessMenuBars();
   SwitchMenuBar(kStandardBar);
   if (VZvMenuBar* bar = GetCurrentMenuBar()) {

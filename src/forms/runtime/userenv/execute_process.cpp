@@ -185,20 +185,20 @@ void RunExecuteProcessDialog() {
   ExecuteMethodChoice(choice);
 }
 
-bool HandleExecuteMessage(const EventRecord& message) {
-  MethodChoice choice{.method = static_cast<int16_t>(message.modifiers)};
-  switch (static_cast<OSType>(message.message)) {
-    case "EXND"_4: break;
-    case "EXEM"_4: choice.isTraced = true; break;
-    case "EXEN"_4: choice.place = MethodChoice::kNewProcess; break;
-    case "EXDN"_4:
-      choice.place = MethodChoice::kNewProcess;
-      choice.isTraced = true;
-      break;
-    default: return false;
-  }
+bool IsExecuteMessage(const EventRecord& message) {
+  const auto code = static_cast<OSType>(message.message);
+  return code == "EXND"_4 || code == "EXEM"_4 || code == "EXEN"_4 || code == "EXDN"_4;
+}
+
+void HandleExecuteMessage(const EventRecord& message) {
+  const auto code = static_cast<OSType>(message.message);
+  const bool isInNewProcess = code == "EXEN"_4 || code == "EXDN"_4;
+  const MethodChoice choice{
+      .method = static_cast<int16_t>(message.modifiers),
+      .place = isInNewProcess ? MethodChoice::kNewProcess : MethodChoice::kHere,
+      .isTraced = code == "EXEM"_4 || code == "EXDN"_4,
+  };
   choice.method == 0 ? RunExecuteProcessDialog() : ExecuteMethodChoice(choice);
-  return true;
 }
 
 }  // namespace zv

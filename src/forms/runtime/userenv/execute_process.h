@@ -22,9 +22,8 @@ void ExecuteMethodChoice(const MethodChoice& choice);
 
 void RunExecuteProcessDialog();
 
-// Messages that run a method, whose number their modifiers hold; 0: the dialog opens. False: it is
-// another message.
-bool HandleExecuteMessage(const EventRecord& message);
-
+// Messages that run a method, whose number their modifiers hold; 0: the dialog opens.
+bool IsExecuteMessage(const EventRecord& message);
+void HandleExecuteMessage(const EventRecord& message);
 
 }  // namespace zv

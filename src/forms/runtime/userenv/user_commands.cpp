@@ -266,11 +266,11 @@ void RunEditCommand(int32_t command) {
   UserCommandEnd();
 }
 
-bool RunExecuteMessage(const EventRecord& message) {
+void RunExecuteMessage(const EventRecord& message) {
+  if (!UserEnvironmentFinishAll(kKeepOpen)) return;
   UserCommandBegin();
-  const bool isOne = UserEnvironmentFinishAll(kKeepOpen) && HandleExecuteMessage(message);
+  HandleExecuteMessage(message);
   UserCommandEnd();
-  return isOne;
 }
 
 // A form that has just been designed is tried out.
@@ -368,7 +368,7 @@ void UserEnvironmentMessage(const EventRecord& message) {
   for (const auto& entry : kCommandOfMessage)
     if (entry.message == code) return UserEnvironmentMenuCommand(entry.command);
   if (code == "RUNF"_4) return ShowChangedForm(message.modifiers & 0xFF);
-  if (RunExecuteMessage(message)) return;
+  if (IsExecuteMessage(message)) return RunExecuteMessage(message);
   HandleCommonHICommand(message);
 }
 

@@ -77,6 +77,7 @@ void HandleMouseDown(const EventRecord& event) {
   if (part == kInMenuBar) return UserEnvironmentMenuCommand(DoMenuSelect(event));
   if (!window) return;
   if (part == kInDrag) return DragWindow(window, event.where, nullptr);
+  if (GetWindowDesignKind(window) && window != gMainWindow) return SendWindowEvent(window, event);
   if (window != gMainWindow) return SelectWindowEntry(window);
   switch (part) {
     case kInContent: PassToList(event); break;
@@ -117,6 +118,7 @@ void HandleKey(const EventRecord& event) {
 
 void HandleUpdate(WindowRef window) {
   if (window == gMainWindow) return UserWindowDraw();
+  if (GetWindowDesignKind(window)) return SendWindowEvent(window, {.what = kUpdateEvent});
   BeginWindowUpdate(window);
   EndWindowUpdate(window);
 }
