@@ -299,8 +299,10 @@ class Builder {
     fStore.SetMeta("image", bytes);
   }
 
-  // By its name in the library, which lists the pictures with their numbers.
+  // By its name in the library, which lists the pictures with their numbers. As a value it has three
+  // more numbers behind it.
   std::string PictureNamed(const std::string& name, const std::string& place) {
+    constexpr size_t kPictureTrailer = 6;
     if (name.empty()) return {};
     const auto list = fResources.Get(kStructureFile, "PIC#"_4, 128);
     ByteReader entries(list ? std::string_view(list->data) : std::string_view());
@@ -309,7 +311,7 @@ class Builder {
       const int16_t id = entries.S16();
       const auto picture =
           entry == name ? fResources.Get(kStructureFile, "PICT"_4, id) : std::nullopt;
-      if (picture) return picture->data;
+      if (picture) return picture->data + std::string(kPictureTrailer, '\0');
     }
     throw TextFault(place + ": the library has no picture \"" + FromDatabaseText(name) + "\"");
   }

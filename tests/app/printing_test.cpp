@@ -136,6 +136,37 @@ key cmd+q
   EXPECT_EQ(Count(text, "Data sheet"), Count(text, "\f"));
 }
 
+// The buttons of a company. What is entered afterwards is saved.
+TEST_F(ProgramPrints, TheRecordThatIsOpen) {
+  ServerProcess server(PrepareSample());
+  ExpectCleanRun(server, R"(wait "Companies: 120 of 120"
+click obj "Name" 2 x2
+click obj "bSheet"
+wait "Entry for Companies"
+click obj "bStatement"
+wait "Entry for Companies"
+click obj "Name"
+key cmd+a
+type "Nordwind"
+click obj "bOK"
+wait "Companies: 120 of 120"
+click "Tables" 90 38
+wait "People"
+click obj "Name" 1 x2
+png photo.png
+click obj "bCancel"
+key cmd+q
+)");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Nordwind\""), std::string::npos);
+  EXPECT_EQ(Count(Text("job-001"), "Clara") + Count(Text("job-001"), "Anna 002"), 1);
+  EXPECT_EQ(Count(Text("job-001"), "/24 "), 3) << "its invoices";
+  EXPECT_EQ(Count(Text("job-002"), "\f"), 1);
+  EXPECT_EQ(Count(Text("job-002"), "Firm 002"), 1);
+  const std::string images = OutputOf("pdfimages -list " + fFolder + "/job-001.pdf");
+  EXPECT_EQ(Count(images, " rgb "), 2) << "the logo and a photo";
+}
+
 // The foot of the first page knows only the firms above it. Their turnovers fall by 100.
 TEST_F(ProgramPrints, WhatIsSummedUpSoFar) {
   std::string database = PrepareSample();

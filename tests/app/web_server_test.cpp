@@ -49,7 +49,7 @@ TEST_F(WebServerTest, PublishesTheDatabase) {
     EXPECT_EQ(Get(fPort, "/firms.png").body, ReadTestFile(WebFolder() + "/firms.png"));
   });
   server.Stop();
-  EXPECT_NE(server.Dump().find("7, \"<b>\"\"Zo\xC3\xAB\"\" & [x]</b>\")"), std::string::npos);
+  EXPECT_NE(server.Dump().find("7, \"<b>\"\"Zo\xC3\xAB\"\" & [x]</b>\""), std::string::npos);
 }
 
 TEST_F(WebServerTest, ServesManyAtOnce) {

@@ -134,11 +134,18 @@ class DatabaseCompiler {
                       int16_t lines) const;
   void AddFormLists();
   void AddProjectMethods();
+  void AddPictures();
 
   const std::string fPath;
   DatabaseNames fNames;
   std::vector<FormStatement> fForms;
   std::vector<MethodStatement> fMethods;
+  struct PictureStatement {
+    int16_t id = 0;
+    std::string name, path;
+    SourcePlace place;
+  };
+  std::vector<PictureStatement> fPictures;
   struct FormList {
     int16_t outputForm = 0, inputForm = 0;
     std::vector<std::string> entries;
@@ -155,6 +162,7 @@ CompiledForms DatabaseCompiler::Compile() {
   for (const FormStatement& form : fForms) AddForm(form);
   AddFormLists();
   AddProjectMethods();
+  AddPictures();
   fResult.resources = fCollection.Finish();
   return std::move(fResult);
 }
@@ -180,10 +188,11 @@ void DatabaseCompiler::ReadStatements() {
       form.path = TakeFile(line);
       fForms.push_back(form);
     } else if (line.TakeIf("picture")) {
-      const SourcePlace place = line.Place();
-      const auto id = static_cast<int16_t>(line.TakeNumber(1, INT16_MAX));
-      fCollection.Add({.type = "PICT"_4, .id = id, .data = PictureOfImageFile(TakeFile(line))}, id,
-                      place);
+      PictureStatement picture{.place = line.Place()};
+      picture.id = static_cast<int16_t>(line.TakeNumber(1, INT16_MAX));
+      picture.name = line.TakeText();
+      picture.path = TakeFile(line);
+      fPictures.push_back(picture);
     } else if (line.TakeIf("method")) {
       MethodStatement method{.place = line.Place()};
       if (!line.AtText()) {
@@ -323,6 +332,23 @@ void DatabaseCompiler::AddFormLists() {
     fCollection.Add({.type = "TFZv"_4, .id = table, .data = std::string(bytes.View())}, table,
                     {fPath, 0});
   }
+}
+
+// The library: each picture, and the list of their names.
+void DatabaseCompiler::AddPictures() {
+  constexpr int16_t kList = 128;
+  constexpr size_t kNameWidth = 32;
+  if (fPictures.empty()) return;
+  ByteWriter list;
+  list.U16(static_cast<uint16_t>(fPictures.size()));
+  for (const PictureStatement& picture : fPictures) {
+    fCollection.Add({.type = "PICT"_4, .id = picture.id, .data = PictureOfImageFile(picture.path)},
+                    picture.id, picture.place);
+    list.PStringSlot(picture.name, kNameWidth);
+    list.U16(static_cast<uint16_t>(picture.id));
+  }
+  fCollection.Add({.type = "PIC#"_4, .id = kList, .data = std::string(list.View())}, kList,
+                  fPictures.front().place);
 }
 
 void DatabaseCompiler::AddProjectMethods() {

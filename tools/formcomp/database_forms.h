@@ -6,9 +6,9 @@
 //   table 1 "Companies"
 //   field 1 "ID" longint                     their names
 //   form 1 "List" output from forms/companies-list.form     table, name, use: input, output or none
-//   picture 1 from pictures/count.png        what menu items and objects of forms name by its number
 //   method "Report" noweb from methods/report.txt           noweb: visitors of the web server can't
 //   call it
+//   picture 128 "Logo" from pictures/logo.png               in the library: number and name
 //   method 3 from methods/visit.txt          the database's own: 1 start, 2 exit, 3 web connection,
 //   4 web authentication
 

@@ -46,7 +46,8 @@ int16_t ChangeLibrary(Change change) {
   EditLock lock(kList, kListID);
   if (!lock.IsHeld() && !lock.Wait()) return PseudoResError() ? PseudoResError() : kErrBusy;
   std::vector<LibraryPicture> pictures = ReadList(lock.Resource());
-  return change(pictures) && WriteList(pictures) ? int16_t{0} : PseudoResError();
+  if (change(pictures) && WriteList(pictures)) return 0;
+  return PseudoResError() ? PseudoResError() : kErrReadOnly;
 }
 
 }  // namespace

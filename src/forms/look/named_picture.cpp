@@ -6,6 +6,7 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "forms/look/look_drawing.h"
+#include "lang/interp/process/resource_files.h"
 #include "lang/interp/process/variable_table.h"
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_picture.h"
@@ -27,8 +28,10 @@ PicHandle PictureOf(Handle data) {
 }
 
 PicHandle StoredPicture(ResType type, int16_t id, bool isInFile) {
-  const Handle inFile = isInFile ? GetResource(type, id) : nullptr;
-  if (inFile) return PictureOf(inFile);
+  if (isInFile) {
+    const StStructureResFile classic;
+    if (const Handle inFile = GetResource(type, id)) return PictureOf(inFile);
+  }
   const StPseudoResFile structure(StructurePseudoResFile());
   return PictureOf(GetPseudoResource(type, id));
 }

@@ -7,10 +7,13 @@
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/print/page_printer.h"
+#include "forms/runtime/entry/entry_loop.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_port.h"
 #include "resources/lang/form_printing.h"
+#include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
 #include "users/access/access_tests.h"
 
@@ -47,6 +50,19 @@ void UseForm(const CommandParams& params, FormReference TableFormSettings::*use)
 
 void UseOutputForm(CommandParams& params) { UseForm(params, &TableFormSettings::outputForm); }
 void UseInputForm(CommandParams& params) { UseForm(params, &TableFormSettings::inputForm); }
+
+// With the table's current record, of which nothing is saved. In one of the program's own dialogs the
+// form is one of those.
+void ShowFormAsDialog(CommandParams& params) {
+  constexpr int16_t kWhileDrawingError = 79;
+  SetOK(false);
+  if (IsProcessDrawing(gProcesses.Current())) return RaiseError(params, kWhileDrawingError);
+  const LeadingTable leading = ArgLeadingTable(params);
+  const PStr<31> form = ArgText(params, leading.next);
+  if (InProgramDialog()) return SetOK(RunDialogForm(form));
+  if (!StateOfTable(leading.table)) return RaiseError(params, kNoTableError);
+  SetOK(RunNamedFormEntry(leading.table, form));
+}
 
 // The next printing takes the paper and the range that were stored with the form.
 void UsePrintSettings(CommandParams& params) {
@@ -103,6 +119,7 @@ void PrintForm(CommandParams& params) {
 
 void InstallFormPrintingCommands() {
   RegisterCommand(kPrintFormCommand, PrintForm);
+  RegisterCommand(kFormDialogCommand, ShowFormAsDialog);
   RegisterCommand(kOutputFormCommand, UseOutputForm);
   RegisterCommand(kInputFormCommand, UseInputForm);
   RegisterCommand(kPrintSettingsOfFormCommand, UsePrintSettings);

@@ -54,6 +54,14 @@ void PrintRecords(CommandParams& params, bool currentOnly) {
 void PrintSelection(CommandParams& params) { PrintRecords(params, false); }
 void PrintRecordCommand(CommandParams& params) { PrintRecords(params, true); }
 
+// Whether a report could begin: the table shows no records yet.
+void CheckReportTable(CommandParams& params) {
+  constexpr int16_t kNotHereError = 51;
+  SetOK(false);
+  const TableState* state = ArgTableState(params);
+  if (state && state->selectionCount > 0) RaiseError(params, kNotHereError);
+}
+
 // --- Pages ---
 
 void ReportPrintError() {
@@ -183,6 +191,7 @@ bool ReadTotalSource(const CommandParams& params, const CommandArgument& argumen
 }
 
 void InstallPrintCommands() {
+  RegisterCommand(kCheckReportTableCommand, CheckReportTable);
   RegisterCommand(kPageBreakCommand, PageBreak);
   RegisterCommand(kPrintSelectionCommand, PrintSelection);
   RegisterCommand(kPrintRecordCommand, PrintRecordCommand);

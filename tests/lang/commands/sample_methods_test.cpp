@@ -73,6 +73,26 @@ TEST_P(SampleMethodsTest, KeepEveryVisitor) {
   EXPECT_EQ(Evaluate("Records in selection([People])"), people + 4);
 }
 
+TEST_P(SampleMethodsTest, KeepPicturesInTheLibrary) {
+  EXPECT_EQ(
+      ErrorOf("Load library picture(\"logo\";logo)\nfound:=OK\nStore library "
+              "picture(logo;200;\"Copy\")\nstored:=OK\n"
+              "Declare longint array(numbers;0)\nList library pictures(numbers;names)\n"
+              "all:=Array size(names)\nlast:=names{all}\nLoad library picture(200;copy)\n"
+              "size:=Picture size(copy)\nDelete library picture(\"Copy\")\ndeleted:=OK\n"
+              "Load library picture(200;copy)\ngone:=OK\nList library pictures(numbers;names)\n"
+              "left:=Array size(names)"),
+      0);
+  EXPECT_EQ(Number("found"), 1);
+  EXPECT_EQ(Number("stored"), 1);
+  EXPECT_EQ(Text("last"), "Copy");
+  EXPECT_EQ(Number("size"), Evaluate("Picture size(logo)"));
+  EXPECT_GT(Number("size"), 1000);
+  EXPECT_EQ(Number("deleted"), 1);
+  EXPECT_EQ(Number("gone"), 0);
+  EXPECT_EQ(Number("left"), Number("all") - 1);
+}
+
 INSTANTIATE_TEST_SUITE_P(Servers, SampleMethodsTest, testing::Values("--push"));
 
 }  // namespace

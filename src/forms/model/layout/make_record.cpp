@@ -1,10 +1,12 @@
 #include <algorithm>
 
+#include "data/assets/picture_library.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/layout/layout_object.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/standard_action.h"
 #include "lang/interp/values/string_list_reference.h"
+#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
@@ -103,6 +105,7 @@ std::unique_ptr<FormObjectRecord> LibraryImageObject::MakeRecord() {
   auto record = std::make_unique<PictureRecord>(kLibraryPictureObject);
   FillHead(*record);
   static_cast<PictureSettings&>(*record) = *this;
+  if (const Handle stored = GetLibraryPicture(libraryId)) record->picture = CopyHandleErr(stored);
   return record;
 }
 

@@ -2,9 +2,12 @@
 // to in its object, and in which transfer mode it is drawn there.
 #pragma once
 
+#include <optional>
+
 #include "lang/values/value_ops.h"
 #include "platform/draw/draw_types.h"
 #include "toolbox/core/pstring.h"
+#include "toolbox/graphics/pictures/image_transfer.h"
 
 namespace zv {
 
@@ -23,6 +26,7 @@ void SetPicturePlacement(TypedValue& picture, const PicturePlacement& placement)
 bool StandsOnBackground(PView format);  // and can be dragged
 
 void CopyPictureToClipboard(const TypedValue& value);  // an empty one leaves the clipboard alone
-OwnedValue PastePictureFromClipboard();                // an empty picture: there is none
+// An empty picture: there is none.
+OwnedValue PastePictureFromClipboard(const std::optional<ImageCompression>& compression = {});
 
 }  // namespace zv

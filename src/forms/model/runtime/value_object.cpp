@@ -15,6 +15,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/core/colours.h"
+#include "toolbox/core/keys.h"
 #include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/system/files/clipboard.h"
@@ -312,8 +313,11 @@ void VFormObject_Value::Copy() {
 void VFormObject_Value::Paste() {
   if (GetEditFrame()) return VFormObject_TextEntry::Paste();
   if (!GetEditStatus().paste) return;
-  const OwnedValue picture = PastePictureFromClipboard();
-  if (picture.bytes.data) ReplaceWholeValue(picture);
+  const ObjectGuard guard(this);
+  std::optional<ImageCompression> compression;
+  if (IsOptionKeyDown()) compression = AskImageCompression();
+  const OwnedValue picture = PastePictureFromClipboard(compression);
+  if (guard && picture.bytes.data) ReplaceWholeValue(picture);
 }
 
 void VFormObject_Value::Clear() {

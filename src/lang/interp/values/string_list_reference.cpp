@@ -1,5 +1,6 @@
 #include "lang/interp/values/string_list_reference.h"
 
+#include "lang/interp/process/resource_files.h"
 #include "lang/interp/process/variable_table.h"
 #include "platform/base/bytes.h"
 #include "toolbox/core/indexed_strings.h"
@@ -21,7 +22,10 @@ std::string_view InterprocessName(std::string_view text) {
 
 PStr<255> GetStructureString(int16_t list, int16_t item) {
   Handle texts = gStructure.GetResource("STR#"_4, list);
-  if (!texts) return GetIndexedString(list, item);
+  if (!texts) {
+    const StStructureResFile classic;
+    return GetIndexedString(list, item);
+  }
   ByteReader reader(*texts, GetHandleSize(texts));
   if (item < 1 || item > reader.S16()) return {};
   for (int16_t n = 1; n < item; ++n) reader.PString();

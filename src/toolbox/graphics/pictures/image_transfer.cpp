@@ -90,6 +90,16 @@ OwnedHandle CompressPictureData(PicHandle picture, OSType compressor, int32_t qu
   return isDone ? std::move(compressed) : nullptr;
 }
 
+std::optional<ImageCompression> AskImageCompression() {
+  const OwnedComponent dialog(OpenDefaultComponent(kCompressionSettings, 0));
+  SpatialSettings settings;
+  if (!dialog || SCSetInfo(dialog.get(), kSpatialSettings, &settings) != 0 ||
+      SCRequestImageSettings(dialog.get()) != 0 ||
+      SCGetInfo(dialog.get(), kSpatialSettings, &settings) != 0)
+    return std::nullopt;
+  return ImageCompression{settings.codecType, static_cast<int32_t>(settings.quality)};
+}
+
 void InstallImageTransfer() { gPictureServices.FileTypes = ReadableTypes; }
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 // types of the platform, such as 'JPEG'.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "platform/draw/draw_types.h"
@@ -28,6 +29,12 @@ OSErr ExportPictureFile(const FSSpec& file, PicHandle picture, OSType format);
 
 // With the images in it compressed, of those compressors that there are. Null: no memory.
 OwnedHandle CompressPictureData(PicHandle picture, OSType compressor, int32_t quality);
+
+struct ImageCompression {
+  OSType compressor = 0;
+  int32_t quality = 0;
+};
+std::optional<ImageCompression> AskImageCompression();  // none: the user cancelled
 
 // Open dialogs offer the files that can be read.
 void InstallImageTransfer();
