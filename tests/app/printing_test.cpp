@@ -359,6 +359,24 @@ key cmd+q
   EXPECT_FALSE(std::filesystem::exists(fFolder + "/job-002.pdf"));
 }
 
+TEST_F(ProgramPrints, NoHalfDocumentWhenTheServerDies) {
+  SampleServer server;
+  const char script[] = R"(wait "Companies"
+click "Tables" 90 64
+wait "Invoices: 360 of 360"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Statement"
+key return
+wait "Printing"
+pause
+wait ""
+click obj "bquit"
+)";
+  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
+  EXPECT_TRUE(std::filesystem::is_empty(fFolder));
+}
+
 // A printing system of the test's own, whose only queue prints nowhere and keeps what it got.
 class PrintingSystem {
  public:

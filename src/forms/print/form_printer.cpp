@@ -101,7 +101,9 @@ void FormPrinter::Run() {
     if (!hasRecords) {
       isPrinted = true;
     } else if (ChooseSettings()) {
+      GetPrintProgress().isUnfinished = true;
       PrintDocument();
+      GetPrintProgress().isUnfinished = false;
       isPrinted = !fPages.IsStopped();
     }
     const int16_t error = ClosePrintJob();

@@ -201,7 +201,7 @@ bool PrintOutput::FinishPaper() {
 }
 
 OSStatus PrintOutput::Deliver(PMIdleProc idle) {
-  if (!FinishPaper()) return kPMPrintFailedErr;
+  if (!FinishPaper()) return kErrInputOutput;
   if (!fSink.empty()) {
     WriteSummary();
     fSink.clear();

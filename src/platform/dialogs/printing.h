@@ -31,11 +31,11 @@ struct PMResolution {
 
 enum PMResult : OSStatus {
   kPMNoError = 0,
-  kPMPrintFailedErr = -4,
   kPMParamErr = -50,
   kPMCancel = 128,
   kPMInvalidPrintSettingsErr = -30875,
   kPMInvalidPageFormatErr = -30876,
+  kPMPrintFailedErr = -30879,  // no printer takes the document
 };
 
 constexpr uint32_t kPMAllPages = 0xFFFFFFFF;

@@ -67,7 +67,8 @@ class PrinterHolder final : public ProcessClaim {
     if (fOwner != process) return;
     const TaskUserBasic* user = GetTaskUserBasic(process);
     const PrintProgress* progress = gProgress.Of(process);
-    const bool isWhole = user && !user->abortRequested && progress && !progress->isStopped;
+    const bool isWhole = user && !user->abortRequested && progress && !progress->isStopped &&
+                         !progress->isUnfinished;
     Give(isWhole ? Document::kPrinted : Document::kDropped);
   }
 

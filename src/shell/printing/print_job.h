@@ -63,6 +63,7 @@ struct PrintProgress {
   bool isStopped = false;  // by the user, an error, or the last page that was asked for
   bool hasDocument = false;
   bool isPageOpen = false;
+  bool isUnfinished = false;  // a process that ends now leaves half a document, which is dropped
 };
 PrintProgress& GetPrintProgress();
 void StopPrinting();  // nothing is printed
