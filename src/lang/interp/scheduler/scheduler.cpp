@@ -15,6 +15,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler_settings.h"
+#include "lang/interp/scheduler/semaphores.h"
 #include "lang/interp/scheduler/web_listener.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -334,6 +335,7 @@ void InstallScheduler() {
     UseStoredSchedulerSettings();
     return true;
   });
+  InstallSemaphores();
   UiSetBusyProbe(IsAnythingUnderWay);
 }
 
