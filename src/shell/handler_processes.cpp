@@ -132,19 +132,25 @@ ProcessNumber StartMethodProcess(MethodStart start) {
 }
 
 ProcessNumber StartEventProcess(PView method, PView processName) {
-  if (GetEventCallProcess() != 0) {
-    gEventCall.method = method;
-    return GetEventCallProcess();
-  }
+  const ProcessNumber running = GetEventCallProcess();
   gEventCall = {.method = PStr<31>(method)};
+  if (TaskUser* user = GetTaskUser(running)) {
+    user->name = processName;
+    return running;
+  }
   return StartHandlerProcess(EventCallProcessBody, processName, kMethodProcess, 0);
 }
 
 void StopEventProcess() { gEventCall.isStopped = true; }
 
-PStr<31> GetEventMethod() { return GetEventCallProcess() != 0 ? gEventCall.method : PStr<31>(); }
+PStr<31> GetEventMethod() {
+  const bool isRun = GetEventCallProcess() != 0 && !gEventCall.isStopped && !IsEventMethodStopped();
+  return isRun ? gEventCall.method : PStr<31>();
+}
 
-void FilterEvent() { gEventCall.isFiltered = true; }
+void FilterEvent() {
+  if (gProcesses.Current() == GetEventCallProcess()) gEventCall.isFiltered = true;
+}
 
 ProcessNumber StartSerialProcess(PView processName) {
   return StartHandlerProcess([] {}, processName, kMethodProcess, 0);

@@ -6,6 +6,7 @@
 #include "lang/commands/blob_commands.h"
 #include "lang/commands/channel_commands.h"
 #include "lang/commands/child_commands.h"
+#include "lang/commands/client_commands.h"
 #include "lang/commands/clipboard_commands.h"
 #include "lang/commands/crypto_commands.h"
 #include "lang/commands/currency_commands.h"
@@ -20,6 +21,8 @@
 #include "lang/commands/formula_commands.h"
 #include "lang/commands/index_commands.h"
 #include "lang/commands/library_commands.h"
+#include "lang/commands/handler_commands.h"
+#include "lang/commands/index_commands.h"
 #include "lang/commands/menu_commands.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
@@ -28,11 +31,13 @@
 #include "lang/commands/picture_documents.h"
 #include "lang/commands/print_commands.h"
 #include "lang/commands/print_settings.h"
+#include "lang/commands/process_commands.h"
 #include "lang/commands/query_commands.h"
 #include "lang/commands/record_navigation.h"
 #include "lang/commands/reference_commands.h"
 #include "lang/commands/relation_commands.h"
 #include "lang/commands/resource_commands.h"
+#include "lang/commands/remote_variable_commands.h"
 #include "lang/commands/sax_commands.h"
 #include "lang/commands/screen_commands.h"
 #include "lang/commands/selection_commands.h"
@@ -112,6 +117,10 @@ void InstallCommands() {
   InstallDateCommands();
   InstallNumberCommands();
   InstallWebCommands();
+  InstallProcessCommands();
+  InstallClientCommands();
+  InstallHandlerCommands();
+  InstallRemoteVariableCommands();
 }
 
 }  // namespace zv

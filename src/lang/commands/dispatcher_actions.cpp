@@ -5,6 +5,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
 #include "resources/lang/dispatcher_actions.h"
+#include "shell/handler_processes.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/system/files/clipboard.h"
 
@@ -50,7 +51,10 @@ void Cancel(CommandParams& params) {
   if (EntryHost* entry = EntryOf(params)) entry->EndEntry(false);
 }
 
-void FilterEvent(CommandParams&) { FormEventPassesOn() = false; }
+void StopEvent(CommandParams&) {
+  FormEventPassesOn() = false;
+  FilterEvent();
+}
 
 void SetKeystroke(CommandParams& params) {
   const std::string_view text = ArgText(params, 1);
@@ -80,7 +84,7 @@ void InstallDispatcherActions() {
   RegisterFunction(kFalseCommand, False);
   RegisterCommand(kAcceptCommand, Accept);
   RegisterCommand(kCancelCommand, Cancel);
-  RegisterCommand(kFilterEventCommand, FilterEvent);
+  RegisterCommand(kFilterEventCommand, StopEvent);
   RegisterFunction(kFormEventCommand, FormEventCode);
   RegisterCommand(kSetKeystrokeCommand, SetKeystroke);
   RegisterCommand(kKeystrokeCommand, Keystroke);

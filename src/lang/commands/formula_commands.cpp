@@ -5,8 +5,10 @@
 
 #include "forms/runtime/userenv/formula_editor.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/expression.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/command_enabler.h"
+#include "lang/tokens/line_tokenizer.h"
 #include "lang/values/array_value.h"
 #include "resources/lang/formula_commands.h"
 
@@ -43,9 +45,18 @@ void EditFormulaOfVariable(CommandParams& params) {
   SetOK(isAccepted);
 }
 
+// In the place of the statement: it sees what that sees, also the local variables.
+void ExecuteText(CommandParams& params) {
+  const OwnedHandle tokens = NewTokenStream();
+  if (!tokens || !params.statementContext) return;
+  if (TokenizeLine(StatementTable(params), tokens.get(), ArgText(params, 1)))
+    Formula(tokens.get()).Execute(*params.statementContext);
+}
+
 }  // namespace
 
 void InstallFormulaCommands() {
+  RegisterCommand(kExecuteLineCommand, ExecuteText);
   RegisterCommand(kSetAllowedMethodsCommand, SetAllowedMethods);
   RegisterCommand(kGetAllowedMethodsCommand, GetAllowedMethods);
   RegisterCommand(kEditFormulaCommand, EditFormulaOfVariable);

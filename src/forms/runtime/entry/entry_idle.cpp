@@ -1,6 +1,7 @@
 // While nothing happens: the timer, the mouse that moves, carets that blink.
 #include <algorithm>
 
+#include "forms/runtime/entry/entry_calls.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
@@ -93,6 +94,7 @@ void FollowMouse(saisierec& entry) {
 void RecordEntryIdle(saisierec& entry) {
   const auto isShown = [&] { return entry.isOpen && !entry.detached; };
   if (IsLive(entry)) RunTimer(entry);
+  if (isShown() && IsLive(entry)) AnswerFormCalls(entry);
   if (isShown()) RecordEntryFitWindow(entry);
   if (EntryList* list = ListOfForm(entry); list && isShown()) list->CheckPendingClick();
   if (isShown() && IsLive(entry)) FollowMouse(entry);

@@ -10,8 +10,7 @@
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/process/debugger_host.h"
 #include "net/link/language_host.h"
-#include "net/link/request_link.h"
-#include "platform/base/bytes.h"
+#include "net/link/remote_methods.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "shell/handler_processes.h"
@@ -32,39 +31,11 @@ enum PlaceText : int16_t { kHereText = 7, kServerText = 8, kClientText = 9, kNoS
 constexpr char kMethods[] = "listeProc", kPlaces[] = "vClientsLists",
                kNewProcess[] = "cbnewprocess", kDebug[] = "bDebug", kExecute[] = "bex";
 
-struct ServerCall {
-  PStr<31> method, process;
-  be32 stackBytes{-1}, one{1};
-  be16 parameterCount{-1};  // none
-  uint8_t isUnique = 0, filler = 0;
-};
-static_assert(sizeof(ServerCall) == 76);
-
-struct ClientCall {
-  PStr<31> method, client;
-  uint8_t filler[68]{};
-  be16 parameterCount{0};
-};
-static_assert(sizeof(ClientCall) == 134);
-
-std::vector<PStr<31>> RegisteredClients() {
-  constexpr size_t kNameSize = 32, kRecordSize = 36;
-  std::vector<PStr<31>> clients;
-  const ServerReply reply = sendxrequest(req_getregclients);
-  if (reply.Error() != 0) return clients;
-  ByteReader reader = reply.Reader();
-  for (int16_t left = reader.S16(); left > 0; --left) {
-    const PStr<31> name(reader.PStringSlot(kNameSize));
-    reader.Skip(kRecordSize - kNameSize);
-    if (!reader.Ok()) break;
-    clients.push_back(name);
-  }
-  return clients;
-}
-
 class ExecuteDialog final : public ADialZv {
  public:
-  ExecuteDialog() : ADialZv("ExecProc"), fClients(RegisteredClients()) {}
+  ExecuteDialog()
+      : ADialZv("ExecProc"),
+        fClients(GetRegisteredClients().value_or(std::vector<RegisteredClient>())) {}
 
   MethodChoice Choice() const { return fChoice; }
 
@@ -84,8 +55,8 @@ class ExecuteDialog final : public ADialZv {
     places.Add(GetIndexedString(kTexts, kHereText), 1);
     places.Add(GetIndexedString(kTexts, kServerText), 2);
     const std::string prefix(GetIndexedString(kTexts, kClientText).View());
-    for (const PStr<31>& client : fClients)
-      places.Add(PStr<255>(prefix + std::string(client.View())), 3);
+    for (const RegisteredClient& client : fClients)
+      places.Add(PStr<255>(prefix + std::string(client.name.View())), 3);
     places.Select(1);
     DefineDialogVariable(Context(), kPlaces, std::move(places.names), true);
   }
@@ -106,7 +77,7 @@ class ExecuteDialog final : public ADialZv {
     fChoice.isTraced = IsHitObject(kDebug);
     if (place > 2) {
       fChoice.place = MethodChoice::kOtherClient;
-      fChoice.client = fClients[place - 3];
+      fChoice.client = fClients[place - 3].name;
     } else if (place == 2) {
       fChoice.place = MethodChoice::kServer;
     } else if (GetDialogNumVariable(Context(), kNewProcess) != 0) {
@@ -135,23 +106,13 @@ class ExecuteDialog final : public ADialZv {
   }
 
   const std::unique_ptr<HList> fMethods = std::make_unique<HList>();
-  const std::vector<PStr<31>> fClients;
+  const std::vector<RegisteredClient> fClients;
   MethodChoice fChoice;
 };
 
 void RunOnServer(PView method) {
-  ServerCall call;
-  call.method = call.process = method;
-  const ServerReply reply = sendxrequest(req_ExecOnServer, BytesOf(call));
-  const bool runs = reply.Error() == 0 && reply.HasBody() && reply.Reader().S32() != 0;
+  const bool runs = ExecuteOnServer({.method = PStr<31>(method), .process = PStr<31>(method)}) != 0;
   if (!runs) gDialogHost.Note(GetIndexedString(kTexts, kNoServerText));
-}
-
-void RunOnClient(PView method, PView client) {
-  ClientCall call;
-  call.method = method;
-  call.client = client;
-  sendxrequest(req_execonclient, BytesOf(call));
 }
 
 }  // namespace
@@ -161,7 +122,7 @@ void ExecuteMethodChoice(const MethodChoice& choice) {
   const PStr<31> name = gLanguageHost.MethodName(choice.method);
   switch (choice.place) {
     case MethodChoice::kServer: return RunOnServer(name);
-    case MethodChoice::kOtherClient: return RunOnClient(name, choice.client);
+    case MethodChoice::kOtherClient: ExecuteOnClient(choice.client, name); return;
     case MethodChoice::kNewProcess:
       StartMethodProcess({.method = choice.method,
                           .name = NextProcessName("P_"),

@@ -30,14 +30,6 @@ PStr<31> UserNameOf(int16_t user) {
   return isUnnamed ? PStr<31>(GetIndexedString(kFirstUserTexts, 1)) : name;
 }
 
-LockerInfo InfoOf(int16_t locker) {
-  LockerInfo info{};
-  info.user = -1;
-  if (locker <= 0) return info;
-  const ServerReply reply = sendxrequest(req_userinfo, BytesOf(be16(locker)));
-  return reply.HasBody() ? reply.Reader().Get<LockerInfo>() : info;
-}
-
 }  // namespace
 
 void UnlockTableRecords(int16_t table) {
@@ -65,16 +57,23 @@ void ShowRecordLockedAlert(int16_t table) {
   }
 }
 
-PStr<31> NameOfLocker(int16_t locker) { return UserNameOf(InfoOf(locker).user); }
+RecordLocker DescribeLocker(int16_t locker) {
+  if (locker <= 0) return {};
+  const ServerReply reply = sendxrequest(req_userinfo, BytesOf(be16(locker)));
+  if (!reply.HasBody()) return {};
+  const auto info = reply.Reader().Get<LockerInfo>();
+  const auto cut = [](const PStr<31>& name) { return PStr<31>(PView(name.bytes).substr(0, 31)); };
+  return {UserNameOf(info.user), cut(info.machine), cut(info.process)};
+}
 
 void ShowRecordLockerDialog(PView message, int16_t locker) {
-  const LockerInfo info = InfoOf(locker);
+  const RecordLocker info = DescribeLocker(locker);
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("messdejaoccupe", nullptr);
   if (!dialog) return;
   dialog->SetText("mess0", message);
-  dialog->SetText("mess1", UserNameOf(info.user));
-  dialog->SetText("mess2", PView(info.machine.bytes).substr(0, 31));
-  dialog->SetText("mess3", PView(info.process.bytes).substr(0, 31));
+  dialog->SetText("mess1", info.user);
+  dialog->SetText("mess2", info.machine);
+  dialog->SetText("mess3", info.process);
   for (PStr<31> hit; !gProcesses.MustStop() && dialog->Step(hit);) {
   }
   SelectProcessWindow(GetFrontProcessWindow());

@@ -14,7 +14,11 @@ void UnlockTableRecords(int16_t table);
 constexpr int16_t kRecordIsGone = -1;
 int16_t WhoLockedRecord(int16_t table, int32_t record);
 
-PStr<31> NameOfLocker(int16_t locker);  // its user; empty: nobody is known
+struct RecordLocker {
+  PStr<31> user, machine, process;  // all empty: nobody is known
+};
+RecordLocker DescribeLocker(int16_t locker);
+inline PStr<31> NameOfLocker(int16_t locker) { return DescribeLocker(locker).user; }
 
 // Tells the user why the current record of the table can't be changed.
 void ShowRecordLockedAlert(int16_t table);

@@ -1,0 +1,135 @@
+#include "lang/commands/remote_variable_commands.h"
+
+#include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/process/task_user.h"
+#include "lang/interp/process/variable_ref.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/run/target_args.h"
+#include "net/link/request_link.h"
+#include "resources/lang/remote_variable_commands.h"
+#include "toolbox/core/handle_buffer.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kVariablesNotSet = 29, kVariablesNotRead = 30;
+constexpr int16_t kNoValueError = 54;
+
+// The variables of another process stand in place of the running one's. While that one shows a
+// dialog of the program, its own lie beside those of the dialog.
+class VariablesOfProcess {
+ public:
+  explicit VariablesOfProcess(TaskUser& other) : fBefore(CurrentTaskUser()->processVariables) {
+    CurrentTaskUser()->processVariables =
+        other.savedProcessVariables ? other.savedProcessVariables : other.processVariables;
+  }
+  ~VariablesOfProcess() { CurrentTaskUser()->processVariables = fBefore; }
+  VariablesOfProcess(const VariablesOfProcess&) = delete;
+  VariablesOfProcess& operator=(const VariablesOfProcess&) = delete;
+
+ private:
+  const Counted<VZvVariables> fBefore;
+};
+
+// Behind the process come pairs: its variable, then a value or a variable of this process.
+constexpr int kFirstPair = 2;
+
+bool LacksValue(const CommandParams& params) { return params.Count() % 2 == 0; }
+
+void AssignPair(const CommandParams& params, TaskUser& other, int n) {
+  const OwnedValue value = GetArgumentValue(params, n + 1);
+  VariableRef* variable = GetCommandArgument(params, n);
+  if (!variable) return;
+  const VariablesOfProcess its(other);
+  ConvertAndSetVariableRef(*variable, value, BooleanNumbers::kConverted);
+}
+
+void FetchPair(const CommandParams& params, TaskUser& other, int n) {
+  VariableRef* own = GetCommandArgument(params, n + 1);
+  if (!own || !GetCommandArgument(params, n)) return;
+  OwnedValue value;
+  {
+    const VariablesOfProcess its(other);
+    value = GetArgumentValue(params, n);
+  }
+  ConvertAndSetVariableRef(*own, value, BooleanNumbers::kConverted);
+}
+
+void WithProcess(const CommandParams& params,
+                 void (*exchange)(const CommandParams&, TaskUser& other, int n)) {
+  TaskUser* other = GetTaskUser(ArgLongint(params, 1));
+  if (!other || !other->processVariables) return;
+  for (int n = kFirstPair; n < params.Count(); n += 2) exchange(params, *other, n);
+}
+
+// Processes of the server. Numbers travel in its byte order.
+
+bool SwapsForServer() { return ServerByteOrder() != std::endian::big; }
+
+ServerReply AskServer(const CommandParams& params, RequestCode request) {
+  HBuf body;
+  HBufInit(body, SwapsForServer());
+  HBufAppendWord(body, static_cast<int16_t>(-ArgInteger(params, 1)));
+  HBufAppendWord(body, static_cast<int16_t>((params.Count() - 1) / 2));
+  for (int n = kFirstPair; n < params.Count(); n += 2) {
+    const VariableRef* variable = GetCommandArgument(params, n);
+    if (!variable) return ServerReply(kNoReplyError);
+    VariableRef itsVariable = *variable;
+    itsVariable.call = 0;  // means nothing there
+    const OwnedValue value = request == req_SetVar ? GetArgumentValue(params, n + 1) : OwnedValue();
+    HBufPutRecordHeader(body, itsVariable, request == req_SetVar ? &value : nullptr);
+  }
+  if (body.error != 0) return ServerReply(body.error);
+  return sendxrequest(request, {HBufLockedData(body), static_cast<size_t>(HBufLength(body))});
+}
+
+void SendToServer(const CommandParams& params) {
+  if (const int16_t error = AskServer(params, req_SetVar).Error())
+    ReportError(kVariablesNotSet, error);
+}
+
+void FetchFromServer(const CommandParams& params) {
+  ServerReply reply = AskServer(params, req_GetVar);
+  int16_t error = reply.Error();
+  const OwnedHandle bytes = reply.TakeBody();
+  HBuf body;
+  HBufInitFromHandle(body, SwapsForServer(), bytes.get());
+  if (error == 0) {
+    const int16_t status = HBufGetWord(body, error);
+    if (error == 0) error = status;
+  }
+  for (int n = kFirstPair; n < params.Count() && error == 0; n += 2) {
+    VariableRef itsVariable;
+    OwnedValue value;
+    error = HBufGetRecordHeader(body, itsVariable, &value);
+    VariableRef* own = GetCommandArgument(params, n + 1);
+    if (error == 0 && own) ConvertAndSetVariableRef(*own, value, BooleanNumbers::kConverted);
+  }
+  if (error != 0) ReportError(kVariablesNotRead, error);
+}
+
+bool IsOfServer(const CommandParams& params) { return ArgLongint(params, 1) < 0; }
+
+void SetVariables(CommandParams& params) {
+  if (!IsOfServer(params)) WithProcess(params, AssignPair);
+  if (LacksValue(params)) return RaiseError(params, kNoValueError);
+  if (IsOfServer(params)) SendToServer(params);
+}
+
+void GetVariables(CommandParams& params) {
+  IsOfServer(params) ? FetchFromServer(params) : WithProcess(params, FetchPair);
+}
+
+void CopyVariables(CommandParams& params) {
+  IsOfServer(params) ? SendToServer(params) : WithProcess(params, AssignPair);
+}
+
+}  // namespace
+
+void InstallRemoteVariableCommands() {
+  RegisterCommand(kSetProcessVariablesCommand, SetVariables);
+  RegisterCommand(kGetProcessVariablesCommand, GetVariables);
+  RegisterCommand(kCopyProcessVariablesCommand, CopyVariables);
+}
+
+}  // namespace zv

@@ -1,0 +1,104 @@
+// Methods that run side by side, in one client and in two.
+#include <fstream>
+#include <map>
+
+#include "data/records/current_record.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "tests/app/client_process.h"
+#include "tests/app/program_fixture.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+// A database whose first method is the script of the test. What it and the others find out they
+// note in records, which the test reads in their order.
+class ProcessesTest : public ProgramTest {
+ protected:
+  static std::string Database(const std::map<std::string, std::string>& methods) {
+    std::string text =
+        "database \"Processes\"\n"
+        "table 1 \"Notes\"\n"
+        "  field 1 \"Text\" alpha 80\n"
+        "user 1 \"Designer\"\n"
+        "user 2 \"Administrator\"\n";
+    const std::map<std::string, std::string> all = [&] {
+      auto result = methods;
+      result["Note"] = "Create record([Notes])\n[Notes]Text:=$1\nSave record([Notes])\n";
+      return result;
+    }();
+    for (const auto& [name, source] : all) {
+      std::ofstream(TestHomeFolder() + "/" + name + ".txt") << source;
+      text += "method \"" + name + "\" from " + name + ".txt\n";
+    }
+    return text;
+  }
+
+  static std::string Notes(const ServerProcess& server) {
+    static std::string notes;
+    notes.clear();
+    RunApplication(server, [] {
+      SelectAllRecords(1);
+      for (int32_t i = 0; i < StateOfTable(1)->selectionCount; ++i) {
+        LoadRecord(GetSelectedRecordNumber(i, 1), 1);
+        TypedValue text;
+        GetRecordFieldValue(GetTable(1), StateOfTable(1)->buffer.get(), 1, text);
+        notes += std::string(PView(text.alpha)) + '\n';
+      }
+    });
+    return notes;
+  }
+};
+
+TEST_F(ProcessesTest, HandEachOtherValues) {
+  const ServerProcess server(Database({
+      {"Startup", "$main:=New process(\"Main\";0;\"Main\")\n"},
+      {"Main",
+       "vAnswer:=\"\"\n"
+       "If (Set semaphore(\"$turn\"))\n"
+       "Note(\"taken\")\n"
+       "End if\n"
+       "$worker:=New process(\"Work\";0;\"Worker\";Current process;7;\"seven\")\n"
+       "If (New process(\"Work\";0;\"Worker\";*)=$worker)\n"
+       "Note(\"one worker\")\n"
+       "End if\n"
+       "Set process variables($worker;vGiven;\"hello\";vList{2};5)\n"
+       "Note(\"first\")\n"
+       "Clear semaphore(\"$turn\")\n"
+       "While (vAnswer=\"\")\n"
+       "Delay process(Current process;1)\n"
+       "End while\n"
+       "Note(vAnswer)\n"
+       "vCopy:=\"\"\n"
+       "Get process variables($worker;vKept;vCopy)\n"
+       "Note(vCopy)\n"
+       "Process properties($worker;vName;vState;vTicks;vVisible;vNumber;vOrigin)\n"
+       "Note(vName+Number to text(vOrigin))\n"
+       "Set process variables($worker;vMayEnd;1)\n"
+       "While (Process state($worker)>=0)\n"
+       "Delay process(Current process;1)\n"
+       "End while\n"
+       "Process properties(99;vName;vState;vTicks)\n"
+       "Note(vName+Number to text(vState))\n"
+       "Quit program\n"},
+      {"Work",
+       "vMayEnd:=0\n"
+       "vKept:=$3+Number to text($2)\n"
+       "Declare longint array(vList;3)\n"
+       "If (Set semaphore(\"$turn\";600))\n"
+       "Note(\"no turn\")\n"
+       "End if\n"
+       "Note(\"second\")\n"
+       "vText:=vGiven+Number to text(vList{2})\n"
+       "Copy process variables($1;vAnswer;vText)\n"
+       "While (vMayEnd=0)\n"
+       "Delay process(Current process;1)\n"
+       "End while\n"},
+  }));
+  ExpectCleanRun(server, "wait \"Tables\"\n");
+  EXPECT_EQ(Notes(server), "one worker\nfirst\nsecond\nhello5\nseven7\nWorker4\n-100\n");
+}
+
+}  // namespace
+}  // namespace zv
