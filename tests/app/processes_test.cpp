@@ -59,6 +59,8 @@ TEST_F(ProcessesTest, HandEachOtherValues) {
        "If (Set semaphore(\"$turn\"))\n"
        "Note(\"taken\")\n"
        "End if\n"
+       "Set database parameter(25;5)\n"
+       "Note(Number to text(Database parameter(25)))\n"
        "$worker:=New process(\"Work\";0;\"Worker\";Current process;7;\"seven\")\n"
        "If (New process(\"Work\";0;\"Worker\";*)=$worker)\n"
        "Note(\"one worker\")\n"
@@ -97,7 +99,54 @@ TEST_F(ProcessesTest, HandEachOtherValues) {
        "End while\n"},
   }));
   ExpectCleanRun(server, "wait \"Tables\"\n");
-  EXPECT_EQ(Notes(server), "one worker\nfirst\nsecond\nhello5\nseven7\nWorker4\n-100\n");
+  EXPECT_EQ(Notes(server), "10\none worker\nfirst\nsecond\nhello5\nseven7\nWorker4\n-100\n");
+}
+
+// Both know a semaphore of the server. Its holder is killed, and so the other one gets it.
+TEST_F(ProcessesTest, WorkForOtherClients) {
+  const std::string killer = TestHomeFolder() + "/killer.sh";
+  std::ofstream(killer) << "kill -KILL $PPID\n";
+  const ServerProcess server(Database({
+      {"Startup", "$main:=New process(\"Main\";0;\"Main\")\n"},
+      {"Main",
+       "If (Set semaphore(\"desk\"))\n"
+       "Declare text array(aNames;0)\n"
+       "Declare longint array(aCalls;0)\n"
+       "Registered clients(aNames;aCalls)\n"
+       "Note(aNames{1})\n"
+       "Execute on client(\"Desk\";\"Called\";\"hello\";7)\n"
+       "While (Records in table([Notes])<3)\n"
+       "Delay process(Current process;60)\n"
+       "End while\n"
+       "Create record([Notes])\n"
+       "[Notes]Text:=\"ready\"\n"
+       "Save record([Notes])\n"
+       "If (Set semaphore(\"desk\";600))\n"
+       "Note(\"never\")\n"
+       "Else\n"
+       "Note(\"mine\")\n"
+       "End if\n"
+       "Quit program\n"
+       "Else\n"
+       "Register client(\"Desk\";1)\n"
+       "Note(\"registered\"+Number to text(OK))\n"
+       "While (True)\n"
+       "Delay process(Current process;60)\n"
+       "End while\n"
+       "End if\n"},
+      {"Called",
+       "Note($1+Number to text($2))\n"
+       "Delay process(Current process;120)\n"
+       "Run program(\"sh " +
+           killer + "\")\n"},
+  }));
+  ClientRun second;
+  RunClientWhile(
+      server, "wait \"Tables\"\nidle 240\ntree registered.txt\n",
+      [] { return !ReadScriptFile("registered.txt").empty(); },
+      [&](pid_t) { second = RunClient(server, "wait \"Tables\"\n"); });
+  ExpectCleanRun(second);
+  EXPECT_EQ(Notes(server), "registered1\nDesk\nhello7\nready\nmine\n");
 }
 
 }  // namespace

@@ -46,21 +46,27 @@ Table ReadTable(Handle resource) {
 }
 Table ReadTable() { return ReadTable(gStructure.GetResource(kTableType, 0)); }
 
+std::string BytesOfTable(const Table& table) {
+  ByteWriter writer;
+  writer.U16(static_cast<uint16_t>(table.entries.size()));
+  writer.U32(static_cast<uint32_t>(table.stamp));
+  for (const TableEntry& entry : table.entries) writer.Put(entry);
+  writer.Zeros(4);
+  return std::string(writer.View());
+}
+
 // While no other client edits the table. `change` answers 0 or an error, and the table is then
 // written.
 template <class Change>
 OSErr ChangeTable(const Change& change) {
   const StPseudoResFile structure(StructurePseudoResFile());
+  if (!GetPseudoResource(kTableType, 0)) PutPseudoResource(BytesOfTable({}), kTableType, 0);
   EditLock lock(kTableType, 0);
   if (!lock.Wait()) return PseudoResError() != 0 ? PseudoResError() : OSErr{kPseudoResNotFound};
   Table table = ReadTable(lock.Resource());
   if (const OSErr error = change(table); error != 0) return error;
-  ByteWriter writer;
-  writer.U16(static_cast<uint16_t>(table.entries.size()));
-  writer.U32(static_cast<uint32_t>(table.stamp + 1));
-  for (const TableEntry& entry : table.entries) writer.Put(entry);
-  writer.Zeros(4);
-  return PutPseudoResource(writer.View(), kTableType, 0) ? OSErr{0} : PseudoResError();
+  ++table.stamp;
+  return PutPseudoResource(BytesOfTable(table), kTableType, 0) ? OSErr{0} : PseudoResError();
 }
 
 // A list is a stream in the server's byte order: a head, then its items one after the other, each
@@ -156,6 +162,28 @@ Handle GetChoiceListForEdit(PBuffer name, int16_t& id, bool& lockedByOther) {
   return GetPseudoResourceForEdit(kListType, id, lockedByOther);
 }
 
+void WriteStoredList(ByteWriter& out, const ChoiceList& list) {
+  out.Zeros(32);
+  out.U32(static_cast<uint32_t>(list.attribute));
+  out.U8(255);
+  out.U8(list.mayBeModified);
+  out.U16(static_cast<uint16_t>(list.shortAttribute));
+  out.U32(0);
+  WriteItems(out, list.items);
+}
+
+ChoiceList ReadStoredList(ByteReader& in) {
+  ChoiceList list;
+  in.Skip(32);
+  list.attribute = in.S32();
+  in.Skip(1);
+  list.mayBeModified = in.U8() != 0;
+  list.shortAttribute = in.S16();
+  in.Skip(4);
+  ReadItems(in, list.items, 0);
+  return list;
+}
+
 OSErr LoadChoiceList(int16_t id, ChoiceList& list) {
   list = {};
   const StPseudoResFile structure(StructurePseudoResFile());
@@ -163,13 +191,7 @@ OSErr LoadChoiceList(int16_t id, ChoiceList& list) {
   if (!resource) return PseudoResError();
   const std::string_view stored = BytesOfResource(resource);
   ByteReader reader(stored, OrderOf(stored));
-  reader.Skip(32);
-  list.attribute = reader.S32();
-  reader.Skip(1);
-  list.mayBeModified = reader.U8() != 0;
-  list.shortAttribute = reader.S16();
-  reader.Skip(4);
-  ReadItems(reader, list.items, 0);
+  list = ReadStoredList(reader);
   MakePseudoResourcePurgeable(resource);
   if (reader.Ok()) return 0;
   list = {};
@@ -178,13 +200,7 @@ OSErr LoadChoiceList(int16_t id, ChoiceList& list) {
 
 OSErr SaveChoiceList(int16_t id, const ChoiceList& list) {
   ByteWriter out(ServerByteOrder());
-  out.Zeros(32);
-  out.U32(static_cast<uint32_t>(list.attribute));
-  out.U8(255);
-  out.U8(list.mayBeModified);
-  out.U16(static_cast<uint16_t>(list.shortAttribute));
-  out.U32(0);
-  WriteItems(out, list.items);
+  WriteStoredList(out, list);
   const StPseudoResFile structure(StructurePseudoResFile());
   return PutPseudoResource(out.View(), kListType, id) ? OSErr{0} : PseudoResError();
 }

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "platform/base/bytes.h"
 #include "platform/base/types.h"
 #include "toolbox/core/pstring.h"
 
@@ -38,6 +39,10 @@ PStr<80> GetChoiceListName(int16_t position);   // empty: none
 // Takes a list for editing; give it back with UnloadPseudoResource. By its name or, when that is
 // empty, by its id: the other one comes back. Null: there is no such list.
 Handle GetChoiceListForEdit(PBuffer name, int16_t& id, bool& lockedByOther);
+
+// As a list is stored, and put into BLOBs. Reading fails at what is damaged.
+void WriteStoredList(ByteWriter& out, const ChoiceList& list);
+ChoiceList ReadStoredList(ByteReader& in);
 
 // These answer 0 or an error. Those that change the table wait for other clients who do.
 

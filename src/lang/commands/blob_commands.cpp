@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "lang/commands/language_documents.h"
+#include "lang/commands/list_commands.h"
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/bytes_args.h"
@@ -255,6 +256,35 @@ void ReadVariable(CommandParams& params) {
   SetOK(true);
 }
 
+// Lists: the tag, then the list as choice lists are stored.
+constexpr uint32_t kListTag = "BLLS"_4, kSwappedListTag = "SLLB"_4;
+
+void WriteList(CommandParams& params) {
+  SetOK(false);
+  HList* list = ArgList(params, 1);
+  if (!list) return;
+  ByteWriter record;
+  record.U32(kListTag);
+  WriteStoredList(record, ChoicesOfList(*list));
+  WriteBytes(params, record.View(), 3);
+}
+
+void ReadList(CommandParams& params) {
+  SetOK(false);
+  SetResultNumber(params, 0);
+  const std::string_view bytes = BytesOf(GetArgumentBlob(params, 1));
+  const int64_t offset = ArgOffset(params, 2);
+  if (offset < 0 || offset >= std::ssize(bytes)) return;
+  ByteReader record(bytes.substr(static_cast<size_t>(offset)));
+  const uint32_t tag = record.U32();
+  if (tag != kListTag && tag != kSwappedListTag) return;
+  const ChoiceList choices = ReadStoredList(record);
+  if (!record.Ok()) return;
+  SetArgOffset(params, 2, offset + static_cast<int64_t>(record.Position()));
+  SetResultLongint(params, AddrToRef(ListOfChoices(choices).release()));  // the method's
+  SetOK(true);
+}
+
 // Runs of bytes.
 
 void BlobSize(CommandParams& params) {
@@ -392,6 +422,8 @@ void InstallBlobCommands() {
   RegisterCommand(kBLOBToRealCommand, ReadReal);
   RegisterCommand(kTextToBLOBCommand, WriteText);
   RegisterCommand(kBLOBToTextCommand, ReadText);
+  RegisterCommand(kListToBLOBCommand, WriteList);
+  RegisterCommand(kBLOBToListCommand, ReadList);
   RegisterCommand(kVariableToBLOBCommand, WriteVariable);
   RegisterCommand(kBLOBToVariableCommand, ReadVariable);
   RegisterCommand(kCopyBytesCommand, CopyBytes);

@@ -23,10 +23,12 @@
 #include "lang/commands/library_commands.h"
 #include "lang/commands/handler_commands.h"
 #include "lang/commands/index_commands.h"
+#include "lang/commands/list_commands.h"
 #include "lang/commands/menu_commands.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
 #include "lang/commands/object_commands.h"
+#include "lang/commands/parameter_commands.h"
 #include "lang/commands/picture_commands.h"
 #include "lang/commands/picture_documents.h"
 #include "lang/commands/print_commands.h"
@@ -117,6 +119,8 @@ void InstallCommands() {
   InstallDateCommands();
   InstallNumberCommands();
   InstallWebCommands();
+  InstallListCommands();
+  InstallParameterCommands();
   InstallProcessCommands();
   InstallClientCommands();
   InstallHandlerCommands();

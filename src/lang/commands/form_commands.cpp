@@ -1,10 +1,19 @@
 #include "lang/commands/form_commands.h"
 
+#include <optional>
+
+#include "data/structure/form_reference.h"
+#include "data/structure/tables.h"
+#include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/commands/object_args.h"
+#include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/target_args.h"
 #include "resources/lang/form_commands.h"
+#include "toolbox/core/value_text.h"
 
 namespace zv {
 namespace {
@@ -47,9 +56,33 @@ void ScrollToLine(CommandParams& params) {
   });
 }
 
+// Loads the form to look at it. None: there is no such form.
+std::optional<bool> IsFormMirrored(int16_t table, PView name) {
+  const TableDefinition definition = GetTable(table);
+  const int16_t position = definition ? FindTableFormByName(definition, name) : int16_t{0};
+  if (position == 0) return {};
+  FormReference reference;
+  InitFormReference(reference, definition);
+  SetFormReferenceFromList(reference, position);
+  VFormContext form(definition, false);
+  return form.LoadForm(reference, false) && form.IsDirectionReversed();
+}
+
+void GetFormProperty(CommandParams& params) {
+  constexpr int32_t kKeepsItsDirection = 0;
+  const auto [table, next] = ArgLeadingTable(params);
+  const auto isMirrored = IsFormMirrored(table, GetValueText80(ArgValue(params, next)));
+  if (!isMirrored || ArgLongint(params, next + 1) != kKeepsItsDirection) return;
+  const uint8_t type = GetArgumentType(params, next + 2);
+  if (type != kZvUndefined && type != kZvReal && type != kZvInteger && type != kZvLongint)
+    return RaiseError(params, kIndexNotNumericError);
+  SetArgumentLongint(params, next + 2, !*isMirrored);
+}
+
 }  // namespace
 
 void InstallFormCommands() {
+  RegisterCommand(kFormPropertyCommand, GetFormProperty);
   RegisterCommand(kSetScrollBarsCommand, SetScrollBars);
   RegisterCommand(kGoToObjectCommand, GoToObject);
   RegisterCommand(kDisplayedLineNumberCommand, DisplayedLineNumber);

@@ -5,6 +5,7 @@
 
 #include "net/components/network_host.h"
 #include "net/link/database_open.h"
+#include "net/link/database_parameters.h"
 #include "net/link/database_steps.h"
 #include "net/link/language_host.h"
 #include "net/link/link_host.h"
@@ -70,7 +71,6 @@ void ShowAlert(int32_t error) {
 
 // The server would take a client that stays silent for so long to be gone.
 void AnnouncePause(int32_t seconds) {
-  constexpr int32_t kTimeoutParameter = 13;
   if (gDatabaseIsOpen) SetServerParameter(0, kTimeoutParameter, -seconds);
 }
 
@@ -91,6 +91,7 @@ void ReportRequestError(int32_t error) {
 }
 
 void InstallRequestLink() {
+  InstallDatabaseParameters();
   gStructure.IsOpen = [] { return gDatabaseIsOpen; };
   gDialogHost.ExpectPause = AnnouncePause;
   gNetworkHost.ReportRequestError = ReportRequestError;

@@ -68,10 +68,12 @@ void ServeCalls() {
   while (!MustEnd()) {
     ServerReply call = SendRegistration(req_getproctoexec);
     if (call.Error() != 0) return;
-    if (call.HasBody())
+    if (call.HasBody()) {
       RunMethod(std::move(call));
-    else
-      WaitYielding(MustEnd, gRegistration.pollTicks);
+    } else {
+      gProcesses.Delay(gProcesses.Current(), gRegistration.pollTicks);  // ends when it is to stop
+      gProcesses.Yield();
+    }
   }
 }
 

@@ -39,6 +39,7 @@ class ServerConnection {
 
   // The network connection under the session. Processes with the same one lose it together.
   intptr_t Line() const { return fLine; }
+  intptr_t Session() const { return fSession; }
   int16_t ReceiveFirstWord(int16_t& word);
   // Applied to all bodies from the next request on; 0 is none.
   void SetBodyMask(uint32_t mask);

@@ -19,6 +19,7 @@
 #include "web/pages/web_login.h"
 #include "web/server/process_pool.h"
 #include "web/server/web_listener.h"
+#include "web/server/web_parameters.h"
 #include "web/server/web_settings.h"
 
 namespace zv {
@@ -118,6 +119,7 @@ void InstallWebServer() {
     StartWebServer(WebStart::kWithDatabase);
     return true;
   });
+  InstallWebParameters();
   AtDatabaseClose(kStopRegisteredClientStep, [](bool) { StopWebServer(); });
   AtMemoryPressure(kFreeWebPages, [](int32_t) {
     EndIdleWebProcesses();

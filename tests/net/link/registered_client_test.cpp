@@ -72,10 +72,10 @@ TEST_F(RegisteredClientTest, RunsWhatItIsAskedForUntilItMustStop) {
   damaged[133] = 9;  // more parameters than there are
   server.Answer(req_getproctoexec, damaged);
   const uint32_t start = TickCount();
-  gProcesses.Yield = [] {
-    TestAdvance(1);
-    static int yields = 0;
-    if (++yields > 130) gMustStop = true;
+  gProcesses.Delay = [](ProcessNumber, int32_t ticks) {
+    TestAdvance(ticks);
+    static int delays = 0;
+    if (++delays == 2) gMustStop = true;
   };
   EXPECT_EQ(StartRegisteredClient("Printer"), 7);
   EXPECT_EQ(ProcessOK(), 1);
@@ -83,7 +83,7 @@ TEST_F(RegisteredClientTest, RunsWhatItIsAskedForUntilItMustStop) {
   EXPECT_EQ(gReceived, (std::vector<int32_t>{3, 4}));
   EXPECT_EQ(Count(req_registerclient), 1);
   EXPECT_EQ(Count(req_getproctoexec), 6) << "without work it waits for two seconds";
-  EXPECT_GE(TickCount() - start, 120u);
+  EXPECT_GE(TickCount() - start, 240u);
   EXPECT_EQ(Count(req_unregisterclient), 1);
   EXPECT_EQ(gRegistration.process, 0);
 }

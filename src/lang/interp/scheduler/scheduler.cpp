@@ -336,6 +336,7 @@ void InstallScheduler() {
     return true;
   });
   InstallSemaphores();
+  InstallSchedulerParameter();
   UiSetBusyProbe(IsAnythingUnderWay);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/pseudores/pseudo_res_manager.h"
+#include "net/link/database_parameters.h"
 #include "net/link/request_link.h"
 
 namespace zv {
@@ -47,6 +48,19 @@ SchedulerSettings SchedulerPresetTicks(int16_t preset) {
   return kPresets[preset];
 }
 
+SchedulerSettings DecodeSchedulerSetting(int32_t code) {
+  constexpr int kLongestInterval = 20, kLongestSleep = 100;
+  if (code >= -std::ssize(kPresets) && code < 0)
+    return SchedulerPresetTicks(static_cast<int16_t>(code + std::ssize(kPresets)));
+  const auto part = [code](int shift, int most) {
+    return static_cast<int16_t>(std::min(code >> shift & 0x7F, most));
+  };
+  const int16_t maximumSleep = SleepUnits(part(8, kLongestSleep));
+  return {.eventInterval = part(0, kLongestInterval),
+          .busySleep = std::min(SleepUnits(part(16, kLongestSleep)), maximumSleep),
+          .maximumSleep = maximumSleep};
+}
+
 int16_t MatchSchedulerPreset(const SchedulerSettings& settings) {
   const auto* found = std::ranges::find(kPresets, settings);
   return static_cast<int16_t>(found - kPresets);
@@ -67,6 +81,13 @@ int16_t WriteSchedulerPrefs(int16_t id, const SchedulerSettings& settings) {
   stored.preset = static_cast<int16_t>(MatchSchedulerPreset(settings) + 1);
   return PutPseudoResource(BytesOf(stored), "schd"_4, IdOrClients(id)) ? int16_t{0}
                                                                        : PseudoResError();
+}
+
+void InstallSchedulerParameter() {
+  RegisterDatabaseParameter(kSchedulerParameter, [](std::optional<int32_t> code) {
+    if (code) SetSchedulerSettings(DecodeSchedulerSetting(*code));
+    return 0;  // what the server says is the answer
+  });
 }
 
 void UseStoredSchedulerSettings() {
