@@ -81,6 +81,7 @@ class ACadran_Ecran {
 };
 
 PerProcess<ACadran_Ecran> gProgress;
+PerProcess<bool> gIsHidden;
 
 void ACadran_Ecran::Open(const Work& work) {
   if (fLevels.empty()) {
@@ -119,7 +120,7 @@ bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
 // A method that draws a row may search: the process would wait for the user while it draws.
 bool MayShowProgress() {
   const TaskUser* user = CurrentTaskUser();
-  return user && !user->isWeb && !IsProcessDrawing(gProcesses.Current()) &&
+  return user && !user->isWeb && !*gIsHidden && !IsProcessDrawing(gProcesses.Current()) &&
          !IsProcessHidden(gProcesses.Current());
 }
 
@@ -222,6 +223,8 @@ bool ACadran_Ecran::IsOnStopButton(Point global) const {
 }
 
 }  // namespace
+
+void SetProgressShown(bool isShown) { *gIsHidden = !isShown; }
 
 void InstallProgress() {
   gDialogHost.OpenProgress = [](const Work& work) { gProgress->Open(work); };

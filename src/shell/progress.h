@@ -11,6 +11,9 @@ namespace zv {
 // Fills the progress calls of DialogHost.
 void InstallProgress();
 
+// Whether the running process shows it; at first it does.
+void SetProgressShown(bool isShown);
+
 // For scripts that play the user, see UiResolver: the button "bStop". False: no window shows it.
 bool FindProgressButton(std::string_view name, Rect* global);
 

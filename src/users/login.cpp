@@ -48,11 +48,13 @@ struct LoginQuestion {
 // What the user typed, wiped from memory when it has been used.
 class TypedPassword {
  public:
-  explicit TypedPassword(Dialog& dialog) : fText(dialog.GetText(kPassword)) {}
+  explicit TypedPassword(Dialog& dialog, const char* object = kPassword)
+      : fText(dialog.GetText(object)) {}
   ~TypedPassword() { explicit_bzero(&fText, sizeof fText); }
   TypedPassword(const TypedPassword&) = delete;
   TypedPassword& operator=(const TypedPassword&) = delete;
 
+  PView Text() const { return fText; }
   ScrambledPassword Scrambled() const { return ScramblePasswordText(fText); }
 
  private:
@@ -88,6 +90,39 @@ bool OpenLoginDialog(const LoginQuestion& question) {
   return true;
 }
 
+// The server takes the new password from its user alone, so he logs in for it.
+bool StoreNewPassword(const Counted<VSecurityToken>& token, PView password) {
+  if (!SetProcessUserToken(token, TokenUse::kForProcess)) return false;
+  const bool isStored = token->ChangePassword(password);
+  ReleaseProcessUserToken(gProcesses.Current());
+  return isStored;
+}
+
+// Asks for the old password, and twice for the new one, until they are right.
+void ChangePasswordDialog(PView name) {
+  constexpr char kUser[] = "username", kOld[] = "password0", kNew[] = "password1",
+                 kAgain[] = "password2";
+  for (bool isDone = false; !isDone;) {
+    const std::unique_ptr<Dialog> dialog = gDialogHost.Open("ChangePassword", nullptr);
+    if (!dialog) return;
+    dialog->SetText(kUser, name);
+    dialog->Focus(kOld);
+    for (PStr<31> hit; !gProcesses.MustStop() && dialog->Step(hit);) {
+    }
+    if (gProcesses.MustStop() || dialog->WasCancelled()) return;
+    const TypedPassword old(*dialog, kOld), chosen(*dialog, kNew), again(*dialog, kAgain);
+    const Counted<VSecurityToken> token = GetTokenForUserName(name, old.Scrambled());
+    if (!token) NoteWrongPassword();
+    isDone = token && chosen.Text() == again.Text() && StoreNewPassword(token, chosen.Text());
+    if (!isDone) SysBeep(kRefusalBeep);
+  }
+}
+
+PStr<31> TypedName(Dialog& dialog, const LoginQuestion& question) {
+  return question.options.usesList ? dialog.GetSelected(kUserList)
+                                   : PStr<31>(dialog.GetText(kName));
+}
+
 // One dialog. Empty without an end by the user: the login was wrong.
 struct LoginAnswer {
   Counted<VSecurityToken> token;
@@ -103,10 +138,10 @@ LoginAnswer RunLoginDialog(const LoginQuestion& question) {
     const bool goesOn = dialog.Step(hit);
     answer.wasCancelled = gProcesses.MustStop() || (!goesOn && dialog.WasCancelled());
     if (answer.wasCancelled) break;
+    if (goesOn && hit == kChange) ChangePasswordDialog(TypedName(dialog, question));
     if (goesOn && hit != kSave) continue;
 
-    answer.name =
-        question.options.usesList ? dialog.GetSelected(kUserList) : PStr<31>(dialog.GetText(kName));
+    answer.name = TypedName(dialog, question);
     const TypedPassword password(dialog);
     answer.token = GetTokenForUserName(answer.name, password.Scrambled());
     if (!answer.token) NoteWrongPassword();

@@ -6,6 +6,7 @@
 #include "platform/ui/sound.h"
 #include "tests/app/program_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
+#include "tests/lang/interp/run/test_methods.h"
 #include "users/access/access_tests.h"
 #include "users/access/security_token.h"
 
@@ -21,6 +22,10 @@ constexpr char kWithPasswords[] =
     "user 3 \"Ann\" password \"pear\"\n";
 constexpr char kDefaultAdministrator[] = "resource 'dusr' -1 hex 00000002\n";
 constexpr char kDefaultAnn[] = "resource 'dusr' -1 hex 00000003\n";
+
+struct Methods : WithMethods<ProgramTest> {
+  using WithMethods<ProgramTest>::ErrorOf;
+};
 
 class LoginTest : public ProgramTest {
  protected:
@@ -126,6 +131,26 @@ TEST_F(LoginTest, ChangesTheUserOnlyWithThePassword) {
     EXPECT_EQ(DeleteUserAndToken(9), kNoSuchUserError);
     EXPECT_EQ(DeleteUserAndToken(3), 0);
     EXPECT_FALSE(GetTokenForUserName("Ann", ScramblePasswordText("pear")));
+  });
+  EXPECT_TRUE(gOpened);
+}
+
+// Ann enters a group only if somebody lets her in, and nobody changes the others.
+TEST_F(LoginTest, KeepsMethodsWithinTheUsersRights) {
+  Open(kWithPasswords, {{"Ann", "pear"}}, [] {
+    const auto errorOf = Methods::ErrorOf;
+    CurrentTaskUser()->isInteractive = false;
+    gTestDialogs.whileShown = [] {};
+    EXPECT_NE(errorOf("vGroup:=Set group properties(-1;\"Mine\";3)"), 0);
+    EXPECT_NE(errorOf("vUser:=Set user properties(-1;\"Bob\";\"\";\"\";0;!00/00/00!)"), 0);
+    EXPECT_NE(errorOf("vUser:=Set user properties(1;\"Ann\";\"\";\"\";0;!00/00/00!)"), 0);
+    EXPECT_NE(errorOf("Delete user(2)"), 0);
+    EXPECT_NE(errorOf("Users to BLOB(vBytes)"), 0);
+    EXPECT_EQ(errorOf("vUser:=Set user properties(3;\"Anna\";\"\";*;0;!00/00/00!)"), 0);
+    EXPECT_EQ(errorOf("Change password(\"plum\")"), 0);
+    EXPECT_TRUE(GetTokenForUserName("Anna", ScramblePasswordText("plum")));
+    EXPECT_EQ(errorOf("Change user(\"Designer\";\"secret\")"), 0);
+    EXPECT_TRUE(IsCurrentUserDesigner());
   });
   EXPECT_TRUE(gOpened);
 }

@@ -1,12 +1,16 @@
 // Methods that run side by side, in one client and in two.
+#include <algorithm>
 #include <fstream>
 #include <map>
+#include <sstream>
 
 #include "data/records/current_record.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "tests/app/client_process.h"
 #include "tests/app/program_fixture.h"
+#include "tests/app/sample_server.h"
+#include "tests/lang/interp/run/test_methods.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -147,6 +151,59 @@ TEST_F(ProcessesTest, WorkForOtherClients) {
       [&](pid_t) { second = RunClient(server, "wait \"Tables\"\n"); });
   ExpectCleanRun(second);
   EXPECT_EQ(Notes(server), "registered1\nDesk\nhello7\nready\nmine\n");
+}
+
+struct Methods : WithMethods<ProgramTest> {
+  using WithMethods<ProgramTest>::ErrorOf;
+  using WithMethods<ProgramTest>::Number;
+};
+
+TEST_F(ProcessesTest, KeepListsAsChoiceLists) {
+  const ServerProcess server;
+  RunApplication(server, [] {
+    EXPECT_EQ(
+        Methods::ErrorOf(
+            "vList:=New list\nAppend to list(vList;\"apples\";7)\nSave list(vList;\"Fruits\")\n"
+            "vLoaded:=Load list(\"Fruits\")\nGet list item(vLoaded;1;vID)"),
+        0);
+    EXPECT_EQ(Methods::Number("vID"), 7);
+    EXPECT_EQ(
+        Methods::ErrorOf("Declare text array(aTexts;2)\nArray to list(aTexts;\"Fruits\")\nvOK:=OK\n"
+                         "vLoaded:=Load list(\"Fruits\")\nvCount:=Count list items(vLoaded)\n"
+                         "vNone:=Load list(\"Nuts\")"),
+        0);
+    EXPECT_EQ(Methods::Number("vOK"), 1);
+    EXPECT_EQ(Methods::Number("vCount"), 2);
+    EXPECT_EQ(Methods::Number("vNone"), 0);
+  });
+}
+
+// The sample's method for it: ten people more, with other IDs.
+TEST_F(ProcessesTest, CopyRecordsThroughADocument) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Relay"
+    click obj "bex"
+    idle 120
+    png relay.png
+    click obj "bOK"
+    idle 60
+    key cmd+q
+  )");
+  server.Stop();
+  // Each name of the first ten, and its firm, stands there once more.
+  std::stringstream dump(server.Dump());
+  std::map<std::string, int> people;
+  std::string line;
+  while (std::getline(dump, line) && line != "table 2 \"People\"") {
+  }
+  while (std::getline(dump, line) && !line.starts_with("table"))
+    if (const size_t comma = line.find(','); comma != line.npos) ++people[line.substr(comma)];
+  EXPECT_EQ(std::ranges::count_if(people, [](const auto& person) { return person.second == 2; }),
+            10);
 }
 
 }  // namespace

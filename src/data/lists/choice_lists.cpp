@@ -46,27 +46,21 @@ Table ReadTable(Handle resource) {
 }
 Table ReadTable() { return ReadTable(gStructure.GetResource(kTableType, 0)); }
 
-std::string BytesOfTable(const Table& table) {
-  ByteWriter writer;
-  writer.U16(static_cast<uint16_t>(table.entries.size()));
-  writer.U32(static_cast<uint32_t>(table.stamp));
-  for (const TableEntry& entry : table.entries) writer.Put(entry);
-  writer.Zeros(4);
-  return std::string(writer.View());
-}
-
 // While no other client edits the table. `change` answers 0 or an error, and the table is then
 // written.
 template <class Change>
 OSErr ChangeTable(const Change& change) {
   const StPseudoResFile structure(StructurePseudoResFile());
-  if (!GetPseudoResource(kTableType, 0)) PutPseudoResource(BytesOfTable({}), kTableType, 0);
   EditLock lock(kTableType, 0);
   if (!lock.Wait()) return PseudoResError() != 0 ? PseudoResError() : OSErr{kPseudoResNotFound};
   Table table = ReadTable(lock.Resource());
   if (const OSErr error = change(table); error != 0) return error;
-  ++table.stamp;
-  return PutPseudoResource(BytesOfTable(table), kTableType, 0) ? OSErr{0} : PseudoResError();
+  ByteWriter writer;
+  writer.U16(static_cast<uint16_t>(table.entries.size()));
+  writer.U32(static_cast<uint32_t>(table.stamp + 1));
+  for (const TableEntry& entry : table.entries) writer.Put(entry);
+  writer.Zeros(4);
+  return PutPseudoResource(writer.View(), kTableType, 0) ? OSErr{0} : PseudoResError();
 }
 
 // A list is a stream in the server's byte order: a head, then its items one after the other, each

@@ -14,15 +14,15 @@
 #include "lang/commands/dispatcher_actions.h"
 #include "lang/commands/document_commands.h"
 #include "lang/commands/dom_commands.h"
+#include "lang/commands/entry_commands.h"
 #include "lang/commands/file_commands.h"
 #include "lang/commands/font_commands.h"
 #include "lang/commands/form_commands.h"
 #include "lang/commands/form_printing.h"
 #include "lang/commands/formula_commands.h"
-#include "lang/commands/index_commands.h"
-#include "lang/commands/library_commands.h"
 #include "lang/commands/handler_commands.h"
 #include "lang/commands/index_commands.h"
+#include "lang/commands/library_commands.h"
 #include "lang/commands/list_commands.h"
 #include "lang/commands/menu_commands.h"
 #include "lang/commands/message_commands.h"
@@ -38,8 +38,8 @@
 #include "lang/commands/record_navigation.h"
 #include "lang/commands/reference_commands.h"
 #include "lang/commands/relation_commands.h"
-#include "lang/commands/resource_commands.h"
 #include "lang/commands/remote_variable_commands.h"
+#include "lang/commands/resource_commands.h"
 #include "lang/commands/sax_commands.h"
 #include "lang/commands/screen_commands.h"
 #include "lang/commands/selection_commands.h"
@@ -57,6 +57,7 @@
 #include "lang/commands/title_commands.h"
 #include "lang/commands/transaction_commands.h"
 #include "lang/commands/typed_resources.h"
+#include "lang/commands/user_commands.h"
 #include "lang/commands/variable_commands.h"
 #include "lang/commands/web_commands.h"
 #include "lang/commands/window_commands.h"
@@ -119,7 +120,9 @@ void InstallCommands() {
   InstallDateCommands();
   InstallNumberCommands();
   InstallWebCommands();
+  InstallEntryCommands();
   InstallListCommands();
+  InstallUserCommands();
   InstallParameterCommands();
   InstallProcessCommands();
   InstallClientCommands();

@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "data/records/current_record.h"
+#include "data/records/field_index.h"
 #include "data/records/named_selections.h"
 #include "data/records/named_sets.h"
 #include "data/records/record_errors.h"
+#include "data/records/relations.h"
 #include "data/records/selection.h"
 #include "data/records/selection_arrays.h"
 #include "data/structure/tables.h"
@@ -14,8 +16,12 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
+#include "lang/tokens/token_stream.h"
+#include "net/link/process_status.h"
+#include "net/link/progress_request.h"
 #include "net/link/request_link.h"
 #include "resources/lang/selection_commands.h"
+#include "toolbox/core/handle_buffer.h"
 
 namespace zv {
 namespace {
@@ -164,9 +170,110 @@ void ArraysToFields(CommandParams& params) {
   if (AddPairs(params, 1, false, arrays)) arrays.ArraysToSelection(true);
 }
 
+// Values of a field.
+
+constexpr int16_t kNoTextIndexError = 19, kNoValuesError = 59, kNoArrayError = 61;
+constexpr int16_t kSubtableError = 62, kNoRelationError = 63;
+constexpr int16_t kValuesNotRead = 62, kNotRelated = 83;
+
+// What receives them when nothing has been declared.
+uint8_t ArrayTypeOfField(uint8_t field) {
+  switch (field) {
+    case kRealField: return kZvRealArray;
+    case kDateField: return kZvDateArray;
+    case kBooleanField: return kZvBooleanArray;
+    case kIntegerField: return kZvIntegerArray;
+    case kLongintField:
+    case kTimeField: return kZvLongintArray;
+    default: return kZvTextArray;
+  }
+}
+
+struct DistinctBody {
+  be16 table, index;  // its reference, or the field below 0
+  uint8_t field, array;
+  be16 stringLength;
+};
+
+void DistinctValues(CommandParams& params) {
+  SetOK(false);
+  const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));
+  if (!place) return;
+  const uint8_t type = place.definition.Field(place.field).type;
+  const int16_t index = GetFieldIndexRef(place.definition, place.field);
+  if (index <= 0 && params.args[0].field.depth > 0) return RaiseError(params, kNoTextIndexError);
+  if (type == kPictureField || type == kBlobField) return RaiseError(params, kNoValuesError);
+  const OwnedValue before = GetArgumentValue(params, 2);
+  const bool isNew = before.type == kZvUndefined;
+  if (!isNew && !IsArrayType(before.type)) return RaiseError(params, kNoArrayError);
+
+  const uint8_t arrayType = isNew ? ArrayTypeOfField(type) : before.type;
+  const int16_t length = arrayType == kZvStringArray
+                             ? static_cast<int16_t>(GetStringSlotSize(before) - 1)
+                             : int16_t{0};
+  const DistinctBody body{be16(TableOfPair(params, 1)),
+                          be16(index > 0 ? index : static_cast<int16_t>(-place.field)), type,
+                          arrayType, be16(length)};
+  ProgressRequest request;
+  const bool isDone = request.Run(req_distinct, BytesOf(body), {.kind = kSearchWork});
+  if (!isDone && request.Error() == 0) return;  // the user stopped it
+  const int16_t failure = request.Error() != 0 ? request.Error() : kNoReplyError;
+  const OwnedHandle bytes = request.TakeValues();
+  HBuf buffer;
+  HBufInitFromHandle(buffer, ServerByteOrder() != std::endian::big, bytes.get());
+  OwnedValue values;
+  if (!bytes || HBufGetValue(buffer, values) != 0) return ReportError(kValuesNotRead, failure);
+  if (values.type == arrayType) SetArgumentValue(params, 2, std::move(values));
+  SetOK(true);
+}
+
+void ScanIndex(CommandParams& params) {
+  const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));
+  TableState* state = StateOfTable(TableOfPair(params, 1));
+  if (!place || !state) return;
+  if (params.args[0].field.depth > 0) return RaiseError(params, kSubtableError);
+  const int16_t table = state->table;
+  const struct {
+    be32 count;
+    be16 table, field;
+  } body{be32(ArgLongint(params, 2)),
+         be16(HasMark(params, 3, kLessThan) ? static_cast<int16_t>(-table) : table),
+         be16(place.field)};
+  sendxrequest(req_scanindex, BytesOf(body));
+  RefreshTableCounts(table);
+  GoToFirstRecord(*state);
+  SetOK(true);
+}
+
+// Selections of related tables.
+
+void RelateByField(CommandParams& params) {
+  const FieldPlace place = ResolveFieldToken(params.args[0].field, StatementTable(params));
+  TableState* state = StateOfTable(TableOfPair(params, 1));
+  if (!place || !state) return;
+  if (params.args[0].field.depth > 0) return RaiseError(params, kSubtableError);
+  if (!place.definition.Field(place.field).HasRelation())
+    return RaiseError(params, kNoRelationError);
+  StopFlag() = false;
+  if (const int16_t error = RelateSelection(state->table, place.field))
+    ReportError(kNotRelated, error);
+  SetOK(!StopFlag());
+  GoToFirstRecord(*state);
+}
+
+void ProjectSelection(CommandParams& params) {
+  const int16_t table = ArgTable(params, 2);
+  SetOK(JoinSelections(ArgTable(params, 1), table));
+  if (TableState* state = StateOfTable(table)) GoToFirstRecord(*state);
+}
+
 }  // namespace
 
 void InstallSelectionCommands() {
+  RegisterCommand(kDistinctValuesCommand, DistinctValues);
+  RegisterCommand(kScanIndexCommand, ScanIndex);
+  RegisterCommand(kRelateSelectionCommand, RelateByField);
+  RegisterCommand(kProjectSelectionCommand, ProjectSelection);
   RegisterCommand(kCopyNamedSelectionCommand, StoreSelection<CopyNamedSelection>);
   RegisterCommand(kCutNamedSelectionCommand, StoreSelection<CutNamedSelection>);
   RegisterCommand(kUseNamedSelectionCommand, UseSelection);

@@ -4,6 +4,8 @@
 
 #include "data/records/related_records.h"
 #include "data/structure/tables.h"
+#include "forms/model/records/form_lookup.h"
+#include "forms/runtime/entry/entry_loop.h"
 #include "lang/commands/formula_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/expression.h"
@@ -11,6 +13,7 @@
 #include "net/link/process_status.h"
 #include "resources/lang/subrecord_commands.h"
 #include "toolbox/core/calendar.h"
+#include "users/access/access_tests.h"
 
 namespace zv {
 namespace {
@@ -206,6 +209,60 @@ void DeleteCurrentSubrecord(CommandParams& params) {
   MarkOwnerChanged(subtable.place);
 }
 
+// In a form.
+
+// False: the subtable has no such form, or the user may not see it, which he has been told.
+bool UseSubtableForm(const SubtablePlace& place, PView name) {
+  TableFormSettings* settings = place.Settings().subtable.get();
+  const int16_t form = settings ? FindTableFormByName(settings->definition, name) : int16_t{0};
+  if (form == 0) return false;
+  if (!UserBelongsToGroup(settings->definition.Form(form).accessGroup)) {
+    ShowNoAccessAlert();
+    return false;
+  }
+  SetFormReferenceFromList(settings->inputForm, form);
+  return true;
+}
+
+// `isNew`: it goes again when the user cancels; else it is then as it was before.
+void EnterSubrecord(const CommandParams& params, bool isNew) {
+  SetOK(false);
+  if (CurrentTaskUser()->isWeb) return;
+  const SubtableArgument subtable = ArgSubtable(params);
+  if (!subtable || !UseSubtableForm(subtable.place, ArgText(params, 2).substr(0, 80))) return;
+  const SubtablePlace& place = subtable.place;
+  const TableDefinition owner = place.owner->definition;
+  const TableDefinition definition = owner.Subtable(place.field);
+  if (isNew) {
+    RecordBuffer& record = *GetCurrentRecordBuffer(owner);
+    ++place.Settings().listChangeCount;
+    SetCurrentSubrecord(place,
+                        AppendSubrecord(owner, record, place.field, NewRecordBuffer(definition)));
+  }
+  RecordBuffer* entered = subtable.subrecords->current;
+  if (!entered) return;
+  std::unique_ptr<RecordBuffer> before = isNew ? nullptr : CopyRecordBuffer(definition, *entered);
+  const bool isAccepted =
+      RunRecordEntry(definition, {.isSubrecord = true, .showScrollBars = !HasArg(params, 3)});
+  SetOK(isAccepted);
+
+  // Methods of the form may have loaded another record, or deleted this one.
+  const Subrecords* subrecords = GetSubrecordsAt(place);
+  if (!subrecords || subrecords->current != entered) return;
+  RecordBuffer& record = *GetCurrentRecordBuffer(owner);
+  if (!isAccepted && isNew)
+    DeleteSubrecord(owner, record, place.field, false);
+  else if (!isAccepted)
+    ReplaceSubrecord(owner, record, place.field, entered, std::move(before));
+  else
+    MarkOwnerChanged(place);
+  ++place.Settings().listChangeCount;
+  ++place.Settings().currentChangeCount;
+}
+
+void AddInForm(CommandParams& params) { EnterSubrecord(params, true); }
+void ModifyInForm(CommandParams& params) { EnterSubrecord(params, false); }
+
 }  // namespace
 
 SubtableArgument ArgSubtable(const CommandParams& params, int n) {
@@ -230,6 +287,8 @@ void InstallSubrecordCommands() {
   RegisterCommand(kAllSubrecordsCommand, AllSubrecords);
   RegisterCommand(kCreateSubrecordCommand, CreateSubrecord);
   RegisterCommand(kDeleteSubrecordCommand, DeleteCurrentSubrecord);
+  RegisterCommand(kAddSubrecordCommand, AddInForm);
+  RegisterCommand(kModifySubrecordCommand, ModifyInForm);
   RegisterCommand(kApplyToSubrecordsCommand, ApplyToSubrecords);
   RegisterCommand(kQuerySubrecordsCommand, QuerySubrecords);
   RegisterCommand(kOrderSubrecordsCommand, OrderSubrecords);

@@ -13,6 +13,7 @@
 #include "platform/ui/sound.h"
 #include "resources/lang/system_commands.h"
 #include "shell/base/folder_paths.h"
+#include "shell/progress.h"
 #include "shell/session.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/settings.h"
@@ -142,6 +143,20 @@ void SetDefaultCentury(CommandParams& params) {
 
 void DoNothing(CommandParams&) {}
 void ClearOK(CommandParams&) { SetOK(false); }
+// Whether a text, a picture or a BLOB begins with anything but a zero.
+void BeginsWithByte(CommandParams& params) {
+  const TypedValue& value = ArgValue(params, 1);
+  std::string_view bytes = ArgText(params, 1);
+  if (const Handle data = value.bytes.data; value.type == kZvPicture || value.type == kZvBlob)
+    bytes = data ? std::string_view(*data, size_t(GetHandleSize(data))) : std::string_view();
+  SetResultBoolean(params, !bytes.empty() && bytes[0] != 0);
+}
+
+// The number that a module gives to a resource: there are no modules, so it is its own.
+void ResourceOfModule(CommandParams& params) {
+  SetOK(false);
+  SetResultNumber(params, static_cast<int16_t>(ArgLongint(params, 3)));
+}
 template <int32_t kNumber>
 void AnswerNumber(CommandParams& params) {
   SetResultLongint(params, kNumber);
@@ -177,8 +192,13 @@ void InstallSystemCommands() {
   RegisterCommand(kEndTraceCommand, EndTrace);
   RegisterCommand(kSetDefaultCenturyCommand, SetDefaultCentury);
   RegisterFunction(kSquareRootCommand, SquareRoot);
+  RegisterCommand(kLogEventCommand, DoNothing);  // this platform has no log for it
+  RegisterCommand(kShowProgressCommand, [](CommandParams&) { SetProgressShown(true); });
+  RegisterCommand(kHideProgressCommand, [](CommandParams&) { SetProgressShown(false); });
+  RegisterFunction(k294Command, BeginsWithByte);
   RegisterCommand(k311Command, DoNothing);
   RegisterCommand(k361Command, ClearOK);
+  RegisterCommand(k699Command, ResourceOfModule);
   RegisterCommand(k910Command, ClearOK);
   RegisterFunction(k369Command, AnswerNumber<0>);
   RegisterFunction(k398Command, AnswerNumber<0>);

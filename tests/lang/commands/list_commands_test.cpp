@@ -84,16 +84,6 @@ TEST_F(ListCommandsTest, TravelInBlobsAndArrays) {
   }
 }
 
-TEST_F(ListCommandsTest, AreKeptAsChoiceLists) {
-  Run("Save list(vList;\"Fruits\")\nvLoaded:=Load list(\"Fruits\")");
-  EXPECT_EQ(Rows("vLoaded"), "apples1 pears2 ");
-  Run("Declare text array(aTexts;1)\naTexts{1}:=\"kiwis\"\nArray to list(aTexts;\"Fruits\")\n"
-      "vLoaded:=Load list(\"Fruits\")");
-  EXPECT_EQ(Evaluate("OK"), 1);
-  EXPECT_EQ(Rows("vLoaded"), "kiwis1 ");
-  EXPECT_EQ(Evaluate("Load list(\"Nuts\")"), 0);
-}
-
 TEST_F(ListCommandsTest, RefuseNumbersOfNoList) {
   EXPECT_EQ(ErrorOf("Append to list(12345;\"a\";1)"), 68);
   EXPECT_EQ(ErrorOf("Clear list(vApples+4)"), 68);

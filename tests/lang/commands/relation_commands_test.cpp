@@ -154,5 +154,28 @@ TEST_F(RelationCommandsTest, GiveTitles) {
   EXPECT_EQ(ErrorOf("Get field titles([Firms]Name;shown;order)"), 6);
 }
 
+TEST_F(RelationCommandsTest, LeadFromSelectionToSelection) {
+  Run("Query([Firms];[Firms]Name;=;\"Oslo\")\nRelate selection([People]Firm)");
+  EXPECT_EQ(NameOf("People"), "Cid");
+  EXPECT_EQ(Evaluate("Records in selection([People])"), 1);
+  Run("Query([Firms];[Firms]Name;=;\"Rio\")\nProject selection([Firms];[People])");
+  EXPECT_EQ(Evaluate("OK"), 1);
+  EXPECT_EQ(Evaluate("Records in selection([People])"), 2);
+  EXPECT_EQ(ErrorOf("Relate selection([People]Name)"), 63);
+}
+
+TEST_F(RelationCommandsTest, FindTheValuesOfAField) {
+  Run("Select all records([People])\nDistinct values([People]Firm;aFirms)");
+  EXPECT_EQ(Evaluate("Array size(aFirms)"), 3);
+  EXPECT_EQ(Evaluate("aFirms{3}"), 3);
+  Run("Declare string array(10;aNames;0)\nSelect all records([Firms])\n"
+      "Distinct values([Firms]Name;aNames)\nname:=aNames{1}");
+  EXPECT_EQ(TextOf(Variable("name")), "Avila");
+  EXPECT_EQ(ErrorOf("vNumber:=1\nDistinct values([People]Firm;vNumber)"), 61);
+  Run("Scan index([Firms]Name;1;<)");
+  EXPECT_EQ(NameOf("Firms"), "Rio");
+  EXPECT_EQ(Evaluate("Records in selection([Firms])"), 1);
+}
+
 }  // namespace
 }  // namespace zv

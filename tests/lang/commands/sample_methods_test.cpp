@@ -1,5 +1,9 @@
 // The methods of the sample database that do a day's work, on its own data.
+#include <signal.h>
+#include <sys/resource.h>
+
 #include <fstream>
+#include <thread>
 
 #include "lang/commands/commands.h"
 #include "platform/ui/ui_test.h"
@@ -91,6 +95,42 @@ TEST_P(SampleMethodsTest, KeepPicturesInTheLibrary) {
   EXPECT_EQ(Number("deleted"), 1);
   EXPECT_EQ(Number("gone"), 0);
   EXPECT_EQ(Number("left"), Number("all") - 1);
+}
+
+// The document that is there stays as it was.
+TEST_P(SampleMethodsTest, ExportNothingToAFullDisk) {
+  std::ofstream(TestFilePath("people.txt")) << "old";
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full{1, before.rlim_max};
+  Run("Select all records([People])");
+  UiAnswer("file", TestFilePath("people.txt"));
+  setrlimit(RLIMIT_FSIZE, &full);
+  EXPECT_NE(ErrorOfMethod("export-people"), 0);
+  setrlimit(RLIMIT_FSIZE, &before);
+  EXPECT_EQ(Evaluate("OK"), 0);
+  EXPECT_EQ(ReadTestFile(TestFilePath("people.txt")), "old");
+  EXPECT_TRUE(Text("vSum").empty());
+}
+
+// Either all visitors are there afterwards, or none.
+TEST_P(SampleMethodsTest, ImportAllOrNobodyWhenTheServerIsKilled) {
+  const double before = Evaluate("Records in table([People])");
+  std::thread killer([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(400));
+    fServer.Kill();
+  });
+  UiAnswer("file", TestSourceFolder() + "/sample/documents/fair.txt");
+  EXPECT_NE(ErrorOfMethod("import-visitors"), 0);
+  killer.join();
+  fServer.Restart();
+  fServer.Stop();
+  const std::string dump = fServer.Dump();
+  const size_t people = dump.find("table 2 "), end = dump.find("\ntable 3 ", people);
+  const std::string rows = dump.substr(people, end - people);
+  const auto count = std::count(rows.begin(), rows.end(), '(');
+  EXPECT_TRUE(count == before || count == before + 997) << count;
 }
 
 INSTANTIATE_TEST_SUITE_P(Servers, SampleMethodsTest, testing::Values("--push"));

@@ -1,0 +1,131 @@
+#include "lang/commands/entry_commands.h"
+
+#include <algorithm>
+
+#include "data/records/current_record.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "forms/model/runtime/form_context.h"
+#include "forms/runtime/entry/entry_loop.h"
+#include "forms/runtime/list/selection_entry.h"
+#include "lang/commands/object_args.h"
+#include "lang/commands/table_args.h"
+#include "lang/interp/process/debugger_host.h"
+#include "lang/interp/run/command_args.h"
+#include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/target_args.h"
+#include "lang/interp/scheduler/record_locks.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "resources/lang/entry_commands.h"
+#include "toolbox/controls/text/frame_text_edit.h"
+
+namespace zv {
+namespace {
+
+// Waiting for the user would leave the window half drawn. Those who serve the web have no user.
+bool MayOpen(const CommandParams& params) {
+  constexpr int16_t kWhileDrawingError = 79;
+  if (gProcesses.MustStop() || CurrentTaskUser()->isWeb) return false;
+  if (!IsProcessDrawing(gProcesses.Current())) return true;
+  RaiseError(params, kWhileDrawingError);
+  return false;
+}
+
+// Records.
+
+bool HasScrollBars(const CommandParams& params) {
+  return !HasStar(params, 1) && !HasStar(params, 2);
+}
+
+void AddRecord(CommandParams& params) {
+  SetOK(false);
+  if (!MayOpen(params)) return;
+  const TableState* state = ArgTableState(params);
+  if (!state) return;
+  const int16_t table = state->table;
+  LoadRecord(kNewRecord, table);
+  SetOK(RunRecordEntry(GetTable(table), {.showScrollBars = HasScrollBars(params)}));
+}
+
+void ModifyRecord(CommandParams& params) {
+  SetOK(false);
+  if (!MayOpen(params)) return;
+  const int16_t table = ArgTableOrDefault(params);
+  const TableState* state = StateOfTable(table);
+  if (!state || IsBeforeFirst(state->position) || state->position >= state->selectionCount) return;
+  const int32_t position = state->position;
+  UnloadCurrentRecord(table);
+  LoadRecord(GetSelectedRecordNumber(position, table), table);
+  if (state->lockedByOther) return ShowRecordLockedAlert(table);
+  if (state->record < 0) return;
+  SetOK(RunRecordEntry(GetTable(table), {.showScrollBars = HasScrollBars(params)}));
+}
+
+// Selections.
+
+template <bool kModifies>
+void OpenSelection(CommandParams& params) {
+  if (!MayOpen(params)) return;
+  auto [table, next] = ArgLeadingTable(params);
+  SelectionEntryOptions options{.modify = kModifies, .highlightMode = HighlightMode::kSeveral};
+  if (HasArg(params, next) && ArgValue(params, next).type != kZvBoolean && !HasStar(params, next)) {
+    const int32_t mode = ArgLongint(params, next++);
+    if (mode < 0 || mode > static_cast<int32_t>(HighlightMode::kSeveral))
+      return RaiseError(params, kUnresolvedNameError);
+    options.highlightMode = static_cast<HighlightMode>(mode);
+  }
+  if (HasArg(params, next) && !HasStar(params, next))
+    options.enterRowsInPlace = ArgBoolean(params, next++);
+  options.forceList = HasStar(params, next);
+  options.showScrollBars = !options.forceList || HasStar(params, next + 1);
+  if (table == 0 && options.forceList) table = 1;
+  if (table == 0) return RaiseError(params, kNoTableError);
+  gDebugger.CloseTraceWindow();
+  RunSelectionEntry(table, options);
+}
+
+// Highlighted text. Places count from 1 here, from 0 in the editors. Both stand last.
+
+int StartArgument(const CommandParams& params) { return params.Count() - 1; }
+bool NamesObject(const CommandParams& params) { return params.Count() > 2; }
+
+EditedRange RangeOfFocus(const CommandParams& params) {
+  EntryHost* entry = StatementEntry(params);
+  VFormObject* object = entry ? entry->GetCurrentObject() : nullptr;
+  const VFrameTextEdit* editor = object ? object->GetEditFrame() : nullptr;
+  EditedRange range{-2, -3};
+  if (editor) editor->GetSelection(range.start, range.end);
+  return {range.start + 1, range.end + 1};
+}
+
+void GetHighlightedText(CommandParams& params) {
+  std::optional<EditedRange> range;
+  if (NamesObject(params))
+    range = GetMatchingObjectSelection(StatementForm(params), *ArgObjects(params).objects);
+  if (!range) range = RangeOfFocus(params);
+  SetArgumentLongint(params, StartArgument(params), range->start);
+  SetArgumentLongint(params, StartArgument(params) + 1, range->end);
+}
+
+void HighlightText(CommandParams& params) {
+  constexpr int32_t kLast = 32000;
+  auto* entry = dynamic_cast<saisierec*>(StatementEntry(params));
+  if (!entry) return;
+  const auto place = [&](int n) { return ValueToLongint(GetArgumentValue(params, n)) - 1; };
+  if (NamesObject(params)) entry->SetTargetObjectRef(ArgObjects(params).objects);
+  entry->requestedSelection = {.selStart = std::max(place(StartArgument(params)), 0),
+                               .selEnd = std::min(place(StartArgument(params) + 1), kLast)};
+}
+
+}  // namespace
+
+void InstallEntryCommands() {
+  RegisterCommand(kAddRecordCommand, AddRecord);
+  RegisterCommand(kModifyRecordCommand, ModifyRecord);
+  RegisterCommand(kShowSelectionCommand, OpenSelection<false>);
+  RegisterCommand(kModifySelectionCommand, OpenSelection<true>);
+  RegisterCommand(kGetHighlightedTextCommand, GetHighlightedText);
+  RegisterCommand(kHighlightTextCommand, HighlightText);
+}
+
+}  // namespace zv

@@ -1,0 +1,56 @@
+#include "users/access/users_document.h"
+
+#include <string>
+
+#include "net/link/request_link.h"
+#include "toolbox/core/password_scrambling.h"
+#include "users/access/user_tables.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kSecondTables = 1;
+
+// Whether its counts say how long it is.
+bool IsWhole(std::string_view scrambled) {
+  std::string bytes(scrambled);
+  ScramblePasswordBlock(bytes);
+  constexpr uint16_t kCurrentForm = 0xA0A0;
+  constexpr size_t kOldUserSize = 96, kNameSize = 32;
+  ByteReader block(bytes);
+  const uint16_t first = block.U16();
+  const int16_t users = first == kCurrentForm ? block.S16() : static_cast<int16_t>(first);
+  const int16_t groups = block.S16();
+  const size_t userSize = first == kCurrentForm ? sizeof(UserRecord) : kOldUserSize;
+  if (groups < 0 || !block.Expect(users, userSize)) return false;
+  block.Skip(static_cast<size_t>(users) * userSize);
+  for (int16_t i = 0; i < groups && block.Ok(); ++i) {
+    const int16_t count = block.S16();
+    block.Skip(kNameSize);
+    if (block.S16() != count) return false;
+    block.Skip(sizeof(int16_t));
+    if (!block.Expect(count, sizeof(int16_t))) return false;
+    block.Skip(static_cast<size_t>(count) * sizeof(int16_t));
+  }
+  return block.Ok() && block.Left() == 0;
+}
+
+}  // namespace
+
+OwnedHandle SaveUsersAndGroups() {
+  const be16 body(kSecondTables);
+  return sendxrequest(req_getpaZv, BytesOf(body)).TakeBody();
+}
+
+int16_t LoadUsersAndGroups(std::string_view block) {
+  constexpr int16_t kDamaged = -39;
+  if (!IsWhole(block)) return kDamaged;
+  ByteWriter body(ServerByteOrder());
+  body.Bytes(block);
+  body.U16(kSecondTables);
+  if (const int16_t error = sendxrequest(req_putpaZv, body.View()).Error()) return error;
+  ReloadPasswordTable();
+  return 0;
+}
+
+}  // namespace zv

@@ -1,0 +1,73 @@
+#include "tests/lang/commands/record_commands_fixture.h"
+#include "users/access/security_token.h"
+
+namespace zv {
+namespace {
+
+class UserCommandsTest : public RecordCommandsFixture {
+ protected:
+  void SetUp() override {
+    RecordCommandsFixture::SetUp();
+    ASSERT_TRUE(ReloadPasswordTable());
+    ASSERT_TRUE(
+        SetProcessUserToken(FindUserToken(kDesignerUser, std::nullopt), TokenUse::kForProcess));
+  }
+  void TearDown() override {
+    ReleaseProcessUserToken(gProcesses.Current());
+    ReleaseAllTokens();
+    ForgetUserTables();
+    RecordCommandsFixture::TearDown();
+  }
+};
+
+TEST_F(UserCommandsTest, KeepUsersAndGroups) {
+  Run("vOffice:=Set group properties(-1;\"Office\";1)\n"
+      "Declare longint array(aGroups;1)\naGroups{1}:=vOffice\n"
+      "vAnn:=Set user properties(-1;\"Ann@\";\"Hello\";\"pear\";3;!01/02/2003!;aGroups;1)");
+  EXPECT_EQ(Number("vOffice"), 15001);
+  EXPECT_EQ(Number("vAnn"), 3);
+  EXPECT_EQ(Evaluate("User in group(\"Ann@\";\"Office\")"), 1);
+  EXPECT_EQ(Evaluate("User in group(\"A@\";\"Office\")"), 0);
+  EXPECT_EQ(Evaluate("Check password(3;\"pear\")"), 1);
+  EXPECT_EQ(Evaluate("Check password(3;\"apple\")"), 0);
+
+  Run("Get user properties(3;vName;vMethod;vPassword;vLogins;vLast;aFound;vOwner)");
+  EXPECT_EQ(WithMethods::Text("vName"), "Ann@");
+  EXPECT_EQ(WithMethods::Text("vMethod"), "Hello");
+  EXPECT_EQ(WithMethods::Text("vPassword"), "");
+  EXPECT_EQ(Number("vLogins"), 3);
+  EXPECT_EQ(Evaluate("aFound{1}"), 15001);
+
+  // With a star the password stays.
+  Run("vAnn:=Set user properties(3;\"Ann\";\"\";*;4;!01/02/2003!)");
+  EXPECT_EQ(Evaluate("Check password(3;\"pear\")"), 1);
+  Run("User list(aNames;aNumbers)\nGet group properties(15001;vName;vOwner;aMembers)");
+  EXPECT_EQ(Evaluate("Array size(aNames)"), 3);
+  EXPECT_EQ(Evaluate("aMembers{1}"), 3);
+
+  Run("Delete user(3)");
+  EXPECT_EQ(Evaluate("Is user deleted(3)"), 1);
+  EXPECT_EQ(Evaluate("Is user deleted(15001)"), 0);
+  EXPECT_EQ(Evaluate("User in group(\"Ann\";\"Office\")"), 0);
+}
+
+TEST_F(UserCommandsTest, MoveTheAdministratorsUsers) {
+  Run("vBob:=Set user properties(-2;\"Bob\";\"\";\"\";0;!00/00/00!)\n"
+      "vSales:=Set group properties(-2;\"Sales\";2)\nDeclare BLOB(vBytes)\nUsers to BLOB(vBytes)");
+  EXPECT_EQ(Number("vBob"), -11);
+  EXPECT_EQ(Number("vSales"), -15001);
+  EXPECT_EQ(Evaluate("OK"), 1);
+  Run("vBob:=Set user properties(-11;\"Rob\";\"\";\"\";0;!00/00/00!)\nBLOB to users(vBytes)");
+  EXPECT_EQ(Evaluate("OK"), 1);
+  Run("Get user properties(-11;vName;vMethod;vPassword;vLogins;vLast)");
+  EXPECT_EQ(WithMethods::Text("vName"), "Bob");
+  // What is cut off or not of this kind changes nothing.
+  for (const char* size : {"0", "1", "50", "BLOB size(vBytes)-1"}) {
+    Run(std::string("vCut:=vBytes\nSet BLOB size(vCut;") + size + ")\nBLOB to users(vCut)");
+    EXPECT_EQ(Evaluate("OK"), 0) << size;
+    EXPECT_EQ(Evaluate("Is user deleted(-11)"), 0) << size;
+  }
+}
+
+}  // namespace
+}  // namespace zv
