@@ -31,6 +31,7 @@
 #include "shell/install_shell.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/mac_look.h"
+#include "toolbox/views/drag/data_drag.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/system/host/system_services.h"
@@ -65,6 +66,7 @@ void InstallProgram() {
   InstallBridge();
   InstallWindows();
   InstallLooks();
+  InstallDataDrags();
 
   InstallTcpComponent();
   InstallRequestLink();

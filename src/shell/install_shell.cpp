@@ -8,11 +8,13 @@
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "net/link/database_steps.h"
 #include "net/link/link_host.h"
 #include "platform/draw/draw_types.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
 #include "shell/connect_dialog.h"
+#include "shell/design_host.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/environment.h"
@@ -22,7 +24,9 @@
 #include "shell/progress.h"
 #include "shell/session.h"
 #include "shell/system_alerts.h"
+#include "shell/tip_window.h"
 #include "shell/tool_bar.h"
+#include "toolbox/controls/spelling/speller.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/window_help.h"
@@ -67,6 +71,14 @@ void ShowOwnWindow(bool show) {
   show ? ShowProcessWindow(window) : HideProcessWindow(window);
 }
 
+void ShowTipBeside(PView text, const Rect& local) {
+  Rect beside = local;
+  Point corner{};
+  LocalToGlobal(&corner);
+  OffsetRect(&beside, corner.h, corner.v);
+  ShowTip(text, beside);
+}
+
 void SetWindowColours() { SetPortColors({InterfaceColors().face, InterfaceColors().text}); }
 
 }  // namespace
@@ -81,6 +93,9 @@ void InstallShell() {
     RefreshToolBar();
   };
   gProcessHost.MainWindow = [] { return gMainWindow; };
+  gProcessHost.CloseHelpTip = CloseTip;
+  AtDatabaseClose(kCloseSpelling, [](bool) { CloseSpeller(); });
+  gDesignHost.ShowTipWindow = ShowTipBeside;
 
   gWindowHost.SetTitle = SetWindowTitleText;
   gWindowHost.SetMenuBar = SwitchMenuBar;

@@ -76,6 +76,7 @@ struct FormItem {
 
   bool isHidden = false, isTransparent = false, grows = false, hasThreeStates = false;
   bool isInterprocess = false, autoDrag = false, autoDrop = false;
+  bool checksSpelling = false;  // at the end of the entry
   bool verticalScrollBar = false, horizontalScrollBar = false;
 
   // Of forms of a database.

@@ -246,6 +246,7 @@ void FormPrinter::PrintFlags(const FormItem& item) {
       {"global", item.isInterprocess},
       {"autodrag", item.autoDrag},
       {"autodrop", item.autoDrop},
+      {"spelling", item.checksSpelling},
       {"vscroll", item.verticalScrollBar},
       {"hscroll", item.horizontalScrollBar},
       {"noheaders", item.hidesHeaders},

@@ -41,7 +41,7 @@ void PutTip(ByteWriter& out, const FormItem& item) {
 
 void PutControlHead(ByteWriter& out, const FormItem& item, bool isMultiLine) {
   PutFrame(out, item.frame);
-  out.U8(0);
+  out.U8(item.checksSpelling);
   out.U8(isMultiLine);
   out.U16(0);
   out.U16(item.tipItem != 0);

@@ -213,6 +213,7 @@ const std::map<std::string_view, bool FormItem::*> kFlags = {
     {"global", &FormItem::isInterprocess},
     {"autodrag", &FormItem::autoDrag},
     {"autodrop", &FormItem::autoDrop},
+    {"spelling", &FormItem::checksSpelling},
     {"vscroll", &FormItem::verticalScrollBar},
     {"hscroll", &FormItem::horizontalScrollBar},
     {"noheaders", &FormItem::hidesHeaders},

@@ -222,7 +222,7 @@ void StoredFormReader::ReadSubform(ByteReader& chunk, FormItem& item) {
 
 void StoredFormReader::ReadControl(ByteReader& chunk, FormItem& item) {
   item.rules = std::exchange(fRules, {});
-  chunk.Skip(1);
+  item.checksSpelling = chunk.U8();
   item.grows = chunk.U8() == 0;
   chunk.Skip(4);
   item.methodId = chunk.S16();

@@ -108,6 +108,10 @@ inline HMWindowContentUPP NewHMWindowContentUPP(HMWindowContentUPP function) { r
 inline void DisposeHMWindowContentUPP(HMWindowContentUPP) {}
 OSStatus HMInstallWindowContentCallback(WindowRef window, HMWindowContentUPP function);
 
+// At once, for at most 5 seconds. The same tag doesn't come again before the mouse has left.
+OSStatus HMDisplayTag(const HMHelpContentRec* content);
+OSStatus HMHideTag();
+
 // A notice at the top right of the screen, and on stderr, until it is removed or clicked.
 struct NMRec {
   ConstStr255Param nmStr = nullptr;

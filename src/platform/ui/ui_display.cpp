@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "platform/base/text_encodings.h"
+#include "platform/ui/dropped_text.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/ui_display_x11.h"
 
@@ -78,6 +79,7 @@ class SdlDisplay : public HostDisplay {
   std::u16string SymbolOf(const SDL_Keysym& key) const;
   void HandleText(std::u16string text);
   void HandleComposition(std::u16string text);
+  Point PointAt(int x, int y) const;  // of a place in the window
   void PostMouse(HostInputKind kind, int x, int y, int button = 0);
   void PostWheel(int32_t delta, bool horizontal);
   void PostPendingKey();
@@ -267,13 +269,15 @@ void SdlDisplay::Handle(const SDL_Event& event) {
       break;
     case SDL_DROPTEXT:
       fDrop.kind = HostInputKind::kDroppedText;
-      fDrop.text += FromUtf8(event.drop.file);
+      fDrop.text += ReadDroppedText(event.drop.file);
       SDL_free(event.drop.file);
       break;
     case SDL_DROPCOMPLETE: {
-      int x, y;
-      SDL_GetMouseState(&x, &y);
-      PostMouse(HostInputKind::kMouseMoved, x, y);
+      // The place in the window stands still while another program drags.
+      int x, y, left, top;
+      SDL_GetGlobalMouseState(&x, &y);
+      SDL_GetWindowPosition(fWindow, &left, &top);
+      fDrop.where = PointAt(x - left, y - top);
       HostPostInput(std::move(fDrop));
       break;
     }
@@ -305,7 +309,7 @@ void SdlDisplay::Resize() {
   HostScreenResized(points(width, kLeastWidth), points(height, kLeastHeight));
 }
 
-void SdlDisplay::PostMouse(HostInputKind kind, int x, int y, int button) {
+Point SdlDisplay::PointAt(int x, int y) const {
   int width, height, outputWidth, outputHeight;
   SDL_GetWindowSize(fWindow, &width, &height);
   SDL_GetRendererOutputSize(fRenderer, &outputWidth, &outputHeight);
@@ -313,11 +317,15 @@ void SdlDisplay::PostMouse(HostInputKind kind, int x, int y, int button) {
   const auto toPoints = [this](double pixels, int size) {
     return static_cast<int16_t>(std::clamp(pixels / Scale(), 0.0, size - 1.0));
   };
+  return {toPoints(static_cast<double>(y) * outputHeight / std::max(height, 1) - place.y,
+                   std::max(fHeight, 1)),
+          toPoints(static_cast<double>(x) * outputWidth / std::max(width, 1) - place.x,
+                   std::max(fWidth, 1))};
+}
+
+void SdlDisplay::PostMouse(HostInputKind kind, int x, int y, int button) {
   HostInput input{.kind = kind, .button = static_cast<uint8_t>(button)};
-  input.where.h = toPoints(static_cast<double>(x) * outputWidth / std::max(width, 1) - place.x,
-                           std::max(fWidth, 1));
-  input.where.v = toPoints(static_cast<double>(y) * outputHeight / std::max(height, 1) - place.y,
-                           std::max(fHeight, 1));
+  input.where = PointAt(x, y);
   HostPostInput(std::move(input));
 }
 

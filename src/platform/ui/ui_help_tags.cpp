@@ -1,5 +1,6 @@
 // Help tags: a window's program is asked what to tell when the mouse rests over its content.
 #include <algorithm>
+#include <cstring>
 #include <memory>
 
 #include "platform/base/clock.h"
@@ -12,8 +13,9 @@
 namespace zv {
 namespace {
 
-constexpr uint32_t kRest = 40;  // ticks
-constexpr int32_t kLook = 5;    // ticks between looks at the mouse
+constexpr uint32_t kRest = 40;      // ticks
+constexpr int32_t kLook = 5;        // ticks between looks at the mouse
+constexpr uint32_t kLongest = 300;  // ticks that a tag of the program itself stays
 constexpr int kMostWidth = 260, kDistance = 4;
 const BannerLook kTagLook{.style = {.size = 10}, .padding = 4, .fill = 0xFFFFCC, .edge = 0xB0B08C};
 
@@ -28,6 +30,14 @@ struct Tag {
   Asked from{};
 };
 
+// What the program shows by itself, until the mouse leaves it.
+struct OwnTag {
+  std::u16string text;  // empty: none
+  Rect hot{};
+  uint32_t since = 0;
+  HostState before{};
+};
+
 struct HelpTags {
   std::vector<Asked> asked;
   int32_t timer = 0;
@@ -35,6 +45,7 @@ struct HelpTags {
   uint32_t restsSince = 0;  // ticks
   bool wasAsked = false;    // since the mouse rests
   Tag tag;
+  OwnTag own;
 };
 HelpTags gHelp;
 
@@ -76,9 +87,22 @@ void Ask(Point mouse) {
   }
 }
 
+void LookAtOwnTag(const HostState& now) {
+  OwnTag& own = gHelp.own;
+  if (own.text.empty()) return;
+  const bool hasTyped = std::memcmp(now.keys, own.before.keys, sizeof now.keys) != 0;
+  const bool isOver = TickCount() - own.since > kLongest;
+  if (isOver || hasTyped || now.buttons) HideTag();
+  if (!PtInRect(now.mouse, &own.hot)) {
+    HideTag();
+    own = {};
+  }
+}
+
 int32_t Look() {
-  if (gHelp.asked.empty()) return gHelp.timer = 0;
   const HostState& now = HostNow();
+  LookAtOwnTag(now);
+  if (gHelp.asked.empty()) return gHelp.own.text.empty() ? gHelp.timer = 0 : kLook;
   const bool moved = now.mouse != gHelp.mouse;
   gHelp.mouse = now.mouse;
   if (gHelp.tag.banner && (now.buttons || !PtInRect(now.mouse, &gHelp.tag.hot))) HideTag();
@@ -105,6 +129,22 @@ OSStatus HMInstallWindowContentCallback(WindowRef window, HMWindowContentUPP fun
   if (!function) return 0;
   gHelp.asked.push_back({window, function});
   if (!gHelp.timer) gHelp.timer = HostStartTimer(kLook, Look);
+  return 0;
+}
+
+OSStatus HMDisplayTag(const HMHelpContentRec* content) {
+  const std::u16string text = UnicodeOf(content->minimum.text);
+  OwnTag& own = gHelp.own;
+  if (text == own.text && EqualRect(&own.hot, &content->absHotRect)) return 0;
+  HideTag();
+  own = {text, content->absHotRect, TickCount(), HostNow()};
+  if (!text.empty()) ShowTag({}, *content);
+  if (!gHelp.timer) gHelp.timer = HostStartTimer(kLook, Look);
+  return 0;
+}
+
+OSStatus HMHideTag() {
+  HideTag();
   return 0;
 }
 

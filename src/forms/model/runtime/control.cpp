@@ -4,6 +4,7 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_context.h"
 #include "shell/design_host.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 
@@ -90,7 +91,9 @@ DataDesignation VFormObject_Control::GetDesignation() {
 
 void VFormObject_Control::ShowHelpTip(Point) {
   if (!IsMouseOverFormWindow(GetContext())) return;
-  const PStr<255> tip = gDesignHost.GetHelpTipText(*this);
+  const HelpTipRef& help = fControl.helpTip;
+  const PStr<255> tip = help.stringList != 0 ? GetIndexedString(help.stringList, help.stringItem)
+                                             : gDesignHost.GetHelpTipText(*this);
   if (!tip.IsEmpty()) gDesignHost.ShowTipWindow(tip, GetWindowRect());
 }
 

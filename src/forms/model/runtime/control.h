@@ -3,6 +3,8 @@
 // what they share: focus, alignment, a standard action, a value that is on for a moment only.
 #pragma once
 
+#include <functional>
+
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_object.h"
 
@@ -93,7 +95,6 @@ class VFormObject_Control : public VFormObject {
   void SetSelection(int32_t start, int32_t end) override;
   bool GetEditText(VString& text) override;
   void SetEditText(const VString& text) override;
-  bool IsEditFrameLocked() override;
   void Activate(bool active, bool takeFocus) override;
 
  protected:
@@ -133,7 +134,7 @@ class VFormObject_Control : public VFormObject {
   // The object's value is final: its events run, and its standard action. False: it was refused, or
   // the object is gone.
   bool RunStandardAction(int32_t event);
-  void EditText(void (*edit)(VFrameTextEdit&));
+  void EditText(const std::function<void(VFrameTextEdit&)>& edit);
 
  private:
   template <class Value>

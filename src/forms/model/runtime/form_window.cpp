@@ -29,6 +29,12 @@ void VFormWindow::GetVisibleRegion(VRegion& region) {
                        visible.bottom - visible.top);
 }
 
+// A window that takes no click takes no drop.
+DropTarget* VFormWindow::FindDropTarget(const DataDrag& drag, Point local) {
+  const WindowRef modal = GetModalWindow();
+  return modal && modal != GetWindowRef() ? nullptr : VWindow::FindDropTarget(drag, local);
+}
+
 void VFormWindow::DrawForm() {
   if (fContext) DrawFormFrameNow(*fContext);
 }

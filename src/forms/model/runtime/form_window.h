@@ -18,6 +18,7 @@ class VFormWindow final : public VWindow {
   void SetContext(VFormContext* context) { fContext = context; }
   void GetVisibleRegion(VRegion& region) override;  // without what the form has for itself
   void DrawForm();                                  // all of it, at once
+  DropTarget* FindDropTarget(const DataDrag& drag, Point local) override;
 
  private:
   VFormContext* fContext = nullptr;

@@ -161,6 +161,35 @@ void VFormObject_TextEntry::TextKeyDown(const EventRecord& event) {
     next->ContinueTyping();
 }
 
+// --- Dropped texts ---
+
+// Places of a template take typed characters only.
+bool VFormObject_TextEntry::TakesDroppedText() {
+  const bool isTemplate =
+      Settings().entry && EntryMask(PView(Settings().entry->filter)).IsTemplate();
+  EntryHost* host = GetEntryHost();
+  return host && MayChangeValue() && CanTakeFocus(FocusReason::kClick) &&
+         (!isTemplate || host->IsQueryByForm());
+}
+
+void VFormObject_TextEntry::TextDropped(const TextDrop& drop) {
+  EntryHost* host = GetEntryHost();
+  if (!host) return;
+  host->RunLater([guard = ObjectGuard(this), drop] {
+    if (guard) static_cast<VFormObject_TextEntry*>(guard.get())->TakeDrop(drop);
+  });
+}
+
+// As a click into the text and a paste would do.
+void VFormObject_TextEntry::TakeDrop(const TextDrop& drop) {
+  const ObjectGuard guard(this);
+  if (!TextFrame() || !TakesDroppedText()) return;
+  if (!GetEntryHost()->ActivateObject(this, FocusReason::kClick)) return;
+  if (!guard || !IsFocused()) return;
+  const ObjectClip clip(*this);
+  EditText([&](VFrameTextEdit& frame) { frame.TakeDrop(drop); });
+}
+
 void VFormObject_TextEntry::ContinueTyping() {
   if (TextFrame()) TextFrame()->ContinueAtEnd();
 }

@@ -8,7 +8,7 @@
 
 namespace zv {
 
-class VFormObject_TextEntry : public VFormObject_Control {
+class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner {
  public:
   using VFormObject_Control::VFormObject_Control;
   ~VFormObject_TextEntry() override { DisposeTextFrame(); }
@@ -59,6 +59,12 @@ class VFormObject_TextEntry : public VFormObject_Control {
   void StyleChanged() override;
 
  private:
+  // --- Dropped texts (text_entry.cpp) ---
+
+  bool TakesDroppedText() override;
+  void TextDropped(const TextDrop& drop) override;
+  void TakeDrop(const TextDrop& drop);
+
   void InstallTextFrame();  // unless it has one, or none is wanted now
   VFilteredTextEdit& CreateTextFrame(VView& window);
   void DisposeTextFrame() { DestroyFrame(fTextFrame.get()); }

@@ -108,6 +108,7 @@ VFilteredTextEdit& VFormObject_TextEntry::CreateTextFrame(VView& window) {
   TextFrame()->SetCharSet(RetainTextConverter()->GetScript());
   ApplyTextStyle();
   UpdateTextFrameEnterable();
+  TextFrame()->SetDropOwner(*this);
   wantsIdle = true;
   return *TextFrame();
 }

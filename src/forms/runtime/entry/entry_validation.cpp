@@ -10,6 +10,7 @@
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
+#include "toolbox/controls/spelling/spelling.h"
 #include "toolbox/core/settings.h"
 
 namespace zv {
@@ -66,9 +67,23 @@ void ReplaceWildcard(const VFormObject::FieldInfo& info, PView typed) {
   SetRecordFieldValue(info.definition, *info.buffer, info.field, value);
 }
 
+// Together with the user, who may correct it. Methods may close the form meanwhile.
+void CheckTypedSpelling(VFormObject& object) {
+  const ControlRecord* control = AsControlRecord(&object.GetRecord());
+  VFrameTextEdit* frame = object.GetEditFrame();
+  if (!control || !control->checksSpelling || !frame) return;
+  TypedValue value;
+  object.GetValue(value);
+  if (value.type == kZvAlpha || value.type == kZvText || value.type == kZvString)
+    CheckSpelling(*frame);
+}
+
 }  // namespace
 
 bool CommitEntryText(VFormObject& object, EntryMessages messages) {
+  const ObjectGuard guard(&object);
+  if (messages == EntryMessages::kShown) CheckTypedSpelling(object);
+  if (!guard) return false;
   TypedValue current;
   object.GetValue(current);
   OwnedValue value = OwnedValue::CopyOf(current);

@@ -183,8 +183,12 @@ void VFilteredTextEdit::Click(const VClic& click) {
 }
 
 void VFilteredTextEdit::Paste() {
-  if (fMask.IsTemplate() || GetOption(kTextReadOnly)) return;
-  InsertFiltered(VText(std::u16string_view(GetContentObject().GetTextToPaste())));
+  if (!GetOption(kTextReadOnly))
+    InsertAsPaste(VText(std::u16string_view(GetContentObject().GetTextToPaste())));
+}
+
+void VFilteredTextEdit::InsertAsPaste(const VString& text) {
+  if (!fMask.IsTemplate()) InsertFiltered(text);
 }
 
 }  // namespace zv

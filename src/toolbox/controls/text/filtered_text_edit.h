@@ -42,6 +42,9 @@ class VFilteredTextEdit : public VFrameTextEdit {
   // characters until another key, a click or a command has moved the caret.
   void ContinueAtEnd();
 
+ protected:
+  void InsertAsPaste(const VString& text) override;
+
  private:
   bool RefusesCharacters() const;
   KeyResult TypeInTemplate(VKeySwitch& key);

@@ -1,11 +1,16 @@
 #include "toolbox/controls/text/frame_text_edit.h"
 
+#include <algorithm>
+
+#include "platform/draw/cg_image.h"
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/views/frames/key_switch.h"
 #include "toolbox/views/frames/view.h"
 
@@ -176,7 +181,73 @@ void VFrameTextEdit::Draw(VPainter& painter) {
 void VFrameTextEdit::Click(const VClic& click) {
   EventRecord event{kMouseDown};
   click.GetEventRecord(event);
-  fEngine->Click(event);
+  int32_t h, v;
+  GetScreenOrigin(h, v);
+  const bool mayDrag = GetOption(kTextDragAndDrop) && !GetOption(kTextPassword) &&
+                       !click.HasShiftKey() && !click.IsSecondary();
+  const FrameRef self(this);
+  if (mayDrag && fEngine->IsOverSelection({event.where.h - h, event.where.v - v}) &&
+      DragSelectedText(*this, click))
+    return;
+  if (self) fEngine->Click(event);
+}
+
+void VFrameTextEdit::SetDropOwner(TextDropOwner& owner) {
+  fDropTarget = std::make_unique<TextDropTarget>(*this, owner);
+}
+
+DropTarget* VFrameTextEdit::GetDropTarget(const DataDrag& drag) {
+  return fDropTarget && fDropTarget->Takes(drag) ? fDropTarget.get() : nullptr;
+}
+
+void VFrameTextEdit::TakeDrop(const TextDrop& drop) {
+  int32_t h, v;
+  GetScreenOrigin(h, v);
+  const int32_t there = fEngine->OffsetAtPoint(drop.mouse.h - h, drop.mouse.v - v);
+  const int32_t offset = there < 0 ? GetLength() : there;
+  if (drop.moves) {
+    fEngine->MoveSelection(offset);
+    fModified = true;
+    return;
+  }
+  const int32_t before = GetLength();
+  SetSelection(offset, offset);
+  InsertAsPaste(drop.text);
+  SetSelection(offset, offset + GetLength() - before);
+}
+
+void VFrameTextEdit::ReplaceText(const VString& text, int32_t start, int32_t end) {
+  SetSelection(start, end);
+  InsertAsPaste(text);
+}
+
+void VFrameTextEdit::InsertAsPaste(const VString& text) {
+  SetText(text, TextPart::kSelection);
+  fModified = true;
+}
+
+CGImage* VFrameTextEdit::MakeDragImage() const {
+  Rect bounds;
+  VRect(0, 0, fWidth, fHeight).ToQDRect(bounds);
+  const OwnedWorld world = MakeWorld(bounds, 32);
+  if (!world) return nullptr;
+  const StPort port(world.get());
+  const StPortColors plain(kBlackRGB, kWhiteRGB);
+  EraseRect(&bounds);
+  const ClipSaver clip;
+  SetClip(fEngine->SelectedArea().get());
+  const VPoint start = fEngine->PointAtOffset(0), size = fEngine->GetTextSize();
+  Rect text;
+  VRect(start.GetX(), start.GetY(), std::max(size.GetX(), fWidth), std::max(size.GetY(), fHeight))
+      .ToQDRect(text);
+  StyledTextBox box = fEngine->GetTextBox();
+  box.paper.reset();
+  if (box.wraps) text.right = ClampToPort(int64_t{text.left} + fWidth);
+  box.Draw(fEngine->GetData(), text);
+  const PixMapHandle pixels = GetGWorldPixMap(world.get());
+  CGImageRef image = nullptr;
+  CreateCGImageFromPixMaps(pixels, pixels, &image);
+  return image;
 }
 
 void VFrameTextEdit::Cut() { fModified |= fEngine->Cut(); }

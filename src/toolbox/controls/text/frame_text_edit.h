@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "toolbox/controls/text/text_drag.h"
 #include "toolbox/controls/text/text_engine.h"
 #include "toolbox/core/string_converter.h"
 #include "toolbox/views/frames/frame.h"
@@ -85,8 +86,23 @@ class VFrameTextEdit : public VFrame {
   void MeasureText(int32_t& width, int32_t& height, const VString* text = nullptr) const;
   void DrawTextInRect(VPainter* painter, const VRect& rect, const VString* text = nullptr) const;
 
-  virtual void Click(const VClic& click);  // follows the mouse until its release
+  // Follows the mouse until its release. A press on the selection drags the text, if that may be
+  // dragged.
+  virtual void Click(const VClic& click);
+
+  // --- Dropped texts ---
+
+  void SetDropOwner(TextDropOwner& owner);
+  DropTarget* GetDropTarget(const DataDrag& drag) override;
+  // As the user would do it: pasted there and selected, or the selection moved.
+  virtual void TakeDrop(const TextDrop& drop);
+  // While a text is dragged over the editor.
+  void ScrollForDrag(const VPoint& mouse) { fEngine->ScrollForDrag(mouse); }  // near its edges
+  void ShowDropCaret(int32_t offset) { fEngine->ShowDropCaret(offset); }      // -1: none
+  CGImage* MakeDragImage() const;  // of the selected text, as large as the frame; the caller's
+
   virtual void SetFocusState(bool on) { fEngine->SetFocus(on); }
+  void ReplaceText(const VString& text, int32_t start, int32_t end);  // as the user would
   virtual void Cut();
   virtual void Copy() { fEngine->Copy(); }
   virtual void Paste();
@@ -110,6 +126,7 @@ class VFrameTextEdit : public VFrame {
   void AdjustCursor(VClic&) override { fEngine->AdjustCursor(); }
 
  protected:
+  virtual void InsertAsPaste(const VString& text);  // in the place of the selection
   const VTextEngine& GetContentObject() const { return *fEngine; }
 
  private:
@@ -120,6 +137,7 @@ class VFrameTextEdit : public VFrame {
   WindowRef fWindow;
   Counted<StringConverter> fConverter;
   bool fModified = false;
+  std::unique_ptr<TextDropTarget> fDropTarget;
 };
 
 // Many changes in a row, drawn once at the end.

@@ -1,9 +1,11 @@
 #include "toolbox/controls/text/text_engine.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "platform/base/memory.h"
 #include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/colours.h"
@@ -172,10 +174,11 @@ VPoint VTextEngine::GetTextSize() const {
   return {text.right - text.left, text.bottom - text.top};
 }
 
-void VTextEngine::ScrollLines(int32_t count) {
-  const int32_t height = GetTextSize().GetY() / std::max(GetLineCount(), 1);
-  TXNScroll(fText, count * height, 0);
+int32_t VTextEngine::GetLineHeight() const {
+  return GetTextSize().GetY() / std::max(GetLineCount(), 1);
 }
+
+void VTextEngine::ScrollLines(int32_t count) { TXNScroll(fText, count * GetLineHeight(), 0); }
 
 void VTextEngine::ScrollToSelection(bool useEnd, bool horizontally, bool vertically) {
   int32_t start, end;
@@ -407,6 +410,100 @@ bool VTextEngine::Clear(bool all) {
   if (all) SelectAll();
   return TXNClear(fText) == 0;
 }
+
+// --- Dragged texts ---
+
+// Where the end of a line is, a press beside it is not on the selection.
+bool VTextEngine::IsOverSelection(const VPoint& place) const {
+  int32_t start, end;
+  GetSelection(start, end);
+  if (start == end || !fWindow) return false;
+  const OwnedRegion area = SelectedArea();
+  return PtInRgn({ClampToPort(place.GetY()), ClampToPort(place.GetX())}, area.get());
+}
+
+OwnedRegion VTextEngine::SelectedArea() const {
+  Rect view;
+  TXNGetViewRect(fText, &view);
+  const int32_t width = view.right - view.left, height = view.bottom - view.top;
+  int32_t start, end;
+  GetSelection(start, end);
+  start = std::max(start, OffsetAtPoint(0, 0));
+  OwnedRegion area = MakeRegion();
+  const int32_t lineHeight = GetLineHeight();
+  VPoint from = PointAtOffset(start);
+  for (int32_t offset = start; offset < end && from.GetY() < height; ++offset) {
+    const VPoint to = PointAtOffset(offset + 1);
+    if (to.GetY() == from.GetY() && to.GetX() != from.GetX()) {
+      Rect letter;
+      VRect(std::min(from.GetX(), to.GetX()), from.GetY(), std::abs(to.GetX() - from.GetX()),
+            lineHeight)
+          .Intersect({0, 0, width, height})
+          .ToQDRect(letter);
+      UnionRgn(area.get(), MakeRegion(letter).get(), area.get());
+    }
+    from = to;
+  }
+  return area;
+}
+
+void VTextEngine::MoveSelection(int32_t offset) {
+  const Range from = RangeOf(TextPart::kSelection);
+  if (IsReadOnly() || (offset >= from.start && offset <= from.end)) return;
+  const std::u16string moved = GetData(from.start, from.end);
+  const bool movesOn = offset > from.end;
+  const Range changed = movesOn ? Range{from.start, offset} : Range{offset, from.end};
+  const std::u16string text =
+      movesOn ? GetData(from.end, offset) + moved : moved + GetData(offset, from.start);
+  TXNSetData(fText, text.data(), static_cast<int32_t>(text.size() * sizeof(UniChar)), changed.start,
+             changed.end);
+  const int32_t length = from.end - from.start;
+  const int32_t start = movesOn ? offset - length : offset;
+  SetSelection(start, start + length);
+}
+
+void VTextEngine::ScrollForDrag(const VPoint& mouse) {
+  constexpr int32_t kEdge = 10;
+  Rect view;
+  TXNGetViewRect(fText, &view);
+  const auto wayAt = [](int32_t at, int32_t length) {
+    return at < kEdge ? at - kEdge : at > length - kEdge ? at - length + kEdge : 0;
+  };
+  const int32_t dh =
+      GetOption(kTextHorizontalAutoScroll) ? wayAt(mouse.GetX(), view.right - view.left) : 0;
+  const int32_t dv =
+      GetOption(kTextVerticalAutoScroll) ? wayAt(mouse.GetY(), view.bottom - view.top) : 0;
+  if (dh == 0 && dv == 0) return;
+  ShowDropCaret(-1);
+  TXNScroll(fText, dv, dh);
+}
+
+void VTextEngine::ShowDropCaret(int32_t offset) {
+  if (offset == fDropCaret || !fWindow) return;
+  if (fDropCaret >= 0) {
+    if (GetOption(kTextTransparent)) {
+      Rect view;
+      TXNGetViewRect(fText, &view);
+      InvalWindowRect(fWindow, &view);
+    } else {
+      DrawInWindow();
+    }
+  }
+  fDropCaret = offset;
+  if (offset < 0) return;
+  Rect view;
+  TXNGetViewRect(fText, &view);
+  const VPoint place = PointAtOffset(offset);
+  const StPort port(GetWindowPort(fWindow));
+  ClipSaver clip;
+  clip.ClipTo(view);
+  const StNormalizeDrawingState normal;
+  Rect line;
+  VRect(view.left + place.GetX(), view.top + place.GetY(), 1, GetLineHeight()).ToQDRect(line);
+  PaintRect(&line);
+}
+
+// --- Undo ---
 
 bool VTextEngine::Undo() {
   if (!CanUndo()) return false;

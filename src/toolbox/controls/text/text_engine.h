@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/draw/draw_region.h"
 #include "platform/ui/text_object.h"
 #include "platform/ui/ui_types.h"
 #include "toolbox/controls/text/styled_text_box.h"
@@ -92,6 +93,14 @@ class VTextEngine : public VObject {
   bool DrawsAsBox() const;
   void DrawInWindow();
 
+  // --- Dragged texts ---
+
+  bool IsOverSelection(const VPoint& place) const;  // in the view
+  OwnedRegion SelectedArea() const;                 // as far as it shows, in the view
+  void MoveSelection(int32_t offset);               // one step of undoing; it stays selected
+  void ScrollForDrag(const VPoint& mouse);
+  void ShowDropCaret(int32_t offset);  // -1: none
+
   // What the user does. Answers tell whether the text may have changed.
   void SetFocus(bool on);
   bool HasFocus() const { return fFocused; }
@@ -125,6 +134,7 @@ class VTextEngine : public VObject {
   bool IsReadOnly() const { return GetOption(kTextReadOnly); }
   void ReplaceSelection(std::u16string_view text);
   void ComposeFrom(int32_t start);
+  int32_t GetLineHeight() const;
 
   TXNObject fText = nullptr;
   WindowRef fWindow;
@@ -133,6 +143,7 @@ class VTextEngine : public VObject {
   TextAlignment fAlignment = TextAlignment::kDefault;
   int32_t fBackground = 0xFFFFFF;
   bool fFocused = false, fSuspended = false;
+  int32_t fDropCaret = -1;
 };
 
 }  // namespace zv

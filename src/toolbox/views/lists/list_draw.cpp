@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "platform/draw/cg_image.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
@@ -363,6 +364,25 @@ void HListRedrawRow(HList& list, int32_t row, bool isSelected) {
     EraseRect(&place);
   }
   HListDrawRow(list, row, isSelected || (list.isExtending && item->isSelected));
+}
+
+CGImage* HListMakeDragImage(HList& list, int32_t row, int32_t& offset) {
+  const Rect area = list.view.rowArea;
+  offset = list.view.rowHeight * (row - list.view.top - 1);
+  const OwnedWorld world = MakeWorld(area, 32);
+  if (!world) return nullptr;
+  const StPort port(world.get());
+  const QListResSwitcher pictures(list);
+  const StPortColors plain(kBlackRGB, kWhiteRGB);
+  EraseRect(&area);
+  for (int32_t shown = list.view.top + 1; shown <= list.view.top + list.view.visibleRows; ++shown) {
+    const HListItem* item = HListGetRowItem(&list, shown);
+    if (item && HListIsItemSelected(*item, list)) HListDrawRow(list, shown, false);
+  }
+  const PixMapHandle pixels = GetGWorldPixMap(world.get());
+  CGImageRef image = nullptr;
+  CreateCGImageFromPixMaps(pixels, pixels, &image);
+  return image;
 }
 
 void HListInvertSelection(const HList& list) {

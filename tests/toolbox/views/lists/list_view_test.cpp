@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "platform/draw/cg_image.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_test.h"
 #include "platform/files/resources.h"
@@ -233,6 +234,18 @@ TEST_F(ListViewTest, ShowsTreesInBothStyles) {
   look("lines");
   HListEditSelectedItem(list);
   look("editor");
+}
+
+TEST_F(ListViewTest, DragsAnImageOfItsSelectedRows) {
+  Show();
+  Click(2);
+  int32_t offset = 0;
+  const CGImageRef image = HListMakeDragImage(list, 2, offset);
+  ASSERT_NE(image, nullptr);
+  EXPECT_EQ(offset, list.view.rowHeight);
+  EXPECT_EQ(CGImageGetHeight(image),
+            static_cast<size_t>(list.view.rowArea.bottom - list.view.rowArea.top));
+  CGImageRelease(image);
 }
 
 }  // namespace

@@ -1,0 +1,18 @@
+#include "shell/tip_window.h"
+
+#include "platform/ui/ui_dialogs.h"
+
+namespace zv {
+
+void ShowTip(PView text, const Rect& beside) {
+  if (!gTipsAreAllowed) return;
+  HMHelpContentRec content;
+  content.absHotRect = beside;
+  content.minimum.contentType = "pstr"_4;
+  PBuffer(content.minimum.text).Assign(text);
+  HMDisplayTag(&content);
+}
+
+void CloseTip() { HMHideTag(); }
+
+}  // namespace zv

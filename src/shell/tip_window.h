@@ -1,0 +1,15 @@
+// The help tip: a text beside what it explains. It goes when the mouse leaves that, at a click or a
+// key, and after a while.
+#pragma once
+
+#include "platform/draw/draw_types.h"
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+inline bool gTipsAreAllowed = true;
+
+void ShowTip(PView text, const Rect& beside);  // global
+void CloseTip();
+
+}  // namespace zv

@@ -1,0 +1,49 @@
+// Texts that are checked when their field is left, and dragged to other places.
+#include <gtest/gtest.h>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+TEST(TextsTest, AreCheckedAndDragged) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    click obj "Name" 2 x2
+    click obj "Notes"
+    type "We recieve teh goods from Zorblatt."
+    key tab
+    wait "Spelling"
+    png texts_01.png
+    click obj "butChange"
+    click obj "ListSuggestions" "the" x2   # a double click changes at once
+    move obj "butAdd"
+    idle 90
+    png texts_02.png
+    click obj "butAdd"
+    gone "Spelling"
+    png texts_03.png
+    click obj "Notes"
+    key cmd+a
+    type "Harbor is new."
+    click "Entry for" 440 28 x2            # the first word
+    drag "Entry for" 440 28 600 28         # behind the text
+    png texts_04.png
+    drag "Entry for" 490 28 300 63         # behind the name
+    png texts_05.png
+    drag "Entry for" 190 63 150 127        # into the masked phone
+    png texts_06.png
+    key cmd+z
+    click obj "bOK"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find(R"("Firm 002")"), std::string::npos);
+  EXPECT_NE(dump.find(R"(" is new.Harbor")"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace zv
