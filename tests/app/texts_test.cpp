@@ -32,17 +32,22 @@ TEST(TextsTest, AreCheckedAndDragged) {
     drag "Entry for" 440 28 600 28         # behind the text
     png texts_04.png
     drag "Entry for" 490 28 300 63         # behind the name
+    idle 10
     png texts_05.png
     drag "Entry for" 190 63 150 127        # into the masked phone
     png texts_06.png
     key cmd+z
+    click obj "Phone"
+    key cmd+a                              # empties the mask
+    key backspace
     click obj "bOK"
     key cmd+q
   )");
   server.Stop();
   const std::string dump = server.Dump();
-  EXPECT_NE(dump.find(R"("Firm 002")"), std::string::npos);
-  EXPECT_NE(dump.find(R"(" is new.Harbor")"), std::string::npos);
+  EXPECT_NE(
+      dump.find(R"((2, "Firm 002", 1987-03-03, "", 11900, no, "customer", " is new.Harbor"))"),
+      std::string::npos);
 }
 
 }  // namespace

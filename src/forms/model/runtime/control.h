@@ -3,8 +3,6 @@
 // what they share: focus, alignment, a standard action, a value that is on for a moment only.
 #pragma once
 
-#include <functional>
-
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_object.h"
 
@@ -95,6 +93,7 @@ class VFormObject_Control : public VFormObject {
   void SetSelection(int32_t start, int32_t end) override;
   bool GetEditText(VString& text) override;
   void SetEditText(const VString& text) override;
+  bool IsEditFrameLocked() override;
   void Activate(bool active, bool takeFocus) override;
 
  protected:
@@ -134,7 +133,7 @@ class VFormObject_Control : public VFormObject {
   // The object's value is final: its events run, and its standard action. False: it was refused, or
   // the object is gone.
   bool RunStandardAction(int32_t event);
-  void EditText(const std::function<void(VFrameTextEdit&)>& edit);
+  void EditText(void (*edit)(VFrameTextEdit&));
 
  private:
   template <class Value>

@@ -22,7 +22,7 @@ EditStatus VFormObject_Control::GetEditStatus() {
           .selectAll = true};
 }
 
-void VFormObject_Control::EditText(const std::function<void(VFrameTextEdit&)>& edit) {
+void VFormObject_Control::EditText(void (*edit)(VFrameTextEdit&)) {
   VFrameTextEdit* frame = GetEditFrame();
   if (!frame || frame->GetOption(kTextReadOnly)) return;
   edit(*frame);
@@ -85,6 +85,11 @@ void VFormObject_Control::Activate(bool active, bool takeFocus) {
   if (VFrameTextEdit* frame = GetEditFrame())
     frame->SetFocusState(active && (!takeFocus || IsFormWindowActive(GetContext())));
   InvalidateVisible(false);
+}
+
+bool VFormObject_Control::IsEditFrameLocked() {
+  const VFrameTextEdit* frame = GetEditFrame();
+  return frame && frame->GetOption(kTextDragAndDrop) && !frame->GetOption(kTextPassword);
 }
 
 }  // namespace zv

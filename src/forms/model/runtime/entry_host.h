@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <vector>
 
@@ -62,10 +61,6 @@ class EntryHost {
   virtual bool CommitObject(VFormObject& object, int32_t event) = 0;
   virtual void ResetModifiedFlags(TableDefinition definition, RecordBuffer* buffer) = 0;
   virtual bool PerformStandardAction(VFormObject& object, int32_t event) = 0;  // false: it failed
-
-  // When the form's process has its turn, and its running event is over. Never, when the form
-  // closes before. Other processes may call this.
-  virtual void RunLater(std::function<void()> work) = 0;
 
   // --- Entry ---
 

@@ -129,9 +129,10 @@ std::string GetTypedCharacters(VFormObject& object, uint8_t type) {
   const auto* editor = dynamic_cast<VFilteredTextEdit*>(object.GetEditFrame());
   if (editor && editor->GetMask().IsTemplate()) {
     VText places;
-    if (isText) {
+    const bool isEmpty = editor->GetFilledCharacters(places) == 0;
+    if (isText && !isEmpty) {
       editor->GetInputCharacters(typed);
-    } else if (editor->GetFilledCharacters(places) == 0 || (type != kZvDate && type != kZvTime)) {
+    } else if (isEmpty || (type != kZvDate && type != kZvTime)) {
       typed = places;
     }
   }

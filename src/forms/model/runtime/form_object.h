@@ -289,6 +289,7 @@ class VFormObject : public VObject, public LookSource {
   virtual void SetEditText(const VString&) {}
   virtual VFrameTextEdit* GetEditFrame() { return nullptr; }
   virtual bool HasTextEditor() { return GetEditFrame() != nullptr; }
+  virtual bool IsEditFrameLocked() { return false; }  // its text may be dragged out of it
 
   // --- Methods ---
 

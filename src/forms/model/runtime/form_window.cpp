@@ -6,6 +6,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
+#include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/settings.h"
 
 namespace zv {
@@ -32,7 +33,9 @@ void VFormWindow::GetVisibleRegion(VRegion& region) {
 // A window that takes no click takes no drop.
 DropTarget* VFormWindow::FindDropTarget(const DataDrag& drag, Point local) {
   const WindowRef modal = GetModalWindow();
-  return modal && modal != GetWindowRef() ? nullptr : VWindow::FindDropTarget(drag, local);
+  if (modal && modal != GetWindowRef()) return nullptr;
+  auto* text = dynamic_cast<VFrameTextEdit*>(FindTarget({local.h, local.v}, false));
+  return text ? text->GetDropTarget(drag) : nullptr;
 }
 
 void VFormWindow::DrawForm() {

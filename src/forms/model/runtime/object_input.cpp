@@ -17,10 +17,13 @@ void VFormObject::MouseDown(VClic& click) {
   Click(click);
 }
 
-// Before the object gets the focus. Texts are dragged by their editor. True: it was dragged.
+// Before the object gets the focus: with the option key any object, else a text. True: it was
+// dragged.
 bool VFormObject::StartDrag(const VClic& click) {
-  return !IsPluginArea() && click.HasOptionKey() && gDesignHost.CanDragFormObject(*this, click) &&
-         gDesignHost.StartFormObjectDrag(*this, click, false);
+  const bool isOfText = IsEditFrameLocked() && !click.HasOptionKey();
+  if (IsPluginArea() || !(isOfText || click.HasOptionKey())) return false;
+  return (isOfText || gDesignHost.CanDragFormObject(*this, click)) &&
+         gDesignHost.StartFormObjectDrag(*this, click, isOfText);
 }
 
 void VFormObject::DragIfAllowed(const VClic& click) {

@@ -1,5 +1,8 @@
 // Entering text in a control.
 #include "forms/model/runtime/text_entry.h"
+
+#include <utility>
+
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "platform/draw/draw_screen.h"
@@ -163,31 +166,29 @@ void VFormObject_TextEntry::TextKeyDown(const EventRecord& event) {
 
 // --- Dropped texts ---
 
-// Places of a template take typed characters only.
+// Places of a template take typed characters only. Comes from the process that drags, so the record
+// can't be looked at; the editor knows whether its text could be changed when it was drawn.
 bool VFormObject_TextEntry::TakesDroppedText() {
+  EntryHost* host = GetEntryHost();
   const bool isTemplate =
       Settings().entry && EntryMask(PView(Settings().entry->filter)).IsTemplate();
-  EntryHost* host = GetEntryHost();
-  return host && MayChangeValue() && CanTakeFocus(FocusReason::kClick) &&
-         (!isTemplate || host->IsQueryByForm());
+  return host && (!isTemplate || host->IsQueryByForm());
 }
 
-void VFormObject_TextEntry::TextDropped(const TextDrop& drop) {
-  EntryHost* host = GetEntryHost();
-  if (!host) return;
-  host->RunLater([guard = ObjectGuard(this), drop] {
-    if (guard) static_cast<VFormObject_TextEntry*>(guard.get())->TakeDrop(drop);
-  });
-}
+void VFormObject_TextEntry::TextDropped(const TextDrop& drop) { fDrop = drop; }
 
 // As a click into the text and a paste would do.
 void VFormObject_TextEntry::TakeDrop(const TextDrop& drop) {
   const ObjectGuard guard(this);
-  if (!TextFrame() || !TakesDroppedText()) return;
-  if (!GetEntryHost()->ActivateObject(this, FocusReason::kClick)) return;
-  if (!guard || !IsFocused()) return;
+  EntryHost* host = GetEntryHost();
+  if (!host || !TextFrame() || !MayChangeValue() || !CanTakeFocus(FocusReason::kClick)) return;
+  if (!host->ActivateObject(this, FocusReason::kClick) || !guard || !IsFocused()) return;
+  if (!TextFrame() || TextFrame()->GetOption(kTextReadOnly)) return;
   const ObjectClip clip(*this);
-  EditText([&](VFrameTextEdit& frame) { frame.TakeDrop(drop); });
+  TextFrame()->TakeDrop(drop);
+  SetModified(TextFrame()->IsModified());
+  InvalidateVisible(false);
+  CallObjectMethod(kEventTextChange);
 }
 
 void VFormObject_TextEntry::ContinueTyping() {
@@ -219,6 +220,7 @@ std::bitset<256> VFormObject_TextEntry::GetKeySet() {
 }
 
 void VFormObject_TextEntry::Idle() {
+  if (fDrop) return TakeDrop(*std::exchange(fDrop, std::nullopt));
   if (!TextFrame() || !ShowsFocus()) return;
   const ObjectClip clip(*this);
   TextFrame()->FocusIdle();

@@ -3,6 +3,8 @@
 // values.
 #pragma once
 
+#include <optional>
+
 #include "forms/model/runtime/control.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 
@@ -64,6 +66,7 @@ class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner 
   bool TakesDroppedText() override;
   void TextDropped(const TextDrop& drop) override;
   void TakeDrop(const TextDrop& drop);
+  std::optional<TextDrop> fDrop;  // taken when the process of the form has its turn
 
   void InstallTextFrame();  // unless it has one, or none is wanted now
   VFilteredTextEdit& CreateTextFrame(VView& window);

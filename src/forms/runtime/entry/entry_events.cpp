@@ -96,12 +96,6 @@ void SelectRequestedText(saisierec& entry) {
     entry.currentObject->SetSelection(range->selStart, range->selEnd);
 }
 
-void RunLaterWork(saisierec& entry) {
-  for (const auto& work : std::exchange(entry.laterWork, {})) {
-    if (entry.isOpen) work();
-  }
-}
-
 // For errors that no method was running to meet, such as a record that could not be saved.
 void CallErrorMethod() {
   constexpr int16_t kAreNoFailures[] = {0, 2000, 2001, 10001};
@@ -124,7 +118,6 @@ void DoDeferredWork(saisierec& entry, uint16_t what) {
     if (!isUpdate) RecordEntryGoToTargetObject(entry);
     ApplyPendingSplitterMoves(entry);
     if (!isUpdate) SelectRequestedText(entry);
-    if (!isUpdate) RunLaterWork(entry);
     if (!isUpdate) CallErrorMethod();
     if (isFree() && entry.focusChanged) {
       if (RecordEntryUpdateButtons(entry)) RecordEntryDrawNow(entry);

@@ -83,7 +83,6 @@ struct EntryRequests {
   Counted<VFormObjectRef> targetObjectRef;
   std::optional<int32_t> targetIndex;  // an element of the target
   std::optional<TextRange> requestedSelection;
-  std::vector<std::function<void()>> laterWork;  // see EntryHost::RunLater
   std::vector<SplitterMove> splitterMoves;
   int32_t noSplitterMoves = 0;  // above 0: one is being dragged
   bool fullRedrawPending = false;
@@ -172,7 +171,6 @@ class saisierec : public virtual VFormContext,
   void ForgetSavedFocus() override { focusAtEventStart = {}; }
   void SetTargetObjectRef(Counted<VFormObjectRef> target) override;
   void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element) override;
-  void RunLater(std::function<void()> work) override { laterWork.push_back(std::move(work)); }
   void ForgetObjects() override;
 
   int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) override;

@@ -73,7 +73,7 @@ std::string SpellingFolder() {
                                               : extensions + "/" + std::string(name.View());
 }
 
-bool Succeeded(unsigned long result) { return (result & 0xFFFF) == 0; }
+bool Succeeded(uint64_t result) { return (result & 0xFFFF) == 0; }
 
 bool MakeKitRef(const std::string& path, ::FSRef& out) {
   FSRef ref;
@@ -148,7 +148,7 @@ bool SpellerSession::Start() {
   find(fKit->clear, "Spell_Clear_User_Dictionary", "_Z27Spell_Clear_User_Dictionarymt");
   find(fKit->check, "Spell_Check", "_Z11Spell_CheckmmP3SISP3SRS");
   find(fKit->terminate, "Spell_Terminate", "_Z15Spell_Terminatem");
-  constexpr unsigned long kClient = 0x5A76, kOptions[] = {133, 414};
+  constexpr uint64_t kClient = 0x5A76, kOptions[] = {133, 414};
   return isWhole && Succeeded(fKit->initialize(&fSession, kClient)) &&
          Succeeded(fKit->setOptions(fSession, kOptions[0], kOptions[1]));
 }

@@ -58,7 +58,7 @@ class SpellerSession {
   VLibrary fLibrary;
   std::unique_ptr<SpellKit> fKit;
   const int32_t fLanguage;
-  unsigned long fSession = 0;
+  uint64_t fSession = 0;
   uint16_t fPersonal = 0;
   std::vector<uint16_t> fMain, fUser;
   std::vector<uint8_t> fArea;

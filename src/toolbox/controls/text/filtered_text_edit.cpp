@@ -77,7 +77,8 @@ void VFilteredTextEdit::InsertFiltered(const VString& text) {
   if (fMask.IsFree()) allowed.SetChars(fMask.Sift(MacBytes(text)), kMacCharSet);
   int32_t start, end;
   GetSelection(start, end);
-  const int32_t room = std::max(fMask.GetLimit() - (GetLength() - (end - start)), 0);
+  // A text that is too long already may at least be corrected.
+  const int32_t room = std::max(fMask.GetLimit() - (GetLength() - (end - start)), end - start);
   if (allowed.GetLength() > room) {
     allowed.KeepSubString(1, room);
     SysBeep(kRefusalBeep);

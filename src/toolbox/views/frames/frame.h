@@ -22,8 +22,6 @@
 
 namespace zv {
 
-class DataDrag;
-class DropTarget;
 class ResourceSource;
 class VFocusMgr;
 class VFrame;
@@ -214,9 +212,6 @@ class VFrame : public VObject, public FrameGeometry, public MessageTarget {
   virtual bool FollowsMouse() const { return false; }
   virtual void TrackMouse(VClic&) {}
   virtual void TrackWhileDown(VClic& click) { TrackMouse(click); }
-
-  // What takes the drag here (data_drag.h); null: the frame doesn't.
-  virtual DropTarget* GetDropTarget(const DataDrag&) { return nullptr; }
 
   // A menu of the file at a place of the frame. Answers the item, 0 for none.
   virtual int32_t PopUpContextMenu(ResourceSource& file, int16_t menu, int32_t h, int32_t v);

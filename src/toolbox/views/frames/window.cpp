@@ -400,11 +400,6 @@ void VWindow::TrackMouseOver(VClic& click) {
   target->MouseMoved(click, entered);
 }
 
-DropTarget* VWindow::FindDropTarget(const DataDrag& drag, Point local) {
-  VFrame* frame = FindTarget({local.h, local.v}, false);
-  return frame && frame != this ? frame->GetDropTarget(drag) : nullptr;
-}
-
 void VWindow::SetFocusMgr(VFocusMgr* manager) {
   if (!manager || manager == fFocusMgr) return;
   manager->MergeFrom(*fFocusMgr);

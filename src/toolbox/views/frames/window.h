@@ -13,6 +13,8 @@
 
 namespace zv {
 
+class DataDrag;
+class DropTarget;
 class VScreenPainter;
 class VTask;
 
@@ -68,8 +70,8 @@ class VWindow : public VView {
   // In the window's coordinates, whenever the mouse has moved over the window or left it.
   virtual void TrackMouseOver(VClic& click);
 
-  // What takes the drag at this place; null: nothing there does.
-  virtual DropTarget* FindDropTarget(const DataDrag& drag, Point local);
+  // What takes the drag at this place (data_drag.h); null: nothing there does.
+  virtual DropTarget* FindDropTarget(const DataDrag&, Point /*local*/) { return nullptr; }
 
   // Windows may share one, so that the tab key goes through all of them.
   virtual void SetFocusMgr(VFocusMgr* manager);

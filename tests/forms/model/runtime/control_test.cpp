@@ -137,17 +137,19 @@ TEST_F(ControlTest, DragsAndTipsAreTheDesignEnvironments) {
   };
   gDesignHost.ShowTipWindow = [](PView text, const Rect&) { log += text; };
   gDesignHost.CanDragFormObject = [](VFormObject&, const VClic&) { return true; };
-  gDesignHost.StartFormObjectDrag = [](VFormObject&, const VClic&, bool) {
-    log += " object";
-    return true;
+  gDesignHost.StartFormObjectDrag = [](VFormObject&, const VClic&, bool ofText) {
+    log += ofText ? " text" : " object";
+    return ofText;
   };
   Add(kEntryDisplay, "name", At(10, 10, 20, 160));
   SetTexts("rows", {"a"});
   Add(kArrayDisplay, "rows", At(40, 10, 40, 160));
   Show();
+  Press("name", {5, 5});
+  EXPECT_EQ(context->host.current, nullptr) << "a text that is dragged is not entered";
   Press("rows", {5, 5});
   Object("name").ShowHelpTip({});
-  EXPECT_EQ(log, " objectname");
+  EXPECT_EQ(log, " text objectname");
 }
 
 TEST_F(ControlTest, ActionsAndMethodsRunInTheirOrder) {

@@ -86,7 +86,6 @@ class TestEntryHost final : public EntryHost {
   bool HasScrollBarFrame() override { return false; }
   ListHost* GetHighlightList() override { return list; }
   void RegisterSplitterMove(VFormObject&, int16_t) override {}
-  void RunLater(std::function<void()> work) override { work(); }
 
   VFormObject* current = nullptr;
   ListHost* list = nullptr;

@@ -79,6 +79,7 @@ TEST_F(SpellCheckerTest, ChecksLongTextsInPortions) {
   EXPECT_EQ(WordOf(checker), u"teh");
   checker.Replace(VText(u"the"));
   EXPECT_FALSE(checker.FindNextError());
+  EXPECT_EQ(Text().size(), expected.size());
   EXPECT_TRUE(Text() == expected);
 }
 
