@@ -2,6 +2,7 @@
 
 #include "platform/draw/draw_picture.h"
 #include "toolbox/core/stream.h"
+#include "toolbox/core/value_text.h"
 
 namespace zv {
 
@@ -77,6 +78,24 @@ int32_t VImageData::WriteToStream(VStream& stream, int32_t tag) const {
   stream.PutLong(size);
   if (size) stream.PutData(*GetHandle(), size);
   return stream.GetError();
+}
+
+void VImageData::WriteHex(VStream& stream) const {
+  if (fData) stream.PutHex(*fData, GetDataSize());
+}
+
+void VImageData::ReadHex(VStream& stream, char terminator) {
+  std::string bytes;
+  int high = -1;  // the first digit of a byte
+  for (;;) {
+    const char character = static_cast<char>(stream.GetByte());
+    if (stream.GetError() || character == terminator) break;
+    const int32_t digit = HexDigitValue(character);
+    if (digit < 0) continue;
+    if (high >= 0) bytes += static_cast<char>(high << 4 | digit);
+    high = high >= 0 ? -1 : digit;
+  }
+  SetFromBuffer(bytes.data(), static_cast<int32_t>(bytes.size()));
 }
 
 std::unique_ptr<VValue> VPictData::Clone() const {

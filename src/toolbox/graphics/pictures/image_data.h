@@ -52,6 +52,10 @@ class VImageData : public VValueSingle {
   int32_t ReadFromStream(VStream& stream, int32_t tag = 0) override;
   int32_t WriteToStream(VStream& stream, int32_t tag = 0) const override;
 
+  // As hexadecimal digits, in any number of lines; reading ends behind the terminator.
+  void WriteHex(VStream& stream) const;
+  void ReadHex(VStream& stream, char terminator);
+
  protected:
   VImageData() = default;
 

@@ -9,6 +9,7 @@
 #include "toolbox/graphics/geometry/color_icon.h"
 #include "toolbox/graphics/painter/painter_kinds.h"
 #include "toolbox/graphics/painter/picture_shape.h"
+#include "toolbox/graphics/painter/pixel_tools.h"
 
 namespace zv {
 namespace {
@@ -122,6 +123,45 @@ TEST(PainterPixels, OffscreenPaintersKeepTheSizeThatWasAskedFor) {
   measure.SetTextSize(12);
   EXPECT_EQ(measure.GetTextWidth("Width"), painter.GetTextWidth("Width"));
   EXPECT_GT(measure.GetTextWidth("Width"), 20);
+}
+
+class WholeWindow final : public FrameGeometry {
+ public:
+  FramePlace GetPlace() const override { return {0, 0, 6, 6, 2, 2, 0, 0}; }
+};
+
+TEST(PainterPixels, FillAndCopyAreas) {
+  constexpr int32_t kRed = 0x0000FF, kWhite = 0xFFFFFF;
+  VOffscreenPainter painter(10, 10, 32);
+  painter.FrameRectCoords(2, 2, 6, 6);
+  SeedFill(painter, 4, 4, kRed);
+  EXPECT_EQ(GetPixelColor(painter, 3, 6), kRed);
+  EXPECT_EQ(GetPixelColor(painter, 2, 2), 0) << "the frame";
+  EXPECT_EQ(GetPixelColor(painter, 1, 1), kWhite) << "outside of it";
+
+  VOffscreenPainter window(10, 10, 32);
+  CopyBitsToView(painter, VRect(3, 3, 4, 4), window.GetPort(), WholeWindow(), VRect(3, 3, 4, 4), 0);
+  EXPECT_EQ(GetPixelColor(window, 5, 5), kRed);
+  EXPECT_EQ(GetPixelColor(window, 4, 4), kWhite);
+  EXPECT_EQ(GetPixelColor(window, 8, 8), kWhite) << "cut by the view";
+  EXPECT_EQ(GetPixelColor(*std::make_unique<VPainter>(), 0, 0), kNoColor);
+}
+
+// Upwards from the pen, where level text goes to the right.
+TEST(PainterPixels, TurnTexts) {
+  VOffscreenPainter painter(100, 100, 32);
+  painter.SetTextColorRGB(0);
+  painter.SetTextPosition(50, 50);
+  DrawTurnedText(painter, "HHHH", 90);
+  const auto inked = [&](int left, int top, int right, int bottom) {
+    int count = 0;
+    for (int v = top; v < bottom; ++v)
+      for (int h = left; h < right; ++h) count += GetPixelColor(painter, h, v) != 0xFFFFFF;
+    return count;
+  };
+  EXPECT_GT(inked(30, 10, 52, 52), 40);
+  EXPECT_EQ(inked(53, 0, 100, 100), 0);
+  EXPECT_EQ(inked(0, 53, 100, 100), 0);
 }
 
 }  // namespace

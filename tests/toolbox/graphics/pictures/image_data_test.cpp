@@ -60,5 +60,19 @@ TEST(ImageData, RemembersTheFirstAndTheLastError) {
   EXPECT_EQ(picture.GetLastError(), 100);
 }
 
+TEST(ImageData, GoesThroughTextsOfDigits) {
+  VPictData picture(StoredPicture()), read;
+  const OwnedHandle text(NewHandle(0));
+  VHandleStream stream(text.get());
+  stream.DoOpenWriting();
+  picture.WriteHex(stream);
+  stream.PutData("}", 1);
+  stream.DoCloseWriting(true);
+  EXPECT_EQ(std::string(*text.get(), 8), "000A000A");
+  stream.DoOpenReading();
+  read.ReadHex(stream, '}');
+  EXPECT_EQ(read.GetWidth(), 200);
+}
+
 }  // namespace
 }  // namespace zv
