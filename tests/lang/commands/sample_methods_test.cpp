@@ -6,6 +6,8 @@
 #include <thread>
 
 #include "lang/commands/commands.h"
+#include "platform/base/bytes.h"
+#include "platform/draw/image_codecs.h"
 #include "platform/ui/ui_test.h"
 #include "tests/data/records/sample_fixture.h"
 #include "tests/lang/commands/test_documents.h"
@@ -32,6 +34,11 @@ class SampleMethodsTest : public WithMethods<SampleTest> {
 
   static int ErrorOfMethod(const char* name) {
     return ErrorOf(ReadTestFile(TestSourceFolder() + "/sample/methods/" + name + ".txt"));
+  }
+  static OwnedValue TextValue(std::string_view text) {
+    OwnedValue value;
+    SetValueFromText(text, value);
+    return value;
   }
   static double Evaluate(const std::string& expression) {
     EXPECT_EQ(ErrorOf("result:=" + expression), 0) << expression;
@@ -131,6 +138,36 @@ TEST_P(SampleMethodsTest, ImportAllOrNobodyWhenTheServerIsKilled) {
   const std::string rows = dump.substr(people, end - people);
   const auto count = std::count(rows.begin(), rows.end(), '(');
   EXPECT_TRUE(count == before || count == before + 997) << count;
+}
+
+// From a document into the library, a field and a document of the next format.
+TEST_P(SampleMethodsTest, CarryPhotosFromFormatToFormat) {
+  Set("path", TextValue(ColonPathOf("pictures:anna.png")));
+  for (const char* format : {"JPEG", "TIFF", "PNGf"}) {
+    SCOPED_TRACE(format);
+    Set("next", TextValue(ColonPathOf(std::string("photo.") + format)));
+    Set("format", TextValue(format));
+    EXPECT_EQ(ErrorOf("Load picture(path;photo)\nStore library picture(photo;201;\"New\")\n"
+                      "Load library picture(\"New\";stored)\n"
+                      "Query([People];[People]ID;=;7)\n[People]Photo:=stored\n"
+                      "Save record([People])\nSelect all records([People])\n"
+                      "Query([People];[People]ID;=;7)\nshown:=[People]Photo\n"
+                      "Save picture(next;shown;format)\nsaved:=OK\n"
+                      "Create thumbnail(shown;small;55;63;5)\n"
+                      "Picture properties(small;width;height)\npath:=next"),
+              0);
+    EXPECT_EQ(Number("saved"), 1);
+    EXPECT_EQ(Number("width"), 55);
+    EXPECT_EQ(Number("height"), 63);
+    const std::string bytes = ReadTestFile(TestFilePath(std::string("photo.") + format));
+    PixelImage image;
+    EXPECT_EQ(ImageTypeOf(bytes), ByteReader(std::string_view(format)).U32());
+    ASSERT_EQ(ReadImage(bytes, image), 0);
+    EXPECT_EQ(image.width, 110);
+    EXPECT_EQ(image.height, 126);
+    const uint32_t wall = image.Row(2)[2];
+    EXPECT_GT(wall & 0xFF, wall >> 16 & 0xFF) << "it is blue";
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Servers, SampleMethodsTest, testing::Values("--push"));
