@@ -15,7 +15,7 @@ constexpr uint8_t kAppleTitle[] = {1, 0x14};
 constexpr int16_t kStandardMenus[] = {1700, 1701, 1702, 1703, 1800, 1801, 1601};
 constexpr struct {
   int16_t menu, item, submenu;
-} kSubmenus[] = {{1700, 1, 172}, {1700, 3, 173}, {1700, 4, 174}, {1800, 7, 181}};
+} kSubmenus[] = {{1700, 1, 172}, {1700, 3, 173}, {1700, 4, 174}, {1700, 11, 256}, {1800, 7, 181}};
 
 constexpr int16_t kCascadeItem = 5;
 

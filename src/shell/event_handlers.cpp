@@ -13,7 +13,7 @@
 namespace zv {
 namespace {
 
-bool gSecondaryButton = false, gContextualMenuClick = false;
+bool gSecondaryButton = false, gDoubleClick = false, gContextualMenuClick = false;
 
 void DispatchWheel(EventRef event) {
   int32_t delta;
@@ -41,6 +41,8 @@ OSStatus HandleMouseEvent(EventHandlerCallRef, EventRef event, void*) {
     DispatchWheel(event);
   } else if (GetEventValue(event, kParamMouseButton, "mbtn"_4, button)) {
     gSecondaryButton = button == kSecondButton;
+    uint32_t clicks;
+    gDoubleClick = GetEventValue(event, kParamClickCount, "magn"_4, clicks) && clicks > 1;
   }
   gContextualMenuClick = IsShowContextualMenuEvent(event);
   return kEventNotHandledErr;
@@ -114,6 +116,7 @@ void InstallWindowEventHandlers(WindowRef window) {
 }
 
 bool WasSecondaryButton() { return gSecondaryButton; }
+bool WasDoubleClick() { return gDoubleClick; }
 bool WasContextualMenuClick() { return gContextualMenuClick; }
 
 }  // namespace zv

@@ -11,6 +11,7 @@ void InstallWindowEventHandlers(WindowRef window);
 
 // Of the last click or press.
 bool WasSecondaryButton();
+bool WasDoubleClick();
 bool WasContextualMenuClick();
 
 }  // namespace zv

@@ -21,6 +21,7 @@
 #include "shell/event_handlers.h"
 #include "shell/menu_bar.h"
 #include "shell/menus/database_menus.h"
+#include "shell/preferences/program_pages.h"
 #include "shell/progress.h"
 #include "shell/session.h"
 #include "shell/system_alerts.h"
@@ -115,6 +116,7 @@ void InstallShell() {
   InstallProgress();
   InstallToolBar();
   InstallDatabaseMenus();
+  InstallPreferencePages();
   InstallSystemAlerts();
   InstallConnectDialog();
 

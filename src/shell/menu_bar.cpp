@@ -55,6 +55,9 @@ MenuPlace FindBelow(MenuRef menu, int16_t id) {
   return {};
 }
 
+// Whose dimming the menus show; null: none's.
+VZvMenuBar* gShownBar = nullptr;
+
 bool OwnsScreenMenuBar() { return IsCurrentProcessFront() || !GetCurrentMenuBar(); }
 
 }  // namespace
@@ -62,10 +65,17 @@ bool OwnsScreenMenuBar() { return IsCurrentProcessFront() || !GetCurrentMenuBar(
 VZvMenuBar::VZvMenuBar(Kind kind) : fRoot(NewRoot(kind)) {}
 
 VZvMenuBar::~VZvMenuBar() {
+  if (gShownBar == this) {
+    ShowDimming(false);
+    gShownBar = nullptr;
+  }
   if (fRoot) ReleaseMenu(fRoot);
 }
 
 void VZvMenuBar::Install() {
+  if (gShownBar) gShownBar->ShowDimming(false);
+  gShownBar = this;
+  ShowDimming(true);
   SetRootMenu(fRoot);
   for (const StandardCommand* command : {&fPreferences, &fQuit})
     (command->isEnabled ? EnableMenuCommand : DisableMenuCommand)(nullptr, command->id);
@@ -129,24 +139,40 @@ VZvMenuBar::DimmedItems VZvMenuBar::DisableDesignMenusForDialog() {
 }
 
 VZvMenuBar::DimmedItems VZvMenuBar::DisableAllMenusExcept(std::initializer_list<int16_t> ids) {
-  DimmedItems dimmed;
+  DimmedItems dimmed{.bar = Counted<VZvMenuBar>::Share(this)};
   for (int16_t position = 1; const MenuRef menu = GetSubmenu(position); ++position) {
     const int16_t id = GetMenuID(menu);
     if (std::ranges::find(ids, id) != ids.end()) continue;
     const int16_t item = id == kAppleMenuId ? 1 : 0;  // the others of that menu are the system's
-    if (!IsMenuItemEnabled(menu, item)) continue;
-    DisableMenuItem(menu, item);
-    dimmed.push_back({menu, item});
+    const DimmedItem place{menu, item};
+    const bool isEnabled =
+        IsMenuItemEnabled(menu, item) || (gShownBar && gShownBar->IsDimmed(place));
+    if (!isEnabled || IsDimmed(place)) continue;
+    if (IsInstalled()) DisableMenuItem(menu, item);
+    fDimmed.push_back(place);
+    dimmed.items.push_back(place);
   }
   ProcInvalMenuBar();
   return dimmed;
 }
 
-void VZvMenuBar::RestoreAfterDialog(const DimmedItems& items) {
-  for (const DimmedItem& dimmed : items) {
-    if (IsValidMenu(dimmed.menu)) EnableMenuItem(dimmed.menu, dimmed.item);
+void VZvMenuBar::RestoreAfterDialog(const DimmedItems& dimmed) {
+  if (!dimmed.bar) return;
+  for (const DimmedItem& place : dimmed.items) {
+    std::erase(dimmed.bar->fDimmed, place);
+    if (dimmed.bar->IsInstalled() && IsValidMenu(place.menu))
+      EnableMenuItem(place.menu, place.item);
   }
   ProcInvalMenuBar();
+}
+
+bool VZvMenuBar::IsDimmed(const DimmedItem& item) const {
+  return std::ranges::count(fDimmed, item) > 0;
+}
+
+void VZvMenuBar::ShowDimming(bool show) const {
+  for (const DimmedItem& place : fDimmed)
+    if (IsValidMenu(place.menu)) (show ? DisableMenuItem : EnableMenuItem)(place.menu, place.item);
 }
 
 VZvMenuBar* GetCurrentMenuBar() {

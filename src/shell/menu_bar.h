@@ -42,18 +42,25 @@ class VZvMenuBar final : public ProcessMenuBar {
   MenuRef GetSubmenu(int16_t position) const;  // of the bar, from 1; null: there is none
 
   // For the time of a modal dialog. Both answer what they disabled; what was disabled before is not
-  // among it, so that a dialog in front of another one leaves the menus as it found them.
+  // among it, so that a dialog in front of another one leaves the menus as it found them. Processes
+  // share menus: they are disabled while this bar is on the screen.
   struct DimmedItem {
     MenuRef menu;
     int16_t item;  // 0: the menu itself
+    bool operator==(const DimmedItem&) const = default;
   };
-  using DimmedItems = std::vector<DimmedItem>;
+  struct DimmedItems {
+    Counted<VZvMenuBar> bar;
+    std::vector<DimmedItem> items;
+  };
   DimmedItems DisableForDialog(int16_t keptMenu);
   DimmedItems DisableDesignMenusForDialog();  // keeps the Edit menu of the design environment
-  static void RestoreAfterDialog(const DimmedItems& items);
+  static void RestoreAfterDialog(const DimmedItems& dimmed);
 
  private:
   DimmedItems DisableAllMenusExcept(std::initializer_list<int16_t> ids);
+  bool IsDimmed(const DimmedItem& item) const;
+  void ShowDimming(bool show) const;
 
   struct StandardCommand {
     uint32_t id;
@@ -64,6 +71,7 @@ class VZvMenuBar final : public ProcessMenuBar {
   bool Enable(StandardCommand& command, bool enable);
   bool IsEnabled(const StandardCommand& command) const;
 
+  std::vector<DimmedItem> fDimmed;
   MenuRef fRoot = nullptr;  // whose submenus are the menus of the bar; a reference of ours
   StandardCommand fQuit{kQuitCommand, 'Q'}, fPreferences{kPreferencesCommand, ','};
 };

@@ -1,6 +1,7 @@
 #include "shell/tool_bar.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "lang/interp/scheduler/event_router.h"
@@ -64,6 +65,7 @@ struct {
   OwnedDialog dialog;          // with the user's buttons
   WindowRef window = nullptr;  // with the pictures of the menus
   OldZvToolBar pictures;
+  std::optional<bool> showsPictures;  // as a method wants it
   uint32_t lastRefresh = 0;
   int lostHeight = 0;  // of the main window
 } gToolBar;
@@ -186,7 +188,9 @@ BarStyle WantedStyle() {
   const ProcessNumber front = GetProcessOfWindow(GetFrontDocumentWindow());
   if (gUserEnvironmentIsOn && (front == kApplicationProcessNumber || front == 0))
     return ReadPrefLong("TBa2"_4, kSetting, 1) != 0 ? BarStyle::kUserButtons : BarStyle::kClosed;
-  return ReadPrefLong("TBar"_4, kSetting, 0) != 0 ? BarStyle::kMenuPictures : BarStyle::kClosed;
+  const bool showsPictures =
+      gToolBar.showsPictures.value_or(ReadPrefLong("TBar"_4, kSetting, 0) != 0);
+  return showsPictures ? BarStyle::kMenuPictures : BarStyle::kClosed;
 }
 
 void RefreshUserButtons() {
@@ -203,7 +207,8 @@ void RefreshUserButtons() {
 void UpdateToolBar() {
   if (!IsApplicationProcess()) return;
   const BarStyle wanted = WantedStyle();
-  if (wanted == gToolBar.style) return;
+  const bool isInPlace = !Window() || GetWindowGlobalBounds(Window()).top == GetMBarHeight();
+  if (wanted == gToolBar.style && isInPlace) return;
   CloseToolBar();
   if (wanted != BarStyle::kClosed) OpenToolBar(wanted);
 }
@@ -215,6 +220,11 @@ void CloseToolBar() {
   gToolBar.pictures.SetWindow(nullptr);
   if (const WindowRef window = std::exchange(gToolBar.window, nullptr)) CloseProcessWindow(window);
   MoveWindowsForToolBar(-HeightOf(style));
+}
+
+void ShowMenuPictures(bool show) {
+  gToolBar.showsPictures = show;
+  PostProcessMessage(kApplicationProcessNumber, kFrontProcessChangedMessage);
 }
 
 void RefreshToolBar() {

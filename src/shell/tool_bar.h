@@ -15,6 +15,9 @@ namespace zv {
 // Opens, exchanges or closes it, as the settings of the database want it for the window in front.
 void UpdateToolBar();
 void CloseToolBar();
+// Until the program ends, whatever the settings say: the pictures of the menus outside the user
+// environment.
+void ShowMenuPictures(bool show);
 void RefreshToolBar();  // its buttons follow the menus; also outside of processes
 
 // For scripts that play the user, see UiResolver. False: no button has this name.

@@ -344,7 +344,7 @@ TEST(TableList, OffersTheFormsOfATableAndKeepsTheChoice) {
     wait "Companies"
     press "Tables" 36 12
     png forms.png
-    popup 4  # input forms are not offered
+    popup 2  # neither input forms nor those for paper are offered
     release
     click obj "Notes" 1 x2
     move obj "bReport"
@@ -356,6 +356,34 @@ TEST(TableList, OffersTheFormsOfATableAndKeepsTheChoice) {
     key cmd+q
   )");
   ExpectCleanRun(server, "click obj \"Notes\" 1 x2\nclick obj \"bBack\"\nkey cmd+q\n");
+}
+
+TEST(FormCommands, TurnPagesAndTellWhatTheFormIsLike) {
+  const std::string text = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/pages.form")
+      << "form \"Pages\"\npage 0\nbutton bNext \"Next\" at 20,60 74x20\n"
+         "button bLast \"Last\" at 100,60 74x20\nbutton bBack \"Back\" at 20,90 74x20 "
+         "action=cancel\npage 1\nfield Name at 20,20 200x22\npage 2\n"
+         "show vPage at 20,20 200x22\npage 3\nshow vSize at 20,20 200x22\n"
+         "method bNext <<\nNext page\nvPage:=Current page\n>>\n"
+         "method bLast <<\nGet form properties([Companies];\"Pages\";vWidth;vHeight;vPages)\n"
+         "vSize:=vPages\nLast page\n>>\n";
+  const ServerProcess server(text + "form 1 \"Pages\" input from pages.form\n");
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    press "Tables" 20 12
+    popup "Pages"
+    release
+    click obj "Name" 1 x2
+    click obj "bNext"
+    move obj "vPage"
+    png second.png
+    click obj "bLast"
+    move obj "vSize"
+    png third.png
+    click obj "bBack"
+    key cmd+q
+  )");
 }
 
 TEST(ToolBar, HasTheMenuItemsWithPicturesWhereThereAreNoUserButtons) {

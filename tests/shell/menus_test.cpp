@@ -88,18 +88,30 @@ TEST_F(MenusTest, BackgroundProcessesChangeTheirOwnBar) {
   EXPECT_FALSE(bar->GetSubmenu(3));
   EXPECT_FALSE(GetMenuHandle(900));  // of the screen
 
-  const auto dimmed = bar->DisableForDialog(901);
-  VZvMenuBar::RestoreAfterDialog(bar->DisableForDialog(901));  // one in front of the first
-  EXPECT_FALSE(IsMenuItemEnabled(first, 0));
-  EXPECT_TRUE(IsMenuItemEnabled(second, 0));
-  VZvMenuBar::RestoreAfterDialog(dimmed);
-  EXPECT_TRUE(IsMenuItemEnabled(first, 0));
-
   EXPECT_TRUE(bar->EnableQuit(false));
   EXPECT_TRUE(IsMenuCommandEnabled(nullptr, kQuitCommand));
   bar->Install();
   EXPECT_FALSE(IsMenuCommandEnabled(nullptr, kQuitCommand));
   EXPECT_EQ(GetMenuHandle(900), first);
+}
+
+TEST_F(MenusTest, DialogsDimSharedMenusOnlyWhileTheirBarShows) {
+  const auto bar = MakeCounted<VZvMenuBar>(), other = MakeCounted<VZvMenuBar>();
+  const MenuRef menu = NewMenu(900, PStr<7>("First")), kept = NewMenu(901, PStr<7>("Second"));
+  bar->InsertMenu(menu, 0);
+  bar->InsertMenu(kept, 0);
+  other->InsertMenu(menu, 0);
+  bar->Install();
+  const auto dimmed = bar->DisableForDialog(901);
+  VZvMenuBar::RestoreAfterDialog(bar->DisableForDialog(901));  // one in front of the first
+  EXPECT_FALSE(IsMenuItemEnabled(menu, 0));
+  EXPECT_TRUE(IsMenuItemEnabled(kept, 0));
+  other->Install();
+  EXPECT_TRUE(IsMenuItemEnabled(menu, 0));
+  bar->Install();
+  EXPECT_FALSE(IsMenuItemEnabled(menu, 0));
+  VZvMenuBar::RestoreAfterDialog(dimmed);
+  EXPECT_TRUE(IsMenuItemEnabled(menu, 0));
 }
 
 TEST_F(MenusTest, ModalDialogsLeaveOnlyTheEditMenu) {

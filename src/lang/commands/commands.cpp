@@ -29,6 +29,7 @@
 #include "lang/commands/number_commands.h"
 #include "lang/commands/object_commands.h"
 #include "lang/commands/parameter_commands.h"
+#include "lang/commands/page_commands.h"
 #include "lang/commands/picture_commands.h"
 #include "lang/commands/picture_documents.h"
 #include "lang/commands/print_commands.h"
@@ -107,6 +108,7 @@ void InstallCommands() {
   InstallChannelCommands();
   InstallObjectCommands();
   InstallFormCommands();
+  InstallPageCommands();
   InstallMenuCommands();
   InstallWindowCommands();
   InstallScreenCommands();

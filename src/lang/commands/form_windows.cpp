@@ -24,30 +24,6 @@ constexpr bool IsPalette(int type) {
   return (type >= 720 && type <= 735) || (type >= 1984 && type <= 1999);
 }
 
-struct FormShape {
-  int16_t width, height;
-  bool isResizable;
-  PStr<255> title;
-  int16_t id;
-};
-
-std::optional<FormShape> ShapeOfForm(TableDefinition table, PView name) {
-  const int16_t position = FindTableFormByName(table, name);
-  if (position == 0) return {};
-  FormReference reference;
-  InitFormReference(reference, table);
-  SetFormReferenceFromList(reference, position);
-  VFormContext form(table, false);
-  if (!form.LoadForm(reference, false)) return {};
-  form.SetCurrentPage(1);
-  const FormPageTable& pages = *form.GetForm();
-  const VFormContext::Size size = ComputeFormWindowSize(pages, form.CurrentChain());
-  const bool isFixed =
-      !pages.size.isResizable || (pages.size.hasFixedWidth && pages.size.hasFixedHeight);
-  return FormShape{ClampToWord(size.width), ClampToWord(size.height), !isFixed,
-                   PStr<255>(pages.windowTitle), form.GetFormId()};
-}
-
 int16_t TypeOfFormWindow(int32_t type, bool isResizable, ProcessWindowOptions& options) {
   switch (type) {
     case 1: return 1;
@@ -90,6 +66,29 @@ void MoveFrameToEdges(WindowRef window, const FormWindowOptions& options, const 
 }
 
 }  // namespace
+
+std::optional<FormShape> ShapeOfForm(TableDefinition table, PView name) {
+  const int16_t position = FindTableFormByName(table, name);
+  if (position == 0) return {};
+  FormReference reference;
+  InitFormReference(reference, table);
+  SetFormReferenceFromList(reference, position);
+  VFormContext form(table, false);
+  if (!form.LoadForm(reference, false)) return {};
+  form.SetCurrentPage(1);
+  const FormPageTable& pages = *form.GetForm();
+  const VFormContext::Size size = ComputeFormWindowSize(pages, form.CurrentChain());
+  const bool isFixed =
+      !pages.size.isResizable || (pages.size.hasFixedWidth && pages.size.hasFixedHeight);
+  return FormShape{.width = ClampToWord(size.width),
+                   .height = ClampToWord(size.height),
+                   .isResizable = !isFixed,
+                   .hasFixedWidth = pages.size.hasFixedWidth,
+                   .hasFixedHeight = pages.size.hasFixedHeight,
+                   .title = PStr<255>(pages.windowTitle),
+                   .id = form.GetFormId(),
+                   .pages = pages.PageCount()};
+}
 
 void UseWindowType(int16_t type, ProcessWindowOptions& options) {
   constexpr int kValue16 = 16, kValue4 = 4;

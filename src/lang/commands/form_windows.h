@@ -12,6 +12,16 @@
 
 namespace zv {
 
+// What a stored form wants.
+struct FormShape {
+  int16_t width, height;
+  bool isResizable, hasFixedWidth, hasFixedHeight;
+  PStr<255> title;
+  int16_t id;
+  int32_t pages;
+};
+std::optional<FormShape> ShapeOfForm(TableDefinition table, PView name);  // none: no such form
+
 struct ProcessWindowOptions {
   Rect content{};  // global
   int16_t type = 1;

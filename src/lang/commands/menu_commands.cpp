@@ -3,18 +3,20 @@
 #include <algorithm>
 
 #include "data/pseudores/pseudo_res_manager.h"
-#include "shell/common_commands.h"
 #include "lang/commands/menu_item_text.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
+#include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/keep_alive.h"
 #include "net/link/menu_bar_load.h"
 #include "resources/lang/menu_commands.h"
 #include "shell/application_menus.h"
+#include "shell/common_commands.h"
 #include "shell/environment.h"
 #include "shell/menu_bar.h"
 #include "shell/menus/database_menus.h"
+#include "shell/tool_bar.h"
 
 namespace zv {
 namespace {
@@ -255,25 +257,38 @@ void DeleteItem(CommandParams& params) {
 // The user gets it back at the latest when that process ends. 0: nobody.
 ProcessNumber gHidingProcess = 0;
 
+// The tool bar keeps its place below the menu bar.
+void MoveToolBar() { PostProcessMessage(kApplicationProcessNumber, kFrontProcessChangedMessage); }
+
 void HideBar(CommandParams&) {
   gHidingProcess = gProcesses.Current();
   HideMenuBar();
+  MoveToolBar();
 }
 
 void ShowBar(CommandParams&) {
   gHidingProcess = 0;
   ShowMenuBar();
+  MoveToolBar();
+}
+
+template <bool kShow>
+void ShowPictures(CommandParams&) {
+  ShowMenuPictures(kShow);
 }
 
 void ShowBarOfEndedProcess(ProcessNumber process) {
   if (gHidingProcess != process) return;
   gHidingProcess = 0;
   ShowMenuBar();
+  MoveToolBar();
 }
 
 }  // namespace
 
 void InstallMenuCommands() {
+  RegisterCommand(kShowToolBarCommand, ShowPictures<true>);
+  RegisterCommand(kHideToolBarCommand, ShowPictures<false>);
   RegisterCommand(kSetMenuBarCommand, SetMenuBarOfProcess);
   RegisterCommand(kMenuBarCommand, TellMenuBar);
   RegisterCommand(kMenuSelectedCommand, TellMenuChoice);

@@ -10,6 +10,8 @@
 #include "data/records/record_host.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/userenv/formula_scan.h"
+#include "forms/runtime/userenv/query_by_form.h"
+#include "forms/runtime/userenv/query_by_index.h"
 #include "forms/runtime/userenv/query_editor.h"
 #include "lang/commands/formula_args.h"
 #include "lang/commands/table_args.h"
@@ -297,20 +299,40 @@ void RedrawCurrentWindow() {
   InvalProcessWindowRect(user->currentWindow, *GetWindowPortBounds(user->currentWindow, &content));
 }
 
-// The user puts the criteria together.
+// The user writes what he looks for into the input form; with the star it has no scroll bars.
+// Visitors of the web server get the dialog.
 void OpenQueryEditor(CommandParams& params) {
   TableState* state = ArgTableState(params);
   if (!state) return;
   gDebugger.CloseTraceWindow();
   std::vector<QueryCriterion> criteria;
-  RunQueryEditor(state->table, criteria);
+  const TaskUser* user = CurrentTaskUser();
+  if (user && user->isWeb) {
+    RunQueryEditor(state->table, criteria);
+  } else {
+    const bool hasStar = HasStar(params, 1) || HasStar(params, 2);
+    const bool runs = RunQueryByForm(state->table, criteria, !hasStar) && !criteria.empty();
+    if (runs) RunQueryLines(state->table, criteria, QueryRange::kWholeTable);
+    SetOK(runs);
+  }
   if (gRecordHost.Current().queryDestination.kind == QueryDestination::kCurrentSelection)
     GoToFirstRecord(*state);
   RedrawCurrentWindow();
 }
 
+// The user gives the values.
+void AskForIndexedValues(CommandParams& params) {
+  TableState* state = ArgTableState(params);
+  if (!state) return;
+  gDebugger.CloseTraceWindow();
+  UnloadCurrentRecord(state->table);
+  RunQueryByExampleWindow(state->table);
+  GoToFirstRecord(*state);
+}
+
 void SearchByIndex(CommandParams& params) {
   constexpr int16_t kSearchFailed = 83;
+  if (params.Count() == 0) return AskForIndexedValues(params);
   IndexSearch search(params);
   if (const int16_t error = search.Read()) return RaiseError(params, error);
   TableState* state = StateOfTable(search.Table());

@@ -103,8 +103,8 @@ void SaveRelatedOne(CommandParams& params) {
   const TableState* state = StateOfTable(relation.related.table);
   if (!state || !state->isLoaded) return;
   // The method hears of failures by the error that they raise.
-  std::ignore = state->record == kNewRecord ? SaveRecordAndSelect(state->table)
-                                            : UpdateRecord(state->table);
+  std::ignore =
+      state->record == kNewRecord ? SaveRecordAndSelect(state->table) : UpdateRecord(state->table);
 }
 
 // The new record has the value that relates it, or it would never be found again.

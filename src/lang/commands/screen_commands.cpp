@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "data/structure/structure_prefs.h"
+#include "forms/look/look_manager.h"
 #include "forms/model/runtime/form_window.h"
 #include "lang/commands/menu_item_text.h"
 #include "lang/interp/process/task_user.h"
@@ -11,13 +13,19 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "platform/base/clock.h"
+#include "platform/base/machine.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_screen.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/lang/screen_commands.h"
+#include "shell/app_window.h"
+#include "toolbox/core/colours.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/window_help.h"
+#include "toolbox/system/host/system_services.h"
+#include "toolbox/system/intl/dialects.h"
 
 namespace zv {
 namespace {
@@ -51,6 +59,27 @@ void GetScreenPlace(CommandParams& params) {
   SetArgumentLongint(params, 4, bounds.bottom);
 }
 
+bool IsInColour(GDHandle screen) {
+  constexpr int16_t kInColour = 0;
+  return TestDeviceAttribute(screen, kInColour);
+}
+
+void GetScreenDepth(CommandParams& params) {
+  const GDHandle screen = ArgScreen(params, 3);
+  SetArgumentLongint(params, 1, GetPixDepth((*screen)->map));
+  SetArgumentLongint(params, 2, IsInColour(screen));
+}
+
+void SetScreenDepth(CommandParams& params) {
+  constexpr int16_t kColourFlag = 1;
+  const GDHandle screen = ArgScreen(params, 3);
+  const int16_t depth = ArgInteger(params, 1);
+  const int16_t colour =
+      HasArg(params, 2) ? ArgInteger(params, 2) : static_cast<int16_t>(IsInColour(screen));
+  if (HasDepth(screen, depth, kColourFlag, colour)) SetDepth(screen, depth, kColourFlag, colour);
+}
+
+void TellMenuBarHeight(CommandParams& params) { SetResultLongint(params, GetMBarHeight()); }
 void TellMenuBarScreen(CommandParams& params) { SetResultLongint(params, 1); }
 
 // --- Mouse and keyboard ---
@@ -189,9 +218,48 @@ void PopUp(CommandParams& params) {
   SetResultLongint(params, choice & 0xFFFF);
 }
 
+// --- The system and the looks ---
+
+void TellSystem(CommandParams& params) {
+  constexpr int32_t kUnknownProcessor = 1, kMachine = 406;
+  int32_t processor = kUnknownProcessor;
+  Gestalt("sysa"_4, &processor);
+  const int32_t facts[] = {processor, VSystem::GetOSVersion(), kMachine, GetSystemScriptCode()};
+  for (int n = 1; n <= 4 && HasArg(params, n); ++n) SetArgumentLongint(params, n, facts[n - 1]);
+}
+
+// Structures of today have one look.
+void SetLook(CommandParams& params) {
+  constexpr uint8_t kFirstWithOneLook = 15;
+  constexpr int32_t kLastLook = 5;
+  const StructurePrefs* structure = GetStructurePrefs();
+  const int32_t code = ArgLongint(params, 1);
+  const int32_t look = code >= 0 && code < kLastLook ? code + 1 : code;
+  if (!structure || structure->version >= kFirstWithOneLook || look < -1 || look > kLastLook ||
+      look == gSettings.look || code >= kLastLook)
+    return;
+  gSettings.look = static_cast<int16_t>(look);
+  SelectLook(gSettings.look);
+  UpdateInterfaceColors();
+  for (WindowRef window = GetWindowList(); window; window = GetNextWindow(window))
+    if (IsWindowVisible(window)) InvalWindowBounds(window);
+}
+
+void TellLook(CommandParams& params) {
+  SetResultLongint(params, gSettings.look > 0 ? gSettings.look - 1 : gSettings.look);
+}
+
 }  // namespace
 
 void InstallScreenCommands() {
+  RegisterCommand(kGetScreenDepthCommand, GetScreenDepth);
+  RegisterCommand(kSetScreenDepthCommand, SetScreenDepth);
+  RegisterCommand(kMenuBarHeightCommand, TellMenuBarHeight);
+  RegisterCommand(kShortcutKeyDownCommand, TellWhetherDown<kKeyCommand, kKeyCommand>);
+  RegisterCommand(kAlternateKeyDownCommand, TellWhetherDown<kKeyOption, kKeyRightOption>);
+  RegisterCommand(kSystemInformationCommand, TellSystem);
+  RegisterCommand(kSetInterfaceLookCommand, SetLook);
+  RegisterCommand(kInterfaceLookCommand, TellLook);
   RegisterCommand(kScreenWidthCommand, TellScreenEdge<&Rect::right>);
   RegisterCommand(kScreenHeightCommand, TellScreenEdge<&Rect::bottom>);
   RegisterCommand(kCountScreensCommand, CountScreens);

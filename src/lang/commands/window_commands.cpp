@@ -264,6 +264,16 @@ void TellFormWindow(CommandParams& params) {
   SetResultLongint(params, ReferenceOf(FormWindowOf(params)));
 }
 
+// The one under the mouse, for as long as the button is down.
+void Drag(CommandParams&) {
+  const TaskUser* user = CurrentTaskUser();
+  Point mouse;
+  GetGlobalMouse(&mouse);
+  WindowRef window = nullptr;
+  FindWindow(mouse, &window);
+  if (window && user && !user->isWeb) DragWindow(window, mouse, nullptr);
+}
+
 }  // namespace
 
 void InstallWindowCommands() {
@@ -288,6 +298,7 @@ void InstallWindowCommands() {
   RegisterCommand(kFindWindowCommand, FindWindowAt);
   RegisterCommand(kFormWindowCommand, TellFormWindow);
   RegisterCommand(kResizeFormWindowCommand, ResizeFormWindow);
+  RegisterCommand(kDragWindowCommand, Drag);
 }
 
 }  // namespace zv

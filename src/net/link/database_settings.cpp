@@ -17,7 +17,6 @@ namespace zv {
 namespace {
 
 constexpr int16_t kStructureSetting = -1;
-constexpr int32_t kDefaultServerPort = 19813;
 constexpr size_t kAccessEntrySize = 34;
 
 // Resources of fixed size that are made of zeros, and filled up when they are shorter.

@@ -48,7 +48,7 @@ class PreferencesDialog final : public ADialZv {
   }
 
   static bool IsPageThere(int16_t formPage) {
-    return formPage <= kAccessPreferences ||
+    return formPage <= kAccessPreferences || formPage == kServerPreferences ||
            std::ranges::any_of(GetPreferencePages(), [formPage](const PreferencePage& page) {
              return page.formPage == formPage;
            });

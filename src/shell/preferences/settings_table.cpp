@@ -3,6 +3,7 @@
 #include <cstddef>
 
 #include "data/structure/structure_prefs.h"
+#include "net/link/database_settings.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/preferences.h"
 
@@ -74,11 +75,19 @@ constexpr PreferenceSetting kPreferences[] = {
     {"bPrintProgress", "PRPG"_4, kOfStructure, 0, true, Shows::kInverted},
     {"bShowCust", "SHCW"_4, kOfStructure, 1, true},
     {"cbShowTool2", "TBa2"_4, -128, 1},
+    {"cbShowTool", "TBar"_4, -128, 0},
+    {"CS_SSL", "eSSL"_4, -2, 0},
+    {"PubInfOpt", "PUBL"_4, kOfStructure, 1},
+    {"NetPort", "SEpo"_4, kOfStructure, kDefaultServerPort},
 };
+
+constexpr char kSaveInterval[] = "autosave";
+constexpr int32_t kTicksPerMinute = 3600;
 
 }  // namespace
 
 void ShowSettings(DialogContext& dialog, const StructurePrefs& record) {
+  SetDialogNumVariable(dialog, kSaveInterval, record.saveInterval / kTicksPerMinute);
   for (const RecordSetting& setting : kRecordSettings)
     SetDialogNumVariable(dialog, setting.variable, setting.IsOn(record));
   for (const PreferenceSetting& setting : kPreferences)
@@ -86,6 +95,10 @@ void ShowSettings(DialogContext& dialog, const StructurePrefs& record) {
 }
 
 void StoreSettings(DialogContext& dialog, StructurePrefs& record) {
+  constexpr int32_t kMostMinutes = 24 * 60;
+  const int32_t minutes = GetDialogNumVariable(dialog, kSaveInterval);
+  if (minutes != record.saveInterval / kTicksPerMinute && minutes >= 0 && minutes <= kMostMinutes)
+    record.saveInterval = minutes * kTicksPerMinute;
   for (const RecordSetting& setting : kRecordSettings) {
     const bool isOn = GetDialogNumVariable(dialog, setting.variable) != 0;
     if (isOn != setting.IsOn(record)) setting.Set(record, isOn);

@@ -111,7 +111,8 @@ QueryCriterion CriterionOfText(int16_t table, int16_t field, std::string_view te
   return criterion;
 }
 
-bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines) {
+bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
+                    std::optional<bool> scrollBars) {
   const TaskUser* user = CurrentTaskUser();
   const WindowRef window = user ? user->currentWindow : nullptr;
   if (!window) return false;
@@ -125,7 +126,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines) {
     saisierec form(GetTable(table));
     form.recordNumber = kNewRecord;
     form.eventsSuppressed = true;
-    form.showScrollBars = shown && shown->showScrollBars;
+    form.showScrollBars = scrollBars.value_or(shown && shown->showScrollBars);
     form.SetWindow(std::make_unique<VFormWindow>(window));
     RecordEntrySendMessage(form, kFormOpened);
     if (form.formLoaded) {

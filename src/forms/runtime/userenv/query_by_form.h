@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "data/records/query_run.h"
@@ -10,8 +11,10 @@
 namespace zv {
 
 // The form shows in the window that the process works in; what is there meanwhile waits, and comes
-// back as it was. False: the user cancelled, or the table has no such form.
-bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines);
+// back as it was. It has scroll bars if that has them, unless the caller wants it otherwise. False:
+// the user cancelled, or the table has no such form.
+bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
+                    std::optional<bool> scrollBars = std::nullopt);
 
 // What the text of a field asks for.
 QueryCriterion CriterionOfText(int16_t table, int16_t field, std::string_view text);

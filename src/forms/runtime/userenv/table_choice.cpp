@@ -21,12 +21,10 @@ FormReference& FormInUse(int16_t table, FormUse use) {
   return use == FormUse::kInput ? settings.inputForm : settings.outputForm;
 }
 
-// Older forms don't say what they are made for.
+// Older forms don't say what they are made for. Those for paper are chosen when something is printed.
 bool IsMadeFor(const FormRecord& form, FormUse use) {
   const bool tellsUsage = form.version == 2004 || form.version == 13877;
-  if (!tellsUsage || form.usage == 0) return true;
-  return use == FormUse::kInput ? form.usage == 1 || form.usage == 3
-                                : form.usage == 2 || form.usage == 4;
+  return !tellsUsage || form.usage == 0 || form.usage == (use == FormUse::kInput ? 1 : 2);
 }
 
 std::vector<int16_t> OfferedForms(TableDefinition table, FormUse use, int16_t current) {

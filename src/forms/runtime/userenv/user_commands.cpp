@@ -11,6 +11,7 @@
 #include "data/structure/method_list.h"
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/userenv/application_mode.h"
+#include "forms/runtime/userenv/character_map.h"
 #include "forms/runtime/userenv/execute_process.h"
 #include "forms/runtime/userenv/formula_scan.h"
 #include "forms/runtime/userenv/query_by_form.h"
@@ -172,8 +173,10 @@ UserCommand gUserCommands[] = {
      [](int16_t table) { SearchByExample(table); }},
     {kQueryAndModifyCommand, HasInputForm, kKeepOpen, kBracketed, QueryAndModify},
     {kQueryByFormulaCommand, HasTable, kKeepOpen, kBracketed, SearchByFormula},
-    {kExportMapCommand, Always, kLeaveIt, kBare},
-    {kImportMapCommand, Always, kLeaveIt, kBare},
+    {kExportMapCommand, Always, kLeaveIt, kBare,
+     [](int16_t) { RunAsciiMapDialog(MapUse::kExport, GetCharacterMaps().output); }},
+    {kImportMapCommand, Always, kLeaveIt, kBare,
+     [](int16_t) { RunAsciiMapDialog(MapUse::kImport, GetCharacterMaps().input); }},
 
     {kMinimizeCommand, Always, kLeaveIt, kBare, CollapseFrontWindow},
     {kMinimizeAllCommand, Always, kLeaveIt, kBare, [](int16_t) { CollapseAll(true); }},

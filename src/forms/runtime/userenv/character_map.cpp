@@ -1,0 +1,144 @@
+#include "forms/runtime/userenv/character_map.h"
+
+#include <algorithm>
+#include <charconv>
+#include <memory>
+#include <string>
+
+#include "forms/runtime/userenv/user_documents.h"
+#include "platform/draw/draw_shapes.h"
+#include "shell/app_window.h"
+#include "shell/dialog_class.h"
+#include "toolbox/core/colours.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/look_handler.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/views/lists/list_view.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kTexts = 1031;
+constexpr char kList[] = "listeASCII", kCode[] = "Code";
+constexpr UserDocument kMapDocument{.type = "FILT"_4, .readError = 33, .writeError = 35};
+
+struct MapTexts {
+  const char* form;
+  int16_t title, heading, columns;
+};
+constexpr MapTexts kTextsOfUse[] = {{"ExportASCIIMap", 2, 3, 6},
+                                    {"InputASCIIMap", 1, 4, 6},
+                                    {"ExportASCIIMap", 10, 11, 13},
+                                    {"InputASCIIMap", 9, 12, 13}};
+
+// What can be seen of a character.
+std::string Shown(uint8_t character) {
+  constexpr uint8_t kDelete = 127;
+  return character <= ' ' || character == kDelete ? std::string()
+                                                  : std::string(1, static_cast<char>(character));
+}
+
+// The reference points at the map, and the item's id is the character.
+void DrawAsciiMapRow(const HListRowDrawing& drawing) {
+  constexpr int32_t kSelectedText = 28;
+  if (drawing.isSelected) {
+    DrawListBackground(drawing.textArea, false, false);
+    SetForeColorRGB24(std::max(GetDefaultColor(kSelectedText), 0));
+  } else {
+    EraseRect(&drawing.textArea);
+  }
+  const auto draw = [&](const std::string& characters, int left, int right, bool atRight) {
+    Rect area = drawing.textArea;
+    area.right = static_cast<int16_t>(area.left + right);
+    area.left = static_cast<int16_t>(area.left + left);
+    VStr<255> text;
+    text.SetChars(characters, kMacCharSet);
+    HListDrawRowText(text, area, drawing.list, atRight);
+  };
+  const auto& map = *reinterpret_cast<const CharacterMap*>(drawing.item.reference);
+  const auto character = static_cast<uint8_t>(drawing.item.id - 1);
+  constexpr int kSecondColumn = 100;
+  for (const auto& [shown, left] : {std::pair{character, 0}, {map[character], kSecondColumn}}) {
+    draw(Shown(shown), left + 4, left + 30, false);
+    draw(std::to_string(shown), left + 30, left + 66, true);
+  }
+}
+
+class AsciiMapDialog final : public ADialZv {
+ public:
+  AsciiMapDialog(const MapTexts& texts, CharacterMap& map)
+      : ADialZv(texts.form), fTexts(texts), fMap(map) {
+    for (int32_t character = 0; character < std::ssize(map); ++character)
+      HListAppendNewItem(*fList,
+                         {.reference = reinterpret_cast<intptr_t>(&fMap), .draw = DrawAsciiMapRow})
+          ->id = character + 1;
+    HListRebuildRows(*fList);
+    HListSelectItem(*fList, *HListFindItemByID(*fList, 'A' + 1));
+  }
+
+ private:
+  void BeforeOpen() override {
+    SetDialogNumVariable(Context(), kList, AddrToRef(fList.get()));
+    SetDialogTextVariable(Context(), "filter_gb", GetIndexedString(kTexts, fTexts.heading));
+    SetDialogTextVariable(Context(), "filter_tab", GetIndexedString(kTexts, fTexts.columns));
+    ShowCode();
+  }
+  void InitObjects() override {
+    SetWindowTitleText(Context().form->GetWindow(), GetIndexedString(kTexts, fTexts.title));
+  }
+
+  int32_t HandleHit(DialogHit& hit) override {
+    if (hit.cancelled) return 0;
+    if (IsHitObject(kCode) || hit.ended) TakeCode();
+    if (IsHitObject("bLoad")) Load();
+    if (IsHitObject("bSave")) Save();
+    if (!hit.ended) ShowCode();
+    return 1;
+  }
+
+  uint8_t* Selected() {  // null: no row is selected
+    const HListItem* item = HListGetSelectedItem(*fList);
+    return item ? &fMap[static_cast<size_t>(item->id - 1)] : nullptr;
+  }
+  void ShowCode() {
+    if (const uint8_t* code = Selected())
+      SetDialogTextVariable(Context(), kCode, PStr<15>(std::to_string(*code)));
+  }
+  void TakeCode() {
+    uint8_t* const code = Selected();
+    const PStr<255> text = GetDialogTextVariable(Context(), kCode);
+    int value = 0;
+    const PView digits = text;
+    const auto end = std::from_chars(digits.data(), digits.data() + digits.size(), value);
+    if (code && end.ec == std::errc() && value >= 0 && value <= UINT8_MAX)
+      *code = static_cast<uint8_t>(value);
+    HListSetDirty(*fList);
+  }
+
+  void Load() {
+    const auto bytes = ReadUserDocument(kMapDocument);
+    if (!bytes || bytes->size() < fMap.size()) return;
+    std::copy_n(bytes->begin(), fMap.size(), fMap.begin());
+    HListSetDirty(*fList);
+  }
+  void Save() {
+    WriteUserDocument(kMapDocument, fDocumentName,
+                      {reinterpret_cast<const char*>(fMap.data()), fMap.size()});
+  }
+
+  const MapTexts& fTexts;
+  CharacterMap& fMap;
+  const std::unique_ptr<HList> fList = std::make_unique<HList>();
+  PStr<63> fDocumentName;
+};
+
+}  // namespace
+
+bool RunAsciiMapDialog(MapUse use, CharacterMap& map) {
+  CharacterMap changed = map;
+  if (!AsciiMapDialog(kTextsOfUse[static_cast<size_t>(use)], changed).DoModal()) return false;
+  map = changed;
+  return true;
+}
+
+}  // namespace zv

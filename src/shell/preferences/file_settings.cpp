@@ -1,0 +1,63 @@
+// Where the program keeps its temporary files.
+#include "shell/dialogs.h"
+#include "shell/preferences/preference_pages.h"
+#include "shell/preferences/program_pages.h"
+#include "shell/preferences/settings_table.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/preferences.h"
+#include "toolbox/system/files/file_dialogs.h"
+
+namespace zv {
+namespace {
+
+constexpr char kAutomatic[] = "u_tempauto", kChosen[] = "u_tempuser", kPath[] = "temploc",
+               kBrowse[] = "tempbrowse";
+constexpr OSType kMode = "tmpm"_4, kFolder = "tmpf"_4;
+
+PStr<255> gPath;  // as the open dialog has it; empty: none is chosen
+
+bool IsChosen(DialogContext& dialog) { return GetDialogNumVariable(dialog, kChosen) != 0; }
+
+void ShowPath(DialogContext& dialog) {
+  constexpr int16_t kTexts = 1016, kUsualFolder = 6;
+  const bool isChosen = IsChosen(dialog);
+  EnableDialogVariable(dialog, kBrowse, isChosen);
+  SetDialogTextVariable(dialog, kPath, isChosen ? gPath : GetIndexedString(kTexts, kUsualFolder));
+}
+
+void Load(DialogContext& dialog) {
+  ReadPrefPString(kFolder, kOfStructure, gPath);
+  const bool isChosen = ReadPrefLong(kMode, kOfStructure, 0) != 0 && !gPath.IsEmpty();
+  SetDialogNumVariable(dialog, kAutomatic, !isChosen);
+  SetDialogNumVariable(dialog, kChosen, isChosen);
+  ShowPath(dialog);
+}
+
+void Hit(DialogContext& dialog, PView object) {
+  if (DialogNameEquals(object, kBrowse)) {
+    VGetFolderDialogFilter filter;
+    const std::unique_ptr<VFolder> folder = NavChooseFolder(filter);
+    VStr<255> path;
+    if (folder) folder->GetPath(path);
+    if (folder) path.ToPString(gPath);
+  } else if (!DialogNameEquals(object, kAutomatic) && !DialogNameEquals(object, kChosen)) {
+    return;
+  }
+  ShowPath(dialog);
+}
+
+void Store(DialogContext& dialog) {
+  StorePreference(kMode, kOfStructure, IsChosen(dialog) && !gPath.IsEmpty(), 0);
+  PStr<255> stored;
+  ReadPrefPString(kFolder, kOfStructure, stored);
+  if (stored.View() != gPath.View()) WritePrefPString(kFolder, kOfStructure, gPath);
+}
+
+}  // namespace
+
+void InstallFileSettings() {
+  RegisterPreferencePage(
+      {.formPage = kTemporaryFilePreferences, .Load = Load, .Hit = Hit, .Store = Store});
+}
+
+}  // namespace zv

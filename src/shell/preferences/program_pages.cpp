@@ -1,0 +1,12 @@
+#include "shell/preferences/program_pages.h"
+
+namespace zv {
+
+void InstallPreferencePages() {
+  InstallKeySettings();
+  InstallComparisonSettings();
+  InstallFileSettings();
+  InstallProcessSettings();
+}
+
+}  // namespace zv

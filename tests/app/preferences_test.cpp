@@ -1,0 +1,65 @@
+// What the user changes in the preferences, and what comes of it, in the whole program.
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+TEST(Preferences, AnotherKeyAcceptsEntriesAtOnce) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    key "cmd+,"
+    wait "Preferences"
+    click obj "ftab" "Keys"
+    click obj "Btnaccept"
+    key f5
+    png keys.png
+    click obj "ftab" "Processes"
+    png processes.png
+    click obj "ftab" "Temporary Files"
+    png files.png
+    click obj "ftab" "Database"
+    click obj "ftab" "Comparison"
+    png comparison.png
+    click obj "ftab" "Server"
+    png server.png
+    click obj "bOK"
+    click obj "Name" "Firm 001" x2
+    wait "Entry for Companies"
+    type "Changed"
+    key f5
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_NE(server.Dump().find("Changed"), std::string::npos);
+}
+
+TEST(Preferences, TheServerTakesAnotherComparisonOverAtItsNextStart) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    key "cmd+,"
+    wait "Preferences"
+    click obj "ftab" "Database"
+    click obj "ftab" "Comparison"
+    click obj "bstrcomp"
+    click obj "bOK"
+    png question.png
+    click obj "bCancel"
+    wait "Preferences"
+    click obj "bOK"
+    click obj "bOK"
+    wait "Companies: 120 of 120"
+    key cmd+q
+  )");
+}
+
+}  // namespace
+}  // namespace zv
