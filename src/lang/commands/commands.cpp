@@ -24,6 +24,7 @@
 #include "lang/commands/index_commands.h"
 #include "lang/commands/library_commands.h"
 #include "lang/commands/list_commands.h"
+#include "lang/commands/list_box_commands.h"
 #include "lang/commands/menu_commands.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
@@ -107,6 +108,7 @@ void InstallCommands() {
   InstallDocumentCommands();
   InstallChannelCommands();
   InstallObjectCommands();
+  InstallListBoxCommands();
   InstallFormCommands();
   InstallPageCommands();
   InstallMenuCommands();

@@ -23,7 +23,7 @@ void SetScrollBars(CommandParams& params) {
   const bool horizontal = ArgBoolean(params, named.next);
   const bool vertical = ArgBoolean(params, named.next + 1);
   ForEachMatchingFormObject(StatementForm(params), *named.objects, [&](VFormObject& object, bool) {
-    object.SetScrollBars(horizontal, vertical);
+    object.SetScrollBars(horizontal, vertical, named.objects.get());
   });
 }
 

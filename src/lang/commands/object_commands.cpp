@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "data/lists/choice_lists.h"
+#include "forms/grid/form_grid.h"
 #include "forms/look/look_context.h"
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_context.h"
@@ -224,9 +225,13 @@ void GetFocusObject(CommandParams& params) {
   SetArgumentLongint(params, 3, 0);
 }
 
+// The variable gets the column of a list box in which something was dropped.
 void FocusElement(CommandParams& params) {
   SetResultNumber(params, -1);
-  if (HasArg(params, 1) && FocusObject(params)) SetArgumentLongint(params, 1, -1);
+  VFormObject* focus = FocusObject(params);
+  if (!HasArg(params, 1) || !focus) return;
+  const auto* grid = dynamic_cast<const VFormGrid*>(focus);
+  SetArgumentLongint(params, 1, grid ? grid->GetDropColumn() : -1);
 }
 
 void EditedText(CommandParams& params) {
@@ -262,7 +267,11 @@ void GetBestSize(CommandParams& params) {
   const int n = named.next;
   ObjectSize size;
   ForEachMatchingFormObject(StatementForm(params), *named.objects, [&](VFormObject& object, bool) {
-    size = GetBestObjectSize(object, ArgLongint(params, n + 2));
+    if (auto* grid = dynamic_cast<VFormGrid*>(&object)) {
+      grid->GetBestSize(size.width, size.height, *named.objects);
+    } else {
+      size = GetBestObjectSize(object, ArgLongint(params, n + 2));
+    }
   });
   SetArgumentLongint(params, n, size.width);
   SetArgumentLongint(params, n + 1, size.height);

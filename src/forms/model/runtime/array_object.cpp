@@ -125,7 +125,7 @@ void VFormObject_Array::LeadGroup() {
 
 // --- Scrolling ---
 
-void VFormObject_Array::SetScrollBars(bool, bool vertical) {
+void VFormObject_Array::SetScrollBars(bool, bool vertical, const VFormObjectRef*) {
   if (vertical == Active()->showsScrollBar) return;
   Active()->showsScrollBar = vertical;
   fScrollBar.reset();

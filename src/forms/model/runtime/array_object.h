@@ -17,7 +17,9 @@ class VFormObject_Array final : public VFormObject_Control {
   int16_t GetRowHeight() const;
   int16_t GetMinimumWidth() override;
 
-  void SetScrollBars(bool horizontal, bool vertical) override;  // it has only a vertical one
+  // It has only a vertical one.
+  void SetScrollBars(bool horizontal, bool vertical,
+                     const VFormObjectRef* part = nullptr) override;
   // Below 0: the selected one.
   void ScrollToElement(int32_t element, bool onTop, const VFormObjectRef* part = nullptr) override;
 

@@ -1,4 +1,5 @@
-// The commands of the Edit menu in the text that a control edits.
+#include "forms/model/runtime/edit_commands.h"
+
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_window.h"
 #include "toolbox/controls/text/frame_text_edit.h"
@@ -6,21 +7,42 @@
 
 namespace zv {
 
-EditStatus VFormObject_Control::GetEditStatus() {
-  const VFrameTextEdit* frame = GetEditFrame();
-  if (!frame) return {.selectAll = true};
+EditStatus EditStatusOf(const VFrameTextEdit* editor) {
+  if (!editor) return {.selectAll = true};
   int32_t start, end;
-  frame->GetSelection(start, end);
-  const bool mayChange = !frame->GetOption(kTextReadOnly);
-  const bool mayCopy = end > start && !frame->GetOption(kTextPassword);
-  return {.undo = mayChange && frame->CanUndo(),
-          .redo = mayChange && frame->CanRedo(),
+  editor->GetSelection(start, end);
+  const bool mayChange = !editor->GetOption(kTextReadOnly);
+  const bool mayCopy = end > start && !editor->GetOption(kTextPassword);
+  return {.undo = mayChange && editor->CanUndo(),
+          .redo = mayChange && editor->CanRedo(),
           .cut = mayCopy && mayChange,
           .copy = mayCopy,
           .paste = mayChange && ClipboardHasFlavor("TEXT"_4),
           .clear = mayChange,
           .selectAll = true};
 }
+
+void SelectInEditor(VFrameTextEdit* editor, int32_t start, int32_t end) {
+  if (!editor) return;
+  editor->SetSelection(start, end);
+  editor->ScrollToSelection(false, true, true);
+}
+
+bool TextOfEditor(const VFrameTextEdit* editor, VString& text) {
+  text.Empty();
+  if (editor) editor->GetText(text);
+  return editor != nullptr;
+}
+
+void SetTextOfEditor(VFrameTextEdit* editor, const VString& text) {
+  if (!editor) return;
+  const VNoDrawFrameTextEdit quiet(editor);
+  editor->SetText(text);
+}
+
+// --- The text that a control edits ---
+
+EditStatus VFormObject_Control::GetEditStatus() { return EditStatusOf(GetEditFrame()); }
 
 void VFormObject_Control::EditText(void (*edit)(VFrameTextEdit&)) {
   VFrameTextEdit* frame = GetEditFrame();
@@ -60,24 +82,13 @@ void VFormObject_Control::SelectAll() {
 }
 
 void VFormObject_Control::SetSelection(int32_t start, int32_t end) {
-  VFrameTextEdit* frame = GetEditFrame();
-  if (!frame) return;
-  frame->SetSelection(start, end);
-  frame->ScrollToSelection(false, true, true);
+  SelectInEditor(GetEditFrame(), start, end);
 }
 
-bool VFormObject_Control::GetEditText(VString& text) {
-  text.Empty();
-  const VFrameTextEdit* frame = GetEditFrame();
-  if (frame) frame->GetText(text);
-  return frame != nullptr;
-}
+bool VFormObject_Control::GetEditText(VString& text) { return TextOfEditor(GetEditFrame(), text); }
 
 void VFormObject_Control::SetEditText(const VString& text) {
-  VFrameTextEdit* frame = GetEditFrame();
-  if (!frame) return;
-  const VNoDrawFrameTextEdit quiet(frame);
-  frame->SetText(text);
+  SetTextOfEditor(GetEditFrame(), text);
 }
 
 void VFormObject_Control::Activate(bool active, bool takeFocus) {

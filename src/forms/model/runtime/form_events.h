@@ -39,14 +39,20 @@ enum FormEvent : int32_t {
   kEventTimer = 27,
   kEventAfterKey = 28,
   kEventResize = 29,
+  kEventSorted = 30,           // a list box, by a click on a header
   kEventSelectionChange = 31,  // other rows of a list are highlighted
+  kEventColumnMoved = 32,      // these three in a list box, by the user
+  kEventColumnResized = 33,
+  kEventRowMoved = 34,
   kEventMouseEnter = 35,
   kEventMouseLeave = 36,
   kEventMouseMove = 37,
   kEventLongClick = 38,
   kEventArrowClick = 39,
   kEventRowEntered = 40,
-  kEventExpand = 43,  // of an item of a hierarchical list
+  kEventCellOpens = 41,    // in a list box, to be changed
+  kEventHeaderClick = 42,  // whose answer keeps the list box from sorting, unless it is 0
+  kEventExpand = 43,       // of an item of a hierarchical list
   kEventCollapse = 44,
   kEventTextChange = 45,
 };

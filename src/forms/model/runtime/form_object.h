@@ -144,7 +144,8 @@ class VFormObject : public VObject, public LookSource {
   virtual void SetEnterable(bool, const VFormObjectRef* = nullptr) {}
   virtual void SetEntryFilter(PView, const VFormObjectRef* = nullptr) {}
   virtual void SetChoiceList(int16_t /*id*/, const VFormObjectRef* = nullptr) {}
-  virtual void SetScrollBars(bool /*horizontal*/, bool /*vertical*/) {}
+  virtual void SetScrollBars(bool /*horizontal*/, bool /*vertical*/,
+                             const VFormObjectRef* = nullptr) {}
   // Of a list: selects the element, or brings it into view.
   virtual void GoToElement(int32_t, const VFormObjectRef* = nullptr) {}
   virtual void ScrollToElement(int32_t, bool /*onTop*/, const VFormObjectRef* = nullptr) {}
@@ -207,6 +208,8 @@ class VFormObject : public VObject, public LookSource {
   virtual void Draw(VPainter* painter, bool withValue);
   // Where a row shows, in the window; by its text or its number. False: it doesn't.
   virtual bool FindRow(PView /*row*/, Rect& /*bounds*/) { return false; }
+  // Where a part with a name of its own shows, and that row of it; without a row its header.
+  virtual bool FindPart(PView /*name*/, PView /*row*/, Rect& /*bounds*/) { return false; }
   void MarkDirty(bool force = false);  // drawn with the next RefreshIfNeeded
   void InvalidateVisible(bool force);  // drawn with the next update of the window
   void InvalidateVisible() override { InvalidateVisible(false); }
@@ -272,6 +275,8 @@ class VFormObject : public VObject, public LookSource {
 
   // Character codes that the object uses itself, although they move the focus elsewhere.
   virtual std::bitset<256> GetKeySet();
+  // Before buttons, and the keys that accept and cancel the entry.
+  virtual bool TakesKeyFirst(uint8_t /*key*/) { return false; }
 
   // --- Editing ---
 

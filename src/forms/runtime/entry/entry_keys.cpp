@@ -158,6 +158,11 @@ bool HelpKeyFilter(saisierec& entry, const EventRecord& event) {
 
 void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
   if (RecordEntryComeForward(entry)) return;
+  if (VFormObject* focus = entry.GetCurrentObject();
+      focus && entry.modifyAllowed && focus->TakesKeyFirst(CharacterOf(event))) {
+    focus->HandleKeyDown(event);
+    return entry.FocusChanged();
+  }
   if (HelpKeyFilter(entry, event)) return;
   const WindowRef front = GetFrontProcessWindow();
   const bool isBehind = front && front != entry.GetEntryWindow();

@@ -42,6 +42,14 @@ bool FindInWindow(VFormObject& object, std::string_view row, Rect& bounds) {
   return !EmptyRect(&band);
 }
 
+bool FindPartInWindow(saisierec& entry, std::string_view name, std::string_view row, Rect& bounds) {
+  for (FormObjectRecord& record : entry.CurrentChain()) {
+    if (VFormObject* object = ObjectOf(&record); object && object->FindPart(name, row, bounds))
+      return true;
+  }
+  return false;
+}
+
 // The palette's buttons answer to the names that a form's own usually have.
 bool FindInNavigator(const saisierec& entry, std::string_view name, Rect& bounds) {
   const StandardAction action = name == "bOK"       ? kAcceptAction
@@ -59,7 +67,9 @@ bool FindObjectOfFrontEntry(std::string_view name, std::string_view row, Rect* g
   const ATaskSwitcher worksForIt(GetProcessOfWindow(window));
   VFormObject* object = ObjectOf(FormFindObjectByName(*entry->GetForm(), name));
   const bool isFound =
-      object ? FindInWindow(*object, row, *global) : FindInNavigator(*entry, name, *global);
+      object ? FindInWindow(*object, row, *global)
+             : FindPartInWindow(*entry, name, row, *global) ||
+                   FindInNavigator(*entry, name, *global);
   if (!isFound) return false;
   const Rect content = GetWindowGlobalBounds(window);
   OffsetRect(global, content.left, content.top);

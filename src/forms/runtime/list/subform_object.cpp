@@ -47,7 +47,8 @@ void VFormObject_Subform::SetEnterable(bool enterable, const VFormObjectRef*) {
   if (fList) fList->enterRowsInPlace = enterable;
 }
 
-void VFormObject_Subform::SetScrollBars(bool horizontal, bool vertical) {
+void VFormObject_Subform::SetScrollBars(bool horizontal, bool vertical,
+                                        const VFormObjectRef*) {
   const bool changes = HasOption(SubformRecord::kHorizontalScrollBar) != horizontal ||
                        HasOption(SubformRecord::kVerticalScrollBar) != vertical;
   fRecord.options &= ~(SubformRecord::kHorizontalScrollBar | SubformRecord::kVerticalScrollBar);

@@ -73,6 +73,7 @@ void VCellView::Headers::Draw(VPainter& painter) {
     painter.RestoreClip();
   }
   if (right < fWidth) fOwner.DrawColumnHeader(painter, 0, {right, 0, fWidth - right, fHeight});
+  fOwner.DrawOnHeaders(painter);
 }
 
 bool VCellView::Headers::HandleClick(VClic& click) {

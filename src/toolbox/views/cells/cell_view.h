@@ -93,6 +93,7 @@ class VCellView : public VViewScroller {
 
   // Column 0 is what the columns leave free at the right.
   virtual void DrawColumnHeader(VPainter& painter, int32_t column, const VRect& header);
+  virtual void DrawOnHeaders(VPainter&) {}
 
   // Frames in cells take their clicks first. 0: beside the cells.
   virtual void CellsClicked(int32_t /*column*/, int32_t /*row*/, VClic&) {}

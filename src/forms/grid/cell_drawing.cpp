@@ -1,0 +1,145 @@
+#include "forms/grid/cell_drawing.h"
+
+#include <algorithm>
+
+#include "forms/grid/cell_editor.h"
+#include "forms/grid/grid_elements.h"
+#include "forms/look/look_context.h"
+#include "forms/model/runtime/picture_value.h"
+#include "toolbox/core/colours.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kLineGrey = 0xAAAAAA, kWhite = 0xFFFFFF, kBlack = 0;
+constexpr int32_t kBoxWidth = 14, kBoxHeight = 16;
+
+}  // namespace
+
+TextAlignment AlignmentOf(const GridFont& font, int16_t justification, const VIntlMgr& converter) {
+  if (font.justification != GridJustification::kAutomatic)
+    return static_cast<TextAlignment>(font.justification);
+  const bool standsRight = justification == kJustRight || converter.IsRightToLeft();
+  return standsRight ? TextAlignment::kRight : TextAlignment::kLeft;
+}
+
+CellDrawing::CellDrawing(VFormGrid& grid, VPainter& painter, int32_t column, bool isLast)
+    : fGrid(grid),
+      fPainter(painter),
+      fColumn(*grid.Column(column)),
+      fArray(grid.Rows().Column(column)),
+      fKind(KindOfCells(fColumn, fArray)),
+      fIsLast(isLast),
+      fHasFocus(grid.ShowsFocus()),
+      fConverter(grid.RetainTextConverter()),
+      fBox{.style = StyleOf(fColumn.font, kBlack)} {
+  int32_t width;
+  fBox.Measure(u"Ag", {0, 0, INT16_MAX, INT16_MAX}, width, fTextHeight);
+  painter.GetPortOrigin(fOriginH, fOriginV);
+  painter.SetFillPattern(kPatternSolid);
+  painter.SetLinePattern(kPatternSolid);
+}
+
+Rect CellDrawing::InPort(const VRect& rect) const {
+  Rect area;
+  VRect(rect.GetX() + fOriginH, rect.GetY() + fOriginV, rect.GetWidth(), rect.GetHeight())
+      .ToQDRect(area);
+  return area;
+}
+
+int32_t CellDrawing::RowColour(GridRowArray which, int32_t row) const {
+  const int32_t colour = fGrid.Rows().GetRowAttribute(which, row);
+  return colour == kNoRowAttribute ? -1 : fGrid.PackedColour(colour);
+}
+
+void CellDrawing::Draw(int32_t row, const VRect& cell, CellState state) {
+  DrawGround(row, cell, state.isSelected);
+  if (fArray && !(state.isOpen && HasEditor(fKind))) DrawValue(row, cell, state);
+  DrawLines(cell);
+}
+
+void CellDrawing::DrawGround(int32_t row, const VRect& cell, bool isSelected) {
+  int32_t colour = RowColour(kRowBackColours, row);
+  if (colour < 0) colour = row % 2 ? fColumn.colours.odd : fColumn.colours.even;
+  if (colour < 0) colour = kWhite;
+  if (isSelected) colour = GetSelectionColour(fPainter, fHasFocus);
+  fPainter.SetFillColor(colour);
+  fPainter.PaintRectCoords(cell.GetX(), cell.GetY(), cell.GetWidth(), cell.GetHeight());
+}
+
+void CellDrawing::DrawLines(const VRect& cell) {
+  const ListBoxSettings& settings = fGrid.Settings();
+  const auto fill = [&](int32_t colour, int32_t h, int32_t v, int32_t width, int32_t height) {
+    fPainter.SetFillColor(colour < 0 ? kLineGrey : colour);
+    fPainter.PaintRectCoords(h, v, width, height);
+  };
+  if (settings.verticalLines && !fIsLast)
+    fill(settings.verticalLineColour, cell.GetRight() - 1, cell.GetY(), 1, cell.GetHeight());
+  if (settings.horizontalLines)
+    fill(settings.horizontalLineColour, cell.GetX(), cell.GetBottom() - 1, cell.GetWidth(), 1);
+}
+
+void CellDrawing::DrawValue(int32_t row, const VRect& cell, CellState state) {
+  const TypedValue value = CellValue(fColumn, *fArray, row);
+  const bool hasFocus = state.isOpen && fHasFocus;
+  if (fKind == CellKind::kCheckBox) return DrawCheckBox(value, cell, hasFocus);
+  if (fKind == CellKind::kPicture) {
+    const StPort port(fPainter.GetPort());
+    return DrawPictureValue(value, InPort(cell), FormatOfCells(fColumn, kZvPicture), false);
+  }
+  if (fKind == CellKind::kNothing) return;
+
+  VRect room = cell;
+  if (HasList(fKind)) {
+    DrawCellArrow(fPainter, cell, fColumn.isEnterable);
+    room.SetSize(std::max(cell.GetWidth() - kCellArrowWidth, 0), cell.GetHeight());
+  }
+  int16_t justification;
+  WriteCellText(fColumn, value, *fConverter, fText, &justification);
+  if (!fText.IsEmpty()) DrawText(row, fText, justification, room, state.isSelected);
+  if (!hasFocus) return;
+  fPainter.SetLineColor(kBlack);
+  fPainter.FrameRectCoords(cell.GetX() + 1, cell.GetY() + 1, cell.GetWidth() - 3,
+                           cell.GetHeight() - 3);
+}
+
+void CellDrawing::DrawCheckBox(const TypedValue& value, const VRect& cell, bool hasFocus) {
+  const int32_t on =
+      value.type == kZvBoolean ? value.boolean != 0 : std::clamp(ValueToLongint(value), 0, 2);
+  const VRect box(cell.GetX() + kCellSideMargin,
+                  cell.GetY() + std::max((cell.GetHeight() - kBoxHeight) / 2, 0), kBoxWidth,
+                  kBoxHeight);
+  DrawCellBox(fPainter, box, {on, fColumn.isEnterable});
+  if (hasFocus) {
+    fPainter.SetLineColor(kBlack);
+    fPainter.FrameRectCoords(box.GetX() - 1, box.GetY(), box.GetWidth() + 2, box.GetHeight());
+  }
+  if (fColumn.format.checkBoxTitle.IsEmpty()) return;
+  const int32_t left = box.GetRight() + kCellMargin;
+  fText.SetChars(fColumn.format.checkBoxTitle.View(), kMacCharSet, fConverter.get());
+  DrawText(0, fText, kJustLeft, {left, cell.GetY(), cell.GetRight() - left, cell.GetHeight()},
+           false);
+}
+
+void CellDrawing::DrawText(int32_t row, const VString& text, int16_t justification,
+                           const VRect& cell, bool isSelected) {
+  const int32_t style = fGrid.Rows().GetRowAttribute(kRowStyles, row);
+  const int32_t colour = RowColour(kRowTextColours, row);
+  StyledTextBox box = fBox;
+  if (style != kNoRowAttribute) {
+    constexpr int32_t kStyles = kFaceBold | kFaceItalic | kFaceUnderline;
+    box.style.face = static_cast<uint8_t>(style & kStyles);
+  }
+  GridFont font = fColumn.font;
+  if (colour >= 0) font.colour = colour;
+  if (isSelected && fHasFocus) font.colour = kBlack;
+  box.style.color = StyleOf(font, kBlack).color;
+  box.alignment = AlignmentOf(fColumn.font, justification, *fConverter);
+  const VRect place = PlaceOfCellText(cell, fTextHeight);
+  if (place.GetWidth() <= 0) return;
+  const StPort port(fPainter.GetPort());
+  box.Draw(UniView(text), InPort(place));
+}
+
+}  // namespace zv

@@ -1,0 +1,337 @@
+// Cells that are open: their editor, their values, and the way from one to the next.
+#include <algorithm>
+
+#include "forms/grid/cell_drawing.h"
+#include "forms/grid/form_grid_view.h"
+#include "forms/model/runtime/drop_list.h"
+#include "forms/model/runtime/entry_text.h"
+#include "forms/model/runtime/form_window.h"
+#include "forms/model/runtime/value_text.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+std::string BytesOf(const VString& text) {
+  std::string bytes(static_cast<size_t>(text.GetLength()) * 2, '\0');
+  bytes.resize(static_cast<size_t>(text.ToBlock(bytes, kMacCharSet)));
+  return bytes;
+}
+
+DisplayAttributes LimitsOf(const GridColumn& column) {
+  DisplayAttributes limits;
+  limits.choiceList = column.choiceList;
+  limits.requiredList = column.requiredList;
+  limits.excludedList = column.excludedList;
+  return limits;
+}
+
+bool IsText(uint8_t type) { return type == kZvAlpha || type == kZvText || type == kZvString; }
+
+bool IsSame(const TypedValue& a, const TypedValue& b) {
+  if (IsText(a.type) && IsText(b.type)) return ValueText(a) == ValueText(b);
+  return !ValuesDiffer(a, b);
+}
+
+}  // namespace
+
+VFilteredTextEdit* VFormGridView::GetEditor() const {
+  auto* editor = static_cast<VGridInputTextBox*>(fEditor.get());
+  return editor ? &editor->GetText() : nullptr;
+}
+
+bool VFormGridView::IsEditable(int32_t column) const {
+  const GridColumn* settings = fGrid.Column(column);
+  const CellKind kind = KindOf(column);
+  return settings && settings->isVisible && settings->isEnterable && kind != CellKind::kNothing &&
+         kind != CellKind::kPicture;
+}
+
+// --- Opening and closing ---
+
+void VFormGridView::BeginEdit(int32_t column, int32_t row) {
+  if (fEditCell.column > 0 || !IsEditable(column) || row < 1 || row > Rows().Count()) return;
+  fEditCell = {column, row};
+  if (HasEditor(KindOf(column))) OpenEditor(column, row);
+  GetCellArea().Refresh(Redraw::kLater);
+  if (EntryHost* host = fGrid.GetEntryHost()) host->FocusChanged();
+}
+
+void VFormGridView::OpenEditor(int32_t column, int32_t row) {
+  std::function<void()> openList;
+  if (HasList(KindOf(column))) openList = [this] { OpenList(fEditCell.column, fEditCell.row); };
+  auto* box = new VGridInputTextBox(static_cast<VView&>(GetCellArea()), std::move(openList));
+  fEditor = box;
+  SetCell(column, row, box);
+  StyleChanged();
+  VFilteredTextEdit& text = box->GetText();
+  text.SetCharSet(fGrid.RetainTextConverter()->GetScript());
+  text.SetFilterFormat(fGrid.Column(column)->filter);
+  if (const int32_t capacity = Rows().GetCapacity(column); capacity >= 0)
+    text.SetMaxLength(capacity);
+  ShowValue(column, row, true);
+  text.SetFocusState(IsFormWindowActive(fGrid.GetContext()));
+  text.SetModified(false);
+}
+
+void VFormGridView::StyleChanged() {
+  const GridColumn* column = fGrid.Column(fEditCell.column);
+  if (!column || !GetEditor()) return;
+  const TypedValue* array = Rows().Column(fEditCell.column);
+  int16_t justification = 0;
+  VText text;
+  const Counted<VIntlMgr> converter = fGrid.RetainTextConverter();
+  if (array)
+    WriteCellText(*column, CellValue(*column, *array, fEditCell.row), *converter, text,
+                  &justification);
+  static_cast<VGridInputTextBox*>(fEditor.get())
+      ->SetFont(column->font, AlignmentOf(column->font, justification, *converter));
+}
+
+// Not with the separators and signs of the format, but as it is typed.
+void VFormGridView::ShowValue(int32_t column, int32_t row, bool selectAll) {
+  const GridColumn& settings = *fGrid.Column(column);
+  const TypedValue* array = Rows().Column(column);
+  VFilteredTextEdit* editor = GetEditor();
+  if (!array || !editor) return;
+  const VNoDrawFrameTextEdit quiet(editor);
+  VText text;
+  const TypedValue value = CellValue(settings, *array, row);
+  const bool isNoDate = value.type == kZvDate && value.date.year == 0;
+  if (!isNoDate)
+    WriteValueAsEntryText(value, settings.filter, FormatOfCells(settings, value.type),
+                          *fGrid.RetainTextConverter(), text);
+  editor->SetText(text);
+  if (selectAll && !editor->GetMask().IsTemplate()) editor->SelectAll();
+}
+
+bool VFormGridView::EndEdit(bool commit) {
+  const VFormGrid::Cell cell = fEditCell;
+  if (cell.column == 0) return false;
+  const ObjectGuard guard(&fGrid);
+  const bool isStored = commit && StoreTypedText(cell.column, cell.row);
+  if (!guard) return false;
+  fEditCell = {};
+  SetCell(cell.column, cell.row, nullptr);
+  GetCellArea().Refresh(Redraw::kLater);
+  if (EntryHost* host = fGrid.GetEntryHost()) host->FocusChanged();
+  return isStored;
+}
+
+void VFormGridView::BeginEditWithEvent(int32_t column, int32_t row) {
+  if (fEditCell.column > 0) return;
+  BeginEdit(column, row);
+  if (fEditCell.column > 0) fGrid.Report(kEventGainFocus, column);
+}
+
+void VFormGridView::EndEditWithEvent(bool commit) {
+  const int32_t column = fEditCell.column;
+  if (column == 0) return;
+  const ObjectGuard guard(&fGrid);
+  const bool isStored = EndEdit(commit);
+  if (guard && isStored) fGrid.Report(kEventDataChange, column);
+  if (guard) fGrid.Report(kEventLoseFocus, column);
+}
+
+// The cell stays open.
+void VFormGridView::CommitEdit() {
+  const VFormGrid::Cell cell = fEditCell;
+  const ObjectGuard guard(&fGrid);
+  if (cell.column > 0 && StoreTypedText(cell.column, cell.row) && guard)
+    fGrid.Report(kEventDataChange, cell.column);
+}
+
+// --- Values ---
+
+// What was refused isn't asked for again.
+bool VFormGridView::StoreTypedText(int32_t column, int32_t row) {
+  VFilteredTextEdit* editor = GetEditor();
+  const GridColumn* settings = fGrid.Column(column);
+  const TypedValue* array = Rows().Column(column);
+  if (!editor || !editor->IsModified() || !settings || !array) return false;
+  editor->SetModified(false);
+  VText typed;
+  editor->GetText(typed);
+  const TypedValue before = CellValue(*settings, *array, row);
+  OwnedValue value;
+  if (!IsText(before.type)) {
+    value.type = before.type;
+    value.array = {};
+    if (before.type == kZvDate) value.date = before.date;
+  }
+  const DisplayAttributes limits = LimitsOf(*settings);
+  const ObjectGuard guard(&fGrid);
+  if (!ConvertEntryToValue(BytesOf(typed), value, &limits, EntryMessages::kShown)) return false;
+  if (!guard) return false;  // a message was shown
+  array = Rows().Column(column);
+  if (!array || IsSame(CellValue(*settings, *array, row), value)) return false;
+  if (!Rows().Store(column, row, value)) return false;
+  Rows().SetCurrentRow(row);
+  return true;
+}
+
+bool VFormGridView::ChangeCell(int32_t column, int32_t row, const TypedValue& value) {
+  const GridColumn* settings = fGrid.Column(column);
+  const TypedValue* array = Rows().Column(column);
+  if (!settings || !array || IsSame(CellValue(*settings, *array, row), value) ||
+      !Rows().Store(column, row, value))
+    return false;
+  Rows().SetCurrentRow(row);
+  fGrid.Report(kEventDataChange, column);
+  return true;
+}
+
+// Numbers stand for three states.
+bool VFormGridView::ToggleBox(int32_t column, int32_t row) {
+  constexpr int32_t kStates = 3;
+  const TypedValue* array = Rows().Column(column);
+  if (!array || !fGrid.Column(column)->isEnterable) return false;
+  const TypedValue before = CellValue(*fGrid.Column(column), *array, row);
+  OwnedValue value;
+  if (before.type == kZvBoolean) {
+    value.type = kZvBoolean;
+    value.boolean = !before.boolean;
+  } else {
+    value.type = kZvLongint;
+    value.longint = (std::clamp(ValueToLongint(before), 0, kStates - 1) + 1) % kStates;
+  }
+  return ChangeCell(column, row, value);
+}
+
+// --- Choices ---
+
+void VFormGridView::OpenList(int32_t column, int32_t row) {
+  const GridColumn* settings = fGrid.Column(column);
+  const TypedValue* array = Rows().Column(column);
+  if (!settings || !array || !settings->isEnterable) return;
+  const std::vector<PStr<255>> choices = ChoicesOfCells(*settings, array);
+  const Counted<VIntlMgr> converter = fGrid.RetainTextConverter();
+  VText shown;
+  if (VFilteredTextEdit* editor = GetEditor()) {
+    editor->GetText(shown);
+  } else {
+    WriteCellText(*settings, CellValue(*settings, *array, row), *converter, shown);
+  }
+  DropListRows rows{.count = static_cast<int32_t>(choices.size()),
+                    .look = {.font = settings->font.font,
+                             .size = settings->font.size,
+                             .face = settings->font.face,
+                             .foreColour = -1,
+                             .backColour = -1}};
+  for (int32_t i = 0; i < rows.count; ++i)
+    if (shown.EqualsPString(choices[i].View())) rows.chosen = i + 1;
+  rows.getText = [&](int32_t choice, VString& text) {
+    if (choice < 1 || choice > rows.count) return false;
+    text.SetChars(choices[choice - 1].View(), kMacCharSet, converter.get());
+    return true;
+  };
+
+  int32_t h, v;
+  GetCellArea().GetOrigin(h, v);
+  VRect cell = GetCellRect(column, row);
+  cell.SetPosition(cell.GetX() + h, cell.GetY() + v);
+  Rect below;
+  cell.ToQDRect(below);
+  const ObjectGuard guard(&fGrid);
+  const int32_t chosen = RunDropList(FindFormWindowRef(fGrid.GetContext()), below, rows);
+  if (!guard || chosen == 0) return;
+
+  if (VFilteredTextEdit* editor = fEditCell.column == column ? GetEditor() : nullptr) {
+    editor->SetText(VText(choices[chosen - 1].View()));
+    editor->SelectAll();
+    editor->SetModified(true);
+    return;
+  }
+  settings = fGrid.Column(column);
+  array = Rows().Column(column);
+  if (!settings || !array) return;
+  const TypedValue before = CellValue(*settings, *array, row);
+  OwnedValue value;
+  if (before.type == kZvBoolean) {
+    value.type = kZvBoolean;
+    value.boolean = chosen == 1;
+  } else {
+    if (!IsText(before.type)) value.type = before.type, value.array = {};
+    const DisplayAttributes limits = LimitsOf(*settings);
+    if (!ConvertEntryToValue(choices[chosen - 1].View(), value, &limits, EntryMessages::kShown))
+      return;
+  }
+  if (guard) ChangeCell(column, row, value);
+}
+
+// The arrow keys go through the choices without opening the list.
+void VFormGridView::ChooseNext(int32_t step) {
+  VFilteredTextEdit* editor = GetEditor();
+  const std::vector<PStr<255>> choices =
+      ChoicesOfCells(*fGrid.Column(fEditCell.column), Rows().Column(fEditCell.column));
+  if (!editor || choices.empty()) return;
+  const auto last = static_cast<int32_t>(choices.size()) - 1;
+  VText shown;
+  editor->GetText(shown);
+  int32_t current = step > 0 ? -1 : last + 1;
+  for (int32_t i = 0; i <= last; ++i)
+    if (shown.EqualsPString(choices[i].View())) current = i;
+  const int32_t next = std::clamp(current + step, 0, last);
+  editor->SetText(VText(choices[next].View()));
+  editor->SelectAll();
+  editor->SetModified(true);
+}
+
+// --- From cell to cell ---
+
+void VFormGridView::GoToCell(int32_t column, int32_t row) {
+  const ObjectGuard guard(&fGrid);
+  const bool isThere = fEditCell.column == column && fEditCell.row == row;
+  if (!isThere) EndEdit(true);
+  if (!guard) return;
+  row = std::min(row, Rows().Count());
+  if (IsEditable(column)) {
+    ScrollCellIntoView(column, row);
+    BeginEdit(column, row);
+    fGrid.currentCell = {column, row};
+  } else {
+    ScrollRowIntoView(row);
+    Rows().Select(row, 1, SelectMode::kOnly);
+    fCursorRow = row;
+    fGrid.currentCell = {0, row};
+  }
+  Rows().SetCurrentRow(row);
+}
+
+// Column by column, then row by row; behind the last cell comes the first one again. The same cell:
+// there is no other.
+VFormGrid::Cell VFormGridView::FindNextEditableCell(VFormGrid::Cell from, bool backwards) const {
+  const int32_t columns = GetColumnCount(), rows = Rows().Count(), step = backwards ? -1 : 1;
+  VFormGrid::Cell cell = from;
+  for (int32_t tried = 0; tried <= columns; ++tried) {
+    cell.column += step;
+    if (cell.column < 1 || cell.column > columns) {
+      cell.column = backwards ? columns : 1;
+      cell.row += step;
+      if (cell.row < 1) cell.row = rows;
+      if (cell.row > rows) cell.row = 1;
+    }
+    if (IsEditable(cell.column)) return cell;
+  }
+  return from;
+}
+
+void VFormGridView::MoveEdit(bool backwards) {
+  const VFormGrid::Cell from = fEditCell;
+  const ObjectGuard guard(&fGrid);
+  EndEditWithEvent(true);
+  if (!guard || from.row > Rows().Count()) return;
+  const VFormGrid::Cell next = FindNextEditableCell(from, backwards);
+  if (next.column == from.column && next.row == from.row) return;
+  ScrollCellIntoView(next.column, next.row);
+  Rows().SetCurrentRow(next.row);
+  fGrid.currentCell = next;
+  BeginEditWithEvent(next.column, next.row);
+}
+
+void VFormGridView::SelectClosedRow(int32_t row) {
+  Rows().Select(row, 1, SelectMode::kOnly);
+  fCursorRow = row;
+}
+
+}  // namespace zv

@@ -1,0 +1,260 @@
+#include "forms/grid/form_grid.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "forms/grid/form_grid_view.h"
+#include "forms/look/edges.h"
+#include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/form_window.h"
+
+namespace zv {
+namespace {
+
+VariableRef SelectionOf(const ListBoxRecord& box) {
+  VariableRef variable;
+  variable.name = box.variable;
+  variable.scope = box.scope;
+  return variable;
+}
+
+}  // namespace
+
+// The method of a column. Events of its header have the header's variable as the current object.
+class VFormGrid::ColumnScript final : public VSubObjectScriptRef {
+ public:
+  explicit ColumnScript(const GridColumn& column)
+      : VSubObjectScriptRef(column.variable.name, column.objectMethod, column.eventMask,
+                            column.variable),
+        fHeader(column.header.variable) {}
+
+  std::optional<VariableRef> GetVariableRef(int32_t event) override {
+    const bool isOfHeader = event == kEventSorted || event == kEventHeaderClick;
+    return isOfHeader ? fHeader : VSubObjectScriptRef::GetVariableRef(event);
+  }
+
+ private:
+  const VariableRef fHeader;
+};
+
+VFormGrid::VFormGrid(VFormContext& context, ListBoxRecord& record, int32_t part)
+    : VFormFrame(context, record, part),
+      fBox(record),
+      fRows(context, *record.settings, SelectionOf(record)) {
+  for (const GridColumn& column : Settings().columns) {
+    fHeaders.push_back(std::make_unique<VGridHeader>(context, column.header));
+    if (column.objectMethod == 0) continue;
+    fScripts.push_back(std::make_unique<ColumnScript>(column));
+    AddSubObjectRef(*fScripts.back());
+  }
+  SetView(new VFormGridView(*this));
+  GridView().LoadSettings();
+}
+
+VFormGrid::~VFormGrid() = default;
+
+VFormGridView& VFormGrid::GridView() const { return static_cast<VFormGridView&>(*View()); }
+
+GridColumn* VFormGrid::Column(int32_t column) const {
+  return column < 1 || column > CountColumns() ? nullptr : &Settings().columns[column - 1];
+}
+
+VGridHeader* VFormGrid::Header(int32_t column) const {
+  return column < 1 || column > CountColumns() ? nullptr : fHeaders[column - 1].get();
+}
+
+// --- Events ---
+
+int32_t VFormGrid::Report(int32_t event, int32_t column) {
+  VFrameScriptContext context{.event = static_cast<uint8_t>(event),
+                              .mode = VFrameScriptContext::kFrameOnly};
+  if (const GridColumn* about = Column(column)) {
+    const bool isOfHeader = event == kEventSorted || event == kEventHeaderClick;
+    const VariableRef& variable = isOfHeader ? about->header.variable : about->variable;
+    if (!variable.name.IsEmpty()) context.currentObject = variable;
+    if (about->objectMethod != 0) {
+      context.mode = VFrameScriptContext::kOneSubObject;
+      context.subObject = about->objectMethod;
+    }
+  }
+  PushScriptContext(std::move(context));
+  return RunScriptEvent(0);
+}
+
+// --- Columns and rows ---
+
+void VFormGrid::BindColumns() {
+  fRows.Bind();
+  for (const auto& header : fHeaders) header->CreateVariableIfUndefined();
+}
+
+void VFormGrid::MoveColumn(int32_t from, int32_t to) {
+  if (!Column(from) || !Column(to) || from == to) return;
+  const auto move = [&](auto& all) {
+    const auto first = all.begin() + from - 1, last = all.begin() + to - 1;
+    if (from < to) {
+      std::rotate(first, first + 1, last + 1);
+    } else {
+      std::rotate(last, first, first + 1);
+    }
+  };
+  move(Settings().columns);
+  move(fHeaders);
+  fRows.Bind();
+  GridView().MoveColumn(from, to);
+}
+
+int32_t VFormGrid::GetSortColumn() const {
+  const auto found =
+      std::ranges::find_if(fHeaders, [](const auto& header) { return header->isSortColumn; });
+  return found == fHeaders.end() ? 0 : static_cast<int32_t>(found - fHeaders.begin()) + 1;
+}
+
+void VFormGrid::SetSortColumn(int32_t column) {
+  for (const auto& header : fHeaders) header->isSortColumn = false;
+  if (VGridHeader* header = Header(column)) header->isSortColumn = true;
+}
+
+void VFormGrid::Sort(std::span<const GridSortKey> keys) {
+  if (!fRows.Sort(keys)) return;
+  for (int32_t column = 1; column <= CountColumns(); ++column) {
+    const auto key = std::ranges::find(keys, column, &GridSortKey::column);
+    Header(column)->SetSortValue(key == keys.end() ? kNotSorted
+                                 : key->ascending  ? kSortedUp
+                                                   : kSortedDown);
+  }
+  SetSortColumn(keys.front().column);
+}
+
+bool VFormGrid::SyncWithArrays() {
+  bool hasChanged = false;
+  for (int32_t column = 1; column <= CountColumns(); ++column) {
+    if (!Header(column)->RefreshFromVariable()) continue;
+    hasChanged = true;
+    const int32_t sorted = Header(column)->GetSortValue();
+    if (sorted == kSortedUp || sorted == kSortedDown) SetSortColumn(column);
+  }
+  if (!fRows.Follow()) return hasChanged;
+  GridView().FollowRows();
+  return true;
+}
+
+bool VFormGrid::ShowsFocus() { return IsFocused() && IsFormWindowActive(GetContext()); }
+
+// --- A form object ---
+
+bool VFormGrid::MatchesReference(const VFormObjectRef* reference) {
+  if (VFormFrame::MatchesReference(reference)) return true;
+  return reference &&
+         !FindGridItems(*this, reference, GridItem::kColumn | GridItem::kHeader).empty();
+}
+
+// While a cell is changed it is the column's variable that is entered.
+DataDesignation VFormGrid::GetDesignation() {
+  DataDesignation data = VFormFrame::GetDesignation();
+  const GridColumn* edited = Column(GridView().GetEditCell().column);
+  if (edited && data.variable.name == fBox.variable) data.variable = edited->variable;
+  return data;
+}
+
+Rect VFormGrid::GetDrawRect(bool focusRing) {
+  constexpr int kRing = 5;
+  Rect area = VFormFrame::GetDrawRect(focusRing);
+  if (!focusRing && !IsFocused()) return area;
+  const Rect ring = InsetBy(GetWindowRect(), -kRing);
+  UnionRect(&area, &ring, &area);
+  return area;
+}
+
+void VFormGrid::Draw(VPainter* painter, bool withValue) {
+  if (!GridView().GetParent()) {  // on paper
+    PlaceView();
+    SyncWithArrays();
+  }
+  VFormFrame::Draw(painter, withValue);
+}
+
+bool VFormGrid::RefreshValue(bool force) {
+  bool hasChanged = SyncWithArrays();
+  for (const Scroll& scroll : std::exchange(fPendingScrolls, {})) {
+    GridView().ScrollRowIntoView(scroll.row < 0 ? fRows.FirstSelected() : scroll.row, scroll.onTop);
+    hasChanged = true;
+  }
+  if (hasChanged) InvalidateVisible(force);
+  return hasChanged;
+}
+
+void VFormGrid::AttachToWindow(int32_t) {
+  VFormWindow* window = FindFormWindow(GetContext());
+  if (!window) return;
+  BindColumns();
+  GridView().SetParent(window);
+  PlaceView();
+  GridView().SetVisible(!IsHidden());
+  GridView().SetActive(true);
+  SyncWithArrays();
+}
+
+void VFormGrid::DetachFromWindow(int32_t) {
+  if (!View()) return;
+  GridView().EndEdit(false);
+  GridView().SetActive(false);
+  GridView().SetParent(nullptr);
+}
+
+void VFormGrid::OnHiddenChanged(bool hidden) { GridView().SetVisible(!hidden); }
+
+void VFormGrid::OnMoved(const Rect& before, const Rect& now) { VFormFrame::OnMoved(before, now); }
+
+void VFormGrid::PrepareForRecord(bool) {
+  BindColumns();
+  SyncWithArrays();
+}
+
+bool VFormGrid::FindPart(PView name, PView row, Rect& bounds) {
+  const Counted<VFormObjectRef> reference = VFormObjectRef::OfName(name);
+  const auto items = FindGridItems(*this, reference.get(), GridItem::kColumn | GridItem::kHeader);
+  return !items.empty() && GridView().FindCell(items.front().column, row, bounds);
+}
+
+void VFormGrid::Idle() {
+  const ObjectGuard guard(this);
+  GridView().Wait();
+  if (guard) VFormFrame::Idle();
+}
+
+void VFormGrid::KeyDown(const EventRecord& event) { GridView().KeyDown(event); }
+
+// What was typed into a cell stays, whoever gets the focus.
+bool VFormGrid::LoseFocus(bool validated) {
+  const ObjectGuard guard(this);
+  GridView().EndEditWithEvent(true);
+  return !guard || VFormFrame::LoseFocus(validated);
+}
+
+bool VFormGrid::Validate(bool) {
+  GridView().CommitEdit();
+  return true;
+}
+
+std::bitset<256> VFormGrid::GetKeySet() {
+  std::bitset<256> keys = VFormFrame::GetKeySet();
+  if (GridView().GetEditCell().column > 0) keys.reset(kTabCharacter).reset(kReturnCharacter);
+  return keys;
+}
+
+bool VFormGrid::TakesKeyFirst(uint8_t key) {
+  return GridView().GetEditCell().column > 0 &&
+         (key == kReturnCharacter || key == kEscapeCharacter);
+}
+
+void VFormGrid::ShowHelpTip(Point point) { GridView().ShowHeaderTip(point); }
+
+void VFormGrid::Activate(bool active, bool) {
+  GridView().PropagateWindowActivated(active);
+  if (VFrameTextEdit* editor = IsFocused() ? GetEditFrame() : nullptr)
+    editor->SetFocusState(active && IsFormWindowActive(GetContext()));
+  InvalidateVisible(false);
+}
+
+}  // namespace zv

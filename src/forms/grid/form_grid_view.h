@@ -1,0 +1,125 @@
+// What a list box shows, and what the user does there: selects rows, changes cells, sorts, and
+// arranges columns and rows.
+//
+// Methods run in many places here, see VFormGrid::Report. They may take away columns, rows and the
+// list box itself, so whoever goes on afterwards looks for all of them again.
+#pragma once
+
+#include <optional>
+
+#include "forms/grid/cell_editor.h"
+#include "forms/grid/cell_kind.h"
+#include "forms/grid/form_grid.h"
+#include "toolbox/views/cells/cell_view.h"
+
+namespace zv {
+
+class VFormGridView final : public VCellView {
+ public:
+  explicit VFormGridView(VFormGrid& grid);
+
+  // --- After a change of the settings, or of the arrays ---
+
+  void LoadSettings();  // all but fonts and colours, which are read while it draws
+  void StyleChanged();  // those of an open cell
+  void FollowRows();
+
+  // --- The open cell (cell_editing.cpp) ---
+  //
+  // A cell with an editor, or one whose box or list the keys reach. Closing stores what was typed,
+  // if it is a value; else the user is told, and the old one stays.
+
+  const VFormGrid::Cell& GetEditCell() const { return fEditCell; }  // column 0: none is open
+  VFilteredTextEdit* GetEditor() const;                             // null: it has none
+  bool IsEditable(int32_t column) const;
+  void BeginEdit(int32_t column, int32_t row);
+  bool EndEdit(bool commit);  // true: a new value was stored
+  void BeginEditWithEvent(int32_t column, int32_t row);
+  void EndEditWithEvent(bool commit);
+  void CommitEdit();
+  void GoToCell(int32_t column, int32_t row);
+
+  // --- Rows ---
+
+  void SetCursorRow(int32_t row) { fCursorRow = row; }
+  void ScrollRowIntoView(int32_t row, bool onTop = false);
+  void SelectAllRows();
+
+  // --- Input ---
+
+  void KeyDown(const EventRecord& event);
+  void Wait();  // at idle time
+  void ShowHeaderTip(Point inWindow);
+
+  int32_t GetScrollInfo(int32_t selector) const;
+  bool FindCell(int32_t column, PView row, Rect& inWindow);  // no row: the header
+
+  void Layout(Redraw redraw) override;
+  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
+
+ protected:
+  void DrawCells(VPainter& painter, int32_t column, int32_t firstRow, int32_t lastRow) override;
+  void DrawOnTop(VPainter& painter) override;
+  void DrawColumnHeader(VPainter& painter, int32_t column, const VRect& header) override;
+  void DrawOnHeaders(VPainter& painter) override;
+  void CellsClicked(int32_t column, int32_t row, VClic& click) override;
+  void ColumnHeaderClicked(int32_t column, VClic& click) override;
+  int32_t GetColumnHeaderCursor(const VPoint& point) const override;
+
+ private:
+  friend class VGridColumnSizer;
+  friend class VGridColumnDragger;
+  friend class GridRowDragger;
+
+  GridRows& Rows() const { return fGrid.Rows(); }
+  CellKind KindOf(int32_t column) const;
+  int32_t LastVisibleColumn() const;
+
+  // Editing
+  void OpenEditor(int32_t column, int32_t row);
+  void ShowValue(int32_t column, int32_t row, bool selectAll);
+  bool StoreTypedText(int32_t column, int32_t row);
+  // Stores it if it differs; the methods hear of it. False: it is the same, or is no such value.
+  bool ChangeCell(int32_t column, int32_t row, const TypedValue& value);
+  bool ToggleBox(int32_t column, int32_t row);
+  void OpenList(int32_t column, int32_t row);
+  void ChooseNext(int32_t step);
+  void SelectClosedRow(int32_t row);
+  void MoveEdit(bool backwards);
+  VFormGrid::Cell FindNextEditableCell(VFormGrid::Cell from, bool backwards) const;
+
+  // Mouse
+  bool ClickControl(int32_t column, int32_t row, const VClic& click);
+  bool SelectByClick(int32_t row, const VClic& click);
+  void DragRow(int32_t row, const VClic& click, bool& hasMoved);
+  bool ResizeColumn(const VClic& click);
+  void ClickHeader(int32_t column);
+
+  // Keys
+  void TypeInCell(const EventRecord& event, uint8_t key);
+  void Navigate(uint8_t key, bool extends);
+  void MoveCursorRow(int32_t step, bool extends);
+
+  VFormGrid& fGrid;
+  VFormGrid::Cell fEditCell;
+  FrameRef fEditor;
+  int32_t fCursorRow = 0;   // that the keys move; 0: none
+  int32_t fRangeStart = 0;  // of a range that the shift key extends; 0: none
+
+  // A second click on a selected row opens its cell, unless it becomes a double click.
+  struct SlowClick {
+    VFormGrid::Cell cell;
+    uint32_t ticks;
+  };
+  std::optional<SlowClick> fSlowClick;
+
+  // While something is dragged.
+  int32_t fDropRow = 0;  // the line above it shows where a row goes; 0: none
+  struct DraggedHeader {
+    int32_t column, offset;  // from its place
+    int32_t dropColumn;      // 0: nowhere
+  };
+  std::optional<DraggedHeader> fDraggedHeader;
+};
+
+}  // namespace zv

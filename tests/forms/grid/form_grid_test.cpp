@@ -1,0 +1,175 @@
+#include "forms/grid/form_grid.h"
+
+#include "lang/interp/run/dispatcher.h"
+#include "platform/ui/ui_test.h"
+#include "tests/forms/grid/grid_fixture.h"
+
+namespace zv {
+namespace {
+
+TEST_F(GridTest, SelectsRowsWithTheMouse) {
+  Show();
+  PressCell(1, 2);
+  EXPECT_EQ(Selected(), "2");
+  EXPECT_EQ(TakeEvents(), (Events{kEventGainFocus, kEventClick, kEventSelectionChange}));
+  PressCell(1, 2);
+  EXPECT_EQ(Selected(), "2");
+  PressCell(1, 4);
+  EXPECT_EQ(Selected(), "4");
+  Key("list", "down");
+  EXPECT_EQ(Selected(), "5");
+  Key("list", "shift+up");
+  Key("list", "shift+up");
+  EXPECT_EQ(Selected(), "345");
+  Key("list", "shift+down");
+  EXPECT_EQ(Selected(), "45");
+  PressCell(1, 6);
+  EXPECT_EQ(Selected(), "") << "below the last row";
+}
+
+TEST_F(GridTest, SortsByItsHeaders) {
+  WriteCode(2001, "$0:=answer");
+  Run("answer:=0");
+  Show();
+  PressCell(2, 0);
+  EXPECT_EQ(Names(), "SCLBD");
+  EXPECT_EQ(Number("h_prices"), kSortedUp);
+  PressCell(2, 0);
+  EXPECT_EQ(Names(), "DBLCS");
+  PressCell(1, 0);
+  EXPECT_EQ(Names(), "BCDLS");
+  EXPECT_EQ(Number("h_prices"), kNotSorted);
+  Run("answer:=1");
+  PressCell(2, 0);
+  EXPECT_EQ(Names(), "BCDLS") << "the column's method refuses";
+}
+
+TEST_F(GridTest, ChangesCellsWhereTheyStand) {
+  Show();
+  Focus("list");
+  Grid().GoToElement(2, Part("prices").get());
+  ASSERT_TRUE(Grid().GetEditFrame());
+  EXPECT_EQ(EditText("list"), "20");
+  for (const char* key : {"1", "2", ".", "5"}) Key("list", key);
+  Key("list", "tab");
+  EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 2), 12.5);
+  EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 0), 20) << "the former value";
+  EXPECT_EQ(View().GetEditCell().column, 3);
+  EXPECT_FALSE(Grid().GetEditFrame()) << "a box has no editor";
+  Key("list", "space");
+  EXPECT_TRUE(GetBooleanArrayElement(Variable("stock"), 2));
+  Key("list", "tab");
+  EXPECT_EQ(EditText("list"), "Desk");
+  Key("list", "x");
+  Key("list", "escape");
+  EXPECT_EQ(Names(), "LCDSB") << "nothing was stored";
+  EXPECT_EQ(View().GetEditCell().column, 0);
+  EXPECT_EQ(Selected(), "3");
+}
+
+TEST_F(GridTest, KeepsTheOldValueWhenTheNewOneIsNone) {
+  Show();
+  Focus("list");
+  Grid().GoToElement(1, Part("prices").get());
+  for (const char* key : {"a", "b", "c"}) Key("list", key);
+  Key("list", "return");
+  EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 1), 30);
+  EXPECT_EQ(View().GetEditCell().column, 0) << "the cell is closed nevertheless";
+}
+
+TEST_F(GridTest, TogglesBoxesWithAClick) {
+  Show();
+  PressCell(3, 2, 8);
+  EXPECT_TRUE(GetBooleanArrayElement(Variable("stock"), 2));
+  EXPECT_EQ(Selected(), "") << "the row isn't selected";
+  const Events events = TakeEvents();
+  EXPECT_EQ(std::ranges::count(events, kEventDataChange), 1);
+}
+
+TEST_F(GridTest, FollowsItsArrays) {
+  Show();
+  EXPECT_EQ(View().GetRowCount(), 5);
+  Run("names{0}:=\"\"");
+  FormTest::Set("names", TextArray({"a", "b"}));
+  context->RefreshObjects();
+  EXPECT_EQ(View().GetRowCount(), 2);
+  FormTest::Set("names", TextValue("no array"));
+  context->RefreshObjects();
+  EXPECT_EQ(View().GetRowCount(), 5);
+  Draw();
+}
+
+// A method closes the form, deletes the columns or clears an array, in each event of each thing
+// that a user does.
+class GridMethodsTest : public GridTest {
+ protected:
+  enum Deed { kCloses, kDeletesColumns, kClearsArray, kDeeds };
+
+  GridMethodsTest() {
+    constexpr CommandNumber kBeep{151};
+    RegisterCommand(kBeep, [](CommandParams&) {
+      if (gCountdown-- == 0) gAct();
+    });
+    WriteCode(2000, "Beep");
+    WriteCode(2001, "Beep");
+  }
+
+  void Do(Deed deed) {
+    switch (deed) {
+      case kCloses:
+        context->host.current = nullptr;
+        context->ForEachObject([](VFormObject& object) {
+          object.Detach(0);
+          return false;
+        });
+        record->running.reset();
+        break;
+      case kDeletesColumns: Grid().DeleteColumns(1, 3, *Part("list")); break;
+      default: FormTest::Set("prices", OwnedValue()); break;
+    }
+  }
+
+  static inline int gCountdown = -1;
+  static inline std::function<void()> gAct;
+};
+
+TEST_F(GridMethodsTest, EndTheEventTheyAreIn) {
+  const std::vector<std::function<void()>> actions = {
+      [&] { PressCell(1, 2); }, [&] { PressCell(2, 0); }, [&] { PressCell(3, 1, 8); },
+      [&] {
+        Focus("list");
+        if (record->running) Grid().GoToElement(2, Part("prices").get());
+        for (const char* key : {"7", "tab", "space", "tab", "return", "down"})
+          if (record->running) Key("list", key);
+      }};
+  const ListBoxSettings whole = Settings();
+  int runs = 0;
+  for (const auto& action : actions) {
+    for (int deed = 0; deed < kDeeds; ++deed) {
+      for (int event = 0; event < 30; ++event) {
+        if (runs++ > 0) {  // a new form with the same list box
+          context.reset();
+          form = std::make_unique<FormPageTable>();
+          record = &FormTest::Add<ListBoxRecord>(1, "list", At(10, 10, 140, 300));
+          record->variable = "chosen";
+          record->scope = kProcessScope;
+          record->objectMethod = 2000;
+          record->eventMask = ~uint64_t{0};
+          Settings() = whole;
+          FormTest::Set("prices", RealArray({30, 20, 50, 10, 40}));
+        }
+        gCountdown = -1;
+        Show();
+        gAct = [&] { Do(static_cast<Deed>(deed)); };
+        gCountdown = event;
+        action();
+        const bool hasActed = gCountdown < 0;
+        if (record->running) Draw();
+        if (!hasActed) break;  // there are no more events
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace zv
