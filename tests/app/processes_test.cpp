@@ -206,5 +206,56 @@ TEST_F(ProcessesTest, CopyRecordsThroughADocument) {
             10);
 }
 
+// In the sample with a password: the new user can log in, and choose another password before.
+TEST_F(ProcessesTest, LetInWhoHasBeenAdded) {
+  std::string database = PrepareSample();
+  const std::string designer = "user 1 \"Designer\"";
+  database.replace(database.find(designer), designer.size(), designer + " password \"secret\"");
+  const ServerProcess server(database);
+  ExpectCleanRun(server, R"(
+    wait "Log In"
+    click obj "listpass" "Designer"
+    click obj "password"
+    type "secret"
+    png login.png
+    click obj "bOK"
+    wait "Companies"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Staff"
+    click obj "bex"
+    idle 30
+    png name.png
+    click obj "bOK"
+    idle 30
+    type "pear"
+    click obj "bOK"
+    idle 30
+    png staff.png
+    click obj "bOK"
+    key cmd+q
+  )");
+  ExpectCleanRun(server, R"(
+    wait "Log In"
+    click obj "listpass" 3
+    click obj "bChange"
+    wait "Change Password"
+    click obj "password0"
+    type "pear"
+    click obj "password1"
+    type "plum"
+    click obj "password2"
+    type "plum"
+    png change.png
+    click obj "bOK"
+    idle 30
+    click obj "password"
+    type "plum"
+    click obj "bOK"
+    wait "Companies"
+    key cmd+q
+  )");
+}
+
 }  // namespace
 }  // namespace zv

@@ -55,7 +55,7 @@ void ModifyRecord(CommandParams& params) {
   if (!state || IsBeforeFirst(state->position) || state->position >= state->selectionCount) return;
   const int32_t position = state->position;
   UnloadCurrentRecord(table);
-  LoadRecord(GetSelectedRecordNumber(position, table), table);
+  LoadRecord(GetSelectedRecordNumber(position, table), table, kAllRelations);
   if (state->lockedByOther) return ShowRecordLockedAlert(table);
   if (state->record < 0) return;
   SetOK(RunRecordEntry(GetTable(table), {.showScrollBars = HasScrollBars(params)}));

@@ -1,0 +1,64 @@
+// Methods that open records and selections, and go on when the user is done.
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+std::string RunInSample(const std::string& method, const std::string& script) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt") << method;
+  const std::string place = "method \"Report\"";
+  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
+  ServerProcess server(database);
+  ExpectCleanRun(server,
+                 "wait \"Companies\"\nmenu 1703 3\nwait \"Execute Method\"\n"
+                 "click obj \"listeProc\" \"ATry\"\nclick obj \"bex\"\nidle 30\n" +
+                     script + "key cmd+q\n");
+  server.Stop();
+  return server.Dump();
+}
+
+testing::AssertionResult Has(const std::string& text, std::string_view part) {
+  if (text.find(part) != text.npos) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << "no \"" << part << "\"";
+}
+
+TEST(EntryCommands, LetTheUserEnterRecords) {
+  const std::string dump = RunInSample(
+      "Add record([Companies])\n"
+      "vAdded:=OK\n"
+      "Query([Companies];[Companies]ID;=;3)\n"
+      "Modify record([Companies])\n"
+      "[Companies]Notes:=\"answers \"+Number to text(vAdded)+Number to text(OK)\n"
+      "Save record([Companies])\n",
+      R"(
+    type "Added Firm"
+    png added.png
+    click obj "bOK"
+    idle 30
+    png modified.png
+    click obj "bCancel"
+    idle 30
+)");
+  EXPECT_TRUE(Has(dump, "\"Added Firm\""));
+  EXPECT_TRUE(Has(dump, "\"answers 10\""));
+}
+
+TEST(EntryCommands, ShowSelections) {
+  const std::string dump = RunInSample(
+      "Query([Companies];[Companies]ID;<;4)\n"
+      "Modify selection([Companies];1;False;*;*)\n"
+      "First record([Companies])\n"
+      "[Companies]Notes:=\"seen \"+Number to text(Records in selection([Companies]))\n"
+      "Save record([Companies])\n",
+      "png selection.png\nkey escape\nidle 30\n");
+  EXPECT_TRUE(Has(dump, "\"seen 3\""));
+}
+
+}  // namespace
+}  // namespace zv
