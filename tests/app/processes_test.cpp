@@ -153,6 +153,29 @@ TEST_F(ProcessesTest, WorkForOtherClients) {
   EXPECT_EQ(Notes(server), "registered1\nDesk\nhello7\nready\nmine\n");
 }
 
+TEST_F(ProcessesTest, MeetErrorsAndEvents) {
+  const ServerProcess server(Database({
+      {"Startup",
+       "Set event method(\"Seen\";\"Watcher\")\n"
+       "Set error method(\"Caught\")\n"
+       "Clear list(12345)\n"
+       "Note(Current method+\" \"+Error method+\" \"+Event method)\n"
+       "Execute line(\"vSum:=1+2\")\n"
+       "Note(Number to text(vSum))\n"
+       "Set error method(\"\")\n"
+       "Note(Error method+\".\")\n"},
+      {"Caught", "Note(\"error \"+Number to text(ERROR))\n"},
+      {"Seen",
+       "If (Keycode=120)\n"
+       "Note(\"key\")\n"
+       "Set event method(\"\")\n"
+       "Note(Event method+\".\")\n"
+       "End if\n"},
+  }));
+  ExpectCleanRun(server, "wait \"Tables\"\nkey x\nidle 60\nkey x\nidle 60\nkey cmd+q\n");
+  EXPECT_EQ(Notes(server), "error 68\nStartup Caught Seen\n3\n.\nkey\n.\n");
+}
+
 struct Methods : WithMethods<ProgramTest> {
   using WithMethods<ProgramTest>::ErrorOf;
   using WithMethods<ProgramTest>::Number;
