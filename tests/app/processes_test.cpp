@@ -176,6 +176,31 @@ TEST_F(ProcessesTest, MeetErrorsAndEvents) {
   EXPECT_EQ(Notes(server), "error 68\nStartup Caught Seen\n3\n.\nkey\n.\n");
 }
 
+TEST_F(ProcessesTest, TellWhoHoldsARecord) {
+  const ServerProcess server(Database({
+      {"Startup", "$main:=New process(\"Main\";0;\"Main\")\n"},
+      {"Main",
+       "Note(\"first\")\n"
+       "Go to record([Notes];0)\n"
+       "vEnds:=0\n"
+       "$other:=New process(\"Other\";0;\"Other\";Current process)\n"
+       "While (vEnds=0)\n"
+       "Delay process(Current process;5)\n"
+       "End while\n"
+       "Unload record([Notes])\n"
+       "Quit program\n"},
+      {"Other",
+       "Go to record([Notes];0)\n"
+       "Locked by([Notes];vProcess;vUser;vComputer;vName)\n"
+       "If (Record locked([Notes]) & (vProcess>0))\n"
+       "Note(vUser+\" in \"+vName)\n"
+       "End if\n"
+       "Set process variables($1;vEnds;1)\n"},
+  }));
+  ExpectCleanRun(server, "wait \"Tables\"\n");
+  EXPECT_EQ(Notes(server), "first\nDesigner in Main\n");
+}
+
 struct Methods : WithMethods<ProgramTest> {
   using WithMethods<ProgramTest>::ErrorOf;
   using WithMethods<ProgramTest>::Number;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/records/current_record.h"
+#include "data/records/form_settings.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
@@ -16,8 +17,11 @@
 #include "lang/interp/run/target_args.h"
 #include "lang/interp/scheduler/record_locks.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
 #include "resources/lang/entry_commands.h"
 #include "toolbox/controls/text/frame_text_edit.h"
+#include "users/access/access_tests.h"
 
 namespace zv {
 namespace {
@@ -59,6 +63,28 @@ void ModifyRecord(CommandParams& params) {
   if (state->lockedByOther) return ShowRecordLockedAlert(table);
   if (state->record < 0) return;
   SetOK(RunRecordEntry(GetTable(table), {.showScrollBars = HasScrollBars(params)}));
+}
+
+// Once, into the window that the process draws in: the next update of the window takes it away.
+void DrawRecord(CommandParams& params) {
+  const TableState* state = ArgTableState(params);
+  if (!state || state->record == kNoRecord || CurrentTaskUser()->isWeb) return;
+  const FormReference& reference = state->forms->outputForm;
+  if (reference.form == 0) return;
+  const TableDefinition table = GetTable(state->table);
+  if (!UserBelongsToGroup(table.Form(reference.form).accessGroup)) return ShowNoAccessAlert();
+  VFormContext form(table, false);
+  if (!form.LoadForm(reference, true)) return;
+  gDebugger.CloseTraceWindow();
+  const WindowRef window = GetProcessFormWindow();
+  form.SetWindow(std::make_unique<VFormWindow>(window));
+  form.SetCurrentPage(1);
+  form.DispatchFormEvent(kEventLoad);
+  form.PrepareObjectsForRecord();
+  const StPort port(GetWindowPort(window));
+  Rect bounds;
+  form.DrawInRect(GetWindowPortBounds(window, &bounds));
+  form.SetWindow(nullptr);
 }
 
 // Selections.
@@ -122,6 +148,7 @@ void HighlightText(CommandParams& params) {
 void InstallEntryCommands() {
   RegisterCommand(kAddRecordCommand, AddRecord);
   RegisterCommand(kModifyRecordCommand, ModifyRecord);
+  RegisterCommand(kDrawRecordCommand, DrawRecord);
   RegisterCommand(kShowSelectionCommand, OpenSelection<false>);
   RegisterCommand(kModifySelectionCommand, OpenSelection<true>);
   RegisterCommand(kGetHighlightedTextCommand, GetHighlightedText);

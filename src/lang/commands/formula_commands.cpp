@@ -6,6 +6,7 @@
 #include "forms/runtime/userenv/formula_editor.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/expression.h"
+#include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/target_args.h"
 #include "lang/tokens/command_enabler.h"
 #include "lang/tokens/line_tokenizer.h"
@@ -48,9 +49,10 @@ void EditFormulaOfVariable(CommandParams& params) {
 // In the place of the statement: it sees what that sees, also the local variables.
 void ExecuteText(CommandParams& params) {
   const OwnedHandle tokens = NewTokenStream();
-  if (!tokens || !params.statementContext) return;
-  if (TokenizeLine(StatementTable(params), tokens.get(), ArgText(params, 1)))
-    Formula(tokens.get()).Execute(*params.statementContext);
+  if (!params.statementContext) return;
+  if (!tokens || !TokenizeLine(StatementTable(params), tokens.get(), ArgText(params, 1)))
+    return RaiseError(params, kNotAStatementError);
+  Formula(tokens.get()).Execute(*params.statementContext);
 }
 
 }  // namespace

@@ -57,7 +57,8 @@ void FetchPair(const CommandParams& params, TaskUser& other, int n) {
 
 void WithProcess(const CommandParams& params,
                  void (*exchange)(const CommandParams&, TaskUser& other, int n)) {
-  TaskUser* other = GetTaskUser(ArgLongint(params, 1));
+  const int32_t process = ArgLongint(params, 1);
+  TaskUser* other = process > 0 ? GetTaskUser(process) : nullptr;
   if (!other || !other->processVariables) return;
   for (int n = kFirstPair; n < params.Count(); n += 2) exchange(params, *other, n);
 }

@@ -51,5 +51,16 @@ TEST_F(ParameterCommandsTest, PackTheSchedulersTimes) {
   expect(-3, {0, 256, 4096});
 }
 
+// This server runs no processes of the language.
+TEST_F(ParameterCommandsTest, ProcessesOfTheServerHaveNoVariables) {
+  EXPECT_EQ(ErrorOf("Set process variables(-3;vA;1;vB)"), 54);
+  EXPECT_NE(ErrorOf("Set process variables(-3;vA;1)"), 0);
+  EXPECT_NE(ErrorOf("vB:=2\nGet process variables(-3;vA;vB)"), 0);
+  EXPECT_EQ(Number("vB"), 2);
+  EXPECT_EQ(Evaluate("Execute on server(\"Method\";0)"), 0);
+  EXPECT_EQ(Evaluate("Process number(\"Nobody\";*)"), 0);
+  EXPECT_GE(Evaluate("User count"), 1);
+}
+
 }  // namespace
 }  // namespace zv
