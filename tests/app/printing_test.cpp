@@ -258,7 +258,9 @@ TEST_F(ProgramPrints, PiecesThatAMethodPutsTogether) {
 Print selection([Companies];*)
 vRefused:=OK
 Set print margins(-1;-1;-1;-1)
-If (vRefused=0)
+Output form([Companies];"Stops")
+Print selection([Companies];*)
+If ((vRefused=0) & (OK=0))
 Select all records([Companies])
 vHeight:=0
 While (Not(End of selection([Companies])))
@@ -269,7 +271,20 @@ vHeight:=vHeight/120
 vHeight:=Print form([Companies];"Data Sheet";0;vHeight-74)
 End if
 )";
-  database += "\nmethod \"Pieces\" from methods/pieces.txt\n";
+  std::ofstream(TestHomeFolder() + "/forms/stops.form") << R"(form "Stops"
+page portrait
+size auto 0 0
+markers header 20 detail 40 break 40 footer 40
+field Name at 0,22 200x16
+method <<
+If ((Form event=23) & ([Companies]ID=5))
+Cancel
+End if
+>>
+)";
+  database +=
+      "\nform 1 \"Stops\" paper from forms/stops.form\n"
+      "method \"Pieces\" from methods/pieces.txt\n";
   ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 120 of 120"
 menu 1703 3
 wait "Execute Method"

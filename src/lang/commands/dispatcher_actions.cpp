@@ -1,11 +1,13 @@
 #include "lang/commands/dispatcher_actions.h"
 
 #include "forms/model/runtime/form_context.h"
+#include "forms/print/print_totals.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
 #include "resources/lang/dispatcher_actions.h"
 #include "shell/handler_processes.h"
+#include "shell/printing/print_job.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/system/files/clipboard.h"
 
@@ -47,8 +49,13 @@ EntryHost* EntryOf(const CommandParams& params) {
 void Accept(CommandParams& params) {
   if (EntryHost* entry = EntryOf(params)) entry->EndEntry(true);
 }
+// A form that is printed takes no input: there it ends the printing.
 void Cancel(CommandParams& params) {
-  if (EntryHost* entry = EntryOf(params)) entry->EndEntry(false);
+  if (EntryHost* entry = EntryOf(params)) {
+    entry->EndEntry(false);
+  } else if (GetPrintState().isPrinting) {
+    StopPrinting();
+  }
 }
 
 void StopEvent(CommandParams&) {

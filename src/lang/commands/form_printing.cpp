@@ -51,8 +51,8 @@ void UseForm(const CommandParams& params, FormReference TableFormSettings::*use)
 void UseOutputForm(CommandParams& params) { UseForm(params, &TableFormSettings::outputForm); }
 void UseInputForm(CommandParams& params) { UseForm(params, &TableFormSettings::inputForm); }
 
-// With the table's current record, of which nothing is saved. In one of the program's own dialogs the
-// form is one of those.
+// With the table's current record, of which nothing is saved. In one of the program's own dialogs
+// the form is one of those.
 void ShowFormAsDialog(CommandParams& params) {
   constexpr int16_t kWhileDrawingError = 79;
   SetOK(false);
