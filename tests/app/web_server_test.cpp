@@ -181,6 +181,18 @@ TEST_F(WebServerTest, FindsNoPageMissingBecauseTheServerRefusesIt) {
   });
 }
 
+TEST_F(WebServerTest, ListensWhereThePreferencesSay) {
+  const ServerProcess server(Sample());
+  fPort = FreePort();
+  ExpectCleanRun(Play(
+      server, [&](pid_t) { EXPECT_EQ(Get(fPort, "/style.css").status, 200); },
+      "wait \"Companies\"\nkey cmd+,\nwait \"Preferences\"\nclick obj \"ftab\" "
+      "\"Connections\"\nclick obj \"ftab\" \"Web\"\n"
+      "click obj \"TCPport\"\nkey cmd+a\ntype \"" +
+          std::to_string(fPort) +
+          "\"\npng preferences.png\nclick obj \"bOK\"\ngone \"Preferences\"\n"));
+}
+
 TEST_F(WebServerTest, SaysThatItsPortIsTaken) {
   const ScriptedServer other;
   fPort = other.Port();

@@ -6,8 +6,8 @@
 #include "data/records/current_record.h"
 #include "data/structure/tables.h"
 #include "lang/interp/values/field_value.h"
-#include "platform/base/clock.h"
 #include "platform/dialogs/still_image.h"
+#include "web/forms/input_names.h"
 #include "web/pages/web_login.h"
 #include "web/server/web_process.h"
 #include "xml/http/http_text.h"
@@ -16,13 +16,6 @@ namespace zv {
 namespace {
 
 constexpr std::string_view kPrefix = "/ZvImgField/";
-
-// Another one each time: browsers keep pictures by their addresses.
-int32_t NewWebImageId() {
-  static int32_t number = static_cast<int32_t>(TickCount() & INT32_MAX);
-  number = number == INT32_MAX ? 1 : number + 1;
-  return number;
-}
 
 struct PicturePlace {
   int16_t table = 0, field = 0;

@@ -17,6 +17,7 @@
 #include "web/pages/tag_values.h"
 #include "web/pages/web_folder.h"
 #include "web/pages/web_login.h"
+#include "web/server/preference_page.h"
 #include "web/server/process_pool.h"
 #include "web/server/web_listener.h"
 #include "web/server/web_parameters.h"
@@ -104,6 +105,7 @@ void TestWebServer() {
 void InstallWebServer() {
   RegisterHostServices(kWebServices);
   InstallPageTags();
+  InstallWebPreferences();
   RegisterUserCommand(kWebServerCommand, [](int16_t) {
     if (gWebServer.listener != 0)
       StopWebServer();

@@ -30,7 +30,6 @@ constexpr NumberSetting kNumbers[] = {
     {"cook"_4, -101, &WebSettings::usesCookies},
     {"wvar"_4, -101, &WebSettings::tagsAreComments},
     {"wpgc"_4, -101, &WebSettings::cacheSize},
-    {"wgen"_4, -101, &WebSettings::genericUser},
     {"keMR"_4, -101, &WebSettings::keepAliveMaximum},
     {"keTI"_4, -101, &WebSettings::keepAliveTimeout},
     {"wePR"_4, -101, &WebSettings::priority},
@@ -112,6 +111,14 @@ void ReadMap(int16_t id, int16_t otherId, CharacterMap& map) {
   }
 }
 
+void ClampProcessLimits(WebSettings& settings) {
+  settings.maximumProcesses = std::clamp(settings.maximumProcesses, 10, 32000);
+  settings.maximumIdle = std::min(settings.maximumIdle, settings.maximumProcesses);
+  settings.minimumIdle = std::min(settings.minimumIdle, settings.maximumIdle);
+}
+
+}  // namespace
+
 void ReadCharacterMaps(WebSettings& settings) {
   std::iota(settings.fromWeb.begin(), settings.fromWeb.end(), uint8_t{0});
   settings.toWeb = settings.fromWeb;
@@ -124,14 +131,6 @@ void ReadCharacterMaps(WebSettings& settings) {
   ReadMap(ids.fromWeb, -101, settings.fromWeb);
   ReadMap(ids.toWeb, -102, settings.toWeb);
 }
-
-void ClampProcessLimits(WebSettings& settings) {
-  settings.maximumProcesses = std::clamp(settings.maximumProcesses, 10, 32000);
-  settings.maximumIdle = std::min(settings.maximumIdle, settings.maximumProcesses);
-  settings.minimumIdle = std::min(settings.minimumIdle, settings.maximumIdle);
-}
-
-}  // namespace
 
 bool LoadWebSettings() {
   WebSettings settings;
@@ -182,6 +181,9 @@ bool SaveWebSettings() {
 
   WritePrefLong("cset"_4, kSettingId, settings.characterSet);
   WritePrefLong("xchr"_4, kSettingId, settings.extendedCharacters);
+  // One who was never chosen follows the passwords, and must not outlive their absence.
+  if (settings.genericUser != GetWebDefaultUser())
+    WritePrefLong("wgen"_4, kSettingId, settings.genericUser);
   WritePrefLong("wcpt"_4, kSettingId, settings.port);
   WritePrefLong("sslP"_4, kSettingId, settings.sslPort);
   for (const int16_t id : kRequestSizeIds) WritePrefLong("rmax"_4, id, settings.maximumRequest);

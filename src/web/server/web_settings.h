@@ -57,6 +57,8 @@ struct WebSettings {
   // Web services.
   bool allowsSoap = true;
   PStr<255> soapServiceName, soapNamespace, soapPrefix;
+
+  bool operator==(const WebSettings&) const = default;
 };
 inline WebSettings gWebSettings;
 
@@ -64,6 +66,9 @@ inline WebSettings gWebSettings;
 bool LoadWebSettings();
 // All but that.
 bool SaveWebSettings();
+
+// The maps of the set that these name.
+void ReadCharacterMaps(WebSettings& settings);
 
 void SetWebSSLPort(int32_t port);
 void SetWebKeepAliveTimeout(int32_t seconds);

@@ -1,4 +1,11 @@
+#include <sys/resource.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <fstream>
+
 #include "tests/lang/commands/commands_fixture.h"
+#include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -157,6 +164,42 @@ TEST_F(DomCommandsTest, WhatTheyWriteTheyRead) {
     EXPECT_NE(Text("t").find(encoding), std::string::npos);
     for (const char* read : {"x", "y", "z"}) EXPECT_EQ(Text(read), "Zo\x91 UTF-16") << encoding;
   }
+}
+
+TEST_F(DomCommandsTest, LoseNothingOfADocument) {
+  const std::string path = TestHomeFolder() + "/in.xml", copy = TestHomeFolder() + "/out.xml";
+  std::ofstream(path)
+      << "<?xml version='1.0' encoding='ISO-8859-1'?><?p  i j?><!-- \xEB -->\n"
+         "<n:a xmlns:n='urn:n' xmlns='urn:m' n:b='1&#10;&lt;\"' b='\xEB'>\n  <c>  x "
+         "&amp; <![CDATA[<y>]]>&#13;</c>\t<d xmlns=''/><n:e>&#x20AC;</n:e>\n</n:a>\n";
+  EXPECT_EQ(RunAndTakeError(
+                "e:=Parse XML document(\"" + path +
+                "\")\nSet document declaration(e;\"UTF-8\";1=2;1=2)\nExport XML to file(e;\"" +
+                copy + "\")"),
+            0);
+  const std::string canonical = "xmllint --c14n " + TestHomeFolder();
+  EXPECT_EQ(std::system((canonical + "/in.xml >" + path + ".c14n; " + canonical + "/out.xml >" +
+                         copy + ".c14n")
+                            .c_str()),
+            0);
+  EXPECT_NE(ReadTestFile(path + ".c14n"), "");
+  EXPECT_EQ(ReadTestFile(copy + ".c14n"), ReadTestFile(path + ".c14n"));
+}
+
+TEST_F(DomCommandsTest, KeepTheOldFileWhenTheDiskIsFull) {
+  const std::string path = TestHomeFolder() + "/old.xml";
+  std::ofstream(path) << "old";
+  Set("long", TextValue(std::string(30000, 'x')));
+  Run("e:=Create XML document(\"a\")\nSet element value(e;long)");
+  std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit full{5000, RLIM_INFINITY};
+  setrlimit(RLIMIT_FSIZE, &full);
+  const int error = RunAndTakeError("Export XML to file(e;\"" + path + "\")");
+  const rlimit none{RLIM_INFINITY, RLIM_INFINITY};
+  setrlimit(RLIMIT_FSIZE, &none);
+  EXPECT_EQ(error, 45);
+  EXPECT_FALSE(Ok());
+  EXPECT_EQ(ReadTestFile(path), "old");
 }
 
 TEST_F(DomCommandsTest, TellWhatParsersSay) {

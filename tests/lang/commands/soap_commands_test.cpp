@@ -1,3 +1,4 @@
+#include "platform/base/memory_test.h"
 #include "tests/lang/commands/commands_fixture.h"
 #include "tests/net/tcp/tcp_fixture.h"
 #include "tests/xml/http/http_reply_server.h"
@@ -91,6 +92,20 @@ TEST_F(SoapCommandsTest, GiveTheBodyAsXml) {
   EXPECT_NE(Text("body").find("<x>1</x></m:r>"), std::string::npos);
   EXPECT_NE(server.Requests().at(0).find("<SOAP-ENV:Body>\n<mine/></SOAP-ENV:Body>"),
             std::string::npos);
+}
+
+TEST_F(SoapCommandsTest, KeepNothingOfCallsAndDocuments) {
+  const std::string reply = Reply("<r><x>1</x></r>");
+  const auto handlesAfter = [&](size_t rounds) {
+    HttpReplyServer server(std::vector<std::string>(rounds, reply));
+    Run("xml:=\"<a><b>x</b></a>\"\nFor ($i;1;" + std::to_string(rounds) +
+        ")\nv:=\"<x>\"\nAdd SOAP parameter(\"v\";v)\nCall web service(\"" + server.Address() +
+        "\";\"\";\"Find\";\"urn:x\")\nGet SOAP result(v)\nroot:=Parse XML BLOB(xml)\n"
+        "e:=First child element(root;n;t)\nClose XML document(root)\nEnd for");
+    EXPECT_EQ(Text("v") + Text("t"), "1x");
+    return TestLiveHandlesButResources();
+  };
+  EXPECT_EQ(handlesAfter(5), handlesAfter(100));
 }
 
 }  // namespace

@@ -34,6 +34,7 @@ class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner 
   bool IsModified() const override;
   void SetModified(bool modified) override;
   VFrameTextEdit* GetEditFrame() override { return TextFrame(); }
+  virtual bool MayChangeValue() { return IsEnterable() && !IsDisabled(); }  // the user, now
 
  protected:
   VFilteredTextEdit* TextFrame() const { return static_cast<VFilteredTextEdit*>(fTextFrame.get()); }
@@ -45,7 +46,6 @@ class VFormObject_TextEntry : public VFormObject_Control, private TextDropOwner 
   // The value as it is entered, or as it is shown. Answers its alignment.
   virtual int16_t GetFrameText(bool forEntry, VString& text) = 0;
   virtual bool StoreTypedText(EntryHost& host) = 0;  // false: it is no valid value
-  virtual bool MayChangeValue() { return IsEnterable() && !IsDisabled(); }
   virtual uint32_t TextFrameOptions();
   virtual void ShowChoiceListOnEntry() {}
 

@@ -29,6 +29,7 @@ class VFormObject_Value final : public VFormObject_TextEntry {
   void Copy() override;
   void Paste() override;
   void Clear() override;
+  bool MayChangeValue() override;
 
  protected:
   Focus TakesFocus() override;
@@ -42,7 +43,6 @@ class VFormObject_Value final : public VFormObject_TextEntry {
   uint32_t TextFrameOptions() override;
   int16_t GetFrameText(bool forEntry, VString& text) override;
   bool StoreTypedText(EntryHost& host) override { return host.StoreTypedText(*this); }
-  bool MayChangeValue() override;
   void ShowChoiceListOnEntry() override;
 
  private:

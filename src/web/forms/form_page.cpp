@@ -1,0 +1,99 @@
+#include "web/forms/form_page.h"
+
+#include <cstdlib>
+
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
+#include "web/forms/entry_checks.h"
+#include "web/forms/grid_layout.h"
+#include "web/forms/html_pictures.h"
+#include "web/forms/html_writer.h"
+#include "web/forms/style_layout.h"
+#include "web/server/web_settings.h"
+
+namespace zv {
+namespace {
+
+bool HasHtml(DisplayType type) {
+  switch (type) {
+    case kEntryDisplay:
+    case kShownTextDisplay:
+    case kButtonDisplay:
+    case kRadioButtonDisplay:
+    case kCheckBoxDisplay:
+    case kPopupDisplay5:
+    case kArrayDisplay:
+    case kTabControlDisplay:
+    case kPopupListDisplay:
+    case kComboBoxDisplay:
+    case kDropDownListDisplay:
+    case kDefaultButtonDisplay: return true;
+    default: return false;
+  }
+}
+
+bool IsWebRenderableObject(const WebFormPage& page, const FormObjectRecord& object) {
+  constexpr int kLevel = 5;  // a line that is less steep
+  if (object.isHidden) return false;
+  switch (object.kind) {
+    case kTextObject:
+    case kFieldObject:
+    case kPictureObject:
+    case kGroupBoxObject: return true;
+    case kLineObject: return std::abs(object.bounds.bottom - object.bounds.top) < kLevel;
+    case kRectangleObject: return page.hasStyles && !page.form.IsListForm();
+    case kActiveObject: return HasHtml(static_cast<const ActiveObjectRecord&>(object).displayType);
+    default: return false;
+  }
+}
+
+void WriteHead(const WebFormPage& page, const std::vector<FormObjectRecord*>& objects,
+               HtmlWriter& html) {
+  html.Line(page.hasStyles ? "<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.0 Final//EN\">"
+                           : "<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 3.2 Final//EN\">");
+  html.Line("<HTML>").Line("<HEAD>");
+  if (page.linksAreRelative && !page.baseAddress.empty())
+    html.Open("BASE").Attribute("HREF", page.baseAddress).Close().Line("");
+  html.Line("<META NAME=\"GENERATOR\" CONTENT=\"Zv Studio - Zv\">");
+  html.Raw("<TITLE>");
+  if (page.form.GetTableNumber() == 0)
+    html.Raw("Zv Dialog");
+  else
+    html.Raw("Data Entry: ").Text(page.form.GetFormName().View());
+  html.Line("</TITLE>");
+  if (page.hasStyles) WriteObjectStyles(objects, html);
+  html.Line("</HEAD>");
+}
+
+}  // namespace
+
+std::vector<FormObjectRecord*> WebObjectsOf(const WebFormPage& page) {
+  const FormChain chain = page.form.CurrentChain();
+  const FormObjectRecord* background = FindWebBackground(chain);
+  std::vector<FormObjectRecord*> objects;
+  for (FormObjectRecord& object : chain)
+    if (&object != background && IsWebRenderableObject(page, object)) objects.push_back(&object);
+  return objects;
+}
+
+std::string WebBuildFormPage(const WebFormPage& page) {
+  const StPort port(GetWindowPort(FindFormWindowRef(page.form)));  // texts are measured there
+  const std::vector<FormObjectRecord*> objects = WebObjectsOf(page);
+  HtmlWriter html;
+  WriteHead(page, objects, html);
+  html.Open("BODY");
+  if (const PictureRecord* background = FindWebBackground(page.form.CurrentChain()))
+    html.Attribute("BACKGROUND", LinkToFormPicture(page, *background));
+  html.Close().Line("");
+  if (gWebSettings.checksWithScripts != 0 && !page.form.IsListForm())
+    WebWriteRangeCheckScript(html);
+  const std::string target = "Zvdataentry/" + std::to_string(page.form.GetTableNumber()) + "/" +
+                             std::to_string(page.form.GetFormId()) + "/";
+  html.Open("FORM").Attribute("Method", std::string_view("POST"));
+  html.Attribute("Action", page.LinkTo(target)).Close().Line("");
+  page.hasStyles ? WritePlacedObjects(page, objects, html) : WriteObjectTable(page, objects, html);
+  html.Line("</FORM>").Line("</BODY>").Line("</HTML>");
+  return html.Take();
+}
+
+}  // namespace zv

@@ -1,0 +1,36 @@
+// The form of a session as a page for browsers. It is written in the process of the session, whose
+// records, variables and rights it shows.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "forms/model/runtime/form_context.h"
+
+namespace zv {
+
+struct WebFormPage {
+  VFormContext& form;
+
+  // Its links lead back to the session. Relative ones need its address in the head of the page.
+  bool linksAreRelative = true;
+  std::string session;  // "key.stamp"
+  std::string baseAddress;
+
+  bool hasStyles = true;  // else the browser knows only tables
+  std::string message;    // for the visitor; empty: none
+
+  // "Zvimg/x" as the link to it.
+  std::string LinkTo(std::string_view path) const {
+    return linksAreRelative ? std::string(path) : "/" + std::string(path) + "/%23%23" + session;
+  }
+};
+
+// The objects of the current page that browsers can show, in the order of drawing. A picture behind
+// all others is the page's background and isn't among them.
+std::vector<FormObjectRecord*> WebObjectsOf(const WebFormPage& page);
+
+std::string WebBuildFormPage(const WebFormPage& page);
+
+}  // namespace zv

@@ -1,0 +1,14 @@
+// Objects of a form in a table of small cells, for browsers that know no styles.
+#pragma once
+
+#include <vector>
+
+#include "web/forms/form_page.h"
+#include "web/forms/html_writer.h"
+
+namespace zv {
+
+void WriteObjectTable(const WebFormPage& page, const std::vector<FormObjectRecord*>& objects,
+                      HtmlWriter& html);
+
+}  // namespace zv

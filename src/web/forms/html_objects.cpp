@@ -1,0 +1,298 @@
+#include "web/forms/html_objects.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "data/structure/tables.h"
+#include "forms/model/records/text_metrics.h"
+#include "forms/model/runtime/text_entry.h"
+#include "lang/interp/process/array_element.h"
+#include "platform/draw/quickdraw_text.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "web/forms/entry_checks.h"
+#include "web/forms/html_pictures.h"
+#include "web/forms/input_names.h"
+#include "web/pages/page_links.h"
+#include "web/pages/tag_values.h"
+#include "web/server/web_settings.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kLongestText = 32700, kLongestNumber = 80, kLongestAlpha = 20;
+constexpr uint8_t kBold = 1, kItalic = 2, kUnderline = 4;
+
+int32_t MaximumLength(uint8_t type, int32_t alphaLength) {
+  switch (type) {
+    case kZvAlpha: return alphaLength;
+    case kZvReal:
+    case kZvInteger:
+    case kZvLongint:
+    case kZvDate:
+    case kZvTime: return kLongestNumber;
+    default: return kLongestText;
+  }
+}
+
+bool HasOneWidth(const TextLook& text) {
+  if (gWebSettings.characterSet != 0) return false;
+  const FontSaver saver;
+  UseFontOf(text);
+  return CharWidth('M') == CharWidth('i');
+}
+
+int32_t ColumnsIn(int32_t width) {
+  static const int32_t column = [] {
+    const FontSaver saver;
+    UseFontOf({.size = 12});
+    const int32_t average = (CharWidth('M') + CharWidth('i')) / 2;
+    return average > 0 ? average : 7;
+  }();
+  return std::max(width / column, 1);
+}
+
+// The colour of what is written while it lives.
+class ColourScope {
+ public:
+  ColourScope(int32_t colour, HtmlWriter& html) : fHtml(html), fIsSet(colour > 0) {
+    if (!fIsSet) return;
+    char text[8];
+    std::snprintf(text, sizeof text, "#%06X", static_cast<uint32_t>(colour) & 0xFFFFFF);
+    html.Open("FONT").Attribute("color", std::string_view(text)).Close();
+  }
+  ~ColourScope() {
+    if (fIsSet) fHtml.Raw("</FONT>");
+  }
+  ColourScope(const ColourScope&) = delete;
+  ColourScope& operator=(const ColourScope&) = delete;
+
+ private:
+  HtmlWriter& fHtml;
+  const bool fIsSet;
+};
+
+class ObjectWriter {
+ public:
+  ObjectWriter(const WebFormPage& page, HtmlWriter& html) : fPage(page), fHtml(html) {}
+
+  void WebWriteTextObject(const TextRecord& record) {
+    if (!record.characters.starts_with('{')) return WriteStyled(record.text, record.characters);
+    const std::string_view name = std::string_view(record.characters).substr(1);
+    std::string included;
+    const bool isThere = IncludePage(name.substr(0, name.find('}')), {}, included);
+    fHtml.Raw(isThere ? std::string_view(included) : "------------------------");
+  }
+
+  void WebWriteFieldObject(VFormObject& object, const FieldObjectRecord& record) {
+    const VFormObject::FieldInfo info = object.GetFieldInfo();
+    const int16_t table = record.table != 0 ? record.table : fPage.form.GetTableNumber();
+    if (!info || !MayAccessRecords(table, RecordAccess::kLoad)) return;
+    const FieldRecord& field = info.definition.Field(info.field);
+    const std::string name = WebFieldInputName(table, record.field);
+    const bool mayEnter = MayAccessRecords(table, RecordAccess::kModify) && MayEnter(object);
+    switch (field.type) {
+      case kSubtableField: return;
+      case kPictureField:
+        if (HasPicture(object)) WriteImage(record, name);
+        return;
+      case kBooleanField:
+        return WebWriteBooleanFieldInput(record, name, object.GetBoolValue(), mayEnter);
+      case kTextField: return WriteValue(object, record, name, field.type, 0, mayEnter);
+      default: return WriteValue(object, record, name, field.type, field.length, mayEnter);
+    }
+  }
+
+  void WebWriteActiveObject(VFormObject& object, const ActiveObjectRecord& record) {
+    const std::string name = WebVariableInputName(record.variable, record.isInterprocess);
+    switch (record.displayType) {
+      case kEntryDisplay:
+      case kShownTextDisplay:
+        if (HasPicture(object)) return WriteImage(record, name);
+        return WriteValue(object, record, name, object.GetValueType(), kLongestAlpha,
+                          record.displayType == kEntryDisplay && MayEnter(object));
+      case kButtonDisplay:
+      case kDefaultButtonDisplay: {
+        const ColourScope colour(record.text.foreColour, fHtml);
+        fHtml.Open("INPUT").Attribute("Type", std::string_view("submit")).Attribute("Name", name);
+        fHtml.Attribute("Value", object.GetFormatText().View());
+        fHtml.Mark("disabled", object.IsDisabled()).Close().Line("");
+        return;
+      }
+      case kRadioButtonDisplay:
+        return WriteSwitch(object, record, "radio",
+                           WebRadioGroupName(record.variable, record.isInterprocess),
+                           record.variable.View());
+      case kCheckBoxDisplay: return WriteSwitch(object, record, "checkbox", name, "on");
+      case kPopupDisplay5:
+      case kArrayDisplay:
+      case kPopupListDisplay:
+      case kComboBoxDisplay:
+      case kDropDownListDisplay: return WriteList(object, record, name);
+      case kTabControlDisplay: return WriteTabs(object, record, name);
+      default: return;
+    }
+  }
+
+ private:
+  bool MayEnter(VFormObject& object) const {
+    auto* entry = dynamic_cast<VFormObject_TextEntry*>(&object);
+    return !fPage.form.IsListForm() && entry && entry->MayChangeValue();
+  }
+
+  static bool HasPicture(VFormObject& object) {
+    TypedValue value;
+    object.GetValue(value);
+    return value.type == kZvPicture && value.bytes.data;
+  }
+
+  void WriteImage(const FormObjectRecord& record, const std::string& name) {
+    const std::string place = "Zvimg/" + name + "/" + std::to_string(NewWebImageId());
+    fHtml.Open("IMG").Attribute("Src", fPage.LinkTo(place));
+    fHtml.Attribute("Width", record.bounds.right - record.bounds.left);
+    fHtml.Attribute("alt", std::string_view("Image Field")).Close().Line("");
+  }
+
+  void WriteStyled(const TextLook& look, std::string_view text) {
+    const ColourScope colour(look.foreColour, fHtml);
+    const struct {
+      bool isOn;
+      const char *begin, *end;
+    } marks[] = {{(look.face & kBold) != 0, "<B>", "</B>"},
+                 {(look.face & kItalic) != 0, "<I>", "</I>"},
+                 {(look.face & kUnderline) != 0, "<U>", "</U>"},
+                 {HasOneWidth(look), "<TT>", "</TT>"}};
+    for (const auto& mark : marks)
+      if (mark.isOn) fHtml.Raw(mark.begin);
+    fHtml.Text(text);
+    for (auto mark = std::rbegin(marks); mark != std::rend(marks); ++mark)
+      if (mark->isOn) fHtml.Raw(mark->end);
+  }
+
+  void WriteValue(VFormObject& object, const ControlRecord& record, const std::string& name,
+                  uint8_t type, int32_t alphaLength, bool mayEnter) {
+    VMacText text;
+    if (!mayEnter) {
+      object.FormatValueText(text);
+      return WriteStyled(record.text, text.GetView());
+    }
+    object.GetValueText(text);
+    const Rect& bounds = record.bounds;
+    const int32_t rows = (bounds.bottom - bounds.top) / LineHeight(record.text);
+    const int32_t columns = ColumnsIn(bounds.right - bounds.left);
+    const ColourScope colour(record.text.foreColour, fHtml);
+    if (rows > 1 && (type == kZvText || type == kZvUndefined)) {
+      fHtml.Open("TEXTAREA").Attribute("Name", name);
+      fHtml.Attribute("rows", rows).Attribute("cols", columns);
+      WebWriteRangeCheckAttribute(object, record, type, fHtml);
+      // Browsers drop a line end behind the tag.
+      fHtml.Close().Line("").Text(text.GetView(), HtmlWriter::Lines::kAsTheyAre);
+      fHtml.Line("</TEXTAREA>");
+      return;
+    }
+    fHtml.Open("INPUT").Attribute("Type", std::string_view("text")).Attribute("Name", name);
+    fHtml.Attribute("Value", text.GetView()).Attribute("Size", columns);
+    fHtml.Attribute("Maxlength", MaximumLength(type, alphaLength));
+    WebWriteRangeCheckAttribute(object, record, type, fHtml);
+    fHtml.Close().Line("");
+  }
+
+  // Of two titles, each has a radio button.
+  void WebWriteBooleanFieldInput(const ControlRecord& record, const std::string& name, bool isOn,
+                                 bool mayEnter) {
+    const std::string_view format = record.format.View();
+    const size_t end = format.find(';');
+    const auto write = [&](std::string_view type, std::string_view value, bool isChecked,
+                           std::string_view title) {
+      fHtml.Open("INPUT").Attribute("Type", type).Attribute("Name", name);
+      if (!value.empty()) fHtml.Attribute("Value", value);
+      fHtml.Mark("checked", isChecked).Mark("disabled", !mayEnter).Close().Text(title).Line("");
+    };
+    if (end == format.npos) return write("checkbox", "", isOn, format);
+    write("radio", "on", isOn, format.substr(0, end));
+    write("radio", "off", !isOn, format.substr(end + 1));
+  }
+
+  void WriteSwitch(VFormObject& object, const ActiveObjectRecord& record, std::string_view type,
+                   const std::string& name, std::string_view value) {
+    const ColourScope colour(record.text.foreColour, fHtml);
+    fHtml.Open("INPUT").Attribute("Type", type).Attribute("Name", name).Attribute("Value", value);
+    fHtml.Mark("checked", object.GetBoolValue()).Mark("disabled", object.IsDisabled()).Close();
+    fHtml.Text(object.GetFormatText().View()).Line("");
+  }
+
+  static std::string ElementText(const TypedValue& array, int32_t index, std::string_view format) {
+    TypedValue element;
+    GetArrayElementValue(array, index, kNoElement, element);
+    std::string text =
+        FormatValueForPage(element, format.empty() ? std::nullopt : std::optional(format));
+    ReleaseElementValue(element);
+    return text;
+  }
+
+  void WriteList(VFormObject& object, const ActiveObjectRecord& record, const std::string& name) {
+    TypedValue array;
+    object.GetValue(array);
+    const int32_t count = GetArraySize(array);
+    if (count < 0) return;
+    const ColourScope colour(record.text.foreColour, fHtml);
+    fHtml.Open("SELECT").Attribute("Name", name);
+    const Rect& bounds = record.bounds;
+    if (record.displayType == kArrayDisplay)
+      fHtml.Attribute("Size",
+                      std::max((bounds.bottom - bounds.top + 2) / LineHeight(record.text), 2));
+    fHtml.Mark("disabled", object.IsDisabled()).Close().Line("");
+    for (int32_t i = 1; i <= count; ++i) {
+      fHtml.Open("OPTION").Mark("Selected", i == array.array.current).Attribute("Value", i).Close();
+      fHtml.Text(ElementText(array, i, record.format.View()), HtmlWriter::Lines::kAsTheyAre).Line("");
+    }
+    fHtml.Line("</SELECT>");
+  }
+
+  void WriteTabs(VFormObject& object, const ActiveObjectRecord& record, const std::string& name) {
+    TypedValue array;
+    object.GetValue(array);
+    std::vector<std::string> labels;
+    for (int32_t i = 1; i <= GetArraySize(array); ++i)
+      labels.push_back(ElementText(array, i, record.format.View()));
+    if (GetArraySize(array) < 0 && record.choices)
+      for (const PStr<255>& choice : *record.choices) labels.emplace_back(choice.View());
+    if (labels.empty()) return;
+    for (size_t i = 0; i < labels.size(); ++i) {
+      const std::string number = std::to_string(i + 1);
+      const bool isCurrent = static_cast<int32_t>(i) + 1 == fPage.form.GetCurrentPage();
+      if (!isCurrent)
+        fHtml.Open("A").Attribute("HREF", fPage.LinkTo("ZvTAB/" + name + "=" + number)).Close();
+      fHtml.Text(labels[i].empty() ? number : labels[i], HtmlWriter::Lines::kAsTheyAre);
+      fHtml.Raw(isCurrent ? "  " : "</A>  ");
+    }
+    fHtml.Raw("<BR><HR><BR>");
+  }
+
+  const WebFormPage& fPage;
+  HtmlWriter& fHtml;
+};
+
+}  // namespace
+
+void WriteObjectAsHtml(const WebFormPage& page, const FormObjectRecord& object, HtmlWriter& html) {
+  ObjectWriter writer(page, html);
+  VFormObject* running = ObjectOf(&object);
+  switch (object.kind) {
+    case kTextObject:
+    case kGroupBoxObject: return writer.WebWriteTextObject(static_cast<const TextRecord&>(object));
+    case kLineObject: html.Line("<HR>"); return;
+    case kPictureObject:
+      return WebWritePictureObject(page, static_cast<const PictureRecord&>(object), html);
+    case kFieldObject:
+      if (running)
+        writer.WebWriteFieldObject(*running, static_cast<const FieldObjectRecord&>(object));
+      return;
+    case kActiveObject:
+      if (running)
+        writer.WebWriteActiveObject(*running, static_cast<const ActiveObjectRecord&>(object));
+      return;
+    default: return;
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,31 @@
+#include "web/forms/input_names.h"
+
+#include "platform/base/clock.h"
+
+namespace zv {
+namespace {
+
+// Tells the scope of a variable.
+char Separator(bool isInterprocess) { return isInterprocess ? '-' : '.'; }
+
+}  // namespace
+
+std::string WebFieldInputName(int16_t table, int16_t field) {
+  return "ZvField-" + std::to_string(table) + '-' + std::to_string(field);
+}
+
+std::string WebVariableInputName(PView name, bool isInterprocess) {
+  return std::string("ZvVar") + Separator(isInterprocess) + std::string(name);
+}
+
+std::string WebRadioGroupName(PView name, bool isInterprocess) {
+  return std::string("zvradio") + Separator(isInterprocess) + std::string(name.substr(0, 1));
+}
+
+int32_t NewWebImageId() {
+  static int32_t number = static_cast<int32_t>(TickCount() & INT32_MAX);
+  number = number == INT32_MAX ? 1 : number + 1;
+  return number;
+}
+
+}  // namespace zv

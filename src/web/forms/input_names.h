@@ -1,0 +1,19 @@
+// The names that inputs have in the page of a form. What a browser posts comes back under them.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "toolbox/core/pstring.h"
+
+namespace zv {
+
+std::string WebFieldInputName(int16_t table, int16_t field);
+std::string WebVariableInputName(PView name, bool isInterprocess);
+// Radio buttons whose variables begin alike are a group; the value posted is the variable's name.
+std::string WebRadioGroupName(PView name, bool isInterprocess);
+
+// Another one each time, above 0: browsers keep pictures by their addresses.
+int32_t NewWebImageId();
+
+}  // namespace zv

@@ -1,0 +1,124 @@
+#include "web/forms/style_layout.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "web/forms/html_objects.h"
+
+namespace zv {
+namespace {
+
+// Tabs are a line of links, and a group box has its title only: nothing below may be covered.
+Rect PlaceOf(const FormObjectRecord& object) {
+  constexpr int16_t kTitleHeight = 20;
+  Rect place = object.bounds;
+  const bool hasTitleOnly =
+      object.kind == kGroupBoxObject ||
+      (object.kind == kActiveObject &&
+       static_cast<const ActiveObjectRecord&>(object).displayType == kTabControlDisplay);
+  if (hasTitleOnly) place.bottom = static_cast<int16_t>(place.top + kTitleHeight);
+  if (object.kind == kRectangleObject || object.kind == kLineObject) {
+    place.right = std::max<int16_t>(place.right, static_cast<int16_t>(place.left + 1));
+    place.bottom = std::max<int16_t>(place.bottom, static_cast<int16_t>(place.top + 1));
+  }
+  return place;
+}
+
+bool IsEmpty(const Rect& place) { return place.right <= place.left || place.bottom <= place.top; }
+
+std::string Pixels(const char* name, int32_t value) {
+  return std::string(name) + ": " + std::to_string(value) + "px; ";
+}
+
+std::string Colour(int32_t colour) {
+  char text[10];
+  std::snprintf(text, sizeof text, "#%06X", static_cast<uint32_t>(std::max(colour, 0)) & 0xFFFFFF);
+  return text;
+}
+
+std::string FontSize(const TextLook& text) {
+  return "font-size: " + std::to_string(text.size) + "pt; ";
+}
+
+// A rectangle without a width or height is a line.
+std::string ShapeStyle(const ShapeRecord& shape) {
+  const Rect& bounds = shape.bounds;
+  const int32_t width = std::max<int32_t>(shape.penWidth, 1),
+                height = std::max<int32_t>(shape.penHeight, 1);
+  const std::string line = "px solid " + Colour(shape.foreColour) + "; ";
+  if (bounds.right - bounds.left <= 1) return "border-left: " + std::to_string(width) + line;
+  if (bounds.bottom - bounds.top <= 1) return "border-top: " + std::to_string(height) + line;
+  std::string style = "box-sizing: border-box; ";
+  if (shape.hasFrame) style += "border: " + std::to_string((width + height) / 2) + line;
+  if (shape.isFilled) style += "background: " + Colour(shape.backColour) + "; ";
+  return style;
+}
+
+const char* Overflow(const ActiveObjectRecord& object) {
+  if (object.displayType == kShownTextDisplay) return object.showsScrollBar ? "scroll" : "hidden";
+  return "visible";
+}
+
+std::string StyleOf(const FormObjectRecord& object) {
+  switch (object.kind) {
+    case kFieldObject:
+      return FontSize(static_cast<const FieldObjectRecord&>(object).text) + "overflow: visible; ";
+    case kTextObject:
+      return FontSize(static_cast<const TextRecord&>(object).text) + "overflow: hidden; ";
+    case kRectangleObject:
+      return ShapeStyle(static_cast<const ShapeRecord&>(object)) + "overflow: visible; ";
+    case kActiveObject: {
+      const auto& active = static_cast<const ActiveObjectRecord&>(object);
+      return FontSize(active.text) + "overflow: " + Overflow(active) + "; ";
+    }
+    default: return "overflow: hidden; ";
+  }
+}
+
+std::string ClassOf(size_t number) {
+  char name[20];
+  std::snprintf(name, sizeof name, "x%zX", number);
+  return name;
+}
+
+}  // namespace
+
+void WriteObjectStyles(const std::vector<FormObjectRecord*>& objects, HtmlWriter& html) {
+  html.Line("<STYLE TYPE=\"text/css\">");
+  // Browsers would give them sizes of their own.
+  html.Line(
+      "INPUT[type=text], INPUT[type=submit], SELECT, TEXTAREA "
+      "{ box-sizing: border-box; width: 100%; height: 100%; }");
+  for (size_t i = 0; i < objects.size(); ++i) {
+    const Rect place = PlaceOf(*objects[i]);
+    if (IsEmpty(place)) continue;
+    html.Raw("DIV.").Raw(ClassOf(i)).Raw(" { position: absolute; ");
+    html.Raw(Pixels("top", place.top)).Raw(Pixels("left", place.left));
+    html.Raw(Pixels("height", place.bottom - place.top));
+    html.Raw(Pixels("width", place.right - place.left)).Raw(StyleOf(*objects[i])).Line("}");
+  }
+  html.Line("</STYLE>");
+}
+
+void WritePlacedObjects(const WebFormPage& page, const std::vector<FormObjectRecord*>& objects,
+                        HtmlWriter& html) {
+  int32_t bottom = 0;
+  for (size_t i = 0; i < objects.size(); ++i) {
+    const Rect place = PlaceOf(*objects[i]);
+    if (IsEmpty(place)) continue;
+    HtmlWriter object;
+    if (objects[i]->kind == kRectangleObject)
+      object.Raw("<B></B>");
+    else
+      WriteObjectAsHtml(page, *objects[i], object);
+    if (object.Html().empty()) continue;
+    html.Open("DIV").Attribute("CLASS", ClassOf(i)).Close().Line("").Raw(object.Html());
+    html.Line("</DIV>");
+    bottom = std::max<int32_t>(bottom, place.bottom);
+  }
+  if (page.message.empty()) return;
+  html.Open("DIV").Attribute("STYLE", "position: absolute; " + Pixels("top", bottom + 10));
+  html.Close().Raw("<B>").Text(page.message).Line("</B></DIV>");
+}
+
+}  // namespace zv

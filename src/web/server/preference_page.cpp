@@ -1,0 +1,190 @@
+#include "web/server/preference_page.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "data/structure/chooser_names.h"
+#include "net/components/network_options.h"
+#include "shell/dialogs.h"
+#include "shell/preferences/preference_pages.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/preferences.h"
+#include "toolbox/system/host/system_services.h"
+#include "users/access/user_tables.h"
+#include "web/pages/web_folder.h"
+#include "web/server/web_settings.h"
+#include "web/server/web_text.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kServerTexts = 401, kAnyAddress = 29;
+constexpr int16_t kCharacterSets = 874;
+constexpr int16_t kChoiceTexts = 1016, kNobody = 1;
+constexpr int32_t kKilobyte = 1024;
+
+constexpr char kEncrypts[] = "WebSSL", kPort[] = "TCPport", kSecurePort[] = "sslport",
+               kAddress[] = "ipaddrlist", kFolder[] = "WebPath", kChoosesFolder[] = "BtnBrowse1",
+               kSet[] = "WebCharSet", kChecksPasswords[] = "WebDvPass",
+               kChecksUsers[] = "WebQuillPass", kUser[] = "WebGenUser",
+               kUsesCache[] = "bAllowWebCache", kCacheSize[] = "WebCache";
+
+struct SwitchObject {
+  const char* variable;
+  bool WebSettings::*value;
+};
+constexpr SwitchObject kSwitches[] = {{"bweb", &WebSettings::startsWithDatabase},
+                                      {kChecksPasswords, &WebSettings::checksPasswords},
+                                      {kChecksUsers, &WebSettings::checksDatabaseUsers},
+                                      {kUsesCache, &WebSettings::usesCache},
+                                      {"WebLog", &WebSettings::writesLog},
+                                      {"vSoapAllow", &WebSettings::allowsSoap}};
+
+struct TextObject {
+  const char* variable;
+  PStr<255> WebSettings::*value;
+};
+constexpr TextObject kTexts[] = {{kFolder, &WebSettings::folder},
+                                 {"WebHomePage", &WebSettings::homePage}};
+
+// What the elements of the menus stand for. There is one such dialog at a time.
+struct Choices {
+  std::vector<uint32_t> addresses;
+  std::vector<int16_t> users;
+} gChoices;
+
+void ShowChoice(DialogContext& dialog, const char* variable, NameChoice& choice, size_t selected) {
+  choice.Select(static_cast<int32_t>(selected) + 1);
+  DefineDialogVariable(dialog, variable, std::move(choice.names), true);
+}
+
+template <class Value>
+void TakeChoice(DialogContext& dialog, const char* variable, const std::vector<Value>& choices,
+                auto& value) {
+  const auto element = static_cast<size_t>(GetDialogNumVariable(dialog, variable) - 1);
+  if (element < choices.size()) value = choices[element];
+}
+
+template <class Value>
+size_t PositionOf(const std::vector<Value>& values, auto value) {
+  return static_cast<size_t>(std::ranges::find(values, value) - values.begin());
+}
+
+void ShowAddresses(DialogContext& dialog) {
+  constexpr uint32_t kAll = 0, kThisMachineAlone = 0x7F000001;
+  uint32_t own[20];
+  const auto count = static_cast<size_t>(std::max(GetInterfaceAddresses(own), 0));
+  std::vector<uint32_t>& addresses = gChoices.addresses;
+  addresses = {kAll, kThisMachineAlone};
+  addresses.insert(addresses.end(), own, own + count);
+  const uint32_t current = gWebSettings.address;
+  if (PositionOf(addresses, current) == addresses.size()) addresses.push_back(current);
+  NameChoice names;
+  for (const uint32_t address : addresses)
+    names.Add(address == kAll ? GetIndexedString(kServerTexts, kAnyAddress)
+                              : PStr<255>(IPAddressToText(address)),
+              0);
+  ShowChoice(dialog, kAddress, names, PositionOf(addresses, current));
+}
+
+void ShowCharacterSets(DialogContext& dialog) {
+  NameChoice names;
+  for (int16_t item = 1;; ++item) {
+    const PStr<255> name = GetIndexedString(kCharacterSets, item);
+    if (name.IsEmpty()) break;
+    names.Add(name, item);
+  }
+  ShowChoice(dialog, kSet, names, static_cast<size_t>(gWebSettings.characterSet));
+}
+
+void ShowUsers(DialogContext& dialog) {
+  NameChoice names;
+  names.Add(GetIndexedString(kChoiceTexts, kNobody), kNoUser);
+  if (const auto tables = CurrentUserTables())
+    for (const int16_t user : tables->LivingUsers()) names.Add(tables->User(user)->name, user);
+  gChoices.users = names.numbers;
+  const size_t position = PositionOf(gChoices.users, gWebSettings.genericUser);
+  ShowChoice(dialog, kUser, names, position < gChoices.users.size() ? position : 0);
+}
+
+void EnableDependents(DialogContext& dialog) {
+  for (const auto& [variable, needed] :
+       {std::pair(kSecurePort, kEncrypts), std::pair(kChecksUsers, kChecksPasswords),
+        std::pair(kCacheSize, kUsesCache)})
+    EnableDialogVariable(dialog, variable, GetDialogNumVariable(dialog, needed) != 0);
+}
+
+void ShowWebSettings(DialogContext& dialog) {
+  SetDialogNumVariable(dialog, kEncrypts, LoadWebSettings());
+  for (const SwitchObject& object : kSwitches)
+    SetDialogNumVariable(dialog, object.variable, gWebSettings.*object.value);
+  for (const TextObject& object : kTexts)
+    SetDialogTextVariable(dialog, object.variable, gWebSettings.*object.value);
+  SetDialogNumVariable(dialog, kPort, gWebSettings.port);
+  SetDialogNumVariable(dialog, kSecurePort, gWebSettings.sslPort);
+  SetDialogNumVariable(dialog, kCacheSize, gWebSettings.cacheSize / kKilobyte);
+  ShowAddresses(dialog);
+  ShowCharacterSets(dialog);
+  ShowUsers(dialog);
+  EnableDependents(dialog);
+}
+
+// As the settings write paths, from the volume on.
+void ChooseFolder(DialogContext& dialog) {
+  VGetFolderDialogFilter filter;
+  const std::unique_ptr<VFolder> folder = VSystem::ChooseFolderDialog(filter);
+  FSRef place;
+  if (!folder || !folder->GetFSRef(place)) return;
+  std::string path = "/" + FolderPathText(place);
+  std::ranges::replace(path, ':', '/');
+  SetDialogTextVariable(dialog, kFolder, path);
+}
+
+void HitObject(DialogContext& dialog, PView object) {
+  if (object == kChoosesFolder) ChooseFolder(dialog);
+  EnableDependents(dialog);
+}
+
+uint16_t PortIn(DialogContext& dialog, const char* variable, uint16_t otherwise) {
+  const int32_t port = GetDialogNumVariable(dialog, variable);
+  return port > 0 && port <= UINT16_MAX ? static_cast<uint16_t>(port) : otherwise;
+}
+
+void StoreWebSettings(DialogContext& dialog) {
+  const WebSettings before = gWebSettings;
+  WebSettings& settings = gWebSettings;
+  for (const SwitchObject& object : kSwitches)
+    settings.*object.value = GetDialogNumVariable(dialog, object.variable) != 0;
+  for (const TextObject& object : kTexts)
+    settings.*object.value = GetDialogTextVariable(dialog, object.variable);
+  settings.isSecure = GetDialogNumVariable(dialog, kEncrypts) != 0;
+  settings.port = PortIn(dialog, kPort, settings.port);
+  if (const uint16_t port = PortIn(dialog, kSecurePort, settings.sslPort); port != settings.sslPort)
+    SetWebSSLPort(port);
+  constexpr int32_t kMostKilobytes = INT32_MAX / kKilobyte;
+  settings.cacheSize =
+      std::clamp(GetDialogNumVariable(dialog, kCacheSize), 0, kMostKilobytes) * kKilobyte;
+  settings.characterSet = std::max(GetDialogNumVariable(dialog, kSet) - 1, 0);
+  if (settings.characterSet != before.characterSet) ReadCharacterMaps(settings);
+  TakeChoice(dialog, kAddress, gChoices.addresses, settings.address);
+  TakeChoice(dialog, kUser, gChoices.users, settings.genericUser);
+  if (settings == before) return;
+  WritePrefLong("eSSL"_4, -101, settings.isSecure);
+  SaveWebSettings();
+  LoadWebSettings();
+}
+
+}  // namespace
+
+void InstallWebPreferences() {
+  RegisterPreferencePage({.formPage = kWebPreferences,
+                          .Load = ShowWebSettings,
+                          .Hit = HitObject,
+                          .Store = StoreWebSettings});
+}
+
+}  // namespace zv

@@ -1,0 +1,95 @@
+// Forms of the sample as pages for browsers, written where they run. With ZV_SHOTS the pages stay
+// there, to be looked at.
+
+#include <cstdlib>
+#include <fstream>
+
+#include "data/records/current_record.h"
+#include "data/structure/tables.h"
+#include "forms/look/look_manager.h"
+#include "forms/model/records/form_lookup.h"
+#include "forms/runtime/entry/entry_loop.h"
+#include "plugins/host_entry.h"
+#include "shell/app_window.h"
+#include "tests/app/program_fixture.h"
+#include "tests/app/sample_server.h"
+#include "toolbox/core/startup.h"
+#include "web/forms/form_page.h"
+#include "web/server/web_settings.h"
+#include "web/server/web_text.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kCompanies = 1;
+
+std::string gPlaced, gInTable;
+
+// Sessions have a window that never shows.
+void OpenHiddenWindow() {
+  const WindowRef window = CreateAppWindow({.content = {0, 0, 400, 700}});
+  CurrentTaskUser()->windows.push_back({.window = window});
+}
+
+void WritePages() {
+  OpenHiddenWindow();
+  LoadRecord(6, kCompanies, kAllRelations);
+  auto form = std::make_unique<saisierec>(GetTable(kCompanies));
+  form->formIndex = FindTableFormByName(GetTable(kCompanies), "Entry");
+  form->noNavigator = true;
+  form->recordNumber = 6;
+  const LoopedEntry entry(std::move(form));
+  for (FormObjectRecord& object : entry->CurrentChain()) {
+    OwnedValue text;
+    SetValueFromText("<b>\"Firm\" & Co", text);
+    if (object.name == "Phone" && ObjectOf(&object)) ObjectOf(&object)->SetValue(text, true);
+  }
+  gWebSettings.checksWithScripts = 1;
+  gPlaced = WebBuildFormPage({.form = *entry, .message = "<Try again>"});
+  gWebSettings.checksWithScripts = 0;
+  gInTable = WebBuildFormPage(
+      {.form = *entry, .linksAreRelative = false, .session = "12.3", .hasStyles = false});
+}
+
+class WebFormsTest : public ProgramTest {
+ protected:
+  void SetUp() override {
+    ProgramTest::SetUp();
+    CreateLookManager();
+    ToolboxInit(PluginCallback);
+    const SampleServer server;
+    RunApplication(server, WritePages);
+    DeleteLookManager();
+    ToolboxShutdown();
+    Keep("placed.html", gPlaced);
+    Keep("table.html", gInTable);
+  }
+  static void Keep(const std::string& name, const std::string& page) {
+    if (const char* folder = std::getenv("ZV_SHOTS"))
+      std::ofstream(folder + ("/" + name)) << WebConvertBuffer(page, WebEscaping::kNone);
+  }
+  static void ExpectParts(const std::string& page, std::initializer_list<const char*> parts) {
+    for (const char* part : parts) EXPECT_NE(page.find(part), page.npos) << part << "\n" << page;
+  }
+};
+
+TEST_F(WebFormsTest, HaveAnInputForWhatTheUserMayChange) {
+  for (const std::string& page : {gPlaced, gInTable})
+    ExpectParts(page, {"Name=\"ZvField-1-2\" Value=\"Firm 007\"", "<TEXTAREA Name=\"ZvField-1-8\"",
+                       "Name=\"ZvField-1-6\" checked>Active",
+                       "Value=\"&#60;b&#62;&#34;Firm&#34; &#38; Co\"",
+                       "<SELECT Name=\"ZvVar.vKind\"", "<OPTION Selected Value=\"1\">customer",
+                       "Name=\"ZvVar.bOK\" Value=\"OK\"", "Turnover:"});
+  EXPECT_EQ(gPlaced.find("ZvField-1-1\""), gPlaced.npos) << "the number is shown only";
+}
+
+TEST_F(WebFormsTest, PlaceObjectsByStylesOrInATable) {
+  ExpectParts(gPlaced, {"top: 53px; left: 118px; height: 20px; width: 222px;",
+                        "&#60;Try again&#62;", "Action=\"Zvdataentry/1/", "check_null(this);"});
+  ExpectParts(gInTable, {"<TABLE BORDER=\"0\"", " COLSPAN=\"44\" ROWSPAN=\"4\">",
+                         "Action=\"/Zvdataentry/1/", "/&#37;23&#37;2312.3\""});
+  EXPECT_EQ(gInTable.find("onBlur"), gInTable.npos);
+}
+
+}  // namespace
+}  // namespace zv
