@@ -277,7 +277,7 @@ Result SendRows(Call& call) {
   }
   for (int32_t row = first; row < first + rows; ++row) {
     const int32_t record = selection[size_t(row)];
-    call.reply.U32(uint32_t(record));
+    call.reply.U32(uint32_t(records.Exists(table, record) ? record : -1));
     for (const size_t source : tables) call.reply.U32(uint32_t(sources[source].RecordFor(record)));
     for (FieldSource& source : sources)
       WriteCell(call.reply, source.Definition()->type, source.ValueFor(record));

@@ -162,6 +162,9 @@ TEST(Records, FillTheRowsOfAList) {
                     "0000"},
                    {189, "0001 0002 00000003 00000002 0002 0003", "", -10603},
                });
+  TestClient other(server);
+  EXPECT_EQ(0, other.Ask(8, Bytes("00000003 0002")).status);
+  Play(client, {{189, "0001 0002 00000003 00000001 0002 0003", "00 FFFFFFFF 00 0000"}});
 }
 
 }  // namespace

@@ -107,6 +107,8 @@ TEST(Queries, FindWhatTheirLinesSay) {
         Line(1, 0, 1, 9, Bytes("00000003"), 1)},
        "2"},
       {"people of a firm", {Line(3, 2, 1, 0, Text("bob"))}, "0"},
+      {"a number that the field can't hold", {Line(1, 0, 5, 25, Bytes("00000000B2D05E00"))}, "012"},
+      {"one that is larger than all", {Line(1, 0, 3, 25, Bytes("00000000B2D05E00"))}, ""},
       {"no such field", {Line(9, 0, 1, 9, Bytes("00000002"))}, "refused"},
       {"no such table", {Line(1, 9, 1, 9, Bytes("00000002"))}, "refused"},
   };

@@ -125,7 +125,7 @@ int16_t CountChoiceLists() { return static_cast<int16_t>(ReadTable().entries.siz
 int16_t FindChoiceListIndexByName(PView name) {
   const Table table = ReadTable();
   const auto found = std::ranges::find_if(table.entries, [&](const TableEntry& entry) {
-    return CompareKeyStrings(entry.name, name) == kTextsEqual;
+    return AreTextsEqual(PView(entry.name), name);
   });
   return found == table.entries.end() ? int16_t{0}
                                       : static_cast<int16_t>(found - table.entries.begin() + 1);

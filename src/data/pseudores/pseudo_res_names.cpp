@@ -47,7 +47,7 @@ PStr<31> PseudoResNames::Name(PseudoResKey key) const {
 int16_t PseudoResNames::FindID(ResType type, PView name) const {
   if (const Group* group = Find(type)) {
     for (const Record& record : group->names)
-      if (CompareKeyStrings(record.name, name) == kTextsEqual) return record.id;
+      if (AreTextsEqual(PView(record.name), name)) return record.id;
   }
   return 0;
 }

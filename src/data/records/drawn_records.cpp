@@ -9,9 +9,12 @@
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
+#include "toolbox/core/processes.h"
 
 namespace zv {
 namespace {
+
+PerProcess<TableSet> gSelectedAside;
 
 // Of the selection of the list itself only the place changes.
 SetAsideTable SetAside(TableState& state, bool isMain) {
@@ -51,6 +54,15 @@ void SetAsideRelated(RecordState& records, int16_t table, SetAsideTable main) {
   records.setAside.push_back(std::move(aside));
 }
 
+// Methods search, and other records have related ones: then the server has other selections than
+// those that came back.
+void FollowServer(RecordState& records) {
+  if (!records.setAside.empty()) return;
+  const TableSet tables = std::exchange(*gSelectedAside, {});
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (tables.Has(table)) RefreshTableCounts(table);
+}
+
 }  // namespace
 
 void MarkRelatedTables(TableSet& tables, TableDefinition definition) {
@@ -73,7 +85,10 @@ RelatedRecordsAside::RelatedRecordsAside(int16_t table) : fRecords(gRecordHost.C
   SetAsideRelated(fRecords, table, {});
 }
 
-RelatedRecordsAside::~RelatedRecordsAside() { BringBackTables(fRecords); }
+RelatedRecordsAside::~RelatedRecordsAside() {
+  BringBackTables(fRecords);
+  FollowServer(fRecords);
+}
 
 RelatedRecordsStay::RelatedRecordsStay(TableDefinition form)
     : fRecords(gRecordHost.Current()), fBefore(fRecords.readOnlyTables) {
@@ -82,7 +97,10 @@ RelatedRecordsStay::RelatedRecordsStay(TableDefinition form)
 
 RelatedRecordsStay::~RelatedRecordsStay() { fRecords.readOnlyTables = fBefore; }
 
-DrawnRecords::~DrawnRecords() { BringBackTables(fRecords); }
+DrawnRecords::~DrawnRecords() {
+  BringBackTables(fRecords);
+  FollowServer(fRecords);
+}
 
 void DrawnRecords::Show(int32_t position, Related related) {
   const std::vector<SetAsideTable>& aside = fRecords.setAside.back().tables;
@@ -115,6 +133,10 @@ void DrawnRecords::ShowPlaceholder(int16_t table, int32_t record, int32_t positi
   state.buffer->content = RecordBuffer::kPrefetched;
   state.buffer->prefetchRow = key;
   ++state.changeCount;
+}
+
+void NoteSelectionAside(int16_t table) {
+  if (!gRecordHost.Current().setAside.empty()) gSelectedAside->Add(table);
 }
 
 bool IsSetAside(int32_t record, int16_t table) {

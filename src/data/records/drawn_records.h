@@ -60,6 +60,10 @@ class RelatedRecordsStay {
   const TableSet fBefore;
 };
 
+// The server has another selection of the table now. If that was set aside, it is asked for when it
+// comes back.
+void NoteSelectionAside(int16_t table);
+
 // Whether some list has set it aside; it is still in use then.
 bool IsSetAside(int32_t record, int16_t table);
 // What the innermost of them has set aside. Only for the end of a process.

@@ -65,7 +65,7 @@ std::vector<NamedSet>& SetsOf(Part part) {
 NamedSet* FindNamedSet(PView name, Part part = kRecords) {
   std::vector<NamedSet>& sets = SetsOf(part);
   const auto found = std::ranges::find_if(
-      sets, [&](const NamedSet& set) { return CompareKeyStrings(set.name, name) == kTextsEqual; });
+      sets, [&](const NamedSet& set) { return AreTextsEqual(PView(set.name), name); });
   return found == sets.end() ? nullptr : &*found;
 }
 
@@ -194,8 +194,7 @@ RecordBits BitsForSelection(VUserSet::Bits bits, int32_t count) {
 bool IsLocalSetName(PView name) {
   constexpr int16_t kSymbols = 104, kLocalMarker = 12;
   const PStr<255> marker = GetIndexedString(kSymbols, kLocalMarker);
-  return CompareKeyStrings(name, "UserSet") == kTextsEqual ||
-         (!marker.IsEmpty() && name.starts_with(marker.View()));
+  return AreTextsEqual(name, "UserSet") || (!marker.IsEmpty() && name.starts_with(marker.View()));
 }
 
 int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position) {

@@ -21,7 +21,7 @@ constexpr int16_t kMaxDepth = 5;
 bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
   if (a.type != b.type) return false;
   switch (a.type) {
-    case kZvAlpha: return CompareTexts(PView(a.alpha), PView(b.alpha)) == kTextsEqual;
+    case kZvAlpha: return AreTextsEqual(PView(a.alpha), PView(b.alpha));
     case kZvReal: return RealsNearlyEqual(a.real, b.real);
     case kZvDate: return EqualDates(a.date, b.date);
     case kZvBoolean: return a.boolean == b.boolean;

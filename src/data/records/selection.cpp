@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "data/records/drawn_records.h"
 #include "data/records/record_host.h"
 #include "data/records/record_request.h"
 #include "data/structure/tables.h"
@@ -142,6 +143,7 @@ void NoteOtherSelection(TableState& state, int32_t count) {
   state.selectionCount = std::max(count, 0);
   ++state.selectionChanges;
   DisposeCacheOf(state);
+  NoteSelectionAside(state.table);
 }
 
 bool TakeSelectionCounts(int16_t table, int32_t count, int32_t stamp) {

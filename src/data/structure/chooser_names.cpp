@@ -73,7 +73,7 @@ void FillFormNameArray(NameChoice& forms, TableDefinition definition, int16_t se
 
 bool FormNameExists(TableDefinition definition, PView name) {
   for (int16_t i = 1; i <= definition.FormCount(); ++i) {
-    if (CompareKeyStrings(definition.Form(i).name, name) != kTextsEqual) continue;
+    if (!AreTextsEqual(PView(definition.Form(i).name), name)) continue;
     Alert(GetIndexedString(kMessages, kNameIsTaken));
     return true;
   }

@@ -61,7 +61,7 @@ bool TakeAddressOf(PView database, const uint8_t* list, int32_t count, PBuffer a
     const PView name(list);
     const uint8_t* machine = list + *list + 1;
     const uint8_t* place = machine + *machine + 1;
-    if (CompareTexts(name, database) == kTextsEqual) {
+    if (AreTextsEqual(name, database)) {
       address.Assign(PView(place));
       return true;
     }

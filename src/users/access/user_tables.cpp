@@ -87,9 +87,7 @@ UserRecord DefaultUser(int16_t textList, int16_t textItem) {
 }
 
 // Wildcards in either name must not count.
-bool IsSameName(PView a, PView b) {
-  return CompareTexts(a, b) == kTextsEqual && CompareTexts(b, a) == kTextsEqual;
-}
+bool IsSameName(PView a, PView b) { return AreTextsEqual(a, b); }
 
 }  // namespace
 

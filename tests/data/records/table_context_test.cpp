@@ -124,6 +124,21 @@ TEST_F(TableContextTest, DrawnRecordsLeaveNothingBehind) {
   EXPECT_TRUE(UpdateRecord(kFirms));
 }
 
+// As a row's method may do, for which the server has then another selection.
+TEST_F(TableContextTest, SearchesWhileDrawingAreKnownAfterwards) {
+  SelectAllRecords(kPeople);
+  SelectAllRecords(kFirms);
+  EXPECT_EQ(GetSelectedRecordNumber(0, kFirms), 0);
+  {
+    DrawnRecords rows(kPeople);
+    rows.Show(0, DrawnRecords::Related::kYes);
+    SelectOneRecord(kFirms, 1);
+    rows.Show(1, DrawnRecords::Related::kYes);
+  }
+  EXPECT_EQ(State(kFirms).selectionCount, 1);
+  EXPECT_EQ(GetSelectedRecordNumber(0, kFirms), 1);
+}
+
 TEST_F(TableContextTest, WalksSubrecords) {
   LoadRecord(0, kPeople);
   const TableDefinition phones = GetTable(kPeople).Subtable(4);

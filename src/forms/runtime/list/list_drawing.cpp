@@ -130,10 +130,11 @@ void VFormListContext::DrawRowIn(RgnHandle area, int32_t row, const Rows& rows,
   const Rect place = GetRowBounds(row);
   if (EmptyRect(&place) || !RectInRgn(&place, area)) return;
   const PlacedIn placed(*this, row);
-  const bool hasRecord = row < rows.first + rows.count;
+  bool hasRecord = row < rows.first + rows.count;
   if (loader && hasRecord) {
     loader->LoadRow(row);
-    if (loader->runRowEvent) RunRowEvent(*loader);
+    hasRecord = GetTableContext()->GetRecordBuffer();  // others may have deleted it
+    if (hasRecord && loader->runRowEvent) RunRowEvent(*loader);
   }
   DrawRow(area, row, hasRecord);
 }

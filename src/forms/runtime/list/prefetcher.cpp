@@ -181,8 +181,10 @@ bool VDBPrefetcher::Prefetch(int32_t firstRow, int32_t rowCount) {
   fFirstRow = firstRow;
   fFirstKey = NextKeys(rowCount);
   for (Pair& pair : fPairs) pair.isLoaded = true;
-  for (int32_t i = 0; i < rowCount; ++i)
-    NoteSelectedRecordNumber(firstRow + i, fMainTable, fRows[i].records[0]);
+  for (int32_t i = 0; i < rowCount; ++i) {
+    const int32_t record = fRows[i].records[0];  // below 0: others have deleted it
+    if (record >= 0) NoteSelectedRecordNumber(firstRow + i, fMainTable, record);
+  }
   return true;
 }
 
