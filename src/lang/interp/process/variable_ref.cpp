@@ -35,20 +35,24 @@ VariableEntry* Resolve(VariableRef& variable) {
   return FindEntry(variable);
 }
 
-// Type and room for text that a new value gets to suit the variable.
-OwnedValue ValueLike(VariableRef& variable) {
-  OwnedValue like;
+uint8_t TypeOf(VariableRef& variable) {
   TypedValue before;
   GetParameterValueOfRef(variable, before);
-  like.type = before.type;
-  if (before.type == kZvString) like.string = {before.string.capacity, {}};
+  const uint8_t type = before.type;
   ResetValueForRef(variable, before);
-  return like;
+  return type;
 }
 
+// A string keeps its room.
 void SetText(VariableRef& variable, std::string_view text) {
-  OwnedValue value = ValueLike(variable);
-  if (value.type != kZvString) MakeUndefined(value);
+  TypedValue before;
+  GetParameterValueOfRef(variable, before);
+  OwnedValue value;
+  if (before.type == kZvString) {
+    value.type = kZvString;
+    value.string = {before.string.capacity, {}};
+  }
+  ResetValueForRef(variable, before);
   SetValueFromText(text, value);
   SetParameterValueOfRef(variable, std::move(value));
 }
@@ -112,7 +116,7 @@ void SetVariableRefTextFromHandle(VariableRef& variable, Handle text) {
 }
 
 void SetVariableRefLongint(VariableRef& variable, int32_t number) {
-  if (ValueLike(variable).type == kZvLongint) {
+  if (TypeOf(variable) == kZvLongint) {
     SetValue(variable, kZvLongint, [&](TypedValue& value) { value.longint = number; });
   } else {
     SetVariableRefReal(variable, number);

@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "lang/interp/process/array_element.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/expression_parser.h"
@@ -57,9 +58,13 @@ struct Counting {
       value.ShareWith(entry->value);
       ++entry->changeStamp;
     } else if (VZvVariables* variables = GetVariablesOfScope(counter.scope)) {
-      variables->AssignVariable(counter.name, value.Take(), BooleanNumbers::kKeptApart);
+      if (!variables->AssignVariable(counter.name, value.Take(), BooleanNumbers::kKeptApart))
+        Refuse(frame);
     }
   }
+
+  // The loop would never end.
+  static void Refuse(MethodFrame& frame) { frame.Raise(kElementTypeError, 0); }
 
   double Count(MethodFrame& frame) const {
     const VariableEntry* entry = frame.Find(counter);
@@ -105,22 +110,44 @@ class LoopEnd final : public CodeLine {
     if (!counter) return jump;
     ++counter->changeStamp;
     const double step = frame.Loop(fCounting.loop).step;
-    const double count = counter->value.type == kZvReal ? counter->value.real += step
-                                                        : StepOther(counter->value, step, frame);
-    return fCounting.GoesOn(count, frame) ? next : jump;
+    if (counter->value.type != kZvReal) return StepOther(counter->value, step, frame);
+    const double before = counter->value.real, count = before + step;
+    counter->value.real = count;
+    return GoOn(count, count != before, frame);
   }
 
  private:
-  [[gnu::noinline]] double StepOther(TypedValue& value, double step, MethodFrame& frame) const {
+  // A counter that stands still although it should move would never come to the end.
+  const CodeLine* GoOn(double count, bool hasMoved, MethodFrame& frame) const {
+    if (!fCounting.GoesOn(count, frame)) return jump;
+    if (hasMoved || frame.Loop(fCounting.loop).step == 0) [[likely]]
+      return next;
+    Counting::Refuse(frame);
+    return jump;
+  }
+
+  // Neither does one that comes to the end of its type.
+  template <class Whole>
+  const CodeLine* StepWhole(Whole& value, Whole step, MethodFrame& frame) const {
+    Whole count;
+    if (__builtin_add_overflow(value, step, &count)) return jump;
+    value = count;
+    return GoOn(static_cast<double>(value), step != 0, frame);
+  }
+
+  [[gnu::noinline]] const CodeLine* StepOther(TypedValue& value, double step,
+                                              MethodFrame& frame) const {
     switch (value.type) {
       case kZvLongint:
-      case kZvTime: return value.longint += RoundedLongint(step);
-      case kZvInteger64:
-        value.integer64 = int64::Add(value.integer64, int64::FromReal(step));
-        break;
-      default: fCounting.Set(Operand::Real(ValueToReal(value) + step), frame);
+      case kZvTime: return StepWhole(value.longint, RoundedLongint(step), frame);
+      case kZvInteger64: return StepWhole(value.integer64, int64::FromReal(step), frame);
+      default: break;
     }
-    return fCounting.Count(frame);
+    const double before = ValueToReal(value);
+    fCounting.Set(Operand::Real(before + step), frame);
+    if (frame.HasError()) return jump;
+    const double count = fCounting.Count(frame);
+    return GoOn(count, count != before, frame);
   }
 
   const Counting fCounting;

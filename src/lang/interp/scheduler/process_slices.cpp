@@ -38,7 +38,7 @@ void TakeAwaitedEvent(ProcessEntry& process) {
 
 void RunSlice(ProcessEntry& process) {
   const ProcessGlobals ofMainProgram = SaveProcessGlobals();
-  process.delay = 0;
+  if (!process.ioWaitWord) process.delay = 0;  // else others want it to wait after its answer
   process.sliceStart = TickCount();
   gSliceEnd = AddDurationToAbsolute(process.sliceTicks * 1000 / 60, UpTime());
   gRunning = process.number;

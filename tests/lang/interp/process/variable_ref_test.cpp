@@ -94,6 +94,8 @@ TEST_F(VariableRefTest, SuitsNewValuesToTheVariable) {
   EXPECT_EQ(Get("longint").date.year, 2003);
   SetVariableRefText(number, "text");
   EXPECT_EQ(TextOf(Get("number")), "text");
+  SetVariableRefLongint(number, 5);
+  EXPECT_EQ(Get("number").type, kZvReal);
 }
 
 TEST_F(VariableRefTest, ConvertsOrLeavesTheTargetAlone) {

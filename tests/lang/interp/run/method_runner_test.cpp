@@ -30,6 +30,18 @@ TEST_F(MethodRunnerTest, RunsLoopsAsOftenAsTheyAreMeantTo) {
   EXPECT_EQ(Number("m"), 7);
 }
 
+TEST_F(MethodRunnerTest, EndsLoopsWhoseCounterCantCount) {
+  VZvVariables& variables = *CurrentTaskUser()->processVariables;
+  variables.CreateVariable("text", TextValue("x"))->typed = true;
+  variables.CreateVariable("whole", LongValue(0))->typed = true;
+  EXPECT_EQ(ErrorOf("For (text;1;3)\nEnd for"), 54);
+  EXPECT_EQ(ErrorOf("For (text)\nEnd for"), 54);
+  EXPECT_EQ(ErrorOf("For (whole;1;3;0.4)\nEnd for"), 54);
+  EXPECT_EQ(ErrorOf("For ($i;1E17;2E17)\nEnd for"), 54);
+  EXPECT_EQ(ErrorOf("For (whole;2147483646;2147483647)\nEnd for"), 0);
+  EXPECT_EQ(ErrorOf("For (whole;1;3;0)\nwhole:=whole+1\nEnd for"), 0);
+}
+
 TEST_F(MethodRunnerTest, ChoosesAmongAlternatives) {
   AddMethod("Name of",
             "Case of\n"

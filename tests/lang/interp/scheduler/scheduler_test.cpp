@@ -122,6 +122,26 @@ TEST_F(SchedulerTest, ResumingCanLeaveTheDelay) {
   EXPECT_EQ(GetProcessState(1), kProcessRuns);
 }
 
+TEST_F(SchedulerTest, DelaysHoldBehindTheAnswerOfTheServer) {
+  static int32_t ioWord;
+  static int turns;
+  ioWord = 1;
+  turns = 0;
+  Start([] {
+    gProcesses.SetIOWaitWord(&ioWord);
+    Yield();
+    gProcesses.SetIOWaitWord(nullptr);
+    for (;; ++turns) Yield();
+  });
+  DelayProcess(1, 100);
+  ioWord = 0;
+  Pass(3);
+  EXPECT_EQ(turns, 0);
+  TestAdvance(101);
+  Pass();
+  EXPECT_EQ(turns, 1);
+}
+
 // The holder may die without giving the section back.
 TEST_F(SchedulerTest, AnExclusiveProcessRunsAloneForFifteenSeconds) {
   static int turns;
