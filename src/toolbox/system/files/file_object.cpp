@@ -224,7 +224,8 @@ int32_t VFolder_Mac::SetFromVolumeAndDirectory(int16_t volume, int32_t directory
 }
 
 int32_t VFolder_Mac::Create() {
-  if (fKnown == kItem) return kFileOk;
+  bool isFolder = false;
+  if (fKnown == kItem) return Refresh(&isFolder) && !isFolder ? kFileExists : kFileOk;
   if (fKnown == kNothing) return kFileNotFound;
   FSRef made;
   const OSErr error = FSCreateDirectoryUnicode(fRef, fName, kCatNone, nullptr, &made);

@@ -44,12 +44,15 @@ class ChildOutput {
   ChildOutput(const ChildOutput&) = delete;
   ChildOutput& operator=(const ChildOutput&) = delete;
 
+  // Some children never stop writing.
   void Fill() {
+    constexpr ssize_t kMostAtOnce = 1 << 20;
     char bytes[16384];
-    while (fPipe >= 0) {
+    for (ssize_t total = 0; fPipe >= 0 && total < kMostAtOnce;) {
       const ssize_t count = read(fPipe, bytes, sizeof bytes);
       if (count > 0) {
         fHeld.append(bytes, static_cast<size_t>(count));
+        total += count;
       } else if (count == 0 || (errno != EAGAIN && errno != EINTR)) {
         Close();
       } else if (errno == EAGAIN) {
@@ -180,7 +183,7 @@ int32_t VProcessLauncher::Child::Write(std::string_view bytes) {
 int32_t VProcessLauncher::Child::Read(ChildOutput& output, void* bytes, int32_t count) {
   if (!output.Exists()) return -1;
   const auto hasNews = [&] {
-    FillOutputs();
+    if (output.IsEmpty()) FillOutputs();
     return !output.IsEmpty() || output.HasEnded();
   };
   WaitSleeping(hasNews, kReadTicks);

@@ -27,7 +27,11 @@ CodePageTable::CodePageTable() : fCharacters(kBytes, kReplacement), fCodes(kCode
 
 CodePageTable::CodePageTable(const ConversionTables& stored)
     : fCharacters(stored.characters), fCodes(stored.codes), fIsLead(stored.isLead) {
-  if (stored.bytesPerCharacter == 2) fCharacters.resize(kCodes);
+  if (stored.bytesPerCharacter == 2) {
+    fCharacters.resize(kCodes);
+    // Some files have a yen sign in the place of the backslash.
+    for (uint8_t code = 0; code < kEndOfAscii; ++code) fCharacters[code] = fCodes[code] = code;
+  }
   std::replace(fCharacters.begin() + 1, fCharacters.end(), UniChar{0}, kReplacement);
   std::replace(fCodes.begin() + 1, fCodes.end(), uint16_t{0}, uint16_t{'?'});
 }

@@ -40,6 +40,8 @@ TEST_F(Folders, AreMadeAndReplaced) {
   EXPECT_EQ(VFolder(folder, Text("Inner")).Create(), 0);
   EXPECT_TRUE(IsOnDisk("New/Inner"));
   EXPECT_EQ(VFolder(Path("No:Where")).Create(), kFileNotFound);
+  Write("file");
+  EXPECT_EQ(VFolder(Path("file")).Create(), kFileExists);
 }
 
 TEST_F(Folders, AreMadeLevelByLevel) {

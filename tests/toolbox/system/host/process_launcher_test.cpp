@@ -76,6 +76,15 @@ TEST_F(ProcessLauncherTest, TalksToAChildThatWritesALotToBothPipes) {
   EXPECT_EQ(launcher.ReadFromChild(text.data(), 1), -1);
 }
 
+TEST_F(ProcessLauncherTest, ReadsFromAChildThatNeverStopsWriting) {
+  VProcessLauncher launcher;
+  SetScript(launcher, "yes");
+  ASSERT_EQ(launcher.Launch(), 0);
+  char bytes[1024];
+  for (int i = 0; i < 10'000; ++i) ASSERT_GT(launcher.ReadFromChild(bytes, sizeof bytes), 0);
+  launcher.KillChild();
+}
+
 TEST_F(ProcessLauncherTest, StopsWritingWhenTheChildTakesNoMore) {
   VProcessLauncher launcher;
   SetScript(launcher, "head -c 4");

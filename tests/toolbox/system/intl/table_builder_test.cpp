@@ -32,6 +32,11 @@ TEST_F(TableBuilderTest, FilesConvertAsTheSystemDoes) {
     const size_t length = table.FromUnicode(text, own).written;
     ASSERT_EQ(length, shipped.Table(kAnsiCharSet).FromUnicode(text, other).written);
     EXPECT_EQ(std::string_view(own, length), std::string_view(other, length));
+
+    // Whatever the system says of them.
+    UniChar ascii[2];
+    CodePageTable(read->mac).ToUnicode("\\~", ascii);
+    EXPECT_EQ(std::u16string_view(ascii, 2), u"\\~");
   }
 }
 
