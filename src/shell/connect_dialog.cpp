@@ -1,6 +1,8 @@
 #include "shell/connect_dialog.h"
 
+#include <algorithm>
 #include <string>
+#include <vector>
 
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -16,7 +18,7 @@ namespace zv {
 namespace {
 
 constexpr int32_t kSearchTicks = 30;
-constexpr int16_t kTexts = 1098, kFirstPageLabel = 3, kPages = 5;
+constexpr int16_t kTexts = 1098, kBeforePageLabels = 2;
 
 constexpr char kCancel[] = "bCancel", kQuit[] = "bQuit";
 constexpr char kTabs[] = "fTab", kZones[] = "tNBPList", kAddress[] = "vAddress",
@@ -54,10 +56,15 @@ class DBOpenDialogClient final : public VDialZv {
     return true;
   }
 
+  // Of the networks that there are.
   void ShowTabs() {
     ResetTextArray(kTabs);
-    for (int16_t page = 0; page < kPages; ++page)
-      SetArrayElementText(kTabs, -1, VText(GetIndexedString(kTexts, kFirstPageLabel + page)));
+    fTabs.clear();
+    for (int16_t page = kFavoritesPage; page <= kAddressPage; ++page) {
+      if (!fChooser.HasPage(static_cast<ServerPage>(page))) continue;
+      fTabs.push_back(static_cast<ServerPage>(page));
+      SetArrayElementText(kTabs, -1, VText(GetIndexedString(kTexts, kBeforePageLabels + page)));
+    }
   }
 
   const PageObjects* Objects() const {
@@ -68,7 +75,8 @@ class DBOpenDialogClient final : public VDialZv {
   }
 
   void ShowPage() {
-    SetLongByName(kTabs, fChooser.Page());
+    const auto tab = std::ranges::find(fTabs, fChooser.Page()) - fTabs.begin();
+    SetLongByName(kTabs, static_cast<int32_t>(tab + 1));
     GotoPage(fChooser.Page());
     if (fChooser.Page() == kAddressPage) {
       SetPStringByName(kAddress, fChooser.typedAddress);
@@ -122,7 +130,8 @@ class DBOpenDialogClient final : public VDialZv {
   void ObjectHit(const VString& object, int16_t) override {
     const auto is = [&](const char* name) { return object.EqualsCString(name); };
     if (is(kTabs)) {
-      fChooser.GoToPage(static_cast<ServerPage>(GetLongByName(kTabs)));
+      const int32_t tab = GetLongByName(kTabs);
+      if (tab >= 1 && tab <= std::ssize(fTabs)) fChooser.GoToPage(fTabs[tab - 1]);
       ShowPage();
     } else if (is("bUp") || is("bDown")) {
       fChooser.MoveSelection(is("bUp") ? -1 : 1);
@@ -175,6 +184,7 @@ class DBOpenDialogClient final : public VDialZv {
   }
 
   ServerChooser& fChooser;
+  std::vector<ServerPage> fTabs;
 };
 
 }  // namespace

@@ -22,6 +22,7 @@ namespace zv {
 namespace {
 
 constexpr char kName[] = "username", kPassword[] = "password", kUserList[] = "listpass";
+constexpr char kMessage[] = "mess0";
 constexpr char kSave[] = "bSave", kChange[] = "bChange";
 constexpr int16_t kRefusalBeep = 8;
 
@@ -42,6 +43,7 @@ LoginOptions OptionsOfDatabase() {
 struct LoginQuestion {
   PStr<31> name;
   bool nameIsFixed = false;
+  bool wasWrong = false;
   LoginOptions options;
 };
 
@@ -74,6 +76,7 @@ void FillLoginUserList(Dialog& dialog, bool isSorted) {
 }
 
 bool OpenLoginDialog(const LoginQuestion& question) {
+  constexpr int16_t kTexts = 305, kWrongLogin = 9;
   const bool usesList = question.options.usesList;
   *gDialog = gDialogHost.Open(usesList ? "PassBootList" : "PassBootNoList", nullptr);
   Dialog* const dialog = gDialog->get();
@@ -85,6 +88,7 @@ bool OpenLoginDialog(const LoginQuestion& question) {
     dialog->SetText(kName, question.name);
     dialog->Enable(kName, !question.nameIsFixed);
   }
+  if (question.wasWrong) dialog->SetText(kMessage, GetIndexedString(kTexts, kWrongLogin));
   if (!question.name.IsEmpty()) dialog->Focus(kPassword);
   dialog->Show(kChange, question.options.passwordsMayChange);
   return true;
@@ -159,6 +163,7 @@ Counted<VSecurityToken> LoginDialog(LoginQuestion question) {
     if (answer.wasCancelled) return {};
     if (answer.token) return answer.token;
     SysBeep(kRefusalBeep);
+    question.wasWrong = true;
     if (!question.nameIsFixed) question.name = answer.name;
   }
 }
@@ -170,6 +175,7 @@ Counted<VSecurityToken> UseSavedLogin(LoginQuestion& question) {
   const Counted<VSecurityToken> token = GetTokenForUserName(login.name, login.password);
   if (!token) {
     question.name = login.name;
+    question.wasWrong = true;
     question.options.usesList = false;
   }
   return token;

@@ -50,7 +50,7 @@ TEST(FirstDialogs, AnotherServerTakesThePlaceOfTheFirst) {
   const SampleServer second;
   std::string script = "wait \"Tables\"\n";
   script += kChooseServer;
-  script += "click \"Connect to a Server\" 400 22\n";  // the last tab
+  script += "click \"Connect to a Server\" 300 22\n";  // the last tab
   script += "click obj \"vAddress\"\ntype \"" + second.Address() + "\"\n";
   script += "click obj \"bOK\"\n";  // refused: the name is missing, and gets the focus
   script += "type \"Contacts\"\nkey return\nwait \"Companies: 120\"\nkey cmd+q\n";

@@ -72,6 +72,8 @@ TEST_F(LoginTest, AsksUntilThePasswordIsRight) {
   EXPECT_FALSE(gIsDesigner);
   ASSERT_EQ(gTestDialogs.shown.size(), 4u);
   EXPECT_EQ(gTestDialogs.shown[0].form, "PassBootList");
+  EXPECT_EQ(gTestDialogs.shown[0].texts["mess0"], "");
+  EXPECT_EQ(gTestDialogs.shown[1].texts["mess0"], "User name or password is wrong.");
 }
 
 TEST_F(LoginTest, LetsNobodyInWhoCancels) {

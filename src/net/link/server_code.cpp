@@ -67,7 +67,7 @@ bool IsAllowedByPreferences() {
 bool AskUser(VFile& archive) {
   VText name;
   archive.GetName(name);
-  return AlertFormat(nullptr, kCacheTexts, kQuestion, {PView(gCurrentServer.name), name});
+  return AlertDanger(nullptr, kCacheTexts, kQuestion, {PView(gCurrentServer.name), name});
 }
 
 // The answer is kept for these contents.

@@ -26,6 +26,15 @@ bool RunMessage(const char* form, WindowRef parent, PView message) {
   return RunToEnd(*dialog);
 }
 
+bool RunFormat(const char* form, WindowRef parent, PView format,
+               std::initializer_list<FormatArgument> arguments) {
+  VText message(format);
+  message.SubstituteArgs(arguments);
+  PStr<255> text;
+  message.ToPString(text);
+  return RunMessage(form, parent, text);
+}
+
 }  // namespace
 
 void Alert(PView message) {
@@ -38,11 +47,12 @@ bool AlertOK(WindowRef parent, PView message) { return RunMessage("daccord", par
 
 bool AlertFormat(WindowRef parent, int16_t list, int16_t item,
                  std::initializer_list<FormatArgument> arguments) {
-  VText message(GetIndexedString(list, item));
-  message.SubstituteArgs(arguments);
-  PStr<255> text;
-  message.ToPString(text);
-  return AlertOK(parent, text);
+  return RunFormat("daccord", parent, GetIndexedString(list, item), arguments);
+}
+
+bool AlertDanger(WindowRef parent, int16_t list, int16_t item,
+                 std::initializer_list<FormatArgument> arguments) {
+  return RunFormat("danger", parent, GetIndexedString(list, item), arguments);
 }
 
 bool ConfirmDialog(WindowRef parent) {

@@ -18,6 +18,9 @@ bool AlertOK(WindowRef parent, PView message);
 // The message is an item of a 'STR#' list with arguments, see VString::SubstituteArgs.
 bool AlertFormat(WindowRef parent, int16_t list, int16_t item,
                  std::initializer_list<FormatArgument> arguments);
+// The same for what nobody should do by mistake: Return cancels it.
+bool AlertDanger(WindowRef parent, int16_t list, int16_t item,
+                 std::initializer_list<FormatArgument> arguments);
 bool ConfirmDialog(WindowRef parent);
 
 // The text as it stands when the dialog ends; AskText begins with an empty one.
