@@ -23,6 +23,7 @@
 #include "net/link/connect_flow.h"
 #include "net/link/database_steps.h"
 #include "net/link/link_host.h"
+#include "net/link/server_session.h"
 #include "platform/files/catalog.h"
 #include "platform/files/process.h"
 #include "platform/ui/ui_host.h"
@@ -32,6 +33,7 @@
 #include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/startup.h"
+#include "toolbox/core/string.h"
 #include "toolbox/core/swap_templates.h"
 #include "toolbox/core/window_host.h"
 #include "toolbox/system/files/path_refs.h"
@@ -71,6 +73,12 @@ void TakeSignals() {
   for (const int signal : {SIGINT, SIGTERM}) OnSignal(signal, QuitOnInterrupt);
 }
 
+// The window of the host tells which database it shows.
+void ShowDatabaseName() {
+  const VText name(gCurrentServer.name);
+  HostSetTitle(std::string(std::string_view(ByteView(name, kUtf8CharSet))) + " - ZvClient");
+}
+
 // What only the program itself can do for its rooms.
 void InstallApplication() {
   gProcessHost.Quit = RequestQuit;
@@ -79,8 +87,10 @@ void InstallApplication() {
   gLinkHost.QuitWithoutServer = QuitWithoutServer;
   AtDatabaseOpen(kReadDatabaseSettings, [] {
     SetSSLFilePaths();
+    ShowDatabaseName();
     return true;
   });
+  AtDatabaseClose(kCloseStructureFiles, [](bool) { HostSetTitle("ZvClient"); });
   AtDatabaseOpen(kDropPrivileges, [] {
     SwitchUserAndGroup(gArguments);
     return true;

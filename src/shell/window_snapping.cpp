@@ -98,7 +98,8 @@ Rect FreeScreenOf(WindowRef window) {
 }  // namespace
 
 bool SnapWindow(WindowRef window, uint32_t change, Rect& content) {
-  const bool byUser = change & (kBoundsUserDrag | kBoundsUserResize);
+  const bool snaps =
+      (change & (kBoundsUserDrag | kBoundsUserResize)) && ClassOf(window) == kFloatingWindow;
   if ((GetCurrentKeyModifiers() & kControlModifier) || ClassOf(window) == kHelpWindow ||
       window == gProcessHost.ToolBarWindow())
     return false;
@@ -110,7 +111,7 @@ bool SnapWindow(WindowRef window, uint32_t change, Rect& content) {
   PushBelowToolBar(
       vertical, {static_cast<int16_t>(vertical.Start()), static_cast<int16_t>(horizontal.Start()),
                  static_cast<int16_t>(vertical.End()), static_cast<int16_t>(horizontal.End())});
-  if (byUser) {
+  if (snaps) {
     const Rect free = FreeScreenOf(window);
     SnapToScreen(horizontal, free.left, free.right);
     SnapToScreen(vertical, free.top, free.bottom);

@@ -39,6 +39,29 @@ wait "Companies: 5 of"
 )");
 }
 
+TEST(RecordEditors, CanBeWorkedByKeysAlone) {
+  WorkWithCompanies(R"(key cmd+t
+wait "Order By"
+key down                    # Active
+key tab
+key tab                     # past the sorted fields to Add
+png keys_add.png
+key space
+key cmd+return
+gone "Order By"
+key cmd+s
+wait "Search"
+png keys_search.png
+type "Na"
+idle 40
+key tab
+key tab
+type "Firm 01@"
+key cmd+return
+wait "Companies: 10 of"
+)");
+}
+
 // The two richest firms, or the third one.
 TEST(RecordEditors, JoinsLinesAsTheMenuSaysAndTakesTypedDates) {
   WorkWithCompanies(R"(menu 181 1

@@ -46,6 +46,13 @@ TEST_F(SystemAlertsTest, WaitForTheirButton) {
   EXPECT_EQ(LastError, kMemoryLowError);
   EXPECT_NE(Shown([] { gDialogHost.MemoryIsLow(900); }).find(button), std::string::npos);
   EXPECT_NE(Shown([] { StandardAlertMessage("No network"); }).find(button), std::string::npos);
+
+  const Rect bounds{100, 100, 200, 200};
+  WindowRef palette;
+  CreateNewWindow(kFloatingWindow, 0, &bounds, &palette);
+  ShowWindow(palette);
+  EXPECT_NE(Shown(MemoryLowAlert).find(button), std::string::npos);
+  DisposeWindow(palette);
 }
 
 TEST_F(SystemAlertsTest, GoOnWithoutADialogThatIsMissing) { gDialogHost.MemoryIsLow(1); }

@@ -13,7 +13,7 @@ class WindowSnapping : public UiTest {
  protected:
   void SetUp() override {
     UiTest::SetUp();
-    window = ShowNew({200, 200, 300, 400});
+    window = ShowNew({200, 200, 300, 400}, kFloatingWindow);
     SetWindowKind(window, kApplicationKind);
     GetWindowStructureWidths(window, &frame);
   }
@@ -31,7 +31,7 @@ class WindowSnapping : public UiTest {
   Rect frame{};
 };
 
-TEST_F(WindowSnapping, DraggedWindowsStopAtTheScreen) {
+TEST_F(WindowSnapping, DraggedPalettesStopAtTheScreen) {
   EXPECT_EQ(DragTo(16), 0);
   EXPECT_EQ(DragTo(-16), 0);
   EXPECT_EQ(DragTo(17), 17);
@@ -39,7 +39,14 @@ TEST_F(WindowSnapping, DraggedWindowsStopAtTheScreen) {
   EXPECT_FALSE(SnapWindow(window, 0, content));  // the program itself moves it
 }
 
-TEST_F(WindowSnapping, ResizedWindowsMeetPalettes) {
+TEST_F(WindowSnapping, DocumentsStandWhereTheUserPutsThem) {
+  window = ShowNew({200, 200, 300, 400});
+  SetWindowKind(window, kApplicationKind);
+  GetWindowStructureWidths(window, &frame);
+  EXPECT_EQ(DragTo(16), 16);
+}
+
+TEST_F(WindowSnapping, ResizedPalettesMeetOthers) {
   const WindowRef palette = ShowNew({100, 500, 400, 600}, kFloatingWindow);
   Rect outer;
   GetWindowBounds(palette, kWindowStructureRgn, &outer);

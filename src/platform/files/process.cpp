@@ -183,6 +183,8 @@ void OnSignal(int signal, void (*function)(int signal)) {
   sigaction(signal, &action, nullptr);
 }
 
+bool IsSignalWaiting(int signal) { return Deferred().arrived[signal]; }
+
 int DeferredWorkDescriptor() { return Deferred().event; }
 
 void RunDeferredWork() {

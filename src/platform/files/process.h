@@ -55,6 +55,7 @@ void DeferToWait(std::function<void()> work);
 
 // `function` runs at the next event wait after the signal, so it may do anything; null: ignore it.
 void OnSignal(int signal, void (*function)(int signal));
+bool IsSignalWaiting(int signal);  // its function has still to run
 
 // For the event wait: readable while deferred work or a signal is waiting, and what does the work.
 int DeferredWorkDescriptor();

@@ -1,10 +1,13 @@
 // What the user does with dialogs.
+#include <algorithm>
+
 #include "platform/base/memory.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_control_list.h"
 #include "platform/ui/ui_dialog_list.h"
 #include "platform/ui/ui_events.h"
+#include "platform/ui/ui_host.h"
 
 namespace zv {
 namespace {
@@ -19,7 +22,10 @@ DialogRef DialogOf(WindowRef window) {
 DialogRef FrontDialog() {
   for (WindowObject* window : UiWindows()) {
     const DialogRef dialog = window->visible ? DialogOf(window) : nullptr;
-    if (dialog || IsWindowActive(window)) return dialog;
+    // Those are active whatever else is.
+    const bool isBeside =
+        window->windowClass == kFloatingWindow || window->windowClass == kToolbarWindow;
+    if (dialog || (!isBeside && IsWindowActive(window))) return dialog;
   }
   return nullptr;
 }
@@ -167,6 +173,10 @@ void ModalDialog(ModalFilterUPP filter, int16_t* item) {
     WaitNextEvent(kEveryEvent, &event, kSleep, nullptr);
     if (filter && filter(dialog, &event, item)) return;
     if (!LowIsLive(dialog)) return;
+    if (HostMustEnd()) {
+      *item = dialog->cancelItem ? dialog->cancelItem : std::max<int16_t>(dialog->defaultItem, 1);
+      return;
+    }
     if (PressByKey(*dialog, event, item)) return;
     if (!HandleFrame(*dialog, event) && DialogSelect(&event, nullptr, item)) return;
   }

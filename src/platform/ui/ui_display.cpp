@@ -67,6 +67,7 @@ class SdlDisplay : public HostDisplay {
   int InputDescriptor() const override { return fInputDescriptor; }
   void Show(const uint32_t* pixels, int width, int height,
             const std::vector<Rect>& changed) override;
+  void SetTitle(const std::string& utf8) override { SDL_SetWindowTitle(fWindow, utf8.c_str()); }
   void ShowCursor(const Cursor& cursor) override;
   void SetClipboard(const std::string& utf8) override;
   std::string Clipboard() override;

@@ -20,6 +20,7 @@ class HostDisplay {
   // 32-bit pixels 0x00RRGGBB of the whole screen; what changed lies in the boxes.
   virtual void Show(const uint32_t* pixels, int width, int height,
                     const std::vector<Rect>& changed) = 0;
+  virtual void SetTitle(const std::string& utf8) = 0;
   virtual void ShowCursor(const Cursor& cursor) = 0;
   virtual void SetClipboard(const std::string& utf8) = 0;
   virtual std::string Clipboard() = 0;

@@ -13,6 +13,7 @@
 #include "platform/ui/ui_event_targets.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_host.h"
+#include "platform/ui/ui_menu_list.h"
 #include "platform/ui/ui_window_list.h"
 
 namespace zv {
@@ -39,7 +40,9 @@ EventTypeSpec TypeOf(const HostInput& input) {
     case HostInputKind::kButtonDown: return {kMouseEvents, kMouseEventDown};
     case HostInputKind::kButtonUp: return {kMouseEvents, kMouseEventUp};
     case HostInputKind::kWheel: return {kMouseEvents, kMouseEventWheel};
-    case HostInputKind::kKeyDown: return {kKeyboardEvents, kKeyEventDown};
+    case HostInputKind::kKeyDown:
+      if (UiMenuOfKey(input)) return {kMouseEvents, kMouseEventDown};
+      return {kKeyboardEvents, kKeyEventDown};
     case HostInputKind::kKeyRepeat: return {kKeyboardEvents, kKeyEventRepeat};
     case HostInputKind::kKeyUp: return {kKeyboardEvents, kKeyEventUp};
     case HostInputKind::kModifiers: return {kKeyboardEvents, kKeyEventModifiers};
@@ -91,8 +94,24 @@ void SetTextParameters(EventRef event, const HostInput& input) {
   ReleaseEvent(key);
 }
 
+// A press on the title of the menu that the key opens.
+HostInput PressOfKey(HostInput key) {
+  const Rect title = UiTitleOfMenu(UiMenuOfKey(key));
+  key.kind = HostInputKind::kButtonDown;
+  key.where = {title.top, title.left};
+  key.modifiers = 0;
+  key.button = key.clickCount = 1;
+  return key;
+}
+
 EventRef MakeInputEvent(const HostInput& input) {
   const EventTypeSpec type = TypeOf(input);
+  if (type.eventKind == kMouseEventDown && type.eventClass == kMouseEvents) {
+    const bool isKey = input.kind == HostInputKind::kKeyDown;
+    const EventRef press = isKey ? MakeInputEvent(PressOfKey(input)) : nullptr;
+    UiNoteMenuKey(isKey);
+    if (press) return press;
+  }
   EventRef event = MakeEvent(type.eventClass, type.eventKind);
   SetEventTime(event, input.when);
   SetEventValue(event, kParamMouseLocation, "hipt"_4,

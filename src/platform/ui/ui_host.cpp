@@ -9,6 +9,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <utility>
 
 #include "platform/base/clock.h"
 #include "platform/base/fiber.h"
@@ -54,6 +55,7 @@ struct Host {
   uint64_t lastQuery = 0, lastRelax = 0;
   uint64_t queryArrivals = 0;
   int queriesInARow = 0;
+  bool endsLoops = false;
 };
 Host gHost;
 
@@ -287,6 +289,10 @@ bool HostStart(const HostConfig& config) {
 
 const HostConfig& HostCurrentConfig() { return gHost.config; }
 
+void HostSetTitle(const std::string& utf8) {
+  if (gHost.display) gHost.display->SetTitle(utf8);
+}
+
 void HostRelax() {
   constexpr uint64_t kBusyMicroseconds = 200;
   const bool idle = Now() - gHost.lastRelax < kBusyMicroseconds;
@@ -338,10 +344,22 @@ void HostPostInput(HostInput input) {
     gHost.queue.push_back(std::move(input));
 }
 
+bool HostMustEnd() {
+  return IsSignalWaiting(SIGTERM) || IsSignalWaiting(SIGINT) ||
+         std::ranges::find(gHost.queue, HostInputKind::kQuit, &HostInput::kind) !=
+             gHost.queue.end();
+}
+
 HostInput HostTrackStep(int32_t milliseconds, bool consume) {
   const uint64_t deadline = Now() + static_cast<uint64_t>(std::max(milliseconds, 0)) * 1000;
   HostPresent();
   Pump();
+  const bool endedBefore = std::exchange(gHost.endsLoops, HostMustEnd());
+  if (gHost.endsLoops) {
+    gHost.state.buttons = 0;
+    if (endedBefore || !consume) return {};
+    return {.kind = HostInputKind::kKeyDown, .where = gHost.state.mouse, .keyCode = kKeyEscape};
+  }
   for (;;) {
     for (size_t i = 0; i < gHost.queue.size(); ++i) {
       if (!IsTracked(gHost.queue[i], consume)) continue;

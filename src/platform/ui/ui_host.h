@@ -1,7 +1,8 @@
 // The screen, the input and the waiting of the program: the bridge between the platform layer and
 // the host's window system, or a headless screen played by a script.
 //
-// Above the platform only HostStart, HostRelax, HostWatchSocket and HostSocketReady are used.
+// Above the platform only HostStart, HostSetTitle, HostRelax, HostWatchSocket and
+// HostSocketReady are used.
 #pragma once
 
 #include <cstdint>
@@ -34,6 +35,9 @@ HostConfig HostConfigFromEnvironment();
 // only sets the screen up anew.
 bool HostStart(const HostConfig& config = HostConfigFromEnvironment());
 const HostConfig& HostCurrentConfig();
+
+// Of the host's window.
+void HostSetTitle(const std::string& utf8);
 
 // To be called where a loop passes without an event wait: gives the processor up to a millisecond
 // of rest when the caller did nearly nothing since its last call.
@@ -93,9 +97,13 @@ HostInput HostTakeInput(size_t index = 0);
 // Time, modifiers, buttons and click count are filled in; so is the place of what has none.
 void HostPostInput(HostInput input);
 
+// Somebody wants the program to end, which can't happen before the present loop has ended.
+bool HostMustEnd();
+
 // For nested loops: waits for the next change of mouse, modifiers, buttons or keys and answers it;
 // kNothing when the time is over. Unless `consume`, a press or release is told but stays in the
-// queue, and keys are left to it untold.
+// queue, and keys are left to it untold. When the program has to end, Escape is pressed and the
+// button let go.
 HostInput HostTrackStep(int32_t milliseconds, bool consume = true);
 
 // How things stand now, whatever is still queued.

@@ -11,6 +11,8 @@
 
 namespace zv {
 
+struct HostInput;
+
 struct MenuItem {
   std::u16string text;
   std::string bytes;  // as the program gave it; empty when it gave UTF-16
@@ -84,6 +86,12 @@ void UiMenuBarChanged();
 Rect UiTitleOfMenu(const MenuObject* menu);
 // The menus of the bar as they are shown, the first one the application's own.
 std::vector<MenuObject*> UiShownMenus();
+
+// What a key opens: F10 the first menu, Alt with a letter the one whose title begins with it. Null:
+// nothing. The program sees a press on the title.
+MenuObject* UiMenuOfKey(const HostInput& input);
+// Whether the press that the program takes next came from such a key.
+void UiNoteMenuKey(bool isKey);
 
 // A script's answer to the menu that is being tracked; `popup` null: the menu bar. The item 0:
 // none.

@@ -30,11 +30,12 @@ uint16_t ItemModifiers(uint16_t eventModifiers) {
 
 std::u16string KeyText(const MenuItem& item) {
   if (!item.key || item.key == kSubmenuKey || item.virtualKey) return {};
+  const bool swapped = HostCurrentConfig().swapCommandAndControl;
   std::u16string text;
-  if (item.modifiers & 4) text += u'⌃';
-  if (item.modifiers & 2) text += u'⌥';
-  if (item.modifiers & 1) text += u'⇧';
-  if (!(item.modifiers & 8)) text += u'⌘';
+  if (!(item.modifiers & 8)) text += swapped ? u"Super+" : u"Ctrl+";
+  if (item.modifiers & 4) text += swapped ? u"Ctrl+" : u"Super+";
+  if (item.modifiers & 2) text += u"Alt+";
+  if (item.modifiers & 1) text += u"Shift+";
   std::u16string key;
   TextToUnicode(std::string(1, static_cast<char>(std::toupper(item.key & 0xFF))),
                 CFStringGetSystemEncoding(), key);

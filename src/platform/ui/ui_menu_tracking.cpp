@@ -1,5 +1,6 @@
 // The menu bar on the screen, and the way of the user through open menus.
 #include <algorithm>
+#include <cwctype>
 #include <memory>
 
 #include "platform/base/memory.h"
@@ -36,6 +37,7 @@ struct MenuBar {
   int16_t hilited = 0;
   bool hilitedOwn = false;  // the application menu, whatever its id
   int32_t redraw = 0;       // timer
+  bool opensByKey = false;
 };
 MenuBar gBar;
 
@@ -317,6 +319,7 @@ void MenuTracker::HandleKey(const HostInput& input) {
   MenuPanel& panel = *fPanels.back();
   switch (CharacterOfKey(input.keyCode)) {
     case kEscapeCharacter: fDone = true; break;
+    case kFunctionKeyCharacter: fDone = fDone || input.keyCode == kKeyF10; break;
     case kDownArrowCharacter: panel.Step(1); break;
     case kUpArrowCharacter: panel.Step(-1); break;
     case kRightArrowCharacter: {
@@ -391,6 +394,10 @@ int32_t MenuTracker::TrackBar() {
   fBar = true;
   if (!UiTakeMenuAnswer(nullptr, &fChosen, &fItem)) {
     if (MenuObject* title = TitleAt(fStart)) OpenTitle(title);
+    if (gBar.opensByKey) {
+      fSticky = fByKey = true;
+      if (!fPanels.empty()) fPanels.back()->Step(1);
+    }
     Loop();
   }
   const int32_t choice = Finish();
@@ -422,6 +429,23 @@ Rect UiTitleOfMenu(const MenuObject* menu) {
       return {0, static_cast<int16_t>(title.left), kBarHeight, static_cast<int16_t>(title.right)};
   return {};
 }
+
+MenuObject* UiMenuOfKey(const HostInput& input) {
+  constexpr uint16_t kModifiers =
+      kCommandModifier | kShiftModifier | kOptionModifier | kControlModifier;
+  const uint16_t modifiers = input.modifiers & kModifiers;
+  const bool isLetter = modifiers == kOptionModifier && !input.text.empty();
+  const bool isF10 = modifiers == 0 && input.keyCode == kKeyF10;
+  if (gBar.hidden || (!isLetter && !isF10)) return nullptr;
+  const std::vector<MenuObject*> menus = UiShownMenus();
+  const auto found = std::ranges::find_if(menus, [&](const MenuObject* menu) {
+    const std::u16string& title = TitleOf(menu);
+    return isF10 || (!title.empty() && std::towupper(title[0]) == std::towupper(input.text[0]));
+  });
+  return found == menus.end() ? nullptr : *found;
+}
+
+void UiNoteMenuKey(bool isKey) { gBar.opensByKey = isKey; }
 
 void UiMenuBarChanged() { RedrawBarLater(); }
 

@@ -80,8 +80,16 @@ void UiScreenChanged(const Rect& from, const Rect& to) {
     if (window->windowClass == kToolbarWindow && content.right - content.left >= from.right) {
       content.right = static_cast<int16_t>(content.left + to.right);
     } else {
+      const Rect whole = UiStructureOf(*window);
+      const bool wasInSight = whole.right <= from.right && whole.bottom <= from.bottom;
       const int right = to.right - kReachableTitle, bottom = to.bottom - kReachableTitle;
-      OffsetRect(&content, std::min(0, right - content.left), std::min(0, bottom - content.top));
+      int h = std::min(0, right - content.left), v = std::min(0, bottom - content.top);
+      if (wasInSight) {  // as much of it as has room
+        h = std::min(h, std::max(to.right - whole.right, std::min<int>(0, -whole.left)));
+        v = std::min(
+            v, std::max(to.bottom - whole.bottom, std::min<int>(0, GetMBarHeight() - whole.top)));
+      }
+      OffsetRect(&content, static_cast<int16_t>(h), static_cast<int16_t>(v));
     }
     UiChangeBounds(*window, content, 0, true);
   }

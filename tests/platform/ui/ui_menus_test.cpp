@@ -167,6 +167,22 @@ TEST_F(MenusTest, ClickedMenuStaysOpenForKeys) {
   UiClick(TitleOf(0));
   UiKey("escape");
   EXPECT_EQ(Select(), 0);
+  UiClick(TitleOf(0));
+  UiRun("quit");
+  EXPECT_EQ(Select(), 0);
+}
+
+TEST_F(MenusTest, KeysOpenTheBar) {
+  UiKey("opt+e");
+  UiKey("down");
+  UiKey("return");
+  EXPECT_EQ(Select(), Choice(129, 2));
+  UiKey("f10");
+  UiKey("right");
+  UiKey("down");
+  UiKey("return");
+  EXPECT_EQ(Select(), Choice(128, 1));
+  EXPECT_EQ(Press("opt+x").what, kKeyDown) << "no menu begins with it";
 }
 
 TEST_F(MenusTest, CommandKeysNeedTheirExactModifiers) {

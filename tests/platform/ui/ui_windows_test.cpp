@@ -256,11 +256,14 @@ TEST_F(WindowsTest, WindowsComeBackOntoTheScreen) {
 }
 
 TEST_F(WindowsTest, WindowsFollowTheSizeOfTheScreen) {
-  const WindowRef far = ShowNew({500, 700, 550, 780}), near = ShowNew({100, 100, 200, 200});
+  const WindowRef far = ShowNew({500, 700, 650, 780}), near = ShowNew({100, 100, 200, 200});
+  const WindowRef whole = ShowNew({450, 300, 550, 400}), large = ShowNew({50, 0, 590, 100});
   const WindowRef bar = ShowNew({22, 0, 52, 800}, kToolbarWindow);
   HostScreenResized(1000, 400);
   EXPECT_EQ(ContentOf(bar), (Rect{22, 0, 52, 1000}));
-  EXPECT_EQ(ContentOf(far), (Rect{360, 700, 410, 780})) << "its title can be reached";
+  EXPECT_EQ(ContentOf(far), (Rect{360, 700, 510, 780})) << "its title can be reached";
+  EXPECT_EQ(ContentOf(whole), (Rect{300, 300, 400, 400}));
+  EXPECT_EQ(ContentOf(large).top, 22 + 22) << "below the menu bar";
   EXPECT_EQ(ContentOf(near), (Rect{100, 100, 200, 200}));
   HostWait(100000);
   const PixMap screen = HostScreenPixels();

@@ -127,9 +127,12 @@ bool VFormObject_Control::AcceptsFocusInOtherRow(FocusReason reason, int32_t) {
 }
 
 bool VFormObject_Control::TakesFocusFor(FocusReason reason) {
-  if (reason == FocusReason::kKeyboard && !fControl.isTabStop) return false;
   if (fActive && fActive->variable.IsEmpty()) return false;
   const Focus focus = TakesFocus();
+  // In the program's dialogs keys reach all that can be pressed.
+  if (focus == Focus::kIfAsked && IsInDialog() && (reason == FocusReason::kKeyboard || IsFocused()))
+    return true;
+  if (reason == FocusReason::kKeyboard && !fControl.isTabStop) return false;
   return focus == Focus::kAlways || (focus == Focus::kIfAsked && fControl.takesFocus);
 }
 

@@ -82,7 +82,7 @@ bool VFormObject_PopupMenu::Track(VClic&) { return RunPopUpMenu(*this, false); }
 // --- As the look has them ---
 
 VFormObject_Control::Focus VFormObject_DropDownList::TakesFocus() {
-  return IsPopupListRecord(*Active()) ? Focus::kIfAsked : Focus::kNever;
+  return IsPopupListRecord(*Active()) || IsInDialog() ? Focus::kIfAsked : Focus::kNever;
 }
 
 void VFormObject_DropDownList::PrepareChoices() {
@@ -105,7 +105,7 @@ bool VFormObject_DropDownList::Track(VClic&) {
 void VFormObject_DropDownList::KeyDown(const EventRecord& event) {
   ScrollIntoView();
   const ObjectGuard guard(this);
-  if (IsPopupListRecord(*Active()) && DropDownKeyDown(*this, KeyOf(event), fTypeAhead) && guard)
+  if (TakesFocus() != Focus::kNever && DropDownKeyDown(*this, KeyOf(event), fTypeAhead) && guard)
     CallObjectMethod(kEventClick);
 }
 

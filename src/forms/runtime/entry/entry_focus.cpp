@@ -53,7 +53,10 @@ VFormObject* FindTarget(saisierec& entry, const VFormObjectRef& target) {
 // No row is entered yet.
 VFormObject* FirstObjectBesideRows(saisierec& entry) {
   VFormObject* object = entry.NextEnterableObject(nullptr, false);
-  while (object && object->IsInRowBand(false)) object = entry.NextEnterableObject(object, false);
+  const auto isPassedOver = [](VFormObject& one) {
+    return one.IsInRowBand(false) || !one.CanTakeFocus(FocusReason::kProgram);
+  };
+  while (object && isPassedOver(*object)) object = entry.NextEnterableObject(object, false);
   return object;
 }
 

@@ -11,6 +11,7 @@
 #include "forms/runtime/entry/help_hook.h"
 #include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/entry/standard_actions.h"
+#include "platform/ui/key_codes.h"
 #include "platform/ui/ui_menus.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/display_settings.h"
@@ -54,7 +55,20 @@ bool PressesDefaultButton(saisierec& entry, const EventRecord& event) {
   return key == kEnterCharacter || (key == kReturnCharacter && !typesReturn);
 }
 
-VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& event) {
+// In dialogs where Return has another use, Return with the command key does what Enter does, which
+// some keyboards lack.
+EventRecord AsEnter(saisierec& entry, const EventRecord& event) {
+  EventRecord key = event;
+  if (!entry.GetDialogContext() || !(event.modifiers & kCommandModifier) ||
+      CharacterOf(event) != kReturnCharacter)
+    return key;
+  key.message = kKeyEnter << 8 | kEnterCharacter;
+  key.modifiers &= ~kCommandModifier;
+  return key;
+}
+
+VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& typed) {
+  const EventRecord event = AsEnter(entry, typed);
   const bool defaultAllowed = PressesDefaultButton(entry, event);
   VFormObject* focus = entry.GetCurrentObject();
   if (defaultAllowed && IsDisplayedAs(focus, kDefaultButtonDisplay)) return focus;

@@ -186,7 +186,7 @@ class QueryDialog final : public ADialZv {
 
   static bool IsReturn(const EventRecord& event) {
     return (event.what == kKeyDown || event.what == kAutoKey) &&
-           (event.message & 0xFF) == kReturnCharacter;
+           (event.message & 0xFF) == kReturnCharacter && !(event.modifiers & kCommandModifier);
   }
 
   // Return in the last line begins another one.
