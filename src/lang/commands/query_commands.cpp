@@ -243,6 +243,7 @@ class IndexSearch {
         continue;
       }
       const bool isRange = MarkOf(fParams, n + 1) == kRangeMark;
+      if (!HasArg(fParams, n + (isRange ? 3 : 2))) return kWrongValueError;
       const int16_t error = AddGroup(argument.field, n + 2, isRange);
       if (error) return error;
       n += isRange ? 4 : 3;

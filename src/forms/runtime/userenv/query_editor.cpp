@@ -9,6 +9,7 @@
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/field_masks.h"
 #include "forms/runtime/userenv/user_documents.h"
+#include "forms/runtime/userenv/web_query.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "lang/interp/values/dialog_arrays.h"
@@ -474,7 +475,11 @@ void RedrawProcessWindow() {
 bool RunQueryEditor(int16_t table, std::vector<QueryCriterion>& lines, QueryRange range) {
   PollServerNow();  // others may have changed the fields
   bool isAccepted = false;
-  if (const TableDefinition definition = GetTable(table)) {
+  const TableDefinition definition = GetTable(table);
+  const TaskUser* user = CurrentTaskUser();
+  if (definition && user && user->isWeb) {
+    isAccepted = RunWebQueryEditor(definition, lines);
+  } else if (definition) {
     QueryDialog dialog(definition, lines, range);
     isAccepted = dialog.DoModal() != 0;
     range = dialog.Range();

@@ -1,0 +1,86 @@
+#include "forms/runtime/userenv/web_query.h"
+
+#include <string>
+
+#include "data/structure/chooser_names.h"
+#include "data/structure/title_lists.h"
+#include "shell/dialog_class.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr int kLines = 6;
+constexpr int16_t kComparisonTexts = 37, kConjunctionTexts = 408;  // each one behind its code
+
+bool CanBeSearched(const FieldRecord& field) {
+  return !field.IsInvisible() && field.type != kPictureField && field.type != kSubtableField &&
+         field.type != kBlobField;
+}
+
+// The first element is empty: nothing is chosen.
+void AddTexts(NameChoice& choice, int16_t list) {
+  PStr<255> text;
+  for (int16_t code = 1; !(text = GetIndexedString(list, static_cast<int16_t>(code + 1))).IsEmpty();
+       ++code)
+    choice.Add(text, code);
+}
+
+class WebQueryDialog final : public ADialZv {
+ public:
+  WebQueryDialog(TableDefinition table, std::vector<QueryCriterion>& lines)
+      : ADialZv("Search On Web"), fTable(table), fLines(lines) {}
+
+ private:
+  void BeforeOpen() override {
+    for (int line = 1; line <= kLines; ++line) {
+      NameChoice fields, comparisons, conjunctions;
+      for (NameChoice* choice : {&fields, &comparisons}) choice->Add({}, 0);
+      for (int16_t field = 1; field <= fTable.FieldCount(); ++field)
+        if (CanBeSearched(fTable.Field(field)))
+          fields.Add(GetFieldDisplayName(fTable, field), field);
+      AddTexts(comparisons, kComparisonTexts);
+      AddTexts(conjunctions, kConjunctionTexts);
+      fFields = fields.numbers;
+      for (const auto& [name, choice] :
+           {std::pair{"field", &fields}, {"comp", &comparisons}, {"logic", &conjunctions}}) {
+        choice->Select(1);
+        DefineDialogVariable(Context(), name + std::to_string(line), std::move(choice->names),
+                             true);
+      }
+    }
+  }
+
+  int32_t HandleHit(DialogHit& hit) override {
+    if (!hit.ended || hit.cancelled) return 0;
+    fLines.clear();
+    for (int line = 1; line <= kLines; ++line) TakeLine(std::to_string(line));
+    return 1;
+  }
+
+  void TakeLine(const std::string& line) {
+    const int32_t element = GetDialogNumVariable(Context(), "field" + line);
+    const int32_t comparison = GetDialogNumVariable(Context(), "comp" + line) - 1;
+    if (element <= 1 || element > std::ssize(fFields) || comparison <= 0) return;
+    const int16_t field = fFields[static_cast<size_t>(element - 1)];
+    QueryCriterion criterion = CriterionOfField({.field = field}, fTable->number);
+    criterion.line.comparison = static_cast<uint8_t>(comparison);
+    criterion.line.conjunction =
+        static_cast<uint8_t>(GetDialogNumVariable(Context(), "logic" + line));
+    ParseQueryValue(GetDialogTextVariable(Context(), "val" + line), fTable.Field(field).type,
+                    criterion.line);
+    fLines.push_back(criterion);
+  }
+
+  const TableDefinition fTable;
+  std::vector<QueryCriterion>& fLines;
+  std::vector<int16_t> fFields;  // by element
+};
+
+}  // namespace
+
+bool RunWebQueryEditor(TableDefinition table, std::vector<QueryCriterion>& lines) {
+  return WebQueryDialog(table, lines).DoModal() != 0;
+}
+
+}  // namespace zv
