@@ -13,6 +13,7 @@
 #include "platform/draw/draw_types.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
+#include "shell/base/locations.h"
 #include "shell/connect_dialog.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
@@ -32,6 +33,7 @@
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/window_help.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/system/files/folder.h"
 #include "toolbox/views/lists/list_services.h"
 
 namespace zv {
@@ -72,6 +74,13 @@ void ShowOwnWindow(bool show) {
   show ? ShowProcessWindow(window) : HideProcessWindow(window);
 }
 
+std::string GetPersonalDictionaryFolder() {
+  VText path;
+  const std::unique_ptr<VFolder> folder = GetSpecialLocation(kPreferencesFolder, true);
+  if (!folder || !folder->GetItem().GetPosixPath(path)) return {};
+  return std::string(ByteView(path, kUtf8CharSet));
+}
+
 void ShowTipBeside(PView text, const Rect& local) {
   Rect beside = local;
   Point corner{};
@@ -95,6 +104,7 @@ void InstallShell() {
   };
   gProcessHost.MainWindow = [] { return gMainWindow; };
   gProcessHost.CloseHelpTip = CloseTip;
+  gSpellerHost.GetPersonalFolder = GetPersonalDictionaryFolder;
   AtDatabaseClose(kCloseSpelling, [](bool) { CloseSpeller(); });
   gDesignHost.ShowTipWindow = ShowTipBeside;
 

@@ -8,7 +8,6 @@
 
 #include "platform/files/catalog.h"
 #include "spellkit.h"
-#include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/folder.h"
@@ -112,12 +111,11 @@ std::vector<fs::path> FilesIn(const std::string& folder, const char* extension) 
 
 // Made when it is missing. Empty: there is no folder for it.
 std::string PersonalDictionaryPath(int32_t language) {
-  VText folder;
-  const std::unique_ptr<VFolder> preferences = VEngine::GetHostFolder();
-  if (!preferences || !preferences->GetItem().GetPosixPath(folder) || folder.IsEmpty()) return {};
-  const std::string path =
-      std::string(ByteView(folder, kUtf8CharSet)) + "/perso" + std::to_string(language) + ".dic";
-  if (!fs::exists(path)) std::ofstream file(path);
+  const std::string folder = gSpellerHost.GetPersonalFolder();
+  if (folder.empty()) return {};
+  const std::string path = folder + "/perso" + std::to_string(language) + ".dic";
+  std::error_code error;
+  if (!fs::exists(path, error)) std::ofstream file(path);
   return path;
 }
 

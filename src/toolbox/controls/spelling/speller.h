@@ -20,6 +20,12 @@ namespace zv {
 
 struct SpellKit;  // the functions of a kit
 
+struct SpellerHost {
+  // Where the words that the user teaches are kept. Empty: they can't be.
+  std::string (*GetPersonalFolder)() = [] { return std::string(); };
+};
+inline constinit SpellerHost gSpellerHost;
+
 // Texts are Mac Roman.
 class SpellerSession {
  public:
