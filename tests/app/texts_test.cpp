@@ -43,6 +43,17 @@ TEST(TextsTest, AreCheckedAndDragged) {
     click obj "bOK"
     key cmd+q
   )");
+  // What was learned holds for good.
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    click obj "Name" 3 x2
+    click obj "Notes"
+    type "Zorblatt."
+    key tab
+    idle 10
+    click obj "bOK"
+    key cmd+q
+  )");
   server.Stop();
   const std::string dump = server.Dump();
   EXPECT_NE(

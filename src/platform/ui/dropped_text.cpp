@@ -16,9 +16,9 @@ bool ReadEscape(std::u16string_view text, char16_t& character) {
   char digits[kDigits];
   for (size_t i = 0; i < kDigits; ++i) digits[i] = static_cast<char>(text[i + 2]);
   uint16_t code = 0;
-  const auto read = std::from_chars(digits, digits + kDigits, code, 16);
+  if (std::from_chars(digits, digits + kDigits, code, 16).ptr != digits + kDigits) return false;
   character = code;
-  return read.ptr == digits + kDigits;
+  return true;
 }
 
 }  // namespace

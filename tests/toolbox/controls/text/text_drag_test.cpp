@@ -14,6 +14,14 @@
 namespace zv {
 namespace {
 
+struct TextWindow final : VWindow {
+  TextWindow() : VWindow(nullptr, ToolboxWindow::kDocument) {}
+  DropTarget* FindDropTarget(const DataDrag& drag, Point local) override {
+    auto* editor = dynamic_cast<VFrameTextEdit*>(FindTarget({local.h, local.v}, false));
+    return editor ? editor->GetDropTarget(drag) : nullptr;
+  }
+};
+
 class TextDragTest : public ServedWindowTest {
  protected:
   // Takes drops at once, as a form does a little later.
@@ -26,6 +34,10 @@ class TextDragTest : public ServedWindowTest {
 
   void SetUp() override {
     ServedWindowTest::SetUp();
+    window = std::make_unique<TextWindow>();
+    window->SetPosition(100, 100, Redraw::kLater);
+    window->SetSize(300, 200, Redraw::kLater);
+    window->SetVisible(true);
     static const bool installed = (InstallDataDrags(), true);
     EXPECT_TRUE(installed);
   }
