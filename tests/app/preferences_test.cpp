@@ -41,7 +41,7 @@ TEST(Preferences, AnotherKeyAcceptsEntriesAtOnce) {
   EXPECT_NE(server.Dump().find("Changed"), std::string::npos);
 }
 
-TEST(Preferences, TheServerTakesAnotherComparisonOverAtItsNextStart) {
+TEST(Preferences, AnotherMeaningOfTheWildcardIsConfirmedFirst) {
   SampleServer server;
   ExpectCleanRun(server, R"(
     wait "Companies: 120 of 120"
