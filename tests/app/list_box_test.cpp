@@ -80,6 +80,7 @@ type "New one"
 key tab
 type "abc"                          # no price
 key tab
+key return                          # the message
 click obj "bOK"
 key cmd+q
 )"));
@@ -89,6 +90,42 @@ key cmd+q
   EXPECT_NE(difference.removed[0].find("Product 061"), std::string::npos);
   ASSERT_EQ(difference.added.size(), 1u);
   EXPECT_NE(difference.added[0].find("\"New one\", 0"), std::string::npos) << difference.added[0];
+}
+
+// One firm with very many products: the first and the last row, sorted, changed and added.
+TEST(ListBox, ShowsAsManyRowsAsThereAre) {
+  constexpr int kProducts = 15000;
+  const std::string text = PrepareSample();
+  {
+    std::ofstream file(TestHomeFolder() + "/data/products.csv");
+    file << "ID,Company,Name,Price,Group,Since,InStock\n";
+    for (int n = 1; n <= kProducts; ++n)
+      file << n << ",2,Product " << 100000 + n << "," << n % 997 << ",Paper,2001-02-03,yes\n";
+  }
+  ServerProcess server(text), untouched(text);
+  untouched.Stop();
+  ExpectCleanRun(server, kOpenProducts + std::string(R"(wheel -20
+click obj "aName"
+click obj "aName"
+key home
+png products_many.png
+click obj "aPrice" 1
+idle 60
+click obj "aPrice" 1
+idle 60
+type "7.25"
+key return
+click obj "bAdd"
+type "One more"
+key return
+click obj "bOK"
+key cmd+q
+)"));
+  server.Stop();
+  const Difference difference = Compare(untouched.Dump(), server.Dump());
+  ASSERT_EQ(difference.removed.size(), 1u);
+  EXPECT_NE(difference.removed[0].find("Product 115000"), std::string::npos);
+  EXPECT_EQ(difference.added.size(), 2u);
 }
 
 }  // namespace

@@ -51,7 +51,8 @@ VFormGrid::VFormGrid(VFormContext& context, ListBoxRecord& record, int32_t part)
   GridView().LoadSettings();
 }
 
-VFormGrid::~VFormGrid() = default;
+// The view asks the list box until its end.
+VFormGrid::~VFormGrid() { DestroyFrame(View()); }
 
 VFormGridView& VFormGrid::GridView() const { return static_cast<VFormGridView&>(*View()); }
 
