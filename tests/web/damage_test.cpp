@@ -28,7 +28,7 @@ TEST(WebDamageTest, RequestsEnd) {
     EXPECT_EQ(context.GetFullURL().find('\0'), std::string::npos);
     context.Credentials();
     WebParseMultipartFormData(Damaged(form, random), context.MultipartBoundary(),
-                              [](const FormPart& part) { EXPECT_FALSE(part.name.empty()); });
+                              [](const PostedPart& part) { EXPECT_FALSE(part.name.empty()); });
     VHTTPHeader reply;
     reply.SetField("Location", Damaged("/a\r\nb", random), FieldUse::kReplace);
     const std::string composed = reply.Compose();

@@ -7,6 +7,7 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_loop.h"
 #include "forms/runtime/list/selection_entry.h"
 #include "lang/commands/object_args.h"
@@ -26,10 +27,12 @@
 namespace zv {
 namespace {
 
-// Waiting for the user would leave the window half drawn. Those who serve the web have no user.
+// Waiting for the user would leave the window half drawn. Visitors of the web server need a
+// session.
 bool MayOpen(const CommandParams& params) {
   constexpr int16_t kWhileDrawingError = 79;
-  if (gProcesses.MustStop() || CurrentTaskUser()->isWeb) return false;
+  const bool hasUser = !CurrentTaskUser()->isWeb || gBrowserHost.ShowsForms();
+  if (gProcesses.MustStop() || !hasUser) return false;
   if (!IsProcessDrawing(gProcesses.Current())) return true;
   RaiseError(params, kWhileDrawingError);
   return false;

@@ -219,7 +219,7 @@ void GetFormParts(CommandParams& params) {
   const VWebContext* request = Request();
   if (!request || request->body.empty()) return;
   WebParseMultipartFormData(request->body, request->MultipartBoundary(),
-                            [&](const FormPart& part) { parts.Add(part.name, part.value); });
+                            [&](const PostedPart& part) { parts.Add(part.name, part.value); });
 }
 
 std::string_view VersionName(uint16_t version) {

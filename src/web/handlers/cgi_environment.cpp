@@ -100,7 +100,7 @@ void AScriptEnv::AddFields() {
 void AScriptEnv::AddForm() {
   const VWebContext& context = *CurrentWebContext();
   if (context.body.empty()) return;
-  WebParseMultipartFormData(context.body, context.MultipartBoundary(), [&](const FormPart& part) {
+  WebParseMultipartFormData(context.body, context.MultipartBoundary(), [&](const PostedPart& part) {
     if (!part.isFile)
       Add("FORMVAR_" + UpperWith(part.name, "=,"),
           WebConvertBuffer(part.value, WebEscaping::kNone));

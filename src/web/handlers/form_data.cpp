@@ -8,7 +8,7 @@
 namespace zv {
 namespace {
 
-using Take = std::function<void(const FormPart&)>;
+using Take = std::function<void(const PostedPart&)>;
 
 std::string Received(std::string_view text) { return WebConvertFromWeb(WithoutFragmentMark(text)); }
 
@@ -25,7 +25,7 @@ bool TakePart(std::string_view part, const Take& take) {
   const size_t close = open == header.npos ? open : header.find('"', open + 1);
   if (close == header.npos) return false;
 
-  FormPart result{.name = Received(part.substr(open + 1, close - open - 1))};
+  PostedPart result{.name = Received(part.substr(open + 1, close - open - 1))};
   result.isFile = header.find("; filename", close) != header.npos;
   std::string_view value = part.substr(close + 1);
   if (result.isFile) {

@@ -7,13 +7,13 @@
 
 namespace zv {
 
-struct FormPart {
+struct PostedPart {
   std::string name, value;  // in the program's set
   bool isFile = false;      // then the value is raw, and begins with the rest of the part's header
 };
 
 // In their order. An empty boundary: the data is coded as an address is.
 void WebParseMultipartFormData(std::string_view data, std::string_view boundary,
-                               const std::function<void(const FormPart&)>& take);
+                               const std::function<void(const PostedPart&)>& take);
 
 }  // namespace zv

@@ -106,12 +106,12 @@ int32_t WebPostToMethod(std::string_view url, std::string_view data, std::string
                         PostTarget target) {
   ProcessOK() = 0;
   WebRunCompilerWebMethod();
-  std::vector<FormPart> parts;
-  WebParseMultipartFormData(data, boundary, [&](const FormPart& part) { parts.push_back(part); });
-  for (const FormPart& part : parts) WebAssignPostedValue(part, PostedTo::kProcess);
+  std::vector<PostedPart> parts;
+  WebParseMultipartFormData(data, boundary, [&](const PostedPart& part) { parts.push_back(part); });
+  for (const PostedPart& part : parts) WebAssignPostedValue(part, PostedTo::kProcess);
   // All else belongs to others too: only who has logged in may change it.
   if (!AuthenticateForMethod()) return 0;
-  for (const FormPart& part : parts) WebAssignPostedValue(part, PostedTo::kEverything);
+  for (const PostedPart& part : parts) WebAssignPostedValue(part, PostedTo::kEverything);
   if (target == PostTarget::kMethod) return WebExecuteMethod(url);
   return WebOpenSession(url);
 }

@@ -29,7 +29,7 @@ void AssignField(const ZvFieldReference& field, std::string_view text) {
 
 }  // namespace
 
-void WebAssignPostedValue(const FormPart& part, PostedTo places) {
+void WebAssignPostedValue(const PostedPart& part, PostedTo places) {
   constexpr size_t kLongestName = 80;
   if (part.name.size() > kLongestName) return;
   const WebExpression target = ReadWebExpression(part.name);

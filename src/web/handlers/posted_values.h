@@ -10,6 +10,6 @@ enum class PostedTo : bool { kProcess, kEverything };
 
 // A name that is more than a variable or a field, with constant indexes at most, is ignored:
 // nothing is run. So is what can't be changed.
-void WebAssignPostedValue(const FormPart& part, PostedTo places);
+void WebAssignPostedValue(const PostedPart& part, PostedTo places);
 
 }  // namespace zv

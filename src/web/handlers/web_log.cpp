@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <unistd.h>
+#include <algorithm>
 
 #include <cstdio>
 
@@ -61,13 +62,23 @@ std::string LogPath() {
   return place + '/' + std::string(GetIndexedString(kServerTexts, kLogName).View());
 }
 
+// Who knows the key of a session can go on in it.
+std::string WithoutSessionKey(std::string line) {
+  constexpr std::string_view kMark = "%23%23";
+  const size_t mark = line.find(kMark);
+  if (mark == line.npos) return line;
+  const size_t key = mark + kMark.size(),
+               end = std::min(line.find_first_of("/ ?", key), line.size());
+  return line.replace(key, end - key, "*");
+}
+
 }  // namespace
 
 void WebLogBeginEntry(WebLogEntry& entry, uint32_t client, std::string_view requestLine) {
   constexpr size_t kLongest = 255;
   entry = {.isActive = true, .client = client};
   GetDateTime(&entry.time);
-  entry.requestLine = requestLine.substr(0, kLongest);
+  entry.requestLine = WithoutSessionKey(std::string(requestLine)).substr(0, kLongest);
 }
 
 std::string WebLogLine(const WebLogEntry& entry) {

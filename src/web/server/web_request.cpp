@@ -6,6 +6,7 @@
 #include "toolbox/core/indexed_strings.h"
 #include "web/handlers/cgi_program.h"
 #include "web/handlers/method_urls.h"
+#include "web/handlers/session_urls.h"
 #include "web/handlers/standard_replies.h"
 #include "web/handlers/static_files.h"
 #include "web/handlers/statistics.h"
@@ -146,6 +147,8 @@ int32_t DispatchGet() {
   if (StartsWith(path, "/ZvSTATS") || StartsWith(path, "/ZvHTMLSTATS") ||
       StartsWith(path, "/ZvCACHECLEAR"))
     return WebSendStatistics(path);
+  if (StartsWith(path, "/ZvMETHOD/"))
+    return gWebProcess->mayUseLanguage ? WebBeginSession() : int32_t{kErrNotFound};
   if (StartsWith(path, "/ZvACTION/")) return CallMethod(url);
   if (StartsWith(url, "/ZvCGI/") || StartsWith(url, "/ZvCGI?")) return ConnectWithForm(url);
   return ServeFile(url);
@@ -177,6 +180,8 @@ int32_t Dispatch() {
   if (const UrlHandler* handler = FindUrlHandler(context.Path(), method))
     return handler->usesLanguage && !gWebProcess->mayUseLanguage ? int32_t{kErrNotFound}
                                                                  : handler->serve();
+  if (HasSessionKey(context.Path()))
+    return gWebProcess->mayUseLanguage ? WebDispatchContextURL() : int32_t{kErrNotFound};
   return method == HttpMethod::kGet ? DispatchGet() : DispatchPost();
 }
 

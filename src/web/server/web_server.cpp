@@ -13,10 +13,12 @@
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/memory_pressure.h"
+#include "web/handlers/entry_loop.h"
 #include "web/pages/page_cache.h"
 #include "web/pages/tag_values.h"
 #include "web/pages/web_folder.h"
 #include "web/pages/web_login.h"
+#include "web/pages/web_session.h"
 #include "web/server/preference_page.h"
 #include "web/server/process_pool.h"
 #include "web/server/web_listener.h"
@@ -89,6 +91,7 @@ bool StartWebServer(WebStart start) {
 void StopWebServer() {
   if (gWebServer.listener == 0 || gWebServer.isStopping) return;
   gWebServer.isStopping = true;
+  EndWebSessions();
   EndWebProcesses();
   gWebListener.isWoken = true;
   WaitYielding([] { return gWebServer.listener == 0; });
@@ -106,6 +109,7 @@ void InstallWebServer() {
   RegisterHostServices(kWebServices);
   InstallPageTags();
   InstallWebPreferences();
+  InstallWebEntry();
   RegisterUserCommand(kWebServerCommand, [](int16_t) {
     if (gWebServer.listener != 0)
       StopWebServer();

@@ -53,7 +53,7 @@ TEST(WebContextTest, RepliesStayOneHead) {
 TEST(WebContextTest, ReadsForms) {
   const auto parts = [](std::string_view data, std::string_view boundary = {}) {
     std::string text;
-    WebParseMultipartFormData(data, boundary, [&](const FormPart& part) {
+    WebParseMultipartFormData(data, boundary, [&](const PostedPart& part) {
       text += part.name + '=' + part.value + (part.isFile ? "!" : ";");
     });
     return text;
@@ -85,6 +85,9 @@ TEST(WebContextTest, LogsOneLineForEachRequest) {
                           .user = "Anna B\n",
                           .status = 404,
                           .bytes = 12};
+  WebLogEntry begun;
+  WebLogBeginEntry(begun, 0, "GET /%23%2312.3/a HTTP/1.1");
+  EXPECT_EQ(begun.requestLine, "GET /%23%23*/a HTTP/1.1");
   const std::string line = WebLogLine(entry);
   EXPECT_TRUE(line.starts_with("127.0.0.1 - Anna_B_ [01/Jan/1904:00:00:00 ")) << line;
   EXPECT_TRUE(line.ends_with("] \"GET /%22 %0A HTTP/1.1\" 404 12\n")) << line;

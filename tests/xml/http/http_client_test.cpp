@@ -1,5 +1,12 @@
 #include "xml/http/http_client.h"
 
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "tests/net/tcp/scripted_server.h"
+#include "tests/support/child_process.h"
+#include "tests/support/test_places.h"
 #include "tests/xml/http/http_reply_server.h"
 #include "xml/http/document_fetch.h"
 
@@ -121,6 +128,41 @@ TEST_F(HttpClientTest, ProxiesGetTheWholeAddress) {
   EXPECT_TRUE(proxy.Requests().at(0).starts_with("GET http://example.org:80/a HTTP/1.1\r\n"));
   EXPECT_EQ(proxy.Requests().at(1),
             "CONNECT example.org:443 HTTP/1.0\r\nHost: example.org:443\r\n\r\n");
+}
+
+// A program of somebody else, as companies have one. The address is that of another machine to us.
+TEST_F(HttpClientTest, EncryptsThroughAProxy) {
+  const std::string folder = TestHomeFolder(), files = folder + "/server.";
+  const uint16_t port = FreePort(), proxyPort = FreePort();
+  std::ofstream(folder + "/page") << "secret";
+  std::ofstream(folder + "/proxy") << "Port " << proxyPort << "\nListen 127.0.0.1\nTimeout 10\n";
+  ASSERT_EQ(std::system(("openssl req -x509 -newkey rsa:2048 -nodes -subj /CN=x -days 2 -addext "
+                         "subjectAltName=IP:127.0.0.2 -keyout " +
+                         files + "key -out " + files + "pem 2>/dev/null")
+                            .c_str()),
+            0);
+  setenv("SSL_CERT_FILE", (files + "pem").c_str(), 1);
+  const auto run = [&](const std::string& command) {
+    if (ForkChild() != 0) return;
+    std::filesystem::current_path(folder);
+    execl("/bin/sh", "sh", "-c", ("exec " + command + " >/dev/null 2>&1").c_str(), nullptr);
+    _exit(127);
+  };
+  run("openssl s_server -WWW -accept 127.0.0.2:" + std::to_string(port) +
+      " -key server.key -cert "
+      "server.pem");
+  run("tinyproxy -d -c proxy");
+
+  const HttpProxySettings settings{.host = "127.0.0.1", .port = proxyPort};
+  const std::string address = "127.0.0.2:" + std::to_string(port) + "/page";
+  int32_t result = -1;
+  for (int i = 0; i < 100 && result != 0; ++i) {  // until both are there
+    HTTP page(*ParseHttpAddress("https://" + address), settings);
+    result = page.Get();
+    if (result == 0) EXPECT_EQ(page.GetBody(), "secret");
+    if (result != 0) usleep(50000);
+  }
+  EXPECT_EQ(result, 0);
 }
 
 TEST_F(HttpClientTest, DocumentsFollowRedirections) {

@@ -95,8 +95,8 @@ void VFormObject_Control::FollowPage() {
 
 void VFormObject_Control::PrepareForRecord(bool isNew) {
   if (isNew) ApplyDefaultValue();
-  if (const TaskUser* process = GetContext().GetProcess(); process && process->isWeb) return;
-  ResetValue(!IsInDialog());
+  const TaskUser* process = GetContext().GetProcess();
+  if (!process || !process->isWeb) ResetValue(!IsInDialog());
   PrepareChoices();
 }
 

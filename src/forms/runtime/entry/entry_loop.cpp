@@ -9,6 +9,7 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
+#include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
@@ -164,6 +165,7 @@ LoopedEntry::~LoopedEntry() {
 }
 
 void RunEntryLoop(saisierec& entry) {
+  if (gBrowserHost.ShowsForms()) return gBrowserHost.RunEntryLoop(entry);
   while (!entry.entryDone) {
     EventRecord event{};
     const bool came = ProcGetNextEvent(kEveryEvent, event, RecordEntryIdleSleepTicks(entry));
