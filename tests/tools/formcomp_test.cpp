@@ -8,6 +8,7 @@
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
 #include "tests/support/test_places.h"
+#include "tools/formcomp/compact_form.h"
 #include "tools/formcomp/database_forms.h"
 #include "tools/formcomp/dialogs.h"
 #include "tools/formcomp/form_checks.h"
@@ -221,6 +222,17 @@ TEST(Formcomp, DumpsTheFormsOfOldDatabases) {
     EXPECT_THROW(ReadStoredForm(form.substr(0, length)), std::runtime_error) << length;
 }
 
+TEST(Formcomp, WritesFormsAsOldDatabasesKeepThem) {
+  const std::string form = WriteCompactForm(Parse(kLogin));
+  const ResFile file{.resources = {{.type = "FOZv"_4, .id = 7, .name = "Old", .data = form}}};
+  const std::string source = DumpForms(file, "");
+  EXPECT_NE(source.find("default bOK \"OK\" at 286,130 74x20 action=accept"), source.npos)
+      << source;
+  EXPECT_EQ(WriteCompactForm(Parse(source)), form);
+  const std::string list = "page 1\nlistbox l at 0,0 90x90\n  column c \"C\" width=90\n";
+  EXPECT_THROW(WriteCompactForm(ParsePage(list)), SourceError);
+}
+
 // What is stored can be read and compiled again, with the same result.
 void ExpectStable(const Resource& form, const ResFile& file) {
   const std::string source = DumpForms(file, form.name);
@@ -244,10 +256,11 @@ TEST(Formcomp, DumpsWhatItBuilds) {
       "listbox l at 5,5 200x90 vscroll multiselect rowheight=20 back=EEEEFF drop on=+45\n"
       "  column names \"Name\" width=120 readonly style=password color=102030\n"
       "  column sums \"Sum\" width=60 type=real format=\"##0\" align=right global var=all\n"
-      "entry e at 1,1 9x9 on=+36 default=\"d\" filter=\"&9 #\" min=-1.5 max=2 type=real autodrag "
+      "entry e at 1,1 9x9 look=paper on=+36 default=\"d\" filter=\"&9 #\" min=-1.5 max=2 type=real "
+      "autodrag "
       "hidden\n";
   Resource form{.type = "FOZv"_4, .id = 7, .name = "F"};
-  form.data = WriteForm(ParsePage(items + "limits 1..2 x 3..4\ntitle \"T\"\npage 3\n"));
+  form.data = WriteForm(ParsePage(items + "look 3\nlimits 1..2 x 3..4\ntitle \"T\"\npage 3\n"));
   ExpectStable(form, {.resources = {form}});
 }
 

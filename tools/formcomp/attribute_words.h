@@ -17,6 +17,9 @@ constexpr NumberWord<int16_t> kBorderWords[] = {{"none", 0},   {"plain", 1},  {"
                                                 {"raised", 3}, {"sunken", 4}, {"double", 5},
                                                 {"system", 6}};
 
+constexpr NumberWord<int16_t> kLookWords[] = {{"1", 1}, {"2", 2}, {"3", 3},    {"4", 4},
+                                              {"5", 5}, {"6", 6}, {"paper", 7}};
+
 constexpr NumberWord<uint8_t> kActionWords[] = {{"cancel", 1},     {"accept", 2},
                                                 {"nextpage", 8},   {"prevpage", 9},
                                                 {"firstpage", 10}, {"lastpage", 11}};

@@ -1,6 +1,7 @@
 #include "tools/formcomp/compact_form.h"
 
 #include <cstdlib>
+#include <map>
 #include <set>
 #include <stdexcept>
 
@@ -223,10 +224,150 @@ std::string CompactReader::FreeName(const FormItem& item) {
   }
 }
 
+class CompactWriter {
+ public:
+  std::string Write(const FormDescription& form);
+
+ private:
+  void WriteList(const std::vector<FormItem>& items);
+  void WriteBody(uint8_t kind, const FormItem& item);
+  void WriteShape(const FormItem& item);
+  void WriteText(const FormItem& item);
+  void WriteSubform(const FormItem& item);
+  void WriteField(const FormItem& item);
+  void WriteVariable(const FormItem& item);
+  void WriteControlEnd(const FormItem& item);
+  void PutColours(const FormItem& item);
+  void PutPadded(std::string_view text);
+  void PutPaddedString(std::string_view text);
+  void PutNumbers(std::initializer_list<int> numbers) {
+    for (const int number : numbers) fOut.U16(static_cast<uint16_t>(number));
+  }
+
+  ByteWriter fOut;
+};
+
+std::string CompactWriter::Write(const FormDescription& form) {
+  PutNumbers({kCompactVersion << 8, static_cast<int>(form.pages.size()) - 1});
+  for (size_t page = 1; page < form.pages.size(); ++page) WriteList(form.pages[page]);
+  return std::string(fOut.View());
+}
+
+void CompactWriter::WriteList(const std::vector<FormItem>& items) {
+  static const std::map<uint32_t, uint8_t> kKinds = {
+      {"FILD"_4, kField},   {"TEXT"_4, kText},    {"GRPB"_4, kBox},  {"VAR "_4, kVariable},
+      {"PICT"_4, kPicture}, {"MULT"_4, kSubform}, {"GRUP"_4, kGroup}};
+  static const std::map<std::string_view, uint8_t> kShapes = {
+      {"rect", kRectangle}, {"rrect", kRoundRectangle}, {"oval", kOval}, {"line", kLine}};
+  for (const FormItem& item : items) {
+    const auto kind = kKinds.find(item.kind->chunk);
+    const auto shape = kShapes.find(item.kind->word);
+    if (kind == kKinds.end() && shape == kShapes.end())
+      throw SourceError(item.place, "compact forms have no such objects");
+    const uint8_t code = kind == kKinds.end() ? shape->second : kind->second;
+    fOut.U16(static_cast<uint16_t>(code << 8));
+    PutFrame(fOut, item.frame);
+    WriteBody(code, item);
+  }
+  fOut.U16(0);
+}
+
+void CompactWriter::WriteBody(uint8_t kind, const FormItem& item) {
+  switch (kind) {
+    case kField: return WriteField(item);
+    case kText:
+    case kBox: return WriteText(item);
+    case kVariable: return WriteVariable(item);
+    case kSubform: return WriteSubform(item);
+    case kPicture:
+      fOut.U32(static_cast<uint32_t>(item.picture.size()));
+      return PutPadded(item.picture);
+    case kGroup: return WriteList(item.members);
+    default: return WriteShape(item);
+  }
+}
+
+void CompactWriter::WriteShape(const FormItem& item) {
+  constexpr uint32_t kWithoutPen = 0x01020304, kSolid = 0xFFFFFFFF;
+  PutNumbers({item.penWidth, item.penWidth, (item.fillPattern != 0) << 8});
+  for (const uint32_t rows : {kSolid, kSolid, item.penWidth ? kSolid : kWithoutPen, kSolid})
+    fOut.U32(rows);
+  PutColours(item);
+}
+
+void CompactWriter::WriteText(const FormItem& item) {
+  fOut.U64(~uint64_t{0});  // the colour of the look behind it
+  PutNumbers({item.font.face << 8, item.font.font, item.font.size, item.alignment});
+  PutColours(item);
+  PutNumbers({static_cast<int>(item.text.size())});
+  PutPadded(item.text);
+}
+
+void CompactWriter::WriteSubform(const FormItem& item) {
+  constexpr size_t kNameBytes = 16;
+  constexpr uint32_t kOptions = 0x5F000000;
+  fOut.U32(kOptions);
+  PutNumbers({-item.table});
+  fOut.PStringSlot(item.listForm, kNameBytes);
+  fOut.PStringSlot(item.detailForm, kNameBytes);
+  PutNumbers({0});
+}
+
+void CompactWriter::WriteField(const FormItem& item) {
+  PutNumbers({item.font.face << 8, item.font.font, item.font.size, item.field, item.table});
+  PutNumbers({item.alignment, !item.grows << 8});
+  PutColours(item);
+  PutNumbers({item.methodId});
+  WriteControlEnd(item);
+}
+
+void CompactWriter::WriteVariable(const FormItem& item) {
+  constexpr size_t kNameBytes = 12;
+  fOut.PStringSlot(item.variable, kNameBytes);
+  const int size = item.isInterprocess ? -item.font.size : item.font.size;
+  PutNumbers({item.font.font, item.font.face << 8, size, item.alignment});
+  PutColours(item);
+  PutNumbers({item.kind->displayType << 8 | item.action, item.methodId, !item.grows << 8 | 1,
+              item.shortcut.character << 8 | item.shortcut.keyCode, item.shortcut.modifiers});
+  WriteControlEnd(item);
+}
+
+void CompactWriter::WriteControlEnd(const FormItem& item) {
+  constexpr size_t kDefaultBytes = 32;
+  PutPaddedString(item.text);
+  PutNumbers({item.rules.has_value()});
+  if (!item.rules) return;
+  PutEntryRules(fOut, *item.rules);
+  fOut.PStringSlot(item.rules->defaultValue, kDefaultBytes);
+  PutPaddedString(item.rules->filter);
+}
+
+void CompactWriter::PutColours(const FormItem& item) {
+  constexpr int kLookForeground = 1000, kLookBackground = 1001, kColours = 8;
+  int foreground = item.colour < 0 ? kLookForeground : 0;
+  while (foreground < kColours && GetColorByIndex(foreground, 0).foreground != item.colour)
+    ++foreground;
+  if (foreground == kColours || item.background >= 0)
+    throw SourceError(item.place, "compact forms have no such colour");
+  PutNumbers({foreground, kLookBackground});
+}
+
+void CompactWriter::PutPadded(std::string_view text) {
+  fOut.Bytes(text);
+  fOut.Zeros(text.size() % 2);
+}
+
+void CompactWriter::PutPaddedString(std::string_view text) {
+  fOut.PString(text);
+  fOut.Zeros(1 - text.size() % 2);
+}
+
 }  // namespace
 
 bool IsCompactForm(std::string_view data) { return data.starts_with(kCompactVersion); }
 
 FormDescription ReadCompactForm(std::string_view data) { return CompactReader(data).Read(); }
+
+std::string WriteCompactForm(const FormDescription& form) { return CompactWriter().Write(form); }
 
 }  // namespace zv

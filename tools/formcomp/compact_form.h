@@ -1,6 +1,6 @@
 #pragma once
 
-// The format that old databases keep their forms in. It is read, and never written.
+// The format that old databases keep their forms in. New forms are only written so to be tried.
 
 #include <string_view>
 
@@ -13,5 +13,8 @@ bool IsCompactForm(std::string_view data);
 // Its objects have no names: they are called after their variables, or numbered. Throws
 // std::runtime_error when it is damaged.
 FormDescription ReadCompactForm(std::string_view data);
+
+// Without what the format has no room for. Throws SourceError for kinds and colours that it lacks.
+std::string WriteCompactForm(const FormDescription& form);
 
 }  // namespace zv

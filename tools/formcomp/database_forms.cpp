@@ -9,6 +9,7 @@
 #include "data/structure/table_definition.h"
 #include "platform/base/bytes.h"
 #include "toolbox/graphics/printing/print_record.h"
+#include "tools/formcomp/compact_form.h"
 #include "tools/formcomp/form_checks.h"
 #include "tools/formcomp/form_parser.h"
 #include "tools/formcomp/form_writer.h"
@@ -267,8 +268,9 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
     }
   }
   form.id = ++fLastForm;
-  fCollection.Add({.type = "FOZv"_4, .id = form.id, .name = form.name, .data = WriteForm(form)},
-                  form.id, form.place);
+  const std::string data = form.isCompact ? WriteCompactForm(form) : WriteForm(form);
+  fCollection.Add({.type = "FOZv"_4, .id = form.id, .name = form.name, .data = data}, form.id,
+                  form.place);
 
   static const std::map<std::string_view, int16_t> kUses = {
       {"input", kForEntry}, {"output", kForLists}, {"none", kForEntry}, {"paper", kForPaper}};

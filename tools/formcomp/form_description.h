@@ -58,6 +58,7 @@ struct FormItem {
   int16_t alignment = 0;
   int32_t colour = -1, background = -2;  // of the look
   int16_t border = 0;
+  int16_t look = 0;  // 0: that of the form
   int16_t penWidth = 1;
   uint8_t fillPattern = 0;  // 0: not filled
   std::string picture;      // data of a picture
@@ -124,6 +125,8 @@ struct FormDescription {
   int16_t id = 0;
   bool isModal = false;
   bool isOfDatabase = false;
+  bool isCompact = false;  // stored as old databases do
+  int16_t look = 0;        // 0: the usual one
   FormSize size;
   std::string inheritedForm;
   int16_t inheritedTable = 0;

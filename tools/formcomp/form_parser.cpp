@@ -74,6 +74,10 @@ void FormParser::ParseStatement(SourceLine line) {
   } else if (line.TakeIf("inherits")) {
     fForm.inheritedForm = line.TakeText();
     fForm.inheritedTable = fSettings.table;
+  } else if (line.TakeIf("look")) {
+    fForm.look = static_cast<int16_t>(line.TakeNumber(1, 6));
+  } else if (line.TakeIf("compact")) {
+    fForm.isCompact = true;
   } else {
     for (const auto& [word, parse] : kStatements)
       if (line.TakeIf(word)) {

@@ -78,6 +78,7 @@ class FormPrinter {
 std::string FormPrinter::Print() {
   fText = "form " + Quoted(fForm.name) + " id " + std::to_string(fForm.id) + "\n";
   if (!fForm.title.empty()) fText += "title " + Quoted(fForm.title) + "\n";
+  if (fForm.look) fText += "look " + std::to_string(fForm.look) + "\n";
   PrintSize();
   if (!fForm.inheritedForm.empty()) fText += "inherits " + Quoted(fForm.inheritedForm) + "\n";
   for (size_t page = 0; page < fForm.pages.size(); ++page) {
@@ -238,6 +239,7 @@ void FormPrinter::PrintResizing(uint8_t flags) {
 }
 
 void FormPrinter::PrintFlags(const FormItem& item) {
+  AddUnless(FormItem().look, item.look, "look=", WordOf(kLookWords, item.look));
   const std::pair<std::string_view, bool> flags[] = {
       {"hidden", item.isHidden},
       {"transparent", item.isTransparent && !item.kind->isTransparent},

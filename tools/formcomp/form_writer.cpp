@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "toolbox/core/byte_order.h"
 #include "tools/formcomp/stored_list_box.h"
 #include "tools/formcomp/stored_parts.h"
 
@@ -50,19 +49,13 @@ void PutControlHead(ByteWriter& out, const FormItem& item, bool isMultiLine) {
   out.Zeros(1 - item.text.size() % 2);
 }
 
-void PutLimit(ByteWriter& out, const std::optional<double>& limit) {
-  constexpr uint8_t kNone = 5, kReal = 1;
-  be80 extended{};
-  if (limit) DoublesToExtendeds(&*limit, &extended, 1);
-  out.U8(limit ? kReal : kNone);
-  out.U8(0);
-  out.Bytes(&extended, sizeof extended);
-}
-
 class FormWriter {
  public:
   explicit FormWriter(const FormDescription& form)
-      : fForm(form), fLook(form.isOfDatabase ? kAutomaticLook : kProgramLook) {}
+      : fForm(form),
+        fLook(form.look           ? form.look
+              : form.isOfDatabase ? kAutomaticLook
+                                  : kProgramLook) {}
 
   std::string Write();
 
@@ -95,7 +88,7 @@ class FormWriter {
   // What several kinds share.
   void WriteFontOf(const FormItem& item);
   void WriteControlStates(const FormItem& item);
-  void PutLook(ByteWriter& out, int16_t border) const;
+  void PutLook(ByteWriter& out, const FormItem& item) const;
   void PutPictureOptions(ByteWriter& out, const FormItem& item) const;
 
   const FormDescription& fForm;
@@ -184,18 +177,8 @@ void FormWriter::WriteFont(const FontState& state) {
 }
 
 void FormWriter::WriteEntryRules(const ItemEntryRules& rules) {
-  constexpr uint16_t kNoList = 0xFFFF;
   Chunk("SATT"_4, [&](ByteWriter& out) {
-    out.U16(rules.choiceList ? static_cast<uint16_t>(rules.choiceList) : kNoList);
-    out.U8(rules.choiceList != 0);
-    out.U8(0);
-    out.U16(kNoList);  // of the values that are required
-    out.Zeros(2);
-    out.U16(kNoList);  // and of those that are refused
-    PutLimit(out, rules.maximum);
-    PutLimit(out, rules.minimum);
-    out.U8(rules.isEnterable);
-    out.U8(0);
+    PutEntryRules(out, rules);
     out.PString(rules.defaultValue);
     out.PString(rules.filter);
     out.U8(0);
@@ -229,7 +212,7 @@ void FormWriter::WriteShape(const FormItem& item) {
   Chunk(item.kind->chunk, [&](ByteWriter& out) {
     PutFrame(out, item.frame);
     out.PString(item.name);
-    PutLook(out, item.border);
+    PutLook(out, item);
     out.U8(item.resizeFlags);
     PutLayerFlags(out, item);
   });
@@ -247,7 +230,7 @@ void FormWriter::WriteText(const FormItem& item) {
     out.U8(item.resizeFlags);
     out.U32(static_cast<uint32_t>(item.colour));
     out.U32(static_cast<uint32_t>(item.background));
-    PutLook(out, item.border);
+    PutLook(out, item);
     PutLayerFlags(out, item);
   });
 }
@@ -256,7 +239,7 @@ void FormWriter::PutPictureOptions(ByteWriter& out, const FormItem& item) const 
   out.U8(item.isTransparent);
   out.U8(item.resizeFlags);
   out.U8(0);  // scaled to its frame
-  PutLook(out, item.border);
+  PutLook(out, item);
   PutLayerFlags(out, item);
   out.U8(0);
 }
@@ -285,7 +268,7 @@ void FormWriter::WriteGroup(const FormItem& item) {
   Chunk("GRUP"_4, [&](ByteWriter& out) {
     PutFrame(out, item.frame);
     out.PString(item.name);
-    PutLook(out, item.border);
+    PutLook(out, item);
     out.U8(item.resizeFlags);
     PutLayerFlags(out, item);
   });
@@ -299,7 +282,7 @@ void FormWriter::WriteSubform(const FormItem& item) {
   Chunk("MULT"_4, [&](ByteWriter& out) {
     PutFrame(out, item.frame);
     out.PString(item.name);
-    PutLook(out, item.border);
+    PutLook(out, item);
     out.U8(kOptions | item.printing);
     out.U8(0);
     out.U16(static_cast<uint16_t>(-item.table));
@@ -337,7 +320,7 @@ void FormWriter::WriteField(const FormItem& item) {
     out.U16(static_cast<uint16_t>(item.field));
     out.U16(static_cast<uint16_t>(item.table));
     out.Zeros(2);
-    PutLook(out, item.border);
+    PutLook(out, item);
     out.PString(item.name);
     out.U32(static_cast<uint32_t>(item.events));
     out.U8(item.focus);
@@ -373,7 +356,7 @@ void FormWriter::WriteVariable(const FormItem& item) {
     out.U8(item.shortcut.character);
     out.U8(item.shortcut.keyCode);
     out.U16(item.shortcut.modifiers);
-    PutLook(out, item.border);
+    PutLook(out, item);
     out.PString(item.name);
     out.U32(static_cast<uint32_t>(item.events));
     out.U8(item.focus);
@@ -407,9 +390,9 @@ void FormWriter::WriteChoices(const std::vector<std::string>& choices) {
   });
 }
 
-void FormWriter::PutLook(ByteWriter& out, int16_t border) const {
-  out.U32(static_cast<uint32_t>(fLook));
-  out.U16(static_cast<uint16_t>(border));
+void FormWriter::PutLook(ByteWriter& out, const FormItem& item) const {
+  out.U32(static_cast<uint32_t>(item.look ? item.look : fLook));
+  out.U16(static_cast<uint16_t>(item.border));
 }
 
 }  // namespace

@@ -157,6 +157,7 @@ const std::map<std::string_view, SetAttribute> kAttributes = {
     {"style", SetStyle},
     {"align", SetAlignment},
     {"border", SetBorder},
+    {"look", [](FormItem& item, const Attribute& a) { item.look = a.OneOf(kLookWords); }},
     {"action", SetAction},
     {"type", SetType},
     {"key", SetShortcut},

@@ -45,8 +45,16 @@ class StoredFormReader {
   ListBoxReader fListBox;
 };
 
-void TakeLook(ByteReader& chunk, FormItem& item) {
-  chunk.Skip(4);
+// 0: the usual one.
+int16_t TakeLookNumber(ByteReader& chunk) {
+  constexpr int32_t kUsual = 6, kLast = 7;
+  const int32_t look = chunk.S32();
+  return look > 0 && look != kUsual && look <= kLast ? static_cast<int16_t>(look) : int16_t{0};
+}
+
+void TakeLook(ByteReader& chunk, FormItem& item, int16_t lookOfForm) {
+  const int16_t look = TakeLookNumber(chunk);
+  item.look = look == lookOfForm ? int16_t{0} : look;
   item.border = chunk.S16();
 }
 
@@ -114,7 +122,8 @@ void StoredFormReader::ReadFlags(ByteReader& chunk) {
   chunk.Skip(2);
   size.object = chunk.PString();
   fForm.title = chunk.PString();
-  chunk.Skip(6);
+  fForm.look = TakeLookNumber(chunk);
+  chunk.Skip(2);
   fForm.inheritedForm = chunk.PString();
 }
 
@@ -170,7 +179,7 @@ FormItem StoredFormReader::ReadItem(uint32_t id, ByteReader& chunk) {
 
 void StoredFormReader::ReadShape(ByteReader& chunk, FormItem& item) {
   item.name = chunk.PString();
-  TakeLook(chunk, item);
+  TakeLook(chunk, item, fForm.look);
   item.resizeFlags = chunk.U8();
   TakeLayerFlags(chunk, item);
 }
@@ -182,34 +191,34 @@ void StoredFormReader::ReadText(ByteReader& chunk, FormItem& item) {
   item.resizeFlags = chunk.U8();
   item.colour = chunk.S32();
   item.background = chunk.S32();
-  TakeLook(chunk, item);
+  TakeLook(chunk, item, fForm.look);
   TakeLayerFlags(chunk, item);
 }
 
-void TakePictureOptions(ByteReader& chunk, FormItem& item) {
+void TakePictureOptions(ByteReader& chunk, FormItem& item, int16_t lookOfForm) {
   item.isTransparent = chunk.U8();
   item.resizeFlags = chunk.U8();
   chunk.Skip(1);
-  TakeLook(chunk, item);
+  TakeLook(chunk, item, lookOfForm);
   TakeLayerFlags(chunk, item);
 }
 
 void StoredFormReader::ReadPicture(ByteReader& chunk, FormItem& item) {
   item.picture = chunk.Bytes(chunk.U32());
   item.name = chunk.PString();
-  TakePictureOptions(chunk, item);
+  TakePictureOptions(chunk, item, fForm.look);
 }
 
 void StoredFormReader::ReadLibraryPicture(ByteReader& chunk, FormItem& item) {
   item.libraryPicture = chunk.S16();
   chunk.PString();
   item.name = chunk.PString();
-  TakePictureOptions(chunk, item);
+  TakePictureOptions(chunk, item, fForm.look);
 }
 
 void StoredFormReader::ReadSubform(ByteReader& chunk, FormItem& item) {
   item.name = chunk.PString();
-  TakeLook(chunk, item);
+  TakeLook(chunk, item, fForm.look);
   item.printing = chunk.U8() & 0xE0;
   chunk.Skip(1);
   item.table = static_cast<int16_t>(-chunk.S16());
@@ -254,7 +263,7 @@ void StoredFormReader::ReadVariable(ByteReader& chunk, FormItem& item) {
   item.shortcut.character = chunk.U8();
   item.shortcut.keyCode = chunk.U8();
   item.shortcut.modifiers = chunk.U16();
-  TakeLook(chunk, item);
+  TakeLook(chunk, item, fForm.look);
   item.name = chunk.PString();
   TakeControlOptions(chunk, item);
   chunk.Skip(2);
@@ -276,7 +285,7 @@ void StoredFormReader::ReadField(ByteReader& chunk, FormItem& item) {
   item.field = chunk.S16();
   item.table = chunk.S16();
   chunk.Skip(2);
-  TakeLook(chunk, item);
+  TakeLook(chunk, item, fForm.look);
   item.name = chunk.PString();
   TakeControlOptions(chunk, item);
   item.horizontalScrollBar = chunk.U8();

@@ -5,6 +5,15 @@
 namespace zv {
 namespace {
 
+void PutLimit(ByteWriter& out, const std::optional<double>& limit) {
+  constexpr uint8_t kNone = 5, kReal = 1;
+  be80 extended{};
+  if (limit) DoublesToExtendeds(&*limit, &extended, 1);
+  out.U8(limit ? kReal : kNone);
+  out.U8(0);
+  out.Bytes(&extended, sizeof extended);
+}
+
 std::optional<double> TakeLimit(ByteReader& chunk) {
   constexpr uint8_t kReal = 1;
   const bool isReal = chunk.U8() == kReal;
@@ -37,6 +46,20 @@ uint64_t TakeEvents(ByteReader& bytes) {
   ByteReader words = bytes.Block(bytes.U32());
   const uint64_t first = words.U32();
   return first | uint64_t{words.U32()} << 32;
+}
+
+void PutEntryRules(ByteWriter& out, const ItemEntryRules& rules) {
+  constexpr uint16_t kNoList = 0xFFFF;
+  out.U16(rules.choiceList ? static_cast<uint16_t>(rules.choiceList) : kNoList);
+  out.U8(rules.choiceList != 0);
+  out.U8(0);
+  out.U16(kNoList);  // of the values that are required
+  out.Zeros(2);
+  out.U16(kNoList);  // and of those that are refused
+  PutLimit(out, rules.maximum);
+  PutLimit(out, rules.minimum);
+  out.U8(rules.isEnterable);
+  out.U8(0);
 }
 
 ItemEntryRules TakeEntryRules(ByteReader& bytes) {

@@ -27,6 +27,7 @@ void PutEvents(ByteWriter& out, uint64_t events);
 uint64_t TakeEvents(ByteReader& bytes);
 
 // All but the two texts, which follow.
+void PutEntryRules(ByteWriter& out, const ItemEntryRules& rules);
 ItemEntryRules TakeEntryRules(ByteReader& bytes);
 
 }  // namespace zv
