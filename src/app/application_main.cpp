@@ -88,6 +88,7 @@ void InstallApplication() {
   AtDatabaseOpen(kReadDatabaseSettings, [] {
     SetSSLFilePaths();
     ShowDatabaseName();
+    ApplyDatabaseLook();
     return true;
   });
   AtDatabaseClose(kCloseStructureFiles, [](bool) { HostSetTitle("ZvClient"); });

@@ -15,6 +15,7 @@
 #include "toolbox/controls/bridge/host_call.h"
 #include "toolbox/controls/bridge/host_selectors.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/core/structure_calls.h"
 #include "users/access/access_tests.h"
 
 namespace zv {
@@ -42,6 +43,23 @@ TEST_F(SessionTest, OpensTheSampleAndQuits) {
   });
   EXPECT_TRUE(gOpened);
   EXPECT_EQ(CountTables(), 0);
+}
+
+TEST_F(SessionTest, TakesTheLookOfTheDatabase) {
+  CreateLookManager();
+  const ServerProcess server(PrepareSample() + "resource 'Look' 3 hex 01\n", {});
+  RunApplication(server, [] {
+    const VI_Manager& looks = LookManager();
+    ApplyDatabaseLook();
+    EXPECT_EQ(looks.GetLookSetting(4), 1);
+    EXPECT_EQ(looks.GetLookIndex(nullptr), 1);
+    gStructure.PutResource("Look"_4, 128, {"\x02", 1});  // for everything that names none
+    ApplyDatabaseLook();
+    EXPECT_EQ(looks.GetLookIndex(nullptr), 3);
+    EXPECT_EQ(looks.GetLookSetting(3), 3);
+  });
+  EXPECT_TRUE(gOpened);
+  DeleteLookManager();
 }
 
 TEST_F(SessionTest, RefusesTableNamesThatMethodsCouldNotTellApart) {

@@ -70,9 +70,13 @@ void VIObj::SetTitle(PView newTitle) {
 
 void VIObj::SetTabs(std::unique_ptr<VI_TabInfoBlock> tabs) { fTabs = std::move(tabs); }
 
+// On paper only looks that are chosen for an object itself count.
 VI_Handler& VIObj::PainterOr(VI_Handler* otherwise) const {
-  if (painter) return *painter;
-  return otherwise ? *otherwise : LookManager().GetCurrentHandler();
+  const VI_Manager& looks = LookManager();
+  VI_Handler* chosen = painter ? painter : otherwise;
+  if (IsDrawingOnPaper() && (!chosen || chosen == &looks.GetHandler(VI_Manager::kAutomaticLook)))
+    return looks.GetHandler(kPrinterLook);
+  return chosen ? *chosen : looks.GetCurrentHandler();
 }
 
 void VIObj::Draw(LookActivity activity, VI_Handler* otherwise) {

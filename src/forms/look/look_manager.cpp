@@ -96,6 +96,13 @@ void DeleteLookManager() { gLookManager.reset(); }
 
 VI_Manager& LookManager() { return *gLookManager; }
 
+void ApplyDatabaseLook() {
+  constexpr int16_t kOfEverything = 128;
+  gSettings.look =
+      static_cast<int16_t>(ReadLookSetting(kOfEverything, VI_Manager::kAutomaticLook) + 1);
+  LookManager().InitFromSettings();
+}
+
 int16_t GetObjectLook(const VI_Handler* painter) { return LookManager().GetLookIndex(painter); }
 
 int16_t GetLookSettingOf(int16_t platform) { return LookManager().GetLookSetting(platform); }

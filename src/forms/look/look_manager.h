@@ -47,6 +47,9 @@ void CreateLookManager();
 void DeleteLookManager();
 VI_Manager& LookManager();
 
+// After a database has opened, or its settings have changed. Windows aren't drawn anew.
+void ApplyDatabaseLook();
+
 inline void SelectLook(int16_t look) { LookManager().SetCurrentHandler(look); }
 int16_t GetObjectLook(const VI_Handler* painter);
 int16_t GetLookSettingOf(int16_t platform);

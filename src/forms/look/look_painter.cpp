@@ -332,6 +332,35 @@ RGBColor BlendColours(const RGBColor& a, const RGBColor& b, int32_t weight) {
   return {blend(a.red, b.red), blend(a.green, b.green), blend(a.blue, b.blue)};
 }
 
+namespace {
+
+PStr<255> LabelOfStep(const IndicatorScale& scale, int32_t step) {
+  PStr<255> label;
+  FormatReal(scale.minimum + step * scale.step, label);
+  if (!scale.format.IsEmpty()) FormatWithPattern(label, scale.format);
+  return label;
+}
+
+// Every so many steps have a label, so that none touches the next one.
+int32_t StepsBetweenLabels(const VI_ThermoRulerInfo& info, const FontInfo& font) {
+  constexpr int kGap = 4;
+  constexpr int32_t kRound[] = {1, 2, 5};
+  int room = font.ascent + font.descent;
+  if (!info.vertical) {
+    room = 0;
+    for (int32_t i = 0; i <= info.stepCount; ++i)
+      room = std::max<int>(room, StringWidth(LabelOfStep(info.scale, i)));
+    room += kGap;
+  }
+  for (int32_t power = 1; power <= info.stepCount; power *= 10) {
+    for (const int32_t round : kRound)
+      if (round * power * info.pixelsPerStep >= room) return round * power;
+  }
+  return info.stepCount;
+}
+
+}  // namespace
+
 void DrawGraduation(const VI_ThermoRulerInfo& info, bool centred) {
   constexpr int kTick = 4, kGap = 5, kVerticalGap = 3;
   if (!info.HasScale() || !info.graduationOK) return;
@@ -342,13 +371,11 @@ void DrawGraduation(const VI_ThermoRulerInfo& info, bool centred) {
   TextMode(kSrcOr);
   const Rect& track = info.track;
   const int right = track.right - 1, bottom = track.bottom - 1;
+  const int32_t labelled = info.labels ? StepsBetweenLabels(info, metrics) : 1;
   for (int32_t i = 0; i <= info.stepCount; ++i) {
     const int way = static_cast<int>(std::lround(i * info.pixelsPerStep));
-    PStr<255> label;
-    if (info.labels) {
-      FormatReal(info.scale.minimum + i * info.scale.step, label);
-      if (!info.scale.format.IsEmpty()) FormatWithPattern(label, info.scale.format);
-    }
+    const bool hasLabel = info.labels && i % labelled == 0;
+    const PStr<255> label = hasLabel ? LabelOfStep(info.scale, i) : PStr<255>();
     const int width = StringWidth(label);
     if (info.vertical) {
       const int y = bottom - way - (centred ? info.thumbHeight / 2 : 0);
@@ -363,7 +390,7 @@ void DrawGraduation(const VI_ThermoRulerInfo& info, bool centred) {
       MoveTo(x - width / 2, info.leading ? y - metrics.descent - kVerticalGap
                                          : y + metrics.leading + metrics.ascent + kVerticalGap);
     }
-    if (info.labels) DrawString(label);
+    if (hasLabel) DrawString(label);
   }
 }
 

@@ -62,7 +62,7 @@ struct Settings {
   // Screen.
   int16_t applicationFont = 1;
   int16_t interfaceFont = 0, interfaceFontSize = 12;
-  int16_t look = 0;                      // 0: no database is open
+  int16_t look = 0;                      // 0: the database has set none
   Rect defaultWindow{60, 20, 460, 620};  // global; for windows without a place of their own
   bool drawingForWeb = false;
   bool inBackground = false;           // another program is in front

@@ -316,6 +316,21 @@ TEST_F(LookTest, IndicatorsStayWithinTheirRange) {
   }
 }
 
+TEST_F(LookTest, NumbersOfAScaleDontTouch) {
+  VIObj gauge;
+  Fill(gauge, kKindThermometer, "0;100;10;1;2;", {10, 10, 50, 170});  // without ticks
+  gauge.Draw();
+  const Rect track = VI_ThermoRulerInfo(gauge).track;
+  int numbers = 0, blanks = 0;
+  for (int16_t x = 12; x < 168; ++x) {
+    const Rect column{static_cast<int16_t>(track.bottom + 2), x, 50, static_cast<int16_t>(x + 1)};
+    const bool isBlank = DrawTestHash(port, column) == DrawTestHash(port, {static_cast<int16_t>(60 + column.top), 200, 110, 201});
+    if (!isBlank && blanks >= 4) ++numbers;
+    blanks = isBlank ? blanks + 1 : 0;
+  }
+  EXPECT_EQ(numbers, 3) << "0, 50 and 100";
+}
+
 TEST_F(LookTest, TabsAreChosenAndScrolled) {
   VIObj tabs;
   Fill(tabs, kKindTabControl, "", {10, 10, 110, 210});

@@ -147,7 +147,7 @@ void VTableChooser::Update() {
   const StPort port(GetWindowPort(fWindow));
   BeginWindowUpdate(fWindow);
   Rect bounds;
-  DrawLookObject(*GetWindowPortBounds(fWindow, &bounds));
+  DrawLookObject(*GetWindowPortBounds(fWindow, &bounds), &LookManager().GetInterfaceHandler());
   DrawRows(GetUserTable());
   DrawControlIfVisible(fBar);
   EndWindowUpdate(fWindow);
@@ -165,7 +165,7 @@ void VTableChooser::DrawRow(int32_t row, bool isHighlighted) {
   constexpr int32_t kHighlightedText = 28, kHighlight = 30;  // roles of the look's colours
   const StPortColors colours;
   Rect bounds = RowBounds(row);
-  DrawLookObject(bounds);
+  DrawLookObject(bounds, &LookManager().GetInterfaceHandler());
   ResetPenAndColors();
   InsetRect(&bounds, 1, 2);
   ClipSaver clip;
