@@ -8,6 +8,7 @@
 #include "forms/look/look_context.h"
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/runtime/entry/object_drag.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/commands/object_args.h"
 #include "lang/commands/object_measuring.h"
@@ -218,7 +219,14 @@ void PointerToFocusObject(CommandParams& params) {
   params.result = PointerValue(GetFormObjectPointer(FocusObject(params)));
 }
 
+// While something is dragged onto an object, that is what they tell of.
 void GetFocusObject(CommandParams& params) {
+  if (const ObjectDrop* drop = CurrentObjectDrop()) {
+    SetArgumentValue(params, 1, PointerValue(GetFormObjectPointer(drop->source.get())));
+    SetArgumentLongint(params, 2, drop->sourceElement);
+    SetArgumentLongint(params, 3, drop->sourceProcess);
+    return;
+  }
   VFormObject* focus = FocusObject(params);
   SetArgumentValue(params, 1, PointerValue(GetFormObjectPointer(focus)));
   SetArgumentLongint(params, 2, focus ? kNoElement : 0);
@@ -227,7 +235,8 @@ void GetFocusObject(CommandParams& params) {
 
 // The variable gets the column of a list box in which something was dropped.
 void FocusElement(CommandParams& params) {
-  SetResultNumber(params, -1);
+  const ObjectDrop* drop = CurrentObjectDrop();
+  SetResultNumber(params, drop ? drop->targetElement : -1);
   VFormObject* focus = FocusObject(params);
   if (!HasArg(params, 1) || !focus) return;
   const auto* grid = dynamic_cast<const VFormGrid*>(focus);

@@ -257,11 +257,16 @@ bool VFormObject_Array::RefreshValue(bool force) {
 
 // --- Input ---
 
+int32_t VFormObject_Array::GetElementAt(Point point) {
+  const int32_t element =
+      (point.v - GetWindowRect().top) / GetRowHeight() + Active()->firstShown + 1;
+  return element > CountElements(Array()) ? 0 : element;
+}
+
 void VFormObject_Array::Click(VClic& click) {
   const Point press = PointOf(click);
   if ((fScrollBar && fScrollBar->Track(press)) || IsDisabled()) return;
-  int32_t element = (press.v - GetWindowRect().top) / GetRowHeight() + Active()->firstShown + 1;
-  if (element > CountElements(Array())) element = 0;  // below the last one: none
+  const int32_t element = GetElementAt(press);
   bool hasChanged = false;
   ForGroup([&](VFormObject_Array& area) {
     const bool isInside = element <= CountElements(area.Array());

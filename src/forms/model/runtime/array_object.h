@@ -24,6 +24,7 @@ class VFormObject_Array final : public VFormObject_Control {
   void ScrollToElement(int32_t element, bool onTop, const VFormObjectRef* part = nullptr) override;
 
   bool FindRow(PView row, Rect& bounds) override;
+  int32_t GetElementAt(Point point) override;
   void Draw(VPainter* painter, bool withValue) override;
   bool RefreshValue(bool force) override;
 

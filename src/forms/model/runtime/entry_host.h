@@ -14,7 +14,10 @@
 
 namespace zv {
 
+class DataDrag;
+class DropTarget;
 class ListHost;
+class VClic;
 class VFormContext;
 class VFormObject;
 
@@ -68,9 +71,9 @@ class EntryHost {
   virtual bool IsLocked() = 0;   // by another process
   // A method has refused the value that the object was given, by going back to its field.
   virtual bool IsRejectedObject(VFormObject& object) = 0;
-  virtual bool StoreTypedText(VFormObject& object) = 0;  // false: it is no valid value
-  virtual void LookUpRelatedRecord(VFormObject& object) = 0;
-  virtual bool ChooseFromList(VFormObject& object) = 0;  // the choice list of the object
+  virtual bool StoreTypedText(VFormObject& object) = 0;       // false: it is no valid value
+  virtual bool LookUpRelatedRecord(VFormObject& object) = 0;  // false: it names no record
+  virtual bool ChooseFromList(VFormObject& object) = 0;       // the choice list of the object
 
   // The character that is being typed, while its events run: their methods may give another one, or
   // 0 for none.
@@ -84,6 +87,13 @@ class EntryHost {
   };
   virtual bool IsQueryByForm() { return false; }
   virtual Criterion* GetCriterion(TableDefinition, int16_t /*field*/) { return nullptr; }
+
+  // --- Drags of whole objects ---
+
+  // False: the object isn't dragged, or the mouse didn't move. It may be gone afterwards.
+  virtual bool DragObject(VFormObject&, const VClic&) { return false; }
+  // Null: nothing at that place of the window takes what is dragged.
+  virtual DropTarget* FindDropTarget(const DataDrag&, Point) { return nullptr; }
 
   // A method ends the entry, or the dialog, once its event is over.
   virtual void EndEntry(bool accept) = 0;

@@ -210,6 +210,8 @@ class VFormObject : public VObject, public LookSource {
   virtual bool FindRow(PView /*row*/, Rect& /*bounds*/) { return false; }
   // Where a part with a name of its own shows, and that row of it; without a row its header.
   virtual bool FindPart(PView /*name*/, PView /*row*/, Rect& /*bounds*/) { return false; }
+  // Of objects that show several: 0 below the last one. Others: kNoElement.
+  virtual int32_t GetElementAt(Point) { return kNoElement; }
   void MarkDirty(bool force = false);  // drawn with the next RefreshIfNeeded
   void InvalidateVisible(bool force);  // drawn with the next update of the window
   void InvalidateVisible() override { InvalidateVisible(false); }

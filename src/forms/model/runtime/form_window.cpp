@@ -34,6 +34,8 @@ void VFormWindow::GetVisibleRegion(VRegion& region) {
 DropTarget* VFormWindow::FindDropTarget(const DataDrag& drag, Point local) {
   const WindowRef modal = GetModalWindow();
   if (modal && modal != GetWindowRef()) return nullptr;
+  EntryHost* host = fContext ? fContext->GetInputContext() : nullptr;
+  if (DropTarget* object = host ? host->FindDropTarget(drag, local) : nullptr) return object;
   auto* text = dynamic_cast<VFrameTextEdit*>(FindTarget({local.h, local.v}, false));
   return text ? text->GetDropTarget(drag) : nullptr;
 }

@@ -145,15 +145,22 @@ bool VFormObject_List::RefreshValue(bool force) {
   return true;
 }
 
+int32_t VFormObject_List::GetElementAt(Point point) {
+  const HList* list = ShownList();
+  if (!list) return 0;
+  const HList::View& view = list->view;
+  const int32_t row =
+      view.top + (point.v - view.rowArea.top) / std::max<int>(view.rowHeight, 1) + 1;
+  return HListGetRowItem(list, row) ? row : 0;
+}
+
 void VFormObject_List::ShowHelpTip(Point point) {
   if (Settings().helpTip.tip != 0) return VFormObject_Control::ShowHelpTip(point);
   const HList* list = ShownList();
   if (!list || HListIsEditing(*list) || !PtInRect(point, &list->view.rowArea) ||
       !IsMouseOverFormWindow(GetContext()))
     return;
-  const HList::View& view = list->view;
-  const int32_t row =
-      view.top + (point.v - view.rowArea.top) / std::max<int>(view.rowHeight, 1) + 1;
+  const int32_t row = GetElementAt(point);
   const HListItem* item = HListGetRowItem(list, row);
   if (item && IsCutOff(*list, row))
     gDesignHost.ShowTipWindow(item->text, HListGetRowRect(*list, row));

@@ -24,6 +24,7 @@ class VFormObject_List final : public VFormObject_Control, private ListOwner {
   void OnMoved(const Rect& before, const Rect& now) override;
 
   bool FindRow(PView row, Rect& bounds) override;
+  int32_t GetElementAt(Point point) override;  // its rows
   void Draw(VPainter* painter, bool withValue) override;
   bool RefreshValue(bool force) override;
   void ShowHelpTip(Point point) override;  // without one of its own: a text that is cut off

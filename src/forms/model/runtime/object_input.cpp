@@ -1,6 +1,5 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
-#include "shell/design_host.h"
 #include "toolbox/core/window_help.h"
 #include "toolbox/system/host/system_services.h"
 
@@ -17,18 +16,14 @@ void VFormObject::MouseDown(VClic& click) {
   Click(click);
 }
 
-// Before the object gets the focus: with the option key any object, else a text. True: it was
-// dragged.
+// With the option key, before the object gets the focus.
 bool VFormObject::StartDrag(const VClic& click) {
-  const bool isOfText = IsEditFrameLocked() && !click.HasOptionKey();
-  if (IsPluginArea() || !(isOfText || click.HasOptionKey())) return false;
-  return (isOfText || gDesignHost.CanDragFormObject(*this, click)) &&
-         gDesignHost.StartFormObjectDrag(*this, click, isOfText);
+  return click.HasOptionKey() && !IsPluginArea() && GetEntryHost()->DragObject(*this, click);
 }
 
 void VFormObject::DragIfAllowed(const VClic& click) {
-  if (!click.IsSecondary() && gDesignHost.CanDragFormObject(*this, click))
-    gDesignHost.StartFormObjectDrag(*this, click, false);
+  EntryHost* host = GetEntryHost();
+  if (host && !click.IsSecondary()) host->DragObject(*this, click);
 }
 
 void VFormObject::MouseEnter(Point) { CallObjectMethod(kEventMouseEnter); }

@@ -130,7 +130,7 @@ bool VFormObject_TextEntry::StoreAndAnnounce(EntryHost& host) {
   host.ResetModifiedFlags(info ? info.definition : GetContext().GetTable(), info.buffer);
   Settings().isModified = true;  // as its methods see it
   if (!StoreTypedText(host)) return false;
-  if (guard && info) host.LookUpRelatedRecord(*this);
+  if (guard && info && !host.LookUpRelatedRecord(*this)) return false;
   if (guard) host.Redraw();
   if (!guard || !IsFocused()) return true;
   host.ExecuteEvent(kEventDataChange, this, &GetContext());

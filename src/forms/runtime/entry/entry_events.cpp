@@ -7,6 +7,7 @@
 #include "forms/runtime/entry/entry_menus.h"
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/object_drag.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
@@ -118,6 +119,7 @@ void DoDeferredWork(saisierec& entry, uint16_t what) {
     if (!isUpdate) RecordEntryGoToTargetObject(entry);
     ApplyPendingSplitterMoves(entry);
     if (!isUpdate) SelectRequestedText(entry);
+    if (!isUpdate && entry.objectDrops) entry.objectDrops->TakeDrop();
     if (!isUpdate) CallErrorMethod();
     if (isFree() && entry.focusChanged) {
       if (RecordEntryUpdateButtons(entry)) RecordEntryDrawNow(entry);

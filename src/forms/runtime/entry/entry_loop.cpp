@@ -155,11 +155,15 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
   if (fBefore) RecordEntryDetachWindow(*fBefore);
   fEntry.SetWindow(std::make_unique<VFormWindow>(fWindow));
   RecordEntrySendMessage(fEntry, kFormOpened);
+  GetWTitle(fWindow, fTitleBefore.bytes);
+  if (const FormPageTable* form = fEntry.GetForm(); form && !form->windowTitle.IsEmpty())
+    SetWindowTitleText(fWindow, form->windowTitle);
 }
 
 LoopedEntry::~LoopedEntry() {
   RecordEntrySendMessage(fEntry, kFormClosed);
   gLoopedEntries->pop_back();
+  SetWindowTitleText(fWindow, fTitleBefore);
   InvalWindowBounds(fWindow);
   if (fBefore) RecordEntryAttachWindow(*fBefore);
 }

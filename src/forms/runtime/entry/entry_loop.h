@@ -33,7 +33,7 @@ bool RunDialogForm(PView formName);
 
 WindowRef GetProcessFormWindow();  // where forms of the running process show; brought into sight
 
-// Opens the entry in that window, and closes it. The process keeps it meanwhile: it may end in the
+// Opens the entry in that window, which takes the title of its form, and closes it. The process keeps it meanwhile: it may end in the
 // middle.
 class LoopedEntry {
  public:
@@ -50,6 +50,7 @@ class LoopedEntry {
   const RelatedRecordsAside fLeftChanged;  // by the form that showed there: they belong to that
   const WindowRef fWindow;
   saisierec* const fBefore;  // that showed there
+  PStr<255> fTitleBefore;
 };
 
 // Gives it the events of the process until it is done, or the process has to end: then it counts as

@@ -8,7 +8,9 @@
 #include "forms/runtime/entry/entry_validation.h"
 #include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/linked_record.h"
 #include "forms/runtime/entry/navigator.h"
+#include "forms/runtime/entry/object_drag.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
@@ -132,13 +134,24 @@ bool saisierec::StoreTypedText(VFormObject& object) {
   return CommitEntryText(object, EntryMessages::kShown);
 }
 
-void saisierec::LookUpRelatedRecord(VFormObject& object) {
+bool saisierec::LookUpRelatedRecord(VFormObject& object) {
   const EntryNesting nesting(eventNesting);
   FollowRelationAfterEntry(object);
+  return CreateLinkedRecord(object);
 }
 
 bool saisierec::ChooseFromList(VFormObject& object) {
   return RecordEntryInsertChoice(*this, ChoiceListOf(object));
+}
+
+bool saisierec::DragObject(VFormObject& object, const VClic& click) {
+  const EntryNesting nesting(eventNesting);
+  return DragFormObject(object, click);
+}
+
+DropTarget* saisierec::FindDropTarget(const DataDrag& drag, Point local) {
+  if (!objectDrops) objectDrops = std::make_unique<ObjectDropTarget>(*this);
+  return objectDrops->Takes(drag, local) ? objectDrops.get() : nullptr;
 }
 
 void saisierec::EndEntry(bool accept) { EndEntryBy(*this, accept ? kAcceptAction : kCancelAction); }

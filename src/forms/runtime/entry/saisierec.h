@@ -21,6 +21,7 @@
 namespace zv {
 
 class ANavigator;
+class ObjectDropTarget;
 class saisierec;
 
 // Set before it opens.
@@ -188,10 +189,13 @@ class saisierec : public virtual VFormContext,
   bool IsLocked() override;
   bool IsRejectedObject(VFormObject& object) override;
   bool StoreTypedText(VFormObject& object) override;
-  void LookUpRelatedRecord(VFormObject& object) override;
+  bool LookUpRelatedRecord(VFormObject& object) override;
   bool ChooseFromList(VFormObject& object) override;
   uint8_t GetTypedKey() override { return typedKey; }
   void SetTypedKey(uint8_t key) override { typedKey = key; }
+  bool DragObject(VFormObject& object, const VClic& click) override;
+  DropTarget* FindDropTarget(const DataDrag& drag, Point local) override;
+  std::unique_ptr<ObjectDropTarget> objectDrops;  // null: none has been dragged over it yet
   void EndEntry(bool accept) override;
 
   void Redraw() override;

@@ -47,7 +47,7 @@ void DoAction(int16_t action) {
   switch (action) {
     case kShowClipboardAction: return OpenClipboardWindow();
     case kQuitAction: gMode->quits = true; return;
-    case kPreferencesAction: return RunPreferencesDialog();
+    case kPreferencesAction: RunPreferencesDialog(); return;
     case kDesignEnvironmentAction:
     case kApplicationModeAction: return;  // this is it, and there is no other
     default: return LeaveApplicationMode();

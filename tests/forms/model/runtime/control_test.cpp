@@ -1,5 +1,7 @@
 #include "forms/model/runtime/control.h"
 
+#include <random>
+
 #include "lang/interp/process/array_element.h"
 #include "shell/design_host.h"
 #include "tests/forms/model/runtime/control_fixture.h"
@@ -130,26 +132,45 @@ TEST_F(ControlTest, AGridOfButtonsTellsOnlyOfAnotherCell) {
   EXPECT_EQ(TakeEvents(), Events{});
 }
 
-TEST_F(ControlTest, DragsAndTipsAreTheDesignEnvironments) {
-  static std::string log;
+// Formats come from databases that nobody has checked.
+TEST_F(ControlTest, NoFormatHarmsAControl) {
+  constexpr DisplayType kKinds[] = {
+      kBevelButtonDisplay, kBevelRadioButtonDisplay, kPictureButtonDisplay, kPictureMenuDisplay,
+      kButtonGridDisplay,  kThermometerDisplay,      kRulerDisplay,         kDialDisplay};
+  constexpr std::string_view kParts[] = {";",    "1", "9999999999", "-7",   "0", "1e300", ":806",
+                                         "?129", "x", "\xFF",       "1966", "7", "2000",  ".5"};
+  std::mt19937 random(7);
+  for (int round = 0; round < 40; ++round) {
+    int16_t top = 5;
+    for (const DisplayType kind : kKinds) {
+      std::string format;
+      for (unsigned parts = random() % 24; parts > 0; --parts)
+        format += kParts[random() % std::size(kParts)];
+      const std::string name = "v" + std::to_string(kind);
+      SetNumber(name, static_cast<double>(random() % 9) - 2);
+      Add(kind, name, At(top, 10, 24, 80), format);
+      top = static_cast<int16_t>(top + 30);
+    }
+    Show();
+    for (const DisplayType kind : kKinds) {
+      UiPopup("");
+      Press("v" + std::to_string(kind), {12, 40});
+    }
+    Draw();
+  }
+}
+
+TEST_F(ControlTest, HelpTipsAreTheDesignEnvironments) {
+  static std::string shown;
   gDesignHost.GetHelpTipText = [](VFormObject& object) {
     return PStr<255>(object.GetRecord().name.View());
   };
-  gDesignHost.ShowTipWindow = [](PView text, const Rect&) { log += text; };
-  gDesignHost.CanDragFormObject = [](VFormObject&, const VClic&) { return true; };
-  gDesignHost.StartFormObjectDrag = [](VFormObject&, const VClic&, bool ofText) {
-    log += ofText ? " text" : " object";
-    return ofText;
-  };
+  gDesignHost.ShowTipWindow = [](PView text, const Rect&) { shown += text; };
   Add(kEntryDisplay, "name", At(10, 10, 20, 160));
-  SetTexts("rows", {"a"});
-  Add(kArrayDisplay, "rows", At(40, 10, 40, 160));
   Show();
   Press("name", {5, 5});
-  EXPECT_EQ(context->host.current, nullptr) << "a text that is dragged is not entered";
-  Press("rows", {5, 5});
   Object("name").ShowHelpTip({});
-  EXPECT_EQ(log, " text objectname");
+  EXPECT_EQ(shown, "name");
 }
 
 TEST_F(ControlTest, ActionsAndMethodsRunInTheirOrder) {

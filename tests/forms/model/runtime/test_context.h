@@ -76,7 +76,7 @@ class TestEntryHost final : public EntryHost {
     object.SetValue(value, false);
     return true;
   }
-  void LookUpRelatedRecord(VFormObject&) override {}
+  bool LookUpRelatedRecord(VFormObject&) override { return true; }
   bool ChooseFromList(VFormObject&) override { return false; }
   uint8_t GetTypedKey() override { return typedKey; }
   void SetTypedKey(uint8_t key) override { typedKey = key; }

@@ -1,0 +1,92 @@
+#include "forms/runtime/entry/linked_record.h"
+
+#include "data/records/auto_relations.h"
+#include "data/records/current_record.h"
+#include "data/records/data_host.h"
+#include "data/records/record_buffer.h"
+#include "data/records/record_host.h"
+#include "data/structure/tables.h"
+#include "forms/runtime/entry/entry_loop.h"
+#include "forms/runtime/entry/entry_validation.h"
+#include "shell/dialogs.h"
+
+namespace zv {
+namespace {
+
+// Nothing was entered: that names no record.
+bool IsEmpty(const TypedValue& value) {
+  switch (value.type) {
+    case kZvAlpha:
+    case kZvString: return ValueText(value).empty();
+    case kZvDate: return value.date.day == 0;
+    case kZvReal: return value.real == 0;
+    case kZvInteger64: return value.integer64 == 0;
+    default: return ValueToLongint(value) == 0;
+  }
+}
+
+bool UserWantsRecord(PView table) {
+  constexpr int16_t kMovableDialog = 5;
+  const OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
+  SetDialogTextVariable(*dialog, "mess0", table);
+  if (!OpenDialogByName(*dialog, "CreateLinkedRecord",
+                        {.mode = DialogMode::kModal, .windowType = kMovableDialog}))
+    return false;
+  DialogPass pass;
+  do pass = RunModalDialog(*dialog);
+  while (!pass.ended);
+  return !pass.cancelled;
+}
+
+// The record that the relation has found, or that the user chooses now.
+bool HasRecord(const FieldRecord& field, bool isAutomatic, const TypedValue& value) {
+  const RelatedField related = field.related;
+  if (isAutomatic) return StateOfTable(related.table)->record >= 0;
+  return gDataHost.SelectRecord(related.table, related.field, field.relationChoice, value).record >=
+         0;
+}
+
+bool EnterRecord(const RelatedField& related, const TypedValue& value) {
+  const TableDefinition definition = GetTable(related.table);
+  LoadRecord(kNewRecord, related.table);
+  TableState& state = *StateOfTable(related.table);
+  if (!state.buffer) return false;
+  if (GetValueTypeOfField(definition.Field(related.field).type) == value.type) {
+    SetRecordFieldValue(definition, *state.buffer, related.field, value);
+    state.buffer->changed.reset(related.field);  // default values are for fields that are marked
+    state.isModified = true;
+  }
+  if (RunRecordEntry(definition) && state.record >= 0) return true;
+  UnloadCurrentRecord(related.table);
+  return false;
+}
+
+}  // namespace
+
+bool CreateLinkedRecord(VFormObject& object) {
+  constexpr uint16_t kOffersRecord = 0x4000;
+  const VFormObject::FieldInfo info = object.GetFieldInfo();
+  if (!info.buffer || !info.definition.HasField(info.field)) return true;
+  const FieldRecord& field = info.definition.Field(info.field);
+  if (!IsIndexableType(field.type) || !field.RelatesToRecord() || !(field.display & kOffersRecord))
+    return true;
+  const RelatedField related = field.related;
+  // Records that are being entered already keep their place.
+  if (gRecordHost.Current().readOnlyTables.Has(related.table)) return true;
+  const bool isAutomatic = IsFieldFlagged(info.definition, info.field);
+  TypedValue read;
+  GetRecordFieldValue(info.definition, info.buffer, info.field, read);
+  const OwnedValue value = OwnedValue::CopyOf(read);
+  const bool isNeeded = (isAutomatic && !IsEmpty(value)) || field.attributes & kFieldMandatory;
+  if (!isNeeded || HasRecord(field, isAutomatic, value)) return true;
+
+  if (!MayAccessRecords(related.table, RecordAccess::kCreate)) {
+    constexpr EntryMessage kNoNewRecords{160, 2};
+    RefuseEntry(kNoNewRecords);
+    object.SetEditText(VText());
+    return CommitEntryText(object, EntryMessages::kNone);
+  }
+  return UserWantsRecord(GetTableName(related.table)) && EnterRecord(related, value);
+}
+
+}  // namespace zv

@@ -1,0 +1,183 @@
+#include "forms/runtime/entry/object_drag.h"
+
+#include <cstdlib>
+#include <utility>
+
+#include "forms/look/edges.h"
+#include "forms/look/look_manager.h"
+#include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/value_text.h"
+#include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/process/array_element.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/controls/text/frame_text_edit.h"
+#include "toolbox/core/keys.h"
+
+namespace zv {
+namespace {
+
+PerProcess<const ObjectDrop*> gCurrentDrop;
+
+class ObjectDrag final : public DataDrag {
+ public:
+  explicit ObjectDrag(ObjectDrop from) : place(std::move(from)), number(++gLast) {}
+
+  const ObjectDrop place;
+  const uint32_t number;  // no other drag has had it
+
+ private:
+  static inline uint32_t gLast = 0;
+};
+
+DragOptions OptionsOf(VFormObject& object) {
+  FormObjectRecord* const record = &object.GetRecord();
+  if (const ControlRecord* control = AsControlRecord(record)) return control->drag;
+  const ListBoxRecord* box = AsListBoxRecord(record);
+  return box ? box->drag : DragOptions();
+}
+
+// Until the release, or until the mouse has moved.
+bool MovesWhileDown(WindowRef window, const VClic& click) {
+  constexpr int kDistance = 3;
+  for (Point now; !gProcesses.MustStop() && TrackMouseInWindow(window, now);) {
+    if (std::abs(now.h - click.GetX()) >= kDistance || std::abs(now.v - click.GetY()) >= kDistance)
+      return true;
+    gProcesses.YieldIfSliceElapsed();
+  }
+  return false;
+}
+
+std::shared_ptr<const OwnedValue> ValueOf(VFormObject& object, int32_t element) {
+  TypedValue value;
+  object.GetValue(value);
+  if (element == kNoElement) return std::make_shared<OwnedValue>(OwnedValue::CopyOf(value));
+  if (element == 0 || !IsArrayType(value.type)) return nullptr;
+  TypedValue chosen;
+  GetArrayElementValue(value, element, kNoElement, chosen);
+  auto copy = std::make_shared<OwnedValue>(OwnedValue::CopyOf(chosen));
+  ReleaseElementValue(chosen);
+  return copy;
+}
+
+// As if the user had typed it.
+void EnterValue(saisierec& entry, VFormObject& target, const TypedValue& value) {
+  const ObjectGuard guard(&target);
+  if (!entry.ActivateObject(&target, FocusReason::kClick) || !guard) return;
+  if (VFrameTextEdit* frame = target.GetEditFrame()) {
+    VText text;
+    if (!WriteValueAsEntryText(value, {}, {}, *target.RetainTextConverter(), text)) return;
+    target.SetEditText(text);
+    frame->SetModified(true);
+    target.InvalidateVisible(true);
+  } else if (target.GetValueType() == value.type) {
+    target.SetValue(value, false);
+    entry.CommitObject(target, kEventDataChange);
+  }
+}
+
+}  // namespace
+
+const ObjectDrop* CurrentObjectDrop() { return *gCurrentDrop; }
+
+bool DragFormObject(VFormObject& object, const VClic& click) {
+  const DragOptions options = OptionsOf(object);
+  const WindowRef window = FindFormWindowRef(object.GetContext());
+  if (!(options.draggable || options.autoDrag) || !window) return false;
+  const ObjectGuard guard(&object);
+  if (!MovesWhileDown(window, click) || !guard) return false;
+
+  const Point press{static_cast<int16_t>(click.GetY()), static_cast<int16_t>(click.GetX())};
+  const int32_t element = object.GetElementAt(press);
+  ObjectDrag drag({.source = guard,
+                   .sourceElement = element,
+                   .sourceProcess = gProcesses.Current(),
+                   .value = options.autoDrag ? ValueOf(object, element) : nullptr});
+  Rect outline = object.GetWindowRect();
+  {
+    const StPort port(GetWindowPort(window));
+    Point corner{};
+    LocalToGlobal(&corner);
+    OffsetRect(&outline, corner.h, corner.v);
+  }
+  drag.Run(click, nullptr, {}, outline);
+  return true;
+}
+
+bool ObjectDropTarget::Takes(const DataDrag& drag, Point local) const {
+  const auto* dragged = dynamic_cast<const ObjectDrag*>(&drag);
+  VFormObject* object = dragged && !fEntry.detached ? fEntry.FindObjectAt(local, false) : nullptr;
+  if (!object || object == dragged->place.source.get()) {
+    // Within an object only elements change places.
+    if (!object || object->GetElementAt(local) == kNoElement) return false;
+  }
+  const DragOptions options = OptionsOf(*object);
+  return options.droppable || (options.autoDrop && dragged->place.value);
+}
+
+bool ObjectDropTarget::Ask(const ObjectDrop& drop) {
+  if (!OptionsOf(*drop.target.get()).droppable) return true;
+  const ObjectDrop* const before = std::exchange(*gCurrentDrop, &drop);
+  const int32_t answer =
+      RecordEntryExecuteEvent(fEntry, kEventDragOver, {.object = drop.target.get()});
+  *gCurrentDrop = before;
+  return answer == 0 && drop.target;
+}
+
+void ObjectDropTarget::ShowTarget(bool isTarget) {
+  constexpr int32_t kHighlight = 30;  // a role of the look's colours
+  VFormObject* target = fPlace.target.get();
+  if (std::exchange(fIsShown, isTarget) == isTarget || !target) return;
+  if (!isTarget) return target->InvalidateVisible(true);
+  const ObjectClip clip(*target);
+  const StPen pen;
+  SetForeColorFromLook(kHighlight, nullptr);
+  PenSize(2, 2);
+  const Rect frame = target->GetWindowRect();
+  FrameRect(&frame);
+}
+
+void ObjectDropTarget::DragOver(DataDrag& drag, Point mouse) {
+  const auto& dragged = static_cast<ObjectDrag&>(drag);
+  const WindowRef window = fEntry.GetEntryWindow();
+  const StPort port(GetWindowPort(window));
+  GlobalToLocal(&mouse);
+  VFormObject* object = fEntry.FindObjectAt(mouse, false);
+  const int32_t element = object ? object->GetElementAt(mouse) : kNoElement;
+  if (dragged.number != fDrag || object != fPlace.target.get() || element != fPlace.targetElement) {
+    DragLeft();
+    fDrag = dragged.number;
+    fPlace = dragged.place;
+    fPlace.target = ObjectGuard(object);
+    fPlace.targetElement = element;
+    const WindowEntry* entry = FindWindowEntry(window);
+    fWasAsked = !entry || entry->owner == fPlace.sourceProcess;
+    fIsAccepted = object && (!fWasAsked || Ask(fPlace));
+  }
+  ShowTarget(fIsAccepted);
+}
+
+void ObjectDropTarget::DragLeft() { ShowTarget(false); }
+
+void ObjectDropTarget::Drop(DataDrag& drag, Point mouse) {
+  DragOver(drag, mouse);
+  DragLeft();
+  if (fIsAccepted) fDropped = fPlace;
+}
+
+void ObjectDropTarget::TakeDrop() {
+  if (!fDropped) return;
+  const ObjectDrop drop = *std::exchange(fDropped, std::nullopt);
+  if (!drop.target || (!fWasAsked && !Ask(drop))) return;
+  const DragOptions options = OptionsOf(*drop.target.get());
+  if (options.autoDrop && drop.value) EnterValue(fEntry, *drop.target.get(), *drop.value);
+  if (!options.droppable || !drop.target) return;
+  const ObjectDrop* const before = std::exchange(*gCurrentDrop, &drop);
+  RecordEntryExecuteEvent(fEntry, kEventDrop, {.object = drop.target.get()});
+  *gCurrentDrop = before;
+}
+
+}  // namespace zv
