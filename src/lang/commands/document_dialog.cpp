@@ -72,9 +72,11 @@ void AddDocumentTypes(PView types, VGetFileDialogFilter& filter) {
 
 bool SelectDocumentsDialog(const DocumentsToSelect& what,
                            std::vector<std::unique_ptr<VFile>>& documents) {
-  const std::unique_ptr<VFolder> ownFolder = what.folder ? nullptr : FolderToBeginIn(what.path);
+  const bool hasFolder = what.folder || what.rememberedAs;
+  const std::unique_ptr<VFolder> ownFolder = hasFolder ? nullptr : FolderToBeginIn(what.path);
   VGetFileDialogFilter filter;
   filter.SetDefaultFolder(what.folder ? what.folder : ownFolder.get());
+  filter.SetPreferenceKey(static_cast<OSType>(what.rememberedAs));
   if (!what.title.empty()) filter.SetMessage(VText(what.title));
 
   AddDocumentTypes(what.types, filter);

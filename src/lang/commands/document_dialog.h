@@ -23,6 +23,8 @@ struct DocumentsToSelect {
   // user's documents.
   const VFolder* folder = nullptr;
   PView path;
+  // Not 0: it begins where the last dialog with this number has ended, whatever `path` says.
+  int32_t rememberedAs = 0;
   // Types and extensions, "TEXT;.txt;.database;*". An extension has a full stop, "*" is all files.
   PView types;
   PView title;

@@ -1,5 +1,6 @@
 #include "lang/commands/file_commands.h"
 
+#include "lang/commands/document_dialog.h"
 #include "lang/commands/language_documents.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
@@ -399,6 +400,37 @@ void ShowOnDisk(CommandParams& params) {
                                      : RevealInFinder(VFile(item), false));
 }
 
+// The user chooses one.
+void SelectDocument(CommandParams& params) {
+  std::vector<std::unique_ptr<VFile>> chosen;
+  SelectDocumentsDialog({.path = ArgText(params, 1),
+                         .rememberedAs = ArgLongint(params, 1),
+                         .types = ArgText(params, 2),
+                         .title = ArgText(params, 3),
+                         .options = ArgLongint(params, 4)},
+                        chosen);
+  const auto macTextOf = [](const VString& text) {
+    PStr<255> characters;
+    text.ToPString(characters);
+    return characters;
+  };
+  TypedValue* paths = HasArg(params, 5) ? BeginResultTextArray(params, 5) : nullptr;
+  VStr<255> name;
+  VText path;
+  for (const auto& file : chosen) {
+    file->GetPath(path);
+    if (paths && !AppendResultArrayElement(*paths, macTextOf(path))) break;
+  }
+  path.Empty();
+  if (!chosen.empty()) {
+    chosen.front()->GetPath(path);
+    chosen.front()->GetNameWithExtension(name);
+  }
+  SetDocumentVariable(macTextOf(path));
+  SetResultText(params, macTextOf(name).View());
+  SetOK(!chosen.empty());
+}
+
 }  // namespace
 
 OSErr CopyFileWithForks(const FSRef& source, const FSRef& folder, std::u16string_view name) {
@@ -427,6 +459,7 @@ void InstallFileCommands() {
   RegisterCommand(kCopyDocumentCommand, CopyDocument);
   RegisterCommand(kCreateAliasCommand, CreateAlias);
   RegisterCommand(kResolveAliasCommand, ResolveAliasPath);
+  RegisterCommand(kSelectDocumentCommand, SelectDocument);
   RegisterCommand(kShowOnDiskCommand, ShowOnDisk);
 }
 

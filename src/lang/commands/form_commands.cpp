@@ -13,6 +13,8 @@
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/target_args.h"
 #include "resources/lang/form_commands.h"
+#include "toolbox/controls/spelling/speller.h"
+#include "toolbox/controls/spelling/spelling.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {
@@ -79,6 +81,17 @@ void GetFormProperty(CommandParams& params) {
   SetArgumentLongint(params, next + 2, !*isMirrored);
 }
 
+// Of the text that is being edited.
+void CheckSpellingOfFocus(CommandParams& params) {
+  EntryHost* entry = StatementEntry(params);
+  VFormObject* focus = entry ? entry->GetCurrentObject() : nullptr;
+  if (VFrameTextEdit* editor = focus ? focus->GetEditFrame() : nullptr) CheckSpelling(*editor);
+}
+
+void ChooseSpellingLanguage(CommandParams& params) {
+  SetOK(HasArg(params, 1) && SetSpellingLanguage(ArgLongint(params, 1)));
+}
+
 }  // namespace
 
 void InstallFormCommands() {
@@ -87,6 +100,8 @@ void InstallFormCommands() {
   RegisterCommand(kGoToObjectCommand, GoToObject);
   RegisterCommand(kDisplayedLineNumberCommand, DisplayedLineNumber);
   RegisterCommand(kScrollToLineCommand, ScrollToLine);
+  RegisterCommand(kCheckSpellingCommand, CheckSpellingOfFocus);
+  RegisterCommand(kSetSpellingLanguageCommand, ChooseSpellingLanguage);
 }
 
 }  // namespace zv

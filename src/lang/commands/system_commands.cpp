@@ -13,12 +13,16 @@
 #include "platform/ui/sound.h"
 #include "resources/lang/system_commands.h"
 #include "shell/base/folder_paths.h"
+#include "shell/preferences/preferences_dialog.h"
 #include "shell/progress.h"
 #include "shell/session.h"
+#include "toolbox/core/alerts.h"
 #include "toolbox/core/compiled_variables.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/system/host/machine_info.h"
+#include "users/access/access_tests.h"
 #include "web/pages/web_folder.h"
 
 namespace zv {
@@ -167,6 +171,13 @@ void SquareRoot(CommandParams& params) {
   params.result.real = std::sqrt(ArgReal(params, 1));
 }
 
+void OpenPreferences(CommandParams& params) {
+  constexpr int16_t kMessages = 90, kNotAllowed = 108;
+  const bool isAllowed = IsCurrentUserDesignerOrAdmin();
+  if (!isAllowed) Alert(GetIndexedString(kMessages, kNotAllowed));
+  SetOK(isAllowed && RunPreferencesDialog(ArgText(params, 1)));
+}
+
 }  // namespace
 
 void InstallSystemCommands() {
@@ -196,6 +207,7 @@ void InstallSystemCommands() {
   RegisterCommand(kShowProgressCommand, [](CommandParams&) { SetProgressShown(true); });
   RegisterCommand(kHideProgressCommand, [](CommandParams&) { SetProgressShown(false); });
   RegisterFunction(k294Command, BeginsWithByte);
+  RegisterCommand(kOpenPreferencesCommand, OpenPreferences);
   RegisterCommand(k311Command, DoNothing);
   RegisterCommand(k361Command, ClearOK);
   RegisterCommand(k699Command, ResourceOfModule);

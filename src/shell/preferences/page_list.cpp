@@ -54,6 +54,16 @@ void BuildPreferencesPageList(HList& list, const std::function<bool(int16_t)>& i
   HListRebuildRows(list);
 }
 
+int16_t FindPreferencesPage(HList& list, PView page) {
+  for (HListItem* group = list.items.first; group; group = group->next) {
+    for (HListItem* item = HListGetChildren(*group); item; item = item->next) {
+      if (page == item->text || page == "/" + group->text + "/" + item->text)
+        return static_cast<int16_t>(item->reference);
+    }
+  }
+  return 0;
+}
+
 int16_t OpenSelectedPreferencesPage(HList& list) {
   HListItem* const selected = HListGetSelectedItem(list);
   if (!selected) return 0;

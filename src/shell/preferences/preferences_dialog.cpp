@@ -8,6 +8,7 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/structure/chooser_names.h"
 #include "data/structure/structure_prefs.h"
+#include "forms/look/look_manager.h"
 #include "lang/interp/scheduler/table_edit_access.h"
 #include "net/components/component_table.h"
 #include "net/link/database_settings.h"
@@ -33,13 +34,14 @@ constexpr OSType kUserSetting = "dusr"_4, kGroupSetting = "umod"_4;
 
 class PreferencesDialog final : public ADialZv {
  public:
-  explicit PreferencesDialog(StructurePrefs& record)
-      : ADialZv("Database Properties"), fRecord(record) {}
+  PreferencesDialog(StructurePrefs& record, PView page)
+      : ADialZv("Database Properties"), fRecord(record), fFirstPage(page) {}
 
  private:
   void BeforeOpen() override {
     BuildPreferencesPageList(*fPages, IsPageThere);
-    HListSelectItemByRef(*fPages, kStartPreferences, 0, nullptr, true);
+    const int16_t page = FindPreferencesPage(*fPages, fFirstPage);
+    HListSelectItemByRef(*fPages, page ? page : int16_t{kStartPreferences}, 0, nullptr, true);
     SetDialogNumVariable(Context(), kPages, AddrToRef(fPages.get()));
     ShowSettings(Context(), fRecord);
     ShowStartModes();
@@ -139,26 +141,29 @@ class PreferencesDialog final : public ADialZv {
   }
 
   StructurePrefs& fRecord;
+  const PView fFirstPage;
   const std::unique_ptr<HList> fPages = std::make_unique<HList>();
   NameChoice fStartModes, fUsers, fGroups;
 };
 
 }  // namespace
 
-void RunPreferencesDialog() {
+bool RunPreferencesDialog(PView page) {
   const EditLock lock("PRZv"_4, 0);
-  if (lock.IsHeldByOther()) return ShowStructureBusyAlert();
+  if (lock.IsHeldByOther()) return ShowStructureBusyAlert(), false;
   const StructurePrefs* current = lock.IsHeld() ? GetStructurePrefs() : nullptr;
-  if (!current) return;
+  if (!current) return false;
   StructurePrefs record = *current;
-  if (!PreferencesDialog(record).DoModal()) return;
+  if (!PreferencesDialog(record, page).DoModal()) return false;
   if (GetStructurePrefs() && std::memcmp(&record, *lock.Resource(), sizeof record) != 0) {
     std::memcpy(*lock.Resource(), &record, sizeof record);
     WritePseudoResource(lock.Resource());
   }
   ApplyDatabaseSettings();
+  ApplyDatabaseLook();
   ApplyNetworkTimeout();
   UpdateToolBar();
+  return true;
 }
 
 }  // namespace zv
