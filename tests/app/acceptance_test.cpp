@@ -97,12 +97,12 @@ TEST(Acceptance, ADayWithTheSample) {
   using Lines = std::vector<std::string>;
   const std::string before = untouched.Dump(), after = server.Dump();
   EXPECT_EQ(OnlyIn(before, after),
-            (Lines{R"(1 (2, "Firm 002", 1987-03-03, "5550002", 11900, no, "customer", ""))",
-                   R"(3 (4, "Firm 004", 1989-05-05, "5550004", 11700, no, "customer", ""))"}));
+            (Lines{R"(1 (2, "Firm 002", 1987-03-03, "5550002", 11900, no, "customer", "", 0))",
+                   R"(3 (4, "Firm 004", 1989-05-05, "5550004", 11700, no, "customer", "", 0))"}));
   EXPECT_EQ(
       OnlyIn(after, before),
-      (Lines{R"(1 (2, "Nordwind", 1987-03-03, "5551234", 1234.5, yes, "supplier", ""))",
-             R"(120 (121, "Zeta", 00-00-00, "", 0, no, "", ""))", R"(240 (241, 1, "Carl", 0 bytes))"}));
+      (Lines{R"(1 (2, "Nordwind", 1987-03-03, "5551234", 1234.5, yes, "supplier", "", 0))",
+             R"(120 (121, "Zeta", 00-00-00, "", 0, no, "", "", 0))", R"(240 (241, 1, "Carl", 0 bytes, 0))"}));
   ExpectOrderlyRequests(server.Trace());
   EXPECT_EQ(std::stoi(ReadScriptFile("after_a_day.txt")), std::stoi(HandlesThatAlwaysStay()));
   EXPECT_EQ(OnlyIn(run.unmetNeeds, ReadTestFile(folder + "acceptance.unmet")), Lines());

@@ -1,0 +1,57 @@
+// Stars, arrows, splitter and slider of the sample's forms, and a firm that is made on the way.
+#include <gtest/gtest.h>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+TEST(Forms, AnAfternoonWithTheSample) {
+  SampleServer server({"--trace"});
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    click obj "Name" 2 x2
+    png 01.png
+    click obj "vRating"
+    popup 5                            # its fifth cell
+    click obj "Active"
+    drag "Entry for" 500 110 500 70    # the splitter
+    png 02.png
+    click obj "bNext"
+    png 03.png
+    click obj "bPrevious"
+    png 04.png
+    click obj "bCancel"
+    click "Tables" 90 40
+    wait "People"
+    menu 1800 2                        # new person
+    click obj "Name"
+    type "Dora"
+    click obj "Company"
+    type "999"
+    key tab
+    png 05.png
+    click obj "no"                     # the number stays, to be corrected
+    key tab
+    click obj "yes"
+    click obj "Name"
+    type "Ostwind"
+    png 06.png
+    click obj "bOK"
+    drag "Entry for" 135 123 231 123   # the slider
+    png 07.png
+    click obj "bOK"
+    click obj "bCancel"
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* record :
+       {R"((2, "Firm 002", 1987-03-03, "5550002", 11900, yes, "customer", "", 4))",
+        R"((999, "Ostwind",)", R"(, 999, "Dora", 20))"})
+    EXPECT_NE(dump.find(record), dump.npos) << record;
+}
+
+}  // namespace
+}  // namespace zv
