@@ -4,8 +4,8 @@
 namespace zv {
 namespace {
 
+// Without texts, which old forms paint on white.
 constexpr char kObjects[] = R"(page 1
-text - "Name:" at 20,24 90x17 align=right
 field Name at 118,21 200x20 border=none
 entry vSum at 118,53 80x20 border=none type=real format="##0"
 rect - at 10,10 330x70 pen=1
