@@ -159,7 +159,7 @@ TEST_F(HttpClientTest, EncryptsThroughAProxy) {
   for (int i = 0; i < 100 && result != 0; ++i) {  // until both are there
     HTTP page(*ParseHttpAddress("https://" + address), settings);
     result = page.Get();
-    if (result == 0) EXPECT_EQ(page.GetBody(), "secret");
+    EXPECT_EQ(page.GetBody(), result == 0 ? "secret" : "");
     if (result != 0) usleep(50000);
   }
   EXPECT_EQ(result, 0);
