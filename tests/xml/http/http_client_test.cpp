@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "net/crypto/crypto_bundle.h"
 #include "tests/net/tcp/scripted_server.h"
 #include "tests/support/child_process.h"
 #include "tests/support/test_places.h"
@@ -142,6 +143,7 @@ TEST_F(HttpClientTest, EncryptsThroughAProxy) {
                             .c_str()),
             0);
   setenv("SSL_CERT_FILE", (files + "pem").c_str(), 1);
+  ASSERT_TRUE(LoadCryptoBundle());
   const auto run = [&](const std::string& command) {
     if (ForkChild() != 0) return;
     std::filesystem::current_path(folder);
@@ -149,8 +151,7 @@ TEST_F(HttpClientTest, EncryptsThroughAProxy) {
     _exit(127);
   };
   run("openssl s_server -WWW -accept 127.0.0.2:" + std::to_string(port) +
-      " -key server.key -cert "
-      "server.pem");
+      " -key server.key -cert server.pem");
   run("tinyproxy -d -c proxy");
 
   const HttpProxySettings settings{.host = "127.0.0.1", .port = proxyPort};
