@@ -133,7 +133,7 @@ void CellDrawing::DrawText(int32_t row, const VString& text, int16_t justificati
   }
   GridFont font = fColumn.font;
   if (colour >= 0) font.colour = colour;
-  if (isSelected && fHasFocus) font.colour = kBlack;
+  if (isSelected && fHasFocus) font.colour = GetSelectedTextColour(fPainter);
   box.style.color = StyleOf(font, kBlack).color;
   box.alignment = AlignmentOf(fColumn.font, justification, *fConverter);
   const VRect place = PlaceOfCellText(cell, fTextHeight);

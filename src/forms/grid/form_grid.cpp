@@ -224,7 +224,18 @@ void VFormGrid::Idle() {
   if (guard) VFormFrame::Idle();
 }
 
-void VFormGrid::KeyDown(const EventRecord& event) { GridView().KeyDown(event); }
+// What the user selects shows at once, whether or not a method asks for the event.
+void VFormGrid::Click(VClic& click) {
+  const ObjectGuard guard(this);
+  VFormFrame::Click(click);
+  if (guard) RefreshValue(false);
+}
+
+void VFormGrid::KeyDown(const EventRecord& event) {
+  const ObjectGuard guard(this);
+  GridView().KeyDown(event);
+  if (guard) RefreshValue(false);
+}
 
 // What was typed into a cell stays, whoever gets the focus.
 bool VFormGrid::LoseFocus(bool validated) {

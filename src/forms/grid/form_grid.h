@@ -112,6 +112,7 @@ class VFormGrid final : public VFormFrame {
   bool FindPart(PView name, PView row, Rect& bounds) override;
 
   void Idle() override;
+  void Click(VClic& click) override;
   void KeyDown(const EventRecord& event) override;
   bool LoseFocus(bool validated) override;
   bool Validate(bool commit) override;

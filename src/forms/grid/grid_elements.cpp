@@ -31,7 +31,11 @@ void DrawCellBox(VPainter& painter, const VRect& place, const CellBox& box) {
 
 int32_t GetSelectionColour(const VPainter& painter, bool hasFocus) {
   constexpr int32_t kOtherSelectionRole = 60;
-  return painter.ColorFromIndex(hasFocus ? int32_t{kSelectionRole} : kOtherSelectionRole);
+  return painter.ColorFromIndex(hasFocus ? int32_t{kPushedFaceRole} : kOtherSelectionRole);
+}
+
+int32_t GetSelectedTextColour(const VPainter& painter) {
+  return painter.ColorFromIndex(kPushedTextRole);
 }
 
 }  // namespace zv
