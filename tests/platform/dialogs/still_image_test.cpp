@@ -111,6 +111,10 @@ TEST(StillImage, ExportersComeInTheirOrderAndGiveTheirFormat) {
     names.append(*name + 1, **name).append(" ");
 
     const std::string bytes = Export(picture, description.subtype);
+    if (description.subtype == "WBMP"_4) {  // for telephones; nothing here reads it
+      EXPECT_EQ(bytes.substr(0, 4), std::string({0, 0, kFrame.right, kFrame.bottom}));
+      continue;
+    }
     const OwnedPicture again = Import(bytes);
     ASSERT_TRUE(again) << names;
     const Rect all = kFrame;
@@ -120,7 +124,7 @@ TEST(StillImage, ExportersComeInTheirOrderAndGiveTheirFormat) {
     ExpectNear(DrawTestPixel(world, 2, 2), 0xFFFFFF, 2);
     EXPECT_EQ(ImageTypeOf(bytes), description.subtype == "PICT"_4 ? 0 : description.subtype);
   }
-  EXPECT_EQ(names, "PICT JPEG PNG TIFF BMP ");
+  EXPECT_EQ(names, "PICT JPEG PNG TIFF BMP GIF WBMP ");
 }
 
 TEST(StillImage, FilesGoByTheirContents) {
