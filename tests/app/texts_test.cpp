@@ -57,7 +57,7 @@ TEST(TextsTest, AreCheckedAndDragged) {
   server.Stop();
   const std::string dump = server.Dump();
   EXPECT_NE(
-      dump.find(R"((2, "Firm 002", 1987-03-03, "", 11900, no, "customer", " is new.Harbor"))"),
+      dump.find(R"((2, "Firm 002", 1987-03-03, "", 11900, no, "customer", " is new.Harbor", )"),
       std::string::npos);
 }
 

@@ -109,7 +109,7 @@ TEST(UserEnvironment, ADoubleClickBelowThePeopleOfAFirmAddsOne) {
     key cmd+q
   )");
   server.Stop();
-  EXPECT_TRUE(Has(server.Dump(), "(241, 7, \"Dora\")"));
+  EXPECT_TRUE(Has(server.Dump(), "(241, 7, \"Dora\", "));
 }
 
 TEST(UserEnvironment, ANewFirmHasNotThePeopleOfNoFirm) {
@@ -152,7 +152,7 @@ TEST(UserEnvironment, ARecordForAReadOnlyListIsEnteredInItsForm) {
     key cmd+q
   )");
   server.Stop();
-  EXPECT_TRUE(Has(server.Dump(), ", 7, \"Dora\")"));
+  EXPECT_TRUE(Has(server.Dump(), ", 7, \"Dora\", "));
 }
 
 TEST(UserEnvironment, LeavesAnUntouchedRecordWithoutAQuestion) {
