@@ -145,17 +145,8 @@ class VFormGrid final : public VFormFrame {
   // In the open cell
   VFrameTextEdit* GetEditFrame() override;
   bool HasTextEditor() override { return GetEditFrame() != nullptr; }
-  EditStatus GetEditStatus() override;
-  void Undo() override;
-  void Redo() override;
-  void Cut() override;
-  void Copy() override;
-  void Paste() override;
-  void Clear() override;
+  EditStatus GetEditStatus() override { return GetStatusOfEditor(); }
   void SelectAll() override;
-  void SetSelection(int32_t start, int32_t end) override;
-  bool GetEditText(VString& text) override;
-  void SetEditText(const VString& text) override;
 
  private:
   class ColumnScript;
@@ -168,7 +159,7 @@ class VFormGrid final : public VFormFrame {
   void RunPendingUpdates();
   template <class Change>
   void ChangeFonts(const VFormObjectRef* part, Change change);
-  void EditText(void (*edit)(VFrameTextEdit&));
+  void TextWasEdited(VFrameTextEdit& editor) override;
   ListBoxRecord& fBox;
   GridRows fRows;
   std::vector<std::unique_ptr<VGridHeader>> fHeaders;  // by column

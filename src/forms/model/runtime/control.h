@@ -78,22 +78,11 @@ class VFormObject_Control : public VFormObject {
   void GainFocus(FocusReason reason) override;
   bool LoseFocus(bool validated) override;
 
-  // --- Editing (edit_commands.cpp), in the editor that the kind has ---
+  // --- Editing ---
 
   virtual bool IsModified() const { return fControl.isModified; }  // by the user
   virtual void SetModified(bool modified) { fControl.isModified = modified; }
-  EditStatus GetEditStatus() override;
-  void Undo() override;
-  void Redo() override;
-  void Cut() override;
-  void Copy() override;
-  void Paste() override;
-  void Clear() override;
-  void SelectAll() override;
-  void SetSelection(int32_t start, int32_t end) override;
-  bool GetEditText(VString& text) override;
-  void SetEditText(const VString& text) override;
-  bool IsEditFrameLocked() override;
+  EditStatus GetEditStatus() override { return GetStatusOfEditor(); }
   void Activate(bool active, bool takeFocus) override;
 
  protected:
@@ -133,7 +122,7 @@ class VFormObject_Control : public VFormObject {
   // The object's value is final: its events run, and its standard action. False: it was refused, or
   // the object is gone.
   bool RunStandardAction(int32_t event);
-  void EditText(void (*edit)(VFrameTextEdit&));
+  void TextWasEdited(VFrameTextEdit& editor) override;
 
  private:
   template <class Value>

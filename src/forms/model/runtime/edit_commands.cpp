@@ -1,5 +1,4 @@
-#include "forms/model/runtime/edit_commands.h"
-
+// What the Edit menu and commands do in the editor of an object.
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_window.h"
 #include "toolbox/controls/text/frame_text_edit.h"
@@ -7,7 +6,8 @@
 
 namespace zv {
 
-EditStatus EditStatusOf(const VFrameTextEdit* editor) {
+EditStatus VFormObject::GetStatusOfEditor() {
+  const VFrameTextEdit* editor = GetEditFrame();
   if (!editor) return {.selectAll = true};
   int32_t start, end;
   editor->GetSelection(start, end);
@@ -22,73 +22,68 @@ EditStatus EditStatusOf(const VFrameTextEdit* editor) {
           .selectAll = true};
 }
 
-void SelectInEditor(VFrameTextEdit* editor, int32_t start, int32_t end) {
+void VFormObject::EditText(void (*edit)(VFrameTextEdit&)) {
+  VFrameTextEdit* editor = GetEditFrame();
+  if (!editor || editor->GetOption(kTextReadOnly)) return;
+  edit(*editor);
+  TextWasEdited(*editor);
+}
+
+void VFormObject::Undo() {
+  if (GetEditStatus().undo) EditText([](VFrameTextEdit& editor) { editor.Undo(); });
+}
+
+void VFormObject::Redo() {
+  if (GetEditStatus().redo) EditText([](VFrameTextEdit& editor) { editor.Redo(); });
+}
+
+void VFormObject::Cut() {
+  if (GetEditFrame()) return EditText([](VFrameTextEdit& editor) { editor.Cut(); });
+  Copy();
+  Clear();
+}
+
+void VFormObject::Copy() {
+  if (VFrameTextEdit* editor = GetEditFrame()) editor->Copy();
+}
+
+void VFormObject::Paste() {
+  EditText([](VFrameTextEdit& editor) { editor.Paste(); });
+}
+
+void VFormObject::Clear() {
+  EditText([](VFrameTextEdit& editor) { editor.Clear(false); });
+}
+
+void VFormObject::SelectAll() {
+  if (VFrameTextEdit* editor = GetEditFrame()) editor->SelectAll();
+}
+
+void VFormObject::SetSelection(int32_t start, int32_t end) {
+  VFrameTextEdit* editor = GetEditFrame();
   if (!editor) return;
   editor->SetSelection(start, end);
   editor->ScrollToSelection(false, true, true);
 }
 
-bool TextOfEditor(const VFrameTextEdit* editor, VString& text) {
+bool VFormObject::GetEditText(VString& text) {
   text.Empty();
+  const VFrameTextEdit* editor = GetEditFrame();
   if (editor) editor->GetText(text);
   return editor != nullptr;
 }
 
-void SetTextOfEditor(VFrameTextEdit* editor, const VString& text) {
+void VFormObject::SetEditText(const VString& text) {
+  VFrameTextEdit* editor = GetEditFrame();
   if (!editor) return;
   const VNoDrawFrameTextEdit quiet(editor);
   editor->SetText(text);
 }
 
-// --- The text that a control edits ---
-
-EditStatus VFormObject_Control::GetEditStatus() { return EditStatusOf(GetEditFrame()); }
-
-void VFormObject_Control::EditText(void (*edit)(VFrameTextEdit&)) {
-  VFrameTextEdit* frame = GetEditFrame();
-  if (!frame || frame->GetOption(kTextReadOnly)) return;
-  edit(*frame);
-  fControl.isModified |= frame->IsModified();
+void VFormObject_Control::TextWasEdited(VFrameTextEdit& editor) {
+  fControl.isModified |= editor.IsModified();
   InvalidateVisible(false);
   CallObjectMethod(kEventTextChange);
-}
-
-void VFormObject_Control::Undo() {
-  if (GetEditStatus().undo) EditText([](VFrameTextEdit& frame) { frame.Undo(); });
-}
-
-void VFormObject_Control::Redo() {
-  if (GetEditStatus().redo) EditText([](VFrameTextEdit& frame) { frame.Redo(); });
-}
-
-void VFormObject_Control::Cut() {
-  EditText([](VFrameTextEdit& frame) { frame.Cut(); });
-}
-
-void VFormObject_Control::Copy() {
-  if (VFrameTextEdit* frame = GetEditFrame()) frame->Copy();
-}
-
-void VFormObject_Control::Paste() {
-  EditText([](VFrameTextEdit& frame) { frame.Paste(); });
-}
-
-void VFormObject_Control::Clear() {
-  EditText([](VFrameTextEdit& frame) { frame.Clear(false); });
-}
-
-void VFormObject_Control::SelectAll() {
-  if (VFrameTextEdit* frame = GetEditFrame()) frame->SelectAll();
-}
-
-void VFormObject_Control::SetSelection(int32_t start, int32_t end) {
-  SelectInEditor(GetEditFrame(), start, end);
-}
-
-bool VFormObject_Control::GetEditText(VString& text) { return TextOfEditor(GetEditFrame(), text); }
-
-void VFormObject_Control::SetEditText(const VString& text) {
-  SetTextOfEditor(GetEditFrame(), text);
 }
 
 void VFormObject_Control::Activate(bool active, bool takeFocus) {
@@ -96,11 +91,6 @@ void VFormObject_Control::Activate(bool active, bool takeFocus) {
   if (VFrameTextEdit* frame = GetEditFrame())
     frame->SetFocusState(active && (!takeFocus || IsFormWindowActive(GetContext())));
   InvalidateVisible(false);
-}
-
-bool VFormObject_Control::IsEditFrameLocked() {
-  const VFrameTextEdit* frame = GetEditFrame();
-  return frame && frame->GetOption(kTextDragAndDrop) && !frame->GetOption(kTextPassword);
 }
 
 }  // namespace zv

@@ -280,23 +280,21 @@ class VFormObject : public VObject, public LookSource {
   // Before buttons, and the keys that accept and cancel the entry.
   virtual bool TakesKeyFirst(uint8_t /*key*/) { return false; }
 
-  // --- Editing ---
+  // --- Editing (edit_commands.cpp), in the text editor that the object has now ---
 
-  virtual EditStatus GetEditStatus() { return {}; }
-  virtual void Undo() {}
-  virtual void Redo() {}
-  virtual void Cut() { Copy(), Clear(); }
-  virtual void Copy() {}
-  virtual void Paste() {}
-  virtual void Clear() {}
-  virtual void SelectAll() {}
-  virtual void SetSelection(int32_t /*start*/, int32_t /*end*/) {}
-  // Of the object that is being edited.
-  virtual bool GetEditText(VString&) { return false; }
-  virtual void SetEditText(const VString&) {}
   virtual VFrameTextEdit* GetEditFrame() { return nullptr; }
   virtual bool HasTextEditor() { return GetEditFrame() != nullptr; }
-  virtual bool IsEditFrameLocked() { return false; }  // its text may be dragged out of it
+  virtual EditStatus GetEditStatus() { return {}; }
+  virtual void Undo();
+  virtual void Redo();
+  virtual void Cut();
+  virtual void Copy();
+  virtual void Paste();
+  virtual void Clear();
+  virtual void SelectAll();
+  void SetSelection(int32_t start, int32_t end);
+  bool GetEditText(VString& text);  // false: there is no editor
+  void SetEditText(const VString& text);
 
   // --- Methods ---
 
@@ -326,6 +324,9 @@ class VFormObject : public VObject, public LookSource {
   // A press that goes on and moves drags the object, if its settings allow that. The object may be
   // gone afterwards.
   void DragIfAllowed(const VClic& click);
+  EditStatus GetStatusOfEditor();
+  // One of the operations above has changed it, or tried to.
+  virtual void TextWasEdited(VFrameTextEdit&) {}
   // A method of the form; answers what it returned.
   int32_t RunCode(Counted<MethodCode> code, int16_t id, PView name, int32_t event);
   void AddOrTakeAway(RgnHandle covered, RgnHandle own, bool isOpaque) const;
@@ -333,6 +334,7 @@ class VFormObject : public VObject, public LookSource {
  private:
   friend class ObjectGuard;
 
+  void EditText(void (*edit)(VFrameTextEdit&));
   bool StartDrag(const VClic& click);
   VariableEntry* FindVariable();  // null: it shows none, or it doesn't exist yet
   bool ReadField(TypedValue& value);

@@ -438,17 +438,6 @@ bool UsePrintSession(bool waits, bool& owned) {
 
 void ReleasePrintSession() { HostCall().Do(kReleasePrinter); }
 
-void GetSpellChecker(SpellCheckerInfo& info) {
-  HostCall call;
-  call.long1 = "USID"_4;
-  call.long3 = info.language;
-  if (!call.Do(kSpellChecker)) return;
-  info.checker = reinterpret_cast<VObject*>(call.handle);
-  info.value = static_cast<int32_t>(call.long1);
-  info.options = static_cast<int16_t>(call.long2);
-  info.language = static_cast<int32_t>(call.long3);
-}
-
 int32_t ParseTime(const VString& text) {
   HostCall call;
   call.long1 = kZvTime;

@@ -142,14 +142,6 @@ void ReleasePrintSession();
 
 // --- Texts ---
 
-struct SpellCheckerInfo {
-  VObject* checker = nullptr;  // borrowed
-  int32_t language = -1;       // -1: keep the current one
-  int32_t value = 0;
-  int16_t options = 0;
-};
-void GetSpellChecker(SpellCheckerInfo& info);
-
 int32_t ParseTime(const VString& text);  // seconds
 void FormatReal(double value, const VString& format, VString& text);
 void GetDefaultCentury(int32_t& pivot, int32_t& century);

@@ -142,7 +142,6 @@ TEST_F(ControlTest, TextsAreCutAndPastedUnlessTheyAreSecretOrShownOnly) {
   Focus("secret");
   Object("secret").Cut();
   EXPECT_FALSE(ClipboardHasFlavor("TEXT"_4));
-  EXPECT_FALSE(Object("secret").IsEditFrameLocked());
 
   Focus("open");
   Object("open").Cut();
