@@ -13,6 +13,7 @@ void VFormGrid::InsertColumn(int32_t position, const NewColumn& added, const VFo
   constexpr int16_t kUsualWidth = 120, kLeastWidth = 10;
   if (!IsItself(part)) return;
   position = std::clamp(position, 1, CountColumns() + 1);
+  if (GridView().GetEditCell().column >= position) GridView().EndEdit(true);
   GridColumn column;
   column.name = added.name;
   column.variable = added.variable;
@@ -33,12 +34,11 @@ void VFormGrid::InsertColumn(int32_t position, const NewColumn& added, const VFo
   GridView().LoadSettings();
 }
 
-// What was typed into a cell of them is kept.
+// What was typed into a cell of them, or behind them, is kept.
 void VFormGrid::DeleteColumns(int32_t position, int32_t count, const VFormObjectRef& part) {
   if (!IsItself(part) || !Column(position) || count < 1) return;
   count = std::min(count, CountColumns() - position + 1);
-  const int32_t edited = GridView().GetEditCell().column;
-  if (edited >= position && edited < position + count) GridView().EndEdit(true);
+  if (GridView().GetEditCell().column >= position) GridView().EndEdit(true);
   for (int32_t column = position; column < position + count; ++column) {
     for (const auto& script : fScripts)
       if (script->GetId() == Column(column)->objectMethod) RemoveSubObjectRef(*script);
@@ -109,12 +109,17 @@ void VFormGrid::SelectRow(int32_t row, int32_t action, const VFormObjectRef& par
   if (selects && row >= 1 && row <= fRows.GetSelectionSize()) GridView().SetCursorRow(row);
 }
 
+// What was typed into a cell is stored before its row gets another number.
 void VFormGrid::InsertRow(int32_t position, const VFormObjectRef& part) {
-  if (IsItself(part)) fRows.Insert(position);
+  if (!IsItself(part)) return;
+  GridView().EndEdit(true);
+  fRows.Insert(position);
 }
 
 void VFormGrid::DeleteRow(int32_t position, const VFormObjectRef& part) {
-  if (IsItself(part)) fRows.Delete(position);
+  if (!IsItself(part)) return;
+  GridView().EndEdit(GridView().GetEditCell().row != position);
+  fRows.Delete(position);
 }
 
 int32_t VFormGrid::CountRows(const VFormObjectRef& part) {
@@ -125,7 +130,9 @@ void VFormGrid::SortRows(const std::vector<GridSortKey>& keys, const VFormObject
   if (!IsItself(part)) return;
   std::vector<GridSortKey> existing = keys;
   std::erase_if(existing, [&](const GridSortKey& key) { return !Column(key.column); });
-  if (!existing.empty()) Sort(existing);
+  if (existing.empty()) return;
+  GridView().EndEdit(true);
+  Sort(existing);
 }
 
 // --- Looks ---

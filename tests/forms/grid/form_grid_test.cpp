@@ -77,6 +77,36 @@ TEST_F(GridTest, KeepsTheOldValueWhenTheNewOneIsNone) {
   EXPECT_EQ(View().GetEditCell().column, 0) << "the cell is closed nevertheless";
 }
 
+TEST_F(GridTest, StoresWhatWasTypedBeforeItsCellMoves) {
+  const std::vector<std::function<void()>> changes = {
+      [&] { Grid().InsertColumn(1, {.name = "new"}, *Part("list")); },
+      [&] { Grid().DeleteColumns(1, 1, *Part("list")); },
+      [&] { Grid().InsertRow(1, *Part("list")); },
+      [&] { Grid().DeleteRow(1, *Part("list")); },
+      [&] {
+        Grid().SortRows({{1, true}}, *Part("list"));
+      },
+  };
+  Show();
+  Focus("list");
+  for (size_t i = 0; i < changes.size(); ++i) {
+    SCOPED_TRACE(i);
+    FormTest::Set("names", TextArray({"Lamp", "Chair", "Desk", "Shelf", "Bed"}));
+    FormTest::Set("prices", RealArray({30, 20, 50, 10, 40}));
+    context->RefreshObjects();
+    Grid().GoToElement(3, Part("prices").get());
+    Key("list", "7");
+    changes[i]();
+    Grid().GoToElement(1, Part("stock").get());
+    std::vector<double> prices;
+    for (int32_t row = 1; row <= GetArraySize(Variable("prices")); ++row)
+      prices.push_back(GetArrayElementAsReal(Variable("prices"), row));
+    EXPECT_EQ(std::ranges::count(prices, 7), 1);
+    EXPECT_EQ(std::ranges::count(prices, 50), 0);
+    EXPECT_EQ(std::ranges::count(prices, 10), 1) << "of another row";
+  }
+}
+
 TEST_F(GridTest, TogglesBoxesWithAClick) {
   Show();
   PressCell(3, 2, 8);
