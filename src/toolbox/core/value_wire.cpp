@@ -238,8 +238,18 @@ class ValueReader {
       case kZvTextArray: return GetObjects<ZvText>(n, [this] { return GetText(); });
       case kZvPictureArray: return GetObjects<ZvHandle>(n, [this] { return GetBlock(true).data; });
       case kZvStringArray: return GetSlots(n);
-      default: return GetBytes((n + 7) / 8);
+      default: return GetBits(n);
     }
+  }
+
+  // In memory they fill whole words.
+  OwnedHandle GetBits(int64_t n) {
+    const std::string_view bytes = fBytes.Bytes((n + 7) / 8);
+    OwnedHandle made = NewBlock((n + 15) / 16 * 2);
+    if (!made) return made;
+    std::memset(*made, 0, static_cast<size_t>(GetHandleSize(made.get())));
+    std::memcpy(*made, bytes.data(), bytes.size());
+    return made;
   }
 
   OwnedHandle GetReals(int64_t n) {
