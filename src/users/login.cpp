@@ -94,11 +94,14 @@ bool OpenLoginDialog(const LoginQuestion& question) {
   return true;
 }
 
-// The server takes the new password from its user alone, so he logs in for it.
+// The server takes the new password from its user alone, so he logs in for it. Then the process is
+// again that of its own user, if it had one.
 bool StoreNewPassword(const Counted<VSecurityToken>& token, PView password) {
+  const ProcessNumber process = gProcesses.Current();
+  const auto before = Counted<VSecurityToken>::Share(GetProcessUserToken(process));
   if (!SetProcessUserToken(token, TokenUse::kForProcess)) return false;
   const bool isStored = token->ChangePassword(password);
-  ReleaseProcessUserToken(gProcesses.Current());
+  if (!SetProcessUserToken(before, TokenUse::kForProcess)) ReleaseProcessUserToken(process);
   return isStored;
 }
 

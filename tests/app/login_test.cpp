@@ -137,6 +137,28 @@ TEST_F(LoginTest, ChangesTheUserOnlyWithThePassword) {
   EXPECT_TRUE(gOpened);
 }
 
+// In a session, the login dialog may be opened only for the change, and then cancelled.
+TEST_F(LoginTest, KeepsTheUserWhenAPasswordChanges) {
+  Open(kWithPasswords, {{"Designer", "secret"}}, [] {
+    gTestDialogs.shown.clear();
+    gTestDialogs.hits = {"bChange"};
+    gTestDialogs.whileShown = [] {
+      auto& texts = gTestDialogs.shown.back().texts;
+      texts["listpass"] = "Ann";
+      texts["password0"] = "pear";
+      texts["password1"] = texts["password2"] = "plum";
+      gTestDialogs.cancels =
+          gTestDialogs.shown.size() == 3;  // the login that was wrong comes again
+    };
+    EXPECT_EQ(Login(DefaultUser::kIgnored), kLoginCancelled);
+    EXPECT_EQ(gTestDialogs.shown.size(), 3u);
+    EXPECT_EQ(GetCurrentUserId(), kDesignerUser);
+    EXPECT_TRUE(GetTokenForUserName("Ann", ScramblePasswordText("plum")));
+    EXPECT_EQ(DeleteUserAndToken(3), 0);  // the server agrees
+  });
+  EXPECT_TRUE(gOpened);
+}
+
 // Ann enters a group only if somebody lets her in, and nobody changes the others.
 TEST_F(LoginTest, KeepsMethodsWithinTheUsersRights) {
   Open(kWithPasswords, {{"Ann", "pear"}}, [] {
