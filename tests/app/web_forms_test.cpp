@@ -23,7 +23,7 @@ namespace {
 
 constexpr int16_t kCompanies = 1;
 
-std::string gPlaced, gInTable;
+std::string gPlaced, gInTable, gWithLines;
 
 // Sessions have a window that never shows.
 void OpenHiddenWindow() {
@@ -39,16 +39,21 @@ void WritePages() {
   form->noNavigator = true;
   form->recordNumber = 6;
   const LoopedEntry entry(std::move(form));
-  for (FormObjectRecord& object : entry->CurrentChain()) {
-    OwnedValue text;
-    SetValueFromText("<b>\"Firm\" & Co", text);
-    if (object.name == "Phone" && ObjectOf(&object)) ObjectOf(&object)->SetValue(text, true);
-  }
+  const auto setPhone = [&](const char* phone) {
+    for (FormObjectRecord& object : entry->CurrentChain()) {
+      OwnedValue text;
+      SetValueFromText(phone, text);
+      if (object.name == "Phone" && ObjectOf(&object)) ObjectOf(&object)->SetValue(text, true);
+    }
+  };
+  setPhone("<b>\"Firm\" & Co");
   gWebSettings.checksWithScripts = 1;
   gPlaced = WebBuildFormPage({.form = *entry, .message = "<Try again>"});
   gWebSettings.checksWithScripts = 0;
   gInTable = WebBuildFormPage(
       {.form = *entry, .linksAreRelative = false, .session = "12.3", .hasStyles = false});
+  setPhone("12\r34");
+  gWithLines = WebBuildFormPage({.form = *entry});
 }
 
 class WebFormsTest : public ProgramTest {
@@ -81,6 +86,10 @@ TEST_F(WebFormsTest, HaveAnInputForWhatTheUserMayChange) {
                        "<SELECT Name=\"ZvVar.vKind\"", "<OPTION Selected Value=\"1\">customer",
                        "Name=\"ZvVar.bOK\" Value=\"OK\"", "Turnover:"});
   EXPECT_EQ(gPlaced.find("ZvField-1-1\""), gPlaced.npos) << "the number is shown only";
+}
+
+TEST_F(WebFormsTest, KeepLineEndsInInputsOfOneLine) {
+  ExpectParts(gWithLines, {"<TEXTAREA Name=\"ZvField-1-4\" rows=\"1\"", "12\r\n34</TEXTAREA>"});
 }
 
 TEST_F(WebFormsTest, PlaceObjectsByStylesOrInATable) {

@@ -177,10 +177,12 @@ class ObjectWriter {
     }
     object.GetValueText(text);
     const Rect& bounds = record.bounds;
-    const int32_t rows = (bounds.bottom - bounds.top) / LineHeight(record.text);
+    const int32_t rows = std::max((bounds.bottom - bounds.top) / LineHeight(record.text), 1);
     const int32_t columns = ColumnsIn(bounds.right - bounds.left);
     const ColourScope colour(record.text.foreColour, fHtml);
-    if (rows > 1 && (type == kZvText || type == kZvUndefined)) {
+    // Browsers drop the line ends of an input, and would send the text back without them.
+    const bool hasLines = text.GetView().find('\r') != PView::npos;
+    if (hasLines || (rows > 1 && (type == kZvText || type == kZvUndefined))) {
       fHtml.Open("TEXTAREA").Attribute("Name", name);
       fHtml.Attribute("rows", rows).Attribute("cols", columns);
       WebWriteRangeCheckAttribute(object, record, type, fHtml);
@@ -243,7 +245,8 @@ class ObjectWriter {
     fHtml.Mark("disabled", object.IsDisabled()).Close().Line("");
     for (int32_t i = 1; i <= count; ++i) {
       fHtml.Open("OPTION").Mark("Selected", i == array.array.current).Attribute("Value", i).Close();
-      fHtml.Text(ElementText(array, i, record.format.View()), HtmlWriter::Lines::kAsTheyAre).Line("");
+      fHtml.Text(ElementText(array, i, record.format.View()), HtmlWriter::Lines::kAsTheyAre)
+          .Line("");
     }
     fHtml.Line("</SELECT>");
   }
