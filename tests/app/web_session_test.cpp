@@ -1,6 +1,9 @@
 // Forms of the database, entered by visitors.
 
+#include <chrono>
 #include <fstream>
+#include <future>
+#include <thread>
 
 #include "tests/app/web_server_fixture.h"
 #include "tests/app/web_visitor.h"
@@ -14,7 +17,15 @@ class WebSessionTest : public WebServerTest {
     std::ofstream(TestHomeFolder() + "/edit.txt")
         << "Query([Companies];[Companies]ID;=;Text to number($1))\nModify record([Companies])\n"
            "Send HTML text(\"OK \"+Number to text(OK))\n";
-    return "method \"Edit\" from edit.txt\n";
+    std::ofstream(TestHomeFolder() + "/edit_two.txt")
+        << "Query([Companies];[Companies]ID;=;7)\nModify record([Companies])\n"
+           "Query([Companies];[Companies]ID;=;8)\nModify record([Companies])\n"
+           "Send HTML text(\"OK \"+Number to text(OK))\n";
+    std::ofstream(TestHomeFolder() + "/edit_always.txt")
+        << "Set web time out(2)\nQuery([Companies];[Companies]ID;=;7)\n"
+           "While (True)\nModify record([Companies])\nEnd while\n";
+    return "method \"Edit\" from edit.txt\nmethod \"EditTwo\" from edit_two.txt\n"
+           "method \"EditAlways\" from edit_always.txt\n";
   }
   // Where the form of a page is sent to.
   static std::string ActionOf(const WebReply& page) {
@@ -54,6 +65,33 @@ TEST_F(WebSessionTest, EntersARecord) {
   EXPECT_NE(
       server.Dump().find("(7, \"<b> & Co\", 1992-08-08, \"5551234\", 11400, no, \"supplier\""),
       std::string::npos);
+}
+
+TEST_F(WebSessionTest, TakesAButtonThatIsPressedTwiceOnce) {
+  ServerProcess server(Sample(SampleMethods()));
+  Serve(server, [&](pid_t) {
+    const std::string action = ActionOf(Open("/ZvMETHOD/EditTwo"));
+    const auto press = [&] { return Post(fPort, action, "ZvField-1-2=Pressed&ZvVar.bOK=OK"); };
+    auto first = std::async(std::launch::async, press);
+    press();
+    first.get();
+  });
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("(7, \"Pressed\""), dump.npos);
+  EXPECT_EQ(dump.find("(8, \"Pressed\""), dump.npos);
+}
+
+TEST_F(WebSessionTest, FreesTheRecordOfWhoHasGone) {
+  ServerProcess server(Sample(SampleMethods()));
+  Serve(server, [&](pid_t) {
+    Open("/ZvMETHOD/EditAlways");
+    std::this_thread::sleep_for(std::chrono::seconds(3));
+    const WebReply page = Open("/ZvMETHOD/Edit/7");
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Free&ZvVar.bOK=OK").body, "OK 1");
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Free\""), std::string::npos);
 }
 
 TEST_F(WebSessionTest, DropsWhatIsCancelled) {

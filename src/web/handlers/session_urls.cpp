@@ -53,7 +53,8 @@ int32_t WebDispatchContextURL() {
   const VWebContext& context = *CurrentWebContext();
   SessionAddress address = ReadSessionAddress(context.Path());
   const std::shared_ptr<WebSession> session = FindWebSession(address.key);
-  if (!session) return WebSendStandardReply(kSessionRefusedReply);
+  // A button that was pressed twice must not reach the page that follows.
+  if (!session || !session->WaitForTurn()) return WebSendStandardReply(kSessionRefusedReply);
   const auto request = std::make_shared<SessionRequest>();
   request->head = gWebProcess->visitor.head;
   request->address = std::move(address.rest);

@@ -60,9 +60,11 @@ void RunSession(const std::shared_ptr<WebSession>& session, const Counted<VSecur
 
 }  // namespace
 
+bool WebSession::WaitForTurn() {
+  return WaitYielding([&] { return hasEnded || !fRequest || fRequest->isAnswered; }) && !hasEnded;
+}
+
 bool WebSession::Ask(const std::shared_ptr<SessionRequest>& request) {
-  if (!WaitYielding([&] { return hasEnded || !fRequest || fRequest->isAnswered; }) || hasEnded)
-    return false;
   fRequest = request;
   Wake();
   WaitYielding([&] { return hasEnded || request->isAnswered; });
@@ -76,13 +78,16 @@ void WebSession::Wake() {
 
 SessionRequest* WebSession::WaitForRequest() {
   if (fRequest && fRequest->isAnswered) fRequest.reset();
-  if (!fRequest) {
+  // Nobody will answer the next form either.
+  if (hasEnded) gProcesses.RequestStop(process);
+  if (!fRequest && !hasEnded) {
     fIsIdle = 1;
     SetProcessWaitWord(&fIsIdle);
     DelayProcess(process, gWebSettings.sessionTimeout);
     gProcesses.Yield();
     SetProcessWaitWord(nullptr);
     DelayProcess(process, 0);
+    hasEnded = !fRequest;
   }
   if (!fRequest || gProcesses.MustStop()) return nullptr;
   gWebProcess->context = std::make_unique<VWebContext>();

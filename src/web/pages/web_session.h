@@ -41,7 +41,8 @@ class WebSession {
   bool hasEnded = false;
   std::string message;  // that a dialog would have shown; the next page has it
 
-  // In the visitor's other processes: waits for the answer. False: the session has ended.
+  // In the visitor's other processes. False: the session has ended.
+  bool WaitForTurn();  // until no other request is in hand; the page may be a new one then
   bool Ask(const std::shared_ptr<SessionRequest>& request);
 
   // In its own. The next request, which the last one gives way to; null: the visitor has gone.
