@@ -34,6 +34,8 @@ struct {
   bool isFiltered = false;  // the event that it looks at
 } gEventCall;
 
+bool IsEventMethodOn() { return !gEventCall.isStopped && !IsEventMethodStopped(); }
+
 // What every such process does first. Its starter goes on.
 void BeginHandlerProcess() {
   TaskUser& user = *CurrentTaskUser();
@@ -108,8 +110,10 @@ void RunEventMethod(const EventRecord& event) {
 
 void EventCallProcessBody() {
   constexpr int32_t kPatience = 60;  // ticks
+  constexpr uint16_t kOfUser =
+      EventMaskOf(kMouseDown) | EventMaskOf(kKeyDown) | EventMaskOf(kAutoKey);
   SetEventCallProcess(gProcesses.Current());
-  while (!gEventCall.isStopped && !IsEventMethodStopped() && !gProcesses.MustStop()) {
+  while (IsEventMethodOn() && !gProcesses.MustStop()) {
     EventRecord event;
     if (!ProcGetNextEvent(kEveryEvent, event, kPatience)) continue;
     if (event.what == kUpdateEvent)
@@ -117,10 +121,12 @@ void EventCallProcessBody() {
     if (event.what != kMouseDown && event.what != kKeyDown && event.what != kAutoKey) continue;
     const auto taken = Counted<VZvEvent>::Share(GetCurrentProcessEvent());
     gEventCall.isFiltered = false;
-    RunEventMethod(event);
+    if (IsEventMethodOn()) RunEventMethod(event);  // it may have ended during the wait
     if (!gEventCall.isFiltered) DispatchWindowEvent(taken);
   }
   ClearEventMethodStop();
+  while (const Counted<VZvEvent> late = TakeProcessEvent(gProcesses.Current(), kOfUser, true))
+    DispatchWindowEvent(late);
 }
 
 }  // namespace
@@ -144,8 +150,7 @@ ProcessNumber StartEventProcess(PView method, PView processName) {
 void StopEventProcess() { gEventCall.isStopped = true; }
 
 PStr<31> GetEventMethod() {
-  const bool isRun = GetEventCallProcess() != 0 && !gEventCall.isStopped && !IsEventMethodStopped();
-  return isRun ? gEventCall.method : PStr<31>();
+  return GetEventCallProcess() != 0 && IsEventMethodOn() ? gEventCall.method : PStr<31>();
 }
 
 void FilterEvent() {

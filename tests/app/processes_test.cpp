@@ -176,6 +176,20 @@ TEST_F(ProcessesTest, MeetErrorsAndEvents) {
   EXPECT_EQ(Notes(server), "error 68\nStartup Caught Seen\n3\n.\nkey\n.\n");
 }
 
+TEST_F(ProcessesTest, PassOnWhatTheirEventMethodNoLongerSees) {
+  const ServerProcess server(Database({
+      {"Startup", "Set event method(\"Seen\")\n"},
+      {"Seen",
+       "Note(\"seen\")\n"
+       "Set event method(\"\")\n"
+       "Delay process(Current process;30)\n"},
+  }));
+  ExpectCleanRun(server,
+                 "wait \"Tables\"\nkey x\nkey \"cmd+,\"\nwait \"Preferences\"\n"
+                 "click obj \"bCancel\"\nkey cmd+q\n");
+  EXPECT_EQ(Notes(server), "seen\n");
+}
+
 TEST_F(ProcessesTest, TellWhoHoldsARecord) {
   const ServerProcess server(Database({
       {"Startup", "$main:=New process(\"Main\";0;\"Main\")\n"},
