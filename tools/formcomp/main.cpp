@@ -14,14 +14,17 @@ namespace {
 constexpr char kUsage[] =
     "formcomp build [--language program.rsrc] -o forms.rsrc folder   compiles the program's forms\n"
     "formcomp check [--language program.rsrc] folder                 only says what is wrong\n"
-    "formcomp database [--language program.rsrc] -o forms.rsrc database.zvt\n"
+    "formcomp database [--language program.rsrc] [--plugin plugin.rsrc] -o forms.rsrc "
+    "database.zvt\n"
     "                                              compiles the forms and methods of a database\n"
     "formcomp dump [--language program.rsrc] forms.rsrc [name]       shows stored forms as "
     "sources\n"
-    "--language names the resources with the words that methods are written in\n";
+    "--language names the resources with the words that methods are written in, --plugin those of\n"
+    "a plug-in that they use; there may be several\n";
 
 struct CommandLine {
   std::string output, language;
+  std::vector<std::string> plugins;
   std::vector<std::string> words;  // the command and what it works on
 };
 
@@ -30,6 +33,7 @@ CommandLine Parse(const std::vector<std::string>& arguments) {
   for (size_t i = 0; i < arguments.size(); ++i) {
     std::string* const option = arguments[i] == "-o"           ? &line.output
                                 : arguments[i] == "--language" ? &line.language
+                                : arguments[i] == "--plugin"   ? &line.plugins.emplace_back()
                                                                : nullptr;
     if (!option)
       line.words.push_back(arguments[i]);
@@ -53,6 +57,7 @@ void Dump(const CommandLine& line) {
 void Run(const std::vector<std::string>& arguments) {
   const CommandLine line = Parse(arguments);
   if (!line.language.empty()) OpenLanguage(line.language);
+  for (const std::string& plugin : line.plugins) OpenPlugin(plugin);
   const std::string &command = line.words[0], &input = line.words[1];
   if (command == "dump") return Dump(line);
 

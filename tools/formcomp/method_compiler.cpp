@@ -1,5 +1,6 @@
 #include "tools/formcomp/method_compiler.h"
 
+#include "lang/interp/process/plugin_commands.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/published_arguments.h"
 #include "lang/tokens/token_text.h"
@@ -8,6 +9,7 @@
 #include "platform/files/catalog.h"
 #include "platform/files/forks.h"
 #include "platform/files/resources.h"
+#include "toolbox/core/scopes.h"
 #include "tools/formcomp/source_lines.h"
 
 namespace zv {
@@ -27,6 +29,16 @@ void RequireMeaning(Handle line, const SourcePlace& place) {
       throw SourceError(place, "\"" + std::string((isUnknown ? token : previous).text.View()) +
                                    "\" means nothing");
   }
+}
+
+int16_t OpenResources(const std::string& path) {
+  FSRef file;
+  HFSUniStr255 fork;
+  FSGetDataForkName(&fork);
+  int16_t number = 0;
+  if (FSPathMakeRef(path, &file) != 0 || FSOpenResourceFile(file, fork, kPermRead, &number) != 0)
+    throw std::runtime_error(path + ": no sound resource file");
+  return number;
 }
 
 // Blocks that aren't closed would end the method where they begin.
@@ -73,13 +85,20 @@ class OpenBlocks {
 }  // namespace
 
 void OpenLanguage(const std::string& path) {
-  FSRef file;
-  HFSUniStr255 fork;
-  FSGetDataForkName(&fork);
-  int16_t number = 0;
-  if (FSPathMakeRef(path, &file) != 0 || FSOpenResourceFile(file, fork, kPermRead, &number) != 0)
-    throw std::runtime_error(path + ": no sound resource file");
+  OpenResources(path);
   BuildCommandLists();
+}
+
+void OpenPlugin(const std::string& path) {
+  const StResFile language(CurResFile());
+  const int16_t file = OpenResources(path);
+  const std::optional<PluginDefinition> plugin = ReadPluginDefinition();
+  if (!plugin) throw std::runtime_error(path + ": not the resources of a plug-in");
+  if (!plugin->faults.empty())
+    throw std::runtime_error(path + ": the command " +
+                             std::string(plugin->faults[0].command.View()) + " is not sound");
+  AddPluginNames(*plugin, file);
+  LoadPluginConstants(file);
 }
 
 bool GiveMethod(FormDescription& form, std::string_view object, int16_t id) {

@@ -9,6 +9,8 @@ namespace zv {
 
 // Opens the resources that hold the words of the language. Throws std::runtime_error.
 void OpenLanguage(const std::string& path);
+// Methods can call its commands and name its constants then. Throws the same.
+void OpenPlugin(const std::string& path);
 
 // Lets the objects of this name run the method. False: there are none.
 bool GiveMethod(FormDescription& form, std::string_view object, int16_t id);

@@ -3,6 +3,7 @@
 #include "data/structure/method_list.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/method_lookup.h"
+#include "lang/interp/process/plugin_commands.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv {
@@ -30,6 +31,25 @@ bool NameSource::FindMethodOfDatabase(PView name, PStr<31>& spelling) {
   if (gNameSource.IsRestrictedToWebMethods() && !record.IsForWeb()) return false;
   spelling = record.name;
   return true;
+}
+
+// Lists with these ids belong to one plug-in, whose constants may change their names.
+bool NameSource::FindConstantOfPlugin(PView name, PStr<31>& stored) {
+  const PluginConstant* constant = FindPluginConstant(name);
+  if (!constant) return false;
+  stored = constant->list >= kFirstSharedPluginId
+               ? constant->name
+               : EncodeNumberedName({constant->list, constant->item});
+  return true;
+}
+
+bool NameSource::ReadConstantOfPlugin(PView stored, TypedValue& value) {
+  NumberedName numbers;
+  const PluginConstant* constant = DecodeNumberedName(stored, numbers)
+                                       ? FindPluginConstant(numbers.list, numbers.item)
+                                       : FindPluginConstant(stored);
+  if (constant) DuplicateValue(constant->value, value);
+  return constant != nullptr;
 }
 
 }  // namespace zv

@@ -15,11 +15,13 @@ struct NamedField {
   bool isSubtable = false;
 };
 
-// Default: the open database, which knows no constants.
+// Default: the open database and its plug-ins.
 struct NameSource {
   static int16_t FindTableOfStructure(PView name);
   static NamedField FindFieldOfStructure(const ZvFieldReference& place, PView name);
   static bool FindMethodOfDatabase(PView name, PStr<31>& spelling);
+  static bool FindConstantOfPlugin(PView name, PStr<31>& stored);
+  static bool ReadConstantOfPlugin(PView stored, TypedValue& value);
 
   int16_t (*FindTable)(PView name) = FindTableOfStructure;  // 0: none
   // In a table, which is a reference without a field, or in the subtable that a reference leads to.
@@ -29,9 +31,10 @@ struct NameSource {
   // Whether the running process serves the web, and may call only what is meant for that.
   bool (*IsRestrictedToWebMethods)() = [] { return false; };
 
-  // Constants. `stored` is what a token holds: the name, or the numbers that stand for it.
-  bool (*FindConstant)(PView name, PStr<31>& stored) = [](PView, PStr<31>&) { return false; };
-  bool (*ReadConstant)(PView name, TypedValue& value) = [](PView, TypedValue&) { return false; };
+  // Constants. `stored` is what a token holds: the name, or the numbers that stand for it. Reading
+  // one puts a copy into a value that is undefined.
+  bool (*FindConstant)(PView name, PStr<31>& stored) = FindConstantOfPlugin;
+  bool (*ReadConstant)(PView stored, TypedValue& value) = ReadConstantOfPlugin;
 };
 inline constinit NameSource gNameSource;
 

@@ -5,9 +5,8 @@
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
 #include "lang/interp/process/method_lookup.h"
+#include "lang/interp/process/plugin_commands.h"
 #include "lang/tokens/vocabulary.h"
-#include "platform/base/bytes.h"
-#include "platform/files/resources.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/value_text.h"
@@ -99,16 +98,6 @@ bool Exists(const ZvFieldReference& reference) {
 std::string NumbersAsTyped(const char* prefix, const NumberedName& name) {
   return Between(kNumberedNameSymbol, prefix + std::to_string(name.list) + Sign(kSeparatorSymbol) +
                                           std::to_string(name.item));
-}
-
-std::string_view ItemOfConstantList(const NumberedName& name) {
-  const Handle list = GetResource("ZvK#"_4, name.list);
-  if (!list) return {};
-  ByteReader bytes(*list, GetHandleSize(list));
-  const int16_t count = bytes.S16();
-  if (name.item < 1 || name.item > count) return {};
-  for (int16_t i = 1; i < name.item; ++i) bytes.PString();
-  return bytes.PString();
 }
 
 }  // namespace
@@ -211,16 +200,22 @@ std::string FieldReferenceText(const ZvFieldReference& reference, TableDefinitio
 PStr<31> GetConstantName(PView stored) {
   NumberedName numbers;
   if (!DecodeNumberedName(stored, numbers)) return stored;
-  const std::string_view item = ItemOfConstantList(numbers);
-  return item.empty() ? NumbersAsTyped("k", numbers) : Text(item.substr(0, item.find(':')));
+  const PluginConstant* constant = FindPluginConstant(numbers.list, numbers.item);
+  return constant ? constant->name : PStr<31>(NumbersAsTyped("k", numbers));
 }
 
 PStr<31> GetPluginCommandName(PView stored) {
   NumberedName numbers;
   if (!DecodeNumberedName(stored, numbers)) return stored;
-  const int16_t command = FindPluginCommand(numbers.list, numbers.item);
+  const int16_t command = FindStoredPluginCommand(stored);
   return command == 0 ? PStr<31>(NumbersAsTyped("", numbers))
                       : gPluginNames.commands[command - 1].name;
+}
+
+int16_t FindStoredPluginCommand(PView stored) {
+  NumberedName numbers;
+  return DecodeNumberedName(stored, numbers) ? FindPluginCommand(numbers.list, numbers.item)
+                                             : FindPluginCommand(stored);
 }
 
 }  // namespace zv

@@ -59,5 +59,6 @@ std::string FieldReferenceText(const ZvFieldReference& reference, TableDefinitio
 // numbers themselves, as they can be typed.
 PStr<31> GetConstantName(PView stored);
 PStr<31> GetPluginCommandName(PView stored);
+int16_t FindStoredPluginCommand(PView stored);  // its number in gPluginNames; 0: there is none
 
 }  // namespace zv

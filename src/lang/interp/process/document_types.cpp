@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 #include <vector>
 
 #include "platform/base/memory.h"
@@ -18,20 +19,25 @@ struct StoredType {
 };
 static_assert(sizeof(StoredType) == 40);
 
-std::vector<DocumentType> LoadFileTypeTable() {
-  constexpr ResType kTable = "ExtW"_4;
+constexpr ResType kTable = "ExtW"_4;
+
+std::vector<DocumentType> TypesOf(Handle table) {
   std::vector<DocumentType> types;
-  for (int16_t i = 1; i <= CountResources(kTable); ++i) {
-    const Handle table = GetIndResource(kTable, i);
-    if (!table) continue;
-    const auto* stored = HPtr<StoredType>(table);
-    const auto* end = stored + GetHandleSize(table) / sizeof(StoredType);
-    for (; stored != end && stored->type != 0; ++stored) {
-      const size_t length = strnlen(stored->description, sizeof stored->description);
-      types.push_back({stored->type, std::string_view(stored->extension, 3),
-                       std::string_view(stored->description, length)});
-    }
+  if (!table) return types;
+  const auto* stored = HPtr<StoredType>(table);
+  const auto* end = stored + GetHandleSize(table) / sizeof(StoredType);
+  for (; stored != end && stored->type != 0; ++stored) {
+    const size_t length = strnlen(stored->description, sizeof stored->description);
+    types.push_back({stored->type, std::string_view(stored->extension, 3),
+                     std::string_view(stored->description, length)});
   }
+  return types;
+}
+
+std::vector<DocumentType> LoadFileTypeTable() {
+  std::vector<DocumentType> types;
+  for (int16_t i = 1; i <= CountResources(kTable); ++i)
+    std::ranges::move(TypesOf(GetIndResource(kTable, i)), std::back_inserter(types));
   return types;
 }
 
@@ -49,6 +55,11 @@ const DocumentType* LookupFileType(OSType type) {
 
 void AddFileType(const DocumentType& type) {
   if (!LookupFileType(type.type)) Types().push_back(type);
+}
+
+void AddFileTypesOfCurrentFile() {
+  for (int16_t i = 1; i <= Count1Resources(kTable); ++i)
+    std::ranges::for_each(TypesOf(Get1IndResource(kTable, i)), AddFileType);
 }
 
 }  // namespace zv

@@ -14,7 +14,8 @@ struct DocumentType {
 
 // Null: it is not known. Good until another type is added.
 const DocumentType* LookupFileType(OSType type);
-// For the documents of plug-ins. Nothing happens when the type is known.
+// Nothing happens when the type is known.
 void AddFileType(const DocumentType& type);
+void AddFileTypesOfCurrentFile();  // the documents of a plug-in, from its resources
 
 }  // namespace zv

@@ -21,7 +21,25 @@ int16_t FindApplicationMethod(PView name);
 // The last form in the list that has this number.
 int16_t GetFormEntryByKey(TableDefinition definition, int16_t form);
 
-// What the language knows of plug-ins. Filled when they are loaded.
+// How a plug-in gets a parameter and gives a result; see the cells of zvplugin.h.
+enum PluginCell : uint8_t {
+  kNoCell = 0,
+  kShortCell = 1,
+  kLongCell = 2,
+  kStringCell = 4,
+  kTextCell = 5,
+  kDateCell = 6,
+  kPictureCell = 9,
+  kVariableCell = 10,  // the variable itself; the plug-in may change it
+  kPointerCell = 11,
+  kExtendedCell = 13,
+  kDoubleCell = 14,
+  kArrayCell = 15,  // as kVariableCell
+  kBlobCell = 16,
+  kTimeCell = 17,
+};
+
+// What the language knows of plug-ins. Filled when they are loaded, see plugin_commands.h.
 struct PluginNames {
   struct Plugin {
     int16_t id;
@@ -29,8 +47,13 @@ struct PluginNames {
     int16_t firstCommand;  // how many commands the plug-ins before it have
   };
   struct Command {
-    PStr<31> name;  // one that begins with "@" is never found by name
-    int16_t owner;  // a plug-in, from 1
+    PStr<31> name;        // one that begins with "@" is never found by name
+    int16_t owner = 0;    // a plug-in, from 1
+    int16_t routine = 0;  // its selector there
+    PluginCell result = kNoCell;
+    std::vector<PluginCell> parameters;
+    // Without parameters it can also serve an area, or stand in the menu of plug-ins.
+    bool servesAreas = false, isInMenu = false;
   };
   std::vector<Plugin> plugins;
   std::vector<Command> commands;

@@ -5,6 +5,7 @@
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_call.h"
+#include "lang/interp/run/plugin_call.h"
 #include "lang/interp/run/stack_guard.h"
 #include "lang/tokens/token_text.h"
 #include "platform/base/fiber.h"
@@ -186,8 +187,7 @@ std::optional<Term> ExpressionParser::ParsePrimary() {
     case kDereference: return Term{ParsePointer()};
     case kCommandToken: return Term{ParseCommandCall(token.number)};
     case kMethodToken: return Term{ParseMethodCall(token.text)};
-    case kPluginCommandToken:
-      return Term{FaultyExpression(fTree, {}, kUndefinedPluginCommandError, Position())};
+    case kPluginCommandToken: return Term{ParsePluginCall(token.text, PluginCallUse::kValue)};
     default: return std::nullopt;
   }
 }
@@ -283,6 +283,17 @@ Expression ExpressionParser::ParseMethodCall(PView name) {
   }
   ++fCallsOut;
   return CallProjectMethod(fTree, PStr<31>(name), std::move(arguments), position);
+}
+
+Expression ExpressionParser::ParsePluginCall(PView command, PluginCallUse use) {
+  const int32_t position = Position();
+  std::vector<Term> arguments;
+  if (TakeIf(kOpenParenthesis)) {
+    do arguments.push_back(ParseTerms());
+    while (fEndedBy == kSeparator);
+  }
+  ++fCallsOut;
+  return CallPluginCommand(fTree, command, std::move(arguments), use, position);
 }
 
 }  // namespace zv

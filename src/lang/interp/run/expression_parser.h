@@ -12,6 +12,7 @@
 namespace zv {
 
 struct WrittenArgument;
+enum class PluginCallUse : bool;
 
 // A place in the tokens of a line.
 class ExprCursor {
@@ -55,6 +56,9 @@ class ExpressionParser : public ExprCursor {
   uint8_t EndedBy() const { return fEndedBy; }
   // Without the index of a character. None: the token begins no operand, and has been passed.
   std::optional<Term> ParseReferenceArgument();
+
+  // Behind the token that names the command.
+  Expression ParsePluginCall(PView command, PluginCallUse use);
 
   VariableSlot SlotOf(const TokenRecord& variable);
 

@@ -14,6 +14,8 @@ enum InterpreterError : int16_t {
   kUndefinedPluginCommandError = 21,
   kArgumentsGoOnError = 24,
   kNotAStatementError = 37,
+  kUnusedPluginResultError = 38,
+  kNoPluginResultError = 40,
   kNoSuchMethodError = 44,
   kNoCounterError = 45,
   kElementNotNumericError = 46,

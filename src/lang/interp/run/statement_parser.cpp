@@ -4,6 +4,7 @@
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/expression_parser.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/plugin_call.h"
 
 namespace zv {
 namespace {
@@ -38,6 +39,10 @@ class StatementParser {
   CodeLine* Parse() {
     while (!EndsStatement(NextKind()) && !BeginsStatement(NextKind())) fParser.NextToken();
     if (EndsStatement(NextKind())) return NextKind() == kUnresolvedText ? Refuse() : nullptr;
+    if (NextKind() == kPluginCommandToken) {
+      const PView command = fParser.NextToken().text;
+      return fTree.Make<Call>(fParser.ParsePluginCall(command, PluginCallUse::kStatement));
+    }
 
     Assignment assignment{.target = *fParser.ParseReferenceArgument()};
     if (!assignment.target.reference) {

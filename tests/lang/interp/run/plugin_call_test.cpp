@@ -1,0 +1,131 @@
+#include "lang/interp/run/plugin_call.h"
+
+#include "lang/interp/process/plugin_commands.h"
+#include "lang/interp/process/plugin_host.h"
+#include "lang/interp/run/interpreter_errors.h"
+#include "tests/lang/interp/run/test_methods.h"
+
+namespace zv {
+namespace {
+
+// A plug-in whose commands are made up here.
+class PluginCallTest : public MethodsTest {
+ protected:
+  using Routine = std::function<void(void** cells, void* result)>;
+
+  PluginCallTest() {
+    gPluginHost.CallCommand = [](int16_t command, void** cells, void* result) {
+      gRoutines[size_t(command - 1)](cells, result);
+    };
+  }
+
+  // Before the lines that call them are written.
+  static void AddCommands(const std::vector<std::pair<const char*, Routine>>& commands) {
+    PluginDefinition plugin{.id = 15900, .name = "Made up"};
+    for (const auto& [declaration, routine] : commands) {
+      plugin.commands.push_back(ParsePluginCommand(declaration, plugin.faults));
+      gRoutines.push_back(routine);
+    }
+    EXPECT_TRUE(plugin.faults.empty());
+    AddPluginNames(plugin, 1);
+  }
+
+  template <class T>
+  static T& At(void* cell) {
+    return *static_cast<T*>(cell);
+  }
+
+  static inline std::vector<Routine> gRoutines;
+};
+
+TEST_F(PluginCallTest, GivesEachKindItsCell) {
+  AddCommands({{"Take(&I;&L;&R;&8;&S;&T;&D;&H;&B)",
+                [](void** cells, void*) {
+                  EXPECT_EQ(At<int16_t>(cells[0]), 4464);  // 70000 without its upper half
+                  EXPECT_EQ(At<int32_t>(cells[1]), 3);
+                  EXPECT_EQ(ZvRealFromExtended(&At<uint8_t>(cells[2])), 2.5);
+                  EXPECT_EQ(At<double>(cells[3]), 2.5);
+                  EXPECT_EQ(At<uint8_t>(cells[4]), 3);
+                  const auto& text = At<ZvText>(cells[5]);
+                  EXPECT_EQ(std::string(*text.characters, size_t(text.length)), "longer");
+                  EXPECT_EQ(At<ZvDate>(cells[6]).year, 2026);
+                  EXPECT_EQ(At<int32_t>(cells[7]), 0);  // not a time
+                  EXPECT_EQ(At<int16_t>(cells[8]), 1);
+                }},
+               {"Miss(&L;&T;&Z;&X;&P)", [](void** cells, void*) {
+                  EXPECT_EQ(At<int32_t>(cells[0]), 0);
+                  EXPECT_NE(At<ZvText>(cells[1]).characters, nullptr);
+                  EXPECT_EQ(At<ZvPointer>(cells[2]).element, -1);
+                  EXPECT_EQ(At<ZvValue>(cells[3]).type, kZvUndefined);
+                  EXPECT_EQ(At<ZvHandle>(cells[4]), nullptr);
+                }}});
+  Set("vBig", RealValue(70000));
+  Set("vDate", DateValue(27, 12, 2026));
+  Run("Take(vBig;2.6;2.5;2.5;\"abc\";\"longer\";vDate;5;(1=1))");
+  EXPECT_EQ(Number("vBig"), 70000);  // the plug-in has left it alone
+  Run("Miss");
+  Run("Miss(0)");
+}
+
+TEST_F(PluginCallTest, TakesResultsAndWhatHasChanged) {
+  AddCommands({{"Add(&L;&L):L",
+                [](void** cells, void* result) {
+                  At<int64_t>(result) = At<int32_t>(cells[0]) + At<int32_t>(cells[1]);
+                }},
+               {"Text:T",
+                [](void**, void* result) {
+                  At<ZvText>(result) = {300, NewHandleOf("abc", 3)};  // more than there is
+                }},
+               {"NoBlob:O", [](void**, void*) {}},
+               {"Change(&L;&T;&O;&X)", [](void** cells, void*) {
+                  At<int32_t>(cells[0]) = 9;
+                  SetHandleSize(At<ZvText>(cells[1]).characters, 1);
+                  At<ZvText>(cells[1]).length = 1;
+                  At<ZvHandle>(cells[2]) = NewHandleOf("new", 3);
+                  At<ZvValue>(cells[3]).real = 7;
+                }}});
+  Run("vSum:=Add(40;2)\nvText:=Text\nvSize:=Add(1;1)*2\n");
+  EXPECT_EQ(Number("vSum"), 42);
+  EXPECT_EQ(Text("vText"), "abc");
+  EXPECT_EQ(Number("vSize"), 4);
+  Run("vBlob:=NoBlob");
+  EXPECT_EQ(Variable("vBlob").type, kZvBlob);
+
+  Set("vNumber", RealValue(1));
+  Set("vWord", TextValue("word"));
+  Set("vReference", RealValue(1));
+  Run("Change(vNumber;vWord;vBlob;vReference)");
+  EXPECT_EQ(Number("vNumber"), 9);
+  EXPECT_EQ(Text("vWord"), "w");
+  EXPECT_EQ(Variable("vBlob").bytes.size, 3);
+  EXPECT_EQ(Number("vReference"), 7);
+  Run("Change(vNumber+0;vWord+\"\";vBlob;5)");  // nothing to give them back to
+  EXPECT_EQ(Number("vNumber"), 9);
+}
+
+TEST_F(PluginCallTest, RefusesWhatIsNotDeclared) {
+  int calls = 0;
+  AddCommands(
+      {{"Give:L", [&](void**, void*) { ++calls; }}, {"Do(&L)", [&](void**, void*) { ++calls; }}});
+  EXPECT_EQ(ErrorOf("Give"), kUnusedPluginResultError);
+  EXPECT_EQ(ErrorOf("v:=Do(1)"), kNoPluginResultError);
+  EXPECT_NE(ErrorOf("Do(->5)"), 0);  // an argument that fails
+  EXPECT_EQ(calls, 0);
+}
+
+// The command changes the variables that it was given, by way of a method.
+TEST_F(PluginCallTest, MayRunMethodsThatCallItAgain) {
+  AddCommands({{"Deeper(&L;&X)", [](void** cells, void*) {
+                  const int32_t level = At<int32_t>(cells[0]);
+                  if (level > 0)
+                    Run("Clear variable(vList)\nDeeper(" + std::to_string(level - 1) + ";vList)");
+                  At<ZvValue>(cells[1]).flags = 0;
+                }}});
+  Set("vList", TextValue("kept"));
+  Run("Deeper(3;vList)\nvDone:=1");
+  EXPECT_EQ(Number("vDone"), 1);
+  EXPECT_EQ(Text("vList"), "kept");
+}
+
+}  // namespace
+}  // namespace zv
