@@ -25,6 +25,7 @@ typedef struct ZvColor {
   uint16_t red, green, blue;
 } ZvColor;
 
+ZV_C void ZvLocalToGlobal(ZvPoint* place); /* from the port to the screen */
 ZV_C void PenNormal(void);
 ZV_C void RGBForeColor(const ZvColor* color);
 ZV_C void RGBBackColor(const ZvColor* color);

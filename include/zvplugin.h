@@ -119,35 +119,69 @@ typedef struct ZvEvent {
 } ZvEvent;
 
 enum ZvAreaEvent {
-  kZvAreaMouseDown = 1,
-  kZvAreaKeyDown = 3,
+  kZvAreaIdle = 0,
+  kZvAreaMouseDown = 1, /* `where` in the coordinates of the port, as always */
+  kZvAreaKeyDown = 3,   /* message: the key; codes below 256 have bit 31 set */
   kZvAreaAutoKey = 5,
-  kZvAreaUpdate = 6,
-  kZvAreaActivateWindow = 8,
-  kZvAreaInitialise = 16,
-  kZvAreaEnd = 17,
-  kZvAreaIdle = 18,
+  kZvAreaUpdate = 6,      /* when 2: only what belongs to the record has to be drawn */
+  kZvAreaInitialise = 16, /* when: the table, -1 for a window */
+  kZvAreaEnd = 17,        /* message kZvClosedByProgram or 0 */
+  kZvAreaMouseMoved = 18,
   kZvAreaOpened = 20,
   kZvAreaSelect = 21,
-  kZvAreaDeselect = 22,
+  kZvAreaDeselect = 22, /* message 1: the area stays the one that is typed into */
   kZvAreaResized = 24,
-  kZvAreaWillResize = 25,
+  kZvAreaWillResize = 25, /* also: an area of a form has moved */
   kZvAreaQuery = 26,
-  kZvAreaPrint = 29, /* 27 and 28 come with printing too */
+  kZvAreaPrintHeight = 28, /* answer: the pixels that the area needs */
+  kZvAreaPrint = 29,
   kZvAreaUndo = 30,
   kZvAreaCut = 31,
   kZvAreaCopy = 32,
   kZvAreaPaste = 33,
   kZvAreaClear = 34,
+  kZvAreaSelectAll = 35,
   kZvAreaRedo = 36,
   kZvAreaActivate = 40,
   kZvAreaDeactivate = 41,
   kZvAreaMenuCommand = 42,
-  kZvAreaClipboard = 43,
-  kZvAreaSizeLimits = 50,
-  kZvAreaDrawInto = 602,
-  kZvAreaDrawAgain = 607
+  kZvAreaEditMenu = 43,   /* message: the menu, whose items the area enables */
+  kZvAreaSizeLimits = 50, /* answer in modifiers 121; message: least height << 16 | width, or -1 */
+  kZvAreaRecordChanged = 69, /* answer in modifiers 1: the area shows it already */
+  kZvAreaRecordIsLeft = 70,
+  kZvAreaPageChanged = 71, /* when: the new page; where.h: the old one */
+  kZvAreaMustRedraw = 72,  /* answer in modifiers 1: yes */
+  kZvAreaEntryChanged = 82,
+  kZvAreaDescription = 602, /* message: a ZvAreaDescription */
+  kZvAreaDescriptionAgain = 607
 };
+
+/* Answers in `message`. */
+enum ZvAreaAnswer {
+  kZvTakesFocus = 101,      /* kZvAreaOpened */
+  kZvKeepsFocus = 103,      /* kZvAreaDeselect: the user can't leave the area */
+  kZvKeyToNext = 110,       /* keys: the next object gets the focus, */
+  kZvKeyToPrevious = 111,   /* or the one before, */
+  kZvNotDone = 112,         /* or the key is not for the area; kZvAreaUpdate: draw all of it */
+  kZvStaysOpen = 122,       /* kZvAreaEnd of a window */
+  kZvClosedByProgram = 130, /* in kZvAreaEnd */
+  kZvRunMethod = 301        /* clicks, keys, idle: the method of the area runs */
+};
+
+/* How an area of a form is set up, for plug-ins of interface version 1536 and up. They may answer
+ * in modifiers kZvDescribeAgain, or kZvIsInitialised: then kZvAreaInitialise doesn't follow. */
+typedef struct ZvAreaDescription {
+  int16_t version; /* 0x0606 */
+  int16_t font;
+  int16_t alignment; /* 8 left, 9 right, 10 as the system writes, 11 centred */
+  uint8_t size, face;
+  int32_t foreColour, backColour;
+  int16_t page, table;
+  uint8_t isDraggable, isDroppable;
+  int16_t look; /* that the form is drawn in */
+  void *window, *port;
+} ZvAreaDescription;
+enum { kZvDescribeAgain = 2304, kZvIsInitialised = 1536 };
 
 /* `params` of an area's command. */
 typedef struct ZvAreaBlock {
@@ -157,6 +191,21 @@ typedef struct ZvAreaBlock {
   int32_t* reference; /* 0 at first; keep ZvRefMake(object) here, free it at kZvAreaEnd */
   intptr_t zero;
 } ZvAreaBlock;
+
+/* What the program does for areas and windows; see zvservices.h for how to ask. `handle`: the
+ * reference of the area or window. */
+enum ZvAreaService {
+  kZvSetWindowTitle = 66, /* text */
+  kZvOpenWindow = 67,     /* name of the command, long1 address of a ZvRect, text title -> handle */
+  kZvCloseWindow = 68,    /* -> long5: 0, there is none */
+  kZvNotifyOfVariable = 500,  /* long1 ZvNotifier, long2 tag, long3 process, text name, flag1: 1,
+                                 interprocess */
+  kZvNotifyOfField = 501,     /* long1 to long3 as above, shortArg1 table, shortArg2 field */
+  kZvNotifyOfSelection = 502, /* the same, shortArg1 table */
+  kZvRemoveNotifier = 503,    /* long1 tag */
+  kZvSkipNotice = 539,        /* long1 tag; what has changed so far is not told */
+  kZvSetOpaque = 597 /* flag1: 1, the area paints all of itself, and nothing is drawn below */
+};
 
 /* Told about watched variables, selections and fields that changed. */
 typedef void (*ZvNotifier)(int32_t reference, int32_t* tags, int32_t count);

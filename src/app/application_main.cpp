@@ -32,6 +32,7 @@
 #include "shell/event_handlers.h"
 #include "shell/session.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/startup.h"
 #include "toolbox/core/string.h"
 #include "toolbox/core/swap_templates.h"
@@ -79,8 +80,12 @@ void ShowDatabaseName() {
   HostSetTitle(std::string(std::string_view(ByteView(name, kUtf8CharSet))) + " - ZvClient");
 }
 
+// Which plug-ins and stored code compare with that of other programs.
+constexpr int32_t kVersion = 0x0700;
+
 // What only the program itself can do for its rooms.
 void InstallApplication() {
+  gSettings.applicationVersion = kVersion;
   gProcessHost.Quit = RequestQuit;
   gProcessHost.SplashWindow = GetSplashWindow;
   gWindowHost.CloseSplash = CloseSplashWindow;

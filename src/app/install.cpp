@@ -23,19 +23,22 @@
 #include "lang/interp/values/string_list_reference.h"
 #include "net/link/network_alert.h"
 #include "net/tcp/tcp_entry.h"
+#include "plugins/area_services.h"
 #include "plugins/dialog_services.h"
+#include "plugins/external_windows.h"
 #include "plugins/host_answers.h"
 #include "plugins/host_entry.h"
+#include "plugins/plugin_scan.h"
 #include "plugins/services/form_services.h"
 #include "plugins/system_calls.h"
 #include "shell/install_shell.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/mac_look.h"
-#include "toolbox/views/drag/data_drag.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/system/host/system_services.h"
 #include "toolbox/system/intl/intl_manager.h"
+#include "toolbox/views/drag/data_drag.h"
 #include "toolbox/views/frames/window_events.h"
 #include "users/access/access_tests.h"
 #include "users/login.h"
@@ -88,6 +91,9 @@ void InstallProgram() {
   InstallDialogServices();
   InstallSystemCalls();
   InstallHostAnswers();
+  InstallPlugins();
+  InstallExternalWindows();
+  InstallAreaServices();
   RegisterHostServices(kKeyboardServices);
   InstallLogin();
   InstallFormReader();

@@ -9,6 +9,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_controls.h"
 #include "plugins/host_entry.h"
+#include "plugins/plugin_call.h"
 #include "toolbox/controls/bridge/host_selectors.h"
 #include "toolbox/core/settings.h"
 
@@ -51,10 +52,17 @@ void Refuse(Call& call, int16_t) {
   call.long2 = kNotAvailable;
 }
 
-// No plug-in is loaded, so that every index lies beyond the last.
 void DescribePlugin(Call& call, int16_t) {
   call.handle = call.long2 = call.long3 = call.long4 = 0;
   call.text[0] = 0;
+  const PlugInRecord* plugin = PluginOfNumber(static_cast<int32_t>(call.long1));
+  if (!plugin) return;
+  call.long1 = plugin->id;
+  call.long2 = reinterpret_cast<intptr_t>(plugin->entry);
+  call.long3 = plugin->kind != kForeignPlugin;
+  call.long4 = plugin->resourceFile != 0 ? plugin->resourceFile : -1;
+  call.handle = plugin->data;
+  PBuffer(call.text).Assign(plugin->name);
 }
 
 void RefreshCounts(Call& call, int16_t) {
@@ -99,7 +107,7 @@ void UseFile(Call& call, int16_t) {
 }
 
 constexpr HostService kAnswers[] = {
-    {kCurrentPlugin, [](Call& call, int16_t) { call.long1 = 0; }},  // none is loaded
+    {kCurrentPlugin, [](Call& call, int16_t) { call.long1 = CurrentPluginId(); }},
     {kPluginInfo, DescribePlugin},
     {kSetSharedRoutine, [](Call& call, int16_t) { gSharedRoutine = call.handle; }},
     {kGetSharedRoutine, [](Call& call, int16_t) { call.handle = gSharedRoutine; }},

@@ -22,6 +22,7 @@
 #include "shell/base/locations.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
+#include "shell/guest_windows.h"
 #include "shell/handler_processes.h"
 #include "shell/menu_commands.h"
 #include "shell/tool_bar.h"
@@ -123,7 +124,7 @@ bool HandleStandardMenuCommand(int32_t command) {
   } else if (MenuOfCommand(command) == kHelpMenuID) {
     gHelpCommand(command);
   } else {
-    return false;
+    return gGuestWindows.TakeMenuCommand(command);
   }
   return true;
 }

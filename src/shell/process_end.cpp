@@ -34,6 +34,7 @@ void ReleaseContext(ProcessNumber process) {
   const bool isCurrent = user && user->number == process;
   SetPort(nullptr);
   if (isCurrent) {
+    gPluginHost.CloseWindows();
     gPluginHost.Broadcast(kProcessEndsMessage);
     gDebugger.CloseTraceWindow();
   }

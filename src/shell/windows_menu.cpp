@@ -7,6 +7,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"
+#include "shell/guest_windows.h"
 #include "shell/session.h"
 #include "toolbox/core/pstring.h"
 
@@ -16,7 +17,7 @@ namespace {
 constexpr int16_t kOwnItems = 5, kFirstWindowItem = 7;
 
 // The tools come first, then the application's window, then the documents of the design
-// environment, kind by kind and in the order of their titles.
+// environment, kind by kind and in the order of their titles, and last the windows of guests.
 constexpr OSType kTools[] = {"STRU"_4, "EXPL"_4, "TlKt"_4, "CmpW"_4};
 constexpr OSType kDocuments[] = {"FORM"_4, "PROC"_4, "MENU"_4, "ENUM"_4, "PIC#"_4, "SRCH"_4};
 
@@ -53,6 +54,7 @@ void CollectWindows() {
   AddGroup(tools);
   if (gMainWindow) AddGroup({gMainWindow});
   for (const OSType kind : kDocuments) AddGroup(WindowsOfKind(kind));
+  AddGroup(gGuestWindows.List());
 }
 
 void AppendLine(MenuRef menu) {

@@ -137,6 +137,9 @@ void LocalToGlobal(Point* p) {
   *p = {Short(p->v + offset.v), Short(p->h + offset.h)};
 }
 
+// For loaded modules, which know it from zvcalls.h.
+extern "C" void ZvLocalToGlobal(Point* place) { LocalToGlobal(place); }
+
 void GlobalToLocal(Point* p) {
   const Point offset = ScreenOffset(DrawCurrentPort());
   *p = {Short(p->v - offset.v), Short(p->h - offset.h)};

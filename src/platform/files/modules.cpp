@@ -135,10 +135,12 @@ CFOwned<CFBundle> CFBundleCreate(const CFURL* url) {
   return bundle;
 }
 
-Boolean CFBundleLoadExecutable(CFBundle* bundle) {
+Boolean CFBundleLoadExecutable(CFBundle* bundle, Str255 errorText) {
   auto* own = dynamic_cast<CodeBundle*>(bundle);
-  if (own && !own->code)
+  if (own && !own->code) {
     own->code = LoadCode(bundle->path + "/Contents/Linux/" + ExecutableName(bundle) + ".so");
+    if (!own->code && errorText) SetText(dlerror(), errorText);
+  }
   return own && own->code;
 }
 

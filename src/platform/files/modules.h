@@ -41,7 +41,8 @@ OSErr FindSymbol(FragmentConnection connection, ConstStr255Param name, void** ad
 
 // Null for anything but a folder with Contents in it.
 CFOwned<CFBundle> CFBundleCreate(const CFURL* url);
-Boolean CFBundleLoadExecutable(CFBundle* bundle);
+// `errorText` says why there is no code.
+Boolean CFBundleLoadExecutable(CFBundle* bundle, Str255 errorText = nullptr);
 void CFBundleUnloadExecutable(CFBundle* bundle);
 void* CFBundleGetFunctionPointerForName(const CFBundle* bundle, const CFString* name);
 

@@ -7,6 +7,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
+#include "shell/guest_windows.h"
 #include "toolbox/core/window_help.h"
 
 namespace zv {
@@ -62,6 +63,7 @@ DialogContext* FindDialogContextOfWindow(WindowRef window) {
 }
 
 void DispatchEventToVisibleDialogs() {
+  gGuestWindows.Idle();
   const EventRecord idle{.what = kFormIdle};
   const std::vector<DialogContext*> dialogs = DialogList();
   for (DialogContext* dialog : dialogs) {
@@ -72,6 +74,7 @@ void DispatchEventToVisibleDialogs() {
 }
 
 bool DispatchEventToDialogs(const EventRecord& event, bool menuClicks) {
+  if (gGuestWindows.TakeEvent(event)) return true;
   switch (event.what) {
     case kNullEvent:
     case kFormIdle: DispatchEventToVisibleDialogs(); return false;

@@ -25,6 +25,7 @@
 #include "net/link/request_link.h"
 #include "platform/base/unmet_needs.h"
 #include "platform/ui/ui_windows.h"
+#include "plugins/external_windows.h"
 #include "shell/application_menus.h"
 #include "shell/clipboard_window.h"
 #include "shell/common_commands.h"
@@ -40,6 +41,7 @@ namespace zv {
 namespace {
 
 constexpr int16_t kWindowsMenu = 1601, kFileMenu = 1700, kEditMenu = 1701, kRecordsMenu = 1800;
+constexpr int16_t kToolsMenu = 1801, kOwnTools = 3;
 constexpr int32_t kFirstPage = 1;
 
 PerProcess<UserRequests> gRequests;
@@ -332,6 +334,7 @@ bool TidyMenu(MenuRef menu) {
 }  // namespace
 
 void ShowAvailableCommands() {
+  UpdatePluginMenu(GetApplicationMenu(kToolsMenu), kOwnTools);
   constexpr int32_t kDebugger = MenuCommand(1703, 1);
   const auto hide = [](int32_t command, bool isHidden) {
     if (const MenuRef menu = GetApplicationMenu(MenuOfCommand(command)))
@@ -363,6 +366,8 @@ void UserEnvironmentMenuCommand(int32_t command) {
     RunEditCommand(command);
   } else if (MenuOfCommand(command) == kWindowsMenu) {
     SelectWindowsMenuItem(ItemOfCommand(command));
+  } else if (MenuOfCommand(command) == kToolsMenu) {
+    ChoosePluginMenuItem(ItemOfCommand(command), kOwnTools);
   }
 }
 
@@ -382,6 +387,8 @@ void UserEnvironmentUpdateMenus() {
     EnableMenuItemByCommand(entry.command, IsAvailable(entry));
   for (const int32_t mode : {kDesignModeCommand, kUserModeCommand, kCustomMenusCommand})
     CheckMenuItemByCommand(mode, mode == kUserModeCommand);
+  const MenuRef tools = GetApplicationMenu(kToolsMenu);
+  if (UpdatePluginMenu(tools, kOwnTools)) TidyMenu(tools);
   for (const int16_t menu : {kFileMenu, kRecordsMenu}) EnableSubmenuItems(GetApplicationMenu(menu));
 }
 

@@ -1,0 +1,115 @@
+#include "plugins/plugin_area.h"
+
+#include <algorithm>
+
+#include "lang/interp/scheduler/process_table.h"
+#include "platform/ui/ui_windows.h"
+#include "plugins/plugin_call.h"
+
+namespace zv {
+namespace {
+
+std::vector<PluginArea*> gAreas;  // in the order in which they were made
+
+struct AreaEvent {
+  int32_t event = 19;  // that of plug-ins
+};
+PerProcess<AreaEvent> gPendingEvent;
+
+uint32_t RunningProcess() { return GetTaskUserUniqueId(gProcesses.Current()); }
+
+// Whether the event is news. What it tells is noted.
+bool IsNews(PluginArea& area, uint16_t what) {
+  switch (what) {
+    case kZvAreaSelect: return !std::exchange(area.isSelected, true);
+    case kZvAreaDeselect: return std::exchange(area.isSelected, false);
+    case kZvAreaActivate: return !std::exchange(area.isActive, true);
+    case kZvAreaDeactivate: return std::exchange(area.isActive, false);
+    case kZvAreaInitialise:
+      area.isSelected = area.isActive = false;
+      area.reference = 0;
+      return true;
+    default: return true;
+  }
+}
+
+void StoreReference(const PluginArea& area) {
+  if (area.name.IsEmpty()) return;
+  TypedValue held;
+  const bool isThere = GetVariableByName(area.scope, area.name, held);
+  if (isThere && held.type == kZvLongint && held.longint == area.reference) return;
+  OwnedValue value;
+  value.type = kZvLongint;
+  value.longint = area.reference;
+  SetVariableByName(area.scope, area.name, std::move(value));
+}
+
+}  // namespace
+
+PluginArea::PluginArea() : process(RunningProcess()) { gAreas.push_back(this); }
+PluginArea::~PluginArea() { std::erase(gAreas, this); }
+
+ZvEvent SendPluginAreaObjectEvent(const Counted<PluginArea>& shared, ZvEvent event) {
+  const Counted<PluginArea> area = shared;
+  if (area->command == 0) {
+    event.message = kNoPluginForArea;
+    return event;
+  }
+  if (!IsNews(*area, event.what)) return event;
+  ZvRect rect{area->rect.top, area->rect.left, area->rect.bottom, area->rect.right};
+  PStr<31> name = area->name;
+  ZvAreaBlock block{&event, &rect, name.bytes, &area->reference, 0};
+  int32_t result = -1;
+  const PluginAreaPort port(*area);
+  CallPluginCommandEntry(area->command, &block, &result, PluginRefusal::kQuiet);
+  StoreReference(*area);
+  return event;
+}
+
+int32_t& PendingAreaEvent() { return gPendingEvent->event; }
+
+ZvEvent KeyForArea(const EventRecord& key) {
+  constexpr uint32_t kIsKey = 1u << 31;
+  const auto code = static_cast<uint32_t>(key.message);
+  return {key.what,
+          static_cast<int32_t>(code < 256 ? code | kIsKey : code),
+          key.when,
+          {key.where.v, key.where.h},
+          key.modifiers};
+}
+
+Counted<PluginArea> FindPluginArea(int32_t reference) {
+  const uint32_t process = RunningProcess();
+  const auto found = std::find_if(gAreas.rbegin(), gAreas.rend(), [=](const PluginArea* area) {
+    return reference != 0 && area->reference == reference && area->process == process;
+  });
+  return Counted<PluginArea>::Share(found == gAreas.rend() ? nullptr : *found);
+}
+
+std::vector<Counted<PluginArea>> WatchingPluginAreas() {
+  std::vector<Counted<PluginArea>> areas;
+  for (PluginArea* area : gAreas)
+    if (!area->watched.notifiers.empty()) areas.push_back(Counted<PluginArea>::Share(area));
+  return areas;
+}
+
+PluginAreaPort::PluginAreaPort(const PluginArea& area) {
+  if (area.window && !IsDrawingOnPaper()) SetPortWindowPort(area.window);
+  GetPort(&fPort);
+  if (!fPort) return;
+  fClip = NewRgn();
+  GetClip(fClip);
+  const RgnHandle shown = NewRgn();
+  RectRgn(shown, &area.visible);
+  SectRgn(shown, fClip, shown);
+  SetClip(shown);
+  DisposeRgn(shown);
+}
+
+PluginAreaPort::~PluginAreaPort() {
+  if (!fClip) return;
+  if (IsValidPort(fPort)) SetPortClipRegion(fPort, fClip);
+  DisposeRgn(fClip);
+}
+
+}  // namespace zv

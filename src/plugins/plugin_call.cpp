@@ -1,0 +1,135 @@
+#include "plugins/plugin_call.h"
+
+#include <string>
+#include <vector>
+
+#include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/process/method_lookup.h"
+#include "lang/interp/process/plugin_host.h"
+#include "lang/interp/process/resource_files.h"
+#include "net/link/database_open.h"
+#include "plugins/host_entry.h"
+#include "shell/base/debug_log.h"
+#include "toolbox/core/grow_zone.h"
+#include "toolbox/core/memory_pressure.h"
+#include "toolbox/core/settings.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kNoAnswer = -1;
+
+struct RunningPlugin {
+  int16_t number = 0, id = 0;
+};
+PerProcess<RunningPlugin> gRunning;
+
+// --- Commands and areas ---
+
+void ReportRefusal(const PlugInRecord& plugin) {
+  constexpr int16_t kPluginMessage = 100, kNotAllowed = -9949;
+  ReportPluginError(kPluginMessage, kNotAllowed, plugin.name);
+}
+
+std::string LogLine(const PlugInRecord& plugin, PView what, PView value) {
+  return std::string(plugin.name.View()) + "; " + std::string(what) + std::string(value);
+}
+
+// --- Messages ---
+
+bool TakesMessage(const PlugInRecord& plugin, int32_t message) {
+  if (!plugin.entry) return false;
+  if (message == kZvInitialise) return true;
+  if (!plugin.isEnabled || !plugin.wasCalled) return false;
+  switch (message) {
+    case kZvProcessStarts:
+    case kZvProcessEnds: return plugin.HearsOfProcesses();
+    case kZvMemoryShort: return plugin.wantsMemoryMessage;
+    default: return true;
+  }
+}
+
+void* ProcessAsParameter() { return reinterpret_cast<void*>(intptr_t{gProcesses.Current()}); }
+
+int32_t SendMessage(int16_t number, int32_t message) {
+  PlugInRecord& plugin = *PluginOfNumber(number);
+  const PluginCallScope scope(number, plugin.id);
+  plugin.wasCalled = true;
+  int32_t answer = kNoAnswer;
+  if (message != kZvInitialise) {
+    const bool tellsProcess = message == kZvProcessStarts || message == kZvProcessEnds;
+    plugin.entry(message, tellsProcess ? ProcessAsParameter() : nullptr, &plugin.data, &answer);
+    return answer;
+  }
+  ZvInitBlock block{.hostVersion = gSettings.applicationVersion,
+                    .size = sizeof(ZvInitBlock),
+                    .blockVersion = 2,
+                    .host = PluginCallback,
+                    .interfaceVersion = 0};
+  plugin.entry(message, &block, &plugin.data, &answer);
+  plugin.wantsMemoryMessage = answer == kZvWantsMemoryShort;
+  plugin.interfaceVersion = static_cast<uint16_t>(block.interfaceVersion);
+  return answer;
+}
+
+}  // namespace
+
+int16_t CurrentPlugin() { return gRunning->number; }
+int16_t CurrentPluginId() { return gRunning->id; }
+
+PluginCallScope::PluginCallScope(int16_t plugin, int16_t id)
+    : fPluginBefore(gRunning->number),
+      fIdBefore(gRunning->id),
+      fReserveWasHeld(std::exchange(gReserveIsHeld, true)) {
+  *gRunning = {plugin, id};
+  const PlugInRecord* record = PluginOfNumber(plugin);
+  if (record && record->resourceFile != 0)
+    UseResFile(record->resourceFile);
+  else
+    UseStructureResFile();
+}
+
+PluginCallScope::~PluginCallScope() {
+  gReserveIsHeld = fReserveWasHeld;
+  *gRunning = {fPluginBefore, fIdBefore};
+}
+
+void CallPluginCommandEntry(int16_t command, void* parameters, void* result,
+                            PluginRefusal refusal) {
+  PlugInRecord* plugin = PluginOfCommand(command);
+  if (!plugin) return;
+  const PluginNames::Command& called = gPluginNames.commands[size_t(command - 1)];
+  if (!plugin->entry || !plugin->isEnabled || !UserBelongsToGroup(plugin->accessGroup)) {
+    if (refusal == PluginRefusal::kReported) ReportRefusal(*plugin);
+    return;
+  }
+  const PluginCallScope scope(called.owner, plugin->commandList);
+  const bool isLogged = gDebugLogIsOn && !called.servesAreas;
+  const LoggedCall logged(isLogged, "plugInName",
+                          isLogged ? LogLine(*plugin, "cmd: ", called.name) : std::string());
+  plugin->entry(called.routine, parameters, &plugin->data, result);
+}
+
+int32_t BroadcastPluginMessage(int32_t message) {
+  if (!gDatabaseIsOpen) return 0;
+  const auto count = static_cast<int16_t>(Plugins().size());
+  int32_t answer = kNoAnswer;
+  for (int16_t i = 1; i <= count; ++i) {
+    const auto number = static_cast<int16_t>(message == kZvEnd ? count + 1 - i : i);
+    if (!TakesMessage(*PluginOfNumber(number), message)) continue;
+    const int32_t given = SendMessage(number, message);
+    if (given != kNoAnswer || message == kZvMemoryShort) answer = given;
+  }
+  return answer;
+}
+
+void InstallPluginCalls() {
+  gPluginHost.Broadcast = [](PluginMessage message) { BroadcastPluginMessage(message); };
+  gPluginHost.CallCommand = [](int16_t command, void** cells, void* result) {
+    CallPluginCommandEntry(command, cells, result, PluginRefusal::kReported);
+  };
+  AtMemoryPressure(kFreePlugins, [](int32_t) { return BroadcastPluginMessage(kZvMemoryShort); });
+}
+
+}  // namespace zv

@@ -1,0 +1,43 @@
+// Calls of plug-ins. They nest: a plug-in calls the program, which may call another one.
+#pragma once
+
+#include "platform/draw/draw_port.h"
+#include "plugins/plugin_table.h"
+#include "toolbox/core/scopes.h"
+
+namespace zv {
+
+// The plug-in whose code the running process is in. 0: none.
+int16_t CurrentPlugin();
+int16_t CurrentPluginId();
+
+// While code of a plug-in runs, whatever it is called for: its resources are found first, and the
+// port is afterwards the one from before.
+class PluginCallScope {
+ public:
+  // `id`: what the plug-in is told when it asks for its own.
+  PluginCallScope(int16_t plugin, int16_t id);
+  ~PluginCallScope();
+  PluginCallScope(const PluginCallScope&) = delete;
+  PluginCallScope& operator=(const PluginCallScope&) = delete;
+
+ private:
+  const StResFile fResourceFile{CurResFile()};
+  const StPort fPort;
+  int16_t fPluginBefore, fIdBefore;
+  bool fReserveWasHeld;
+};
+
+// Whether the user is told of a plug-in that is switched off or not for him.
+enum class PluginRefusal : bool { kReported, kQuiet };
+
+// By its number in gPluginNames. `parameters` is what the command takes: the addresses of cells, or
+// a ZvAreaBlock.
+void CallPluginCommandEntry(int16_t command, void* parameters, void* result, PluginRefusal refusal);
+
+// A ZvMessage to all plug-ins that take it. Answers the last one's answer, -1 when nobody gave one.
+int32_t BroadcastPluginMessage(int32_t message);
+
+void InstallPluginCalls();
+
+}  // namespace zv
