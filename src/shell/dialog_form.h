@@ -133,6 +133,11 @@ class DialogForm {
 struct DialogForms {
   std::unique_ptr<DialogForm> (*Make)(DialogContext& dialog) =
       [](DialogContext&) -> std::unique_ptr<DialogForm> { return nullptr; };
+
+  // Whether the dialogs of the running process show in a browser, and what then takes the place of
+  // waiting for events: it returns when an object was hit, or the dialog has ended.
+  bool (*ShowElsewhere)() = [] { return false; };
+  void (*RunElsewhere)(DialogContext& dialog) = [](DialogContext&) {};
 };
 inline constinit DialogForms gDialogForms;
 

@@ -24,13 +24,18 @@ class WebSessionTest : public WebServerTest {
     std::ofstream(TestHomeFolder() + "/edit_always.txt")
         << "Set web time out(2)\nQuery([Companies];[Companies]ID;=;7)\n"
            "While (True)\nModify record([Companies])\nEnd while\n";
+    std::ofstream(TestHomeFolder() + "/pieces.txt")
+        << "vName:=\"Ann\"\nSend HTTP data(\"X-Who: \"+vName+Character(13)+Character(13)+\"one "
+           "\")\n"
+           "Send HTTP data(\"two\")\n";
     return "method \"Edit\" from edit.txt\nmethod \"EditTwo\" from edit_two.txt\n"
-           "method \"EditAlways\" from edit_always.txt\n";
+           "method \"EditAlways\" from edit_always.txt\nmethod \"Pieces\" from pieces.txt\n";
   }
   // Where the form of a page is sent to.
-  static std::string ActionOf(const WebReply& page) {
-    const std::string mark = " Action=\"";
-    const size_t start = page.body.find(mark) + mark.size();
+  static std::string ActionOf(const WebReply& page) { return Link(page, " Action=\"", ""); }
+  // An address in a page, behind a mark and with a beginning.
+  static std::string Link(const WebReply& page, const std::string& mark, const std::string& path) {
+    const size_t start = page.body.find(mark + path) + mark.size();
     std::string action = page.body.substr(start, page.body.find('"', start) - start);
     for (size_t place; (place = action.find("&#37;")) != action.npos;)
       action.replace(place, 5, "%");
@@ -73,13 +78,58 @@ TEST_F(WebSessionTest, TakesAButtonThatIsPressedTwiceOnce) {
     const std::string action = ActionOf(Open("/ZvMETHOD/EditTwo"));
     const auto press = [&] { return Post(fPort, action, "ZvField-1-2=Pressed&ZvVar.bOK=OK"); };
     auto first = std::async(std::launch::async, press);
-    press();
-    first.get();
+    const WebReply second = press();
+    EXPECT_EQ(first.get().body, second.body);
+    EXPECT_NE(second.body.find("Value=\"Firm 008\""), second.body.npos) << second.body;
   });
   server.Stop();
   const std::string dump = server.Dump();
   EXPECT_NE(dump.find("(7, \"Pressed\""), dump.npos);
   EXPECT_EQ(dump.find("(8, \"Pressed\""), dump.npos);
+}
+
+TEST_F(WebSessionTest, TurnsThePagesOfAListAndOpensItsRecords) {
+  ServerProcess server(Sample());
+  Serve(server, [&](pid_t) {
+    const std::string kLink = " Href=\"";
+    WebReply page = Open("/ZvMETHOD/WebList");
+    EXPECT_NE(page.body.find("Firm 020"), page.body.npos) << page.body;
+    EXPECT_EQ(page.body.find("Firm 021"), page.body.npos);
+    EXPECT_NE(page.body.find("<BR>\r\n1 <A"), page.body.npos) << "links to the other pages";
+    EXPECT_NE(page.body.find(">6</A>"), page.body.npos);
+    const std::string picture = Link(page, "<IMG Src=\"", "/Zvimg/Zvtrueres/");
+    EXPECT_TRUE(Get(fPort, picture).body.starts_with("\xFF\xD8\xFF"));
+
+    const std::string second = Link(page, kLink, "/ZvDisplaySel/2/");
+    page = Get(fPort, second);
+    EXPECT_NE(page.body.find("Firm 040"), page.body.npos) << page.body;
+    EXPECT_EQ(Get(fPort, second).body, page.body) << "the page is loaded again";
+
+    page = Get(fPort, Link(page, kLink, "/Zvdisprec/25/"));
+    EXPECT_NE(page.body.find("Value=\"Firm 026\""), page.body.npos) << page.body;
+    const WebReply question = Post(fPort, ActionOf(page), "ZvVar.bDelete=Delete");
+    EXPECT_NE(question.body.find("Delete this record?"), question.body.npos) << question.body;
+    page = Post(fPort, ActionOf(question), "ZvVar.bCancel=Cancel");
+    EXPECT_NE(page.body.find("Value=\"Firm 026\""), page.body.npos) << page.body;
+
+    const WebReply outdated = Get(fPort, second);
+    EXPECT_NE(outdated.body.find("out of date"), outdated.body.npos);
+    page = Get(fPort, Link(outdated, "href=\"", "/%23%23"));
+    page = Post(fPort, ActionOf(page), "ZvField-1-2=Changed&ZvVar.bCancel=Cancel");
+    EXPECT_NE(page.body.find("Firm 040"), page.body.npos) << page.body;
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvVar.zzzdone=Done").Field("Location"), "/");
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(26, \"Firm 026\""), std::string::npos);
+}
+
+TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {
+  Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {
+    const WebReply reply = Open("/ZvMETHOD/Pieces");
+    EXPECT_EQ(reply.body, "one two");
+    EXPECT_EQ(reply.Field("X-Who"), "Ann");
+    EXPECT_EQ(Get(fPort, "/ZvMETHOD/Report").status, 404) << "it is not for the web";
+  });
 }
 
 TEST_F(WebSessionTest, FreesTheRecordOfWhoHasGone) {

@@ -17,6 +17,7 @@
 #include "web/pages/page_cache.h"
 #include "web/pages/page_links.h"
 #include "web/pages/web_folder.h"
+#include "web/pages/web_session.h"
 #include "web/server/web_process.h"
 #include "web/server/web_server.h"
 #include "web/server/web_settings.h"
@@ -79,7 +80,7 @@ void GetCache(CommandParams& params) {
   SetArgumentLongint(params, 3, gWebPageCache.PercentUsed());
 }
 
-void IsSession(CommandParams& params) { SetResultBoolean(params, ServesWeb() && !Request()); }
+void IsSession(CommandParams& params) { SetResultBoolean(params, CurrentWebSession() != nullptr); }
 void IsServiceRequest(CommandParams& params) { SetResultBoolean(params, *gSoapCall != nullptr); }
 void IsSecure(CommandParams& params) {
   SetResultBoolean(params, Request() && IsSecureWebConnection());

@@ -98,8 +98,14 @@ DialogPass RunModalDialog(DialogContext& dialog, const DialogFormCallback& callb
   const Counted<DialogContext> kept = Counted<DialogContext>::Share(&dialog);
   constexpr DialogPass kGone{.ended = true, .cancelled = true};
   if (!dialog.isOpen) return kGone;
-  if (TakesOverMenuBar(dialog)) DimMenus(dialog);
+  const bool isElsewhere = gDialogForms.ShowElsewhere();
+  if (!isElsewhere && TakesOverMenuBar(dialog)) DimMenus(dialog);
   dialog.form->SetEnded(false, false);
+  if (isElsewhere) {
+    gDialogForms.RunElsewhere(dialog);
+    if (!dialog.isOpen) return kGone;
+    return {dialog.form->GetHitName(), dialog.form->HasEnded(), dialog.form->WasCancelled()};
+  }
   for (;;) {
     const Rect boundsBefore = PortBounds(dialog);
     const EventRecord event = NextEvent(dialog);

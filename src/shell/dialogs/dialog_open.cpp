@@ -177,8 +177,9 @@ bool OpenDialogByName(DialogContext& dialog, PView formName, const DialogOptions
 bool OpenDialogFromForm(DialogContext& dialog, PView formName, int16_t formId, int16_t methodId,
                         const DialogOptions& options) {
   const TaskUser* user = CurrentTaskUser();
-  const bool hasScreen = !user || !user->isWeb;  // else nobody would ever answer
-  if (!dialog.form || dialog.isOpen || !hasScreen) return false;
+  const bool isElsewhere = gDialogForms.ShowElsewhere();
+  const bool hasUser = !user || !user->isWeb || isElsewhere;  // else nobody would ever answer
+  if (!dialog.form || dialog.isOpen || !hasUser) return false;
   dialog.name = formName;
   dialog.formId = formId;
   dialog.mode = options.mode;
@@ -196,7 +197,7 @@ bool OpenDialogFromForm(DialogContext& dialog, PView formName, int16_t formId, i
     const StCurrentWindow current(window);
     SendDialogMessage(dialog, kFormOpened);
     if (!dialog.isOpen) return false;  // its methods have closed it
-    if (!options.hidden) {
+    if (!options.hidden && !isElsewhere) {
       ShowProcessWindow(window);
       SelectWindowEntry(window);
     }

@@ -39,6 +39,7 @@ bool IsWebRenderableObject(const WebFormPage& page, const FormObjectRecord& obje
     case kTextObject:
     case kFieldObject:
     case kPictureObject:
+    case kLibraryPictureObject:
     case kGroupBoxObject: return true;
     case kLineObject: return std::abs(object.bounds.bottom - object.bounds.top) < kLevel;
     case kRectangleObject: return page.hasStyles && !page.form.IsListForm();
@@ -62,6 +63,7 @@ void WriteHead(const WebFormPage& page, const std::vector<FormObjectRecord*>& ob
     html.Raw("Data Entry: ").Text(page.form.GetFormName().View());
   html.Line("</TITLE>");
   if (page.hasStyles) WriteObjectStyles(objects, html);
+  WriteLeaveScript(page, html);
   html.Line("</HEAD>");
 }
 
@@ -76,6 +78,19 @@ std::vector<FormObjectRecord*> WebObjectsOf(const WebFormPage& page) {
   return objects;
 }
 
+void OpenForm(const WebFormPage& page, HtmlWriter& html) {
+  const std::string target = "Zvdataentry/" + std::to_string(page.form.GetTableNumber()) + "/" +
+                             std::to_string(page.form.GetFormId()) + "/";
+  html.Open("FORM").Attribute("Method", std::string_view("POST"));
+  html.Attribute("Action", page.LinkTo(target)).Close().Line("");
+}
+
+void WriteLeaveScript(const WebFormPage& page, HtmlWriter& html) {
+  if (page.session.empty()) return;
+  html.Line("<SCRIPT>addEventListener(\"pagehide\", function() { navigator.sendBeacon(\"/ZvLEFT" +
+            std::string("/%23%23") + page.session + "\"); });</SCRIPT>");
+}
+
 std::string WebBuildFormPage(const WebFormPage& page) {
   const StPort port(GetWindowPort(FindFormWindowRef(page.form)));  // texts are measured there
   const std::vector<FormObjectRecord*> objects = WebObjectsOf(page);
@@ -87,10 +102,7 @@ std::string WebBuildFormPage(const WebFormPage& page) {
   html.Close().Line("");
   if (gWebSettings.checksWithScripts != 0 && !page.form.IsListForm())
     WebWriteRangeCheckScript(html);
-  const std::string target = "Zvdataentry/" + std::to_string(page.form.GetTableNumber()) + "/" +
-                             std::to_string(page.form.GetFormId()) + "/";
-  html.Open("FORM").Attribute("Method", std::string_view("POST"));
-  html.Attribute("Action", page.LinkTo(target)).Close().Line("");
+  OpenForm(page, html);
   page.hasStyles ? WritePlacedObjects(page, objects, html) : WriteObjectTable(page, objects, html);
   html.Line("</FORM>").Line("</BODY>").Line("</HTML>");
   return html.Take();

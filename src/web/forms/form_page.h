@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "forms/model/runtime/form_context.h"
+#include "web/forms/html_writer.h"
 
 namespace zv {
 
@@ -32,5 +33,10 @@ struct WebFormPage {
 std::vector<FormObjectRecord*> WebObjectsOf(const WebFormPage& page);
 
 std::string WebBuildFormPage(const WebFormPage& page);
+
+// What pages with inputs share.
+void OpenForm(const WebFormPage& page, HtmlWriter& html);
+// Tells the session when the browser shows something else.
+void WriteLeaveScript(const WebFormPage& page, HtmlWriter& html);
 
 }  // namespace zv

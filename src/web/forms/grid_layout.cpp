@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 
+#include "platform/draw/draw_geometry.h"
 #include "web/forms/html_objects.h"
 
 namespace zv {
@@ -85,25 +86,29 @@ void WriteRow(const Row& cells, int32_t number, int32_t columns, Spans& spans, H
 }  // namespace
 
 void WriteObjectTable(const WebFormPage& page, const std::vector<FormObjectRecord*>& objects,
-                      HtmlWriter& html) {
+                      HtmlWriter& html, Point origin) {
   Rows rows;
   int32_t right = 0;
   for (const FormObjectRecord* object : objects) {
+    Rect place = object->bounds;
+    OffsetRect(&place, ClampToWord(-origin.h), ClampToWord(-origin.v));
+    right = std::max<int32_t>(right, place.right);
     HtmlWriter text;
     WriteObjectAsHtml(page, *object, text);
     if (text.Html().empty()) continue;
-    const Rect& place = object->bounds;
     Cell& cell = CellAt(rows, Nearest(place.top), Nearest(place.left));
     const bool isJoined = !cell.html.empty();
     cell.html += text.Html();
     if (isJoined) continue;
     cell.columns = CellsIn(place.right - place.left);
     cell.rows = CellsIn(place.bottom - place.top);
-    right = std::max<int32_t>(right, place.right);
   }
   if (rows.empty()) return;
   html.Open("TABLE").Attribute("BORDER", 0).Attribute("CELLPADDING", 0);
-  html.Attribute("CELLSPACING", 0).Attribute("WIDTH", right).Close().Line("");
+  html.Attribute("CELLSPACING", 0).Attribute("WIDTH", right);
+  // Else browsers make columns as wide as what they hold, and those of two tables differ.
+  html.Raw(" STYLE=\"table-layout: fixed\"").Close();
+  html.Open("COL").Attribute("SPAN", right / kCell + 1).Attribute("WIDTH", kCell).Close().Line("");
   Spans spans;
   const Row nothing;
   for (int32_t row = 0; row <= rows.rbegin()->first; ++row) {

@@ -8,7 +8,8 @@
 
 namespace zv {
 
+// `origin`: of the table, in the form.
 void WriteObjectTable(const WebFormPage& page, const std::vector<FormObjectRecord*>& objects,
-                      HtmlWriter& html);
+                      HtmlWriter& html, Point origin = {});
 
 }  // namespace zv

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "data/records/current_record.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/text_metrics.h"
 #include "forms/model/runtime/text_entry.h"
@@ -145,10 +146,15 @@ class ObjectWriter {
     return value.type == kZvPicture && value.bytes.data;
   }
 
-  void WriteImage(const FormObjectRecord& record, const std::string& name) {
-    const std::string place = "Zvimg/" + name + "/" + std::to_string(NewWebImageId());
+  void WriteImage(const FormObjectRecord& object, const std::string& name) {
+    const TableState* state = StateOfTable(fPage.form.GetTableNumber());
+    const std::string record =  // of a row
+        fPage.form.IsListForm() && state && object.kind == kFieldObject
+            ? "*" + std::to_string(state->record)
+            : std::string();
+    const std::string place = "Zvimg/" + name + record + "/" + std::to_string(NewWebImageId());
     fHtml.Open("IMG").Attribute("Src", fPage.LinkTo(place));
-    fHtml.Attribute("Width", record.bounds.right - record.bounds.left);
+    fHtml.Attribute("Width", object.bounds.right - object.bounds.left);
     fHtml.Attribute("alt", std::string_view("Image Field")).Close().Line("");
   }
 
@@ -243,6 +249,14 @@ class ObjectWriter {
       fHtml.Attribute("Size",
                       std::max((bounds.bottom - bounds.top + 2) / LineHeight(record.text), 2));
     fHtml.Mark("disabled", object.IsDisabled()).Close().Line("");
+    // Browsers would choose the first one.
+    const bool hasChoice = array.array.current >= 1 && array.array.current <= count;
+    if (record.displayType != kArrayDisplay && !hasChoice) {
+      fHtml.Open("OPTION").Mark("Selected", true).Attribute("Value", 0).Close();
+      if (record.displayType == kComboBoxDisplay)
+        fHtml.Text(ElementText(array, 0, record.format.View()), HtmlWriter::Lines::kAsTheyAre);
+      fHtml.Line("</OPTION>");
+    }
     for (int32_t i = 1; i <= count; ++i) {
       fHtml.Open("OPTION").Mark("Selected", i == array.array.current).Attribute("Value", i).Close();
       fHtml.Text(ElementText(array, i, record.format.View()), HtmlWriter::Lines::kAsTheyAre)
@@ -285,6 +299,7 @@ void WriteObjectAsHtml(const WebFormPage& page, const FormObjectRecord& object, 
     case kGroupBoxObject: return writer.WebWriteTextObject(static_cast<const TextRecord&>(object));
     case kLineObject: html.Line("<HR>"); return;
     case kPictureObject:
+    case kLibraryPictureObject:
       return WebWritePictureObject(page, static_cast<const PictureRecord&>(object), html);
     case kFieldObject:
       if (running)

@@ -1,6 +1,6 @@
 #include "web/forms/html_pictures.h"
 
-#include "platform/draw/draw_types.h"
+#include "platform/draw/draw_geometry.h"
 #include "web/forms/input_names.h"
 
 namespace zv {
@@ -13,46 +13,61 @@ bool IsInvisibleButton(const FormObjectRecord& object) {
          type == kBevelButtonDisplay || type == kButtonGridDisplay;
 }
 
-// Null: there is none.
-const FormObjectRecord* FindButtonOverPicture(const FormChain& objects, const Rect& picture) {
-  for (const FormObjectRecord& object : objects) {
-    const Rect& own = object.bounds;
-    if (IsInvisibleButton(object) && own.left < picture.right && picture.left < own.right &&
-        own.top < picture.bottom && picture.top < own.bottom)
-      return &object;
-  }
-  return nullptr;
+bool HasButtonOver(const FormChain& objects, const Rect& picture) {
+  Rect common;
+  for (const FormObjectRecord& object : objects)
+    if (IsInvisibleButton(object) && SectRect(&object.bounds, &picture, &common)) return true;
+  return false;
 }
 
 // At the corner of the form, and repeated.
 bool IsWebBackgroundPicture(const FormObjectRecord& object) {
-  return object.kind == kPictureObject && !object.isHidden && object.bounds.left == 0 &&
+  return IsWebPicture(object) && !object.isHidden && object.bounds.left == 0 &&
          object.bounds.top == 0 &&
          static_cast<const PictureRecord&>(object).placement == PictureSettings::kTiled;
 }
 
-// By its place among the objects of the page.
-std::string KeyOf(const WebFormPage& page, const PictureRecord& picture) {
-  return std::to_string(page.form.CurrentChain().IndexOf(&picture) + 1);
-}
-
 }  // namespace
 
+bool IsWebPicture(const FormObjectRecord& object) {
+  return object.kind == kPictureObject || object.kind == kLibraryPictureObject;
+}
+
+std::string WebPictureKey(const VFormContext& form, const FormObjectRecord& picture) {
+  return std::to_string(form.CurrentChain().IndexOf(&picture) + 1);
+}
+
+const PictureRecord* FindWebPicture(const VFormContext& form, int32_t key) {
+  const FormChain objects = form.CurrentChain();
+  const FormObjectRecord* object =
+      key >= 1 && key <= objects.Count() ? objects.At(key - 1) : nullptr;
+  return object && IsWebPicture(*object) ? static_cast<const PictureRecord*>(object) : nullptr;
+}
+
+const FormObjectRecord* FindButtonOverPicture(const FormChain& objects, Point place) {
+  for (const FormObjectRecord& object : objects)
+    if (IsInvisibleButton(object) && PtInRect(place, &object.bounds)) return &object;
+  return nullptr;
+}
+
 std::string LinkToFormPicture(const WebFormPage& page, const PictureRecord& picture) {
-  return page.LinkTo("Zvimg/Zvlayout/" + KeyOf(page, picture) + "/" +
+  if (picture.kind == kLibraryPictureObject)
+    return "/Zvimg/Zvstatic/" + std::to_string(picture.libraryId) + '.' +
+           std::to_string(NewWebImageId());
+  return page.LinkTo("Zvimg/Zvlayout/" + WebPictureKey(page.form, picture) + "/" +
                      std::to_string(NewWebImageId()));
 }
 
 void WebWritePictureObject(const WebFormPage& page, const PictureRecord& picture,
                            HtmlWriter& html) {
   if (!picture.picture) return;
-  const bool isPressed = FindButtonOverPicture(page.form.CurrentChain(), picture.bounds) != nullptr;
+  const bool isPressed = HasButtonOver(page.form.CurrentChain(), picture.bounds);
   const std::string link = LinkToFormPicture(page, picture);
   if (isPressed)
     html.Open("INPUT").Attribute("Type", std::string_view("image")).Attribute("Src", link);
   else
     html.Open("IMG").Attribute("Src", link);
-  if (isPressed) html.Attribute("Name", KeyOf(page, picture)).Attribute("Border", 0);
+  if (isPressed) html.Attribute("Name", WebPictureKey(page.form, picture)).Attribute("Border", 0);
   html.Attribute("Width", picture.bounds.right - picture.bounds.left);
   html.Attribute("Height", picture.bounds.bottom - picture.bounds.top);
   html.Attribute("alt", std::string_view("Image")).Close().Line("");

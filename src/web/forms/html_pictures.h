@@ -6,6 +6,14 @@
 
 namespace zv {
 
+bool IsWebPicture(const FormObjectRecord& object);
+// By which links and what browsers post name it.
+std::string WebPictureKey(const VFormContext& form, const FormObjectRecord& picture);
+const PictureRecord* FindWebPicture(const VFormContext& form, int32_t key);  // null: there is none
+
+// The invisible button that is pressed there; null: there is none.
+const FormObjectRecord* FindButtonOverPicture(const FormChain& objects, Point place);
+
 // Under an invisible button it is one to press.
 void WebWritePictureObject(const WebFormPage& page, const PictureRecord& picture, HtmlWriter& html);
 

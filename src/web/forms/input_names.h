@@ -13,6 +13,9 @@ std::string WebVariableInputName(PView name, bool isInterprocess);
 // Radio buttons whose variables begin alike are a group; the value posted is the variable's name.
 std::string WebRadioGroupName(PView name, bool isInterprocess);
 
+// Of the button that forms without one of their own get.
+constexpr char kWebDoneButton[] = "zzzdone";
+
 // Another one each time, above 0: browsers keep pictures by their addresses.
 int32_t NewWebImageId();
 

@@ -4,19 +4,24 @@
 #include <string>
 #include <utility>
 
+#include "forms/model/runtime/element_text.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_window.h"
+#include "shell/dialogs.h"
 #include "toolbox/core/dialog_host.h"
 #include "web/forms/form_page.h"
+#include "web/forms/input_names.h"
+#include "web/forms/selection_page.h"
 #include "web/handlers/posted_form.h"
+#include "web/handlers/session_requests.h"
 #include "web/pages/web_session.h"
+#include "web/server/web_text.h"
 
 namespace zv {
 namespace {
 
-// The program's dialogs would wait for ever: the next page says what they do, and nothing is agreed
-// to.
+// What is wrong with an entry is said on its own page.
 class PageMessage final : public Dialog {
  public:
   void SetText(const char*, PView text) override {
@@ -33,29 +38,124 @@ class PageMessage final : public Dialog {
 
 auto* gOpenOnScreen = gDialogHost.Open;
 
-// Each answer is a new page, and the one before can't be posted any more.
-void ShowPage(saisierec& entry, WebSession& session) {
-  SessionRequest* request = session.InHand();
-  if (!request || request->isAnswered) return;
+std::unique_ptr<Dialog> OpenForVisitor(const char* form, WindowRef parent) {
+  const bool isMessage = form == std::string_view("attention");
+  const bool isForTheScreen = form == std::string_view("alertrequest");  // the server is gone
+  if (CurrentWebSession() && (isMessage || isForTheScreen)) return std::make_unique<PageMessage>();
+  return gOpenOnScreen(form, parent);
+}
+
+// A record that was opened from a list covers it.
+saisierec& ShownEntry(saisierec& entry) {
+  return entry.childEntry ? ShownEntry(*entry.childEntry) : entry;
+}
+
+VFormListContext* ListOf(saisierec& entry) {
+  return static_cast<VFormListContext*>(entry.AsFormListContext());  // null: it shows one record
+}
+
+// Each answer is a new page, and the one before leads nowhere any more.
+void ShowPage(saisierec& entry) {
+  if (HasReply()) return;
+  WebSession& session = *CurrentWebSession();
   ++session.stamp;
-  request->page = WebBuildFormPage({.form = entry,
-                                    .linksAreRelative = false,
-                                    .session = session.key + "." + std::to_string(session.stamp),
-                                    .message = std::exchange(session.message, {})});
-  request->isAnswered = true;
+  const WebFormPage page{.form = entry,
+                         .linksAreRelative = false,
+                         .session = session.key + "." + std::to_string(session.stamp),
+                         .message = std::exchange(session.message, {})};
+  VFormListContext* list = ListOf(entry);
+  const std::string html = list
+                               ? WebBuildDisplaySelectionPage(
+                                     page, *list, gWebProcess->selectionLayout, session.firstRecord)
+                               : WebBuildFormPage(page);
+  SendPage({.contentType = kHtmlType,
+            .caching = WebCaching::kNever,
+            .body = WebConvertBuffer(html, WebEscaping::kNone)});
+}
+
+// Of the part behind the keyword of the address: "/Zvdisprec/7". -1: there is none.
+int32_t NumberInAddress(std::string_view path) {
+  size_t position = std::min(path.find('/', 1), path.size() - 1) + 1;
+  return ParseDecimalRun(path, position).value_or(-1);
+}
+
+void TurnPages(VFormListContext& list, WebSession& session, int32_t page) {
+  const int64_t first = (int64_t{page} - 1) * gWebProcess->selectionLayout.records;
+  if (page >= 1 && first < list.CountRecords()) session.firstRecord = static_cast<int32_t>(first);
+}
+
+// "ZvTAB/name=3"
+void ChooseTab(saisierec& entry, std::string_view path) {
+  const std::string_view rest = path.substr(std::min(path.find('/', 1), path.size() - 1) + 1);
+  const std::string_view name = rest.substr(0, rest.find('='));
+  size_t digits = std::min(name.size() + 1, rest.size());
+  const int32_t tab = ParseDecimalRun(rest, digits).value_or(0);
+  for (FormObjectRecord& record : entry.CurrentChain()) {
+    const ActiveObjectRecord* active = AsActiveRecord(&record);
+    VFormObject* object = ObjectOf(&record);
+    if (!object || !active || active->displayType != kTabControlDisplay || object->IsDisabled() ||
+        WebVariableInputName(active->variable, active->isInterprocess) != name)
+      continue;
+    ChooseElement(*object, tab);
+    entry.PerformStandardAction(*object, kEventClick);
+    return;
+  }
+}
+
+void Act(saisierec& entry, SessionAction action) {
+  const VWebContext& request = *CurrentWebContext();
+  VFormListContext* list = ListOf(entry);
+  switch (action) {
+    case SessionAction::kTakeForm: {
+      std::vector<PostedPart> posted;
+      WebParseMultipartFormData(request.body, request.MultipartBoundary(),
+                                [&](const PostedPart& part) { posted.push_back(part); });
+      return WebApplyPostedValues(entry, posted);
+    }
+    case SessionAction::kTurnPages:
+      if (list) TurnPages(*list, *CurrentWebSession(), NumberInAddress(request.Path()));
+      return;
+    case SessionAction::kOpenRecord:
+      if (list) list->OpenRecord(NumberInAddress(request.Path()), entry.modifyAllowed, 1);
+      return;
+    case SessionAction::kChooseTab: return ChooseTab(entry, request.Path());
+    case SessionAction::kRunTimer: RecordEntryExecuteEvent(entry, kEventTimer); return;
+    default: {
+      const StProcessVariables variables;  // not those of a dialog
+      return AnswerBesideForm(action, entry);
+    }
+  }
+}
+
+// Shows the entry, and lets the visitor act on it. False: he has gone.
+bool RunStep(saisierec& entry) {
+  WebSession& session = *CurrentWebSession();
+  const bool hadForm = std::exchange(session.hasOpenForm, true);
+  ShowPage(ShownEntry(entry));
+  const bool isThere = session.WaitForRequest() && !MustEntriesEnd();
+  if (isThere) Act(ShownEntry(entry), ActionOf(*CurrentWebContext()));
+  session.hasOpenForm = hadForm;
+  return isThere;
 }
 
 void WebContextualEntryLoop(saisierec& entry) {
   WebSession& session = *CurrentWebSession();
-  TakeDesignedSize(entry);
-  // A list has no page yet.
-  while (!entry.entryDone && !entry.IsListForm()) {
-    ShowPage(entry, session);
-    const SessionRequest* request = session.WaitForRequest();
-    if (!request || MustEntriesEnd()) break;
-    if (request->kind == SessionRequest::kPost) WebApplyPostedValues(entry, request->posted);
-  }
+  const int32_t firstBefore = std::exchange(session.firstRecord, 0);
+  while (!entry.entryDone && RunStep(entry))
+    if (!entry.entryDone) RecordEntrySendMessage(entry, kFormIdle);  // follows what has happened
   if (!entry.entryDone) entry.entryDone = entry.entryCancelled = true;
+  session.firstRecord = firstBefore;
+}
+
+// Until something is hit, or the dialog has ended.
+void RunDialogForVisitor(DialogContext& dialog) {
+  saisierec* entry = EntryOfWindow(dialog.form->GetWindow());
+  dialog.form->ClearHitName();
+  while (entry && dialog.isOpen && !dialog.form->HasEnded() &&
+         dialog.form->GetHitName().IsEmpty()) {
+    const StDialogContext variables(dialog);
+    if (!RunStep(*entry)) dialog.form->SetEnded(true, true);
+  }
 }
 
 }  // namespace
@@ -63,11 +163,10 @@ void WebContextualEntryLoop(saisierec& entry) {
 void InstallWebEntry() {
   gBrowserHost.ShowsForms = [] { return CurrentWebSession() != nullptr; };
   gBrowserHost.RunEntryLoop = WebContextualEntryLoop;
+  gDialogForms.ShowElsewhere = gBrowserHost.ShowsForms;
+  gDialogForms.RunElsewhere = RunDialogForVisitor;
   gOpenOnScreen = gDialogHost.Open;
-  gDialogHost.Open = [](const char* form, WindowRef parent) -> std::unique_ptr<Dialog> {
-    if (CurrentWebSession()) return std::make_unique<PageMessage>();
-    return gOpenOnScreen(form, parent);
-  };
+  gDialogHost.Open = OpenForVisitor;
 }
 
 }  // namespace zv

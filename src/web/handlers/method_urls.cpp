@@ -55,6 +55,8 @@ int16_t FindWebMethod(std::string_view name) {
   return methods[method - 1].IsForWeb() ? method : int16_t{0};
 }
 
+bool IsWebMethodAddress(std::string_view url) { return FindWebMethod(ReadAddress(url).name) != 0; }
+
 bool MayRunFromWeb(int16_t method) {
   return UserBelongsToGroup(ProjectMethods()[method - 1].ownerGroup);
 }

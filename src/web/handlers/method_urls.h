@@ -11,6 +11,7 @@ namespace zv {
 
 // 0: there is none of this name that the web may call.
 int16_t FindWebMethod(std::string_view name);
+bool IsWebMethodAddress(std::string_view url);  // "/ZvMETHOD/method/text" of such a method
 // By the group that owns it.
 bool MayRunFromWeb(int16_t method);
 

@@ -4,12 +4,16 @@
 #include <charconv>
 
 #include "forms/model/runtime/element_text.h"
+#include "forms/model/runtime/picture_grid.h"
 #include "forms/model/runtime/text_entry.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/standard_actions.h"
+#include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "web/forms/form_page.h"
+#include "web/forms/html_pictures.h"
 #include "web/forms/input_names.h"
 
 namespace zv {
@@ -32,8 +36,40 @@ class PostedForm {
     return object.GetKind() != kActiveObject || ApplyVariable(object);
   }
   VFormObject* PressedButton() const { return fPressed.get(); }
+  bool PressesDone() const { return Find(WebVariableInputName(kWebDoneButton, false)) != nullptr; }
+
+  // A picture is pressed for the button that lies over it, which may have several cells.
+  void FindPressedPicture() {
+    for (const FormObjectRecord& picture : fEntry.CurrentChain()) {
+      const std::string key = WebPictureKey(fEntry, picture);
+      const std::string *x = Find(key + ".x"), *y = Find(key + ".y");
+      if (!IsWebPicture(picture) || !x || !y) continue;
+      const Point place{static_cast<int16_t>(picture.bounds.top + NumberOf(*y)),
+                        static_cast<int16_t>(picture.bounds.left + NumberOf(*x))};
+      VFormObject* button = ObjectOf(FindButtonOverPicture(fEntry.CurrentChain(), place));
+      if (!button || button->IsDisabled()) return;
+      fPressed = ObjectGuard(button);
+      const auto& record = static_cast<const ActiveObjectRecord&>(button->GetRecord());
+      if (record.displayType != kButtonGridDisplay) return;
+      const VPictureButtonInfoBlock cells(record.format, false);
+      fCell = FindPictureCell(record.bounds, cells.columns, cells.rows, 0, place);
+      return;
+    }
+  }
+  void Press() {
+    VFormObject& button = *fPressed.get();
+    if (fCell == 0) return button.HandlePerformClick({.what = kKeyDown, .message = '\r'});
+    button.SetLongValue(fCell);
+    fEntry.PerformStandardAction(button, kEventClick);
+  }
 
  private:
+  static int32_t NumberOf(std::string_view text) {
+    int32_t number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return std::clamp<int32_t>(number, 0, INT16_MAX / 2);
+  }
+
   // Points in names are lines by now, as for methods.
   const std::string* Find(std::string name) const {
     std::ranges::replace(name, '.', '_');
@@ -69,7 +105,8 @@ class PostedForm {
       case kPopupDisplay5:
       case kArrayDisplay:
       case kPopupListDisplay:
-      case kDropDownListDisplay: return !value || Choose(object, *value);
+      case kDropDownListDisplay: return !value || Choose(object, NumberOf(*value));
+      case kComboBoxDisplay: return !value || TypeElement(object, NumberOf(*value));
       default: return true;
     }
   }
@@ -87,10 +124,15 @@ class PostedForm {
   bool Type(VFormObject& object, const std::string& value) {
     VMacText shown;
     const std::string text = WithOwnLineEnds(value);
-    if (!MayEnter(object) || !object.GetValueText(shown) || shown.GetView() == text) return true;
+    if (!object.GetValueText(shown) || shown.GetView() == text) return true;
+    return TypeText(object, text);
+  }
+
+  bool TypeText(VFormObject& object, PView text) {
+    if (!MayEnter(object)) return true;
     const ObjectGuard guard(&object);
     if (!Activate(object) || !guard) return false;
-    object.SetEditText(VMacText(PView(text)));
+    object.SetEditText(VMacText(text));
     static_cast<VFormObject_Control&>(object).SetModified(true);
     return RecordEntryValidateFocus(fEntry, true);
   }
@@ -101,18 +143,33 @@ class PostedForm {
     return true;
   }
 
-  static bool Choose(VFormObject& object, const std::string& value) {
-    int32_t element = 0;
-    std::from_chars(value.data(), value.data() + value.size(), element);
-    if (!object.IsDisabled() && ChooseElement(object, element))
+  // 0: as it was.
+  static bool Choose(VFormObject& object, int32_t element) {
+    if (element > 0 && !object.IsDisabled() && ChooseElement(object, element))
       object.CallObjectMethod(kEventClick);
     return true;
+  }
+
+  // What is chosen in a combo box counts as typed.
+  bool TypeElement(VFormObject& object, int32_t element) {
+    TypedValue choices;
+    object.GetValue(choices);
+    VMacText text, shown;
+    if (element == 0 || !GetElementDisplayText(object, choices, element, text)) return true;
+    GetElementDisplayText(object, choices, ChosenElement(choices), shown);
+    return shown.GetView() == text.GetView() || TypeText(object, text.GetView());
   }
 
   saisierec& fEntry;
   const std::vector<PostedPart>& fPosted;
   ObjectGuard fPressed;
+  int32_t fCell = 0;  // of a grid of buttons
 };
+
+// The rows of a list are shown only.
+bool TakesPosts(VFormObject& object) {
+  return !object.GetContext().IsListForm() || !object.IsInRowBand(true);
+}
 
 }  // namespace
 
@@ -121,17 +178,20 @@ void WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& poste
   // Their methods may take objects away.
   std::vector<ObjectGuard> objects;
   for (const FormObjectRecord* record : WebObjectsOf({.form = entry}))
-    if (VFormObject* object = ObjectOf(record)) objects.emplace_back(object);
+    if (VFormObject* object = ObjectOf(record); object && TakesPosts(*object))
+      objects.emplace_back(object);
   PostedForm form(entry, posted);
   bool isAccepted = true;
   for (const ObjectGuard& object : objects)
     if (object && !entry.entryDone) isAccepted &= form.Apply(*object.get());
+  if (entry.entryDone) return;
+  if (!form.PressedButton()) form.FindPressedPicture();
+  if (form.PressesDone()) RecordEntryPerformStandardAction(entry, kAcceptAction);
   VFormObject* button = form.PressedButton();
   const bool mayPress = button && !entry.entryDone && (isAccepted || LeadsOut(*button));
   if (mayPress && RecordEntryActivateObject(entry, button, FocusReason::kClick) &&
       form.PressedButton())
-    button->HandlePerformClick({.what = kKeyDown, .message = '\r'});
-  if (!entry.entryDone) RecordEntrySendMessage(entry, kFormIdle);
+    form.Press();
 }
 
 }  // namespace zv

@@ -1,73 +1,48 @@
 #include "web/handlers/session_urls.h"
 
 #include "web/handlers/method_urls.h"
+#include "web/handlers/session_requests.h"
 #include "web/handlers/standard_replies.h"
 #include "web/pages/web_session.h"
-#include "web/server/web_text.h"
 
 namespace zv {
 namespace {
 
-constexpr std::string_view kMark = "/##", kMethodPrefix = "/ZvMETHOD/";
-
-// "/a/##12.3/b" is "/a/b" of the session 12, from its third page.
-struct SessionAddress {
-  std::string key, rest;
-  int32_t stamp = 0;
-};
-SessionAddress ReadSessionAddress(const std::string& path) {
-  const size_t mark = path.find(kMark), end = std::min(path.find('/', mark + 1), path.size());
-  const std::string marker = path.substr(mark + kMark.size(), end - mark - kMark.size());
-  const size_t point = std::min(marker.find('.'), marker.size());
-  SessionAddress address{marker.substr(0, point), path.substr(0, mark) + path.substr(end)};
-  size_t digits = std::min(point + 1, marker.size());
-  address.stamp = ParseDecimalRun(marker, digits).value_or(0);
-  return address;
-}
-
-// What a method has left is sent as that of every other request.
-int32_t SendAnswer(SessionRequest& request) {
-  if (!request.page.empty())
-    return SendPage({.contentType = kHtmlType,
-                     .caching = WebCaching::kNever,
-                     .body = WebConvertBuffer(request.page, WebEscaping::kNone)});
-  PendingReply& pending = gWebProcess->pending;
-  pending = std::move(request.pending);
-  if (!pending.hasText && pending.file.empty() && pending.location.empty()) pending.location = "/";
-  return 0;
+std::string AddressIn(const WebSession& session, std::string_view path) {
+  return "/%23%23" + session.key + '.' + std::to_string(session.stamp) + std::string(path);
 }
 
 }  // namespace
 
-bool HasSessionKey(std::string_view path) { return path.find(kMark) != path.npos; }
-
 int32_t WebBeginSession() {
+  const VWebContext& context = *CurrentWebContext();
   if (!AuthenticateForMethod()) return 0;
+  if (ActionOf(context) == SessionAction::kRunMethod && !IsWebMethodAddress(context.Path()))
+    return kErrNotFound;
   const std::shared_ptr<WebSession> session = StartWebSession();
   if (!session) return WebSendStandardReply(kTooManySessionsReply);
-  const std::string& target = CurrentWebContext()->RawTarget();
-  return SendRedirect("/%23%23" + session->key + ".0" + target);
+  if (context.Method() == HttpMethod::kGet)
+    return SendRedirect(AddressIn(*session, context.RawTarget()));
+  // A browser would forget what it has posted.
+  return session->Serve(false) ? 0 : WebSendStandardReply(kErrorReply);
 }
 
 int32_t WebDispatchContextURL() {
   const VWebContext& context = *CurrentWebContext();
-  SessionAddress address = ReadSessionAddress(context.Path());
-  const std::shared_ptr<WebSession> session = FindWebSession(address.key);
-  // A button that was pressed twice must not reach the page that follows.
-  if (!session || !session->WaitForTurn()) return WebSendStandardReply(kSessionRefusedReply);
-  const auto request = std::make_shared<SessionRequest>();
-  request->head = gWebProcess->visitor.head;
-  request->address = std::move(address.rest);
-  if (context.Method() == HttpMethod::kPost) {
-    if (address.stamp != session->stamp) return WebSendStandardReply(kPageOutdatedReply);
-    request->kind = SessionRequest::kPost;
-    WebParseMultipartFormData(context.body, context.MultipartBoundary(),
-                              [&](const PostedPart& part) { request->posted.push_back(part); });
-  } else if (EqualIgnoringCase(request->address.substr(0, kMethodPrefix.size()), kMethodPrefix)) {
-    request->kind = SessionRequest::kRunMethod;
+  const SessionAction action = ActionOf(context);
+  const std::shared_ptr<WebSession> session = FindWebSession(context.SessionKey());
+  if (!session) return WebSendStandardReply(kSessionRefusedReply);
+  if (action == SessionAction::kNoteLeft) {
+    if (context.PageStamp() == session->stamp) session->NoteLeft();
+    return SendStatus(204);
   }
-  if (!session->Ask(request)) return WebSendStandardReply(kSessionRefusedReply);
-  return SendAnswer(*request);
+  const bool isStep = NeedsNewestPage(action);
+  const bool isOpen = session->WaitForTurn();
+  if (isStep && (!isOpen || context.PageStamp() != session->stamp)) {
+    if (session->ServeAgain()) return 0;
+    if (isOpen) return WebSendStandardReply(kPageOutdatedReply, AddressIn(*session, "/"));
+  }
+  return isOpen && session->Serve(isStep) ? 0 : WebSendStandardReply(kSessionRefusedReply);
 }
 
 }  // namespace zv

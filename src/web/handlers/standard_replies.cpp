@@ -29,12 +29,13 @@ int32_t StatusOf(int16_t reply) {
 
 }  // namespace
 
-int32_t WebSendStandardReply(int16_t reply) {
+int32_t WebSendStandardReply(int16_t reply, std::string_view next) {
   VWebContext* context = CurrentWebContext();
   if (!context || gWebProcess->replySent) return 0;
   const Handle page = GetResource("Html"_4, reply);
-  const std::string_view text =
-      page ? std::string_view(*page, static_cast<size_t>(GetHandleSize(page))) : std::string_view();
+  std::string text =
+      page ? std::string(*page, static_cast<size_t>(GetHandleSize(page))) : std::string();
+  if (const size_t link = text.find('^'); link != text.npos) text.replace(link, 1, next);
   context->reply.SetStatus(StatusOf(reply));
   const std::string body = WebConvertBuffer(text, WebEscaping::kNone);
   return SendPage({.contentType = kHtmlType, .caching = WebCaching::kUntold, .body = body});

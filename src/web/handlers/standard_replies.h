@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 namespace zv {
 
@@ -19,8 +20,9 @@ enum StandardReply : int16_t {
   kBusyReply = 57,
 };
 
-// Nothing happens when the request has its reply. 0 or an error of the network.
-int32_t WebSendStandardReply(int16_t reply);
+// Nothing happens when the request has its reply. `next`: where the page's link "^" leads. 0 or an
+// error of the network.
+int32_t WebSendStandardReply(int16_t reply, std::string_view next = "/");
 
 // That of a handler's result; 0: none is needed.
 int16_t StandardReplyOf(int32_t result);

@@ -38,10 +38,10 @@ std::string StatisticsText(bool pagesOnly) {
     ++count;
   }
   const std::string_view gap = "\r\n";
-  return Label(12) + "\r\n\r\n" + Line(13, gWebServer.requests) + std::string(gap) + Line(14, 0) +
-         Line(15, 0) + std::string(gap) + Line(18, CountRefusedLogins()) + std::string(gap) +
-         Line(19, gWebPageCache.PercentUsed()) + Line(20, count) + std::string(gap) + Label(22) +
-         '\t' + Label(23) + "\r\n" + pages;
+  return Label(12) + "\r\n\r\n" + Line(13, gWebServer.requests) + std::string(gap) +
+         Line(14, gWebServer.sessions) + Line(15, gWebServer.timedOutSessions) + std::string(gap) +
+         Line(18, CountRefusedLogins()) + std::string(gap) + Line(19, gWebPageCache.PercentUsed()) +
+         Line(20, count) + std::string(gap) + Label(22) + '\t' + Label(23) + "\r\n" + pages;
 }
 
 }  // namespace

@@ -3,24 +3,37 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "data/assets/picture_library.h"
+#include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/current_record.h"
 #include "data/structure/tables.h"
+#include "lang/interp/process/variable_ref.h"
 #include "lang/interp/values/field_value.h"
 #include "platform/dialogs/still_image.h"
+#include "platform/files/resources.h"
+#include "web/forms/html_pictures.h"
 #include "web/forms/input_names.h"
 #include "web/pages/web_login.h"
+#include "web/pages/web_session.h"
 #include "web/server/web_process.h"
 #include "xml/http/http_text.h"
 
 namespace zv {
 namespace {
 
-constexpr std::string_view kPrefix = "/ZvImgField/";
+constexpr std::string_view kPrefix = "/ZvImgField/", kJpegType = "image/jpeg";
 
 struct PicturePlace {
   int16_t table = 0, field = 0;
   int32_t record = 0;
 };
+
+bool IsPictureField(int32_t table, int32_t field) {
+  if (table < 1 || table > CountTables()) return false;
+  const TableDefinition definition = GetTable(static_cast<int16_t>(table));
+  return field >= 1 && field <= definition.FieldCount() &&
+         definition.Field(static_cast<int16_t>(field)).type == kPictureField;
+}
 
 std::optional<PicturePlace> ReadPlace(std::string_view path) {
   size_t position = std::min(kPrefix.size(), path.size());
@@ -31,13 +44,9 @@ std::optional<PicturePlace> ReadPlace(std::string_view path) {
     if (!read || position >= path.size() || path[position++] != end) return {};
     number = *read;
   }
-  if (numbers[0] < 1 || numbers[0] > CountTables()) return {};
-  const auto table = static_cast<int16_t>(numbers[0]);
-  const TableDefinition definition = GetTable(table);
-  if (numbers[1] < 1 || numbers[1] > definition.FieldCount()) return {};
-  const auto field = static_cast<int16_t>(numbers[1]);
-  if (definition.Field(field).type != kPictureField) return {};
-  return PicturePlace{table, field, numbers[2]};
+  if (!IsPictureField(numbers[0], numbers[1])) return {};
+  return PicturePlace{static_cast<int16_t>(numbers[0]), static_cast<int16_t>(numbers[1]),
+                      numbers[2]};
 }
 
 // Empty: it can't be shown.
@@ -53,6 +62,70 @@ std::string JpegOf(Handle picture) {
   CloseComponent(exporter);
   return isExported ? std::string(*output, static_cast<size_t>(GetHandleSize(output.get())))
                     : std::string();
+}
+
+std::string JpegOfValue(const TypedValue& value) {
+  return value.type == kZvPicture && value.bytes.data ? JpegOf(value.bytes.data) : std::string();
+}
+
+std::string PictureOfRecord(const PicturePlace& place) {
+  const std::unique_ptr<RecordBuffer> record = LoadRecordCopy(place.record, place.table);
+  OwnedValue value;
+  if (!record || GetFieldValueAsValue(GetTable(place.table), record.get(), place.field, value) != 0)
+    return {};
+  return JpegOfValue(value);
+}
+
+// "ZvField-table-field*record"; without a record that of the form.
+std::string PictureOfField(std::string_view name) {
+  constexpr int32_t kNoNumber = -1;
+  size_t position = name.find_first_of("-.");
+  int32_t numbers[3];
+  for (int32_t& number : numbers) {
+    position = std::min(position, name.size() - 1) + 1;
+    number = ParseDecimalRun(name, position).value_or(kNoNumber);
+  }
+  const auto [table, field, record] = numbers;
+  if (!IsPictureField(table, field)) return {};
+  const auto tableNumber = static_cast<int16_t>(table), fieldNumber = static_cast<int16_t>(field);
+  if (!MayAccessRecords(tableNumber, RecordAccess::kLoad)) return {};
+  if (record != kNoNumber) return PictureOfRecord({tableNumber, fieldNumber, record});
+  const TableDefinition definition = GetTable(tableNumber);
+  OwnedValue value;
+  GetFieldValueAsValue(definition, GetCurrentRecordBuffer(definition), fieldNumber, value);
+  return JpegOfValue(value);
+}
+
+// "ZvVar.name", or "ZvVar-name" for one of all processes.
+std::string PictureOfVariable(std::string_view name) {
+  constexpr size_t kLongestName = 31;
+  const size_t separator = name.find_first_of("-.");
+  if (separator == name.npos) return {};
+  const uint8_t scope = name[separator] == '-' ? kInterprocessScope : kProcessScope;
+  VariableRef variable{.name = name.substr(separator + 1).substr(0, kLongestName), .scope = scope};
+  TypedValue value;
+  GetParameterValueOfRef(variable, value);
+  return JpegOfValue(value);
+}
+
+// Empty: there is none.
+std::string PictureOfSession(std::string_view kind, int32_t number, const VFormContext* form) {
+  if (EqualIgnoringCase(kind, "Zvlayout")) {
+    const PictureRecord* shown = form ? FindWebPicture(*form, number) : nullptr;
+    return shown && shown->picture ? JpegOf(shown->picture.get()) : std::string();
+  }
+  if (EqualIgnoringCase(kind.substr(0, 7), "ZvField")) return PictureOfField(kind);
+  if (EqualIgnoringCase(kind.substr(0, 5), "ZvVar")) return PictureOfVariable(kind);
+  return {};
+}
+
+// Null: there is none.
+Handle PublicPicture(std::string_view kind, int16_t number) {
+  if (EqualIgnoringCase(kind, "Zvtrueres")) return GetResource("PICT"_4, number);
+  if (EqualIgnoringCase(kind, "Zvstatic")) return GetLibraryPicture(number);
+  if (EqualIgnoringCase(kind, "Zvres")) return GetPseudoResource("PICT"_4, number);
+  if (EqualIgnoringCase(kind, "Zvmbarpict")) return GetPseudoResource("MEPI"_4, number);
+  return nullptr;
 }
 
 }  // namespace
@@ -72,15 +145,23 @@ int32_t WebSendPictureField(std::string_view path) {
     gWebProcess->needsAuthentication = true;
     return 0;
   }
-  const std::unique_ptr<RecordBuffer> record = LoadRecordCopy(place->record, place->table);
-  OwnedValue value;
-  if (!record ||
-      GetFieldValueAsValue(GetTable(place->table), record.get(), place->field, value) != 0 ||
-      value.type != kZvPicture || !value.bytes.data)
-    return kErrNotFound;
-  const std::string picture = JpegOf(value.bytes.data);
+  const std::string picture = PictureOfRecord(*place);
   if (picture.empty()) return kErrNotFound;
-  return SendPage({.contentType = "image/jpeg", .body = picture});
+  return SendPage({.contentType = kJpegType, .body = picture});
+}
+
+int32_t WebSendPictureByURL(std::string_view path, const VFormContext* form) {
+  int32_t position = -1;
+  NextURLSegment(path, position);
+  const std::string_view kind = NextURLSegment(path, position);
+  size_t digits = static_cast<size_t>(position) + 1;
+  const int32_t number = std::min<int32_t>(ParseDecimalRun(path, digits).value_or(0), INT16_MAX);
+  std::string picture;
+  if (const Handle found = PublicPicture(kind, static_cast<int16_t>(number)))
+    picture = JpegOf(found);
+  else if (CurrentWebSession())
+    picture = PictureOfSession(kind, number, form);
+  return SendPage({.contentType = kJpegType, .body = picture});
 }
 
 }  // namespace zv

@@ -5,11 +5,15 @@
 
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "platform/base/clock.h"
 #include "platform/base/numbers.h"
 #include "shell/app_window.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/security_token.h"
-#include "web/handlers/method_urls.h"
+#include "web/handlers/session_requests.h"
+#include "web/pages/web_login.h"
+#include "web/server/web_request.h"
+#include "web/server/web_server.h"
 #include "web/server/web_settings.h"
 
 namespace zv {
@@ -44,31 +48,77 @@ void RunSession(const std::shared_ptr<WebSession>& session, const Counted<VSecur
   gOwnSession->session = session;
   session->process = gProcesses.Current();
   gWebProcess->mayUseLanguage = true;
+  if (!HasServer()) return session->End();
+  gWebProcess->relay = [&](std::string_view bytes) { return session->Write(bytes); };
   gWebProcess->isAccepted = SetProcessUserToken(token, TokenUse::kForProcess);
   OpenHiddenWindow();
-  while (SessionRequest* request = session->WaitForRequest()) {
-    gWebProcess->pending = {};
-    if (request->kind == SessionRequest::kRunMethod) WebExecuteMethod(request->address);
-    // It may be another one by now.
-    request = session->InHand();
-    if (!request) break;
-    request->pending = std::exchange(gWebProcess->pending, {});
-    request->isAnswered = true;
+  for (bool isFirst = true; session->WaitForRequest(); isFirst = false) {
+    if (isFirst) WebOpenSession(CurrentWebContext()->GetFullURL());
+    AnswerInSession();
   }
   session->End();
 }
 
-}  // namespace
-
-bool WebSession::WaitForTurn() {
-  return WaitYielding([&] { return hasEnded || !fRequest || fRequest->isAnswered; }) && !hasEnded;
+int32_t CountLivingSessions() {
+  return static_cast<int32_t>(
+      std::ranges::count_if(gSessions, [](const auto& session) { return !session->IsOver(); }));
 }
 
-bool WebSession::Ask(const std::shared_ptr<SessionRequest>& request) {
-  fRequest = request;
+// Who only reads pages gives way to others: he gets another session when he needs one.
+void EndSessionWithoutForm() {
+  WebSession* oldest = nullptr;
+  for (const auto& session : gSessions)
+    if (session->IsIdleWithoutForm() && (!oldest || session->IdleTicks() > oldest->IdleTicks()))
+      oldest = session.get();
+  if (!oldest) return;
+  oldest->hasEnded = true;
+  oldest->Wake();
+}
+
+}  // namespace
+
+// --- In the visitor's other processes ---
+
+bool WebSession::WaitForTurn() {
+  return WaitYielding([&] { return hasEnded || !fRequest; }) && !hasEnded;
+}
+
+bool WebSession::Serve(bool isStep) {
+  constexpr size_t kMostKept = 64 * 1024;  // bytes
+  const WebVisitor& visitor = gWebProcess->visitor;
+  fRequest = std::make_shared<SessionRequest>();
+  fRequest->context = gWebProcess->context;
+  fRequest->visitor = {
+      .isSecure = visitor.isSecure, .client = visitor.client, .server = visitor.server};
+  if (isStep) fLastStep = fRequest->context->body.size() <= kMostKept ? fRequest : nullptr;
   Wake();
-  WaitYielding([&] { return hasEnded || request->isAnswered; });
-  return request->isAnswered;
+  return Relay(fRequest);
+}
+
+bool WebSession::ServeAgain() {
+  const VWebContext& wanted = *CurrentWebContext();
+  const std::shared_ptr<SessionRequest> last = fLastStep;
+  return last && last->context->RawTarget() == wanted.RawTarget() &&
+         last->context->body == wanted.body && Relay(last);
+}
+
+bool WebSession::Relay(std::shared_ptr<SessionRequest> request) {
+  size_t sent = 0;
+  for (bool isOver = false; !isOver;) {
+    const auto hasNews = [&] { return request->isOver || request->reply.size() > sent; };
+    if (!WaitYielding(hasNews)) break;
+    isOver = request->isOver;
+    const std::string piece = request->reply.substr(sent);  // it may grow meanwhile
+    sent += piece.size();
+    request->sendResult = WebSendBytes(piece);
+  }
+  gWebProcess->replySent = sent > 0;
+  return sent > 0;
+}
+
+void WebSession::NoteLeft() {
+  constexpr int32_t kMayComeBack = 30 * kTicksPerSecond;
+  if (fIsIdle) DelayProcess(process, std::min(kMayComeBack, gWebSettings.sessionTimeout));
 }
 
 void WebSession::Wake() {
@@ -76,47 +126,89 @@ void WebSession::Wake() {
   DelayProcess(process, 0);
 }
 
-SessionRequest* WebSession::WaitForRequest() {
-  if (fRequest && fRequest->isAnswered) fRequest.reset();
-  // Nobody will answer the next form either.
-  if (hasEnded) gProcesses.RequestStop(process);
-  if (!fRequest && !hasEnded) {
-    fIsIdle = 1;
-    SetProcessWaitWord(&fIsIdle);
-    DelayProcess(process, gWebSettings.sessionTimeout);
-    gProcesses.Yield();
-    SetProcessWaitWord(nullptr);
-    DelayProcess(process, 0);
-    hasEnded = !fRequest;
+// --- In its own ---
+
+int32_t WebSession::Write(std::string_view bytes) {
+  if (!fRequest) return 0;
+  fRequest->reply += bytes;
+  return fRequest->sendResult;
+}
+
+void WebSession::FinishRequest() {
+  if (!std::exchange(fIsInHand, false)) return;  // the next one may be waiting already
+  FinishReply();
+  gWebProcess->context.reset();
+  fRequest->isOver = true;
+  fRequest.reset();
+}
+
+void WebSession::WaitIdle() {
+  fIsIdle = 1;
+  fIdleSince = TickCount();
+  SetProcessWaitWord(&fIsIdle);
+  DelayProcess(process, gWebSettings.sessionTimeout);
+  gProcesses.Yield();
+  SetProcessWaitWord(nullptr);
+  DelayProcess(process, 0);
+  if (fRequest || hasEnded) return;
+  hasEnded = true;
+  ++gWebServer.timedOutSessions;
+}
+
+bool WebSession::WaitForRequest() {
+  FinishRequest();
+  if (hasEnded) {
+    gProcesses.RequestStop(process);  // nobody will answer the next form either
+  } else if (!fRequest) {
+    WaitIdle();
   }
-  if (!fRequest || gProcesses.MustStop()) return nullptr;
-  gWebProcess->context = std::make_unique<VWebContext>();
-  if (!gWebProcess->context->ParseRequest(fRequest->head)) gWebProcess->context.reset();
-  return fRequest.get();
+  if (!fRequest || gProcesses.MustStop()) return false;
+  fIsInHand = true;
+  gWebProcess->visitor = fRequest->visitor;
+  BeginRequest(fRequest->context);
+  return true;
 }
 
 void WebSession::End() {
   hasEnded = true;
-  std::erase_if(gSessions, [this](const auto& session) { return session.get() == this; });
+  if (fEnded == 0) fEnded = std::max(TickCount(), 1U);
+  if (fRequest) fRequest->isOver = true;
+  fRequest.reset();
 }
 
+// Until then the last button may have been pressed twice.
+bool WebSession::IsForgotten() const {
+  constexpr uint32_t kRemembered = 60 * kTicksPerSecond;
+  return fEnded != 0 && TickCount() - fEnded > kRemembered;
+}
+
+uint32_t WebSession::IdleTicks() const { return TickCount() - fIdleSince; }
+
+// --- All of them ---
+
 std::shared_ptr<WebSession> StartWebSession() {
-  if (static_cast<int32_t>(gSessions.size()) >= gWebSettings.maximumProcesses) return nullptr;
+  if (CountLivingSessions() >= gWebSettings.maximumProcesses) {
+    EndSessionWithoutForm();
+    return nullptr;
+  }
   const auto session = std::make_shared<WebSession>(NewKey());
   const auto token = Counted<VSecurityToken>::Share(
       static_cast<VSecurityToken*>(CurrentTaskUser()->userToken.get()));
   gSessions.push_back(session);
-  const bool hasStarted = StartProcess({.main = [=] { RunSession(session, token); },
-                                        .name = GetIndexedString(kServerTexts, kSessionName),
-                                        .kind = kWebServerProcess,
-                                        .stackBytes = GetProcessStackSize(kWebStack),
-                                        .inProcessMenu = false,
-                                        .ownConnection = true}) != 0;
-  if (!hasStarted) session->End();
+  ++gWebServer.sessions;
+  session->process = StartProcess({.main = [=] { RunSession(session, token); },
+                                   .name = GetIndexedString(kServerTexts, kSessionName),
+                                   .kind = kWebServerProcess,
+                                   .stackBytes = GetProcessStackSize(kWebStack),
+                                   .inProcessMenu = false,
+                                   .ownConnection = true,
+                                   .runsWithoutServer = true});  // and ends the session
+  if (session->process == 0) session->End();
   return session->hasEnded ? nullptr : session;
 }
 
 std::shared_ptr<WebSession> FindWebSession(std::string_view key) {
+  std::erase_if(gSessions, [](const auto& session) { return session->IsForgotten(); });
   const auto found =
       std::ranges::find_if(gSessions, [=](const auto& session) { return session->key == key; });
   return found == gSessions.end() ? nullptr : *found;
@@ -124,10 +216,13 @@ std::shared_ptr<WebSession> FindWebSession(std::string_view key) {
 
 void EndWebSessions() {
   for (const auto& session : std::vector(gSessions)) {
+    session->hasEnded = true;
+    if (session->process == 0) continue;  // it ends as soon as it runs
     gProcesses.RequestStop(session->process);
     session->Wake();
   }
-  WaitYielding([] { return gSessions.empty(); });
+  WaitYielding([] { return CountLivingSessions() == 0; });
+  gSessions.clear();
 }
 
 WebSession* CurrentWebSession() { return gOwnSession->session.get(); }

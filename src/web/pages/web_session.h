@@ -1,34 +1,25 @@
 // Visitors who work with forms of the database. Each has a process of his own: there the methods
-// run that he calls, and their forms stay open between his requests.
+// run that he calls, and their forms stay open between his requests. Requests reach it through the
+// processes that have his connections, which send on what it answers.
 #pragma once
 
 #include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "toolbox/core/processes.h"
-#include "web/handlers/form_data.h"
 #include "web/server/web_process.h"
 
 namespace zv {
 
 struct SessionRequest {
-  enum Kind : uint8_t {
-    kShow,       // the page as it is now
-    kRunMethod,  // of an address
-    kPost,       // what the visitor has entered
-  };
-  Kind kind = kShow;
-  std::string head;     // as it was sent
-  std::string address;  // without that of the session
-  std::vector<PostedPart> posted;
+  std::shared_ptr<VWebContext> context;
+  WebVisitor visitor;  // without his connection
 
-  // The answer: a form, or what a method has chosen.
-  bool isAnswered = false;
-  std::string page;
-  PendingReply pending;
+  std::string reply;       // so far
+  int32_t sendResult = 0;  // of what was sent on
+  bool isOver = false;     // nothing more is written
 };
 
 class WebSession {
@@ -36,29 +27,59 @@ class WebSession {
   explicit WebSession(std::string sessionKey) : key(std::move(sessionKey)) {}
 
   const std::string key;
-  int32_t stamp = 0;  // of the page that the visitor has; older ones are refused
   ProcessNumber process = 0;
-  bool hasEnded = false;
-  std::string message;  // that a dialog would have shown; the next page has it
+  bool hasEnded = false;  // it takes no more requests
+  int32_t stamp = 0;      // of the page that the visitor has; what older ones ask for is refused
+  std::string message;    // that a dialog would have shown; the next page has it
+  bool hasOpenForm = false;
+  int32_t firstRecord = 0;  // of a selection, on the page that shows it
 
-  // In the visitor's other processes. False: the session has ended.
-  bool WaitForTurn();  // until no other request is in hand; the page may be a new one then
-  bool Ask(const std::shared_ptr<SessionRequest>& request);
+  // --- In the visitor's other processes ---
 
-  // In its own. The next request, which the last one gives way to; null: the visitor has gone.
-  SessionRequest* WaitForRequest();
-  SessionRequest* InHand() const { return fRequest.get(); }
+  // Until no other request is in hand; the page may be a new one then. False: it has ended.
+  bool WaitForTurn();
+  // Sends what the session answers. False: it has ended without a word. `isStep`: from one page to
+  // the next.
+  bool Serve(bool isStep);
+  // Who presses a button twice, or loads a page again, gets the same reply. False: the last step
+  // was another one.
+  bool ServeAgain();
+  // His browser shows another page. He may come back for a moment; then records that he has left
+  // open are free for others.
+  void NoteLeft();
+
+  // --- In its own ---
+
+  // Ends the last request, and makes the next one that of the running process. False: the visitor
+  // has gone.
+  bool WaitForRequest();
+  int32_t Write(std::string_view bytes);  // of the reply; as WebSendBytes
   void End();
-  void Wake();  // to end
+
+  // --- For all sessions together ---
+
+  void Wake();
+  bool IsOver() const { return fEnded != 0; }
+  bool IsForgotten() const;
+  bool IsIdleWithoutForm() const { return fIsIdle && !hasOpenForm && !hasEnded; }
+  uint32_t IdleTicks() const;
 
  private:
-  std::shared_ptr<SessionRequest> fRequest;
+  bool Relay(std::shared_ptr<SessionRequest> request);
+  void FinishRequest();
+  void WaitIdle();
+
+  std::shared_ptr<SessionRequest> fRequest;   // null: none
+  bool fIsInHand = false;                     // of the session's process
+  std::shared_ptr<SessionRequest> fLastStep;  // null: there was none, or it was too large to keep
   int16_t fIsIdle = 0;
+  uint32_t fIdleSince = 0, fEnded = 0;  // ticks
 };
 
 // For the visitor of the running process, who has logged in. Null: there are too many.
 std::shared_ptr<WebSession> StartWebSession();
-std::shared_ptr<WebSession> FindWebSession(std::string_view key);  // null: it has ended
+// Null: there is none. One that has ended is known for a while.
+std::shared_ptr<WebSession> FindWebSession(std::string_view key);
 void EndWebSessions();
 
 // Of the running process; null: it is none.

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "data/structure/chooser_names.h"
+#include "forms/runtime/userenv/character_map.h"
 #include "net/components/network_options.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
@@ -15,6 +16,7 @@
 #include "toolbox/core/preferences.h"
 #include "toolbox/system/host/system_services.h"
 #include "users/access/user_tables.h"
+#include "web/pages/page_cache.h"
 #include "web/pages/web_folder.h"
 #include "web/server/web_settings.h"
 #include "web/server/web_text.h"
@@ -26,12 +28,15 @@ constexpr int16_t kServerTexts = 401, kAnyAddress = 29;
 constexpr int16_t kCharacterSets = 874;
 constexpr int16_t kChoiceTexts = 1016, kNobody = 1;
 constexpr int32_t kKilobyte = 1024;
+constexpr int32_t kMinute = 3600;  // ticks
 
 constexpr char kEncrypts[] = "WebSSL", kPort[] = "TCPport", kSecurePort[] = "sslport",
                kAddress[] = "ipaddrlist", kFolder[] = "WebPath", kChoosesFolder[] = "BtnBrowse1",
-               kSet[] = "WebCharSet", kChecksPasswords[] = "WebDvPass",
-               kChecksUsers[] = "WebQuillPass", kUser[] = "WebGenUser",
-               kUsesCache[] = "bAllowWebCache", kCacheSize[] = "WebCache";
+               kSet[] = "WebCharSet", kMapsIn[] = "WebFIn", kMapsOut[] = "WebFOut",
+               kChecksPasswords[] = "WebDvPass", kChecksUsers[] = "WebQuillPass",
+               kUser[] = "WebGenUser", kUsesCache[] = "bAllowWebCache", kCacheSize[] = "WebCache",
+               kClearsCache[] = "WebCacheClear", kMostProcesses[] = "WebMaxTasks",
+               kSessionMinutes[] = "TimeOutWeb";
 
 struct SwitchObject {
   const char* variable;
@@ -51,10 +56,12 @@ struct TextObject {
 constexpr TextObject kTexts[] = {{kFolder, &WebSettings::folder},
                                  {"WebHomePage", &WebSettings::homePage}};
 
-// What the elements of the menus stand for. There is one such dialog at a time.
+// What the elements of the menus stand for, and the maps as the user has changed them. There is one
+// such dialog at a time.
 struct Choices {
   std::vector<uint32_t> addresses;
   std::vector<int16_t> users;
+  WebSettings maps;
 } gChoices;
 
 void ShowChoice(DialogContext& dialog, const char* variable, NameChoice& choice, size_t selected) {
@@ -111,11 +118,23 @@ void ShowUsers(DialogContext& dialog) {
   ShowChoice(dialog, kUser, names, position < gChoices.users.size() ? position : 0);
 }
 
+int32_t ChosenSet(DialogContext& dialog) {
+  return std::max(GetDialogNumVariable(dialog, kSet) - 1, 0);
+}
+
 void EnableDependents(DialogContext& dialog) {
+  for (const char* button : {kMapsIn, kMapsOut})
+    EnableDialogVariable(dialog, button, ChosenSet(dialog) == WebSettings::kUserDefinedSet);
   for (const auto& [variable, needed] :
        {std::pair(kSecurePort, kEncrypts), std::pair(kChecksUsers, kChecksPasswords),
         std::pair(kCacheSize, kUsesCache)})
     EnableDialogVariable(dialog, variable, GetDialogNumVariable(dialog, needed) != 0);
+}
+
+constexpr int32_t kNeverEnds = WebSettings::kNever - 1;
+
+int32_t SessionMinutes(const WebSettings& settings) {  // 0: they never end by themselves
+  return settings.sessionTimeout >= kNeverEnds ? 0 : std::max(settings.sessionTimeout / kMinute, 1);
 }
 
 void ShowWebSettings(DialogContext& dialog) {
@@ -127,6 +146,9 @@ void ShowWebSettings(DialogContext& dialog) {
   SetDialogNumVariable(dialog, kPort, gWebSettings.port);
   SetDialogNumVariable(dialog, kSecurePort, gWebSettings.sslPort);
   SetDialogNumVariable(dialog, kCacheSize, gWebSettings.cacheSize / kKilobyte);
+  SetDialogNumVariable(dialog, kMostProcesses, gWebSettings.maximumProcesses);
+  SetDialogNumVariable(dialog, kSessionMinutes, SessionMinutes(gWebSettings));
+  gChoices.maps = gWebSettings;
   ShowAddresses(dialog);
   ShowCharacterSets(dialog);
   ShowUsers(dialog);
@@ -145,7 +167,15 @@ void ChooseFolder(DialogContext& dialog) {
 }
 
 void HitObject(DialogContext& dialog, PView object) {
+  WebSettings& maps = gChoices.maps;
   if (object == kChoosesFolder) ChooseFolder(dialog);
+  if (object == kMapsIn) RunAsciiMapDialog(MapUse::kWebInput, maps.fromWeb);
+  if (object == kMapsOut) RunAsciiMapDialog(MapUse::kWebOutput, maps.toWeb);
+  if (object == kClearsCache) WebCacheReset();
+  if (object == kSet && maps.characterSet != ChosenSet(dialog)) {
+    maps.characterSet = ChosenSet(dialog);
+    ReadCharacterMaps(maps);
+  }
   EnableDependents(dialog);
 }
 
@@ -168,8 +198,14 @@ void StoreWebSettings(DialogContext& dialog) {
   constexpr int32_t kMostKilobytes = INT32_MAX / kKilobyte;
   settings.cacheSize =
       std::clamp(GetDialogNumVariable(dialog, kCacheSize), 0, kMostKilobytes) * kKilobyte;
-  settings.characterSet = std::max(GetDialogNumVariable(dialog, kSet) - 1, 0);
-  if (settings.characterSet != before.characterSet) ReadCharacterMaps(settings);
+  settings.maximumProcesses = GetDialogNumVariable(dialog, kMostProcesses);
+  if (const int32_t minutes = GetDialogNumVariable(dialog, kSessionMinutes);
+      minutes != SessionMinutes(before))
+    settings.sessionTimeout =
+        minutes > 0 && minutes <= WebSettings::kNever / kMinute ? minutes * kMinute : kNeverEnds;
+  settings.characterSet = gChoices.maps.characterSet;
+  settings.fromWeb = gChoices.maps.fromWeb;
+  settings.toWeb = gChoices.maps.toWeb;
   TakeChoice(dialog, kAddress, gChoices.addresses, settings.address);
   TakeChoice(dialog, kUser, gChoices.users, settings.genericUser);
   if (settings == before) return;

@@ -14,11 +14,26 @@ bool VWebContext::ParseRequest(std::string head) {
   if (!ParseHttpRequestHead(fHead, fRequest) || !ParseURL(fRequest.target, url)) return false;
   fPath = URLDecodePath(url.path);
   if (!fPath.starts_with('/') || fPath.find('\0') != fPath.npos) return false;
+  TakeSessionMark();
   fHasQuery = url.hasQuery;
   fRawQuery = url.query;
   fMethod = GetHTTPMethod(fRequest.method);
   reply.SetVersion(fRequest.version);
   return true;
+}
+
+void VWebContext::TakeSessionMark() {
+  constexpr std::string_view kMark = "/##";
+  const size_t start = fPath.find(kMark);
+  if (start == fPath.npos) return;
+  const size_t end = std::min(fPath.find('/', start + 1), fPath.size());
+  const std::string mark = fPath.substr(start + kMark.size(), end - start - kMark.size());
+  fPath.erase(start, end - start);
+  if (fPath.empty()) fPath = "/";
+  const size_t point = std::min(mark.find('.'), mark.size());
+  size_t digits = std::min(point + 1, mark.size());
+  fSessionKey = mark.substr(0, point);
+  fPageStamp = ParseDecimalRun(mark, digits).value_or(0);
 }
 
 std::string VWebContext::GetFullURL() const {

@@ -36,11 +36,16 @@ class VWebContext {
   uint16_t Version() const { return fRequest.version; }
 
   // The address: its path, and what stands behind a "?".
-  const std::string& Path() const { return fPath; }
+  const std::string& Path() const { return fPath; }                 // without that of a session
   const std::string& RawTarget() const { return fRequest.target; }  // as received
   bool HasQuery() const { return fHasQuery; }
   std::string_view RawQuery() const { return fRawQuery; }
   std::string GetFullURL() const;
+
+  // Of a visitor's session: "/a/##12.3/b" is "/a/b" of the session 12, from its third page. Empty:
+  // there is none.
+  const std::string& SessionKey() const { return fSessionKey; }
+  int32_t PageStamp() const { return fPageStamp; }
 
   const HttpFields& Fields() const { return fRequest.fields; }
   // In the program's set; empty: there is none.
@@ -66,12 +71,14 @@ class VWebContext {
   WebLogEntry log;
 
  private:
+  void TakeSessionMark();
   void ParseAuthorization();
 
   std::string fHead;
   HttpRequestHead fRequest;
   HttpMethod fMethod = HttpMethod::kNone;
-  std::string fPath, fRawQuery;
+  std::string fPath, fRawQuery, fSessionKey;
+  int32_t fPageStamp = 0;
   bool fHasQuery = false;
   std::optional<WebCredentials> fCredentials;
 };

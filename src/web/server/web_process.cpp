@@ -54,7 +54,9 @@ bool HasServer() {
 int32_t WebSendBytes(std::string_view bytes) {
   WebProcessState& process = *gWebProcess;
   const WebVisitor& visitor = process.visitor;
-  if (gWebServer.isStopping || visitor.connection == 0 || bytes.empty()) return 0;
+  if (gWebServer.isStopping || bytes.empty()) return 0;
+  if (process.relay) return process.sendResult = process.relay(bytes);
+  if (visitor.connection == 0) return 0;
   if (process.sendResult == 0)
     process.sendResult = SendToStream(visitor.connection, bytes.data(),
                                       static_cast<int32_t>(bytes.size()), visitor.component);
@@ -125,7 +127,7 @@ int32_t WriteReplyData(std::string_view bytes, bool inChunks) {
 
 void FinishReply() {
   VWebContext* context = CurrentWebContext();
-  if (!context || !context->raw.hasBegun) return;
+  if (!context || !std::exchange(context->raw.hasBegun, false)) return;
   RawReply& raw = context->raw;
   if (raw.isChunked) WebSendBytes("0\r\n\r\n");
   if (!raw.isBuffered) return;

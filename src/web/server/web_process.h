@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -39,7 +40,9 @@ struct WebSelectionLayout {
 
 struct WebProcessState {
   WebVisitor visitor;
-  std::unique_ptr<VWebContext> context;  // null: no request is in hand
+  std::shared_ptr<VWebContext> context;  // null: no request is in hand
+  // Of sessions, whose visitor is another process's: takes what is sent. Answers as WebSendBytes.
+  std::function<int32_t(std::string_view)> relay;
   PendingReply pending;
   WebSelectionLayout selectionLayout;
 

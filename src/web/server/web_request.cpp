@@ -95,14 +95,6 @@ int32_t FinishPlainRequest() {
   return process.needsAuthentication && !process.replySent ? SendStatus(401) : result;
 }
 
-int32_t CallMethod(std::string_view url) {
-  const VWebContext& context = *CurrentWebContext();
-  if (!gWebProcess->mayUseLanguage) return kErrNotFound;
-  const std::string_view data = context.GetFormData();
-  if (data.empty()) return WebExecuteMethod(url);
-  return WebPostToMethod(url, data, context.MultipartBoundary(), PostTarget::kMethod);
-}
-
 int32_t ConnectWithForm(std::string_view url) {
   const VWebContext& context = *CurrentWebContext();
   const std::string_view data = context.GetFormData();
@@ -144,10 +136,12 @@ int32_t DispatchGet() {
   if (StartsWith(path, "/ZvBLANK")) return SendBlankPage();
   if (StartsWith(path, "/ZvBin/")) return WebSendStaticFile(std::string_view(path).substr(6));
   if (StartsWith(path, "/ZvImgField/")) return WebSendPictureField(path);
+  if (StartsWith(path, "/Zvimg/")) return WebSendPictureByURL(path);
   if (StartsWith(path, "/ZvSTATS") || StartsWith(path, "/ZvHTMLSTATS") ||
       StartsWith(path, "/ZvCACHECLEAR"))
     return WebSendStatistics(path);
-  if (StartsWith(path, "/ZvMETHOD/"))
+  const bool beginsSession = path == "/" && gWebSettings.isPlain == 0;
+  if (beginsSession || StartsWith(path, "/ZvMETHOD/"))
     return gWebProcess->mayUseLanguage ? WebBeginSession() : int32_t{kErrNotFound};
   if (StartsWith(path, "/ZvACTION/")) return CallMethod(url);
   if (StartsWith(url, "/ZvCGI/") || StartsWith(url, "/ZvCGI?")) return ConnectWithForm(url);
@@ -159,6 +153,7 @@ int32_t DispatchPost() {
   const std::string url = context.GetFullURL();
   if (StartsWith(url, "/ZvSSI") || !gWebProcess->mayUseLanguage) return kErrNotFound;
   if (IsCgiAddress(context.Path())) return WebRunCGI("POST");
+  if (StartsWith(url, "/ZvMETHOD/")) return WebBeginSession();
   const bool callsMethod = StartsWith(url, "/ZvACTION/");
   return RunNamedProgram(
       WebPostToMethod(url, context.body, context.MultipartBoundary(),
@@ -180,21 +175,15 @@ int32_t Dispatch() {
   if (const UrlHandler* handler = FindUrlHandler(context.Path(), method))
     return handler->usesLanguage && !gWebProcess->mayUseLanguage ? int32_t{kErrNotFound}
                                                                  : handler->serve();
-  if (HasSessionKey(context.Path()))
+  if (!context.SessionKey().empty())
     return gWebProcess->mayUseLanguage ? WebDispatchContextURL() : int32_t{kErrNotFound};
   return method == HttpMethod::kGet ? DispatchGet() : DispatchPost();
 }
 
-void BeginRequest() {
-  WebProcessState& process = *gWebProcess;
-  process.context = std::make_unique<VWebContext>();
-  process.pending = {};
-  process.folder = WebRootFolder();
-  process.homePage = gWebSettings.homePage;
-  process.replySent = process.needsAuthentication = false;
-  process.isAccepted.reset();
-  process.credentials = {};
-  process.sendResult = 0;
+void BeginVisit() {
+  BeginRequest(std::make_shared<VWebContext>());
+  gWebProcess->isAccepted.reset();
+  gWebProcess->credentials = {};
   ++gWebServer.requests;
 }
 
@@ -210,9 +199,8 @@ void EndRequest() {
   process.pending = {};
 }
 
-// In lists of processes. Keys of sessions are nobody's business.
-void NameProcess(std::string_view url) {
-  if (TaskUser* user = CurrentTaskUser()) user->name = url.substr(0, url.find("##"));
+void NameProcess(std::string_view url) {  // in lists of processes
+  if (TaskUser* user = CurrentTaskUser()) user->name = url;
 }
 
 }  // namespace
@@ -223,8 +211,9 @@ bool MayNeedLanguage(std::string_view head) {
     return false;
   if (const UrlHandler* handler = FindUrlHandler(context.Path(), context.Method()))
     return handler->usesLanguage;
-  if (context.Method() != HttpMethod::kGet) return true;
+  if (context.Method() != HttpMethod::kGet || !context.SessionKey().empty()) return true;
   std::string url = context.Path();
+  if (url == "/" && gWebSettings.isPlain == 0) return true;
   if (IsCgiAddress(url)) return true;
   for (const std::string_view own : {"/ZvBLANK", "/ZvWEBTEST", "/ZvBin/", "/ZvSSI"})
     if (StartsWith(url, own)) return false;
@@ -235,15 +224,39 @@ bool MayNeedLanguage(std::string_view head) {
   return !IsInPageCache(file) && WebFindFile(WebRootFolder(), file, found) != 0;
 }
 
+void BeginRequest(std::shared_ptr<VWebContext> context) {
+  WebProcessState& process = *gWebProcess;
+  process.context = std::move(context);
+  process.pending = {};
+  process.folder = WebRootFolder();
+  process.homePage = gWebSettings.homePage;
+  process.replySent = process.needsAuthentication = false;
+  process.sendResult = 0;
+}
+
+int32_t CallMethod(std::string_view url) {
+  const VWebContext& context = *CurrentWebContext();
+  if (!gWebProcess->mayUseLanguage) return kErrNotFound;
+  const std::string_view data = context.GetFormData();
+  if (data.empty()) return WebExecuteMethod(url);
+  return WebPostToMethod(url, data, context.MultipartBoundary(), PostTarget::kMethod);
+}
+
+void SendReplyOf(int32_t result) {
+  if (result == 0 && !CurrentWebContext()->raw.hasBegun) result = FinishPlainRequest();
+  if (const int16_t reply = StandardReplyOf(result); result != 0 && reply != 0)
+    WebSendStandardReply(reply);
+}
+
 void RefuseVisitor() {
-  BeginRequest();
+  BeginVisit();
   if (CurrentWebContext()->ParseRequest(gWebProcess->visitor.head))
     WebSendStandardReply(kBusyReply);
   EndRequest();
 }
 
 void ServeVisitor() {
-  BeginRequest();
+  BeginVisit();
   VWebContext& context = *CurrentWebContext();
   const WebVisitor& visitor = gWebProcess->visitor;
   const bool isSound = context.ParseRequest(visitor.head);
@@ -252,10 +265,7 @@ void ServeVisitor() {
     SendBadRequest();
   } else {
     NameProcess(context.Path());
-    int32_t result = Dispatch();
-    if (result == 0 && !context.raw.hasBegun) result = FinishPlainRequest();
-    if (const int16_t reply = StandardReplyOf(result); result != 0 && reply != 0)
-      WebSendStandardReply(reply);
+    SendReplyOf(Dispatch());
   }
   EndRequest();
 }

@@ -2,7 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string_view>
+
+#include "web/server/web_context.h"
 
 namespace zv {
 
@@ -15,5 +18,15 @@ bool MayNeedLanguage(std::string_view head);
 void ServeVisitor();
 // The same with a reply that says that there is no server.
 void RefuseVisitor();
+
+// For sessions, which answer requests that other processes have read.
+
+// Nothing is left of the request before.
+void BeginRequest(std::shared_ptr<VWebContext> context);
+// "/ZvACTION/method/text" and the like, with what a form sent. As WebExecuteMethod.
+int32_t CallMethod(std::string_view url);
+// The reply to a handler's result: what methods have left to be sent, or one that says what is
+// wrong.
+void SendReplyOf(int32_t result);
 
 }  // namespace zv

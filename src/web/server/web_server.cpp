@@ -38,6 +38,7 @@ void ShowInMenu() {
 
 void ClearStatistics() {
   gWebServer.requests = gWebServer.mostProcesses = 0;
+  gWebServer.sessions = gWebServer.timedOutSessions = 0;
   gWebServer.started = TickCount();
   ResetRefusedLogins();
 }

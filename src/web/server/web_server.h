@@ -18,6 +18,7 @@ struct WebServer {
 
   // Since it started.
   int32_t requests = 0, mostProcesses = 0;
+  int32_t sessions = 0, timedOutSessions = 0;
   uint32_t started = 0;  // ticks
 };
 inline constinit WebServer gWebServer;

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "forms/model/runtime/splitter_moves.h"
+#include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/form_resizing.h"
@@ -97,6 +98,7 @@ void TakeDesignedSize(saisierec& entry) {
 void RecordEntryFitWindow(saisierec& entry, ResizeEvent when) {
   if (entry.childEntry) return RecordEntryFitWindow(*entry.childEntry, when);
   if (!entry.isOpen || !entry.formLoaded || entry.detached) return;
+  if (gBrowserHost.ShowsForms()) return;  // as it was designed
   const Point before = SizeOf(entry.GetVisibleRect(false));
   const Point now =
       SizeOf(RecordEntryFormToWindowOffset(entry, PortBoundsOf(entry.GetEntryWindow())));

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <utility>
 
@@ -75,6 +76,8 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   bool DrawObjectHighlighted() override;
   void DrawRows(RgnHandle area) override { DrawList(area, false); }
   void DrawList(RgnHandle area, bool runHeaderEvent);
+  // The same for other places than windows: each record is the current one while it is visited.
+  void VisitRows(const DrawnRows& rows, const std::function<void(int32_t row)>& visit);
   bool IsDrawingDeferred(bool otherwise = false) override;
 
   // --- Highlighting (list_highlight.cpp) ---

@@ -69,6 +69,18 @@ void VFormListContext::DrawList(RgnHandle area, bool runHeaderEvent) {
   fIsDrawing = false;
 }
 
+void VFormListContext::VisitRows(const DrawnRows& rows,
+                                 const std::function<void(int32_t row)>& visit) {
+  const std::unique_ptr<VDrawListFormIterator> loader = MakeDrawIterator(true, rows);
+  for (int32_t row = rows.first; row < rows.first + rows.count && !gProcesses.MustStop(); ++row) {
+    const PlacedIn placed(*this, row);
+    loader->LoadRow(row);
+    if (!GetTableContext()->GetRecordBuffer()) continue;  // others have deleted it
+    if (loader->runRowEvent) RunRowEvent(*loader);
+    visit(row);
+  }
+}
+
 void VFormListContext::RunHeaderEvent(RgnHandle area) {
   fIsInRowEvent = true;
   ExecuteObjectsEvent(kEventHeader, kHeaderArea);

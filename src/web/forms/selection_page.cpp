@@ -1,0 +1,129 @@
+#include "web/forms/selection_page.h"
+
+#include <algorithm>
+
+#include "forms/model/runtime/form_events.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
+#include "toolbox/core/indexed_strings.h"
+#include "web/forms/grid_layout.h"
+#include "web/forms/html_objects.h"
+#include "web/forms/input_names.h"
+#include "web/forms/list_areas.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kOpenPicture = 996;  // of the program
+
+class SelectionPage {
+ public:
+  SelectionPage(const WebFormPage& page, VFormListContext& list, const WebSelectionLayout& layout,
+                int32_t firstRecord)
+      : fPage(page),
+        fList(list),
+        fLayout(layout),
+        fFirst(firstRecord),
+        fAreas(BuildWebListFormAreas(page, list.FormBands())) {}
+
+  std::string Write() {
+    WriteHead();
+    if (FormHasEventEnabled(fList.GetForm(), kEventHeader)) fList.ExecuteFormMethod(kEventHeader);
+    WriteArea(fAreas.above);
+    fHtml.Line("<TABLE Border Cellpadding=\"4\" Cellspacing=\"0\">");
+    WriteHeadings();
+    fList.VisitRows({fFirst, CountShown()}, [this](int32_t row) { WriteRow(row); });
+    fHtml.Line("</TABLE>").Line("<BR>");
+    WritePageLinks();
+    WriteArea(fAreas.below);
+    if (!fAreas.hasButton) WriteDoneButton();
+    if (!fPage.message.empty()) fHtml.Raw("<P><B>").Text(fPage.message).Line("</B></P>");
+    return fHtml.Line("</FORM>").Line("</BODY>").Line("</HTML>").Take();
+  }
+
+ private:
+  int32_t CountShown() const {
+    const int32_t left = fList.CountRecords() - fFirst;
+    return fLayout.records > 0 ? std::min(left, fLayout.records) : left;
+  }
+
+  void WriteHead() {
+    fHtml.Line("<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.0 Final//EN\">").Line("<HTML>");
+    fHtml.Line("<HEAD>").Line("<META NAME=\"GENERATOR\" CONTENT=\"Zv Studio - Zv\">");
+    fHtml.Raw("<TITLE>Display Selection: ").Text(fList.GetFormName().View()).Line("</TITLE>");
+    WriteLeaveScript(fPage, fHtml);
+    fHtml.Line("</HEAD>").Line("<BODY>");
+    OpenForm(fPage, fHtml);
+  }
+
+  void WriteArea(const WebListArea& area) {
+    if (area.objects.empty()) return;
+    if (area.objects.size() == 1)
+      WriteObjectAsHtml(fPage, *area.objects.front(), fHtml);
+    else
+      WriteObjectTable(fPage, area.objects, fHtml, {area.bounds.top, area.bounds.left});
+  }
+
+  void WriteHeadings() {
+    fHtml.Line("<TR>").Line("<TH></TH>");
+    for (const WebListArea& heading : fAreas.headings) {
+      fHtml.Line("<TH ALIGN=\"LEFT\">");
+      WriteArea(heading);
+      fHtml.Line("</TH>");
+    }
+    fHtml.Line("</TR>");
+  }
+
+  void WriteRow(int32_t row) {
+    fHtml.Line("<TR>").Line("<TD>").Open("A");
+    fHtml.Attribute("Href", fPage.LinkTo("Zvdisprec/" + std::to_string(row))).Close();
+    const std::string picture = fLayout.picture == 0 ? "Zvtrueres/" + std::to_string(kOpenPicture)
+                                                     : "Zvres/" + std::to_string(fLayout.picture);
+    fHtml.Open("IMG").Attribute("Src", "/Zvimg/" + picture).Attribute("Border", 0);
+    fHtml.Attribute("alt", std::string_view("Image Field")).Close().Line("</A>").Line("</TD>");
+    for (const WebListArea& column : fAreas.columns) {
+      fHtml.Line("<TD>");
+      WriteArea(column);
+      fHtml.Line("</TD>");
+    }
+    fHtml.Line("</TR>");
+  }
+
+  void WritePageLinks() {
+    const int32_t count = fList.CountRecords(), records = fLayout.records;
+    if (records <= 0 || count <= records) return;
+    const int32_t pages = (count - 1) / records + 1, current = fFirst / records + 1;
+    for (int32_t page = 1; page <= std::min(pages, fLayout.links); ++page) {
+      const std::string number = std::to_string(page);
+      if (page != current)
+        fHtml.Open("A").Attribute("Href", fPage.LinkTo("ZvDisplaySel/" + number)).Close();
+      fHtml.Raw(number).Raw(page == current ? " " : "</A> ");
+    }
+    fHtml.Line("<BR><BR>");
+  }
+
+  void WriteDoneButton() {
+    constexpr int16_t kTitles = 26, kDone = 4;
+    fHtml.Open("INPUT").Attribute("Type", std::string_view("submit"));
+    fHtml.Attribute("Name", WebVariableInputName(kWebDoneButton, false));
+    fHtml.Attribute("Value", GetIndexedString(kTitles, kDone).View()).Close().Line("");
+  }
+
+  const WebFormPage& fPage;
+  VFormListContext& fList;
+  const WebSelectionLayout& fLayout;
+  const int32_t fFirst;
+  const WebListAreas fAreas;
+  HtmlWriter fHtml;
+};
+
+}  // namespace
+
+std::string WebBuildDisplaySelectionPage(const WebFormPage& page, VFormListContext& list,
+                                         const WebSelectionLayout& layout, int32_t& firstRecord) {
+  const StPort port(GetWindowPort(FindFormWindowRef(page.form)));  // texts are measured there
+  firstRecord = std::clamp(firstRecord, 0, std::max(list.CountRecords() - 1, 0));
+  return SelectionPage(page, list, layout, firstRecord).Write();
+}
+
+}  // namespace zv

@@ -1,0 +1,99 @@
+#include "web/handlers/session_requests.h"
+
+#include "forms/runtime/entry/saisierec.h"
+#include "platform/files/file_types.h"
+#include "web/pages/menu_page.h"
+#include "web/pages/picture_urls.h"
+#include "web/pages/web_session.h"
+#include "web/server/web_process.h"
+#include "web/server/web_request.h"
+
+namespace zv {
+namespace {
+
+constexpr struct {
+  std::string_view name;
+  SessionAction action;
+} kKeywords[] = {
+    {"", SessionAction::kShow},
+    {"ZvHOME", SessionAction::kShow},
+    {"ZvRESYNC", SessionAction::kShow},
+    {"ZvLAYOUT", SessionAction::kShow},
+    {"ZvIMG", SessionAction::kSendPicture},
+    {"ZvMETHOD", SessionAction::kRunMethod},
+    {"ZvACTION", SessionAction::kRunMethod},
+    {"ZvMENU", SessionAction::kChooseMenu},
+    {"ZvDATAENTRY", SessionAction::kTakeForm},
+    {"ZvDISPLAYSEL", SessionAction::kTurnPages},
+    {"ZvDISPREC", SessionAction::kOpenRecord},
+    {"ZvTAB", SessionAction::kChooseTab},
+    {"ZvREFRESH", SessionAction::kRunTimer},
+    {"ZvLEFT", SessionAction::kNoteLeft},
+};
+
+std::string_view FirstPart(std::string_view path) {
+  path.remove_prefix(1);
+  return path.substr(0, path.find('/'));
+}
+
+// Answers as handlers do; 0 without a reply: nothing has been chosen.
+int32_t Perform(SessionAction action, saisierec* form) {
+  const VWebContext& request = *CurrentWebContext();
+  switch (action) {
+    case SessionAction::kSendFile: gWebProcess->pending.file = request.Path(); return 0;
+    case SessionAction::kSendPicture: return WebSendPictureByURL(request.Path(), form);
+    case SessionAction::kRunMethod: return CallMethod(request.GetFullURL());
+    case SessionAction::kChooseMenu: return RunChosenMenuItem(request.Path());
+    default: return 0;
+  }
+}
+
+bool HasChosenReply() {
+  const PendingReply& pending = gWebProcess->pending;
+  return pending.hasText || !pending.file.empty() || !pending.location.empty();
+}
+
+}  // namespace
+
+SessionAction ActionOf(const VWebContext& request) {
+  const std::string_view part = FirstPart(request.Path());
+  for (const auto& keyword : kKeywords)
+    if (EqualIgnoringCase(part, keyword.name)) return keyword.action;
+  return SessionAction::kSendFile;
+}
+
+bool NeedsNewestPage(SessionAction action) {
+  switch (action) {
+    case SessionAction::kChooseMenu:
+    case SessionAction::kTakeForm:
+    case SessionAction::kTurnPages:
+    case SessionAction::kOpenRecord:
+    case SessionAction::kChooseTab: return true;
+    default: return false;
+  }
+}
+
+bool HasReply() {
+  const VWebContext* request = CurrentWebContext();
+  return !request || gWebProcess->replySent || request->raw.hasBegun;
+}
+
+void AnswerInSession() {
+  WebSession& session = *CurrentWebSession();
+  const int32_t result = Perform(ActionOf(*CurrentWebContext()), nullptr);
+  if (HasReply()) return;
+  // Whoever is led away comes back with another session.
+  const bool isOver = result != 0 || !gWebProcess->pending.location.empty();
+  if (result == 0 && !HasChosenReply())
+    WebSendMenuBarPage();
+  else
+    SendReplyOf(result);
+  if (isOver) session.hasEnded = true;
+}
+
+void AnswerBesideForm(SessionAction action, saisierec& form) {
+  const int32_t result = Perform(action, &form);
+  if (!HasReply() && (result != 0 || HasChosenReply())) SendReplyOf(result);
+}
+
+}  // namespace zv

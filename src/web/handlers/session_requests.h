@@ -1,0 +1,40 @@
+// What visitors ask of their sessions. All of it runs in the session's own process.
+#pragma once
+
+#include <cstdint>
+
+#include "web/server/web_context.h"
+
+namespace zv {
+
+class saisierec;
+
+// By the first part of the address.
+enum class SessionAction : uint8_t {
+  kShow,         // the form, or where the session begins
+  kSendFile,     // of the web folder
+  kSendPicture,  // of the form or the database
+  kRunMethod,
+  kChooseMenu,  // an item of the database's menus
+
+  // With the form that shows.
+  kTakeForm,    // what was entered there
+  kTurnPages,   // of a selection
+  kOpenRecord,  // of a selection
+  kChooseTab,
+  kRunTimer,
+
+  kNoteLeft,  // the visitor's browser shows another page
+};
+SessionAction ActionOf(const VWebContext& request);
+// Only the newest page leads on: what older ones were about may be over.
+bool NeedsNewestPage(SessionAction action);
+
+// The request in hand, while no form is open.
+void AnswerInSession();
+// While one is: what doesn't concern it. The form shows again, unless this sends a reply.
+void AnswerBesideForm(SessionAction action, saisierec& form);
+
+bool HasReply();  // the request in hand; also when there is none
+
+}  // namespace zv
