@@ -225,13 +225,39 @@ class Builder {
     for (const Indexes::Index& index : std::vector(fRecords.GetIndexes().All()))
       fRecords.GetIndexes().SetComplete(index.reference);
     AddUsers();
-    for (const DatabaseText::File& file : fText.files)
-      fStore.Run("INSERT INTO file VALUES(?, ?, x'', ?, ?, ?, ?, NULL)", file.kind,
-                 std::string_view(file.name), file.type, file.creator, fDate,
-                 std::string_view(ReadWholeFile(file.path)));
+    for (const DatabaseText::File& file : fText.files) AddFile(file, ReadWholeFile(file.path));
+    AddPlugins();
   }
 
  private:
+  void AddFile(const DatabaseText::File& file, std::string_view data) {
+    fStore.Run("INSERT INTO file VALUES(?, ?, x'', ?, ?, ?, ?, NULL)", file.kind,
+               std::string_view(file.name), file.type, file.creator, fDate, data);
+  }
+
+  // Each is an archive; an index says what it expands to. Clients are also told which ones they may
+  // use, in records of which only the name and a switch are filled in.
+  void AddPlugins() {
+    constexpr int kForAllDatabases = 5;
+    constexpr size_t kRecordSize = 158, kNameWidth = 32, kSwitch = 49;
+    if (fText.plugins.empty()) return;
+    ByteWriter table;
+    std::string index = "<CacheFiles>";
+    for (const DatabaseText::Plugin& plugin : fText.plugins) {
+      const std::string archive = plugin.name + ".pack";
+      AddFile({kForAllDatabases, archive, "ZvAr"_4, "ZvCl"_4}, ReadWholeFile(plugin.path));
+      index += "<File><ArchiveName>" + archive + "</ArchiveName><Name>" + plugin.name +
+               "</Name><Type>Folder</Type></File>";
+      const size_t start = table.Size();
+      table.PStringSlot(plugin.name.substr(0, plugin.name.find('.')), kNameWidth);
+      table.Zeros(kSwitch - kNameWidth);
+      table.U8(!plugin.isOff);
+      table.Zeros(start + kRecordSize - table.Size());
+    }
+    AddFile({kForAllDatabases, "Cache.xml", "TEXT"_4, "ZvCl"_4}, index + "</CacheFiles>");
+    fStore.SetMeta("plugins", table.View());
+  }
+
   void Put(ResType type, int16_t id, std::string_view data) {
     fResources.Put(kStructureFile, type, id, data, fDate);
   }
@@ -299,8 +325,8 @@ class Builder {
     fStore.SetMeta("image", bytes);
   }
 
-  // By its name in the library, which lists the pictures with their numbers. As a value it has three
-  // more numbers behind it.
+  // By its name in the library, which lists the pictures with their numbers. As a value it has
+  // three more numbers behind it.
   std::string PictureNamed(const std::string& name, const std::string& place) {
     constexpr size_t kPictureTrailer = 6;
     if (name.empty()) return {};

@@ -178,6 +178,8 @@ class Parser {
       ReadData();
     else if (word == "file")
       ReadFile();
+    else if (word == "plugin")
+      ReadPlugin();
     else if (word == "form" || word == "method" || word == "picture")
       fScanner.SkipStatement();
     else
@@ -440,6 +442,17 @@ class Parser {
     file.creator = fScanner.Code();
     file.path = ReadPath();
     fDatabase.files.push_back(std::move(file));
+  }
+
+  void ReadPlugin() {
+    constexpr size_t kLongestName = 26;  // its archive has an ending
+    DatabaseText::Plugin plugin{.name = fScanner.Text()};
+    if (plugin.name.empty() || plugin.name.size() > kLongestName ||
+        plugin.name.find_first_of(":/<>&") != std::string::npos)
+      fScanner.Fail("the name is that of a folder, and has 1 to 26 characters");
+    plugin.path = ReadPath();
+    plugin.isOff = fScanner.TakeWord("off");
+    fDatabase.plugins.push_back(std::move(plugin));
   }
 
   std::string ReadPath() {

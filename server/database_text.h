@@ -21,13 +21,15 @@
 //   resources from pictures.rsrc       what clients keep as the structure's resource file data 1
 //   from data/companies.csv file 3 "Charts" 'BNDL' 'ZvCh' from plugins/charts     what clients keep
 //   copies of, by its kind
+//   plugin "SamplePlug.bundle" from samples.pack off   a plug-in for clients, as zvpack packs it;
+//   off: they have it, but can't use it
 //
 // "stored" begins a row of the database file, as `--dump DATABASE --stored` writes them; such a
 // text has nothing else.
 //
-// Statements that begin with "form", "method" or "picture" belong to the compiler of forms. A file of data
-// names the fields in its first line; its values are separated by commas. That of a picture is its
-// name in the library.
+// Statements that begin with "form", "method" or "picture" belong to the compiler of forms. A file
+// of data names the fields in its first line; its values are separated by commas. That of a picture
+// is its name in the library.
 
 #include <map>
 #include <optional>
@@ -92,6 +94,12 @@ struct DatabaseText {
     std::string path;
   };
 
+  struct Plugin {
+    std::string name;  // of its folder
+    std::string path;  // of the archive
+    bool isOff = false;
+  };
+
   std::string name;
   std::vector<StoredRow> stored;  // all that there is, if there are any
   Start start = kUserEnvironment;
@@ -104,6 +112,7 @@ struct DatabaseText {
   std::string classicResources;  // the path of their file; empty: none
   std::vector<Data> data;
   std::vector<File> files;
+  std::vector<Plugin> plugins;
 };
 
 // All texts come out in the encoding of the database.

@@ -117,6 +117,11 @@ Result FullBackup(Call& call) {
 
 Result NothingKnown(Call&) { return kDone; }
 
+Result DescribePlugins(Call& call) {
+  call.reply.Bytes(call.server.store.Meta("plugins"));
+  return kDone;
+}
+
 // Files that clients keep copies of: plug-ins, archives, extras.
 Result ListFiles(Call& call) {
   const int32_t kind = call.body.S32() & 15;
@@ -203,7 +208,7 @@ constexpr Request kRequests[] = {
     {req_flushcache, 0, FlushCache},
     {req_hello, 0, Hello},
     {req_userinfo, 2, DescribeProcess},
-    {req_gettabpack, 0, NothingKnown},
+    {req_gettabpack, 0, DescribePlugins},
     {req_nbusers, 0, CountClients},
     {req_nbuserprocess, 0, CountProcesses},
     {req_setlogfile, 1, SetLogFile},

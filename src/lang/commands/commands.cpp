@@ -23,16 +23,17 @@
 #include "lang/commands/handler_commands.h"
 #include "lang/commands/index_commands.h"
 #include "lang/commands/library_commands.h"
-#include "lang/commands/list_commands.h"
 #include "lang/commands/list_box_commands.h"
+#include "lang/commands/list_commands.h"
 #include "lang/commands/menu_commands.h"
 #include "lang/commands/message_commands.h"
 #include "lang/commands/number_commands.h"
 #include "lang/commands/object_commands.h"
-#include "lang/commands/parameter_commands.h"
 #include "lang/commands/page_commands.h"
+#include "lang/commands/parameter_commands.h"
 #include "lang/commands/picture_commands.h"
 #include "lang/commands/picture_documents.h"
+#include "lang/commands/plugin_commands.h"
 #include "lang/commands/print_commands.h"
 #include "lang/commands/print_settings.h"
 #include "lang/commands/process_commands.h"
@@ -128,6 +129,7 @@ void InstallCommands() {
   InstallListCommands();
   InstallUserCommands();
   InstallParameterCommands();
+  InstallPluginCommands();
   InstallProcessCommands();
   InstallClientCommands();
   InstallHandlerCommands();
