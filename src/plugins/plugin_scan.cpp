@@ -130,7 +130,7 @@ const PlugInRecord* FindTwin(const PluginDefinition& plugin) {
 }
 
 int16_t AccessGroupOf(int16_t plugin) {
-  const Handle group = GetPseudoResource("grac"_4, std::min(plugin, kFirstSharedPluginId));
+  const Handle group = GetPseudoResource("grac"_4, plugin);
   if (!group) return 0;
   ByteReader bytes(*group, size_t(GetHandleSize(group)));
   return static_cast<int16_t>(bytes.S32());

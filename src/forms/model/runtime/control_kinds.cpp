@@ -7,6 +7,7 @@
 #include "forms/model/runtime/indicator_object.h"
 #include "forms/model/runtime/list_object.h"
 #include "forms/model/runtime/picture_button.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/model/runtime/popup_object.h"
 #include "forms/model/runtime/splitter_object.h"
 #include "forms/model/runtime/switch_object.h"
@@ -52,6 +53,7 @@ void InstallFormControls() {
   Register<VFormObject_TabControl>({kTabControlDisplay});
   Register<VFormObject_Indicator>({kThermometerDisplay, kRulerDisplay, kDialDisplay});
   Register<VFormObject_Splitter>({kSplitterDisplay});
+  Register<VFormObject_Plugin>({kPluginAreaDisplay, kAreaDisplay});
 }
 
 }  // namespace zv

@@ -4,6 +4,7 @@
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_list.h"
@@ -188,6 +189,7 @@ void RecordEntryDoClose(saisierec& entry) {
   const FormDrawingScope noUpdates(entry);
   if (entry.formLoaded) {
     DispatchEvent(entry, kEventUnload);
+    EndPluginAreas(entry);
     RememberWindowPosition(entry);
     UnmarkTable(entry);
     RecordEntryValidateFocus(entry, false);

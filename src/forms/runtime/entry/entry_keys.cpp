@@ -1,5 +1,6 @@
 // A key presses a button, ends the entry, moves the focus, is typed, or chooses from a menu.
 #include "forms/model/runtime/control.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
@@ -177,6 +178,7 @@ void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
     focus->HandleKeyDown(event);
     return entry.FocusChanged();
   }
+  if (OfferKeyToPluginArea(entry.GetCurrentObject(), event)) return entry.FocusChanged();
   if (HelpKeyFilter(entry, event)) return;
   const WindowRef front = GetFrontProcessWindow();
   const bool isBehind = front && front != entry.GetEntryWindow();

@@ -1,0 +1,166 @@
+#include "plugins/plugin_scan.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "lang/interp/process/plugin_commands.h"
+#include "lang/interp/process/process_start.h"
+#include "net/link/database_open.h"
+#include "net/link/process_status.h"
+#include "plugins/plugin_call.h"
+#include "shell/base/locations.h"
+#include "tests/lang/interp/process/test_dialogs.h"
+#include "tests/modules/module_fixture.h"
+#include "tests/toolbox/core/test_resources.h"
+
+namespace zv {
+namespace {
+
+namespace fs = std::filesystem;
+
+// Plug-ins lie in the folders of a server. Their code is that of the sample.
+class PluginScanTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    OpenTestResources();
+    InstallTaskUsers();
+    InstallTestDialogs();
+    InstallPluginCalls();
+    AdoptProcess("Test", kMethodProcess);
+    SetLocationServer("Plugs", "test");
+    gDatabaseIsOpen = true;
+  }
+
+  static fs::path FolderOf(SpecialLocation location) {
+    VText path;
+    EXPECT_TRUE(GetSpecialLocation(location, true)->GetPosixPath(path));
+    return std::string(std::string_view(ByteView(path, kUtf8CharSet)));
+  }
+
+  struct Bundle {
+    const char* folder;
+    const char* name = "Tested";
+    int16_t id = 15900;
+    std::string command = "Tested";
+    SpecialLocation location = kMacPluginsFolder;
+    std::string code = TestModuleFolder() + "/SamplePlug.bundle/Contents/Linux/SamplePlug.so";
+  };
+  static void Add(const Bundle& bundle) {
+    const fs::path contents = FolderOf(bundle.location) / bundle.folder / "Contents";
+    const std::string name = fs::path(bundle.folder).stem();
+    fs::create_directories(contents / "Linux");
+    fs::create_directories(contents / "Resources");
+    if (!bundle.code.empty()) fs::copy(bundle.code, contents / "Linux" / (name + ".so"));
+    ByteWriter list;
+    list.U16(1);
+    list.PString(bundle.command);
+    ByteWriter head;
+    head.Zeros(8);
+    head.U16(static_cast<uint16_t>(bundle.id));
+    const ResFile resources{0,
+                            {{"ZBNX"_4, bundle.id, 0, bundle.name, std::string(head.View())},
+                             {"STR#"_4, bundle.id, 0, "", std::string(list.View())}}};
+    std::string bytes;
+    ASSERT_EQ(WriteResFile(resources, bytes), 0);
+    std::ofstream(contents / "Resources" / (name + ".rsrc"), std::ios::binary) << bytes;
+  }
+
+  static std::string Names() {
+    std::string names;
+    for (const PlugInRecord& plugin : Plugins()) names += std::string(plugin.name.View()) + ' ';
+    return names;
+  }
+};
+
+TEST_F(PluginScanTest, TakesTheFirstOfTwoWithOneNumber) {
+  Add({.folder = "A.bundle", .name = "Server's", .id = 12000, .location = kPluginArchivesFolder});
+  Add({.folder = "B.bundle", .name = "Own", .id = 12000, .location = kOwnPluginArchivesFolder});
+  Add({.folder = "C.bundle", .name = "One", .command = "One(&L)"});
+  Add({.folder = "D.bundle", .name = "Two", .command = "Two(&L)"});
+  EXPECT_TRUE(LoadPlugins());
+  EXPECT_EQ(Names(), "Server's One Two ");
+  EXPECT_EQ(FindPluginCommand("two"), 3);
+  EXPECT_TRUE(gTestDialogs.shown.empty());
+}
+
+TEST_F(PluginScanTest, TwoWithOneNameEndTheOpening) {
+  Add({.folder = "A.bundle"});
+  Add({.folder = "B.bundle"});
+  EXPECT_FALSE(LoadPlugins());
+  ASSERT_EQ(gTestDialogs.shown.size(), 1u);
+}
+
+// The user is told, and the others work.
+TEST_F(PluginScanTest, GoesOnWithoutCode) {
+  const std::string broken = TestHomeFolder() + "/broken.so";
+  std::ofstream(broken) << "no code";
+  Add({.folder = "A.bundle", .name = "Empty", .code = ""});
+  Add({.folder = "B.bundle", .name = "Broken", .code = broken});
+  Add({.folder = "C.bundle", .name = "Sound"});
+  EXPECT_TRUE(LoadPlugins());
+  EXPECT_EQ(Names(), "Sound ");
+  ASSERT_EQ(gTestDialogs.shown.size(), 2u);
+  std::string told;
+  for (const auto& [object, text] : gTestDialogs.shown[1].texts) told += text + '\n';
+  EXPECT_NE(told.find("Broken"), told.npos) << told;
+  EXPECT_NE(told.find("B.so"), told.npos) << told;  // what the loader says
+}
+
+TEST_F(PluginScanTest, ThoseForOtherSystemsAreKnownByName) {
+  Add({.folder = "A.bundle", .name = "Foreign", .command = "Elsewhere(&T)"});
+  const fs::path contents = FolderOf(kMacPluginsFolder) / "A.bundle/Contents";
+  fs::create_directory(contents / "Windows");
+  fs::rename(contents / "Resources/A.rsrc", contents / "Windows/A.rsr");
+  EXPECT_TRUE(LoadPlugins());
+  ASSERT_EQ(Names(), "Foreign ");
+  EXPECT_FALSE(Plugins()[0].isEnabled);
+  ASSERT_EQ(FindPluginCommand("Elsewhere"), 1);
+
+  CallPluginCommandEntry(1, nullptr, nullptr, PluginRefusal::kQuiet);
+  EXPECT_EQ(PendingRuntimeError(), 0);
+  CallPluginCommandEntry(1, nullptr, nullptr, PluginRefusal::kReported);
+  EXPECT_EQ(PendingRuntimeError(), -9949);
+}
+
+// --- Messages, to plug-ins that are functions of the test ---
+
+std::string gHeard;
+int32_t gAnswer = -1;
+int32_t gVersion = 0;
+
+void Hear(const char* name, int32_t selector, void* params, void* result) {
+  gHeard += name + std::to_string(selector) + ' ';
+  if (selector == kZvInitialise) static_cast<ZvInitBlock*>(params)->interfaceVersion = gVersion;
+  *static_cast<int32_t*>(result) = gAnswer;
+}
+void First(int32_t selector, void* params, intptr_t*, void* result) {
+  Hear("a", selector, params, result);
+}
+void Second(int32_t selector, void* params, intptr_t*, void* result) {
+  Hear("b", selector, params, result);
+}
+
+std::string HeardOf(int32_t message) {
+  gHeard.clear();
+  BroadcastPluginMessage(message);
+  return gHeard;
+}
+
+TEST_F(PluginScanTest, MessagesReachThoseWhoAskedForThem) {
+  AddPluginRecord({.name = "a", .id = 1, .kind = kBuiltInPlugin, .entry = First});
+  AddPluginRecord({.name = "b", .id = 2, .kind = kBuiltInPlugin, .entry = Second});
+  EXPECT_EQ(HeardOf(kZvEnd), "");  // none has begun
+  gVersion = 1615;
+  EXPECT_EQ(HeardOf(kZvInitialise), "a-1 b-1 ");
+  EXPECT_EQ(HeardOf(kZvProcessStarts) + HeardOf(kZvMemoryShort), "");
+  gVersion = 1616;
+  gAnswer = kZvWantsMemoryShort;
+  HeardOf(kZvInitialise);
+  EXPECT_EQ(HeardOf(kZvProcessEnds), "a-4 b-4 ");
+  EXPECT_EQ(HeardOf(kZvMemoryShort), "a-10 b-10 ");
+  EXPECT_EQ(HeardOf(kZvEnd), "b-2 a-2 ");
+  EXPECT_EQ(CurrentPlugin(), 0);
+}
+
+}  // namespace
+}  // namespace zv
