@@ -55,13 +55,18 @@ TEST_F(WebSessionTest, EntersARecord) {
     ASSERT_NE(page.body.find("Value=\"Firm 007\""), page.body.npos) << page.status << page.body;
 
     // The name must not be empty: the page comes back and says so.
-    const WebReply refused =
-        Post(fPort, ActionOf(page), "ZvField-1-2=&ZvField-1-6=on&ZvVar.bOK=OK");
+    WebReply refused = Post(fPort, ActionOf(page), "ZvField-1-2=&ZvField-1-6=on&ZvVar.bOK=OK");
     EXPECT_NE(refused.body.find("must not be empty"), refused.body.npos) << refused.body;
+    // Nothing that was entered behind a wrong date is lost, and the old date is as good as a new
+    // one.
+    refused = Post(fPort, ActionOf(refused), "ZvField-1-3=x&ZvField-1-8=Kept&ZvVar.bOK=OK");
+    for (const char* shown : {"not a valid date", "Value=\"x\"", "Kept</TEXTAREA>"})
+      EXPECT_NE(refused.body.find(shown), refused.body.npos) << shown << refused.body;
 
-    const WebReply done = Post(fPort, ActionOf(refused),
-                               "ZvField-1-2=%3Cb%3E+%26+Co&ZvField-1-4=5551234&ZvVar.vKind=2&"
-                               "ZvVar.bOK=OK");
+    const WebReply done =
+        Post(fPort, ActionOf(refused),
+             "ZvField-1-2=%3Cb%3E+%26+Co&ZvField-1-3=08/08/92&ZvField-1-4=5551234&ZvVar.vKind=2&"
+             "ZvVar.bOK=OK");
     EXPECT_EQ(done.body, "OK 1");
     // Pages that were left can't be sent again.
     Post(fPort, ActionOf(page), "ZvField-1-2=Old&ZvVar.bOK=OK");
@@ -121,6 +126,21 @@ TEST_F(WebSessionTest, TurnsThePagesOfAListAndOpensItsRecords) {
   });
   server.Stop();
   EXPECT_NE(server.Dump().find("(26, \"Firm 026\""), std::string::npos);
+}
+
+// Without a home page, and where each visitor has a session.
+TEST_F(WebSessionTest, BeginsWithTheMenusOfTheDatabase) {
+  std::string text = Sample("resource 'wcgi' -101 hex 00000000\n");
+  text.replace(text.find("\"index.shtml\""), 13, "\"\"");
+  Serve(ServerProcess(text), [&](pid_t) {
+    const WebReply menus = Open("/");
+    EXPECT_NE(menus.body.find(">Count</A>"), menus.body.npos) << menus.status << menus.body;
+    EXPECT_EQ(menus.body.find(">Tables</A>"), menus.body.npos) << "it runs no method";
+    const WebReply count = Get(fPort, Link(menus, "Href=\"", "/Zvmenu/"));
+    EXPECT_NE(count.body.find("120 firms"), count.body.npos) << count.body;
+    const WebReply again = Post(fPort, ActionOf(count), "ZvVar.bOK=OK");
+    EXPECT_NE(again.body.find(">Count</A>"), again.body.npos) << again.body;
+  });
 }
 
 TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {

@@ -43,14 +43,18 @@ SilentVisitor::~SilentVisitor() {
 }
 
 std::string Exchange(uint16_t port, std::string_view request, int seconds) {
-  const SilentVisitor visitor(port, request);
-  if (visitor.Socket() < 0) return {};
+  const SilentVisitor visitor(port);
+  return visitor.Socket() < 0 ? std::string() : ExchangeOver(visitor.Socket(), request, seconds);
+}
+
+std::string ExchangeOver(int socket, std::string_view request, int seconds) {
+  SendAll(socket, request);
   const timeval patience{seconds, 0};
-  setsockopt(visitor.Socket(), SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+  setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
   std::string reply;
   char piece[4096];
   ssize_t got;
-  while ((got = recv(visitor.Socket(), piece, sizeof piece, 0)) > 0)
+  while ((got = recv(socket, piece, sizeof piece, 0)) > 0)
     reply.append(piece, static_cast<size_t>(got));
   return reply;
 }

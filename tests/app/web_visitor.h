@@ -15,6 +15,8 @@ struct WebReply {
   std::string head, body;
   std::string Field(std::string_view name) const;
 };
+std::string ExchangeOver(int socket, std::string_view request, int seconds = 10);
+
 WebReply ReadReply(const std::string& bytes);
 WebReply Get(uint16_t port, std::string_view url);
 WebReply Post(uint16_t port, std::string_view url, std::string_view data);

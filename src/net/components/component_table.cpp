@@ -23,6 +23,7 @@ constexpr int16_t kNetworkTexts = 213, kNoComponentText = 1;
 constexpr int16_t kFolderNames = 10135, kExtensionsFolderName = 5;
 
 std::vector<NetworkComponentRecord> gComponents;
+NetworkComponentRecord gGuestStreams;
 int16_t gDefaultComponent = 0;
 
 void LoadComponentFile(const VPath& file) {
@@ -97,7 +98,13 @@ void UnloadNetworkComponents() {
 
 int16_t CountNetworkComponents() { return static_cast<int16_t>(gComponents.size()); }
 
+void SetGuestStreams(ZvNetEntry entry) {
+  gGuestStreams.kind = kZvNetTcpKind;
+  gGuestStreams.entry = entry;
+}
+
 const NetworkComponentRecord* GetNetworkComponent(int16_t component) {
+  if (component == kGuestStreams) return gGuestStreams.entry ? &gGuestStreams : nullptr;
   const bool exists = component > 0 && component <= CountNetworkComponents();
   return exists ? &gComponents[static_cast<size_t>(component - 1)] : nullptr;
 }

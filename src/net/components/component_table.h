@@ -25,6 +25,11 @@ bool LoadNetworkComponents();
 int32_t RegisterNetworkComponent(ZvNetEntry entry, std::unique_ptr<VLibrary> code = nullptr);
 void UnloadNetworkComponents();
 
+// Streams that a plug-in carries in place of the program's: no server is reached by them. Null:
+// none does.
+constexpr int16_t kGuestStreams = INT16_MAX;
+void SetGuestStreams(ZvNetEntry entry);
+
 int16_t CountNetworkComponents();
 const NetworkComponentRecord* GetNetworkComponent(int16_t component);  // null: no such number
 bool SpeaksTcp(int16_t component);

@@ -106,7 +106,8 @@ void FinishAbandonedCalls() {
 bool HeldNetworkCall::WaitForNetworkCall() {
   const ProcessNumber process = gProcesses.Current();
   // Others get time from nobody but us.
-  const bool isDrivenByMainLoop = fComponent == DefaultNetworkComponent();
+  const bool isDrivenByMainLoop =
+      fComponent == DefaultNetworkComponent() || fComponent == kGuestStreams;
   if (process != 0) NoteHeldBy(process);
   if (gIdleInterval >= 0) NetworkIdle(fComponent);
   bool hasMoved = false;

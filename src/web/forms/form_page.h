@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -10,6 +12,10 @@
 #include "web/forms/html_writer.h"
 
 namespace zv {
+
+// What the visitor has entered and the form hasn't taken, by the names of inputs. None: he has left
+// that switch off.
+using WebLeftValues = std::map<std::string, std::optional<std::string>>;
 
 struct WebFormPage {
   VFormContext& form;
@@ -21,6 +27,7 @@ struct WebFormPage {
 
   bool hasStyles = true;  // else the browser knows only tables
   std::string message;    // for the visitor; empty: none
+  WebLeftValues left{};
 
   // "Zvimg/x" as the link to it.
   std::string LinkTo(std::string_view path) const {

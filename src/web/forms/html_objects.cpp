@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 #include "data/records/current_record.h"
 #include "data/structure/tables.h"
@@ -16,6 +17,7 @@
 #include "web/pages/page_links.h"
 #include "web/pages/tag_values.h"
 #include "web/server/web_settings.h"
+#include "web/server/web_text.h"
 
 namespace zv {
 namespace {
@@ -182,6 +184,8 @@ class ObjectWriter {
       return WriteStyled(record.text, text.GetView());
     }
     object.GetValueText(text);
+    if (const std::optional<std::string>* left = LeftValue(name); left && *left)
+      text = VMacText(WithOwnLineEnds(**left));
     const Rect& bounds = record.bounds;
     const int32_t rows = std::max((bounds.bottom - bounds.top) / LineHeight(record.text), 1);
     const int32_t columns = ColumnsIn(bounds.right - bounds.left);
@@ -204,9 +208,16 @@ class ObjectWriter {
     fHtml.Close().Line("");
   }
 
+  // Null: the form has taken it.
+  const std::optional<std::string>* LeftValue(const std::string& name) const {
+    const auto found = fPage.left.find(name);
+    return found == fPage.left.end() ? nullptr : &found->second;
+  }
+
   // Of two titles, each has a radio button.
   void WebWriteBooleanFieldInput(const ControlRecord& record, const std::string& name, bool isOn,
                                  bool mayEnter) {
+    if (const auto* left = LeftValue(name)) isOn = *left && **left != "off";
     const std::string_view format = record.format.View();
     const size_t end = format.find(';');
     const auto write = [&](std::string_view type, std::string_view value, bool isChecked,
@@ -223,8 +234,10 @@ class ObjectWriter {
   void WriteSwitch(VFormObject& object, const ActiveObjectRecord& record, std::string_view type,
                    const std::string& name, std::string_view value) {
     const ColourScope colour(record.text.foreColour, fHtml);
+    const auto* left = LeftValue(name);
+    const bool isOn = left ? *left == value : object.GetBoolValue();
     fHtml.Open("INPUT").Attribute("Type", type).Attribute("Name", name).Attribute("Value", value);
-    fHtml.Mark("checked", object.GetBoolValue()).Mark("disabled", object.IsDisabled()).Close();
+    fHtml.Mark("checked", isOn).Mark("disabled", object.IsDisabled()).Close();
     fHtml.Text(object.GetFormatText().View()).Line("");
   }
 
@@ -250,7 +263,10 @@ class ObjectWriter {
                       std::max((bounds.bottom - bounds.top + 2) / LineHeight(record.text), 2));
     fHtml.Mark("disabled", object.IsDisabled()).Close().Line("");
     // Browsers would choose the first one.
-    const bool hasChoice = array.array.current >= 1 && array.array.current <= count;
+    const auto* left = LeftValue(name);
+    const int32_t chosen =
+        left && *left ? std::atoi((*left)->c_str()) : static_cast<int32_t>(array.array.current);
+    const bool hasChoice = chosen >= 1 && chosen <= count;
     if (record.displayType != kArrayDisplay && !hasChoice) {
       fHtml.Open("OPTION").Mark("Selected", true).Attribute("Value", 0).Close();
       if (record.displayType == kComboBoxDisplay)
@@ -258,7 +274,7 @@ class ObjectWriter {
       fHtml.Line("</OPTION>");
     }
     for (int32_t i = 1; i <= count; ++i) {
-      fHtml.Open("OPTION").Mark("Selected", i == array.array.current).Attribute("Value", i).Close();
+      fHtml.Open("OPTION").Mark("Selected", i == chosen).Attribute("Value", i).Close();
       fHtml.Text(ElementText(array, i, record.format.View()), HtmlWriter::Lines::kAsTheyAre)
           .Line("");
     }

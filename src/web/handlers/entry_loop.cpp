@@ -62,7 +62,8 @@ void ShowPage(saisierec& entry) {
   const WebFormPage page{.form = entry,
                          .linksAreRelative = false,
                          .session = session.key + "." + std::to_string(session.stamp),
-                         .message = std::exchange(session.message, {})};
+                         .message = std::exchange(session.message, {}),
+                         .left = std::exchange(session.left, {})};
   VFormListContext* list = ListOf(entry);
   const std::string html = list
                                ? WebBuildDisplaySelectionPage(
@@ -110,7 +111,8 @@ void Act(saisierec& entry, SessionAction action) {
       std::vector<PostedPart> posted;
       WebParseMultipartFormData(request.body, request.MultipartBoundary(),
                                 [&](const PostedPart& part) { posted.push_back(part); });
-      return WebApplyPostedValues(entry, posted);
+      CurrentWebSession()->left = WebApplyPostedValues(entry, posted);
+      return;
     }
     case SessionAction::kTurnPages:
       if (list) TurnPages(*list, *CurrentWebSession(), NumberInAddress(request.Path()));

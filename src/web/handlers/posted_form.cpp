@@ -15,15 +15,10 @@
 #include "web/forms/form_page.h"
 #include "web/forms/html_pictures.h"
 #include "web/forms/input_names.h"
+#include "web/server/web_text.h"
 
 namespace zv {
 namespace {
-
-// Browsers end lines in their own way.
-std::string WithOwnLineEnds(std::string text) {
-  std::erase(text, '\n');
-  return text;
-}
 
 class PostedForm {
  public:
@@ -35,6 +30,21 @@ class PostedForm {
     if (object.GetKind() == kFieldObject) return ApplyField(object);
     return object.GetKind() != kActiveObject || ApplyVariable(object);
   }
+  // Nothing behind a refused value is looked at but the buttons.
+  void ApplyButton(VFormObject& object) {
+    const ActiveObjectRecord* record = AsActiveRecord(&object.GetRecord());
+    if (record &&
+        (record->displayType == kButtonDisplay || record->displayType == kDefaultButtonDisplay))
+      ApplyVariable(object);
+  }
+  void Leave(VFormObject& object) {
+    const std::string name = InputNameOf(object);
+    if (name.empty()) return;
+    const std::string* value = Find(name);
+    left[name] = value ? std::optional(*value) : std::nullopt;
+  }
+  WebLeftValues left;
+
   VFormObject* PressedButton() const { return fPressed.get(); }
   bool PressesDone() const { return Find(WebVariableInputName(kWebDoneButton, false)) != nullptr; }
 
@@ -44,8 +54,8 @@ class PostedForm {
       const std::string key = WebPictureKey(fEntry, picture);
       const std::string *x = Find(key + ".x"), *y = Find(key + ".y");
       if (!IsWebPicture(picture) || !x || !y) continue;
-      const Point place{static_cast<int16_t>(picture.bounds.top + NumberOf(*y)),
-                        static_cast<int16_t>(picture.bounds.left + NumberOf(*x))};
+      const Point place{ClampToWord(int64_t{picture.bounds.top} + NumberOf(*y)),
+                        ClampToWord(int64_t{picture.bounds.left} + NumberOf(*x))};
       VFormObject* button = ObjectOf(FindButtonOverPicture(fEntry.CurrentChain(), place));
       if (!button || button->IsDisabled()) return;
       fPressed = ObjectGuard(button);
@@ -67,7 +77,7 @@ class PostedForm {
   static int32_t NumberOf(std::string_view text) {
     int32_t number = 0;
     std::from_chars(text.data(), text.data() + text.size(), number);
-    return std::clamp<int32_t>(number, 0, INT16_MAX / 2);
+    return std::max(number, 0);
   }
 
   // Points in names are lines by now, as for methods.
@@ -77,10 +87,19 @@ class PostedForm {
     return found == fPosted.end() ? nullptr : &found->value;
   }
 
+  std::string InputNameOf(VFormObject& object) const {
+    if (const FieldObjectRecord* field = AsFieldRecord(&object.GetRecord()))
+      return WebFieldInputName(field->table != 0 ? field->table : fEntry.GetTableNumber(),
+                               field->field);
+    const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+    if (!active) return {};
+    return active->displayType == kRadioButtonDisplay
+               ? WebRadioGroupName(active->variable, active->isInterprocess)
+               : WebVariableInputName(active->variable, active->isInterprocess);
+  }
+
   bool ApplyField(VFormObject& object) {
-    const auto& record = static_cast<const FieldObjectRecord&>(object.GetRecord());
-    const int16_t table = record.table != 0 ? record.table : fEntry.GetTableNumber();
-    const std::string* value = Find(WebFieldInputName(table, record.field));
+    const std::string* value = Find(InputNameOf(object));
     if (object.GetValueType() != kZvBoolean) return !value || Type(object, *value);
     const bool isOn = value && *value != "off";
     if (MayEnter(object) && isOn != object.GetBoolValue() && Activate(object))
@@ -90,7 +109,7 @@ class PostedForm {
 
   bool ApplyVariable(VFormObject& object) {
     const auto& record = static_cast<const ActiveObjectRecord&>(object.GetRecord());
-    const std::string* value = Find(WebVariableInputName(record.variable, record.isInterprocess));
+    const std::string* value = Find(InputNameOf(object));
     switch (record.displayType) {
       case kEntryDisplay: return !value || Type(object, *value);
       case kButtonDisplay:
@@ -98,10 +117,8 @@ class PostedForm {
         if (value && !object.IsDisabled()) fPressed = ObjectGuard(&object);
         return true;
       case kCheckBoxDisplay: return Switch(object, value != nullptr);
-      case kRadioButtonDisplay: {
-        const std::string* chosen = Find(WebRadioGroupName(record.variable, record.isInterprocess));
-        return !chosen || *chosen != record.variable.View() || Switch(object, true);
-      }
+      case kRadioButtonDisplay:
+        return !value || *value != record.variable.View() || Switch(object, true);
       case kPopupDisplay5:
       case kArrayDisplay:
       case kPopupListDisplay:
@@ -173,18 +190,25 @@ bool TakesPosts(VFormObject& object) {
 
 }  // namespace
 
-void WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted) {
+WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted) {
   const StPort port(GetWindowPort(entry.GetEntryWindow()));
   // Their methods may take objects away.
   std::vector<ObjectGuard> objects;
   for (const FormObjectRecord* record : WebObjectsOf({.form = entry}))
     if (VFormObject* object = ObjectOf(record); object && TakesPosts(*object))
       objects.emplace_back(object);
+  RecordEntryValidateFocus(entry, false);  // drops what was refused before
   PostedForm form(entry, posted);
   bool isAccepted = true;
-  for (const ObjectGuard& object : objects)
-    if (object && !entry.entryDone) isAccepted &= form.Apply(*object.get());
-  if (entry.entryDone) return;
+  for (const ObjectGuard& object : objects) {
+    if (!object || entry.entryDone) continue;
+    if (isAccepted)
+      isAccepted = form.Apply(*object.get());
+    else
+      form.ApplyButton(*object.get());
+    if (!isAccepted && object) form.Leave(*object.get());
+  }
+  if (entry.entryDone) return {};
   if (!form.PressedButton()) form.FindPressedPicture();
   if (form.PressesDone()) RecordEntryPerformStandardAction(entry, kAcceptAction);
   VFormObject* button = form.PressedButton();
@@ -192,6 +216,7 @@ void WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& poste
   if (mayPress && RecordEntryActivateObject(entry, button, FocusReason::kClick) &&
       form.PressedButton())
     form.Press();
+  return std::move(form.left);
 }
 
 }  // namespace zv

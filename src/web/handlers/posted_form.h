@@ -4,12 +4,13 @@
 #include <vector>
 
 #include "forms/runtime/entry/saisierec.h"
+#include "web/forms/form_page.h"
 #include "web/handlers/form_data.h"
 
 namespace zv {
 
-// As if he had typed it into the form, and then pressed the button: what the form refuses stays as
-// it was.
-void WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted);
+// As if he had typed it into the form, and then pressed the button. When the form refuses a value,
+// that and all behind it come back, for the next page to show them.
+WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted);
 
 }  // namespace zv

@@ -36,13 +36,21 @@ std::string_view FirstPart(std::string_view path) {
   return path.substr(0, path.find('/'));
 }
 
+// Loaded again, the page with a form shows that, and the method goes on waiting for it.
+int32_t RunMethod(const VWebContext& request, const saisierec* form) {
+  std::string& openedBy = CurrentWebSession()->openedBy;
+  if (form && openedBy == request.RawTarget()) return 0;
+  openedBy = request.RawTarget();
+  return CallMethod(request.GetFullURL());
+}
+
 // Answers as handlers do; 0 without a reply: nothing has been chosen.
 int32_t Perform(SessionAction action, saisierec* form) {
   const VWebContext& request = *CurrentWebContext();
   switch (action) {
     case SessionAction::kSendFile: gWebProcess->pending.file = request.Path(); return 0;
     case SessionAction::kSendPicture: return WebSendPictureByURL(request.Path(), form);
-    case SessionAction::kRunMethod: return CallMethod(request.GetFullURL());
+    case SessionAction::kRunMethod: return RunMethod(request, form);
     case SessionAction::kChooseMenu: return RunChosenMenuItem(request.Path());
     default: return 0;
   }

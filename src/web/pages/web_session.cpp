@@ -12,6 +12,7 @@
 #include "users/access/security_token.h"
 #include "web/handlers/session_requests.h"
 #include "web/pages/web_login.h"
+#include "web/server/web_hooks.h"
 #include "web/server/web_request.h"
 #include "web/server/web_server.h"
 #include "web/server/web_settings.h"
@@ -27,8 +28,10 @@ std::vector<std::shared_ptr<WebSession>> gSessions;
 struct OwnSession {
   ~OwnSession() {
     if (session) session->End();
+    if (hasBegun) NoteSessionEnd();
   }
   std::shared_ptr<WebSession> session;
+  bool hasBegun = false;  // and plug-ins know
 };
 PerProcess<OwnSession> gOwnSession;
 
@@ -48,7 +51,8 @@ void RunSession(const std::shared_ptr<WebSession>& session, const Counted<VSecur
   gOwnSession->session = session;
   session->process = gProcesses.Current();
   gWebProcess->mayUseLanguage = true;
-  if (!HasServer()) return session->End();
+  if (!HasServer() || !MaySessionBegin()) return session->End();
+  gOwnSession->hasBegun = true;
   gWebProcess->relay = [&](std::string_view bytes) { return session->Write(bytes); };
   gWebProcess->isAccepted = SetProcessUserToken(token, TokenUse::kForProcess);
   OpenHiddenWindow();
@@ -165,6 +169,7 @@ bool WebSession::WaitForRequest() {
   if (!fRequest || gProcesses.MustStop()) return false;
   fIsInHand = true;
   gWebProcess->visitor = fRequest->visitor;
+  FilterWebRequest(*fRequest->context);
   BeginRequest(fRequest->context);
   return true;
 }

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "toolbox/core/processes.h"
+#include "web/forms/form_page.h"
 #include "web/server/web_process.h"
 
 namespace zv {
@@ -31,6 +32,8 @@ class WebSession {
   bool hasEnded = false;  // it takes no more requests
   int32_t stamp = 0;      // of the page that the visitor has; what older ones ask for is refused
   std::string message;    // that a dialog would have shown; the next page has it
+  WebLeftValues left;     // by the form; the same
+  std::string openedBy;   // the address of the method that has opened the form
   bool hasOpenForm = false;
   int32_t firstRecord = 0;  // of a selection, on the page that shows it
 

@@ -14,6 +14,7 @@
 #include "web/handlers/web_log.h"
 #include "web/pages/page_cache.h"
 #include "web/server/process_pool.h"
+#include "web/server/web_hooks.h"
 #include "web/server/web_request.h"
 #include "web/server/web_server.h"
 #include "web/server/web_settings.h"
@@ -167,7 +168,8 @@ void WebListenerProcess() {
   const ProcessNumber process = gProcesses.Current();
   gWebServer.listener = process;
   gWebListener.hasWork = [] {
-    return std::ranges::any_of(gArriving, [](const auto& visitor) { return visitor->HasNews(); });
+    return HasGuestVisitor() ||
+           std::ranges::any_of(gArriving, [](const auto& visitor) { return visitor->HasNews(); });
   };
   Listen();
   if (gWebListenResult.error == 0) {

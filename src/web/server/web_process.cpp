@@ -8,6 +8,7 @@
 #include "net/link/link_host.h"
 #include "net/link/server_connection.h"
 #include "users/access/user_tables.h"
+#include "web/server/web_hooks.h"
 #include "web/server/web_server.h"
 
 namespace zv {
@@ -21,6 +22,7 @@ int32_t SendReply(VWebContext& context, std::string_view body) {
   context.log.bytes = static_cast<int64_t>(body.size());
   bytes += body;
   gWebProcess->replySent = true;
+  if (gWebProcess->relay) FilterWebReply(bytes);
   return WebSendBytes(bytes);
 }
 

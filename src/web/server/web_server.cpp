@@ -21,6 +21,7 @@
 #include "web/pages/web_session.h"
 #include "web/server/preference_page.h"
 #include "web/server/process_pool.h"
+#include "web/server/web_hooks.h"
 #include "web/server/web_listener.h"
 #include "web/server/web_parameters.h"
 #include "web/server/web_settings.h"
@@ -75,7 +76,8 @@ bool StartWebServer(WebStart start) {
   ClearStatistics();
   LoadWebSettings();
   if (start == WebStart::kWithDatabase && !gWebSettings.startsWithDatabase) return true;
-  gWebServer.component = FindNetworkComponent(kZvNetTcpKind);
+  const int16_t guest = GuestWebComponent();
+  gWebServer.component = guest != 0 ? guest : FindNetworkComponent(kZvNetTcpKind);
   if (gWebServer.component == 0) {
     if (start == WebStart::kAsked) Alert(GetIndexedString(kAlerts, kNoNetwork));
     return false;
@@ -108,6 +110,7 @@ void TestWebServer() {
 
 void InstallWebServer() {
   RegisterHostServices(kWebServices);
+  InstallWebHooks();
   InstallPageTags();
   InstallWebPreferences();
   InstallWebEntry();

@@ -118,6 +118,11 @@ std::string URLDecodePath(std::string_view path) {
                                     : std::string(std::string_view(text));
 }
 
+std::string WithOwnLineEnds(std::string text) {
+  std::erase(text, '\n');
+  return text;
+}
+
 std::string_view WithoutFragmentMark(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of(kPageFragmentMark), text.size()));
   return text;

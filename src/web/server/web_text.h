@@ -28,6 +28,9 @@ std::string URLDecodeAndConvert(std::string_view text);
 // The same of a path, which browsers write in UTF-8 whatever the page's set is.
 std::string URLDecodePath(std::string_view path);
 
+// Of what was entered in a browser, which ends lines in its own way.
+std::string WithOwnLineEnds(std::string text);
+
 // What a browser sent can't be the beginning of a fragment of a page, see AppendPageText.
 constexpr char kPageFragmentMark = 1;
 std::string_view WithoutFragmentMark(std::string_view text);
