@@ -73,15 +73,22 @@ void TurnGray(cairo_t* cairo) {
   cairo_paint(cairo);
 }
 
-void WritePNG(cairo_surface_t* drawing, double width, double height, const std::string& path) {
+bool WritePNG(cairo_surface_t* drawing, double width, double height, const std::string& path) {
   cairo_surface_t* image = cairo_image_surface_create(
       CAIRO_FORMAT_RGB24, static_cast<int>(width + 0.5), static_cast<int>(height + 0.5));
   cairo_t* cairo = cairo_create(image);
   cairo_set_source_surface(cairo, drawing, 0, 0);
   cairo_paint(cairo);
   cairo_destroy(cairo);
-  cairo_surface_write_to_png(image, path.c_str());
+  const cairo_status_t status = cairo_surface_write_to_png(image, path.c_str());
   cairo_surface_destroy(image);
+  return status == CAIRO_STATUS_SUCCESS;
+}
+
+cairo_status_t WriteBytes(void* stream, const unsigned char* bytes, unsigned int length) {
+  auto& file = *static_cast<std::ofstream*>(stream);
+  file.write(reinterpret_cast<const char*>(bytes), length);
+  return file ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
 }
 
 }  // namespace
@@ -139,9 +146,11 @@ PrintOutput::PrintOutput(const PrintChoices& choices, const std::string& printer
   if (fForm == Form::pictures) return;
   const bool pdf = fForm == Form::pdf;
   fFile = !fSink.empty() ? fSink + ".pdf" : MakeTemporaryFile(pdf ? ".pdf" : ".ps");
+  fStream.open(fFile, std::ios::binary);
   const PageLayout usual;
-  fPaper = pdf ? cairo_pdf_surface_create(fFile.c_str(), usual.width, usual.height)
-               : cairo_ps_surface_create(fFile.c_str(), usual.width, usual.height);
+  fPaper =
+      pdf ? cairo_pdf_surface_create_for_stream(WriteBytes, &fStream, usual.width, usual.height)
+          : cairo_ps_surface_create_for_stream(WriteBytes, &fStream, usual.width, usual.height);
   if (pdf) {
     cairo_pdf_surface_set_metadata(fPaper, CAIRO_PDF_METADATA_TITLE,
                                    ToUTF8(fChoices.jobName).c_str());
@@ -182,9 +191,9 @@ void PrintOutput::Add(PrintPage& page) {
   cairo_paint(cairo);
   cairo_show_page(cairo);
   cairo_destroy(cairo);
-  if (!fSink.empty())
-    WritePNG(page.fDrawing, page.fWidth, page.fHeight,
-             fSink + "-p" + std::to_string(fPages) + ".png");
+  if (!fSink.empty() && !WritePNG(page.fDrawing, page.fWidth, page.fHeight,
+                                  fSink + "-p" + std::to_string(fPages) + ".png"))
+    fStream.setstate(std::ios::failbit);
 }
 
 void PrintOutput::AddPicture(PicHandle picture) {
@@ -197,13 +206,14 @@ void PrintOutput::AddPicture(PicHandle picture) {
 bool PrintOutput::FinishPaper() {
   if (!fPaper) return true;
   cairo_surface_finish(fPaper);
-  return cairo_surface_status(fPaper) == CAIRO_STATUS_SUCCESS;
+  fStream.close();
+  return fStream && cairo_surface_status(fPaper) == CAIRO_STATUS_SUCCESS;
 }
 
 OSStatus PrintOutput::Deliver(PMIdleProc idle) {
   if (!FinishPaper()) return kErrInputOutput;
   if (!fSink.empty()) {
-    WriteSummary();
+    if (const OSStatus error = WriteSummary()) return error;
     fSink.clear();
     fFile.clear();
     return kPMNoError;
@@ -259,7 +269,7 @@ std::string PrintOutput::PlaceInDocuments() const {
   return path;
 }
 
-void PrintOutput::WriteSummary() const {
+OSStatus PrintOutput::WriteSummary() const {
   constexpr const char* kDestinations[] = {"?", "printer", "file", "fax", "preview"};
   const PrintDestination& destination = fChoices.destination;
   std::string text = "title: " + ToUTF8(fChoices.jobName) + "\n";
@@ -271,7 +281,7 @@ void PrintOutput::WriteSummary() const {
           (fChoices.lastPage == kPMAllPages ? "all" : std::to_string(fChoices.lastPage)) + "\n";
   text += "colour mode: " + std::to_string(fChoices.colorMode) + "\n";
   text += "pages: " + std::to_string(fPages) + "\n";
-  ReplaceWholeFile(fSink + ".txt", text);
+  return ReplaceWholeFile(fSink + ".txt", text);
 }
 
 }  // namespace zv

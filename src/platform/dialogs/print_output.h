@@ -2,6 +2,7 @@
 // alone.
 #pragma once
 
+#include <fstream>
 #include <string>
 #include <vector>
 
@@ -58,13 +59,15 @@ class PrintOutput {
   OSStatus Preview();
   OSStatus Save(std::string path);
   std::string PlaceInDocuments() const;
-  void WriteSummary() const;
+  OSStatus WriteSummary() const;
 
   const PrintChoices fChoices;
   const std::string fPrinter;
   const Form fForm;
   std::string fSink;  // path in the folder of tests, without extension
   std::string fFile;  // what the pages are written into; ours until it is delivered
+  // The drawing library doesn't tell when the end of a document is lost, the stream does.
+  std::ofstream fStream;
   _cairo_surface* fPaper = nullptr;
   std::vector<std::string> fPictures;  // whole files
   int fPages = 0;

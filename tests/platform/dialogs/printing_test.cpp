@@ -1,8 +1,10 @@
 #include "platform/dialogs/printing.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <algorithm>
+#include <csignal>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -13,6 +15,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/draw_test.h"
+#include "platform/draw/quickdraw_text.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -239,6 +242,30 @@ TEST_F(Printing, PicturesBecomeAFileForEachPage) {
   DrawPicture(picture, QDGetPictureBounds(picture, &frame));
   EXPECT_EQ(DrawTestText(shown.Port()), "##..\n....\n");
   KillPicture(picture);
+}
+
+// Most of a document's fonts and lists are written when it ends.
+TEST_F(Printing, NoDocumentThatLostItsEndOnAFullDisk) {
+  const std::string path = TestHomeFolder() + "/page.pdf";
+  const auto format = CFStringCreateWithCString("application/pdf", kTextEncodingASCII);
+  const auto print = [&] {
+    PMSessionSetDestination(fSession, fSettings, kPMDestinationFile, format.get(),
+                            Place(path).get());
+    PMSessionBeginDocument(fSession, fSettings, fFormat);
+    BeginPage();
+    MoveTo(20, 20);
+    DrawString("Invoice"_p);
+    return PMSessionEndDocument(fSession);
+  };
+  ASSERT_EQ(print(), 0);
+  const std::string whole = ReadFile(path);
+  std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit full{whole.size() - 1, RLIM_INFINITY}, none{RLIM_INFINITY, RLIM_INFINITY};
+  setrlimit(RLIMIT_FSIZE, &full);
+  const OSStatus result = print();
+  setrlimit(RLIMIT_FSIZE, &none);
+  EXPECT_NE(result, 0);
+  EXPECT_EQ(ReadFile(path), whole);
 }
 
 TEST_F(Printing, DocumentsOfTheFilePrinterAreNamedAfterTheirJob) {
