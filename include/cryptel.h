@@ -96,8 +96,9 @@ class SLSocket {
   virtual int32_t Connect(uint16_t port, uint32_t address) = 0;
   virtual int32_t Receive(void* buffer, int32_t size, int32_t flags) = 0;    /* count, 0 closed */
   virtual int32_t Send(const void* data, int32_t length, int32_t flags) = 0; /* count */
-  /* '#' would block, '$' in progress, '%' already in progress, '6' connection lost or refused by
-   * one side, '7' no room, '8' connected already, '9' not connected. */
+  /* '#' nothing has come yet, '$' in progress: it can't send yet, '%' already in progress, '6'
+   * connection lost or refused by one side, '7' no room, '8' connected already, '9' not connected.
+   */
   virtual char LastError() const = 0;
 
   /* kSLFramedLink: the peer needs no certificate that others vouch for. */
@@ -108,7 +109,7 @@ class SLSocket {
   /* Before connecting. PEM file of the only authorities that may have signed the peer's
    * certificate, in place of the system's. */
   virtual void SetAuthorityFile(const char* path) = 0;
-  /* The system's socket, to wait until there is something to receive. */
+  /* The system's socket, to wait for it. */
   virtual int32_t Descriptor() const = 0;
 };
 

@@ -232,8 +232,8 @@ class Socket final : public SLSocket {
     ERR_clear_error();
     fError = SocketError::kNone;
     if (result > 0 || reason == SSL_ERROR_ZERO_RETURN) return std::max(result, 0);
-    if (reason == SSL_ERROR_WANT_READ || reason == SSL_ERROR_WANT_WRITE)
-      return Fail(SocketError::kWouldBlock);
+    if (reason == SSL_ERROR_WANT_READ) return Fail(SocketError::kWouldBlock);
+    if (reason == SSL_ERROR_WANT_WRITE) return Fail(SocketError::kInProgress);
     fIsBroken = true;
     return Fail(SocketError::kReset);
   }

@@ -25,13 +25,16 @@ class PlainSocket final : public SocketHandle {
   }
 
   int64_t Receive(void* buffer, size_t size) override {
+    fNeedsRoom = false;
     return Result(recv(fDescriptor, buffer, size, 0));
   }
   int64_t Send(const void* data, size_t length) override {
+    fNeedsRoom = true;
     return Result(send(fDescriptor, data, length, MSG_NOSIGNAL));
   }
 
   bool Connect(const ServerAddress& address) override {
+    fNeedsRoom = true;
     const sockaddr_in place = SocketAddress(address.ip, address.port);
     return Result(connect(fDescriptor, reinterpret_cast<const sockaddr*>(&place), sizeof place)) ==
                0 ||
@@ -62,6 +65,7 @@ class PlainSocket final : public SocketHandle {
   void EndSending() override { shutdown(fDescriptor, SHUT_WR); }
 
   int LastError() const override { return fError; }
+  bool NeedsRoom() const override { return fNeedsRoom; }
   int Descriptor() const override { return fDescriptor; }
   int Release() override { return std::exchange(fDescriptor, -1); }
 
@@ -85,6 +89,7 @@ class PlainSocket final : public SocketHandle {
 
   int fDescriptor;
   int fError = 0;
+  bool fNeedsRoom = false;
 };
 
 }  // namespace

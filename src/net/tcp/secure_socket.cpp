@@ -73,6 +73,7 @@ class SecureSocket final : public SocketHandle {
   }
 
   int LastError() const override { return HostError(fSocket->LastError()); }
+  bool NeedsRoom() const override { return LastError() != EAGAIN; }
   int Descriptor() const override { return fSocket->Descriptor(); }
 
  private:

@@ -37,7 +37,9 @@ class SocketHandle {
   // Tells the other side that nothing more comes; it may still send.
   virtual void EndSending() {}
 
-  virtual int LastError() const = 0;   // of the host, <cerrno>
+  virtual int LastError() const = 0;  // of the host, <cerrno>
+  // Whether what is in progress waits until it can send, and not until something comes.
+  virtual bool NeedsRoom() const = 0;
   virtual int Descriptor() const = 0;  // to be waited for
   // The caller closes the descriptor from now on.
   virtual int Release() { return -1; }

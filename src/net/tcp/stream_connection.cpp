@@ -24,7 +24,6 @@ int32_t StreamConnection::Begin(NetworkCallBlock& call) {
   fCall = &call;
   fLastProgress = TickCount();
   call.result = kZvNetPending;
-  fSocket->Watch(call.selector == kZvNetReceiveStream);
   if (const SocketStep step = Advance(); step == kStepDone) Complete(0);
   return call.result;
 }
@@ -66,6 +65,12 @@ SocketStep StreamConnection::ReceiveStep() {
 }
 
 SocketStep StreamConnection::Advance() {
+  const SocketStep step = StepOfCall();
+  if (step == kStepPending) fSocket->WatchForStep();
+  return step;
+}
+
+SocketStep StreamConnection::StepOfCall() {
   switch (fCall->selector) {
     case kZvNetOpenStream: return SocketConnectStep(*fSocket, fAddress);
     case kZvNetReceiveStream: return ReceiveStep();
@@ -75,7 +80,7 @@ SocketStep StreamConnection::Advance() {
 
 void StreamConnection::Complete(int32_t result) {
   if (!fCall) return;
-  fSocket->Watch(false);
+  fSocket->Watch(SocketWatch::kNothing);
   std::exchange(fCall, nullptr)->result = result;
 }
 

@@ -48,6 +48,7 @@ class StreamConnection {
  private:
   int32_t Begin(NetworkCallBlock& call);
   SocketStep Advance();
+  SocketStep StepOfCall();
   SocketStep ReceiveStep();
   void Complete(int32_t result);
 

@@ -49,7 +49,7 @@ TcpConnection::TcpConnection(std::unique_ptr<TcpSocket> socket, const ServerAddr
       fLastActivity(TickCount()) {
   PBuffer(fGreeting.databaseName).Assign(databaseName);
   fOutput.AddGreeting(fGreeting);
-  fSocket->Watch(true);
+  fSocket->Watch(SocketWatch::kBytes);
 }
 
 TcpConnection::~TcpConnection() { Lose(); }
@@ -107,8 +107,9 @@ bool TcpConnection::Advance() {
   if (!fSocket || std::exchange(fHasFailed, false)) return false;
   if (fPhase == Phase::kConnecting) {
     const SocketStep step = SocketConnectStep(*fSocket, fAddress);
-    fSocket->Watch(true);
+    if (step == kStepPending) fSocket->WatchForStep();
     if (step != kStepDone) return step == kStepPending;
+    fSocket->Watch(SocketWatch::kBytes);
     fPhase = Phase::kGreeting;
     fHasMoved = true;
   }
@@ -117,7 +118,13 @@ bool TcpConnection::Advance() {
     const bool mayStillCome = TickCount() - fLastActivity <= kGreetingPatience;
     if (step != kStepDone) return step == kStepPending && mayStillCome;
   }
-  return fOutput.Write(*fSocket, fHasMoved) != kStepFailed && Read() != kStepFailed;
+  return SendOutput() != kStepFailed && Read() != kStepFailed;
+}
+
+SocketStep TcpConnection::SendOutput() {
+  const SocketStep step = fOutput.Write(*fSocket, fHasMoved);
+  fSocket->Watch(step == kStepPending ? SocketWatch::kBoth : SocketWatch::kBytes);
+  return step;
 }
 
 SocketStep TcpConnection::ReadGreeting() {
@@ -133,8 +140,7 @@ SocketStep TcpConnection::ReadGreeting() {
 }
 
 void TcpConnection::Write() {
-  if (fPhase == Phase::kReady && fOutput.Write(*fSocket, fHasMoved) == kStepFailed)
-    fHasFailed = true;
+  if (fPhase == Phase::kReady && SendOutput() == kStepFailed) fHasFailed = true;
 }
 
 void TcpConnection::ReadBuffered() {
@@ -282,7 +288,7 @@ void TcpConnection::GoOnWith(TcpConnection& newer) {
 }
 
 void TcpConnection::StartAnew() {
-  fSocket->Watch(true);
+  fSocket->Watch(SocketWatch::kBytes);
   fIncoming = Incoming::kHeader;
   fReceiver = nullptr;
   fOutput.Restart();

@@ -68,6 +68,7 @@ class TcpConnection {
   enum class Probe : uint8_t { kNone, kBlocked, kSent, kUnanswered };
 
   bool Advance();
+  SocketStep SendOutput();
   SocketStep ReadGreeting();
   SocketStep Read();
   SocketStep ReadHeader();

@@ -11,7 +11,6 @@
 #include <utility>
 
 #include "platform/base/clock.h"
-#include "platform/ui/ui_host.h"
 #include "zvnet.h"
 
 namespace zv {
@@ -19,18 +18,22 @@ namespace zv {
 TcpSocket::TcpSocket(std::unique_ptr<SocketHandle> handle)
     : fHandle(std::move(handle)), fBuffer(std::make_unique_for_overwrite<char[]>(kBufferSize)) {}
 
-TcpSocket::~TcpSocket() { Watch(false); }
+TcpSocket::~TcpSocket() { Watch(SocketWatch::kNothing); }
 
 bool TcpSocket::Encrypt(Security& security) {
-  Watch(false);
+  Watch(SocketWatch::kNothing);
   fHandle = SecureHandle(security, std::move(fHandle));
   return fHandle != nullptr;
 }
 
-void TcpSocket::Watch(bool on) {
-  if (on == fIsWatched) return;
-  HostWatchSocket(fHandle->Descriptor(), on);
-  fIsWatched = on;
+void TcpSocket::Watch(SocketWatch watch) {
+  if (watch == fWatch) return;
+  HostWatchSocket(fHandle->Descriptor(), watch);
+  fWatch = watch;
+}
+
+void TcpSocket::WatchForStep() {
+  Watch(fHandle->NeedsRoom() ? SocketWatch::kRoom : SocketWatch::kBytes);
 }
 
 void TcpSocket::SendAtOnce(bool on) {
@@ -77,7 +80,7 @@ int32_t SocketListen(std::unique_ptr<TcpSocket>& listener, Security* security,
   if (!socket) return kZvNetNoSession;
   if (!socket->Handle().Listen(ip, port))
     return socket->Handle().LastError() == EADDRINUSE ? kZvNetPortTaken : kZvNetConnectionLost;
-  socket->Watch(true);
+  socket->Watch(SocketWatch::kBytes);
   listener = std::move(socket);
   return 0;
 }

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "net/tcp/socket_handle.h"
+#include "platform/ui/ui_host.h"
 
 namespace zv {
 
@@ -26,8 +27,10 @@ class TcpSocket {
   // Goes on encrypted; to be connected again. False: the connection is gone.
   bool Encrypt(Security& security);
 
-  // Whether its bytes end the program's wait for events.
-  void Watch(bool on);
+  // What ends the program's wait for events.
+  void Watch(SocketWatch watch);
+  // What the pending step needs to go on.
+  void WatchForStep();
 
   // Small pieces too, instead of waiting for more.
   void SendAtOnce(bool on);
@@ -60,7 +63,7 @@ class TcpSocket {
   size_t fStart = 0, fEnd = 0;
   size_t fDelivered = 0, fWritten = 0;
   uint32_t fConnectStart = 0;  // ticks; 0: not begun
-  bool fIsWatched = false;
+  SocketWatch fWatch = SocketWatch::kNothing;
   bool fHasEnded = false;
 };
 

@@ -45,7 +45,7 @@ int32_t WebStreams::Accept(Listener& listener, bool isSecure) {
   if (listener.pauseStart != 0) {
     if (TickCount() - listener.pauseStart < kPause) return 0;
     listener.pauseStart = 0;
-    listener.socket->Watch(true);
+    listener.socket->Watch(SocketWatch::kBytes);
   }
   AcceptedPeer peer;
   std::unique_ptr<TcpSocket> socket;
@@ -57,7 +57,7 @@ int32_t WebStreams::Accept(Listener& listener, bool isSecure) {
         std::make_unique<StreamConnection>(++fLastNumber, std::move(socket), peer, isSecure));
   } else if (IsWithoutRoom(listener.socket->Handle().LastError())) {
     // It stays readable meanwhile, and would keep the program from sleeping.
-    listener.socket->Watch(false);
+    listener.socket->Watch(SocketWatch::kNothing);
     listener.pauseStart = TickCount();
   }
   return result;

@@ -44,7 +44,7 @@ struct Host {
   std::deque<HostInput> queue;
   HostState state;
   uint64_t arrivals = 0;  // counts posted input and timers that ran
-  std::vector<int> sockets;
+  std::vector<pollfd> sockets;
   std::map<int32_t, Timer> timers;
   int32_t lastTimer = 0;
   HostFeeder feeder = nullptr;
@@ -97,7 +97,7 @@ int64_t MicrosecondsToNextTimer(int64_t most) {
 // Deferred work is for the main fiber: other ones leave it alone. `input` only ends the wait.
 bool PollSockets(int milliseconds, int input = -1) {
   std::vector<pollfd> polls{{input, POLLIN, 0}};
-  for (int fd : gHost.sockets) polls.push_back({fd, POLLIN, 0});
+  polls.insert(polls.end(), gHost.sockets.begin(), gHost.sockets.end());
   const bool servesWork = FiberCurrent() == FiberMain();
   if (servesWork) polls.push_back({DeferredWorkDescriptor(), POLLIN, 0});
   int ready = poll(polls.data(), polls.size(), milliseconds);
@@ -300,9 +300,14 @@ void HostRelax() {
   gHost.lastRelax = Now();
 }
 
-void HostWatchSocket(int fd, bool watch) {
-  std::erase(gHost.sockets, fd);
-  if (watch) gHost.sockets.push_back(fd);
+void HostWatchSocket(int fd, SocketWatch watch) {
+  std::erase_if(gHost.sockets, [fd](const pollfd& socket) { return socket.fd == fd; });
+  const auto waitsFor = [watch](SocketWatch part) {
+    return (static_cast<int>(watch) & static_cast<int>(part)) != 0;
+  };
+  const int events =
+      (waitsFor(SocketWatch::kBytes) ? POLLIN : 0) | (waitsFor(SocketWatch::kRoom) ? POLLOUT : 0);
+  if (events) gHost.sockets.push_back({fd, static_cast<int16_t>(events), 0});
 }
 
 bool HostSocketReady() { return !gHost.sockets.empty() && PollSockets(0); }

@@ -43,8 +43,15 @@ void HostSetTitle(const std::string& utf8);
 // of rest when the caller did nearly nothing since its last call.
 void HostRelax();
 
-// A watched socket that becomes readable ends every wait. HostSocketReady answers for now.
-void HostWatchSocket(int fd, bool watch);
+// A watched socket that has what its user waits for ends every wait. HostSocketReady answers for
+// now.
+enum class SocketWatch : uint8_t {
+  kNothing = 0,
+  kBytes = 1,
+  kRoom = 2,  // for more to be sent; a socket that connects has it in the end
+  kBoth = 3,
+};
+void HostWatchSocket(int fd, SocketWatch watch);
 bool HostSocketReady();
 
 // Everything below is for the platform's own files.

@@ -36,17 +36,34 @@ TEST_F(HostTest, EnvironmentDescribesTheScreen) {
 TEST_F(HostTest, ReadableSocketEndsAWait) {
   int ends[2];
   ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
-  HostWatchSocket(ends[0], true);
+  HostWatchSocket(ends[0], SocketWatch::kBytes);
   EXPECT_FALSE(HostSocketReady());
   ASSERT_EQ(write(ends[1], "x", 1), 1);
   EXPECT_TRUE(HostSocketReady());
   const uint32_t start = TickCount();
   HostWait(10000000);
   EXPECT_LT(TickCount() - start, 2u);
-  HostWatchSocket(ends[0], false);
+  HostWatchSocket(ends[0], SocketWatch::kNothing);
   EXPECT_FALSE(HostSocketReady());
   HostWait(500000);
   EXPECT_GE(TickCount() - start, 28u);
+  close(ends[0]);
+  close(ends[1]);
+}
+
+TEST_F(HostTest, SocketWithRoomEndsAWaitForRoomAlone) {
+  int ends[2];
+  ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0, ends), 0);
+  HostWatchSocket(ends[0], SocketWatch::kRoom);
+  EXPECT_TRUE(HostSocketReady());
+  const std::string bytes(10000, 'x');
+  while (write(ends[0], bytes.data(), bytes.size()) > 0) continue;
+  EXPECT_FALSE(HostSocketReady());
+  ASSERT_EQ(write(ends[1], "x", 1), 1);
+  EXPECT_FALSE(HostSocketReady());
+  HostWatchSocket(ends[0], SocketWatch::kBoth);
+  EXPECT_TRUE(HostSocketReady());
+  HostWatchSocket(ends[0], SocketWatch::kNothing);
   close(ends[0]);
   close(ends[1]);
 }
