@@ -324,7 +324,7 @@ void ReleaseTableStates() {
 
 void ReleaseRecordOnServer(int32_t record, int16_t table) {
   const RecordAddress address = AddressOf(record, table);
-  sendxrequest(req_liberefiche, BytesOf(address));
+  TellServer(req_liberefiche, BytesOf(address));
 }
 
 void SendPeutLoadRec() {

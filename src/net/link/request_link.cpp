@@ -34,6 +34,11 @@ ServerReply sendxrequest(RequestCode request, std::string_view body) {
   return reply;
 }
 
+void TellServer(RequestCode request, std::string_view body) {
+  ConnectionHold connection;
+  SendUnanswered(connection, {request, body});
+}
+
 std::endian ServerByteOrder() { return gCurrentServer.byteOrder; }
 
 int32_t ServerParameter(int16_t table, int32_t selector) {

@@ -22,6 +22,9 @@ namespace zv {
 // progress_request.h and server_download.h.
 ServerReply sendxrequest(RequestCode request, std::string_view body = {});
 
+// For what the server can't refuse, and whose answer tells nothing: it is read with the next one.
+void TellServer(RequestCode request, std::string_view body);
+
 // A record of `be` fields as the body of a request.
 template <class Record>
 std::string_view BytesOf(const Record& record) {

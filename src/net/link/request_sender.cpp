@@ -45,11 +45,19 @@ ServerReply AskPatiently(ServerConnection& connection, const ServerRequest& requ
   return reply;
 }
 
+// What nobody waited for may have met a busy server, or got lost with a connection that is back.
+int16_t TakeConnection(ConnectionHold& connection) {
+  if (connection.IsHeld()) return 0;
+  if (const int16_t error = connection.Take(); error != 0) return error;
+  const auto told = connection->TakeTold();
+  if (told && (told->error == kServerBusy || told->error == kZvNetReconnected))
+    AskPatiently(*connection, {told->code, told->body});
+  return 0;
+}
+
 ServerReply SendOnce(ConnectionHold& connection, const ServerRequest& request) {
   if (gLinkHost.Current().alertShowing) return ServerReply(kZvNetConnectionLost);
-  if (!connection.IsHeld()) {
-    if (const int16_t error = connection.Take(); error != 0) return ServerReply(error);
-  }
+  if (const int16_t error = TakeConnection(connection); error != 0) return ServerReply(error);
   NoteServerExchange();
   ServerReply reply = AskPatiently(*connection, request);
   NoteServerExchange();
@@ -67,6 +75,14 @@ ServerReply SendRequest(ConnectionHold& connection, const ServerRequest& request
   gProcessStatus->requestError = reply.Error();
   entry.Answered(connection.IsHeld() ? connection->LastHeader() : MessageHeader(), reply);
   return reply;
+}
+
+void SendUnanswered(ConnectionHold& connection, const ServerRequest& request) {
+  const RequestLogEntry entry(request);
+  CountRequest();
+  if (gLinkHost.Current().alertShowing || TakeConnection(connection) != 0) return;
+  NoteServerExchange();
+  connection->Tell(request);
 }
 
 }  // namespace zv

@@ -10,5 +10,7 @@ namespace zv {
 // Takes the connection unless it is held already, and leaves it held: a progress exchange or more
 // data may follow.
 ServerReply SendRequest(ConnectionHold& connection, const ServerRequest& request);
+// Doesn't wait for the answer. Whoever takes the connection next sees to it that it was heard.
+void SendUnanswered(ConnectionHold& connection, const ServerRequest& request);
 
 }  // namespace zv

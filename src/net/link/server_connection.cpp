@@ -89,6 +89,13 @@ ServerReply ServerConnection::Ask(const ServerRequest& request) {
   return ServerReply(fReplyError, fReply.TakeHandle());
 }
 
+void ServerConnection::Tell(const ServerRequest& request) {
+  if (fFailure != 0) return;
+  fTold = Told{request.code, std::string(request.body)};
+  Prepare(request);
+  fTold->error = Advance();
+}
+
 void ServerConnection::Prepare(const ServerRequest& request) {
   const std::endian order = ServerByteOrder();
   fRequest = RowOfRequest(request.code);
@@ -289,6 +296,7 @@ bool ServerConnection::Recover() {
       error = Advance();
   }
   fStep = Step::kNone;
+  if (fTold && fTold->error == 0) fTold->error = error != 0 ? error : fReplyError;
   return fFailure == 0;
 }
 

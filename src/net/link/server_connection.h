@@ -8,8 +8,10 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "net/link/server_reply.h"
@@ -52,6 +54,15 @@ class ServerConnection {
   // behind their reply, the calls below must follow before the next one.
   ServerReply Ask(const ServerRequest& request);
   const MessageHeader& LastHeader() const { return fHeader; }
+
+  // Sends a request whose answer tells its sender nothing. Recover reads that, and then it is here.
+  struct Told {
+    RequestCode code;
+    std::string body;
+    int16_t error = 0;
+  };
+  void Tell(const ServerRequest& request);
+  std::optional<Told> TakeTold() { return std::exchange(fTold, {}); }
 
   // The next news of the server's work. False: there is none, the work and its results are over, or
   // the connection failed.
@@ -140,6 +151,7 @@ class ServerConnection {
   Incoming fPushed, fReply, fValues;
   Step fAfterPushed = Step::kNone;
   int16_t fReplyError = 0;
+  std::optional<Told> fTold;
 
   std::array<char, 2> fAnswer{};
   bool fGoesOn = false;

@@ -207,6 +207,22 @@ TEST_F(ConnectionTest, BusyServerIsAskedAgainAfterTwoSeconds) {
   EXPECT_EQ(server.Codes().size(), 6u);
 }
 
+TEST_F(ConnectionTest, WhatNobodyWaitsForIsHeardAllTheSame) {
+  server.Answer(req_liberefiche, {}, -9976);
+  server.hangs = true;
+  TellServer(req_liberefiche, "busy");
+  server.hangs = false;
+  server.Answer(req_hello, "next");
+  EXPECT_EQ(sendxrequest(req_hello).Bytes(), "next");
+  server.errors = {kZvNetReconnected};
+  TellServer(req_liberefiche, "lost");
+  EXPECT_EQ(sendxrequest(req_hello).Error(), 0);
+  std::string told;
+  for (const ScriptedServer::Call& call : server.Calls())
+    if (call.code == req_liberefiche) told += call.body + " ";
+  EXPECT_EQ(told, "busy busy lost ");
+}
+
 // Processes as fibers: the test is the scheduler.
 class EndingProcessTest : public ConnectionTest {
  protected:
