@@ -13,6 +13,7 @@
 #include "platform/files/catalog.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_test.h"
+#include "tests/support/damage.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -199,6 +200,18 @@ TEST(Sounds, AreReadWithinTheirBounds) {
     EXPECT_EQ(SndPlay(nullptr, sound, false), test.played ? 0 : kSoundBadFormat);
     EXPECT_EQ(TestSoundLog().size() - before, test.played ? 1u : 0u);
     EXPECT_EQ(test.played ? TestSoundLog().back() : "", test.played ? test.played : "");
+    DisposeHandle(sound);
+  }
+  std::mt19937 random(1);
+  const Handle whole = SoundOf(1, 0xFF, "12345678", 2);
+  const std::string bytes(*whole, static_cast<size_t>(GetHandleSize(whole)));
+  DisposeHandle(whole);
+  for (size_t round = 0; round < 2000; ++round) {
+    const std::string damaged =
+        round < bytes.size() ? bytes.substr(0, round) : Damaged(bytes, random);
+    const Handle sound = NewHandleOf(damaged.data(), damaged.size());
+    const bool isRefused = SndPlay(nullptr, sound, false) == kSoundBadFormat;
+    EXPECT_TRUE(isRefused || round >= bytes.size()) << round;
     DisposeHandle(sound);
   }
   const int32_t beeps = TestBeepCount();

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/draw/draw_port.h"
+#include "tests/support/damage.h"
 #include "tests/support/test_places.h"
 #include "toolbox/graphics/printing/print_session.h"
 #include "toolbox/graphics/printing/stored_print_record.h"
@@ -81,6 +82,22 @@ TEST_F(PrintRecordTest, ComesBackFromItsStoredForm) {
   }
   for (size_t size = 0; size < stored.size(); ++size)
     PrintRecordApplyStored(read, stored.substr(0, size));
+}
+
+// Whatever they say, there are pages to print on and an end to them.
+TEST_F(PrintRecordTest, DamagedOnesHaveUsablePages) {
+  const std::string stored = TextOf(PrintRecordBuildStored(Sample()));
+  std::mt19937 random(1);
+  for (int round = 0; round < 2000; ++round) {
+    const std::string damaged = Damaged(stored, random);
+    PrintRecord record;
+    PrintRecordApplyStored(record, damaged);
+    Rect page;
+    GetPageRect(record, page);
+    ASSERT_FALSE(EmptyRect(&page)) << round << ": " << Describe(record);
+    const OwnedHandle turned(NewHandleOf(damaged.data(), damaged.size()));
+    SwapPrintRecordBytes(turned.get());
+  }
 }
 
 TEST_F(PrintRecordTest, TurnsTheBytesOfAnotherMachine) {
