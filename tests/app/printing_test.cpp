@@ -426,6 +426,7 @@ class PrintingSystem {
   std::string fProcess;
 };
 
+// The second key is pressed before its dialog is there.
 TEST(ProgramPrintsToAQueue, AfterTheUserHasAcceptedBothDialogs) {
   const PrintingSystem system;
   ExpectCleanRun(SampleServer(), R"(wait "Companies: 120 of 120"
@@ -434,10 +435,7 @@ wait "Choose a Form"
 click obj "lfield" "Customer List"
 key return
 wait "Page Setup"
-png setup.png
 key return
-wait "Print"
-png print.png
 key return
 gone "Print"
 wait "Companies: 120 of 120"

@@ -14,6 +14,7 @@
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_host.h"
 #include "platform/ui/ui_menu_list.h"
+#include "platform/ui/ui_modal.h"
 #include "platform/ui/ui_window_list.h"
 
 namespace zv {
@@ -23,7 +24,7 @@ constexpr uint32_t kDoubleClickTicks = 30, kCaretTicks = 32;
 constexpr int kDragDistance = 3;
 constexpr double kMicrosecondsPerSecond = 1e6;
 
-std::deque<EventRef> gActivations, gPosted;
+std::deque<EventRef> gActivations, gReturned, gPosted;
 bool gTrackingPress = false;  // a press was taken whose release no tracking has told yet
 
 EventRef MakeEvent(uint32_t eventClass, uint32_t kind) {
@@ -199,6 +200,7 @@ EventRef MakeUpdate(const EventFilter& wanted, bool pull) {
 EventRef NextQueued(const EventFilter& wanted, bool pull) {
   ServeHostInput();
   if (EventRef event = TakeFrom(gActivations, wanted, pull)) return event;
+  if (EventRef event = TakeFrom(gReturned, wanted, pull)) return event;
   if (EventRef event = TakeInput(wanted, pull)) return event;
   if (EventRef event = TakeFrom(gPosted, wanted, pull)) return event;
   return MakeUpdate(wanted, pull);
@@ -306,6 +308,8 @@ OSStatus PostEvent(EventRef event) {
   gPosted.push_back(RetainEvent(event));
   return 0;
 }
+
+void UiReturnEvent(EventRef event) { gReturned.push_back(RetainEvent(event)); }
 
 void PostAppleEvent(uint32_t eventClass, uint32_t eventID) {
   const EventRef event = MakeEvent(kAppleEvents, kAppleEventArrived);
@@ -440,6 +444,7 @@ void FlushEvents(uint16_t mask, uint16_t stopMask) {
     while (EventRef event = take()) ReleaseEvent(event);
   };
   takeAll([&] { return TakeFrom(gActivations, flushed, true); });
+  takeAll([&] { return TakeFrom(gReturned, flushed, true); });
   takeAll([&] { return TakeInput(flushed, true); });
   takeAll([&] { return TakeFrom(gPosted, flushed, true); });
 }

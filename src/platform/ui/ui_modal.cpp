@@ -12,6 +12,8 @@ namespace {
 
 constexpr double kIdleSeconds = 1.0 / 60;
 
+void (*gReturnKeys)() = [] {};
+
 // A press in another window or in the menu bar.
 bool IsPressElsewhere(EventRef event, WindowRef window) {
   EventRecord record;
@@ -40,6 +42,7 @@ bool FollowFrame(WindowRef window, const EventRecord& record) {
 
 void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
                 const std::function<void(EventRecord& record)>& others) {
+  gReturnKeys();
   std::vector<EventRef> postponed;
   while (!isDone()) {
     EventRef event;
@@ -67,5 +70,7 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
     ReleaseEvent(event);
   }
 }
+
+void UiSetKeyReturner(void (*returnKeys)()) { gReturnKeys = returnKeys; }
 
 }  // namespace zv

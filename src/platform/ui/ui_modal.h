@@ -13,4 +13,9 @@ namespace zv {
 void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
                 const std::function<void(EventRecord& record)>& others = {});
 
+// For who hands events on through queues of his own: called as such a dialog opens, to give back
+// the keys that nobody has taken. The user may have typed them for the dialog.
+void UiSetKeyReturner(void (*returnKeys)());
+void UiReturnEvent(EventRef event);  // it is older than all that the user did since
+
 }  // namespace zv

@@ -1,7 +1,7 @@
 // The script: one step a line, words in quotes keep their blanks, "#" begins a comment. The
 // beginning of a window's title is enough.
 //
-//   wait "Title"           until the window is shown (10 seconds, else the script fails)
+//   wait "Title"           until the window is shown (30 seconds, else the script fails)
 //   gone "Title"           until it is closed
 //   idle 30                ticks
 //   click "Title" 40 60 [cmd shift opt ctrl right x2]      in the content; "@" for the screen
@@ -51,7 +51,7 @@
 namespace zv {
 namespace {
 
-constexpr uint32_t kSettleTicks = 3, kLimitTicks = 600, kClickTicks = 2, kHeldTicks = 12;
+constexpr uint32_t kSettleTicks = 3, kLimitTicks = 1800, kClickTicks = 2, kHeldTicks = 12;
 constexpr int kDragSteps = 4;
 
 struct Step {

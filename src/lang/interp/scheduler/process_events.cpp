@@ -9,6 +9,7 @@
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/base/clock.h"
+#include "platform/ui/ui_modal.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/containers/resource_listeners.h"
 
@@ -152,6 +153,16 @@ void FlushProcessEvents() {
     }
   }
   FlushEvents(kMouseAndKeyMask, 0);
+}
+
+void ReturnKeysToPlatform() {
+  ProcessEntry* process = CurrentProcess();
+  if (!process) return;
+  constexpr uint16_t kKeyMask = EventMaskOf(kKeyDown) | EventMaskOf(kKeyUp) | EventMaskOf(kAutoKey);
+  VZvEventIterator key(process->events, kKeyMask);
+  for (; key.Current(); key.Next())
+    if (const Counted<VZvEvent> returned = key.RemoveCurrent(); returned->GetEventRef())
+      UiReturnEvent(returned->GetEventRef());
 }
 
 VZvEvent* GetCurrentProcessEvent() {

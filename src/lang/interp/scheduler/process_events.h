@@ -39,6 +39,8 @@ bool PeekProcessEvent(uint16_t mask, EventRecord* event = nullptr);
 bool HasProcessMessage(uint32_t message);  // for the running process; stays in its queue
 // Clicks, keys and activations that nobody has taken yet are dropped.
 void FlushProcessEvents();
+// Keys go back to the platform, whose dialogs take events from there.
+void ReturnKeysToPlatform();
 // The event that the running process works on; null: none. Borrowed until its next wait.
 VZvEvent* GetCurrentProcessEvent();
 

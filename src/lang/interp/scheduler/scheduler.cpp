@@ -26,6 +26,7 @@
 #include "net/link/link_host.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_host.h"
+#include "platform/ui/ui_modal.h"
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/grow_zone.h"
@@ -338,6 +339,7 @@ void InstallScheduler() {
   InstallSemaphores();
   InstallSchedulerParameter();
   UiSetBusyProbe(IsAnythingUnderWay);
+  UiSetKeyReturner(ReturnKeysToPlatform);
 }
 
 void InitScheduler() {
