@@ -97,7 +97,13 @@ void UpdateExternalWindow(WindowRef window, void*) {
   const StPort port(GetWindowPort(window));
   BeginWindowUpdate(window);
   Send(window, kZvAreaUpdate, reinterpret_cast<intptr_t>(window));
-  if (Find(window)) EndWindowUpdate(window);
+  EndWindowUpdate(window);
+}
+
+// A window can't go while it is drawn. It goes in the next pass.
+bool IsDrawn(WindowRef window) {
+  const WindowEntry* entry = FindWindowEntry(window);
+  return entry && entry->updateNesting > 0;
 }
 
 // Empty: it keeps its size.
@@ -389,6 +395,10 @@ WindowRef OpenExternalWindow(PView routine) {
 bool CloseExternalWindow(WindowRef window, ClosedBy by) {
   ExternalWindow* entry = FindOwn(window);
   if (!entry || entry->closeState == CloseState::kCloses) return false;
+  if (IsDrawn(window)) {
+    entry->closeState = CloseState::kIsToClose;
+    return true;
+  }
   const CloseState before = std::exchange(entry->closeState, CloseState::kCloses);
   Send(window, kZvAreaDeactivate);
   const ZvEvent answer =
