@@ -189,10 +189,10 @@ void RecordEntryDoClose(saisierec& entry) {
   const FormDrawingScope noUpdates(entry);
   if (entry.formLoaded) {
     DispatchEvent(entry, kEventUnload);
-    EndPluginAreas(entry);
     RememberWindowPosition(entry);
     UnmarkTable(entry);
     RecordEntryValidateFocus(entry, false);
+    EndPluginAreas(entry);
     entry.AddScroller({});
     if (!entry.detached) RecordEntryDetachObjects(entry, 0);
     entry.externalControls.Clear();
