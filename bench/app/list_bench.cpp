@@ -13,7 +13,7 @@
 #include "bench/app/program.h"
 #include "bench/support/servers.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/saisierec.h"
 
 namespace zv {
 namespace {
@@ -21,7 +21,7 @@ namespace {
 void DrawRows(benchmark::State& state) {
   DoInProgram([&](saisierec_list& list) {
     for (auto _ : state) {
-      RecordEntryInvalWindow(list);
+      list.window.Invalidate();
       DrawFormFrameNow(list);
     }
   });

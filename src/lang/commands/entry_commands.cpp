@@ -142,8 +142,8 @@ void HighlightText(CommandParams& params) {
   if (!entry) return;
   const auto place = [&](int n) { return ValueToLongint(GetArgumentValue(params, n)) - 1; };
   if (NamesObject(params)) entry->SetTargetObjectRef(ArgObjects(params).objects);
-  entry->requestedSelection = {.selStart = std::max(place(StartArgument(params)), 0),
-                               .selEnd = std::min(place(StartArgument(params) + 1), kLast)};
+  entry->focus.RequestSelection({.start = std::max(place(StartArgument(params)), 0),
+                                 .end = std::min(place(StartArgument(params) + 1), kLast)});
 }
 
 }  // namespace

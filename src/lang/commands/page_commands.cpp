@@ -28,7 +28,7 @@ saisierec* EntryOf(const CommandParams& params) {
 
 void RequestPage(saisierec& entry, int32_t page) {
   page = std::clamp(page, 1, std::max(entry.GetForm()->PageCount(), 1));
-  entry.requestedPage = page == entry.GetCurrentPage() ? 0 : page;
+  entry.pages.RequestPage(page == entry.GetCurrentPage() ? 0 : page);
 }
 
 void GoToPage(CommandParams& params) {
@@ -39,8 +39,8 @@ template <int32_t kStep>
 void TurnPage(CommandParams& params) {
   saisierec* entry = EntryOf(params);
   if (!entry) return;
-  const int32_t page = entry->requestedPage ? entry->requestedPage : entry->GetCurrentPage();
-  RequestPage(*entry, page + kStep);
+  const int32_t asked = entry->pages.GetRequestedPage();
+  RequestPage(*entry, (asked ? asked : entry->GetCurrentPage()) + kStep);
 }
 
 void GoToFirstPage(CommandParams& params) {
@@ -122,10 +122,7 @@ void TellTable(CommandParams& params) {
 }
 
 void SetTimer(CommandParams& params) {
-  saisierec* entry = EntryOf(params);
-  if (!entry) return;
-  entry->timerTicks = ArgLongint(params, 1);
-  entry->lastTimerTick = TickCount();
+  if (saisierec* entry = EntryOf(params)) entry->idle.SetTimer(ArgLongint(params, 1), TickCount());
 }
 
 // No event of a form takes another value than its own.

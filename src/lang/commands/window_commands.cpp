@@ -5,7 +5,7 @@
 
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_window.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "lang/commands/form_windows.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/process/debugger_host.h"
@@ -109,8 +109,7 @@ void GetPlace(CommandParams& params) {
 
 // The form in it, or whoever has it, follows its new size.
 void TellOfNewSize(WindowRef window) {
-  if (saisierec* entry = EntryOfWindow(window))
-    RecordEntryFitWindow(*entry, ResizeEvent::kAfterEvent);
+  if (saisierec* entry = EntryOfWindow(window)) entry->window.FitWindow(ResizeEvent::kAfterEvent);
   InvalWindowBounds(window);
 }
 
@@ -133,7 +132,7 @@ void Zoom(CommandParams& params) {
   const WindowRef window = ArgWindow(params, 1);
   saisierec* entry = window ? EntryOfWindow(window) : nullptr;
   if (!entry) return;
-  const EntrySizeLimits limits = RecordEntryGetWindowSizeLimits(*entry);
+  const EntrySizeLimits limits = entry->window.GetSizeLimits();
   SelectWindowEntry(window);
   ResizeAppWindow(window, kPart, limits.maximum.h, limits.maximum.v);
   TellOfNewSize(window);
@@ -143,7 +142,7 @@ void ResizeFormWindow(CommandParams& params) {
   const WindowRef window = FormWindowOf(params);
   saisierec* entry = window ? EntryOfWindow(window) : nullptr;
   if (!entry) return;
-  const EntrySizeLimits limits = RecordEntryGetWindowSizeLimits(*entry);
+  const EntrySizeLimits limits = entry->window.GetSizeLimits();
   const Rect content = GetWindowGlobalBounds(window);
   const auto within = [](int size, int change, int16_t minimum, int16_t maximum) {
     return static_cast<int16_t>(std::max<int>(std::min<int>(size + change, maximum), minimum));

@@ -7,7 +7,7 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/dialog_host.h"
 #include "web/forms/form_page.h"
@@ -46,9 +46,7 @@ std::unique_ptr<Dialog> OpenForVisitor(const char* form, WindowRef parent) {
 }
 
 // A record that was opened from a list covers it.
-saisierec& ShownEntry(saisierec& entry) {
-  return entry.childEntry ? ShownEntry(*entry.childEntry) : entry;
-}
+saisierec& ShownEntry(saisierec& entry) { return entry.child ? ShownEntry(*entry.child) : entry; }
 
 VFormListContext* ListOf(saisierec& entry) {
   return static_cast<VFormListContext*>(entry.AsFormListContext());  // null: it shows one record
@@ -145,7 +143,7 @@ void WebContextualEntryLoop(saisierec& entry) {
   const int32_t firstBefore = std::exchange(session.firstRecord, 0);
   while (!entry.entryDone && RunStep(entry))
     if (!entry.entryDone) RecordEntrySendMessage(entry, kFormIdle);  // follows what has happened
-  if (!entry.entryDone) entry.entryDone = entry.entryCancelled = true;
+  if (!entry.entryDone) entry.CancelEntry();
   session.firstRecord = firstBefore;
 }
 

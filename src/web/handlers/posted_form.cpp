@@ -7,7 +7,7 @@
 #include "forms/model/runtime/picture_grid.h"
 #include "forms/model/runtime/text_entry.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_port.h"
@@ -135,7 +135,7 @@ class PostedForm {
 
   // What was entered before is looked at now.
   bool Activate(VFormObject& object) {
-    return RecordEntryActivateObject(fEntry, &object, FocusReason::kClick);
+    return fEntry.focus.ActivateObject(&object, FocusReason::kClick);
   }
 
   bool Type(VFormObject& object, const std::string& value) {
@@ -151,7 +151,7 @@ class PostedForm {
     if (!Activate(object) || !guard) return false;
     object.SetEditText(VMacText(text));
     static_cast<VFormObject_Control&>(object).SetModified(true);
-    return RecordEntryValidateFocus(fEntry, true);
+    return fEntry.focus.ValidateFocus(true);
   }
 
   bool Switch(VFormObject& object, bool isOn) {
@@ -197,7 +197,7 @@ WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPar
   for (const FormObjectRecord* record : WebObjectsOf({.form = entry}))
     if (VFormObject* object = ObjectOf(record); object && TakesPosts(*object))
       objects.emplace_back(object);
-  RecordEntryValidateFocus(entry, false);  // drops what was refused before
+  entry.focus.ValidateFocus(false);  // drops what was refused before
   PostedForm form(entry, posted);
   bool isAccepted = true;
   for (const ObjectGuard& object : objects) {
@@ -213,8 +213,7 @@ WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPar
   if (form.PressesDone()) RecordEntryPerformStandardAction(entry, kAcceptAction);
   VFormObject* button = form.PressedButton();
   const bool mayPress = button && !entry.entryDone && (isAccepted || LeadsOut(*button));
-  if (mayPress && RecordEntryActivateObject(entry, button, FocusReason::kClick) &&
-      form.PressedButton())
+  if (mayPress && entry.focus.ActivateObject(button, FocusReason::kClick) && form.PressedButton())
     form.Press();
   return std::move(form.left);
 }

@@ -49,7 +49,6 @@ class EntryHost {
   // Menus and buttons are enabled anew after the event.
   virtual void FocusChanged() = 0;
   virtual void MoveFocus(bool backwards) = 0;  // as the tab key does
-  virtual void ForgetSavedFocus() = 0;
   // The object gets the focus when the running event is over. None: no object is to get it.
   virtual void SetTargetObjectRef(Counted<VFormObjectRef> target) = 0;
   virtual void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element) = 0;

@@ -108,7 +108,6 @@ bool VFormObject::LeaveFocus(bool validate, bool resetScript) {
   bool leaves = !validate || Validate(true);
   if (leaves && guard && IsFocused()) leaves = LoseFocus(validate);
   if (leaves) host->SetCurrentObject(guard ? around : nullptr);
-  host->ForgetSavedFocus();
   host->FocusChanged();
   if (resetScript) ResetKeyboardScript();
   return leaves;

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/task_user.h"
 
 namespace zv {
@@ -27,7 +27,7 @@ void RedrawAllForms() {
 }
 
 void AnswerFormCalls(saisierec& entry) {
-  if (std::exchange(gCalls->mustRedraw, false)) RecordEntryInvalWindow(entry);
+  if (std::exchange(gCalls->mustRedraw, false)) entry.window.Invalidate();
   if (std::exchange(gCalls->isCalled, false)) RecordEntryExecuteEvent(entry, kEventCommit);
 }
 

@@ -6,12 +6,9 @@
 #include "data/structure/tables.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_menus.h"
-#include "forms/runtime/entry/entry_nesting.h"
-#include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/navigator.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/window_positions.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -58,75 +55,39 @@ bool LoadEntryForm(saisierec& entry) {
   return false;
 }
 
-// --- The record ---
-
-// No relation may put another record in the place of the one that is being entered.
-void MarkTable(saisierec& entry) {
-  if (entry.GetDialogContext()) return;
-  TableSet& tables = gRecordHost.Current().readOnlyTables;
-  entry.tableWasMarked = tables.Has(entry.tableNumber);
-  tables.Add(entry.tableNumber);
-  SendPeutLoadRec();
-}
-
-void UnmarkTable(saisierec& entry) {
-  if (std::exchange(entry.tableWasMarked, true)) return;
-  gRecordHost.Current().readOnlyTables.Remove(entry.tableNumber);
-  SendPeutLoadRec();
-}
-
 void DispatchEvent(saisierec& entry, FormEvent event) {
   if (entry.eventsSuppressed) return;
   if (!CurrentStatement()) PendingRuntimeError() = 0;
-  const EntryNesting nesting(entry.eventNesting);
+  const EntryNesting nesting(entry);
   entry.DispatchFormEvent(event);
 }
 
 void RunLoadEvent(saisierec& entry) {
-  const TaskUser* user = CurrentTaskUser();
-  entry.windowLevel = user ? static_cast<int32_t>(user->windows.size()) : 0;
-  RecordEntryUpdateButtons(entry);  // before the methods, which may know better
+  entry.window.KeepOpenWindows();
+  entry.menus.UpdateButtons();  // before the methods, which may know better
   DispatchEvent(entry, kEventLoad);
-  const RecordBuffer* buffer = entry.GetRecordBuffer();
-  entry.changesBefore = buffer ? CountFieldChanges(*buffer) : 0;
-  CloseWindowsOfMethods(entry);
-}
-
-// --- The page ---
-
-void ScrollToOrigin(saisierec& entry) {
-  entry.ScrollToH(0, true, VFormContext::ScrollDrawing::kLater);
-  entry.ScrollToV(0, true, VFormContext::ScrollDrawing::kLater);
-}
-
-void BeginInput(saisierec& entry) {
-  // Objects follow the data before one of them is edited: later that would undo what was typed.
-  entry.RefreshObjects();
-  if (entry.requestedPage == 0) RecordEntryActivateFirstObject(entry);
-  RecordEntryUpdateButtons(entry);
-  RecordEntryUpdateWindowEntryState(entry);
-  RecordEntryInvalWindow(entry);
-  entry.FocusChanged();
+  entry.record.NoteChanges();
+  entry.window.CloseWindowsOfMethods();
 }
 
 void ShowForm(saisierec& entry) {
-  MarkTable(entry);
+  entry.record.MarkTable();
   entry.SetCurrentPage(entry.startPage > 0 ? entry.startPage : 1);
-  RecordEntryShowMenus(entry);
+  entry.menus.ShowMenus();
   entry.navigator = ANavigator::CreateNavigator(entry);
   if (entry.navigator) entry.SetVisiblePlace(entry.navigator->Width(), 0);
-  TakeDesignedSize(entry);
-  RecordEntryMakeScroller(entry);
+  entry.window.TakeDesignedSize();
+  entry.window.MakeScroller();
   entry.PrepareObjectsForRecord();
-  RecordEntryReloadObjects(entry, 0);
+  entry.window.AttachObjects(0);
   if (EntryList* list = ListOfForm(entry)) {
     if (VUserSet* highlighted = list->GetHighlightSet()) highlighted->Clear();
     UnloadCurrentRecord(entry.tableNumber);
   }
   RunLoadEvent(entry);
-  if (!entry.isOpen) return;  // a method has closed it
-  RecordEntryFitWindow(entry);
-  BeginInput(entry);
+  if (!entry.window.IsOpen()) return;  // a method has closed it
+  entry.window.FitWindow();
+  entry.pages.BeginInput();
 }
 
 void RememberWindowPosition(saisierec& entry) {
@@ -137,82 +98,65 @@ void RememberWindowPosition(saisierec& entry) {
 
 // Without saving.
 void CloseChild(saisierec& entry) {
-  if (entry.childEntry) RecordEntrySendMessage(*entry.childEntry, kFormClosed);
-  entry.childEntry.reset();
-  if (EntryList* list = ListOfSubform(entry.parentSubformObject)) list->BringBackFormsOwn();
-  entry.childForList = false;
-  entry.parentSubformObject = nullptr;
+  if (entry.child) RecordEntrySendMessage(*entry.child, kFormClosed);
+  entry.child.End();
 }
 
 }  // namespace
 
 void RecordEntryDoOpen(saisierec& entry) {
   gDebugger.CloseTraceWindow();
-  RecordEntryTakeWindow(entry);
+  entry.window.Take();
   const FormDrawingScope noUpdates(entry);
   if (!entry.GetDialogContext()) RefreshAllTableCounts();
   entry.formLoaded = entry.IsFormLoaded() || LoadEntryForm(entry);
   if (entry.formLoaded) {
     ShowForm(entry);
   } else {
-    entry.entryDone = entry.entryCancelled = true;
+    entry.CancelEntry();
   }
 }
 
 void RecordEntryEndCycle(saisierec& entry) {
   CloseChild(entry);
-  RecordEntryAttachWindow(entry);
-  RecordEntryValidateFocus(entry, false);
+  entry.window.Attach();
+  entry.focus.ValidateFocus(false);
   DispatchEvent(entry, kEventUnload);
-  UnmarkTable(entry);
+  entry.record.UnmarkTable();
 }
 
 void RecordEntryDoNewCycle(saisierec& entry) {
   gDebugger.CloseTraceWindow();
   const FormDrawingScope noUpdates(entry);
-  UnmarkTable(entry);  // in case the last cycle was not ended
-  MarkTable(entry);
+  entry.record.UnmarkTable();  // in case the last cycle was not ended
+  entry.record.MarkTable();
   entry.entryDone = entry.entryCancelled = false;
-  entry.ForgetSavedFocus();
-  if (!entry.IsListForm()) ScrollToOrigin(entry);
+  if (!entry.IsListForm()) entry.pages.ScrollToOrigin();
   entry.PrepareObjectsForRecord();
   RunLoadEvent(entry);
-  if (!entry.isOpen) return;
-  RecordEntryFitWindow(entry);
-  BeginInput(entry);
+  if (!entry.window.IsOpen()) return;
+  entry.window.FitWindow();
+  entry.pages.BeginInput();
 }
 
 void RecordEntryDoClose(saisierec& entry) {
-  if (std::exchange(entry.isClosing, true)) return;  // by a method of its last event
+  if (!entry.window.BeginClosing()) return;
   PublishUserSet(entry);
   CloseChild(entry);
   const FormDrawingScope noUpdates(entry);
   if (entry.formLoaded) {
     DispatchEvent(entry, kEventUnload);
     RememberWindowPosition(entry);
-    UnmarkTable(entry);
-    RecordEntryValidateFocus(entry, false);
+    entry.record.UnmarkTable();
+    entry.focus.ValidateFocus(false);
     EndPluginAreas(entry);
     entry.AddScroller({});
-    if (!entry.detached) RecordEntryDetachObjects(entry, 0);
+    if (!entry.window.IsDetached()) entry.window.DetachObjects(0);
     entry.externalControls.Clear();
   }
-  entry.timerTicks = 0;
+  entry.idle.SetTimer(0, 0);
   entry.ForgetObjects();
-  RecordEntryReleaseWindow(entry);
-}
-
-void RecordEntryGoToPage(saisierec& entry, int32_t page) {
-  RecordEntryValidateFocus(entry, true);
-  const FormDrawingScope noUpdates(entry);
-  const int32_t before = entry.GetCurrentPage();
-  RecordEntryDetachObjects(entry, page);
-  entry.currentObject = entry.hoverObject = {};
-  entry.SetCurrentPage(page);
-  ScrollToOrigin(entry);
-  entry.UpdateScrollBars(true);
-  RecordEntryReloadObjects(entry, before);
-  BeginInput(entry);
+  entry.window.Release();
 }
 
 }  // namespace zv

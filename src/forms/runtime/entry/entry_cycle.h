@@ -11,7 +11,4 @@ void RecordEntryEndCycle(saisierec& entry);    // nothing is saved
 void RecordEntryDoNewCycle(saisierec& entry);  // with the record that is current now
 void RecordEntryDoClose(saisierec& entry);     // and its child. The window stays
 
-// Whatever the object with the focus says to it.
-void RecordEntryGoToPage(saisierec& entry, int32_t page);
-
 }  // namespace zv

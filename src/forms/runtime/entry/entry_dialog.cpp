@@ -6,8 +6,7 @@
 #include "forms/model/records/text_metrics.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
-#include "forms/runtime/entry/entry_menus.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/quickdraw_text.h"
 #include "shell/dialogs.h"
@@ -67,7 +66,7 @@ class EntryDialogForm final : public DialogForm {
             !form->size.isResizable || form->size.hasFixedHeight};
   }
   DialogSizeLimits GetSizeLimits() override {
-    const EntrySizeLimits limits = RecordEntryGetWindowSizeLimits(fEntry);
+    const EntrySizeLimits limits = fEntry.window.GetSizeLimits();
     return {limits.minimum, limits.maximum};
   }
   PStr<255> GetWindowTitle() override {
@@ -82,11 +81,8 @@ class EntryDialogForm final : public DialogForm {
 
   void SetCallback(DialogFormCallback callback) override { fCallback = std::move(callback); }
   bool HandleEvent(const EventRecord& event) override;
-  int32_t GetSleepTicks() override { return RecordEntryIdleSleepTicks(fEntry); }
-  void SetTimer(int32_t ticks, uint32_t since) override {
-    fEntry.timerTicks = ticks;
-    fEntry.lastTimerTick = since;
-  }
+  int32_t GetSleepTicks() override { return fEntry.idle.SleepTicks(); }
+  void SetTimer(int32_t ticks, uint32_t since) override { fEntry.idle.SetTimer(ticks, since); }
 
   PStr<31> GetHitName() override { return fHitName; }
   void ClearHitName() override { fHitName = {}; }
@@ -101,8 +97,8 @@ class EntryDialogForm final : public DialogForm {
 
   int16_t GetPage() override { return static_cast<int16_t>(fEntry.GetCurrentPage()); }
   void SetPage(int16_t page) override {
-    if (fEntry.isOpen) {
-      fEntry.requestedPage = page;
+    if (fEntry.window.IsOpen()) {
+      fEntry.pages.RequestPage(page);
     } else {
       fEntry.startPage = page;
       fEntry.SetCurrentPage(page);
@@ -133,7 +129,7 @@ class EntryDialogForm final : public DialogForm {
     return editor != nullptr;
   }
 
-  void UpdateMenus() override { RecordEntryUpdateMenus(fEntry); }
+  void UpdateMenus() override { fEntry.menus.UpdateMenus(); }
   void SetButtonTitles(PView ok, PView cancel) override {
     RecordEntryRetitleDialogButtons(fEntry, ok, cancel);
   }
@@ -208,7 +204,7 @@ class EntryDialogForm final : public DialogForm {
 
 bool EntryDialogForm::HandleEvent(const EventRecord& event) {
   const bool answer = RecordEntryHandleEvent(fEntry, event);
-  if (event.what != kUpdateEvent) RecordEntryDrawNow(fEntry);  // what the dialog's code has changed
+  if (event.what != kUpdateEvent) fEntry.window.DrawNow();  // what the dialog's code has changed
   return answer;
 }
 

@@ -1,8 +1,7 @@
 // Updates and activations of the window of an entry.
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/ui/ui_controls.h"
 #include "shell/app_window.h"
@@ -19,36 +18,36 @@ void ActivateControls(WindowRef window, bool active) {
   active ? ActivateControl(root) : DeactivateControl(root);
 }
 
-// Not `withWindow`: only the keyboard comes or goes, as between a window and a palette.
-void RecordEntrySetActive(saisierec& entry, bool active, bool withWindow) {
-  EntryList* list = RecordEntryGetHighlightList(entry);
-  if (list && !active && withWindow && !entry.IsBusy()) list->EndRowEntry(true);
-  if (withWindow || active) ActivateControls(entry.GetEntryWindow(), active);
-  RecordEntryInvalWindow(entry);
-  for (FormObjectRecord& record : entry.CurrentChain()) {
-    if (VFormObject* object = ObjectOf(&record)) object->HandleActivate(active, withWindow);
-  }
-  entry.FocusChanged();
-  if (withWindow) RecordEntryExecuteEvent(entry, active ? kEventActivate : kEventDeactivate);
-}
-
 }  // namespace
 
-void RecordEntryDrawNow(saisierec& entry) {
-  if (!entry.isOpen || entry.IsDrawingDeferred()) return;
-  const WholePortClip port(entry);
-  entry.RefreshObjects();
-  RecordEntryUpdateWindowEntryState(entry);
+// Not `withWindow`: only the keyboard comes or goes, as between a window and a palette.
+void EntryWindow::SetActive(bool active, bool withWindow) {
+  EntryList* list = fEntry.focus.GetHighlightList();
+  if (list && !active && withWindow && !fEntry.IsBusy()) list->EndRowEntry(true);
+  if (withWindow || active) ActivateControls(fEntry.GetEntryWindow(), active);
+  Invalidate();
+  for (FormObjectRecord& record : fEntry.CurrentChain()) {
+    if (VFormObject* object = ObjectOf(&record)) object->HandleActivate(active, withWindow);
+  }
+  fEntry.FocusChanged();
+  if (withWindow) RecordEntryExecuteEvent(fEntry, active ? kEventActivate : kEventDeactivate);
 }
 
-void RecordEntryInvalWindow(saisierec& entry) {
-  if (const WindowRef window = entry.GetEntryWindow()) InvalWindowBounds(window);
+void EntryWindow::DrawNow() {
+  if (!fIsOpen || fEntry.IsDrawingDeferred()) return;
+  const WholePortClip port(fEntry);
+  fEntry.RefreshObjects();
+  UpdateEntryState();
 }
 
-void RecordEntryDoUpdate(saisierec& entry, const EventRecord& event) {
+void EntryWindow::Invalidate() {
+  if (const WindowRef window = fEntry.GetEntryWindow()) InvalWindowBounds(window);
+}
+
+void EntryWindow::DoUpdate(const EventRecord& event) {
   const WindowRef window = WindowOf(event);
-  if (window == entry.GetEntryWindow()) {
-    DrawFormFrameNow(entry);
+  if (window == fEntry.GetEntryWindow()) {
+    DrawFormFrameNow(fEntry);
   } else if (saisierec* other = EntryOfWindow(window)) {
     RecordEntryUpdateCallback(window, other);
   } else {
@@ -56,12 +55,12 @@ void RecordEntryDoUpdate(saisierec& entry, const EventRecord& event) {
   }
 }
 
-void RecordEntryDoActivate(saisierec& entry, const EventRecord& event) {
+void EntryWindow::DoActivate(const EventRecord& event) {
   const WindowRef window = WindowOf(event);
-  if (window != entry.GetEntryWindow()) {
+  if (window != fEntry.GetEntryWindow()) {
     if (EntryOfWindow(window)) SendWindowEvent(window, event);
-  } else if (!entry.detached) {
-    RecordEntrySetActive(entry, event.modifiers & kActiveModifier, event.what == kActivateEvent);
+  } else if (!fIsDetached) {
+    SetActive(event.modifiers & kActiveModifier, event.what == kActivateEvent);
   }
 }
 

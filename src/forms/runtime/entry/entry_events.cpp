@@ -1,13 +1,10 @@
 #include "forms/runtime/entry/entry_events.h"
 
 #include "forms/runtime/entry/entry_cycle.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_menus.h"
-#include "forms/runtime/entry/entry_values.h"
-#include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/object_drag.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
@@ -34,18 +31,18 @@ void DoProcessMessage(saisierec& entry, const EventRecord& event) {
   } else if (message == kQuitMessage && event.modifiers == kQuitIsDecided) {
     QuitSession();
   } else {
-    RecordEntryMenuCommand(
-        entry, GetCommandOfSlot(message == kQuitMessage ? kQuitSlot : kPreferencesSlot));
+    entry.menus.MenuCommand(
+        GetCommandOfSlot(message == kQuitMessage ? kQuitSlot : kPreferencesSlot));
   }
 }
 
 bool MayBeLeft(saisierec& entry) {
-  return RecordEntryValidateFocus(entry, true) &&
-         (entry.entryCancelled || !RecordEntryCheckMandatory(entry));
+  return entry.focus.ValidateFocus(true) &&
+         (entry.entryCancelled || !entry.record.CheckMandatory());
 }
 
 bool CommitEntry(saisierec& entry) {
-  const bool isValid = entry.entryCancelled || RecordEntryCanLeaveFocus(entry);
+  const bool isValid = entry.entryCancelled || entry.focus.CanLeaveFocus();
   RecordEntryExecuteEvent(entry, kEventCommit);
   return isValid;
 }
@@ -58,9 +55,9 @@ bool Dispatch(saisierec& entry, const EventRecord& event) {
     case kAutoKey:
     case kTextInputEvent: RecordEntryDoKeyDown(entry, event); break;
     case kKeyUp: RecordEntryDoKeyUp(event); break;
-    case kUpdateEvent: RecordEntryDoUpdate(entry, event); break;
+    case kUpdateEvent: entry.window.DoUpdate(event); break;
     case kActivateEvent:
-    case kWindowActivation: RecordEntryDoActivate(entry, event); break;
+    case kWindowActivation: entry.window.DoActivate(event); break;
     case kProcessMessage: DoProcessMessage(entry, event); break;
 
     case kFormOpened: RecordEntryDoOpen(entry); break;
@@ -68,34 +65,21 @@ bool Dispatch(saisierec& entry, const EventRecord& event) {
     case kFormStartsCycle: RecordEntryDoNewCycle(entry); break;
     case kFormClosed: RecordEntryDoClose(entry); break;
 
-    case kFormIdle: RecordEntryIdle(entry); break;
-    case kFormResetMarks: RecordEntryResetModifiedFlags(entry); break;
-    case kFormRedraw: RecordEntryDrawNow(entry); break;
-    case kFormFitWindow: RecordEntryFitWindow(entry); break;
-    case kFormMenu: RecordEntryMenuCommand(entry, static_cast<int32_t>(event.message)); break;
+    case kFormIdle: entry.idle.Run(); break;
+    case kFormResetMarks: entry.record.ResetModifiedFlags(); break;
+    case kFormRedraw: entry.window.DrawNow(); break;
+    case kFormFitWindow: entry.window.FitWindow(); break;
+    case kFormMenu: entry.menus.MenuCommand(static_cast<int32_t>(event.message)); break;
 
     case kFormMayBeLeft: return MayBeLeft(entry);
     case kFormCommitEntry: return CommitEntry(entry);
-    case kFormGetText: return RecordEntryCanLeaveFocus(entry);
+    case kFormGetText: return entry.focus.CanLeaveFocus();
     default: break;
   }
   return true;
 }
 
 // --- What methods have asked for ---
-
-void ShowRequestedPage(saisierec& entry) {
-  const int32_t page = std::exchange(entry.requestedPage, 0);
-  const bool isOther =
-      page > 0 && page <= entry.GetForm()->PageCount() && page != entry.GetCurrentPage();
-  if (isOther && RecordEntryValidateFocus(entry, true)) RecordEntryGoToPage(entry, page);
-}
-
-void SelectRequestedText(saisierec& entry) {
-  const auto range = std::exchange(entry.requestedSelection, std::nullopt);
-  if (range && range->selEnd >= range->selStart && RecordEntryGetFormView(entry))
-    entry.currentObject->SetSelection(range->selStart, range->selEnd);
-}
 
 // For errors that no method was running to meet, such as a record that could not be saved.
 void CallErrorMethod() {
@@ -111,28 +95,23 @@ void CallErrorMethod() {
 
 // Any of these may run methods, and those may close the entry or open a child.
 void DoDeferredWork(saisierec& entry, uint16_t what) {
-  const auto isFree = [&] { return entry.isOpen && !entry.detached && !entry.IsBusy(); };
+  const auto isFree = [&] { return entry.window.IsShown() && !entry.IsBusy(); };
   const bool isUpdate = what == kUpdateEvent;
-  if (isFree() && (what == kFormOpened || !IsCycleMessage(what))) ShowRequestedPage(entry);
+  if (isFree() && (what == kFormOpened || !IsCycleMessage(what))) entry.pages.ShowRequestedPage();
   if (isFree() && !IsCycleMessage(what)) {
-    if (std::exchange(entry.fullRedrawPending, false)) RecordEntryInvalWindow(entry);
-    if (!isUpdate) RecordEntryGoToTargetObject(entry);
-    ApplyPendingSplitterMoves(entry);
-    if (!isUpdate) SelectRequestedText(entry);
+    if (!isUpdate) entry.focus.GoToTargetObject();
+    entry.window.ApplySplitterMoves();
+    if (!isUpdate) entry.focus.SelectRequestedText();
     if (!isUpdate && entry.objectDrops) entry.objectDrops->TakeDrop();
     if (!isUpdate) CallErrorMethod();
-    if (isFree() && entry.focusChanged) {
-      if (RecordEntryUpdateButtons(entry)) RecordEntryDrawNow(entry);
-      entry.focusChanged = false;
-    }
+    if (isFree()) entry.menus.UpdateOldButtons();
   }
-  if (isFree() && entry.pendingActivateEvent) RecordEntryRunEvent29(entry);
+  if (isFree()) entry.window.RunDueResizeEvent();
 }
 
 bool HandleOwnEvent(saisierec& entry, const EventRecord& event) {
   const WholePortClip port(entry);
-  if (entry.needsRedraw && event.what != kUpdateEvent && event.what != kFormOpened)
-    RecordEntryUpdateMenus(entry);
+  if (event.what != kUpdateEvent && event.what != kFormOpened) entry.menus.UpdateOldMenus();
   const bool answer = Dispatch(entry, event);
   if (entry.formLoaded) DoDeferredWork(entry, event.what);
   return answer;
@@ -154,7 +133,7 @@ void WithVariablesOf(saisierec& entry, const Work& work) {
 
 bool RecordEntryHandleEvent(saisierec& entry, const EventRecord& event) {
   const bool opens = event.what == kFormOpened;
-  if (opens == entry.isOpen || !entry.GetEntryWindow()) return true;
+  if (opens == entry.window.IsOpen() || !entry.GetEntryWindow()) return true;
   if (!entry.GetDialogContext()) {
     if (!StateOfTable(entry.tableNumber)) return true;  // the database has closed
     PollServer();
@@ -162,13 +141,13 @@ bool RecordEntryHandleEvent(saisierec& entry, const EventRecord& event) {
   if (!entry.IsBusy()) entry.lastMenuResult = 0;
 
   bool answer = true;
-  if (entry.IsCoveredByChild() && !entry.opening && !IsCycleMessage(event.what)) {
-    EntryList* list = RecordEntryGetHighlightList(entry);
+  if (entry.child.TakesEvents() && !IsCycleMessage(event.what)) {
+    EntryList* list = entry.focus.GetHighlightList();
     answer = !list || list->ForwardToRecord(entry, event);
   } else if (entry.formLoaded || opens || event.what == kFormClosed) {
     answer = HandleOwnEvent(entry, event);
   }
-  if (MustEntriesEnd() && !entry.keepOpenOnQuit) entry.entryDone = entry.entryCancelled = true;
+  if (MustEntriesEnd() && !entry.keepOpenOnQuit) entry.CancelEntry();
   return answer;
 }
 
@@ -180,7 +159,7 @@ void RecordEntryWindowCallback(WindowRef, const EventRecord* event, void* data) 
     if (event) {
       RecordEntryHandleEvent(entry, *event);
     } else {
-      RecordEntryFitWindow(entry);
+      entry.window.FitWindow();
       DrawFormFrameNow(entry);
     }
   });

@@ -35,7 +35,6 @@ int32_t RecordEntryExecuteEvent(saisierec& entry, int32_t event, const EventTake
 // Methods have run: the entry follows the current record and its window. After the outermost
 // event, windows that they have left open are closed.
 void RecordEntryAfterExecute(saisierec& entry, bool isOutermost = true);
-void CloseWindowsOfMethods(saisierec& entry);  // only that, and the debugger's
 
 // Methods find the highlighted records of a list in the set "UserSet".
 void PublishUserSet(saisierec& entry);

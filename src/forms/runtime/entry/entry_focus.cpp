@@ -2,7 +2,8 @@
 
 #include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_nesting.h"
+#include "forms/runtime/entry/saisierec.h"
+#include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/system/host/system_services.h"
 
 namespace zv {
@@ -14,66 +15,15 @@ VFormObject* SubformOf(VFormObject* object) {
   return object->GetKind() == kSubformObject ? object : object->GetContext().GetSubformObject();
 }
 
-// Objects that don't take the focus still want the typed value to be stored.
-bool LeaveFocusFor(saisierec& entry, VFormObject& object, bool isEnterable) {
-  VFormObject* focus = entry.GetCurrentObject();
-  const VFormContext& form = object.GetContext();
-  if (!focus || form.GetSubformObject() == focus) return true;
-  if (!isEnterable) return focus->HandleValidate(false);
-
-  const bool leavesSubform =
-      focus->GetContext().GetSubformObject() && &focus->GetContext() != &form;
-  if (!focus->LeaveFocus(true, false)) return false;
-  VFormObject* around = leavesSubform ? entry.GetCurrentObject() : nullptr;
-  return !around || around == &object || around->LeaveFocus(true, false);
-}
-
 void ClaimKeyboard(saisierec& entry, FocusReason reason) {
   const WindowRef window = entry.GetEntryWindow();
   FindWindowEntryAndSetState(window, true);
   if (reason == FocusReason::kClick) SelectProcessWindow(window);
 }
 
-void GiveFocusTo(saisierec& entry, const ObjectGuard& object, FocusReason reason) {
-  VFormObject* subform = object->GetContext().GetSubformObject();
-  if (subform && subform != SubformOf(entry.GetCurrentObject()))
-    subform->GiveFocus(FocusReason::kPassedOn);
-  if (object) object->GiveFocus(reason);
-}
-
-VFormObject* FindTarget(saisierec& entry, const VFormObjectRef& target) {
-  for (FormObjectRecord& record : entry.CurrentChain()) {
-    VFormObject* object = ObjectOf(&record);
-    if (object && object->MatchesReference(&target) && object->CanTakeFocus(FocusReason::kPassedOn))
-      return object;
-  }
-  return nullptr;
-}
-
-// No row is entered yet.
-VFormObject* FirstObjectBesideRows(saisierec& entry) {
-  VFormObject* object = entry.NextEnterableObject(nullptr, false);
-  const auto isPassedOver = [](VFormObject& one) {
-    return one.IsInRowBand(false) || !one.CanTakeFocus(FocusReason::kProgram);
-  };
-  while (object && isPassedOver(*object)) object = entry.NextEnterableObject(object, false);
-  return object;
-}
-
-// --- The tab key ---
-
 VFormObject* Neighbour(VFormContext& form, const VFormObject* object, bool forward, bool wrap) {
   return forward ? form.NextEnterableObject(object, wrap)
                  : form.PreviousEnterableObject(object, wrap);
-}
-
-void TabTo(saisierec& entry, VFormObject* object) {
-  if (object) RecordEntryActivateObject(entry, object, FocusReason::kKeyboard);
-}
-
-void TabOutOfList(saisierec& entry, EntryList& list, bool forward) {
-  VSystem::SetCurrentScript(0);
-  TabTo(entry, Neighbour(entry, list.Context().GetSubformObject(), forward, true));
 }
 
 // False: there is no such row.
@@ -84,80 +34,47 @@ bool TabToOtherRow(EntryList& list, bool forward) {
   return true;
 }
 
-void TabInList(saisierec& entry, EntryList& list, VFormObject& left, bool forward) {
-  VFormObject* next = Neighbour(list.Context(), &left, forward, false);
-  const bool wasInRow = left.IsInRowBand(false), isInRow = next && next->IsInRowBand(false);
-  if (wasInRow && !isInRow && (TabToOtherRow(list, forward) || !list.EndRowEntry(true))) return;
-  if (!next) {
-    TabOutOfList(entry, list, forward);
-  } else if (wasInRow || !isInRow) {
-    TabTo(entry, next);
-  } else if (list.enterRowsInPlace) {
-    list.EnterRowWithFocus(0);
-  }
-}
-
-// A method has hidden or closed what has the focus.
-void LeaveLostObject(saisierec& entry) {
-  VFormObject* focus = entry.GetCurrentObject();
-  if (!focus || focus->CanTakeFocus(FocusReason::kPassedOn)) return;
-  if (VFormObject* next = focus->GetContext().NextEnterableObject(focus, true)) {
-    RecordEntryActivateObject(entry, next, FocusReason::kPassedOn);
-  } else {
-    RecordEntryValidateFocus(entry, true);
-  }
-}
-
 }  // namespace
 
-VFormObject* WindowGetFocusedObject(saisierec& entry) {
-  VFormObject* focus = entry.GetCurrentObject();
-  return focus && focus->GetKind() != kSubformObject ? focus : nullptr;
+// --- Who has it ---
+
+VFrameTextEdit* EntryFocus::GetTextEditor() const {
+  return fObject ? fObject->GetEditFrame() : nullptr;
 }
 
-VFrameTextEdit* RecordEntryGetFormView(saisierec& entry) {
-  return entry.currentObject ? entry.currentObject->GetEditFrame() : nullptr;
+bool EntryFocus::HasTypedText() const {
+  const VFrameTextEdit* editor = GetTextEditor();
+  return editor && editor->IsModified();
 }
 
-EntryList* RecordEntryGetFocusedSubform(saisierec& entry) {
-  return ListOfSubform(SubformOf(entry.GetCurrentObject()));
+EntryList* EntryFocus::GetFocusedSubform() const { return ListOfSubform(SubformOf(GetObject())); }
+
+EntryList* EntryFocus::GetHighlightList() const {
+  if (VFormObject* subform = fEntry.child.GetSubform()) return ListOfSubform(subform);
+  EntryList* subform = GetFocusedSubform();
+  return subform ? subform : ListOfForm(fEntry);
 }
 
-EntryList* RecordEntryGetHighlightList(saisierec& entry) {
-  if (entry.parentSubformObject) return ListOfSubform(entry.parentSubformObject);
-  EntryList* subform = RecordEntryGetFocusedSubform(entry);
-  return subform ? subform : ListOfForm(entry);
-}
+// --- Leaving ---
 
-EntryList* ListOfForm(VFormContext& form) {
-  return dynamic_cast<EntryList*>(form.AsFormListContext());
-}
+bool EntryFocus::CanLeaveFocus() { return !fObject || fObject->HandleValidate(false); }
 
-EntryList* ListOfSubform(VFormObject* object) {
-  auto* subform = dynamic_cast<SubformHost*>(object);
-  return subform ? subform->GetEntryList() : nullptr;
-}
-
-bool RecordEntryIsCurrentFieldObject(saisierec& entry, VFormObject& object) {
-  const FieldObjectRecord* field = AsFieldRecord(&object.GetRecord());
-  if (!field || entry.gotoField == 0 || field->field != entry.gotoField) return false;
-  const auto numberOf = [&](int16_t table) { return table ? table : entry.tableNumber; };
-  return numberOf(field->table) == numberOf(entry.gotoFieldTable);
-}
-
-bool RecordEntryCanLeaveFocus(saisierec& entry) {
-  return !entry.currentObject || entry.currentObject->HandleValidate(false);
-}
-
-bool RecordEntryValidateFocus(saisierec& entry, bool validate) {
-  const EntryNesting nesting(entry.activationNesting);
+bool EntryFocus::ValidateFocus(bool validate) {
+  const EntryNesting nesting(fMoves);
   // An object in a subform passes the focus to the subform, which has to leave it too.
   for (int step = 0; step < 2; ++step) {
-    if (entry.currentObject && !entry.currentObject->LeaveFocus(validate, true)) return false;
+    if (fObject && !fObject->LeaveFocus(validate, true)) return false;
   }
-  ListHost* list = entry.AsFormListContext();
+  ListHost* list = fEntry.AsFormListContext();
   return !list || list->EndRowEntry(validate);
 }
+
+bool EntryFocus::SaveEnteredRow() {
+  EntryList* subform = GetFocusedSubform();
+  return !subform || subform->GetEnteredRow() == kNoRow || subform->SaveCurrentRecord();
+}
+
+// --- Moving ---
 
 bool LeadsOut(VFormObject& object) {
   const auto* control = dynamic_cast<const VFormObject_Control*>(&object);
@@ -165,66 +82,140 @@ bool LeadsOut(VFormObject& object) {
   return action == kCancelAction || action == kDeleteRecordAction;
 }
 
-bool RecordEntryActivateObject(saisierec& entry, VFormObject* object, FocusReason reason) {
-  const EntryNesting nesting(entry.activationNesting);
-  entry.FocusChanged();
-  if (!object) return entry.currentObject && entry.currentObject->LeaveFocus(true, true);
+// Objects that don't take the focus still want the typed value to be stored.
+bool EntryFocus::LeaveFocusFor(VFormObject& object, bool isEnterable) {
+  const VFormContext& form = object.GetContext();
+  if (!fObject || form.GetSubformObject() == GetObject()) return true;
+  if (!isEnterable) return fObject->HandleValidate(false);
+
+  const VFormContext& left = fObject->GetContext();
+  const bool leavesSubform = left.GetSubformObject() && &left != &form;
+  if (!fObject->LeaveFocus(true, false)) return false;
+  VFormObject* around = leavesSubform ? GetObject() : nullptr;
+  return !around || around == &object || around->LeaveFocus(true, false);
+}
+
+void EntryFocus::GiveFocusTo(const ObjectGuard& object, FocusReason reason) {
+  VFormObject* subform = object->GetContext().GetSubformObject();
+  if (subform && subform != SubformOf(GetObject())) subform->GiveFocus(FocusReason::kPassedOn);
+  if (object) object->GiveFocus(reason);
+}
+
+bool EntryFocus::ActivateObject(VFormObject* object, FocusReason reason) {
+  const EntryNesting nesting(fMoves);
+  fEntry.FocusChanged();
+  if (!object) return fObject && fObject->LeaveFocus(true, true);
   if (reason == FocusReason::kClick && LeadsOut(*object)) return true;
 
   const ObjectGuard guard(object);
   const bool scrolls = !object->IsPluginArea() || reason != FocusReason::kClick;
   if (!object->IsFocused()) {
     const bool isEnterable = object->CanTakeFocus(reason);
-    if (!LeaveFocusFor(entry, *object, isEnterable) || !guard || !entry.isOpen) return false;
+    if (!LeaveFocusFor(*object, isEnterable) || !guard || !fEntry.window.IsOpen()) return false;
     if (!isEnterable) return true;
   }
-  ClaimKeyboard(entry, reason);
-  if (!object->IsFocused()) GiveFocusTo(entry, guard, reason);
-  if (scrolls && entry.currentObject) entry.currentObject->ScrollIntoView();
+  ClaimKeyboard(fEntry, reason);
+  if (!object->IsFocused()) GiveFocusTo(guard, reason);
+  if (scrolls && fObject) fObject->ScrollIntoView();
   return true;
 }
 
-void RecordEntryActivateFirstObject(saisierec& entry) {
-  const Counted<VFormObjectRef> target = std::exchange(entry.targetObjectRef, {});
-  const std::optional<int32_t> element = std::exchange(entry.targetIndex, std::nullopt);
-  VFormObject* wanted = target ? FindTarget(entry, *target) : nullptr;
-  VFormObject* object = wanted ? wanted : FirstObjectBesideRows(entry);
-  if (object && RecordEntryActivateObject(entry, object, FocusReason::kProgram) && wanted &&
-      element)
-    entry.SetTargetObjectRefAt(target, *element);
+// No row is entered yet.
+VFormObject* EntryFocus::FirstObjectBesideRows() const {
+  VFormObject* object = fEntry.NextEnterableObject(nullptr, false);
+  const auto isPassedOver = [](VFormObject& one) {
+    return one.IsInRowBand(false) || !one.CanTakeFocus(FocusReason::kProgram);
+  };
+  while (object && isPassedOver(*object)) object = fEntry.NextEnterableObject(object, false);
+  return object;
 }
 
-void RecordEntryMoveFocus(saisierec& entry, bool forward) {
-  const ObjectGuard left = entry.currentObject;
+void EntryFocus::ActivateFirstObject() {
+  const Target target = std::exchange(fTarget, {});
+  VFormObject* wanted = target.object ? FindTarget(*target.object) : nullptr;
+  VFormObject* object = wanted ? wanted : FirstObjectBesideRows();
+  if (object && ActivateObject(object, FocusReason::kProgram) && wanted && target.element)
+    fTarget = target;
+}
+
+void EntryFocus::TabTo(VFormObject* object) {
+  if (object) ActivateObject(object, FocusReason::kKeyboard);
+}
+
+void EntryFocus::TabInList(EntryList& list, VFormObject& left, bool forward) {
+  VFormObject* next = Neighbour(list.Context(), &left, forward, false);
+  const bool wasInRow = left.IsInRowBand(false), isInRow = next && next->IsInRowBand(false);
+  if (wasInRow && !isInRow && (TabToOtherRow(list, forward) || !list.EndRowEntry(true))) return;
+  if (!next) {
+    VSystem::SetCurrentScript(0);
+    TabTo(Neighbour(fEntry, list.Context().GetSubformObject(), forward, true));
+  } else if (wasInRow || !isInRow) {
+    TabTo(next);
+  } else if (list.enterRowsInPlace) {
+    list.EnterRowWithFocus(0);
+  }
+}
+
+void EntryFocus::MoveFocus(bool forward) {
+  const ObjectGuard left = fObject;
   if (!left) {
-    if (entry.IsListForm()) TabTo(entry, entry.NextEnterableObject(nullptr, false));
+    if (fEntry.IsListForm()) TabTo(fEntry.NextEnterableObject(nullptr, false));
     return;
   }
   {
-    const EntryNesting nesting(entry.activationNesting);
-    if (!left->LeaveFocus(true, false) || entry.targetObjectRef || !left) return;
+    const EntryNesting nesting(fMoves);
+    if (!left->LeaveFocus(true, false) || fTarget.object || !left) return;
   }
   if (EntryList* list = ListOfForm(left->GetContext()))
-    return TabInList(entry, *list, *left.get(), forward);
-  VFormObject* next = Neighbour(entry, left.get(), forward, true);
-  TabTo(entry, next ? next : left.get());  // the only object of a form keeps the focus
+    return TabInList(*list, *left.get(), forward);
+  VFormObject* next = Neighbour(fEntry, left.get(), forward, true);
+  TabTo(next ? next : left.get());  // the only object of a form keeps the focus
 }
 
-void RecordEntryGoToTargetObject(saisierec& entry) {
-  if (entry.activationNesting > 0) return;
-  const Counted<VFormObjectRef> target = std::exchange(entry.targetObjectRef, {});
-  const std::optional<int32_t> element = std::exchange(entry.targetIndex, std::nullopt);
-  VFormObject* focus = entry.GetCurrentObject();
-  if (focus && RecordEntryIsCurrentFieldObject(entry, *focus)) return;
-  if (!target) return LeaveLostObject(entry);
+// --- What methods ask for ---
 
-  if (const ObjectGuard object{FindTarget(entry, *target)}) {
-    if (RecordEntryActivateObject(entry, object.get(), FocusReason::kPassedOn) && element &&
-        object && object->IsFocused())
+void EntryFocus::SetTarget(Counted<VFormObjectRef> target, std::optional<int32_t> element) {
+  fTarget = {std::move(target), element};
+}
+
+VFormObject* EntryFocus::FindTarget(const VFormObjectRef& target) const {
+  for (FormObjectRecord& record : fEntry.CurrentChain()) {
+    VFormObject* object = ObjectOf(&record);
+    if (object && object->MatchesReference(&target) && object->CanTakeFocus(FocusReason::kPassedOn))
+      return object;
+  }
+  return nullptr;
+}
+
+// A method has hidden or closed what has the focus.
+void EntryFocus::LeaveLostObject() {
+  if (!fObject || fObject->CanTakeFocus(FocusReason::kPassedOn)) return;
+  if (VFormObject* next = fObject->GetContext().NextEnterableObject(GetObject(), true)) {
+    ActivateObject(next, FocusReason::kPassedOn);
+  } else {
+    ValidateFocus(true);
+  }
+}
+
+void EntryFocus::GoToTargetObject() {
+  if (IsMoving()) return;
+  const auto [target, element] = std::exchange(fTarget, {});
+  if (fObject && fEntry.IsRejectedObject(*fObject.get())) return;
+  if (!target) return LeaveLostObject();
+
+  if (const ObjectGuard object{FindTarget(*target)}) {
+    if (ActivateObject(object.get(), FocusReason::kPassedOn) && element && object &&
+        object->IsFocused())
       object->GoToElement(*element, target.get());
-  } else if (EntryList* list = ListOfForm(entry); list && list->RefDesignatesTable(*target)) {
+  } else if (EntryList* list = ListOfForm(fEntry); list && list->RefDesignatesTable(*target)) {
     list->EnterRowOrFirstHighlighted(element.value_or(0));
   }
+}
+
+void EntryFocus::SelectRequestedText() {
+  const auto range = std::exchange(fSelection, std::nullopt);
+  if (range && range->end >= range->start && GetTextEditor())
+    fObject->SetSelection(range->start, range->end);
 }
 
 }  // namespace zv

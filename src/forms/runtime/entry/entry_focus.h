@@ -2,47 +2,83 @@
 // typed there is refused.
 #pragma once
 
-#include "forms/runtime/entry/saisierec.h"
+#include <optional>
+
+#include "forms/model/runtime/entry_host.h"
+#include "forms/model/runtime/form_object.h"
 
 namespace zv {
 
 class EntryList;
+class VFrameTextEdit;
+class saisierec;
 
-// --- Who has it. Null: none. ---
+class EntryFocus {
+ public:
+  explicit EntryFocus(saisierec& entry) : fEntry(entry) {}
 
-VFormObject* WindowGetFocusedObject(saisierec& entry);     // but a subform itself
-VFrameTextEdit* RecordEntryGetFormView(saisierec& entry);  // the text that is being edited
-// The list of the subform that has the focus, or one of whose objects has it.
-EntryList* RecordEntryGetFocusedSubform(saisierec& entry);
-// Whose highlighted rows commands work on: of such a subform, or the entry itself.
-EntryList* RecordEntryGetHighlightList(saisierec& entry);
-EntryList* ListOfForm(VFormContext& form);      // the form itself, when it is a list
-EntryList* ListOfSubform(VFormObject* object);  // null for every other object
+  // --- Who has it. Null: none. ---
 
-// A method of the running event has gone back to the object's field.
-bool RecordEntryIsCurrentFieldObject(saisierec& entry, VFormObject& object);
-inline void RecordEntryMarkFocusAtEventStart(saisierec& entry) {
-  entry.focusAtEventStart = entry.currentObject;
-}
+  VFormObject* GetObject() const { return fObject.get(); }
+  void SetObject(VFormObject* object) { fObject = ObjectGuard(object); }  // for objects only
+  VFrameTextEdit* GetTextEditor() const;                                  // that is in use
+  bool HasTypedText() const;  // that no field has taken yet
+  // The list of the subform that has the focus, or one of whose objects has it.
+  EntryList* GetFocusedSubform() const;
+  // Whose highlighted rows commands work on: of such a subform, or the entry itself.
+  EntryList* GetHighlightList() const;
 
-// --- Leaving. False: the value is refused, and the focus stays. ---
+  // --- Leaving. False: the value is refused, and the focus stays. ---
 
-bool RecordEntryCanLeaveFocus(saisierec& entry);  // stores what was typed; the focus stays too
-// Nothing has the focus afterwards, and no row is entered. Without `validate` what was typed is
-// dropped.
-bool RecordEntryValidateFocus(saisierec& entry, bool validate);
+  bool CanLeaveFocus();  // stores what was typed; the focus stays too
+  // Nothing has the focus afterwards, and no row is entered. Without `validate` what was typed is
+  // dropped.
+  bool ValidateFocus(bool validate);
+  // The row of a subform in which the focus is. False: it can't be saved, and the user knows why.
+  [[nodiscard]] bool SaveEnteredRow();
 
-// --- Moving ---
+  // --- Moving ---
+
+  bool IsMoving() const { return fMoves > 0; }
+  // An object that takes no focus leaves it where it is, with the value stored. Null: nobody gets
+  // it.
+  bool ActivateObject(VFormObject* object, FocusReason reason);
+  // The target, if there is one, else the first object in the order of entry.
+  void ActivateFirstObject();
+  void MoveFocus(bool forward);  // as the tab key does, also from row to row of a list
+
+  // --- What methods ask for. It happens when their event is over. ---
+
+  void SetTarget(Counted<VFormObjectRef> target, std::optional<int32_t> element = {});
+  // Without a target, it only leaves an object that can no longer have the focus.
+  void GoToTargetObject();
+  struct TextRange {
+    int32_t start, end;
+  };
+  void RequestSelection(TextRange range) { fSelection = range; }
+  void SelectRequestedText();
+
+ private:
+  struct Target {
+    Counted<VFormObjectRef> object;  // none: nothing is asked for
+    std::optional<int32_t> element;
+  };
+  VFormObject* FindTarget(const VFormObjectRef& target) const;
+  VFormObject* FirstObjectBesideRows() const;
+  bool LeaveFocusFor(VFormObject& object, bool isEnterable);
+  void GiveFocusTo(const ObjectGuard& object, FocusReason reason);
+  void LeaveLostObject();
+  void TabTo(VFormObject* object);
+  void TabInList(EntryList& list, VFormObject& left, bool forward);
+
+  saisierec& fEntry;
+  ObjectGuard fObject;
+  int32_t fMoves = 0;  // that are under way
+  Target fTarget;
+  std::optional<TextRange> fSelection;
+};
 
 // A press of a button that cancels: nothing of what was typed is looked at any more.
 bool LeadsOut(VFormObject& object);
-// An object that takes no focus leaves it where it is, with the value stored. Null: nobody gets it.
-bool RecordEntryActivateObject(saisierec& entry, VFormObject* object, FocusReason reason);
-// The target, if there is one, else the first object in the order of entry.
-void RecordEntryActivateFirstObject(saisierec& entry);
-// As the tab key does, also from row to row of a list.
-void RecordEntryMoveFocus(saisierec& entry, bool forward);
-// Without a target, it only leaves an object that can no longer have the focus.
-void RecordEntryGoToTargetObject(saisierec& entry);
 
 }  // namespace zv

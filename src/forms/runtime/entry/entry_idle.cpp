@@ -1,12 +1,12 @@
-// While nothing happens: the timer, the mouse that moves, carets that blink.
+#include "forms/runtime/entry/entry_idle.h"
+
 #include <algorithm>
 
 #include "forms/runtime/entry/entry_calls.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_events.h"
@@ -16,22 +16,6 @@
 
 namespace zv {
 namespace {
-
-// Entries below the top window of their process wait for it to close.
-bool IsLive(saisierec& entry) {
-  const TaskUser* user = CurrentTaskUser();
-  return entry.GetDialogContext() || !user || user->windows.empty() ||
-         user->windows.back().window == entry.GetEntryWindow();
-}
-
-void RunTimer(saisierec& entry) {
-  const uint32_t now = TickCount();
-  const int32_t ticks = entry.timerTicks;
-  if (ticks == 0 || (ticks > 0 && now - entry.lastTimerTick <= static_cast<uint32_t>(ticks)))
-    return;
-  entry.lastTimerTick = now;
-  RecordEntryExecuteEvent(entry, kEventTimer);
-}
 
 bool IsMouseInFrontWindow(WindowRef window) {
   if (gSettings.inBackground) return false;
@@ -50,64 +34,83 @@ VFormObject* ObjectUnder(saisierec& entry, Point mouse) {
   return inside ? inside : object;
 }
 
-void SetHoverObject(saisierec& entry, VFormObject* object, Point mouse) {
-  if (object == entry.hoverObject.get()) return;
-  const ObjectGuard left = std::exchange(entry.hoverObject, ObjectGuard(object));
-  if (left) left->HandleMouseLeave(mouse);
-  if (entry.hoverObject) entry.hoverObject->HandleMouseEnter(mouse);
+}  // namespace
+
+// Entries below the top window of their process wait for it to close.
+bool EntryIdle::IsLive() const {
+  const TaskUser* user = CurrentTaskUser();
+  return fEntry.GetDialogContext() || !user || user->windows.empty() ||
+         user->windows.back().window == fEntry.GetEntryWindow();
 }
 
-bool NoteMove(saisierec& entry, Point mouse) {
+void EntryIdle::RunTimer() {
+  const uint32_t now = TickCount();
+  const int32_t ticks = fTimerTicks;
+  if (ticks == 0 || (ticks > 0 && now - fLastTimerTick <= static_cast<uint32_t>(ticks))) return;
+  fLastTimerTick = now;
+  RecordEntryExecuteEvent(fEntry, kEventTimer);
+}
+
+void EntryIdle::SetObjectUnderMouse(VFormObject* object, Point mouse) {
+  if (object == fUnderMouse.get()) return;
+  const ObjectGuard left = std::exchange(fUnderMouse, ObjectGuard(object));
+  if (left) left->HandleMouseLeave(mouse);
+  if (fUnderMouse) fUnderMouse->HandleMouseEnter(mouse);
+}
+
+bool EntryIdle::NoteMove(Point mouse) {
   const auto modifiers = static_cast<uint16_t>(GetCurrentKeyModifiers());
-  if (mouse.h == entry.lastMouse.h && mouse.v == entry.lastMouse.v &&
-      modifiers == entry.lastModifiers)
+  if (mouse.h == fLastMouse.h && mouse.v == fLastMouse.v && modifiers == fLastModifiers)
     return false;
-  entry.lastMouse = mouse;
-  entry.lastModifiers = modifiers;
-  entry.lastMoveTick = TickCount();
+  fLastMouse = mouse;
+  fLastModifiers = modifiers;
+  fLastMoveTick = TickCount();
   return true;
 }
 
-void FollowMouse(saisierec& entry) {
+void EntryIdle::FollowMouse() {
   constexpr uint32_t kRestTicks = 45;  // before a help tip shows
   Point mouse;
   GetMouse(&mouse);
-  const bool isInside = IsMouseInFrontWindow(entry.GetEntryWindow());
-  const bool wasOverObject = static_cast<bool>(entry.hoverObject);
-  SetHoverObject(entry, isInside ? ObjectUnder(entry, mouse) : nullptr, mouse);
-  VFormObject* hover = entry.hoverObject.get();
-  if (wasOverObject && !hover) UpdateCursor(nullptr, entry.GetEntryWindow());
+  const bool isInside = IsMouseInFrontWindow(fEntry.GetEntryWindow());
+  const bool wasOverObject = static_cast<bool>(fUnderMouse);
+  SetObjectUnderMouse(isInside ? ObjectUnder(fEntry, mouse) : nullptr, mouse);
+  VFormObject* hover = fUnderMouse.get();
+  if (wasOverObject && !hover) UpdateCursor(nullptr, fEntry.GetEntryWindow());
   if (!isInside) return;
 
-  if (!NoteMove(entry, mouse)) {
-    if (hover && TickCount() - entry.lastMoveTick >= kRestTicks) hover->ShowHelpTip(mouse);
+  if (!NoteMove(mouse)) {
+    if (hover && TickCount() - fLastMoveTick >= kRestTicks) hover->ShowHelpTip(mouse);
   } else if (hover) {
     hover->HandleMouseMove(mouse);
   } else {
-    RecordEntryExecuteEvent(entry, kEventMouseMove);
+    RecordEntryExecuteEvent(fEntry, kEventMouseMove);
   }
 }
 
-}  // namespace
-
 // Each step may run methods, and those may close the entry or open a child.
-void RecordEntryIdle(saisierec& entry) {
-  const auto isShown = [&] { return entry.isOpen && !entry.detached; };
-  if (IsLive(entry)) RunTimer(entry);
-  if (isShown() && IsLive(entry)) AnswerFormCalls(entry);
-  if (isShown()) RecordEntryFitWindow(entry);
-  if (EntryList* list = ListOfForm(entry); list && isShown()) list->CheckPendingClick();
-  if (isShown() && IsLive(entry)) FollowMouse(entry);
-  for (FormObjectRecord& record : entry.CurrentChain()) {
+void EntryIdle::Run() {
+  const auto isShown = [&] { return fEntry.window.IsShown(); };
+  if (IsLive()) RunTimer();
+  if (isShown() && IsLive()) AnswerFormCalls(fEntry);
+  if (isShown()) fEntry.window.FitWindow();
+  if (EntryList* list = ListOfForm(fEntry); list && isShown()) list->CheckPendingClick();
+  if (isShown() && IsLive()) FollowMouse();
+  for (FormObjectRecord& record : fEntry.CurrentChain()) {
     if (VFormObject* object = ObjectOf(&record); object && isShown()) object->IdleIfShown();
   }
 }
 
-int32_t RecordEntryIdleSleepTicks(const saisierec& entry) {
+void EntryIdle::SetTimer(int32_t ticks, uint32_t since) {
+  fTimerTicks = ticks;
+  fLastTimerTick = since;
+}
+
+int32_t EntryIdle::SleepTicks() const {
   constexpr int32_t kLongestSleep = 5;
-  if (entry.childEntry) return RecordEntryIdleSleepTicks(*entry.childEntry);
-  if (entry.timerTicks < 0) return 0;
-  return entry.timerTicks == 0 ? kLongestSleep : std::min(entry.timerTicks, kLongestSleep);
+  if (fEntry.child) return fEntry.child->idle.SleepTicks();
+  if (fTimerTicks < 0) return 0;
+  return fTimerTicks == 0 ? kLongestSleep : std::min(fTimerTicks, kLongestSleep);
 }
 
 }  // namespace zv

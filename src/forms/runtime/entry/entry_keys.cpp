@@ -2,14 +2,10 @@
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_menus.h"
-#include "forms/runtime/entry/entry_nesting.h"
-#include "forms/runtime/entry/entry_values.h"
-#include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/help_hook.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "platform/ui/key_codes.h"
@@ -50,7 +46,7 @@ bool PressesDefaultButton(saisierec& entry, const EventRecord& event) {
       kCommandModifier | kShiftModifier | kOptionModifier | kControlModifier;
   if (event.modifiers & kModifiers || IsDisplayedAs(entry.GetCurrentObject(), kAreaDisplay))
     return false;
-  const VFrameTextEdit* editor = RecordEntryGetFormView(entry);
+  const VFrameTextEdit* editor = entry.focus.GetTextEditor();
   const bool typesReturn = editor && editor->GetOption(kTextMultiLine);
   const uint8_t key = CharacterOf(event);
   return key == kEnterCharacter || (key == kReturnCharacter && !typesReturn);
@@ -75,7 +71,7 @@ VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& typed) {
   if (defaultAllowed && IsDisplayedAs(focus, kDefaultButtonDisplay)) return focus;
 
   const auto formOf = [](EntryList* list) { return list ? &list->Context() : nullptr; };
-  std::vector<VFormContext*> forms{formOf(RecordEntryGetFocusedSubform(entry)), &entry};
+  std::vector<VFormContext*> forms{formOf(entry.focus.GetFocusedSubform()), &entry};
   for (FormObjectRecord& record : entry.CurrentChain())
     forms.push_back(formOf(ListOfSubform(ObjectOf(&record))));
   for (VFormContext* form : forms) {
@@ -90,12 +86,12 @@ VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& typed) {
 // The form is told, and its methods may refuse.
 void EndByKey(saisierec& entry, StandardAction reason) {
   const bool accepts = reason == kAcceptAction;
-  if (accepts && !RecordEntryValidateFocus(entry, true)) return;
-  EndEntryBy(entry, reason);
-  RecordEntryResetModifiedFlags(entry);
+  if (accepts && !entry.focus.ValidateFocus(true)) return;
+  entry.EndEntryBy(reason);
+  entry.record.ResetModifiedFlags();
   entry.entryRejected = false;
   RecordEntryExecuteEvent(entry, kEventClick);
-  if (entry.entryRejected || (!entry.entryCancelled && RecordEntryCheckMandatory(entry)))
+  if (entry.entryRejected || (!entry.entryCancelled && entry.record.CheckMandatory()))
     entry.entryDone = false;
 }
 
@@ -107,7 +103,7 @@ bool MovesFocus(VFormObject* focus, uint8_t key) {
 void TypeKey(saisierec& entry, const EventRecord& event) {
   VFormObject* focus = entry.GetCurrentObject();
   if (entry.modifyAllowed && MovesFocus(focus, CharacterOf(event))) {
-    RecordEntryMoveFocus(entry, !(event.modifiers & kShiftModifier));
+    entry.focus.MoveFocus(!(event.modifiers & kShiftModifier));
   } else if (entry.modifyAllowed && focus) {
     focus->HandleKeyDown(event);
   } else if (entry.modifyAllowed || IsControlCharacter(event)) {
@@ -118,14 +114,14 @@ void TypeKey(saisierec& entry, const EventRecord& event) {
 // Arrows and the like that no menu has move through the text.
 void DoCommandKey(saisierec& entry, const EventRecord& event) {
   if (const int32_t command = MenuEvent(&event); MenuOfCommand(command) != 0) {
-    RecordEntryMenuCommand(entry, command);
-  } else if (IsControlCharacter(event) && RecordEntryGetFormView(entry)) {
+    entry.menus.MenuCommand(command);
+  } else if (IsControlCharacter(event) && entry.focus.GetTextEditor()) {
     TypeKey(entry, event);
   }
 }
 
 void DoKey(saisierec& entry, const EventRecord& event) {
-  EntryList* subform = entry.modifyAllowed ? RecordEntryGetFocusedSubform(entry) : nullptr;
+  EntryList* subform = entry.modifyAllowed ? entry.focus.GetFocusedSubform() : nullptr;
   if (!entry.GetDialogContext() && MatchesKeySetting(event, kAcceptKey)) {
     EndByKey(entry, kAcceptAction);
   } else if (MatchesKeySetting(event, kCancelKey)) {
@@ -152,13 +148,23 @@ bool Cancels(saisierec& entry, const EventRecord& event) {
 // A key is pressed by mistake more easily than a button. True: the key does what it usually does.
 bool MayCancelByKey(saisierec& entry, const EventRecord& event) {
   if (entry.GetDialogContext() || entry.IsListForm() || !entry.modifyAllowed) return true;
-  if (!Cancels(entry, event) || !HasUserChanged(entry)) return true;
+  if (!Cancels(entry, event) || !entry.record.HasUserChanged()) return true;
   const SaveAnswer answer = [&] {
-    const EntryNesting dialogIsUp(entry.eventNesting);
+    const EntryNesting dialogIsUp(entry);
     return AskSaveRecord(entry.GetEntryWindow());
   }();
   if (answer == SaveAnswer::kSave) EndByKey(entry, kAcceptAction);
   return answer == SaveAnswer::kDontSave;
+}
+
+// Presses the object that has the key, or the default button. False: there is none.
+bool RecordEntryHandleShortcutKey(saisierec& entry, const EventRecord& event) {
+  if (event.what != kKeyDown && event.what != kAutoKey) return false;
+  const ObjectGuard target(FindShortcutTarget(entry, event));
+  if (!target) return false;
+  if (entry.focus.ActivateObject(target.get(), FocusReason::kClick) && target)
+    target->HandlePerformClick(event);
+  return true;
 }
 
 }  // namespace
@@ -172,7 +178,7 @@ bool HelpKeyFilter(saisierec& entry, const EventRecord& event) {
 }
 
 void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
-  if (RecordEntryComeForward(entry)) return;
+  if (entry.window.ComeForward()) return;
   if (VFormObject* focus = entry.GetCurrentObject();
       focus && entry.modifyAllowed && focus->TakesKeyFirst(CharacterOf(event))) {
     focus->HandleKeyDown(event);
@@ -190,15 +196,6 @@ void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
 void RecordEntryDoKeyUp(const EventRecord& event) {
   VIntlManagerRoot* languages = VIntlManagerRoot::Get();
   if (languages) languages->Keyboard().NoteKeyUp(event);
-}
-
-bool RecordEntryHandleShortcutKey(saisierec& entry, const EventRecord& event) {
-  if (event.what != kKeyDown && event.what != kAutoKey) return false;
-  const ObjectGuard target(FindShortcutTarget(entry, event));
-  if (!target) return false;
-  if (RecordEntryActivateObject(entry, target.get(), FocusReason::kClick) && target)
-    target->HandlePerformClick(event);
-  return true;
 }
 
 }  // namespace zv

@@ -70,4 +70,7 @@ class SubformHost {
   ~SubformHost() = default;
 };
 
+EntryList* ListOfForm(VFormContext& form);      // the form itself, when it is a list
+EntryList* ListOfSubform(VFormObject* object);  // null for every other object
+
 }  // namespace zv

@@ -11,12 +11,8 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
-#include "forms/runtime/entry/entry_nesting.h"
-#include "forms/runtime/entry/entry_values.h"
-#include "forms/runtime/entry/entry_window.h"
-#include "forms/runtime/entry/record_saving.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/front_windows.h"
@@ -38,13 +34,13 @@ PerProcess<std::vector<std::unique_ptr<saisierec>>> gLoopedEntries;  // the inne
 // Quitting asks as it does everywhere. The message reaches whoever waits for the loop.
 void QuitFrom(saisierec& entry) {
   SaveAnswer answer = SaveAnswer::kDontSave;
-  if (entry.modifyAllowed && HasUserChanged(entry)) {
-    const EntryNesting dialogIsUp(entry.eventNesting);
+  if (entry.modifyAllowed && entry.record.HasUserChanged()) {
+    const EntryNesting dialogIsUp(entry);
     answer = AskSaveRecord(entry.GetEntryWindow());
   }
   if (answer == SaveAnswer::kCancel) return;
   const bool saves = answer == SaveAnswer::kSave;
-  if (!RecordEntryValidateFocus(entry, saves) ||
+  if (!entry.focus.ValidateFocus(saves) ||
       !RecordEntryPerformStandardAction(entry, saves ? kAcceptAction : kCancelAction))
     return;
   PostProcessMessage(gProcesses.Current(), kQuitMessage);
@@ -58,9 +54,9 @@ bool SaveEntryRecord(saisierec& entry) {
   TableState& state = *StateOfTable(entry.tableNumber);
   // A method has put another record there: nothing of what the user has entered is left.
   if (state.record != entry.recordNumber) return false;
-  if (!entry.modifyAllowed || !RecordEntryIsRecordModified(entry)) return true;
+  if (!entry.modifyAllowed || !entry.record.IsModified()) return true;
   const bool isNew = state.record == kNewRecord;
-  if (!StoreEntryRecord(entry, OwnTransaction::kEnds)) return false;
+  if (!entry.record.Store(OwnTransaction::kEnds)) return false;
   entry.recordNumber = state.record;
   if (isNew) {
     state.position = 0;
@@ -94,7 +90,7 @@ bool ReloadEntryRecord(saisierec& entry, int32_t position) {
   if (DropRecordThatIsGone(state.table)) return false;
   state.position = position;
   RecordEntrySendMessage(entry, kFormEndsCycle);
-  TakeCurrentRecord(entry, false);
+  entry.record.TakeCurrentRecord(false);
   RecordEntrySendMessage(entry, kFormStartsCycle);
   return true;
 }
@@ -103,26 +99,26 @@ bool ReloadEntryRecord(saisierec& entry, int32_t position) {
 bool FollowCancel(saisierec& entry) {
   const bool deletes = entry.endReason == kDeleteRecordAction;
   if (deletes && !entry.modifyAllowed) {
-    GoOnWithRecord(entry);
+    entry.GoOnWithEntry();
     return false;
   }
-  CancelOwnTransaction(entry);
+  entry.record.CancelOwnTransaction();
   // A refusal has been told; the record is gone from the form in any case.
   if (deletes && entry.recordNumber >= 0)
-    std::ignore = entry.GetTableContext()->DeleteRecord(RecordOf(entry));
+    std::ignore = entry.GetTableContext()->DeleteRecord(entry.record.GetIdentity());
   return true;
 }
 
 bool FollowAccept(saisierec& entry) {
   if (!SaveEntryRecord(entry)) {
-    GoOnWithRecord(entry);
+    entry.GoOnWithEntry();
     if (entry.GetRecordBuffer()) return false;
-    entry.entryDone = entry.entryCancelled = true;
+    entry.CancelEntry();
     return true;
   }
   if (entry.endReason < kNextRecordAction || entry.endReason > kLastRecordAction) return true;
   if (!ReloadEntryRecord(entry, PositionAfter(entry))) return true;
-  GoOnWithRecord(entry);
+  entry.GoOnWithEntry();
   return false;
 }
 
@@ -152,7 +148,7 @@ LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
     : fEntry(*gLoopedEntries->emplace_back(std::move(entry))),
       fWindow(GetProcessFormWindow()),
       fBefore(EntryOfWindow(fWindow)) {
-  if (fBefore) RecordEntryDetachWindow(*fBefore);
+  if (fBefore) fBefore->window.Detach();
   fEntry.SetWindow(std::make_unique<VFormWindow>(fWindow));
   RecordEntrySendMessage(fEntry, kFormOpened);
   GetWTitle(fWindow, fTitleBefore.bytes);
@@ -165,14 +161,14 @@ LoopedEntry::~LoopedEntry() {
   gLoopedEntries->pop_back();
   SetWindowTitleText(fWindow, fTitleBefore);
   InvalWindowBounds(fWindow);
-  if (fBefore) RecordEntryAttachWindow(*fBefore);
+  if (fBefore) fBefore->window.Attach();
 }
 
 void RunEntryLoop(saisierec& entry) {
   if (gBrowserHost.ShowsForms()) return gBrowserHost.RunEntryLoop(entry);
   while (!entry.entryDone) {
     EventRecord event{};
-    const bool came = ProcGetNextEvent(kEveryEvent, event, RecordEntryIdleSleepTicks(entry));
+    const bool came = ProcGetNextEvent(kEveryEvent, event, entry.idle.SleepTicks());
     if (!came) {
       DispatchEventToVisibleDialogs();
       event = {.what = kFormIdle};
@@ -180,7 +176,7 @@ void RunEntryLoop(saisierec& entry) {
     if (!came || !DispatchEventToDialogs(event)) RecordEntryHandleEvent(entry, event);
     const int32_t command = std::exchange(entry.lastMenuResult, 0);
     if (command != 0 && command == GetCommandOfSlot(kQuitSlot)) QuitFrom(entry);
-    if (MustEntriesEnd()) entry.entryDone = entry.entryCancelled = true;
+    if (MustEntriesEnd()) entry.CancelEntry();
   }
 }
 
@@ -191,7 +187,7 @@ bool RunRecordEntry(TableDefinition table, const RecordEntryOptions& options) {
   form->modifyAllowed = options.modifyAllowed;
   form->isSubrecordEntry = options.isSubrecord;
   form->showScrollBars = options.showScrollBars;
-  TakeCurrentRecord(*form, false);
+  form->record.TakeCurrentRecord(false);
   const LoopedEntry entry(std::move(form));
   for (bool isOver = false; !isOver;) {
     RunEntryLoop(*entry);
@@ -200,7 +196,7 @@ bool RunRecordEntry(TableDefinition table, const RecordEntryOptions& options) {
     isOver = entry->isSubrecordEntry ||
              (entry->entryCancelled ? FollowCancel(*entry) : FollowAccept(*entry));
   }
-  CancelOwnTransaction(*entry);
+  entry->record.CancelOwnTransaction();
   return !entry->entryCancelled;
 }
 

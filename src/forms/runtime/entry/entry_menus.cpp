@@ -2,11 +2,9 @@
 
 #include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_values.h"
-#include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/navigator.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -42,15 +40,15 @@ void EnableRecords(saisierec& entry, SlotMap& map) {
   Enable(map, {kPreviousRecordAction, kFirstRecordAction}, isStored && records->HasPrevious());
   Enable(map, {kDeleteRecordAction}, isStored && entry.modifyAllowed);
 
-  EntryList* list = entry.modifyAllowed ? RecordEntryGetHighlightList(entry) : nullptr;
+  EntryList* list = entry.modifyAllowed ? entry.focus.GetHighlightList() : nullptr;
   Enable(map, {kOpenNewRecordAction, kOpenNewRecordAction2, kAddRowAction}, list != nullptr);
   Enable(map, {kOpenRecordAction, kDeleteHighlightedAction, kEnterRowAction, kShowRecordAction},
          list && !list->IsHighlightEmpty());
 }
 
 EditStatus EditStatusOf(saisierec& entry) {
-  if (entry.currentObject) return entry.currentObject->GetEditStatus();
-  EntryList* list = RecordEntryGetHighlightList(entry);
+  if (VFormObject* focus = entry.GetCurrentObject()) return focus->GetEditStatus();
+  EntryList* list = entry.focus.GetHighlightList();
   return {.clear = list && !list->IsHighlightEmpty(), .selectAll = list != nullptr};
 }
 
@@ -95,64 +93,13 @@ bool PassToFrontProcess(const EditItem& item) {
   return true;
 }
 
-// False: what is being entered can't be stored.
-bool StoreTyped(saisierec& entry) {
-  return RecordEntryCanLeaveFocus(entry) && SaveEnteredRow(entry);
-}
-
-// The methods hear of the command before the opener gets it, and find what was typed stored.
-void LeaveToOpener(saisierec& entry, int32_t command) {
-  // Who quits is asked first whether any of it is to be saved.
-  const bool quits = command == GetCommandOfSlot(kQuitSlot);
-  if (entry.eventsSuppressed || (!quits && !StoreTyped(entry))) return;
-  RecordEntryResetModifiedFlags(entry);
-  RecordEntryExecuteEvent(entry, kEventMenu);
-  entry.lastMenuResult = command;
-}
-
 // Whatever the menu, these are done here.
 bool IsDoneByEntry(int16_t action) {
   return (action >= kUndoAction && action <= kShowClipboardAction) || action == kQuitAction ||
          action == kRedoAction || action == kPreferencesAction;
 }
 
-// An item of the database's menus: of those that the form brings along, or of its process.
-void RunMenuItem(saisierec& entry, int32_t command, const MenuItemRecord& item) {
-  ProcessMenuChoice() = command;
-  if (entry.eventsSuppressed || (!item.LeavesEntryUnchecked() && !StoreTyped(entry))) return;
-  RecordEntryResetModifiedFlags(entry);
-  const int16_t action = item.action > 0 && item.action <= kAddRowAction ? item.action : 0;
-  const bool isOfForm = GetUserMenuIndexFromID(MenuOfCommand(command)) > CountMainMenus();
-  if (!isOfForm && !IsDoneByEntry(action)) {
-    RecordEntryExecuteEvent(entry, kEventMenu);
-    entry.lastMenuResult = command;
-  } else if (item.method.IsEmpty()) {
-    RecordEntryPerformStandardAction(entry, static_cast<StandardAction>(action));
-  } else if (entry.GetDialogContext()) {
-    return;
-  } else if (item.RunsInNewProcess()) {
-    StartMethodOfMenuItem(item);
-  } else if (const int16_t method = FindMethodOfMenuItem(item)) {
-    RecordEntryExecuteEvent(entry, kEventMenu, {.method = method});
-  }
-}
-
-}  // namespace
-
-SlotMap RecordEntryBuildEnableMap(saisierec& entry) {
-  SlotMap map;
-  map.fill(kSlotUnchanged);
-  EnablePages(entry, map);
-  if (entry.userModeFlag) Enable(map, {kCancelAction, kAcceptAction}, false);
-  if (!entry.GetDialogContext()) EnableRecords(entry, map);
-  // This program has no window for the clipboard, and no design environment.
-  Enable(map, {kShowClipboardAction, kDesignEnvironmentAction}, false);
-  Enable(map, {kUserEnvironmentAction}, HasUserModeAccess());
-  Enable(map, {kApplicationModeAction}, true);
-  if (IsWindowActiveForProcess(entry.GetEntryWindow())) EnableEditing(entry, map);
-  return map;
-}
-
+// Answers whether a button has changed.
 bool RecordEntryApplyEnableMap(saisierec& entry, const SlotMap& map) {
   bool hasChanged = false;
   for (FormObjectRecord& record : entry.CurrentChain()) {
@@ -167,42 +114,104 @@ bool RecordEntryApplyEnableMap(saisierec& entry, const SlotMap& map) {
   return hasChanged;
 }
 
-bool RecordEntryUpdateButtons(saisierec& entry) {
-  if (entry.navigator) entry.navigator->UpdateNavigator();
-  return RecordEntryApplyEnableMap(entry, RecordEntryBuildEnableMap(entry));
+}  // namespace
+
+SlotMap EntryMenus::BuildEnableMap() {
+  SlotMap map;
+  map.fill(kSlotUnchanged);
+  EnablePages(fEntry, map);
+  if (fEntry.userModeFlag) Enable(map, {kCancelAction, kAcceptAction}, false);
+  if (!fEntry.GetDialogContext()) EnableRecords(fEntry, map);
+  // This program has no window for the clipboard, and no design environment.
+  Enable(map, {kShowClipboardAction, kDesignEnvironmentAction}, false);
+  Enable(map, {kUserEnvironmentAction}, HasUserModeAccess());
+  Enable(map, {kApplicationModeAction}, true);
+  if (IsWindowActiveForProcess(fEntry.GetEntryWindow())) EnableEditing(fEntry, map);
+  return map;
 }
 
-void RecordEntryUpdateMenus(saisierec& entry) {
-  entry.needsRedraw = false;
-  EnableMenuItemsFromMap(RecordEntryBuildEnableMap(entry));
+bool EntryMenus::UpdateButtons() {
+  if (fEntry.navigator) fEntry.navigator->UpdateNavigator();
+  return RecordEntryApplyEnableMap(fEntry, BuildEnableMap());
 }
 
-void RecordEntryMenuCommand(saisierec& entry, int32_t command) {
+void EntryMenus::UpdateOldButtons() {
+  if (!fButtonsAreOld) return;
+  if (UpdateButtons()) fEntry.window.DrawNow();
+  fButtonsAreOld = false;
+}
+
+void EntryMenus::UpdateOldMenus() {
+  if (fMenusAreOld) UpdateMenus();
+}
+
+void EntryMenus::UpdateMenus() {
+  fMenusAreOld = false;
+  EnableMenuItemsFromMap(BuildEnableMap());
+}
+
+// False: what is being entered can't be stored.
+bool EntryMenus::StoreTyped() {
+  return fEntry.focus.CanLeaveFocus() && fEntry.focus.SaveEnteredRow();
+}
+
+// The methods hear of the command before the opener gets it, and find what was typed stored.
+void EntryMenus::LeaveToOpener(int32_t command) {
+  // Who quits is asked first whether any of it is to be saved.
+  const bool quits = command == GetCommandOfSlot(kQuitSlot);
+  if (fEntry.eventsSuppressed || (!quits && !StoreTyped())) return;
+  fEntry.record.ResetModifiedFlags();
+  RecordEntryExecuteEvent(fEntry, kEventMenu);
+  fEntry.lastMenuResult = command;
+}
+
+// An item of the database's menus: of those that the form brings along, or of its process.
+void EntryMenus::RunMenuItem(int32_t command, const MenuItemRecord& item) {
+  ProcessMenuChoice() = command;
+  if (fEntry.eventsSuppressed || (!item.LeavesEntryUnchecked() && !StoreTyped())) return;
+  fEntry.record.ResetModifiedFlags();
+  const int16_t action = item.action > 0 && item.action <= kAddRowAction ? item.action : 0;
+  const bool isOfForm = GetUserMenuIndexFromID(MenuOfCommand(command)) > CountMainMenus();
+  if (!isOfForm && !IsDoneByEntry(action)) {
+    RecordEntryExecuteEvent(fEntry, kEventMenu);
+    fEntry.lastMenuResult = command;
+  } else if (item.method.IsEmpty()) {
+    RecordEntryPerformStandardAction(fEntry, static_cast<StandardAction>(action));
+  } else if (fEntry.GetDialogContext()) {
+    return;
+  } else if (item.RunsInNewProcess()) {
+    StartMethodOfMenuItem(item);
+  } else if (const int16_t method = FindMethodOfMenuItem(item)) {
+    RecordEntryExecuteEvent(fEntry, kEventMenu, {.method = method});
+  }
+}
+
+void EntryMenus::MenuCommand(int32_t command) {
   if (MenuOfCommand(command) == 0) return;
-  if (!IsEditMenu(MenuOfCommand(command))) RecordEntryComeForward(entry);
-  if (!HandleStandardMenuCommand(command) && !RecordEntryEditMenuCommand(entry, command)) {
+  if (!IsEditMenu(MenuOfCommand(command))) fEntry.window.ComeForward();
+  if (!HandleStandardMenuCommand(command) && !EditMenuCommand(command)) {
     const MenuItemRecord* found = FindUserMenuItem(command);
     const MenuItemRecord item = found ? *found : MenuItemRecord();  // methods may change the menus
-    found ? RunMenuItem(entry, command, item) : LeaveToOpener(entry, command);
+    found ? RunMenuItem(command, item) : LeaveToOpener(command);
   }
   ProcHiliteMenu(0);
-  entry.FocusChanged();
+  fEntry.FocusChanged();
 }
 
-void RecordEntryShowMenus(saisierec& entry) {
+void EntryMenus::ShowMenus() {
   FormRecord form;
-  if (entry.GetDialogContext()) return;
-  const int16_t bar = entry.GetFormProperties(form) ? int16_t{form.menuBar} : int16_t{0};
+  if (fEntry.GetDialogContext()) return;
+  const int16_t bar = fEntry.GetFormProperties(form) ? int16_t{form.menuBar} : int16_t{0};
   InstallUserMenuBar(static_cast<int16_t>(std::abs(bar)));
 }
 
-bool RecordEntryEditMenuCommand(saisierec& entry, int32_t command) {
+bool EntryMenus::EditMenuCommand(int32_t command) {
   const auto* item = std::ranges::find(kEditItems, ItemOfCommand(command), &EditItem::item);
   if (!IsEditMenu(MenuOfCommand(command)) || item == std::end(kEditItems)) return false;
   if (PassToFrontProcess(*item)) return true;
-  RecordEntryPerformStandardAction(entry, item->action);
-  if (entry.dialogCallback) entry.dialogCallback({}, kEventMenu, false);
-  entry.FocusChanged();
+  RecordEntryPerformStandardAction(fEntry, item->action);
+  if (fEntry.dialogCallback) fEntry.dialogCallback({}, kEventMenu, false);
+  fEntry.FocusChanged();
   return true;
 }
 

@@ -1,23 +1,40 @@
 // Which standard actions an entry can do now, and the menu commands that it gets.
 #pragma once
 
-#include "forms/runtime/entry/saisierec.h"
 #include "shell/menu_commands.h"
 
 namespace zv {
 
-SlotMap RecordEntryBuildEnableMap(saisierec& entry);  // by StandardAction
-// To the buttons of its page. Both answer whether one of them changed.
-bool RecordEntryApplyEnableMap(saisierec& entry, const SlotMap& map);
-bool RecordEntryUpdateButtons(saisierec& entry);
-void RecordEntryUpdateMenus(saisierec& entry);
+struct MenuItemRecord;
+class saisierec;
 
-// Those of the bar that the form brings along, while it shows in its window.
-void RecordEntryShowMenus(saisierec& entry);
+class EntryMenus {
+ public:
+  explicit EntryMenus(saisierec& entry) : fEntry(entry) {}
 
-// What is not the entry's own business is left in lastMenuResult.
-void RecordEntryMenuCommand(saisierec& entry, int32_t command);
-// Of any Edit menu. False: the item is none that edits.
-bool RecordEntryEditMenuCommand(saisierec& entry, int32_t command);
+  SlotMap BuildEnableMap();  // by StandardAction
+  // The map may have changed. Buttons follow when the event is over, menus before the next one.
+  void ActionsChanged() { fButtonsAreOld = fMenusAreOld = true; }
+  void UpdateOldButtons();
+  void UpdateOldMenus();
+  bool UpdateButtons();  // of the page, and the navigator. True: one of them changed
+  void UpdateMenus();
+
+  // Those of the bar that the form brings along, while it shows in its window.
+  void ShowMenus();
+
+  // What is not the entry's own business is left in lastMenuResult.
+  void MenuCommand(int32_t command);
+  // Of any Edit menu. False: the item is none that edits.
+  bool EditMenuCommand(int32_t command);
+
+ private:
+  bool StoreTyped();
+  void LeaveToOpener(int32_t command);
+  void RunMenuItem(int32_t command, const MenuItemRecord& item);
+
+  saisierec& fEntry;
+  bool fButtonsAreOld = false, fMenusAreOld = true;
+};
 
 }  // namespace zv

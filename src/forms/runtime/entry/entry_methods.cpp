@@ -2,10 +2,8 @@
 #include "data/records/named_sets.h"
 #include "data/records/selection.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_nesting.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/values/process_windows.h"
@@ -64,29 +62,28 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   PublishUserSet(entry);
   entry.entryRejected = false;
   entry.gotoFieldTable = entry.gotoField = 0;
-  if (takers.redraw) RecordEntryMarkFocusAtEventStart(entry);
 
   // The error that ended an earlier method must not end these. A method that waits below this event
   // finds its own again.
   const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
-  const EntryNesting nesting(entry.eventNesting);
+  const EntryNesting nesting(entry);
   const int32_t answer = RunMethods(entry, event, takers);
   if (CurrentStatement() && earlierError != 0) PendingRuntimeError() = earlierError;
-  if (entry.eventNesting == 1) {
+  if (entry.CountRunningEvents() == 1) {
     if (!entry.keepPrintJob) ClosePrintJob();
-    CloseWindowsOfMethods(entry);
+    entry.window.CloseWindowsOfMethods();
   }
   return answer;
 }
 
 void RedrawAfterEvent(saisierec& entry) {
-  if (!entry.isOpen || entry.IsCoveredByChild()) return;
-  if (entry.detached) {
-    RecordEntryAttachWindow(entry);
-  } else if (entry.eventNesting == 0) {
+  if (!entry.window.IsOpen() || entry.child) return;
+  if (entry.window.IsDetached()) {
+    entry.window.Attach();
+  } else if (entry.CountRunningEvents() == 0) {
     RecordEntryAfterExecute(entry, false);
   }
-  RecordEntryDrawNow(entry);
+  entry.window.DrawNow();
 }
 
 // Entries as long as their text differs; what can be pressed has been, when it has an event.
@@ -97,7 +94,7 @@ bool HasBeenChanged(VFormObject* object) {
 
 void TellDialog(saisierec& entry, PView name, int32_t event, VFormObject* object) {
   const WholePortClip port(entry);
-  const EntryNesting nesting(entry.eventNesting);
+  const EntryNesting nesting(entry);
   entry.dialogCallback(name, event, HasBeenChanged(object));
 }
 
@@ -122,14 +119,9 @@ void RecordEntryAfterExecute(saisierec& entry, bool isOutermost) {
     const int32_t place = FindSelectedRecord(state->record, state->table);
     if (place >= 0) state->position = place;
   }
-  if (isOutermost) CloseWindowsOfMethods(entry);
+  if (isOutermost) entry.window.CloseWindowsOfMethods();
   entry.FocusChanged();
-  RecordEntryFitWindow(entry, ResizeEvent::kAfterEvent);
-}
-
-void CloseWindowsOfMethods(saisierec& entry) {
-  gDebugger.CloseTraceWindow();
-  if (entry.isOpen && !entry.GetDialogContext()) CloseProcessWindowsDownTo(entry.windowLevel + 1);
+  entry.window.FitWindow(ResizeEvent::kAfterEvent);
 }
 
 void PublishUserSet(saisierec& entry) {

@@ -1,12 +1,10 @@
 // Presses in the menu bar, in the frame of a window and in the form; turns of the wheel.
 #include "data/structure/method_list.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_menus.h"
-#include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/navigator.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -36,27 +34,27 @@ bool BelongsToForm(const VClic& click, const saisierec& entry) {
 // --- The frame ---
 
 void Grow(saisierec& entry, const EventRecord& event) {
-  const auto [minimum, maximum] = RecordEntryGetWindowSizeLimits(entry);
+  const auto [minimum, maximum] = entry.window.GetSizeLimits();
   const Rect limits{minimum.v, minimum.h, maximum.v, maximum.h};
   const WindowRef window = entry.GetEntryWindow();
   const int32_t size = GrowWindow(window, event.where, &limits);
   if (size == 0) return;
   SizeWindow(window, static_cast<int16_t>(size), static_cast<int16_t>(size >> 16), true);
-  RecordEntryFitWindow(entry);
+  entry.window.FitWindow();
 }
 
 void Zoom(saisierec& entry, const EventRecord& event, int16_t part) {
   const WindowRef window = entry.GetEntryWindow();
   if (!TrackBox(window, event.where, part)) return;
-  const EntrySizeLimits limits = RecordEntryGetWindowSizeLimits(entry);
+  const EntrySizeLimits limits = entry.window.GetSizeLimits();
   ResizeAppWindow(window, part, limits.maximum.h, limits.maximum.v);
   KeepWindowWithin(window, limits);
-  RecordEntryFitWindow(entry);
+  entry.window.FitWindow();
 }
 
 void CloseDialog(saisierec& entry, const EventRecord& event) {
   constexpr uint32_t kCloseAllMessage = "cALL"_4;
-  EndEntryBy(entry, kCancelAction);
+  entry.EndEntryBy(kCancelAction);
   if (IsDesignProcess() && event.modifiers & kOptionModifier)
     PostProcessMessage(gProcesses.Current(), kCloseAllMessage);
 }
@@ -72,12 +70,33 @@ void CloseStackedWindow(saisierec& entry) {
   const TaskUser* user = CurrentTaskUser();
   if (!user || user->windows.empty()) return;
   if (const PStr<31> method = user->windows.back().closeMethod; !method.IsEmpty()) {
-    if (RecordEntryCanLeaveFocus(entry)) RunCloseMethod(entry, method);
+    if (entry.focus.CanLeaveFocus()) RunCloseMethod(entry, method);
   } else if (FormHasEventEnabled(entry.GetForm(), kEventCloseBox)) {
-    if (RecordEntryCanLeaveFocus(entry)) RecordEntryExecuteEvent(entry, kEventCloseBox);
+    if (entry.focus.CanLeaveFocus()) RecordEntryExecuteEvent(entry, kEventCloseBox);
   } else {
-    EndEntryBy(entry, kCancelAction);
-    RecordEntryValidateFocus(entry, false);
+    entry.EndEntryBy(kCancelAction);
+    entry.focus.ValidateFocus(false);
+  }
+}
+
+// --- The content ---
+
+void RecordEntryHandleContentClick(saisierec& entry, const EventRecord& event) {
+  if (const Point local = LocalPointOf(event);
+      entry.navigator && local.h < entry.navigator->Width()) {
+    const StandardAction action = entry.navigator->NavigatorClick(local);
+    if (action != kNoAction) RecordEntryPerformStandardAction(entry, action);
+    return;
+  }
+  const Counted<VFormScroller> scroller = entry.GetScroller();
+  if (scroller && scroller->HitTest(event.where)) return scroller->Track(event);
+  VClic click(event, entry.GetEntryWindow());
+  click.CountClicks();
+  if (!BelongsToForm(click, entry)) return;
+  if (EntryList* list = ListOfForm(entry)) {
+    list->HandleClick(click);
+  } else if (VFormObject* object = entry.FindObjectAt(LocalPointOf(event), true)) {
+    object->MouseDown(click);
   }
 }
 
@@ -118,34 +137,15 @@ void RecordEntryDoMouseDown(saisierec& entry, const EventRecord& event) {
   if (window == entry.GetEntryWindow() && part != kInDrag) {
     ClickOwnWindow(entry, event, part);
   } else if (GetModalWindow() && window != entry.GetEntryWindow()) {
-    EndEntryBy(entry, kCancelAction);
+    entry.EndEntryBy(kCancelAction);
   } else if (part == kInMenuBar) {
-    RecordEntryMenuCommand(entry, DoMenuSelect(event));
+    entry.menus.MenuCommand(DoMenuSelect(event));
   } else if (part == kInDrag) {
     DragWindow(window, event.where, nullptr);
   } else {
     ClickOtherWindow(window, event, part);
   }
   entry.FocusChanged();
-}
-
-void RecordEntryHandleContentClick(saisierec& entry, const EventRecord& event) {
-  if (const Point local = LocalPointOf(event);
-      entry.navigator && local.h < entry.navigator->Width()) {
-    const StandardAction action = entry.navigator->NavigatorClick(local);
-    if (action != kNoAction) RecordEntryPerformStandardAction(entry, action);
-    return;
-  }
-  const Counted<VFormScroller> scroller = entry.GetScroller();
-  if (scroller && scroller->HitTest(event.where)) return scroller->Track(event);
-  VClic click(event, entry.GetEntryWindow());
-  click.CountClicks();
-  if (!BelongsToForm(click, entry)) return;
-  if (EntryList* list = ListOfForm(entry)) {
-    list->HandleClick(click);
-  } else if (VFormObject* object = entry.FindObjectAt(LocalPointOf(event), true)) {
-    object->MouseDown(click);
-  }
 }
 
 void RecordEntryDoWheel(saisierec& entry, const EventRecord& event) {

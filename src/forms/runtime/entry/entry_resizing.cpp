@@ -5,9 +5,9 @@
 #include "forms/model/runtime/splitter_moves.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/form_resizing.h"
 #include "forms/runtime/entry/navigator.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "platform/ui/ui_windows.h"
 
 namespace zv {
@@ -45,30 +45,23 @@ SizeRange RecordEntryGetHeightLimits(saisierec& entry, Point present) {
   return {std::max<int32_t>(rule.minimumHeight, needed), rule.maximumHeight};
 }
 
-void FollowSize(saisierec& entry, Point before, Point now) {
-  entry.BeforeLeave();
-  FormApplyWidthChange(entry, before.h, now.h - before.h);
-  entry.SetVisibleWidth(now.h);
-  FormApplyHeightChange(entry, before.v, now.v - before.v);
-  entry.SetVisibleHeight(now.v);
-  entry.UpdateScrollBars(true);
-  // What is left to scroll may have become less.
-  entry.ScrollToH(entry.GetScrollH(), true, VFormContext::ScrollDrawing::kLater);
-  entry.ScrollToV(entry.GetScrollV(), true, VFormContext::ScrollDrawing::kLater);
-  for (FormObjectRecord& record : entry.CurrentChain()) {
-    if (VFormObject* object = ObjectOf(&record)) object->UpdateWindowRect();
-  }
+// The part of a window's port that the form has, beside the scroll bars.
+Rect RecordEntryFormToWindowOffset(saisierec& entry, Rect port) {
+  if (entry.navigator) port.left = ClampToWord(port.left + entry.navigator->Width());
+  port.right = ClampToWord(port.right - entry.GetVScrollBarWidth());
+  port.bottom = ClampToWord(port.bottom - entry.GetHScrollBarHeight());
+  return port;
 }
 
 }  // namespace
 
-EntrySizeLimits RecordEntryGetWindowSizeLimits(saisierec& entry) {
-  if (entry.childEntry) return RecordEntryGetWindowSizeLimits(*entry.childEntry);
+EntrySizeLimits EntryWindow::GetSizeLimits() {
+  if (fEntry.child) return fEntry.child->window.GetSizeLimits();
   SizeRange width, height;
-  if (entry.HasSizingOptions()) {
-    const Point present = SizeOf(PortBoundsOf(entry.GetEntryWindow()));
-    width = RecordEntryGetWidthLimits(entry, present);
-    height = RecordEntryGetHeightLimits(entry, present);
+  if (fEntry.HasSizingOptions()) {
+    const Point present = SizeOf(PortBoundsOf(fEntry.GetEntryWindow()));
+    width = RecordEntryGetWidthLimits(fEntry, present);
+    height = RecordEntryGetHeightLimits(fEntry, present);
   }
   return {{ClampToWord(height.minimum), ClampToWord(width.minimum)},
           {ClampToWord(height.maximum), ClampToWord(width.maximum)}};
@@ -81,50 +74,56 @@ void KeepWindowWithin(WindowRef window, const EntrySizeLimits& limits) {
   if (width != size.h || height != size.v) SizeWindow(window, width, height, true);
 }
 
-Rect RecordEntryFormToWindowOffset(saisierec& entry, Rect port) {
-  if (entry.navigator) port.left = ClampToWord(port.left + entry.navigator->Width());
-  port.right = ClampToWord(port.right - entry.GetVScrollBarWidth());
-  port.bottom = ClampToWord(port.bottom - entry.GetHScrollBarHeight());
-  return port;
+void EntryWindow::TakeDesignedSize() {
+  const VFormContext::Size size = fEntry.GetContentSize();
+  fEntry.SetVisibleWidth(ClampToWord(size.width));
+  fEntry.SetVisibleHeight(ClampToWord(size.height));
+  fEntry.UpdateScrollBars(true);
 }
 
-void TakeDesignedSize(saisierec& entry) {
-  const VFormContext::Size size = entry.GetContentSize();
-  entry.SetVisibleWidth(ClampToWord(size.width));
-  entry.SetVisibleHeight(ClampToWord(size.height));
-  entry.UpdateScrollBars(true);
+void EntryWindow::FollowSize(Point before, Point now) {
+  fEntry.BeforeLeave();
+  FormApplyWidthChange(fEntry, before.h, now.h - before.h);
+  fEntry.SetVisibleWidth(now.h);
+  FormApplyHeightChange(fEntry, before.v, now.v - before.v);
+  fEntry.SetVisibleHeight(now.v);
+  fEntry.UpdateScrollBars(true);
+  // What is left to scroll may have become less.
+  fEntry.ScrollToH(fEntry.GetScrollH(), true, VFormContext::ScrollDrawing::kLater);
+  fEntry.ScrollToV(fEntry.GetScrollV(), true, VFormContext::ScrollDrawing::kLater);
+  for (FormObjectRecord& record : fEntry.CurrentChain()) {
+    if (VFormObject* object = ObjectOf(&record)) object->UpdateWindowRect();
+  }
 }
 
-void RecordEntryFitWindow(saisierec& entry, ResizeEvent when) {
-  if (entry.childEntry) return RecordEntryFitWindow(*entry.childEntry, when);
-  if (!entry.isOpen || !entry.formLoaded || entry.detached) return;
+void EntryWindow::FitWindow(ResizeEvent when) {
+  if (fEntry.child) return fEntry.child->window.FitWindow(when);
+  if (!IsShown() || !fEntry.formLoaded) return;
   if (gBrowserHost.ShowsForms()) return;  // as it was designed
-  const Point before = SizeOf(entry.GetVisibleRect(false));
+  const Point before = SizeOf(fEntry.GetVisibleRect(false));
   const Point now =
-      SizeOf(RecordEntryFormToWindowOffset(entry, PortBoundsOf(entry.GetEntryWindow())));
+      SizeOf(RecordEntryFormToWindowOffset(fEntry, PortBoundsOf(fEntry.GetEntryWindow())));
   if (now.h == before.h && now.v == before.v) return;
 
-  const WholePortClip port(entry);
-  FollowSize(entry, before, now);
-  RecordEntryInvalWindow(entry);
-  entry.pendingActivateEvent = true;
-  if (when == ResizeEvent::kNow && entry.eventNesting == 0) RecordEntryRunEvent29(entry);
+  const WholePortClip port(fEntry);
+  FollowSize(before, now);
+  Invalidate();
+  fResizeEventIsDue = true;
+  if (when == ResizeEvent::kNow && fEntry.CountRunningEvents() == 0) RunDueResizeEvent();
 }
 
-void RecordEntryRunEvent29(saisierec& entry) {
-  entry.pendingActivateEvent = false;
-  RecordEntryExecuteEvent(entry, kEventResize);
+void EntryWindow::RunDueResizeEvent() {
+  if (!std::exchange(fResizeEventIsDue, false)) return;
+  RecordEntryExecuteEvent(fEntry, kEventResize);
 }
 
-void RecordEntryRegisterSplitterMove(saisierec& entry, VFormObject& splitter, int16_t distance) {
-  if (entry.noSplitterMoves > 0) return;
-  std::erase_if(entry.splitterMoves,
-                [&](const auto& move) { return move.splitter.get() == &splitter; });
-  entry.splitterMoves.push_back({ObjectGuard(&splitter), distance});
+void EntryWindow::RegisterSplitterMove(VFormObject& splitter, int16_t distance) {
+  std::erase_if(fSplitterMoves, [&](const auto& move) { return move.splitter.get() == &splitter; });
+  fSplitterMoves.push_back({ObjectGuard(&splitter), distance});
 }
 
-void ApplyPendingSplitterMoves(saisierec& entry) {
-  const auto moves = std::exchange(entry.splitterMoves, {});
+void EntryWindow::ApplySplitterMoves() {
+  const auto moves = std::exchange(fSplitterMoves, {});
   for (const auto& [splitter, distance] : moves | std::views::reverse) {
     if (splitter && distance != 0) MoveFormSplitterBy(*splitter.get(), distance);
   }

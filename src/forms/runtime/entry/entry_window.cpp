@@ -1,34 +1,15 @@
 #include "forms/runtime/entry/entry_window.h"
-#include "forms/runtime/entry/entry_menus.h"
-#include "shell/menus/database_menus.h"
+
+#include <utility>
 
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/values/process_windows.h"
+#include "shell/menus/database_menus.h"
 
 namespace zv {
 namespace {
-
-EntryWindowLink::Callbacks ExchangeCallbacks(WindowRef window,
-                                             const EntryWindowLink::Callbacks& callbacks) {
-  return {GetWindowEntryInfo(window, callbacks.events),
-          GetWindowEntryCallbacks(window, callbacks.update)};
-}
-
-void ServeWindow(saisierec& entry) {
-  const WindowRef window = entry.GetEntryWindow();
-  entry.savedWindowCallbacks = ExchangeCallbacks(
-      window, {{RecordEntryWindowCallback, &entry}, {RecordEntryUpdateCallback, &entry}});
-  entry.savedStackContext = SetWindowEntryObject(window, &entry);
-}
-
-// Nothing when the window has closed before it.
-void StopServingWindow(saisierec& entry) {
-  const WindowRef window = entry.GetEntryWindow();
-  if (EntryOfWindow(window) != &entry) return;
-  ExchangeCallbacks(window, entry.savedWindowCallbacks);
-  SetWindowEntryObject(window, entry.savedStackContext);
-}
 
 bool IsTopStackedWindow(const TaskUser* user, WindowRef window) {
   return user && !user->windows.empty() && user->windows.back().window == window;
@@ -42,81 +23,110 @@ saisierec* EntryOfWindow(WindowRef window) {
   return static_cast<saisierec*>(served->events.data);
 }
 
-void RecordEntryTakeWindow(saisierec& entry) {
-  ServeWindow(entry);
-  entry.isOpen = true;
-  TaskUser* user = CurrentTaskUser();
-  entry.holdsStackedWindow = IsTopStackedWindow(user, entry.GetEntryWindow());
-  if (entry.holdsStackedWindow) ++user->windowLocks;
+EntryWindow::Callbacks EntryWindow::ExchangeCallbacks(const Callbacks& callbacks) {
+  const WindowRef window = fEntry.GetEntryWindow();
+  return {GetWindowEntryInfo(window, callbacks.events),
+          GetWindowEntryCallbacks(window, callbacks.update)};
 }
 
-void RecordEntryReleaseWindow(saisierec& entry) {
-  StopServingWindow(entry);
-  if (!entry.GetDialogContext()) InstallUserMenuBar(0);
-  entry.isOpen = entry.isClosing = entry.detached = false;
+void EntryWindow::Serve() {
+  fSavedCallbacks = ExchangeCallbacks(
+      {{RecordEntryWindowCallback, &fEntry}, {RecordEntryUpdateCallback, &fEntry}});
+  fSavedStackContext = SetWindowEntryObject(fEntry.GetEntryWindow(), &fEntry);
+}
+
+// Nothing when the window has closed before it.
+void EntryWindow::StopServing() {
+  const WindowRef window = fEntry.GetEntryWindow();
+  if (EntryOfWindow(window) != &fEntry) return;
+  ExchangeCallbacks(fSavedCallbacks);
+  SetWindowEntryObject(window, fSavedStackContext);
+}
+
+void EntryWindow::Take() {
+  Serve();
+  fIsOpen = true;
   TaskUser* user = CurrentTaskUser();
-  if (std::exchange(entry.holdsStackedWindow, false) &&
-      IsTopStackedWindow(user, entry.GetEntryWindow()))
+  fHoldsStackedWindow = IsTopStackedWindow(user, fEntry.GetEntryWindow());
+  if (fHoldsStackedWindow) ++user->windowLocks;
+}
+
+bool EntryWindow::BeginClosing() { return !std::exchange(fIsClosing, true); }
+
+void EntryWindow::Release() {
+  StopServing();
+  if (!fEntry.GetDialogContext()) InstallUserMenuBar(0);
+  fIsOpen = fIsClosing = fIsDetached = false;
+  TaskUser* user = CurrentTaskUser();
+  if (std::exchange(fHoldsStackedWindow, false) &&
+      IsTopStackedWindow(user, fEntry.GetEntryWindow()))
     --user->windowLocks;
 }
 
-void RecordEntryDetachWindow(saisierec& entry) {
-  if (entry.detached) return;
-  RecordEntryDetachObjects(entry, 0);
-  entry.AddScroller({});
-  entry.hoverObject = {};
-  RecordEntryMarkFocusAtEventStart(entry);
-  StopServingWindow(entry);
-  entry.detached = true;
+void EntryWindow::Detach() {
+  if (fIsDetached) return;
+  DetachObjects(0);
+  fEntry.AddScroller({});
+  fEntry.idle.ForgetMouse();
+  StopServing();
+  fIsDetached = true;
 }
 
-void RecordEntryAttachWindow(saisierec& entry) {
-  if (!std::exchange(entry.detached, false)) return;
-  ServeWindow(entry);
-  RecordEntryShowMenus(entry);
-  RecordEntryMakeScroller(entry);
-  RecordEntryReloadObjects(entry, 0);
-  RecordEntryAfterExecute(entry);
-  entry.UpdateScrollBars(true);
-  if (entry.currentObject) entry.currentObject->GiveFocus(FocusReason::kRestored);
+void EntryWindow::Attach() {
+  if (!std::exchange(fIsDetached, false)) return;
+  Serve();
+  fEntry.menus.ShowMenus();
+  MakeScroller();
+  AttachObjects(0);
+  RecordEntryAfterExecute(fEntry);
+  fEntry.UpdateScrollBars(true);
+  if (VFormObject* focus = fEntry.GetCurrentObject()) focus->GiveFocus(FocusReason::kRestored);
 }
 
-void RecordEntryReloadObjects(saisierec& entry, int32_t reason) {
-  entry.tableMask = {};
-  for (FormObjectRecord& record : entry.CurrentChain()) {
-    const FieldObjectRecord* field = AsFieldRecord(&record);
-    if (field && field->table != 0) entry.tableMask.Add(field->table);
+void EntryWindow::AttachObjects(int32_t reason) {
+  fEntry.record.NoteRelatedTables();
+  for (FormObjectRecord& record : fEntry.CurrentChain()) {
     if (VFormObject* object = ObjectOf(&record)) object->Attach(reason);
   }
 }
 
-void RecordEntryDetachObjects(saisierec& entry, int32_t reason) {
-  for (FormObjectRecord& record : entry.CurrentChain()) {
+void EntryWindow::DetachObjects(int32_t reason) {
+  for (FormObjectRecord& record : fEntry.CurrentChain()) {
     if (VFormObject* object = ObjectOf(&record)) object->Detach(reason);
   }
 }
 
-void RecordEntryMakeScroller(saisierec& entry) {
-  entry.AddScroller(
-      MakeCounted<VFormScroller>(entry, entry.showScrollBars, entry.showScrollBars, true));
+void EntryWindow::MakeScroller() {
+  fEntry.AddScroller(
+      MakeCounted<VFormScroller>(fEntry, fEntry.showScrollBars, fEntry.showScrollBars, true));
 }
 
-bool RecordEntryComeForward(saisierec& entry) {
+bool EntryWindow::ComeForward() {
   const TaskUser* user = CurrentTaskUser();
-  const WindowRef window = entry.GetEntryWindow(), front = GetFrontProcessWindow();
-  if (entry.GetDialogContext() || !user || !front || front == window) return false;
+  const WindowRef window = fEntry.GetEntryWindow(), front = GetFrontProcessWindow();
+  if (fEntry.GetDialogContext() || !user || !front || front == window) return false;
   const WindowRef input = user->windows.empty() ? user->currentWindow : user->windowBefore;
   if (front != input && FindProcessWindowIndex(front) == 0) return false;
   SelectWindowEntry(window);
   return true;
 }
 
-void RecordEntryUpdateWindowEntryState(saisierec& entry) {
-  const WindowRef window = entry.GetEntryWindow(), modal = GetModalWindow();
+void EntryWindow::UpdateEntryState() {
+  const WindowRef window = fEntry.GetEntryWindow(), modal = GetModalWindow();
   const int32_t kind = GetWindowEntryKind(window);
   const bool isPalette = kind == kToolBarKind || kind == kFloatingKind;
-  if (!isPalette || entry.IsListForm() || (modal && modal != window)) return;
-  FindWindowEntryAndSetState(window, entry.NextEnterableObject(nullptr, false) != nullptr);
+  if (!isPalette || fEntry.IsListForm() || (modal && modal != window)) return;
+  FindWindowEntryAndSetState(window, fEntry.NextEnterableObject(nullptr, false) != nullptr);
+}
+
+void EntryWindow::KeepOpenWindows() {
+  const TaskUser* user = CurrentTaskUser();
+  fWindowsBefore = user ? static_cast<int32_t>(user->windows.size()) : 0;
+}
+
+void EntryWindow::CloseWindowsOfMethods() {
+  gDebugger.CloseTraceWindow();
+  if (fIsOpen && !fEntry.GetDialogContext()) CloseProcessWindowsDownTo(fWindowsBefore + 1);
 }
 
 }  // namespace zv

@@ -1,8 +1,7 @@
 // Fields that must not be empty when a record is accepted: by the structure, or by the form.
 #include "data/records/record_buffer.h"
 #include "data/structure/tables.h"
-#include "forms/runtime/entry/entry_nesting.h"
-#include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "lang/values/value_ops.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
@@ -78,13 +77,13 @@ bool CheckMandatoryFormObjects(saisierec& entry) {
 
 }  // namespace
 
-bool RecordEntryCheckMandatory(saisierec& entry) {
-  RecordBuffer* buffer = entry.GetRecordBuffer();
-  if (!buffer || entry.noNavigator || entry.eventsSuppressed || entry.IsListForm()) return false;
-  const EntryNesting alertIsUp(entry.eventNesting);
-  return CheckMandatoryFields(entry.GetTable(), buffer, kTableInBrackets,
-                              GetTableName(entry.tableNumber)) ||
-         CheckMandatoryFormObjects(entry);
+bool EntryRecord::CheckMandatory() {
+  RecordBuffer* buffer = fEntry.GetRecordBuffer();
+  if (!buffer || fEntry.noNavigator || fEntry.eventsSuppressed || fEntry.IsListForm()) return false;
+  const EntryNesting alertIsUp(fEntry);
+  return CheckMandatoryFields(fEntry.GetTable(), buffer, kTableInBrackets,
+                              GetTableName(fEntry.tableNumber)) ||
+         CheckMandatoryFormObjects(fEntry);
 }
 
 }  // namespace zv

@@ -7,8 +7,8 @@
 #include "data/records/table_state.h"
 #include "forms/look/look_context.h"
 #include "forms/look/look_drawing.h"
-#include "forms/runtime/entry/entry_focus.h"
-#include "forms/runtime/entry/entry_menus.h"
+#include "forms/runtime/entry/entry_list.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
@@ -142,7 +142,7 @@ class ANvPictureButton final : public ANavigatorControl {
   }
   bool UpdateState(saisierec& entry) override {
     if (fAction < kAcceptAction || fAction > kPreviousPageAction) return false;
-    const bool isEnabled = RecordEntryBuildEnableMap(entry)[fAction] != kSlotDisabled;
+    const bool isEnabled = entry.menus.BuildEnableMap()[fAction] != kSlotDisabled;
     return std::exchange(fIsEnabled, isEnabled) != isEnabled;
   }
   Rect Bounds() const override {

@@ -109,7 +109,8 @@ bool DragFormObject(VFormObject& object, const VClic& click) {
 
 bool ObjectDropTarget::Takes(const DataDrag& drag, Point local) const {
   const auto* dragged = dynamic_cast<const ObjectDrag*>(&drag);
-  VFormObject* object = dragged && !fEntry.detached ? fEntry.FindObjectAt(local, false) : nullptr;
+  VFormObject* object =
+      dragged && !fEntry.window.IsDetached() ? fEntry.FindObjectAt(local, false) : nullptr;
   if (!object || object == dragged->place.source.get()) {
     // Within an object only elements change places.
     if (!object || object->GetElementAt(local) == kNoElement) return false;

@@ -1,19 +1,19 @@
 #include "forms/runtime/entry/saisierec.h"
 
+#include "data/lists/choice_list_dialogs.h"
 #include "data/records/table_state.h"
+#include "forms/model/runtime/button_tracking.h"
+#include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_nesting.h"
 #include "forms/runtime/entry/entry_validation.h"
-#include "forms/runtime/entry/entry_values.h"
-#include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/linked_record.h"
 #include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/object_drag.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
+#include "toolbox/controls/text/frame_text_edit.h"
 
 namespace zv {
 namespace {
@@ -29,6 +29,12 @@ int16_t ChoiceListOf(VFormObject& object) {
   return DisplayAttributes::kNoList;
 }
 
+bool PickChoice(saisierec& entry, int16_t list, PStr<80>& text) {
+  DrawFormFrameNow(entry);
+  const EntryNesting dialogIsUp(entry);
+  return PickChoiceListValueDialog(list, text);
+}
+
 uint32_t NextSerial() {
   static uint32_t last = 0;
   return ++last;
@@ -40,6 +46,19 @@ bool IsBelowStackedWindow(WindowRef window) {
 }
 
 }  // namespace
+
+EntryNesting::EntryNesting(saisierec& entry) : EntryNesting(entry.fEventNesting) {}
+
+void EntryOutcome::EndEntryBy(StandardAction reason) {
+  entryDone = true;
+  entryCancelled = reason == kCancelAction || reason == kDeleteRecordAction;
+  endReason = reason;
+}
+
+void EntryOutcome::GoOnWithEntry() {
+  entryDone = entryCancelled = false;
+  endReason = kNoAction;
+}
 
 saisierec::saisierec(TableDefinition table)
     : VFormContext(table, false),
@@ -58,46 +77,32 @@ saisierec::saisierec(DialogContext& dialog)
 
 // One whose process has ended was never closed.
 saisierec::~saisierec() {
-  childEntry.reset();
-  if (isOpen) RecordEntryReleaseWindow(*this);
+  child.Delete();
+  if (window.IsOpen()) window.Release();
 }
 
-RecordBuffer* saisierec::GetRecordBuffer() {
+RecordBuffer* saisierec::GetRecordBuffer() const {
   VDBTableContext* records = fDialog ? nullptr : GetTableContext();
   return records ? records->GetRecordBuffer() : nullptr;
 }
 
-void saisierec::SetTargetObjectRef(Counted<VFormObjectRef> target) {
-  targetObjectRef = std::move(target);
-  targetIndex.reset();
-}
-
-void saisierec::SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element) {
-  targetObjectRef = std::move(target);
-  targetIndex = element;
-}
-
 void saisierec::DrawInRect(const Rect* area) {
-  if (detached) return;
+  if (window.IsDetached()) return;
   const FormDrawingScope drawing(*this);
   VFormContext::DrawInRect(area);
   if (navigator) navigator->DrawNavigator();
 }
 
 bool saisierec::IsDrawingDeferred(bool otherwise) {
-  if (eventNesting > 0 || detached || VFormContext::IsDrawingDeferred(otherwise)) return true;
+  if (fEventNesting > 0 || window.IsDetached() || VFormContext::IsDrawingDeferred(otherwise))
+    return true;
   return fDialog ? fDialog->updateNesting > 0 : IsBelowStackedWindow(GetEntryWindow());
 }
 
-bool saisierec::ActivateObject(VFormObject* object, FocusReason reason) {
-  return RecordEntryActivateObject(*this, object, reason);
-}
-
-void saisierec::MoveFocus(bool backwards) { RecordEntryMoveFocus(*this, !backwards); }
-
 void saisierec::ForgetObjects() {
-  currentObject = focusAtEventStart = hoverObject = {};
-  splitterMoves.clear();
+  focus.SetObject(nullptr);
+  idle.ForgetMouse();
+  window.ForgetSplitterMoves();
 }
 
 int32_t saisierec::ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) {
@@ -105,12 +110,24 @@ int32_t saisierec::ExecuteEvent(int32_t event, VFormObject* object, VFormContext
 }
 
 bool saisierec::CommitObject(VFormObject& object, int32_t event) {
-  RecordEntryCommitObject(*this, object, event);
+  if (eventsSuppressed) return true;
+  const ObjectGuard guard(&object);
+  if (!(entryDone && entryCancelled) && !focus.SaveEnteredRow()) {
+    entryDone = false;  // an accept waits until the row can be saved
+    return true;
+  }
+  if (!guard) return true;
+  record.ResetModifiedFlags();
+  entryRejected = false;
+  ExecuteEvent(event, &object, &object.GetContext());
+  if (entryDone && !entryCancelled) entryDone = !entryRejected && !record.CheckMandatory();
+  // The variable of a button tells which one ended the entry, else only whose event runs.
+  if (guard && !entryDone && IsMomentaryControl(object)) object.SetLongValue(0);
   return true;
 }
 
 void saisierec::ResetModifiedFlags(TableDefinition, RecordBuffer* buffer) {
-  RecordEntryResetModifiedFlags(*this, buffer);
+  record.ResetModifiedFlags(buffer);
 }
 
 bool saisierec::PerformStandardAction(VFormObject& object, int32_t) {
@@ -125,27 +142,45 @@ bool saisierec::IsLocked() {
 }
 
 bool saisierec::IsRejectedObject(VFormObject& object) {
-  return RecordEntryIsCurrentFieldObject(*this, object);
+  const FieldObjectRecord* field = AsFieldRecord(&object.GetRecord());
+  if (!field || gotoField == 0 || field->field != gotoField) return false;
+  const auto numberOf = [&](int16_t table) { return table ? table : tableNumber; };
+  return numberOf(field->table) == numberOf(gotoFieldTable);
 }
 
 // These two may show dialogs, whose events come here too.
 bool saisierec::StoreTypedText(VFormObject& object) {
-  const EntryNesting nesting(eventNesting);
+  const EntryNesting nesting(*this);
   return CommitEntryText(object, EntryMessages::kShown);
 }
 
 bool saisierec::LookUpRelatedRecord(VFormObject& object) {
-  const EntryNesting nesting(eventNesting);
+  const EntryNesting nesting(*this);
   FollowRelationAfterEntry(object);
   return CreateLinkedRecord(object);
 }
 
 bool saisierec::ChooseFromList(VFormObject& object) {
-  return RecordEntryInsertChoice(*this, ChoiceListOf(object));
+  PStr<80> choice;
+  if (const int16_t list = ChoiceListOf(object);
+      list == DisplayAttributes::kNoList || !PickChoice(*this, list, choice))
+    return false;
+  auto* control = dynamic_cast<VFormObject_Control*>(GetCurrentObject());
+  if (VFrameTextEdit* editor = control ? control->GetEditFrame() : nullptr) {
+    VText text;
+    text.FromPString(choice);
+    int32_t start = 0, end = 0;
+    editor->GetSelection(start, end);
+    if (start == end) editor->SelectAll();  // a choice is a whole value
+    editor->SetText(text, TextPart::kSelection);
+    control->SetModified(true);
+  }
+  focus.CanLeaveFocus();  // what it refuses stays modified
+  return true;
 }
 
 bool saisierec::DragObject(VFormObject& object, const VClic& click) {
-  const EntryNesting nesting(eventNesting);
+  const EntryNesting nesting(*this);
   return DragFormObject(object, click);
 }
 
@@ -154,17 +189,7 @@ DropTarget* saisierec::FindDropTarget(const DataDrag& drag, Point local) {
   return objectDrops->Takes(drag, local) ? objectDrops.get() : nullptr;
 }
 
-void saisierec::EndEntry(bool accept) { EndEntryBy(*this, accept ? kAcceptAction : kCancelAction); }
-
-void saisierec::Redraw() { RecordEntryDrawNow(*this); }
-
-void saisierec::DrawControls() { externalControls.Draw(GetCurrentPage()); }
-
-ListHost* saisierec::GetHighlightList() { return RecordEntryGetHighlightList(*this); }
-
-void saisierec::RegisterSplitterMove(VFormObject& splitter, int16_t distance) {
-  RecordEntryRegisterSplitterMove(*this, splitter, distance);
-}
+ListHost* saisierec::GetHighlightList() { return focus.GetHighlightList(); }
 
 saisierec* EntryOfForm(VFormContext& form) {
   return dynamic_cast<saisierec*>(&form.GetTopContext());

@@ -3,26 +3,31 @@
 //
 // Whoever opens one gives it a window and its settings, sends it kFormOpened and then every event
 // (entry_events.h), and looks at the outcome after each. kFormEndsCycle and kFormStartsCycle show
-// another record; kFormClosed comes last. The other headers of this folder have its operations.
+// another record; kFormClosed comes last.
+//
+// What it keeps meanwhile lies in its parts, each with the functions that change it.
 #pragma once
 
 #include <functional>
 #include <map>
 #include <memory>
-#include <optional>
-#include <vector>
 
 #include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/external_controls.h"
 #include "forms/model/runtime/form_context.h"
-#include "lang/interp/scheduler/window_table.h"
-#include "net/protocol/table_set.h"
+#include "forms/runtime/entry/entry_child.h"
+#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/entry_idle.h"
+#include "forms/runtime/entry/entry_menus.h"
+#include "forms/runtime/entry/entry_nesting.h"
+#include "forms/runtime/entry/entry_pages.h"
+#include "forms/runtime/entry/entry_record.h"
+#include "forms/runtime/entry/entry_window.h"
 
 namespace zv {
 
 class ANavigator;
 class ObjectDropTarget;
-class saisierec;
 
 // Set before it opens.
 struct EntrySettings {
@@ -32,9 +37,10 @@ struct EntrySettings {
   int32_t recordNumber = kNoRecord;  // follows the table's current record
   bool modifyAllowed = true;         // false: the record is shown only
   bool showScrollBars = false;
-  bool noNavigator = false;       // it stays with its record, and no field is mandatory
-  bool eventsSuppressed = false;  // its fields hold no record: no method runs
-  bool userModeFlag = false;      // the list of the user environment, which no button ends
+  bool childWithoutFrame = false;  // records of its list open without scroll bars
+  bool noNavigator = false;        // it stays with its record, and no field is mandatory
+  bool eventsSuppressed = false;   // its fields hold no record: no method runs
+  bool userModeFlag = false;       // the list of the user environment, which no button ends
   bool isNewRecordEntry = false;
   bool isSubrecordEntry = false;
   bool startedInTransaction = false;  // which it then neither validates nor cancels
@@ -45,100 +51,35 @@ struct EntryOutcome {
   bool entryDone = false, entryCancelled = false;
   StandardAction endReason = kNoAction;
   RecordIdentity endedRecord;  // of the child that closed last; unknown: a new one that was dropped
-  bool entryRejected = false;  // by a method of the last event: the entry goes on
   int32_t lastMenuResult = 0;  // chosen in the last event, and left to the opener; 0: none
-};
 
-// A record of its list, or of one of its subforms, is open in its window and gets the events.
-struct EntryChild {
-  std::unique_ptr<saisierec> childEntry;
-  bool childForList = false;
-  VFormObject* parentSubformObject = nullptr;
-  bool opening = false;            // the child is being made or reloaded: events stay here
-  bool childWithoutFrame = false;  // those of its list get no scroll bars
+  // What a method of the running event refuses.
+  bool entryRejected = false;                 // that the entry ends
+  int16_t gotoFieldTable = 0, gotoField = 0;  // the value of a field; table 0: that of the form
 
-  bool IsCoveredByChild() const { return childForList || parentSubformObject; }
-};
-
-struct EntryFocus {
-  ObjectGuard currentObject;
-  ObjectGuard focusAtEventStart;
-  int32_t activationNesting = 0;  // moves that are under way
-  bool focusChanged = false;      // buttons are enabled anew after the event
-  bool needsRedraw = true;        // and menus before the next one
-  // A method goes back to this field, whose value it refuses. Table 0: that of the form.
-  int16_t gotoFieldTable = 0, gotoField = 0;
-};
-
-// What methods ask for. It happens when their event is over.
-struct EntryRequests {
-  struct TextRange {
-    int32_t selStart, selEnd;
-  };
-  struct SplitterMove {
-    ObjectGuard splitter;
-    int16_t distance;
-  };
-
-  int32_t requestedPage = 0;  // 0: none
-  Counted<VFormObjectRef> targetObjectRef;
-  std::optional<int32_t> targetIndex;  // an element of the target
-  std::optional<TextRange> requestedSelection;
-  std::vector<SplitterMove> splitterMoves;
-  int32_t noSplitterMoves = 0;  // above 0: one is being dragged
-  bool fullRedrawPending = false;
-  bool pendingActivateEvent = false;  // kEventResize is due
-};
-
-struct EntryIdleState {
-  int32_t timerTicks = 0;  // between two kEventTimer; below 0: whenever it is idle; 0: none
-  uint32_t lastTimerTick = 0;
-  ObjectGuard hoverObject;  // under the mouse
-  Point lastMouse{};
-  uint16_t lastModifiers = 0;
-  uint32_t lastMoveTick = 0;
-};
-
-struct EntryValues {
-  TableSet tableMask;          // related tables whose fields it shows
-  PStr<31> lockedBy;           // another user; empty: the record is free
-  uint32_t changesBefore = 0;  // of the record's fields, when its input began
-  uint8_t typedKey = 0;
-};
-
-// What it takes over while it is open, and gives back.
-struct EntryWindowLink {
-  struct Callbacks {
-    WindowEventCallback events;
-    WindowUpdateCallback update;
-  };
-
-  bool isOpen = false, isClosing = false;
-  Callbacks savedWindowCallbacks;
-  VObject* savedStackContext = nullptr;  // that served the window before
-  bool holdsStackedWindow = false;       // methods can't close it
-  int32_t windowLevel = 0;     // of the windows that methods had opened; later ones are closed
-  bool tableWasMarked = true;  // as one whose records no relation loads
-  bool detached = false;       // another entry shows in the window
+  void EndEntryBy(StandardAction reason);  // without any check
+  void CancelEntry() { entryDone = entryCancelled = true; }
+  void GoOnWithEntry();  // that has ended, but can't be left yet
 };
 
 class saisierec : public virtual VFormContext,
                   public EntryHost,
                   public EntrySettings,
-                  public EntryOutcome,
-                  public EntryChild,
-                  public EntryFocus,
-                  public EntryRequests,
-                  public EntryIdleState,
-                  public EntryValues,
-                  public EntryWindowLink {
+                  public EntryOutcome {
  public:
   explicit saisierec(TableDefinition table);
   explicit saisierec(DialogContext& dialog);  // outlives the form
   ~saisierec() override;
 
-  const uint32_t serial;     // no other entry has had it
-  int32_t eventNesting = 0;  // events that are under way; see EntryNesting
+  EntryWindow window{*this};
+  EntryPages pages{*this};
+  EntryFocus focus{*this};
+  EntryRecord record{*this};
+  EntryMenus menus{*this};
+  EntryIdle idle{*this};
+  EntryChild child;  // a record that is open in its place
+
+  const uint32_t serial;  // no other entry has had it
   // It opened when the program was quitting already, which then doesn't end it.
   const bool keepOpenOnQuit;
   const bool keepPrintJob;  // its process was printing when it opened
@@ -147,10 +88,15 @@ class saisierec : public virtual VFormContext,
   // changed the object. An empty name: the event concerns the form.
   std::function<void(PView object, int32_t event, bool hasChanged)> dialogCallback;
 
+  int32_t CountRunningEvents() const { return fEventNesting; }
   // Its objects are in use: it is neither deleted nor loaded anew.
-  bool IsBusy() const { return eventNesting > 0 || activationNesting > 0 || IsInEvent(); }
-  // Null: it is a dialog, or its table has no current record.
-  RecordBuffer* GetRecordBuffer();
+  bool IsBusy() const { return fEventNesting > 0 || focus.IsMoving() || IsInEvent(); }
+  RecordBuffer* GetRecordBuffer() const;  // null: a dialog, or its table has no current record
+
+  std::unique_ptr<ANavigator> navigator;  // null: the form has buttons of its own
+  ExternalControls externalControls;
+  std::unique_ptr<ObjectDropTarget> objectDrops;  // null: none has been dragged over it yet
+  std::map<int16_t, Criterion> fieldHandles;      // what is searched for, by field
 
   // --- VFormContext ---
 
@@ -159,19 +105,22 @@ class saisierec : public virtual VFormContext,
   void DrawInRect(const Rect* area) override;
   bool IsDrawingDeferred(bool otherwise = false) override;
 
-  // --- EntryHost: its objects reach the operations of this folder through these ---
+  // --- EntryHost ---
 
   VFormContext& Context() override { return *this; }
   WindowRef GetEntryWindow() override { return FindFormWindowRef(*this); }
 
-  VFormObject* GetCurrentObject() override { return currentObject.get(); }
-  void SetCurrentObject(VFormObject* object) override { currentObject = ObjectGuard(object); }
-  bool ActivateObject(VFormObject* object, FocusReason reason) override;
-  void FocusChanged() override { focusChanged = needsRedraw = true; }
-  void MoveFocus(bool backwards) override;
-  void ForgetSavedFocus() override { focusAtEventStart = {}; }
-  void SetTargetObjectRef(Counted<VFormObjectRef> target) override;
-  void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element) override;
+  VFormObject* GetCurrentObject() override { return focus.GetObject(); }
+  void SetCurrentObject(VFormObject* object) override { focus.SetObject(object); }
+  bool ActivateObject(VFormObject* object, FocusReason reason) override {
+    return focus.ActivateObject(object, reason);
+  }
+  void FocusChanged() override { menus.ActionsChanged(); }
+  void MoveFocus(bool backwards) override { focus.MoveFocus(!backwards); }
+  void SetTargetObjectRef(Counted<VFormObjectRef> target) override { focus.SetTarget(target); }
+  void SetTargetObjectRefAt(Counted<VFormObjectRef> target, int32_t element) override {
+    focus.SetTarget(target, element);
+  }
   void ForgetObjects() override;
 
   int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) override;
@@ -179,36 +128,38 @@ class saisierec : public virtual VFormContext,
   void ResetModifiedFlags(TableDefinition definition, RecordBuffer* buffer) override;
   bool PerformStandardAction(VFormObject& object, int32_t event) override;
 
-  bool IsQueryByForm() override { return eventsSuppressed; }
-  Criterion* GetCriterion(TableDefinition definition, int16_t field) override {
-    return eventsSuppressed && definition == GetTable() ? &fieldHandles[field] : nullptr;
-  }
-  std::map<int16_t, Criterion> fieldHandles;  // what is searched for, by field
-
   bool MayModify() override { return modifyAllowed; }
   bool IsLocked() override;
   bool IsRejectedObject(VFormObject& object) override;
   bool StoreTypedText(VFormObject& object) override;
   bool LookUpRelatedRecord(VFormObject& object) override;
   bool ChooseFromList(VFormObject& object) override;
-  uint8_t GetTypedKey() override { return typedKey; }
-  void SetTypedKey(uint8_t key) override { typedKey = key; }
+  uint8_t GetTypedKey() override { return fTypedKey; }
+  void SetTypedKey(uint8_t key) override { fTypedKey = key; }
+
+  bool IsQueryByForm() override { return eventsSuppressed; }
+  Criterion* GetCriterion(TableDefinition definition, int16_t field) override {
+    return eventsSuppressed && definition == GetTable() ? &fieldHandles[field] : nullptr;
+  }
+
   bool DragObject(VFormObject& object, const VClic& click) override;
   DropTarget* FindDropTarget(const DataDrag& drag, Point local) override;
-  std::unique_ptr<ObjectDropTarget> objectDrops;  // null: none has been dragged over it yet
-  void EndEntry(bool accept) override;
+  void EndEntry(bool accept) override { EndEntryBy(accept ? kAcceptAction : kCancelAction); }
 
-  void Redraw() override;
-  void DrawControls() override;
+  void Redraw() override { window.DrawNow(); }
+  void DrawControls() override { externalControls.Draw(GetCurrentPage()); }
   bool HasScrollBarFrame() override { return showScrollBars; }
   ListHost* GetHighlightList() override;
-  void RegisterSplitterMove(VFormObject& splitter, int16_t distance) override;
-
-  ExternalControls externalControls;
-  std::unique_ptr<ANavigator> navigator;  // null: the form has buttons of its own
+  void RegisterSplitterMove(VFormObject& splitter, int16_t distance) override {
+    window.RegisterSplitterMove(splitter, distance);
+  }
 
  private:
+  friend class EntryNesting;
+
   DialogContext* const fDialog = nullptr;
+  int32_t fEventNesting = 0;
+  uint8_t fTypedKey = 0;
 };
 
 // The entry that the form is, or that it shows in. Null: it is only shown.

@@ -4,10 +4,8 @@
 #include "forms/model/runtime/splitter_moves.h"
 #include "forms/runtime/entry/entry_cycle.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_list.h"
-#include "forms/runtime/entry/entry_nesting.h"
-#include "forms/runtime/entry/entry_values.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "shell/session.h"
@@ -20,16 +18,16 @@ namespace {
 // --- Ending ---
 
 bool Accept(saisierec& entry, StandardAction reason) {
-  if (RecordEntryCheckMandatory(entry)) return false;
-  EndEntryBy(entry, reason);
+  if (entry.record.CheckMandatory()) return false;
+  entry.EndEntryBy(reason);
   return true;
 }
 
 bool DeleteRecord(saisierec& entry) {
   constexpr int16_t kQuestions = 27, kDeleteThisRecord = 11;
-  const EntryNesting alertIsUp(entry.eventNesting);
+  const EntryNesting alertIsUp(entry);
   if (!AlertFormat(entry.GetEntryWindow(), kQuestions, kDeleteThisRecord, {})) return false;
-  EndEntryBy(entry, kDeleteRecordAction);
+  entry.EndEntryBy(kDeleteRecordAction);
   return true;
 }
 
@@ -41,17 +39,12 @@ bool Quit(saisierec& entry) {
 
 // --- Pages ---
 
-void TurnToPage(saisierec& entry, int32_t page) {
-  if (page < 1 || page > entry.GetForm()->PageCount() || page == entry.GetCurrentPage()) return;
-  if (RecordEntryValidateFocus(entry, true)) RecordEntryGoToPage(entry, page);
-}
-
 void RecordEntryGoToTabPage(saisierec& entry, VFormObject& tabs) {
   TypedValue value;
   tabs.GetValue(value);
   const bool hasElements = ListOfValue(value) || IsArrayType(value.type);
   const int32_t page = hasElements ? ChosenElement(value) : tabs.GetLongValue();
-  if (page >= 1) entry.requestedPage = page;
+  if (page >= 1) entry.pages.RequestPage(page);
 }
 
 // --- Lists ---
@@ -81,7 +74,7 @@ void EditRows(EntryList& list, StandardAction action) {
 }
 
 void Edit(saisierec& entry, StandardAction action) {
-  const ObjectGuard focus = entry.currentObject;
+  const ObjectGuard focus(entry.GetCurrentObject());
   if (!focus) {
     if (EntryList* list = ListOfForm(entry)) EditRows(*list, action);
     return;
@@ -106,7 +99,7 @@ void Edit(saisierec& entry, StandardAction action) {
 bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
                                       VFormObject* object) {
   switch (action) {
-    case kCancelAction: EndEntryBy(entry, action); break;
+    case kCancelAction: entry.EndEntryBy(action); break;
     case kAcceptAction:
     case kNextRecordAction:
     case kPreviousRecordAction:
@@ -114,10 +107,10 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
     case kLastRecordAction: return Accept(entry, action);
     case kDeleteRecordAction: return DeleteRecord(entry);
 
-    case kNextPageAction: TurnToPage(entry, entry.GetCurrentPage() + 1); break;
-    case kPreviousPageAction: TurnToPage(entry, entry.GetCurrentPage() - 1); break;
-    case kFirstPageAction: TurnToPage(entry, 1); break;
-    case kLastPageAction: TurnToPage(entry, entry.GetForm()->PageCount()); break;
+    case kNextPageAction: entry.pages.TurnToPage(entry.GetCurrentPage() + 1); break;
+    case kPreviousPageAction: entry.pages.TurnToPage(entry.GetCurrentPage() - 1); break;
+    case kFirstPageAction: entry.pages.TurnToPage(1); break;
+    case kLastPageAction: entry.pages.TurnToPage(entry.GetForm()->PageCount()); break;
     case kTabPageAction:
       if (object) RecordEntryGoToTabPage(entry, *object);
       break;
@@ -132,7 +125,7 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
     case kOpenNewRecordAction:
     case kOpenNewRecordAction2:
     case kAddRowAction:
-      if (EntryList* list = RecordEntryGetHighlightList(entry)) ActOnList(*list, action);
+      if (EntryList* list = entry.focus.GetHighlightList()) ActOnList(*list, action);
       break;
 
     case kUndoAction:
@@ -150,12 +143,6 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
     default: break;
   }
   return true;
-}
-
-void EndEntryBy(saisierec& entry, StandardAction reason) {
-  entry.entryDone = true;
-  entry.entryCancelled = reason == kCancelAction || reason == kDeleteRecordAction;
-  entry.endReason = reason;
 }
 
 }  // namespace zv

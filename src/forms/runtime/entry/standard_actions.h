@@ -10,7 +10,4 @@ namespace zv {
 bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
                                       VFormObject* object = nullptr);
 
-// Sets the outcome, without any check.
-void EndEntryBy(saisierec& entry, StandardAction reason);
-
 }  // namespace zv

@@ -6,11 +6,7 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
-#include "forms/runtime/entry/entry_menus.h"
-#include "forms/runtime/entry/entry_nesting.h"
-#include "forms/runtime/entry/entry_window.h"
-#include "forms/runtime/entry/record_saving.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/subform_context.h"
 
 namespace zv {
@@ -22,11 +18,11 @@ void ForgetStops() { FormEventStopped() = RecordAbortFlag() = false; }
 
 // Whose record it is.
 VFormListContext& ListOfChild(saisierec& entry) {
-  return static_cast<VFormListContext&>(*RecordEntryGetHighlightList(entry));
+  return static_cast<VFormListContext&>(*entry.focus.GetHighlightList());
 }
 
 void FinishSubrecord(saisierec& entry, saisierec& child) {
-  auto* subform = static_cast<sousrec*>(ListOfSubform(entry.parentSubformObject));
+  auto* subform = static_cast<sousrec*>(ListOfSubform(entry.child.GetSubform()));
   if (!subform) return;
   if (child.entryCancelled) {
     if (!subform->HasSavedSubrecord()) child.endReason = kDeleteRecordAction;
@@ -42,7 +38,7 @@ bool NeedsSaving(saisierec& entry, saisierec& child) {
   if (!buffer || !child.modifyAllowed || !entry.modifyAllowed) return false;
   const TableState& state = *StateOfTable(child.tableNumber);
   return state.record == kNewRecord || state.isModified || IsRecordBufferModified(*buffer) ||
-         AreRelatedRecordsModified(state.table) || RecordEntryGetFocusedSubform(child) ||
+         AreRelatedRecordsModified(state.table) || child.focus.GetFocusedSubform() ||
          (AutoTransactionSetting() && IsInTransaction());
 }
 
@@ -53,14 +49,14 @@ OwnTransaction TransactionOf(const saisierec& entry) {
 }
 
 void CancelTransactionOfChild(const saisierec& entry) {
-  if (TransactionOf(entry) == OwnTransaction::kEnds) CancelOwnTransaction(*entry.childEntry);
+  if (TransactionOf(entry) == OwnTransaction::kEnds) entry.child->record.CancelOwnTransaction();
 }
 
 bool SaveChildRecord(saisierec& entry, saisierec& child) {
   if (AutoTransactionSetting() && !entry.IsListForm() && !StartTransaction()) return false;
   TableState& state = *StateOfTable(child.tableNumber);
   const bool isNew = state.record == kNewRecord;
-  if (!StoreEntryRecord(child, TransactionOf(entry))) return false;
+  if (!child.record.Store(TransactionOf(entry))) return false;
   if (isNew && state.record >= 0) {
     static_cast<VDBTableContext_Table*>(child.GetTableContext())->AddRecordNumber(state.record);
     state.position = state.selectionCount - 1;
@@ -70,24 +66,21 @@ bool SaveChildRecord(saisierec& entry, saisierec& child) {
 }
 
 void DeleteChild(saisierec& entry) {
-  saisierec& child = *entry.childEntry;
+  saisierec& child = *entry.child;
   RecordEntrySendMessage(child, kFormClosed);
   entry.endReason = child.endReason;
   CancelTransactionOfChild(entry);
-  entry.childEntry.reset();
-  if (EntryList* list = ListOfSubform(entry.parentSubformObject)) list->BringBackFormsOwn();
-  entry.parentSubformObject = nullptr;
-  entry.childForList = false;
+  entry.child.End();
 }
 
 void ShowAgain(saisierec& entry) {
   const FormDrawingScope drawing(entry);
-  CloseWindowsOfMethods(entry);
-  RecordEntryAttachWindow(entry);
-  RecordEntryInvalWindow(entry);
-  if (std::exchange(entry.pendingActivateEvent, false)) RecordEntryRunEvent29(entry);
+  entry.window.CloseWindowsOfMethods();
+  entry.window.Attach();
+  entry.window.Invalidate();
+  entry.window.RunDueResizeEvent();
   RecordEntryExecuteEvent(entry, kEventRecordClosed);
-  if (RecordEntryUpdateButtons(entry)) RecordEntryDrawNow(entry);
+  if (entry.menus.UpdateButtons()) entry.window.DrawNow();
 }
 
 // The row that an accept leads to; kNoRow: there is none. Methods may have given the record another
@@ -107,24 +100,25 @@ int32_t RowAfter(StandardAction reason, VDBTableContext& records, const RecordId
 }
 
 void FollowAccept(saisierec& entry, VFormListContext& list) {
-  saisierec& child = *entry.childEntry;
+  saisierec& child = *entry.child;
   const int32_t page = child.GetCurrentPage();
   if (child.endReason != kAcceptAction) {
-    const int32_t row = RowAfter(child.endReason, *list.GetTableContext(), RecordOf(child));
+    const int32_t row =
+        RowAfter(child.endReason, *list.GetTableContext(), child.record.GetIdentity());
     if (row != kNoRow) list.OpenRecord(row, child.modifyAllowed, page);
   } else if (child.isNewRecordEntry) {
     list.OpenNewRecord(page);
   } else {
     RecordEntryCloseChildEntry(entry);
   }
-  if (entry.childEntry && !entry.childEntry->entryCancelled) GoOnWithRecord(*entry.childEntry);
+  if (entry.child && !entry.child->entryCancelled) entry.child->GoOnWithEntry();
 }
 
 void FollowCancel(saisierec& entry, VFormListContext& list) {
-  const bool mayModify = entry.childEntry->modifyAllowed;
+  const bool mayModify = entry.child->modifyAllowed;
   const bool deletes = RecordEntryCloseChildEntry(entry) == kDeleteRecordAction && mayModify;
   if (deletes && entry.endedRecord.IsKnown()) list.DeleteRecord(entry.endedRecord);
-  RecordEntryFitWindow(entry, ResizeEvent::kAfterEvent);
+  entry.window.FitWindow(ResizeEvent::kAfterEvent);
 }
 
 }  // namespace
@@ -146,8 +140,8 @@ bool VFormListContext::OpenRecordFromList(bool isNew, int32_t row, bool modify, 
   if (!StartOwnTransaction()) return false;
   VDBTableContext& records = *GetTableContext();
   const RecordIdentity record = records.IdentityAt(row);
-  saisierec* child = entry->childEntry.get();
-  if (!RecordEntryValidateFocus(child ? *child : *entry, true)) return false;
+  saisierec* child = entry->child.Get();
+  if (!(child ? *child : *entry).focus.ValidateFocus(true)) return false;
   if (!EndRowEntry(true) || !RecordEntryFinishChildRecord(*entry)) return false;
   BringBackFormsOwn();
 
@@ -203,15 +197,12 @@ bool saisierec_list::LoadForChild(int32_t record, bool modify) {
 
 bool RecordEntryOpenChildEntry(saisierec& entry, VDBTableContext& records,
                                const ChildEntrySettings& settings) {
-  if (entry.childEntry || !RecordEntryValidateFocus(entry, true)) return false;
+  if (entry.child || !entry.focus.ValidateFocus(true)) return false;
   ForgetStops();
-  RecordEntryDetachWindow(entry);
-  entry.parentSubformObject = settings.subform;
-  entry.childForList = !settings.subform;
-  entry.opening = true;
-
-  entry.childEntry = std::make_unique<saisierec>(records.Definition());
-  saisierec& child = *entry.childEntry;
+  entry.window.Detach();
+  entry.child.Begin(std::make_unique<saisierec>(records.Definition()), settings.subform);
+  entry.child.SetChanging(true);
+  saisierec& child = *entry.child;
   child.modifyAllowed = settings.modify;
   child.isSubrecordEntry = records.GetOwner().owner != nullptr;
   child.isNewRecordEntry = settings.isNew;
@@ -219,11 +210,11 @@ bool RecordEntryOpenChildEntry(saisierec& entry, VDBTableContext& records,
   child.startPage = settings.page;
   child.startedInTransaction = IsInTransaction();
   {
-    const EntryNesting alertIsUp(entry.eventNesting);
-    TakeCurrentRecord(child, settings.isNew);
+    const EntryNesting alertIsUp(entry);
+    child.record.TakeCurrentRecord(settings.isNew);
   }
   child.SetWindow(std::make_unique<VFormWindow>(entry.GetEntryWindow()));
-  entry.opening = false;
+  entry.child.SetChanging(false);
 
   RecordEntrySendMessage(child, kFormOpened);
   if (child.formLoaded) return true;
@@ -232,23 +223,23 @@ bool RecordEntryOpenChildEntry(saisierec& entry, VDBTableContext& records,
 }
 
 bool RecordEntryReloadChildEntry(saisierec& entry, bool isNew) {
-  saisierec* child = entry.childEntry.get();
-  if (!child || !RecordEntryValidateFocus(*child, true)) return false;
+  saisierec* child = entry.child.Get();
+  if (!child || !child->focus.ValidateFocus(true)) return false;
   ForgetStops();
-  entry.opening = true;
+  entry.child.SetChanging(true);
   RecordEntrySendMessage(*child, kFormEndsCycle);
   {
-    const EntryNesting alertIsUp(entry.eventNesting);
-    TakeCurrentRecord(*child, isNew);
+    const EntryNesting alertIsUp(entry);
+    child->record.TakeCurrentRecord(isNew);
   }
   RecordEntrySendMessage(*child, kFormStartsCycle);
-  entry.opening = false;
+  entry.child.SetChanging(false);
   return true;
 }
 
 bool RecordEntryFinishChildRecord(saisierec& entry) {
-  if (!entry.childEntry) return true;
-  saisierec& child = *entry.childEntry;
+  if (!entry.child) return true;
+  saisierec& child = *entry.child;
   ForgetStops();
   RecordEntrySendMessage(child, kFormEntryEnds);
   if (child.isSubrecordEntry) {
@@ -259,8 +250,8 @@ bool RecordEntryFinishChildRecord(saisierec& entry) {
     if (child.endReason != kDeleteRecordAction) UnloadCurrentRecord(child.tableNumber);
     CancelTransactionOfChild(entry);
   } else if (NeedsSaving(entry, child) && !SaveChildRecord(entry, child)) {
-    GoOnWithRecord(child);
-    RecordEntryActivateFirstObject(child);
+    child.GoOnWithEntry();
+    child.focus.ActivateFirstObject();
     return false;
   } else {
     UnloadCurrentRecord(child.tableNumber);
@@ -269,19 +260,19 @@ bool RecordEntryFinishChildRecord(saisierec& entry) {
 }
 
 std::optional<StandardAction> RecordEntryCloseChildEntry(saisierec& entry) {
-  if (!entry.childEntry) return kNoAction;
+  if (!entry.child) return kNoAction;
   if (!RecordEntryFinishChildRecord(entry)) return std::nullopt;
-  entry.endedRecord = RecordOf(*entry.childEntry);
+  entry.endedRecord = entry.child->record.GetIdentity();
   DeleteChild(entry);
   ShowAgain(entry);
   return entry.endReason;
 }
 
 bool VFormListContext::ForwardToRecord(saisierec& entry, const EventRecord& event) {
-  if (!entry.childEntry) return true;
-  saisierec& child = *entry.childEntry;
+  if (!entry.child) return true;
+  saisierec& child = *entry.child;
   const bool answer = RecordEntryHandleEvent(child, event);
-  if (entry.childEntry.get() != &child) return answer;
+  if (entry.child.Get() != &child) return answer;
   if (child.lastMenuResult != 0) {
     entry.lastMenuResult = 0;
     return answer;
@@ -290,7 +281,7 @@ bool VFormListContext::ForwardToRecord(saisierec& entry, const EventRecord& even
 
   VFormListContext& list = ListOfChild(entry);  // this one, unless it was closed and opened anew
   child.entryCancelled ? FollowCancel(entry, list) : FollowAccept(entry, list);
-  if (entry.childEntry) return answer;
+  if (entry.child) return answer;
   list.Refresh();
   list.UpdateScrollBars(true);
   return answer;

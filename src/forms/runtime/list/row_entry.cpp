@@ -4,7 +4,7 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "toolbox/core/alerts.h"
@@ -173,7 +173,6 @@ bool VFormListContext::AddRowInPlace() {
     }
     SetFormsOwnAside();
     FormEventStopped() = false;
-    if (entry) RecordEntryMarkFocusAtEventStart(*entry);
     ExecuteTableMethod(kEventLoad);
     if (!FormEventStopped()) ExecuteFormMethod(kEventLoad);
     if (!FormEventStopped()) ExecuteObjectsEvent(kEventLoad, kRowArea);

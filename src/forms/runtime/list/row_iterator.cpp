@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/list_context.h"
 
 namespace zv {
@@ -62,7 +62,6 @@ VDrawListFormIterator_Subform::~VDrawListFormIterator_Subform() {
 
 void VDrawListFormIterator_Subform::RunRowEvent() {
   saisierec* entry = EntryOfForm(List());
-  if (entry) RecordEntryMarkFocusAtEventStart(*entry);
   List().ExecuteTableMethod(kEventRow);
   if (!FormEventStopped() && FormHasEventEnabled(List().GetForm(), kEventRow))
     List().ExecuteFormMethod(kEventRow);

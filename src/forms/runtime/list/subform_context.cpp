@@ -4,7 +4,7 @@
 #include "data/records/relations.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
-#include "forms/runtime/entry/record_saving.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/list_records.h"
 #include "net/link/user_host.h"
 

@@ -6,7 +6,7 @@
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
@@ -81,13 +81,12 @@ class MenusOfQuery {
 void RunForm(saisierec& form) {
   while (!form.entryDone) {
     EventRecord event;
-    if (!ProcGetNextEvent(kEveryEvent, event, RecordEntryIdleSleepTicks(form)))
-      event = {.what = kFormIdle};
+    if (!ProcGetNextEvent(kEveryEvent, event, form.idle.SleepTicks())) event = {.what = kFormIdle};
     const bool isQuit =
         event.what == kProcessMessage && static_cast<uint32_t>(event.message) == kQuitMessage;
     if (isQuit) PostProcessEvent(event, gProcesses.Current());
     if (isQuit || gProcesses.MustStop()) {
-      form.entryDone = form.entryCancelled = true;
+      form.CancelEntry();
     } else if (!DispatchEventToDialogs(event)) {
       RecordEntryHandleEvent(form, event);
     }
@@ -118,7 +117,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
   if (!window) return false;
   PollServerNow();  // others may have changed the form
   saisierec* shown = EntryOfWindow(window);
-  if (shown) RecordEntryDetachWindow(*shown);
+  if (shown) shown->window.Detach();
 
   bool isAccepted = false;
   {
@@ -138,8 +137,8 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
     RecordEntrySendMessage(form, kFormClosed);
   }
   if (shown) {
-    RecordEntryAttachWindow(*shown);
-    RecordEntryInvalWindow(*shown);
+    shown->window.Attach();
+    shown->window.Invalidate();
   }
   return isAccepted;
 }

@@ -9,7 +9,7 @@
 #include "data/records/named_sets.h"
 #include "data/records/user_set.h"
 #include "data/structure/method_list.h"
-#include "forms/runtime/entry/entry_menus.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/userenv/application_mode.h"
 #include "forms/runtime/userenv/character_map.h"
 #include "forms/runtime/userenv/execute_process.h"
@@ -267,7 +267,7 @@ void RunEditCommand(int32_t command) {
   saisierec* shown = GetShownUserForm();
   if (!shown) return;
   UserCommandBegin();
-  RecordEntryEditMenuCommand(*shown, command);
+  shown->menus.EditMenuCommand(command);
   UserCommandEnd();
 }
 
@@ -382,7 +382,7 @@ void UserEnvironmentMessage(const EventRecord& message) {
 
 void UserEnvironmentUpdateMenus() {
   UserWindowSetTitle(false);
-  if (saisierec* shown = GetShownUserForm()) RecordEntryUpdateMenus(*shown);
+  if (saisierec* shown = GetShownUserForm()) shown->menus.UpdateMenus();
   for (const UserCommand& entry : gUserCommands)
     EnableMenuItemByCommand(entry.command, IsAvailable(entry));
   for (const int32_t mode : {kDesignModeCommand, kUserModeCommand, kCustomMenusCommand})

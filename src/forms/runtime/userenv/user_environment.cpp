@@ -2,10 +2,9 @@
 
 #include "data/structure/structure_prefs.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
 #include "forms/runtime/entry/entry_input.h"
-#include "forms/runtime/entry/entry_window.h"
 #include "forms/runtime/entry/help_hook.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/entry_resolver.h"
 #include "forms/runtime/userenv/application_mode.h"
 #include "forms/runtime/userenv/table_list.h"
@@ -96,11 +95,11 @@ void TypeIntoList(VUserModeFormContext& list, const EventRecord& event) {
     list.EndRowEntry(false);  // the row has its stored values again
   } else if (!focus &&
              (key == kTabCharacter || key == kReturnCharacter || key == kEnterCharacter)) {
-    RecordEntryMoveFocus(list, true);
+    list.focus.MoveFocus(true);
   } else if (!focus) {
     list.HandleKey(event);
   } else if (focus->GetKeySet().test(key)) {
-    RecordEntryMoveFocus(list, !(event.modifiers & kShiftModifier));
+    list.focus.MoveFocus(!(event.modifiers & kShiftModifier));
   } else {
     focus->HandleKeyDown(event);
   }
@@ -205,8 +204,8 @@ void LetUserWork() {
     SetPortWindowPort(gMainWindow);
     const saisierec* child = GetUserEntry();
     EventRecord event;
-    const bool came = ProcGetNextEvent(kEveryEvent, event,
-                                       child ? RecordEntryIdleSleepTicks(*child) : kSleepTicks);
+    const bool came =
+        ProcGetNextEvent(kEveryEvent, event, child ? child->idle.SleepTicks() : kSleepTicks);
     if (IsStopped()) break;
     came ? HandleEvent(event) : Idle();
   }

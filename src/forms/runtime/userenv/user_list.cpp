@@ -1,16 +1,14 @@
 #include "forms/runtime/userenv/user_list.h"
 
 #include <memory>
+#include <optional>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/form_settings.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
-#include "forms/runtime/entry/entry_focus.h"
-#include "forms/runtime/entry/entry_nesting.h"
-#include "forms/runtime/entry/entry_values.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "forms/runtime/userenv/table_list.h"
@@ -59,7 +57,7 @@ struct UserListState {
   FormVersion shownForm;  // also one that gave no list
   ResourceStamp structureStamp;
   int32_t userCommandDepth = 0;
-  saisierec* commandTaker = nullptr;  // while a command is under way
+  std::optional<EntryNesting> commandTaker;  // while a command is under way
 };
 PerProcess<UserListState> gState;
 
@@ -98,10 +96,10 @@ void FollowStructure() {
 
 // What was typed is looked at only when it is to be saved.
 SaveAnswer DecideAboutSaving(saisierec& child, bool saveWithoutAsking) {
-  if (!HasTypedText(child)) RecordEntrySendMessage(child, kFormEntryEnds);
-  if (!RecordEntryIsRecordModified(child)) return SaveAnswer::kDontSave;
+  if (!child.focus.HasTypedText()) RecordEntrySendMessage(child, kFormEntryEnds);
+  if (!child.record.IsModified()) return SaveAnswer::kDontSave;
   if (saveWithoutAsking) return child.entryCancelled ? SaveAnswer::kDontSave : SaveAnswer::kSave;
-  const EntryNesting nesting(child.eventNesting);
+  const EntryNesting nesting(child);
   return AskSaveRecord(child.GetEntryWindow());
 }
 
@@ -114,7 +112,7 @@ bool CloseChild(VUserModeFormContext& list) {
 // A new record that was dropped leaves none to show.
 bool ShowRecordAgain(VUserModeFormContext& list, int32_t page) {
   if (!RecordEntryFinishChildRecord(list)) return false;
-  const RecordIdentity record{.record = list.childEntry->recordNumber};
+  const RecordIdentity record{.record = list.child->recordNumber};
   return list.OpenRecord(list.GetTableContext()->FindPosition(record), true, page) ||
          CloseChild(list);
 }
@@ -147,10 +145,10 @@ void VUserModeFormContext::NormaliseMarkers(ListMarkers& markers) const {
 
 int16_t GetUserTable() { return gState->table; }
 VUserModeFormContext* GetUserList() { return gState->currentUserList.get(); }
-saisierec* GetUserEntry() { return GetUserList() ? GetUserList()->childEntry.get() : nullptr; }
+saisierec* GetUserEntry() { return GetUserList() ? GetUserList()->child.Get() : nullptr; }
 saisierec* GetShownUserForm() {
   saisierec* shown = GetUserList();
-  while (shown && shown->childEntry) shown = shown->childEntry.get();
+  while (shown && shown->child) shown = shown->child.Get();
   return shown;
 }
 
@@ -215,18 +213,18 @@ void UserListCheckChanges() {
 bool UserListFinish(bool closeChild) {
   if (GetUserEntry())
     return UserEntryFinish(closeChild ? AfterEntry::kClose : AfterEntry::kSameRecord);
-  return !GetUserList() || RecordEntryValidateFocus(*GetUserList(), true);
+  return !GetUserList() || GetUserList()->focus.ValidateFocus(true);
 }
 
 bool UserEntryFinish(AfterEntry after, bool saveWithoutAsking) {
   saisierec* child = GetUserEntry();
   if (!child) return true;
-  if (child->IsBusy() || child->IsCoveredByChild() || !GetUserList()->childForList) return false;
+  if (child->IsBusy() || child->child || !GetUserList()->child.IsOfList()) return false;
   const SaveAnswer answer = DecideAboutSaving(*child, saveWithoutAsking);
   if (answer == SaveAnswer::kCancel) return false;
 
   const bool saves = answer == SaveAnswer::kSave;
-  if (!RecordEntryValidateFocus(*child, saves) ||
+  if (!child->focus.ValidateFocus(saves) ||
       !RecordEntryPerformStandardAction(*child, saves ? kAcceptAction : kCancelAction))
     return false;
   VUserModeFormContext& list = *GetUserList();
@@ -245,24 +243,20 @@ void UserCommandBegin() {
   constexpr int32_t kKeyOfNoWindow = "user"_4;
   if (gState->userCommandDepth++ > 0) return;
   SetWindowEntryKey(kUserWindowKind, kKeyOfNoWindow);  // palettes hide
-  saisierec* taker = GetShownUserForm();
-  gState->commandTaker = taker;
-  if (!taker) return;
-  RecordEntryMarkFocusAtEventStart(*taker);
-  ++taker->eventNesting;
+  if (saisierec* taker = GetShownUserForm()) gState->commandTaker.emplace(*taker);
 }
 
 void UserCommandEnd() {
   if (--gState->userCommandDepth > 0) return;
   RestoreWindowEntryKey(kUserWindowKind);
-  if (saisierec* taker = std::exchange(gState->commandTaker, nullptr)) --taker->eventNesting;
+  gState->commandTaker.reset();
   if (saisierec* child = GetUserEntry(); child && !child->GetRecordBuffer()) {
     child->entryCancelled = true;
     UserEntryFinish(AfterEntry::kClose, true);
   }
   if (saisierec* shown = GetShownUserForm()) {
     RecordEntryAfterExecute(*shown);
-    RecordEntryDrawNow(*shown);
+    shown->window.DrawNow();
   }
   UserWindowSetTitle(true);
 }

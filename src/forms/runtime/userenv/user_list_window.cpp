@@ -4,7 +4,7 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/look/look_drawing.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "forms/runtime/userenv/user_window.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -75,14 +75,14 @@ PStr<255> TitleOfList(int32_t count, bool refreshCount) {
 // Of the record that shows, which may be one of a subform.
 PStr<255> TitleOfEntry(const saisierec& entry) {
   constexpr int16_t kWindowTitles = 33, kEntryTitle = 9;
-  if (entry.childEntry) return TitleOfEntry(*entry.childEntry);
+  if (entry.child) return TitleOfEntry(*entry.child);
   PStr<255> title;
   AppendPascalString(title, GetIndexedString(kWindowTitles, kEntryTitle),
                      GetTableName(entry.tableNumber));
-  if (entry.lockedBy.IsEmpty()) return title;
+  if (entry.record.LockedBy().IsEmpty()) return title;
   constexpr int16_t kLockTexts = 176, kInUse = 5;
   PStr<255> usedBy;
-  ReplaceInPascalString(usedBy, GetIndexedString(kLockTexts, kInUse), entry.lockedBy);
+  ReplaceInPascalString(usedBy, GetIndexedString(kLockTexts, kInUse), entry.record.LockedBy());
   return std::string(title.View()) + std::string(usedBy.View());
 }
 
@@ -129,7 +129,7 @@ void UserWindowDraw() {
 void UserWindowResize(const EventRecord* event) {
   constexpr Rect kSmallest{0, 0, 70, 50};
   if (event && !ResizeWindowWithGrow(*event, kSmallest)) return;
-  if (saisierec* shown = GetShownUserForm()) RecordEntryFitWindow(*shown);
+  if (saisierec* shown = GetShownUserForm()) shown->window.FitWindow();
   InvalWindowBounds(gMainWindow);
   event ? SaveUserWindowRect() : UserWindowDraw();
 }

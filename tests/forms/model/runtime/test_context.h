@@ -41,7 +41,6 @@ class TestEntryHost final : public EntryHost {
       return object.MatchesReference(next.get()) && ActivateObject(&object, FocusReason::kKeyboard);
     });
   }
-  void ForgetSavedFocus() override {}
   void SetTargetObjectRef(Counted<VFormObjectRef> to) override { target = std::move(to); }
   void SetTargetObjectRefAt(Counted<VFormObjectRef> to, int32_t element) override {
     target = std::move(to);

@@ -1,8 +1,6 @@
 #include "forms/runtime/entry/entry_cycle.h"
+#include "forms/runtime/entry/saisierec.h"
 
-#include "forms/runtime/entry/entry_focus.h"
-#include "forms/runtime/entry/entry_menus.h"
-#include "forms/runtime/entry/entry_values.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/record_locks.h"
@@ -45,7 +43,7 @@ TEST_F(EntryCycleTest, ShowsOneRecordAfterTheOther) {
   EXPECT_EQ(Focus(), "Name");
   EXPECT_EQ(Enabled(), "bNextbDelete");
   EXPECT_TRUE(gRecordHost.Current().readOnlyTables.Has(kFirms));
-  EXPECT_FALSE(RecordEntryIsRecordModified(*entry));
+  EXPECT_FALSE(entry->record.IsModified());
 
   Type("Lima");
   ClickOn("bNext");
@@ -53,7 +51,7 @@ TEST_F(EntryCycleTest, ShowsOneRecordAfterTheOther) {
   EXPECT_FALSE(entry->entryCancelled);
   EXPECT_EQ(entry->endReason, kNextRecordAction);
   EXPECT_EQ(FieldText(kFirms, kName), "Lima");
-  EXPECT_TRUE(RecordEntryIsRecordModified(*entry));
+  EXPECT_TRUE(entry->record.IsModified());
 
   gLog.clear();
   entry->GetForm()->eventMask = uint64_t{1} << kEventLoad | uint64_t{1} << kEventUnload;
@@ -64,7 +62,7 @@ TEST_F(EntryCycleTest, ShowsOneRecordAfterTheOther) {
   EXPECT_FALSE(entry->entryDone);
   EXPECT_EQ(EditedText(), "Oslo");
   EXPECT_EQ(Enabled(), "bBackbDelete");
-  EXPECT_FALSE(RecordEntryIsRecordModified(*entry));
+  EXPECT_FALSE(entry->record.IsModified());
   EXPECT_EQ(WhoLockedRecord(kFirms, 0), 0);
   EXPECT_NE(WhoLockedRecord(kFirms, 2), 0);
   EXPECT_EQ(State(kFirms).selectionCount, 3);
@@ -79,7 +77,7 @@ TEST_F(EntryCycleTest, WhatWasTypedDoesNotReachTheNextRecord) {
   RecordEntrySendMessage(*entry, kFormStartsCycle);
   EXPECT_EQ(EditedText(), "Avila");
   EXPECT_TRUE(RecordEntrySendMessage(*entry, kFormMayBeLeft));
-  EXPECT_FALSE(RecordEntryIsRecordModified(*entry));
+  EXPECT_FALSE(entry->record.IsModified());
 }
 
 TEST_F(EntryCycleTest, ANewRecordNeedsItsMandatoryFields) {
@@ -182,8 +180,8 @@ TEST_F(EntryCycleTest, AMethodClosesItsOwnForm) {
     };
     Open(0);
     entry->GetForm()->eventMask = ~uint64_t{0};
-    if (entry->isOpen) ClickOn("bGo");
-    EXPECT_EQ(entry->isOpen, closingEvent == kEventUnload);
+    if (entry->window.IsOpen()) ClickOn("bGo");
+    EXPECT_EQ(entry->window.IsOpen(), closingEvent == kEventUnload);
     Close();
   }
 }
@@ -197,13 +195,13 @@ TEST_F(EntryCycleTest, AMethodClosesTheWindow) {
     CloseProcessWindow(window);
   };
   ClickOn("bGo");
-  EXPECT_FALSE(entry->isOpen) << gLog;
+  EXPECT_FALSE(entry->window.IsOpen()) << gLog;
 }
 
 TEST_F(EntryCycleTest, AnotherEntryOfTheTableCoversItForAWhile) {
   Open(0);
   Keys({"tab"});
-  RecordEntryDetachWindow(*entry);
+  entry->window.Detach();
   saisierec other(GetTable(kFirms));
   other.SetWindow(std::make_unique<VFormWindow>(window));
   RecordEntrySendMessage(other, kFormOpened);
@@ -211,7 +209,7 @@ TEST_F(EntryCycleTest, AnotherEntryOfTheTableCoversItForAWhile) {
   RecordEntrySendMessage(other, kFormClosed);
   EXPECT_TRUE(gRecordHost.Current().readOnlyTables.Has(kFirms));
 
-  RecordEntryAttachWindow(*entry);
+  entry->window.Attach();
   EXPECT_EQ(EntryOfWindow(window), entry.get());
   EXPECT_EQ(Focus(), "Size");
   Keys({"9", "tab"});
@@ -232,11 +230,11 @@ TEST_F(EntryCycleTest, QuittingEndsItUnlessItOpenedLater) {
 TEST_F(EntryCycleTest, EditCommandsAreItsOwnAndOthersItsOpeners) {
   constexpr int32_t kClear = MenuCommand(1701, 7), kShowAll = MenuCommand(1800, 5);
   Open(0);
-  EXPECT_EQ(RecordEntryBuildEnableMap(*entry)[kCopyAction], kSlotEnabled);
+  EXPECT_EQ(entry->menus.BuildEnableMap()[kCopyAction], kSlotEnabled);
   RecordEntryHandleEvent(*entry, {.what = kFormMenu, .message = kClear});
   EXPECT_EQ(EditedText(), "");
   EXPECT_EQ(entry->lastMenuResult, 0);
-  EXPECT_EQ(RecordEntryBuildEnableMap(*entry)[kCopyAction], kSlotDisabled);
+  EXPECT_EQ(entry->menus.BuildEnableMap()[kCopyAction], kSlotDisabled);
 
   Type("Lima");
   RecordEntryHandleEvent(*entry, {.what = kFormMenu, .message = kShowAll});

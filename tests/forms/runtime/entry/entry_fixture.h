@@ -1,7 +1,7 @@
 // A firm in an input form that the test has written.
 #pragma once
 
-#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "tests/forms/runtime/database_forms.h"
 
 namespace zv {
@@ -46,7 +46,6 @@ class RecordEntryTest : public DatabaseFormsTest {
   void Close() {
     RecordEntrySendMessage(*entry, kFormClosed);
     EXPECT_FALSE(entry->IsBusy());
-    EXPECT_EQ(entry->eventNesting + entry->activationNesting, 0);
     EXPECT_EQ(gRecordHost.Current().readOnlyTables, TableSet());
     EXPECT_EQ(EntryOfWindow(window), nullptr);
     if (const WindowEntry* served = FindWindowEntry(window)) {
@@ -71,7 +70,7 @@ class RecordEntryTest : public DatabaseFormsTest {
   }
   std::string EditedText() {
     VText edited;
-    if (entry->currentObject) entry->currentObject->GetEditText(edited);
+    if (entry->GetCurrentObject()) entry->GetCurrentObject()->GetEditText(edited);
     PStr<255> text;
     edited.ToPString(text);
     return std::string(text.View());

@@ -90,8 +90,8 @@ TEST_F(PluginAreaTest, KeepsTheFocusWhenItsPluginSaysSo) {
     if (area.event->what == kZvAreaDeselect) area.event->message = kZvKeepsFocus;
   };
   Keys({"x"});
-  ASSERT_TRUE(entry->currentObject);
-  EXPECT_TRUE(entry->currentObject->IsPluginArea());
+  ASSERT_TRUE(entry->GetCurrentObject());
+  EXPECT_TRUE(entry->GetCurrentObject()->IsPluginArea());
   gServe = nullptr;
   Keys({"shift+tab"});
 }
@@ -117,7 +117,7 @@ TEST_F(PluginAreaTest, MayLoseItsFormOrRecordInAnEvent) {
       if (!isDone) Keys({"x"});
       EXPECT_TRUE(isDone) << name << " " << when;
       gServe = nullptr;
-      if (entry->isOpen) Close();
+      if (entry->window.IsOpen()) Close();
       entry.reset();
     }
   }

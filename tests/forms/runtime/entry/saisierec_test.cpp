@@ -120,10 +120,10 @@ TEST_F(EntryTest, PagesTurnWhenTheEventIsOver) {
   ClickOn("next");
   EXPECT_EQ(entry->GetCurrentPage(), 2);
   EXPECT_EQ(Focus(), "b");
-  entry->requestedPage = 1;
+  entry->pages.RequestPage(1);
   RecordEntrySendMessage(*entry, kFormGoTo);
   EXPECT_EQ(Focus(), "a");
-  entry->requestedPage = 7;
+  entry->pages.RequestPage(7);
   RecordEntrySendMessage(*entry, kFormGoTo);
   EXPECT_EQ(entry->GetCurrentPage(), 1);
 }

@@ -31,7 +31,7 @@ TEST_F(EntryInputTest, TabGoesThroughTheRowsOfASubformAndSavesEach) {
   ServeFirms(kWithSubform);
   Open(0);
   Keys({"tab"});
-  auto* rows = static_cast<VFormListContext*>(RecordEntryGetFocusedSubform(*entry));
+  auto* rows = static_cast<VFormListContext*>(entry->focus.GetFocusedSubform());
   ASSERT_TRUE(rows);
   const auto place = [&] { return Focus() + std::to_string(rows->GetEnteredRow()); };
   EXPECT_EQ(place(), "Name0");
@@ -39,7 +39,7 @@ TEST_F(EntryInputTest, TabGoesThroughTheRowsOfASubformAndSavesEach) {
   EXPECT_EQ(place(), "Name1");
   Keys({"tab", "tab"});
   EXPECT_EQ(place(), "Size-1");
-  EXPECT_EQ(RecordEntryGetFocusedSubform(*entry), nullptr);
+  EXPECT_EQ(entry->focus.GetFocusedSubform(), nullptr);
 
   rows->GetTableContext()->LoadRecordAt(0, {});
   EXPECT_EQ(FieldText(kPeople, 3), "x");
@@ -53,7 +53,7 @@ TEST_F(EntryInputTest, AKeyAddsARowToTheSubform) {
   Open(0);
   Keys({"tab", "cmd+shift+/"});
   EXPECT_EQ(State(kPeople).selectionCount, 3);
-  EXPECT_EQ(RecordEntryGetFocusedSubform(*entry)->GetEnteredRow(), 2);
+  EXPECT_EQ(entry->focus.GetFocusedSubform()->GetEnteredRow(), 2);
 }
 
 TEST_F(EntryInputTest, AnotherKeySelectsOtherRelatedRecords) {
@@ -172,15 +172,14 @@ TEST_F(EntryInputTest, TheTimerRunsWhenItIsDue) {
     return gLog;
   };
   EXPECT_EQ(timerEventsAfter(100), "");
-  entry->timerTicks = 60;
-  entry->lastTimerTick = TickCount();
+  entry->idle.SetTimer(60, TickCount());
   EXPECT_EQ(timerEventsAfter(60), "");
   EXPECT_EQ(timerEventsAfter(1), "form27");
   EXPECT_EQ(timerEventsAfter(1), "");
-  EXPECT_EQ(RecordEntryIdleSleepTicks(*entry), 5);
-  entry->timerTicks = -1;
+  EXPECT_EQ(entry->idle.SleepTicks(), 5);
+  entry->idle.SetTimer(-1, 0);
   EXPECT_EQ(timerEventsAfter(0), "form27");
-  EXPECT_EQ(RecordEntryIdleSleepTicks(*entry), 0);
+  EXPECT_EQ(entry->idle.SleepTicks(), 0);
 }
 
 TEST_F(EntryInputTest, OnlyTheActivationOfTheWindowIsAnEvent) {
@@ -243,9 +242,9 @@ Alert("go")
 )");
   Open(0);
   gInMethod = [this](PView, int32_t) {
-    entry->requestedPage = 2;
+    entry->pages.RequestPage(2);
     entry->SetTargetObjectRef(VFormObjectRef::OfName("Name"));
-    entry->requestedSelection = {1, 2};
+    entry->focus.RequestSelection({1, 2});
     RecordEntrySendMessage(*entry, kFormGoTo);  // as an alert would pass events on
     EXPECT_EQ(entry->GetCurrentPage(), 1);
   };

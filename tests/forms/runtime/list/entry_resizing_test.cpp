@@ -63,7 +63,7 @@ button bOK "OK" at 320,270 70x20 h=move v=move
   EXPECT_EQ(Place("Name"), "{ 10, 10, 490, 100 }");
   EXPECT_EQ(Place("sPanes"), "{ 10, 104, 490, 110 }");
   EXPECT_EQ(Place("ID"), "{ 10, 114, 490, 360 }");
-  EXPECT_GE(RecordEntryGetWindowSizeLimits(*entry).minimum.v, 124);
+  EXPECT_GE(entry->window.GetSizeLimits().minimum.v, 124);
 }
 
 TEST_F(EntryResizingTest, AFormWithoutSizingOptionsIsScrolled) {
@@ -72,7 +72,7 @@ TEST_F(EntryResizingTest, AFormWithoutSizingOptionsIsScrolled) {
   Resize(200, 300);
   EXPECT_EQ(Place("bOK"), "{ 320, 270, 390, 290 }");
   EXPECT_EQ(entry->GetMaxScrollH(), 200);
-  EXPECT_EQ(RecordEntryGetWindowSizeLimits(*entry).minimum.h, 0);
+  EXPECT_EQ(entry->window.GetSizeLimits().minimum.h, 0);
   entry->ScrollToH(200, true, VFormContext::ScrollDrawing::kLater);
   Resize(380, 300);
   EXPECT_EQ(entry->GetScrollH(), 20);
@@ -106,7 +106,7 @@ TEST_F(EntryResizingTest, TheGrowBoxStopsWhereObjectsWouldBeLost) {
   EXPECT_EQ(Place("Name"), "{ 10, 10, 150, 30 }");
 
   entry->GetForm()->size.hasFixedHeight = true;
-  const EntrySizeLimits limits = RecordEntryGetWindowSizeLimits(*entry);
+  const EntrySizeLimits limits = entry->window.GetSizeLimits();
   EXPECT_EQ(limits.minimum.v, 300);
   EXPECT_EQ(limits.maximum.v, 300);
   EXPECT_EQ(limits.maximum.h, 900);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "data/records/selection.h"
-#include "forms/runtime/entry/entry_focus.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/list_records.h"
 #include "forms/runtime/list/subform_object.h"
 #include "lang/interp/scheduler/record_locks.h"
@@ -77,7 +77,7 @@ class ListWindowTest : public DatabaseFormsTest {
   }
   // In place of what the field holds.
   void Enter(PView field, std::string_view text) {
-    ASSERT_TRUE(RecordEntryActivateObject(Shown(), &Object(field), FocusReason::kKeyboard));
+    ASSERT_TRUE(Shown().focus.ActivateObject(&Object(field), FocusReason::kKeyboard));
     Object(field).SelectAll();
     UiType(text);
     Play();

@@ -1,5 +1,5 @@
 #include "data/records/record_save.h"
-#include "forms/runtime/entry/entry_menus.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "net/link/query_lines.h"
 #include "tests/data/records/records_fixture.h"
 #include "tests/forms/runtime/list/list_fixture.h"
@@ -60,7 +60,7 @@ class ListRecordsTest : public ListWindowTest {
     State(kFirms).position = 0;
     PopCurrentRecord(kFirms);
     RecordEntryAfterExecute(Shown());
-    RecordEntryUpdateButtons(Shown());
+    Shown().menus.UpdateButtons();
   }
 
   std::string events;
@@ -69,8 +69,8 @@ class ListRecordsTest : public ListWindowTest {
 TEST_F(ListRecordsTest, SavesWhatIsAcceptedAndDropsWhatIsCancelled) {
   NoteRecordEvents();
   ClickRow(*list, 1, 2);
-  ASSERT_TRUE(list->childEntry);
-  EXPECT_EQ(&Shown(), list->childEntry.get());
+  ASSERT_TRUE(list->child);
+  EXPECT_EQ(&Shown(), list->child.Get());
   EXPECT_TRUE(IsLocked(kFirms, 1));
   Enter("Name", "Lima");
   ClickOn("bOK");
@@ -88,13 +88,13 @@ TEST_F(ListRecordsTest, SavesWhatIsAcceptedAndDropsWhatIsCancelled) {
 
 TEST_F(ListRecordsTest, WalksThroughTheSelectionInOneChild) {
   ASSERT_TRUE(list->OpenRecord(0, true, 1));
-  const saisierec* child = list->childEntry.get();
+  const saisierec* child = list->child.Get();
   NoteRecordEvents();
   Enter("Name", "Lima");
   ClickOn("bNext");
   EXPECT_EQ(events, "firm3 list25 firm1 ");
   ClickOn("bNext");
-  EXPECT_EQ(list->childEntry.get(), child);
+  EXPECT_EQ(list->child.Get(), child);
   EXPECT_EQ(FieldText(kFirms, kName), "Oslo");
   EXPECT_EQ(Names(kPeople), "Cid");
   EXPECT_TRUE(Object("bNext").IsDisabled());
@@ -111,18 +111,18 @@ TEST_F(ListRecordsTest, AddsRecordsUntilOneIsCancelled) {
   Enter("ID", "4");
   Enter("Name", "Zeta");
   ClickOn("bOK");
-  ASSERT_TRUE(list->childEntry);
+  ASSERT_TRUE(list->child);
   EXPECT_EQ(State(kFirms).record, kNewRecord);
   EXPECT_EQ(State(kFirms).position, 3);
   ClickOn("bCancel");
-  EXPECT_FALSE(list->childEntry);
+  EXPECT_FALSE(list->child);
   EXPECT_EQ(Names(kFirms), "Rio Avila Oslo Zeta") << "a cancel deletes nothing";
 }
 
 TEST_F(ListRecordsTest, DeletesTheOpenRecord) {
   ASSERT_TRUE(list->OpenRecord(1, true, 1));
   ClickOn("bDelete");
-  EXPECT_FALSE(list->childEntry);
+  EXPECT_FALSE(list->child);
   SelectAllRecords(kFirms);
   EXPECT_EQ(Names(kFirms), "Rio Oslo");
 }
@@ -154,7 +154,7 @@ TEST_F(ListRecordsTest, DrawingLeavesTheRecordsInHandAlone) {
   State(kFirms).position = 2;
   const int32_t people = State(kPeople).selectionCount;
   SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kName, AlphaValue("Lima"));
-  RecordEntryInvalWindow(*list);
+  list->window.Invalidate();
   Draw();
   EXPECT_EQ(FieldText(kFirms, kName), "Lima");
   EXPECT_EQ(State(kFirms).position, 2);
@@ -170,8 +170,8 @@ TEST_F(ListRecordsTest, KeepsARecordOpenThatCantBeSaved) {
   SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kID, LongValue(3));  // Oslo's
   for (const char* button : {"bOK", "bNext"}) {
     ClickOn(button);
-    ASSERT_TRUE(list->childEntry) << button;
-    EXPECT_FALSE(list->childEntry->entryDone);
+    ASSERT_TRUE(list->child) << button;
+    EXPECT_FALSE(list->child->entryDone);
     EXPECT_EQ(FieldText(kFirms, kName), "Lima");
   }
   Enter("ID", "9");
@@ -195,11 +195,11 @@ TEST_F(ListRecordsTest, OnlyShowsWhatOthersHoldAndOpensNothingThatIsGone) {
     LoadRecord(0, kFirms);
   });
   ASSERT_TRUE(list->OpenRecord(0, true, 1));
-  EXPECT_FALSE(list->childEntry->modifyAllowed);
+  EXPECT_FALSE(list->child->modifyAllowed);
   EXPECT_FALSE(gAlerts.empty());
 
   ClickOn("bNext");
-  EXPECT_FALSE(list->childEntry);
+  EXPECT_FALSE(list->child);
   gAlerts.clear();
   EXPECT_FALSE(list->OpenRecord(1, true, 1));
   EXPECT_EQ(gAlerts.size(), 1u);
@@ -215,7 +215,7 @@ TEST_F(ListRecordsTest, AMethodStopsTheEventsOfRowsForGood) {
     if (event == kEventRow && ++rowEvents == 2) FormEventStopped() = true;
   };
   for (int draws = 0; draws < 2; ++draws) {
-    RecordEntryInvalWindow(*list);
+    list->window.Invalidate();
     Draw();
   }
   EXPECT_EQ(gLog, "list5 list8 list8");

@@ -12,7 +12,7 @@ class PrefetcherTest : public ListWindowTest {
  protected:
   // Answers how many requests it took.
   uint64_t DrawAnew() {
-    RecordEntryInvalWindow(*list);
+    list->window.Invalidate();
     const uint64_t before = gLinkHost.Current().requestCount;
     DrawFormFrameNow(*list);
     return gLinkHost.Current().requestCount - before;

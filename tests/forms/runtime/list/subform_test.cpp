@@ -21,7 +21,7 @@ class SubformTest : public ListWindowTest {
       return form;
     };
     ASSERT_TRUE(list->OpenRecord(0, true, 1));
-    firm = list->childEntry.get();
+    firm = list->child.Get();
     Draw();
   }
   VFormObject& Subform() { return *ObjectOf(FormFindObjectByName(*firm->GetForm(), "People")); }
@@ -85,7 +85,7 @@ TEST_F(SubformTest, OpensAddsAndDeletesPeople) {
   OpenFirm();
   Enter("Name", "Lima");
   ClickRow(Rows(), 1, 2);
-  ASSERT_TRUE(firm->childEntry);
+  ASSERT_TRUE(firm->child);
   Enter("Name", "Ben");
   ClickOn("bOK");
   ASSERT_EQ(&Shown(), firm);
@@ -281,7 +281,7 @@ TEST_F(SubrecordsTest, CancellingTakesChangesBack) {
   for (const auto& [row, button] : {std::pair{0, "bCancel"}, {1, "bOK"}}) {
     ClickRow(Rows(), row, 2);
     Enter("Name", "West");
-    ASSERT_TRUE(RecordEntryCanLeaveFocus(Shown()));
+    ASSERT_TRUE(Shown().focus.CanLeaveFocus());
     ClickOn(button);
   }
   EXPECT_EQ(BranchesIn(State(kFirms).buffer.get()), "North;West;");

@@ -1,0 +1,45 @@
+#include "forms/runtime/entry/entry_pages.h"
+
+#include <utility>
+
+#include "forms/runtime/entry/saisierec.h"
+
+namespace zv {
+
+void EntryPages::TurnToPage(int32_t page) {
+  if (page < 1 || page > fEntry.GetForm()->PageCount() || page == fEntry.GetCurrentPage()) return;
+  if (fEntry.focus.ValidateFocus(true)) GoToPage(page);
+}
+
+void EntryPages::GoToPage(int32_t page) {
+  fEntry.focus.ValidateFocus(true);
+  const FormDrawingScope noUpdates(fEntry);
+  const int32_t before = fEntry.GetCurrentPage();
+  fEntry.window.DetachObjects(page);
+  fEntry.focus.SetObject(nullptr);
+  fEntry.idle.ForgetMouse();
+  fEntry.SetCurrentPage(page);
+  ScrollToOrigin();
+  fEntry.UpdateScrollBars(true);
+  fEntry.window.AttachObjects(before);
+  BeginInput();
+}
+
+void EntryPages::ScrollToOrigin() {
+  fEntry.ScrollToH(0, true, VFormContext::ScrollDrawing::kLater);
+  fEntry.ScrollToV(0, true, VFormContext::ScrollDrawing::kLater);
+}
+
+void EntryPages::BeginInput() {
+  // Objects follow the data before one of them is edited: later that would undo what was typed.
+  fEntry.RefreshObjects();
+  if (fRequested == 0) fEntry.focus.ActivateFirstObject();
+  fEntry.menus.UpdateButtons();
+  fEntry.window.UpdateEntryState();
+  fEntry.window.Invalidate();
+  fEntry.FocusChanged();
+}
+
+void EntryPages::ShowRequestedPage() { TurnToPage(std::exchange(fRequested, 0)); }
+
+}  // namespace zv

@@ -1,0 +1,103 @@
+#include "forms/runtime/entry/entry_record.h"
+
+#include <utility>
+
+#include "data/records/record_host.h"
+#include "data/records/record_save.h"
+#include "data/structure/tables.h"
+#include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/scheduler/record_locks.h"
+#include "net/link/process_status.h"
+
+namespace zv {
+
+// --- Which one ---
+
+void EntryRecord::TakeCurrentRecord(bool isNew) {
+  fLockedBy = {};
+  if (isNew || fEntry.isSubrecordEntry) {
+    fEntry.recordNumber = isNew ? kNewRecord : 0;
+    return;
+  }
+  const TableState& state = *StateOfTable(fEntry.tableNumber);
+  fEntry.recordNumber = state.record;
+  if (!state.isLoaded || !state.withoutLock || !fEntry.modifyAllowed) return;
+  fEntry.modifyAllowed = false;
+  if (state.isReadOnly) return;
+  fLockedBy = NameOfLocker(WhoLockedRecord(fEntry.tableNumber, state.record));
+  ShowRecordLockedAlert(fEntry.tableNumber);
+}
+
+RecordIdentity EntryRecord::GetIdentity() const {
+  if (fEntry.isSubrecordEntry) return {.subrecord = fEntry.GetRecordBuffer()};
+  return {.record = fEntry.recordNumber};
+}
+
+void EntryRecord::MarkTable() {
+  if (fEntry.GetDialogContext()) return;
+  TableSet& tables = gRecordHost.Current().readOnlyTables;
+  fTableWasMarked = tables.Has(fEntry.tableNumber);
+  tables.Add(fEntry.tableNumber);
+  SendPeutLoadRec();
+}
+
+void EntryRecord::UnmarkTable() {
+  if (std::exchange(fTableWasMarked, true)) return;
+  gRecordHost.Current().readOnlyTables.Remove(fEntry.tableNumber);
+  SendPeutLoadRec();
+}
+
+bool DropRecordThatIsGone(int16_t table) {
+  // An empty record stands in for one that can't be read.
+  const TableState& state = *StateOfTable(table);
+  if (state.record < 0 || !state.buffer || !state.buffer->isNew) return false;
+  if (state.lockedByOther) ShowRecordLockedAlert(table);
+  UnloadCurrentRecord(table);
+  return true;
+}
+
+// --- Its values ---
+
+void EntryRecord::NoteRelatedTables() {
+  fRelatedTables = {};
+  for (FormObjectRecord& record : fEntry.CurrentChain()) {
+    const FieldObjectRecord* field = AsFieldRecord(&record);
+    if (field && field->table != 0) fRelatedTables.Add(field->table);
+  }
+}
+
+void EntryRecord::ResetModifiedFlags(RecordBuffer* other) {
+  if (fEntry.GetDialogContext()) return;
+  const auto reset = [](RecordBuffer* buffer) {
+    if (buffer) ClearFormChangeBits(*buffer);
+  };
+  reset(other);
+  reset(fEntry.GetRecordBuffer());
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    const TableState* state = fRelatedTables.Has(table) ? StateOfTable(table) : nullptr;
+    if (state) reset(state->buffer.get());
+  }
+}
+
+void EntryRecord::NoteChanges() {
+  const RecordBuffer* buffer = fEntry.GetRecordBuffer();
+  fChangesBefore = buffer ? CountFieldChanges(*buffer) : 0;
+}
+
+bool EntryRecord::HasUserChanged() const {
+  const RecordBuffer* buffer = fEntry.GetRecordBuffer();
+  return fEntry.focus.HasTypedText() || (buffer && CountFieldChanges(*buffer) != fChangesBefore) ||
+         (!fEntry.isSubrecordEntry && AreRelatedRecordsModified(fEntry.tableNumber));
+}
+
+bool EntryRecord::IsModified() const {
+  const TableState* state = StateOfTable(fEntry.tableNumber);
+  if (!state) return false;
+  const RecordBuffer* buffer = fEntry.GetRecordBuffer();
+  return state->isModified || (buffer && IsRecordBufferModified(*buffer)) ||
+         AreRelatedRecordsModified(fEntry.tableNumber) || fEntry.focus.HasTypedText() ||
+         fEntry.focus.GetFocusedSubform() ||
+         (AutoTransactionSetting() && gRecordHost.Current().inTransaction);
+}
+
+}  // namespace zv
