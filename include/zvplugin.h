@@ -152,9 +152,17 @@ enum ZvAreaEvent {
   kZvAreaPageChanged = 71, /* when: the new page; where.h: the old one */
   kZvAreaMustRedraw = 72,  /* answer in modifiers 1: yes */
   kZvAreaEntryChanged = 82,
+  /* In browsers. Answer in modifiers a ZvWebArea; 1: HTML at `message`, `when` bytes long, which
+   * comes back with kZvAreaHtmlUsed. */
+  kZvAreaHtml = 128,
+  kZvAreaPicture = 129, /* answer: a ZvHandle in message; modifiers 0 PICT, 1 GIF, 2 JPEG */
+  kZvAreaHtmlUsed = 130,
+  kZvAreaMapClick = 131,    /* `where` from the area's corner */
   kZvAreaDescription = 602, /* message: a ZvAreaDescription */
   kZvAreaDescriptionAgain = 607
 };
+
+enum ZvWebArea { kZvWebHtml = 1, kZvWebPicture = 2, kZvWebImageMap = 3 };
 
 /* Answers in `message`. */
 enum ZvAreaAnswer {

@@ -54,6 +54,14 @@ static void DrawArea(const ZvRect* rect, int32_t events) {
   DrawString((const uint8_t*)count);
 }
 
+/* For browsers. */
+static void TellCount(ZvEvent* event, int32_t events) {
+  static char html[40];
+  event->when = (uint32_t)snprintf(html, sizeof html, "<B>%d events</B>", (int)events);
+  event->message = (intptr_t)html;
+  event->modifiers = kZvWebHtml;
+}
+
 /* Shows how many events it got. */
 static void ServeArea(ZvAreaBlock* area) {
   int32_t* events = ZvRefGet(*area->reference);
@@ -64,6 +72,7 @@ static void ServeArea(ZvAreaBlock* area) {
   if (!events) return;
   ++*events;
   if (area->event->what == kZvAreaUpdate) DrawArea(area->rect, *events);
+  if (area->event->what == kZvAreaHtml) TellCount(area->event, *events);
   if (area->event->what == kZvAreaEnd) {
     ZvRefFree(*area->reference);
     *area->reference = 0;

@@ -8,6 +8,7 @@
 #include "web/forms/grid_layout.h"
 #include "web/forms/html_pictures.h"
 #include "web/forms/html_writer.h"
+#include "web/forms/input_names.h"
 #include "web/forms/style_layout.h"
 #include "web/server/web_settings.h"
 
@@ -23,6 +24,7 @@ bool HasHtml(DisplayType type) {
     case kCheckBoxDisplay:
     case kPopupDisplay5:
     case kArrayDisplay:
+    case kAreaDisplay:
     case kTabControlDisplay:
     case kPopupListDisplay:
     case kComboBoxDisplay:
@@ -89,6 +91,16 @@ void WriteLeaveScript(const WebFormPage& page, HtmlWriter& html) {
   if (page.session.empty()) return;
   html.Line("<SCRIPT>addEventListener(\"pagehide\", function() { navigator.sendBeacon(\"/ZvLEFT" +
             std::string("/%23%23") + page.session + "\"); });</SCRIPT>");
+}
+
+VFormObject* FindWebObject(const VFormContext& form, std::string_view inputName, DisplayType type) {
+  for (FormObjectRecord& record : form.CurrentChain()) {
+    const ActiveObjectRecord* active = AsActiveRecord(&record);
+    if (active && active->displayType == type &&
+        WebVariableInputName(active->variable, active->isInterprocess) == inputName)
+      return ObjectOf(&record);
+  }
+  return nullptr;
 }
 
 std::string WebBuildFormPage(const WebFormPage& page) {

@@ -41,6 +41,9 @@ std::vector<FormObjectRecord*> WebObjectsOf(const WebFormPage& page);
 
 std::string WebBuildFormPage(const WebFormPage& page);
 
+// That shows a variable and is of a type; null: there is none on the current page.
+VFormObject* FindWebObject(const VFormContext& form, std::string_view inputName, DisplayType type);
+
 // What pages with inputs share.
 void OpenForm(const WebFormPage& page, HtmlWriter& html);
 // Tells the session when the browser shows something else.

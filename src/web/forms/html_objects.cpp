@@ -7,6 +7,7 @@
 #include "data/records/current_record.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/text_metrics.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/model/runtime/text_entry.h"
 #include "lang/interp/process/array_element.h"
 #include "platform/draw/quickdraw_text.h"
@@ -132,8 +133,28 @@ class ObjectWriter {
       case kComboBoxDisplay:
       case kDropDownListDisplay: return WriteList(object, record, name);
       case kTabControlDisplay: return WriteTabs(object, record, name);
+      case kAreaDisplay: return WebWritePluginArea(object, name);
       default: return;
     }
+  }
+
+  // The plug-in writes it, or shows a picture.
+  void WebWritePluginArea(VFormObject& object, const std::string& name) {
+    auto* area = dynamic_cast<VFormObject_Plugin*>(&object);
+    if (!area) return;
+    const ZvEvent answer = area->SendFromBrowser({.what = kZvAreaHtml});
+    if (answer.modifiers == kZvWebHtml && answer.message != 0) {
+      fHtml.Raw({reinterpret_cast<const char*>(answer.message), answer.when});
+      area->SendFromBrowser(
+          {.what = kZvAreaHtmlUsed, .message = answer.message, .when = answer.when});
+    }
+    const bool isMap = answer.modifiers == kZvWebImageMap;
+    if (!isMap && answer.modifiers != kZvWebPicture) return;
+    const std::string place = name + "/" + std::to_string(NewWebImageId());
+    if (isMap) fHtml.Open("A").Attribute("HREF", fPage.LinkTo("Zvmap/" + place)).Close();
+    fHtml.Open("IMG").Mark("ISMAP", isMap).Attribute("Src", fPage.LinkTo("Zvimg/" + place));
+    fHtml.Attribute("alt", std::string_view("Image Field")).Close();
+    fHtml.Line(isMap ? "</A>" : "");
   }
 
  private:

@@ -1,6 +1,7 @@
 #include "web/forms/input_names.h"
 
 #include "platform/base/clock.h"
+#include "xml/http/http_text.h"
 
 namespace zv {
 namespace {
@@ -20,6 +21,12 @@ std::string WebVariableInputName(PView name, bool isInterprocess) {
 
 std::string WebRadioGroupName(PView name, bool isInterprocess) {
   return std::string("zvradio") + Separator(isInterprocess) + std::string(name.substr(0, 1));
+}
+
+bool IsWebInputName(std::string_view name) {
+  for (const std::string_view prefix : {"ZvField", "ZvVar", "zvradio"})
+    if (EqualIgnoringCase(name.substr(0, prefix.size()), prefix)) return true;
+  return !name.empty() && name.front() >= '0' && name.front() <= '9';
 }
 
 int32_t NewWebImageId() {

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "toolbox/core/pstring.h"
 
@@ -12,6 +13,9 @@ std::string WebFieldInputName(int16_t table, int16_t field);
 std::string WebVariableInputName(PView name, bool isInterprocess);
 // Radio buttons whose variables begin alike are a group; the value posted is the variable's name.
 std::string WebRadioGroupName(PView name, bool isInterprocess);
+
+// One of these, or of a pressed picture.
+bool IsWebInputName(std::string_view name);
 
 // Of the button that forms without one of their own get.
 constexpr char kWebDoneButton[] = "zzzdone";

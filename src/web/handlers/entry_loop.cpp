@@ -5,13 +5,14 @@
 #include <utility>
 
 #include "forms/model/runtime/element_text.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "platform/base/clock.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/dialog_host.h"
 #include "web/forms/form_page.h"
-#include "web/forms/input_names.h"
 #include "web/forms/selection_page.h"
 #include "web/handlers/posted_form.h"
 #include "web/handlers/session_requests.h"
@@ -89,16 +90,23 @@ void ChooseTab(saisierec& entry, std::string_view path) {
   const std::string_view name = rest.substr(0, rest.find('='));
   size_t digits = std::min(name.size() + 1, rest.size());
   const int32_t tab = ParseDecimalRun(rest, digits).value_or(0);
-  for (FormObjectRecord& record : entry.CurrentChain()) {
-    const ActiveObjectRecord* active = AsActiveRecord(&record);
-    VFormObject* object = ObjectOf(&record);
-    if (!object || !active || active->displayType != kTabControlDisplay || object->IsDisabled() ||
-        WebVariableInputName(active->variable, active->isInterprocess) != name)
-      continue;
-    ChooseElement(*object, tab);
-    entry.PerformStandardAction(*object, kEventClick);
-    return;
-  }
+  VFormObject* tabs = FindWebObject(entry, name, kTabControlDisplay);
+  if (!tabs || tabs->IsDisabled()) return;
+  ChooseElement(*tabs, tab);
+  entry.PerformStandardAction(*tabs, kEventClick);
+}
+
+// "/Zvmap/name/number?12,34"
+void ClickMap(saisierec& entry, const VWebContext& request) {
+  int32_t position = -1;
+  NextURLSegment(request.Path(), position);
+  const std::string_view name = NextURLSegment(request.Path(), position);
+  size_t digits = 0;
+  const int32_t x = ParseDecimalRun(request.RawQuery(), digits).value_or(0);
+  const int32_t y = ParseDecimalRun(request.RawQuery(), ++digits).value_or(0);
+  if (auto* area = dynamic_cast<VFormObject_Plugin*>(FindWebObject(entry, name, kAreaDisplay)))
+    area->SendFromBrowser(
+        {.what = kZvAreaMapClick, .when = TickCount(), .where = {ClampToWord(y), ClampToWord(x)}});
 }
 
 void Act(saisierec& entry, SessionAction action) {
@@ -119,6 +127,7 @@ void Act(saisierec& entry, SessionAction action) {
       if (list) list->OpenRecord(NumberInAddress(request.Path()), entry.modifyAllowed, 1);
       return;
     case SessionAction::kChooseTab: return ChooseTab(entry, request.Path());
+    case SessionAction::kClickMap: return ClickMap(entry, request);
     case SessionAction::kRunTimer: RecordEntryExecuteEvent(entry, kEventTimer); return;
     default: {
       const StProcessVariables variables;  // not those of a dialog

@@ -15,7 +15,9 @@
 #include "web/forms/form_page.h"
 #include "web/forms/html_pictures.h"
 #include "web/forms/input_names.h"
+#include "web/handlers/posted_values.h"
 #include "web/server/web_text.h"
+#include "xml/http/http_text.h"
 
 namespace zv {
 namespace {
@@ -188,6 +190,28 @@ bool TakesPosts(VFormObject& object) {
   return !object.GetContext().IsListForm() || !object.IsInRowBand(true);
 }
 
+bool Has(std::string_view name, std::string_view word) {
+  for (; name.size() >= word.size(); name.remove_prefix(1))
+    if (EqualIgnoringCase(name.substr(0, word.size()), word)) return true;
+  return false;
+}
+
+// What pages that a form includes have for inputs of their own belongs to no object: a variable of
+// the process, or a button that ends the form.
+StandardAction TakeFreeInputs(const std::vector<PostedPart>& posted) {
+  StandardAction end = kNoAction;
+  for (const PostedPart& part : posted) {
+    if (IsWebInputName(part.name)) continue;
+    if (Has(part.name, "accept"))
+      end = kAcceptAction;
+    else if (Has(part.name, "cancel"))
+      end = end == kAcceptAction ? end : kCancelAction;
+    else
+      WebAssignPostedValue(part, PostedTo::kProcess);
+  }
+  return end;
+}
+
 }  // namespace
 
 WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted) {
@@ -198,6 +222,7 @@ WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPar
     if (VFormObject* object = ObjectOf(record); object && TakesPosts(*object))
       objects.emplace_back(object);
   entry.focus.ValidateFocus(false);  // drops what was refused before
+  const StandardAction end = TakeFreeInputs(posted);
   PostedForm form(entry, posted);
   bool isAccepted = true;
   for (const ObjectGuard& object : objects) {
@@ -210,7 +235,8 @@ WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPar
   }
   if (entry.entryDone) return {};
   if (!form.PressedButton()) form.FindPressedPicture();
-  if (form.PressesDone()) RecordEntryPerformStandardAction(entry, kAcceptAction);
+  if (end == kCancelAction || (isAccepted && (end == kAcceptAction || form.PressesDone())))
+    RecordEntryPerformStandardAction(entry, end == kCancelAction ? end : kAcceptAction);
   VFormObject* button = form.PressedButton();
   const bool mayPress = button && !entry.entryDone && (isAccepted || LeadsOut(*button));
   if (mayPress && entry.focus.ActivateObject(button, FocusReason::kClick) && form.PressedButton())

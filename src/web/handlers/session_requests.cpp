@@ -1,5 +1,7 @@
 #include "web/handlers/session_requests.h"
 
+#include <utility>
+
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/files/file_types.h"
 #include "web/pages/menu_page.h"
@@ -27,6 +29,7 @@ constexpr struct {
     {"ZvDISPLAYSEL", SessionAction::kTurnPages},
     {"ZvDISPREC", SessionAction::kOpenRecord},
     {"ZvTAB", SessionAction::kChooseTab},
+    {"ZvMAP", SessionAction::kClickMap},
     {"ZvREFRESH", SessionAction::kRunTimer},
     {"ZvLEFT", SessionAction::kNoteLeft},
 };
@@ -40,8 +43,10 @@ std::string_view FirstPart(std::string_view path) {
 int32_t RunMethod(const VWebContext& request, const saisierec* form) {
   std::string& openedBy = CurrentWebSession()->openedBy;
   if (form && openedBy == request.RawTarget()) return 0;
-  openedBy = request.RawTarget();
-  return CallMethod(request.GetFullURL());
+  const std::string before = std::exchange(openedBy, request.RawTarget());
+  const int32_t result = CallMethod(request.GetFullURL());
+  CurrentWebSession()->openedBy = before;
+  return result;
 }
 
 // Answers as handlers do; 0 without a reply: nothing has been chosen.
@@ -76,7 +81,8 @@ bool NeedsNewestPage(SessionAction action) {
     case SessionAction::kTakeForm:
     case SessionAction::kTurnPages:
     case SessionAction::kOpenRecord:
-    case SessionAction::kChooseTab: return true;
+    case SessionAction::kChooseTab:
+    case SessionAction::kClickMap: return true;
     default: return false;
   }
 }

@@ -22,6 +22,7 @@ enum class SessionAction : uint8_t {
   kTurnPages,   // of a selection
   kOpenRecord,  // of a selection
   kChooseTab,
+  kClickMap,  // the picture of a plug-in's area
   kRunTimer,
 
   kNoteLeft,  // the visitor's browser shows another page

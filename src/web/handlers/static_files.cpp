@@ -118,18 +118,23 @@ int32_t WebSendPageFile(std::string_view url) {
   std::string page;
   if (const OSErr error = ReadPage(url, page)) return error;
   if (gWebProcess->replySent || gWebProcess->needsAuthentication) return 0;
+  // The next one may show other values.
   return SendPage({.contentType = type.flags & kKeepsItsType ? type.type : kHtmlType,
+                   .caching = WebCaching::kNever,
                    .body = WebConvertBuffer(page, WebEscaping::kNone)});
 }
 
 int32_t WebSendText(std::string_view text, std::string_view contentType) {
   constexpr std::string_view kPages[] = {kHtmlType, "text/xml", "text/xsl"};
   const bool isPage = std::ranges::find(kPages, contentType) != std::end(kPages);
-  if (!isPage) return SendPage({.contentType = contentType, .body = text});
+  if (!isPage)
+    return SendPage({.contentType = contentType, .caching = WebCaching::kNever, .body = text});
   std::string page(text);
   if (const OSErr error = ExpandPage(page)) return error;
   if (gWebProcess->replySent) return 0;
-  return SendPage({.contentType = contentType, .body = WebConvertBuffer(page, WebEscaping::kNone)});
+  return SendPage({.contentType = contentType,
+                   .caching = WebCaching::kNever,
+                   .body = WebConvertBuffer(page, WebEscaping::kNone)});
 }
 
 }  // namespace zv

@@ -7,10 +7,12 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/current_record.h"
 #include "data/structure/tables.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/values/field_value.h"
 #include "platform/dialogs/still_image.h"
 #include "platform/files/resources.h"
+#include "web/forms/form_page.h"
 #include "web/forms/html_pictures.h"
 #include "web/forms/input_names.h"
 #include "web/pages/web_login.h"
@@ -108,14 +110,31 @@ std::string PictureOfVariable(std::string_view name) {
   return JpegOfValue(value);
 }
 
-// Empty: there is none.
-std::string PictureOfSession(std::string_view kind, int32_t number, const VFormContext* form) {
+// A picture as it is sent.
+struct WebPicture {
+  std::string bytes;  // empty: there is none
+  std::string_view type = kJpegType;
+};
+
+WebPicture PictureOfArea(VFormObject_Plugin& area) {
+  constexpr int kGif = 1, kPict = 0;
+  const ZvEvent answer = area.SendFromBrowser({.what = kZvAreaPicture});
+  const auto picture = reinterpret_cast<Handle>(answer.message);
+  if (!picture) return {};
+  if (answer.modifiers == kPict) return {JpegOf(picture)};
+  return {std::string(*picture, static_cast<size_t>(GetHandleSize(picture))),
+          answer.modifiers == kGif ? "image/gif" : kJpegType};
+}
+
+WebPicture PictureOfSession(std::string_view kind, int32_t number, const VFormContext* form) {
   if (EqualIgnoringCase(kind, "Zvlayout")) {
     const PictureRecord* shown = form ? FindWebPicture(*form, number) : nullptr;
-    return shown && shown->picture ? JpegOf(shown->picture.get()) : std::string();
+    return {shown && shown->picture ? JpegOf(shown->picture.get()) : std::string()};
   }
-  if (EqualIgnoringCase(kind.substr(0, 7), "ZvField")) return PictureOfField(kind);
-  if (EqualIgnoringCase(kind.substr(0, 5), "ZvVar")) return PictureOfVariable(kind);
+  if (EqualIgnoringCase(kind.substr(0, 7), "ZvField")) return {PictureOfField(kind)};
+  VFormObject* object = form ? FindWebObject(*form, kind, kAreaDisplay) : nullptr;
+  if (auto* area = dynamic_cast<VFormObject_Plugin*>(object)) return PictureOfArea(*area);
+  if (EqualIgnoringCase(kind.substr(0, 5), "ZvVar")) return {PictureOfVariable(kind)};
   return {};
 }
 
@@ -156,12 +175,12 @@ int32_t WebSendPictureByURL(std::string_view path, const VFormContext* form) {
   const std::string_view kind = NextURLSegment(path, position);
   size_t digits = static_cast<size_t>(position) + 1;
   const int32_t number = std::min<int32_t>(ParseDecimalRun(path, digits).value_or(0), INT16_MAX);
-  std::string picture;
+  WebPicture picture;
   if (const Handle found = PublicPicture(kind, static_cast<int16_t>(number)))
-    picture = JpegOf(found);
+    picture.bytes = JpegOf(found);
   else if (CurrentWebSession())
     picture = PictureOfSession(kind, number, form);
-  return SendPage({.contentType = kJpegType, .body = picture});
+  return SendPage({.contentType = picture.type, .body = picture.bytes});
 }
 
 }  // namespace zv

@@ -33,7 +33,7 @@ class WebSession {
   int32_t stamp = 0;      // of the page that the visitor has; what older ones ask for is refused
   std::string message;    // that a dialog would have shown; the next page has it
   WebLeftValues left;     // by the form; the same
-  std::string openedBy;   // the address of the method that has opened the form
+  std::string openedBy;   // the address of the method that runs, and may have opened it
   bool hasOpenForm = false;
   int32_t firstRecord = 0;  // of a selection, on the page that shows it
 

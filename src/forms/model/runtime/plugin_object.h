@@ -17,6 +17,7 @@ class VFormObject_Plugin final : public VFormObject_Control {
   void InitArea();
   void DeinitArea();
   bool TakeKey(const EventRecord& event);
+  ZvEvent SendFromBrowser(const ZvEvent& event) { return Send(event); }
   void SendMenuCommand(int32_t command);  // of a menu that the plug-in has made
 
   void PrepareForRecord(bool isNew) override;
