@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "forms/look/look_manager.h"
+#include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "lang/tokens/token_text.h"
@@ -277,8 +278,8 @@ void VFormObject_Plugin::RefreshOffPage() {
 
 // --- Drawing ---
 
-void VFormObject_Plugin::DrawValue(VPainter*, bool) {
-  if (!fIsReady) return;
+void VFormObject_Plugin::DrawValue(VPainter*, bool withValue) {
+  if (!fIsReady || !withValue) return;
   IsDrawingOnPaper() ? Print() : UpdateOnScreen();
 }
 
@@ -332,6 +333,14 @@ EditStatus VFormObject_Plugin::GetEditStatus() {
 bool OfferKeyToPluginArea(VFormObject* focus, const EventRecord& event) {
   auto* area = dynamic_cast<VFormObject_Plugin*>(focus);
   return area && !(event.modifiers & kCommandModifier) && area->TakeKey(event);
+}
+
+void TellPluginAreasOfRow(VFormContext& list) {
+  for (FormObjectRecord& record : list.CurrentChain()) {
+    if (!IsPluginAreaObject(record)) continue;
+    auto* area = dynamic_cast<VFormObject_Plugin*>(ObjectOf(&record));
+    if (area && area->IsInRowBand(false)) area->TellOfRecord();
+  }
 }
 
 void EndPluginAreas(VFormContext& form) {

@@ -19,6 +19,7 @@ class VFormObject_Plugin final : public VFormObject_Control {
   bool TakeKey(const EventRecord& event);
   ZvEvent SendFromBrowser(const ZvEvent& event) { return Send(event); }
   void SendMenuCommand(int32_t command);  // of a menu that the plug-in has made
+  void TellOfRecord();                    // unless it shows the current one already
 
   void PrepareForRecord(bool isNew) override;
   void AttachToWindow(int32_t pageBefore) override;
@@ -67,7 +68,6 @@ class VFormObject_Plugin final : public VFormObject_Control {
   void Print();
   void UpdateOnScreen();
   uint16_t RecordSerial() const;
-  void TellOfRecord();
 
   const Counted<PluginArea> fArea = MakeCounted<PluginArea>();
   bool fIsReady = false;     // between the first and the last event
@@ -80,6 +80,8 @@ class VFormObject_Plugin final : public VFormObject_Control {
 // The area that has the focus gets keys before buttons, and before those that accept and cancel the
 // entry. False: the key is for them, or the object is no area.
 bool OfferKeyToPluginArea(VFormObject* focus, const EventRecord& event);
+// A list has one area for all its rows. It is told before each of them, and before their methods run.
+void TellPluginAreasOfRow(VFormContext& list);
 void EndPluginAreas(VFormContext& form);  // after the last event of its methods
 
 }  // namespace zv

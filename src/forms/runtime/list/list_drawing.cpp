@@ -1,3 +1,4 @@
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -75,6 +76,7 @@ void VFormListContext::VisitRows(const DrawnRows& rows,
   for (int32_t row = rows.first; row < rows.first + rows.count && !gProcesses.MustStop(); ++row) {
     const PlacedIn placed(*this, row);
     loader->LoadRow(row);
+    TellPluginAreasOfRow(*this);
     if (!GetTableContext()->GetRecordBuffer()) continue;  // others have deleted it
     if (loader->runRowEvent) RunRowEvent(*loader);
     visit(row);
@@ -145,6 +147,7 @@ void VFormListContext::DrawRowIn(RgnHandle area, int32_t row, const Rows& rows,
   bool hasRecord = row < rows.first + rows.count;
   if (loader && hasRecord) {
     loader->LoadRow(row);
+    TellPluginAreasOfRow(*this);
     hasRecord = GetTableContext()->GetRecordBuffer();  // others may have deleted it
     if (hasRecord && loader->runRowEvent) RunRowEvent(*loader);
   }
