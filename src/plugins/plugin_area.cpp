@@ -33,11 +33,16 @@ bool IsNews(PluginArea& area, uint16_t what) {
   }
 }
 
-void StoreReference(const PluginArea& area) {
-  if (area.name.IsEmpty()) return;
+bool VariableHolds(const PluginArea& area, int32_t reference) {
   TypedValue held;
-  const bool isThere = GetVariableByName(area.scope, area.name, held);
-  if (isThere && held.type == kZvLongint && held.longint == area.reference) return;
+  return GetVariableByName(area.scope, area.name, held) && held.type == kZvLongint &&
+         held.longint == reference;
+}
+
+// When an area ends, another one may have its variable already.
+void StoreReference(const PluginArea& area, int32_t before, bool ends) {
+  if (area.name.IsEmpty() || VariableHolds(area, area.reference)) return;
+  if (ends && !VariableHolds(area, before)) return;
   OwnedValue value;
   value.type = kZvLongint;
   value.longint = area.reference;
@@ -60,9 +65,11 @@ ZvEvent SendPluginAreaObjectEvent(const Counted<PluginArea>& shared, ZvEvent eve
   PStr<31> name = area->name;
   ZvAreaBlock block{&event, &rect, name.bytes, &area->reference, 0};
   int32_t result = -1;
+  const int32_t before = area->reference;
+  const bool ends = event.what == kZvAreaEnd;
   const PluginAreaPort port(*area);
   CallPluginCommandEntry(area->command, &block, &result, PluginRefusal::kQuiet);
-  StoreReference(*area);
+  StoreReference(*area, before, ends);
   return event;
 }
 

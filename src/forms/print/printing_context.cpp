@@ -5,6 +5,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/record_host.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -69,6 +70,7 @@ PrintBand PrintMarkers::AreaOf(int32_t number) const {
 
 bool VPrintingFormContext::LoadForm(const FormReference& form) {
   if (!VFormContext::LoadForm(form, true)) return false;
+  BeginPluginAreas(*this);
   markers = PrintMarkers(Entry());
   fPlaces = PlacesOfObjects();
   return true;

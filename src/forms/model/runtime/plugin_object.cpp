@@ -21,6 +21,14 @@ constexpr uint16_t kYes = 1;  // an answer in the modifiers
 
 ZvPoint AsZvPoint(Point point) { return {point.v, point.h}; }
 
+template <void (VFormObject_Plugin::*kDo)()>
+void ForEachArea(VFormContext& form) {
+  form.ForEachObject([](VFormObject& object) {
+    if (auto* area = dynamic_cast<VFormObject_Plugin*>(&object)) (area->*kDo)();
+    return false;
+  });
+}
+
 }  // namespace
 
 VFormObject_Plugin::VFormObject_Plugin(VFormContext& context, ControlRecord& record, int32_t part)
@@ -343,11 +351,7 @@ void TellPluginAreasOfRow(VFormContext& list) {
   }
 }
 
-void EndPluginAreas(VFormContext& form) {
-  form.ForEachObject([](VFormObject& object) {
-    if (auto* area = dynamic_cast<VFormObject_Plugin*>(&object)) area->DeinitArea();
-    return false;
-  });
-}
+void BeginPluginAreas(VFormContext& form) { ForEachArea<&VFormObject_Plugin::InitArea>(form); }
+void EndPluginAreas(VFormContext& form) { ForEachArea<&VFormObject_Plugin::DeinitArea>(form); }
 
 }  // namespace zv

@@ -80,8 +80,10 @@ class VFormObject_Plugin final : public VFormObject_Control {
 // The area that has the focus gets keys before buttons, and before those that accept and cancel the
 // entry. False: the key is for them, or the object is no area.
 bool OfferKeyToPluginArea(VFormObject* focus, const EventRecord& event);
-// A list has one area for all its rows. It is told before each of them, and before their methods run.
+// A list has one area for all its rows. It is told before each of them, and before their methods
+// run.
 void TellPluginAreasOfRow(VFormContext& list);
-void EndPluginAreas(VFormContext& form);  // after the last event of its methods
+void BeginPluginAreas(VFormContext& form);  // where no record is prepared for its objects
+void EndPluginAreas(VFormContext& form);    // after the last event of its methods
 
 }  // namespace zv
