@@ -47,7 +47,7 @@ VFormObject_Plugin::~VFormObject_Plugin() { DeinitArea(); }
 void VFormObject_Plugin::InitArea() {
   if (std::exchange(fIsReady, true)) return;
   wantsIdle = true;
-  fTakesFocus = fShowsOldRecord = false;
+  Settings().takesFocus = fShowsOldRecord = false;
   const ObjectGuard guard(this);
   const bool isInitialised = SendDescription();
   if (!guard) return;
@@ -59,7 +59,7 @@ void VFormObject_Plugin::InitArea() {
   if (!guard) return;
   const ZvEvent answer = Send(kZvAreaOpened);
   if (!guard) return;
-  fTakesFocus = (answer.message & 0xFF) == kZvTakesFocus;
+  Settings().takesFocus = (answer.message & 0xFF) == kZvTakesFocus;
   fSeenRecord = RecordSerial();
 }
 
@@ -140,7 +140,7 @@ void VFormObject_Plugin::Click(VClic& click) {
   const ZvEvent answer = SendInput(
       {event.what, event.message, event.when, AsZvPoint(PointOf(click)), event.modifiers});
   if (!guard) return;
-  if (fTakesFocus)
+  if (Settings().takesFocus)
     RunMethodIfAsked(answer);
   else
     CallObjectMethod(kEventClick);
@@ -181,7 +181,7 @@ void VFormObject_Plugin::SendMenuCommand(int32_t command) { Send(kZvAreaMenuComm
 // --- Focus ---
 
 bool VFormObject_Plugin::AcceptsFocus(FocusReason reason) {
-  return fIsReady && fTakesFocus && (Settings().isTabStop || reason != FocusReason::kKeyboard);
+  return fIsReady && VFormObject_Control::AcceptsFocus(reason);
 }
 
 void VFormObject_Plugin::Activate(bool active, bool takeFocus) {

@@ -52,8 +52,9 @@ class VFormObject_Plugin final : public VFormObject_Control {
   void SelectAll() override { Send(kZvAreaSelectAll); }
 
  protected:
-  Focus TakesFocus() override { return fTakesFocus ? Focus::kAlways : Focus::kNever; }
+  Focus TakesFocus() override { return Focus::kIfAsked; }  // by the plug-in
   void DrawValue(VPainter* painter, bool withValue) override;
+  void DescribeBorder(VIObj& border) override { border.kind = kKindScrollArea; }  // with a ring
 
  private:
   // The object may be gone afterwards.
@@ -70,8 +71,7 @@ class VFormObject_Plugin final : public VFormObject_Control {
   uint16_t RecordSerial() const;
 
   const Counted<PluginArea> fArea = MakeCounted<PluginArea>();
-  bool fIsReady = false;     // between the first and the last event
-  bool fTakesFocus = false;  // the plug-in has asked for it
+  bool fIsReady = false;  // between the first and the last event
   bool fShowsOldRecord = false;
   uint16_t fSeenRecord = 0;  // the serial that the plug-in knows of
   int32_t fInputDepth = 0;   // above 0: what it draws now answers the user
