@@ -1,5 +1,6 @@
 #include "forms/model/runtime/plugin_object.h"
 
+#include <functional>
 #include <utility>
 
 #include "forms/look/look_manager.h"
@@ -21,10 +22,9 @@ constexpr uint16_t kYes = 1;  // an answer in the modifiers
 
 ZvPoint AsZvPoint(Point point) { return {point.v, point.h}; }
 
-template <void (VFormObject_Plugin::*kDo)()>
-void ForEachArea(VFormContext& form) {
-  form.ForEachObject([](VFormObject& object) {
-    if (auto* area = dynamic_cast<VFormObject_Plugin*>(&object)) (area->*kDo)();
+void ForEachArea(VFormContext& form, const std::function<void(VFormObject_Plugin&)>& visit) {
+  form.ForEachObject([&](VFormObject& object) {
+    if (auto* area = dynamic_cast<VFormObject_Plugin*>(&object)) visit(*area);
     return false;
   });
 }
@@ -174,6 +174,11 @@ void VFormObject_Plugin::Idle() {
   const ObjectGuard guard(this);
   const ZvEvent answer = Send(kZvAreaIdle);
   if (guard) RunMethodIfAsked(answer);
+}
+
+void VFormObject_Plugin::SendEntryEvent70(bool isCancelled) {
+  if (!fShowsOldRecord && RecordSerial() == fSeenRecord)
+    Send({.what = kZvAreaRecordIsLeft, .when = isCancelled});
 }
 
 void VFormObject_Plugin::SendMenuCommand(int32_t command) { Send(kZvAreaMenuCommand, command); }
@@ -351,7 +356,26 @@ void TellPluginAreasOfRow(VFormContext& list) {
   }
 }
 
-void BeginPluginAreas(VFormContext& form) { ForEachArea<&VFormObject_Plugin::InitArea>(form); }
-void EndPluginAreas(VFormContext& form) { ForEachArea<&VFormObject_Plugin::DeinitArea>(form); }
+bool SendMenuToPluginArea(VFormObject* focus, int32_t command) {
+  constexpr int16_t kFirstMenu = 0x2000, kLastMenu = 0x20FF;
+  const int16_t menu = MenuOfCommand(command);
+  auto* area = dynamic_cast<VFormObject_Plugin*>(focus);
+  if (!area || menu < kFirstMenu || menu > kLastMenu) return false;
+  area->SendMenuCommand(command);
+  return true;
+}
+
+void TellPluginAreasOfEnd(VFormContext& form, bool isCancelled) {
+  if (form.IsListForm() || !form.GetTableContext()) return;
+  ForEachArea(form, [=](VFormObject_Plugin& area) { area.SendEntryEvent70(isCancelled); });
+}
+
+void BeginPluginAreas(VFormContext& form) {
+  ForEachArea(form, [](VFormObject_Plugin& area) { area.InitArea(); });
+}
+
+void EndPluginAreas(VFormContext& form) {
+  ForEachArea(form, [](VFormObject_Plugin& area) { area.DeinitArea(); });
+}
 
 }  // namespace zv

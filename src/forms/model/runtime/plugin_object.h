@@ -18,8 +18,9 @@ class VFormObject_Plugin final : public VFormObject_Control {
   void DeinitArea();
   bool TakeKey(const EventRecord& event);
   ZvEvent SendFromBrowser(const ZvEvent& event) { return Send(event); }
-  void SendMenuCommand(int32_t command);  // of a menu that the plug-in has made
-  void TellOfRecord();                    // unless it shows the current one already
+  void SendEntryEvent70(bool isCancelled);  // the record is about to be saved or dropped
+  void SendMenuCommand(int32_t command);    // of a menu that the plug-in has made
+  void TellOfRecord();                      // unless it shows the current one already
 
   void PrepareForRecord(bool isNew) override;
   void AttachToWindow(int32_t pageBefore) override;
@@ -83,6 +84,9 @@ bool OfferKeyToPluginArea(VFormObject* focus, const EventRecord& event);
 // A list has one area for all its rows. It is told before each of them, and before their methods
 // run.
 void TellPluginAreasOfRow(VFormContext& list);
+// A menu that a plug-in has made. False: the focus is not in an area.
+bool SendMenuToPluginArea(VFormObject* focus, int32_t command);
+void TellPluginAreasOfEnd(VFormContext& form, bool isCancelled);
 void BeginPluginAreas(VFormContext& form);  // where no record is prepared for its objects
 void EndPluginAreas(VFormContext& form);    // after the last event of its methods
 

@@ -1,5 +1,6 @@
 #include "forms/runtime/entry/entry_events.h"
 
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_cycle.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_list.h"
@@ -9,6 +10,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
 #include "net/link/process_status.h"
+#include "plugins/notifiers.h"
 #include "shell/common_commands.h"
 #include "shell/dialogs.h"
 #include "shell/environment.h"
@@ -66,6 +68,7 @@ bool Dispatch(saisierec& entry, const EventRecord& event) {
     case kFormClosed: RecordEntryDoClose(entry); break;
 
     case kFormIdle: entry.idle.Run(); break;
+    case kFormEntryEnds: TellPluginAreasOfEnd(entry, entry.entryCancelled); break;
     case kFormResetMarks: entry.record.ResetModifiedFlags(); break;
     case kFormRedraw: entry.window.DrawNow(); break;
     case kFormFitWindow: entry.window.FitWindow(); break;
@@ -104,6 +107,7 @@ void DoDeferredWork(saisierec& entry, uint16_t what) {
     if (!isUpdate) entry.focus.SelectRequestedText();
     if (!isUpdate && entry.objectDrops) entry.objectDrops->TakeDrop();
     if (!isUpdate) CallErrorMethod();
+    if (!isUpdate) CallPluginNotifiers();
     if (isFree()) entry.menus.UpdateOldButtons();
   }
   if (isFree()) entry.window.RunDueResizeEvent();

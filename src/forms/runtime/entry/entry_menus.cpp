@@ -1,6 +1,7 @@
 #include "forms/runtime/entry/entry_menus.h"
 
 #include "forms/model/runtime/control.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/navigator.h"
@@ -189,7 +190,8 @@ void EntryMenus::RunMenuItem(int32_t command, const MenuItemRecord& item) {
 void EntryMenus::MenuCommand(int32_t command) {
   if (MenuOfCommand(command) == 0) return;
   if (!IsEditMenu(MenuOfCommand(command))) fEntry.window.ComeForward();
-  if (!HandleStandardMenuCommand(command) && !EditMenuCommand(command)) {
+  if (!HandleStandardMenuCommand(command) && !EditMenuCommand(command) &&
+      !SendMenuToPluginArea(fEntry.GetCurrentObject(), command)) {
     const MenuItemRecord* found = FindUserMenuItem(command);
     const MenuItemRecord item = found ? *found : MenuItemRecord();  // methods may change the menus
     found ? RunMenuItem(command, item) : LeaveToOpener(command);
