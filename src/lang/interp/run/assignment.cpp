@@ -37,7 +37,9 @@ bool WriteInPlace(TypedValue& target, int32_t kept, std::string_view characters)
   if (target.type != kZvText || !text.characters || characters.data() == *text.characters)
     return false;
   const int32_t length = kept + static_cast<int32_t>(characters.size());
-  if (length > kMaxCombinedText || SetHandleSizeErr(text.characters, length)) return false;
+  if (length > kMaxCombinedText) return false;
+  if (length != GetHandleSize(text.characters) && SetHandleSizeErr(text.characters, length))
+    return false;
   std::ranges::copy(characters, *text.characters + kept);
   text.length = static_cast<int16_t>(length);
   return true;
@@ -105,7 +107,7 @@ class Store {
   void Raise(int16_t error) const { fFrame.Raise(error, fPosition); }
 
   OwnedValue* SlotOf(const Designation& target) const {
-    return fFrame.statement.Parameter(std::abs(target.parameter));
+    return fFrame.Parameter(std::abs(target.parameter));
   }
 
   // The value may be the target itself.
@@ -171,27 +173,28 @@ class Store {
 // Any assignment. The indexes of the target are evaluated before the value.
 class AssignToTarget final : public CodeLine {
  public:
-  explicit AssignToTarget(const Assignment& assignment)
+  AssignToTarget(const Assignment& assignment, const Expression& value)
       : fTarget(*assignment.target.reference),
         fCharacter(assignment.character),
-        fValue(assignment.value.value),
+        fValue(value),
         fPosition(assignment.position) {}
 
-  const CodeLine* Run(MethodFrame& frame) const override {
-    Designation target;
-    if (!fTarget.Designate(frame, target)) return next;
-    const Store store(frame, fPosition);
-    if (!fCharacter) {
-      store.Assign(target, fValue.EvalStep(frame));
-      return next;
-    }
-    const int32_t index =
-        IndexOf(fCharacter.EvalStep(frame), kIndexNotNumericError, fPosition, frame);
-    if (!frame.HasError()) store.AssignCharacter(target, index, fValue.EvalStep(frame));
-    return next;
+  void Run(MethodFrame& frame, Operand) const override {
+    Assign(frame);
+    GoToUnlessError(next, frame);
   }
 
  private:
+  [[gnu::noinline]] void Assign(MethodFrame& frame) const {
+    Designation target;
+    if (!fTarget.Designate(frame, target)) return;
+    const Store store(frame, fPosition);
+    if (!fCharacter) return store.Assign(target, fValue.EvalStep(frame));
+    const int32_t index =
+        IndexOf(fCharacter.EvalStep(frame), kIndexNotNumericError, fPosition, frame);
+    if (!frame.HasError()) store.AssignCharacter(target, index, fValue.EvalStep(frame));
+  }
+
   const ReferenceNode& fTarget;
   const Expression fCharacter, fValue;
   const int32_t fPosition;
@@ -199,90 +202,142 @@ class AssignToTarget final : public CodeLine {
 
 // The lines below do the same for the most frequent targets, which they have at hand.
 
+// variable := value
 class SetVariable : public CodeLine {
  public:
-  explicit SetVariable(const Assignment& assignment)
-      : fVariable(*assignment.target.variable),
-        fValue(assignment.value.value),
-        fPosition(assignment.position) {}
+  SetVariable(const Assignment& assignment, const Expression& value)
+      : fVariable(*assignment.target.variable), fValue(value), fPosition(assignment.position) {}
 
-  const CodeLine* Run(MethodFrame& frame) const override {
-    const Operand value = fValue.EvalStep(frame);
-    if (!value.IsReal() && frame.HasError()) return next;
+ protected:
+  static void SetReal(VariableEntry& variable, double real) {
+    variable.changeStamp += variable.value.real != real;
+    variable.value.real = real;
+  }
+
+  [[gnu::noinline]] void GoOnWithOther(MethodFrame& frame, Operand last) const {
+    const Operand value = fValue.GetForm() == Expression::kLast ? last : fValue.EvalStep(frame);
+    if (!frame.HasError()) SetOther(frame, value);
+    GoToUnlessError(next, frame);
+  }
+  virtual void SetOther(MethodFrame& frame, Operand value) const {
     VariableEntry* variable = frame.FindOrMake(fVariable);
-    if (value.IsReal() && variable && variable->value.type == kZvReal) {
-      variable->changeStamp += variable->value.real != value.Number();
-      variable->value.real = value.Number();
-    } else if (variable && OverwriteText(variable->value, value)) {
+    if (variable && OverwriteText(variable->value, value)) {
       ++variable->changeStamp;
     } else {
       Store(frame, fPosition).AssignToVariable(variable, value);
     }
-    return next;
   }
 
- protected:
   const VariableSlot fVariable;
   const Expression fValue;
   const int32_t fPosition;
 };
 
-// variable := variable + value, which needs no copy of the text that the variable has already
-class AddToVariable final : public SetVariable {
+// variable := variable + value, or the same with another operator. A text needs no copy then of
+// what the variable has already.
+class ChangeVariable : public SetVariable {
  public:
-  explicit AddToVariable(const Assignment& assignment)
-      : SetVariable(assignment), fAdded(assignment.value.added) {}
+  ChangeVariable(const Assignment& assignment, const Expression& value)
+      : SetVariable(assignment, value), fOperator(assignment.value.operation->code) {}
 
-  const CodeLine* Run(MethodFrame& frame) const override {
-    const VariableEntry* variable = frame.Find(fVariable);
-    if (!variable || variable->value.type != kZvText) return SetVariable::Run(frame);
-    Append(fAdded.EvalStep(frame), frame);
-    return next;
-  }
-
- private:
-  [[gnu::noinline]] void Append(Operand operand, MethodFrame& frame) const {
+ protected:
+  void SetOther(MethodFrame& frame, Operand value) const override {
     VariableEntry* variable = frame.Find(fVariable);
-    if (!variable || frame.HasError()) return;
-    const OperandValue added(operand);
-    if (IsTextType(added.type) &&
-        WriteInPlace(variable->value, variable->value.text.length, ValueText(added))) {
+    const OperandValue operand(value);
+    if (variable && fOperator == kAdd && IsTextType(operand.type) &&
+        WriteInPlace(variable->value, variable->value.text.length, ValueText(operand))) {
       ++variable->changeStamp;
       return;
     }
-    OwnedValue sum;
-    if (const int16_t error = ApplyBinaryOperator(variable->value, added, kAdd, sum))
+    const Operand before = variable ? LoadVariableOperand(variable->value) : Operand::Undefined();
+    OwnedValue result;
+    if (const int16_t error =
+            ApplyBinaryOperator(OperandValue(before), operand, fOperator, result)) {
       frame.Raise(error, fPosition);
-    Store(frame, fPosition).AssignToVariable(variable, Operand::Temporary(sum));
-  }
-
-  const Expression fAdded;
-};
-
-class SetElement final : public CodeLine {
- public:
-  explicit SetElement(const Assignment& assignment)
-      : fVariable(*assignment.target.variable),
-        fIndex(assignment.target.index),
-        fValue(assignment.value.value),
-        fPosition(assignment.position) {}
-
-  const CodeLine* Run(MethodFrame& frame) const override {
-    const Operand operand = fIndex.EvalStep(frame);
-    const int32_t index = IndexOf(operand, kElementNotNumericError, fPosition, frame);
-    if (!operand.IsNumber() && frame.HasError()) return next;
-    const Operand value = fValue.EvalStep(frame);
-    VariableEntry* variable = frame.Find(fVariable);
-    if (value.IsNumber() && variable && HasElementOf(variable->value, kZvRealArray, index)) {
-      HPtr<double>(variable->value.array.elements)[index] = value.Number();
-      ++variable->changeStamp;
-    } else {
-      SetOther(variable, ElementOfIndex(index), value, frame);
+      return;
     }
-    return next;
+    variable = frame.FindOrMake(fVariable);
+    Store(frame, fPosition).AssignToVariable(variable, Operand::Temporary(result));
   }
 
  private:
+  const uint8_t fOperator;
+};
+
+// Both, where reals are most likely.
+
+template <bool kIsOwn, Expression::Form kForm>
+class SetRealVariable final : public SetVariable {
+ public:
+  using SetVariable::SetVariable;
+
+  void Run(MethodFrame& frame, Operand last) const override {
+    VariableEntry* variable = frame.FindAtHand<kIsOwn>(fVariable);
+    if (!fValue.HasReal<kForm>(frame, last)) [[unlikely]]
+      return GoOnWithOther(frame, last);
+    if ((!kIsOwn && !variable) || variable->value.type != kZvReal) [[unlikely]]
+      return GoOnWithOther(frame, last);
+    SetReal(*variable, fValue.RealOf<kForm>(frame, last));
+    GoTo(next, frame, last);
+  }
+};
+
+template <bool kIsOwn, Expression::Form kForm, uint8_t kCode>
+class ChangeRealVariable final : public ChangeVariable {
+ public:
+  using ChangeVariable::ChangeVariable;
+
+  void Run(MethodFrame& frame, Operand last) const override {
+    VariableEntry* variable = frame.FindAtHand<kIsOwn>(fVariable);
+    if (!fValue.HasReal<kForm>(frame, last)) [[unlikely]]
+      return GoOnWithOther(frame, last);
+    if ((!kIsOwn && !variable) || variable->value.type != kZvReal) [[unlikely]]
+      return GoOnWithOther(frame, last);
+    SetReal(*variable,
+            CalculateReals(variable->value.real, fValue.RealOf<kForm>(frame, last), kCode));
+    GoTo(next, frame, last);
+  }
+};
+
+class SetElement : public CodeLine {
+ public:
+  SetElement(const Assignment& assignment, const Expression& value)
+      : fVariable(*assignment.target.variable),
+        fIndex(assignment.target.index),
+        fValue(value),
+        fPosition(assignment.position) {}
+
+  void Run(MethodFrame& frame, Operand) const override {
+    const Operand index = fIndex.EvalStep(frame);
+    if (!index.IsNumber()) [[unlikely]]
+      return SetAtOther(index, frame);
+    const int32_t element = RoundedLongint(index.Number());
+    const Operand value = fValue.EvalStep(frame);
+    VariableEntry* variable = frame.Find(fVariable);
+    if (!value.IsNumber() || !variable || !HasElementOf(variable->value, kZvRealArray, element))
+        [[unlikely]] {
+      SetOther(variable, ElementOfIndex(element), value, frame);
+      return GoToUnlessError(next, frame);
+    }
+    HPtr<double>(variable->value.array.elements)[element] = value.Number();
+    ++variable->changeStamp;
+    GoTo(next, frame, value);
+  }
+
+ protected:
+  const VariableSlot fVariable;
+  const Expression fIndex, fValue;
+
+ private:
+  [[gnu::noinline]] void SetAtOther(Operand operand, MethodFrame& frame) const {
+    const int32_t index = IndexOf(operand, kElementNotNumericError, fPosition, frame);
+    if (!frame.HasError()) {
+      const Operand value = fValue.EvalStep(frame);
+      SetOther(frame.Find(fVariable), ElementOfIndex(index), value, frame);
+    }
+    GoToUnlessError(next, frame);
+  }
+
   [[gnu::noinline]] void SetOther(VariableEntry* variable, int32_t element, Operand value,
                                   MethodFrame& frame) const {
     if (frame.HasError()) return;
@@ -296,46 +351,134 @@ class SetElement final : public CodeLine {
     Store(frame, fPosition).Assign(target, value);
   }
 
-  const VariableSlot fVariable;
-  const Expression fIndex, fValue;
   const int32_t fPosition;
 };
 
-class SetParameter final : public CodeLine {
+// The same where index and value are at hand.
+template <bool kIsOwn, Expression::Form kIndex, Expression::Form kValue>
+class SetRealElement final : public SetElement {
  public:
-  explicit SetParameter(const Assignment& assignment)
-      : fNumber(assignment.target.parameter),
-        fValue(assignment.value.value),
-        fPosition(assignment.position) {}
+  using SetElement::SetElement;
 
-  const CodeLine* Run(MethodFrame& frame) const override {
-    const Operand value = fValue.EvalStep(frame);
-    OwnedValue* slot = frame.statement.Parameter(fNumber);
-    if (value.IsReal() && slot && slot->type == kZvUndefined) {
-      value.ShareWith(*slot);
-    } else {
-      Store(frame, fPosition).AssignToParameter(slot, value);
-    }
-    return next;
+  void Run(MethodFrame& frame, Operand last) const override {
+    if (!fIndex.HasReal<kIndex>(frame, last)) [[unlikely]]
+      return SetElement::Run(frame, last);
+    if (!fValue.HasReal<kValue>(frame, last)) [[unlikely]]
+      return SetElement::Run(frame, last);
+    VariableEntry* variable = frame.FindAtHand<kIsOwn>(fVariable);
+    const int32_t i = RoundedLongint(fIndex.RealOf<kIndex>(frame, last));
+    if ((!kIsOwn && !variable) || !HasElementOf(variable->value, kZvRealArray, i)) [[unlikely]]
+      return SetElement::Run(frame, last);
+    HPtr<double>(variable->value.array.elements)[i] = fValue.RealOf<kValue>(frame, last);
+    ++variable->changeStamp;
+    GoTo(next, frame, last);
+  }
+};
+
+class SetParameter : public CodeLine {
+ public:
+  SetParameter(const Assignment& assignment, const Expression& value)
+      : fNumber(assignment.target.parameter), fValue(value), fPosition(assignment.position) {}
+
+ protected:
+  [[gnu::noinline]] void GoOnWithOther(MethodFrame& frame, Operand last) const {
+    const Operand value = fValue.GetForm() == Expression::kLast ? last : fValue.EvalStep(frame);
+    Store(frame, fPosition).AssignToParameter(frame.Parameter(fNumber), value);
+    GoToUnlessError(next, frame);
   }
 
- private:
   const int32_t fNumber;
   const Expression fValue;
   const int32_t fPosition;
 };
 
+template <Expression::Form kForm>
+class SetRealParameter final : public SetParameter {
+ public:
+  using SetParameter::SetParameter;
+
+  void Run(MethodFrame& frame, Operand last) const override {
+    OwnedValue* slot = frame.Parameter(fNumber);
+    if (!fValue.HasReal<kForm>(frame, last) || !slot ||
+        (slot->type != kZvUndefined && slot->type != kZvReal)) [[unlikely]]
+      return GoOnWithOther(frame, last);
+    slot->real = fValue.RealOf<kForm>(frame, last);
+    slot->type = kZvReal;
+    GoTo(next, frame, last);
+  }
+};
+
+// Makes the line for the form of its value, which others work out before it, if it isn't at hand.
+template <class Make>
+CodeLine* TakeValue(CodeTree& tree, Expression value, const Make& make) {
+  using Form = Expression::Form;
+  Expression before;
+  const bool isSum =
+      value.GetForm() == Expression::kOwnSum || value.GetForm() == Expression::kParameterSum;
+  if (!value.IsAtHand() && !isSum)
+    before = Loaded(tree, std::exchange(value, Expression::OfLast()));
+  auto* line = static_cast<CodeLine*>(
+      MakeForForm<Expression::kLast, Expression::kReal, Expression::kOwnVariable,
+                  Expression::kParameter, Expression::kOwnSum, Expression::kParameterSum>(
+          value.GetForm(),
+          [&]<Form kForm>() -> Instruction* { return make.template operator()<kForm>(value); }));
+  line->BeginWith(before);
+  return line;
+}
+
+template <bool kIsOwn>
+CodeLine* VariableLine(CodeTree& tree, const Assignment& assignment) {
+  using Form = Expression::Form;
+  const Term& value = assignment.value;
+  const uint8_t code = value.operation ? value.operation->code : uint8_t{kPower};
+  if (value.changed && value.changed->IsSame(*assignment.target.variable) &&
+      (code == kAdd || code == kSubtract)) {
+    return TakeValue(tree, value.operation->right, [&]<Form kForm>(const Expression& operand) {
+      return code == kAdd
+                 ? static_cast<CodeLine*>(
+                       tree.Make<ChangeRealVariable<kIsOwn, kForm, kAdd>>(assignment, operand))
+                 : tree.Make<ChangeRealVariable<kIsOwn, kForm, kSubtract>>(assignment, operand);
+    });
+  }
+  return TakeValue(tree, value.Value(tree), [&]<Form kForm>(const Expression& operand) {
+    return tree.Make<SetRealVariable<kIsOwn, kForm>>(assignment, operand);
+  });
+}
+
+template <bool kIsOwn>
+CodeLine* ElementLine(CodeTree& tree, const Assignment& assignment) {
+  using Form = Expression::Form;
+  constexpr Form kReal = Expression::kReal, kOwn = Expression::kOwnVariable;
+  constexpr Form kParameter = Expression::kParameter;
+  const Expression value = assignment.value.Value(tree);
+  Instruction* made =
+      MakeForForm<kReal, kOwn, kParameter>(assignment.target.index.GetForm(), [&]<Form kIndex>() {
+        return MakeForForm<kReal, kOwn, kParameter>(
+            value.GetForm(), [&]<Form kValue>() -> Instruction* {
+              return tree.Make<SetRealElement<kIsOwn, kIndex, kValue>>(assignment, value);
+            });
+      });
+  return made ? static_cast<CodeLine*>(made) : tree.Make<SetElement>(assignment, value);
+}
+
 }  // namespace
 
 CodeLine* AssignmentLine(CodeTree& tree, const Assignment& assignment) {
+  using Form = Expression::Form;
   const Term& target = assignment.target;
-  if (assignment.character) return tree.Make<AssignToTarget>(assignment);
-  if (target.parameter >= 0) return tree.Make<SetParameter>(assignment);
-  if (!target.variable) return tree.Make<AssignToTarget>(assignment);
-  if (target.index) return tree.Make<SetElement>(assignment);
-  const std::optional<VariableSlot>& sumOf = assignment.value.sumOf;
-  if (sumOf && sumOf->IsSame(*target.variable)) return tree.Make<AddToVariable>(assignment);
-  return tree.Make<SetVariable>(assignment);
+  if (assignment.character || (!target.variable && target.parameter < 0))
+    return tree.Make<AssignToTarget>(assignment, assignment.value.Value(tree));
+  if (target.index) {
+    return target.variable->isOwn ? ElementLine<true>(tree, assignment)
+                                  : ElementLine<false>(tree, assignment);
+  }
+  if (target.variable) {
+    return target.variable->isOwn ? VariableLine<true>(tree, assignment)
+                                  : VariableLine<false>(tree, assignment);
+  }
+  return TakeValue(tree, assignment.value.Value(tree), [&]<Form kForm>(const Expression& operand) {
+    return tree.Make<SetRealParameter<kForm>>(assignment, operand);
+  });
 }
 
 }  // namespace zv

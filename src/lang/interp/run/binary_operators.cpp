@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "lang/interp/run/picture_operators.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/int64.h"
@@ -208,6 +209,17 @@ int16_t CombineNumbers(const TypedValue& left, const TypedValue& right, uint8_t 
   return CombineIntegers64(wide(left), wide(right), code, result);
 }
 
+int16_t CombineWithPicture(const TypedValue& left, const TypedValue& right, uint8_t code,
+                           TypedValue& result) {
+  const bool isPictureLeft = left.type == kZvPicture;
+  if (isPictureLeft && right.type == kZvPicture)
+    return ApplyPicturePictureOperator(left, right, code, result);
+  const TypedValue &picture = isPictureLeft ? left : right, &number = isPictureLeft ? right : left;
+  if (!IsPlainNumber(number.type)) return kTypesDontCombine;
+  ApplyPictureNumberOperator(picture, ValueToReal(number), code, result);
+  return 0;
+}
+
 // Number and date, time or text go together in either order, but for the sign of differences.
 int16_t Combine(const TypedValue& left, const TypedValue& right, uint8_t code, TypedValue& result) {
   const uint8_t a = left.type, b = right.type;
@@ -229,6 +241,7 @@ int16_t Combine(const TypedValue& left, const TypedValue& right, uint8_t code, T
   if (a == kZvTime && b == kZvTime) return CombineTimes(left.time, right.time, code, result);
   if ((a == kZvTime && IsPlainNumber(b)) || (IsPlainNumber(a) && b == kZvTime))
     return ApplyTimeNumberOperator(ValueToReal(left), ValueToReal(right), code, result);
+  if (a == kZvPicture || b == kZvPicture) return CombineWithPicture(left, right, code, result);
   if (a != b) return kTypesDontCombine;
   switch (a) {
     case kZvDate: return CombineDates(left.date, right.date, code, result);

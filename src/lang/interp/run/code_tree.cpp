@@ -3,6 +3,49 @@
 #include <algorithm>
 
 namespace zv {
+namespace {
+
+class EndOfCode final : public Instruction {
+ public:
+  void Run(MethodFrame& frame, Operand last) const override { frame.last = last; }
+};
+
+const EndOfCode kEndOfCode;
+
+class Evaluation final : public Instruction {
+ public:
+  explicit Evaluation(const ExpressionNode& node) : fNode(node) {}
+  void Run(MethodFrame& frame, Operand) const override { GoOn(frame, fNode.EvalStep(frame)); }
+
+ private:
+  const ExpressionNode& fNode;
+};
+
+}  // namespace
+
+const Instruction* Instruction::End() { return &kEndOfCode; }
+
+void CodeLine::BeginWith(const Expression& instructions) {
+  first = instructions.FollowedBy(*this).First();
+}
+
+Instruction& ExpressionNode::MakeInstruction(CodeTree& tree) const {
+  return *tree.Make<Evaluation>(*this);
+}
+
+Expression Expression::FollowedBy(Instruction& instruction) const {
+  if (!IsInstructions()) return {instruction, instruction};
+  fEnd->next = &instruction;
+  return {*fFirst, instruction};
+}
+
+Expression Expression::InForm(Form form, const Expression& variable, double real) const {
+  Expression same = *this;
+  same.fForm = form;
+  same.fIndex = variable.fIndex;
+  same.fReal = real;
+  return same;
+}
 
 Operand Expression::LoadOther(const TypedValue* value) {
   return value ? LoadVariableOperand(*value) : Operand::Undefined();

@@ -14,29 +14,77 @@
 namespace zv {
 namespace {
 
+enum class Behind : bool { kGoesOn, kGoesRound };  // a condition that doesn't hold
+
+template <Behind kBehind>
 class TestLine final : public CodeLine {
  public:
-  // `otherwise`: what a value counts as that is no boolean.
-  TestLine(Expression condition, bool otherwise, int32_t position)
-      : fCondition(condition), fOtherwise(otherwise), fPosition(position) {}
+  explicit TestLine(int32_t position) : fPosition(position) {}
 
-  const CodeLine* Run(MethodFrame& frame) const override {
-    const Operand value = fCondition.EvalStep(frame);
-    if (value.IsBoolean()) [[likely]]
-      return value.Holds() ? next : jump;
-    if (!LenientElementAccess()) frame.Raise(kNotABooleanError, fPosition);
-    return fOtherwise ? next : jump;
+  void Run(MethodFrame& frame, Operand last) const override {
+    if (!last.IsBoolean()) [[unlikely]]
+      return GoOnWithout(frame);
+    if (last.Holds()) return GoTo(next, frame, last);
+    kBehind == Behind::kGoesRound ? GoRound(jump, frame, last) : GoTo(jump, frame, last);
   }
 
  private:
-  const Expression fCondition;
-  const bool fOtherwise;
+  // What is no boolean leads out of loops.
+  [[gnu::noinline]] void GoOnWithout(MethodFrame& frame) const {
+    if (!LenientElementAccess()) frame.Raise(kNotABooleanError, fPosition);
+    GoToUnlessError(kBehind == Behind::kGoesRound ? next : jump, frame);
+  }
+
   const int32_t fPosition;
 };
 
-class Idle final : public CodeLine {
+// The same for a comparison whose operands are at hand and most likely reals. Otherwise it leads to
+// the instructions for any operands.
+template <uint8_t kCode, Expression::Form kLeft, Expression::Form kRight>
+class RealTest final : public CodeLine {
  public:
-  const CodeLine* Run(MethodFrame&) const override { return next; }
+  RealTest(const BinaryOperation& operation, const CodeLine& general)
+      : fLeft(operation.left), fRight(operation.right), fGeneral(general) {}
+
+  void Run(MethodFrame& frame, Operand last) const override {
+    if (!fLeft.HasReal<kLeft>(frame, last)) [[unlikely]]
+      return GoOn(frame, last);
+    if (!fRight.HasReal<kRight>(frame, last)) [[unlikely]]
+      return GoOn(frame, last);
+    const bool holds =
+        CompareReals(fLeft.RealOf<kLeft>(frame, last), fRight.RealOf<kRight>(frame, last), kCode);
+    GoTo(holds ? fGeneral.next : fGeneral.jump, frame, last);
+  }
+
+ private:
+  const Expression fLeft, fRight;
+  const CodeLine& fGeneral;
+};
+
+template <uint8_t... kCodes>
+Instruction* MakeRealTest(CodeTree& tree, const BinaryOperation& operation, const CodeLine& test) {
+  using Form = Expression::Form;
+  constexpr Form kOwn = Expression::kOwnVariable, kParameter = Expression::kParameter;
+  const auto make = [&]<uint8_t kCode>() {
+    return MakeForForm<Expression::kLast, kOwn, kParameter, Expression::kOwnRemainder>(
+        operation.left.GetForm(), [&]<Form kLeft>() {
+          return MakeForForm<Expression::kReal, kOwn, kParameter>(
+              operation.right.GetForm(), [&]<Form kRight>() -> Instruction* {
+                return tree.Make<RealTest<kCode, kLeft, kRight>>(operation, test);
+              });
+        });
+  };
+  Instruction* made = nullptr;
+  ((operation.code == kCodes && (made = make.template operator()<kCodes>())), ...);
+  return made;
+}
+
+// Does nothing but lead on, or back to the head of a loop.
+class Round final : public CodeLine {
+ public:
+  void Run(MethodFrame& frame, Operand) const override {
+    GoRound(next, frame, Operand::Undefined());
+  }
 };
 
 // Head and end of a counted loop: both lead to its body, or jump behind it.
@@ -45,9 +93,8 @@ struct Counting {
   int32_t loop = 0;  // in the frame
 
   bool GoesOn(double count, MethodFrame& frame) const {
-    constexpr double kTolerance = 0.000001;
     const CountedLoop& range = frame.Loop(loop);
-    return range.step < 0 ? count >= range.end - kTolerance : count <= range.end + kTolerance;
+    return range.step < 0 ? count >= range.end : count <= range.end;
   }
 
   // The value turns into the type of the counter.
@@ -80,17 +127,23 @@ class LoopHead final : public CodeLine {
   };
   LoopHead(const Counting& counting, const Parts& parts) : fCounting(counting), fParts(parts) {}
 
-  const CodeLine* Run(MethodFrame& frame) const override {
+  void Run(MethodFrame& frame, Operand) const override {
+    GoToUnlessError(Begin(frame) ? next : jump, frame);
+  }
+
+ private:
+  [[gnu::noinline]] bool Begin(MethodFrame& frame) const {
     if (fParts.from) {
       const Operand from = fParts.from.EvalStep(frame);
       if (!frame.HasError()) fCounting.Set(from, frame);
     }
     const double end = EvaluateLoopHeadPart(fParts.to, 0, frame);
-    frame.Loop(fCounting.loop) = {EvaluateLoopHeadPart(fParts.step, 1, frame), end};
-    return !frame.HasError() && fCounting.GoesOn(fCounting.Count(frame), frame) ? next : jump;
+    const double step = EvaluateLoopHeadPart(fParts.step, 1, frame);
+    constexpr double kTolerance = 0.000001;
+    frame.Loop(fCounting.loop) = {step, step < 0 ? end - kTolerance : end + kTolerance};
+    return !frame.HasError() && fCounting.GoesOn(fCounting.Count(frame), frame);
   }
 
- private:
   static double EvaluateLoopHeadPart(const Expression& part, double missing, MethodFrame& frame) {
     if (!part || frame.HasError()) return missing;
     return ValueToReal(OperandValue(part.EvalStep(frame)));
@@ -101,63 +154,100 @@ class LoopHead final : public CodeLine {
 };
 
 // The counter is read anew each time, so the body may change it.
+template <bool kIsOwn>
 class LoopEnd final : public CodeLine {
  public:
   explicit LoopEnd(const Counting& counting) : fCounting(counting) {}
 
-  const CodeLine* Run(MethodFrame& frame) const override {
-    VariableEntry* counter = frame.FindOrMake(fCounting.counter);
-    if (!counter) return jump;
+  void Run(MethodFrame& frame, Operand last) const override {
+    VariableEntry* counter = frame.FindAtHand<kIsOwn>(fCounting.counter);
+    if ((!kIsOwn && !counter) || counter->value.type != kZvReal) [[unlikely]]
+      return GoOnBehindOther(frame);
+    const double before = counter->value.real;
+    const double count = before + frame.Loop(fCounting.loop).step;
+    if (count == before) [[unlikely]]
+      return GoOnBehindOther(frame);
     ++counter->changeStamp;
-    const double step = frame.Loop(fCounting.loop).step;
-    if (counter->value.type != kZvReal) return StepOther(counter->value, step, frame);
-    const double before = counter->value.real, count = before + step;
     counter->value.real = count;
-    return GoOn(count, count != before, frame);
+    fCounting.GoesOn(count, frame) ? GoRound(next, frame, last) : GoTo(jump, frame, last);
   }
 
  private:
-  // A counter that stands still although it should move would never come to the end.
-  const CodeLine* GoOn(double count, bool hasMoved, MethodFrame& frame) const {
-    if (!fCounting.GoesOn(count, frame)) return jump;
-    if (hasMoved || frame.Loop(fCounting.loop).step == 0) [[likely]]
-      return next;
-    Counting::Refuse(frame);
-    return jump;
+  [[gnu::noinline]] void GoOnBehindOther(MethodFrame& frame) const {
+    StepOther(frame) ? GoRound(next, frame, Operand::Undefined()) : GoToUnlessError(jump, frame);
   }
 
-  // Neither does one that comes to the end of its type.
-  template <class Whole>
-  const CodeLine* StepWhole(Whole& value, Whole step, MethodFrame& frame) const {
-    Whole count;
-    if (__builtin_add_overflow(value, step, &count)) return jump;
-    value = count;
-    return GoOn(static_cast<double>(value), step != 0, frame);
-  }
-
-  [[gnu::noinline]] const CodeLine* StepOther(TypedValue& value, double step,
-                                              MethodFrame& frame) const {
-    switch (value.type) {
+  // Whether the loop goes on.
+  bool StepOther(MethodFrame& frame) const {
+    VariableEntry* counter = frame.FindOrMake(fCounting.counter);
+    if (!counter) return false;
+    ++counter->changeStamp;
+    const double step = frame.Loop(fCounting.loop).step;
+    switch (counter->value.type) {
       case kZvLongint:
-      case kZvTime: return StepWhole(value.longint, RoundedLongint(step), frame);
-      case kZvInteger64: return StepWhole(value.integer64, int64::FromReal(step), frame);
+      case kZvTime: return StepWhole(counter->value.longint, RoundedLongint(step), frame);
+      case kZvInteger64: return StepWhole(counter->value.integer64, int64::FromReal(step), frame);
       default: break;
     }
-    const double before = ValueToReal(value);
+    const double before = ValueToReal(counter->value);
     fCounting.Set(Operand::Real(before + step), frame);
-    if (frame.HasError()) return jump;
+    if (frame.HasError()) return false;
     const double count = fCounting.Count(frame);
-    return GoOn(count, count != before, frame);
+    return GoesOn(count, count != before, frame);
+  }
+
+  // One that comes to the end of its type would never come to that of the loop.
+  template <class Whole>
+  bool StepWhole(Whole& value, Whole step, MethodFrame& frame) const {
+    Whole count;
+    if (__builtin_add_overflow(value, step, &count)) return false;
+    value = count;
+    return GoesOn(static_cast<double>(value), step != 0, frame);
+  }
+
+  // Neither does one that stands still although it should move.
+  bool GoesOn(double count, bool hasMoved, MethodFrame& frame) const {
+    if (!fCounting.GoesOn(count, frame)) return false;
+    if (hasMoved || frame.Loop(fCounting.loop).step == 0) [[likely]]
+      return true;
+    Counting::Refuse(frame);
+    return false;
   }
 
   const Counting fCounting;
 };
 
-CodeLine* ParseCondition(CodeTree& tree, Handle stream, bool otherwise = false) {
+template <Behind kBehind = Behind::kGoesOn>
+CodeLine* ConditionLine(CodeTree& tree, const Term& condition, int32_t position) {
+  auto* line = tree.Make<TestLine<kBehind>>(position);
+  if (kBehind == Behind::kGoesRound || !condition.operation) {
+    line->BeginWith(Loaded(tree, condition.Value(tree)));
+    return line;
+  }
+  BinaryOperation operation = *condition.operation;
+  const Expression left = operation.left;
+  const Expression before = TakeLeftOperand(tree, operation);
+  Instruction& general = OperatorInstruction(tree, operation);
+  general.next = line;
+  line->first = before.FollowedBy(general).First();
+  // The quick test replaces the operator, or all of it, when the left operand is at hand that way.
+  const bool isWhole = left.GetForm() == Expression::kOwnRemainder;
+  if (isWhole) operation.left = left;
+  Instruction* quick =
+      MakeRealTest<kLessThan, kGreaterThan, kEqualTo, kNotEqualTo, kLessOrEqual, kGreaterOrEqual>(
+          tree, operation, *line);
+  if (!quick) return line;
+  quick->next = isWhole ? line->first : &general;
+  line->first = isWhole ? quick : before.FollowedBy(*quick).First();
+  return line;
+}
+
+template <Behind kBehind = Behind::kGoesOn>
+CodeLine* ParseCondition(CodeTree& tree, Handle stream) {
   ExpressionParser parser(tree, stream);
   if (IsControlFlow(parser.PeekToken().kind)) parser.NextToken();
-  const Expression condition = parser.ParseExpression();
-  return tree.Make<TestLine>(condition, otherwise, parser.Position());
+  const Term condition = parser.ParseTerms();
+  return ConditionLine<kBehind>(tree, condition, parser.Position());
 }
 
 // A line that was read, and where it leads. Lines count from 0; beyond the last the method ends.
@@ -180,11 +270,11 @@ class Listing {
     for (int32_t i = 0; i < Count(); ++i) Read(i);
   }
 
-  const CodeLine* Connect() const {
+  const Instruction* Connect() const {
     for (int32_t i = 0; i < Count(); ++i) {
       const Link& link = fLinks[i];
       if (!link.line) continue;
-      link.line->stream = StreamOf(i);
+      link.line->first->line = StreamOf(i);
       link.line->next = Arrive(link.next);
       link.line->jump = link.kind == kCase ? Try(link.jump) : Arrive(link.jump);
     }
@@ -237,8 +327,8 @@ class Listing {
     if (!parser.TakeIf(kOpenParenthesis) || !IsVariableToken(parser.PeekToken().kind) ||
         (behind != kSeparator && behind != kCloseParenthesis)) {
       const int32_t position = parser.Position();
-      link.line = fTree.Make<TestLine>(FaultyExpression(fTree, {}, kNoCounterError, position),
-                                       false, position);
+      link.line =
+          ConditionLine(fTree, {FaultyExpression(fTree, {}, kNoCounterError, position)}, position);
       return fLoops.push_back({i});
     }
     const Counting counting{parser.SlotOf(parser.NextToken()), fTree.NewCountedLoop()};
@@ -260,12 +350,14 @@ class Listing {
     const OpenLoop loop = fLoops.back();
     fLoops.pop_back();
     if (link.kind == kUntil) {
-      link = {kUntil, ParseCondition(fTree, StreamOf(i), true), i + 1, loop.head + 1};
+      link = {kUntil, ParseCondition<Behind::kGoesRound>(fTree, StreamOf(i)), i + 1, loop.head + 1};
     } else if (loop.counting) {
-      link = {kEndFor, fTree.Make<LoopEnd>(*loop.counting), loop.head + 1, i + 1};
+      CodeLine* end = loop.counting->counter.isOwn
+                          ? static_cast<CodeLine*>(fTree.Make<LoopEnd<true>>(*loop.counting))
+                          : fTree.Make<LoopEnd<false>>(*loop.counting);
+      link = {kEndFor, end, loop.head + 1, i + 1};
     } else {
-      link.next = loop.head;
-      if (!fLinks[loop.head].line) link.line = fTree.Make<Idle>();  // nothing else might run in it
+      link = {kEndWhile, fTree.Make<Round>(), loop.head};
     }
   }
 
@@ -302,25 +394,25 @@ class Listing {
   }
 
   // What runs when the method comes to a line. A case that it comes to ends the one before it.
-  const CodeLine* Arrive(int32_t i) const {
+  const Instruction* Arrive(int32_t i) const {
     while (i < Count()) {
       const Link& link = fLinks[i];
       if (link.kind == kCase) {
         i = MatchOf(i, kCaseOf, kEndCase) + 1;
       } else if (link.kind == kCaseOf) {
-        if (link.jump < Count() && KindAt(link.jump) == kCase) return fLinks[link.jump].line;
+        if (link.jump < Count() && KindAt(link.jump) == kCase) return fLinks[link.jump].line->first;
         i = link.jump + 1;
       } else if (link.line) {
-        return link.line;
+        return link.line->first;
       } else {
         i = link.next;
       }
     }
-    return nullptr;
+    return Instruction::End();
   }
   // The same where no case has held so far.
-  const CodeLine* Try(int32_t i) const {
-    return i < Count() && KindAt(i) == kCase ? fLinks[i].line : Arrive(i + 1);
+  const Instruction* Try(int32_t i) const {
+    return i < Count() && KindAt(i) == kCase ? fLinks[i].line->first : Arrive(i + 1);
   }
 
   CodeTree& fTree;
@@ -330,30 +422,50 @@ class Listing {
 };
 
 // Its lines name each other, from 1 on. All are conditions or statements.
-const CodeLine* ReadFlowchart(CodeTree& tree, const MethodCode& code) {
-  const auto headerOf = [&](size_t i) { return *HPtr<TokenStreamHeader>(code.lines[i].get()); };
-  std::vector<CodeLine*> lines;
-  for (const OwnedHandle& stream : code.lines) {
-    CodeLine* line = headerOf(lines.size()).isCondition ? ParseCondition(tree, stream.get())
-                                                        : ParseStatement(tree, stream.get());
-    lines.push_back(line ? line : tree.Make<Idle>());
-    lines.back()->stream = stream.get();
+class Flowchart {
+ public:
+  Flowchart(CodeTree& tree, const MethodCode& code) : fTree(tree), fCode(code) {
+    for (const OwnedHandle& stream : code.lines) {
+      CodeLine* line = HeaderOf(fLines.size()).isCondition ? ParseCondition(tree, stream.get())
+                                                           : ParseStatement(tree, stream.get());
+      fLines.push_back(line ? line : tree.Make<Round>());
+      fLines.back()->first->line = stream.get();
+    }
   }
-  const auto lineAt = [&](int16_t number) {
-    return number >= 1 && number <= std::ssize(lines) ? lines[number - 1] : nullptr;
-  };
-  for (size_t i = 0; i < lines.size(); ++i) {
-    const TokenStreamHeader header = headerOf(i);
-    lines[i]->next = lineAt(header.isCondition ? header.trueLink : header.link);
-    lines[i]->jump = lineAt(header.link);
+
+  const Instruction* Connect() const {
+    for (size_t i = 0; i < fLines.size(); ++i) {
+      const TokenStreamHeader header = HeaderOf(i);
+      fLines[i]->next = LinkFrom(i, header.isCondition ? header.trueLink : header.link);
+      fLines[i]->jump = LinkFrom(i, header.link);
+    }
+    return fLines.empty() ? Instruction::End() : fLines[0]->first;
   }
-  return lineAt(1);
-}
+
+ private:
+  TokenStreamHeader HeaderOf(size_t i) const {
+    return *HPtr<TokenStreamHeader>(fCode.lines[i].get());
+  }
+
+  const Instruction* LinkFrom(size_t i, int16_t number) const {
+    if (number < 1 || number > std::ssize(fLines)) return Instruction::End();
+    const size_t to = number - 1;
+    if (to > i) return fLines[to]->first;
+    auto* back = fTree.Make<Round>();
+    back->line = fLines[to]->first->line;
+    back->next = fLines[to]->first;
+    return back;
+  }
+
+  CodeTree& fTree;
+  const MethodCode& fCode;
+  std::vector<CodeLine*> fLines;
+};
 
 }  // namespace
 
-const CodeLine* ReadLines(CodeTree& tree, const MethodCode& code) {
-  return code.isFlowchart ? ReadFlowchart(tree, code) : Listing(tree, code).Connect();
+const Instruction* ReadLines(CodeTree& tree, const MethodCode& code) {
+  return code.isFlowchart ? Flowchart(tree, code).Connect() : Listing(tree, code).Connect();
 }
 
 }  // namespace zv

@@ -5,8 +5,8 @@
 
 namespace zv {
 
-// Answers the first one that does something; null: none does. Structures may be incomplete: then
+// Answers where they begin. Structures may be incomplete: then
 // the method ends where their end is missed.
-const CodeLine* ReadLines(CodeTree& tree, const MethodCode& code);
+const Instruction* ReadLines(CodeTree& tree, const MethodCode& code);
 
 }  // namespace zv

@@ -42,20 +42,44 @@ class Constant final : public ExpressionNode {
   const int32_t fTemporary;
 };
 
-// Any operator between any two values.
-class Operator : public ExpressionNode {
+// Begins an expression with an operand that is at hand.
+template <Expression::Form kForm>
+class Load final : public Instruction {
+ public:
+  explicit Load(const Expression& value) : fValue(value) {}
+
+  void Run(MethodFrame& frame, Operand last) const override {
+    if (!fValue.HasReal<kForm>(frame, last)) [[unlikely]]
+      return LoadOther(frame);
+    GoOn(frame, Operand::Real(fValue.RealOf<kForm>(frame, last)));
+  }
+
+ private:
+  [[gnu::noinline]] void LoadOther(MethodFrame& frame) const {
+    GoOn(frame, fValue.EvalStep(frame));
+  }
+
+  const Expression fValue;
+};
+
+// Any operator between what the expression has come to and a further operand.
+class Operator : public Instruction {
  public:
   Operator(const BinaryOperation& operation, CodeTree& tree)
       : fOperation(operation),
         fKept(operation.rightCallsOut ? tree.NewTemporary() : 0),
         fResult(tree.NewTemporary()) {}
 
-  Operand EvalStep(MethodFrame& frame) const override {
-    return GoOnBehind(fOperation.left.EvalStep(frame), frame);
+  void Run(MethodFrame& frame, Operand last) const override {
+    GoOn(frame, CombineBehind(Left(frame, last), frame));
   }
 
  protected:
-  [[gnu::noinline]] Operand GoOnBehind(Operand left, MethodFrame& frame) const {
+  Operand Left(MethodFrame& frame, Operand last) const {
+    return fOperation.left.GetForm() == Expression::kLast ? last : fOperation.left.EvalStep(frame);
+  }
+
+  [[gnu::noinline]] Operand CombineBehind(Operand left, MethodFrame& frame) const {
     if (frame.HasError()) return Operand::Undefined();
     if (fOperation.rightCallsOut) left = frame.Keep(left, fKept);
     return Combine(left, fOperation.right.EvalStep(frame), frame);
@@ -87,60 +111,57 @@ Operand CombineAsReals(double left, double right) {
 
 // The same, where two numbers need no values.
 template <uint8_t kCode>
-class NumberOperator final : public Operator {
+class NumberOperator : public Operator {
  public:
   using Operator::Operator;
 
-  Operand EvalStep(MethodFrame& frame) const override {
-    const Operand left = fOperation.left.EvalStep(frame);
-    if (!left.IsNumber()) [[unlikely]]
-      return GoOnBehind(left, frame);
+  void Run(MethodFrame& frame, Operand last) const override {
+    GoOn(frame, CombineNumbers(frame, last));
+  }
+
+ private:
+  Operand CombineNumbers(MethodFrame& frame, Operand last) const {
+    const Operand left = Left(frame, last);
+    if (!left.IsNumber()) return CombineBehind(left, frame);
     const Operand right = fOperation.right.EvalStep(frame);
-    if (!right.IsNumber()) [[unlikely]]
-      return Combine(left, right, frame);
+    if (!right.IsNumber()) return Combine(left, right, frame);
 
     const double a = left.Number(), b = right.Number();
-    if (right.IsReal() || left.IsReal() || kCode == kDivide) [[likely]]
-      return CombineAsReals<kCode>(a, b);
+    if (right.IsReal() || left.IsReal() || kCode == kDivide) return CombineAsReals<kCode>(a, b);
     const auto i = static_cast<int32_t>(a), j = static_cast<int32_t>(b);
     return IsComparison(kCode) ? Operand::Boolean(CompareExactly(i, j, kCode))
                                : Operand::Longint(CalculateLongints(i, j, kCode));
   }
 };
 
-// Where the right one is a real that stands in the code.
-template <uint8_t kCode>
-class LiteralOperator final : public Operator {
+// Where both are at hand, and most likely reals.
+template <uint8_t kCode, Expression::Form kLeft, Expression::Form kRight>
+class RealOperator final : public NumberOperator<kCode> {
  public:
-  using Operator::Operator;
+  using NumberOperator<kCode>::NumberOperator;
 
-  Operand EvalStep(MethodFrame& frame) const override {
-    const Operand left = fOperation.left.EvalStep(frame);
-    if (!left.IsNumber()) [[unlikely]]
-      return GoOnBehind(left, frame);
-    return CombineAsReals<kCode>(left.Number(), fRight);
+  void Run(MethodFrame& frame, Operand last) const override {
+    const Expression &left = this->fOperation.left, &right = this->fOperation.right;
+    if (!left.template HasReal<kLeft>(frame, last)) [[unlikely]]
+      return NumberOperator<kCode>::Run(frame, last);
+    if (!right.template HasReal<kRight>(frame, last)) [[unlikely]]
+      return NumberOperator<kCode>::Run(frame, last);
+    this->GoOn(frame, CombineAsReals<kCode>(left.template RealOf<kLeft>(frame, last),
+                                            right.template RealOf<kRight>(frame, last)));
   }
-
- private:
-  const double fRight = *fOperation.right.ConstantReal();
 };
 
-template <uint8_t kCode>
-const Operator* MakeNumberOperator(CodeTree& tree, const BinaryOperation& operation) {
-  if (operation.right.ConstantReal()) return tree.Make<LiteralOperator<kCode>>(operation, tree);
-  return tree.Make<NumberOperator<kCode>>(operation, tree);
-}
-
 // The remainder by a whole number above 0 that stands in the code.
-class RemainderOperator final : public Operator {
+template <Expression::Form kLeft>
+class RemainderOperator final : public NumberOperator<kModulo> {
  public:
-  using Operator::Operator;
+  using NumberOperator::NumberOperator;
 
-  Operand EvalStep(MethodFrame& frame) const override {
-    const Operand left = fOperation.left.EvalStep(frame);
-    if (!left.IsNumber()) [[unlikely]]
-      return GoOnBehind(left, frame);
-    return Operand::Real(RoundedLongint(left.Number()) % fDivisor);
+  void Run(MethodFrame& frame, Operand last) const override {
+    if (!fOperation.left.HasReal<kLeft>(frame, last)) [[unlikely]]
+      return NumberOperator::Run(frame, last);
+    const int32_t whole = RoundedLongint(fOperation.left.RealOf<kLeft>(frame, last));
+    GoOn(frame, Operand::Real(whole % fDivisor));
   }
 
  private:
@@ -152,23 +173,46 @@ class LogicalOperator final : public Operator {
  public:
   using Operator::Operator;
 
-  Operand EvalStep(MethodFrame& frame) const override {
-    const Operand left = fOperation.left.EvalStep(frame);
-    if (!left.IsBoolean()) return GoOnBehind(left, frame);
+  void Run(MethodFrame& frame, Operand last) const override {
+    GoOn(frame, CombineLogically(frame, last));
+  }
+
+ private:
+  Operand CombineLogically(MethodFrame& frame, Operand last) const {
+    const Operand left = Left(frame, last);
+    if (!left.IsBoolean()) return CombineBehind(left, frame);
     const Operand right = fOperation.right.EvalStep(frame);
     if (!right.IsBoolean()) return Combine(left, right, frame);
     return Operand::Boolean(CalculateBooleans(left.Holds(), right.Holds(), fOperation.code));
   }
 };
 
+using Form = Expression::Form;
+
+template <uint8_t kCode>
+Instruction* MakeNumberOperator(CodeTree& tree, const BinaryOperation& operation) {
+  constexpr Form kReal = Expression::kReal, kLast = Expression::kLast;
+  constexpr Form kOwn = Expression::kOwnVariable, kParameter = Expression::kParameter;
+  const double literal = operation.right.ConstantReal().value_or(0);
+  Instruction* made =
+      MakeForForm<kLast, kOwn, kParameter>(operation.left.GetForm(), [&]<Form kLeft>() {
+        return MakeForForm<kReal, kOwn, kParameter>(
+            operation.right.GetForm(), [&]<Form kRight>() -> Instruction* {
+              if constexpr (kCode == kModulo && kRight == kReal)
+                if (RoundedLongint(literal) > 0)
+                  return tree.Make<RemainderOperator<kLeft>>(operation, tree);
+              return tree.Make<RealOperator<kCode, kLeft, kRight>>(operation, tree);
+            });
+      });
+  return made ? made : tree.Make<NumberOperator<kCode>>(operation, tree);
+}
+
 template <uint8_t... kCodes>
-const Operator* MakeOperator(CodeTree& tree, const BinaryOperation& operation) {
+Instruction* MakeOperator(CodeTree& tree, const BinaryOperation& operation) {
   if (operation.code == kAnd || operation.code == kOr)
     return tree.Make<LogicalOperator>(operation, tree);
-  if (operation.code == kModulo && RoundedLongint(operation.right.ConstantReal().value_or(0)) > 0)
-    return tree.Make<RemainderOperator>(operation, tree);
-  const Operator* made = nullptr;
-  ((made = operation.code == kCodes ? MakeNumberOperator<kCodes>(tree, operation) : made), ...);
+  Instruction* made = nullptr;
+  ((operation.code == kCodes && (made = MakeNumberOperator<kCodes>(tree, operation))), ...);
   return made ? made : tree.Make<Operator>(operation, tree);
 }
 
@@ -269,14 +313,48 @@ Expression ConstantExpression(CodeTree& tree, PView name) {
   return Expression(tree.Make<Constant>(name, tree.NewTemporary()));
 }
 
-Expression OperatorExpression(CodeTree& tree, const BinaryOperation& operation) {
-  return Expression(
-      MakeOperator<kAdd, kSubtract, kMultiply, kDivide, kIntegerDivide, kModulo, kLessThan,
-                   kGreaterThan, kEqualTo, kNotEqualTo, kLessOrEqual, kGreaterOrEqual>(tree,
-                                                                                       operation));
+Expression Loaded(CodeTree& tree, const Expression& value) {
+  if (value.IsInstructions()) return value;
+  Instruction* first =
+      MakeForForm<Expression::kReal, Expression::kOwnVariable, Expression::kParameter>(
+          value.GetForm(),
+          [&]<Form kForm>() -> Instruction* { return tree.Make<Load<kForm>>(value); });
+  if (!first) first = &value.Node().MakeInstruction(tree);
+  return {*first, *first};
+}
+
+Expression TakeLeftOperand(CodeTree& tree, BinaryOperation& operation) {
+  const bool isAtHand = operation.left.IsAtHand() && !operation.left.ConstantReal();
+  if (isAtHand) return {};
+  return Loaded(tree, std::exchange(operation.left, Expression::OfLast()));
+}
+
+Instruction& OperatorInstruction(CodeTree& tree, const BinaryOperation& operation) {
+  return *MakeOperator<kAdd, kSubtract, kMultiply, kDivide, kIntegerDivide, kModulo, kLessThan,
+                       kGreaterThan, kEqualTo, kNotEqualTo, kLessOrEqual, kGreaterOrEqual>(
+      tree, operation);
+}
+
+Expression OperatorExpression(CodeTree& tree, BinaryOperation operation) {
+  const Expression before = TakeLeftOperand(tree, operation);
+  const Expression whole = before.FollowedBy(OperatorInstruction(tree, operation));
+  if (before || !operation.right.ConstantReal()) return whole;
+  const bool isOwn = operation.left.GetForm() == Expression::kOwnVariable;
+  const Form sum = isOwn ? Expression::kOwnSum : Expression::kParameterSum;
+  const double real = *operation.right.ConstantReal();
+  switch (operation.code) {
+    case kAdd: return whole.InForm(sum, operation.left, real);
+    case kSubtract: return whole.InForm(sum, operation.left, -real);
+    case kModulo:
+      return isOwn && RoundedLongint(real) > 0
+                 ? whole.InForm(Expression::kOwnRemainder, operation.left, RoundedLongint(real))
+                 : whole;
+    default: return whole;
+  }
 }
 
 Expression NegatedExpression(CodeTree& tree, Expression operand) {
+  if (const std::optional<double> real = operand.ConstantReal()) return Expression::OfReal(-*real);
   return Expression(tree.Make<Negation>(operand, tree.NewTemporary()));
 }
 

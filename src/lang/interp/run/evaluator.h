@@ -11,13 +11,20 @@ Expression UndefinedExpression(CodeTree& tree);
 Expression LiteralExpression(CodeTree& tree, const TokenRecord& token);
 Expression ConstantExpression(CodeTree& tree, PView name);
 
+// The same as instructions, which others can follow.
+Expression Loaded(CodeTree& tree, const Expression& value);
+
 struct BinaryOperation {
   Expression left, right;
   uint8_t code = kMultiply;    // OperatorCode
   bool rightCallsOut = false;  // other code can run meanwhile, and change what the left one borrows
   int32_t position = 0;
 };
-Expression OperatorExpression(CodeTree& tree, const BinaryOperation& operation);
+Expression OperatorExpression(CodeTree& tree, BinaryOperation operation);
+// The same in two steps: the instructions that work out the left operand, if it isn't at hand, and
+// the one for the operator, which follows them.
+Expression TakeLeftOperand(CodeTree& tree, BinaryOperation& operation);
+Instruction& OperatorInstruction(CodeTree& tree, const BinaryOperation& operation);
 Expression NegatedExpression(CodeTree& tree, Expression operand);
 // A value of its own, which other code can't change.
 Expression KeptExpression(CodeTree& tree, Expression operand);

@@ -49,7 +49,7 @@ OwnedValue Formula::Evaluate(const StatementContext& context) const {
 
 void Formula::Execute(const StatementContext& context) const {
   if (const CodeLine* statement = fPrepared->statement)
-    fPrepared->Run(context, [&](MethodFrame& frame) { statement->Run(frame); });
+    fPrepared->Run(context, [&](MethodFrame& frame) { RunFrom(*statement->first, frame); });
 }
 
 OwnedValue ExecuteFormula(Handle tokens, const StatementContext& context) {

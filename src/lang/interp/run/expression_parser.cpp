@@ -13,7 +13,7 @@
 namespace zv {
 namespace {
 
-// Evaluating goes as deep as parentheses nest and as operators and suffixes follow each other. So
+// Evaluating goes as deep as parentheses nest and as suffixes follow each other. So
 // much of that fits into what a method may count on; beyond it the stack is looked at.
 constexpr int32_t kUnguardedNesting = 6, kUnguardedLinks = 16;
 constexpr int32_t kDeepestNesting = 1000;
@@ -23,7 +23,9 @@ bool EndsExpression(uint8_t kind) {
          kind == kCloseBrace || kind == kCloseCharacterIndex;
 }
 
-Term TermOf(const ReferenceNode* reference) { return {Expression(reference), reference}; }
+Term TermOf(const ReferenceNode* reference) {
+  return {.value = Expression(reference), .reference = reference};
+}
 
 }  // namespace
 
@@ -70,10 +72,12 @@ class ExpressionParser::Chain {
       }
     }
     fParser.fEndedBy = fParser.NextToken().kind;
-    return fSoFar.value ? fSoFar : Term{UndefinedExpression(fTree)};
+    return IsEmpty() ? Term{UndefinedExpression(fTree)} : fSoFar;
   }
 
  private:
+  bool IsEmpty() const { return !fSoFar.value && !fSoFar.operation; }
+
   void TakeOperator(uint8_t code) {
     if (!fExpectsOperand) {
       fOperator = code;
@@ -90,26 +94,24 @@ class ExpressionParser::Chain {
     Fail(error);
   }
   void Fail(int16_t error) {
-    fSoFar = {fParser.Deepened(FaultyExpression(fTree, fSoFar.value, error, fParser.Position()))};
+    const Expression before = fSoFar.Value(fTree);
+    fSoFar = {fParser.Deepened(FaultyExpression(fTree, before, error, fParser.Position()))};
   }
 
   void TakeOperand() {
     const int32_t callsBefore = fParser.fCallsOut;
     std::optional<Term> term = fParser.ParseOperand();
     if (!term) return;
-    if (fNegates) term = {NegatedExpression(fTree, term->value)};
-    fSoFar = fSoFar.value ? Combine(term->value, fParser.fCallsOut != callsBefore) : *term;
+    if (fNegates) term = {NegatedExpression(fTree, term->Value(fTree))};
+    fSoFar = IsEmpty() ? *term : Combine(term->Value(fTree), fParser.fCallsOut != callsBefore);
     fOperator = kMultiply;
     fExpectsOperand = fNegates = false;
   }
 
   Term Combine(Expression right, bool callsOut) {
-    const BinaryOperation operation{fSoFar.value, right, fOperator, callsOut, fParser.Position()};
-    Term combined{fParser.Deepened(OperatorExpression(fTree, operation))};
-    if (fOperator == kAdd && !fSoFar.index && !callsOut) {
-      combined.sumOf = fSoFar.variable;
-      combined.added = right;
-    }
+    Term combined;
+    combined.operation = {fSoFar.Value(fTree), right, fOperator, callsOut, fParser.Position()};
+    if (!fSoFar.index && !callsOut) combined.changed = fSoFar.variable;
     return combined;
   }
 
@@ -138,7 +140,10 @@ Term ExpressionParser::ParseTerms() {
   Term term = Chain(*this).Read();
   fLinks = outerLinks;
   --fNesting;
-  if (isDeep) term.value = GuardedExpression(fTree, term.value);
+  if (isDeep) {
+    term.value = GuardedExpression(fTree, term.Value(fTree));
+    term.operation.reset();
+  }
   return term;
 }
 
@@ -150,9 +155,9 @@ std::optional<Term> ExpressionParser::ParseOperand() {
   std::optional<Term> term = ParseReferenceArgument();
   while (term && TakeIf(kOpenCharacterIndex)) {
     const int32_t callsBefore = fCallsOut;
+    const Expression operand = term->Value(fTree);
     const Expression index = ParseExpression();
-    const Expression text =
-        fCallsOut == callsBefore ? term->value : KeptExpression(fTree, term->value);
+    const Expression text = fCallsOut == callsBefore ? operand : KeptExpression(fTree, operand);
     term = {Deepened(ApplyCharacterIndex(fTree, text, index, Position()))};
   }
   return term;
@@ -161,10 +166,10 @@ std::optional<Term> ExpressionParser::ParseOperand() {
 std::optional<Term> ExpressionParser::ParseReferenceArgument() {
   std::optional<Term> term = ParsePrimary();
   if (!term) return term;
-  if (PeekToken().kind == kOpenBrace) return Term{ParseByteIndex(term->value)};
+  if (PeekToken().kind == kOpenBrace) return Term{ParseByteIndex(term->Value(fTree))};
   while (TakeIf(kDereference)) {
     ++fCallsOut;  // it may lead to a field, for which the server is asked
-    const Expression pointer = Deepened(term->value);
+    const Expression pointer = Deepened(term->Value(fTree));
     term = TermOf(DereferencePointerOperand(fTree, pointer, ParseSubscripts()));
   }
   return term;
@@ -175,7 +180,7 @@ std::optional<Term> ExpressionParser::ParsePrimary() {
   switch (token.kind) {
     case kLiteralToken: return Term{LiteralExpression(fTree, token)};
     case kConstantToken: return Term{ConstantExpression(fTree, GetConstantName(token.text))};
-    case kOpenParenthesis: return Term{ParseExpression()};
+    case kOpenParenthesis: return ParseInner();
     case kProcessVariable:
     case kLocalVariable:
     case kInterprocessVariable: return ParseVariable(token);
@@ -190,6 +195,12 @@ std::optional<Term> ExpressionParser::ParsePrimary() {
     case kPluginCommandToken: return Term{ParsePluginCall(token.text, PluginCallUse::kValue)};
     default: return std::nullopt;
   }
+}
+
+// What stands in parentheses is a value, whatever it names.
+Term ExpressionParser::ParseInner() {
+  const Term inner = ParseTerms();
+  return {.value = inner.value, .operation = inner.operation, .changed = inner.changed};
 }
 
 Subscripts ExpressionParser::ParseSubscripts() {
@@ -265,7 +276,7 @@ WrittenArgument ExpressionParser::ParseArgument() {
     argument.mark = PeekToken().operatorCode;
   const int32_t callsBefore = fCallsOut;
   const Term term = ParseTerms();
-  argument.value = term.value;
+  argument.value = term.Value(fTree);
   argument.reference = term.reference;
   argument.end = Position();
   argument.endedBy = fEndedBy;

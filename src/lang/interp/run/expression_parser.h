@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "lang/interp/run/code_tree.h"
+#include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/references.h"
 #include "lang/tokens/token_stream.h"
 
@@ -35,14 +35,19 @@ class ExprCursor {
 // An expression, and what those need to know of it who do more than evaluate it.
 struct Term {
   Expression value;
+  // In place of a value: the last of its operators, which a line may join with what it does.
+  std::optional<BinaryOperation> operation;
   const ReferenceNode* reference = nullptr;  // null: it names no place
   // Where it is just a variable, or an element of one, or $n.
   std::optional<VariableSlot> variable;
   Expression index;
   int16_t parameter = -1;
-  // Where it is a variable plus something else, for which no other code runs.
-  std::optional<VariableSlot> sumOf;
-  Expression added;
+  // The left operand of that, where it is a variable, and no other code runs for the right one.
+  std::optional<VariableSlot> changed;
+
+  Expression Value(CodeTree& tree) const {
+    return operation ? OperatorExpression(tree, *operation) : value;
+  }
 };
 
 class ExpressionParser : public ExprCursor {
@@ -52,7 +57,7 @@ class ExpressionParser : public ExprCursor {
   // Up to its end, which is passed: a separator, a closing bracket of any kind, or the end of the
   // line.
   Term ParseTerms();
-  Expression ParseExpression() { return ParseTerms().value; }
+  Expression ParseExpression() { return ParseTerms().Value(fTree); }
   uint8_t EndedBy() const { return fEndedBy; }
   // Without the index of a character. None: the token begins no operand, and has been passed.
   std::optional<Term> ParseReferenceArgument();
@@ -67,6 +72,7 @@ class ExpressionParser : public ExprCursor {
 
   std::optional<Term> ParseOperand();
   std::optional<Term> ParsePrimary();
+  Term ParseInner();
   Subscripts ParseSubscripts();
   Term ParseVariable(const TokenRecord& token);
   Term ParseNamedVariable();

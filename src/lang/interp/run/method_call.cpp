@@ -12,7 +12,6 @@
 #include "net/link/language_host.h"
 #include "net/link/user_host.h"
 #include "shell/base/debug_log.h"
-#include "toolbox/containers/resource_listeners.h"
 
 namespace zv {
 namespace {
@@ -20,15 +19,12 @@ namespace {
 // A method under its name, as it was found last.
 struct MethodTarget {
   PStr<31> name;
-  uint32_t resourceChanges = 0;
   int32_t listStamp = 0;  // 0: never looked up
   int16_t method = 0;     // 0: there is none
   int16_t codeId = 0, ownerGroup = 0;
   Counted<MethodCode> code;
 
-  bool IsUpToDate() const {
-    return resourceChanges == gResourceChanges && listStamp == MethodListStamp();
-  }
+  bool IsUpToDate() const { return listStamp == MethodListStamp(); }
 };
 
 std::deque<MethodTarget>& Targets() {
@@ -45,8 +41,7 @@ MethodTarget& TargetOfMethod(PView name) {
 void LookUp(MethodTarget& target) {
   const int16_t method = FindProjectMethodByName(target.name, MethodsFound::kAll);
   const MethodRecord record = method ? ProjectMethods()[method - 1] : MethodRecord{};
-  target = {target.name, gResourceChanges, MethodListStamp(),
-            method,      record.codeId,    record.ownerGroup};
+  target = {target.name, MethodListStamp(), method, record.codeId, record.ownerGroup};
 }
 
 class MethodCall final : public ExpressionNode {
@@ -58,17 +53,16 @@ class MethodCall final : public ExpressionNode {
         fResult(result) {}
 
   Operand EvalStep(MethodFrame& caller) const override {
-    const bool isOfProgram = caller.User().dialogContextEntered;
+    TaskUser& user = caller.User();
+    const bool isOfProgram = user.dialogContextEntered;
     const Counted<MethodCode> code = isOfProgram ? FindInProgram(caller) : FindInDatabase(caller);
-    if (!code || !HasStackFor(caller.statement.form ? kFormMethodStack : kMethodStack))
-      return Operand::Undefined();
-    const int16_t method = isOfProgram ? int16_t{0} : fTarget.method;
+    if (!code || !caller.HasStackForCall()) return Operand::Undefined();
+    const int16_t method = fTarget.method;
 
     PreparedMethod& prepared = PreparedCodeOf(*code);
     const BorrowedFrame frame(prepared);
     TakeArguments(caller, *frame);
-    TaskUser& user = caller.User();
-    if (isOfProgram) {
+    if (isOfProgram) [[unlikely]] {
       PushNamedMethodDescriptor(fTarget.name);
     } else {
       user.callStack->PushMethod(method, user.localVariables.get());
@@ -115,8 +109,9 @@ class MethodCall final : public ExpressionNode {
   // After an error the method is entered all the same: its error method may let it run.
   void TakeArguments(MethodFrame& caller, MethodFrame& called) const {
     for (const Expression& argument : fArguments) {
-      called.AddParameter(argument.EvalStep(caller));
-      if (caller.HasError()) return;
+      const Operand value = argument.EvalStep(caller);
+      called.AddParameter(value);
+      if (!value.IsReal() && caller.HasError()) return;
     }
   }
 

@@ -5,7 +5,9 @@
 #include "data/structure/tables.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/stack_guard.h"
 #include "net/link/process_status.h"
+#include "platform/base/fiber.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {
@@ -39,23 +41,47 @@ MethodFrame::MethodFrame(const FrameLayout& layout)
 
 void MethodFrame::Begin(TaskUser& user, const StatementContext& context) {
   statement = context;
+  if (context.parameters) {
+    TakeSlots(*context.parameters);
+  } else {
+    fSlotCount = 0;
+  }
   fUser = &user;
+  fStackLimit = nullptr;
   fError = &PendingRuntimeError();
   fCurrent = &*gCurrentStatement;
   fBefore = std::exchange(*fCurrent, &statement);
 }
 
-void MethodFrame::Empty() {
+void MethodFrame::EmptyVariables() {
   for (int32_t i = 0; i < locals->GetCount(); ++i) {
     VariableEntry& entry = locals->GetAt(i);
     Release(entry.value);
     entry.flag = entry.typed = false;
   }
+}
+
+void MethodFrame::EmptyOthers() {
   std::vector<OwnedValue>& slots = parameters.slots;
   for (; slots.size() > 1; slots.pop_back())
     if (slots.back().type == kZvText) KeepSpareText(slots.size() - 1);
   Release(slots[0]);
   if (std::exchange(fUsesTemporaries, false)) std::ranges::for_each(fTemporaries, Release);
+}
+
+// The stack may be measured in larger units than its bytes: then this is asked again before the
+// end.
+bool MethodFrame::LookForStack(const char* here) {
+  if (!HasStackFor(statement.form ? kFormMethodStack : kMethodStack)) return false;
+  const int32_t room = FiberFreeBytes() - kMethodStack;
+  fStackLimit = room > 0 ? here - room : nullptr;
+  return true;
+}
+
+[[gnu::noinline]] void MethodFrame::TakeOther(OwnedValue& slot, Operand value) {
+  const size_t number = parameters.slots.size() - 1;
+  if (!value.IsBorrowed() || !value.IsText() || !CopyIntoSpareText(number, value))
+    value.MoveTo(slot);
 }
 
 void MethodFrame::KeepSpareText(size_t number) {

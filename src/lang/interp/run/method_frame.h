@@ -30,9 +30,16 @@ struct FrameLayout {
   int32_t temporaries = 0, arguments = 0, countedLoops = 0;
 };
 
+// Asking for the time takes longer than a line, so a process gives way after so many loops and
+// calls.
+constexpr int32_t kRoundsBetweenYields = 256;
+inline int32_t gRoundsUntilYield = kRoundsBetweenYields;
+
 struct CountedLoop {
   double step = 1, end = 0;
 };
+
+class Instruction;
 
 class MethodFrame {
  public:
@@ -46,6 +53,8 @@ class MethodFrame {
   void AddParameter(Operand value);           // before that
   void Leave() { *fCurrent = fBefore; }
   void Empty();  // before another run uses it
+  // As stack_guard.h says, asked for a method. Calls from here need not ask again for a while.
+  bool HasStackForCall();
   // After a command that may have run other code, or let other processes run.
   void Resume();
 
@@ -55,9 +64,16 @@ class MethodFrame {
   // At a place in the running line. Answers what an expression comes to that has failed.
   Operand Raise(int16_t code, int32_t position, std::span<const uint8_t> expected = {}) const;
 
+  OwnedValue* Parameter(int32_t number) const {  // null: the method was called with fewer
+    return static_cast<uint32_t>(number) < fSlotCount ? fSlots + number : nullptr;
+  }
+
   // Variables. Its own ones exist from the beginning, without a value.
   VariableEntry& Own(int32_t index) const { return *fOwn[index]; }
   VariableEntry* Find(const VariableSlot& variable);  // null: there is none
+  // The same without a search: null also when one is due.
+  template <bool kIsOwn>
+  VariableEntry* FindAtHand(const VariableSlot& variable) const;
   VariableEntry* FindOrMake(const VariableSlot& variable);
   void ForgetOtherVariables();
 
@@ -70,13 +86,27 @@ class MethodFrame {
   CommandArgument* Arguments(int32_t first) { return fArguments.data() + first; }
   CountedLoop& Loop(int32_t index) { return fLoops[index]; }
 
+  Operand last = Operand::Undefined();    // what the instructions that have ended came to
+  const Instruction* pausedAt = nullptr;  // where the lines go on that have returned
+  const Instruction* goOn = nullptr;      // the same for an instruction; see RunFrom
+
+  MethodFrame* nextSpare = nullptr;  // while it serves no run
+
   StatementContext statement;
   MethodParameters parameters;
   Counted<VZvVariables> locals = MakeCounted<VZvVariables>();
 
  private:
+  void EmptyVariables();
+  void EmptyOthers();
+  void TakeOther(OwnedValue& slot, Operand value);
   bool CopyIntoSpareText(size_t number, Operand text);
   void KeepSpareText(size_t number);
+  void TakeSlots(MethodParameters& from) {
+    fSlots = from.slots.data();
+    fSlotCount = static_cast<uint32_t>(from.slots.size());
+  }
+  bool LookForStack(const char* here);
   VariableEntry* LookUp(const VariableSlot& variable);
   VariableEntry* Make(const VariableSlot& variable) const;
 
@@ -84,6 +114,11 @@ class MethodFrame {
   int16_t* fError = nullptr;
   const StatementContext** fCurrent = nullptr;  // of the process
   const StatementContext* fBefore = nullptr;
+
+  const char* fStackLimit = nullptr;  // above it there is room for further calls
+
+  OwnedValue* fSlots = nullptr;  // of the parameters
+  uint32_t fSlotCount = 0;
 
   std::vector<VariableEntry*> fOwn;
   VariableEntry fNowhere;  // in place of own ones that could not be made
@@ -105,25 +140,47 @@ inline void MethodFrame::BeginCall(const MethodFrame& caller) {
   statement = caller.statement;
   statement.parameters = &parameters;
   statement.object = nullptr;
+  TakeSlots(parameters);
   fUser = caller.fUser;
   fError = caller.fError;
   fCurrent = caller.fCurrent;
+  fStackLimit = caller.fStackLimit;
   fBefore = std::exchange(*fCurrent, &statement);
 }
 
+inline void MethodFrame::Empty() {
+  if (locals->GetCount() > 0) EmptyVariables();
+  std::vector<OwnedValue>& slots = parameters.slots;
+  while (&slots.back() != slots.data() && slots.back().type == kZvReal) slots.pop_back();
+  const bool isPlain = &slots.back() == slots.data() && IsPlainType(slots[0].type);
+  if (!isPlain || fUsesTemporaries) return EmptyOthers();
+  MakeUndefined(slots[0]);
+}
+
 inline void MethodFrame::AddParameter(Operand value) {
-  const size_t number = parameters.slots.size();
   OwnedValue& slot = parameters.slots.emplace_back();
-  if (!value.IsBorrowed() || !value.IsText() || !CopyIntoSpareText(number, value))
-    value.MoveTo(slot);
+  if (!value.IsReal()) return TakeOther(slot, value);
+  slot.type = kZvReal;
+  slot.real = value.Number();
+}
+
+inline bool MethodFrame::HasStackForCall() {
+  const auto* here = static_cast<const char*>(__builtin_frame_address(0));
+  return (fStackLimit && here > fStackLimit) || LookForStack(here);
+}
+
+template <bool kIsOwn>
+VariableEntry* MethodFrame::FindAtHand(const VariableSlot& variable) const {
+  if constexpr (kIsOwn) return fOwn[variable.index];
+  const bool isGood =
+      fRemovals == gVariableRemovals && fProcessVariables == fUser->processVariables.get();
+  return isGood ? fOthers[variable.index] : nullptr;
 }
 
 inline VariableEntry* MethodFrame::Find(const VariableSlot& variable) {
   if (variable.isOwn) return fOwn[variable.index];
-  VariableEntry* const found = fOthers[variable.index];
-  const bool isGood =
-      found && fRemovals == gVariableRemovals && fProcessVariables == fUser->processVariables.get();
-  return isGood ? found : LookUp(variable);
+  VariableEntry* const found = FindAtHand<false>(variable);
+  return found ? found : LookUp(variable);
 }
 
 inline VariableEntry* MethodFrame::FindOrMake(const VariableSlot& variable) {

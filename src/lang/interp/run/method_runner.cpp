@@ -12,11 +12,6 @@
 namespace zv {
 namespace {
 
-// Asking for the time takes longer than a line. The count goes on through calls, so that methods
-// which are short and call each other give way too.
-constexpr int32_t kLinesBetweenYields = 256;
-int32_t gLinesUntilYield = kLinesBetweenYields;
-
 bool AbortsProcess(int16_t error) {
   return error == kAborted || error == kAbortedByCommand || error == kEditAfterError;
 }
@@ -33,8 +28,8 @@ void RecoverFromError(MethodFrame& frame) {
 
 // False: the method ends.
 [[gnu::noinline]] bool CheckInterruptRequests(MethodFrame& frame) {
-  if (gLinesUntilYield <= 0) {
-    gLinesUntilYield = kLinesBetweenYields;
+  if (gRoundsUntilYield <= 0) {
+    gRoundsUntilYield = kRoundsBetweenYields;
     gProcesses.YieldIfSliceElapsed();
   }
   frame.Resume();
@@ -42,43 +37,19 @@ void RecoverFromError(MethodFrame& frame) {
   return !frame.HasError();
 }
 
-// What the process sees as its running method.
-class MethodScope {
- public:
-  MethodScope(MethodFrame& frame, int16_t codeId)
-      : fFrame(frame),
-        fUser(frame.User()),
-        fFormEvent(frame.statement.formEvent),
-        fFormEventBefore(std::exchange(fUser.formEvent, &fFormEvent)),
-        fTakesError(std::exchange(fUser.inErrorMethod, false)) {
-    std::swap(fUser.localVariables, fFrame.locals);
-    if (fTakesError) [[unlikely]]
-      BeginErrorMethod();
-    if (fUser.callStack)
-      fUser.callStack->Enter(&frame, codeId, fUser.localVariables.get(), fUser.formEvent);
-  }
-  ~MethodScope() {
-    if (fTakesError && !AbortsProcess(fFrame.Error())) fUser.hasErrorMethod = true;
-    if (fUser.callStack) fUser.callStack->Leave();
-    fUser.formEvent = fFormEventBefore;
-    std::swap(fUser.localVariables, fFrame.locals);
-  }
-  MethodScope(const MethodScope&) = delete;
-  MethodScope& operator=(const MethodScope&) = delete;
+// An error in it doesn't call it again.
+void BeginErrorMethod(MethodFrame& frame) {
+  frame.User().hasErrorMethod = false;
+  SetERRORVariable(std::exchange(frame.Error(), int16_t{0}));
+}
 
- private:
-  // An error in it doesn't call it again.
-  void BeginErrorMethod() {
-    fUser.hasErrorMethod = false;
-    SetERRORVariable(std::exchange(fFrame.Error(), int16_t{0}));
-  }
-
-  MethodFrame& fFrame;
-  TaskUser& fUser;
-  const int32_t fFormEvent;
-  const int32_t* const fFormEventBefore;
-  const bool fTakesError;
-};
+void RunLinesFrom(const Instruction* line, MethodFrame& frame) {
+  do {
+    frame.statement.line = line->line;
+    RunFrom(*line, frame);
+    line = std::exchange(frame.pausedAt, nullptr);
+  } while (line && CheckInterruptRequests(frame));
+}
 
 }  // namespace
 
@@ -86,15 +57,17 @@ PreparedMethod::PreparedMethod(const MethodCode& code)
     : PreparedCode(CodeTree::Locals::kOwn), fCodeId(code.id), fFirstLine(ReadLines(fTree, code)) {}
 
 void RunMethodLines(const PreparedMethod& method, MethodFrame& frame) {
-  const MethodScope scope(frame, method.CodeId());
-  if (frame.HasError() && !CheckInterruptRequests(frame)) return;
-  for (const CodeLine* line = method.FirstLine(); line;) {
-    frame.statement.line = line->stream;
-    line = line->Run(frame);
-    if (--gLinesUntilYield <= 0 || frame.HasError()) [[unlikely]] {
-      if (!CheckInterruptRequests(frame)) return;
-    }
-  }
+  TaskUser& user = frame.User();
+  const int32_t formEvent = frame.statement.formEvent;
+  const int32_t* const formEventBefore = std::exchange(user.formEvent, &formEvent);
+  AStack* const stack = user.callStack.get();
+  if (stack) stack->Enter(&frame, method.CodeId(), frame.locals.get(), &formEvent);
+  std::swap(user.localVariables, frame.locals);
+  const bool mustLook = --gRoundsUntilYield <= 0 || frame.HasError();
+  if (!mustLook || CheckInterruptRequests(frame)) RunLinesFrom(method.FirstLine(), frame);
+  std::swap(user.localVariables, frame.locals);
+  if (stack) stack->Leave();
+  user.formEvent = formEventBefore;
 }
 
 void RunMethod(const Counted<MethodCode>& code, const StatementContext& context) {
@@ -105,7 +78,10 @@ void RunMethod(const Counted<MethodCode>& code, const StatementContext& context)
   PreparedMethod& prepared = PreparedCodeOf(*kept);
   const BorrowedFrame frame(prepared);
   frame->Begin(*user, context);
+  const bool takesError = std::exchange(user->inErrorMethod, false);
+  if (takesError) BeginErrorMethod(*frame);
   RunMethodLines(prepared, *frame);
+  if (takesError && !AbortsProcess(frame->Error())) user->hasErrorMethod = true;
   frame->Leave();
 }
 

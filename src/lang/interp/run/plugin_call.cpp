@@ -339,7 +339,7 @@ Expression CallPluginCommand(CodeTree& tree, PView stored, std::vector<Term> arg
     parameters[i].kind = command.parameters[i];
     if (i >= arguments.size()) continue;
     const Term& argument = arguments[i];
-    parameters[i].value = argument.value;
+    parameters[i].value = argument.Value(tree);
     parameters[i].reference = argument.reference;
     if (argument.variable && !argument.index) parameters[i].variable = argument.variable;
   }

@@ -9,39 +9,52 @@
 namespace zv {
 
 class PreparedCode {
+ public:
+  ~PreparedCode() {
+    while (fSpareFrames) delete std::exchange(fSpareFrames, fSpareFrames->nextSpare);
+  }
+  PreparedCode(const PreparedCode&) = delete;
+  PreparedCode& operator=(const PreparedCode&) = delete;
+
  protected:
   explicit PreparedCode(CodeTree::Locals locals) : fTree(locals) {}
   CodeTree fTree;
 
  private:
   friend class BorrowedFrame;
-  std::vector<std::unique_ptr<MethodFrame>> fSpareFrames;
+  MethodFrame* TakeFrame() {
+    if (!fSpareFrames) [[unlikely]]
+      return new MethodFrame(fTree.Layout());
+    --fSpareCount;
+    return std::exchange(fSpareFrames, fSpareFrames->nextSpare);
+  }
+  void GiveBack(MethodFrame* frame) {
+    constexpr int32_t kMostKept = 64;  // of methods that call themselves
+    if (fSpareCount >= kMostKept) [[unlikely]]
+      return delete frame;
+    ++fSpareCount;
+    frame->Empty();
+    frame->nextSpare = std::exchange(fSpareFrames, frame);
+  }
+
+  MethodFrame* fSpareFrames = nullptr;  // owned; each leads to the next one
+  int32_t fSpareCount = 0;
 };
 
 // For one run. The code outlives it.
 class BorrowedFrame {
  public:
-  explicit BorrowedFrame(PreparedCode& code) : fSpare(code.fSpareFrames) {
-    if (fSpare.empty()) [[unlikely]]
-      fSpare.push_back(std::make_unique<MethodFrame>(code.fTree.Layout()));
-    fFrame = std::move(fSpare.back());
-    fSpare.pop_back();
-  }
-  ~BorrowedFrame() {
-    constexpr size_t kMostKept = 64;  // of methods that call themselves
-    if (fSpare.size() >= kMostKept) return;
-    fFrame->Empty();
-    fSpare.push_back(std::move(fFrame));
-  }
+  explicit BorrowedFrame(PreparedCode& code) : fCode(code), fFrame(code.TakeFrame()) {}
+  ~BorrowedFrame() { fCode.GiveBack(fFrame); }
   BorrowedFrame(const BorrowedFrame&) = delete;
   BorrowedFrame& operator=(const BorrowedFrame&) = delete;
 
   MethodFrame& operator*() const { return *fFrame; }
-  MethodFrame* operator->() const { return fFrame.get(); }
+  MethodFrame* operator->() const { return fFrame; }
 
  private:
-  std::vector<std::unique_ptr<MethodFrame>>& fSpare;
-  std::unique_ptr<MethodFrame> fFrame;
+  PreparedCode& fCode;
+  MethodFrame* const fFrame;
 };
 
 class PreparedMethod : public PreparedCode {
@@ -49,11 +62,11 @@ class PreparedMethod : public PreparedCode {
   explicit PreparedMethod(const MethodCode& code);
 
   int16_t CodeId() const { return fCodeId; }
-  const CodeLine* FirstLine() const { return fFirstLine; }  // null: it does nothing
+  const Instruction* FirstLine() const { return fFirstLine; }
 
  private:
   const int16_t fCodeId;
-  const CodeLine* const fFirstLine;
+  const Instruction* const fFirstLine;
 };
 
 // At its first run.

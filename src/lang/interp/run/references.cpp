@@ -109,9 +109,50 @@ class Variable : public Place {
   const VariableSlot fVariable;
 };
 
+// The quickest way to an element: of an array of reals, by an index at hand.
+template <bool kIsOwn, Expression::Form kIndex>
+class LoadRealElement final : public Instruction {
+ public:
+  LoadRealElement(const VariableSlot& variable, const Expression& index,
+                  const ExpressionNode& element)
+      : fVariable(variable), fIndex(index), fElement(element) {}
+
+  void Run(MethodFrame& frame, Operand last) const override {
+    if (!fIndex.HasReal<kIndex>(frame, last)) [[unlikely]]
+      return LoadOther(frame);
+    const VariableEntry* entry = frame.FindAtHand<kIsOwn>(fVariable);
+    const int32_t i = RoundedLongint(fIndex.RealOf<kIndex>(frame, last));
+    if ((!kIsOwn && !entry) || !HasElementOf(entry->value, kZvRealArray, i)) [[unlikely]]
+      return LoadOther(frame);
+    GoOn(frame, Operand::Real(HPtr<double>(entry->value.array.elements)[i]));
+  }
+
+ private:
+  [[gnu::noinline]] void LoadOther(MethodFrame& frame) const {
+    GoOn(frame, fElement.EvalStep(frame));
+  }
+
+  const VariableSlot fVariable;
+  const Expression fIndex;
+  const ExpressionNode& fElement;
+};
+
 class Element final : public Variable {
  public:
   using Variable::Variable;
+
+  Instruction& MakeInstruction(CodeTree& tree) const override {
+    const Expression& index = fSubscripts.first;
+    if (fSubscripts.second) return Variable::MakeInstruction(tree);
+    Instruction* made =
+        MakeForForm<Expression::kReal, Expression::kOwnVariable, Expression::kParameter>(
+            index.GetForm(), [&]<Expression::Form kIndex>() -> Instruction* {
+              if (fVariable.isOwn)
+                return tree.Make<LoadRealElement<true, kIndex>>(fVariable, index, *this);
+              return tree.Make<LoadRealElement<false, kIndex>>(fVariable, index, *this);
+            });
+    return made ? *made : Variable::MakeInstruction(tree);
+  }
 
   Operand EvalStep(MethodFrame& frame) const override {
     const Operand index = fSubscripts.first.EvalStep(frame);
@@ -203,7 +244,7 @@ class Parameter final : public ReferenceNode {
       : fNumber(number), fComputed(computed), fPosition(position) {}
 
   Operand EvalStep(MethodFrame& frame) const override {
-    const TypedValue* slot = frame.statement.Parameter(NumberIn(frame));
+    const TypedValue* slot = frame.Parameter(NumberIn(frame));
     return slot && !frame.HasError() ? LoadVariableOperand(*slot) : Operand::Undefined();
   }
 

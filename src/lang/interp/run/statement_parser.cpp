@@ -12,9 +12,9 @@ namespace {
 class Call final : public CodeLine {
  public:
   explicit Call(Expression expression) : fExpression(expression) {}
-  const CodeLine* Run(MethodFrame& frame) const override {
+  void Run(MethodFrame& frame, Operand) const override {
     fExpression.EvalStep(frame);
-    return next;
+    GoToUnlessError(next, frame);
   }
 
  private:
@@ -47,7 +47,7 @@ class StatementParser {
     Assignment assignment{.target = *fParser.ParseReferenceArgument()};
     if (!assignment.target.reference) {
       if (NextKind() == kAssignment) return Refuse();
-      return fTree.Make<Call>(assignment.target.value);
+      return fTree.Make<Call>(assignment.target.Value(fTree));
     }
     if (fParser.TakeIf(kOpenCharacterIndex)) assignment.character = fParser.ParseExpression();
     if (!fParser.TakeIf(kAssignment)) return Refuse();

@@ -48,6 +48,42 @@ TEST_F(EvaluatorTest, AgreesWithTheOperators) {
   }
 }
 
+// Literals, parameters and conditions have short cuts of their own.
+TEST_F(EvaluatorTest, AgreesWithTheOperatorsInEveryPlace) {
+  const OwnedValue kValues[] = {RealValue(3),   RealValue(-0.5),    RealValue(2.5),
+                                RealValue(-7),  LongValue(7),       LongValue(-1),
+                                TextValue("x"), BooleanValue(true), RealValue(5e9)};
+  constexpr const char* kPlaces[] = {"$a:=a\nr:=$a?", "r:=Through(a)", "$a:=a\n$a:=$a?\nr:=$a",
+                                     "$a:=a\nr:=($a?)"};
+  AddMethod("Through", "");
+  for (const uint8_t code : {kAdd, kSubtract, kMultiply, kDivide, kIntegerDivide, kModulo,
+                             kLessThan, kEqualTo, kNotEqualTo, kGreaterOrEqual}) {
+    for (const double literal : {3.0, 0.5, 0.0}) {
+      const std::string operation = std::string(OperatorText(code)) + (literal == 0.5 ? "0.5"
+                                                                       : literal == 0 ? "0"
+                                                                                      : "3");
+      const auto with = [&](std::string place) {
+        return place.find('?') == std::string::npos ? place
+                                                    : place.replace(place.find('?'), 1, operation);
+      };
+      WriteCode(kFirstMethod, "$0:=$1" + operation);
+      for (const OwnedValue& a : kValues) {
+        OwnedValue expected;
+        const int16_t error = ApplyBinaryOperator(a, RealValue(literal), code, expected);
+        Set("a", OwnedValue::CopyOf(a));
+        for (const char* place : kPlaces) {
+          ASSERT_EQ(ErrorOf(with(place)), error) << with(place);
+          if (error != 0) continue;
+          ASSERT_EQ(Describe(Variable("r")), Describe(expected)) << with(place);
+        }
+        if (error != 0 || expected.type != kZvBoolean) continue;
+        Run("$a:=a\nr:=2\nIf ($a" + operation + ")\nr:=1\nEnd if");
+        ASSERT_EQ(Number("r"), expected.boolean ? 1 : 2) << operation;
+      }
+    }
+  }
+}
+
 TEST_F(EvaluatorTest, RoundsIndexesAsTheSystemDoes) {
   for (const double x : {0.5, 1.5, 2.5, -0.5, -1.5, -2.6, 2147483646.5, -2147483648.0, 1e20, -1e20})
     EXPECT_EQ(RoundedLongint(x), rinttol(x)) << x;
