@@ -9,6 +9,8 @@
 namespace zv {
 namespace {
 
+bool IsResourceId(int32_t number) { return number == static_cast<int16_t>(number); }
+
 OSErr Replace(Handle resource, std::string_view bytes) {
   ChangedResource(resource);
   if (const OSErr error = ResError()) return error;
@@ -40,8 +42,10 @@ CommandResFile::CommandResFile(const CommandParams& params, int argument) {
   fIsAlone ? UseResFile(static_cast<int16_t>(number)) : UseStructureResFile();
 }
 
-Handle CommandResFile::Find(ResType type, int16_t id) const {
-  return fIsAlone ? Get1Resource(type, id) : GetResource(type, id);
+Handle CommandResFile::Find(ResType type, int32_t id) const {
+  if (!IsResourceId(id)) return nullptr;
+  const auto number = static_cast<int16_t>(id);
+  return fIsAlone ? Get1Resource(type, number) : GetResource(type, number);
 }
 
 Handle CommandResFile::FindNth(ResType type, int16_t n) const {
@@ -61,14 +65,17 @@ std::vector<ResType> CommandResFile::Types() const {
 
 bool MayMethodChange(Handle resource) { return IsLanguageResFile(HomeResFile(resource)); }
 
-void PutResource(ResType type, int16_t id, std::string_view bytes) {
-  OSErr error = IsLanguageResFile(CurResFile()) ? OSErr{0} : OSErr{kErrReadOnly};
+void PutResource(ResType type, int32_t id, std::string_view bytes) {
+  const auto number = static_cast<int16_t>(id);
+  OSErr error = !IsResourceId(id)                  ? OSErr{kErrParameter}
+                : !IsLanguageResFile(CurResFile()) ? OSErr{kErrReadOnly}
+                                                   : OSErr{0};
   if (!error) {
-    const Handle there = Get1Resource(type, id);
-    error = there ? Replace(there, bytes) : Add(type, id, bytes);
+    const Handle there = Get1Resource(type, number);
+    error = there ? Replace(there, bytes) : Add(type, number, bytes);
   }
   if (!error) {
-    WriteResource(Get1Resource(type, id));
+    WriteResource(Get1Resource(type, number));
     error = ResError();
   }
   if (error) ReportError(kResourceNotWritten, error);

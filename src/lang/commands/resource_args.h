@@ -21,7 +21,8 @@ class CommandResFile {
  public:
   CommandResFile(const CommandParams& params, int argument);
 
-  Handle Find(ResType type, int16_t id) const;
+  // Numbers that no resource can have find nothing.
+  Handle Find(ResType type, int32_t id) const;
   Handle FindNth(ResType type, int16_t n) const;
   int16_t Count(ResType type) const;
   std::vector<ResType> Types() const;
@@ -35,6 +36,6 @@ class CommandResFile {
 bool MayMethodChange(Handle resource);
 // Writes it in the current file, in place of the one that is there. Ends with OK, or reports why it
 // wasn't written.
-void PutResource(ResType type, int16_t id, std::string_view bytes);
+void PutResource(ResType type, int32_t id, std::string_view bytes);
 
 }  // namespace zv

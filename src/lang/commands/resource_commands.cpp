@@ -97,7 +97,7 @@ void ListResources(CommandParams& params) {
 // Null: there is none. OK tells it.
 Handle FindResource(const CommandParams& params, const CommandResFile& file) {
   const auto type = ResourceTypeOf(ArgText(params, 1));
-  const Handle found = type ? file.Find(*type, ArgInteger(params, 2)) : nullptr;
+  const Handle found = type ? file.Find(*type, ArgLongint(params, 2)) : nullptr;
   SetOK(found != nullptr);
   return found;
 }
@@ -120,10 +120,7 @@ void StoreChange(Handle resource) {
 }
 
 void DeleteResource(CommandParams& params) {
-  const int32_t id = ArgLongint(params, 2);
   const CommandResFile file(params, 3);
-  SetOK(false);
-  if (id != static_cast<int16_t>(id)) return;
   const Handle resource = FindOwnResource(params, file, kNotRemoved);
   if (!resource) return;
   RemoveResource(resource);
@@ -149,7 +146,7 @@ void BlobToResource(CommandParams& params) {
   const Handle blob = GetArgumentBlob(params, 3);
   if (!type || !blob) return;
   const CommandResFile file(params, 4);
-  PutResource(*type, ArgInteger(params, 2), {*blob, static_cast<size_t>(GetHandleSize(blob))});
+  PutResource(*type, ArgLongint(params, 2), {*blob, static_cast<size_t>(GetHandleSize(blob))});
 }
 
 void TellName(CommandParams& params) {

@@ -167,7 +167,7 @@ void RangeToArrays(CommandParams& params) {
 
 void ArraysToFields(CommandParams& params) {
   ACVCritArray arrays(TableOfPair(params, 2));
-  if (AddPairs(params, 1, false, arrays)) arrays.ArraysToSelection(true);
+  SetOK(AddPairs(params, 1, false, arrays) && arrays.ArraysToSelection(true));
 }
 
 // Values of a field.

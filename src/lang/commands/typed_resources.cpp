@@ -36,7 +36,7 @@ void TakePicture(const CommandParams& params, OwnedHandle picture) {
 void ReadPicture(CommandParams& params) {
   SetOK(false);
   const CommandResFile file(params, 3);
-  if (const Handle stored = file.Find("PICT"_4, ArgInteger(params, 1)))
+  if (const Handle stored = file.Find("PICT"_4, ArgLongint(params, 1)))
     TakePicture(params, gMemoryMgr.NewHandleFromData(*stored, GetHandleSize(stored)));
 }
 
@@ -45,7 +45,7 @@ void WritePicture(CommandParams& params) {
   const OwnedHandle picture = PictureOf(params, 2);
   if (!picture) return;
   const CommandResFile file(params, 3);
-  PutResource("PICT"_4, ArgInteger(params, 1), BytesOf(picture.get()));
+  PutResource("PICT"_4, ArgLongint(params, 1), BytesOf(picture.get()));
 }
 
 // What lies outside of the icon's mask stays open.
@@ -68,9 +68,9 @@ OwnedHandle PictureOfIcon(CIcon& icon, Handle data) {
 void ReadIcon(CommandParams& params) {
   SetOK(false);
   const CommandResFile file(params, 3);
-  const int16_t id = ArgInteger(params, 1);
+  const int32_t id = ArgLongint(params, 1);
   if (!file.Find("cicn"_4, id)) return;
-  const CIconHandle icon = GetCIcon(id);
+  const CIconHandle icon = GetCIcon(static_cast<int16_t>(id));
   if (!icon) return;
   TakePicture(params, PictureOfIcon(**icon, (*icon)->data));
   DisposeCIcon(icon);
@@ -80,19 +80,19 @@ void ReadIcon(CommandParams& params) {
 
 void ReadText(CommandParams& params) {
   const CommandResFile file(params, 2);
-  const Handle text = file.Find("TEXT"_4, ArgInteger(params, 1));
+  const Handle text = file.Find("TEXT"_4, ArgLongint(params, 1));
   SetResultText(params, text ? BytesOf(text) : std::string_view());
   SetOK(text != nullptr);
 }
 
 void WriteText(CommandParams& params) {
   const CommandResFile file(params, 3);
-  PutResource("TEXT"_4, ArgInteger(params, 1), ArgText(params, 2));
+  PutResource("TEXT"_4, ArgLongint(params, 1), ArgText(params, 2));
 }
 
 void ReadString(CommandParams& params) {
   const CommandResFile file(params, 2);
-  const Handle stored = file.Find("STR "_4, ArgInteger(params, 1));
+  const Handle stored = file.Find("STR "_4, ArgLongint(params, 1));
   SetResultText(params, stored ? ByteReader(BytesOf(stored)).PString() : std::string_view());
   SetOK(stored != nullptr);
 }
@@ -101,7 +101,7 @@ void WriteString(CommandParams& params) {
   const CommandResFile file(params, 3);
   ByteWriter string;
   string.PString(ArgText(params, 2));
-  PutResource("STR "_4, ArgInteger(params, 1), string.View());
+  PutResource("STR "_4, ArgLongint(params, 1), string.View());
 }
 
 // --- Lists of texts ---
@@ -117,7 +117,7 @@ std::vector<std::string_view> ReadStrings(Handle list) {
 
 void ReadStringOfList(CommandParams& params) {
   const CommandResFile file(params, 3);
-  const Handle list = file.Find("STR#"_4, ArgInteger(params, 1));
+  const Handle list = file.Find("STR#"_4, ArgLongint(params, 1));
   const auto strings = list ? ReadStrings(list) : std::vector<std::string_view>();
   const int32_t index = ArgLongint(params, 2);
   const bool isThere = index >= 1 && static_cast<size_t>(index) <= strings.size();
@@ -128,7 +128,7 @@ void ReadStringOfList(CommandParams& params) {
 void ListToArray(CommandParams& params) {
   SetOK(false);
   const CommandResFile file(params, 3);
-  const Handle list = file.Find("STR#"_4, ArgInteger(params, 1));
+  const Handle list = file.Find("STR#"_4, ArgLongint(params, 1));
   TypedValue* const array = list ? BeginResultTextArray(params, 2) : nullptr;
   if (!array) return;
   for (const std::string_view string : ReadStrings(list))
@@ -146,7 +146,7 @@ void ArrayToList(CommandParams& params) {
   list.U16(static_cast<uint16_t>(count));
   for (int32_t i = 1; i <= count; ++i) list.PString(ArrayElementText(*array, i));
   const CommandResFile file(params, 3);
-  PutResource("STR#"_4, ArgInteger(params, 2), list.View());
+  PutResource("STR#"_4, ArgLongint(params, 2), list.View());
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 // Help tags: a window's program is asked what to tell when the mouse rests over its content.
 #include <algorithm>
-#include <cstring>
 #include <memory>
+#include <utility>
 
 #include "platform/base/clock.h"
 #include "platform/ui/theme_paint.h"
@@ -35,13 +35,13 @@ struct OwnTag {
   std::u16string text;  // empty: none
   Rect hot{};
   uint32_t since = 0;
-  HostState before{};
 };
 
 struct HelpTags {
   std::vector<Asked> asked;
   int32_t timer = 0;
   Point mouse{};
+  uint32_t presses = 0;     // see HostState
   uint32_t restsSince = 0;  // ticks
   bool wasAsked = false;    // since the mouse rests
   Tag tag;
@@ -90,9 +90,7 @@ void Ask(Point mouse) {
 void LookAtOwnTag(const HostState& now) {
   OwnTag& own = gHelp.own;
   if (own.text.empty()) return;
-  const bool hasTyped = std::memcmp(now.keys, own.before.keys, sizeof now.keys) != 0;
-  const bool isOver = TickCount() - own.since > kLongest;
-  if (isOver || hasTyped || now.buttons) HideTag();
+  if (TickCount() - own.since > kLongest) HideTag();
   if (!PtInRect(now.mouse, &own.hot)) {
     HideTag();
     own = {};
@@ -101,14 +99,18 @@ void LookAtOwnTag(const HostState& now) {
 
 int32_t Look() {
   const HostState& now = HostNow();
+  const bool hasPressed = std::exchange(gHelp.presses, now.presses) != now.presses;
+  if (hasPressed) HideTag();
   LookAtOwnTag(now);
   if (gHelp.asked.empty()) return gHelp.own.text.empty() ? gHelp.timer = 0 : kLook;
   const bool moved = now.mouse != gHelp.mouse;
   gHelp.mouse = now.mouse;
-  if (gHelp.tag.banner && (now.buttons || !PtInRect(now.mouse, &gHelp.tag.hot))) HideTag();
-  if (moved || now.buttons) {
+  if (gHelp.tag.banner && !PtInRect(now.mouse, &gHelp.tag.hot)) HideTag();
+  if (moved) {
     gHelp.restsSince = TickCount();
     gHelp.wasAsked = false;
+  } else if (hasPressed || now.buttons) {
+    gHelp.wasAsked = true;  // who works here needs no help
   } else if (!gHelp.wasAsked && !gHelp.tag.banner && TickCount() - gHelp.restsSince >= kRest) {
     gHelp.wasAsked = true;
     Ask(now.mouse);
@@ -137,7 +139,8 @@ OSStatus HMDisplayTag(const HMHelpContentRec* content) {
   OwnTag& own = gHelp.own;
   if (text == own.text && EqualRect(&own.hot, &content->absHotRect)) return 0;
   HideTag();
-  own = {text, content->absHotRect, TickCount(), HostNow()};
+  own = {text, content->absHotRect, TickCount()};
+  gHelp.presses = HostNow().presses;
   if (!text.empty()) ShowTag({}, *content);
   if (!gHelp.timer) gHelp.timer = HostStartTimer(kLook, Look);
   return 0;

@@ -230,6 +230,7 @@ void FollowState(HostInput& input) {
       state.buttons |= static_cast<uint8_t>(1u << (input.button - 1));
       input.clickCount = CountClicks(input);
       gHost.lastPress = input;
+      ++state.presses;
       break;
     case HostInputKind::kButtonUp:
       state.mouse = input.where;
@@ -238,6 +239,7 @@ void FollowState(HostInput& input) {
       break;
     case HostInputKind::kKeyDown:
       SetKey(input.keyCode, true);
+      ++state.presses;
       if (!CharacterOfKey(input.keyCode) &&
           !(state.modifiers & (kCommandModifier | kControlModifier)))
         NoteTypedText(input.keyCode, state.modifiers, input.text);

@@ -118,7 +118,8 @@ struct HostState {
   Point mouse{};
   uint8_t buttons = 0;  // 1 left, 2 right, 4 middle
   uint16_t modifiers = 0;
-  uint8_t keys[16]{};  // key k is bit k mod 8 of byte k / 8
+  uint8_t keys[16]{};    // key k is bit k mod 8 of byte k / 8
+  uint32_t presses = 0;  // of buttons and keys, ever; the quickest too
 };
 const HostState& HostNow();
 const HostState& HostQueryState();  // pumps; rests for a moment when asked again and again

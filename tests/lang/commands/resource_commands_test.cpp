@@ -83,6 +83,19 @@ TEST_F(ResourceCommandsTest, LeaveTheResourcesOfOthersAlone) {
   EXPECT_EQ(Number("OK"), 0);
 }
 
+TEST_F(ResourceCommandsTest, RefuseNumbersThatNoResourceCanHave) {
+  Run("Write text resource(32767;\"last\";file)\nWrite text resource(4464;\"other\";file)");
+  for (const char* statement :
+       {"Write text resource(70000;\"x\";file)", "Delete resource(\"TEXT\";70000;file)",
+        "Text to BLOB(\"abc\";bytes;3)\nBLOB to resource(\"TEXT\";70000;bytes;file)"}) {
+    Run(statement);
+    EXPECT_EQ(Number("OK"), 0) << statement;
+  }
+  EXPECT_EQ(Stored("TEXT"_4, 32767), "last");
+  EXPECT_EQ(Stored("TEXT"_4, 4464), "other");
+  ExpectTexts({{"Read text resource(70000;file)", ""}});
+}
+
 TEST_F(ResourceCommandsTest, KeepPicturesAndIcons) {
   const Rect frame{0, 0, 20, 30};
   const OwnedWorld world = MakeWorld(frame, 32);

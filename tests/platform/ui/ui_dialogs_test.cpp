@@ -212,6 +212,15 @@ TEST_F(DialogsTest, HelpTagComesWhenTheMouseRests) {
   EXPECT_FALSE(HostPointsAtOwnLayer({140, 220}));
 }
 
+TEST_F(DialogsTest, HelpTagGoesWithTheQuickestClickAndStaysAway) {
+  gHelpLog.clear();
+  HMInstallWindowContentCallback(GetDialogWindow(fDialog), GiveHelp);
+  UiRun("move @ 225 125\nidle 50\nclick @ 225 125\nidle 60");
+  UiFinish();
+  EXPECT_EQ(gHelpLog, "asked gone ");
+  EXPECT_FALSE(HostPointsAtOwnLayer({140, 220}));
+}
+
 TEST_F(DialogsTest, NoticeStaysUntilItIsClickedOrItsResponseRemovesIt) {
   static int seen;
   seen = 0;
