@@ -58,6 +58,7 @@ struct DialogContext final : IRefCountable {
   // For the sources of dialogs alone.
   ModelessDialogCallback modeless;
   bool fitsWindowLater = false;  // its window was resized while it was closed
+  uint32_t openedAt = 0;         // ticks
   int16_t updateNesting = 0;
   int16_t eventNesting = 0;
   bool isDisposed = false;                   // its form goes when the event is over

@@ -5,6 +5,7 @@
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/values/dialog_arrays.h"
 #include "platform/ui/ui_menus.h"
@@ -75,6 +76,27 @@ TEST_F(DialogsTest, CallbacksMayDisposeOfThem) {
   EXPECT_TRUE(pass.ended);
   EXPECT_TRUE(pass.cancelled);
   EXPECT_EQ(FakeForm::gLog, "open close gone ");
+}
+
+using QuittingTest = ShellTest;
+
+// The request reaches whoever opened the dialog. One that came before is what the dialog asks
+// about.
+TEST_F(QuittingTest, CancelsDialogs) {
+  FakeForm::Install({"Question"});
+  InProcess(kInternalProcess, [] {
+    const ProcessNumber self = gProcesses.Current();
+    const OwnedDialog dialog = OpenDialogByName("Question", {.mode = DialogMode::kModal});
+    PostProcessEvent(
+        {.what = kProcessMessage, .message = kQuitMessage, .when = dialog->openedAt - 1}, self);
+    FakeForm::gSteps = {{"bOK"}};
+    EXPECT_FALSE(RunModalDialog(*dialog).cancelled);
+    EXPECT_FALSE(HasProcessMessage(kQuitMessage));
+
+    PostProcessMessage(self, kQuitMessage);
+    EXPECT_TRUE(RunModalDialog(*dialog).cancelled);
+    EXPECT_TRUE(HasProcessMessage(kQuitMessage));
+  });
 }
 
 TEST_F(DialogsTest, WindowsOpenWhereTheyWereLeft) {

@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "lang/interp/scheduler/window_updates.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/files/resources.h"
@@ -110,9 +111,9 @@ class FakeForm final : public DialogForm {
                                         {"bCancel", {50, 10, 70, 90}, true}};
 
   void Draw() {
-    BeginUpdate(fWindow);
+    BeginWindowUpdate(fWindow);
     for (const Button& button : kButtons) FrameRect(&button.area);
-    EndUpdate(fWindow);
+    EndWindowUpdate(fWindow);
   }
   void TakeStep() {
     if (gSteps.empty()) return;

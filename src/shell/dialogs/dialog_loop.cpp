@@ -68,6 +68,16 @@ EventRecord NextEvent(DialogContext& dialog) {
   return event;
 }
 
+// The user wants to quit: that cancels the dialog, and is for whoever opened it. An older request
+// is what the dialog asks about.
+bool CancelsDialog(const EventRecord& event, const DialogContext& dialog) {
+  if (event.what != kProcessMessage || static_cast<uint32_t>(event.message) != kQuitMessage ||
+      static_cast<int32_t>(event.when - dialog.openedAt) < 0)
+    return false;
+  PostProcessEvent(event, gProcesses.Current());
+  return true;
+}
+
 // Other windows of the process stay behind the dialog, but know whether they are active.
 void PassToOtherWindow(const EventRecord& event) {
   if (!IsWindowEvent(event)) return;
@@ -110,7 +120,9 @@ DialogPass RunModalDialog(DialogContext& dialog, const DialogFormCallback& callb
     const Rect boundsBefore = PortBounds(dialog);
     const EventRecord event = NextEvent(dialog);
     DialogEventResult result;
-    if (!DispatchEventToDialogs(event)) {
+    if (CancelsDialog(event, dialog)) {
+      dialog.form->SetEnded(true, true);
+    } else if (!DispatchEventToDialogs(event)) {
       result = DialogHandleEvent(dialog, event, callback);
       if (!result.isForDialog) PassToOtherWindow(event);
     }

@@ -3,6 +3,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/values/string_list_reference.h"
+#include "platform/base/clock.h"
 #include "platform/draw/draw_types.h"
 #include "platform/files/process.h"
 #include "platform/files/resources.h"
@@ -191,6 +192,7 @@ bool OpenDialogFromForm(DialogContext& dialog, PView formName, int16_t formId, i
   RegisterDialogWindow(window, kDialogWindowKind);
   dialog.form->SetWindow(window);
   dialog.isOpen = true;
+  dialog.openedAt = TickCount();
 
   const Counted<DialogContext> kept = Counted<DialogContext>::Share(&dialog);
   {
