@@ -132,7 +132,7 @@ void ShutDownSession(bool inOrder) {
   if (gSession.isShuttingDown) return JoinShutDown();
   gSession.isShuttingDown = gSession.quitRequested = true;
   if (inOrder) FinishWork();
-  if (!StopOtherProcesses(inOrder)) gSession.reopenRequested = false;
+  if (!StopOtherProcesses(inOrder) && inOrder) gSession.reopenRequested = false;
   // Also after a forced stop: files with changes are written, and none of this needs a process.
   const bool applicationEnds = !gSession.reopenRequested;
   ReleaseApplicationObjects(applicationEnds);

@@ -9,6 +9,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "net/link/database_steps.h"
 #include "platform/base/clock.h"
 #include "platform/draw/draw_screen.h"
 #include "platform/ui/ui_menus.h"
@@ -248,6 +249,11 @@ bool FindToolBarButton(std::string_view name, Rect* global) {
 void InstallToolBar() {
   gProcessHost.ToolBarWindow = Window;
   gWindowHost.ToolBarHeight = [] { return HeightOf(gToolBar.style); };
+  // A process that was cut off has left it open.
+  AtDatabaseClose(kReleaseCaches, [](bool) {
+    gUserEnvironmentIsOn = false;
+    CloseToolBar();
+  });
 }
 
 }  // namespace zv

@@ -99,10 +99,10 @@ TEST(Acceptance, ADayWithTheSample) {
   EXPECT_EQ(OnlyIn(before, after),
             (Lines{R"(1 (2, "Firm 002", 1987-03-03, "5550002", 11900, no, "customer", "", 0))",
                    R"(3 (4, "Firm 004", 1989-05-05, "5550004", 11700, no, "customer", "", 0))"}));
-  EXPECT_EQ(
-      OnlyIn(after, before),
-      (Lines{R"(1 (2, "Nordwind", 1987-03-03, "5551234", 1234.5, yes, "supplier", "", 0))",
-             R"(120 (121, "Zeta", 00-00-00, "", 0, no, "", "", 0))", R"(240 (241, 1, "Carl", 0 bytes, 0))"}));
+  EXPECT_EQ(OnlyIn(after, before),
+            (Lines{R"(1 (2, "Nordwind", 1987-03-03, "5551234", 1234.5, yes, "supplier", "", 0))",
+                   R"(120 (121, "Zeta", 00-00-00, "", 0, no, "", "", 0))",
+                   R"(240 (241, 1, "Carl", 0 bytes, 0))"}));
   ExpectOrderlyRequests(server.Trace());
   EXPECT_EQ(std::stoi(ReadScriptFile("after_a_day.txt")), std::stoi(HandlesThatAlwaysStay()));
   EXPECT_EQ(OnlyIn(run.unmetNeeds, ReadTestFile(folder + "acceptance.unmet")), Lines());
@@ -157,6 +157,35 @@ TEST(Acceptance, ALostServerIsReportedOnce) {
     wait "the program has not ended"
   )";
   ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
+}
+
+TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
+  SampleServer server;
+  const char script[] = R"(
+    wait "Companies: 120 of 120"
+    click obj "Name" 1 x2
+    click obj "Name"
+    key cmd+a
+    type "Nordwind"
+    pause
+    click obj "bOK"
+    click obj "bcopy"
+    click obj "bretry"
+    wait "Companies: 120 of 120"
+    png again.png
+    click obj "Name" 2 x2
+    click obj "Name"
+    key cmd+a
+    key cmd+v
+    click obj "bOK"
+    key cmd+q
+  )";
+  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) {
+    server.Kill();
+    server.Restart();
+  }));
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(2, \"Companies\""), std::string::npos) << "its first line";
 }
 
 }  // namespace

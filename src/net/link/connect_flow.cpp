@@ -9,6 +9,7 @@
 #include "net/link/database_open.h"
 #include "net/link/link_host.h"
 #include "net/link/server_choice.h"
+#include "net/link/server_session.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_events.h"
 #include "shell/base/locations.h"
@@ -119,6 +120,18 @@ void ChooseOtherServer(bool startsWithServers) {
   if (!RunConnectDialog(server, startsWithServers)) return;
   gNextServer = server;
   gLinkHost.ReopenDatabase();
+}
+
+bool ChooseCurrentServerAgain() {
+  const int16_t component = DefaultNetworkComponent();
+  intptr_t session, connection;
+  if (ConnectToServerAddress(gCurrentServer.address, session, connection, component) != 0)
+    return false;
+  CloseNetworkSession(session, component);
+  gNextServer = ConnectionBlock{.serverName = gCurrentServer.typedName,
+                                .addressText = gCurrentServer.addressText,
+                                .kind = GetNetworkComponent(component)->kind};
+  return true;
 }
 
 bool RunConnectDialog(ConnectionBlock& server, bool startsWithServers) {

@@ -14,6 +14,8 @@ inline UserIdentity gStartupLogin;
 bool OpenDatabaseInteractive();
 // While a database is open: it closes, and the one on the chosen server opens.
 void ChooseOtherServer(bool startsWithServers);
+// Whether the server answers. Then its database is the one that opens when the session begins anew.
+bool ChooseCurrentServerAgain();
 
 // The dialog. False: the user gave up. The answer is a server that exists.
 bool RunConnectDialog(ConnectionBlock& server, bool startsWithServers);

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <string>
 
 #include "net/link/link_state.h"
 #include "net/protocol/notices.h"
@@ -50,6 +51,8 @@ struct LinkHost {
   void (*ShowProcessWindow)(bool) = [](bool) {};
   void (*WriteDebugLog)(PView line) = [](PView) {};
 
+  // What the user of the running process could not save; empty: nothing.
+  std::string (*TextOfOpenRecords)() = [] { return std::string(); };
   // The user gave up on the server. Doesn't come back in the application.
   void (*QuitWithoutServer)() = [] {};
 };

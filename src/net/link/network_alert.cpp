@@ -4,6 +4,7 @@
 #include <string>
 
 #include "net/components/network_host.h"
+#include "net/link/connect_flow.h"
 #include "net/link/database_open.h"
 #include "net/link/database_parameters.h"
 #include "net/link/database_steps.h"
@@ -12,40 +13,53 @@
 #include "net/link/registered_client.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
+#include "toolbox/system/files/clipboard.h"
 
 namespace zv {
 namespace {
 
-constexpr char kQuitButton[] = "bquit", kRetryButton[] = "bretry", kGoOnButton[] = "bok";
+constexpr char kQuitButton[] = "bquit", kRetryButton[] = "bretry", kGoOnButton[] = "bok",
+               kCopyButton[] = "bcopy", kNews[] = "mess1";
+constexpr int16_t kTexts = 305, kIsCopied = 21, kNoAnswer = 22;
 
 ProcessLock gAlert;  // one on the screen at a time
 
-// Which button ended the alert; empty when it ended by itself.
-PStr<31> AskHowToGoOn(int32_t error) {
+bool CopyText(const std::string& text) {
+  ClearClipboard();
+  return PutClipboardData(static_cast<int32_t>(text.size()), "TEXT"_4, text.data()) == 0;
+}
+
+enum class Answer {
+  kGoOn,  // without the process
+  kQuit,
+  kReopen,       // the server answers, but knows nothing of the session any more
+  kIsConnected,  // with all sessions
+};
+
+Answer AskHowToGoOn(int32_t error) {
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("alertrequest", nullptr);
-  if (!dialog) return {};
+  if (!dialog) return Answer::kGoOn;
   dialog->SetText("mess0", std::to_string(error));
   const bool isGone = error == kZvNetNoSession || error == kZvNetConnectionLost;
   dialog->Enable(kGoOnButton, !isGone);
-  dialog->Enable(kRetryButton, false);
-  dialog->Show(kRetryButton, false);
+  dialog->Show(kRetryButton, isGone);
+  const std::string unsaved = gLinkHost.TextOfOpenRecords();
+  dialog->Show(kCopyButton, !unsaved.empty());
   PStr<31> hit;
   while (dialog->Step(hit)) {
-    if (hit == kQuitButton || hit == kRetryButton) return hit;
+    if (hit == kQuitButton) return Answer::kQuit;
+    if (hit == kCopyButton && CopyText(unsaved))
+      dialog->SetText(kNews, GetIndexedString(kTexts, kIsCopied));
+    if (hit != kRetryButton) continue;
+    if (gCurrentServer.reconnects && ReconnectToServer(gCurrentServer.address))
+      return Answer::kIsConnected;
+    if (ChooseCurrentServerAgain()) return Answer::kReopen;
+    dialog->SetText(kNews, GetIndexedString(kTexts, kNoAnswer));
   }
-  return hit;
-}
-
-void Retry() {
-  if (ReconnectToServer(gCurrentServer.address)) {
-    gLanguageHost.PostNotification("A reconnection occured.", false);
-    return;
-  }
-  Alert("A reconnection attempt has failed.");
-  gLinkHost.QuitWithoutServer();
+  return Answer::kGoOn;
 }
 
 // The running method ends, and its process with it.
@@ -59,11 +73,12 @@ void ShowAlert(int32_t error) {
   LinkState& process = gLinkHost.Current();
   process.alertShowing = true;
   gProcesses.SetExclusive(true);
-  const PStr<31> hit = AskHowToGoOn(error);
+  const Answer answer = AskHowToGoOn(error);
   gProcesses.SetExclusive(false);
-  if (hit == kQuitButton) gLinkHost.QuitWithoutServer();
-  if (hit == kRetryButton)
-    Retry();
+  if (answer == Answer::kReopen) gLinkHost.ReopenDatabase();
+  if (answer == Answer::kReopen || answer == Answer::kQuit) gLinkHost.QuitWithoutServer();
+  if (answer == Answer::kIsConnected)
+    gLanguageHost.PostNotification("A reconnection occured.", false);
   else
     GiveUpProcess(error);
   process.alertShowing = false;

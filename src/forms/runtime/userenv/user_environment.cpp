@@ -7,6 +7,7 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/entry_resolver.h"
 #include "forms/runtime/userenv/application_mode.h"
+#include "forms/runtime/userenv/open_records.h"
 #include "forms/runtime/userenv/table_list.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "forms/runtime/userenv/user_list.h"
@@ -17,6 +18,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/keep_alive.h"
+#include "net/link/link_host.h"
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
@@ -243,6 +245,7 @@ void InstallUserEnvironment() {
     PostProcessMessage(kApplicationProcessNumber, "USMD"_4);
   };
   gShowHelp = [] { return ContextHelp(); };
+  gLinkHost.TextOfOpenRecords = TextOfOpenRecords;
   UiSetResolver([](std::string_view name, std::string_view row, Rect* global) {
     return FindProgressButton(name, global) || FindToolBarButton(name, global) ||
            FindObjectOfFrontDialog(name, row, global) || FindObjectOfFrontEntry(name, row, global);
