@@ -121,11 +121,10 @@ void SortCommandLists() {
 }
 
 void UpdateSortOrder(bool ofDatabase) {
-  constexpr int16_t kOfProgram = 3, kOfDatabase = -3, kUsual = 0x4444;
-  if (!gSettings.twoByteScript) {
-    const int16_t order = ReadPrefShort("TRI2"_4, ofDatabase ? kOfDatabase : kOfProgram, kUsual);
-    gSettings.ordering = order ? &SystemOrderingTables() : nullptr;
-  }
+  constexpr int16_t kOfProgram = 3, kOfDatabase = -3;
+  if (!gSettings.twoByteScript)
+    UseTextLanguage(
+        ReadPrefShort("TRI2"_4, ofDatabase ? kOfDatabase : kOfProgram, kUsualTextLanguage));
   SortCommandLists();
 }
 

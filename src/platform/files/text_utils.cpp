@@ -27,12 +27,22 @@ struct CloseCollator {
   void operator()(UCollator* collator) const { ucol_close(collator); }
 };
 
+struct Order {
+  std::string language;  // empty: that of the system
+  std::map<UCollationStrength, std::unique_ptr<UCollator, CloseCollator>> collators;
+};
+Order& TheOrder() {
+  static Order order;
+  return order;
+}
+
 const UCollator* Collator(UCollationStrength strength) {
-  static std::map<UCollationStrength, std::unique_ptr<UCollator, CloseCollator>> collators;
-  auto& collator = collators[strength];
+  Order& order = TheOrder();
+  auto& collator = order.collators[strength];
   if (!collator) {
     UErrorCode error = U_ZERO_ERROR;
-    collator.reset(ucol_open(SystemLocale().c_str(), &error));
+    const std::string language = order.language.empty() ? SystemLocale() : order.language;
+    collator.reset(ucol_open(language.c_str(), &error));
     ucol_setAttribute(collator.get(), UCOL_ALTERNATE_HANDLING, UCOL_NON_IGNORABLE, &error);
     ucol_setStrength(collator.get(), strength);
   }
@@ -115,6 +125,11 @@ std::string BytesOf(std::u16string_view text) {
   }
   return bytes;
 }
+
+void SetTextLanguage(std::string_view language) {
+  if (TheOrder().language != language) TheOrder() = {std::string(language), {}};
+}
+const std::string& TextLanguage() { return TheOrder().language; }
 
 int16_t CompareText(const void* a, const void* b, int32_t aLength, int32_t bLength) {
   return Compare(TextOf(a, aLength), TextOf(b, bLength), UCOL_TERTIARY);

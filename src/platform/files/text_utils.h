@@ -16,6 +16,11 @@ std::u16string UnicodeOf(ConstStr255Param text);  // null: empty
 std::u16string UnicodeOf(std::string_view bytes);
 std::string BytesOf(std::u16string_view text);  // a character without a code becomes "?"
 
+// The language whose order counts from now on, "sv"; empty: the user's own. Keys and tables that
+// were made before are void.
+void SetTextLanguage(std::string_view language);
+const std::string& TextLanguage();
+
 // -1, 0 or 1.
 int16_t CompareText(const void* a, const void* b, int32_t aLength, int32_t bLength);
 int16_t CompareString(ConstStr255Param a, ConstStr255Param b);

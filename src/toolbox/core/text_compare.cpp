@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <numeric>
 #include <optional>
 
@@ -283,7 +284,10 @@ std::optional<int32_t> NumberOfKey(std::string_view key) {
 }  // namespace
 
 const OrderingTables& SystemOrderingTables() {
-  static const OrderingTables order = [] {
+  static std::map<std::string, OrderingTables> known;  // by the language
+  const auto found = known.find(TextLanguage());
+  if (found != known.end()) return found->second;
+  return known[TextLanguage()] = [] {
     OrderingTables made;
     std::array<uint8_t, 256> sorted;
     std::iota(sorted.begin(), sorted.end(), 0);
@@ -304,7 +308,15 @@ const OrderingTables& SystemOrderingTables() {
     for (size_t i = 0; i < sorted.size(); ++i) made.order[sorted[i]] = static_cast<uint8_t>(i);
     return made;
   }();
-  return order;
+}
+
+void UseTextLanguage(int16_t code) {
+  std::string language;
+  if (code != kUsualTextLanguage)
+    for (const int letter : {code >> 8, code & 0xFF})
+      if (letter >= 'A' && letter <= 'Z') language += static_cast<char>(letter - 'A' + 'a');
+  SetTextLanguage(language.size() == 2 ? language : std::string());
+  gSettings.ordering = &SystemOrderingTables();
 }
 
 bool IsSingleByteAt(std::string_view text, size_t offset) {

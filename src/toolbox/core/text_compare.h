@@ -17,8 +17,13 @@ enum TextOrder : int16_t {
   kFirstTextBefore = 2,
 };
 
-// Case and accents folded, sorted as the user's language does: for settings that name no tables.
+// Case and accents folded, sorted as the language of the texts does.
 const OrderingTables& SystemOrderingTables();
+
+// The two letters of a language, as the setting of a database holds them: "SV" for Swedish. 0 and
+// the usual code stand for the language of the machine.
+constexpr int16_t kUsualTextLanguage = 0x4444;
+void UseTextLanguage(int16_t code);
 
 // Three questions, each with its own answer. To the first two "@" is a character like any other.
 bool AreTextsEqual(std::string_view first, std::string_view second);
@@ -26,8 +31,8 @@ bool BeginsWithText(std::string_view text, std::string_view beginning);
 // The wildcard in the pattern stands for any characters.
 bool MatchesTextPattern(std::string_view text, std::string_view pattern);
 
-// Equal texts have the same key, and keys compare byte by byte as CompareTextBytes orders texts in a
-// query. What a text begins with, its key begins with, unless the settings compare by script.
+// Equal texts have the same key, and keys compare byte by byte as CompareTextBytes orders texts in
+// a query. What a text begins with, its key begins with, unless the settings compare by script.
 std::string TextKey(std::string_view text);
 bool HaveTextKeysBeginnings();
 // Changes with the settings: keys that were kept under another name are void.

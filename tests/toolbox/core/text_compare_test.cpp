@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/files/text_utils.h"
 #include "tests/toolbox/core/test_resources.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/two_byte_text.h"
@@ -45,6 +46,22 @@ TEST(TextCompareTest, PatternsMatchWithWildcards) {
   EXPECT_NE(CompareTexts("hello", "h@o"), kTextsEqual);
   EXPECT_EQ(CompareTexts("h@o", "h@o"), kTextsEqual);
   EXPECT_EQ(CompareTexts("hello", "@ell@"), kTextsEqual);
+}
+
+// A Swedish "ö" is a letter of its own behind "z", a German one is an "o".
+TEST(TextCompareTest, FollowsTheLanguageOfTheDatabase) {
+  UseTextLanguage(0x5356);
+  EXPECT_EQ(CompareTexts("\x9Al", "zebra"), kFirstTextAfter);
+  EXPECT_FALSE(AreTextsEqual("\x9Al", "ol"));
+  const std::string swedish = TextKeysName();
+  UseTextLanguage(0x4445);
+  EXPECT_EQ(CompareTexts("\x9Al", "zebra"), kFirstTextBefore);
+  EXPECT_TRUE(AreTextsEqual("\x9Al", "ol"));
+  EXPECT_NE(TextKeysName(), swedish);
+  for (const int16_t noLanguage : {int16_t{0}, kUsualTextLanguage, int16_t{0x5300}}) {
+    UseTextLanguage(noLanguage);
+    EXPECT_EQ(TextLanguage(), "") << noLanguage;
+  }
 }
 
 TEST(TextCompareTest, SortingTellsAllBytesApart) {
