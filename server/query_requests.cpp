@@ -31,10 +31,20 @@ void Deliver(Session& session, int table, RecordSet found) {
   }
 }
 
+// Who may not read a table doesn't learn by searching or sorting what stands in it, either.
+bool MayCompare(const Session& session, const QueryBlock& query) {
+  return std::ranges::all_of(query.lines, [&](const QueryLine& line) {
+    return MayAccess(session, line.table, RecordAccess::kLoad);
+  });
+}
+
 Result Search(Call& call, bool isInSelection) {
   QueryBlock query;
   const Result result = ReadQueryBlock(call.server.schema, call.body, call.session.Order(), query);
   if (result != kDone) return result;
+  // The records that belong to an open one: its form shows none.
+  const bool mayCompare = MayCompare(call.session, query);
+  if (!mayCompare && !query.isInternal) return kNotAllowed;
   Session& session = call.session;
   const std::vector<int32_t> within = session.work.tables[query.table].selection;
   const int32_t limit = query.isInternal ? 0 : session.work.searchLimit;
@@ -44,7 +54,8 @@ Result Search(Call& call, bool isInSelection) {
   RecordSet found;
   const bool isDone = WorkBeforeClient(call, int32_t(maximum), [&](Progress& progress) {
     SessionRecords records(session);
-    found = FindRecords(records, query, isInSelection ? &within : nullptr, limit, progress);
+    if (mayCompare)
+      found = FindRecords(records, query, isInSelection ? &within : nullptr, limit, progress);
   });
   const size_t count = isDone ? found.size() : 0;
   TableWork& work = session.work.tables[query.table];
@@ -68,6 +79,7 @@ Result Sort(Call& call) {
   QueryBlock keys;
   const Result result = ReadQueryBlock(call.server.schema, call.body, call.session.Order(), keys);
   if (result != kDone) return result;
+  if (!MayCompare(call.session, keys)) return kNotAllowed;
   const std::vector<int32_t> given = call.session.work.tables[keys.table].selection;
   std::vector<int32_t> sorted;
   const bool isDone = WorkBeforeClient(call, int32_t(given.size()), [&](Progress& progress) {
@@ -126,8 +138,7 @@ Result FindKey(Call& call) {
   }
   call.reply.U32(uint32_t(first == sorted.end() ? -1 : *first));
   const bool mayRead = MayAccess(call.session, line.table, RecordAccess::kLoad);
-  if (hasText && mayRead && first != sorted.end())
-    call.reply.PString(source.ValueFor(*first).text);
+  if (hasText && mayRead && first != sorted.end()) call.reply.PString(source.ValueFor(*first).text);
   return kDone;
 }
 
@@ -141,6 +152,7 @@ Result SearchValues(Call& call) {
   FieldPath path = {field};
   for (int i = 0; i < depth; ++i) path.push_back(reference.S16());
   if (!call.server.schema.Field(table, path)) return kOutOfRange;
+  if (!MayAccess(call.session, table, RecordAccess::kLoad)) return kNotAllowed;
 
   std::vector<Value> values;
   ByteReader array = call.body;
@@ -164,6 +176,7 @@ Result SelectFirstKeys(Call& call) {
   const int16_t signedTable = call.body.S16(), field = call.body.S16();
   const int table = std::abs(signedTable);
   if (!call.server.schema.Field(table, {field})) return kOutOfRange;
+  if (!MayAccess(call.session, table, RecordAccess::kLoad)) return kNotAllowed;
   SessionRecords records(call.session);
   Progress progress(call.session);
   const uint8_t order = signedTable < 0 ? kSortDown : kSortUp;

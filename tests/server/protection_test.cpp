@@ -87,6 +87,8 @@ TEST(Users, HaveTheRightsOfTheirGroups) {
   Play(other, {{2, "00000000 0001", "", kForbidden},
                {8, "00000000 0001", "", kForbidden},
                {91, "00000000 00000002 0001 0001 0001 0001 000C 0000", "", kForbidden},
+               {35, "0001 0001 0002 0001 01 00 00 00 01'R' z82 00000000", "", kForbidden},
+               {36, "0001 0001 0002 0001 03 00 05 00 z84 00000000", "", kForbidden},
                {103, "0001 0001 z10 FFFFFFFF", "", kForbidden},
                {166, "0001 FFFE 00 12 0000", "", kForbidden},
                {79, "00 00 02'R@' z81 0002 FFFF", "00000000"}});  // without the value
