@@ -10,8 +10,6 @@
 namespace zv::server {
 namespace {
 
-constexpr std::string_view kServiceName = "Zv Server";
-
 // Question and answer are the same record: the names of machine, service and database.
 constexpr size_t kNameWidth = 32;
 constexpr size_t kRecordSize = 3 * kNameWidth;
@@ -36,10 +34,10 @@ std::string MachineName() {
 
 }  // namespace
 
-Discovery::Discovery(Loop& loop, uint16_t port, std::string_view databaseName)
+Discovery::Discovery(Loop& loop, uint16_t port, const Publication& publication)
     : fLoop(loop),
       fSocket(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)),
-      fAnswer(Slot(MachineName()) + Slot(kServiceName) + Slot(databaseName)) {
+      fAnswer(Slot(MachineName()) + Slot(publication.service) + Slot(publication.database)) {
   sockaddr_in address{};
   address.sin_family = AF_INET;
   address.sin_port = htons(port);
@@ -59,7 +57,7 @@ void Discovery::AnswerAll() {
   auto* generic = reinterpret_cast<sockaddr*>(&peer);
   for (ssize_t got; (got = recvfrom(fSocket, bytes, sizeof bytes, 0, generic, &size)) >= 0;) {
     const std::string_view question(bytes, size_t(got));
-    if (question.size() != kRecordSize || NameIn(question, 1) != kServiceName) continue;
+    if (question.size() != kRecordSize || NameIn(question, 1) != NameIn(fAnswer, 1)) continue;
     const std::string_view wanted = NameIn(question, 2);
     if (wanted.empty() || wanted == NameIn(fAnswer, 2))
       sendto(fSocket, fAnswer.data(), fAnswer.size(), 0, generic, size);

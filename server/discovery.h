@@ -6,13 +6,14 @@
 #include <string>
 
 #include "server/loop.h"
+#include "server/server_settings.h"
 
 namespace zv::server {
 
 class Discovery {
  public:
   // Does nothing when another server already answers on the port.
-  Discovery(Loop& loop, uint16_t port, std::string_view databaseName);
+  Discovery(Loop& loop, uint16_t port, const Publication& publication);
   ~Discovery();
   Discovery(const Discovery&) = delete;
   Discovery& operator=(const Discovery&) = delete;

@@ -8,6 +8,7 @@
 #include "server/logins.h"
 #include "server/requests.h"
 #include "server/server.h"
+#include "server/server_settings.h"
 #include "server/text_settings.h"
 
 namespace zv::server {
@@ -177,6 +178,7 @@ bool FitsStructure(Server& server, const Key& key, std::string_view data) {
 void AfterChange(Call& call, const Key& key) {
   const bool isTextSetting = key.file == kStructureFile && IsTextSetting(key.type, key.id);
   if (isTextSetting) call.server.ReadTextSettings();
+  if (key.file == kStructureFile && IsServerSetting(key.type)) call.server.UseServerSettings();
   if (DefinesTables(key)) call.server.ReadSchema();
   if (isTextSetting || DefinesTables(key)) MatchIndexes(call.server, &call.session);
 }

@@ -128,7 +128,15 @@ void Server::Listen() {
     throw std::runtime_error("port " + std::to_string(options.port) + " is taken");
   fPort = ntohs(address.sin_port);
   loop.Watch(fListener, EPOLLIN, [this](uint32_t) { Accept(); });
-  if (!options.isLocal) fDiscovery = std::make_unique<Discovery>(loop, fPort, fDatabaseName);
+  UseServerSettings();
+}
+
+void Server::UseServerSettings() {
+  store.KeepInMemory(ReadDataCacheSize(resources));
+  const Publication publication = ReadPublication(resources, fDatabaseName);
+  fDiscovery.reset();
+  if (!options.isLocal && publication.isOn)
+    fDiscovery = std::make_unique<Discovery>(loop, fPort, publication);
 }
 
 void Server::Accept() {

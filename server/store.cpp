@@ -15,8 +15,7 @@ namespace {
 constexpr int kApplicationID = 0x5A764442;  // "ZvDB"
 constexpr int kFormat = 1;                  // grows with every change of the tables
 
-constexpr char kOpening[] =
-    "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -65536;";
+constexpr char kOpening[] = "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;";
 
 // rec.id = table << 32 | record. res.ord keeps the order of adding, which clients count in. ikey.k
 // sorts byte by byte as the values do.
@@ -198,6 +197,11 @@ void Store::AddStoredRow(const StoredRow& row) {
 
 void Store::Checkpoint() {
   if (!fIsHeld) Execute("PRAGMA wal_checkpoint(FULL)");
+}
+
+void Store::KeepInMemory(int32_t bytes) {
+  const std::string kilobytes = std::to_string(std::max(bytes / 1024, 1));
+  Execute(("PRAGMA cache_size = -" + kilobytes).c_str());
 }
 
 void Store::HoldFile(bool isHeld) {

@@ -97,6 +97,7 @@ class Store {
 
   // Everything is on disk afterwards. Between requests the file is always whole.
   void Checkpoint();
+  void KeepInMemory(int32_t bytes);  // of the file, at most
   // While held, the file stays as it is now: changes lie beside it.
   void HoldFile(bool isHeld);
   void CopyTo(const std::string& path);

@@ -6,7 +6,6 @@
 #include "forms/look/look_manager.h"
 #include "lang/tokens/vocabulary.h"
 #include "platform/base/bytes.h"
-#include "platform/base/machine.h"
 #include "platform/draw/fonts.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/files/process.h"
@@ -138,34 +137,6 @@ void ScanBusinessKitFiles(const VFolder& extensions) {
     return UpperCaseStripDiacriticsHandle(PView(kit.name));
   });
   for (const FSSpec& kit : kits) OpenResourceForkOfFile(kit, kPermCurrent);
-}
-
-int32_t ComputeDataCacheSize() {
-  constexpr OSType kMemory = "mem!"_4;
-  enum : int16_t {
-    kMaximum = -2,
-    kMinimum = -3,
-    kReserve = -5,
-    kPercentage = -6,
-    kFixedSize = -7,
-    kAdapts = -8,
-  };
-  constexpr int32_t kMB = 1 << 20;
-  if (ReadPrefLong(kMemory, kAdapts, 1) == 0) return ReadPrefLong(kMemory, kFixedSize, 16 * kMB);
-  return ClampCacheSize(
-      {.maximum = ReadPrefLong(kMemory, kMaximum, 100 * kMB),
-       .minimum = ReadPrefLong(kMemory, kMinimum, 16 * kMB),
-       .reserve = ReadPrefLong(kMemory, kReserve, 128 * kMB),
-       .percentage = static_cast<int16_t>(ReadPrefLong(kMemory, kPercentage, 50))},
-      HostPhysicalMemory());
-}
-
-int32_t ClampCacheSize(const CacheLimits& limits, int32_t physicalMemory) {
-  if (limits.maximum <= limits.minimum) return limits.minimum;
-  const int64_t size = limits.reserve < physicalMemory
-                           ? int64_t{limits.percentage} * ((physicalMemory - limits.reserve) / 100)
-                           : limits.minimum;
-  return static_cast<int32_t>(std::clamp<int64_t>(size, limits.minimum, limits.maximum));
 }
 
 }  // namespace zv

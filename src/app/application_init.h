@@ -19,14 +19,4 @@ void InitApplication();
 // begin in the first of them by name.
 void ScanBusinessKitFiles(const VFolder& extensions);
 
-// Bytes for records that are kept in memory, by the user's preferences.
-int32_t ComputeDataCacheSize();
-
-struct CacheLimits {
-  int32_t maximum, minimum;
-  int32_t reserve;     // of the machine's memory, for others
-  int16_t percentage;  // of the rest
-};
-int32_t ClampCacheSize(const CacheLimits& limits, int32_t physicalMemory);
-
 }  // namespace zv

@@ -446,6 +446,7 @@ MenuObject* UiMenuOfKey(const HostInput& input) {
 }
 
 void UiNoteMenuKey(bool isKey) { gBar.opensByKey = isKey; }
+bool IsMenuBarPressedByKey() { return gBar.opensByKey; }
 
 void UiMenuBarChanged() { RedrawBarLater(); }
 

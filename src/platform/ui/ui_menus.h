@@ -87,6 +87,7 @@ void DeleteMenu(int16_t id);
 MenuRef GetMenuHandle(int16_t id);  // in the bar, in submenus, among hierarchical menus
 
 void DrawMenuBar();
+bool IsMenuBarPressedByKey();  // the last press in it stood for a key, such as F10
 void InvalMenuBar();
 void HiliteMenu(int16_t id);  // 0: none
 void HideMenuBar();

@@ -1,27 +1,49 @@
 // How texts are sorted, and where "@" stands for other characters. The server compares, so it takes
 // the second one over when it opens the database the next time.
-#include <algorithm>
-
-#include "data/structure/chooser_names.h"
+#include "lang/tokens/vocabulary.h"
+#include "platform/files/resources.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/program_pages.h"
+#include "shell/preferences/setting_choice.h"
 #include "shell/preferences/settings_table.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv {
 namespace {
 
-constexpr char kMode[] = "xcompmode", kWildcard[] = "bstrcomp";
+constexpr char kWildcard[] = "bstrcomp";
 constexpr OSType kSortMode = "DICS"_4, kWildcardSetting = "cmps"_4;
 constexpr int16_t kOfNextOpening = -2;
 constexpr int16_t kModes[] = {kSortByTables, kSortByScript, kSortGerman};
+constexpr ResType kLanguage = "TRI2"_4;
+constexpr int16_t kLanguageOfDatabase = -3;
+
+SettingChoice gMode("xcompmode"), gLanguage("xtricresbase");  // there is one such dialog at a time
 
 int32_t WildcardInUse() { return ReadPrefLong(kWildcardSetting, kOfStructure, 0); }
 int32_t WildcardChosen() { return ReadPrefLong(kWildcardSetting, kOfNextOpening, WildcardInUse()); }
+
+// Each 'ZvTR' of the program names a language, and begins with its code.
+void ShowLanguages(DialogContext& dialog) {
+  constexpr int16_t kTexts = 1020, kUsualLanguage = 18;
+  constexpr ResType kDescription = "ZvTR"_4;
+  NameChoice languages;
+  languages.Add(GetIndexedString(kTexts, kUsualLanguage), kUsualTextLanguage);
+  for (int16_t i = 1; i <= CountResources(kDescription); ++i) {
+    const Handle description = GetIndResource(kDescription, i);
+    if (!description || GetHandleSize(description) < Size{sizeof(be16)}) continue;
+    Str255 name = {};
+    GetResInfo(description, nullptr, nullptr, name);
+    languages.Add(PView(name), *HPtr<be16>(description));
+  }
+  languages.SelectNumber(ReadPrefShort(kLanguage, kLanguageOfDatabase, kUsualTextLanguage));
+  gLanguage.Show(dialog, std::move(languages));
+}
 
 void Load(DialogContext& dialog) {
   constexpr int16_t kModeNames = 11138;
@@ -29,7 +51,8 @@ void Load(DialogContext& dialog) {
   for (size_t i = 0; i < std::size(kModes); ++i)
     modes.Add(GetIndexedString(kModeNames, static_cast<int16_t>(i + 1)), kModes[i]);
   modes.SelectNumber(ReadPrefShort(kSortMode, kOfStructure, kSortByTables));
-  DefineDialogVariable(dialog, kMode, std::move(modes.names), true);
+  gMode.Show(dialog, std::move(modes));
+  ShowLanguages(dialog);
   SetDialogNumVariable(dialog, kWildcard, WildcardChosen() != 0);
 }
 
@@ -41,11 +64,11 @@ bool Check(DialogContext& dialog) {
 }
 
 void Store(DialogContext& dialog) {
-  const int32_t chosen = GetDialogNumVariable(dialog, kMode);
-  const int16_t stored = ReadPrefShort(kSortMode, kOfStructure, kSortByTables);
-  const bool isMode = chosen >= 1 && chosen <= std::ssize(kModes);
-  if (isMode && kModes[chosen - 1] != stored && std::ranges::count(kModes, stored) > 0)
-    WritePrefShort(kSortMode, kOfStructure, kModes[chosen - 1]);
+  if (const auto mode = gMode.Changed(dialog)) WritePrefShort(kSortMode, kOfStructure, *mode);
+  if (const auto language = gLanguage.Changed(dialog)) {
+    WritePrefShort(kLanguage, kLanguageOfDatabase, *language);
+    UpdateSortOrder(true);
+  }
   const int32_t wildcard = GetDialogNumVariable(dialog, kWildcard) != 0;
   if (wildcard != (WildcardChosen() != 0))
     WritePrefLong(kWildcardSetting, kOfNextOpening, wildcard);

@@ -6,6 +6,8 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/ui_events.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/program_pages.h"
@@ -16,7 +18,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kKeyNames = 1018, kPressKey = 1;
+constexpr int16_t kKeyNames = 1018, kPressKey = 1, kPressAnotherKey = 33;
 constexpr int16_t kModifiers[] = {kCommandModifier, kShiftModifier, kOptionModifier,
                                   kControlModifier};
 
@@ -68,15 +70,39 @@ void Load(DialogContext& dialog) {
   }
 }
 
+void AskForKey(DialogContext& dialog, size_t i, int16_t text) {
+  BeginDialogUpdate(dialog);
+  SetDialogTextVariable(dialog, kActions[i].text, GetIndexedString(kKeyNames, text));
+  EndDialogUpdate(dialog);
+}
+
+// Those that open menus would never reach an entry.
+bool IsMenuKey(const EventRecord& event) {
+  WindowRef window;
+  return event.what == kMouseDown && FindWindow(event.where, &window) == kInMenuBar &&
+         IsMenuBarPressedByKey();
+}
+
 // A click leaves the key as it is.
 void CaptureKey(DialogContext& dialog, size_t i) {
-  constexpr uint16_t kMask = 1 << kMouseDown | 1 << kKeyDown;
-  SetDialogTextVariable(dialog, kActions[i].text, GetIndexedString(kKeyNames, kPressKey));
-  EndDialogUpdate(dialog);  // shows it at once
-  BeginDialogUpdate(dialog);
+  constexpr uint16_t kMask =
+      EventMaskOf(kMouseDown) | EventMaskOf(kKeyDown) | EventMaskOf(kUpdateEvent);
+  EndDialogUpdate(dialog);  // whoever was told of the click has begun one
+  AskForKey(dialog, i, kPressKey);
   EventRecord event;
-  while (!ProcGetNextEvent(kMask, event, 10) && !gProcesses.MustStop()) {
+  for (;;) {
+    const bool came = ProcGetNextEvent(kMask, event, 10);
+    if (gProcesses.MustStop() || HasProcessMessage(kQuitMessage)) break;
+    if (!came) continue;
+    if (event.what == kUpdateEvent) {
+      DialogHandleEvent(dialog, event);
+    } else if (IsMenuKey(event)) {
+      AskForKey(dialog, i, kPressAnotherKey);
+    } else {
+      break;
+    }
   }
+  BeginDialogUpdate(dialog);
   if (event.what == kKeyDown) {
     gKeys[i] = static_cast<int16_t>(event.message);
     ShowModifiers(dialog, kActions[i], event.modifiers);

@@ -26,6 +26,7 @@ enum PreferenceFormPage : int16_t {
   kTemporaryFilePreferences,
   kServerPreferences,
   kProcessPreferences,
+  kMemoryPreferences,
 };
 
 // All but `Load` and `Store` may be null.

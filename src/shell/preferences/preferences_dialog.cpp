@@ -6,30 +6,36 @@
 
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
-#include "data/structure/chooser_names.h"
 #include "data/structure/structure_prefs.h"
 #include "forms/look/look_manager.h"
 #include "lang/interp/scheduler/table_edit_access.h"
+#include "lang/interp/scheduler/window_table.h"
 #include "net/components/component_table.h"
 #include "net/link/database_settings.h"
+#include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "shell/preferences/page_list.h"
 #include "shell/preferences/preference_pages.h"
+#include "shell/preferences/setting_choice.h"
 #include "shell/preferences/settings_table.h"
 #include "shell/tool_bar.h"
+#include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/views/lists/list_rows.h"
 #include "users/access/access_tests.h"
+#include "users/access/owner_choice.h"
 #include "users/access/user_tables.h"
 
 namespace zv {
 namespace {
 
 constexpr int16_t kChoiceTexts = 1016;
-constexpr int16_t kNobody = 1, kEverybody = 2, kUserEnvironment = 4, kCustomMenus = 5;
-constexpr char kPages[] = "ftab", kStart[] = "vStartup", kUser[] = "DftDBUser",
-               kGroup[] = "xusermodepriv", kListsUsers[] = "blistuser";
+constexpr int16_t kMessages = 1058, kNotAllStored = 11;
+constexpr int16_t kNobody = 1, kUserEnvironment = 4, kCustomMenus = 5;
+constexpr char kPages[] = "ftab", kUser[] = "DftDBUser", kUserModeGroup[] = "xusermodepriv",
+               kDesignGroup[] = "xstructpriv", kExternalGroup[] = "xZvopen",
+               kListsUsers[] = "blistuser";
 constexpr OSType kUserSetting = "dusr"_4, kGroupSetting = "umod"_4;
 
 class PreferencesDialog final : public ADialZv {
@@ -59,8 +65,10 @@ class PreferencesDialog final : public ADialZv {
   void InitObjects() override {
     for (const PreferencePage& page : GetPreferencePages()) page.Load(Context());
     EnableObject("sortedusers", GetDialogNumVariable(Context(), kListsUsers) != 0);
-    for (const char* variable : {kUser, kGroup, "bQueryFormulaDesigner", "bQueryFormula2003"})
+    for (const char* variable :
+         {kUser, kUserModeGroup, kExternalGroup, "bQueryFormulaDesigner", "bQueryFormula2003"})
       EnableObject(variable, IsCurrentUserDesignerOrAdmin());
+    EnableObject(kDesignGroup, IsCurrentUserDesigner());
   }
 
   int32_t HandleHit(DialogHit& hit) override {
@@ -84,54 +92,41 @@ class PreferencesDialog final : public ADialZv {
   }
 
   void ShowStartModes() {
+    NameChoice modes;
     for (const int16_t text : {kUserEnvironment, kCustomMenus})
-      fStartModes.Add(GetIndexedString(kChoiceTexts, text), text);
-    fStartModes.Select(fRecord.GetStartMode() == StartMode::kCustomMenus ? 2 : 1);
-    ShowChoice(kStart, fStartModes);
+      modes.Add(GetIndexedString(kChoiceTexts, text), text);
+    modes.Select(fRecord.GetStartMode() == StartMode::kCustomMenus ? 2 : 1);
+    fStartMode.Show(Context(), std::move(modes));
   }
 
   // Who is taken without a question. Element 1 is nobody.
   void ShowUsers() {
-    fUsers.Add(GetIndexedString(kChoiceTexts, kNobody), kNoUser);
+    NameChoice users;
+    users.Add(GetIndexedString(kChoiceTexts, kNobody), kNoUser);
     if (const std::shared_ptr<const UserTables> tables = CurrentUserTables())
-      for (const int16_t user : tables->LivingUsers()) fUsers.Add(tables->User(user)->name, user);
-    fUsers.SelectNumber(static_cast<int16_t>(ReadPrefLong(kUserSetting, kOfStructure, 0)));
-    ShowChoice(kUser, fUsers);
+      for (const int16_t user : tables->LivingUsers()) users.Add(tables->User(user)->name, user);
+    users.SelectNumber(static_cast<int16_t>(ReadPrefLong(kUserSetting, kOfStructure, 0)));
+    fUser.Show(Context(), std::move(users));
   }
 
   void ShowGroups() {
-    fGroups.Add(GetIndexedString(kChoiceTexts, kEverybody), 0);
-    if (const std::shared_ptr<const UserTables> tables = CurrentUserTables()) {
-      AddGroups(tables->FirstGroups(), 1);
-      AddGroups(tables->SecondGroups(), -1);
-    }
-    fGroups.SelectNumber(static_cast<int16_t>(ReadPrefLong(kGroupSetting, kOfStructure, 0)));
-    ShowChoice(kGroup, fGroups);
-  }
-  void AddGroups(const std::vector<UserGroup>& groups, int sign) {
-    for (size_t i = 0; i < groups.size(); ++i)
-      fGroups.Add(groups[i].name, static_cast<int16_t>(sign * static_cast<int>(i + 1)));
-  }
-
-  // The numbers stay here, the names go into the variable.
-  void ShowChoice(const char* variable, NameChoice& choice) {
-    DefineDialogVariable(Context(), variable, std::move(choice.names), true);
-  }
-  int16_t Chosen(const char* variable, const NameChoice& choice) {
-    const int32_t element = GetDialogNumVariable(Context(), variable);
-    const bool isOne = element >= 1 && element <= static_cast<int32_t>(choice.numbers.size());
-    return isOne ? choice.numbers[static_cast<size_t>(element - 1)] : int16_t{0};
+    const int32_t group = ReadPrefLong(kGroupSetting, kOfStructure, 0);
+    fUserModeGroup.Show(Context(), MakeOwnerChoice(static_cast<int16_t>(group)));
+    fDesignGroup.Show(Context(), MakeOwnerChoice(static_cast<int16_t>(fRecord.designGroup)));
+    fExternalGroup.Show(Context(), MakeOwnerChoice(fRecord.externalGroup));
   }
 
   void Store() {
     StoreSettings(Context(), fRecord);
     for (const PreferencePage& page : GetPreferencePages()) page.Store(Context());
-    const bool startsWithMenus = Chosen(kStart, fStartModes) == kCustomMenus;
-    if (startsWithMenus != (fRecord.GetStartMode() == StartMode::kCustomMenus))
-      SetStartMode(startsWithMenus ? StartMode::kCustomMenus : StartMode::kUserEnvironment);
-    if (!IsCurrentUserDesignerOrAdmin()) return;
-    StorePreference(kUserSetting, kOfStructure, Chosen(kUser, fUsers), 0);
-    StorePreference(kGroupSetting, kOfStructure, Chosen(kGroup, fGroups), 0);
+    if (const auto text = fStartMode.Changed(Context()))
+      SetStartMode(*text == kCustomMenus ? StartMode::kCustomMenus : StartMode::kUserEnvironment);
+    if (const auto group = fDesignGroup.Changed(Context())) fRecord.designGroup = *group;
+    if (const auto group = fExternalGroup.Changed(Context())) fRecord.externalGroup = *group;
+    if (const auto user = fUser.Changed(Context()))
+      WritePrefLong(kUserSetting, kOfStructure, *user);
+    if (const auto group = fUserModeGroup.Changed(Context()))
+      WritePrefLong(kGroupSetting, kOfStructure, *group);
   }
 
   void SetStartMode(StartMode mode) {
@@ -143,8 +138,27 @@ class PreferencesDialog final : public ADialZv {
   StructurePrefs& fRecord;
   const PView fFirstPage;
   const std::unique_ptr<HList> fPages = std::make_unique<HList>();
-  NameChoice fStartModes, fUsers, fGroups;
+  SettingChoice fStartMode{"vStartup"}, fUser{kUser}, fUserModeGroup{kUserModeGroup},
+      fDesignGroup{kDesignGroup}, fExternalGroup{kExternalGroup};
 };
+
+// When the server refuses it, the one in memory is as before.
+void StoreRecord(Handle stored, const StructurePrefs& record) {
+  StructurePrefs before;
+  std::memcpy(&before, *stored, sizeof before);
+  if (std::memcmp(&record, &before, sizeof record) == 0) return;
+  std::memcpy(*stored, &record, sizeof record);
+  if (WritePseudoResource(stored)) return;
+  NotePreferenceFailure(PseudoResError());
+  std::memcpy(*stored, &before, sizeof before);
+}
+
+void RedrawWindows() {
+  ForEachWindowEntry([](const WindowEntry& entry) {
+    InvalWindowBounds(entry.window);
+    return false;
+  });
+}
 
 }  // namespace
 
@@ -154,15 +168,16 @@ bool RunPreferencesDialog(PView page) {
   const StructurePrefs* current = lock.IsHeld() ? GetStructurePrefs() : nullptr;
   if (!current) return false;
   StructurePrefs record = *current;
+  TakePreferenceFailure();
   if (!PreferencesDialog(record, page).DoModal()) return false;
-  if (GetStructurePrefs() && std::memcmp(&record, *lock.Resource(), sizeof record) != 0) {
-    std::memcpy(*lock.Resource(), &record, sizeof record);
-    WritePseudoResource(lock.Resource());
-  }
+  if (GetStructurePrefs()) StoreRecord(lock.Resource(), record);
+  const bool isStored = TakePreferenceFailure() == 0;
   ApplyDatabaseSettings();
   ApplyDatabaseLook();
   ApplyNetworkTimeout();
   UpdateToolBar();
+  RedrawWindows();
+  if (!isStored) Alert(GetIndexedString(kMessages, kNotAllStored));
   return true;
 }
 

@@ -5,6 +5,7 @@
 #include "shell/preferences/preference_pages.h"
 #include "shell/preferences/program_pages.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/preferences.h"
 
 namespace zv {
 namespace {
@@ -42,7 +43,7 @@ void Store(DialogContext& dialog) {
   const auto preset = static_cast<int16_t>(GetDialogNumVariable(dialog, kPreset) - 1);
   if (GetDialogNumVariable(dialog, kOwnValues) != 0 || preset < 0 || preset == StoredPreset())
     return;
-  WriteSchedulerPrefs(kOfClients, SchedulerPresetTicks(preset));
+  NotePreferenceFailure(WriteSchedulerPrefs(kOfClients, SchedulerPresetTicks(preset)));
   UseStoredSchedulerSettings();
 }
 

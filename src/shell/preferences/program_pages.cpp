@@ -7,6 +7,10 @@ void InstallPreferencePages() {
   InstallComparisonSettings();
   InstallFileSettings();
   InstallProcessSettings();
+  InstallFontSettings();
+  InstallLookSettings();
+  InstallMemorySettings();
+  InstallPublicationSettings();
 }
 
 }  // namespace zv

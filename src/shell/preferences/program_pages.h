@@ -5,10 +5,14 @@ namespace zv {
 
 void InstallPreferencePages();
 
-// Each a page.
+// Each a page, or a part of one.
 void InstallKeySettings();
 void InstallComparisonSettings();
 void InstallFileSettings();
 void InstallProcessSettings();
+void InstallFontSettings();
+void InstallLookSettings();
+void InstallMemorySettings();
+void InstallPublicationSettings();
 
 }  // namespace zv

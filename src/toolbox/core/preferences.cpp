@@ -23,6 +23,7 @@ struct FileUse {
   int16_t before = 0;  // the process's current resource file
 };
 PerProcess<FileUse> gUse;
+PerProcess<OSErr> gFailure;
 SharedCounter gUsers;
 int16_t gFile = -1;
 
@@ -96,6 +97,24 @@ OSErr AddNewResource(ResType type, int16_t id, const void* bytes, int32_t length
   return error;
 }
 
+OSErr WriteResourceBytes(ResType type, int16_t id, const void* bytes, int32_t length,
+                         PreferencePlace place) {
+  if (length < 0) return kPreferenceTooShort;
+  if (place == kStructurePreferences) {
+    if (!gStructure.IsOpen()) return kNoPreferences;
+    return gStructure.PutResource(type, id,
+                                  {static_cast<const char*>(bytes), static_cast<size_t>(length)});
+  }
+  const StPrefsFile file;
+  if (!file) return kNoPreferences;
+  const Handle resource = Get1Resource(type, id);
+  const OSErr error =
+      resource ? ReplaceResource(resource, bytes, length) : AddNewResource(type, id, bytes, length);
+  if (error) return error;
+  UpdateResFile(gFile);
+  return ResError();
+}
+
 PreferencePlace PlaceOf(int16_t id) { return id < 0 ? kStructurePreferences : kPreferencesFile; }
 
 template <class T>
@@ -157,20 +176,9 @@ OwnedHandle ReadPrefResourceHandle(ResType type, int16_t id, PreferencePlace pla
 
 OSErr WritePrefResource(ResType type, int16_t id, const void* bytes, int32_t length,
                         PreferencePlace place) {
-  if (length < 0) return kPreferenceTooShort;
-  if (place == kStructurePreferences) {
-    if (!gStructure.IsOpen()) return kNoPreferences;
-    return gStructure.PutResource(type, id,
-                                  {static_cast<const char*>(bytes), static_cast<size_t>(length)});
-  }
-  const StPrefsFile file;
-  if (!file) return kNoPreferences;
-  const Handle resource = Get1Resource(type, id);
-  const OSErr error =
-      resource ? ReplaceResource(resource, bytes, length) : AddNewResource(type, id, bytes, length);
-  if (error) return error;
-  UpdateResFile(gFile);
-  return ResError();
+  const OSErr error = WriteResourceBytes(type, id, bytes, length, place);
+  NotePreferenceFailure(error);
+  return error;
 }
 
 OSErr WritePrefResourceHandle(ResType type, int16_t id, Handle bytes, PreferencePlace place) {
@@ -189,6 +197,12 @@ OSErr RemovePrefResource(ResType type, int16_t id, PreferencePlace place) {
     return ResError();
   });
   return error == kPreferenceMissing ? OSErr{0} : error;
+}
+
+OSErr TakePreferenceFailure() { return std::exchange(*gFailure, OSErr{0}); }
+
+void NotePreferenceFailure(OSErr error) {
+  if (*gFailure == 0) *gFailure = error;
 }
 
 int32_t ReadPrefLong(ResType type, int16_t id, int32_t otherwise) {

@@ -36,6 +36,11 @@ OSErr WritePrefResource(ResType type, int16_t id, const void* bytes, int32_t len
 OSErr WritePrefResourceHandle(ResType type, int16_t id, Handle bytes, PreferencePlace place);
 OSErr RemovePrefResource(ResType type, int16_t id, PreferencePlace place);  // 0 also without one
 
+// The first failure of the running process to write a setting since the last call; 0: none. For
+// whoever writes many and tells the user once.
+OSErr TakePreferenceFailure();
+void NotePreferenceFailure(OSErr error);  // of a setting written in another way; 0 is none
+
 // Single values. Those with a negative id lie in the structure.
 int32_t ReadPrefLong(ResType type, int16_t id, int32_t otherwise);
 int16_t ReadPrefShort(ResType type, int16_t id, int16_t otherwise);

@@ -68,7 +68,11 @@ TEST_F(PreferencesTest, ReplacesAndRemovesWholeResources) {
   const std::string first(1000, 'a');
   EXPECT_EQ(WritePrefResource(kType, 1, first.data(), 1000, kPreferencesFile), 0);
   EXPECT_EQ(WritePrefResource(kType, 1, "bcd", 3, kPreferencesFile), 0);
+  EXPECT_EQ(TakePreferenceFailure(), 0);
   EXPECT_EQ(WritePrefResource(kType, 1, "bcd", -3, kPreferencesFile), kPreferenceTooShort);
+  EXPECT_EQ(WritePrefResource(kType, 2, "bcd", 3, kPreferencesFile), 0);
+  EXPECT_EQ(TakePreferenceFailure(), kPreferenceTooShort) << "the last one to succeed hides none";
+  EXPECT_EQ(TakePreferenceFailure(), 0);
   const OwnedHandle read = ReadPrefResourceHandle(kType, 1, kPreferencesFile);
   ASSERT_NE(read, nullptr);
   EXPECT_EQ(std::string(*read, GetHandleSize(read.get())), "bcd");

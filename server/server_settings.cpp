@@ -1,0 +1,50 @@
+#include "server/server_settings.h"
+
+#include "net/protocol/data_cache.h"
+#include "platform/base/bytes.h"
+#include "platform/base/machine.h"
+
+namespace zv::server {
+namespace {
+
+constexpr ResType kIsPublished = "PUBL"_4, kServiceName = "PBNM"_4, kPublishedName = "SENM"_4;
+constexpr int16_t kOfDatabase = -1;
+
+int32_t ReadNumber(DatabaseResources& resources, ResType type, int16_t id, int32_t otherwise) {
+  const auto stored = resources.Get(kStructureFile, type, id);
+  if (!stored) return otherwise;
+  ByteReader bytes(stored->data);
+  const int32_t number = bytes.S32();
+  return bytes.Ok() ? number : otherwise;
+}
+
+void ReadName(DatabaseResources& resources, ResType type, std::string& name) {
+  const auto stored = resources.Get(kStructureFile, type, kOfDatabase);
+  if (!stored) return;
+  const std::string_view text = ByteReader(stored->data).PString();
+  if (!text.empty()) name = text;
+}
+
+}  // namespace
+
+Publication ReadPublication(DatabaseResources& resources, const std::string& databaseName) {
+  Publication publication{.database = databaseName};
+  publication.isOn = ReadNumber(resources, kIsPublished, kOfDatabase, 1) != 0;
+  ReadName(resources, kServiceName, publication.service);
+  ReadName(resources, kPublishedName, publication.database);
+  return publication;
+}
+
+int32_t ReadDataCacheSize(DatabaseResources& resources) {
+  DataCacheSettings settings;
+  for (const auto& [id, value] : kDataCacheIds)
+    settings.*value = ReadNumber(resources, kDataCacheType, id, settings.*value);
+  return settings.Size(HostPhysicalMemory());
+}
+
+bool IsServerSetting(ResType type) {
+  return type == kDataCacheType || type == kIsPublished || type == kServiceName ||
+         type == kPublishedName;
+}
+
+}  // namespace zv::server

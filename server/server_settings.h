@@ -1,0 +1,24 @@
+#pragma once
+
+// Settings of the database that concern the server alone.
+
+#include <cstdint>
+#include <string>
+
+#include "server/resources.h"
+
+namespace zv::server {
+
+// How clients that look for servers find this one.
+struct Publication {
+  bool isOn = true;
+  std::string service = "Zv Server";  // only those that look for it get an answer
+  std::string database;
+};
+Publication ReadPublication(DatabaseResources& resources, const std::string& databaseName);
+
+int32_t ReadDataCacheSize(DatabaseResources& resources);  // bytes, for this machine
+
+bool IsServerSetting(ResType type);
+
+}  // namespace zv::server

@@ -1,0 +1,29 @@
+#include "users/access/owner_choice.h"
+
+#include "toolbox/core/indexed_strings.h"
+#include "users/access/user_tables.h"
+
+namespace zv {
+namespace {
+
+void AddGroups(NameChoice& choice, const std::vector<UserGroup>& groups, int sign) {
+  for (size_t i = 0; i < groups.size(); ++i)
+    choice.Add(groups[i].name, static_cast<int16_t>(sign * static_cast<int>(i + 1)));
+}
+
+}  // namespace
+
+NameChoice MakeOwnerChoice(int16_t owner) {
+  constexpr int16_t kTexts = 132, kNoOwner = 12;
+  RefreshPasswordTableIfStale();
+  NameChoice choice;
+  choice.Add(GetIndexedString(kTexts, kNoOwner), 0);
+  if (const std::shared_ptr<const UserTables> tables = CurrentUserTables()) {
+    AddGroups(choice, tables->FirstGroups(), 1);
+    AddGroups(choice, tables->SecondGroups(), -1);
+  }
+  choice.SelectNumber(owner);
+  return choice;
+}
+
+}  // namespace zv
