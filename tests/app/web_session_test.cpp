@@ -143,6 +143,19 @@ TEST_F(WebSessionTest, BeginsWithTheMenusOfTheDatabase) {
   });
 }
 
+TEST_F(WebSessionTest, SearchesForWhatTheVisitorChooses) {
+  std::ofstream(TestHomeFolder() + "/find.txt")
+      << "Query editor([Companies])\nSend HTML text(Number to text(Records in "
+         "selection([Companies])))\n";
+  Serve(ServerProcess(Sample("method \"Find\" from find.txt\n")), [&](pid_t) {
+    const WebReply editor = Open("/ZvMETHOD/Find");
+    EXPECT_EQ(Post(fPort, ActionOf(editor),
+                   "ZvVar.field1=3&ZvVar.comp1=2&ZvVar.val1=Firm+00%40&ZvVar.bOK=Search")
+                  .body,
+              "9");
+  });
+}
+
 TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {
   Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {
     const WebReply reply = Open("/ZvMETHOD/Pieces");

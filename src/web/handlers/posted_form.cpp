@@ -143,7 +143,8 @@ class PostedForm {
   bool Type(VFormObject& object, const std::string& value) {
     VMacText shown;
     const std::string text = WithOwnLineEnds(value);
-    if (!object.GetValueText(shown) || shown.GetView() == text) return true;
+    if (!object.GetValueText(shown)) shown.Empty();  // nothing has given the variable a value yet
+    if (shown.GetView() == text) return true;
     return TypeText(object, text);
   }
 

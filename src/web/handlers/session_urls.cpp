@@ -12,6 +12,17 @@ std::string AddressIn(const WebSession& session, std::string_view path) {
   return "/%23%23" + session.key + '.' + std::to_string(session.stamp) + std::string(path);
 }
 
+constexpr std::string_view kCookie = "ZvSession=";
+
+// That this browser had last.
+std::shared_ptr<WebSession> LastSession(const VWebContext& context) {
+  const std::string* cookies = FindHttpField(context.Fields(), "Cookie");
+  const size_t start = cookies ? cookies->find(kCookie) : std::string::npos;
+  if (start == std::string::npos) return nullptr;
+  const std::string_view value = std::string_view(*cookies).substr(start + kCookie.size());
+  return FindWebSession(value.substr(0, value.find(';')));
+}
+
 }  // namespace
 
 int32_t WebBeginSession() {
@@ -19,8 +30,12 @@ int32_t WebBeginSession() {
   if (!AuthenticateForMethod()) return 0;
   if (ActionOf(context) == SessionAction::kRunMethod && !IsWebMethodAddress(context.Path()))
     return kErrNotFound;
+  if (const std::shared_ptr<WebSession> last = LastSession(context)) last->EndIfLeft();
   const std::shared_ptr<WebSession> session = StartWebSession();
   if (!session) return WebSendStandardReply(kTooManySessionsReply);
+  CurrentWebContext()->reply.SetField(
+      "Set-Cookie", std::string(kCookie) + session->key + "; Path=/; HttpOnly; SameSite=Strict",
+      FieldUse::kReplace);
   if (context.Method() == HttpMethod::kGet)
     return SendRedirect(AddressIn(*session, context.RawTarget()));
   // A browser would forget what it has posted.

@@ -90,6 +90,7 @@ bool WebSession::WaitForTurn() {
 bool WebSession::Serve(bool isStep) {
   constexpr size_t kMostKept = 64 * 1024;  // bytes
   const WebVisitor& visitor = gWebProcess->visitor;
+  fWasLeft = false;
   fRequest = std::make_shared<SessionRequest>();
   fRequest->context = gWebProcess->context;
   fRequest->visitor = {
@@ -122,7 +123,18 @@ bool WebSession::Relay(std::shared_ptr<SessionRequest> request) {
 
 void WebSession::NoteLeft() {
   constexpr int32_t kMayComeBack = 30 * kTicksPerSecond;
-  if (fIsIdle) DelayProcess(process, std::min(kMayComeBack, gWebSettings.sessionTimeout));
+  if (!fIsIdle) return;
+  fWasLeft = true;
+  DelayProcess(process, std::min(kMayComeBack, gWebSettings.sessionTimeout));
+}
+
+void WebSession::EndIfLeft() {
+  constexpr int32_t kPatience = 5 * kTicksPerSecond;
+  if (!fWasLeft || hasEnded) return;
+  hasEnded = true;
+  Wake();
+  const ProcessNumber own = process;
+  WaitYielding([=] { return gProcesses.IsFree(own); }, kPatience);  // with all that it locks
 }
 
 void WebSession::Wake() {

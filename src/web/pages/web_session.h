@@ -48,8 +48,9 @@ class WebSession {
   // was another one.
   bool ServeAgain();
   // His browser shows another page. He may come back for a moment; then records that he has left
-  // open are free for others.
+  // open are free for others. For himself they are as soon as he begins anew.
   void NoteLeft();
+  void EndIfLeft();
 
   // --- In its own ---
 
@@ -76,6 +77,7 @@ class WebSession {
   bool fIsInHand = false;                     // of the session's process
   std::shared_ptr<SessionRequest> fLastStep;  // null: there was none, or it was too large to keep
   int16_t fIsIdle = 0;
+  bool fWasLeft = false;
   uint32_t fIdleSince = 0, fEnded = 0;  // ticks
 };
 
