@@ -29,7 +29,7 @@
 #include "plugins/host_answers.h"
 #include "plugins/host_entry.h"
 #include "plugins/plugin_scan.h"
-#include "plugins/services/form_services.h"
+#include "plugins/services/services.h"
 #include "plugins/system_calls.h"
 #include "shell/install_shell.h"
 #include "toolbox/controls/bridge/engine.h"
@@ -100,7 +100,7 @@ void InstallProgram() {
   InstallFormControls();
   InstallGrids();
   InstallDialogForms();
-  InstallFormServices();
+  InstallServices();
   InstallSubforms();
   InstallOrderByEditor();
   InstallRecordChoice();

@@ -6,7 +6,7 @@
 
 #include "lang/interp/values/dialog_arrays.h"
 #include "lang/values/array_value.h"
-#include "lang/values/multi_sort.h"
+#include "plugins/array_sorting.h"
 #include "plugins/dialog_service_table.h"
 #include "toolbox/controls/dialogs/dialog_call.h"
 #include "toolbox/views/lists/list_model.h"
@@ -117,25 +117,11 @@ void GetElementHandle(DialogContext& dialog, PView name, HostCallBlock& call) {
   GetTextArrayElementHandle(ValueOf(dialog, name), ElementOf(call), HandleOf(call));
 }
 
-// The criteria behind the block name the arrays; the first one gives the order.
 void SortNamedArrays(HostCallBlock& call, int16_t) {
   DialogContext* dialog = FindDialogContext(call.long1);
   if (!dialog) return;
-  const auto& block = reinterpret_cast<const ZvCriteriaBlock&>(call);
-  MultiSortRequest request;
-  std::vector<VariableEntry*> entries;
-  for (int16_t i = 0; i < block.count; ++i) {
-    const PView name(static_cast<ConstStr255Param>(block.criteria[i].value));
-    VariableEntry* entry = dialog->variables->FindVariableEntry(name);
-    if (!entry || !IsArrayType(entry->value.type)) return;
-    entries.push_back(entry);
-    request.arrays.push_back(&entry->value);
-  }
-  constexpr uint8_t kDescending = 5;
-  if (entries.empty()) return;
-  request.keys = {{0, block.criteria[0].op != kDescending}};
-  call.error = SortArrays(request);
-  for (VariableEntry* entry : entries) ++entry->changeStamp;
+  const StDialogContext inside(*dialog);
+  SortArraysOfCall(call);
 }
 
 void DisposeList(DialogContext& dialog, PView name, HostCallBlock&) {

@@ -67,6 +67,7 @@ struct {
   WindowRef window = nullptr;  // with the pictures of the menus
   OldZvToolBar pictures;
   std::optional<bool> showsPictures;  // as a method wants it
+  std::optional<bool> isShown;        // as a plug-in wants it, whichever it is
   uint32_t lastRefresh = 0;
   int lostHeight = 0;  // of the main window
 } gToolBar;
@@ -187,11 +188,13 @@ BarStyle WantedStyle() {
   constexpr int16_t kSetting = -128;
   if (gSession.quitRequested) return BarStyle::kClosed;
   const ProcessNumber front = GetProcessOfWindow(GetFrontDocumentWindow());
+  const auto styleIf = [](bool isWanted, BarStyle style) {
+    return gToolBar.isShown.value_or(isWanted) ? style : BarStyle::kClosed;
+  };
   if (gUserEnvironmentIsOn && (front == kApplicationProcessNumber || front == 0))
-    return ReadPrefLong("TBa2"_4, kSetting, 1) != 0 ? BarStyle::kUserButtons : BarStyle::kClosed;
-  const bool showsPictures =
-      gToolBar.showsPictures.value_or(ReadPrefLong("TBar"_4, kSetting, 0) != 0);
-  return showsPictures ? BarStyle::kMenuPictures : BarStyle::kClosed;
+    return styleIf(ReadPrefLong("TBa2"_4, kSetting, 1) != 0, BarStyle::kUserButtons);
+  return styleIf(gToolBar.showsPictures.value_or(ReadPrefLong("TBar"_4, kSetting, 0) != 0),
+                 BarStyle::kMenuPictures);
 }
 
 void RefreshUserButtons() {
@@ -225,6 +228,11 @@ void CloseToolBar() {
 
 void ShowMenuPictures(bool show) {
   gToolBar.showsPictures = show;
+  PostProcessMessage(kApplicationProcessNumber, kFrontProcessChangedMessage);
+}
+
+void ShowToolBar(bool show) {
+  gToolBar.isShown = show;
   PostProcessMessage(kApplicationProcessNumber, kFrontProcessChangedMessage);
 }
 

@@ -18,7 +18,8 @@ void CloseToolBar();
 // Until the program ends, whatever the settings say: the pictures of the menus outside the user
 // environment.
 void ShowMenuPictures(bool show);
-void RefreshToolBar();  // its buttons follow the menus; also outside of processes
+void ShowToolBar(bool show);  // the same, whichever of the two it is
+void RefreshToolBar();        // its buttons follow the menus; also outside of processes
 
 // For scripts that play the user, see UiResolver. False: no button has this name.
 bool FindToolBarButton(std::string_view name, Rect* global);

@@ -171,16 +171,4 @@ const TypedValue* ACVCritArray::GetEntryValue(int32_t index) const {
   return exists && fEntries[index].value.type != kZvUndefined ? &fEntries[index].value : nullptr;
 }
 
-OwnedHandle ACVCritArray::DescribeEntryTypes() const {
-  ByteWriter types;
-  types.U16(static_cast<uint16_t>(fEntries.size()));
-  for (const Entry& entry : fEntries) {
-    const bool isArray = IsArrayType(entry.value.type);
-    types.U16(entry.value.type);
-    types.U32(isArray ? static_cast<uint32_t>(entry.value.array.count) : 0);
-    types.U32(isArray ? static_cast<uint32_t>(entry.value.array.current) : 0);
-  }
-  return OwnedHandle(NewHandleOf(types.Data(), types.Size()));
-}
-
 }  // namespace zv

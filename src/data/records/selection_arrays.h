@@ -33,8 +33,6 @@ class ACVCritArray {
 
   // Null: there is no such entry, from 0, or it has no value.
   const TypedValue* GetEntryValue(int32_t index) const;
-  // For plug-ins: a count, then the type, the length and the current element of each array.
-  OwnedHandle DescribeEntryTypes() const;
 
  private:
   struct Entry {

@@ -141,8 +141,9 @@ void BuildFieldList(TableDefinition definition, uint16_t options, HList& list, H
   FieldListBuilder(list, options, false).Add(definition, parent);
 }
 
-void BuildFieldListByTypes(TableDefinition definition, uint16_t options, HList& list) {
-  FieldListBuilder(list, options, true).Add(definition, nullptr);
+void BuildFieldListByTypes(TableDefinition definition, uint16_t options, HList& list,
+                           HListItem* parent) {
+  FieldListBuilder(list, options, true).Add(definition, parent);
 }
 
 FieldPlace PlaceOfItem(const HListItem& item) {

@@ -31,7 +31,8 @@ void BuildTableFieldList(TableDefinition definition, FieldListKind kind, uint16_
 // never shows what is invisible.
 void BuildFieldList(TableDefinition definition, uint16_t options, HList& list,
                     HListItem* parent = nullptr);
-void BuildFieldListByTypes(TableDefinition definition, uint16_t options, HList& list);
+void BuildFieldListByTypes(TableDefinition definition, uint16_t options, HList& list,
+                           HListItem* parent = nullptr);
 
 // What an item of such a list stands for. Field 0: a table.
 FieldPlace PlaceOfItem(const HListItem& item);

@@ -19,6 +19,12 @@ using OwnedMenu = std::unique_ptr<std::remove_pointer_t<MenuRef>, MenuReleaser>;
 // Items carry what they stand for as their reference: a table and a field of it, or 0 for the
 // table.
 constexpr int32_t FieldMenuReference(int16_t table, int16_t field) { return table * 1024 + field; }
+constexpr int16_t TableOfMenuReference(int32_t reference) {
+  return static_cast<int16_t>(reference / 1024);
+}
+constexpr int16_t FieldOfMenuReference(int32_t reference) {
+  return static_cast<int16_t>(reference % 1024);
+}
 
 struct FieldMenuOptions {
   ListOrder order = ListOrder::kStructure;

@@ -101,6 +101,14 @@ void ForEachField(TableDefinition definition, const Visit& visit) {
   }
 }
 
+void ForEachSubtableField(const auto& visit) {
+  for (const LoadedTable& table : gTables.tables) {
+    ForEachField(table.definition, [&](const FieldRecord& field) {
+      if (field.IsSubtable()) visit(field);
+    });
+  }
+}
+
 void MarkRelationTargets() {
   for (const LoadedTable& table : gTables.tables) {
     ForEachField(table.definition, [](FieldRecord& field) {
@@ -181,13 +189,23 @@ int16_t GetDefinitionResource(TableDefinition definition) {
   if (!definition) return 0;
   if (const TableEntry* entry = EntryOf(definition->number)) return entry->definition;
   int16_t id = 0;
-  for (const LoadedTable& table : gTables.tables) {
-    ForEachField(table.definition, [&](const FieldRecord& field) {
-      if (field.IsSubtable() && field.subtable == definition.Resource())
-        id = field.SubtableResource();
-    });
-  }
+  ForEachSubtableField([&](const FieldRecord& field) {
+    if (field.subtable == definition.Resource()) id = field.SubtableResource();
+  });
   return id;
+}
+
+TableDefinition FindDefinitionOfResource(int16_t id) {
+  if (id == 0) return {};
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    const TableEntry* entry = EntryOf(table);
+    if (entry && entry->definition == id) return GetTable(table);
+  }
+  TableDefinition found;
+  ForEachSubtableField([&](const FieldRecord& field) {
+    if (field.SubtableResource() == id) found = TableDefinition(field.subtable);
+  });
+  return found;
 }
 
 ZvFieldReference MakeFieldReference(TableDefinition definition, int16_t field) {

@@ -34,6 +34,7 @@ TableDefinition FindOwningTable(TableDefinition definition);
 
 // The id of its 'FIZv', by which the server knows also subtables. 0: none.
 int16_t GetDefinitionResource(TableDefinition definition);
+TableDefinition FindDefinitionOfResource(int16_t id);  // none: it is nobody's
 
 // How expressions name a field: by the table that owns it and the path through its subtables.
 ZvFieldReference MakeFieldReference(TableDefinition definition, int16_t field);

@@ -8,6 +8,7 @@
 #include "data/records/record_errors.h"
 #include "data/records/record_save.h"
 #include "data/records/selection.h"
+#include "data/records/selection_moves.h"
 #include "data/structure/tables.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
@@ -24,13 +25,6 @@ constexpr int16_t kNothingToPushError = 42;
 
 // Moving.
 
-void MoveTo(TableState& state, int32_t position) {
-  state.position = position;
-  const bool isSelected = position >= 0 && position < state.selectionCount;
-  GotoRecordNumber(isSelected ? GetSelectedRecordNumber(position, state.table) : kNoRecord,
-                   state.table);
-}
-
 // A deleted record leaves its place in the selection to the next one, which "Next record" goes to.
 struct Deletion {
   int32_t position = 0, changeCount = 0;  // as they were right afterwards
@@ -43,18 +37,13 @@ bool StandsBehindDeleted(const TableState& state) {
          found->second.changeCount == state.changeCount;
 }
 
-void FirstRecord(TableState& state) { MoveTo(state, 0); }
-void LastRecord(TableState& state) { MoveTo(state, std::max(state.selectionCount - 1, 0)); }
+void FirstRecord(TableState& state) { MoveToPosition(state, 0); }
+void LastRecord(TableState& state) { MoveToPosition(state, std::max(state.selectionCount - 1, 0)); }
 
 void NextRecord(TableState& state) {
   const int32_t position = IsBeforeFirst(state.position) ? -1 : state.position;
   const bool moves = position < state.selectionCount && !StandsBehindDeleted(state);
-  MoveTo(state, position + moves);
-}
-
-void PreviousRecord(TableState& state) {
-  MoveTo(state,
-         state.position < 1 || IsBeforeFirst(state.position) ? kBeforeFirst : state.position - 1);
+  MoveToPosition(state, position + moves);
 }
 
 void SelectAll(TableState& state) { SelectAllRecords(state.table); }
@@ -70,39 +59,22 @@ void ReduceToRecord(TableState& state) {
 
 // The current record.
 
-bool IsInSelection(const TableState& state) {
-  return state.position >= 0 && state.position < state.selectionCount;
-}
-
 void CreateRecord(TableState& state) { LoadRecord(kNewRecord, state.table); }
 // A method hears of failures by the error that they raise.
 void SaveRecord(TableState& state) { std::ignore = SaveRecordAndSelect(state.table); }
 void UnloadRecord(TableState& state) { UnloadCurrentRecord(state.table); }
-
-void ReloadRecord(TableState& state) {
-  if (IsInSelection(state))
-    LoadRecord(GetSelectedRecordNumber(state.position, state.table), state.table);
-}
 
 void DeleteRecord(TableState& state) {
   const int32_t before = state.selectionCount;
   if (state.isLoaded) {
     if (state.record >= 0) std::ignore = DeleteRecordOnServer(state.table, state.record, true);
   } else if (IsInSelection(state)) {
-    std::ignore = DeleteRecordOnServer(state.table, GetSelectedRecordNumber(state.position, state.table));
+    std::ignore =
+        DeleteRecordOnServer(state.table, GetSelectedRecordNumber(state.position, state.table));
   }
   UnloadCurrentRecord(state.table);
   if (state.selectionCount < before)
     (*gDeletions)[state.table] = {state.position, state.changeCount};
-}
-
-void DeleteSelection(TableState& state) {
-  int16_t error = kAccessRefusedError;
-  if (MayAccessRecords(state.table, RecordAccess::kDelete))
-    error = sendxrequest(req_supsel, BytesOf(be16(state.table))).Error();
-  if (error != 0) FailRecord(kRecordNotDeleted, error, state.table);
-  UnloadCurrentRecord(state.table);
-  RefreshTableCounts(state.table);
 }
 
 void PopRecord(TableState& state) { PopCurrentRecord(state.table); }
@@ -153,13 +125,12 @@ void PushRecord(CommandParams& params) {
 void SetReadOnly(CommandParams& params, bool isReadOnly) {
   const auto [state, hasStar] = ReadArguments(params);
   if (!state) return;
+  if (!hasStar) return SetReadOnly(*state, isReadOnly);
   constexpr int16_t kAllTables = -1;
   for (int16_t table = 1; table <= CountTables(); ++table) {
-    TableState* changed = StateOfTable(table);
-    if (changed && (hasStar || changed == state)) changed->isReadOnly = isReadOnly;
+    if (TableState* changed = StateOfTable(table)) changed->isReadOnly = isReadOnly;
   }
-  sendxrequest(isReadOnly ? req_protecr : req_deprotecr,
-               BytesOf(be16(hasStar ? kAllTables : state->table)));
+  sendxrequest(isReadOnly ? req_protecr : req_deprotecr, BytesOf(be16(kAllTables)));
 }
 
 // Single records, by their number or their place in the selection.
@@ -187,7 +158,7 @@ void GoToSelectedRecord(CommandParams& params) {
   if (!state) return RaiseError(params, kNoTableError);
   const int32_t place = ArgLongint(params, next);
   const bool exists = place >= 1 && place <= state->selectionCount;
-  MoveTo(*state, place == 0 ? -1 : exists ? place - 1 : state->position);
+  MoveToPosition(*state, place == 0 ? -1 : exists ? place - 1 : state->position);
 }
 
 // As it was when the record was loaded.
@@ -224,12 +195,12 @@ void InstallRecordNavigation() {
   RegisterCommand(kSelectAllRecordsCommand, OnTable<SelectAll>);
   RegisterCommand(kFirstRecordCommand, OnTable<FirstRecord>);
   RegisterCommand(kNextRecordCommand, OnTable<NextRecord>);
-  RegisterCommand(kReloadRecordCommand, OnTable<ReloadRecord>);
+  RegisterCommand(kReloadRecordCommand, OnTable<ReloadSelectedRecord>);
   RegisterCommand(kSaveRecordCommand, OnTable<SaveRecord>);
   RegisterCommand(kDeleteRecordCommand, OnTable<DeleteRecord>);
   RegisterCommand(kDeleteSelectionCommand, OnTable<DeleteSelection>);
   RegisterCommand(kCreateRecordCommand, OnTable<CreateRecord>);
-  RegisterCommand(kPreviousRecordCommand, OnTable<PreviousRecord>);
+  RegisterCommand(kPreviousRecordCommand, OnTable<MoveToPrevious>);
   RegisterCommand(kReadOnlyCommand, ReadOnly);
   RegisterCommand(kReadWriteCommand, ReadWrite);
   RegisterCommand(kPushRecordCommand, PushRecord);

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "data/records/current_record.h"
 #include "data/records/named_sets.h"
-#include "data/records/selection.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
@@ -55,14 +53,7 @@ void ClearSet(CommandParams& params) { RaiseIfPositive(params, ClearNamedSet(Arg
 void UseSet(CommandParams& params) {
   const UsedSet used = UseNamedSet(ArgSetName(params));
   if (used.error > 0) return RaiseError(params, used.error);
-  TableState* state = StateOfTable(used.table);
-  if (!state) return;
-  RefreshTableCounts(used.table);
-  state->position = used.position;
-  if (used.position >= 0 && used.position < state->selectionCount)
-    GotoRecordNumber(GetSelectedRecordNumber(used.position, used.table), used.table);
-  else
-    UnloadCurrentRecord(used.table);
+  GoToPlaceInSet(used);
 }
 
 template <SetOperation kOperation>

@@ -61,15 +61,12 @@ const TableState* StateOrZero(CommandParams& params) {
 
 void IsEndOfSelection(CommandParams& params) {
   const TableState* state = StateOrZero(params);
-  if (!state) return;
-  SetResultBoolean(params,
-                   !IsBeforeFirst(state->position) && state->position >= state->selectionCount);
+  if (state) SetResultBoolean(params, IsBehindSelection(*state));
 }
 
-void IsBeforeSelection(CommandParams& params) {
+void IsBeforeFirstRecord(CommandParams& params) {
   const TableState* state = StateOrZero(params);
-  if (!state) return;
-  SetResultBoolean(params, IsBeforeFirst(state->position) || state->selectionCount == 0);
+  if (state) SetResultBoolean(params, IsBeforeSelection(*state));
 }
 
 void RecordsInSelection(CommandParams& params) {
@@ -102,7 +99,7 @@ void SequenceNumber(CommandParams& params) {
 void SelectedRecordNumber(CommandParams& params) {
   const TableState* state = ArgTableState(params);
   if (!state) return;
-  const bool isNowhere = IsBeforeFirst(state->position) || state->selectionCount == 0;
+  const bool isNowhere = IsBeforeSelection(*state);
   SetResultNumber(params, isNowhere ? 0 : std::min(state->position, state->selectionCount) + 1);
 }
 
@@ -132,7 +129,7 @@ void InstallStateQueries() {
   RegisterFunction(kInBreakEventCommand, IsEvent<6>);
   RegisterFunction(kRecordLockedCommand, IsLocked);
   RegisterFunction(kInFooterEventCommand, IsEvent<7>);
-  RegisterFunction(kBeforeSelectionCommand, IsBeforeSelection);
+  RegisterFunction(kBeforeSelectionCommand, IsBeforeFirstRecord);
   RegisterFunction(kRecordNumberCommand, RecordNumber);
   RegisterCommand(kSequenceNumberCommand, SequenceNumber);
   RegisterFunction(kSelectedRecordNumberCommand, SelectedRecordNumber);

@@ -1,17 +1,12 @@
 // Tables that commands on records work on.
 #pragma once
 
-#include "data/records/table_state.h"
+#include "data/records/selection_moves.h"
 #include "lang/interp/run/dispatcher.h"
 
 namespace zv {
 
 constexpr int16_t kNoTableError = 5;
-
-// Positions in a selection count from 0. Some commands leave this one before the first record,
-// others a negative one.
-constexpr int32_t kBeforeFirst = 17000000;
-constexpr bool IsBeforeFirst(int32_t position) { return position < 0 || position == kBeforeFirst; }
 
 // What the argument names, else the default table of the process; 0: neither.
 int16_t ArgTableOrDefault(const CommandParams& params, int n = 1);
@@ -25,9 +20,6 @@ struct LeadingTable {
   int next = 1;
 };
 LeadingTable ArgLeadingTable(const CommandParams& params);
-
-// Whether the table may have such a record, by the counts that the client knows.
-bool IsRecordNumber(int32_t record, const TableState& state);
 
 // After a command that left another selection, or another order.
 void GoToFirstRecord(TableState& state);

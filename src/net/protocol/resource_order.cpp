@@ -86,14 +86,7 @@ void SwapHelp(OrderCursor& data) {
 void SwapMethod(OrderCursor& data) {
   data.Shorts(4);
   for (int32_t lines = std::abs(int32_t{data.Short()}); lines > 0 && !data.IsDamaged(); --lines) {
-    OrderCursor line(data.Take(data.Short()), data.IsIncoming());
-    line.Shorts(1);
-    const int16_t codeLength = line.Short();
-    line.Shorts(1);
-    line.Skip(2);
-    line.Shorts(4);
-    const std::span<char> code = line.Take(codeLength);
-    if (line.IsDamaged() || !SwapTokenStream(data.IsIncoming(), code)) data.Fail();
+    if (!SwapCodeLine(data.IsIncoming(), data.Take(data.Short()))) data.Fail();
   }
 }
 

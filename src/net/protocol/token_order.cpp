@@ -100,4 +100,15 @@ bool SwapTokenStream(bool incoming, std::span<char> tokens) {
   return !code.IsDamaged();
 }
 
+bool SwapCodeLine(bool incoming, std::span<char> line) {
+  OrderCursor code(line, incoming);
+  code.Shorts(1);
+  const int16_t length = code.Short();
+  code.Shorts(1);
+  code.Skip(2);
+  code.Shorts(4);
+  const std::span<char> tokens = code.Take(length);
+  return !code.IsDamaged() && SwapTokenStream(incoming, tokens);
+}
+
 }  // namespace zv

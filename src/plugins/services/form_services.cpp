@@ -1,18 +1,30 @@
-#include "plugins/services/form_services.h"
+#include "plugins/services/services.h"
 
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/commands/object_args.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
-#include "plugins/host_entry.h"
+#include "lang/interp/scheduler/window_updates.h"
+#include "plugins/notifiers.h"
+#include "plugins/services/table_service.h"
+#include "shell/app_window.h"
 #include "shell/dialog_form.h"
-#include "toolbox/controls/bridge/host_selectors.h"
 
 namespace zv {
 namespace {
 
+using Call = HostCallBlock;
+
+// Whose method runs, else the one that the process shows. Null: none.
+VFormContext* CurrentForm() {
+  const StatementContext* running = CurrentStatement();
+  if (running && running->form) return running->form;
+  return EntryOfWindow(GetFrontProcessDocumentWindow());
+}
+
 // The form takes it up with its next event.
-void GoToVariable(HostCallBlock& call, int16_t) {
+void GoToVariable(Call& call, int16_t) {
   saisierec* const entry = EntryOfWindow(GetFrontProcessDocumentWindow());
   if (!entry) return;
   const VariableRef variable{.name = PView(call.text),
@@ -22,8 +34,65 @@ void GoToVariable(HostCallBlock& call, int16_t) {
   PostProcessEvent({.what = kFormCommitEntry}, gProcesses.Current());
 }
 
+void TellPage(Call& call, int16_t) {
+  const VFormContext* form = CurrentForm();
+  call.long1 = form ? form->GetCurrentPage() : 1;
+}
+
+// --- Drawing ---
+
+void RedrawObjects(const VFormObjectRef& objects) {
+  if (VFormContext* form = CurrentForm()) {
+    ForEachMatchingFormObject(form, objects,
+                              [](VFormObject& object, bool) { object.InvalidateVisible(true); });
+  } else if (const WindowRef window = GetFrontProcessDocumentWindow()) {
+    InvalWindowBounds(window);
+  }
+}
+
+void RedrawField(Call& call, int16_t) {
+  const ZvFieldReference field{.field = call.shortArg2, .table = call.shortArg1};
+  RedrawObjects(*VFormObjectRef::OfData({.kind = DataDesignation::kField, .field = field}));
+}
+
+void UpdateWindow(WindowRef window, const EventRecord& update) {
+  if (saisierec* entry = EntryOfWindow(window))
+    entry->window.DoUpdate(update);
+  else
+    ValidateProcessWindow(window);
+}
+
+// As many as there can be at once: what is drawn may make others invalid.
+void UpdateWindows(Call&, int16_t) {
+  constexpr int kMostUpdates = 100;
+  const ProcessNumber process = gProcesses.Current();
+  for (int i = 0; i < kMostUpdates; ++i) {
+    const Counted<VZvEvent> update = TakeProcessEvent(process, EventMaskOf(kUpdateEvent), true);
+    if (!update) return;
+    if (update->HandleAndMark(process)) continue;
+    const EventRecord& event = update->GetRecord();
+    UpdateWindow(reinterpret_cast<WindowRef>(event.message), event);
+  }
+}
+
+// While a form serves an event, it will show what has changed anyway.
+void ShowChanges(Call&, int16_t) {
+  const saisierec* entry = EntryOfWindow(GetFrontProcessDocumentWindow());
+  if (!entry || entry->CountRunningEvents() == 0) CallPluginNotifiers();
+}
+
+constexpr HostService kServices[] = {
+    {kZvShowChanges, ShowChanges},
+    {kZvFormPage, TellPage},
+    {kZvGoToObject, GoToVariable},
+    {kZvRedrawVariable,
+     [](Call& call, int16_t) { RedrawObjects(*VFormObjectRef::OfName(PView(call.text))); }},
+    {kZvRedrawField, RedrawField},
+    {kZvUpdateWindows, UpdateWindows, true},
+};
+
 }  // namespace
 
-void InstallFormServices() { RegisterHostServices({{{kRedrawVariable, GoToVariable}}}); }
+void InstallFormServices() { RegisterHostServices(kServices); }
 
 }  // namespace zv

@@ -230,6 +230,7 @@ Rect GetPrintableRect(const PrintRecord& record) {
 }
 
 bool HoldsPrintJob() { return gPrinter.IsMine(); }
+ProcessNumber GetPrintJobOwner() { return std::max(gPrinter.Owner(), 0); }
 
 int16_t BeginPrintJob() {
   if (gPrinter.IsMine()) return 0;

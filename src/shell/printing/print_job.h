@@ -48,6 +48,7 @@ Rect GetPrintableRect(const PrintRecord& record);  // the same at (0, 0)
 // --- The job ---
 
 bool HoldsPrintJob();
+ProcessNumber GetPrintJobOwner();  // 0: the printer is free
 int16_t BeginPrintJob();  // 0, also when the process has it already; else an error or kPMCancel
 // Gives the printer back. A document that is still open is dropped.
 void EndPrintJob();

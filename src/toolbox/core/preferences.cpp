@@ -43,13 +43,6 @@ bool FindPreferencesFile(FSSpec& file) {
          FSpMakeFSRef(file, &made) == 0 && FSCreateResourceFork(made, fork) == 0;
 }
 
-const FSSpec* PreferencesFile() {
-  static FSSpec file;
-  static bool isFound = false;
-  if (!isFound) isFound = FindPreferencesFile(file);
-  return isFound ? &file : nullptr;
-}
-
 class StPrefsFile {
  public:
   StPrefsFile() : fIsOpen(OpenPrefsResFile()) {}
@@ -131,6 +124,13 @@ OSErr WriteNumber(ResType type, int16_t id, T value) {
 int16_t IdOfUser() { return static_cast<int16_t>(-std::max<int16_t>(gStructure.CurrentUser(), 1)); }
 
 }  // namespace
+
+const FSSpec* PreferencesFile() {
+  static FSSpec file;
+  static bool isFound = false;
+  if (!isFound) isFound = FindPreferencesFile(file);
+  return isFound ? &file : nullptr;
+}
 
 bool OpenPreferencesFile() { return PreferencesFile() != nullptr; }
 

@@ -10,6 +10,8 @@
 
 namespace zv {
 
+struct FSSpec;
+
 enum PreferencePlace : uint8_t { kPreferencesFile = 0, kStructurePreferences = 1 };
 
 // Other errors come from the platform.
@@ -19,8 +21,8 @@ enum PreferenceError : OSErr {
   kPreferenceTooShort = -3,
 };
 
-// False: there is no preferences file, and it can't be made.
-bool OpenPreferencesFile();
+const FSSpec* PreferencesFile();  // null: there is none, and it can't be made
+bool OpenPreferencesFile();       // false: the same
 // Between these the file is the running process's current resource file. They nest; what follows
 // needs neither, but is quicker between them.
 bool OpenPrefsResFile();

@@ -74,8 +74,8 @@ bool WaitsFor(const std::string& name, ProcessNumber process) {
          std::ranges::find(found->second.waiters, process) != found->second.waiters.end();
 }
 
-bool TakeLocal(const std::string& name, int32_t ticks) {
-  const ProcessNumber process = gProcesses.Current();
+// Only the running process can wait.
+bool TakeLocal(const std::string& name, ProcessNumber process, int32_t ticks) {
   const auto place = gSemaphores.local.try_emplace(name, LocalSemaphore{process, {}}).first;
   if (place->second.owner == process) return true;
   if (ticks <= 0) return false;
@@ -86,8 +86,8 @@ bool TakeLocal(const std::string& name, int32_t ticks) {
   return OwnerOf(name) == process;
 }
 
-void ReleaseLocal(const std::string& name) {
-  if (OwnerOf(name) != gProcesses.Current()) return;
+void ReleaseLocal(const std::string& name, ProcessNumber process) {
+  if (OwnerOf(name) != process) return;
   LocalSemaphore& semaphore = gSemaphores.local.find(name)->second;
   if (semaphore.waiters.empty()) {
     gSemaphores.local.erase(name);
@@ -175,18 +175,31 @@ void ForgetAll() {
 bool SetSemaphore(PView name, int32_t ticks) {
   const PStr<31> cut(name);
   ticks = std::max(ticks, 0);
-  return !(IsLocal(cut) ? TakeLocal(std::string(cut.View()), ticks) : TakeGlobal(cut, ticks));
+  return !(IsLocal(cut) ? TakeLocalSemaphore(cut, gProcesses.Current(), ticks)
+                        : TakeGlobal(cut, ticks));
 }
 
 int32_t TestSemaphore(PView name) {
   const PStr<31> cut(name);
-  if (IsLocal(cut)) return std::max(OwnerOf(std::string(cut.View())), 0);
+  if (IsLocal(cut)) return OwnerOfLocalSemaphore(cut);
   return -Ask(cut, SemaphoreMode::kTest).Reader().S16();
 }
 
 void ClearSemaphore(PView name) {
   const PStr<31> cut(name);
-  IsLocal(cut) ? ReleaseLocal(std::string(cut.View())) : ReleaseGlobal(cut);
+  IsLocal(cut) ? ReleaseLocalSemaphore(cut, gProcesses.Current()) : ReleaseGlobal(cut);
+}
+
+bool TakeLocalSemaphore(PView name, ProcessNumber process, int32_t ticks) {
+  return TakeLocal(std::string(PStr<31>(name).View()), process, ticks);
+}
+
+void ReleaseLocalSemaphore(PView name, ProcessNumber process) {
+  ReleaseLocal(std::string(PStr<31>(name).View()), process);
+}
+
+ProcessNumber OwnerOfLocalSemaphore(PView name) {
+  return std::max(OwnerOf(std::string(PStr<31>(name).View())), 0);
 }
 
 void ReleaseProcessSemaphores(ProcessNumber process) {

@@ -19,6 +19,12 @@ int32_t TestSemaphore(PView name);
 // Hands it to who waits next. Nothing happens when the running process doesn't have it.
 void ClearSemaphore(PView name);
 
+// The same of this program alone, whatever the name begins with, and for any of its processes. Only
+// the running one can wait. True: the process has it.
+[[nodiscard]] bool TakeLocalSemaphore(PView name, ProcessNumber process, int32_t ticks = 0);
+void ReleaseLocalSemaphore(PView name, ProcessNumber process);
+ProcessNumber OwnerOfLocalSemaphore(PView name);  // 0: nobody
+
 // Those of an ended process. Who waited for one goes on without it.
 void ReleaseProcessSemaphores(ProcessNumber process);
 

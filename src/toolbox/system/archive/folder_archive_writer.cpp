@@ -67,9 +67,14 @@ int32_t WriteFork(VStream& to, VFile& file, bool resourceFork) {
 }  // namespace
 
 int32_t WriteFolderArchive(const VFolder& folder, VFile& archive, const FolderArchiveLayers& layers,
-                           uint32_t segmentSize) {
+                           uint32_t segmentSize, ArchivedFolder what) {
   std::vector<Entry> entries;
-  AddEntries(folder, VText("."), entries);
+  VText path("."), name;
+  if (what == ArchivedFolder::kWithFolder && folder.GetName(name) == 0) {
+    path.AppendUniChar(u'/');
+    path.AppendString(name);
+  }
+  AddEntries(folder, path, entries);
   VFileStreamCutter segments(&archive, segmentSize);
   {
     VCompressStream header(&segments);

@@ -1,0 +1,69 @@
+#include "data/records/selection_moves.h"
+
+#include "data/records/current_record.h"
+#include "data/records/record_errors.h"
+#include "data/records/record_host.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "net/link/request_link.h"
+
+namespace zv {
+
+bool IsInSelection(const TableState& state) {
+  return state.position >= 0 && state.position < state.selectionCount;
+}
+
+bool IsBeforeSelection(const TableState& state) {
+  return IsBeforeFirst(state.position) || state.selectionCount == 0;
+}
+
+bool IsBehindSelection(const TableState& state) {
+  return !IsBeforeFirst(state.position) && state.position >= state.selectionCount;
+}
+
+void MoveToPosition(TableState& state, int32_t position) {
+  state.position = position;
+  GotoRecordNumber(
+      IsInSelection(state) ? GetSelectedRecordNumber(position, state.table) : kNoRecord,
+      state.table);
+}
+
+void MoveToPrevious(TableState& state) {
+  MoveToPosition(state, state.position < 1 || IsBeforeFirst(state.position) ? kBeforeFirst
+                                                                            : state.position - 1);
+}
+
+void GoToPlaceInSet(const UsedSet& used) {
+  TableState* state = StateOfTable(used.table);
+  if (!state) return;
+  RefreshTableCounts(used.table);
+  MoveToPosition(*state, used.position);
+}
+
+void ReloadSelectedRecord(TableState& state) {
+  if (IsInSelection(state))
+    LoadRecord(GetSelectedRecordNumber(state.position, state.table), state.table);
+}
+
+bool IsRecordNumber(int32_t record, const TableState& state) {
+  if (record < kFirstTransactionRecord)
+    return record >= 0 && record < GetRecordsInTable(state.table);
+  return gRecordHost.Current().inTransaction &&
+         record - kFirstTransactionRecord < state.transactionRecordCount;
+}
+
+void DeleteSelection(TableState& state) {
+  int16_t error = kAccessRefusedError;
+  if (MayAccessRecords(state.table, RecordAccess::kDelete))
+    error = sendxrequest(req_supsel, BytesOf(be16(state.table))).Error();
+  if (error != 0) FailRecord(kRecordNotDeleted, error, state.table);
+  UnloadCurrentRecord(state.table);
+  RefreshTableCounts(state.table);
+}
+
+void SetReadOnly(TableState& state, bool isReadOnly) {
+  state.isReadOnly = isReadOnly;
+  sendxrequest(isReadOnly ? req_protecr : req_deprotecr, BytesOf(be16(state.table)));
+}
+
+}  // namespace zv

@@ -1,0 +1,38 @@
+// Moving through the selection of a table: the record at each place becomes the current one. For
+// methods and plug-ins.
+#pragma once
+
+#include <cstdint>
+
+#include "data/records/named_sets.h"
+#include "data/records/table_state.h"
+
+namespace zv {
+
+// Positions in a selection count from 0. Some moves leave this one before the first record, others
+// a negative one.
+constexpr int32_t kBeforeFirst = 17000000;
+constexpr bool IsBeforeFirst(int32_t position) { return position < 0 || position == kBeforeFirst; }
+bool IsInSelection(const TableState& state);  // the current position
+bool IsBeforeSelection(const TableState& state);
+bool IsBehindSelection(const TableState& state);
+
+// Outside the selection there is no current record.
+void MoveToPosition(TableState& state, int32_t position);
+void MoveToPrevious(TableState& state);
+
+// After a set became the selection of its table; nothing happens when there is none of that name.
+void GoToPlaceInSet(const UsedSet& used);
+
+void ReloadSelectedRecord(TableState& state);  // that of the current position
+
+// Whether the table may have such a record, by the counts that the client knows.
+bool IsRecordNumber(int32_t record, const TableState& state);
+
+// Deletes its records, where the user may. Failures have been reported.
+void DeleteSelection(TableState& state);
+
+// The process locks no records of the table from now on, or does so again.
+void SetReadOnly(TableState& state, bool isReadOnly);
+
+}  // namespace zv

@@ -1,0 +1,21 @@
+#include "plugins/services/services.h"
+
+namespace zv {
+
+void InstallServices() {
+  InstallRecordServices();
+  InstallStructureServices();
+  InstallStructureListServices();
+  InstallFieldServices();
+  InstallValueServices();
+  InstallTextServices();
+  InstallCodeServices();
+  InstallProcessServices();
+  InstallFormServices();
+  InstallPrintServices();
+  InstallResourceServices();
+  InstallProgramServices();
+  InstallOtherServices();
+}
+
+}  // namespace zv
