@@ -16,12 +16,14 @@
  * Those for areas, windows and notifiers: ZvAreaService of zvplugin.h.
  *
  * Plug-ins for former versions may send 39, 52 to 55, 58, 59, 62, 63, 70 to 72, 77 to 79, 114, 134,
- * 181, 182, 304, 341, 344 and 345: nothing happens, and `error` is 0. */
+ * 181, 182, 304, 341, 344 and 345: nothing happens, and `error` is 0. 592, 598 and 599 are the
+ * toolbox's alone. */
 #ifndef ZVSERVICES_H
 #define ZVSERVICES_H
 
 #include "zvplugin.h"
 
+/* clang-format off */
 enum ZvServiceError {
   kZvNoSuchService = -1,
   kZvNoSuchTable = 4001,
@@ -74,31 +76,34 @@ enum ZvRecordService {
  * titles, all but what is invisible. */
 enum { kZvShownStructure = 911, kZvVisibleStructure = 912 };
 enum ZvStructureService {
-  kZvCountTables = 9,  /* long4 -> long1 */
-  kZvCountFields = 10, /* shortArg1, long4 -> long1 */
-  kZvTableInfo = 11,   /* shortArg1, long4 -> text name; long1: 1, invisible; long2: 1, deleted
-                          records are overwritten; long3: 1, it has something to show */
-  kZvFieldInfo = 12,   /* shortArg1, shortArg2, long4 -> text name, long1 type, handle number of the
-                          subtable, long2 length of an alpha, long3: 1, indexed, long4 attributes:
-                          0x8000 indexed, 0x4000 unique, 0x2000 mandatory, 0x1000 choice list, 0x0800
-                          modifiable, 0x0400 enterable, 0x0100 invisible */
-  kZvChooseField = 48, /* * shortArg1; shortArg2: 17272, without pictures; long1, long2: where the
-                          menu opens, from the left and the top of the screen; long4 -> shortArg2,
-                          name; 0: none */
-  kZvChooseTableField = 49, /* * the same for all tables -> shortArg1, shortArg2, name */
-  kZvFindField = 50,        /* text "[Table]Field", long4 -> shortArg1, shortArg2; 0: none */
-  kZvPreferencesFile =
-      115, /* -> long1 and shortArg2 volume, longArg0 folder, text name. long2 'PATH',
-              handle buffer, long4 its size -> the folder's path, long4 length */
+  kZvCountTables = 9,        /* long4 -> long1 */
+  kZvCountFields = 10,       /* shortArg1, long4 -> long1 */
+  kZvTableInfo = 11,         /* shortArg1, long4 -> text name; long1: 1, invisible; long2: 1,
+                                deleted records are overwritten; long3: 1, it has something to
+                                show */
+  kZvFieldInfo = 12,         /* shortArg1, shortArg2, long4 -> text name, long1 type, handle number
+                                of the subtable, long2 length of an alpha, long3: 1, indexed, long4
+                                attributes: 0x8000 indexed, 0x4000 unique, 0x2000 mandatory, 0x1000
+                                choice list, 0x0800 modifiable, 0x0400 enterable, 0x0100
+                                invisible */
+  kZvChooseField = 48,       /* * shortArg1; shortArg2: 17272, without pictures; long1, long2:
+                                where the menu opens, from the left and the top of the screen;
+                                long4 -> shortArg2, name; 0: none */
+  kZvChooseTableField = 49,  /* * the same for all tables -> shortArg1, shortArg2, name */
+  kZvFindField = 50,         /* text "[Table]Field", long4 -> shortArg1, shortArg2; 0: none */
+  kZvPreferencesFile = 115,  /* -> long1 and shortArg2 volume, longArg0 folder, text name. long2
+                                'PATH', handle buffer, long4 its size -> the folder's path, long4
+                                length */
   kZvFieldRelation = 131,    /* shortArg1, shortArg2 -> long1 table, long2 field, long4 attributes,
-                                text    choice list */
+                                text choice list */
   kZvShownToReal = 302,      /* shortArg1 -> shortArg1 */
   kZvShownFieldToReal = 303, /* shortArg1, shortArg2 -> both */
   kZvHasTitles = 301,        /* -> long1: 1, shown numbers differ from the real ones */
   kZvRelatedField = 353,     /* shortArg1, shortArg2 -> long1 table, long2 field; 0: none */
   kZvRealToShown = 382,      /* shortArg1 -> shortArg1 */
   kZvRealFieldToShown = 383, /* shortArg1, shortArg2 -> both */
-  kZvMayUseTable = 533       /* shortArg1; long1: 1 reading, 2 changing -> long1: 1, the user may */
+  kZvMayUseTable = 533       /* shortArg1; long1: 1 reading, 2 changing -> long1: 1, the user
+                                may */
 };
 
 /* Fields of current records. `shortArg1`: the table, `shortArg2`: the field; with `long4` 911 shown
@@ -115,15 +120,15 @@ enum ZvFieldService {
   kZvReadField = 17,       /* * -> long1 type, the value; its handle is lent */
   kZvWriteField = 18,      /* * the value, whose handle the record takes over -> long1 type */
   kZvCountSubrecords = 36, /* * -> long1 */
-  kZvReadSubfield = 559,   /* * long1 field of the subtable, long2 subrecord -> long1 type, 5: there
-                              is   none; the value, lent */
+  kZvReadSubfield = 559,   /* * long1 field of the subtable, long2 subrecord -> long1 type, 5:
+                              there is none; the value, lent */
 
   /* Whole records, packed. */
-  kZvPackRecord = 26,   /* * -> handle; 0: there is no current record */
-  kZvUnpackRecord = 27, /* * handle; becomes the current record, all changed */
-  kZvReadPacked = 128, /* handle, long1 ZvPackedRecord, long2 field -> name as text, or valueHandle.
-                          The table loses its current record */
-  kZvPackedType = 150, /* the same -> long3 type */
+  kZvPackRecord = 26,      /* * -> handle; 0: there is no current record */
+  kZvUnpackRecord = 27,    /* * handle; becomes the current record, all changed */
+  kZvReadPacked = 128,     /* handle, long1 ZvPackedRecord, long2 field -> name as text, or
+                              valueHandle. The table loses its current record */
+  kZvPackedType = 150,     /* the same -> long3 type */
   kZvReadPackedAlone = 151 /* as 128, by what the record says of itself; the table isn't touched */
 };
 typedef struct ZvPackedRecord {
@@ -139,34 +144,36 @@ enum ZvValueService {
   kZvWriteVariable = 20,      /* * text name, the value */
   kZvReadInterprocess = 125,  /* text name -> the value */
   kZvWriteInterprocess = 126, /* text name, the value */
-  kZvCreateVariable = 514,    /* text name, "<>" in front: interprocess; long1 type; one that exists
-                                 stays */
+  kZvCreateVariable = 514,    /* text name, "<>" in front: interprocess; long1 type; one that
+                                 exists stays */
   kZvReadPointer = 585,       /* long1 address of a ZvPointer -> the value */
   kZvWritePointer = 586,      /* long1 address of a ZvPointer, the value */
   kZvReleaseValue = 410,      /* long1 address of a ZvValue */
-  kZvSelectionToArrays =
-      504,             /* handle address of a ZvArrayRequest -> handle of ZvValues, an array each */
-  kZvSortArrays = 518, /* ZvCriteriaBlock: table scope, field element, op 0: no key */
-  kZvSortDialogArrays = 553, /* the same in the dialog long1 */
+  kZvSelectionToArrays = 504, /* handle address of a ZvArrayRequest -> handle of ZvValues, an array
+                                 each */
+  kZvSortArrays = 518,        /* ZvCriteriaBlock: table scope, field element, op 0: no key */
+  kZvSortDialogArrays = 553,  /* the same in the dialog long1 */
 
-  kZvFormatValue = 47,  /* long1 type, the value as fields have it; long2: format of a date or a
-                           time;  the pattern in name, of an alpha in text -> name */
-  kZvParseValue = 61,   /* long1 type, name -> the value */
-  kZvCompareTexts = 60, /* long1, long2 addresses; long3, long4 lengths, long3 below 0: a query, the
-                           second is a pattern -> long1: 0 equal, 1 first greater, 2 first less */
-  kZvConvertText =
-      424, /* long1: 0 UTF-16 to Mac, 1 back, 2 Mac to Windows, 3 back, 4 a copy. long2: 0,
-              the text in handle; else from long3 to long4: 1, 2 length-prefixed, 3, 4
-              zero-terminated; 1, 3 as length-prefixed, 2, 4 zero-terminated */
-  kZvHostString = 505, /* long1: 2 and 3, the marks around a table's name -> text */
-  kZvDrawText = 534, /* valueHandle, valueLength; long1 to long4 left, top, right, bottom; shortArg3
-                        justification */
+  kZvFormatValue = 47,     /* long1 type, the value as fields have it; long2: format of a date or a
+                              time; the pattern in name, of an alpha in text -> name */
+  kZvParseValue = 61,      /* long1 type, name -> the value */
+  kZvCompareTexts = 60,    /* long1, long2 addresses; long3, long4 lengths, long3 below 0: a query,
+                              the second is a pattern -> long1: 0 equal, 1 first greater, 2 first
+                              less */
+  kZvConvertText = 424,    /* long1: 0 UTF-16 to Mac, 1 back, 2 Mac to Windows, 3 back, 4 a copy.
+                              long2: 0, the text in handle; else from long3 to long4: 1, 2 length-
+                              prefixed, 3, 4 zero-terminated; 1, 3 as length-prefixed, 2, 4 zero-
+                              terminated */
+  kZvHostString = 505,     /* long1: 2 and 3, the marks around a table's name -> text */
+  kZvDrawText = 534,       /* valueHandle, valueLength; long1 to long4 left, top, right, bottom;
+                              shortArg3 justification */
   kZvMeasureText = 538,    /* valueHandle, valueLength, long1 width -> shortArg1 height, shortArg2
-                              width,    longArg0 lines */
+                              width, longArg0 lines */
   kZvTextRoutines = 401,   /* long1 address of a ZvTextRoutines -> filled */
   kZvRealToExtended = 154, /* real */
   kZvExtendedToReal = 155, /* real */
-  kZvCentury = 531         /* -> long1 first year of two digits that belongs to it, long2 century */
+  kZvCentury = 531         /* -> long1 first year of two digits that belongs to it, long2
+                              century */
 };
 typedef struct ZvArrayRequest {
   int32_t first, count; /* records of the selection, from 1; first 0: all */
@@ -187,24 +194,25 @@ typedef struct ZvTextRoutines {
 
 /* Code. Methods are known by their place in the list, from 1, and by an id that stays. */
 enum ZvCodeService {
-  kZvExecuteText = 30,     /* * handle text; a line of a method */
-  kZvEvaluateText = 31,    /* * handle text, long1 address of a ZvValue -> the value */
-  kZvExecuteTokens = 83,   /* handle tokens */
-  kZvEvaluateTokens = 84,  /* handle tokens, long1 address of a ZvValue -> the value */
-  kZvTextToTokens = 82,    /* handle text -> long1 handle of the tokens; 0: they can't be made */
-  kZvTokensToEditor = 116, /* long1 tokens -> handle of a text editor */
-  kZvTokensToText = 185,   /* long1 tokens -> handle of the text, which ends with a zero */
-  kZvSwapTokens = 162,     /* handle tokens; into the other byte order */
-  kZvFindMethod = 117,     /* text name -> long1 place; 0: none */
-  kZvCallMethod = 118,     /* long1 place, handle of ZvValues: the result, then long2 parameters */
-  kZvMethodId = 508,       /* text name -> long1 id; 0: none */
-  kZvMethodName = 509,     /* shortArg3 id -> name */
-  kZvMethodList = 442, /* -> handle: 16-bit 32, then names of 32 bytes, from element 1; long1 handle
-                          of their 16-bit ids; long2 count */
-  kZvMakePointer =
-      513, /* shortArg1, shortArg2 of a field, or text variable -> handle of a ZvPointer */
-  kZvCountField = 510, /* long1: 1 sum, 2 average, 3 maximum, 4 minimum of the selection; shortArg1,
-                          shortArg2 -> real */
+  kZvExecuteText = 30,       /* * handle text; a line of a method */
+  kZvEvaluateText = 31,      /* * handle text, long1 address of a ZvValue -> the value */
+  kZvExecuteTokens = 83,     /* handle tokens */
+  kZvEvaluateTokens = 84,    /* handle tokens, long1 address of a ZvValue -> the value */
+  kZvTextToTokens = 82,      /* handle text -> long1 handle of the tokens; 0: they can't be made */
+  kZvTokensToEditor = 116,   /* long1 tokens -> handle of a text editor */
+  kZvTokensToText = 185,     /* long1 tokens -> handle of the text, which ends with a zero */
+  kZvSwapTokens = 162,       /* handle tokens; into the other byte order */
+  kZvFindMethod = 117,       /* text name -> long1 place; 0: none */
+  kZvCallMethod = 118,       /* long1 place, handle of ZvValues: the result, then long2
+                                parameters */
+  kZvMethodId = 508,         /* text name -> long1 id; 0: none */
+  kZvMethodName = 509,       /* shortArg3 id -> name */
+  kZvMethodList = 442,       /* -> handle: 16-bit 32, then names of 32 bytes, from element 1; long1
+                                handle of their 16-bit ids; long2 count */
+  kZvMakePointer = 513,      /* shortArg1, shortArg2 of a field, or text variable -> handle of a
+                                ZvPointer */
+  kZvCountField = 510,       /* long1: 1 sum, 2 average, 3 maximum, 4 minimum of the selection;
+                                shortArg1, shortArg2 -> real */
   kZvFieldsToVariables = 166 /* * long1 to long2: records of the selection, from 1; handle of long3
                                 ZvFieldToVariable -> the variables become arrays */
 };
@@ -217,13 +225,14 @@ typedef struct ZvFieldToVariable {
 
 /* Processes, events, windows and forms. */
 enum ZvProcessService {
-  kZvUpdateWindows = 46,  /* * draws what is to be drawn in the process's windows */
-  kZvCurrentProcess = 91, /* -> long1 */
-  kZvProcessInfo = 94, /* long1 process; long4: -1, or -2 to read the ticks since they were reset,
-                          else they are reset -> name, long2 state, long3 ticks, long4 */
+  kZvUpdateWindows = 46,   /* * draws what is to be drawn in the process's windows */
+  kZvCurrentProcess = 91,  /* -> long1 */
+  kZvProcessInfo = 94,     /* long1 process; long4: -1, or -2 to read the ticks since they were
+                              reset, else they are reset -> name, long2 state, long3 ticks,
+                              long4 */
   kZvCountProcesses = 95,  /* -> long1 highest number, long2 processes */
-  kZvStartProcess = 158,   /* handle routine without arguments, name, long3 bytes of stack -> long1;
-                              0: it   did not start */
+  kZvStartProcess = 158,   /* handle routine without arguments, name, long3 bytes of stack ->
+                              long1; 0: it did not start */
   kZvStartProcessToo = 85, /* the same */
   kZvEndProcess = 86,      /* the running one */
   kZvPauseProcess = 87,    /* long1 */
@@ -231,23 +240,24 @@ enum ZvProcessService {
   kZvDelayProcess = 89,    /* long1, long2 ticks */
   kZvYieldIfDue = 93,      /* others run when the slice is over */
   kZvYield = 122,
-  kZvFreeStack = 255,   /* long1 bytes needed -> long2 bytes; -9996: the user was told */
-  kZvMustStop = 414,    /* long1 process, 0: the running one -> flag1 */
-  kZvCallProcess = 135, /* long1; its form gets the event of an outside call. -1: all forms show
-                           their fields anew */
+  kZvFreeStack = 255,      /* long1 bytes needed -> long2 bytes; -9996: the user was told */
+  kZvMustStop = 414,       /* long1 process, 0: the running one -> flag1 */
+  kZvCallProcess = 135,    /* long1; its form gets the event of an outside call. -1: all forms show
+                              their fields anew */
 
-  kZvNextEvent =
-      361, /* long1 mask, handle ZvEvent, long2 ticks -> the event, long4: 1, there is one */
-  kZvPostEvent = 560, /* handle, long1 process; flag1 1: a ZvEvent, else an event of the toolbox */
+  kZvNextEvent = 361,       /* long1 mask, handle ZvEvent, long2 ticks -> the event, long4: 1,
+                               there is one */
+  kZvPostEvent = 560,       /* handle, long1 process; flag1 1: a ZvEvent, else an event of the
+                               toolbox */
   kZvCurrentEvent = 561,    /* -> handle, lent */
   kZvKeyEventProcess = 567, /* -> long1 process that takes all keys; 0: none */
   kZvOfferToDialogs = 360,  /* handle ZvEvent, long1 -> long2: 1, one has taken it */
 
-  kZvProcessOfWindow = 90, /* handle window, or 0 and long2: the frontmost one, 1 of a document ->
-                              handle, long1 process */
+  kZvProcessOfWindow = 90,    /* handle window, or 0 and long2: the frontmost one, 1 of a document
+                                 -> handle, long1 process */
   kZvSetProcessOfWindow = 92, /* handle window, long1 process */
-  kZvNewWindow = 379, /* long1 ZvRect, text title, long2 kind, long3: 1, close box, long4 own number
-                         -> handle */
+  kZvNewWindow = 379,         /* long1 ZvRect, text title, long2 kind, long3: 1, close box, long4
+                                 own number -> handle */
   kZvWindowClass = 357,       /* long1; of the next window */
   kZvSetWindowState = 418,    /* handle window, flag1: 1, it can be activated */
   kZvCanActivateWindow = 419, /* handle window -> flag1 */
@@ -255,30 +265,32 @@ enum ZvProcessService {
   kZvTrackControl = 300,      /* long1 control, long2 point, long3 routine -> shortArg3 part */
   kZvCurrentPort = 161,       /* handle: 0 -> handle */
 
-  kZvShowChanges = 65,      /* tells areas and windows what they watch and has changed */
+  kZvShowChanges = 65,        /* tells areas and windows what they watch and has changed */
   kZvFormPage = 80,           /* -> long1; 1: there is no form */
   kZvRedrawVariable = 511,    /* text name; objects of the form that show it */
   kZvRedrawField = 512,       /* shortArg1, shortArg2 */
   kZvGoToObject = 306,        /* text variable, long1: 1, interprocess; gets the focus */
+  kZvBeginDropList = 143,     /* around a list that drops down */
+  kZvEndDropList = 144,
   kZvBeginSystemDialog = 147, /* around dialogs that the program knows nothing of */
   kZvEndSystemDialog = 148
 };
 
 /* Printing, the server, users, and the program. */
 enum ZvProgramService {
-  kZvTryPrinter = 120,     /* -> long1: 0, the process has it now; else who has it */
-  kZvWaitForPrinter = 104, /* -> long1 who had it; error 128: the wait was ended */
+  kZvTryPrinter = 120,           /* -> long1: 0, the process has it now; else who has it */
+  kZvWaitForPrinter = 104,       /* -> long1 who had it; error 128: the wait was ended */
   kZvReleasePrinter = 105,
-  kZvTryPrintSession = 558,     /* as 120 -> long2: 1, give it back with 557 */
-  kZvWaitForPrintSession = 556, /* as 104 -> long2: 1, give it back with 557 */
+  kZvTryPrintSession = 558,      /* as 120 -> long2: 1, give it back with 557 */
+  kZvWaitForPrintSession = 556,  /* as 104 -> long2: 1, give it back with 557 */
   kZvReleasePrintSession = 557,
-  kZvPrintSettings = 130, /* -> handle classic print record; 0: nobody prints. long1 settings, long2
-                             page format, lent */
+  kZvPrintSettings = 130,        /* -> handle classic print record; 0: nobody prints. long1
+                                    settings, long2 page format, lent */
   kZvStorePrintSettings = 581,   /* -> handle; error 1: done */
   kZvRestorePrintSettings = 582, /* handle; long1 above 0: all pages; error 1: done */
   kZvSwapPrintSettings = 584,    /* handle; into the other byte order; error 1: done */
   kZvSetPrintDestination = 583,  /* long1: 1 printer, 2 PostScript, 3 PDF, 4 pictures, 5 preview, 6
-                                    fax;  text path of a file */
+                                    fax; text path of a file */
   kZvPrinterName = 563,          /* -> text */
   kZvChoosePrinter = 564,        /* text name -> error 1: there is none */
 
@@ -289,23 +301,29 @@ enum ZvProgramService {
   kZvWriteServerData = 103,  /* long1, long3, long4, handle address of long2 bytes */
   kZvServerUsage = 431,      /* -> long1 load in percent, long2 requests */
 
-  kZvUserNames =
-      112, /* -> handle names of 32 bytes; long1 and long2: those of the designer, of others */
+  kZvUserNames = 112,  /* -> handle names of 32 bytes; long1 and long2: those of the designer, of
+                          others */
   kZvGroupNames = 145, /* the same for groups */
   kZvUserId = 400,     /* -> long1 */
   kZvUserName = 403,   /* -> text */
 
-  kZvHostInformation = 56, /* -> long1 flags, long2 version, long3 folder and dateDay volume of the
-                              database, text its name, long5 resource file */
-  kZvNoteInterest = 57,    /* * long1: shows in the flags of 56 */
-  kZvEnvironment = 535,    /* -> long1: 1 user, 2 menus of the database, 0 design */
-  kZvIsClient = 45,        /* -> long1: 1 */
-  kZvValueSize = 153,      /* long5 'real' -> shortArg3 bytes */
-  kZvLook = 164,           /* -> long1 that the toolbox draws in */
-  kZvCurrentPlugin = 23,   /* -> long1 id of the caller */
-  kZvPluginInfo = 169,     /* long1 number from 1 -> long1 id, text name, long2 entry, handle its own word,
-                              long4 resource file; long2 0: there is none */
-  kZvFindPlugin = 64,      /* long1 id -> long2 number, handle its own word; 0: there is none */
+  kZvHostInformation = 56,    /* -> long1 flags, long2 version, long3 folder and dateDay volume of
+                                 the database, text its name, long5 resource file */
+  kZvNoteInterest = 57,       /* * long1: shows in the flags of 56 */
+  kZvEnvironment = 535,       /* -> long1: 1 user, 2 menus of the database, 0 design */
+  kZvIsClient = 45,           /* -> long1: 1 */
+  kZvValueSize = 153,         /* long5 'real' -> shortArg3 bytes */
+  kZvLook = 164,              /* -> long1 that the toolbox draws in */
+  kZvCurrentPlugin = 23,      /* -> long1 id of the caller */
+  kZvPluginInfo = 169,        /* long1 number from 1 -> long1 id, text name, long2 entry, handle
+                                 its own word, long4 resource file; long2 0: there is none */
+  kZvFindPlugin = 64,         /* long1 id -> long2 number, handle its own word; 0: there is none */
+  kZvStartWebServer = 172,
+  kZvStopWebServer = 173,
+  kZvWebPort = 174,           /* -> long1, long2 process of the server; 0: it doesn't run */
+  kZvSetWebPort = 175,        /* long1 */
+  kZvFormerHandle = 129,      /* -> handle 0 */
+  kZvFormerNumber = 432,      /* -> long1 0 */
   kZvGetSharedRoutine = 184,  /* -> handle that a plug-in left for the others */
   kZvSetSharedRoutine = 183,  /* handle */
   kZvExchangeSharedWord = 436 /* handle -> the one before */
@@ -314,19 +332,19 @@ enum ZvProgramService {
 /* Resources of the structure and of files of their kind. `shortArg1`: the number of the file, 0 the
  * structure. `long1`: the type, `long2`: the id. What goes in by its handle needs neither. */
 enum ZvResourceService {
-  kZvAddResource = 310,    /* handle, long1, long2, text name; flag1 1: a new id -> long2; the file
-                              takes    the handle over */
-  kZvRemoveResource = 311, /* handle, or long1 and long2, or long1 and text name */
-  kZvGetResource = 312,    /* long1, long2; flag1 1: to change it -> handle, lent; flag1 1: another
-                              user has    it */
-  kZvGetNthResource = 313, /* long1, long2 place from 1 -> handle, lent */
-  kZvMayForgetResource = 314, /* handle, or long1 and long2 -> handle */
-  kZvDetachResource = 315,    /* handle; it is the plug-in's then */
-  kZvWriteResource = 316,     /* handle, after its bytes were changed */
-  kZvCountResources = 317,    /* long1 -> long3 */
-  kZvResourceInfo = 318, /* handle, or long1 and long2 or text name -> long1, long2, shortArg3 id,
-                            text, long3 size */
-  kZvNameResource = 319, /* handle, or long1 and long2; text */
+  kZvAddResource = 310,        /* handle, long1, long2, text name; flag1 1: a new id -> long2; the
+                                  file takes the handle over */
+  kZvRemoveResource = 311,     /* handle, or long1 and long2, or long1 and text name */
+  kZvGetResource = 312,        /* long1, long2; flag1 1: to change it -> handle, lent; flag1 1:
+                                  another user has it */
+  kZvGetNthResource = 313,     /* long1, long2 place from 1 -> handle, lent */
+  kZvMayForgetResource = 314,  /* handle, or long1 and long2 -> handle */
+  kZvDetachResource = 315,     /* handle; it is the plug-in's then */
+  kZvWriteResource = 316,      /* handle, after its bytes were changed */
+  kZvCountResources = 317,     /* long1 -> long3 */
+  kZvResourceInfo = 318,       /* handle, or long1 and long2 or text name -> long1, long2,
+                                  shortArg3 id, text, long3 size */
+  kZvNameResource = 319,       /* handle, or long1 and long2; text */
   kZvCountResourceTypes = 320, /* -> long3 */
   kZvNthResourceType = 321,    /* long3 place from 1 -> long1 */
   kZvLockResource = 322,       /* handle; flag1: 1 it stays where it is, 0 no longer */
@@ -339,7 +357,7 @@ enum ZvResourceService {
   kZvUnlockResource = 439,     /* handle, or long1 and long2; others may change it */
   kZvOpenPreferences = 334,    /* flag1: 1 -> long1 resource file; 0: closes it */
   kZvOpenResourceFile = 342,   /* handle address of a path; long1 'PRez': without resource file ->
-                                  shortArg1,   shortArg2 resource file; -1: none */
+                                  shortArg1, shortArg2 resource file; -1: none */
   kZvCloseResourceFile = 343,  /* shortArg1 */
   kZvStructureFile = 347,      /* -> shortArg1 */
   kZvUpdateResourceFile = 348, /* shortArg1 */
@@ -348,12 +366,12 @@ enum ZvResourceService {
 
 /* Messages, files, memory and others. */
 enum ZvOtherService {
-  kZvAlert = 249,   /* long1 address of a length-prefixed text */
-  kZvConfirm = 250, /* long1 the same -> long2: 1, OK */
-  kZvRequest = 407, /* long1 message, long2 proposal of 81 bytes, long3, long4 titles of the
-                       buttons, all length-prefixed -> flag1: 1, OK; the answer at long2 */
-  kZvShowTip =
-      305, /* long1 ZvRect, name or, with long5 'TIPS', text; long2 'WHER': beside long3, long4 */
+  kZvAlert = 249,       /* long1 address of a length-prefixed text */
+  kZvConfirm = 250,     /* long1 the same -> long2: 1, OK */
+  kZvRequest = 407,     /* long1 message, long2 proposal of 81 bytes, long3, long4 titles of the
+                           buttons, all length-prefixed -> flag1: 1, OK; the answer at long2 */
+  kZvShowTip = 305,     /* long1 ZvRect, name or, with long5 'TIPS', text; long2 'WHER': beside
+                           long3, long4 */
   kZvMayShowTips = 256, /* -> long1 */
   kZvAllowTips = 257,   /* long1 */
   kZvToolBarInfo = 178, /* -> long1: 1, it is shown; long2 height */
@@ -361,82 +379,85 @@ enum ZvOtherService {
   kZvEnableMenus = 307, /* long1 bits: undo, redo, cut, copy, paste, clear, select all */
   kZvOpenAddress = 264, /* handle text of a web address; long1 'URL ': with spaces and accents */
 
-  kZvSetSemaphore = 602,   /* text name, long2 process, 0: the running one -> long1: 0, it has it */
+  kZvSetSemaphore = 602,   /* text name, long2 process, 0: the running one -> long1: 0, it has
+                              it */
   kZvClearSemaphore = 603, /* text name, long2 */
   kZvSemaphoreOwner = 604, /* text name -> long2 process; 0: none */
   kZvAwaitSemaphore = 605, /* text name, long2 ticks -> long1: 0, the running process has it */
 
-  kZvFileDigest =
-      606, /* long1 address of a path -> text: 32 characters of the MD5 digest and a zero */
-  kZvFolderPath = 427,     /* long3 'GZvF', long1 folder, else that of the database -> text */
-  kZvDatabaseFolder = 335, /* -> text */
-  kZvDatabasePath = 411,   /* -> text */
-  kZvPlace = 551,          /* long1 place, long2: 1, it is made -> text path */
-  kZvChooseServer = 552,   /* the user does -> text name, handle: its address, from malloc; both end
-                              with   a zero; 0: none */
-  kZvOwnAddresses =
-      437, /* long1 address of 32-bit numbers, long2 room -> long3 how many; -1: no network */
-  kZvHandleWork =
-      434, /* long1: 1 new, long2 bytes; 2 dispose; 3 resize, long2; 4 size -> long2; 5 lock ->
-              long3 address; 6 unlock; 7 state -> long2; 8 set it, long2. handle */
-  kZvCompress =
-      441, /* flag1: 1 compress, 0 expand; handle: 1 LZ3a, else LZSS; long1 source, long2 its
-              bytes, long3 target, long4 its room -> long5 bytes, or below 0 an error */
-  kZvDeclareArray = 438, /* long1 address of a ZvValue, long2 type of its elements, long3 count,
-                            long4 characters of a string */
-  kZvSameVariable = 566, /* text, name; flag1, flag2 scopes -> long1 */
-  kZvGetSetting =
-      445, /* shortArg1, 14 to 17: top, left, bottom, right of the main window -> shortArg2 */
-  kZvChangeSetting = 446, /* shortArg1, shortArg2 */
-  kZvPictureToFormat =
-      254,          /* handle picture; long2 'QTIM', long3 format, else GIF -> long1 handle */
-  kZvSpeller = 565, /* long1 'USID', long3 language, 0 the usual one -> handle bundle, long1
-                       session, long2 the user's dictionary, long3 language; 0: there is none */
-  kZvLendConverterTables = 595, /* long1 language, handle address -> the tables, lent */
+  kZvFileDigest = 606,            /* long1 address of a path -> text: 32 characters of the MD5
+                                     digest and a zero */
+  kZvFolderPath = 427,            /* long3 'GZvF', long1 folder, else that of the database ->
+                                     text */
+  kZvDatabaseFolder = 335,        /* -> text */
+  kZvDatabasePath = 411,          /* -> text */
+  kZvPlace = 551,                 /* long1 place, long2: 1, it is made -> text path */
+  kZvChooseServer = 552,          /* the user does -> text name, handle: its address, from malloc;
+                                     both end with a zero; 0: none */
+  kZvOwnAddresses = 437,          /* long1 address of 32-bit numbers, long2 room -> long3 how many;
+                                     -1: no network */
+  kZvHandleWork = 434,            /* long1: 1 new, long2 bytes; 2 dispose; 3 resize, long2; 4 size
+                                     -> long2; 5 lock -> long3 address; 6 unlock; 7 state -> long2;
+                                     8 set it, long2. handle */
+  kZvCompress = 441,              /* flag1: 1 compress, 0 expand; handle: 1 LZ3a, else LZSS; long1
+                                     source, long2 its bytes, long3 target, long4 its room -> long5
+                                     bytes, or below 0 an error */
+  kZvDeclareArray = 438,          /* long1 address of a ZvValue, long2 type of its elements, long3
+                                     count, long4 characters of a string */
+  kZvSameVariable = 566,          /* text, name; flag1, flag2 scopes -> long1 */
+  kZvGetSetting = 445,            /* shortArg1, 14 to 17: top, left, bottom, right of the main
+                                     window -> shortArg2 */
+  kZvChangeSetting = 446,         /* shortArg1, shortArg2 */
+  kZvPictureToFormat = 254,       /* handle picture; long2 'QTIM', long3 format, else GIF -> long1
+                                     handle */
+  kZvSpeller = 565,               /* long1 'USID', long3 language, 0 the usual one -> handle
+                                     bundle, long1 session, long2 the user's dictionary, long3
+                                     language; 0: there is none */
+  kZvLendConverterTables = 595,   /* long1 language, handle address -> the tables, lent */
   kZvReturnConverterTables = 596,
-  kZvLastKeyEvent = 607 /* handle address of a ZvEvent -> the last key */
+  kZvLastKeyEvent = 607           /* handle address of a ZvEvent -> the last key */
 };
 
 /* Dialogs: forms of the program's resources, run by code. `long1` is the dialog, `name` the
  * variable or object, ending with a zero. Routines go as addresses; `long3` 'MACH' says so and
  * isn't needed. */
 enum ZvDialogService {
-  kZvNewDialog = 200,        /* -> long1; with variables of its own */
-  kZvNewProcessDialog = 449, /* -> long1; with those of the process */
-  kZvOpenDialog = 201, /* text form, ending with a zero; name title; long2 ZvRect, empty: the usual
-                          place; long3 kind of window; shortArg3: 0 plain, 1 modal, 2 floating;
-                          flag1 close box; long4 dialog or 0; long5 '6565' and flag2: hidden ->
-                          long1; 0: there is no such form */
+  kZvNewDialog = 200,          /* -> long1; with variables of its own */
+  kZvNewProcessDialog = 449,   /* -> long1; with those of the process */
+  kZvOpenDialog = 201,         /* text form, ending with a zero; name title; long2 ZvRect, empty:
+                                  the usual place; long3 kind of window; shortArg3: 0 plain, 1
+                                  modal, 2 floating; flag1 close box; long4 dialog or 0; long5
+                                  '6565' and flag2: hidden -> long1; 0: there is no such form */
   kZvDisposeDialog = 202,
   kZvDisposeDialogToo = 336,
   kZvCloseDialog = 363,
   kZvSaveAndCloseDialog = 359, /* keeps the place of its window */
   kZvCloseModeless = 448,
-  kZvRunDialog = 203,      /* one event, long2 routine -> name object that was hit, flag1 cancelled,
-                              flag2      ended */
-  kZvDialogEvent = 385,    /* long3 ZvEvent, long2 routine -> as 203; long5: 1, it was the dialog's;
-                              shortArg3:    1, an object was hit */
-  kZvMakeModeless = 358,   /* long2 routine for its events, long3 kind, long4 own number */
-  kZvEndDialog = 425,      /* handle dialog, long1: 0 cancelled */
-  kZvEnterDialog = 215,    /* methods see its variables -> long2 number for 216 */
-  kZvLeaveDialog = 216,    /* long2 */
-  kZvDialogOfWindow = 261, /* long2 window -> long1; 0: none */
-  kZvDialogWindow = 262,   /* -> long2 */
-  kZvSetDialogKey = 258,   /* long2 own number */
-  kZvDialogKey = 259,      /* -> long2 */
-  kZvDialogForm = 405,     /* -> text */
-  kZvDialogPage = 234,     /* -> long2 */
-  kZvGoToDialogPage = 233, /* long2 */
-  kZvSetDialogTimer = 409, /* long2, long3 ticks */
-  kZvDialogSizeLimits = 396, /* -> long1, long2 least and greatest width; long3, long4 height */
-  kZvResizeDialog = 397,     /* long2 width, long3 height */
+  kZvRunDialog = 203,          /* one event, long2 routine -> name object that was hit, flag1
+                                  cancelled, flag2 ended */
+  kZvDialogEvent = 385,        /* long3 ZvEvent, long2 routine -> as 203; long5: 1, it was the
+                                  dialog's; shortArg3: 1, an object was hit */
+  kZvMakeModeless = 358,       /* long2 routine for its events, long3 kind, long4 own number */
+  kZvEndDialog = 425,          /* handle dialog, long1: 0 cancelled */
+  kZvEnterDialog = 215,        /* methods see its variables -> long2 number for 216 */
+  kZvLeaveDialog = 216,        /* long2 */
+  kZvDialogOfWindow = 261,     /* long2 window -> long1; 0: none */
+  kZvDialogWindow = 262,       /* -> long2 */
+  kZvSetDialogKey = 258,       /* long2 own number */
+  kZvDialogKey = 259,          /* -> long2 */
+  kZvDialogForm = 405,         /* -> text */
+  kZvDialogPage = 234,         /* -> long2 */
+  kZvGoToDialogPage = 233,     /* long2 */
+  kZvSetDialogTimer = 409,     /* long2, long3 ticks */
+  kZvDialogSizeLimits = 396,   /* -> long1, long2 least and greatest width; long3, long4 height */
+  kZvResizeDialog = 397,       /* long2 width, long3 height */
   kZvHoldUpdates = 226,
   kZvShowUpdates = 227,
-  kZvExchangeWindowKey = 408, /* long1 key; flag1: 0 set, long2; 1 the one before */
-  kZvSameName = 214,          /* text, name -> flag1 */
+  kZvExchangeWindowKey = 408,  /* long1 key; flag1: 0 set, long2; 1 the one before */
+  kZvSameName = 214,           /* text, name -> flag1 */
 
   /* Objects. */
-  kZvObjectRect = 222, /* long2 ZvRect -> filled */
+  kZvObjectRect = 222,      /* long2 ZvRect -> filled */
   kZvRedrawObject = 244,
   kZvEnableObject = 251,    /* flag1 */
   kZvShowObject = 337,      /* long2 */
@@ -445,8 +466,11 @@ enum ZvDialogService {
   kZvSetMinimum = 252,      /* long2: 1 real, 11 time, 4 date, 5 none */
   kZvSetMaximum = 253,      /* the same */
   kZvFocusObject = 416,
-  kZvSelectText = 428, /* long2, long3 from and to */
-  kZvEditedText = 515, /* -> handle; 0: nothing is edited */
+  kZvDescribeDrag = 237,    /* while something is dropped, or over an object -> name of that, long3
+                               its row, text name of what is dragged, long5 its row, long4 its
+                               dialog or 0 */
+  kZvSelectText = 428,      /* long2, long3 from and to */
+  kZvEditedText = 515,      /* -> handle; 0: nothing is edited */
 
   /* Variables. Elements count from 1; -1 adds one. */
   kZvGetDialogVariable = 205, /* handle address of a ZvValue -> the value */
@@ -462,9 +486,9 @@ enum ZvDialogService {
   kZvSetText = 212,           /* text */
   kZvGetDate = 231,           /* -> dateDay, dateMonth, dateYear */
   kZvSetDate = 230,
-  kZvGetTextHandle = 309, /* -> handle */
-  kZvSetTextHandle = 308, /* handle, which the variable takes over */
-  kZvSetPicture = 213,    /* handle, the same */
+  kZvGetTextHandle = 309,     /* -> handle */
+  kZvSetTextHandle = 308,     /* handle, which the variable takes over */
+  kZvSetPicture = 213,        /* handle, the same */
 
   kZvNewStringArray = 228,
   kZvNewTextArray = 331,
@@ -490,21 +514,24 @@ enum ZvDialogService {
   kZvFillFromResource = 223,  /* long2 'STR#', 'MENU' or 'TXT#', long3 id */
   kZvFillFromText = 241,      /* handle text, long2 what separates the elements */
   kZvFillWithTables = 224,    /* long4 911: by titles */
-  kZvFillWithFields = 225, /* shortArg1 table, long2 types that are wanted, up to a zero, long4 */
-  kZvFindText = 516,       /* text, long2 start -> long2; -1: none */
-  kZvFindLong = 398,       /* long5, long2 -> long2 */
-  kZvFindReal = 399,       /* real, long2 -> long2 */
+  kZvFillWithFields = 225,    /* shortArg1 table, long2 types that are wanted, up to a zero,
+                                 long4 */
+  kZvFindText = 516,          /* text, long2 start -> long2; -1: none */
+  kZvFindLong = 398,          /* long5, long2 -> long2 */
+  kZvFindReal = 399,          /* real, long2 -> long2 */
 
   /* Hierarchical lists. */
-  kZvMakeFieldList = 235, /* shortArg1 table or 0; long2 types to leave out, each + 1, up to a zero;
-                             flag1: follow relations; flag2: icons; long3: 0 sorted; long4 911 */
-  kZvSelectedField =
-      238, /* long4 -> shortArg1, shortArg2; of a subtable -1 and its number in handle */
+  kZvMakeFieldList = 235,   /* shortArg1 table or 0; long2 types to leave out, each + 1, up to a
+                               zero; flag1: follow relations; flag2: icons; long3: 0 sorted; long4
+                               911 */
+  kZvSelectedField = 238,   /* long4 -> shortArg1, shortArg2; of a subtable -1 and its number in
+                               handle */
   kZvSelectField = 263,     /* shortArg1, shortArg2, long4 */
   kZvCountListRows = 517,   /* -> long2 */
   kZvSelectedListRow = 528, /* -> long2 */
   kZvSelectListRow = 529,   /* long2 */
   kZvDisposeList = 236
 };
+/* clang-format on */
 
 #endif

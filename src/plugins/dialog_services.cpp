@@ -15,17 +15,6 @@ namespace {
 
 using Call = HostCallBlock;
 
-enum : int16_t {
-  kNameEquals = 214,
-  kEnterContext = 215,
-  kLeaveContext = 216,
-  kSetMinimum = 252,
-  kSetMaximum = 253,
-  kContextOfWindow = 261,
-  kDisposeContextToo = 336,
-  kGetSizeLimits = 396,
-};
-
 // Those that callers have made and not yet given back. A process that ends takes its own along.
 std::vector<OwnedDialog> gHeldDialogs;
 
@@ -43,7 +32,7 @@ intptr_t Hold(OwnedDialog dialog) {
 
 void NewContext(HostCallBlock& call, int16_t selector) {
   const auto variables =
-      selector == kNewOwnContext ? DialogVariables::kOwn : DialogVariables::kOfProcess;
+      selector == kZvNewDialog ? DialogVariables::kOwn : DialogVariables::kOfProcess;
   call.long1 = Hold(NewDialogContext(variables));
 }
 
@@ -223,62 +212,65 @@ void SetEntryLimit(DialogContext& dialog, PView name, HostCallBlock& call,
 }
 
 constexpr DialogService kDialogServices[] = {
-    {kDisposeContext, Dispose},
-    {kDisposeContextToo, Dispose},
-    {kRunPass, RunPass},
-    {kHandleEvent, HandleOneEvent},
-    {kLinkModeless, LinkModeless},
-    {kCloseForm, [](DialogContext& dialog, PView, Call&) { CloseDialogForm(dialog); }},
-    {kSaveAndClose, CloseModeless},
-    {kCloseModeless, CloseModeless},
-    {kEnterContext, EnterContext},
-    {kSetKey, [](DialogContext& dialog, PView, Call& call) { dialog.owner = call.long2; }},
-    {kGetKey, [](DialogContext& dialog, PView, Call& call) { call.long2 = dialog.owner; }},
-    {kGetWindow,
+    {kZvDisposeDialog, Dispose},
+    {kZvDisposeDialogToo, Dispose},
+    {kZvRunDialog, RunPass},
+    {kZvDialogEvent, HandleOneEvent},
+    {kZvMakeModeless, LinkModeless},
+    {kZvCloseDialog, [](DialogContext& dialog, PView, Call&) { CloseDialogForm(dialog); }},
+    {kZvSaveAndCloseDialog, CloseModeless},
+    {kZvCloseModeless, CloseModeless},
+    {kZvEnterDialog, EnterContext},
+    {kZvSetDialogKey, [](DialogContext& dialog, PView, Call& call) { dialog.owner = call.long2; }},
+    {kZvDialogKey, [](DialogContext& dialog, PView, Call& call) { call.long2 = dialog.owner; }},
+    {kZvDialogWindow,
      [](DialogContext& dialog, PView, Call& call) {
        call.long2 = reinterpret_cast<intptr_t>(dialog.form ? dialog.form->GetWindow() : nullptr);
      }},
-    {kGetFormName, GetDialogFormName},
-    {kGetPage, GetDialogHitObject},
-    {kGotoPage, [](DialogContext& dialog, PView,
-                   Call& call) { GotoDialogPage(dialog, static_cast<int16_t>(call.long2)); }},
-    {kSetTimer, SetRecordTimer},
-    {kBeginUpdates, [](DialogContext& dialog, PView, Call&) { BeginDialogUpdate(dialog); }},
-    {kEndUpdates, [](DialogContext& dialog, PView, Call&) { EndDialogUpdate(dialog); }},
+    {kZvDialogForm, GetDialogFormName},
+    {kZvDialogPage, GetDialogHitObject},
+    {kZvGoToDialogPage,
+     [](DialogContext& dialog, PView, Call& call) {
+       GotoDialogPage(dialog, static_cast<int16_t>(call.long2));
+     }},
+    {kZvSetDialogTimer, SetRecordTimer},
+    {kZvHoldUpdates, [](DialogContext& dialog, PView, Call&) { BeginDialogUpdate(dialog); }},
+    {kZvShowUpdates, [](DialogContext& dialog, PView, Call&) { EndDialogUpdate(dialog); }},
 
-    {kGetObjectRect, GetObjectRect},
-    {kRedrawObject, RedrawObject},
-    {kEnableObject, EnableObject},
-    {kShowVariable,
+    {kZvObjectRect, GetObjectRect},
+    {kZvRedrawObject, RedrawObject},
+    {kZvEnableObject, EnableObject},
+    {kZvShowVariable,
      [](DialogContext& dialog, PView name, Call& call) {
        ShowDialogVariableObjects(dialog, name, (call.long2 & 0xFF) != 0);
      }},
-    {kShowObject,
+    {kZvShowObject,
      [](DialogContext& dialog, PView name, Call& call) {
        ShowDialogNamedObject(dialog, name, (call.long2 & 0xFF) != 0);
      }},
-    {kSetObjectTitle,
+    {kZvSetObjectTitle,
      [](DialogContext& dialog, PView name, Call& call) {
        SetDialogObjectLook(dialog, name, call.flag1 ? ObjectsBy::kVariable : ObjectsBy::kName,
                            PView(call.text));
      }},
-    {kSetObjectFormat, [](DialogContext& dialog, PView name,
-                          Call& call) { SetDialogObjectFormat(dialog, name, PView(call.text)); }},
-    {kSetMinimum,
+    {kZvSetObjectFormat, [](DialogContext& dialog, PView name,
+                            Call& call) { SetDialogObjectFormat(dialog, name, PView(call.text)); }},
+    {kZvSetMinimum,
      [](DialogContext& dialog, PView name, Call& call) {
        SetEntryLimit(dialog, name, call, DialogForm::Limit::kMinimum);
      }},
-    {kSetMaximum,
+    {kZvSetMaximum,
      [](DialogContext& dialog, PView name, Call& call) {
        SetEntryLimit(dialog, name, call, DialogForm::Limit::kMaximum);
      }},
-    {kGotoObject, [](DialogContext& dialog, PView name, Call&) { GotoDialogObject(dialog, name); }},
-    {kSelectText,
+    {kZvFocusObject,
+     [](DialogContext& dialog, PView name, Call&) { GotoDialogObject(dialog, name); }},
+    {kZvSelectText,
      [](DialogContext& dialog, PView, Call& call) {
        SetDialogTextSelection(dialog, static_cast<int32_t>(call.long2),
                               static_cast<int32_t>(call.long3));
      }},
-    {kGetEditedText, GetTextAreaHandle},
+    {kZvEditedText, GetTextAreaHandle},
 };
 
 void ExchangeWindowKey(HostCallBlock& call, int16_t) {
@@ -291,16 +283,16 @@ void ExchangeWindowKey(HostCallBlock& call, int16_t) {
 
 void InstallDialogServices() {
   constexpr HostService kOthers[] = {
-      {kNewOwnContext, NewContext},
-      {kNewSharedContext, NewContext},
-      {kOpenForm, OpenForm},
-      {kEndForm, EndForm},
-      {kGetSizeLimits, GetSizeLimits},
-      {kResizeDialog, Resize},
-      {kLeaveContext, LeaveContext},
-      {kNameEquals, CompareNames},
-      {kContextOfWindow, GetWindowObjectValue},
-      {kExchangeWindowKey, ExchangeWindowKey},
+      {kZvNewDialog, NewContext},
+      {kZvNewProcessDialog, NewContext},
+      {kZvOpenDialog, OpenForm},
+      {kZvEndDialog, EndForm},
+      {kZvDialogSizeLimits, GetSizeLimits},
+      {kZvResizeDialog, Resize},
+      {kZvLeaveDialog, LeaveContext},
+      {kZvSameName, CompareNames},
+      {kZvDialogOfWindow, GetWindowObjectValue},
+      {kZvExchangeWindowKey, ExchangeWindowKey},
   };
   RegisterHostServices(kOthers);
   RegisterDialogServices(kDialogServices);

@@ -16,25 +16,6 @@ namespace {
 
 using Call = HostCallBlock;
 
-// Beside those that the toolbox sends.
-enum : int16_t {
-  kGetVariable = 205,
-  kDefineVariable = 206,
-  kFillWithTables = 224,
-  kFillWithFields = 225,
-  kSetDate = 230,
-  kGetDate = 231,
-  kFillFromText = 241,
-  kResetPictureArray = 245,
-  kSetElementPicture = 246,
-  kAppendPictures = 247,
-  kResetRealArray = 327,
-  kSetElementReal = 328,
-  kFindReal = 399,
-  kResetDateArray = 587,
-  kSetElementDate = 588,
-};
-
 TypedValue ValueOf(DialogContext& dialog, PView name) {
   TypedValue value;
   GetDialogVariableValue(dialog, name, value);
@@ -135,122 +116,124 @@ OwnedHandle TakeHandle(HostCallBlock& call) {
 }
 
 constexpr DialogService kVariableServices[] = {
-    {kGetVariable,
+    {kZvGetDialogVariable,
      [](DialogContext& dialog, PView name, Call& call) {
        auto& value = *reinterpret_cast<TypedValue*>(call.handle);
        DuplicateValue(ValueOf(dialog, name), value);
      }},
-    {kDefineVariable,
+    {kZvDefineVariable,
      [](DialogContext& dialog, PView name, Call& call) {
        const auto& value = *reinterpret_cast<const TypedValue*>(call.handle);
        DefineDialogVariable(dialog, name, OwnedValue::CopyOf(value), true);
      }},
-    {kEnableVariable, [](DialogContext& dialog, PView name,
-                         Call& call) { EnableDialogVariable(dialog, name, call.flag1 != 0); }},
-    {kIsVariableEnabled, [](DialogContext& dialog, PView name,
-                            Call& call) { call.flag1 = IsDialogVariableEnabled(dialog, name); }},
-    {kGetLong, [](DialogContext& dialog, PView name,
-                  Call& call) { call.long5 = GetDialogNumVariable(dialog, name); }},
-    {kSetLong,
+    {kZvEnableVariable, [](DialogContext& dialog, PView name,
+                           Call& call) { EnableDialogVariable(dialog, name, call.flag1 != 0); }},
+    {kZvIsVariableEnabled, [](DialogContext& dialog, PView name,
+                              Call& call) { call.flag1 = IsDialogVariableEnabled(dialog, name); }},
+    {kZvGetLong, [](DialogContext& dialog, PView name,
+                    Call& call) { call.long5 = GetDialogNumVariable(dialog, name); }},
+    {kZvSetLong,
      [](DialogContext& dialog, PView name, Call& call) {
        SetDialogNumVariable(dialog, name, static_cast<int32_t>(call.long5));
      }},
-    {kGetReal, [](DialogContext& dialog, PView name,
-                  Call& call) { call.real = GetDialogRealVariable(dialog, name); }},
-    {kSetReal, [](DialogContext& dialog, PView name,
-                  Call& call) { SetDialogRealVariable(dialog, name, call.real); }},
-    {kGetDate, GetDate},
-    {kSetDate, [](DialogContext& dialog, PView name,
-                  Call& call) { SetDialogDateVariable(dialog, name, DateOf(call)); }},
-    {kGetText, [](DialogContext& dialog, PView name,
-                  Call& call) { PBuffer(call.text).Assign(GetDialogTextVariable(dialog, name)); }},
-    {kSetText, [](DialogContext& dialog, PView name,
-                  Call& call) { SetDialogTextVariable(dialog, name, PView(call.text)); }},
-    {kGetTextHandle,
+    {kZvGetReal, [](DialogContext& dialog, PView name,
+                    Call& call) { call.real = GetDialogRealVariable(dialog, name); }},
+    {kZvSetReal, [](DialogContext& dialog, PView name,
+                    Call& call) { SetDialogRealVariable(dialog, name, call.real); }},
+    {kZvGetDate, GetDate},
+    {kZvSetDate, [](DialogContext& dialog, PView name,
+                    Call& call) { SetDialogDateVariable(dialog, name, DateOf(call)); }},
+    {kZvGetText,
+     [](DialogContext& dialog, PView name, Call& call) {
+       PBuffer(call.text).Assign(GetDialogTextVariable(dialog, name));
+     }},
+    {kZvSetText, [](DialogContext& dialog, PView name,
+                    Call& call) { SetDialogTextVariable(dialog, name, PView(call.text)); }},
+    {kZvGetTextHandle,
      [](DialogContext& dialog, PView name, Call& call) {
        call.handle = reinterpret_cast<intptr_t>(GetDialogTextHandle(dialog, name).release());
      }},
-    {kSetTextHandle, [](DialogContext& dialog, PView name,
-                        Call& call) { SetDialogTextHandle(dialog, name, TakeHandle(call)); }},
-    {kSetPicture, [](DialogContext& dialog, PView name,
-                     Call& call) { SetDialogPictureVariable(dialog, name, TakeHandle(call)); }},
-    {kDisposeList, DisposeList},
+    {kZvSetTextHandle, [](DialogContext& dialog, PView name,
+                          Call& call) { SetDialogTextHandle(dialog, name, TakeHandle(call)); }},
+    {kZvSetPicture, [](DialogContext& dialog, PView name,
+                       Call& call) { SetDialogPictureVariable(dialog, name, TakeHandle(call)); }},
+    {kZvDisposeList, DisposeList},
 };
 
 constexpr DialogService kArrayServices[] = {
-    {kResetStringArray,
+    {kZvNewStringArray,
      [](DialogContext& dialog, PView name, Call&) {
        NewNamedArray(*dialog.variables, name, kZvStringArray, SlotSizeOfCapacity(80));
      }},
-    {kResetTextArray, ResetArray<kZvTextArray>},
-    {kResetLongArray, ResetArray<kZvLongintArray>},
-    {kResetRealArray, ResetArray<kZvRealArray>},
-    {kResetDateArray, ResetArray<kZvDateArray>},
-    {kResetBooleanArray, ResetArray<kZvBooleanArray>},
-    {kResetPictureArray, ResetArray<kZvPictureArray>},
-    {kFillFromResource, FillFromResource},
-    {kFillFromText, FillFromText},
-    {kFillWithTables,
+    {kZvNewTextArray, ResetArray<kZvTextArray>},
+    {kZvNewLongArray, ResetArray<kZvLongintArray>},
+    {kZvNewRealArray, ResetArray<kZvRealArray>},
+    {kZvNewDateArray, ResetArray<kZvDateArray>},
+    {kZvNewBooleanArray, ResetArray<kZvBooleanArray>},
+    {kZvNewPictureArray, ResetArray<kZvPictureArray>},
+    {kZvFillFromResource, FillFromResource},
+    {kZvFillFromText, FillFromText},
+    {kZvFillWithTables,
      [](DialogContext& dialog, PView name, Call& call) {
        FillTextArrayWithTableNames(*dialog.variables, name, NamesOf(call));
      }},
-    {kFillWithFields, FillWithFields},
-    {kAppendPictures, AppendPictures},
-    {kGetArraySize,
+    {kZvFillWithFields, FillWithFields},
+    {kZvAppendPictures, AppendPictures},
+    {kZvArraySize,
      [](DialogContext& dialog, PView name, Call& call) {
        call.long2 = std::max(GetArraySize(ValueOf(dialog, name)), 0);
      }},
-    {kGetElementText,
+    {kZvGetElementText,
      [](DialogContext& dialog, PView name, Call& call) {
        PBuffer(call.text).Assign(
            PStr<80>(ArrayElementText(ValueOf(dialog, name), ElementOf(call))));
      }},
-    {kSetElementText,
+    {kZvSetElementText,
      [](DialogContext& dialog, PView name, Call& call) {
        AppendToNamedTextArray(*dialog.variables, name, ElementOf(call), PView(call.text));
      }},
-    {kGetElementHandle, GetElementHandle},
-    {kSetElementHandle,
+    {kZvGetElementHandle, GetElementHandle},
+    {kZvSetElementHandle,
      [](DialogContext& dialog, PView name, Call& call) {
        SetNamedTextArrayElementHandle(*dialog.variables, name, ElementOf(call), HandleOf(call));
      }},
-    {kGetElementLong,
+    {kZvGetElementLong,
      [](DialogContext& dialog, PView name, Call& call) {
        call.long3 = GetArrayElementAsLong(ValueOf(dialog, name), ElementOf(call));
      }},
-    {kSetElementLong,
+    {kZvSetElementLong,
      [](DialogContext& dialog, PView name, Call& call) {
        AppendToNamedArrayByIndex(*dialog.variables, name, ElementOf(call),
                                  static_cast<int32_t>(call.long3));
      }},
-    {kGetElementBoolean,
+    {kZvGetElementBoolean,
      [](DialogContext& dialog, PView name, Call& call) {
        call.long3 = GetBooleanArrayElement(ValueOf(dialog, name), ElementOf(call));
      }},
-    {kSetElementBoolean,
+    {kZvSetElementBoolean,
      [](DialogContext& dialog, PView name, Call& call) {
        SetNamedBooleanElement(*dialog.variables, name, ElementOf(call), call.flag3 != 0);
      }},
-    {kSetElementReal,
+    {kZvSetElementReal,
      [](DialogContext& dialog, PView name, Call& call) {
        SetNamedNumericElementReal(*dialog.variables, name, ElementOf(call), call.real);
      }},
-    {kSetElementDate,
+    {kZvSetElementDate,
      [](DialogContext& dialog, PView name, Call& call) {
        SetNamedDateElement(*dialog.variables, name, ElementOf(call), DateOf(call));
      }},
-    {kSetElementPicture,
+    {kZvSetElementPicture,
      [](DialogContext& dialog, PView name, Call& call) {
        SetNamedPictureElement(*dialog.variables, name, ElementOf(call), HandleOf(call));
      }},
-    {kDeleteElements,
+    {kZvDeleteElements,
      [](DialogContext& dialog, PView name, Call& call) {
        DeleteNamedArrayElements(*dialog.variables, name, ElementOf(call),
                                 static_cast<int16_t>(call.long3));
      }},
-    {kFindText, FindText},
-    {kFindNumber, FindNumber},
-    {kFindReal, FindReal},
+    {kZvFindText, FindText},
+    {kZvFindLong, FindNumber},
+    {kZvFindReal, FindReal},
 };
 
 }  // namespace
@@ -258,7 +241,7 @@ constexpr DialogService kArrayServices[] = {
 void InstallDialogValueServices() {
   RegisterDialogServices(kVariableServices);
   RegisterDialogServices(kArrayServices);
-  RegisterHostServices({{{kSortArrays, SortNamedArrays}}});
+  RegisterHostServices({{{kZvSortDialogArrays, SortNamedArrays}}});
 }
 
 }  // namespace zv

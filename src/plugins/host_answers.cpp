@@ -10,41 +10,21 @@
 #include "platform/ui/ui_controls.h"
 #include "plugins/host_entry.h"
 #include "plugins/plugin_call.h"
-#include "toolbox/controls/bridge/host_selectors.h"
 #include "toolbox/core/settings.h"
+#include "zvservices.h"
 
 namespace zv {
 namespace {
 
 using Call = HostCallBlock;
 
-enum : int16_t {
-  kCurrentPlugin = 23,
-  kIsClient = 45,
-  kCountProcesses = 95,
-  kFindMethod = 117,
-  kFormerHandle = 129,
-  kRefreshCounts = 146,
-  kPortOrCurrent = 161,
-  kPluginInfo = 169,
-  kSetSharedRoutine = 183,
-  kGetSharedRoutine = 184,
-  kTrackControl = 300,
-  kDetachStructureResource = 315,
-  kWriteStructureResource = 316,
-  kStructureFile = 347,
-  kUpdateStructureFile = 348,
-  kUseStructureFile = 384,
-  kFormerNumber = 432,
-};
-
 // Of former versions: plug-ins still send them, and go on when all seems well.
-constexpr int16_t kWithoutEffect[] = {39, 52, 53, 54, 55,  58,  59,  62,  63,  70, 71,
-                                      72, 77, 78, 79, 181, 182, 304, 341, 344, 345};
+constexpr int16_t kWithoutEffect[] = {39, 52, 53, 54,  55,  58,  59,  62,  63,  70,  71, 72,
+                                      77, 78, 79, 114, 134, 181, 182, 304, 341, 344, 345};
 // These are refused, and say so in a second way.
 constexpr int16_t kWithdrawn[] = {119, 186};
 
-intptr_t gSharedRoutine = 0;  // that one plug-in leaves for the others
+intptr_t gSharedRoutine = 0, gSharedWord = 0;  // that one plug-in leaves for the others
 
 void Refuse(Call& call, int16_t) {
   constexpr intptr_t kNotAvailable = 10000;
@@ -107,37 +87,38 @@ void UseFile(Call& call, int16_t) {
 }
 
 constexpr HostService kAnswers[] = {
-    {kCurrentPlugin, [](Call& call, int16_t) { call.long1 = CurrentPluginId(); }},
-    {kPluginInfo, DescribePlugin},
-    {kSetSharedRoutine, [](Call& call, int16_t) { gSharedRoutine = call.handle; }},
-    {kGetSharedRoutine, [](Call& call, int16_t) { call.handle = gSharedRoutine; }},
+    {kZvCurrentPlugin, [](Call& call, int16_t) { call.long1 = CurrentPluginId(); }},
+    {kZvPluginInfo, DescribePlugin},
+    {kZvSetSharedRoutine, [](Call& call, int16_t) { gSharedRoutine = call.handle; }},
+    {kZvExchangeSharedWord, [](Call& call, int16_t) { std::swap(gSharedWord, call.handle); }},
+    {kZvGetSharedRoutine, [](Call& call, int16_t) { call.handle = gSharedRoutine; }},
 
-    {kIsClient, [](Call& call, int16_t) { call.long1 = 1; }},
-    {kFormerHandle, [](Call& call, int16_t) { call.handle = 0; }},
-    {kFormerNumber, [](Call& call, int16_t) { call.long1 = 0; }},
-    {kCountProcesses,
+    {kZvIsClient, [](Call& call, int16_t) { call.long1 = 1; }},
+    {kZvFormerHandle, [](Call& call, int16_t) { call.handle = 0; }},
+    {kZvFormerNumber, [](Call& call, int16_t) { call.long1 = 0; }},
+    {kZvCountProcesses,
      [](Call& call, int16_t) {
        call.long1 = LastProcessNumber();
        call.long2 = LiveProcessCount();
      }},
-    {kLook, [](Call& call, int16_t) { call.long1 = CurrentTaskUser() ? gSettings.look : -1; }},
-    {kPortOrCurrent, AnswerPort},
-    {kTrackControl, FollowControl},
+    {kZvLook, [](Call& call, int16_t) { call.long1 = CurrentTaskUser() ? gSettings.look : -1; }},
+    {kZvCurrentPort, AnswerPort},
+    {kZvTrackControl, FollowControl},
 
-    {kRefreshCounts, RefreshCounts},
-    {kFindMethod,
+    {kZvRefreshCounts, RefreshCounts},
+    {kZvFindMethod,
      [](Call& call, int16_t) { call.long1 = gLanguageHost.FindProjectMethod(PView(call.text)); }},
-    {kStructureFile,
+    {kZvStructureFile,
      [](Call& call, int16_t) {
        call.shortArg1 = StructurePseudoResFile();
        call.shortArg2 = 0;
      }},
-    {kUseStructureFile, UseFile},
-    {kUpdateStructureFile,
+    {kZvUseResourceFile, UseFile},
+    {kZvUpdateResourceFile,
      [](Call& call, int16_t) { AnswerResult(call, UpdatePseudoResFile(call.shortArg1)); }},
-    {kWriteStructureResource,
+    {kZvWriteResource,
      [](Call& call, int16_t) { AnswerResult(call, WritePseudoResource(ResourceOf(call))); }},
-    {kDetachStructureResource, DetachResource},
+    {kZvDetachResource, DetachResource},
 };
 
 void UnloadPlugins(bool) { gSharedRoutine = 0; }

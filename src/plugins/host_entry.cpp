@@ -10,19 +10,20 @@
 #include "platform/base/unmet_needs.h"
 #include "shell/environment.h"
 #include "toolbox/core/grow_zone.h"
+#include "zvservices.h"
 
 namespace zv {
 namespace {
 
 std::array<HostService, kLastHostSelector + 1> gServices{};
 
-// Those whose real is something else, or which do nothing but convert it.
-enum : int16_t { kHostInformation = 56, kToExtended = 154, kToDouble = 155 };
-
+// Some have something else in place of the real, or do nothing but convert it.
 bool ConvertsOnEntry(int selector) {
-  return selector != kToExtended && selector != kHostInformation;
+  return selector != kZvRealToExtended && selector != kZvHostInformation;
 }
-bool ConvertsOnExit(int selector) { return selector != kToDouble && selector != kHostInformation; }
+bool ConvertsOnExit(int selector) {
+  return selector != kZvExtendedToReal && selector != kZvHostInformation;
+}
 
 void ExtendedToDouble(HostCallBlock& call) {
   be80 extended;
@@ -37,7 +38,7 @@ void DoubleToExtended(HostCallBlock& call) {
 }
 
 void Serve(HostCallBlock& call, int selector) {
-  if (selector == kToExtended || selector == kToDouble) return;
+  if (selector == kZvRealToExtended || selector == kZvExtendedToReal) return;
   const StProfile profile(kProfileSystem);
   const HostService service = selector <= kLastHostSelector ? gServices[selector] : HostService{};
   if (!service.routine) {
@@ -68,5 +69,7 @@ void PluginCallback(int16_t selector, HostCallBlock* block) {
 void RegisterHostServices(std::span<const HostService> services) {
   for (const HostService& service : services) gServices[service.selector] = service;
 }
+
+bool IsHostServiceRegistered(int16_t selector) { return gServices[selector].routine != nullptr; }
 
 }  // namespace zv

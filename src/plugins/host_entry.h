@@ -23,6 +23,7 @@ struct HostService {
   bool isForUsersOnly = false;
 };
 void RegisterHostServices(std::span<const HostService> services);
+bool IsHostServiceRegistered(int16_t selector);
 
 constexpr int16_t kLastHostSelector = 607;
 constexpr int16_t kNoSuchService = -1;

@@ -1,6 +1,6 @@
 #include "plugins/system_calls.h"
 
-#include <cstdlib>
+#include <algorithm>
 
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/event_router.h"
@@ -17,7 +17,6 @@
 #include "shell/dialogs.h"
 #include "shell/menu_commands.h"
 #include "shell/session.h"
-#include "toolbox/controls/bridge/host_selectors.h"
 #include "toolbox/core/alerts.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/core/preferences.h"
@@ -25,13 +24,12 @@
 #include "toolbox/core/window_host.h"
 #include "toolbox/system/intl/intl_manager.h"
 #include "users/access/access_tests.h"
+#include "zvservices.h"
 
 namespace zv {
 namespace {
 
 using Call = HostCallBlock;
-
-enum : int16_t { kEndProcess = 86, kPauseProcess = 87, kResumeProcess = 88 };
 
 template <class T>
 T* At(intptr_t address) {
@@ -44,11 +42,13 @@ PView TextAt(intptr_t address) {
 // --- Processes and events ---
 
 void StartRoutine(Call& call, int16_t) {
+  constexpr int32_t kSmallestStack = 256 * 1024;
   const auto routine = At<void()>(call.handle);
   call.long1 = StartProcess({.main = routine,
                              .name = PView(call.name),
                              .kind = kPluginProcess,
-                             .stackBytes = std::abs(static_cast<int32_t>(call.long3))});
+                             .stackBytes = static_cast<int32_t>(
+                                 std::clamp<intptr_t>(call.long3, kSmallestStack, INT32_MAX))});
 }
 
 // A routine that was started as a process has done its work.
@@ -75,10 +75,6 @@ void NextEvent(Call& call, int16_t) {
   if (event.what == kUpdateEvent) InvalidatePendingUpdate(At<WindowObject>(event.message));
 }
 
-void PostEventObject(Call& call, int16_t) {
-  PostEventToProcess(Counted<VZvEvent>::Share(At<VZvEvent>(call.handle)), ProcessOf(call));
-}
-
 void CheckStack(Call& call, int16_t) {
   constexpr int16_t kStackIsShort = -9996;
   call.long2 = GetFreeStackBytes();
@@ -88,11 +84,6 @@ void CheckStack(Call& call, int16_t) {
 }
 
 // --- Messages ---
-
-void AskForText(Call& call, int16_t) {
-  PBuffer answer(At<unsigned char>(call.long2), 81);
-  call.flag1 = AskTextDialog(TextAt(call.long1), answer, nullptr);
-}
 
 void EnableEditItems(Call& call, int16_t) {
   constexpr CommandSlot kSlots[] = {kUndoSlot,  kRedoSlot,  kCutSlot,      kCopySlot,
@@ -124,78 +115,77 @@ void CopyLastKeyEvent(Call& call, int16_t) {
 }
 
 constexpr HostService kServices[] = {
-    {kDelay, [](Call& call,
-                int16_t) { gProcesses.Delay(ProcessOf(call), static_cast<int32_t>(call.long2)); }},
-    {kEndProcess, EndProcess},
-    {kPauseProcess, [](Call& call, int16_t) { PauseProcess(ProcessOf(call)); }},
-    {kResumeProcess, [](Call& call, int16_t) { ResumeProcess(ProcessOf(call)); }},
-    {kFindProcessOfWindow, FindProcessOfWindow},
-    {kCurrentProcess, [](Call& call, int16_t) { call.long1 = gProcesses.Current(); }},
-    {kSetProcessOfWindow,
+    {kZvDelayProcess,
+     [](Call& call, int16_t) {
+       gProcesses.Delay(ProcessOf(call), static_cast<int32_t>(call.long2));
+     }},
+    {kZvEndProcess, EndProcess},
+    {kZvPauseProcess, [](Call& call, int16_t) { PauseProcess(ProcessOf(call)); }},
+    {kZvResumeProcess, [](Call& call, int16_t) { ResumeProcess(ProcessOf(call)); }},
+    {kZvProcessOfWindow, FindProcessOfWindow},
+    {kZvCurrentProcess, [](Call& call, int16_t) { call.long1 = gProcesses.Current(); }},
+    {kZvSetProcessOfWindow,
      [](Call& call, int16_t) {
        SetWindowEntryValue(At<WindowObject>(call.handle), ProcessOf(call));
      }},
-    {kYieldIfSliceElapsed, [](Call&, int16_t) { gProcesses.YieldIfSliceElapsed(); }},
-    {kYieldNow, [](Call&, int16_t) { gProcesses.Yield(); }},
-    {kBeginDropList, [](Call&, int16_t) {}},
-    {kEndDropList, [](Call&, int16_t) {}},
-    {kStartRoutine, StartRoutine},
-    {kFreeStack, CheckStack},
-    {kOfferToDialogs,
+    {kZvYieldIfDue, [](Call&, int16_t) { gProcesses.YieldIfSliceElapsed(); }},
+    {kZvYield, [](Call&, int16_t) { gProcesses.Yield(); }},
+    {kZvBeginDropList, [](Call&, int16_t) {}},
+    {kZvEndDropList, [](Call&, int16_t) {}},
+    {kZvStartProcess, StartRoutine},
+    {kZvStartProcessToo, StartRoutine},
+    {kZvFreeStack, CheckStack},
+    {kZvOfferToDialogs,
      [](Call& call, int16_t) {
        call.long2 = DispatchEventToDialogs(*At<EventRecord>(call.handle), call.long1 & 0xFF);
      }},
-    {kNextEvent, NextEvent},
-    {kPostEvent, PostEventObject},
-    {kCurrentEvent,
+    {kZvNextEvent, NextEvent},
+    {kZvCurrentEvent,
      [](Call& call, int16_t) {
        call.handle = reinterpret_cast<intptr_t>(GetCurrentProcessEvent());
      }},
-    {kKeyEventProcess, [](Call& call, int16_t) { call.long1 = GetEventCallProcess(); }},
+    {kZvKeyEventProcess, [](Call& call, int16_t) { call.long1 = GetEventCallProcess(); }},
 
     // Windows. Dialogs of the system run without the processes, whose windows keep still.
-    {kBeginSystemDialog, [](Call&, int16_t) { DisposeUpdateRegions(); }},
-    {kEndSystemDialog,
+    {kZvBeginSystemDialog, [](Call&, int16_t) { DisposeUpdateRegions(); }},
+    {kZvEndSystemDialog,
      [](Call&, int16_t) {
        EnableProcessSwitchAfterUpdate();
        gProcesses.Yield();
      }},
-    {kToolBarInfo,
+    {kZvToolBarInfo,
      [](Call& call, int16_t) {
        call.long2 = gWindowHost.ToolBarHeight();
        call.long1 = call.long2 != 0;
      }},
-    {kWindowClass,
+    {kZvWindowClass,
      [](Call& call, int16_t) { SetNewWindowClass(static_cast<int16_t>(call.long1)); }},
-    {kWindowState,
+    {kZvSetWindowState,
      [](Call& call, int16_t) {
        FindWindowEntryAndSetState(At<WindowObject>(call.handle), call.flag1 != 0);
      }},
 
     // Messages and menus.
-    {kAlert, [](Call& call, int16_t) { StandardAlertMessage(TextAt(call.long1)); }},
-    {kConfirm, [](Call& call, int16_t) { call.long2 = AlertOK(nullptr, TextAt(call.long1)); }},
-    {kEnableMenus, EnableEditItems},
-    {kRequestText, AskForText},
+    {kZvAlert, [](Call& call, int16_t) { StandardAlertMessage(TextAt(call.long1)); }},
+    {kZvConfirm, [](Call& call, int16_t) { call.long2 = AlertOK(nullptr, TextAt(call.long1)); }},
+    {kZvEnableMenus, EnableEditItems},
 
     // Users, values, files and languages.
-    {kUserId, [](Call& call, int16_t) { call.long1 = GetCurrentUserId(); }},
-    {kUserName,
+    {kZvUserId, [](Call& call, int16_t) { call.long1 = GetCurrentUserId(); }},
+    {kZvUserName,
      [](Call& call, int16_t) {
        PBuffer(call.text).Assign(gUserHost.Identity(gProcesses.Current()).name);
      }},
-    {kHasFieldMapping,
-     [](Call& call, int16_t) { call.long1 = 0; }},  // fields keep their own numbers
-    {kSharedResources, UsePreferences},
-    {kReleaseValue, [](Call& call, int16_t) { ClearValue(*At<TypedValue>(call.long1)); }},
-    {kCenturyOfYears,
+    {kZvOpenPreferences, UsePreferences},
+    {kZvReleaseValue, [](Call& call, int16_t) { ClearValue(*At<TypedValue>(call.long1)); }},
+    {kZvCentury,
      [](Call& call, int16_t) {
        call.long1 = gSettings.centuryPivot;
        call.long2 = gSettings.century;
      }},
-    {kLendConverterTables, LendConverterTables},
-    {kReturnConverterTables, [](Call&, int16_t) {}},  // they last as long as the toolbox
-    {kLastKeyEvent, CopyLastKeyEvent},
+    {kZvLendConverterTables, LendConverterTables},
+    {kZvReturnConverterTables, [](Call&, int16_t) {}},  // they last as long as the toolbox
+    {kZvLastKeyEvent, CopyLastKeyEvent},
 };
 
 }  // namespace

@@ -13,7 +13,6 @@
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
 #include "toolbox/controls/bridge/host_call.h"
-#include "toolbox/controls/bridge/host_selectors.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/structure_calls.h"
 #include "users/access/access_tests.h"
@@ -88,7 +87,7 @@ TEST_F(SessionTest, APluginMovesTheFocusToAVariable) {
     EXPECT_EQ(dialog->form->GetEditedVariable(), "username");
     HostCall call;
     call.Text().Assign("password");
-    EXPECT_TRUE(call.Do(kRedrawVariable));
+    EXPECT_TRUE(call.Do(kZvGoToObject));
     while (const Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent, true))
       DialogHandleEvent(*dialog, event->GetRecord());
     EXPECT_EQ(dialog->form->GetEditedVariable(), "password");

@@ -76,24 +76,24 @@ TEST_F(DialogServices, RunTheDialogsOfTheToolbox) {
 intptr_t OpenQuestion() {
   HostCall open;
   std::strcpy(reinterpret_cast<char*>(open.text), "Question");
-  open.Do(kOpenForm);
+  open.Do(kZvOpenDialog);
   return open.long1;
 }
 
 TEST_F(DialogServices, LeaveNothingBehindOfAFormThatIsMissing) {
   HostCall open;
   std::strcpy(reinterpret_cast<char*>(open.text), "Nowhere");
-  EXPECT_TRUE(open.Do(kOpenForm));
+  EXPECT_TRUE(open.Do(kZvOpenDialog));
   EXPECT_EQ(open.long1, 0);
   EXPECT_EQ(FakeForm::gLog, "gone ");
-  EXPECT_TRUE(DialogCall(0).Do(kResizeDialog));
+  EXPECT_TRUE(DialogCall(0).Do(kZvResizeDialog));
 }
 
 TEST_F(DialogServices, FindTheDialogOfAWindowAndEnterItsVariables) {
   constexpr int16_t kEnter = 215, kLeave = 216, kOfWindow = 261;
   const intptr_t dialog = OpenQuestion();
   DialogCall window(dialog);
-  window.Do(kGetWindow);
+  window.Do(kZvDialogWindow);
   window.long1 = 0;
   window.Do(kOfWindow);
   EXPECT_EQ(window.long1, dialog);
@@ -103,7 +103,7 @@ TEST_F(DialogServices, FindTheDialogOfAWindowAndEnterItsVariables) {
   inner.Do(kEnter);
   inner.Do(kLeave);
   EXPECT_TRUE(InProgramDialog());
-  DialogCall(dialog).Do(kDisposeContext);
+  DialogCall(dialog).Do(kZvDisposeDialog);
   outer.Do(kLeave);
   EXPECT_FALSE(InProgramDialog());
 }
@@ -117,7 +117,7 @@ TEST_F(DialogServices, TellTheLimitsOfTheWindow) {
   const intptr_t dialog = OpenQuestion();
   EXPECT_EQ(limitsOf(dialog), (std::vector<intptr_t>{200, 400, 100, 300}));
   EXPECT_EQ(limitsOf(0), std::vector<intptr_t>(4));
-  DialogCall(dialog).Do(kDisposeContext);
+  DialogCall(dialog).Do(kZvDisposeDialog);
 }
 
 TEST_F(DialogServices, KeepDatesAndSearchReals) {
@@ -142,7 +142,7 @@ TEST_F(DialogServices, KeepDatesAndSearchReals) {
   EXPECT_EQ(call(kFindReal, 0, 1.5), 1);
   EXPECT_EQ(call(kFindReal, 2, 1.5), 3);
   EXPECT_EQ(call(kFindReal, 4, 1.5), -1);
-  DialogCall(dialog).Do(kDisposeContext);
+  DialogCall(dialog).Do(kZvDisposeDialog);
 }
 
 }  // namespace

@@ -1,11 +1,13 @@
 #include "plugins/services/services.h"
 
+#include "forms/runtime/entry/object_drag.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/commands/object_args.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "plugins/dialog_service_table.h"
 #include "plugins/notifiers.h"
 #include "plugins/services/table_service.h"
 #include "shell/app_window.h"
@@ -37,6 +39,21 @@ void GoToVariable(Call& call, int16_t) {
 void TellPage(Call& call, int16_t) {
   const VFormContext* form = CurrentForm();
   call.long1 = form ? form->GetCurrentPage() : 1;
+}
+
+// What is dropped on an object of a dialog, or over it.
+void DescribeDrag(DialogContext&, PView, Call& call) {
+  constexpr int32_t kNameBytes = 81;
+  const ObjectDrop* drop = CurrentObjectDrop();
+  VFormObject* const target = drop ? drop->target.get() : nullptr;
+  VFormObject* const source = drop ? drop->source.get() : nullptr;
+  PBuffer(call.name, kNameBytes).Assign(target ? PStr<31>(target->GetRecord().name) : PStr<31>());
+  PBuffer(call.text).Assign(source ? PStr<31>(source->GetRecord().name) : PStr<31>());
+  call.long2 = 0;
+  call.long3 = drop ? drop->targetElement : 0;
+  call.long5 = drop ? drop->sourceElement : 0;
+  const DialogContext* from = source ? source->GetContext().GetDialogContext() : nullptr;
+  call.long4 = from ? from->reference : 0;
 }
 
 // --- Drawing ---
@@ -93,6 +110,9 @@ constexpr HostService kServices[] = {
 
 }  // namespace
 
-void InstallFormServices() { RegisterHostServices(kServices); }
+void InstallFormServices() {
+  RegisterHostServices(kServices);
+  RegisterDialogServices({{{kZvDescribeDrag, DescribeDrag}}});
+}
 
 }  // namespace zv

@@ -7,8 +7,10 @@
 #include "lang/tokens/token_stream.h"
 #include "net/components/network_options.h"
 #include "net/link/connect_flow.h"
+#include "net/link/process_status.h"
 #include "plugins/services/command_run.h"
 #include "plugins/services/table_service.h"
+#include "resources/lang/alert_commands.h"
 #include "resources/lang/web_commands.h"
 #include "shell/app_window.h"
 #include "shell/base/locations.h"
@@ -177,6 +179,22 @@ void OpenAddress(Call& call, int16_t) {
 
 // --- The screen ---
 
+void AskForText(Call& call, int16_t) {
+  constexpr int32_t kAnswerBytes = 81;
+  OwnedValue texts[4];
+  CommandArgument arguments[4];
+  const intptr_t given[] = {call.long1, call.long2, call.long3, call.long4};
+  for (int i = 0; i < 4; ++i) {
+    const auto* text = AtAddress<const uint8_t>(given[i]);
+    SetValueFromText(text ? PView(text) : PView(), texts[i]);
+    CopyValue(texts[i], arguments[i].value);
+  }
+  const OwnedValue answer = RunCommand(kRequestCommand, arguments);
+  call.flag1 = ProcessOK() != 0;
+  if (call.flag1 && call.long2)
+    PBuffer(AtAddress<uint8_t>(call.long2), kAnswerBytes).Assign(ValueText(answer));
+}
+
 void ShowTipOfCall(Call& call, int16_t) {
   const auto* beside = AtAddress<const Rect>(call.long1);
   if (!beside) return;
@@ -246,6 +264,7 @@ constexpr HostService kServices[] = {
     {kZvOwnAddresses, ListOwnAddresses},
     {kZvOpenAddress, OpenAddress},
 
+    {kZvRequest, AskForText},
     {kZvShowTip, ShowTipOfCall},
     {kZvMayShowTips, [](Call& call, int16_t) { call.long1 = gTipsAreAllowed; }},
     {kZvAllowTips, [](Call& call, int16_t) { gTipsAreAllowed = call.long1 != 0; }},

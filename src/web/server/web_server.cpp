@@ -25,6 +25,7 @@
 #include "web/server/web_listener.h"
 #include "web/server/web_parameters.h"
 #include "web/server/web_settings.h"
+#include "zvservices.h"
 
 namespace zv {
 namespace {
@@ -57,14 +58,14 @@ bool StartListener() {
 
 // For plug-ins.
 constexpr HostService kWebServices[] = {
-    {172, [](HostCallBlock&, int16_t) { StartWebServer(WebStart::kAsked); }},
-    {173, [](HostCallBlock&, int16_t) { StopWebServer(); }},
-    {174,
+    {kZvStartWebServer, [](HostCallBlock&, int16_t) { StartWebServer(WebStart::kAsked); }},
+    {kZvStopWebServer, [](HostCallBlock&, int16_t) { StopWebServer(); }},
+    {kZvWebPort,
      [](HostCallBlock& call, int16_t) {
        call.long1 = gWebSettings.port;
        call.long2 = gWebServer.listener;
      }},
-    {175,
+    {kZvSetWebPort,
      [](HostCallBlock& call, int16_t) { gWebSettings.port = static_cast<uint16_t>(call.long1); }},
 };
 

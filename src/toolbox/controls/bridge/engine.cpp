@@ -4,7 +4,6 @@
 
 #include "toolbox/controls/bridge/engine_values.h"
 #include "toolbox/controls/bridge/host_call.h"
-#include "toolbox/controls/bridge/host_selectors.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/two_byte_text.h"
 #include "toolbox/system/files/design_resource_file.h"
@@ -27,24 +26,22 @@ enum HostFlag : uint32_t {
 };
 bool HasHostFlag(HostFlag flag) { return gEngine && (gEngine->hostFlags & flag); }
 
-constexpr intptr_t kShownNumbers = 911;
-
 // One call about tables and fields.
 struct TableCall : HostCall {
   TableCall(int16_t table, int16_t field, Numbering numbering) {
     shortArg1 = table;
     shortArg2 = field;
-    long4 = numbering == kShownStructure ? kShownNumbers : 0;
+    long4 = numbering == kShownStructure ? intptr_t{kZvShownStructure} : 0;
   }
 };
 
-int32_t AskNumber(HostSelector selector) {
+int32_t AskNumber(int16_t selector) {
   HostCall call;
   call.Do(selector);
   return static_cast<int32_t>(call.long1);
 }
 
-void AskText(HostSelector selector, VString& text) {
+void AskText(int16_t selector, VString& text) {
   HostCall call;
   call.Do(selector);
   text.FromPString(call.text);
@@ -86,7 +83,7 @@ struct VariableCall : HostCall {
     bare.ToPString(Text());
   }
   // Of the two services the one for the name.
-  bool DoFor(HostSelector process, HostSelector interprocess) {
+  bool DoFor(int16_t process, int16_t interprocess) {
     return scope != Scope::kNone && Do(scope == Scope::kProcess ? process : interprocess);
   }
   Scope scope;
@@ -96,7 +93,7 @@ struct VariableCall : HostCall {
 
 void Refresh() {
   HostCall call;
-  const bool known = call.Do(kHostInfo);
+  const bool known = call.Do(kZvHostInformation);
   const int16_t file = known ? static_cast<int16_t>(call.long5) : CurResFile();
   Forget();
   gEngine =
@@ -113,7 +110,7 @@ VDesignResFile* GetDesignResFile() { return gEngine ? gEngine->designFile.get() 
 VMacResFile* OpenSharedResFile() {
   HostCall call;
   call.flag1 = 1;
-  call.Do(kSharedResources);
+  call.Do(kZvOpenPreferences);
   if (!call.long1 || !gEngine) return nullptr;
   gEngine->sharedFile = std::make_unique<VMacResFile>(static_cast<int16_t>(call.long1));
   return gEngine->sharedFile.get();
@@ -122,43 +119,43 @@ VMacResFile* OpenSharedResFile() {
 void CloseSharedResFile() {
   if (gEngine) gEngine->sharedFile.reset();
   HostCall call;
-  call.Do(kSharedResources);
+  call.Do(kZvOpenPreferences);
 }
 
 bool KeepsUntypedValues() { return HasHostFlag(kKeepsUntyped); }
 
 int16_t CountTables(Numbering numbering) {
   TableCall call(0, 0, numbering);
-  call.Do(kCountTables);
+  call.Do(kZvCountTables);
   return static_cast<int16_t>(call.long1);
 }
 
 int16_t CountTableFields(int16_t table, Numbering numbering) {
   TableCall call(table, 0, numbering);
-  call.Do(kCountFields);
+  call.Do(kZvCountFields);
   return static_cast<int16_t>(call.long1);
 }
 
 int16_t GetFieldInfo(int16_t table, int16_t field, Numbering numbering) {
   if (!table || !field) return kNoField;
   TableCall call(table, field, numbering);
-  return call.Do(kFieldInfo) ? static_cast<int16_t>(call.long1) : kNoField;
+  return call.Do(kZvFieldInfo) ? static_cast<int16_t>(call.long1) : kNoField;
 }
 
 void GetTableName(VString& name, int16_t table, Numbering numbering) {
   TableCall call(table, 0, numbering);
-  name.FromPString(call.Do(kTableInfo) ? PView(call.text) : PView());
+  name.FromPString(call.Do(kZvTableInfo) ? PView(call.text) : PView());
 }
 
 void GetFieldName(VString& name, int16_t table, int16_t field, Numbering numbering) {
   TableCall call(table, field, numbering);
-  name.FromPString(call.Do(kFieldInfo) ? PView(call.text) : PView());
+  name.FromPString(call.Do(kZvFieldInfo) ? PView(call.text) : PView());
 }
 
 void GetFieldLabel(VString& label, int16_t table, int16_t field, Numbering numbering) {
   TableCall tableCall(table, 0, numbering), fieldCall(table, field, numbering);
   label.Clear();
-  if (!tableCall.Do(kTableInfo) || !fieldCall.Do(kFieldInfo)) return;
+  if (!tableCall.Do(kZvTableInfo) || !fieldCall.Do(kZvFieldInfo)) return;
   label.AppendChar('[');
   label.AppendPString(tableCall.text);
   label.AppendChar(']');
@@ -170,7 +167,7 @@ void FindField(const VString& name, int16_t& table, int16_t& field, Numbering nu
   VStr<80> text;
   text = name;
   text.ToPString(call.Text());
-  const bool found = call.Do(kFindByName);
+  const bool found = call.Do(kZvFindField);
   table = found ? call.shortArg1 : int16_t{0};
   field = found ? call.shortArg2 : int16_t{0};
 }
@@ -186,41 +183,41 @@ int16_t FindTable(const VString& name, Numbering numbering) {
 }
 
 bool MapFieldNumber(int16_t& table, int16_t& field) {
-  if (!AskNumber(kHasFieldMapping)) return true;
+  if (!AskNumber(kZvHasTitles)) return true;
   TableCall call(table, field, kRealStructure);
-  const bool done = call.Do(kMapField);
+  const bool done = call.Do(kZvShownFieldToReal);
   table = call.shortArg1;
   field = call.shortArg2;
   return done;
 }
 
-void CreateRecord(int16_t table) { TableCall(table, 0, kRealStructure).Do(kCreateRecord); }
-void StoreRecord(int16_t table) { TableCall(table, 0, kRealStructure).Do(kStoreRecord); }
+void CreateRecord(int16_t table) { TableCall(table, 0, kRealStructure).Do(kZvCreateRecord); }
+void StoreRecord(int16_t table) { TableCall(table, 0, kRealStructure).Do(kZvStoreRecord); }
 
 int16_t GotoTableRecord(int16_t table, int32_t position, bool loads, bool follows) {
   TableCall call(table, 0, kRealStructure);
   call.longArg0 = position - 1;
   call.flag1 = loads;
   call.flag2 = follows;
-  call.Do(kGotoRecord);
+  call.Do(kZvGoToPosition);
   return call.error;
 }
 
 int32_t GetTableValue(int16_t table) {
   TableCall call(table, 0, kRealStructure);
-  call.Do(kRecordCount);
+  call.Do(kZvCountSelection);
   return static_cast<int32_t>(call.long1);
 }
 
 int32_t GetTableValue2(int16_t table, int16_t field) {
   TableCall call(table, field, kRealStructure);
-  call.Do(kCountSubrecords);
+  call.Do(kZvCountSubrecords);
   return static_cast<int32_t>(call.long1);
 }
 
 std::unique_ptr<VValue> GetFieldValue(int16_t table, int16_t field, Numbering numbering) {
   TableCall call(table, field, numbering);
-  return call.Do(kReadField) ? ValueFromFieldBlock(call) : nullptr;
+  return call.Do(kZvReadField) ? ValueFromFieldBlock(call) : nullptr;
 }
 
 std::unique_ptr<VValue> GetFieldValueAt(int16_t table, int16_t field, int32_t subfield,
@@ -228,13 +225,13 @@ std::unique_ptr<VValue> GetFieldValueAt(int16_t table, int16_t field, int32_t su
   TableCall call(table, field, numbering);
   call.long1 = subfield;
   call.long2 = subrecord;
-  return call.Do(kReadSubfield) ? ValueFromFieldBlock(call) : nullptr;
+  return call.Do(kZvReadSubfield) ? ValueFromFieldBlock(call) : nullptr;
 }
 
 bool SetFieldValue(const VValue& value, int16_t table, int16_t field, Numbering numbering) {
   TableCall call(table, field, numbering);
   return ValueToFieldBlock(value, GetFieldInfo(table, field, numbering), call) &&
-         call.Do(kWriteField);
+         call.Do(kZvWriteField);
 }
 
 std::unique_ptr<VValue> GetVariableByName(const VString& name, NameScope scope) {
@@ -242,7 +239,10 @@ std::unique_ptr<VValue> GetVariableByName(const VString& name, NameScope scope) 
   TypedValue record{};
   record.type = kZvUndefined;
   call.SetHandle(&record);
-  return call.DoFor(kReadVariable, kReadInterprocess) ? ValueFromEngine(record) : nullptr;
+  if (!call.DoFor(kZvReadVariable, kZvReadInterprocess)) return nullptr;
+  auto value = ValueFromEngine(record);
+  ReleaseValue(record);
+  return value;
 }
 
 bool SetVariableByName(const VValue& value, const VString& name, NameScope scope, bool replaces) {
@@ -251,14 +251,14 @@ bool SetVariableByName(const VValue& value, const VString& name, NameScope scope
   if (call.scope == Scope::kNone || !ValueToVariable(value, record)) return false;
   call.SetHandle(&record);
   call.flag3 = replaces;
-  return call.DoFor(kWriteVariable, kWriteInterprocess);
+  return call.DoFor(kZvWriteVariable, kZvWriteInterprocess);
 }
 
 void RedrawVariable(const VString& name, NameScope scope) {
   VariableCall call(name, scope);
   if (call.scope == Scope::kNone) return;
   call.long1 = call.scope == Scope::kInterprocess;
-  call.Do(kRedrawVariable);
+  call.Do(kZvGoToObject);
 }
 
 std::unique_ptr<VValue> EvaluateToValue(const VString& formula) {
@@ -269,7 +269,7 @@ std::unique_ptr<VValue> EvaluateToValue(const VString& formula) {
   HostCall call;
   call.SetHandle(text.get());
   call.long1 = reinterpret_cast<intptr_t>(&record);
-  if (!text || !call.Do(kEvaluate)) return nullptr;
+  if (!text || !call.Do(kZvEvaluateText)) return nullptr;
   auto value = ValueFromEngine(record);
   ReleaseValue(record);
   return value ? std::move(value) : MakeNullValue();
@@ -278,28 +278,28 @@ std::unique_ptr<VValue> EvaluateToValue(const VString& formula) {
 void ReleaseValue(TypedValue& record) {
   HostCall call;
   call.long1 = reinterpret_cast<intptr_t>(&record);
-  call.Do(kReleaseValue);
+  call.Do(kZvReleaseValue);
 }
 
 void Yield(int32_t count) {
   HostCall call;
-  if (count < 1) call.Do(kYieldNow);
-  for (; count > 0; --count) call.Do(kYieldIfSliceElapsed);
+  if (count < 1) call.Do(kZvYield);
+  for (; count > 0; --count) call.Do(kZvYieldIfDue);
 }
 
 void DelayProcess(int32_t ticks, ProcessNumber process) {
   HostCall call;
   call.long1 = process ? process : GetCurrentProcess();
   call.long2 = ticks;
-  call.Do(kDelay);
+  call.Do(kZvDelayProcess);
 }
 
-ProcessNumber GetCurrentProcess() { return AskNumber(kCurrentProcess); }
+ProcessNumber GetCurrentProcess() { return AskNumber(kZvCurrentProcess); }
 
 int32_t GetFreeStackBytes(int32_t minimum) {
   HostCall call;
   call.long1 = minimum;
-  call.Do(kFreeStack);
+  call.Do(kZvFreeStack);
   return static_cast<int32_t>(call.long2);
 }
 
@@ -307,32 +307,32 @@ void PostEvent(VObject* event, ProcessNumber process) {
   HostCall call;
   call.SetHandle(event);
   call.long1 = process;
-  call.Do(kPostEvent);
+  call.Do(kZvPostEvent);
 }
 
 VObject* GetCurrentEvent() {
   HostCall call;
-  call.Do(kCurrentEvent);
+  call.Do(kZvCurrentEvent);
   return reinterpret_cast<VObject*>(call.handle);
 }
 
-ProcessNumber GetKeyEventProcess() { return AskNumber(kKeyEventProcess); }
+ProcessNumber GetKeyEventProcess() { return AskNumber(kZvKeyEventProcess); }
 
-void BeginSystemDialog() { HostCall().Do(kBeginSystemDialog); }
-void EndSystemDialog() { HostCall().Do(kEndSystemDialog); }
+void BeginSystemDialog() { HostCall().Do(kZvBeginSystemDialog); }
+void EndSystemDialog() { HostCall().Do(kZvEndSystemDialog); }
 
 void Alert(const VString& text) {
   const PStr<255> bytes = AsPString(&text);
   HostCall call;
   call.long1 = AddressOf(bytes);
-  call.Do(kAlert);
+  call.Do(kZvAlert);
 }
 
 bool AlertOK(const VString& question) {
   const PStr<255> bytes = AsPString(&question);
   HostCall call;
   call.long1 = AddressOf(bytes);
-  return call.Do(kConfirm) && call.long2 == 1;
+  return call.Do(kZvConfirm) && call.long2 == 1;
 }
 
 bool AlertOKFromResource(ResourceSource& file, int16_t list, int16_t item) {
@@ -352,7 +352,7 @@ bool RequestText(const TextRequest& request, VValue& value) {
   call.long2 = AddressOf(text);
   call.long3 = AddressOf(confirm);
   call.long4 = AddressOf(cancel);
-  if (!call.Do(kRequestText) || !call.flag1) return false;
+  if (!call.Do(kZvRequest) || !call.flag1) return false;
   shown.FromPString(text.bytes);
   value.FromString(shown);
   return true;
@@ -367,45 +367,45 @@ void ShowTip(const VString& text, const Rect& area, const Point* point) {
     call.long3 = point->h;
     call.long4 = point->v;
   }
-  call.Do(kShowTip);
+  call.Do(kZvShowTip);
 }
 
 void SetMenuEnableBits(int32_t bits) {
   HostCall call;
   call.long1 = bits;
-  call.Do(kEnableMenus);
+  call.Do(kZvEnableMenus);
 }
 
 void SetNextWindowClass(HostWindowClass windowClass) {
   HostCall call;
   call.long1 = windowClass;
-  call.Do(kWindowClass);
+  call.Do(kZvWindowClass);
 }
 
 void SetWindowState(WindowRef window, bool active) {
   HostCall call;
   call.SetHandle(window);
   call.flag1 = active;
-  call.Do(kWindowState);
+  call.Do(kZvSetWindowState);
 }
 
-int16_t GetHostState() { return static_cast<int8_t>(AskNumber(kLook)); }
+int16_t GetHostState() { return static_cast<int8_t>(AskNumber(kZvLook)); }
 
 void GetToolBarInfo(bool& isShown, int32_t& height) {
   HostCall call;
-  call.Do(kToolBarInfo);
+  call.Do(kZvToolBarInfo);
   isShown = call.long1 != 0;
   height = static_cast<int32_t>(call.long2);
 }
 
-int16_t GetCurrentUserId() { return static_cast<int16_t>(AskNumber(kUserId)); }
-void GetCurrentUserName(VString& name) { AskText(kUserName, name); }
+int16_t GetCurrentUserId() { return static_cast<int16_t>(AskNumber(kZvUserId)); }
+void GetCurrentUserName(VString& name) { AskText(kZvUserName, name); }
 
 VObject* GetHostItem(int32_t kind, bool creates) {
   HostCall call;
   call.long1 = kind;
   call.long2 = creates;
-  call.Do(kHostItem);
+  call.Do(kZvPlace);
   return reinterpret_cast<VObject*>(call.handle);
 }
 
@@ -413,17 +413,17 @@ std::unique_ptr<VFolder> GetHostFolder() {
   char path[1024] = {};
   HostCall call;
   call.long2 = "PATH"_4;
-  call.long3 = reinterpret_cast<intptr_t>(path);
+  call.SetHandle(path);
   call.long4 = sizeof path;
-  call.Do(kPreferencesFolder);
+  call.Do(kZvPreferencesFile);
   path[sizeof path - 1] = 0;
   return std::make_unique<VFolder>(PView(path));
 }
 
-void GetHostPath(VString& path) { AskText(kDatabasePath, path); }
+void GetHostPath(VString& path) { AskText(kZvDatabasePath, path); }
 
 void GetHostFolderPath(VString& path) {
-  AskText(HasHostFlag(kAsksForFolder) ? kDatabaseFolder : kDatabasePath, path);
+  AskText(HasHostFlag(kAsksForFolder) ? kZvDatabaseFolder : kZvDatabasePath, path);
   path.KeepSubString(1, path.FindUniChar(u':', path.GetLength(), true));
 }
 
@@ -431,18 +431,18 @@ bool IsFullPath(const VString& path) { return path.FindUniChar(u':') != 0; }
 
 bool UsePrintSession(bool waits, bool& owned) {
   const ProcessNumber process = GetCurrentProcess();
-  const ProcessNumber before = AskNumber(waits ? kWaitForPrinter : kTryPrinter);
+  const ProcessNumber before = AskNumber(waits ? kZvWaitForPrintSession : kZvTryPrintSession);
   owned = before == process && (waits || before != 0);
   return waits ? !owned : before == 0;
 }
 
-void ReleasePrintSession() { HostCall().Do(kReleasePrinter); }
+void ReleasePrintSession() { HostCall().Do(kZvReleasePrintSession); }
 
 int32_t ParseTime(const VString& text) {
   HostCall call;
   call.long1 = kZvTime;
   text.ToPString(call.Name());
-  call.Do(kParse);
+  call.Do(kZvParseValue);
   return static_cast<int32_t>(call.long5);
 }
 
@@ -451,13 +451,13 @@ void FormatReal(double value, const VString& format, VString& text) {
   call.long1 = kZvReal;
   call.real = value;
   format.ToPString(call.Name());
-  call.Do(kFormat);
+  call.Do(kZvFormatValue);
   text.FromPString(call.name);
 }
 
 void GetDefaultCentury(int32_t& pivot, int32_t& century) {
   HostCall call;
-  const bool known = call.Do(kCenturyOfYears);
+  const bool known = call.Do(kZvCentury);
   pivot = known ? static_cast<int32_t>(call.long1) : gSettings.centuryPivot;
   century = known ? static_cast<int32_t>(call.long2) : gSettings.century;
 }
@@ -470,7 +470,7 @@ int16_t MeasureTextLines(const VString& text, int32_t lineWidth, int16_t& height
   HostCall call;
   call.SetValueHandle(characters.get(), GetHandleSize(characters.get()));
   call.long1 = lineWidth;
-  if (!call.Do(kMeasureText)) return 0;
+  if (!call.Do(kZvMeasureText)) return 0;
   height = call.shortArg1;
   width = call.shortArg2;
   return static_cast<int16_t>(call.longArg0);
@@ -479,7 +479,7 @@ int16_t MeasureTextLines(const VString& text, int32_t lineWidth, int16_t& height
 bool IsEnvironmentMode2() {
   HostCall call;
   call.long1 = -1;
-  return call.Do(kEnvironment) && call.long1 == 2;
+  return call.Do(kZvEnvironment) && call.long1 == 2;
 }
 
 }  // namespace zv::VEngine

@@ -4,6 +4,7 @@
 #include "toolbox/core/pstring.h"
 #include "toolbox/core/startup.h"
 #include "toolbox/core/string.h"
+#include "zvservices.h"
 
 namespace zv {
 

@@ -40,7 +40,7 @@ class HiddenWindowKey {
     DialogCall call(fKey);
     call.long2 = "DLZv"_4;
     call.flag1 = back;
-    call.Do(kExchangeWindowKey);
+    call.Do(kZvExchangeWindowKey);
   }
   OSType fKey;
 };
@@ -62,22 +62,22 @@ struct VDialZv::Pass {
 VDialZv::VDialZv(VFrame* owner, const char* formName, bool hasOwnVariables)
     : fOwner(owner), fFormName(formName), fWindowKind(kUsualKind) {
   DialogCall create(0);
-  create.Do(hasOwnVariables ? kNewOwnContext : kNewSharedContext);
+  create.Do(hasOwnVariables ? kZvNewDialog : kZvNewProcessDialog);
   fContext = create.long1;
   DialogCall bind(fContext);
   bind.long2 = reinterpret_cast<intptr_t>(this);
-  bind.Do(kSetKey);
+  bind.Do(kZvSetDialogKey);
   Dialogs().push_back(this);
 }
 
 VDialZv::~VDialZv() {
   std::erase(Dialogs(), this);
-  DialogCall(fContext).Do(kDisposeContext);
+  DialogCall(fContext).Do(kZvDisposeDialog);
 }
 
 VDialZv* VDialZv::FindByContext(intptr_t context) {
   DialogCall call(context);
-  call.Do(kGetKey);
+  call.Do(kZvDialogKey);
   auto* dialog = reinterpret_cast<VDialZv*>(call.long2);
   return IsAlive(dialog) ? dialog : nullptr;
 }
@@ -99,11 +99,11 @@ bool VDialZv::OpenForm(DialogMode mode, bool hidesFirst) {
   call.flag1 = fHasCloseBox;
   call.flag2 = hidesFirst;
   call.long5 = kHidesFirst;
-  if (!call.Do(kOpenForm) || !call.long1) return false;
+  if (!call.Do(kZvOpenDialog) || !call.long1) return false;
   fContext = call.long1;
   fState = kOpen;
   DialogCall window(fContext);
-  window.Do(kGetWindow);
+  window.Do(kZvDialogWindow);
   fWindow = reinterpret_cast<WindowRef>(window.long2);
   return true;
 }
@@ -133,7 +133,7 @@ bool VDialZv::Open(OSType windowKey, DialogMode mode) {
   }
   Closing();
   fWindow = nullptr;
-  if (isOpen) DialogCall(fContext).Do(kCloseForm);
+  if (isOpen) DialogCall(fContext).Do(kZvCloseDialog);
   fState = kClosed;
   TellOwner(kActivateWindow);
   return fAccepted;
@@ -144,7 +144,7 @@ bool VDialZv::RunPass() {
   DialogCall call(fContext);
   call.long2 = reinterpret_cast<intptr_t>(&VDialZv::DispatchFormEvent);
   call.long3 = kNativeCode;
-  if (!call.Do(kRunPass)) return false;
+  if (!call.Do(kZvRunDialog)) return false;
   FinishPass(Pass(call));
   return true;
 }
@@ -165,7 +165,7 @@ void VDialZv::FinishPass(const Pass& pass) {
 void VDialZv::End(bool accepts) {
   DialogCall call(accepts);
   call.handle = fContext;
-  call.Do(kEndForm);
+  call.Do(kZvEndDialog);
   fRunning = false;
   fAccepted = accepts;
 }
@@ -189,13 +189,13 @@ bool VDialZv::OpenModeless(int32_t value, bool floats) {
     link.long2 = reinterpret_cast<intptr_t>(&VDialZv::HandleObjectHit);
     link.long3 = GetKind();
     link.long4 = value;
-    link.Do(kLinkModeless);
+    link.Do(kZvMakeModeless);
     return true;
   }
   for (const std::string& list : std::exchange(fLists, {})) {
-    DialogCall(fContext, list).Do(kDisposeList);
+    DialogCall(fContext, list).Do(kZvDisposeList);
   }
-  if (IsOpen()) DialogCall(fContext).Do(kSaveAndClose);
+  if (IsOpen()) DialogCall(fContext).Do(kZvSaveAndCloseDialog);
   fState = kClosed;
   fWindow = nullptr;
   return false;
@@ -208,8 +208,8 @@ void VDialZv::Tear(int16_t selector) {
   delete this;
 }
 
-void VDialZv::SavePositionAndDelete() { Tear(kSaveAndClose); }
-void VDialZv::CloseAndDelete() { Tear(kCloseModeless); }
+void VDialZv::SavePositionAndDelete() { Tear(kZvSaveAndCloseDialog); }
+void VDialZv::CloseAndDelete() { Tear(kZvCloseModeless); }
 
 bool VDialZv::HandleObjectHit(intptr_t context, const EventRecord* event) {
   VDialZv* dialog = FindByContext(context);
@@ -217,7 +217,7 @@ bool VDialZv::HandleObjectHit(intptr_t context, const EventRecord* event) {
   DialogCall call(context);
   call.long2 = reinterpret_cast<intptr_t>(&VDialZv::DispatchFormEvent);
   call.long3 = reinterpret_cast<intptr_t>(event);
-  call.Do(kHandleEvent);
+  call.Do(kZvDialogEvent);
   if (!call.long5) return false;
   if (!IsAlive(dialog)) return true;
   dialog->fRunning = true;
@@ -275,7 +275,7 @@ void VDialZv::ResizeWindow(int32_t width, int32_t height) {
   DialogCall call(fContext);
   call.long2 = width == -1 ? widthNow : width;
   call.long3 = height == -1 ? heightNow : height;
-  call.Do(kResizeDialog);
+  call.Do(kZvResizeDialog);
 }
 
 const VRect& VDialZv::StoreWindowRect() {
@@ -307,19 +307,19 @@ void VDialZv::Select() {
 
 int16_t VDialZv::GetCurrentPage() {
   DialogCall call(fContext);
-  call.Do(kGetPage);
+  call.Do(kZvDialogPage);
   return static_cast<int16_t>(call.long2);
 }
 
 void VDialZv::GotoPage(int16_t page) {
   DialogCall call(fContext);
   call.long2 = page;
-  call.Do(kGotoPage);
+  call.Do(kZvGoToDialogPage);
 }
 
 void VDialZv::GetFormName(VString& name) {
   DialogCall call(fContext);
-  call.Do(kGetFormName);
+  call.Do(kZvDialogForm);
   name.FromPString(call.text);
 }
 
@@ -327,19 +327,19 @@ void VDialZv::SetTimer(int32_t ticks, uint32_t start) {
   DialogCall call(fContext);
   call.long2 = ticks;
   call.long3 = start;
-  call.Do(kSetTimer);
+  call.Do(kZvSetDialogTimer);
 }
 
 void VDialZv::BeginUpdate() {
   if (fState != kOpen) return;
   fState = kUpdating;
-  DialogCall(fContext).Do(kBeginUpdates);
+  DialogCall(fContext).Do(kZvHoldUpdates);
 }
 
 void VDialZv::EndUpdate() {
   if (fState != kUpdating) return;
   fState = kOpen;
-  DialogCall(fContext).Do(kEndUpdates);
+  DialogCall(fContext).Do(kZvShowUpdates);
 }
 
 VShortcut* VDialZv::FindShortcut(int32_t command) const {

@@ -112,7 +112,7 @@ VDialZv::ObjectClick VDialZv::ClickIn(const VString& object, const EventRecord& 
 
 VDialZv::Drag VDialZv::DescribeDrag() {
   DialogCall call(fContext);
-  call.Do(kDescribeDrag);
+  call.Do(kZvDescribeDrag);
   Drag drag;
   drag.target.FromPString(call.name);
   drag.source.FromPString(call.text);
@@ -123,7 +123,7 @@ VDialZv::Drag VDialZv::DescribeDrag() {
   drag.sourceValue = static_cast<int32_t>(call.long5);
   if (!drag.sourceContext) return drag;
   DialogCall page(drag.sourceContext);
-  page.Do(kGetPage);
+  page.Do(kZvDialogPage);
   drag.sourcePage = static_cast<int16_t>(page.long2);
   return drag;
 }

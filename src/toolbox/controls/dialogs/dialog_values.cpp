@@ -31,56 +31,56 @@ void VDialZv::Change(int16_t selector, DialogCall& call) {
 
 int32_t VDialZv::GetLongByName(const char* name) {
   DialogCall call(fContext, name);
-  call.Do(kGetLong);
+  call.Do(kZvGetLong);
   return static_cast<int32_t>(call.long5);
 }
 
 void VDialZv::SetLongByName(const char* name, int32_t value) {
   DialogCall call(fContext, name);
   call.long5 = value;
-  Change(kSetLong, call);
+  Change(kZvSetLong, call);
 }
 
 double VDialZv::GetRealByName(const char* name) {
   DialogCall call(fContext, name);
-  call.Do(kGetReal);
+  call.Do(kZvGetReal);
   return call.real;
 }
 
 void VDialZv::SetRealByName(const char* name, double value) {
   DialogCall call(fContext, name);
   call.real = value;
-  Change(kSetReal, call);
+  Change(kZvSetReal, call);
 }
 
 void VDialZv::GetTextByName(const char* name, VString& text) {
   DialogCall call(fContext, name);
-  call.Do(kGetText);
+  call.Do(kZvGetText);
   text.FromPString(call.text);
 }
 
 void VDialZv::SetTextByName(const char* name, const VString& text) {
   DialogCall call(fContext, name);
   text.ToPString(call.Text());
-  Change(kSetText, call);
+  Change(kZvSetText, call);
 }
 
 void VDialZv::SetPStringByName(const char* name, PView text) {
   DialogCall call(fContext, name);
   call.Text().Assign(text);
-  Change(kSetText, call);
+  Change(kZvSetText, call);
 }
 
 void VDialZv::GetTextHandleByName(const char* name, VString& text) {
   DialogCall call(fContext, name);
-  call.Do(kGetTextHandle);
+  call.Do(kZvGetTextHandle);
   TakeText(call, text);
 }
 
 void VDialZv::SetTextHandleByName(const char* name, const VString& text) {
   DialogCall call(fContext, name);
   if (!text.IsEmpty()) call.SetHandle(VEngine::TextHandleFromString(text).release());
-  Change(kSetTextHandle, call);
+  Change(kZvSetTextHandle, call);
 }
 
 // Pictures of the language have six more bytes at their end.
@@ -92,7 +92,7 @@ void VDialZv::SetPictureHandle(const char* name, OwnedHandle picture) {
     if (!gMemoryMgr.SetHandleSizeClear(picture.get(), size + kTrailer)) picture.reset();
   }
   call.SetHandle(picture.release());
-  Change(kSetPicture, call);
+  Change(kZvSetPicture, call);
 }
 
 void VDialZv::SetPictureFromResource(const char* name, VResourceFile* file, int16_t id) {
@@ -108,32 +108,32 @@ void VDialZv::SetPictureFromResource(const char* name, VResourceFile* file, int1
 void VDialZv::EnableVariable(const char* name, bool enabled) {
   DialogCall call(fContext, name);
   call.flag1 = enabled;
-  Change(kEnableVariable, call);
+  Change(kZvEnableVariable, call);
 }
 
 bool VDialZv::IsVariableEnabled(const char* name) {
   DialogCall call(fContext, name);
-  call.Do(kIsVariableEnabled);
+  call.Do(kZvIsVariableEnabled);
   return call.flag1;
 }
 
 void VDialZv::EnableObject(const char* name, bool enabled) {
   DialogCall call(fContext, name);
   call.flag1 = enabled;
-  Change(kEnableObject, call);
+  Change(kZvEnableObject, call);
 }
 
 void VDialZv::ShowObject(const char* name, bool visible) {
   DialogCall call(fContext, name);
   call.long2 = visible;
-  Change(kShowVariable, call);
+  Change(kZvShowVariable, call);
   ShowNamedObject(name, visible);
 }
 
 void VDialZv::ShowNamedObject(const char* name, bool visible) {
   DialogCall call(fContext, name);
   call.long2 = visible;
-  Change(kShowObject, call);
+  Change(kZvShowObject, call);
 }
 
 void VDialZv::SetObjectTitle(const char* name, bool isObjectName, const VString& title) {
@@ -142,49 +142,49 @@ void VDialZv::SetObjectTitle(const char* name, bool isObjectName, const VString&
   text = title;
   text.ToPString(call.Text());
   call.flag1 = !isObjectName;
-  Change(kSetObjectTitle, call);
+  Change(kZvSetObjectTitle, call);
 }
 
 void VDialZv::SetObjectFormat(const char* name, const VString& format) {
   DialogCall call(fContext, name);
   format.ToPString(call.Text());
-  Change(kSetObjectFormat, call);
+  Change(kZvSetObjectFormat, call);
 }
 
 void VDialZv::RedrawObject(const char* name) {
   DialogCall call(fContext, name);
-  Change(kRedrawObject, call);
+  Change(kZvRedrawObject, call);
 }
 
 void VDialZv::GotoObject(const char* name) {
   DialogCall call(fContext, name);
-  Change(kGotoObject, call);
+  Change(kZvFocusObject, call);
 }
 
 void VDialZv::SetTextSelection(const char* name, int32_t start, int32_t end) {
   DialogCall call(fContext, name);
   call.long2 = start;
   call.long3 = end;
-  Change(kSelectText, call);
+  Change(kZvSelectText, call);
 }
 
 VRect VDialZv::GetObjectRect(const char* name) {
   Rect area{};
   DialogCall call(fContext, name);
   call.long2 = reinterpret_cast<intptr_t>(&area);
-  call.Do(kGetObjectRect);
+  call.Do(kZvObjectRect);
   return VRect(area.left, area.top, area.right - area.left, area.bottom - area.top);
 }
 
 bool VDialZv::GetEditedText(VString& text) {
   DialogCall call(fContext);
-  call.Do(kGetEditedText);
+  call.Do(kZvEditedText);
   return TakeText(call, text);
 }
 
 int32_t VDialZv::GetArraySize(const char* name) {
   DialogCall call(fContext, name);
-  call.Do(kGetArraySize);
+  call.Do(kZvArraySize);
   return static_cast<int32_t>(call.long2);
 }
 
@@ -193,10 +193,10 @@ void VDialZv::ResetArray(int16_t selector, const char* name) {
   Change(selector, call);
 }
 
-void VDialZv::ResetLongArray(const char* name) { ResetArray(kResetLongArray, name); }
-void VDialZv::ResetStringArray(const char* name) { ResetArray(kResetStringArray, name); }
-void VDialZv::ResetTextArray(const char* name) { ResetArray(kResetTextArray, name); }
-void VDialZv::ResetBooleanArray(const char* name) { ResetArray(kResetBooleanArray, name); }
+void VDialZv::ResetLongArray(const char* name) { ResetArray(kZvNewLongArray, name); }
+void VDialZv::ResetStringArray(const char* name) { ResetArray(kZvNewStringArray, name); }
+void VDialZv::ResetTextArray(const char* name) { ResetArray(kZvNewTextArray, name); }
+void VDialZv::ResetBooleanArray(const char* name) { ResetArray(kZvNewBooleanArray, name); }
 
 void VDialZv::GetArrayElementText(const char* name, int32_t n, VString& text) {
   text.FromPString(GetArrayElementPString(name, n));
@@ -211,7 +211,7 @@ void VDialZv::SetArrayElementText(const char* name, int32_t n, const VString& te
 PStr<80> VDialZv::GetArrayElementPString(const char* name, int32_t n) {
   DialogCall call(fContext, name);
   call.long2 = n;
-  call.Do(kGetElementText);
+  call.Do(kZvGetElementText);
   return PView(call.text);
 }
 
@@ -219,13 +219,13 @@ void VDialZv::SetArrayElementPString(const char* name, int32_t n, PView text) {
   DialogCall call(fContext, name);
   call.long2 = n;
   call.Text().Assign(text);
-  Change(kSetElementText, call);
+  Change(kZvSetElementText, call);
 }
 
 int32_t VDialZv::GetArrayElementLong(const char* name, int32_t n) {
   DialogCall call(fContext, name);
   call.long2 = n;
-  call.Do(kGetElementLong);
+  call.Do(kZvGetElementLong);
   return static_cast<int32_t>(call.long3);
 }
 
@@ -233,13 +233,13 @@ void VDialZv::SetArrayElementLong(const char* name, int32_t n, int32_t value) {
   DialogCall call(fContext, name);
   call.long2 = n;
   call.long3 = value;
-  Change(kSetElementLong, call);
+  Change(kZvSetElementLong, call);
 }
 
 bool VDialZv::GetArrayElementBoolean(const char* name, int32_t n) {
   DialogCall call(fContext, name);
   call.long2 = n;
-  call.Do(kGetElementBoolean);
+  call.Do(kZvGetElementBoolean);
   return call.long3 != 0;
 }
 
@@ -247,7 +247,7 @@ void VDialZv::SetArrayElementBoolean(const char* name, int32_t n, bool value) {
   DialogCall call(fContext, name);
   call.long2 = n;
   call.flag3 = value;
-  Change(kSetElementBoolean, call);
+  Change(kZvSetElementBoolean, call);
 }
 
 // The application fills or reads a handle that stays ours.
@@ -255,7 +255,7 @@ void VDialZv::GetTextArrayElementHandle(const char* name, int32_t n, VString& te
   DialogCall call(fContext, name);
   call.long2 = n;
   call.SetHandle(NewHandle(0));
-  Change(kGetElementHandle, call);
+  Change(kZvGetElementHandle, call);
   TakeText(call, text);
 }
 
@@ -264,35 +264,35 @@ void VDialZv::SetTextArrayElementHandle(const char* name, int32_t n, const VStri
   DialogCall call(fContext, name);
   call.long2 = n;
   call.SetHandle(characters.get());
-  Change(kSetElementHandle, call);
+  Change(kZvSetElementHandle, call);
 }
 
 void VDialZv::DeleteArrayElements(const char* name, int32_t position, int32_t count) {
   DialogCall call(fContext, name);
   call.long2 = position;
   call.long3 = count;
-  Change(kDeleteElements, call);
+  Change(kZvDeleteElements, call);
 }
 
 int32_t VDialZv::FindInArray(const char* name, const VString& text, int32_t start) {
   DialogCall call(fContext, name);
   text.ToPString(call.Text());
   call.long2 = start;
-  return call.Do(kFindText) ? static_cast<int32_t>(call.long2) : kNotFound;
+  return call.Do(kZvFindText) ? static_cast<int32_t>(call.long2) : kNotFound;
 }
 
 int32_t VDialZv::FindInArray(const char* name, int32_t value, int32_t start) {
   DialogCall call(fContext, name);
   call.long5 = value;
   call.long2 = start;
-  return call.Do(kFindNumber) ? static_cast<int32_t>(call.long2) : kNotFound;
+  return call.Do(kZvFindLong) ? static_cast<int32_t>(call.long2) : kNotFound;
 }
 
 void VDialZv::FillArrayFromResource(const char* name, ResType type, int16_t id) {
   DialogCall call(fContext, name);
   call.long2 = type;
   call.long3 = id;
-  Change(kFillFromResource, call);
+  Change(kZvFillFromResource, call);
 }
 
 void VDialZv::FillStringArray(const char* name, const VArrayValue& values) {
@@ -334,7 +334,7 @@ void VDialZv::SortArraysByName(bool descending, std::initializer_list<const char
   }
   block->criteria[0].op = descending ? kDescending : kAscending;
   BeginUpdate();
-  CallHost(kSortArrays, block->block);
+  CallHost(kZvSortDialogArrays, block->block);
 }
 
 }  // namespace zv

@@ -51,29 +51,29 @@ void PlayHost(int16_t selector, HostCallBlock* block) {
   call.error = 0;
   const std::string name(reinterpret_cast<const char*>(call.name));
   switch (selector < 0 ? -selector : selector) {
-    case kNewOwnContext:
-    case kNewSharedContext: call.long1 = 100 + std::ssize(gForms.keys); break;
-    case kSetKey: gForms.keys[call.long1] = call.long2; break;
-    case kGetKey: call.long2 = gForms.keys[call.long1]; break;
-    case kOpenForm:
+    case kZvNewDialog:
+    case kZvNewProcessDialog: call.long1 = 100 + std::ssize(gForms.keys); break;
+    case kZvSetDialogKey: gForms.keys[call.long1] = call.long2; break;
+    case kZvDialogKey: call.long2 = gForms.keys[call.long1]; break;
+    case kZvOpenDialog:
       gForms.log += "open:" + std::string(reinterpret_cast<const char*>(call.text)) + " ";
       if (!gForms.canOpen) call.long1 = 0;
       break;
-    case kRunPass:
-    case kHandleEvent: PlayPass(call); break;
-    case kGetPage: call.long2 = 1; break;
-    case kCloseForm:
-    case kSaveAndClose: gForms.log += "close "; break;
-    case kDisposeContext: gForms.log += "dispose "; break;
-    case kDisposeList: gForms.log += "list:" + name + " "; break;
-    case kBeginUpdates: gForms.log += "{ "; break;
-    case kEndUpdates: gForms.log += "} "; break;
-    case kLinkModeless:
+    case kZvRunDialog:
+    case kZvDialogEvent: PlayPass(call); break;
+    case kZvDialogPage: call.long2 = 1; break;
+    case kZvCloseDialog:
+    case kZvSaveAndCloseDialog: gForms.log += "close "; break;
+    case kZvDisposeDialog: gForms.log += "dispose "; break;
+    case kZvDisposeList: gForms.log += "list:" + name + " "; break;
+    case kZvHoldUpdates: gForms.log += "{ "; break;
+    case kZvShowUpdates: gForms.log += "} "; break;
+    case kZvMakeModeless:
       gForms.modeless = reinterpret_cast<ModelessEventCallback>(call.long2);
       break;
-    case kSetLong: gForms.numbers[name] = static_cast<int32_t>(call.long5); break;
-    case kGetLong: call.long5 = gForms.numbers[name]; break;
-    case kSortArrays: {
+    case kZvSetLong: gForms.numbers[name] = static_cast<int32_t>(call.long5); break;
+    case kZvGetLong: call.long5 = gForms.numbers[name]; break;
+    case kZvSortDialogArrays: {
       const auto& criteria = reinterpret_cast<ZvCriteriaBlock&>(call);
       gForms.sorted.assign(criteria.criteria, criteria.criteria + criteria.count);
       break;
