@@ -314,6 +314,7 @@ enum ZvProgramService {
   kZvIsClient = 45,           /* -> long1: 1 */
   kZvValueSize = 153,         /* long5 'real' -> shortArg3 bytes */
   kZvLook = 164,              /* -> long1 that the toolbox draws in */
+  kZvDatabaseParameter = 554, /* shortArg1 table, long1 number; flag1: 1, long2 new value -> long1 */
   kZvCurrentPlugin = 23,      /* -> long1 id of the caller */
   kZvPluginInfo = 169,        /* long1 number from 1 -> long1 id, text name, long2 entry, handle
                                  its own word, long4 resource file; long2 0: there is none */

@@ -1,16 +1,16 @@
-/* A plug-in with two commands, an area, and a log of what the program told it. */
+/* A plug-in with three commands, an area, and a log of what the program told it. */
 #include <ctype.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 
+#include "sample_ask.h"
 #include "zvcalls.h"
-#include "zvplugin.h"
+#include "zvservices.h"
 
-enum { kAdd = 1, kUpper = 2, kArea = 3 };
+enum { kAdd = 1, kUpper = 2, kArea = 3, kAsk = 4 };
 
-/* Services of the program: the number of tables, and what the program says about itself. */
-enum { kCountTables = 9, kHostInformation = 56 };
+static ZvHostCall gHost;
 
 static char gLog[4096];
 
@@ -25,12 +25,13 @@ static void Log(const char* text, int32_t number) {
 
 static void Initialise(ZvInitBlock* block, int32_t* answer) {
   gLog[0] = 0;
+  gHost = block->host;
   Log("start", block->blockVersion);
   HostCallBlock call = {0};
-  block->host(-kCountTables, &call);
+  gHost(-kZvCountTables, &call);
   Log("tables", (int32_t)call.long1);
   call = (HostCallBlock){0};
-  block->host(-kHostInformation, &call);
+  gHost(-kZvHostInformation, &call);
   Log("host", call.error);
   block->interfaceVersion = 1616; /* asks for the messages of processes */
   *answer = kZvWantsMemoryShort;
@@ -92,5 +93,6 @@ ZV_PLUGIN_ENTRY {
     case kAdd: *(int64_t*)result = *(int32_t*)cells[0] + (int64_t) * (int32_t*)cells[1]; break;
     case kUpper: Upper(cells[0], result); break;
     case kArea: ServeArea(params); break;
+    case kAsk: AskProgram(gHost, *(int32_t*)cells[0], cells[1], result); break;
   }
 }

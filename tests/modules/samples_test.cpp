@@ -36,6 +36,9 @@ TEST(SamplePlugIn, AnswersItsCommands) {
   start.blockVersion = 2;
   start.host = [](int16_t selector, HostCallBlock* block) {
     if (selector == -9) block->long1 = 7;
+    if (selector != -11) return;
+    block->long1 = block->shortArg1 + block->long4;
+    block->text[1] = 'A';
   };
   entry(kZvInitialise, &start, &data, &answer);
   EXPECT_EQ(answer, kZvWantsMemoryShort);
@@ -54,6 +57,16 @@ TEST(SamplePlugIn, AnswersItsCommands) {
   EXPECT_EQ(std::string(*upper.characters, static_cast<size_t>(upper.length)), "ABC");
   DisposeHandle(text.characters);
   DisposeHandle(upper.characters);
+
+  constexpr std::string_view kRequest = "shortArg1=-2 text='a b' long4=900 nonsense";
+  int32_t selector = 11;
+  ZvText request = {kRequest.size(), NewHandleOf(kRequest.data(), kRequest.size())}, changed = {};
+  void* asked[] = {&selector, &request};
+  entry(4, asked, &data, &changed);
+  EXPECT_EQ(std::string(*changed.characters, static_cast<size_t>(changed.length)),
+            "text='A b' long1=898");
+  DisposeHandle(request.characters);
+  DisposeHandle(changed.characters);
 
   entry(kZvProcessStarts, reinterpret_cast<void*>(intptr_t{5}), &data, &answer);
   EXPECT_STREQ(bundle.Find<const char*()>("SampleLog")(),

@@ -6,6 +6,8 @@
 #include "platform/files/catalog.h"
 #include "tests/support/test_places.h"
 #include "toolbox/system/archive/folder_archive.h"
+#include "toolbox/system/files/file.h"
+#include "toolbox/system/files/folder.h"
 #include "tools/zvpack/pack.h"
 
 namespace zv {

@@ -5,6 +5,7 @@
 
 #include "lang/interp/process/method_lookup.h"
 #include "lang/interp/process/task_user.h"
+#include "net/link/database_parameters.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
 #include "platform/base/bytes.h"
@@ -180,6 +181,12 @@ void TellEnvironment(Call& call, int16_t) {
   call.long1 = gUserEnvironmentIsOn ? kUserEnvironment : IsDesignProcess() ? kDesign : kOwnMenus;
 }
 
+void UseParameter(Call& call, int16_t) {
+  const auto value = static_cast<int32_t>(call.long2);
+  call.long1 = DatabaseParameter(call.shortArg1, static_cast<int32_t>(call.long1),
+                                 call.flag1 == 1 ? std::optional(value) : std::nullopt);
+}
+
 void TellValueSize(Call& call, int16_t) {
   constexpr int16_t kUnknownKind = -9941;
   const bool isReal = call.long5 == intptr_t{"real"_4} || call.long5 == intptr_t{"reel"_4};
@@ -226,6 +233,7 @@ constexpr HostService kServices[] = {
     {kZvEnvironment, TellEnvironment},
     {kZvFindPlugin, FindPlugin},
     {kZvValueSize, TellValueSize},
+    {kZvDatabaseParameter, UseParameter},
 
     {kZvDatabaseFolder,
      [](Call& call, int16_t) { PBuffer(call.text).Assign(GetAppFolderGrandparentPath()); }},
