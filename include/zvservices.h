@@ -13,7 +13,7 @@
  * Handles that come out are the plug-in's, which disposes of them, unless they are called lent.
  * Services marked * do nothing in the process of the design environment.
  *
- * Those for areas, windows and notifiers: ZvAreaService of zvplugin.h.
+ * Those for areas, windows and notifiers stand in zvplugin.h, those for the web server in zvweb.h.
  *
  * Plug-ins for former versions may send 39, 52 to 55, 58, 59, 62, 63, 70 to 72, 77 to 79, 114, 134,
  * 181, 182, 304, 341, 344 and 345: nothing happens, and `error` is 0. 592, 598 and 599 are the
@@ -319,10 +319,9 @@ enum ZvProgramService {
   kZvPluginInfo = 169,        /* long1 number from 1 -> long1 id, text name, long2 entry, handle
                                  its own word, long4 resource file; long2 0: there is none */
   kZvFindPlugin = 64,         /* long1 id -> long2 number, handle its own word; 0: there is none */
-  kZvStartWebServer = 172,
-  kZvStopWebServer = 173,
   kZvWebPort = 174,           /* -> long1, long2 process of the server; 0: it doesn't run */
   kZvSetWebPort = 175,        /* long1 */
+  kZvWebSessionTimeout = 177, /* long1 seconds, 0 none, -1 as it is -> long2 as it was */
   kZvFormerHandle = 129,      /* -> handle 0 */
   kZvFormerNumber = 432,      /* -> long1 0 */
   kZvGetSharedRoutine = 184,  /* -> handle that a plug-in left for the others */

@@ -46,12 +46,7 @@ void StartServer(CommandParams&) {
 
 void StopServer(CommandParams&) { StopWebServer(); }
 
-void SetTimeOut(CommandParams& params) {
-  constexpr int32_t kTicks = 60, kNever = 2147483646;
-  const int32_t seconds = ArgLongint(params, 1);
-  gWebSettings.sessionTimeout =
-      seconds <= 0 || seconds > kNever / kTicks ? kNever : seconds * kTicks;
-}
+void SetTimeOut(CommandParams& params) { SetWebSessionTimeout(ArgLongint(params, 1)); }
 
 void SetFolder(CommandParams& params) {
   constexpr int16_t kBadPath = 104;

@@ -26,6 +26,7 @@
 #include "web/server/web_parameters.h"
 #include "web/server/web_settings.h"
 #include "zvservices.h"
+#include "zvweb.h"
 
 namespace zv {
 namespace {
@@ -58,8 +59,8 @@ bool StartListener() {
 
 // For plug-ins.
 constexpr HostService kWebServices[] = {
-    {kZvStartWebServer, [](HostCallBlock&, int16_t) { StartWebServer(WebStart::kAsked); }},
-    {kZvStopWebServer, [](HostCallBlock&, int16_t) { StopWebServer(); }},
+    {kZvStartWeb, [](HostCallBlock&, int16_t) { StartWebServer(WebStart::kAsked); }},
+    {kZvStopWeb, [](HostCallBlock&, int16_t) { StopWebServer(); }},
     {kZvWebPort,
      [](HostCallBlock& call, int16_t) {
        call.long1 = gWebSettings.port;
@@ -67,6 +68,13 @@ constexpr HostService kWebServices[] = {
      }},
     {kZvSetWebPort,
      [](HostCallBlock& call, int16_t) { gWebSettings.port = static_cast<uint16_t>(call.long1); }},
+    {kZvWebSessionTimeout,
+     [](HostCallBlock& call, int16_t) {
+       constexpr int32_t kTicks = 60, kNeverEnds = WebSettings::kNever - 1;
+       const int32_t before = gWebSettings.sessionTimeout;
+       call.long2 = before >= kNeverEnds ? 0 : before / kTicks;
+       if (call.long1 != -1) SetWebSessionTimeout(call.long1);
+     }},
 };
 
 }  // namespace

@@ -204,6 +204,12 @@ void SetWebSSLPort(int32_t port) {
 
 void SetWebKeepAliveTimeout(int32_t seconds) { gWebSettings.keepAliveTimeout = seconds; }
 
+void SetWebSessionTimeout(int32_t seconds) {
+  constexpr int32_t kTicks = 60, kNeverEnds = WebSettings::kNever - 1;
+  gWebSettings.sessionTimeout =
+      seconds <= 0 || seconds > kNeverEnds / kTicks ? kNeverEnds : seconds * kTicks;
+}
+
 void SetWebKeepAliveMax(int32_t count) {
   gWebSettings.keepAliveMaximum = std::max(std::abs(count), 3);
 }

@@ -72,7 +72,8 @@ void ReadCharacterMaps(WebSettings& settings);
 
 void SetWebSSLPort(int32_t port);
 void SetWebKeepAliveTimeout(int32_t seconds);
-void SetWebKeepAliveMax(int32_t count);  // at least 3
-void SetWebPriority(int32_t priority);   // at most 4
+void SetWebSessionTimeout(int32_t seconds);  // 0: they never end by themselves
+void SetWebKeepAliveMax(int32_t count);      // at least 3
+void SetWebPriority(int32_t priority);       // at most 4
 
 }  // namespace zv

@@ -33,7 +33,7 @@ TEST(ServiceNames, StandForServices) {
   // Those that the entry does itself, and those of the web server.
   for (const int selector : {kZvRealToExtended, kZvExtendedToReal})
     EXPECT_TRUE(names.erase(selector));
-  for (const int selector : {kZvStartWebServer, kZvStopWebServer, kZvWebPort, kZvSetWebPort})
+  for (const int selector : {kZvWebPort, kZvSetWebPort, kZvWebSessionTimeout})
     EXPECT_TRUE(names.erase(selector));
   // Without effect, or refused.
   const std::set<int> former = {39, 52, 53,  54,  55,  58,  59,  62,  63,  70,  71,  72, 77,

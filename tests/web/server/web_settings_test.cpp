@@ -49,6 +49,12 @@ TEST_F(WebSettingsTest, StayWithinTheirLimits) {
   SetWebPriority(-9);
   EXPECT_EQ(gWebSettings.keepAliveMaximum, 3);
   EXPECT_EQ(gWebSettings.priority, 4);
+  SetWebSessionTimeout(90);
+  EXPECT_EQ(gWebSettings.sessionTimeout, 5400);
+  for (const int32_t never : {0, -5, INT32_MAX}) {
+    SetWebSessionTimeout(never);
+    EXPECT_EQ(gWebSettings.sessionTimeout, INT32_MAX - 1);
+  }
 }
 
 TEST_F(WebSettingsTest, TakeTheUsersOwnCharacters) {
