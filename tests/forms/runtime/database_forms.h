@@ -20,6 +20,7 @@
 #include "forms/runtime/entry/entry_window.h"
 #include "lang/interp/run/dispatcher.h"
 #include "net/components/component_table.h"
+#include "net/components/network_call.h"
 #include "net/components/server_calls.h"
 #include "net/link/database_open.h"
 #include "net/link/database_steps.h"
@@ -89,6 +90,7 @@ class DatabaseFormsTest : public WithMethods<testing::Test> {
     UiKey("f15");  // marks the end
     for (int turn = 0; turn < kMostTurns; ++turn) {
       EventRecord event{};
+      NetworkIdleDefault();  // late answers would end each wait
       WaitNextEvent(kEveryEvent, &event, 1, nullptr);
       if (event.what == kKeyDown && (event.message >> 8 & 0xFF) == kF15) return;
       if (event.what == kMouseDown || event.what == kKeyDown) RecordEntryHandleEvent(entry, event);
