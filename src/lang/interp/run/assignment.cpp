@@ -30,6 +30,13 @@ bool FieldAccepts(uint8_t fieldType, uint8_t type) {
   }
 }
 
+// A text that grows bit by bit gets room ahead: a handle that shrinks a little keeps its block.
+bool GrowText(Handle characters, int32_t before, int32_t length) {
+  constexpr int32_t kStep = 128, kRoomAhead = 240;
+  if (length / kStep != before / kStep) SetHandleSizeErr(characters, length + kRoomAhead);
+  return SetHandleSizeErr(characters, length) == 0;
+}
+
 // Puts characters behind the first `kept` ones of a text, in the memory that it has already.
 // False: that can't be done, and nothing has changed.
 bool WriteInPlace(TypedValue& target, int32_t kept, std::string_view characters) {
@@ -38,8 +45,10 @@ bool WriteInPlace(TypedValue& target, int32_t kept, std::string_view characters)
     return false;
   const int32_t length = kept + static_cast<int32_t>(characters.size());
   if (length > kMaxCombinedText) return false;
-  if (length != GetHandleSize(text.characters) && SetHandleSizeErr(text.characters, length))
-    return false;
+  const bool hasRoom = length == GetHandleSize(text.characters) ||
+                       (kept > 0 ? GrowText(text.characters, kept, length)
+                                 : SetHandleSizeErr(text.characters, length) == 0);
+  if (!hasRoom) return false;
   std::ranges::copy(characters, *text.characters + kept);
   text.length = static_cast<int16_t>(length);
   return true;

@@ -134,7 +134,7 @@ class Expression {
 
   explicit operator bool() const { return fForm != kNode || fNode; }
   Form GetForm() const { return fForm; }
-  bool IsAtHand() const { return fForm >= kReal && fForm <= kParameter; }
+  bool IsAtHand() const { return fForm >= kReal && fForm <= kParameter; }  // read without a call
   bool IsInstructions() const { return fForm >= kInstructions; }
   std::optional<double> ConstantReal() const {
     return fForm == kReal ? std::optional(fReal) : std::nullopt;

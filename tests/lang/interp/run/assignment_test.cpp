@@ -47,6 +47,15 @@ TEST_F(AssignmentTest, GivesEachVariableATextOfItsOwn) {
   EXPECT_EQ(TextsOf(Variable("names")), (std::vector<std::string>{"Anna"}));
 }
 
+TEST_F(AssignmentTest, LetsTextsGrow) {
+  Run("t:=\"\"\nFor ($i;1;300)\nt:=t+\"abc\"\nEnd for\nt:=t+t\nshort:=t\nshort:=\"x\"\n"
+      "short:=short+\"y\"");
+  std::string expected;
+  for (int i = 0; i < 600; ++i) expected += "abc";
+  EXPECT_EQ(Text("t"), expected);
+  EXPECT_EQ(Text("short"), "xy");
+}
+
 TEST_F(AssignmentTest, WritesParameters) {
   AddMethod("Second", "$2:=$2+1\n$5:=1\n${1}:=${2}\n$0:=$1");
   Run("a:=Second(1;2)");
