@@ -68,15 +68,20 @@ int32_t CountLivingSessions() {
       std::ranges::count_if(gSessions, [](const auto& session) { return !session->IsOver(); }));
 }
 
-// Who only reads pages gives way to others: he gets another session when he needs one.
-void EndSessionWithoutForm() {
+// Whoever has waited longest gives way to others, unless a form was open a moment ago. False:
+// nobody does.
+bool MakeRoomForSession() {
+  constexpr int32_t kPatience = 5 * kTicksPerSecond;
+  if (CountLivingSessions() < gWebSettings.maximumProcesses) return true;
   WebSession* oldest = nullptr;
   for (const auto& session : gSessions)
-    if (session->IsIdleWithoutForm() && (!oldest || session->IdleTicks() > oldest->IdleTicks()))
+    if (session->MayGiveWay() && (!oldest || session->IdleTicks() > oldest->IdleTicks()))
       oldest = session.get();
-  if (!oldest) return;
+  if (!oldest) return false;
   oldest->hasEnded = true;
   oldest->Wake();
+  const auto hasRoom = [] { return CountLivingSessions() < gWebSettings.maximumProcesses; };
+  return WaitYielding(hasRoom, kPatience);
 }
 
 }  // namespace
@@ -199,15 +204,17 @@ bool WebSession::IsForgotten() const {
   return fEnded != 0 && TickCount() - fEnded > kRemembered;
 }
 
+bool WebSession::MayGiveWay() const {
+  constexpr uint32_t kAMoment = 60 * kTicksPerSecond;
+  return fIsIdle && !hasEnded && (!hasOpenForm || fWasLeft || IdleTicks() > kAMoment);
+}
+
 uint32_t WebSession::IdleTicks() const { return TickCount() - fIdleSince; }
 
 // --- All of them ---
 
 std::shared_ptr<WebSession> StartWebSession() {
-  if (CountLivingSessions() >= gWebSettings.maximumProcesses) {
-    EndSessionWithoutForm();
-    return nullptr;
-  }
+  if (!MakeRoomForSession()) return nullptr;
   const auto session = std::make_shared<WebSession>(NewKey());
   const auto token = Counted<VSecurityToken>::Share(
       static_cast<VSecurityToken*>(CurrentTaskUser()->userToken.get()));

@@ -65,7 +65,7 @@ class WebSession {
   void Wake();
   bool IsOver() const { return fEnded != 0; }
   bool IsForgotten() const;
-  bool IsIdleWithoutForm() const { return fIsIdle && !hasOpenForm && !hasEnded; }
+  bool MayGiveWay() const;
   uint32_t IdleTicks() const;
 
  private:
