@@ -32,6 +32,9 @@ constexpr NumberWord<uint8_t> kTypeWords[] = {{"alpha", 0},   {"real", 1}, {"tex
 // many and then the record that it stands in once more, with the next ones.
 constexpr NumberWord<uint8_t> kPrintingWords[] = {{"full", 0x40}, {"cut", 0x80}, {"again", 0x20}};
 
+constexpr NumberWord<uint8_t> kLineWords[] = {
+    {"none", 0}, {"rows", 1}, {"columns", 2}, {"both", 3}};
+
 constexpr NumberWord<uint16_t> kModifierWords[] = {
     {"cmd+", 0x0100}, {"shift+", 0x0200}, {"opt+", 0x0800}, {"ctrl+", 0x1000}};
 

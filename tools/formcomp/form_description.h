@@ -2,6 +2,7 @@
 
 // A form as its source describes it. All texts are in the program's 8-bit encoding.
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <optional>
@@ -41,6 +42,8 @@ struct ItemEntryRules {
   std::optional<double> minimum, maximum;
   int16_t choiceList = 0;  // 0: none
 };
+
+enum GridLines : uint8_t { kRowLines = 1, kColumnLines = 2 };
 
 struct ItemShortcut {
   uint8_t character = 0, keyCode = 0;
@@ -87,8 +90,16 @@ struct FormItem {
 
   // Of list boxes and their columns.
   int16_t rowHeight = 17;
-  bool hidesHeaders = false, selectsSeveral = false;
+  bool hidesHeaders = false, selectsSeveral = false, hasMovableRows = false;
+  int32_t secondBackground = -2;  // of every other row; -2: the same
+  uint8_t lines = kRowLines | kColumnLines;
+  int32_t lineColour = -1;
+  std::array<std::string, 3> rowArrays;  // styles, text colours and backgrounds of the rows
+  int16_t lockedColumns = 0;
   std::string header;
+  int16_t minimumWidth = -1, maximumWidth = -1;  // -1: any
+  uint8_t builtInFormat = 1;                     // of dates, times and pictures
+  std::string trueText, falseText;               // none: a box to tick
 
   std::vector<FormItem> members;  // of a group; the columns of a list box
 };

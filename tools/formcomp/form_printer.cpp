@@ -54,6 +54,7 @@ class FormPrinter {
   void PrintPlace(const FormItem& item);
   void PrintText(const FormItem& item);
   void PrintStyle(const FormItem& item);
+  void PrintGrid(const FormItem& item);
   void PrintShortcut(const ItemShortcut& shortcut);
   void PrintRules(const ItemEntryRules& rules);
   void PrintChoices(const std::vector<std::string>& choices);
@@ -126,7 +127,7 @@ void FormPrinter::PrintItem(const FormItem& item, size_t indent) {
     AddUnless(kind.valueType, item.valueType, "type=", WordOf(kTypeWords, item.valueType));
     if (item.shortcut.character) PrintShortcut(item.shortcut);
   }
-  AddUnless(FormItem().rowHeight, item.rowHeight, "rowheight=", std::to_string(item.rowHeight));
+  PrintGrid(item);
   if (item.rules) PrintRules(*item.rules);
   if (item.choices) PrintChoices(*item.choices);
   PrintEvents(item.events);
@@ -181,6 +182,33 @@ void FormPrinter::PrintStyle(const FormItem& item) {
   std::string digits;
   for (const char byte : item.picture) digits += HexOf(static_cast<uint8_t>(byte), 2);
   Add("data=", digits);
+}
+
+void FormPrinter::PrintGrid(const FormItem& item) {
+  const FormItem usual;
+  const auto addNumber = [&](std::string_view attribute, int16_t FormItem::*number) {
+    AddUnless(usual.*number, item.*number, attribute, std::to_string(item.*number));
+  };
+  const auto addText = [&](std::string_view attribute, const std::string& text) {
+    if (!text.empty()) Add(attribute, Quoted(text));
+  };
+  const auto addColour = [&](std::string_view attribute, int32_t colour) {
+    if (colour >= 0) Add(attribute, HexOf(static_cast<uint32_t>(colour), 6));
+  };
+  addNumber("rowheight=", &FormItem::rowHeight);
+  addColour("back2=", item.secondBackground);
+  AddUnless(usual.lines, item.lines, "lines=", WordOf(kLineWords, item.lines));
+  addColour("linecolor=", item.lineColour);
+  addText("rowstyles=", item.rowArrays[0]);
+  addText("rowcolors=", item.rowArrays[1]);
+  addText("rowbacks=", item.rowArrays[2]);
+  addNumber("locked=", &FormItem::lockedColumns);
+  addNumber("minwidth=", &FormItem::minimumWidth);
+  addNumber("maxwidth=", &FormItem::maximumWidth);
+  AddUnless(usual.builtInFormat, item.builtInFormat,
+            "builtin=", std::to_string(item.builtInFormat));
+  addText("true=", item.trueText);
+  addText("false=", item.falseText);
 }
 
 void FormPrinter::PrintShortcut(const ItemShortcut& shortcut) {
@@ -252,7 +280,8 @@ void FormPrinter::PrintFlags(const FormItem& item) {
       {"vscroll", item.verticalScrollBar},
       {"hscroll", item.horizontalScrollBar},
       {"noheaders", item.hidesHeaders},
-      {"multiselect", item.selectsSeveral}};
+      {"multiselect", item.selectsSeveral},
+      {"movablerows", item.hasMovableRows}};
   for (const auto& [word, isSet] : flags)
     if (isSet) Add(word, "");
   if (item.kind->word != "subform") return;

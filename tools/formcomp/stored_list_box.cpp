@@ -11,14 +11,16 @@ namespace {
 
 constexpr uint8_t kOfProcess = 1, kOfAllProcesses = 2, kNoScope = 10;
 constexpr uint16_t kOneRow = 1, kSeveralRows = 3;
-constexpr uint16_t kNone = 0xFFFF;  // in place of a list, a style sheet or a limit of the width
-constexpr uint32_t kUsualColour = 0xFFFFFFFF, kNoBackground = 0xFFFFFFFE;
+constexpr uint16_t kNone = 0xFFFF;  // in place of a list or a style sheet
+constexpr uint32_t kNoBackground = 0xFFFFFFFE;
 
 // By the numbers that columns have for them.
 constexpr int16_t kAlignments[] = {0, 8, 9, 11};
 constexpr uint8_t kAlpha = 0, kReal = 1, kText = 2, kPicture = 3, kDate = 4, kBoolean = 6,
                   kLongint = 9, kTime = 11;
 constexpr uint8_t kValueTypes[] = {kText, kAlpha, kText, kReal, kDate, kTime, kPicture, kBoolean};
+
+constexpr uint8_t kTypesWithFormats[] = {kDate, kTime, kPicture};  // built-in ones
 
 template <class Number, size_t kCount>
 uint8_t NumberIn(const Number (&table)[kCount], Number value) {
@@ -79,11 +81,20 @@ void TakeFont(ByteReader& chunk, FormItem& item) {
   item.colour = OtherWayRound(chunk.S32());
 }
 
-// The same for even rows and odd ones.
+// Behind even rows, and odd ones.
 void PutBackground(ByteWriter& stream, const FormItem& item) {
-  const uint32_t colour =
-      item.background < 0 ? kNoBackground : static_cast<uint32_t>(OtherWayRound(item.background));
-  PutChunk(stream, "GCLR"_4, [&](ByteWriter& out) { out.U32(colour), out.U32(colour); });
+  const auto stored = [](int32_t colour) {
+    return colour < 0 ? kNoBackground : static_cast<uint32_t>(OtherWayRound(colour));
+  };
+  const int32_t even = item.secondBackground < 0 ? item.background : item.secondBackground;
+  PutChunk(stream, "GCLR"_4,
+           [&](ByteWriter& out) { out.U32(stored(even)), out.U32(stored(item.background)); });
+}
+
+void TakeBackground(ByteReader& chunk, FormItem& item) {
+  const int32_t even = OtherWayRound(chunk.S32());
+  item.background = OtherWayRound(chunk.S32());
+  if (even != item.background) item.secondBackground = even;
 }
 
 void PutHead(ByteWriter& out, const FormItem& box, int16_t look) {
@@ -113,12 +124,13 @@ void PutSettings(ByteWriter& out, const FormItem& box) {
   out.U8(0);
   out.U8(1);  // a click in a header sorts
   out.U16(box.selectsSeveral ? kSeveralRows : kOneRow);
-  out.U8(1), out.U8(1);  // lines between rows and columns
-  out.U32(kUsualColour), out.U32(kUsualColour);
-  out.U8(0);  // rows stay where they are
-  for (int rowArray = 0; rowArray < 3; ++rowArray) PutText(out, "");
-  out.U32(0);  // all columns scroll
-  out.U8(1);   // font and colours follow
+  out.U8((box.lines & kRowLines) != 0), out.U8((box.lines & kColumnLines) != 0);
+  for (int direction = 0; direction < 2; ++direction)
+    out.U32(static_cast<uint32_t>(OtherWayRound(box.lineColour)));
+  out.U8(box.hasMovableRows);
+  for (const std::string& array : box.rowArrays) PutText(out, array);
+  out.U32(static_cast<uint32_t>(box.lockedColumns));
+  out.U8(1);  // font and colours follow
 }
 
 void TakeSettings(ByteReader& chunk, FormItem& box) {
@@ -130,6 +142,16 @@ void TakeSettings(ByteReader& chunk, FormItem& box) {
   box.verticalScrollBar = chunk.U8();
   chunk.Skip(2);
   box.selectsSeveral = chunk.U16() == kSeveralRows;
+  const bool hasRowLines = chunk.U8() != 0, hasColumnLines = chunk.U8() != 0;
+  box.lines =
+      static_cast<uint8_t>((hasRowLines ? kRowLines : 0) | (hasColumnLines ? kColumnLines : 0));
+  box.lineColour = OtherWayRound(chunk.S32());
+  chunk.Skip(4);
+  box.hasMovableRows = chunk.Left() && chunk.U8() != 0;
+  if (chunk.Left()) {
+    for (std::string& array : box.rowArrays) array = TakeText(chunk);
+  }
+  if (chunk.Left()) box.lockedColumns = static_cast<int16_t>(chunk.S32());
 }
 
 // Without a picture or a tip. It and its variable are called after the column.
@@ -150,18 +172,21 @@ void PutHeader(ByteWriter& out, const FormItem& column) {
 void PutFormat(ByteWriter& out, const FormItem& column) {
   PutText(out, ShowsNumbers(column) ? "" : column.text);
   PutText(out, ShowsNumbers(column) ? column.text : "");
-  constexpr uint8_t kAsCheckBox = 2;
-  out.U8(1), out.U8(1), out.U8(1);  // the first formats of dates, times and pictures
-  out.U8(kAsCheckBox);
-  for (int booleanText = 0; booleanText < 3; ++booleanText) PutText(out, "");
+  for (const uint8_t type : kTypesWithFormats)
+    out.U8(column.valueType == type ? column.builtInFormat : FormItem().builtInFormat);
+  constexpr uint8_t kAsTexts = 1, kAsCheckBox = 2;
+  out.U8(column.trueText.empty() && column.falseText.empty() ? kAsCheckBox : kAsTexts);
+  PutText(out, column.trueText);
+  PutText(out, column.falseText);
+  PutText(out, "");
 }
 
 void PutColumnItself(ByteWriter& out, const FormItem& column) {
   const ItemEntryRules rules = column.rules.value_or(ItemEntryRules());
   PutText(out, column.name);
   out.U8(!column.isHidden);
-  out.U16(static_cast<uint16_t>(column.frame.width));
-  out.U16(kNone), out.U16(kNone);
+  for (const int width : {column.frame.width, +column.minimumWidth, +column.maximumWidth})
+    out.U16(static_cast<uint16_t>(width));
   out.U8(1);  // the user may change its width
   out.U8(rules.isEnterable);
   PutText(out, rules.filter);
@@ -177,7 +202,9 @@ void TakeColumnItself(ByteReader& chunk, FormItem& column) {
   column.name = TakeText(chunk);
   column.isHidden = chunk.U8() == 0;
   column.frame.width = chunk.S16();
-  chunk.Skip(5);
+  column.minimumWidth = chunk.S16();
+  column.maximumWidth = chunk.S16();
+  chunk.Skip(1);
   ItemEntryRules& rules = column.rules.emplace();
   rules.isEnterable = chunk.U8();
   if (!chunk.Left()) return;
@@ -194,7 +221,8 @@ void PutColumn(ByteWriter& stream, const FormItem& column, const FormItem& box) 
   PutChunk(stream, "GHDR"_4, [&](ByteWriter& out) { PutHeader(out, column); });
   PutFont(stream, column);
   PutChunk(stream, "GFOR"_4, [&](ByteWriter& out) { PutFormat(out, column); });
-  PutBackground(stream, column);
+  const bool isColoured = column.background >= 0 || column.secondBackground >= 0;
+  PutBackground(stream, isColoured ? column : box);
   PutChunk(stream, "GVDT"_4, [&](ByteWriter& out) {
     PutVariable(out, column);
     out.U8(NumberIn(kValueTypes, ShowsNumbers(column) ? kReal : column.valueType));
@@ -228,25 +256,32 @@ void ListBoxReader::Begin(ByteReader& chunk, FormItem& box) {
   box.isHidden = chunk.Left() && chunk.U8();
 }
 
+void ListBoxReader::TakeFormat(ByteReader& chunk) {
+  fColumn.text = TakeText(chunk);
+  const std::string ofNumbers = TakeText(chunk);
+  if (fColumn.text.empty()) fColumn.text = ofNumbers;
+  for (uint8_t& format : fBuiltInFormats) format = chunk.U8();
+  chunk.Skip(1);
+  fColumn.trueText = TakeText(chunk);
+  fColumn.falseText = TakeText(chunk);
+}
+
 bool ListBoxReader::ReadChunk(uint32_t id, ByteReader& chunk, FormItem& box) {
   switch (id) {
     case "GRID"_4: TakeSettings(chunk, box); break;
     case "GFON"_4: TakeFont(chunk, fBoxIsRead ? fColumn : box); break;
-    case "GCLR"_4:
-      (std::exchange(fBoxIsRead, true) ? fColumn : box).background = OtherWayRound(chunk.S32());
-      break;
+    case "GCLR"_4: TakeBackground(chunk, std::exchange(fBoxIsRead, true) ? fColumn : box); break;
     case "GHDR"_4:
       fBoxIsRead = true;
       TakeText(chunk), TakeText(chunk), chunk.Skip(1);
       fColumn.header = TakeText(chunk);
       break;
-    case "GFOR"_4:
-      fColumn.text = TakeText(chunk);
-      if (fColumn.text.empty()) fColumn.text = TakeText(chunk);
-      break;
+    case "GFOR"_4: TakeFormat(chunk); break;
     case "GVDT"_4:
       TakeVariable(chunk, fColumn);
       fColumn.valueType = kValueTypes[chunk.Left() ? chunk.U8() % std::size(kValueTypes) : 0];
+      for (size_t i = 0; i < fBuiltInFormats.size(); ++i)
+        if (fColumn.valueType == kTypesWithFormats[i]) fColumn.builtInFormat = fBuiltInFormats[i];
       break;
     case kColumnChunk:
       TakeColumnItself(chunk, fColumn);

@@ -2,6 +2,8 @@
 
 // A list box is stored as a run of chunks: its own, its settings, and several for each column.
 
+#include <array>
+
 #include "platform/base/bytes.h"
 #include "tools/formcomp/form_description.h"
 
@@ -16,8 +18,11 @@ class ListBoxReader {
   bool ReadChunk(uint32_t id, ByteReader& chunk, FormItem& box);
 
  private:
-  FormItem fColumn;         // what has come of the next one
-  bool fBoxIsRead = false;  // fonts and colours are those of columns from then on
+  void TakeFormat(ByteReader& chunk);
+
+  FormItem fColumn;                          // what has come of the next one
+  std::array<uint8_t, 3> fBuiltInFormats{};  // before its type is known
+  bool fBoxIsRead = false;                   // fonts and colours are those of columns from then on
 };
 
 }  // namespace zv
