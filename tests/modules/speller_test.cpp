@@ -4,6 +4,7 @@
 #include "platform/files/catalog.h"
 #include "spellkit.h"
 #include "tests/modules/module_fixture.h"
+#include "tests/support/damage.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -139,6 +140,14 @@ TEST_F(Speller, RefusesOtherFilesAsDictionaries) {
   std::ofstream(fFolder + "/Lost.dic", std::ios::binary)
       << std::string("ZvSpell1                \0\1\0\0nowhere", 35);
   EXPECT_FALSE(Open("Lost.dic"));
+
+  std::mt19937 random(5);
+  const std::string whole("ZvSpell1                \0\1\0\0words", 33);
+  for (int round = 0; round < 300; ++round) {
+    std::ofstream(fFolder + "/Damaged.dic", std::ios::binary) << Damaged(whole, random);
+    Open("Damaged.dic");  // some still describe the dictionary
+  }
+  EXPECT_EQ(Check("the qiuck fox"), "qiuck ");
 }
 
 TEST(NorwegianSpeller, HasPlainNames) {

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+#include <string>
+
 namespace zv {
 namespace {
 
@@ -16,6 +19,16 @@ TEST(DroppedTextTest, ReadsWhatProgramsMakeOfAnAccent) {
                 {"\xC3\xAB \\u00eb", u"\u00EB \\u00eb"},
                 {"", u""}};
   for (const auto& [bytes, text] : kCases) EXPECT_TRUE(ReadDroppedText(bytes) == text) << bytes;
+}
+
+TEST(DroppedTextTest, TakesAnyBytes) {
+  std::mt19937 random(3);
+  const std::string pieces[] = {"\\u", "\\u00e", "\xC3", "\xEB", "a", "\\", std::string(1, '\0')};
+  for (int round = 0; round < 5000; ++round) {
+    std::string bytes;
+    for (size_t n = random() % 8; n > 0; --n) bytes += pieces[random() % std::size(pieces)];
+    EXPECT_LE(ReadDroppedText(bytes).size(), bytes.size());
+  }
 }
 
 }  // namespace

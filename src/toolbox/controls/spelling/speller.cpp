@@ -5,9 +5,9 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <utility>
 
 #include "platform/files/catalog.h"
-#include "spellkit.h"
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/system/files/folder.h"
@@ -31,6 +31,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
+constexpr size_t kAnsweredTexts = 3600;
 constexpr int16_t kTexts = 9004;
 enum TextItem : int16_t { kFolderText = 1, kKitText, kLanguageText };
 constexpr int32_t kNorwegian = 9;  // its kit has plain names
@@ -207,50 +208,38 @@ void SpellerSession::OpenUser(const std::string& path, uint16_t* out) {
 
 // --- Words ---
 
-bool SpellerSession::Check(uint32_t mode, ::SIS& input, ::SRS& result) {
-  constexpr size_t kSuggestions = 3600, kWhole = 4096;
+bool SpellerSession::Check(uint32_t mode, SIS& input, SRS& result) {
+  constexpr size_t kWhole = 4096;
   fArea.assign(kWhole, 0);
   result = {};
-  result.areaSize = kSuggestions;
+  result.areaSize = kAnsweredTexts;
   result.area = fArea.data();
-  result.work = fArea.data() + kSuggestions;
-  const bool succeeded = Succeeded(fKit->check(fSession, mode, &input, &result));
-  fArea[kSuggestions - 1] = 0;  // whatever the kit has written, texts end here
-  return succeeded;
+  result.work = fArea.data() + kAnsweredTexts;
+  return Succeeded(fKit->check(fSession, mode, &input, &result));
 }
 
-std::optional<SpellerSession::Finding> SpellerSession::FindWord(std::string_view text,
-                                                                bool isStart) {
-  constexpr uint16_t kNothingElse = 14, kTopBit = 0x8000;
+std::string_view SpellerSession::AnsweredTexts() const {
+  return {reinterpret_cast<const char*>(fArea.data()), kAnsweredTexts};
+}
+
+std::optional<SpellFinding> SpellerSession::FindWord(std::string_view text, bool isStart) {
   text = text.substr(0, UINT16_MAX);
-  ::SIS input{static_cast<uint16_t>(text.size()), reinterpret_cast<const uint8_t*>(text.data()),
-              static_cast<uint16_t>(isStart ? 2 : 1)};
-  ::SRS result;
-  if (text.empty() || !Check(kSpellFind, input, result) || result.code == kSpellNothing ||
-      result.code == kNothingElse || result.offset >= text.size())
-    return std::nullopt;
-  Finding found{result.offset, result.length & kTopBit ? size_t{1} : result.length, {}};
-  found.length = std::clamp<size_t>(found.length, 1, text.size() - found.offset);
-  if (result.code == kSpellReplace) found.replacement = reinterpret_cast<char*>(fArea.data());
-  return found;
+  SIS input{static_cast<uint16_t>(text.size()), reinterpret_cast<const uint8_t*>(text.data()),
+            static_cast<uint16_t>(isStart ? 2 : 1)};
+  SRS result;
+  if (text.empty() || !Check(kSpellFind, input, result)) return std::nullopt;
+  return ReadSpellFinding(text, result, AnsweredTexts());
 }
 
 std::vector<std::string> SpellerSession::Suggest(std::string_view word) {
   std::vector<std::string> all;
-  for (uint32_t mode = kSpellSuggest;; mode = kSpellSuggestMore) {
-    ::SIS input{static_cast<uint16_t>(word.size()), reinterpret_cast<const uint8_t*>(word.data()),
-                1};
-    ::SRS result;
-    if (!Check(mode, input, result)) return all;
-    const char* next = reinterpret_cast<char*>(fArea.data());
-    const char* end = next + result.areaSize;
-    const size_t before = all.size();
-    for (int i = 0; i < result.count && next < end && *next; ++i) {
-      all.emplace_back(next);
-      next += all.back().size() + 1;
-    }
-    if (result.code == kSpellNoMore || all.size() == before) return all;
-  }
+  SRS result;
+  uint32_t mode = kSpellSuggest;
+  do {
+    SIS input{static_cast<uint16_t>(word.size()), reinterpret_cast<const uint8_t*>(word.data()), 1};
+    if (!Check(std::exchange(mode, kSpellSuggestMore), input, result)) break;
+  } while (ReadSuggestions(result, AnsweredTexts(), all));
+  return all;
 }
 
 void SpellerSession::Learn(const std::string& word) {

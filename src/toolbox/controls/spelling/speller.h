@@ -11,10 +11,8 @@
 #include <string_view>
 #include <vector>
 
+#include "toolbox/controls/spelling/spell_answers.h"
 #include "toolbox/system/files/code_library.h"
-
-struct SIS;
-struct SRS;
 
 namespace zv {
 
@@ -40,12 +38,8 @@ class SpellerSession {
   uint32_t GetReference() const { return static_cast<uint32_t>(fSession); }
   uint16_t GetPersonalDictionary() const { return fPersonal; }  // 0: it can't be used
 
-  struct Finding {
-    size_t offset = 0, length = 0;           // the word, in the text
-    std::optional<std::string> replacement;  // that it always gets
-  };
-  // The next rejected word; none: the text has no other. `isStart`: of what is checked.
-  std::optional<Finding> FindWord(std::string_view text, bool isStart);
+  // The next rejected word. `isStart`: of what is checked.
+  std::optional<SpellFinding> FindWord(std::string_view text, bool isStart);
   std::vector<std::string> Suggest(std::string_view word);
 
   void Learn(const std::string& word);   // for good
@@ -59,7 +53,8 @@ class SpellerSession {
   void OpenMain(const std::string& path);
   void OpenUser(const std::string& path, uint16_t* number = nullptr);
   void OpenDictionaries(const std::string& folder);
-  bool Check(uint32_t mode, ::SIS& input, ::SRS& result);
+  bool Check(uint32_t mode, SIS& input, SRS& result);
+  std::string_view AnsweredTexts() const;
 
   VLibrary fLibrary;
   std::unique_ptr<SpellKit> fKit;
