@@ -92,6 +92,88 @@ key cmd+q
   EXPECT_NE(difference.added[0].find("\"New one\", 0"), std::string::npos) << difference.added[0];
 }
 
+// Every command for list boxes, while a cell is open. What they answer is stored with the firm.
+TEST(ListBox, IsBuiltAndAskedByMethods) {
+  std::string text = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/commands.form") << R"(form "Commands"
+listbox lBox at 20,20 500x200 vscroll rowheight=20 rowstyles=aStyles movablerows
+  column aName "Name" width=100
+  column aPrice "Price" width=80 type=real
+button bDo "Do" at 20,240 80x20
+default bOK "OK" at 440,240 80x20 action=accept
+method <<
+If (Form event=1)
+Declare text array(aName;3)
+aName{1}:="b"
+aName{2}:="c"
+aName{3}:="a"
+Declare real array(aPrice;4)
+End if
+>>
+method bDo <<
+Note(Count list box columns(lBox))
+Insert list box column(lBox;1;"cNew";aNew;"hNew";vNew)
+Note(Count list box columns(lBox))
+Set column width(*;"cNew";33)
+Note(Get column width(*;"cNew"))
+Set row height(lBox;25)
+Note(Get row height(lBox))
+Declare text array(aNew;3)
+Insert list box row(lBox;1)
+Note(Array size(aNew))
+Sort list box(lBox;2;>)
+[Companies]Notes:=[Companies]Notes+aName{2}+aName{4}+" "
+Delete list box row(lBox;1)
+Select list box row(lBox;2)
+Get current cell(lBox;$column;$row)
+Note($column)
+Note($row)
+Note(Count list box rows(lBox))
+Note(Get list box measure(lBox;4))
+Set grid lines(lBox;False;True)
+Set grid colour(lBox;255;True;True)
+Get list box arrays(lBox;names;headers;arrays;variables;shown;rows)
+[Companies]Notes:=[Companies]Notes+names{1}+headers{1}+" "
+Delete list box columns(lBox;1)
+Note(Count list box columns(lBox))
+Get moved row(lBox;$from;$to)
+Note($from)
+Note($to)
+Get moved column(lBox;$from;$to)
+Note($from)
+Note($to)
+>>
+)";
+  std::ofstream(TestHomeFolder() + "/methods/note.txt")
+      << "[Companies]Notes:=[Companies]Notes+Number to text($1)+\" \"\n";
+  text +=
+      "form 1 \"Commands\" input from forms/commands.form\nmethod \"Note\" from methods/note.txt\n";
+  ServerProcess server(text);
+  ExpectCleanRun(server, R"(wait "Companies"
+click "Tables" 13 12
+popup "Commands"
+click obj "Name" 2 x2
+png commands.png
+drag "Entry for" 60 65 60 105       # row 2 behind row 3
+drag "Entry for" 200 28 40 28       # "Price" before "Name"
+click obj "aName" 1
+idle 60
+click obj "aName" 1                 # opens the cell
+idle 60
+type "d"
+click obj "bDo"
+png commands_done.png
+click obj "bOK"
+key cmd+q
+)");
+  server.Stop();
+  const std::string dump = server.Dump();
+  const size_t answers = dump.find("\"2 3 33 25 ");
+  ASSERT_NE(answers, std::string::npos);
+  EXPECT_EQ(dump.substr(answers + 1, dump.find('"', answers + 1) - answers - 1),
+            "2 3 33 25 4 dc 0 2 3 1 cNewhNew 2 2 3 2 1 ");
+}
+
 // One firm with very many products: the first and the last row, sorted, changed and added.
 TEST(ListBox, ShowsAsManyRowsAsThereAre) {
   constexpr int kProducts = 15000;

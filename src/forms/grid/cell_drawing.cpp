@@ -6,6 +6,7 @@
 #include "forms/grid/grid_elements.h"
 #include "forms/look/look_context.h"
 #include "forms/model/runtime/picture_value.h"
+#include "platform/draw/draw_port.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
@@ -32,6 +33,7 @@ CellDrawing::CellDrawing(VFormGrid& grid, VPainter& painter, int32_t column, boo
       fKind(KindOfCells(fColumn, fArray)),
       fIsLast(isLast),
       fHasFocus(grid.ShowsFocus()),
+      fIsOnPaper(IsDrawingOnPaper()),
       fConverter(grid.RetainTextConverter()),
       fBox{.style = StyleOf(fColumn.font, kBlack)} {
   int32_t width;
@@ -54,9 +56,10 @@ int32_t CellDrawing::RowColour(GridRowArray which, int32_t row) const {
 }
 
 void CellDrawing::Draw(int32_t row, const VRect& cell, CellState state) {
+  state.isSelected &= !fIsOnPaper;
   DrawGround(row, cell, state.isSelected);
   if (fArray && !(state.isOpen && HasEditor(fKind))) DrawValue(row, cell, state);
-  DrawLines(cell);
+  DrawCellLines(fPainter, fGrid.Settings(), cell, fIsLast);
 }
 
 void CellDrawing::DrawGround(int32_t row, const VRect& cell, bool isSelected) {
@@ -68,13 +71,13 @@ void CellDrawing::DrawGround(int32_t row, const VRect& cell, bool isSelected) {
   fPainter.PaintRectCoords(cell.GetX(), cell.GetY(), cell.GetWidth(), cell.GetHeight());
 }
 
-void CellDrawing::DrawLines(const VRect& cell) {
-  const ListBoxSettings& settings = fGrid.Settings();
+void DrawCellLines(VPainter& painter, const ListBoxSettings& settings, const VRect& cell,
+                   bool isLast) {
   const auto fill = [&](int32_t colour, int32_t h, int32_t v, int32_t width, int32_t height) {
-    fPainter.SetFillColor(colour < 0 ? kLineGrey : colour);
-    fPainter.PaintRectCoords(h, v, width, height);
+    painter.SetFillColor(colour < 0 ? kLineGrey : colour);
+    painter.PaintRectCoords(h, v, width, height);
   };
-  if (settings.verticalLines && !fIsLast)
+  if (settings.verticalLines && !isLast)
     fill(settings.verticalLineColour, cell.GetRight() - 1, cell.GetY(), 1, cell.GetHeight());
   if (settings.horizontalLines)
     fill(settings.horizontalLineColour, cell.GetX(), cell.GetBottom() - 1, cell.GetWidth(), 1);
@@ -91,7 +94,7 @@ void CellDrawing::DrawValue(int32_t row, const VRect& cell, CellState state) {
   if (fKind == CellKind::kNothing) return;
 
   VRect room = cell;
-  if (HasList(fKind)) {
+  if (HasList(fKind) && !fIsOnPaper) {
     DrawCellArrow(fPainter, cell, fColumn.isEnterable);
     room.SetSize(std::max(cell.GetWidth() - kCellArrowWidth, 0), cell.GetHeight());
   }

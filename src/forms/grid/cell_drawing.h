@@ -22,7 +22,6 @@ class CellDrawing {
  private:
   int32_t RowColour(GridRowArray which, int32_t row) const;  // below 0: none of its own
   void DrawGround(int32_t row, const VRect& cell, bool isSelected);
-  void DrawLines(const VRect& cell);
   void DrawValue(int32_t row, const VRect& cell, CellState state);
   void DrawCheckBox(const TypedValue& value, const VRect& cell, bool hasFocus);
   void DrawText(int32_t row, const VString& text, int16_t justification, const VRect& cell,
@@ -34,13 +33,17 @@ class CellDrawing {
   const GridColumn& fColumn;
   const TypedValue* const fArray;
   const CellKind fKind;
-  const bool fIsLast, fHasFocus;
+  const bool fIsLast, fHasFocus, fIsOnPaper;
   const Counted<VIntlMgr> fConverter;
   StyledTextBox fBox;
   int32_t fTextHeight = 0;
   int32_t fOriginH = 0, fOriginV = 0;
   VText fText;  // used again for each row
 };
+
+// Below the cell, and at its right unless its column is the last one.
+void DrawCellLines(VPainter& painter, const ListBoxSettings& settings, const VRect& cell,
+                   bool isLast);
 
 TextAlignment AlignmentOf(const GridFont& font, int16_t justification, const VIntlMgr& converter);
 

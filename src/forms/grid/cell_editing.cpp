@@ -1,5 +1,6 @@
 // Cells that are open: their editor, their values, and the way from one to the next.
 #include <algorithm>
+#include <utility>
 
 #include "forms/grid/cell_drawing.h"
 #include "forms/grid/form_grid_view.h"
@@ -60,11 +61,16 @@ void VFormGridView::BeginEdit(int32_t column, int32_t row) {
 void VFormGridView::OpenEditor(int32_t column, int32_t row) {
   std::function<void()> openList;
   if (HasList(KindOf(column))) openList = [this] { OpenList(fEditCell.column, fEditCell.row); };
-  auto* box = new VGridInputTextBox(static_cast<VView&>(GetCellArea()), std::move(openList));
+  auto* box = new VGridInputTextBox(static_cast<VView&>(GetCellArea()), std::move(openList),
+                                    [this](VPainter& painter, const VRect& cell) {
+                                      DrawCellLines(painter, fGrid.Settings(), cell,
+                                                    fEditCell.column == LastVisibleColumn());
+                                    });
   fEditor = box;
   SetCell(column, row, box);
   StyleChanged();
   VFilteredTextEdit& text = box->GetText();
+  text.SetDropOwner(*this);
   text.SetCharSet(fGrid.RetainTextConverter()->GetScript());
   text.SetFilterFormat(fGrid.Column(column)->filter);
   if (const int32_t capacity = Rows().GetCapacity(column); capacity >= 0)
@@ -101,6 +107,10 @@ void VFormGridView::ShowValue(int32_t column, int32_t row, bool selectAll) {
   if (!isNoDate)
     WriteValueAsEntryText(value, settings.filter, FormatOfCells(settings, value.type),
                           *fGrid.RetainTextConverter(), text);
+  const bool isNew =
+      std::u16string_view(UniView(text)) != std::u16string_view(UniView(fShownValue));
+  if (!selectAll && !isNew) return;  // what was typed stays
+  fShownValue = text;
   editor->SetText(text);
   if (selectAll && !editor->GetMask().IsTemplate()) editor->SelectAll();
 }
@@ -112,6 +122,7 @@ bool VFormGridView::EndEdit(bool commit) {
   const bool isStored = commit && StoreTypedText(cell.column, cell.row);
   if (!guard) return false;
   fEditCell = {};
+  fTextDrop.reset();
   SetCell(cell.column, cell.row, nullptr);
   GetCellArea().Refresh(Redraw::kLater);
   if (EntryHost* host = fGrid.GetEntryHost()) host->FocusChanged();
@@ -196,6 +207,27 @@ bool VFormGridView::ToggleBox(int32_t column, int32_t row) {
     value.longint = (std::clamp(ValueToLongint(before), 0, kStates - 1) + 1) % kStates;
   }
   return ChangeCell(column, row, value);
+}
+
+// --- Dropped texts ---
+
+// Places of a template take typed characters only.
+bool VFormGridView::TakesDroppedText() {
+  return GetEditor() && !GetEditor()->GetMask().IsTemplate();
+}
+
+void VFormGridView::TextDropped(const TextDrop& drop) { fTextDrop = drop; }
+
+void VFormGridView::TakeDroppedText() {
+  const TextDrop drop = *std::exchange(fTextDrop, std::nullopt);
+  const ObjectGuard guard(&fGrid);
+  EntryHost* host = fGrid.GetEntryHost();
+  if (!host || !host->ActivateObject(&fGrid, FocusReason::kClick) || !guard || !GetEditor()) return;
+  {
+    const ObjectClip clip(fGrid);
+    GetEditor()->TakeDrop(drop);
+  }
+  fGrid.Report(kEventTextChange, fEditCell.column);
 }
 
 // --- Choices ---

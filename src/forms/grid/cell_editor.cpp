@@ -30,8 +30,9 @@ bool HitsCellArrow(const VRect& cell, const VPoint& point) {
   return point.GetX() >= cell.GetRight() - kCellArrowWidth && point.GetX() < cell.GetRight();
 }
 
-VGridInputTextBox::VGridInputTextBox(VView& cells, std::function<void()> openList)
-    : VView(&cells), fOpenList(std::move(openList)) {
+VGridInputTextBox::VGridInputTextBox(VView& cells, std::function<void()> openList,
+                                     std::function<void(VPainter&, const VRect&)> drawLines)
+    : VView(&cells), fOpenList(std::move(openList)), fDrawLines(std::move(drawLines)) {
   const VRect nowhere(0, 0, 0, 0);
   fText = new VFilteredTextEdit(this,
                                 kTextEnterable | kTextVisible | kTextHorizontalAutoScroll |
@@ -71,6 +72,7 @@ void VGridInputTextBox::Draw(VPainter& painter) {
   painter.SetFillColorIndex(kLookWhiteRole);
   painter.FillRect(own);
   if (fOpenList) DrawCellArrow(painter, own, true);
+  fDrawLines(painter, own);
 }
 
 bool VGridInputTextBox::HandleClick(VClic& click) {

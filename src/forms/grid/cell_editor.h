@@ -21,7 +21,8 @@ bool HitsCellArrow(const VRect& cell, const VPoint& point);
 class VGridInputTextBox final : public VView {
  public:
   // `openList` is called when the arrow is clicked; null: there is none.
-  VGridInputTextBox(VView& cells, std::function<void()> openList);
+  VGridInputTextBox(VView& cells, std::function<void()> openList,
+                    std::function<void(VPainter&, const VRect& cell)> drawLines);
 
   VFilteredTextEdit& GetText() const { return *fText; }
   void SetFont(const GridFont& font, TextAlignment alignment);
@@ -34,6 +35,7 @@ class VGridInputTextBox final : public VView {
  private:
   VFilteredTextEdit* fText;
   std::function<void()> fOpenList;
+  std::function<void(VPainter&, const VRect&)> fDrawLines;
 };
 
 }  // namespace zv

@@ -81,9 +81,16 @@ bool VGridColumnDragger::IsInsideHeader() const {
 
 // --- Rows ---
 
-GridRowDragger::GridRowDragger(VFormGridView& view, const VClic& click)
-    : VDragger(view.GetCellArea(), click), fView(view) {
-  SetListener(view, false, true);
+GridRowDragger::GridRowDragger(VFormGridView& view, const VClic& click, bool mayLeave)
+    : VDragger(view.GetCellArea(), click), fView(view), fMayLeave(mayLeave) {
+  if (!mayLeave) SetListener(view, false, true);
+}
+
+bool GridRowDragger::IsHandedOver() const {
+  const VFrame& cells = fView.GetCellArea();
+  const VPoint& mouse = CurrentPoint();
+  return fMayLeave && (mouse.GetX() < 0 || mouse.GetY() < 0 || mouse.GetX() >= cells.GetWidth() ||
+                       mouse.GetY() >= cells.GetHeight());
 }
 
 void GridRowDragger::TrackMove(int32_t, int32_t) {
@@ -99,7 +106,7 @@ void GridRowDragger::TrackMove(int32_t, int32_t) {
 
 void GridRowDragger::EndTracking() {
   fView.fDropRow = 0;
-  fView.GetCellArea().Refresh(Redraw::kLater);
+  fView.GetCellArea().Refresh(Redraw::kNow);
 }
 
 }  // namespace zv

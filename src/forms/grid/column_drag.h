@@ -45,10 +45,13 @@ class VGridColumnDragger final : public VDragger {
 
 class GridRowDragger final : public VDragger {
  public:
-  // The click is in the area of cells.
-  GridRowDragger(VFormGridView& view, const VClic& click);
+  // The click is in the area of cells. `mayLeave`: outside the list box it is no row that moves any
+  // more, but something for other objects.
+  GridRowDragger(VFormGridView& view, const VClic& click, bool mayLeave);
 
   int32_t GetDropRow() const { return fDropRow; }  // that it would stand before; 0: none
+  bool HasMoved() const { return fHasMoved; }
+  bool IsHandedOver() const override;
 
  protected:
   void TrackMove(int32_t dh, int32_t dv) override;
@@ -56,6 +59,7 @@ class GridRowDragger final : public VDragger {
 
  private:
   VFormGridView& fView;
+  const bool fMayLeave;
   bool fHasMoved = false;
   int32_t fDropRow = 0;
 };

@@ -103,6 +103,7 @@ void VFormGrid::MoveColumn(int32_t from, int32_t to) {
   move(fHeaders);
   fRows.Bind();
   GridView().MoveColumn(from, to);
+  GridView().LoadSettings();  // the last one was wider than its own width
 }
 
 int32_t VFormGrid::GetSortColumn() const {
@@ -169,6 +170,8 @@ Rect VFormGrid::GetDrawRect(bool focusRing) {
 
 void VFormGrid::Draw(VPainter* painter, bool withValue) {
   if (!GridView().GetParent()) {  // on paper
+    BindColumns();
+    GridView().ShowScrollBars(false, false);
     PlaceView();
     SyncWithArrays();
   }
@@ -204,8 +207,6 @@ void VFormGrid::DetachFromWindow(int32_t) {
 }
 
 void VFormGrid::OnHiddenChanged(bool hidden) { GridView().SetVisible(!hidden); }
-
-void VFormGrid::OnMoved(const Rect& before, const Rect& now) { VFormFrame::OnMoved(before, now); }
 
 void VFormGrid::PrepareForRecord(bool) {
   BindColumns();

@@ -76,7 +76,6 @@ class VFormGrid final : public VFormFrame {
     int32_t column = 0, row = 0;  // 0: none
   };
   Cell GetCellPosition(const VFormObjectRef& part);
-  int32_t GetDropColumn() const { return fDropColumn; }
   void GetBestSize(int32_t& width, int32_t& height, const VFormObjectRef& part);
 
   // --- For the view ---
@@ -107,9 +106,17 @@ class VFormGrid final : public VFormFrame {
   void AttachToWindow(int32_t reason) override;
   void DetachFromWindow(int32_t reason) override;
   void OnHiddenChanged(bool hidden) override;
-  void OnMoved(const Rect& before, const Rect& now) override;
   void PrepareForRecord(bool isNew) override;
   bool FindPart(PView name, PView row, Rect& bounds) override;
+
+  // Drags (grid_drops.cpp)
+  bool IsDraggable() const { return fBox.drag.draggable; }
+  bool DragOut(const VClic& click);  // false: it isn't dragged; the list box may be gone afterwards
+  int32_t GetElementAt(Point point) override;
+  int32_t GetColumnAt(Point point) override;
+  Rect GetElementRect(int32_t element) override;
+  void ScrollForDrag(Point mouse) override;
+  CGImage* MakeDragImage(int32_t element, Point& corner) override;
 
   void Idle() override;
   void Click(VClic& click) override;
@@ -156,7 +163,7 @@ class VFormGrid final : public VFormFrame {
   };
 
   void BindColumns();
-  void RunPendingUpdates();
+  bool CloseCell(bool commit);
   template <class Change>
   void ChangeFonts(const VFormObjectRef* part, Change change);
   void TextWasEdited(VFrameTextEdit& editor) override;
@@ -166,7 +173,6 @@ class VFormGrid final : public VFormFrame {
   // A method may delete the column to which it belongs, so they stay to the end.
   std::vector<std::unique_ptr<VSubObjectScriptRef>> fScripts;
   std::vector<Scroll> fPendingScrolls;
-  int32_t fDropColumn = -1;
 };
 
 }  // namespace zv

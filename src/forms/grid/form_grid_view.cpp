@@ -7,6 +7,7 @@
 #include "forms/grid/grid_elements.h"
 #include "forms/model/runtime/form_window.h"
 #include "lang/interp/values/string_list_reference.h"
+#include "platform/draw/draw_port.h"
 #include "shell/design_host.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/window_help.h"
@@ -166,11 +167,27 @@ void VFormGridView::DrawCells(VPainter& painter, int32_t column, int32_t firstRo
   const GridColumn* settings = fGrid.Column(column);
   if (!settings) return;
   CellDrawing cells(fGrid, painter, column, column == LastVisibleColumn());
+  const bool isOnPaper = IsDrawingOnPaper();
   for (int32_t row = firstRow; row <= lastRow; ++row) {
+    const VRect cell = GetCellRect(column, row);
+    if (isOnPaper && row > 1 && cell.GetBottom() > GetCellArea().GetHeight()) return;  // cut off
     const bool isOpen = fEditCell.column == column && fEditCell.row == row;
-    cells.Draw(row, GetCellRect(column, row),
+    cells.Draw(row, cell,
                {.isSelected = fEditCell.column == 0 && Rows().IsSelected(row), .isOpen = isOpen});
   }
+}
+
+void VFormGridView::DrawRow(VPainter& painter, int32_t row) {
+  painter.PushOrigin(0, -GetCellRect(1, row).GetY());
+  for (int32_t column = 1; column <= GetColumnCount(); ++column) {
+    const VRect cell = GetCellRect(column, row);
+    if (cell.GetWidth() == 0) continue;
+    painter.SaveClip();
+    painter.ClipToRect(cell, true);
+    CellDrawing(fGrid, painter, column, column == LastVisibleColumn()).Draw(row, cell, {});
+    painter.RestoreClip();
+  }
+  painter.PopOrigin();
 }
 
 void VFormGridView::DrawOnTop(VPainter& painter) {

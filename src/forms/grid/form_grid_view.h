@@ -14,7 +14,7 @@
 
 namespace zv {
 
-class VFormGridView final : public VCellView {
+class VFormGridView final : public VCellView, private TextDropOwner {
  public:
   explicit VFormGridView(VFormGrid& grid);
 
@@ -51,6 +51,8 @@ class VFormGridView final : public VCellView {
   void Wait();  // at idle time
   void ShowHeaderTip(Point inWindow);
 
+  void DrawRow(VPainter& painter, int32_t row);  // alone, with its top left corner at 0, 0
+
   int32_t GetScrollInfo(int32_t selector) const;
   bool FindCell(int32_t column, PView row, Rect& inWindow);  // no row: the header
 
@@ -85,13 +87,18 @@ class VFormGridView final : public VCellView {
   void OpenList(int32_t column, int32_t row);
   void ChooseNext(int32_t step);
   void SelectClosedRow(int32_t row);
+  bool TakesDroppedText() override;
+  void TextDropped(const TextDrop& drop) override;
+  void TakeDroppedText();
   void MoveEdit(bool backwards);
   VFormGrid::Cell FindNextEditableCell(VFormGrid::Cell from, bool backwards) const;
 
   // Mouse
   bool ClickControl(int32_t column, int32_t row, const VClic& click);
   bool SelectByClick(int32_t row, const VClic& click);
-  void DragRow(int32_t row, const VClic& click, bool& hasMoved);
+  enum class RowDrag { kNone, kDragged, kMoved };
+  RowDrag DragRow(int32_t row, const VClic& click);
+  bool MoveRow(int32_t from, int32_t before);
   bool ResizeColumn(const VClic& click);
   void ClickHeader(int32_t column);
 
@@ -103,8 +110,10 @@ class VFormGridView final : public VCellView {
   VFormGrid& fGrid;
   VFormGrid::Cell fEditCell;
   FrameRef fEditor;
-  int32_t fCursorRow = 0;   // that the keys move; 0: none
-  int32_t fRangeStart = 0;  // of a range that the shift key extends; 0: none
+  VText fShownValue;                  // of the open cell, before anything was typed
+  std::optional<TextDrop> fTextDrop;  // into the open cell
+  int32_t fCursorRow = 0;             // that the keys move; 0: none
+  int32_t fRangeStart = 0;            // of a range that the shift key extends; 0: none
 
   // A second click on a selected row opens its cell, unless it becomes a double click.
   struct SlowClick {

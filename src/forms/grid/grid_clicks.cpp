@@ -25,19 +25,20 @@ void VFormGridView::CellsClicked(int32_t column, int32_t row, VClic& click) {
   if (isRow && ClickControl(column, row, click)) return;
 
   const bool wasSelected = Rows().IsSelected(row);
-  bool hasMoved = false;
+  RowDrag drag = RowDrag::kNone;
   const bool hasChanged = SelectByClick(row, click);
   const bool isPlain = isRow && !click.IsSecondary() && !click.IsDoubleClick() &&
                        !click.HasCommandKey() && !click.HasShiftKey() && !click.HasOptionKey();
   if (isPlain) {
     if (hasChanged) fGrid.RefreshValue(true);
-    if (fGrid.Settings().hasMovableRows) DragRow(row, click, hasMoved);
+    drag = DragRow(row, click);
     if (!guard) return;
     const bool opensCell = wasSelected && (editedRow == 0 || editedRow == row) &&
                            HasEditor(KindOf(column)) && IsEditable(column);
-    if (opensCell && !hasMoved) fSlowClick = {{column, row}, VSystem::GetTicks()};
+    if (opensCell && drag == RowDrag::kNone) fSlowClick = {{column, row}, VSystem::GetTicks()};
   }
-  if (!hasMoved) fGrid.Report(click.IsDoubleClick() ? kEventDoubleClick : kEventClick, column);
+  if (drag != RowDrag::kMoved)
+    fGrid.Report(click.IsDoubleClick() ? kEventDoubleClick : kEventClick, column);
   if (guard && hasChanged) fGrid.Report(kEventSelectionChange);
 }
 
@@ -77,12 +78,24 @@ bool VFormGridView::SelectByClick(int32_t row, const VClic& click) {
   return Rows().Select(row, 1, adds ? SelectMode::kAdd : SelectMode::kOnly);
 }
 
-void VFormGridView::DragRow(int32_t row, const VClic& click, bool& hasMoved) {
+// To another place in the list box, or out of it.
+VFormGridView::RowDrag VFormGridView::DragRow(int32_t row, const VClic& click) {
   const ObjectGuard guard(&fGrid);
-  GridRowDragger dragger(*this, click);
-  if (!dragger.Run() || !guard) return;
-  int32_t to = dragger.GetDropRow();
-  if (to == 0 || to == row || to == row + 1) return;
+  if (fGrid.Settings().hasMovableRows) {
+    GridRowDragger dragger(*this, click, fGrid.IsDraggable());
+    if (!dragger.Run() || !guard) return RowDrag::kNone;
+    if (!dragger.IsHandedOver()) {
+      if (MoveRow(row, dragger.GetDropRow())) return RowDrag::kMoved;
+      return dragger.HasMoved() ? RowDrag::kDragged : RowDrag::kNone;
+    }
+  }
+  return fGrid.DragOut(click) ? RowDrag::kDragged : RowDrag::kNone;
+}
+
+// False: it is there already.
+bool VFormGridView::MoveRow(int32_t row, int32_t before) {
+  int32_t to = before;
+  if (to == 0 || to == row || to == row + 1) return false;
   if (row < to) --to;
   Rows().Move(row, to);
   Rows().Select(to, 1, SelectMode::kOnly);
@@ -91,14 +104,15 @@ void VFormGridView::DragRow(int32_t row, const VClic& click, bool& hasMoved) {
   fGrid.currentCell = {0, to};
   fGrid.movedRow = {row, to};
   fGrid.SetSortColumn(0);
-  hasMoved = true;
   fGrid.Report(kEventRowMoved);
+  return true;
 }
 
 // --- Headers ---
 
 void VFormGridView::ColumnHeaderClicked(int32_t column, VClic& click) {
   const ObjectGuard guard(&fGrid);
+  fSlowClick.reset();
   EndEditWithEvent(true);
   if (!guard) return;
   if (click.IsSecondary()) {
@@ -151,6 +165,7 @@ void VFormGridView::ClickHeader(int32_t column) {
 // --- Idle time ---
 
 void VFormGridView::Wait() {
+  if (fTextDrop) return TakeDroppedText();
   if (VFilteredTextEdit* editor = GetEditor()) {
     const ObjectClip clip(fGrid);
     editor->FocusIdle();

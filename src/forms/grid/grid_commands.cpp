@@ -7,13 +7,21 @@
 
 namespace zv {
 
+// Before its column or row changes. The user may have to read a message first. False: the list box
+// is gone.
+bool VFormGrid::CloseCell(bool commit) {
+  const ObjectGuard guard(this);
+  GridView().EndEdit(commit);
+  return static_cast<bool>(guard);
+}
+
 // --- Columns ---
 
 void VFormGrid::InsertColumn(int32_t position, const NewColumn& added, const VFormObjectRef& part) {
   constexpr int16_t kUsualWidth = 120, kLeastWidth = 10;
   if (!IsItself(part)) return;
+  if (GridView().GetEditCell().column >= position && !CloseCell(true)) return;
   position = std::clamp(position, 1, CountColumns() + 1);
-  if (GridView().GetEditCell().column >= position) GridView().EndEdit(true);
   GridColumn column;
   column.name = added.name;
   column.variable = added.variable;
@@ -36,9 +44,10 @@ void VFormGrid::InsertColumn(int32_t position, const NewColumn& added, const VFo
 
 // What was typed into a cell of them, or behind them, is kept.
 void VFormGrid::DeleteColumns(int32_t position, int32_t count, const VFormObjectRef& part) {
-  if (!IsItself(part) || !Column(position) || count < 1) return;
+  if (!IsItself(part) || count < 1) return;
+  if (GridView().GetEditCell().column >= position && !CloseCell(true)) return;
+  if (!Column(position)) return;
   count = std::min(count, CountColumns() - position + 1);
-  if (GridView().GetEditCell().column >= position) GridView().EndEdit(true);
   for (int32_t column = position; column < position + count; ++column) {
     for (const auto& script : fScripts)
       if (script->GetId() == Column(column)->objectMethod) RemoveSubObjectRef(*script);
@@ -111,15 +120,11 @@ void VFormGrid::SelectRow(int32_t row, int32_t action, const VFormObjectRef& par
 
 // What was typed into a cell is stored before its row gets another number.
 void VFormGrid::InsertRow(int32_t position, const VFormObjectRef& part) {
-  if (!IsItself(part)) return;
-  GridView().EndEdit(true);
-  fRows.Insert(position);
+  if (IsItself(part) && CloseCell(true)) fRows.Insert(position);
 }
 
 void VFormGrid::DeleteRow(int32_t position, const VFormObjectRef& part) {
-  if (!IsItself(part)) return;
-  GridView().EndEdit(GridView().GetEditCell().row != position);
-  fRows.Delete(position);
+  if (IsItself(part) && CloseCell(GridView().GetEditCell().row != position)) fRows.Delete(position);
 }
 
 int32_t VFormGrid::CountRows(const VFormObjectRef& part) {
@@ -130,9 +135,7 @@ void VFormGrid::SortRows(const std::vector<GridSortKey>& keys, const VFormObject
   if (!IsItself(part)) return;
   std::vector<GridSortKey> existing = keys;
   std::erase_if(existing, [&](const GridSortKey& key) { return !Column(key.column); });
-  if (existing.empty()) return;
-  GridView().EndEdit(true);
-  Sort(existing);
+  if (!existing.empty() && CloseCell(true)) Sort(existing);
 }
 
 // --- Looks ---

@@ -20,8 +20,9 @@ void ChangeListBoxes(CommandParams& params, Change change) {
   ForEachMatchingFormObject(StatementForm(params), *named.objects, [&](VFormObject& object, bool) {
     auto* grid = dynamic_cast<VFormGrid*>(&object);
     if (!grid) return;
+    const ObjectGuard guard(grid);
     change(*grid, *named.objects, named.next);
-    grid->MarkDirty();
+    if (guard) grid->MarkDirty();
   });
 }
 
@@ -49,8 +50,7 @@ void AnswerNumber(CommandParams& params, Answer answer) {
 // --- Columns ---
 
 VariableRef ArgVariable(const CommandParams& params, int n) {
-  const bool isVariable =
-      HasArg(params, n) && params.args[n - 1].kind == Designation::kVariable;
+  const bool isVariable = HasArg(params, n) && params.args[n - 1].kind == Designation::kVariable;
   return isVariable ? params.args[n - 1].variable : VariableRef();
 }
 

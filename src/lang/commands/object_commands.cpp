@@ -233,14 +233,12 @@ void GetFocusObject(CommandParams& params) {
   SetArgumentLongint(params, 3, 0);
 }
 
-// The variable gets the column of a list box in which something was dropped.
+// The variable gets the column of a list box onto which something is dragged.
 void FocusElement(CommandParams& params) {
   const ObjectDrop* drop = CurrentObjectDrop();
-  SetResultNumber(params, drop ? drop->targetElement : -1);
-  VFormObject* focus = FocusObject(params);
-  if (!HasArg(params, 1) || !focus) return;
-  const auto* grid = dynamic_cast<const VFormGrid*>(focus);
-  SetArgumentLongint(params, 1, grid ? grid->GetDropColumn() : -1);
+  SetResultNumber(params, drop ? drop->targetElement : kNoElement);
+  if (HasArg(params, 1) && (drop || FocusObject(params)))
+    SetArgumentLongint(params, 1, drop ? drop->targetColumn : kNoElement);
 }
 
 void EditedText(CommandParams& params) {

@@ -385,6 +385,8 @@ OSStatus TrackDrag(DragRef drag, const EventRecord* event, RgnHandle outline, bo
     if (input.kind != HostInputKind::kNothing) {
       drag->modifiers = static_cast<int16_t>(input.modifiers);
       moveTo(input.where);
+    } else {
+      route.MoveTo(drag->mouse);  // near an edge, what is under it scrolls on
     }
     const bool isGivenUp =
         input.kind == HostInputKind::kKeyDown && CharacterOfKey(input.keyCode) == kEscapeCharacter;

@@ -3,6 +3,7 @@
 #include "lang/interp/run/dispatcher.h"
 #include "platform/ui/ui_test.h"
 #include "tests/forms/grid/grid_fixture.h"
+#include "toolbox/views/drag/data_drag.h"
 
 namespace zv {
 namespace {
@@ -105,6 +106,69 @@ TEST_F(GridTest, StoresWhatWasTypedBeforeItsCellMoves) {
     EXPECT_EQ(std::ranges::count(prices, 50), 0);
     EXPECT_EQ(std::ranges::count(prices, 10), 1) << "of another row";
   }
+}
+
+TEST_F(GridTest, KeepsWhatIsTypedWhileOtherRowsChange) {
+  Show();
+  Focus("list");
+  Grid().GoToElement(1, Part("names").get());
+  Key("list", "x");
+  Run("names{2}:=\"Sofa\"");
+  context->RefreshObjects();
+  EXPECT_EQ(EditText("list"), "x");
+  Run("names{1}:=\"Bench\"");
+  context->RefreshObjects();
+  EXPECT_EQ(EditText("list"), "Bench");
+}
+
+TEST_F(GridTest, SelectedTextIsDraggedInsideItsCell) {
+  InstallDataDrags();
+  Show();
+  Focus("list");
+  Grid().GoToElement(1, Part("names").get());
+  Grid().GetEditFrame()->SetSelection(0, 2);
+  const VFrame& editor = *Grid().GetEditFrame();
+  int32_t h, v;
+  editor.GetScreenOrigin(h, v);
+  const auto at = [&](int32_t offset) {
+    return Point{static_cast<int16_t>(v + 5), static_cast<int16_t>(h + offset)};
+  };
+  UiDrag(at(3), at(80));
+  VClic press(Next(1 << kMouseDown), window);
+  Object("list").MouseDown(press);
+  Object("list").Idle();
+  EXPECT_EQ(EditText("list"), "mpLa");
+  Key("list", "return");
+  EXPECT_EQ(ArrayElementText(Variable("names"), 1), "mpLa");
+}
+
+TEST_F(GridTest, ColumnsHaveTheirOwnWidthsBeforeTheLastOne) {
+  Show();
+  EXPECT_GT(View().GetColumnWidth(3), 40) << "up to the scroll bar";
+  Grid().MoveColumn(3, 1);
+  EXPECT_EQ(View().GetColumnWidth(1), 40);
+  EXPECT_GT(View().GetColumnWidth(3), 60);
+}
+
+TEST_F(GridTest, FindsTheCellsThatSomethingIsDraggedOver) {
+  Show();
+  const Rect list = Grid().GetWindowRect();
+  const auto at = [&](int h, int v) {
+    return Point{static_cast<int16_t>(list.top + v), static_cast<int16_t>(list.left + h)};
+  };
+  EXPECT_EQ(Grid().GetElementAt(at(20, 5)), kNoElement) << "in a header";
+  const int row2 = View().GetHeaderHeight() + kRowHeight + 5;
+  EXPECT_EQ(Grid().GetElementAt(at(20, row2)), 2);
+  EXPECT_EQ(Grid().GetColumnAt(at(120, row2)), 2);
+  EXPECT_EQ(Grid().GetElementRect(2).top, list.top + row2 - 5);
+  EXPECT_EQ(Grid().GetElementAt(at(20, 135)), 0) << "below the last row";
+}
+
+TEST_F(GridTest, DrawsItsRowsOnPaper) {
+  ASSERT_TRUE(Load());
+  SetPortWindowPort(window);
+  Grid().Draw(nullptr, true);
+  EXPECT_EQ(View().GetRowCount(), 5);
 }
 
 TEST_F(GridTest, TogglesBoxesWithAClick) {

@@ -25,6 +25,7 @@
 namespace zv {
 
 class VFormContext;
+struct CGImage;
 class VFrameTextEdit;
 class VPainter;
 class VString;
@@ -212,6 +213,12 @@ class VFormObject : public VObject, public LookSource {
   virtual bool FindPart(PView /*name*/, PView /*row*/, Rect& /*bounds*/) { return false; }
   // Of objects that show several: 0 below the last one. Others: kNoElement.
   virtual int32_t GetElementAt(Point) { return kNoElement; }
+  virtual int32_t GetColumnAt(Point) { return kNoElement; }  // of tables
+  // While something is dragged over it: what takes it, and what the mouse is near the edge of.
+  virtual Rect GetElementRect(int32_t /*element*/) { return GetWindowRect(); }
+  virtual void ScrollForDrag(Point /*mouse*/) {}
+  // Of what is dragged out of it, and where that stands in the window. Null: its outline will do.
+  virtual CGImage* MakeDragImage(int32_t /*element*/, Point& /*corner*/) { return nullptr; }
   void MarkDirty(bool force = false);  // drawn with the next RefreshIfNeeded
   void InvalidateVisible(bool force);  // drawn with the next update of the window
   void InvalidateVisible() override { InvalidateVisible(false); }

@@ -154,6 +154,14 @@ int32_t VFormObject_List::GetElementAt(Point point) {
   return HListGetRowItem(list, row) ? row : 0;
 }
 
+CGImage* VFormObject_List::MakeDragImage(int32_t element, Point& corner) {
+  HList* list = ShownList();
+  if (!list) return nullptr;
+  corner = {list->view.rowArea.top, list->view.rowArea.left};
+  int32_t offset;
+  return HListMakeDragImage(*list, element, offset);
+}
+
 void VFormObject_List::ShowHelpTip(Point point) {
   if (Settings().helpTip.tip != 0) return VFormObject_Control::ShowHelpTip(point);
   const HList* list = ShownList();

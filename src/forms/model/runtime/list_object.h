@@ -25,6 +25,7 @@ class VFormObject_List final : public VFormObject_Control, private ListOwner {
 
   bool FindRow(PView row, Rect& bounds) override;
   int32_t GetElementAt(Point point) override;  // its rows
+  CGImage* MakeDragImage(int32_t element, Point& corner) override;
   void Draw(VPainter* painter, bool withValue) override;
   bool RefreshValue(bool force) override;
   void ShowHelpTip(Point point) override;  // without one of its own: a text that is cut off

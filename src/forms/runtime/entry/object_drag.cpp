@@ -11,6 +11,7 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/array_element.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "platform/draw/cg_image.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
@@ -96,14 +97,18 @@ bool DragFormObject(VFormObject& object, const VClic& click) {
                    .sourceElement = element,
                    .sourceProcess = gProcesses.Current(),
                    .value = options.autoDrag ? ValueOf(object, element) : nullptr});
-  Rect outline = object.GetWindowRect();
+  Rect outline = object.GetElementRect(element);
+  Point imageCorner{};
+  const CGImageRef image = object.MakeDragImage(element, imageCorner);
   {
     const StPort port(GetWindowPort(window));
     Point corner{};
     LocalToGlobal(&corner);
+    LocalToGlobal(&imageCorner);
     OffsetRect(&outline, corner.h, corner.v);
   }
-  drag.Run(click, nullptr, {}, outline);
+  drag.Run(click, image, imageCorner, outline);
+  CGImageRelease(image);
   return true;
 }
 
@@ -137,7 +142,7 @@ void ObjectDropTarget::ShowTarget(bool isTarget) {
   const StPen pen;
   SetForeColorFromLook(kHighlight, nullptr);
   PenSize(2, 2);
-  const Rect frame = target->GetWindowRect();
+  const Rect frame = target->GetElementRect(fPlace.targetElement);
   FrameRect(&frame);
 }
 
@@ -147,6 +152,7 @@ void ObjectDropTarget::DragOver(DataDrag& drag, Point mouse) {
   const StPort port(GetWindowPort(window));
   GlobalToLocal(&mouse);
   VFormObject* object = fEntry.FindObjectAt(mouse, false);
+  if (object) object->ScrollForDrag(mouse);
   const int32_t element = object ? object->GetElementAt(mouse) : kNoElement;
   if (dragged.number != fDrag || object != fPlace.target.get() || element != fPlace.targetElement) {
     DragLeft();
@@ -158,6 +164,7 @@ void ObjectDropTarget::DragOver(DataDrag& drag, Point mouse) {
     fWasAsked = !entry || entry->owner == fPlace.sourceProcess;
     fIsAccepted = object && (!fWasAsked || Ask(fPlace));
   }
+  fPlace.targetColumn = object ? object->GetColumnAt(mouse) : kNoElement;
   ShowTarget(fIsAccepted);
 }
 

@@ -47,6 +47,7 @@ bool VDragger::Run() {
     if (hasScrolled || !(fPlace == before))
       TrackMove(fPlace.GetX() - before.GetX(), fPlace.GetY() - before.GetY());
     if (!fSource) return false;
+    if (IsHandedOver()) break;
   }
   if (!fSource || gProcesses.MustStop()) return false;
   EndTracking();

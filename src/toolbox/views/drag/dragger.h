@@ -20,8 +20,8 @@ class VDragger {
   // Scrolls while the mouse is beyond its edges.
   void SetListener(VViewScroller& scroller, bool horizontally, bool vertically);
 
-  // Until the release. Other processes run meanwhile. False: the source is gone, or the process has
-  // been asked to end; EndTracking was not called then.
+  // Until the release, or IsHandedOver. Other processes run meanwhile. False: the source is gone,
+  // or the process has been asked to end; EndTracking was not called then.
   bool Run();
 
  protected:
@@ -29,6 +29,8 @@ class VDragger {
   // After each move of the mouse, and after each scrolling.
   virtual void TrackMove(int32_t dh, int32_t dv) = 0;
   virtual void EndTracking() {}
+  // Where the mouse is now, something else follows it: Run ends before the release.
+  virtual bool IsHandedOver() const { return false; }
 
   const VPoint& StartPoint() const { return fStart; }
   const VPoint& CurrentPoint() const { return fPlace; }  // in the source

@@ -1,5 +1,7 @@
 #include "forms/runtime/entry/object_drag.h"
 
+#include "forms/grid/install_grids.h"
+#include "lang/values/array_value.h"
 #include "platform/ui/ui_test.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 
@@ -11,6 +13,12 @@ field Name at 10,10 200x20 drag autodrag
 entry vTaker at 10,40 200x20 drop autodrop on=+16,+21
 entry vAsker at 10,70 200x20 drop on=+16,+21
 entry vDeaf at 10,100 200x20
+listbox vRows at 10,130 200x80 drag drop noheaders rowheight=20 on=+16,+21
+  column aCodes "" width=40 type=real
+  column aTexts "" width=100
+method vRows <<
+Alert("rows")
+>>
 method vTaker <<
 Alert("taker")
 >>
@@ -23,6 +31,7 @@ class ObjectDragTest : public RecordEntryTest {
  protected:
   void SetUp() override {
     InstallDataDrags();
+    InstallGrids();
     ServeFirms(kForm);
     Open(0);
     gLog.clear();
@@ -64,6 +73,27 @@ TEST_F(ObjectDragTest, OnlyObjectsThatAllowItAreDraggedOrTakeOthers) {
   Drag("Name", "vDeaf");
   EXPECT_EQ(gLog.find("16"), gLog.npos) << "the others were only passed";
   EXPECT_EQ(CurrentObjectDrop(), nullptr);
+}
+
+TEST_F(ObjectDragTest, RowsOfListBoxesAreDraggedAndTakeOthers) {
+  static ObjectDrop last;
+  gInMethod = [](PView, int32_t) {
+    if (CurrentObjectDrop()) last = *CurrentObjectDrop();
+  };
+  for (PView column : {"aCodes", "aTexts"}) {
+    OwnedValue array;
+    InitRealArrayValue(array);
+    ResizeArrayValue(array, 3);
+    Set(column, std::move(array));
+  }
+  RecordEntryDrawNow(*entry);
+  Drag("vRows", "vAsker");
+  EXPECT_EQ(last.sourceElement, 1);
+  Drag("Name", "vRows");
+  EXPECT_TRUE(gLog.ends_with("rows21 rows16")) << gLog;
+  EXPECT_EQ(last.targetElement, 1);
+  EXPECT_EQ(last.targetColumn, 2);
+  last = {};
 }
 
 }  // namespace
