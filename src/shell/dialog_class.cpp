@@ -11,7 +11,13 @@ namespace {
 constexpr int16_t kMovableModal = 5;
 
 // Events of forms, see forms/model/runtime/form_events.h.
-enum : int32_t { kClicked = 4, kDoubleClicked = 13, kKeyComes = 17, kMenuChosen = 18 };
+enum : int32_t {
+  kClicked = 4,
+  kDoubleClicked = 13,
+  kDropped = 16,
+  kKeyComes = 17,
+  kMenuChosen = 18
+};
 
 bool IsDeleteKey(const EventRecord* event) {
   constexpr uint8_t kBackspace = 8, kForwardDelete = 127;
@@ -156,6 +162,11 @@ bool ADialZv::GetEditedText(PView variable, PStr<255>& text) {
 ADialZv::ListHit ADialZv::ClassifyHit(PView object, int32_t event, PView firstList,
                                       PView secondList) const {
   if (event == kDoubleClicked && DialogNameEquals(object, firstList)) return ListHit::kAppend;
+  if (event == kDropped && DialogNameEquals(object, secondList)) {
+    const PStr<31> source = fDialog->form->GetDrop().source;
+    if (DialogNameEquals(source, firstList)) return ListHit::kInsert;
+    return DialogNameEquals(source, secondList) ? ListHit::kMove : ListHit::kNone;
+  }
   const bool deletes = (event == kClicked || event == kKeyComes) && IsDeleteKey(fDialog->event);
   return deletes && DialogNameEquals(object, secondList) ? ListHit::kRemove : ListHit::kNone;
 }

@@ -57,6 +57,12 @@ enum class ObjectsBy : uint8_t {
   kVariable,  // that active objects show
 };
 
+// While the event runs that something is dropped on an object.
+struct DialogDrop {
+  PStr<31> source;  // the variable of what was dragged; empty: none of this dialog
+  int32_t row = 0;  // of a list, under the mouse; 0: below the last one
+};
+
 class DialogForm {
  public:
   virtual ~DialogForm() = default;
@@ -104,6 +110,8 @@ class DialogForm {
   virtual std::string GetEditedText() = 0;
   virtual void SetTextSelection(int32_t start, int32_t end) = 0;
   virtual bool InsertText(std::string_view text) = 0;  // in place of the selection
+
+  virtual DialogDrop GetDrop() { return {}; }
 
   virtual void UpdateMenus() = 0;  // enables the commands that the form can do now
   // In place of what the buttons "bOK" and "bCancel" bear; empty: as in the form.

@@ -29,6 +29,7 @@ class FakeForm final : public DialogForm {
     EventRecord by{};
   };
   static inline std::deque<Step> gSteps;
+  static inline DialogDrop gDrop;
 
   // Dialogs by these names show such forms from now on.
   static void Install(std::initializer_list<const char*> names) {
@@ -52,6 +53,7 @@ class FakeForm final : public DialogForm {
   void SetWindow(WindowRef window) override { fWindow = window; }
   WindowRef GetWindow() override { return fWindow; }
 
+  DialogDrop GetDrop() override { return gDrop; }
   void SetCallback(DialogFormCallback callback) override { fCallback = std::move(callback); }
   bool HandleEvent(const EventRecord& event) override {
     switch (event.what) {

@@ -6,6 +6,7 @@
 #include "forms/model/records/text_metrics.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
+#include "forms/runtime/entry/object_drag.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/quickdraw_text.h"
@@ -127,6 +128,14 @@ class EntryDialogForm final : public DialogForm {
     VFrameTextEdit* editor = focus ? focus->GetEditFrame() : nullptr;
     if (editor) editor->SetTextFromBytes(text, TextPart::kSelection);
     return editor != nullptr;
+  }
+
+  DialogDrop GetDrop() override {
+    const ObjectDrop* drop = CurrentObjectDrop();
+    VFormObject* source = drop ? drop->source.get() : nullptr;
+    const ActiveObjectRecord* active = source ? AsActiveRecord(&source->GetRecord()) : nullptr;
+    if (!active || &source->GetContext() != &fEntry) return {};
+    return {active->variable, drop->targetElement};
   }
 
   void UpdateMenus() override { fEntry.menus.UpdateMenus(); }

@@ -59,6 +59,10 @@ class ADialOrderBy final : public ADialZv {
     const ListHit hit = ClassifyHit(object, event, kFields, kCriteria);
     if (hit == ListHit::kAppend) {
       AppendSelectedField();
+    } else if (hit == ListHit::kInsert) {
+      if (AppendSelectedField()) MoveToDrop(fCriteria.Count() - 1);
+    } else if (hit == ListHit::kMove) {
+      MoveToDrop(SelectedCriterion());
     } else if (hit == ListHit::kRemove) {
       fCriteria.Delete(SelectedCriterion());
     } else if (DialogNameEquals(object, kCriteria) && IsClickOnDirection(event)) {
@@ -105,6 +109,11 @@ class ADialOrderBy final : public ADialZv {
   bool AppendSelectedField() {
     const HListItem* item = HListGetSelectedItem(*fFields);
     return item && fCriteria.Append(PlaceOfItem(*item));
+  }
+
+  void MoveToDrop(int32_t criterion) {
+    const int32_t row = GetDropRow();
+    fCriteria.Move(criterion, (row > 0 ? row : fCriteria.Count()) - 1);
   }
 
   // So that one click after the other appends the fields in their order.

@@ -1,5 +1,6 @@
 #include "forms/runtime/userenv/sort_criteria.h"
 
+#include <algorithm>
 #include <string>
 
 #include "data/structure/chooser_names.h"
@@ -60,6 +61,10 @@ void DrawSortCriterionRow(const HListRowDrawing& row) {
 
 ATriArray::ATriArray(int16_t table, std::vector<SortCriterion>& criteria, HList& rows)
     : fTable(table), fCriteria(criteria), fRows(rows) {
+  ShowAll();
+}
+
+void ATriArray::ShowAll() {
   HListClear(fRows);
   for (const SortCriterion& criterion : fCriteria) AddRow(criterion);
   HListRebuildRows(fRows);
@@ -156,6 +161,15 @@ bool ATriArray::Append(SortCriterion criterion) {
 
 void ATriArray::Turn(int32_t index) {
   if (index >= 0 && index < Count()) fCriteria[index].ascending = !fCriteria[index].ascending;
+}
+
+void ATriArray::Move(int32_t from, int32_t to) {
+  if (std::min(from, to) < 0 || std::max(from, to) >= Count()) return;
+  const auto first = fCriteria.begin() + std::min(from, to),
+             end = fCriteria.begin() + std::max(from, to) + 1;
+  std::rotate(first, from < to ? first + 1 : end - 1, end);
+  ShowAll();
+  HListSelectItem(fRows, *HListGetRowItem(&fRows, to + 1));
 }
 
 void ATriArray::Delete(int32_t index) {

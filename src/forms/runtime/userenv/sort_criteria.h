@@ -33,6 +33,7 @@ class ATriArray {
   // A formula that is no more than a field sorts by that, and an empty one goes.
   void SetFormula(int32_t index, OwnedHandle formula);
   void Turn(int32_t index);  // into the other direction
+  void Move(int32_t from, int32_t to);
   void Delete(int32_t index);
   void DeleteAll();
 
@@ -42,6 +43,7 @@ class ATriArray {
   SortCriterion FromFormula(OwnedHandle formula) const;
   std::string TextOf(const SortCriterion& criterion, uint8_t& style) const;
   HListItem* AddRow(const SortCriterion& criterion);
+  void ShowAll();
 
   const int16_t fTable;
   std::vector<SortCriterion>& fCriteria;

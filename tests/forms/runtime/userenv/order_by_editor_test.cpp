@@ -67,6 +67,24 @@ TEST_F(OrderByEditorTest, ClicksTurnAndKeysRemoveCriteria) {
   EXPECT_EQ(Names(), "Rio Oslo Avila ");
 }
 
+TEST_F(OrderByEditorTest, FieldsGoWhereTheyAreDropped) {
+  const auto drag = [](const char* list, const char* text, int32_t row) {
+    return [=](DialogContext& dialog) {
+      Select(list, text)(dialog);
+      FakeForm::gDrop = {list, row};
+    };
+  };
+  FakeForm::gSteps = {
+      {"bOne", 4, Select("tFields", "Name")},
+      {"tSortedFields", 16, drag("tFields", "Since", 1)},
+      {"tSortedFields", 16, drag("tFields", "Size", 0)},  // below the last one
+      {"tSortedFields", 4, Expect("[Firms]Since [Firms]Name [Firms]Size ", true)},
+      {"tSortedFields", 16, drag("tSortedFields", "[Firms]Size", 1)},
+      {"bOK", 4, Expect("[Firms]Size [Firms]Since [Firms]Name ", true)},
+  };
+  EXPECT_TRUE(SortSelection(kFirms));
+}
+
 TEST_F(OrderByEditorTest, CancellingSortsNothing) {
   FakeForm::gSteps = {
       {"bOne", 4, Select("tFields", "Name")},
