@@ -70,9 +70,9 @@ class ADialZv : public VObject {
   enum class ListHit {
     kNone,
     kAppend,  // the selected item of the first list to the second one
-    kInsert,  // the same, into the row of the drop
-    kMove,    // the selected item of the second one, into that row
     kRemove,  // the selected item of the second one
+    kInsert,  // as kAppend, but into the row of the drop
+    kMove,    // the selected item of the second one, into that row
   };
   ListHit ClassifyHit(PView object, int32_t event, PView firstList, PView secondList) const;
   int32_t GetDropRow() const { return fDialog->form->GetDrop().row; }  // 0: behind the last one

@@ -96,6 +96,7 @@ bool GridRowDragger::IsHandedOver() const {
 void GridRowDragger::TrackMove(int32_t, int32_t) {
   fHasMoved |= std::abs(CurrentPoint().GetY() - StartPoint().GetY()) > kHandTremor;
   if (!fHasMoved) return;
+  if (fMayLeave) fView.ScrollForDrag(CurrentPoint());  // else the dragger does, beyond the edges
   const int32_t half = fView.GetRowHeight() / 2, v = CurrentPoint().GetY();
   const int32_t under = fView.GetRowAt(v + half);
   const bool isInside = v >= 0 && v < fView.GetCellArea().GetHeight();

@@ -51,6 +51,7 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   void Wait();  // at idle time
   void ShowHeaderTip(Point inWindow);
 
+  void ScrollForDrag(const VPoint& mouse);       // in the cell area, near its edges
   void DrawRow(VPainter& painter, int32_t row);  // alone, with its top left corner at 0, 0
 
   int32_t GetScrollInfo(int32_t selector) const;

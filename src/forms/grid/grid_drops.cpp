@@ -71,17 +71,17 @@ CGImage* VFormGrid::MakeDragImage(int32_t element, Point& corner) {
   return image;
 }
 
-void VFormGrid::ScrollForDrag(Point mouse) {
+void VFormGrid::ScrollForDrag(Point mouse) { GridView().ScrollForDrag(InCells(GridView(), mouse)); }
+
+void VFormGridView::ScrollForDrag(const VPoint& mouse) {
   constexpr int32_t kBand = 12, kStepH = 30;
-  const VFrame& cells = GridView().GetCellArea();
-  const VPoint inside = InCells(GridView(), mouse);
   const auto wayFor = [](int32_t at, int32_t size, int32_t step) {
     if (at < 0 || at >= size) return 0;
     return at < kBand ? -step : at >= size - kBand ? step : 0;
   };
-  const int32_t dh = wayFor(inside.GetX(), cells.GetWidth(), kStepH);
-  const int32_t dv = wayFor(inside.GetY(), cells.GetHeight(), GridView().GetRowHeight());
-  if (dh != 0 || dv != 0) GridView().ScrollPanes(dh, dv);
+  const int32_t dh = wayFor(mouse.GetX(), GetCellArea().GetWidth(), kStepH);
+  const int32_t dv = wayFor(mouse.GetY(), GetCellArea().GetHeight(), GetRowHeight());
+  if (dh != 0 || dv != 0) ScrollPanes(dh, dv);
 }
 
 }  // namespace zv

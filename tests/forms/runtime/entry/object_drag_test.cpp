@@ -86,7 +86,7 @@ TEST_F(ObjectDragTest, RowsOfListBoxesAreDraggedAndTakeOthers) {
     ResizeArrayValue(array, 3);
     Set(column, std::move(array));
   }
-  RecordEntryDrawNow(*entry);
+  entry->window.DrawNow();
   Drag("vRows", "vAsker");
   EXPECT_EQ(last.sourceElement, 1);
   Drag("Name", "vRows");
