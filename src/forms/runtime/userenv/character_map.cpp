@@ -1,10 +1,10 @@
 #include "forms/runtime/userenv/character_map.h"
 
 #include <algorithm>
-#include <charconv>
 #include <memory>
 #include <string>
 
+#include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/user_documents.h"
 #include "platform/draw/draw_shapes.h"
 #include "shell/app_window.h"
@@ -89,11 +89,15 @@ class AsciiMapDialog final : public ADialZv {
 
   int32_t HandleHit(DialogHit& hit) override {
     if (hit.cancelled) return 0;
-    if (IsHitObject(kCode) || hit.ended) TakeCode();
     if (IsHitObject("bLoad")) Load();
     if (IsHitObject("bSave")) Save();
     if (!hit.ended) ShowCode();
     return 1;
+  }
+
+  // While the row that it is for is still the selected one.
+  void HandleDialogEvent(PView object, int32_t event) override {
+    if (event == kEventDataChange && DialogNameEquals(object, kCode)) TakeCode();
   }
 
   uint8_t* Selected() {  // null: no row is selected
@@ -101,17 +105,11 @@ class AsciiMapDialog final : public ADialZv {
     return item ? &fMap[static_cast<size_t>(item->id - 1)] : nullptr;
   }
   void ShowCode() {
-    if (const uint8_t* code = Selected())
-      SetDialogTextVariable(Context(), kCode, PStr<15>(std::to_string(*code)));
+    if (const uint8_t* code = Selected()) SetDialogNumVariable(Context(), kCode, *code);
   }
   void TakeCode() {
     uint8_t* const code = Selected();
-    const PStr<255> text = GetDialogTextVariable(Context(), kCode);
-    int value = 0;
-    const PView digits = text;
-    const auto end = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-    if (code && end.ec == std::errc() && value >= 0 && value <= UINT8_MAX)
-      *code = static_cast<uint8_t>(value);
+    if (code) *code = static_cast<uint8_t>(GetDialogNumVariable(Context(), kCode));
     HListSetDirty(*fList);
   }
 
