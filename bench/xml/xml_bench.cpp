@@ -6,6 +6,7 @@
 #include <curl/curl.h>
 #include <libxml/xmlreader.h>
 #include <netinet/in.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -17,8 +18,10 @@
 
 #include "net/components/component_table.h"
 #include "net/tcp/tcp_entry.h"
+#include "platform/base/memory.h"
 #include "platform/ui/ui_host.h"
 #include "shell/base/xml_prefs.h"
+#include "xml/dom/dom_parse.h"
 #include "xml/sax/sax_reader.h"
 #include "xml/soap/soap_client.h"
 
@@ -134,6 +137,12 @@ void Ask(const std::string& address) {
   Require(phone && phone->text == "5550007", "the answer");
 }
 
+long PeakMemory() {
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  return usage.ru_maxrss;
+}
+
 void SoapCall_Zv(benchmark::State& state) {
   static const Network network;
   const std::string address = TheService().address;
@@ -152,11 +161,11 @@ void SoapCall_Libcurl(benchmark::State& state) {
   curl_easy_setopt(curl, CURLOPT_POSTFIELDS, body.c_str());
   curl_easy_setopt(curl, CURLOPT_FORBID_REUSE, 1L);
   curl_easy_setopt(curl, CURLOPT_WRITEDATA, &answer);
-  curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION,
-                   +[](char* bytes, size_t size, size_t count, std::string* to) {
-                     to->append(bytes, size * count);
-                     return size * count;
-                   });
+  curl_easy_setopt(
+      curl, CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t size, size_t count, std::string* to) {
+        to->append(bytes, size * count);
+        return size * count;
+      });
   for (auto _ : state) {
     answer.clear();
     Require(curl_easy_perform(curl) == CURLE_OK && answer.ends_with("Envelope>"), "posting");
@@ -165,10 +174,29 @@ void SoapCall_Libcurl(benchmark::State& state) {
   curl_easy_cleanup(curl);
 }
 
+// What calls and documents take is given back, however many there are. The time is of one of each.
+void CallsAndDocuments_Zv(benchmark::State& state) {
+  static const Network network;
+  const std::string address = TheService().address;
+  const auto use = [&address] {
+    Ask(address);
+    Require(
+        ParseXMLDocument({.source = {"<firm><name>Zo\u00EB</name></firm>"}}).document != nullptr,
+        "parsing");
+  };
+  for (int i = 0; i < 50; ++i) use();
+  const int32_t handles = TestLiveHandles();
+  const long before = PeakMemory();
+  for (auto _ : state) use();
+  Require(TestLiveHandles() <= handles, "giving handles back");
+  state.counters["KB more"] = static_cast<double>(PeakMemory() - before);
+}
+
 BENCHMARK(TenMegabytes_Zv)->UseRealTime();
 BENCHMARK(TenMegabytes_Libxml2)->UseRealTime();
 BENCHMARK(SoapCall_Zv)->UseRealTime()->Iterations(2000);
 BENCHMARK(SoapCall_Libcurl)->UseRealTime()->Iterations(2000);
+BENCHMARK(CallsAndDocuments_Zv)->UseRealTime()->Iterations(5000);
 
 }  // namespace
 }  // namespace zv

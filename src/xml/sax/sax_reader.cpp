@@ -28,9 +28,25 @@ size_t SizeOf(const std::string& path) {
   return stat(path.c_str(), &info) == 0 ? static_cast<size_t>(info.st_size) : 0;
 }
 
-std::u16string TextOf(const XMLCh* text) { return text ? text : u""; }
+void Put(const XMLCh* text, std::u16string& into) {
+  if (text) into = text;
+}
 
 }  // namespace
+
+SaxEvent& SaxEventQueue::Add(SaxEventKind kind) {
+  if (fEnd == fEvents.size()) fEvents.emplace_back();
+  SaxEvent& event = fEvents[fEnd++];
+  event.kind = kind;
+  for (std::u16string& text : event.texts) text.clear();
+  event.attributes.clear();
+  event.isReturned = false;
+  return event;
+}
+
+void SaxEventQueue::RemoveFirst() {
+  if (++fFirst == fEnd) fFirst = fEnd = 0;
+}
 
 class XMLZvSaxReader::Parser final : public xercesc::HandlerBase,
                                      public xercesc::XMLDocumentHandler {
@@ -63,23 +79,20 @@ class XMLZvSaxReader::Parser final : public xercesc::HandlerBase,
 
   void XMLDecl(const XMLCh* const version, const XMLCh* const encoding,
                const XMLCh* const standalone, const XMLCh* const) override {
-    Add({SaxEventKind::kDeclaration, {TextOf(encoding), TextOf(version), TextOf(standalone)}});
+    Add(SaxEventKind::kDeclaration, encoding, version, standalone);
   }
-  void docComment(const XMLCh* const text) override {
-    Add({SaxEventKind::kComment, {TextOf(text)}});
-  }
+  void docComment(const XMLCh* const text) override { Add(SaxEventKind::kComment, text); }
   void docPI(const XMLCh* const target, const XMLCh* const data) override {
-    Add({SaxEventKind::kInstruction, {TextOf(target), TextOf(data)}});
+    Add(SaxEventKind::kInstruction, target, data);
   }
   void docCharacters(const XMLCh* const characters, const XMLSize_t length,
                      const bool isCData) override {
     fOwner.fPolicy->AddText(length);
-    const std::u16string_view text(characters, length);
-    if (!isCData && !Events().empty() && Events().back().kind == SaxEventKind::kText) {
-      Events().back().texts[0] += text;
-    } else {
-      Add({isCData ? SaxEventKind::kCData : SaxEventKind::kText, {std::u16string(text)}});
-    }
+    const bool continues =
+        !isCData && !Events().IsEmpty() && Events().Last().kind == SaxEventKind::kText;
+    SaxEvent& event =
+        continues ? Events().Last() : Add(isCData ? SaxEventKind::kCData : SaxEventKind::kText);
+    event.texts[0].append(characters, length);
   }
   void ignorableWhitespace(const XMLCh* const, const XMLSize_t, const bool) override {}
 
@@ -87,35 +100,43 @@ class XMLZvSaxReader::Parser final : public xercesc::HandlerBase,
                     const XMLCh* const, const xercesc::RefVectorOf<xercesc::XMLAttr>& attributes,
                     const XMLSize_t count, const bool isEmpty, const bool) override {
     fOwner.fPolicy->EnterElement();
-    SaxEvent event = Element(SaxEventKind::kStartElement, declaration);
+    for (XMLSize_t i = 0; i < count; ++i)
+      fOwner.fPolicy->AddText(std::char_traits<XMLCh>::length(attributes.elementAt(i)->getValue()));
+    SaxEvent& event = AddElement(SaxEventKind::kStartElement, declaration);
     for (XMLSize_t i = 0; i < count; ++i) {
       const xercesc::XMLAttr& attribute = *attributes.elementAt(i);
-      event.attributes.emplace_back(TextOf(attribute.getQName()), TextOf(attribute.getValue()));
-      fOwner.fPolicy->AddText(event.attributes.back().second.size());
+      auto& [name, value] = event.attributes.emplace_back();
+      Put(attribute.getQName(), name);
+      Put(attribute.getValue(), value);
     }
-    Add(std::move(event));
     if (!isEmpty) return;
     fOwner.fPolicy->LeaveElement();
-    Add(Element(SaxEventKind::kEndElement, declaration));
+    AddElement(SaxEventKind::kEndElement, declaration);
   }
   void endElement(const xercesc::XMLElementDecl& declaration, const unsigned int, const bool,
                   const XMLCh* const) override {
     fOwner.fPolicy->LeaveElement();
-    Add(Element(SaxEventKind::kEndElement, declaration));
+    AddElement(SaxEventKind::kEndElement, declaration);
   }
-  void endDocument() override { Add({SaxEventKind::kEndDocument}); }
+  void endDocument() override { Add(SaxEventKind::kEndDocument); }
   void resetDocument() override {}
   void startDocument() override {}
   void startEntityReference(const xercesc::XMLEntityDecl&) override {}
   void endEntityReference(const xercesc::XMLEntityDecl&) override {}
 
  private:
-  std::deque<SaxEvent>& Events() { return fOwner.fEvents; }
-  void Add(SaxEvent event) { Events().push_back(std::move(event)); }
-
-  static SaxEvent Element(SaxEventKind kind, const xercesc::XMLElementDecl& declaration) {
+  SaxEventQueue& Events() { return fOwner.fEvents; }
+  SaxEvent& Add(SaxEventKind kind, const XMLCh* first = nullptr, const XMLCh* second = nullptr,
+                const XMLCh* third = nullptr) {
+    SaxEvent& event = Events().Add(kind);
+    Put(first, event.texts[0]);
+    Put(second, event.texts[1]);
+    Put(third, event.texts[2]);
+    return event;
+  }
+  SaxEvent& AddElement(SaxEventKind kind, const xercesc::XMLElementDecl& declaration) {
     const xercesc::QName& name = *declaration.getElementName();
-    return {kind, {TextOf(name.getLocalPart()), TextOf(name.getPrefix())}};
+    return Add(kind, name.getLocalPart(), name.getPrefix());
   }
 
   void Note(const xercesc::SAXParseException& error, XmlProblem::Severity severity) {
@@ -141,26 +162,28 @@ XMLZvSaxReader::~XMLZvSaxReader() = default;
 
 // Parts of a text come one by one, and are one event.
 bool XMLZvSaxReader::NeedsMore() const {
-  if (fEvents.empty()) return true;
-  return fEvents.size() == 1 && fEvents[0].kind == SaxEventKind::kText &&
-         fEvents[0].texts[0].size() < kLongText;
+  if (fEvents.IsEmpty()) return true;
+  return fEvents.Count() == 1 && fEvents.First().kind == SaxEventKind::kText &&
+         fEvents.First().texts[0].size() < kLongText;
 }
 
 SaxEventKind XMLZvSaxReader::Next() {
-  while (!fEvents.empty() && fEvents.front().isReturned) fEvents.pop_front();
+  while (!fEvents.IsEmpty() && fEvents.First().isReturned) fEvents.RemoveFirst();
   while (!fHasEnded && NeedsMore()) fHasEnded = !ParseStep();
-  if (fEvents.empty()) return SaxEventKind::kEndDocument;
-  fEvents.front().isReturned = true;
-  return fEvents.front().kind;
+  if (fEvents.IsEmpty()) return SaxEventKind::kEndDocument;
+  fEvents.First().isReturned = true;
+  return fEvents.First().kind;
 }
 
 bool XMLZvSaxReader::Take(SaxEventKind kind, SaxEvent& event) {
-  while (!fEvents.empty()) {
-    event = std::move(fEvents.front());
-    fEvents.pop_front();
-    if (event.kind == kind ||
-        (event.kind == SaxEventKind::kEndElement && kind == SaxEventKind::kStartElement))
-      return true;
+  for (; !fEvents.IsEmpty(); fEvents.RemoveFirst()) {
+    SaxEvent& first = fEvents.First();
+    const bool isWanted = first.kind == kind || (first.kind == SaxEventKind::kEndElement &&
+                                                 kind == SaxEventKind::kStartElement);
+    if (!isWanted) continue;
+    std::swap(event, first);
+    fEvents.RemoveFirst();
+    return true;
   }
   return false;
 }

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
 #include <memory>
 #include <string>
 #include <utility>
@@ -32,6 +31,22 @@ struct SaxEvent {
   bool isReturned = false;  // by Next
 };
 
+// Those that wait. Events that are gone leave their memory to later ones.
+class SaxEventQueue {
+ public:
+  bool IsEmpty() const { return fFirst == fEnd; }
+  size_t Count() const { return fEnd - fFirst; }
+  SaxEvent& First() { return fEvents[fFirst]; }
+  const SaxEvent& First() const { return fEvents[fFirst]; }
+  SaxEvent& Last() { return fEvents[fEnd - 1]; }
+  SaxEvent& Add(SaxEventKind kind);  // with empty texts
+  void RemoveFirst();
+
+ private:
+  std::vector<SaxEvent> fEvents;
+  size_t fFirst = 0, fEnd = 0;
+};
+
 class XMLZvSaxReader {
  public:
   explicit XMLZvSaxReader(const std::string& path);
@@ -56,7 +71,7 @@ class XMLZvSaxReader {
 
   std::unique_ptr<ParserPolicy> fPolicy;
   std::unique_ptr<Parser> fParser;
-  std::deque<SaxEvent> fEvents;
+  SaxEventQueue fEvents;
   std::vector<XmlProblem> fProblems;
   bool fHasFailed = false, fHasEnded = false;
 };
