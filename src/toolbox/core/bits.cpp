@@ -21,12 +21,35 @@ uint64_t WordAt(ConstBitString bits, size_t byte) {
 
 // Calls `visit` with each word that has bits set below the count, and the number of its bit 0.
 template <class Visit>
-void VisitWords(ConstBitString bits, int32_t count, Visit visit) {
-  for (int32_t at = 0; at < count; at += 64) {
+void VisitWords(ConstBitString bits, int32_t count, Visit visit, int32_t first = 0) {
+  for (int32_t at = first; at < count; at += 64) {
     uint64_t word = WordAt(bits, at / 8);
     if (count - at < 64) word &= (uint64_t{1} << (count - at)) - 1;
     if (word) visit(word, at);
   }
+}
+
+// Each byte of a sum counts the bits in its place. Compilers make wide instructions of this, which
+// they don't of counting word by word.
+int32_t CountBitsOfWords(const uint8_t* bytes, int32_t words) {
+  constexpr int32_t kWordsOfSum = 31;  // more would overflow its bytes
+  int32_t total = 0;
+  while (words > 0) {
+    const int32_t count = std::min(words, kWordsOfSum);
+    uint64_t sum = 0;
+    for (int32_t i = 0; i < count; ++i) {
+      uint64_t word;
+      std::memcpy(&word, bytes + i * 8, sizeof word);
+      word -= word >> 1 & 0x5555555555555555;
+      word = (word & 0x3333333333333333) + (word >> 2 & 0x3333333333333333);
+      sum += (word + (word >> 4)) & 0x0F0F0F0F0F0F0F0F;
+    }
+    sum = (sum & 0x00FF00FF00FF00FF) + (sum >> 8 & 0x00FF00FF00FF00FF);
+    total += static_cast<int32_t>(sum * 0x0001000100010001 >> 48);
+    bytes += count * 8;
+    words -= count;
+  }
+  return total;
 }
 
 template <class Combine>
@@ -58,8 +81,11 @@ int32_t FindNextSetBit(ConstBitString bits, int32_t from, int32_t to) {
 }
 
 int32_t CountBits(ConstBitString bits, int32_t count) {
-  int32_t total = 0;
-  VisitWords(bits, count, [&](uint64_t word, int32_t) { total += std::popcount(word); });
+  const auto words =
+      static_cast<int32_t>(std::min(bits.size() / 8, static_cast<size_t>(std::max(count, 0)) / 64));
+  int32_t total = CountBitsOfWords(bits.data(), words);
+  VisitWords(
+      bits, count, [&](uint64_t word, int32_t) { total += std::popcount(word); }, words * 64);
   return total;
 }
 

@@ -30,6 +30,8 @@ TEST(BitsTest, ForwardStringsAreFoundCountedAndListed) {
     EXPECT_EQ(listed, below);
     EXPECT_EQ(CountBits(bits, count), static_cast<int32_t>(below.size()));
   }
+  const std::vector<uint8_t> full(600, 0xFF);
+  EXPECT_EQ(CountBits(full, 4795), 4795);
 }
 
 TEST(BitsTest, FreeRunsGoOnFromPageToPage) {
