@@ -49,6 +49,10 @@ void Client::Send(uint16_t channel, std::string_view message) {
   fStream.SendPacket(kMessagePacket, channel, uint32_t(message.size()), message);
 }
 
+void Client::Send(uint16_t channel, std::vector<char> message) {
+  fStream.SendMessage(channel, std::move(message));
+}
+
 void Client::CloseChannel(uint16_t channel) {
   fSessions.erase(channel);
   fStream.SendPacket(kClosePacket, channel, 0);

@@ -26,6 +26,7 @@ class Client : public PacketReceiver {
 
   // Messages leave at the next Flush.
   void Send(uint16_t channel, std::string_view message);
+  void Send(uint16_t channel, std::vector<char> message);
   void Flush() { fStream.Flush(); }
   // The session ended by itself; destroys it.
   void CloseChannel(uint16_t channel);

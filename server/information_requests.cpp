@@ -166,7 +166,7 @@ Result SendFile(Call& call) {
     call.reply.U32(isThere ? uint32_t(data.size()) : UINT32_MAX);
     call.reply.U32(isThere && !row.IsNull(1) ? uint32_t(fork.size()) : UINT32_MAX);
   }
-  call.session.Answer(kDone, call.reply);
+  call.session.Answer(kDone, std::move(call.reply));
   SendInPieces(call.session, data, kPiece);
   SendInPieces(call.session, fork, kPiece);
   return kDone;
@@ -191,7 +191,7 @@ Result SendStructure(Call& call) {
   constexpr size_t kPiece = 512;
   const std::string image = StructureImage(call.server);
   call.reply.U32(uint32_t(image.size()));
-  call.session.Answer(kDone, call.reply);
+  call.session.Answer(kDone, std::move(call.reply));
   SendInPieces(call.session, image, kPiece);
   return kDone;
 }

@@ -25,7 +25,7 @@ bool Progress::Advance() {
 
 bool WorkBeforeClient(Call& call, int32_t maximum, const std::function<void(Progress&)>& work) {
   call.reply.U32(uint32_t(maximum));
-  call.session.Answer(kDone, call.reply);
+  call.session.Answer(kDone, std::move(call.reply));
   Progress progress(call.session, Progress::kTheClient);
   bool isDone = true;
   try {

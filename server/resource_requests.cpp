@@ -108,9 +108,9 @@ Result Accept(Call&) { return kDone; }
 Result SendResource(Call& call, const Key& key) {
   const bool isStranger = !MayAsk(call.session, req_getreslock);
   if (isStranger && !MayReadBeforeLogin(key.type, key.id)) return kNotAllowed;
-  const auto resource = Find(call.server, key);
+  auto resource = Find(call.server, key);
   if (!resource) return kNoSuchResource;
-  call.reply.Bytes(ForClient(call, key.type, resource->data));
+  call.reply.Bytes(ForClient(call, key.type, std::move(resource->data)));
   call.reply.U32(resource->date);
   return kDone;
 }

@@ -151,9 +151,10 @@ void Session::ServeRequest() {
   fHasAnswered = false;
   const Result result = Handle(code, call);
   if (IsFaultDue(options.damageEvery)) call.reply = Damaged(call.reply, Order());
-  if (!fHasAnswered) Answer(result, call.reply);
+  const size_t replySize = call.reply.Size();
+  if (!fHasAnswered) Answer(result, std::move(call.reply));
   fServer.CountRequest();
-  if (options.traces) Trace(code, body.size(), result, call.reply.Size(), start);
+  if (options.traces) Trace(code, body.size(), result, replySize, start);
   if (code == req_closeconnect) throw Closed();
   if (code == req_sendid2 && result == kDone) fIsIdentified = true;
 }
@@ -178,22 +179,17 @@ Result Session::Handle(int16_t code, Call& call) {
   return kStorageFailed;
 }
 
-void Session::Answer(Result result, const ByteWriter& reply) {
+void Session::Answer(Result result, ByteWriter reply) {
   fHasAnswered = true;
   if (hasLoggedIn) fClient.SendPushed(*this);
   const bool hasBody = result == kDone || result == kHeldElsewhere;
-  std::string_view body = hasBody ? reply.View() : std::string_view();
+  std::vector<char> body = hasBody ? reply.Take() : std::vector<char>();
   ByteWriter header(Order());
   header.U16(uint16_t(result));
   header.U32(uint32_t(body.size()));
   Send(header.View());
-  std::string masked;
-  if (MaskWord() != 0) {
-    masked = body;
-    Mask(masked.data(), masked.size());
-    body = masked;
-  }
-  if (!body.empty()) Send(body);
+  Mask(body.data(), body.size());
+  if (!body.empty()) fClient.Send(fChannel, std::move(body));
 }
 
 bool Session::ReportProgress(int32_t value) {

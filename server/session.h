@@ -36,7 +36,7 @@ class Session {
   // For handlers; all of them may let other sessions run.
 
   // For a request that goes on after its reply.
-  void Answer(Result result, const ByteWriter& reply);
+  void Answer(Result result, ByteWriter reply);
   void Send(std::string_view message);
   // The next message, which must have this size.
   std::string Receive(size_t size);

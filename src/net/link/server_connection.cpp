@@ -156,6 +156,10 @@ int16_t ServerConnection::Receive(void* room, int32_t size) {
   return ReceiveFromServer(fSession, room, size, fComponent);
 }
 
+int16_t ServerConnection::ReceiveInto(const Incoming& incoming) {
+  return ReceiveFromServer(fSession, incoming.Room(), incoming.Size(), fComponent);
+}
+
 // The bytes of the step have been sent or received.
 int16_t ServerConnection::Arrived() {
   switch (fStep) {

@@ -123,9 +123,7 @@ class ServerConnection {
   int16_t Advance();
   int16_t Transfer();
   int16_t Receive(void* room, int32_t size);
-  int16_t ReceiveInto(const Incoming& incoming) {
-    return Receive(incoming.Room(), incoming.Size());
-  }
+  int16_t ReceiveInto(const Incoming& incoming);
   int16_t Arrived();
   int16_t HeaderArrived();
   int16_t ExpectBody();

@@ -59,8 +59,12 @@ bool ByteWriter::HasRoomFor(size_t count) {
 }
 
 void ByteWriter::Bytes(const void* data, size_t count) {
+  constexpr size_t kLarge = 64 * 1024, kForNumbers = 64;
   const auto* bytes = static_cast<const char*>(data);
-  if (HasRoomFor(count)) fBytes.insert(fBytes.end(), bytes, bytes + count);
+  if (!HasRoomFor(count)) return;
+  // The few numbers that follow a large block would have it copied once more.
+  if (count > kLarge && count > fBytes.capacity()) fBytes.reserve(Size() + count + kForNumbers);
+  fBytes.insert(fBytes.end(), bytes, bytes + count);
 }
 
 void ByteWriter::Zeros(size_t count) {
