@@ -56,6 +56,26 @@ TEST_F(BlobCommandsTest, ReadNumbersBack) {
   }
 }
 
+TEST_F(BlobCommandsTest, WriteNumbersThatOtherProgramsRead) {
+  Expect(
+      "Integer to BLOB(0-2;blob)\nInteger to BLOB(0-2;blob;2;*)\nLongint to BLOB(70000;blob;0;*)\n"
+      "Longint to BLOB(70000;blob;2;*)\nReal to BLOB(0-1.25;blob;0;*)\n"
+      "Real to BLOB(0-1.25;blob;3;*)\nReal to BLOB(0-1.25;blob;1;*)",
+      true);
+  WriteTestFile("numbers", Blob());
+  EXPECT_EQ(
+      OutputOfPython("from struct import unpack\n"
+                     "bytes = open('" +
+                     TestFilePath("numbers") +
+                     "', 'rb').read()\n"
+                     "print(*unpack('>h', bytes[:2]), *unpack('<h', bytes[2:4]),\n"
+                     "      *unpack('>i', bytes[4:8]), *unpack('<i', bytes[8:12]),\n"
+                     "      *unpack('>d', bytes[12:20]), *unpack('<d', bytes[20:28]), end=' ')\n"
+                     "head, fraction = unpack('>HQ', bytes[28:])\n"
+                     "print((-1) ** (head >> 15) * fraction * 2.0 ** ((head & 0x7FFF) - 16446))\n"),
+      "-2 -2 70000 70000 -1.25 -1.25 -1.25\n");
+}
+
 TEST_F(BlobCommandsTest, KnowTheFormsOfTexts) {
   const struct {
     const char* format;

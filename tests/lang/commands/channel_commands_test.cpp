@@ -65,6 +65,23 @@ TEST_F(SerialCommandsTest, SendValuesAndRecordsAsPlainCharacters) {
   EXPECT_EQ(Evaluate("Records in table"), 4);
 }
 
+TEST_F(SerialCommandsTest, AreUnderstoodByAnotherProgram) {
+  const std::string peer = TestSourceFolder() + "/tests/lang/commands/serial_peer.py";
+  FILE* const program =
+      popen(("timeout 30 python3 " + peer + " " + std::to_string(fLine)).c_str(), "r");
+  Run("Send text(\"hello;\")\nReceive text(answer;\";\")\n"
+      "Declare longint(long)\nlong:=300\nSend values(long)\nReceive values(long)");
+  EXPECT_EQ(Text("answer"), "HELLO");
+  EXPECT_EQ(Number("long"), 600);
+  Run("Select all records\nSend record to channel\nReceive record from channel");
+  EXPECT_EQ(Number("OK"), 1);
+  EXPECT_EQ(Name(), "Ria");
+  char said[80] = "";
+  EXPECT_TRUE(fgets(said, sizeof said, program));
+  EXPECT_EQ(pclose(program), 0);
+  EXPECT_STREQ(said, "hello; 300 True\n");
+}
+
 using ChannelRecordsTest = RecordCommandsFixture;
 
 TEST_F(ChannelRecordsTest, GoThroughADocument) {

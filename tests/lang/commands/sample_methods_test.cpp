@@ -62,9 +62,21 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
 
   UiAnswer("file", TestFilePath("people.txt"));
   EXPECT_EQ(ErrorOfMethod("export-people"), 0);
-  const std::string text = ReadTestFile(TestFilePath("people.txt"));
-  EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), left);
-  EXPECT_EQ(Text("vSum").size(), 68u);
+  const std::string imported = OutputOfPython(
+      "import hashlib, sqlite3\n"
+      "text = open('" +
+      TestFilePath("people.txt") +
+      "', 'rb').read()\n"
+      "people = sqlite3.connect(':memory:')\n"
+      "people.execute('create table people(id integer primary key, name)')\n"
+      "people.executemany('insert into people values(?, ?)',\n"
+      "                   (line.decode('mac_roman').split('\\t')\n"
+      "                    for line in text.splitlines()))\n"
+      "print(*people.execute('select count(*), sum(id) from people').fetchone(),\n"
+      "      hashlib.sha256(text).hexdigest())\n");
+  const auto sum = static_cast<int64_t>(Evaluate("Sum([People]ID)"));
+  EXPECT_EQ(imported, std::to_string(static_cast<int64_t>(left)) + " " + std::to_string(sum) + " " +
+                          Text("vSum").substr(0, 64) + "\n");
 }
 
 // A text whose last line has no end, and people whose names are patterns in a comparison.
