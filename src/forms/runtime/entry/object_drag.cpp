@@ -137,7 +137,11 @@ void ObjectDropTarget::ShowTarget(bool isTarget) {
   constexpr int32_t kHighlight = 30;  // a role of the look's colours
   VFormObject* target = fPlace.target.get();
   if (std::exchange(fIsShown, isTarget) == isTarget || !target) return;
-  if (!isTarget) return target->InvalidateVisible(true);
+  if (!isTarget) {
+    target->InvalidateVisible(true);
+    if (fWasAsked) DrawFormFrameNow(fEntry);  // the process that follows the mouse gets no updates
+    return;
+  }
   const ObjectClip clip(*target);
   const StPen pen;
   SetForeColorFromLook(kHighlight, nullptr);
