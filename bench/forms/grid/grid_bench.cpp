@@ -71,11 +71,14 @@ class Table {
       fGrid = dynamic_cast<zv::VFormGrid*>(&object);
       return fGrid != nullptr;
     });
-    fForm->DrawInRect(nullptr);
+    Draw();
   }
 
   zv::VFormGrid& Grid() const { return *fGrid; }
-  void Draw() const { zv::DrawFormFrameNow(*fForm); }
+  void Draw() const {
+    fGrid->InvalidateVisible(true);
+    zv::DrawFormFrameNow(*fForm);
+  }
 
  private:
   static void Prepare() {
