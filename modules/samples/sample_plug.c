@@ -1,4 +1,5 @@
-/* A plug-in with three commands, an area, and a log of what the program told it. */
+/* A plug-in with commands, an area for forms and a window. It shows authors how the program calls
+ * them and what they can ask of it, and logs what it was told for the tests. */
 #include <ctype.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -8,13 +9,12 @@
 #include "zvcalls.h"
 #include "zvservices.h"
 
-enum { kAdd = 1, kUpper = 2, kArea = 3, kAsk = 4 };
+enum { kAdd = 1, kUpper, kArea, kAsk, kSetText, kWindow, kTellLog };
 
 static ZvHostCall gHost;
+static char gLog[8192];
 
-static char gLog[4096];
-
-/* For tests: one line for each message, as long as there is room. */
+/* For tests: one line for each message and each event of an area, as long as there is room. */
 ZV_EXPORT const char* SampleLog(void);
 const char* SampleLog(void) { return gLog; }
 
@@ -23,62 +23,247 @@ static void Log(const char* text, int32_t number) {
   snprintf(gLog + length, sizeof gLog - length, "%s %d\n", text, (int)number);
 }
 
-static void Initialise(ZvInitBlock* block, int32_t* answer) {
-  gLog[0] = 0;
-  gHost = block->host;
-  Log("start", block->blockVersion);
-  HostCallBlock call = {0};
-  gHost(-kZvCountTables, &call);
-  Log("tables", (int32_t)call.long1);
-  call = (HostCallBlock){0};
-  gHost(-kZvHostInformation, &call);
-  Log("host", call.error);
-  block->interfaceVersion = 1616; /* asks for the messages of processes */
-  *answer = kZvWantsMemoryShort;
+static void LogText(const char* what, const uint8_t* text) {
+  const size_t length = strlen(gLog);
+  snprintf(gLog + length, sizeof gLog - length, "%s '%.*s'\n", what, text[0],
+           (const char*)text + 1);
 }
 
-static void Upper(const ZvText* text, ZvText* result) {
-  result->length = text->length;
-  result->characters = NewHandle(text->length);
-  if (!result->characters) result->length = 0;
-  for (int i = 0; i < result->length; ++i)
-    (*result->characters)[i] = (char)toupper((unsigned char)(*text->characters)[i]);
+/* The real of the block is a double. */
+static void Ask(int16_t selector, HostCallBlock* call) {
+  if (gHost) gHost((int16_t)-selector, call);
 }
 
-static void DrawArea(const ZvRect* rect, int32_t events) {
-  char count[13];
-  count[0] = (char)snprintf(count + 1, sizeof count - 1, "%d", (int)events);
-  PenNormal();
-  EraseRect(rect);
-  FrameRect(rect);
-  MoveTo(rect->left + 6, rect->bottom - 6);
-  DrawString((const uint8_t*)count);
+/* --- Texts with their length in front --- */
+
+static void SetText(uint8_t* text, const char* characters, size_t length) {
+  text[0] = (uint8_t)(length > 255 ? 255 : length);
+  memcpy(text + 1, characters, text[0]);
+}
+static void CopyText(uint8_t* text, const uint8_t* source) {
+  SetText(text, (const char*)source + 1, source[0]);
 }
 
-/* For browsers. */
-static void TellCount(ZvEvent* event, int32_t events) {
-  static char html[40];
-  event->when = (uint32_t)snprintf(html, sizeof html, "<B>%d events</B>", (int)events);
+/* As large as it fits. */
+static void DrawFitting(const uint8_t* text, const ZvRect* box) {
+  const int height = box->bottom - box->top, width = box->right - box->left;
+  int size = height * 3 / 4;
+  for (TextSize(size); size > 6 && StringWidth(text) > width - 8; TextSize(size)) --size;
+  MoveTo(box->left + 4, box->top + (height + size * 3 / 4) / 2);
+  DrawString(text);
+}
+
+/* --- What areas and the window have of their own --- */
+
+typedef struct Shown {
+  uint8_t text[256];
+  uint8_t variable[32]; /* of the area; redrawing it needs the name */
+  int isWindow;         /* only a window has what follows */
+  int16_t table, field; /* that the window follows; 0: none */
+  uint8_t title[256];
+  ZvRect content;
+  int32_t reference;
+} Shown;
+
+static Shown* Begin(ZvAreaBlock* area, int isWindow) {
+  Shown* shown = calloc(1, sizeof *shown);
+  if (!shown) return NULL;
+  shown->isWindow = isWindow;
+  SetText(shown->variable, (const char*)area->name + 1, area->name[0]);
+  shown->reference = *area->reference = ZvRefMake(shown);
+  return shown;
+}
+
+static void End(ZvAreaBlock* area, Shown* shown) {
+  ZvRefFree(*area->reference);
+  *area->reference = 0;
+  free(shown);
+}
+
+/* --- The area of forms: it shows a text --- */
+
+/* For browsers. Good until the next event. */
+static void GiveHtml(const Shown* shown, ZvEvent* event) {
+  static char html[256 * 5 + 8];
+  size_t length = (size_t)sprintf(html, "<B>");
+  for (int i = 1; i <= shown->text[0]; ++i) {
+    const char c = (char)shown->text[i];
+    length += (size_t)sprintf(html + length, c == '<' ? "&lt;" : c == '&' ? "&amp;" : "%c", c);
+  }
+  length += (size_t)sprintf(html + length, "</B>");
+  event->when = (uint32_t)length;
   event->message = (intptr_t)html;
   event->modifiers = kZvWebHtml;
 }
 
-/* Shows how many events it got. */
 static void ServeArea(ZvAreaBlock* area) {
-  int32_t* events = ZvRefGet(*area->reference);
-  if (area->event->what == kZvAreaInitialise) {
-    events = calloc(1, sizeof *events);
-    *area->reference = ZvRefMake(events);
+  const int what = area->event->what;
+  if (what != kZvAreaIdle && what != kZvAreaMouseMoved && what != kZvAreaEditMenu &&
+      what != kZvAreaMustRedraw && what != kZvAreaRecordChanged)
+    Log("area", what);
+  Shown* shown = what == kZvAreaInitialise ? Begin(area, 0) : ZvRefGet(*area->reference);
+  if (!shown) return;
+  switch (what) {
+    case kZvAreaOpened: area->event->message = kZvTakesFocus; break;
+    case kZvAreaKeyDown:
+      if ((area->event->message & 0xFF) < ' ') area->event->message = kZvNotDone;
+      break;
+    case kZvAreaPrintHeight: area->event->message = area->rect->bottom - area->rect->top; break;
+    case kZvAreaUpdate:
+    case kZvAreaPrint:
+      PenNormal();
+      EraseRect(area->rect);
+      DrawFitting(shown->text, area->rect);
+      break;
+    case kZvAreaHtml: GiveHtml(shown, area->event); break;
+    case kZvAreaEnd: End(area, shown); break;
+    default: break;
   }
-  if (!events) return;
-  ++*events;
-  if (area->event->what == kZvAreaUpdate) DrawArea(area->rect, *events);
-  if (area->event->what == kZvAreaHtml) TellCount(area->event, *events);
-  if (area->event->what == kZvAreaEnd) {
-    ZvRefFree(*area->reference);
-    *area->reference = 0;
-    free(events);
+}
+
+static void SetAreaText(int32_t reference, const ZvText* text) {
+  Shown* shown = ZvRefGet(reference);
+  if (!shown || shown->isWindow) return;
+  SetText(shown->text, text->length ? *text->characters : "", (size_t)text->length);
+  HostCallBlock call = {0};
+  CopyText(call.text, shown->variable);
+  Ask(kZvRedrawVariable, &call);
+}
+
+/* --- The window: it follows a field of the record that is being entered --- */
+
+enum { kBarHeight = 24 };
+
+/* Formatted by the program, as its own forms show it. */
+static void ReadValue(Shown* shown) {
+  shown->text[0] = 0;
+  if (!shown->table) return;
+  HostCallBlock call = {0};
+  call.shortArg1 = shown->table;
+  call.shortArg2 = shown->field;
+  Ask(kZvReadField, &call);
+  if (call.error) return;
+  if (call.long1 == kZvText) {
+    if (call.valueHandle)
+      SetText(shown->text, *(ZvHandle)call.valueHandle, (size_t)call.valueLength);
+    return;
   }
+  if (call.long1 != kZvAlpha) call.name[0] = 0; /* no pattern */
+  call.text[0] = 0;
+  call.long2 = 1;
+  Ask(kZvFormatValue, &call);
+  CopyText(shown->text, call.name);
+}
+
+static void DrawWindow(const Shown* shown) {
+  static const ZvColor kGrey = {0xDDDD, 0xDDDD, 0xDDDD}, kWhite = {0xFFFF, 0xFFFF, 0xFFFF};
+  ZvRect bar = shown->content, value = shown->content;
+  bar.bottom = value.top = (int16_t)(bar.top + kBarHeight);
+  PenNormal();
+  RGBBackColor(&kGrey);
+  EraseRect(&bar);
+  TextSize(12);
+  MoveTo(bar.left + 8, bar.top + 16);
+  DrawString(shown->title);
+  RGBBackColor(&kWhite);
+  EraseRect(&value);
+  DrawFitting(shown->text, &value);
+}
+
+/* The window is the port here, too. */
+static void FieldHasChanged(int32_t reference, int32_t* tags, int32_t count) {
+  (void)tags;
+  (void)count;
+  Shown* shown = ZvRefGet(reference);
+  if (!shown) return;
+  ReadValue(shown);
+  LogText("window", shown->text);
+  DrawWindow(shown);
+}
+
+static void Follow(Shown* shown, int16_t table, int16_t field) {
+  enum { kTag = 1 };
+  HostCallBlock call = {0};
+  call.handle = shown->reference;
+  call.long1 = kTag;
+  Ask(kZvRemoveNotifier, &call);
+  shown->table = table;
+  shown->field = field;
+
+  Ask(kZvCurrentProcess, &call);
+  call.long3 = call.long1;
+  call.long1 = (intptr_t)FieldHasChanged;
+  call.long2 = kTag;
+  call.shortArg1 = table;
+  call.shortArg2 = field;
+  call.handle = shown->reference;
+  Ask(kZvNotifyOfField, &call);
+  ReadValue(shown);
+}
+
+static void ChooseField(Shown* shown, const ZvAreaBlock* area) {
+  ZvPoint place = {area->rect->top + kBarHeight, area->rect->left};
+  ZvLocalToGlobal(&place);
+  HostCallBlock call = {0};
+  call.long1 = place.h;
+  call.long2 = place.v;
+  Ask(kZvChooseTableField, &call);
+  if (!call.shortArg1) return;
+  CopyText(shown->title, call.name);
+  Follow(shown, call.shortArg1, call.shortArg2);
+  DrawWindow(shown);
+}
+
+static void OpenWindow(Shown* shown) {
+  static const char kTitle[] = "Sample Window", kPrompt[] = "Choose a field";
+  SetText(shown->title, kPrompt, sizeof kPrompt - 1);
+  HostCallBlock call = {0};
+  call.handle = shown->reference;
+  SetText(call.text, kTitle, sizeof kTitle - 1);
+  Ask(kZvSetWindowTitle, &call);
+}
+
+static void ServeWindow(ZvAreaBlock* area) {
+  Shown* shown =
+      area->event->what == kZvAreaInitialise ? Begin(area, 1) : ZvRefGet(*area->reference);
+  if (!shown) return;
+  shown->content = *area->rect;
+  switch (area->event->what) {
+    case kZvAreaOpened: OpenWindow(shown); break;
+    case kZvAreaMouseDown:
+      if (area->event->where.v < kBarHeight) ChooseField(shown, area);
+      break;
+    case kZvAreaUpdate: DrawWindow(shown); break;
+    case kZvAreaEnd: End(area, shown); break;
+    default: break;
+  }
+}
+
+/* --- Commands --- */
+
+static void GiveText(const char* text, size_t length, ZvText* result) {
+  result->characters = NewHandle((int32_t)length);
+  result->length = result->characters ? (int16_t)length : 0;
+  if (result->characters) memcpy(*result->characters, text, length);
+}
+
+static void Upper(const ZvText* text, ZvText* result) {
+  GiveText(text->length ? *text->characters : "", (size_t)text->length, result);
+  for (int i = 0; i < result->length; ++i)
+    (*result->characters)[i] = (char)toupper((unsigned char)(*result->characters)[i]);
+}
+
+/* --- Messages --- */
+
+static void Initialise(ZvInitBlock* block, int32_t* answer) {
+  gHost = block->host;
+  gLog[0] = 0; /* another database may have been open before */
+  Log("start", block->blockVersion);
+  HostCallBlock call = {0};
+  Ask(kZvCountTables, &call);
+  Log("tables", (int32_t)call.long1);
+  block->interfaceVersion = 1616; /* asks for the messages of processes */
+  *answer = kZvWantsMemoryShort;
 }
 
 ZV_PLUGIN_ENTRY {
@@ -94,5 +279,9 @@ ZV_PLUGIN_ENTRY {
     case kUpper: Upper(cells[0], result); break;
     case kArea: ServeArea(params); break;
     case kAsk: AskProgram(gHost, *(int32_t*)cells[0], cells[1], result); break;
+    case kSetText: SetAreaText(*(int32_t*)cells[0], cells[1]); break;
+    case kWindow: ServeWindow(params); break;
+    case kTellLog: GiveText(gLog, strlen(gLog), result); break;
+    default: break;
   }
 }

@@ -70,7 +70,7 @@ TEST(SamplePlugIn, AnswersItsCommands) {
 
   entry(kZvProcessStarts, reinterpret_cast<void*>(intptr_t{5}), &data, &answer);
   EXPECT_STREQ(bundle.Find<const char*()>("SampleLog")(),
-               "start 2\ntables 7\nhost 0\nprocess starts 5\n");
+               "start 2\ntables 7\nprocess starts 5\n");
 }
 
 TEST(SampleNetwork, SendsEverythingBack) {

@@ -52,6 +52,13 @@ bool HasForms(std::string_view source) {
   return source.find("\nform ") != source.npos || source.find("\nmethod ") != source.npos;
 }
 
+// Into "sample.pack". Answers where its resources are.
+std::string PackSamplePlugin() {
+  const std::string bundle = TestModuleFolder() + "/SamplePlug.bundle";
+  RunToEnd("zvpack", {bundle, "-o", TestHomeFolder() + "/sample.pack"});
+  return bundle + "/Contents/Resources/SamplePlug.rsrc";
+}
+
 std::string BuildDatabase(std::string_view source) {
   static int count = 0;
   const std::string base = TestHomeFolder() + "/served" + std::to_string(++count);
@@ -60,7 +67,10 @@ std::string BuildDatabase(std::string_view source) {
   std::vector<std::string> build = {"--build", text, "-o", base + ".zvdb"};
   if (HasForms(source)) {
     const std::string language = ProgramFolder() + "../Resources/ZvClient.rsrc";
-    RunToEnd("formcomp", {"database", "--language", language, "-o", forms, text});
+    std::vector<std::string> compile = {"database", "--language", language, "-o", forms, text};
+    if (source.find("\nplugin ") != source.npos)
+      compile.insert(compile.end(), {"--plugin", PackSamplePlugin()});
+    RunToEnd("formcomp", compile);
     build.insert(build.end(), {"--add", forms});
   }
   RunToEnd("zvserver", build);

@@ -11,7 +11,8 @@ namespace zv {
 class ServerProcess {
  public:
   // `source` is the text of the database; files that it names lie in the test's home folder. One
-  // with forms or methods can be built only where the program is.
+  // with forms or methods can be built only where the program is. One that offers a plug-in finds
+  // the sample in "sample.pack".
   // `options` are those of the command line, such as {"--busy", "3"}.
   explicit ServerProcess(std::string_view source = kSmallDatabase,
                          std::vector<std::string> options = {});

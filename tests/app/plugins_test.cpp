@@ -1,0 +1,106 @@
+// The sample plug-in, from the server that offers it into the user's forms.
+#include <fstream>
+
+#include "tests/app/client_process.h"
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+constexpr char kDatabase[] = R"(
+database "Plugs"
+table 1 "Firms"
+  field 1 "Name" alpha 20
+  field 2 "Phone" alpha 20
+table 2 "Notes"
+  field 1 "Text" text
+form 1 "Entry" input from entry.form
+form 1 "List" output from list.form
+method "Exit" from exit.txt
+user 1 "Designer"
+user 2 "Administrator"
+data 1 from firms.csv
+)";
+
+class PluginsTest : public testing::Test {
+ protected:
+  PluginsTest() {
+    Write("firms.csv", "Name,Phone\nRio,5550001\nOslo,5550002\n");
+    Write("list.form",
+          "form \"List\"\n"
+          "markers header 0 detail 20 break 20 footer 20\n"
+          "field Name at 2,1 100x18\n");
+    Write("entry.form",
+          "form \"Entry\"\n"
+          "field Name at 10,10 200x20\n"
+          "area vArea at 10,40 200x40 format=\"%Sample_Area\" tab\n"
+          "field Phone at 10,90 200x20\n"
+          "button bCancel \"Cancel\" at 10,120 80x20 action=cancel\n"
+          "method <<\n"
+          "If (Form event=1)\n"
+          "Sample_SetText(vArea;[Firms]Name)\n"
+          "End if\n"
+          ">>\n");
+    Write("exit.txt", "Create record([Notes])\n[Notes]Text:=Sample_Log\nSave record([Notes])\n");
+  }
+  static void Write(const std::string& name, std::string_view text) {
+    std::ofstream(TestHomeFolder() + "/" + name) << text;
+  }
+};
+
+TEST_F(PluginsTest, ComeFromTheServerAndFollowTheRecord) {
+  ServerProcess server(std::string(kDatabase) + "plugin \"SamplePlug.bundle\" from sample.pack\n");
+  ExpectCleanRun(server, R"(idle 60
+click obj "bOk"
+wait "Firms"
+click obj "Name" 2 x2
+menu 1801 5
+wait "Sample Window"
+png window.png
+click "Sample Window" 40 10
+popup "Phone"
+click "Entry for" 300 100
+click obj "vArea"
+type "x"
+click obj "Phone"
+key cmd+a
+type "5557777"
+key tab
+png form.png
+click obj "bCancel"
+idle 30
+key cmd+q
+)");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("\"5550002\""), dump.npos) << dump;
+  size_t at = 0;
+  for (const char* told :
+       {"start 2", "tables 2", "area 602", "area 16", "area 20", "area 6", "area 21", "area 40",
+        "area 3", "area 22", "area 41", "window '5557777'", "area 17", "window ''"}) {
+    const size_t found = dump.find(told, at);
+    EXPECT_NE(found, dump.npos) << told << " in " << dump;
+    if (found != dump.npos) at = found;
+  }
+}
+
+// Nothing of it is there then, and all else works.
+TEST_F(PluginsTest, AreLeftOutWhenTheUserOrTheServerSaysSo) {
+  Write("exit.txt", "Create record([Notes])\nSave record([Notes])\n");
+  for (const std::string off : {"", " off"}) {
+    ServerProcess server(std::string(kDatabase) + "plugin \"SamplePlug.bundle\" from sample.pack" +
+                         off + "\n");
+    const std::string answer = off.empty() ? "bCancel" : "bOk";
+    ExpectCleanRun(server, "idle 60\nclick obj \"" + answer + R"("
+wait "Firms"
+click obj "Name" 2 x2
+idle 30
+tree open.txt
+key cmd+q
+)");
+    EXPECT_EQ(ReadScriptFile("open.txt").find("Sample Window"), std::string::npos) << off;
+  }
+}
+
+}  // namespace
+}  // namespace zv
