@@ -30,18 +30,16 @@ class PluginsTest : public testing::Test {
           "form \"List\"\n"
           "markers header 0 detail 20 break 20 footer 20\n"
           "field Name at 2,1 100x18\n");
+    Write("exit.txt", "Create record([Notes])\n[Notes]Text:=Sample_Log\nSave record([Notes])\n");
+  }
+  static void WriteForm(const std::string& method) {
     Write("entry.form",
           "form \"Entry\"\n"
           "field Name at 10,10 200x20\n"
           "area vArea at 10,40 200x40 format=\"%Sample_Area\" tab\n"
           "field Phone at 10,90 200x20\n"
-          "button bCancel \"Cancel\" at 10,120 80x20 action=cancel\n"
-          "method <<\n"
-          "If (Form event=1)\n"
-          "Sample_SetText(vArea;[Firms]Name)\n"
-          "End if\n"
-          ">>\n");
-    Write("exit.txt", "Create record([Notes])\n[Notes]Text:=Sample_Log\nSave record([Notes])\n");
+          "button bCancel \"Cancel\" at 10,120 80x20 action=cancel\n" +
+              method);
   }
   static void Write(const std::string& name, std::string_view text) {
     std::ofstream(TestHomeFolder() + "/" + name) << text;
@@ -49,6 +47,12 @@ class PluginsTest : public testing::Test {
 };
 
 TEST_F(PluginsTest, ComeFromTheServerAndFollowTheRecord) {
+  WriteForm(
+      "method <<\n"
+      "If (Form event=1)\n"
+      "Sample_SetText(vArea;[Firms]Name)\n"
+      "End if\n"
+      ">>\n");
   ServerProcess server(std::string(kDatabase) + "plugin \"SamplePlug.bundle\" from sample.pack\n");
   ExpectCleanRun(server, R"(idle 60
 click obj "bOk"
@@ -86,6 +90,7 @@ key cmd+q
 
 // Nothing of it is there then, and all else works.
 TEST_F(PluginsTest, AreLeftOutWhenTheUserOrTheServerSaysSo) {
+  WriteForm("");
   Write("exit.txt", "Create record([Notes])\nSave record([Notes])\n");
   for (const std::string off : {"", " off"}) {
     ServerProcess server(std::string(kDatabase) + "plugin \"SamplePlug.bundle\" from sample.pack" +
