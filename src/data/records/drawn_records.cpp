@@ -16,6 +16,13 @@ namespace {
 
 PerProcess<TableSet> gSelectedAside;
 
+// Forms that still show what has been set aside, and where that lies.
+struct FormAround {
+  const void* form;
+  size_t level;
+};
+PerProcess<std::vector<FormAround>> gFormsAround;
+
 // Of the selection of the list itself only the place changes.
 SetAsideTable SetAside(TableState& state, bool isMain) {
   SetAsideTable aside{.table = state.table,
@@ -81,13 +88,25 @@ DrawnRecords::DrawnRecords(int16_t table)
   SetAsideRelated(fRecords, table, SetAside(fMain, true));
 }
 
-RelatedRecordsAside::RelatedRecordsAside(int16_t table) : fRecords(gRecordHost.Current()) {
+RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround)
+    : fRecords(gRecordHost.Current()) {
   SetAsideRelated(fRecords, table, {});
+  if (formAround) gFormsAround->push_back({formAround, fRecords.setAside.size() - 1});
 }
 
 RelatedRecordsAside::~RelatedRecordsAside() {
   BringBackTables(fRecords);
+  std::erase_if(*gFormsAround,
+                [this](const FormAround& one) { return one.level >= fRecords.setAside.size(); });
   FollowServer(fRecords);
+}
+
+RecordBuffer* GetRecordOfForm(const void* form, TableDefinition table) {
+  const auto around = std::ranges::find(*gFormsAround, form, &FormAround::form);
+  if (around == gFormsAround->end() || table->number == 0) return GetCurrentRecordBuffer(table);
+  const std::vector<SetAsideTable>& aside = gRecordHost.Current().setAside[around->level].tables;
+  const auto own = std::ranges::find(aside, table->number, &SetAsideTable::table);
+  return own == aside.end() ? GetCurrentRecordBuffer(table) : own->record.buffer.get();
 }
 
 RelatedRecordsStay::RelatedRecordsStay(TableDefinition form)

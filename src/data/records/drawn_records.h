@@ -38,7 +38,7 @@ class DrawnRecords {
 // that the form has left changed.
 class RelatedRecordsAside {
  public:
-  explicit RelatedRecordsAside(int16_t table = 0);
+  explicit RelatedRecordsAside(int16_t table = 0, const void* formAround = nullptr);
   ~RelatedRecordsAside();
   RelatedRecordsAside(const RelatedRecordsAside&) = delete;
   RelatedRecordsAside& operator=(const RelatedRecordsAside&) = delete;
@@ -46,6 +46,10 @@ class RelatedRecordsAside {
  private:
   RecordState& fRecords;
 };
+
+// The record of a table that a form shows: its own one also while that is set aside for a row in
+// it.
+RecordBuffer* GetRecordOfForm(const void* form, TableDefinition table);
 
 // The related records of a form stay, changed or not, while a record beside it is loaded.
 class RelatedRecordsStay {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "data/records/drawn_records.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
@@ -40,7 +41,7 @@ VFormObject::FieldInfo VFormObject::GetFieldInfo() {
   if (!field) return {};
   if (field->table != 0) {
     const TableDefinition table = GetTable(field->table);
-    return {table, table ? GetCurrentRecordBuffer(table) : nullptr, field->field};
+    return {table, table ? GetRecordOfForm(&fContext, table) : nullptr, field->field};
   }
   VDBTableContext* records = fContext.GetTableContext();
   return {fContext.GetTable(), records ? records->GetRecordBuffer() : nullptr, field->field};

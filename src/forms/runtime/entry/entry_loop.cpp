@@ -161,6 +161,7 @@ LoopedEntry::~LoopedEntry() {
   gLoopedEntries->pop_back();
   SetWindowTitleText(fWindow, fTitleBefore);
   InvalWindowBounds(fWindow);
+  fLeftChanged.reset();
   if (fBefore) fBefore->window.Attach();
 }
 

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "data/records/drawn_records.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -33,8 +34,8 @@ bool RunDialogForm(PView formName);
 
 WindowRef GetProcessFormWindow();  // where forms of the running process show; brought into sight
 
-// Opens the entry in that window, which takes the title of its form, and closes it. The process keeps it meanwhile: it may end in the
-// middle.
+// Opens the entry in that window, which takes the title of its form, and closes it. The process
+// keeps it meanwhile: it may end in the middle.
 class LoopedEntry {
  public:
   explicit LoopedEntry(std::unique_ptr<saisierec> entry);  // see formLoaded
@@ -47,7 +48,8 @@ class LoopedEntry {
 
  private:
   saisierec& fEntry;
-  const RelatedRecordsAside fLeftChanged;  // by the form that showed there: they belong to that
+  // By the form that showed there: they belong to that.
+  std::optional<RelatedRecordsAside> fLeftChanged{std::in_place};
   const WindowRef fWindow;
   saisierec* const fBefore;  // that showed there
   PStr<255> fTitleBefore;

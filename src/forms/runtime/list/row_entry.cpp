@@ -64,7 +64,7 @@ TableDefinition VFormListContext::TableOfFormAround() const {
 void VFormListContext::SetFormsOwnAside() {
   fFormsOwn.reset();
   if (GetOwner() && !GetTableContext()->GetOwner().owner)
-    fFormsOwn = std::make_unique<RelatedRecordsAside>(GetTableContext()->OwnerTable());
+    fFormsOwn = std::make_unique<RelatedRecordsAside>(GetTableContext()->OwnerTable(), GetOwner());
 }
 
 void VFormListContext::AttachRowObjects(bool attach) {
