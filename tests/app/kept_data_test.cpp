@@ -97,6 +97,26 @@ class KeptDataTest : public testing::Test {
   }
 };
 
+// Their relations select others there.
+TEST_F(KeptDataTest, OpenedRecordsLeaveTheListsOfOtherTablesAlone) {
+  Work(R"(
+    click obj "Name" 2
+    menu "Records" "Show Subset"
+    wait "Firms: 1 of 4"
+    click "Tables" 90 40
+    wait "People: 3 of 3"
+    click obj "Name" 3 x2
+    click obj "bCancel"
+    click "Tables" 90 12
+    wait "Firms: 1 of 4"
+    menu "Records" "Show All"
+    click obj "Name" 1 x2
+    click obj "bCancel"
+    click "Tables" 90 40
+    wait "People: 3 of 3"
+  )");
+}
+
 TEST_F(KeptDataTest, DeletesTheRecordThatShows) {
   const std::string dump = Work(R"(
     click obj "Name" 2 x2

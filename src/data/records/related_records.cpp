@@ -10,6 +10,7 @@
 #include "net/link/process_status.h"
 #include "net/link/query_lines.h"
 #include "toolbox/core/calendar.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/core/real_math.h"
 #include "toolbox/core/text_compare.h"
 
@@ -17,6 +18,8 @@ namespace zv {
 namespace {
 
 constexpr int16_t kMaxDepth = 5;
+
+PerProcess<TableSet> gSelectedByRelations;
 
 bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
   if (a.type != b.type) return false;
@@ -66,6 +69,7 @@ void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSou
     SelectRecordsByValue(table, source, value);
     UnloadCurrentRecord(table);
   }
+  SelectedByRelations().Add(table);
 }
 
 struct RelatedEntry {
@@ -78,6 +82,7 @@ struct RelatedEntry {
 void TakeEntry(const RelatedEntry& entry) {
   TableState& state = *StateOfTable(entry.table);
   NoteOtherSelection(state, entry.selectionCount);
+  SelectedByRelations().Add(entry.table);
   state.position = 0;
   if (entry.record < 0) return;
   if (!MayAccessRecords(entry.table, RecordAccess::kLoad)) {
@@ -95,6 +100,8 @@ void TakeEntry(const RelatedEntry& entry) {
 }
 
 }  // namespace
+
+TableSet& SelectedByRelations() { return *gSelectedByRelations; }
 
 SubtablePlace SelectRelatedSubrecord(TableDefinition definition, RecordBuffer& buffer,
                                      int16_t field) {

@@ -27,6 +27,9 @@ void KeepChangedRecord(TableState& state);
 // The form has come back to it. False: it is none of those.
 bool TakeBackChangedRecord(TableState& state, int32_t record);
 
+// The tables whose selections came with the record of another table.
+TableSet& SelectedByRelations();
+
 // From the fields of a record, or one of them, and from its current subrecords.
 void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext& context,
                    int16_t onlyField = kAllFields);

@@ -6,6 +6,7 @@
 #include "data/records/drawn_records.h"
 #include "data/records/record_host.h"
 #include "data/records/record_request.h"
+#include "data/records/related_records.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
@@ -141,6 +142,7 @@ void NoteSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {
 
 void NoteOtherSelection(TableState& state, int32_t count) {
   state.selectionCount = std::max(count, 0);
+  SelectedByRelations().Remove(state.table);
   ++state.selectionChanges;
   DisposeCacheOf(state);
   NoteSelectionAside(state.table);
@@ -149,8 +151,10 @@ void NoteOtherSelection(TableState& state, int32_t count) {
 bool TakeSelectionCounts(int16_t table, int32_t count, int32_t stamp) {
   TableState* state = StateOfTable(table);
   if (!state || (state->selectionStamp == stamp && state->selectionCount == count)) return false;
+  const bool isStillByRelation = SelectedByRelations().Has(table) && state->selectionCount == count;
   state->selectionStamp = stamp;
   NoteOtherSelection(*state, count);
+  if (isStillByRelation) SelectedByRelations().Add(table);
   return true;
 }
 

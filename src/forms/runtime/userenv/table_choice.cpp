@@ -21,7 +21,8 @@ FormReference& FormInUse(int16_t table, FormUse use) {
   return use == FormUse::kInput ? settings.inputForm : settings.outputForm;
 }
 
-// Older forms don't say what they are made for. Those for paper are chosen when something is printed.
+// Older forms don't say what they are made for. Those for paper are chosen when something is
+// printed.
 bool IsMadeFor(const FormRecord& form, FormUse use) {
   const bool tellsUsage = form.version == 2004 || form.version == 13877;
   return !tellsUsage || form.usage == 0 || form.usage == (use == FormUse::kInput ? 1 : 2);
@@ -87,7 +88,7 @@ void ShowChosenTable(int16_t table, const std::optional<FormChoice>& form) {
   if (form) UseForm(table, *form);
   if (table != GetUserTable()) {
     if (!UserListFinish(true)) return;
-    SelectAllIfEmpty(table);
+    UserListPrepareTable(table);
     UserListSwitchTable(table);
   } else if (form && form->use == FormUse::kOutput) {
     if (UserListFinish(true)) UserListSwitchTable(table);

@@ -2,9 +2,12 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/form_settings.h"
+#include "data/records/named_selections.h"
+#include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -56,6 +59,7 @@ struct UserListState {
   std::unique_ptr<VUserModeFormContext> currentUserList;
   FormVersion shownForm;  // also one that gave no list
   ResourceStamp structureStamp;
+  TableSet keptSelections;  // on the server, of tables that the user has left
   int32_t userCommandDepth = 0;
   std::optional<EntryNesting> commandTaker;  // while a command is under way
 };
@@ -85,6 +89,21 @@ void ChooseUsualForms() {
   };
   choose(forms.inputForm, usual->inputForm);
   choose(forms.outputForm, usual->outputForm);
+}
+
+std::string NameOfKeptSelection(int16_t table) { return std::to_string(table) + "zzlist"; }
+
+void KeepSelection(int16_t table) {
+  const TableState* state = StateOfTable(table);
+  if (!state || SelectedByRelations().Has(table) || state->selectionCount == 0) return;
+  CopyNamedSelection(NameOfKeptSelection(table), table);
+  gState->keptSelections.Add(table);
+}
+
+void BringBackSelection(int16_t table) {
+  if (!gState->keptSelections.Has(table)) return SetSelectionSize(table, 0);
+  UseNamedSelection(NameOfKeptSelection(table));
+  UnloadCurrentRecord(table);
 }
 
 void FollowStructure() {
@@ -164,6 +183,12 @@ void SelectAllIfEmpty(int16_t table) {
   if (!state || state->selectionCount > 0) return;
   SelectAllRecords(table);
   UnloadCurrentRecord(table);
+}
+
+void UserListPrepareTable(int16_t table) {
+  KeepSelection(GetUserTable());
+  if (SelectedByRelations().Has(table)) BringBackSelection(table);
+  SelectAllIfEmpty(table);
 }
 
 // --- Opening and closing ---

@@ -33,6 +33,9 @@ saisierec* GetShownUserForm();  // the innermost one: a record may open another 
 // When a database has opened: the first table is current, and no table has a selection.
 void ResetTablesForUserMode();
 void SelectAllIfEmpty(int16_t table);  // without a current record
+// Before another table shows: it gets the selection again that the user had there, where the
+// relations of records that he opened have put others in its place. All records when he had none.
+void UserListPrepareTable(int16_t table);
 
 // --- Opening and closing ---
 
