@@ -5,10 +5,13 @@
 
 #include "data/assets/default_events.h"
 #include "data/structure/tables.h"
+#include "forms/look/look_context.h"
 #include "toolbox/core/colours.h"
 
 namespace zv {
 namespace {
+
+constexpr int32_t kWhiteBackground = 0xFFFFFF;
 
 void ReadBounds(ByteReader& bytes, LayoutObject& object) {
   object.bounds.top = bytes.S16();
@@ -66,6 +69,8 @@ void ReadText(ByteReader& bytes, StaticTextObject& object) {
   object.textLook.size = bytes.S16();
   object.textLook.justification = bytes.S16();
   ReadColours(bytes, object.textLook.foreColour, object.textLook.backColour);
+  // These forms were white. Where the look gives them another background, texts have that too.
+  if (object.textLook.backColour == kWhiteBackground) object.textLook.backColour = kLookBackColour;
   object.text = ReadPadded(bytes, bytes.U16());
 }
 
