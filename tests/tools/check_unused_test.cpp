@@ -1,0 +1,52 @@
+#include "tools/check_unused/call_graph.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+
+#include "tests/support/test_places.h"
+
+namespace zv {
+namespace {
+
+std::string Compile(const std::string& name, const std::string& source) {
+  const std::string path = TestHomeFolder() + "/" + name;
+  std::ofstream(path + ".cpp") << source;
+  EXPECT_EQ(std::system(("c++ -O1 -fPIC -c -o " + path + ".o " + path + ".cpp").c_str()), 0);
+  return path + ".o";
+}
+
+TEST(CheckUnusedTest, NamesWhatNoProgramReaches) {
+  CallGraph graph;
+  EXPECT_TRUE(graph.AddObject(Compile("main",
+                                      "namespace zv { void Start(); }"
+                                      "int main() { zv::Start(); }"),
+                              CallGraph::Use::kProgram));
+  EXPECT_TRUE(graph.AddObject(Compile("room", R"(namespace zv {
+void ByHelper(); void ByTable(); void AtStart(); void ByUnused();
+namespace {
+__attribute__((noinline)) void Help(int& n) { for (; n > 0; --n) ByHelper(); }
+void (*const kTable[])() = {ByTable};
+const bool kIsReady = (AtStart(), true);
+}
+void Start() { int n = 3; Help(n); for (auto* step : kTable) step(); }
+void Unused() { ByUnused(); }
+})"),
+                              CallGraph::Use::kLibrary));
+  EXPECT_TRUE(graph.AddObject(
+      Compile("lower",
+              "namespace zv { void ByHelper() {} void ByTable() {} void AtStart() {}"
+              "void ByUnused() {} }"),
+      CallGraph::Use::kLibrary));
+  EXPECT_FALSE(graph.AddObject(TestHomeFolder() + "/main.cpp", CallGraph::Use::kLibrary));
+
+  std::vector<std::string> names;
+  for (const CallGraph::Function& function : graph.FindUnreached()) names.push_back(function.name);
+  std::ranges::sort(names);
+  EXPECT_EQ(names, (std::vector<std::string>{"zv::ByUnused()", "zv::Unused()"}));
+}
+
+}  // namespace
+}  // namespace zv
