@@ -9,6 +9,7 @@
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "net/link/link_host.h"
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
@@ -128,19 +129,8 @@ class WindowText {
   FontInfo fInfo{};
 };
 
-// Windows that only exist for messages wait beside the screen.
-void BringOnScreen(WindowRef window) {
-  constexpr int16_t kBesideScreen = -5000, kAway = 10000;
-  Rect bounds;
-  GetWindowBounds(window, kWindowContentRgn, &bounds);
-  if (bounds.left < kBesideScreen)
-    MoveWindow(window, static_cast<int16_t>(bounds.left + kAway),
-               static_cast<int16_t>(bounds.top + kAway), false);
-  if (!IsWindowVisible(window)) ShowProcessWindow(window);
-}
-
 void ShowInBox(WindowRef window, std::string_view text) {
-  BringOnScreen(window);
+  gLinkHost.ShowProcessWindow(true);
   const WindowText content(window);
   Rect box{40, 60, 180, static_cast<int16_t>(content.Width() - 60)};
   InvalProcessWindowRect(window, box);

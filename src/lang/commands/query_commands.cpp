@@ -22,7 +22,6 @@
 #include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/command_syntax.h"
-#include "lang/interp/scheduler/window_updates.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/language_host.h"
@@ -293,13 +292,6 @@ class IndexSearch {
   std::vector<QueryCriterion> fCriteria;
 };
 
-void RedrawCurrentWindow() {
-  const TaskUser* user = CurrentTaskUser();
-  if (!user || user->isWeb || !user->currentWindow) return;
-  Rect content;
-  InvalProcessWindowRect(user->currentWindow, *GetWindowPortBounds(user->currentWindow, &content));
-}
-
 // The user writes what he looks for into the input form; with the star it has no scroll bars.
 // Visitors of the web server get the dialog.
 void OpenQueryEditor(CommandParams& params) {
@@ -318,7 +310,7 @@ void OpenQueryEditor(CommandParams& params) {
   }
   if (gRecordHost.Current().queryDestination.kind == QueryDestination::kCurrentSelection)
     GoToFirstRecord(*state);
-  RedrawCurrentWindow();
+  RedrawProcessWindow();
 }
 
 // The user gives the values.

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "lang/values/array_type.h"
+#include "lang/values/value_kinds.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/last_error.h"
@@ -18,10 +19,6 @@ constexpr size_t kPayloadSize = sizeof(ZvRow::payload);  // of all but alphas an
 constexpr int32_t kLongestAlpha = 81, kLongestAlphaFromText = 80;
 
 bool HasText(uint8_t type) { return type == kZvAlpha || type == kZvString || type == kZvText; }
-bool IsNumber(uint8_t type) {
-  return type == kZvReal || type == kZvInteger || type == kZvLongint || type == kZvTime ||
-         type == kZvInteger64;
-}
 
 std::string_view HandleText(const ZvText& text) {
   if (!text.characters || text.length <= 0) return {};
@@ -48,7 +45,7 @@ bool IsKnownType(uint8_t type) {
     case kZvInteger64Array:
     case kZvBlobArray: return false;
     default:
-      return IsArrayType(type) || HasText(type) || IsNumber(type) || type == kZvDate ||
+      return IsArrayType(type) || HasText(type) || IsAnyNumber(type) || type == kZvDate ||
              type == kZvUndefined || type == kZvBoolean || type == kZvPicture || type == kZvBlob ||
              type == kZvPointer;
   }
@@ -143,7 +140,7 @@ bool ConvertToNumber(const TypedValue& source, TypedValue& target, BooleanNumber
     SetNumber(number, target);
     return true;
   }
-  if (!IsNumber(source.type)) return false;
+  if (!IsAnyNumber(source.type)) return false;
   SetNumber(source, target);
   return true;
 }
@@ -290,7 +287,7 @@ bool ConvertValue(const TypedValue& source, TypedValue& target, BooleanNumbers b
         target.boolean = source.boolean;
         return true;
       }
-      if (!IsNumber(source.type) || booleans == BooleanNumbers::kKeptApart) return false;
+      if (!IsAnyNumber(source.type) || booleans == BooleanNumbers::kKeptApart) return false;
       target.boolean = IsTrue(source);
       return true;
     default:

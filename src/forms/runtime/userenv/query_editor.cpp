@@ -11,13 +11,13 @@
 #include "forms/runtime/userenv/user_documents.h"
 #include "forms/runtime/userenv/web_query.h"
 #include "lang/interp/process/task_user.h"
-#include "lang/interp/scheduler/window_updates.h"
 #include "lang/interp/values/dialog_arrays.h"
 #include "lang/tokens/token_text.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
 #include "platform/base/bytes.h"
 #include "platform/ui/ui_windows.h"
+#include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/views/lists/list_rows.h"
@@ -461,16 +461,12 @@ void TakeMaskSignsOut(QueryCriterion& criterion, TableDefinition table) {
   ParseQueryValue(DropMaskSigns(text.View(), FindFieldMask(place)), kAlphaField, criterion.line);
 }
 
-// Its window shows records that may be others now.
+}  // namespace
+
 void RedrawProcessWindow() {
   const TaskUser* user = CurrentTaskUser();
-  if (!user || !user->currentWindow) return;
-  Rect bounds;
-  GetWindowPortBounds(user->currentWindow, &bounds);
-  InvalProcessWindowRect(user->currentWindow, bounds);
+  if (user && user->currentWindow) InvalWindowBounds(user->currentWindow);
 }
-
-}  // namespace
 
 bool RunQueryEditor(int16_t table, std::vector<QueryCriterion>& lines, QueryRange range) {
   PollServerNow();  // others may have changed the fields

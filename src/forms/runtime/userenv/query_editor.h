@@ -14,4 +14,7 @@ namespace zv {
 bool RunQueryEditor(int16_t table, std::vector<QueryCriterion>& lines,
                     QueryRange range = QueryRange::kWholeTable);
 
+// The window of the running process shows records that may be others now.
+void RedrawProcessWindow();
+
 }  // namespace zv

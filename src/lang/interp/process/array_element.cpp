@@ -6,6 +6,7 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/process/variable_ref.h"
+#include "lang/values/value_kinds.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/int64.h"
@@ -41,10 +42,6 @@ void GetBytes(Handle data, uint8_t type, TypedValue& value) {
   if (!value.bytes.data) value.bytes.size = 0;
 }
 
-bool IsNumeric(uint8_t type) {
-  return type == kZvReal || type == kZvLongint || type == kZvTime || type == kZvInteger64;
-}
-
 void StoreNumber(TypedValue& array, int32_t index, const TypedValue& value) {
   switch (array.type) {
     case kZvRealArray: ElementAt<double>(array, index) = ValueToReal(value); break;
@@ -77,11 +74,11 @@ void StoreText(TypedValue& array, int32_t index, const TypedValue& value) {
 // Whether elements of the array can hold such a value.
 bool Accepts(uint8_t arrayType, uint8_t type) {
   switch (arrayType) {
-    case kZvIntegerArray: return IsNumeric(type) || type == kZvInteger;
+    case kZvIntegerArray: return IsAnyNumber(type);
     case kZvRealArray:
     case kZvLongintArray:
     case kZvTimeArray:
-    case kZvInteger64Array: return IsNumeric(type);
+    case kZvInteger64Array: return IsVariableNumber(type);
     case kZvTextArray:
     case kZvStringArray: return type == kZvText || type == kZvString;
     default: return GetArrayType(arrayType)->element == type;

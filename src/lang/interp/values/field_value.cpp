@@ -6,6 +6,7 @@
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/variable_table.h"
+#include "lang/values/value_kinds.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/last_error.h"
@@ -14,9 +15,7 @@
 namespace zv {
 namespace {
 
-bool IsNumber(uint8_t type) {
-  return type == kZvReal || type == kZvInteger || type == kZvLongint || type == kZvInteger64;
-}
+bool IsNumber(uint8_t type) { return IsAnyNumber(type) && type != kZvTime; }
 
 // Into a number of the type that the variable has.
 void ReadNumber(const TypedValue& number, uint8_t wanted, TypedValue& value) {
@@ -37,7 +36,7 @@ bool CanBecome(const TypedValue& value, uint8_t fieldType) {
     case kRealField:
     case kLongintField:
     case kTimeField:
-    case kInteger64Field: return IsNumber(value.type) || value.type == kZvTime;
+    case kInteger64Field: return IsAnyNumber(value.type);
     default: return value.type == GetValueTypeOfField(fieldType);
   }
 }

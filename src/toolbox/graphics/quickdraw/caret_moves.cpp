@@ -12,16 +12,16 @@ std::string_view TextOf(const TERec& field) {
   return {*field.hText, static_cast<size_t>(field.teLength)};
 }
 
-bool IsInsideCharacter(std::string_view text, int32_t offset) {
-  return CharacterByteType(text.data(), offset, kScriptOfFont) >= kLastByte;
-}
-
 bool IsWordCharacter(std::string_view text, int32_t offset) {
   const uint16_t type = CharacterType(text.data(), offset, kScriptOfFont);
   return (type & kClassMask) != kClassPunctuation || (type & kPunctuationMask) == kPunctuationDigit;
 }
 
 }  // namespace
+
+bool IsInsideCharacter(std::string_view text, int32_t offset) {
+  return CharacterByteType(text.data(), offset, kScriptOfFont) >= kLastByte;
+}
 
 int32_t TEWordLeft(int32_t offset, const TERec& field) {
   const std::string_view text = TextOf(field);

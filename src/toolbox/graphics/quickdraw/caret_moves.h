@@ -2,10 +2,14 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "platform/ui/text_edit.h"
 
 namespace zv {
+
+// In the script of the port's font.
+bool IsInsideCharacter(std::string_view text, int32_t offset);
 
 // To the beginning of a word, or of what stands between words; and to the end of one.
 int32_t TEWordLeft(int32_t offset, const TERec& field);

@@ -6,7 +6,7 @@
 #include "platform/draw/quickdraw_text.h"
 #include "platform/files/script_manager.h"
 #include "platform/ui/theme_text.h"
-#include "toolbox/core/settings.h"
+#include "toolbox/graphics/quickdraw/caret_moves.h"
 
 namespace zv {
 namespace {
@@ -18,11 +18,6 @@ int32_t WidthOf(std::string_view text) {
 }
 
 bool IsBlank(char character) { return static_cast<uint8_t>(character) <= ' '; }
-
-bool IsInsideCharacter(std::string_view text, int32_t offset) {
-  return gSettings.twoByteScript &&
-         CharacterByteType(text.data(), offset, kScriptOfFont) >= kLastByte;
-}
 
 std::string_view NextLine(std::string_view text) {
   text = text.substr(0, kLongestLine);
