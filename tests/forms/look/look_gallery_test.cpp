@@ -1,5 +1,5 @@
-// Every element of the look in every state, side by side. With ZV_SHOTS the sheets can be looked
-// at.
+// Every element of each look in every state, side by side, as the sheets beside this file show
+// them. With ZV_SHOTS they can be looked at.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -18,6 +18,7 @@
 #include "platform/draw/draw_test.h"
 #include "platform/files/resources.h"
 #include "platform/ui/ui_test.h"
+#include "tests/support/test_places.h"
 #include "toolbox/controls/look/mac_look.h"
 
 namespace zv {
@@ -116,10 +117,12 @@ class LookGalleryTest : public testing::TestWithParam<int16_t> {
       }
       counts.push_back(looks.size());
     }
-    if (const char* folder = getenv("ZV_SHOTS")) {
-      DrawTestPNG(world.get(),
-                  std::string(folder) + "/look" + std::to_string(GetParam()) + "_" + name + ".png");
-    }
+    // Edges of letters differ between versions of the font library.
+    constexpr int kTolerance = 32;
+    const std::string file = "/look" + std::to_string(GetParam()) + "_" + name + ".png";
+    EXPECT_TRUE(DrawTestSame(world.get(), TestSourceFolder() + "/tests/forms/look/sheets" + file,
+                             kTolerance));
+    if (const char* folder = getenv("ZV_SHOTS")) DrawTestPNG(world.get(), folder + file);
     return counts;
   }
 

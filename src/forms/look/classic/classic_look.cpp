@@ -109,7 +109,7 @@ void VI_Handler_MacOS::DrawHighlight(VIObj& object) {
 }
 
 void VI_Handler_MacOS::DrawPushButton(VIObj& object) {
-  constexpr int kRing = 4, kRingPen = 3, kRingCorner = 14;
+  constexpr int kRing = 4, kRingPen = 3, kRingCorner = 14, kTitleMargin = 4;
   const StPen pen;
   const Rect& bounds = object.bounds;
   if (object.isDefaultButton) {
@@ -126,7 +126,9 @@ void VI_Handler_MacOS::DrawPushButton(VIObj& object) {
   } else if (object.state == kStateNormal || object.state == kStatePressedOutside) {
     FrameRoundRect(&bounds, kCorner, kCorner);
   }
-  DrawTitleInRect(object, bounds, kJustCentre);
+  Rect title = bounds;
+  InsetRect(&title, kTitleMargin, 0);
+  DrawTitleInRect(object, title, kJustCentre);
   if (!object.enabled) DimOnPaper(InsetBy(bounds, 2));
 }
 
