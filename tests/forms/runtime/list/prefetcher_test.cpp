@@ -4,6 +4,7 @@
 #include "net/link/link_host.h"
 #include "platform/draw/draw_test.h"
 #include "tests/forms/runtime/list/list_fixture.h"
+#include "tests/support/damage.h"
 
 namespace zv {
 namespace {
@@ -34,6 +35,20 @@ TEST_F(PrefetcherTest, APageComesWithOneRequestAndLooksTheSame) {
   (*learned)[7] = 9;  // another version is none that this client can read
   DrawAnew();
   EXPECT_EQ(Picture(), singly);
+}
+
+TEST_F(PrefetcherTest, ADamagedListOfFieldsLeavesTheRowsAsTheyAre) {
+  const uint64_t singly = Picture();
+  DrawAnew();
+  const Handle learned = GetPseudoResource("LAYc"_4, list->GetFormId());
+  ASSERT_TRUE(learned);
+  const std::string stored(*learned, static_cast<size_t>(GetHandleSize(learned)));
+  std::mt19937 random(25);
+  for (int attempt = 0; attempt < 200; ++attempt) {
+    std::ignore = PutPseudoResource(Damaged(stored, random), "LAYc"_4, list->GetFormId());
+    DrawAnew();
+    ASSERT_EQ(Picture(), singly) << attempt;
+  }
 }
 
 TEST_F(PrefetcherTest, WhatAMethodOfARowSavesIsStored) {
