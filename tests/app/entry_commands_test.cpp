@@ -9,11 +9,16 @@
 namespace zv {
 namespace {
 
-std::string RunInSample(const std::string& method, const std::string& script) {
+// `form`: a further one of the companies, "Try".
+std::string RunInSample(const std::string& method, const std::string& script,
+                        const std::string& form = "form \"Try\"\nfield Name at 10,10 90x20\n") {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/methods/try.txt") << method;
+  std::ofstream(TestHomeFolder() + "/forms/try.form") << form;
   const std::string place = "method \"Report\"";
-  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
+  database.insert(
+      database.find(place),
+      "form 1 \"Try\" input from forms/try.form\nmethod \"ATry\" from methods/try.txt\n");
   ServerProcess server(database);
   ExpectCleanRun(server,
                  "wait \"Companies\"\nmenu 1703 3\nwait \"Execute Method\"\n"
@@ -58,6 +63,42 @@ TEST(EntryCommands, ShowSelections) {
       "Save record([Companies])\n",
       "png selection.png\nkey escape\nidle 30\n");
   EXPECT_TRUE(Has(dump, "\"seen 3\""));
+}
+
+// Preferences, the choice of a document, and the spelling of what is being entered.
+TEST(EntryCommands, OpenTheDialogsOfTheProgram) {
+  const std::string dump = RunInSample(
+      "Open preferences(\"\")\n"
+      "vName:=Select document(\"\")\n"
+      "vChosen:=OK\n"
+      "Query([Companies];[Companies]ID;=;3)\n"
+      "Form dialog([Companies];\"Try\")\n"
+      "[Companies]Notes:=[Companies]Notes+\" \"+Number to text(vChosen)\n"
+      "Save record([Companies])\n",
+      R"(
+    wait "Preferences"
+    click obj "bCancel"
+    idle 20
+    png document.png
+    key escape
+    idle 20
+    click obj "Notes"
+    key cmd+a
+    type "I recieve letters"
+    click obj "bCheck"
+    wait "Spelling"
+    png spelling.png
+    click obj "butChange"
+    idle 20
+    click obj "bOK"
+    idle 30
+)",
+      "form \"Try\"\n"
+      "field Notes at 10,10 300x80\n"
+      "button bCheck \"Check\" at 10,100 70x20\n"
+      "default bOK \"OK\" at 100,100 70x20 action=accept\n"
+      "method bCheck <<\nSet spelling language\nCheck spelling\n>>\n");
+  EXPECT_TRUE(Has(dump, "\"I receive letters 0\""));
 }
 
 }  // namespace
