@@ -294,6 +294,10 @@ enum ZvProgramService {
   kZvPrinterName = 563,          /* -> text */
   kZvChoosePrinter = 564,        /* text name -> error 1: there is none */
 
+  kZvSetWorkHook = 168, /* long1 kZvHookOfProgress, long2 ZvProgressHook, or kZvHookOfPrinting,
+                           long2 ZvPrintHook; 0: none. long3 its resource file -> error -2: no such
+                           hook, -3: it shows something now */
+
   kZvReadServerFile = 100,   /* text name, long3, long4 numbers -> handle */
   kZvWriteServerFile = 101,  /* text name, long3, long4, handle address of long2 bytes */
   kZvServerFileExists = 127, /* text name, long3, long4 -> long1 */
@@ -314,7 +318,7 @@ enum ZvProgramService {
   kZvIsClient = 45,           /* -> long1: 1 */
   kZvValueSize = 153,         /* long5 'real' -> shortArg3 bytes */
   kZvLook = 164,              /* -> long1 that the toolbox draws in */
-  kZvDatabaseParameter = 554, /* shortArg1 table, long1 number; flag1: 1, long2 new value -> long1 */
+  kZvDatabaseParameter = 554, /* shortArg1 table, long1 number; flag1: 1, long2 is set -> long1 */
   kZvCurrentPlugin = 23,      /* -> long1 id of the caller */
   kZvPluginInfo = 169,        /* long1 number from 1 -> long1 id, text name, long2 entry, handle
                                  its own word, long4 resource file; long2 0: there is none */
@@ -328,6 +332,16 @@ enum ZvProgramService {
   kZvSetSharedRoutine = 183,  /* handle */
   kZvExchangeSharedWord = 436 /* handle -> the one before */
 };
+
+/* Hooks show how far work is, in place of the program, and may open a window for it. `event` is a
+ * ZvWorkEvent, or the user's click or key; `what` 0 afterwards: the user wants to stop. `ownWord`
+ * is the hook's, 0 when the work begins. */
+enum { kZvHookOfProgress = 1, kZvHookOfPrinting = 2 };
+enum ZvWorkEvent { kZvWorkBegins = 16, kZvWorkEnds = 17, kZvWorkGoesOn = 18 };
+typedef void (*ZvProgressHook)(ZvEvent* event, void** window, const uint8_t* title, int32_t* value,
+                               int32_t* maximum, intptr_t* ownWord);
+typedef void (*ZvPrintHook)(ZvEvent* event, void** window, const uint8_t* title, void* printRecord,
+                            int32_t page, int32_t line, intptr_t* ownWord);
 
 /* Resources of the structure and of files of their kind. `shortArg1`: the number of the file, 0 the
  * structure. `long1`: the type, `long2`: the id. What goes in by its handle needs neither. */

@@ -18,6 +18,7 @@
 #include "platform/draw/draw_screen.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
+#include "shell/work_hook.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -78,6 +79,7 @@ class ACadran_Ecran {
   WindowRef fWindow = nullptr;       // closes with the process
   WindowRef fModalBefore = nullptr;  // the dialog that it stands in front of
   Rect fPlace{};                     // where the last one was left
+  WorkHookUse fHook{gProgressHook};  // in place of the window
 };
 
 PerProcess<ACadran_Ecran> gProgress;
@@ -106,11 +108,15 @@ bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
   const uint32_t now = TickCount();
   if (std::exchange(fLastLook, now) == now) return !fIsStopped;
 
-  if (!fWindow && now - fStart >= kDelayTicks) CreateWindow();
+  if (!fWindow && !fHook.IsRunning() && now - fStart >= kDelayTicks) CreateWindow();
   if (fWindow) TrackEvents();
   if (fWindow && now - fLastDrawing >= kRedrawTicks) {
     fLastDrawing = now;
     Draw();
+  }
+  if (fHook.IsRunning() && now - fLastDrawing >= kRedrawTicks) {
+    fLastDrawing = now;
+    if (!fHook.GoOn(value, maximum) && fLevels.back().canStop) fIsStopped = true;
   }
   const bool ends = gProcesses.MustStop() || HasProcessMessage(kQuitMessage);
   if (ends && fLevels.back().canStop) fIsStopped = true;
@@ -129,6 +135,7 @@ void ACadran_Ecran::CreateWindow() {
   constexpr int16_t kMovableDialog = 5, kPalette = 1984;
   if (!MayShowProgress()) return;
   gDebugger.CloseTraceWindow();
+  if (fHook.Begin({.title = fLevels.back().title})) return;
   if (EmptyRect(&fPlace)) {
     const Rect screen = GetMainScreenBounds();
     const int left = screen.left + (screen.right - screen.left - kWidth) / 2;
@@ -147,6 +154,7 @@ void ACadran_Ecran::CreateWindow() {
 }
 
 void ACadran_Ecran::CloseWindow() {
+  fHook.End();
   if (!fWindow) return;
   fPlace = GetWindowGlobalBounds(fWindow);
   CloseProcessWindow(std::exchange(fWindow, nullptr));

@@ -5,8 +5,10 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "platform/base/clock.h"
+#include "shell/work_hook.h"
 #include "tests/shell/shell_fixture.h"
 #include "toolbox/core/dialog_host.h"
+#include "zvservices.h"
 
 namespace zv {
 namespace {
@@ -86,6 +88,28 @@ TEST_F(ProgressTest, WorkThatCantBeStoppedGoesOn) {
     EXPECT_TRUE(WorkFor(300));
     gDialogHost.CloseProgress();
   });
+}
+
+TEST_F(ProgressTest, LeavesItToAHook) {
+  static std::string events;
+  events.clear();
+  gProgressHook.Call = [](HookedWork& work, EventRecord& event) {
+    if (event.what != kZvWorkGoesOn)
+      events += std::string(work.title.View()) + " " + std::to_string(event.what) + "; ";
+    if (event.what == kKeyDown) event.what = 0;
+  };
+  InProcess(kMethodProcess, [] {
+    gDialogHost.OpenProgress({.title = "Work"});
+    EXPECT_TRUE(WorkFor(100));
+    EXPECT_FALSE(IsShown());
+    EXPECT_EQ(gProgressHook.running, 1);
+    PostProcessEvent({.what = kKeyDown, .message = 'a'}, gProcesses.Current());
+    EXPECT_FALSE(WorkFor(6000));
+    gDialogHost.CloseProgress();
+  });
+  EXPECT_EQ(events, "Work 16; Work 3; Work 17; ");
+  EXPECT_EQ(gProgressHook.running, 0);
+  gProgressHook.Call = nullptr;
 }
 
 TEST_F(ProgressTest, ClosesWithAProcessThatIsCutOff) {

@@ -13,6 +13,7 @@ void InstallServices() {
   InstallProcessServices();
   InstallFormServices();
   InstallPrintServices();
+  InstallHookServices();
   InstallResourceServices();
   InstallProgramServices();
   InstallOtherServices();

@@ -17,6 +17,7 @@ void InstallCodeServices();
 void InstallProcessServices();
 void InstallFormServices();
 void InstallPrintServices();
+void InstallHookServices();
 void InstallResourceServices();
 void InstallProgramServices();
 void InstallOtherServices();

@@ -11,6 +11,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
+#include "shell/work_hook.h"
 #include "toolbox/core/colours.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/indexed_strings.h"
@@ -20,7 +21,8 @@ namespace {
 
 struct ProgressWindow {
   OwnedDialog dialog;
-  uint32_t lastStep = 0;  // ticks
+  WorkHookUse hook{gPrintHook};  // in place of the dialog
+  uint32_t lastStep = 0;         // ticks
 };
 PerProcess<ProgressWindow> gWindow;
 
@@ -91,6 +93,7 @@ void HandleEvents(DialogContext& dialog) {
 
 void OpenPrintWindow() {
   if (gDisplaySettings[kHidesPrintProgress] || GetPrintOptions().hidesProgress) return;
+  if (gWindow->hook.Begin({.value = 1})) return;
   CGrafPtr port;
   GetPort(&port);
   gWindow->dialog = OpenDialogByName("Print_Progress", {.mode = DialogMode::kFloating});
@@ -98,15 +101,24 @@ void OpenPrintWindow() {
   SetPort(port);
 }
 
-void ClosePrintWindow() { gWindow->dialog.reset(); }
+void ClosePrintWindow() {
+  gWindow->hook.End();
+  gWindow->dialog.reset();
+}
 
 void PrintIdleStep() {
   constexpr uint32_t kStepTicks = 6;
   if (gProcesses.MustStop()) StopPrinting();
   const uint32_t now = TickCount();
-  if (!gWindow->dialog || now - gWindow->lastStep < kStepTicks) return;
+  const bool isHooked = gWindow->hook.IsRunning();
+  if ((!gWindow->dialog && !isHooked) || now - gWindow->lastStep < kStepTicks) return;
   gWindow->lastStep = now;
   if (IsQuitPending()) StopPrinting();
+  if (isHooked) {
+    const PrintProgress& progress = GetPrintProgress();
+    if (!gWindow->hook.GoOn(std::max<int>(progress.page, 1), progress.position)) StopPrinting();
+    return;
+  }
   CGrafPtr port;
   GetPort(&port);
   ShowPage(*gWindow->dialog);

@@ -1,6 +1,7 @@
 #include "lang/interp/scheduler/scheduler.h"
 #include "lang/interp/scheduler/semaphores.h"
 #include "platform/base/bytes.h"
+#include "shell/work_hook.h"
 #include "tests/plugins/services/services_fixture.h"
 #include "tests/support/test_places.h"
 #include "users/access/user_tables.h"
@@ -74,6 +75,30 @@ TEST_F(ProgramServices, WorkOnMemory) {
     EXPECT_EQ(Ask(kZvCompress, call).long5, 2000);
     EXPECT_EQ(back, text);
   }
+}
+
+TEST_F(ProgramServices, TakeHooksForLongWork) {
+  const ZvProgressHook hook = [](ZvEvent* event, void**, const uint8_t* title, int32_t* value,
+                                 int32_t*, intptr_t* own) {
+    *own += *value + title[0];
+    if (*own > 10) event->what = 0;
+  };
+  HostCallBlock call{.long1 = kZvHookOfProgress, .long2 = reinterpret_cast<intptr_t>(hook)};
+  EXPECT_EQ(Ask(kZvSetWorkHook, call).error, 0);
+  ASSERT_TRUE(gProgressHook.Call);
+  HookedWork work{.title = "x", .value = 7};
+  for (const uint16_t left : {kZvWorkGoesOn, ZvWorkEvent()}) {
+    EventRecord event{.what = kZvWorkGoesOn};
+    gProgressHook.Call(work, event);
+    EXPECT_EQ(event.what, left);
+  }
+  gProgressHook.running = 1;
+  EXPECT_EQ(Ask(kZvSetWorkHook, call).error, -3);
+  gProgressHook.running = 0;
+  call.long2 = 0;
+  EXPECT_EQ(Ask(kZvSetWorkHook, call).error, 0);
+  EXPECT_FALSE(gProgressHook.Call);
+  EXPECT_EQ(Ask(kZvSetWorkHook, {.long1 = 3}).error, -2);
 }
 
 TEST_F(ProgramServices, DigestFiles) {

@@ -1,0 +1,59 @@
+// A method asks a plug-in, which asks the program.
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "tests/app/client_process.h"
+#include "tests/app/sample_server.h"
+
+namespace zv {
+namespace {
+
+TEST(PluginServices, WorkForMethods) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/try.txt") << R"(
+Query([Companies];[Companies]ID;<;4)
+vLog:="6 "+Sample_Ask(6;"shortArg1=1")
+vLog:=vLog+"; 48 "+Sample_Ask(48;"shortArg1=1 long1=300 long2=200")
+vLog:=vLog+"; 5 "+Sample_Ask(5;"shortArg1=1 longArg0=1")
+vLog:=vLog+"; 17 "+Sample_Ask(17;"shortArg1=1 shortArg2=1")
+vLog:=vLog+"; 18 "+Sample_Ask(18;"shortArg1=1 shortArg2=2 name='Changed Firm'")
+vLog:=vLog+"; 2 "+Sample_Ask(2;"shortArg1=1")
+vAsked:="text=[People]Hours"
+vLog:=vLog+"; 30 "+Sample_Ask(30;"handle='vInner:=Sample_Ask(50;vAsked)'")
+vLog:=vLog+"; 50 "+vInner
+vLog:=vLog+"; 179 "+Sample_Ask(179;"long1=0")
+vLog:=vLog+"; 221 "+Sample_Ask(221;"")+"."
+Query([Companies];[Companies]ID;=;100)
+[Companies]Notes:=vLog
+Save record([Companies])
+)";
+  const std::string place = "method \"Report\"";
+  database.insert(database.find(place), "method \"ATry\" from methods/try.txt\n");
+  ServerProcess server(database + "\nplugin \"SamplePlug.bundle\" from sample.pack\n");
+  ExpectCleanRun(server, R"(
+    idle 60
+    click obj "bOk"
+    wait "Companies"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ATry"
+    click obj "bex"
+    png menu.png
+    popup "Phone"
+    idle 30
+    png bar.png
+    key cmd+q
+)");
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* part :
+       {"(2, \"Changed Firm\"",
+        "\"6 long1=3; 48 shortArg2=4 name='Phone'; 5 ; 17 long1=9 long5=2; 18 ; 2 ; 30 ; "
+        "50 shortArg1=2 shortArg2=5; 179 ; 221 error=-1.\""})
+    EXPECT_NE(dump.find(part), dump.npos) << part;
+}
+
+}  // namespace
+}  // namespace zv
