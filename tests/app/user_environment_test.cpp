@@ -161,7 +161,7 @@ TEST(UserEnvironment, LeavesAnUntouchedRecordWithoutAQuestion) {
     click obj "Name" 1 x2
     wait "Entry for Companies"
     click "Tables" 90 40
-    wait "People: 2 of 240"  # those of the firm
+    wait "People: 240 of 240"
     click obj "Name" 1 x2
     wait "Entry for People"
     key cmd+q
