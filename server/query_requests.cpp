@@ -108,7 +108,8 @@ Result SetSearchDestination(Call& call) {
 }
 
 // The record whose key comes first, and for texts the key as it stands there. A text may be a
-// pattern, but who has just this one comes before all others that match.
+// pattern, but who has just this one comes before all others that match. Who may not read the table
+// learns only what a refused record would tell him as well: that another one has a unique value.
 Result FindKey(Call& call) {
   constexpr size_t kValueSize = 84;
   const uint8_t type = call.body.U8();
@@ -117,6 +118,8 @@ Result FindKey(Call& call) {
   const int16_t reference = call.body.S16();
   const Indexes::Index* index = call.server.records.GetIndexes().Find(reference);
   if (!index) return kOutOfRange;
+  const bool mayRead = MayAccess(call.session, index->table, RecordAccess::kLoad);
+  if (!mayRead && !index->isUnique) return kNotAllowed;
   const bool isText = type == kAlphaField || type == kTextField;
   QueryLine line{index->table, index->path, kIsEqual, kFirstLine, {}};
   line.value =
@@ -134,10 +137,9 @@ Result FindKey(Call& call) {
     const auto exact = std::ranges::find_if(sorted, [&, key = line.value.Key()](int32_t record) {
       return source.ValueFor(record).Key() == key;
     });
-    if (exact != sorted.end()) first = exact;
+    if (exact != sorted.end() || !mayRead) first = exact;
   }
   call.reply.U32(uint32_t(first == sorted.end() ? -1 : *first));
-  const bool mayRead = MayAccess(call.session, line.table, RecordAccess::kLoad);
   if (hasText && mayRead && first != sorted.end()) call.reply.PString(source.ValueFor(*first).text);
   return kDone;
 }

@@ -1,10 +1,17 @@
 // Selections of related records, and which relations are followed by themselves.
 
+#include "server/logins.h"
 #include "server/relations.h"
 #include "server/requests.h"
 
 namespace zv::server {
 namespace {
+
+// The selection that comes out tells what stands in the fields of both.
+bool MayRelate(const Session& session, int first, int second) {
+  return MayAccess(session, first, RecordAccess::kLoad) &&
+         MayAccess(session, second, RecordAccess::kLoad);
+}
 
 // The records that belong to the related table's selection by one field.
 Result SelectRelated(Call& call) {
@@ -12,6 +19,7 @@ Result SelectRelated(Call& call) {
   const int16_t field = call.body.S16(), table = call.body.S16();
   const auto relation = RelationOf(call.server.schema, table, {field});
   if (!relation) return kOutOfRange;
+  if (!MayRelate(call.session, table, relation->relatedTable)) return kNotAllowed;
   const std::vector<int32_t> given = call.session.work.tables[relation->relatedTable].selection;
   RecordSet found;
   const bool isDone = WorkBeforeClient(call, int32_t(given.size()), [&](Progress& progress) {
@@ -32,6 +40,7 @@ Result Join(Call& call) {
   const int16_t first = call.body.S16(), second = call.body.S16();
   const Schema& schema = call.server.schema;
   if (!schema.HasTable(first) || !schema.HasTable(second)) return kOutOfRange;
+  if (!MayRelate(call.session, first, second)) return kNotAllowed;
   const std::vector<int32_t> given = call.session.work.tables[first].selection;
   RecordSet found;
   const bool isDone = WorkBeforeClient(call, int32_t(given.size()), [&](Progress& progress) {

@@ -91,7 +91,10 @@ TEST(Users, HaveTheRightsOfTheirGroups) {
                {36, "0001 0001 0002 0001 03 00 05 00 z84 00000000", "", kForbidden},
                {103, "0001 0001 z10 FFFFFFFF", "", kForbidden},
                {166, "0001 FFFE 00 12 0000", "", kForbidden},
-               {79, "00 00 02'R@' z81 0002 FFFF", "00000000"}});  // without the value
+               {93, "03 00 0002 0002 0000 z32", "", kForbidden},
+               {122, "0001 0002", "", kForbidden},
+               {79, "00 00 03'Rio' z80 0002 FFFF", "", kForbidden},
+               {79, "09 00 00000001 z80 0001 FFFF", "00000000"}});  // its values are unique
   EXPECT_EQ(0, other.Ask(2, Bytes("00000000 0002")).status);
   EXPECT_EQ(0, designer.Ask(2, Bytes("00000000 0001")).status);
 }
