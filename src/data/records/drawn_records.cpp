@@ -96,8 +96,6 @@ RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround)
 
 RelatedRecordsAside::~RelatedRecordsAside() {
   BringBackTables(fRecords);
-  std::erase_if(*gFormsAround,
-                [this](const FormAround& one) { return one.level >= fRecords.setAside.size(); });
   FollowServer(fRecords);
 }
 
@@ -175,6 +173,8 @@ void BringBackTables(RecordState& records) {
   DropChangedRecords();
   SetAsideRecords aside = std::move(records.setAside.back());
   records.setAside.pop_back();
+  std::erase_if(*gFormsAround,
+                [&records](const FormAround& one) { return one.level >= records.setAside.size(); });
   if (!records.tables.empty()) records.leftChanged = std::move(aside.leftChanged);
   for (SetAsideTable& one : aside.tables) {
     if (TableState* state = StateOfTable(records, one.table))

@@ -1,6 +1,7 @@
 #include "data/records/current_record.h"
 
 #include "data/records/auto_relations.h"
+#include "data/records/drawn_records.h"
 #include "data/records/record_save.h"
 #include "data/records/relations.h"
 #include "data/records/transaction.h"
@@ -125,6 +126,19 @@ TEST_F(CurrentRecordTest, ProcessesThatEndLeaveNoLocks) {
     EXPECT_FALSE(State(kFirms).withoutLock) << record;
   }
   other.Do([] { InitTableStates(gRecordHost.Current()); });
+}
+
+TEST_F(CurrentRecordTest, ProcessesThatEndLeaveNoFormsAroundRows) {
+  const int form = 0;  // later forms may lie at the same address
+  LoadRecord(0, kFirms);
+  const RelatedRecordsAside ofEndedProcess(kPeople, &form);
+  ReleaseTableStates();
+  InitTableStates(gRecordHost.Current());
+  LoadRecord(1, kFirms);
+  const RelatedRecordsAside ofOtherForm(kPeople);
+  LoadRecord(2, kFirms);
+  const TableDefinition firms = GetTable(kFirms);
+  EXPECT_EQ(GetRecordOfForm(&form, firms), GetCurrentRecordBuffer(firms));
 }
 
 TEST_F(CurrentRecordTest, AccessGroupsAreAsked) {
