@@ -33,6 +33,9 @@ namespace {
 enum class CloseState { kOpen, kIsToClose, kCloses };
 
 struct ExternalWindow {
+  // Whoever tells plug-ins what has changed may still have the area.
+  ~ExternalWindow() { area->watched = {}; }
+
   WindowRef window;
   ProcessNumber process;
   Counted<PluginArea> area;

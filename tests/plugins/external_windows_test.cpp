@@ -35,6 +35,7 @@ class ExternalWindowsTest : public ShellTest {
  protected:
   void SetUp() override {
     ShellTest::SetUp();
+    gServe = [](ZvAreaBlock&) {};
     InstallPluginCalls();
     InstallExternalWindows();
     gDatabaseIsOpen = true;
@@ -187,6 +188,26 @@ TEST_F(ExternalWindowsTest, HearOfWhatTheyWatch) {
     AddPluginNotifier(Watch(3), 7, tell);
     EXPECT_EQ(told([] { SetWatched(5); }), Tags{3});  // which closes the window
     EXPECT_EQ(told([] { SetWatched(6); }), Tags());
+  });
+}
+
+// The plug-in has released what the reference stands for.
+TEST_F(ExternalWindowsTest, HearNothingMoreOnceAnotherOneHasClosedThem) {
+  InProcess(kUserProcess, [] {
+    const ZvNotifier closeNewest = [](int32_t, int32_t* tags, int32_t count) {
+      gTold.insert(gTold.end(), tags, tags + count);
+      CloseExternalWindow(FindExternalWindowByRef(7), ClosedBy::kUser);
+    };
+    const PluginCallScope asked(1, 1);
+    SetWatched(1);
+    for (const int32_t tag : {1, 2}) {
+      Open();
+      AddPluginNotifier(Watch(tag), 7, closeNewest);
+    }
+    gTold.clear();
+    SetWatched(2);
+    CallPluginNotifiers();
+    EXPECT_EQ(gTold, std::vector<int32_t>{1});
   });
 }
 
