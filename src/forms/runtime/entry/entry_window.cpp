@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/values/process_windows.h"
@@ -10,6 +11,8 @@
 
 namespace zv {
 namespace {
+
+auto& gOpenEntries = *new std::vector<saisierec*>;  // outlives all exits
 
 bool IsTopStackedWindow(const TaskUser* user, WindowRef window) {
   return user && !user->windows.empty() && user->windows.back().window == window;
@@ -22,6 +25,8 @@ saisierec* EntryOfWindow(WindowRef window) {
   if (!served || served->events.function != RecordEntryWindowCallback) return nullptr;
   return static_cast<saisierec*>(served->events.data);
 }
+
+const std::vector<saisierec*>& OpenEntries() { return gOpenEntries; }
 
 EntryWindow::Callbacks EntryWindow::ExchangeCallbacks(const Callbacks& callbacks) {
   const WindowRef window = fEntry.GetEntryWindow();
@@ -46,6 +51,7 @@ void EntryWindow::StopServing() {
 void EntryWindow::Take() {
   Serve();
   fIsOpen = true;
+  gOpenEntries.push_back(&fEntry);
   TaskUser* user = CurrentTaskUser();
   fHoldsStackedWindow = IsTopStackedWindow(user, fEntry.GetEntryWindow());
   if (fHoldsStackedWindow) ++user->windowLocks;
@@ -54,6 +60,7 @@ void EntryWindow::Take() {
 bool EntryWindow::BeginClosing() { return !std::exchange(fIsClosing, true); }
 
 void EntryWindow::Release() {
+  std::erase(gOpenEntries, &fEntry);
   StopServing();
   if (!fEntry.GetDialogContext()) InstallUserMenuBar(0);
   fIsOpen = fIsClosing = fIsDetached = false;

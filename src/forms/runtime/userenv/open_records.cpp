@@ -1,7 +1,8 @@
 #include "forms/runtime/userenv/open_records.h"
 
+#include "data/records/table_state.h"
 #include "data/structure/tables.h"
-#include "forms/runtime/entry/entry_window.h"
+#include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "toolbox/controls/text/frame_text_edit.h"
@@ -35,16 +36,23 @@ void AddRecord(saisierec& entry, std::string& texts) {
   });
 }
 
+// Below another one, the form may have lost its record to it.
+bool ShowsRecord(const saisierec& entry) {
+  const TableState* state = StateOfTable(entry.tableNumber);
+  return state && (!entry.window.IsDetached() || entry.isSubrecordEntry ||
+                   state->record == entry.recordNumber);
+}
+
 }  // namespace
 
 std::string TextOfOpenRecords() {
   std::string texts;
-  ForEachWindowEntry([&](const WindowEntry& window) {
-    saisierec* entry =
-        window.owner == gProcesses.Current() ? EntryOfWindow(window.window) : nullptr;
-    if (entry && !entry->IsListForm() && !entry->GetDialogContext()) AddRecord(*entry, texts);
-    return false;
-  });
+  for (saisierec* entry : OpenEntries()) {
+    const WindowEntry* window = FindWindowEntry(entry->GetEntryWindow());
+    const bool isOwn = window && window->owner == gProcesses.Current();
+    if (isOwn && !entry->IsListForm() && !entry->GetDialogContext() && ShowsRecord(*entry))
+      AddRecord(*entry, texts);
+  }
   return texts;
 }
 

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <vector>
+
+namespace zv {
+
+class saisierec;
+
+// Of all processes, in the order in which they opened; also those in whose place another one shows.
+const std::vector<saisierec*>& OpenEntries();
+
+}  // namespace zv

@@ -1,0 +1,30 @@
+#include "forms/runtime/userenv/open_records.h"
+
+#include "forms/runtime/entry/entry_loop.h"
+#include "tests/forms/runtime/entry/entry_fixture.h"
+
+namespace zv {
+namespace {
+
+class OpenRecordsTest : public RecordEntryTest {};
+
+// A method may show a second record while the first one waits with what was typed.
+TEST_F(OpenRecordsTest, TellsWhatWasTypedInAllOfThem) {
+  ServeFirms("field Name at 10,10 200x20\n");
+  EXPECT_EQ(TextOfOpenRecords(), "");
+  Open(0);
+  Type("Lima");
+  EXPECT_EQ(TextOfOpenRecords(), "Firms\rName\tLima\r");
+  EXPECT_TRUE(entry->focus.CanLeaveFocus());
+  {
+    LoadRecord(kNewRecord, kPeople);
+    const LoopedEntry second(std::make_unique<saisierec>(GetTable(kPeople)));
+    UiType("Dan");
+    Feed(*second);
+    EXPECT_EQ(TextOfOpenRecords(), "Firms\rName\tLima\rPeople\rName\tDan\r");
+  }
+  UnloadCurrentRecord(kPeople);
+}
+
+}  // namespace
+}  // namespace zv
