@@ -114,6 +114,20 @@ TEST_F(KeptDataTest, OpenedRecordsLeaveTheListsOfOtherTablesAlone) {
     click obj "bCancel"
     click "Tables" 90 40
     wait "People: 3 of 3"
+    click obj "Name" 1
+    menu "Records" "Show Subset"
+    click "Tables" 90 12
+    click "Tables" 90 40
+    wait "People: 1 of 3"
+    click obj "Name" 1
+    menu "Edit" "Clear"
+    key return
+    wait "People: 0 of 2"
+    click "Tables" 90 12
+    click obj "Name" 1 x2
+    click obj "bCancel"
+    click "Tables" 90 40
+    wait "People: 2 of 2"  # all, as none were left
   )");
 }
 

@@ -95,7 +95,8 @@ std::string NameOfKeptSelection(int16_t table) { return std::to_string(table) + 
 
 void KeepSelection(int16_t table) {
   const TableState* state = StateOfTable(table);
-  if (!state || SelectedByRelations().Has(table) || state->selectionCount == 0) return;
+  if (!state || SelectedByRelations().Has(table)) return;
+  if (state->selectionCount == 0) return gState->keptSelections.Remove(table);
   CopyNamedSelection(NameOfKeptSelection(table), table);
   gState->keptSelections.Add(table);
 }
@@ -173,6 +174,7 @@ saisierec* GetShownUserForm() {
 
 void ResetTablesForUserMode() {
   gState->table = 1;
+  gState->keptSelections = {};
   UserWindowSetTitle(false);
   for (int16_t table = 1; table <= CountTables(); ++table) StateOfTable(table)->position = 0;
   SetSelectionSize(0, 0);
