@@ -165,6 +165,17 @@ TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {
   });
 }
 
+// The program's own screen may have nobody before it, and everybody would wait.
+TEST_F(WebSessionTest, CancelsDialogsThatOnlyTheScreenCanShow) {
+  Serve(ServerProcess(Sample()), [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/WebEdit/7");
+    for (const char* button : {"bExport", "bSheet"}) {  // ask for a file and for the paper
+      page = Post(fPort, ActionOf(page), "ZvVar." + std::string(button) + "=Press");
+      ASSERT_NE(page.body.find("Value=\"Firm 007\""), page.body.npos) << button << page.body;
+    }
+  });
+}
+
 TEST_F(WebSessionTest, FreesTheRecordOfWhoHasGone) {
   ServerProcess server(Sample(SampleMethods()));
   Serve(server, [&](pid_t) {

@@ -103,6 +103,7 @@ NavDialogObject::~NavDialogObject() {
 }
 
 OSStatus NavDialogObject::Run() {
+  if (!UiHasUser()) return kErrCancelled;
   NavCBRec record;
   record.context = this;
   record.window = fWindow;

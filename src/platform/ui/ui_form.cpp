@@ -241,6 +241,7 @@ void UiForm::AddButton(ConstStr255Param title, int answer) {
 }
 
 int UiForm::Run(const std::function<void()>& changed, Point where) {
+  if (!UiHasUser()) return 0;
   PlaceButtons();
   SizeWindow(fWindow, kWidth, static_cast<int16_t>(fBottom + kGap + kButtonHeight + kMargin), true);
   if (where == Point{} || where == Point{-1, -1})

@@ -13,6 +13,7 @@ namespace {
 constexpr double kIdleSeconds = 1.0 / 60;
 
 void (*gReturnKeys)() = [] {};
+bool (*gHasUser)() = [] { return true; };
 
 // A press in another window or in the menu bar.
 bool IsPressElsewhere(EventRef event, WindowRef window) {
@@ -70,6 +71,10 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
     ReleaseEvent(event);
   }
 }
+
+void UiSetUserProbe(bool (*hasUser)()) { gHasUser = hasUser; }
+
+bool UiHasUser() { return gHasUser(); }
 
 void UiSetKeyReturner(void (*returnKeys)()) { gReturnKeys = returnKeys; }
 

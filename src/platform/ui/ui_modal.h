@@ -13,6 +13,11 @@ namespace zv {
 void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
                 const std::function<void(EventRecord& record)>& others = {});
 
+// For programs that also serve people elsewhere. Where nobody sits at the screen for the code that
+// runs, the platform's own dialogs are cancelled before they open.
+void UiSetUserProbe(bool (*hasUser)());
+bool UiHasUser();
+
 // For who hands events on through queues of his own: called as such a dialog opens, to give back
 // the keys that nobody has taken. The user may have typed them for the dialog.
 void UiSetKeyReturner(void (*returnKeys)());

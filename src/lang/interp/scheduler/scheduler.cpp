@@ -340,6 +340,7 @@ void InstallScheduler() {
   InstallSchedulerParameter();
   UiSetBusyProbe(IsAnythingUnderWay);
   UiSetKeyReturner(ReturnKeysToPlatform);
+  UiSetUserProbe([] { return !ServesWeb(gProcesses.Current()); });
 }
 
 void InitScheduler() {
