@@ -128,6 +128,19 @@ TEST_F(WebSessionTest, TurnsThePagesOfAListAndOpensItsRecords) {
   EXPECT_NE(server.Dump().find("(26, \"Firm 026\""), std::string::npos);
 }
 
+TEST_F(WebSessionTest, SaysOnceThatAListedRecordIsGone) {
+  Serve(ServerProcess(Sample()), [&](pid_t) {
+    const WebReply list = Open("/ZvMETHOD/WebList");
+    const WebReply question =
+        Post(fPort, ActionOf(Open("/ZvMETHOD/WebEdit/7")), "ZvVar.bDelete=Delete");
+    EXPECT_EQ(Post(fPort, ActionOf(question), "ZvVar.bOK=OK").Field("Location"), "/");
+    const std::string page = Get(fPort, Link(list, " Href=\"", "/Zvdisprec/6/")).body;
+    const size_t message = page.find("has been deleted");
+    EXPECT_NE(message, page.npos) << page;
+    EXPECT_EQ(page.find("has been deleted", message + 1), page.npos) << page;
+  });
+}
+
 // Without a home page, and where each visitor has a session.
 TEST_F(WebSessionTest, BeginsWithTheMenusOfTheDatabase) {
   std::string text = Sample("resource 'wcgi' -101 hex 00000000\n");
@@ -162,6 +175,17 @@ TEST_F(WebSessionTest, SendsWhatMethodsWritePieceByPiece) {
     EXPECT_EQ(reply.body, "one two");
     EXPECT_EQ(reply.Field("X-Who"), "Ann");
     EXPECT_EQ(Get(fPort, "/ZvMETHOD/Report").status, 404) << "it is not for the web";
+  });
+}
+
+TEST_F(WebSessionTest, SaysWhenNothingCanBeStored) {
+  ServerProcess server(Sample());
+  Play(server, [&](pid_t) {
+    const std::string action = ActionOf(Open("/ZvMETHOD/WebEdit/7"));
+    server.Kill();
+    const std::string page = Post(fPort, action, "ZvField-1-2=Typed&ZvVar.bOK=OK").body;
+    for (const char* shown : {"is not stored", "Value=\"Typed\""})
+      EXPECT_NE(page.find(shown), page.npos) << shown << page;
   });
 }
 

@@ -115,7 +115,12 @@ std::string WebBuildFormPage(const WebFormPage& page) {
   if (gWebSettings.checksWithScripts != 0 && !page.form.IsListForm())
     WebWriteRangeCheckScript(html);
   OpenForm(page, html);
-  page.hasStyles ? WritePlacedObjects(page, objects, html) : WriteObjectTable(page, objects, html);
+  if (page.hasStyles) {
+    WritePlacedObjects(page, objects, html);
+  } else {
+    WriteObjectTable(page, objects, html);
+    if (!page.message.empty()) html.Raw("<B>").Text(page.message).Line("</B>");
+  }
   html.Line("</FORM>").Line("</BODY>").Line("</HTML>");
   return html.Take();
 }

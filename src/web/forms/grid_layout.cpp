@@ -116,7 +116,6 @@ void WriteObjectTable(const WebFormPage& page, const std::vector<FormObjectRecor
     WriteRow(cells == rows.end() ? nothing : cells->second, row, right / kCell + 1, spans, html);
   }
   html.Line("</TABLE>");
-  if (!page.message.empty()) html.Raw("<B>").Text(page.message).Line("</B>");
 }
 
 }  // namespace zv

@@ -12,6 +12,7 @@
 #include "platform/base/clock.h"
 #include "shell/dialogs.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/core/indexed_strings.h"
 #include "web/forms/form_page.h"
 #include "web/forms/selection_page.h"
 #include "web/handlers/posted_form.h"
@@ -21,6 +22,8 @@
 
 namespace zv {
 namespace {
+
+constexpr int16_t kServerTexts = 401, kNoAnswer = 33;
 
 // What is wrong with an entry is said on its own page.
 class PageMessage final : public Dialog {
@@ -57,6 +60,8 @@ VFormListContext* ListOf(saisierec& entry) {
 void ShowPage(saisierec& entry) {
   if (HasReply()) return;
   WebSession& session = *CurrentWebSession();
+  if (!HasServer() && session.message.empty())
+    session.message = GetIndexedString(kServerTexts, kNoAnswer).View();
   ++session.stamp;
   const WebFormPage page{.form = entry,
                          .linksAreRelative = false,
