@@ -180,14 +180,19 @@ TEST(UserEnvironment, ASignalEndsItWhateverIsOpen) {
   }
 }
 
-TEST(UserEnvironment, GivesUpALostServerWithARecordOpen) {
-  SampleServer server;
-  const std::string script = std::string(kChangeFirstFirm) + R"(pause
-    click obj "bOK"
-    click obj "bquit"
-    wait "the program has not ended"
-  )";
-  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
+TEST(UserEnvironment, GivesUpALostServerWithRecordsOpen) {
+  constexpr char kOpenPerson[] = "click \"Entry for\" 500 150 x2\nwait \"Entry for People\"\n";
+  for (const char* steps : {"", kOpenPerson}) {
+    SCOPED_TRACE(steps);
+    SampleServer server;
+    const std::string script = std::string(kChangeFirstFirm) + steps + R"(type "Lost"
+pause
+      click obj "bOK"
+      click obj "bquit"
+      wait "the program has not ended"
+    )";
+    ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
+  }
 }
 
 TEST(UserEnvironment, EntersRowsInPlace) {

@@ -70,6 +70,13 @@ void FollowServer(RecordState& records) {
     if (tables.Has(table)) RefreshTableCounts(table);
 }
 
+// Forms of a process that was ended from within are deleted after its records.
+bool AreGone(const RecordState& records) {
+  bool found = false;
+  gRecordHost.ForEach([&](const RecordState& one) { found |= &one == &records; });
+  return !found;
+}
+
 }  // namespace
 
 void MarkRelatedTables(TableSet& tables, TableDefinition definition) {
@@ -95,6 +102,7 @@ RelatedRecordsAside::RelatedRecordsAside(int16_t table, const void* formAround)
 }
 
 RelatedRecordsAside::~RelatedRecordsAside() {
+  if (AreGone(fRecords)) return;
   BringBackTables(fRecords);
   FollowServer(fRecords);
 }
