@@ -166,7 +166,10 @@ TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
     click obj "Name" 1 x2
     click obj "Name"
     key cmd+a
-    type "Nordwind"
+    type "North"
+    click "Entry for" 500 150 x2  # a person of the firm
+    wait "Entry for People"
+    type "Baker"
     pause
     click obj "bOK"
     click obj "bcopy"
@@ -174,8 +177,7 @@ TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
     wait "Companies: 120 of 120"
     png again.png
     click obj "Name" 2 x2
-    click obj "Name"
-    key cmd+a
+    click obj "Notes"
     key cmd+v
     click obj "bOK"
     key cmd+q
@@ -185,7 +187,9 @@ TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
     server.Restart();
   }));
   server.Stop();
-  EXPECT_NE(server.Dump().find("(2, \"Companies\""), std::string::npos) << "its first line";
+  const std::string dump = server.Dump();
+  for (const char* typed : {"North", "Baker"})
+    EXPECT_NE(dump.find(typed), std::string::npos) << typed;
 }
 
 }  // namespace
