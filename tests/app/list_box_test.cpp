@@ -92,6 +92,21 @@ key cmd+q
   EXPECT_NE(difference.added[0].find("\"New one\", 0"), std::string::npos) << difference.added[0];
 }
 
+TEST(ListBox, IsStoredWhenTheUserQuitsAndSaves) {
+  SampleServer server;
+  ExpectCleanRun(server, kOpenProducts + std::string(R"(click obj "aName" 3
+idle 60
+click obj "aName" 3                 # opens the cell
+idle 60
+type "Typed last"
+key cmd+q
+idle 60
+key return                          # "Save"
+)"));
+  server.Stop();
+  EXPECT_NE(server.Dump().find("\"Typed last\""), std::string::npos);
+}
+
 // Every command for list boxes, while a cell is open. What they answer is stored with the firm.
 TEST(ListBox, IsBuiltAndAskedByMethods) {
   std::string text = PrepareSample();
