@@ -5,6 +5,7 @@
 
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/views/lists/list_rows.h"
+#include "toolbox/views/lists/list_services.h"
 
 namespace zv {
 namespace {
@@ -74,6 +75,7 @@ int16_t OpenSelectedPreferencesPage(HList& list) {
       HListSetItemExpanded(*group, list, group == selected);
     HListRebuildRows(list);
     HListSelectItem(list, *selected);
+    if (list.owner) list.owner->Invalidate();
   }
   return static_cast<int16_t>(firstPage->reference);
 }
