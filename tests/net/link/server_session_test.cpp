@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <set>
+#include <utility>
 
 #include "net/link/link_host.h"
 #include "net/link/network_alert.h"
@@ -106,10 +107,11 @@ struct AlertDialog final : Dialog {
     // Meanwhile others find out that the server is gone.
     EXPECT_EQ(sendxrequest(req_getres).Error(), kZvNetConnectionLost);
     hit = button;
-    return false;
+    return std::exchange(isOpen, false);
   }
   bool WasCancelled() override { return false; }
 
+  bool isOpen = true;
   static inline std::string shown;
   static inline std::set<std::string> disabled;
   static inline const char* button = "bok";
@@ -130,7 +132,8 @@ TEST_F(ServerSessionTest, UserIsAskedOnceWhenTheServerIsGone) {
   server.errors = {kZvNetConnectionLost};
   EXPECT_EQ(sendxrequest(req_saverec, "record").Error(), kZvNetConnectionLost);
   EXPECT_EQ(AlertDialog::shown, "-10002");
-  EXPECT_EQ(AlertDialog::disabled, (std::set<std::string>{"bok", "bretry"}));
+  EXPECT_EQ(AlertDialog::disabled, std::set<std::string>{"bok"})
+      << "there is nothing to go on with";
   EXPECT_TRUE(mustStop && ErrorReportedFlag() && StopFlag());
   EXPECT_EQ(PendingRuntimeError(), kZvNetConnectionLost);
 
