@@ -119,7 +119,9 @@ TEST_F(KeptDataTest, OpenedRecordsLeaveTheListsOfOtherTablesAlone) {
     click "Tables" 90 12
     click "Tables" 90 40
     wait "People: 1 of 3"
+    idle 35
     click obj "Name" 1
+    idle 10
     menu "Edit" "Clear"
     key return
     wait "People: 0 of 2"

@@ -22,6 +22,7 @@ menu 1800 6                    # Show Subset
 wait "Companies: 1 of 120"
 menu 1800 5                    # Show All
 wait "Companies: 120 of 120"
+idle 35                        # or this would be a double click
 click obj "Name" 2
 menu 1800 3                    # Modify Record
 wait "Entry for"
