@@ -29,8 +29,10 @@ TEST(TextsTest, AreCheckedAndDragged) {
     key cmd+a
     type "Harbor is new."
     click "Entry for" 440 28 x2            # the first word
+    idle 35                                # or the next press would be a third click
     drag "Entry for" 440 28 600 28         # behind the text
     png texts_04.png
+    idle 35
     drag "Entry for" 490 28 300 63         # behind the name
     idle 10
     png texts_05.png
