@@ -61,7 +61,7 @@ class PictureOperatorsTest : public MethodsTest {
 TEST_F(PictureOperatorsTest, MoveScaleAndJoin) {
   Set("wide", PictureValue(50, 100, 3, 4));
   Set("other", PictureValue(20, 10, 40, 95));
-  Set("stub", BytesValue("stub", kZvPicture));
+  Set("torn", BytesValue("torn", kZvPicture));
   Run("none:=wide*0");
   const struct {
     const char* expression;
@@ -75,7 +75,7 @@ TEST_F(PictureOperatorsTest, MoveScaleAndJoin) {
       {"wide*-1", "empty"},
       {"wide<1", "empty"},
       {"none+1", "empty"},
-      {"stub+1", "empty"},
+      {"torn+1", "empty"},
       {"wide+wide", "100x100 at 3,4"},
       {"wide/other", "50x110 at 3,4"},
       {"none+other", "20x10 at 40,95"},
