@@ -234,14 +234,13 @@ uint16_t AreaEventOfItem(int16_t item) {
 }
 
 bool SendExternalWindowMenuCommand(int32_t command) {
-  constexpr int16_t kFirstPluginMenu = 0x2000, kLastPluginMenu = 0x20FF;
   const WindowRef window = GetFrontVisibleWindow();
   if (!FindOwn(window)) return false;
   const int16_t menu = MenuOfCommand(command);
   uint16_t what = 0;
   if (menu == kUserEditMenuId || menu == kDesignEditMenuId)
     what = AreaEventOfItem(ItemOfCommand(command));
-  else if (menu >= kFirstPluginMenu && menu <= kLastPluginMenu)
+  else if (IsMenuOfPlugin(menu))
     what = kZvAreaMenuCommand;
   if (what != 0) Send(window, what, what == kZvAreaMenuCommand ? command : 0);
   return what != 0;
@@ -249,9 +248,10 @@ bool SendExternalWindowMenuCommand(int32_t command) {
 
 // --- Opening ---
 
-bool HasResource(const PlugInRecord& plugin, ResType type) {
+// From the plug-in's own file, where there is one. Null: none.
+Handle ResourceOf(const PlugInRecord& plugin, ResType type) {
   const PluginCallScope scope(static_cast<int16_t>(&plugin - Plugins().data() + 1), plugin.id);
-  return GetResource(type, plugin.commandList) != nullptr;
+  return GetResource(type, plugin.commandList);
 }
 
 PStr<255> NumberedTitle() {
@@ -267,13 +267,10 @@ Rect UsualPlace(const PlugInRecord& plugin) {
   constexpr int kWidth = 350, kHeight = 220, kStepRight = 10, kStepDown = 18, kGap = 2;
   const auto count = static_cast<int>(gWindows.size());
   int width = kWidth, height = kHeight;
-  {
-    const PluginCallScope scope(static_cast<int16_t>(&plugin - Plugins().data() + 1), plugin.id);
-    if (const Handle size = GetResource("WNDX"_4, plugin.commandList)) {
-      ByteReader bytes(*size, size_t(GetHandleSize(size)));
-      width = std::max<int>(bytes.S16(), 1);
-      height = std::max<int>(bytes.S16(), 1);
-    }
+  if (const Handle size = ResourceOf(plugin, "WNDX"_4)) {
+    ByteReader bytes(*size, size_t(GetHandleSize(size)));
+    width = std::max<int>(bytes.S16(), 1);
+    height = std::max<int>(bytes.S16(), 1);
   }
   const Rect screen = GetMainScreenBounds();
   const int top = screen.top + VSystem::GetMenuBarHeight(false) + gWindowHost.ToolBarHeight();
@@ -357,7 +354,7 @@ WindowRef OpenExternalWindow(const ExternalWindowOptions& options) {
   const int16_t command = FindPluginCommand(options.routine);
   const PlugInRecord* plugin = PluginOfCommand(command);
   if (!plugin) return nullptr;
-  const bool startsHidden = HasResource(*plugin, "WNVS"_4);
+  const bool startsHidden = ResourceOf(*plugin, "WNVS"_4) != nullptr;
   const WindowRef window =
       CreateAppWindow({.content = options.content,
                        .title = options.title.empty() ? NumberedTitle() : PStr<255>(options.title),

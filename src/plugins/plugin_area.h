@@ -47,6 +47,9 @@ ZvEvent SendPluginAreaObjectEvent(const Counted<PluginArea>& area, ZvEvent event
 // another one for the next time. Of the running process.
 int32_t& PendingAreaEvent();
 
+// Plug-ins add menus with ids of their own, whose items areas and windows get.
+constexpr bool IsMenuOfPlugin(int16_t menu) { return menu >= 0x2000 && menu <= 0x20FF; }
+
 // As areas get them: a code that is no answer of theirs.
 ZvEvent KeyForArea(const EventRecord& key);
 

@@ -357,10 +357,8 @@ void TellPluginAreasOfRow(VFormContext& list) {
 }
 
 bool SendMenuToPluginArea(VFormObject* focus, int32_t command) {
-  constexpr int16_t kFirstMenu = 0x2000, kLastMenu = 0x20FF;
-  const int16_t menu = MenuOfCommand(command);
   auto* area = dynamic_cast<VFormObject_Plugin*>(focus);
-  if (!area || menu < kFirstMenu || menu > kLastMenu) return false;
+  if (!area || !IsMenuOfPlugin(MenuOfCommand(command))) return false;
   area->SendMenuCommand(command);
   return true;
 }

@@ -218,6 +218,11 @@ class SetVariable : public CodeLine {
       : fVariable(*assignment.target.variable), fValue(value), fPosition(assignment.position) {}
 
  protected:
+  template <bool kIsOwn, Expression::Form kForm>
+  bool AreReals(const VariableEntry* variable, MethodFrame& frame, Operand last) const {
+    return fValue.HasReal<kForm>(frame, last) && (kIsOwn || variable) &&
+           variable->value.type == kZvReal;
+  }
   static void SetReal(VariableEntry& variable, double real) {
     variable.changeStamp += variable.value.real != real;
     variable.value.real = real;
@@ -282,9 +287,7 @@ class SetRealVariable final : public SetVariable {
 
   void Run(MethodFrame& frame, Operand last) const override {
     VariableEntry* variable = frame.FindAtHand<kIsOwn>(fVariable);
-    if (!fValue.HasReal<kForm>(frame, last)) [[unlikely]]
-      return GoOnWithOther(frame, last);
-    if ((!kIsOwn && !variable) || variable->value.type != kZvReal) [[unlikely]]
+    if (!AreReals<kIsOwn, kForm>(variable, frame, last)) [[unlikely]]
       return GoOnWithOther(frame, last);
     SetReal(*variable, fValue.RealOf<kForm>(frame, last));
     GoTo(next, frame, last);
@@ -298,9 +301,7 @@ class ChangeRealVariable final : public ChangeVariable {
 
   void Run(MethodFrame& frame, Operand last) const override {
     VariableEntry* variable = frame.FindAtHand<kIsOwn>(fVariable);
-    if (!fValue.HasReal<kForm>(frame, last)) [[unlikely]]
-      return GoOnWithOther(frame, last);
-    if ((!kIsOwn && !variable) || variable->value.type != kZvReal) [[unlikely]]
+    if (!AreReals<kIsOwn, kForm>(variable, frame, last)) [[unlikely]]
       return GoOnWithOther(frame, last);
     SetReal(*variable,
             CalculateReals(variable->value.real, fValue.RealOf<kForm>(frame, last), kCode));
