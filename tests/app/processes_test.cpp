@@ -60,6 +60,7 @@ TEST_F(ProcessesTest, HandEachOtherValues) {
       {"Startup", "$main:=New process(\"Main\";0;\"Main\")\n"},
       {"Main",
        "vAnswer:=\"\"\n"
+       "vIsReady:=0\n"
        "If (Set semaphore(\"$turn\"))\n"
        "Note(\"taken\")\n"
        "End if\n"
@@ -69,6 +70,9 @@ TEST_F(ProcessesTest, HandEachOtherValues) {
        "If (New process(\"Work\";0;\"Worker\";*)=$worker)\n"
        "Note(\"one worker\")\n"
        "End if\n"
+       "While (vIsReady=0)\n"
+       "Delay process(Current process;1)\n"
+       "End while\n"
        "Set process variables($worker;vGiven;\"hello\";vList{2};5)\n"
        "Note(\"first\")\n"
        "Clear semaphore(\"$turn\")\n"
@@ -92,6 +96,7 @@ TEST_F(ProcessesTest, HandEachOtherValues) {
        "vMayEnd:=0\n"
        "vKept:=$3+Number to text($2)\n"
        "Declare longint array(vList;3)\n"
+       "Set process variables($1;vIsReady;1)\n"
        "If (Set semaphore(\"$turn\";600))\n"
        "Note(\"no turn\")\n"
        "End if\n"
