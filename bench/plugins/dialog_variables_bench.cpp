@@ -17,7 +17,7 @@ intptr_t NewContext() {
   InstallDialogServices();
   ToolboxInit(PluginCallback);
   DialogCall call(0);
-  call.Do(kNewOwnContext);
+  call.Do(kZvNewDialog);
   return call.long1;
 }
 
@@ -27,9 +27,9 @@ void DialogNumbers(benchmark::State& state) {
   for (auto _ : state) {
     DialogCall set(context, "counter");
     set.long5 = ++number;
-    set.Do(kSetLong);
+    set.Do(kZvSetLong);
     DialogCall get(context, "counter");
-    get.Do(kGetLong);
+    get.Do(kZvGetLong);
     if (get.long5 != number) state.SkipWithError("another value came back");
   }
 }

@@ -17,7 +17,7 @@
 #include "platform/base/bytes.h"
 #include "server/record_stream.h"
 
-namespace zv {
+namespace zv::server {
 namespace {
 
 constexpr int kRecords = 10'000;
@@ -26,9 +26,9 @@ constexpr int kRecords = 10'000;
 std::string Person(int id) {
   static int64_t version = 0;
   RecordWriter record;
-  record.Add(kLongint, ValueBytes(kLongint, IntegerValue(id)));
-  record.Add(kAlpha, "Somebody " + std::to_string(id));
-  record.Add(kText, std::to_string(++version) + std::string(200, 'x'));
+  record.Add(kLongintField, ValueBytes(kLongintField, IntegerValue(id)));
+  record.Add(kAlphaField, "Somebody " + std::to_string(id));
+  record.Add(kTextField, std::to_string(++version) + std::string(200, 'x'));
   return record.Finish();
 }
 
@@ -236,4 +236,4 @@ BENCHMARK(SaveRecord_Postgres)->UseRealTime();
 BENCHMARK(SaveRecord_SqliteWithoutServer)->UseRealTime();
 
 }  // namespace
-}  // namespace zv
+}  // namespace zv::server

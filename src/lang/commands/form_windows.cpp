@@ -13,8 +13,8 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_menus.h"
 #include "shell/app_window.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/screen/window_help.h"
 #include "users/access/access_tests.h"
 
 namespace zv {

@@ -13,7 +13,7 @@
 #include "forms/model/runtime/form_object_ref.h"
 #include "lang/interp/run/dispatcher.h"
 #include "platform/draw/draw_types.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 

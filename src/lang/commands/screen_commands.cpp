@@ -21,9 +21,9 @@
 #include "platform/ui/ui_windows.h"
 #include "resources/lang/screen_commands.h"
 #include "shell/app_window.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/settings.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/window_help.h"
 #include "toolbox/system/host/system_services.h"
 #include "toolbox/system/intl/dialects.h"
 

@@ -23,7 +23,7 @@
 #include "resources/lang/window_commands.h"
 #include "shell/app_window.h"
 #include "shell/dialogs.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

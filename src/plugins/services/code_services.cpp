@@ -42,19 +42,20 @@ using Call = HostCallBlock;
 class PluginCode {
  public:
   PluginCode() : fUser(CurrentTaskUser()) {
-    if (fUser) fLocals = std::exchange(fUser->localVariables, MakeCounted<VZvVariables>());
+    if (fUser) fCallersLocals = std::exchange(fUser->localVariables, fLocals.get());
     PushCallbackDescriptor();
   }
   ~PluginCode() {
     PopCodeDescriptor();
-    if (fUser) fUser->localVariables = std::move(fLocals);
+    if (fUser) fUser->localVariables = fCallersLocals;
   }
   PluginCode(const PluginCode&) = delete;
   PluginCode& operator=(const PluginCode&) = delete;
 
  private:
   TaskUser* const fUser;
-  Counted<VZvVariables> fLocals;
+  const Counted<VZvVariables> fLocals = MakeCounted<VZvVariables>();
+  VZvVariables* fCallersLocals = nullptr;
 };
 
 StatementContext ContextOfPlugin() {

@@ -131,7 +131,7 @@ void VFormContext::RunObjectMethods(int32_t event, const std::function<bool(VFor
 
 VZvVariables* VFormContext::GetVariableTable(uint8_t scope) {
   if (scope == kInterprocessScope) return &InterprocessVariables();
-  if (scope == kLocalScope) return fProcess ? fProcess->localVariables.get() : nullptr;
+  if (scope == kLocalScope) return fProcess ? fProcess->localVariables : nullptr;
   if (scope != kProcessScope) return nullptr;
   if (DialogContext* dialog = GetDialogContext()) return dialog->variables.get();
   if (!fProcess) return nullptr;

@@ -18,7 +18,7 @@ AStack* CurrentStack() {
   return user && !gCompiledVariables.AreUsed() ? user->callStack.get() : nullptr;
 }
 
-VZvVariables* CurrentLocals() { return CurrentTaskUser()->localVariables.get(); }
+VZvVariables* CurrentLocals() { return CurrentTaskUser()->localVariables; }
 
 bool InProgramDialog() {
   const TaskUser* user = CurrentTaskUser();
@@ -69,21 +69,13 @@ inline void AStack::PushEntry(StackEntry entry, VZvVariables* currentLocals) {
   ++fChangeCount;
 }
 
-void AStack::Pop() {
-  if (fEntries.empty()) return;
-  fEntries.pop_back();
-  ++fChangeCount;
-}
-
-void AStack::Enter(const void* context, int16_t codeId, VZvVariables* locals,
-                   const int32_t* formEvent) {
+void AStack::Enter(const void* context, int16_t codeId, VZvVariables* locals) {
   if (fEntries.empty()) return;
   ++fChangeCount;
   StackEntry& entry = fEntries.back();
   entry.context = context;
   entry.call = fChangeCount;
   entry.locals = locals;
-  entry.formEvent = formEvent;
   entry.codeId = codeId;
   if (entry.descriptor) entry.descriptor->SetId(codeId);
 }
@@ -144,7 +136,7 @@ void PopCodeDescriptor() {
 
 void EnterStackFrame(const void* context, int16_t codeId) {
   AStack* stack = CurrentStack();
-  if (stack) stack->Enter(context, codeId, CurrentLocals(), CurrentTaskUser()->formEvent);
+  if (stack) stack->Enter(context, codeId, CurrentLocals());
 }
 
 void LeaveStackFrame() {

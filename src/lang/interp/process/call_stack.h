@@ -14,12 +14,12 @@ namespace zv {
 
 struct StackEntry {
   std::unique_ptr<ACodeDesc> descriptor;  // of a project method: made when somebody asks
-  int16_t method = 0, codeId = 0;
+  int16_t method = 0;
   // What the interpreter runs it in; null while it isn't running yet, or no longer.
   const void* context = nullptr;
+  int16_t codeId = 0;
   int32_t call = 0;  // names the call as long as the process lives; 0: not entered yet
   VZvVariables* locals = nullptr;
-  const int32_t* formEvent = nullptr;
 };
 
 class AStack : public VObject {
@@ -35,8 +35,10 @@ class AStack : public VObject {
   void Push(std::unique_ptr<ACodeDesc> descriptor, VZvVariables* currentLocals);
   void PushMethod(int16_t method, VZvVariables* currentLocals);  // its number in the method list
   void Pop();
-  void Enter(const void* context, int16_t codeId, VZvVariables* locals, const int32_t* formEvent);
+  void Enter(const void* context, int16_t codeId, VZvVariables* locals);
   void Leave();
+  // Pushes a project method that is entered at once.
+  void Call(int32_t method, int32_t codeId, const void* context, VZvVariables* locals);
 
   // Null: there is no such call. `currentLocals` are those of the innermost one.
   VZvVariables* LocalsOfContext(const void* context, VZvVariables* currentLocals);
@@ -61,6 +63,22 @@ class AStack : public VObject {
   bool fMessageIsValid = false;
   int32_t fLowestLevel = -1;
 };
+
+inline void AStack::Call(int32_t method, int32_t codeId, const void* context,
+                         VZvVariables* locals) {
+  StackEntry& entry = fEntries.emplace_back();
+  entry.method = static_cast<int16_t>(method);
+  entry.context = context;
+  entry.codeId = static_cast<int16_t>(codeId);
+  entry.call = ++fChangeCount;
+  entry.locals = locals;
+}
+
+inline void AStack::Pop() {
+  if (fEntries.empty()) return;
+  fEntries.pop_back();
+  ++fChangeCount;
+}
 
 // The stack of the process that is worked for. Every push has its pop, also after an error.
 // Databases that run compiled have no stack: nothing is pushed there. Within the program's own

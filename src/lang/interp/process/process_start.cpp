@@ -148,11 +148,10 @@ void RestartProcess() {
   std::construct_at(&user.records);
   InitTableStates(user.records);
   user.defaultTable = 0;
-  user.localVariables = {};
+  user.localVariables = nullptr;
   user.savedProcessVariables = {};
   user.processVariables = MakeCounted<VZvVariables>();
   user.callStack = std::make_unique<AStack>();
-  user.formEvent = nullptr;
   user.dialogContextEntered = user.inDialog = user.formDialog = false;
   user.hasErrorMethod = user.inErrorMethod = false;
   user.errorMethod = {};

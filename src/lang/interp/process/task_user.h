@@ -63,15 +63,15 @@ struct TaskUser : TaskUserBasic {
   Counted<IRefCountable> userToken;  // see users/access; none: nobody has logged in
   int16_t defaultTable = 0;          // of commands that name none
 
-  // Local variables are those of the running method. While one of the program's own dialogs has
-  // variables of its own, these stand in place of the process's, which are kept beside them.
-  Counted<VZvVariables> localVariables;
+  // Local variables are those of the running method, whose frame owns them. While one of the
+  // program's own dialogs has variables of its own, these stand in place of the process's, which
+  // are kept beside them.
+  VZvVariables* localVariables = nullptr;
   Counted<VZvVariables> processVariables;
   Counted<VZvVariables> savedProcessVariables;
   bool dialogContextEntered = false, inDialog = false, formDialog = false;
 
   std::unique_ptr<AStack> callStack;
-  const int32_t* formEvent = nullptr;  // that the running form method is called for
 
   std::vector<StackedWindow> windows;  // the last one on top
   WindowRef currentWindow = nullptr;   // which methods draw in

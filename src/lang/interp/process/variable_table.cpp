@@ -191,7 +191,7 @@ VZvVariables* GetVariablesOfScope(uint8_t scope, int32_t call) {
   if (!user) return nullptr;
   if (scope == kProcessScope) return user->processVariables.get();
   if (scope != kLocalScope) return nullptr;
-  return call == 0 ? user->localVariables.get() : GetFrameLocals(call);
+  return call == 0 ? user->localVariables : GetFrameLocals(call);
 }
 
 bool GetVariableByName(uint8_t scope, PView name, TypedValue& value, int32_t call) {

@@ -57,15 +57,16 @@ class MethodCall final : public ExpressionNode {
     const bool isOfProgram = user.dialogContextEntered;
     const Counted<MethodCode> code = isOfProgram ? FindInProgram(caller) : FindInDatabase(caller);
     if (!code || !caller.HasStackForCall()) return Operand::Undefined();
-    const int16_t method = fTarget.method;
+    const int32_t method = fTarget.method;
 
     PreparedMethod& prepared = PreparedCodeOf(*code);
     const BorrowedFrame frame(prepared);
     TakeArguments(caller, *frame);
     if (isOfProgram) [[unlikely]] {
       PushNamedMethodDescriptor(fTarget.name);
+      user.callStack->Enter(&*frame, prepared.CodeId(), frame->locals.get());
     } else {
-      user.callStack->PushMethod(method, user.localVariables.get());
+      user.callStack->Call(method, prepared.CodeId(), &*frame, frame->locals.get());
     }
     const LoggedCall logged(gDebugLogIsOn, "meth", fTarget.name.View());
     frame->BeginCall(caller);

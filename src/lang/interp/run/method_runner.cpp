@@ -58,16 +58,10 @@ PreparedMethod::PreparedMethod(const MethodCode& code)
 
 void RunMethodLines(const PreparedMethod& method, MethodFrame& frame) {
   TaskUser& user = frame.User();
-  const int32_t formEvent = frame.statement.formEvent;
-  const int32_t* const formEventBefore = std::exchange(user.formEvent, &formEvent);
-  AStack* const stack = user.callStack.get();
-  if (stack) stack->Enter(&frame, method.CodeId(), frame.locals.get(), &formEvent);
-  std::swap(user.localVariables, frame.locals);
+  VZvVariables* const localsBefore = std::exchange(user.localVariables, frame.locals.get());
   const bool mustLook = --gRoundsUntilYield <= 0 || frame.HasError();
   if (!mustLook || CheckInterruptRequests(frame)) RunLinesFrom(method.FirstLine(), frame);
-  std::swap(user.localVariables, frame.locals);
-  if (stack) stack->Leave();
-  user.formEvent = formEventBefore;
+  user.localVariables = localsBefore;
 }
 
 void RunMethod(const Counted<MethodCode>& code, const StatementContext& context) {
@@ -80,7 +74,10 @@ void RunMethod(const Counted<MethodCode>& code, const StatementContext& context)
   frame->Begin(*user, context);
   const bool takesError = std::exchange(user->inErrorMethod, false);
   if (takesError) BeginErrorMethod(*frame);
+  AStack* const stack = user->callStack.get();
+  if (stack) stack->Enter(&*frame, prepared.CodeId(), frame->locals.get());
   RunMethodLines(prepared, *frame);
+  if (stack) stack->Leave();
   if (takesError && !AbortsProcess(frame->Error())) user->hasErrorMethod = true;
   frame->Leave();
 }

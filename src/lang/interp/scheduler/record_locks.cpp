@@ -4,9 +4,9 @@
 #include "data/records/table_state.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/user_host.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

@@ -15,8 +15,8 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/keep_alive.h"
 #include "net/link/link_host.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

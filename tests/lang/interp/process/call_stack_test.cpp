@@ -21,7 +21,7 @@ class CallStackTest : public testing::Test {
   // As the interpreter starts a method.
   static void Call(const char* method, const void* context, const Counted<VZvVariables>& locals) {
     PushNamedMethodDescriptor(method);
-    CurrentTaskUser()->localVariables = locals;
+    CurrentTaskUser()->localVariables = locals.get();
     EnterStackFrame(context, 5);
   }
 };
@@ -42,7 +42,7 @@ TEST_F(CallStackTest, KeepsTheLocalsOfEveryCall) {
 
   // The innermost call has what the process has now.
   const auto replaced = MakeCounted<VZvVariables>();
-  CurrentTaskUser()->localVariables = replaced;
+  CurrentTaskUser()->localVariables = replaced.get();
   EXPECT_EQ(GetFrameLocals(GetTopFrameSerial()), replaced.get());
   EXPECT_EQ(GetContextLocals(&innerContext), replaced.get());
 
