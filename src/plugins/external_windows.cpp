@@ -23,8 +23,8 @@
 #include "shell/menu_commands.h"
 #include "shell/windows_menu.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/screen/window_help.h"
 #include "toolbox/system/host/screens.h"
 
 namespace zv {

@@ -12,8 +12,8 @@
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_controls.h"
 #include "shell/dialogs.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -13,8 +13,8 @@
 #include "shell/design_windows.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
-#include "toolbox/core/port_help.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/port_help.h"
+#include "toolbox/screen/window_help.h"
 #include "toolbox/system/files/clipboard.h"
 
 namespace zv {

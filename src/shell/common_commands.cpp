@@ -27,9 +27,9 @@
 #include "shell/menu_commands.h"
 #include "shell/tool_bar.h"
 #include "toolbox/core/keys.h"
-#include "toolbox/core/port_help.h"
 #include "toolbox/core/settings.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/port_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -29,10 +29,10 @@
 #include "shell/tip_window.h"
 #include "shell/tool_bar.h"
 #include "toolbox/controls/spelling/speller.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/structure_calls.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/window_help.h"
 #include "toolbox/system/files/folder.h"
 #include "toolbox/views/lists/list_services.h"
 

@@ -3,9 +3,9 @@
 #include <string>
 
 #include "data/structure/tables.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

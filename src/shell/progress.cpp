@@ -19,13 +19,13 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/work_hook.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/port_help.h"
 #include "toolbox/core/settings.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/port_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -2,9 +2,9 @@
 
 #include "platform/ui/ui_dialogs.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/centered_dialog.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/scopes.h"
+#include "toolbox/screen/centered_dialog.h"
 
 namespace zv {
 namespace {

@@ -23,8 +23,8 @@
 #include "shell/menus/menu_icon_bar.h"
 #include "shell/session.h"
 #include "toolbox/core/preferences.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

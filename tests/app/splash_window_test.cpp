@@ -8,7 +8,7 @@
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
 #include "tests/toolbox/core/test_resources.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

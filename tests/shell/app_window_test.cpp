@@ -8,7 +8,7 @@
 #include "shell/control_helpers.h"
 #include "shell/design_windows.h"
 #include "tests/shell/shell_fixture.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -14,7 +14,7 @@
 #include "shell/dialog_class.h"
 #include "tests/shell/fake_form.h"
 #include "tests/shell/shell_fixture.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

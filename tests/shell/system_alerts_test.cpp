@@ -9,10 +9,10 @@
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
 #include "tests/toolbox/core/test_resources.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

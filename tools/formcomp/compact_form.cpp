@@ -6,7 +6,7 @@
 #include <stdexcept>
 
 #include "data/assets/default_events.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 #include "tools/formcomp/stored_parts.h"
 
 namespace zv {

@@ -2,8 +2,8 @@
 
 #include "platform/draw/draw_icon.h"
 #include "platform/draw/draw_shapes.h"
-#include "toolbox/core/icons.h"
 #include "toolbox/core/memory_pressure.h"
+#include "toolbox/screen/icons.h"
 
 namespace zv {
 

@@ -4,9 +4,9 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {

@@ -10,8 +10,8 @@
 #include "data/pseudores/written_resources.h"
 #include "platform/base/clock.h"
 #include "platform/files/forks.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/fork_access.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/spec_files.h"
 
 namespace zv {

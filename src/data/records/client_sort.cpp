@@ -19,10 +19,10 @@
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
 #include "net/link/query_lines.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

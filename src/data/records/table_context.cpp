@@ -10,10 +10,10 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/bits.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

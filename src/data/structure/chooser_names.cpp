@@ -8,10 +8,10 @@
 #include "lang/values/array_value.h"
 #include "net/link/menu_bar_load.h"
 #include "platform/files/resources.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

@@ -7,8 +7,8 @@
 #include "forms/look/look_context.h"
 #include "forms/model/runtime/picture_value.h"
 #include "platform/draw/draw_port.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

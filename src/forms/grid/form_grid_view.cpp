@@ -10,7 +10,7 @@
 #include "platform/draw/draw_port.h"
 #include "shell/design_host.h"
 #include "toolbox/core/look_handler.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

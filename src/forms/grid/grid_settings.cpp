@@ -6,7 +6,7 @@
 #include "forms/grid/form_grid_view.h"
 #include "forms/look/look_context.h"
 #include "forms/look/look_painter.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -4,7 +4,7 @@
 #include <initializer_list>
 
 #include "platform/draw/draw_port.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 

@@ -11,9 +11,9 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/quickdraw_text.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/port_help.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/port_help.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {

@@ -5,9 +5,9 @@
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -9,11 +9,11 @@
 #include "forms/look/platinum/grey_look.h"
 #include "forms/look/theme/theme_look.h"
 #include "platform/draw/draw_port.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/structure_calls.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -17,13 +17,13 @@
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/shared_text.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/number_format.h"
-#include "toolbox/core/port_help.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/port_help.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {

@@ -12,10 +12,10 @@
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/files/resources.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/value_text.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -4,7 +4,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/port_help.h"
+#include "toolbox/screen/port_help.h"
 
 namespace zv {
 

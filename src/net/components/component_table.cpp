@@ -8,11 +8,11 @@
 #include "net/crypto/crypto_bundle.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/extensions_folder.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/folder.h"
 #include "toolbox/system/files/folder_iterator.h"
 

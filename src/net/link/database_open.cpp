@@ -12,11 +12,11 @@
 #include "net/link/server_catalogue.h"
 #include "net/link/server_session.h"
 #include "net/link/user_host.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/compiled_variables.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

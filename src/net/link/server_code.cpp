@@ -9,10 +9,10 @@
 #include "net/link/server_session.h"
 #include "shell/base/locations.h"
 #include "shell/base/xml_prefs.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/array_kinds.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/system/archive/folder_archive.h"
 
 namespace zv {

@@ -16,10 +16,10 @@
 #include "plugins/services/table_service.h"
 #include "shell/base/folder_paths.h"
 #include "shell/base/locations.h"
-#include "toolbox/core/menu_help.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/screen/menu_help.h"
 
 namespace zv {
 namespace {

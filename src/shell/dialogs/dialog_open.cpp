@@ -12,8 +12,8 @@
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
 #include "toolbox/core/preferences.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

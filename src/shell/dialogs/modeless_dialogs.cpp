@@ -8,7 +8,7 @@
 #include "shell/design_windows.h"
 #include "shell/dialogs/dialog_parts.h"
 #include "shell/guest_windows.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

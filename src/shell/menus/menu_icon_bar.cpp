@@ -20,11 +20,11 @@
 #include "shell/menu_bar.h"
 #include "shell/menu_commands.h"
 #include "shell/menus/menu_cache.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/structure_calls.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -7,11 +7,11 @@
 #include "shell/preferences/program_pages.h"
 #include "shell/preferences/setting_choice.h"
 #include "shell/preferences/settings_table.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

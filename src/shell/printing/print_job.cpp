@@ -17,10 +17,10 @@
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/graphics/printing/print_session.h"
 #include "toolbox/graphics/printing/stored_print_record.h"
 #include "toolbox/graphics/quickdraw/text_boxes.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

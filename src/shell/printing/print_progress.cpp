@@ -12,9 +12,9 @@
 #include "shell/dialogs.h"
 #include "shell/printing/print_job.h"
 #include "shell/work_hook.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -7,12 +7,12 @@
 #include "platform/files/folders.h"
 #include "platform/files/forks.h"
 #include "platform/files/resources.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/structure_calls.h"
-#include "toolbox/core/window_help.h"
 
 namespace zv {
 namespace {
@@ -244,8 +244,10 @@ OSErr GetPrefRect(ResType type, Rect& bounds) {
 }
 
 OSErr SetPrefRect(ResType type, WindowRef window) {
+  Rect bounds{};
+  GetWindowBounds(window, kWindowContentRgn, &bounds);
   beRect stored;
-  stored = GetWindowGlobalBounds(window);
+  stored = bounds;
   return WritePrefResource(type, IdOfUser(), &stored, sizeof stored, kStructurePreferences);
 }
 

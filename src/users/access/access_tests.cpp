@@ -5,10 +5,10 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/database_steps.h"
 #include "net/link/user_host.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/structure_calls.h"
+#include "toolbox/screen/alerts.h"
 #include "users/access/security_token.h"
 #include "users/access/user_tables.h"
 

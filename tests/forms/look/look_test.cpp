@@ -18,8 +18,8 @@
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/shared_text.h"
-#include "toolbox/core/port_help.h"
 #include "toolbox/core/settings.h"
+#include "toolbox/screen/port_help.h"
 
 namespace zv {
 namespace {
@@ -324,7 +324,8 @@ TEST_F(LookTest, NumbersOfAScaleDontTouch) {
   int numbers = 0, blanks = 0;
   for (int16_t x = 12; x < 168; ++x) {
     const Rect column{static_cast<int16_t>(track.bottom + 2), x, 50, static_cast<int16_t>(x + 1)};
-    const bool isBlank = DrawTestHash(port, column) == DrawTestHash(port, {static_cast<int16_t>(60 + column.top), 200, 110, 201});
+    const bool isBlank = DrawTestHash(port, column) ==
+                         DrawTestHash(port, {static_cast<int16_t>(60 + column.top), 200, 110, 201});
     if (!isBlank && blanks >= 4) ++numbers;
     blanks = isBlank ? blanks + 1 : 0;
   }

@@ -10,8 +10,8 @@
 #include "platform/base/fiber.h"
 #include "platform/files/catalog.h"
 #include "tests/support/test_places.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/file.h"
 
 namespace zv {

@@ -1,7 +1,7 @@
 #include "forms/look/platinum/platinum_colours.h"
 
 #include "platform/draw/draw_screen.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

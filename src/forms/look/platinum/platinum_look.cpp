@@ -12,8 +12,8 @@
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_appearance.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

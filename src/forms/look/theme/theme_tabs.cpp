@@ -12,8 +12,8 @@
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
-#include "toolbox/core/port_help.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/port_help.h"
 
 namespace zv {
 namespace {

@@ -6,7 +6,7 @@
 #include "data/assets/default_events.h"
 #include "data/structure/tables.h"
 #include "forms/look/look_context.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

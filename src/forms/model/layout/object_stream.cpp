@@ -6,7 +6,7 @@
 #include "forms/model/layout/layout_object.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/byte_order.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -16,9 +16,9 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "toolbox/controls/text/shared_text.h"
-#include "toolbox/core/colours.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

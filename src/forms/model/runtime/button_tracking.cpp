@@ -9,10 +9,10 @@
 #include "forms/model/runtime/radio_group.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/graphics/quickdraw/hilite.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

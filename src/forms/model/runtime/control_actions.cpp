@@ -3,7 +3,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/splitter_moves.h"
 #include "platform/draw/draw_screen.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -9,7 +9,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "lang/tokens/text_references.h"
 #include "toolbox/core/settings.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

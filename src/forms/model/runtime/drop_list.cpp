@@ -20,9 +20,9 @@
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/shared_text.h"
-#include "toolbox/core/colours.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -9,12 +9,12 @@
 #include "forms/model/runtime/typed_values.h"
 #include "platform/base/numbers.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/calendar.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

@@ -7,7 +7,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -3,7 +3,7 @@
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_context.h"
 #include "lang/interp/scheduler/window_updates.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -4,7 +4,7 @@
 #include "forms/model/runtime/boolean_field.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

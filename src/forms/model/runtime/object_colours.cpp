@@ -3,7 +3,7 @@
 #include "forms/look/look_painter.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 

@@ -1,6 +1,6 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 #include "toolbox/system/host/system_services.h"
 
 namespace zv {

@@ -12,11 +12,11 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

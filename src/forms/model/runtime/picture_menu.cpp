@@ -10,9 +10,9 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/colours.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -12,10 +12,10 @@
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_shapes.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 #include "toolbox/system/files/clipboard.h"
 
 namespace zv {

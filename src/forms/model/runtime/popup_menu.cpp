@@ -6,7 +6,7 @@
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/form_window.h"
 #include "platform/ui/ui_menus.h"
-#include "toolbox/core/menu_help.h"
+#include "toolbox/screen/menu_help.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {

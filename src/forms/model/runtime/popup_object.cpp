@@ -13,7 +13,7 @@
 #include "forms/model/runtime/popup_menu.h"
 #include "forms/model/runtime/value_text.h"
 #include "platform/draw/draw_shapes.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/ui/ui_controls.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

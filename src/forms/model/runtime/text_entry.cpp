@@ -7,7 +7,7 @@
 #include "forms/model/runtime/form_window.h"
 #include "platform/draw/draw_screen.h"
 #include "toolbox/core/keys.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 #include "toolbox/system/host/system_services.h"
 #include "toolbox/views/frames/key_switch.h"
 

@@ -11,8 +11,8 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/theme_text.h"
 #include "toolbox/controls/text/shared_text.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/graphics/painter/painter_kinds.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 

@@ -14,10 +14,10 @@
 #include "forms/model/runtime/stored_drawing.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 #include "toolbox/system/files/clipboard.h"
 
 namespace zv {

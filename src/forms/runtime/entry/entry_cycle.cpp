@@ -14,9 +14,9 @@
 #include "lang/interp/process/error_dialogs.h"
 #include "net/link/process_status.h"
 #include "net/link/user_host.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/alerts.h"
+#include "toolbox/screen/window_help.h"
 #include "users/access/access_tests.h"
 
 namespace zv {

@@ -12,7 +12,7 @@
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/settings.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

@@ -3,8 +3,8 @@
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/values/value_ops.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

@@ -9,7 +9,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_host.h"
 #include "shell/session.h"
-#include "toolbox/core/alerts.h"
+#include "toolbox/screen/alerts.h"
 #include "users/access/access_tests.h"
 
 namespace zv {

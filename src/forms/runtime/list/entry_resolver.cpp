@@ -10,7 +10,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {
@@ -66,10 +66,9 @@ bool FindObjectOfFrontEntry(std::string_view name, std::string_view row, Rect* g
   if (!entry || !entry->GetForm()) return false;
   const ATaskSwitcher worksForIt(GetProcessOfWindow(window));
   VFormObject* object = ObjectOf(FormFindObjectByName(*entry->GetForm(), name));
-  const bool isFound =
-      object ? FindInWindow(*object, row, *global)
-             : FindPartInWindow(*entry, name, row, *global) ||
-                   FindInNavigator(*entry, name, *global);
+  const bool isFound = object ? FindInWindow(*object, row, *global)
+                              : FindPartInWindow(*entry, name, row, *global) ||
+                                    FindInNavigator(*entry, name, *global);
   if (!isFound) return false;
   const Rect content = GetWindowGlobalBounds(window);
   OffsetRect(global, content.left, content.top);

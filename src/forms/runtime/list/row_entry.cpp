@@ -7,7 +7,7 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/window_table.h"
-#include "toolbox/core/alerts.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

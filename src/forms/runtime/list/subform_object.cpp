@@ -6,7 +6,7 @@
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_region.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 
@@ -47,8 +47,7 @@ void VFormObject_Subform::SetEnterable(bool enterable, const VFormObjectRef*) {
   if (fList) fList->enterRowsInPlace = enterable;
 }
 
-void VFormObject_Subform::SetScrollBars(bool horizontal, bool vertical,
-                                        const VFormObjectRef*) {
+void VFormObject_Subform::SetScrollBars(bool horizontal, bool vertical, const VFormObjectRef*) {
   const bool changes = HasOption(SubformRecord::kHorizontalScrollBar) != horizontal ||
                        HasOption(SubformRecord::kVerticalScrollBar) != vertical;
   fRecord.options &= ~(SubformRecord::kHorizontalScrollBar | SubformRecord::kVerticalScrollBar);

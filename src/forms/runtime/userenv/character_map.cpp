@@ -9,10 +9,10 @@
 #include "platform/draw/draw_shapes.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {

@@ -22,7 +22,7 @@
 #include "shell/preferences/preferences_dialog.h"
 #include "shell/session.h"
 #include "shell/tool_bar.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 #include "users/access/access_tests.h"
 
 namespace zv {

@@ -13,7 +13,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "shell/menu_bar.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

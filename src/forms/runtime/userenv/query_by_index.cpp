@@ -9,8 +9,8 @@
 #include "data/structure/title_lists.h"
 #include "lang/interp/run/command_args.h"
 #include "shell/dialog_class.h"
-#include "toolbox/core/alerts.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {

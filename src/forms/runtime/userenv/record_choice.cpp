@@ -18,12 +18,12 @@
 #include "net/link/query_lines.h"
 #include "platform/draw/draw_shapes.h"
 #include "shell/dialog_class.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {

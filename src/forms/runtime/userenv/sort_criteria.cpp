@@ -8,10 +8,10 @@
 #include "lang/tokens/token_text.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 #include "toolbox/views/lists/icon_ref.h"
 #include "toolbox/views/lists/list_view.h"
 

@@ -27,14 +27,14 @@
 #include "shell/control_helpers.h"
 #include "shell/design_windows.h"
 #include "shell/session.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
-#include "toolbox/core/port_help.h"
 #include "toolbox/core/settings.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/core/window_host.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/port_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

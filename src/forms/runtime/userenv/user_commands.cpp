@@ -34,7 +34,7 @@
 #include "shell/session.h"
 #include "shell/windows_menu.h"
 #include "toolbox/core/compiled_variables.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 #include "users/access/access_tests.h"
 
 namespace zv {

@@ -33,7 +33,7 @@
 #include "shell/session.h"
 #include "shell/tool_bar.h"
 #include "shell/windows_menu.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 #include "users/access/access_tests.h"
 
 namespace zv {

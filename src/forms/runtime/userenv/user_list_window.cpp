@@ -15,13 +15,13 @@
 #include "shell/app_window.h"
 #include "shell/session.h"
 #include "shell/windows_menu.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
-#include "toolbox/core/port_help.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/port_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

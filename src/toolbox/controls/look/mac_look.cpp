@@ -7,10 +7,10 @@
 #include "toolbox/controls/look/element_painter.h"
 #include "toolbox/controls/look/theme_look.h"
 #include "toolbox/controls/look/windows_look.h"
-#include "toolbox/core/colours.h"
-#include "toolbox/core/icons.h"
 #include "toolbox/core/start_steps.h"
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/icons.h"
 #include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/system/host/screens.h"
 

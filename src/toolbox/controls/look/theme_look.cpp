@@ -5,7 +5,7 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_appearance.h"
 #include "toolbox/controls/look/element_painter.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -3,7 +3,7 @@
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/dialogs/dialog.h"
 #include "toolbox/controls/spelling/spell_checker.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {

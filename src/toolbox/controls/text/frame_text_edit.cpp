@@ -8,9 +8,9 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/shared_text.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 #include "toolbox/views/frames/key_switch.h"
 #include "toolbox/views/frames/view.h"
 

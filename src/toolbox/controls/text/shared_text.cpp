@@ -6,7 +6,7 @@
 #include "platform/draw/quickdraw_text.h"
 #include "toolbox/controls/text/styled_text_box.h"
 #include "toolbox/core/bisection.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -5,8 +5,8 @@
 
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/text_box.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -8,8 +8,8 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 #include "toolbox/system/intl/intl_manager.h"
 #include "toolbox/views/frames/key_switch.h"
 

@@ -5,8 +5,8 @@
 #include "platform/base/numbers.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/graphics/painter/font_buffer.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -15,12 +15,12 @@
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/fonts.h"
-#include "toolbox/core/icons.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/string.h"
 #include "toolbox/graphics/geometry/polygon.h"
 #include "toolbox/graphics/geometry/region.h"
 #include "toolbox/graphics/geometry/shapes.h"
+#include "toolbox/screen/icons.h"
 
 namespace zv {
 

@@ -6,7 +6,7 @@
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 VScreenPainter::~VScreenPainter() { VScreenPainter::EndFrame(); }

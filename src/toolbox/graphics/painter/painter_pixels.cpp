@@ -7,14 +7,14 @@
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
-#include "toolbox/core/colours.h"
-#include "toolbox/core/icons.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/graphics/geometry/color_icon.h"
 #include "toolbox/graphics/painter/painter.h"
 #include "toolbox/graphics/painter/picture_shape.h"
 #include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/icons.h"
 
 namespace zv {
 namespace {

@@ -5,8 +5,8 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

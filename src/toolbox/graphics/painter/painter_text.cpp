@@ -8,9 +8,9 @@
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/text_edit.h"
 #include "platform/ui/theme_text.h"
-#include "toolbox/core/port_help.h"
 #include "toolbox/graphics/painter/font_buffer.h"
 #include "toolbox/graphics/painter/painter.h"
+#include "toolbox/screen/port_help.h"
 #include "toolbox/system/host/fonts.h"
 
 namespace zv {

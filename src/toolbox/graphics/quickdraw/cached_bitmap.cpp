@@ -7,9 +7,9 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
 #include "platform/files/resources.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -6,9 +6,9 @@
 #include "platform/draw/draw_picture.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/graphics/quickdraw/cached_bitmap.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -5,9 +5,9 @@
 #include "platform/draw/draw_bits.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
-#include "toolbox/core/colours.h"
-#include "toolbox/core/port_help.h"
 #include "toolbox/core/processes.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/port_help.h"
 
 namespace zv {
 namespace {

@@ -1,6 +1,6 @@
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 
-#include "toolbox/core/port_help.h"
+#include "toolbox/screen/port_help.h"
 
 namespace zv {
 namespace {

@@ -6,7 +6,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/files/resources.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/help_tip.h"
+#include "toolbox/screen/help_tip.h"
 #include "toolbox/system/host/host_services.h"
 #include "toolbox/system/host/task_windows.h"
 

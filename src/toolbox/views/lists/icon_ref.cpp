@@ -4,8 +4,8 @@
 
 #include "platform/draw/draw_picture.h"
 #include "toolbox/controls/bridge/engine.h"
-#include "toolbox/core/icons.h"
 #include "toolbox/graphics/geometry/color_icon.h"
+#include "toolbox/screen/icons.h"
 #include "toolbox/system/files/mac_resource_file.h"
 #include "toolbox/views/lists/list_services.h"
 

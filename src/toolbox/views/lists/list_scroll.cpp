@@ -4,7 +4,7 @@
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 #include "toolbox/views/lists/list_parts.h"
 #include "toolbox/views/lists/list_view.h"
 

@@ -5,7 +5,7 @@
 
 #include "platform/draw/draw_types.h"
 #include "platform/ui/ui_types.h"
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 

@@ -12,8 +12,8 @@
 #include "tests/forms/model/runtime/test_context.h"
 #include "tests/support/program_place.h"
 #include "toolbox/controls/look/mac_look.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/startup.h"
+#include "toolbox/screen/colours.h"
 #include "toolbox/system/intl/intl_manager.h"
 
 namespace zv {

@@ -8,8 +8,8 @@
 #include "platform/draw/draw_test.h"
 #include "platform/files/resources.h"
 #include "tests/toolbox/core/test_resources.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/dialog_host.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

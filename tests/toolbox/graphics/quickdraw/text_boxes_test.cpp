@@ -8,10 +8,10 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/draw_test.h"
 #include "platform/draw/quickdraw_text.h"
-#include "toolbox/core/port_help.h"
 #include "toolbox/graphics/quickdraw/caret_moves.h"
 #include "toolbox/graphics/quickdraw/hilite.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/port_help.h"
 
 namespace zv {
 namespace {

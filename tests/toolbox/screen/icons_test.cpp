@@ -1,4 +1,4 @@
-#include "toolbox/core/icons.h"
+#include "toolbox/screen/icons.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "toolbox/core/window_help.h"
+#include "toolbox/screen/window_help.h"
 
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_screen.h"

@@ -1,4 +1,4 @@
-#include "toolbox/core/menu_help.h"
+#include "toolbox/screen/menu_help.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "toolbox/core/alerts.h"
+#include "toolbox/screen/alerts.h"
 
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"

@@ -1,4 +1,4 @@
-#include "toolbox/core/help_tip.h"
+#include "toolbox/screen/help_tip.h"
 
 #include "toolbox/core/startup.h"
 #include "toolbox/core/string.h"

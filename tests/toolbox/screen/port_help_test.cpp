@@ -1,4 +1,4 @@
-#include "toolbox/core/port_help.h"
+#include "toolbox/screen/port_help.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "toolbox/core/centered_dialog.h"
+#include "toolbox/screen/centered_dialog.h"
 
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_port.h"

@@ -1,4 +1,4 @@
-#include "toolbox/core/colours.h"
+#include "toolbox/screen/colours.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "toolbox/core/menu_help.h"
+#include "toolbox/screen/menu_help.h"
 
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_controls.h"

@@ -1,4 +1,4 @@
-#include "toolbox/core/icons.h"
+#include "toolbox/screen/icons.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -13,9 +13,9 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
 #include "platform/ui/theme_text.h"
-#include "toolbox/core/colours.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/screen/colours.h"
 
 namespace zv {
 namespace {

@@ -1,4 +1,4 @@
-#include "toolbox/core/alerts.h"
+#include "toolbox/screen/alerts.h"
 
 #include <gtest/gtest.h>
 

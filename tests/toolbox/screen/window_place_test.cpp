@@ -5,8 +5,8 @@
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/core/window_help.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {
