@@ -37,8 +37,9 @@ class WebSessionTest : public WebServerTest {
   static std::string Link(const WebReply& page, const std::string& mark, const std::string& path) {
     const size_t start = page.body.find(mark + path) + mark.size();
     std::string action = page.body.substr(start, page.body.find('"', start) - start);
-    for (size_t place; (place = action.find("&#37;")) != action.npos;)
-      action.replace(place, 5, "%");
+    for (const auto& [reference, character] : {std::pair("&#37;", "%"), {"&#61;", "="}})
+      for (size_t place; (place = action.find(reference)) != action.npos;)
+        action.replace(place, 5, character);
     return action;
   }
   WebReply Open(const std::string& method) const {
@@ -75,6 +76,52 @@ TEST_F(WebSessionTest, EntersARecord) {
   EXPECT_NE(
       server.Dump().find("(7, \"<b> & Co\", 1992-08-08, \"5551234\", 11400, no, \"supplier\""),
       std::string::npos);
+}
+
+TEST_F(WebSessionTest, ShowsWhatBecomesOfForeignCharacters) {
+  ServerProcess server(Sample(SampleMethods()));
+  Serve(server, [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/Edit/7");
+    for (const char* person : {"Anna 007", "Bert 007"})  // in the subform
+      EXPECT_NE(page.body.find(person), page.body.npos) << page.body;
+    page = Post(fPort, ActionOf(page),  // "Dvořák П Ω"
+                "ZvField-1-2=Dvo%C5%99%C3%A1k+%D0%9F+%CE%A9&ZvVar.bOK=OK");
+    EXPECT_NE(page.body.find("Value=\"Dvor&#225;k ? &#937;\""), page.body.npos) << page.body;
+    EXPECT_NE(page.body.find("<B>Some characters"), page.body.npos) << page.body;
+    page = Post(fPort, ActionOf(page), "ZvField-1-2=Dvor%C3%A1k+%CE%A9&ZvVar.bOK=OK");
+    EXPECT_EQ(page.body, "OK 1");
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Dvor\xC3\xA1k \xCE\xA9\""), std::string::npos);
+}
+
+TEST_F(WebSessionTest, KeepsWhatWasEnteredOnAnotherPage) {
+  std::ofstream(TestHomeFolder() + "/tabbed.form")
+      << "form \"Tabbed\"\nsize 480 x 300\npage 0\n"
+         "tabs vTab at 10,10 400x200 action=15 values \"First|Second\"\n"
+         "default bOK \"OK\" at 400,260 74x20 action=accept\n"
+         "page 1\nfield Name at 20,40 200x20\npage 2\nfield Phone at 20,40 200x20\n"
+         "method <<\nIf (Form event=27)\n[Companies]Notes:=[Companies]Notes+\"tick\"\nEnd if\n"
+         "If (Form event=1)\nSet form timer(60)\nEnd if\n>>\n";
+  std::ofstream(TestHomeFolder() + "/tabbed.txt")
+      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Tabbed\")\n"
+         "Modify record([Companies])\nSend HTML text([Companies]Notes)\n";
+  std::string text = Sample("method \"Tabbed\" from tabbed.txt\n");
+  text.insert(text.find("\nform 2"), "\nform 1 \"Tabbed\" none from tabbed.form");
+  ServerProcess server(text);
+  Serve(server, [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/Tabbed");
+    EXPECT_NE(page.body.find("setInterval(fdrefresh, 1000)"), page.body.npos) << page.body;
+    page = Get(fPort, Link(page, "href = \"", "/ZvREFRESH/"));
+    page = Post(fPort, Link(page, "HREF=\"", "/ZvTAB/"), "ZvField-1-2=%D0%9F");
+    EXPECT_NE(page.body.find("Some characters"), page.body.npos) << page.body;
+    page = Post(fPort, Link(page, "HREF=\"", "/ZvTAB/"), "ZvField-1-2=Typed");
+    EXPECT_NE(page.body.find("\"ZvField-1-4\""), page.body.npos) << page.body;
+    page = Post(fPort, ActionOf(page), "ZvVar.bOK=OK");
+    EXPECT_NE(page.body.find("tick"), page.body.npos) << page.body;
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Typed\""), std::string::npos);
 }
 
 TEST_F(WebSessionTest, TakesAButtonThatIsPressedTwiceOnce) {
@@ -161,7 +208,11 @@ TEST_F(WebSessionTest, SearchesForWhatTheVisitorChooses) {
       << "Query editor([Companies])\nSend HTML text(Number to text(Records in "
          "selection([Companies])))\n";
   Serve(ServerProcess(Sample("method \"Find\" from find.txt\n")), [&](pid_t) {
-    const WebReply editor = Open("/ZvMETHOD/Find");
+    WebReply editor = Open("/ZvMETHOD/Find");
+    for (const char* part : {"", "ZvVar.field1=3&ZvVar.val1=x&", "ZvVar.val1=x&"}) {
+      editor = Post(fPort, ActionOf(editor), part + std::string("ZvVar.bOK=Search"));
+      ASSERT_NE(editor.body.find("Choose a field"), editor.body.npos) << part << editor.body;
+    }
     EXPECT_EQ(Post(fPort, ActionOf(editor),
                    "ZvVar.field1=3&ZvVar.comp1=2&ZvVar.val1=Firm+00%40&ZvVar.bOK=Search")
                   .body,
@@ -183,10 +234,17 @@ TEST_F(WebSessionTest, SaysWhenNothingCanBeStored) {
   Play(server, [&](pid_t) {
     const std::string action = ActionOf(Open("/ZvMETHOD/WebEdit/7"));
     server.Kill();
-    const std::string page = Post(fPort, action, "ZvField-1-2=Typed&ZvVar.bOK=OK").body;
+    server.Restart();
+    const WebReply page = Post(fPort, action, "ZvField-1-2=Typed&ZvVar.bOK=OK");
     for (const char* shown : {"is not stored", "Value=\"Typed\""})
-      EXPECT_NE(page.find(shown), page.npos) << shown << page;
+      EXPECT_NE(page.body.find(shown), page.body.npos) << shown << page.body;
+    const WebReply end = Post(fPort, ActionOf(page), "ZvVar.bCancel=Cancel");
+    EXPECT_NE(end.body.find("Begin again"), end.body.npos) << end.body;
+    const std::string again = ActionOf(Open("/ZvMETHOD/WebEdit/7"));
+    EXPECT_EQ(Post(fPort, again, "ZvField-1-2=Typed&ZvVar.bOK=OK").status, 302);
   });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Typed\""), std::string::npos);
 }
 
 // The program's own screen may have nobody before it, and everybody would wait.

@@ -6,6 +6,7 @@
 #include "data/structure/tables.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/commands/object_args.h"
 #include "lang/commands/table_args.h"
@@ -81,8 +82,9 @@ void GetFormProperty(CommandParams& params) {
   SetArgumentLongint(params, next + 2, !*isMirrored);
 }
 
-// Of the text that is being edited.
+// Of the text that is being edited at the screen, whose user has the dictionary.
 void CheckSpellingOfFocus(CommandParams& params) {
+  if (gBrowserHost.ShowsForms()) return;
   EntryHost* entry = StatementEntry(params);
   VFormObject* focus = entry ? entry->GetCurrentObject() : nullptr;
   if (VFrameTextEdit* editor = focus ? focus->GetEditFrame() : nullptr) CheckSpelling(*editor);

@@ -99,11 +99,18 @@ bool StreamConnection::IsClosed() {
   return step != kStepPending || TickCount() - fCloseStart >= kPatience;
 }
 
-StreamConnection::Turn StreamConnection::Step() {
+pollfd StreamConnection::WaitsFor() const {
+  const SocketHandle& handle = fSocket->Handle();
+  const bool isPlain = fCall && !fIsSecure && fSocket->Buffered() == 0;
+  const int events = handle.NeedsRoom() ? POLLOUT : POLLIN;
+  return {isPlain ? handle.Descriptor() : -1, static_cast<int16_t>(events), 0};
+}
+
+StreamConnection::Turn StreamConnection::Step(bool isReady) {
   if (!fCall) return Turn::kQuiet;
   const bool isConnecting = fCall->selector == kZvNetOpenStream;  // which has a limit of its own
   const size_t before = fSocket->Delivered() + fSocket->Written();
-  const SocketStep step = Advance();
+  const SocketStep step = isReady || isConnecting ? Advance() : kStepPending;
   if (step == kStepDone) {
     Complete(0);
     return Turn::kActive;

@@ -1,6 +1,8 @@
 // Connections that carry plain bytes: those of the web server and those to other web servers.
 #pragma once
 
+#include <poll.h>
+
 #include <cstdint>
 #include <memory>
 #include <utility>
@@ -42,8 +44,10 @@ class StreamConnection {
   // `server`: whose certificate is expected; none: that of the address.
   int32_t Encrypt(Security& security, PView server);
 
+  // What its call goes on with. Without a descriptor: nobody but the connection itself can tell.
+  pollfd WaitsFor() const;
   enum class Turn : uint8_t { kQuiet, kActive, kOver };
-  Turn Step();
+  Turn Step(bool isReady);
 
  private:
   int32_t Begin(NetworkCallBlock& call);

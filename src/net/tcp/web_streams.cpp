@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <vector>
 
 #include "platform/base/clock.h"
 
@@ -113,10 +114,21 @@ StreamConnection* WebStreams::Find(intptr_t session) const {
 }
 
 bool WebStreams::Step() {
+  // One look at all of them together costs less than a try of each.
+  std::vector<pollfd> waiting;
+  for (const auto& stream : fStreams) waiting.push_back(stream->WaitsFor());
+  constexpr size_t kWorthLooking = 5;
+  if (waiting.size() < kWorthLooking)
+    for (pollfd& stream : waiting) stream.fd = -1;
+  else
+    poll(waiting.data(), waiting.size(), 0);
+  auto place = waiting.begin();
   bool hasMoved = false;
   std::erase_if(fClosing, [](const auto& stream) { return stream->IsClosed(); });
   std::erase_if(fStreams, [&](const auto& stream) {
-    const StreamConnection::Turn turn = stream->Step();
+    const bool isReady = place->fd < 0 || place->revents != 0;
+    ++place;
+    const StreamConnection::Turn turn = stream->Step(isReady);
     hasMoved |= turn != StreamConnection::Turn::kQuiet;
     return turn == StreamConnection::Turn::kOver;
   });

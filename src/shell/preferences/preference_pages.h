@@ -27,6 +27,7 @@ enum PreferenceFormPage : int16_t {
   kServerPreferences,
   kProcessPreferences,
   kMemoryPreferences,
+  kWebVisitorPreferences,
 };
 
 // All but `Load` and `Store` may be null.

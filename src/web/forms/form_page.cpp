@@ -1,7 +1,9 @@
 #include "web/forms/form_page.h"
 
+#include <algorithm>
 #include <cstdlib>
 
+#include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "web/forms/entry_checks.h"
@@ -24,6 +26,7 @@ bool HasHtml(DisplayType type) {
     case kCheckBoxDisplay:
     case kPopupDisplay5:
     case kArrayDisplay:
+    case kPluginAreaDisplay:
     case kAreaDisplay:
     case kTabControlDisplay:
     case kPopupListDisplay:
@@ -42,6 +45,7 @@ bool IsWebRenderableObject(const WebFormPage& page, const FormObjectRecord& obje
     case kFieldObject:
     case kPictureObject:
     case kLibraryPictureObject:
+    case kSubformObject:
     case kGroupBoxObject: return true;
     case kLineObject: return std::abs(object.bounds.bottom - object.bounds.top) < kLevel;
     case kRectangleObject: return page.hasStyles && !page.form.IsListForm();
@@ -65,8 +69,25 @@ void WriteHead(const WebFormPage& page, const std::vector<FormObjectRecord*>& ob
     html.Raw("Data Entry: ").Text(page.form.GetFormName().View());
   html.Line("</TITLE>");
   if (page.hasStyles) WriteObjectStyles(objects, html);
-  WriteLeaveScript(page, html);
+  WritePageScripts(page, html);
   html.Line("</HEAD>");
+}
+
+// The form's timer runs on the server. A page in which something was entered stays until it is
+// sent.
+void WriteRefreshScript(const WebFormPage& page, HtmlWriter& html) {
+  constexpr int32_t kLeastTicks = kTicksPerSecond;  // for forms that want it all the time
+  const int64_t ticks = std::max(page.refreshTicks, kLeastTicks);
+  html.Line(
+      "function zvchanged(input) { return input.value != input.defaultValue && "
+      "/^(text|textarea)$/.test(input.type) || input.checked != input.defaultChecked || "
+      "Array.from(input.options || []).some(function(o) { return o.selected != "
+      "o.defaultSelected; }); }");
+  html.Line(
+      "function fdrefresh() { if (!Array.from(document.forms[0].elements).some(zvchanged)) "
+      "location.href = \"" +
+      page.LinkTo("ZvREFRESH") + "\"; }");
+  html.Line("setInterval(fdrefresh, " + std::to_string(ticks * 1000 / kTicksPerSecond) + ");");
 }
 
 }  // namespace
@@ -84,13 +105,20 @@ void OpenForm(const WebFormPage& page, HtmlWriter& html) {
   const std::string target = "Zvdataentry/" + std::to_string(page.form.GetTableNumber()) + "/" +
                              std::to_string(page.form.GetFormId()) + "/";
   html.Open("FORM").Attribute("Method", std::string_view("POST"));
+  html.Attribute("Accept-Charset", std::string_view("UTF-8"));  // characters that the page lacks
   html.Attribute("Action", page.LinkTo(target)).Close().Line("");
 }
 
-void WriteLeaveScript(const WebFormPage& page, HtmlWriter& html) {
+void WritePageScripts(const WebFormPage& page, HtmlWriter& html) {
   if (page.session.empty()) return;
-  html.Line("<SCRIPT>addEventListener(\"pagehide\", function() { navigator.sendBeacon(\"/ZvLEFT" +
-            std::string("/%23%23") + page.session + "\"); });</SCRIPT>");
+  html.Line("<SCRIPT>");
+  html.Line("addEventListener(\"pagehide\", function() { navigator.sendBeacon(\"/ZvLEFT/%23%23" +
+            page.session + "\"); });");
+  html.Line(
+      "function zvsend(link) { var form = link.closest(\"form\"); form.action = link.href; "
+      "form.submit(); return false; }");
+  if (page.refreshTicks != 0) WriteRefreshScript(page, html);
+  html.Line("</SCRIPT>");
 }
 
 VFormObject* FindWebObject(const VFormContext& form, std::string_view inputName, DisplayType type) {

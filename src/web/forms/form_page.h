@@ -28,6 +28,7 @@ struct WebFormPage {
   bool hasStyles = true;  // else the browser knows only tables
   std::string message;    // for the visitor; empty: none
   WebLeftValues left{};
+  int32_t refreshTicks = 0;  // until the page asks for itself anew; 0: never
 
   // "Zvimg/x" as the link to it.
   std::string LinkTo(std::string_view path) const {
@@ -46,7 +47,10 @@ VFormObject* FindWebObject(const VFormContext& form, std::string_view inputName,
 
 // What pages with inputs share.
 void OpenForm(const WebFormPage& page, HtmlWriter& html);
-// Tells the session when the browser shows something else.
-void WriteLeaveScript(const WebFormPage& page, HtmlWriter& html);
+// They tell the session when the browser shows something else, and ask for the page anew when its
+// time has come.
+void WritePageScripts(const WebFormPage& page, HtmlWriter& html);
+// Of a link within the form: what was entered goes with it.
+constexpr char kSendsForm[] = "return zvsend(this)";
 
 }  // namespace zv

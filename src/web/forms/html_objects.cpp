@@ -15,6 +15,7 @@
 #include "web/forms/entry_checks.h"
 #include "web/forms/html_pictures.h"
 #include "web/forms/input_names.h"
+#include "web/forms/row_table.h"
 #include "web/pages/page_links.h"
 #include "web/pages/tag_values.h"
 #include "web/server/web_settings.h"
@@ -134,6 +135,9 @@ class ObjectWriter {
       case kDropDownListDisplay: return WriteList(object, record, name);
       case kTabControlDisplay: return WriteTabs(object, record, name);
       case kAreaDisplay: return WebWritePluginArea(object, name);
+      case kPluginAreaDisplay:  // of a chart: its picture
+        if (HasPicture(object)) WriteImage(record, name);
+        return;
       default: return;
     }
   }
@@ -315,7 +319,10 @@ class ObjectWriter {
       const std::string number = std::to_string(i + 1);
       const bool isCurrent = static_cast<int32_t>(i) + 1 == fPage.form.GetCurrentPage();
       if (!isCurrent)
-        fHtml.Open("A").Attribute("HREF", fPage.LinkTo("ZvTAB/" + name + "=" + number)).Close();
+        fHtml.Open("A")
+            .Attribute("HREF", fPage.LinkTo("ZvTAB/" + name + "=" + number))
+            .Attribute("ONCLICK", std::string_view(kSendsForm))
+            .Close();
       fHtml.Text(labels[i].empty() ? number : labels[i], HtmlWriter::Lines::kAsTheyAre);
       fHtml.Raw(isCurrent ? "  " : "</A>  ");
     }
@@ -341,6 +348,9 @@ void WriteObjectAsHtml(const WebFormPage& page, const FormObjectRecord& object, 
     case kFieldObject:
       if (running)
         writer.WebWriteFieldObject(*running, static_cast<const FieldObjectRecord&>(object));
+      return;
+    case kSubformObject:
+      if (running) WriteSubform(page, *running, html);
       return;
     case kActiveObject:
       if (running)

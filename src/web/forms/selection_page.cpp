@@ -6,10 +6,8 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/core/indexed_strings.h"
-#include "web/forms/grid_layout.h"
-#include "web/forms/html_objects.h"
 #include "web/forms/input_names.h"
-#include "web/forms/list_areas.h"
+#include "web/forms/row_table.h"
 
 namespace zv {
 namespace {
@@ -29,13 +27,13 @@ class SelectionPage {
   std::string Write() {
     WriteHead();
     if (FormHasEventEnabled(fList.GetForm(), kEventHeader)) fList.ExecuteFormMethod(kEventHeader);
-    WriteArea(fAreas.above);
+    WriteArea(fPage, fAreas.above, fHtml);
     fHtml.Line("<TABLE Border Cellpadding=\"4\" Cellspacing=\"0\">");
-    WriteHeadings();
-    fList.VisitRows({fFirst, CountShown()}, [this](int32_t row) { WriteRow(row); });
+    WriteRows(fPage, fList, fAreas, {fFirst, CountShown()}, fHtml,
+              [this](int32_t row) { WriteLinkToRecord(row); });
     fHtml.Line("</TABLE>").Line("<BR>");
     WritePageLinks();
-    WriteArea(fAreas.below);
+    WriteArea(fPage, fAreas.below, fHtml);
     if (!fAreas.hasButton) WriteDoneButton();
     if (!fPage.message.empty()) fHtml.Raw("<P><B>").Text(fPage.message).Line("</B></P>");
     return fHtml.Line("</FORM>").Line("</BODY>").Line("</HTML>").Take();
@@ -51,42 +49,18 @@ class SelectionPage {
     fHtml.Line("<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.0 Final//EN\">").Line("<HTML>");
     fHtml.Line("<HEAD>").Line("<META NAME=\"GENERATOR\" CONTENT=\"Zv Studio - Zv\">");
     fHtml.Raw("<TITLE>Display Selection: ").Text(fList.GetFormName().View()).Line("</TITLE>");
-    WriteLeaveScript(fPage, fHtml);
+    WritePageScripts(fPage, fHtml);
     fHtml.Line("</HEAD>").Line("<BODY>");
     OpenForm(fPage, fHtml);
   }
 
-  void WriteArea(const WebListArea& area) {
-    if (area.objects.empty()) return;
-    if (area.objects.size() == 1)
-      WriteObjectAsHtml(fPage, *area.objects.front(), fHtml);
-    else
-      WriteObjectTable(fPage, area.objects, fHtml, {area.bounds.top, area.bounds.left});
-  }
-
-  void WriteHeadings() {
-    fHtml.Line("<TR>").Line("<TH></TH>");
-    for (const WebListArea& heading : fAreas.headings) {
-      fHtml.Line("<TH ALIGN=\"LEFT\">");
-      WriteArea(heading);
-      fHtml.Line("</TH>");
-    }
-    fHtml.Line("</TR>");
-  }
-
-  void WriteRow(int32_t row) {
-    fHtml.Line("<TR>").Line("<TD>").Open("A");
+  void WriteLinkToRecord(int32_t row) {
+    fHtml.Line("<TD>").Open("A");
     fHtml.Attribute("Href", fPage.LinkTo("Zvdisprec/" + std::to_string(row))).Close();
     const std::string picture = fLayout.picture == 0 ? "Zvtrueres/" + std::to_string(kOpenPicture)
                                                      : "Zvres/" + std::to_string(fLayout.picture);
     fHtml.Open("IMG").Attribute("Src", "/Zvimg/" + picture).Attribute("Border", 0);
     fHtml.Attribute("alt", std::string_view("Image Field")).Close().Line("</A>").Line("</TD>");
-    for (const WebListArea& column : fAreas.columns) {
-      fHtml.Line("<TD>");
-      WriteArea(column);
-      fHtml.Line("</TD>");
-    }
-    fHtml.Line("</TR>");
   }
 
   void WritePageLinks() {

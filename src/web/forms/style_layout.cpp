@@ -36,8 +36,13 @@ std::string Colour(int32_t colour) {
   return text;
 }
 
-std::string FontSize(const TextLook& text) {
-  return "font-size: " + std::to_string(text.size) + "pt; ";
+std::string TextStyle(const TextLook& text) {
+  const std::string size = "font-size: " + std::to_string(text.size) + "pt; ";
+  switch (text.justification) {
+    case kJustRight: return size + "text-align: right; ";
+    case kJustCentre: return size + "text-align: center; ";
+    default: return size;
+  }
 }
 
 // A rectangle without a width or height is a line.
@@ -62,14 +67,15 @@ const char* Overflow(const ActiveObjectRecord& object) {
 std::string StyleOf(const FormObjectRecord& object) {
   switch (object.kind) {
     case kFieldObject:
-      return FontSize(static_cast<const FieldObjectRecord&>(object).text) + "overflow: visible; ";
+      return TextStyle(static_cast<const FieldObjectRecord&>(object).text) + "overflow: visible; ";
     case kTextObject:
-      return FontSize(static_cast<const TextRecord&>(object).text) + "overflow: hidden; ";
+      return TextStyle(static_cast<const TextRecord&>(object).text) + "overflow: hidden; ";
+    case kSubformObject: return "overflow: auto; ";
     case kRectangleObject:
       return ShapeStyle(static_cast<const ShapeRecord&>(object)) + "overflow: visible; ";
     case kActiveObject: {
       const auto& active = static_cast<const ActiveObjectRecord&>(object);
-      return FontSize(active.text) + "overflow: " + Overflow(active) + "; ";
+      return TextStyle(active.text) + "overflow: " + Overflow(active) + "; ";
     }
     default: return "overflow: hidden; ";
   }
@@ -102,7 +108,7 @@ void WriteObjectStyles(const std::vector<FormObjectRecord*>& objects, HtmlWriter
 
 void WritePlacedObjects(const WebFormPage& page, const std::vector<FormObjectRecord*>& objects,
                         HtmlWriter& html) {
-  int32_t bottom = 0;
+  int32_t bottom = 0, left = INT16_MAX;
   for (size_t i = 0; i < objects.size(); ++i) {
     const Rect place = PlaceOf(*objects[i]);
     if (IsEmpty(place)) continue;
@@ -115,9 +121,11 @@ void WritePlacedObjects(const WebFormPage& page, const std::vector<FormObjectRec
     html.Open("DIV").Attribute("CLASS", ClassOf(i)).Close().Line("").Raw(object.Html());
     html.Line("</DIV>");
     bottom = std::max<int32_t>(bottom, place.bottom);
+    left = std::min<int32_t>(left, place.left);
   }
   if (page.message.empty()) return;
-  html.Open("DIV").Attribute("STYLE", "position: absolute; " + Pixels("top", bottom + 10));
+  html.Open("DIV").Attribute(
+      "STYLE", "position: absolute; " + Pixels("top", bottom + 10) + Pixels("left", left));
   html.Close().Raw("<B>").Text(page.message).Line("</B></DIV>");
 }
 

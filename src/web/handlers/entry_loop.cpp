@@ -67,7 +67,8 @@ void ShowPage(saisierec& entry) {
                          .linksAreRelative = false,
                          .session = session.key + "." + std::to_string(session.stamp),
                          .message = std::exchange(session.message, {}),
-                         .left = std::exchange(session.left, {})};
+                         .left = std::exchange(session.left, {}),
+                         .refreshTicks = entry.idle.GetTimer()};
   VFormListContext* list = ListOf(entry);
   const std::string html = list
                                ? WebBuildDisplaySelectionPage(
@@ -114,26 +115,33 @@ void ClickMap(saisierec& entry, const VWebContext& request) {
         {.what = kZvAreaMapClick, .when = TickCount(), .where = {ClampToWord(y), ClampToWord(x)}});
 }
 
+// False: the form has refused something.
+bool TakeForm(saisierec& entry, const VWebContext& request) {
+  if (request.body.empty()) return true;
+  std::vector<PostedPart> posted;
+  WebParseMultipartFormData(
+      request.body, request.MultipartBoundary(),
+      [&](const PostedPart& part) { posted.push_back(part); }, EnteredIn::kUtf8);
+  CurrentWebSession()->left = WebApplyPostedValues(entry, posted);
+  return CurrentWebSession()->left.empty();
+}
+
 void Act(saisierec& entry, SessionAction action) {
   const VWebContext& request = *CurrentWebContext();
   VFormListContext* list = ListOf(entry);
   switch (action) {
-    case SessionAction::kTakeForm: {
-      std::vector<PostedPart> posted;
-      WebParseMultipartFormData(request.body, request.MultipartBoundary(),
-                                [&](const PostedPart& part) { posted.push_back(part); });
-      CurrentWebSession()->left = WebApplyPostedValues(entry, posted);
-      return;
-    }
+    case SessionAction::kTakeForm: TakeForm(entry, request); return;
     case SessionAction::kTurnPages:
       if (list) TurnPages(*list, *CurrentWebSession(), NumberInAddress(request.Path()));
       return;
     case SessionAction::kOpenRecord:
       if (list) list->OpenRecord(NumberInAddress(request.Path()), entry.modifyAllowed, 1);
       return;
-    case SessionAction::kChooseTab: return ChooseTab(entry, request.Path());
+    case SessionAction::kChooseTab:
+      if (TakeForm(entry, request)) ChooseTab(entry, request.Path());
+      return;
     case SessionAction::kClickMap: return ClickMap(entry, request);
-    case SessionAction::kRunTimer: RecordEntryExecuteEvent(entry, kEventTimer); return;
+    case SessionAction::kRunTimer: return entry.idle.RunTimerNow();
     default: {
       const StProcessVariables variables;  // not those of a dialog
       return AnswerBesideForm(action, entry);
@@ -159,6 +167,8 @@ void WebContextualEntryLoop(saisierec& entry) {
     if (!entry.entryDone) RecordEntrySendMessage(entry, kFormIdle);  // follows what has happened
   if (!entry.entryDone) entry.CancelEntry();
   session.firstRecord = firstBefore;
+  // No method could go on.
+  if (entry.entryCancelled && !HasServer()) gProcesses.RequestStop(session.process);
 }
 
 // Until something is hit, or the dialog has ended.

@@ -2,15 +2,17 @@
 
 #include <algorithm>
 
-#include "web/server/web_text.h"
 #include "xml/http/http_text.h"
 
 namespace zv {
 namespace {
 
-using Take = std::function<void(const PostedPart&)>;
-
-std::string Received(std::string_view text) { return WebConvertFromWeb(WithoutFragmentMark(text)); }
+// As the browser has sent it.
+struct RawPart {
+  std::string name, value;
+  bool isFile = false;
+};
+using Take = std::function<void(const RawPart&)>;
 
 // False: the part isn't one of a form, and what follows isn't read either.
 bool TakePart(std::string_view part, const Take& take) {
@@ -25,16 +27,10 @@ bool TakePart(std::string_view part, const Take& take) {
   const size_t close = open == header.npos ? open : header.find('"', open + 1);
   if (close == header.npos) return false;
 
-  PostedPart result{.name = Received(part.substr(open + 1, close - open - 1))};
-  result.isFile = header.find("; filename", close) != header.npos;
-  std::string_view value = part.substr(close + 1);
-  if (result.isFile) {
-    result.value = value;
-  } else {
-    value = part.substr(headerEnd + kHeaderEnd.size());
-    result.value = Received(value);
-  }
-  take(result);
+  const bool isFile = header.find("; filename", close) != header.npos;
+  const size_t value = isFile ? close + 1 : headerEnd + kHeaderEnd.size();
+  take({std::string(part.substr(open + 1, close - open - 1)), std::string(part.substr(value)),
+        isFile});
   return true;
 }
 
@@ -61,20 +57,26 @@ void ParsePairs(std::string_view data, const Take& take) {
     std::string name(pair.substr(0, equals));
     // Of a picture that was clicked: "b.x" is the variable b_x.
     if (const size_t dot = name.find('.'); dot != name.npos) name[dot] = '_';
-    take(
-        {.name = Received(URLDecode(name)), .value = Received(URLDecode(pair.substr(equals + 1)))});
+    take({URLDecode(name), URLDecode(pair.substr(equals + 1))});
   }
 }
 
 }  // namespace
 
-void WebParseMultipartFormData(std::string_view data, std::string_view boundary, const Take& take) {
+void WebParseMultipartFormData(std::string_view data, std::string_view boundary,
+                               const std::function<void(const PostedPart&)>& take, EnteredIn set) {
   constexpr std::string_view kEnds("\r\n\0", 3);
+  const Take convert = [&](const RawPart& part) {
+    const std::string name = TakeEnteredText(WithoutFragmentMark(part.name), set).text;
+    if (part.isFile) return take({.name = name, .value = part.value, .isFile = true});
+    const EnteredText value = TakeEnteredText(WithoutFragmentMark(part.value), set);
+    take({.name = name, .value = value.text, .isWhole = value.isWhole});
+  };
   data = data.substr(0, data.find_last_not_of(kEnds) + 1);
   if (boundary.empty())
-    ParsePairs(data, take);
+    ParsePairs(data, convert);
   else
-    ParseParts(data, boundary, take);
+    ParseParts(data, boundary, convert);
 }
 
 }  // namespace zv

@@ -12,6 +12,8 @@
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 #include "web/forms/form_page.h"
 #include "web/forms/html_pictures.h"
 #include "web/forms/input_names.h"
@@ -83,10 +85,14 @@ class PostedForm {
   }
 
   // Points in names are lines by now, as for methods.
-  const std::string* Find(std::string name) const {
+  const PostedPart* FindPart(std::string name) const {
     std::ranges::replace(name, '.', '_');
     const auto found = std::ranges::find(fPosted, name, &PostedPart::name);
-    return found == fPosted.end() ? nullptr : &found->value;
+    return found == fPosted.end() ? nullptr : &*found;
+  }
+  const std::string* Find(std::string name) const {
+    const PostedPart* part = FindPart(std::move(name));
+    return part ? &part->value : nullptr;
   }
 
   std::string InputNameOf(VFormObject& object) const {
@@ -101,9 +107,9 @@ class PostedForm {
   }
 
   bool ApplyField(VFormObject& object) {
-    const std::string* value = Find(InputNameOf(object));
-    if (object.GetValueType() != kZvBoolean) return !value || Type(object, *value);
-    const bool isOn = value && *value != "off";
+    const PostedPart* part = FindPart(InputNameOf(object));
+    if (object.GetValueType() != kZvBoolean) return !part || Type(object, *part);
+    const bool isOn = part && part->value != "off";
     if (MayEnter(object) && isOn != object.GetBoolValue() && Activate(object))
       object.HandleKeyDown({.what = kKeyDown, .message = ' '});
     return true;
@@ -111,9 +117,10 @@ class PostedForm {
 
   bool ApplyVariable(VFormObject& object) {
     const auto& record = static_cast<const ActiveObjectRecord&>(object.GetRecord());
-    const std::string* value = Find(InputNameOf(object));
+    const PostedPart* part = FindPart(InputNameOf(object));
+    const std::string* value = part ? &part->value : nullptr;
     switch (record.displayType) {
-      case kEntryDisplay: return !value || Type(object, *value);
+      case kEntryDisplay: return !part || Type(object, *part);
       case kButtonDisplay:
       case kDefaultButtonDisplay:
         if (value && !object.IsDisabled()) fPressed = ObjectGuard(&object);
@@ -140,9 +147,19 @@ class PostedForm {
     return fEntry.focus.ActivateObject(&object, FocusReason::kClick);
   }
 
-  bool Type(VFormObject& object, const std::string& value) {
+  // The visitor sees what has become of his characters before it is stored.
+  static bool RefuseChanged(std::string_view text) {
+    constexpr int16_t kServerTexts = 401, kOthersInstead = 34;
+    constexpr size_t kLongestExample = 100;
+    Alert(PStr<255>(std::string(GetIndexedString(kServerTexts, kOthersInstead).View()) +
+                    std::string(text.substr(0, kLongestExample))));
+    return false;
+  }
+
+  bool Type(VFormObject& object, const PostedPart& part) {
     VMacText shown;
-    const std::string text = WithOwnLineEnds(value);
+    const std::string text = WithOwnLineEnds(part.value);
+    if (!part.isWhole && MayEnter(object)) return RefuseChanged(text);
     if (!object.GetValueText(shown)) shown.Empty();  // nothing has given the variable a value yet
     if (shown.GetView() == text) return true;
     return TypeText(object, text);

@@ -4,6 +4,7 @@
 
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/files/file_types.h"
+#include "web/handlers/standard_replies.h"
 #include "web/pages/menu_page.h"
 #include "web/pages/picture_urls.h"
 #include "web/pages/web_session.h"
@@ -96,6 +97,11 @@ void AnswerInSession() {
   WebSession& session = *CurrentWebSession();
   const int32_t result = Perform(ActionOf(*CurrentWebContext()), nullptr);
   if (HasReply()) return;
+  if (!HasServer()) {  // all that the session had there is lost, even when it comes back
+    session.hasEnded = true;
+    WebSendStandardReply(kSessionRefusedReply);
+    return;
+  }
   // Whoever is led away comes back with another session.
   const bool isOver = result != 0 || !gWebProcess->pending.location.empty();
   if (result == 0 && !HasChosenReply())

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "data/pseudores/pseudo_res_manager.h"
 #include "shell/menus/database_menus.h"
 #include "shell/menus/menu_cache.h"
 #include "users/access/access_tests.h"
@@ -20,6 +21,7 @@ namespace zv {
 namespace {
 
 constexpr size_t kMenusInRow = 5;
+constexpr int16_t kBarPictures = 500;  // and the number of the bar
 constexpr std::string_view kGap = "&nbsp;&nbsp;&nbsp;";
 
 int16_t MenuBarOfSession() { return std::max(GetMenuBarNumber(), int16_t{1}); }
@@ -43,6 +45,7 @@ class MenuPage {
     fHtml.Line("<TITLE>Menu Bar " + std::to_string(fBar.Number()) + "</TITLE>").Line("</HEAD>");
     fHtml.Line("<BODY BGCOLOR=\"#EEEEEE\">");
     for (size_t first = 0; first < fBar.Menus().size(); first += kMenusInRow) WriteRow(first);
+    WritePicture();
     return fHtml.Line("</BODY>").Line("</HTML>").Take();
   }
 
@@ -74,6 +77,14 @@ class MenuPage {
       fHtml.Line("<BR>&nbsp;").Line("</TD>");
     }
     fHtml.Line("</TR>").Line("</TABLE>").Line("<BR>");
+  }
+
+  void WritePicture() {
+    const auto id = static_cast<int16_t>(fBar.Number() + kBarPictures);
+    if (!GetPseudoResource("MEPI"_4, id)) return;
+    fHtml.Raw("<BR><BR><CENTER>").Open("IMG");
+    fHtml.Attribute("SRC", "/Zvimg/Zvmbarpict/" + std::to_string(id));
+    fHtml.Attribute("ALT", std::string_view("Image")).Close().Line("</CENTER>");
   }
 
   void WriteItems(size_t menuIndex) {

@@ -172,6 +172,26 @@ class PageExpander {
     return ErrorText("ZvINCLUDE", name, TextItem(kErrorMessages, kIncludeFailed));
   }
 
+  ShownExpressions ExpressionsIn(std::string_view body) const {
+    std::vector<std::string_view> expressions;
+    size_t position = 0;
+    while (const std::optional<PageTag> tag = FindPageTag(body, position, fBrackets)) {
+      position = tag->end;
+      std::string_view text = tag->content;
+      switch (tag->kind) {
+        case TagKind::kValue:
+        case TagKind::kHtmlValue: TakeFormat(text); break;
+        case TagKind::kIf: text = WithoutBlanksBehind(text); break;
+        case TagKind::kNone:
+        case TagKind::kElse:
+        case TagKind::kEndIf: continue;
+        default: return {};
+      }
+      if (!WithoutBlanksBehind(text).empty()) expressions.push_back(text);
+    }
+    return expressions;
+  }
+
   size_t ExpandBlock(std::string_view page, const PageTag& tag) {
     const bool isLoop = tag.kind == TagKind::kLoop;
     const std::string_view name = isLoop ? "ZvLOOP" : "ZvIF";
@@ -183,10 +203,11 @@ class PageExpander {
     }
     if (isLoop) {
       const std::string_view body = page.substr(tag.end, block->end.start - tag.end);
-      if (const int16_t error = RepeatForLoop(content, [&] {
-            Expand(body);
-            return !MustEnd();
-          }))
+      const auto expand = [&] {
+        Expand(body);
+        return !MustEnd();
+      };
+      if (const int16_t error = RepeatForLoop(content, ExpressionsIn(body), expand))
         fOutput += ErrorText(name, content, LoopErrorText(error));
     } else {
       ExpandCondition(page, tag, *block);

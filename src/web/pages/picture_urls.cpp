@@ -15,6 +15,7 @@
 #include "web/forms/form_page.h"
 #include "web/forms/html_pictures.h"
 #include "web/forms/input_names.h"
+#include "web/handlers/static_files.h"
 #include "web/pages/web_login.h"
 #include "web/pages/web_session.h"
 #include "web/server/web_process.h"
@@ -173,6 +174,7 @@ int32_t WebSendPictureByURL(std::string_view path, const VFormContext* form) {
   int32_t position = -1;
   NextURLSegment(path, position);
   const std::string_view kind = NextURLSegment(path, position);
+  if (EqualIgnoringCase(kind, "Zvmenupict")) return WebSendStaticFile("/menu.gif");
   size_t digits = static_cast<size_t>(position) + 1;
   const int32_t number = std::min<int32_t>(ParseDecimalRun(path, digits).value_or(0), INT16_MAX);
   WebPicture picture;

@@ -1,7 +1,10 @@
 #include "web/pages/tag_loops.h"
 
+#include <set>
+
 #include "data/records/current_record.h"
 #include "data/records/selection.h"
+#include "data/records/selection_columns.h"
 #include "data/structure/method_list.h"
 #include "data/structure/tables.h"
 #include "lang/interp/process/error_texts.h"
@@ -16,20 +19,37 @@ namespace {
 
 using Body = std::function<bool()>;
 
-int16_t RepeatForRecords(int16_t table, const Body& body) {
+// The records without what nobody looks at: the server sends them together. None: they are needed
+// whole.
+std::optional<SelectionColumns> ColumnsFor(TableState& state, const ShownExpressions& shown) {
+  if (!shown) return {};
+  std::set<int16_t> fields;
+  for (const std::string_view expression : *shown) {
+    const auto read = FieldsOfTagExpression(state.table, expression);
+    if (!read) return {};
+    fields.insert(read->begin(), read->end());
+  }
+  std::vector<int16_t> columns(fields.begin(), fields.end());
+  if (!SelectionColumns::CanRead(state.table, columns)) return {};
+  return std::optional<SelectionColumns>(std::in_place, state, std::move(columns));
+}
+
+int16_t RepeatForRecords(int16_t table, const ShownExpressions& shown, const Body& body) {
   TableState* state = StateOfTable(table);
   if (!state) return kNoSuchTableError;
   if (!MayAccessRecords(table, RecordAccess::kLoad)) return kLoopRefusedError;
   const bool wasReadOnly =
       std::exchange(state->isReadOnly, true);  // whoever edits one isn't in the way
+  std::optional<SelectionColumns> columns = ColumnsFor(*state, shown);
   for (int32_t position = 0; position < state->selectionCount; ++position) {
     const int32_t record = GetSelectedRecordNumber(position, table);
-    if (record == kNoRecord) break;
-    LoadRecord(record, table);
+    if (record == kNoRecord || (columns && !columns->MakeCurrent(position, record))) break;
+    if (!columns) LoadRecord(record, table);
     const bool goesOn = body();
-    UnloadCurrentRecord(table);
+    if (!columns) UnloadCurrentRecord(table);
     if (!goesOn) break;
   }
+  if (columns) UnloadCurrentRecord(table);
   state->isReadOnly = wasReadOnly;
   return 0;
 }
@@ -85,10 +105,11 @@ std::string LoopErrorText(int16_t error) {
   return std::string(GetIndexedString(item.list, item.item).View());
 }
 
-int16_t RepeatForLoop(std::string_view expression, const Body& body) {
+int16_t RepeatForLoop(std::string_view expression, const ShownExpressions& shown,
+                      const Body& body) {
   const WebExpression subject = ReadWebExpression(expression);
   switch (subject.kind) {
-    case WebExpressionKind::kTable: return RepeatForRecords(subject.field.table, body);
+    case WebExpressionKind::kTable: return RepeatForRecords(subject.field.table, shown, body);
     case WebExpressionKind::kVariable: return RepeatForElements(subject.variable, body);
     case WebExpressionKind::kOther: return RepeatWhileMethodAnswers(expression, body);
     default: return kNothingToLoopError;

@@ -7,6 +7,7 @@
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/error_texts.h"
 #include "lang/interp/run/expression.h"
+#include "lang/tokens/formula_fields.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/name_source.h"
 #include "net/link/process_status.h"
@@ -102,6 +103,12 @@ WebExpression ReadWebExpression(std::string_view text) {
   }
   if (next.kind == kEndOfLine) result.kind = WebExpressionKind::kVariable;
   return result;
+}
+
+std::optional<std::vector<int16_t>> FieldsOfTagExpression(int16_t table, std::string_view text) {
+  const std::shared_ptr<ReadExpression> expression = FindExpression(text);
+  if (!expression->tokens) return {};
+  return FieldsOfFormula(table, expression->tokens.get());
 }
 
 WebValue EvaluateTagExpression(std::string_view text) {

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "lang/values/value_ops.h"
 #include "toolbox/core/typed_value.h"
@@ -22,6 +23,9 @@ struct WebExpression {
 };
 // What a text names, without running anything.
 WebExpression ReadWebExpression(std::string_view text);
+
+// Of a table's records; none: it may need more of them than these.
+std::optional<std::vector<int16_t>> FieldsOfTagExpression(int16_t table, std::string_view text);
 
 struct WebValue {
   OwnedValue value;   // undefined after an error

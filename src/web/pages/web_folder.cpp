@@ -8,8 +8,10 @@
 #include <cerrno>
 #include <climits>
 #include <optional>
+#include <unordered_map>
 
 #include "net/link/server_session.h"
+#include "platform/base/clock.h"
 #include "platform/files/catalog.h"
 #include "platform/files/folders.h"
 #include "platform/files/resources.h"
@@ -122,6 +124,53 @@ OSErr MakeFolder(PView name, FSRef& folder) {
   return error;
 }
 
+OSErr LookForFile(const FSRef& start, std::string_view url, std::string& path) {
+  FSRef item = start;
+  int depth = 0;
+  if (url.starts_with('/')) url.remove_prefix(1);
+  while (!url.empty()) {
+    const bool isLast = url.find('/') == url.npos;
+    const std::string_view segment = TakeSegment(url);
+    if (IsParentStep(segment) && !isLast) {
+      if (depth-- == 0 || ParentOf(item) != 0) return kErrNotFound;
+      continue;
+    }
+    FSRef next;
+    if (!IsPlainFileName(segment) || FindItem(item, segment, next) != 0) return kErrNotFound;
+    item = next;
+    ++depth;
+  }
+  return depth == 0 || FSRefMakePath(item, &path) != 0 ? kErrNotFound : 0;
+}
+
+// A busy page is asked for thousands of times in a second.
+class RecentlyFound {
+ public:
+  const std::string* Find(const FSRef& folder, std::string_view url) const {  // null: not lately
+    constexpr uint32_t kTrusted = kTicksPerSecond;
+    const auto found = fFiles.find(KeyOf(folder, url));
+    const bool isRecent = found != fFiles.end() && TickCount() - found->second.time < kTrusted;
+    return isRecent ? &found->second.path : nullptr;
+  }
+  void Note(const FSRef& folder, std::string_view url, const std::string& path) {
+    constexpr size_t kMost = 500;
+    if (fFiles.size() >= kMost) fFiles.clear();
+    fFiles[KeyOf(folder, url)] = {path, TickCount()};
+  }
+
+ private:
+  struct File {
+    std::string path;
+    uint32_t time;
+  };
+  static std::string KeyOf(const FSRef& folder, std::string_view url) {
+    return std::string(reinterpret_cast<const char*>(folder.hidden), sizeof folder.hidden) +
+           std::string(url);
+  }
+  std::unordered_map<std::string, File> fFiles;
+};
+RecentlyFound gRecentlyFound;
+
 }  // namespace
 
 std::string_view WebFile::Name() const {
@@ -160,27 +209,22 @@ void WebFile::Close() {
   fDescriptor = -1;
 }
 
+bool WebHasFile(const FSRef& start, std::string_view url) {
+  WebFile file;
+  return gRecentlyFound.Find(start, url) || WebFindFile(start, url, file) == 0;
+}
+
 OSErr WebFindFile(const FSRef& start, std::string_view url, WebFile& file) {
   if (!WebResolveRootFolder(false)) return kErrNotFound;
-  FSRef item = start;
-  int depth = 0;
-  if (url.starts_with('/')) url.remove_prefix(1);
-  while (!url.empty()) {
-    const bool isLast = url.find('/') == url.npos;
-    const std::string_view segment = TakeSegment(url);
-    if (IsParentStep(segment) && !isLast) {
-      if (depth-- == 0 || ParentOf(item) != 0) return kErrNotFound;
-      continue;
-    }
-    FSRef next;
-    if (!IsPlainFileName(segment) || FindItem(item, segment, next) != 0) return kErrNotFound;
-    item = next;
-    ++depth;
-  }
+  const std::string* known = gRecentlyFound.Find(start, url);
+  if (known && file.Open(*known) == 0 && IsInRoot(file.Path())) return 0;
   std::string path;
-  if (depth == 0 || FSRefMakePath(item, &path) != 0 || file.Open(path) != 0) return kErrNotFound;
+  if (LookForFile(start, url, path) != 0 || file.Open(path) != 0) return kErrNotFound;
   // It is open: where it lies now can't be changed any more.
-  if (IsInRoot(file.Path())) return 0;
+  if (IsInRoot(file.Path())) {
+    gRecentlyFound.Note(start, url, path);
+    return 0;
+  }
   file.Close();
   return kErrNotFound;
 }

@@ -40,6 +40,7 @@ class WebFile {
 // By the path of an address, from a folder on. 0, or kErrNotFound for all that visitors may not
 // see.
 OSErr WebFindFile(const FSRef& start, std::string_view url, WebFile& file);
+bool WebHasFile(const FSRef& start, std::string_view url);  // or had it a moment ago
 
 // The root of the web server, by the settings. A single folder that is missing is made, with a
 // first page in it, when asked. False: there is none, and no file is found.

@@ -28,15 +28,17 @@ constexpr int16_t kServerTexts = 401, kAnyAddress = 29;
 constexpr int16_t kCharacterSets = 874;
 constexpr int16_t kChoiceTexts = 1016, kNobody = 1;
 constexpr int32_t kKilobyte = 1024;
-constexpr int32_t kMinute = 3600;  // ticks
+constexpr int32_t kSmallestLimit = 100000;  // bytes of a request
+constexpr int32_t kMinute = 3600;           // ticks
 
 constexpr char kEncrypts[] = "WebSSL", kPort[] = "TCPport", kSecurePort[] = "sslport",
                kAddress[] = "ipaddrlist", kFolder[] = "WebPath", kChoosesFolder[] = "BtnBrowse1",
                kSet[] = "WebCharSet", kMapsIn[] = "WebFIn", kMapsOut[] = "WebFOut",
                kChecksPasswords[] = "WebDvPass", kChecksUsers[] = "WebQuillPass",
                kUser[] = "WebGenUser", kUsesCache[] = "bAllowWebCache", kCacheSize[] = "WebCache",
-               kClearsCache[] = "WebCacheClear", kMostProcesses[] = "WebMaxTasks",
-               kSessionMinutes[] = "TimeOutWeb";
+               kClearsCache[] = "WebCacheClear", kSessionMinutes[] = "TimeOutWeb",
+               kLargestRequest[] = "WebLargestRequest", kKeepsAlive[] = "WebUseKeepAlive",
+               kMostRequests[] = "WebKAMax", kRequestPause[] = "WebKATimeout";
 
 struct SwitchObject {
   const char* variable;
@@ -47,6 +49,8 @@ constexpr SwitchObject kSwitches[] = {{"bweb", &WebSettings::startsWithDatabase}
                                       {kChecksUsers, &WebSettings::checksDatabaseUsers},
                                       {kUsesCache, &WebSettings::usesCache},
                                       {"WebLog", &WebSettings::writesLog},
+                                      {"WebRemoveSlash", &WebSettings::removesSlash},
+                                      {kKeepsAlive, &WebSettings::keepsAlive},
                                       {"vSoapAllow", &WebSettings::allowsSoap}};
 
 struct TextObject {
@@ -55,6 +59,23 @@ struct TextObject {
 };
 constexpr TextObject kTexts[] = {{kFolder, &WebSettings::folder},
                                  {"WebHomePage", &WebSettings::homePage}};
+
+// Some are check boxes.
+struct NumberObject {
+  const char* variable;
+  int32_t WebSettings::*value;
+  void (*Set)(int32_t) = nullptr;  // null: as it is
+};
+constexpr NumberObject kNumbers[] = {
+    {"WebMaxTasks", &WebSettings::maximumProcesses},
+    {"WebFewestIdle", &WebSettings::minimumIdle},
+    {"WebMostIdle", &WebSettings::maximumIdle},
+    {"WebPriority", &WebSettings::priority, SetWebPriority},
+    {"WebVars", &WebSettings::tagsAreComments},
+    {"WebExtChars", &WebSettings::extendedCharacters},
+    {"WebJSControl", &WebSettings::checksWithScripts},
+    {kMostRequests, &WebSettings::keepAliveMaximum, SetWebKeepAliveMax},
+    {kRequestPause, &WebSettings::keepAliveTimeout, SetWebKeepAliveTimeout}};
 
 // What the elements of the menus stand for, and the maps as the user has changed them. There is one
 // such dialog at a time.
@@ -127,7 +148,8 @@ void EnableDependents(DialogContext& dialog) {
     EnableDialogVariable(dialog, button, ChosenSet(dialog) == WebSettings::kUserDefinedSet);
   for (const auto& [variable, needed] :
        {std::pair(kSecurePort, kEncrypts), std::pair(kChecksUsers, kChecksPasswords),
-        std::pair(kCacheSize, kUsesCache)})
+        std::pair(kCacheSize, kUsesCache), std::pair(kMostRequests, kKeepsAlive),
+        std::pair(kRequestPause, kKeepsAlive)})
     EnableDialogVariable(dialog, variable, GetDialogNumVariable(dialog, needed) != 0);
 }
 
@@ -135,6 +157,10 @@ constexpr int32_t kNeverEnds = WebSettings::kNever - 1;
 
 int32_t SessionMinutes(const WebSettings& settings) {  // 0: they never end by themselves
   return settings.sessionTimeout >= kNeverEnds ? 0 : std::max(settings.sessionTimeout / kMinute, 1);
+}
+
+int32_t RequestKilobytes(const WebSettings& settings) {  // 0: any
+  return settings.maximumRequest == INT32_MAX ? 0 : settings.maximumRequest / kKilobyte;
 }
 
 void ShowWebSettings(DialogContext& dialog) {
@@ -146,7 +172,9 @@ void ShowWebSettings(DialogContext& dialog) {
   SetDialogNumVariable(dialog, kPort, gWebSettings.port);
   SetDialogNumVariable(dialog, kSecurePort, gWebSettings.sslPort);
   SetDialogNumVariable(dialog, kCacheSize, gWebSettings.cacheSize / kKilobyte);
-  SetDialogNumVariable(dialog, kMostProcesses, gWebSettings.maximumProcesses);
+  for (const NumberObject& object : kNumbers)
+    SetDialogNumVariable(dialog, object.variable, gWebSettings.*object.value);
+  SetDialogNumVariable(dialog, kLargestRequest, RequestKilobytes(gWebSettings));
   SetDialogNumVariable(dialog, kSessionMinutes, SessionMinutes(gWebSettings));
   gChoices.maps = gWebSettings;
   ShowAddresses(dialog);
@@ -198,7 +226,15 @@ void StoreWebSettings(DialogContext& dialog) {
   constexpr int32_t kMostKilobytes = INT32_MAX / kKilobyte;
   settings.cacheSize =
       std::clamp(GetDialogNumVariable(dialog, kCacheSize), 0, kMostKilobytes) * kKilobyte;
-  settings.maximumProcesses = GetDialogNumVariable(dialog, kMostProcesses);
+  for (const NumberObject& object : kNumbers) {
+    const int32_t number = GetDialogNumVariable(dialog, object.variable);
+    object.Set ? object.Set(number) : void(settings.*object.value = number);
+  }
+  if (const int32_t kilobytes = GetDialogNumVariable(dialog, kLargestRequest);
+      kilobytes != RequestKilobytes(before))
+    settings.maximumRequest = kilobytes > 0 && kilobytes <= kMostKilobytes
+                                  ? std::max(kilobytes * kKilobyte, kSmallestLimit)
+                                  : INT32_MAX;
   if (const int32_t minutes = GetDialogNumVariable(dialog, kSessionMinutes);
       minutes != SessionMinutes(before))
     settings.sessionTimeout =
@@ -221,6 +257,9 @@ void InstallWebPreferences() {
                           .Load = ShowWebSettings,
                           .Hit = HitObject,
                           .Store = StoreWebSettings});
+  RegisterPreferencePage({.formPage = kWebVisitorPreferences,  // stored with the others
+                          .Load = [](DialogContext&) {},
+                          .Store = [](DialogContext&) {}});
 }
 
 }  // namespace zv

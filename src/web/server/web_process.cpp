@@ -1,5 +1,6 @@
 #include "web/server/web_process.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -10,11 +11,13 @@
 #include "users/access/user_tables.h"
 #include "web/server/web_hooks.h"
 #include "web/server/web_server.h"
+#include "web/server/web_settings.h"
 
 namespace zv {
 namespace {
 
 constexpr int32_t kDay = 86400;
+constexpr int32_t kPieceOfPriority = 16384;  // bytes that are sent before others have their turn
 
 int32_t SendReply(VWebContext& context, std::string_view body) {
   std::string bytes = context.reply.Compose();
@@ -58,10 +61,16 @@ int32_t WebSendBytes(std::string_view bytes) {
   const WebVisitor& visitor = process.visitor;
   if (gWebServer.isStopping || bytes.empty()) return 0;
   if (process.relay) return process.sendResult = process.relay(bytes);
-  if (visitor.connection == 0) return 0;
-  if (process.sendResult == 0)
-    process.sendResult = SendToStream(visitor.connection, bytes.data(),
-                                      static_cast<int32_t>(bytes.size()), visitor.component);
+  while (visitor.connection != 0 && process.sendResult == 0) {
+    const int32_t priority = std::max(gWebSettings.priority, 1);
+    const std::string_view piece =
+        bytes.substr(0, static_cast<size_t>(priority) * kPieceOfPriority);
+    process.sendResult = SendToStream(visitor.connection, piece.data(),
+                                      static_cast<int32_t>(piece.size()), visitor.component);
+    bytes.remove_prefix(piece.size());
+    if (bytes.empty()) break;
+    gProcesses.Yield();
+  }
   return process.sendResult;
 }
 

@@ -220,8 +220,7 @@ bool MayNeedLanguage(std::string_view head) {
   if (url.ends_with('/')) url += gWebSettings.homePage.View();
   const std::string_view file = WithoutQuery(url);
   if (WebLookupContentType(file).flags & kExpandedByAddress) return true;
-  WebFile found;
-  return !IsInPageCache(file) && WebFindFile(WebRootFolder(), file, found) != 0;
+  return !IsInPageCache(file) && !WebHasFile(WebRootFolder(), file);
 }
 
 void BeginRequest(std::shared_ptr<VWebContext> context) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/base/text_encodings.h"
 #include "platform/files/resources.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/number_format.h"
@@ -50,7 +51,60 @@ bool MeansSomethingInHtml(uint8_t byte) {
          (isBracket && gWebSettings.tagsAreComments == 0);
 }
 
-void AppendReference(std::string& text, uint8_t byte) { text += "&#" + std::to_string(byte) + ';'; }
+void AppendReference(std::string& text, uint32_t character) {
+  text += "&#" + std::to_string(character) + ';';
+}
+
+UniChar UnicodeOf(char character) {
+  UniChar unicode = 0;
+  DefaultConverter().ToUnicode(kMacCharSet, {&character, 1}, {&unicode, 1});
+  return unicode;
+}
+
+// With letters that look alike, or "?", for what the program's set lacks.
+std::string FromUnicode(std::u16string_view text) {
+  return std::string(std::string_view(ByteView(text, kMacCharSet, DefaultConverter())));
+}
+
+// The maps give each byte a partner, so that pages come back as they were. What was entered becomes
+// what it is.
+std::string FromPageSet(std::string_view text) {
+  const UniChar* characters = CharactersOfBytes(kTextEncodingWindowsLatin1);
+  if (gWebSettings.characterSet != 0 || !characters) return WebConvertFromWeb(text);
+  std::u16string unicode;
+  for (const char byte : text) {
+    constexpr UniChar kNoCharacter = 0xFFFF;
+    const UniChar character = characters[static_cast<uint8_t>(byte)];
+    unicode += character == kNoCharacter ? u'?' : character;
+  }
+  return FromUnicode(unicode);
+}
+
+std::u16string CharacterOfCode(int32_t code) {
+  constexpr int32_t kFirstPair = 0x10000, kLast = 0x10FFFF;
+  if (code > kLast) return u"?";
+  if (code < kFirstPair) return {static_cast<UniChar>(code)};
+  code -= kFirstPair;
+  return {static_cast<UniChar>(0xD800 + (code >> 10)), static_cast<UniChar>(0xDC00 + code % 1024)};
+}
+
+// In the set of the page, which has "&#8804;" for characters that it lacks.
+std::string FromPage(std::string_view text) {
+  constexpr int32_t kFirstReference = 128;
+  std::string converted;
+  size_t done = 0, start = 0;
+  while ((start = text.find("&#", start)) != text.npos) {
+    size_t end = start + 2;
+    const std::optional<int32_t> code = ParseDecimalRun(text, end);
+    if (code && *code >= kFirstReference && text.substr(end, 1) == ";") {
+      converted +=
+          FromPageSet(text.substr(done, start - done)) + FromUnicode(CharacterOfCode(*code));
+      done = end + 1;
+    }
+    start = end;
+  }
+  return converted + FromPageSet(text.substr(done));
+}
 
 bool StaysInUrl(uint8_t byte, bool escapesColon) {
   if (byte <= ' ' || byte > kLastPlainByte || (byte == ':' && escapesColon)) return false;
@@ -77,7 +131,6 @@ std::string WebConvertBuffer(std::string_view text, WebEscaping escaping, bool e
 
 std::string WebEscapeHtml(std::string_view text) {
   const bool isTwoByte = IsTwoByteSet(gWebSettings.characterSet);
-  const uint8_t* map = MapToWeb();
   std::string escaped;
   escaped.reserve(text.size() + text.size() / 8);
   for (size_t i = 0; i < text.size(); ++i) {
@@ -88,7 +141,7 @@ std::string WebEscapeHtml(std::string_view text) {
       else if (gWebSettings.extendedCharacters)
         escaped += text[i];
       else
-        AppendReference(escaped, Mapped(map, text[i]));
+        AppendReference(escaped, UnicodeOf(text[i]));
     } else if (MeansSomethingInHtml(byte)) {
       AppendReference(escaped, byte);
     } else {
@@ -103,6 +156,15 @@ std::string WebConvertFromWeb(std::string_view text) {
   if (const uint8_t* map = MapFromWeb())
     for (char& character : converted) character = static_cast<char>(Mapped(map, character));
   return converted;
+}
+
+EnteredText TakeEnteredText(std::string_view text, EnteredIn set) {
+  std::u16string unicode;
+  const bool isUtf8 = set == EnteredIn::kUtf8 && TextToUnicode(text, kTextEncodingUTF8, unicode);
+  if (!isUtf8) return {FromPage(text)};
+  unicode = ComposeUnicode(unicode);
+  const std::string own = FromUnicode(unicode);
+  return {own, VText(PView(own)).GetView() == unicode};
 }
 
 std::string URLDecodeAndConvert(std::string_view text) {

@@ -24,6 +24,16 @@ std::string WebConvertBuffer(std::string_view text, WebEscaping escaping, bool e
 // written as references. The rest is converted with the page.
 std::string WebEscapeHtml(std::string_view text);
 std::string WebConvertFromWeb(std::string_view text);
+
+// What a visitor has entered. Characters that the program's set lacks become letters that look
+// alike, or "?".
+struct EnteredText {
+  std::string text;
+  bool isWhole = true;  // false: it lacked some. Known of UTF-8 only.
+};
+enum class EnteredIn : uint8_t { kPageSet, kUtf8 };
+EnteredText TakeEnteredText(std::string_view text, EnteredIn set);
+
 std::string URLDecodeAndConvert(std::string_view text);
 // The same of a path, which browsers write in UTF-8 whatever the page's set is.
 std::string URLDecodePath(std::string_view path);

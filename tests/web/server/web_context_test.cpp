@@ -71,6 +71,23 @@ TEST(WebContextTest, ReadsForms) {
   for (size_t length = 0; length < body.size(); ++length) parts(body.substr(0, length), "XX");
 }
 
+TEST(WebContextTest, KeepsEnteredCharactersThatItKnows) {
+  gWebSettings.characterSet = 0;
+  const auto entered = [](std::string_view text, EnteredIn set = EnteredIn::kPageSet) {
+    const EnteredText taken = TakeEnteredText(text, set);
+    return taken.text + (taken.isWhole ? "" : "!");
+  };
+  EXPECT_EQ(entered("Zo\xEB \x80 5"), "Zo\x91 \xDB 5");
+  EXPECT_EQ(entered("&#937;<&#8804;&#1055;&#128512;"), "\xBD<\xB2?" + entered("&#128512;"));
+  EXPECT_EQ(entered("\x8Akoda"), "?koda");
+  EXPECT_EQ(entered("&#65; &# &#99999999999; a&#937"), "&#65; &# ? a&#937");
+  constexpr EnteredIn kUtf8 = EnteredIn::kUtf8;
+  EXPECT_EQ(entered("&#937; \xCE\xA9 \xC3\xAB e\xCC\x88", kUtf8), "&#937; \xBD \x91 \x91");
+  EXPECT_EQ(entered("\xD0\x9F.", kUtf8), "?.!");
+  EXPECT_EQ(entered("Zo\xEB", kUtf8), "Zo\x91") << "of somebody else";
+  EXPECT_EQ(WebEscapeHtml("Zo\x91 \xBD"), "Zo&#235; &#937;");
+}
+
 TEST(WebContextTest, WritesTextsForPagesAndAddresses) {
   gWebSettings.characterSet = 1;
   EXPECT_EQ(WebEscapeHtml("a<b>\"&%="), "a&#60;b&#62;&#34;&#38;&#37;&#61;");

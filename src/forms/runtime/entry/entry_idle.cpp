@@ -47,7 +47,11 @@ void EntryIdle::RunTimer() {
   const uint32_t now = TickCount();
   const int32_t ticks = fTimerTicks;
   if (ticks == 0 || (ticks > 0 && now - fLastTimerTick <= static_cast<uint32_t>(ticks))) return;
-  fLastTimerTick = now;
+  RunTimerNow();
+}
+
+void EntryIdle::RunTimerNow() {
+  fLastTimerTick = TickCount();
   RecordEntryExecuteEvent(fEntry, kEventTimer);
 }
 

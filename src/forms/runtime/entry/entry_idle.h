@@ -17,6 +17,8 @@ class EntryIdle {
 
   // Between two kEventTimer; below 0: whenever it is idle; 0: none.
   void SetTimer(int32_t ticks, uint32_t since);
+  int32_t GetTimer() const { return fTimerTicks; }
+  void RunTimerNow();
   void ForgetMouse() { fUnderMouse = {}; }
 
  private:

@@ -10,6 +10,7 @@
 #include "data/records/table_state.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/runtime/entry/browser_host.h"
 #include "toolbox/controls/spelling/spelling.h"
 #include "toolbox/core/settings.h"
 
@@ -67,11 +68,11 @@ void ReplaceWildcard(const VFormObject::FieldInfo& info, PView typed) {
   SetRecordFieldValue(info.definition, *info.buffer, info.field, value);
 }
 
-// Together with the user, who may correct it. Methods may close the form meanwhile.
+// Together with the user at the screen, who may correct it. Methods may close the form meanwhile.
 void CheckTypedSpelling(VFormObject& object) {
   const ControlRecord* control = AsControlRecord(&object.GetRecord());
   VFrameTextEdit* frame = object.GetEditFrame();
-  if (!control || !control->checksSpelling || !frame) return;
+  if (!control || !control->checksSpelling || !frame || gBrowserHost.ShowsForms()) return;
   TypedValue value;
   object.GetValue(value);
   if (value.type == kZvAlpha || value.type == kZvText || value.type == kZvString)

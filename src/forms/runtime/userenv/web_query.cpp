@@ -6,6 +6,7 @@
 #include "data/structure/title_lists.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -54,22 +55,30 @@ class WebQueryDialog final : public ADialZv {
   int32_t HandleHit(DialogHit& hit) override {
     if (!hit.ended || hit.cancelled) return 0;
     fLines.clear();
-    for (int line = 1; line <= kLines; ++line) TakeLine(std::to_string(line));
-    return 1;
+    bool isClear = true;
+    for (int line = 1; line <= kLines; ++line) isClear &= TakeLine(std::to_string(line));
+    if (isClear && !fLines.empty()) return 1;
+    constexpr int16_t kWebTexts = 401, kWhatIsMissing = 35;
+    Alert(GetIndexedString(kWebTexts, kWhatIsMissing));
+    hit.ended = false;
+    return 0;
   }
 
-  void TakeLine(const std::string& line) {
+  // False: something of it is missing.
+  bool TakeLine(const std::string& line) {
     const int32_t element = GetDialogNumVariable(Context(), "field" + line);
     const int32_t comparison = GetDialogNumVariable(Context(), "comp" + line) - 1;
-    if (element <= 1 || element > std::ssize(fFields) || comparison <= 0) return;
+    const PStr<255> value = GetDialogTextVariable(Context(), "val" + line);
+    const bool hasField = element > 1 && element <= std::ssize(fFields);
+    if (!hasField || comparison <= 0) return !hasField && comparison <= 0 && value.IsEmpty();
     const int16_t field = fFields[static_cast<size_t>(element - 1)];
     QueryCriterion criterion = CriterionOfField({.field = field}, fTable->number);
     criterion.line.comparison = static_cast<uint8_t>(comparison);
     criterion.line.conjunction =
         static_cast<uint8_t>(GetDialogNumVariable(Context(), "logic" + line));
-    ParseQueryValue(GetDialogTextVariable(Context(), "val" + line), fTable.Field(field).type,
-                    criterion.line);
+    ParseQueryValue(value, fTable.Field(field).type, criterion.line);
     fLines.push_back(criterion);
+    return true;
   }
 
   const TableDefinition fTable;
