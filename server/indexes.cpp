@@ -49,6 +49,12 @@ const Indexes::Index* Indexes::Find(int16_t reference) {
   return nullptr;
 }
 
+bool Indexes::IsExact(const Index& index) const {
+  const FieldDefinition* field = fSchema.Field(index.table, index.path);
+  return index.isComplete && field && field->type == index.type && index.type != kAlphaField &&
+         index.type != kTextField;
+}
+
 std::vector<std::string> Indexes::Keys(const Index& index, const LoadedRecord& record) const {
   if (!record.isThere) return {};
   std::vector<std::string> keys;
@@ -154,6 +160,23 @@ std::vector<int32_t> Indexes::Search(const Index& index, std::optional<std::stri
   std::vector<int32_t> records;
   while (rows.Next()) records.push_back(int32_t(rows.Int(0)));
   return records;
+}
+
+std::vector<int32_t> Indexes::Ranks(const Index& index) {
+  Rows rows = fStore.Query("SELECT r, k FROM ikey WHERE ref = ? ORDER BY k", index.reference);
+  std::vector<int32_t> ranks;
+  std::string key;
+  int32_t rank = -1;
+  while (rows.Next()) {
+    if (rank < 0 || rows.Bytes(1) != key) {
+      key = rows.Bytes(1);
+      ++rank;
+    }
+    const auto record = size_t(rows.Int(0));
+    if (record >= ranks.size()) ranks.resize(record + 1, -1);
+    ranks[record] = rank;
+  }
+  return ranks;
 }
 
 }  // namespace zv::server

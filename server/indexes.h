@@ -33,6 +33,8 @@ class Indexes {
   const std::vector<Index>& All();
   const Index* Find(int table, const FieldPath& path);
   const Index* Find(int16_t reference);
+  // Whether its keys tell all of the values: then nobody has to look at the records that it finds.
+  bool IsExact(const Index& index) const;
 
   // Inside a Change. Streams are empty for records that weren't there or are gone.
   void Update(int table, int32_t record, std::string_view before, std::string_view after);
@@ -58,6 +60,9 @@ class Indexes {
   // The records whose keys lie in a range, by key; either end may be open. Ends are included.
   std::vector<int32_t> Search(const Index& index, std::optional<std::string> from,
                               std::optional<std::string> to);
+  // The place of each record, by its number, in the order of the keys; equal ones share it. -1: it
+  // isn't there.
+  std::vector<int32_t> Ranks(const Index& index);
 
  private:
   std::vector<std::string> Keys(const Index& index, const LoadedRecord& record) const;

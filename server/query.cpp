@@ -78,6 +78,18 @@ class Condition {
                        [&](const Value& value) { return Matches(fLine, value); });
   }
 
+  // Whether all of the candidates match.
+  bool IsSettledByCandidates(SessionRecords& records) const {
+    if (fLine.conjunction == kExceptLine) return false;
+    if (fRelated) return true;
+    Indexes& indexes = records.GetIndexes();
+    const Indexes::Index* index = indexes.Find(fLine.table, fLine.field);
+    const bool includesEnds = fLine.comparison == kIsEqual ||
+                              fLine.comparison == kIsGreaterOrEqual ||
+                              fLine.comparison == kIsLessOrEqual;
+    return index && includesEnds && indexes.IsExact(*index) && !records.MayDifferFromIndexes();
+  }
+
   // The records that may match, when an index knows them.
   std::optional<RecordSet> Candidates(SessionRecords& records) const {
     if (fRelated) return fRelated;
@@ -142,6 +154,33 @@ std::optional<RecordSet> CandidatesOf(SessionRecords& records, const QueryBlock&
     }
   }
   return soFar;
+}
+
+// Without looking at a record. Empty when no index knows their order, or when reading all of it is
+// more work than reading the records.
+std::optional<std::vector<int32_t>> SortByIndex(SessionRecords& records, const QueryBlock& keys,
+                                                const std::vector<int32_t>& given) {
+  constexpr size_t kIndexReadsFaster = 8;  // times
+  if (keys.lines.size() != 1 || records.MayDifferFromIndexes()) return {};
+  const QueryLine& key = keys.lines[0];
+  Indexes& indexes = records.GetIndexes();
+  const Indexes::Index* index = key.table == keys.table && key.field.size() == 1
+                                    ? indexes.Find(key.table, key.field)
+                                    : nullptr;
+  if (!index || !indexes.IsExact(*index) ||
+      given.size() * kIndexReadsFaster < records.All(key.table).size())
+    return {};
+  const std::vector<int32_t> ranks = indexes.Ranks(*index);
+  const auto isRanked = [&](int32_t record) {
+    return record >= 0 && size_t(record) < ranks.size() && ranks[size_t(record)] >= 0;
+  };
+  if (!std::ranges::all_of(given, isRanked)) return {};
+  std::vector<int32_t> sorted = given;
+  std::ranges::stable_sort(sorted, [&](int32_t a, int32_t b) {
+    const int32_t first = ranks[size_t(a)], second = ranks[size_t(b)];
+    return key.comparison == kSortDown ? first > second : first < second;
+  });
+  return sorted;
 }
 
 }  // namespace
@@ -213,6 +252,10 @@ RecordSet FindRecords(SessionRecords& records, const QueryBlock& query,
     const RecordSet inside = MakeSet(*within);
     candidates = candidates ? Intersection(*candidates, inside) : inside;
   }
+  if (candidates && conditions.size() == 1 && conditions[0].IsSettledByCandidates(records)) {
+    if (limit > 0 && candidates->size() > size_t(limit)) candidates->resize(size_t(limit));
+    return *std::move(candidates);
+  }
   RecordSet found;
   for (const int32_t number : candidates ? *candidates : records.All(query.table)) {
     const LoadedRecord record(records.Load(query.table, number));
@@ -229,6 +272,7 @@ RecordSet FindRecords(SessionRecords& records, const QueryBlock& query,
 
 std::vector<int32_t> SortRecords(SessionRecords& records, const QueryBlock& keys,
                                  const std::vector<int32_t>& given, Progress& progress) {
+  if (auto sorted = SortByIndex(records, keys, given)) return *std::move(sorted);
   std::vector<FieldSource> sources;
   for (const QueryLine& line : keys.lines)
     sources.emplace_back(records, progress, keys.table, line.table, line.field);

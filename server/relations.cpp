@@ -71,6 +71,7 @@ RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath&
       for (const int32_t record : indexes.Search(*index, key, key)) candidates.push_back(record);
     for (const int32_t record : records.Changed(table)) candidates.push_back(record);
     candidates = MakeSet(std::move(candidates));
+    if (indexes.IsExact(*index) && !records.MayDifferFromIndexes()) return candidates;
   } else {
     candidates = records.All(table);
   }
@@ -165,7 +166,7 @@ int32_t FieldSource::Follow(const Step& step, const RecordView& record) {
 int32_t FieldSource::RecordFor(int32_t mainRecord) {
   int32_t number = mainRecord;
   for (const Step& step : fWay) {
-    const LoadedRecord record(fRecords.Load(step.relation.table, number));
+    const LoadedRecord& record = fRecords.Look(step.relation.table, number);
     if (!record.isThere) return -1;
     number = Follow(step, record.view);
   }
@@ -173,7 +174,7 @@ int32_t FieldSource::RecordFor(int32_t mainRecord) {
 }
 
 Value FieldSource::ValueFor(int32_t mainRecord) {
-  const LoadedRecord record(fRecords.Load(fTable, RecordFor(mainRecord)));
+  const LoadedRecord& record = fRecords.Look(fTable, RecordFor(mainRecord));
   std::vector<Value> values = ReadValues(record.view, fRecords.GetSchema(), fTable, fField);
   return values.empty() ? ConvertValue({}, fDefinition->type) : std::move(values.front());
 }

@@ -19,6 +19,13 @@ std::string SessionRecords::Load(int table, int32_t record) {
                                                : changed->second;
 }
 
+const LoadedRecord& SessionRecords::Look(int table, int32_t record) {
+  Seen& seen = fSeen[table];
+  if (!seen.loaded || seen.record != record)
+    seen = {record, std::make_unique<LoadedRecord>(Load(table, record))};
+  return *seen.loaded;
+}
+
 bool SessionRecords::Exists(int table, int32_t record) {
   if (!fServer.schema.HasTable(table)) return false;
   if (IsNewRecord(record)) {
@@ -95,6 +102,7 @@ void SessionRecords::Keep(int table, int32_t record, std::string stream) {
 }
 
 void SessionRecords::Write(int table, int32_t& record, std::string stream) {
+  fSeen.clear();
   const bool isNew = record < 0;
   if (isNew) {
     ReserveSequence(table);
@@ -144,6 +152,7 @@ Result SessionRecords::Save(int table, std::vector<Written>& records) {
 std::vector<int32_t> SessionRecords::Delete(int table, const std::vector<int32_t>& given) {
   const int16_t process = fSession.Process();
   std::vector<int32_t> held;
+  fSeen.clear();
   Change change(fServer.store);
   for (const int32_t record : given) {
     if (!Exists(table, record)) continue;

@@ -2,6 +2,9 @@
 
 // The records as one session sees them: its open transaction lies over what everybody sees.
 
+#include <map>
+#include <memory>
+
 #include "server/server.h"
 
 namespace zv::server {
@@ -16,6 +19,9 @@ class SessionRecords {
 
   // Empty when there is no such record.
   std::string Load(int table, int32_t record);
+  // To look into: read once for all fields that somebody asks for in turn. Good until the next one
+  // of its table.
+  const LoadedRecord& Look(int table, int32_t record);
   bool Exists(int table, int32_t record);
   std::vector<int32_t> All(int table);
   // Those of a set that still exist.
@@ -23,6 +29,8 @@ class SessionRecords {
   int32_t NewRecordCount(int table) const;  // made in the transaction, deleted ones included
   // Those that the indexes know nothing of, or know as they were before.
   std::vector<int32_t> Changed(int table);
+  // False: the indexes know all records as the session sees them.
+  bool MayDifferFromIndexes() const { return fTransaction.isOpen; }
 
   // A negative record is made, and gets its number.
   struct Written {
@@ -57,6 +65,12 @@ class SessionRecords {
   Server& fServer;
   Session& fSession;
   Transaction& fTransaction;
+
+  struct Seen {
+    int32_t record;
+    std::unique_ptr<LoadedRecord> loaded;
+  };
+  std::map<int, Seen> fSeen;  // by table, until something is written
 };
 
 }  // namespace zv::server
