@@ -16,6 +16,9 @@ struct RecordHost {
   void (*ForEach)(const std::function<void(RecordState&)>& visit) = [](const auto& visit) {
     visit(TheOnlyState());
   };
+  // Whether the user has a record of another table open in his list. What is selected in this table
+  // meanwhile serves that record, and isn't what he has chosen to see. Default: no.
+  bool (*ShowsRecordOfOther)(int16_t table) = [](int16_t) { return false; };
 };
 inline constinit RecordHost gRecordHost;
 

@@ -19,7 +19,7 @@ namespace {
 
 constexpr int16_t kMaxDepth = 5;
 
-PerProcess<TableSet> gSelectedByRelations;
+PerProcess<TableSet> gSelectedForRecords;
 
 bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
   if (a.type != b.type) return false;
@@ -69,7 +69,7 @@ void SelectRelated(int16_t from, int16_t field, int16_t table, const RelationSou
     SelectRecordsByValue(table, source, value);
     UnloadCurrentRecord(table);
   }
-  SelectedByRelations().Add(table);
+  SelectedForRecords().Add(table);
 }
 
 struct RelatedEntry {
@@ -82,7 +82,7 @@ struct RelatedEntry {
 void TakeEntry(const RelatedEntry& entry) {
   TableState& state = *StateOfTable(entry.table);
   NoteOtherSelection(state, entry.selectionCount);
-  SelectedByRelations().Add(entry.table);
+  SelectedForRecords().Add(entry.table);
   state.position = 0;
   if (entry.record < 0) return;
   if (!MayAccessRecords(entry.table, RecordAccess::kLoad)) {
@@ -101,7 +101,7 @@ void TakeEntry(const RelatedEntry& entry) {
 
 }  // namespace
 
-TableSet& SelectedByRelations() { return *gSelectedByRelations; }
+TableSet& SelectedForRecords() { return *gSelectedForRecords; }
 
 SubtablePlace SelectRelatedSubrecord(TableDefinition definition, RecordBuffer& buffer,
                                      int16_t field) {

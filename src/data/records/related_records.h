@@ -27,8 +27,8 @@ void KeepChangedRecord(TableState& state);
 // The form has come back to it. False: it is none of those.
 bool TakeBackChangedRecord(TableState& state, int32_t record);
 
-// The tables whose selections came with the record of another table.
-TableSet& SelectedByRelations();
+// The tables whose selections came with the record of another table, or were made by its form.
+TableSet& SelectedForRecords();
 
 // From the fields of a record, or one of them, and from its current subrecords.
 void LoadManyToOne(TableDefinition definition, RecordBuffer* buffer, LoadContext& context,

@@ -142,7 +142,11 @@ void NoteSelectedRecordNumber(int32_t position, int16_t table, int32_t record) {
 
 void NoteOtherSelection(TableState& state, int32_t count) {
   state.selectionCount = std::max(count, 0);
-  SelectedByRelations().Remove(state.table);
+  if (gRecordHost.ShowsRecordOfOther(state.table)) {
+    SelectedForRecords().Add(state.table);
+  } else {
+    SelectedForRecords().Remove(state.table);
+  }
   ++state.selectionChanges;
   DisposeCacheOf(state);
   NoteSelectionAside(state.table);
@@ -151,10 +155,10 @@ void NoteOtherSelection(TableState& state, int32_t count) {
 bool TakeSelectionCounts(int16_t table, int32_t count, int32_t stamp) {
   TableState* state = StateOfTable(table);
   if (!state || (state->selectionStamp == stamp && state->selectionCount == count)) return false;
-  const bool isStillByRelation = SelectedByRelations().Has(table) && state->selectionCount == count;
+  const bool isStillForRecord = SelectedForRecords().Has(table) && state->selectionCount == count;
   state->selectionStamp = stamp;
   NoteOtherSelection(*state, count);
-  if (isStillByRelation) SelectedByRelations().Add(table);
+  if (isStillForRecord) SelectedForRecords().Add(table);
   return true;
 }
 

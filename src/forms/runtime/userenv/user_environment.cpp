@@ -1,5 +1,6 @@
 #include "forms/runtime/userenv/user_environment.h"
 
+#include "data/records/record_host.h"
 #include "data/structure/structure_prefs.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
@@ -246,6 +247,9 @@ void InstallUserEnvironment() {
   };
   gShowHelp = [] { return ContextHelp(); };
   gLinkHost.TextOfOpenRecords = TextOfOpenRecords;
+  gRecordHost.ShowsRecordOfOther = [](int16_t table) {
+    return GetUserEntry() && table != GetUserTable();
+  };
   UiSetResolver([](std::string_view name, std::string_view row, Rect* global) {
     return FindProgressButton(name, global) || FindToolBarButton(name, global) ||
            FindObjectOfFrontDialog(name, row, global) || FindObjectOfFrontEntry(name, row, global);

@@ -95,7 +95,7 @@ std::string NameOfKeptSelection(int16_t table) { return std::to_string(table) + 
 
 void KeepSelection(int16_t table) {
   const TableState* state = StateOfTable(table);
-  if (!state || SelectedByRelations().Has(table)) return;
+  if (!state || SelectedForRecords().Has(table)) return;
   if (state->selectionCount == 0) return gState->keptSelections.Remove(table);
   CopyNamedSelection(NameOfKeptSelection(table), table);
   gState->keptSelections.Add(table);
@@ -189,7 +189,7 @@ void SelectAllIfEmpty(int16_t table) {
 
 void UserListPrepareTable(int16_t table) {
   KeepSelection(GetUserTable());
-  if (SelectedByRelations().Has(table)) BringBackSelection(table);
+  if (SelectedForRecords().Has(table)) BringBackSelection(table);
   SelectAllIfEmpty(table);
 }
 
