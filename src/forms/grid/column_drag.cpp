@@ -16,18 +16,27 @@ VGridColumnSizer::VGridColumnSizer(VFormGridView& view, int32_t column, const VC
     : VDragger(view.GetHeaderStrip(), click),
       fView(view),
       fColumn(column),
-      fWidth(view.GetColumnWidth(column)) {}
+      fWidth(view.GetColumnWidth(column)),
+      fOwnWidth(view.fGrid.Column(column)->width) {}
+
+void VGridColumnSizer::SetWidth(int32_t width) {
+  fView.fGrid.Column(fColumn)->width = static_cast<int16_t>(width);
+  fView.LoadSettings();
+  fView.Refresh(Redraw::kNow);
+}
 
 void VGridColumnSizer::TrackMove(int32_t, int32_t) {
-  GridColumn* column = fView.fGrid.Column(fColumn);
+  const GridColumn* column = fView.fGrid.Column(fColumn);
   if (!column) return;
   const int32_t least = std::max<int32_t>(column->minimumWidth, 0);
   const int32_t greatest =
       column->maximumWidth < 0 ? int32_t{kWidestGridColumn} : column->maximumWidth;
   const int32_t width = fWidth + CurrentPoint().GetX() - StartPoint().GetX();
-  column->width = static_cast<int16_t>(std::clamp(width, least, std::max(least, greatest)));
-  fView.LoadSettings();
-  fView.Refresh(Redraw::kNow);
+  SetWidth(std::clamp(width, least, std::max(least, greatest)));
+}
+
+void VGridColumnSizer::EndTracking() {
+  if (IsGivenUp() && fView.fGrid.Column(fColumn)) SetWidth(fOwnWidth);
 }
 
 // --- Place ---

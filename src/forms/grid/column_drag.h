@@ -14,11 +14,14 @@ class VGridColumnSizer final : public VDragger {
 
  protected:
   void TrackMove(int32_t dh, int32_t dv) override;
+  void EndTracking() override;
 
  private:
+  void SetWidth(int32_t width);
+
   VFormGridView& fView;
   const int32_t fColumn;
-  const int32_t fWidth;  // at the start
+  const int32_t fWidth, fOwnWidth;  // at the start; the last column is wider than its own
 };
 
 class VGridColumnDragger final : public VDragger {

@@ -25,10 +25,15 @@ void VFormGridView::CellsClicked(int32_t column, int32_t row, VClic& click) {
   if (isRow && ClickControl(column, row, click)) return;
 
   const bool wasSelected = Rows().IsSelected(row);
+  const bool isSingle = isRow && !click.IsSecondary() && !click.IsDoubleClick();
+  const bool hasKey = click.HasCommandKey() || click.HasShiftKey() || click.HasOptionKey();
+  const bool isPlain = isSingle && !hasKey;
   RowDrag drag = RowDrag::kNone;
+  if (isSingle && hasKey) {  // the method still sees what was selected
+    fGrid.Report(kEventClick, column);
+    if (!guard) return;
+  }
   const bool hasChanged = SelectByClick(row, click);
-  const bool isPlain = isRow && !click.IsSecondary() && !click.IsDoubleClick() &&
-                       !click.HasCommandKey() && !click.HasShiftKey() && !click.HasOptionKey();
   if (isPlain) {
     if (hasChanged) fGrid.RefreshValue(true);
     drag = DragRow(row, click);
@@ -37,7 +42,7 @@ void VFormGridView::CellsClicked(int32_t column, int32_t row, VClic& click) {
                            HasEditor(KindOf(column)) && IsEditable(column);
     if (opensCell && drag == RowDrag::kNone) fSlowClick = {{column, row}, VSystem::GetTicks()};
   }
-  if (drag != RowDrag::kMoved)
+  if (drag != RowDrag::kMoved && !(isSingle && hasKey))
     fGrid.Report(click.IsDoubleClick() ? kEventDoubleClick : kEventClick, column);
   if (guard && hasChanged) fGrid.Report(kEventSelectionChange);
 }
@@ -66,7 +71,10 @@ bool VFormGridView::SelectByClick(int32_t row, const VClic& click) {
     fCursorRow = 0;
     return Rows().Select(0, 0, SelectMode::kRemove);
   }
-  if (click.IsDoubleClick()) return Rows().Select(row, 1, SelectMode::kAdd);
+  if (click.IsDoubleClick()) {
+    Rows().Select(row, 1, SelectMode::kAdd);
+    return false;  // the first click has told of it
+  }
   const bool takesOneAway = click.HasCommandKey() && isSelected;
   if (takesOneAway) return Rows().Select(row, 1, SelectMode::kRemove);
   if (fGrid.Settings().selectsSeveralRows && click.HasShiftKey() && fCursorRow > 0) {
@@ -82,12 +90,15 @@ bool VFormGridView::SelectByClick(int32_t row, const VClic& click) {
 VFormGridView::RowDrag VFormGridView::DragRow(int32_t row, const VClic& click) {
   const ObjectGuard guard(&fGrid);
   if (fGrid.Settings().hasMovableRows) {
+    const int64_t h = GetScrolledView()->GetScrollH(), v = GetScrolledView()->GetScrollV();
     GridRowDragger dragger(*this, click, fGrid.IsDraggable());
-    if (!dragger.Run() || !guard) return RowDrag::kNone;
+    if (!dragger.Run() || !guard) return dragger.IsGivenUp() ? RowDrag::kDragged : RowDrag::kNone;
     if (!dragger.IsHandedOver()) {
       if (MoveRow(row, dragger.GetDropRow())) return RowDrag::kMoved;
       return dragger.HasMoved() ? RowDrag::kDragged : RowDrag::kNone;
     }
+    // On its way out the mouse may have scrolled, but the row is the one that was pressed.
+    ScrollPanes(h - GetScrolledView()->GetScrollH(), v - GetScrolledView()->GetScrollV());
   }
   return fGrid.DragOut(click) ? RowDrag::kDragged : RowDrag::kNone;
 }

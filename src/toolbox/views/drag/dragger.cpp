@@ -1,5 +1,6 @@
 #include "toolbox/views/drag/dragger.h"
 
+#include "platform/ui/ui_events.h"
 #include "toolbox/core/processes.h"
 #include "toolbox/views/frames/held_mouse.h"
 #include "toolbox/views/frames/view_scroller.h"
@@ -50,8 +51,9 @@ bool VDragger::Run() {
     if (IsHandedOver()) break;
   }
   if (!fSource || gProcesses.MustStop()) return false;
+  fIsGivenUp = !IsHandedOver() && Button();
   EndTracking();
-  return true;
+  return !fIsGivenUp;
 }
 
 }  // namespace zv

@@ -20,9 +20,10 @@ class VDragger {
   // Scrolls while the mouse is beyond its edges.
   void SetListener(VViewScroller& scroller, bool horizontally, bool vertically);
 
-  // Until the release, or IsHandedOver. Other processes run meanwhile. False: the source is gone,
-  // or the process has been asked to end; EndTracking was not called then.
+  // Until the release, or IsHandedOver. Other processes run meanwhile. False: the user has given it
+  // up; or the source is gone or the process asked to end, and EndTracking was not called.
   bool Run();
+  bool IsGivenUp() const { return fIsGivenUp; }  // with Escape
 
  protected:
   virtual void BeginTracking() {}
@@ -43,6 +44,7 @@ class VDragger {
   VPoint fPlace;
   FrameRef fListener;
   bool fHorizontally = false, fVertically = false;
+  bool fIsGivenUp = false;
 };
 
 }  // namespace zv
