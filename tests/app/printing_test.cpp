@@ -136,6 +136,29 @@ key cmd+q
   EXPECT_EQ(Count(text, "Data sheet"), Count(text, "\f"));
 }
 
+TEST_F(ProgramPrints, AListBoxWithAllOfItsRows) {
+  ServerProcess server(PrepareSample());
+  ExpectCleanRun(server, R"(wait "Companies: 120 of 120"
+click obj "Name" 2
+menu "Records" "Show Subset"
+wait "Companies: 1 of 120"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Products"
+key return
+gone "Choose a Form"
+wait "Companies: 1 of 120"
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  for (int product = 61; product <= 120; ++product) {
+    const std::string number = std::to_string(1000 + product).substr(1);
+    EXPECT_EQ(Count(text, "Product " + number), 1) << number;
+  }
+  EXPECT_GT(Count(text, "\f"), 1);
+  EXPECT_EQ(Count(text, "In stock"), Count(text, "\f")) << "headers on each page";
+}
+
 // The buttons of a company. What is entered afterwards is saved.
 TEST_F(ProgramPrints, TheRecordThatIsOpen) {
   ServerProcess server(PrepareSample());

@@ -170,12 +170,30 @@ Rect VFormGrid::GetDrawRect(bool focusRing) {
 
 void VFormGrid::Draw(VPainter* painter, bool withValue) {
   if (!GridView().GetParent()) {  // on paper
-    BindColumns();
+    GetPaperRows();
     GridView().ShowScrollBars(false, false);
     PlaceView();
-    SyncWithArrays();
+    GridView().ScrollRowIntoView(fFirstPaperRow, true);
   }
   VFormFrame::Draw(painter, withValue);
+}
+
+VFormGrid::PaperRows VFormGrid::GetPaperRows() {
+  BindColumns();
+  SyncWithArrays();
+  return {fRows.Count(), Settings().rowHeight, GridView().GetHeaderHeight()};
+}
+
+VFormGrid::StPaperPart::StPaperPart(VFormGrid& grid, int32_t firstRow, int32_t count)
+    : fGrid(grid), fBounds(grid.fBox.bounds) {
+  const PaperRows rows = grid.GetPaperRows();
+  grid.fBox.bounds.bottom = ClampToWord(fBounds.top + rows.headerHeight + count * rows.height);
+  grid.fFirstPaperRow = firstRow;
+}
+
+VFormGrid::StPaperPart::~StPaperPart() {
+  fGrid.fBox.bounds = fBounds;
+  fGrid.fFirstPaperRow = 1;
 }
 
 bool VFormGrid::RefreshValue(bool force) {
@@ -238,17 +256,14 @@ void VFormGrid::KeyDown(const EventRecord& event) {
   if (guard) RefreshValue(false);
 }
 
-// What was typed into a cell stays, whoever gets the focus.
+// What was typed into a cell stays, unless the whole record is dropped.
 bool VFormGrid::LoseFocus(bool validated) {
   const ObjectGuard guard(this);
-  GridView().EndEditWithEvent(true);
+  GridView().EndEditWithEvent(validated);
   return !guard || VFormFrame::LoseFocus(validated);
 }
 
-bool VFormGrid::Validate(bool) {
-  GridView().CommitEdit();
-  return true;
-}
+bool VFormGrid::Validate(bool) { return GridView().CommitEdit(); }
 
 std::bitset<256> VFormGrid::GetKeySet() {
   std::bitset<256> keys = VFormFrame::GetKeySet();

@@ -92,6 +92,25 @@ class VFormGrid final : public VFormFrame {
   Cell currentCell;
   Move movedColumn, movedRow;
 
+  // --- On paper ---
+
+  struct PaperRows {
+    int32_t count, height, headerHeight;
+  };
+  PaperRows GetPaperRows();
+  // While it lives, the list box is as high as some of its rows and their headers, and shows these.
+  class StPaperPart {
+   public:
+    StPaperPart(VFormGrid& grid, int32_t firstRow, int32_t count);
+    ~StPaperPart();
+    StPaperPart(const StPaperPart&) = delete;
+    StPaperPart& operator=(const StPaperPart&) = delete;
+
+   private:
+    VFormGrid& fGrid;
+    const Rect fBounds;
+  };
+
   // --- A form object ---
 
   bool IsItself(const VFormObjectRef& reference) {
@@ -173,6 +192,7 @@ class VFormGrid final : public VFormFrame {
   // A method may delete the column to which it belongs, so they stay to the end.
   std::vector<std::unique_ptr<VSubObjectScriptRef>> fScripts;
   std::vector<Scroll> fPendingScrolls;
+  int32_t fFirstPaperRow = 1;
 };
 
 }  // namespace zv

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "forms/grid/form_grid.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/text_metrics.h"
 #include "forms/model/runtime/value_object.h"
@@ -22,6 +23,11 @@ constexpr uint8_t kExpands = 0x40, kContinues = 0x20;
 bool IsGrowing(VFormObject& object) {
   if (const SubformRecord* subform = AsSubformRecord(&object.GetRecord()))
     return !subform->isHidden && subform->options & kExpands;
+  if (auto* list = dynamic_cast<VFormGrid*>(&object)) {
+    const auto [count, height, headerHeight] = list->GetPaperRows();
+    const Rect place = list->GetStoredRect();
+    return !list->IsHidden() && headerHeight + int64_t{count} * height > place.bottom - place.top;
+  }
   auto* value = dynamic_cast<VFormObject_Value*>(&object);
   if (!value || value->IsHidden() || value->Settings().multiLine) return false;
   const uint8_t type = value->FieldTypeOf();
@@ -117,6 +123,8 @@ void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
     if (const SubformRecord* subform = AsSubformRecord(&next.object->GetRecord())) {
       fPages.DrawBand(fPages.forms.back(), {next.top, next.bottom}, IsFixed);  // what is beside it
       PrintSubform(*subform, nullptr, [this](VPrintingFormContext& rows) { PrintAllRows(rows); });
+    } else if (auto* list = dynamic_cast<VFormGrid*>(next.object.get())) {
+      PrintListBox(*list);
     } else {
       PrintGrowing(static_cast<VFormObject_Value&>(*next.object.get()));
     }
@@ -133,7 +141,7 @@ int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
   for (const Growing& next : ListGrowing(form)) {
     height += std::max(0, next.top - measured);
     if (auto* value = dynamic_cast<VFormObject_Value*>(next.object.get()))
-      height += MeasureContent(*value).height;  // subforms begin here and break pages themselves
+      height += MeasureContent(*value).height;  // lists begin here and break pages themselves
     measured = std::max(measured, next.bottom);
   }
   return height + std::max(0, detail.bottom - measured);
@@ -261,6 +269,30 @@ void DetailPrinter::FillFrame(const VPrintingFormContext& rows) {
     fPages.MoveTo(fPages.Position() + height);
   }
   fPages.MoveTo(fPages.Position() + std::max<int>(fPages.Room(), 0));
+}
+
+// As many rows as a page has room for, each time below the headers.
+void DetailPrinter::PrintListBox(VFormGrid& list) {
+  const Rect place = list.GetStoredRect();
+  const auto [count, height, headerHeight] = list.GetPaperRows();
+  fPages.DrawBand(fPages.forms.back(), {place.top, place.bottom}, IsFixed);  // what is beside it
+  for (int32_t done = 0; done < count && !fPages.IsStopped();) {
+    const int32_t fitting = (fPages.Room() - headerHeight) / height;
+    if (fitting < 1 && fPages.Position() > fPages.forms.back().headerHeight) {
+      fPages.BreakPage();
+      continue;
+    }
+    const int32_t part = std::clamp(fitting, 1, count - done);
+    {
+      const VFormGrid::StPaperPart shown(list, done + 1, part);
+      const Rect grown = list.GetStoredRect();
+      fPages.DrawBand(fPages.forms.back(), {grown.top, grown.bottom},
+                      [&list](VFormObject& other) { return &other == &list; });
+    }
+    fPages.MoveTo(fPages.Position() + headerHeight + part * height);
+    done += part;
+    PrintIdleStep();
+  }
 }
 
 void DetailPrinter::PrintGrowing(VFormObject_Value& object) {

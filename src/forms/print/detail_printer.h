@@ -1,7 +1,8 @@
 // The part of a printed form that each record gets. Texts and pictures whose frames aren't fixed
 // take the room that they need, over several pages if they must; what stands beside them is drawn
-// again for each line. Subforms list their records one below the other, or as many as their frame
-// holds; then the whole part may be printed again with the next ones.
+// again for each line. List boxes go on below their headers. Subforms list their records one below
+// the other, or as many as their frame holds; then the whole part may be printed again with the
+// next ones.
 #pragma once
 
 #include <map>
@@ -11,6 +12,7 @@
 
 namespace zv {
 
+class VFormGrid;
 class VFormObject_Value;
 
 class DetailPrinter {
@@ -42,6 +44,7 @@ class DetailPrinter {
   void PrintMeasured(VPrintingFormContext& form, Pages pages);
   void PrintFixed(PrintBand band, Pages pages);
   void PrintGrowing(VFormObject_Value& object);
+  void PrintListBox(VFormGrid& list);
   void PrintFramedSubforms(PrintBand band, Pages pages);
   // `bottom`: of the frame that holds its records, on the page; else they take what they need.
   // Between the head and the end of the list, `print` prints them.
