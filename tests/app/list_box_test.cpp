@@ -58,6 +58,9 @@ drag "Entry for" 545 56 300 56      # "Since" before "Price"
 drag "Entry for" 269 56 309 56      # "Product" wider
 png products_arranged.png
 click obj "bOK"
+wait "Companies: 120 of 120"
+click "Tables" 90 108
+wait "Products: 300 of 300"         # not only those that the form has looked for
 key cmd+q
 )"));
   server.Stop();
@@ -79,9 +82,11 @@ click obj "bAdd"
 type "New one"
 key tab
 type "abc"                          # no price
-key tab
-key return                          # the message
 click obj "bOK"
+key return                          # the message; the cell stays open
+type "4.5"
+click obj "bOK"
+wait "Companies: 120 of 120"
 key cmd+q
 )"));
   server.Stop();
@@ -89,7 +94,7 @@ key cmd+q
   ASSERT_EQ(difference.removed.size(), 1u);
   EXPECT_NE(difference.removed[0].find("Product 061"), std::string::npos);
   ASSERT_EQ(difference.added.size(), 1u);
-  EXPECT_NE(difference.added[0].find("\"New one\", 0"), std::string::npos) << difference.added[0];
+  EXPECT_NE(difference.added[0].find("\"New one\", 4.5"), std::string::npos) << difference.added[0];
 }
 
 TEST(ListBox, IsStoredWhenTheUserQuitsAndSaves) {

@@ -119,7 +119,7 @@ bool VFormGridView::EndEdit(bool commit) {
   const VFormGrid::Cell cell = fEditCell;
   if (cell.column == 0) return false;
   const ObjectGuard guard(&fGrid);
-  const bool isStored = commit && StoreTypedText(cell.column, cell.row);
+  const bool isStored = commit && StoreTypedText(cell.column, cell.row) == Typed::kStored;
   if (!guard) return false;
   fEditCell = {};
   fTextDrop.reset();
@@ -144,23 +144,28 @@ void VFormGridView::EndEditWithEvent(bool commit) {
   if (guard) fGrid.Report(kEventLoseFocus, column);
 }
 
-// The cell stays open.
-void VFormGridView::CommitEdit() {
+// What is refused stays to be corrected, as in a field.
+bool VFormGridView::CommitEdit() {
   const VFormGrid::Cell cell = fEditCell;
+  if (cell.column == 0) return true;
   const ObjectGuard guard(&fGrid);
-  if (cell.column > 0 && StoreTypedText(cell.column, cell.row) && guard)
-    fGrid.Report(kEventDataChange, cell.column);
+  const Typed typed = StoreTypedText(cell.column, cell.row);
+  if (!guard) return true;
+  if (typed == Typed::kStored) fGrid.Report(kEventDataChange, cell.column);
+  if (typed != Typed::kRefused || !GetEditor()) return true;
+  GetEditor()->SetModified(true);
+  if (!GetEditor()->GetMask().IsTemplate()) GetEditor()->SelectAll();
+  return false;
 }
 
 // --- Values ---
 
-// What was refused isn't asked for again.
-bool VFormGridView::StoreTypedText(int32_t column, int32_t row) {
+VFormGridView::Typed VFormGridView::StoreTypedText(int32_t column, int32_t row) {
   VFilteredTextEdit* editor = GetEditor();
   const GridColumn* settings = fGrid.Column(column);
   const TypedValue* array = Rows().Column(column);
-  if (!editor || !editor->IsModified() || !settings || !array) return false;
-  editor->SetModified(false);
+  if (!editor || !editor->IsModified() || !settings || !array) return Typed::kNothingNew;
+  editor->SetModified(false);  // a message lets others ask meanwhile
   VText typed;
   editor->GetText(typed);
   const TypedValue before = CellValue(*settings, *array, row);
@@ -172,13 +177,14 @@ bool VFormGridView::StoreTypedText(int32_t column, int32_t row) {
   }
   const DisplayAttributes limits = LimitsOf(*settings);
   const ObjectGuard guard(&fGrid);
-  if (!ConvertEntryToValue(BytesOf(typed), value, &limits, EntryMessages::kShown)) return false;
-  if (!guard) return false;  // a message was shown
-  array = Rows().Column(column);
-  if (!array || IsSame(CellValue(*settings, *array, row), value)) return false;
-  if (!Rows().Store(column, row, value)) return false;
+  if (!ConvertEntryToValue(BytesOf(typed), value, &limits, EntryMessages::kShown))
+    return Typed::kRefused;
+  array = guard ? Rows().Column(column) : nullptr;
+  if (!array || IsSame(CellValue(*settings, *array, row), value) ||
+      !Rows().Store(column, row, value))
+    return Typed::kNothingNew;
   Rows().SetCurrentRow(row);
-  return true;
+  return Typed::kStored;
 }
 
 bool VFormGridView::ChangeCell(int32_t column, int32_t row, const TypedValue& value) {

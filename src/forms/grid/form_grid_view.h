@@ -36,7 +36,7 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   bool EndEdit(bool commit);  // true: a new value was stored
   void BeginEditWithEvent(int32_t column, int32_t row);
   void EndEditWithEvent(bool commit);
-  void CommitEdit();
+  bool CommitEdit();  // the cell stays open; false: with a text that is no such value
   void GoToCell(int32_t column, int32_t row);
 
   // --- Rows ---
@@ -81,7 +81,8 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   // Editing
   void OpenEditor(int32_t column, int32_t row);
   void ShowValue(int32_t column, int32_t row, bool selectAll);
-  bool StoreTypedText(int32_t column, int32_t row);
+  enum class Typed : uint8_t { kNothingNew, kStored, kRefused };
+  Typed StoreTypedText(int32_t column, int32_t row);
   // Stores it if it differs; the methods hear of it. False: it is the same, or is no such value.
   bool ChangeCell(int32_t column, int32_t row, const TypedValue& value);
   bool ToggleBox(int32_t column, int32_t row);

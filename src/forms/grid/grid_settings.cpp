@@ -19,6 +19,13 @@ constexpr int16_t kJustifications[] = {kJustOfSystem, kJustLeft, kJustRight, kJu
 }  // namespace
 
 void VFormGrid::SetHidden(bool hidden, bool silent, const VFormObjectRef* part) {
+  const int32_t edited = GridView().GetEditCell().column;
+  const auto hidesOpenCell = [&](const GridItem& item) {
+    return item.kind == GridItem::kColumn && item.column == edited;
+  };
+  if (hidden && std::ranges::any_of(FindGridItems(*this, part, GridItem::kColumn), hidesOpenCell) &&
+      !CloseCell(true))
+    return;
   bool hasChanged = false;
   for (const GridItem& item : FindGridItems(*this, part, kAllParts)) {
     if (item.kind == GridItem::kGrid) {

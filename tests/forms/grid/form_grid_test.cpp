@@ -78,6 +78,18 @@ TEST_F(GridTest, KeepsTheOldValueWhenTheNewOneIsNone) {
   EXPECT_EQ(View().GetEditCell().column, 0) << "the cell is closed nevertheless";
 }
 
+TEST_F(GridTest, KeepsWhatItRefusesWhenTheFormIsToClose) {
+  Show();
+  Focus("list");
+  Grid().GoToElement(1, Part("prices").get());
+  for (const char* key : {"a", "b", "c"}) Key("list", key);
+  EXPECT_FALSE(Grid().Validate(false));
+  EXPECT_EQ(EditText("list"), "abc");
+  Key("list", "7");
+  EXPECT_TRUE(Grid().Validate(false));
+  EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 1), 7);
+}
+
 TEST_F(GridTest, StoresWhatWasTypedBeforeItsCellMoves) {
   const std::vector<std::function<void()>> changes = {
       [&] { Grid().InsertColumn(1, {.name = "new"}, *Part("list")); },
@@ -169,6 +181,15 @@ TEST_F(GridTest, DrawsItsRowsOnPaper) {
   SetPortWindowPort(window);
   Grid().Draw(nullptr, true);
   EXPECT_EQ(View().GetRowCount(), 5);
+  EXPECT_EQ(View().GetRowAt(5), 1);
+  const Rect place = Grid().GetStoredRect();
+  {
+    const VFormGrid::StPaperPart part(Grid(), 4, 2);
+    Grid().Draw(nullptr, true);
+    EXPECT_EQ(View().GetRowAt(5), 4);
+    EXPECT_EQ(Grid().GetStoredRect().bottom, place.top + View().GetHeaderHeight() + 2 * kRowHeight);
+  }
+  EXPECT_EQ(Grid().GetStoredRect(), place);
 }
 
 TEST_F(GridTest, TogglesBoxesWithAClick) {
