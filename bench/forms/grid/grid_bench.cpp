@@ -252,14 +252,17 @@ void ScrollThreeRows_Qt(benchmark::State& state) {
 }
 BENCHMARK(ScrollThreeRows_Qt)->Unit(benchmark::kMillisecond);
 
-// Column 0 holds texts, column 1 numbers.
+// Column 0 holds texts, column 1 numbers. Another one mixes the rows before each turn.
+constexpr int kMixingColumn = 3;
+
 void Sort(benchmark::State& state) {
   const Table table(kRows);
-  const auto column = static_cast<int32_t>(state.range(0)) + 1;
-  bool ascending = false;
+  const zv::GridSortKey key{static_cast<int32_t>(state.range(0)) + 1, true};
+  const zv::GridSortKey mixing{kMixingColumn + 1, true};
   for (auto _ : state) {
-    ascending = !ascending;
-    const zv::GridSortKey key{column, ascending};
+    state.PauseTiming();
+    table.Grid().Sort({&mixing, 1});
+    state.ResumeTiming();
     table.Grid().Sort({&key, 1});
   }
 }
@@ -267,11 +270,11 @@ BENCHMARK(Sort)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 void Sort_Qt(benchmark::State& state) {
   QtTable table;
-  bool ascending = false;
   for (auto _ : state) {
-    ascending = !ascending;
-    table.model.sort(static_cast<int>(state.range(0)),
-                     ascending ? Qt::AscendingOrder : Qt::DescendingOrder);
+    state.PauseTiming();
+    table.model.sort(kMixingColumn, Qt::AscendingOrder);
+    state.ResumeTiming();
+    table.model.sort(static_cast<int>(state.range(0)), Qt::AscendingOrder);
   }
 }
 BENCHMARK(Sort_Qt)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);

@@ -58,6 +58,34 @@ uint64_t RankOf(const TypedValue& array, int32_t index) {
   }
 }
 
+// The keys of texts, which compare byte by byte. Each ends with a zero, and has none before: so
+// eight of its bytes at a time are a number that tells the order.
+class TextKeys {
+ public:
+  explicit TextKeys(size_t rows) : fStarts(rows + 1), fEnds(rows + 1) {}
+
+  void Set(int32_t element, std::string_view key) {
+    fStarts[element] = fBytes.size();
+    fBytes += key;
+    fEnds[element] = fBytes.size();
+  }
+  void Close() { fBytes.append(sizeof(uint64_t), '\0'); }
+
+  uint64_t Part(int32_t element, size_t place) const {
+    const size_t at = fStarts[element] + place, end = fEnds[element];
+    if (at >= end) return 0;
+    uint64_t part;
+    std::memcpy(&part, fBytes.data() + at, sizeof part);
+    part = std::endian::native == std::endian::little ? __builtin_bswap64(part) : part;
+    const size_t missing = end - at < sizeof part ? sizeof part - (end - at) : 0;
+    return part >> 8 * missing << 8 * missing;
+  }
+
+ private:
+  std::string fBytes;
+  std::vector<size_t> fStarts, fEnds;  // by element
+};
+
 // Sorts all rows by one key after the other, the last one first, and keeps the order of equal rows.
 class RowSorter {
  public:
@@ -74,11 +102,7 @@ class RowSorter {
       const uint64_t rank = RankOf(array, row.element);
       row.rank = ascending ? rank : ~rank;
     }
-    if (fRows.size() <= kSliceOfWork) {
-      std::ranges::stable_sort(fRows, {}, &Row::rank);
-    } else {
-      SortByDigits();
-    }
+    SortByRanks(0, fRows.size());
   }
 
  private:
@@ -86,25 +110,36 @@ class RowSorter {
     if (fMayYield) gProcesses.YieldIfSliceElapsed();
   }
 
+  void SortByRanks(size_t first, size_t end) {
+    if (end - first <= kSliceOfWork) {
+      std::ranges::stable_sort(fRows.begin() + first, fRows.begin() + end, {}, &Row::rank);
+    } else {
+      SortByDigits({fRows.begin() + first, fRows.begin() + end}, &fScratch[first]);
+    }
+  }
+
   // Lowest digit first. Digits that are the same in all ranks cost nothing.
-  void SortByDigits() {
+  void SortByDigits(std::span<Row> rows, Row* scratch) {
     constexpr int kDigitBits = 11, kDigits = 6;
     constexpr size_t kValues = 1 << kDigitBits;
     const auto digitOf = [](uint64_t rank, int digit) {
       return rank >> digit * kDigitBits & (kValues - 1);
     };
     std::vector<std::array<size_t, kValues>> counts(kDigits);
-    for (const Row& row : fRows) {
+    for (const Row& row : rows) {
       for (int digit = 0; digit < kDigits; ++digit) ++counts[digit][digitOf(row.rank, digit)];
     }
+    Row *from = rows.data(), *to = scratch;
     for (int digit = 0; digit < kDigits; ++digit) {
       std::array<size_t, kValues>& places = counts[digit];
-      if (places[digitOf(fRows[0].rank, digit)] == fRows.size()) continue;
+      if (places[digitOf(from->rank, digit)] == rows.size()) continue;
       std::exclusive_scan(places.begin(), places.end(), places.begin(), size_t{0});
-      for (const Row& row : fRows) fScratch[places[digitOf(row.rank, digit)]++] = row;
-      fRows.swap(fScratch);
+      for (const Row* row = from; row < from + rows.size(); ++row)
+        to[places[digitOf(row->rank, digit)]++] = *row;
+      std::swap(from, to);
       MayYield();
     }
+    if (from != rows.data()) std::copy(from, from + rows.size(), rows.data());
   }
 
   // A text without characters comes before an empty one.
@@ -114,16 +149,47 @@ class RowSorter {
   }
 
   void SortByTexts(const TypedValue& array, bool ascending) {
-    std::vector<std::string> keys(fRows.size() + 1);  // by element
-    bool haveKeys = true;
-    for (Row& row : fRows) {
-      row.rank = HasText(array, row.element);
-      if (row.rank && haveKeys)
-        haveKeys = GetTextSortKey(ArrayElementText(array, row.element), keys[row.element]);
+    TextKeys keys(fRows.size());
+    std::string key;
+    for (const Row& row : fRows) {
+      if (!HasText(array, row.element)) continue;  // its key is empty
+      if (!GetTextSortKey(ArrayElementText(array, row.element), key))
+        return SortByComparing(array, ascending);
+      keys.Set(row.element, key);
     }
+    keys.Close();
+    SortByKeys(keys, ascending);
+  }
+
+  // Rows whose keys begin alike are sorted by what follows.
+  void SortByKeys(const TextKeys& keys, bool ascending) {
+    struct Alike {
+      size_t first, end, place;
+    };
+    std::vector<Alike> due = {{0, fRows.size(), 0}};
+    while (!due.empty()) {
+      const auto [first, end, place] = due.back();
+      due.pop_back();
+      for (size_t i = first; i < end; ++i) {
+        const uint64_t part = keys.Part(fRows[i].element, place);
+        fRows[i].rank = ascending ? part : ~part;
+      }
+      SortByRanks(first, end);
+      for (size_t i = first, next; i < end; i = next) {
+        next = i + 1;
+        while (next < end && fRows[next].rank == fRows[i].rank) ++next;
+        const uint64_t part = ascending ? fRows[i].rank : ~fRows[i].rank;
+        const bool goesOn = part & 0xFF;
+        if (next - i > 1 && goesOn) due.push_back({i, next, place + sizeof part});
+      }
+      MayYield();
+    }
+  }
+
+  void SortByComparing(const TypedValue& array, bool ascending) {
+    for (Row& row : fRows) row.rank = HasText(array, row.element);
     const auto isBefore = [&](const Row& a, const Row& b) {
       if (a.rank != b.rank || a.rank == 0) return a.rank < b.rank;
-      if (haveKeys) return keys[a.element] < keys[b.element];
       return CompareTextBytes(ArrayElementText(array, a.element),
                               ArrayElementText(array, b.element), false) == kFirstTextBefore;
     };
