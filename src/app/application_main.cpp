@@ -1,5 +1,6 @@
 #include "app/application_main.h"
 
+#include <algorithm>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -13,8 +14,11 @@
 #include "data/assets/icon_cache.h"
 #include "design/intl/keyboard_mapping_file.h"
 #include "forms/look/look_manager.h"
+#include "forms/runtime/entry/open_entries.h"
+#include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/process_list.h"
 #include "lang/interp/process/process_start.h"
+#include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
@@ -47,12 +51,17 @@ constexpr int16_t kProcessNames = 170, kApplicationProcessName = 2;
 
 CommandLineArgs gArguments;
 
+bool ShowsForm(ProcessNumber process) {
+  return std::ranges::any_of(OpenEntries(), [process](saisierec* entry) {
+    return GetProcessOfWindow(entry->GetEntryWindow()) == process;
+  });
+}
+
+// For the form that the user sees. Methods that show none look at no messages.
 void RequestQuit() {
-  if (IsProcessInUse(kApplicationProcessNumber)) {
-    PostProcessMessage(kFrontProcess, kQuitMessage);
-  } else {
-    QuitSession();
-  }
+  if (!IsProcessInUse(kApplicationProcessNumber)) return QuitSession();
+  const ProcessNumber front = GetFrontProcessNumber();
+  PostProcessMessage(ShowsForm(front) ? front : kApplicationProcessNumber, kQuitMessage);
 }
 
 // The process that noticed it ends at once; the main loop takes down the rest.

@@ -81,7 +81,7 @@ void WaitUntilDismissed() {
     if (event.what == kKeyDown && (key == kReturnCharacter || key == kEnterCharacter)) return;
     if (event.what == kActivateEvent)
       SendWindowEvent(reinterpret_cast<WindowRef>(event.message), event);
-    if (event.what == kProcessMessage && event.message == kQuitMessage)
+    if (IsProcessMessage(event, kQuitMessage))
       return PostProcessEvent(event, gProcesses.Current());  // for the window behind
   }
 }

@@ -6,6 +6,7 @@
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/run/method_runner.h"
 #include "lang/interp/scheduler/exclusive_section.h"
+#include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "net/crypto/crypto_bundle.h"
@@ -122,6 +123,12 @@ void JoinShutDown() {
   AbortCurrentProcess();
 }
 
+// A method that ends without looking at its messages leaves this one to the application.
+void PassOnQuitRequest(ProcessNumber process) {
+  if (process != kApplicationProcessNumber && HasProcessMessage(kQuitMessage, process))
+    PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
+}
+
 }  // namespace
 
 void QuitSession() { gSession.quitRequested = true; }
@@ -143,6 +150,7 @@ void ShutDownSession(bool inOrder) {
 }
 
 void InstallSession() {
+  AtProcessEnd(kCloseDialogsStep, PassOnQuitRequest);
   AtDatabaseClose(kRunExitMethod, RunExitMethod);
   AtDatabaseClose(kReleaseInterprocessVariables, [](bool) { ReleaseInterprocessVariables(); });
 }

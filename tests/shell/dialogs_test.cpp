@@ -80,8 +80,8 @@ TEST_F(DialogsTest, CallbacksMayDisposeOfThem) {
 
 using QuittingTest = ShellTest;
 
-// The request reaches whoever opened the dialog. One that came before is what the dialog asks
-// about.
+// The request reaches whoever opened the dialog, who may show another one before he looks at it:
+// that wants its answer first.
 TEST_F(QuittingTest, CancelsDialogs) {
   FakeForm::Install({"Question"});
   InProcess(kInternalProcess, [] {
@@ -91,7 +91,7 @@ TEST_F(QuittingTest, CancelsDialogs) {
         {.what = kProcessMessage, .message = kQuitMessage, .when = dialog->openedAt - 1}, self);
     FakeForm::gSteps = {{"bOK"}};
     EXPECT_FALSE(RunModalDialog(*dialog).cancelled);
-    EXPECT_FALSE(HasProcessMessage(kQuitMessage));
+    EXPECT_TRUE(HasProcessMessage(kQuitMessage));
 
     PostProcessMessage(self, kQuitMessage);
     EXPECT_TRUE(RunModalDialog(*dialog).cancelled);

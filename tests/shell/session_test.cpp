@@ -1,5 +1,6 @@
 #include "shell/session.h"
 
+#include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/database_steps.h"
 #include "platform/base/clock.h"
@@ -70,6 +71,14 @@ TEST_F(ShutDown, WithoutAServerOnlyClosesFiles) {
   ShutDownSession(false);
   EXPECT_EQ(gLog, "end");
   EXPECT_EQ(LiveProcessCount(), 0);
+}
+
+TEST_F(ShutDown, AMethodThatEndsWithoutAnEventLoopLeavesAQuitToTheApplication) {
+  const ProcessNumber method = StartProcess({.main = [] { gProcesses.Yield(); }});
+  PostProcessMessage(method, kQuitMessage);
+  while (IsProcessInUse(method)) MainLoop();
+  EXPECT_TRUE(HasProcessMessage(kQuitMessage, kApplicationProcessNumber));
+  ShutDownSession(true);
 }
 
 TEST_F(ShutDown, SingleProcessesStopOrAreStopped) {

@@ -68,14 +68,29 @@ EventRecord NextEvent(DialogContext& dialog) {
   return event;
 }
 
-// The user wants to quit: that cancels the dialog, and is for whoever opened it. An older request
-// is what the dialog asks about.
-bool CancelsDialog(const EventRecord& event, const DialogContext& dialog) {
-  if (event.what != kProcessMessage || static_cast<uint32_t>(event.message) != kQuitMessage ||
-      static_cast<int32_t>(event.when - dialog.openedAt) < 0)
-    return false;
-  PostProcessEvent(event, gProcesses.Current());
-  return true;
+// The user wants to quit. That is for whoever opened the dialog, who gets it when the pass is over.
+class QuitRequest {
+ public:
+  QuitRequest() = default;
+  ~QuitRequest() {
+    if (fEvent.what == kProcessMessage) PostProcessEvent(fEvent, gProcesses.Current());
+  }
+  QuitRequest(const QuitRequest&) = delete;
+  QuitRequest& operator=(const QuitRequest&) = delete;
+
+  bool Take(const EventRecord& event) {
+    const bool isIt = IsProcessMessage(event, kQuitMessage);
+    if (isIt) fEvent = event;
+    return isIt;
+  }
+
+ private:
+  EventRecord fEvent{};
+};
+
+// Else the dialog asks about something that came of it, and wants its answer.
+bool CameLater(const EventRecord& event, const DialogContext& dialog) {
+  return static_cast<int32_t>(event.when - dialog.openedAt) >= 0;
 }
 
 // Other windows of the process stay behind the dialog, but know whether they are active.
@@ -116,12 +131,13 @@ DialogPass RunModalDialog(DialogContext& dialog, const DialogFormCallback& callb
     if (!dialog.isOpen) return kGone;
     return {dialog.form->GetHitName(), dialog.form->HasEnded(), dialog.form->WasCancelled()};
   }
+  QuitRequest quitRequest;
   for (;;) {
     const Rect boundsBefore = PortBounds(dialog);
     const EventRecord event = NextEvent(dialog);
     DialogEventResult result;
-    if (CancelsDialog(event, dialog)) {
-      dialog.form->SetEnded(true, true);
+    if (quitRequest.Take(event)) {
+      if (CameLater(event, dialog)) dialog.form->SetEnded(true, true);
     } else if (!DispatchEventToDialogs(event)) {
       result = DialogHandleEvent(dialog, event, callback);
       if (!result.isForDialog) PassToOtherWindow(event);

@@ -59,11 +59,7 @@ void ShowPage(DialogContext& dialog) {
   EndDialogUpdate(dialog);
 }
 
-bool IsQuitPending() {
-  EventRecord message;
-  constexpr uint16_t kMessages = static_cast<uint16_t>(EventMaskOf(kProcessMessage));
-  return IsQuitting() || (PeekProcessEvent(kMessages, &message) && message.message == kQuitMessage);
-}
+bool IsQuitPending() { return IsQuitting() || HasProcessMessage(kQuitMessage); }
 
 // Other keys wait until the printing is over.
 bool IsEscapePending() {

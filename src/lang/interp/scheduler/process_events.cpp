@@ -134,14 +134,11 @@ bool PeekProcessEvent(uint16_t mask, EventRecord* event) {
   return EventAvail(mask, event ? event : &record);
 }
 
-bool HasProcessMessage(uint32_t message) {
-  ProcessEntry* process = CurrentProcess();
-  if (!process) return false;
-  for (VZvEventIterator event(process->events); event.Current(); event.Next()) {
-    const EventRecord& record = event.Current()->GetRecord();
-    if (record.what == kProcessMessage && static_cast<uint32_t>(record.message) == message)
-      return true;
-  }
+bool HasProcessMessage(uint32_t message, ProcessNumber process) {
+  ProcessEntry* entry = FindProcess(process);
+  if (!entry) return false;
+  for (VZvEventIterator event(entry->events); event.Current(); event.Next())
+    if (IsProcessMessage(event.Current()->GetRecord(), message)) return true;
   return false;
 }
 

@@ -23,6 +23,9 @@ constexpr uint16_t kHorizontalWheel = 512;
 WindowRef WindowBecomingActive(const EventRecord& deactivation);
 constexpr uint32_t kFrontProcessChangedMessage = "CHTB"_4;  // to process 1
 constexpr uint32_t kQuitMessage = "QUIT"_4;
+inline bool IsProcessMessage(const EventRecord& event, uint32_t message) {
+  return event.what == kProcessMessage && static_cast<uint32_t>(event.message) == message;
+}
 
 // Waits for an event. False: the process was resumed without one, and the record is a null event.
 bool WaitProcessEvent(uint16_t mask, EventRecord& event);
@@ -36,7 +39,8 @@ bool ProcWaitNextEvent(uint16_t mask, EventRecord& event);
 
 // Leaves the event in the queue.
 bool PeekProcessEvent(uint16_t mask, EventRecord* event = nullptr);
-bool HasProcessMessage(uint32_t message);  // for the running process; stays in its queue
+// Whether it waits in the queue of the process.
+bool HasProcessMessage(uint32_t message, ProcessNumber process = gProcesses.Current());
 // Clicks, keys and activations that nobody has taken yet are dropped.
 void FlushProcessEvents();
 // Keys go back to the platform, whose dialogs take events from there.
