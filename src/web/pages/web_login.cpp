@@ -7,6 +7,7 @@
 #include "lang/interp/run/method_code.h"
 #include "lang/interp/run/method_runner.h"
 #include "platform/base/clock.h"
+#include "shell/base/debug_log.h"
 #include "users/access/security_token.h"
 #include "web/pages/tag_values.h"
 #include "web/server/web_process.h"
@@ -80,6 +81,11 @@ bool RunDatabaseMethod(int16_t method, MethodParameters& parameters) {
   if (code == 0) return false;
   StatementContext context;
   context.parameters = &parameters;
+  const VWebContext* visit = CurrentWebContext();
+  const LoggedCall logged(
+      gDebugLogIsOn,
+      method == kConnectionMethod ? "onWebConnectionCall" : "onWebAuthentificationCall",
+      gDebugLogIsOn && visit ? visit->GetFullURL() : std::string());
   PushDatabaseMethodDescriptor(method);
   RunMethod(LoadMethodCode(code).code, context);
   PopCodeDescriptor();

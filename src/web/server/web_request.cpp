@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "lang/interp/process/task_user.h"
+#include "shell/base/debug_log.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/handlers/cgi_program.h"
 #include "web/handlers/method_urls.h"
@@ -162,6 +163,8 @@ int32_t DispatchPost() {
 
 int32_t Dispatch() {
   VWebContext& context = *CurrentWebContext();
+  const LoggedCall logged(gDebugLogIsOn, "webUrl",
+                          gDebugLogIsOn ? context.GetFullURL() : std::string());
   const HttpMethod method = context.Method();
   if (method == HttpMethod::kHead) {
     context.reply.SetField("Connection", "close", FieldUse::kReplace);
