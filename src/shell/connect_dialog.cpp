@@ -190,7 +190,10 @@ class DBOpenDialogClient final : public VDialZv {
 }  // namespace
 
 void InstallConnectDialog() {
-  gShowServerChooser = [](ServerChooser& chooser) { return DBOpenDialogClient(chooser).Open(); };
+  gShowServerChooser = [](ServerChooser& chooser) {
+    // Who quits while a database opens wants no other one.
+    return !HasProcessMessage(kQuitMessage) && DBOpenDialogClient(chooser).Open();
+  };
 }
 
 }  // namespace zv

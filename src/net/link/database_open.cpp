@@ -13,6 +13,7 @@
 #include "net/link/server_session.h"
 #include "net/link/user_host.h"
 #include "toolbox/core/compiled_variables.h"
+#include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/window_host.h"
@@ -99,20 +100,42 @@ bool LogIn() {
   return asks.Error() == 0 && gUserHost.LogIn(asks.HasBody());
 }
 
+// Over a slow line it takes its time.
+class OpeningProgress {
+ public:
+  explicit OpeningProgress(bool canStop = true) {
+    constexpr int16_t kOpening = 23;
+    const std::string title(GetIndexedString(kLinkTexts, kOpening).View());
+    gDialogHost.OpenProgress(
+        {.title = PStr<255>(title + std::string(gCurrentServer.name.View())), .canStop = canStop});
+  }
+  ~OpeningProgress() { gDialogHost.CloseProgress(); }
+  OpeningProgress(const OpeningProgress&) = delete;
+  OpeningProgress& operator=(const OpeningProgress&) = delete;
+};
+
+// False: one has failed, or the user has had enough.
 bool RunSteps(std::initializer_list<DatabaseOpenStep> steps) {
   for (const DatabaseOpenStep step : steps) {
-    if (!RunDatabaseOpenStep(step)) return false;
+    if (!gDialogHost.UpdateProgress(step, kDatabaseOpenSteps) || !RunDatabaseOpenStep(step))
+      return false;
   }
   return true;
 }
 
-bool OpenStructure() {
+bool ReadStructure() {
+  const OpeningProgress progress;
   return RunSteps({kOpenStructureFile, kInstallPasswords, kReadUsers}) && HasCodeToRun() &&
-         RunSteps({kReadStructure}) && LogIn() && MayUseStructure() &&
-         RunSteps({kCountRecords, kLoadModules, kLoadTables, kLoadMethods});
+         RunSteps({kReadStructure});
+}
+
+bool ReadTables() {
+  const OpeningProgress progress;
+  return RunSteps({kCountRecords, kLoadModules, kLoadTables, kLoadMethods});
 }
 
 bool StartDatabase() {
+  const OpeningProgress progress(false);
   LoadMenuBars();  // a database without menus can still be opened
   CompleteStructureResources();
   if (!RunSteps({kReadStructureSettings})) return false;
@@ -150,7 +173,8 @@ bool OpenDatabase(const ConnectionBlock& server) {
   gDatabaseIsOpen = false;
   gWindowHost.CloseSplash();
   if (!ConnectToServer(server)) return false;
-  if (OpenStructure() && StartDatabase()) return true;
+  if (ReadStructure() && LogIn() && MayUseStructure() && ReadTables() && StartDatabase())
+    return true;
   gDatabaseIsOpen = false;
   RunDatabaseCloseSteps(kReleaseSemaphores, kUnloadNetwork, false);
   CloseServerSession();
