@@ -1,9 +1,11 @@
 #include "forms/runtime/userenv/open_records.h"
 
 #include "data/records/table_state.h"
-#include "data/structure/tables.h"
+#include "data/structure/title_lists.h"
+#include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/string.h"
@@ -24,9 +26,9 @@ VText TextOf(VFormObject& object) {
   return text;
 }
 
-void AddRecord(saisierec& entry, std::string& texts) {
-  texts += std::string(GetTableName(entry.tableNumber).View()) + kLineEnd;
-  entry.ForEachObject([&](VFormObject& object) {
+void AddRecord(VFormContext& form, std::string& texts) {
+  texts += std::string(GetTableDisplayName(form.GetTable()).View()) + kLineEnd;
+  form.ForEachObject([&](VFormObject& object) {
     const VFormObject::FieldInfo info = object.GetFieldInfo();
     if (!info || !info.buffer) return false;
     texts += std::string(info.definition.Field(info.field).name.View()) + kTab;
@@ -34,6 +36,10 @@ void AddRecord(saisierec& entry, std::string& texts) {
     texts += kLineEnd;
     return false;
   });
+}
+
+void AddEnteredRow(EntryList* list, std::string& texts) {
+  if (list && list->GetEnteredRow() != kNoRow) AddRecord(list->Context(), texts);
 }
 
 // Below another one, the form may have lost its record to it.
@@ -49,9 +55,19 @@ std::string TextOfOpenRecords() {
   std::string texts;
   for (saisierec* entry : OpenEntries()) {
     const WindowEntry* window = FindWindowEntry(entry->GetEntryWindow());
-    const bool isOwn = window && window->owner == gProcesses.Current();
-    if (isOwn && !entry->IsListForm() && !entry->GetDialogContext() && ShowsRecord(*entry))
+    const TaskUser* user = window ? GetTaskUser(window->owner) : nullptr;
+    const bool isOfVisitor = user && user->isWeb;
+    if (!window || isOfVisitor || entry->GetDialogContext()) continue;
+    const ATaskSwitcher worksForIt(window->owner);
+    if (entry->IsListForm()) {
+      AddEnteredRow(ListOfForm(*entry), texts);
+    } else if (ShowsRecord(*entry)) {
       AddRecord(*entry, texts);
+      entry->ForEachObject([&](VFormObject& object) {
+        AddEnteredRow(ListOfSubform(&object), texts);
+        return false;
+      });
+    }
   }
   return texts;
 }

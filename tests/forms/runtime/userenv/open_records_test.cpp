@@ -2,6 +2,7 @@
 
 #include "forms/runtime/entry/entry_loop.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
+#include "tests/forms/runtime/list/list_fixture.h"
 
 namespace zv {
 namespace {
@@ -24,6 +25,19 @@ TEST_F(OpenRecordsTest, TellsWhatWasTypedInAllOfThem) {
     EXPECT_EQ(TextOfOpenRecords(), "Firms\rName\tLima\rPeople\rName\tDan\r");
   }
   UnloadCurrentRecord(kPeople);
+}
+
+class OpenRowsTest : public ListWindowTest {};
+
+TEST_F(OpenRowsTest, TellsWhatIsBeingTypedIntoRows) {
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  Enter("ID", "1");
+  UiKey("tab");  // to the first of the people
+  UiType("Amy");
+  Play();
+  const std::string texts = TextOfOpenRecords();
+  EXPECT_NE(texts.find("Firms\rName\tRio\r"), std::string::npos) << texts;
+  EXPECT_NE(texts.find("Name\tAmy\r"), std::string::npos) << texts;
 }
 
 }  // namespace
