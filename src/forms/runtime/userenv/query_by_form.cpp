@@ -11,8 +11,10 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
 #include "platform/ui/ui_windows.h"
+#include "shell/app_window.h"
 #include "shell/dialogs.h"
 #include "shell/menu_bar.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/window_help.h"
 
 namespace zv {
@@ -77,13 +79,30 @@ class MenusOfQuery {
   VZvMenuBar::DimmedItems fDimmed;
 };
 
+class TitleOfQuery {
+ public:
+  TitleOfQuery(WindowRef window, int16_t table) : fWindow(window) {
+    constexpr int16_t kWindowTitles = 33, kQueryTitle = 10;
+    GetWTitle(fWindow, fBefore.bytes);
+    PStr<255> title;
+    AppendPascalString(title, GetIndexedString(kWindowTitles, kQueryTitle), GetTableName(table));
+    SetWindowTitleText(fWindow, title);
+  }
+  ~TitleOfQuery() { SetWindowTitleText(fWindow, fBefore); }
+  TitleOfQuery(const TitleOfQuery&) = delete;
+  TitleOfQuery& operator=(const TitleOfQuery&) = delete;
+
+ private:
+  const WindowRef fWindow;
+  PStr<255> fBefore;
+};
+
 // A request to quit ends the form and is for whoever opened it.
 void RunForm(saisierec& form) {
   while (!form.entryDone) {
     EventRecord event;
     if (!ProcGetNextEvent(kEveryEvent, event, form.idle.SleepTicks())) event = {.what = kFormIdle};
-    const bool isQuit =
-        event.what == kProcessMessage && static_cast<uint32_t>(event.message) == kQuitMessage;
+    const bool isQuit = IsProcessMessage(event, kQuitMessage);
     if (isQuit) PostProcessEvent(event, gProcesses.Current());
     if (isQuit || gProcesses.MustStop()) {
       form.CancelEntry();
@@ -122,6 +141,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
   bool isAccepted = false;
   {
     const MenusOfQuery menus;
+    const TitleOfQuery title(window, table);
     saisierec form(GetTable(table));
     form.recordNumber = kNewRecord;
     form.eventsSuppressed = true;
