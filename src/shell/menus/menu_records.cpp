@@ -12,6 +12,11 @@ ByteReader ReaderOf(ResType type, int16_t id) {
                   : ByteReader({});
 }
 
+bool IsSound(const MenuItemRecord& item) {
+  constexpr int32_t kLongestText = 31;
+  return item.text.Length() <= kLongestText && item.method.Length() <= kLongestText;
+}
+
 }  // namespace
 
 std::optional<StoredMenuBar> ReadMenuBar(int16_t id) {
@@ -39,8 +44,9 @@ std::optional<StoredMenu> ReadMenu(int16_t id) {
   reader.Skip(kInMemory);
   if (count < 0 || !reader.Expect(count, sizeof(MenuItemRecord))) return {};
   for (int16_t i = 0; i < count; ++i) {
-    menu.items.push_back(reader.Get<MenuItemRecord>());
-    menu.items.back().hidden = 0;
+    MenuItemRecord& item = menu.items.emplace_back(reader.Get<MenuItemRecord>());
+    if (!IsSound(item)) return {};
+    item.hidden = 0;
   }
   return menu;
 }

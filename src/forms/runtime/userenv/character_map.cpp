@@ -114,10 +114,12 @@ class AsciiMapDialog final : public ADialZv {
   }
 
   void Load() {
-    const auto bytes = ReadUserDocument(kMapDocument);
-    if (!bytes || bytes->size() < fMap.size()) return;
-    std::copy_n(bytes->begin(), fMap.size(), fMap.begin());
-    HListSetDirty(*fList);
+    const auto take = [this](std::string_view bytes) {
+      if (bytes.size() < fMap.size()) return false;
+      std::copy_n(bytes.begin(), fMap.size(), fMap.begin());
+      return true;
+    };
+    if (ReadUserDocument(kMapDocument, take)) HListSetDirty(*fList);
   }
   void Save() {
     WriteUserDocument(kMapDocument, fDocumentName,

@@ -187,11 +187,13 @@ class ADialEditCalc final : public ADialZv {
     WriteUserDocument(Document(), fDocumentName, bytes.View());
   }
   void LoadFormulaFile() {
-    const std::optional<std::string> bytes = ReadUserDocument(Document());
-    if (!bytes) return;
-    ByteReader reader(*bytes);
-    fText = reader.Bytes(reader.U16());
-    ShowFormulaText();
+    const auto take = [this](std::string_view bytes) {
+      ByteReader reader(bytes);
+      const std::string_view text = reader.Bytes(reader.U16());
+      if (reader.Ok()) fText = text;
+      return reader.Ok();
+    };
+    if (ReadUserDocument(Document(), take)) ShowFormulaText();
   }
 
   // --- The lists ---

@@ -8,6 +8,7 @@
 #include "data/structure/chooser_names.h"
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/field_masks.h"
+#include "forms/runtime/userenv/query_document.h"
 #include "forms/runtime/userenv/user_documents.h"
 #include "forms/runtime/userenv/web_query.h"
 #include "lang/interp/process/task_user.h"
@@ -15,7 +16,6 @@
 #include "lang/tokens/token_text.h"
 #include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
-#include "platform/base/bytes.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
@@ -53,32 +53,7 @@ OwnedValue ConjunctionNames() {
   return std::move(choice.names);
 }
 
-// A document holds the number of lines, the lines, and then their paths.
 constexpr UserDocument kQueryDocument = {.type = "RECH"_4, .readError = 37, .writeError = 38};
-
-std::string PackLines(std::span<const QueryCriterion> lines) {
-  ByteWriter bytes;
-  bytes.U16(static_cast<uint16_t>(lines.size()));
-  for (const QueryCriterion& criterion : lines) bytes.Put(criterion.line);
-  for (const QueryCriterion& criterion : lines) bytes.Put(criterion.path);
-  return std::string(bytes.View());
-}
-
-// None: it is no such document.
-std::vector<QueryCriterion> UnpackLines(std::string_view document) {
-  constexpr int kLongestText = 80;
-  ByteReader bytes(document);
-  const uint16_t count = bytes.U16();
-  if (!bytes.Expect(count, sizeof(QueryLine) + sizeof(QueryLinePath))) return {};
-  std::vector<QueryCriterion> lines(count);
-  for (QueryCriterion& criterion : lines) {
-    criterion.line = bytes.Get<QueryLine>();
-    const bool isText = criterion.line.type == kZvAlpha || criterion.line.type == kZvText;
-    if (isText && criterion.line.value[0] > kLongestText) return {};
-  }
-  for (QueryCriterion& criterion : lines) criterion.path = bytes.Get<QueryLinePath>();
-  return lines;
-}
 
 bool IsComplete(const QueryCriterion& criterion) {
   return criterion.line.field != 0 && criterion.line.comparison != kNoComparison;
@@ -214,15 +189,18 @@ class QueryDialog final : public ADialZv {
   }
 
   void LoadQueryDocument() {
-    const std::optional<std::string> document = ReadUserDocument(kQueryDocument);
-    if (!document) return;
-    fLines = UnpackLines(*document);
+    const auto take = [this](std::string_view document) {
+      auto lines = UnpackQueryLines(document);
+      if (lines) fLines = std::move(*lines);
+      return lines.has_value();
+    };
+    if (!ReadUserDocument(kQueryDocument, take)) return;
     JoinLines(fLines);
     ShowQueryLine(fLines.empty() ? 0 : 1);
   }
   void SaveQueryDocument() {
     CommitAndShow();
-    WriteUserDocument(kQueryDocument, fDocumentName, PackLines(fLines));
+    WriteUserDocument(kQueryDocument, fDocumentName, PackQueryLines(fLines));
   }
 
   void AddQueryEditorLine() { InsertLineAt(Count() + 1); }

@@ -6,19 +6,15 @@
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/system/files/file.h"
-#include "toolbox/system/files/folder.h"
+#include "toolbox/system/files/fork_replacer.h"
 
 namespace zv {
 namespace {
 
 constexpr int64_t kLongestDocument = 1 << 20;
 
-void ShowFileError(int16_t message, int32_t error, const VFile& file) {
-  VText name;
-  file.GetName(name);
-  PStr<255> detail;
-  name.ToPString(detail);
-  gLanguageHost.ShowErrorTextWithDetail(message, static_cast<int16_t>(error), detail);
+void ShowFileError(int16_t message, int32_t error, PView name) {
+  gLanguageHost.ShowErrorTextWithDetail(message, static_cast<int16_t>(error), name);
 }
 
 int32_t ReadWhole(VFile& file, std::string& bytes) {
@@ -32,35 +28,19 @@ int32_t ReadWhole(VFile& file, std::string& bytes) {
   return error;
 }
 
-// Beside the old document, which then gives way.
-int32_t Replace(VFile& document, std::string_view bytes) {
-  VText name;
-  document.GetName(name);
-  VText beside(name);
-  beside.AppendUniChar(u'~');
-  VFile written(*document.GetParentFolder(), beside, document.GetType(), document.GetCreator());
-  int32_t error = written.Create(true);
-  if (error == 0) error = written.PutData(bytes.data(), static_cast<int32_t>(bytes.size()));
-  if (const int32_t closing = written.Close(); error == 0) error = closing;
-  if (error == 0 && document.Exists()) error = document.Delete();
-  if (error == 0) error = written.Rename(name);
-  if (error != 0) written.Delete();
-  return error;
-}
-
 }  // namespace
 
-std::optional<std::string> ReadUserDocument(const UserDocument& kind) {
+bool ReadUserDocument(const UserDocument& kind,
+                      const std::function<bool(std::string_view bytes)>& take) {
   const std::optional<ChosenDocument> chosen =
       SelectDocumentToOpen({.kind = kind.type, .setDocument = false});
-  if (!chosen) return {};
+  if (!chosen) return false;
   VFile file(chosen->file);
   std::string bytes;
-  if (const int32_t error = ReadWhole(file, bytes); error != 0) {
-    ShowFileError(kind.readError, error, file);
-    return {};
-  }
-  return bytes;
+  int32_t error = ReadWhole(file, bytes);
+  if (error == 0 && !take(bytes)) error = kPastEndOfBytes;
+  if (error != 0) ShowFileError(kind.readError, error, PView(chosen->file.name));
+  return error == 0;
 }
 
 bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_view bytes) {
@@ -71,12 +51,15 @@ bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_vie
                             .setDocument = false,
                             .prompt = GetIndexedString(kPrompts, kSavePrompt)});
   if (!chosen) return false;
-  VFile file(chosen->file, kind.type, gSettings.applicationCreator);
-  VText chosenName;
-  file.GetName(chosenName);
-  chosenName.ToPString(name);
-  const int32_t error = Replace(file, bytes);
-  if (error != 0) ShowFileError(kind.writeError, error, file);
+  const FSSpec& place = chosen->file;
+  name = PView(place.name);
+  const int32_t error = ReplaceFork({.volume = place.vRefNum,
+                                     .folder = place.parID,
+                                     .path = name,
+                                     .type = kind.type,
+                                     .creator = gSettings.applicationCreator},
+                                    bytes);
+  if (error != 0) ShowFileError(kind.writeError, error, name);
   return error == 0;
 }
 

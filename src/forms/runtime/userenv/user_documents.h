@@ -1,8 +1,7 @@
 // What users keep in documents of the program's own: formulas, queries and tables of characters.
 #pragma once
 
-#include <optional>
-#include <string>
+#include <functional>
 #include <string_view>
 
 #include "platform/base/types.h"
@@ -15,8 +14,10 @@ struct UserDocument {
   int16_t readError = 0, writeError = 0;  // messages for a document that can't be read or written
 };
 
-// The user chooses it. Nothing: he cancelled, or was told what is wrong.
-std::optional<std::string> ReadUserDocument(const UserDocument& kind);
+// The user chooses it. `take` answers whether the bytes are such a document; if not, it leaves all
+// as it was. False: the user cancelled, or was told what is wrong.
+bool ReadUserDocument(const UserDocument& kind,
+                      const std::function<bool(std::string_view bytes)>& take);
 // `name` is offered, and becomes that of the document. One that is there stays as it is until the
 // new one is complete.
 bool WriteUserDocument(const UserDocument& kind, PStr<63>& name, std::string_view bytes);
