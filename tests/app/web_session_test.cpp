@@ -82,8 +82,6 @@ TEST_F(WebSessionTest, ShowsWhatBecomesOfForeignCharacters) {
   ServerProcess server(Sample(SampleMethods()));
   Serve(server, [&](pid_t) {
     WebReply page = Open("/ZvMETHOD/Edit/7");
-    for (const char* person : {"Anna 007", "Bert 007"})  // in the subform
-      EXPECT_NE(page.body.find(person), page.body.npos) << page.body;
     page = Post(fPort, ActionOf(page),  // "Dvořák П Ω"
                 "ZvField-1-2=Dvo%C5%99%C3%A1k+%D0%9F+%CE%A9&ZvVar.bOK=OK");
     EXPECT_NE(page.body.find("Value=\"Dvor&#225;k ? &#937;\""), page.body.npos) << page.body;
@@ -93,6 +91,26 @@ TEST_F(WebSessionTest, ShowsWhatBecomesOfForeignCharacters) {
   });
   server.Stop();
   EXPECT_NE(server.Dump().find("(7, \"Dvor\xC3\xA1k \xCE\xA9\""), std::string::npos);
+}
+
+TEST_F(WebSessionTest, OpensTheRecordsOfASubform) {
+  ServerProcess server(Sample(SampleMethods()));
+  Serve(server, [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/Edit/7");
+    const std::string kLink = "HREF=\"", kFirm = "ZvField-1-2=Changed&ZvField-1-6=on";
+    page = Post(fPort, Link(page, kLink, "/Zvdisprec/0/"), kFirm);
+    EXPECT_NE(page.body.find("Value=\"Anna 007\""), page.body.npos) << page.body;
+    page = Post(fPort, ActionOf(page), "ZvField-2-3=Anna+new&ZvVar.bOK=OK");
+    for (const char* shown : {"Value=\"Changed\"", "Anna new", "Bert 007"})
+      EXPECT_NE(page.body.find(shown), page.body.npos) << shown << page.body;
+    page = Post(fPort, Link(page, kLink, "/Zvdisprec/1/"), kFirm);
+    page = Post(fPort, ActionOf(page), "ZvField-2-3=Bert+new&ZvVar.bCancel=Cancel");
+    EXPECT_EQ(Post(fPort, ActionOf(page), kFirm + "&ZvVar.bOK=OK").body, "OK 1");
+  });
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* stored : {"(7, \"Changed\"", "(13, 7, \"Anna new\"", "(14, 7, \"Bert 007\""})
+    EXPECT_NE(dump.find(stored), dump.npos) << stored;
 }
 
 TEST_F(WebSessionTest, KeepsWhatWasEnteredOnAnotherPage) {

@@ -33,8 +33,8 @@ bool IsWebPicture(const FormObjectRecord& object) {
   return object.kind == kPictureObject || object.kind == kLibraryPictureObject;
 }
 
-std::string WebPictureKey(const VFormContext& form, const FormObjectRecord& picture) {
-  return std::to_string(form.CurrentChain().IndexOf(&picture) + 1);
+std::string WebObjectKey(const VFormContext& form, const FormObjectRecord& object) {
+  return std::to_string(form.CurrentChain().IndexOf(&object) + 1);
 }
 
 const PictureRecord* FindWebPicture(const VFormContext& form, int32_t key) {
@@ -54,7 +54,7 @@ std::string LinkToFormPicture(const WebFormPage& page, const PictureRecord& pict
   if (picture.kind == kLibraryPictureObject)
     return "/Zvimg/Zvstatic/" + std::to_string(picture.libraryId) + '.' +
            std::to_string(NewWebImageId());
-  return page.LinkTo("Zvimg/Zvlayout/" + WebPictureKey(page.form, picture) + "/" +
+  return page.LinkTo("Zvimg/Zvlayout/" + WebObjectKey(page.form, picture) + "/" +
                      std::to_string(NewWebImageId()));
 }
 
@@ -67,7 +67,7 @@ void WebWritePictureObject(const WebFormPage& page, const PictureRecord& picture
     html.Open("INPUT").Attribute("Type", std::string_view("image")).Attribute("Src", link);
   else
     html.Open("IMG").Attribute("Src", link);
-  if (isPressed) html.Attribute("Name", WebPictureKey(page.form, picture)).Attribute("Border", 0);
+  if (isPressed) html.Attribute("Name", WebObjectKey(page.form, picture)).Attribute("Border", 0);
   html.Attribute("Width", picture.bounds.right - picture.bounds.left);
   html.Attribute("Height", picture.bounds.bottom - picture.bounds.top);
   html.Attribute("alt", std::string_view("Image")).Close().Line("");

@@ -8,7 +8,7 @@ namespace zv {
 
 bool IsWebPicture(const FormObjectRecord& object);
 // By which links and what browsers post name it.
-std::string WebPictureKey(const VFormContext& form, const FormObjectRecord& picture);
+std::string WebObjectKey(const VFormContext& form, const FormObjectRecord& object);
 const PictureRecord* FindWebPicture(const VFormContext& form, int32_t key);  // null: there is none
 
 // The invisible button that is pressed there; null: there is none.

@@ -6,6 +6,7 @@
 #include "forms/runtime/list/subform_object.h"
 #include "web/forms/grid_layout.h"
 #include "web/forms/html_objects.h"
+#include "web/forms/html_pictures.h"
 
 namespace zv {
 
@@ -18,10 +19,9 @@ void WriteArea(const WebFormPage& page, const WebListArea& area, HtmlWriter& htm
 }
 
 void WriteRows(const WebFormPage& page, VFormListContext& list, const WebListAreas& areas,
-               const DrawnRows& rows, HtmlWriter& html,
-               const std::function<void(int32_t row)>& writeFirstCell) {
+               const DrawnRows& rows, const RowLink& link, HtmlWriter& html) {
   html.Line("<TR>");
-  if (writeFirstCell) html.Line("<TH></TH>");
+  if (link.writeCell) html.Line("<TH></TH>");
   for (const WebListArea& heading : areas.headings) {
     html.Line("<TH ALIGN=\"LEFT\">");
     WriteArea(page, heading, html);
@@ -30,20 +30,37 @@ void WriteRows(const WebFormPage& page, VFormListContext& list, const WebListAre
   html.Line("</TR>");
   list.VisitRows(rows, [&](int32_t row) {
     html.Line("<TR>");
-    if (writeFirstCell) writeFirstCell(row);
+    if (link.writeCell) link.writeCell(row);
     for (const WebListArea& column : areas.columns) {
       html.Line("<TD>");
+      if (link.address)
+        html.Open("A")
+            .Attribute("HREF", link.address(row))
+            .Attribute("ONCLICK", std::string_view(kSendsForm))
+            .Close();
       WriteArea(page, column, html);
-      html.Line("</TD>");
+      html.Line(link.address ? "</A></TD>" : "</TD>");
     }
     html.Line("</TR>");
   });
 }
 
+namespace {
+
+bool OpensRecords(const VFormListContext& list) {
+  return list.doubleClickAction == kOpenRecordAction || list.doubleClickAction == kShowRecordAction;
+}
+
+}  // namespace
+
+sousrec* SubformList(VFormObject* object) {
+  auto* subform = dynamic_cast<VFormObject_Subform*>(object);
+  return subform ? subform->GetList() : nullptr;
+}
+
 void WriteSubform(const WebFormPage& page, VFormObject& object, HtmlWriter& html) {
   constexpr int32_t kMostRows = 1000;
-  auto* subform = dynamic_cast<VFormObject_Subform*>(&object);
-  sousrec* list = subform ? subform->GetList() : nullptr;
+  sousrec* list = SubformList(&object);
   if (!list) return;
   const WebFormPage rows{.form = *list,
                          .linksAreRelative = page.linksAreRelative,
@@ -51,9 +68,15 @@ void WriteSubform(const WebFormPage& page, VFormObject& object, HtmlWriter& html
                          .hasStyles = page.hasStyles};
   if (FormHasEventEnabled(list->GetForm(), kEventHeader)) list->ExecuteFormMethod(kEventHeader);
   const int32_t count = list->CountRecords();
+  RowLink link;
+  if (OpensRecords(*list))
+    link.address = [&](int32_t row) {
+      return page.LinkTo("Zvdisprec/" + std::to_string(row) + "/" +
+                         WebObjectKey(page.form, object.GetRecord()));
+    };
   html.Line("<TABLE Cellpadding=\"0\" Cellspacing=\"0\">");
   WriteRows(rows, *list, BuildWebListFormAreas(rows, list->FormBands()),
-            {0, std::min(count, kMostRows)}, html);
+            {0, std::min(count, kMostRows)}, link, html);
   html.Line("</TABLE>").Raw(count > kMostRows ? "&hellip;" : "");
 }
 

@@ -2,8 +2,9 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
-#include "forms/runtime/list/list_context.h"
+#include "forms/runtime/list/subform_context.h"
 #include "web/forms/form_page.h"
 #include "web/forms/list_areas.h"
 
@@ -11,13 +12,17 @@ namespace zv {
 
 void WriteArea(const WebFormPage& page, const WebListArea& area, HtmlWriter& html);
 
-// Between the tags of the table. `writeFirstCell` writes what leads to a record; none: the rows are
-// shown only.
+// What leads to the record of a row.
+struct RowLink {
+  std::function<void(int32_t row)> writeCell;       // in front of the others
+  std::function<std::string(int32_t row)> address;  // of a link around the row's texts
+};
+// Between the tags of the table.
 void WriteRows(const WebFormPage& page, VFormListContext& list, const WebListAreas& areas,
-               const DrawnRows& rows, HtmlWriter& html,
-               const std::function<void(int32_t row)>& writeFirstCell = {});
+               const DrawnRows& rows, const RowLink& link, HtmlWriter& html);
 
-// A list within a form. What it shows can't be changed there.
+sousrec* SubformList(VFormObject* object);  // null: it shows none
+// A list within a form. Its rows lead to their records, if they do so on the screen.
 void WriteSubform(const WebFormPage& page, VFormObject& object, HtmlWriter& html);
 
 }  // namespace zv

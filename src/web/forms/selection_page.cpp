@@ -29,8 +29,8 @@ class SelectionPage {
     if (FormHasEventEnabled(fList.GetForm(), kEventHeader)) fList.ExecuteFormMethod(kEventHeader);
     WriteArea(fPage, fAreas.above, fHtml);
     fHtml.Line("<TABLE Border Cellpadding=\"4\" Cellspacing=\"0\">");
-    WriteRows(fPage, fList, fAreas, {fFirst, CountShown()}, fHtml,
-              [this](int32_t row) { WriteLinkToRecord(row); });
+    WriteRows(fPage, fList, fAreas, {fFirst, CountShown()},
+              {.writeCell = [this](int32_t row) { WriteLinkToRecord(row); }}, fHtml);
     fHtml.Line("</TABLE>").Line("<BR>");
     WritePageLinks();
     WriteArea(fPage, fAreas.below, fHtml);

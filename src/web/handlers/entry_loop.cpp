@@ -14,6 +14,7 @@
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/forms/form_page.h"
+#include "web/forms/row_table.h"
 #include "web/forms/selection_page.h"
 #include "web/handlers/posted_form.h"
 #include "web/handlers/session_requests.h"
@@ -90,6 +91,19 @@ void TurnPages(VFormListContext& list, WebSession& session, int32_t page) {
   if (page >= 1 && first < list.CountRecords()) session.firstRecord = static_cast<int32_t>(first);
 }
 
+// "/Zvdisprec/row/object" of a subform.
+void OpenRowOfSubform(saisierec& entry, std::string_view path) {
+  const size_t end = std::min(path.rfind('/'), path.size());
+  size_t digits = end + 1;
+  const FormChain objects = entry.CurrentChain();
+  const int32_t key = ParseDecimalRun(path, digits).value_or(0);
+  VFormObject* object =
+      key >= 1 && key <= objects.Count() ? ObjectOf(objects.At(key - 1)) : nullptr;
+  sousrec* list = SubformList(object);
+  if (!list || !entry.focus.ActivateObject(object, FocusReason::kClick)) return;
+  list->HandleDoubleClick(list->GetTableContext()->IdentityAt(NumberInAddress(path)));
+}
+
 // "ZvTAB/name=3"
 void ChooseTab(saisierec& entry, std::string_view path) {
   const std::string_view rest = path.substr(std::min(path.find('/', 1), path.size() - 1) + 1);
@@ -135,7 +149,10 @@ void Act(saisierec& entry, SessionAction action) {
       if (list) TurnPages(*list, *CurrentWebSession(), NumberInAddress(request.Path()));
       return;
     case SessionAction::kOpenRecord:
-      if (list) list->OpenRecord(NumberInAddress(request.Path()), entry.modifyAllowed, 1);
+      if (list)
+        list->OpenRecord(NumberInAddress(request.Path()), entry.modifyAllowed, 1);
+      else if (TakeForm(entry, request))
+        OpenRowOfSubform(entry, request.Path());
       return;
     case SessionAction::kChooseTab:
       if (TakeForm(entry, request)) ChooseTab(entry, request.Path());

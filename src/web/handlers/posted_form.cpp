@@ -55,7 +55,7 @@ class PostedForm {
   // A picture is pressed for the button that lies over it, which may have several cells.
   void FindPressedPicture() {
     for (const FormObjectRecord& picture : fEntry.CurrentChain()) {
-      const std::string key = WebPictureKey(fEntry, picture);
+      const std::string key = WebObjectKey(fEntry, picture);
       const std::string *x = Find(key + ".x"), *y = Find(key + ".y");
       if (!IsWebPicture(picture) || !x || !y) continue;
       const Point place{ClampToWord(int64_t{picture.bounds.top} + NumberOf(*y)),

@@ -113,6 +113,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   void HandleClick(VClic& click, bool fromPending = false) override;
   void HandleKey(const EventRecord& event) override;
   void CheckPendingClick() override;  // when idle
+  void HandleDoubleClick(const RecordIdentity& record);
   void DropPendingClick() { fPendingClick.reset(); }
 
   // --- Showing a record in its input form, in the window of the list (list_records.cpp). `page`
@@ -196,7 +197,6 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   [[nodiscard]] bool StartOwnTransaction();
   bool OpenRecordFromList(bool isNew, int32_t row, bool modify, int32_t page);
 
-  void HandleDoubleClick(const RecordIdentity& record);
   void HandleRowClick(VClic& click, bool fromPending);
   void EnterClickedRow(VClic& click, int32_t row);
   void HandleClickBelowRows(VClic& click);
