@@ -43,7 +43,7 @@ void VGridColumnSizer::EndTracking() {
 
 VGridColumnDragger::VGridColumnDragger(VFormGridView& view, int32_t column, const VClic& click)
     : VDragger(view.GetHeaderStrip(), click), fView(view), fColumn(column) {
-  SetListener(view, true, false);
+  SetListener(view.GetActivePane(), true, false);
 }
 
 void VGridColumnDragger::BeginTracking() {
@@ -92,7 +92,7 @@ bool VGridColumnDragger::IsInsideHeader() const {
 
 GridRowDragger::GridRowDragger(VFormGridView& view, const VClic& click, bool mayLeave)
     : VDragger(view.GetCellArea(), click), fView(view), fMayLeave(mayLeave) {
-  if (!mayLeave) SetListener(view, false, true);
+  if (!mayLeave) SetListener(view.GetActivePane(), false, true);
 }
 
 bool GridRowDragger::IsHandedOver() const {

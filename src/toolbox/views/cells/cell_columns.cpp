@@ -49,7 +49,7 @@ bool CellColumns::IsVisible(int32_t column) const {
 }
 
 int32_t CellColumns::Width(int32_t column) const {
-  return IsVisible(column) ? fColumns[column - 1].width : 0;
+  return IsVisible(column) ? static_cast<int32_t>(fColumns[column - 1].width * fZoom) : 0;
 }
 
 int64_t CellColumns::Position(int32_t column) const {

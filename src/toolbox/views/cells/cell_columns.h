@@ -18,7 +18,9 @@ class CellColumns {
   void SetWidth(int32_t column, int32_t width);  // column 0: every one
   void SetVisible(int32_t column, bool visible);
   bool IsVisible(int32_t column) const;
+  void SetZoom(double zoom) { fZoom = zoom; }
 
+  // As they show.
   int32_t Width(int32_t column) const;     // 0: hidden, or no such column
   int64_t Position(int32_t column) const;  // of its left edge
   int64_t TotalWidth() const { return Position(Count() + 1); }
@@ -32,6 +34,7 @@ class CellColumns {
   bool Has(int32_t column) const { return column >= 1 && column <= Count(); }
 
   std::vector<Column> fColumns;
+  double fZoom = 1;
 };
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string>
 
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/graphics/painter/painter.h"
@@ -17,13 +18,32 @@ int32_t AsItShows(int64_t position) {
   return static_cast<int32_t>(std::clamp(position, -kFarAway, kFarAway));
 }
 
+void DrawBox(VPainter& painter, int32_t element, const VRect& place, const std::string& title) {
+  VStr<31> text;
+  text.FromCString(title.c_str());
+  painter.DrawLabelBox(element, kStateNormal, place.GetX(), place.GetY(), place.GetWidth(),
+                       place.GetHeight(), &text, nullptr);
+}
+
 }  // namespace
 
-VCellView::VCellView(VView* parent, const VRect* bounds) : VViewScroller(parent, bounds) {
-  fArea = new Area(*this);
-  fHeaders = new Headers(*this);
-  fHeaders->SetVisible(false);
-  SetScrolledView(fArea);
+VCellView::VCellView(VView* parent, const VRect* bounds) : VPaneSplitter(parent, bounds) {
+  AddFirstPane();
+}
+
+// --- Panes ---
+
+VSplittedPane* VCellView::NewPane() {
+  auto* pane = new Pane(*this);
+  if (fCorner) BringToFront(*fCorner.get());
+  return pane;
+}
+
+VCellView::Pane& VCellView::ActivePane() const { return static_cast<Pane&>(GetActivePane()); }
+
+int32_t VCellView::GetLeastSize(Split split, int32_t number) const {
+  const int32_t headers = split == Split::kRows ? GetHeaderHeight() : Zoomed(fRowHeaderWidth);
+  return VPaneSplitter::GetLeastSize(split, number) + (number == 1 ? headers : 0);
 }
 
 // --- Columns ---
@@ -43,6 +63,7 @@ void VCellView::InsertColumns(int32_t at, int32_t count) {
   const int32_t before = fColumns.Count();
   fColumns.Insert(at, count);
   const int32_t added = fColumns.Count() - before;
+  fSelection.InsertColumns(at, added);
   RenumberFrames([&](int32_t column) { return column >= at ? column + added : column; });
   Changed();
 }
@@ -51,6 +72,7 @@ void VCellView::DeleteColumns(int32_t at, int32_t count) {
   const int32_t before = fColumns.Count();
   fColumns.Delete(at, count);
   const int32_t removed = before - fColumns.Count();
+  fSelection.DeleteColumns(at, removed);
   RenumberFrames([&](int32_t column) {
     return column < at ? column : column < at + removed ? 0 : column - removed;
   });
@@ -81,7 +103,9 @@ void VCellView::SetColumnVisible(int32_t column, bool visible) {
 // --- Rows ---
 
 void VCellView::SetRowCount(int32_t count) {
-  fRowCount = std::max(count, 0);
+  count = std::max(count, 0);
+  if (count < fRowCount) fSelection.DeleteRows(count + 1, fRowCount - count);
+  fRowCount = count;
   for (CellFrame& cell : fFrames) {
     if (cell.row > fRowCount) cell.column = 0;
   }
@@ -95,30 +119,41 @@ void VCellView::SetRowHeight(int32_t height) {
   Changed();
 }
 
+void VCellView::SetZoom(double zoom) {
+  constexpr double kLeastZoom = 0.1, kGreatestZoom = 10;
+  fZoom = std::clamp(zoom, kLeastZoom, kGreatestZoom);
+  fColumns.SetZoom(fZoom);
+  Changed();
+}
+
 // --- Places ---
 
 int32_t VCellView::GetRowAtPosition(int64_t v) const {
-  const int64_t row = v < 0 ? 0 : v / fRowHeight + 1;
+  const int64_t row = v < 0 ? 0 : v / GetRowHeight() + 1;
   return row > fRowCount ? 0 : static_cast<int32_t>(row);
 }
 
-VFrame& VCellView::GetCellArea() const { return *fArea; }
-VFrame& VCellView::GetHeaderStrip() const { return *fHeaders; }
+VFrame& VCellView::GetCellArea() const { return ActivePane().GetArea(); }
+VFrame& VCellView::GetHeaderStrip() const { return ActivePane().GetHeaders(); }
 
 VRect VCellView::GetCellRect(int32_t column, int32_t row) const {
-  return {AsItShows(GetColumnPosition(column) - fArea->GetScrollH()),
-          AsItShows(GetRowPosition(row) - fArea->GetScrollV()), GetColumnWidth(column), fRowHeight};
+  const VScrolledView& cells = *GetScrolledView();
+  return {AsItShows(GetColumnPosition(column) - cells.GetScrollH()),
+          AsItShows(GetRowPosition(row) - cells.GetScrollV()), GetColumnWidth(column),
+          GetRowHeight()};
 }
 
 int32_t VCellView::GetColumnAt(int32_t h) const {
-  return GetColumnAtPosition(h + fArea->GetScrollH());
+  return GetColumnAtPosition(h + GetScrolledView()->GetScrollH());
 }
 
-int32_t VCellView::GetRowAt(int32_t v) const { return GetRowAtPosition(v + fArea->GetScrollV()); }
+int32_t VCellView::GetRowAt(int32_t v) const {
+  return GetRowAtPosition(v + GetScrolledView()->GetScrollV());
+}
 
-int32_t VCellView::GetFirstVisibleRow() const { return GetRowAt(fRowHeight - 1); }
+int32_t VCellView::GetFirstVisibleRow() const { return GetRowAt(GetRowHeight() - 1); }
 
-int32_t VCellView::GetVisibleRowCount() const { return fArea->GetHeight() / fRowHeight; }
+int32_t VCellView::GetVisibleRowCount() const { return GetCellArea().GetHeight() / GetRowHeight(); }
 
 int32_t VCellView::GetColumnEdgeAt(int32_t h) const {
   constexpr int32_t kNear = 3;
@@ -144,7 +179,7 @@ void VCellView::SetCell(int32_t column, int32_t row, VFrame* frame) {
   RenumberFrames([](int32_t number) { return number; });
   if (!frame) return;
   fFrames.push_back({frame, column, row});
-  frame->SetParent(fArea);
+  frame->SetParent(&ActivePane().GetArea());
   PlaceFrames();
 }
 
@@ -153,10 +188,12 @@ void VCellView::PlaceFrames() {
   std::erase_if(fFrames, [](const CellFrame& cell) { return !cell.frame; });
   for (const CellFrame& cell : std::vector(fFrames)) {
     if (!cell.frame) continue;
+    const Area& area = static_cast<Area&>(*cell.frame->GetParent());
+    const InPane pane(area.GetPane());
     const VRect place = GetCellRect(cell.column, cell.row);
     const bool fits = place.GetX() >= 0 && place.GetY() >= 0 &&
-                      place.GetRight() <= fArea->GetWidth() &&
-                      place.GetBottom() <= fArea->GetHeight() && place.GetWidth() > 0;
+                      place.GetRight() <= area.GetWidth() &&
+                      place.GetBottom() <= area.GetHeight() && place.GetWidth() > 0;
     if (!fits) cell.frame->SetVisible(false);
     if (cell.frame) cell.frame->SetPosition(place.GetX(), place.GetY(), Redraw::kNone);
     if (cell.frame) cell.frame->SetSize(place.GetWidth(), place.GetHeight(), Redraw::kNone);
@@ -167,7 +204,7 @@ void VCellView::PlaceFrames() {
 // --- Scrolling ---
 
 void VCellView::ScrollPanes(int64_t dh, int64_t dv) {
-  ScrollBy(dh, dv, fSuspended > 0 ? Redraw::kLater : Redraw::kNow);
+  GetActivePane().ScrollBy(dh, dv, fSuspended > 0 ? Redraw::kLater : Redraw::kNow);
 }
 
 void VCellView::ScrollCellIntoView(int32_t column, int32_t row) {
@@ -175,11 +212,12 @@ void VCellView::ScrollCellIntoView(int32_t column, int32_t row) {
     if (start < scrolled || size > room) return start - scrolled;
     return std::max<int64_t>(start + size - scrolled - room, 0);
   };
+  const VScrolledView& cells = *GetScrolledView();
   const int64_t dh = column == 0 ? 0
                                  : wayTo(GetColumnPosition(column), GetColumnWidth(column),
-                                         fArea->GetScrollH(), fArea->GetWidth());
+                                         cells.GetScrollH(), cells.GetWidth());
   const int64_t dv =
-      wayTo(GetRowPosition(row), fRowHeight, fArea->GetScrollV(), fArea->GetHeight());
+      wayTo(GetRowPosition(row), GetRowHeight(), cells.GetScrollV(), cells.GetHeight());
   if (dh != 0 || dv != 0) ScrollPanes(dh, dv);
 }
 
@@ -187,7 +225,16 @@ void VCellView::ScrollCellIntoView(int32_t column, int32_t row) {
 
 void VCellView::ShowHeaders(bool show, int32_t height) {
   fHeaderHeight = show ? std::max(height, 0) : 0;
-  fHeaders->SetVisible(fHeaderHeight > 0);
+  Changed();
+}
+
+void VCellView::ShowRowHeaders(int32_t width) {
+  fRowHeaderWidth = std::max(width, 0);
+  Changed();
+}
+
+void VCellView::ShowFooters(int32_t height) {
+  fFooterHeight = std::max(height, 0);
   Changed();
 }
 
@@ -209,20 +256,18 @@ void VCellView::Changed() {
 }
 
 void VCellView::Layout(Redraw redraw) {
-  if (!fHeaders) return;  // being made
-  fArea->SetContentSize(fColumns.TotalWidth(), GetRowPosition(fRowCount + 1));
-  VViewScroller::Layout(redraw);
-  fHeaders->SetPosition(0, 0, Redraw::kNone);
-  fHeaders->SetSize(fCorner ? fArea->GetWidth() : fWidth, fHeaderHeight, Redraw::kNone);
+  VPaneSplitter::Layout(redraw);
   if (fCorner) {
-    fCorner->SetPosition(fArea->GetWidth(), 0, Redraw::kNone);
-    fCorner->SetSize(fWidth - fArea->GetWidth(), fHeaderHeight, Redraw::kNone);
+    const VSplittedPane& pane = *GetPane(CountPanes(Split::kColumns), 1);
+    const int32_t bar = pane.GetVerticalBar() ? pane.GetVerticalBar()->GetWidth() : 0;
+    fCorner->SetPosition(fWidth - bar, 0, Redraw::kNone);
+    fCorner->SetSize(bar, GetHeaderHeight(), Redraw::kNone);
   }
   PlaceFrames();
 }
 
 KeyResult VCellView::HandleKey(VKeySwitch& key) {
-  return fArea->HandleScrollKey(key) ? kKeyUsed : kKeyNotUsed;
+  return GetScrolledView()->HandleScrollKey(key) ? kKeyUsed : kKeyNotUsed;
 }
 
 // --- Drawing ---
@@ -233,9 +278,20 @@ void VCellView::BeginDrawCells(VPainter& painter, const VRect& area) {
   painter.FillRect(area);
 }
 
-void VCellView::DrawColumnHeader(VPainter& painter, int32_t, const VRect& header) {
-  painter.DrawLabelBox(kHeaderButtonElement, kStateNormal, header.GetX(), header.GetY(),
-                       header.GetWidth(), header.GetHeight(), nullptr, nullptr);
+// Letters, as those of numbers in a system with the digits A to Z: Z is followed by AA.
+void VCellView::DrawColumnHeader(VPainter& painter, int32_t column, const VRect& header) {
+  std::string letters;
+  for (int32_t rest = column; rest > 0; rest = (rest - 1) / 26)
+    letters.insert(letters.begin(), static_cast<char>('A' + (rest - 1) % 26));
+  DrawBox(painter, kBevelButtonElement, header, letters);
+}
+
+void VCellView::DrawRowHeader(VPainter& painter, int32_t row, const VRect& header) {
+  DrawBox(painter, kBevelButtonElement, header, std::to_string(row));
+}
+
+void VCellView::DrawFooter(VPainter& painter, int32_t, const VRect& footer) {
+  DrawBox(painter, kTextFieldElement, footer, "");
 }
 
 }  // namespace zv

@@ -1,21 +1,24 @@
-// A table: an area of cells, a strip of column headers above it, and scroll bars. Derived classes
-// draw the cells and hear of clicks.
+// A table: an area of cells with headers and scroll bars around it. Derived classes draw the cells
+// and hear of clicks.
 //
 // Columns and rows count from 1; 0 is none. All rows have one height, and nothing is kept for a
-// row, so their number costs nothing. Points and rectangles of cells are in the coordinates of the
-// cell area (GetCellArea), those of headers in the coordinates of their strip (GetHeaderStrip);
-// both have their left edges at the view's.
+// row, so their number costs nothing. The view may be divided into panes. Points and rectangles of
+// cells are in the coordinates of one cell area (GetCellArea), those of headers in the coordinates
+// of the strip beside it, which begins at the same edge: those of the pane that is drawn or was
+// pressed last.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
 #include "toolbox/views/cells/cell_columns.h"
-#include "toolbox/views/frames/view_scroller.h"
+#include "toolbox/views/cells/cell_selection.h"
+#include "toolbox/views/split/pane_splitter.h"
 
 namespace zv {
 
-class VCellView : public VViewScroller {
+class VCellView : public VPaneSplitter {
  public:
   explicit VCellView(VView* parent, const VRect* bounds = nullptr);
 
@@ -35,14 +38,19 @@ class VCellView : public VViewScroller {
   void SetRowCount(int32_t count);
   int32_t GetRowCount() const { return fRowCount; }
   void SetRowHeight(int32_t height);  // 1 to 32000
-  int32_t GetRowHeight() const { return fRowHeight; }
+  int32_t GetRowHeight() const { return std::max(Zoomed(fRowHeight), 1); }
+
+  // Sizes are set as they are without zoom, and told as they show. What is drawn in them grows
+  // only if who draws looks at the zoom.
+  void SetZoom(double zoom);  // 0.1 to 10
+  double GetZoom() const { return fZoom; }
 
   // --- Places, in pixels of the content ---
 
   int32_t GetColumnAtPosition(int64_t h) const { return fColumns.AtPosition(h); }
   int32_t GetRowAtPosition(int64_t v) const;
   int64_t GetColumnPosition(int32_t column) const { return fColumns.Position(column); }
-  int64_t GetRowPosition(int32_t row) const { return int64_t{fRowHeight} * (row - 1); }
+  int64_t GetRowPosition(int32_t row) const { return int64_t{GetRowHeight()} * (row - 1); }
 
   // --- Places as they show ---
 
@@ -57,8 +65,8 @@ class VCellView : public VViewScroller {
   // --- Frames in cells ---
 
   // The frame keeps its place when columns move or the content scrolls, and belongs to the view
-  // from now on. It hides while the cell isn't all in view. The cell's old one is destroyed; null:
-  // no new one.
+  // from now on. It shows in one pane, and hides while the cell isn't all in view there. The cell's
+  // old one is destroyed; null: no new one.
   void SetCell(int32_t column, int32_t row, VFrame* frame);
 
   // --- Scrolling ---
@@ -71,13 +79,18 @@ class VCellView : public VViewScroller {
 
   void ShowHeaders(bool show, int32_t height);
   bool AreHeadersVisible() const { return fHeaderHeight > 0; }
-  int32_t GetHeaderHeight() const { return fHeaderHeight; }  // 0: there are none
+  int32_t GetHeaderHeight() const { return Zoomed(fHeaderHeight); }  // 0: there are none
+  void ShowRowHeaders(int32_t width);                                // left of the cells; 0: none
+  void ShowFooters(int32_t height);                                  // below the cells; 0: none
   // Above the vertical bar, a child of this view. Without one the headers go on there.
   void SetCornerView(VFrame* corner);
 
   // Between them changes are only noted. Pairs may be nested.
   void SuspendRedraw() { ++fSuspended; }
   void ResumeRedraw();
+
+  // Derived classes that let cells be selected keep them here. Follows columns and rows.
+  CellSelection& GetSelection() { return fSelection; }
 
   void Layout(Redraw redraw) override;
   KeyResult HandleKey(VKeySwitch& key) override;  // scrolls
@@ -94,37 +107,47 @@ class VCellView : public VViewScroller {
   // Column 0 is what the columns leave free at the right.
   virtual void DrawColumnHeader(VPainter& painter, int32_t column, const VRect& header);
   virtual void DrawOnHeaders(VPainter&) {}
+  virtual void DrawRowHeader(VPainter& painter, int32_t row, const VRect& header);
+  virtual void DrawFooter(VPainter& painter, int32_t column, const VRect& footer);
 
   // Frames in cells take their clicks first. 0: beside the cells.
   virtual void CellsClicked(int32_t /*column*/, int32_t /*row*/, VClic&) {}
   virtual void ColumnHeaderClicked(int32_t /*column*/, VClic&) {}
+  virtual void RowHeaderClicked(int32_t /*row*/, VClic&) {}
+  virtual void FooterClicked(int32_t /*column*/, VClic&) {}
   // kColumnWidthCursor near the right edge of a column.
   virtual int32_t GetColumnHeaderCursor(const VPoint& point) const;
   // The column whose right edge is near; 0: none.
   int32_t GetColumnEdgeAt(int32_t h) const;
 
-  int32_t GetTopHeight() const override { return fHeaderHeight; }
+  VSplittedPane* NewPane() override;
+  int32_t GetLeastSize(Split split, int32_t number) const override;
 
  private:
+  class Pane;
   class Area;
-  class Headers;
+  class Strip;
+  class InPane;
   struct CellFrame {
     FrameRef frame;
     int32_t column, row;
   };
 
+  Pane& ActivePane() const;
+  int32_t Zoomed(int32_t size) const { return static_cast<int32_t>(size * fZoom); }
   void Changed();
   void PlaceFrames();
   template <class Renumber>
   void RenumberFrames(const Renumber& columnOf);  // 0: the column is gone
 
   CellColumns fColumns;
+  CellSelection fSelection;
   std::vector<CellFrame> fFrames;
-  int32_t fRowCount = 0, fRowHeight = 20, fHeaderHeight = 0;
+  double fZoom = 1;
+  int32_t fRowCount = 0, fRowHeight = 20;
+  int32_t fHeaderHeight = 0, fFooterHeight = 0, fRowHeaderWidth = 0;  // 0: there are none
   int32_t fSuspended = 0;
   bool fIsChanged = false;
-  Area* fArea;
-  Headers* fHeaders;
   FrameRef fCorner;
 };
 

@@ -36,7 +36,7 @@ void VScrolledView::ScrollBy(int64_t dh, int64_t dv, Redraw redraw) {
   if (dh == 0 && dv == 0) return;
   fScrollH += dh;
   fScrollV += dv;
-  ContentScrolled(dh, redraw);
+  ContentScrolled(dh, dv, redraw);
   if (redraw != Redraw::kNow || !MovePixels(dh, dv)) Refresh(redraw);
 }
 

@@ -38,7 +38,7 @@ class VScrolledView : public VView {
  protected:
   // The place to stop at, near the one that is asked for: at a whole line.
   virtual int64_t SnapScrollV(int64_t position, bool /*backwards*/) const { return position; }
-  virtual void ContentScrolled(int64_t /*dh*/, Redraw) {}  // before it is drawn
+  virtual void ContentScrolled(int64_t /*dh*/, int64_t /*dv*/, Redraw) {}  // before it is drawn
 
  private:
   bool MovePixels(int64_t dh, int64_t dv);

@@ -7,13 +7,6 @@
 
 namespace zv {
 
-void VViewScroller::SetScrolledView(VScrolledView* view) {
-  if (view == fView) return;
-  DestroyFrame(fView);
-  fView = view;
-  Layout(Redraw::kLater);
-}
-
 void VViewScroller::ShowBar(VScrollBar*& bar, bool show, bool horizontal) {
   if (show == (bar != nullptr)) return;
   if (show) {
@@ -26,11 +19,9 @@ void VViewScroller::ShowBar(VScrollBar*& bar, bool show, bool horizontal) {
 void VViewScroller::ShowScrollBars(bool vertical, bool horizontal) {
   ShowBar(fVerticalBar, vertical, false);
   ShowBar(fHorizontalBar, horizontal, true);
-  Layout(Redraw::kLater);
 }
 
 bool VViewScroller::ScrollBy(int64_t dh, int64_t dv, Redraw redraw) {
-  if (!fView) return false;
   dh = fView->ClampScrollH(dh);
   dv = fView->ClampScrollV(dv);
   if (dh == 0 && dv == 0) return false;
@@ -48,20 +39,21 @@ void VViewScroller::SetBarValues(Redraw redraw) {
 }
 
 void VViewScroller::Layout(Redraw redraw) {
-  if (!fView) return;
-  const int32_t right = fVerticalBar ? fVerticalBar->GetThickness() : 0;
-  const int32_t bottom = fHorizontalBar ? fHorizontalBar->GetThickness() : 0;
-  const int32_t top = std::min(GetTopHeight(), fHeight);
-  const int32_t width = std::max(fWidth - right, 0), height = std::max(fHeight - top - bottom, 0);
-  fView->SetPosition(0, top, Redraw::kNone);
-  fView->SetSize(width, height, Redraw::kNone);
+  const Edges edges = GetEdges();
+  const int32_t barWidth = fVerticalBar ? fVerticalBar->GetThickness() : 0;
+  const int32_t barHeight = fHorizontalBar ? fHorizontalBar->GetThickness() : 0;
+  const int32_t left = std::min(edges.left, fWidth), top = std::min(edges.top, fHeight);
+  const int32_t right = std::max(fWidth - barWidth, left);
+  const int32_t bottom = std::max(fHeight - barHeight, top);
+  fView->SetPosition(left, top, Redraw::kNone);
+  fView->SetSize(right - left, std::max(bottom - edges.bottom - top, 0), Redraw::kNone);
   if (fVerticalBar) {
-    fVerticalBar->SetPosition(width, top, Redraw::kNone);
-    fVerticalBar->SetSize(right, height, Redraw::kNone);
+    fVerticalBar->SetPosition(right, top, Redraw::kNone);
+    fVerticalBar->SetSize(barWidth, bottom - top, Redraw::kNone);
   }
   if (fHorizontalBar) {
-    fHorizontalBar->SetPosition(0, top + height, Redraw::kNone);
-    fHorizontalBar->SetSize(width, bottom, Redraw::kNone);
+    fHorizontalBar->SetPosition(left, bottom, Redraw::kNone);
+    fHorizontalBar->SetSize(right - left, barHeight, Redraw::kNone);
   }
   // The content may have become too short for where it is scrolled to.
   fView->ScrollBy(fView->ClampScrollH(0), fView->ClampScrollV(0), Redraw::kNone);
@@ -69,25 +61,10 @@ void VViewScroller::Layout(Redraw redraw) {
   Refresh(redraw);
 }
 
-void VViewScroller::SetSize(int32_t width, int32_t height, Redraw redraw) {
-  VView::SetSize(width, height, Redraw::kNone);
-  Layout(redraw);
-}
-
 void VViewScroller::Draw(VPainter& painter) {
   painter.SetFillPattern(kPatternSolid);
   painter.SetFillColorIndex(kFaceRole);
   painter.PaintRectCoords(0, 0, fWidth, fHeight);
-}
-
-intptr_t VViewScroller::HandleMessage(VObject* sender, int32_t message, intptr_t parameter) {
-  switch (message) {
-    case kScrollH: ScrollBy(parameter, 0, Redraw::kNow); return 1;
-    case kScrollV: ScrollBy(0, parameter, Redraw::kNow); return 1;
-    case kScrollsBegin:
-    case kScrollsEnd: return 1;
-    default: return VView::HandleMessage(sender, message, parameter);
-  }
 }
 
 }  // namespace zv

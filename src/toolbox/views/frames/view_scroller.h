@@ -1,4 +1,5 @@
-// A scrolled view with its scroll bars.
+// A scrolled view with its scroll bars. Bars, the wheel and keys send messages to what stands
+// around it (kScrollH, kScrollV), which then scrolls it.
 #pragma once
 
 #include <cstdint>
@@ -10,25 +11,29 @@ namespace zv {
 
 class VViewScroller : public VView {
  public:
-  explicit VViewScroller(VView* parent, const VRect* bounds = nullptr) : VView(parent, bounds) {}
+  explicit VViewScroller(VView* parent) : VView(parent) {}
 
   VScrolledView* GetScrolledView() const { return fView; }
-  void SetScrolledView(VScrolledView* view);  // a child of this one
-  void ShowScrollBars(bool vertical, bool horizontal);
+  VScrollBar* GetVerticalBar() const { return fVerticalBar; }  // null: there is none
 
   // As far as there is content. False: there was nothing to scroll.
-  bool ScrollBy(int64_t dh, int64_t dv, Redraw redraw);
+  virtual bool ScrollBy(int64_t dh, int64_t dv, Redraw redraw);
 
   // Places all that is inside.
   virtual void Layout(Redraw redraw);
 
-  void SetSize(int32_t width, int32_t height, Redraw redraw) override;
   void Draw(VPainter& painter) override;
-  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
 
  protected:
-  virtual int32_t GetTopHeight() const { return 0; }  // left free above the view
-  VScrollBar* GetVerticalBar() const { return fVerticalBar; }
+  void SetScrolledView(VScrolledView* view) { fView = view; }  // a child of this one
+  void ShowScrollBars(bool vertical, bool horizontal);         // then lay out
+
+  // Left free around the view.
+  struct Edges {
+    int32_t left = 0, top = 0, bottom = 0;
+  };
+  virtual Edges GetEdges() const { return {}; }
+  VScrollBar* GetHorizontalBar() const { return fHorizontalBar; }
 
  private:
   void ShowBar(VScrollBar*& bar, bool show, bool horizontal);

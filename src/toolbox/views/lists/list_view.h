@@ -26,8 +26,8 @@ void HListDrawPopUp(HList& list);
 void HListDrawRow(HList& list, int32_t row, bool isSelected);
 void HListRedrawRow(HList& list, int32_t row, bool isSelected);  // its text alone
 void HListInvertSelection(const HList& list);
-// Of the selected rows that show, as large as the area of all rows; the caller's. `offset`: from its
-// top to the given row. Null when memory is short.
+// Of the selected rows that show, as large as the area of all rows; the caller's. `offset`: from
+// its top to the given row. Null when memory is short.
 CGImage* HListMakeDragImage(HList& list, int32_t row, int32_t& offset);
 void HListDrawRowText(const VString& text, const Rect& area, const HList& list, bool atRight);
 struct HListRowText {

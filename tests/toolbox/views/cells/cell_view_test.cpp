@@ -11,6 +11,7 @@
 #include "platform/ui/ui_controls.h"
 #include "tests/toolbox/views/frames/window_fixture.h"
 #include "toolbox/controls/bridge/engine.h"
+#include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/look/mac_look.h"
 #include "toolbox/core/startup.h"
 #include "toolbox/graphics/painter/painter.h"
@@ -29,6 +30,7 @@ class TestTable final : public VCellView {
 
  protected:
   void DrawCells(VPainter& painter, int32_t column, int32_t firstRow, int32_t lastRow) override {
+    painter.SetFontByIndex(kLabelFont);
     for (int32_t row = firstRow; row <= lastRow; ++row) {
       ++drawnCells;
       const VRect cell = GetCellRect(column, row);
@@ -44,6 +46,12 @@ class TestTable final : public VCellView {
   }
   void ColumnHeaderClicked(int32_t column, VClic&) override {
     clicks += "header" + std::to_string(column) + " ";
+  }
+  void RowHeaderClicked(int32_t row, VClic&) override {
+    clicks += "row" + std::to_string(row) + " ";
+  }
+  void FooterClicked(int32_t column, VClic&) override {
+    clicks += "footer" + std::to_string(column) + " ";
   }
 };
 
@@ -212,6 +220,77 @@ TEST_F(CellViewTest, HasScrollBarsLikeThoseOfWindows) {
   SetControlViewSize(bar, height);
   SetControlVisibility(bar, true, true);
   EXPECT_EQ(DrawTestHash(GetWindowPort(other), area), own);
+}
+
+TEST_F(CellViewTest, IsDividedIntoPanesThatScrollTogether) {
+  table->ShowSplitBoxes(true);
+  Serve();
+  // Out of the box above the vertical bar.
+  UiDrag({100 + 29, 100 + 262}, {100 + 100, 100 + 262});
+  Serve();
+  ASSERT_EQ(table->CountPanes(Split::kRows), 2);
+  ExpectSoundPicture("a line between rows");
+  VScrolledView& above = *table->GetPane(1, 1)->GetScrolledView();
+  VScrolledView& below = *table->GetPane(1, 2)->GetScrolledView();
+  EXPECT_EQ(above.GetScrollV(), 0);
+  EXPECT_GT(below.GetScrollV(), 0) << "it goes on where the other one ends";
+
+  ASSERT_TRUE(table->SplitPanes(Split::kColumns, 1, 100));
+  ASSERT_FALSE(table->SplitPanes(Split::kColumns, 1, 10)) << "there is no room";
+  Serve();
+  table->GetPane(2, 2)->ScrollBy(400, 4000, Redraw::kNow);
+  EXPECT_EQ(table->GetPane(2, 1)->GetScrolledView()->GetScrollH(),
+            table->GetPane(2, 2)->GetScrolledView()->GetScrollH());
+  EXPECT_EQ(below.GetScrollV(), table->GetPane(2, 2)->GetScrolledView()->GetScrollV());
+  EXPECT_EQ(above.GetScrollV(), 0);
+  EXPECT_EQ(above.GetScrollH(), 0);
+  ExpectSoundPicture("scrolling a pane");
+  Shot("cells_panes");
+
+  UiClick({100 + 10 + 17 + 5, 100 + 20 + 5});
+  UiClick({100 + 120, 100 + 200});
+  Serve();
+  EXPECT_EQ(table->clicks.substr(0, 4), "1/1 ");
+  EXPECT_EQ(&table->GetActivePane(), table->GetPane(2, 2));
+  EXPECT_EQ(table->clicks, "1/1 " + std::to_string(table->GetColumnAt(200 - 125)) + "/" +
+                               std::to_string(table->GetRowAt(120 - 108)) + " ");
+
+  // They keep their share when the table grows. A double click takes a line away, and so does a
+  // pane without room.
+  table->SetSize(250 + 250, 170, Redraw::kLater);
+  EXPECT_NEAR(table->GetPane(1, 1)->GetWidth(), 200, 3);
+  table->SetSize(250, 170, Redraw::kLater);
+  Serve();
+  UiClick({100 + 60, 100 + 20 + 102}, 0, 2);
+  Serve();
+  EXPECT_EQ(table->CountPanes(Split::kColumns), 1);
+  UiDrag({100 + 100, 100 + 40}, {100 + 20, 100 + 40});
+  Serve();
+  EXPECT_EQ(table->CountPanes(Split::kRows), 1);
+  ExpectSoundPicture("one pane again");
+}
+
+TEST_F(CellViewTest, HasHeadersOfRowsFootersAndAZoom) {
+  table->ShowRowHeaders(40);
+  table->ShowFooters(18);
+  Serve();
+  UiClick({100 + 10 + 17 + 30, 100 + 20 + 10});
+  UiClick({100 + 10 + 170 - 15 - 5, 100 + 20 + 40 + 90});
+  Serve();
+  EXPECT_EQ(table->clicks, "row2 footer2 ");
+  table->ScrollPanes(0, 200);
+  ExpectSoundPicture("scrolling with headers of rows");
+  Shot("cells_headers");
+
+  table->SetZoom(1.5);
+  Serve();
+  EXPECT_EQ(table->GetColumnWidth(1), 120);
+  EXPECT_EQ(table->GetRowHeight(), 30);
+  EXPECT_EQ(table->GetColumnAtPosition(119), 1);
+  EXPECT_EQ(table->GetColumnAtPosition(120), 2);
+  table->ScrollPanes(0, 31);
+  ExpectSoundPicture("scrolling what is larger");
+  Shot("cells_zoom");
 }
 
 }  // namespace
