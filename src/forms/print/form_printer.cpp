@@ -96,6 +96,7 @@ void FormPrinter::Run() {
   bool isPrinted = false;
   if (LoadForm() && BeginPrintJob() == 0) {
     ShowTitle(true);
+    SetPrintJobName(GetTableName(fState.table));
     const bool hasRecords =
         fRequest.currentRecordOnly ? fState.isLoaded : fState.selectionCount > 0;
     if (!hasRecords) {
@@ -151,7 +152,6 @@ bool FormPrinter::ChooseSettings() {
 
 void FormPrinter::PrintDocument() {
   const StPrintedTable printed(fState.table);
-  SetPrintJobName(GetTableName(fState.table));
   fPrint.recordCount = fRequest.currentRecordOnly ? 1 : fState.selectionCount;
   if (fPrint.levelsAreSet) {
     fPrint.breakLevels =

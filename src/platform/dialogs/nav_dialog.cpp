@@ -116,9 +116,7 @@ OSStatus NavDialogObject::Run() {
   FSRef folder;
   const bool isKnown = !memory.folder.empty() && FSPathMakeRef(memory.folder, &folder) == 0 &&
                        IsExistingFolder(folder);
-  if (!isKnown && FSFindFolder(kUserDomain, "docs"_4, false, &folder) != 0)
-    FSPathMakeRef("/", &folder);
-  OpenFolder(folder);
+  OpenFolder(isKnown ? folder : FolderToBeginWith());
   Call(kNavCBStart);
 
   if (std::string answer; UiTakeAnswer("file", answer))

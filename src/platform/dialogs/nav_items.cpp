@@ -151,6 +151,15 @@ std::vector<NavPlace> NavPlacesAround(const FSRef& folder) {
   return places;
 }
 
+FSRef FolderToBeginWith() {
+  FSRef folder;
+  const char* home = std::getenv("HOME");
+  if (FSFindFolder(kUserDomain, "docs"_4, false, &folder) != 0 &&
+      (!home || FSPathMakeRef(home, &folder) != 0))
+    FSPathMakeRef("/", &folder);
+  return folder;
+}
+
 FSRef ParentFolderOf(const FSRef& item) {
   FSRef parent;
   FSCatalogInfo info;

@@ -39,6 +39,7 @@ struct NavPlace {
 // The folder itself, those that it lies in, then the volumes and the user's own folders.
 std::vector<NavPlace> NavPlacesAround(const FSRef& folder);
 
+FSRef FolderToBeginWith();                // the user's documents, if he has such a folder
 FSRef ParentFolderOf(const FSRef& item);  // of a volume: itself
 bool IsExistingFolder(const FSRef& item);
 

@@ -37,6 +37,23 @@ void CopyProperties(const char* from, int to) {
   fchmod(to, status.st_mode & 07777);
 }
 
+bool IsDevice(const std::string& path) {
+  struct stat status;
+  return stat(path.c_str(), &status) == 0 && !S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode);
+}
+
+// It takes the bytes itself: no file may stand in its place.
+OSErr WriteToDevice(const std::string& path, std::string_view bytes, int* opened) {
+  const int device = open(path.c_str(), O_RDWR | O_CLOEXEC);
+  if (device < 0) return ErrorOfErrno(errno);
+  const OSErr error = WriteAll(device, bytes) ? 0 : ErrorOfErrno(errno);
+  if (!error && opened)
+    *opened = device;
+  else
+    close(device);
+  return error;
+}
+
 }  // namespace
 
 OSErr ReadWholeFile(const std::string& path, std::string* bytes) {
@@ -56,6 +73,7 @@ OSErr ReplaceWholeFile(const std::string& path, std::string_view bytes, int* ope
   char* resolved = realpath(path.c_str(), nullptr);
   const std::string target = resolved ? resolved : path;
   std::free(resolved);
+  if (IsDevice(target)) return WriteToDevice(target, bytes, opened);
 
   // Named like a side file, so that no listing shows it.
   std::string temporary = target.substr(0, target.rfind('/') + 1) + "._newXXXXXX";

@@ -12,7 +12,8 @@ namespace zv {
 OSErr ReadWholeFile(const std::string& path, std::string* bytes);
 
 // The old file stays until the new one is complete, and hands on its mode, owner and attributes.
-// `opened`, when given, receives the new file, open for reading and writing.
+// Devices and pipes take the bytes and stay. `opened`, when given, receives the new file, open for
+// reading and writing.
 OSErr ReplaceWholeFile(const std::string& path, std::string_view bytes, int* opened = nullptr);
 
 }  // namespace zv

@@ -3,8 +3,10 @@
 #include <vector>
 
 #include "platform/base/clock.h"
+#include "platform/ui/key_codes.h"
 #include "platform/ui/sound.h"
 #include "platform/ui/ui_events.h"
+#include "platform/ui/ui_host.h"
 #include "platform/ui/ui_windows.h"
 
 namespace zv {
@@ -39,6 +41,11 @@ bool FollowFrame(WindowRef window, const EventRecord& record) {
   }
 }
 
+bool IsRequestToQuit(EventRef event) {
+  uint32_t request = 0;
+  return GetEventValue(event, kParamAppleEventID, "type"_4, request) && request == "quit"_4;
+}
+
 }  // namespace
 
 void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
@@ -55,6 +62,8 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
       continue;
     }
     if (GetEventClass(event) == kAppleEvents) {
+      if (IsRequestToQuit(event))
+        HostPostInput({.kind = HostInputKind::kKeyDown, .keyCode = kKeyEscape, .text = u"\x1B"});
       postponed.push_back(event);
       continue;
     }

@@ -8,8 +8,8 @@
 namespace zv {
 
 // Serves the window until `isDone`; the user can also move it and change its size. Presses outside
-// beep, requests to quit or to open documents wait until the end. `others` gets what no handler
-// took, and null events while nothing happens.
+// beep. Requests to quit or to open documents wait until the end, and who quits presses Escape.
+// `others` gets what no handler took, and null events while nothing happens.
 void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
                 const std::function<void(EventRecord& record)>& others = {});
 

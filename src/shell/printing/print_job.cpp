@@ -164,7 +164,6 @@ bool AskAlone(Ask ask) {
 void NameDocument(PrintRecord& record) {
   const PStr<255>& own = gOptions->jobName;
   PMSetJobName(record.Settings(), own.IsEmpty() ? gNextJobName : own);
-  gNextJobName = {};
 }
 
 bool BeginDocument() {
@@ -175,6 +174,7 @@ bool BeginDocument() {
     return false;
   }
   NameDocument(record);
+  gNextJobName = {};
   if (gOptions->wantsPreview) record.destination = kPrintToPreview;
   LastError = PrintSessionBeginDocument(record);
   gProgress->hasDocument = LastError == 0;
@@ -244,6 +244,7 @@ void EndPrintJob() {
   if (!gPrinter.IsMine()) return;
   ClosePrintWindow();
   gPrinter.Give();
+  gNextJobName = {};
   gProgress->hasDocument = gProgress->isPageOpen = false;
 }
 
@@ -320,6 +321,7 @@ bool PageSetupDialog(PrintRecord& record) {
 bool PrintDialogAndBegin(PrintRecord& record) {
   return AskAlone([&record] {
     PMSetPageRange(record.Settings(), 1, kPMAllPages);
+    NameDocument(record);  // "Save as PDF" proposes it
     return PrintRecordPrintDialog(record);
   });
 }

@@ -100,7 +100,7 @@ TEST_F(Navigation, NothingIsDrawnInTheWindowBehind) {
 
 TEST_F(Navigation, PlacesLeadToOtherFolders) {
   NavCreateGetFileDialog({}, {}, nullptr, nullptr, nullptr, &fDialog);
-  HostPostInput({.kind = HostInputKind::kQuit});  // waits until the dialog is done
+  PostAppleEvent(kAECoreClass, kAEOpenDocuments);  // waits until the dialog is done
   UiClick(NavDialogGetWindow(fDialog), {26, 200});
   UiPopup("Home");
   UiIdle(5);

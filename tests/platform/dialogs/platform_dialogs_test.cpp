@@ -60,6 +60,16 @@ TEST_F(PlatformDialogs, PageSetupTakesNamedAndOtherPapers) {
   EXPECT_NEAR(paper.right, 283.5, 0.1);
 }
 
+TEST_F(PlatformDialogs, WhoQuitsCancelsThemFirst) {
+  Boolean accepted = true;
+  UiRun("click \"Print\" 80 232\nidle 9\nquit");  // a dialog that another one has opened
+  ASSERT_EQ(PMSessionPrintDialog(fSession, fSettings, fFormat, &accepted), 0);
+  EXPECT_FALSE(accepted);
+  EventRecord event;
+  ASSERT_TRUE(WaitNextEvent(EventMaskOf(kHighLevelEvent), &event, 10, nullptr));
+  EXPECT_EQ(event.message, "aevt"_4);
+}
+
 TEST_F(PlatformDialogs, PrintSavesAsPDF) {
   const std::string path = std::filesystem::canonical(TestHomeFolder()).string() + "/list.pdf";
   Boolean accepted, toldSheet = false;

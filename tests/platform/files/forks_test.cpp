@@ -1,5 +1,6 @@
 #include "platform/files/forks.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sched.h>
 #include <sys/mount.h>
@@ -12,6 +13,7 @@
 #include <iterator>
 
 #include "platform/files/catalog.h"
+#include "platform/files/whole_file.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -136,6 +138,17 @@ TEST_P(Forks, AreReplacedWhole) {
 
 class SideFiles : public Forks {};
 INSTANTIATE_TEST_SUITE_P(Only, SideFiles, testing::Values(true));
+
+TEST(WholeFiles, NeverReplaceADevice) {
+  const std::string pipe = TestHomeFolder() + "/pipe";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  const int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
+  EXPECT_EQ(ReplaceWholeFile(pipe, "written"), 0);
+  char bytes[16];
+  EXPECT_EQ(read(reader, bytes, sizeof bytes), 7);
+  EXPECT_TRUE(fs::is_fifo(pipe));
+  close(reader);
+}
 
 TEST_P(SideFiles, HaveTheStoredLayoutAndFollowTheirFile) {
   int16_t fork;

@@ -64,9 +64,9 @@ BENCHMARK(Thumbnails)->Unit(benchmark::kMillisecond);
 
 void Thumbnails_ImageMagick(benchmark::State& state) {
   const std::string command =
-      "convert " + Photos() + "/photo*.jpg -thumbnail 48x48 " + Photos() + "/small.png";
+      "mogrify -format png -define jpeg:size=96x96 -thumbnail 48x48 " + Photos() + "/photo*.jpg";
   for (auto _ : state)
-    if (std::system(command.c_str()) != 0) state.SkipWithError("convert failed");
+    if (std::system(command.c_str()) != 0) state.SkipWithError("mogrify failed");
 }
 BENCHMARK(Thumbnails_ImageMagick)->UseRealTime()->Unit(benchmark::kMillisecond);
 
