@@ -250,7 +250,7 @@ bool SendExternalWindowMenuCommand(int32_t command) {
 
 // From the plug-in's own file, where there is one. Null: none.
 Handle ResourceOf(const PlugInRecord& plugin, ResType type) {
-  const PluginCallScope scope(static_cast<int16_t>(&plugin - Plugins().data() + 1), plugin.id);
+  const PluginCallScope scope({static_cast<int16_t>(&plugin - Plugins().data() + 1), plugin.id});
   return GetResource(type, plugin.commandList);
 }
 

@@ -87,7 +87,7 @@ void UseFile(Call& call, int16_t) {
 }
 
 constexpr HostService kAnswers[] = {
-    {kZvCurrentPlugin, [](Call& call, int16_t) { call.long1 = CurrentPluginId(); }},
+    {kZvCurrentPlugin, [](Call& call, int16_t) { call.long1 = CurrentPlugin().id; }},
     {kZvPluginInfo, DescribePlugin},
     {kZvSetSharedRoutine, [](Call& call, int16_t) { gSharedRoutine = call.handle; }},
     {kZvExchangeSharedWord, [](Call& call, int16_t) { std::swap(gSharedWord, call.handle); }},

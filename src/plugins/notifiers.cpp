@@ -29,7 +29,7 @@ void PluginNotifierCall(PluginArea& area) {
     if (notifier->Check()) tags.push_back(notifier->Tag());
   const PlugInRecord* plugin = PluginOfNumber(area.watched.plugin);
   if (tags.empty() || !plugin) return;
-  const PluginCallScope scope(area.watched.plugin, plugin->id);
+  const PluginCallScope scope({area.watched.plugin, plugin->id});
   const PluginAreaPort port(area);
   area.watched.routine(area.reference, tags.data(), static_cast<int32_t>(tags.size()));
 }
@@ -78,7 +78,7 @@ bool AddPluginNotifier(std::unique_ptr<PlugInNotifier> notifier, int32_t areaRef
                        ZvNotifier routine) {
   const Counted<PluginArea> area = FindPluginArea(areaReference);
   if (!area || !routine) return false;
-  if (area->watched.notifiers.empty()) area->watched.plugin = CurrentPlugin();
+  if (area->watched.notifiers.empty()) area->watched.plugin = CurrentPlugin().number;
   area->watched.routine = routine;
   notifier->Rebase();
   area->watched.notifiers.push_back(std::move(notifier));

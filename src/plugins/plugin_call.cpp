@@ -20,9 +20,6 @@ namespace {
 
 constexpr int32_t kNoAnswer = -1;
 
-struct RunningPlugin {
-  int16_t number = 0, id = 0;
-};
 PerProcess<RunningPlugin> gRunning;
 
 // --- Commands and areas ---
@@ -54,7 +51,7 @@ void* ProcessAsParameter() { return reinterpret_cast<void*>(intptr_t{gProcesses.
 
 int32_t SendMessage(int16_t number, int32_t message) {
   PlugInRecord& plugin = *PluginOfNumber(number);
-  const PluginCallScope scope(number, plugin.id);
+  const PluginCallScope scope({number, plugin.id});
   plugin.wasCalled = true;
   int32_t answer = kNoAnswer;
   if (message != kZvInitialise) {
@@ -75,15 +72,14 @@ int32_t SendMessage(int16_t number, int32_t message) {
 
 }  // namespace
 
-int16_t CurrentPlugin() { return gRunning->number; }
-int16_t CurrentPluginId() { return gRunning->id; }
+RunningPlugin CurrentPlugin() { return *gRunning; }
 
-PluginCallScope::PluginCallScope(int16_t plugin, int16_t id)
-    : fPluginBefore(gRunning->number),
-      fIdBefore(gRunning->id),
+PluginCallScope::PluginCallScope(RunningPlugin plugin)
+    : fRunning(*gRunning),
+      fBefore(std::exchange(fRunning, plugin)),
+      fResourceFile(CurResFile()),
       fReserveWasHeld(std::exchange(gReserveIsHeld, true)) {
-  *gRunning = {plugin, id};
-  const PlugInRecord* record = PluginOfNumber(plugin);
+  const PlugInRecord* record = PluginOfNumber(plugin.number);
   if (record && record->resourceFile != 0)
     UseResFile(record->resourceFile);
   else
@@ -92,7 +88,8 @@ PluginCallScope::PluginCallScope(int16_t plugin, int16_t id)
 
 PluginCallScope::~PluginCallScope() {
   gReserveIsHeld = fReserveWasHeld;
-  *gRunning = {fPluginBefore, fIdBefore};
+  UseResFile(fResourceFile);
+  fRunning = fBefore;
 }
 
 void CallPluginCommandEntry(int16_t command, void* parameters, void* result,
@@ -104,7 +101,7 @@ void CallPluginCommandEntry(int16_t command, void* parameters, void* result,
     if (refusal == PluginRefusal::kReported) ReportRefusal(*plugin);
     return;
   }
-  const PluginCallScope scope(called.owner, plugin->commandList);
+  const PluginCallScope scope({called.owner, plugin->commandList});
   const bool isLogged = gDebugLogIsOn && !called.servesAreas;
   const LoggedCall logged(isLogged, "plugInName",
                           isLogged ? LogLine(*plugin, "cmd: ", called.name) : std::string());

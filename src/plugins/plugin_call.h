@@ -8,24 +8,27 @@
 namespace zv {
 
 // The plug-in whose code the running process is in. 0: none.
-int16_t CurrentPlugin();
-int16_t CurrentPluginId();
+struct RunningPlugin {
+  int16_t number = 0;
+  int16_t id = 0;  // what the plug-in is told when it asks for its own
+};
+RunningPlugin CurrentPlugin();
 
 // While code of a plug-in runs, whatever it is called for: its resources are found first, and the
 // port is afterwards the one from before.
 class PluginCallScope {
  public:
-  // `id`: what the plug-in is told when it asks for its own.
-  PluginCallScope(int16_t plugin, int16_t id);
+  explicit PluginCallScope(RunningPlugin plugin);
   ~PluginCallScope();
   PluginCallScope(const PluginCallScope&) = delete;
   PluginCallScope& operator=(const PluginCallScope&) = delete;
 
  private:
-  const StResFile fResourceFile{CurResFile()};
   const StPort fPort;
-  int16_t fPluginBefore, fIdBefore;
-  bool fReserveWasHeld;
+  RunningPlugin& fRunning;
+  const RunningPlugin fBefore;
+  const int16_t fResourceFile;
+  const bool fReserveWasHeld;
 };
 
 // Whether the user is told of a plug-in that is switched off or not for him.

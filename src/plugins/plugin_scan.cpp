@@ -15,6 +15,7 @@
 #include "plugins/plugin_call.h"
 #include "plugins/plugin_table.h"
 #include "shell/base/locations.h"
+#include "shell/help/help_files.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/screen/alerts.h"
@@ -235,6 +236,15 @@ void ScanBundleWindowsResources(const VPath& item, int16_t folderKind) {
 
 // --- All of them ---
 
+// Pages that lie beside its code join the menu Help.
+void AddHelpOf(const VPath& item) {
+  if (!item.IsFolder()) return;
+  const VFolder contents(static_cast<const VFolder&>(item), VText("Contents"));
+  VText path;
+  if (VFolder(contents, VText("Linux")).GetPosixPath(path))
+    AddHelpFolder(std::string(std::string_view(ByteView(path, kUtf8CharSet))));
+}
+
 SpecialLocation LocationOf(int16_t folderKind) {
   switch (folderKind) {
     case kPluginsOfDatabase: return kOwnPluginsFolder;
@@ -256,6 +266,7 @@ bool ScanPluginFolder(int16_t folderKind) {
     const Outcome outcome = LoadPluginFile(*item, folderKind);
     if (outcome == Outcome::kIsTwice) return false;
     if (outcome == Outcome::kPassedOver) ScanBundleWindowsResources(*item, folderKind);
+    AddHelpOf(*item);
   }
   return true;
 }
@@ -305,6 +316,7 @@ void UnloadPlugins(bool) {
   ForgetPlugins();
   ReleasePluginConstants();
   gPluginNames = {};
+  ForgetHelpFolders();
 }
 
 }  // namespace

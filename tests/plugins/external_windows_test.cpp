@@ -160,7 +160,7 @@ TEST_F(ExternalWindowsTest, HearOfWhatTheyWatch) {
       gTold.assign(tags, tags + count);
       if (tags[0] == 3) CloseExternalWindow(FindExternalWindowByRef(7), ClosedBy::kUser);
     };
-    const PluginCallScope asked(1, 1);
+    const PluginCallScope asked({1, 1});
     EXPECT_FALSE(AddPluginNotifier(Watch(1), 7, tell));  // there is no such window
     Open();
     SetWatched(1);
@@ -198,7 +198,7 @@ TEST_F(ExternalWindowsTest, HearNothingMoreOnceAnotherOneHasClosedThem) {
       gTold.insert(gTold.end(), tags, tags + count);
       CloseExternalWindow(FindExternalWindowByRef(7), ClosedBy::kUser);
     };
-    const PluginCallScope asked(1, 1);
+    const PluginCallScope asked({1, 1});
     SetWatched(1);
     for (const int32_t tag : {1, 2}) {
       Open();

@@ -7,10 +7,15 @@
 #include "lang/interp/process/process_start.h"
 #include "net/link/database_open.h"
 #include "net/link/process_status.h"
+#include "net/link/server_session.h"
 #include "plugins/plugin_call.h"
 #include "shell/base/locations.h"
+#include "shell/help/help_files.h"
+#include "tests/data/pseudores/structure_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/modules/module_fixture.h"
+#include "tests/net/link/scripted_server.h"
+#include "tests/support/damage.h"
 #include "tests/toolbox/core/test_resources.h"
 
 namespace zv {
@@ -122,6 +127,50 @@ TEST_F(PluginScanTest, ThoseForOtherSystemsAreKnownByName) {
   EXPECT_EQ(PendingRuntimeError(), -9949);
 }
 
+TEST_F(PluginScanTest, BringPagesForTheHelpMenu) {
+  Add({.folder = "A.bundle"});
+  std::ofstream(FolderOf(kMacPluginsFolder) / "A.bundle/Contents/Linux/All about A.htm") << "Help";
+  EXPECT_TRUE(LoadPlugins());
+  ASSERT_EQ(PluginHelp().size(), 1u);
+  EXPECT_EQ(PluginHelp()[0].name, "All about A");
+}
+
+// --- What the server says of them ---
+
+// As it is sent: names, numbers, and whether they are on.
+std::string TableOfServer(const std::vector<std::pair<std::string_view, bool>>& plugins) {
+  ByteWriter table;
+  int16_t id = 1;
+  for (const auto& [name, isOn] : plugins) {
+    table.PStringSlot(name, 32);
+    table.U16(static_cast<uint16_t>(id++));
+    table.Zeros(15);
+    table.U8(isOn);
+    table.Zeros(108);
+  }
+  return std::string(table.View());
+}
+
+TEST_F(PluginScanTest, TheServerSwitchesOffWhatItNames) {
+  ScriptedServer server;
+  ASSERT_EQ(OpenServerConnection(1), 0);
+  AddPluginRecord({.name = "One", .id = 1});
+  AddPluginRecord({.name = "Two", .id = 2});
+  const std::string table = TableOfServer({{"One", true}, {"Two", false}, {"Nobody", false}});
+  server.Answer(req_gettabpack, table);
+  EXPECT_TRUE(LoadPlugins());
+  EXPECT_TRUE(Plugins()[0].isEnabled);
+  EXPECT_FALSE(Plugins()[1].isEnabled);
+
+  std::mt19937 random(60);
+  for (int round = 0; round < 200; ++round) {
+    server.Answer(req_gettabpack, Damaged(table, random));
+    EXPECT_TRUE(LoadPlugins());
+  }
+  EXPECT_EQ(Names(), "One Two ");
+  CloseServerSession();
+}
+
 // --- Messages, to plug-ins that are functions of the test ---
 
 std::string gHeard;
@@ -159,7 +208,29 @@ TEST_F(PluginScanTest, MessagesReachThoseWhoAskedForThem) {
   EXPECT_EQ(HeardOf(kZvProcessEnds), "a-4 b-4 ");
   EXPECT_EQ(HeardOf(kZvMemoryShort), "a-10 b-10 ");
   EXPECT_EQ(HeardOf(kZvEnd), "b-2 a-2 ");
-  EXPECT_EQ(CurrentPlugin(), 0);
+  EXPECT_EQ(CurrentPlugin().number, 0);
+}
+
+// --- What the database has stored of them ---
+
+class UsedPluginsTest : public StructureResourcesTest {};
+INSTANTIATE_TEST_SUITE_P(, UsedPluginsTest, testing::Values(std::vector<std::string>{}));
+
+TEST_P(UsedPluginsTest, DamagedListsDoNoHarm) {
+  SetLocationServer("Plugs", "test");
+  InstallPlugins();
+  ByteWriter list;
+  list.U32(2);
+  list.PStringSlot("One", 64);
+  list.PStringSlot("Two", 64);
+  const std::string sound(list.View());
+  std::mt19937 random(64);
+  for (int round = 0; round < 100; ++round) {
+    ASSERT_TRUE(PutPseudoResource(round == 0 ? sound : Damaged(sound, random), "CPEL"_4, 0));
+    EXPECT_TRUE(RunDatabaseOpenStep(kLoadPlugins));
+    const size_t known = gPluginNames.elementKeys.size();
+    EXPECT_TRUE(round == 0 ? known == 2 : known <= 2) << known;
+  }
 }
 
 }  // namespace

@@ -17,7 +17,7 @@ template <typename Routine>
 struct RoutineOfPlugin {
   Routine routine = nullptr;
   int16_t resourceFile = 0;
-  int16_t plugin = 0, id = 0;
+  RunningPlugin plugin;
 };
 RoutineOfPlugin<ZvProgressHook> gProgressRoutine;
 RoutineOfPlugin<ZvPrintHook> gPrintRoutine;
@@ -25,7 +25,7 @@ RoutineOfPlugin<ZvPrintHook> gPrintRoutine;
 template <typename Routine, typename... Arguments>
 void RunHook(const RoutineOfPlugin<Routine>& hook, HookedWork& work, EventRecord& event,
              Arguments... arguments) {
-  const PluginCallScope scope(hook.plugin, hook.id);
+  const PluginCallScope scope(hook.plugin);
   if (hook.resourceFile != 0) UseResFile(hook.resourceFile);
   if (work.window) SetPortWindowPort(work.window);
   void* window = work.window;
@@ -53,8 +53,7 @@ void Install(Call& call, WorkHook& hook, RoutineOfPlugin<Routine>& routine,
   }
   routine = {.routine = reinterpret_cast<Routine>(call.long2),
              .resourceFile = static_cast<int16_t>(call.long3),
-             .plugin = CurrentPlugin(),
-             .id = CurrentPluginId()};
+             .plugin = CurrentPlugin()};
   hook.Call = routine.routine ? show : nullptr;
 }
 

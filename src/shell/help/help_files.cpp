@@ -78,6 +78,8 @@ void AddHelpFolder(const std::string& path) {
   if (std::ranges::find(gHelpFolders, path) == gHelpFolders.end()) gHelpFolders.push_back(path);
 }
 
+void ForgetHelpFolders() { gHelpFolders.clear(); }
+
 bool OpenHelpFile(const HelpFile& file, int32_t topic) {
   return !file.path.empty() && OpenURLOutside(MakeFileURL(file.path, topic)) == 0;
 }

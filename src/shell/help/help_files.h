@@ -20,6 +20,7 @@ HelpFile DatabaseHelp();
 std::vector<HelpFile> PluginHelp();
 
 void AddHelpFolder(const std::string& path);  // whose pages join those of plug-ins
+void ForgetHelpFolders();                     // with the database that has brought them
 
 // At the place "#topic", unless that is 0. False: the page is missing, or nothing can show it.
 bool OpenHelpFile(const HelpFile& file, int32_t topic = 0);
