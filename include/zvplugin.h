@@ -1,13 +1,26 @@
-/* Plug-ins: commands and areas of forms for ZvClient.
+/* Plug-ins: commands, areas of forms and windows for ZvClient.
  *
- * A plug-in is a bundle with the resources that name its commands and an executable that starts
+ * A plug-in is a bundle, made by zv_add_bundle of cmake/bundles.cmake from code and resources. The
+ * resources say what it offers; `rescomp` compiles them from a text:
+ *
+ *   'ZBNX' 15601 "My plug-in" { fill 8 i16 15601 }   // its number, from 15000 on, and its name
+ *   'STR#' 15601 {
+ *     1 "My_Add(&L;&T):L"  // a command: a letter for each parameter, and for the result
+ *     2 "%My_Area"         // draws the areas of forms that have this name as their format
+ *     3 "_My Window"       // is a window that the menu Tools opens as "My Window"
+ *   }
+ *   'WNDX' 15601 { i16 300 200 }                 // width and height of its windows
+ *   'ZvK#' 15601 { i16 2 p"Dozen:12" p"Pi:3.14:r" }  // constants: l longint, r real, s and t text
+ *
+ * The executable starts
  *
  *   ZV_PLUGIN_ENTRY {
  *     switch (selector) { case kZvInitialise: ... case 1: ... }
  *   }
  *
- * `selector` is the number of a command in the plug-in's list, from 1, or a message below 0.
- * `data` is the plug-in's own word, kept between calls. */
+ * `selector` is the number of a command in the list, or a message below 0. `data` is the plug-in's
+ * own word, kept between calls. Several processes may be inside the plug-in at a time: whatever it
+ * asks of the program may let others run. */
 #ifndef ZVPLUGIN_H
 #define ZVPLUGIN_H
 
@@ -75,12 +88,24 @@ typedef struct HostCallBlock {
 typedef void (*ZvHostCall)(int16_t selector, HostCallBlock* block);
 
 /* Queries, sorts and requests for arrays have criteria behind the block. */
+enum ZvComparison {
+  kZvEqual = 1,
+  kZvNotEqual = 2,
+  kZvGreater = 3,
+  kZvGreaterOrEqual = 4,
+  kZvLess = 5,
+  kZvLessOrEqual = 6,
+  kZvContains = 7,
+  kZvContainsNot = 8,
+  kZvDescending = 5 /* in sorts */
+};
+enum ZvConjunction { kZvFirstCriterion = 0, kZvAnd = 1, kZvOr = 2, kZvExcept = 3 };
 typedef struct ZvCriterion {
-  uint8_t conjunction;
+  uint8_t conjunction;  /* with what the ones before it found */
   int16_t field, table; /* arrays: scope, or -1 for positions; element */
-  uint8_t op;           /* sorts: 5 descending */
+  uint8_t op;           /* ZvComparison */
   union {
-    uint8_t value[42];
+    uint8_t value[42]; /* length-prefixed, or a number or ZvDate as the type of the field has it */
     intptr_t handle;
   };
 } ZvCriterion;
@@ -151,7 +176,8 @@ enum ZvAreaEvent {
   kZvAreaRecordIsLeft = 70,
   kZvAreaPageChanged = 71, /* when: the new page; where.h: the old one */
   kZvAreaMustRedraw = 72,  /* answer in modifiers 1: yes */
-  kZvAreaEntryChanged = 82,
+  kZvAreaDragOver = 80,    /* message: a ZvDragged; answer in modifiers kZvRefusesDrop */
+  kZvAreaDrop = 82,        /* the same, dropped */
   /* In browsers. Answer in modifiers a ZvWebArea; 1: HTML at `message`, `when` bytes long, which
    * comes back with kZvAreaHtmlUsed. */
   kZvAreaHtml = 128,
@@ -175,6 +201,16 @@ enum ZvAreaAnswer {
   kZvClosedByProgram = 130, /* in kZvAreaEnd */
   kZvRunMethod = 301        /* clicks, keys, idle: the method of the area runs */
 };
+
+/* What the user drags from a form onto an area that takes drops. */
+typedef struct ZvDragged {
+  int16_t table, field; /* that the dragged object shows; 0: a variable */
+  uint8_t name[32];     /* of the variable, length-prefixed */
+  uint8_t scope;        /* as in ZvPointer */
+  int32_t element;      /* of an array, from 1; -1: the object has none */
+  int32_t process;
+} ZvDragged;
+enum { kZvRefusesDrop = 0x4E4F };
 
 /* How an area of a form is set up, for plug-ins of interface version 1536 and up. They may answer
  * in modifiers kZvDescribeAgain, or kZvIsInitialised: then kZvAreaInitialise doesn't follow. */

@@ -363,6 +363,13 @@ bool SendMenuToPluginArea(VFormObject* focus, int32_t command) {
   return true;
 }
 
+bool OfferDragToPluginArea(VFormObject* target, uint16_t what, ZvDragged dragged, Point mouse) {
+  auto* area = dynamic_cast<VFormObject_Plugin*>(target);
+  return !area || area->TakesDrag({.what = what,
+                                   .message = reinterpret_cast<intptr_t>(&dragged),
+                                   .where = AsZvPoint(mouse)});
+}
+
 void TellPluginAreasOfEnd(VFormContext& form, bool isCancelled) {
   if (form.IsListForm() || !form.GetTableContext()) return;
   ForEachArea(form, [=](VFormObject_Plugin& area) { area.SendEntryEvent70(isCancelled); });

@@ -18,6 +18,7 @@ class VFormObject_Plugin final : public VFormObject_Control {
   void DeinitArea();
   bool TakeKey(const EventRecord& event);
   ZvEvent SendFromBrowser(const ZvEvent& event) { return Send(event); }
+  bool TakesDrag(const ZvEvent& event) { return Send(event).modifiers != kZvRefusesDrop; }
   void SendEntryEvent70(bool isCancelled);  // the record is about to be saved or dropped
   void SendMenuCommand(int32_t command);    // of a menu that the plug-in has made
   void TellOfRecord();                      // unless it shows the current one already
@@ -86,6 +87,8 @@ bool OfferKeyToPluginArea(VFormObject* focus, const EventRecord& event);
 void TellPluginAreasOfRow(VFormContext& list);
 // A menu that a plug-in has made. False: the focus is not in an area.
 bool SendMenuToPluginArea(VFormObject* focus, int32_t command);
+// kZvAreaDragOver or kZvAreaDrop. False: the plug-in refuses it.
+bool OfferDragToPluginArea(VFormObject* target, uint16_t what, ZvDragged dragged, Point mouse);
 void TellPluginAreasOfEnd(VFormContext& form, bool isCancelled);
 void BeginPluginAreas(VFormContext& form);  // where no record is prepared for its objects
 void EndPluginAreas(VFormContext& form);    // after the last event of its methods

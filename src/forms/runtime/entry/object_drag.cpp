@@ -6,6 +6,7 @@
 #include "forms/look/edges.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/runtime/form_context.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/model/runtime/value_text.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -62,6 +63,26 @@ std::shared_ptr<const OwnedValue> ValueOf(VFormObject& object, int32_t element) 
   auto copy = std::make_shared<OwnedValue>(OwnedValue::CopyOf(chosen));
   ReleaseElementValue(chosen);
   return copy;
+}
+
+// As plug-ins are told of it.
+ZvDragged DraggedObject(const ObjectDrop& drop) {
+  ZvDragged dragged{.element = drop.sourceElement, .process = drop.sourceProcess};
+  VFormObject* const source = drop.source.get();
+  const DataDesignation shown = source ? source->GetDesignation() : DataDesignation();
+  if (shown.kind == DataDesignation::kField) {
+    const int16_t table = shown.field.table;
+    dragged.table = table != 0 ? table : source->GetContext().GetTableNumber();
+    dragged.field = shown.field.field;
+  } else if (shown.kind == DataDesignation::kVariable) {
+    PBuffer(dragged.name).Assign(PView(shown.variable.name));
+    dragged.scope = shown.variable.scope;
+  }
+  return dragged;
+}
+
+bool OfferToPlugin(const ObjectDrop& drop, uint16_t what) {
+  return OfferDragToPluginArea(drop.target.get(), what, DraggedObject(drop), drop.mouse);
 }
 
 // As if the user had typed it.
@@ -126,6 +147,7 @@ bool ObjectDropTarget::Takes(const DataDrag& drag, Point local) const {
 
 bool ObjectDropTarget::Ask(const ObjectDrop& drop) {
   if (!OptionsOf(*drop.target.get()).droppable) return true;
+  if (!OfferToPlugin(drop, kZvAreaDragOver) || !drop.target) return false;
   const ObjectDrop* const before = std::exchange(*gCurrentDrop, &drop);
   const int32_t answer =
       RecordEntryExecuteEvent(fEntry, kEventDragOver, {.object = drop.target.get()});
@@ -164,11 +186,13 @@ void ObjectDropTarget::DragOver(DataDrag& drag, Point mouse) {
     fPlace = dragged.place;
     fPlace.target = ObjectGuard(object);
     fPlace.targetElement = element;
+    fPlace.mouse = mouse;
     const WindowEntry* entry = FindWindowEntry(window);
     fWasAsked = !entry || entry->owner == fPlace.sourceProcess;
     fIsAccepted = object && (!fWasAsked || Ask(fPlace));
   }
   fPlace.targetColumn = object ? object->GetColumnAt(mouse) : kNoElement;
+  fPlace.mouse = mouse;
   ShowTarget(fIsAccepted);
 }
 
@@ -187,6 +211,8 @@ void ObjectDropTarget::TakeDrop() {
   const DragOptions options = OptionsOf(*drop.target.get());
   if (options.autoDrop && drop.value) EnterValue(fEntry, *drop.target.get(), *drop.value);
   if (!options.droppable || !drop.target) return;
+  OfferToPlugin(drop, kZvAreaDrop);
+  if (!drop.target) return;
   const ObjectDrop* const before = std::exchange(*gCurrentDrop, &drop);
   RecordEntryExecuteEvent(fEntry, kEventDrop, {.object = drop.target.get()});
   *gCurrentDrop = before;

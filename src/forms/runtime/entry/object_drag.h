@@ -18,6 +18,7 @@ struct ObjectDrop {
   ObjectGuard source, target;
   int32_t sourceElement = kNoElement, targetElement = kNoElement;
   int32_t targetColumn = kNoElement;  // of a table
+  Point mouse{};                      // in the target's window
   ProcessNumber sourceProcess = 0;
   // That of the source when the drag began, for objects that give it away without a method.
   std::shared_ptr<const OwnedValue> value;

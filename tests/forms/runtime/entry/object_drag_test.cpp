@@ -36,19 +36,6 @@ class ObjectDragTest : public RecordEntryTest {
     Open(0);
     gLog.clear();
   }
-  Point MiddleOf(PView name) {
-    const Rect area = Object(name).GetWindowRect();
-    Point middle{static_cast<int16_t>(area.top + 9), static_cast<int16_t>(area.left + 60)};
-    const StPort port(GetWindowPort(window));
-    LocalToGlobal(&middle);
-    return middle;
-  }
-  void Drag(PView from, PView to) {
-    constexpr uint16_t kOptionKey = 0x800;
-    UiDrag(MiddleOf(from), MiddleOf(to), kOptionKey);
-    Feed(*entry);
-    RecordEntrySendMessage(*entry, kFormIdle);
-  }
 };
 
 TEST_F(ObjectDragTest, AnObjectTakesTheValueOfAnother) {

@@ -8,6 +8,7 @@
 #include "plugins/plugin_area.h"
 #include "plugins/plugin_call.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
+#include "toolbox/views/drag/data_drag.h"
 
 namespace zv {
 namespace {
@@ -94,6 +95,34 @@ TEST_F(PluginAreaTest, KeepsTheFocusWhenItsPluginSaysSo) {
   EXPECT_TRUE(entry->GetCurrentObject()->IsPluginArea());
   gServe = nullptr;
   Keys({"shift+tab"});
+}
+
+TEST_F(PluginAreaTest, SaysWhetherItTakesWhatIsDraggedOntoIt) {
+  InstallDataDrags();
+  OpenForm(
+      "field Name at 10,10 200x20 drag\n"
+      "area vArea at 10,40 100x50 format=\"%Area\" drop on=+16,+21\n");
+  static ZvDragged dragged;
+  static uint16_t answer;
+  gServe = [](ZvAreaBlock& area) {
+    if (area.event->what != kZvAreaDragOver && area.event->what != kZvAreaDrop) return;
+    dragged = *reinterpret_cast<const ZvDragged*>(area.event->message);
+    area.event->modifiers = answer;
+  };
+  TakeEvents();
+  Drag("Name", "vArea");
+  std::string events = TakeEvents();
+  EXPECT_LT(events.find("80 "), events.find("82 ")) << events;
+  EXPECT_NE(events.find("82 "), events.npos) << events;
+  EXPECT_EQ(dragged.table, kFirms);
+  EXPECT_EQ(dragged.field, kName);
+  EXPECT_EQ(dragged.element, kNoElement);
+
+  answer = kZvRefusesDrop;
+  Drag("Name", "vArea");
+  events = TakeEvents();
+  EXPECT_NE(events.find("80 "), events.npos);
+  EXPECT_EQ(events.find("82 "), events.npos);
 }
 
 // What a plug-in does with the program while it serves an event.
