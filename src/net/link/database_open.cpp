@@ -131,14 +131,14 @@ bool ReadStructure() {
 
 bool ReadTables() {
   const OpeningProgress progress;
-  return RunSteps({kCountRecords, kLoadModules, kLoadTables, kLoadMethods});
+  if (!RunSteps({kCountRecords, kLoadModules, kLoadTables, kLoadMethods})) return false;
+  LoadMenuBars();  // a database without menus can still be opened
+  CompleteStructureResources();
+  return RunSteps({kReadStructureSettings});
 }
 
 bool StartDatabase() {
   const OpeningProgress progress(false);
-  LoadMenuBars();  // a database without menus can still be opened
-  CompleteStructureResources();
-  if (!RunSteps({kReadStructureSettings})) return false;
   gDatabaseIsOpen = true;
   if (!RunSteps({kStartCompiledCode, kStartEnvironment})) return false;
   if (!RunSteps({kLoadPlugins})) {
