@@ -23,7 +23,7 @@ namespace {
 
 constexpr char kQuitButton[] = "bquit", kRetryButton[] = "bretry", kGoOnButton[] = "bok",
                kCopyButton[] = "bcopy", kNews[] = "mess1";
-constexpr int16_t kTexts = 305, kIsCopied = 21, kNoAnswer = 22;
+constexpr int16_t kTexts = 305, kIsCopied = 21, kNoAnswer = 22, kCopyFirst = 24;
 
 ProcessLock gAlert;  // one on the screen at a time
 
@@ -48,6 +48,7 @@ Answer AskHowToGoOn(int32_t error) {
   dialog->Show(kRetryButton, isGone);
   const std::string unsaved = gLinkHost.TextOfOpenRecords();
   dialog->Show(kCopyButton, !unsaved.empty());
+  if (!unsaved.empty()) dialog->SetText(kNews, GetIndexedString(kTexts, kCopyFirst));
   PStr<31> hit;
   while (dialog->Step(hit)) {
     if (hit == kQuitButton) return Answer::kQuit;
