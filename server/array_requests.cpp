@@ -38,6 +38,7 @@ Result SendArrays(Call& call) {
     if (!MayAccess(call.session, sources.back().Table(), RecordAccess::kLoad)) return kNotAllowed;
   }
   std::vector<std::vector<Value>> columns(sources.size());
+  for (std::vector<Value>& column : columns) column.reserve(selection.size());
   for (const int32_t record : selection) {
     for (size_t i = 0; i < sources.size(); ++i) columns[i].push_back(sources[i].ValueFor(record));
     progress.Advance();
