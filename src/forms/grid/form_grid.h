@@ -171,7 +171,7 @@ class VFormGrid final : public VFormFrame {
   // In the open cell
   VFrameTextEdit* GetEditFrame() override;
   bool HasTextEditor() override { return GetEditFrame() != nullptr; }
-  EditStatus GetEditStatus() override { return GetStatusOfEditor(); }
+  EditStatus GetEditStatus() override;
   void SelectAll() override;
 
  private:

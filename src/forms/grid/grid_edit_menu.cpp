@@ -6,12 +6,22 @@ namespace zv {
 
 VFrameTextEdit* VFormGrid::GetEditFrame() { return GridView().GetEditor(); }
 
+// Without one all rows can be selected.
+EditStatus VFormGrid::GetEditStatus() {
+  EditStatus status = GetStatusOfEditor();
+  status.selectAll = true;
+  return status;
+}
+
 void VFormGrid::TextWasEdited(VFrameTextEdit&) {
   Report(kEventTextChange, GridView().GetEditCell().column);
 }
 
 void VFormGrid::SelectAll() {
-  GetEditFrame() ? VFormFrame::SelectAll() : GridView().SelectAllRows();
+  if (GetEditFrame()) return VFormFrame::SelectAll();
+  const ObjectGuard guard(this);
+  GridView().SelectAllRows();
+  if (guard) RefreshValue(false);
 }
 
 }  // namespace zv

@@ -26,6 +26,9 @@ TEST_F(GridTest, SelectsRowsWithTheMouse) {
   EXPECT_EQ(Selected(), "45");
   PressCell(1, 6);
   EXPECT_EQ(Selected(), "") << "below the last row";
+  EXPECT_TRUE(Grid().GetEditStatus().selectAll);
+  Grid().SelectAll();
+  EXPECT_EQ(Selected(), "12345");
 }
 
 TEST_F(GridTest, SortsByItsHeaders) {
