@@ -12,8 +12,6 @@
 namespace zv {
 namespace {
 
-constexpr int kBacklog = 128;
-
 class PlainSocket final : public SocketHandle {
  public:
   explicit PlainSocket(int descriptor) : fDescriptor(descriptor) {
@@ -47,7 +45,7 @@ class PlainSocket final : public SocketHandle {
     const sockaddr_in place = SocketAddress(ip, port);
     return Result(bind(fDescriptor, reinterpret_cast<const sockaddr*>(&place), sizeof place)) ==
                0 &&
-           Result(listen(fDescriptor, kBacklog)) == 0;
+           Result(listen(fDescriptor, kMostUnaccepted)) == 0;
   }
 
   std::unique_ptr<SocketHandle> Accept(AcceptedPeer& peer) override {
@@ -95,7 +93,10 @@ class PlainSocket final : public SocketHandle {
 }  // namespace
 
 std::unique_ptr<SocketHandle> NewPlainHandle() {
-  const int descriptor = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+  return PlainHandleOf(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+}
+
+std::unique_ptr<SocketHandle> PlainHandleOf(int descriptor) {
   return descriptor < 0 ? nullptr : std::make_unique<PlainSocket>(descriptor);
 }
 

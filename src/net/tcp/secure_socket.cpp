@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <netinet/in.h>
 #include <unistd.h>
 
@@ -8,8 +9,6 @@
 
 namespace zv {
 namespace {
-
-constexpr int32_t kBacklog = 5;
 
 int HostError(char error) {
   switch (error) {
@@ -56,7 +55,7 @@ class SecureSocket final : public SocketHandle {
     SLKey* key = isWeb ? fSecurity.FileKey() : fSecurity.SSLKey();
     SLCert* certificate = isWeb ? fSecurity.FileCertificate() : fSecurity.SSLCertificate();
     const bool isListening = fSocket->Bind(htons(port), htonl(ip)) == 0 &&
-                             fSocket->Listen(key, certificate, kBacklog) == 0;
+                             fSocket->Listen(key, certificate, kMostUnaccepted) == 0;
     fSecurity.SLDTRSAKey(key);
     fSecurity.SLDTx509(certificate);
     return isListening;
@@ -75,6 +74,9 @@ class SecureSocket final : public SocketHandle {
   int LastError() const override { return HostError(fSocket->LastError()); }
   bool NeedsRoom() const override { return LastError() != EAGAIN; }
   int Descriptor() const override { return fSocket->Descriptor(); }
+  std::unique_ptr<SocketHandle> WithoutEncryption() override {
+    return PlainHandleOf(fcntl(Descriptor(), F_DUPFD_CLOEXEC, 0));
+  }
 
  private:
   static int32_t Limited(size_t length) {

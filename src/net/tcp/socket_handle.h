@@ -21,6 +21,9 @@ struct AcceptedPeer {
   uint16_t port = 0;
 };
 
+// Whoever comes while so many wait to be accepted has to try again, a second later.
+constexpr int32_t kMostUnaccepted = 128;
+
 class SocketHandle {
  public:
   virtual ~SocketHandle() = default;
@@ -43,10 +46,13 @@ class SocketHandle {
   virtual int Descriptor() const = 0;  // to be waited for
   // The caller closes the descriptor from now on.
   virtual int Release() { return -1; }
+  // The same connection without encryption; null: it has none.
+  virtual std::unique_ptr<SocketHandle> WithoutEncryption() { return nullptr; }
 };
 
 // Null when there is none to be had.
 std::unique_ptr<SocketHandle> NewPlainHandle();
+std::unique_ptr<SocketHandle> PlainHandleOf(int descriptor);  // which it closes
 // `security` outlives the handle.
 std::unique_ptr<SocketHandle> NewSecureHandle(Security& security, Encryption encryption);
 // Takes over a connected socket, whose other side must have a certificate for the name. Connecting

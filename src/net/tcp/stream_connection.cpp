@@ -86,7 +86,7 @@ void StreamConnection::Complete(int32_t result) {
 
 void StreamConnection::BeginToClose() {
   Complete(kZvNetConnectionLost);
-  fSocket->Handle().EndSending();
+  fSocket->EndSending();
   fCloseStart = TickCount();
 }
 

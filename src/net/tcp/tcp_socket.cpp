@@ -26,6 +26,14 @@ bool TcpSocket::Encrypt(Security& security) {
   return fHandle != nullptr;
 }
 
+void TcpSocket::EndSending() {
+  Watch(SocketWatch::kNothing);
+  // Encryption takes its leave as it ends.
+  if (std::unique_ptr<SocketHandle> plain = fHandle->WithoutEncryption())
+    fHandle = std::move(plain);
+  fHandle->EndSending();
+}
+
 void TcpSocket::Watch(SocketWatch watch) {
   if (watch == fWatch) return;
   HostWatchSocket(fHandle->Descriptor(), watch);

@@ -27,6 +27,9 @@ class TcpSocket {
   // Goes on encrypted; to be connected again. False: the connection is gone.
   bool Encrypt(Security& security);
 
+  // Tells the other side that nothing more comes. What it still sends is no text any more.
+  void EndSending();
+
   // What ends the program's wait for events.
   void Watch(SocketWatch watch);
   // What the pending step needs to go on.
