@@ -98,7 +98,8 @@ int32_t FindSlotCommandInMenus(CommandSlot slot, bool onlyIfEnabled) {
 }
 
 int32_t GetSlotCommandOfProcess(CommandSlot slot, bool onlyIfEnabled) {
-  const int32_t command = GetCommandOfSlot(slot);
+  const int32_t command =
+      slot == kQuitSlot ? FixedCommand(kDesignQuit, kUserQuit) : GetCommandOfSlot(slot);
   if (command == 0) return FindSlotCommandInMenus(slot, onlyIfEnabled);
   return !onlyIfEnabled || IsCommandEnabled(command) ? command : 0;
 }
@@ -184,7 +185,8 @@ EventRecord MenuChoiceEvent(int32_t command) {
 }
 
 int32_t GetCommandOfSlot(CommandSlot slot) {
-  if (slot == kQuitSlot) return FixedCommand(kDesignQuit, kUserQuit);
+  // Who closes the program's window quits wherever he is, also without such a menu.
+  if (slot == kQuitSlot) return IsDesignProcess() ? kDesignQuit : kUserQuit;
   if (slot == kPreferencesSlot) return FixedCommand(kDesignPreferences, kUserPreferences);
   for (const EditCommandItem& item : kEditItems) {
     if (item.slot == slot) return EditCommandOfSlot(item);

@@ -76,6 +76,30 @@ TEST(UserEnvironment, AsksAboutAChangedRecordBeforeItQuits) {
   EXPECT_FALSE(LeaveChangedRecord("key cmd+q", "click obj \"bDontSave\""));
 }
 
+// Its process has no menus, and goes on behind the record.
+TEST(UserEnvironment, AsksAboutTheRecordOfAMethodBeforeItQuits) {
+  std::ofstream(TestHomeFolder() + "/add.txt") << "Add record([Companies])\nAlert(\"Added\")\n";
+  ServerProcess server(PrepareSample() + "method \"Add\" from add.txt\n");
+  ExpectCleanRun(server, R"(
+    wait "Companies: 120 of 120"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Add"
+    click obj "cbnewprocess"
+    click obj "bex"
+    wait "Company"
+    click obj "Name"
+    type "Typed before the end"
+    quit
+    idle 20
+    key return  # saves it
+    idle 20
+    key return  # the alert
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(server.Dump(), "Typed before the end"));
+}
+
 TEST(UserEnvironment, AsksAboutAChangedRecordBeforeItShowsAnother) {
   EXPECT_TRUE(LeaveChangedRecord("click \"Tables\" 90 40",
                                  "click obj \"bSave\"\nwait \"People\"\nkey cmd+q"));
