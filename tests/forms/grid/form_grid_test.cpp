@@ -204,6 +204,38 @@ TEST_F(GridTest, TogglesBoxesWithAClick) {
   EXPECT_EQ(std::ranges::count(events, kEventDataChange), 1);
 }
 
+// The button is held, and nobody closes the list.
+TEST_F(GridTest, EndsWhatItFollowsWhenItsProcessMustStop) {
+  Settings().hasMovableRows = true;
+  GridColumn& texts = AddColumn("stock", 60, GridArrayKind::kBoolean);
+  texts.format.booleans = GridBooleans::kTexts;
+  texts.format.trueText = "yes";
+  texts.format.falseText = "no";
+  Show();
+  static int looks;
+  gProcesses.MustStop = [] { return ++looks > 10; };
+  const Rect list = Grid().GetWindowRect();
+  const int header = 5, row = View().GetHeaderHeight() + 5,
+            arrow = View().GetCellArea().GetWidth() - 7;
+  for (const auto& [h, v] : {std::pair(30, row), {30, header}, {99, header}, {arrow, row}}) {
+    SCOPED_TRACE(h + 1000 * v);
+    looks = 0;
+    Point at{static_cast<int16_t>(list.top + v), static_cast<int16_t>(list.left + h)};
+    LocalToGlobal(&at);
+    const auto place = [&](int way) {
+      return " @ " + std::to_string(at.h + way) + " " + std::to_string(at.v + way) + "\n";
+    };
+    UiRun("press" + place(0) + "move" + place(20) + "idle 600\nrelease\nidle 60");
+    VClic press(Next(1 << kMouseDown), window);
+    Object("list").MouseDown(press);
+    EXPECT_GT(looks, 10);
+    EXPECT_EQ(UiFinish(), "");
+    TakeAll();
+  }
+  EXPECT_EQ(Names(), "LCDSB");
+  EXPECT_TRUE(GetBooleanArrayElement(Variable("stock"), 1));
+}
+
 TEST_F(GridTest, FollowsItsArrays) {
   Show();
   EXPECT_EQ(View().GetRowCount(), 5);
