@@ -364,23 +364,17 @@ key cmd+q
 
 // The list goes on working, and the next document is printed.
 TEST_F(ProgramPrints, NothingWhenTheUserStopsIt) {
-  ExpectCleanRun(SampleServer(), R"(wait "Companies"
-click "Tables" 90 64
-wait "Invoices: 360 of 360"
+  ExpectCleanRun(SampleServer(), R"(wait "Companies: 120 of 120"
 menu 1700 9
 wait "Choose a Form"
-click obj "lfield" "List"
+click obj "lfield" "Data Sheet"
 key return
 wait "Printing"
 png progress.png
 click obj "vStop"
 gone "Printing"
-wait "Invoices: 360 of 360"
-png stopped.png
-click "Tables" 90 12
-wait "Companies"
-menu 1800 5
 wait "Companies: 120 of 120"
+png stopped.png
 menu 1700 9
 wait "Choose a Form"
 key escape
@@ -399,12 +393,10 @@ key cmd+q
 
 TEST_F(ProgramPrints, NoHalfDocumentWhenTheServerDies) {
   SampleServer server;
-  const char script[] = R"(wait "Companies"
-click "Tables" 90 64
-wait "Invoices: 360 of 360"
+  const char script[] = R"(wait "Companies: 120 of 120"
 menu 1700 9
 wait "Choose a Form"
-click obj "lfield" "Statement"
+click obj "lfield" "Data Sheet"
 key return
 wait "Printing"
 pause

@@ -13,6 +13,15 @@ TEST(TextsTest, AreCheckedAndDragged) {
     wait "Companies"
     click obj "Name" 2 x2
     click obj "Notes"
+    type "teh"
+    key tab
+    wait "Spelling"
+    quit                                   # ends the check, and asks about the record
+    gone "Spelling"
+    wait ""
+    key escape
+    click obj "Notes"
+    key cmd+a
     type "We recieve teh goods from Zorblatt."
     key tab
     wait "Spelling"

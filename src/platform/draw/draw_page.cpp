@@ -97,8 +97,9 @@ void ShareInDocument(cairo_surface_t* image) {
 
 void SetSource(cairo_t* page, const Pattern& pattern, const Ink& ink) {
   cairo_set_operator(page, OperatorOf(ink));
-  if (pattern == kSolid && ink.mode != kBlend) {
-    const uint32_t pixel = PagePixel(0, ink);
+  const bool isEmpty = pattern == Pattern{};
+  if ((pattern == kSolid || isEmpty) && ink.mode != kBlend) {
+    const uint32_t pixel = PagePixel(isEmpty ? kPixelMask : 0, ink);
     const auto part = [pixel](int shift) { return (pixel >> shift & 0xFF) / 255.0; };
     cairo_set_source_rgba(page, part(16), part(8), part(0), part(24));
     return;

@@ -117,9 +117,9 @@ void PrintIdleStep() {
   }
   CGrafPtr port;
   GetPort(&port);
+  HandleEvents(*gWindow->dialog);
   ShowPage(*gWindow->dialog);
   DrawPageArea(*gWindow->dialog);
-  HandleEvents(*gWindow->dialog);
   SetPort(port);
 }
 

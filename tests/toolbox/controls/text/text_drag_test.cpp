@@ -6,10 +6,12 @@
 #include <deque>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "tests/toolbox/views/frames/window_fixture.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
+#include "toolbox/core/processes.h"
 
 namespace zv {
 namespace {
@@ -141,6 +143,19 @@ TEST_F(TextDragTest, APressOnTheSelectionStillPlacesTheCaret) {
   text.editor->GetSelection(start, end);
   EXPECT_EQ(start, 4);
   EXPECT_EQ(end, 4);
+}
+
+TEST_F(TextDragTest, EndsWithItsProcessAndTheNextOneWorks) {
+  Field& notes = Add(10, "Harbor is new.");
+  static int turns;
+  turns = 0;
+  const auto before = std::exchange(gProcesses.MustStop, [] { return ++turns > 6; });
+  Drag(notes, 0, 6, notes, 14);
+  gProcesses.MustStop = before;
+  EXPECT_EQ(TextOf(notes), "Harbor is new.");
+  EXPECT_EQ(DataDrag::Running(), nullptr);
+  Drag(notes, 0, 6, notes, 14);
+  EXPECT_EQ(TextOf(notes), " is new.Harbor");
 }
 
 // No character is lost or doubled, and undoing brings all back.
