@@ -108,7 +108,7 @@ TEST_F(PluginScanTest, GoesOnWithoutCode) {
   std::string told;
   for (const auto& [object, text] : gTestDialogs.shown[1].texts) told += text + '\n';
   EXPECT_NE(told.find("Broken"), told.npos) << told;
-  EXPECT_NE(told.find("B.so"), told.npos) << told;  // what the loader says
+  EXPECT_NE(told.find("\nB.so: "), told.npos) << told;  // what the loader says
 }
 
 TEST_F(PluginScanTest, ThoseForOtherSystemsAreKnownByName) {

@@ -56,6 +56,14 @@ void SetText(std::string_view text, Str255 out) {
   std::copy_n(text.begin(), out[0], out + 1);
 }
 
+// Without the folder, which could leave no room for the reason.
+void SetLoaderError(Str255 text) {
+  std::string_view reason = dlerror();
+  const size_t folderEnd = reason.substr(0, reason.find(": ")).rfind('/');
+  if (folderEnd != reason.npos) reason.remove_prefix(folderEnd + 1);
+  SetText(reason, text);
+}
+
 struct CodeBundle final : CFBundle {
   void* code = nullptr;
   CFOwned<CFObject> info;
@@ -104,7 +112,7 @@ OSErr GetDiskFragment(const FSSpec& file, FragmentConnection* connection, void**
   if (FSpMakeFSRef(file, &ref) != 0 || FSRefMakePath(ref, &path) != 0) return kFragmentNoFile;
   void* code = LoadCode(path);
   if (!code) {
-    SetText(dlerror(), errorText);
+    SetLoaderError(errorText);
     return kFragmentNotLoadable;
   }
   if (mainAddress) *mainAddress = FindFunction(code, kMainName);
@@ -139,7 +147,7 @@ Boolean CFBundleLoadExecutable(CFBundle* bundle, Str255 errorText) {
   auto* own = dynamic_cast<CodeBundle*>(bundle);
   if (own && !own->code) {
     own->code = LoadCode(bundle->path + "/Contents/Linux/" + ExecutableName(bundle) + ".so");
-    if (!own->code && errorText) SetText(dlerror(), errorText);
+    if (!own->code && errorText) SetLoaderError(errorText);
   }
   return own && own->code;
 }
