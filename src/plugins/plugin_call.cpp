@@ -97,7 +97,8 @@ void CallPluginCommandEntry(int16_t command, void* parameters, void* result,
   PlugInRecord* plugin = PluginOfCommand(command);
   if (!plugin) return;
   const PluginNames::Command& called = gPluginNames.commands[size_t(command - 1)];
-  if (!plugin->entry || !plugin->isEnabled || !UserBelongsToGroup(plugin->accessGroup)) {
+  const int16_t group = plugin->accessGroup;
+  if (!plugin->entry || !plugin->isEnabled || (group != 0 && !UserBelongsToGroup(group))) {
     if (refusal == PluginRefusal::kReported) ReportRefusal(*plugin);
     return;
   }

@@ -4,23 +4,10 @@
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
 
-#include "bench/support/servers.h"
-#include "data/pseudores/pseudo_res_manager.h"
+#include "bench/support/database_client.h"
 #include "data/records/client_sort.h"
 #include "data/records/current_record.h"
-#include "data/records/form_settings.h"
-#include "data/records/record_host.h"
-#include "data/records/selection.h"
-#include "data/structure/tables.h"
-#include "net/components/component_table.h"
-#include "net/link/database_open.h"
-#include "net/link/database_steps.h"
 #include "net/link/language_host.h"
-#include "net/link/network_alert.h"
-#include "net/link/server_session.h"
-#include "net/link/user_host.h"
-#include "net/tcp/tcp_entry.h"
-#include "platform/ui/ui_host.h"
 
 namespace zv {
 namespace {
@@ -37,44 +24,17 @@ const char* DatabaseWithData() {
          "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from names.csv\n";
 }
 
-class Client {
- public:
-  Client() : fServer(DatabaseWithData()) {
-    HostStart({.headless = true});
-    InstallTcpComponent();
-    InstallRequestLink();
-    InstallPseudoResources();
-    LoadNetworkComponents();
-    gUserHost.Identity = [](ProcessNumber) { return UserIdentity{"Designer", ""}; };
-    Require(ConnectToServer({"", "127.0.0.1," + std::to_string(fServer.Port()), kZvNetTcpKind}),
-            "connecting");
-    Require(RunDatabaseOpenStep(kOpenStructureFile) && LoadTables(), "opening");
-    InstallRecords();
-    InitTableStates(gRecordHost.Current());
-    RefreshAllTableCounts();
-    SelectAllRecords(1);
-    gLanguageHost.ExecuteFormula = [](int16_t table, int32_t, Handle, TypedValue& result) {
-      TypedValue name;
-      GetRecordFieldValue(GetTable(table), GetCurrentRecordBuffer(GetTable(table)), 1, name);
-      result.type = kZvLongint;
-      result.longint = name.alpha[0];
-      return true;
-    };
-  }
-  ~Client() {
-    gRecordHost.Current().tables.clear();
-    CloseTables();
-    RunDatabaseCloseSteps(kCloseStructureFiles, kUnloadNetwork, false);
-    CloseServerSession();
-    UnloadNetworkComponents();
-  }
-
- private:
-  const ZvServer fServer;
-};
+bool FirstLetter(int16_t table, int32_t, Handle, TypedValue& result) {
+  TypedValue name;
+  GetRecordFieldValue(GetTable(table), GetCurrentRecordBuffer(GetTable(table)), 1, name);
+  result.type = kZvLongint;
+  result.longint = name.alpha[0];
+  return true;
+}
 
 void SortByFormula(benchmark::State& state) {
-  static const Client client;
+  static const DatabaseClient client(DatabaseWithData());
+  gLanguageHost.ExecuteFormula = FirstLetter;
   bool ascending = false;
   for (auto _ : state) {
     ascending = !ascending;

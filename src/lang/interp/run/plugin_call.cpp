@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <functional>
 
 #include "lang/interp/process/debugger_host.h"
@@ -47,7 +48,11 @@ std::string_view BytesOf(Handle handle) {
 Handle CopyOf(std::string_view bytes) { return NewHandleOf(bytes.data(), bytes.size()); }
 
 int32_t NumberOf(Operand operand) {
-  return operand.IsNumber() ? rinttol(operand.Number()) : ValueToLongint(OperandValue(operand));
+  constexpr double kSafe = 2e9;
+  if (!operand.IsNumber()) return ValueToLongint(OperandValue(operand));
+  const double number = operand.Number();
+  const auto whole = std::abs(number) < kSafe ? static_cast<int32_t>(number) : 0;
+  return whole == number ? whole : rinttol(number);  // which takes longer
 }
 
 void PutText(Operand argument, ZvText& cell) {
