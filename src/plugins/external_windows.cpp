@@ -26,6 +26,7 @@
 #include "toolbox/core/window_host.h"
 #include "toolbox/screen/window_help.h"
 #include "toolbox/system/host/screens.h"
+#include "users/access/access_tests.h"
 
 namespace zv {
 namespace {
@@ -227,9 +228,23 @@ void IdleExternalWindows() {
 
 // --- Menus ---
 
+bool UpdateEditMenu() {
+  const WindowRef window = GetFrontVisibleWindow();
+  if (!FindOwn(window)) return false;
+  Send(window, kZvAreaEditMenu, PrepareEditMenu());
+  return true;
+}
+
 uint16_t AreaEventOfItem(int16_t item) {
-  constexpr uint16_t kEvents[] = {0,          kZvAreaUndo, kZvAreaRedo,  0,
-                                  kZvAreaCut, kZvAreaCopy, kZvAreaPaste, kZvAreaClear};
+  constexpr uint16_t kEvents[] = {0,
+                                  kZvAreaUndo,
+                                  kZvAreaRedo,
+                                  0,
+                                  kZvAreaCut,
+                                  kZvAreaCopy,
+                                  kZvAreaPaste,
+                                  kZvAreaClear,
+                                  kZvAreaSelectAll};
   return item > 0 && item < std::ssize(kEvents) ? kEvents[item] : uint16_t{0};
 }
 
@@ -335,7 +350,7 @@ std::vector<PluginMenuItem> MenuItems() {
   for (int16_t number = 1; number <= std::ssize(gPluginNames.commands); ++number) {
     const PluginNames::Command& command = gPluginNames.commands[size_t(number - 1)];
     const PlugInRecord* plugin = PluginOfCommand(number);
-    if (command.isInMenu && plugin && plugin->isEnabled)
+    if (command.isInMenu && plugin && plugin->isEnabled && UserBelongsToGroup(plugin->accessGroup))
       commands.push_back({.text = command.name.View().substr(1), .command = number});
   }
   for (const auto& entry : gWindows) {
@@ -454,6 +469,7 @@ void ChoosePluginMenuItem(int16_t number, int16_t ownItems) {
 void InstallExternalWindows() {
   gGuestWindows = {.TakeEvent = ClickExternalWindow,
                    .TakeMenuCommand = SendExternalWindowMenuCommand,
+                   .UpdateEditMenu = UpdateEditMenu,
                    .Idle = IdleExternalWindows,
                    .List = [] {
                      std::vector<WindowRef> windows;

@@ -5,6 +5,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/plugin_call.h"
+#include "shell/menu_commands.h"
 
 namespace zv {
 namespace {
@@ -74,6 +75,14 @@ ZvEvent SendPluginAreaObjectEvent(const Counted<PluginArea>& shared, ZvEvent eve
 }
 
 int32_t& PendingAreaEvent() { return gPendingEvent->event; }
+
+intptr_t PrepareEditMenu() {
+  for (const CommandSlot slot :
+       {kUndoSlot, kRedoSlot, kCutSlot, kCopySlot, kPasteSlot, kClearSlot, kSelectAllSlot})
+    EnableCommandSlot(slot, false);
+  int16_t item = 0;
+  return reinterpret_cast<intptr_t>(GetMenuItemOfCommand(GetCommandOfSlot(kCopySlot), item));
+}
 
 ZvEvent KeyForArea(const EventRecord& key) {
   constexpr uint32_t kIsKey = 1u << 31;

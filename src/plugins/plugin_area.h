@@ -50,6 +50,10 @@ int32_t& PendingAreaEvent();
 // Plug-ins add menus with ids of their own, whose items areas and windows get.
 constexpr bool IsMenuOfPlugin(int16_t menu) { return menu >= 0x2000 && menu <= 0x20FF; }
 
+// The message of kZvAreaEditMenu. All items for editing are off: the plug-in turns on what it can
+// do now.
+intptr_t PrepareEditMenu();
+
 // As areas get them: a code that is no answer of theirs.
 ZvEvent KeyForArea(const EventRecord& key);
 

@@ -13,6 +13,8 @@ struct GuestWindows {
   // False: the event is for none of them, or whoever has the window made no use of it.
   bool (*TakeEvent)(const EventRecord& event) = [](const EventRecord&) { return false; };
   bool (*TakeMenuCommand)(int32_t command) = [](int32_t) { return false; };
+  // What the menu Edit can do for the one in front. False: none is there.
+  bool (*UpdateEditMenu)() = [] { return false; };
   void (*Idle)() = [] {};
   // Of all processes, in the order in which they were opened.
   std::vector<WindowRef> (*List)() = [] { return std::vector<WindowRef>(); };

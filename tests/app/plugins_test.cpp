@@ -89,21 +89,25 @@ key cmd+q
 }
 
 // Nothing of it is there then, and all else works.
-TEST_F(PluginsTest, AreLeftOutWhenTheUserOrTheServerSaysSo) {
+TEST_F(PluginsTest, AreLeftOutWhenTheUserTheServerOrAGroupSaysSo) {
   WriteForm("");
   Write("exit.txt", "Create record([Notes])\nSave record([Notes])\n");
-  for (const std::string off : {"", " off"}) {
-    ServerProcess server(std::string(kDatabase) + "plugin \"SamplePlug.bundle\" from sample.pack" +
-                         off + "\n");
-    const std::string answer = off.empty() ? "bCancel" : "bOk";
-    ExpectCleanRun(server, "idle 60\nclick obj \"" + answer + R"("
+  std::string database = kDatabase;
+  constexpr std::string_view kDesigner = "\"Designer\"";
+  database.insert(database.find(kDesigner) + kDesigner.size(), " password \"secret\"");
+  database += "user 3 \"Ann\"\nresource 'dusr' -1 hex 00000003\n";  // who is in no group
+  const std::pair<const char*, const char*> cases[] = {
+      {"bCancel", "\n"}, {"bOk", " off\n"}, {"bOk", "\nresource 'grac' 15600 hex 00000001\n"}};
+  for (const auto& [answer, more] : cases) {
+    ServerProcess server(database + "plugin \"SamplePlug.bundle\" from sample.pack" + more);
+    ExpectCleanRun(server, std::string("idle 60\nclick obj \"") + answer + R"("
 wait "Firms"
 click obj "Name" 2 x2
 idle 30
 tree open.txt
 key cmd+q
 )");
-    EXPECT_EQ(ReadScriptFile("open.txt").find("Sample Window"), std::string::npos) << off;
+    EXPECT_EQ(ReadScriptFile("open.txt").find("Sample Window"), std::string::npos) << more;
   }
 }
 

@@ -13,6 +13,8 @@
 #include "plugins/plugin_area.h"
 #include "plugins/plugin_call.h"
 #include "shell/dialogs.h"
+#include "shell/guest_windows.h"
+#include "shell/menu_commands.h"
 #include "tests/shell/shell_fixture.h"
 
 namespace zv {
@@ -86,6 +88,12 @@ TEST_F(ExternalWindowsTest, LiveAsTheirPluginIsTold) {
     EXPECT_EQ(EventsOf(Work), "1 3 ");
     EXPECT_EQ(clicked.v, 20);
     EXPECT_EQ(clicked.h, 30);
+
+    EXPECT_EQ(EventsOf([] {
+                EXPECT_TRUE(gGuestWindows.UpdateEditMenu());
+                EXPECT_TRUE(gGuestWindows.TakeMenuCommand(MenuCommand(1701, 5)));
+              }),
+              "43 32 ");
 
     gServe = [](ZvAreaBlock& area) {
       if (area.event->what == kZvAreaEnd) area.event->message = kZvStaysOpen;

@@ -325,14 +325,8 @@ void VFormObject_Plugin::Print() {
 
 // --- Editing ---
 
-// The plug-in enables what it can do now.
 EditStatus VFormObject_Plugin::GetEditStatus() {
-  constexpr CommandSlot kSlots[] = {kUndoSlot,  kRedoSlot,  kCutSlot,      kCopySlot,
-                                    kPasteSlot, kClearSlot, kSelectAllSlot};
-  for (const CommandSlot slot : kSlots) EnableCommandSlot(slot, false);
-  int16_t item = 0;
-  const MenuRef menu = GetMenuItemOfCommand(GetCommandOfSlot(kCopySlot), item);
-  Send(kZvAreaEditMenu, reinterpret_cast<intptr_t>(menu));
+  Send(kZvAreaEditMenu, PrepareEditMenu());
   const auto isOn = [](CommandSlot slot) { return IsCommandEnabled(GetCommandOfSlot(slot)); };
   return {.undo = isOn(kUndoSlot),
           .redo = isOn(kRedoSlot),

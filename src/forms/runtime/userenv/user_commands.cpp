@@ -380,6 +380,11 @@ void UserEnvironmentMessage(const EventRecord& message) {
   HandleCommonHICommand(message);
 }
 
+void UpdateToolsMenu() {
+  const MenuRef tools = GetApplicationMenu(kToolsMenu);
+  if (UpdatePluginMenu(tools, kOwnTools)) TidyMenu(tools);
+}
+
 void UserEnvironmentUpdateMenus() {
   UserWindowSetTitle(false);
   if (saisierec* shown = GetShownUserForm()) shown->menus.UpdateMenus();
@@ -387,8 +392,7 @@ void UserEnvironmentUpdateMenus() {
     EnableMenuItemByCommand(entry.command, IsAvailable(entry));
   for (const int32_t mode : {kDesignModeCommand, kUserModeCommand, kCustomMenusCommand})
     CheckMenuItemByCommand(mode, mode == kUserModeCommand);
-  const MenuRef tools = GetApplicationMenu(kToolsMenu);
-  if (UpdatePluginMenu(tools, kOwnTools)) TidyMenu(tools);
+  UpdateToolsMenu();
   for (const int16_t menu : {kFileMenu, kRecordsMenu}) EnableSubmenuItems(GetApplicationMenu(menu));
 }
 

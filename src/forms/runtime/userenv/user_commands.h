@@ -74,6 +74,7 @@ void ShowAvailableCommands();
 void UserEnvironmentMenuCommand(int32_t command);
 void UserEnvironmentMessage(const EventRecord& message);  // most stand for a command
 void UserEnvironmentUpdateMenus();
+void UpdateToolsMenu();  // what plug-ins have there; the above does it, too
 
 // What commands ask of the loop, which does it when they are over. Of the running process.
 struct UserRequests {

@@ -29,6 +29,7 @@
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/environment.h"
+#include "shell/guest_windows.h"
 #include "shell/help/help_menu.h"
 #include "shell/progress.h"
 #include "shell/session.h"
@@ -202,7 +203,10 @@ void LetUserWork() {
   PendingUserRequests() = {};
   while (!PendingUserRequests().quit && !IsStopped()) {
     // Not only when idle: the next event may be a key for the menus.
-    if (IsFrontProcessWindow(gMainWindow)) UserEnvironmentUpdateMenus();
+    if (gGuestWindows.UpdateEditMenu())
+      UpdateToolsMenu();
+    else if (IsFrontProcessWindow(gMainWindow))
+      UserEnvironmentUpdateMenus();
     RefreshToolBar();
     SetPortWindowPort(gMainWindow);
     const saisierec* child = GetUserEntry();
