@@ -82,8 +82,7 @@ class VPrintingFormContext final : public VFormContext {
   std::vector<Place> fPlaces;  // where each record finds the objects
 };
 
-// While it lives, records of the table are printed: they are loaded without lock, so that nobody is
-// kept from working, and relations put no others in their place.
+// While it lives, records of the table are printed: relations put no others in their place.
 class StPrintedTable {
  public:
   explicit StPrintedTable(int16_t table);
