@@ -208,12 +208,18 @@ TEST_F(WebSessionTest, SaysOnceThatAListedRecordIsGone) {
 
 // Without a home page, and where each visitor has a session.
 TEST_F(WebSessionTest, BeginsWithTheMenusOfTheDatabase) {
-  std::string text = Sample("resource 'wcgi' -101 hex 00000000\n");
+  std::string text = Sample(
+      "resource 'wcgi' -101 hex 00000000\n"
+      "resource 'MEPI' 501 hex "
+      "00000000000000140014001102FF0C00FFFE00000048000000480000000000000014001400000000"
+      "0001000A00000000001400140031000000000014001400FF\n");
   text.replace(text.find("\"index.shtml\""), 13, "\"\"");
   Serve(ServerProcess(text), [&](pid_t) {
     const WebReply menus = Open("/");
     EXPECT_NE(menus.body.find(">Count</A>"), menus.body.npos) << menus.status << menus.body;
     EXPECT_EQ(menus.body.find(">Tables</A>"), menus.body.npos) << "it runs no method";
+    const std::string picture = Link(menus, "SRC=\"", "/Zvimg/Zvmbarpict/501");
+    EXPECT_TRUE(Get(fPort, picture).body.starts_with("\xFF\xD8\xFF")) << menus.body;
     const WebReply count = Get(fPort, Link(menus, "Href=\"", "/Zvmenu/"));
     EXPECT_NE(count.body.find("120 firms"), count.body.npos) << count.body;
     const WebReply again = Post(fPort, ActionOf(count), "ZvVar.bOK=OK");

@@ -204,6 +204,22 @@ TEST_F(SecureStreamsTest, ConnectOnlyToWhomTheyWant) {
   EXPECT_TRUE(isSSL);
 }
 
+TEST_F(SecureStreamsTest, EndForTheVisitorAsSoonAsTheyAreClosed) {
+  intptr_t session;
+  ASSERT_EQ(OpenSecure("localhost", session), 0);
+  CloseStreamConnection(fReceiving.session, fTcp);
+  char rest[4];
+  NetworkCallBlock call;
+  Fill(call, kZvNetReceiveStream, session, rest, -4);
+  CallNetworkComponent(call, fTcp);
+  for (int turn = 0; call.result == kZvNetPending && turn < 2000; ++turn) {
+    NetworkIdleDefault();
+    usleep(100);
+  }
+  EXPECT_EQ(call.result, 0);
+  EXPECT_EQ(call.length, 0);
+}
+
 // The way there may lead through a proxy, whose name says nothing.
 TEST_F(SecureStreamsTest, BecomeSecureLater) {
   const intptr_t session = Open("127.0.0.1", fSecurePort);
