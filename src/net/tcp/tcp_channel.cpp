@@ -13,7 +13,6 @@ TcpChannel::~TcpChannel() { Close(nullptr); }
 
 int32_t TcpChannel::Open(NetworkCallBlock& call) {
   fState = State::kOpening;
-  fAwaitsAnswer = true;
   call.result = kZvNetPending;
   fConnection->Output().Add(kOpenPacket, fId, 0, this, &call);
   fConnection->Write();
@@ -33,7 +32,6 @@ int32_t TcpChannel::Stage(const NetworkCallBlock& call) {
 int32_t TcpChannel::Send(NetworkCallBlock& call) {
   if (fState != State::kIdle || call.length < 0) return kZvNetNoSession;
   fState = State::kSending;
-  fAwaitsAnswer = true;
   fIsCutOff = false;
   call.result = kZvNetPending;
   fConnection->Output().AddMessage(std::exchange(fStaged, {}), fId, *this, call);
@@ -92,7 +90,6 @@ char* TcpChannel::BeginMessage(uint32_t length) {
 }
 
 void TcpChannel::FinishMessage() {
-  fAwaitsAnswer = false;
   if (std::exchange(fIsDirect, false)) return EndReceive(0);
   Message message = std::move(fIncoming);
   if (fState == State::kReceiving)
@@ -108,11 +105,10 @@ void TcpChannel::EndReceive(int32_t result) {
 
 int32_t TcpChannel::Close(NetworkCallBlock* call) {
   if (!fConnection) return 0;
-  const bool mayStillHear = fAwaitsAnswer || fReceiver || !fMessages.empty();
   EndReceive(kZvNetConnectionLost);
   TcpConnection& connection = *std::exchange(fConnection, nullptr);
   const bool isKnown = connection.Output().Forget(*this);
-  connection.Remove(*this, isKnown && mayStillHear);
+  connection.Remove(*this);
   if (!isKnown) return 0;
   if (call) call->result = kZvNetPending;
   connection.Output().Add(kClosePacket, fId, 0, nullptr, call);

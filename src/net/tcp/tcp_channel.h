@@ -72,8 +72,7 @@ class TcpChannel {
   NetworkCallBlock* fReceiver = nullptr;  // waits for a message
   std::deque<Message> fMessages;
   Message fIncoming;
-  bool fIsDirect = false;      // the incoming message goes to the receiver's own buffer
-  bool fAwaitsAnswer = false;  // nothing came since it opened or sent
+  bool fIsDirect = false;  // the incoming message goes to the receiver's own buffer
   bool fIsCutOff = false;  // nothing will answer what was sent before the connection was renewed
   uint32_t fUsualKeepAlive = 0;  // of the connection, while a receive has set another one
   bool fHasOwnKeepAlive = false;

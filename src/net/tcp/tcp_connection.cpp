@@ -54,12 +54,14 @@ TcpConnection::TcpConnection(std::unique_ptr<TcpSocket> socket, const ServerAddr
 
 TcpConnection::~TcpConnection() { Lose(); }
 
+// Late messages may still come for a channel that was closed. So its number serves again only after
+// all others.
 std::unique_ptr<TcpChannel> TcpConnection::NewChannel() {
-  constexpr uint16_t kLastId = 0xFFFF;
-  uint16_t id = 1;
-  while (id < kLastId && (FindChannel(id) || fSpentIds.contains(id))) ++id;
-  if (id == kLastId) return nullptr;
-  auto channel = std::make_unique<TcpChannel>(*this, id);
+  constexpr uint16_t kIds = 0xFFFE;
+  if (fChannels.size() >= kIds) return nullptr;
+  do fLastId = static_cast<uint16_t>(fLastId % kIds + 1);
+  while (FindChannel(fLastId));
+  auto channel = std::make_unique<TcpChannel>(*this, fLastId);
   fChannels.push_back(channel.get());
   fHasHadChannels = true;
   return channel;
@@ -78,9 +80,8 @@ TcpChannel* TcpConnection::FindChannel(uint16_t id) const {
   return found == fChannels.end() ? nullptr : *found;
 }
 
-void TcpConnection::Remove(const TcpChannel& channel, bool mayStillHear) {
+void TcpConnection::Remove(const TcpChannel& channel) {
   std::erase(fChannels, &channel);
-  if (mayStillHear) fSpentIds.insert(channel.Id());
   if (fReceiver != &channel) return;
   fReceiver = nullptr;
   fDestination = nullptr;
@@ -179,7 +180,7 @@ bool TcpConnection::HandleHeader() {
     case kClosePacket:
       if (!fReceiver) return true;
       fReceiver->ClosedByPeer();
-      Remove(*fReceiver, false);
+      Remove(*fReceiver);
       return true;
     default:
       if (fHeader.length > 0) fIncoming = Incoming::kMessageAhead;

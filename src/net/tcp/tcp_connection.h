@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <set>
 #include <utility>
 #include <vector>
 
@@ -58,7 +57,7 @@ class TcpConnection {
   PacketOutput& Output() { return fOutput; }
   void Write();
   void ReadBuffered();
-  void Remove(const TcpChannel& channel, bool mayStillHear);
+  void Remove(const TcpChannel& channel);
   uint32_t KeepAlive() const { return fKeepAlive; }
   void SetKeepAlive(uint32_t ticks);
 
@@ -100,7 +99,7 @@ class TcpConnection {
 
   std::vector<TcpChannel*> fChannels;
   std::vector<std::unique_ptr<TcpChannel>> fOpened;  // by the client, not yet taken
-  std::set<uint16_t> fSpentIds;                      // late messages may still come for them
+  uint16_t fLastId = 0;
 
   uint32_t fKeepAlive;
   uint32_t fLastActivity;  // ticks
