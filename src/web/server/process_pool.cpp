@@ -47,6 +47,16 @@ ProcessNumber FindIdle(const auto& matches) {
   return found;
 }
 
+// One that is soon. Starting another one would take longer, and leave more of them than are kept.
+ProcessNumber FindForgetting(bool mayUseLanguage) {
+  ProcessNumber found = 0;
+  ForEachWebProcess([&](ProcessNumber process, const WebProcessState& state) {
+    const bool isFree = state.isForgetting && state.visitor.connection == 0;
+    if (isFree && state.mayUseLanguage == mayUseLanguage) found = process;
+  });
+  return found;
+}
+
 // Until another visitor has been given to the process. False: it is to end.
 bool WaitForVisitor() {
   constexpr int32_t kPatience = 3600, kFilePatience = 300;  // ticks
@@ -70,8 +80,10 @@ bool WaitForVisitor() {
 
 // Nothing of one visitor reaches the next.
 void ForgetVisitor() {
+  gWebProcess->isForgetting = true;
   CurrentTaskUser()->userToken = Counted<IRefCountable>::Share(GetWebDefaultUserToken().get());
   RenewProcessContext();
+  gWebProcess->isForgetting = false;
 }
 
 void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
@@ -85,7 +97,7 @@ void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
     HasServer() ? ServeVisitor() : RefuseVisitor();
     user.name = GetIndexedString(kServerTexts, kProcessName);
     if (mayUseLanguage && !gWebServer.isStopping) ForgetVisitor();
-  } while (HasServer() && WaitForVisitor());
+  } while (state.visitor.connection != 0 || (HasServer() && WaitForVisitor()));
   WebLogFlush(WhenToFlush::kNow);
 }
 
@@ -123,6 +135,10 @@ bool GiveVisitorToProcess(WebVisitor visitor, bool mayNeedLanguage) {
     WebProcessState& state = *gWebProcess.Of(idle);
     state.visitor = std::move(visitor);
     Wake(idle, state);
+    return true;
+  }
+  if (const ProcessNumber soon = FindForgetting(mayNeedLanguage)) {
+    gWebProcess.Of(soon)->visitor = std::move(visitor);
     return true;
   }
   const int32_t count = CountWebProcesses();

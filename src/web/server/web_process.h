@@ -57,6 +57,7 @@ struct WebProcessState {
   bool mayUseLanguage = false;  // else it only sends files
   bool isPooled = false;        // one of the web server, see process_pool.h
   int16_t isIdle = 0;           // the listener clears this when a visitor has come
+  bool isForgetting = false;    // the last visitor; it may have the next one already
   uint32_t idleSince = 0;       // ticks
 };
 inline PerProcess<WebProcessState> gWebProcess;
