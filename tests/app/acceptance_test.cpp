@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include <algorithm>
 #include <sstream>
 
@@ -160,9 +162,20 @@ TEST(Acceptance, ALostServerIsReportedOnce) {
 }
 
 TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
-  SampleServer server;
+  std::ofstream(TestHomeFolder() + "/add.txt") << "Add record([Companies])\n";
+  ServerProcess server(PrepareSample() + "method \"Add\" from add.txt\n");
   const char script[] = R"(
     wait "Companies: 120 of 120"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Add"
+    click obj "cbnewprocess"
+    click obj "bex"
+    wait "Company"
+    click obj "Name"
+    type "Cooper"
+    click "Companies" 300 300
+    idle 35
     click obj "Name" 1 x2
     click obj "Name"
     key cmd+a
@@ -188,7 +201,7 @@ TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
   }));
   server.Stop();
   const std::string dump = server.Dump();
-  for (const char* typed : {"North", "Baker"})
+  for (const char* typed : {"North", "Baker", "Cooper"})
     EXPECT_NE(dump.find(typed), std::string::npos) << typed;
 }
 
