@@ -5,7 +5,7 @@
 #include <set>
 #include <stdexcept>
 
-#include "data/assets/default_events.h"
+#include "data/assets/compact_element.h"
 #include "toolbox/screen/colours.h"
 #include "tools/formcomp/stored_parts.h"
 
@@ -15,27 +15,6 @@ namespace {
 constexpr char kCompactVersion = 13;
 constexpr int kMaxNesting = 63;
 
-enum ElementKind : uint8_t {
-  kField = 1,
-  kRectangle = 2,
-  kRoundRectangle = 3,
-  kOval = 4,
-  kText = 5,
-  kLine = 6,
-  kVariable = 9,
-  kPicture = 10,
-  kSubform = 11,
-  kGroup = 18,
-  kMatrix = 19,
-  kBox = 20,
-};
-
-// Any other kind ends a list.
-bool IsElement(uint8_t kind) {
-  return (kind >= kField && kind <= kLine) || (kind >= kVariable && kind <= kSubform) ||
-         (kind >= kGroup && kind <= kBox);
-}
-
 class CompactReader {
  public:
   explicit CompactReader(std::string_view data) : fBytes(data) {}
@@ -43,21 +22,94 @@ class CompactReader {
 
  private:
   std::vector<FormItem> ReadList(int nesting);
-  void ReadElement(uint8_t kind, FormItem& item, int nesting);
-  void ReadShape(const char* word, FormItem& item);
-  void ReadText(const char* word, FormItem& item);
-  void ReadSubform(FormItem& item);
-  void ReadField(FormItem& item);
-  void ReadVariable(FormItem& item);
-  void ReadColours(FormItem& item);
-  void ReadControlEnd(FormItem& item);
-  std::string TakePadded(size_t length);
-  std::string TakePaddedString();
   std::string FreeName(const FormItem& item);
 
   ByteReader fBytes;
   std::set<std::string> fNames;
 };
+
+ItemFrame FrameOf(const Rect& bounds) {
+  return {bounds.left, bounds.top, bounds.right - bounds.left, bounds.bottom - bounds.top};
+}
+
+void TakeColours(const CompactElement& element, FormItem& item) {
+  item.colour = element.foreColour;
+  item.background = element.backColour;
+}
+
+void TakeShape(const CompactElement& element, const char* word, FormItem& item) {
+  item.kind = FindItemKind(word);
+  TakeColours(element, item);
+  const ItemFrame frame = item.frame;  // whose corners may be any two
+  item.frame = {std::min(frame.left, frame.Right()), std::min(frame.top, frame.Bottom()),
+                std::abs(frame.width), std::abs(frame.height)};
+  item.penWidth = element.hasFrame ? element.penWidth : int16_t{0};
+  item.fillPattern = element.isFilled;
+}
+
+void TakeText(const CompactElement& element, const ItemKind* kind, FormItem& item) {
+  item.kind = kind;
+  TakeColours(element, item);
+  item.font = {element.font, element.size, element.face};
+  item.alignment = element.justification;
+  item.text = element.text;
+}
+
+void TakeControl(const CompactElement& element, const ItemKind* kind, FormItem& item) {
+  TakeText(element, kind, item);
+  if (kind) item.focus = kind->focus;
+  item.methodId = element.method;
+  item.events = element.events;
+  if (!element.entryRules) return;
+  ByteReader rules(*element.entryRules);
+  item.rules = TakeEntryRules(rules);
+  item.rules->defaultValue = element.defaultValue;
+  item.rules->filter = element.filter;
+}
+
+void TakeVariable(const CompactElement& element, FormItem& item) {
+  constexpr uint8_t kFormerEntry = 15;
+  const uint8_t type = element.displayType;
+  TakeControl(element, FindItemKind("VAR "_4, type == kFormerEntry ? uint8_t{0} : type), item);
+  if (item.kind) item.valueType = item.kind->valueType;
+  item.variable = element.variable;
+  item.isInterprocess = element.isInterprocess;
+  item.action = element.standardAction;
+  item.grows = !element.isMultiLine;
+  item.shortcut = {element.character, element.keyCode, element.modifiers};
+}
+
+FormItem ItemOf(const CompactElement& element) {
+  FormItem item;
+  item.frame = FrameOf(element.bounds);
+  switch (element.kind) {
+    case kFieldObject:
+      TakeControl(element, FindItemKind("field"), item);
+      item.table = element.table;
+      item.field = element.field;
+      break;
+    case kRectangleObject: TakeShape(element, "rect", item); break;
+    case kOvalObject: TakeShape(element, "oval", item); break;
+    case kRoundRectObject: TakeShape(element, "rrect", item); break;
+    case kLineObject: TakeShape(element, "line", item); break;
+    case kTextObject: TakeText(element, FindItemKind("text"), item); break;
+    case kGroupBoxObject: TakeText(element, FindItemKind("box"), item); break;
+    case kActiveObject: TakeVariable(element, item); break;
+    case kPictureObject:
+      item.kind = FindItemKind("picture");
+      item.picture = element.text;
+      break;
+    case kSubformObject:
+      item.kind = FindItemKind("subform");
+      item.table = static_cast<int16_t>(std::abs(element.source));
+      item.listForm = element.listForm;
+      item.detailForm = element.detailForm;
+      break;
+    case kGroupObject: item.kind = FindItemKind("group"); break;
+  }
+  if (!item.kind) throw std::runtime_error("the form has an object that no source can describe");
+  return item;
+}
 
 FormDescription CompactReader::Read() {
   FormDescription form;
@@ -71,148 +123,13 @@ FormDescription CompactReader::Read() {
 std::vector<FormItem> CompactReader::ReadList(int nesting) {
   if (nesting > kMaxNesting) throw std::runtime_error("the form is damaged");
   std::vector<FormItem> items;
-  for (;;) {
-    const auto kind = static_cast<uint8_t>(fBytes.U16() >> 8);
-    if (!fBytes.Ok() || !IsElement(kind)) return items;
-    FormItem& item = items.emplace_back();
-    item.frame = TakeFrame(fBytes);
-    ReadElement(kind, item, nesting);
-    if (!item.kind) throw std::runtime_error("the form has an object that no source can describe");
+  CompactElement element;
+  while (ReadCompactElement(fBytes, element)) {
+    FormItem& item = items.emplace_back(ItemOf(element));
+    if (element.kind == kGroupObject) item.members = ReadList(nesting + 1);
     item.name = FreeName(item);
   }
-}
-
-void CompactReader::ReadElement(uint8_t kind, FormItem& item, int nesting) {
-  switch (kind) {
-    case kField: return ReadField(item);
-    case kRectangle: return ReadShape("rect", item);
-    case kOval: return ReadShape("oval", item);
-    case kRoundRectangle: return ReadShape("rrect", item);
-    case kLine: return ReadShape("line", item);
-    case kText: return ReadText("text", item);
-    case kBox: return ReadText("box", item);
-    case kVariable: return ReadVariable(item);
-    case kSubform: return ReadSubform(item);
-    case kPicture:
-      item.kind = FindItemKind("picture");
-      item.picture = TakePadded(fBytes.U32());
-      return;
-    case kGroup:
-      item.kind = FindItemKind("group");
-      item.members = ReadList(nesting + 1);
-      return;
-  }
-}
-
-void CompactReader::ReadShape(const char* word, FormItem& item) {
-  constexpr uint32_t kWithoutPen = 0x01020304;
-  item.kind = FindItemKind(word);
-  ItemFrame& frame = item.frame;  // whose corners may be any two
-  frame = {std::min(frame.left, frame.Right()), std::min(frame.top, frame.Bottom()),
-           std::abs(frame.width), std::abs(frame.height)};
-  item.penWidth = fBytes.S16();
-  fBytes.Skip(2);
-  item.fillPattern = fBytes.U8() != 0;
-  fBytes.Skip(9);
-  if (fBytes.U32() == kWithoutPen) item.penWidth = 0;
-  fBytes.Skip(4);
-  ReadColours(item);
-}
-
-void CompactReader::ReadText(const char* word, FormItem& item) {
-  item.kind = FindItemKind(word);
-  fBytes.Skip(8);
-  item.font.face = static_cast<int16_t>(fBytes.U16() >> 8);
-  item.font.font = fBytes.S16();
-  item.font.size = fBytes.S16();
-  item.alignment = fBytes.S16();
-  ReadColours(item);
-  item.text = TakePadded(fBytes.U16());
-}
-
-void CompactReader::ReadSubform(FormItem& item) {
-  constexpr size_t kNameBytes = 16;
-  item.kind = FindItemKind("subform");
-  fBytes.Skip(4);
-  item.table = static_cast<int16_t>(std::abs(fBytes.S16()));
-  item.listForm = fBytes.Block(kNameBytes).PString();
-  item.detailForm = fBytes.Block(kNameBytes).PString();
-  fBytes.Skip(2);
-}
-
-void CompactReader::ReadField(FormItem& item) {
-  item.kind = FindItemKind("field");
-  item.font.face = static_cast<int16_t>(fBytes.U16() >> 8);
-  item.font.font = fBytes.S16();
-  item.font.size = fBytes.S16();
-  item.field = fBytes.S16();
-  fBytes.Skip(1);
-  item.table = fBytes.U8();
-  item.events = GetDefaultObjectOptionBits(fBytes.U8() != 0);
-  item.alignment = fBytes.U8();
-  fBytes.Skip(2);
-  ReadColours(item);
-  item.methodId = fBytes.S16();
-  ReadControlEnd(item);
-}
-
-void CompactReader::ReadVariable(FormItem& item) {
-  constexpr size_t kNameBytes = 12;
-  constexpr uint8_t kFormerEntry = 15;
-  item.variable = fBytes.Block(kNameBytes).PString();
-  item.font.font = fBytes.S16();
-  item.font.face = static_cast<int16_t>(fBytes.U16() >> 8);
-  const int16_t size = fBytes.S16();
-  item.isInterprocess = size < 0;
-  item.font.size = static_cast<int16_t>(std::abs(size));
-  fBytes.Skip(1);
-  item.alignment = fBytes.U8();
-  ReadColours(item);
-  const uint8_t type = fBytes.U8();
-  item.kind = FindItemKind("VAR "_4, type == kFormerEntry ? uint8_t{0} : type);
-  item.action = fBytes.U8();
-  item.methodId = fBytes.S16();
-  item.grows = fBytes.U8() == 0;
-  item.events = GetDefaultObjectOptionBits(fBytes.U8() == 0);
-  item.shortcut = {.character = fBytes.U8(), .keyCode = fBytes.U8(), .modifiers = fBytes.U16()};
-  if (item.kind) item.valueType = item.kind->valueType;
-  ReadControlEnd(item);
-}
-
-void CompactReader::ReadColours(FormItem& item) {
-  const int16_t foreground = fBytes.S16();
-  const ColourPair colours = GetColorByIndex(foreground, fBytes.S16());
-  item.colour = colours.foreground;
-  item.background = colours.background;
-}
-
-// Format, tip and rules of entry.
-void CompactReader::ReadControlEnd(FormItem& item) {
-  constexpr int16_t kTipFollows = -2;
-  constexpr size_t kDefaultBytes = 32;
-  if (item.kind) item.focus = item.kind->focus;
-  item.text = TakePaddedString();
-  int16_t hasRules = fBytes.S16();
-  if (hasRules == kTipFollows) {
-    fBytes.Skip(2);
-    hasRules = fBytes.S16();
-  }
-  if (!hasRules) return;
-  item.rules = TakeEntryRules(fBytes);
-  item.rules->defaultValue = fBytes.Block(kDefaultBytes).PString();
-  item.rules->filter = TakePaddedString();
-}
-
-std::string CompactReader::TakePadded(size_t length) {
-  const std::string bytes(fBytes.Bytes(length));
-  fBytes.Skip(length % 2);
-  return bytes;
-}
-
-std::string CompactReader::TakePaddedString() {
-  const std::string text(fBytes.PString());
-  fBytes.Skip(1 - text.size() % 2);
-  return text;
+  return items;
 }
 
 std::string CompactReader::FreeName(const FormItem& item) {
@@ -255,10 +172,13 @@ std::string CompactWriter::Write(const FormDescription& form) {
 
 void CompactWriter::WriteList(const std::vector<FormItem>& items) {
   static const std::map<uint32_t, uint8_t> kKinds = {
-      {"FILD"_4, kField},   {"TEXT"_4, kText},    {"GRPB"_4, kBox},  {"VAR "_4, kVariable},
-      {"PICT"_4, kPicture}, {"MULT"_4, kSubform}, {"GRUP"_4, kGroup}};
-  static const std::map<std::string_view, uint8_t> kShapes = {
-      {"rect", kRectangle}, {"rrect", kRoundRectangle}, {"oval", kOval}, {"line", kLine}};
+      {"FILD"_4, kFieldObject},  {"TEXT"_4, kTextObject},    {"GRPB"_4, kGroupBoxObject},
+      {"VAR "_4, kActiveObject}, {"PICT"_4, kPictureObject}, {"MULT"_4, kSubformObject},
+      {"GRUP"_4, kGroupObject}};
+  static const std::map<std::string_view, uint8_t> kShapes = {{"rect", kRectangleObject},
+                                                              {"rrect", kRoundRectObject},
+                                                              {"oval", kOvalObject},
+                                                              {"line", kLineObject}};
   for (const FormItem& item : items) {
     const auto kind = kKinds.find(item.kind->chunk);
     const auto shape = kShapes.find(item.kind->word);
@@ -274,15 +194,15 @@ void CompactWriter::WriteList(const std::vector<FormItem>& items) {
 
 void CompactWriter::WriteBody(uint8_t kind, const FormItem& item) {
   switch (kind) {
-    case kField: return WriteField(item);
-    case kText:
-    case kBox: return WriteText(item);
-    case kVariable: return WriteVariable(item);
-    case kSubform: return WriteSubform(item);
-    case kPicture:
+    case kFieldObject: return WriteField(item);
+    case kTextObject:
+    case kGroupBoxObject: return WriteText(item);
+    case kActiveObject: return WriteVariable(item);
+    case kSubformObject: return WriteSubform(item);
+    case kPictureObject:
       fOut.U32(static_cast<uint32_t>(item.picture.size()));
       return PutPadded(item.picture);
-    case kGroup: return WriteList(item.members);
+    case kGroupObject: return WriteList(item.members);
     default: return WriteShape(item);
   }
 }
@@ -363,8 +283,6 @@ void CompactWriter::PutPaddedString(std::string_view text) {
 }
 
 }  // namespace
-
-bool IsCompactForm(std::string_view data) { return data.starts_with(kCompactVersion); }
 
 FormDescription ReadCompactForm(std::string_view data) { return CompactReader(data).Read(); }
 

@@ -8,8 +8,6 @@
 
 namespace zv {
 
-bool IsCompactForm(std::string_view data);
-
 // Its objects have no names: they are called after their variables, or numbered. Throws
 // std::runtime_error when it is damaged.
 FormDescription ReadCompactForm(std::string_view data);

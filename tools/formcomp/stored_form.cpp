@@ -4,6 +4,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "data/assets/compact_element.h"
 #include "tools/formcomp/compact_form.h"
 #include "tools/formcomp/stored_list_box.h"
 #include "tools/formcomp/stored_parts.h"

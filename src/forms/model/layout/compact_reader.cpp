@@ -3,13 +3,12 @@
 #include <vector>
 
 #include "forms/look/look_manager.h"
-#include "forms/model/layout/compact_element.h"
+#include "forms/model/layout/compact_object.h"
 #include "forms/model/records/array_group.h"
 
 namespace zv {
 namespace {
 
-constexpr char kCompactVersion = 13;
 constexpr int kMaxNesting = 63;
 
 class CompactReader {
@@ -40,26 +39,24 @@ std::unique_ptr<FormPageTable> CompactReader::Read() {
 
 void CompactReader::ReadList(FormPart& page, int nesting) {
   if (nesting > kMaxNesting) return fBytes.Fail();
-  while (const auto kind = static_cast<uint8_t>(fBytes.U16() >> 8)) {
-    const auto object = ReadCompactElement(kind, fBytes);
-    fHasUnknownKind = !object;
-    if (!object || !fBytes.Ok()) return;
-    if (kind == kGroupObject) {
+  CompactElement element;
+  while (ReadCompactElement(fBytes, element)) {
+    if (element.kind == kGroupObject) {
       ReadList(page, nesting + 1);
       if (nesting == 0) LinkScrollableAreas(std::exchange(fAreas, {}));
       if (fHasUnknownKind) return;
       continue;
     }
+    const auto object = MakeCompactObject(element);
     object->AdaptToStreamVersion({});
     page.push_back(object->MakeRecord());
     ActiveObjectRecord* area = AsActiveRecord(page.back().get());
     if (nesting > 0 && area && area->displayType == kArrayDisplay) fAreas.push_back(area);
   }
+  fHasUnknownKind = element.kind != 0;
 }
 
 }  // namespace
-
-bool IsCompactForm(std::string_view data) { return data.starts_with(kCompactVersion); }
 
 std::unique_ptr<FormPageTable> ReadCompactForm(std::string_view data) {
   return CompactReader(data).Read();

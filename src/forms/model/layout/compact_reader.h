@@ -8,7 +8,6 @@
 
 namespace zv {
 
-bool IsCompactForm(std::string_view data);
 // Null: it is damaged. The members of groups stand in their page like all others.
 std::unique_ptr<FormPageTable> ReadCompactForm(std::string_view data);
 

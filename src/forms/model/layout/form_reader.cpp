@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "data/assets/compact_element.h"
 #include "data/assets/default_events.h"
 #include "forms/look/look_manager.h"
 #include "forms/model/layout/compact_reader.h"

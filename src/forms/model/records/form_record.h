@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "data/assets/form_object_kind.h"
 #include "forms/look/look_context.h"
 #include "platform/base/memory.h"
 #include "platform/draw/draw_types.h"
@@ -22,23 +23,6 @@ namespace zv {
 class VI_Handler;
 struct HList;
 struct ListBoxSettings;
-
-enum FormObjectKind : uint8_t {
-  kFieldObject = 1,
-  kRectangleObject = 2,
-  kRoundRectObject = 3,
-  kOvalObject = 4,
-  kTextObject = 5,
-  kLineObject = 6,
-  kActiveObject = 9,  // shows a variable
-  kPictureObject = 10,
-  kSubformObject = 11,
-  kGroupObject = 18,
-  kMatrixObject = 19,  // a rectangle divided by lines into cells
-  kGroupBoxObject = 20,
-  kLibraryPictureObject = 21,
-  kListBoxObject = 22,
-};
 
 // What an active object is. LookKind has those that a look draws, with the same numbers.
 enum DisplayType : uint8_t {
