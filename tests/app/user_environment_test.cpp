@@ -100,6 +100,47 @@ TEST(UserEnvironment, AsksAboutTheRecordOfAMethodBeforeItQuits) {
   EXPECT_TRUE(Has(server.Dump(), "Typed before the end"));
 }
 
+// The user is asked about the person first, and then about the firm from which that was opened.
+TEST(UserEnvironment, AsksAboutEveryRecordThatIsOpenBeforeItQuits) {
+  SampleServer server;
+  ExpectCleanRun(server, std::string(kChangeFirstFirm) + R"(
+    click obj "People" 1 x2
+    wait "Entry for People"
+    click obj "Name"
+    key cmd+a
+    type "Dora"
+    key cmd+q
+    move obj "bDontSave"
+    click obj "bCancel"
+    wait "Entry for People"
+    key cmd+q
+    click obj "bSave"
+    wait "Entry for Companies"
+    move obj "bDontSave"
+    png second_question.png
+    click obj "bDontSave"
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_TRUE(Has(dump, "1, \"Dora\""));
+  EXPECT_FALSE(Has(dump, "Changed"));
+}
+
+TEST(UserEnvironment, LeavesUntouchedRecordsOfAFirmWithoutAQuestion) {
+  ExpectCleanRun(SampleServer(), R"(
+    wait "Companies"
+    click obj "Name" 1 x2
+    wait "Entry for Companies"
+    click obj "People" 1 x2
+    wait "Entry for People"
+    key cmd+s
+    wait "Search"
+    png query.png
+    key escape
+    key cmd+q
+  )");
+}
+
 TEST(UserEnvironment, AsksAboutAChangedRecordBeforeItShowsAnother) {
   EXPECT_TRUE(LeaveChangedRecord("click \"Tables\" 90 40",
                                  "click obj \"bSave\"\nwait \"People\"\nkey cmd+q"));

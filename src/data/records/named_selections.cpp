@@ -1,5 +1,7 @@
 #include "data/records/named_selections.h"
 
+#include <algorithm>
+
 #include "data/records/current_record.h"
 #include "data/records/named_sets.h"
 #include "data/records/selection.h"
@@ -87,6 +89,13 @@ std::optional<std::vector<int32_t>> GetSelectionRecordNumbers(int16_t table, PVi
   ByteReader reader = reply.Reader(ServerByteOrder());
   for (int32_t& record : records) record = reader.S32();
   return records;
+}
+
+void RemoveFromSelection(int16_t table, std::span<const int32_t> records) {
+  std::optional<std::vector<int32_t>> rest = GetSelectionRecordNumbers(table, {});
+  if (!rest) return;
+  std::erase_if(*rest, [&](int32_t record) { return std::ranges::count(records, record) > 0; });
+  RecordNumbersToSelectionOrSet(table, {}, RecordNumberTarget::kSelection, *rest);
 }
 
 int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTarget target,

@@ -23,6 +23,9 @@ void RestoreTemporarySelection(int32_t number);
 // No name: of the current selection. Nothing: the server refused, see GetLastRequestError.
 std::optional<std::vector<int32_t>> GetSelectionRecordNumbers(int16_t table, PView name);
 
+// The others keep their order.
+void RemoveFromSelection(int16_t table, std::span<const int32_t> records);
+
 enum class RecordNumberTarget : int16_t { kSelection = 0, kNamedSelection = 1, kSet = 2 };
 int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTarget target,
                                       std::span<const int32_t> records);

@@ -125,6 +125,25 @@ SubtablePlace SelectRelatedSubrecord(TableDefinition definition, RecordBuffer& b
   return place;
 }
 
+bool IsMovedFrom(int16_t table, int16_t fromTable) {
+  const TableDefinition many = GetTable(table), one = GetTable(fromTable);
+  RecordBuffer *record = GetCurrentRecordBuffer(many), *related = GetCurrentRecordBuffer(one);
+  if (!record || !related || !SelectedForRecords().Has(table)) return false;
+  bool isMoved = false;
+  for (int16_t field = 1; field <= one.FieldCount(); ++field) {
+    if (one.Field(field).IsSubtable() || !IsOneToManyTarget(fromTable, field)) continue;
+    const RelationSource source = FindAutoOneToManyIn(fromTable, field, many);
+    if (!source || source.definition != many) continue;
+    TypedValue key, before, now;
+    GetRecordFieldValue(one, related, field, key);
+    GetOldFieldValue(many, record, source.field, before);
+    GetRecordFieldValue(many, record, source.field, now);
+    if (HaveSameValue(now, key)) return false;
+    isMoved |= HaveSameValue(before, key);
+  }
+  return isMoved;
+}
+
 void SelectRecordsByValue(int16_t table, const RelationSource& source, const TypedValue& value) {
   ClearQueryLines(table);
   const ZvFieldReference reference = MakeFieldReference(source.definition, source.field);

@@ -40,6 +40,10 @@ void LoadOneToMany(int16_t table, LoadContext& context, int16_t onlyField = kAll
 // or none. Answers the subtable; none: it has no record.
 SubtablePlace SelectRelatedSubrecord(TableDefinition definition, RecordBuffer& buffer,
                                      int16_t field);
+// Whether the current record has named that of the other table, whose relations have selected it,
+// and was changed to name another one.
+bool IsMovedFrom(int16_t table, int16_t fromTable);
+
 // The records of a table whose field, which may lie in a subtable, has the value.
 void SelectRecordsByValue(int16_t table, const RelationSource& source, const TypedValue& value);
 

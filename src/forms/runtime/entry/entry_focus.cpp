@@ -74,6 +74,14 @@ bool EntryFocus::SaveEnteredRow() {
   return !subform || subform->GetEnteredRow() == kNoRow || subform->SaveCurrentRecord();
 }
 
+bool EntryFocus::IsEnteredRowChanged() const {
+  EntryList* subform = GetFocusedSubform();
+  if (!subform || subform->GetEnteredRow() == kNoRow) return false;
+  const TableState& state = *StateOfTable(subform->Context().GetTableContext()->OwnerTable());
+  return state.record == kNewRecord || state.isModified ||
+         (state.buffer && IsRecordBufferModified(*state.buffer));
+}
+
 // --- Moving ---
 
 bool LeadsOut(VFormObject& object) {

@@ -36,6 +36,7 @@ class EntryFocus {
   bool ValidateFocus(bool validate);
   // The row of a subform in which the focus is. False: it can't be saved, and the user knows why.
   [[nodiscard]] bool SaveEnteredRow();
+  bool IsEnteredRowChanged() const;
 
   // --- Moving ---
 

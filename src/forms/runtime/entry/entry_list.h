@@ -54,6 +54,9 @@ class EntryList : public ListHost {
   virtual bool OpenNewRecord(int32_t page) = 0;
   // One that is open gets this event. Answers as RecordEntryHandleEvent.
   virtual bool ForwardToRecord(saisierec& entry, const EventRecord& event) = 0;
+  // The entry of the one that is open has ended: it is saved or dropped, and closes, or shows
+  // another one.
+  virtual void FollowEndedRecord(saisierec& entry) = 0;
   // It has closed: the form around a subform goes on with the related records that it had.
   virtual void BringBackFormsOwn() = 0;
 

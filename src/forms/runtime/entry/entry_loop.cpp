@@ -14,7 +14,6 @@
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/save_question.h"
-#include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/link_host.h"
@@ -33,17 +32,8 @@ PerProcess<std::vector<std::unique_ptr<saisierec>>> gLoopedEntries;  // the inne
 
 // Quitting asks as it does everywhere. The message reaches whoever waits for the loop.
 void QuitFrom(saisierec& entry) {
-  SaveAnswer answer = SaveAnswer::kDontSave;
-  if (entry.modifyAllowed && entry.record.HasUserChanged()) {
-    const EntryNesting dialogIsUp(entry);
-    answer = AskSaveRecord(entry.GetEntryWindow());
-  }
-  if (answer == SaveAnswer::kCancel) return;
-  const bool saves = answer == SaveAnswer::kSave;
-  if (!entry.focus.ValidateFocus(saves) ||
-      !RecordEntryPerformStandardAction(entry, saves ? kAcceptAction : kCancelAction))
-    return;
-  PostProcessMessage(gProcesses.Current(), kQuitMessage);
+  if (LeaveRecordsBelow(entry) && LeaveRecord(entry))
+    PostProcessMessage(gProcesses.Current(), kQuitMessage);
 }
 
 // --- The record ---
@@ -175,7 +165,8 @@ void RunEntryLoop(saisierec& entry) {
       event = {.what = kFormIdle};
     }
     if (!came || !DispatchEventToDialogs(event)) RecordEntryHandleEvent(entry, event);
-    const int32_t command = std::exchange(entry.lastMenuResult, 0);
+    saisierec* chooser = EntryOfWindow(entry.GetEntryWindow());  // also a record that it has opened
+    const int32_t command = chooser ? std::exchange(chooser->lastMenuResult, 0) : 0;
     if (command != 0 && command == GetCommandOfSlot(kQuitSlot)) QuitFrom(entry);
     if (MustEntriesEnd()) entry.CancelEntry();
   }

@@ -86,7 +86,8 @@ void EntryRecord::NoteChanges() {
 
 bool EntryRecord::HasUserChanged() const {
   const RecordBuffer* buffer = fEntry.GetRecordBuffer();
-  return fEntry.focus.HasTypedText() || (buffer && CountFieldChanges(*buffer) != fChangesBefore) ||
+  return fEntry.focus.HasTypedText() || fEntry.focus.IsEnteredRowChanged() ||
+         (buffer && CountFieldChanges(*buffer) != fChangesBefore) ||
          (!fEntry.isSubrecordEntry && AreRelatedRecordsModified(fEntry.tableNumber));
 }
 
@@ -96,7 +97,7 @@ bool EntryRecord::IsModified() const {
   const RecordBuffer* buffer = fEntry.GetRecordBuffer();
   return state->isModified || (buffer && IsRecordBufferModified(*buffer)) ||
          AreRelatedRecordsModified(fEntry.tableNumber) || fEntry.focus.HasTypedText() ||
-         fEntry.focus.GetFocusedSubform() ||
+         fEntry.focus.IsEnteredRowChanged() ||
          (AutoTransactionSetting() && gRecordHost.Current().inTransaction);
 }
 

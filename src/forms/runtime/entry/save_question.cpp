@@ -1,5 +1,8 @@
 #include "forms/runtime/entry/save_question.h"
 
+#include "forms/runtime/entry/entry_list.h"
+#include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/entry/standard_actions.h"
 #include "shell/dialogs.h"
 
 namespace zv {
@@ -16,6 +19,32 @@ SaveAnswer AskSaveRecord(WindowRef window) {
     if (DialogNameEquals(pass.hitName, "bDontSave")) return SaveAnswer::kDontSave;
     if (pass.ended) return pass.cancelled ? SaveAnswer::kCancel : SaveAnswer::kSave;
   }
+}
+
+bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer) {
+  if (answer == SaveAnswer::kCancel) return false;
+  const bool saves = answer == SaveAnswer::kSave;
+  return entry.focus.ValidateFocus(saves) &&
+         RecordEntryPerformStandardAction(entry, saves ? kAcceptAction : kCancelAction);
+}
+
+bool LeaveRecord(saisierec& entry) {
+  if (entry.IsBusy()) return false;
+  SaveAnswer answer = SaveAnswer::kDontSave;
+  if (entry.modifyAllowed && entry.record.HasUserChanged()) {
+    const EntryNesting dialogIsUp(entry);
+    answer = AskSaveRecord(entry.GetEntryWindow());
+  }
+  return EndEntryAsAnswered(entry, answer);
+}
+
+bool LeaveRecordsBelow(saisierec& entry) {
+  if (!entry.child) return true;
+  saisierec& child = *entry.child;
+  if (!LeaveRecordsBelow(child) || !LeaveRecord(child)) return false;
+  child.isNewRecordEntry = false;  // no further one is offered
+  entry.focus.GetHighlightList()->FollowEndedRecord(entry);
+  return !entry.child;
 }
 
 }  // namespace zv

@@ -123,7 +123,13 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   bool OpenNewRecord(int32_t page) override;
   // When the event ends the record, the list saves or drops that and shows another one, or itself.
   bool ForwardToRecord(saisierec& entry, const EventRecord& event) override;
+  void FollowEndedRecord(saisierec& entry) override;
   void BringBackFormsOwn() override { fFormsOwn.reset(); }
+
+  // The current record was changed to belong to the record of another form. Once it is saved, it
+  // has no row here any more; that goes with the next refresh after its entry.
+  bool IsRecordMoved() const;
+  void DropMovedRecord(int32_t record) { fMovedRecords.push_back(record); }
 
   HighlightMode highlightMode = HighlightMode::kOne;
   uint8_t doubleClickAction = kOpenRecordAction;
@@ -195,6 +201,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   bool DeleteRecords(const RecordIdentity& record);
   void AfterDelete();
   [[nodiscard]] bool StartOwnTransaction();
+  void RemoveMovedRows();
   bool OpenRecordFromList(bool isNew, int32_t row, bool modify, int32_t page);
 
   void HandleRowClick(VClic& click, bool fromPending);
@@ -210,6 +217,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   uint16_t fEnteredRecordSerial = 0;  // of its record
   // Of the form around, while a row is entered or its record is open.
   std::unique_ptr<RelatedRecordsAside> fFormsOwn;
+  std::vector<int32_t> fMovedRecords;
   int32_t fSelectionStamp = 0, fUserSetStamp = 0;  // of what was drawn last
   int32_t fShownEnd = 0;                           // the row behind the last one that was drawn
   bool fIsDrawing = false, fIsInRowEvent = false;

@@ -56,7 +56,10 @@ bool SaveChildRecord(saisierec& entry, saisierec& child) {
   if (AutoTransactionSetting() && !entry.IsListForm() && !StartTransaction()) return false;
   TableState& state = *StateOfTable(child.tableNumber);
   const bool isNew = state.record == kNewRecord;
+  VFormListContext& list = ListOfChild(entry);
+  const bool isMoved = list.IsRecordMoved();
   if (!child.record.Store(TransactionOf(entry))) return false;
+  if (isMoved) list.DropMovedRecord(state.record);
   if (isNew && state.record >= 0) {
     static_cast<VDBTableContext_Table*>(child.GetTableContext())->AddRecordNumber(state.record);
     state.position = state.selectionCount - 1;
@@ -277,14 +280,16 @@ bool VFormListContext::ForwardToRecord(saisierec& entry, const EventRecord& even
     entry.lastMenuResult = 0;
     return answer;
   }
-  if (!child.entryDone || child.IsBusy()) return answer;
+  if (child.entryDone && !child.IsBusy()) FollowEndedRecord(entry);
+  return answer;
+}
 
+void VFormListContext::FollowEndedRecord(saisierec& entry) {
   VFormListContext& list = ListOfChild(entry);  // this one, unless it was closed and opened anew
-  child.entryCancelled ? FollowCancel(entry, list) : FollowAccept(entry, list);
-  if (entry.child) return answer;
+  entry.child->entryCancelled ? FollowCancel(entry, list) : FollowAccept(entry, list);
+  if (entry.child) return;
   list.Refresh();
   list.UpdateScrollBars(true);
-  return answer;
 }
 
 }  // namespace zv

@@ -13,6 +13,7 @@ bool VFormListContext::Refresh() {
   if (!records || !IsFormLoaded() || fIsDrawing) return false;
   if (fEnteredRow != kNoRow && GetContextRecordSerial(*records) != fEnteredRecordSerial)
     EndRowEntry(false);  // another record came under the row
+  RemoveMovedRows();
 
   ScrollRequest scroll;
   const bool redraws = FollowSelection(scroll);

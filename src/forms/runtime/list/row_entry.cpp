@@ -1,6 +1,10 @@
 #include <tuple>
+#include <utility>
+
+#include "data/records/named_selections.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
+#include "data/records/related_records.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -65,6 +69,20 @@ void VFormListContext::SetFormsOwnAside() {
   fFormsOwn.reset();
   if (GetOwner() && !GetTableContext()->GetOwner().owner)
     fFormsOwn = std::make_unique<RelatedRecordsAside>(GetTableContext()->OwnerTable(), GetOwner());
+}
+
+bool VFormListContext::IsRecordMoved() const {
+  VDBTableContext& records = *GetTableContext();
+  return GetOwner() && !records.GetOwner().owner &&
+         IsMovedFrom(records.OwnerTable(), TableOfFormAround()->number);
+}
+
+void VFormListContext::RemoveMovedRows() {
+  const bool isInUse = fFormsOwn != nullptr;  // a row is entered, or its record open
+  if (fMovedRecords.empty() || isInUse) return;
+  const int16_t table = GetTableContext()->OwnerTable();
+  RemoveFromSelection(table, std::exchange(fMovedRecords, {}));
+  SelectedForRecords().Add(table);  // the others are still those of the form
 }
 
 void VFormListContext::AttachRowObjects(bool attach) {
@@ -147,9 +165,11 @@ bool VFormListContext::SaveCurrentRecord() {
     return SaveRelatedRecords(table);
   }
   const bool isModified = state.isModified || IsRecordBufferModified(*state.buffer);
+  const bool isMoved = IsRecordMoved();
+  const bool isStored = !isModified || UpdateRecord(table);
+  if (isMoved && isStored) DropMovedRecord(state.record);
   // The user hears of a refusal. Nothing that he could type would help, so he may leave the row.
-  const bool mayLeave =
-      !isModified || UpdateRecord(table) || !MayAccessRecords(table, RecordAccess::kModify);
+  const bool mayLeave = isStored || !MayAccessRecords(table, RecordAccess::kModify);
   return mayLeave && SaveRelatedRecords(table);
 }
 

@@ -13,7 +13,6 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/save_question.h"
-#include "forms/runtime/entry/standard_actions.h"
 #include "forms/runtime/userenv/table_list.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/keep_alive.h"
@@ -246,15 +245,15 @@ bool UserListFinish(bool closeChild) {
 bool UserEntryFinish(AfterEntry after, bool saveWithoutAsking) {
   saisierec* child = GetUserEntry();
   if (!child) return true;
-  if (child->IsBusy() || child->child || !GetUserList()->child.IsOfList()) return false;
-  const SaveAnswer answer = DecideAboutSaving(*child, saveWithoutAsking);
-  if (answer == SaveAnswer::kCancel) return false;
-
-  const bool saves = answer == SaveAnswer::kSave;
-  if (!child->focus.ValidateFocus(saves) ||
-      !RecordEntryPerformStandardAction(*child, saves ? kAcceptAction : kCancelAction))
-    return false;
   VUserModeFormContext& list = *GetUserList();
+  if (!list.child.IsOfList()) return LeaveRecordsBelow(list);
+  if (child->child) {
+    if (!LeaveRecordsBelow(*child)) return false;
+    UserWindowSetTitle(false);  // the next question is about this one
+    child->window.DrawNow();
+  }
+  if (child->IsBusy() || !EndEntryAsAnswered(*child, DecideAboutSaving(*child, saveWithoutAsking)))
+    return false;
   child->isNewRecordEntry = after == AfterEntry::kNewRecord;
   switch (after) {
     case AfterEntry::kClose: return CloseChild(list);

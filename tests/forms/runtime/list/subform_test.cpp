@@ -107,6 +107,27 @@ TEST_F(SubformTest, OpensAddsAndDeletesPeople) {
   EXPECT_FALSE(RowShowsText(2));
 }
 
+TEST_F(SubformTest, WhoMovesToAnotherFirmLeavesTheRows) {
+  const auto moveTo = [](int32_t firm) {
+    TypedValue value{};
+    value.type = kZvLongint;
+    value.longint = firm;
+    SetRecordFieldValue(GetTable(kPeople), *State(kPeople).buffer, 3, value);
+  };
+  OpenFirm();
+  ASSERT_TRUE(Rows().OpenRecord(0, true, 1));
+  moveTo(3);
+  ClickOn("bOK");
+  EXPECT_EQ(Names(kPeople), "Bob");
+  EXPECT_TRUE(RowShowsText(0));
+  EXPECT_FALSE(RowShowsText(1));
+  ASSERT_TRUE(Rows().EnterRowWithFocus(0));
+  moveTo(2);
+  ClickOn("Name");
+  EXPECT_EQ(Names(kPeople), "");
+  EXPECT_EQ(FieldText(kFirms, kName), "Rio") << "the firm is still being entered";
+}
+
 TEST_F(SubformTest, AutomaticTransactionsEndWithTheFirm) {
   HPtr<StructurePrefs>(GetPseudoResource("PRZv"_4, 0))->options[1] |= 0x80;
   for (const auto& [button, names] : {std::pair{"bCancel", "Ann Bob"}, {"bOK", "Ann Ben"}}) {
