@@ -5,6 +5,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/record_host.h"
+#include "forms/model/runtime/control.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_shapes.h"
@@ -71,6 +72,10 @@ PrintBand PrintMarkers::AreaOf(int32_t number) const {
 bool VPrintingFormContext::LoadForm(const FormReference& form) {
   if (!VFormContext::LoadForm(form, true)) return false;
   BeginPluginAreas(*this);
+  ForEachObject([](VFormObject& object) {
+    if (auto* control = dynamic_cast<VFormObject_Control*>(&object)) control->PrepareForPaper();
+    return false;
+  });
   markers = PrintMarkers(Entry());
   fPlaces = PlacesOfObjects();
   return true;

@@ -85,6 +85,11 @@ class VFormObject_Control : public VFormObject {
   EditStatus GetEditStatus() override { return GetStatusOfEditor(); }
   void Activate(bool active, bool takeFocus) override;
 
+  // On paper nothing is reset, but choices that no method has made show as in a window.
+  void PrepareForPaper() {
+    if (GetValueType() == kZvUndefined) PrepareChoices();
+  }
+
  protected:
   // --- What each kind answers for itself ---
 
