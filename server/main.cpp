@@ -26,8 +26,8 @@ constexpr char kUsage[] =
     "  --add FILE     building: takes over the resources of a file; may be given again\n"
     "\n"
     "Tests of clients:\n"
-    "  --order little, --mask HEX, --busy N, --damage N, --cut N, --push,\n"
-    "  --slow MILLISECONDS, --trace\n";
+    "  --order little, --mask HEX, --busy N, --damage N, --damage-only REQUEST,\n"
+    "  --cut N, --push, --slow MILLISECONDS, --trace\n";
 
 struct BadUsage {};
 
@@ -81,6 +81,8 @@ CommandLine Parse(const std::vector<std::string>& words) {
       {"--mask", [&](const auto& value) { options.mask = ParseNumber<uint32_t>(value, 16); }},
       {"--busy", [&](const auto& value) { options.busyEvery = ParseNumber<int>(value); }},
       {"--damage", [&](const auto& value) { options.damageEvery = ParseNumber<int>(value); }},
+      {"--damage-only",
+       [&](const auto& value) { options.damagedCode = ParseNumber<int16_t>(value); }},
       {"--cut", [&](const auto& value) { options.cutAfter = ParseNumber<int>(value); }},
       {"--slow", [&](const auto& value) { options.delayMilliseconds = ParseNumber<int>(value); }},
   };

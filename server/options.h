@@ -20,6 +20,7 @@ struct Options {
   uint32_t mask = 0;
   int busyEvery = 0;          // every n-th request is refused once
   int damageEvery = 0;        // every n-th reply has wrong bytes, or too few
+  int16_t damagedCode = 0;    // only replies to requests of this number; 0: any
   int cutAfter = 0;           // the connection breaks after so many requests
   int delayMilliseconds = 0;  // before every reply
   bool pushesNotices = false;

@@ -150,7 +150,8 @@ void Session::ServeRequest() {
   Call call{fServer, *this, ByteReader(body, Order()), ByteWriter(Order())};
   fHasAnswered = false;
   const Result result = Handle(code, call);
-  if (IsFaultDue(options.damageEvery)) call.reply = Damaged(call.reply, Order());
+  const bool mayBeDamaged = options.damagedCode == 0 || options.damagedCode == code;
+  if (mayBeDamaged && IsFaultDue(options.damageEvery)) call.reply = Damaged(call.reply, Order());
   const size_t replySize = call.reply.Size();
   if (!fHasAnswered) Answer(result, std::move(call.reply));
   fServer.CountRequest();

@@ -52,7 +52,7 @@ class DatabaseFormsTest : public WithMethods<testing::Test> {
   // `files`: those that the text of the database names.
   void Serve(std::string_view database, const std::map<std::string, std::string>& files) {
     for (const auto& [name, text] : files) std::ofstream(TestHomeFolder() + "/" + name) << text;
-    server.emplace(database);
+    server.emplace(database, serverOptions);
     StartProgram();
     ASSERT_TRUE(OpenDatabase({"", server->Address(), kZvNetTcpKind}));
     LoadDisplaySettings();
@@ -112,6 +112,7 @@ class DatabaseFormsTest : public WithMethods<testing::Test> {
     return value.type == kZvLongint ? std::to_string(value.longint) : std::string(ValueText(value));
   }
 
+  std::vector<std::string> serverOptions;  // set before SetUp
   std::optional<ServerProcess> server;
   WindowRef window = nullptr;
 

@@ -1,5 +1,7 @@
 #include "forms/model/runtime/picture_button.h"
 
+#include <random>
+
 #include "tests/forms/model/runtime/control_fixture.h"
 
 namespace zv {
@@ -142,6 +144,41 @@ TEST_F(PictureButtonTest, BevelsHaveAShapeOfTheirOwn) {
   if (const char* folder = getenv("ZV_SHOTS")) UiShot(std::string(folder) + "/bevels.png");
   EXPECT_NE(Pixels("b80"), Pixels("b90"));
   EXPECT_NE(Pixels("b80"), plain) << "it is on";
+}
+
+// Formats come from damaged forms, too, and methods put them together.
+TEST_F(PictureButtonTest, NoFormatDoesHarm) {
+  constexpr DisplayType kKinds[] = {
+      kPictureButtonDisplay,    kPictureMenuDisplay, kBevelButtonDisplay, kBevelCheckBoxDisplay,
+      kBevelRadioButtonDisplay, kThermometerDisplay, kRulerDisplay,       kDialDisplay};
+  constexpr const char* kParts[] = {
+      "",         "0",        "1",    "3",           "4",       "-1",         "1000",
+      "32767",    "-32768",   "1966", "5",           "1971",    "2147483647", "-2147483648",
+      "1e300",    "0.001",    "nan",  "99999999999", "<>cells", "?1",         ":1",
+      "a\\\\b\\", "\xFF\x01", "##0",  "2",           "7",       "<>"};
+  constexpr int kRounds = 400, kMostParts = 14;
+  Set("cells", Cells(4));
+  int16_t n = 0;
+  for (const DisplayType kind : kKinds) {
+    Add(kind, "b" + std::to_string(kind), At(10, static_cast<int16_t>(10 + n * 45), 24, 40));
+    ++n;
+  }
+  Show();
+  std::mt19937 random(25);
+  for (int round = 0; round < kRounds; ++round) {
+    std::string format;
+    for (size_t parts = random() % kMostParts; parts > 0; --parts)
+      format += std::string(kParts[random() % std::size(kParts)]) + (random() % 20 ? ";" : "");
+    SCOPED_TRACE(format);
+    const std::string name = "b" + std::to_string(kKinds[random() % std::size(kKinds)]);
+    AsActiveRecord(&Object(name).GetRecord())->format = format;
+    Object(name).SetLongValue(static_cast<int32_t>(random()) >> random() % 32);
+    Object(name).InvalidateVisible(true);
+    Draw();
+    UiPopup("2");
+    Press(name, {static_cast<int16_t>(random() % 24), static_cast<int16_t>(random() % 40)});
+    UiPopup("");
+  }
 }
 
 }  // namespace

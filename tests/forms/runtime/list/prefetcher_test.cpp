@@ -51,6 +51,27 @@ TEST_F(PrefetcherTest, ADamagedListOfFieldsLeavesTheRowsAsTheyAre) {
   }
 }
 
+class DamagedPagesTest : public PrefetcherTest {
+ protected:
+  DamagedPagesTest() { serverOptions = {"--damage=1", "--damage-only=189"}; }
+};
+
+// Wrong values can't be told from right ones, but a page that makes no sense is asked for row by
+// row.
+TEST_F(DamagedPagesTest, AreNoHarm) {
+  const uint64_t singly = Picture();
+  int refused = 0;
+  for (int page = 0; page < 300; ++page) {
+    if (DrawAnew() > 1) {
+      ++refused;
+      SelectAllRecords(kFirms);  // numbers of records were damaged with others
+      DrawAnew();
+    }
+  }
+  EXPECT_GT(refused, 30);
+  EXPECT_NE(singly, 0u);
+}
+
 TEST_F(PrefetcherTest, WhatAMethodOfARowSavesIsStored) {
   gInMethod = [](PView, int32_t event) {
     if (event != kEventRow || State(kFirms).record != 1) return;
