@@ -12,6 +12,7 @@
 
 #include "bench/app/program.h"
 #include "bench/support/servers.h"
+#include "bench/support/slow_line.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/saisierec.h"
 
@@ -39,6 +40,58 @@ void ScrollRows(benchmark::State& state) {
   });
 }
 BENCHMARK(ScrollRows)->Arg(1)->Arg(kRows)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// The server stands in another town: a page costs the way there and back, and little else.
+constexpr int kDelay = 20;
+
+void ScrollPage_Slow(benchmark::State& state) {
+  DoInProgram([&](saisierec_list& list) {
+    SlowLine::milliseconds = kDelay;
+    for (auto _ : state) {
+      list.ScrollToV((list.GetScrollV() + kRows * kRowHeight) % list.GetMaxScrollV(), true,
+                     VFormContext::ScrollDrawing::kNow);
+    }
+    SlowLine::milliseconds = 0;
+  });
+}
+BENCHMARK(ScrollPage_Slow)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// Only fetched, with one query.
+void FetchPage_Postgres_Slow(benchmark::State& state) {
+  static Postgres postgres;
+  static const SlowLine line(Postgres::kPort);
+  PGconn* link = PQconnectdb(
+      ("host=127.0.0.1 dbname=postgres user=bench port=" + std::to_string(line.Port())).c_str());
+  const auto run = [link](const std::string& sql) {
+    PGresult* result = PQexec(link, sql.c_str());
+    Require(PQresultStatus(result) == PGRES_COMMAND_OK || PQntuples(result) > 0, sql.c_str());
+    PQclear(result);
+  };
+  run("drop table if exists rows");
+  run("create table rows(id int primary key, " +
+      ForColumns(",",
+                 [](int column) {
+                   return ColumnName(column) + (IsText(column) ? " varchar(20)" : " int");
+                 }) +
+      ")");
+  run("insert into rows select n, " +
+      ForColumns(",",
+                 [](int column) {
+                   const std::string number = "n * " + std::to_string(column + 1);
+                   return IsText(column) ? "'Text ' || " + number : number;
+                 }) +
+      " from generate_series(0, " + std::to_string(kRecords - 1) + ") n");
+  SlowLine::milliseconds = kDelay;
+  int first = 0;
+  for (auto _ : state) {
+    run("select * from rows where id >= " + std::to_string(first) + " order by id limit " +
+        std::to_string(kRows));
+    first = (first + kRows) % (kRecords - kRows);
+  }
+  SlowLine::milliseconds = 0;
+  PQfinish(link);
+}
+BENCHMARK(FetchPage_Postgres_Slow)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 class QtTable {
  public:

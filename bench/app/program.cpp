@@ -5,6 +5,7 @@
 #include "app/application_init.h"
 #include "app/install.h"
 #include "bench/support/servers.h"
+#include "bench/support/slow_line.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_window.h"
@@ -95,7 +96,7 @@ class Program {
     Require(LoadByteSwapTemplates() == 0 && LoadNetworkComponents(), "the start");
     InitApplication();
     InitScheduler();
-    gPort = fServer.Port();
+    gPort = fLine.Port();
     StartProcess({.main = ServeList, .name = "Application", .kind = kApplicationProcess});
   }
 
@@ -119,6 +120,7 @@ class Program {
   static inline std::function<void(saisierec_list&)> gWork;
   static inline uint16_t gPort = 0;
   ZvServer fServer;
+  SlowLine fLine{fServer.Port()};
 };
 
 }  // namespace

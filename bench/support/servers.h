@@ -82,8 +82,10 @@ class ZvServer {
 
 class Postgres {
  public:
+  static constexpr uint16_t kPort = 54321;
+
   Postgres() {
-    const std::string folder = Folder() + "/postgres", port = "54321";
+    const std::string folder = Folder() + "/postgres", port = std::to_string(kPort);
     Require(std::system((ZV_START_POSTGRES " " + folder + " " + port).c_str()) == 0, "PostgreSQL");
     std::ifstream(folder + "/pid") >> fServer;
     fConnection = PQconnectdb(("host=127.0.0.1 dbname=postgres user=bench port=" + port).c_str());

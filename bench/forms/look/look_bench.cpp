@@ -13,11 +13,12 @@
 
 namespace {
 
-// A form with 200 controls.
+// A form with 200 controls, in each look.
 constexpr int kRows = 25, kColumns = 8, kWidth = 100, kHeight = 24, kButtonHeight = 20;
 
 void Controls(benchmark::State& state) {
   zv::CreateLookManager();
+  zv::SelectLook(static_cast<int16_t>(state.range(0)));
   const zv::CGrafPtr port = zv::DrawMakeWindowPort(kColumns * kWidth, kRows * kHeight);
   zv::DrawSetPortVisible(port, nullptr);
   zv::SetPort(port);
@@ -36,13 +37,17 @@ void Controls(benchmark::State& state) {
   zv::DisposePort(port);
   zv::DeleteLookManager();
 }
-BENCHMARK(Controls)->Unit(benchmark::kMillisecond);
+BENCHMARK(Controls)
+    ->DenseRange(1, 4)
+    ->Arg(zv::kThemeLook)
+    ->Arg(zv::kPrinterLook)
+    ->Unit(benchmark::kMillisecond);
 
-void Controls_Qt(benchmark::State& state) {
+void Controls_Qt(benchmark::State& state, const char* styleName) {
   qputenv("QT_QPA_PLATFORM", "offscreen");
   int count = 0;
   const QApplication application(count, nullptr);
-  QStyle* style = QStyleFactory::create("Fusion");
+  QStyle* style = QStyleFactory::create(styleName);
   QImage image(kColumns * kWidth, kRows * kHeight, QImage::Format_RGB32);
   QPainter painter(&image);
   for (auto _ : state) {
@@ -57,6 +62,7 @@ void Controls_Qt(benchmark::State& state) {
   painter.end();
   delete style;
 }
-BENCHMARK(Controls_Qt)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Controls_Qt, Windows, "Windows")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Controls_Qt, Fusion, "Fusion")->Unit(benchmark::kMillisecond);
 
 }  // namespace
