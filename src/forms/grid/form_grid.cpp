@@ -106,12 +106,6 @@ void VFormGrid::MoveColumn(int32_t from, int32_t to) {
   GridView().LoadSettings();  // the last one was wider than its own width
 }
 
-int32_t VFormGrid::GetSortColumn() const {
-  const auto found =
-      std::ranges::find_if(fHeaders, [](const auto& header) { return header->isSortColumn; });
-  return found == fHeaders.end() ? 0 : static_cast<int32_t>(found - fHeaders.begin()) + 1;
-}
-
 void VFormGrid::SetSortColumn(int32_t column) {
   for (const auto& header : fHeaders) header->isSortColumn = false;
   if (VGridHeader* header = Header(column)) header->isSortColumn = true;

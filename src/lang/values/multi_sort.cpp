@@ -62,7 +62,10 @@ uint64_t RankOf(const TypedValue& array, int32_t index) {
 // eight of its bytes at a time are a number that tells the order.
 class TextKeys {
  public:
-  explicit TextKeys(size_t rows) : fStarts(rows + 1), fEnds(rows + 1) {}
+  explicit TextKeys(size_t rows) : fStarts(rows + 1), fEnds(rows + 1) {
+    constexpr size_t kUsualKey = 32;
+    fBytes.reserve(rows * kUsualKey);
+  }
 
   void Set(int32_t element, std::string_view key) {
     fStarts[element] = fBytes.size();
