@@ -47,6 +47,11 @@ TEST_F(WebServerTest, PublishesTheDatabase) {
     for (const char* name : {"/Zo%C3%AB.txt", "/Zo%EB.txt"})
       EXPECT_EQ(Get(fPort, name).body, "found");
     EXPECT_EQ(Get(fPort, "/firms.png").body, ReadTestFile(WebFolder() + "/firms.png"));
+
+    KeepPictureOf(fPort, "/", "web_home");
+    KeepPictureOf(fPort, "/ZvACTION/WebFirm/7", "web_firm");
+    KeepPictureOf(fPort, "/ZvMETHOD/WebEdit/7", "web_entry");
+    KeepPictureOf(fPort, "/ZvMETHOD/WebList", "web_selection");
   });
   server.Stop();
   EXPECT_NE(server.Dump().find("7, \"<b>\"\"Zo\xC3\xAB\"\" & [x]</b>\""), std::string::npos);

@@ -220,6 +220,7 @@ TEST_F(WebSessionTest, BeginsWithTheMenusOfTheDatabase) {
     EXPECT_EQ(menus.body.find(">Tables</A>"), menus.body.npos) << "it runs no method";
     const std::string picture = Link(menus, "SRC=\"", "/Zvimg/Zvmbarpict/501");
     EXPECT_TRUE(Get(fPort, picture).body.starts_with("\xFF\xD8\xFF")) << menus.body;
+    KeepPictureOf(fPort, "/", "web_menus");
     const WebReply count = Get(fPort, Link(menus, "Href=\"", "/Zvmenu/"));
     EXPECT_NE(count.body.find("120 firms"), count.body.npos) << count.body;
     const WebReply again = Post(fPort, ActionOf(count), "ZvVar.bOK=OK");

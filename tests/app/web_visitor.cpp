@@ -1,5 +1,6 @@
 #include "tests/app/web_visitor.h"
 
+#include <gtest/gtest.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -21,6 +22,17 @@ void SendAll(int socket, std::string_view bytes) {
 }
 
 }  // namespace
+
+void KeepPictureOf(uint16_t port, const std::string& url, const std::string& name) {
+  const char* folder = std::getenv("ZV_SHOTS");
+  if (!folder || std::system("command -v chromium >/dev/null") != 0) return;
+  const std::string call =
+      "chromium --headless --no-sandbox --disable-gpu --window-size=1000,700 "
+      "--screenshot='" +
+      std::string(folder) + "/" + name + ".png' 'http://127.0.0.1:" + std::to_string(port) + url +
+      "' >/dev/null 2>&1";
+  EXPECT_EQ(std::system(call.c_str()), 0) << call;
+}
 
 SilentVisitor::SilentVisitor(uint16_t port, std::string_view sends)
     : fSocket(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {

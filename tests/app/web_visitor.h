@@ -21,6 +21,9 @@ WebReply ReadReply(const std::string& bytes);
 WebReply Get(uint16_t port, std::string_view url);
 WebReply Post(uint16_t port, std::string_view url, std::string_view data);
 
+// How a browser shows the page, if there is one here and ZV_SHOTS names a folder for it.
+void KeepPictureOf(uint16_t port, const std::string& url, const std::string& name);
+
 // A connection that is open and silent; it closes with the object.
 class SilentVisitor {
  public:
