@@ -105,6 +105,11 @@ static void ServeArea(ZvAreaBlock* area) {
   if (!shown) return;
   switch (what) {
     case kZvAreaOpened: area->event->message = kZvTakesFocus; break;
+    case kZvAreaMouseDown: {
+      HostCallBlock call = {0};
+      Ask(kZvStartDrag, &call);
+      break;
+    }
     case kZvAreaKeyDown:
       if ((area->event->message & 0xFF) < ' ') area->event->message = kZvNotDone;
       break;
@@ -234,7 +239,10 @@ static void ServeWindow(ZvAreaBlock* area) {
       if (area->event->where.v < kBarHeight) ChooseField(shown, area);
       break;
     case kZvAreaUpdate: DrawWindow(shown); break;
-    case kZvAreaEnd: End(area, shown); break;
+    case kZvAreaEnd:
+      Log("window ends", 0);
+      End(area, shown);
+      break;
     default: break;
   }
 }

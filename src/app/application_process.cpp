@@ -9,6 +9,7 @@
 #include "net/link/connect_flow.h"
 #include "net/link/database_open.h"
 #include "net/link/request_link.h"
+#include "shell/guest_windows.h"
 #include "shell/menu_bar.h"
 #include "shell/session.h"
 
@@ -44,8 +45,11 @@ void ApplicationProcess() {
   }
   SetCurrentProcessMenuBar({});
   QuitSession();
-  // Others use its connection until they have ended.
-  while (!gSession.mayProcessEnd) gProcesses.Yield();
+  // Others use its connection until they have ended, and plug-ins close their windows in here.
+  while (!gSession.mayProcessEnd) {
+    gGuestWindows.Idle();
+    gProcesses.Yield();
+  }
 }
 
 }  // namespace zv

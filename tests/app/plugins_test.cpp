@@ -79,13 +79,41 @@ key cmd+q
   const std::string dump = server.Dump();
   EXPECT_NE(dump.find("\"5550002\""), dump.npos) << dump;
   size_t at = 0;
-  for (const char* told :
-       {"start 2", "tables 2", "area 602", "area 16", "area 20", "area 6", "area 21", "area 40",
-        "area 3", "area 22", "area 41", "window '5557777'", "area 17", "window ''"}) {
+  for (const char* told : {"start 2", "tables 2", "area 602", "area 16", "area 20", "area 6",
+                           "area 21", "area 40", "area 3", "area 22", "area 41", "window '5557777'",
+                           "area 17", "window ''", "window ends"}) {
     const size_t found = dump.find(told, at);
     EXPECT_NE(found, dump.npos) << told << " in " << dump;
     if (found != dump.npos) at = found;
   }
+}
+
+TEST_F(PluginsTest, AreDraggedOntoFields) {
+  Write("entry.form",
+        "form \"Entry\"\n"
+        "area vArea at 10,40 200x40 format=\"%Sample_Area\" tab drag\n"
+        "field Phone at 10,90 200x20 drop on=+16,+21\n"
+        "button bOkay \"OK\" at 10,120 80x20 action=accept\n"
+        "method Phone <<\n"
+        "If (Form event=16)\n"
+        "[Firms]Phone:=\"dropped\"\n"
+        "End if\n"
+        ">>\n");
+  ServerProcess server(std::string(kDatabase) + "plugin \"SamplePlug.bundle\" from sample.pack\n");
+  ExpectCleanRun(server, R"(idle 60
+click obj "bOk"
+wait "Firms"
+click obj "Name" 2 x2
+idle 35
+drag "Entry for" 50 60 50 100
+idle 20
+click obj "bOkay"
+idle 30
+key cmd+q
+)");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("\"dropped\""), dump.npos) << dump;
 }
 
 // Nothing of it is there then, and all else works.
