@@ -270,6 +270,8 @@ enum ZvProcessService {
   kZvRedrawVariable = 511,    /* text name; objects of the form that show it */
   kZvRedrawField = 512,       /* shortArg1, shortArg2 */
   kZvGoToObject = 306,        /* text variable, long1: 1, interprocess; gets the focus */
+  kZvStartDrag = 180,         /* while an area of a form serves a press and its form lets it be
+                                 dragged -> long1: 1, the user has dragged it */
   kZvBeginDropList = 143,     /* around a list that drops down */
   kZvEndDropList = 144,
   kZvBeginSystemDialog = 147, /* around dialogs that the program knows nothing of */

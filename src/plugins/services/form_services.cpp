@@ -7,11 +7,13 @@
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "platform/ui/ui_events.h"
 #include "plugins/dialog_service_table.h"
 #include "plugins/notifiers.h"
 #include "plugins/services/table_service.h"
 #include "shell/app_window.h"
 #include "shell/dialog_form.h"
+#include "toolbox/views/frames/click.h"
 
 namespace zv {
 namespace {
@@ -54,6 +56,18 @@ void DescribeDrag(DialogContext&, PView, Call& call) {
   call.long5 = drop ? drop->sourceElement : 0;
   const DialogContext* from = source ? source->GetContext().GetDialogContext() : nullptr;
   call.long4 = from ? from->reference : 0;
+}
+
+// What it is dropped on is told of the area's variable.
+void StartDrag(Call& call, int16_t) {
+  const WindowRef window = GetFrontProcessDocumentWindow();
+  saisierec* const entry = EntryOfWindow(window);
+  VFormObject* const area = entry ? entry->GetCurrentObject() : nullptr;
+  call.long1 = 0;
+  if (!area || !area->IsPluginArea()) return;
+  EventRecord press{.what = kMouseDown};
+  GetGlobalMouse(&press.where);
+  call.long1 = DragFormObject(*area, VClic(press, window));
 }
 
 // --- Drawing ---
@@ -102,6 +116,7 @@ constexpr HostService kServices[] = {
     {kZvShowChanges, ShowChanges},
     {kZvFormPage, TellPage},
     {kZvGoToObject, GoToVariable},
+    {kZvStartDrag, StartDrag},
     {kZvRedrawVariable,
      [](Call& call, int16_t) { RedrawObjects(*VFormObjectRef::OfName(PView(call.text))); }},
     {kZvRedrawField, RedrawField},
