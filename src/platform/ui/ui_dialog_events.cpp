@@ -8,6 +8,7 @@
 #include "platform/ui/ui_dialog_list.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_host.h"
+#include "platform/ui/ui_modal.h"
 
 namespace zv {
 namespace {
@@ -170,10 +171,10 @@ void ModalDialog(ModalFilterUPP filter, int16_t* item) {
   const DialogRef dialog = FrontDialog();
   while (LowIsLive(dialog)) {
     EventRecord event;
-    WaitNextEvent(kEveryEvent, &event, kSleep, nullptr);
+    WaitNextEvent(kEveryEvent & ~kHighLevelEventMask, &event, kSleep, nullptr);
     if (filter && filter(dialog, &event, item)) return;
     if (!LowIsLive(dialog)) return;
-    if (HostMustEnd()) {
+    if (HostMustEnd() || UiQuitIsWaiting()) {
       *item = dialog->cancelItem ? dialog->cancelItem : std::max<int16_t>(dialog->defaultItem, 1);
       return;
     }

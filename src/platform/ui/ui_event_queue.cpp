@@ -309,6 +309,13 @@ OSStatus PostEvent(EventRef event) {
   return 0;
 }
 
+bool UiIsRequestToQuit(EventRef event) {
+  uint32_t request = 0;
+  return GetEventValue(event, kParamAppleEventID, "type"_4, request) && request == "quit"_4;
+}
+
+bool UiQuitIsWaiting() { return std::ranges::any_of(gPosted, UiIsRequestToQuit); }
+
 void UiReturnEvent(EventRef event) { gReturned.push_back(RetainEvent(event)); }
 
 void PostAppleEvent(uint32_t eventClass, uint32_t eventID) {

@@ -41,11 +41,6 @@ bool FollowFrame(WindowRef window, const EventRecord& record) {
   }
 }
 
-bool IsRequestToQuit(EventRef event) {
-  uint32_t request = 0;
-  return GetEventValue(event, kParamAppleEventID, "type"_4, request) && request == "quit"_4;
-}
-
 }  // namespace
 
 void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
@@ -62,7 +57,7 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
       continue;
     }
     if (GetEventClass(event) == kAppleEvents) {
-      if (IsRequestToQuit(event))
+      if (UiIsRequestToQuit(event))
         HostPostInput({.kind = HostInputKind::kKeyDown, .keyCode = kKeyEscape, .text = u"\x1B"});
       postponed.push_back(event);
       continue;

@@ -13,6 +13,10 @@ namespace zv {
 void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
                 const std::function<void(EventRecord& record)>& others = {});
 
+// Whether a request to quit waits until the dialogs that are open have ended.
+bool UiQuitIsWaiting();
+bool UiIsRequestToQuit(EventRef event);
+
 // For programs that also serve people elsewhere. Where nobody sits at the screen for the code that
 // runs, the platform's own dialogs are cancelled before they open.
 void UiSetUserProbe(bool (*hasUser)());

@@ -135,6 +135,13 @@ TEST_F(DialogsTest, ReturnAndEscapePressTheirButtons) {
   EXPECT_EQ(Run(), kCancel);
 }
 
+TEST_F(DialogsTest, WhoQuitsCancelsAndIsHeardAfterwards) {
+  SetDialogCancelItem(fDialog, kCancel);
+  UiRun("quit");
+  EXPECT_EQ(Run(), kCancel);
+  EXPECT_EQ(Next(kHighLevelEventMask).message, "aevt"_4);
+}
+
 Boolean HitOnF(DialogRef, EventRecord* event, int16_t* item) {
   if (event->what != kKeyDown || (event->message & 0xFF) != 'f') return false;
   *item = 99;
