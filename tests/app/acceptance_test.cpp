@@ -3,9 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
-
 #include <algorithm>
+#include <fstream>
 #include <sstream>
 
 #include "tests/app/client_process.h"

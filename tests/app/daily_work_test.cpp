@@ -30,6 +30,14 @@ TEST(DailyWork, SearchesByFormulaAndStopsLongWork) {
     menu 1800 13
     wait "Formula"
     click obj "vFormula"
+    type "Turnover:=Name"
+    click obj "bOK"
+    wait "Runtime Error"  # for the first firm only
+    key return
+    gone "Runtime Error"
+    menu 1800 13
+    wait "Formula"
+    click obj "vFormula"
     type "Turnover:=77777"
     click obj "bOK"
     idle 90

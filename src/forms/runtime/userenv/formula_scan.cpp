@@ -16,6 +16,7 @@
 #include "forms/runtime/userenv/formula_editor.h"
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/debugger_host.h"
+#include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/expression.h"
 #include "lang/tokens/token_stream.h"
 #include "net/link/keep_alive.h"
@@ -63,14 +64,15 @@ class Progress {
   Progress(const Progress&) = delete;
   Progress& operator=(const Progress&) = delete;
 
-  // False: the user wants to stop, or the formula can't go on.
+  // False: the user wants to stop, or the formula can't go on. One message is enough.
   bool Advance() {
     if (!gDialogHost.UpdateProgress(++fDone, fTotal) || StopFlag()) InterruptedFlag() = true;
-    return !InterruptedFlag() && !PendingRuntimeError();
+    return !InterruptedFlag() && !HasFailed();
   }
+  bool HasFailed() const { return PendingRuntimeError() || CountShownErrors() != fErrorsBefore; }
 
  private:
-  const int32_t fTotal;
+  const int32_t fTotal, fErrorsBefore = CountShownErrors();
   int32_t fDone = 0;
 };
 
@@ -130,7 +132,7 @@ std::optional<std::vector<int32_t>> FindRecords(Handle tokens, TableState& state
     found.push_back(records[i]);
     if (limit > 0 && std::ssize(found) >= limit) break;
   }
-  if (PendingRuntimeError()) return {};
+  if (progress.HasFailed()) return {};
   return found;
 }
 
@@ -237,7 +239,7 @@ void ApplyFormulaToSelection(Handle tokens, int16_t table) {
   const std::optional<std::vector<int32_t>> records = GetSelectionRecordNumbers(table, {});
   if (!records) return EndScan(false);
   std::vector<int32_t> locked;
-  bool areSaved = true;
+  bool areSaved = true, hasFailed = false;
   {
     const RunningFormula formula(tokens, table);
     Progress progress(kApplyTitle, kOtherWork, table, static_cast<int32_t>(records->size()));
@@ -255,10 +257,11 @@ void ApplyFormulaToSelection(Handle tokens, int16_t table) {
       }
       if (GetSelectedRecordNumber(position, table) == record) ++position;
     }
+    hasFailed = progress.HasFailed();
   }
   StoreLockedSet(table, locked);
   UnloadCurrentRecord(table);
-  EndScan(areSaved);
+  EndScan(areSaved && !hasFailed);
 }
 
 namespace {

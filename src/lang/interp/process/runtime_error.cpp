@@ -18,6 +18,7 @@ namespace zv {
 namespace {
 
 PerProcess<bool> gEditAfterError;
+PerProcess<int32_t> gShownErrors;
 
 bool MayAskUser() {
   const TaskUser* user = CurrentTaskUser();
@@ -107,6 +108,7 @@ void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t positi
   dialog->SetText("mess0", expected.empty() ? MessageOf(code, table) : ExpectedMessage(expected));
   ShowRuntimeErrorLocation(*dialog, tokens, position);
   EnableChoices(*dialog);
+  ++*gShownErrors;
   const int16_t result = AskUser(*dialog, code);
   PendingRuntimeError() = RecordedCode(result);
 }
@@ -115,6 +117,8 @@ void ReportStatementError(int16_t code) {
   if (const Handle statement = gRunningCode.CurrentStatement())
     ShowRuntimeError(code, 0, statement);
 }
+
+int32_t CountShownErrors() { return *gShownErrors; }
 
 bool TakeEditAfterError() { return std::exchange(*gEditAfterError, false); }
 

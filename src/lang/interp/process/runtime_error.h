@@ -20,5 +20,7 @@ void ReportStatementError(int16_t code);
 
 // The user left the message with Edit: the method is to be opened when it has stopped.
 bool TakeEditAfterError();
+// How many the user of the running process has seen: who does the same again and again stops then.
+int32_t CountShownErrors();
 
 }  // namespace zv
