@@ -63,7 +63,7 @@ void MethodProcessBody(MethodStart& start) {
   if (const TaskUser& user = *CurrentTaskUser(); user.opensConnection) RefreshAllTableCounts();
   if (start.isTraced) gDebugger.RequestTrace();
   StatementContext context;
-  context.parameters = &start.parameters;
+  context.parameters = start.parameters.slots;
   RunProjectMethod(start.method, context);
 }
 
@@ -170,7 +170,7 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   PendingRuntimeError() = 0;
   if (isTraced) gDebugger.RequestTrace();
   StatementContext context;
-  context.parameters = parameters;
+  context.parameters = SlotsOf(parameters);
   RunProjectMethod(method, context);
   StopFlag() = false;
   gDebugger.CloseTraceWindow();

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "platform/base/types.h"
+#include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -20,9 +21,9 @@ struct MethodRecord {
   be16 filler3;
 
   static constexpr uint8_t kHidden = 1, kService = 2, kInWsdl = 4, kNotForWeb = 8;
-  bool IsHidden() const { return flags & kHidden; }  // not shown in lists
-  bool IsService() const { return flags & kService; }  // other programs may call it
-  bool IsInWsdl() const { return flags & kInWsdl; }    // and find it described
+  bool IsHidden() const { return flags & kHidden; }        // not shown in lists
+  bool IsService() const { return flags & kService; }      // other programs may call it
+  bool IsInWsdl() const { return flags & kInWsdl; }        // and find it described
   bool IsForWeb() const { return !(flags & kNotForWeb); }  // visitors may name it
 };
 static_assert(sizeof(MethodRecord) == 44);
@@ -30,8 +31,12 @@ static_assert(sizeof(MethodRecord) == 44);
 // Method n is the n-th of them. Good until the next yield: another client may change the list then.
 std::span<const MethodRecord> ProjectMethods();
 
-// Another number: the list may have changed.
-int32_t MethodListStamp();
-void MethodListChanged();
+// Another number: the list may have changed. Which resource has changed isn't told, but changes are
+// rare.
+inline uint32_t gMethodListChanges = 1;
+inline int32_t MethodListStamp() {
+  return static_cast<int32_t>(gMethodListChanges + gResourceChanges);
+}
+inline void MethodListChanged() { ++gMethodListChanges; }
 
 }  // namespace zv

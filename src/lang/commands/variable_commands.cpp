@@ -117,9 +117,8 @@ void TypeOf(CommandParams& params) {
 }
 
 void ParameterCount(CommandParams& params) {
-  const MethodParameters* parameters =
-      params.statementContext ? params.statementContext->parameters : nullptr;
-  SetResultNumber(params, parameters ? parameters->Count() : 0);
+  const size_t slots = params.statementContext ? params.statementContext->parameters.size() : 0;
+  SetResultNumber(params, slots > 0 ? static_cast<double>(slots - 1) : 0);
 }
 
 void ClearVariable(CommandParams& params) {

@@ -15,6 +15,7 @@
 #include <deque>
 #include <unordered_map>
 #include "platform/base/memory_test.h"
+#include "platform/base/text_memory.h"
 
 namespace zv {
 namespace {
@@ -296,6 +297,24 @@ void SetHandleSize(Handle h, Size size) {
     master->size = size;
   }
   gError = done ? 0 : kMemoryFull;
+}
+
+bool WriteHandleEnd(Handle h, Size kept, const char* bytes, Size count) {
+  constexpr Size kRoomAhead = 240;
+  Master* const master = MasterOf(h);
+  if (!master) return false;
+  const Size size = kept + count;
+  if (size != master->size && ResizeWithinBlock(master, size)) {
+    TheBudget().used += size - master->size;
+    master->size = size;
+  } else if (size != master->size) {
+    // A block that has been longer keeps the room.
+    if (kept > 0 && size > master->size + master->spare) SetHandleSize(h, size + kRoomAhead);
+    SetHandleSize(h, size);
+    if (gError != 0) return false;
+  }
+  if (count > 0) std::memcpy(master->data + kept, bytes, static_cast<size_t>(count));
+  return true;
 }
 
 void HLock(Handle h) { ChangeState(h, 0, kLocked); }

@@ -164,7 +164,7 @@ void CallMethod(Call& call, int16_t) {
   BeginLanguageWork();
   if (HasStackFor(kMethodStack)) {
     StatementContext context = ContextOfPlugin();
-    context.parameters = &parameters;
+    context.parameters = parameters.slots;
     const PluginCode code;
     RunProjectMethod(static_cast<int16_t>(call.long1), context);
   }

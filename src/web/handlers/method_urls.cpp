@@ -93,7 +93,7 @@ int32_t WebExecuteMethod(std::string_view url, std::string* reply) {
   if (reply) SetValueFromText({}, parameters.slots[0]);
   SetValueFromText(address.rest, parameters.slots[1]);
   StatementContext context;
-  context.parameters = &parameters;
+  context.parameters = parameters.slots;
   RunProjectMethod(method, context);
   const std::string error = TakeLanguageError();
   if (!error.empty()) {

@@ -83,7 +83,7 @@ int16_t RepeatWhileMethodAnswers(std::string_view name, const Body& body) {
     parameters.slots[1].type = kZvLongint;
     parameters.slots[1].longint = step;
     StatementContext context;
-    context.parameters = &parameters;
+    context.parameters = parameters.slots;
     RunProjectMethod(method, context);
     if (!TakeLanguageError().empty()) return kLoopMethodFailedError;
     const OwnedValue& answer = parameters.slots[0];

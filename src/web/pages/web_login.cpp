@@ -80,7 +80,7 @@ bool RunDatabaseMethod(int16_t method, MethodParameters& parameters) {
   const int16_t code = CodeOfDatabaseMethod(method);
   if (code == 0) return false;
   StatementContext context;
-  context.parameters = &parameters;
+  context.parameters = parameters.slots;
   const VWebContext* visit = CurrentWebContext();
   const LoggedCall logged(
       gDebugLogIsOn,

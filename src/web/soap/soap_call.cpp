@@ -94,7 +94,7 @@ SoapCallOutcome RunSoapCall() {
   parameters.slots.resize(static_cast<size_t>(call.method.HighestInputNumber()) + 1);
   PassArguments(call, parameters);
   StatementContext context;
-  context.parameters = &parameters;
+  context.parameters = parameters.slots;
   RunProjectMethod(call.method.method, context);
   if (std::string error = TakeLanguageError(); !error.empty())
     return {.kind = SoapCallOutcome::kFailed, .error = std::move(error)};

@@ -29,7 +29,7 @@ class ArgumentTest : public CommandsFixture {
   static int TakeError() { return std::exchange(PendingRuntimeError(), int16_t{0}); }
 
   MethodParameters fParameters;
-  const StatementContext fStatement{.parameters = &fParameters};
+  const StatementContext fStatement{.parameters = fParameters.slots};
   CommandArgument fArgument;
   OwnedValue fResult;
   CommandParams fParams{CommandNumber{1}, fResult, &fStatement, {&fArgument, 1}};

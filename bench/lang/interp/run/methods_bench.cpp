@@ -18,6 +18,7 @@
 #include "platform/files/resources.h"
 #include "tests/lang/interp/process/test_structure.h"
 #include "toolbox/containers/resource_listeners.h"
+#include "toolbox/core/text_compare.h"
 
 namespace {
 
@@ -231,6 +232,7 @@ class Methods {
     zv::InstallTaskUsers();
     zv::InstallLanguageServices();
     zv::InstallInterpreter();
+    zv::UseTextLanguage(zv::kUsualTextLanguage);
     zv::RegisterFunction(zv::CommandNumber{16}, [](zv::CommandParams& params) {
       zv::SetResultNumber(params, static_cast<double>(zv::ArgText(params, 1).size()));
     });

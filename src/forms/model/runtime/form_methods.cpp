@@ -103,7 +103,7 @@ StatementContext VFormContext::MakeStatement(int32_t event, MethodParameters* pa
           .table = fTableNumber,
           .form = this,
           .formEvent = static_cast<uint8_t>(event),
-          .parameters = parameters};
+          .parameters = SlotsOf(parameters)};
 }
 
 void VFormContext::ExecuteObjectsEvent(int32_t event, int32_t filter) {

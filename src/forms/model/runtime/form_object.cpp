@@ -230,7 +230,7 @@ int32_t VFormObject::RunCode(Counted<MethodCode> code, int16_t id, PView name, i
                    .form = &fContext,
                    .object = this,
                    .formEvent = static_cast<uint8_t>(event),
-                   .parameters = asksForAnswer ? &parameters : nullptr});
+                   .parameters = SlotsOf(asksForAnswer ? &parameters : nullptr)});
   PopCodeDescriptor();
   return asksForAnswer ? ValueToLongint(parameters.slots[0]) : 0;
 }

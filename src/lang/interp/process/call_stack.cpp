@@ -34,69 +34,89 @@ void Push(Descriptor descriptor) {
 
 }  // namespace
 
-const StackEntry* AStack::GetEntry(int32_t index) {
-  if (index < 0 || index >= GetCount()) return nullptr;
-  StackEntry& entry = fEntries[index];
+int32_t AStack::GetCount() const {
+  int32_t count = 0;
+  for (const StackEntry* entry = fTop; entry; entry = entry->outer) ++count;
+  return count;
+}
+
+void AStack::Resolve(StackEntry& entry) {
   if (!entry.descriptor) {
     entry.descriptor = std::make_unique<AProcDesc>(AProcDesc::OfMethod(entry.method));
     if (entry.codeId != 0) entry.descriptor->SetId(entry.codeId);
   }
   entry.descriptor->Resolve();
-  return &entry;
+}
+
+const StackEntry* AStack::GetEntry(int32_t index) {
+  int32_t further = GetCount() - 1 - index;
+  if (index < 0 || further < 0) return nullptr;
+  StackEntry* entry = fTop;
+  while (further-- > 0) entry = entry->outer;
+  Resolve(*entry);
+  return entry;
 }
 
 const StackEntry* AStack::FindEntry(const void* context) {
-  const auto found = std::ranges::find(fEntries, context, &StackEntry::context);
-  return found == fEntries.end() ? nullptr
-                                 : GetEntry(static_cast<int32_t>(found - fEntries.begin()));
+  StackEntry* found = nullptr;
+  for (StackEntry* entry = fTop; entry; entry = entry->outer)
+    if (entry->context == context) found = entry;
+  if (found) Resolve(*found);
+  return found;
 }
 
 void AStack::Push(std::unique_ptr<ACodeDesc> descriptor, VZvVariables* currentLocals) {
-  PushEntry({.descriptor = std::move(descriptor)}, currentLocals);
+  PushEntry(currentLocals).descriptor = std::move(descriptor);
 }
 
 void AStack::PushMethod(int16_t method, VZvVariables* currentLocals) {
-  PushEntry({.method = method}, currentLocals);
+  PushEntry(currentLocals).method = method;
 }
 
-inline void AStack::PushEntry(StackEntry entry, VZvVariables* currentLocals) {
-  if (fEntries.empty()) {
+StackEntry& AStack::PushEntry(VZvVariables* currentLocals) {
+  if (fTop)
+    fTop->locals = currentLocals;
+  else
     fMessageIsValid = false;
-  } else {
-    fEntries.back().locals = currentLocals;
-  }
-  fEntries.push_back(std::move(entry));
-  ++fChangeCount;
+  StackEntry& entry = *fPushed.emplace_back(std::make_unique<StackEntry>());
+  entry.outer = std::exchange(fTop, &entry);
+  return entry;
+}
+
+void AStack::Pop() {
+  if (!fTop) return;
+  fTop = fTop->outer;
+  fPushed.pop_back();
 }
 
 void AStack::Enter(const void* context, int16_t codeId, VZvVariables* locals) {
-  if (fEntries.empty()) return;
-  ++fChangeCount;
-  StackEntry& entry = fEntries.back();
-  entry.context = context;
-  entry.call = fChangeCount;
-  entry.locals = locals;
-  entry.codeId = codeId;
-  if (entry.descriptor) entry.descriptor->SetId(codeId);
+  if (!fTop) return;
+  fTop->context = context;
+  fTop->call = 0;
+  fTop->locals = locals;
+  fTop->codeId = codeId;
+  if (fTop->descriptor) fTop->descriptor->SetId(codeId);
 }
 
 void AStack::Leave() {
-  if (fEntries.empty()) return;
-  fEntries.back().context = nullptr;
-  ++fChangeCount;
+  if (fTop) fTop->context = nullptr;
+}
+
+int32_t AStack::TopCall() {
+  if (fTop && fTop->context && fTop->call == 0) fTop->call = ++fLastCall;
+  return fTop ? fTop->call : 0;
 }
 
 VZvVariables* AStack::LocalsOfContext(const void* context, VZvVariables* currentLocals) {
-  if (!fEntries.empty() && fEntries.back().context == context) return currentLocals;
+  if (fTop && fTop->context == context) return currentLocals;
   const StackEntry* entry = FindEntry(context);
   return entry ? entry->locals : nullptr;
 }
 
 VZvVariables* AStack::LocalsOfCall(int32_t call, VZvVariables* currentLocals) const {
-  const auto found = std::find_if(fEntries.rbegin(), fEntries.rend(),
-                                  [&](const StackEntry& entry) { return entry.call == call; });
-  if (found == fEntries.rend()) return nullptr;
-  return found == fEntries.rbegin() ? currentLocals : found->locals;
+  const StackEntry* entry = fTop;
+  while (entry && entry->call != call) entry = entry->outer;
+  return !entry ? nullptr : entry == fTop ? currentLocals : entry->locals;
 }
 
 void AStack::SetMessage(int32_t level, PView text) {
@@ -159,7 +179,7 @@ VZvVariables* GetFrameLocals(int32_t call) {
 }
 
 int32_t GetTopFrameSerial() {
-  const AStack* stack = CurrentStack();
+  AStack* stack = CurrentStack();
   return stack ? stack->TopCall() : 0;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "lang/interp/process/code_descriptor.h"
@@ -13,20 +14,18 @@
 namespace zv {
 
 struct StackEntry {
+  StackEntry* outer = nullptr;            // what called it
   std::unique_ptr<ACodeDesc> descriptor;  // of a project method: made when somebody asks
-  int16_t method = 0;
+  int16_t method = 0, codeId = 0;
   // What the interpreter runs it in; null while it isn't running yet, or no longer.
   const void* context = nullptr;
-  int16_t codeId = 0;
-  int32_t call = 0;  // names the call as long as the process lives; 0: not entered yet
+  int32_t call = 0;  // names the call as long as the process lives; 0: see AStack::TopCall
   VZvVariables* locals = nullptr;
 };
 
 class AStack : public VObject {
  public:
-  // Raised by every change.
-  int32_t GetChangeCount() const { return fChangeCount; }
-  int32_t GetCount() const { return static_cast<int32_t>(fEntries.size()); }
+  int32_t GetCount() const;
   // From 0, the outermost; its descriptor has been resolved. Null when there is none. Good until
   // the stack changes.
   const StackEntry* GetEntry(int32_t index);
@@ -37,13 +36,24 @@ class AStack : public VObject {
   void Pop();
   void Enter(const void* context, int16_t codeId, VZvVariables* locals);
   void Leave();
-  // Pushes a project method that is entered at once.
-  void Call(int32_t method, int32_t codeId, const void* context, VZvVariables* locals);
+
+  // For project methods that others call: the caller keeps the entry, and has filled it.
+  void Call(StackEntry& entry, int16_t method) {
+    entry.method = method;
+    entry.call = 0;
+    entry.outer = std::exchange(fTop, &entry);
+  }
+  void Return(StackEntry& entry) {
+    fTop = entry.outer;
+    if (entry.descriptor) [[unlikely]]
+      entry.descriptor = nullptr;
+  }
 
   // Null: there is no such call. `currentLocals` are those of the innermost one.
   VZvVariables* LocalsOfContext(const void* context, VZvVariables* currentLocals);
   VZvVariables* LocalsOfCall(int32_t call, VZvVariables* currentLocals) const;
-  int32_t TopCall() const { return fEntries.empty() ? 0 : fEntries.back().call; }
+  // A call that has been entered gets its number when somebody asks. 0: there is none.
+  int32_t TopCall();
 
   // Why the process stopped, as the debugger shows it. A message of level 1 stays until the next
   // method starts.
@@ -55,30 +65,16 @@ class AStack : public VObject {
   int32_t LowestStackLevel() const { return fLowestLevel; }  // -1: not known
 
  private:
-  void PushEntry(StackEntry entry, VZvVariables* currentLocals);
+  StackEntry& PushEntry(VZvVariables* currentLocals);
+  void Resolve(StackEntry& entry);
 
-  std::vector<StackEntry> fEntries;
-  int32_t fChangeCount = 0;
+  StackEntry* fTop = nullptr;  // the innermost one
+  std::vector<std::unique_ptr<StackEntry>> fPushed;
+  int32_t fLastCall = 0;
   PStr<255> fMessage;
   bool fMessageIsValid = false;
   int32_t fLowestLevel = -1;
 };
-
-inline void AStack::Call(int32_t method, int32_t codeId, const void* context,
-                         VZvVariables* locals) {
-  StackEntry& entry = fEntries.emplace_back();
-  entry.method = static_cast<int16_t>(method);
-  entry.context = context;
-  entry.codeId = static_cast<int16_t>(codeId);
-  entry.call = ++fChangeCount;
-  entry.locals = locals;
-}
-
-inline void AStack::Pop() {
-  if (fEntries.empty()) return;
-  fEntries.pop_back();
-  ++fChangeCount;
-}
 
 // The stack of the process that is worked for. Every push has its pop, also after an error.
 // Databases that run compiled have no stack: nothing is pushed there. Within the program's own

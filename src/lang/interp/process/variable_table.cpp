@@ -20,22 +20,12 @@ constexpr size_t kMaxNameLength = 31;
 
 size_t HashOf(PView name) { return std::hash<std::string_view>()(name); }
 
-// A pattern would match many names; a variable has only one.
-bool SameName(PView a, PView b) {
-  return CompareTexts(a, b) == kTextsEqual && CompareTexts(b, a) == kTextsEqual;
-}
-
 VariableEntry* NewEntry(PView name) {
   OwnedPtr room = gMemoryMgr.NewPtr(sizeof(VariableEntry));
   if (!room) return nullptr;
   auto* entry = new (room.release()) VariableEntry;
   entry->name = name;
   return entry;
-}
-
-void DeleteEntry(VariableEntry* entry) {
-  entry->~VariableEntry();
-  DisposePtr(reinterpret_cast<char*>(entry));
 }
 
 // Whoever reads a value, changes it and stores it again stores the same memory.
@@ -60,9 +50,29 @@ Counted<VZvVariables> gInterprocessVariables;
 
 }  // namespace
 
+// A pattern would match many names; a variable has only one.
+bool IsSameVariable(PView a, PView b) {
+  return CompareTexts(a, b) == kTextsEqual && CompareTexts(b, a) == kTextsEqual;
+}
+
+VZvVariables::VZvVariables(std::span<const PStr<31>> lasting) : fLasting(lasting.size()) {
+  for (size_t i = 0; i < lasting.size(); ++i) {
+    fLasting[i].name = lasting[i];
+    fEntries.insert(fEntries.begin() + FindPlace(lasting[i]).index, &fLasting[i]);
+  }
+  RebuildExact();
+}
+
 VZvVariables::~VZvVariables() {
   for (VariableEntry* entry : fEntries) DeleteEntry(entry);
   ++gVariableRemovals;
+}
+
+void VZvVariables::DeleteEntry(VariableEntry* entry) {
+  const bool lasts = entry >= fLasting.data() && entry < fLasting.data() + fLasting.size();
+  if (lasts) return;
+  entry->~VariableEntry();
+  DisposePtr(reinterpret_cast<char*>(entry));
 }
 
 VariableEntry* VZvVariables::FindExactly(PView name) const {
@@ -97,7 +107,7 @@ VariableEntry* VZvVariables::FindVariableEntry(PView name) {
   if (name.empty()) return nullptr;
   if (VariableEntry* entry = FindExactly(name)) return entry;
   const OrderedPlace place = FindPlace(name);
-  if (!place.found || !SameName(fEntries[place.index]->name, name)) return nullptr;
+  if (!place.found || !IsSameVariable(fEntries[place.index]->name, name)) return nullptr;
   return fEntries[place.index];
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "lang/values/value_ops.h"
@@ -23,6 +24,9 @@ struct VariableEntry {
   OwnedValue value;
 };
 
+// Whether both name the same variable, whatever their case and accents.
+bool IsSameVariable(PView a, PView b);
+
 // What is stored beside a value.
 struct VariableMarks {
   std::optional<bool> flag;
@@ -30,14 +34,21 @@ struct VariableMarks {
   bool force = false;             // counts as a change even with an equal value
 };
 
-// Names are the same whatever their case and accents. An empty one is never found nor made.
+// An empty name is never found nor made.
 class VZvVariables : public VObject, public IRefCountable {
  public:
   VZvVariables() = default;
+  // With some that lie side by side, in this order, and stay as long as the table. Each name is
+  // another variable.
+  explicit VZvVariables(std::span<const PStr<31>> lasting);
   ~VZvVariables() override;
 
   int32_t GetCount() const { return static_cast<int32_t>(fEntries.size()); }
   VariableEntry& GetAt(int32_t index) const { return *fEntries[index]; }  // by name, from 0
+
+  // The value of each begins in the same line of the processor's cache as its name.
+  struct alignas(64) Lasting : VariableEntry {};
+  Lasting* GetLasting() { return fLasting.data(); }
 
   VariableEntry* FindVariableEntry(PView name);
   // The value shares its memory with the variable: read it before the next change, never clear it.
@@ -61,7 +72,9 @@ class VZvVariables : public VObject, public IRefCountable {
   void AddToExact(VariableEntry* entry);
   void RebuildExact();
   OrderedPlace FindPlace(PView name) const;
+  void DeleteEntry(VariableEntry* entry);
 
+  std::vector<Lasting> fLasting;
   std::vector<VariableEntry*> fEntries;  // owned, sorted by name
   // The same by the exact spelling, which is how most names are asked for: a table with open
   // addresses, at most half full.

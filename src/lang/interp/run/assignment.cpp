@@ -30,35 +30,6 @@ bool FieldAccepts(uint8_t fieldType, uint8_t type) {
   }
 }
 
-// A text that grows bit by bit gets room ahead: a handle that shrinks a little keeps its block.
-bool GrowText(Handle characters, int32_t before, int32_t length) {
-  constexpr int32_t kStep = 128, kRoomAhead = 240;
-  if (length / kStep != before / kStep) SetHandleSizeErr(characters, length + kRoomAhead);
-  return SetHandleSizeErr(characters, length) == 0;
-}
-
-// Puts characters behind the first `kept` ones of a text, in the memory that it has already.
-// False: that can't be done, and nothing has changed.
-bool WriteInPlace(TypedValue& target, int32_t kept, std::string_view characters) {
-  ZvText& text = target.text;
-  if (target.type != kZvText || !text.characters || characters.data() == *text.characters)
-    return false;
-  const int32_t length = kept + static_cast<int32_t>(characters.size());
-  if (length > kMaxCombinedText) return false;
-  const bool hasRoom = length == GetHandleSize(text.characters) ||
-                       (kept > 0 ? GrowText(text.characters, kept, length)
-                                 : SetHandleSizeErr(text.characters, length) == 0);
-  if (!hasRoom) return false;
-  std::ranges::copy(characters, *text.characters + kept);
-  text.length = static_cast<int16_t>(length);
-  return true;
-}
-
-// A text that has to be copied anyway goes into the memory of the target.
-bool OverwriteText(TypedValue& target, Operand value) {
-  return value.IsBorrowed() && value.IsText() && WriteInPlace(target, 0, value.Characters());
-}
-
 // The rules by which a value is stored. Nothing is stored while an error is pending.
 class Store {
  public:
@@ -223,8 +194,10 @@ class SetVariable : public CodeLine {
     return fValue.HasReal<kForm>(frame, last) && (kIsOwn || variable) &&
            variable->value.type == kZvReal;
   }
+  // A stamp that is raised without a change costs less than a comparison, where nobody watches.
+  template <bool kIsOwn>
   static void SetReal(VariableEntry& variable, double real) {
-    variable.changeStamp += variable.value.real != real;
+    variable.changeStamp += kIsOwn || variable.value.real != real;
     variable.value.real = real;
   }
 
@@ -289,7 +262,7 @@ class SetRealVariable final : public SetVariable {
     VariableEntry* variable = frame.FindAtHand<kIsOwn>(fVariable);
     if (!AreReals<kIsOwn, kForm>(variable, frame, last)) [[unlikely]]
       return GoOnWithOther(frame, last);
-    SetReal(*variable, fValue.RealOf<kForm>(frame, last));
+    SetReal<kIsOwn>(*variable, fValue.RealOf<kForm>(frame, last));
     GoTo(next, frame, last);
   }
 };
@@ -303,10 +276,32 @@ class ChangeRealVariable final : public ChangeVariable {
     VariableEntry* variable = frame.FindAtHand<kIsOwn>(fVariable);
     if (!AreReals<kIsOwn, kForm>(variable, frame, last)) [[unlikely]]
       return GoOnWithOther(frame, last);
-    SetReal(*variable,
-            CalculateReals(variable->value.real, fValue.RealOf<kForm>(frame, last), kCode));
+    SetReal<kIsOwn>(*variable,
+                    CalculateReals(variable->value.real, fValue.RealOf<kForm>(frame, last), kCode));
     GoTo(next, frame, last);
   }
+};
+
+// variable := "text", and variable := variable + "text"
+template <bool kIsOwn, class Other>
+class WriteText final : public Other {
+ public:
+  WriteText(const Assignment& assignment, const Expression& value)
+      : Other(assignment, value), fText(*value.LiteralText()) {}
+
+  void Run(MethodFrame& frame, Operand last) const override {
+    constexpr bool kAppends = std::is_same_v<Other, ChangeVariable>;
+    VariableEntry* variable = frame.FindAtHand<kIsOwn>(this->fVariable);
+    if ((!kIsOwn && !variable) ||
+        !WriteInPlace(variable->value, kAppends ? variable->value.text.length : 0, fText))
+        [[unlikely]]
+      return this->GoOnWithOther(frame, last);
+    ++variable->changeStamp;
+    this->GoTo(this->next, frame, last);
+  }
+
+ private:
+  const std::string_view fText;
 };
 
 class SetElement : public CodeLine {
@@ -317,7 +312,7 @@ class SetElement : public CodeLine {
         fValue(value),
         fPosition(assignment.position) {}
 
-  void Run(MethodFrame& frame, Operand) const override {
+  [[gnu::noinline]] void Run(MethodFrame& frame, Operand) const override {
     const Operand index = fIndex.EvalStep(frame);
     if (!index.IsNumber()) [[unlikely]]
       return SetAtOther(index, frame);
@@ -376,8 +371,10 @@ class SetRealElement final : public SetElement {
     if (!fValue.HasReal<kValue>(frame, last)) [[unlikely]]
       return SetElement::Run(frame, last);
     VariableEntry* variable = frame.FindAtHand<kIsOwn>(fVariable);
-    const int32_t i = RoundedLongint(fIndex.RealOf<kIndex>(frame, last));
-    if ((!kIsOwn && !variable) || !HasElementOf(variable->value, kZvRealArray, i)) [[unlikely]]
+    const double index = fIndex.RealOf<kIndex>(frame, last);
+    const int32_t i = NearestLongint(index);
+    if ((!kIsOwn && !variable) || !IsNearLongint(index) ||
+        !HasElementOf(variable->value, kZvRealArray, i)) [[unlikely]]
       return SetElement::Run(frame, last);
     HPtr<double>(variable->value.array.elements)[i] = fValue.RealOf<kValue>(frame, last);
     ++variable->changeStamp;
@@ -443,6 +440,8 @@ CodeLine* VariableLine(CodeTree& tree, const Assignment& assignment) {
   const uint8_t code = value.operation ? value.operation->code : uint8_t{kPower};
   if (value.changed && value.changed->IsSame(*assignment.target.variable) &&
       (code == kAdd || code == kSubtract)) {
+    if (code == kAdd && value.operation->right.LiteralText())
+      return tree.Make<WriteText<kIsOwn, ChangeVariable>>(assignment, value.operation->right);
     return TakeValue(tree, value.operation->right, [&]<Form kForm>(const Expression& operand) {
       return code == kAdd
                  ? static_cast<CodeLine*>(
@@ -450,8 +449,10 @@ CodeLine* VariableLine(CodeTree& tree, const Assignment& assignment) {
                  : tree.Make<ChangeRealVariable<kIsOwn, kForm, kSubtract>>(assignment, operand);
     });
   }
-  return TakeValue(tree, value.Value(tree), [&]<Form kForm>(const Expression& operand) {
-    return tree.Make<SetRealVariable<kIsOwn, kForm>>(assignment, operand);
+  const Expression operand = value.Value(tree);
+  if (operand.LiteralText()) return tree.Make<WriteText<kIsOwn, SetVariable>>(assignment, operand);
+  return TakeValue(tree, operand, [&]<Form kForm>(const Expression& taken) {
+    return tree.Make<SetRealVariable<kIsOwn, kForm>>(assignment, taken);
   });
 }
 

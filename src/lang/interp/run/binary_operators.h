@@ -48,11 +48,13 @@ constexpr bool IsCalculation(uint8_t code) {
 }
 
 // As rinttol does, without a call: adding so much leaves no room for a fraction.
-inline int32_t RoundedLongint(double x) {
+inline bool IsNearLongint(double x) { return std::fabs(x) < INT32_MAX; }
+inline int32_t NearestLongint(double x) {
   constexpr double kNoFraction = 6755399441055744.0;
-  if (std::fabs(x) < INT32_MAX) [[likely]]
-    return static_cast<int32_t>(std::bit_cast<uint64_t>(x + kNoFraction));
-  return rinttol(x);
+  return static_cast<int32_t>(std::bit_cast<uint64_t>(x + kNoFraction));
+}
+inline int32_t RoundedLongint(double x) {
+  return IsNearLongint(x) ? NearestLongint(x) : rinttol(x);
 }
 
 template <class Number>
@@ -96,6 +98,26 @@ constexpr int32_t CalculateLongints(int32_t left, int32_t right, uint8_t code) {
     default: return DivLong(left, right);
   }
 }
+
+// Remainders by a whole number above 0 that is known early. A division takes longer than the rest
+// of a line.
+class Divisor {
+ public:
+  explicit constexpr Divisor(int32_t number)
+      : fNumber(number),
+        fInverse(UINT64_MAX / static_cast<uint64_t>(number) + 1 +
+                 std::has_single_bit(static_cast<uint32_t>(number))) {}
+
+  constexpr int32_t RemainderOf(int32_t dividend) const {
+    const uint64_t fraction = fInverse * static_cast<uint64_t>(dividend);  // of 2 to the 64th
+    const auto product = static_cast<unsigned __int128>(fraction) * static_cast<uint32_t>(fNumber);
+    return static_cast<int32_t>(product >> 64) - ((fNumber - 1) & (dividend >> 31));
+  }
+
+ private:
+  int32_t fNumber;
+  uint64_t fInverse;
+};
 
 inline double CalculateReals(double left, double right, uint8_t code) {
   switch (code) {

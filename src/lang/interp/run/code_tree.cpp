@@ -54,8 +54,10 @@ Operand Expression::LoadOther(const TypedValue* value) {
 VariableSlot CodeTree::SlotOf(uint8_t scope, PView name) {
   const bool isOwn = scope == kLocalScope && fLocals == Locals::kOwn;
   std::vector<VariableSlot>& slots = isOwn ? fLayout.ownVariables : fLayout.otherVariables;
-  const auto found = std::ranges::find_if(
-      slots, [&](const VariableSlot& slot) { return slot.scope == scope && slot.name == name; });
+  // Each of the own ones has one place only, however its name is written.
+  const auto found = std::ranges::find_if(slots, [&](const VariableSlot& slot) {
+    return slot.scope == scope && (slot.name == name || (isOwn && IsSameVariable(slot.name, name)));
+  });
   if (found != slots.end()) return *found;
   slots.push_back({name, scope, isOwn, static_cast<int32_t>(slots.size())});
   return slots.back();

@@ -91,6 +91,8 @@ class ExpressionNode : public CodeNode {
   virtual Operand EvalStep(MethodFrame& frame) const = 0;
   // One that begins an expression with this.
   virtual Instruction& MakeInstruction(CodeTree& tree) const;
+  // Of a text that stands in the code.
+  virtual std::optional<std::string_view> LiteralText() const { return std::nullopt; }
 };
 
 // What can also be assigned to, pointed at, or given to a command to be changed.
@@ -136,9 +138,14 @@ class Expression {
   Form GetForm() const { return fForm; }
   bool IsAtHand() const { return fForm >= kReal && fForm <= kParameter; }  // read without a call
   bool IsInstructions() const { return fForm >= kInstructions; }
+  std::optional<std::string_view> LiteralText() const {
+    return fForm == kNode && fNode ? fNode->LiteralText() : std::nullopt;
+  }
   std::optional<double> ConstantReal() const {
     return fForm == kReal ? std::optional(fReal) : std::nullopt;
   }
+
+  double RealOfForm() const { return fReal; }  // what is added, or divided by
 
   const ExpressionNode& Node() const { return *fNode; }
   // Of instructions: the first one, and all of them with another one behind. None have only that.
@@ -172,8 +179,7 @@ class Expression {
     if constexpr (kForm == kLast) return last.Number();
     const double real = ValueAtHand<kForm>(frame)->real;
     if constexpr (kForm == kOwnSum || kForm == kParameterSum) return real + fReal;
-    if constexpr (kForm == kOwnRemainder) return RoundedLongint(real) % static_cast<int32_t>(fReal);
-    return real;
+    return real;  // that of a remainder still has to be divided
   }
 
  private:
@@ -215,7 +221,9 @@ Instruction* MakeForForm(Expression::Form form, const Make& make) {
 class CodeTree {
  public:
   enum class Locals : bool { kOwn, kOfCaller };
-  explicit CodeTree(Locals locals) : fLocals(locals) {}
+  explicit CodeTree(Locals locals, int16_t codeId = 0) : fLocals(locals) {
+    fLayout.codeId = codeId;
+  }
 
   template <class Node, class... Arguments>
   Node* Make(Arguments&&... arguments) {

@@ -8,6 +8,7 @@
 #include "lang/interp/run/command_syntax.h"
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "shell/base/debug_log.h"
 
 namespace zv {
 namespace {
@@ -258,7 +259,7 @@ class ArgumentReader {
 class CommandCall final : public ExpressionNode {
  public:
   CommandCall(CallSite site, int32_t result)
-      : fSite(std::move(site)), fResult(result), fOnlyComputes(OnlyComputes(Command())) {}
+      : fSite(std::move(site)), fResult(result), fFunction(FunctionRoutine(Command())) {}
 
   Operand EvalStep(MethodFrame& frame) const override {
     CommandArgument* const arguments = frame.Arguments(fSite.firstArgument);
@@ -268,8 +269,12 @@ class CommandCall final : public ExpressionNode {
     OwnedValue result;
     CommandParams params{
         CommandNumber{Command()}, result, &frame.statement, {arguments, size_t(count)}};
-    ExecuteCommand(params, fOnlyComputes ? AfterCommand::kStay : AfterCommand::kYield);
-    if (!fOnlyComputes) frame.Resume();
+    if (fFunction && !gDebugLogIsOn) [[likely]] {
+      fFunction(params);
+    } else {
+      ExecuteCommand(params, fFunction ? AfterCommand::kStay : AfterCommand::kYield);
+      if (!fFunction) frame.Resume();
+    }
     return frame.TakeResult(result, fResult);
   }
 
@@ -302,7 +307,7 @@ class CommandCall final : public ExpressionNode {
 
   const CallSite fSite;
   const int32_t fResult;
-  const bool fOnlyComputes;
+  const CommandRoutine fFunction;  // of a command that only computes
   mutable std::optional<Signature> fTaken;
 };
 

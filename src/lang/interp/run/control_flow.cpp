@@ -51,13 +51,20 @@ class RealTest final : public CodeLine {
       return GoOn(frame, last);
     if (!fRight.HasReal<kRight>(frame, last)) [[unlikely]]
       return GoOn(frame, last);
-    const bool holds =
-        CompareReals(fLeft.RealOf<kLeft>(frame, last), fRight.RealOf<kRight>(frame, last), kCode);
+    double left = fLeft.RealOf<kLeft>(frame, last);
+    if constexpr (kLeft == Expression::kOwnRemainder) {
+      if (!IsNearLongint(left)) [[unlikely]]
+        return GoOn(frame, last);
+      left = fDivisor.RemainderOf(NearestLongint(left));
+    }
+    const bool holds = CompareReals(left, fRight.RealOf<kRight>(frame, last), kCode);
     GoTo(holds ? fGeneral.next : fGeneral.jump, frame, last);
   }
 
  private:
   const Expression fLeft, fRight;
+  const Divisor fDivisor{kLeft == Expression::kOwnRemainder ? RoundedLongint(fLeft.RealOfForm())
+                                                            : 1};
   const CodeLine& fGeneral;
 };
 
@@ -92,10 +99,7 @@ struct Counting {
   VariableSlot counter;
   int32_t loop = 0;  // in the frame
 
-  bool GoesOn(double count, MethodFrame& frame) const {
-    const CountedLoop& range = frame.Loop(loop);
-    return range.step < 0 ? count >= range.end : count <= range.end;
-  }
+  bool GoesOn(double count, MethodFrame& frame) const { return frame.Loop(loop).GoesOn(count); }
 
   // The value turns into the type of the counter.
   void Set(Operand value, MethodFrame& frame) const {
@@ -163,13 +167,14 @@ class LoopEnd final : public CodeLine {
     VariableEntry* counter = frame.FindAtHand<kIsOwn>(fCounting.counter);
     if ((!kIsOwn && !counter) || counter->value.type != kZvReal) [[unlikely]]
       return GoOnBehindOther(frame);
+    const CountedLoop loop = frame.Loop(fCounting.loop);
     const double before = counter->value.real;
-    const double count = before + frame.Loop(fCounting.loop).step;
+    const double count = before + loop.step;
     if (count == before) [[unlikely]]
       return GoOnBehindOther(frame);
     ++counter->changeStamp;
     counter->value.real = count;
-    fCounting.GoesOn(count, frame) ? GoRound(next, frame, last) : GoTo(jump, frame, last);
+    loop.GoesOn(count) ? GoRound(next, frame, last) : GoTo(jump, frame, last);
   }
 
  private:

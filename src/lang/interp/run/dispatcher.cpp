@@ -35,6 +35,9 @@ void RegisterFunction(CommandNumber number, CommandRoutine routine) {
 
 bool IsCommandRegistered(int16_t number) { return RoutineOf(number) != nullptr; }
 bool OnlyComputes(int16_t number) { return IsCommandRegistered(number) && gFunctions[number]; }
+CommandRoutine FunctionRoutine(int16_t number) {
+  return OnlyComputes(number) ? RoutineOf(number) : nullptr;
+}
 
 void ExecuteCommand(CommandParams& params, AfterCommand after) {
   const auto number = static_cast<int16_t>(params.commandNumber);

@@ -69,6 +69,7 @@ void RegisterCommand(CommandNumber number, CommandRoutine routine);
 void RegisterFunction(CommandNumber number, CommandRoutine routine);
 bool IsCommandRegistered(int16_t number);
 bool OnlyComputes(int16_t number);
+CommandRoutine FunctionRoutine(int16_t number);  // null: it does more than that
 
 enum class AfterCommand : bool { kYield, kStay };
 // Runs the command; without a routine it has no effect. Then other processes get their turn, if the

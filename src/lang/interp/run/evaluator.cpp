@@ -11,6 +11,9 @@ class Literal final : public ExpressionNode {
  public:
   explicit Literal(OwnedValue value) : fValue(std::move(value)) {}
   Operand EvalStep(MethodFrame&) const override { return Operand::Borrow(fValue); }
+  std::optional<std::string_view> LiteralText() const override {
+    return fValue.type == kZvText ? std::optional(ValueText(fValue)) : std::nullopt;
+  }
 
  private:
   const OwnedValue fValue;
@@ -115,7 +118,7 @@ class NumberOperator : public Operator {
  public:
   using Operator::Operator;
 
-  void Run(MethodFrame& frame, Operand last) const override {
+  [[gnu::noinline]] void Run(MethodFrame& frame, Operand last) const override {
     GoOn(frame, CombineNumbers(frame, last));
   }
 
@@ -160,12 +163,14 @@ class RemainderOperator final : public NumberOperator<kModulo> {
   void Run(MethodFrame& frame, Operand last) const override {
     if (!fOperation.left.HasReal<kLeft>(frame, last)) [[unlikely]]
       return NumberOperator::Run(frame, last);
-    const int32_t whole = RoundedLongint(fOperation.left.RealOf<kLeft>(frame, last));
-    GoOn(frame, Operand::Real(whole % fDivisor));
+    const double dividend = fOperation.left.RealOf<kLeft>(frame, last);
+    if (!IsNearLongint(dividend)) [[unlikely]]
+      return NumberOperator::Run(frame, last);
+    GoOn(frame, Operand::Real(fDivisor.RemainderOf(NearestLongint(dividend))));
   }
 
  private:
-  const int32_t fDivisor = RoundedLongint(*fOperation.right.ConstantReal());
+  const Divisor fDivisor{RoundedLongint(*fOperation.right.ConstantReal())};
 };
 
 // Where two booleans need no values. Both are always evaluated.
@@ -185,6 +190,27 @@ class LogicalOperator final : public Operator {
     if (!right.IsBoolean()) return Combine(left, right, frame);
     return Operand::Boolean(CalculateBooleans(left.Holds(), right.Holds(), fOperation.code));
   }
+};
+
+// Between a text and one that stands in the code.
+class TextComparison final : public Operator {
+ public:
+  TextComparison(const BinaryOperation& operation, CodeTree& tree)
+      : Operator(operation, tree), fText(*operation.right.LiteralText()) {}
+
+  void Run(MethodFrame& frame, Operand last) const override {
+    GoOn(frame, CompareTexts(frame, last));
+  }
+
+ private:
+  Operand CompareTexts(MethodFrame& frame, Operand last) const {
+    const Operand left = Left(frame, last);
+    if (!left.IsText()) return CombineBehind(left, frame);
+    const int order = OrderOfTexts(left.Characters(), fText);
+    return Operand::Boolean(CompareExactly(order, 0, fOperation.code));
+  }
+
+  const std::string_view fText;
 };
 
 using Form = Expression::Form;
@@ -211,6 +237,8 @@ template <uint8_t... kCodes>
 Instruction* MakeOperator(CodeTree& tree, const BinaryOperation& operation) {
   if (operation.code == kAnd || operation.code == kOr)
     return tree.Make<LogicalOperator>(operation, tree);
+  if (IsComparison(operation.code) && operation.right.LiteralText())
+    return tree.Make<TextComparison>(operation, tree);
   Instruction* made = nullptr;
   ((operation.code == kCodes && (made = MakeNumberOperator<kCodes>(tree, operation))), ...);
   return made ? made : tree.Make<Operator>(operation, tree);

@@ -41,7 +41,7 @@ void RunWithParameters(int16_t method, std::span<TypedValue> values) {
   MethodParameters parameters;
   for (const TypedValue& value : values) parameters.slots.push_back(OwnedValue::CopyOf(value));
   StatementContext context;
-  context.parameters = &parameters;
+  context.parameters = parameters.slots;
   RunProjectMethod(method, context);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 
 #include "data/structure/method_list.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -19,10 +20,11 @@ namespace {
 // A method under its name, as it was found last.
 struct MethodTarget {
   PStr<31> name;
-  int32_t listStamp = 0;  // 0: never looked up
-  int16_t method = 0;     // 0: there is none
-  int16_t codeId = 0, ownerGroup = 0;
+  int32_t listStamp = 0;               // 0: never looked up
+  int16_t method = 0;                  // 0: there is none
+  int16_t codeId = 0, ownerGroup = 0;  // who may run it; 0: everybody
   Counted<MethodCode> code;
+  PreparedMethod* prepared = nullptr;  // the same code, if everybody may run it
 
   bool IsUpToDate() const { return listStamp == MethodListStamp(); }
 };
@@ -38,10 +40,25 @@ MethodTarget& TargetOfMethod(PView name) {
   return found != Targets().end() ? *found : Targets().emplace_back(MethodTarget{.name = name});
 }
 
+// Calls don't hold the code that they run, so it is kept here when its target forgets it meanwhile.
+void Forget(MethodTarget& target) {
+  static auto* replaced = new std::vector<Counted<MethodCode>>;
+  const auto isRunning = [](const Counted<MethodCode>& code) {
+    return code && code->prepared && code->prepared->IsRunning();
+  };
+  std::erase_if(*replaced, std::not_fn(isRunning));
+  if (isRunning(target.code)) replaced->push_back(std::move(target.code));
+  target = {.name = target.name};
+}
+
 void LookUp(MethodTarget& target) {
-  const int16_t method = FindProjectMethodByName(target.name, MethodsFound::kAll);
-  const MethodRecord record = method ? ProjectMethods()[method - 1] : MethodRecord{};
-  target = {target.name, MethodListStamp(), method, record.codeId, record.ownerGroup};
+  Forget(target);
+  target.listStamp = MethodListStamp();
+  target.method = FindProjectMethodByName(target.name, MethodsFound::kAll);
+  if (target.method == 0) return;
+  const MethodRecord& record = ProjectMethods()[target.method - 1];
+  target.codeId = record.codeId;
+  target.ownerGroup = record.ownerGroup;
 }
 
 class MethodCall final : public ExpressionNode {
@@ -53,67 +70,79 @@ class MethodCall final : public ExpressionNode {
         fResult(result) {}
 
   Operand EvalStep(MethodFrame& caller) const override {
-    TaskUser& user = caller.User();
-    const bool isOfProgram = user.dialogContextEntered;
-    const Counted<MethodCode> code = isOfProgram ? FindInProgram(caller) : FindInDatabase(caller);
-    if (!code || !caller.HasStackForCall()) return Operand::Undefined();
-    const int32_t method = fTarget.method;
-
-    PreparedMethod& prepared = PreparedCodeOf(*code);
-    const BorrowedFrame frame(prepared);
-    TakeArguments(caller, *frame);
-    if (isOfProgram) [[unlikely]] {
-      PushNamedMethodDescriptor(fTarget.name);
-      user.callStack->Enter(&*frame, prepared.CodeId(), frame->locals.get());
-    } else {
-      user.callStack->Call(method, prepared.CodeId(), &*frame, frame->locals.get());
-    }
-    const LoggedCall logged(gDebugLogIsOn, "meth", fTarget.name.View());
-    frame->BeginCall(caller);
-    RunMethodLines(prepared, *frame);
-    frame->Leave();
-    user.callStack->Pop();
-    return caller.TakeResult(frame->parameters.slots[0], fResult);
+    if (caller.User().dialogContextEntered) [[unlikely]]
+      return CallInProgram(caller);
+    const bool isReady = fTarget.prepared && fTarget.IsUpToDate();
+    PreparedMethod* const method = isReady ? fTarget.prepared : LoadFromDatabase(caller);
+    return method ? Call(caller, *method, fTarget.method) : Operand::Undefined();
   }
 
  private:
-  // Each answers no code where there is none to run, with an error unless the method is empty.
+  // `number` is that of the method list; 0: it has only a name.
+  [[gnu::always_inline]] Operand Call(MethodFrame& caller, PreparedMethod& method,
+                                      int16_t number) const {
+    if (!caller.HasStackForCall()) return Operand::Undefined();
+    MethodFrame& frame = *method.TakeFrame();
+    const OwnedValue* const lastParameter =
+        PutArguments(caller, frame.MakeSlots(fArguments.size()));
+    AStack& stack = *caller.User().callStack;
+    stack.Call(frame.call, number);
+    if (number == 0) [[unlikely]]
+      NameCall(frame.call);
+    frame.BeginCall(caller, lastParameter);
+    gDebugLogIsOn ? RunLogged(method, frame) : RunMethodLines(method, frame);
+    stack.Return(frame.call);
+    frame.EndCall();
+    method.GiveBack(&frame);
+    return caller.TakeResult(frame.Result(), fResult);
+  }
 
-  [[gnu::noinline]] Counted<MethodCode> FindInProgram(const MethodFrame& caller) const {
+  [[gnu::noinline]] Operand CallInProgram(MethodFrame& caller) const {
     const int16_t codeId = FindApplicationMethod(fTarget.name);
-    if (codeId != 0) return LoadMethodCode(codeId).code;
-    caller.Raise(kNoSuchMethodError, fPosition);
-    return {};
+    if (codeId == 0) return caller.Raise(kNoSuchMethodError, fPosition);
+    const Counted<MethodCode> code = LoadMethodCode(codeId).code;
+    return code ? Call(caller, PreparedCodeOf(*code), 0) : Operand::Undefined();
   }
 
-  Counted<MethodCode> FindInDatabase(const MethodFrame& caller) const {
-    if (fTarget.code && fTarget.ownerGroup == 0 && fTarget.IsUpToDate()) [[likely]]
-      return fTarget.code;
-    return LoadFromDatabase(caller);
+  [[gnu::noinline]] void NameCall(StackEntry& call) const {
+    call.descriptor = std::make_unique<AProcDesc>(fTarget.name);
+    call.descriptor->SetId(call.codeId);
   }
 
-  [[gnu::noinline]] Counted<MethodCode> LoadFromDatabase(const MethodFrame& caller) const {
+  // Null: there is none to run, with an error unless the method is empty.
+  [[gnu::noinline]] PreparedMethod* LoadFromDatabase(const MethodFrame& caller) const {
     constexpr int16_t kNoAccessMessage = 63, kNoAccessError = -9991;
     if (!fTarget.IsUpToDate()) LookUp(fTarget);
     if (fTarget.method == 0) {
       caller.Raise(kNoSuchMethodError, fPosition);
-      return {};
+      return nullptr;
     }
     if (fTarget.ownerGroup != 0 && !gUserHost.BelongsToGroup(fTarget.ownerGroup)) {
       ReportError(kNoAccessMessage, kNoAccessError);
-      return {};
+      return nullptr;
     }
     if (!fTarget.code) fTarget.code = LoadMethodCode(fTarget.codeId).code;
-    return fTarget.code;
+    if (!fTarget.code) return nullptr;
+    PreparedMethod& prepared = PreparedCodeOf(*fTarget.code);
+    if (fTarget.ownerGroup == 0) fTarget.prepared = &prepared;
+    return &prepared;
   }
 
-  // After an error the method is entered all the same: its error method may let it run.
-  void TakeArguments(MethodFrame& caller, MethodFrame& called) const {
+  [[gnu::noinline]] void RunLogged(const PreparedMethod& method, MethodFrame& frame) const {
+    const LoggedCall logged(true, "meth", fTarget.name.View());
+    RunMethodLines(method, frame);
+  }
+
+  // Behind the slot of the result. After an error the method is entered all the same: its error
+  // method may let it run. Answers the last one.
+  [[gnu::always_inline]] const OwnedValue* PutArguments(MethodFrame& caller,
+                                                        OwnedValue* slot) const {
     for (const Expression& argument : fArguments) {
       const Operand value = argument.EvalStep(caller);
-      called.AddParameter(value);
-      if (!value.IsReal() && caller.HasError()) return;
+      MethodFrame::PutParameter(*++slot, value);
+      if (!value.IsReal() && caller.HasError()) break;
     }
+    return slot;
   }
 
   MethodTarget& fTarget;
@@ -138,9 +167,7 @@ Expression CallProjectMethod(CodeTree& tree, PView name, std::vector<Expression>
       tree.Make<MethodCall>(name, std::move(arguments), position, tree.NewTemporary()));
 }
 
-void ForgetLoadedMethods() {
-  for (MethodTarget& target : Targets()) target = {.name = target.name};
-}
+void ForgetLoadedMethods() { std::ranges::for_each(Targets(), Forget); }
 
 void RunProjectMethod(int16_t method, const StatementContext& context) {
   const std::span<const MethodRecord> methods = ProjectMethods();

@@ -16,8 +16,13 @@ namespace {
 PerProcess<const StatementContext*> gCurrentStatement;
 
 void Release(TypedValue& value) {
-  if (!IsPlainType(value.type)) ClearValue(value);
-  MakeUndefined(value);
+  IsPlainType(value.type) ? MakeUndefined(value) : ClearValue(value);
+}
+
+std::vector<PStr<31>> NamesOf(const std::vector<VariableSlot>& variables) {
+  std::vector<PStr<31>> names;
+  for (const VariableSlot& variable : variables) names.push_back(variable.name);
+  return names;
 }
 
 }  // namespace
@@ -29,23 +34,17 @@ TableDefinition StatementContext::Table() const {
 }
 
 MethodFrame::MethodFrame(const FrameLayout& layout)
-    : fOthers(layout.otherVariables.size()),
+    : locals(NamesOf(layout.ownVariables)),
+      call{.codeId = layout.codeId, .context = this, .locals = &locals},
+      fOthers(layout.otherVariables.size()),
       fTemporaries(layout.temporaries),
       fArguments(layout.arguments),
-      fLoops(layout.countedLoops) {
-  for (const VariableSlot& variable : layout.ownVariables) {
-    VariableEntry* entry = locals->CreateVariable(variable.name);
-    fOwn.push_back(entry ? entry : &fNowhere);
-  }
-}
+      fLoops(layout.countedLoops) {}
 
 void MethodFrame::Begin(TaskUser& user, const StatementContext& context) {
+  static uint32_t runs = 0;
+  fRun = ++runs;
   statement = context;
-  if (context.parameters) {
-    TakeSlots(*context.parameters);
-  } else {
-    fSlotCount = 0;
-  }
   fUser = &user;
   fStackLimit = nullptr;
   fError = &PendingRuntimeError();
@@ -53,20 +52,35 @@ void MethodFrame::Begin(TaskUser& user, const StatementContext& context) {
   fBefore = std::exchange(*fCurrent, &statement);
 }
 
+void MethodFrame::JoinRun(const MethodFrame& caller) {
+  statement = caller.statement;
+  statement.object = nullptr;
+  fRun = caller.fRun;
+  fUser = caller.fUser;
+  fError = caller.fError;
+  fCurrent = caller.fCurrent;
+  fStackLimit = caller.fStackLimit;
+}
+
 void MethodFrame::EmptyVariables() {
-  for (int32_t i = 0; i < locals->GetCount(); ++i) {
-    VariableEntry& entry = locals->GetAt(i);
+  for (int32_t i = 0; i < locals.GetCount(); ++i) {
+    VariableEntry& entry = locals.GetAt(i);
     Release(entry.value);
     entry.flag = entry.typed = false;
   }
 }
 
-void MethodFrame::EmptyOthers() {
-  std::vector<OwnedValue>& slots = parameters.slots;
-  for (; slots.size() > 1; slots.pop_back())
-    if (slots.back().type == kZvText) KeepSpareText(slots.size() - 1);
-  Release(slots[0]);
-  if (std::exchange(fUsesTemporaries, false)) std::ranges::for_each(fTemporaries, Release);
+void MethodFrame::EmptyTemporaries() {
+  fUsesTemporaries = false;
+  std::ranges::for_each(fTemporaries, Release);
+}
+
+// A short text leaves its memory to the next one.
+void MethodFrame::EmptyParameter(OwnedValue& slot) {
+  constexpr int16_t kLongestKept = 255;
+  const bool isKept =
+      slot.type == kZvText && slot.text.characters && slot.text.length <= kLongestKept;
+  if (!isKept) Release(slot);
 }
 
 // The stack may be measured in larger units than its bytes: then this is asked again before the
@@ -78,33 +92,14 @@ bool MethodFrame::LookForStack(const char* here) {
   return true;
 }
 
-[[gnu::noinline]] void MethodFrame::TakeOther(OwnedValue& slot, Operand value) {
-  const size_t number = parameters.slots.size() - 1;
-  if (!value.IsBorrowed() || !value.IsText() || !CopyIntoSpareText(number, value))
-    value.MoveTo(slot);
-}
-
-void MethodFrame::KeepSpareText(size_t number) {
-  constexpr int16_t kLongestKept = 255;
-  OwnedValue& slot = parameters.slots[number];
-  if (number >= fSpareTexts.size() || fSpareTexts[number] || slot.text.length > kLongestKept)
-    return;
-  fSpareTexts[number].reset(slot.text.characters);
+[[gnu::noinline]] void MethodFrame::PutOther(OwnedValue& slot, Operand value) {
+  slot.flags = 0;
+  if (slot.type == kZvText) {
+    if (OverwriteText(slot, value)) return;
+    ClearValue(slot);
+  }
   MakeUndefined(slot);
-}
-
-// False: there is none that would do, and the parameter stays undefined.
-bool MethodFrame::CopyIntoSpareText(size_t number, Operand text) {
-  if (number >= fSpareTexts.size() || !fSpareTexts[number]) return false;
-  OwnedHandle& spare = fSpareTexts[number];
-  const std::string_view characters = text.Characters();
-  const auto length = static_cast<int16_t>(characters.size());
-  if (length == 0 || SetHandleSizeErr(spare.get(), length)) return false;
-  std::ranges::copy(characters, *spare);
-  OwnedValue& slot = parameters.slots[number];
-  slot.type = kZvText;
-  slot.text = {length, spare.release()};
-  return true;
+  value.MoveTo(slot);
 }
 
 void MethodFrame::Resume() {
@@ -129,6 +124,21 @@ Operand MethodFrame::Keep(Operand operand, int32_t temporary) {
   OwnedValue& copy = Temporary(temporary);
   operand.MoveTo(copy);
   return Operand::Temporary(copy);
+}
+
+Operand MethodFrame::TakeOtherResult(OwnedValue& value, int32_t temporary) {
+  if (HasError()) {
+    Release(value);
+    return Operand::Undefined();
+  }
+  const Operand result = Operand::Temporary(value);
+  if (result.IsPlain()) {
+    MakeUndefined(value);
+    return result;
+  }
+  OwnedValue& kept = Temporary(temporary);
+  result.MoveTo(kept);
+  return Operand::Temporary(kept);
 }
 
 VariableEntry* MethodFrame::LookUp(const VariableSlot& variable) {

@@ -2,7 +2,7 @@
 // its lines work on. A frame serves one run at a time, and later runs of the same code again.
 #pragma once
 
-#include <array>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -28,6 +28,7 @@ struct VariableSlot {
 struct FrameLayout {
   std::vector<VariableSlot> ownVariables, otherVariables;
   int32_t temporaries = 0, arguments = 0, countedLoops = 0;
+  int16_t codeId = 0;  // of a method
 };
 
 // Asking for the time takes longer than a line, so a process gives way after so many loops and
@@ -37,6 +38,7 @@ inline int32_t gRoundsUntilYield = kRoundsBetweenYields;
 
 struct CountedLoop {
   double step = 1, end = 0;
+  bool GoesOn(double count) const { return step < 0 ? count >= end : count <= end; }
 };
 
 class Instruction;
@@ -49,10 +51,17 @@ class MethodFrame {
 
   // Between beginning and leaving, CurrentStatement is that of this frame.
   void Begin(TaskUser& user, const StatementContext& context);
-  void BeginCall(const MethodFrame& caller);  // with the frame's own parameters
-  void AddParameter(Operand value);           // before that
   void Leave() { *fCurrent = fBefore; }
   void Empty();  // before another run uses it
+
+  // Calls from other methods. Their parameters are put in first, behind the result, which the
+  // caller takes last of all.
+  OwnedValue* MakeSlots(size_t parameters);  // answers that of the result
+  static void PutParameter(OwnedValue& slot, Operand value);
+  void BeginCall(const MethodFrame& caller, const OwnedValue* lastParameter);
+  void EndCall();
+  OwnedValue& Result() { return fSlots[0]; }
+
   // As stack_guard.h says, asked for a method. Calls from here need not ask again for a while.
   bool HasStackForCall();
   // After a command that may have run other code, or let other processes run.
@@ -64,12 +73,10 @@ class MethodFrame {
   // At a place in the running line. Answers what an expression comes to that has failed.
   Operand Raise(int16_t code, int32_t position, std::span<const uint8_t> expected = {}) const;
 
-  OwnedValue* Parameter(int32_t number) const {  // null: the method was called with fewer
-    return static_cast<uint32_t>(number) < fSlotCount ? fSlots + number : nullptr;
-  }
+  OwnedValue* Parameter(int32_t number) const { return statement.Parameter(number); }
 
   // Variables. Its own ones exist from the beginning, without a value.
-  VariableEntry& Own(int32_t index) const { return *fOwn[index]; }
+  VariableEntry& Own(int32_t index) const { return fOwn[index]; }
   VariableEntry* Find(const VariableSlot& variable);  // null: there is none
   // The same without a search: null also when one is due.
   template <bool kIsOwn>
@@ -81,7 +88,8 @@ class MethodFrame {
   OwnedValue& Temporary(int32_t index);
   // A borrowed operand as a copy, which other code can't change.
   Operand Keep(Operand operand, int32_t temporary);
-  // What a call comes to. Only a result that doesn't fit into an operand needs the temporary.
+  // What a call comes to; the value is undefined then. Only a result that doesn't fit into an
+  // operand needs the temporary.
   Operand TakeResult(OwnedValue& value, int32_t temporary);
   CommandArgument* Arguments(int32_t first) { return fArguments.data() + first; }
   CountedLoop& Loop(int32_t index) { return fLoops[index]; }
@@ -93,23 +101,22 @@ class MethodFrame {
   MethodFrame* nextSpare = nullptr;  // while it serves no run
 
   StatementContext statement;
-  MethodParameters parameters;
-  Counted<VZvVariables> locals = MakeCounted<VZvVariables>();
+  VZvVariables locals;
+  StackEntry call;  // from another method
 
  private:
+  void JoinRun(const MethodFrame& caller);
   void EmptyVariables();
-  void EmptyOthers();
-  void TakeOther(OwnedValue& slot, Operand value);
-  bool CopyIntoSpareText(size_t number, Operand text);
-  void KeepSpareText(size_t number);
-  void TakeSlots(MethodParameters& from) {
-    fSlots = from.slots.data();
-    fSlotCount = static_cast<uint32_t>(from.slots.size());
-  }
+  void EmptyTemporaries();
+  static void EmptyParameter(OwnedValue& slot);
+  static void PutOther(OwnedValue& slot, Operand value);
+  Operand TakeOtherResult(OwnedValue& value, int32_t temporary);
   bool LookForStack(const char* here);
   VariableEntry* LookUp(const VariableSlot& variable);
   VariableEntry* Make(const VariableSlot& variable) const;
 
+  // All that a method and those that it calls have in common is good as long as this is the same.
+  uint32_t fRun = 0;
   TaskUser* fUser = nullptr;
   int16_t* fError = nullptr;
   const StatementContext** fCurrent = nullptr;  // of the process
@@ -117,18 +124,16 @@ class MethodFrame {
 
   const char* fStackLimit = nullptr;  // above it there is room for further calls
 
-  OwnedValue* fSlots = nullptr;  // of the parameters
-  uint32_t fSlotCount = 0;
+  // The result and the parameters of calls. In between they hold nothing but memory for short
+  // texts.
+  std::unique_ptr<OwnedValue[]> fSlots;
+  size_t fRoomForParameters = 0;
 
-  std::vector<VariableEntry*> fOwn;
-  VariableEntry fNowhere;  // in place of own ones that could not be made
+  VZvVariables::Lasting* const fOwn = locals.GetLasting();
   // As they were found, while none was removed and no dialog put its variables in place.
   std::vector<VariableEntry*> fOthers;
   uint32_t fRemovals = 0;
   const VZvVariables* fProcessVariables = nullptr;
-
-  // By number of parameter: the memory of a short text that it had in an earlier run.
-  std::array<OwnedHandle, 8> fSpareTexts;
 
   std::vector<OwnedValue> fTemporaries;
   bool fUsesTemporaries = false;
@@ -136,32 +141,40 @@ class MethodFrame {
   std::vector<CountedLoop> fLoops;
 };
 
-inline void MethodFrame::BeginCall(const MethodFrame& caller) {
-  statement = caller.statement;
-  statement.parameters = &parameters;
-  statement.object = nullptr;
-  TakeSlots(parameters);
-  fUser = caller.fUser;
-  fError = caller.fError;
-  fCurrent = caller.fCurrent;
-  fStackLimit = caller.fStackLimit;
+inline OwnedValue* MethodFrame::MakeSlots(size_t parameters) {
+  if (!fSlots || fRoomForParameters < parameters) [[unlikely]] {
+    fSlots = std::make_unique<OwnedValue[]>(parameters + 1);
+    fRoomForParameters = parameters;
+  }
+  return fSlots.get();
+}
+
+inline void MethodFrame::PutParameter(OwnedValue& slot, Operand value) {
+  if (!value.IsReal() || slot.type == kZvText) return PutOther(slot, value);
+  slot.type = kZvReal;
+  slot.flags = 0;
+  slot.real = value.Number();
+}
+
+inline void MethodFrame::BeginCall(const MethodFrame& caller, const OwnedValue* lastParameter) {
+  if (fRun != caller.fRun) [[unlikely]]
+    JoinRun(caller);
+  statement.parameters = {fSlots.get(), lastParameter + 1};
+  statement.line = caller.statement.line;
   fBefore = std::exchange(*fCurrent, &statement);
 }
 
-inline void MethodFrame::Empty() {
-  if (locals->GetCount() > 0) EmptyVariables();
-  std::vector<OwnedValue>& slots = parameters.slots;
-  while (&slots.back() != slots.data() && slots.back().type == kZvReal) slots.pop_back();
-  const bool isPlain = &slots.back() == slots.data() && IsPlainType(slots[0].type);
-  if (!isPlain || fUsesTemporaries) return EmptyOthers();
-  MakeUndefined(slots[0]);
+inline void MethodFrame::EndCall() {
+  Leave();
+  OwnedValue* slot = &statement.parameters.back();
+  for (; slot != fSlots.get(); --slot)
+    if (slot->type != kZvReal) EmptyParameter(*slot);
+  Empty();
 }
 
-inline void MethodFrame::AddParameter(Operand value) {
-  OwnedValue& slot = parameters.slots.emplace_back();
-  if (!value.IsReal()) return TakeOther(slot, value);
-  slot.type = kZvReal;
-  slot.real = value.Number();
+inline void MethodFrame::Empty() {
+  if (locals.GetCount() > 0) EmptyVariables();
+  if (fUsesTemporaries) EmptyTemporaries();
 }
 
 inline bool MethodFrame::HasStackForCall() {
@@ -171,14 +184,14 @@ inline bool MethodFrame::HasStackForCall() {
 
 template <bool kIsOwn>
 VariableEntry* MethodFrame::FindAtHand(const VariableSlot& variable) const {
-  if constexpr (kIsOwn) return fOwn[variable.index];
+  if constexpr (kIsOwn) return &fOwn[variable.index];
   const bool isGood =
       fRemovals == gVariableRemovals && fProcessVariables == fUser->processVariables.get();
   return isGood ? fOthers[variable.index] : nullptr;
 }
 
 inline VariableEntry* MethodFrame::Find(const VariableSlot& variable) {
-  if (variable.isOwn) return fOwn[variable.index];
+  if (variable.isOwn) return &fOwn[variable.index];
   VariableEntry* const found = FindAtHand<false>(variable);
   return found ? found : LookUp(variable);
 }
@@ -196,12 +209,10 @@ inline OwnedValue& MethodFrame::Temporary(int32_t index) {
 }
 
 inline Operand MethodFrame::TakeResult(OwnedValue& value, int32_t temporary) {
-  if (HasError()) return Operand::Undefined();
-  const Operand result = Operand::Temporary(value);
-  if (result.IsPlain()) return result;
-  OwnedValue& kept = Temporary(temporary);
-  result.MoveTo(kept);
-  return Operand::Temporary(kept);
+  if (value.type != kZvReal || HasError()) return TakeOtherResult(value, temporary);
+  const double real = value.real;
+  MakeUndefined(value);
+  return Operand::Real(real);
 }
 
 }  // namespace zv

@@ -43,25 +43,28 @@ void BeginErrorMethod(MethodFrame& frame) {
   SetERRORVariable(std::exchange(frame.Error(), int16_t{0}));
 }
 
-void RunLinesFrom(const Instruction* line, MethodFrame& frame) {
-  do {
-    frame.statement.line = line->line;
-    RunFrom(*line, frame);
-    line = std::exchange(frame.pausedAt, nullptr);
-  } while (line && CheckInterruptRequests(frame));
-}
-
 }  // namespace
 
-PreparedMethod::PreparedMethod(const MethodCode& code)
-    : PreparedCode(CodeTree::Locals::kOwn), fCodeId(code.id), fFirstLine(ReadLines(fTree, code)) {}
+MethodFrame* PreparedCode::MakeFrame() {
+  ++fFrameCount;
+  return new MethodFrame(fTree.Layout());
+}
 
-void RunMethodLines(const PreparedMethod& method, MethodFrame& frame) {
-  TaskUser& user = frame.User();
-  VZvVariables* const localsBefore = std::exchange(user.localVariables, frame.locals.get());
-  const bool mustLook = --gRoundsUntilYield <= 0 || frame.HasError();
-  if (!mustLook || CheckInterruptRequests(frame)) RunLinesFrom(method.FirstLine(), frame);
-  user.localVariables = localsBefore;
+void PreparedCode::DropFrame() {
+  --fFrameCount;
+  --fSpareCount;
+  delete std::exchange(fSpareFrames, fSpareFrames->nextSpare);
+}
+
+PreparedMethod::PreparedMethod(const MethodCode& code)
+    : PreparedCode(CodeTree::Locals::kOwn, code.id), fFirstLine(ReadLines(fTree, code)) {}
+
+void RunFromPause(MethodFrame& frame) {
+  while (const Instruction* line = std::exchange(frame.pausedAt, nullptr)) {
+    if (!CheckInterruptRequests(frame)) return;
+    frame.statement.line = line->line;
+    RunFrom(*line, frame);
+  }
 }
 
 void RunMethod(const Counted<MethodCode>& code, const StatementContext& context) {
@@ -75,7 +78,7 @@ void RunMethod(const Counted<MethodCode>& code, const StatementContext& context)
   const bool takesError = std::exchange(user->inErrorMethod, false);
   if (takesError) BeginErrorMethod(*frame);
   AStack* const stack = user->callStack.get();
-  if (stack) stack->Enter(&*frame, prepared.CodeId(), frame->locals.get());
+  if (stack) stack->Enter(&*frame, prepared.CodeId(), &frame->locals);
   RunMethodLines(prepared, *frame);
   if (stack) stack->Leave();
   if (takesError && !AbortsProcess(frame->Error())) user->hasErrorMethod = true;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "data/records/table_context.h"
@@ -13,28 +14,30 @@ namespace zv {
 class VFormContext;  // of a running form
 class VFormObject;
 
-// Slot 0 is the result, slot n the n-th parameter.
+// For those who start a method: slot 0 is the result, slot n the n-th parameter.
 struct MethodParameters {
   std::vector<OwnedValue> slots = std::vector<OwnedValue>(1);
-  int16_t Count() const { return static_cast<int16_t>(slots.size() - 1); }
 };
+inline std::span<OwnedValue> SlotsOf(MethodParameters* parameters) {  // null: none
+  return parameters ? std::span(parameters->slots) : std::span<OwnedValue>();
+}
 
 // What a method runs for. All but the form event may be missing.
 struct StatementContext {
   VDBTableContext* records = nullptr;
   int16_t table = 0;
   VFormContext* form = nullptr;
-  VFormObject* object = nullptr;  // whose method it is
-  uint8_t formEvent = 0;          // 0: none
-  MethodParameters* parameters = nullptr;
-  Handle line = nullptr;  // the tokens that are being run, for messages
+  VFormObject* object = nullptr;     // whose method it is
+  uint8_t formEvent = 0;             // 0: none
+  std::span<OwnedValue> parameters;  // as MethodParameters has them
+  Handle line = nullptr;             // the tokens that are being run, for messages
 
   // Whose fields need no table.
   TableDefinition Table() const;
   // Null: the method was called with fewer.
   OwnedValue* Parameter(int32_t number) const {
-    const bool exists = parameters && static_cast<size_t>(number) < parameters->slots.size();
-    return exists ? &parameters->slots[number] : nullptr;
+    const bool exists = static_cast<uint32_t>(number) < parameters.size();
+    return exists ? &parameters[static_cast<size_t>(number)] : nullptr;
   }
 };
 

@@ -76,6 +76,12 @@ struct OperandValue : TypedValue {
   explicit OperandValue(Operand operand) { operand.ShareWith(*this); }
 };
 
+// Puts characters behind the first `kept` ones of a text, in the memory that it has already.
+// False: that can't be done, and nothing has changed.
+bool WriteInPlace(TypedValue& target, int32_t kept, std::string_view characters);
+// The same with a text that has to be copied anyway.
+bool OverwriteText(TypedValue& target, Operand value);
+
 inline Operand Operand::Of(const TypedValue& value, Kind kind) {
   if (value.type == kZvReal) [[likely]]
     return Real(value.real);

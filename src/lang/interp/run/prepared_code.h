@@ -16,36 +16,43 @@ class PreparedCode {
   PreparedCode(const PreparedCode&) = delete;
   PreparedCode& operator=(const PreparedCode&) = delete;
 
- protected:
-  explicit PreparedCode(CodeTree::Locals locals) : fTree(locals) {}
-  CodeTree fTree;
+  bool IsRunning() const { return fFrameCount > fSpareCount; }
 
- private:
-  friend class BorrowedFrame;
+  // Each run has a frame, and gives it back empty. It stays as it is until the next run.
   MethodFrame* TakeFrame() {
     if (!fSpareFrames) [[unlikely]]
-      return new MethodFrame(fTree.Layout());
+      return MakeFrame();
     --fSpareCount;
     return std::exchange(fSpareFrames, fSpareFrames->nextSpare);
   }
   void GiveBack(MethodFrame* frame) {
     constexpr int32_t kMostKept = 64;  // of methods that call themselves
     if (fSpareCount >= kMostKept) [[unlikely]]
-      return delete frame;
+      DropFrame();
     ++fSpareCount;
-    frame->Empty();
     frame->nextSpare = std::exchange(fSpareFrames, frame);
   }
 
+ protected:
+  explicit PreparedCode(CodeTree::Locals locals, int16_t codeId = 0) : fTree(locals, codeId) {}
+  CodeTree fTree;
+
+ private:
+  MethodFrame* MakeFrame();
+  void DropFrame();
+
   MethodFrame* fSpareFrames = nullptr;  // owned; each leads to the next one
-  int32_t fSpareCount = 0;
+  int32_t fSpareCount = 0, fFrameCount = 0;
 };
 
 // For one run. The code outlives it.
 class BorrowedFrame {
  public:
   explicit BorrowedFrame(PreparedCode& code) : fCode(code), fFrame(code.TakeFrame()) {}
-  ~BorrowedFrame() { fCode.GiveBack(fFrame); }
+  ~BorrowedFrame() {
+    fFrame->Empty();
+    fCode.GiveBack(fFrame);
+  }
   BorrowedFrame(const BorrowedFrame&) = delete;
   BorrowedFrame& operator=(const BorrowedFrame&) = delete;
 
@@ -61,11 +68,10 @@ class PreparedMethod : public PreparedCode {
  public:
   explicit PreparedMethod(const MethodCode& code);
 
-  int16_t CodeId() const { return fCodeId; }
+  int16_t CodeId() const { return fTree.Layout().codeId; }
   const Instruction* FirstLine() const { return fFirstLine; }
 
  private:
-  const int16_t fCodeId;
   const Instruction* const fFirstLine;
 };
 
@@ -76,7 +82,22 @@ inline PreparedMethod& PreparedCodeOf(MethodCode& code) {
   return *code.prepared;
 }
 
+void RunFromPause(MethodFrame& frame);  // to the end of the method
+
 // To their end, in a frame that has begun. The caller has pushed the method's descriptor.
-void RunMethodLines(const PreparedMethod& method, MethodFrame& frame);
+inline void RunMethodLines(const PreparedMethod& method, MethodFrame& frame) {
+  TaskUser& user = frame.User();
+  VZvVariables* const localsBefore = std::exchange(user.localVariables, &frame.locals);
+  const bool mustLook = --gRoundsUntilYield <= 0 || frame.HasError();
+  if (mustLook) [[unlikely]] {
+    frame.pausedAt = method.FirstLine();
+  } else {
+    frame.statement.line = method.FirstLine()->line;
+    RunFrom(*method.FirstLine(), frame);
+  }
+  if (frame.pausedAt) [[unlikely]]
+    RunFromPause(frame);
+  user.localVariables = localsBefore;
+}
 
 }  // namespace zv

@@ -121,8 +121,10 @@ class LoadRealElement final : public Instruction {
     if (!fIndex.HasReal<kIndex>(frame, last)) [[unlikely]]
       return LoadOther(frame);
     const VariableEntry* entry = frame.FindAtHand<kIsOwn>(fVariable);
-    const int32_t i = RoundedLongint(fIndex.RealOf<kIndex>(frame, last));
-    if ((!kIsOwn && !entry) || !HasElementOf(entry->value, kZvRealArray, i)) [[unlikely]]
+    const double index = fIndex.RealOf<kIndex>(frame, last);
+    const int32_t i = NearestLongint(index);
+    if ((!kIsOwn && !entry) || !IsNearLongint(index) ||
+        !HasElementOf(entry->value, kZvRealArray, i)) [[unlikely]]
       return LoadOther(frame);
     GoOn(frame, Operand::Real(HPtr<double>(entry->value.array.elements)[i]));
   }

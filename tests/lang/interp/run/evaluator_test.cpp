@@ -84,6 +84,29 @@ TEST_F(EvaluatorTest, AgreesWithTheOperatorsInEveryPlace) {
   }
 }
 
+TEST_F(EvaluatorTest, AgreesWithTheOperatorsForLiteralTexts) {
+  const OwnedValue kValues[] = {RealValue(3),    TextValue("x"), TextValue("X"),
+                                TextValue("xy"), TextValue(""),  BooleanValue(true)};
+  const OwnedValue literal = TextValue("x@");
+  for (const uint8_t code : {kAdd, kMultiply, kLessThan, kEqualTo, kNotEqualTo, kGreaterOrEqual}) {
+    for (const OwnedValue& a : kValues) {
+      OwnedValue expected;
+      const int16_t error = ApplyBinaryOperator(a, literal, code, expected);
+      Set("a", OwnedValue::CopyOf(a));
+      const std::string operation = std::string(OperatorText(code)) + "\"x@\"";
+      for (const std::string start : {"r:=a", "$a:=a\n$a:=$a", "$a:=a\nr:=($a"}) {
+        const std::string end = start.ends_with("($a")  ? ")"
+                                : start.ends_with("$a") ? "\nr:=$a"
+                                                        : "";
+        const std::string source = start + operation + end;
+        ASSERT_EQ(ErrorOf(source), error) << source;
+        if (error != 0) continue;
+        ASSERT_EQ(Describe(Variable("r")), Describe(expected)) << source;
+      }
+    }
+  }
+}
+
 TEST_F(EvaluatorTest, RoundsIndexesAsTheSystemDoes) {
   for (const double x : {0.5, 1.5, 2.5, -0.5, -1.5, -2.6, 2147483646.5, -2147483648.0, 1e20, -1e20})
     EXPECT_EQ(RoundedLongint(x), rinttol(x)) << x;

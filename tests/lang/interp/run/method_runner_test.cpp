@@ -112,6 +112,8 @@ TEST_F(MethodRunnerTest, GivesEveryCallItsOwnVariables) {
   EXPECT_EQ(Number("a"), 5);
   EXPECT_EQ(Number("b"), 1);
   EXPECT_EQ(Number("c"), 6);
+  Run("$Sum:=1\n$sum:=$SUM+1\nd:=$Sum");
+  EXPECT_EQ(Number("d"), 2);
 }
 
 TEST_F(MethodRunnerTest, StopsAtErrorsUnlessAMethodTakesThem) {
@@ -147,6 +149,13 @@ TEST_F(MethodRunnerTest, ForgetsMethodsThatHaveChanged) {
   WriteCode(kFirstMethod, "$0:=2");
   Run("a:=Answer");
   EXPECT_EQ(Number("a"), 2);
+}
+
+TEST_F(MethodRunnerTest, RunsReplacedCodeToItsEnd) {
+  AddMethod("Work", "For ($i;1;300)\nEnd for\n$0:=Work\n$0:=$0+1");
+  gProcesses.YieldIfSliceElapsed = [] { WriteCode(kFirstMethod, "$0:=10"); };
+  Run("a:=Work");
+  EXPECT_EQ(Number("a"), 11);
 }
 
 TEST_F(MethodRunnerTest, RefusesDamagedCode) {
