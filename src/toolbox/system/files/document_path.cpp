@@ -1,5 +1,7 @@
 #include "toolbox/system/files/document_path.h"
 
+#include <string>
+
 #include "platform/base/text_encodings.h"
 #include "platform/files/catalog.h"
 #include "toolbox/core/text_compare.h"
@@ -15,7 +17,10 @@ struct Place {
 
 OSErr FindPlace(int16_t volume, int32_t folder, PView path, Place& place) {
   if (path.size() > 255) return kErrBadName;
-  const SplitPath parts = SplitPathAtLastColon(path);
+  SplitPath parts = SplitPathAtLastColon(path);
+  const bool isVolume = volume == 0 && folder == 0 && !parts.folder.IsEmpty() &&
+                        parts.folder.View().find(':') == PView::npos;
+  if (isVolume) parts.folder = std::string(parts.folder.View()) + ":";
   if (!VFolder(volume, folder, parts.folder).GetFSRef(place.folder)) return kErrNotFound;
   return TextToUnicode(parts.name.View(), kTextEncodingMacRoman, place.name) ? OSErr{0}
                                                                              : kErrBadName;
