@@ -48,6 +48,30 @@ End if
 >>
 )";
 
+constexpr char kImportMethod[] = R"(Declare text array(aNames;0)
+Declare text array(aFirms;0)
+Declare date array(aDays;0)
+Declare real array(aAmounts;0)
+$document:=Open document(vPath;2)
+$tab:=Character(9)
+Receive text($document;$line;Character(10))
+While (OK=1)
+  $end:=Position($tab;$line)
+  Append to array(aNames;Subtext($line;1;$end-1))
+  $line:=Subtext($line;$end+1)
+  $end:=Position($tab;$line)
+  Append to array(aFirms;Subtext($line;1;$end-1))
+  $line:=Subtext($line;$end+1)
+  $end:=Position($tab;$line)
+  Append to array(aDays;Text to date(Subtext($line;1;$end-1)))
+  Append to array(aAmounts;Text to number(Subtext($line;$end+1)))
+  Receive text($document;$line;Character(10))
+End while
+Close document($document)
+Reduce selection([Visitors];0)
+Arrays to fields(aNames;[Visitors]Name;aFirms;[Visitors]Firm;aDays;[Visitors]Day;aAmounts;[Visitors]Amount)
+)";
+
 std::string WriteDatabase() {
   std::ofstream data(Folder() + "/rows.csv"), form(Folder() + "/rows.form");
   data << ForColumns(",", ColumnName) << '\n';
@@ -65,6 +89,7 @@ std::string WriteDatabase() {
 
   std::ofstream(Folder() + "/sales.csv") << SalesText();
   std::ofstream(Folder() + "/paper.form") << kPaperForm;
+  std::ofstream(Folder() + "/import.txt") << kImportMethod;
 
   const auto field = [](int column) {
     return "  field " + std::to_string(column + 1) + " \"" + ColumnName(column) +
@@ -74,6 +99,9 @@ std::string WriteDatabase() {
          "table 2 \"Sales\"\n  field 1 \"Region\" alpha 20\n  field 2 \"Firm\" alpha 20\n"
          "  field 3 \"ID\" longint\n  field 4 \"Item\" alpha 20\n  field 5 \"Pieces\" longint\n"
          "  field 6 \"Price\" real\n  field 7 \"Amount\" real\n"
+         "table 3 \"Visitors\"\n  field 1 \"Name\" alpha 40 indexed\n"
+         "  field 2 \"Firm\" alpha 40 indexed\n  field 3 \"Day\" date\n  field 4 \"Amount\" real\n"
+         "method \"Import\" from import.txt\n"
          "form 1 \"List\" output from rows.form\nform 2 \"Paper\" output from paper.form\n"
          "user 1 \"Designer\"\nuser 2 \"Administrator\"\ndata 1 from rows.csv\n"
          "data 2 from sales.csv\n";

@@ -31,6 +31,9 @@ constexpr int16_t kSales = 2;
 constexpr int kSaleCount = 10000;
 std::string SalesText();  // as a file of data, with the names in the first line
 
+// The third is empty. Its method "Import" puts the lines of a text into it, whose path is in
+// "vPath".
+
 // In the application process. It starts with the first call.
 void DoInProgram(std::function<void(saisierec_list&)> work);
 

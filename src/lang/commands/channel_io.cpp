@@ -128,6 +128,7 @@ bool TextFrom(int16_t document, int64_t position, size_t needed, std::string_vie
                        offset >= 0 &&
                        offset + static_cast<int64_t>(needed) <= std::ssize(ahead.text);
   if (!isThere) {
+    SetFPos(document, kPosFromStart, position);
     const auto bytes = ReadFromDocument(document, kPart);
     if (!bytes) return false;
     ahead = {document, position, gWrites, map, MapCharacters(*bytes, map)};
@@ -144,7 +145,6 @@ std::optional<ReceivedText> TextFromDocument(int16_t document, std::string_view 
   std::string_view rest;
   size_t end = std::string_view::npos;
   for (const size_t needed : {size_t{1}, kLongestText + terminator.size()}) {
-    SetFPos(document, kPosFromStart, position);
     if (!TextFrom(document, position, needed, rest)) return std::nullopt;
     end = rest.find(terminator);
     if (end != rest.npos) break;
