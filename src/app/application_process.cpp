@@ -1,8 +1,8 @@
 #include "app/application_process.h"
 
 #include "app/splash_window.h"
-#include "forms/runtime/userenv/user_list.h"
 #include "forms/runtime/userenv/user_environment.h"
+#include "forms/runtime/userenv/user_list.h"
 #include "forms/runtime/userenv/user_window.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
