@@ -2,6 +2,7 @@
 
 #include "data/structure/tables.h"
 #include "lang/interp/process/running_code.h"
+#include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/expression.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/tokens/formula_fields.h"
@@ -30,11 +31,12 @@ SourceLine LineOfTokens(Handle tokens, int32_t position) {
 bool RunFormula(int16_t table, int32_t, Handle formula, TypedValue& result) {
   StatementContext context;
   context.table = table;
+  const int32_t errorsBefore = CountShownErrors();
   PushExpressionDescriptor();
   OwnedValue value = ExecuteFormula(formula, context);
   PopCodeDescriptor();
   value.GiveTo(result);
-  return PendingRuntimeError() == 0;
+  return PendingRuntimeError() == 0 && CountShownErrors() == errorsBefore;
 }
 
 void RunWithParameters(int16_t method, std::span<TypedValue> values) {
