@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 
 #include "data/assets/default_events.h"
 #include "toolbox/screen/colours.h"
