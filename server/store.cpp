@@ -113,6 +113,7 @@ void Store::Close::operator()(sqlite3* database) const { sqlite3_close(database)
 void Store::Close::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 
 void Store::Execute(const char* sql) {
+  fLooking.reset();
   if (sqlite3_exec(fDatabase.get(), sql, nullptr, nullptr, nullptr) != SQLITE_OK)
     Fail(fDatabase.get());
 }
@@ -126,6 +127,14 @@ sqlite3_stmt* Store::Prepare(const char* sql) {
     Fail(fDatabase.get());
   kept.reset(statement);
   return statement;
+}
+
+void Store::KeepLooking(sqlite3_stmt* next) {
+  const bool onlyReads = sqlite3_stmt_readonly(next) && sqlite3_column_count(next) > 0;
+  if (!onlyReads) return fLooking.reset();
+  if (fLooking || !sqlite3_get_autocommit(fDatabase.get())) return;
+  fLooking.emplace(Prepare("SELECT name FROM sqlite_schema"));
+  fLooking->Next();
 }
 
 void Store::Bind(sqlite3_stmt* statement, int index, int64_t value) {

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -73,6 +74,7 @@ class Store {
   template <class... Values>
   Rows Query(const char* sql, const Values&... values) {
     sqlite3_stmt* statement = Prepare(sql);
+    KeepLooking(statement);
     int index = 0;
     (Bind(statement, ++index, values), ...);
     return Rows(statement);
@@ -110,6 +112,7 @@ class Store {
   };
   void Execute(const char* sql);
   sqlite3_stmt* Prepare(const char* sql);
+  void KeepLooking(sqlite3_stmt* next);
   void Bind(sqlite3_stmt* statement, int index, int64_t value);
   void Bind(sqlite3_stmt* statement, int index, std::string_view bytes);
   void Bind(sqlite3_stmt* statement, int index, std::nullptr_t);
@@ -118,6 +121,9 @@ class Store {
   bool fIsHeld = false;
   std::unique_ptr<sqlite3, Close> fDatabase;
   std::unordered_map<const char*, std::unique_ptr<sqlite3_stmt, Close>> fStatements;
+  // While one query is under way, SQLite doesn't look anew whether the file has changed for each
+  // further one. This one is, until something is written.
+  std::optional<Rows> fLooking;
 };
 
 // What is written while it lives is kept as a whole by Commit, or not at all. Inside another change
