@@ -29,6 +29,7 @@ std::optional<SavePlace> AskForSavePlace(const std::u16string& proposedName,
   options.saveFileName = proposedName;
   options.popupExtension = formats;
   options.preferenceKey = "ZvSv"_4;
+  if (formats.empty()) options.optionFlags |= kNavPreserveFileExtension;
   SavePlace place;
   NavDialogRef made;
   if (NavCreatePutFileDialog(options, 0, kNoOwnFormat, FollowFormat, &place, &made)) return {};

@@ -97,6 +97,16 @@ TEST_F(PlatformDialogs, PrintSavesAsPDF) {
   DisposeWindow(window);
 }
 
+TEST_F(PlatformDialogs, DocumentsStayPDFsUnderAnotherName) {
+  Boolean accepted;
+  UiRun("click \"Print\" 80 232\nwait \"Save\"\ntype \"Prices\"\nkey return");
+  ASSERT_EQ(PMSessionPrintDialog(fSession, fSettings, fFormat, &accepted), 0);
+  EXPECT_TRUE(accepted);
+  CFOwned<CFURL> place;
+  PMSessionCopyDestinationLocation(fSession, fSettings, &place);
+  EXPECT_TRUE(place->path.ends_with("/Prices.pdf")) << place->path;
+}
+
 TEST_F(PlatformDialogs, ColorsFollowTheSliders) {
   const RGBColor start{0x1234, 0x8000, 0x4000};
   RGBColor chosen;
