@@ -54,8 +54,8 @@ std::u16string FullPath(std::string_view path) {
     int16_t volume = 0;
     int32_t folder = 0;
     FindLastPathColon(":", volume, folder);
-    const UniView start(VFolder(volume, folder).GetPathText());
-    full = std::u16string_view(start);
+    const VFolder start(volume, folder);
+    full = std::u16string_view(UniView(start.GetPathText()));
     path.remove_prefix(path.starts_with(':'));
   }
   std::u16string rest;
