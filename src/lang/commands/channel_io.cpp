@@ -95,16 +95,16 @@ std::optional<std::string> ReadFromPort(size_t count) {
 }
 
 // Lines are read from a part of the document that is kept. The document's mark is always behind
-// what was taken, and whatever is written makes the part void.
+// what was taken, and whatever changes a document makes the part void.
 struct ReadAhead {
   int16_t document = 0;
   int64_t start = 0;
-  uint32_t writes = 0;
+  uint32_t changes = 0;
   CharacterMap map;
   std::string text;  // through the map
 };
 PerProcess<ReadAhead> gReadAhead;
-uint32_t gWrites = 0;
+uint32_t gChanges = 0;
 
 std::optional<std::string> ReadFromDocument(int16_t document, int64_t count) {
   std::string bytes(static_cast<size_t>(count), '\0');
@@ -124,14 +124,14 @@ bool TextFrom(int16_t document, int64_t position, size_t needed, std::string_vie
   ReadAhead& ahead = *gReadAhead;
   const CharacterMap& map = GetCharacterMaps().input;
   const int64_t offset = position - ahead.start;
-  const bool isThere = ahead.document == document && ahead.writes == gWrites && ahead.map == map &&
-                       offset >= 0 &&
+  const bool isThere = ahead.document == document && ahead.changes == gChanges &&
+                       ahead.map == map && offset >= 0 &&
                        offset + static_cast<int64_t>(needed) <= std::ssize(ahead.text);
   if (!isThere) {
     SetFPos(document, kPosFromStart, position);
     const auto bytes = ReadFromDocument(document, kPart);
     if (!bytes) return false;
-    ahead = {document, position, gWrites, map, MapCharacters(*bytes, map)};
+    ahead = {document, position, gChanges, map, MapCharacters(*bytes, map)};
   }
   text = std::string_view(ahead.text).substr(static_cast<size_t>(position - ahead.start));
   return true;
@@ -193,12 +193,14 @@ bool OpenPortChannel(int32_t port, int32_t configuration) {
   return true;
 }
 
+void NoteDocumentsChanged() { ++gChanges; }
+
 void SetChannelTimeout(int32_t ticks) { gChannel->timeout = ticks; }
 
 bool WriteToChannel(const Channel& channel, std::string_view bytes) {
   if (channel.kind == Channel::kClosed) return Fail(kTransferFailed, kNoChannelError);
   if (channel.kind == Channel::kPort) return WriteToPort(bytes);
-  ++gWrites;
+  NoteDocumentsChanged();
   const OSErr error = FSWriteFork(channel.document, std::ssize(bytes), bytes.data());
   return error == 0 || Fail(kNotSent, error);
 }

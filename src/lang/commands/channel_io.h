@@ -27,6 +27,8 @@ void InstallChannels();
 void SetChannelTimeout(int32_t ticks);
 
 bool WriteToChannel(const Channel& channel, std::string_view bytes);
+// Lines are read ahead. Whoever changes an open document in another way has to say so.
+void NoteDocumentsChanged();
 
 // Fewer bytes: the document ends there. Nothing: it failed.
 std::optional<std::string> ReadFromChannel(const Channel& channel, int32_t count);

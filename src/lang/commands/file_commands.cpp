@@ -1,5 +1,6 @@
 #include "lang/commands/file_commands.h"
 
+#include "lang/commands/channel_io.h"
 #include "lang/commands/document_dialog.h"
 #include "lang/commands/language_documents.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -42,6 +43,11 @@ PStr<255> MacName(const HFSUniStr255& name) {
   VText(std::u16string_view(reinterpret_cast<const char16_t*>(name.unicode), name.length))
       .ToPString(text);
   return text;
+}
+
+bool IsFolder(const FSRef& item) {
+  FSCatalogInfo info;
+  return FSGetCatalogInfo(item, kCatNodeFlags, &info) == 0 && info.nodeFlags & kNodeFolder;
 }
 
 // Lists.
@@ -240,6 +246,7 @@ void SetDocumentSize(CommandParams& params) {
   const int32_t document = ArgLongint(params, 1);
   OSErr error = CheckDocument(document);
   if (!error) error = SetEOF(static_cast<int16_t>(document), ArgLongint(params, 2));
+  NoteDocumentsChanged();
   if (error) PendingRuntimeError() = error;
   SetOK(error == 0);
 }
@@ -326,7 +333,8 @@ OSErr TakePlaceOf(const FSRef& old, const FSRef& fresh, const FSRef& folder,
     FSRenameUnicode(old, name);
     return error;
   }
-  return FSDeleteObject(old);
+  FSDeleteObject(old);  // the new one stands, whatever becomes of it
+  return 0;
 }
 
 OSErr CopyItem(const FSRef& source, const FSRef& folder, std::u16string_view name,
@@ -335,6 +343,7 @@ OSErr CopyItem(const FSRef& source, const FSRef& folder, std::u16string_view nam
   FSRef old, copy;
   const bool exists = FSMakeFSRefUnicode(folder, name, &old) == 0;
   if (exists && old == source) return 0;
+  if (exists && IsFolder(old)) return kErrExists;
   OSErr error = FSGetCatalogInfo(
       source, kCatNodeFlags | kCatFinderInfo | kCatPermissions | kCatResourceSize, &info);
   if (!error && info.nodeFlags & kNodeFolder) error = kErrNotFound;
@@ -371,10 +380,8 @@ void CreateAlias(CommandParams& params) {
   if (path.size() < 4 || FindItem(target, item) != 0 || FindItemPlace(path, place) != 0)
     return SetOK(false);
   VFile alias(VFolder(place.folder), VText(place.name));
-  FSCatalogInfo info;
-  FSGetCatalogInfo(item, kCatNodeFlags, &info);
-  SetOK((info.nodeFlags & kNodeFolder ? alias.MakeAlias(VFolder(item))
-                                      : alias.MakeAlias(VFile(item))) == kFileOk);
+  SetOK((IsFolder(item) ? alias.MakeAlias(VFolder(item)) : alias.MakeAlias(VFile(item))) ==
+        kFileOk);
 }
 
 void ResolveAliasPath(CommandParams& params) {
@@ -394,10 +401,8 @@ void ResolveAliasPath(CommandParams& params) {
 void ShowOnDisk(CommandParams& params) {
   FSRef item;
   if (FindItem(ArgText(params, 1), item) != 0) return SetOK(false);
-  FSCatalogInfo info;
-  FSGetCatalogInfo(item, kCatNodeFlags, &info);
-  SetOK(info.nodeFlags & kNodeFolder ? RevealInFinder(VFolder(item), HasStar(params, 2))
-                                     : RevealInFinder(VFile(item), false));
+  SetOK(IsFolder(item) ? RevealInFinder(VFolder(item), HasStar(params, 2))
+                       : RevealInFinder(VFile(item), false));
 }
 
 // The user chooses one.

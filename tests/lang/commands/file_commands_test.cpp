@@ -81,6 +81,14 @@ TEST_F(FileCommandsTest, CopyAndMove) {
   Expect("Copy document(folder+\":c.txt\";folder+\":C.TXT\";*)", true);
   EXPECT_EQ(Read("Folder/c.txt"), "second");
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(TestFilePath("Folder")), {}), 1);
+
+  // A name alone is one of the database's folder.
+  Expect("Copy document(\"d.txt\";b)", false, -43);
+  // A folder isn't replaced by a document.
+  Expect("Copy document(folder+\":c.txt\";folder)", false, -48);
+  EXPECT_EQ(Read("Folder/c.txt"), "second");
+  Expect("Create folder(folder+\":New\")\ndoc:=Create document(folder+\":New\")", false, -48);
+  EXPECT_TRUE(std::filesystem::is_directory(TestFilePath("Folder/New")));
 }
 
 TEST_F(FileCommandsTest, MoveInOpenDocuments) {
@@ -91,6 +99,10 @@ TEST_F(FileCommandsTest, MoveInOpenDocuments) {
   EXPECT_EQ(Read("a.txt"), "fir");
   ExpectNumbers(
       {{"Document position(doc)", 0}, {"Document size(doc)", 3}, {"Document position(3)", -1}});
+  // What was cut off isn't read any more.
+  Run("Receive text(doc;head;\"i\")\nSet document size(doc;2)\nReceive text(doc;rest;\"r\")");
+  EXPECT_EQ(Text("head"), "f");
+  EXPECT_EQ(Text("rest"), "");
 }
 
 TEST_F(FileCommandsTest, FollowAliases) {

@@ -27,6 +27,9 @@ OSErr FindPlace(int16_t volume, int32_t folder, PView path, Place& place) {
 }
 
 OSErr ReplaceFile(const Place& place, FSRef& reference, FSSpec& file) {
+  FSCatalogInfo info;
+  if (const OSErr error = FSGetCatalogInfo(reference, kCatNodeFlags, &info)) return error;
+  if (info.nodeFlags & kNodeFolder) return kErrExists;
   if (const OSErr error = FSDeleteObject(reference)) return error;
   return FSCreateFileUnicode(place.folder, place.name, kCatNone, nullptr, &reference, &file);
 }
