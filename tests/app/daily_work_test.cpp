@@ -5,6 +5,7 @@
 
 #include "tests/app/client_process.h"
 #include "tests/app/sample_server.h"
+#include "tests/support/test_files.h"
 
 namespace zv {
 namespace {
@@ -74,6 +75,51 @@ TEST(DailyWork, SearchesByExampleAndRunsMethods) {
     click obj "bOK"
     key cmd+q
   )");
+}
+
+// The lists show everything afterwards, whatever the methods had selected.
+TEST(DailyWork, ImportsTidiesAndExportsPeople) {
+  SampleServer server;
+  const std::string fair = TestSourceFolder() + "/sample/documents/fair.txt";
+  const std::string text = TestHomeFolder() + "/people.txt";
+  const std::string variables = TestHomeFolder() + "/people.variables";
+  std::string answers;
+  for (const std::string& path : {fair, text, variables}) answers += "file \"" + path + "\"\n";
+  ExpectCleanRun(server, answers + R"(
+    wait "Companies"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ImportVisitors"
+    click obj "bex"
+    idle 30
+    png imported.png
+    click obj "bOK"
+    wait "Companies: 123"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "TidyUp"
+    click obj "bex"
+    idle 30
+    png tidied.png
+    click obj "bOK"
+    wait "Companies: 123"
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "ExportPeople"
+    click obj "bex"
+    idle 30
+    png exported.png
+    click obj "bOK"
+    wait "Companies: 123"
+    png lists.png
+    key cmd+q
+  )");
+  server.Stop();
+  EXPECT_TRUE(Has(ReadTestFile(text), "\tZo\x91 M\x9Fller\n"));
+  EXPECT_FALSE(ReadTestFile(variables).empty());
+  const std::string dump = server.Dump();
+  EXPECT_TRUE(Has(dump, "Zoë Müller"));
+  EXPECT_TRUE(Has(dump, "Northern Light"));
 }
 
 // Its buttons would do nothing then.

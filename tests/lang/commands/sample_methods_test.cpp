@@ -52,6 +52,7 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
   EXPECT_EQ(ErrorOfMethod("import-visitors"), 0);
   EXPECT_EQ(Evaluate("Records in table([People])"), before + 997);
   EXPECT_EQ(Evaluate("Records in table([Companies])"), 123);
+  EXPECT_EQ(Evaluate("Records in selection([Companies])"), 123);
   Run("Query([People];[People]Name;=;\"Zo\x91 M\x9Fller\")\nOrder by([People]ID;>)");
   EXPECT_EQ(Evaluate("[People]Company"), 3);
 
@@ -59,8 +60,20 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
   const double left = Evaluate("Records in selection([People])");
   EXPECT_LE(left, before + 994);
   EXPECT_GT(left, before + 900);
+  const std::string report = Text("vReport");
+  EXPECT_EQ(
+      report.substr(report.find('\r') + 1) + "\n",
+      OutputOfPython("import statistics\n"
+                     "lines = open('" +
+                     TestSourceFolder() +
+                     "/sample/documents/fair.txt', encoding='utf-8').read().split('\\n')\n"
+                     "visits = [line.split('\\t') for line in lines if '\\t' in line]\n"
+                     "paid = [float(visit[4]) for visit in visits if visit[3] != '02/31/2004']\n"
+                     "print(f'Sum {sum(paid):.2f}, average {statistics.mean(paid):.2f}, '\n"
+                     "      f'deviation {statistics.stdev(paid):.2f}')\n"));
 
   UiAnswer("file", TestFilePath("people.txt"));
+  UiAnswer("file", TestFilePath("people.variables"));
   EXPECT_EQ(ErrorOfMethod("export-people"), 0);
   const std::string imported = OutputOfPython(
       "import hashlib, sqlite3\n"
@@ -77,6 +90,21 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
   const auto sum = static_cast<int64_t>(Evaluate("Sum([People]ID)"));
   EXPECT_EQ(imported, std::to_string(static_cast<int64_t>(left)) + " " + std::to_string(sum) + " " +
                           Text("vSum").substr(0, 64) + "\n");
+
+  // The variables hold the same people, in the same order.
+  Set("variables", TextValue(ColonPathOf("people.variables")));
+  EXPECT_EQ(ErrorOf("Load variables(variables;vRead;vReadSum;people)\nExpand BLOB(people)\nat:=0\n"
+                    "BLOB to variable(people;ids;at)\nBLOB to variable(people;firms;at)\n"
+                    "BLOB to variable(people;names;at)\nDeclare BLOB(text)\n"
+                    "For ($i;1;vRead)\n"
+                    "Text to BLOB(Number to text(ids{$i})+Character(9)+names{$i}+Character(10);"
+                    "text;3;*)\nEnd for\nBLOB to document(variables;text)\n"
+                    "firm:=firms{vRead}\nLast record([People])"),
+            0);
+  EXPECT_EQ(ReadTestFile(TestFilePath("people.variables")),
+            ReadTestFile(TestFilePath("people.txt")));
+  EXPECT_EQ(Text("vReadSum"), Text("vSum"));
+  EXPECT_EQ(Number("firm"), Evaluate("[People]Company"));
 }
 
 // A text whose last line has no end, and people whose names are patterns in a comparison.
@@ -85,15 +113,20 @@ TEST_P(SampleMethodsTest, KeepEveryVisitor) {
   std::ofstream(TestFilePath("visitors.txt"))
       << "Ed\tFirm@\t1\t01/02/2004\t1\n@\t" << firm << "\t1\t01/02/2004\t1\nAnna\t" << firm
       << "\t1\t01/02/2004\t1\n"
-      << "anna\t" << firm << "\t1\t01/02/2004\t1\nLast\t" << firm << "\t1\t01/02/2004\t1";
+      << "anna\t" << firm << "\t1\t01/02/2004\t1\nAlone\t\t1\t01/02/2004\t1\nLast\t" << firm
+      << "\t1\t01/02/2004\t1";
   const double people = Evaluate("Records in table([People])");
   const double firms = Evaluate("Records in table([Companies])");
   UiAnswer("file", TestFilePath("visitors.txt"));
   EXPECT_EQ(ErrorOfMethod("import-visitors"), 0);
-  EXPECT_EQ(Evaluate("Records in table([People])"), people + 5);
+  EXPECT_EQ(Evaluate("Records in table([People])"), people + 6);
   EXPECT_EQ(Evaluate("Records in table([Companies])"), firms + 2);
   EXPECT_EQ(ErrorOfMethod("tidy-up"), 0);
-  EXPECT_EQ(Evaluate("Records in selection([People])"), people + 4);
+  EXPECT_EQ(Evaluate("Records in selection([People])"), people + 5);
+  Run("Query([People];[People]Name;=;\"Alone\")\nRelate one([People]Company)");
+  EXPECT_EQ(Evaluate("Records in selection([People])"), 1);
+  Run("name:=[Companies]Name");
+  EXPECT_EQ(Text("name"), "Private");
 }
 
 TEST_P(SampleMethodsTest, KeepPicturesInTheLibrary) {
