@@ -3,12 +3,15 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "app/install.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
 #include "net/components/component_table.h"
+#include "net/components/server_calls.h"
 #include "net/link/database_open.h"
 #include "net/link/database_steps.h"
 #include "net/link/server_session.h"
@@ -30,6 +33,9 @@ class ProgramTest : public testing::Test {
   }
   void TearDown() override {
     DisposeProcessTables();
+    // Only who has made it can free it.
+    if (const intptr_t address = std::exchange(gCurrentServer.address, 0))
+      FreeServerAddress(address, DefaultNetworkComponent());
     UnloadNetworkComponents();
   }
 
