@@ -269,8 +269,8 @@ TEST_F(WebServerTest, RefusesWhatAttackersSend) {
   ServerProcess server(Sample());
   std::ofstream(WebFolder() + "/x.php") << "secret";
   std::ofstream(WebFolder() + "/._index.shtml") << "secret";
-  std::filesystem::create_directory(WebFolder() + "/cgi-bin");
-  std::ofstream(WebFolder() + "/cgi-bin/x.sh") << "secret";
+  std::filesystem::create_directory(WebFolder() + "/CGI-Bin");
+  std::ofstream(WebFolder() + "/CGI-Bin/x.sh") << "secret";
   std::filesystem::create_symlink(outside, WebFolder() + "/link.txt");
   std::filesystem::create_directory_symlink(TestHomeFolder(), WebFolder() + "/folder");
 
@@ -293,6 +293,7 @@ TEST_F(WebServerTest, RefusesWhatAttackersSend) {
       {"GET /x.php HTTP/1.1\r\n\r\n", 404},
       {"GET /ZvBin/x.php HTTP/1.1\r\n\r\n", 404},
       {"GET /ZvBin/cgi-bin/x.sh HTTP/1.1\r\n\r\n", 404},
+      {"GET /CGI-Bin/x.sh HTTP/1.1\r\n\r\n", 404},
       {"GET /ZvACTION/Report HTTP/1.1\r\n\r\n", 404},
       {"GET /ZvACTION/@ HTTP/1.1\r\n\r\n", 404},
 

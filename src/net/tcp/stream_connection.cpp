@@ -92,11 +92,14 @@ void StreamConnection::BeginToClose() {
 
 bool StreamConnection::IsClosed() {
   constexpr uint32_t kPatience = 2 * kTicksPerSecond;
+  constexpr int kMostPieces = 64;  // at once: some never stop sending
   char dropped[4096];
   size_t count;
   SocketStep step = kStepDone;
-  while (step == kStepDone) step = SocketReadAvailable(*fSocket, dropped, sizeof dropped, count);
-  return step != kStepPending || TickCount() - fCloseStart >= kPatience;
+  for (int i = 0; i < kMostPieces && step == kStepDone; ++i)
+    step = SocketReadAvailable(*fSocket, dropped, sizeof dropped, count);
+  const bool isOpen = step == kStepDone || step == kStepPending;
+  return !isOpen || TickCount() - fCloseStart >= kPatience;
 }
 
 pollfd StreamConnection::WaitsFor() const {

@@ -40,7 +40,6 @@ std::string OutputOf(VProcessLauncher& program) {
     output.clear();
     break;
   }
-  program.Wait();
   return output;
 }
 
@@ -53,6 +52,7 @@ std::string WebLaunchCGIProgram(const std::string& path, const AScriptEnv& envir
     values.AppendString(VAnsiText(PView(value), kAnsiCharSet));
   }
   VProcessLauncher program;
+  program.SetWaitForExit(false);  // it may have closed its output and go on
   program.SetProgramPath(path.c_str());
   if (!document.empty()) program.SetArgumentVector({path, document});
   program.SetEnvironment(&names, &values);

@@ -17,10 +17,18 @@ namespace {
 constexpr size_t kLargestCached = 32000;  // bytes
 constexpr size_t kPieceSize = 64 * 1024;
 
+// Addresses find it in any case.
+bool HasCgiFolder(std::string_view path) {
+  constexpr std::string_view kFolder = "/cgi-bin/";
+  for (; path.size() > kFolder.size(); path.remove_prefix(1))
+    if (EqualIgnoringCase(path.substr(0, kFolder.size()), kFolder)) return true;
+  return false;
+}
+
 // Programs of the gateway have sources that nobody shall read, wherever the address leads.
 bool MayBeServed(std::string_view path) {
   const uint16_t flags = WebLookupContentType(path).flags;
-  return !(flags & kNeverServed) && path.find("/cgi-bin/") == path.npos;
+  return !(flags & kNeverServed) && !HasCgiFolder(path);
 }
 
 std::string CacheKey(const FSRef& folder, std::string_view url) {

@@ -60,7 +60,10 @@ void VHTTPHeader::SetExpires(int32_t seconds, FieldUse use) {
   SetField("Expires", FormatHttpDate(seconds), use);
 }
 
-void VHTTPHeader::SetChunked() { SetField("Transfer-Encoding", "chunked", FieldUse::kReplace); }
+void VHTTPHeader::SetChunked() {
+  Remove("Content-Length");  // a second one would mean another end
+  SetField("Transfer-Encoding", "chunked", FieldUse::kReplace);
+}
 
 bool VHTTPHeader::IsChunked() const {
   return HasHttpField(fFields, "Transfer-Encoding", "chunked");

@@ -6,13 +6,23 @@
 #include "xml/soap/base64.h"
 
 namespace zv {
+namespace {
+
+// Methods take addresses apart: wherever the mark stands, a value may begin with it.
+std::string WithoutFragmentMarks(std::string text) {
+  std::erase(text, kPageFragmentMark);
+  return text;
+}
+
+}  // namespace
 
 bool VWebContext::ParseRequest(std::string head) {
   fHead = std::move(head);
   fMethod = HttpMethod::kNone;
   ParsedURL url;
   if (!ParseHttpRequestHead(fHead, fRequest) || !ParseURL(fRequest.target, url)) return false;
-  fPath = URLDecodePath(url.path);
+  if (BodyOfHttpRequest(fRequest.fields).kind == HttpBody::kRefused) return false;
+  fPath = WithoutFragmentMarks(URLDecodePath(url.path));
   if (!fPath.starts_with('/') || fPath.find('\0') != fPath.npos) return false;
   TakeSessionMark();
   fHasQuery = url.hasQuery;
@@ -37,7 +47,7 @@ void VWebContext::TakeSessionMark() {
 }
 
 std::string VWebContext::GetFullURL() const {
-  return fHasQuery ? fPath + '?' + URLDecodeAndConvert(fRawQuery) : fPath;
+  return fHasQuery ? fPath + '?' + WithoutFragmentMarks(URLDecodeAndConvert(fRawQuery)) : fPath;
 }
 
 std::string VWebContext::GetHeaderValue(std::string_view name) const {
@@ -93,7 +103,7 @@ void VWebContext::ParseAuthorization() {
   if (!EqualIgnoringCase(text.substr(0, kScheme.size()), kScheme)) return;
   const std::optional<std::string> bytes =
       DecodeBase64(TrimHttpBlanks(text.substr(kScheme.size())));
-  const std::string decoded = WebConvertFromWeb(bytes.value_or(""));
+  const std::string decoded = WithoutFragmentMarks(WebConvertFromWeb(bytes.value_or("")));
   const size_t colon = decoded.find(':');
   if (colon == decoded.npos) return;
   fCredentials->user = std::string_view(decoded).substr(0, colon);

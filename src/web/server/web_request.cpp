@@ -72,7 +72,8 @@ int32_t SendTestPage() {
 // A method may have named a program in place of a reply.
 int32_t RunNamedProgram(int32_t result) {
   const VWebContext& context = *CurrentWebContext();
-  if (context.cgiProgram.empty() || gWebProcess->replySent) return result;
+  const bool isRefused = gWebProcess->needsAuthentication;
+  if (context.cgiProgram.empty() || gWebProcess->replySent || isRefused) return result;
   return WebRunCGI(context.Method() == HttpMethod::kGet ? "GET" : "POST");
 }
 

@@ -32,6 +32,23 @@ TEST(WebContextTest, ReadsTheRequest) {
   EXPECT_TRUE(Request("GET / HTTP/1.0\r\nAuthorization: Digest x").Credentials().user.IsEmpty());
 }
 
+// Whoever shows a part of an address shows it as text.
+TEST(WebContextTest, AddressesHoldNoFragmentsOfPages) {
+  VWebContext context =
+      Request("GET /ZvACTION/Find/%01%01<b>?%01<i> HTTP/1.1\r\nAuthorization: Basic ATxiPjp3");
+  EXPECT_EQ(context.GetFullURL(), "/ZvACTION/Find/<b>?<i>");
+  EXPECT_EQ(context.Credentials().user, "<b>");
+}
+
+TEST(WebContextTest, RefusesContradictoryLengthsOfAnyMethod) {
+  for (const char* lengths :
+       {"Content-Length: 1\r\nContent-Length: 2", "Content-Length: 1\r\nTransfer-Encoding: chunked",
+        "Content-Length: +1"})
+    EXPECT_FALSE(
+        VWebContext().ParseRequest("GET / HTTP/1.1\r\n" + std::string(lengths) + "\r\n\r\n"))
+        << lengths;
+}
+
 TEST(WebContextTest, RepliesStayOneHead) {
   VHTTPHeader head;
   head.SetField("Location", "/a\r\nSet-Cookie: x", FieldUse::kReplace);
