@@ -34,7 +34,11 @@ bool FirstLetter(int16_t table, int32_t, Handle, TypedValue& result) {
 
 void SortByFormula(benchmark::State& state) {
   static const DatabaseClient client(DatabaseWithData());
-  gLanguageHost.ExecuteFormula = FirstLetter;
+  gLanguageHost.PrepareFormula = [](int16_t table, Handle formula) -> LanguageHost::RecordFormula {
+    return [=](int32_t record, TypedValue& result) {
+      return FirstLetter(table, record, formula, result);
+    };
+  };
   bool ascending = false;
   for (auto _ : state) {
     ascending = !ascending;

@@ -34,11 +34,16 @@ using Key = std::variant<std::monostate, Number, std::string>;
 
 int32_t DayNumber(const ZvDate& date) { return (date.year * 100 + date.month) * 100 + date.day; }
 
+// Texts become keys that compare byte by byte, where the settings have such keys.
 Key KeyOf(const TypedValue& value) {
   switch (value.type) {
     case kZvAlpha:
     case kZvString:
-    case kZvText: return std::string(GetValueText80(value).View());
+    case kZvText: {
+      std::string key;
+      const PStr<80> text = GetValueText80(value);
+      return GetTextSortKey(text.View(), key) ? key : std::string(text.View());
+    }
     case kZvReal: return std::isnan(value.real) ? Key() : Number{value.real};
     case kZvDate: return static_cast<Number>(DayNumber(value.date));
     case kZvBoolean: return static_cast<Number>(value.boolean);
@@ -51,9 +56,9 @@ Key KeyOf(const TypedValue& value) {
 }
 
 // -1, 0 or 1.
-int Compare(const Key& a, const Key& b) {
+int Compare(const Key& a, const Key& b, bool haveTextKeys) {
   const auto* text = std::get_if<std::string>(&a);
-  if (!text || a.index() != b.index()) return (b < a) - (a < b);
+  if (!text || haveTextKeys || a.index() != b.index()) return (b < a) - (a < b);
   const TextOrder order = CompareTextBytes(*text, std::get<std::string>(b), false);
   return order == kTextsEqual ? 0 : order == kFirstTextBefore ? -1 : 1;
 }
@@ -120,6 +125,10 @@ class ClientSort {
     if (auto fields = ColumnsOfCriteria(fState)) fColumns.emplace(fState, std::move(*fields));
     const auto count = static_cast<int32_t>(fNumbers.size());
     fKeys.reserve(fNumbers.size() * fWidth);
+    for (const SortCriterion& criterion : fState.sortCriteria)
+      fFormulas.push_back(criterion.formula
+                              ? gLanguageHost.PrepareFormula(fState.table, criterion.formula.get())
+                              : nullptr);
     for (int32_t position = 0; position < count; ++position) {
       if (!MakeCurrent(position) || !AddKeys(fNumbers[position])) return false;
       if (StopFlag() || !gDialogHost.UpdateProgress(position + 1, count)) return false;
@@ -135,11 +144,11 @@ class ClientSort {
 
   // Of the current record. False: a formula failed.
   bool AddKeys(int32_t record) {
-    for (const SortCriterion& criterion : fState.sortCriteria) {
+    for (size_t i = 0; i < fWidth; ++i) {
       OwnedValue value;
-      if (!criterion.formula)
-        fKeys.push_back(KeyOfField(criterion));
-      else if (gLanguageHost.ExecuteFormula(fState.table, record, criterion.formula.get(), value))
+      if (!fFormulas[i])
+        fKeys.push_back(KeyOfField(fState.sortCriteria[i]));
+      else if (fFormulas[i](record, value))
         fKeys.push_back(KeyOf(value));
       else
         return false;
@@ -159,13 +168,15 @@ class ClientSort {
   // Among equal records the one that was created last comes first.
   bool ComesBefore(int32_t a, int32_t b) const {
     for (size_t i = 0; i < fWidth; ++i) {
-      const int order = Compare(fKeys[a * fWidth + i], fKeys[b * fWidth + i]);
+      const int order = Compare(fKeys[a * fWidth + i], fKeys[b * fWidth + i], fHaveTextKeys);
       if (order != 0) return fState.sortCriteria[i].ascending ? order < 0 : order > 0;
     }
     return fNumbers[a] > fNumbers[b];
   }
 
-  bool StoreOrder() const {
+  bool StoreOrder() {
+    std::string key;
+    fHaveTextKeys = GetTextSortKey({}, key);
     std::vector<int32_t> order(fNumbers.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::sort(order, [this](int32_t a, int32_t b) { return ComesBefore(a, b); });
@@ -176,9 +187,11 @@ class ClientSort {
 
   TableState& fState;
   const size_t fWidth;
-  std::optional<SelectionColumns> fColumns;  // none: each record is loaded
+  std::optional<SelectionColumns> fColumns;            // none: each record is loaded
+  std::vector<LanguageHost::RecordFormula> fFormulas;  // none for a field
   std::vector<int32_t> fNumbers;
   std::vector<Key> fKeys;  // of the first record, then of the next one
+  bool fHaveTextKeys = false;
 };
 
 void SortOnServer(const TableState& state) {

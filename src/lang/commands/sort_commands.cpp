@@ -1,8 +1,11 @@
 #include "lang/commands/sort_commands.h"
 
+#include <tuple>
+
 #include "data/records/client_sort.h"
 #include "data/structure/tables.h"
 #include "lang/commands/formula_args.h"
+#include "lang/commands/formula_fields.h"
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/tokens/token_stream.h"
@@ -23,7 +26,7 @@ int16_t TableOfField(const CommandParams& params, const ZvFieldReference& field)
 }
 
 void SortAndGoToFirst(TableState& state) {
-  SortSelection(state.table);
+  std::ignore = SortSelection(state.table);  // OK tells
   GoToFirstRecord(state);
 }
 
@@ -126,6 +129,7 @@ void OrderByIndex(CommandParams& params) {
 }  // namespace
 
 void InstallSortCommands() {
+  gLanguageHost.FieldsOfFormula = FieldsOfFormula;
   RegisterCommand(kOrderByCommand, OrderByFields);
   RegisterCommand(kOrderByIndexCommand, OrderByIndex);
   RegisterCommand(kOrderByFormulaOnServerCommand, RefuseOrderByFormula);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -43,9 +44,12 @@ struct LanguageHost {
   OwnedValue (*GetVariable)(const VariableRef&) = [](const VariableRef&) { return OwnedValue(); };
   void (*SetVariable)(const VariableRef&, OwnedValue value) = [](const VariableRef&, OwnedValue) {};
 
-  // A tokenised formula for the table's record that is loaded. False: PendingRuntimeError says why.
-  bool (*ExecuteFormula)(int16_t table, int32_t record, Handle formula, TypedValue& result) =
-      [](int16_t, int32_t, Handle, TypedValue&) { return false; };
+  // A tokenised formula for many records, of which the table's current one counts. False:
+  // PendingRuntimeError says why. The tokens outlive it.
+  using RecordFormula = std::function<bool(int32_t record, TypedValue& result)>;
+  RecordFormula (*PrepareFormula)(int16_t table, Handle formula) = [](int16_t, Handle) {
+    return RecordFormula([](int32_t, TypedValue&) { return false; });
+  };
 
   // The fields of the table that a formula reads, if its value depends on no other record and it
   // changes nothing.

@@ -7,9 +7,9 @@
 #include "lang/interp/process/call_stack.h"
 #include "lang/interp/process/error_texts.h"
 #include "lang/interp/run/expression.h"
-#include "lang/tokens/formula_fields.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/name_source.h"
+#include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/indexed_strings.h"
@@ -108,7 +108,7 @@ WebExpression ReadWebExpression(std::string_view text) {
 std::optional<std::vector<int16_t>> FieldsOfTagExpression(int16_t table, std::string_view text) {
   const std::shared_ptr<ReadExpression> expression = FindExpression(text);
   if (!expression->tokens) return {};
-  return FieldsOfFormula(table, expression->tokens.get());
+  return gLanguageHost.FieldsOfFormula(table, expression->tokens.get());
 }
 
 WebValue EvaluateTagExpression(std::string_view text) {

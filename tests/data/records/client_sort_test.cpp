@@ -51,11 +51,13 @@ TEST_F(ClientSortTest, ServerSortsByFields) {
 }
 
 TEST_F(ClientSortTest, FormulasAreWorkedOutOncePerRecord) {
-  gLanguageHost.ExecuteFormula = [](int16_t table, int32_t, Handle, TypedValue& result) {
-    ++gFormulas;
-    result.type = kZvLongint;
-    result.longint = static_cast<int32_t>(Text(table, 2).size());  // 3, 5, 4
-    return true;
+  gLanguageHost.PrepareFormula = [](int16_t table, Handle) -> LanguageHost::RecordFormula {
+    return [table](int32_t, TypedValue& result) {
+      ++gFormulas;
+      result.type = kZvLongint;
+      result.longint = static_cast<int32_t>(Text(table, 2).size());  // 3, 5, 4
+      return true;
+    };
   };
   AddFormula(false);
   EXPECT_EQ(Sorted(), "Avila Oslo Rio ");
@@ -68,22 +70,25 @@ TEST_F(ClientSortTest, FormulasAreWorkedOutOncePerRecord) {
 
 TEST_F(ClientSortTest, FormulasThatStayInTheirTableLoadNoRecords) {
   static std::string seen;
-  gLanguageHost.ExecuteFormula = [](int16_t table, int32_t record, Handle, TypedValue& result) {
-    TypedValue since, turnover, notes, active, size;
-    int16_t field = 3;
-    for (TypedValue* value : {&since, &turnover, &notes, &active, &size})
-      GetRecordFieldValue(GetTable(table), State(table).buffer.get(), field++, *value);
-    seen += Text(table, 1) + Text(table, 2) + std::string(ValueText(notes));
-    for (const double number :
-         std::initializer_list<double>{1.0 * State(table).record, 1.0 * since.date.year,
-                                       turnover.real, 1.0 * active.boolean, 1.0 * size.integer})
-      seen += " " + std::to_string(number);
-    result = Longint(record % 2);
-    return true;
+  gLanguageHost.PrepareFormula = [](int16_t table, Handle) -> LanguageHost::RecordFormula {
+    return [table](int32_t record, TypedValue& result) {
+      TypedValue since, turnover, notes, active, size;
+      int16_t field = 3;
+      for (TypedValue* value : {&since, &turnover, &notes, &active, &size})
+        GetRecordFieldValue(GetTable(table), State(table).buffer.get(), field++, *value);
+      seen += Text(table, 1) + Text(table, 2) + std::string(ValueText(notes));
+      for (const double number :
+           std::initializer_list<double>{1.0 * State(table).record, 1.0 * since.date.year,
+                                         turnover.real, 1.0 * active.boolean, 1.0 * size.integer})
+        seen += " " + std::to_string(number);
+      result = Longint(record % 2);
+      return true;
+    };
   };
   const auto sort = [] {
-    RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection,
-                                  std::vector{1, 2, 0, 2, 1, 0});
+    EXPECT_EQ(RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection,
+                                            std::vector{1, 2, 0, 2, 1, 0}),
+              0);
     seen.clear();
     AddFormula();
     AddField(2);
@@ -104,20 +109,24 @@ TEST_F(ClientSortTest, FormulasThatStayInTheirTableLoadNoRecords) {
 }
 
 TEST_F(ClientSortTest, EqualRecordsAndUndefinedValues) {
-  gLanguageHost.ExecuteFormula = [](int16_t, int32_t record, Handle, TypedValue& result) {
-    result.type = record == 1 ? kZvUndefined : kZvInteger64;
-    result.integer64 = int64_t{1} << 60;
-    return true;
+  gLanguageHost.PrepareFormula = [](int16_t, Handle) -> LanguageHost::RecordFormula {
+    return [](int32_t record, TypedValue& result) {
+      result.type = record == 1 ? kZvUndefined : kZvInteger64;
+      result.integer64 = int64_t{1} << 60;
+      return true;
+    };
   };
   AddFormula();
   EXPECT_EQ(Sorted(), "Avila Oslo Rio ");
 }
 
 TEST_F(ClientSortTest, StoppedSortChangesNothing) {
-  gLanguageHost.ExecuteFormula = [](int16_t, int32_t, Handle, TypedValue&) {
-    return ++gFormulas < 3;
+  gLanguageHost.PrepareFormula = [](int16_t, Handle) -> LanguageHost::RecordFormula {
+    return [](int32_t, TypedValue&) { return ++gFormulas < 3; };
   };
-  RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection, std::vector{2, 0, 1});
+  EXPECT_EQ(RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection,
+                                          std::vector{2, 0, 1}),
+            0);
   AddFormula();
   EXPECT_FALSE(SortSelection(kFirms));
   EXPECT_EQ(ProcessOK(), 0);

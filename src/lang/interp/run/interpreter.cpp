@@ -1,11 +1,12 @@
 #include "lang/interp/run/interpreter.h"
 
+#include <memory>
+
 #include "data/structure/tables.h"
 #include "lang/interp/process/running_code.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/expression.h"
 #include "lang/interp/run/method_call.h"
-#include "lang/tokens/formula_fields.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
 #include "net/link/database_open.h"
@@ -28,15 +29,17 @@ SourceLine LineOfTokens(Handle tokens, int32_t position) {
   return {line.text, line.selectionStart, line.selectionStart + line.selectionLength};
 }
 
-bool RunFormula(int16_t table, int32_t, Handle formula, TypedValue& result) {
+LanguageHost::RecordFormula PrepareFormula(int16_t table, Handle tokens) {
   StatementContext context;
   context.table = table;
-  const int32_t errorsBefore = CountShownErrors();
-  PushExpressionDescriptor();
-  OwnedValue value = ExecuteFormula(formula, context);
-  PopCodeDescriptor();
-  value.GiveTo(result);
-  return PendingRuntimeError() == 0 && CountShownErrors() == errorsBefore;
+  return [context, formula = std::make_shared<Formula>(tokens)](int32_t, TypedValue& result) {
+    const int32_t errorsBefore = CountShownErrors();
+    PushExpressionDescriptor();
+    OwnedValue value = formula->Evaluate(context);
+    PopCodeDescriptor();
+    value.GiveTo(result);
+    return PendingRuntimeError() == 0 && CountShownErrors() == errorsBefore;
+  };
 }
 
 void RunWithParameters(int16_t method, std::span<TypedValue> values) {
@@ -64,8 +67,7 @@ void InstallInterpreter() {
     return gDatabaseIsOpen && !(user && user->dialogContextEntered);
   };
   gLinkHost.WriteDebugLog = [](PView line) { WriteDebugLogLine(line); };
-  gLanguageHost.ExecuteFormula = RunFormula;
-  gLanguageHost.FieldsOfFormula = FieldsOfFormula;
+  gLanguageHost.PrepareFormula = PrepareFormula;
   gLanguageHost.RunMethod = RunWithParameters;
   AtDatabaseOpen(kReadStructureSettings, [] {
     UpdateSortOrder(true);

@@ -1,4 +1,4 @@
-#include "lang/tokens/formula_fields.h"
+#include "lang/commands/formula_fields.h"
 
 #include <gtest/gtest.h>
 
