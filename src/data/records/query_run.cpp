@@ -1,7 +1,9 @@
 #include "data/records/query_run.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <utility>
 
 #include "data/records/record_host.h"
 #include "data/structure/table_definition.h"
@@ -77,6 +79,26 @@ PStr<80> GetQueryValueText(const QueryLine& line) {
   return text;
 }
 
+void SetQueryNumber(double number, uint8_t fieldType, QueryLine& line) {
+  constexpr double kEndOfWholeNumbers = 0x1p63;
+  const int64_t whole = int64::FromReal(number);
+  OwnedValue value;
+  if (fieldType == kRealField || std::abs(number) >= kEndOfWholeNumbers) {
+    value.type = kZvReal;
+    value.real = number;
+  } else if (fieldType == kIntegerField && std::in_range<int16_t>(whole)) {
+    value.type = kZvInteger;
+    value.integer = static_cast<int16_t>(whole);
+  } else if (fieldType != kInteger64Field && std::in_range<int32_t>(whole)) {
+    value.type = kZvLongint;
+    value.longint = static_cast<int32_t>(whole);
+  } else {
+    value.type = kZvInteger64;
+    value.integer64 = whole;
+  }
+  line.SetValue(value);
+}
+
 bool ParseQueryValue(PView text, uint8_t fieldType, QueryLine& line) {
   OwnedValue value;
   value.type = fieldType;
@@ -90,8 +112,8 @@ bool ParseQueryValue(PView text, uint8_t fieldType, QueryLine& line) {
     case kRealField: value.real = ParseReal(text); break;
     case kDateField: value.date = ParseDate(text); break;
     case kBooleanField: value.boolean = ParseBooleanText(text) || PStringToLong(text) != 0; break;
-    case kIntegerField: value.integer = static_cast<int16_t>(PStringToLong(text)); break;
-    case kLongintField: value.longint = PStringToLong(text); break;
+    case kIntegerField:
+    case kLongintField: SetQueryNumber(ParseReal(text), fieldType, line); return true;
     case kTimeField: ParseTime(text, value.time); break;
     case kInteger64Field: value.integer64 = int64::FromText(text); break;
     default: value.type = kZvUndefined; break;

@@ -21,6 +21,10 @@ ZvFieldReference FieldOfCriterion(const QueryCriterion& criterion);
 PStr<80> GetQueryValueText(const QueryLine& line);
 bool ParseQueryValue(PView text, uint8_t fieldType, QueryLine& line);
 
+// A number for a numeric field: rounded as the field has it. One that the field has no room for is
+// more or less than all that it holds, and compares so.
+void SetQueryNumber(double number, uint8_t fieldType, QueryLine& line);
+
 // Answers how many records were found. Where the process wants them counted only, its variable
 // receives the number.
 int32_t RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria, QueryRange range);

@@ -24,6 +24,7 @@
 #include "lang/interp/run/command_syntax.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/tokens/token_stream.h"
+#include "lang/values/value_kinds.h"
 #include "net/link/language_host.h"
 #include "platform/ui/ui_windows.h"
 #include "resources/lang/query_commands.h"
@@ -65,10 +66,6 @@ class KeptRecord {
 
 // Values as the field has them.
 
-bool IsNumericField(uint8_t type) {
-  return type == kRealField || type == kIntegerField || type == kLongintField ||
-         type == kInteger64Field;
-}
 bool IsTextField(uint8_t type) { return type == kAlphaField || type == kTextField; }
 
 enum class TextsAsNumbers : bool { kNo, kYes };
@@ -82,14 +79,15 @@ bool PutValue(const TypedValue& value, uint8_t fieldType, TextsAsNumbers reads, 
   }
   if (IsTextType(value.type))
     return reads == TextsAsNumbers::kYes && ParseQueryValue(GetValueText80(value), fieldType, line);
-  OwnedValue converted;
-  converted.type = fieldType;
-  converted.integer64 = 0;
   const bool isNumber = value.type == kZvReal || value.type == kZvLongint;
-  const bool fits = (value.type == fieldType || (isNumber && IsNumericField(fieldType))) &&
-                    ConvertValue(value, converted, BooleanNumbers::kKeptApart);
-  if (fits) line.SetValue(converted);
-  return fits;
+  if (isNumber && IsPureNumber(GetValueTypeOfField(fieldType))) {
+    SetQueryNumber(ValueToReal(value), fieldType, line);
+  } else if (value.type == fieldType) {
+    line.SetValue(value);
+  } else {
+    return false;
+  }
+  return true;
 }
 
 // Queries by criteria, which several calls put together.

@@ -10,5 +10,6 @@ constexpr bool IsVariableNumber(uint8_t type) {
   return type == kZvReal || type == kZvLongint || type == kZvTime || type == kZvInteger64;
 }
 constexpr bool IsAnyNumber(uint8_t type) { return IsVariableNumber(type) || type == kZvInteger; }
+constexpr bool IsPureNumber(uint8_t type) { return IsAnyNumber(type) && type != kZvTime; }
 
 }  // namespace zv

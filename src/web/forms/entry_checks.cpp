@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "lang/values/value_kinds.h"
 #include "toolbox/core/indexed_strings.h"
 #include "web/server/web_settings.h"
 
@@ -37,8 +38,6 @@ std::string MandatoryMessage() {
          ForScript(GetIndexedString(kMandatoryTexts, kIsNotEmpty).View());
 }
 
-bool IsNumber(uint8_t type) { return type == kZvReal || type == kZvInteger || type == kZvLongint; }
-
 // With a point, whatever the system's separator is.
 std::string CheckOfLimit(const char* function, const EntryLimit& limit) {
   if (limit.type != EntryLimit::kReal) return {};
@@ -69,7 +68,7 @@ void WebWriteRangeCheckAttribute(VFormObject& object, const ControlRecord& recor
       entry.isMandatory ||
       (info && (info.definition.Field(info.field).attributes & kFieldMandatory) != 0);
   std::string checks;
-  if (IsNumber(type))
+  if (IsPureNumber(type))
     checks =
         CheckOfLimit("check_min_num", entry.minimum) + CheckOfLimit("check_max_num", entry.maximum);
   if (isMandatory) checks += "check_null(this);";

@@ -106,6 +106,19 @@ TEST_F(RecordCommandsTest, QueryByCriteria) {
   EXPECT_EQ(ErrorOf("Query([Firms]Since;=;5)"), 54);
 }
 
+TEST_F(RecordCommandsTest, QueriesCompareNumbersThatNoFieldHolds) {
+  const struct {
+    const char* condition;
+    int found;
+  } cases[] = {{"Size;>;40000", 0},        {"Size;<;40000", 3},    {"Size;>;\"40000\"", 0},
+               {"ID;<;\"3000000000\"", 3}, {"ID;=;4294967297", 0}, {"ID;>;-3000000000", 3},
+               {"ID;<;\"1e30\"", 3}};
+  for (const auto& [condition, found] : cases) {
+    Run("Query([Firms]" + std::string(condition) + ")");
+    EXPECT_EQ(Evaluate("Records in selection"), found) << condition;
+  }
+}
+
 TEST_F(RecordCommandsTest, CountWithoutTouchingTheSelection) {
   Run("Select all records\nLast record\nSet query destination(3;found)\n"
       "Query([Firms]Turnover;>;50)");

@@ -7,6 +7,7 @@
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/userenv/searched_value.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/keep_alive.h"
@@ -37,13 +38,33 @@ void DisableOtherButtons(saisierec& form) {
   });
 }
 
+// What the text of a field asks for. Nothing: it can't be searched for, and the user knows why.
+std::optional<QueryCriterion> CriterionOfText(TableDefinition table, int16_t field,
+                                              std::string_view text) {
+  constexpr size_t kLongestText = 80;
+  QueryCriterion criterion = CriterionOfField(MakeFieldReference(table, field), table->number);
+  criterion.line.comparison = kIsEqual;
+  for (const auto& known : kSigns) {
+    if (!text.starts_with(known.sign)) continue;
+    criterion.line.comparison = known.comparison;
+    text.remove_prefix(known.sign.size());
+    break;
+  }
+  if (!ReadSearchedValue(text.substr(0, kLongestText), table.Field(field).type,
+                         EntryMessages::kShown, criterion.line))
+    return {};
+  return criterion;
+}
+
 void AddLine(std::vector<QueryCriterion>& lines, QueryCriterion criterion) {
   criterion.line.conjunction = lines.empty() ? kFirstLine : kAndLine;
   lines.push_back(criterion);
 }
 
-void BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& lines) {
+// False: one of the texts can't be searched for.
+bool BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& lines) {
   constexpr int16_t kTrueChosen = 1;
+  lines.clear();
   const TableDefinition definition = form.GetTable();
   for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
     const auto found = form.fieldHandles.find(field);
@@ -51,7 +72,8 @@ void BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& lines
     const EntryHost::Criterion& typed = found->second;
     if (definition.Field(field).type == kBooleanField) {
       if (typed.choice == 0) continue;
-      QueryCriterion criterion = CriterionOfText(form.tableNumber, field, {});
+      QueryCriterion criterion =
+          CriterionOfField(MakeFieldReference(definition, field), form.tableNumber);
       OwnedValue value;
       value.type = kZvBoolean;
       value.boolean = typed.choice == kTrueChosen;
@@ -59,10 +81,13 @@ void BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& lines
       criterion.line.SetValue(value);
       AddLine(lines, criterion);
     } else if (const Size length = typed.text ? GetHandleSize(typed.text.get()) : 0; length > 0) {
-      AddLine(lines,
-              CriterionOfText(form.tableNumber, field, {*typed.text, static_cast<size_t>(length)}));
+      const auto criterion =
+          CriterionOfText(definition, field, {*typed.text, static_cast<size_t>(length)});
+      if (!criterion) return false;
+      AddLine(lines, *criterion);
     }
   }
+  return true;
 }
 
 // The user has only this form meanwhile, and the Edit menu.
@@ -114,21 +139,6 @@ void RunForm(saisierec& form) {
 
 }  // namespace
 
-QueryCriterion CriterionOfText(int16_t table, int16_t field, std::string_view text) {
-  constexpr size_t kLongestText = 80;
-  const TableDefinition definition = GetTable(table);
-  QueryCriterion criterion = CriterionOfField(MakeFieldReference(definition, field), table);
-  criterion.line.comparison = kIsEqual;
-  for (const auto& known : kSigns) {
-    if (!text.starts_with(known.sign)) continue;
-    criterion.line.comparison = known.comparison;
-    text.remove_prefix(known.sign.size());
-    break;
-  }
-  ParseQueryValue(text.substr(0, kLongestText), definition.Field(field).type, criterion.line);
-  return criterion;
-}
-
 bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
                     std::optional<bool> scrollBars) {
   const TaskUser* user = CurrentTaskUser();
@@ -151,8 +161,12 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
     if (form.formLoaded) {
       DisableOtherButtons(form);
       RunForm(form);
+      while (!form.entryCancelled && !BuildQueryLinesFromForm(form, lines)) {
+        form.GoOnWithEntry();
+        form.focus.ActivateFirstObject();
+        RunForm(form);
+      }
       isAccepted = !form.entryCancelled;
-      if (isAccepted) BuildQueryLinesFromForm(form, lines);
     }
     RecordEntrySendMessage(form, kFormClosed);
   }

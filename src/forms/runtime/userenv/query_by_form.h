@@ -16,7 +16,4 @@ namespace zv {
 bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
                     std::optional<bool> scrollBars = std::nullopt);
 
-// What the text of a field asks for.
-QueryCriterion CriterionOfText(int16_t table, int16_t field, std::string_view text);
-
 }  // namespace zv

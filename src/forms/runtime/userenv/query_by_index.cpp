@@ -7,6 +7,7 @@
 #include "data/records/query_run.h"
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
+#include "forms/runtime/userenv/searched_value.h"
 #include "lang/interp/run/command_args.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
@@ -40,7 +41,8 @@ class IndexDialog final : public ADialZv {
       QueryCriterion criterion = CriterionOfField({.field = fFields[i]}, fTable->number);
       criterion.line.comparison = kIsEqual;
       criterion.line.conjunction = criteria.empty() ? kFirstLine : kAndLine;
-      ParseQueryValue(fTexts[i], fTable.Field(fFields[i]).type, criterion.line);
+      ReadSearchedValue(fTexts[i], fTable.Field(fFields[i]).type, EntryMessages::kNone,
+                        criterion.line);
       criteria.push_back(criterion);
     }
     return criteria;
@@ -57,6 +59,10 @@ class IndexDialog final : public ADialZv {
   int32_t HandleHit(DialogHit& hit) override {
     if (hit.cancelled) return 0;
     TakeTexts();
+    if (hit.ended) {
+      hit.ended = AreTextsSound();
+      return 1;
+    }
     const int step = IsHitObject(kNext) ? 1 : IsHitObject(kPrevious) ? -1 : 0;
     fPage = std::clamp(fPage + step, 0, PageCount() - 1);
     if (step != 0) ShowQueryByExamplePage();
@@ -67,6 +73,20 @@ class IndexDialog final : public ADialZv {
     for (int row = 0; row < kRows; ++row)
       if (const size_t i = FieldOfRow(row); i < fFields.size())
         fTexts[i] = GetDialogTextVariable(Context(), RowObject("vValue", row)).View();
+  }
+
+  // False: the user has been told which kind of value is wrong, and sees it.
+  bool AreTextsSound() {
+    for (size_t i = 0; i < fFields.size(); ++i) {
+      QueryLine read;
+      if (ReadSearchedValue(fTexts[i], fTable.Field(fFields[i]).type, EntryMessages::kShown, read))
+        continue;
+      fPage = static_cast<int>(i) / kRows;
+      ShowQueryByExamplePage();
+      GotoDialogObject(Context(), RowObject("vValue", static_cast<int>(i) % kRows));
+      return false;
+    }
+    return true;
   }
 
   void ShowQueryByExamplePage() {

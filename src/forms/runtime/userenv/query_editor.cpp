@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <tuple>
 
 #include "data/lists/choice_lists.h"
 #include "data/structure/chooser_lists.h"
@@ -9,6 +10,7 @@
 #include "forms/model/runtime/form_events.h"
 #include "forms/runtime/userenv/field_masks.h"
 #include "forms/runtime/userenv/query_document.h"
+#include "forms/runtime/userenv/searched_value.h"
 #include "forms/runtime/userenv/user_documents.h"
 #include "forms/runtime/userenv/web_query.h"
 #include "lang/interp/process/task_user.h"
@@ -133,6 +135,11 @@ class QueryDialog final : public ADialZv {
     };
     if (hit.cancelled) return 0;
     if (hit.ended) {
+      if (!IsValueSound()) {
+        hit.ended = false;
+        GotoDialogObject(Context(), EntryObject());
+        return 1;
+      }
       CommitQueryValue();
       if (IsHitObject("bOK2")) fRange = QueryRange::kSelection;
       return 1;
@@ -279,8 +286,20 @@ class QueryDialog final : public ADialZv {
     } else {
       PStr<255> text;
       GetEditedText(EntryObject(), text);
-      ParseQueryValue(text, TypeOf(criterion), criterion.line);
+      const uint8_t type = TypeOf(criterion);
+      // What is being typed may not be a value yet.
+      if (!ReadSearchedValue(text, type, EntryMessages::kNone, criterion.line))
+        ParseQueryValue(text, type, criterion.line);
     }
+  }
+
+  // False: the user has been told that nothing can be searched for.
+  bool IsValueSound() {
+    if (fCurrent == 0 || fEntry == Entry::kBoolean) return true;
+    PStr<255> text;
+    GetEditedText(EntryObject(), text);
+    QueryLine read;
+    return ReadSearchedValue(text, TypeOf(fLines[fCurrent - 1]), EntryMessages::kShown, read);
   }
 
   void CommitAndShow() {
@@ -375,7 +394,7 @@ class QueryDialog final : public ADialZv {
   // Element 0 is what the user typed.
   void ShowChoices(int16_t id, PView text) {
     ChoiceList choices;
-    LoadChoiceList(id, choices);
+    std::ignore = LoadChoiceList(id, choices);  // else nothing is offered
     VZvVariables& variables = *Context().variables;
     NewNamedArray(variables, kChoice, kZvTextArray);
     AppendToNamedTextArray(variables, kChoice, 0, text);

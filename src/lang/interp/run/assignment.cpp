@@ -10,25 +10,11 @@
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/values/field_value.h"
+#include "lang/values/value_kinds.h"
 #include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
-
-// Whether fields of this type take such values.
-bool FieldAccepts(uint8_t fieldType, uint8_t type) {
-  switch (fieldType) {
-    case kAlphaField:
-    case kTextField: return IsTextType(type);
-    case kIntegerField: return (IsNumericType(type) && type != kZvTime) || type == kZvBoolean;
-    case kRealField:
-    case kLongintField:
-    case kTimeField:
-    case kInteger64Field: return IsNumericType(type);
-    case kPictureField: return type == kZvPicture;
-    default: return fieldType == type;
-  }
-}
 
 // The rules by which a value is stored. Nothing is stored while an error is pending.
 class Store {
@@ -51,7 +37,7 @@ class Store {
     const OperandValue value(operand);
     const bool differs = ValuesDiffer(target, value);
     if (IsArrayType(target.type)) {
-      if (IsNumericType(value.type)) target.array.current = ValueToLongint(value);
+      if (IsVariableNumber(value.type)) target.array.current = ValueToLongint(value);
     } else if (variable->typed && target.type != kZvUndefined) {
       AssignValueToTyped(operand, target);
     } else {
@@ -123,7 +109,7 @@ class Store {
       OwnedValue blob = Read(target);
       if (SetArrayElementValue(blob, target.element, kNoElement, value))
         AssignFieldReference(target.field, blob, table);
-    } else if (FieldAccepts(type, value.type)) {
+    } else if (CanBecomeFieldValue(value.type, type)) {
       AssignFieldReference(target.field, value, table);
     } else {
       Raise(kFieldTypeError);

@@ -24,9 +24,6 @@ enum OperatorError : int16_t {
 constexpr int32_t kMaxCombinedText = 32000;
 
 constexpr bool IsTextType(uint8_t type) { return type == kZvText || type == kZvString; }
-constexpr bool IsNumericType(uint8_t type) {
-  return type == kZvReal || type == kZvLongint || type == kZvTime || type == kZvInteger64;
-}
 
 // The result may not be one of the operands. An undefined left one with kMultiply stands for the
 // beginning of an expression: the result is a copy of the right one.

@@ -8,6 +8,7 @@
 #include "lang/interp/run/command_syntax.h"
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/interpreter_errors.h"
+#include "lang/values/value_kinds.h"
 #include "shell/base/debug_log.h"
 
 namespace zv {
@@ -28,7 +29,7 @@ bool AcceptsMark(uint8_t kind, int16_t mark) {
 bool AcceptsValue(uint8_t kind, uint8_t type) {
   switch (kind) {
     case kNumberParameter:
-    case kRealParameter: return IsNumericType(type);
+    case kRealParameter: return IsVariableNumber(type);
     case kStringParameter:
     case kTextParameter: return IsTextType(type);
     case kDateParameter: return type == kZvDate;

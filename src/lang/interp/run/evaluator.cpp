@@ -3,6 +3,7 @@
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/stack_guard.h"
 #include "lang/tokens/name_source.h"
+#include "lang/values/value_kinds.h"
 
 namespace zv {
 namespace {
@@ -405,7 +406,7 @@ Expression GuardedExpression(CodeTree& tree, Expression inner) {
 
 int32_t OtherIndexOf(Operand index, int16_t error, int32_t position, const MethodFrame& frame) {
   const OperandValue value(index);
-  if (!IsNumericType(value.type)) frame.Raise(error, position);
+  if (!IsVariableNumber(value.type)) frame.Raise(error, position);
   return ValueToLongint(value);
 }
 

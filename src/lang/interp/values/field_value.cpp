@@ -15,8 +15,6 @@
 namespace zv {
 namespace {
 
-bool IsNumber(uint8_t type) { return IsAnyNumber(type) && type != kZvTime; }
-
 // Into a number of the type that the variable has.
 void ReadNumber(const TypedValue& number, uint8_t wanted, TypedValue& value) {
   const bool isWhole = wanted == kZvInteger || wanted == kZvLongint || wanted == kZvInteger64;
@@ -25,20 +23,6 @@ void ReadNumber(const TypedValue& number, uint8_t wanted, TypedValue& value) {
   CopyValue(number, source);
   if (isWhole && number.type == kZvReal) source.real = std::trunc(number.real);
   ConvertValue(source, value, BooleanNumbers::kKeptApart);
-}
-
-bool CanBecome(const TypedValue& value, uint8_t fieldType) {
-  const bool isText = value.type == kZvText || value.type == kZvString || value.type == kZvAlpha;
-  switch (fieldType) {
-    case kAlphaField:
-    case kTextField: return isText;
-    case kIntegerField: return IsNumber(value.type) || value.type == kZvBoolean;
-    case kRealField:
-    case kLongintField:
-    case kTimeField:
-    case kInteger64Field: return IsAnyNumber(value.type);
-    default: return value.type == GetValueTypeOfField(fieldType);
-  }
 }
 
 void MarkChanged(const RecordField& place) {
@@ -62,7 +46,7 @@ uint8_t ReadDelimiter(PView name, uint8_t usual) {
   if (!entry) return usual;
   const std::string_view text = ValueText(entry->value);
   if (!text.empty()) return static_cast<uint8_t>(text[0]);
-  const bool isNumber = IsNumber(entry->value.type) && entry->value.type != kZvInteger;
+  const bool isNumber = IsPureNumber(entry->value.type) && entry->value.type != kZvInteger;
   return isNumber ? static_cast<uint8_t>(ValueToLongint(entry->value)) : usual;
 }
 
@@ -71,7 +55,7 @@ void WriteDelimiter(PView name, uint8_t code) {
   const VariableEntry* entry = FindDelimiter(name);
   OwnedValue value;
   const uint8_t type = entry ? entry->value.type : uint8_t{kZvUndefined};
-  if (type == kZvUndefined || (IsNumber(type) && type != kZvInteger)) {
+  if (type == kZvUndefined || (IsPureNumber(type) && type != kZvInteger)) {
     TypedValue number;
     number.type = kZvLongint;
     number.longint = code;
@@ -92,6 +76,19 @@ constexpr const char* kFieldDelimiter = "FLDdelimit";
 constexpr const char* kRecordDelimiter = "RECdelimit";
 
 }  // namespace
+
+bool CanBecomeFieldValue(uint8_t valueType, uint8_t fieldType) {
+  switch (fieldType) {
+    case kAlphaField:
+    case kTextField: return valueType == kZvText || valueType == kZvString || valueType == kZvAlpha;
+    case kIntegerField: return IsPureNumber(valueType) || valueType == kZvBoolean;
+    case kRealField:
+    case kLongintField:
+    case kTimeField:
+    case kInteger64Field: return IsAnyNumber(valueType);
+    default: return valueType == GetValueTypeOfField(fieldType);
+  }
+}
 
 RecordField ResolveFieldReference(const ZvFieldReference& reference, TableDefinition defaultTable) {
   const FieldPlace place = ResolveFieldToken(reference, defaultTable);
@@ -145,7 +142,7 @@ void AssignFieldReference(const ZvFieldReference& reference, const TypedValue& v
   if (!place) return;
   MarkModified(place.definition);
   const uint8_t type = place.definition.Field(place.field).type;
-  if (!CanBecome(value, type)) return MarkChanged(place);
+  if (!CanBecomeFieldValue(value.type, type)) return MarkChanged(place);
 
   OwnedValue converted;
   converted.type = GetValueTypeOfField(type);

@@ -31,6 +31,7 @@ int16_t GetFieldValueAsValue(TableDefinition definition, RecordBuffer* buffer, i
 int16_t ReadFieldReference(const ZvFieldReference& reference, OwnedValue& value,
                            TableDefinition defaultTable = {}, FieldRead how = FieldRead::kPlain);
 
+bool CanBecomeFieldValue(uint8_t valueType, uint8_t fieldType);
 // Converts. What can't become a value of the field changes nothing, but the record counts as
 // changed.
 void AssignFieldReference(const ZvFieldReference& reference, const TypedValue& value,

@@ -83,6 +83,16 @@ TEST_F(QueryEditorTest, ValuesFollowTheTypeOfTheField) {
   EXPECT_EQ(Names(), "Rio Oslo ");
 }
 
+TEST_F(QueryEditorTest, SearchesForNothingThatIsNoValue) {
+  FakeForm::gSteps = {{"lfields", 4, Select("lfields", "Since")},
+                      {"rechval", 28, Type("3 Feb 2001")},
+                      {"bOK"},  // the dialog stays
+                      {"rechval", 28, Type("2/3/2001")},
+                      {"bOK"}};
+  EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
+  EXPECT_EQ(Names(), "Rio Oslo ");
+}
+
 TEST_F(QueryEditorTest, FindsRecordsByTheirSubrecords) {
   constexpr int16_t kPhones = 4, kNumber = 2;
   const TableDefinition people = GetTable(kPeople);
@@ -142,7 +152,9 @@ TEST_F(QueryEditorTest, FindsRecordsByTheirSubrecords) {
 }
 
 TEST_F(QueryEditorTest, SearchesInTheSelection) {
-  RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection, std::vector{0, 1});
+  EXPECT_EQ(RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection,
+                                          std::vector{0, 1}),
+            0);
   const std::deque<FakeForm::Step> steps = {
       {"lfields", 4, Select("lfields", "Turnover")},
       {"lcomp", 4, Select("lcomp", "is greater than")},
