@@ -101,7 +101,7 @@ size_t LengthOfMatch(std::string_view text, std::string_view pattern) {
       !gSettings.twoByteScript || pattern.find(gSettings.wildcard) != pattern.npos;
   if (matchesEachCharacter) return std::min(pattern.size(), text.size());
   for (size_t length = 1; length < text.size();) {
-    if (CompareTextRuns(text.substr(0, length), pattern) == kTextsEqual) return length;
+    if (AreTextsEqual(text.substr(0, length), pattern)) return length;
     length += static_cast<size_t>(std::max(CharacterCodeAt(text, length).bytes, 1));
   }
   return text.size();

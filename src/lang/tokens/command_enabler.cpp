@@ -42,9 +42,7 @@ bool ACommandEnabler::IsThemeAllowed(const CommandTheme& theme) const {
 }
 
 bool ACommandEnabler::IsRoutineAllowed(PView method) const {
-  const auto isIt = [method](const PStr<255>& name) {
-    return CompareTexts(name, method) == kTextsEqual;
-  };
+  const auto isIt = [method](const PStr<255>& name) { return AreTextsEqual(PView(name), method); };
   return (fMethods && std::ranges::any_of(*fMethods, isIt)) || IsUnrestricted();
 }
 

@@ -356,7 +356,7 @@ class LineLexer {
   NamedField FindInDefaultTable(std::string_view name) const { return FindIn(fDefaultTable, name); }
   static NamedField FindIn(TableDefinition definition, std::string_view name) {
     int16_t field = name.empty() ? int16_t{0} : definition.FieldCount();
-    while (field > 0 && CompareTexts(name, definition.Field(field).name) != kTextsEqual) --field;
+    while (field > 0 && !AreTextsEqual(name, PView(definition.Field(field).name))) --field;
     return {field, field > 0 && definition.Field(field).IsSubtable()};
   }
 

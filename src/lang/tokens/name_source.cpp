@@ -10,7 +10,7 @@ namespace zv {
 
 int16_t NameSource::FindTableOfStructure(PView name) {
   int16_t table = CountTables();
-  while (table > 0 && CompareTexts(name, GetTableName(table)) != kTextsEqual) --table;
+  while (table > 0 && !AreTextsEqual(name, GetTableName(table).View())) --table;
   return table;
 }
 
@@ -20,7 +20,7 @@ NamedField NameSource::FindFieldOfStructure(const ZvFieldReference& place, PView
   const TableDefinition definition =
       place.field == 0 ? table : owner.definition.Subtable(owner.field);
   int16_t field = definition.FieldCount();
-  while (field > 0 && CompareTexts(name, definition.Field(field).name) != kTextsEqual) --field;
+  while (field > 0 && !AreTextsEqual(name, PView(definition.Field(field).name))) --field;
   return {field, field > 0 && definition.Field(field).IsSubtable()};
 }
 

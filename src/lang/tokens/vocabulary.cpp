@@ -148,7 +148,7 @@ std::string_view KeywordText(uint8_t tokenKind) {
 uint8_t FindKeyword(PView name) {
   const Texts& keywords = ReadyWords().keywords;
   for (size_t i = std::min(keywords.size(), kKeywordKinds.size()); i > 0; --i)
-    if (!keywords[i - 1].empty() && CompareTexts(name, keywords[i - 1]) == kTextsEqual)
+    if (!keywords[i - 1].empty() && AreTextsEqual(name, keywords[i - 1]))
       return kKeywordKinds[i - 1];
   return kEndOfLine;
 }

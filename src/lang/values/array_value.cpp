@@ -359,7 +359,7 @@ int32_t FindInTextArray(const TypedValue& array, PView text, int32_t start) {
   if (array.type != kZvTextArray && array.type != kZvStringArray) return kNotFound;
   for (int32_t i = std::max(start, 1); i <= array.array.count; ++i) {
     const std::string_view element = ArrayElementText(array, i);
-    if (element.empty() ? text.empty() : CompareTextRuns(element, text) == kTextsEqual) return i;
+    if (element.empty() ? text.empty() : MatchesTextPattern(element, text)) return i;
   }
   return kNotFound;
 }

@@ -188,6 +188,6 @@ void EndDialogListEditing(DialogContext& dialog, HList& list) {
   HListEndEditing(list);
 }
 
-bool DialogNameEquals(PView a, PView b) { return CompareTexts(a, b) == kTextsEqual; }
+bool DialogNameEquals(PView a, PView b) { return AreTextsEqual(a, b); }
 
 }  // namespace zv

@@ -33,8 +33,8 @@ VZvMenuBar* BarOf(ProcessNumber process) {
 bool IsFileMenu(const UserMenu& menu) {
   constexpr int16_t kMenuTitles = 79, kFileTitle = 1;
   Str255 title;
-  return CompareTexts(PView(GetMenuTitle(menu.Menu(), title)),
-                      GetIndexedString(kMenuTitles, kFileTitle)) == kTextsEqual;
+  return AreTextsEqual(PView(GetMenuTitle(menu.Menu(), title)),
+                       GetIndexedString(kMenuTitles, kFileTitle).View());
 }
 
 void InsertProgramMenu(VZvMenuBar& bar, int16_t id) {

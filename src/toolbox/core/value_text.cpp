@@ -333,7 +333,7 @@ void BooleanToText(bool value, PBuffer text) {
 }
 
 bool ParseBooleanText(PView text) {
-  return CompareTexts(text, GetIndexedString(kKeywords, kTrueKeyword)) == kTextsEqual;
+  return AreTextsEqual(text, GetIndexedString(kKeywords, kTrueKeyword).View());
 }
 
 }  // namespace zv

@@ -187,10 +187,7 @@ bool CheckTimeEntry(int32_t seconds, const DisplayAttributes* limits) {
 }
 
 bool CheckTextEntry(PView text, const DisplayAttributes* limits) {
-  // Neither of them is a pattern: "@" is a character that both must have.
-  const auto isSame = [text](PView item) {
-    return CompareTexts(item, text) == kTextsEqual && CompareTexts(text, item) == kTextsEqual;
-  };
+  const auto isSame = [text](PView item) { return AreTextsEqual(item, text); };
   return !limits || ObeysLists(*limits, isSame) || RefuseEntry(kNotAllowed);
 }
 

@@ -163,7 +163,7 @@ bool IsOfClock(PView text) {
   for (const char character : text) {
     if (IsLetter({static_cast<uint8_t>(character), -1})) rest += character;
   }
-  const auto isIt = [&](PView word) { return CompareTexts(rest, word) == kTextsEqual; };
+  const auto isIt = [&](PView word) { return AreTextsEqual(rest, word); };
   return rest.empty() || isIt("a") || isIt("p") || isIt("am") || isIt("pm") ||
          isIt(gSettings.morning) || isIt(gSettings.afternoon);
 }
@@ -237,8 +237,7 @@ std::optional<bool> ReadTypedBoolean(PView text) {
   PStr<255> no;
   BooleanToText(false, no);
   if (ParseBooleanText(text)) return true;
-  return IsNothing(text) || CompareTexts(text, no) == kTextsEqual ? std::optional(false)
-                                                                  : std::nullopt;
+  return IsNothing(text) || AreTextsEqual(text, no.View()) ? std::optional(false) : std::nullopt;
 }
 
 }  // namespace zv

@@ -202,7 +202,7 @@ bool EqualsElement(const TypedValue& array, int32_t index, const TypedValue& val
     }
     default: {
       const std::string_view element = ArrayElementText(array, index), text = ValueText(value);
-      return element.empty() ? text.empty() : CompareTextRuns(element, text) == kTextsEqual;
+      return element.empty() ? text.empty() : MatchesTextPattern(element, text);
     }
   }
 }
