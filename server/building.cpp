@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <limits>
 #include <sstream>
+#include <tuple>
 
 #include "platform/base/clock.h"
 #include "platform/files/res_file.h"
@@ -399,7 +400,7 @@ class Builder {
       constexpr Rect kNoPlace{-1, -1, -1, -1};
       record.mainWindow = user.window.value_or(kNoPlace);
       record.tableWindow = kNoPlace;
-      users.SetUser(-1, record);
+      std::ignore = users.SetUser(-1, record);  // there is room for new ones
     }
   }
 

@@ -54,7 +54,7 @@ class Client : public PacketReceiver {
   void ConnectionLost() override;
 
  private:
-  bool OpenChannel(uint16_t channel);
+  [[nodiscard]] bool OpenChannel(uint16_t channel);
   void ExpectIdentity();
 
   Server& fServer;

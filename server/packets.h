@@ -18,7 +18,7 @@ class PacketReceiver {
  public:
   virtual ~PacketReceiver() = default;
   // False drops the connection.
-  virtual bool ReceivePacket(const PacketHeader& header, std::string message) = 0;
+  [[nodiscard]] virtual bool ReceivePacket(const PacketHeader& header, std::string message) = 0;
   // Called once, in the middle of things: the stream must outlive the call.
   virtual void ConnectionLost() = 0;
 };
@@ -61,12 +61,12 @@ class PacketStream {
 
   void HandleEvents(uint32_t events);
   void Queue(Piece piece);
-  bool SendSome();
+  [[nodiscard]] bool SendSome();
   void WatchReader();
-  bool ReadAvailable();
-  bool TakeBytes(std::string_view bytes);
-  bool FinishHeader();
-  bool FinishMessage();
+  [[nodiscard]] bool ReadAvailable();
+  [[nodiscard]] bool TakeBytes(std::string_view bytes);
+  [[nodiscard]] bool FinishHeader();
+  [[nodiscard]] bool FinishMessage();
   void Lose();
 
   Loop& fLoop;

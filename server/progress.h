@@ -31,6 +31,7 @@ class Progress {
 
 // Answers the request with `maximum`, works, and ends the exchange. False when the client stopped
 // the work or the storage failed: its result is void then.
-bool WorkBeforeClient(Call& call, int32_t maximum, const std::function<void(Progress&)>& work);
+[[nodiscard]] bool WorkBeforeClient(Call& call, int32_t maximum,
+                                    const std::function<void(Progress&)>& work);
 
 }  // namespace zv::server

@@ -27,8 +27,8 @@ struct RecordView {
 
 // False when anything lies outside the stream or the record isn't whole. The reader stands behind
 // the record afterwards.
-bool ReadRecord(ByteReader& stream, RecordView& record);
-inline bool ReadRecord(std::string_view stream, RecordView& record) {
+[[nodiscard]] bool ReadRecord(ByteReader& stream, RecordView& record);
+[[nodiscard]] inline bool ReadRecord(std::string_view stream, RecordView& record) {
   ByteReader reader(stream);
   return ReadRecord(reader, record);
 }

@@ -57,7 +57,7 @@ class Schema {
   using ResourceReader = std::function<std::string(ResType type, int16_t id)>;
 
   // False when the resources contradict each other or pass the limits.
-  bool Read(const ResourceReader& read);
+  [[nodiscard]] bool Read(const ResourceReader& read);
 
   int TableCount() const { return int(fTables.size()); }
   bool HasTable(int table) const { return table >= 1 && table <= TableCount(); }
@@ -72,7 +72,8 @@ class Schema {
       const std::function<void(int table, const FieldPath&, const FieldDefinition&)>& visit) const;
 
  private:
-  bool ReadSubtables(const TableDefinition& table, int depth, const ResourceReader& read);
+  [[nodiscard]] bool ReadSubtables(const TableDefinition& table, int depth,
+                                   const ResourceReader& read);
 
   std::vector<SchemaTable> fTables;
   std::map<int16_t, TableDefinition> fSubtables;

@@ -22,7 +22,7 @@ class Session {
   ~Session();  // cuts off what it is doing, and gives back all that it holds
 
   // False when the client floods the session. A message may end it: nothing touches it afterwards.
-  bool Deliver(std::string message);
+  [[nodiscard]] bool Deliver(std::string message);
   // Ends a Pause; from any session.
   void Wake();
 
@@ -41,7 +41,7 @@ class Session {
   // The next message, which must have this size.
   std::string Receive(size_t size);
   // One step of a long operation. False: the client wants it stopped.
-  bool ReportProgress(int32_t value);
+  [[nodiscard]] bool ReportProgress(int32_t value);
   bool EndProgress() { return ReportProgress(-1); }
   // False when the time is over before Wake.
   bool Pause(std::chrono::milliseconds time);

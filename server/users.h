@@ -46,9 +46,9 @@ class Users {
   bool BelongsTo(int16_t user, int16_t group) const;
 
   // -1 and -2, or the number after the last, append to the first or second side.
-  bool SetUser(int16_t id, const UserRecord& user);
+  [[nodiscard]] bool SetUser(int16_t id, const UserRecord& user);
   // From a counted list in which each group is preceded by its member count.
-  bool SetGroups(Side side, ByteReader& groups);
+  [[nodiscard]] bool SetGroups(Side side, ByteReader& groups);
   void ForEachUser(const std::function<void(int16_t id, const UserRecord&)>& visit) const;
   void ForEachGroup(const std::function<void(int16_t id, const Group&)>& visit) const;
 
@@ -57,7 +57,7 @@ class Users {
 
   // A side in the form in which it travels; as a resource every byte of it is scrambled.
   std::string Block(Side side, std::endian order = std::endian::big) const;
-  bool SetBlock(Side side, std::string_view block);
+  [[nodiscard]] bool SetBlock(Side side, std::string_view block);
   std::string Scramble(std::string bytes) const;
 
  private:

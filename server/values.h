@@ -19,10 +19,10 @@ uint8_t ArrayTypeOf(FieldType type);
 // Arrays have an empty element 0 in front of the values. `stringLength` counts for string arrays.
 void WriteArray(ByteWriter& out, uint8_t type, int stringLength, const std::vector<Value>& values);
 // False when it is no array, or damaged.
-bool ReadArray(ByteReader& in, std::vector<Value>& values);
+[[nodiscard]] bool ReadArray(ByteReader& in, std::vector<Value>& values);
 
 // Past a value of any type, which is then known to be whole.
-bool SkipValue(ByteReader& in);
+[[nodiscard]] bool SkipValue(ByteReader& in);
 
 // The value of a list's cell, whose type was told before.
 void WriteCell(ByteWriter& out, FieldType type, const Value& value);

@@ -22,7 +22,7 @@ void PrintSales(benchmark::State& state) {
     SelectAllRecords(kSales);
     AddSortCriterion(kSales, {.field = 1});
     AddSortCriterion(kSales, {.field = 2});
-    SortSelection(kSales);
+    Require(SortSelection(kSales), "sorting");
     GetPrintOptions().hidesProgress = true;
     PrintRecord& record = GetJobPrintRecord();
     record.destination = kPrintToPdfFile;

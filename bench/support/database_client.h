@@ -27,7 +27,7 @@ class DatabaseClient {
     InstallTcpComponent();
     InstallRequestLink();
     InstallPseudoResources();
-    LoadNetworkComponents();
+    Require(LoadNetworkComponents(), "the network");
     gUserHost.Identity = [](ProcessNumber) { return UserIdentity{"Designer", ""}; };
     Require(ConnectToServer({"", "127.0.0.1," + std::to_string(fServer.Port()), kZvNetTcpKind}),
             "connecting");

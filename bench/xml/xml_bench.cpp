@@ -125,7 +125,7 @@ struct Network {
   Network() {
     HostStart({.headless = true});
     InstallTcpComponent();
-    LoadNetworkComponents();
+    Require(LoadNetworkComponents(), "the network");
   }
 };
 

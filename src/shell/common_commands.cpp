@@ -1,6 +1,7 @@
 #include "shell/common_commands.h"
 
 #include <string>
+#include <tuple>
 
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -50,7 +51,7 @@ void LeaveConnectionFile() {
   ConnectionFile contents;
   contents.server = {gCurrentServer.name, gCurrentServer.addressText.View(), component->kind};
   contents.login.name = gUserHost.Identity(gProcesses.Current()).name;
-  WriteConnectionFile(file, contents);
+  std::ignore = WriteConnectionFile(file, contents);  // a convenience
 }
 
 // False: the database has none.

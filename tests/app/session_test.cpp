@@ -101,7 +101,7 @@ TEST_F(SessionTest, KeepsARectangleForItsUser) {
   RunApplication(server, [] {
     constexpr ResType kType = "stru"_4;
     EXPECT_FALSE(GetUserPseudoResource(kType));
-    PutPseudoResource("abc", kType, 1);  // too short
+    EXPECT_TRUE(PutPseudoResource("abc", kType, 1));  // too short
     EXPECT_TRUE(SaveUserRectResource(kType, {1, 2, 3, 4}));
     const Handle stored = GetUserPseudoResource(kType);
     ASSERT_TRUE(stored);

@@ -1,6 +1,7 @@
 // Bytes that no client of ours sends. The server runs with the sanitizers, and must outlive them.
 
 #include <random>
+#include <tuple>
 
 #include "platform/base/bytes.h"
 #include "server/database_text.h"
@@ -170,7 +171,7 @@ TEST(Damage, IsSeenInRecordsAndValues) {
     damage.Change(bytes);
     ByteReader reader(bytes);
     std::vector<Value> values;
-    ReadArray(reader, values);
+    std::ignore = ReadArray(reader, values);
   }
 }
 

@@ -49,7 +49,8 @@ class Resources {
     Require(VFile(VFolder(folder), VText(PView("resources"))).GetFSSpec(spec) == 0, "the name");
     fFile = std::make_unique<CPseudoResFile>(spec, false);
     Require(fFile->Create("Zv  "_4, "LOCZ"_4), "a file");
-    for (int16_t id = 0; id < kCount; ++id) fFile->AddResourceData(DataOf(id), {kForm, id});
+    for (int16_t id = 0; id < kCount; ++id)
+      Require(fFile->AddResourceData(DataOf(id), {kForm, id}), "adding");
     Require(fFile->Update(), "writing");
   }
   ~Resources() { fFile->Close(false); }

@@ -5,6 +5,7 @@
 
 #include <cstdlib>
 #include <string>
+#include <tuple>
 
 #include "data/records/record_stream.h"
 
@@ -58,7 +59,7 @@ class SampleTable {
       SetRecordFieldValue(definition, *buffer, i + 1, SampleValue(kTypes[i], text.get()));
     }
     ByteWriter writer;
-    WriteRecordStream(definition, *buffer, writer);
+    std::ignore = WriteRecordStream(definition, *buffer, writer);
     stream = writer.View();
   }
 };
@@ -103,7 +104,7 @@ void RecordWrite(benchmark::State& state) {
     SetRecordFieldValue(definition, *buffer, 1, number);
     SetRecordFieldValue(definition, *buffer, 2, SampleValue(kZvAlpha, nullptr));
     ByteWriter writer;
-    WriteRecordStream(definition, *buffer, writer);
+    std::ignore = WriteRecordStream(definition, *buffer, writer);
     benchmark::DoNotOptimize(writer.Data());
   }
 }

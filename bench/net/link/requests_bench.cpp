@@ -28,10 +28,11 @@ class Client {
     HostStart({.headless = true});
     InstallTcpComponent();
     InstallRequestLink();
-    LoadNetworkComponents();
+    Require(LoadNetworkComponents(), "the network");
     UseNetworkComponent(kZvNetTcpKind);
-    ResolveServerAddress("127.0.0.1," + std::to_string(fServer.Port()), gCurrentServer.address,
-                         DefaultNetworkComponent());
+    Require(ResolveServerAddress("127.0.0.1," + std::to_string(fServer.Port()),
+                                 gCurrentServer.address, DefaultNetworkComponent()) == 0,
+            "the address");
     Ask(req_addres, std::string(BytesOf(LargeResource())) + std::string(kLargeValue, 'x'));
   }
   ~Client() {

@@ -24,7 +24,7 @@ int16_t FindPictureListEntry(PView name);
 Handle GetLibraryPicture(int16_t id);
 
 // Both wait while another client changes the library, and answer 0 or an error.
-int16_t StoreLibraryPicture(const LibraryPicture& entry, std::string_view picture);
-int16_t RemoveLibraryPicture(int16_t id);
+[[nodiscard]] int16_t StoreLibraryPicture(const LibraryPicture& entry, std::string_view picture);
+[[nodiscard]] int16_t RemoveLibraryPicture(int16_t id);
 
 }  // namespace zv

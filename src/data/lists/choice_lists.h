@@ -46,11 +46,13 @@ ChoiceList ReadStoredList(ByteReader& in);
 
 // These answer 0 or an error. Those that change the table wait for other clients who do.
 
-OSErr LoadChoiceList(int16_t id, ChoiceList& list);  // the list is empty after an error
-OSErr SaveChoiceList(int16_t id, const ChoiceList& list);
+[[nodiscard]] OSErr LoadChoiceList(int16_t id,
+                                   ChoiceList& list);  // the list is empty after an error
+[[nodiscard]] OSErr SaveChoiceList(int16_t id, const ChoiceList& list);
 // Id 0 or -1, or one that another list has: `id` comes back as a new one.
-OSErr CreateChoiceList(const ChoiceList& list, PView name, int16_t& id, int16_t& position);
-OSErr RenameChoiceList(PView name, int16_t id);  // at most 30 characters
-OSErr DeleteChoiceList(int16_t id);
+[[nodiscard]] OSErr CreateChoiceList(const ChoiceList& list, PView name, int16_t& id,
+                                     int16_t& position);
+[[nodiscard]] OSErr RenameChoiceList(PView name, int16_t id);  // at most 30 characters
+[[nodiscard]] OSErr DeleteChoiceList(int16_t id);
 
 }  // namespace zv

@@ -1,6 +1,7 @@
 #include "data/pseudores/edit_claims.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "data/pseudores/pseudo_res_chain.h"
 
@@ -44,7 +45,7 @@ void EditClaims::ReleaseAllOf(ProcessNumber process) {
   for (const Claim& claim : fClaims)
     if (claim.process == process) places.push_back(claim.place);
   std::erase_if(fClaims, [&](const Claim& claim) { return claim.process == process; });
-  for (const Place& place : places) GiveBackUnlessClaimed(place);
+  for (const Place& place : places) std::ignore = GiveBackUnlessClaimed(place);
 }
 
 }  // namespace zv

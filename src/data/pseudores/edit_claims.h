@@ -24,7 +24,7 @@ class EditClaims final : public ProcessClaim {
 
   void Add(const Place& place, Kind kind);
   // 0 or an error. Gives the right back with the last claim.
-  OSErr Remove(const Place& place, Kind kind);
+  [[nodiscard]] OSErr Remove(const Place& place, Kind kind);
   void ReleaseAllOf(ProcessNumber process) override;
 
  private:
@@ -35,7 +35,7 @@ class EditClaims final : public ProcessClaim {
     bool operator==(const Claim&) const = default;
   };
   bool IsClaimed(const Place& place) const;
-  OSErr GiveBackUnlessClaimed(const Place& place) const;
+  [[nodiscard]] OSErr GiveBackUnlessClaimed(const Place& place) const;
 
   std::vector<Claim> fClaims;
 };

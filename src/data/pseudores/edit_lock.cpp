@@ -1,5 +1,7 @@
 #include "data/pseudores/edit_lock.h"
 
+#include <tuple>
+
 #include "data/pseudores/edit_claims.h"
 #include "data/pseudores/pseudo_res_chain.h"
 
@@ -11,7 +13,7 @@ EditLock::EditLock(ResType type, int16_t id)
 }
 
 EditLock::~EditLock() {
-  if (IsHeld()) gEditClaims.Remove({fFile, {fType, fID}}, EditClaims::kScoped);
+  if (IsHeld()) std::ignore = gEditClaims.Remove({fFile, {fType, fID}}, EditClaims::kScoped);
 }
 
 void EditLock::Take() {

@@ -23,7 +23,7 @@ class EditLock {
   bool IsHeld() const { return fResource && !fIsHeldByOther; }
   // Waits until the other client is done. False: the resource is gone, or the process has been
   // asked to stop.
-  bool Wait();
+  [[nodiscard]] bool Wait();
 
  private:
   void Take();

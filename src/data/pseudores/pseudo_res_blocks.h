@@ -25,28 +25,28 @@ class PseudoResBlocks {
   PseudoResBlocks(const PseudoResBlocks&) = delete;
   PseudoResBlocks& operator=(const PseudoResBlocks&) = delete;
 
-  OSErr Create();
-  OSErr Open();
+  [[nodiscard]] OSErr Create();
+  [[nodiscard]] OSErr Open();
   // While somebody writes a file, it says so. It still did when this one was opened: whoever wrote
   // it has not finished.
   bool WasInUse() const { return fWasInUse; }
-  OSErr MarkInUse(bool isInUse);
+  [[nodiscard]] OSErr MarkInUse(bool isInUse);
 
   std::endian Order() const { return fOrder; }
   ResType Signature() const { return fSignature; }
 
   int64_t FileSize() const;
-  OSErr Read(int64_t offset, void* bytes, int32_t size) const;
-  OSErr Write(int64_t offset, std::string_view bytes);
+  [[nodiscard]] OSErr Read(int64_t offset, void* bytes, int32_t size) const;
+  [[nodiscard]] OSErr Write(int64_t offset, std::string_view bytes);
 
-  OSErr AllocateBlocks(int64_t size, int32_t& offset);
+  [[nodiscard]] OSErr AllocateBlocks(int64_t size, int32_t& offset);
   void FreeBlocks(int32_t offset, int32_t size);
   static int32_t BlocksFor(int64_t size) { return static_cast<int32_t>((size + 63) / 64); }
 
-  OSErr ReadMap(std::string& map) const;
-  OSErr WriteMap(std::string_view map);
+  [[nodiscard]] OSErr ReadMap(std::string& map) const;
+  [[nodiscard]] OSErr WriteMap(std::string_view map);
   // Writes what changed of the bitmap and of the tables that lead to it.
-  OSErr Update();
+  [[nodiscard]] OSErr Update();
 
   // Whether areas lie where the bitmap has blocks in use, each in blocks of its own.
   class AreaCheck;
@@ -63,9 +63,9 @@ class PseudoResBlocks {
   int32_t FindFreeBlocks(int32_t count);
   void MarkBlocks(int32_t first, int32_t count, bool isInUse);
   void CoverAllocatedEnd();
-  OSErr SeekPseudoResFile(int64_t position);
-  OSErr WriteHeader();
-  OSErr WritePageOffsets();
+  [[nodiscard]] OSErr SeekPseudoResFile(int64_t position);
+  [[nodiscard]] OSErr WriteHeader();
+  [[nodiscard]] OSErr WritePageOffsets();
 
   const int16_t fFork;
   std::endian fOrder = std::endian::big;

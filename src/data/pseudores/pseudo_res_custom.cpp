@@ -1,5 +1,7 @@
 #include "data/pseudores/pseudo_res_custom.h"
 
+#include <tuple>
+
 #include "data/pseudores/written_resources.h"
 
 namespace zv {
@@ -38,7 +40,9 @@ bool CPseudoCustResFile::AddResourceData(std::string_view data, PseudoResKey key
 CPseudoCustResFile& OpenCustomPseudoResFile(CPseudoResFile& owner, OSType creator) {
   if (!owner.CustomFile()) {
     auto file = std::make_unique<CPseudoCustResFile>(SpecBeside(owner.Spec()), creator);
-    if (gServerPseudoResFiles.custom != 0) file->OpenOnServer(gServerPseudoResFiles.custom);
+    if (gServerPseudoResFiles.custom != 0)
+      std::ignore =
+          file->OpenOnServer(gServerPseudoResFiles.custom);  // else it is made when it is needed
     file->SetKind(kCustomKind);
     owner.SetCustomFile(std::move(file));
   }

@@ -18,11 +18,12 @@ class CPseudoCustResFile final : public CPseudoResFile {
   OSType GetFileType() const override { return "BASA"_4; }
   bool IsProtected(Handle resource);
 
-  bool AddResource(OwnedHandle&& data, PseudoResKey key, bool isOurs = true) override;
-  bool AddResourceData(std::string_view data, PseudoResKey key, uint32_t date = 0) override;
+  [[nodiscard]] bool AddResource(OwnedHandle&& data, PseudoResKey key, bool isOurs = true) override;
+  [[nodiscard]] bool AddResourceData(std::string_view data, PseudoResKey key,
+                                     uint32_t date = 0) override;
 
  private:
-  bool EnsureCreated();
+  [[nodiscard]] bool EnsureCreated();
 
   const OSType fCreator;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <tuple>
 
 #include "data/pseudores/pseudo_res_chain.h"
 #include "data/pseudores/pseudo_res_custom.h"
@@ -129,8 +130,8 @@ void CPseudoResFile::Close(bool update) {
   fCustomFile.reset();
   if (Server()) Server()->CloseCache(update);
   if (Local()) {
-    if (update) Update();
-    if (!fIsReadOnly) Local()->Close();
+    if (update) std::ignore = Update();
+    if (!fIsReadOnly) std::ignore = Local()->Close();
   }
   fStore.reset();
   fMap.Clear();

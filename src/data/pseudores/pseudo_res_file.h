@@ -55,11 +55,11 @@ class CPseudoResFile {
   CPseudoResFile& operator=(const CPseudoResFile&) = delete;
 
   // A file on this machine. `allowInUse`: also when somebody writes it, or did not finish.
-  bool Open(bool allowInUse);
+  [[nodiscard]] bool Open(bool allowInUse);
   // One that exists is opened.
-  bool Create(OSType creator, OSType fileType);
+  [[nodiscard]] bool Create(OSType creator, OSType fileType);
   // A file of the server, whose data is kept in the file on this machine too.
-  bool OpenOnServer(int32_t serverReference);
+  [[nodiscard]] bool OpenOnServer(int32_t serverReference);
   bool IsOpen() const { return fStore != nullptr; }
   // Writes what changed if `update` says so. The object remains.
   void Close(bool update);
@@ -82,9 +82,10 @@ class CPseudoResFile {
   Handle GetIndResource(ResType type, int32_t n);  // from 1
   std::vector<IndexedPseudoResource> GetAllIndResources(ResType type, int32_t count);
   // Afterwards the resource is as purgeable as it was.
-  bool ApplyToResource(PseudoResKey key, bool includeProtected, const CPseudoResFunctor& functor);
-  Handle Peek(PseudoResKey key);  // null: not in memory
-  bool Load(Handle resource);     // brings it up to date
+  [[nodiscard]] bool ApplyToResource(PseudoResKey key, bool includeProtected,
+                                     const CPseudoResFunctor& functor);
+  Handle Peek(PseudoResKey key);             // null: not in memory
+  [[nodiscard]] bool Load(Handle resource);  // brings it up to date
   // Read anew from a local file, and scrambled if the resource is protected.
   OwnedHandle ReadCopy(PseudoResKey key, uint32_t& date);
 
@@ -94,13 +95,14 @@ class CPseudoResFile {
   bool Unload(PseudoResKey key);
 
   // Changing. `isOurs`: the data lies in our byte order.
-  virtual bool AddResource(OwnedHandle&& data, PseudoResKey key, bool isOurs = true);
+  [[nodiscard]] virtual bool AddResource(OwnedHandle&& data, PseudoResKey key, bool isOurs = true);
   // Into a local file at once, and not kept in memory; date 0 is now.
-  virtual bool AddResourceData(std::string_view data, PseudoResKey key, uint32_t date = 0);
-  bool WriteResource(Handle resource);
-  bool RemoveByHandle(Handle resource);
-  bool Remove(PseudoResKey key, bool includeProtected = true);
-  bool RemoveAllOfType(ResType type);
+  [[nodiscard]] virtual bool AddResourceData(std::string_view data, PseudoResKey key,
+                                             uint32_t date = 0);
+  [[nodiscard]] bool WriteResource(Handle resource);
+  [[nodiscard]] bool RemoveByHandle(Handle resource);
+  [[nodiscard]] bool Remove(PseudoResKey key, bool includeProtected = true);
+  [[nodiscard]] bool RemoveAllOfType(ResType type);
   bool Forget(PseudoResKey key);  // from a local file; nobody is told, and its name stays
 
   bool SetHandleState(Handle resource, HandleStateChange change);
@@ -115,7 +117,7 @@ class CPseudoResFile {
   uint32_t GetDate(PseudoResKey key, bool includeProtected = true);
   int32_t GetSize(PseudoResKey key);  // -1: there is none
   PStr<31> GetName(PseudoResKey key);
-  bool SetName(PseudoResKey key, PView name);
+  [[nodiscard]] bool SetName(PseudoResKey key, PView name);
   int16_t GetIDByName(ResType type, PView name);  // 0: none
   bool GetIndAttributes(ResType type, int32_t n, uint16_t& attributes, int16_t& id);
   int16_t UniqueID(ResType type);  // 0: all are taken
@@ -132,7 +134,7 @@ class CPseudoResFile {
   std::vector<PseudoResListing> FindDuplicates(const PseudoResProgress& progress);
   bool CheckAllocation(const PseudoResProgress& progress = {});
 
-  bool Update();
+  [[nodiscard]] bool Update();
   // Another client changed a resource. `kind` is that of the ResourceNotice.
   void ServerChanged(PseudoResKey key, int16_t kind);
 
@@ -140,7 +142,7 @@ class CPseudoResFile {
   int32_t PurgePseudoResFile(int32_t wanted, int32_t mostUses);
 
  private:
-  OSErr OpenLocal(bool allowInUse);
+  [[nodiscard]] OSErr OpenLocal(bool allowInUse);
   bool MayGoOnUnmarked();
   void NoteChange(PseudoResEntry& entry, ResourceChange change);
   Handle Use(PseudoResKey key);

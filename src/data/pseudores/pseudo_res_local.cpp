@@ -1,6 +1,7 @@
 #include "data/pseudores/pseudo_res_local.h"
 
 #include <cstring>
+#include <tuple>
 
 #include "data/pseudores/pseudo_res_error.h"
 #include "data/pseudores/pseudo_res_names.h"
@@ -223,7 +224,7 @@ OSErr LocalPseudoResStore::Remove(PseudoResKey key) {
   PseudoResEntry* entry = fMap.Find(key);
   if (!entry) return kPseudoResNotFound;
   Drop(*entry);
-  SetName(key, {});
+  std::ignore = SetName(key, {});
   return 0;
 }
 

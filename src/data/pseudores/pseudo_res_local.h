@@ -17,34 +17,34 @@ class LocalPseudoResStore final : public PseudoResStore {
   LocalPseudoResStore(PseudoResMap& map, std::unique_ptr<PseudoResBlocks> blocks)
       : PseudoResStore(map), fBlocks(std::move(blocks)) {}
 
-  OSErr ReadMap();
+  [[nodiscard]] OSErr ReadMap();
 
   bool IsLocal() const override { return true; }
-  OSErr Load(PseudoResKey key) override;
-  OSErr Add(PseudoResKey key, OwnedHandle& data, bool isOurs) override;
-  OSErr Write(PseudoResKey key) override;
-  OSErr Remove(PseudoResKey key) override;
-  OSErr SetName(PseudoResKey key, PView name) override;
+  [[nodiscard]] OSErr Load(PseudoResKey key) override;
+  [[nodiscard]] OSErr Add(PseudoResKey key, OwnedHandle& data, bool isOurs) override;
+  [[nodiscard]] OSErr Write(PseudoResKey key) override;
+  [[nodiscard]] OSErr Remove(PseudoResKey key) override;
+  [[nodiscard]] OSErr SetName(PseudoResKey key, PView name) override;
   int16_t GetIDByName(ResType type, PView name) override;
   int16_t UniqueID(ResType type) override;
 
   // On disk at once, and not kept in memory.
-  OSErr AddData(PseudoResKey key, std::string_view data, uint32_t date);
+  [[nodiscard]] OSErr AddData(PseudoResKey key, std::string_view data, uint32_t date);
   // As it lies in the file, but for its byte order.
   OwnedHandle ReadCopy(const PseudoResEntry& entry, OSErr& error) const;
   void Forget(PseudoResKey key);
 
-  OSErr WriteChangedData();
-  OSErr Update();
-  OSErr Close();  // gives up the mark that the file is in use
+  [[nodiscard]] OSErr WriteChangedData();
+  [[nodiscard]] OSErr Update();
+  [[nodiscard]] OSErr Close();  // gives up the mark that the file is in use
 
   PseudoResBlocks& Blocks() { return *fBlocks; }
 
  private:
-  OSErr LoadEntry(PseudoResEntry& entry);
-  OSErr Fit(PseudoResEntry& entry, int64_t dataSize);
-  OSErr WriteBlock(const PseudoResEntry& entry, std::string data);
-  OSErr WriteMap();
+  [[nodiscard]] OSErr LoadEntry(PseudoResEntry& entry);
+  [[nodiscard]] OSErr Fit(PseudoResEntry& entry, int64_t dataSize);
+  [[nodiscard]] OSErr WriteBlock(const PseudoResEntry& entry, std::string data);
+  [[nodiscard]] OSErr WriteMap();
   PseudoResNames Names();
   void Drop(PseudoResEntry& entry);
   void NoteMapChange() { fMapChanged = gLocalPseudoResChanged = true; }

@@ -31,7 +31,7 @@ Handle Get1IndPseudoResource(ResType type, int32_t n);
 // Only if its data is in memory already.
 Handle PeekPseudoResource(ResType type, int16_t id);
 // Brings a handle up to date that another client's change has made old.
-bool LoadPseudoResource(Handle resource);
+[[nodiscard]] bool LoadPseudoResource(Handle resource);
 
 // Up to `count` resources of a type in one exchange; without data where it can't be had.
 struct IndexedPseudoResource {
@@ -46,7 +46,7 @@ std::vector<IndexedPseudoResource> GetAllIndPseudoResources(ResType type, int32_
 Handle GetPseudoResourceForEdit(ResType type, int16_t id, bool& lockedByOther,
                                 bool includeProtected = true);
 // Asks once a second. False: the resource is gone, or the process has been asked to stop.
-bool WaitForPseudoResourceLock(Handle resource);
+[[nodiscard]] bool WaitForPseudoResourceLock(Handle resource);
 int16_t GetPseudoResourceLockOwner(ResType type, int16_t id);  // a process of the server; 0: nobody
 // Gives it back.
 bool UnloadPseudoResource(ResType type, int16_t id);
@@ -54,18 +54,19 @@ bool UnloadPseudoResourceOfHandle(Handle resource);
 
 // Changing. The current file takes the handle unless this fails, and stores it in place of the
 // resource that it has, if any.
-bool PutPseudoResource(OwnedHandle&& data, ResType type, int16_t id);
-bool PutPseudoResource(std::string_view bytes, ResType type, int16_t id);
+[[nodiscard]] bool PutPseudoResource(OwnedHandle&& data, ResType type, int16_t id);
+[[nodiscard]] bool PutPseudoResource(std::string_view bytes, ResType type, int16_t id);
 // For data that lies in the server's byte order already.
-bool PutPseudoResourceNoSwap(OwnedHandle&& data, ResType type, int16_t id);
+[[nodiscard]] bool PutPseudoResourceNoSwap(OwnedHandle&& data, ResType type, int16_t id);
 // The same for a new resource only: one that exists stays as it is, and that is no failure.
-bool PutPseudoResourceNoReplace(OwnedHandle&& data, ResType type, int16_t id);
+[[nodiscard]] bool PutPseudoResourceNoReplace(OwnedHandle&& data, ResType type, int16_t id);
 // Into a local file at once. Date 0 is now.
-bool AddPseudoResourceData(std::string_view data, ResType type, int16_t id, uint32_t date = 0);
+[[nodiscard]] bool AddPseudoResourceData(std::string_view data, ResType type, int16_t id,
+                                         uint32_t date = 0);
 // After the bytes of a handle were changed.
-bool WritePseudoResource(Handle resource);
-bool RemovePseudoResource(Handle resource);
-bool RemovePseudoResourceById(ResType type, int16_t id, bool includeProtected = true);
+[[nodiscard]] bool WritePseudoResource(Handle resource);
+[[nodiscard]] bool RemovePseudoResource(Handle resource);
+[[nodiscard]] bool RemovePseudoResourceById(ResType type, int16_t id, bool includeProtected = true);
 
 // The handle itself. Purgeable: nobody needs it now.
 bool LockPseudoResource(Handle resource);
@@ -81,7 +82,7 @@ uint32_t GetPseudoResourceHandleDate(Handle resource);
 uint32_t GetPseudoResourceDate(ResType type, int16_t id, bool includeProtected = true);
 int32_t GetPseudoResourceSize(ResType type, int16_t id);
 PStr<31> GetPseudoResourceName(ResType type, int16_t id);
-bool SetPseudoResourceName(ResType type, int16_t id, PView name);
+[[nodiscard]] bool SetPseudoResourceName(ResType type, int16_t id, PView name);
 int16_t GetPseudoResIDByName(ResType type, PView name);  // 0: none
 
 // Of the current file.
@@ -105,8 +106,8 @@ int16_t CreatePseudoResFileFromSpec(const FSSpec& file, OSType creator, OSType t
 int16_t OpenPseudoResFileByPath(PView path);  // -1: it is no path
 bool IsLocalPseudoResFile(int16_t file);
 bool IsPseudoResFileNative(int16_t file);  // big-endian
-bool UpdatePseudoResFile(int16_t file);
-bool ClosePseudoResFile(int16_t file, bool update);
+[[nodiscard]] bool UpdatePseudoResFile(int16_t file);
+[[nodiscard]] bool ClosePseudoResFile(int16_t file, bool update);
 
 // Puts the process's current file back as it was.
 class StPseudoResFile {

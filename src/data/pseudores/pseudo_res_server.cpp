@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <tuple>
 
 #include "data/pseudores/pseudo_res_chain.h"
 #include "data/pseudores/pseudo_res_names.h"
@@ -158,14 +159,13 @@ void ServerPseudoResStore::OpenCache(const FSSpec& spec, OSType fileType) {
     if (!fCache->Create(gSettings.applicationCreator, fileType)) return;
     MakePrivate(spec);
     const be32 newVersion(kVersion);
-    fCache->AddResourceData(BytesOf(newVersion), kCacheVersion, 0);
+    std::ignore = fCache->AddResourceData(BytesOf(newVersion), kCacheVersion, 0);
     return;
   }
   for (const PseudoResMap::TypeList& list : fMap.Types()) {
     for (const auto& entry : list.entries) {
       const PseudoResEntry* cached = fCache->FindEntry(entry->key);
-      if (cached && entry->date != cached->date)
-        fCache->Forget(entry->key);
+      if (cached && entry->date != cached->date) fCache->Forget(entry->key);
     }
   }
 }
@@ -226,7 +226,8 @@ OSErr ServerPseudoResStore::Take(PseudoResKey key, OwnedHandle data, uint32_t da
   }
   PseudoResEntry* entry = fMap.Find(key);
   if (!entry) return kPseudoResNotFound;
-  if (fCache && MayBeCached(key.type)) fCache->AddResourceData({*data, bytes.size()}, key, date);
+  if (fCache && MayBeCached(key.type))
+    std::ignore = fCache->AddResourceData({*data, bytes.size()}, key, date);
   if (!entry->Data())
     fMap.SetData(*entry, std::move(data));
   else if (!Refill(entry->Data(), data.get())) {
@@ -253,7 +254,8 @@ std::vector<IndexedPseudoResource> ServerPseudoResStore::LoadSeveral(ResType typ
     PseudoResEntry* entry = fMap.Find({type, id});
     if (!entry) continue;  // new, and not yet told of
     if (!bytes.empty())
-      Take(entry->key, OwnedHandle(NewHandleOf(bytes.data(), bytes.size())), entry->date);
+      std::ignore =
+          Take(entry->key, OwnedHandle(NewHandleOf(bytes.data(), bytes.size())), entry->date);
     found.push_back({entry->Data(), id, name});
   }
   error = reply.Error() != 0 ? reply.Error() : reader.Ok() ? OSErr{0} : OSErr{kNoReplyError};

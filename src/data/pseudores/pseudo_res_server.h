@@ -17,33 +17,33 @@ class ServerPseudoResStore final : public PseudoResStore {
   ServerPseudoResStore(PseudoResMap& map, int32_t file) : PseudoResStore(map), fFile(file) {}
   ~ServerPseudoResStore() override;
 
-  OSErr LoadServerMap();
+  [[nodiscard]] OSErr LoadServerMap();
   // `fileType` is for a new one.
   void OpenCache(const FSSpec& spec, OSType fileType);
   void CloseCache(bool update);
 
   bool IsLocal() const override { return false; }
-  OSErr Load(PseudoResKey key) override;
-  OSErr Add(PseudoResKey key, OwnedHandle& data, bool isOurs) override;
-  OSErr Write(PseudoResKey key) override;
-  OSErr Remove(PseudoResKey key) override;
-  OSErr SetName(PseudoResKey key, PView name) override;
+  [[nodiscard]] OSErr Load(PseudoResKey key) override;
+  [[nodiscard]] OSErr Add(PseudoResKey key, OwnedHandle& data, bool isOurs) override;
+  [[nodiscard]] OSErr Write(PseudoResKey key) override;
+  [[nodiscard]] OSErr Remove(PseudoResKey key) override;
+  [[nodiscard]] OSErr SetName(PseudoResKey key, PView name) override;
   int16_t GetIDByName(ResType type, PView name) override;
   int16_t UniqueID(ResType type) override;
 
   // The first ones of a type, in one exchange.
   std::vector<IndexedPseudoResource> LoadSeveral(ResType type, int32_t count, OSErr& error);
-  OSErr LoadForEdit(PseudoResKey key, bool& lockedByOther);
+  [[nodiscard]] OSErr LoadForEdit(PseudoResKey key, bool& lockedByOther);
   int16_t WhoLocked(PseudoResKey key, OSErr& error);
-  OSErr GiveLockBack(PseudoResKey key);
+  [[nodiscard]] OSErr GiveLockBack(PseudoResKey key);
   void TakeNotice(PseudoResKey key, int16_t kind);
 
  private:
-  OSErr Fetch(PseudoResKey key, bool forEdit, bool& lockedByOther);
-  OSErr Take(PseudoResKey key, OwnedHandle data, uint32_t date);
+  [[nodiscard]] OSErr Fetch(PseudoResKey key, bool forEdit, bool& lockedByOther);
+  [[nodiscard]] OSErr Take(PseudoResKey key, OwnedHandle data, uint32_t date);
   bool TakeFromCache(PseudoResEntry& entry);
   void ForgetInCache(PseudoResKey key);
-  OSErr Send(int16_t request, PseudoResKey key, std::string_view data, bool isOurs);
+  [[nodiscard]] OSErr Send(int16_t request, PseudoResKey key, std::string_view data, bool isOurs);
 
   const int32_t fFile;  // the server's reference
   std::unique_ptr<CPseudoResFile> fCache;

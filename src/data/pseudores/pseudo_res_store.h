@@ -21,14 +21,14 @@ class PseudoResStore {
   virtual bool IsLocal() const = 0;
 
   // The data is in memory afterwards, and up to date.
-  virtual OSErr Load(PseudoResKey key) = 0;
+  [[nodiscard]] virtual OSErr Load(PseudoResKey key) = 0;
   // The entry owns the data afterwards. `isOurs`: it lies in our byte order.
-  virtual OSErr Add(PseudoResKey key, OwnedHandle& data, bool isOurs) = 0;
+  [[nodiscard]] virtual OSErr Add(PseudoResKey key, OwnedHandle& data, bool isOurs) = 0;
   // The data in memory is new.
-  virtual OSErr Write(PseudoResKey key) = 0;
-  virtual OSErr Remove(PseudoResKey key) = 0;
+  [[nodiscard]] virtual OSErr Write(PseudoResKey key) = 0;
+  [[nodiscard]] virtual OSErr Remove(PseudoResKey key) = 0;
 
-  virtual OSErr SetName(PseudoResKey key, PView name) = 0;
+  [[nodiscard]] virtual OSErr SetName(PseudoResKey key, PView name) = 0;
   virtual int16_t GetIDByName(ResType type, PView name) = 0;  // 0: none
   virtual int16_t UniqueID(ResType type) = 0;                 // 0: none
 

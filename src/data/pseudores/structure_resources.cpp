@@ -1,5 +1,7 @@
 // The structure's resources as other rooms ask for them, and how they come and go with a database.
 
+#include <tuple>
+
 #include "data/pseudores/pseudo_res_chain.h"
 #include "data/pseudores/pseudo_res_custom.h"
 #include "data/pseudores/pseudo_res_server.h"
@@ -74,7 +76,7 @@ void ListNames(StructureCall& call) {
 void SetName(StructureCall& call) {
   InFileOf(call, [&](int16_t id) {
     if (!call.handle || GetPseudoResInfo(call.handle, id, call.type))
-      SetPseudoResourceName(call.type, id, call.name);
+      std::ignore = SetPseudoResourceName(call.type, id, call.name);
     call.id = id;
   });
 }
@@ -82,10 +84,10 @@ void SetName(StructureCall& call) {
 void Remove(StructureCall& call) {
   InFileOf(call, [&](int16_t id) {
     if (call.handle) {
-      RemovePseudoResource(call.handle);
+      std::ignore = RemovePseudoResource(call.handle);
     } else {
       if (id == 0 && !call.name.IsEmpty()) id = GetPseudoResIDByName(call.type, call.name);
-      if (id != 0 || call.name.IsEmpty()) RemovePseudoResourceById(call.type, id);
+      if (id != 0 || call.name.IsEmpty()) std::ignore = RemovePseudoResourceById(call.type, id);
     }
   });
 }

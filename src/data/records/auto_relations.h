@@ -25,8 +25,8 @@ RelationSource FindAutoOneToManyIn(int16_t table, int16_t field, TableDefinition
 
 enum class RelationChange : uint8_t { kNone = 0, kOfStructure = 1, kManual = 2, kAutomatic = 3 };
 // The server is told. False: the field relates to nothing, and nothing changed.
-bool SetFieldAutoRelations(TableDefinition definition, int16_t field, RelationChange manyToOne,
-                           RelationChange oneToMany);
+[[nodiscard]] bool SetFieldAutoRelations(TableDefinition definition, int16_t field,
+                                         RelationChange manyToOne, RelationChange oneToMany);
 // The same for every field that has a relation.
 void SetTableAutoRelations(TableDefinition definition, RelationChange manyToOne,
                            RelationChange oneToMany);

@@ -17,6 +17,6 @@ enum class SortEditor : uint8_t { kWithoutCriteria, kAlways };
 void RefuseSort();
 // By the criteria, which the user is asked for when there are none. The server sorts by fields;
 // formulas are worked out here, for each record. True: the sort ran to its end.
-bool SortSelection(int16_t table, SortEditor editor = SortEditor::kWithoutCriteria);
+[[nodiscard]] bool SortSelection(int16_t table, SortEditor editor = SortEditor::kWithoutCriteria);
 
 }  // namespace zv

@@ -12,8 +12,9 @@ class RecordPrefetcher {
   // From now on it fetches this field too.
   virtual void AddField(int16_t table, int16_t field) = 0;
   // The value stays the prefetcher's. False: it doesn't have it.
-  virtual bool Read(int16_t table, int16_t field, int32_t row, TypedValue& value) = 0;
-  virtual bool Write(int16_t table, int16_t field, int32_t row, const TypedValue& value) = 0;
+  [[nodiscard]] virtual bool Read(int16_t table, int16_t field, int32_t row, TypedValue& value) = 0;
+  [[nodiscard]] virtual bool Write(int16_t table, int16_t field, int32_t row,
+                                   const TypedValue& value) = 0;
 
  protected:
   ~RecordPrefetcher() = default;

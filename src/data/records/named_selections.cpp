@@ -1,6 +1,7 @@
 #include "data/records/named_selections.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "data/records/current_record.h"
 #include "data/records/named_sets.h"
@@ -24,11 +25,12 @@ struct SelectionName {
 };
 static_assert(sizeof(SelectionName) == 88);
 
-void StoreSelection(RequestCode request, PView name, int16_t table) {
+int16_t StoreSelection(RequestCode request, PView name, int16_t table) {
   const TableState* state = StateOfTable(table);
   const SelectionName body(name, table, state ? state->position : 0);
   const int16_t error = sendxrequest(request, BytesOf(body)).Error();
   if (error != 0) gLanguageHost.ReportError(kNotStored, error);
+  return error;
 }
 
 std::string TemporaryName(int32_t number) { return std::to_string(number) + "zzsel"; }
@@ -36,14 +38,13 @@ std::string TemporaryName(int32_t number) { return std::to_string(number) + "zzs
 }  // namespace
 
 int16_t CopyNamedSelection(PView name, int16_t table) {
-  StoreSelection(req_copyselet, name, table);
-  return 0;
+  return StoreSelection(req_copyselet, name, table);
 }
 
 int16_t CutNamedSelection(PView name, int16_t table) {
-  StoreSelection(req_moveselect, name, table);
+  const int16_t error = StoreSelection(req_moveselect, name, table);
   RefreshTableCounts(table);
-  return 0;
+  return error;
 }
 
 int16_t ClearNamedSelection(PView name) {
@@ -75,11 +76,13 @@ int16_t UseNamedSelection(PView name) {
 int32_t SaveSelectionAsTemporary(int16_t table) {
   static int32_t last = 0;
   const int32_t number = ++last;
-  CutNamedSelection(TemporaryName(number), table);
+  std::ignore = CutNamedSelection(TemporaryName(number), table);  // coming back fails, too
   return number;
 }
 
-void RestoreTemporarySelection(int32_t number) { UseNamedSelection(TemporaryName(number)); }
+void RestoreTemporarySelection(int32_t number) {
+  std::ignore = UseNamedSelection(TemporaryName(number));
+}
 
 std::optional<std::vector<int32_t>> GetSelectionRecordNumbers(int16_t table, PView name) {
   const SelectionName body(name, table);
@@ -95,7 +98,7 @@ void RemoveFromSelection(int16_t table, std::span<const int32_t> records) {
   std::optional<std::vector<int32_t>> rest = GetSelectionRecordNumbers(table, {});
   if (!rest) return;
   std::erase_if(*rest, [&](int32_t record) { return std::ranges::count(records, record) > 0; });
-  RecordNumbersToSelectionOrSet(table, {}, RecordNumberTarget::kSelection, *rest);
+  std::ignore = RecordNumbersToSelectionOrSet(table, {}, RecordNumberTarget::kSelection, *rest);
 }
 
 int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTarget target,

@@ -10,11 +10,13 @@
 
 namespace zv {
 
-int16_t CopyNamedSelection(PView name, int16_t table);
-int16_t CutNamedSelection(PView name, int16_t table);  // leaves the table without a selection
-int16_t ClearNamedSelection(PView name);
+// 0 or an error, which has been reported.
+[[nodiscard]] int16_t CopyNamedSelection(PView name, int16_t table);
+[[nodiscard]] int16_t CutNamedSelection(PView name,
+                                        int16_t table);  // leaves the table without a selection
+[[nodiscard]] int16_t ClearNamedSelection(PView name);
 // The table whose selection it is now; -1: there is none of that name, which has been reported.
-int16_t UseNamedSelection(PView name);
+[[nodiscard]] int16_t UseNamedSelection(PView name);
 
 // Puts a selection aside, under a number.
 int32_t SaveSelectionAsTemporary(int16_t table);
@@ -27,7 +29,8 @@ std::optional<std::vector<int32_t>> GetSelectionRecordNumbers(int16_t table, PVi
 void RemoveFromSelection(int16_t table, std::span<const int32_t> records);
 
 enum class RecordNumberTarget : int16_t { kSelection = 0, kNamedSelection = 1, kSet = 2 };
-int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name, RecordNumberTarget target,
-                                      std::span<const int32_t> records);
+[[nodiscard]] int16_t RecordNumbersToSelectionOrSet(int16_t table, PView name,
+                                                    RecordNumberTarget target,
+                                                    std::span<const int32_t> records);
 
 }  // namespace zv

@@ -1,6 +1,7 @@
 #include "data/records/named_sets.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "data/records/named_selections.h"
 #include "data/records/record_buffer.h"
@@ -440,10 +441,11 @@ void SendUserSetAsSelection(VUserSet& userSet) {
 void StoreLockedSet(int16_t table, std::span<const int32_t> records) {
   constexpr char kLockedSet[] = "LockedSet";
   if (!records.empty()) {
-    RecordNumbersToSelectionOrSet(table, kLockedSet, RecordNumberTarget::kSet, records);
+    std::ignore =
+        RecordNumbersToSelectionOrSet(table, kLockedSet, RecordNumberTarget::kSet, records);
     return;
   }
-  ClearNamedSet(kLockedSet);
+  std::ignore = ClearNamedSet(kLockedSet);
   StoreSet({kLockedSet, table, kNoRecord, 0, {}}, kRecords);
 }
 

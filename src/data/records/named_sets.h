@@ -19,19 +19,19 @@ constexpr int16_t kNoSuchSetError = 39, kSetsOfTwoTablesError = 35;
 
 bool IsLocalSetName(PView name);
 
-int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position);
-int16_t CreateEmptySet(PView name, int16_t table);
-int16_t CopySet(PView source, PView destination);
-int16_t ClearNamedSet(PView name);
+[[nodiscard]] int16_t CreateSetFromSelection(PView name, int16_t table, int32_t position);
+[[nodiscard]] int16_t CreateEmptySet(PView name, int16_t table);
+[[nodiscard]] int16_t CopySet(PView source, PView destination);
+[[nodiscard]] int16_t ClearNamedSet(PView name);
 
 // The table's current record.
-int16_t AddToNamedSet(PView name, int16_t table, bool add);
+[[nodiscard]] int16_t AddToNamedSet(PView name, int16_t table, bool add);
 
 int32_t CountRecordsInSet(PView name);
 bool IsRecordInSet(PView name, int32_t record);  // -1: the current record of the set's table
 
 enum class SetOperation : int16_t { kIntersection = 1, kUnion = 2, kDifference = 3 };
-int16_t CombineSets(SetOperation operation, PView first, PView second, PView result);
+[[nodiscard]] int16_t CombineSets(SetOperation operation, PView first, PView second, PView result);
 
 // The set becomes the selection of its table. Table 0: there is no such set.
 struct UsedSet {
@@ -42,11 +42,11 @@ UsedSet UseNamedSet(PView name);
 
 // Whole sets, for documents and arrays; without the records of the open transaction.
 std::optional<NamedSet> GetNamedSet(PView name);
-int16_t StoreNamedSet(NamedSet set);
+[[nodiscard]] int16_t StoreNamedSet(NamedSet set);
 
 // Highlighted records.
-bool SendSetToServer(const VUserSet& userSet, PView name);
-bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name);
+[[nodiscard]] bool SendSetToServer(const VUserSet& userSet, PView name);
+[[nodiscard]] bool LoadNamedSetIntoUserSet(VUserSet& userSet, PView name);
 void SendUserSetAsSelection(VUserSet& userSet);
 
 // Makes the set "LockedSet" of the records that an operation on a selection found locked.

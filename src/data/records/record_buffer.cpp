@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <tuple>
 #include <unordered_map>
 
 #include "data/records/current_record.h"
@@ -152,7 +153,8 @@ RecordPrefetcher* PrefetcherOf(TableDefinition definition, const RecordBuffer& b
 }
 
 void EnsureLoaded(TableDefinition definition, RecordBuffer& buffer) {
-  if (buffer.content != RecordBuffer::kLoaded) LoadStubRecordBuffer(definition, buffer);
+  if (buffer.content != RecordBuffer::kLoaded)
+    std::ignore = LoadStubRecordBuffer(definition, buffer);  // its fields stay empty
 }
 
 void SetModified(TableDefinition definition) {

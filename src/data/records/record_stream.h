@@ -22,7 +22,8 @@ RecordReading ReadRecordStream(TableDefinition definition, ByteReader& reader);
 
 // Packs the values without gaps. 0, or kDamagedRecordError for a record that is too large to
 // travel.
-int16_t WriteRecordStream(TableDefinition definition, RecordBuffer& buffer, ByteWriter& writer);
+[[nodiscard]] int16_t WriteRecordStream(TableDefinition definition, RecordBuffer& buffer,
+                                        ByteWriter& writer);
 int32_t ComputeRecordStreamSize(TableDefinition definition, RecordBuffer& buffer);
 
 // Gives the subtable fields of the buffer those of the definition, which may have changed since.

@@ -49,6 +49,6 @@ void SelectRecordsByValue(int16_t table, const RelationSource& source, const Typ
 
 // What the server loaded with a record: takes it over as the current records of the other tables,
 // which are read when they are needed. False: the list is damaged, and nothing changed.
-bool TakeRelatedRecords(ByteReader& list, bool keepsChanged);
+[[nodiscard]] bool TakeRelatedRecords(ByteReader& list, bool keepsChanged);
 
 }  // namespace zv

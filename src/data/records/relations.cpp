@@ -1,6 +1,7 @@
 #include "data/records/relations.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "data/records/current_record.h"
 #include "data/records/field_path_block.h"
@@ -107,7 +108,7 @@ bool IsIndexableField(TableDefinition definition, int16_t field) {
 int16_t RelateSelection(int16_t table, int16_t field) {
   const FieldPathBlock body({field, table, 0, {}});
   ProgressRequest request;
-  request.Run(req_selret, BytesOf(body), {.kind = kRelateWork});
+  std::ignore = request.Run(req_selret, BytesOf(body), {.kind = kRelateWork});  // or was stopped
   RefreshTableCounts(table);
   return LastError = request.Error();
 }

@@ -14,9 +14,9 @@ namespace zv {
 bool IsIndexableField(TableDefinition definition, int16_t field);
 
 // Selects the records that name one of the related table's selection by this field. 0 or an error.
-int16_t RelateSelection(int16_t table, int16_t field);
+[[nodiscard]] int16_t RelateSelection(int16_t table, int16_t field);
 // Selects the records of the second table that are related to the first one's selection.
-bool JoinSelections(int16_t first, int16_t second);
+[[nodiscard]] bool JoinSelections(int16_t first, int16_t second);
 
 // From a table along fields that name records of others. The pairs begin at the end of the path,
 // the related field before the one that names it. Empty: there is none.
@@ -29,7 +29,7 @@ std::vector<PathField> FindRelationPath(int16_t from, int16_t to);
 // A record by the value of an indexed field; -1: none. An alpha becomes the text that was found.
 int32_t FindRecordByKey(TypedValue& key, int16_t index, int16_t table);
 // Selects the records whose field has one of the values, and sorts the array. 0 or an error.
-int16_t QueryWithArray(const ZvFieldReference& field, TypedValue& values);
+[[nodiscard]] int16_t QueryWithArray(const ZvFieldReference& field, TypedValue& values);
 
 // Fills a new record with the values of related ones, where relations ask for it.
 void CopyRelatedFieldValues(int16_t table);

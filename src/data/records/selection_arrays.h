@@ -29,7 +29,7 @@ class ACVCritArray {
   int32_t SelectionToArrays(int32_t first, int32_t last, Reporting reporting = kReports);
   // Element n goes into the n-th record of the selection, or into a new one where there is none.
   // `usesSelection` false: all are new.
-  bool ArraysToSelection(bool usesSelection, Reporting reporting = kReports);
+  [[nodiscard]] bool ArraysToSelection(bool usesSelection, Reporting reporting = kReports);
 
   // Null: there is no such entry, from 0, or it has no value.
   const TypedValue* GetEntryValue(int32_t index) const;

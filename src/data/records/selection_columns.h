@@ -20,10 +20,10 @@ class SelectionColumns {
   // The table's current record stands for the one at a position of the selection, until it is
   // unloaded. It has no lock and no other fields, and no relation is followed. Positions are best
   // asked for in their order. False: the values did not come, which has been reported.
-  bool MakeCurrent(int32_t position, int32_t record);
+  [[nodiscard]] bool MakeCurrent(int32_t position, int32_t record);
 
  private:
-  bool Fetch(int32_t first);
+  [[nodiscard]] bool Fetch(int32_t first);
   RecordBuffer& StandIn();
 
   TableState& fState;

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "data/pseudores/edit_lock.h"
@@ -68,7 +69,8 @@ class BarWriter {
     for (const Bar& bar : bars) list.U16(static_cast<uint16_t>(AddBar(bar)));
     if (fError == 0 && !PutPseudoResource(list.View(), "LIBA"_4, 0)) fError = PseudoResError();
     if (fError == 0) return 0;
-    for (const auto& [type, id] : fAdded) RemovePseudoResourceById(type, id);
+    for (const auto& [type, id] : fAdded)
+      std::ignore = RemovePseudoResourceById(type, id);  // nobody names it
     return fError;
   }
 
@@ -114,8 +116,8 @@ bool ConvertOldMenuBars() {
     StopFlag() = true;
     return false;
   }
-  RemovePseudoResourceById(kOldBarList, 0);
-  RemovePseudoResourceById(kOldBars, 0);
+  std::ignore = RemovePseudoResourceById(kOldBarList, 0);
+  std::ignore = RemovePseudoResourceById(kOldBars, 0);
   return true;
 }
 

@@ -5,6 +5,6 @@ namespace zv {
 
 // Stores each bar and each menu as a resource of its own and removes the old one, if there is one.
 // False: it could not be done, which has been reported, and the structure is as it was.
-bool ConvertOldMenuBars();
+[[nodiscard]] bool ConvertOldMenuBars();
 
 }  // namespace zv

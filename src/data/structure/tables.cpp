@@ -1,6 +1,7 @@
 #include "data/structure/tables.h"
 
 #include <algorithm>
+#include <tuple>
 #include <vector>
 
 #include "data/structure/method_list.h"
@@ -299,7 +300,7 @@ void InstallTables() {
   AtDatabaseOpen(kLoadTables, LoadTables);
   AtDatabaseOpen(kLoadMethods, [] {
     MethodListChanged();
-    ConvertOldMenuBars();  // a database without menus can still be opened
+    std::ignore = ConvertOldMenuBars();  // a database without menus can still be opened
     return true;
   });
   AtDatabaseClose(kReleaseTables, [](bool) {

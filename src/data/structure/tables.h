@@ -52,7 +52,7 @@ bool TableHasNoPlainField(int16_t table);
 
 // Reading the structure. What is loaded stays until the tables are closed.
 
-bool LoadTables();  // false: an error has been reported
+[[nodiscard]] bool LoadTables();  // false: an error has been reported
 void CloseTables();
 // Takes over what other clients changed in tables, and new ones.
 void ReloadTables();

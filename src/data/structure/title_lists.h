@@ -38,7 +38,7 @@ void PurgeTitleLists(TitleSet set);
 void OrderTitleLists(TitleSet set, std::span<const TableDefinition> order);
 
 // Around changes, which may take several yields. False: the process has to end.
-bool LockTitleLists();
+[[nodiscard]] bool LockTitleLists();
 void UnlockTitleLists();
 
 void DisposeTitleLists();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 
 #include "data/records/current_record.h"
 #include "data/records/field_index.h"
@@ -80,7 +81,8 @@ void QueryByArray(CommandParams& params) {
   OwnedValue values = GetArgumentValue(params, 2);
   if (!FitsArray(field.place.definition.Field(field.place.field).type, values.type))
     return RaiseError(params, kElementTypeError);
-  QueryWithArray(MakeFieldReference(field.place.definition, field.place.field), values);
+  std::ignore =
+      QueryWithArray(MakeFieldReference(field.place.definition, field.place.field), values);
 }
 
 // Making and dropping. With a star the server does it while others work; without, their numbers are
@@ -99,7 +101,8 @@ void SetIndex(CommandParams& params) {
     std::optional<int16_t> filling;
     if (HasArg(params, 3) && !HasStar(params, 3))
       filling = static_cast<int16_t>(std::clamp(ArgLongint(params, 3), 0, 100));
-    CreateFieldIndex(place.definition, hasStar ? place.field : AtOnce(place.field), 0, filling);
+    std::ignore =
+        CreateFieldIndex(place.definition, hasStar ? place.field : AtOnce(place.field), 0, filling);
     return;
   }
   const int16_t index = place.definition.Field(place.field).index;

@@ -1,6 +1,7 @@
 #include "lang/commands/selection_commands.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "data/records/current_record.h"
 #include "data/records/field_index.h"
@@ -38,7 +39,9 @@ void StoreSelection(CommandParams& params) {
   kStore(GetValueText80(ArgValue(params, next)), table);
 }
 
-void UseSelection(CommandParams& params) { UseNamedSelection(GetValueText80(ArgValue(params, 1))); }
+void UseSelection(CommandParams& params) {
+  std::ignore = UseNamedSelection(GetValueText80(ArgValue(params, 1)));
+}
 
 void ClearSelection(CommandParams& params) {
   const int16_t error = ClearNamedSelection(GetValueText80(ArgValue(params, 1)));

@@ -28,7 +28,8 @@ void LeaveRow(const CommandParams& params) {
   const StatementContext* statement = params.statementContext;
   VFormContext* form = statement ? statement->form : nullptr;
   if (!form || form->IsListForm()) return;
-  if (ListHost* list = form->GetTopContext().AsFormListContext()) list->EndRowEntry(true);
+  if (ListHost* list = form->GetTopContext().AsFormListContext())
+    std::ignore = list->EndRowEntry(true);
 }
 
 void Cancel(CommandParams& params) {

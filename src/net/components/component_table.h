@@ -20,7 +20,7 @@ struct NetworkComponentRecord {
 };
 
 // False: there is none, and the program runs without a network. The user has been told.
-bool LoadNetworkComponents();
+[[nodiscard]] bool LoadNetworkComponents();
 // 0, the component's own refusal, or kZvNetKindTaken.
 int32_t RegisterNetworkComponent(ZvNetEntry entry, std::unique_ptr<VLibrary> code = nullptr);
 void UnloadNetworkComponents();

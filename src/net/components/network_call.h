@@ -26,7 +26,7 @@ class NetworkCall {
 
   NetworkCallBlock* operator->() const;
   // Makes the call and waits until it is over, while other processes run. Answers its result.
-  int32_t Run();
+  [[nodiscard]] int32_t Run();
   // Makes the call and returns. Its session must be closed before a pending one goes.
   void Begin();
   bool IsPending() const;

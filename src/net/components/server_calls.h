@@ -9,13 +9,14 @@
 namespace zv {
 
 // Addresses belong to their component until they are freed. A "^" before the name is ignored here.
-int16_t ResolveServerAddress(PView name, intptr_t& address, int16_t component);
+[[nodiscard]] int16_t ResolveServerAddress(PView name, intptr_t& address, int16_t component);
 int16_t FreeServerAddress(intptr_t address, int16_t component);
 
 // `session` is 0 after an error. `reconnect`: brings back a connection that broke, with its
 // sessions.
-int16_t ConnectToServerAddress(intptr_t address, intptr_t& session, intptr_t& connection,
-                               int16_t component, bool reconnect = false);
+[[nodiscard]] int16_t ConnectToServerAddress(intptr_t address, intptr_t& session,
+                                             intptr_t& connection, int16_t component,
+                                             bool reconnect = false);
 int16_t CloseNetworkSession(intptr_t session, int16_t component);
 
 // Whole messages: a receive takes the next one, which must have exactly this length. Errors have
@@ -23,11 +24,13 @@ int16_t CloseNetworkSession(intptr_t session, int16_t component);
 //
 // The buffers must outlive a process that ends here: they belong to whoever keeps the session, not
 // to a frame. FinishAbandonedCall tells when they are free again; closing the session does it too.
-int16_t ReceiveFromServer(intptr_t session, void* buffer, int32_t length, int16_t component);
-int16_t SendToServer(intptr_t session, const void* buffer, int32_t length, int16_t component);
+[[nodiscard]] int16_t ReceiveFromServer(intptr_t session, void* buffer, int32_t length,
+                                        int16_t component);
+[[nodiscard]] int16_t SendToServer(intptr_t session, const void* buffer, int32_t length,
+                                   int16_t component);
 // Less than 128 bytes, which leave together with the next message. Never waits, and keeps a copy.
-int16_t SendToServerCounted(intptr_t session, const void* buffer, int32_t length,
-                            int16_t component);
+[[nodiscard]] int16_t SendToServerCounted(intptr_t session, const void* buffer, int32_t length,
+                                          int16_t component);
 
 // Servers that answer on the local network. A browser is asked again and again.
 int16_t OpenServerBrowser(int16_t component, intptr_t& browser);

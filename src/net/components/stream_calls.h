@@ -11,19 +11,20 @@
 
 namespace zv {
 
-int16_t OpenStreamConnection(intptr_t address, intptr_t& session, intptr_t& connection,
-                             int16_t component, bool ssl);
+[[nodiscard]] int16_t OpenStreamConnection(intptr_t address, intptr_t& session,
+                                           intptr_t& connection, int16_t component, bool ssl);
 // `server`: whose certificate is expected, when the way to it leads through a proxy.
-int16_t StartStreamSSL(intptr_t session, int16_t component, PView server = {});
+[[nodiscard]] int16_t StartStreamSSL(intptr_t session, int16_t component, PView server = {});
 int16_t IsStreamConnectionSSL(intptr_t session, int16_t component, bool& isSSL);
 int16_t CloseStreamConnection(intptr_t session, int16_t component);
 
 // `length` above 0: exactly so many bytes; below 0: what there is, at most so many; 0: a line with
 // its end, or what there is of it, at most `room` bytes. Comes out as the bytes received; 0: the
 // other side has ended.
-int16_t ReceiveFromStream(intptr_t session, void* buffer, int32_t& length, int16_t component,
-                          int32_t room = 0);
-int16_t SendToStream(intptr_t session, const void* buffer, int32_t length, int16_t component);
+[[nodiscard]] int16_t ReceiveFromStream(intptr_t session, void* buffer, int32_t& length,
+                                        int16_t component, int32_t room = 0);
+[[nodiscard]] int16_t SendToStream(intptr_t session, const void* buffer, int32_t length,
+                                   int16_t component);
 
 // A receive that goes on while its owner does something else: he looks from time to time whether it
 // is over.
@@ -37,8 +38,9 @@ class StreamReceive {
   // What there is, at most `room` bytes. The buffer stays until it is over.
   void Begin(void* buffer, int32_t room);
   bool IsPending() const { return fCall && fCall->IsPending(); }
-  int32_t Take();  // the bytes received; 0: the other side has ended; below 0: a ZvNetError
-  void Cancel();   // closes the stream when the receive is pending
+  [[nodiscard]] int32_t
+  Take();         // the bytes received; 0: the other side has ended; below 0: a ZvNetError
+  void Cancel();  // closes the stream when the receive is pending
 
  private:
   const intptr_t fSession;
@@ -47,13 +49,13 @@ class StreamReceive {
 };
 
 // The web server's ports. Its encrypted one has a result of its own.
-int16_t StartListening(PView name, int16_t component);
+[[nodiscard]] int16_t StartListening(PView name, int16_t component);
 int32_t SSLListenerStatus();  // of the latest start
 void StopListening(PView name, int16_t component);
 
 // The next new connection, 0 when there is none, with the IPv4 addresses of both ends.
-int16_t PollIncomingConnection(intptr_t& session, intptr_t& connection, int16_t component,
-                               uint32_t& peer, uint32_t& local);
+[[nodiscard]] int16_t PollIncomingConnection(intptr_t& session, intptr_t& connection,
+                                             int16_t component, uint32_t& peer, uint32_t& local);
 // Gives the streams time: 2 when something moved, 1 when nothing did, 0 when there are none.
 int16_t PollStreamConnections();
 

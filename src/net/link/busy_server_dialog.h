@@ -13,7 +13,7 @@ class BusyServerDialog {
   BusyServerDialog& operator=(const BusyServerDialog&) = delete;
 
   // Two seconds. False: the user or the end of the process cut them short.
-  bool Wait();
+  [[nodiscard]] bool Wait();
 };
 
 }  // namespace zv

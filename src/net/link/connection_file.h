@@ -22,12 +22,12 @@ struct ConnectionFile {
   ConnectionBlock server;
   UserIdentity login;  // no name: the user is asked
 };
-bool ReadConnectionFile(VFile& file, ConnectionFile& contents);
+[[nodiscard]] bool ReadConnectionFile(VFile& file, ConnectionFile& contents);
 // Without a password the user will be asked for it. 0 or a file error. An existing file is
 // replaced, and only its owner can read it.
-int32_t WriteConnectionFile(VFile& file, const ConnectionFile& contents);
+[[nodiscard]] int32_t WriteConnectionFile(VFile& file, const ConnectionFile& contents);
 // In the folder of favourites, in place of one for the same server.
-bool WriteFavorite(const ConnectionBlock& server);
+[[nodiscard]] bool WriteFavorite(const ConnectionBlock& server);
 
 // Whether the component of its kind finds the server.
 bool ServerExists(const ConnectionBlock& server);

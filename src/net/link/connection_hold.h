@@ -25,7 +25,7 @@ class ConnectionHold {
 
   // Waits until the connection that the running process uses is free, and opens it when there is
   // none. 0 or an error.
-  int16_t Take();
+  [[nodiscard]] int16_t Take();
   // The owner's own, which is being opened and which nobody else knows yet.
   void TakeNew(LinkState& owner);
   void Release();

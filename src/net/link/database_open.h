@@ -11,10 +11,10 @@ inline bool gDatabaseIsOpen = false;
 
 // Connects the application's process and brings its local copies of the server's files up to date.
 // The user has been told when it fails.
-bool ConnectToServer(const ConnectionBlock& server);
+[[nodiscard]] bool ConnectToServer(const ConnectionBlock& server);
 
 // False: nothing stays open.
-bool OpenDatabase(const ConnectionBlock& server);
+[[nodiscard]] bool OpenDatabase(const ConnectionBlock& server);
 
 // Runs the method of the database and that of the user.
 void RunStartupMethods();

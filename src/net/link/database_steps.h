@@ -26,7 +26,7 @@ enum DatabaseOpenStep {
   kDatabaseOpenSteps
 };
 void AtDatabaseOpen(DatabaseOpenStep step, bool (*open)());
-bool RunDatabaseOpenStep(DatabaseOpenStep step);
+[[nodiscard]] bool RunDatabaseOpenStep(DatabaseOpenStep step);
 
 // What they do when it closes. `applicationEnds`: no other database follows.
 enum DatabaseCloseStep {

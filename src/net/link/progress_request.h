@@ -17,7 +17,7 @@ class ProgressRequest {
  public:
   // For req_search, req_sort, req_selret, req_searchinsel, req_join and req_distinct. True: the
   // work ran to its end. False: it failed or the user stopped it, and then StopFlag is set.
-  bool Run(RequestCode request, std::string_view body, const Work& work = {});
+  [[nodiscard]] bool Run(RequestCode request, std::string_view body, const Work& work = {});
 
   // Of the request itself; 0 also when the work was stopped.
   int16_t Error() const { return fError; }

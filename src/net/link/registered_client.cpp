@@ -1,6 +1,7 @@
 #include "net/link/registered_client.h"
 
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "lang/values/value_ops.h"
@@ -81,7 +82,7 @@ bool Connect() {
   if (gRegistration.sharesConnection) return true;
   gProcesses.Yield();
   if (OpenServerConnection(gCurrentServer.address) != 0) return false;
-  SendClientIdentity();
+  std::ignore = SendClientIdentity();  // without a user, the server refuses what follows
   return true;
 }
 

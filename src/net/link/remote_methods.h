@@ -24,9 +24,11 @@ struct ServerMethod {
   bool isUnique = false;  // a process that bears the name already will do
 };
 // The process of the server; 0: it doesn't run.
-int32_t ExecuteOnServer(const ServerMethod& method, std::span<const OwnedValue> parameters = {});
+[[nodiscard]] int32_t ExecuteOnServer(const ServerMethod& method,
+                                      std::span<const OwnedValue> parameters = {});
 
 // The other client runs it when it asks for work. 0 or an error.
-int16_t ExecuteOnClient(PView client, PView method, std::span<const OwnedValue> parameters = {});
+[[nodiscard]] int16_t ExecuteOnClient(PView client, PView method,
+                                      std::span<const OwnedValue> parameters = {});
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <tuple>
 
 #include "net/link/cache_index.h"
 #include "net/link/link_host.h"
@@ -262,7 +263,8 @@ bool CacheRefresher::ReceiveFork(ServerDownload& download, VFile& file, int32_t 
 }
 
 void CacheRefresher::Expand(VFile& archive) {
-  if (MayInstallFromServer(archive)) ExpandServerArchive(archive, *fContents);
+  if (MayInstallFromServer(archive))
+    std::ignore = ExpandServerArchive(archive, *fContents);  // what is missing is reported
 }
 
 void CacheRefresher::ReportMissingItems() const {

@@ -1,6 +1,7 @@
 #include "net/link/server_choice.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "net/components/component_table.h"
 #include "net/components/server_calls.h"
@@ -194,7 +195,7 @@ ConnectionBlock ServerChooser::Choice() const {
 }
 
 void ServerChooser::Remember() const {
-  if (HasChoice()) WriteFavorite(Choice());
+  if (HasChoice()) std::ignore = WriteFavorite(Choice());  // only offered again
 }
 
 }  // namespace zv

@@ -11,6 +11,7 @@ namespace zv {
 // addresses of servers whose code is always let in, for machines without a user.
 bool MayInstallFromServer(VFile& archive);
 // One that was let in. False: it is damaged or didn't fit. Without a title no progress is shown.
-bool ExpandServerArchive(VFile& archive, const VFolder& destination, PView progressTitle = {});
+[[nodiscard]] bool ExpandServerArchive(VFile& archive, const VFolder& destination,
+                                       PView progressTitle = {});
 
 }  // namespace zv

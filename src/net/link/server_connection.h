@@ -42,7 +42,7 @@ class ServerConnection {
   // The network connection under the session. Processes with the same one lose it together.
   intptr_t Line() const { return fLine; }
   intptr_t Session() const { return fSession; }
-  int16_t ReceiveFirstWord(int16_t& word);
+  [[nodiscard]] int16_t ReceiveFirstWord(int16_t& word);
   // Applied to all bodies from the next request on; 0 is none.
   void SetBodyMask(uint32_t mask);
 
@@ -84,7 +84,7 @@ class ServerConnection {
   void EndPieces();
 
   // Brings what an ended process left behind to its end. False: the connection can't be used.
-  bool Recover();
+  [[nodiscard]] bool Recover();
 
  private:
   // What is sent or received next.
@@ -121,9 +121,9 @@ class ServerConnection {
   void ApplyMask(char* bytes, size_t count) const;
 
   int16_t Advance();
-  int16_t Transfer();
-  int16_t Receive(void* room, int32_t size);
-  int16_t ReceiveInto(const Incoming& incoming);
+  [[nodiscard]] int16_t Transfer();
+  [[nodiscard]] int16_t Receive(void* room, int32_t size);
+  [[nodiscard]] int16_t ReceiveInto(const Incoming& incoming);
   int16_t Arrived();
   int16_t HeaderArrived();
   int16_t ExpectBody();

@@ -13,7 +13,7 @@ class ServerDownload {
   // For req_GetFileFinder, req_getindresstruct and req_getresmap.
   ServerReply Begin(const ServerRequest& request);
   // The next piece, of exactly the length that the server gives it. 0 or an error.
-  int16_t ReceiveServerBytes(void* buffer, int32_t count);
+  [[nodiscard]] int16_t ReceiveServerBytes(void* buffer, int32_t count);
   // All pieces have come. A download that ends without this leaves the connection unusable.
   void Finish();
 

@@ -26,15 +26,15 @@ constexpr int16_t kWrongVersionError = -9956, kBuiltClientsOnlyError = -10505;
 
 // Gives the running process a connection of its own. 0, an error of the network, or the one with
 // which the server refused the client.
-int16_t OpenServerConnection(intptr_t address);
+[[nodiscard]] int16_t OpenServerConnection(intptr_t address);
 // The one that processes without a connection of their own use, with its owner's user.
-int16_t OpenSharedConnection();
+[[nodiscard]] int16_t OpenSharedConnection();
 // Tells the server which user the running process works for. A refused user is dropped.
-bool SendClientIdentity();
+[[nodiscard]] bool SendClientIdentity();
 // The same for a user who is logging in.
-int16_t SendUserIdentity(const UserIdentity& user);
+[[nodiscard]] int16_t SendUserIdentity(const UserIdentity& user);
 // For a connection that broke. True: it is back.
-bool ReconnectToServer(intptr_t address);
+[[nodiscard]] bool ReconnectToServer(intptr_t address);
 void CloseServerSession();
 
 }  // namespace zv

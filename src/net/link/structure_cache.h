@@ -9,7 +9,7 @@ namespace zv {
 inline bool gForcesStructureDownload = false;
 
 // False: neither the local copy nor the server's could be had.
-bool RefreshStructureFile();
+[[nodiscard]] bool RefreshStructureFile();
 // Of the two files that the client keeps for the server at hand.
 bool IsStructureFileName(const VString& name);
 VText StructureFileName();  // ends with ".res"

@@ -4,6 +4,8 @@
 #include <netinet/tcp.h>
 #include <sys/socket.h>
 
+#include <tuple>
+
 #include "net/tcp/accept_patterns.h"
 
 namespace zv {
@@ -42,12 +44,12 @@ int32_t Publication::Accept(NetworkCallBlock& call) {
 void Publication::AcceptClient(NetworkCallBlock& call) {
   AcceptedPeer peer;
   std::unique_ptr<TcpSocket> socket;
-  SocketAccept(*fListener, socket, peer);
+  if (SocketAccept(*fListener, socket, peer) != 0) fListener.reset();
   if (!socket || fIsPaused) return;
   const std::string address = FormatIPv4(peer.ip);
   if (!MayConnect(fSettings.acceptPatterns, address)) {
     constexpr char kRefusal[8] = {};
-    SocketWriteAll(*socket, kRefusal, sizeof kRefusal);
+    std::ignore = SocketWriteAll(*socket, kRefusal, sizeof kRefusal);  // who is refused may miss it
     return;
   }
   socket->SendAtOnce(fSettings.sendsAtOnce);

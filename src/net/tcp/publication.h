@@ -17,7 +17,7 @@ class Publication {
   Publication(const TcpSettings& settings, ServerSessions& sessions)
       : fSettings(settings), fSessions(sessions) {}
 
-  int32_t Publish(PView databaseName);  // answers 0 or a ZvNetError
+  [[nodiscard]] int32_t Publish(PView databaseName);  // answers 0 or a ZvNetError
   void Stop();
   // Clients are turned away, and don't find us.
   void Pause(bool isPaused) { fIsPaused = isPaused; }

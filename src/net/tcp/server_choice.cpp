@@ -1,6 +1,7 @@
 #include "net/tcp/server_choice.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "platform/base/clock.h"
 
@@ -81,7 +82,7 @@ int ServerChoice::AddServer(const FoundServer& found) {
 
 void ServerChoice::Accept() {
   fPreferences.last = {name, address};
-  fPreferences.Save();
+  std::ignore = fPreferences.Save();  // the choice holds without
 }
 
 }  // namespace zv

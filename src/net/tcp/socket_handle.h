@@ -33,8 +33,8 @@ class SocketHandle {
   virtual int64_t Send(const void* data, size_t length) = 0;
 
   // True when connected. To be called again while that is in progress.
-  virtual bool Connect(const ServerAddress& address) = 0;
-  virtual bool Listen(uint32_t ip, uint16_t port) = 0;                   // ip 0: on all addresses
+  [[nodiscard]] virtual bool Connect(const ServerAddress& address) = 0;
+  [[nodiscard]] virtual bool Listen(uint32_t ip, uint16_t port) = 0;     // ip 0: on all addresses
   virtual std::unique_ptr<SocketHandle> Accept(AcceptedPeer& peer) = 0;  // null: see LastError
 
   // Tells the other side that nothing more comes; it may still send.

@@ -47,7 +47,7 @@ class TcpConnection {
 
   // Connects anew and goes on with the same channels, whose pending calls answer kZvNetReconnected.
   // Waits for it, up to 20 seconds.
-  bool Reconnect();
+  [[nodiscard]] bool Reconnect();
   bool TakeHasReconnected() { return std::exchange(fHasReconnected, false); }
   // The client of another connection has come back with this new one.
   bool WantsToGoOn() const { return fWantsToGoOn; }

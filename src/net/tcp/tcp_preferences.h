@@ -15,7 +15,7 @@ class TcpPreferences {
  public:
   // A missing or damaged file has no favourites.
   void Load();
-  bool Save() const;
+  [[nodiscard]] bool Save() const;
 
   const std::vector<StoredServer>& Favourites() const { return fFavourites; }  // by name
   // Its position; -1: there is one of that name, a text is empty, or there are too many.

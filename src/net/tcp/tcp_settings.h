@@ -30,8 +30,8 @@ struct TcpSettings {
   std::vector<std::string> acceptPatterns;
 
   // False: no such option, or one that isn't a setting.
-  bool Set(const NetworkCallBlock& call);
-  bool Get(NetworkCallBlock& call) const;
+  [[nodiscard]] bool Set(const NetworkCallBlock& call);
+  [[nodiscard]] bool Get(NetworkCallBlock& call) const;
 };
 
 }  // namespace zv

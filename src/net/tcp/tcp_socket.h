@@ -9,11 +9,11 @@
 
 namespace zv {
 
-enum SocketStep : int8_t {
-  kStepDone = 0,
-  kStepPending = 1,
-  kStepTimedOut = 2,
-  kStepFailed = -1,
+enum [[nodiscard]] SocketStep : int8_t{
+    kStepDone = 0,
+    kStepPending = 1,
+    kStepTimedOut = 2,
+    kStepFailed = -1,
 };
 
 class TcpSocket {
@@ -25,7 +25,7 @@ class TcpSocket {
 
   SocketHandle& Handle() const { return *fHandle; }
   // Goes on encrypted; to be connected again. False: the connection is gone.
-  bool Encrypt(Security& security);
+  [[nodiscard]] bool Encrypt(Security& security);
 
   // Tells the other side that nothing more comes. What it still sends is no text any more.
   void EndSending();
@@ -74,10 +74,11 @@ class TcpSocket {
 std::unique_ptr<TcpSocket> SocketOpen(Security* security, Encryption encryption);
 
 // 0 or a ZvNetError, kZvNetPortTaken among them. Port and address as in SocketHandle::Listen.
-int32_t SocketListen(std::unique_ptr<TcpSocket>& listener, Security* security,
-                     Encryption encryption, uint32_t ip, uint16_t port);
+[[nodiscard]] int32_t SocketListen(std::unique_ptr<TcpSocket>& listener, Security* security,
+                                   Encryption encryption, uint32_t ip, uint16_t port);
 // 0, also when nobody waits and the socket stays null; else the listener is of no more use.
-int32_t SocketAccept(TcpSocket& listener, std::unique_ptr<TcpSocket>& socket, AcceptedPeer& peer);
+[[nodiscard]] int32_t SocketAccept(TcpSocket& listener, std::unique_ptr<TcpSocket>& socket,
+                                   AcceptedPeer& peer);
 
 // After 20 seconds: kStepTimedOut.
 SocketStep SocketConnectStep(TcpSocket& socket, const ServerAddress& address);

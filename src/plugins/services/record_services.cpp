@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <tuple>
 #include <vector>
 
 #include "data/records/client_sort.h"
@@ -100,7 +101,7 @@ void Sort(Call& call, TableState& state) {
     AddSortCriterion(state.table, {.ascending = criterion.op != kDescending,
                                    .field = criterion.field,
                                    .fieldTable = criterion.table});
-  SortSelection(state.table);
+  std::ignore = SortSelection(state.table);  // OK tells
   GoToFirst(call, state);
 }
 

@@ -1,6 +1,7 @@
 #include "plugins/services/services.h"
 
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "data/pseudores/pseudo_res_manager.h"
@@ -81,7 +82,8 @@ void Add(Call& call) {
   const bool isAdded = PutPseudoResource(std::move(data), TypeOfCall(call), IdOfCall(call));
   data.release();
   const PView name(call.text);
-  if (isAdded && !name.empty()) SetPseudoResourceName(TypeOfCall(call), IdOfCall(call), name);
+  if (isAdded && !name.empty())
+    std::ignore = SetPseudoResourceName(TypeOfCall(call), IdOfCall(call), name);
 }
 
 void MakePurgeable(Call& call) {
@@ -144,7 +146,7 @@ void OpenFile(Call& call, int16_t) {
   if (file <= 0 || error != 0 || call.long1 == intptr_t{"PRez"_4}) return;
   call.shortArg2 = OpenResourcesBeside(PView(path), call);
   if (call.shortArg2 != -1) return;
-  ClosePseudoResFile(file, true);
+  std::ignore = ClosePseudoResFile(file, true);
   call.shortArg1 = -1;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <tuple>
 
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/picture_grid.h"
@@ -239,7 +240,7 @@ WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPar
   for (const FormObjectRecord* record : WebObjectsOf({.form = entry}))
     if (VFormObject* object = ObjectOf(record); object && TakesPosts(*object))
       objects.emplace_back(object);
-  entry.focus.ValidateFocus(false);  // drops what was refused before
+  std::ignore = entry.focus.ValidateFocus(false);  // drops what was refused before
   const StandardAction end = TakeFreeInputs(posted);
   PostedForm form(entry, posted);
   bool isAccepted = true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <tuple>
 #include <vector>
 
 #include "lang/interp/process/task_user.h"
@@ -74,8 +75,8 @@ class ArrivingVisitor {
                               std::to_string(status.size() + 18) + "\r\n\r\n<H1>HTTP/1.0 " +
                               std::string(status) + "</H1>";
     if (!fReceive.IsPending())
-      SendToStream(fVisitor.connection, reply.data(), static_cast<int32_t>(reply.size()),
-                   fVisitor.component);
+      std::ignore = SendToStream(fVisitor.connection, reply.data(),
+                                 static_cast<int32_t>(reply.size()), fVisitor.component);
   }
   void Close() {
     fReceive.Cancel();

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <tuple>
 
 #include "data/pseudores/pseudo_res_chain.h"
 #include "platform/base/bytes.h"
@@ -126,10 +127,10 @@ TEST_F(PseudoResFileTest, SpaceIsTakenInBlocksAndUsedAgain) {
   const int32_t free = offset({"Blok"_4, 2});
   const Handle second = file->GetResource({"Blok"_4, 2});
   SetHandleSize(second, 120);
-  file->WriteResource(second);
+  EXPECT_TRUE(file->WriteResource(second));
   EXPECT_EQ(offset({"Blok"_4, 2}), free) << "it still fits";
   SetHandleSize(second, 121);
-  file->WriteResource(second);
+  EXPECT_TRUE(file->WriteResource(second));
   EXPECT_GT(offset({"Blok"_4, 2}), offset({"Blok"_4, 3}));
   Add(*file, {"Blok"_4, 4}, std::string(100, 'd'));
   EXPECT_EQ(offset({"Blok"_4, 4}), free);
@@ -148,7 +149,9 @@ TEST_F(PseudoResFileTest, GrowsBeyondItsFirstPages) {
   };
   for (int16_t id = 1; id <= kCount; ++id) {
     ASSERT_TRUE(file->AddResourceData(textOf(id), {"Many"_4, id}));
-    if (id % 50 == 0) file->Update();
+    if (id % 50 == 0) {
+      EXPECT_TRUE(file->Update());
+    }
   }
   for (int16_t id = 1; id <= kCount; id += 3) EXPECT_TRUE(file->Forget({"Many"_4, id}));
   file->Close(true);
@@ -160,7 +163,8 @@ TEST_F(PseudoResFileTest, GrowsBeyondItsFirstPages) {
   for (int16_t id = 2; id <= kCount; id += 3)
     EXPECT_EQ(Text(file->GetResource({"Many"_4, id})), textOf(id));
   const size_t size = Bytes().size();
-  for (int16_t id = 1; id <= kCount; id += 3) file->AddResourceData(textOf(id), {"Many"_4, id});
+  for (int16_t id = 1; id <= kCount; id += 3)
+    EXPECT_TRUE(file->AddResourceData(textOf(id), {"Many"_4, id}));
   file->Close(true);
   EXPECT_EQ(Bytes().size(), size) << "what was free is used first";
 }
@@ -168,7 +172,7 @@ TEST_F(PseudoResFileTest, GrowsBeyondItsFirstPages) {
 TEST_F(PseudoResFileTest, MarkedWhileInUse) {
   auto file = Create();
   Add(*file, kForm, "a form");
-  file->Update();
+  EXPECT_TRUE(file->Update());
   EXPECT_EQ(Open(), nullptr);
   EXPECT_EQ(PseudoResError(), kNotAPseudoResFile);
   EXPECT_TRUE(Open(true));
@@ -179,7 +183,7 @@ TEST_F(PseudoResFileTest, MarkedWhileInUse) {
 TEST_F(PseudoResFileTest, NobodyTrustsWhatAFullDiskCutShort) {
   auto file = Create();
   Add(*file, kForm, "a form");
-  file->Update();
+  EXPECT_TRUE(file->Update());
   signal(SIGXFSZ, SIG_IGN);
   rlimit before;
   getrlimit(RLIMIT_FSIZE, &before);
@@ -237,7 +241,7 @@ TEST_F(PseudoResFileTest, OtherByteOrderIsKept) {
   EXPECT_FALSE(file->GetResource({"schd"_4, -8})) << "it never had data";
 
   (*settings)[3] = 3;
-  file->WriteResource(settings);
+  EXPECT_TRUE(file->WriteResource(settings));
   Add(*file, {"schd"_4, 9}, std::string_view("\0\1", 2));
   file->Close(true);
   const std::string bytes = Bytes();
@@ -280,7 +284,7 @@ TEST_F(PseudoResFileTest, UniqueIDsArePositiveUntilAllAreTaken) {
   }
   for (int32_t id = 1; id <= 32767; ++id)
     if (!file->FindEntry({"Full"_4, int16_t(id)}))
-      file->AddResource(OwnedHandle(NewHandle(0)), {"Full"_4, int16_t(id)});
+      std::ignore = file->AddResource(OwnedHandle(NewHandle(0)), {"Full"_4, int16_t(id)});
   EXPECT_EQ(file->UniqueID("Full"_4), 0);
   EXPECT_EQ(PseudoResError(), -1);
 }
@@ -290,7 +294,7 @@ TEST_F(PseudoResFileTest, DetachedDataIsTheCallersAndTheResourceStays) {
   Add(*file, kForm, "a form");
   const Handle form = file->GetResource(kForm);
   (*form)[0] = 'A';
-  file->WriteResource(form);
+  EXPECT_TRUE(file->WriteResource(form));
   const OwnedHandle detached = file->Detach(form);
   EXPECT_EQ(detached.get(), form);
   EXPECT_EQ(file->Peek(kForm), nullptr);
@@ -301,20 +305,21 @@ TEST_F(PseudoResFileTest, DetachedDataIsTheCallersAndTheResourceStays) {
 TEST_F(PseudoResFileTest, GivesDataBack) {
   auto file = Create();
   const auto key = [](int16_t id) { return PseudoResKey{"Data"_4, id}; };
-  for (int16_t id = 1; id <= 4; ++id) file->AddResourceData(std::string(1000, 'x'), key(id));
+  for (int16_t id = 1; id <= 4; ++id)
+    EXPECT_TRUE(file->AddResourceData(std::string(1000, 'x'), key(id)));
   std::vector<Handle> handles;
   for (int16_t id = 1; id <= 4; ++id) handles.push_back(file->GetResource(key(id)));
   for (const int16_t id : {1, 2, 4})
     file->SetHandleState(handles[id - 1], HandleStateChange::kMakePurgeable);
   file->GetResource(key(2));  // used once more, and needed again
-  file->WriteResource(handles[3]);
+  EXPECT_TRUE(file->WriteResource(handles[3]));
 
   EXPECT_EQ(PurgePseudoResourcesForMemory(5000), 1000);
   EXPECT_EQ(file->Peek(key(1)), nullptr);
   EXPECT_TRUE(file->Peek(key(2)));
   EXPECT_TRUE(file->Peek(key(3)));
   EXPECT_TRUE(file->Peek(key(4))) << "it has to be written yet";
-  file->Update();
+  EXPECT_TRUE(file->Update());
   EXPECT_EQ(PurgePseudoResourcesForMemory(5000), 1000);
   EXPECT_EQ(Text(file->GetResource(key(1))), std::string(1000, 'x'));
 }
@@ -322,7 +327,7 @@ TEST_F(PseudoResFileTest, GivesDataBack) {
 TEST_F(PseudoResFileTest, DamagedFilesAreRefusedOrReadSafely) {
   auto file = Create();
   for (int16_t id = 1; id <= 20; ++id) Add(*file, {"Data"_4, id}, std::string(id * 9, 'x'));
-  file->SetName({"Data"_4, 3}, "Three");
+  EXPECT_TRUE(file->SetName({"Data"_4, 3}, "Three"));
   file->Close(true);
   const std::string sound = Bytes();
 
@@ -353,11 +358,11 @@ TEST_F(PseudoResFileTest, DamagedFilesAreRefusedOrReadSafely) {
 TEST_F(PseudoResFileTest, SearchesBeginAtTheCurrentFile) {
   const int16_t older = CreatePseudoResFileFromSpec(fSpec, kCreator, kType);
   const FSSpec spec = SpecOf("more resources");
-  PutPseudoResource("old", "Text"_4, 1);
-  PutPseudoResource("only old", "Text"_4, 2);
+  EXPECT_TRUE(PutPseudoResource("old", "Text"_4, 1));
+  EXPECT_TRUE(PutPseudoResource("only old", "Text"_4, 2));
   const int16_t newer = CreatePseudoResFileFromSpec(spec, kCreator, kType);
-  PutPseudoResource("new", "Text"_4, 1);
-  PutPseudoResource("only new", "Text"_4, 3);
+  EXPECT_TRUE(PutPseudoResource("new", "Text"_4, 1));
+  EXPECT_TRUE(PutPseudoResource("only new", "Text"_4, 3));
 
   EXPECT_EQ(CurPseudoResFile(), newer);
   EXPECT_EQ(Text(GetPseudoResource("Text"_4, 1)), "new");

@@ -170,8 +170,8 @@ TEST_P(PseudoResServerTest, CacheOfAnotherVersionIsMadeAnew) {
     CPseudoResFile cache(fCache, false);
     ASSERT_TRUE(cache.Create("Test"_4, "LOCZ"_4));
     const be32 stored(version);
-    cache.AddResourceData(BytesOf(stored), {"pvsr"_4, 0});
-    cache.AddResourceData(Ours({5}), {kSettings, 1}, kDate);
+    EXPECT_TRUE(cache.AddResourceData(BytesOf(stored), {"pvsr"_4, 0}));
+    EXPECT_TRUE(cache.AddResourceData(Ours({5}), {kSettings, 1}, kDate));
     cache.Close(true);
     ASSERT_TRUE(Open({{kSettings, 1}}));
     const int before = Asked(req_getres);

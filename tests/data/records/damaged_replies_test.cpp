@@ -1,6 +1,8 @@
 // A server whose replies are cut short and have wrong bytes, each time in another way. Whatever the
 // client makes of them, it stays within its memory and comes to an end.
 
+#include <tuple>
+
 #include "data/records/client_sort.h"
 #include "data/records/named_selections.h"
 #include "data/records/named_sets.h"
@@ -45,21 +47,21 @@ class DamagedRepliesTest : public SampleTest {
   }
 
   static void WorkWithSets() {
-    CreateSetFromSelection("far", kCompanies, 0);
-    CreateSetFromSelection("$near", kCompanies, 0);
-    CopySet("far", "$copy");
-    CombineSets(SetOperation::kDifference, "$near", "$copy", "$rest");
-    AddToNamedSet("$copy", kCompanies, true);
+    std::ignore = CreateSetFromSelection("far", kCompanies, 0);
+    std::ignore = CreateSetFromSelection("$near", kCompanies, 0);
+    std::ignore = CopySet("far", "$copy");
+    std::ignore = CombineSets(SetOperation::kDifference, "$near", "$copy", "$rest");
+    std::ignore = AddToNamedSet("$copy", kCompanies, true);
     CountRecordsInSet("$copy");
     UseNamedSet("$copy");
     IsRecordInSet("far", kNoRecord);
     VUserSet& highlighted = *State(kCompanies).userSet;
-    LoadNamedSetIntoUserSet(highlighted, "far");
+    std::ignore = LoadNamedSetIntoUserSet(highlighted, "far");
     highlighted.LoadRange(3, 20);
     SendUserSetAsSelection(highlighted);
     UseNamedSet("far");
-    CopyNamedSelection("kept", kCompanies);
-    UseNamedSelection("kept");
+    std::ignore = CopyNamedSelection("kept", kCompanies);
+    std::ignore = UseNamedSelection("kept");
   }
 
   static void WorkWithArrays() {
@@ -70,9 +72,11 @@ class DamagedRepliesTest : public SampleTest {
     gLanguageHost.FieldsOfFormula = [](int16_t, Handle) {
       return std::optional<std::vector<int16_t>>({1, 2, 3, 5, 6, 8});
     };
-    gLanguageHost.ExecuteFormula = [](int16_t, int32_t, Handle, TypedValue&) { return true; };
+    gLanguageHost.PrepareFormula = [](int16_t, Handle) -> LanguageHost::RecordFormula {
+      return [](int32_t, TypedValue&) { return true; };
+    };
     AddSortCriterion(kCompanies, {.formula = OwnedHandle(NewHandle(0))});
-    SortSelection(kCompanies);
+    std::ignore = SortSelection(kCompanies);
     GetAllIndPseudoResources("FIZv"_4, 2);
     GetPseudoResIDByName("FOZv"_4, "List");
   }

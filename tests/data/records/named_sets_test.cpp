@@ -93,7 +93,7 @@ TEST_P(NamedSetsTest, Combine) {
   }
   EXPECT_EQ(CombineSets(SetOperation::kUnion, Name("A"), Name("B"), Name("A")), 0);
   EXPECT_EQ(Used("A"), "0 1 2 ");
-  CreateEmptySet(Name("People"), kPeople);
+  EXPECT_EQ(CreateEmptySet(Name("People"), kPeople), 0);
   EXPECT_EQ(CombineSets(SetOperation::kUnion, Name("A"), Name("People"), Name("C")),
             kSetsOfTwoTablesError);
   EXPECT_EQ(CombineSets(SetOperation::kUnion, Name("A"), Name("None"), Name("C")), kNoSuchSetError);
@@ -181,7 +181,8 @@ class NamedSelectionsTest : public RecordsTest {
     return GetSelectionRecordNumbers(kFirms, name).value_or(std::vector<int32_t>{-99});
   }
   static void Select(std::vector<int32_t> records) {
-    RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection, records);
+    EXPECT_EQ(RecordNumbersToSelectionOrSet(kFirms, {}, RecordNumberTarget::kSelection, records),
+              0);
   }
 };
 
@@ -189,7 +190,7 @@ TEST_F(NamedSelectionsTest, KeepTheirOrderAndTheCurrentRecord) {
   Select({2, 0, 1});
   EXPECT_EQ(Numbers(), (std::vector<int32_t>{2, 0, 1}));
   State(kFirms).position = 1;
-  CopyNamedSelection("Mine", kFirms);
+  EXPECT_EQ(CopyNamedSelection("Mine", kFirms), 0);
   Select({1});
   EXPECT_EQ(Numbers("Mine"), (std::vector<int32_t>{2, 0, 1}));
   EXPECT_EQ(UseNamedSelection("Mine"), kFirms);
@@ -197,7 +198,7 @@ TEST_F(NamedSelectionsTest, KeepTheirOrderAndTheCurrentRecord) {
   EXPECT_EQ(State(kFirms).record, 0);
   EXPECT_EQ(Numbers(), (std::vector<int32_t>{2, 0, 1}));
 
-  CutNamedSelection("Other", kFirms);
+  EXPECT_EQ(CutNamedSelection("Other", kFirms), 0);
   EXPECT_EQ(State(kFirms).selectionCount, 0);
   EXPECT_EQ(ClearNamedSelection("Other"), 0);
   EXPECT_EQ(UseNamedSelection("Other"), -1);

@@ -18,7 +18,7 @@ class OtherClient {
     gLinkHost.Current = gLinkHost.Application = []() -> LinkState& { return *gLink; };
     gRecordHost.Current = []() -> RecordState& { return *gRecords; };
     EXPECT_EQ(OpenServerConnection(gCurrentServer.address), 0);
-    SendClientIdentity();
+    EXPECT_TRUE(SendClientIdentity());
     InitTableStates(fRecords);
     Leave();
   }

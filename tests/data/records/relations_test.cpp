@@ -51,7 +51,7 @@ TEST_F(RelationsTest, QueriesByAListOfValues) {
   static int32_t found = 0;
   gRecordHost.Current().queryDestination.kind = QueryDestination::kVariable;
   gLanguageHost.SetVariable = [](const VariableRef&, OwnedValue value) { found = value.longint; };
-  QueryWithArray({1, kFirms, 0, {}}, values);
+  EXPECT_EQ(QueryWithArray({1, kFirms, 0, {}}, values), 0);
   EXPECT_EQ(found, 2);
 }
 

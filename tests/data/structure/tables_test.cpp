@@ -68,6 +68,14 @@ TEST_F(TablesTest, ThoseInUseStayWhenTheyCantBeLoadedAgain) {
   };
   ReloadTables();
   EXPECT_EQ(GetTable(kPeople), people);
+
+  gStructure.GetResource = [](ResType type, int16_t id) {
+    return type == "PRZv"_4 ? nullptr : FetchResource(type, id);
+  };
+  ReloadTables();
+  EXPECT_EQ(CountTables(), 2) << "without the new settings, the old ones hold";
+  EXPECT_EQ(GetTable(kPeople), people);
+  StopFlag() = false;
 }
 
 TEST_F(TablesTest, MoreThanCanBeNumberedAreRefused) {

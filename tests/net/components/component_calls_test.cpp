@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <tuple>
 
 #include "net/components/component_table.h"
 #include "net/components/network_call.h"
@@ -153,7 +154,7 @@ TEST_F(ProcessCalls, LetOthersRunWhileTheyWait) {
 TEST_F(ProcessCalls, GoOnWhenTheirProcessEnds) {
   const intptr_t session = Connect();
   static char text[4];
-  StartProcess([&] { ReceiveFromServer(session, text, 3, 1); });
+  StartProcess([&] { std::ignore = ReceiveFromServer(session, text, 3, 1); });
   EndProcess();
   EXPECT_EQ(SendToServer(session, "abc", 3, 1), 0);
   EXPECT_EQ(FinishAbandonedCall(session), 0);

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <tuple>
 
 #include "net/link/connection_file.h"
 #include "net/link/progress_request.h"
@@ -74,7 +75,7 @@ TEST_P(DamageTest, HeadersOfProgress) {
     server.AnswerWith(req_distinct,
                       {server.Header(0, 4), server.Longs({9}), Damaged(server.Header(0, 3)),
                        server.Header(0, -1), server.Longs({4}), "1234"});
-    ProgressRequest().Run(req_distinct, "body");
+    std::ignore = ProgressRequest().Run(req_distinct, "body");
     // Whatever was believed, the connection can be closed and opened again.
     CloseServerSession();
     ASSERT_EQ(OpenServerConnection(1), 0);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <tuple>
 
 #include "net/link/keep_alive.h"
 #include "net/link/link_host.h"
@@ -270,7 +271,7 @@ TEST_F(EndingProcessTest, LeavesTheConnectionToTheNext) {
   };
   server.AnswerWith(req_search, {server.Header(0, 4), server.Longs({9}), server.Header(0, 1),
                                  server.Header(0, -1), server.Longs({0, 8, 0, 5})});
-  RunAndEnd([] { ProgressRequest().Run(req_search, "query"); });
+  RunAndEnd([] { std::ignore = ProgressRequest().Run(req_search, "query"); });
   server.Answer(req_hello, "next");
   EXPECT_EQ(sendxrequest(req_hello).Bytes(), "next");
   EXPECT_EQ(server.Answers(), (std::vector<int16_t>{0, -1})) << "nobody wants the rest";

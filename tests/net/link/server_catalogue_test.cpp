@@ -233,7 +233,7 @@ TEST_F(ServerCatalogueTest, UnattendedClientsNameTheServersThatTheyTrust) {
   servers.AppendObject(std::make_unique<VText>("10.0.0.1"));
   ASSERT_TRUE(preferences.Load() &&
               preferences.SetStringList("/ClientLocal/AllowServerCode", servers));
-  preferences.Save();
+  EXPECT_TRUE(preferences.Save());
   static int logged = 0;
   gLinkHost.WriteDebugLog = [](PView) { ++logged; };
   Question::isAccepted = false;

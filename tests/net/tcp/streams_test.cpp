@@ -1,3 +1,5 @@
+#include <tuple>
+
 #include "net/components/network_options.h"
 #include "net/components/stream_calls.h"
 #include "platform/base/clock.h"
@@ -118,7 +120,7 @@ TEST_F(StreamsTest, CloseWithTheProcessThatUsesThem) {
   Fiber* process = FiberMake(64 * 1024, [] {
     char text[8];
     int32_t length = sizeof text;
-    ReceiveFromStream(client, text, length, DefaultNetworkComponent());
+    std::ignore = ReceiveFromStream(client, text, length, DefaultNetworkComponent());
   });
   FiberSwitch(process);
   ReleaseProcessClaims(1);
@@ -165,7 +167,7 @@ class SecureStreamsTest : public StreamsTest {
     CallNetworkComponent(call, fTcp);
     for (int turn = 0; call.result == kZvNetPending && turn < 20000; ++turn) {
       intptr_t session, connection;
-      PollIncomingConnection(session, connection, fTcp, fPeer, fLocal);
+      std::ignore = PollIncomingConnection(session, connection, fTcp, fPeer, fLocal);
       if (session == 0) continue;
       Fill(fReceiving, kZvNetReceiveStream, session, fText, 3);
       CallNetworkComponent(fReceiving, fTcp);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <tuple>
+
 #include <gtest/gtest.h>
 
 #include "net/components/component_table.h"
@@ -41,7 +43,7 @@ class TcpTest : public testing::Test {
   intptr_t Connect(const std::string& address) {
     intptr_t place, session, connection;
     EXPECT_EQ(ResolveServerAddress(address, place, fTcp), 0);
-    ConnectToServerAddress(place, session, connection, fTcp);
+    std::ignore = ConnectToServerAddress(place, session, connection, fTcp);
     FreeServerAddress(place, fTcp);
     return session;
   }

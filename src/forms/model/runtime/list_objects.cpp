@@ -1,6 +1,7 @@
 #include "forms/model/runtime/list_objects.h"
 
 #include <algorithm>
+#include <tuple>
 #include <vector>
 
 #include "data/lists/choice_list_dialogs.h"
@@ -30,7 +31,7 @@ Choices ChoicesOf(const ActiveObjectRecord& record, ArrayUse use) {
   if (record.choices) return {*record.choices, false, true};
   if (use == ArrayUse::kOwnTexts || ChoiceListOf(record) <= 0) return {};
   ChoiceList list;
-  LoadChoiceList(ChoiceListOf(record), list);
+  std::ignore = LoadChoiceList(ChoiceListOf(record), list);
   Choices choices{{}, true, true};
   for (const ChoiceItem& item : list.items) choices.texts.push_back(item.text);
   return choices;

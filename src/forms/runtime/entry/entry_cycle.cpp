@@ -1,5 +1,7 @@
 #include "forms/runtime/entry/entry_cycle.h"
 
+#include <tuple>
+
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
@@ -120,7 +122,7 @@ void RecordEntryDoOpen(saisierec& entry) {
 void RecordEntryEndCycle(saisierec& entry) {
   CloseChild(entry);
   entry.window.Attach();
-  entry.focus.ValidateFocus(false);
+  std::ignore = entry.focus.ValidateFocus(false);
   DispatchEvent(entry, kEventUnload);
   entry.record.UnmarkTable();
 }
@@ -148,7 +150,7 @@ void RecordEntryDoClose(saisierec& entry) {
     DispatchEvent(entry, kEventUnload);
     RememberWindowPosition(entry);
     entry.record.UnmarkTable();
-    entry.focus.ValidateFocus(false);
+    std::ignore = entry.focus.ValidateFocus(false);
     EndPluginAreas(entry);
     entry.AddScroller({});
     if (!entry.window.IsDetached()) entry.window.DetachObjects(0);

@@ -1,4 +1,6 @@
 // Updates and activations of the window of an entry.
+#include <tuple>
+
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -23,7 +25,8 @@ void ActivateControls(WindowRef window, bool active) {
 // Not `withWindow`: only the keyboard comes or goes, as between a window and a palette.
 void EntryWindow::SetActive(bool active, bool withWindow) {
   EntryList* list = fEntry.focus.GetHighlightList();
-  if (list && !active && withWindow && !fEntry.IsBusy()) list->EndRowEntry(true);
+  if (list && !active && withWindow && !fEntry.IsBusy())
+    std::ignore = list->EndRowEntry(true);  // else it stays entered
   if (withWindow || active) ActivateControls(fEntry.GetEntryWindow(), active);
   Invalidate();
   for (FormObjectRecord& record : fEntry.CurrentChain()) {

@@ -1,5 +1,7 @@
 #include "forms/runtime/entry/entry_focus.h"
 
+#include <tuple>
+
 #include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -201,7 +203,7 @@ void EntryFocus::LeaveLostObject() {
   if (VFormObject* next = fObject->GetContext().NextEnterableObject(GetObject(), true)) {
     ActivateObject(next, FocusReason::kPassedOn);
   } else {
-    ValidateFocus(true);
+    std::ignore = ValidateFocus(true);
   }
 }
 

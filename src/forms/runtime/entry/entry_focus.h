@@ -30,10 +30,10 @@ class EntryFocus {
 
   // --- Leaving. False: the value is refused, and the focus stays. ---
 
-  bool CanLeaveFocus();  // stores what was typed; the focus stays too
+  [[nodiscard]] bool CanLeaveFocus();  // stores what was typed; the focus stays too
   // Nothing has the focus afterwards, and no row is entered. Without `validate` what was typed is
   // dropped.
-  bool ValidateFocus(bool validate);
+  [[nodiscard]] bool ValidateFocus(bool validate);
   // The row of a subform in which the focus is. False: it can't be saved, and the user knows why.
   [[nodiscard]] bool SaveEnteredRow();
   bool IsEnteredRowChanged() const;
@@ -66,7 +66,7 @@ class EntryFocus {
   };
   VFormObject* FindTarget(const VFormObjectRef& target) const;
   VFormObject* FirstObjectBesideRows() const;
-  bool LeaveFocusFor(VFormObject& object, bool isEnterable);
+  [[nodiscard]] bool LeaveFocusFor(VFormObject& object, bool isEnterable);
   void GiveFocusTo(const ObjectGuard& object, FocusReason reason);
   void LeaveLostObject();
   void TabTo(VFormObject* object);

@@ -29,7 +29,7 @@ class EntryMenus {
   bool EditMenuCommand(int32_t command);
 
  private:
-  bool StoreTyped();
+  [[nodiscard]] bool StoreTyped();
   void LeaveToOpener(int32_t command);
   void RunMenuItem(int32_t command, const MenuItemRecord& item);
 

@@ -1,4 +1,6 @@
 // One event through the methods of an entry.
+#include <tuple>
+
 #include "data/records/named_sets.h"
 #include "data/records/selection.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -127,7 +129,7 @@ void RecordEntryAfterExecute(saisierec& entry, bool isOutermost) {
 void PublishUserSet(saisierec& entry) {
   EntryList* list = ListOfForm(entry);
   if (const VUserSet* set = list ? list->GetHighlightSet() : nullptr)
-    SendSetToServer(*set, "UserSet");
+    std::ignore = SendSetToServer(*set, "UserSet");
 }
 
 }  // namespace zv

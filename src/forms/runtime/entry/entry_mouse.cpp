@@ -1,4 +1,6 @@
 // Presses in the menu bar, in the frame of a window and in the form; turns of the wheel.
+#include <tuple>
+
 #include "data/structure/method_list.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
@@ -75,7 +77,7 @@ void CloseStackedWindow(saisierec& entry) {
     if (entry.focus.CanLeaveFocus()) RecordEntryExecuteEvent(entry, kEventCloseBox);
   } else {
     entry.EndEntryBy(kCancelAction);
-    entry.focus.ValidateFocus(false);
+    std::ignore = entry.focus.ValidateFocus(false);
   }
 }
 

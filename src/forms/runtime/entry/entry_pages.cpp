@@ -1,5 +1,6 @@
 #include "forms/runtime/entry/entry_pages.h"
 
+#include <tuple>
 #include <utility>
 
 #include "forms/runtime/entry/saisierec.h"
@@ -12,7 +13,7 @@ void EntryPages::TurnToPage(int32_t page) {
 }
 
 void EntryPages::GoToPage(int32_t page) {
-  fEntry.focus.ValidateFocus(true);
+  std::ignore = fEntry.focus.ValidateFocus(true);
   const FormDrawingScope noUpdates(fEntry);
   const int32_t before = fEntry.GetCurrentPage();
   fEntry.window.DetachObjects(page);

@@ -54,7 +54,7 @@ class EntryRecord {
 
  private:
   bool HasOwnTransaction() const;
-  bool ValidateOwnTransaction(const std::vector<TableState*>& saved);
+  [[nodiscard]] bool ValidateOwnTransaction(const std::vector<TableState*>& saved);
 
   saisierec& fEntry;
   PStr<31> fLockedBy;

@@ -9,7 +9,7 @@ class VFormObject;
 
 // Stores the typed text as the value of the object. False: it is refused, and the user knows why;
 // nothing changed.
-bool CommitEntryText(VFormObject& object, EntryMessages messages);
+[[nodiscard]] bool CommitEntryText(VFormObject& object, EntryMessages messages);
 
 // Where its relations are automatic, loads the record that a field now names, and selects those
 // that name it. The beginning of a text may find the record that it fits. False: it names none.

@@ -1,5 +1,7 @@
 #include "forms/runtime/entry/saisierec.h"
 
+#include <tuple>
+
 #include "data/lists/choice_list_dialogs.h"
 #include "data/records/table_state.h"
 #include "forms/model/runtime/button_tracking.h"
@@ -175,7 +177,7 @@ bool saisierec::ChooseFromList(VFormObject& object) {
     editor->SetText(text, TextPart::kSelection);
     control->SetModified(true);
   }
-  focus.CanLeaveFocus();  // what it refuses stays modified
+  std::ignore = focus.CanLeaveFocus();  // what it refuses stays modified
   return true;
 }
 

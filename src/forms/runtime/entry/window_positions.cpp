@@ -1,6 +1,7 @@
 #include "forms/runtime/entry/window_positions.h"
 
 #include <algorithm>
+#include <tuple>
 #include <vector>
 
 #include "data/pseudores/pseudo_res_manager.h"
@@ -36,13 +37,13 @@ void StoreFormWindowPosition(int16_t form, int16_t user, const Rect& content) {
   own.content = content;
   ByteWriter bytes;
   for (const StoredPosition& position : positions) bytes.Bytes(&position, sizeof position);
-  PutPseudoResource(bytes.View(), kPositionsType, form);
+  std::ignore = PutPseudoResource(bytes.View(), kPositionsType, form);  // only a place
 }
 
 std::optional<Rect> RememberFormWindowPosition(int16_t form, int16_t user) {
   const Handle stored = GetPseudoResource(kPositionsType, form);
   if (!stored) {
-    PutPseudoResource(std::string_view(), kPositionsType, form);
+    std::ignore = PutPseudoResource(std::string_view(), kPositionsType, form);
     return {};
   }
   for (const StoredPosition& position : ReadPositions(stored)) {

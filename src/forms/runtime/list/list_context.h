@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <tuple>
 #include <utility>
 
 #include "forms/model/records/standard_action.h"
@@ -61,7 +62,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   // --- Following the selection, scrolling (list_scrolling.cpp) ---
 
   bool Refresh() override;
-  void BeforeLeave() override { EndRowEntry(true); }
+  void BeforeLeave() override { std::ignore = EndRowEntry(true); }
   bool BeforeScroll(bool vertical) override { return !vertical || EndRowEntry(true); }
   void ScrollRectIntoView(const Rect& inForm, int32_t row = kNoRow) override;
   void ScrollRowIntoView(int32_t row);
@@ -101,10 +102,10 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   bool EnterRowWithFocus(int32_t row) override;
   VFormObject* FirstEnterableInRow(int32_t row);             // null: none
   void EnterRowOrFirstHighlighted(int32_t number) override;  // from 1
-  bool EndRowEntry(bool save) override;
+  [[nodiscard]] bool EndRowEntry(bool save) override;
   [[nodiscard]] bool SaveCurrentRecord() override;  // false: it failed, and the record stays loaded
   bool AddRowInPlace() override;
-  bool DeleteRecord(const RecordIdentity& record);
+  [[nodiscard]] bool DeleteRecord(const RecordIdentity& record);
   bool DeleteHighlighted(bool ask) override;
   bool RefDesignatesTable(const VFormObjectRef& reference) const override;
 
@@ -142,8 +143,8 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   void DrawContent(RgnHandle area) override { DrawList(area, true); }
   void Scrolled(int32_t dh, int32_t dv, ScrollDrawing drawing) override;
   // Make it the current record, to be opened.
-  virtual bool LoadRowRecord(int32_t /*row*/, bool /*modify*/) { return false; }
-  virtual bool LoadNewRecord() { return false; }
+  [[nodiscard]] virtual bool LoadRowRecord(int32_t /*row*/, bool /*modify*/) { return false; }
+  [[nodiscard]] virtual bool LoadNewRecord() { return false; }
   void SetFormsOwnAside();  // before a record gets related ones of its own
 
  private:
@@ -198,7 +199,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   bool LoadRowForMethods(int32_t row);
   bool LeaveFocusedObject(bool validate);
   void AttachRowObjects(bool attach);
-  bool DeleteRecords(const RecordIdentity& record);
+  [[nodiscard]] bool DeleteRecords(const RecordIdentity& record);
   void AfterDelete();
   [[nodiscard]] bool StartOwnTransaction();
   void RemoveMovedRows();

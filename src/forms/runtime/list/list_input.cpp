@@ -1,3 +1,5 @@
+#include <tuple>
+
 #include "forms/runtime/list/list_context.h"
 #include "platform/ui/ui_events.h"
 #include "toolbox/core/keys.h"
@@ -86,7 +88,7 @@ void VFormListContext::EnterClickedRow(VClic& click, int32_t row) {
   const Hit hit = HitTest(PlaceOf(click), true);
   if (hit.object && hit.row == row) hit.object->MouseDown(click);
   EntryHost* host = GetInputContext();
-  if (host && host->GetHighlightList() != this) EndRowEntry(true);
+  if (host && host->GetHighlightList() != this) std::ignore = EndRowEntry(true);
 }
 
 void VFormListContext::HandleClickBelowRows(VClic& click) {

@@ -1,5 +1,7 @@
 #include "forms/runtime/list/list_records.h"
 
+#include <tuple>
+
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/selection.h"
@@ -120,7 +122,7 @@ void FollowAccept(saisierec& entry, VFormListContext& list) {
 void FollowCancel(saisierec& entry, VFormListContext& list) {
   const bool mayModify = entry.child->modifyAllowed;
   const bool deletes = RecordEntryCloseChildEntry(entry) == kDeleteRecordAction && mayModify;
-  if (deletes && entry.endedRecord.IsKnown()) list.DeleteRecord(entry.endedRecord);
+  if (deletes && entry.endedRecord.IsKnown()) std::ignore = list.DeleteRecord(entry.endedRecord);
   entry.window.FitWindow(ResizeEvent::kAfterEvent);
 }
 

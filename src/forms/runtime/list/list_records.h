@@ -22,7 +22,7 @@ class saisierec_list : public saisierec, public VFormListContext {
   bool LoadNewRecord() override;
 
  private:
-  bool LoadForChild(int32_t record, bool modify);
+  [[nodiscard]] bool LoadForChild(int32_t record, bool modify);
 };
 
 // `entry` carries the list: it is the list itself, or the form around a subform.
@@ -34,14 +34,14 @@ struct ChildEntrySettings {
   int32_t page = 1;
 };
 // For the current record of `records`. False: the focus can't be left, or the form doesn't open.
-bool RecordEntryOpenChildEntry(saisierec& entry, VDBTableContext& records,
-                               const ChildEntrySettings& settings);
+[[nodiscard]] bool RecordEntryOpenChildEntry(saisierec& entry, VDBTableContext& records,
+                                             const ChildEntrySettings& settings);
 // The child shows the record that is current now. False: its focus can't be left.
-bool RecordEntryReloadChildEntry(saisierec& entry, bool isNew);
+[[nodiscard]] bool RecordEntryReloadChildEntry(saisierec& entry, bool isNew);
 
 // Saves the child's record, or drops it when the child was cancelled. False: it could not be saved,
 // and its entry goes on.
-bool RecordEntryFinishChildRecord(saisierec& entry);
+[[nodiscard]] bool RecordEntryFinishChildRecord(saisierec& entry);
 // Finishes the record first. Answers what ended the child; none: it stays, as above.
 std::optional<StandardAction> RecordEntryCloseChildEntry(saisierec& entry);
 

@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <tuple>
 
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/window_updates.h"
@@ -12,7 +13,7 @@ bool VFormListContext::Refresh() {
   VDBTableContext* records = GetTableContext();
   if (!records || !IsFormLoaded() || fIsDrawing) return false;
   if (fEnteredRow != kNoRow && GetContextRecordSerial(*records) != fEnteredRecordSerial)
-    EndRowEntry(false);  // another record came under the row
+    std::ignore = EndRowEntry(false);  // another record came under the row
   RemoveMovedRows();
 
   ScrollRequest scroll;
@@ -117,7 +118,7 @@ void VFormListContext::ScrollRectIntoView(const Rect& inForm, int32_t row) {
 }
 
 void VFormListContext::Scrolled(int32_t dh, int32_t dv, ScrollDrawing drawing) {
-  if (dv != 0) EndRowEntry(true);
+  if (dv != 0) std::ignore = EndRowEntry(true);
   if (dh == 0 && drawing == ScrollDrawing::kNow && MoveRows(dv)) {
     DrawFormFrameNow(*this);
   } else {

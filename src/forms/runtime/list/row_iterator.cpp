@@ -1,6 +1,7 @@
 #include "forms/runtime/list/row_iterator.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -71,7 +72,7 @@ void VDrawListFormIterator_Subform::RunRowEvent() {
 void VDrawListFormIterator_Subform::LoadRow(int32_t row) {
   if (fRows) return fRows->Load(row);
   VDBTableContext& records = *List().GetTableContext();
-  records.LoadRecordAt(row, {});
+  std::ignore = records.LoadRecordAt(row, {});  // else the row is empty
   if (RecordBuffer* buffer = runRowEvent ? records.GetRecordBuffer() : nullptr)
     ClearFormChangeBits(*buffer);
 }

@@ -1,5 +1,7 @@
 #include "forms/runtime/list/subform_object.h"
 
+#include <tuple>
+
 #include "data/structure/tables.h"
 #include "forms/look/look_context.h"
 #include "forms/runtime/entry/form_resizing.h"
@@ -193,7 +195,7 @@ void VFormObject_Subform::FitList() {
 
 void VFormObject_Subform::PrepareForRecord(bool) {
   if (!fList) return;
-  fList->EndRowEntry(false);
+  std::ignore = fList->EndRowEntry(false);
   fList->ClearHighlight(false);
   fList->ScrollToV(0, true, VFormContext::ScrollDrawing::kLater);
   fList->UpdateScrollBars(true);
@@ -258,7 +260,7 @@ void VFormObject_Subform::FocusFirstObject(FocusReason reason) {
 bool VFormObject_Subform::LoseFocus(bool validated) {
   if (!fList) return true;
   fList->DropPendingClick();
-  fList->EndRowEntry(false);
+  std::ignore = fList->EndRowEntry(false);
   InvalidateVisible(false);
   if (validated) CallObjectMethod(kEventLoseFocus, Preparation::kResetModifiedFlags);
   return true;

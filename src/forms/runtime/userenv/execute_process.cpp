@@ -26,7 +26,13 @@ namespace {
 
 constexpr OSType kPlaceOfDialog = "rex1"_4;
 constexpr int16_t kTexts = 1029;
-enum PlaceText : int16_t { kHereText = 7, kServerText = 8, kClientText = 9, kNoServerText = 10 };
+enum PlaceText : int16_t {
+  kHereText = 7,
+  kServerText = 8,
+  kClientText = 9,
+  kNoServerText = 10,
+  kNoClientText = 11
+};
 
 constexpr char kMethods[] = "listeProc", kPlaces[] = "vClientsLists",
                kNewProcess[] = "cbnewprocess", kDebug[] = "bDebug", kExecute[] = "bex";
@@ -122,7 +128,10 @@ void ExecuteMethodChoice(const MethodChoice& choice) {
   const PStr<31> name = gLanguageHost.MethodName(choice.method);
   switch (choice.place) {
     case MethodChoice::kServer: return RunOnServer(name);
-    case MethodChoice::kOtherClient: ExecuteOnClient(choice.client, name); return;
+    case MethodChoice::kOtherClient:
+      if (ExecuteOnClient(choice.client, name) != 0)
+        gDialogHost.Note(GetIndexedString(kTexts, kNoClientText));
+      return;
     case MethodChoice::kNewProcess:
       StartMethodProcess({.method = choice.method,
                           .name = NextProcessName("P_"),

@@ -1,5 +1,6 @@
 #include "forms/runtime/userenv/table_choice.h"
 
+#include <tuple>
 #include <vector>
 
 #include "data/pseudores/edit_lock.h"
@@ -45,7 +46,7 @@ void UseForm(int16_t table, const FormChoice& form) {
   FormListRecord* list = lock.IsHeld() ? GetTable(table).Forms() : nullptr;
   if (!list) return;
   (form.use == FormUse::kInput ? list->inputForm : list->outputForm) = form.position;
-  WritePseudoResource(lock.Resource());
+  std::ignore = WritePseudoResource(lock.Resource());  // the choice holds until the end
 }
 
 // The record that is open shows in the input form that is in use now.

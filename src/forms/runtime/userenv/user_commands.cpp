@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <tuple>
 #include <vector>
 
 #include "data/records/client_sort.h"
@@ -71,7 +72,7 @@ void AddRecordInList(int16_t) { GetUserList()->AddRowInPlace(); }
 
 void OpenNewRecord(int16_t) {
   if (GetUserEntry()) {
-    UserEntryFinish(AfterEntry::kNewRecord);
+    std::ignore = UserEntryFinish(AfterEntry::kNewRecord);  // else the record stays open
   } else {
     GetUserList()->OpenNewRecord(kFirstPage);
   }
@@ -102,7 +103,7 @@ void Query(int16_t table) {
 // The criteria of the last sort show again.
 void OrderBy(int16_t table) {
   StateOfTable(table)->sortCriteriaUsed = false;
-  SortSelection(table, SortEditor::kAlways);
+  std::ignore = SortSelection(table, SortEditor::kAlways);  // the list shows it
 }
 
 void SearchByFormula(int16_t table) {

@@ -1,5 +1,7 @@
 #include "forms/runtime/userenv/user_environment.h"
 
+#include <tuple>
+
 #include "data/records/record_host.h"
 #include "data/structure/structure_prefs.h"
 #include "forms/runtime/entry/entry_events.h"
@@ -96,7 +98,7 @@ void TypeIntoList(VUserModeFormContext& list, const EventRecord& event) {
   const auto key = static_cast<uint8_t>(event.message);
   VFormObject* focus = list.GetCurrentObject();
   if (key == kEscapeCharacter && list.GetEnteredRow() != kNoRow) {
-    list.EndRowEntry(false);  // the row has its stored values again
+    std::ignore = list.EndRowEntry(false);  // the row has its stored values again
   } else if (!focus &&
              (key == kTabCharacter || key == kReturnCharacter || key == kEnterCharacter)) {
     list.focus.MoveFocus(true);

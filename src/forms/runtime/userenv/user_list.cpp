@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <tuple>
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/form_settings.h"
@@ -95,15 +96,15 @@ std::string NameOfKeptSelection(int16_t table) { return std::to_string(table) + 
 void KeepSelection(int16_t table) {
   const TableState* state = StateOfTable(table);
   if (!state || SelectedForRecords().Has(table)) return;
-  if (state->selectionCount == 0) return gState->keptSelections.Remove(table);
-  CopyNamedSelection(NameOfKeptSelection(table), table);
-  gState->keptSelections.Add(table);
+  const bool isKept =
+      state->selectionCount > 0 && CopyNamedSelection(NameOfKeptSelection(table), table) == 0;
+  isKept ? gState->keptSelections.Add(table) : gState->keptSelections.Remove(table);
 }
 
 void BringBackSelection(int16_t table) {
-  if (!gState->keptSelections.Has(table)) return SetSelectionSize(table, 0);
-  UseNamedSelection(NameOfKeptSelection(table));
-  UnloadCurrentRecord(table);
+  const bool isBack =
+      gState->keptSelections.Has(table) && UseNamedSelection(NameOfKeptSelection(table)) == table;
+  isBack ? UnloadCurrentRecord(table) : SetSelectionSize(table, 0);
 }
 
 void FollowStructure() {
@@ -278,7 +279,7 @@ void UserCommandEnd() {
   gState->commandTaker.reset();
   if (saisierec* child = GetUserEntry(); child && !child->GetRecordBuffer()) {
     child->entryCancelled = true;
-    UserEntryFinish(AfterEntry::kClose, true);
+    std::ignore = UserEntryFinish(AfterEntry::kClose, true);
   }
   if (saisierec* shown = GetShownUserForm()) {
     RecordEntryAfterExecute(*shown);

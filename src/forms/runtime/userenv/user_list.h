@@ -52,9 +52,9 @@ void UserListCheckChanges();
 // --- Finishing what is being entered. False: it is refused or can't be saved, and goes on. ---
 
 // An open record that has changed is saved if the user wants that. It stays open unless closed.
-bool UserListFinish(bool closeChild);
+[[nodiscard]] bool UserListFinish(bool closeChild);
 enum class AfterEntry { kClose, kSameRecord, kNewRecord };
-bool UserEntryFinish(AfterEntry after, bool saveWithoutAsking = false);
+[[nodiscard]] bool UserEntryFinish(AfterEntry after, bool saveWithoutAsking = false);
 
 // Around commands that change records or open dialogs: the list and its child stay as they are
 // meanwhile, and follow at the end of the outermost one.

@@ -1,6 +1,7 @@
 #include "forms/runtime/userenv/user_window.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
@@ -106,7 +107,7 @@ void WriteUserWindowPlace(UserWindow window, const Rect& shownAt) {
   const EditLock lock(kPrefsType, 0);
   StructurePrefs* prefs =
       lock.IsHeld() && GetStructurePrefs() ? HPtr<StructurePrefs>(lock.Resource()) : nullptr;
-  if (prefs && change(*prefs)) WritePseudoResource(lock.Resource());
+  if (prefs && change(*prefs)) std::ignore = WritePseudoResource(lock.Resource());  // only a place
 }
 
 bool IsWindowTopOnScreen(const Rect& content) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <tuple>
 
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/plugin_host.h"
@@ -76,7 +77,7 @@ void TellOfStart(TaskUser& user) {
 bool OpenConnectionOf(const TaskUser& user) {
   if (!user.opensConnection) return true;
   if (OpenServerConnection(gCurrentServer.address) != 0) return false;
-  SendClientIdentity();
+  std::ignore = SendClientIdentity();  // without a user, the server refuses what follows
   return true;
 }
 

@@ -8,6 +8,7 @@
 #include <cstdint>
 
 #include "toolbox/system/host/event_queue.h"
+#include "toolbox/views/frames/click.h"
 
 namespace zv {
 
@@ -16,8 +17,8 @@ enum ProcessEventKind : uint16_t {
   // `message` is the window, bit 0 of the modifiers whether it becomes active. `when` of one that
   // doesn't: the window that does, see WindowBecomingActive.
   kWindowActivation = 38,
-  kMouseWheel = 39,      // `message` is the way in lines; modifiers kHorizontalWheel or 0
-  kProcessMessage = 40,  // `message` is one that the sender chose
+  kMouseWheel = kWheelEvent,  // `message` is the way in lines; modifiers kHorizontalWheel or 0
+  kProcessMessage = 40,       // `message` is one that the sender chose
 };
 constexpr uint16_t kHorizontalWheel = 512;
 WindowRef WindowBecomingActive(const EventRecord& deactivation);

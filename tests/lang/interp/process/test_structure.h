@@ -94,7 +94,7 @@ inline void AddTestTable() {
   AddToStructure("TFZv"_4, 1, formList);
 
   InstallTables();
-  LoadTables();
+  EXPECT_TRUE(LoadTables());
 }
 
 }  // namespace zv

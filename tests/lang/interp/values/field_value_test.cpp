@@ -32,7 +32,7 @@ class FieldValueTest : public testing::Test {
       Append(definition, field);
     }
     AddToStructure("FIZv"_4, 1, definition);
-    LoadTables();
+    EXPECT_TRUE(LoadTables());
     ComputeRecordLayout(GetTable(1));
     InstallTaskUsers();
     AdoptProcess("test", kApplicationProcess);
