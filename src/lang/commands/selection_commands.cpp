@@ -36,7 +36,7 @@ template <int16_t (*kStore)(PView name, int16_t table)>
 void StoreSelection(CommandParams& params) {
   const auto [table, next] = ArgLeadingTable(params);
   if (table == 0) return RaiseError(params, kNoTableForSelectionError);
-  kStore(GetValueText80(ArgValue(params, next)), table);
+  std::ignore = kStore(GetValueText80(ArgValue(params, next)), table);
 }
 
 void UseSelection(CommandParams& params) {

@@ -9,6 +9,7 @@
 #include "lang/commands/table_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/tokens/token_stream.h"
+#include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "net/link/query_lines.h"
 #include "resources/lang/sort_commands.h"
