@@ -115,7 +115,6 @@ void InstallWindowEventHandlers(WindowRef window) {
   InstallEventHandler(GetWindowEventTarget(window), HandleWindowEvent, kWindow, nullptr);
 }
 
-bool WasSecondaryButton() { return gSecondaryButton; }
 bool WasDoubleClick() { return gDoubleClick; }
 bool WasContextualMenuClick() { return gContextualMenuClick; }
 

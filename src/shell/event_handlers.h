@@ -10,7 +10,6 @@ void InstallApplicationEventHandlers();  // once, at start-up
 void InstallWindowEventHandlers(WindowRef window);
 
 // Of the last click or press.
-bool WasSecondaryButton();
 bool WasDoubleClick();
 bool WasContextualMenuClick();
 

@@ -217,8 +217,6 @@ LoginResult Login(DefaultUser defaultUser) {
   return SetProcessUserToken(token, TokenUse::kForAll) ? kLoggedIn : kLoginRefused;
 }
 
-Dialog* GetLoginDialog() { return gDialog->get(); }
-
 void InstallLogin() {
   gUserHost.LogIn = [](bool asks) {
     if (asks) return Login(DefaultUser::kAllowed) == kLoggedIn;

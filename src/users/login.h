@@ -12,9 +12,6 @@ enum LoginResult : int16_t { kLoggedIn = 0, kLoginCancelled = -128, kLoginRefuse
 enum class DefaultUser : bool { kIgnored, kAllowed };
 LoginResult Login(DefaultUser defaultUser);
 
-// That of the running process while it is open, else null.
-Dialog* GetLoginDialog();
-
 void InstallLogin();
 
 }  // namespace zv

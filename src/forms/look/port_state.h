@@ -41,7 +41,6 @@ class VIObj_DrawingContext {
   bool IsRecordingPicture() const { return fRecordingPicture; }
   int16_t GetDepth() const { return fDepth; }
   WindowRef GetWindow() const { return fWindow; }
-  const Rect* GetBufferRect() const { return fBuffer ? &fBufferRect : nullptr; }  // null: no buffer
 
  private:
   struct PortText {

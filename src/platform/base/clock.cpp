@@ -73,13 +73,6 @@ uint64_t AddDurationToAbsolute(int32_t duration, uint64_t time) {
   return time + static_cast<uint64_t>(nanoseconds);
 }
 
-int32_t AbsoluteDeltaToDuration(uint64_t later, uint64_t earlier) {
-  if (later <= earlier) return 0;
-  const uint64_t microseconds = (later - earlier) / 1000;
-  if (microseconds <= INT32_MAX) return -static_cast<int32_t>(microseconds);
-  return static_cast<int32_t>(std::min<uint64_t>(microseconds / 1000, INT32_MAX));
-}
-
 void GetDateTime(uint32_t* seconds) {
   const time_t now = WallTime().tv_sec;
   *seconds = static_cast<uint32_t>(now + LocalTime(now).tm_gmtoff + kSecondsFrom1904To1970);

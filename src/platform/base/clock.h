@@ -24,8 +24,6 @@ void Microseconds(uint64_t* time);
 
 // Durations are milliseconds when positive, microseconds when negative.
 uint64_t AddDurationToAbsolute(int32_t duration, uint64_t time);
-// 0 when `later` is not later.
-int32_t AbsoluteDeltaToDuration(uint64_t later, uint64_t earlier);
 
 // Local seconds since 1904, modulo 2^32.
 void GetDateTime(uint32_t* seconds);

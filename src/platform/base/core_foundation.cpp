@@ -87,17 +87,6 @@ Boolean CFStringGetPascalString(const CFString* string, unsigned char* text, int
   return fits;
 }
 
-Boolean CFStringGetCString(const CFString* string, char* text, int32_t size,
-                           TextEncoding encoding) {
-  std::string bytes;
-  const bool fits =
-      TextFromUnicode(string->text, encoding, bytes) && static_cast<int64_t>(bytes.size()) < size;
-  if (!fits) bytes.clear();
-  if (size < 1) return false;
-  std::memcpy(text, bytes.c_str(), bytes.size() + 1);
-  return fits;
-}
-
 int32_t CFStringCompare(const CFString* a, const CFString* b) {
   const int order = a->text.compare(b->text);
   return order < 0 ? -1 : order > 0;
@@ -117,8 +106,6 @@ CFOwned<const CFObject> CFPreferencesCopyAppValue(const CFString* key, const CFS
   languages->values.push_back(MakeString(SystemLocale(), kTextEncodingASCII));
   return languages;
 }
-
-Boolean CFPreferencesAppSynchronize(const CFString*) { return true; }
 
 CFOwned<CFUUID> CFUUIDCreate() {
   CFOwned<CFUUID> uuid(new CFUUID);

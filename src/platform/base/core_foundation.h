@@ -70,7 +70,6 @@ void TestHideCharacters(bool hidden);  // makes it answer null
 // and its length byte or final zero.
 Boolean CFStringGetPascalString(const CFString* string, unsigned char* text, int32_t size,
                                 TextEncoding encoding);
-Boolean CFStringGetCString(const CFString* string, char* text, int32_t size, TextEncoding encoding);
 
 // -1, 0 or 1, by 16-bit units.
 int32_t CFStringCompare(const CFString* a, const CFString* b);
@@ -88,8 +87,6 @@ CFOwned<CFURL> CFURLCreateWithFileSystemPath(const CFString* path, CFURLPathStyl
 Boolean CFURLGetFSRef(const CFURL* url, FSRef* ref);  // false when it doesn't exist
 CFOwned<CFString> CFURLCopyFileSystemPath(const CFURL* url, CFURLPathStyle style);
 CFOwned<CFString> CFURLCopyPath(const CFURL* url);  // slash path with percent escapes
-// The UTF-8 slash path with its final zero; false when `size` bytes don't hold it.
-Boolean CFURLGetFileSystemRepresentation(const CFURL* url, char* path, int32_t size);
 
 struct CFData : CFObject {
   std::string bytes;
@@ -134,7 +131,6 @@ struct CFBundle : CFObject {
 // The program's folder "ZvClient.app"; null when the program doesn't lie in one.
 const CFBundle* CFBundleGetMainBundle();
 const CFBundle* CFBundleGetBundleWithIdentifier(const CFString* identifier);
-CFOwned<CFURL> CFBundleCopyBundleURL(const CFBundle* bundle);
 CFOwned<CFURL> CFBundleCopyResourcesDirectoryURL(const CFBundle* bundle);
 
 // The name that the machine's owner gave it. The system's own bundle has it as a function of this
@@ -144,7 +140,6 @@ CFOwned<CFString> CSCopyMachineName();
 // Preferences of the platform last as long as the program. "AppleLanguages" is answered from $LANG.
 void CFPreferencesSetAppValue(const CFString* key, const CFObject* value, const CFString* program);
 CFOwned<const CFObject> CFPreferencesCopyAppValue(const CFString* key, const CFString* program);
-Boolean CFPreferencesAppSynchronize(const CFString* program);
 
 struct CFUUID : CFObject {
   std::array<uint8_t, 16> bytes;

@@ -195,10 +195,6 @@ void FiberDelete(Fiber* fiber) {
   delete fiber;
 }
 
-void* FiberStackBase(const Fiber* fiber) { return fiber->mapped ? fiber->UsableBase() : nullptr; }
-
-int32_t FiberStackSize(const Fiber* fiber) { return static_cast<int32_t>(fiber->usable); }
-
 int32_t FiberFreeBytes() {
   if (!gCurrent->mapped) return kMainBytes;
   const auto* frame = static_cast<const char*>(__builtin_frame_address(0));

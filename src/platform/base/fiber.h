@@ -23,11 +23,6 @@ void FiberSwitch(Fiber* target);
 // For a fiber that isn't running. What its frames hold is never released.
 void FiberDelete(Fiber* fiber);
 
-// What was asked for, rounded up to whole pages. The stack itself is larger, for frames of this
-// machine and for libraries that know nothing of small stacks.
-void* FiberStackBase(const Fiber* fiber);
-int32_t FiberStackSize(const Fiber* fiber);
-
 // Bytes that the running fiber may still use, in the measure of FiberStackSize; 1048576 on the main
 // fiber.
 int32_t FiberFreeBytes();

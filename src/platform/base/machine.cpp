@@ -62,8 +62,6 @@ OSErr Gestalt(OSType selector, int32_t* answer) {
   return 0;
 }
 
-void GestaltSet(OSType selector, int32_t answer) { TheAnswers()[selector] = answer; }
-
 int32_t HostPhysicalMemory() { return MemoryFigures({"MemTotal"}); }
 
 int32_t HostWiredMemory() {
@@ -107,7 +105,5 @@ OSStatus AuthorizationCreate(AuthorizationRef* authorization) {
 OSStatus AuthorizationExecuteWithPrivileges(AuthorizationRef, const char*, const char* const*) {
   return kAuthorizationDenied;
 }
-
-OSStatus AuthorizationFree(AuthorizationRef) { return 0; }
 
 }  // namespace zv

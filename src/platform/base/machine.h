@@ -12,8 +12,6 @@ constexpr OSErr kUnknownSelector = -5551;
 
 // Answers are numbers by four-character selector: the system calls itself 10.4.11.
 OSErr Gestalt(OSType selector, int32_t* answer);
-// Other parts of the platform add the answers that are theirs.
-void GestaltSet(OSType selector, int32_t answer);
 
 // In bytes, at most 0x7FFFFFFF: callers compute with 32 bits.
 int32_t HostPhysicalMemory();
@@ -37,6 +35,5 @@ constexpr OSStatus kAuthorizationDenied = -60005;
 OSStatus AuthorizationCreate(AuthorizationRef* authorization);
 OSStatus AuthorizationExecuteWithPrivileges(AuthorizationRef authorization, const char* path,
                                             const char* const* arguments);
-OSStatus AuthorizationFree(AuthorizationRef authorization);
 
 }  // namespace zv

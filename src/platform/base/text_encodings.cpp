@@ -272,39 +272,11 @@ OwnedTextConverter TECCreateConverter(TextEncoding from, TextEncoding to) {
   return converter->IsPossible() ? std::move(converter) : nullptr;
 }
 
-OwnedTextConverter CreateUnicodeToTextInfoByEncoding(TextEncoding to) {
-  return TECCreateConverter(kTextEncodingUTF16, to);
-}
-
-OwnedTextConverter CreateTextToUnicodeInfoByEncoding(TextEncoding from) {
-  return TECCreateConverter(from, kTextEncodingUTF16);
-}
-
 OSStatus TECConvertText(TextConverter& converter, const void* source, size_t sourceSize,
                         size_t& consumed, void* target, size_t targetSize, size_t& written) {
   consumed = written = 0;
   return converter.Convert({static_cast<const char*>(source), sourceSize}, consumed,
                            static_cast<uint8_t*>(target), targetSize, written);
-}
-
-OSStatus ConvertFromUnicodeToPString(TextConverter& converter, std::u16string_view unicode,
-                                     Str255 text) {
-  size_t consumed, written;
-  const OSStatus result =
-      TECConvertText(converter, unicode.data(), unicode.size() * sizeof(UniChar), consumed,
-                     text + 1, 255, written);
-  text[0] = result ? uint8_t{0} : static_cast<uint8_t>(written);
-  return result;
-}
-
-OSStatus ConvertFromPStringToUnicode(TextConverter& converter, const unsigned char* text,
-                                     std::u16string& unicode) {
-  unicode.resize(text[0]);
-  size_t consumed, written;
-  const OSStatus result = TECConvertText(converter, text + 1, text[0], consumed, unicode.data(),
-                                         unicode.size() * sizeof(UniChar), written);
-  unicode.resize(written / sizeof(UniChar));
-  return result;
 }
 
 OSStatus UpgradeScriptInfoToTextEncoding(int16_t script, int16_t language, TextEncoding& encoding) {

@@ -86,19 +86,11 @@ using OwnedTextConverter = std::unique_ptr<TextConverter, DisposeTextConverter>;
 
 // Null when an encoding is unknown.
 OwnedTextConverter TECCreateConverter(TextEncoding from, TextEncoding to);
-OwnedTextConverter CreateUnicodeToTextInfoByEncoding(TextEncoding to);
-OwnedTextConverter CreateTextToUnicodeInfoByEncoding(TextEncoding from);
 
 // Sizes count bytes. `consumed` and `written` are set whatever the result. A target of composed
 // UTF-16 takes whole texts only: all or, with kTextOutputFull, nothing.
 OSStatus TECConvertText(TextConverter& converter, const void* source, size_t sourceSize,
                         size_t& consumed, void* target, size_t targetSize, size_t& written);
-
-// One short text. `text` becomes empty when a character has no code or the result passes 255 bytes.
-OSStatus ConvertFromUnicodeToPString(TextConverter& converter, std::u16string_view unicode,
-                                     Str255 text);
-OSStatus ConvertFromPStringToUnicode(TextConverter& converter, const unsigned char* text,
-                                     std::u16string& unicode);
 
 // "Western (Mac OS Roman)"; empty when unknown.
 std::u16string GetTextEncodingName(TextEncoding encoding);

@@ -61,10 +61,6 @@ OSStatus NavCreateChooseFolderDialog(const NavDialogCreationOptions& options, Na
 
 OSStatus NavDialogRun(NavDialogRef dialog) { return dialog ? dialog->Run() : kErrParameter; }
 
-NavUserAction NavDialogGetUserAction(NavDialogRef dialog) {
-  return dialog ? dialog->Action() : kNavUserActionNone;
-}
-
 WindowRef NavDialogGetWindow(NavDialogRef dialog) { return dialog ? dialog->Window() : nullptr; }
 
 void NavDialogDispose(NavDialogRef dialog) { delete dialog; }

@@ -81,7 +81,6 @@ struct NavCBRec {
   const NavMenuItemSpec* menuItem = nullptr;  // kNavCBPopupMenuSelect
 };
 using NavEventUPP = void (*)(NavCallbackMessage message, NavCBRec* record, void* userData);
-inline NavEventUPP NewNavEventUPP(NavEventUPP function) { return function; }
 
 // Says whether an item is listed, given as 'fsrf'. Invisible items are never asked for.
 struct NavFileOrFolderInfo {
@@ -90,7 +89,6 @@ struct NavFileOrFolderInfo {
 };
 using NavObjectFilterUPP = Boolean (*)(const AEDesc& item, const NavFileOrFolderInfo& info,
                                        void* userData);
-inline NavObjectFilterUPP NewNavObjectFilterUPP(NavObjectFilterUPP function) { return function; }
 
 // Callbacks may be null. `types`: file types to be listed; none lists all.
 OSStatus NavCreateGetFileDialog(const NavDialogCreationOptions& options,
@@ -114,7 +112,6 @@ enum NavUserAction : uint32_t {
   kNavUserActionSaveAs = 3,
   kNavUserActionChoose = 4,
 };
-NavUserAction NavDialogGetUserAction(NavDialogRef dialog);
 WindowRef NavDialogGetWindow(NavDialogRef dialog);
 void NavDialogDispose(NavDialogRef dialog);
 

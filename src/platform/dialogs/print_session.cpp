@@ -236,8 +236,6 @@ OSStatus PMEnd() { return PMRelease(std::exchange(implicitSession, nullptr)); }
 
 OSStatus PMError() { return PMSessionError(implicitSession); }
 
-PMPrintSession PMImplicitSession() { return implicitSession; }
-
 OSStatus PMGetPrinterResolution(uint32_t tag, PMResolution* resolution) {
   PMPrinter printer;
   if (const OSStatus error = PMSessionGetCurrentPrinter(implicitSession, &printer)) return error;

@@ -210,7 +210,6 @@ OSStatus PMSessionPrintDialogMain(PMPrintSession session, PMPrintSettings settin
 OSStatus PMBegin();
 OSStatus PMEnd();
 OSStatus PMError();
-PMPrintSession PMImplicitSession();  // null outside PMBegin and PMEnd
 OSStatus PMGetPrinterResolution(uint32_t tag, PMResolution* resolution);
 
 // Documents, whatever their destination, go into the folder as "job-001.pdf", with each page as

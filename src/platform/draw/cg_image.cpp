@@ -177,13 +177,6 @@ void CGContextAddCurveToPoint(CGContextRef context, double x1, double y1, double
   cairo_curve_to(context->cairo, x1, y1, x2, y2, x, y);
 }
 
-void CGContextAddQuadCurveToPoint(CGContextRef context, double x1, double y1, double x, double y) {
-  double x0 = 0, y0 = 0;
-  cairo_get_current_point(context->cairo, &x0, &y0);
-  cairo_curve_to(context->cairo, (x0 + 2 * x1) / 3, (y0 + 2 * y1) / 3, (x + 2 * x1) / 3,
-                 (y + 2 * y1) / 3, x, y);
-}
-
 void CGContextClosePath(CGContextRef context) { cairo_close_path(context->cairo); }
 
 void CGContextFillPath(CGContextRef context) {

@@ -57,7 +57,6 @@ void CGContextMoveToPoint(CGContextRef context, double x, double y);
 void CGContextAddLineToPoint(CGContextRef context, double x, double y);
 void CGContextAddCurveToPoint(CGContextRef context, double x1, double y1, double x2, double y2,
                               double x, double y);
-void CGContextAddQuadCurveToPoint(CGContextRef context, double x1, double y1, double x, double y);
 void CGContextClosePath(CGContextRef context);
 void CGContextFillPath(CGContextRef context);
 

@@ -498,8 +498,6 @@ GDHandle GetGWorldDevice(GWorldPtr world) {
   return world->worldDevice ? world->worldDevice : GetMainDevice();
 }
 
-Boolean LockPixels(PixMapHandle) { return true; }
-void UnlockPixels(PixMapHandle) {}
 Ptr GetPixBaseAddr(PixMapHandle map) { return map ? (*map)->baseAddr : nullptr; }
 
 }  // namespace zv

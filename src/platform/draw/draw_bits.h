@@ -63,8 +63,6 @@ PixMapHandle GetGWorldPixMap(GWorldPtr world);
 GDHandle GetGWorldDevice(GWorldPtr world);
 
 // Pixels never move.
-Boolean LockPixels(PixMapHandle map);
-void UnlockPixels(PixMapHandle map);
 Ptr GetPixBaseAddr(PixMapHandle map);
 
 // The next n worlds can't be made: kDrawMemoryError.

@@ -66,21 +66,4 @@ Pattern* GetQDGlobalsGray(Pattern* out) { return Give(kGrayPattern, out); }
 Pattern* GetQDGlobalsLightGray(Pattern* out) { return Give(kLightGrayPattern, out); }
 Pattern* GetQDGlobalsDarkGray(Pattern* out) { return Give(kDarkGrayPattern, out); }
 
-void GetIndPattern(Pattern* out, int list, int item) {
-  if (list == 0) {
-    if (item >= 1 && item <= kSystemPatternCount) *out = kSystemPatterns[item - 1];
-    return;
-  }
-  struct PatternList {
-    be16 count;
-    Pattern patterns[1];
-  };
-  Handle stored = GetResource("PAT#"_4, static_cast<int16_t>(list));
-  if (!stored) return;
-  const auto* patterns = HPtr<PatternList>(stored);
-  const int held =
-      (GetHandleSize(stored) - static_cast<int>(sizeof(be16))) / static_cast<int>(sizeof(Pattern));
-  if (item >= 1 && item <= patterns->count && item <= held) *out = patterns->patterns[item - 1];
-}
-
 }  // namespace zv

@@ -20,8 +20,6 @@ PicHandle OpenPicture(const Rect* frame) {
   return picture;
 }
 
-PicHandle OpenCPicture(const OpenCPicParams* params) { return OpenPicture(&params->srcRect); }
-
 void ClosePicture() {
   CGrafPtr port = DrawCurrentPort();
   if (!port->recorder) return;

@@ -10,11 +10,6 @@ namespace zv {
 // Records what is drawn in the current port until ClosePicture; nothing of it reaches the device.
 // The caller owns the picture, which is whole only after closing. Out of memory: 10 bytes or less.
 PicHandle OpenPicture(const Rect* frame);
-struct OpenCPicParams {
-  Rect srcRect;
-  Fixed hRes, vRes;  // kept at 72 dpi
-};
-PicHandle OpenCPicture(const OpenCPicParams* params);
 void ClosePicture();
 
 // A remark of `size` bytes for programs and printers, recorded or given to the page.

@@ -116,8 +116,6 @@ Rect* GetPortBounds(CGrafPtr port, Rect* out) {
   return out;
 }
 
-void SetPortBounds(CGrafPtr port, const Rect* bounds) { port->bounds = *bounds; }
-
 void SetOrigin(int h, int v) {
   CGrafPtr port = DrawCurrentPort();
   const int dh = h - port->bounds.left, dv = v - port->bounds.top;
@@ -228,8 +226,6 @@ int16_t GetPortTextFont(CGrafPtr port) { return port->text.font; }
 uint8_t GetPortTextFace(CGrafPtr port) { return port->text.face; }
 int16_t GetPortTextMode(CGrafPtr port) { return port->text.mode; }
 int16_t GetPortTextSize(CGrafPtr port) { return port->text.size; }
-Fixed GetPortSpExtra(CGrafPtr port) { return port->text.spaceExtra; }
-Fixed GetPortFracHPenLocation(CGrafPtr port) { return port->penFraction; }
 void SetPortFracHPenLocation(CGrafPtr port, Fixed fraction) { port->penFraction = fraction; }
 
 CQDProcs* GetPortGrafProcs(CGrafPtr port) { return port->procs; }

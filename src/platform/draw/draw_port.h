@@ -34,7 +34,6 @@ class StPort {
 };
 
 Rect* GetPortBounds(CGrafPtr port, Rect* out);  // answers `out`
-void SetPortBounds(CGrafPtr port, const Rect* bounds);
 // Gives the top left corner of the current port new local coordinates; clip and pen keep theirs.
 void SetOrigin(int h, int v);
 
@@ -107,8 +106,6 @@ int16_t GetPortTextFont(CGrafPtr port);
 uint8_t GetPortTextFace(CGrafPtr port);
 int16_t GetPortTextMode(CGrafPtr port);
 int16_t GetPortTextSize(CGrafPtr port);
-Fixed GetPortSpExtra(CGrafPtr port);
-Fixed GetPortFracHPenLocation(CGrafPtr port);  // the part of the pen's position below a pixel
 void SetPortFracHPenLocation(CGrafPtr port, Fixed fraction);
 
 Pattern* GetQDGlobalsBlack(Pattern* out);  // each answers `out`
@@ -118,7 +115,6 @@ Pattern* GetQDGlobalsLightGray(Pattern* out);
 Pattern* GetQDGlobalsDarkGray(Pattern* out);
 // Pattern `item`, from 1, of a 'PAT#' resource; list 0 is built in. A missing one leaves `out`.
 constexpr int kSystemPatternCount = 38;
-void GetIndPattern(Pattern* out, int list, int item);
 
 // The procedures through which every drawing call of a port goes. A null one is the standard one.
 struct CQDProcs {

@@ -225,11 +225,6 @@ void DisposeCTable(CTabHandle table) {
   if (table) DisposeHandle(reinterpret_cast<Handle>(table));
 }
 
-int32_t GetCTSeed() {
-  static int32_t seed = 1023;  // below lie the ids of standard tables
-  return ++seed;
-}
-
 void RGB2HSL(const RGBColor* rgb, HSLColor* hsl) {
   const double red = rgb->red, green = rgb->green, blue = rgb->blue;
   const double most = std::max({red, green, blue}), least = std::min({red, green, blue});

@@ -41,7 +41,6 @@ void PmBackColor(int16_t index);
 // The 'clut' resource, else the standard table of 1, 2, 4 or 8 bits, else null. The caller owns it.
 CTabHandle GetCTable(int16_t id);
 void DisposeCTable(CTabHandle table);
-int32_t GetCTSeed();  // a new number for a table that changed
 
 // All parts from 0 to 65535; lightness halfway between the least and the greatest part.
 struct HSLColor {

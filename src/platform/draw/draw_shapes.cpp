@@ -92,9 +92,6 @@ void PaintRoundRect(const Rect* box, int ovalWidth, int ovalHeight) {
 void EraseRoundRect(const Rect* box, int ovalWidth, int ovalHeight) {
   DrawRound(kVerbErase, box, ovalWidth, ovalHeight);
 }
-void InvertRoundRect(const Rect* box, int ovalWidth, int ovalHeight) {
-  DrawRound(kVerbInvert, box, ovalWidth, ovalHeight);
-}
 void FillRoundRect(const Rect* box, int ovalWidth, int ovalHeight, const Pattern* pattern) {
   SetFillPattern(pattern);
   DrawRound(kVerbFill, box, ovalWidth, ovalHeight);
@@ -102,8 +99,6 @@ void FillRoundRect(const Rect* box, int ovalWidth, int ovalHeight, const Pattern
 
 void FrameOval(const Rect* box) { DrawOval(kVerbFrame, box); }
 void PaintOval(const Rect* box) { DrawOval(kVerbPaint, box); }
-void EraseOval(const Rect* box) { DrawOval(kVerbErase, box); }
-void InvertOval(const Rect* box) { DrawOval(kVerbInvert, box); }
 void FillOval(const Rect* box, const Pattern* pattern) {
   SetFillPattern(pattern);
   DrawOval(kVerbFill, box);
@@ -112,7 +107,6 @@ void FillOval(const Rect* box, const Pattern* pattern) {
 void FrameArc(const Rect* box, int start, int extent) { DrawArc(kVerbFrame, box, start, extent); }
 void PaintArc(const Rect* box, int start, int extent) { DrawArc(kVerbPaint, box, start, extent); }
 void EraseArc(const Rect* box, int start, int extent) { DrawArc(kVerbErase, box, start, extent); }
-void InvertArc(const Rect* box, int start, int extent) { DrawArc(kVerbInvert, box, start, extent); }
 void FillArc(const Rect* box, int start, int extent, const Pattern* pattern) {
   SetFillPattern(pattern);
   DrawArc(kVerbFill, box, start, extent);
@@ -120,8 +114,6 @@ void FillArc(const Rect* box, int start, int extent, const Pattern* pattern) {
 
 void FramePoly(PolyHandle polygon) { Draw(kVerbFrame, polygon); }
 void PaintPoly(PolyHandle polygon) { Draw(kVerbPaint, polygon); }
-void ErasePoly(PolyHandle polygon) { Draw(kVerbErase, polygon); }
-void InvertPoly(PolyHandle polygon) { Draw(kVerbInvert, polygon); }
 void FillPoly(PolyHandle polygon, const Pattern* pattern) {
   SetFillPattern(pattern);
   Draw(kVerbFill, polygon);
@@ -131,10 +123,6 @@ void FrameRgn(RgnHandle region) { Draw(kVerbFrame, region); }
 void PaintRgn(RgnHandle region) { Draw(kVerbPaint, region); }
 void EraseRgn(RgnHandle region) { Draw(kVerbErase, region); }
 void InvertRgn(RgnHandle region) { Draw(kVerbInvert, region); }
-void FillRgn(RgnHandle region, const Pattern* pattern) {
-  SetFillPattern(pattern);
-  Draw(kVerbFill, region);
-}
 
 PolyHandle OpenPoly() {
   auto polygon = reinterpret_cast<PolyHandle>(NewHandleClear(kPolygonHeader));

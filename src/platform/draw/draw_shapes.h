@@ -23,33 +23,26 @@ void FillRect(const Rect* box, const Pattern* pattern);
 void FrameRoundRect(const Rect* box, int ovalWidth, int ovalHeight);
 void PaintRoundRect(const Rect* box, int ovalWidth, int ovalHeight);
 void EraseRoundRect(const Rect* box, int ovalWidth, int ovalHeight);
-void InvertRoundRect(const Rect* box, int ovalWidth, int ovalHeight);
 void FillRoundRect(const Rect* box, int ovalWidth, int ovalHeight, const Pattern* pattern);
 
 void FrameOval(const Rect* box);
 void PaintOval(const Rect* box);
-void EraseOval(const Rect* box);
-void InvertOval(const Rect* box);
 void FillOval(const Rect* box, const Pattern* pattern);
 
 // A wedge of the oval in `box`. Degrees from twelve o'clock, clockwise; 45 goes through the corner.
 void FrameArc(const Rect* box, int start, int extent);
 void PaintArc(const Rect* box, int start, int extent);
 void EraseArc(const Rect* box, int start, int extent);
-void InvertArc(const Rect* box, int start, int extent);
 void FillArc(const Rect* box, int start, int extent, const Pattern* pattern);
 
 void FramePoly(PolyHandle polygon);
 void PaintPoly(PolyHandle polygon);
-void ErasePoly(PolyHandle polygon);
-void InvertPoly(PolyHandle polygon);
 void FillPoly(PolyHandle polygon, const Pattern* pattern);
 
 void FrameRgn(RgnHandle region);
 void PaintRgn(RgnHandle region);
 void EraseRgn(RgnHandle region);
 void InvertRgn(RgnHandle region);
-void FillRgn(RgnHandle region, const Pattern* pattern);
 
 // Between the two calls lines draw nothing: their ends become the points of the polygon, which is
 // complete after ClosePoly. The caller owns it; null when out of memory.

@@ -54,12 +54,6 @@ bool DrawReadRGB(const void* bytes, int32_t size, RGBColor* out) {
   return stored != nullptr;
 }
 
-bool DrawReadBitMap(const void* bytes, int32_t size, BitMap* out) {
-  const auto* stored = View<StoredBitMap>(bytes, size);
-  if (stored) SetBitMap(*stored, out);
-  return stored != nullptr;
-}
-
 bool DrawReadPixMap(const void* bytes, int32_t size, PixMap* out) {
   const auto* stored = View<StoredPixMap>(bytes, size);
   if (!stored) return false;
@@ -128,15 +122,6 @@ CIconHandle DrawReadCIcon(Handle resource) {
   std::memcpy(*icon.data, *resource + pixelsAt, pixelBytes);
   PixelsToNative(*icon.data, pixelBytes, icon.pixMap.pixelSize);
   return made;
-}
-
-void DrawWriteRGB(const RGBColor& color, void* bytes) { *static_cast<StoredRGB*>(bytes) = color; }
-
-void DrawWriteBitMap(const BitMap& map, void* bytes) {
-  auto* stored = static_cast<StoredBitMap*>(bytes);
-  stored->baseAddr = 0;
-  stored->rowBytes = map.rowBytes;
-  stored->bounds = map.bounds;
 }
 
 void DrawWritePixMap(const PixMap& map, void* bytes) {

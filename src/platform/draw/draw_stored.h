@@ -68,15 +68,12 @@ struct StoredCIcon {
 static_assert(sizeof(StoredCIcon) == 82);
 
 bool DrawReadRGB(const void* bytes, int32_t size, RGBColor* out);
-bool DrawReadBitMap(const void* bytes, int32_t size, BitMap* out);
 bool DrawReadPixMap(const void* bytes, int32_t size, PixMap* out);
 // The caller owns the table. It may be shorter than `size`: see DrawColorTableBytes.
 CTabHandle DrawReadColorTable(const void* bytes, int32_t size);
 // The resource stays as it is; the icon goes back through DisposeCIcon.
 CIconHandle DrawReadCIcon(Handle resource);
 
-void DrawWriteRGB(const RGBColor& color, void* bytes);
-void DrawWriteBitMap(const BitMap& map, void* bytes);
 void DrawWritePixMap(const PixMap& map, void* bytes);
 // Writes DrawColorTableBytes(table) bytes.
 void DrawWriteColorTable(CTabHandle table, void* bytes);

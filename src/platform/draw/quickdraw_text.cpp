@@ -92,11 +92,6 @@ void DrawText(const void* text, int first, int count) {
 
 void DrawString(ConstStr255Param text) { DrawText(text, 1, text[0]); }
 
-void DrawChar(int character) {
-  const auto byte = static_cast<uint8_t>(character);
-  DrawText(&byte, 0, 1);
-}
-
 int16_t StdTxMeas(int16_t length, const void* text, Point*, Point*, FontInfo* info) {
   GetFontInfo(info);
   return ClampToShort(ShapedText(CurrentState(), text, length, false).width);

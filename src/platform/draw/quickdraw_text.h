@@ -27,7 +27,6 @@ void MeasureText(int16_t count, const void* text, int16_t* edges);
 // From the pen, which stands on the baseline and moves to the end of the text.
 void DrawText(const void* text, int first, int count);
 extern "C" void DrawString(ConstStr255Param text);
-void DrawChar(int character);
 
 int16_t StdTxMeas(int16_t length, const void* text, Point* numerator, Point* denominator,
                   FontInfo* info);

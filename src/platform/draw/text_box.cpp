@@ -18,10 +18,6 @@ namespace {
 constexpr uint8_t kFacesOfFonts = kFaceBold | kFaceItalic;
 constexpr int kFaceShift = 16;
 
-void SetFace(TextStyle& style, uint8_t face, bool on) {
-  style.face = static_cast<uint8_t>(on ? style.face | face : style.face & ~face);
-}
-
 // A text that was laid out. Its colour is that of the latest drawing.
 struct LaidOutText {
   std::u16string text;
@@ -101,40 +97,6 @@ Rect BoundsOf(const LaidOutText& laidOut, LayoutPoint origin) {
 }
 
 }  // namespace
-
-OSStatus ATSUCreateStyle(ATSUStyle* style) {
-  *style = new TextStyle;
-  return 0;
-}
-
-OSStatus ATSUDisposeStyle(ATSUStyle style) {
-  delete style;
-  return 0;
-}
-
-OSStatus ATSUClearStyle(ATSUStyle style) {
-  *style = {};
-  return 0;
-}
-
-OSStatus ATSUFONDtoFontID(FMFontFamily family, uint8_t face, ATSUFontID* font) {
-  const uint32_t member = face & kFacesOfFonts;
-  *font = static_cast<uint16_t>(family) | member << kFaceShift;
-  return 0;
-}
-
-OSStatus ATSUSetAttributes(ATSUStyle style, uint32_t which, const ATSUAttributes& attributes) {
-  if (which & kATSUSize) style->size = static_cast<int16_t>(attributes.size >> 16);
-  if (which & kATSUColor) style->color = attributes.color;
-  if (which & kATSUBold) SetFace(*style, kFaceBold, attributes.bold);
-  if (which & kATSUItalic) SetFace(*style, kFaceItalic, attributes.italic);
-  if (which & kATSUUnderline) SetFace(*style, kFaceUnderline, attributes.underline);
-  if (which & kATSUFont) {
-    style->font = static_cast<FMFontFamily>(attributes.font & 0xFFFF);
-    style->face |= static_cast<uint8_t>(attributes.font >> kFaceShift);
-  }
-  return 0;
-}
 
 OSStatus TXNDrawUnicodeTextBox(std::u16string_view text, Rect* box, const TextStyle* style,
                                const TXNTextBoxOptions& options) {

@@ -8,32 +8,6 @@
 
 namespace zv {
 
-using ATSUStyle = TextStyle*;
-using ATSUFontID = uint32_t;
-
-OSStatus ATSUCreateStyle(ATSUStyle* style);  // system font, 12, plain, black
-OSStatus ATSUDisposeStyle(ATSUStyle style);
-OSStatus ATSUClearStyle(ATSUStyle style);  // as it was made
-// The member of a family that has the face: bold and italic belong to it.
-OSStatus ATSUFONDtoFontID(FMFontFamily family, uint8_t face, ATSUFontID* font);
-
-enum ATSUAttribute : uint32_t {
-  kATSUFont = 1,
-  kATSUSize = 2,
-  kATSUColor = 4,
-  kATSUBold = 8,
-  kATSUItalic = 16,
-  kATSUUnderline = 32,
-};
-struct ATSUAttributes {
-  ATSUFontID font = 0;
-  Fixed size = 0;
-  RGBColor color{};
-  Boolean bold = false, italic = false, underline = false;
-};
-// `which` says what to set.
-OSStatus ATSUSetAttributes(ATSUStyle style, uint32_t which, const ATSUAttributes& attributes);
-
 struct TXNTextBoxOptions {
   double flushness = 0;  // 0 left, 0.5 centre, 1 right
   Boolean noWrap = false;

@@ -644,6 +644,4 @@ OSErr LSCopyItemInfoForRef(const FSRef& ref, LSItemInfo* info) {
   return 0;
 }
 
-OSErr FNNotify(const FSRef&) { return 0; }
-
 }  // namespace zv

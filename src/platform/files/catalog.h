@@ -89,7 +89,4 @@ struct LSItemInfo {
 };
 OSErr LSCopyItemInfoForRef(const FSRef& ref, LSItemInfo* info);
 
-// Tells the file manager that a folder changed; file managers here see it by themselves.
-OSErr FNNotify(const FSRef& folder);
-
 }  // namespace zv

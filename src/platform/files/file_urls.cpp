@@ -120,12 +120,6 @@ CFOwned<CFString> CFURLCopyPath(const CFURL* url) {
   return MakeString(std::move(escaped));
 }
 
-Boolean CFURLGetFileSystemRepresentation(const CFURL* url, char* path, int32_t size) {
-  if (static_cast<int64_t>(url->path.size()) >= size) return false;
-  std::memcpy(path, url->path.c_str(), url->path.size() + 1);
-  return true;
-}
-
 Boolean CFURLCreateDataAndPropertiesFromResource(const CFURL* url, CFOwned<CFData>* data,
                                                  int32_t* error) {
   CFOwned<CFData> file(new CFData);
@@ -150,8 +144,6 @@ const CFBundle* CFBundleGetBundleWithIdentifier(const CFString* identifier) {
   static const CFBundle systemBundle;
   return identifier->text == u"com.apple.Carbon" ? &systemBundle : nullptr;
 }
-
-CFOwned<CFURL> CFBundleCopyBundleURL(const CFBundle* bundle) { return MakeURL(bundle->path); }
 
 CFOwned<CFURL> CFBundleCopyResourcesDirectoryURL(const CFBundle* bundle) {
   return MakeURL(bundle->path + "/Contents/Resources");

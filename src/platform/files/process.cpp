@@ -161,15 +161,6 @@ void DebugStr(ConstStr255Param message) {
   std::fprintf(stderr, "%s\n", line.c_str());
 }
 
-Boolean CompareAndSwap(uint32_t expected, uint32_t value, uint32_t* word) {
-  const bool done = std::atomic_ref(*word).compare_exchange_strong(expected, value);
-  if (!done && expected == 0 && value == 1) {
-    std::fputs("A lock word was taken twice.\n", stderr);
-    std::abort();
-  }
-  return done;
-}
-
 void DeferToWait(std::function<void()> work) {
   Deferred().work.push_back(std::move(work));
   Deferred().Wake();

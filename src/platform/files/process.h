@@ -44,11 +44,6 @@ OSErr GetCurrentThread(int32_t* thread);
 
 void DebugStr(ConstStr255Param message);
 
-// Exchanges only when `*word` holds `expected`. Takers share one thread, so nobody could ever give
-// a taken word back to one that spins on it: a failed exchange of a lock word (0 to 1) stops the
-// program.
-Boolean CompareAndSwap(uint32_t expected, uint32_t value, uint32_t* word);
-
 // Work for the next event wait, on the main fiber. May be called from any fiber, not from signal
 // handlers or other threads.
 void DeferToWait(std::function<void()> work);

@@ -324,12 +324,6 @@ int16_t FSpOpenResFile(const FSSpec& file, int8_t permission) {
   return FSOpenResourceFile(item, resourceFork, permission, &number) ? int16_t(-1) : number;
 }
 
-int16_t HOpenResFile(int16_t volume, int32_t folder, ConstStr255Param name, int8_t permission) {
-  FSSpec file;
-  if (Result(FSMakeFSSpec(volume, folder, name, &file))) return -1;
-  return FSpOpenResFile(file, permission);
-}
-
 bool FSResourceFileAlreadyOpen(const FSRef& file, int16_t* number) {
   const OpenFile* open = FileOf(file, nullptr);
   if (open) *number = open->number;
@@ -414,8 +408,6 @@ void GetIndType(ResType* type, int16_t index) { TypeAt(kChain, type, index); }
 void Get1IndType(ResType* type, int16_t index) { TypeAt(kCurrentFile, type, index); }
 int16_t UniqueID(ResType type) { return FreeID(kChain, type); }
 int16_t Unique1ID(ResType type) { return FreeID(kCurrentFile, type); }
-
-void SetResLoad(bool) { gError = 0; }
 
 void LoadResource(Handle handle) { ResourceOf(handle); }
 

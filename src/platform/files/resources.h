@@ -23,7 +23,6 @@ OSErr FSOpenResourceFile(const FSRef& file, const HFSUniStr255& forkName, int8_t
                          int16_t* number);
 // From the resource fork. -1: failed, see ResError.
 int16_t FSpOpenResFile(const FSSpec& file, int8_t permission);
-int16_t HOpenResFile(int16_t volume, int32_t folder, ConstStr255Param name, int8_t permission);
 bool FSResourceFileAlreadyOpen(const FSRef& file, int16_t* number);
 
 // Writes an empty map. kErrExists: the fork holds one already.
@@ -54,9 +53,6 @@ void GetIndType(ResType* type, int16_t index);  // 0 past the end
 void Get1IndType(ResType* type, int16_t index);
 int16_t UniqueID(ResType type);  // the lowest free one from 128
 int16_t Unique1ID(ResType type);
-
-// Kept for callers that save and restore it; a resource's handle always has its data.
-void SetResLoad(bool load);
 
 void LoadResource(Handle resource);
 void ReleaseResource(Handle resource);  // a changed one stays until it is written

@@ -172,10 +172,6 @@ int16_t IdenticalText(const void* a, const void* b, int32_t aLength, int32_t bLe
   return CompareLetters(a, b, aLength, bLength) != 0;
 }
 
-int16_t IdenticalString(ConstStr255Param a, ConstStr255Param b) {
-  return Compare(TextOf(a), TextOf(b), UCOL_PRIMARY) != 0;
-}
-
 UniChar UpperCharacter(UniChar character) { return static_cast<UniChar>(u_toupper(character)); }
 UniChar LowerCharacter(UniChar character) { return static_cast<UniChar>(u_tolower(character)); }
 UniChar PlainUpperCharacter(UniChar character) { return WithoutAccents(UpperCharacter(character)); }

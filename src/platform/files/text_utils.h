@@ -36,7 +36,6 @@ int16_t CompareCharacters(UniChar a, UniChar b, bool lettersAlone);
 
 // 0 when the texts differ in nothing but accents and case, else 1.
 int16_t IdenticalText(const void* a, const void* b, int32_t aLength, int32_t bLength);
-int16_t IdenticalString(ConstStr255Param a, ConstStr255Param b);
 
 // The other case of a Unicode character; "plain" takes accents off besides.
 UniChar UpperCharacter(UniChar character);

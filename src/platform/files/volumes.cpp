@@ -207,13 +207,6 @@ OSErr HGetVol(int16_t* volume, int32_t* folder) {
   return 0;
 }
 
-OSErr PBHGetVolParmsSync(int16_t volume, int32_t* serverAddress) {
-  const MountedVolume* found = FindVolume(volume);
-  if (!found) return kErrNoSuchVolume;
-  *serverAddress = found->isRemote;
-  return 0;
-}
-
 OSErr FlushVol(int16_t volume) {
   const MountedVolume* found = FindVolume(volume);
   if (!found) return kErrNoSuchVolume;

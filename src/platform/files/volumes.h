@@ -30,9 +30,6 @@ OSErr VolumeByName(ConstStr255Param name, int16_t* volume);
 // The working directory.
 OSErr HGetVol(int16_t* volume, int32_t* folder);
 
-// The server's address: 0 for local disks, 1 for all network file systems.
-OSErr PBHGetVolParmsSync(int16_t volume, int32_t* serverAddress);
-
 OSErr FlushVol(int16_t volume);
 
 struct VolumeFlush {

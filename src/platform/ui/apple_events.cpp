@@ -104,11 +104,6 @@ OSStatus AEGetDescData(const AEDesc& desc, OSType type, void* data, size_t size,
   return Coerce(desc, type, &bytes) ? CopyOut(bytes, data, size, actualSize) : kAECoercionFailed;
 }
 
-OSStatus AEDisposeDesc(AEDesc* desc) {
-  *desc = {};
-  return 0;
-}
-
 OSStatus AECreateList(AEDesc* list) {
   *list = {};
   list->type = kListType;

@@ -41,7 +41,6 @@ struct AEDesc {
 OSStatus AECreateDesc(OSType type, const void* data, size_t size, AEDesc* desc);
 OSStatus AEGetDescData(const AEDesc& desc, OSType type, void* data, size_t size,
                        size_t* actualSize = nullptr);
-OSStatus AEDisposeDesc(AEDesc* desc);
 
 // Lists count from 1; index 0 appends.
 OSStatus AECreateList(AEDesc* list);

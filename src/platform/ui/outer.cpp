@@ -141,12 +141,6 @@ OSStatus OpenURLOutside(const std::string& url) {
   return isKnown ? OpenOutside(url) : kErrParameter;
 }
 
-OSStatus LSOpenFSRef(const FSRef& item) {
-  std::string path;
-  const OSErr error = FSRefMakePath(item, &path);
-  return error ? error : OpenFileOutside(path);
-}
-
 OSStatus ICStart(ICInstance* instance, OSType) {
   *instance = kSession;
   return 0;

@@ -20,7 +20,6 @@ bool IsHeadless();
 OSStatus OpenFileOutside(const std::string& path);
 // http, https, ftp, mailto and file; kErrParameter for every other scheme.
 OSStatus OpenURLOutside(const std::string& url);
-OSStatus LSOpenFSRef(const FSRef& item);
 
 // Network preferences. A session needs no state, so the instance is only checked.
 using ICInstance = int32_t;

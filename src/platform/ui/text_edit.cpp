@@ -123,8 +123,6 @@ void TEClick(Point local, Boolean extend, TEHandle te) {
   state.core.FollowMouse(state, local, extend);
 }
 
-void TESetClickLoop(TEClickLoopUPP loop, TEHandle te) { (*te)->state->clickLoop = loop; }
-
 void TEActivate(TEHandle te) {
   TextEditState& state = StateOf(te);
   if (std::exchange(state.active, true)) return;

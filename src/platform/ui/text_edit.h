@@ -57,9 +57,6 @@ void TEKey(int16_t character, TEHandle te);
 void TESetSelect(int32_t start, int32_t end, TEHandle te);
 // Follows the mouse until its release.
 void TEClick(Point local, Boolean extend, TEHandle te);
-// Called again and again while the button is down; false ends the selecting.
-using TEClickLoopUPP = Boolean (*)(TERec* record);
-void TESetClickLoop(TEClickLoopUPP loop, TEHandle te);
 
 void TEActivate(TEHandle te);
 void TEDeactivate(TEHandle te);
@@ -81,11 +78,6 @@ void TECut(TEHandle te);
 void TECopy(TEHandle te);
 void TEPaste(TEHandle te);       // text alone
 void TEStylePaste(TEHandle te);  // with its styles
-OSErr TEFromScrap();             // clipboard to own scrap
-OSErr TEToScrap();
-Handle TEScrapHandle();  // stays TextEdit's
-int32_t TEGetScrapLength();
-void TESetScrapLength(int32_t length);
 
 // Draws wrapped text in the current port's text state, erasing the box before.
 void TETextBox(const void* text, int32_t length, const Rect* box, int16_t just);

@@ -142,7 +142,6 @@ void TextEditState::SelectionChanged(int32_t startBefore, int32_t endBefore) {
 }
 
 bool TextEditState::ContinueAt(Point mouse) {
-  if (clickLoop) return clickLoop(&te);
   if (!(features & 1u << kTEAutoScroll)) return true;
   const int32_t step = std::max<int32_t>(te.lineHeight, 1);
   if (mouse.v < te.viewRect.top && te.destRect.top < te.viewRect.top) Scroll(0, step);

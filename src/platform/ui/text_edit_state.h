@@ -56,7 +56,6 @@ struct TextEditState : TextSource, EditView {
   std::optional<TextEditStyles> styles;  // of a styled record
   std::optional<TextStyle> typing;       // chosen for what is typed next at the caret
   TEStyleRec described;
-  TEClickLoopUPP clickLoop = nullptr;
   bool active = false;
   uint32_t features = 0;
 };

@@ -121,26 +121,6 @@ void TEStylePaste(TEHandle te) {
   state.Redraw(state.te.viewRect);
 }
 
-OSErr TEFromScrap() {
-  const std::string text = ClipboardData("TEXT"_4);
-  SetScrapText(text.data(),
-               static_cast<int32_t>(std::min<size_t>(text.size(), kMaxTextEditLength)));
-  return text.empty() ? OSErr{kNoScrapFlavorErr} : MemError();
-}
-
-OSErr TEToScrap() {
-  ScrapRef scrap;
-  const OSStatus error = GetCurrentScrap(&scrap);
-  return static_cast<OSErr>(
-      error ? error : PutScrapFlavor(scrap, "TEXT"_4, 0, GetHandleSize(OwnScrap()), *OwnScrap()));
-}
-
-Handle TEScrapHandle() { return OwnScrap(); }
-int32_t TEGetScrapLength() { return GetHandleSize(OwnScrap()); }
-void TESetScrapLength(int32_t length) {
-  SetHandleSize(OwnScrap(), std::clamp(length, 0, kMaxTextEditLength));
-}
-
 void TESetStyle(int16_t mode, const TextStyle* style, Boolean redraw, TEHandle te) {
   TextEditState& state = StateOf(te);
   if (state.styles) state.ChangeStyles(state.core.Start(), state.core.End(), mode, *style, redraw);

@@ -165,7 +165,6 @@ Point LocalPoint(CGrafPtr port, Point global) {
 }  // namespace
 
 OSStatus TXNInitTextension() { return 0; }
-void TXNTerminateTextension() {}
 
 OSStatus TXNNewObject(WindowRef window, const Rect* frame, uint32_t options, void* /*refCon*/,
                       TXNObject* object, uint32_t* frameID) {
@@ -176,8 +175,6 @@ OSStatus TXNNewObject(WindowRef window, const Rect* frame, uint32_t options, voi
 }
 
 void TXNDeleteObject(TXNObject object) { delete object; }
-
-OSStatus TXNActivate(TXNObject /*object*/, uint32_t /*frameID*/, Boolean /*always*/) { return 0; }
 
 void TXNGetViewRect(TXNObject object, Rect* view) { *view = object->settings.view; }
 
@@ -312,8 +309,6 @@ OSStatus TXNEchoMode(TXNObject object, UniChar echo, Boolean on) {
 
 void TXNDraw(TXNObject object, CGrafPtr port) { object->Draw(port ? port : object->WindowPort()); }
 
-void TXNRecalcTextLayout(TXNObject object) { object->Refresh(); }
-
 OSStatus TXNScroll(TXNObject object, int32_t dv, int32_t dh) {
   object->ScrollBy(dh, dv);
   return 0;
@@ -336,14 +331,6 @@ OSStatus TXNOffsetToPoint(TXNObject object, int32_t offset, Point* point) {
 
 OSStatus TXNGetLineCount(TXNObject object, uint32_t* count) {
   *count = static_cast<uint32_t>(object->Layout().Lines().size());
-  return 0;
-}
-
-OSStatus TXNGetLineMetrics(TXNObject object, uint32_t line, Fixed* width, Fixed* height) {
-  const std::vector<TextLine>& lines = object->Layout().Lines();
-  if (line >= lines.size()) return kUiParamErr;
-  *width = lines[line].width * 0x10000;
-  *height = lines[line].Height() * 0x10000;
   return 0;
 }
 
@@ -433,11 +420,5 @@ Boolean TXNCanUndo(TXNObject object) {
 Boolean TXNCanRedo(TXNObject object) {
   return !object->settings.readOnly && object->Changes().CanRedo();
 }
-
-OSStatus TXNDragTracker(TXNObject, uint32_t, int16_t, WindowRef, DragRef, Boolean) {
-  return kTXNRefused;
-}
-
-OSStatus TXNDragReceiver(TXNObject, uint32_t, WindowRef, DragRef, Boolean) { return kTXNRefused; }
 
 }  // namespace zv

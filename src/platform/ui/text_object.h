@@ -32,7 +32,6 @@ struct TXNLongRect {
 
 // There is nothing to prepare; may be called again and again.
 OSStatus TXNInitTextension();
-void TXNTerminateTextension();
 
 enum TXNFrameOption : uint32_t {
   kTXNSingleLine = 1,
@@ -44,7 +43,6 @@ enum TXNFrameOption : uint32_t {
 OSStatus TXNNewObject(WindowRef window, const Rect* frame, uint32_t options, void* refCon,
                       TXNObject* object, uint32_t* frameID);
 void TXNDeleteObject(TXNObject object);
-OSStatus TXNActivate(TXNObject object, uint32_t frameID, Boolean scrollBarsAlwaysActive);
 
 // All in coordinates of the window. The view is the object's place, scroll bars included. The
 // destination gives the width that lines wrap at and where the text would start unscrolled. `text`
@@ -113,7 +111,6 @@ OSStatus TXNEchoMode(TXNObject object, UniChar echo, Boolean on);
 
 // Draws in the given port; null: the window's.
 void TXNDraw(TXNObject object, CGrafPtr port);
-void TXNRecalcTextLayout(TXNObject object);
 // Held within the text's extent.
 OSStatus TXNScroll(TXNObject object, int32_t dv, int32_t dh);
 
@@ -121,7 +118,6 @@ OSStatus TXNScroll(TXNObject object, int32_t dv, int32_t dh);
 OSStatus TXNPointToOffset(TXNObject object, Point point, int32_t* offset);
 OSStatus TXNOffsetToPoint(TXNObject object, int32_t offset, Point* point);
 OSStatus TXNGetLineCount(TXNObject object, uint32_t* count);
-OSStatus TXNGetLineMetrics(TXNObject object, uint32_t line, Fixed* width, Fixed* height);
 
 void TXNFocus(TXNObject object, Boolean on);
 void TXNClick(TXNObject object, const EventRecord* event);  // follows the mouse until its release
@@ -138,11 +134,5 @@ void TXNUndo(TXNObject object);
 void TXNRedo(TXNObject object);
 Boolean TXNCanUndo(TXNObject object);
 Boolean TXNCanRedo(TXNObject object);
-
-// Drags of text are the program's own.
-OSStatus TXNDragTracker(TXNObject object, uint32_t frameID, int16_t message, WindowRef window,
-                        DragRef drag, Boolean inside);
-OSStatus TXNDragReceiver(TXNObject object, uint32_t frameID, WindowRef window, DragRef drag,
-                         Boolean inside);
 
 }  // namespace zv

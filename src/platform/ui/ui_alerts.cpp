@@ -177,14 +177,5 @@ OSErr StandardAlert(int16_t kind, ConstStr255Param message, ConstStr255Param exp
 int16_t Alert(int16_t id, ModalFilterUPP filter) {
   return AlertOfResource(kPlainAlert, id, filter);
 }
-int16_t StopAlert(int16_t id, ModalFilterUPP filter) {
-  return AlertOfResource(kStopAlert, id, filter);
-}
-int16_t NoteAlert(int16_t id, ModalFilterUPP filter) {
-  return AlertOfResource(kNoteAlert, id, filter);
-}
-int16_t CautionAlert(int16_t id, ModalFilterUPP filter) {
-  return AlertOfResource(kCautionAlert, id, filter);
-}
 
 }  // namespace zv

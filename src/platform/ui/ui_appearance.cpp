@@ -216,11 +216,6 @@ OSStatus GetThemeMetric(uint32_t metric, int32_t* out) {
   return kUiParamErr;
 }
 
-OSStatus GetThemeScrollBarArrowStyle(uint16_t* style) {
-  *style = 0;  // one at each end
-  return 0;
-}
-
 OSStatus GetThemeScrollBarThumbStyle(uint16_t* style) {
   *style = 1;  // as long as what it stands for
   return 0;

@@ -58,12 +58,7 @@ using ThemeButtonDrawUPP = void (*)(const Rect* content, uint16_t kind,
                                     int16_t depth, Boolean isColorDevice);
 using ThemeTabTitleDrawUPP = void (*)(const Rect* title, uint16_t style, uint16_t direction,
                                       int16_t depth, Boolean isColorDevice, intptr_t userData);
-inline ThemeEraseUPP NewThemeEraseUPP(ThemeEraseUPP function) { return function; }
-inline void DisposeThemeEraseUPP(ThemeEraseUPP) {}
 inline ThemeButtonDrawUPP NewThemeButtonDrawUPP(ThemeButtonDrawUPP function) { return function; }
-inline void DisposeThemeButtonDrawUPP(ThemeButtonDrawUPP) {}
-inline ThemeTabTitleDrawUPP NewThemeTabTitleDrawUPP(ThemeTabTitleDrawUPP f) { return f; }
-inline void DisposeThemeTabTitleDrawUPP(ThemeTabTitleDrawUPP) {}
 
 OSStatus DrawThemeButton(const Rect* bounds, uint16_t kind, const ThemeButtonDrawInfo* info,
                          const ThemeButtonDrawInfo* previous, ThemeEraseUPP erase,
@@ -157,8 +152,6 @@ enum ThemeMenuState : uint16_t { kMenuNormal = 0, kMenuSelected = 1, kMenuDisabl
 using MenuItemDrawingUPP = void (*)(const Rect* bounds, int16_t depth, Boolean isColorDevice,
                                     intptr_t userData);
 using MenuTitleDrawingUPP = MenuItemDrawingUPP;
-inline MenuItemDrawingUPP NewMenuItemDrawingUPP(MenuItemDrawingUPP function) { return function; }
-inline void DisposeMenuItemDrawingUPP(MenuItemDrawingUPP) {}
 
 OSStatus DrawThemeMenuBarBackground(const Rect* rect, uint16_t state, uint32_t attributes);
 OSStatus DrawThemeMenuTitle(const Rect* bar, const Rect* title, uint16_t state, uint32_t attributes,
@@ -197,7 +190,6 @@ enum ThemeMetric : uint32_t {
   kMetricMenuTextTrailing = 67,
 };
 OSStatus GetThemeMetric(uint32_t metric, int32_t* out);  // unknown ones fail
-OSStatus GetThemeScrollBarArrowStyle(uint16_t* style);
 OSStatus GetThemeScrollBarThumbStyle(uint16_t* style);
 OSStatus GetThemeAccentColors(CTabHandle* out);  // the theme has none: fails
 

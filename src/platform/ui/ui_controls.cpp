@@ -287,38 +287,12 @@ void DisposeControl(ControlRef control) {
   Dispose(known);
 }
 
-void KillControls(WindowRef window) {
-  if (ControlPane* pane = UiControlsOf(window))
-    while (!pane->controls.empty()) DisposeControl(pane->controls.back());
-}
-
 Boolean IsValidControlHandle(ControlRef control) { return UiLiveControl(control) != nullptr; }
-
-OSErr CreateRootControl(WindowRef window, ControlRef* out) {
-  *out = UiIsWindow(window) ? PaneOf(*window).root : nullptr;
-  return *out ? OSErr{0} : OSErr{kUiParamErr};
-}
 
 OSErr GetRootControl(WindowRef window, ControlRef* out) {
   const ControlPane* pane = UiControlsOf(window);
   *out = pane ? pane->root : nullptr;
   return *out ? OSErr{0} : OSErr{kUiParamErr};
-}
-
-OSErr CountSubControls(ControlRef control, uint16_t* count) {
-  const ControlObject* known = UiLiveControl(control);
-  if (!known) return kUiParamErr;
-  const bool isRoot = known->traits.kind == ControlKind::kRoot;
-  *count = isRoot ? static_cast<uint16_t>(UiControlsOf(known->window)->controls.size()) : 0;
-  return 0;
-}
-
-OSErr GetIndexedSubControl(ControlRef control, uint16_t index, ControlRef* out) {
-  uint16_t count = 0;
-  *out = nullptr;
-  if (CountSubControls(control, &count) || index < 1 || index > count) return kUiParamErr;
-  *out = UiControlsOf(control->window)->controls[index - 1u];
-  return 0;
 }
 
 WindowRef GetControlOwner(ControlRef control) { return Read(control, &ControlObject::window); }
@@ -350,13 +324,6 @@ void MoveControl(ControlRef control, int16_t h, int16_t v) {
   Place(*known, bounds);
 }
 
-void SizeControl(ControlRef control, int16_t width, int16_t height) {
-  ControlObject* known = UiLiveControl(control);
-  if (!known) return;
-  const Rect& r = known->bounds;
-  Place(*known, RectOf(r.left, r.top, r.left + width, r.top + height));
-}
-
 void SetControlBounds(ControlRef control, const Rect* bounds) {
   if (ControlObject* known = UiLiveControl(control)) Place(*known, *bounds);
 }
@@ -376,9 +343,6 @@ void SetControl32BitValue(ControlRef control, int32_t value) {
   ChangeNumbers(control, [value](ControlObject& c) { c.value = value; });
 }
 
-int32_t GetControl32BitMinimum(ControlRef control) {
-  return Read(control, &ControlObject::minimum);
-}
 void SetControl32BitMinimum(ControlRef control, int32_t minimum) {
   ChangeNumbers(control, [minimum](ControlObject& c) { c.minimum = minimum; });
 }
@@ -424,21 +388,6 @@ Boolean IsControlActive(ControlRef control) {
   return known && known->active && UiControlsOf(known->window)->root->active;
 }
 
-void SetControlTitle(ControlRef control, ConstStr255Param title) {
-  ControlObject* known = UiLiveControl(control);
-  if (!known) return;
-  std::u16string text = UnicodeOf(title);
-  if (known->title == text) return;
-  known->title = std::move(text);
-  // Forms set titles while they draw into a buffer that is to cover the window.
-  CGrafPtr port;
-  GetPort(&port);
-  if (port && port->kind == PortKind::world)
-    Draw1Control(known);
-  else
-    UiRedrawControl(*known);
-}
-
 void GetControlTitle(ControlRef control, StringPtr title) {
   CopyToPString(Read(control, &ControlObject::title), title);
 }
@@ -451,15 +400,9 @@ OSErr SetControlFontStyle(ControlRef control, const ControlFontStyleRec* style) 
 }
 
 intptr_t GetControlReference(ControlRef control) { return Read(control, &ControlObject::refCon); }
-void SetControlReference(ControlRef control, intptr_t refCon) {
-  if (ControlObject* known = UiLiveControl(control)) known->refCon = refCon;
-}
 
 void SetControlAction(ControlRef control, ControlActionUPP action) {
   if (ControlObject* known = UiLiveControl(control)) known->action = action;
-}
-ControlActionUPP GetControlAction(ControlRef control) {
-  return Read(control, &ControlObject::action);
 }
 
 void SetControlCommandID(ControlRef control, uint32_t commandID) {
@@ -513,11 +456,5 @@ OSErr SetKeyboardFocus(WindowRef window, ControlRef control, int16_t part) {
       SetSpecialButton(window, part ? control : nullptr, &ControlPane::focus));
 }
 OSErr ClearKeyboardFocus(WindowRef window) { return SetKeyboardFocus(window, nullptr, 0); }
-
-OSErr GetKeyboardFocus(WindowRef window, ControlRef* control) {
-  const ControlPane* pane = UiControlsOf(window);
-  *control = pane ? pane->focus : nullptr;
-  return pane ? OSErr{0} : OSErr{kUiParamErr};
-}
 
 }  // namespace zv

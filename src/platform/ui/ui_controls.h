@@ -37,8 +37,6 @@ enum ControlPart : int16_t {
 };
 
 using ControlActionUPP = void (*)(ControlRef control, int16_t part);
-inline ControlActionUPP NewControlActionUPP(ControlActionUPP function) { return function; }
-inline void DisposeControlActionUPP(ControlActionUPP) {}
 // Calls the control's own action.
 inline const ControlActionUPP kOwnControlAction = reinterpret_cast<ControlActionUPP>(intptr_t{-1});
 
@@ -52,14 +50,10 @@ ControlRef NewListBox(WindowRef window, const Rect* bounds, Point cellSize, List
                       Boolean visible);
 ListRef GetListBoxList(ControlRef control);  // null for other controls
 void DisposeControl(ControlRef control);
-void KillControls(WindowRef window);
 Boolean IsValidControlHandle(ControlRef control);
 
 // Deactivating the root control dims all others.
-OSErr CreateRootControl(WindowRef window, ControlRef* out);
 OSErr GetRootControl(WindowRef window, ControlRef* out);
-OSErr CountSubControls(ControlRef control, uint16_t* count);
-OSErr GetIndexedSubControl(ControlRef control, uint16_t index, ControlRef* out);  // from 1
 WindowRef GetControlOwner(ControlRef control);
 
 void ShowControl(ControlRef control);
@@ -67,7 +61,6 @@ void HideControl(ControlRef control);
 OSErr SetControlVisibility(ControlRef control, Boolean visible, Boolean draw);
 Boolean IsControlVisible(ControlRef control);
 void MoveControl(ControlRef control, int16_t h, int16_t v);
-void SizeControl(ControlRef control, int16_t width, int16_t height);
 void SetControlBounds(ControlRef control, const Rect* bounds);
 Rect* GetControlBounds(ControlRef control, Rect* out);
 
@@ -76,7 +69,6 @@ int16_t GetControlValue(ControlRef control);
 void SetControlValue(ControlRef control, int16_t value);
 int32_t GetControl32BitValue(ControlRef control);
 void SetControl32BitValue(ControlRef control, int32_t value);
-int32_t GetControl32BitMinimum(ControlRef control);
 void SetControl32BitMinimum(ControlRef control, int32_t minimum);
 int32_t GetControl32BitMaximum(ControlRef control);
 void SetControl32BitMaximum(ControlRef control, int32_t maximum);
@@ -92,7 +84,6 @@ OSErr ActivateControl(ControlRef control);
 OSErr DeactivateControl(ControlRef control);
 Boolean IsControlActive(ControlRef control);
 
-void SetControlTitle(ControlRef control, ConstStr255Param title);
 void GetControlTitle(ControlRef control, StringPtr title);
 struct ControlFontStyleRec {
   int16_t flags = 0;  // 1 font, 2 face, 4 size, 64 justification
@@ -103,9 +94,7 @@ struct ControlFontStyleRec {
 };
 OSErr SetControlFontStyle(ControlRef control, const ControlFontStyleRec* style);
 intptr_t GetControlReference(ControlRef control);
-void SetControlReference(ControlRef control, intptr_t refCon);
 void SetControlAction(ControlRef control, ControlActionUPP action);
-ControlActionUPP GetControlAction(ControlRef control);
 // Sent, when not 0, by a click that the window's standard handler tracked.
 void SetControlCommandID(ControlRef control, uint32_t commandID);
 
@@ -132,7 +121,6 @@ OSStatus SetWindowDefaultButton(WindowRef window, ControlRef button);  // null: 
 OSStatus SetWindowCancelButton(WindowRef window, ControlRef button);
 OSErr SetKeyboardFocus(WindowRef window, ControlRef control, int16_t part);  // part 0: none
 OSErr ClearKeyboardFocus(WindowRef window);
-OSErr GetKeyboardFocus(WindowRef window, ControlRef* control);
 // A key for the focused control, or Return and Escape for the default and cancel buttons.
 int16_t HandleControlKey(ControlRef control, uint16_t keyCode, uint16_t character,
                          uint16_t modifiers);

@@ -327,15 +327,6 @@ void SelectDialogItemText(DialogRef dialog, int16_t number, int16_t start, int16
   TESetSelect(start, end, item->text->te);
 }
 
-int16_t GetDialogKeyboardFocusItem(DialogRef dialog) {
-  return LowIsLive(dialog) ? dialog->focus : int16_t{0};
-}
-
-TEHandle GetDialogTextEditHandle(DialogRef dialog) {
-  const DialogItem* item = LowIsLive(dialog) ? dialog->Focus() : nullptr;
-  return item ? item->text->te : nullptr;
-}
-
 void HideDialogItem(DialogRef dialog, int16_t number) {
   DialogItem* item = LowIsLive(dialog) ? dialog->Item(number) : nullptr;
   if (!item || std::exchange(item->hidden, true)) return;
@@ -343,13 +334,6 @@ void HideDialogItem(DialogRef dialog, int16_t number) {
   if (dialog->focus == number) UiFocusDialogItem(*dialog, 0);
   const InPortOf port(*dialog->window);
   Erase(*item);
-  Invalidate(*dialog, *item);
-}
-
-void ShowDialogItem(DialogRef dialog, int16_t number) {
-  DialogItem* item = LowIsLive(dialog) ? dialog->Item(number) : nullptr;
-  if (!item || !std::exchange(item->hidden, false)) return;
-  if (item->control) ShowControl(item->control);
   Invalidate(*dialog, *item);
 }
 

@@ -12,8 +12,6 @@ enum AlertButton : int16_t { kAlertDefault = 1, kAlertCancel = 2, kAlertOther = 
 
 // Sees each event first. True: it is done with, as a hit of `item`.
 using ModalFilterUPP = Boolean (*)(DialogRef dialog, EventRecord* event, int16_t* item);
-inline ModalFilterUPP NewModalFilterUPP(ModalFilterUPP function) { return function; }
-inline void DisposeModalFilterUPP(ModalFilterUPP) {}
 
 inline const ConstStr255Param kDefaultAlertText = reinterpret_cast<ConstStr255Param>(intptr_t{-1});
 struct AlertStdAlertParamRec {
@@ -32,9 +30,6 @@ OSErr StandardAlert(int16_t kind, ConstStr255Param message, ConstStr255Param exp
                     const AlertStdAlertParamRec* options, int16_t* button);
 // 'ALRT' with its 'DITL'. The number of the item that was hit.
 int16_t Alert(int16_t id, ModalFilterUPP filter);
-int16_t StopAlert(int16_t id, ModalFilterUPP filter);
-int16_t NoteAlert(int16_t id, ModalFilterUPP filter);
-int16_t CautionAlert(int16_t id, ModalFilterUPP filter);
 
 // Dialogs from 'DLOG' and 'DITL' resources. Items count from 1.
 DialogRef GetNewDialog(int16_t id, void* storage, WindowRef behind);
@@ -65,8 +60,6 @@ enum DialogItemType : int16_t {
   kItemDisabledBit = 128,
 };
 using UserItemUPP = void (*)(DialogRef dialog, int16_t item);
-inline UserItemUPP NewUserItemUPP(UserItemUPP function) { return function; }
-inline void DisposeUserItemUPP(UserItemUPP) {}
 
 // What an item is made of: a ControlRef, a UserItemUPP, or a text to be given to the text calls.
 using DialogItemRef = void*;
@@ -80,10 +73,7 @@ void SetDialogItemText(DialogItemRef content, ConstStr255Param text);
 // Gives it the keys, too. Item 0: no text has them.
 void SelectDialogItemText(DialogRef dialog, int16_t item, int16_t start, int16_t end);
 // The text item that takes the keys, and its text while it is edited; 0 and null without one.
-int16_t GetDialogKeyboardFocusItem(DialogRef dialog);
-TEHandle GetDialogTextEditHandle(DialogRef dialog);
 void HideDialogItem(DialogRef dialog, int16_t item);
-void ShowDialogItem(DialogRef dialog, int16_t item);
 int16_t FindDialogItem(DialogRef dialog, Point local);  // from 0; -1: none
 OSErr SetDialogDefaultItem(DialogRef dialog, int16_t item);
 OSErr SetDialogCancelItem(DialogRef dialog, int16_t item);
@@ -105,7 +95,6 @@ struct HMHelpContentRec {
 using HMWindowContentUPP = OSStatus (*)(WindowRef window, Point global, int16_t request,
                                         int16_t* answer, HMHelpContentRec* content);
 inline HMWindowContentUPP NewHMWindowContentUPP(HMWindowContentUPP function) { return function; }
-inline void DisposeHMWindowContentUPP(HMWindowContentUPP) {}
 OSStatus HMInstallWindowContentCallback(WindowRef window, HMWindowContentUPP function);
 
 // At once, for at most 5 seconds. The same tag doesn't come again before the mouse has left.

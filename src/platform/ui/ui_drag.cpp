@@ -260,36 +260,6 @@ OSStatus AddDragItemFlavor(DragRef drag, DragItemRef item, uint32_t type, const 
   return 0;
 }
 
-OSStatus CountDragItems(DragRef drag, uint16_t* count) {
-  *count = static_cast<uint16_t>(drag->items.size());
-  return 0;
-}
-
-OSStatus GetDragItemReferenceNumber(DragRef drag, uint16_t index, DragItemRef* item) {
-  if (!index || index > drag->items.size()) return kUiParamErr;
-  *item = drag->items[index - 1u].reference;
-  return 0;
-}
-
-OSStatus CountDragItemFlavors(DragRef drag, DragItemRef item, uint16_t* count) {
-  const DragObject::Item* found = drag->Find(item);
-  *count = found ? static_cast<uint16_t>(found->flavors.size()) : uint16_t{0};
-  return found ? 0 : int32_t{kUiParamErr};
-}
-
-OSStatus GetFlavorType(DragRef drag, DragItemRef item, uint16_t index, uint32_t* type) {
-  const DragObject::Item* found = drag->Find(item);
-  if (!found || !index || index > found->flavors.size()) return kUiParamErr;
-  *type = found->flavors[index - 1u].type;
-  return 0;
-}
-
-OSStatus GetFlavorFlags(DragRef drag, DragItemRef item, uint32_t type, uint32_t* flags) {
-  const DragObject::Flavor* flavor = drag->Find(item, type);
-  *flags = flavor ? flavor->flags : 0;
-  return flavor ? 0 : int32_t{kNoScrapFlavorErr};
-}
-
 OSStatus GetFlavorDataSize(DragRef drag, DragItemRef item, uint32_t type, int32_t* size) {
   const DragObject::Flavor* flavor = drag->Find(item, type);
   *size = flavor ? static_cast<int32_t>(flavor->data.size()) : 0;
@@ -313,21 +283,9 @@ OSStatus SetDragDropAction(DragRef drag, uint32_t actions) {
   return 0;
 }
 
-OSStatus GetDragDropAction(DragRef drag, uint32_t* actions) {
-  *actions = drag->actions;
-  return 0;
-}
-
 OSStatus GetDragMouse(DragRef drag, Point* mouse, Point* pinned) {
   if (mouse) *mouse = drag->mouse;
   if (pinned) *pinned = drag->mouse;
-  return 0;
-}
-
-OSStatus GetDragModifiers(DragRef drag, int16_t* now, int16_t* atStart, int16_t* atRelease) {
-  if (now) *now = drag->modifiers;
-  if (atStart) *atStart = drag->startModifiers;
-  if (atRelease) *atRelease = drag->releaseModifiers;
   return 0;
 }
 
@@ -339,13 +297,6 @@ OSStatus SetDragImageWithCGImage(DragRef drag, CGImage* image, Point offset, uin
   return 0;
 }
 
-OSStatus SetDragItemBounds(DragRef drag, DragItemRef item, const Rect* global) {
-  DragObject::Item* found = drag->Find(item);
-  if (!found) return kUiParamErr;
-  found->bounds = *global;
-  return 0;
-}
-
 OSStatus InstallTrackingHandler(DragTrackingHandlerUPP function, WindowRef window, void* data) {
   gTracking.push_back({function, window, data});
   return 0;
@@ -354,14 +305,6 @@ OSStatus InstallTrackingHandler(DragTrackingHandlerUPP function, WindowRef windo
 OSStatus InstallReceiveHandler(DragReceiveHandlerUPP function, WindowRef window, void* data) {
   gReceiving.push_back({function, window, data});
   return 0;
-}
-
-OSStatus RemoveTrackingHandler(DragTrackingHandlerUPP function, WindowRef window) {
-  return Remove(gTracking, function, window);
-}
-
-OSStatus RemoveReceiveHandler(DragReceiveHandlerUPP function, WindowRef window) {
-  return Remove(gReceiving, function, window);
 }
 
 void UiForgetDragHandlers(WindowRef window) {

@@ -15,11 +15,6 @@ enum DragFlavorFlag : uint32_t { kFlavorSenderOnly = 1, kFlavorNotSaved = 4 };
 using DragItemRef = uint32_t;
 OSStatus AddDragItemFlavor(DragRef drag, DragItemRef item, uint32_t type, const void* data,
                            int32_t size, uint32_t flags);
-OSStatus CountDragItems(DragRef drag, uint16_t* count);
-OSStatus GetDragItemReferenceNumber(DragRef drag, uint16_t index, DragItemRef* item);  // from 1
-OSStatus CountDragItemFlavors(DragRef drag, DragItemRef item, uint16_t* count);
-OSStatus GetFlavorType(DragRef drag, DragItemRef item, uint16_t index, uint32_t* type);
-OSStatus GetFlavorFlags(DragRef drag, DragItemRef item, uint32_t type, uint32_t* flags);
 OSStatus GetFlavorDataSize(DragRef drag, DragItemRef item, uint32_t type, int32_t* size);
 // `size` is the room at `data` on entry, the bytes copied on return.
 OSStatus GetFlavorData(DragRef drag, DragItemRef item, uint32_t type, void* data, int32_t* size,
@@ -27,12 +22,9 @@ OSStatus GetFlavorData(DragRef drag, DragItemRef item, uint32_t type, void* data
 
 enum DragAction : uint32_t { kDragCopy = 1, kDragGeneric = 4, kDragMove = 16 };
 OSStatus SetDragDropAction(DragRef drag, uint32_t actions);
-OSStatus GetDragDropAction(DragRef drag, uint32_t* actions);
 OSStatus GetDragMouse(DragRef drag, Point* mouse, Point* pinned);  // global
-OSStatus GetDragModifiers(DragRef drag, int16_t* now, int16_t* atStart, int16_t* atRelease);
 // A translucent image that follows the mouse, its top left moved by `offset`. The drag retains it.
 OSStatus SetDragImageWithCGImage(DragRef drag, CGImage* image, Point offset, uint32_t flags);
-OSStatus SetDragItemBounds(DragRef drag, DragItemRef item, const Rect* global);
 
 enum DragTrackingMessage : int16_t {
   kDragEnterHandler = 1,  // once, at the first window with this function
@@ -44,13 +36,9 @@ enum DragTrackingMessage : int16_t {
 using DragTrackingHandlerUPP = OSErr (*)(int16_t message, WindowRef window, void* data,
                                          DragRef drag);
 using DragReceiveHandlerUPP = OSErr (*)(WindowRef window, void* data, DragRef drag);
-inline DragTrackingHandlerUPP NewDragTrackingHandlerUPP(DragTrackingHandlerUPP f) { return f; }
-inline DragReceiveHandlerUPP NewDragReceiveHandlerUPP(DragReceiveHandlerUPP f) { return f; }
 // `window` null: all windows.
 OSStatus InstallTrackingHandler(DragTrackingHandlerUPP function, WindowRef window, void* data);
 OSStatus InstallReceiveHandler(DragReceiveHandlerUPP function, WindowRef window, void* data);
-OSStatus RemoveTrackingHandler(DragTrackingHandlerUPP function, WindowRef window);
-OSStatus RemoveReceiveHandler(DragReceiveHandlerUPP function, WindowRef window);
 
 // Runs until the release. 0, kUserCanceledErr, or what the receive handler answered. `outline`
 // (global) follows the mouse when the drag has no image. `step` is called all the time; when it

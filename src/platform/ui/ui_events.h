@@ -132,8 +132,6 @@ void SetEventValue(EventRef event, uint32_t name, uint32_t type, const T& value)
 std::u16string GetEventText(EventRef event, uint32_t name);
 
 using EventHandlerUPP = OSStatus (*)(EventHandlerCallRef call, EventRef event, void* data);
-inline EventHandlerUPP NewEventHandlerUPP(EventHandlerUPP function) { return function; }
-inline void DisposeEventHandlerUPP(EventHandlerUPP) {}
 
 // Targets live as long as their object. The dispatcher finds the object that an event is for.
 EventTargetRef GetEventDispatcherTarget();

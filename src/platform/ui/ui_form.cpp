@@ -209,12 +209,6 @@ void UiForm::AddText(std::u16string label, std::u16string* text) {
   Add(std::move(row), kRowHeight);
 }
 
-void UiForm::AddCheckBox(std::u16string title, bool* on) {
-  Add(std::make_unique<CheckBoxRow>(fWindow, FieldBox(fBottom, kRowHeight),
-                                    kRowCommand + fRows.size(), title, on),
-      kRowHeight);
-}
-
 void UiForm::AddSlider(std::u16string label, int greatest, int* value) {
   auto row = std::make_unique<SliderRow>(greatest, value);
   row->label = std::move(label);

@@ -23,7 +23,6 @@ class UiForm {
   // the form.
   void AddPopup(std::u16string label, const std::vector<std::u16string>& items, int* index);
   void AddText(std::u16string label, std::u16string* text);
-  void AddCheckBox(std::u16string title, bool* on);
   void AddSlider(std::u16string label, int greatest, int* value);
   void AddPicture(int height, std::function<void(const Rect& box)> draw);
   // From right to left. Return presses the first one, Escape the one with the answer 0.

@@ -402,10 +402,6 @@ Boolean LKey(uint8_t character, ListRef list) {
   return true;
 }
 
-void LScroll(int16_t columns, int16_t rows, ListRef list) {
-  ScrollTo(*list, list->top + rows, list->left + columns);
-}
-
 void LAutoScroll(ListRef list) {
   const ListCell cell = FirstSelected(*list);
   if (cell != kNoCell) Reveal(*list, cell);
@@ -429,20 +425,6 @@ void LActivate(Boolean active, ListRef list) {
 void LSetDrawingMode(Boolean draw, ListRef list) {
   list->draws = draw;
   Redraw(*list);
-}
-
-void LSize(int16_t width, int16_t height, ListRef list) {
-  Rect& view = list->view;
-  const int dh = width - WidthOf(view), dv = height - HeightOf(view);
-  view = RectOf(view.left, view.top, view.left + width, view.top + height);
-  Rect bar;
-  GetControlBounds(list->verticalBar, &bar);
-  bar = RectOf(bar.left + dh, bar.top, bar.right + dh, bar.bottom + dv);
-  SetControlBounds(list->verticalBar, &bar);
-  GetControlBounds(list->horizontalBar, &bar);
-  bar = RectOf(bar.left, bar.top + dv, bar.right + dh, bar.bottom + dv);
-  SetControlBounds(list->horizontalBar, &bar);
-  Adjust(*list);
 }
 
 void LCellSize(Point size, ListRef list) {

@@ -19,8 +19,6 @@ struct ListCell {
 enum ListMessage : int16_t { kListDraw = 1, kListHighlight = 2 };
 using ListDrawerUPP = void (*)(int16_t message, Boolean selected, const Rect* cell, ListCell at,
                                const void* data, int16_t size, ListRef list);
-inline ListDrawerUPP NewListDrawerUPP(ListDrawerUPP function) { return function; }
-inline void DisposeListDrawerUPP(ListDrawerUPP) {}
 
 // `view` is local and leaves the bars out, which lie right of it and below. `cells`: the first row
 // and column, and those after the last. A cell size of 0 is chosen by the view and the port's font.
@@ -48,12 +46,10 @@ ListCell LLastClick(ListRef list);              // -1, -1: none
 Boolean LWasDoubleClick(ListRef list);          // the latest click
 Boolean LKey(uint8_t character, ListRef list);  // arrows, home, end, pages; true: it was one
 
-void LScroll(int16_t columns, int16_t rows, ListRef list);
 void LAutoScroll(ListRef list);               // shows the selection
 void LUpdate(RgnHandle local, ListRef list);  // null: all
 void LActivate(Boolean active, ListRef list);
 void LSetDrawingMode(Boolean draw, ListRef list);  // changes are shown at once, or by LUpdate
-void LSize(int16_t width, int16_t height, ListRef list);
 void LCellSize(Point size, ListRef list);
 void LRect(Rect* bounds, ListCell cell, ListRef list);  // empty when the cell isn't shown
 

@@ -95,13 +95,6 @@ OSStatus WithItem(MenuRef menu, int16_t item, const std::function<void(MenuItem&
   return 0;
 }
 
-PropertyList* PropertiesOf(MenuRef menu, int16_t item) {
-  if (!IsValidMenu(menu)) return nullptr;
-  if (item == 0) return &menu->properties;
-  MenuItem* found = menu->Item(item);
-  return found ? &found->properties : nullptr;
-}
-
 void SetEnabled(MenuRef menu, int16_t item, bool enabled) {
   if (!IsValidMenu(menu)) return;
   // The bar shows only the state of whole menus. Programs set that of items whenever they are idle.
@@ -231,12 +224,6 @@ OSStatus SetMenuItemTextEncoding(MenuRef menu, int16_t item, uint32_t encoding) 
   });
 }
 
-OSStatus GetMenuItemTextEncoding(MenuRef menu, int16_t item, uint32_t* encoding) {
-  const MenuItem* found = ItemOf(menu, item);
-  *encoding = found ? found->encoding : 0;
-  return found ? 0 : int32_t{kUiParamErr};
-}
-
 void GetItemMark(MenuRef menu, int16_t item, int16_t* mark) {
   const MenuItem* found = ItemOf(menu, item);
   *mark = found ? static_cast<int16_t>(found->mark) : int16_t{0};
@@ -259,11 +246,6 @@ void SetItemStyle(MenuRef menu, int16_t item, int16_t style) {
   WithItem(menu, item, [style](MenuItem& found) { found.style = static_cast<uint8_t>(style); });
 }
 
-void GetItemIcon(MenuRef menu, int16_t item, int16_t* icon) {
-  const MenuItem* found = ItemOf(menu, item);
-  *icon = found ? found->icon : int16_t{0};
-}
-
 void SetItemIcon(MenuRef menu, int16_t item, int16_t icon) {
   WithItem(menu, item, [icon](MenuItem& found) { found.icon = icon; });
 }
@@ -282,12 +264,6 @@ OSStatus SetMenuItemCommandKey(MenuRef menu, int16_t item, Boolean virtualKey, u
     found.key = static_cast<int16_t>(key);
     found.virtualKey = virtualKey;
   });
-}
-
-OSStatus GetMenuItemModifiers(MenuRef menu, int16_t item, uint8_t* modifiers) {
-  const MenuItem* found = ItemOf(menu, item);
-  *modifiers = found ? found->modifiers : uint8_t{0};
-  return found ? 0 : int32_t{kUiParamErr};
 }
 
 OSStatus SetMenuItemModifiers(MenuRef menu, int16_t item, uint8_t modifiers) {
@@ -337,31 +313,8 @@ OSStatus GetMenuItemRefCon(MenuRef menu, int16_t item, intptr_t* refCon) {
   return found ? 0 : int32_t{kUiParamErr};
 }
 
-OSStatus SetMenuItemProperty(MenuRef menu, int16_t item, uint32_t creator, uint32_t tag,
-                             int32_t size, const void* data) {
-  PropertyList* list = PropertiesOf(menu, item);
-  return list ? list->Set(creator, tag, size, data) : int32_t{kUiParamErr};
-}
-
-OSStatus GetMenuItemProperty(MenuRef menu, int16_t item, uint32_t creator, uint32_t tag,
-                             int32_t size, int32_t* actualSize, void* data) {
-  PropertyList* list = PropertiesOf(menu, item);
-  return list ? list->Get(creator, tag, size, actualSize, data) : int32_t{kUiParamErr};
-}
-
-OSStatus RemoveMenuItemProperty(MenuRef menu, int16_t item, uint32_t creator, uint32_t tag) {
-  PropertyList* list = PropertiesOf(menu, item);
-  return list ? list->Remove(creator, tag) : int32_t{kUiParamErr};
-}
-
 OSStatus SetMenuItemCommandID(MenuRef menu, int16_t item, uint32_t commandID) {
   return WithItem(menu, item, [commandID](MenuItem& found) { found.commandID = commandID; });
-}
-
-OSStatus GetMenuItemCommandID(MenuRef menu, int16_t item, uint32_t* commandID) {
-  const MenuItem* found = ItemOf(menu, item);
-  *commandID = found ? found->commandID : 0;
-  return found ? 0 : int32_t{kUiParamErr};
 }
 
 }  // namespace zv

@@ -7,7 +7,6 @@
 
 #include "platform/ui/ui_event_targets.h"
 #include "platform/ui/ui_menus.h"
-#include "platform/ui/ui_properties.h"
 
 namespace zv {
 
@@ -27,7 +26,6 @@ struct MenuItem {
   int16_t icon = 0;
   MenuObject* submenu = nullptr;  // retained
   intptr_t refCon = 0;
-  PropertyList properties;
 
   void SetText(std::string_view given);  // in the item's encoding
   bool IsSeparator() const { return attributes & kItemSeparator; }
@@ -49,7 +47,6 @@ struct MenuObject {
   int16_t width = 0, height = 0;
   int16_t font = 0;
   uint16_t fontSize = 0;  // 0: the look's font
-  PropertyList properties;
   EventTargetObject target;
 
   MenuItem* Item(int item) {

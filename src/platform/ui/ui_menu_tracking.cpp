@@ -490,7 +490,6 @@ void ShowMenuBar() {
   RedrawBarLater();
 }
 
-Boolean IsMenuBarVisible() { return !gBar.hidden; }
 int16_t GetMBarHeight() { return gBar.hidden ? int16_t{0} : kBarHeight; }
 
 int32_t MenuSelect(Point global) {

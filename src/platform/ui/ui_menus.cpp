@@ -162,7 +162,6 @@ OSStatus DuplicateMenu(MenuRef menu, MenuRef* out) {
   copy.height = menu->height;
   copy.font = menu->font;
   copy.fontSize = menu->fontSize;
-  copy.properties = menu->properties;
   for (const MenuItem& item : copy.items) Retained(item.submenu);
   for (MenuObject* other : copy.hierarchical) Retained(other);
   return 0;
@@ -181,7 +180,6 @@ OSStatus ReleaseMenu(MenuRef menu) {
 }
 
 void DisposeMenu(MenuRef menu) { ReleaseMenu(menu); }
-int32_t GetMenuRetainCount(MenuRef menu) { return IsValidMenu(menu) ? menu->count : 0; }
 Boolean IsValidMenu(MenuRef menu) { return LowIsLive(menu); }
 
 OSStatus CreateCustomMenu(MenuDefinition definition, int16_t id, uint32_t attributes,
@@ -317,8 +315,6 @@ OSStatus GetMenuFont(MenuRef menu, int16_t* font, uint16_t* size) {
   return 0;
 }
 
-int16_t GetMenuWidth(MenuRef menu) { return IsValidMenu(menu) ? menu->width : int16_t{0}; }
-int16_t GetMenuHeight(MenuRef menu) { return IsValidMenu(menu) ? menu->height : int16_t{0}; }
 void SetMenuWidth(MenuRef menu, int16_t width) {
   if (IsValidMenu(menu)) menu->width = width;
 }

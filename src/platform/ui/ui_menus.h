@@ -35,7 +35,6 @@ OSStatus DuplicateMenu(MenuRef menu, MenuRef* out);  // the copy has the same su
 OSStatus RetainMenu(MenuRef menu);
 OSStatus ReleaseMenu(MenuRef menu);
 void DisposeMenu(MenuRef menu);  // one release
-int32_t GetMenuRetainCount(MenuRef menu);
 Boolean IsValidMenu(MenuRef menu);
 
 // A menu that draws itself. `rect` is global; `point` too. What `data` is depends on the message.
@@ -59,7 +58,6 @@ struct MenuHiliteData {
   uint16_t previousItem, newItem;
 };
 using MenuDefinition = void (*)(int16_t message, MenuRef menu, Rect* rect, Point point, void* data);
-inline MenuDefinition NewMenuDefUPP(MenuDefinition definition) { return definition; }
 OSStatus CreateCustomMenu(MenuDefinition definition, int16_t id, uint32_t attributes, MenuRef* out);
 
 MenuRef AcquireRootMenu();  // retained for the caller
@@ -92,7 +90,6 @@ void InvalMenuBar();
 void HiliteMenu(int16_t id);  // 0: none
 void HideMenuBar();
 void ShowMenuBar();
-Boolean IsMenuBarVisible();
 int16_t GetMBarHeight();  // 0 while hidden
 
 // The Help menu stands at the end of the bar while it has items; those from `firstItem` on are the
@@ -108,8 +105,6 @@ OSStatus SetMenuTitleWithCFString(MenuRef menu, const CFString* title);
 OSStatus SetMenuFont(MenuRef menu, int16_t font, uint16_t size);
 OSStatus GetMenuFont(MenuRef menu, int16_t* font, uint16_t* size);
 void CalcMenuSize(MenuRef menu);
-int16_t GetMenuWidth(MenuRef menu);
-int16_t GetMenuHeight(MenuRef menu);
 void SetMenuWidth(MenuRef menu, int16_t width);
 void SetMenuHeight(MenuRef menu, int16_t height);
 
@@ -128,20 +123,17 @@ void AppendResMenu(MenuRef menu, ResType type);  // names of resources; 'FONT': 
 void GetMenuItemText(MenuRef menu, int16_t item, StringPtr text);
 void SetMenuItemText(MenuRef menu, int16_t item, ConstStr255Param text);
 OSStatus SetMenuItemTextEncoding(MenuRef menu, int16_t item, uint32_t encoding);
-OSStatus GetMenuItemTextEncoding(MenuRef menu, int16_t item, uint32_t* encoding);
 
 void GetItemMark(MenuRef menu, int16_t item, int16_t* mark);
 void SetItemMark(MenuRef menu, int16_t item, int16_t mark);  // 0: none
 void CheckMenuItem(MenuRef menu, int16_t item, Boolean check);
 void GetItemStyle(MenuRef menu, int16_t item, uint8_t* style);
 void SetItemStyle(MenuRef menu, int16_t item, int16_t style);
-void GetItemIcon(MenuRef menu, int16_t item, int16_t* icon);
 void SetItemIcon(MenuRef menu, int16_t item, int16_t icon);
 void GetItemCmd(MenuRef menu, int16_t item, int16_t* key);
 void SetItemCmd(MenuRef menu, int16_t item, int16_t key);
 OSStatus SetMenuItemCommandKey(MenuRef menu, int16_t item, Boolean virtualKey, uint16_t key);
 // 1 Shift, 2 Option, 4 Control, 8 without Command.
-OSStatus GetMenuItemModifiers(MenuRef menu, int16_t item, uint8_t* modifiers);
 OSStatus SetMenuItemModifiers(MenuRef menu, int16_t item, uint8_t modifiers);
 
 void EnableMenuItem(MenuRef menu, int16_t item);
@@ -154,15 +146,9 @@ OSStatus SetMenuItemHierarchicalMenu(MenuRef menu, int16_t item, MenuRef submenu
 OSStatus GetMenuItemHierarchicalMenu(MenuRef menu, int16_t item, MenuRef* submenu);
 OSStatus SetMenuItemRefCon(MenuRef menu, int16_t item, intptr_t refCon);
 OSStatus GetMenuItemRefCon(MenuRef menu, int16_t item, intptr_t* refCon);
-OSStatus SetMenuItemProperty(MenuRef menu, int16_t item, uint32_t creator, uint32_t tag,
-                             int32_t size, const void* data);
-OSStatus GetMenuItemProperty(MenuRef menu, int16_t item, uint32_t creator, uint32_t tag,
-                             int32_t size, int32_t* actualSize, void* data);
-OSStatus RemoveMenuItemProperty(MenuRef menu, int16_t item, uint32_t creator, uint32_t tag);
 
 // Items by command. `menu` null: the root menu. Quit and Preferences stand in the application menu.
 OSStatus SetMenuItemCommandID(MenuRef menu, int16_t item, uint32_t commandID);
-OSStatus GetMenuItemCommandID(MenuRef menu, int16_t item, uint32_t* commandID);
 void EnableMenuCommand(MenuRef menu, uint32_t commandID);
 void DisableMenuCommand(MenuRef menu, uint32_t commandID);
 Boolean IsMenuCommandEnabled(MenuRef menu, uint32_t commandID);

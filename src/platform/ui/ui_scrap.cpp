@@ -128,24 +128,4 @@ OSStatus GetScrapFlavorData(ScrapRef scrap, uint32_t type, int32_t* size, void* 
   return 0;
 }
 
-OSStatus GetScrapFlavorFlags(ScrapRef scrap, uint32_t type, uint32_t* flags) {
-  const auto* flavor = FindFlavor(scrap, type);
-  *flags = flavor ? flavor->flags : 0;
-  return flavor ? 0 : int32_t{kNoScrapFlavorErr};
-}
-
-OSStatus GetScrapFlavorCount(ScrapRef scrap, uint32_t* count) {
-  *count = scrap && scrap == gScrap ? static_cast<uint32_t>(scrap->flavors.size()) : 0;
-  return 0;
-}
-
-OSStatus GetScrapFlavorInfoList(ScrapRef scrap, uint32_t* count, ScrapFlavorInfo* list) {
-  uint32_t given = 0;
-  if (scrap && scrap == gScrap)
-    for (const ScrapObject::Flavor& flavor : scrap->flavors)
-      if (given < *count) list[given++] = {flavor.type, flavor.flags};
-  *count = given;
-  return 0;
-}
-
 }  // namespace zv

@@ -15,13 +15,10 @@ OSStatus PutScrapFlavor(ScrapRef scrap, uint32_t type, uint32_t flags, int32_t s
                         const void* data);
 OSStatus GetScrapFlavorSize(ScrapRef scrap, uint32_t type, int32_t* size);
 OSStatus GetScrapFlavorData(ScrapRef scrap, uint32_t type, int32_t* size, void* data);
-OSStatus GetScrapFlavorFlags(ScrapRef scrap, uint32_t type, uint32_t* flags);
 
-OSStatus GetScrapFlavorCount(ScrapRef scrap, uint32_t* count);
 struct ScrapFlavorInfo {
   uint32_t flavorType;
   uint32_t flavorFlags;
 };
-OSStatus GetScrapFlavorInfoList(ScrapRef scrap, uint32_t* count, ScrapFlavorInfo* list);
 
 }  // namespace zv

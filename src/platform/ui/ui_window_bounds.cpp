@@ -261,18 +261,6 @@ void SetWindowStandardState(WindowRef window, const Rect* content) {
   if (UiIsWindow(window)) window->standardState = *content;
 }
 
-OSStatus GetWindowIdealUserState(WindowRef window, Rect* content) {
-  if (!UiIsWindow(window)) return kInvalidWindowErr;
-  *content = EmptyRect(&window->userState) ? window->content : window->userState;
-  return 0;
-}
-
-OSStatus SetWindowIdealUserState(WindowRef window, const Rect* content) {
-  if (!UiIsWindow(window)) return kInvalidWindowErr;
-  window->userState = *content;
-  return 0;
-}
-
 OSStatus ConstrainWindowToScreen(WindowRef window, uint16_t region, uint32_t options,
                                  const Rect* bounds, Rect* outStructure) {
   Rect area, free;

@@ -199,20 +199,10 @@ Boolean IsWindowActive(WindowRef window) {
 
 Boolean IsWindowHilited(WindowRef window) { return UiIsWindow(window) && window->hilited; }
 
-void HiliteWindow(WindowRef window, Boolean hilite) {
-  if (UiIsWindow(window)) SetHilited(*window, hilite);
-}
-
 OSStatus SetWindowActivationScope(WindowRef window, uint32_t scope) {
   if (!UiIsWindow(window)) return kInvalidWindowErr;
   window->activationScope = scope;
   UiFollowActivation();
-  return 0;
-}
-
-OSStatus GetWindowActivationScope(WindowRef window, uint32_t* scope) {
-  if (!UiIsWindow(window)) return kInvalidWindowErr;
-  *scope = window->activationScope;
   return 0;
 }
 
@@ -238,11 +228,6 @@ OSStatus HideSheetWindow(WindowRef sheet) {
   sheet->sheetParent = nullptr;
   UiRestack();
   return 0;
-}
-
-OSStatus GetSheetWindowParent(WindowRef sheet, WindowRef* parent) {
-  *parent = UiIsWindow(sheet) ? sheet->sheetParent : nullptr;
-  return *parent ? 0 : int32_t{kInvalidWindowErr};
 }
 
 WindowRef FrontWindow() {

@@ -238,13 +238,6 @@ void GetWTitle(WindowRef window, StringPtr title) {
   CopyToPString(UiIsWindow(window) ? window->title : std::u16string(), title);
 }
 
-OSStatus SetWindowTitleWithCFString(WindowRef window, const CFString* title) {
-  if (!UiIsWindow(window)) return kInvalidWindowErr;
-  window->title = title ? title->text : std::u16string();
-  DrawWindowFrame(*window);
-  return 0;
-}
-
 OSStatus SetThemeWindowBackground(WindowRef window, int16_t brush, Boolean update) {
   RGBColor color;
   if (const OSStatus result = GetThemeBrushAsColor(brush, 32, true, &color)) return result;

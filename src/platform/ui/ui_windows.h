@@ -90,11 +90,9 @@ void SelectWindow(WindowRef window);
 void SendBehind(WindowRef window, WindowRef behind);
 Boolean IsWindowActive(WindowRef window);
 Boolean IsWindowHilited(WindowRef window);
-void HiliteWindow(WindowRef window, Boolean hilite);
 
 // 0 never active, 1 active while the program is, 2 one of those of which one is active.
 OSStatus SetWindowActivationScope(WindowRef window, uint32_t scope);
-OSStatus GetWindowActivationScope(WindowRef window, uint32_t* scope);
 
 // Where key events go; null: the active window.
 OSStatus SetUserFocusWindow(WindowRef window);
@@ -103,7 +101,6 @@ WindowRef GetUserFocusWindow();
 // Centred below the parent's title; a sheet moves and hides with its parent.
 OSStatus ShowSheetWindow(WindowRef sheet, WindowRef parent);
 OSStatus HideSheetWindow(WindowRef sheet);
-OSStatus GetSheetWindowParent(WindowRef sheet, WindowRef* parent);
 
 // Front to back, invisible windows included.
 WindowRef FrontWindow();  // the first visible one
@@ -134,8 +131,6 @@ OSStatus ZoomWindowIdeal(WindowRef window, int16_t part, Point* idealSize);
 Boolean IsWindowInStandardState(WindowRef window, const Point* idealSize, Rect* idealStandard);
 void GetWindowStandardState(WindowRef window, Rect* content);
 void SetWindowStandardState(WindowRef window, const Rect* content);
-OSStatus GetWindowIdealUserState(WindowRef window, Rect* content);
-OSStatus SetWindowIdealUserState(WindowRef window, const Rect* content);
 
 enum ConstrainOption : uint32_t { kConstrainMoveAnyway = 1, kConstrainAllowPartial = 2 };
 // Moves the window so that its region lies in `bounds`; null: the free part of its own screen.
@@ -181,7 +176,6 @@ void SetWRefCon(WindowRef window, intptr_t refCon);
 
 void SetWTitle(WindowRef window, ConstStr255Param title);
 void GetWTitle(WindowRef window, StringPtr title);
-OSStatus SetWindowTitleWithCFString(WindowRef window, const CFString* title);
 
 OSStatus SetThemeWindowBackground(WindowRef window, int16_t brush, Boolean update);
 OSStatus SetWindowContentColor(WindowRef window, const RGBColor* color);

@@ -118,8 +118,6 @@ void SetDebugLogLevel(int32_t level) {
   WriteDebugLogLine("Log level: " + std::to_string(level));
 }
 
-int32_t DebugLogLevel() { return gLog.level; }
-
 void WriteDebugLogLine(std::string_view text) {
   if (!IsReady()) return;
   BeginLine(Indent::kPlain, text);

@@ -14,7 +14,6 @@ inline bool gDebugLogIsOn = false;
 
 // 0: off. Times in the log count from here.
 void SetDebugLogLevel(int32_t level);
-int32_t DebugLogLevel();
 inline void CloseDebugLog() { SetDebugLogLevel(0); }
 
 // The depth of the running process's calls. Filled by the interpreter.

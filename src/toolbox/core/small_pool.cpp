@@ -119,9 +119,4 @@ void SmallBlockPool::PoolFree(void* area) {
   ListFree(block);
 }
 
-SmallBlockPool& WorkBuffers() {
-  static SmallBlockPool pool;
-  return pool;
-}
-
 }  // namespace zv

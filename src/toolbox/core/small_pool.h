@@ -42,7 +42,4 @@ class SmallBlockPool {
   std::function<bool(int32_t)> fPurge;
 };
 
-// The pool of the toolbox.
-SmallBlockPool& WorkBuffers();
-
 }  // namespace zv

@@ -62,8 +62,6 @@ class VStream : public VObject {
   // are always native numbers: their side only says whether the bytes are reversed, which happens
   // when exactly one of the two is little-endian.
   void SetFormat(int16_t from, int16_t to);
-  int16_t FromFormat() const { return fFrom; }
-  int16_t ToFormat() const { return fTo; }
   bool NeedsSwap() const { return (fFrom == kLittleEndian) != (fTo == kLittleEndian); }
 
   // Asked before each transfer; the owner keeps it.

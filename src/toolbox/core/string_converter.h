@@ -49,7 +49,6 @@ class StringConverter : public VObject, public IRefCountable {
 
   UniChar Wildcard() const { return fWildcard; }
   bool WildcardEnabled() const { return fWildcardEnabled; }
-  void SetWildcard(UniChar character) { fWildcard = character; }
   void EnableWildcard(bool on) { fWildcardEnabled = on; }
 
  protected:

@@ -38,7 +38,6 @@ class VWebContext {
   // The address: its path, and what stands behind a "?".
   const std::string& Path() const { return fPath; }                 // without that of a session
   const std::string& RawTarget() const { return fRequest.target; }  // as received
-  bool HasQuery() const { return fHasQuery; }
   std::string_view RawQuery() const { return fRawQuery; }
   std::string GetFullURL() const;
 

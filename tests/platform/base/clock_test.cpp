@@ -76,12 +76,6 @@ TEST_F(Clock, DatesAreLocal) {
 TEST_F(Clock, Durations) {
   EXPECT_EQ(AddDurationToAbsolute(2, 1000), 2001000u);
   EXPECT_EQ(AddDurationToAbsolute(-2, 1000), 3000u);
-  const uint64_t second = 1000000000;
-  EXPECT_EQ(AbsoluteDeltaToDuration(5, 6), 0);
-  EXPECT_EQ(AbsoluteDeltaToDuration(2 * second, second), -1000000);
-  EXPECT_EQ(AbsoluteDeltaToDuration(2147 * second, 0), -2147000000);
-  EXPECT_EQ(AbsoluteDeltaToDuration(2148 * second, 0), 2148000);
-  EXPECT_EQ(AbsoluteDeltaToDuration(UINT64_MAX, 0), INT32_MAX);
 }
 
 TEST_F(Clock, FileDatesReachBeyond32Bits) {

@@ -46,12 +46,6 @@ TEST(CoreFoundation, StringsConvertStrictly) {
   EXPECT_EQ(text[0], 0);
   EXPECT_FALSE(CFStringGetPascalString(MakeString(u"a日").get(), text, 255, kTextEncodingMacRoman));
   EXPECT_EQ(text[0], 0);
-
-  char bytes[4];
-  EXPECT_TRUE(CFStringGetCString(MakeString(u"é1").get(), bytes, 4, kTextEncodingUTF8));
-  EXPECT_STREQ(bytes, "é1");
-  EXPECT_FALSE(CFStringGetCString(MakeString(u"é12").get(), bytes, 4, kTextEncodingUTF8));
-  EXPECT_STREQ(bytes, "");
 }
 
 TEST(CoreFoundation, ObjectsLiveUntilTheLastOwnerLetsGo) {
@@ -136,7 +130,6 @@ TEST(CoreFoundation, PreferencesLastAsLongAsTheProgram) {
 
   EXPECT_EQ(CFPreferencesCopyAppValue(CFSTR("key"), program), nullptr);
   CFPreferencesSetAppValue(CFSTR("key"), MakeString(u"value").get(), program);
-  EXPECT_TRUE(CFPreferencesAppSynchronize(program));
   const auto value = CFPreferencesCopyAppValue(CFSTR("key"), program);
   EXPECT_EQ(dynamic_cast<const CFString&>(*value).text, u"value");
   EXPECT_EQ(CFPreferencesCopyAppValue(CFSTR("key"), CFSTR("other")), nullptr);

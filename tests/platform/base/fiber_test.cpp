@@ -61,7 +61,6 @@ void MeasureStack() {
 
 TEST(Fiber, KnowsItsStack) {
   Fiber* fiber = FiberMake(100001, MeasureStack);
-  EXPECT_EQ(FiberStackSize(fiber), 102400);
   FiberSwitch(fiber);
   EXPECT_GT(gFree[0], 100000);
   EXPECT_LE(gFree[0], 102400);

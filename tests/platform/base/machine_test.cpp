@@ -19,9 +19,6 @@ TEST(Machine, UnknownSelectorsGetAnswersFromTheirOwners) {
   int32_t answer = 77;
   EXPECT_EQ(Gestalt("\xFFzz "_4, &answer), kUnknownSelector);
   EXPECT_EQ(answer, 77);
-  GestaltSet("\xFFzz "_4, 5);
-  EXPECT_EQ(Gestalt("\xFFzz "_4, &answer), 0);
-  EXPECT_EQ(answer, 5);
 }
 
 TEST(Machine, KnowsItself) {

@@ -89,16 +89,6 @@ TEST(TextEncodings, StopsBeforeWhatHasNoCode) {
     EXPECT_FALSE(TextToUnicode(bad, kTextEncodingUTF8, text)) << bad;
     EXPECT_EQ(text, u"a");
   }
-
-  const OwnedTextConverter toMac = CreateUnicodeToTextInfoByEncoding(kTextEncodingMacRoman);
-  Str255 name;
-  EXPECT_EQ(ConvertFromUnicodeToPString(*toMac, u"é", name), 0);
-  EXPECT_EQ(name[0], 1);
-  EXPECT_EQ(name[1], 0x8E);
-  EXPECT_NE(ConvertFromUnicodeToPString(*toMac, u"é日", name), 0);
-  EXPECT_EQ(name[0], 0);
-  EXPECT_NE(ConvertFromUnicodeToPString(*toMac, std::u16string(256, u'x'), name), 0);
-  EXPECT_EQ(name[0], 0);
 }
 
 TEST(TextEncodings, PiecesEndBetweenCharacters) {

@@ -152,14 +152,5 @@ TEST(DrawMask, SmoothsOnlyWhereColoursMayMix) {
   EXPECT_EQ(DrawTestText(window), ".ab#\n..##\n##..\n");
 }
 
-TEST(DrawPattern, ListZeroIsBuiltIn) {
-  Pattern black, pattern{{1}};
-  GetQDGlobalsBlack(&black);
-  GetIndPattern(&pattern, 0, 39);
-  EXPECT_EQ(pattern, (Pattern{{1}}));
-  GetIndPattern(&pattern, 0, 1);
-  EXPECT_EQ(pattern, black);
-}
-
 }  // namespace
 }  // namespace zv

@@ -65,18 +65,5 @@ TEST_F(TextBox, DrawsInItsPlaceAndColourEachTime) {
   }
 }
 
-TEST_F(TextBox, StyleTakesTheMemberOfTheFamily) {
-  ATSUStyle style;
-  ATSUCreateStyle(&style);
-  ATSUFontID font;
-  ATSUFONDtoFontID(21, kFaceBold | kFaceUnderline, &font);
-  ATSUSetAttributes(style, kATSUFont | kATSUSize | kATSUItalic,
-                    {.font = font, .size = 14 << 16, .italic = true});
-  EXPECT_EQ(*style, (TextStyle{21, 14, kFaceBold | kFaceItalic, {}}));
-  ATSUClearStyle(style);
-  EXPECT_EQ(*style, TextStyle{});
-  ATSUDisposeStyle(style);
-}
-
 }  // namespace
 }  // namespace zv

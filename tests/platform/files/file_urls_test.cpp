@@ -68,18 +68,11 @@ TEST_F(FileURLs, ReadFilesAndGiveTheirPath) {
   EXPECT_EQ(data, nullptr);
   EXPECT_FALSE(CFURLCreateDataAndPropertiesFromResource(URLOf(fFolder).get(), &data, &error));
   EXPECT_EQ(error, kCFURLUnknownError);
-
-  char path[1024];
-  const auto size = static_cast<int32_t>(fFile.size());
-  EXPECT_FALSE(CFURLGetFileSystemRepresentation(URLOf(fFile).get(), path, size));
-  EXPECT_TRUE(CFURLGetFileSystemRepresentation(URLOf(fFile).get(), path, size + 1));
-  EXPECT_EQ(path, fFile);
 }
 
 TEST_F(FileURLs, TestsRunOutOfTheApplicationsFolder) {
   const CFBundle* bundle = CFBundleGetMainBundle();
   ASSERT_NE(bundle, nullptr);
-  EXPECT_TRUE(CFBundleCopyBundleURL(bundle)->path.ends_with("/ZvClient.app"));
   EXPECT_TRUE(CFBundleCopyResourcesDirectoryURL(bundle)->path.ends_with(
       "/ZvClient.app/Contents/Resources"));
   EXPECT_NE(CFBundleGetBundleWithIdentifier(CFSTR("com.apple.Carbon")), nullptr);

@@ -38,8 +38,6 @@ TEST(TextUtils, LettersComeBeforeAccentsAndCase) {
   }
   EXPECT_NE(Compared("a-b", "ab"), 0);  // punctuation counts
   EXPECT_EQ(CompareString("\x8Et\x8E"_p, "Ete"_p), 1);
-  EXPECT_EQ(IdenticalString("\x8Et\x8E"_p, "ETE"_p), 0);
-  EXPECT_EQ(IdenticalString("ete"_p, "eta"_p), 1);
   EXPECT_EQ(CompareLetters("\x8E", "F", 1, 1), -1);
 }
 
@@ -65,7 +63,6 @@ TEST(TextUtils, CaseChangesInPlace) {
   Str255 name;
   c2pstrcpy(name, "\x8Et\x8E");
   UpperString(name, true);
-  EXPECT_EQ(IdenticalString(name, "\x83T\x83"_p), 0);
   EXPECT_EQ(name[1], 0x83);
   UpperString(name, false);
   EXPECT_EQ(name[1], 'E');

@@ -131,11 +131,6 @@ TEST_F(TextObjectTest, WrapsAtTheDestinationUnlessToldNotTo) {
   TXNSetTXNObjectControls(fText, kTXNNoWrap, 1);
   TXNGetLineCount(fText, &lines);
   EXPECT_EQ(lines, 1u);
-
-  Fixed width, height;
-  EXPECT_EQ(TXNGetLineMetrics(fText, 0, &width, &height), 0);
-  EXPECT_GT(width, 40 << 16);
-  EXPECT_NE(TXNGetLineMetrics(fText, 1, &width, &height), 0);
 }
 
 TEST_F(TextObjectTest, EchoIsMeasuredAndCannotBeCopied) {

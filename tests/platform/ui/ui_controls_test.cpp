@@ -201,10 +201,7 @@ TEST_F(ControlsTest, WindowsActivationDimsAndRestores) {
   EXPECT_EQ(PixelAt(50, 10), live);
 
   ControlRef root;
-  uint16_t count;
   EXPECT_EQ(GetRootControl(fWindow, &root), 0);
-  EXPECT_EQ(CountSubControls(root, &count), 0);
-  EXPECT_EQ(count, 2);
 }
 
 enum class Drawing : intptr_t { kSwallow, kCallOn };

@@ -114,7 +114,6 @@ TEST_F(DialogsTest, ClicksHitItemsThatAreNotDisabled) {
 }
 
 TEST_F(DialogsTest, KeysGoToTheTextThatHasTheFocus) {
-  EXPECT_EQ(GetDialogKeyboardFocusItem(fDialog), kName);
   UiType("a\t");
   UiType("Work");
   EXPECT_EQ(Run(), kName);
@@ -188,10 +187,10 @@ TEST_F(DialogsTest, AlertOfResourcesShowsItsTextsAndButtons) {
   fResources->Add("DITL"_4, 301,
                   ItemList({{kButtonItem, {}, "Go on"}, {kStaticTextItem, {}, "Is it ^0?"}}));
   UiKey("return");
-  EXPECT_EQ(NoteAlert(300, nullptr), 1);
-  EXPECT_EQ(NoteAlert(999, nullptr), -1);
+  EXPECT_EQ(Alert(300, nullptr), 1);
+  EXPECT_EQ(Alert(999, nullptr), -1);
   UiAnswer("alert", "2");
-  EXPECT_EQ(NoteAlert(300, nullptr), 2);
+  EXPECT_EQ(Alert(300, nullptr), 2);
 }
 
 std::string gHelpLog;

@@ -255,7 +255,6 @@ TEST_F(MenusTest, MenuBarIsOneRootMenuThatCanBeExchanged) {
   ReleaseMenu(other);
   DeleteMenu(129);
   EXPECT_EQ(GetMenuHandle(129), nullptr);
-  EXPECT_EQ(GetMenuRetainCount(fEdit), 1) << "ours";
 }
 
 TEST_F(MenusTest, MenuBarHandleListsMenusWithTheirEdges) {

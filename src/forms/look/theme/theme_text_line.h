@@ -14,7 +14,6 @@ class ThemeTextLine {
 
   int Width() const { return fSize.h; }
   int Height() const { return fSize.v; }
-  bool IsWrapped() const { return fIsWrapped; }
 
   void Wrap(int width) {
     fIsWrapped = true;

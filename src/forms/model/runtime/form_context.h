@@ -137,7 +137,6 @@ class VFormContext : public VObject {
   int16_t GetVScrollBarWidth();
   int16_t GetHScrollBarHeight();
   enum class BarMode : uint8_t { kAutomatic, kOn, kOff };
-  void SetBarModes(BarMode horizontal, BarMode vertical) { fHBar = horizontal, fVBar = vertical; }
   bool IsHorizontalExtentFree() const;
   bool IsVerticalExtentFree() const;
 

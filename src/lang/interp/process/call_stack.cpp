@@ -135,9 +135,6 @@ void PushMethodDescriptor(int16_t method) {
   if (AStack* stack = CurrentStack())
     stack->PushMethod(InProgramDialog() ? int16_t{0} : method, CurrentLocals());
 }
-void PushMethodCodeDescriptor(int16_t codeId) {
-  Push(InProgramDialog() ? AProcDesc::OfMethod(0) : AProcDesc(codeId));
-}
 void PushNamedMethodDescriptor(PView method) { Push(AProcDesc(method)); }
 void PushFormMethodDescriptor(const TableReference& table, int16_t form) {
   Push(ALayoutDesc(table, InProgramDialog() ? int16_t{0} : form));

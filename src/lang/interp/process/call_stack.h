@@ -80,7 +80,6 @@ class AStack : public VObject {
 // Databases that run compiled have no stack: nothing is pushed there. Within the program's own
 // dialogs, methods and forms have no names.
 void PushMethodDescriptor(int16_t method);  // its number in the method list
-void PushMethodCodeDescriptor(int16_t codeId);
 void PushNamedMethodDescriptor(PView method);
 void PushFormMethodDescriptor(const TableReference& table, int16_t form);
 void PushScriptDescriptor(const TableReference& table, int16_t form, int16_t codeId, PView object);

@@ -25,7 +25,6 @@ class Operand {
   static Operand Temporary(OwnedValue& value) { return Of(value, kTemporary); }
 
   bool IsReal() const { return fKind == kReal; }
-  bool IsLongint() const { return fKind == kLong; }
   bool IsNumber() const { return fKind <= kLong; }  // one of these two
   bool IsBoolean() const { return fKind == kFalse || fKind == kTrue; }
   bool IsText() const {  // not a string

@@ -128,7 +128,6 @@ class VPainter : public VObject {
   void SetLineColorIndex(int32_t role) { SetLineColor(ColorFromIndex(role)); }
   void SetLinePattern(int32_t code);
   void SetLinePatternBytes(const Pattern& pattern);
-  double GetLineWidth() const { return fLineWidth; }
   int32_t GetLineColor() const { return fLineColor; }
   const Pattern& GetLinePattern() const { return fLinePattern; }
 

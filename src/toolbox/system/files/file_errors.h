@@ -40,7 +40,6 @@ class VFileError final : public VObject {
 
   const VString& GetMessage() const { return fMessage; }
   int32_t GetOSError() const { return fPlatformResult; }
-  int32_t GetFileError() const { return fCode; }
 
  private:
   VText fMessage;

@@ -17,7 +17,6 @@ class VTextBufferIterator {
 
   // Steps on; false at the end, where both indexes are -1.
   bool Next();
-  int32_t ByteIndex() const { return fByteIndex; }
   int32_t CharIndex() const { return fCharIndex; }
   bool IsAtPair() const;  // at a character of two bytes
 

@@ -153,7 +153,6 @@ class VFrame : public VObject, public FrameGeometry, public MessageTarget {
   bool IsEnabled() const { return fEnabled; }
   // What lies under the frame shows through.
   virtual void SetTransparent(bool transparent) { fTransparent = transparent; }
-  bool IsTransparent() const { return fTransparent; }
   // Takes clicks, and may be the target of the focus.
   virtual void SetFocusable(bool focusable) { fFocusable = focusable; }
   virtual bool IsFocusable() const { return fFocusable; }

@@ -31,7 +31,6 @@ class VKeySwitch : public VObject {
   virtual bool HasEvent() const { return fEvent.has_value(); }
   // Of the key, or of the first half of a character. Null: there is none.
   const EventRecord* GetEvent() const;
-  bool MapsKeyboard() const { return fMapKeyboard; }
 
   UniChar GetCharacter() const { return fTyped.empty() ? 0 : fTyped[0]; }  // 0 below the space
   void SetCharacter(UniChar character) { fTyped.assign(character ? 1 : 0, character); }
@@ -78,7 +77,6 @@ class VShortcut : public VKeySwitch {
   explicit VShortcut(const KeyShortcut& stored);
 
   int32_t GetCommandNumber() const { return fCommandNumber; }
-  bool Toggles() const { return fToggles; }  // the command's value between 0 and 1, before it goes
 
   virtual void GetText(VString& text) const;  // with modifiers, as menus and help show it
 
