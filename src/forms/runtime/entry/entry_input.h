@@ -12,5 +12,6 @@ void RecordEntryDoKeyUp(const EventRecord& event);  // may be that of an accent
 
 void RecordEntryDoMouseDown(saisierec& entry, const EventRecord& event);  // anywhere on the screen
 void RecordEntryDoWheel(saisierec& entry, const EventRecord& event);
+void EndClickSeries();  // the second press of a double click does nothing more
 
 }  // namespace zv

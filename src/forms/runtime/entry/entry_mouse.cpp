@@ -25,12 +25,17 @@ Point LocalPointOf(const EventRecord& event) {
   return point;
 }
 
+// The serial number of the form in which the latest series of presses began; 0: its record is gone.
+uint32_t& FormOfClickSeries() {
+  static PerProcess<uint32_t> form;
+  return *form;
+}
+
 // The second and third press of a series may come when another form shows, as after a double click
 // on a row.
 bool BelongsToForm(const VClic& click, const saisierec& entry) {
-  static PerProcess<uint32_t> series;  // the form in which it began
-  if (!click.IsDoubleClick()) *series = entry.serial;
-  return *series == entry.serial;
+  if (!click.IsDoubleClick()) FormOfClickSeries() = entry.serial;
+  return FormOfClickSeries() == entry.serial;
 }
 
 // --- The frame ---
@@ -132,6 +137,8 @@ VFormObject* FindObjectForWheel(saisierec& entry, Point point) {
 }
 
 }  // namespace
+
+void EndClickSeries() { FormOfClickSeries() = 0; }
 
 void RecordEntryDoMouseDown(saisierec& entry, const EventRecord& event) {
   WindowRef window = nullptr;

@@ -8,6 +8,7 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/subform_context.h"
 
@@ -239,6 +240,7 @@ bool RecordEntryReloadChildEntry(saisierec& entry, bool isNew) {
   }
   RecordEntrySendMessage(*child, kFormStartsCycle);
   entry.child.SetChanging(false);
+  if (isNew) EndClickSeries();  // a double click on "OK" would store it empty
   return true;
 }
 

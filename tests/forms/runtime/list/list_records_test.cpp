@@ -119,6 +119,17 @@ TEST_F(ListRecordsTest, AddsRecordsUntilOneIsCancelled) {
   EXPECT_EQ(Names(kFirms), "Rio Avila Oslo Zeta") << "a cancel deletes nothing";
 }
 
+TEST_F(ListRecordsTest, ADoubleClickOnOKAddsOneRecord) {
+  ASSERT_TRUE(list->OpenNewRecord(1));
+  Enter("ID", "4");
+  Enter("Name", "Zeta");
+  QueueClick("bOK");
+  ClickOn("bOK");
+  EXPECT_EQ(Names(kFirms), "Rio Avila Oslo Zeta");
+  ClickOn("bOK");
+  EXPECT_EQ(State(kFirms).selectionCount, 5) << "a later click counts";
+}
+
 TEST_F(ListRecordsTest, DeletesTheOpenRecord) {
   ASSERT_TRUE(list->OpenRecord(1, true, 1));
   ClickOn("bDelete");
