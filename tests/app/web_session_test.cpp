@@ -86,11 +86,16 @@ TEST_F(WebSessionTest, ShowsWhatBecomesOfForeignCharacters) {
                 "ZvField-1-2=Dvo%C5%99%C3%A1k+%D0%9F+%CE%A9&ZvVar.bOK=OK");
     EXPECT_NE(page.body.find("Value=\"Dvor&#225;k ? &#937;\""), page.body.npos) << page.body;
     EXPECT_NE(page.body.find("<B>Some characters"), page.body.npos) << page.body;
-    page = Post(fPort, ActionOf(page), "ZvField-1-2=Dvor%C3%A1k+%CE%A9&ZvVar.bOK=OK");
+    // Nor does a phone number lose its end behind his back.
+    page = Post(fPort, ActionOf(page), "ZvField-1-4=%2B49+555-12345&ZvVar.bOK=OK");
+    EXPECT_NE(page.body.find("<B>Some characters"), page.body.npos) << page.body;
+    page = Post(fPort, ActionOf(page),
+                "ZvField-1-2=Dvor%C3%A1k+%CE%A9&ZvField-1-4=(555)+12-34&ZvVar.bOK=OK");
     EXPECT_EQ(page.body, "OK 1");
   });
   server.Stop();
-  EXPECT_NE(server.Dump().find("(7, \"Dvor\xC3\xA1k \xCE\xA9\""), std::string::npos);
+  EXPECT_NE(server.Dump().find("(7, \"Dvor\xC3\xA1k \xCE\xA9\", 1992-08-08, \"5551234\""),
+            std::string::npos);
 }
 
 TEST_F(WebSessionTest, OpensTheRecordsOfASubform) {

@@ -1,6 +1,7 @@
 #include "web/handlers/posted_form.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <tuple>
 
@@ -24,6 +25,12 @@
 
 namespace zv {
 namespace {
+
+// A filter may leave out the signs between them.
+ptrdiff_t CountLettersAndDigits(PView text) {
+  return std::ranges::count_if(
+      text, [](uint8_t character) { return character >= 0x80 || std::isalnum(character) != 0; });
+}
 
 class PostedForm {
  public:
@@ -171,6 +178,10 @@ class PostedForm {
     const ObjectGuard guard(&object);
     if (!Activate(object) || !guard) return false;
     object.SetEditText(VMacText(text));
+    VMacText taken;  // by the object's filter and length
+    object.GetEditText(taken);
+    if (CountLettersAndDigits(taken.GetView()) < CountLettersAndDigits(text))
+      return RefuseChanged(taken.GetView());
     static_cast<VFormObject_Control&>(object).SetModified(true);
     return fEntry.focus.ValidateFocus(true);
   }
