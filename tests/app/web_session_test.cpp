@@ -86,9 +86,11 @@ TEST_F(WebSessionTest, ShowsWhatBecomesOfForeignCharacters) {
                 "ZvField-1-2=Dvo%C5%99%C3%A1k+%D0%9F+%CE%A9&ZvVar.bOK=OK");
     EXPECT_NE(page.body.find("Value=\"Dvor&#225;k ? &#937;\""), page.body.npos) << page.body;
     EXPECT_NE(page.body.find("<B>Some characters"), page.body.npos) << page.body;
-    // Nor does a phone number lose its end behind his back.
+    // Nor does a phone number or a long text lose its end behind his back.
     page = Post(fPort, ActionOf(page), "ZvField-1-4=%2B49+555-12345&ZvVar.bOK=OK");
     EXPECT_NE(page.body.find("<B>Some characters"), page.body.npos) << page.body;
+    page = Post(fPort, ActionOf(page), "ZvField-1-8=" + std::string(32001, 'x') + "&ZvVar.bOK=OK");
+    EXPECT_NE(page.body.find("<B>A text can have"), page.body.npos) << page.body;
     page = Post(fPort, ActionOf(page),
                 "ZvField-1-2=Dvor%C3%A1k+%CE%A9&ZvField-1-4=(555)+12-34&ZvVar.bOK=OK");
     EXPECT_EQ(page.body, "OK 1");

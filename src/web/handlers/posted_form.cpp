@@ -155,13 +155,17 @@ class PostedForm {
     return fEntry.focus.ActivateObject(&object, FocusReason::kClick);
   }
 
-  // The visitor sees what has become of his characters before it is stored.
-  static bool RefuseChanged(std::string_view text) {
-    constexpr int16_t kServerTexts = 401, kOthersInstead = 34;
+  static bool Refuse(int16_t message, std::string_view text) {
+    constexpr int16_t kServerTexts = 401;
     constexpr size_t kLongestExample = 100;
-    Alert(PStr<255>(std::string(GetIndexedString(kServerTexts, kOthersInstead).View()) +
+    Alert(PStr<255>(std::string(GetIndexedString(kServerTexts, message).View()) +
                     std::string(text.substr(0, kLongestExample))));
     return false;
+  }
+  // The visitor sees what has become of his characters before it is stored.
+  static bool RefuseChanged(std::string_view text) {
+    constexpr int16_t kOthersInstead = 34;
+    return Refuse(kOthersInstead, text);
   }
 
   bool Type(VFormObject& object, const PostedPart& part) {
@@ -174,7 +178,10 @@ class PostedForm {
   }
 
   bool TypeText(VFormObject& object, PView text) {
+    constexpr int16_t kTooLong = 36;
+    constexpr size_t kLongestText = 32000;
     if (!MayEnter(object)) return true;
+    if (text.size() > kLongestText) return Refuse(kTooLong, text);
     const ObjectGuard guard(&object);
     if (!Activate(object) || !guard) return false;
     object.SetEditText(VMacText(text));
