@@ -158,6 +158,13 @@ bool VFormGridView::CommitEdit() {
   return false;
 }
 
+bool VFormGridView::LeaveCell() {
+  const ObjectGuard guard(&fGrid);
+  if (!CommitEdit()) return false;
+  if (guard) EndEditWithEvent(true);
+  return static_cast<bool>(guard);
+}
+
 // --- Values ---
 
 VFormGridView::Typed VFormGridView::StoreTypedText(int32_t column, int32_t row) {
@@ -356,9 +363,7 @@ VFormGrid::Cell VFormGridView::FindNextEditableCell(VFormGrid::Cell from, bool b
 
 void VFormGridView::MoveEdit(bool backwards) {
   const VFormGrid::Cell from = fEditCell;
-  const ObjectGuard guard(&fGrid);
-  EndEditWithEvent(true);
-  if (!guard || from.row > Rows().Count()) return;
+  if (!LeaveCell() || from.row > Rows().Count()) return;
   const VFormGrid::Cell next = FindNextEditableCell(from, backwards);
   if (next.column == from.column && next.row == from.row) return;
   ScrollCellIntoView(next.column, next.row);

@@ -37,6 +37,8 @@ class VFormGridView final : public VCellView, private TextDropOwner {
   void BeginEditWithEvent(int32_t column, int32_t row);
   void EndEditWithEvent(bool commit);
   bool CommitEdit();  // the cell stays open; false: with a text that is no such value
+  // For another cell. False: it stays open with what was refused, or the list box is gone.
+  bool LeaveCell();
   void GoToCell(int32_t column, int32_t row);
 
   // --- Rows ---

@@ -15,8 +15,7 @@ void VFormGridView::CellsClicked(int32_t column, int32_t row, VClic& click) {
   const ObjectGuard guard(&fGrid);
   const int32_t editedRow = fEditCell.row;
   fSlowClick.reset();
-  EndEditWithEvent(true);
-  if (!guard) return;
+  if (!LeaveCell()) return;
   const bool isRow = row >= 1 && row <= Rows().Count();
   if (!isRow) row = 0;
   fGrid.currentCell = {fGrid.Column(column) ? column : 0, row};

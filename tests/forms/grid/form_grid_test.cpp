@@ -93,6 +93,19 @@ TEST_F(GridTest, KeepsWhatItRefusesWhenTheFormIsToClose) {
   EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 1), 7);
 }
 
+TEST_F(GridTest, StaysInTheCellWhoseValueIsRefused) {
+  Show();
+  Focus("list");
+  Grid().GoToElement(1, Part("prices").get());
+  for (const char* key : {"1", "e", "5", "x", "tab"}) Key("list", key);
+  EXPECT_EQ(EditText("list"), "1e5x");
+  PressCell(1, 1);
+  EXPECT_EQ(View().GetEditCell().column, 2);
+  for (const char* key : {"7", "tab"}) Key("list", key);
+  EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 1), 7);
+  EXPECT_EQ(View().GetEditCell().column, 3);
+}
+
 TEST_F(GridTest, StoresWhatWasTypedBeforeItsCellMoves) {
   const std::vector<std::function<void()>> changes = {
       [&] { Grid().InsertColumn(1, {.name = "new"}, *Part("list")); },
