@@ -83,18 +83,6 @@ VFormObject* FindShortcutTarget(saisierec& entry, const EventRecord& typed) {
 
 // --- Other keys ---
 
-// The form is told, and its methods may refuse.
-void EndByKey(saisierec& entry, StandardAction reason) {
-  const bool accepts = reason == kAcceptAction;
-  if (accepts && !entry.focus.ValidateFocus(true)) return;
-  entry.EndEntryBy(reason);
-  entry.record.ResetModifiedFlags();
-  entry.entryRejected = false;
-  RecordEntryExecuteEvent(entry, kEventClick);
-  if (entry.entryRejected || (!entry.entryCancelled && entry.record.CheckMandatory()))
-    entry.entryDone = false;
-}
-
 bool MovesFocus(VFormObject* focus, uint8_t key) {
   if (focus) return focus->GetKeySet().test(key);
   return key == kTabCharacter || key == kReturnCharacter || key == kEnterCharacter;
@@ -123,9 +111,9 @@ void DoCommandKey(saisierec& entry, const EventRecord& event) {
 void DoKey(saisierec& entry, const EventRecord& event) {
   EntryList* subform = entry.modifyAllowed ? entry.focus.GetFocusedSubform() : nullptr;
   if (!entry.GetDialogContext() && MatchesKeySetting(event, kAcceptKey)) {
-    EndByKey(entry, kAcceptAction);
+    RecordEntryButtonAction(entry, kAcceptAction);
   } else if (MatchesKeySetting(event, kCancelKey)) {
-    EndByKey(entry, kCancelAction);
+    RecordEntryButtonAction(entry, kCancelAction);
   } else if (subform && MatchesKeySetting(event, kAddSubrecordKey)) {
     subform->AddRowInPlace();
   } else if (event.modifiers & kCommandModifier) {
@@ -153,7 +141,7 @@ bool MayCancelByKey(saisierec& entry, const EventRecord& event) {
     const EntryNesting dialogIsUp(entry);
     return AskSaveRecord(entry.GetEntryWindow());
   }();
-  if (answer == SaveAnswer::kSave) EndByKey(entry, kAcceptAction);
+  if (answer == SaveAnswer::kSave) RecordEntryButtonAction(entry, kAcceptAction);
   return answer == SaveAnswer::kDontSave;
 }
 

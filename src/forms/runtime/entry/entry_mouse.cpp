@@ -92,7 +92,7 @@ void RecordEntryHandleContentClick(saisierec& entry, const EventRecord& event) {
   if (const Point local = LocalPointOf(event);
       entry.navigator && local.h < entry.navigator->Width()) {
     const StandardAction action = entry.navigator->NavigatorClick(local);
-    if (action != kNoAction) RecordEntryPerformStandardAction(entry, action);
+    if (action != kNoAction) RecordEntryButtonAction(entry, action);
     return;
   }
   const Counted<VFormScroller> scroller = entry.GetScroller();

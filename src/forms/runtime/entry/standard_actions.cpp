@@ -145,4 +145,19 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
   return true;
 }
 
+void RecordEntryButtonAction(saisierec& entry, StandardAction action) {
+  const bool accepts = action >= kAcceptAction && action <= kLastRecordAction;
+  if (accepts && !entry.focus.ValidateFocus(true)) return;
+  if (accepts) {
+    entry.EndEntryBy(action);
+  } else if (!RecordEntryPerformStandardAction(entry, action) || !entry.entryDone) {
+    return;
+  }
+  entry.record.ResetModifiedFlags();
+  entry.entryRejected = false;
+  RecordEntryExecuteEvent(entry, kEventClick);
+  if (entry.entryRejected || (!entry.entryCancelled && entry.record.CheckMandatory()))
+    entry.entryDone = false;
+}
+
 }  // namespace zv

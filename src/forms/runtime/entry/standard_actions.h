@@ -10,4 +10,8 @@ namespace zv {
 bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
                                       VFormObject* object = nullptr);
 
+// As the keys and the navigator do it: who accepts stores what was typed first, and the form's
+// methods hear of the end and may refuse it.
+void RecordEntryButtonAction(saisierec& entry, StandardAction action);
+
 }  // namespace zv

@@ -1,6 +1,7 @@
 #include "forms/runtime/entry/entry_cycle.h"
 #include "forms/runtime/entry/saisierec.h"
 
+#include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/record_locks.h"
@@ -261,6 +262,35 @@ TEST_F(EntryCycleTest, KeepsThePlaceOfItsWindowWhereOneIsWanted) {
   ASSERT_EQ(GetHandleSize(places), 20);
   EXPECT_EQ(std::string(*places, 10), ofOtherUser);
   EXPECT_EQ(std::string(*places + 12, 8), std::string("\0\x64\0\x8C\1\x90\2\x1C", 8));
+}
+
+class NavigatorTest : public RecordEntryTest {
+ protected:
+  void SetUp() override { ServeFirms("field Name at 110,10 200x20\nfield Size at 110,40 80x20\n"); }
+  void Press(StandardAction action) {
+    Rect button{};
+    ASSERT_TRUE(entry->navigator && entry->navigator->FindButton(action, button));
+    UiClick(window, {static_cast<int16_t>((button.top + button.bottom) / 2),
+                     static_cast<int16_t>((button.left + button.right) / 2)});
+    Feed(*entry);
+  }
+};
+
+TEST_F(NavigatorTest, StoresWhatWasTypedUnlessItCancels) {
+  for (const StandardAction action : {kCancelAction, kAcceptAction, kNextRecordAction}) {
+    SCOPED_TRACE(action);
+    Open(0);
+    Type("Lima");
+    Press(action);
+    EXPECT_TRUE(entry->entryDone);
+    EXPECT_EQ(entry->endReason, action);
+    EXPECT_EQ(FieldText(kFirms, kName), action == kCancelAction ? "Rio" : "Lima");
+    Close();
+  }
+  Open(0);
+  Keys({"tab", "4", "0", "0", "0", "0"});
+  Press(kAcceptAction);
+  EXPECT_FALSE(entry->entryDone) << "no such size";
 }
 
 }  // namespace
