@@ -73,6 +73,13 @@ key return
 click obj "lfields" "Since"
 click obj "lcomp" "is equal to"
 click obj "rechval"
+type "4 May x"
+click obj "bOK"
+idle 30
+key return                         # this is not a valid date
+idle 30
+click obj "rechval"
+key cmd+a
 type "4/4/1988"
 click obj "llogic"
 key down

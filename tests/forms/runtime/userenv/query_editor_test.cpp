@@ -83,16 +83,6 @@ TEST_F(QueryEditorTest, ValuesFollowTheTypeOfTheField) {
   EXPECT_EQ(Names(), "Rio Oslo ");
 }
 
-TEST_F(QueryEditorTest, SearchesForNothingThatIsNoValue) {
-  FakeForm::gSteps = {{"lfields", 4, Select("lfields", "Since")},
-                      {"rechval", 28, Type("3 Feb 2001")},
-                      {"bOK"},  // the dialog stays
-                      {"rechval", 28, Type("2/3/2001")},
-                      {"bOK"}};
-  EXPECT_TRUE(RunQueryEditor(kFirms, fLines));
-  EXPECT_EQ(Names(), "Rio Oslo ");
-}
-
 TEST_F(QueryEditorTest, FindsRecordsByTheirSubrecords) {
   constexpr int16_t kPhones = 4, kNumber = 2;
   const TableDefinition people = GetTable(kPeople);
