@@ -1,6 +1,7 @@
 // A structure in memory: resources that the code under test reads through `gStructure`.
 #pragma once
 
+#include <cstdlib>
 #include <map>
 #include <string>
 #include <utility>
@@ -94,7 +95,7 @@ inline void AddTestTable() {
   AddToStructure("TFZv"_4, 1, formList);
 
   InstallTables();
-  EXPECT_TRUE(LoadTables());
+  if (!LoadTables()) std::abort();
 }
 
 }  // namespace zv
