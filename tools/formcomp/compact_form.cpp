@@ -12,7 +12,6 @@
 namespace zv {
 namespace {
 
-constexpr char kCompactVersion = 13;
 constexpr int kMaxNesting = 63;
 
 class CompactReader {
@@ -165,7 +164,7 @@ class CompactWriter {
 };
 
 std::string CompactWriter::Write(const FormDescription& form) {
-  PutNumbers({kCompactVersion << 8, static_cast<int>(form.pages.size()) - 1});
+  PutNumbers({kCompactFormVersion << 8, static_cast<int>(form.pages.size()) - 1});
   for (size_t page = 1; page < form.pages.size(); ++page) WriteList(form.pages[page]);
   return std::string(fOut.View());
 }

@@ -10,8 +10,6 @@
 namespace zv {
 namespace {
 
-constexpr char kCompactVersion = 13;
-
 void ReadColours(ByteReader& bytes, CompactElement& element) {
   const int16_t foreIndex = bytes.S16(), backIndex = bytes.S16();
   const ColourPair colours = GetColorByIndex(foreIndex, backIndex);
@@ -131,7 +129,7 @@ void ReadVariable(ByteReader& bytes, CompactElement& variable) {
 
 }  // namespace
 
-bool IsCompactForm(std::string_view data) { return data.starts_with(kCompactVersion); }
+bool IsCompactForm(std::string_view data) { return data.starts_with(kCompactFormVersion); }
 
 bool ReadCompactElement(ByteReader& bytes, CompactElement& element) {
   element = {.kind = static_cast<uint8_t>(bytes.U16() >> 8)};

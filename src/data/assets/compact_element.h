@@ -51,6 +51,7 @@ struct CompactElement {
   std::string_view defaultValue, filter;
 };
 
+constexpr char kCompactFormVersion = 13;  // the first byte of such a form
 bool IsCompactForm(std::string_view data);
 
 // Behind the head of a form comes a list of elements for each page. False: the list ends here. Its

@@ -46,8 +46,8 @@ ChoiceList ReadStoredList(ByteReader& in);
 
 // These answer 0 or an error. Those that change the table wait for other clients who do.
 
-[[nodiscard]] OSErr LoadChoiceList(int16_t id,
-                                   ChoiceList& list);  // the list is empty after an error
+// The list is empty after an error.
+[[nodiscard]] OSErr LoadChoiceList(int16_t id, ChoiceList& list);
 [[nodiscard]] OSErr SaveChoiceList(int16_t id, const ChoiceList& list);
 // Id 0 or -1, or one that another list has: `id` comes back as a new one.
 [[nodiscard]] OSErr CreateChoiceList(const ChoiceList& list, PView name, int16_t& id,

@@ -40,9 +40,9 @@ bool CPseudoCustResFile::AddResourceData(std::string_view data, PseudoResKey key
 CPseudoCustResFile& OpenCustomPseudoResFile(CPseudoResFile& owner, OSType creator) {
   if (!owner.CustomFile()) {
     auto file = std::make_unique<CPseudoCustResFile>(SpecBeside(owner.Spec()), creator);
+    // One that can't be opened is made when it is needed.
     if (gServerPseudoResFiles.custom != 0)
-      std::ignore =
-          file->OpenOnServer(gServerPseudoResFiles.custom);  // else it is made when it is needed
+      std::ignore = file->OpenOnServer(gServerPseudoResFiles.custom);
     file->SetKind(kCustomKind);
     owner.SetCustomFile(std::move(file));
   }

@@ -12,8 +12,8 @@ namespace zv {
 
 // 0 or an error, which has been reported.
 [[nodiscard]] int16_t CopyNamedSelection(PView name, int16_t table);
-[[nodiscard]] int16_t CutNamedSelection(PView name,
-                                        int16_t table);  // leaves the table without a selection
+// Leaves the table without a selection.
+[[nodiscard]] int16_t CutNamedSelection(PView name, int16_t table);
 [[nodiscard]] int16_t ClearNamedSelection(PView name);
 // The table whose selection it is now; -1: there is none of that name, which has been reported.
 [[nodiscard]] int16_t UseNamedSelection(PView name);

@@ -118,6 +118,6 @@ std::unique_ptr<RecordBuffer> CopyRecordBuffer(TableDefinition definition,
                                                CopyDepth depth = CopyDepth::kAll);
 
 // Reads a buffer that isn't loaded yet. False: it could not be read and is empty now.
-bool LoadStubRecordBuffer(TableDefinition definition, RecordBuffer& buffer);
+[[nodiscard]] bool LoadStubRecordBuffer(TableDefinition definition, RecordBuffer& buffer);
 
 }  // namespace zv

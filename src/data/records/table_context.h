@@ -38,7 +38,7 @@ class VDBTableContext : public VObject, public IRefCountable {
 
   // Without loading the record.
   virtual void GoToPosition(int32_t position) = 0;
-  virtual bool LoadRecordAt(int32_t position, FollowRelations follow) = 0;
+  [[nodiscard]] virtual bool LoadRecordAt(int32_t position, FollowRelations follow) = 0;
   virtual void UnloadRecord(bool keepPosition) = 0;
   virtual bool HasPrevious() = 0;
   virtual bool HasNext() = 0;
@@ -74,7 +74,7 @@ class VDBTableContext_Table final : public VDBTableContext {
   RecordIdentity IdentityAt(int32_t position) override;
   int32_t FindPosition(const RecordIdentity& record) override;
   void GoToPosition(int32_t position) override;
-  bool LoadRecordAt(int32_t position, FollowRelations follow) override;
+  [[nodiscard]] bool LoadRecordAt(int32_t position, FollowRelations follow) override;
   void UnloadRecord(bool keepPosition) override;
   bool HasPrevious() override;
   bool HasNext() override;
@@ -101,7 +101,7 @@ class VDBTableContext_SubTable final : public VDBTableContext {
   RecordIdentity IdentityAt(int32_t position) override;
   int32_t FindPosition(const RecordIdentity& record) override;
   void GoToPosition(int32_t position) override;
-  bool LoadRecordAt(int32_t position, FollowRelations follow) override;
+  [[nodiscard]] bool LoadRecordAt(int32_t position, FollowRelations follow) override;
   void UnloadRecord(bool keepPosition) override;
   bool HasPrevious() override;
   bool HasNext() override;

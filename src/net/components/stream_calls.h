@@ -38,8 +38,8 @@ class StreamReceive {
   // What there is, at most `room` bytes. The buffer stays until it is over.
   void Begin(void* buffer, int32_t room);
   bool IsPending() const { return fCall && fCall->IsPending(); }
-  [[nodiscard]] int32_t
-  Take();         // the bytes received; 0: the other side has ended; below 0: a ZvNetError
+  // The bytes received; 0: the other side has ended; below 0: a ZvNetError.
+  [[nodiscard]] int32_t Take();
   void Cancel();  // closes the stream when the receive is pending
 
  private:

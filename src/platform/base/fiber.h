@@ -23,7 +23,7 @@ void FiberSwitch(Fiber* target);
 // For a fiber that isn't running. What its frames hold is never released.
 void FiberDelete(Fiber* fiber);
 
-// Bytes that the running fiber may still use, in the measure of FiberStackSize; 1048576 on the main
+// Bytes that the running fiber may still use of those that it was made with; 1048576 on the main
 // fiber.
 int32_t FiberFreeBytes();
 

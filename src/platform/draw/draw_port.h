@@ -113,8 +113,6 @@ Pattern* GetQDGlobalsWhite(Pattern* out);
 Pattern* GetQDGlobalsGray(Pattern* out);
 Pattern* GetQDGlobalsLightGray(Pattern* out);
 Pattern* GetQDGlobalsDarkGray(Pattern* out);
-// Pattern `item`, from 1, of a 'PAT#' resource; list 0 is built in. A missing one leaves `out`.
-constexpr int kSystemPatternCount = 38;
 
 // The procedures through which every drawing call of a port goes. A null one is the standard one.
 struct CQDProcs {

@@ -72,7 +72,6 @@ void GetDialogItemText(DialogItemRef content, StringPtr text);
 void SetDialogItemText(DialogItemRef content, ConstStr255Param text);
 // Gives it the keys, too. Item 0: no text has them.
 void SelectDialogItemText(DialogRef dialog, int16_t item, int16_t start, int16_t end);
-// The text item that takes the keys, and its text while it is edited; 0 and null without one.
 void HideDialogItem(DialogRef dialog, int16_t item);
 int16_t FindDialogItem(DialogRef dialog, Point local);  // from 0; -1: none
 OSErr SetDialogDefaultItem(DialogRef dialog, int16_t item);

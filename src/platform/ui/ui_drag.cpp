@@ -30,13 +30,11 @@ struct DragObject {
   struct Item {
     DragItemRef reference;
     std::vector<Flavor> flavors;
-    Rect bounds{};
   };
 
   std::vector<Item> items;
   uint32_t actions = kDragCopy | kDragGeneric;
   Point mouse{};
-  int16_t modifiers = 0, startModifiers = 0, releaseModifiers = 0;
   CGImageRef image = nullptr;
   Point imageOffset{};
   std::unique_ptr<DragFeedback> feedback;  // while it is tracked
@@ -77,14 +75,6 @@ Installed<Function> HandlerOf(const std::vector<Installed<Function>>& handlers, 
   for (const Installed<Function>& handler : handlers)
     if (handler.window == window || (!handler.window && !found.window)) found = handler;
   return found;
-}
-
-template <class Function>
-OSStatus Remove(std::vector<Installed<Function>>& handlers, Function function, WindowRef window) {
-  const auto removed = std::erase_if(handlers, [&](const Installed<Function>& handler) {
-    return handler.function == function && handler.window == window;
-  });
-  return removed ? 0 : int32_t{kUiParamErr};
 }
 
 WindowRef WindowAt(Point mouse) {
@@ -227,7 +217,6 @@ void UiReceiveHostDrop(const HostInput& drop) {
   DragItemRef item = 0;
   for (const std::string& path : drop.files) AddFile(drag, ++item, path);
   if (!drop.text.empty()) AddText(drag, drop.text);
-  drag->modifiers = static_cast<int16_t>(drop.modifiers);
   DragRoute route(drag);
   route.MoveTo(drop.where);
   Drop(drag, route);
@@ -250,7 +239,7 @@ OSStatus AddDragItemFlavor(DragRef drag, DragItemRef item, uint32_t type, const 
                            int32_t size, uint32_t flags) {
   if (!LowIsLive(drag) || size < 0) return kUiParamErr;
   DragObject::Item* found = drag->Find(item);
-  if (!found) found = &drag->items.emplace_back(DragObject::Item{item, {}, {}});
+  if (!found) found = &drag->items.emplace_back(DragObject::Item{item, {}});
   std::string bytes;
   if (data) bytes.assign(static_cast<const char*>(data), static_cast<size_t>(size));
   if (DragObject::Flavor* flavor = drag->Find(item, type))
@@ -315,7 +304,6 @@ void UiForgetDragHandlers(WindowRef window) {
 OSStatus TrackDrag(DragRef drag, const EventRecord* event, RgnHandle outline, bool (*step)()) {
   if (!LowIsLive(drag)) return kUiParamErr;
   constexpr int32_t kStep = 30;  // milliseconds
-  drag->startModifiers = drag->modifiers = static_cast<int16_t>(event->modifiers);
   drag->feedback = std::make_unique<DragFeedback>(drag, outline, event->where);
   DragRoute route(drag);
   route.MoveTo(event->where);
@@ -325,12 +313,10 @@ OSStatus TrackDrag(DragRef drag, const EventRecord* event, RgnHandle outline, bo
   };
   for (;;) {
     const HostInput input = HostTrackStep(kStep, true);
-    if (input.kind != HostInputKind::kNothing) {
-      drag->modifiers = static_cast<int16_t>(input.modifiers);
+    if (input.kind != HostInputKind::kNothing)
       moveTo(input.where);
-    } else {
+    else
       route.MoveTo(drag->mouse);  // near an edge, what is under it scrolls on
-    }
     const bool isGivenUp =
         input.kind == HostInputKind::kKeyDown && CharacterOfKey(input.keyCode) == kEscapeCharacter;
     if (isGivenUp || (step && !step())) {
@@ -344,7 +330,6 @@ OSStatus TrackDrag(DragRef drag, const EventRecord* event, RgnHandle outline, bo
     break;
   }
   drag->feedback.reset();
-  drag->releaseModifiers = drag->modifiers;
   return Drop(drag, route);
 }
 

@@ -85,21 +85,6 @@ struct PopupRow : UiForm::Row {
   ControlRef popup;
 };
 
-struct CheckBoxRow : UiForm::Row {
-  CheckBoxRow(WindowRef in, const Rect& place, size_t command, std::u16string_view title,
-              bool* state)
-      : on(state), checkBox(MakeControl(in, place, title, 0, 0, 1, kCheckBoxProc, command)) {}
-
-  void Show() override { SetControlValue(checkBox, *on); }
-  bool Take() override {
-    *on = !*on;
-    return true;
-  }
-
-  bool* on;
-  ControlRef checkBox;
-};
-
 struct TextRow : UiForm::Row {
   TextRow(WindowRef in, const Rect& place, std::u16string* shown) : text(shown), field(in, place) {}
 

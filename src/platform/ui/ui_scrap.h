@@ -16,9 +16,4 @@ OSStatus PutScrapFlavor(ScrapRef scrap, uint32_t type, uint32_t flags, int32_t s
 OSStatus GetScrapFlavorSize(ScrapRef scrap, uint32_t type, int32_t* size);
 OSStatus GetScrapFlavorData(ScrapRef scrap, uint32_t type, int32_t* size, void* data);
 
-struct ScrapFlavorInfo {
-  uint32_t flavorType;
-  uint32_t flavorFlags;
-};
-
 }  // namespace zv

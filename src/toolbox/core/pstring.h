@@ -25,7 +25,7 @@ class PView : public std::string_view {
   PView(ConstStr255Param text)
       : basic_string_view(reinterpret_cast<const char*>(text) + 1, text[0]) {}
   template <int N>
-  PView(const PStr<N>& text) : PView(text.bytes) {}
+  PView(const PStr<N>& text) : PView(text.View()) {}
 };
 
 // Room for a string to be written.
@@ -46,9 +46,13 @@ class PBuffer {
   // old is stored or sent with a record.
   void Assign(PView text) const;
 
-  operator PView() const { return fRoom < 0 ? PView() : PView(fText); }
+  operator PView() const {
+    if (fRoom < 0) return {};
+    return std::string_view(reinterpret_cast<const char*>(fText) + 1,
+                            static_cast<size_t>(Length()));
+  }
   int32_t Room() const { return fRoom; }  // in characters; -1: there is no buffer
-  int32_t Length() const { return fRoom < 0 ? 0 : fText[0]; }
+  int32_t Length() const { return fRoom < 0 ? 0 : fText[0] < fRoom ? fText[0] : fRoom; }
 
  private:
   unsigned char* fText;
@@ -63,18 +67,20 @@ struct PStr {
 
   PStr() = default;
   template <class Text>
-    requires std::convertible_to<const Text&, PView>
-  PStr(const Text& text) {
+  requires std::convertible_to<const Text&, PView> PStr(const Text& text) {
     PBuffer(*this).Assign(text);
   }
 
   // For calls of the platform.
   operator ConstStr255Param() const { return bytes; }
 
-  int32_t Length() const { return bytes[0]; }
+  // The length byte of a damaged record may tell of more than there is.
+  int32_t Length() const { return bytes[0] < N ? bytes[0] : N; }
   bool IsEmpty() const { return bytes[0] == 0; }
   char CharAt(int32_t position) const { return static_cast<char>(bytes[position]); }
-  std::string_view View() const { return PView(bytes); }
+  std::string_view View() const {
+    return {reinterpret_cast<const char*>(bytes) + 1, static_cast<size_t>(Length())};
+  }
 };
 
 template <int N, int M>

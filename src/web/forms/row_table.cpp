@@ -9,6 +9,13 @@
 #include "web/forms/html_pictures.h"
 
 namespace zv {
+namespace {
+
+bool OpensRecords(const VFormListContext& list) {
+  return list.doubleClickAction == kOpenRecordAction || list.doubleClickAction == kShowRecordAction;
+}
+
+}  // namespace
 
 void WriteArea(const WebFormPage& page, const WebListArea& area, HtmlWriter& html) {
   if (area.objects.empty()) return;
@@ -44,14 +51,6 @@ void WriteRows(const WebFormPage& page, VFormListContext& list, const WebListAre
     html.Line("</TR>");
   });
 }
-
-namespace {
-
-bool OpensRecords(const VFormListContext& list) {
-  return list.doubleClickAction == kOpenRecordAction || list.doubleClickAction == kShowRecordAction;
-}
-
-}  // namespace
 
 sousrec* SubformList(VFormObject* object) {
   auto* subform = dynamic_cast<VFormObject_Subform*>(object);

@@ -60,9 +60,10 @@ class EntryHost {
   // afterwards, see ObjectGuard. Answers the result of the object's method.
   virtual int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) = 0;
   // The same for a value that the user has given: stores it, follows relations, then the event.
-  virtual bool CommitObject(VFormObject& object, int32_t event) = 0;
+  [[nodiscard]] virtual bool CommitObject(VFormObject& object, int32_t event) = 0;
   virtual void ResetModifiedFlags(TableDefinition definition, RecordBuffer* buffer) = 0;
-  virtual bool PerformStandardAction(VFormObject& object, int32_t event) = 0;  // false: it failed
+  // False: it failed.
+  [[nodiscard]] virtual bool PerformStandardAction(VFormObject& object, int32_t event) = 0;
 
   // --- Entry ---
 
@@ -70,9 +71,11 @@ class EntryHost {
   virtual bool IsLocked() = 0;   // by another process
   // A method has refused the value that the object was given, by going back to its field.
   virtual bool IsRejectedObject(VFormObject& object) = 0;
-  virtual bool StoreTypedText(VFormObject& object) = 0;       // false: it is no valid value
-  virtual bool LookUpRelatedRecord(VFormObject& object) = 0;  // false: it names no record
-  virtual bool ChooseFromList(VFormObject& object) = 0;       // the choice list of the object
+  // False: it is no valid value.
+  [[nodiscard]] virtual bool StoreTypedText(VFormObject& object) = 0;
+  // False: it names no record.
+  [[nodiscard]] virtual bool LookUpRelatedRecord(VFormObject& object) = 0;
+  virtual bool ChooseFromList(VFormObject& object) = 0;  // the choice list of the object
 
   // The character that is being typed, while its events run: their methods may give another one, or
   // 0 for none.
@@ -132,7 +135,7 @@ class ListHost {
   virtual void DrawRows(RgnHandle area) = 0;
   virtual bool Refresh() = 0;  // follows the selection. True: it redrew
   // Stores what was entered and leaves the row. False: it can't be left.
-  virtual bool EndRowEntry(bool save) = 0;
+  [[nodiscard]] virtual bool EndRowEntry(bool save) = 0;
 
  protected:
   ~ListHost() = default;

@@ -136,7 +136,6 @@ class VFormContext : public VObject {
   void UpdateScrollBars(bool force = false);
   int16_t GetVScrollBarWidth();
   int16_t GetHScrollBarHeight();
-  enum class BarMode : uint8_t { kAutomatic, kOn, kOff };
   bool IsHorizontalExtentFree() const;
   bool IsVerticalExtentFree() const;
 
@@ -209,7 +208,6 @@ class VFormContext : public VObject {
   int16_t fVisibleWidth = 32767, fVisibleHeight = 32767, fVisibleLeft = 0, fVisibleTop = 0;
   int32_t fContentWidth = 0, fContentHeight = 0;
   int32_t fChangeCount = -1, fSeenChangeCount = 0;
-  BarMode fHBar = BarMode::kAutomatic, fVBar = BarMode::kAutomatic;
   int32_t fRefreshDepth = 0, fEventNesting = 0;
   bool fReloadPending = false;
 

@@ -134,15 +134,11 @@ bool VFormContext::HasScrollBarFrame() {
 }
 
 bool VFormContext::IsHorizontalExtentFree() const {
-  if (!HasSizingOptions()) return false;
-  if (fHBar != BarMode::kAutomatic) return fHBar == BarMode::kOn;
-  return !fScroller || !fScroller->HasHorizontalBar();
+  return HasSizingOptions() && (!fScroller || !fScroller->HasHorizontalBar());
 }
 
 bool VFormContext::IsVerticalExtentFree() const {
-  if (!HasSizingOptions()) return false;
-  if (fVBar != BarMode::kAutomatic) return fVBar == BarMode::kOn;
-  return !fScroller || !fScroller->HasVerticalBar();
+  return HasSizingOptions() && (!fScroller || !fScroller->HasVerticalBar());
 }
 
 }  // namespace zv

@@ -124,15 +124,15 @@ class saisierec : public virtual VFormContext,
   void ForgetObjects() override;
 
   int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) override;
-  bool CommitObject(VFormObject& object, int32_t event) override;
+  [[nodiscard]] bool CommitObject(VFormObject& object, int32_t event) override;
   void ResetModifiedFlags(TableDefinition definition, RecordBuffer* buffer) override;
-  bool PerformStandardAction(VFormObject& object, int32_t event) override;
+  [[nodiscard]] bool PerformStandardAction(VFormObject& object, int32_t event) override;
 
   bool MayModify() override { return modifyAllowed; }
   bool IsLocked() override;
   bool IsRejectedObject(VFormObject& object) override;
-  bool StoreTypedText(VFormObject& object) override;
-  bool LookUpRelatedRecord(VFormObject& object) override;
+  [[nodiscard]] bool StoreTypedText(VFormObject& object) override;
+  [[nodiscard]] bool LookUpRelatedRecord(VFormObject& object) override;
   bool ChooseFromList(VFormObject& object) override;
   uint8_t GetTypedKey() override { return fTypedKey; }
   void SetTypedKey(uint8_t key) override { fTypedKey = key; }

@@ -4,6 +4,7 @@
 
 #include "data/structure/chooser_names.h"
 #include "data/structure/title_lists.h"
+#include "forms/runtime/userenv/searched_value.h"
 #include "shell/dialog_class.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/alerts.h"
@@ -54,29 +55,39 @@ class WebQueryDialog final : public ADialZv {
 
   int32_t HandleHit(DialogHit& hit) override {
     if (!hit.ended || hit.cancelled) return 0;
-    fLines.clear();
-    bool isClear = true;
-    for (int line = 1; line <= kLines; ++line) isClear &= TakeLine(std::to_string(line));
-    if (isClear && !fLines.empty()) return 1;
-    constexpr int16_t kWebTexts = 401, kWhatIsMissing = 35;
-    Alert(GetIndexedString(kWebTexts, kWhatIsMissing));
-    hit.ended = false;
-    return 0;
+    hit.ended = TakeLines();
+    return hit.ended;
   }
 
-  // False: something of it is missing.
+  // These answer false when the visitor has been told what is wrong.
+
+  bool TakeLines() {
+    fLines.clear();
+    for (int line = 1; line <= kLines; ++line)
+      if (!TakeLine(std::to_string(line))) return false;
+    return !fLines.empty() || AskForMissing();
+  }
+
+  static bool AskForMissing() {
+    constexpr int16_t kWebTexts = 401, kWhatIsMissing = 35;
+    Alert(GetIndexedString(kWebTexts, kWhatIsMissing));
+    return false;
+  }
+
   bool TakeLine(const std::string& line) {
     const int32_t element = GetDialogNumVariable(Context(), "field" + line);
     const int32_t comparison = GetDialogNumVariable(Context(), "comp" + line) - 1;
     const PStr<255> value = GetDialogTextVariable(Context(), "val" + line);
     const bool hasField = element > 1 && element <= std::ssize(fFields);
-    if (!hasField || comparison <= 0) return !hasField && comparison <= 0 && value.IsEmpty();
+    if (!hasField && comparison <= 0 && value.IsEmpty()) return true;  // isn't used
+    if (!hasField || comparison <= 0) return AskForMissing();
     const int16_t field = fFields[static_cast<size_t>(element - 1)];
     QueryCriterion criterion = CriterionOfField({.field = field}, fTable->number);
     criterion.line.comparison = static_cast<uint8_t>(comparison);
     criterion.line.conjunction =
         static_cast<uint8_t>(GetDialogNumVariable(Context(), "logic" + line));
-    ParseQueryValue(value, fTable.Field(field).type, criterion.line);
+    if (!ReadSearchedValue(value, fTable.Field(field).type, EntryMessages::kShown, criterion.line))
+      return false;
     fLines.push_back(criterion);
     return true;
   }

@@ -50,10 +50,7 @@ Counted<VZvVariables> gInterprocessVariables;
 
 }  // namespace
 
-// A pattern would match many names; a variable has only one.
-bool IsSameVariable(PView a, PView b) {
-  return CompareTexts(a, b) == kTextsEqual && CompareTexts(b, a) == kTextsEqual;
-}
+bool IsSameVariable(PView a, PView b) { return AreTextsEqual(a, b); }
 
 VZvVariables::VZvVariables(std::span<const PStr<31>> lasting) : fLasting(lasting.size()) {
   for (size_t i = 0; i < lasting.size(); ++i) {

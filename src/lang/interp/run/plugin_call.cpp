@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <functional>
 
 #include "lang/interp/process/debugger_host.h"
@@ -10,11 +9,11 @@
 #include "lang/interp/process/plugin_commands.h"
 #include "lang/interp/process/plugin_host.h"
 #include "lang/interp/process/variable_ref.h"
+#include "lang/interp/run/binary_operators.h"
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/stack_guard.h"
 #include "lang/tokens/token_text.h"
-#include "platform/base/numbers.h"
 
 namespace zv {
 namespace {
@@ -48,11 +47,8 @@ std::string_view BytesOf(Handle handle) {
 Handle CopyOf(std::string_view bytes) { return NewHandleOf(bytes.data(), bytes.size()); }
 
 int32_t NumberOf(Operand operand) {
-  constexpr double kSafe = 2e9;
-  if (!operand.IsNumber()) return ValueToLongint(OperandValue(operand));
-  const double number = operand.Number();
-  const auto whole = std::abs(number) < kSafe ? static_cast<int32_t>(number) : 0;
-  return whole == number ? whole : rinttol(number);  // which takes longer
+  return operand.IsNumber() ? RoundedLongint(operand.Number())
+                            : ValueToLongint(OperandValue(operand));
 }
 
 void PutText(Operand argument, ZvText& cell) {

@@ -87,6 +87,9 @@ class VDialZv : public VObject, public MessageTarget {
   }
   void DeleteCommand(int32_t number) { fCommands.DeleteCommand(number); }
   VCommand* FindCommand(int32_t number) const { return fCommands.GetCommand(number); }
+  void AddShortcut(std::unique_ptr<VShortcut> shortcut) {
+    fShortcuts.push_back(std::move(shortcut));
+  }
   VShortcut* FindShortcut(int32_t command) const;  // null: none
   void AddOwnedObject(std::unique_ptr<VObject> object) { fObjects.push_back(std::move(object)); }
   // A variable with a hierarchical list that goes when the dialog can't open.

@@ -46,6 +46,7 @@ class VFileDialogFilter : public VObject {
   void GetPosition(int16_t* horizontal, int16_t* vertical) const;
   void SetMessage(const VString& text) { fMessage = text; }
   const VString& GetMessage() const { return fMessage; }
+  void SetWindowTitle(const VString& text) { fWindowTitle = text; }
   const VString& GetWindowTitle() const { return fWindowTitle; }
   void SetParentWindow(WindowRef window) { fParentWindow = window; }
   WindowRef GetParentWindow() const { return fParentWindow; }

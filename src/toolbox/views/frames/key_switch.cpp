@@ -53,7 +53,6 @@ std::u16string TypedText(const EventRecord& event, const std::string& bytes, boo
 bool VKeySwitch::SetFromEvent(const EventRecord& event, bool mapKeyboard) {
   constexpr size_t kLongestCharacter = 2;
   constexpr UniChar kFirstPrintable = 0x20;
-  fMapKeyboard = mapKeyboard;
   fCommand = fOption = fShift = {};
   fPending += static_cast<char>(event.message);
   if (fPending.size() < kLongestCharacter && IsFirstHalf(fPending)) {

@@ -60,7 +60,6 @@ class VKeySwitch : public VObject {
  private:
   std::optional<EventRecord> fEvent, fFirstHalf;
   std::string fPending;  // bytes of a character that is not complete
-  bool fMapKeyboard = false;
   std::u16string fTyped;
   int16_t fKey = 0;
   Modifier fCommand, fOption, fShift;
@@ -77,6 +76,7 @@ class VShortcut : public VKeySwitch {
   explicit VShortcut(const KeyShortcut& stored);
 
   int32_t GetCommandNumber() const { return fCommandNumber; }
+  bool Toggles() const { return fToggles; }  // the command's value between 0 and 1, before it goes
 
   virtual void GetText(VString& text) const;  // with modifiers, as menus and help show it
 

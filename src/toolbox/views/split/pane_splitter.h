@@ -69,7 +69,6 @@ class VPaneSplitter : public VView {
   void AddFirstPane();  // when the derived class can make panes
   virtual VSplittedPane* NewPane() = 0;
   virtual int32_t GetLeastSize(Split split, int32_t number) const;
-  const std::vector<VSplittedPane*>& GetPanes() const { return fPanes; }
   void BringToFront(VFrame& child);
 
  private:
