@@ -1,4 +1,6 @@
 // Fields that must not be empty when a record is accepted: by the structure, or by the form.
+#include "forms/runtime/entry/mandatory_fields.h"
+
 #include "data/records/record_buffer.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -58,14 +60,17 @@ bool CheckMandatoryFields(TableDefinition definition, RecordBuffer* buffer, Tabl
   return false;
 }
 
-bool CheckMandatoryObject(VFormObject& object) {
+bool CheckMandatoryObject(VFormObject& object, int16_t tableOfRow = 0) {
   const FieldObjectRecord* record = AsFieldRecord(&object.GetRecord());
-  if (!record || !record->entry || !record->entry->isMandatory || !object.IsEnterable())
-    return false;
+  if (!record || !object.IsEnterable()) return false;
   const auto [definition, buffer, field] = object.GetFieldInfo();
-  return definition.HasField(field) && buffer && RecordFieldIsEmpty(definition, buffer, field) &&
-         ReportMissing(definition.Field(field).name, kTableInBrackets,
-                       GetTableName(FindOwningTable(definition)->number));
+  if (!definition.HasField(field) || !buffer) return false;
+  const int16_t table = FindOwningTable(definition)->number;
+  const bool isMandatory =
+      (record->entry && record->entry->isMandatory) ||
+      (table == tableOfRow && definition.Field(field).attributes & kFieldMandatory);
+  return isMandatory && RecordFieldIsEmpty(definition, buffer, field) &&
+         ReportMissing(definition.Field(field).name, kTableInBrackets, GetTableName(table));
 }
 
 bool CheckMandatoryFormObjects(saisierec& entry) {
@@ -84,6 +89,15 @@ bool EntryRecord::CheckMandatory() {
   return CheckMandatoryFields(fEntry.GetTable(), buffer, kTableInBrackets,
                               GetTableName(fEntry.tableNumber)) ||
          CheckMandatoryFormObjects(fEntry);
+}
+
+bool CheckMandatoryInRow(VFormContext& list, int16_t table) {
+  bool isMissing = false;
+  list.ForEachObject([&](VFormObject& object) {
+    return isMissing = object.IsOnCurrentPage() && object.IsInRowBand(false) &&
+                       CheckMandatoryObject(object, table);
+  });
+  return isMissing;
 }
 
 }  // namespace zv

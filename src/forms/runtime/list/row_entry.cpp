@@ -8,6 +8,7 @@
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
+#include "forms/runtime/entry/mandatory_fields.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/list_context.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -166,6 +167,7 @@ bool VFormListContext::SaveCurrentRecord() {
   }
   const bool isModified = state.isModified || IsRecordBufferModified(*state.buffer);
   const bool isMoved = IsRecordMoved();
+  if (isModified && fEnteredRow != kNoRow && CheckMandatoryInRow(*this, table)) return false;
   const bool isStored = !isModified || UpdateRecord(table);
   if (isMoved && isStored) DropMovedRecord(state.record);
   // The user hears of a refusal. Nothing that he could type would help, so he may leave the row.

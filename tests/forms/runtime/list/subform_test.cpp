@@ -81,6 +81,23 @@ TEST_F(SubformTest, TabEntersOneRowAfterTheOther) {
   EXPECT_EQ(Names(kPeople), "Amy Ben");
 }
 
+TEST_F(SubformTest, ARowKeepsItsMandatoryFields) {
+  GetTable(kPeople).Field(kName).attributes |= kFieldMandatory;
+  OpenFirm();
+  ASSERT_TRUE(Rows().EnterRowWithFocus(0));
+  UiKey("cmd+a");
+  UiKey("del");
+  Play();
+  gAlerts.clear();
+  ClickOn("bOK");
+  ASSERT_EQ(&Shown(), firm);
+  EXPECT_EQ(gAlerts.size(), 1u);
+  EXPECT_EQ(Rows().GetEnteredRow(), 0);
+  ClickOn("bCancel");
+  EXPECT_EQ(gAlerts.size(), 1u);
+  EXPECT_EQ(Names(kPeople), "Ann Bob");
+}
+
 TEST_F(SubformTest, OpensAddsAndDeletesPeople) {
   OpenFirm();
   Enter("Name", "Lima");
