@@ -11,6 +11,7 @@
 #include "forms/runtime/entry/mandatory_fields.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/list/list_context.h"
+#include "lang/interp/scheduler/record_locks.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "toolbox/screen/alerts.h"
 
@@ -45,7 +46,8 @@ bool VFormListContext::EnterRow(int32_t row) {
   DrawFormFrameNow(*this);  // the other rows keep these values until the end of the entry
   row = records->FindPosition(record);  // methods may have moved it
   SetFormsOwnAside();
-  const bool isLoaded = StartOwnTransaction() && records->LoadRecordAt(row, {.manyToOne = true});
+  const bool isLoaded = StartOwnTransaction() && records->LoadRecordAt(row, {.manyToOne = true}) &&
+                        (records->GetOwner().owner || !DropRecordThatIsGone(records->OwnerTable()));
   if (!isLoaded) fFormsOwn.reset();
   if (isLoaded) {
     fEnteredRecordSerial = GetContextRecordSerial(*records);
@@ -59,6 +61,8 @@ bool VFormListContext::EnterRow(int32_t row) {
     InvalidateRow(row);
   }
   fEnteringRow = kNoRow;
+  if (isLoaded && !records->GetOwner().owner && StateOfTable(records->OwnerTable())->lockedByOther)
+    ShowRecordLockedAlert(records->OwnerTable());  // nothing can be typed there
   return isLoaded;
 }
 

@@ -215,6 +215,10 @@ TEST_F(ListRecordsTest, OnlyShowsWhatOthersHoldAndOpensNothingThatIsGone) {
   EXPECT_FALSE(list->OpenRecord(1, true, 1));
   EXPECT_EQ(gAlerts.size(), 1u);
   EXPECT_FALSE(State(kFirms).isLoaded);
+  EXPECT_FALSE(list->EnterRow(1));
+  EXPECT_EQ(gAlerts.size(), 2u);
+  EXPECT_TRUE(list->EnterRow(0) && list->EndRowEntry(true));
+  EXPECT_EQ(gAlerts.size(), 3u);
 
   ASSERT_TRUE(list->OpenRecord(2, false, 1));
   EXPECT_FALSE(IsLocked(kFirms, 2)) << "it is only shown";
