@@ -88,13 +88,19 @@ void CloseStackedWindow(saisierec& entry) {
 
 // --- The content ---
 
+// Steps from record to record may follow each other fast, but a double click accepts only one.
+void ClickNavigator(saisierec& entry, const EventRecord& event) {
+  VClic click(event, entry.GetEntryWindow());
+  click.CountClicks();
+  const bool belongsToForm = BelongsToForm(click, entry);
+  const StandardAction action = entry.navigator->NavigatorClick(LocalPointOf(event));
+  if (action == kNoAction || (action == kAcceptAction && !belongsToForm)) return;
+  RecordEntryButtonAction(entry, action);
+}
+
 void RecordEntryHandleContentClick(saisierec& entry, const EventRecord& event) {
-  if (const Point local = LocalPointOf(event);
-      entry.navigator && local.h < entry.navigator->Width()) {
-    const StandardAction action = entry.navigator->NavigatorClick(local);
-    if (action != kNoAction) RecordEntryButtonAction(entry, action);
-    return;
-  }
+  if (entry.navigator && LocalPointOf(event).h < entry.navigator->Width())
+    return ClickNavigator(entry, event);
   const Counted<VFormScroller> scroller = entry.GetScroller();
   if (scroller && scroller->HitTest(event.where)) return scroller->Track(event);
   VClic click(event, entry.GetEntryWindow());

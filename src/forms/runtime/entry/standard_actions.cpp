@@ -147,6 +147,7 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
 
 void RecordEntryButtonAction(saisierec& entry, StandardAction action) {
   const bool accepts = action >= kAcceptAction && action <= kLastRecordAction;
+  const ObjectGuard focused(entry.GetCurrentObject());
   if (accepts && !entry.focus.ValidateFocus(true)) return;
   if (accepts) {
     entry.EndEntryBy(action);
@@ -156,8 +157,11 @@ void RecordEntryButtonAction(saisierec& entry, StandardAction action) {
   entry.record.ResetModifiedFlags();
   entry.entryRejected = false;
   RecordEntryExecuteEvent(entry, kEventClick);
-  if (entry.entryRejected || (!entry.entryCancelled && entry.record.CheckMandatory()))
-    entry.entryDone = false;
+  if (!entry.entryRejected && (entry.entryCancelled || !entry.record.CheckMandatory())) return;
+  entry.entryDone = false;
+  const bool isInRow = focused && &focused->GetContext() != &entry;  // which was left
+  if (focused && !isInRow && !entry.GetCurrentObject())
+    entry.focus.ActivateObject(focused.get(), FocusReason::kPassedOn);
 }
 
 }  // namespace zv

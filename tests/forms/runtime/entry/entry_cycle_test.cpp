@@ -1,6 +1,7 @@
 #include "forms/runtime/entry/entry_cycle.h"
 #include "forms/runtime/entry/saisierec.h"
 
+#include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/navigator.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -291,6 +292,24 @@ TEST_F(NavigatorTest, StoresWhatWasTypedUnlessItCancels) {
   Keys({"tab", "4", "0", "0", "0", "0"});
   Press(kAcceptAction);
   EXPECT_FALSE(entry->entryDone) << "no such size";
+}
+
+TEST_F(NavigatorTest, WhoIsRefusedGoesOnTyping) {
+  Open(kNewRecord);
+  Press(kAcceptAction);
+  EXPECT_FALSE(entry->entryDone) << "it has no name";
+  EXPECT_EQ(Focus(), "Name");
+}
+
+// The first press has brought the next new record.
+TEST_F(NavigatorTest, TheSecondPressOfADoubleClickAcceptsNothing) {
+  Open(0);
+  Press(kAcceptAction);
+  EXPECT_TRUE(entry->entryDone);
+  entry->entryDone = false;
+  EndClickSeries();
+  Press(kAcceptAction);
+  EXPECT_FALSE(entry->entryDone);
 }
 
 }  // namespace
