@@ -23,11 +23,12 @@
 #include "net/link/language_host.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
 
-constexpr int16_t kScanTexts = 103, kQueryTitle = 3, kApplyTitle = 4;
+constexpr int16_t kScanTexts = 103, kQueryTitle = 3, kApplyTitle = 4, kSomeNotChanged = 5;
 
 // The formula in the place of the statement that runs it, whose parameters it sees.
 class RunningFormula {
@@ -230,14 +231,17 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   EndScan(found && Deliver(table, *found));
 }
 
-void ApplyFormulaToSelection(Handle tokens, int16_t table) {
+size_t ApplyFormulaToSelection(Handle tokens, int16_t table) {
   TableState* state = StateOfTable(table);
-  if (!state) return;
+  if (!state) return 0;
   PollServer();
   StopFlag() = InterruptedFlag() = false;
   // By their numbers: the formula may delete some.
   const std::optional<std::vector<int32_t>> records = GetSelectionRecordNumbers(table, {});
-  if (!records) return EndScan(false);
+  if (!records) {
+    EndScan(false);
+    return 0;
+  }
   std::vector<int32_t> locked;
   bool areSaved = true, hasFailed = false;
   {
@@ -262,6 +266,7 @@ void ApplyFormulaToSelection(Handle tokens, int16_t table) {
   StoreLockedSet(table, locked);
   UnloadCurrentRecord(table);
   EndScan(areSaved && !hasFailed);
+  return locked.size();
 }
 
 namespace {
@@ -282,7 +287,10 @@ bool QueryByFormulaEditor(int16_t table) {
 }
 
 bool ApplyFormulaEditor(int16_t table) {
-  return WriteFormula(table, FormulaUse::kApply, ApplyFormulaToSelection);
+  return WriteFormula(table, FormulaUse::kApply, [](Handle formula, int16_t changed) {
+    if (ApplyFormulaToSelection(formula, changed) > 0)
+      Alert(GetIndexedString(kScanTexts, kSomeNotChanged));
+  });
 }
 
 }  // namespace zv

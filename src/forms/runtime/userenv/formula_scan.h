@@ -1,6 +1,7 @@
 // Formulas that are run here for one record after the other, while the user sees how far it is.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 #include "net/link/query_lines.h"
@@ -13,9 +14,9 @@ namespace zv {
 void QueryByFormula(Handle formula, int16_t table, QueryRange range = QueryRange::kWholeTable);
 
 // Runs the formula, an assignment for instance, for each record of the selection, and saves what it
-// changed. Records that others hold stay as they are and become the set "LockedSet". ProcessOK: it
-// ran to its end; otherwise the rest stays as it was.
-void ApplyFormulaToSelection(Handle formula, int16_t table);
+// changed. Records that others hold stay as they are and become the set "LockedSet"; answers how
+// many they are. ProcessOK: it ran to its end; otherwise the rest stays as it was.
+size_t ApplyFormulaToSelection(Handle formula, int16_t table);
 
 // The same with formulas that the user writes first. False: he cancelled.
 bool QueryByFormulaEditor(int16_t table);

@@ -39,8 +39,8 @@ TEST_F(FormulaEditorTest, SearchesForWhatTheUserHasWritten) {
 }
 
 TEST_F(FormulaEditorTest, RefusesWhatASearchMustNotDo) {
-  FakeForm::gSteps = {Write("Size:=1"), Expect("nothing", false),
-                      Write("Save record([Firms])"), Expect("bCancel", false)};
+  FakeForm::gSteps = {Write("Size:=1"), Expect("nothing", false), Write("Save record([Firms])"),
+                      Expect("bCancel", false)};
   EXPECT_FALSE(QueryByFormulaEditor(kFirms));
   EXPECT_EQ(Names(), "Rio Avila Oslo ");
 }
@@ -68,6 +68,18 @@ TEST_F(FormulaEditorTest, WhatIsStoppedChangesNothingMore) {
   EXPECT_EQ(ProcessOK(), 0);
   EXPECT_EQ(Names(), "x x Oslo ") << "what was saved stays";
   gDialogHost = {};
+}
+
+TEST_F(FormulaEditorTest, TellsThatRecordsOfOthersStayAsTheyAre) {
+  FakeForm::Install({"Calc Editor", "attention"});
+  OtherClient other;
+  LoadRecord(0, kFirms);
+  FakeForm::gSteps = {Write("Name:=\"x\""), {"bOK"}, {"bOK"}};  // the last one is the alert's
+  other.Do([] {
+    SelectAllRecords(kFirms);
+    EXPECT_TRUE(ApplyFormulaEditor(kFirms));
+    EXPECT_EQ(Names(), "Rio x x ");
+  });
 }
 
 }  // namespace
