@@ -78,6 +78,19 @@ TEST_F(WebSessionTest, EntersARecord) {
       std::string::npos);
 }
 
+TEST_F(WebSessionTest, LeavesAnEnteredRecordToOthers) {
+  ServerProcess server(Sample(SampleMethods()));
+  Serve(server, [&](pid_t) {
+    for (const char* name : {"First", "Second"}) {
+      const WebReply page = Open("/ZvMETHOD/Edit/7");  // each a visitor of his own
+      const std::string entered = "ZvField-1-2=" + std::string(name) + "&ZvVar.bOK=OK";
+      EXPECT_EQ(Post(fPort, ActionOf(page), entered).body, "OK 1") << page.body;
+    }
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Second\""), std::string::npos);
+}
+
 TEST_F(WebSessionTest, ShowsWhatBecomesOfForeignCharacters) {
   ServerProcess server(Sample(SampleMethods()));
   Serve(server, [&](pid_t) {

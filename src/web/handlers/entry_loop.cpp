@@ -170,6 +170,7 @@ void Act(saisierec& entry, SessionAction action) {
 bool RunStep(saisierec& entry) {
   WebSession& session = *CurrentWebSession();
   const bool hadForm = std::exchange(session.hasOpenForm, true);
+  session.hasShownForm = true;
   ShowPage(ShownEntry(entry));
   const bool isThere = session.WaitForRequest() && !MustEntriesEnd();
   if (isThere) Act(ShownEntry(entry), ActionOf(*CurrentWebContext()));

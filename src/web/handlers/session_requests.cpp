@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "data/records/current_record.h"
+#include "data/records/record_host.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/files/file_types.h"
 #include "web/handlers/standard_replies.h"
@@ -62,6 +64,13 @@ int32_t Perform(SessionAction action, saisierec* form) {
   }
 }
 
+// The visitor has left the forms that locked them. What methods lock for their next page stays.
+void ReleaseRecordsOfForms() {
+  const RecordState& records = gRecordHost.Current();
+  if (!std::exchange(CurrentWebSession()->hasShownForm, false) || records.inTransaction) return;
+  for (const auto& state : records.tables) ReleaseCurrentLock(state->table);
+}
+
 bool HasChosenReply() {
   const PendingReply& pending = gWebProcess->pending;
   return pending.hasText || !pending.file.empty() || !pending.location.empty();
@@ -96,6 +105,7 @@ bool HasReply() {
 void AnswerInSession() {
   WebSession& session = *CurrentWebSession();
   const int32_t result = Perform(ActionOf(*CurrentWebContext()), nullptr);
+  ReleaseRecordsOfForms();
   if (HasReply()) return;
   if (!HasServer()) {  // all that the session had there is lost, even when it comes back
     session.hasEnded = true;

@@ -35,7 +35,8 @@ class WebSession {
   WebLeftValues left;     // by the form; the same
   std::string openedBy;   // the address of the method that runs, and may have opened it
   bool hasOpenForm = false;
-  int32_t firstRecord = 0;  // of a selection, on the page that shows it
+  bool hasShownForm = false;  // the method that runs, or ran last
+  int32_t firstRecord = 0;    // of a selection, on the page that shows it
 
   // --- In the visitor's other processes ---
 
