@@ -84,7 +84,8 @@ TEST_F(WebSessionTest, LeavesAnEnteredRecordToOthers) {
     for (const char* name : {"First", "Second"}) {
       const WebReply page = Open("/ZvMETHOD/Edit/7");  // each a visitor of his own
       const std::string entered = "ZvField-1-2=" + std::string(name) + "&ZvVar.bOK=OK";
-      EXPECT_EQ(Post(fPort, ActionOf(page), entered).body, "OK 1") << page.body;
+      for (int press = 1; press <= 2; ++press)
+        EXPECT_EQ(Post(fPort, ActionOf(page), entered).body, "OK 1") << press << page.body;
     }
   });
   server.Stop();

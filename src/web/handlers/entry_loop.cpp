@@ -185,6 +185,7 @@ void WebContextualEntryLoop(saisierec& entry) {
     if (!entry.entryDone) RecordEntrySendMessage(entry, kFormIdle);  // follows what has happened
   if (!entry.entryDone) entry.CancelEntry();
   session.firstRecord = firstBefore;
+  ++session.stamp;  // its last page is done with, even when no other follows
   // No method could go on.
   if (entry.entryCancelled && !HasServer()) gProcesses.RequestStop(session.process);
 }
