@@ -67,7 +67,8 @@ struct PStr {
 
   PStr() = default;
   template <class Text>
-  requires std::convertible_to<const Text&, PView> PStr(const Text& text) {
+    requires std::convertible_to<const Text&, PView>
+  PStr(const Text& text) {
     PBuffer(*this).Assign(text);
   }
 

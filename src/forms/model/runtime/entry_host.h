@@ -60,10 +60,9 @@ class EntryHost {
   // afterwards, see ObjectGuard. Answers the result of the object's method.
   virtual int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) = 0;
   // The same for a value that the user has given: stores it, follows relations, then the event.
-  [[nodiscard]] virtual bool CommitObject(VFormObject& object, int32_t event) = 0;
+  virtual bool CommitObject(VFormObject& object, int32_t event) = 0;
   virtual void ResetModifiedFlags(TableDefinition definition, RecordBuffer* buffer) = 0;
-  // False: it failed.
-  [[nodiscard]] virtual bool PerformStandardAction(VFormObject& object, int32_t event) = 0;
+  virtual bool PerformStandardAction(VFormObject& object, int32_t event) = 0;  // false: it failed
 
   // --- Entry ---
 

@@ -124,9 +124,9 @@ class saisierec : public virtual VFormContext,
   void ForgetObjects() override;
 
   int32_t ExecuteEvent(int32_t event, VFormObject* object, VFormContext* form) override;
-  [[nodiscard]] bool CommitObject(VFormObject& object, int32_t event) override;
+  bool CommitObject(VFormObject& object, int32_t event) override;
   void ResetModifiedFlags(TableDefinition definition, RecordBuffer* buffer) override;
-  [[nodiscard]] bool PerformStandardAction(VFormObject& object, int32_t event) override;
+  bool PerformStandardAction(VFormObject& object, int32_t event) override;
 
   bool MayModify() override { return modifyAllowed; }
   bool IsLocked() override;

@@ -57,7 +57,7 @@ TEST_F(EntryCycleTest, ShowsOneRecordAfterTheOther) {
 
   gLog.clear();
   entry->GetForm()->eventMask = uint64_t{1} << kEventLoad | uint64_t{1} << kEventUnload;
-  entry->GetTableContext()->LoadRecordAt(2, {});
+  ASSERT_TRUE(entry->GetTableContext()->LoadRecordAt(2, {}));
   RecordEntrySendMessage(*entry, kFormEndsCycle);
   RecordEntrySendMessage(*entry, kFormStartsCycle);
   EXPECT_EQ(gLog, "form24 form1");
@@ -74,7 +74,7 @@ TEST_F(EntryCycleTest, ShowsOneRecordAfterTheOther) {
 TEST_F(EntryCycleTest, WhatWasTypedDoesNotReachTheNextRecord) {
   Open(0);
   Type("wrong");
-  entry->GetTableContext()->LoadRecordAt(1, {});
+  ASSERT_TRUE(entry->GetTableContext()->LoadRecordAt(1, {}));
   RecordEntrySendMessage(*entry, kFormEndsCycle);
   RecordEntrySendMessage(*entry, kFormStartsCycle);
   EXPECT_EQ(EditedText(), "Avila");

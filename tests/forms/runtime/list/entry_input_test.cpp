@@ -41,7 +41,7 @@ TEST_F(EntryInputTest, TabGoesThroughTheRowsOfASubformAndSavesEach) {
   EXPECT_EQ(place(), "Size-1");
   EXPECT_EQ(entry->focus.GetFocusedSubform(), nullptr);
 
-  rows->GetTableContext()->LoadRecordAt(0, {});
+  ASSERT_TRUE(rows->GetTableContext()->LoadRecordAt(0, {}));
   EXPECT_EQ(FieldText(kPeople, 3), "x");
   Keys({"shift+tab", "shift+tab"});
   EXPECT_EQ(place(), "Name-1");
