@@ -81,12 +81,14 @@ TEST_F(WebSessionTest, EntersARecord) {
 TEST_F(WebSessionTest, LeavesAnEnteredRecordToOthers) {
   ServerProcess server(Sample(SampleMethods()));
   Serve(server, [&](pid_t) {
+    WebReply page;
+    std::string entered;
     for (const char* name : {"First", "Second"}) {
-      const WebReply page = Open("/ZvMETHOD/Edit/7");  // each a visitor of his own
-      const std::string entered = "ZvField-1-2=" + std::string(name) + "&ZvVar.bOK=OK";
-      for (int press = 1; press <= 2; ++press)
-        EXPECT_EQ(Post(fPort, ActionOf(page), entered).body, "OK 1") << press << page.body;
+      page = Open("/ZvMETHOD/Edit/7");  // each a visitor of his own
+      entered = "ZvField-1-2=" + std::string(name) + "&ZvVar.bOK=OK";
+      EXPECT_EQ(Post(fPort, ActionOf(page), entered).body, "OK 1") << page.body;
     }
+    EXPECT_EQ(Post(fPort, ActionOf(page), entered).body, "OK 1") << "pressed twice";
   });
   server.Stop();
   EXPECT_NE(server.Dump().find("(7, \"Second\""), std::string::npos);

@@ -123,8 +123,7 @@ bool VFormGridView::MoveRow(int32_t row, int32_t before) {
 void VFormGridView::ColumnHeaderClicked(int32_t column, VClic& click) {
   const ObjectGuard guard(&fGrid);
   fSlowClick.reset();
-  EndEditWithEvent(true);
-  if (!guard) return;
+  if (!LeaveCell()) return;
   if (click.IsSecondary()) {
     if (fGrid.Column(column)) fGrid.Report(kEventHeaderClick, column);
     return;

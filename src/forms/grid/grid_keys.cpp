@@ -32,8 +32,10 @@ void VFormGridView::KeyDown(const EventRecord& event) {
     case kTabCharacter: return MoveEdit(hasShift);
     case kReturnCharacter:
     case kEnterCharacter:
+      if (LeaveCell()) SelectClosedRow(cell.row);
+      return;
     case kEscapeCharacter:
-      EndEditWithEvent(key != kEscapeCharacter);
+      EndEditWithEvent(false);
       if (guard) SelectClosedRow(cell.row);
       return;
     case kUpArrowCharacter:

@@ -14,7 +14,7 @@ ByteReader ReaderOf(ResType type, int16_t id) {
 
 bool IsSound(const MenuItemRecord& item) {
   constexpr int32_t kLongestText = 31;
-  return item.text.Length() <= kLongestText && item.method.Length() <= kLongestText;
+  return item.text.bytes[0] <= kLongestText && item.method.bytes[0] <= kLongestText;
 }
 
 }  // namespace

@@ -373,7 +373,7 @@ OSErr HBufGetRecordHeader(HBuf& buffer, VariableRef& variable, TypedValue* value
   if (buffer.error) return buffer.error;
 
   SwapOffset(read.name, buffer.swaps);
-  if (read.name.Length() >= kNameSlot || !MayRefer(read.name)) return buffer.error = kHBufEnd;
+  if (read.name.bytes[0] >= kNameSlot || !MayRefer(read.name)) return buffer.error = kHBufEnd;
   read.scope = scopeAndFiller[0];
   variable = read;
   return value ? HBufGetValue(buffer, *value) : OSErr{0};

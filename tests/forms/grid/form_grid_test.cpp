@@ -77,8 +77,10 @@ TEST_F(GridTest, KeepsTheOldValueWhenTheNewOneIsNone) {
   Grid().GoToElement(1, Part("prices").get());
   for (const char* key : {"a", "b", "c"}) Key("list", key);
   Key("list", "return");
+  EXPECT_EQ(EditText("list"), "abc");
+  Key("list", "escape");
   EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 1), 30);
-  EXPECT_EQ(View().GetEditCell().column, 0) << "the cell is closed nevertheless";
+  EXPECT_EQ(View().GetEditCell().column, 0);
 }
 
 TEST_F(GridTest, KeepsWhatItRefusesWhenTheFormIsToClose) {
@@ -101,6 +103,8 @@ TEST_F(GridTest, StaysInTheCellWhoseValueIsRefused) {
   EXPECT_EQ(EditText("list"), "1e5x");
   PressCell(1, 1);
   EXPECT_EQ(View().GetEditCell().column, 2);
+  PressCell(1, 0);
+  EXPECT_EQ(EditText("list"), "1e5x");
   for (const char* key : {"7", "tab"}) Key("list", key);
   EXPECT_EQ(GetArrayElementAsReal(Variable("prices"), 1), 7);
   EXPECT_EQ(View().GetEditCell().column, 3);

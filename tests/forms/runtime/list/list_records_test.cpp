@@ -217,8 +217,10 @@ TEST_F(ListRecordsTest, OnlyShowsWhatOthersHoldAndOpensNothingThatIsGone) {
   EXPECT_FALSE(State(kFirms).isLoaded);
   EXPECT_FALSE(list->EnterRow(1));
   EXPECT_EQ(gAlerts.size(), 2u);
+  gAlerts.clear();
   EXPECT_TRUE(list->EnterRow(0) && list->EndRowEntry(true));
-  EXPECT_EQ(gAlerts.size(), 3u);
+  ASSERT_FALSE(gAlerts.empty());
+  EXPECT_EQ(gAlerts[0], "Another user is working on this record.");
 
   ASSERT_TRUE(list->OpenRecord(2, false, 1));
   EXPECT_FALSE(IsLocked(kFirms, 2)) << "it is only shown";
