@@ -158,6 +158,65 @@ TEST_F(ProcessesTest, WorkForOtherClients) {
   EXPECT_EQ(Notes(server), "registered1\nDesk\nhello7\nready\nmine\n");
 }
 
+// A call from another client has the preferences, menus and a search open when the method that
+// serves such calls ends. Both clients can use what it had.
+TEST_F(ProcessesTest, LeaveNothingOpenWhenTheyAreStopped) {
+  const std::string serve =
+      "Register client(\"Desk\";1)\n"
+      "Repeat\n"
+      "Delay process(Current process;5)\n"
+      "Execute on client(\"Desk\";$1)\n"
+      "Until (OK=1)\n"
+      "While (<>isCalled=0)\n"
+      "Delay process(Current process;5)\n"
+      "End while\n"
+      "Delay process(Current process;$2)\n"
+      "Unregister client\n"
+      "<>isCalled:=0\n";
+  const ServerProcess server(
+      Database({
+          {"Startup", "$main:=New process(\"Main\";0;\"Main\")\n"},
+          {"Main",
+           "<>isCalled:=0\nFor ($i;1;60)\nNote(\"\")\nEnd for\n"
+           "Serve(\"Settings\";60)\nServe(\"Search\";180)\n"},
+          {"Serve", serve},
+          {"Settings", "<>isCalled:=1\nSet menu bar(1)\nOpen preferences(\"\")\n"},
+          {"Search",
+           "<>isCalled:=1\nSet menu bar(1)\nSelect all records([Notes])\n"
+           "Query by formula([Notes];Slow)\n"},
+          {"Slow", "Delay process(Current process;10)\n$0:=True\n"},
+      }) +
+      "menubar 1\n"
+      "  menu \"Work\"\n"
+      "    item \"Tables\" action 25\n");
+  const ClientRun run = RunClientWithPause(server, R"(
+    wait "Preferences"
+    gone "Preferences"
+    move obj "bStop"
+    png search.png
+    gone "Desk"
+    tree left.txt
+    pause
+    key "cmd+,"
+    wait "Preferences"
+    click obj "bCancel"
+    menu 1702 3
+    wait "Custom Menus"
+    menu "Work" "Tables"
+    wait "Notes"
+    key cmd+q
+  )",
+                                           [&](pid_t) {
+                                             ExpectCleanRun(server, R"(
+    wait "Preferences"
+    click obj "bCancel"
+    key cmd+q
+  )");
+                                           });
+  ExpectCleanRun(run);
+  EXPECT_EQ(ReadScriptFile("left.txt").find("window 5 \"\""), std::string::npos);
+}
+
 TEST_F(ProcessesTest, MeetErrorsAndEvents) {
   const ServerProcess server(Database({
       {"Startup",

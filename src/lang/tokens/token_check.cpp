@@ -76,10 +76,32 @@ struct Brackets {
   }
 };
 
+// Finds a sign that has a value before it and none behind. Alone it is an argument of a command.
+class ValueBehindSign {
+ public:
+  void Pass(uint8_t kind) {
+    const bool standsAlone = fBefore == kOpenParenthesis || fBefore == kSeparator;
+    if (EndsPart(kind)) fIsMissing |= fIsAwaited;
+    fIsAwaited = (kind == kOperatorToken || kind == kAssignment) && !standsAlone;
+    fBefore = kind;
+  }
+  bool IsMissing() const { return fIsMissing || fIsAwaited; }
+
+ private:
+  static bool EndsPart(uint8_t kind) {
+    return kind == kSeparator || kind == kEndOfLine || kind == kCloseParenthesis ||
+           kind == kCloseBrace || kind == kCloseCharacterIndex;
+  }
+
+  uint8_t fBefore = kEndOfLine;
+  bool fIsAwaited = false, fIsMissing = false;
+};
+
 }  // namespace
 
 FormulaFault CheckTokenBalance(Handle stream, Assignments assignments) {
   Brackets parentheses, braces, characters;
+  ValueBehindSign values;
   bool hasUnknown = false, assigns = false, hasControlFlow = false, hasComment = false;
   const std::string_view tokens = TokensOf(stream);
   TokenRecord token;
@@ -88,6 +110,7 @@ FormulaFault CheckTokenBalance(Handle stream, Assignments assignments) {
     parentheses.Count(token.kind, kOpenParenthesis, kCloseParenthesis);
     braces.Count(token.kind, kOpenBrace, kCloseBrace);
     characters.Count(token.kind, kOpenCharacterIndex, kCloseCharacterIndex);
+    values.Pass(token.kind);
     hasUnknown |= token.kind == kUnresolvedText;
     assigns |= token.kind == kAssignment;
     hasControlFlow |= IsControlFlow(token.kind);
@@ -102,6 +125,7 @@ FormulaFault CheckTokenBalance(Handle stream, Assignments assignments) {
   if (braces.open > 0) return kBraceLeftOpen;
   if (characters.closesTooMuch) return kCharacterIndexMissing;
   if (characters.open > 0) return kCharacterIndexLeftOpen;
+  if (values.IsMissing()) return kValueMissing;
   return hasComment ? kHasComment : kSoundFormula;
 }
 

@@ -31,7 +31,7 @@ namespace zv {
 namespace {
 
 constexpr int16_t kChoiceTexts = 1016;
-constexpr int16_t kMessages = 1058, kNotAllStored = 11;
+constexpr int16_t kMessages = 1058, kNotAllStored = 11, kAreOpen = 12;
 constexpr int16_t kNobody = 1, kUserEnvironment = 4, kCustomMenus = 5;
 constexpr char kPages[] = "ftab", kUser[] = "DftDBUser", kUserModeGroup[] = "xusermodepriv",
                kDesignGroup[] = "xstructpriv", kExternalGroup[] = "xZvopen",
@@ -153,6 +153,9 @@ void StoreRecord(Handle stored, const StructurePrefs& record) {
   std::memcpy(*stored, &before, sizeof before);
 }
 
+// The server lets one client change the preferences, and this one of its processes.
+ProcessLock gPreferencesAreOpen;
+
 void RedrawWindows() {
   ForEachWindowEntry([](const WindowEntry& entry) {
     InvalWindowBounds(entry.window);
@@ -160,9 +163,7 @@ void RedrawWindows() {
   });
 }
 
-}  // namespace
-
-bool RunPreferencesDialog(PView page) {
+bool ChangePreferences(PView page) {
   const EditLock lock("PRZv"_4, 0);
   if (lock.IsHeldByOther()) return ShowStructureBusyAlert(), false;
   const StructurePrefs* current = lock.IsHeld() ? GetStructurePrefs() : nullptr;
@@ -179,6 +180,18 @@ bool RunPreferencesDialog(PView page) {
   RedrawWindows();
   if (!isStored) Alert(GetIndexedString(kMessages, kNotAllStored));
   return true;
+}
+
+}  // namespace
+
+bool RunPreferencesDialog(PView page) {
+  if (!gPreferencesAreOpen.Take(0)) {
+    Alert(GetIndexedString(kMessages, kAreOpen));
+    return false;
+  }
+  const bool isChanged = ChangePreferences(page);
+  gPreferencesAreOpen.Give();
+  return isChanged;
 }
 
 }  // namespace zv

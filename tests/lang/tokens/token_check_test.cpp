@@ -24,6 +24,8 @@ TEST(FormulaCheck, NamesTheFirstFault) {
       {"a}", kBraceMissing},        {"a[[1", kCharacterIndexLeftOpen},
       {"a:=1", kSoundFormula},      {"If (a)", kHasControlFlow},
       {"a `why", kHasComment},      {"$99999+(1", kHasUnknownName},
+      {"a:=a+", kValueMissing},     {"(a=)|b", kValueMissing},
+      {"a:=", kValueMissing},       {"Program version(*)", kSoundFormula},
   };
   for (const auto& [formula, fault] : kFormulas) EXPECT_EQ(FaultOf(formula), fault) << formula;
   EXPECT_EQ(FaultOf("a:=1", Assignments::kRefused), kHasAssignment);
