@@ -62,6 +62,8 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
       postponed.push_back(event);
       continue;
     }
+    // A window of the program that hears only here that it was active asks for the keys.
+    SetUserFocusWindow(window);
     const bool isElsewhere = IsPressElsewhere(event, window);
     const bool isLeft = !isElsewhere &&
                         SendEventToEventTarget(event, GetEventDispatcherTarget()) != 0 &&

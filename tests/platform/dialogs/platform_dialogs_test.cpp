@@ -70,6 +70,24 @@ TEST_F(PlatformDialogs, WhoQuitsCancelsThemFirst) {
   EXPECT_EQ(event.message, "aevt"_4);
 }
 
+// The window behind them hears of its activation only while they are open.
+TEST_F(PlatformDialogs, KeepTheKeysThatOtherWindowsAskFor) {
+  const auto askForKeys = [](EventHandlerCallRef, EventRef event, void*) -> OSStatus {
+    WindowRef window;
+    GetEventValue(event, kParamDirect, "wind"_4, window);
+    return SetUserFocusWindow(window);
+  };
+  const WindowRef window = MakeWindow({50, 50, 200, 200});
+  constexpr EventTypeSpec kActivation[] = {{kWindowEvents, kWindowActivated}};
+  InstallEventHandler(GetWindowEventTarget(window), askForKeys, kActivation, nullptr);
+  ShowWindow(window);
+  Boolean accepted;
+  UiRun("wait \"Page Setup\"\nkey return");
+  ASSERT_EQ(PMSessionPageSetupDialog(fSession, fFormat, &accepted), 0);
+  EXPECT_TRUE(accepted);
+  DisposeWindow(window);
+}
+
 TEST_F(PlatformDialogs, PrintSavesAsPDF) {
   const std::string path = std::filesystem::canonical(TestHomeFolder()).string() + "/list.pdf";
   Boolean accepted, toldSheet = false;
