@@ -1,5 +1,7 @@
 #include "platform/ui/ui_modal.h"
 
+#include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "platform/base/clock.h"
@@ -47,7 +49,11 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
                 const std::function<void(EventRecord& record)>& others) {
   gReturnKeys();
   std::vector<EventRef> postponed;
+  bool isLeaving = false;
   while (!isDone()) {
+    const bool mustEnd = HostMustEnd() || std::ranges::any_of(postponed, UiIsRequestToQuit);
+    if (mustEnd && !std::exchange(isLeaving, true))
+      HostPostInput({.kind = HostInputKind::kKeyDown, .keyCode = kKeyEscape, .text = u"\x1B"});
     EventRef event;
     EventRecord record;
     if (ReceiveNextEvent({}, kIdleSeconds, true, &event) != 0) {
@@ -57,8 +63,6 @@ void UiRunModal(WindowRef window, const std::function<bool()>& isDone,
       continue;
     }
     if (GetEventClass(event) == kAppleEvents) {
-      if (UiIsRequestToQuit(event))
-        HostPostInput({.kind = HostInputKind::kKeyDown, .keyCode = kKeyEscape, .text = u"\x1B"});
       postponed.push_back(event);
       continue;
     }
