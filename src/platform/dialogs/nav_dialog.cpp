@@ -430,6 +430,7 @@ bool NavDialogObject::HandleKey(EventRef event) {
     default: break;
   }
   if (fName && fName->HasFocus()) {
+    if (fName->EditByKey(record)) return true;
     if (text.find(u':') != text.npos) SysBeep(1);  // no name can have one
     return text.find(u':') != text.npos;
   }

@@ -300,6 +300,7 @@ bool UiForm::HandleKey(const EventRecord& key) {
     HandleControlKey(button->control, 0, kReturnCharacter, 0);
     fAnswer = button->answer;
   };
+  const auto hasFocus = [](const auto& row) { return row->Field() && row->Field()->HasFocus(); };
   switch (static_cast<uint8_t>(key.message)) {
     case kReturnCharacter:
     case kEnterCharacter: press(fButtons.begin()); return true;
@@ -309,12 +310,14 @@ bool UiForm::HandleKey(const EventRecord& key) {
       return true;
     }
     case kTabCharacter: {
-      const auto focused = std::ranges::find_if(
-          fRows, [](const auto& row) { return row->Field() && row->Field()->HasFocus(); });
+      const auto focused = std::ranges::find_if(fRows, hasFocus);
       FocusNext(focused == fRows.end() ? nullptr : focused->get());
       return true;
     }
-    default: return false;
+    default: {
+      const auto focused = std::ranges::find_if(fRows, hasFocus);
+      return focused != fRows.end() && (*focused)->Field()->EditByKey(key);
+    }
   }
 }
 

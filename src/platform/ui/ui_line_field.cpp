@@ -55,7 +55,24 @@ bool LineField::Press(const EventRecord& press) {
   return isInside;
 }
 
+bool LineField::EditByKey(const EventRecord& key) {
+  if (!(key.modifiers & kCommandModifier)) return false;
+  switch (key.message & 0xFF) {
+    case 'a': TXNSelectAll(fText); return true;
+    case 'c': TXNCopy(fText); return true;
+    case 'v': TXNPaste(fText); return true;
+    case 'x': TXNCut(fText); return true;
+    default: return false;
+  }
+}
+
 void LineField::Draw() const {
+  const NormalDrawing around;
+  if (!fHasFocus) {
+    const Rect ring = Outset(fFrame, 3);
+    SetThemeBackground(1, ThemeDepth(), true);
+    EraseRect(&ring);
+  }
   const NormalDrawing normal;
   EraseRect(&fFrame);
   DrawThemeEditTextFrame(&fFrame, kThemeStateActive);

@@ -23,6 +23,8 @@ class LineField {
   bool HasFocus() const { return fHasFocus; }
   // False: the press, given in a mouse-down record, is beside the field.
   bool Press(const EventRecord& press);
+  // Cuts, copies, pastes or selects all, as menus do elsewhere. False: the key is no such one.
+  bool EditByKey(const EventRecord& key);
   void Idle() { TXNIdle(fText); }
   void Draw() const;
 

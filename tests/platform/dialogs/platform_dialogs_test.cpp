@@ -53,11 +53,16 @@ TEST_F(PlatformDialogs, PageSetupTakesNamedAndOtherPapers) {
   PMGetUnadjustedPaperRect(fFormat, &paper);
   EXPECT_NEAR(paper.right, 283.5, 0.1);
 
-  UiRun("type \"200\"\nkey escape");
+  UiRun("type \"1\"\nkey cmd+a\ntype \"200\"\nkey return");
+  PMSessionPageSetupDialog(fSession, fFormat, &accepted);
+  PMGetUnadjustedPaperRect(fFormat, &paper);
+  EXPECT_NEAR(paper.right, 567, 0.1);
+
+  UiRun("type \"100\"\nkey escape");
   PMSessionPageSetupDialog(fSession, fFormat, &accepted);
   EXPECT_FALSE(accepted);
   PMGetUnadjustedPaperRect(fFormat, &paper);
-  EXPECT_NEAR(paper.right, 283.5, 0.1);
+  EXPECT_NEAR(paper.right, 567, 0.1);
 }
 
 TEST_F(PlatformDialogs, WhoQuitsCancelsThemFirst) {
