@@ -5,6 +5,7 @@
 #include "forms/look/bevel_info.h"
 #include "forms/look/look_manager.h"
 #include "platform/draw/draw_bits.h"
+#include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
@@ -363,6 +364,7 @@ void VI_Handler_MacOS::DrawBevelPlain(VIObj& object) {
 }
 
 void DimOnPaper(const Rect& rect) {
+  if (IsDrawingOnPaper()) return;  // nobody can change anything there
   PenMode(kPatBic);
   PenGrey();
   PaintRect(&rect);
