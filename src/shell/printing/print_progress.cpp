@@ -106,15 +106,15 @@ void PrintIdleStep() {
   constexpr uint32_t kStepTicks = 6;
   if (gProcesses.MustStop()) StopPrinting();
   const uint32_t now = TickCount();
-  const bool isHooked = gWindow->hook.IsRunning();
-  if ((!gWindow->dialog && !isHooked) || now - gWindow->lastStep < kStepTicks) return;
+  if (now - gWindow->lastStep < kStepTicks) return;
   gWindow->lastStep = now;
   if (IsQuitPending()) StopPrinting();
-  if (isHooked) {
+  if (gWindow->hook.IsRunning()) {
     const PrintProgress& progress = GetPrintProgress();
     if (!gWindow->hook.GoOn(std::max<int>(progress.page, 1), progress.position)) StopPrinting();
     return;
   }
+  if (!gWindow->dialog) return;
   CGrafPtr port;
   GetPort(&port);
   HandleEvents(*gWindow->dialog);
