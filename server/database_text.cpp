@@ -6,12 +6,12 @@
 #include <sstream>
 #include <utility>
 
+#include "net/protocol/definition_numbers.h"
 #include "platform/base/text_encodings.h"
 
 namespace zv::server {
 namespace {
 
-constexpr int16_t kFirstSubtable = 10001;
 constexpr size_t kLongestDatabaseName = 27;  // clients name files after it
 
 constexpr struct {

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "lang/tokens/vocabulary.h"
+#include "net/protocol/definition_numbers.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
 #include "tests/support/test_places.h"
@@ -479,6 +480,39 @@ TEST_F(DatabaseFormsTest, MakesFormsMethodsAndTheirLists) {
   ASSERT_TRUE(methods);
   EXPECT_EQ(Hex(methods->data.substr(0, 3)), "02476f");
   EXPECT_EQ(Hex(methods->data.substr(32, 2)), "0003");
+}
+
+// What is a table's own number elsewhere is 0 in them.
+TEST_F(DatabaseFormsTest, MakesFormsOfSubtables) {
+  Write("a.zvt",
+        "table 1 \"Firms\"\n  field 1 \"Old\" subtable { field 1 \"A\" longint; field 2 \"B\" date "
+        "}\n"
+        "  field 2 \"People\" subtable {\n    field 1 \"Name\" alpha 20\n"
+        "    field 2 \"Phones\" subtable { field 1 \"Number\" alpha 20 indexed }\n  }\n"
+        "  field 3 \"Notes\" text\n"
+        "form 1 \"Entry\" input from entry.form\nform 1.2 \"List\" output from list.form\n"
+        "form 1.2.2 \"Phones\" output from phones.form\n");
+  Write("entry.form",
+        "form \"Entry\"\nfield Notes at 1,1 60x60\n"
+        "subform s at 70,1 60x60 subtable=People list=\"List\"\n"
+        "method <<\n[Firms]People'Name:=\"Anna\"\n[Firms]People'Phones'Number:=\"1\"\n>>\n");
+  Write("list.form", "form \"List\"\nfield Name at 1,2 9x14\n");
+  Write("phones.form",
+        "form \"Phones\"\nfield Number at 1,2 9x14\nfield [Firms]Notes at 9,2 9x14\n");
+
+  const ResFile file = Compile().resources;
+  const auto fieldOf = [&](int16_t form) {
+    return Hex(LastOf(file.Find("FOZv"_4, form)->data, "FILD").substr(18, 4));
+  };
+  EXPECT_EQ(fieldOf(1), "00030001");
+  EXPECT_EQ(fieldOf(2), "00010000");
+  EXPECT_EQ(fieldOf(3), "00030001");
+  EXPECT_NE(LastOf(file.Find("FOZv"_4, 1)->data, "MULT").find("\0\2\0\4List"s), std::string::npos);
+  EXPECT_TRUE(file.Find("TFZv"_4, kFirstSubtable + 1));
+  EXPECT_TRUE(file.Find("TFZv"_4, kFirstSubtable + 2));
+
+  Write("phones.form", "form \"Phones\"\nsubform s at 70,1 60x60 subtable=Number\n");
+  EXPECT_NE(ErrorOf([] { Compile(); }).find("this field is no subtable"), std::string::npos);
 }
 
 TEST_F(DatabaseFormsTest, CompilesTheSampleDatabase) {

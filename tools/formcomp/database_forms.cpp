@@ -7,6 +7,7 @@
 
 #include "data/structure/method_list.h"
 #include "data/structure/table_definition.h"
+#include "net/protocol/definition_numbers.h"
 #include "platform/base/bytes.h"
 #include "toolbox/graphics/printing/print_record.h"
 #include "tools/formcomp/compact_form.h"
@@ -38,27 +39,54 @@ struct DatabaseNames {
   struct Field {
     std::string name;
     uint8_t type = 0;
+    int16_t subtable = 0;  // the definition of its records; 0: it is no subtable
   };
-  struct Table {
-    std::string name;
+  struct Definition {
+    std::string name;  // of a table
     std::vector<Field> fields;
   };
-  std::vector<Table> tables;
+  std::vector<Definition> tables;
+  std::vector<Definition> subtables;  // in the order in which they begin
   std::vector<std::string> methods;
 
+  // Definitions have the numbers under which the structure keeps them. Null: there is none.
+  const Definition* Find(int16_t definition) const;
   // Without regard to case, from 1; 0: none.
   int16_t FindTable(std::string_view name) const;
-  int16_t FindField(int16_t table, std::string_view name) const;
+  int16_t FindField(int16_t definition, std::string_view name) const;
+  // Of a table, or of the subtable that a field belongs to; 0: it is none.
+  int16_t DefinitionAt(const ZvFieldReference& place) const;
+  int16_t SubtableOf(int16_t definition, int16_t field) const;
 };
 
-int16_t DatabaseNames::FindTable(std::string_view name) const {
-  return PositionOf(tables, name, [](const Table& table) { return table.name; });
+const DatabaseNames::Definition* DatabaseNames::Find(int16_t definition) const {
+  const bool isSubtable = definition >= kFirstSubtable;
+  const std::vector<Definition>& definitions = isSubtable ? subtables : tables;
+  const int place = definition - (isSubtable ? kFirstSubtable : 1);
+  return place >= 0 && place < std::ssize(definitions) ? &definitions[size_t(place)] : nullptr;
 }
 
-int16_t DatabaseNames::FindField(int16_t table, std::string_view name) const {
-  if (table < 1 || table > std::ssize(tables)) return 0;
-  return PositionOf(tables[static_cast<size_t>(table - 1)].fields, name,
-                    [](const Field& field) { return field.name; });
+int16_t DatabaseNames::FindTable(std::string_view name) const {
+  return PositionOf(tables, name, [](const Definition& table) { return table.name; });
+}
+
+int16_t DatabaseNames::FindField(int16_t definition, std::string_view name) const {
+  const Definition* found = Find(definition);
+  if (!found) return 0;
+  return PositionOf(found->fields, name, [](const Field& field) { return field.name; });
+}
+
+int16_t DatabaseNames::SubtableOf(int16_t definition, int16_t field) const {
+  const Definition* found = Find(definition);
+  const bool exists = found && field > 0 && field <= std::ssize(found->fields);
+  return exists ? found->fields[size_t(field - 1)].subtable : int16_t{0};
+}
+
+int16_t DatabaseNames::DefinitionAt(const ZvFieldReference& place) const {
+  if (place.field == 0) return place.table;
+  int16_t definition = SubtableOf(place.table, place.field);
+  for (int16_t i = 0; i < place.depth; ++i) definition = SubtableOf(definition, place.path[i]);
+  return definition;
 }
 
 // What methods are compiled against.
@@ -68,7 +96,9 @@ void OfferNames(const DatabaseNames& names) {
   gNames = &names;
   gNameSource.FindTable = [](PView name) { return gNames->FindTable(name); };
   gNameSource.FindField = [](const ZvFieldReference& place, PView name) {
-    return NamedField{.field = gNames->FindField(place.table, name)};
+    const int16_t definition = gNames->DefinitionAt(place);
+    const int16_t field = gNames->FindField(definition, name);
+    return NamedField{field, gNames->SubtableOf(definition, field) != 0};
   };
   gNameSource.FindMethod = [](PView name, PStr<31>& spelling) {
     const int16_t method =
@@ -114,7 +144,7 @@ class DatabaseCompiler {
 
  private:
   struct FormStatement {
-    int16_t table = 0;
+    int16_t definition = 0;  // of the table or subtable whose form it is
     std::string name, use, path;
     int16_t menuBar = 0;
     SourcePlace place;
@@ -127,8 +157,11 @@ class DatabaseCompiler {
   };
 
   void ReadStatements();
+  void ReadFields(SourceLine& line);
+  std::string TakeField(SourceLine& line);
+  int16_t TakeDefinition(SourceLine& line) const;
   std::string TakeFile(SourceLine& line) const;
-  FormSettings SettingsOf(int16_t table) const;
+  FormSettings SettingsOf(int16_t definition) const;
   int16_t AddCode(const FormMethod& method, const std::string& name);
   void AddForm(const FormStatement& statement);
   std::string EntryOf(const FormDescription& form, int16_t use, int16_t menuBar, int16_t method,
@@ -139,6 +172,7 @@ class DatabaseCompiler {
 
   const std::string fPath;
   DatabaseNames fNames;
+  std::vector<int16_t> fOpenSubtables;  // the innermost one is last
   std::vector<FormStatement> fForms;
   std::vector<MethodStatement> fMethods;
   struct PictureStatement {
@@ -151,7 +185,7 @@ class DatabaseCompiler {
     int16_t outputForm = 0, inputForm = 0;
     std::vector<std::string> entries;
   };
-  std::map<int16_t, FormList> fLists;  // by table
+  std::map<int16_t, FormList> fLists;  // by definition
   Collection fCollection;
   int16_t fLastForm = 0, fLastCode = 0;
   CompiledForms fResult;
@@ -175,14 +209,11 @@ void DatabaseCompiler::ReadStatements() {
     if (line.TakeIf("table")) {
       line.TakeNumber(int(fNames.tables.size()) + 1, int(fNames.tables.size()) + 1);
       fNames.tables.push_back({.name = line.TakeText()});
-    } else if (line.TakeIf("field")) {
-      if (fNames.tables.empty()) line.Fail("a field belongs to a table");
-      line.TakeWord();
-      const std::string name = line.TakeText();
-      fNames.tables.back().fields.push_back({name, FieldTypeNamed(line.TakeWord(), line)});
+    } else if (line.At("field") || !fOpenSubtables.empty()) {
+      ReadFields(line);
     } else if (line.TakeIf("form")) {
       FormStatement form{.place = line.Place()};
-      form.table = static_cast<int16_t>(line.TakeNumber(1, int(fNames.tables.size())));
+      form.definition = TakeDefinition(line);
       form.name = line.TakeText();
       form.use = line.TakeWord();
       if (line.TakeIf("menubar")) form.menuBar = static_cast<int16_t>(line.TakeNumber(1, 1000));
@@ -213,6 +244,55 @@ void DatabaseCompiler::ReadStatements() {
   }
 }
 
+// A subtable's fields follow it in braces, in the same line or in the next ones.
+void DatabaseCompiler::ReadFields(SourceLine& line) {
+  while (!line.AtEnd()) {
+    if (line.AtText()) {
+      line.TakeText();  // of a property
+      continue;
+    }
+    std::string word = line.TakeWord();
+    if (word == "field") word = TakeField(line);
+    for (auto closed = std::ranges::count(word, '}'); closed > 0; --closed)
+      if (!fOpenSubtables.empty()) fOpenSubtables.pop_back();
+  }
+}
+
+// Answers the word of its type, which a ";" or "}" may follow closely.
+std::string DatabaseCompiler::TakeField(SourceLine& line) {
+  if (fNames.tables.empty()) line.Fail("a field belongs to a table");
+  line.TakeWord();
+  DatabaseNames::Field field{.name = line.TakeText()};
+  const std::string type = line.TakeWord();
+  field.type = FieldTypeNamed(type.substr(0, type.find_first_of(";}")), line);
+  if (field.type == kSubtableField)
+    field.subtable = static_cast<int16_t>(kFirstSubtable + std::ssize(fNames.subtables));
+
+  DatabaseNames::Definition& owner =
+      fOpenSubtables.empty() ? fNames.tables.back()
+                             : fNames.subtables[size_t(fOpenSubtables.back() - kFirstSubtable)];
+  owner.fields.push_back(field);
+  if (field.subtable) {
+    fOpenSubtables.push_back(field.subtable);
+    fNames.subtables.emplace_back();
+  }
+  return type;
+}
+
+// "2", or "2.6" for the subtable in a field.
+int16_t DatabaseCompiler::TakeDefinition(SourceLine& line) const {
+  std::istringstream numbers(line.TakeWord());
+  std::string number;
+  std::getline(numbers, number, '.');
+  auto definition =
+      static_cast<int16_t>(NumberOf(number, 1, int(fNames.tables.size()), line.Place()));
+  while (definition && std::getline(numbers, number, '.'))
+    definition =
+        fNames.SubtableOf(definition, int16_t(NumberOf(number, 1, INT16_MAX, line.Place())));
+  if (!definition) line.Fail("this field is no subtable");
+  return definition;
+}
+
 std::string DatabaseCompiler::TakeFile(SourceLine& line) const {
   line.Expect("from");
   const auto path = std::filesystem::path(fPath).parent_path() / line.TakeWord();
@@ -220,7 +300,9 @@ std::string DatabaseCompiler::TakeFile(SourceLine& line) const {
   return path.string();
 }
 
-FormSettings DatabaseCompiler::SettingsOf(int16_t table) const {
+FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {
+  // 0: the form's own, which has no other number in a subtable
+  const int16_t table = definition < kFirstSubtable ? definition : int16_t{0};
   FormSettings settings{.styles = {{"dialog", {.font = 1, .size = 12}},
                                    {"title", {.font = 1, .size = 12, .face = 1}}},
                         .pictureFolder = std::filesystem::path(fPath).parent_path().string(),
@@ -231,14 +313,14 @@ FormSettings DatabaseCompiler::SettingsOf(int16_t table) const {
     return found;
   };
   // [Companies]Name, or the name alone for fields of the form's own table
-  settings.findField = [this, table](std::string_view name, const SourcePlace& place) {
+  settings.findField = [this, definition, table](std::string_view name, const SourcePlace& place) {
     const size_t end = name.starts_with('[') ? name.find(']') : name.npos;
-    FieldPlace found{.table = end == name.npos ? table : fNames.FindTable(name.substr(1, end - 1))};
-    if (found.table)
-      found.field = fNames.FindField(found.table, end == name.npos ? name : name.substr(end + 1));
-    if (!found.field) throw SourceError(place, "there is no field " + std::string(name));
-    found.type = fNames.tables[size_t(found.table - 1)].fields[size_t(found.field - 1)].type;
-    return found;
+    const bool isOwn = end == name.npos;
+    const int16_t owner = isOwn ? definition : fNames.FindTable(name.substr(1, end - 1));
+    const int16_t field = fNames.FindField(owner, isOwn ? name : name.substr(end + 1));
+    if (!field) throw SourceError(place, "there is no field " + std::string(name));
+    return FieldPlace{isOwn ? table : owner, field,
+                      fNames.Find(owner)->fields[size_t(field - 1)].type};
   };
   return settings;
 }
@@ -252,7 +334,7 @@ int16_t DatabaseCompiler::AddCode(const FormMethod& method, const std::string& n
 
 void DatabaseCompiler::AddForm(const FormStatement& statement) {
   FormDescription form =
-      ParseForm(statement.path, ReadWholeFile(statement.path), SettingsOf(statement.table));
+      ParseForm(statement.path, ReadWholeFile(statement.path), SettingsOf(statement.definition));
   if (form.name != statement.name)
     throw SourceError(form.place, "the database calls this form " + statement.name);
   std::ranges::move(CheckForm(form), std::back_inserter(fResult.warnings));
@@ -277,7 +359,7 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
   const auto use = kUses.find(statement.use);
   if (use == kUses.end())
     throw SourceError(statement.place, "a form is for input, output, paper or none");
-  FormList& list = fLists[statement.table];
+  FormList& list = fLists[statement.definition];
   list.entries.push_back(
       EntryOf(form, use->second, statement.menuBar, formMethod, formMethodLines));
   const auto position = static_cast<int16_t>(list.entries.size());
@@ -325,14 +407,14 @@ std::string DatabaseCompiler::EntryOf(const FormDescription& form, int16_t use, 
 }
 
 void DatabaseCompiler::AddFormLists() {
-  for (const auto& [table, list] : fLists) {
+  for (const auto& [definition, list] : fLists) {
     ByteWriter bytes;
     bytes.U16(static_cast<uint16_t>(list.entries.size()));
     bytes.U16(static_cast<uint16_t>(list.outputForm));
     bytes.U16(static_cast<uint16_t>(list.inputForm));
     for (const std::string& entry : list.entries) bytes.Bytes(entry);
-    fCollection.Add({.type = "TFZv"_4, .id = table, .data = std::string(bytes.View())}, table,
-                    {fPath, 0});
+    fCollection.Add({.type = "TFZv"_4, .id = definition, .data = std::string(bytes.View())},
+                    definition, {fPath, 0});
   }
 }
 

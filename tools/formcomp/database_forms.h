@@ -6,6 +6,7 @@
 //   table 1 "Companies"
 //   field 1 "ID" longint                     their names
 //   form 1 "List" output from forms/companies-list.form     table, name, use: input, output or none
+//   form 2.6 "List" output from forms/phones-list.form      of the subtable in field 6 of table 2
 //   method "Report" noweb from methods/report.txt           noweb: visitors of the web server can't
 //   call it
 //   picture 128 "Logo" from pictures/logo.png               in the library: number and name

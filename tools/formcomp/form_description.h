@@ -84,7 +84,7 @@ struct FormItem {
   bool verticalScrollBar = false, horizontalScrollBar = false;
 
   // Of forms of a database.
-  int16_t table = 0, field = 0;
+  int16_t table = 0, field = 0;  // a subform may show table -n: the subtable in field n
   std::string listForm, detailForm;
   uint8_t printing = 0x40;  // of its records
 

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <tuple>
 
+#include "net/protocol/structure_records.h"
 #include "tools/formcomp/attribute_words.h"
 #include "tools/formcomp/form_parser.h"
 #include "tools/rescomp/bodies.h"
@@ -213,6 +214,13 @@ const std::map<std::string_view, SetAttribute> kAttributes = {
      [](FormItem& item, const Attribute& a) {
        if (!a.settings.findTable) a.Fail("only forms of a database show records");
        item.table = a.settings.findTable(a.Text(kLongestName), a.place);
+     }},
+    {"subtable",
+     [](FormItem& item, const Attribute& a) {
+       if (!a.settings.findField) a.Fail("only forms of a database show records");
+       const FieldPlace field = a.settings.findField(a.Text(kLongestName), a.place);
+       if (field.type != kSubtableField) a.Fail("this field is no subtable");
+       item.table = static_cast<int16_t>(-field.field);
      }},
     {"cells",
      [](FormItem& item, const Attribute& a) {
