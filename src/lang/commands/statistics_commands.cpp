@@ -6,12 +6,14 @@
 #include <vector>
 
 #include "data/records/selection.h"
+#include "data/records/selection_arrays.h"
 #include "data/structure/tables.h"
 #include "lang/commands/print_commands.h"
 #include "lang/commands/subrecord_commands.h"
 #include "lang/interp/process/variable_table.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/values/field_value.h"
+#include "lang/values/array_value.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
 #include "net/protocol/result_codes.h"
@@ -22,7 +24,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kSubfieldNotNumericError = 3;
+constexpr int16_t kNotNumericError = 2, kSubfieldNotNumericError = 3;
 
 // A field of a subtable: the values of the subrecords that are selected in the current record.
 // Nothing: it isn't numeric, which has been reported.
@@ -59,38 +61,49 @@ double Minimum(const std::vector<double>& values) {
   return values.empty() ? 1e50 : *std::ranges::min_element(values);
 }
 
-// What is known of values that nobody keeps one by one.
 struct Moments {
-  double count = 0, sum = 0, squares = 0;
+  double count = 0, squares = 0;
+  double distances = 0;  // the squares of those from the average
 };
 Moments MomentsOf(const std::vector<double>& values) {
-  Moments of{static_cast<double>(values.size()), Sum(values)};
-  for (const double value : values) of.squares += value * value;
+  Moments of{.count = static_cast<double>(values.size())};
+  const double average = Average(values);
+  for (const double value : values) {
+    of.squares += value * value;
+    of.distances += (value - average) * (value - average);
+  }
   return of;
 }
-double SumOfSquares(const Moments& of) { return of.squares; }
-// Rounding must not make that of equal values negative.
-double SquaredDistances(const Moments& of) {
-  const double sum = of.squares - of.sum * of.sum / of.count;
-  return sum < 0 ? 0 : sum;
+// Of values that nobody has kept one by one. Rounding must not make the distances of equal ones
+// negative.
+Moments MomentsOf(double count, double sum, double squares) {
+  return {count, squares, std::max(squares - sum * sum / count, 0.0)};
 }
-double Variance(const Moments& of) { return SquaredDistances(of) / (of.count - 1); }
+double SumOfSquares(const Moments& of) { return of.squares; }
+double Variance(const Moments& of) { return of.distances / (of.count - 1); }
 double Deviation(const Moments& of) { return std::sqrt(Variance(of)); }
+
+// Of the loaded record, which may not be stored yet. Nothing: none is loaded.
+std::optional<double> LoadedValue(const FieldPlace& place) {
+  const TableState* state = StateOfTable(place.definition->number);
+  if (!state || !state->isLoaded || !state->buffer) return std::nullopt;
+  TypedValue value{kZvReal};
+  GetRecordFieldValue(place.definition, state->buffer.get(), place.field, value);
+  return ValueToReal(value);
+}
 
 // Of the selection, by the server.
 double AskServer(RequestCode request, const FieldPlace& place) {
   const int16_t table = place.definition->number;
-  const TableState* state = StateOfTable(table);
-  const bool isLoaded = state && state->isLoaded && state->buffer;
-  TypedValue value{kZvReal};
-  if (isLoaded) GetRecordFieldValue(place.definition, state->buffer.get(), place.field, value);
+  const std::optional<double> loaded = LoadedValue(place);
   uint8_t extended[10];
-  ZvExtendedFromReal(extended, isLoaded ? ValueToReal(value) : 0);
+  ZvExtendedFromReal(extended, loaded.value_or(0));
   ByteWriter body;
   body.U16(static_cast<uint16_t>(place.field));
   body.U16(static_cast<uint16_t>(table));
   body.Bytes(extended, sizeof extended);
-  body.U32(static_cast<uint32_t>(isLoaded ? std::max(state->record, kNoRecord) : kNoRecord));
+  body.U32(
+      static_cast<uint32_t>(loaded ? std::max(StateOfTable(table)->record, kNoRecord) : kNoRecord));
   const ServerReply reply = sendxrequest(request, body.View());
   if (reply.Error() == ServerResult::kNotAllowed) gLanguageHost.ReportErrorCode(reply.Error());
   ByteReader reader = reply.Reader();
@@ -149,25 +162,51 @@ void FromSelection(CommandParams& params) {
   if (IsNumericField(type)) SetResult(params, AskServer(kRequest, place), type);
 }
 
-// Of whole selections nobody keeps the squares, but for what is being printed.
+// The server knows no squares, so the values of the selection come here.
+std::vector<double> SelectedValues(const FieldPlace& place) {
+  constexpr int32_t kAll = 2'000'000'000;
+  const int16_t table = place.definition->number;
+  ACVCritArray arrays(table, ACVCritArray::kKeepsRecords);
+  arrays.AddValueEntry({}, table, place.field);
+  std::vector<double> values(static_cast<size_t>(arrays.SelectionToArrays(0, kAll)));
+  for (size_t i = 0; i < values.size(); ++i)
+    values[i] = GetArrayElementAsReal(*arrays.GetEntryValue(0), static_cast<int32_t>(i + 1));
+
+  const std::optional<double> loaded = LoadedValue(place);
+  const TableState* state = StateOfTable(table);
+  if (loaded && state->position >= 0 && state->position < std::ssize(values) &&
+      GetSelectedRecordNumber(state->position, table) == state->record)
+    values[static_cast<size_t>(state->position)] = *loaded;
+  return values;
+}
+
+bool HasMoments(const FieldPlace& place) {
+  const uint8_t type = place.definition.Field(place.field).type;
+  return type == kRealField || type == kIntegerField || type == kLongintField;
+}
+
+Moments MomentsOfPrinted(const TotalSource& source) {
+  const PrintState& print = GetPrintState();
+  return MomentsOf(static_cast<double>(print.recordCount),
+                   print.totals.GetAggregateValue(AggregateKind::kSum, source),
+                   print.totals.GetAggregateValue(AggregateKind::kSumOfSquares, source));
+}
+
 template <double (*kOfMoments)(const Moments&)>
 void FromMoments(CommandParams& params) {
   SetResultNumber(params, 0);
-  if (const FieldPlace place = ArgField(params); IsInSubtable(place)) {
+  const bool isPrinting = GetPrintState().isPrinting;
+  const FieldPlace place = ArgField(params);
+  if (place && !HasMoments(place))
+    return RaiseError(params, IsInSubtable(place) ? kSubfieldNotNumericError : kNotNumericError);
+  if (IsInSubtable(place)) {
     if (const auto values = SubrecordValues(params, place))
       SetResultNumber(params, kOfMoments(MomentsOf(*values)));
-    return;
+  } else if (place && !isPrinting) {
+    SetResultNumber(params, kOfMoments(MomentsOf(SelectedValues(place))));
+  } else if (TotalSource source; ReadTotalSource(params, params.args[0], source) && isPrinting) {
+    SetResultNumber(params, kOfMoments(MomentsOfPrinted(source)));
   }
-  TotalSource source;
-  if (!ReadTotalSource(params, params.args[0], source)) return;
-  const PrintState& print = GetPrintState();
-  if (!print.isPrinting) return;
-  const auto total = [&](AggregateKind kind) {
-    return print.totals.GetAggregateValue(kind, source);
-  };
-  SetResultNumber(params,
-                  kOfMoments({static_cast<double>(print.recordCount), total(AggregateKind::kSum),
-                              total(AggregateKind::kSumOfSquares)}));
 }
 
 }  // namespace

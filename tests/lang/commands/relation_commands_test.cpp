@@ -99,6 +99,14 @@ TEST_F(RelationCommandsTest, CalculateWithFields) {
   EXPECT_EQ(Evaluate("Maximum([Firms]Turnover)"), 3000);
   EXPECT_EQ(Evaluate("Minimum([Firms]Turnover)"), 20);
   EXPECT_NEAR(Evaluate("Average([Firms]ID)"), 2, 1e-9);
+  EXPECT_NEAR(Evaluate("Standard deviation([Firms]ID)"), 1, 1e-9);
+  EXPECT_NEAR(Evaluate("Variance([Firms]Turnover)"), 2882330.0833, 1e-3);
+  // What has been entered counts before it is stored.
+  Run("Last record\n[Firms]Turnover:=30");
+  EXPECT_EQ(Evaluate("Sum([Firms]Turnover)"), 150.5);
+  EXPECT_EQ(Evaluate("Sum of squares([Firms]Turnover)"), 11400.25);
+  EXPECT_EQ(ErrorOf("x:=Variance([Firms]Since)"), 2);
+  EXPECT_EQ(ErrorOf("x:=Variance([People]Phones'Kind)"), 3);
 }
 
 TEST_F(RelationCommandsTest, UseIndexes) {
