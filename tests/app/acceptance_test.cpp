@@ -103,7 +103,7 @@ TEST(Acceptance, ADayWithTheSample) {
   EXPECT_EQ(OnlyIn(after, before),
             (Lines{R"(1 (2, "Nordwind", 1987-03-03, "5551234", 1234.5, yes, "supplier", "", 0))",
                    R"(120 (121, "Zeta", 00-00-00, "", 0, no, "", "", 0))",
-                   R"(240 (241, 1, "Carl", 0 bytes, 0))"}));
+                   R"(240 (241, 1, "Carl", 0 bytes, 0, { }))"}));
   ExpectOrderlyRequests(server.Trace());
   EXPECT_EQ(std::stoi(ReadScriptFile("after_a_day.txt")), std::stoi(HandlesThatAlwaysStay()));
   EXPECT_EQ(OnlyIn(run.unmetNeeds, ReadTestFile(folder + "acceptance.unmet")), Lines());

@@ -49,7 +49,7 @@ TEST(Forms, AnAfternoonWithTheSample) {
   const std::string dump = server.Dump();
   for (const char* record :
        {R"((2, "Firm 002", 1987-03-03, "5550002", 11900, yes, "customer", "", 4))",
-        R"((999, "Ostwind",)", R"(, 999, "Dora", 0 bytes, 20))"})
+        R"((999, "Ostwind",)", R"(, 999, "Dora", 0 bytes, 20, { }))"})
     EXPECT_NE(dump.find(record), dump.npos) << record;
 }
 

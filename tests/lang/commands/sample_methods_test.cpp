@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 
 #include <fstream>
+#include <sstream>
 #include <thread>
 
 #include "lang/commands/commands.h"
@@ -55,6 +56,8 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
   EXPECT_EQ(Evaluate("Records in selection([Companies])"), 123);
   Run("Query([People];[People]Name;=;\"Zo\x91 M\x9Fller\")\nOrder by([People]ID;>)");
   EXPECT_EQ(Evaluate("[People]Company"), 3);
+  Run("First subrecord([People]Phones)\nphone:=[People]Phones'Number");
+  EXPECT_EQ(Text("phone"), "555-0100");
 
   EXPECT_EQ(ErrorOfMethod("tidy-up"), 0);
   const double left = Evaluate("Records in selection([People])");
@@ -180,8 +183,9 @@ TEST_P(SampleMethodsTest, ImportAllOrNobodyWhenTheServerIsKilled) {
   fServer.Stop();
   const std::string dump = fServer.Dump();
   const size_t people = dump.find("table 2 "), end = dump.find("\ntable 3 ", people);
-  const std::string rows = dump.substr(people, end - people);
-  const auto count = std::count(rows.begin(), rows.end(), '(');
+  std::istringstream rows(dump.substr(people, end - people));
+  int count = 0;
+  for (std::string row; std::getline(rows, row);) count += isdigit(row[0]) != 0;
   EXPECT_TRUE(count == before || count == before + 997) << count;
 }
 
