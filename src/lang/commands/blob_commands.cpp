@@ -17,6 +17,7 @@
 #include "toolbox/core/handle_buffer.h"
 #include "toolbox/system/archive/blob_container.h"
 #include "toolbox/system/files/document_path.h"
+#include "users/access/users_document.h"
 
 namespace zv {
 namespace {
@@ -403,8 +404,8 @@ void BlobToDocument(CommandParams& params) {
   SetOK(false);
   const std::string_view path = ArgText(params, 1);
   const std::string_view bytes = BytesOf(GetArgumentBlob(params, 2));
-  const OSErr error =
-      path.empty() ? kErrNotFound : WriteDocument(path, "BLOB"_4, bytes, HasStar(params, 3));
+  const DocumentFork fork{.isResourceFork = HasStar(params, 3), .isPrivate = HoldsUsers(bytes)};
+  const OSErr error = path.empty() ? kErrNotFound : WriteDocument(path, "BLOB"_4, bytes, fork);
   if (error) return ReportFileError(kDocumentNotWritten, error, path);
   SetOK(true);
 }

@@ -14,6 +14,7 @@
 #include "toolbox/core/settings.h"
 #include "toolbox/system/files/document_path.h"
 #include "toolbox/system/host/system_services.h"
+#include "users/access/users_document.h"
 
 namespace zv {
 namespace {
@@ -174,9 +175,14 @@ void SaveVariables(CommandParams& params) {
                                           kVariablesNotCreated);
   if (!document) return;
   ByteWriter variables;
-  for (int n = 2; n <= params.Count(); ++n) AppendVariable(variables, GetArgumentValue(params, n));
+  DocumentFork fork;
+  for (int n = 2; n <= params.Count(); ++n) {
+    const OwnedValue value = GetArgumentValue(params, n);
+    AppendVariable(variables, value);
+    fork.isPrivate |= value.type == kZvBlob && HoldsUsers(BytesOfValue(value));
+  }
   variables.U16(kZvUndefined << 8);
-  const OSErr error = WriteDocument(document->path, kVariablesDocument, variables.View());
+  const OSErr error = WriteDocument(document->path, kVariablesDocument, variables.View(), fork);
   if (error) return ReportFileError(kVariablesNotWritten, error, document->path);
   SetOK(true);
 }

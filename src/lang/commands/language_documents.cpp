@@ -135,13 +135,14 @@ OSErr ReadDocument(const FSSpec& file, std::string& bytes, bool isResourceFork) 
   return error;
 }
 
-OSErr WriteDocument(PView path, OSType type, std::string_view bytes, bool isResourceFork) {
-  WrittenFork fork{.path = path,
-                   .type = type,
-                   .creator = gSettings.applicationCreator,
-                   .isResourceFork = isResourceFork};
-  FindLastPathColon(path, fork.volume, fork.folder);
-  return ReplaceFork(fork, bytes);
+OSErr WriteDocument(PView path, OSType type, std::string_view bytes, DocumentFork fork) {
+  WrittenFork written{.path = path,
+                      .type = type,
+                      .creator = gSettings.applicationCreator,
+                      .isResourceFork = fork.isResourceFork,
+                      .isPrivate = fork.isPrivate};
+  FindLastPathColon(path, written.volume, written.folder);
+  return ReplaceFork(written, bytes);
 }
 
 }  // namespace zv

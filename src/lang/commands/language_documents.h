@@ -32,7 +32,11 @@ OSErr CloseDocument(int32_t number);
 
 // One fork as a whole. Both answer 0 or an error of the file system.
 OSErr ReadDocument(const FSSpec& file, std::string& bytes, bool isResourceFork = false);
-// See ReplaceFork. The document becomes the program's.
-OSErr WriteDocument(PView path, OSType type, std::string_view bytes, bool isResourceFork = false);
+// See fork_replacer.h. The document becomes the program's.
+struct DocumentFork {
+  bool isResourceFork = false;
+  bool isPrivate = false;
+};
+OSErr WriteDocument(PView path, OSType type, std::string_view bytes, DocumentFork fork = {});
 
 }  // namespace zv

@@ -10,12 +10,12 @@ namespace zv {
 namespace {
 
 constexpr int16_t kSecondTables = 1;
+constexpr uint16_t kCurrentForm = 0xA0A0;
 
 // Whether its counts say how long it is.
 bool IsWhole(std::string_view scrambled) {
   std::string bytes(scrambled);
   ScramblePasswordBlock(bytes);
-  constexpr uint16_t kCurrentForm = 0xA0A0;
   constexpr size_t kOldUserSize = 96, kNameSize = 32;
   ByteReader block(bytes);
   const uint16_t first = block.U16();
@@ -40,6 +40,12 @@ bool IsWhole(std::string_view scrambled) {
 OwnedHandle SaveUsersAndGroups() {
   const be16 body(kSecondTables);
   return sendxrequest(req_getpaZv, BytesOf(body)).TakeBody();
+}
+
+bool HoldsUsers(std::string_view bytes) {
+  std::string mark(bytes.substr(0, sizeof kCurrentForm));
+  ScramblePasswordBlock(mark);
+  return ByteReader(mark).U16() == kCurrentForm && IsWhole(bytes);
 }
 
 int16_t LoadUsersAndGroups(std::string_view block) {

@@ -1,4 +1,5 @@
 #include "tests/lang/commands/record_commands_fixture.h"
+#include "tests/lang/commands/test_documents.h"
 #include "users/access/security_token.h"
 
 namespace zv {
@@ -61,6 +62,23 @@ TEST_F(UserCommandsTest, MoveTheAdministratorsUsers) {
   EXPECT_EQ(Evaluate("OK"), 1);
   Run("Get user properties(-11;vName;vMethod;vPassword;vLogins;vLast)");
   EXPECT_EQ(WithMethods::Text("vName"), "Bob");
+  // Passwords in documents are for their owner alone, also where others could read before.
+  WriteTestFile("users", "old");
+  Run("Set BLOB size(vNone;0)\nBLOB to document(\"" + ColonPathOf("none") +
+      "\";vNone)\n"
+      "BLOB to document(\"" +
+      ColonPathOf("users") +
+      "\";vBytes)\n"
+      "Save variables(\"" +
+      ColonPathOf("variables") + "\";vName;vBytes)");
+  const auto readers = [](const char* name) {
+    using std::filesystem::perms;
+    return std::filesystem::status(TestFilePath(name)).permissions() &
+           (perms::group_all | perms::others_all);
+  };
+  EXPECT_NE(readers("none"), std::filesystem::perms::none);
+  EXPECT_EQ(readers("users"), std::filesystem::perms::none);
+  EXPECT_EQ(readers("variables"), std::filesystem::perms::none);
   // What is cut off or not of this kind changes nothing.
   for (const char* size : {"0", "1", "50", "BLOB size(vBytes)-1"}) {
     Run(std::string("vCut:=vBytes\nSet BLOB size(vCut;") + size + ")\nBLOB to users(vCut)");

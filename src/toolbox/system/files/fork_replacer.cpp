@@ -17,6 +17,19 @@ OSErr WriteFork(const FSRef& item, bool isResourceFork, std::string_view bytes) 
   return error ? error : closing;
 }
 
+// The new bytes get the permissions of the old ones, so these change first.
+OSErr WritePrivateFork(const FSRef& item, bool isResourceFork, std::string_view bytes) {
+  constexpr uint16_t kForOwner = 0600;
+  FSCatalogInfo before;
+  if (const OSErr error = FSGetCatalogInfo(item, kCatPermissions, &before)) return error;
+  FSCatalogInfo info = before;
+  info.permissions.mode = kForOwner;
+  if (const OSErr error = FSSetCatalogInfo(item, kCatPermissions, info)) return error;
+  const OSErr error = WriteFork(item, isResourceFork, bytes);
+  if (error) FSSetCatalogInfo(item, kCatPermissions, before);
+  return error;
+}
+
 }  // namespace
 
 OSErr ReplaceFork(const WrittenFork& fork, std::string_view bytes) {
@@ -30,7 +43,7 @@ OSErr ReplaceFork(const WrittenFork& fork, std::string_view bytes) {
     if (!error) error = FSpMakeFSRef(file, &item);
   }
   if (error) return error;
-  error = WriteFork(item, fork.isResourceFork, bytes);
+  error = (fork.isPrivate ? WritePrivateFork : WriteFork)(item, fork.isResourceFork, bytes);
   if (error && isNew) FSDeleteObject(item);
   if (error || isNew) return error;
   FSCatalogInfo info;

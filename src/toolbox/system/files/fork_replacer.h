@@ -14,6 +14,7 @@ struct WrittenFork {
   PView path;  // see document_path.h
   OSType type = 0, creator = 0;
   bool isResourceFork = false;
+  bool isPrivate = false;  // only its owner may read it
 };
 // Makes the document when it is missing. One that exists keeps its bytes until all the new ones are
 // on the disk, and its other fork for good. After an error everything is as it was.
