@@ -186,8 +186,7 @@ Counted<VSecurityToken> UseSavedLogin(LoginQuestion& question) {
 
 // Works for a user without password.
 Counted<VSecurityToken> UseDefaultUser(LoginQuestion& question) {
-  constexpr int16_t kStructureSetting = -1;
-  const auto user = static_cast<int16_t>(ReadPrefLong("dusr"_4, kStructureSetting, kNoUser));
+  const int16_t user = ProposedUser();
   const UserRecord* record = CurrentUserTables()->User(user);
   if (!record || record->IsDeleted()) return {};
   question.name = record->name;
@@ -200,6 +199,11 @@ Counted<VSecurityToken> UseDefaultUser(LoginQuestion& question) {
 }
 
 }  // namespace
+
+int16_t ProposedUser() {
+  constexpr int16_t kStructureSetting = -1;
+  return static_cast<int16_t>(ReadPrefLong("dusr"_4, kStructureSetting, kNoUser));
+}
 
 LoginResult Login(DefaultUser defaultUser) {
   // Opening the database has just read the users; by a later login they may have changed.

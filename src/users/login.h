@@ -11,6 +11,7 @@ enum LoginResult : int16_t { kLoggedIn = 0, kLoginCancelled = -128, kLoginRefuse
 // one that the user names.
 enum class DefaultUser : bool { kIgnored, kAllowed };
 LoginResult Login(DefaultUser defaultUser);
+int16_t ProposedUser();  // the default user of the database; kNoUser: there is none
 
 void InstallLogin();
 

@@ -152,6 +152,8 @@ void IsDeleted(CommandParams& params) {
   SetResultBoolean(params, tables && !Exists(*tables, ArgInteger(params, 1)));
 }
 
+void DefaultUserNumber(CommandParams& params) { SetResultNumber(params, ProposedUser()); }
+
 // Changing.
 
 std::vector<int16_t> NumbersOfArray(const CommandParams& params, int n) {
@@ -378,6 +380,7 @@ void InstallUserCommands() {
   RegisterCommand(kDeleteUserCommand, Delete);
   RegisterCommand(kIsUserDeletedCommand, IsDeleted);
   RegisterCommand(kUserInGroupCommand, IsInGroup);
+  RegisterCommand(kDefaultUserCommand, DefaultUserNumber);
   RegisterCommand(kChangePasswordCommand, ChangePassword);
   RegisterCommand(kCheckPasswordCommand, CheckPassword);
   RegisterCommand(kChangeUserCommand, ChangeUser);
