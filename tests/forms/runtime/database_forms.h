@@ -118,6 +118,7 @@ class DatabaseFormsTest : public WithMethods<testing::Test> {
 
   static inline std::vector<std::string> gAlerts;
   static inline bool gConfirms = true;  // the answer to every question
+  static inline std::function<void()> gWhileAlertShows;
   // Methods have one command, Alert(text). It adds the text and the form's event to the log, and
   // then does what the test wants.
   static inline std::string gLog;
@@ -130,7 +131,10 @@ class DatabaseFormsTest : public WithMethods<testing::Test> {
     void SetLong(const char*, int32_t) override {}
     int32_t GetLong(const char*) override { return 0; }
     void Enable(const char*, bool) override {}
-    bool Step(PStr<31>&) override { return false; }
+    bool Step(PStr<31>&) override {
+      if (gWhileAlertShows) gWhileAlertShows();
+      return false;
+    }
     bool WasCancelled() override { return !gConfirms; }
   };
 

@@ -92,11 +92,15 @@ bool EntryRecord::CheckMandatory() {
 }
 
 bool CheckMandatoryInRow(VFormContext& list, int16_t table) {
+  ObjectGuard missing;
   bool isMissing = false;
   list.ForEachObject([&](VFormObject& object) {
-    return isMissing = object.IsOnCurrentPage() && object.IsInRowBand(false) &&
-                       CheckMandatoryObject(object, table);
+    if (!object.IsOnCurrentPage() || !object.IsInRowBand(false)) return false;
+    missing = ObjectGuard(&object);  // others run while the alert shows
+    return isMissing = CheckMandatoryObject(object, table);
   });
+  EntryHost* host = isMissing && missing ? missing->GetEntryHost() : nullptr;
+  if (host) host->ActivateObject(missing.get(), FocusReason::kPassedOn);
   return isMissing;
 }
 

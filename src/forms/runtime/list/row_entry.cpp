@@ -1,3 +1,4 @@
+#include <optional>
 #include <tuple>
 #include <utility>
 
@@ -34,6 +35,12 @@ class WithoutUpdates {
   const WindowRef fWindow;
 };
 
+// A message deactivates the window, which ends the entry of a row unless something is under way.
+std::optional<EntryNesting> MessagesMayCome(VFormContext& list) {
+  saisierec* entry = EntryOfForm(list);
+  return entry ? std::optional<EntryNesting>(std::in_place, *entry) : std::nullopt;
+}
+
 }  // namespace
 
 bool VFormListContext::EnterRow(int32_t row) {
@@ -61,8 +68,11 @@ bool VFormListContext::EnterRow(int32_t row) {
     InvalidateRow(row);
   }
   fEnteringRow = kNoRow;
-  if (isLoaded && !records->GetOwner().owner && StateOfTable(records->OwnerTable())->lockedByOther)
+  if (isLoaded && !records->GetOwner().owner &&
+      StateOfTable(records->OwnerTable())->lockedByOther) {
+    const auto nesting = MessagesMayCome(*this);
     ShowRecordLockedAlert(records->OwnerTable());  // nothing can be typed there
+  }
   return isLoaded;
 }
 
@@ -137,7 +147,7 @@ bool VFormListContext::EndRowEntry(bool save) {
   if (!LeaveFocusedObject(save)) return false;
   if (fEnteredRow == kNoRow) return true;  // a method that ran meanwhile has ended it
   if (save && !SaveCurrentRecord()) {
-    if (focused) focused->GiveFocus(FocusReason::kRestored);
+    if (focused && !host->GetCurrentObject()) focused->GiveFocus(FocusReason::kRestored);
     return false;
   }
   if (!save && !GetOwner()) DropChangedRecords();  // those of a subform's row belong to its form
@@ -164,6 +174,7 @@ bool VFormListContext::SaveCurrentRecord() {
   const int16_t table = records->OwnerTable();
   const TableState& state = *StateOfTable(table);
   if (!state.buffer) return true;
+  const auto nesting = MessagesMayCome(*this);
   if (state.record == kNewRecord) {
     if (!zv::SaveCurrentRecord(table)) return false;
     static_cast<VDBTableContext_Table*>(records)->AddRecordNumber(state.record);

@@ -89,12 +89,20 @@ TEST_F(SubformTest, ARowKeepsItsMandatoryFields) {
   UiKey("del");
   Play();
   gAlerts.clear();
+  gWhileAlertShows = [this] {
+    const auto front = reinterpret_cast<intptr_t>(window);
+    RecordEntryHandleEvent(*firm, {.what = kActivateEvent, .message = front});
+  };
   ClickOn("bOK");
+  gWhileAlertShows = nullptr;
   ASSERT_EQ(&Shown(), firm);
   EXPECT_EQ(gAlerts.size(), 1u);
+  ClickRow(Rows(), 1);
+  EXPECT_EQ(gAlerts.size(), 2u);
   EXPECT_EQ(Rows().GetEnteredRow(), 0);
+  EXPECT_EQ(Focus(), "Name");
   ClickOn("bCancel");
-  EXPECT_EQ(gAlerts.size(), 1u);
+  EXPECT_EQ(gAlerts.size(), 2u);
   EXPECT_EQ(Names(kPeople), "Ann Bob");
 }
 
