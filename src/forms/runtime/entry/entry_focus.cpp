@@ -182,6 +182,11 @@ void EntryFocus::MoveFocus(bool forward) {
   TabTo(next ? next : left.get());  // the only object of a form keeps the focus
 }
 
+void EntryFocus::GoBackTo(const ObjectGuard& left) {
+  const bool isInRow = left && &left->GetContext() != &fEntry;
+  if (left && !isInRow && !fObject) ActivateObject(left.get(), FocusReason::kPassedOn);
+}
+
 // --- What methods ask for ---
 
 void EntryFocus::SetTarget(Counted<VFormObjectRef> target, std::optional<int32_t> element) {

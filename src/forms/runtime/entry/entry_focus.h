@@ -47,6 +47,8 @@ class EntryFocus {
   // The target, if there is one, else the first object in the order of entry.
   void ActivateFirstObject();
   void MoveFocus(bool forward);  // as the tab key does, also from row to row of a list
+  // An accept has been refused after it was left. One in a row stays left, as its row is.
+  void GoBackTo(const ObjectGuard& left);
 
   // --- What methods ask for. It happens when their event is over. ---
 

@@ -24,8 +24,11 @@ SaveAnswer AskSaveRecord(WindowRef window) {
 bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer) {
   if (answer == SaveAnswer::kCancel) return false;
   const bool saves = answer == SaveAnswer::kSave;
-  return entry.focus.ValidateFocus(saves) &&
-         RecordEntryPerformStandardAction(entry, saves ? kAcceptAction : kCancelAction);
+  const ObjectGuard focused(entry.GetCurrentObject());
+  if (!entry.focus.ValidateFocus(saves)) return false;
+  if (RecordEntryPerformStandardAction(entry, saves ? kAcceptAction : kCancelAction)) return true;
+  entry.focus.GoBackTo(focused);
+  return false;
 }
 
 bool LeaveRecord(saisierec& entry) {

@@ -159,9 +159,7 @@ void RecordEntryButtonAction(saisierec& entry, StandardAction action) {
   RecordEntryExecuteEvent(entry, kEventClick);
   if (!entry.entryRejected && (entry.entryCancelled || !entry.record.CheckMandatory())) return;
   entry.entryDone = false;
-  const bool isInRow = focused && &focused->GetContext() != &entry;  // which was left
-  if (focused && !isInRow && !entry.GetCurrentObject())
-    entry.focus.ActivateObject(focused.get(), FocusReason::kPassedOn);
+  entry.focus.GoBackTo(focused);
 }
 
 }  // namespace zv
