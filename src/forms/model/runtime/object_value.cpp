@@ -171,7 +171,8 @@ uint64_t VFormObject::CurrentValueStamp() {
 bool VFormObject::HasValueChanged(bool remember) {
   const uint64_t stamp = CurrentValueStamp();
   const bool hasChanged = stamp != fValueStamp;
-  if (remember && !fContext.IsDrawingDeferred()) fValueStamp = stamp;
+  const bool readsCache = DrawingRow() != kNoRow && fContext.IsDrawingDeferred();
+  if (remember && !readsCache) fValueStamp = stamp;
   return hasChanged;
 }
 

@@ -3,6 +3,7 @@
 
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/navigator.h"
+#include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/record_locks.h"
@@ -80,6 +81,24 @@ TEST_F(EntryCycleTest, WhatWasTypedDoesNotReachTheNextRecord) {
   EXPECT_EQ(EditedText(), "Avila");
   EXPECT_TRUE(RecordEntrySendMessage(*entry, kFormMayBeLeft));
   EXPECT_FALSE(entry->record.IsModified());
+}
+
+// The value has changed, and the field got the focus, while nothing was drawn.
+TEST_F(EntryCycleTest, WhatIsTypedStaysWhenTheFormDrawsAgain) {
+  Open(0);
+  {
+    const EntryNesting method(*entry);
+    TypedValue name{};
+    name.type = kZvAlpha;
+    PBuffer(name.alpha).Assign("Lima");
+    ASSERT_TRUE(entry->focus.ActivateObject(&Object("Size"), FocusReason::kKeyboard));
+    SetRecordFieldValue(GetTable(kFirms), *entry->GetRecordBuffer(), kName, name);
+    ASSERT_TRUE(entry->focus.ActivateObject(&Object("Name"), FocusReason::kKeyboard));
+  }
+  Type("x");
+  entry->window.DrawNow();
+  Type("y");
+  EXPECT_EQ(EditedText(), "xy");
 }
 
 TEST_F(EntryCycleTest, ANewRecordNeedsItsMandatoryFields) {
@@ -298,6 +317,8 @@ TEST_F(NavigatorTest, WhoIsRefusedGoesOnTyping) {
   Open(kNewRecord);
   Press(kAcceptAction);
   EXPECT_FALSE(entry->entryDone) << "it has no name";
+  EXPECT_EQ(Focus(), "Name");
+  EXPECT_FALSE(EndEntryAsAnswered(*entry, SaveAnswer::kSave));
   EXPECT_EQ(Focus(), "Name");
 }
 
