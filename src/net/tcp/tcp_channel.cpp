@@ -51,13 +51,13 @@ int32_t TcpChannel::Take(const NetworkCallBlock& call, const Message& message) {
 
 int32_t TcpChannel::Receive(NetworkCallBlock& call) {
   if (fState != State::kIdle) return kZvNetNotIdle;
-  SetPatience(static_cast<int32_t>(call.security));
   if (!fMessages.empty()) {
     const int32_t result = Take(call, fMessages.front());
     fMessages.pop_front();
     return result;
   }
   if (fIsCutOff) return kZvNetReconnected;
+  SetPatience(static_cast<int32_t>(call.security));
   fState = State::kReceiving;
   fReceiver = &call;
   call.result = kZvNetPending;
@@ -65,7 +65,8 @@ int32_t TcpChannel::Receive(NetworkCallBlock& call) {
   return call.result;
 }
 
-// A receive may bring its own time after which a silent server is dropped.
+// A receive may bring its own time after which a silent server is dropped. Others use the
+// connection too, so it counts no longer than that.
 void TcpChannel::SetPatience(int32_t seconds) {
   if (seconds < 0 || (seconds == 0 && !fHasOwnKeepAlive)) return;
   if (seconds == 0) {
@@ -99,6 +100,7 @@ void TcpChannel::FinishMessage() {
 }
 
 void TcpChannel::EndReceive(int32_t result) {
+  SetPatience(0);
   if (fState == State::kReceiving) fState = State::kIdle;
   if (fReceiver) std::exchange(fReceiver, nullptr)->result = result;
 }

@@ -158,6 +158,12 @@ void ServeMainWindow(WindowRef window, intptr_t, int16_t message, int32_t,
   }
 }
 
+// Without a list, as under the menus of the database.
+void ServeEmptyMainWindow(WindowRef window, intptr_t, int16_t message, int32_t,
+                          const EventRecord*) {
+  if (message == kWindowIdles) InvalWindowBounds(window);
+}
+
 // --- Its windows ---
 
 void OpenWindows() {
@@ -175,12 +181,14 @@ void OpenWindows() {
   UpdateToolBar();
 }
 
+// The list goes first: closing the tool bar moves the window, and would draw all rows again.
 void CloseWindows() {
+  UserListClose();
+  SetWindowKindHandler(kUserWindowKind, ServeEmptyMainWindow);
+  ShowMainWindowBackground();
   CloseToolBar();
   CloseTableListWindow();
-  UserListClose();
   SaveUserWindowRect();
-  ShowMainWindowBackground();
 }
 
 void Idle() {
@@ -220,6 +228,12 @@ void LetUserWork() {
   }
 }
 
+// What is left to tell the server isn't worth a long wait when that doesn't answer.
+void BecomeImpatient() {
+  constexpr int32_t kSeconds = 5;
+  gLinkHost.Current().receiveTimeout = kSeconds;
+}
+
 // There is no design environment: databases that start with it start here.
 bool StartsWithCustomMenus() {
   if (!HasUsableMenuBar()) return false;
@@ -241,6 +255,7 @@ void UserEnvironmentRun() {
   gUserEnvironmentIsOn = true;
   OpenWindows();
   LetUserWork();
+  BecomeImpatient();
   CloseWindows();
   gUserEnvironmentIsOn = false;
 }
