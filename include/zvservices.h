@@ -7,8 +7,9 @@
  *   if (call.error == 0) count = call.long1;
  *
  * The remarks say what goes in, and behind "->" what comes out. `error` comes out of all of them:
- * 0, or why nothing was done. A selector that isn't named here answers -1. "Shown" tables and
- * fields are those of the titles that the database has set, in their order.
+ * 0, or why nothing was done. A selector that isn't named here answers -1, as does a call that lacks
+ * the address it works on. "Shown" tables and fields are those of the titles that the database has
+ * set, in their order.
  *
  * Handles that come out are the plug-in's, which disposes of them, unless they are called lent.
  * Services marked * do nothing in the process of the design environment.
@@ -33,6 +34,7 @@ enum ZvServiceError {
   kZvNoMethodName = 4013,
   kZvMethodExists = 4014,
   kZvNoAccess = -9991,
+  kZvNoHandle = -50, /* an address that is none */
   kZvNoMemory = -108
 };
 

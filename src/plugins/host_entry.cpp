@@ -44,6 +44,8 @@ void Serve(HostCallBlock& call, int selector) {
   if (!service.routine) {
     NoteUnmetNeed("selector", selector);
     call.error = kNoSuchService;
+  } else if (service.address && !(call.*service.address)) {
+    call.error = kNoSuchService;
   } else if (!service.isForUsersOnly || !IsDesignProcess()) {
     service.routine(call, static_cast<int16_t>(selector));
   }

@@ -21,6 +21,8 @@ struct HostService {
   HostServiceRoutine routine;
   // Works on records, variables and forms, and does nothing for the design environment.
   bool isForUsersOnly = false;
+  // Holds an address that the service can't do without. A call without it answers kNoSuchService.
+  intptr_t HostCallBlock::*address = nullptr;
 };
 void RegisterHostServices(std::span<const HostService> services);
 bool IsHostServiceRegistered(int16_t selector);

@@ -132,14 +132,15 @@ constexpr HostService kServices[] = {
     {kZvYield, [](Call&, int16_t) { gProcesses.Yield(); }},
     {kZvBeginDropList, [](Call&, int16_t) {}},
     {kZvEndDropList, [](Call&, int16_t) {}},
-    {kZvStartProcess, StartRoutine},
-    {kZvStartProcessToo, StartRoutine},
+    {kZvStartProcess, StartRoutine, false, &Call::handle},
+    {kZvStartProcessToo, StartRoutine, false, &Call::handle},
     {kZvFreeStack, CheckStack},
     {kZvOfferToDialogs,
      [](Call& call, int16_t) {
        call.long2 = DispatchEventToDialogs(*At<EventRecord>(call.handle), call.long1 & 0xFF);
-     }},
-    {kZvNextEvent, NextEvent},
+     },
+     false, &Call::handle},
+    {kZvNextEvent, NextEvent, false, &Call::handle},
     {kZvCurrentEvent,
      [](Call& call, int16_t) {
        call.handle = reinterpret_cast<intptr_t>(GetCurrentProcessEvent());
@@ -177,15 +178,16 @@ constexpr HostService kServices[] = {
        PBuffer(call.text).Assign(gUserHost.Identity(gProcesses.Current()).name);
      }},
     {kZvOpenPreferences, UsePreferences},
-    {kZvReleaseValue, [](Call& call, int16_t) { ClearValue(*At<TypedValue>(call.long1)); }},
+    {kZvReleaseValue, [](Call& call, int16_t) { ClearValue(*At<TypedValue>(call.long1)); }, false,
+     &Call::long1},
     {kZvCentury,
      [](Call& call, int16_t) {
        call.long1 = gSettings.centuryPivot;
        call.long2 = gSettings.century;
      }},
-    {kZvLendConverterTables, LendConverterTables},
+    {kZvLendConverterTables, LendConverterTables, false, &Call::handle},
     {kZvReturnConverterTables, [](Call&, int16_t) {}},  // they last as long as the toolbox
-    {kZvLastKeyEvent, CopyLastKeyEvent},
+    {kZvLastKeyEvent, CopyLastKeyEvent, false, &Call::handle},
 };
 
 }  // namespace

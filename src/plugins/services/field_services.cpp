@@ -60,7 +60,11 @@ void PutValue(const TypedValue& value, Call& call) {
 // are whole handles unless they are empty.
 OwnedHandle CopyOfGivenHandle(Call& call, bool isText) {
   const Handle data = ValueHandle(call);
-  if (!IsHandleValid(data) || call.valueLength == 0) return nullptr;
+  if (!data || call.valueLength == 0) return nullptr;
+  if (!IsHandleValid(data)) {
+    call.error = kZvNoHandle;
+    return nullptr;
+  }
   const int32_t size = GetHandleSize(data);
   const bool isCut = isText && call.valueLength > 0;
   OwnedHandle copy(NewHandleOf(

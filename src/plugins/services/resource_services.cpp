@@ -150,8 +150,12 @@ void OpenFile(Call& call, int16_t) {
   call.shortArg1 = -1;
 }
 
+// The structure stays open as long as the database.
 void CloseFile(Call& call, int16_t) {
-  if (!ClosePseudoResFile(call.shortArg1, true)) call.error = PseudoResError();
+  if (call.shortArg1 == StructurePseudoResFile())
+    call.error = kNoSuchService;
+  else if (!ClosePseudoResFile(call.shortArg1, true))
+    call.error = PseudoResError();
 }
 
 constexpr HostService kServices[] = {

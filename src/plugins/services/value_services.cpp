@@ -10,8 +10,8 @@
 #include "lang/interp/process/variable_table.h"
 #include "lang/interp/values/field_value.h"
 #include "lang/values/array_value.h"
+#include "lang/values/given_value.h"
 #include "plugins/array_sorting.h"
-#include "plugins/services/given_value.h"
 #include "plugins/services/table_service.h"
 #include "toolbox/core/text_compare.h"
 
@@ -182,16 +182,16 @@ void CompareVariables(Call& call, int16_t) {
 }
 
 constexpr HostService kServices[] = {
-    {kZvReadVariable, ReadVariable<kProcessScope>, true},
-    {kZvWriteVariable, WriteVariable<kProcessScope>, true},
-    {kZvReadInterprocess, ReadVariable<kInterprocessScope>},
-    {kZvWriteInterprocess, WriteVariable<kInterprocessScope>},
+    {kZvReadVariable, ReadVariable<kProcessScope>, true, &Call::handle},
+    {kZvWriteVariable, WriteVariable<kProcessScope>, true, &Call::handle},
+    {kZvReadInterprocess, ReadVariable<kInterprocessScope>, false, &Call::handle},
+    {kZvWriteInterprocess, WriteVariable<kInterprocessScope>, false, &Call::handle},
     {kZvCreateVariable, CreateVariable},
-    {kZvReadPointer, ReadPointer},
-    {kZvWritePointer, WritePointer},
-    {kZvSelectionToArrays, SelectionToArrays},
+    {kZvReadPointer, ReadPointer, false, &Call::handle},
+    {kZvWritePointer, WritePointer, false, &Call::handle},
+    {kZvSelectionToArrays, SelectionToArrays, false, &Call::handle},
     {kZvSortArrays, [](Call& call, int16_t) { SortArraysOfCall(call); }},
-    {kZvDeclareArray, DeclareArray},
+    {kZvDeclareArray, DeclareArray, false, &Call::long1},
     {kZvSameVariable, CompareVariables},
 };
 

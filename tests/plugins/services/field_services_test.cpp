@@ -46,6 +46,9 @@ TEST_F(FieldServices, TakeHandlesOver) {
   EXPECT_EQ(Text("text"), "New notes");
 
   notes.valueHandle = 4711;
+  EXPECT_EQ(Ask(kZvWriteField, notes).error, kZvNoHandle);
+  EXPECT_EQ(Evaluate("Length([Firms]Notes)"), 9);
+  notes.valueHandle = 0;
   EXPECT_EQ(Ask(kZvWriteField, notes).error, 0);
   EXPECT_EQ(Evaluate("Length([Firms]Notes)"), 0);
 }

@@ -42,6 +42,11 @@ TEST_P(ResourceServices, KeepResourcesInTheStructure) {
   EXPECT_EQ(Ask(kZvGetResource, known).handle, 0);
   EXPECT_EQ(Ask(kZvGetResource, known).error, -5);
   EXPECT_EQ(Ask(kZvLoadResources).flag1, 1);
+
+  // The structure isn't theirs to close.
+  const int16_t structure = Ask(kZvStructureFile).shortArg1;
+  EXPECT_NE(Ask(kZvCloseResourceFile, {.shortArg1 = structure}).error, 0);
+  EXPECT_EQ(Ask(kZvStructureFile).shortArg1, structure);
 }
 
 }  // namespace

@@ -45,6 +45,16 @@ TEST_F(ValueServices, ReadAndWriteVariables) {
   EXPECT_EQ(Evaluate("<>made{1}"), 5);
 }
 
+TEST_F(ValueServices, AnswerCallsThatForgetTheAddress) {
+  constexpr int16_t kSelectors[] = {kZvReadVariable,      kZvWriteVariable,  kZvReadInterprocess,
+                                    kZvWriteInterprocess, kZvReadPointer,    kZvWritePointer,
+                                    kZvReleaseValue,      kZvDeclareArray,   kZvNextEvent,
+                                    kZvSelectionToArrays, kZvOfferToDialogs, kZvStartProcess,
+                                    kZvTextRoutines,      kZvLastKeyEvent};
+  for (const int16_t selector : kSelectors)
+    EXPECT_EQ(Ask(selector, Named("pets")).error, kZvNoSuchService) << selector;
+}
+
 TEST_F(ValueServices, FollowPointers) {
   Run("Select all records\nnumbers:=3");
   for (const char* target : {"Sizes", "numbers"}) {

@@ -14,6 +14,7 @@
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/stack_guard.h"
 #include "lang/tokens/token_text.h"
+#include "lang/values/given_value.h"
 
 namespace zv {
 namespace {
@@ -104,27 +105,26 @@ OwnedValue RealValue(double number) {
 }
 
 // Lengths and handles are the plug-in's word only.
-OwnedValue TakeText(ZvText& text) {
+OwnedValue ReadText(const ZvText& text) {
+  const std::string_view bytes =
+      BytesOf(text.characters).substr(0, static_cast<size_t>(std::max<int16_t>(text.length, 0)));
   OwnedValue value;
   value.type = kZvText;
-  const auto size = static_cast<int32_t>(BytesOf(text.characters).size());
-  value.text.length = static_cast<int16_t>(std::clamp<int32_t>(text.length, 0, size));
-  value.text.characters = IsHandleValid(text.characters) ? text.characters : nullptr;
-  text = {};
+  value.text = {static_cast<int16_t>(bytes.size()), bytes.empty() ? nullptr : CopyOf(bytes)};
+  if (!value.text.characters) value.text.length = 0;
   return value;
 }
 
-OwnedValue TakeBytes(uint8_t type, Handle& handle) {
+OwnedValue ReadBytes(uint8_t type, Handle handle) {
   OwnedValue value;
   value.type = type;
-  value.bytes.size = static_cast<int32_t>(BytesOf(handle).size());
-  value.bytes.data = IsHandleValid(handle) ? handle : nullptr;
-  handle = nullptr;
+  value.bytes.data = IsHandleValid(handle) ? CopyOf(BytesOf(handle)) : nullptr;
+  value.bytes.size = value.bytes.data ? GetHandleSize(value.bytes.data) : 0;
   return value;
 }
 
-// The memory of the cell goes over to the value.
-OwnedValue TakeValue(PluginCell kind, Cell& cell) {
+// Plug-ins may put one handle into several cells, so the value is a copy.
+OwnedValue ReadValue(PluginCell kind, const Cell& cell) {
   OwnedValue value;
   switch (kind) {
     case kShortCell: return LongintValue(cell.shortNumber);
@@ -132,9 +132,9 @@ OwnedValue TakeValue(PluginCell kind, Cell& cell) {
     case kDoubleCell: return RealValue(cell.real);
     case kExtendedCell: return RealValue(ZvRealFromExtended(cell.extended));
     case kStringCell: SetValueFromText(PView(cell.string), value); return value;
-    case kTextCell: return TakeText(cell.text);
-    case kPictureCell: return TakeBytes(kZvPicture, cell.handle);
-    case kBlobCell: return TakeBytes(kZvBlob, cell.handle);
+    case kTextCell: return ReadText(cell.text);
+    case kPictureCell: return ReadBytes(kZvPicture, cell.handle);
+    case kBlobCell: return ReadBytes(kZvBlob, cell.handle);
     case kDateCell:
       value.type = kZvDate;
       value.date = cell.date;
@@ -151,6 +151,17 @@ OwnedValue TakeValue(PluginCell kind, Cell& cell) {
   }
 }
 
+void Release(PluginCell kind, Cell& cell) {
+  if (IsByReference(kind)) {
+    if (IsSoundValue(cell.value)) ClearValue(cell.value);
+    return;
+  }
+  const Handle owned = kind == kTextCell ? cell.text.characters
+                       : IsHandle(kind)  ? cell.handle
+                                         : nullptr;
+  if (IsHandleValid(owned)) DisposeHandle(owned);
+}
+
 // --- The parameters of one call ---
 
 struct PluginParameter {
@@ -165,7 +176,10 @@ class ParameterCells {
   explicit ParameterCells(const std::vector<PluginParameter>& parameters)
       : fParameters(parameters) {}
   ~ParameterCells() {
-    for (size_t i = 0; i < fFilled; ++i) Release(fParameters[i].kind, i);
+    for (size_t i = 0; i < fFilled; ++i) {
+      Release(fParameters[i].kind, fCells[i]);
+      if (IsHandle(fParameters[i].kind) && IsHandleValid(fLent[i])) DisposeHandle(fLent[i]);
+    }
   }
   ParameterCells(const ParameterCells&) = delete;
   ParameterCells& operator=(const ParameterCells&) = delete;
@@ -200,16 +214,14 @@ class ParameterCells {
       if (!parameter.variable || IsByReference(parameter.kind) ||
           Fingerprint(parameter.kind, fCells[i]) == fBefore[i])
         continue;
-      if (IsHandle(parameter.kind) && fCells[i].handle == fLent[i]) fLent[i] = nullptr;
-      const OwnedValue value = TakeValue(parameter.kind, fCells[i]);
+      const OwnedValue value = ReadValue(parameter.kind, fCells[i]);
       if (VZvVariables* variables = GetVariablesOfScope(parameter.variable->scope))
         variables->AssignVariable(parameter.variable->name, value, BooleanNumbers::kConverted);
     }
     for (auto& [i, variable] : fReferences) {
-      OwnedValue value;
-      CopyValue(fCells[i].value, value);
-      MakeUndefined(fCells[i].value);
-      SetParameterValueOfRef(variable, std::move(value));
+      TypedValue& given = fCells[i].value;
+      SetParameterValueOfRef(variable,
+                             IsSoundValue(given) ? OwnedValue::CopyOf(given) : OwnedValue());
     }
   }
 
@@ -252,24 +264,12 @@ class ParameterCells {
     fReferences.emplace_back(i, target.variable);
   }
 
-  void Release(PluginCell kind, size_t i) {
-    Cell& cell = fCells[i];
-    if (IsByReference(kind)) {
-      ClearValue(cell.value);
-    } else if (kind == kTextCell) {
-      if (IsHandleValid(cell.text.characters)) DisposeHandle(cell.text.characters);
-    } else if (IsHandle(kind)) {
-      if (cell.handle != fLent[i] && IsHandleValid(cell.handle)) DisposeHandle(cell.handle);
-      if (IsHandleValid(fLent[i])) DisposeHandle(fLent[i]);
-    }
-  }
-
   const std::vector<PluginParameter>& fParameters;
   size_t fFilled = 0;
   std::array<void*, kMostPluginParameters> fAddresses;
   std::array<Cell, kMostPluginParameters> fCells;
   std::array<uint64_t, kMostPluginParameters> fBefore;  // of single variables
-  std::array<Handle, kMostPluginParameters> fLent;      // of pictures and BLOBs, which stay ours
+  std::array<Handle, kMostPluginParameters> fLent;      // pictures and BLOBs as they went in
   std::vector<std::pair<size_t, VariableRef>> fReferences;
 };
 
@@ -291,7 +291,7 @@ void PrepareResult(PluginCell kind, Cell& cell) {
 OwnedValue TakeResult(PluginCell kind, Cell& cell) {
   if (kind == kShortCell || kind == kLongCell) return RealValue(cell.longNumber);
   if (IsHandle(kind) && cell.word == kNoHandle) cell.handle = nullptr;
-  return TakeValue(kind, cell);
+  return ReadValue(kind, cell);
 }
 
 class PluginCall final : public ExpressionNode {
@@ -313,6 +313,7 @@ class PluginCall final : public ExpressionNode {
     frame.Resume();
     OwnedValue value = TakeResult(fResult, result);
     cells.GiveBack();
+    Release(fResult, result);
     return frame.TakeResult(value, fTemporary);
   }
 

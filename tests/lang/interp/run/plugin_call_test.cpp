@@ -103,6 +103,37 @@ TEST_F(PluginCallTest, TakesResultsAndWhatHasChanged) {
   EXPECT_EQ(Number("vNumber"), 9);
 }
 
+// Copied cells lead to the same memory.
+TEST_F(PluginCallTest, MayFindOneHandleInSeveralCells) {
+  AddCommands(
+      {{"Echo(&T):T",
+        [](void** cells, void* result) { At<ZvText>(result) = At<ZvText>(cells[0]); }},
+       {"Make:O", [](void**, void* result) { At<ZvHandle>(result) = NewHandleOf("abc", 3); }},
+       {"EchoBlob(&O):O",
+        [](void** cells, void* result) { At<ZvHandle>(result) = At<ZvHandle>(cells[0]); }},
+       {"SameText(&T;&T)",
+        [](void** cells, void*) { At<ZvText>(cells[0]) = At<ZvText>(cells[1]); }},
+       {"Same(&X;&X)", [](void** cells, void*) { At<ZvValue>(cells[0]) = At<ZvValue>(cells[1]); }},
+       {"Spoil(&X)", [](void** cells, void*) {
+          At<ZvValue>(cells[0]).type = kZvTextArray;
+          At<ZvValue>(cells[0]).array = {.count = 9, .elements = NewHandleOf("ab", 2)};
+        }}});
+  Run("vEcho:=Echo(\"first\")\nvWord:=\"word\"\nvOther:=\"other\"\nSameText(vWord;vOther)");
+  EXPECT_EQ(Text("vEcho"), "first");
+  EXPECT_EQ(Text("vWord"), "other");
+  EXPECT_EQ(Text("vOther"), "other");
+  Run("vBlob:=Make\nvCopy:=EchoBlob(vBlob)");
+  EXPECT_EQ(Variable("vCopy").bytes.size, 3);
+  EXPECT_EQ(Variable("vBlob").bytes.size, 3);
+
+  Set("vList", TextArray({"one", "two"}));
+  Set("vTwin", TextArray({}));
+  Run("Same(vTwin;vList)\nvList{2}:=\"changed\"\nvFound:=vTwin{2}+vList{2}");
+  EXPECT_EQ(Text("vFound"), "twochanged");
+  Run("Spoil(vWord)");
+  EXPECT_EQ(Variable("vWord").type, kZvUndefined);
+}
+
 TEST_F(PluginCallTest, RefusesWhatIsNotDeclared) {
   int calls = 0;
   AddCommands(

@@ -1,4 +1,4 @@
-#include "plugins/services/given_value.h"
+#include "lang/values/given_value.h"
 
 #include <algorithm>
 
