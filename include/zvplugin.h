@@ -154,7 +154,7 @@ enum ZvAreaEvent {
   kZvAreaMouseMoved = 18,
   kZvAreaOpened = 20,
   kZvAreaSelect = 21,
-  kZvAreaDeselect = 22, /* message 1: the area stays the one that is typed into */
+  kZvAreaDeselect = 22, /* store what was typed; message 1: the area stays the one typed into */
   kZvAreaResized = 24,
   kZvAreaWillResize = 25, /* also: an area of a form has moved */
   kZvAreaQuery = 26,
@@ -173,11 +173,11 @@ enum ZvAreaEvent {
   kZvAreaEditMenu = 43,   /* message: the menu, whose items the area enables */
   kZvAreaSizeLimits = 50, /* answer in modifiers 121; message: least height << 16 | width, or -1 */
   kZvAreaRecordChanged = 69, /* answer in modifiers 1: the area shows it already */
-  kZvAreaRecordIsLeft = 70,
-  kZvAreaPageChanged = 71, /* when: the new page; where.h: the old one */
-  kZvAreaMustRedraw = 72,  /* answer in modifiers 1: yes */
-  kZvAreaDragOver = 80,    /* message: a ZvDragged; answer in modifiers kZvRefusesDrop */
-  kZvAreaDrop = 82,        /* the same, dropped */
+  kZvAreaRecordIsLeft = 70,  /* the last chance to write into it; when 1: it is dropped */
+  kZvAreaPageChanged = 71,   /* when: the new page; where.h: the old one */
+  kZvAreaMustRedraw = 72,    /* answer in modifiers 1: yes */
+  kZvAreaDragOver = 80,      /* message: a ZvDragged; answer in modifiers kZvRefusesDrop */
+  kZvAreaDrop = 82,          /* the same, dropped */
   /* In browsers. Answer in modifiers a ZvWebArea; 1: HTML at `message`, `when` bytes long, which
    * comes back with kZvAreaHtmlUsed. */
   kZvAreaHtml = 128,

@@ -1,6 +1,7 @@
 #include "forms/model/runtime/plugin_object.h"
 
 #include <functional>
+#include <tuple>
 #include <utility>
 
 #include "forms/look/look_manager.h"
@@ -362,6 +363,11 @@ bool OfferDragToPluginArea(VFormObject* target, uint16_t what, ZvDragged dragged
   return !area || area->TakesDrag({.what = what,
                                    .message = reinterpret_cast<intptr_t>(&dragged),
                                    .where = AsZvPoint(mouse)});
+}
+
+// Plug-ins may keep what was typed until the area is left.
+void LetPluginAreaStore(VFormObject* focus) {
+  if (auto* area = dynamic_cast<VFormObject_Plugin*>(focus)) std::ignore = area->Validate(false);
 }
 
 void TellPluginAreasOfEnd(VFormContext& form, bool isCancelled) {

@@ -89,6 +89,7 @@ void TellPluginAreasOfRow(VFormContext& list);
 bool SendMenuToPluginArea(VFormObject* focus, int32_t command);
 // kZvAreaDragOver or kZvAreaDrop. False: the plug-in refuses it.
 bool OfferDragToPluginArea(VFormObject* target, uint16_t what, ZvDragged dragged, Point mouse);
+void LetPluginAreaStore(VFormObject* focus);  // before anybody asks whether the record has changed
 void TellPluginAreasOfEnd(VFormContext& form, bool isCancelled);
 void BeginPluginAreas(VFormContext& form);  // where no record is prepared for its objects
 void EndPluginAreas(VFormContext& form);    // after the last event of its methods

@@ -136,7 +136,9 @@ bool Cancels(saisierec& entry, const EventRecord& event) {
 // A key is pressed by mistake more easily than a button. True: the key does what it usually does.
 bool MayCancelByKey(saisierec& entry, const EventRecord& event) {
   if (entry.GetDialogContext() || entry.IsListForm() || !entry.modifyAllowed) return true;
-  if (!Cancels(entry, event) || !entry.record.HasUserChanged()) return true;
+  if (!Cancels(entry, event)) return true;
+  LetPluginAreaStore(entry.focus.GetObject());
+  if (!entry.record.HasUserChanged()) return true;
   const SaveAnswer answer = [&] {
     const EntryNesting dialogIsUp(entry);
     return AskSaveRecord(entry.GetEntryWindow());

@@ -1,5 +1,6 @@
 #include "forms/runtime/entry/save_question.h"
 
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/standard_actions.h"
@@ -33,6 +34,7 @@ bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer) {
 
 bool LeaveRecord(saisierec& entry) {
   if (entry.IsBusy()) return false;
+  LetPluginAreaStore(entry.focus.GetObject());
   SaveAnswer answer = SaveAnswer::kDontSave;
   if (entry.modifyAllowed && entry.record.HasUserChanged()) {
     const EntryNesting dialogIsUp(entry);

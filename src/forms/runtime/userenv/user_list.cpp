@@ -11,6 +11,7 @@
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
+#include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "forms/runtime/entry/save_question.h"
@@ -116,6 +117,7 @@ void FollowStructure() {
 
 // What was typed is looked at only when it is to be saved.
 SaveAnswer DecideAboutSaving(saisierec& child, bool saveWithoutAsking) {
+  LetPluginAreaStore(child.focus.GetObject());
   if (!child.focus.HasTypedText()) RecordEntrySendMessage(child, kFormEntryEnds);
   if (!child.record.IsModified()) return SaveAnswer::kDontSave;
   if (saveWithoutAsking) return child.entryCancelled ? SaveAnswer::kDontSave : SaveAnswer::kSave;

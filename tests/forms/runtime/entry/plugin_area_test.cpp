@@ -3,6 +3,7 @@
 
 #include "data/records/selection.h"
 #include "forms/runtime/entry/entry_cycle.h"
+#include "forms/runtime/entry/save_question.h"
 #include "lang/interp/process/plugin_commands.h"
 #include "net/link/database_open.h"
 #include "plugins/plugin_area.h"
@@ -95,6 +96,15 @@ TEST_F(PluginAreaTest, KeepsTheFocusWhenItsPluginSaysSo) {
   EXPECT_TRUE(entry->GetCurrentObject()->IsPluginArea());
   gServe = nullptr;
   Keys({"shift+tab"});
+}
+
+// So that the question is about what was typed there, too.
+TEST_F(PluginAreaTest, StoresBeforeTheUserIsAskedAboutTheRecord) {
+  OpenForm(kForm);
+  Keys({"tab"});
+  TakeEvents();
+  EXPECT_TRUE(LeaveRecord(*entry));
+  EXPECT_EQ(TakeEvents().substr(0, 6), "22 21 ");
 }
 
 TEST_F(PluginAreaTest, SaysWhetherItTakesWhatIsDraggedOntoIt) {
