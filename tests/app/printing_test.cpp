@@ -190,7 +190,8 @@ key cmd+q
   EXPECT_EQ(Count(images, " rgb "), 2) << "the logo and a photo";
 }
 
-// The foot of the first page knows only the firms above it. Their turnovers fall by 100.
+// The foot of the first page knows only the firms above it. Their turnovers fall by 100. Notes take
+// the room that they need, and most firms have none; their names stand beside them all the same.
 TEST_F(ProgramPrints, WhatIsSummedUpSoFar) {
   std::string database = PrepareSample();
   std::ofstream(TestHomeFolder() + "/forms/sums.form") << R"(form "Sums"
@@ -198,6 +199,7 @@ page portrait
 size auto 0 0
 markers header 20 detail 40 break 60 footer 80
 field Name at 0,22 200x16 border=none transparent
+field Notes at 210,22 300x16 border=none grows
 show vSums at 0,62 500x16
 method <<
 If (Form event=7)

@@ -66,6 +66,20 @@ Content MeasureContent(VFormObject_Value& object) {
   return {height, step};
 }
 
+// How far below the top of the object values reach that stand beside it and don't grow.
+int32_t HeightOfValuesBeside(VPrintingFormContext& form, VFormObject_Value& growing) {
+  const Rect place = growing.GetStoredRect();
+  int32_t height = 0;
+  for (FormObjectRecord& record : form.CurrentChain()) {
+    VFormObject* object = ObjectOf(&record);
+    const Rect& other = record.bounds;
+    if (!object || record.isHidden || ShowsNoValue(*object) || !IsFixed(*object)) continue;
+    if (other.top < place.bottom && other.bottom > place.top)
+      height = std::max<int32_t>(height, std::min(other.bottom, place.bottom) - place.top);
+  }
+  return height;
+}
+
 // While it lives, the object reaches down to a place in the form, and pictures keep their size.
 class StGrownObject {
  public:
@@ -115,6 +129,7 @@ bool DetailPrinter::PrintOnce() {
 
 void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
   if (fPages.IsStopped() || !fPages.RunEvent(form, kEventPrintRow, form.markers.Detail())) return;
+  if (fPages.forms.size() == 1) fPages.drawsRecord();
   const PrintBand detail = form.markers.Detail();
   int16_t printed = detail.top;
   for (const Growing& next : ListGrowing(form)) {
@@ -141,7 +156,8 @@ int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
   for (const Growing& next : ListGrowing(form)) {
     height += std::max(0, next.top - measured);
     if (auto* value = dynamic_cast<VFormObject_Value*>(next.object.get()))
-      height += MeasureContent(*value).height;  // lists begin here and break pages themselves
+      // Lists begin here and break pages themselves.
+      height += std::max(MeasureContent(*value).height, HeightOfValuesBeside(form, *value));
     measured = std::max(measured, next.bottom);
   }
   return height + std::max(0, detail.bottom - measured);
@@ -300,36 +316,41 @@ void DetailPrinter::PrintGrowing(VFormObject_Value& object) {
   const Content content = MeasureContent(object);
   const Rect place = object.GetStoredRect();
   const bool repeats = place.bottom - place.top >= content.step + kMargin;
+  const int32_t beside = HeightOfValuesBeside(*fPages.forms.back().form, object);
+  const int32_t height = std::max(content.height, beside);
   int32_t done = 0;
-  while (done < content.height && !fPages.IsStopped()) {
+  while (done < height && !fPages.IsStopped()) {
     // Whole lines; one of them even where there is no room.
     const int32_t room = std::max<int32_t>(fPages.Room(), 0);
-    int32_t part = std::min(content.height - done, room);
-    if (part < content.height - done) part -= part % content.step;
+    int32_t part = std::min(height - done, room);
+    if (part < height - done) part -= part % content.step;
     if (part == 0 && fPages.Position() > fPages.forms.back().headerHeight) {
       fPages.BreakPage();
       continue;
     }
-    part = std::max<int32_t>(part, std::min<int32_t>(content.step, content.height - done));
+    part = std::max<int32_t>(part, std::min<int32_t>(content.step, height - done));
 
     const PrintedForm& on = fPages.forms.back();
     const int16_t top = fPages.Position();
-    for (int32_t beside = 0; beside < part; beside += content.step) {
-      const int from = place.top + (repeats && done + beside > 0 ? content.step : 0);
-      const int height = std::min<int32_t>(content.step, part - beside);
-      fPages.MoveTo(top + beside);
-      fPages.DrawBand(on, {ClampToWord(from), ClampToWord(from + height)}, IsFixed);
+    const int32_t values = std::clamp(beside - done, 0, part);
+    const int32_t from = place.top + done;
+    fPages.DrawBand(on, {ClampToWord(from), ClampToWord(from + values)}, IsFixed);
+    for (int32_t line = values; line < part; line += content.step) {
+      const int again = place.top + (repeats && done + line > 0 ? content.step : 0);
+      const int lineHeight = std::min<int32_t>(content.step, part - line);
+      fPages.MoveTo(top + line);
+      fPages.DrawBand(on, {ClampToWord(again), ClampToWord(again + lineHeight)}, ShowsNoValue);
     }
     fPages.MoveTo(top);
     {
       const StGrownObject grown(object, place.top + content.height, content.isPicture);
-      fPages.DrawBand(on, {ClampToWord(place.top + done), ClampToWord(place.top + done + part)},
+      fPages.DrawBand(on, {ClampToWord(from), ClampToWord(from + part)},
                       [&object](VFormObject& other) { return &other == &object; });
     }
     fPages.MoveTo(top + part);
     done += part;
     PrintIdleStep();
-    if (done < content.height) fPages.BreakPage();
+    if (done < height) fPages.BreakPage();
   }
 }
 

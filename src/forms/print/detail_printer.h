@@ -1,8 +1,8 @@
 // The part of a printed form that each record gets. Texts and pictures whose frames aren't fixed
-// take the room that they need, over several pages if they must; what stands beside them is drawn
-// again for each line. List boxes go on below their headers. Subforms list their records one below
-// the other, or as many as their frame holds; then the whole part may be printed again with the
-// next ones.
+// take the room that they need, over several pages if they must; values beside them are drawn once,
+// lines and frames again for each line. List boxes go on below their headers. Subforms list their
+// records one below the other, or as many as their frame holds; then the whole part may be printed
+// again with the next ones.
 #pragma once
 
 #include <map>
