@@ -8,6 +8,7 @@
 #include "data/records/record_host.h"
 #include "data/records/record_request.h"
 #include "data/records/record_stream.h"
+#include "data/records/records_ahead.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
 #include "data/records/transaction.h"
@@ -318,6 +319,7 @@ void ReleaseTableStates() {
   CancelTransaction();
   DisposeAllRecordBuffers();
   DropChangedRecords();
+  ForgetRecordsAhead();
   for (const auto& state : records.tables) UnloadCurrentRecord(state->table);
   records.tables.clear();
 }

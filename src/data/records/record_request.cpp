@@ -1,6 +1,7 @@
 #include "data/records/record_request.h"
 
 #include "data/records/record_stream.h"
+#include "data/records/records_ahead.h"
 #include "data/records/table_state.h"
 
 namespace zv {
@@ -33,8 +34,15 @@ FetchedRecord ReadFetchedRecord(const ServerReply& reply, size_t streamStart,
 FetchedRecord FetchRecord(RequestCode request, int32_t record, int16_t table,
                           TableDefinition definition) {
   const RecordAddress address = AddressToLoad(record, table);
-  const ServerReply reply = sendxrequest(request, BytesOf(address));
-  return ReadFetchedRecord(reply, sizeof(int16_t), definition);
+  const auto fetch = [&] {
+    const ServerReply reply = sendxrequest(request, BytesOf(address));
+    return ReadFetchedRecord(reply, sizeof(int16_t), definition);
+  };
+  const bool wasAskedFor = TakeRecordAhead(record, table);
+  FetchedRecord fetched = fetch();
+  // Who held it then may have changed it since.
+  if (wasAskedFor && fetched.buffer && fetched.withoutLock) fetched = fetch();
+  return fetched;
 }
 
 std::optional<int32_t> NextSequenceNumber(int16_t table) {

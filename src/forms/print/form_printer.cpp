@@ -7,6 +7,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
+#include "data/records/records_ahead.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/print/detail_printer.h"
@@ -35,6 +36,12 @@ bool IsSameGroup(const TypedValue& a, const TypedValue& b) {
     case kZvText: return AreTextsEqual(ValueText(a), ValueText(b));
     default: return !ValuesDiffer(a, b);
   }
+}
+
+bool MayHaveRelatedRecords(TableDefinition table) {
+  for (int16_t i = 1; i <= table.FieldCount(); ++i)
+    if (table.Field(i).HasRelation() || table.Field(i).IsSubtable()) return true;
+  return false;
 }
 
 class FormPrinter {
@@ -135,7 +142,8 @@ bool FormPrinter::LoadForm() {
   const bool sortsByOthers =
       std::ranges::any_of(fState.sortCriteria,
                           [](const SortCriterion& criterion) { return criterion.fieldTable != 0; });
-  fFollow = {.manyToOne = sortsByOthers || MayUseRelatedRecords(*fForm), .oneToMany = hasSubforms};
+  const bool usesOthers = sortsByOthers || MayUseRelatedRecords(*fForm);
+  fFollow = {.manyToOne = usesOthers && MayHaveRelatedRecords(fTable), .oneToMany = hasSubforms};
   return true;
 }
 
@@ -174,6 +182,9 @@ void FormPrinter::PrintDocument() {
 
 void FormPrinter::PrintSelection() {
   UnloadCurrentRecord(fState.table);
+  // Related records would change under the one that is printed.
+  if (!fFollow.manyToOne && !fFollow.oneToMany)
+    fPages.drawsRecord = [this] { AskForRecordsBehind(fState.position, fState.table); };
   for (int32_t position = 0; position < fState.selectionCount && !fPages.IsStopped(); ++position) {
     LoadSelected(position);
     if (!fState.isLoaded) continue;
@@ -191,6 +202,7 @@ void FormPrinter::PrintSelection() {
     if (UsesBreaks()) RememberGroups();
     fHeadersArePending = false;
   }
+  ForgetRecordsAhead();
   if (!fState.isLoaded && fPrevious) ExchangeWithPrevious();
   if (UsesBreaks()) PrintBreakFooters(0);
 }
@@ -221,7 +233,7 @@ void FormPrinter::LoadSelected(int32_t position) {
   if (fState.isLoaded) {
     fPreviousNumber = fState.record;
     fPrevious = std::move(fState.buffer);
-    UnloadCurrentRecord(fState.table);
+    LeaveRecord(fState.table);
   }
   if (record >= 0) LoadRecord(record, fState.table, fFollow);
   fState.position = position;

@@ -28,6 +28,8 @@ class PagePrinter {
 
   std::vector<PrintedForm> forms;       // the main form first
   const PrintTotals* totals = nullptr;  // of before the record that is being printed; null: as now
+  // Called for each record of the main form when its methods have run and it is to be drawn.
+  std::function<void()> drawsRecord = [] {};
 
   int16_t Position() const;
   void MoveTo(int32_t position);

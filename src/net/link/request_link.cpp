@@ -39,6 +39,11 @@ void TellServer(RequestCode request, std::string_view body) {
   SendUnanswered(connection, {request, body});
 }
 
+void AskServerAhead(std::span<const ServerRequest> requests) {
+  ConnectionHold connection;
+  SendAhead(connection, requests);
+}
+
 std::endian ServerByteOrder() { return gCurrentServer.byteOrder; }
 
 int32_t ServerParameter(int16_t table, int32_t selector) {

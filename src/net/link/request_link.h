@@ -10,6 +10,7 @@
 
 #include <bit>
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 #include "net/link/process_status.h"
@@ -24,6 +25,11 @@ ServerReply sendxrequest(RequestCode request, std::string_view body = {});
 
 // For what the server can't refuse, and whose answer tells nothing: it is read with the next one.
 void TellServer(RequestCode request, std::string_view body);
+
+// For requests without more than a reply that have their turn soon: the server works on them
+// meanwhile. sendxrequest sends one again when others may have changed its answer.
+struct ServerRequest;
+void AskServerAhead(std::span<const ServerRequest> requests);
 
 // A record of `be` fields as the body of a request.
 template <class Record>

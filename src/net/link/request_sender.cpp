@@ -55,6 +55,13 @@ int16_t TakeConnection(ConnectionHold& connection) {
   return 0;
 }
 
+// What nobody waits for is left out while the server doesn't answer.
+bool IsReadyToSend(ConnectionHold& connection) {
+  if (gLinkHost.Current().alertShowing || TakeConnection(connection) != 0) return false;
+  NoteServerExchange();
+  return true;
+}
+
 ServerReply SendOnce(ConnectionHold& connection, const ServerRequest& request) {
   if (gLinkHost.Current().alertShowing) return ServerReply(kZvNetConnectionLost);
   if (const int16_t error = TakeConnection(connection); error != 0) return ServerReply(error);
@@ -80,9 +87,11 @@ ServerReply SendRequest(ConnectionHold& connection, const ServerRequest& request
 void SendUnanswered(ConnectionHold& connection, const ServerRequest& request) {
   const RequestLogEntry entry(request);
   CountRequest();
-  if (gLinkHost.Current().alertShowing || TakeConnection(connection) != 0) return;
-  NoteServerExchange();
-  connection->Tell(request);
+  if (IsReadyToSend(connection)) connection->Tell(request);
+}
+
+void SendAhead(ConnectionHold& connection, std::span<const ServerRequest> requests) {
+  if (IsReadyToSend(connection)) connection->AskAhead(requests);
 }
 
 }  // namespace zv

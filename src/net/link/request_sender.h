@@ -12,5 +12,7 @@ namespace zv {
 ServerReply SendRequest(ConnectionHold& connection, const ServerRequest& request);
 // Doesn't wait for the answer. Whoever takes the connection next sees to it that it was heard.
 void SendUnanswered(ConnectionHold& connection, const ServerRequest& request);
+// The answers wait for the same requests of SendRequest, which are those that count.
+void SendAhead(ConnectionHold& connection, std::span<const ServerRequest> requests);
 
 }  // namespace zv

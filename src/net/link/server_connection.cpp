@@ -1,5 +1,6 @@
 #include "net/link/server_connection.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <new>
@@ -79,6 +80,14 @@ void ServerConnection::ApplyMask(char* bytes, size_t count) const {
 
 ServerReply ServerConnection::Ask(const ServerRequest& request) {
   if (fFailure != 0) return ServerReply(kZvNetConnectionLost);
+  const auto known = std::ranges::find_if(fAhead, [&request](const Ahead& ahead) {
+    return ahead.code == request.code && ahead.body == request.body;
+  });
+  if (known != fAhead.end()) {
+    ServerReply reply = std::move(*known->reply);
+    fAhead.erase(known);
+    return reply;
+  }
   Prepare(request);
   const auto isAnswered = [this] {
     return fStep == Step::kNone || fStep == Step::kProgress || fStep == Step::kPieces;
@@ -96,15 +105,29 @@ void ServerConnection::Tell(const ServerRequest& request) {
   fTold->error = Advance();
 }
 
-void ServerConnection::Prepare(const ServerRequest& request) {
-  const std::endian order = ServerByteOrder();
-  fRequest = RowOfRequest(request.code);
-  fReplyError = 0;
-  fReply = {};
-  fValues = {};
-  fResults.clear();
-  fHeader = {};
+void ServerConnection::AskAhead(std::span<const ServerRequest> requests) {
+  for (const ServerRequest& request : requests) {
+    if (fFailure != 0) return;
+    Prepare(request);
+    fAhead.push_back({request.code, std::string(request.body), {}});
+    if (Advance() != 0) return;
+  }
+  if (!requests.empty()) BeginReply(requests.front().code);
+}
 
+// Records that are loaded and released leave the others as they are.
+bool ServerConnection::Ahead::MayDifferAfter(const ServerRequest& other) const {
+  const bool onlyLoads = other.code == req_accesfiche || other.code == req_liberefiche;
+  return RowOfRequest(other.code).effect != RequestEffect::kNothing &&
+         !(onlyLoads && other.body != body);
+}
+
+void ServerConnection::Prepare(const ServerRequest& request) {
+  std::erase_if(fAhead, [&request](const Ahead& ahead) {
+    return ahead.reply && ahead.MayDifferAfter(request);
+  });
+  const std::endian order = ServerByteOrder();
+  BeginReply(request.code);
   fBody = request.body;
   if (order != std::endian::big) SwapDataByTemplateOut(fRequest.bodyTemplate, fBody);
   ApplyMask(fBody.data(), fBody.size());
@@ -115,6 +138,15 @@ void ServerConnection::Prepare(const ServerRequest& request) {
   fStep = Step::kRequest;
 }
 
+void ServerConnection::BeginReply(RequestCode request) {
+  fRequest = RowOfRequest(request);
+  fReplyError = 0;
+  fReply = {};
+  fValues = {};
+  fResults.clear();
+  fHeader = {};
+}
+
 int16_t ServerConnection::Advance() {
   fIsMoving = true;
   const int16_t error = Transfer();
@@ -123,6 +155,7 @@ int16_t ServerConnection::Advance() {
   // The server has forgotten the request after a reconnection.
   if (error != kZvNetReconnected) fFailure = error;
   fStep = Step::kNone;
+  fAhead.clear();
   return error;
 }
 
@@ -283,15 +316,30 @@ void ServerConnection::EndPieces() {
   if (fStep == Step::kPieces) fStep = Step::kNone;
 }
 
+// Keeps the reply that has come, unless it tells nothing. True: the next one follows.
+bool ServerConnection::FinishAhead() {
+  const auto isComing = [](const Ahead& ahead) { return !ahead.reply; };
+  const auto arrived = std::ranges::find_if(fAhead, isComing);
+  if (arrived == fAhead.end()) return false;
+  arrived->reply.emplace(fReplyError, fReply.TakeHandle());
+  const bool isKept = arrived->reply->HasBody() && fReplyError == 0;
+  const auto next = isKept ? std::next(arrived) : fAhead.erase(arrived);
+  if (next == fAhead.end()) return false;
+  BeginReply(next->code);
+  fStep = Step::kHeader;
+  return true;
+}
+
 bool ServerConnection::Recover() {
   int16_t error = 0;
   if (fIsMoving) {
     error = FinishAbandonedCall(fSession);
     fIsMoving = false;
     if (error == 0) error = Arrived();
+    if (error != 0) fAhead.clear();
     if (error != 0 && error != kZvNetReconnected) fFailure = error;
   }
-  while (error == 0 && fFailure == 0 && fStep != Step::kNone) {
+  while (error == 0 && fFailure == 0 && (fStep != Step::kNone || FinishAhead())) {
     // Nobody knows how many more would come.
     if (fStep == Step::kPieces) fFailure = kZvNetConnectionLost;
     if (fStep == Step::kAnswer)

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -64,6 +65,10 @@ class ServerConnection {
   void Tell(const ServerRequest& request);
   std::optional<Told> TakeTold() { return std::exchange(fTold, {}); }
 
+  // Sends requests without more than a reply, whose turn comes soon. Ask answers each with what
+  // Recover has read meanwhile, and sends it again when another one may have changed that.
+  void AskAhead(std::span<const ServerRequest> requests);
+
   // The next news of the server's work. False: there is none, the work and its results are over, or
   // the connection failed.
   struct Progress {
@@ -117,7 +122,16 @@ class ServerConnection {
     int32_t fSize = 0;
   };
 
+  struct Ahead {
+    RequestCode code;
+    std::string body;
+    std::optional<ServerReply> reply;  // none: it is on its way, behind those before it
+    bool MayDifferAfter(const ServerRequest& other) const;
+  };
+
   void Prepare(const ServerRequest& request);
+  void BeginReply(RequestCode request);
+  bool FinishAhead();
   void ApplyMask(char* bytes, size_t count) const;
 
   int16_t Advance();
@@ -150,6 +164,7 @@ class ServerConnection {
   Step fAfterPushed = Step::kNone;
   int16_t fReplyError = 0;
   std::optional<Told> fTold;
+  std::vector<Ahead> fAhead;
 
   std::array<char, 2> fAnswer{};
   bool fGoesOn = false;

@@ -1,6 +1,7 @@
 // Work with the sample database: two clients at once on one server.
 
 #include "data/records/record_save.h"
+#include "data/records/records_ahead.h"
 #include "data/records/relations.h"
 #include "data/records/table_context.h"
 #include "data/records/transaction.h"
@@ -52,6 +53,43 @@ TEST_P(TwoClientsTest, QuerySortRelateChangeAndDelete) {
   GotoRecordNumber(1, kCompanies, true);
   EXPECT_TRUE(JoinSelections(kCompanies, kPeople));
   EXPECT_GT(State(kPeople).selectionCount, 0);
+}
+
+// Records that are asked for ahead are as they are when their turn comes.
+TEST_P(TwoClientsTest, TheNextRecordsAreNeverStale) {
+  OtherClient other;
+  SelectAllRecords(kCompanies);
+  other.Do([] { LoadRecord(5, kCompanies); });
+  AskForRecordsBehind(4, kCompanies);
+  other.Do([] {
+    Set(kCompanies, 2, "Changed");
+    EXPECT_TRUE(UpdateRecord(kCompanies));
+    UnloadCurrentRecord(kCompanies);
+  });
+  LoadRecord(5, kCompanies);
+  EXPECT_EQ(Name(kCompanies, 2), "Changed");
+  EXPECT_FALSE(State(kCompanies).withoutLock);
+
+  AskForRecordsBehind(5, kCompanies);
+  other.Do([] {
+    LoadRecord(6, kCompanies);
+    EXPECT_TRUE(State(kCompanies).lockedByOther) << "nobody changes it until then";
+    UnloadCurrentRecord(kCompanies);
+  });
+  EXPECT_TRUE(DeleteRecordOnServer(kCompanies, 6));  // but for the process itself
+  LoadRecord(6, kCompanies);
+  EXPECT_FALSE(State(kCompanies).isLoaded);
+
+  LoadRecord(10, kCompanies);
+  AskForRecordsBehind(10, kCompanies);
+  LeaveRecord(kCompanies);
+  ForgetRecordsAhead();
+  other.Do([] {
+    for (int32_t record = 9; record < 13; ++record) {
+      LoadRecord(record, kCompanies);
+      EXPECT_FALSE(State(kCompanies).lockedByOther) << record;
+    }
+  });
 }
 
 TEST_P(TwoClientsTest, TransactionsAndTheEndOfTheServer) {

@@ -1,0 +1,96 @@
+#include "data/records/records_ahead.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "data/records/current_record.h"
+#include "data/records/drawn_records.h"
+#include "data/records/record_request.h"
+#include "data/records/selection.h"
+#include "data/records/table_state.h"
+#include "net/link/link_host.h"
+#include "net/link/server_connection.h"
+#include "platform/base/clock.h"
+#include "toolbox/core/processes.h"
+
+namespace zv {
+namespace {
+
+struct RecordsAhead {
+  int16_t table = 0;
+  int32_t first = 0, end = 0;        // positions that were asked for last
+  uint32_t askedAt = 0;              // ticks
+  uint64_t requests = 0;             // of the process until then
+  std::vector<int32_t> asked, left;  // locked
+};
+PerProcess<RecordsAhead> gAhead;
+
+void Send(const RecordsAhead& ahead, std::vector<int32_t> released, std::vector<int32_t> wanted) {
+  std::vector<RecordAddress> addresses;
+  addresses.reserve(released.size() + wanted.size());
+  std::vector<ServerRequest> requests;
+  const auto add = [&](RequestCode request, const std::vector<int32_t>& records) {
+    for (const int32_t record : records)
+      requests.push_back(
+          {request, BytesOf(addresses.emplace_back(AddressOf(record, ahead.table)))});
+  };
+  add(req_liberefiche, released);
+  add(req_accesfiche, wanted);
+  if (!requests.empty()) AskServerAhead(requests);
+}
+
+// Other requests make the server's work useless: what they change must be asked for again.
+int32_t NextCount(const RecordsAhead& ahead) {
+  constexpr uint32_t kQuickTicks = 12;
+  constexpr int32_t kMost = 8;
+  const int32_t before = ahead.end - ahead.first;
+  const uint64_t requests = gLinkHost.Current().requestCount - ahead.requests;
+  const bool isAlone = requests <= static_cast<uint64_t>(std::max(before, 0)) + 1;
+  const bool isQuick = TickCount() - ahead.askedAt <= kQuickTicks;
+  return isAlone && isQuick ? std::clamp(2 * before, 1, kMost) : 1;
+}
+
+}  // namespace
+
+void AskForRecordsBehind(int32_t position, int16_t table) {
+  const TableState* state = StateOfTable(table);
+  if (!state || state->isReadOnly) return;
+  if (gAhead->table != table) {
+    ForgetRecordsAhead();
+    gAhead->table = table;
+  }
+  RecordsAhead& ahead = *gAhead;
+  if (position < ahead.first) return;
+  const int32_t count = NextCount(ahead);
+  ahead.first = std::max(ahead.end, position + 1);
+  ahead.end = std::min(ahead.first + count, state->selectionCount);
+  std::vector<int32_t> wanted;
+  for (int32_t next = ahead.first; next < ahead.end; ++next)
+    if (const int32_t record = GetSelectedRecordNumber(next, table); record >= 0)
+      wanted.push_back(record);
+  ahead.asked.insert(ahead.asked.end(), wanted.begin(), wanted.end());
+  ahead.askedAt = TickCount();
+  ahead.requests = gLinkHost.Current().requestCount;
+  Send(ahead, std::exchange(ahead.left, {}), std::move(wanted));
+}
+
+void LeaveRecord(int16_t table) {
+  const TableState* state = StateOfTable(table);
+  const bool isAhead = state && state->isLoaded && !state->withoutLock && gAhead->table == table &&
+                       state->record >= 0 && !IsSetAside(state->record, table);
+  if (isAhead) gAhead->left.push_back(state->record);
+  UnloadCurrentRecord(table, isAhead ? RecordLock::kKeep : RecordLock::kRelease);
+}
+
+void ForgetRecordsAhead() {
+  RecordsAhead ahead = std::exchange(*gAhead, {});
+  ahead.left.insert(ahead.left.end(), ahead.asked.begin(), ahead.asked.end());
+  Send(ahead, std::move(ahead.left), {});
+}
+
+bool TakeRecordAhead(int32_t record, int16_t table) {
+  return gAhead->table == table && std::erase(gAhead->asked, record) > 0;
+}
+
+}  // namespace zv
