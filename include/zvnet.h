@@ -51,14 +51,14 @@ enum ZvNetSelector {
   kZvNetConnect = 8, /* pending; in: address, length, security;
                         out: session, connection, name and label = the server's name */
   kZvNetCloseSession = 9,
-  kZvNetReceive = 10,     /* pending; one whole message. In: session, data, length,
-                             security = seconds to wait (0 the usual, below 0 as before) */
-  kZvNetSend = 11,        /* pending; in: session, data, length */
-  kZvNetSetOption = 12,   /* in: optionCode, optionValue or data, session */
-  kZvNetGetOption = 13,   /* out: optionValue, or a text where it points */
-  kZvNetPollStream = 14,  /* out: session, connection (0: none), address = peer, name = own */
-  kZvNetIdleStreams = 15, /* as kZvNetIdle; out: also a new session and connection */
-  kZvNetCloseStream = 16,
+  kZvNetReceive = 10,       /* pending; one whole message. In: session, data, length,
+                               security = seconds to wait (0 the usual, below 0 as before) */
+  kZvNetSend = 11,          /* pending; in: session, data, length */
+  kZvNetSetOption = 12,     /* in: optionCode, optionValue or data, session */
+  kZvNetGetOption = 13,     /* out: optionValue, or a text where it points */
+  kZvNetPollStream = 14,    /* out: session, connection (0: none), address = peer, name = own */
+  kZvNetIdleStreams = 15,   /* as kZvNetIdle; out: also a new session and connection */
+  kZvNetCloseStream = 16,   /* in: optionValue, not 0 when the peer has nothing more to send */
   kZvNetReceiveStream = 17, /* pending; length 0: a line; below 0: what there is, at most so much;
                                above 0: exactly so much. Out: length, 0 when the peer has ended */
   kZvNetSendStream = 18,    /* pending */
@@ -75,7 +75,8 @@ enum ZvNetSelector {
   kZvNetCollectNamed = 31,   /* the same with a name */
   kZvNetPause = 32,          /* in: optionValue, not 0 pauses */
   kZvNetOpenStream = 33,     /* pending; in: address, security (null: plain) */
-  kZvNetEncryptStream = 34,  /* in: session, security, name = the server's, if another than connected to */
+  kZvNetEncryptStream =
+      34, /* in: session, security, name = the server's, if another than connected to */
   kZvNetSelectors = 35
 };
 

@@ -101,7 +101,7 @@ int32_t ACVCritArray::SelectionToArrays(int32_t first, int32_t last, Reporting r
   const int16_t error = Receive(first, last, typesDiffer);
   DatabaseErrorValue() = error;
   if (error != 0 && reporting == kReports) gLanguageHost.ReportError(kNotRead, error);
-  RefreshAllTableCounts();
+  if (fUse != kOnlyReads) RefreshAllTableCounts();
   if (fUse == kUnloadsRecord)
     UnloadCurrentRecord(fRestoreTable != 0 ? fRestoreTable : fEntries[0].table);
   if (error != 0) return 0;

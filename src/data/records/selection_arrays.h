@@ -14,7 +14,11 @@ class ACVCritArray {
  public:
   // What becomes of the current record when arrays are filled: the tables' records stay, or that of
   // the restore table is unloaded, which is the first field's unless it is set.
-  enum RecordUse : uint8_t { kUnloadsRecord, kKeepsRecords };
+  enum RecordUse : uint8_t {
+    kUnloadsRecord,
+    kKeepsRecords,
+    kOnlyReads,  // nor does the process look what else has changed on the server
+  };
   explicit ACVCritArray(int16_t table, RecordUse use = kUnloadsRecord) : fTable(table), fUse(use) {}
   void SetRestoreTable(int16_t table) { fRestoreTable = table; }
 

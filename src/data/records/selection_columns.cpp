@@ -65,7 +65,7 @@ bool SelectionColumns::MakeCurrent(int32_t position, int32_t record) {
 }
 
 bool SelectionColumns::Fetch(int32_t first) {
-  fColumns.emplace(fState.table, ACVCritArray::kKeepsRecords);
+  fColumns.emplace(fState.table, ACVCritArray::kOnlyReads);
   for (const int16_t field : fFields) fColumns->AddValueEntry({}, 0, field);
   fFirst = first;
   fCount = fColumns->SelectionToArrays(first, first + kRowsAtOnce - 1);

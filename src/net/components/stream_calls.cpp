@@ -59,9 +59,10 @@ int16_t IsStreamConnectionSSL(intptr_t session, int16_t component, bool& isSSL) 
   return static_cast<int16_t>(call.result);
 }
 
-int16_t CloseStreamConnection(intptr_t session, int16_t component) {
+int16_t CloseStreamConnection(intptr_t session, int16_t component, StreamRest rest) {
   NetworkCall call(kZvNetCloseStream, component);
   call->session = session;
+  call->optionValue = rest == StreamRest::kNothing;
   return static_cast<int16_t>(call.Run());
 }
 

@@ -16,7 +16,10 @@ namespace zv {
 // `server`: whose certificate is expected, when the way to it leads through a proxy.
 [[nodiscard]] int16_t StartStreamSSL(intptr_t session, int16_t component, PView server = {});
 int16_t IsStreamConnectionSSL(intptr_t session, int16_t component, bool& isSSL);
-int16_t CloseStreamConnection(intptr_t session, int16_t component);
+// What the other side still has to say is waited for, or it might not get what we sent last.
+enum class StreamRest : bool { kMayCome, kNothing };
+int16_t CloseStreamConnection(intptr_t session, int16_t component,
+                              StreamRest rest = StreamRest::kMayCome);
 
 // `length` above 0: exactly so many bytes; below 0: what there is, at most so many; 0: a line with
 // its end, or what there is of it, at most `room` bytes. Comes out as the bytes received; 0: the

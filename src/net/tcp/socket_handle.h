@@ -39,6 +39,8 @@ class SocketHandle {
 
   // Tells the other side that nothing more comes; it may still send.
   virtual void EndSending() {}
+  // The other side has sent all that it has to: closing waits for nothing.
+  virtual void ExpectNoMore() {}
 
   virtual int LastError() const = 0;  // of the host, <cerrno>
   // Whether what is in progress waits until it can send, and not until something comes.

@@ -84,10 +84,15 @@ void StreamConnection::Complete(int32_t result) {
   std::exchange(fCall, nullptr)->result = result;
 }
 
-void StreamConnection::BeginToClose() {
+bool StreamConnection::BeginToClose(bool expectsMore) {
   Complete(kZvNetConnectionLost);
+  if (!expectsMore && !fIsSecure) {
+    fSocket->Handle().ExpectNoMore();
+    return false;
+  }
   fSocket->EndSending();
   fCloseStart = TickCount();
+  return true;
 }
 
 bool StreamConnection::IsClosed() {

@@ -32,8 +32,8 @@ class StreamConnection {
   void SetPatience(int32_t seconds) { fPatience = seconds; }
 
   // The call that waits fails. What the other side still sends is dropped: bytes left unread would
-  // cut off what we sent last.
-  void BeginToClose();
+  // cut off what we sent last. False: nothing is to come, and the connection may go.
+  [[nodiscard]] bool BeginToClose(bool expectsMore);
   bool IsClosed();  // for good; to be asked in every turn
 
   // True once, for an accepted one.

@@ -101,8 +101,7 @@ int32_t WebStreams::Close(const NetworkCallBlock& call) {
   const auto found = std::ranges::find_if(
       fStreams, [&](const auto& stream) { return stream->Number() == call.session; });
   if (found == fStreams.end()) return kZvNetConnectionLost;
-  (*found)->BeginToClose();
-  fClosing.push_back(std::move(*found));
+  if ((*found)->BeginToClose(call.optionValue == 0)) fClosing.push_back(std::move(*found));
   fStreams.erase(found);
   return 0;
 }
@@ -117,8 +116,8 @@ bool WebStreams::Step() {
   // One look at all of them together costs less than a try of each.
   std::vector<pollfd> waiting;
   for (const auto& stream : fStreams) waiting.push_back(stream->WaitsFor());
-  constexpr size_t kWorthLooking = 5;
-  if (waiting.size() < kWorthLooking)
+  constexpr ptrdiff_t kWorthLooking = 5;
+  if (std::ranges::count_if(waiting, [](const pollfd& one) { return one.fd >= 0; }) < kWorthLooking)
     for (pollfd& stream : waiting) stream.fd = -1;
   else
     poll(waiting.data(), waiting.size(), 0);

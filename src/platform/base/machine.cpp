@@ -53,6 +53,14 @@ int NoSuchValue() {
   return -1;
 }
 
+std::string FindLoginName() {
+  char name[256];
+  if (getlogin_r(name, sizeof name) == 0) return name;
+  // There is no terminal in containers and under desktop launchers.
+  const passwd* user = getpwuid(getuid());
+  return user ? user->pw_name : "";
+}
+
 }  // namespace
 
 OSErr Gestalt(OSType selector, int32_t* answer) {
@@ -86,11 +94,9 @@ std::string MachineName() {
 }
 
 const char* LoginName() {
-  static char name[256];
-  if (getlogin_r(name, sizeof name) == 0) return name;
-  // There is no terminal in containers and under desktop launchers.
-  const passwd* user = getpwuid(getuid());
-  return user ? user->pw_name : nullptr;
+  // Every connection to a server asks for it, and finding it takes a dozen calls of the system.
+  static const std::string name = FindLoginName();
+  return name.empty() ? nullptr : name.c_str();
 }
 
 int sysctl(const int*, unsigned, void*, size_t*, void*, size_t) { return NoSuchValue(); }

@@ -143,51 +143,60 @@ OSErr LookForFile(const FSRef& start, std::string_view url, std::string& path) {
   return depth == 0 || FSRefMakePath(item, &path) != 0 ? kErrNotFound : 0;
 }
 
+}  // namespace
+
 // A busy page is asked for thousands of times in a second.
 class RecentlyFound {
  public:
-  const std::string* Find(const FSRef& folder, std::string_view url) const {  // null: not lately
-    constexpr uint32_t kTrusted = kTicksPerSecond;
-    const auto found = fFiles.find(KeyOf(folder, url));
-    const bool isRecent = found != fFiles.end() && TickCount() - found->second.time < kTrusted;
-    return isRecent ? &found->second.path : nullptr;
+  bool Has(const FSRef& folder, std::string_view url) const { return Find(folder, url) != nullptr; }
+  // False: it wasn't found lately, or another file has taken its place.
+  bool Open(const FSRef& folder, std::string_view url, WebFile& file) const {
+    const File* known = Find(folder, url);
+    if (!known || !file.Open(known->path) || file.fIdentity != known->identity) return false;
+    file.fPath = known->place;
+    return true;
   }
-  void Note(const FSRef& folder, std::string_view url, const std::string& path) {
+  void Note(const FSRef& folder, std::string_view url, const std::string& path,
+            const WebFile& file) {
     constexpr size_t kMost = 500;
     if (fFiles.size() >= kMost) fFiles.clear();
-    fFiles[KeyOf(folder, url)] = {path, TickCount()};
+    fFiles[KeyOf(folder, url)] = {path, file.fPath, file.fIdentity, TickCount()};
   }
 
  private:
   struct File {
-    std::string path;
+    std::string path, place;  // the latter is without links
+    std::pair<uint64_t, uint64_t> identity;
     uint32_t time;
   };
+  const File* Find(const FSRef& folder, std::string_view url) const {
+    constexpr uint32_t kTrusted = kTicksPerSecond;
+    const auto found = fFiles.find(KeyOf(folder, url));
+    const bool isRecent = found != fFiles.end() && TickCount() - found->second.time < kTrusted;
+    return isRecent ? &found->second : nullptr;
+  }
   static std::string KeyOf(const FSRef& folder, std::string_view url) {
     return std::string(reinterpret_cast<const char*>(folder.hidden), sizeof folder.hidden) +
            std::string(url);
   }
   std::unordered_map<std::string, File> fFiles;
 };
-RecentlyFound gRecentlyFound;
-
-}  // namespace
+static RecentlyFound gRecentlyFound;
 
 std::string_view WebFile::Name() const {
   return std::string_view(fPath).substr(fPath.rfind('/') + 1);
 }
 
-OSErr WebFile::Open(const std::string& path) {
+bool WebFile::Open(const std::string& path) {
   Close();
   // Without waiting for whoever writes into a pipe.
   fDescriptor = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
-  if (fDescriptor < 0) return kErrNotFound;
   struct stat status;
-  if (fstat(fDescriptor, &status) != 0 || !S_ISREG(status.st_mode)) return kErrNotFound;
-  fPath = PathOfDescriptor(fDescriptor);
+  if (fDescriptor < 0 || fstat(fDescriptor, &status) != 0 || !S_ISREG(status.st_mode)) return false;
+  fIdentity = {status.st_dev, status.st_ino};
   fSize = status.st_size;
   fModified = status.st_mtime;
-  return 0;
+  return true;
 }
 
 bool WebFile::Read(std::string& bytes, size_t most) {
@@ -211,18 +220,18 @@ void WebFile::Close() {
 
 bool WebHasFile(const FSRef& start, std::string_view url) {
   WebFile file;
-  return gRecentlyFound.Find(start, url) || WebFindFile(start, url, file) == 0;
+  return gRecentlyFound.Has(start, url) || WebFindFile(start, url, file) == 0;
 }
 
 OSErr WebFindFile(const FSRef& start, std::string_view url, WebFile& file) {
   if (!WebResolveRootFolder(false)) return kErrNotFound;
-  const std::string* known = gRecentlyFound.Find(start, url);
-  if (known && file.Open(*known) == 0 && IsInRoot(file.Path())) return 0;
+  if (gRecentlyFound.Open(start, url, file) && IsInRoot(file.Path())) return 0;
   std::string path;
-  if (LookForFile(start, url, path) != 0 || file.Open(path) != 0) return kErrNotFound;
+  if (LookForFile(start, url, path) != 0 || !file.Open(path)) return kErrNotFound;
   // It is open: where it lies now can't be changed any more.
+  file.fPath = PathOfDescriptor(file.fDescriptor);
   if (IsInRoot(file.Path())) {
-    gRecentlyFound.Note(start, url, path);
+    gRecentlyFound.Note(start, url, path, file);
     return 0;
   }
   file.Close();

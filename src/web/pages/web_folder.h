@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "platform/files/file_types.h"
 #include "toolbox/core/pstring.h"
@@ -30,10 +31,12 @@ class WebFile {
 
  private:
   friend OSErr WebFindFile(const FSRef& start, std::string_view url, WebFile& file);
-  OSErr Open(const std::string& path);
+  friend class RecentlyFound;
+  bool Open(const std::string& path);
 
   std::string fPath;
   int fDescriptor = -1;
+  std::pair<uint64_t, uint64_t> fIdentity;  // while the file is on its disk
   int64_t fSize = 0, fModified = 0;
 };
 

@@ -47,7 +47,7 @@ ProcessNumber FindIdle(const auto& matches) {
   return found;
 }
 
-// One that is soon. Starting another one would take longer, and leave more of them than are kept.
+// One that is soon.
 ProcessNumber FindForgetting(bool mayUseLanguage) {
   ProcessNumber found = 0;
   ForEachWebProcess([&](ProcessNumber process, const WebProcessState& state) {
@@ -62,19 +62,21 @@ bool WaitForVisitor() {
   constexpr int32_t kPatience = 3600, kFilePatience = 300;  // ticks
   WebProcessState& state = *gWebProcess;
   const ProcessNumber process = gProcesses.Current();
-  if (gWebServer.isStopping || CountIdleWebProcesses() >= gWebSettings.maximumIdle) return false;
+  const bool usesLanguage = state.mayUseLanguage;
+  const auto countIdle = [=] { return CountIdleWebProcesses(usesLanguage); };
+  if (gWebServer.isStopping || countIdle() >= gWebSettings.maximumIdle) return false;
   do {
     state.isIdle = 1;
     state.idleSince = TickCount();
     SetProcessWaitWord(&state.isIdle);
-    DelayProcess(process, state.mayUseLanguage ? kPatience : kFilePatience);
+    DelayProcess(process, usesLanguage ? kPatience : kFilePatience);
     gProcesses.Yield();
     SetProcessWaitWord(nullptr);
     DelayProcess(process, 0);
     if (state.visitor.connection != 0) return !gProcesses.MustStop();
     state.isIdle = 0;
   } while (!gWebServer.isStopping && !gProcesses.MustStop() && gWebSettings.minimumIdle > 0 &&
-           CountIdleWebProcesses() < gWebSettings.minimumIdle);
+           countIdle() < gWebSettings.minimumIdle);
   return false;
 }
 
@@ -121,11 +123,16 @@ int32_t CountWebProcesses() {
   return count;
 }
 
-int32_t CountIdleWebProcesses() {
+int32_t CountIdleWebProcesses(bool mayUseLanguage) {
   int32_t count = 0;
-  ForEachWebProcess(
-      [&](ProcessNumber, const WebProcessState& state) { count += state.isIdle != 0; });
+  ForEachWebProcess([&](ProcessNumber, const WebProcessState& state) {
+    count += state.isIdle != 0 && state.mayUseLanguage == mayUseLanguage;
+  });
   return count;
+}
+
+bool HasIdleWebProcess(bool mayNeedLanguage) {
+  return CountIdleWebProcesses(mayNeedLanguage) > 0 || FindForgetting(mayNeedLanguage) != 0;
 }
 
 bool GiveVisitorToProcess(WebVisitor visitor, bool mayNeedLanguage) {

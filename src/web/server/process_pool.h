@@ -8,8 +8,12 @@ namespace zv {
 // False: there are as many as the settings allow, and all are busy.
 bool GiveVisitorToProcess(WebVisitor visitor, bool mayNeedLanguage);
 
+// One that takes a visitor now or in a moment. Starting another one takes longer than most replies.
+bool HasIdleWebProcess(bool mayNeedLanguage);
+
 int32_t CountWebProcesses();
-int32_t CountIdleWebProcesses();
+// Those for files and those for all else keep out of each other's way.
+int32_t CountIdleWebProcesses(bool mayUseLanguage);
 void EndIdleWebProcesses();
 // Closes their connections, and waits until they have ended.
 void EndWebProcesses();

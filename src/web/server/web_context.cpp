@@ -21,7 +21,9 @@ bool VWebContext::ParseRequest(std::string head) {
   fMethod = HttpMethod::kNone;
   ParsedURL url;
   if (!ParseHttpRequestHead(fHead, fRequest) || !ParseURL(fRequest.target, url)) return false;
-  if (BodyOfHttpRequest(fRequest.fields).kind == HttpBody::kRefused) return false;
+  const HttpBody behind = BodyOfHttpRequest(fRequest.fields);
+  if (behind.kind == HttpBody::kRefused) return false;
+  fHasBody = behind.kind != HttpBody::kNone;
   fPath = WithoutFragmentMarks(URLDecodePath(url.path));
   if (!fPath.starts_with('/') || fPath.find('\0') != fPath.npos) return false;
   TakeSessionMark();

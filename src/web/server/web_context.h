@@ -47,6 +47,7 @@ class VWebContext {
   int32_t PageStamp() const { return fPageStamp; }
 
   const HttpFields& Fields() const { return fRequest.fields; }
+  bool HasBody() const { return fHasBody; }  // behind the head, read or not
   // In the program's set; empty: there is none.
   std::string GetHeaderValue(std::string_view name) const;
   // "Host", when it can stand in an address.
@@ -78,7 +79,7 @@ class VWebContext {
   HttpMethod fMethod = HttpMethod::kNone;
   std::string fPath, fRawQuery, fSessionKey;
   int32_t fPageStamp = 0;
-  bool fHasQuery = false;
+  bool fHasQuery = false, fHasBody = false;
   std::optional<WebCredentials> fCredentials;
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 #include "lang/interp/process/task_user.h"
@@ -43,29 +44,32 @@ class ArrivingVisitor {
     fReceive.Begin(fPiece, sizeof fPiece);
   }
 
-  bool IsTooLate() const { return TickCount() - fStart > kHeadPatience; }
-  bool HasNews() const { return !fReceive.IsPending() || IsTooLate(); }
+  // The network ends those who are silent for long.
+  bool HasNews() const { return !fReceive.IsPending(); }
+  bool HasArrived() const { return fVisitor.request != nullptr; }
 
   enum class State : uint8_t { kArriving, kArrived, kGone, kTooMuch };
   State TakeNews() {
-    while (!fReceive.IsPending()) {
+    while (!HasArrived() && !fReceive.IsPending()) {
       const int32_t length = fReceive.Take();
       if (length <= 0) return State::kGone;
       const size_t known = fBytes.size();
       fBytes.append(fPiece, static_cast<size_t>(length));
       fHeadLength = FindHttpHeadEnd(fBytes, known);
-      if (fHeadLength != std::string::npos && fHeadLength <= kLongestHead) return State::kArrived;
-      if (fBytes.size() > kLongestHead) return State::kTooMuch;
+      if (fHeadLength != std::string::npos && fHeadLength <= kLongestHead) {
+        ReadHead();
+        break;
+      }
+      const bool isTooLate = TickCount() - fStart > kHeadPatience;
+      if (isTooLate || fBytes.size() > kLongestHead) return State::kTooMuch;
       fReceive.Begin(fPiece, sizeof fPiece);
     }
-    return IsTooLate() ? State::kTooMuch : State::kArriving;
+    return HasArrived() ? State::kArrived : State::kArriving;
   }
 
-  WebVisitor Visitor() {
-    fVisitor.head = fBytes.substr(0, fHeadLength);
-    fVisitor.surplus = fBytes.substr(std::min(fHeadLength, fBytes.size()));
-    return std::move(fVisitor);
-  }
+  // Of one who has arrived.
+  WebVisitor& Visitor() { return fVisitor; }
+  bool MayNeedLanguage() const { return fMayNeedLanguage; }
 
   // Without one of the processes.
   void Refuse(std::string_view status) {
@@ -74,9 +78,8 @@ class ArrivingVisitor {
                               "Content-Length: " +
                               std::to_string(status.size() + 18) + "\r\n\r\n<H1>HTTP/1.0 " +
                               std::string(status) + "</H1>";
-    if (!fReceive.IsPending())
-      std::ignore = SendToStream(fVisitor.connection, reply.data(),
-                                 static_cast<int32_t>(reply.size()), fVisitor.component);
+    std::ignore = SendToStream(fVisitor.connection, reply.data(),
+                               static_cast<int32_t>(reply.size()), fVisitor.component);
   }
   void Close() {
     fReceive.Cancel();
@@ -84,21 +87,34 @@ class ArrivingVisitor {
   }
 
  private:
+  void ReadHead() {
+    fVisitor.request = std::make_shared<VWebContext>();
+    fVisitor.surplus = fBytes.substr(fHeadLength);
+    fBytes.resize(fHeadLength);
+    fVisitor.isSound = fVisitor.request->ParseRequest(std::move(fBytes));
+    fVisitor.hasSentAll =
+        fVisitor.isSound && !fVisitor.request->HasBody() && fVisitor.surplus.empty();
+    fMayNeedLanguage = fVisitor.isSound && zv::MayNeedLanguage(*fVisitor.request);
+  }
+
   char fPiece[4096];
   StreamReceive fReceive;
   const uint32_t fStart;
   WebVisitor fVisitor;
   std::string fBytes;
   size_t fHeadLength = std::string::npos;
+  bool fMayNeedLanguage = false;
 };
 
 // In the order in which they came.
 std::vector<std::unique_ptr<ArrivingVisitor>> gArriving;
 
 void Take(const WebListener::Connection& connection) {
-  if (gArriving.size() >= kMostWaiting) {
-    gArriving.front()->Close();
-    gArriving.erase(gArriving.begin());
+  const auto silent =
+      std::ranges::find_if(gArriving, [](const auto& visitor) { return !visitor->HasArrived(); });
+  if (gArriving.size() >= kMostWaiting && silent != gArriving.end()) {
+    (*silent)->Close();
+    gArriving.erase(silent);
   }
   gArriving.push_back(std::make_unique<ArrivingVisitor>(connection));
 }
@@ -114,18 +130,19 @@ void TakeConnections() {
   }
 }
 
-// Answers whether the visitor is no matter of the listener any more.
-bool HandleWebConnection(ArrivingVisitor& arriving) {
+// Answers whether the visitor is no matter of the listener any more. When many come at once, most
+// of them are served sooner by processes that are idle in the next turn than by new ones.
+bool HandleWebConnection(ArrivingVisitor& arriving, bool& mayStartProcess) {
   using State = ArrivingVisitor::State;
   switch (arriving.TakeNews()) {
     case State::kArriving: return false;
-    case State::kArrived: {
-      WebVisitor visitor = arriving.Visitor();
-      const bool mayNeedLanguage = MayNeedLanguage(visitor.head);
-      if (GiveVisitorToProcess(std::move(visitor), mayNeedLanguage)) return true;
+    case State::kArrived:
+      if (!HasIdleWebProcess(arriving.MayNeedLanguage()) && !std::exchange(mayStartProcess, false))
+        return false;
+      if (GiveVisitorToProcess(std::move(arriving.Visitor()), arriving.MayNeedLanguage()))
+        return true;
       arriving.Refuse("503 Service Unavailable");
       break;
-    }
     case State::kTooMuch: arriving.Refuse("400 Bad Request"); break;
     case State::kGone: break;
   }
@@ -134,9 +151,10 @@ bool HandleWebConnection(ArrivingVisitor& arriving) {
 }
 
 void ServeArrived() {
+  bool mayStartProcess = true;
   // Starting a process lets others run; nobody else touches the list.
   for (size_t i = 0; i < gArriving.size();) {
-    if (gArriving[i]->HasNews() && HandleWebConnection(*gArriving[i]))
+    if (gArriving[i]->HasNews() && HandleWebConnection(*gArriving[i], mayStartProcess))
       gArriving.erase(gArriving.begin() + static_cast<ptrdiff_t>(i));
     else
       ++i;

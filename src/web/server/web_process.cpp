@@ -76,7 +76,8 @@ int32_t WebSendBytes(std::string_view bytes) {
 
 void CloseWebConnection() {
   WebVisitor& visitor = gWebProcess->visitor;
-  if (visitor.connection != 0) CloseStreamConnection(visitor.connection, visitor.component);
+  const StreamRest rest = visitor.hasSentAll ? StreamRest::kNothing : StreamRest::kMayCome;
+  if (visitor.connection != 0) CloseStreamConnection(visitor.connection, visitor.component, rest);
   visitor = {};
 }
 

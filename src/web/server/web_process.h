@@ -18,9 +18,11 @@ struct WebVisitor {
   intptr_t connection = 0;  // 0: none
   int16_t component = 0;
   bool isSecure = false;
-  uint32_t client = 0, server = 0;  // IPv4 addresses
-  std::string head;                 // of the request
-  std::string surplus;              // what came behind it
+  uint32_t client = 0, server = 0;       // IPv4 addresses
+  std::shared_ptr<VWebContext> request;  // its head
+  bool isSound = false;                  // which could be read
+  std::string surplus;                   // what came behind it
+  bool hasSentAll = false;               // no body is to follow
 };
 
 // What a method has chosen as the reply, until it returns.

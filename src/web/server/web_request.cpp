@@ -117,9 +117,8 @@ int32_t ServeFile(std::string url) {
   const ContentType type = WebLookupContentType(file);
   if (type.flags & kNeverServed) return kErrNotFound;
   if (type.flags & kExpandedByAddress) {
-    WebFile found;
     if (!gWebProcess->mayUseLanguage) return kErrNotFound;
-    if (WebFindFile(gWebProcess->folder, file, found) != 0) return ConnectToDatabase(url);
+    if (!WebHasFile(gWebProcess->folder, file)) return ConnectToDatabase(url);
     gWebProcess->pending.file = file;
     return 0;
   }
@@ -185,7 +184,7 @@ int32_t Dispatch() {
 }
 
 void BeginVisit() {
-  BeginRequest(std::make_shared<VWebContext>());
+  BeginRequest(gWebProcess->visitor.request);
   gWebProcess->isAccepted.reset();
   gWebProcess->credentials = {};
   ++gWebServer.requests;
@@ -209,14 +208,12 @@ void NameProcess(std::string_view url) {  // in lists of processes
 
 }  // namespace
 
-bool MayNeedLanguage(std::string_view head) {
-  VWebContext context;
-  if (!context.ParseRequest(std::string(head)) || context.Method() == HttpMethod::kHead)
-    return false;
-  if (const UrlHandler* handler = FindUrlHandler(context.Path(), context.Method()))
+bool MayNeedLanguage(const VWebContext& request) {
+  if (request.Method() == HttpMethod::kHead) return false;
+  if (const UrlHandler* handler = FindUrlHandler(request.Path(), request.Method()))
     return handler->usesLanguage;
-  if (context.Method() != HttpMethod::kGet || !context.SessionKey().empty()) return true;
-  std::string url = context.Path();
+  if (request.Method() != HttpMethod::kGet || !request.SessionKey().empty()) return true;
+  std::string url = request.Path();
   if (url == "/" && gWebSettings.isPlain == 0) return true;
   if (IsCgiAddress(url)) return true;
   for (const std::string_view own : {"/ZvBLANK", "/ZvWEBTEST", "/ZvBin/", "/ZvSSI"})
@@ -254,8 +251,7 @@ void SendReplyOf(int32_t result) {
 
 void RefuseVisitor() {
   BeginVisit();
-  if (CurrentWebContext()->ParseRequest(gWebProcess->visitor.head))
-    WebSendStandardReply(kBusyReply);
+  if (gWebProcess->visitor.isSound) WebSendStandardReply(kBusyReply);
   EndRequest();
 }
 
@@ -263,9 +259,8 @@ void ServeVisitor() {
   BeginVisit();
   VWebContext& context = *CurrentWebContext();
   const WebVisitor& visitor = gWebProcess->visitor;
-  const bool isSound = context.ParseRequest(visitor.head);
   WebLogBeginEntry(context.log, visitor.client, context.FirstLine());
-  if (!isSound) {
+  if (!visitor.isSound) {
     SendBadRequest();
   } else {
     NameProcess(context.Path());

@@ -11,7 +11,7 @@ namespace zv {
 
 // Whether the reply may need the language of the database, and so a process that has a connection
 // to the server. Files that are sent as they are don't.
-bool MayNeedLanguage(std::string_view head);
+bool MayNeedLanguage(const VWebContext& request);
 
 // Of the visitor that the running process has. Afterwards the connection is closed, and nothing of
 // the request is left in gWebProcess.

@@ -104,7 +104,7 @@ TEST_F(ClientSortTest, FormulasThatStayInTheirTableLoadNoRecords) {
   gLanguageHost.FieldsOfFormula = [](int16_t, Handle) {
     return std::optional<std::vector<int16_t>>({1, 2, 3, 4, 5, 6, 7});
   };
-  EXPECT_EQ(sort(), byRecords - 6 + 2) << "the values and the counts, in place of each record";
+  EXPECT_EQ(sort(), byRecords - 6 + 1) << "the values in place of each record";
   EXPECT_EQ(seen, ofRecords);
 }
 
