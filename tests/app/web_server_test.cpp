@@ -250,7 +250,12 @@ TEST_F(WebServerTest, RunsProgramsOfTheWebFolder) {
          "echo \"$PATH_INFO|$QUERY_STRING|$HTTP_X_MY_NAME|$HTTP_PROXY|$FORMVAR_LAST_NAME\"\n"
          "cat\n";
   std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+  // Has answered, goes on and reads nothing.
+  const std::string hasty = WebFolder() + "/cgi-bin/hasty";
+  std::ofstream(hasty) << "#!/bin/sh\necho 'A: b'\necho\necho done\nexec sleep 20 >&- 2>&-\n";
+  std::filesystem::permissions(hasty, std::filesystem::perms::owner_all);
   Serve(server, [&](pid_t) {
+    EXPECT_EQ(Post(fPort, "/cgi-bin/hasty", std::string(300'000, 'x')).body, "done\n");
     const WebReply reply = ReadReply(Exchange(
         fPort, "GET /cgi-bin/prog/a/b?x=%26 HTTP/1.1\r\nX-My-Name: me\r\nProxy: no\r\n\r\n"));
     EXPECT_EQ(reply.status, 201);

@@ -1,5 +1,7 @@
 #include "web/handlers/cgi_program.h"
 
+#include <algorithm>
+
 #include "platform/base/clock.h"
 #include "platform/files/catalog.h"
 #include "toolbox/core/array_kinds.h"
@@ -22,16 +24,30 @@ std::string FolderOnDisk() {
   return path;
 }
 
-// What the program has written; it is ended when it has been silent for too long, writes without
-// end, or nobody waits for it any more.
-std::string OutputOf(VProcessLauncher& program) {
+// Whether the program takes more of what is left of the body.
+bool Feed(VProcessLauncher& program, std::string_view& body) {
+  constexpr size_t kPieceSize = 64 * 1024;
+  constexpr int32_t kPatience = 15;  // ticks
+  if (body.empty()) return false;
+  const auto size = static_cast<int32_t>(std::min(body.size(), kPieceSize));
+  const int32_t taken = std::max(program.WriteToChild(body.data(), size, kPatience), 0);
+  body.remove_prefix(static_cast<size_t>(taken));
+  return taken == size;
+}
+
+// What the program answers, some before they have read the whole body. It is ended when it has been
+// silent for too long, writes without end, or nobody waits for it any more.
+std::string AnswerOf(VProcessLauncher& program, std::string_view body) {
   std::string output;
   char piece[16 * 1024];
   uint32_t lastNews = TickCount();
   for (;;) {
+    const size_t unread = body.size();
+    while (Feed(program, body)) continue;
+    if (body.empty()) program.CloseChildInput();
     const int32_t count = program.ReadFromChild(piece, sizeof piece);
     if (count < 0) break;
-    if (count > 0) lastNews = TickCount();
+    if (count > 0 || body.size() < unread) lastNews = TickCount();
     output.append(piece, static_cast<size_t>(count));
     const bool goesOn = TickCount() - lastNews < kSilencePatience &&
                         output.size() <= kLongestOutput && !gProcesses.MustStop();
@@ -57,10 +73,7 @@ std::string WebLaunchCGIProgram(const std::string& path, const AScriptEnv& envir
   if (!document.empty()) program.SetArgumentVector({path, document});
   program.SetEnvironment(&names, &values);
   if (program.Launch() != 0) return {};
-  if (!context.body.empty())
-    program.WriteToChild(context.body.data(), static_cast<int32_t>(context.body.size()));
-  program.CloseChildInput();
-  return OutputOf(program);
+  return AnswerOf(program, context.body);
 }
 
 // The status when nothing has been sent.

@@ -127,7 +127,7 @@ class VProcessLauncher::Child final : public ProcessClaim {
   ~Child() override { Abandon(); }
 
   bool TakesInput() const { return fInput >= 0; }
-  int32_t Write(std::string_view bytes);
+  int32_t Write(std::string_view bytes, int32_t ticks);
   void CloseInput() { ClosePipe(fInput); }
 
   int32_t Read(ChildOutput& output, void* bytes, int32_t count);
@@ -161,9 +161,9 @@ class VProcessLauncher::Child final : public ProcessClaim {
   int32_t fID;  // 0: it has ended, or nobody waits for it
 };
 
-int32_t VProcessLauncher::Child::Write(std::string_view bytes) {
+int32_t VProcessLauncher::Child::Write(std::string_view bytes, int32_t ticks) {
   size_t written = 0;
-  WaitSleeping([&] {
+  const auto writeAll = [&] {
     while (written < bytes.size()) {
       const ssize_t count = write(fInput, bytes.data() + written, bytes.size() - written);
       if (count >= 0) {
@@ -176,7 +176,8 @@ int32_t VProcessLauncher::Child::Write(std::string_view bytes) {
       return false;
     }
     return true;
-  });
+  };
+  WaitSleeping(writeAll, ticks);
   return static_cast<int32_t>(written);
 }
 
@@ -240,9 +241,10 @@ int32_t VProcessLauncher::Launch() {
   return 0;
 }
 
-int32_t VProcessLauncher::WriteToChild(const void* bytes, int32_t count) {
+int32_t VProcessLauncher::WriteToChild(const void* bytes, int32_t count, int32_t ticks) {
   if (!fChild || !fChild->TakesInput()) return -1;
-  return fChild->Write({static_cast<const char*>(bytes), static_cast<size_t>(std::max(count, 0))});
+  return fChild->Write({static_cast<const char*>(bytes), static_cast<size_t>(std::max(count, 0))},
+                       ticks);
 }
 
 void VProcessLauncher::CloseChildInput() {

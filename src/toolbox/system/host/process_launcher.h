@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "toolbox/core/object.h"
+#include "toolbox/core/processes.h"
 #include "toolbox/core/string.h"
 
 namespace zv {
@@ -45,8 +46,9 @@ class VProcessLauncher final : public VObject {
 
   // All of these answer -1 without a child or its pipe.
 
-  // Waits until all is written, or the child takes no more. Answers how much it took.
-  int32_t WriteToChild(const void* bytes, int32_t count);
+  // Waits until all is written, the child takes no more or the time is over. Answers how much it
+  // took.
+  int32_t WriteToChild(const void* bytes, int32_t count, int32_t ticks = kNoLimit);
   void CloseChildInput();
   // How much there was, after a short wait if need be; 0: nothing yet, -1: that was all.
   int32_t ReadFromChild(void* bytes, int32_t count);
