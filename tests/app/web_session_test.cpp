@@ -24,12 +24,21 @@ class WebSessionTest : public WebServerTest {
     std::ofstream(TestHomeFolder() + "/edit_always.txt")
         << "Set web time out(2)\nQuery([Companies];[Companies]ID;=;7)\n"
            "While (True)\nModify record([Companies])\nEnd while\n";
+    std::ofstream(TestHomeFolder() + "/ask.txt")
+        << "Confirm(\"Sure?\")\nSend HTML text(\"OK \"+Number to text(OK))\n";
+    std::ofstream(TestHomeFolder() + "/visit.txt")
+        << "[Companies]Notes:=[Companies]Notes+$1\nSave record([Companies])\n"
+           "Send HTML text([Companies]Name)\n";
+    std::ofstream(TestHomeFolder() + "/visit_other.txt")
+        << "Query([Companies];[Companies]ID;=;8)\nVisit(\"other\")\n";
     std::ofstream(TestHomeFolder() + "/pieces.txt")
         << "vName:=\"Ann\"\nSend HTTP data(\"X-Who: \"+vName+Character(13)+Character(13)+\"one "
            "\")\n"
            "Send HTTP data(\"two\")\n";
     return "method \"Edit\" from edit.txt\nmethod \"EditTwo\" from edit_two.txt\n"
-           "method \"EditAlways\" from edit_always.txt\nmethod \"Pieces\" from pieces.txt\n";
+           "method \"EditAlways\" from edit_always.txt\nmethod \"Pieces\" from pieces.txt\n"
+           "method \"Ask\" from ask.txt\nmethod \"Visit\" from visit.txt\n"
+           "method \"VisitOther\" from visit_other.txt\n";
   }
   // Where the form of a page is sent to.
   static std::string ActionOf(const WebReply& page) { return Link(page, " Action=\"", ""); }
@@ -42,11 +51,19 @@ class WebSessionTest : public WebServerTest {
         action.replace(place, 5, character);
     return action;
   }
-  WebReply Open(const std::string& method) const {
-    const WebReply begun = Get(fPort, method);
+  // A method that runs in the session of a page.
+  WebReply Call(const WebReply& page, const std::string& method) const {
+    const std::string action = ActionOf(page);
+    return Get(fPort, action.substr(action.find("/%23%23")) + "/ZvACTION/" + method);
+  }
+  WebReply Open(const std::string& method, const std::string& cookie = {}) {
+    const WebReply begun = ReadReply(Exchange(
+        fPort, "GET " + method + " HTTP/1.1\r\nHost: localhost\r\nCookie: " + cookie + "\r\n\r\n"));
     EXPECT_EQ(begun.status, 302) << begun.body;
+    fCookie = begun.Field("Set-Cookie");
     return Get(fPort, begun.Field("Location"));
   }
+  std::string fCookie;  // of the latest session
 };
 
 TEST_F(WebSessionTest, EntersARecord) {
@@ -82,16 +99,34 @@ TEST_F(WebSessionTest, LeavesAnEnteredRecordToOthers) {
   ServerProcess server(Sample(SampleMethods()));
   Serve(server, [&](pid_t) {
     WebReply page;
-    std::string entered;
     for (const char* name : {"First", "Second"}) {
       page = Open("/ZvMETHOD/Edit/7");  // each a visitor of his own
-      entered = "ZvField-1-2=" + std::string(name) + "&ZvVar.bOK=OK";
-      EXPECT_EQ(Post(fPort, ActionOf(page), entered).body, "OK 1") << page.body;
+      EXPECT_EQ(
+          Post(fPort, ActionOf(page), "ZvField-1-2=" + std::string(name) + "&ZvVar.bOK=OK").body,
+          "OK 1");
     }
-    EXPECT_EQ(Post(fPort, ActionOf(page), entered).body, "OK 1") << "pressed twice";
+    EXPECT_EQ(Call(page, "Visit/again").body, "Second") << "he may go on with it";
   });
   server.Stop();
-  EXPECT_NE(server.Dump().find("(7, \"Second\""), std::string::npos);
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("(7, \"Second\""), dump.npos);
+  EXPECT_NE(dump.find("watchman./again\""), dump.npos) << dump;
+}
+
+TEST_F(WebSessionTest, KeepsTheRecordOfAFormWhileMethodsRunBesideIt) {
+  ServerProcess server(Sample(SampleMethods()));
+  Serve(server, [&](pid_t) {
+    const WebReply page = Open("/ZvMETHOD/Edit/7");
+    EXPECT_EQ(Call(page, "Visit/once").body, "Firm 007");
+    EXPECT_EQ(Call(page, "VisitOther").body, "Firm 008");
+    EXPECT_EQ(Call(page, "Visit/twice").body, "Firm 007");
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Seven&ZvVar.bOK=OK").body, "OK 1");
+  });
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("(7, \"Seven\""), dump.npos);
+  EXPECT_NE(dump.find("watchman./once/twice\""), dump.npos) << dump;
+  EXPECT_NE(dump.find("\"other\""), dump.npos) << dump;
 }
 
 TEST_F(WebSessionTest, ShowsWhatBecomesOfForeignCharacters) {
@@ -179,6 +214,16 @@ TEST_F(WebSessionTest, TakesAButtonThatIsPressedTwiceOnce) {
   const std::string dump = server.Dump();
   EXPECT_NE(dump.find("(7, \"Pressed\""), dump.npos);
   EXPECT_EQ(dump.find("(8, \"Pressed\""), dump.npos);
+}
+
+TEST_F(WebSessionTest, RepeatsTheReplyToALastButton) {
+  Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {
+    for (const char* method : {"/ZvMETHOD/Edit/7", "/ZvMETHOD/Ask"}) {
+      const std::string action = ActionOf(Open(method));
+      for (int press = 1; press <= 2; ++press)
+        EXPECT_EQ(Post(fPort, action, "ZvVar.bOK=OK").body, "OK 1") << method << press;
+    }
+  });
 }
 
 TEST_F(WebSessionTest, TurnsThePagesOfAListAndOpensItsRecords) {
@@ -286,10 +331,12 @@ TEST_F(WebSessionTest, SaysWhenNothingCanBeStored) {
     const WebReply page = Post(fPort, action, "ZvField-1-2=Typed&ZvVar.bOK=OK");
     for (const char* shown : {"is not stored", "Value=\"Typed\""})
       EXPECT_NE(page.body.find(shown), page.body.npos) << shown << page.body;
-    const WebReply end = Post(fPort, ActionOf(page), "ZvVar.bCancel=Cancel");
-    EXPECT_NE(end.body.find("Begin again"), end.body.npos) << end.body;
-    const std::string again = ActionOf(Open("/ZvMETHOD/WebEdit/7"));
-    EXPECT_EQ(Post(fPort, again, "ZvField-1-2=Typed&ZvVar.bOK=OK").status, 302);
+    const WebReply end = Post(fPort, ActionOf(page), "ZvField-1-2=Typed&ZvVar.bCancel=Cancel");
+    ASSERT_EQ(end.Field("Location"), "/ZvMETHOD/WebEdit/7") << end.body;
+    const WebReply again = Open(end.Field("Location"), fCookie);
+    for (const char* shown : {"is not stored yet", "Value=\"Typed\""})
+      EXPECT_NE(again.body.find(shown), again.body.npos) << shown << again.body;
+    EXPECT_EQ(Post(fPort, ActionOf(again), "ZvField-1-2=Typed&ZvVar.bOK=OK").status, 302);
   });
   server.Stop();
   EXPECT_NE(server.Dump().find("(7, \"Typed\""), std::string::npos);

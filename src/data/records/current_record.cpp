@@ -4,6 +4,7 @@
 
 #include "data/records/drawn_records.h"
 #include "data/records/form_settings.h"
+#include "data/records/kept_records.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_request.h"
@@ -262,17 +263,10 @@ void SelectAllRecords(int16_t table) {
 
 bool PushCurrentRecord(int16_t table) {
   TableState* state = StateOfTable(table);
-  if (!state || !state->isLoaded || !state->buffer) return false;
-  // A placeholder has nothing to copy.
-  if (!LoadStubRecordBuffer(GetTable(table), *state->buffer)) return false;
-  std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(GetTable(table), *state->buffer);
+  std::optional<CurrentRecord> copy;
+  if (state) copy = CopyCurrentRecord(*state);
   if (!copy) return false;
-  state->pushed.push_back({.record = state->record,
-                           .buffer = std::move(copy),
-                           .isLoaded = true,
-                           .isModified = state->isModified,
-                           .withoutLock = state->withoutLock,
-                           .lockedByOther = state->lockedByOther});
+  state->pushed.push_back(std::move(*copy));
   if (IsStoredRecord(state->record) && !state->withoutLock) {
     MoveLock(req_changesurpousse, *state);
     state->withoutLock = true;

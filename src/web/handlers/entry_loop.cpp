@@ -4,6 +4,8 @@
 #include <string>
 #include <utility>
 
+#include "data/records/kept_records.h"
+#include "data/records/table_state.h"
 #include "forms/model/runtime/element_text.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/browser_host.h"
@@ -57,10 +59,27 @@ VFormListContext* ListOf(saisierec& entry) {
   return static_cast<VFormListContext*>(entry.AsFormListContext());  // null: it shows one record
 }
 
+WebUnsavedEntry::Place PlaceOf(const saisierec& entry) {
+  const int16_t table = entry.GetTableNumber();
+  const TableState* state = table != 0 ? StateOfTable(table) : nullptr;
+  return {entry.GetFormId(), table, state ? state->record : kNoRecord};
+}
+
+// The form shows what was entered there before the connection was lost.
+void BringBackEntered(saisierec& entry) {
+  constexpr int16_t kEnteredBefore = 37;
+  WebSession& session = *CurrentWebSession();
+  const WebUnsavedEntry& unsaved = session.unsaved;
+  if (unsaved.values.empty() || unsaved.place != PlaceOf(entry) || !HasServer()) return;
+  session.left = std::exchange(session.unsaved, {}).values;
+  session.message = GetIndexedString(kServerTexts, kEnteredBefore).View();
+}
+
 // Each answer is a new page, and the one before leads nowhere any more.
 void ShowPage(saisierec& entry) {
   if (HasReply()) return;
   WebSession& session = *CurrentWebSession();
+  BringBackEntered(entry);
   if (!HasServer() && session.message.empty())
     session.message = GetIndexedString(kServerTexts, kNoAnswer).View();
   ++session.stamp;
@@ -136,8 +155,14 @@ bool TakeForm(saisierec& entry, const VWebContext& request) {
   WebParseMultipartFormData(
       request.body, request.MultipartBoundary(),
       [&](const PostedPart& part) { posted.push_back(part); }, EnteredIn::kUtf8);
-  CurrentWebSession()->left = WebApplyPostedValues(entry, posted);
-  return CurrentWebSession()->left.empty();
+  WebSession& session = *CurrentWebSession();
+  WebUnsavedEntry entered{PlaceOf(entry), WebChangedValues(entry, posted)};
+  session.left = WebApplyPostedValues(entry, posted);
+  if (!HasServer()) {
+    if (entered.place == session.unsaved.place) entered.values.merge(session.unsaved.values);
+    session.unsaved = std::move(entered);
+  }
+  return session.left.empty();
 }
 
 void Act(saisierec& entry, SessionAction action) {
@@ -161,6 +186,7 @@ void Act(saisierec& entry, SessionAction action) {
     case SessionAction::kRunTimer: return entry.idle.RunTimerNow();
     default: {
       const StProcessVariables variables;  // not those of a dialog
+      const KeptRecords records;
       return AnswerBesideForm(action, entry);
     }
   }
@@ -178,6 +204,9 @@ bool RunStep(saisierec& entry) {
   return isThere;
 }
 
+// Its last button may be pressed twice, and no other form may follow.
+void NoteLastPageUsed() { ++CurrentWebSession()->stamp; }
+
 void WebContextualEntryLoop(saisierec& entry) {
   WebSession& session = *CurrentWebSession();
   const int32_t firstBefore = std::exchange(session.firstRecord, 0);
@@ -185,7 +214,7 @@ void WebContextualEntryLoop(saisierec& entry) {
     if (!entry.entryDone) RecordEntrySendMessage(entry, kFormIdle);  // follows what has happened
   if (!entry.entryDone) entry.CancelEntry();
   session.firstRecord = firstBefore;
-  ++session.stamp;  // its last page is done with, even when no other follows
+  NoteLastPageUsed();
   // No method could go on.
   if (entry.entryCancelled && !HasServer()) gProcesses.RequestStop(session.process);
 }
@@ -199,6 +228,7 @@ void RunDialogForVisitor(DialogContext& dialog) {
     const StDialogContext variables(dialog);
     if (!RunStep(*entry)) dialog.form->SetEnded(true, true);
   }
+  NoteLastPageUsed();
 }
 
 }  // namespace

@@ -57,6 +57,15 @@ class PostedForm {
   }
   WebLeftValues left;
 
+  // Of what isn't text nobody knows, and it counts as changed.
+  bool Changes(VFormObject& object) const {
+    if (!dynamic_cast<VFormObject_TextEntry*>(&object)) return true;
+    const std::string* value = Find(InputNameOf(object));
+    VMacText shown;
+    if (!object.GetValueText(shown)) shown.Empty();
+    return value && shown.GetView() != WithOwnLineEnds(*value);
+  }
+
   VFormObject* PressedButton() const { return fPressed.get(); }
   bool PressesDone() const { return Find(WebVariableInputName(kWebDoneButton, false)) != nullptr; }
 
@@ -233,6 +242,14 @@ bool Has(std::string_view name, std::string_view word) {
   return false;
 }
 
+std::vector<ObjectGuard> ObjectsForPosts(saisierec& entry) {
+  std::vector<ObjectGuard> objects;
+  for (const FormObjectRecord* record : WebObjectsOf({.form = entry}))
+    if (VFormObject* object = ObjectOf(record); object && TakesPosts(*object))
+      objects.emplace_back(object);
+  return objects;
+}
+
 // What pages that a form includes have for inputs of their own belongs to no object: a variable of
 // the process, or a button that ends the form.
 StandardAction TakeFreeInputs(const std::vector<PostedPart>& posted) {
@@ -254,10 +271,7 @@ StandardAction TakeFreeInputs(const std::vector<PostedPart>& posted) {
 WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted) {
   const StPort port(GetWindowPort(entry.GetEntryWindow()));
   // Their methods may take objects away.
-  std::vector<ObjectGuard> objects;
-  for (const FormObjectRecord* record : WebObjectsOf({.form = entry}))
-    if (VFormObject* object = ObjectOf(record); object && TakesPosts(*object))
-      objects.emplace_back(object);
+  const std::vector<ObjectGuard> objects = ObjectsForPosts(entry);
   std::ignore = entry.focus.ValidateFocus(false);  // drops what was refused before
   const StandardAction end = TakeFreeInputs(posted);
   PostedForm form(entry, posted);
@@ -278,6 +292,13 @@ WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPar
   const bool mayPress = button && !entry.entryDone && (isAccepted || LeadsOut(*button));
   if (mayPress && entry.focus.ActivateObject(button, FocusReason::kClick) && form.PressedButton())
     form.Press();
+  return std::move(form.left);
+}
+
+WebLeftValues WebChangedValues(saisierec& entry, const std::vector<PostedPart>& posted) {
+  PostedForm form(entry, posted);
+  for (const ObjectGuard& object : ObjectsForPosts(entry))
+    if (form.Changes(*object.get())) form.Leave(*object.get());
   return std::move(form.left);
 }
 

@@ -13,4 +13,7 @@ namespace zv {
 // that and all behind it come back, for the next page to show them.
 WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted);
 
+// What he has changed in it.
+WebLeftValues WebChangedValues(saisierec& entry, const std::vector<PostedPart>& posted);
+
 }  // namespace zv

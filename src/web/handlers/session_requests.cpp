@@ -42,8 +42,16 @@ std::string_view FirstPart(std::string_view path) {
   return path.substr(0, path.find('/'));
 }
 
+void NoteBeginning(const VWebContext& request) {
+  const std::string& address = request.RawTarget();
+  const size_t method = address.find("/ZvMETHOD/");
+  const bool isWhole = method != address.npos && request.Method() == HttpMethod::kGet;
+  CurrentWebSession()->beginning = isWhole ? address.substr(method) : "";
+}
+
 // Loaded again, the page with a form shows that, and the method goes on waiting for it.
 int32_t RunMethod(const VWebContext& request, const saisierec* form) {
+  if (!form) NoteBeginning(request);
   std::string& openedBy = CurrentWebSession()->openedBy;
   if (form && openedBy == request.RawTarget()) return 0;
   const std::string before = std::exchange(openedBy, request.RawTarget());
@@ -64,16 +72,44 @@ int32_t Perform(SessionAction action, saisierec* form) {
   }
 }
 
-// The visitor has left the forms that locked them. What methods lock for their next page stays.
-void ReleaseRecordsOfForms() {
+// What the visitor has entered in forms is free for others while he looks at the reply.
+void LendRecords() {
   const RecordState& records = gRecordHost.Current();
-  if (!std::exchange(CurrentWebSession()->hasShownForm, false) || records.inTransaction) return;
+  if (!CurrentWebSession()->hasShownForm || records.inTransaction) return;
   for (const auto& state : records.tables) ReleaseCurrentLock(state->table);
+}
+
+// The next method may go on with them.
+void TakeRecordsBack() {
+  if (!CurrentWebSession()->hasShownForm) return;
+  for (const auto& state : gRecordHost.Current().tables)
+    if (state->isLoaded && state->withoutLock && !state->isReadOnly && state->record >= 0)
+      LoadRecord(state->record, state->table);
 }
 
 bool HasChosenReply() {
   const PendingReply& pending = gWebProcess->pending;
   return pending.hasText || !pending.file.empty() || !pending.location.empty();
+}
+
+void AnswerWithoutForm(WebSession& session) {
+  const int32_t result = Perform(ActionOf(*CurrentWebContext()), nullptr);
+  if (HasReply()) return;
+  if (!HasServer()) {  // all that the session had there is lost, even when it comes back
+    session.hasEnded = true;
+    if (session.unsaved.values.empty() || session.beginning.empty())
+      WebSendStandardReply(kSessionRefusedReply);
+    else
+      SendRedirect(session.beginning);
+    return;
+  }
+  // Whoever is led away comes back with another session.
+  const bool isOver = result != 0 || !gWebProcess->pending.location.empty();
+  if (result == 0 && !HasChosenReply())
+    WebSendMenuBarPage();
+  else
+    SendReplyOf(result);
+  if (isOver) session.hasEnded = true;
 }
 
 }  // namespace
@@ -103,22 +139,9 @@ bool HasReply() {
 }
 
 void AnswerInSession() {
-  WebSession& session = *CurrentWebSession();
-  const int32_t result = Perform(ActionOf(*CurrentWebContext()), nullptr);
-  ReleaseRecordsOfForms();
-  if (HasReply()) return;
-  if (!HasServer()) {  // all that the session had there is lost, even when it comes back
-    session.hasEnded = true;
-    WebSendStandardReply(kSessionRefusedReply);
-    return;
-  }
-  // Whoever is led away comes back with another session.
-  const bool isOver = result != 0 || !gWebProcess->pending.location.empty();
-  if (result == 0 && !HasChosenReply())
-    WebSendMenuBarPage();
-  else
-    SendReplyOf(result);
-  if (isOver) session.hasEnded = true;
+  TakeRecordsBack();
+  AnswerWithoutForm(*CurrentWebSession());
+  LendRecords();
 }
 
 void AnswerBesideForm(SessionAction action, saisierec& form) {

@@ -3,7 +3,10 @@
 #include "web/handlers/method_urls.h"
 #include "web/handlers/session_requests.h"
 #include "web/handlers/standard_replies.h"
+#include "web/handlers/static_files.h"
+#include "web/pages/content_types.h"
 #include "web/pages/web_session.h"
+#include "web/server/web_hooks.h"
 
 namespace zv {
 namespace {
@@ -23,6 +26,11 @@ std::shared_ptr<WebSession> LastSession(const VWebContext& context) {
   return FindWebSession(value.substr(0, value.find(';')));
 }
 
+// They need neither the session nor its turn, unless a plug-in is to see them.
+bool IsSentAsItIs(std::string_view file) {
+  return !HasWebFilters() && !(WebLookupContentType(file).flags & kPageWithTags);
+}
+
 }  // namespace
 
 int32_t WebBeginSession() {
@@ -30,9 +38,11 @@ int32_t WebBeginSession() {
   if (!AuthenticateForMethod()) return 0;
   if (ActionOf(context) == SessionAction::kRunMethod && !IsWebMethodAddress(context.Path()))
     return kErrNotFound;
-  if (const std::shared_ptr<WebSession> last = LastSession(context)) last->EndIfLeft();
+  const std::shared_ptr<WebSession> last = LastSession(context);
+  if (last) last->EndIfLeft();
   const std::shared_ptr<WebSession> session = StartWebSession();
   if (!session) return WebSendStandardReply(kTooManySessionsReply);
+  if (last) session->unsaved = std::move(last->unsaved);
   CurrentWebContext()->reply.SetField(
       "Set-Cookie", std::string(kCookie) + session->key + "; Path=/; HttpOnly; SameSite=Strict",
       FieldUse::kReplace);
@@ -50,6 +60,10 @@ int32_t WebDispatchContextURL() {
   if (action == SessionAction::kNoteLeft) {
     if (context.PageStamp() == session->stamp) session->NoteLeft();
     return SendStatus(204);
+  }
+  if (action == SessionAction::kSendFile && IsSentAsItIs(context.Path())) {
+    const int32_t result = WebSendStaticFile(context.Path());
+    if (result != kErrNotFound) return result;
   }
   const bool isStep = NeedsNewestPage(action);
   const bool isOpen = session->WaitForTurn();

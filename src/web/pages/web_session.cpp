@@ -16,6 +16,7 @@
 #include "web/server/web_request.h"
 #include "web/server/web_server.h"
 #include "web/server/web_settings.h"
+#include "zvnet.h"
 
 namespace zv {
 namespace {
@@ -108,22 +109,25 @@ bool WebSession::Serve(bool isStep) {
 bool WebSession::ServeAgain() {
   const VWebContext& wanted = *CurrentWebContext();
   const std::shared_ptr<SessionRequest> last = fLastStep;
-  return last && last->context->RawTarget() == wanted.RawTarget() &&
+  return last && !last->isLong && last->context->RawTarget() == wanted.RawTarget() &&
          last->context->body == wanted.body && Relay(last);
 }
 
 bool WebSession::Relay(std::shared_ptr<SessionRequest> request) {
-  size_t sent = 0;
-  for (bool isOver = false; !isOver;) {
-    const auto hasNews = [&] { return request->isOver || request->reply.size() > sent; };
-    if (!WaitYielding(hasNews)) break;
+  bool& hasSent = gWebProcess->replySent;
+  hasSent = false;
+  size_t sent = 0;  // of what the request holds
+  const auto hasNews = [&] { return request->isOver || request->reply.size() > sent; };
+  for (bool isOver = false; !isOver && WaitYielding(hasNews);) {
     isOver = request->isOver;
+    if (request->reply.size() < sent) break;  // it has become too long to be sent twice
     const std::string piece = request->reply.substr(sent);  // it may grow meanwhile
-    sent += piece.size();
+    if (request->isLong) request->reply.clear();
+    sent = request->reply.size();
+    hasSent |= !piece.empty();
     request->sendResult = WebSendBytes(piece);
   }
-  gWebProcess->replySent = sent > 0;
-  return sent > 0;
+  return hasSent;
 }
 
 void WebSession::NoteLeft() {
@@ -150,9 +154,17 @@ void WebSession::Wake() {
 // --- In its own ---
 
 int32_t WebSession::Write(std::string_view bytes) {
-  if (!fRequest) return 0;
-  fRequest->reply += bytes;
-  return fRequest->sendResult;
+  constexpr size_t kMostHeld = 4 * 1024 * 1024;  // bytes
+  constexpr int32_t kPatience = 300 * kTicksPerSecond;
+  const std::shared_ptr<SessionRequest> request = fRequest;
+  if (!request) return 0;
+  request->reply += bytes;
+  request->isLong |= request->reply.size() > kMostHeld;
+  const auto hasRoom = [&] {
+    return request->reply.size() <= kMostHeld || request->sendResult != 0;
+  };
+  return hasRoom() || WaitYielding(hasRoom, kPatience) ? request->sendResult
+                                                       : int32_t{kZvNetConnectionLost};
 }
 
 void WebSession::FinishRequest() {
@@ -198,10 +210,11 @@ void WebSession::End() {
   fRequest.reset();
 }
 
-// Until then the last button may have been pressed twice.
+// Until then the last button may have been pressed twice, or the server be back.
 bool WebSession::IsForgotten() const {
-  constexpr uint32_t kRemembered = 60 * kTicksPerSecond;
-  return fEnded != 0 && TickCount() - fEnded > kRemembered;
+  constexpr uint32_t kRemembered = 60 * kTicksPerSecond, kWithEntries = 1800 * kTicksPerSecond;
+  return fEnded != 0 &&
+         TickCount() - fEnded > (unsaved.values.empty() ? kRemembered : kWithEntries);
 }
 
 bool WebSession::MayGiveWay() const {

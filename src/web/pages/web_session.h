@@ -19,8 +19,21 @@ struct SessionRequest {
   WebVisitor visitor;  // without his connection
 
   std::string reply;       // so far
+  bool isLong = false;     // the reply: what was sent on is dropped, and can't be asked for again
   int32_t sendResult = 0;  // of what was sent on
   bool isOver = false;     // nothing more is written
+};
+
+// What a visitor had entered when the connection to the database was lost. It waits until he opens
+// the form again, in another session.
+struct WebUnsavedEntry {
+  struct Place {
+    int16_t form = 0, table = 0;
+    int32_t record = 0;
+    bool operator==(const Place&) const = default;
+  };
+  Place place;
+  WebLeftValues values;
 };
 
 class WebSession {
@@ -34,9 +47,11 @@ class WebSession {
   std::string message;    // that a dialog would have shown; the next page has it
   WebLeftValues left;     // by the form; the same
   std::string openedBy;   // the address of the method that runs, and may have opened it
+  std::string beginning;  // where another session begins with the same method; empty: nowhere
+  WebUnsavedEntry unsaved;
   bool hasOpenForm = false;
-  bool hasShownForm = false;  // the method that runs, or ran last
-  int32_t firstRecord = 0;    // of a selection, on the page that shows it
+  bool hasShownForm = false;
+  int32_t firstRecord = 0;  // of a selection, on the page that shows it
 
   // --- In the visitor's other processes ---
 

@@ -113,6 +113,8 @@ int16_t GuestWebComponent() { return GetNetworkComponent(kGuestStreams) ? kGuest
 
 bool HasGuestVisitor() { return GuestWebComponent() != 0 && gArrival.status <= 0; }
 
+bool HasWebFilters() { return gHooks.filterRequest || gHooks.filterReply; }
+
 bool MaySessionBegin() { return !gHooks.session || gHooks.session(kZvWebSessionBegins) != -1; }
 
 void NoteSessionEnd() {

@@ -13,6 +13,8 @@ int16_t GuestWebComponent();
 // A visitor has come over them who wasn't taken yet.
 bool HasGuestVisitor();
 
+bool HasWebFilters();  // which see what sessions are asked, and answer
+
 // In the process of a session.
 bool MaySessionBegin();
 void NoteSessionEnd();
