@@ -8,6 +8,7 @@
 #include "platform/base/text_encodings.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/key_codes.h"
+#include "platform/ui/socket_waits.h"
 #include "platform/ui/ui_banner.h"
 #include "platform/ui/ui_drag.h"
 #include "platform/ui/ui_event_targets.h"
@@ -216,7 +217,8 @@ EventRef WaitForEvent(const EventFilter& wanted, int64_t microseconds, bool pull
     Microseconds(&now);
     if (now >= deadline) return nullptr;
     HostWaitForChange(static_cast<int64_t>(deadline - now));
-    if (HostSocketReady()) return NextQueued(wanted, pull);  // its reader has to run first
+    if (gServesSockets && HostSocketReady())
+      return NextQueued(wanted, pull);  // its reader has to run first
   }
 }
 

@@ -20,6 +20,7 @@
 #include "platform/files/resources.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/keyboard_layouts.h"
+#include "platform/ui/socket_waits.h"
 #include "platform/ui/ui_display.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_test.h"
@@ -95,9 +96,9 @@ int64_t MicrosecondsToNextTimer(int64_t most) {
 }
 
 // Deferred work is for the main fiber: other ones leave it alone. `input` only ends the wait.
-bool PollSockets(int milliseconds, int input = -1) {
+bool PollSockets(int milliseconds, int input = -1, bool servesSockets = gServesSockets) {
   std::vector<pollfd> polls{{input, POLLIN, 0}};
-  polls.insert(polls.end(), gHost.sockets.begin(), gHost.sockets.end());
+  if (servesSockets) polls.insert(polls.end(), gHost.sockets.begin(), gHost.sockets.end());
   const bool servesWork = FiberCurrent() == FiberMain();
   if (servesWork) polls.push_back({DeferredWorkDescriptor(), POLLIN, 0});
   int ready = poll(polls.data(), polls.size(), milliseconds);
@@ -298,7 +299,9 @@ void HostSetTitle(const std::string& utf8) {
 void HostRelax() {
   constexpr uint64_t kBusyMicroseconds = 200;
   const bool idle = Now() - gHost.lastRelax < kBusyMicroseconds;
+  const bool servedBefore = std::exchange(gServesSockets, true);
   if (idle) HostWait(1000);
+  gServesSockets = servedBefore;
   gHost.lastRelax = Now();
 }
 
@@ -312,7 +315,7 @@ void HostWatchSocket(int fd, SocketWatch watch) {
   if (events) gHost.sockets.push_back({fd, static_cast<int16_t>(events), 0});
 }
 
-bool HostSocketReady() { return !gHost.sockets.empty() && PollSockets(0); }
+bool HostSocketReady() { return !gHost.sockets.empty() && PollSockets(0, -1, true); }
 
 bool HostWait(int64_t microseconds) {
   if (gHost.queue.empty()) {

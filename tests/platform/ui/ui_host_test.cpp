@@ -5,6 +5,7 @@
 
 #include "platform/base/fiber.h"
 #include "platform/files/process.h"
+#include "platform/ui/socket_waits.h"
 #include "tests/platform/ui/ui_fixture.h"
 
 namespace zv {
@@ -40,9 +41,14 @@ TEST_F(HostTest, ReadableSocketEndsAWait) {
   EXPECT_FALSE(HostSocketReady());
   ASSERT_EQ(write(ends[1], "x", 1), 1);
   EXPECT_TRUE(HostSocketReady());
-  const uint32_t start = TickCount();
+  uint32_t start = TickCount();
+  gServesSockets = true;
   HostWait(10000000);
+  gServesSockets = false;
   EXPECT_LT(TickCount() - start, 2u);
+  HostTrackStep(500);
+  EXPECT_GE(TickCount() - start, 28u) << "a menu or dialog reads nothing, and must not spin";
+  start = TickCount();
   HostWatchSocket(ends[0], SocketWatch::kNothing);
   EXPECT_FALSE(HostSocketReady());
   HostWait(500000);

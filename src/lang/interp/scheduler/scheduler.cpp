@@ -25,6 +25,7 @@
 #include "net/link/database_steps.h"
 #include "net/link/link_host.h"
 #include "platform/base/clock.h"
+#include "platform/ui/socket_waits.h"
 #include "platform/ui/ui_host.h"
 #include "platform/ui/ui_modal.h"
 #include "platform/ui/ui_test.h"
@@ -209,7 +210,9 @@ bool WaitAndRouteEvent(int32_t ticks) {
   {
     const StProfile profile(kProfileSystem);
     const bool wasHeld = std::exchange(gReserveIsHeld, true);
+    gServesSockets = true;
     ReceiveNextEvent({}, ticks / double{kTicksPerSecond}, true, &received);
+    gServesSockets = false;
     gReserveIsHeld = wasHeld;
   }
   Counted<VZvEvent> event;
