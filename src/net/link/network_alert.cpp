@@ -16,6 +16,7 @@
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/system/files/clipboard.h"
 
 namespace zv {
@@ -39,14 +40,12 @@ enum class Answer {
   kIsConnected,  // with all sessions
 };
 
-Answer AskHowToGoOn(int32_t error) {
+Answer AskOnce(int32_t error, bool isGone, const std::string& unsaved) {
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("alertrequest", nullptr);
   if (!dialog) return Answer::kGoOn;
   dialog->SetText("mess0", std::to_string(error));
-  const bool isGone = error == kZvNetNoSession || error == kZvNetConnectionLost;
   dialog->Enable(kGoOnButton, !isGone);
   dialog->Show(kRetryButton, isGone);
-  const std::string unsaved = gLinkHost.TextOfOpenRecords();
   dialog->Show(kCopyButton, !unsaved.empty());
   if (!unsaved.empty()) dialog->SetText(kNews, GetIndexedString(kTexts, kCopyFirst));
   PStr<31> hit;
@@ -61,6 +60,20 @@ Answer AskHowToGoOn(int32_t error) {
     dialog->SetText(kNews, GetIndexedString(kTexts, kNoAnswer));
   }
   return Answer::kGoOn;
+}
+
+// Escape leads out, too, but with the process goes what the user has typed.
+Answer AskHowToGoOn(int32_t error) {
+  constexpr int kMostTimes = 100;  // where no dialog can be shown, each counts as cancelled
+  const bool isGone = error == kZvNetNoSession || error == kZvNetConnectionLost;
+  const std::string unsaved = gLinkHost.TextOfOpenRecords();
+  Answer answer = Answer::kGoOn;
+  for (int times = 0; times < kMostTimes; ++times) {
+    answer = AskOnce(error, isGone, unsaved);
+    const bool dropsText = answer == Answer::kGoOn && isGone && !unsaved.empty();
+    if (!dropsText || gProcesses.MustStop() || ConfirmDialog(nullptr)) break;
+  }
+  return answer;
 }
 
 // The running method ends, and its process with it.

@@ -123,6 +123,12 @@ int16_t Serve(DialogObject& dialog, const EventRecord& event) {
   }
 }
 
+// What Escape presses. A dialog's only button leads out, whatever it says.
+int16_t CancelItemOf(const DialogObject& dialog) {
+  const auto buttons = std::ranges::count(dialog.items, kButtonItem, &DialogItem::Kind);
+  return dialog.cancelItem || buttons != 1 ? dialog.cancelItem : dialog.defaultItem;
+}
+
 // Return and Escape press their buttons.
 bool PressByKey(DialogObject& dialog, const EventRecord& event, int16_t* number) {
   if (event.what != kKeyDown) return false;
@@ -130,7 +136,7 @@ bool PressByKey(DialogObject& dialog, const EventRecord& event, int16_t* number)
   const bool accepts = character == kReturnCharacter || character == kEnterCharacter;
   const bool cancels =
       character == kEscapeCharacter || (character == '.' && (event.modifiers & kCommandModifier));
-  const int16_t hit = accepts ? dialog.defaultItem : cancels ? dialog.cancelItem : int16_t{0};
+  const int16_t hit = accepts ? dialog.defaultItem : cancels ? CancelItemOf(dialog) : int16_t{0};
   const DialogItem* item = dialog.Item(hit);
   if (!item || !item->control ||
       !HandleControlKey(item->control, 0, kReturnCharacter, event.modifiers))

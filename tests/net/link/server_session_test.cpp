@@ -149,5 +149,28 @@ TEST_F(ServerSessionTest, UserIsAskedOnceWhenTheServerIsGone) {
   EXPECT_EQ(alerts, 2);
 }
 
+// Escape, until the second question.
+struct Cancelled final : Dialog {
+  void SetText(const char*, PView) override {}
+  PStr<255> GetText(const char*) override { return {}; }
+  void SetLong(const char*, int32_t) override {}
+  int32_t GetLong(const char*) override { return 0; }
+  void Enable(const char*, bool) override {}
+  bool Step(PStr<31>&) override { return false; }
+  bool WasCancelled() override { return opened.size() < 4; }
+  static inline std::vector<std::string> opened;
+};
+
+TEST_F(ServerSessionTest, EscapeDropsWhatWasTypedOnlyAfterAQuestion) {
+  gLinkHost.TextOfOpenRecords = [] { return std::string("typed"); };
+  gDialogHost.Open = [](const char* form, WindowRef) -> std::unique_ptr<Dialog> {
+    Cancelled::opened.emplace_back(form);
+    return std::make_unique<Cancelled>();
+  };
+  ReportRequestError(kZvNetConnectionLost);
+  EXPECT_EQ(Cancelled::opened,
+            (std::vector<std::string>{"alertrequest", "areyousur", "alertrequest", "areyousur"}));
+}
+
 }  // namespace
 }  // namespace zv

@@ -132,6 +132,11 @@ TEST_F(DialogsTest, ReturnAndEscapePressTheirButtons) {
   SetDialogCancelItem(fDialog, kCancel);
   UiKey("escape");
   EXPECT_EQ(Run(), kCancel);
+
+  int16_t button = 0;
+  UiKey("escape");
+  EXPECT_EQ(StandardAlert(kNoteAlert, "There is one button"_p, nullptr, nullptr, &button), 0);
+  EXPECT_EQ(button, kAlertDefault);
 }
 
 TEST_F(DialogsTest, WhoQuitsCancelsAndIsHeardAfterwards) {

@@ -76,6 +76,34 @@ TEST_F(ProgramFormsTest, AllCanBeDrawn) {
   }
 }
 
+// What nobody should do by mistake isn't done by Return, and Escape leads out of every form that
+// can be cancelled.
+TEST_F(ProgramFormsTest, LeadOutByTheirKeys) {
+  constexpr int kCancel = 1;
+  constexpr char kEscape = '\x1B';
+  for (int16_t index = 1; index <= CountResources("FOZv"_4); ++index) {
+    int16_t id = 0;
+    ResType type = 0;
+    Str255 name;
+    const Handle resource = GetIndResource("FOZv"_4, index);
+    GetResInfo(resource, &id, &type, name);
+    const auto form = ReadFormFromIFF(resource, true);
+    ASSERT_TRUE(form);
+    int cancels = 0, escapes = 0;
+    for (const FormPart& part : form->parts)
+      for (const auto& record : part) {
+        const ActiveObjectRecord* object = AsActiveRecord(record.get());
+        if (!object || object->standardAction != kCancel) continue;
+        ++cancels;
+        escapes += object->shortcut.character == kEscape && object->shortcut.modifiers == 0;
+      }
+    EXPECT_EQ(escapes, cancels > 0) << PView(name);
+  }
+  const auto danger = ReadFormFromIFF(GetNamedResource("FOZv"_4, PStr<31>("danger")), true);
+  ASSERT_TRUE(danger);
+  EXPECT_EQ(FormFindActiveObjectByVariable(*danger, "bCancel")->displayType, kDefaultButtonDisplay);
+}
+
 TEST_F(ProgramFormsTest, SayWhatTheirSourcesSay) {
   const auto stored = ReadFormFromIFF(GetNamedResource("FOZv"_4, PStr<31>("passbootnolist")), true);
   ASSERT_TRUE(stored);
