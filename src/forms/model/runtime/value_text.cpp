@@ -3,6 +3,7 @@
 #include "forms/look/look_context.h"
 #include "lang/values/value_ops.h"
 #include "toolbox/controls/text/entry_mask.h"
+#include "toolbox/core/calendar.h"
 #include "toolbox/core/int64.h"
 #include "toolbox/core/number_format.h"
 #include "toolbox/core/settings.h"
@@ -30,14 +31,25 @@ PStr<255> NumberText(const TypedValue& value) {
   return text;
 }
 
+constexpr int32_t kPlacesWithoutCentury = 6;
+
 // The years of an entered date have as many digits as the filter has room for.
 int32_t EntryDateFormatForFilter(PView filter, PView format) {
-  constexpr int32_t kPlacesWithCentury = 8, kPlacesWithout = 6, kAlsoWithCentury = 15;
+  constexpr int32_t kPlacesWithCentury = 8, kAlsoWithCentury = 15;
   const int32_t places = EntryMask(filter).CountPlaces();
   if (places == kPlacesWithCentury) return kNumericFullYear;
-  if (places == kPlacesWithout || !filter.empty()) return kTwoDigitYears;
+  if (places == kPlacesWithoutCentury || !filter.empty()) return kTwoDigitYears;
   const int32_t code = BuiltInFormatOf(format);
   return code == kNumericFullYear || code == kAlsoWithCentury ? kNumericFullYear : kTwoDigitYears;
+}
+
+PStr<255> EntryDateText(DateRecord date, PView filter, PView format) {
+  // Years of other centuries are written with four digits, the first two of which would fill it.
+  if (IsDateSet(date) && EntryMask(filter).CountPlaces() == kPlacesWithoutCentury)
+    date.year = static_cast<int16_t>(YearInCenturyWindow(date.year % 100));
+  PStr<255> text;
+  FormatDate(date, text, EntryDateFormatForFilter(filter, format));
+  return text;
 }
 
 PStr<255> BooleanLabel(bool value, PView format) {
@@ -70,7 +82,7 @@ bool WriteValueAsEntryText(const TypedValue& value, PView filter, PView format,
     case kZvLongint:
     case kZvInteger64: written = NumberText(value); break;
     case kZvBoolean: BooleanToText(value.boolean != 0, written); break;
-    case kZvDate: FormatDate(value.date, written, EntryDateFormatForFilter(filter, format)); break;
+    case kZvDate: written = EntryDateText(value.date, filter, format); break;
     case kZvTime: FormatTime(value.time, written, kEntryTime); break;
     default: text.Empty(); return false;
   }

@@ -119,6 +119,7 @@ KeyResult VFilteredTextEdit::TypeInTemplate(VKeySwitch& key) {
   int32_t start, end;
   GetSelection(start, end);
   if (end - start > 1 && !IsNavigationKey(static_cast<uint8_t>(typed))) {
+    if (!IsDeletion(typed) && !MayReplace(typed, start, end)) return kKeyNotUsed;
     ClearSelectedPlaces();
     if (IsDeletion(typed)) return kKeyUsed;
     GetSelection(start, end);
@@ -134,12 +135,22 @@ KeyResult VFilteredTextEdit::TypeInTemplate(VKeySwitch& key) {
   return step.isTaken ? kKeyUsed : kKeyNotUsed;
 }
 
+std::string VFilteredTextEdit::TextWithout(int32_t start, int32_t end) const {
+  std::string characters = MacText();
+  fMask.ClearPlaces(characters, start, end);
+  return characters;
+}
+
+bool VFilteredTextEdit::MayReplace(char typed, int32_t start, int32_t end) const {
+  const int32_t place = fMask.PlaceNear(start, TextWithout(start, end));
+  return fMask.TypeKey(typed, place, GetLength()).write.has_value();
+}
+
 void VFilteredTextEdit::ClearSelectedPlaces() {
   if (GetOption(kTextReadOnly)) return;
   int32_t start, end;
   GetSelection(start, end);
-  std::string characters = MacText();
-  fMask.ClearPlaces(characters, start, end);
+  const std::string characters = TextWithout(start, end);
   VText cleared;
   cleared.SetChars(std::string_view(characters).substr(start, end - start), kMacCharSet);
   VFrameTextEdit::SetText(cleared, TextPart::kSelection);

@@ -48,6 +48,8 @@ class VFilteredTextEdit : public VFrameTextEdit {
  private:
   bool RefusesCharacters() const;
   KeyResult TypeInTemplate(VKeySwitch& key);
+  std::string TextWithout(int32_t start, int32_t end) const;      // with those places open
+  bool MayReplace(char typed, int32_t start, int32_t end) const;  // else the key changes nothing
   void ClearSelectedPlaces();
   std::string MacText() const;
   bool HasRoomFor(char key) const;

@@ -94,6 +94,9 @@ TEST_F(ValueTextTest, GivesDatesTheYearsThatTheFilterHasRoomFor) {
   EXPECT_EQ(entered("&9##/##/##", "\7"), 8);
   EXPECT_EQ(entered("", "\7"), 10);
   EXPECT_EQ(entered("", ""), 8);
+  date.date.year = 1925;  // is written in full, where it isn't to fill six places
+  EXPECT_EQ(entered("&9##/##/##", ""), 8);
+  EXPECT_EQ(entered("", ""), 10);
 }
 
 TEST_F(ValueTextTest, ShowsAllDigitsOfLargeNumbers) {

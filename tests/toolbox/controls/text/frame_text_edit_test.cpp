@@ -192,8 +192,8 @@ TEST_F(FrameTextEditTest, MeasuresItsTextBesideTheScrollBar) {
   VFrameTextEdit* plain = Make(kField | kTextMultiLine | kTextWordWrap, VRect(10, 10, 90, 60));
   plain->SetText(text);
   plain->MeasureText(width, heightWithoutBar);
-  VFrameTextEdit* scrolled = Make(kField | kTextMultiLine | kTextWordWrap | kTextVerticalScrollBar,
-                                  VRect(10, 80, 90, 60));
+  VFrameTextEdit* scrolled =
+      Make(kField | kTextMultiLine | kTextWordWrap | kTextVerticalScrollBar, VRect(10, 80, 90, 60));
   scrolled->SetText(text);
   scrolled->MeasureText(width, height);
   EXPECT_GT(height, heightWithoutBar);
@@ -237,6 +237,7 @@ TEST_F(FilteredTextEditTest, CutsOnlyWhatWasTypedIntoItsTemplate) {
   EXPECT_EQ(StateOf(*editor), "[_]__-____");
   editor->SetText(Text(u"5551234"));
   editor->SelectAll();
+  EXPECT_EQ(Fill(*editor, "x"), "[555-1234]") << "refused";
   EXPECT_EQ(Fill(*editor, "9"), "9[_]_-____") << "typed over the whole";
 }
 
