@@ -104,7 +104,7 @@ Users::Users(Store& store, std::string scramblingKey)
   fStamp = int32_t(
       store.Number("SELECT CAST(v AS INT) FROM meta WHERE k = ?", 1, std::string_view("users")));
   for (const Side side : {kDesigners, kAdministrators})
-    if (areOld[side]) Save(side);
+    if (areOld[side]) Save(side, fSides[side]);
 }
 
 // Nobody can type it.
@@ -122,11 +122,11 @@ void Users::SetPassword(Tables& tables, size_t index, const Tables& before) {
   password = tables.hashes[index].empty() ? PStr<15>() : PasswordMark();
 }
 
-void Users::Save(Side side) {
+// What can't be stored doesn't count.
+void Users::Save(Side side, Tables tables) {
   Change change(fStore);
   fStore.Run("DELETE FROM usr WHERE side = ?", side);
   fStore.Run("DELETE FROM grp WHERE side = ?", side);
-  const Tables& tables = fSides[side];
   for (size_t i = 0; i < tables.users.size(); ++i) {
     ByteWriter user;
     user.Put(tables.users[i]);
@@ -138,8 +138,10 @@ void Users::Save(Side side) {
     WriteGroup(group, tables.groups[i]);
     fStore.Run("INSERT INTO grp VALUES(?, ?, ?)", side, int64_t(i), group.View());
   }
-  fStore.SetMeta("users", std::to_string(++fStamp));
+  fStore.SetMeta("users", std::to_string(fStamp + 1));
   change.Commit();
+  ++fStamp;
+  fSides[side] = std::move(tables);
 }
 
 Users::Tables* Users::TablesOf(int16_t id, size_t& index) {
@@ -222,24 +224,25 @@ bool Users::BelongsTo(int16_t user, int16_t group) const {
 
 bool Users::SetUser(int16_t id, const UserRecord& user) {
   size_t index = 0;
-  Tables* tables = id == -1   ? &fSides[kDesigners]
-                   : id == -2 ? &fSides[kAdministrators]
-                              : TablesOf(id, index);
-  if (!tables) return false;
-  if (id == -1 || id == -2) index = tables->users.size();
-  if (index > tables->users.size()) return false;
-  if (index == tables->users.size()) tables->users.emplace_back();
-  tables->users[index] = user;
-  SetPassword(*tables, index, Tables(*tables));
-  Save(Side(tables - fSides.data()));
+  const Tables* before = id == -1   ? &fSides[kDesigners]
+                         : id == -2 ? &fSides[kAdministrators]
+                                    : TablesOf(id, index);
+  if (!before) return false;
+  if (id == -1 || id == -2) index = before->users.size();
+  if (index > before->users.size()) return false;
+  Tables tables = *before;
+  if (index == tables.users.size()) tables.users.emplace_back();
+  tables.users[index] = user;
+  SetPassword(tables, index, *before);
+  Save(Side(before - fSides.data()), std::move(tables));
   return true;
 }
 
 bool Users::SetGroups(Side side, ByteReader& reader) {
-  std::vector<Group> groups;
-  if (!ReadGroups(reader, reader.S16(), groups)) return false;
-  fSides[side].groups = std::move(groups);
-  Save(side);
+  Tables tables = fSides[side];
+  tables.groups.clear();
+  if (!ReadGroups(reader, reader.S16(), tables.groups)) return false;
+  Save(side, std::move(tables));
   return true;
 }
 
@@ -264,8 +267,7 @@ bool Users::SetBlock(Side side, std::string_view block) {
   for (int i = 0; i < users; ++i) tables.users.push_back(reader.Get<UserRecord>());
   if (!ReadGroups(reader, groups, tables.groups)) return false;
   for (size_t i = 0; i < tables.users.size(); ++i) SetPassword(tables, i, fSides[side]);
-  fSides[side] = std::move(tables);
-  Save(side);
+  Save(side, std::move(tables));
   return true;
 }
 

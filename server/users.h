@@ -67,7 +67,7 @@ class Users {
     std::vector<Group> groups;
   };
   void SetPassword(Tables& tables, size_t index, const Tables& before);
-  void Save(Side side);
+  void Save(Side side, Tables tables);
   const Group* GroupOf(int16_t id) const;
   bool IsMember(int16_t user, int16_t group, std::set<int16_t>& visited) const;
   Tables* TablesOf(int16_t id, size_t& index);

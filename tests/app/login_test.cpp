@@ -171,6 +171,7 @@ TEST_F(LoginTest, KeepsMethodsWithinTheUsersRights) {
     EXPECT_NE(errorOf("Delete user(2)"), 0);
     EXPECT_NE(errorOf("Users to BLOB(vBytes)"), 0);
     EXPECT_EQ(errorOf("vUser:=Set user properties(3;\"Anna\";\"\";*;0;!00/00/00!)"), 0);
+    EXPECT_NE(errorOf("Change password(\"longer than it may be\")"), 0);
     EXPECT_EQ(errorOf("Change password(\"plum\")"), 0);
     EXPECT_TRUE(GetTokenForUserName("Anna", ScramblePasswordText("plum")));
     EXPECT_EQ(errorOf("Change user(\"Designer\";\"secret\")"), 0);

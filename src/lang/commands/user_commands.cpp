@@ -308,7 +308,9 @@ void Delete(CommandParams& params) {
 
 void ChangePassword(CommandParams& params) {
   const Counted<VSecurityToken> token = FindUserToken(GetCurrentUserId(), std::nullopt);
-  if (token) token->ChangePassword(ArgText(params, 1).substr(0, 255));
+  if (token && token->ChangePassword(ArgText(params, 1).substr(0, 255))) return;
+  const int16_t error = GetLastRequestError();
+  ReportError(kUsersNotChanged, error != 0 ? error : kNoSuchUserError);
 }
 
 void CheckPassword(CommandParams& params) {

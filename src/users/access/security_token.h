@@ -26,8 +26,8 @@ class VSecurityToken : public VObject, public IRefCountable {
   virtual bool BelongsToGroup(int16_t group) = 0;
   virtual int16_t GetDefaultOwner() = 0;
   virtual bool CheckPassword(const ScrambledPassword& password) = 0;
-  virtual bool ChangePassword(PView typed) = 0;  // false: it stays as it was
-  virtual UserIdentity Identity() = 0;           // for the server
+  [[nodiscard]] virtual bool ChangePassword(PView typed) = 0;  // false: it stays as it was
+  virtual UserIdentity Identity() = 0;                         // for the server
 
  private:
   const int16_t fUser;
@@ -66,7 +66,7 @@ void ReleaseAllTokens();
 // Makes it the user of the running process, once the server has accepted it. When that shares the
 // user of the application, all processes that do so change with it, unless `alone`.
 enum class TokenUse : bool { kForAll, kForProcess };
-bool SetProcessUserToken(const Counted<VSecurityToken>& token, TokenUse use);
+[[nodiscard]] bool SetProcessUserToken(const Counted<VSecurityToken>& token, TokenUse use);
 VSecurityToken* GetProcessUserToken(ProcessNumber process);  // null: none
 void ReleaseProcessUserToken(ProcessNumber process);
 

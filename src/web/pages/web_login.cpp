@@ -8,6 +8,7 @@
 #include "lang/interp/run/method_runner.h"
 #include "platform/base/clock.h"
 #include "shell/base/debug_log.h"
+#include "toolbox/core/processes.h"
 #include "users/access/security_token.h"
 #include "web/pages/tag_values.h"
 #include "web/server/web_process.h"
@@ -121,14 +122,15 @@ bool LogIn() {
     if (!token && !hasMethod && !isOpen) return false;
   }
   gWebProcess->credentials = credentials;
-  if (token) SetProcessUserToken(token, TokenUse::kForProcess);
+  if (token && !SetProcessUserToken(token, TokenUse::kForProcess)) return false;
   return !hasMethod || IsAcceptedByMethod(credentials);
 }
 
 }  // namespace
 
 void BecomeDefaultWebUser() {
-  SetProcessUserToken(GetWebDefaultUserToken(), TokenUse::kForProcess);
+  const bool isHe = SetProcessUserToken(GetWebDefaultUserToken(), TokenUse::kForProcess);
+  if (!isHe) ReleaseProcessUserToken(gProcesses.Current());  // nobody, rather than the one before
 }
 
 bool WebAuthenticate() {
