@@ -17,7 +17,7 @@ namespace {
 constexpr int16_t kMenuId = 992;
 constexpr int16_t kTexts = 870;
 constexpr int16_t kProcessesText = 3, kUserEnvironmentText = 6;
-constexpr char kOwnerMark = '\xA5';
+constexpr int16_t kOwnerMark = 0xA5;  // a bullet
 constexpr uint8_t kItalicStyle = 2;
 
 // A menu whose items name processes.

@@ -3,6 +3,7 @@
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "platform/ui/ui_menus.h"
 #include "tests/lang/interp/scheduler/scheduler_fixture.h"
 
 namespace zv {
@@ -146,6 +147,22 @@ TEST_F(WindowTableTest, RouteClicks) {
     UiClick(beside);
     EXPECT_EQ(ReceiverOf(kMouseDown), 2) << beside.v;
   }
+}
+
+TEST_F(WindowTableTest, MarkTheirOwnerAmongAllProcesses) {
+  constexpr uint16_t kKeys = kCommandModifier | kOptionModifier | kControlModifier;
+  constexpr int16_t kBullet = 0xA5;
+  static int16_t mark;
+  UiSetBusyProbe([] {
+    constexpr int16_t kProcessMenu = 992;
+    if (const MenuRef menu = GetMenuHandle(kProcessMenu))
+      GetItemMark(menu, CountMenuItems(menu), &mark);
+    return false;
+  });
+  UiClick(ShowWindowOf(2, kLeft), {50, 50}, kKeys);
+  UiPopup("");
+  Pass(30);
+  EXPECT_EQ(mark, kBullet);
 }
 
 TEST_F(WindowTableTest, RouteKeys) {
