@@ -127,6 +127,10 @@ wait "Execute Method"
 idle 35
 click obj "bCancel"
 menu 1601 1                    # Minimize
+menu 1800 2                    # brings the window back, where the record can be seen
+click obj "bCancel"
+wait "Companies"
+menu 1601 1
 menu 1601 4                    # Show All Windows
 menu 1601 2                    # Minimize All
 menu 1601 4

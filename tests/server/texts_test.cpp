@@ -98,6 +98,11 @@ TEST(Texts, CompareInQueriesAndSortsAsInTheLanguage) {
   gSettings.sortMode = kSortByScript;
   EXPECT_EQ(0, client.Ask(26, Bytes("00000001 'DICS' FFFF 0080")).status);
   Compare(client);
+
+  // Ärger stands behind zebra in a Swedish database.
+  EXPECT_EQ(0, client.Ask(25, Bytes("00000001 'TRI2' FFFD 5356")).status);
+  UseTextLanguage(0x5356);
+  Compare(client);
 }
 
 }  // namespace

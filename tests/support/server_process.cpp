@@ -112,6 +112,7 @@ void ServerProcess::Stop() {
 }
 
 void ServerProcess::Kill() {
+  if (fProcess < 0) return;
   kill(fProcess, SIGKILL);
   waitpid(fProcess, nullptr, 0);
   fProcess = -1;

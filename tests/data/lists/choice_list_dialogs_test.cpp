@@ -15,8 +15,10 @@ struct UserStep {
   const char* hit;
   const char* types = nullptr;  // into the selected item, before
   int32_t selects = 0;          // a row, before
+  void (*meanwhile)() = nullptr;
 };
 std::deque<UserStep> gSteps;
+std::string gOpened;  // the names of all forms
 bool gCancels;
 
 class ScriptedDialog final : public Dialog {
@@ -37,6 +39,7 @@ class ScriptedDialog final : public Dialog {
     if (step.selects < 0) HListSelectNothing(*fList);
     if (step.selects > 0) HListSelectItem(*fList, *HListGetRowItem(fList, step.selects));
     if (step.types) HListSetItemText(*fList, *HListGetSelectedItem(*fList), step.types);
+    if (step.meanwhile) step.meanwhile();
     hit = PView(step.hit);
     return *step.hit != 0;
   }
@@ -52,10 +55,12 @@ class ChoiceListDialogsTest : public StructureResourcesTest {
  protected:
   void SetUp() override {
     StructureResourcesTest::SetUp();
-    gDialogHost.Open = [](const char*, WindowRef) -> std::unique_ptr<Dialog> {
+    gDialogHost.Open = [](const char* form, WindowRef) -> std::unique_ptr<Dialog> {
+      gOpened += std::string(form) + " ";
       return std::make_unique<ScriptedDialog>();
     };
     gSteps.clear();
+    gOpened.clear();
     gCancels = false;
   }
   void TearDown() override {
@@ -106,6 +111,16 @@ TEST_P(ChoiceListDialogsTest, ListIsChangedAndSaved) {
   EXPECT_FALSE(ModifyChoiceListDialog(id, text));
   EXPECT_EQ(Stored(id), "a c d ");
   EXPECT_FALSE(ModifyChoiceListDialog(999, text));
+}
+
+TEST_P(ChoiceListDialogsTest, AListThatIsNotStoredIsTold) {
+  const int16_t id = MakeList({"a"});
+  PStr<80> text;
+  static ServerProcess* gone;
+  gone = &server;
+  gSteps = {{"", "b", 0, [] { gone->Kill(); }}};
+  EXPECT_FALSE(ModifyChoiceListDialog(id, text));
+  EXPECT_TRUE(gOpened.ends_with("attention ")) << gOpened;
 }
 
 TEST_P(ChoiceListDialogsTest, EmptyListBeginsWithAnItem) {

@@ -240,6 +240,9 @@ TEST_P(PseudoResServerTest, ChangesGoToTheServerAtOnce) {
   EXPECT_EQ(PseudoResError(), -10605);
   EXPECT_EQ(GetPseudoResourceIDs(kSettings), (std::vector<int16_t>{1, 2}))
       << "refused, so not there";
+  server.Answer(req_writeres, {}, -10605);
+  EXPECT_FALSE(PutPseudoResource(Ours({8, 8}), kSettings, 2));
+  EXPECT_EQ(Text(GetPseudoResource(kSettings, 2)), Ours({7})) << "refused, so as it was";
 
   server.Answer(req_rmveres, {}, -5);
   EXPECT_FALSE(RemovePseudoResourceById(kSettings, 2));

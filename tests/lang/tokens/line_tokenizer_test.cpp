@@ -8,6 +8,7 @@
 #include "lang/tokens/token_check.h"
 #include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
+#include "platform/files/text_utils.h"
 #include "tests/lang/interp/process/test_structure.h"
 #include "tests/toolbox/core/test_resources.h"
 
@@ -195,6 +196,17 @@ TEST_F(LineTokenizerTest, FindsCommandsByTheirNames) {
   EXPECT_EQ(FindCommandByName("L@ngth"), 16);
   EXPECT_EQ(FindCommandByName(""), 0);
   EXPECT_EQ(FindCommandByName("No such command"), 0);
+}
+
+TEST_F(LineTokenizerTest, TextsCompareAsTheDatabaseSays) {
+  const std::pair<std::string_view, const char*> settings[] = {
+      {"SV", "sv"}, {"DD", ""}, {std::string_view("\0\0", 2), ""}};
+  gStructure.IsOpen = [] { return true; };
+  for (const auto& [stored, language] : settings) {
+    AddToStructure("TRI2"_4, -3, stored);
+    UpdateSortOrder(true);
+    EXPECT_EQ(TextLanguage(), language) << stored;
+  }
 }
 
 }  // namespace

@@ -56,7 +56,8 @@ class ServerCatalogueTest : public testing::Test {
     ASSERT_EQ(OpenServerConnection(1), 0);
     gCurrentServer.addressText = "127.0.0.1";
     NameCurrentServer("Sample");
-    gDialogHost.Open = [](const char*, WindowRef) -> std::unique_ptr<Dialog> {
+    gDialogHost.Open = [](const char* form, WindowRef) -> std::unique_ptr<Dialog> {
+      EXPECT_STRNE(form, "daccord") << "Return must not let the code in";
       ++Question::asked;
       return std::make_unique<Question>();
     };

@@ -105,5 +105,14 @@ TEST_F(DisplayTest, MouseIsToldInPointsOfTheScaledScreen) {
   EXPECT_EQ(inputs[0].button, 2);
 }
 
+TEST_F(DisplayTest, ASmallWindowShowsAPartOfTheScreenThatDialogsNeed) {
+  SDL_Event event{};
+  event.type = SDL_WINDOWEVENT;
+  event.window.event = SDL_WINDOWEVENT_SIZE_CHANGED;
+  SDL_PushEvent(&event);  // its 200 x 150 points
+  Take();
+  EXPECT_EQ(HostScreenBounds(), (Rect{0, 0, 600, 800}));
+}
+
 }  // namespace
 }  // namespace zv

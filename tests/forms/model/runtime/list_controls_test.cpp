@@ -90,18 +90,28 @@ TEST_F(ListControlsTest, AComboBoxTakesOnlyValuesOfItsArray) {
   EXPECT_EQ(EditText("size"), "x") << "what was typed stays";
 }
 
-TEST_F(ListControlsTest, GivingUpAMenuChoosesNothing) {
+// More than a menu shows, and than a byte counts.
+TEST_F(ListControlsTest, ManyElementsKeepTheirNumbers) {
   OwnedValue many;
   InitTextArrayValue(many);
   for (int i = 1; i <= 300; ++i) AppendTextArrayElement(many, PStr<255>(std::to_string(i)));
   many.array.current = 290;
   Set("many", std::move(many));
   Add(kDropDownListDisplay, "many", At(10, 10, 20, 120));
+  Add(kPopupListDisplay, "many", At(40, 10, 20, 120)).name = "list";
   Show();
-  UiPopup("");
+  UiPopup("");  // gives up
   Press("many", {5, 5});
   EXPECT_EQ(Get("many").array.current, 290);
   EXPECT_EQ(TakeEvents(), Events{});
+
+  UiClick(window, {50, 60});
+  VClic click(Next(1 << kMouseDown), window);
+  UiKey("down");
+  UiKey("return");
+  Object("list").MouseDown(click);
+  TakeAll();
+  EXPECT_EQ(Get("many").array.current, 291);
 }
 
 TEST_F(ListControlsTest, ATabBeyondTheLastIsTheLast) {

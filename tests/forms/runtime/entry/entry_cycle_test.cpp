@@ -111,6 +111,13 @@ TEST_F(EntryCycleTest, ANewRecordNeedsItsMandatoryFields) {
   EXPECT_NE(gAlerts[0].find("[Firms]"), std::string::npos);
   EXPECT_FALSE(RecordEntrySendMessage(*entry, kFormMayBeLeft));
 
+  constexpr int16_t kWorth = 4;  // a number of eight bytes
+  GetTable(kFirms).Field(kName).attributes &= ~kFieldMandatory;
+  GetTable(kFirms).Field(kWorth).attributes |= kFieldMandatory;
+  ClickOn("bOK");
+  EXPECT_FALSE(entry->entryDone);
+  EXPECT_NE(gAlerts.back().find("Worth"), std::string::npos);
+
   entry->noNavigator = true;
   EXPECT_TRUE(RecordEntrySendMessage(*entry, kFormMayBeLeft));
   entry->noNavigator = false;

@@ -99,6 +99,7 @@ table 1 "Firms"
   field 1 "ID" longint unique
   field 2 "Name" alpha 20 indexed mandatory
   field 3 "Size" integer
+  field 4 "Worth" int64
 table 2 "People"
   field 1 "Firm" longint indexed -> 1.1 auto-one auto-many
   field 2 "Name" alpha 20

@@ -109,7 +109,7 @@ table 1 "Firms"
   field 2 "Name" alpha 20
   field 3 "Branches" subtable { field 1 "ID" longint; field 2 "Name" alpha 20 }
 table 2 "People"
-  field 1 "ID" longint
+  field 1 "ID" longint unique
   field 2 "Name" alpha 20
   field 3 "Firm" longint indexed -> 1.1 auto-one auto-many copy
 form 1 "List" output from firms.form

@@ -106,6 +106,18 @@ TEST_F(SubformTest, ARowKeepsItsMandatoryFields) {
   EXPECT_EQ(Names(kPeople), "Ann Bob");
 }
 
+TEST_F(SubformTest, OKKeepsTheFormWhileARowIsRefused) {
+  OpenFirm();
+  ASSERT_TRUE(Rows().EnterRowWithFocus(0));
+  SetRecordFieldValue(GetTable(kPeople), *State(kPeople).buffer, kID, LongValue(2));  // Bob's
+  ClickOn("bOK");
+  ASSERT_EQ(&Shown(), firm);
+  EXPECT_EQ(Rows().GetEnteredRow(), 0);
+  SetRecordFieldValue(GetTable(kPeople), *State(kPeople).buffer, kID, LongValue(7));
+  ClickOn("bOK");
+  EXPECT_NE(&Shown(), firm);
+}
+
 TEST_F(SubformTest, OpensAddsAndDeletesPeople) {
   OpenFirm();
   Enter("Name", "Lima");

@@ -1,4 +1,7 @@
+#include "platform/base/fiber.h"
 #include "tests/lang/interp/run/test_methods.h"
+#include "toolbox/core/dialog_host.h"
+#include "toolbox/core/last_error.h"
 
 namespace zv {
 namespace {
@@ -101,6 +104,23 @@ TEST_F(MethodRunnerTest, CallsMethodsThatCallThemselves) {
   AddMethod("Sum to", "$n:=$1\nIf ($n=0)\n$0:=0\nElse\n$0:=Sum to($n-1)+$n\nEnd if");
   Run("x:=Sum to(100)");
   EXPECT_EQ(Number("x"), 5050);
+}
+
+TEST_F(MethodRunnerTest, EndsMethodsThatNeverStopCallingThemselves) {
+  static int alerts, error;
+  gDialogHost.MemoryIsLow = [](int16_t) { ++alerts; };
+  AddMethod("Fall", "");
+  WriteCode(kFirstMethod, "Fall\nfallen:=1");
+  FiberMain();
+  Fiber* const process = FiberMake(1 << 18, [] {
+    error = ErrorOf("Fall");
+    FiberSwitch(FiberMain());
+  });
+  FiberSwitch(process);
+  FiberDelete(process);
+  EXPECT_EQ(error, kMemoryLowError);
+  EXPECT_EQ(alerts, 1);
+  EXPECT_EQ(Variable("fallen").type, kZvUndefined);
 }
 
 TEST_F(MethodRunnerTest, GivesEveryCallItsOwnVariables) {
