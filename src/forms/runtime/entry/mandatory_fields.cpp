@@ -60,15 +60,17 @@ bool CheckMandatoryFields(TableDefinition definition, RecordBuffer* buffer, Tabl
   return false;
 }
 
-bool CheckMandatoryObject(VFormObject& object, int16_t tableOfRow = 0) {
+// By the form's settings, or by the structure's, if the user has changed the record: it may be one
+// that the form's own is related to.
+bool CheckMandatoryObject(VFormObject& object) {
   const FieldObjectRecord* record = AsFieldRecord(&object.GetRecord());
   if (!record || !object.IsEnterable()) return false;
   const auto [definition, buffer, field] = object.GetFieldInfo();
   if (!definition.HasField(field) || !buffer) return false;
   const int16_t table = FindOwningTable(definition)->number;
-  const bool isMandatory =
-      (record->entry && record->entry->isMandatory) ||
-      (table == tableOfRow && definition.Field(field).attributes & kFieldMandatory);
+  const bool isChanged = StateOfTable(table)->isModified || IsRecordBufferModified(*buffer);
+  const bool isMandatory = (record->entry && record->entry->isMandatory) ||
+                           (isChanged && definition.Field(field).attributes & kFieldMandatory);
   return isMandatory && RecordFieldIsEmpty(definition, buffer, field) &&
          ReportMissing(definition.Field(field).name, kTableInBrackets, GetTableName(table));
 }
@@ -91,13 +93,13 @@ bool EntryRecord::CheckMandatory() {
          CheckMandatoryFormObjects(fEntry);
 }
 
-bool CheckMandatoryInRow(VFormContext& list, int16_t table) {
+bool CheckMandatoryInRow(VFormContext& list) {
   ObjectGuard missing;
   bool isMissing = false;
   list.ForEachObject([&](VFormObject& object) {
     if (!object.IsOnCurrentPage() || !object.IsInRowBand(false)) return false;
     missing = ObjectGuard(&object);  // others run while the alert shows
-    return isMissing = CheckMandatoryObject(object, table);
+    return isMissing = CheckMandatoryObject(object);
   });
   EntryHost* host = isMissing && missing ? missing->GetEntryHost() : nullptr;
   if (host) host->ActivateObject(missing.get(), FocusReason::kPassedOn);

@@ -182,7 +182,8 @@ bool VFormListContext::SaveCurrentRecord() {
   }
   const bool isModified = state.isModified || IsRecordBufferModified(*state.buffer);
   const bool isMoved = IsRecordMoved();
-  if (isModified && fEnteredRow != kNoRow && CheckMandatoryInRow(*this, table)) return false;
+  const bool isChanged = isModified || AreRelatedRecordsModified(table);
+  if (isChanged && fEnteredRow != kNoRow && CheckMandatoryInRow(*this)) return false;
   const bool isStored = !isModified || UpdateRecord(table);
   if (isMoved && isStored) DropMovedRecord(state.record);
   // The user hears of a refusal. Nothing that he could type would help, so he may leave the row.

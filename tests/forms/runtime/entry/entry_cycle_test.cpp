@@ -127,6 +127,18 @@ TEST_F(EntryCycleTest, ANewRecordNeedsItsMandatoryFields) {
   EXPECT_TRUE(gAlerts.empty());
 }
 
+TEST_F(RecordEntryTest, ARelatedRecordKeepsItsMandatoryFields) {
+  ServeFirms("field Name at 10,10 200x20\n",
+             "field Town at 10,10 200x20\n"
+             "field [Firms]Name at 10,40 200x20\n"
+             "default bOK \"OK\" at 10,70 70x20 action=accept\n");
+  Open(0, nullptr, kPeople);
+  Keys({"tab", "del"});
+  ClickOn("bOK");
+  EXPECT_FALSE(entry->entryDone);
+  EXPECT_EQ(gAlerts.size(), 1u);
+}
+
 TEST_F(EntryCycleTest, ARefusedValueHoldsTheFocusButNobodyWhoCancels) {
   Open(0);
   Keys({"tab", "4", "0", "0", "0", "0", "tab"});
