@@ -1,5 +1,7 @@
 #include "data/lists/choice_list_dialogs.h"
 
+#include <utility>
+
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
 #include "platform/draw/draw_port.h"
@@ -125,7 +127,13 @@ std::unique_ptr<Dialog> OpenWith(const char* form, int16_t id, HList& list) {
   if (!dialog) return nullptr;
   dialog->SetText("mess0", GetChoiceListName(FindChoiceListById(id)));
   Refresh(*dialog, list);
+  dialog->Focus(kListObject);  // it takes the arrow keys
   return dialog;
+}
+
+// A value that is none of the choices stays, unless the user selects one.
+void SelectValue(HList& list, PView value) {
+  if (!value.empty() && !HListSelectItemByText(list, value, true)) HListSelectNothing(list);
 }
 
 }  // namespace
@@ -144,13 +152,14 @@ ChoiceList ReadChoiceList(HList& shown) {
 }
 
 bool PickChoiceListValueDialog(int16_t id, PStr<80>& text) {
-  text = {};
+  const PStr<80> before = std::exchange(text, {});
   ChoiceList choices;
   if (LoadChoiceList(id, choices) != 0) return false;
   bool modifies = false;
   {
     HList list;
     ShowChoiceList(choices, list);
+    SelectValue(list, before);
     const std::unique_ptr<Dialog> dialog = OpenWith("GetEnumList", id, list);
     if (!dialog) return false;
     dialog->Enable("bModify", choices.mayBeModified);

@@ -15,7 +15,7 @@ void ShowChoiceList(const ChoiceList& list, HList& shown);
 ChoiceList ReadChoiceList(HList& shown);
 
 // Both answer the text that the user selected; false: he cancelled or selected nothing, or there is
-// no such list.
+// no such list. Where one picks, `text` is first the value so far, which is shown selected.
 bool PickChoiceListValueDialog(int16_t id, PStr<80>& text);
 // Nothing can be changed while another client does. The user is told so, and when saving fails.
 bool ModifyChoiceListDialog(int16_t id, PStr<80>& text);

@@ -146,6 +146,11 @@ TEST_P(ChoiceListDialogsTest, ValueIsPicked) {
   EXPECT_FALSE(PickChoiceListValueDialog(999, text));
   gSteps = {{"", nullptr, -1}};
   EXPECT_FALSE(PickChoiceListValueDialog(open, text)) << "nothing was selected";
+  text = "n";
+  EXPECT_TRUE(PickChoiceListValueDialog(open, text));
+  EXPECT_EQ(text, "n") << "it stays selected";
+  text = "other";
+  EXPECT_FALSE(PickChoiceListValueDialog(open, text));
 }
 
 }  // namespace

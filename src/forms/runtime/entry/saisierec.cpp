@@ -163,7 +163,10 @@ bool saisierec::LookUpRelatedRecord(VFormObject& object) {
 }
 
 bool saisierec::ChooseFromList(VFormObject& object) {
+  VText shown;
+  object.GetEditText(shown);
   PStr<80> choice;
+  shown.ToPString(choice);
   if (const int16_t list = ChoiceListOf(object);
       list == DisplayAttributes::kNoList || !PickChoice(*this, list, choice))
     return false;
