@@ -3,7 +3,9 @@
 #include <memory>
 
 #include "data/records/current_record.h"
+#include "data/records/record_host.h"
 #include "data/records/selection.h"
+#include "data/records/transaction.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/variable_ref.h"
@@ -20,6 +22,7 @@
 #include "net/link/process_status.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "shell/environment.h"
 #include "shell/printing/print_job.h"
 
 namespace zv {
@@ -166,6 +169,8 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   const StPort port;
   const WindowRef window = user.currentWindow;
   const auto level = static_cast<int32_t>(user.windows.size());
+  const bool endsTransaction =
+      gUserEnvironmentIsOn && IsApplicationProcess() && !gRecordHost.Current().inTransaction;
   StopFlag() = false;
   PendingRuntimeError() = 0;
   if (isTraced) gDebugger.RequestTrace();
@@ -174,6 +179,8 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   RunProjectMethod(method, context);
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
+  // One that the method has forgotten would take along what the user does next.
+  if (endsTransaction) CancelTransaction();
   ClosePrintJob();
   CloseProcessWindowsDownTo(level + 1);
   DisposeAllRecordBuffers();

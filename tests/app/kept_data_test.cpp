@@ -31,6 +31,7 @@ form 1 "List" output from firms.form
 form 1 "Entry" input from firm.form
 form 2 "List" output from people.form
 form 2 "Entry" input from person.form
+method "Startup" from forget.txt
 user 1 "Designer" window 24 72 560 400
 user 2 "Administrator"
 data 1 from firms.csv
@@ -83,6 +84,7 @@ class KeptDataTest : public testing::Test {
         {"firm.form", kFirmForm},
         {"people.form", kPeopleForm},
         {"person.form", kPersonForm},
+        {"forget.txt", "Start transaction\n"},
         {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n4,Lima,1\n"},
         {"people.csv", "ID,Name,Firm,Country\n1,Ann,1,2\n2,Bob,1,3\n3,Cid,3,1\n"},
         {"countries.csv", "ID,Land\n1,Brazil\n2,Spain\n3,Norway\n"}};
@@ -96,6 +98,25 @@ class KeptDataTest : public testing::Test {
     return dump.find(part) != dump.npos;
   }
 };
+
+// What users enter behind a method that leaves its transaction open would be gone when they quit.
+TEST_F(KeptDataTest, ATransactionThatAMethodForgetsEndsWithIt) {
+  const std::string dump = Work(R"(
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Startup"
+    click obj "bex"
+    gone "Execute Method"
+    click obj "Name" "Rio" x2
+    wait "Entry"
+    click obj "Name"
+    key cmd+a
+    type "Rome"
+    click obj "bOK"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, "Rome"));
+}
 
 // Their relations select others there.
 TEST_F(KeptDataTest, OpenedRecordsLeaveTheListsOfOtherTablesAlone) {

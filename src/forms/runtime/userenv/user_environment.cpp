@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "data/records/record_host.h"
+#include "data/records/transaction.h"
 #include "data/structure/structure_prefs.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
@@ -167,6 +168,7 @@ void ServeEmptyMainWindow(WindowRef window, intptr_t, int16_t message, int32_t,
 // --- Its windows ---
 
 void OpenWindows() {
+  CancelTransaction();  // a method has forgotten it, and what the user enters would go with it
   SetWindowKindHandler(kUserWindowKind, ServeMainWindow);
   RegisterDesignWindow(gMainWindow, kUserWindowKind, 0);
   if (!IsWindowTopOnScreen(GetWindowGlobalBounds(gMainWindow))) ZoomUserWindowToScreen();
