@@ -2,6 +2,7 @@
 
 #include <cairo-pdf.h>
 #include <cairo-ps.h>
+#include <cairo-tee.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -64,6 +65,13 @@ std::string PathOfPage(const std::string& path, size_t page) {
          whole.extension().string();
 }
 
+struct PaperExtent {
+  explicit PaperExtent(const PageLayout& layout)
+      : width(IsSideways(layout.orientation) ? layout.height : layout.width),
+        height(IsSideways(layout.orientation) ? layout.width : layout.height) {}
+  double width, height;
+};
+
 // The colours of the finished page lose their saturation.
 void TurnGray(cairo_t* cairo) {
   cairo_identity_matrix(cairo);
@@ -97,19 +105,24 @@ const std::string& PrintSinkFolder() { return SinkFolder(); }
 
 void PMTestSink(const std::string& folder) { SinkFolder() = folder; }
 
-PrintPage::PrintPage(const PageLayout& layout, Kind kind)
-    : fKind(kind),
-      fWidth(IsSideways(layout.orientation) ? layout.height : layout.width),
-      fHeight(IsSideways(layout.orientation) ? layout.width : layout.height) {
+PrintPage::PrintPage(const PageLayout& layout, Kind kind, cairo_surface_t* surface, bool keeps)
+    : fKind(kind), fWidth(PaperExtent(layout).width), fHeight(PaperExtent(layout).height) {
   const PMRect page = AdjustedPage(layout), paper = AdjustedPaper(layout);
   Rect bounds;
   SetRect(&bounds, 0, 0, static_cast<int>(std::min(page.right, 32767.0)),
           static_cast<int>(std::min(page.bottom, 32767.0)));
 
   if (kind == kVectors) {
-    const cairo_rectangle_t extents{0, 0, fWidth, fHeight};
-    fDrawing = cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &extents);
-    fCairo = cairo_create(fDrawing);
+    if (keeps) {
+      const cairo_rectangle_t extents{0, 0, fWidth, fHeight};
+      fDrawing = cairo_recording_surface_create(CAIRO_CONTENT_COLOR_ALPHA, &extents);
+      cairo_surface_t* both = cairo_tee_surface_create(surface);
+      cairo_tee_surface_add(both, fDrawing);
+      fCairo = cairo_create(both);
+      cairo_surface_destroy(both);
+    } else {
+      fCairo = cairo_create(surface);
+    }
     cairo_set_source_rgb(fCairo, 1, 1, 1);
     cairo_paint(fCairo);
     if (layout.orientation >= kPMReversePortrait) {
@@ -168,8 +181,14 @@ PrintOutput::~PrintOutput() {
     fs::remove(fSink + "-p" + std::to_string(page) + ".png", error);
 }
 
-PrintPage::Kind PrintOutput::PageKind() const {
-  return fForm == Form::pictures ? PrintPage::kPicture : PrintPage::kVectors;
+std::unique_ptr<PrintPage> PrintOutput::NewPage(const PageLayout& layout) {
+  if (fForm == Form::pictures) return std::make_unique<PrintPage>(layout, PrintPage::kPicture);
+  const PaperExtent extent(layout);
+  if (fForm == Form::pdf)
+    cairo_pdf_surface_set_size(fPaper, extent.width, extent.height);
+  else
+    cairo_ps_surface_set_size(fPaper, extent.width, extent.height);
+  return std::make_unique<PrintPage>(layout, PrintPage::kVectors, fPaper, !fSink.empty());
 }
 
 void PrintOutput::Add(PrintPage& page) {
@@ -182,15 +201,7 @@ void PrintOutput::Add(PrintPage& page) {
   }
   if (fChoices.colorMode == kPMBlackAndWhite || fChoices.colorMode == kPMGray)
     TurnGray(page.fCairo);
-  if (fForm == Form::pdf)
-    cairo_pdf_surface_set_size(fPaper, page.fWidth, page.fHeight);
-  else
-    cairo_ps_surface_set_size(fPaper, page.fWidth, page.fHeight);
-  cairo_t* cairo = cairo_create(fPaper);
-  cairo_set_source_surface(cairo, page.fDrawing, 0, 0);
-  cairo_paint(cairo);
-  cairo_show_page(cairo);
-  cairo_destroy(cairo);
+  cairo_surface_show_page(fPaper);
   if (!fSink.empty() && !WritePNG(page.fDrawing, page.fWidth, page.fHeight,
                                   fSink + "-p" + std::to_string(fPages) + ".png"))
     fStream.setstate(std::ios::failbit);

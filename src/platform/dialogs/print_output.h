@@ -3,6 +3,7 @@
 #pragma once
 
 #include <fstream>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -20,7 +21,9 @@ const std::string& PrintSinkFolder();
 class PrintPage {
  public:
   enum Kind : uint8_t { kVectors, kPicture, kDropped };
-  PrintPage(const PageLayout& layout, Kind kind);
+  // Vectors are drawn on a surface whose page has the right size; `keeps` them for a picture, too.
+  PrintPage(const PageLayout& layout, Kind kind, _cairo_surface* surface = nullptr,
+            bool keeps = false);
   ~PrintPage();
   PrintPage(const PrintPage&) = delete;
   PrintPage& operator=(const PrintPage&) = delete;
@@ -30,8 +33,8 @@ class PrintPage {
  private:
   friend class PrintOutput;
   const Kind fKind;
-  double fWidth, fHeight;  // of the paper as it is read, points
-  _cairo_surface* fDrawing = nullptr;
+  double fWidth, fHeight;              // of the paper as it is read, points
+  _cairo_surface* fDrawing = nullptr;  // if it is kept
   _cairo* fCairo = nullptr;
   PicHandle fPicture = nullptr;
   CGrafPtr fPort;
@@ -44,7 +47,7 @@ class PrintOutput {
   PrintOutput(const PrintOutput&) = delete;
   PrintOutput& operator=(const PrintOutput&) = delete;
 
-  PrintPage::Kind PageKind() const;
+  std::unique_ptr<PrintPage> NewPage(const PageLayout& layout);
   void Add(PrintPage& page);
   // Hands the document to its destination. `idle` may be null.
   OSStatus Deliver(PMIdleProc idle);

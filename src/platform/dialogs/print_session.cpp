@@ -124,9 +124,9 @@ OSStatus PMSessionBeginPage(PMPrintSession session, PMPageFormat format, const P
   ++session->pagesBegun;
   const bool early = session->dropsEarlyPages && session->pagesBegun < session->firstPage;
   const bool drops = early || session->error || !session->document;
-  session->page =
-      std::make_unique<PrintPage>(format ? format->layout : session->layout,
-                                  drops ? PrintPage::kDropped : session->document->PageKind());
+  const PageLayout& layout = format ? format->layout : session->layout;
+  session->page = drops ? std::make_unique<PrintPage>(layout, PrintPage::kDropped)
+                        : session->document->NewPage(layout);
   session->Idle();
   return session->error;
 }
