@@ -116,11 +116,11 @@ void UserWindowSetTitle(bool refreshCount) {
 void UserWindowDraw() {
   const StPort port(GetWindowPort(gMainWindow));
   BeginWindowUpdate(gMainWindow);
+  Rect bounds;
+  ClipRect(GetWindowPortBounds(gMainWindow, &bounds));  // it may have been smaller
   if (saisierec* shown = GetShownUserForm()) {
     shown->DrawInRect(nullptr);
   } else {
-    Rect bounds;
-    ClipRect(GetWindowPortBounds(gMainWindow, &bounds));
     UserWindowDrawEmpty(kNoList);
   }
   EndWindowUpdate(gMainWindow);
