@@ -1,5 +1,6 @@
 #include "plugins/plugin_call.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,14 @@ namespace {
 constexpr int32_t kNoAnswer = -1;
 
 PerProcess<RunningPlugin> gRunning;
+
+// Memory is used again, so a handle alone doesn't tell.
+struct LentHandle {
+  Handle handle;
+  const char* data;
+  bool operator==(const LentHandle&) const = default;
+};
+PerProcess<std::vector<LentHandle>> gLent;  // the latest ones, since the process entered a plug-in
 
 // --- Commands and areas ---
 
@@ -74,11 +83,23 @@ int32_t SendMessage(int16_t number, int32_t message) {
 
 RunningPlugin CurrentPlugin() { return *gRunning; }
 
+void LendToPlugin(Handle handle) {
+  constexpr size_t kMost = 32;
+  if (!handle) return;
+  if (gLent->size() == kMost) gLent->erase(gLent->begin());
+  gLent->push_back({handle, *handle});
+}
+
+bool IsLentToPlugin(Handle handle) {
+  return IsHandleValid(handle) && std::ranges::count(*gLent, LentHandle{handle, *handle}) > 0;
+}
+
 PluginCallScope::PluginCallScope(RunningPlugin plugin)
     : fRunning(*gRunning),
       fBefore(std::exchange(fRunning, plugin)),
       fResourceFile(CurResFile()),
       fReserveWasHeld(std::exchange(gReserveIsHeld, true)) {
+  if (fBefore.number == 0) gLent->clear();
   const PlugInRecord* record = PluginOfNumber(plugin.number);
   if (record && record->resourceFile != 0)
     UseResFile(record->resourceFile);
@@ -127,6 +148,7 @@ void InstallPluginCalls() {
   gPluginHost.CallCommand = [](int16_t command, void** cells, void* result) {
     CallPluginCommandEntry(command, cells, result, PluginRefusal::kReported);
   };
+  gPluginHost.IsLent = IsLentToPlugin;
   AtMemoryPressure(kFreePlugins, [](int32_t) { return BroadcastPluginMessage(kZvMemoryShort); });
 }
 

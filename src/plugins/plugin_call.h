@@ -14,6 +14,11 @@ struct RunningPlugin {
 };
 RunningPlugin CurrentPlugin();
 
+// What plug-ins get without owning it. They may still answer with it, or put it into a variable,
+// which then gets a copy.
+void LendToPlugin(Handle handle);
+bool IsLentToPlugin(Handle handle);
+
 // While code of a plug-in runs, whatever it is called for: its resources are found first, and the
 // port is afterwards the one from before.
 class PluginCallScope {

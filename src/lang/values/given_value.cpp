@@ -84,6 +84,11 @@ bool IsSoundValue(TypedValue& value) {
   }
 }
 
+Handle HandleOfValue(const TypedValue& value) {
+  if (value.type == kZvText) return value.text.characters;
+  return value.type == kZvPicture || value.type == kZvBlob ? value.bytes.data : nullptr;
+}
+
 OwnedValue TakeGivenValue(TypedValue& value) {
   OwnedValue taken;
   if (!IsSoundValue(value)) return taken;

@@ -9,6 +9,9 @@ namespace zv {
 // is cut to its handle. False: nothing in it may be used or released.
 bool IsSoundValue(TypedValue& value);
 
+// The memory of a text, a picture or a BLOB; null for others.
+Handle HandleOfValue(const TypedValue& value);
+
 // What the value owns is the answer's from now on. Undefined when it isn't sound.
 OwnedValue TakeGivenValue(TypedValue& value);
 

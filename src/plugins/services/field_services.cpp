@@ -8,6 +8,8 @@
 #include "data/records/record_stream.h"
 #include "data/structure/tables.h"
 #include "lang/interp/values/field_value.h"
+#include "lang/values/given_value.h"
+#include "plugins/plugin_call.h"
 #include "plugins/services/table_service.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/number_format.h"
@@ -25,7 +27,7 @@ constexpr size_t kInteger64Place = sizeof(HostCallBlock::text) - sizeof(int64_t)
 
 Handle ValueHandle(const Call& call) { return AtAddress<char*>(call.valueHandle); }
 
-void LendHandle(Call& call, Handle data, int32_t length) {
+void PutHandle(Call& call, Handle data, int32_t length) {
   constexpr int16_t kWholeHandle = -1;
   call.valueHandle = reinterpret_cast<intptr_t>(data);
   call.valueLength = length > INT16_MAX ? kWholeHandle : static_cast<int16_t>(length);
@@ -33,14 +35,19 @@ void LendHandle(Call& call, Handle data, int32_t length) {
 
 int32_t SizeOf(Handle data) { return data ? GetHandleSize(data) : 0; }
 
+void LendHandle(Call& call, Handle data) {
+  PutHandle(call, data, SizeOf(data));
+  LendToPlugin(data);
+}
+
 // What the value owns is lent.
 void PutValue(const TypedValue& value, Call& call) {
   switch (value.type) {
     case kZvAlpha: PBuffer(call.name, kNameBytes).Assign(PView(value.alpha)); break;
     case kZvReal: call.real = value.real; break;
-    case kZvText: LendHandle(call, value.text.characters, SizeOf(value.text.characters)); break;
+    case kZvText:
     case kZvPicture:
-    case kZvBlob: LendHandle(call, value.bytes.data, SizeOf(value.bytes.data)); break;
+    case kZvBlob: LendHandle(call, HandleOfValue(value)); break;
     case kZvDate:
       call.dateDay = value.date.day;
       call.dateMonth = value.date.month;
@@ -137,8 +144,7 @@ void ReadField(Call& call, int16_t) {
 Handle HandleOfField(const RecordField& field) {
   TypedValue value;
   GetRecordFieldValue(field.definition, field.buffer, field.field, value);
-  if (value.type == kZvText) return value.text.characters;
-  return value.type == kZvPicture || value.type == kZvBlob ? value.bytes.data : nullptr;
+  return HandleOfValue(value);
 }
 
 // The plug-in may give back the record's own handle, whose bytes it has changed.
@@ -158,9 +164,9 @@ void WriteField(Call& call, int16_t) {
   if (call.error != 0) return;
   StoreValueInField(field.definition, field.buffer, field.field, value);
   if (!IsHandleField(type)) return;
-  if (!isOfRecord && IsHandleValid(given)) DisposeHandle(given);
+  if (!isOfRecord && IsHandleValid(given) && !IsLentToPlugin(given)) DisposeHandle(given);
   const Handle stored = HandleOfField(field);
-  LendHandle(call, stored, SizeOf(stored));
+  LendHandle(call, stored);
 }
 
 // --- Subrecords ---
@@ -257,7 +263,7 @@ void AnswerAsText(const TypedValue& value, Call& call) {
       OwnedHandle copy = CopyHandleErr(data);
       if (data && !copy) call.error = kZvNoMemory;
       const int32_t size = SizeOf(copy.get());
-      LendHandle(call, copy.release(), size);
+      PutHandle(call, copy.release(), size);
       break;
     }
   }

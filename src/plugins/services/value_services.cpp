@@ -12,6 +12,7 @@
 #include "lang/values/array_value.h"
 #include "lang/values/given_value.h"
 #include "plugins/array_sorting.h"
+#include "plugins/plugin_call.h"
 #include "plugins/services/table_service.h"
 #include "toolbox/core/text_compare.h"
 
@@ -21,6 +22,13 @@ namespace {
 using Call = HostCallBlock;
 
 TypedValue* ValueOfCall(Call& call) { return AtAddress<TypedValue>(call.handle); }
+
+// The variable takes over what the value owns, but for what the plug-in only has on loan.
+OwnedValue TakeValueOfCall(Call& call) {
+  TypedValue& value = *ValueOfCall(call);
+  return IsLentToPlugin(HandleOfValue(value)) && IsSoundValue(value) ? OwnedValue::CopyOf(value)
+                                                                     : TakeGivenValue(value);
+}
 
 // --- Variables by name ---
 
@@ -34,7 +42,7 @@ void ReadVariable(Call& call, int16_t) {
 // What the variable held is released with the new value, so that the plug-in need not ask for it.
 template <uint8_t kScope>
 void WriteVariable(Call& call, int16_t) {
-  SetVariableByName(kScope, PView(call.text), TakeGivenValue(*ValueOfCall(call)));
+  SetVariableByName(kScope, PView(call.text), TakeValueOfCall(call));
 }
 
 VariableRef VariableOfName(PView name) {
@@ -109,7 +117,7 @@ void ReadPointer(Call& call, int16_t) {
 void WritePointer(Call& call, int16_t) {
   const ZvPointer* pointer = PointerOfCall(call);
   if (!pointer) return;
-  OwnedValue value = TakeGivenValue(*ValueOfCall(call));
+  OwnedValue value = TakeValueOfCall(call);
   BeginLanguageWork();
   if (pointer->isVariable) {
     VariableRef variable = VariableOf(*pointer);

@@ -53,6 +53,17 @@ TEST_F(FieldServices, TakeHandlesOver) {
   EXPECT_EQ(Evaluate("Length([Firms]Notes)"), 0);
 }
 
+TEST_F(FieldServices, KeepWhatTheyLend) {
+  Run("Select all records");
+  const HostCallBlock notes = Ask(kZvReadField, OfTable(kFirms, 5));
+  TypedValue value{.type = kZvText,
+                   .text = {notes.valueLength, reinterpret_cast<Handle>(notes.valueHandle)}};
+  Ask(kZvWriteVariable, Named("copy", {.handle = reinterpret_cast<intptr_t>(&value)}));
+  EXPECT_EQ(Text("copy"), "ab");
+  Run("copy:=0\ntext:=[Firms]Notes");
+  EXPECT_EQ(Text("text"), "ab");
+}
+
 TEST_F(FieldServices, PackRecordsAndUnpackThem) {
   Run("Select all records([People])\nCreate subrecord([People]Phones)\n"
       "[People]Phones'Number:=\"555\"");

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "platform/base/memory.h"
+
 namespace zv {
 
 // Messages that all plug-ins get. Default: there are none.
@@ -13,6 +15,8 @@ struct PluginHost {
   // `result` is that of the result, as zvplugin.h describes them. A plug-in that may not be called
   // raises an error.
   void (*CallCommand)(int16_t command, void** cells, void* result) = [](int16_t, void**, void*) {};
+  // Whether the program only lent it to the running plug-in, and still owns it.
+  bool (*IsLent)(Handle) = [](Handle) { return false; };
   // Those that plug-ins have opened in the running process, whether they agree or not.
   void (*CloseWindows)() = [] {};
 };

@@ -151,15 +151,18 @@ OwnedValue ReadValue(PluginCell kind, const Cell& cell) {
   }
 }
 
+// Plug-ins may answer with a field's own text, which stays the record's.
 void Release(PluginCell kind, Cell& cell) {
-  if (IsByReference(kind)) {
-    if (IsSoundValue(cell.value)) ClearValue(cell.value);
-    return;
+  const Handle handle = IsByReference(kind) ? HandleOfValue(cell.value)
+                        : kind == kTextCell ? cell.text.characters
+                        : IsHandle(kind)    ? cell.handle
+                                            : nullptr;
+  if (handle && gPluginHost.IsLent(handle)) return;
+  if (!IsByReference(kind)) {
+    if (IsHandleValid(handle)) DisposeHandle(handle);
+  } else if (IsSoundValue(cell.value)) {
+    ClearValue(cell.value);
   }
-  const Handle owned = kind == kTextCell ? cell.text.characters
-                       : IsHandle(kind)  ? cell.handle
-                                         : nullptr;
-  if (IsHandleValid(owned)) DisposeHandle(owned);
 }
 
 // --- The parameters of one call ---

@@ -134,6 +134,17 @@ TEST_F(PluginCallTest, MayFindOneHandleInSeveralCells) {
   EXPECT_EQ(Variable("vWord").type, kZvUndefined);
 }
 
+TEST_F(PluginCallTest, MayAnswerWithWhatItWasLent) {
+  static Handle lent;
+  lent = NewHandleOf("field", 5);
+  gPluginHost.IsLent = [](Handle handle) { return handle == lent; };
+  AddCommands({{"Field:T", [](void**, void* result) { At<ZvText>(result) = {5, lent}; }}});
+  Run("vText:=Field\nvText:=\"\"");
+  ASSERT_TRUE(IsHandleValid(lent));
+  EXPECT_EQ(std::string(*lent, 5), "field");
+  DisposeHandle(lent);
+}
+
 TEST_F(PluginCallTest, RefusesWhatIsNotDeclared) {
   int calls = 0;
   AddCommands(
