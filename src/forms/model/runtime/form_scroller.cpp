@@ -174,7 +174,7 @@ void VFormScroller::ScrollBarTo(bool vertical, int64_t position) {
   if (!bar) return;
   const auto value = static_cast<int32_t>(
       std::clamp<int64_t>(position, 0, std::max(GetControl32BitMaximum(bar), 0)));
-  if (value == GetControl32BitValue(bar)) return;
+  if (value == GetControl32BitValue(bar) || !fContext.BeforeScroll(vertical)) return;
   SetControl32BitValue(bar, value);
   ScrollFormTo(vertical, value);
 }

@@ -201,7 +201,16 @@ TEST_F(ListContextTest, KeepsARowThatCantBeSaved) {
   EXPECT_EQ(list->GetEnteredRow(), 1);
   EXPECT_EQ(list->host.current, &Object("ID"));
   EXPECT_EQ(Text(kFirms, 1), "3");
+
+  list->SetVisibleHeight(60);
+  const auto bars = MakeCounted<VFormScroller>(*list, true, false, true);
+  list->AddScroller(bars);
+  list->UpdateScrollBars(true);
+  bars->ScrollByCommand(kScrollToEnd);
+  EXPECT_EQ(list->GetScrollV(), 0) << "the row stays in sight";
   EXPECT_TRUE(list->EndRowEntry(false));
+  bars->ScrollByCommand(kScrollToEnd);
+  EXPECT_GT(list->GetScrollV(), 0);
 }
 
 TEST_F(ListContextTest, DeletesAndAddsRecords) {
