@@ -57,6 +57,7 @@ struct Host {
   uint64_t queryArrivals = 0;
   int queriesInARow = 0;
   bool endsLoops = false;
+  bool isToldToEnd = false;  // by a signal
 };
 Host gHost;
 
@@ -95,6 +96,8 @@ int64_t MicrosecondsToNextTimer(int64_t most) {
   return most;
 }
 
+bool IsEndWaiting() { return IsSignalWaiting(SIGTERM) || IsSignalWaiting(SIGINT); }
+
 // Deferred work is for the main fiber: other ones leave it alone. `input` only ends the wait.
 bool PollSockets(int milliseconds, int input = -1, bool servesSockets = gServesSockets) {
   std::vector<pollfd> polls{{input, POLLIN, 0}};
@@ -105,6 +108,7 @@ bool PollSockets(int milliseconds, int input = -1, bool servesSockets = gServesS
   if (polls.front().revents) --ready;
   if (ready <= 0) return false;
   if (!servesWork || !polls.back().revents) return true;
+  gHost.isToldToEnd |= IsEndWaiting();  // loops that follow the mouse still have to hear of it
   RunDeferredWork();
   ++gHost.arrivals;
   return ready > 1;
@@ -277,6 +281,7 @@ bool HostStart(const HostConfig& config) {
   gHost.queue.clear();
   gHost.state = HostState{};
   gHost.lastPress = HostInput{};
+  gHost.isToldToEnd = false;
   for (auto& [id, timer] : gHost.timers) timer.due = TickCount();  // a test's clock began anew
   gHost.display.reset();
   if (!config.headless) {
@@ -355,7 +360,7 @@ void HostPostInput(HostInput input) {
 }
 
 bool HostMustEnd() {
-  return IsSignalWaiting(SIGTERM) || IsSignalWaiting(SIGINT) ||
+  return gHost.isToldToEnd || IsEndWaiting() ||
          std::ranges::find(gHost.queue, HostInputKind::kQuit, &HostInput::kind) !=
              gHost.queue.end();
 }

@@ -3,6 +3,8 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <csignal>
+
 #include "platform/base/fiber.h"
 #include "platform/files/process.h"
 #include "platform/ui/socket_waits.h"
@@ -88,6 +90,16 @@ TEST_F(HostTest, DeferredWorkRunsOnTheMainFiberOnly) {
   HostWait(100000);
   EXPECT_EQ(gFiberLog, "fiber work ");
   FiberDelete(fiber);
+}
+
+// Whoever waited when the signal came has run what the program does about it.
+TEST_F(HostTest, ASignalToEndIsHeardByEveryLoop) {
+  OnSignal(SIGTERM, [](int) {});
+  EXPECT_FALSE(HostMustEnd());
+  raise(SIGTERM);
+  HostWait(0);
+  EXPECT_FALSE(IsSignalWaiting(SIGTERM));
+  EXPECT_TRUE(HostMustEnd());
 }
 
 TEST_F(HostTest, TimersRunFromWaitsAndMayStopEachOther) {
