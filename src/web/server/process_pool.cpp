@@ -88,6 +88,14 @@ void ForgetVisitor() {
   gWebProcess->isForgetting = false;
 }
 
+// False: there is none, and the process is to end.
+bool TakeNextVisitor() {
+  if (gWebProcess->visitor.connection != 0) return true;
+  if (!HasServer() || !WaitForVisitor()) return false;
+  if (!HasServer()) ForgetVisitor();  // it was lost meanwhile, and may be back
+  return true;
+}
+
 void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   TaskUser& user = *CurrentTaskUser();
   WebProcessState& state = *gWebProcess;
@@ -99,7 +107,7 @@ void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
     HasServer() ? ServeVisitor() : RefuseVisitor();
     user.name = GetIndexedString(kServerTexts, kProcessName);
     if (mayUseLanguage && !gWebServer.isStopping) ForgetVisitor();
-  } while (state.visitor.connection != 0 || (HasServer() && WaitForVisitor()));
+  } while (TakeNextVisitor());
   WebLogFlush(WhenToFlush::kNow);
 }
 
