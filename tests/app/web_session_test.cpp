@@ -336,6 +336,7 @@ TEST_F(WebSessionTest, SaysWhenNothingCanBeStored) {
     const WebReply again = Open(end.Field("Location"), fCookie);
     for (const char* shown : {"is not stored yet", "Value=\"Typed\""})
       EXPECT_NE(again.body.find(shown), again.body.npos) << shown << again.body;
+    EXPECT_EQ(again.body.find("Name=\"ZvField-1-6\" checked"), again.body.npos) << "left off";
     EXPECT_EQ(Post(fPort, ActionOf(again), "ZvField-1-2=Typed&ZvVar.bOK=OK").status, 302);
   });
   server.Stop();

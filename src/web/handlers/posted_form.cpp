@@ -59,7 +59,9 @@ class PostedForm {
 
   // Of what isn't text nobody knows, and it counts as changed.
   bool Changes(VFormObject& object) const {
-    if (!dynamic_cast<VFormObject_TextEntry*>(&object)) return true;
+    const bool isText = dynamic_cast<VFormObject_TextEntry*>(&object) != nullptr &&
+                        object.GetValueType() != kZvBoolean;
+    if (!isText) return true;
     const std::string* value = Find(InputNameOf(object));
     VMacText shown;
     if (!object.GetValueText(shown)) shown.Empty();
