@@ -105,6 +105,8 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   [[nodiscard]] bool EndRowEntry(bool save) override;
   [[nodiscard]] bool SaveCurrentRecord() override;  // false: it failed, and the record stays loaded
   bool AddRowInPlace() override;
+  // The entered row has its stored values again; one that was added and never left is deleted.
+  void GiveUpRow();
   [[nodiscard]] bool DeleteRecord(const RecordIdentity& record);
   bool DeleteHighlighted(bool ask) override;
   bool RefDesignatesTable(const VFormObjectRef& reference) const override;
@@ -216,6 +218,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   int32_t fEnteringRow = kNoRow;
   int32_t fHighlightedRow = kNoRow;   // with HighlightMode::kOne
   uint16_t fEnteredRecordSerial = 0;  // of its record
+  RecordIdentity fAddedRecord;        // of the entered row, until it is saved
   // Of the form around, while a row is entered or its record is open.
   std::unique_ptr<RelatedRecordsAside> fFormsOwn;
   std::vector<int32_t> fMovedRecords;

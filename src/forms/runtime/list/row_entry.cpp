@@ -157,7 +157,15 @@ bool VFormListContext::EndRowEntry(bool save) {
   InvalidateRow(fEnteredRow);
   fEnteredRecordSerial = 0;
   fEnteredRow = fDrawingRow = kNoRow;
+  fAddedRecord = {};
   return true;
+}
+
+void VFormListContext::GiveUpRow() {
+  const RecordIdentity added = fAddedRecord;
+  if (EndRowEntry(false) && added.IsKnown() &&
+      MayAccessRecords(GetTableContext()->OwnerTable(), RecordAccess::kDelete))
+    std::ignore = DeleteRecord(added);
 }
 
 // Only when it lies in this list.
@@ -185,6 +193,7 @@ bool VFormListContext::SaveCurrentRecord() {
   const bool isChanged = isModified || AreRelatedRecordsModified(table);
   if (isChanged && fEnteredRow != kNoRow && CheckMandatoryInRow(*this)) return false;
   const bool isStored = !isModified || UpdateRecord(table);
+  if (isStored) fAddedRecord = {};
   if (isMoved && isStored) DropMovedRecord(state.record);
   // The user hears of a refusal. Nothing that he could type would help, so he may leave the row.
   const bool mayLeave = isStored || !MayAccessRecords(table, RecordAccess::kModify);
@@ -220,7 +229,12 @@ bool VFormListContext::AddRowInPlace() {
   const bool isStopped = std::exchange(FormEventStopped(), false);
   Refresh();
   if (entry) RecordEntryAfterExecute(*entry);
-  return !isStopped && EnterRowWithFocus(CountRecords() - 1);
+  if (isStopped || !EnterRowWithFocus(CountRecords() - 1)) return false;
+  if (!records->GetOwner().owner && fEnteredRow != kNoRow) {
+    fAddedRecord = records->IdentityAt(fEnteredRow);
+    StateOfTable(records->OwnerTable())->isModified = true;  // so it can't be left unfinished
+  }
+  return true;
 }
 
 bool VFormListContext::DeleteRecord(const RecordIdentity& record) {

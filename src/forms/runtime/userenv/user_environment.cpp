@@ -1,7 +1,5 @@
 #include "forms/runtime/userenv/user_environment.h"
 
-#include <tuple>
-
 #include "data/records/record_host.h"
 #include "data/records/transaction.h"
 #include "data/structure/structure_prefs.h"
@@ -99,7 +97,7 @@ void TypeIntoList(VUserModeFormContext& list, const EventRecord& event) {
   const auto key = static_cast<uint8_t>(event.message);
   VFormObject* focus = list.GetCurrentObject();
   if (key == kEscapeCharacter && list.GetEnteredRow() != kNoRow) {
-    std::ignore = list.EndRowEntry(false);  // the row has its stored values again
+    list.GiveUpRow();
   } else if (!focus &&
              (key == kTabCharacter || key == kReturnCharacter || key == kEnterCharacter)) {
     list.focus.MoveFocus(true);

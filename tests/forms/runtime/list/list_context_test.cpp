@@ -225,6 +225,11 @@ TEST_F(ListContextTest, DeletesAndAddsRecords) {
   Click(8, 2);
   EXPECT_EQ(State(kFirms).selectionCount, 2);
   EXPECT_EQ(list->GetEnteredRow(), 1);
+  list->GiveUpRow();
+  EXPECT_EQ(State(kFirms).selectionCount, 1);
+  ASSERT_TRUE(list->AddRowInPlace() && list->EndRowEntry(true) && list->EnterRow(1));
+  list->GiveUpRow();
+  EXPECT_EQ(State(kFirms).selectionCount, 2) << "it is one of the others now";
 }
 
 }  // namespace
