@@ -122,7 +122,7 @@ std::string CompileMethod(const FormMethod& method) {
   for (const std::string& text : method.lines) {
     ++place.line;
     const OwnedHandle line = NewTokenStream();
-    if (!line || !TokenizeLine({}, line.get(), ToProgramText(text, place)))
+    if (!line || !TokenizeLine({}, line.get(), ToProgramText(text, place), TextEscapes::kRead))
       throw SourceError(place, "the line is too long");
     RequireMeaning(line.get(), place);
     blocks.Follow(line.get(), place);
@@ -141,7 +141,7 @@ std::string ArgumentsOfMethod(const FormMethod& method) {
   for (const std::string& text : method.lines) {
     ++place.line;
     const OwnedHandle line = NewTokenStream();
-    if (line && TokenizeLine({}, line.get(), ToProgramText(text, place)))
+    if (line && TokenizeLine({}, line.get(), ToProgramText(text, place), TextEscapes::kRead))
       scanner.TakeLine(TokensOf(line.get()));
   }
   return SavePublishedArguments(scanner.Arguments());

@@ -1,6 +1,7 @@
 #include "lang/tokens/line_tokenizer.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 
 #include "lang/interp/process/method_lookup.h"
@@ -82,8 +83,9 @@ constexpr OperatorSign kOperators[] = {
 
 class LineLexer {
  public:
-  LineLexer(TableDefinition defaultTable, std::string_view text, int16_t tableNumber)
-      : fDefaultTable(defaultTable), fText(text), fTableNumber(tableNumber) {}
+  LineLexer(TableDefinition defaultTable, std::string_view text, int16_t tableNumber,
+            TextEscapes escapes)
+      : fDefaultTable(defaultTable), fText(text), fTableNumber(tableNumber), fEscapes(escapes) {}
 
   TokenWriter Tokenize() {
     while (fPosition < fText.size()) TokenizeNext();
@@ -199,9 +201,37 @@ class LineLexer {
     fPosition = fText.size();
   }
 
+  std::string TakeEscapedText() {
+    std::string text;
+    while (fPosition < fText.size() && !TakeIf("\"")) text += TakeTextCharacter();
+    return text;
+  }
+  // A backslash in front of anything else stands for itself.
+  char TakeTextCharacter() {
+    static constexpr std::string_view kLetters = "nNrRtT\"'?\\", kMeanings = "\n\n\r\r\t\t\"'?\\";
+    const char c = fText[fPosition++];
+    if (c != '\\' || fPosition == fText.size()) return c;
+    if (const size_t letter = kLetters.find(fText[fPosition]); letter != std::string_view::npos) {
+      ++fPosition;
+      return kMeanings[letter];
+    }
+    return TakeControlCode().value_or(c);
+  }
+  // "x1b"
+  std::optional<char> TakeControlCode() {
+    const std::string_view code = fText.substr(fPosition, 3);
+    if (code.size() < 3 || UpperChar(code[0]) != 'X') return std::nullopt;
+    const int32_t high = HexDigitValue(code[1]), low = HexDigitValue(code[2]);
+    if (high < 0 || high > 1 || low < 0) return std::nullopt;
+    fPosition += code.size();
+    return static_cast<char>(high * 16 + low);
+  }
+
   // A long one becomes a sum of several.
   void TakeText() {
-    std::string_view text = TakeUpTo('"');
+    const std::string whole =
+        fEscapes == TextEscapes::kRead ? TakeEscapedText() : std::string(TakeUpTo('"'));
+    std::string_view text = whole;
     const bool isSum = text.size() > kMaxLiteral;
     if (isSum) Append(kOpenParenthesis);
     for (;;) {
@@ -411,6 +441,7 @@ class LineLexer {
   const TableDefinition fDefaultTable;
   const std::string_view fText;
   const int16_t fTableNumber;  // that fields of the default table carry
+  const TextEscapes fEscapes;
   const std::span<const Substitution> fSubstitutions = Substitutions();
   size_t fPosition = 0;
   TokenWriter fTokens;
@@ -419,17 +450,17 @@ class LineLexer {
 }  // namespace
 
 bool TokenizeLine(TableDefinition defaultTable, Handle tokens, std::string_view text,
-                  DefaultTableNumber number) {
+                  TextEscapes escapes) {
   const TaskUser* user = CurrentTaskUser();
-  const bool isIncluded = number == DefaultTableNumber::kIncluded && user;
-  const int16_t tableNumber = isIncluded ? user->defaultTable : int16_t{0};
-  return LineLexer(defaultTable, text, tableNumber).Tokenize().Store(tokens);
+  const int16_t tableNumber = user ? user->defaultTable : int16_t{0};
+  return LineLexer(defaultTable, text, tableNumber, escapes).Tokenize().Store(tokens);
 }
 
 TokenRecord TokenizeAndReadFirst(PView text) {
   TokenRecord token;
   const OwnedHandle line = NewTokenStream();
-  if (!line || !TokenizeLine({}, line.get(), text, DefaultTableNumber::kLeftOut)) return token;
+  if (!line || !LineLexer({}, text, 0, TextEscapes::kNone).Tokenize().Store(line.get()))
+    return token;
   int32_t offset = 0;
   ReadNextToken(line.get(), token, offset);
   if (token.kind != kFieldToken) token.field = {};

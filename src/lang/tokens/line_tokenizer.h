@@ -9,15 +9,14 @@
 
 namespace zv {
 
-// Whether fields of the default table carry its number, or belong to whatever table the code runs
-// for.
-enum class DefaultTableNumber : bool { kIncluded, kLeftOut };
+// In methods and in the formula editor, texts can hold \" \' \? \\ \n \r \t, and \x00 to \x1f.
+enum class TextEscapes : bool { kNone, kRead };
 
 // Replaces the tokens of the stream. Nothing typed is an error: what means nothing becomes
 // unresolved text, or a variable. False: the line is too long or memory is short, see LastError;
 // the stream stays as it was.
 bool TokenizeLine(TableDefinition defaultTable, Handle tokens, std::string_view text,
-                  DefaultTableNumber number = DefaultTableNumber::kIncluded);
+                  TextEscapes escapes = TextEscapes::kNone);
 
 // The first token, for fields that a user or a plug-in names.
 TokenRecord TokenizeAndReadFirst(PView text);

@@ -81,18 +81,13 @@ class ValueBehindSign {
  public:
   void Pass(uint8_t kind) {
     const bool standsAlone = fBefore == kOpenParenthesis || fBefore == kSeparator;
-    if (EndsPart(kind)) fIsMissing |= fIsAwaited;
+    if (EndsExpression(kind)) fIsMissing |= fIsAwaited;
     fIsAwaited = (kind == kOperatorToken || kind == kAssignment) && !standsAlone;
     fBefore = kind;
   }
   bool IsMissing() const { return fIsMissing || fIsAwaited; }
 
  private:
-  static bool EndsPart(uint8_t kind) {
-    return kind == kSeparator || kind == kEndOfLine || kind == kCloseParenthesis ||
-           kind == kCloseBrace || kind == kCloseCharacterIndex;
-  }
-
   uint8_t fBefore = kEndOfLine;
   bool fIsAwaited = false, fIsMissing = false;
 };

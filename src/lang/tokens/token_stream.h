@@ -53,6 +53,10 @@ enum TokenKind : uint8_t {
 constexpr bool IsControlFlow(uint8_t kind) {
   return (kind >= kWhile && kind <= kEndCase) || (kind >= kFor && kind <= kUntil);
 }
+constexpr bool EndsExpression(uint8_t kind) {
+  return kind == kEndOfLine || kind == kCloseParenthesis || kind == kSeparator ||
+         kind == kCloseBrace || kind == kCloseCharacterIndex;
+}
 
 enum OperatorCode : uint8_t {
   kAdd = 0,

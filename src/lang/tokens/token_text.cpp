@@ -40,10 +40,30 @@ std::string RealText(double real) {
   return plain;
 }
 
+// With escapes for what can't stand in a text as it is.
+std::string EscapedText(std::string_view text) {
+  constexpr std::string_view kEscaped = "\t\n\r\"\\", kLetters = "tnr\"\\";
+  std::string escaped;
+  for (const char c : text) {
+    if (const size_t letter = kEscaped.find(c); letter != std::string_view::npos) {
+      escaped += '\\';
+      escaped += kLetters[letter];
+    } else if (static_cast<uint8_t>(c) < ' ') {
+      constexpr char kDigits[] = "0123456789abcdef";
+      escaped += "\\x";
+      escaped += kDigits[c / 16];
+      escaped += kDigits[c % 16];
+    } else {
+      escaped += c;
+    }
+  }
+  return escaped;
+}
+
 std::string LiteralText(const TokenRecord& token) {
   PStr<80> text;
   switch (token.literal) {
-    case kZvAlpha: return Between(kTextSymbol, token.text.View());
+    case kZvAlpha: return Between(kTextSymbol, EscapedText(token.text.View()));
     case kZvReal: return RealText(token.real);
     case kZvDate: FormatDate(token.date, text, 4); return Between(kDateSymbol, text.View());
     case kZvLongint: LongToHexPString(token.longint, text, true); return Text(text.View());

@@ -1,4 +1,4 @@
-// Tokens as 8-bit text, which TokenizeLine reads back as the same tokens.
+// Tokens as 8-bit text, which TokenizeLine reads back as the same tokens, with escapes.
 #pragma once
 
 #include <cstdint>

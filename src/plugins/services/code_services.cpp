@@ -86,17 +86,18 @@ void Evaluate(Call& call, Handle line) {
 }
 
 // Null: the line is too long, or there is no memory for it.
-OwnedHandle TokensOfGivenText(const Call& call) {
+OwnedHandle TokensOfGivenText(const Call& call, TextEscapes escapes) {
   const Handle text = HandleOfCall(call);
   OwnedHandle tokens = IsHandleValid(text) ? NewTokenStream() : nullptr;
-  const bool isRead = tokens && TokenizeLine(ContextOfPlugin().Table(), tokens.get(),
-                                             {*text, static_cast<size_t>(GetHandleSize(text))});
+  const bool isRead =
+      tokens && TokenizeLine(ContextOfPlugin().Table(), tokens.get(),
+                             {*text, static_cast<size_t>(GetHandleSize(text))}, escapes);
   return isRead ? std::move(tokens) : nullptr;
 }
 
 template <void (*kRun)(Call& call, Handle line)>
 void RunText(Call& call, int16_t) {
-  const OwnedHandle tokens = TokensOfGivenText(call);
+  const OwnedHandle tokens = TokensOfGivenText(call, TextEscapes::kNone);
   tokens ? kRun(call, tokens.get()) : void(call.error = kNotAStatementError);
 }
 
@@ -108,7 +109,7 @@ void RunTokens(Call& call, int16_t) {
 }
 
 void TextToTokens(Call& call, int16_t) {
-  const OwnedHandle tokens = TokensOfGivenText(call);
+  const OwnedHandle tokens = TokensOfGivenText(call, TextEscapes::kRead);
   call.long1 = tokens ? GiveAway(MakeExternalLine(tokens.get())) : 0;
 }
 

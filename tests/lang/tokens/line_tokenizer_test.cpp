@@ -52,9 +52,9 @@ std::string Describe(Handle line) {
   return words;
 }
 
-OwnedHandle Tokenize(std::string_view text) {
+OwnedHandle Tokenize(std::string_view text, TextEscapes escapes = TextEscapes::kRead) {
   OwnedHandle line = NewTokenStream();
-  EXPECT_TRUE(TokenizeLine({}, line.get(), text));
+  EXPECT_TRUE(TokenizeLine({}, line.get(), text, escapes));
   return line;
 }
 
@@ -107,6 +107,19 @@ TEST_F(LineTokenizerTest, ReadsWhatCanBeTypedAndWritesItAgain) {
     const std::string shown = TokensToText({}, tokens.get()).text;
     EXPECT_EQ(Describe(Tokenize(shown).get()), line.tokens) << line.text << " became " << shown;
   }
+}
+
+TEST_F(LineTokenizerTest, ReadsEscapesWhereTextsHaveThem) {
+  using namespace std::literals;
+  const std::string_view typed = R"("\"a\"\\\n\t\r\x1b\X00\y\x20")";
+  const std::string meant = "text:\"a\"\\\n\t\r\x1b\0\\y\\x20"s;
+  const OwnedHandle line = Tokenize(typed);
+  EXPECT_EQ(Describe(line.get()), meant);
+  const std::string shown = TokensToText({}, line.get()).text;
+  EXPECT_EQ(shown, R"("\"a\"\\\n\t\r\x1b\x00\\y\\x20")");
+  EXPECT_EQ(Describe(Tokenize(shown).get()), meant);
+  EXPECT_EQ(Describe(Tokenize("\"a\\").get()), "text:a\\");
+  EXPECT_EQ(Describe(Tokenize(R"("a\n\")", TextEscapes::kNone).get()), R"(text:a\n\)");
 }
 
 TEST_F(LineTokenizerTest, CutsNamesAndDividesTexts) {

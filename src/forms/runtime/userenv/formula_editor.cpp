@@ -143,7 +143,7 @@ class ADialEditCalc final : public ADialZv {
   bool Check() {
     std::string line = fText;
     std::ranges::replace(line, '\r', ' ');
-    const bool isRead = TokenizeLine(fTable, fTokens.get(), line);
+    const bool isRead = TokenizeLine(fTable, fTokens.get(), line, TextEscapes::kRead);
     const FormulaFault fault = isRead ? CheckFormulaTokens(fTokens.get(), fUse) : kHasUnknownName;
     SetDialogTextVariable(
         Context(), kMessage,
@@ -299,7 +299,7 @@ bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use) {
 bool EditFormula(int16_t table, std::string& text) {
   const TableDefinition definition = GetTable(table);
   const OwnedHandle tokens = NewTokenStream();
-  if (!tokens || !TokenizeLine(definition, tokens.get(), text)) return false;
+  if (!tokens || !TokenizeLine(definition, tokens.get(), text, TextEscapes::kRead)) return false;
   if (!OpenFormulaEditor(definition, tokens.get(), FormulaUse::kValue)) return false;
   text = TokensToText(definition, tokens.get()).text;
   return true;

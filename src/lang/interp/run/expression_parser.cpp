@@ -18,11 +18,6 @@ namespace {
 constexpr int32_t kUnguardedNesting = 6, kUnguardedLinks = 16;
 constexpr int32_t kDeepestNesting = 1000;
 
-bool EndsExpression(uint8_t kind) {
-  return kind == kEndOfLine || kind == kCloseParenthesis || kind == kSeparator ||
-         kind == kCloseBrace || kind == kCloseCharacterIndex;
-}
-
 Term TermOf(const ReferenceNode* reference) {
   return {.value = Expression(reference), .reference = reference};
 }
