@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cstddef>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -76,6 +77,8 @@ struct Master {
   uint8_t filler[2];
 };
 static_assert(sizeof(Master) == 16);
+static_assert(offsetof(Master, data) == offsetof(HandleStart, data) &&
+              offsetof(Master, size) == offsetof(HandleStart, size));
 
 constexpr uint8_t kFreed = 1;
 

@@ -302,7 +302,11 @@ class SetElement : public CodeLine {
     const Operand index = fIndex.EvalStep(frame);
     if (!index.IsNumber()) [[unlikely]]
       return SetAtOther(index, frame);
-    const int32_t element = RoundedLongint(index.Number());
+    SetAt(RoundedLongint(index.Number()), frame);
+  }
+
+ protected:
+  [[gnu::always_inline]] void SetAt(int32_t element, MethodFrame& frame) const {
     const Operand value = fValue.EvalStep(frame);
     VariableEntry* variable = frame.Find(fVariable);
     if (!value.IsNumber() || !variable || !HasElementOf(variable->value, kZvRealArray, element))
@@ -315,7 +319,6 @@ class SetElement : public CodeLine {
     GoTo(next, frame, value);
   }
 
- protected:
   const VariableSlot fVariable;
   const Expression fIndex, fValue;
 
@@ -345,7 +348,23 @@ class SetElement : public CodeLine {
   const int32_t fPosition;
 };
 
-// The same where index and value are at hand.
+// The same where the index is at hand.
+template <Expression::Form kIndex>
+class SetElementAtReal final : public SetElement {
+ public:
+  using SetElement::SetElement;
+
+  void Run(MethodFrame& frame, Operand last) const override {
+    if (!fIndex.HasReal<kIndex>(frame, last)) [[unlikely]]
+      return SetElement::Run(frame, last);
+    const double index = fIndex.RealOf<kIndex>(frame, last);
+    if (!IsNearLongint(index)) [[unlikely]]
+      return SetElement::Run(frame, last);
+    SetAt(NearestLongint(index), frame);
+  }
+};
+
+// And the value, too.
 template <bool kIsOwn, Expression::Form kIndex, Expression::Form kValue>
 class SetRealElement final : public SetElement {
  public:
@@ -450,10 +469,11 @@ CodeLine* ElementLine(CodeTree& tree, const Assignment& assignment) {
   const Expression value = assignment.value.Value(tree);
   Instruction* made =
       MakeForForm<kReal, kOwn, kParameter>(assignment.target.index.GetForm(), [&]<Form kIndex>() {
-        return MakeForForm<kReal, kOwn, kParameter>(
+        Instruction* quickest = MakeForForm<kReal, kOwn, kParameter>(
             value.GetForm(), [&]<Form kValue>() -> Instruction* {
               return tree.Make<SetRealElement<kIsOwn, kIndex, kValue>>(assignment, value);
             });
+        return quickest ? quickest : tree.Make<SetElementAtReal<kIndex>>(assignment, value);
       });
   return made ? static_cast<CodeLine*>(made) : tree.Make<SetElement>(assignment, value);
 }

@@ -31,6 +31,9 @@ class Instruction : public CodeNode {
   // undefined whenever an error is pending: who gets a number or a boolean need not look for one.
   virtual void Run(MethodFrame& frame, Operand last) const = 0;
 
+  // See Expression; asked of one that is all there is to it.
+  virtual bool IsSurelyBoolean(MethodFrame&) const { return false; }
+
   // Ends an expression or a method.
   static const Instruction* End();
 
@@ -145,6 +148,8 @@ class Expression {
     return fForm == kReal ? std::optional(fReal) : std::nullopt;
   }
 
+  bool IsWholeNumber() const { return fForm == kReal && RoundedLongint(fReal) == fReal; }
+
   double RealOfForm() const { return fReal; }  // what is added, or divided by
 
   const ExpressionNode& Node() const { return *fNode; }
@@ -163,6 +168,11 @@ class Expression {
     if (value && value->type == kZvReal) [[likely]]
       return Operand::Real(value->real);
     return value && value->type == kZvText ? Operand::Borrow(*value) : LoadOther(value);
+  }
+  // Whether it comes to a boolean in any case, and does nothing else. It need not be evaluated then
+  // where the outcome doesn't matter.
+  bool IsSurelyBoolean(MethodFrame& frame) const {
+    return IsInstructions() && fFirst == fEnd && fFirst->IsSurelyBoolean(frame);
   }
 
   // For instructions that were made for one form.

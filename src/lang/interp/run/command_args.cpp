@@ -21,12 +21,6 @@ void Clear(OwnedValue& result) {
 
 }  // namespace
 
-const TypedValue& ArgValue(const CommandParams& params, int n) {
-  static constexpr TypedValue missing{kZvUndefined};
-  const CommandArgument* argument = ArgumentAt(params, n);
-  return argument ? argument->value : missing;
-}
-
 int32_t ArgLongint(const CommandParams& params, int n) {
   return ValueToLongint(ArgValue(params, n));
 }
@@ -41,12 +35,6 @@ bool ArgBoolean(const CommandParams& params, int n) {
   const TypedValue& value = ArgValue(params, n);
   return value.type == kZvBoolean && value.boolean;
 }
-
-std::string_view ArgText(const CommandParams& params, int n) {
-  return ValueText(ArgValue(params, n));
-}
-
-bool HasArg(const CommandParams& params, int n) { return n > 0 && n <= params.Count(); }
 
 bool HasMark(const CommandParams& params, int n, uint8_t mark) {
   const CommandArgument* argument = ArgumentAt(params, n);
@@ -64,7 +52,7 @@ TableDefinition StatementTable(const CommandParams& params) {
   return params.statementContext ? params.statementContext->Table() : TableDefinition();
 }
 
-void SetResultNumber(CommandParams& params, double number) {
+void SetOtherResultNumber(CommandParams& params, double number) {
   if (params.result.type == kZvLongint) return SetResultLongint(params, rinttol(number));
   Clear(params.result);
   params.result.type = kZvReal;

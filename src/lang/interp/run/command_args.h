@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "lang/interp/run/dispatcher.h"
+#include "lang/interp/run/operand.h"
 #include "toolbox/core/value.h"
 
 namespace zv {
@@ -28,6 +29,7 @@ TableDefinition StatementTable(const CommandParams& params);
 // Results. A number stays a longint where the result is one already, else it becomes a real. A text
 // is cut where the result is a string.
 void SetResultNumber(CommandParams& params, double number);
+void SetOtherResultNumber(CommandParams& params, double number);  // the same where there is one
 void SetResultLongint(CommandParams& params, int32_t number);
 void SetResultBoolean(CommandParams& params, bool boolean);
 void SetResultText(CommandParams& params, std::string_view text);
@@ -35,6 +37,28 @@ void SetResultDate(CommandParams& params, const DateRecord& date);
 void SetResultTime(CommandParams& params, int32_t seconds);
 
 OwnedValue PointerValue(const ZvPointer& pointer);
+
+// The most frequent ones, for commands that take less time than a call.
+
+inline bool HasArg(const CommandParams& params, int n) {
+  return n > 0 && static_cast<size_t>(n) <= params.args.size();
+}
+
+inline const TypedValue& ArgValue(const CommandParams& params, int n) {
+  static constexpr TypedValue missing{kZvUndefined};
+  return HasArg(params, n) ? params.args[n - 1].value : missing;
+}
+
+inline std::string_view ArgText(const CommandParams& params, int n) {
+  const TypedValue& value = ArgValue(params, n);
+  return value.type == kZvText ? CharactersOf(value.text) : ValueText(value);
+}
+
+inline void SetResultNumber(CommandParams& params, double number) {
+  if (params.result.type != kZvUndefined) return SetOtherResultNumber(params, number);
+  params.result.type = kZvReal;
+  params.result.real = number;
+}
 
 constexpr int16_t kNoRecordError = 42;  // of a field that is to take a result
 

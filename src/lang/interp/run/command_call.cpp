@@ -287,16 +287,17 @@ class CommandCall final : public ExpressionNode {
   int32_t ReadArguments(MethodFrame& frame, CommandArgument* arguments) const {
     if (!fTaken) return ReadBySyntax(frame, 0);
     Signature expected = *fTaken;
-    int32_t count = 0;
+    CommandArgument* argument = arguments;
     for (const WrittenArgument& written : fSite.written.arguments) {
-      CommandArgument& argument = arguments[count++];
-      argument.kind = CommandArgument::kValue;
-      written.value.EvalStep(frame).ShareWith(argument.value);
-      if (argument.value.type != static_cast<uint8_t>(expected) || frame.HasError())
-        return ReadBySyntax(frame, count);
+      argument->kind = CommandArgument::kValue;
+      written.value.EvalStep(frame).ShareWith(argument->value);
+      const uint8_t type = argument++->value.type;
+      const bool hasFailed = type == kZvUndefined && frame.HasError();
+      if (type != static_cast<uint8_t>(expected) || hasFailed)
+        return ReadBySyntax(frame, static_cast<int32_t>(argument - arguments));
       expected >>= 8;
     }
-    return count;
+    return static_cast<int32_t>(fSite.written.arguments.size());
   }
 
   [[gnu::noinline]] int32_t ReadBySyntax(MethodFrame& frame, int32_t evaluated) const {

@@ -51,20 +51,40 @@ class RealTest final : public CodeLine {
       return GoOn(frame, last);
     if (!fRight.HasReal<kRight>(frame, last)) [[unlikely]]
       return GoOn(frame, last);
-    double left = fLeft.RealOf<kLeft>(frame, last);
-    if constexpr (kLeft == Expression::kOwnRemainder) {
-      if (!IsNearLongint(left)) [[unlikely]]
-        return GoOn(frame, last);
-      left = fDivisor.RemainderOf(NearestLongint(left));
-    }
-    const bool holds = CompareReals(left, fRight.RealOf<kRight>(frame, last), kCode);
+    const bool holds =
+        CompareReals(fLeft.RealOf<kLeft>(frame, last), fRight.RealOf<kRight>(frame, last), kCode);
     GoTo(holds ? fGeneral.next : fGeneral.jump, frame, last);
   }
 
  private:
   const Expression fLeft, fRight;
-  const Divisor fDivisor{kLeft == Expression::kOwnRemainder ? RoundedLongint(fLeft.RealOfForm())
-                                                            : 1};
+  const CodeLine& fGeneral;
+};
+
+// The same for the remainder of an own variable, compared with a whole number.
+template <uint8_t kCode>
+class RemainderTest final : public CodeLine {
+ public:
+  RemainderTest(const BinaryOperation& operation, const CodeLine& general)
+      : fRemainder(operation.left),
+        fNumber(RoundedLongint(*operation.right.ConstantReal())),
+        fGeneral(general) {}
+
+  void Run(MethodFrame& frame, Operand last) const override {
+    if (!fRemainder.HasReal<Expression::kOwnRemainder>(frame, last)) [[unlikely]]
+      return GoOn(frame, last);
+    const double dividend = fRemainder.RealOf<Expression::kOwnRemainder>(frame, last);
+    if (!IsNearLongint(dividend)) [[unlikely]]
+      return GoOn(frame, last);
+    const int32_t remainder = fDivisor.RemainderOf(NearestLongint(dividend));
+    const bool holds = CompareExactly(remainder, fNumber, kCode);
+    GoTo(holds ? fGeneral.next : fGeneral.jump, frame, last);
+  }
+
+ private:
+  const Expression fRemainder;
+  const Divisor fDivisor{RoundedLongint(fRemainder.RealOfForm())};
+  const int32_t fNumber;
   const CodeLine& fGeneral;
 };
 
@@ -72,8 +92,10 @@ template <uint8_t... kCodes>
 Instruction* MakeRealTest(CodeTree& tree, const BinaryOperation& operation, const CodeLine& test) {
   using Form = Expression::Form;
   constexpr Form kOwn = Expression::kOwnVariable, kParameter = Expression::kParameter;
-  const auto make = [&]<uint8_t kCode>() {
-    return MakeForForm<Expression::kLast, kOwn, kParameter, Expression::kOwnRemainder>(
+  const auto make = [&]<uint8_t kCode>() -> Instruction* {
+    if (operation.left.GetForm() == Expression::kOwnRemainder)
+      return tree.Make<RemainderTest<kCode>>(operation, test);
+    return MakeForForm<Expression::kLast, kOwn, kParameter>(
         operation.left.GetForm(), [&]<Form kLeft>() {
           return MakeForForm<Expression::kReal, kOwn, kParameter>(
               operation.right.GetForm(), [&]<Form kRight>() -> Instruction* {
@@ -236,7 +258,8 @@ CodeLine* ConditionLine(CodeTree& tree, const Term& condition, int32_t position)
   general.next = line;
   line->first = before.FollowedBy(general).First();
   // The quick test replaces the operator, or all of it, when the left operand is at hand that way.
-  const bool isWhole = left.GetForm() == Expression::kOwnRemainder;
+  const bool isWhole =
+      left.GetForm() == Expression::kOwnRemainder && operation.right.IsWholeNumber();
   if (isWhole) operation.left = left;
   Instruction* quick =
       MakeRealTest<kLessThan, kGreaterThan, kEqualTo, kNotEqualTo, kLessOrEqual, kGreaterOrEqual>(

@@ -153,6 +153,13 @@ class RealOperator final : public NumberOperator<kCode> {
     this->GoOn(frame, CombineAsReals<kCode>(left.template RealOf<kLeft>(frame, last),
                                             right.template RealOf<kRight>(frame, last)));
   }
+
+  bool IsSurelyBoolean(MethodFrame& frame) const override {
+    const Expression &left = this->fOperation.left, &right = this->fOperation.right;
+    const Operand none = Operand::Undefined();
+    return IsComparison(kCode) && left.template HasReal<kLeft>(frame, none) &&
+           right.template HasReal<kRight>(frame, none);
+  }
 };
 
 // The remainder by a whole number above 0 that stands in the code.
@@ -174,7 +181,8 @@ class RemainderOperator final : public NumberOperator<kModulo> {
   const Divisor fDivisor{RoundedLongint(*fOperation.right.ConstantReal())};
 };
 
-// Where two booleans need no values. Both are always evaluated.
+// Where two booleans need no values. The right one is evaluated whatever the left one is, unless
+// nobody would notice.
 class LogicalOperator final : public Operator {
  public:
   using Operator::Operator;
@@ -187,6 +195,8 @@ class LogicalOperator final : public Operator {
   Operand CombineLogically(MethodFrame& frame, Operand last) const {
     const Operand left = Left(frame, last);
     if (!left.IsBoolean()) return CombineBehind(left, frame);
+    const bool isDecided = left.Holds() == (fOperation.code == kOr);
+    if (isDecided && fOperation.right.IsSurelyBoolean(frame)) return left;
     const Operand right = fOperation.right.EvalStep(frame);
     if (!right.IsBoolean()) return Combine(left, right, frame);
     return Operand::Boolean(CalculateBooleans(left.Holds(), right.Holds(), fOperation.code));
@@ -202,12 +212,16 @@ class TextComparison final : public Operator {
   void Run(MethodFrame& frame, Operand last) const override {
     GoOn(frame, CompareTexts(frame, last));
   }
+  bool IsSurelyBoolean(MethodFrame& frame) const override {
+    return fOperation.left.IsAtHand() && fOperation.left.EvalStep(frame).IsText();
+  }
 
  private:
   Operand CompareTexts(MethodFrame& frame, Operand last) const {
     const Operand left = Left(frame, last);
     if (!left.IsText()) return CombineBehind(left, frame);
-    const int order = OrderOfTexts(left.Characters(), fText);
+    const std::string_view text = left.Characters();
+    const int order = text == fText ? 0 : OrderOfTexts(text, fText);
     return Operand::Boolean(CompareExactly(order, 0, fOperation.code));
   }
 

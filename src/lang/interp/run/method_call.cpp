@@ -83,8 +83,7 @@ class MethodCall final : public ExpressionNode {
                                       int16_t number) const {
     if (!caller.HasStackForCall()) return Operand::Undefined();
     MethodFrame& frame = *method.TakeFrame();
-    const OwnedValue* const lastParameter =
-        PutArguments(caller, frame.MakeSlots(fArguments.size()));
+    OwnedValue* const lastParameter = PutArguments(caller, frame.MakeSlots(fArguments.size()));
     AStack& stack = *caller.User().callStack;
     stack.Call(frame.call, number);
     if (number == 0) [[unlikely]]
@@ -92,7 +91,7 @@ class MethodCall final : public ExpressionNode {
     frame.BeginCall(caller, lastParameter);
     gDebugLogIsOn ? RunLogged(method, frame) : RunMethodLines(method, frame);
     stack.Return(frame.call);
-    frame.EndCall();
+    frame.EndCall(lastParameter);
     method.GiveBack(&frame);
     return caller.TakeResult(frame.Result(), fResult);
   }
@@ -135,8 +134,7 @@ class MethodCall final : public ExpressionNode {
 
   // Behind the slot of the result. After an error the method is entered all the same: its error
   // method may let it run. Answers the last one.
-  [[gnu::always_inline]] const OwnedValue* PutArguments(MethodFrame& caller,
-                                                        OwnedValue* slot) const {
+  [[gnu::always_inline]] OwnedValue* PutArguments(MethodFrame& caller, OwnedValue* slot) const {
     for (const Expression& argument : fArguments) {
       const Operand value = argument.EvalStep(caller);
       MethodFrame::PutParameter(*++slot, value);

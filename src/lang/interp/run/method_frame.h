@@ -59,7 +59,7 @@ class MethodFrame {
   OwnedValue* MakeSlots(size_t parameters);  // answers that of the result
   static void PutParameter(OwnedValue& slot, Operand value);
   void BeginCall(const MethodFrame& caller, const OwnedValue* lastParameter);
-  void EndCall();
+  void EndCall(OwnedValue* lastParameter);
   OwnedValue& Result() { return fSlots[0]; }
 
   // As stack_guard.h says, asked for a method. Calls from here need not ask again for a while.
@@ -164,10 +164,9 @@ inline void MethodFrame::BeginCall(const MethodFrame& caller, const OwnedValue* 
   fBefore = std::exchange(*fCurrent, &statement);
 }
 
-inline void MethodFrame::EndCall() {
+inline void MethodFrame::EndCall(OwnedValue* lastParameter) {
   Leave();
-  OwnedValue* slot = &statement.parameters.back();
-  for (; slot != fSlots.get(); --slot)
+  for (OwnedValue* slot = lastParameter; slot != fSlots.get(); --slot)
     if (slot->type != kZvReal) EmptyParameter(*slot);
   Empty();
 }

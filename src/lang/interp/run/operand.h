@@ -8,9 +8,16 @@
 #include <cstdint>
 #include <string_view>
 
-#include "lang/values/value_ops.h"
+#include "lang/interp/run/binary_operators.h"
+#include "platform/base/text_memory.h"
 
 namespace zv {
+
+// As ValueText has them.
+inline std::string_view CharactersOf(const ZvText& text) {
+  if (!text.characters || text.length <= 0) return {};
+  return BytesOfHandle(text.characters).substr(0, static_cast<size_t>(text.length));
+}
 
 class Operand {
  public:
@@ -39,7 +46,7 @@ class Operand {
     if (fKind != kBorrowedText) return {Value().text.length, Value().text.characters};
     return {static_cast<int16_t>(Bits() >> 32), reinterpret_cast<Handle>(Bits() & UINT32_MAX)};
   }
-  std::string_view Characters() const;  // of a text, as ValueText has them
+  std::string_view Characters() const { return CharactersOf(Text()); }
 
   // Both share the memory then. What the target held is not released.
   void ShareWith(TypedValue& target) const;
@@ -81,6 +88,21 @@ bool WriteInPlace(TypedValue& target, int32_t kept, std::string_view characters)
 // The same with a text that has to be copied anyway.
 bool OverwriteText(TypedValue& target, Operand value);
 
+inline bool WriteInPlace(TypedValue& target, int32_t kept, std::string_view characters) {
+  ZvText& text = target.text;
+  if (target.type != kZvText || !text.characters || characters.data() == *text.characters)
+    return false;
+  const auto count = static_cast<int32_t>(characters.size()), length = kept + count;
+  if (length > kMaxCombinedText || !WriteHandleEnd(text.characters, kept, characters.data(), count))
+    return false;
+  text.length = static_cast<int16_t>(length);
+  return true;
+}
+
+inline bool OverwriteText(TypedValue& target, Operand value) {
+  return value.IsBorrowed() && value.IsText() && WriteInPlace(target, 0, value.Characters());
+}
+
 inline Operand Operand::Of(const TypedValue& value, Kind kind) {
   if (value.type == kZvReal) [[likely]]
     return Real(value.real);
@@ -93,13 +115,6 @@ inline Operand Operand::Of(const TypedValue& value, Kind kind) {
 inline Operand Operand::BorrowText(const ZvText& text) {
   const uint64_t length = static_cast<uint16_t>(text.length);
   return OfBits(length << 32 | reinterpret_cast<uintptr_t>(text.characters), kBorrowedText);
-}
-
-inline std::string_view Operand::Characters() const {
-  const ZvText text = Text();
-  if (!text.characters || text.length <= 0) return {};
-  const Size length = std::min<Size>(text.length, GetHandleSize(text.characters));
-  return {*text.characters, static_cast<size_t>(length)};
 }
 
 inline void Operand::ShareWith(TypedValue& target) const {

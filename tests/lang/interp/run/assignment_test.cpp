@@ -33,6 +33,9 @@ TEST_F(AssignmentTest, WritesElementsAndCharacters) {
   EXPECT_EQ(TextsOf(Variable("names")), (std::vector<std::string>{"ANna", "b"}));
   EXPECT_EQ(Text("t"), "Jello");
   EXPECT_EQ(ErrorOf("numbers{4}:=1"), 53);
+  AddMethod("Move", "$1->:=3\n$0:=7");  // the index counts that was there before
+  Run("$i:=1\nnumbers{$i}:=Move(->$i)\nnumbers{$i}:=$i+5");
+  EXPECT_EQ(NumbersOf(Variable("numbers")), (std::vector<int32_t>{7, 9, 8}));
   EXPECT_EQ(ErrorOf("n:=1\nn[[1]]:=\"x\""), 8);
 }
 

@@ -107,6 +107,30 @@ TEST_F(EvaluatorTest, AgreesWithTheOperatorsForLiteralTexts) {
   }
 }
 
+TEST_F(EvaluatorTest, ComparesRemaindersLikeOtherNumbers) {
+  const OwnedValue kValues[] = {RealValue(4), RealValue(-2), RealValue(4.4), RealValue(1e10 + 1),
+                                LongValue(7)};
+  for (const OwnedValue& a : kValues) {
+    Set("a", OwnedValue::CopyOf(a));
+    for (const std::string other : {"=1)", "<1)", "=0.9999999)", "=$a)"}) {
+      Run("$a:=a\nr:=$a%3\ns:=0\nt:=0\nIf (r" + other + "\ns:=1\nEnd if\nIf ($a%3" + other +
+          "\nt:=1\nEnd if");
+      EXPECT_EQ(Number("s"), Number("t")) << Describe(a) << other;
+    }
+  }
+}
+
+// Also where the first condition decides, a second one that makes no sense is an error.
+TEST_F(EvaluatorTest, LooksAtBothSidesOfALogicalOperator) {
+  const std::string start = "$n:=5\n$t:=\"y\"\nr:=";
+  EXPECT_EQ(ErrorOf(start + "(1=2) & ($t=\"x\")"), 0);
+  EXPECT_EQ(Describe(Variable("r")), "false");
+  EXPECT_EQ(ErrorOf(start + "(1=1) | ($n<3)"), 0);
+  EXPECT_EQ(Describe(Variable("r")), "true");
+  for (const char* line : {"(1=2) & ($n=\"x\")", "(1=1) | ($t<3)", "(1=2) & ($n+1)"})
+    EXPECT_NE(ErrorOf(start + line), 0) << line;
+}
+
 TEST_F(EvaluatorTest, RoundsIndexesAsTheSystemDoes) {
   for (const double x : {0.5, 1.5, 2.5, -0.5, -1.5, -2.6, 2147483646.5, -2147483648.0, 1e20, -1e20})
     EXPECT_EQ(RoundedLongint(x), rinttol(x)) << x;
