@@ -190,7 +190,6 @@ TEST(UserEnvironment, ANewFirmHasNotThePeopleOfNoFirm) {
     key cmd+n
     wait "Entry for Companies"
     click "Tables" 90 40
-    click obj "bDontSave"
     wait "People: 241 of 241"  # all, as the firm has left none selected
     key cmd+q
   )");
@@ -231,6 +230,25 @@ TEST(UserEnvironment, LeavesAnUntouchedRecordWithoutAQuestion) {
     wait "Entry for People"
     key cmd+q
   )");
+}
+
+// The next one opens behind each that is stored.
+TEST(UserEnvironment, LeavesAnEmptyNewRecordWithoutAQuestion) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
+    wait "Companies"
+    menu 1800 2
+    wait "Entry for Companies"
+    click obj "Name"
+    type "Last one"
+    click obj "bOK"
+    idle 35
+    key cmd+q
+  )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_NE(dump.find("(121, \"Last one\""), dump.npos);
+  EXPECT_EQ(dump.find("(122, \"\""), dump.npos);
 }
 
 TEST(UserEnvironment, ASignalEndsItWhateverIsOpen) {
