@@ -48,6 +48,10 @@ int32_t WebStreams::Accept(Listener& listener, bool isSecure) {
     listener.pauseStart = 0;
     listener.socket->Watch(SocketWatch::kBytes);
   }
+  // The main loop looks many times while a process waits for the server.
+  constexpr std::chrono::microseconds kMoment(100);
+  const auto now = std::chrono::steady_clock::now();
+  if (now - listener.lastVain < kMoment) return 0;
   AcceptedPeer peer;
   std::unique_ptr<TcpSocket> socket;
   const int32_t result = SocketAccept(*listener.socket, socket, peer);
@@ -60,6 +64,8 @@ int32_t WebStreams::Accept(Listener& listener, bool isSecure) {
     // It stays readable meanwhile, and would keep the program from sleeping.
     listener.socket->Watch(SocketWatch::kNothing);
     listener.pauseStart = TickCount();
+  } else {
+    listener.lastVain = now;
   }
   return result;
 }

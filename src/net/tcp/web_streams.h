@@ -2,6 +2,7 @@
 // never used again.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -31,7 +32,8 @@ class WebStreams {
  private:
   struct Listener {
     std::unique_ptr<TcpSocket> socket;
-    uint32_t pauseStart = 0;  // ticks; 0: it takes visitors
+    uint32_t pauseStart = 0;                           // ticks; 0: it takes visitors
+    std::chrono::steady_clock::time_point lastVain{};  // when nobody waited
   };
   int32_t Accept(Listener& listener, bool isSecure);
 
