@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "data/records/current_record.h"
+#include "data/records/query_run.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/records/transaction.h"
@@ -169,8 +170,8 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   const StPort port;
   const WindowRef window = user.currentWindow;
   const auto level = static_cast<int32_t>(user.windows.size());
-  const bool endsTransaction =
-      gUserEnvironmentIsOn && IsApplicationProcess() && !gRecordHost.Current().inTransaction;
+  const bool isForUser = gUserEnvironmentIsOn && IsApplicationProcess();
+  const bool endsTransaction = isForUser && !gRecordHost.Current().inTransaction;
   StopFlag() = false;
   PendingRuntimeError() = 0;
   if (isTraced) gDebugger.RequestTrace();
@@ -181,6 +182,7 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   gDebugger.CloseTraceWindow();
   // One that the method has forgotten would take along what the user does next.
   if (endsTransaction) CancelTransaction();
+  if (isForUser) ResetQueryDestination();
   ClosePrintJob();
   CloseProcessWindowsDownTo(level + 1);
   DisposeAllRecordBuffers();

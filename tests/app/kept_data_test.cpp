@@ -84,7 +84,7 @@ class KeptDataTest : public testing::Test {
         {"firm.form", kFirmForm},
         {"people.form", kPeopleForm},
         {"person.form", kPersonForm},
-        {"forget.txt", "Start transaction\n"},
+        {"forget.txt", "Start transaction\nSet query destination(1;\"Found\")\n"},
         {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n4,Lima,1\n"},
         {"people.csv", "ID,Name,Firm,Country\n1,Ann,1,2\n2,Bob,1,3\n3,Cid,3,1\n"},
         {"countries.csv", "ID,Land\n1,Brazil\n2,Spain\n3,Norway\n"}};
@@ -99,8 +99,9 @@ class KeptDataTest : public testing::Test {
   }
 };
 
-// What users enter behind a method that leaves its transaction open would be gone when they quit.
-TEST_F(KeptDataTest, ATransactionThatAMethodForgetsEndsWithIt) {
+// What users enter behind a method that leaves its transaction open would be gone when they quit,
+// and their searches would show nothing.
+TEST_F(KeptDataTest, WhatAMethodForgetsToEndEndsWithIt) {
   const std::string dump = Work(R"(
     menu 1703 3
     wait "Execute Method"
@@ -114,6 +115,12 @@ TEST_F(KeptDataTest, ATransactionThatAMethodForgetsEndsWithIt) {
     type "Rome"
     click obj "bOK"
     wait "Firms"
+    menu 181 4
+    wait "Formula"
+    click obj "vFormula"
+    type "ID<3"
+    click obj "bOK"
+    wait "Firms: 2 of 4"
   )");
   EXPECT_TRUE(Has(dump, "Rome"));
 }

@@ -154,4 +154,11 @@ void SendQueryDestination() {
   sendxrequest(req_SetSearchDest, BytesOf(record));
 }
 
+void ResetQueryDestination() {
+  QueryDestination& destination = gRecordHost.Current().queryDestination;
+  if (destination.kind == QueryDestination::kCurrentSelection) return;
+  destination = {.limit = destination.limit};
+  SendQueryDestination();
+}
+
 }  // namespace zv

@@ -31,5 +31,7 @@ int32_t RunQueryLines(int16_t table, std::span<const QueryCriterion> criteria, Q
 
 // Tells the server after a change of the process's queryDestination.
 void SendQueryDestination();
+// Queries leave what they find in the selection again. Their limit stays.
+void ResetQueryDestination();
 
 }  // namespace zv

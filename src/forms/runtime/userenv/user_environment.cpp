@@ -1,5 +1,6 @@
 #include "forms/runtime/userenv/user_environment.h"
 
+#include "data/records/query_run.h"
 #include "data/records/record_host.h"
 #include "data/records/transaction.h"
 #include "data/structure/structure_prefs.h"
@@ -167,6 +168,7 @@ void ServeEmptyMainWindow(WindowRef window, intptr_t, int16_t message, int32_t,
 
 void OpenWindows() {
   CancelTransaction();  // a method has forgotten it, and what the user enters would go with it
+  ResetQueryDestination();
   SetWindowKindHandler(kUserWindowKind, ServeMainWindow);
   RegisterDesignWindow(gMainWindow, kUserWindowKind, 0);
   if (!IsWindowTopOnScreen(GetWindowGlobalBounds(gMainWindow))) ZoomUserWindowToScreen();
