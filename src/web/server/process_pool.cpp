@@ -88,14 +88,6 @@ void ForgetVisitor() {
   gWebProcess->isForgetting = false;
 }
 
-// False: there is none, and the process is to end.
-bool TakeNextVisitor() {
-  if (gWebProcess->visitor.connection != 0) return true;
-  if (!HasServer() || !WaitForVisitor()) return false;
-  if (!HasServer()) ForgetVisitor();  // it was lost meanwhile, and may be back
-  return true;
-}
-
 void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   TaskUser& user = *CurrentTaskUser();
   WebProcessState& state = *gWebProcess;
@@ -105,9 +97,10 @@ void RunWebProcess(WebVisitor visitor, bool mayUseLanguage) {
   if (mayUseLanguage && HasServer()) BecomeDefaultWebUser();
   do {
     HasServer() ? ServeVisitor() : RefuseVisitor();
+    if (!HasServer()) EndIdleWebProcesses();  // which have lost it, too
     user.name = GetIndexedString(kServerTexts, kProcessName);
     if (mayUseLanguage && !gWebServer.isStopping) ForgetVisitor();
-  } while (TakeNextVisitor());
+  } while (state.visitor.connection != 0 || (HasServer() && WaitForVisitor()));
   WebLogFlush(WhenToFlush::kNow);
 }
 
