@@ -50,7 +50,7 @@ template <class Action>
 std::string ErrorOf(const Action& action) {
   try {
     action();
-  } catch (const SourceError& error) {
+  } catch (const std::runtime_error& error) {
     return error.what();
   }
   return "no error";
@@ -369,6 +369,21 @@ TEST(Formcomp, RefusesMethodsWhoseBlocksAreOpen) {
   EXPECT_EQ(compile({"Case of", ": ($a)", "Else", "End case"}), "no error");
 }
 
+TEST(Formcomp, NamesAllLinesOfAMethodThatCantWork) {
+  ASSERT_NE(OpenProgramResources(), -1);
+  BuildCommandLists();
+  const FormMethod method{.lines = {"Alert(\"x\"", "Alret", "$a=5", "$a:=$b{3", "$a:=(5+3))",
+                                    "$a:=!31/01/24!", "$a:=!12/31/24!+1 ` fine", "$a:=!00/00/00!"},
+                          .place = {"m.txt", 0}};
+  EXPECT_EQ(ErrorOf([&] { CompileMethod(method); }),
+            "m.txt:1: \"(\" has no end\n"
+            "m.txt:2: \"Alret\" means nothing\n"
+            "m.txt:3: \":=\" is missing\n"
+            "m.txt:4: \"{\" has no end\n"
+            "m.txt:5: \")\" has no beginning\n"
+            "m.txt:6: there is no such date: the month comes first, then day and year");
+}
+
 TEST(Formcomp, KeepsLongTextsWhole) {
   ASSERT_NE(OpenProgramResources(), -1);
   BuildCommandLists();
@@ -528,6 +543,7 @@ TEST_F(DatabaseFormsTest, RefusesUnknownNames) {
   };
   Write("go.txt", "$a:=1\nPrnt(1)\n");
   EXPECT_EQ(error(), "go.txt:2: \"Prnt\" means nothing");
+  Write("go.txt", "");
   Write("list.form", "form \"List\"\nfield Name at 1,22 9x14\n");
   EXPECT_EQ(error(), "list.form:2: there is no field Name");
   Write("list.form", "form \"Rows\"\n");

@@ -7,6 +7,7 @@
 
 #include "data/structure/method_list.h"
 #include "data/structure/table_definition.h"
+#include "lang/tokens/vocabulary.h"
 #include "net/protocol/definition_numbers.h"
 #include "platform/base/bytes.h"
 #include "toolbox/graphics/printing/print_record.h"
@@ -188,6 +189,7 @@ class DatabaseCompiler {
   std::map<int16_t, FormList> fLists;  // by definition
   Collection fCollection;
   int16_t fLastForm = 0, fLastCode = 0;
+  std::string fMethodFaults;  // so that authors learn of all at once
   CompiledForms fResult;
 };
 
@@ -198,6 +200,7 @@ CompiledForms DatabaseCompiler::Compile() {
   AddFormLists();
   AddProjectMethods();
   AddPictures();
+  if (!fMethodFaults.empty()) throw MethodFaults(fMethodFaults);
   fResult.resources = fCollection.Finish();
   return std::move(fResult);
 }
@@ -234,6 +237,10 @@ void DatabaseCompiler::ReadStatements() {
         continue;
       }
       method.name = line.TakeText();
+      if (FindCommandByName(method.name)) line.Fail("a command has this name");
+      if (std::ranges::any_of(fNames.methods,
+                              [&](const auto& name) { return SameName(name, method.name); }))
+        line.Fail("there is another method of this name");
       if (line.TakeIf("noweb")) method.flags |= MethodRecord::kNotForWeb;
       if (line.TakeIf("service")) method.flags |= MethodRecord::kService;
       if (line.TakeIf("wsdl")) method.flags |= MethodRecord::kInWsdl;
@@ -327,8 +334,12 @@ FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {
 
 int16_t DatabaseCompiler::AddCode(const FormMethod& method, const std::string& name) {
   const int16_t id = ++fLastCode;
-  fCollection.Add({.type = "CCZv"_4, .id = id, .name = name, .data = CompileMethod(method)}, id,
-                  method.place);
+  try {
+    fCollection.Add({.type = "CCZv"_4, .id = id, .name = name, .data = CompileMethod(method)}, id,
+                    method.place);
+  } catch (const std::runtime_error& faults) {
+    fMethodFaults += (fMethodFaults.empty() ? "" : "\n") + std::string(faults.what());
+  }
   return id;
 }
 

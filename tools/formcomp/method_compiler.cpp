@@ -1,5 +1,8 @@
 #include "tools/formcomp/method_compiler.h"
 
+#include <algorithm>
+#include <array>
+
 #include "lang/interp/process/plugin_commands.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/published_arguments.h"
@@ -9,6 +12,7 @@
 #include "platform/files/catalog.h"
 #include "platform/files/forks.h"
 #include "platform/files/resources.h"
+#include "toolbox/core/calendar.h"
 #include "toolbox/core/scopes.h"
 #include "tools/formcomp/source_lines.h"
 
@@ -18,16 +22,66 @@ namespace {
 constexpr size_t kLineOverhead = 18;  // the header of a line and the end of its tokens
 constexpr size_t kMostLines = INT16_MAX;
 
-void RequireMeaning(Handle line, const SourcePlace& place) {
-  TokenRecord token, previous;
-  for (int32_t at = 0; at < std::ssize(TokensOf(line)); previous = token) {
-    ReadNextToken(line, token, at);
-    const bool isUnknown = token.kind == kUnresolvedText;
+using Tokens = std::vector<TokenRecord>;
+
+Tokens TokensOfLine(Handle line) {
+  Tokens tokens;
+  for (int32_t at = 0; at < std::ssize(TokensOf(line));)
+    ReadNextToken(line, tokens.emplace_back(), at);
+  return tokens;
+}
+
+[[noreturn]] void FailAt(const SourcePlace& place, std::string_view sign, const char* fault) {
+  throw SourceError(place, "\"" + std::string(sign) + "\" " + fault);
+}
+
+void RequireMeaning(const Tokens& tokens, const SourcePlace& place) {
+  constexpr char kFault[] = "means nothing";
+  for (size_t i = 0; i < tokens.size(); ++i) {
     // Whatever has no meaning becomes a variable, also what was meant as a command or a method.
-    const bool isCalled = token.kind == kOpenParenthesis && previous.kind == kProcessVariable;
-    if (isUnknown || isCalled)
-      throw SourceError(place, "\"" + std::string((isUnknown ? token : previous).text.View()) +
-                                   "\" means nothing");
+    const bool isCalled =
+        i > 0 && tokens[i].kind == kOpenParenthesis && tokens[i - 1].kind == kProcessVariable;
+    if (isCalled) FailAt(place, tokens[i - 1].text.View(), kFault);
+    if (tokens[i].kind == kUnresolvedText) FailAt(place, tokens[i].text.View(), kFault);
+  }
+  const uint8_t second = tokens.size() > 1 ? tokens[1].kind : uint8_t{kEndOfLine};
+  const bool isAlone = second == kEndOfLine || second == kComment;
+  if (isAlone && !tokens.empty() && tokens[0].kind == kProcessVariable)
+    FailAt(place, tokens[0].text.View(), kFault);
+}
+
+// The interpreter finds these, too, but only when a run comes to them.
+void RequireBrackets(const Tokens& tokens, const SourcePlace& place) {
+  static constexpr struct {
+    uint8_t open, close;
+    Symbol openSign, closeSign;
+  } kPairs[] = {
+      {kOpenParenthesis, kCloseParenthesis, kOpenParenthesisSymbol, kCloseParenthesisSymbol},
+      {kOpenBrace, kCloseBrace, kOpenBraceSymbol, kCloseBraceSymbol},
+      {kOpenCharacterIndex, kCloseCharacterIndex, kOpenCharacterSymbol, kCloseCharacterSymbol}};
+  for (const auto& pair : kPairs) {
+    int depth = 0;
+    for (const TokenRecord& token : tokens) {
+      depth += (token.kind == pair.open) - (token.kind == pair.close);
+      if (depth < 0) FailAt(place, SymbolText(pair.closeSign), "has no beginning");
+    }
+    if (depth > 0) FailAt(place, SymbolText(pair.openSign), "has no end");
+  }
+}
+
+void RequireAssignment(const Tokens& tokens, const SourcePlace& place) {
+  constexpr std::array<uint8_t, 6> kPlaces = {kProcessVariable,      kLocalVariable,
+                                              kInterprocessVariable, kNamedVariable,
+                                              kParameterToken,       kFieldToken};
+  const bool hasPlace = !tokens.empty() && std::ranges::count(kPlaces, tokens[0].kind) > 0;
+  if (hasPlace && std::ranges::count(tokens, kAssignment, &TokenRecord::kind) == 0)
+    FailAt(place, SymbolText(kAssignmentSymbol), "is missing");
+}
+
+void RequireDates(const Tokens& tokens, const SourcePlace& place) {
+  for (const TokenRecord& token : tokens) {
+    if (token.kind == kLiteralToken && token.literal == kZvDate && !IsValidDate(token.date))
+      throw SourceError(place, "there is no such date: the month comes first, then day and year");
   }
 }
 
@@ -82,6 +136,23 @@ class OpenBlocks {
   std::vector<Open> fOpen;
 };
 
+void AppendLine(const std::string& text, const SourcePlace& place, OpenBlocks& blocks,
+                ByteWriter& code) {
+  const OwnedHandle line = NewTokenStream();
+  if (!line || !TokenizeLine({}, line.get(), ToProgramText(text, place), TextEscapes::kRead))
+    throw SourceError(place, "the line is too long");
+  blocks.Follow(line.get(), place);
+  const Tokens tokens = TokensOfLine(line.get());
+  RequireMeaning(tokens, place);
+  RequireBrackets(tokens, place);
+  RequireAssignment(tokens, place);
+  RequireDates(tokens, place);
+  const size_t length =
+      static_cast<size_t>(HPtr<TokenStreamHeader>(line.get())->usedLength) + kLineOverhead;
+  code.U16(static_cast<uint16_t>(length));
+  code.Bytes(*line, length);
+}
+
 }  // namespace
 
 void OpenLanguage(const std::string& path) {
@@ -119,18 +190,16 @@ std::string CompileMethod(const FormMethod& method) {
   code.U16(static_cast<uint16_t>(-static_cast<int>(method.lines.size())));
   SourcePlace place = method.place;
   OpenBlocks blocks;
+  std::string faults;
   for (const std::string& text : method.lines) {
     ++place.line;
-    const OwnedHandle line = NewTokenStream();
-    if (!line || !TokenizeLine({}, line.get(), ToProgramText(text, place), TextEscapes::kRead))
-      throw SourceError(place, "the line is too long");
-    RequireMeaning(line.get(), place);
-    blocks.Follow(line.get(), place);
-    const size_t length =
-        static_cast<size_t>(HPtr<TokenStreamHeader>(line.get())->usedLength) + kLineOverhead;
-    code.U16(static_cast<uint16_t>(length));
-    code.Bytes(*line, length);
+    try {
+      AppendLine(text, place, blocks, code);
+    } catch (const SourceError& fault) {
+      faults += (faults.empty() ? "" : "\n") + std::string(fault.what());
+    }
   }
+  if (!faults.empty()) throw MethodFaults(faults);
   blocks.ExpectNone();
   return std::string(code.View());
 }

@@ -2,6 +2,8 @@
 
 // Methods of forms and databases, as the program stores them.
 
+#include <stdexcept>
+
 #include "lang/tokens/name_source.h"
 #include "tools/formcomp/form_description.h"
 
@@ -15,8 +17,13 @@ void OpenPlugin(const std::string& path);
 // Lets the objects of this name run the method. False: there are none.
 bool GiveMethod(FormDescription& form, std::string_view object, int16_t id);
 
-// The names of tables, fields and methods come from `gNameSource`. Throws SourceError at a line
-// that means nothing.
+// All that is wrong in the lines of a method, "file:line: what" for each.
+struct MethodFaults : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+// The names of tables, fields and methods come from `gNameSource`. Throws MethodFaults, or
+// SourceError for a block without an end.
 std::string CompileMethod(const FormMethod& method);
 
 // What a method that is offered as a web service takes and answers, as it is stored.
