@@ -138,5 +138,20 @@ TEST_F(ClientSortTest, StoppedSortChangesNothing) {
   gDataHost = {};
 }
 
+TEST_F(ClientSortTest, AnOrderThatIsNotStoredIsAFailure) {
+  static ServerProcess* server;
+  server = &fServer;
+  gLanguageHost.PrepareFormula = [](int16_t, Handle) -> LanguageHost::RecordFormula {
+    return [](int32_t, TypedValue& result) {
+      result = Longint(1);
+      if (++gFormulas == 3) server->Kill();
+      return true;
+    };
+  };
+  AddFormula();
+  EXPECT_FALSE(SortSelection(kFirms));
+  EXPECT_EQ(ProcessOK(), 0);
+}
+
 }  // namespace
 }  // namespace zv

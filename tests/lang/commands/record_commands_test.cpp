@@ -1,7 +1,6 @@
 #include "data/records/data_host.h"
 #include "data/records/record_save.h"
 #include "tests/lang/commands/record_commands_fixture.h"
-#include "toolbox/core/dialog_host.h"
 
 namespace zv {
 namespace {
@@ -163,25 +162,6 @@ TEST_F(RecordCommandsTest, OrderByFields) {
   EXPECT_EQ(Name(), "Rio");
   Run("Order by index([Firms]Turnover)\na:=OK");
   EXPECT_EQ(Number("a"), 0);
-}
-
-// The server dies when it has told of the last record.
-TEST_F(RecordCommandsTest, ASelectionThatIsNotStoredIsAFailure) {
-  for (const char* statement : {"Query by formula([Firms];[Firms]Name#\"Rio\")",
-                                "Order by formula([Firms];Length([Firms]Name))"}) {
-    static ServerProcess* server;
-    server = &fServer;
-    Run("Select all records");
-    const auto before = std::exchange(gDialogHost.UpdateProgress, [](int32_t done, int32_t all) {
-      if (done == all) server->Kill();
-      return true;
-    });
-    Run(statement);
-    gDialogHost.UpdateProgress = before;
-    EXPECT_EQ(Evaluate("OK"), 0) << statement;
-    fServer.Restart();
-    CloseServerSession();
-  }
 }
 
 TEST_F(RecordCommandsTest, RecordsChangeWithTheirSubrecords) {
