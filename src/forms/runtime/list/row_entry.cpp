@@ -161,11 +161,13 @@ bool VFormListContext::EndRowEntry(bool save) {
   return true;
 }
 
+// A transaction of its own ends with the form around, and takes the record back by itself.
 void VFormListContext::GiveUpRow() {
   const RecordIdentity added = fAddedRecord;
-  if (EndRowEntry(false) && added.IsKnown() &&
-      MayAccessRecords(GetTableContext()->OwnerTable(), RecordAccess::kDelete))
-    std::ignore = DeleteRecord(added);
+  if (!EndRowEntry(false) || !added.IsKnown() || ownTransaction ||
+      !MayAccessRecords(GetTableContext()->OwnerTable(), RecordAccess::kDelete))
+    return;
+  if (GetTableContext()->DeleteRecord(added) && !GetOwner()) AfterDelete();
 }
 
 // Only when it lies in this list.

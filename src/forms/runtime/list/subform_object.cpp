@@ -256,11 +256,11 @@ void VFormObject_Subform::FocusFirstObject(FocusReason reason) {
   }
 }
 
-// Validate has saved the row.
+// Validate has saved the row, unless the form is cancelled.
 bool VFormObject_Subform::LoseFocus(bool validated) {
   if (!fList) return true;
   fList->DropPendingClick();
-  std::ignore = fList->EndRowEntry(false);
+  fList->GiveUpRow();
   InvalidateVisible(false);
   if (validated) CallObjectMethod(kEventLoseFocus, Preparation::kResetModifiedFlags);
   return true;

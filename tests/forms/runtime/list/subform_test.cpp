@@ -118,6 +118,15 @@ TEST_F(SubformTest, OKKeepsTheFormWhileARowIsRefused) {
   EXPECT_NE(&Shown(), firm);
 }
 
+TEST_F(SubformTest, CancellingTakesAnAddedRowBack) {
+  OpenFirm();
+  ASSERT_TRUE(Rows().AddRowInPlace());
+  ASSERT_EQ(State(kPeople).selectionCount, 3);
+  ClickOn("bCancel");
+  SelectAllRecords(kPeople);
+  EXPECT_EQ(Names(kPeople), "Ann Bob Cid");
+}
+
 TEST_F(SubformTest, OpensAddsAndDeletesPeople) {
   OpenFirm();
   Enter("Name", "Lima");
