@@ -132,6 +132,19 @@ TEST_P(SampleMethodsTest, KeepEveryVisitor) {
   EXPECT_EQ(Text("name"), "Private");
 }
 
+TEST_P(SampleMethodsTest, TidyUpLeavesDoublesThatOthersHold) {
+  Run("For ($i;1;3)\nCreate record([People])\n[People]ID:=Sequence number([People])\n"
+      "[People]Company:=1\n[People]Name:=\"Twin\"\nSave record([People])\n"
+      "last:=Record number([People])\nEnd for\nUnload record([People])");
+  const double before = Evaluate("Records in table([People])");
+  OtherClient other;
+  other.Do([&] { LoadRecord(static_cast<int32_t>(Number("last")), kPeople); });
+  EXPECT_EQ(ErrorOfMethod("tidy-up"), 0);
+  EXPECT_EQ(Evaluate("Records in table([People])"), before - 1);
+  EXPECT_TRUE(Text("vReport").starts_with("1 doubles deleted")) << Text("vReport");
+  EXPECT_NE(Text("vReport").find("1 doubles are in use"), std::string::npos);
+}
+
 TEST_P(SampleMethodsTest, KeepPicturesInTheLibrary) {
   EXPECT_EQ(
       ErrorOf("Load library picture(\"logo\";logo)\nfound:=OK\nStore library "
