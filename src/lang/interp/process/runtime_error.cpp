@@ -70,6 +70,13 @@ void ShowRuntimeErrorLocation(Dialog& dialog, Handle tokens, int32_t position) {
   dialog.SelectText("mess1", line.selectionStart, line.selectionEnd);
 }
 
+void ShowMethodName(Dialog& dialog) {
+  const TaskUser* user = CurrentTaskUser();
+  AStack* stack = user ? user->callStack.get() : nullptr;
+  const StackEntry* entry = stack ? stack->GetEntry(stack->GetCount() - 1) : nullptr;
+  if (entry && entry->descriptor) dialog.SetText("method", entry->descriptor->GetName().View());
+}
+
 void EnableChoices(Dialog& dialog) {
   const TaskUser* user = CurrentTaskUser();
   const bool canTrace =
@@ -107,6 +114,7 @@ void ShowRuntimeError(int16_t code, int16_t table, Handle tokens, int32_t positi
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("s_mess", nullptr);
   dialog->SetText("mess0", expected.empty() ? MessageOf(code, table) : ExpectedMessage(expected));
   ShowRuntimeErrorLocation(*dialog, tokens, position);
+  ShowMethodName(*dialog);
   EnableChoices(*dialog);
   ++*gShownErrors;
   const int16_t result = AskUser(*dialog, code);

@@ -187,6 +187,7 @@ TEST_F(RuntimeErrorTest, DoesWhatTheUserChooses) {
   gDebugger.isInstalled = false;
   gTestDialogs.hits = {"bContinue"};
   ShowRuntimeError(-43);
+  EXPECT_EQ(Shown("method"), "method");
   EXPECT_FALSE(gTestDialogs.shown.back().enabled["bTrace"]);
   EXPECT_FALSE(gTestDialogs.shown.back().enabled["bEdit"]);
 
