@@ -12,7 +12,7 @@
 namespace zv {
 namespace {
 
-constexpr Size kTrailer = 6;
+constexpr Size kTrailer = std::tuple_size_v<PictureTrailer>;
 
 }  // namespace
 
@@ -22,10 +22,20 @@ OwnedHandle PictureOf(const CommandParams& params, int n) {
   return size > 0 ? gMemoryMgr.NewHandleFromData(*value, size) : nullptr;
 }
 
-bool AssignPicture(const CommandParams& params, int n, OwnedHandle picture) {
+PictureTrailer TrailerOf(const CommandParams& params, int n) {
+  PictureTrailer trailer{};
+  const Handle value = GetArgumentTargetValue(params, n, kZvPicture);
+  const Size size = value ? GetHandleSize(value) - kTrailer : 0;
+  if (size > 0) std::copy_n(*value + size, kTrailer, trailer.begin());
+  return trailer;
+}
+
+bool AssignPicture(const CommandParams& params, int n, OwnedHandle picture,
+                   const PictureTrailer& trailer) {
   if (!picture) return false;
   const Size size = GetHandleSize(picture.get());
   if (!gMemoryMgr.SetHandleSizeClear(picture.get(), size + kTrailer)) return false;
+  std::ranges::copy(trailer, *picture + size);
   AssignToArgument(params, n, std::move(picture), kZvPicture);
   return true;
 }

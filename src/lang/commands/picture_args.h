@@ -2,6 +2,8 @@
 // variables.
 #pragma once
 
+#include <array>
+
 #include "lang/interp/run/dispatcher.h"
 #include "platform/draw/draw_types.h"
 
@@ -9,8 +11,12 @@ namespace zv {
 
 // Null: the argument holds no picture.
 OwnedHandle PictureOf(const CommandParams& params, int n);
+// The six bytes: where the picture lies in its field. Zeros: the argument holds none.
+using PictureTrailer = std::array<char, 6>;
+PictureTrailer TrailerOf(const CommandParams& params, int n);
 // False: there is none, or no memory for it.
-bool AssignPicture(const CommandParams& params, int n, OwnedHandle picture);
+bool AssignPicture(const CommandParams& params, int n, OwnedHandle picture,
+                   const PictureTrailer& trailer = {});
 
 inline PicHandle AsPicture(const OwnedHandle& picture) {
   return reinterpret_cast<PicHandle>(picture.get());

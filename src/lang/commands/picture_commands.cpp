@@ -83,7 +83,8 @@ void CompressPictureValue(CommandParams& params) {
   if (!picture) return;
   AssignPicture(params, 1,
                 CompressPictureData(AsPicture(picture), CompressorOf(ArgText(params, 2)),
-                                    ArgLongint(params, 3)));
+                                    ArgLongint(params, 3)),
+                TrailerOf(params, 1));
 }
 
 // --- Thumbnails ---

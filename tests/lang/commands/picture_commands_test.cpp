@@ -83,6 +83,13 @@ TEST_F(PictureCommandsTest, MakeThumbnails) {
   ExpectPicture("picture", kWidth, kHeight);
 }
 
+TEST_F(PictureCommandsTest, LeaveCompressedPicturesInTheirPlace) {
+  Run("picture:=picture+50\nCompress picture(picture;\"jpeg\";500)\n"
+      "Picture properties(picture;width;height;first;second)");
+  EXPECT_EQ(Number("width"), kWidth);
+  EXPECT_EQ(Number("second"), 50);
+}
+
 TEST_F(PictureCommandsTest, KeepThemInDocumentsThatAreOpen) {
   Run("document:=Create document(other)\nWrite picture document(document;picture)\nsaved:=OK\n"
       "Read picture document(document;\"\";0;again)\nClose document(document)");
@@ -115,6 +122,15 @@ TEST_F(PictureCommandsTest, SayWhatTheyCannotDo) {
   Run("Save picture(other;picture;\"none\")");
   EXPECT_EQ(Number("OK"), 0);
   EXPECT_FALSE(std::filesystem::exists(TestFilePath("other")));
+
+  Run("Save picture(file;picture;\"none\")\ndocument:=Open document(file)\n"
+      "Read picture document(document;\"\";0;picture)\nread:=OK\n"
+      "Compress picture document(document;\"jpeg\";500)\ncompressed:=OK\n"
+      "Close document(document)");
+  EXPECT_EQ(Number("read"), 0);
+  EXPECT_EQ(Number("compressed"), 0);
+  ExpectPicture("picture", kWidth, kHeight);
+  EXPECT_EQ(ReadTestFile(TestFilePath("a.bmp")), "no picture");
 }
 
 }  // namespace
