@@ -1,6 +1,8 @@
 // The pictures that the database keeps for its forms, menus and methods.
 #include "lang/commands/library_commands.h"
 
+#include <algorithm>
+
 #include "data/assets/picture_library.h"
 #include "lang/commands/picture_args.h"
 #include "lang/interp/process/error_dialogs.h"
@@ -24,7 +26,7 @@ void ReportProblem(int16_t error) {
 int16_t PictureNumber(const CommandParams& params) {
   const uint8_t type = ArgValue(params, 1).type;
   const bool isName = type == kZvText || type == kZvString;
-  return isName ? FindPictureListEntry(ArgText(params, 1)) : ArgInteger(params, 1);
+  return isName ? FindPictureListEntry(PStr<31>(ArgText(params, 1))) : ArgInteger(params, 1);
 }
 
 void ListPictures(CommandParams& params) {
@@ -60,7 +62,9 @@ void StorePicture(CommandParams& params) {
 
 void DeletePicture(CommandParams& params) {
   SetOK(false);
-  if (const int16_t id = PictureNumber(params); id >= 0) ReportProblem(RemoveLibraryPicture(id));
+  const int16_t id = PictureNumber(params);
+  if (std::ranges::count(ListLibraryPictures(), id, &LibraryPicture::id))
+    ReportProblem(RemoveLibraryPicture(id));
 }
 
 }  // namespace

@@ -163,6 +163,13 @@ TEST_P(SampleMethodsTest, KeepPicturesInTheLibrary) {
   EXPECT_EQ(Number("deleted"), 1);
   EXPECT_EQ(Number("gone"), 0);
   EXPECT_EQ(Number("left"), Number("all") - 1);
+
+  Run("Store library picture(logo;200;\"A name of more than thirty-one letters\")\n"
+      "Load library picture(\"A name of more than thirty-one letters\";copy)\nfound:=OK\n"
+      "Delete library picture(200)\ndeleted:=OK\nDelete library picture(200)");
+  EXPECT_EQ(Number("found"), 1);
+  EXPECT_EQ(Number("deleted"), 1);
+  EXPECT_EQ(Number("OK"), 0) << "it was gone";
 }
 
 // The document that is there stays as it was.
