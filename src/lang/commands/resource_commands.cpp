@@ -111,10 +111,7 @@ Handle FindOwnResource(const CommandParams& params, const CommandResFile& file, 
   return nullptr;
 }
 
-void StoreChange(Handle resource) {
-  ChangedResource(resource);
-  if (!ResError()) WriteResource(resource);
-  const OSErr error = ResError();
+void EndChange(OSErr error) {
   if (error) ReportError(kResourceNotWritten, error);
   SetOK(error == 0);
 }
@@ -162,7 +159,9 @@ void SetName(CommandParams& params) {
   const Handle resource = FindOwnResource(params, file, Message{kResourceNotWritten});
   if (!resource) return;
   SetResInfo(resource, ArgInteger(params, 2), PStr<255>(ArgText(params, 3)));
-  StoreChange(resource);
+  ChangedResource(resource);
+  if (!ResError()) WriteResource(resource);
+  EndChange(ResError());
 }
 
 void TellAttributes(CommandParams& params) {
@@ -175,10 +174,9 @@ void SetAttributes(CommandParams& params) {
   const CommandResFile file(params, 4);
   const Handle resource = FindOwnResource(params, file, Message{kResourceNotWritten});
   if (!resource) return;
-  ChangedResource(resource);
   SetResAttrs(resource, ArgInteger(params, 3));
-  WriteResource(resource);
-  SetOK(ResError() == 0);
+  if (!ResError()) UpdateResFile(HomeResFile(resource));
+  EndChange(ResError());
 }
 
 }  // namespace

@@ -455,8 +455,12 @@ int16_t GetResAttrs(Handle handle) {
 void SetResAttrs(Handle handle, int16_t attributes) {
   OpenResource* resource = ResourceOf(handle);
   if (!resource) return;
+  if (!resource->file->writable) {
+    gError = kErrReadOnly;
+    return;
+  }
   resource->attributes = uint8_t(attributes & ~kResChanged);
-  resource->file->mapChanged = resource->file->writable;
+  resource->file->mapChanged = true;
 }
 
 int32_t GetResourceSizeOnDisk(Handle handle) {

@@ -83,6 +83,20 @@ TEST_F(ResourceCommandsTest, LeaveTheResourcesOfOthersAlone) {
   EXPECT_EQ(Number("OK"), 0);
 }
 
+TEST_F(ResourceCommandsTest, TellWhatTheyCouldNotWrite) {
+  Run("Write text resource(200;\"abc\";file)\nClose resource file(file)\n"
+      "document:=Open document(path)\nfile:=Open resource file(path)");
+  EXPECT_EQ(Number("OK"), 1) << "for reading, since it is open elsewhere";
+  for (const char* statement :
+       {"Write text resource(200;\"x\";file)", "Set resource name(\"TEXT\";200;\"x\";file)",
+        "Set resource attributes(\"TEXT\";200;32;file)", "Delete resource(\"TEXT\";200;file)"}) {
+    Run(statement);
+    EXPECT_EQ(Number("OK"), 0) << statement;
+  }
+  ExpectNumbers({{"Resource attributes(\"TEXT\";200;file)", 0}});
+  Run("Close document(document)");
+}
+
 TEST_F(ResourceCommandsTest, RefuseNumbersThatNoResourceCanHave) {
   Run("Write text resource(32767;\"last\";file)\nWrite text resource(4464;\"other\";file)");
   for (const char* statement :
@@ -133,6 +147,8 @@ TEST_F(ResourceCommandsTest, TextsForOtherPlatforms) {
   EXPECT_EQ(Text("lines"), "a\r\n...");
   EXPECT_EQ(Text("iso"), "\xE4");
   EXPECT_EQ(Text("mac2"), "\x8A");
+  Set("long", TextValue(std::string(32767, '\xC9')));
+  ExpectNumbers({{"Length(Mac to Windows(long))", 32000}, {"Length(Windows to Mac(long))", 32000}});
   Run("List fonts(fonts)\nfont:=Font name(Font number(fonts{1}))\nfirst:=fonts{1}");
   EXPECT_EQ(Text("font"), Text("first"));
   ExpectTexts({{"Command name(12)", "Subtext"}, {"Command name(0)", ""}});
