@@ -32,6 +32,8 @@ form 1 "Entry" input from firm.form
 form 2 "List" output from people.form
 form 2 "Entry" input from person.form
 method "Startup" from forget.txt
+method "Aside" from aside.txt
+method "Browse" from browse.txt
 user 1 "Designer" window 24 72 560 400
 user 2 "Administrator"
 data 1 from firms.csv
@@ -85,6 +87,11 @@ class KeptDataTest : public testing::Test {
         {"people.form", kPeopleForm},
         {"person.form", kPersonForm},
         {"forget.txt", "Start transaction\nSet query destination(1;\"Found\")\n"},
+        {"aside.txt", "$p:=New process(\"Browse\";0;\"Browse\")\n"},
+        {"browse.txt",
+         "Open window(600;120;1000;420;8;\"Browse\")\n"
+         "Select all records([Firms])\n"
+         "Modify selection([Firms])\n"},
         {"firms.csv", "ID,Name,Country\n1,Rio,1\n2,Avila,2\n3,Oslo,3\n4,Lima,1\n"},
         {"people.csv", "ID,Name,Firm,Country\n1,Ann,1,2\n2,Bob,1,3\n3,Cid,3,1\n"},
         {"countries.csv", "ID,Land\n1,Brazil\n2,Spain\n3,Norway\n"}};
@@ -121,6 +128,30 @@ TEST_F(KeptDataTest, WhatAMethodForgetsToEndEndsWithIt) {
     type "ID<3"
     click obj "bOK"
     wait "Firms: 2 of 4"
+  )");
+  EXPECT_TRUE(Has(dump, "Rome"));
+}
+
+TEST_F(KeptDataTest, QuittingAsksAboutRecordsInWindowsOfOtherProcesses) {
+  const std::string dump = Work(R"(
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Aside"
+    click obj "bex"
+    wait "Browse"
+    click "Browse" 80 10 x2
+    idle 35
+    click "Browse" 80 20
+    key cmd+a
+    type "Rome"
+    click "Firms" 300 300
+    key cmd+q
+    idle 30
+    png asked.png
+    key escape
+    idle 30
+    click obj "bOK"
+    idle 30
   )");
   EXPECT_TRUE(Has(dump, "Rome"));
 }

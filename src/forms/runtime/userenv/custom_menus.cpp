@@ -2,6 +2,7 @@
 
 #include "forms/model/records/standard_action.h"
 #include "forms/runtime/userenv/execute_process.h"
+#include "forms/runtime/userenv/open_records.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -46,7 +47,7 @@ void LeaveApplicationMode() { (HasUserModeAccess() ? gMode->leaves : gMode->quit
 void DoAction(int16_t action) {
   switch (action) {
     case kShowClipboardAction: return OpenClipboardWindow();
-    case kQuitAction: gMode->quits = true; return;
+    case kQuitAction: gMode->quits = LeaveRecordsOfOthers(); return;
     case kPreferencesAction: RunPreferencesDialog(); return;
     case kDesignEnvironmentAction:
     case kApplicationModeAction: return;  // this is it, and there is no other
@@ -94,7 +95,7 @@ void ApplicationMenuCommand(int32_t command) {
 void HandleMessage(const EventRecord& event) {
   const auto message = static_cast<uint32_t>(event.message);
   if (message == kQuitMessage) {
-    gMode->quits = true;
+    gMode->quits = LeaveRecordsOfOthers();
   } else if (message == kUserEnvironmentMessage) {
     LeaveApplicationMode();
   } else if (message == kPreferencesMessage) {

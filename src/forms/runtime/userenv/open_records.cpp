@@ -1,12 +1,19 @@
 #include "forms/runtime/userenv/open_records.h"
 
+#include <algorithm>
+
 #include "data/records/table_state.h"
 #include "data/structure/title_lists.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/open_entries.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "platform/base/clock.h"
+#include "shell/design_windows.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/string.h"
 
@@ -49,6 +56,44 @@ bool ShowsRecord(const saisierec& entry) {
                    state->record == entry.recordNumber);
 }
 
+// --- Other processes ---
+
+// The innermost form that the process shows, but for the program's own dialogs. Null: none.
+saisierec* EntryOfProcess(ProcessNumber process) {
+  const auto& entries = OpenEntries();
+  const auto found = std::find_if(entries.rbegin(), entries.rend(), [process](saisierec* entry) {
+    return !entry->GetDialogContext() && GetProcessOfWindow(entry->GetEntryWindow()) == process;
+  });
+  return found == entries.rend() ? nullptr : *found;
+}
+
+enum class Answer { kNone, kLeaves, kGoesOn };
+
+// Who doesn't look at his messages has nothing to say.
+Answer AnswerOf(ProcessNumber process, uint32_t ticks) {
+  constexpr uint32_t kPatience = 300;
+  const saisierec* entry = EntryOfProcess(process);
+  if (!entry) return Answer::kLeaves;
+  if (HasProcessMessage(kQuitMessage, process))
+    return ticks > kPatience ? Answer::kLeaves : Answer::kNone;
+  return entry->IsBusy() || entry->entryDone ? Answer::kNone : Answer::kGoesOn;
+}
+
+bool LeavesItsRecords(ProcessNumber process) {
+  constexpr int32_t kSleepTicks = 5;
+  const uint32_t start = TickCount();
+  BringProcessToFront(process);
+  PostProcessMessage(process, kQuitMessage);
+  Answer answer = Answer::kNone;
+  while (answer == Answer::kNone && !gProcesses.MustStop()) {
+    EventRecord event;
+    if (ProcGetNextEvent(EventMaskOf(kUpdateEvent), event, kSleepTicks))
+      SendWindowEvent(reinterpret_cast<WindowRef>(event.message), event);
+    answer = AnswerOf(process, TickCount() - start);
+  }
+  return answer != Answer::kGoesOn;
+}
+
 }  // namespace
 
 std::string TextOfOpenRecords() {
@@ -70,6 +115,14 @@ std::string TextOfOpenRecords() {
     }
   }
   return texts;
+}
+
+bool LeaveRecordsOfOthers() {
+  for (ProcessNumber process = 1; process <= LastProcessSlot(); ++process) {
+    const TaskUser* user = process == gProcesses.Current() ? nullptr : GetTaskUser(process);
+    if (user && !user->isWeb && EntryOfProcess(process) && !LeavesItsRecords(process)) return false;
+  }
+  return true;
 }
 
 }  // namespace zv

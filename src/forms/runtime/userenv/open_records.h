@@ -1,11 +1,16 @@
-// The records that the running process has open for entry, as the user has typed them so far.
+// The records that are open for entry.
 #pragma once
 
 #include <string>
 
 namespace zv {
 
+// Those of the running process, as the user has typed them so far.
 // A line for each field, its name and its value with a tab between them. Empty: none is open.
 std::string TextOfOpenRecords();
+
+// Before the program ends: each other process that shows a form comes to the front, and asks about
+// its records as if the user had quit there. False: he wants to go on with one of them.
+[[nodiscard]] bool LeaveRecordsOfOthers();
 
 }  // namespace zv

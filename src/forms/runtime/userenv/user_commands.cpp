@@ -15,6 +15,7 @@
 #include "forms/runtime/userenv/character_map.h"
 #include "forms/runtime/userenv/execute_process.h"
 #include "forms/runtime/userenv/formula_scan.h"
+#include "forms/runtime/userenv/open_records.h"
 #include "forms/runtime/userenv/query_by_form.h"
 #include "forms/runtime/userenv/query_editor.h"
 #include "forms/runtime/userenv/table_list.h"
@@ -189,7 +190,8 @@ UserCommand gUserCommands[] = {
     {kFlushCommand, Always, kLeaveIt, kBare, [](int16_t) { sendxrequest(req_flushcache); }},
     {kPageSetupCommand, Always, kLeaveIt, kBare},
     {kPrintCommand, HasTable, kClose, kBracketed},
-    {kQuitUserCommand, Always, kClose, kBare, [](int16_t) { gRequests->quit = true; }},
+    {kQuitUserCommand, Always, kClose, kBare,
+     [](int16_t) { gRequests->quit = LeaveRecordsOfOthers(); }},
 
     {kShowClipboardCommand, Always, kLeaveIt, kBare, [](int16_t) { OpenClipboardWindow(); }},
     {kPreferencesUserCommand, Always, kKeepOpen, kBracketed,
