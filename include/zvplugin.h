@@ -12,6 +12,10 @@
  *   'WNDX' 15601 { i16 300 200 }                 // width and height of its windows
  *   'ZvK#' 15601 { i16 2 p"Dozen:12" p"Pi:3.14:r" }  // constants: l longint, r real, s and t text
  *
+ * Its name has to be its own: a server with two plug-ins of one name can't be opened. Begin commands
+ * with it, since of two that are called the same methods get the one that was loaded last. A bundle
+ * without 'ZBNX' or its list of commands is passed over without a word.
+ *
  * The executable starts
  *
  *   ZV_PLUGIN_ENTRY {
