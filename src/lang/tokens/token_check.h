@@ -36,7 +36,7 @@ enum FormulaFault : int16_t {
   kHasUnknownName = 8,  // or one that is not allowed
   kHasAssignment = 9,
   kHasControlFlow = 10,
-  kValueMissing = 11,
+  kValueMissing = 16,
 };
 enum class Assignments : bool { kRefused, kAllowed };
 FormulaFault CheckTokenBalance(Handle stream, Assignments assignments);
