@@ -88,11 +88,12 @@ bool CommitEntryText(VFormObject& object, EntryMessages messages) {
   TypedValue current;
   object.GetValue(current);
   OwnedValue value = OwnedValue::CopyOf(current);
-  // Fields are read as texts and reals, but hold their own type.
+  // Fields are read as texts and reals, but hold their own type. A date tells the century.
   const VFormObject::FieldInfo info = object.GetFieldInfo();
   if (info.definition.HasField(info.field)) {
-    ClearValue(value);
-    value.type = GetValueTypeOfField(info.definition.Field(info.field).type);
+    const uint8_t type = GetValueTypeOfField(info.definition.Field(info.field).type);
+    if (type != kZvDate || value.type != kZvDate) ClearValue(value);
+    value.type = type;
   }
   const std::string typed = GetTypedCharacters(object, value.type);
   if (!ConvertEntryToValue(typed, value, object.GetOrCreateEditHandle(false), messages))

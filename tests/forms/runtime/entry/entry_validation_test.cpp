@@ -77,6 +77,19 @@ TEST_F(EntryValidationTest, ReadsOnlyThePlacesOfATemplateThatWereFilled) {
   EXPECT_TRUE(Enter("Since", "12312004"));
 }
 
+TEST_F(EntryValidationTest, TwoDigitsOfAYearKeepItsCentury) {
+  constexpr int16_t kSince = 3;
+  GotoRecordNumber(0, kFirms, true);
+  TypedValue since{.type = kZvDate};
+  since.date = {4, 3, 1925};
+  SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kSince, since);
+  AddField("Since", kFirms, kSince).entry.emplace().filter = "&9##/##/##";
+  Show();
+  EXPECT_TRUE(Enter("Since", "030525"));
+  GetRecordFieldValue(GetTable(kFirms), State(kFirms).buffer.get(), kSince, since);
+  EXPECT_EQ(since.date, (DateRecord{5, 3, 1925}));
+}
+
 TEST_F(EntryValidationTest, RefusesTheKeyOfAnotherRecord) {
   GotoRecordNumber(0, kFirms, true);
   AddField("ID", kFirms, 1);
