@@ -53,6 +53,7 @@ class ACadran_Ecran {
  public:
   void Open(const Work& work);
   void Close();
+  void CloseWindow();
   bool Update(int32_t value, int32_t maximum);  // false: the user wants to stop
   bool IsOpen() const { return !fLevels.empty(); }
   WindowRef Window() const { return fWindow; }
@@ -66,7 +67,6 @@ class ACadran_Ecran {
   };
 
   void CreateWindow();
-  void CloseWindow();
   void Draw() const;
   void DrawBar() const;
   void TrackEvents();
@@ -233,6 +233,8 @@ bool ACadran_Ecran::IsOnStopButton(Point global) const {
 }  // namespace
 
 void SetProgressShown(bool isShown) { *gIsHidden = !isShown; }
+
+void PauseProgress() { gProgress->CloseWindow(); }
 
 void InstallProgress() {
   gDialogHost.OpenProgress = [](const Work& work) { gProgress->Open(work); };

@@ -14,6 +14,9 @@ void InstallProgress();
 // Whether the running process shows it; at first it does.
 void SetProgressShown(bool isShown);
 
+// The window of the running process closes until its work goes on.
+void PauseProgress();
+
 // For scripts that play the user, see UiResolver: the button "bStop". False: no window shows it.
 bool FindProgressButton(std::string_view name, Rect* global);
 

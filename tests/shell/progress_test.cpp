@@ -80,6 +80,19 @@ TEST_F(ProgressTest, EndsAtTheButtonAtKeysAndWhenTheUserQuits) {
   });
 }
 
+TEST_F(ProgressTest, GivesWayToADialogUntilTheWorkGoesOn) {
+  InProcess(kMethodProcess, [] {
+    gDialogHost.OpenProgress({.title = "Work"});
+    EXPECT_TRUE(WorkFor(65));
+    EXPECT_TRUE(IsShown());
+    gDialogHost.Open("alertrequest", nullptr);
+    EXPECT_FALSE(IsShown());
+    EXPECT_TRUE(WorkFor(2));
+    EXPECT_TRUE(IsShown());
+    gDialogHost.CloseProgress();
+  });
+}
+
 TEST_F(ProgressTest, WorkThatCantBeStoppedGoesOn) {
   InProcess(kMethodProcess, [] {
     gDialogHost.OpenProgress({.title = "Work", .canStop = false});
