@@ -10,13 +10,23 @@
 namespace zv {
 namespace {
 
-TEST(Preferences, AnotherKeyAcceptsEntriesAtOnce) {
+TEST(Preferences, AnotherKeyThatTypesNothingAcceptsEntriesAtOnce) {
   SampleServer server;
   ExpectCleanRun(server, R"(
     wait "Companies: 120 of 120"
     key "cmd+,"
     wait "Preferences"
     click obj "ftab" "Keys"
+    click obj "Btnaccept"
+    key a
+    click obj "bOK"
+    png letter.png
+    key enter
+    click obj "Btnaccept"
+    key escape
+    click obj "bOK"
+    png taken.png
+    key enter
     click obj "Btnaccept"
     key f5
     png keys.png

@@ -14,6 +14,7 @@
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/preferences.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -61,12 +62,43 @@ int16_t ModifiersOf(DialogContext& dialog, const KeyAction& action) {
   return static_cast<int16_t>(modifiers);
 }
 
-void Load(DialogContext& dialog) {
-  for (size_t i = 0; i < std::size(kActions); ++i) {
+struct KeyChoice {
+  int16_t key = 0, modifiers = 0;
+
+  uint8_t Code() const { return static_cast<uint8_t>(key >> 8); }
+  bool IsSameAs(const KeyChoice& other) const {
+    return key != 0 && other.key != 0 && Code() == other.Code() && modifiers == other.modifiers;
+  }
+  bool TypesText() const {
+    const bool isCommand = modifiers & (kCommandModifier | kControlModifier);
+    return key != 0 && !isCommand &&
+           std::ranges::find(kTypingKeys, Code(), &TypingKey::code) != std::end(kTypingKeys);
+  }
+  bool operator==(const KeyChoice&) const = default;
+};
+using KeyChoices = std::array<KeyChoice, std::size(kActions)>;
+
+KeyChoices StoredKeys() {
+  KeyChoices keys;
+  for (size_t i = 0; i < keys.size(); ++i) {
     const auto setting = static_cast<size_t>(kActions[i].setting);
-    gKeys[i] = gDisplaySettings[setting];
+    keys[i] = {gDisplaySettings[setting], gDisplaySettings[setting + 1]};
+  }
+  return keys;
+}
+
+KeyChoices ChosenKeys(DialogContext& dialog) {
+  KeyChoices keys;
+  for (size_t i = 0; i < keys.size(); ++i) keys[i] = {gKeys[i], ModifiersOf(dialog, kActions[i])};
+  return keys;
+}
+
+void Load(DialogContext& dialog) {
+  const KeyChoices stored = StoredKeys();
+  for (size_t i = 0; i < stored.size(); ++i) {
+    gKeys[i] = stored[i].key;
     SetDialogTextVariable(dialog, kActions[i].text, NameOfKey(gKeys[i]));
-    ShowModifiers(dialog, kActions[i], gDisplaySettings[setting + 1]);
+    ShowModifiers(dialog, kActions[i], stored[i].modifiers);
   }
 }
 
@@ -115,23 +147,39 @@ void Hit(DialogContext& dialog, PView object) {
     if (DialogNameEquals(object, kActions[i].button)) CaptureKey(dialog, i);
 }
 
-void Store(DialogContext& dialog) {
-  std::array<be16, 2 * std::size(kActions)> keys;
-  bool isOther = false;
-  for (size_t i = 0; i < std::size(kActions); ++i) {
-    const auto setting = static_cast<size_t>(kActions[i].setting);
-    const int16_t modifiers = ModifiersOf(dialog, kActions[i]);
-    isOther |= gKeys[i] != gDisplaySettings[setting] || modifiers != gDisplaySettings[setting + 1];
-    keys[setting - kAddSubrecordKey] = gKeys[i];
-    keys[setting - kAddSubrecordKey + 1] = modifiers;
+// Who accepts with "a" can't type it any more. Keys that were stored before are left alone.
+bool Check(DialogContext& dialog) {
+  constexpr int16_t kMessages = 1058, kTypesText = 13, kIsTaken = 14;
+  const KeyChoices keys = ChosenKeys(dialog);
+  if (keys == StoredKeys()) return true;
+  int16_t message = 0;
+  for (auto key = keys.begin(); key != keys.end(); ++key) {
+    if (key->TypesText()) message = kTypesText;
+    if (std::any_of(keys.begin(), key,
+                    [&](const KeyChoice& other) { return key->IsSameAs(other); }))
+      message = kIsTaken;
   }
-  if (isOther) WritePrefResource("KEYS"_4, -1, keys.data(), sizeof keys, kStructurePreferences);
+  if (message != 0) Alert(GetIndexedString(kMessages, message));
+  return message == 0;
+}
+
+void Store(DialogContext& dialog) {
+  const KeyChoices chosen = ChosenKeys(dialog);
+  if (chosen == StoredKeys()) return;
+  std::array<be16, 2 * std::size(kActions)> keys;
+  for (size_t i = 0; i < chosen.size(); ++i) {
+    const auto place = static_cast<size_t>(kActions[i].setting - kAddSubrecordKey);
+    keys[place] = chosen[i].key;
+    keys[place + 1] = chosen[i].modifiers;
+  }
+  WritePrefResource("KEYS"_4, -1, keys.data(), sizeof keys, kStructurePreferences);
 }
 
 }  // namespace
 
 void InstallKeySettings() {
-  RegisterPreferencePage({.formPage = kKeyPreferences, .Load = Load, .Hit = Hit, .Store = Store});
+  RegisterPreferencePage(
+      {.formPage = kKeyPreferences, .Load = Load, .Hit = Hit, .Check = Check, .Store = Store});
 }
 
 }  // namespace zv
