@@ -52,6 +52,16 @@ TEST(PainterPixels, PlacePicturesInTheirShapes) {
     EXPECT_EQ(TextOf(painter.LayoutPicture(picture).picture), one.place);
   }
   EXPECT_EQ(TextOf(painter.LayoutPicture(VPicture()).picture), "0,0 0x0");
+
+  constexpr char kWithoutWidth[] = {0, 10, 0, 0, 0, 0, 0, 40, 0, 0};
+  auto flat = std::make_unique<VPictData>();
+  flat->SetFromBuffer(kWithoutWidth, sizeof kWithoutWidth);
+  VPicture picture(std::move(flat));
+  picture.SetSize(100, 100);
+  for (const PictureFormat format : {kPictureAsTiles, kPictureStretched, kPictureFittedToCentre}) {
+    picture.format = format;
+    EXPECT_EQ(TextOf(painter.LayoutPicture(picture).picture), "0,0 0x0");
+  }
 }
 
 TEST(PainterPixels, DrawPicturesInTheirShapes) {
