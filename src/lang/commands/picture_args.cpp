@@ -12,7 +12,7 @@
 namespace zv {
 namespace {
 
-constexpr Size kTrailer = std::tuple_size_v<PictureTrailer>;
+constexpr Size kTrailer = sizeof(PictureTrailer);
 
 }  // namespace
 
@@ -23,11 +23,9 @@ OwnedHandle PictureOf(const CommandParams& params, int n) {
 }
 
 PictureTrailer TrailerOf(const CommandParams& params, int n) {
-  PictureTrailer trailer{};
   const Handle value = GetArgumentTargetValue(params, n, kZvPicture);
   const Size size = value ? GetHandleSize(value) - kTrailer : 0;
-  if (size > 0) std::copy_n(*value + size, kTrailer, trailer.begin());
-  return trailer;
+  return size > 0 ? *reinterpret_cast<const PictureTrailer*>(*value + size) : PictureTrailer{};
 }
 
 bool AssignPicture(const CommandParams& params, int n, OwnedHandle picture,
@@ -35,7 +33,7 @@ bool AssignPicture(const CommandParams& params, int n, OwnedHandle picture,
   if (!picture) return false;
   const Size size = GetHandleSize(picture.get());
   if (!gMemoryMgr.SetHandleSizeClear(picture.get(), size + kTrailer)) return false;
-  std::ranges::copy(trailer, *picture + size);
+  *reinterpret_cast<PictureTrailer*>(*picture + size) = trailer;
   AssignToArgument(params, n, std::move(picture), kZvPicture);
   return true;
 }

@@ -2,17 +2,15 @@
 // variables.
 #pragma once
 
-#include <array>
-
 #include "lang/interp/run/dispatcher.h"
+#include "lang/interp/run/picture_operators.h"
 #include "platform/draw/draw_types.h"
 
 namespace zv {
 
 // Null: the argument holds no picture.
 OwnedHandle PictureOf(const CommandParams& params, int n);
-// The six bytes: where the picture lies in its field. Zeros: the argument holds none.
-using PictureTrailer = std::array<char, 6>;
+// Zeros: the argument holds no picture.
 PictureTrailer TrailerOf(const CommandParams& params, int n);
 // False: there is none, or no memory for it.
 bool AssignPicture(const CommandParams& params, int n, OwnedHandle picture,
