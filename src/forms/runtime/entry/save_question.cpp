@@ -1,5 +1,6 @@
 #include "forms/runtime/entry/save_question.h"
 
+#include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -49,7 +50,9 @@ bool LeaveRecordsBelow(saisierec& entry) {
   if (!LeaveRecordsBelow(child) || !LeaveRecord(child)) return false;
   child.isNewRecordEntry = false;  // no further one is offered
   entry.focus.GetHighlightList()->FollowEndedRecord(entry);
-  return !entry.child;
+  if (entry.child) return false;
+  DrawFormFrameNow(entry);  // the rows keep these values behind the next question
+  return true;
 }
 
 }  // namespace zv
