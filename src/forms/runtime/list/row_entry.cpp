@@ -253,10 +253,16 @@ bool VFormListContext::DeleteHighlighted(bool ask) {
   const RecordIdentity record = highlightMode == HighlightMode::kSeveral
                                     ? RecordIdentity()
                                     : records->IdentityAt(FirstHighlightedRow());
-  if (!EndRowEntry(true)) return false;
+  // One that was just added may still lack what it needs to be saved.
+  const bool dropsAdded = fAddedRecord.IsKnown() && IsRowHighlighted(fEnteredRow) &&
+                          MayAccessRecords(records->OwnerTable(), RecordAccess::kDelete);
+  if (!dropsAdded && !EndRowEntry(true)) return false;
   const int16_t question = count == 1 ? kAskToDeleteOne : kAskToDeleteSeveral;
-  if (ask && !AlertFormat(FindFormWindowRef(*this), kListTexts, question, {count})) return false;
-  if (!StartOwnTransaction() || !DeleteRecords(record)) return false;
+  {
+    const auto nesting = MessagesMayCome(*this);
+    if (ask && !AlertFormat(FindFormWindowRef(*this), kListTexts, question, {count})) return false;
+  }
+  if (!EndRowEntry(false) || !StartOwnTransaction() || !DeleteRecords(record)) return false;
   AfterDelete();
   return true;
 }

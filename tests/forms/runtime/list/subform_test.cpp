@@ -127,6 +127,17 @@ TEST_F(SubformTest, CancellingTakesAnAddedRowBack) {
   EXPECT_EQ(Names(kPeople), "Ann Bob Cid");
 }
 
+TEST_F(SubformTest, AnAddedRowCanBeDeletedBeforeItIsComplete) {
+  GetTable(kPeople).Field(kName).attributes |= kFieldMandatory;
+  OpenFirm();
+  ASSERT_TRUE(Rows().AddRowInPlace());
+  gAlerts.clear();
+  EXPECT_TRUE(Rows().DeleteHighlighted(true));
+  EXPECT_EQ(gAlerts.size(), 1u);
+  EXPECT_EQ(Rows().GetEnteredRow(), kNoRow);
+  EXPECT_EQ(Names(kPeople), "Ann Bob");
+}
+
 TEST_F(SubformTest, OpensAddsAndDeletesPeople) {
   OpenFirm();
   Enter("Name", "Lima");
