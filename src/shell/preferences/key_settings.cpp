@@ -147,17 +147,16 @@ void Hit(DialogContext& dialog, PView object) {
     if (DialogNameEquals(object, kActions[i].button)) CaptureKey(dialog, i);
 }
 
-// Who accepts with "a" can't type it any more. Keys that were stored before are left alone.
+// Who accepts with "a" can't type it any more. Keys that stay as they were stored are left alone.
 bool Check(DialogContext& dialog) {
   constexpr int16_t kMessages = 1058, kTypesText = 13, kIsTaken = 14;
-  const KeyChoices keys = ChosenKeys(dialog);
-  if (keys == StoredKeys()) return true;
+  const KeyChoices keys = ChosenKeys(dialog), stored = StoredKeys();
   int16_t message = 0;
-  for (auto key = keys.begin(); key != keys.end(); ++key) {
-    if (key->TypesText()) message = kTypesText;
-    if (std::any_of(keys.begin(), key,
-                    [&](const KeyChoice& other) { return key->IsSameAs(other); }))
-      message = kIsTaken;
+  for (size_t i = 0; i < keys.size(); ++i) {
+    if (keys[i] == stored[i]) continue;
+    const auto isSame = [&](const KeyChoice& other) { return keys[i].IsSameAs(other); };
+    if (keys[i].TypesText()) message = kTypesText;
+    if (std::ranges::count_if(keys, isSame) > 1) message = kIsTaken;  // it is one of them
   }
   if (message != 0) Alert(GetIndexedString(kMessages, message));
   return message == 0;
