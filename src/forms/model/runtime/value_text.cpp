@@ -1,5 +1,9 @@
 #include "forms/model/runtime/value_text.h"
 
+#include <algorithm>
+#include <array>
+#include <charconv>
+
 #include "forms/look/look_context.h"
 #include "lang/values/value_ops.h"
 #include "toolbox/controls/text/entry_mask.h"
@@ -29,6 +33,16 @@ PStr<255> NumberText(const TypedValue& value) {
     NumToPString(ValueToLongint(value), text);
   }
   return text;
+}
+
+// Very large and very small reals show their first digits only, but are edited with all of them.
+PStr<255> EntryNumberText(const TypedValue& value) {
+  const PStr<255> shown = NumberText(value);
+  if (value.type != kZvReal || shown.View().find('e') == PView::npos) return shown;
+  std::array<char, 32> digits;
+  const auto end = std::to_chars(digits.begin(), digits.end(), value.real).ptr;
+  std::replace(digits.begin(), end, '.', gSettings.decimalSeparator);
+  return std::string_view(digits.begin(), end);
 }
 
 constexpr int32_t kPlacesWithoutCentury = 6;
@@ -80,7 +94,7 @@ bool WriteValueAsEntryText(const TypedValue& value, PView filter, PView format,
     case kZvReal:
     case kZvInteger:
     case kZvLongint:
-    case kZvInteger64: written = NumberText(value); break;
+    case kZvInteger64: written = EntryNumberText(value); break;
     case kZvBoolean: BooleanToText(value.boolean != 0, written); break;
     case kZvDate: written = EntryDateText(value.date, filter, format); break;
     case kZvTime: FormatTime(value.time, written, kEntryTime); break;

@@ -1,6 +1,9 @@
 #include "forms/model/runtime/value_text.h"
+
+#include "forms/model/runtime/typed_values.h"
 #include "tests/forms/model/runtime/test_context.h"
 #include "tests/toolbox/system/intl/intl_fixture.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -108,6 +111,21 @@ TEST_F(ValueTextTest, ShowsAllDigitsOfLargeNumbers) {
   EXPECT_TRUE(WriteValueAsEntryText(large, "", "", *converter, entered));
   EXPECT_TRUE(shown.EqualsCString("9007199254740993"));
   EXPECT_TRUE(entered.EqualsCString("9007199254740993"));
+}
+
+TEST_F(ValueTextTest, RealsAreEditedWithAllTheirDigits) {
+  const Counted<VIntlMgr> converter = GetIntlMgr();
+  std::swap(gSettings.decimalSeparator, gSettings.thousandsSeparator);
+  for (const double number : {123456789012345678.0, -1.2345678901234567e200, 1.23456789e-20, 0.3}) {
+    VStr<255> entered;
+    TypedValue value{.type = kZvReal};
+    value.real = number;
+    EXPECT_TRUE(WriteValueAsEntryText(value, "", "", *converter, entered));
+    PStr<255> typed;
+    entered.ToPString(typed);
+    EXPECT_EQ(ReadTypedNumber(typed), number) << typed.View();
+  }
+  std::swap(gSettings.decimalSeparator, gSettings.thousandsSeparator);
 }
 
 TEST(ValueCacheTest, KeepsTheRowsNearTheLastOnes) {
