@@ -57,6 +57,7 @@ button bNext "Next" at 90,200 70x20 action=3
 button bDelete "Delete" at 170,200 70x20 action=7
 button bCancel "Cancel" at 220,40 70x20 action=cancel key=esc
 default bOK "OK" at 90,230 70x20 action=accept
+button bQuit "Quit" at 170,230 70x20 action=27
 method bTrick <<
 Push record([Firms])
 Query([Firms];[Firms]ID;>;2)
@@ -132,8 +133,7 @@ TEST_F(KeptDataTest, WhatAMethodForgetsToEndEndsWithIt) {
   EXPECT_TRUE(Has(dump, "Rome"));
 }
 
-TEST_F(KeptDataTest, QuittingAsksAboutRecordsInWindowsOfOtherProcesses) {
-  const std::string dump = Work(R"(
+constexpr char kTypeInOtherProcess[] = R"(
     menu 1703 3
     wait "Execute Method"
     click obj "listeProc" "Aside"
@@ -145,12 +145,30 @@ TEST_F(KeptDataTest, QuittingAsksAboutRecordsInWindowsOfOtherProcesses) {
     key cmd+a
     type "Rome"
     click "Firms" 300 300
+)";
+
+TEST_F(KeptDataTest, QuittingAsksAboutRecordsInWindowsOfOtherProcesses) {
+  const std::string dump = Work(std::string(kTypeInOtherProcess) + R"(
     key cmd+q
     idle 30
     png asked.png
     key escape
     idle 30
     click obj "bOK"
+    idle 30
+  )");
+  EXPECT_TRUE(Has(dump, "Rome"));
+}
+
+TEST_F(KeptDataTest, SoDoesAButtonThatQuits) {
+  const std::string dump = Work(std::string(kTypeInOtherProcess) + R"(
+    click "Browse" 200 240
+    idle 35
+    click "Browse" 200 240
+    idle 30
+    key return
+    idle 30
+    key return
     idle 30
   )");
   EXPECT_TRUE(Has(dump, "Rome"));

@@ -31,9 +31,10 @@ bool DeleteRecord(saisierec& entry) {
   return true;
 }
 
+// Asks about changed records, too, as quitting does everywhere.
 bool Quit(saisierec& entry) {
   if (!ConfirmDialog(entry.GetEntryWindow())) return false;
-  PostProcessMessage(gProcesses.Current(), kQuitMessage, kQuitIsDecided);
+  PostProcessMessage(gProcesses.Current(), kQuitMessage);
   return true;
 }
 
