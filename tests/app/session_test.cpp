@@ -91,6 +91,10 @@ TEST_F(SessionTest, APluginMovesTheFocusToAVariable) {
     while (const Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent, true))
       DialogHandleEvent(*dialog, event->GetRecord());
     EXPECT_EQ(dialog->form->GetEditedVariable(), "password");
+
+    EXPECT_TRUE(call.Do(kZvGoToObject));
+    while (const Counted<VZvEvent> event = TakeProcessEvent(1, kEveryEvent, true))
+      EXPECT_NE(event->GetRecord().what, kFormCommitEntry) << "an area that asks would ask again";
   });
   DeleteLookManager();
   ToolboxShutdown();

@@ -33,9 +33,13 @@ void GoToVariable(Call& call, int16_t) {
   if (!entry) return;
   const VariableRef variable{.name = PView(call.text),
                              .scope = call.long1 ? kInterprocessScope : kProcessScope};
-  entry->SetTargetObjectRef(
-      VFormObjectRef::OfData({.kind = DataDesignation::kVariable, .variable = variable}));
-  PostProcessEvent({.what = kFormCommitEntry}, gProcesses.Current());
+  const auto target =
+      VFormObjectRef::OfData({.kind = DataDesignation::kVariable, .variable = variable});
+  entry->SetTargetObjectRef(target);
+  // An area may ask for itself whenever it is selected, which committing does again.
+  VFormObject* const focused = entry->GetCurrentObject();
+  if (!focused || !focused->MatchesReference(target.get()))
+    PostProcessEvent({.what = kFormCommitEntry}, gProcesses.Current());
 }
 
 void TellPage(Call& call, int16_t) {
