@@ -23,4 +23,7 @@ class KeptRecords {
   RecordState& fRecords;
 };
 
+// For those who save the current record: kept copies of it are not to be saved again.
+void NoteRecordSaved(const TableState& state);
+
 }  // namespace zv

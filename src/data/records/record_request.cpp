@@ -38,7 +38,8 @@ FetchedRecord FetchRecord(RequestCode request, int32_t record, int16_t table,
     const ServerReply reply = sendxrequest(request, BytesOf(address));
     return ReadFetchedRecord(reply, sizeof(int16_t), definition);
   };
-  const bool wasAskedFor = TakeRecordAhead(record, table);
+  // Who only reads it doesn't take over its lock.
+  const bool wasAskedFor = address.table == table && TakeRecordAhead(record, table);
   FetchedRecord fetched = fetch();
   // Who held it then may have changed it since.
   if (wasAskedFor && fetched.buffer && fetched.withoutLock) fetched = fetch();

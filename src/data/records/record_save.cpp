@@ -4,6 +4,7 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
+#include "data/records/kept_records.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_request.h"
@@ -82,6 +83,7 @@ bool SaveRecordToServer(TableState& state) {
     return false;
   }
   state.isModified = false;
+  NoteRecordSaved(state);
   return true;
 }
 

@@ -6,6 +6,7 @@
 
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
+#include "data/records/record_host.h"
 #include "data/records/record_request.h"
 #include "data/records/selection.h"
 #include "data/records/table_state.h"
@@ -26,7 +27,18 @@ struct RecordsAhead {
 };
 PerProcess<RecordsAhead> gAhead;
 
+// A method may have gone back to it, or a form works on it.
+bool IsInHand(int32_t record, int16_t table) {
+  const auto holds = [&](const LeftRecord& left) {
+    return left.table == table && left.record.record == record;
+  };
+  const TableState* state = StateOfTable(table);
+  return (state && state->isLoaded && !state->withoutLock && state->record == record) ||
+         IsSetAside(record, table) || std::ranges::any_of(gRecordHost.Current().leftChanged, holds);
+}
+
 void Send(const RecordsAhead& ahead, std::vector<int32_t> released, std::vector<int32_t> wanted) {
+  std::erase_if(released, [&](int32_t record) { return IsInHand(record, ahead.table); });
   std::vector<RecordAddress> addresses;
   addresses.reserve(released.size() + wanted.size());
   std::vector<ServerRequest> requests;

@@ -49,9 +49,9 @@ ServerReply AskPatiently(ServerConnection& connection, const ServerRequest& requ
 int16_t TakeConnection(ConnectionHold& connection) {
   if (connection.IsHeld()) return 0;
   if (const int16_t error = connection.Take(); error != 0) return error;
-  const auto told = connection->TakeTold();
-  if (told && (told->error == kServerBusy || told->error == kZvNetReconnected))
-    AskPatiently(*connection, {told->code, told->body});
+  for (const ServerConnection::Told& told : connection->TakeTold())
+    if (told.error == kServerBusy || told.error == kZvNetReconnected)
+      AskPatiently(*connection, {told.code, told.body});
   return 0;
 }
 

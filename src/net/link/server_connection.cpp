@@ -100,9 +100,9 @@ ServerReply ServerConnection::Ask(const ServerRequest& request) {
 
 void ServerConnection::Tell(const ServerRequest& request) {
   if (fFailure != 0) return;
-  fTold = Told{request.code, std::string(request.body)};
+  fTold.push_back({request.code, std::string(request.body)});
   Prepare(request);
-  fTold->error = Advance();
+  fTold.back().error = Advance();
 }
 
 void ServerConnection::AskAhead(std::span<const ServerRequest> requests) {
@@ -110,9 +110,9 @@ void ServerConnection::AskAhead(std::span<const ServerRequest> requests) {
     if (fFailure != 0) return;
     Prepare(request);
     fAhead.push_back({request.code, std::string(request.body), {}});
-    if (Advance() != 0) return;
+    Advance();
   }
-  if (!requests.empty()) BeginReply(requests.front().code);
+  if (const auto next = NextAhead(); next != fAhead.end()) BeginReply(next->code);
 }
 
 // Records that are loaded and released leave the others as they are.
@@ -155,7 +155,7 @@ int16_t ServerConnection::Advance() {
   // The server has forgotten the request after a reconnection.
   if (error != kZvNetReconnected) fFailure = error;
   fStep = Step::kNone;
-  fAhead.clear();
+  LoseAhead(error);
   return error;
 }
 
@@ -316,11 +316,22 @@ void ServerConnection::EndPieces() {
   if (fStep == Step::kPieces) fStep = Step::kNone;
 }
 
+std::vector<ServerConnection::Ahead>::iterator ServerConnection::NextAhead() {
+  return std::ranges::find_if(fAhead, [](const Ahead& ahead) { return !ahead.reply; });
+}
+
+void ServerConnection::LoseAhead(int16_t error) {
+  for (auto lost = NextAhead(); lost != fAhead.end(); ++lost)
+    if (lost->code == req_liberefiche) fTold.push_back({lost->code, std::move(lost->body), error});
+  fAhead.clear();
+}
+
 // Keeps the reply that has come, unless it tells nothing. True: the next one follows.
 bool ServerConnection::FinishAhead() {
-  const auto isComing = [](const Ahead& ahead) { return !ahead.reply; };
-  const auto arrived = std::ranges::find_if(fAhead, isComing);
+  const auto arrived = NextAhead();
   if (arrived == fAhead.end()) return false;
+  if (arrived->code == req_liberefiche && fReplyError != 0)
+    fTold.push_back({arrived->code, arrived->body, fReplyError});
   arrived->reply.emplace(fReplyError, fReply.TakeHandle());
   const bool isKept = arrived->reply->HasBody() && fReplyError == 0;
   const auto next = isKept ? std::next(arrived) : fAhead.erase(arrived);
@@ -336,7 +347,7 @@ bool ServerConnection::Recover() {
     error = FinishAbandonedCall(fSession);
     fIsMoving = false;
     if (error == 0) error = Arrived();
-    if (error != 0) fAhead.clear();
+    if (error != 0) LoseAhead(error);
     if (error != 0 && error != kZvNetReconnected) fFailure = error;
   }
   while (error == 0 && fFailure == 0 && (fStep != Step::kNone || FinishAhead())) {
@@ -348,7 +359,8 @@ bool ServerConnection::Recover() {
       error = Advance();
   }
   fStep = Step::kNone;
-  if (fTold && fTold->error == 0) fTold->error = error != 0 ? error : fReplyError;
+  for (Told& told : fTold)
+    if (told.error == 0) told.error = error != 0 ? error : fReplyError;
   return fFailure == 0;
 }
 

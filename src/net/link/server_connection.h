@@ -63,10 +63,11 @@ class ServerConnection {
     int16_t error = 0;
   };
   void Tell(const ServerRequest& request);
-  std::optional<Told> TakeTold() { return std::exchange(fTold, {}); }
+  std::vector<Told> TakeTold() { return std::exchange(fTold, {}); }
 
   // Sends requests without more than a reply, whose turn comes soon. Ask answers each with what
-  // Recover has read meanwhile, and sends it again when another one may have changed that.
+  // Recover has read meanwhile, and sends it again when another one may have changed that. Nobody
+  // asks again for records to be released: when the server didn't do it, they count as told.
   void AskAhead(std::span<const ServerRequest> requests);
 
   // The next news of the server's work. False: there is none, the work and its results are over, or
@@ -131,7 +132,9 @@ class ServerConnection {
 
   void Prepare(const ServerRequest& request);
   void BeginReply(RequestCode request);
+  std::vector<Ahead>::iterator NextAhead();
   bool FinishAhead();
+  void LoseAhead(int16_t error);
   void ApplyMask(char* bytes, size_t count) const;
 
   int16_t Advance();
@@ -163,7 +166,7 @@ class ServerConnection {
   Incoming fPushed, fReply, fValues;
   Step fAfterPushed = Step::kNone;
   int16_t fReplyError = 0;
-  std::optional<Told> fTold;
+  std::vector<Told> fTold;
   std::vector<Ahead> fAhead;
 
   std::array<char, 2> fAnswer{};

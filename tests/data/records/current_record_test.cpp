@@ -2,6 +2,7 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/drawn_records.h"
+#include "data/records/kept_records.h"
 #include "data/records/record_save.h"
 #include "data/records/relations.h"
 #include "data/records/transaction.h"
@@ -48,6 +49,38 @@ TEST_F(CurrentRecordTest, NewRecordsGetTheirNumberWhenTheyAreSaved) {
   ASSERT_EQ(gReports.size(), 1u);
   EXPECT_EQ(gReports[0].first, 23);
   EXPECT_TRUE(RecordAbortFlag());
+}
+
+TEST_F(CurrentRecordTest, WhatAMethodSavesBesideAFormIsNotSavedAgain) {
+  LoadRecord(kNewRecord, kFirms);
+  SetLongint(kFirms, 1, 4);
+  SetAlpha(kFirms, 2, "Bergen");
+  {
+    const KeptRecords form;
+    EXPECT_TRUE(SaveCurrentRecord(kFirms));
+    LoadRecord(0, kFirms);
+  }
+  EXPECT_EQ(State(kFirms).record, 3) << "a new one would be a second one";
+  EXPECT_FALSE(State(kFirms).isModified);
+  EXPECT_FALSE(State(kFirms).withoutLock);
+
+  SetAlpha(kFirms, 2, "entered");
+  {
+    const KeptRecords form;
+    SetAlpha(kFirms, 2, "by the method");
+    EXPECT_TRUE(UpdateRecord(kFirms));
+    LoadRecord(1, kFirms);
+  }
+  EXPECT_EQ(Text(kFirms, 2), "by the method");
+
+  SetAlpha(kFirms, 2, "entered");
+  {
+    const KeptRecords form;
+    LoadRecord(1, kFirms);
+    EXPECT_TRUE(UpdateRecord(kFirms));
+  }
+  EXPECT_EQ(Text(kFirms, 2), "entered");
+  EXPECT_TRUE(State(kFirms).isModified);
 }
 
 TEST_F(CurrentRecordTest, OthersReadWhatIsLocked) {

@@ -92,6 +92,35 @@ TEST_P(TwoClientsTest, TheNextRecordsAreNeverStale) {
   });
 }
 
+TEST_P(TwoClientsTest, TheLocksOfRecordsAheadFollowTheirUse) {
+  OtherClient other;
+  const auto isLocked = [&](int32_t record) {
+    bool isLockedByOther = false;
+    other.Do([&] {
+      LoadRecord(record, kCompanies);
+      isLockedByOther = State(kCompanies).lockedByOther;
+      UnloadCurrentRecord(kCompanies);
+    });
+    return isLockedByOther;
+  };
+  SelectAllRecords(kCompanies);
+  LoadRecord(10, kCompanies);
+  AskForRecordsBehind(10, kCompanies);
+  LeaveRecord(kCompanies);
+  LoadRecord(10, kCompanies);  // a method goes back to it
+  ForgetRecordsAhead();
+  EXPECT_TRUE(isLocked(10));
+  EXPECT_FALSE(isLocked(11));
+
+  AskForRecordsBehind(10, kCompanies);
+  State(kCompanies).isReadOnly = true;
+  LoadRecord(11, kCompanies);
+  EXPECT_TRUE(State(kCompanies).withoutLock);
+  ForgetRecordsAhead();
+  EXPECT_FALSE(isLocked(11));
+  State(kCompanies).isReadOnly = false;
+}
+
 TEST_P(TwoClientsTest, TransactionsAndTheEndOfTheServer) {
   {
     OtherClient other;

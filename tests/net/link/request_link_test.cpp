@@ -9,6 +9,7 @@
 #include "net/link/link_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/progress_request.h"
+#include "net/link/server_connection.h"
 #include "net/link/server_session.h"
 #include "platform/base/clock.h"
 #include "platform/base/fiber.h"
@@ -222,6 +223,22 @@ TEST_F(ConnectionTest, WhatNobodyWaitsForIsHeardAllTheSame) {
   for (const ScriptedServer::Call& call : server.Calls())
     if (call.code == req_liberefiche) told += call.body + " ";
   EXPECT_EQ(told, "busy busy lost ");
+}
+
+TEST_F(ConnectionTest, RecordsThatAreReleasedAheadAreFreeInTheEnd) {
+  const ServerRequest busy[] = {{req_liberefiche, "busy"}, {req_accesfiche, "wanted"}};
+  const ServerRequest lost[] = {{req_liberefiche, "lost"}, {req_liberefiche, "sent"}};
+  server.Answer(req_liberefiche, {}, -9976);
+  server.Answer(req_accesfiche, "record");
+  AskServerAhead(busy);
+  EXPECT_EQ(sendxrequest(req_accesfiche, "wanted").Bytes(), "record");
+  server.errors = {kZvNetReconnected};
+  AskServerAhead(lost);
+  EXPECT_EQ(sendxrequest(req_hello).Error(), 0);
+  std::string released;
+  for (const ScriptedServer::Call& call : server.Calls())
+    if (call.code == req_liberefiche) released += call.body + " ";
+  EXPECT_EQ(released, "busy busy sent lost ");
 }
 
 // Processes as fibers: the test is the scheduler.
