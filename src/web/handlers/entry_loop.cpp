@@ -15,6 +15,7 @@
 #include "shell/dialogs.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
+#include "users/access/access_tests.h"
 #include "web/forms/form_page.h"
 #include "web/forms/row_table.h"
 #include "web/forms/selection_page.h"
@@ -62,7 +63,7 @@ VFormListContext* ListOf(saisierec& entry) {
 WebUnsavedEntry::Place PlaceOf(const saisierec& entry) {
   const int16_t table = entry.GetTableNumber();
   const TableState* state = table != 0 ? StateOfTable(table) : nullptr;
-  return {entry.GetFormId(), table, state ? state->record : kNoRecord};
+  return {GetCurrentUserId(), entry.GetFormId(), table, state ? state->record : kNoRecord};
 }
 
 // The form shows what was entered there before the connection was lost.

@@ -28,7 +28,7 @@ struct SessionRequest {
 // the form again, in another session.
 struct WebUnsavedEntry {
   struct Place {
-    int16_t form = 0, table = 0;
+    int16_t user = 0, form = 0, table = 0;
     int32_t record = 0;
     bool operator==(const Place&) const = default;
   };

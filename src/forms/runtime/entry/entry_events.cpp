@@ -30,8 +30,6 @@ void DoProcessMessage(saisierec& entry, const EventRecord& event) {
     HandleCommonHICommand(event);
   } else if (IsDesignProcess()) {
     return;  // whose own loop takes both
-  } else if (message == kQuitMessage && event.modifiers == kQuitIsDecided) {
-    QuitSession();
   } else {
     entry.menus.MenuCommand(
         GetCommandOfSlot(message == kQuitMessage ? kQuitSlot : kPreferencesSlot));

@@ -14,8 +14,7 @@ inline bool RecordEntrySendMessage(saisierec& entry, FormMessage message) {
   return RecordEntryHandleEvent(entry, {.what = message});
 }
 
-constexpr uint16_t kQuitIsDecided = 1;  // modifiers of a kQuitMessage that nobody may refuse
-bool MustEntriesEnd();                  // the program quits, or the running process is to stop
+bool MustEntriesEnd();  // the program quits, or the running process is to stop
 
 // For the window table, while the entry has the window. `entry` is the saisierec.
 void RecordEntryWindowCallback(WindowRef window, const EventRecord* event, void* entry);

@@ -81,7 +81,7 @@ Answer AnswerOf(ProcessNumber process, uint32_t ticks) {
 
 bool LeavesItsRecords(ProcessNumber process) {
   constexpr int32_t kSleepTicks = 5;
-  const uint32_t start = TickCount();
+  uint32_t lastTaken = TickCount();  // a message by the process
   BringProcessToFront(process);
   PostProcessMessage(process, kQuitMessage);
   Answer answer = Answer::kNone;
@@ -89,7 +89,8 @@ bool LeavesItsRecords(ProcessNumber process) {
     EventRecord event;
     if (ProcGetNextEvent(EventMaskOf(kUpdateEvent), event, kSleepTicks))
       SendWindowEvent(reinterpret_cast<WindowRef>(event.message), event);
-    answer = AnswerOf(process, TickCount() - start);
+    if (!HasProcessMessage(kQuitMessage, process)) lastTaken = TickCount();
+    answer = AnswerOf(process, TickCount() - lastTaken);
   }
   return answer != Answer::kGoesOn;
 }

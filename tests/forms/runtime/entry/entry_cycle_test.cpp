@@ -7,6 +7,7 @@
 #include "forms/runtime/entry/standard_actions.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/record_locks.h"
+#include "shell/session.h"
 #include "tests/forms/runtime/entry/entry_fixture.h"
 
 namespace zv {
@@ -258,8 +259,8 @@ TEST_F(EntryCycleTest, AnotherEntryOfTheTableCoversItForAWhile) {
 
 TEST_F(EntryCycleTest, QuittingEndsItUnlessItOpenedLater) {
   Open(0);
-  RecordEntryHandleEvent(*entry,
-                         {.what = kProcessMessage, .message = kQuitMessage, .modifiers = 1});
+  QuitSession();
+  RecordEntrySendMessage(*entry, kFormIdle);
   EXPECT_TRUE(entry->entryDone && entry->entryCancelled);
   Close();
   Open(0);
