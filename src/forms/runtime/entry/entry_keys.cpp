@@ -133,6 +133,14 @@ bool Cancels(saisierec& entry, const EventRecord& event) {
   return MatchesKeySetting(event, kCancelKey);
 }
 
+// In a list the key first takes back what was typed into a row. False: no row is entered.
+bool GivesUpRow(saisierec& entry, const EventRecord& event) {
+  EntryList* list = ListOfForm(entry);
+  if (!list || list->GetEnteredRow() == kNoRow || !Cancels(entry, event)) return false;
+  list->GiveUpRow();
+  return true;
+}
+
 // A key is pressed by mistake more easily than a button. True: the key does what it usually does.
 bool MayCancelByKey(saisierec& entry, const EventRecord& event) {
   if (entry.GetDialogContext() || entry.IsListForm() || !entry.modifyAllowed) return true;
@@ -178,7 +186,8 @@ void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
   if (HelpKeyFilter(entry, event)) return;
   const WindowRef front = GetFrontProcessWindow();
   const bool isBehind = front && front != entry.GetEntryWindow();
-  if (!isBehind && !MayCancelByKey(entry, event)) return entry.FocusChanged();
+  if (!isBehind && (GivesUpRow(entry, event) || !MayCancelByKey(entry, event)))
+    return entry.FocusChanged();
   if (isBehind || !RecordEntryHandleShortcutKey(entry, event)) DoKey(entry, event);
   entry.FocusChanged();
 }

@@ -43,6 +43,8 @@ class EntryList : public ListHost {
   [[nodiscard]] virtual bool
   SaveCurrentRecord() = 0;  // false: it failed, and the record stays loaded
   virtual bool AddRowInPlace() = 0;
+  // The entered row has its stored values again; one that was added and never left is deleted.
+  virtual void GiveUpRow() = 0;
   virtual bool RefDesignatesTable(const VFormObjectRef& reference) const = 0;
 
   bool enterRowsInPlace = false;

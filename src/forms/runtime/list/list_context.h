@@ -105,8 +105,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   [[nodiscard]] bool EndRowEntry(bool save) override;
   [[nodiscard]] bool SaveCurrentRecord() override;  // false: it failed, and the record stays loaded
   bool AddRowInPlace() override;
-  // The entered row has its stored values again; one that was added and never left is deleted.
-  void GiveUpRow();
+  void GiveUpRow() override;
   [[nodiscard]] bool DeleteRecord(const RecordIdentity& record);
   bool DeleteHighlighted(bool ask) override;
   bool RefDesignatesTable(const VFormObjectRef& reference) const override;

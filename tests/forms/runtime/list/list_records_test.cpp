@@ -130,6 +130,20 @@ TEST_F(ListRecordsTest, ADoubleClickOnOKAddsOneRecord) {
   EXPECT_EQ(State(kFirms).selectionCount, 5) << "a later click counts";
 }
 
+TEST_F(ListRecordsTest, EscapeTakesARowBackBeforeItEndsTheList) {
+  for (const bool isNew : {false, true}) {
+    ASSERT_TRUE(isNew ? list->AddRowInPlace() : list->EnterRowWithFocus(0));
+    UiKey("escape");
+    Play();
+    EXPECT_EQ(list->GetEnteredRow(), kNoRow);
+    EXPECT_FALSE(list->entryDone);
+    EXPECT_EQ(Names(kFirms), "Rio Avila Oslo");
+  }
+  UiKey("escape");
+  Play();
+  EXPECT_TRUE(list->entryDone);
+}
+
 TEST_F(ListRecordsTest, DeletesTheOpenRecord) {
   ASSERT_TRUE(list->OpenRecord(1, true, 1));
   ClickOn("bDelete");
