@@ -40,8 +40,8 @@ class EntryList : public ListHost {
 
   virtual bool EnterRowWithFocus(int32_t row) = 0;
   virtual void EnterRowOrFirstHighlighted(int32_t number) = 0;  // from 1
-  [[nodiscard]] virtual bool
-  SaveCurrentRecord() = 0;  // false: it failed, and the record stays loaded
+  // False: it failed, and the record stays loaded.
+  [[nodiscard]] virtual bool SaveCurrentRecord() = 0;
   virtual bool AddRowInPlace() = 0;
   // The entered row has its stored values again; one that was added and never left is deleted.
   virtual void GiveUpRow() = 0;
