@@ -22,7 +22,7 @@ bool IsCopyOf(const SetAsideTable& one, const TableState& state) {
 
 std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state) {
   if (!state.isLoaded || !state.buffer) return {};
-  // A placeholder has nothing to copy.
+  // Its values may still be unread.
   const TableDefinition definition = GetTable(state.table);
   if (!LoadStubRecordBuffer(definition, *state.buffer)) return {};
   std::unique_ptr<RecordBuffer> copy = CopyRecordBuffer(definition, *state.buffer);
@@ -32,8 +32,7 @@ std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state) {
                        .isLoaded = true,
                        .isModified = state.isModified,
                        .withoutLock = state.withoutLock,
-                       .lockedByOther = state.lockedByOther,
-                       .changeCount = state.changeCount};
+                       .lockedByOther = state.lockedByOther};
 }
 
 KeptRecords::KeptRecords() : fRecords(gRecordHost.Current()) {

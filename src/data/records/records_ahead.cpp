@@ -87,7 +87,7 @@ void AskForRecordsBehind(int32_t position, int16_t table) {
   Send(ahead, std::exchange(ahead.left, {}), std::move(wanted));
 }
 
-void LeaveRecord(int16_t table) {
+void UnloadForNext(int16_t table) {
   const TableState* state = StateOfTable(table);
   const bool isAhead = state && state->isLoaded && !state->withoutLock && gAhead->table == table &&
                        state->record >= 0 && !IsSetAside(state->record, table);

@@ -10,7 +10,7 @@ namespace zv {
 // takes his time keeps one record ahead, others up to sixteen.
 void AskForRecordsBehind(int32_t position, int16_t table);
 // Unloads the current record. Others may work on it when the next ones are asked for.
-void LeaveRecord(int16_t table);
+void UnloadForNext(int16_t table);
 void ForgetRecordsAhead();  // at the end; all are free for others
 
 // For those who fetch records: it was asked for here.

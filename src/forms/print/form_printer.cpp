@@ -233,7 +233,7 @@ void FormPrinter::LoadSelected(int32_t position) {
   if (fState.isLoaded) {
     fPreviousNumber = fState.record;
     fPrevious = std::move(fState.buffer);
-    LeaveRecord(fState.table);
+    UnloadForNext(fState.table);
   }
   if (record >= 0) LoadRecord(record, fState.table, fFollow);
   fState.position = position;

@@ -82,7 +82,7 @@ TEST_P(TwoClientsTest, TheNextRecordsAreNeverStale) {
 
   LoadRecord(10, kCompanies);
   AskForRecordsBehind(10, kCompanies);
-  LeaveRecord(kCompanies);
+  UnloadForNext(kCompanies);
   ForgetRecordsAhead();
   other.Do([] {
     for (int32_t record = 9; record < 13; ++record) {
@@ -106,7 +106,7 @@ TEST_P(TwoClientsTest, TheLocksOfRecordsAheadFollowTheirUse) {
   SelectAllRecords(kCompanies);
   LoadRecord(10, kCompanies);
   AskForRecordsBehind(10, kCompanies);
-  LeaveRecord(kCompanies);
+  UnloadForNext(kCompanies);
   LoadRecord(10, kCompanies);  // a method goes back to it
   ForgetRecordsAhead();
   EXPECT_TRUE(isLocked(10));
