@@ -43,8 +43,8 @@ void HostSetTitle(const std::string& utf8);
 // of rest when the caller did nearly nothing since its last call.
 void HostRelax();
 
-// A watched socket that has what its user waits for ends every wait. HostSocketReady answers for
-// now.
+// A watched socket that has what its user waits for ends the waits of who serves sockets
+// (socket_waits.h). HostSocketReady answers for now.
 enum class SocketWatch : uint8_t {
   kNothing = 0,
   kBytes = 1,
@@ -92,8 +92,8 @@ struct HostInput {
   std::vector<std::string> files;
 };
 
-// Waits until there is input, a watched socket is ready, a timer ran or the time is over; shows
-// what was drawn first. True when there is input to take.
+// Waits until there is input, a watched socket is ready for who serves it, a timer ran or the time
+// is over; shows what was drawn first. True when there is input to take.
 bool HostWait(int64_t microseconds);
 // The same for callers that can't use what is queued: only something new ends the wait.
 void HostWaitForChange(int64_t microseconds);
