@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "lang/commands/language_documents.h"
 #include "lang/commands/picture_args.h"
-#include "lang/interp/process/document_choice.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/bytes_args.h"
 #include "lang/interp/run/command_args.h"
@@ -13,10 +13,8 @@
 #include "platform/draw/draw_port.h"
 #include "platform/files/catalog.h"
 #include "resources/lang/picture_commands.h"
-#include "shell/base/locations.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
-#include "toolbox/system/files/document_path.h"
 
 namespace zv {
 namespace {
@@ -37,21 +35,15 @@ void SavePictureFile(CommandParams& params) {
   const OSType format = code.empty() ? "PICT"_4 : FormatOf(code);
   const OwnedHandle picture = PictureOf(params, 2);
   if (!picture) return;
-  auto document = SelectDocumentToSave({.path = ArgText(params, 1), .type = format});
+  const auto document = SelectDocumentToSave({.path = ArgText(params, 1), .type = format});
   if (!document) return;
-  int16_t volume = 0;
-  int32_t folder = 0;
-  FindLastPathColon(document->path, volume, folder);
-  FSSpec before;
-  const bool isNew = FSSpecToFSRef(volume, folder, document->path, before) != 0;
-  OSErr error = CreateFileWithType(volume, folder, document->path, false, format,
-                                   gSettings.applicationCreator, document->file);
-  if (!error) {
-    error = ExportPictureFile(document->file, AsPicture(picture), format);
-    if (error && isNew) FSpDelete(document->file);
-  }
-  if (error) SetDocumentVariable({});
-  SetOK(error == 0);
+  // A document that is there changes only with the whole image.
+  const OwnedHandle image = ExportPictureToFormat(AsPicture(picture), format);
+  const bool isSaved =
+      image && WriteDocument(document->path, format,
+                             {*image, static_cast<size_t>(GetHandleSize(image.get()))}) == 0;
+  if (!isSaved) SetDocumentVariable({});
+  SetOK(isSaved);
 }
 
 void ConvertToBlob(CommandParams& params, OSType format) {

@@ -4,6 +4,7 @@
 
 #include "net/link/request_link.h"
 #include "toolbox/core/password_scrambling.h"
+#include "toolbox/system/archive/blob_container.h"
 #include "users/access/user_tables.h"
 
 namespace zv {
@@ -43,6 +44,12 @@ OwnedHandle SaveUsersAndGroups() {
 }
 
 bool HoldsUsers(std::string_view bytes) {
+  OwnedHandle expanded;
+  if (IsCompressedBlob(bytes)) {
+    expanded = OwnedHandle(NewHandleOf(bytes.data(), bytes.size()));
+    if (ExpandBlob(expanded.get()) > 0)
+      bytes = {*expanded, static_cast<size_t>(GetHandleSize(expanded.get()))};
+  }
   std::string mark(bytes.substr(0, sizeof kCurrentForm));
   ScramblePasswordBlock(mark);
   return ByteReader(mark).U16() == kCurrentForm && IsWhole(bytes);

@@ -123,10 +123,12 @@ TEST_F(PictureCommandsTest, SayWhatTheyCannotDo) {
   EXPECT_EQ(Number("OK"), 0);
   EXPECT_FALSE(std::filesystem::exists(TestFilePath("other")));
 
-  Run("Save picture(file;picture;\"none\")\ndocument:=Open document(file)\n"
+  Run("Set document type(file;\"DATA\")\nSave picture(file;picture;\"none\")\n"
+      "type:=Document type(file)\ndocument:=Open document(file)\n"
       "Read picture document(document;\"\";0;picture)\nread:=OK\n"
       "Compress picture document(document;\"jpeg\";500)\ncompressed:=OK\n"
       "Close document(document)");
+  EXPECT_EQ(Text("type"), "DATA");
   EXPECT_EQ(Number("read"), 0);
   EXPECT_EQ(Number("compressed"), 0);
   ExpectPicture("picture", kWidth, kHeight);

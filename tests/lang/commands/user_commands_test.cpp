@@ -54,6 +54,7 @@ TEST_F(UserCommandsTest, KeepUsersAndGroups) {
 
 TEST_F(UserCommandsTest, MoveTheAdministratorsUsers) {
   Run("vBob:=Set user properties(-2;\"Bob\";\"\";\"\";0;!00/00/00!)\n"
+      "vJim:=Set user properties(-2;\"Jim\";\"\";\"\";0;!00/00/00!)\n"
       "vSales:=Set group properties(-2;\"Sales\";2)\nDeclare BLOB(vBytes)\nUsers to BLOB(vBytes)");
   EXPECT_EQ(Number("vBob"), -11);
   EXPECT_EQ(Number("vSales"), -15001);
@@ -70,7 +71,9 @@ TEST_F(UserCommandsTest, MoveTheAdministratorsUsers) {
       ColonPathOf("users") +
       "\";vBytes)\n"
       "Save variables(\"" +
-      ColonPathOf("variables") + "\";vName;vBytes)");
+      ColonPathOf("variables") +
+      "\";vName;vBytes)\nvSmall:=vBytes\nCompress BLOB(vSmall)\nvIsSmall:=OK\nBLOB to document(\"" +
+      ColonPathOf("small") + "\";vSmall)");
   const auto readers = [](const char* name) {
     using std::filesystem::perms;
     return std::filesystem::status(TestFilePath(name)).permissions() &
@@ -79,6 +82,8 @@ TEST_F(UserCommandsTest, MoveTheAdministratorsUsers) {
   EXPECT_NE(readers("none"), std::filesystem::perms::none);
   EXPECT_EQ(readers("users"), std::filesystem::perms::none);
   EXPECT_EQ(readers("variables"), std::filesystem::perms::none);
+  EXPECT_EQ(Number("vIsSmall"), 1);
+  EXPECT_EQ(readers("small"), std::filesystem::perms::none);
   // What is cut off or not of this kind changes nothing.
   for (const char* size : {"0", "1", "50", "BLOB size(vBytes)-1"}) {
     Run(std::string("vCut:=vBytes\nSet BLOB size(vCut;") + size + ")\nBLOB to users(vCut)");

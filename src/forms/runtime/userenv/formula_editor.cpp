@@ -296,13 +296,4 @@ bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use) {
   return accepted.Store(tokens);
 }
 
-bool EditFormula(int16_t table, std::string& text) {
-  const TableDefinition definition = GetTable(table);
-  const OwnedHandle tokens = NewTokenStream();
-  if (!tokens || !TokenizeLine(definition, tokens.get(), text, TextEscapes::kRead)) return false;
-  if (!OpenFormulaEditor(definition, tokens.get(), FormulaUse::kValue)) return false;
-  text = TokensToText(definition, tokens.get()).text;
-  return true;
-}
-
 }  // namespace zv

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 
 #include "data/structure/table_definition.h"
 #include "platform/base/memory.h"
@@ -18,6 +17,5 @@ enum class FormulaUse : uint8_t {
 
 // False: he cancelled, and nothing has changed.
 bool OpenFormulaEditor(TableDefinition table, Handle tokens, FormulaUse use);
-bool EditFormula(int16_t table, std::string& text);  // in the Mac set
 
 }  // namespace zv

@@ -70,18 +70,6 @@ OwnedHandle ExportPictureToFormat(PicHandle picture, OSType format) {
   return GraphicsExportDoExport(exporter.get(), nullptr) == 0 ? std::move(image) : nullptr;
 }
 
-OSErr ExportPictureFile(const FSSpec& file, PicHandle picture, OSType format) {
-  constexpr Size kFileHeader = 512;
-  const OwnedComponent importer(OpenDefaultComponent(kGraphicsImporter, "PICT"_4));
-  const Size size = GetHandleSize(reinterpret_cast<Handle>(picture));
-  const OwnedHandle document = gMemoryMgr.NewHandleClear(kFileHeader + size);
-  if (!importer || !document) return kMemoryFull;
-  std::memcpy(*document.get() + kFileHeader, *reinterpret_cast<Handle>(picture),
-              static_cast<size_t>(size));
-  GraphicsImportSetDataHandle(importer.get(), document.get());
-  return GraphicsImportExportImageFile(importer.get(), format, 0, &file, 0);
-}
-
 OwnedHandle CompressPictureData(PicHandle picture, OSType compressor, int32_t quality) {
   OwnedHandle compressed = gMemoryMgr.NewEmptyHandle();
   const bool isDone =

@@ -24,8 +24,6 @@ struct ImageFormat {
 std::vector<ImageFormat> ListGraphicsExporters();
 // Null: there is no such format, or no memory.
 OwnedHandle ExportPictureToFormat(PicHandle picture, OSType format);
-// The file is replaced when the image is whole.
-OSErr ExportPictureFile(const FSSpec& file, PicHandle picture, OSType format);
 
 // With the images in it compressed, of those compressors that there are. Null: no memory.
 OwnedHandle CompressPictureData(PicHandle picture, OSType compressor, int32_t quality);

@@ -97,7 +97,7 @@ int32_t CompressBlob(int16_t method, Handle blob) {
   const Size size = GetHandleSize(blob);
   if (size < kSmallestBlob) return kBlobTooSmall;
   const std::string_view text(*blob, static_cast<size_t>(size));
-  if (text.starts_with("JiVa")) return kBlobIsCompressed;
+  if (IsCompressedBlob(text)) return kBlobIsCompressed;
 
   // Coders may need twice the room before they see that a chunk doesn't shrink.
   const int64_t room = LargestContainer(size) + 2 * kChunkSize;

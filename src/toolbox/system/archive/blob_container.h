@@ -23,6 +23,7 @@ enum BlobError : int32_t {
 // Bytes that no method shrinks become a container all the same, which is a little larger.
 int32_t CompressBlob(int16_t method, Handle blob);
 int32_t ExpandBlob(Handle blob);
+inline bool IsCompressedBlob(std::string_view bytes) { return bytes.starts_with("JiVa"); }
 
 uint32_t BlobChecksum(std::string_view bytes);
 
