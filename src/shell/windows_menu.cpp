@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "lang/interp/scheduler/front_windows.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/application_menus.h"
@@ -10,11 +11,13 @@
 #include "shell/guest_windows.h"
 #include "shell/session.h"
 #include "toolbox/core/pstring.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {
 
 constexpr int16_t kOwnItems = 5, kFirstWindowItem = 7;
+enum : int16_t { kMinimizeItem = 1, kMinimizeAllItem = 2, kShowAllItem = 4 };
 
 // The tools come first, then the application's window, then the documents of the design
 // environment, kind by kind and in the order of their titles, and last the windows of guests.
@@ -40,6 +43,22 @@ std::vector<WindowRef> WindowsOfKind(OSType kind) {
   return windows;
 }
 
+bool IsWithinReach(WindowRef window) { return TitleStripOnScreen(GetWindowGlobalBounds(window)); }
+
+// What methods show, in any process.
+std::vector<WindowRef> WindowsOfMethods() {
+  const std::vector<WindowRef> guests = gGuestWindows.List();
+  std::vector<WindowRef> windows;
+  ForEachWindowEntry([&](const WindowEntry& entry) {
+    const bool isOfProgram = entry.window == gMainWindow || entry.designKind != 0;
+    if (!isOfProgram && std::ranges::find(guests, entry.window) == guests.end() &&
+        IsDocumentKindWindow(entry.window) && IsWithinReach(entry.window))
+      windows.push_back(entry.window);
+    return false;
+  });
+  return windows;
+}
+
 void AddGroup(const std::vector<WindowRef>& windows) {
   if (windows.empty()) return;
   if (!gEntries.empty()) gEntries.push_back(nullptr);
@@ -55,6 +74,14 @@ void CollectWindows() {
   if (gMainWindow) AddGroup({gMainWindow});
   for (const OSType kind : kDocuments) AddGroup(WindowsOfKind(kind));
   AddGroup(gGuestWindows.List());
+  AddGroup(WindowsOfMethods());
+}
+
+void CollapseAll(bool collapse) {
+  ForEachWindowEntry([collapse](const WindowEntry& entry) {
+    if (IsDocumentKindWindow(entry.window)) CollapseWindow(entry.window, collapse);
+    return false;
+  });
 }
 
 void AppendLine(MenuRef menu) {
@@ -90,7 +117,19 @@ void UpdateWindowsMenuTitles() {
   }
 }
 
+bool UpdateWindowsMenu() {
+  const std::vector<WindowRef> before = gEntries;
+  CollectWindows();
+  gEntries == before ? UpdateWindowsMenuTitles() : RebuildWindowsMenu();
+  return !WindowsOfMethods().empty();
+}
+
 void SelectWindowsMenuItem(int16_t item) {
+  if (item == kMinimizeItem) {
+    if (const WindowRef window = GetFrontDocumentWindow()) CollapseWindow(window, true);
+  } else if (item == kMinimizeAllItem || item == kShowAllItem) {
+    CollapseAll(item == kMinimizeAllItem);
+  }
   const int index = item - kFirstWindowItem;
   if (index < 0 || index >= std::ssize(gEntries) || !IsValidWindowPtr(gEntries[index])) return;
   CollapseWindow(gEntries[index], false);

@@ -7,7 +7,8 @@ namespace zv {
 
 void RebuildWindowsMenu();       // when one has opened or closed
 void UpdateWindowsMenuTitles();  // when titles have changed
-// Brings the window of the item to the front. The menu's own items do nothing here.
+// Both, for who isn't told. Answers whether methods show any windows.
+bool UpdateWindowsMenu();
 void SelectWindowsMenuItem(int16_t item);
 
 }  // namespace zv

@@ -151,6 +151,13 @@ TEST_F(MenusTest, TheWindowMenuListsWindowsByKindAndTitle) {
   EXPECT_EQ(FrontWindow(), gMainWindow);
   SelectWindowsMenuItem(10);  // a line
   EXPECT_EQ(FrontWindow(), gMainWindow);
+
+  EXPECT_FALSE(UpdateWindowsMenu());
+  const WindowRef browser = OpenWindow("Browse", 0);  // a method has opened it
+  RegisterWindow(browser);
+  ShowWindow(browser);
+  EXPECT_TRUE(UpdateWindowsMenu());
+  EXPECT_EQ(ItemsFrom(1601, 13), "a,b,c,-,Browse,");
 }
 
 }  // namespace

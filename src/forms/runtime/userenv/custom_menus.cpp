@@ -18,11 +18,13 @@
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/handler_processes.h"
+#include "shell/menu_bar.h"
 #include "shell/menus/database_menus.h"
 #include "shell/menus/menu_methods.h"
 #include "shell/preferences/preferences_dialog.h"
 #include "shell/session.h"
 #include "shell/tool_bar.h"
+#include "shell/windows_menu.h"
 #include "toolbox/screen/window_help.h"
 #include "users/access/access_tests.h"
 
@@ -66,8 +68,19 @@ void RunMethodOfItem(const MenuItemRecord& item, int32_t command) {
   ProcessMenuChoice() = 0;
 }
 
+// The main window may cover those of processes, and nothing else would lead there.
+void OfferWindowsOfMethods() {
+  const bool areThere = UpdateWindowsMenu(), areOffered = ProcGetMenuHandle(kWindowsMenuId);
+  if (areThere && !areOffered) {
+    ProcInsertMenu(GetApplicationMenu(kWindowsMenuId), 0);
+  } else if (!areThere && areOffered) {
+    ProcDeleteMenu(kWindowsMenuId);
+  }
+}
+
 void UpdateApplicationMenus() {
   if (GetFrontWindowOfProcess() != gMainWindow) return;
+  OfferWindowsOfMethods();
   SlotMap slots;
   slots.fill(kSlotUnchanged);
   const auto set = [&](int first, int last, bool isEnabled) {
@@ -88,6 +101,8 @@ void ApplicationMenuCommand(int32_t command) {
   ProcHiliteMenu(0);
   if (command == 0 || HandleStandardMenuCommand(command)) return;
   if (command == GetCommandOfSlot(kShowClipboardSlot)) return OpenClipboardWindow();
+  if (MenuOfCommand(command) == kWindowsMenuId)
+    return SelectWindowsMenuItem(ItemOfCommand(command));
   RunUserMenuItem(command);
   InvalWindowBounds(gMainWindow);
 }

@@ -21,7 +21,6 @@
 #include "forms/runtime/userenv/table_list.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/process/debugger_host.h"
-#include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/connect_flow.h"
 #include "net/link/request_link.h"
@@ -124,17 +123,6 @@ void QueryAndModify(int16_t table) { gRequests->opensFirstRecord = SearchByExamp
 
 // --- Windows ---
 
-void CollapseAll(bool collapse) {
-  ForEachWindowEntry([collapse](WindowEntry& entry) {
-    if (IsDocumentKindWindow(entry.window)) CollapseWindow(entry.window, collapse);
-    return false;
-  });
-}
-
-void CollapseFrontWindow(int16_t) {
-  if (const WindowRef window = GetFrontDocumentWindow()) CollapseWindow(window, true);
-}
-
 // Large enough to work in, and with its title bar in reach.
 void BringBackMainWindow(int16_t) {
   constexpr int16_t kLeastWidth = 110, kLeastHeight = 70, kLeastLeft = 6, kLeft = 10, kTop = 80;
@@ -181,11 +169,6 @@ UserCommand gUserCommands[] = {
      [](int16_t) { RunAsciiMapDialog(MapUse::kExport, GetCharacterMaps().output); }},
     {kImportMapCommand, Always, kLeaveIt, kBare,
      [](int16_t) { RunAsciiMapDialog(MapUse::kImport, GetCharacterMaps().input); }},
-
-    {kMinimizeCommand, Always, kLeaveIt, kBare, CollapseFrontWindow},
-    {kMinimizeAllCommand, Always, kLeaveIt, kBare, [](int16_t) { CollapseAll(true); }},
-    {kShowAllWindowsCommand, Always, kLeaveIt, kBare, [](int16_t) { CollapseAll(false); }},
-    {kCascadeCommand, Always, kLeaveIt, kBare},
 
     {kFlushCommand, Always, kLeaveIt, kBare, [](int16_t) { sendxrequest(req_flushcache); }},
     {kPageSetupCommand, Always, kLeaveIt, kBare},
@@ -396,6 +379,7 @@ void UserEnvironmentUpdateMenus() {
   for (const int32_t mode : {kDesignModeCommand, kUserModeCommand, kCustomMenusCommand})
     CheckMenuItemByCommand(mode, mode == kUserModeCommand);
   UpdateToolsMenu();
+  UpdateWindowsMenu();
   for (const int16_t menu : {kFileMenu, kRecordsMenu}) EnableSubmenuItems(GetApplicationMenu(menu));
 }
 

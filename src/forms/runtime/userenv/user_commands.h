@@ -25,11 +25,6 @@ enum UserCommandNumber : int32_t {
   kExportMapCommand = MenuCommand(256, 1),
   kImportMapCommand = MenuCommand(256, 2),
 
-  kMinimizeCommand = MenuCommand(1601, 1),
-  kMinimizeAllCommand = MenuCommand(1601, 2),
-  kShowAllWindowsCommand = MenuCommand(1601, 4),
-  kCascadeCommand = MenuCommand(1601, 5),
-
   kFlushCommand = MenuCommand(1700, 6),
   kPageSetupCommand = MenuCommand(1700, 8),
   kPrintCommand = MenuCommand(1700, 9),
