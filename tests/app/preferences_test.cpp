@@ -28,6 +28,11 @@ TEST(Preferences, AnotherKeyThatTypesNothingAcceptsEntriesAtOnce) {
     png taken.png
     key enter
     click obj "Btnaccept"
+    key cmd+c
+    click obj "bOK"
+    png menu.png
+    key enter
+    click obj "Btnaccept"
     key f5
     png keys.png
     click obj "ftab" "Processes"

@@ -4,6 +4,7 @@
 #include <functional>
 #include <optional>
 
+#include "platform/ui/ui_menu_keys.h"
 #include "platform/ui/ui_menu_list.h"
 
 namespace zv {
@@ -153,6 +154,12 @@ bool UiSendMenuCommand(MenuObject* top, MenuObject& menu, int item) {
   if (commandID != kQuitCommand && commandID != kPreferencesCommand) return false;
   PostAppleEvent("aevt"_4, commandID);
   return true;
+}
+
+bool IsMenuKey(const EventRecord& event) {
+  return static_cast<bool>(FindItem(nullptr, [&event](const MenuObject&, const MenuItem& item) {
+    return !item.IsHidden() && MatchesKey(item, event);
+  }));
 }
 
 int32_t MenuEvent(const EventRecord* event) {

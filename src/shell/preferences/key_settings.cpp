@@ -6,6 +6,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/ui_events.h"
+#include "platform/ui/ui_menu_keys.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
@@ -74,6 +75,11 @@ struct KeyChoice {
     return key != 0 && !isCommand &&
            std::ranges::find(kTypingKeys, Code(), &TypingKey::code) != std::end(kTypingKeys);
   }
+  bool IsOfMenu() const {
+    return key != 0 && IsMenuKey({.what = kKeyDown,
+                                  .message = static_cast<uint16_t>(key),
+                                  .modifiers = static_cast<uint16_t>(modifiers)});
+  }
   bool operator==(const KeyChoice&) const = default;
 };
 using KeyChoices = std::array<KeyChoice, std::size(kActions)>;
@@ -109,7 +115,7 @@ void AskForKey(DialogContext& dialog, size_t i, int16_t text) {
 }
 
 // Those that open menus would never reach an entry.
-bool IsMenuKey(const EventRecord& event) {
+bool OpensMenu(const EventRecord& event) {
   WindowRef window;
   return event.what == kMouseDown && FindWindow(event.where, &window) == kInMenuBar &&
          IsMenuBarPressedByKey();
@@ -128,7 +134,7 @@ void CaptureKey(DialogContext& dialog, size_t i) {
     if (!came) continue;
     if (event.what == kUpdateEvent) {
       DialogHandleEvent(dialog, event);
-    } else if (IsMenuKey(event)) {
+    } else if (OpensMenu(event)) {
       AskForKey(dialog, i, kPressAnotherKey);
     } else {
       break;
@@ -149,12 +155,13 @@ void Hit(DialogContext& dialog, PView object) {
 
 // Who accepts with "a" can't type it any more. Keys that stay as they were stored are left alone.
 bool Check(DialogContext& dialog) {
-  constexpr int16_t kMessages = 1058, kTypesText = 13, kIsTaken = 14;
+  constexpr int16_t kMessages = 1058, kTypesText = 13, kIsTaken = 14, kIsOfMenu = 15;
   const KeyChoices keys = ChosenKeys(dialog), stored = StoredKeys();
   int16_t message = 0;
   for (size_t i = 0; i < keys.size(); ++i) {
     if (keys[i] == stored[i]) continue;
     const auto isSame = [&](const KeyChoice& other) { return keys[i].IsSameAs(other); };
+    if (keys[i].IsOfMenu()) message = kIsOfMenu;
     if (keys[i].TypesText()) message = kTypesText;
     if (std::ranges::count_if(keys, isSame) > 1) message = kIsTaken;  // it is one of them
   }
