@@ -23,7 +23,9 @@
 #include "net/link/process_status.h"
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
+#include "shell/application_menus.h"
 #include "shell/environment.h"
+#include "shell/menu_bar.h"
 #include "shell/printing/print_job.h"
 
 namespace zv {
@@ -40,11 +42,18 @@ struct {
 
 bool IsEventMethodOn() { return !gEventCall.isStopped && !IsEventMethodStopped(); }
 
+// Its forms take texts, whether or not the method gives it menus of the database.
+void OfferEditMenu() {
+  const MenuRef menu = GetApplicationMenu(kPlainEditMenuId);
+  if (VZvMenuBar* bar = GetCurrentMenuBar(); bar && menu) bar->InsertMenu(menu, 0);
+}
+
 // What every such process does first. Its starter goes on.
 void BeginHandlerProcess() {
   TaskUser& user = *CurrentTaskUser();
   user.awaited = false;
   SetDelimiterParameters({});
+  OfferEditMenu();
   if (LiveProcessCount() > 1) gLinkHost.OpenProcessWindow();
   PendingRuntimeError() = 0;
 }
