@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 
 namespace zv {
@@ -57,6 +58,11 @@ MenuPlace FindBelow(MenuRef menu, int16_t id) {
 
 // Whose dimming the menus show; null: none's.
 VZvMenuBar* gShownBar = nullptr;
+
+ProcessNumber gHidingProcess = 0;  // whoever has hidden the bar. 0: nobody
+
+// The tool bar keeps its place below the menu bar.
+void MoveToolBar() { PostProcessMessage(kApplicationProcessNumber, kFrontProcessChangedMessage); }
 
 bool OwnsScreenMenuBar() { return IsCurrentProcessFront() || !GetCurrentMenuBar(); }
 
@@ -207,6 +213,22 @@ void ProcDrawMenuBar() {
 
 void ProcHiliteMenu(int16_t id) {
   if (OwnsScreenMenuBar()) HiliteMenu(id);
+}
+
+void ProcHideMenuBar() {
+  gHidingProcess = gProcesses.Current();
+  HideMenuBar();
+  MoveToolBar();
+}
+
+void ProcShowMenuBar() {
+  gHidingProcess = 0;
+  ShowMenuBar();
+  MoveToolBar();
+}
+
+void ShowMenuBarHiddenBy(ProcessNumber process) {
+  if (gHidingProcess == process) ProcShowMenuBar();
 }
 
 }  // namespace zv

@@ -88,4 +88,9 @@ void ProcInvalMenuBar();
 void ProcDrawMenuBar();
 void ProcHiliteMenu(int16_t id);
 
+// For the whole screen. The user gets the bar back at the latest when the process ends.
+void ProcHideMenuBar();
+void ProcShowMenuBar();
+void ShowMenuBarHiddenBy(ProcessNumber process);
+
 }  // namespace zv

@@ -6,7 +6,6 @@
 #include "lang/commands/menu_item_text.h"
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/keep_alive.h"
 #include "net/link/menu_bar_load.h"
@@ -254,34 +253,12 @@ void DeleteItem(CommandParams& params) {
 
 // --- The bar itself ---
 
-// The user gets it back at the latest when that process ends. 0: nobody.
-ProcessNumber gHidingProcess = 0;
-
-// The tool bar keeps its place below the menu bar.
-void MoveToolBar() { PostProcessMessage(kApplicationProcessNumber, kFrontProcessChangedMessage); }
-
-void HideBar(CommandParams&) {
-  gHidingProcess = gProcesses.Current();
-  HideMenuBar();
-  MoveToolBar();
-}
-
-void ShowBar(CommandParams&) {
-  gHidingProcess = 0;
-  ShowMenuBar();
-  MoveToolBar();
-}
+void HideBar(CommandParams&) { ProcHideMenuBar(); }
+void ShowBar(CommandParams&) { ProcShowMenuBar(); }
 
 template <bool kShow>
 void ShowPictures(CommandParams&) {
   ShowMenuPictures(kShow);
-}
-
-void ShowBarOfEndedProcess(ProcessNumber process) {
-  if (gHidingProcess != process) return;
-  gHidingProcess = 0;
-  ShowMenuBar();
-  MoveToolBar();
 }
 
 }  // namespace
@@ -310,7 +287,7 @@ void InstallMenuCommands() {
   RegisterCommand(kDeleteMenuItemCommand, DeleteItem);
   RegisterCommand(kShowMenuBarCommand, ShowBar);
   RegisterCommand(kHideMenuBarCommand, HideBar);
-  AtProcessEnd(kReleaseListsStep, ShowBarOfEndedProcess);
+  AtProcessEnd(kReleaseListsStep, ShowMenuBarHiddenBy);
 }
 
 }  // namespace zv

@@ -33,6 +33,7 @@
 #include "shell/environment.h"
 #include "shell/guest_windows.h"
 #include "shell/help/help_menu.h"
+#include "shell/menu_bar.h"
 #include "shell/progress.h"
 #include "shell/session.h"
 #include "shell/tool_bar.h"
@@ -222,6 +223,7 @@ void LetUserWork() {
     RefreshToolBar();
     SetPortWindowPort(gMainWindow);
     const saisierec* child = GetUserEntry();
+    if (!child) ShowMenuBarHiddenBy(kApplicationProcessNumber);  // a list offers nothing else
     EventRecord event;
     const bool came =
         ProcGetNextEvent(kEveryEvent, event, child ? child->idle.SleepTicks() : kSleepTicks);
