@@ -87,7 +87,7 @@ class KeptDataTest : public testing::Test {
         {"firm.form", kFirmForm},
         {"people.form", kPeopleForm},
         {"person.form", kPersonForm},
-        {"forget.txt", "Start transaction\nSet query destination(1;\"Found\")\n"},
+        {"forget.txt", "Start transaction\nSet query destination(1;\"Found\")\nHide menu bar\n"},
         {"aside.txt", "$p:=New process(\"Browse\";0;\"Browse\")\n"},
         {"browse.txt",
          "Open window(600;120;1000;420;8;\"Browse\")\n"
@@ -157,7 +157,36 @@ TEST_F(KeptDataTest, QuittingAsksAboutRecordsInWindowsOfOtherProcesses) {
     click obj "bOK"
     idle 30
   )");
-  EXPECT_TRUE(Has(dump, "Rome"));
+  EXPECT_TRUE(Has(dump, "\"Rome\""));
+}
+
+// Who cancels one of the questions is left in peace, and nothing has ended.
+TEST_F(KeptDataTest, QuittingEndsWithTheFirstRecordThatStaysOpen) {
+  const std::string dump = Work(std::string(kTypeInOtherProcess) + R"(
+    menu 1703 3
+    wait "Execute Method"
+    click obj "listeProc" "Aside"
+    click obj "bex"
+    gone "Execute Method"
+    idle 35
+    click "Browse" 80 30 x2
+    idle 35
+    click "Browse" 80 20
+    key cmd+a
+    type "Par"
+    click "Firms" 300 300
+    key cmd+q
+    idle 30
+    key return
+    idle 30
+    key escape
+    idle 60
+    type "is"
+    click obj "bOK"
+    idle 30
+  )");
+  EXPECT_TRUE(Has(dump, "\"Rome\""));
+  EXPECT_TRUE(Has(dump, "\"Paris\""));
 }
 
 TEST_F(KeptDataTest, SoDoesAButtonThatQuits) {

@@ -121,7 +121,9 @@ std::string TextOfOpenRecords() {
 bool LeaveRecordsOfOthers() {
   for (ProcessNumber process = 1; process <= LastProcessSlot(); ++process) {
     const TaskUser* user = process == gProcesses.Current() ? nullptr : GetTaskUser(process);
-    if (user && !user->isWeb && EntryOfProcess(process) && !LeavesItsRecords(process)) return false;
+    if (!user || user->isWeb || !EntryOfProcess(process) || LeavesItsRecords(process)) continue;
+    WithdrawProcessMessage(kQuitMessage);  // who has agreed passes it on, and all would begin anew
+    return false;
   }
   return true;
 }

@@ -142,6 +142,17 @@ bool HasProcessMessage(uint32_t message, ProcessNumber process) {
   return false;
 }
 
+void WithdrawProcessMessage(uint32_t message) {
+  const auto isIt = [message](const EventRecord& event) {
+    return IsProcessMessage(event, message);
+  };
+  for (ProcessNumber process = 1; process <= LastProcessSlot(); ++process) {
+    ProcessEntry* entry = FindProcess(process);
+    while (entry && RemoveFirst(entry->events, isIt)) {
+    }
+  }
+}
+
 void FlushProcessEvents() {
   if (ProcessEntry* process = CurrentProcess()) {
     while (RemoveFirst(process->events, [](const EventRecord& event) {

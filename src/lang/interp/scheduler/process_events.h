@@ -42,6 +42,7 @@ bool ProcWaitNextEvent(uint16_t mask, EventRecord& event);
 bool PeekProcessEvent(uint16_t mask, EventRecord* event = nullptr);
 // Whether it waits in the queue of the process.
 bool HasProcessMessage(uint32_t message, ProcessNumber process = gProcesses.Current());
+void WithdrawProcessMessage(uint32_t message);  // from the queues of all processes
 // Clicks, keys and activations that nobody has taken yet are dropped.
 void FlushProcessEvents();
 // Keys go back to the platform, whose dialogs take events from there.
