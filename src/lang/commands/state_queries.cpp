@@ -48,7 +48,7 @@ void CountSubrecords(CommandParams& params) {
   const RecordField field = ResolveFieldReference(params.args[0].field, StatementTable(params));
   const Subrecords* subrecords =
       field ? GetSubrecordOfField(field.definition, field.buffer, field.field) : nullptr;
-  if (subrecords) SetResultNumber(params, static_cast<double>(subrecords->all.size()));
+  if (subrecords) SetResultNumber(params, static_cast<double>(subrecords->selection.size()));
 }
 
 // Selections. Without a table, the answer of some is 0 beside the error.

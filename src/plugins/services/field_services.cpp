@@ -179,7 +179,7 @@ const Subrecords* SubrecordsOfCall(const Call& call, const TableState& state) {
 
 void CountSubrecords(Call& call, TableState& state) {
   const Subrecords* subrecords = SubrecordsOfCall(call, state);
-  call.long1 = subrecords ? std::ssize(subrecords->all) : 0;
+  call.long1 = subrecords ? std::ssize(subrecords->selection) : 0;
 }
 
 void ReadSubfield(Call& call, TableState& state) {
@@ -188,9 +188,9 @@ void ReadSubfield(Call& call, TableState& state) {
   const intptr_t place = std::max<intptr_t>(call.long2, 1);
   const TableDefinition subtable = GetTable(state.table).Subtable(call.shortArg2);
   call.long1 = kZvUndefined;
-  if (!subrecords || place > std::ssize(subrecords->all) || !subtable.HasField(field)) return;
+  if (!subrecords || place > std::ssize(subrecords->selection) || !subtable.HasField(field)) return;
   TypedValue value;
-  GetRecordFieldValue(subtable, subrecords->all[place - 1].get(), field, value);
+  GetRecordFieldValue(subtable, subrecords->selection[place - 1], field, value);
   PutValue(value, call);
   call.long1 = subtable.Field(field).type;
 }

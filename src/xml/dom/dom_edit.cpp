@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <xercesc/dom/DOM.hpp>
 
+#include "xml/dom/element_path.h"
 #include "xml/dom/xml_text.h"
 
 namespace zv {
@@ -62,10 +63,12 @@ bool SetXMLAttribute(DOMNode& element, std::string_view name, std::string_view t
 }
 
 bool RenameElement(XMLZvDoc& document, DOMNode& element, std::string_view name) {
-  return Try([&] {
-    DOMNode* renamed = document.GetDocument()->renameNode(&element, nullptr, XmlText(name).c_str());
-    if (renamed != &element) document.Renumber(element, *renamed);
-  });
+  // The library would take any.
+  return IsXmlNameString(name) && Try([&] {
+           DOMNode* renamed =
+               document.GetDocument()->renameNode(&element, nullptr, XmlText(name).c_str());
+           if (renamed != &element) document.Renumber(element, *renamed);
+         });
 }
 
 void SetElementValue(XMLZvDoc& document, DOMNode& element, std::string_view text,

@@ -145,6 +145,9 @@ TEST_F(DomCommandsTest, BuildDocuments) {
   EXPECT_EQ(RunAndTakeError("Set element value(a;\"x\")"), 9925);
   Run("Set element value(b;\"x\")");
   EXPECT_EQ(Exported("b"), "<Nick>x</Nick>");
+  Run("Rename element(b;\"a name\")");
+  EXPECT_FALSE(Ok());
+  EXPECT_EQ(Exported("b"), "<Nick>x</Nick>");
 }
 
 TEST_F(DomCommandsTest, WhatTheyWriteTheyRead) {

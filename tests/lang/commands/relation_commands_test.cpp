@@ -78,12 +78,14 @@ TEST_F(RelationCommandsTest, WalkThroughSubrecords) {
   EXPECT_TRUE(Variable("ends").boolean);
 
   Run("Query subrecords([People]Phones;[People]Phones'Number>\"10\")\n"
+      "found:=Subrecord count([People]Phones)\n"
       "Apply to subrecords([People]Phones;[People]Phones'Kind:=\"work\")\nAll "
       "subrecords([People]Phones)\n"
       "Last subrecord([People]Phones)\nkind:=[People]Phones'Kind\nDelete "
       "subrecord([People]Phones)\n"
       "Save record([People])\ncount:=Subrecord count([People]Phones)");
   EXPECT_EQ(PendingRuntimeError(), 0);
+  EXPECT_EQ(Evaluate("found"), 2);
   EXPECT_EQ(text("kind"), "work");
   EXPECT_EQ(Evaluate("count"), 2);
   // A formula that takes away what it walks through.
