@@ -54,6 +54,16 @@ void TellServer(const ZvFieldReference& field, RelationChange manyToOne, Relatio
   sendxrequest(req_autolien, body.View());
 }
 
+bool FollowsToOne(TableDefinition definition) {
+  for (int16_t i = 1; i <= definition.FieldCount(); ++i) {
+    const FieldRecord& field = definition.Field(i);
+    if (field.IsSubtable() ? FollowsToOne(definition.Subtable(i))
+                           : field.HasRelation() && IsFieldFlagged(definition, i))
+      return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 bool IsFieldFlagged(TableDefinition definition, int16_t field) {
@@ -95,6 +105,14 @@ RelationSource FindAutoOneToManyIn(int16_t table, int16_t field, TableDefinition
     }
   }
   return {};
+}
+
+bool HasAutoRelations(int16_t table) {
+  const TableDefinition definition = GetTable(table);
+  if (FollowsToOne(definition)) return true;
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field)
+    if (IsOneToManyTarget(table, field)) return true;
+  return false;
 }
 
 bool SetFieldAutoRelations(TableDefinition definition, int16_t field, RelationChange manyToOne,

@@ -23,6 +23,9 @@ struct RelationSource {
 };
 RelationSource FindAutoOneToManyIn(int16_t table, int16_t field, TableDefinition definition);
 
+// Whether loading a record of the table may load or select others.
+bool HasAutoRelations(int16_t table);
+
 enum class RelationChange : uint8_t { kNone = 0, kOfStructure = 1, kManual = 2, kAutomatic = 3 };
 // The server is told. False: the field relates to nothing, and nothing changed.
 [[nodiscard]] bool SetFieldAutoRelations(TableDefinition definition, int16_t field,

@@ -4,14 +4,17 @@
 #include <cmath>
 #include <numeric>
 #include <set>
+#include <span>
 #include <string>
 #include <variant>
 
+#include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
 #include "data/records/data_host.h"
 #include "data/records/form_settings.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_host.h"
+#include "data/records/records_ahead.h"
 #include "data/records/selection.h"
 #include "data/records/selection_columns.h"
 #include "data/structure/tables.h"
@@ -138,7 +141,9 @@ class ClientSort {
 
   bool MakeCurrent(int32_t position) {
     if (fColumns) return fColumns->MakeCurrent(position, fNumbers[position]);
-    LoadRecord(fNumbers[position], fState.table, {.manyToOne = true, .oneToMany = true});
+    LoadRecord(fNumbers[position], fState.table,
+               {.manyToOne = fHasRelations, .oneToMany = fHasRelations});
+    if (!fHasRelations) fAhead.Ask(std::span(fNumbers).subspan(position), fState.table);
     return true;
   }
 
@@ -187,7 +192,9 @@ class ClientSort {
 
   TableState& fState;
   const size_t fWidth;
-  std::optional<SelectionColumns> fColumns;            // none: each record is loaded
+  const bool fHasRelations = HasAutoRelations(fState.table);
+  std::optional<SelectionColumns> fColumns;  // none: each record is loaded
+  LookingAhead fAhead;
   std::vector<LanguageHost::RecordFormula> fFormulas;  // none for a field
   std::vector<int32_t> fNumbers;
   std::vector<Key> fKeys;  // of the first record, then of the next one

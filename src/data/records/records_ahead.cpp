@@ -20,9 +20,8 @@ namespace {
 
 struct RecordsAhead {
   int16_t table = 0;
-  int32_t first = 0, end = 0;        // positions that were asked for last
-  uint32_t askedAt = 0;              // ticks
-  uint64_t requests = 0;             // of the process until then
+  int32_t first = 0, end = 0;  // positions that were asked for last
+  AskingPace pace;
   std::vector<int32_t> asked, left;  // locked
 };
 PerProcess<RecordsAhead> gAhead;
@@ -52,18 +51,21 @@ void Send(const RecordsAhead& ahead, std::vector<int32_t> released, std::vector<
   if (!requests.empty()) AskServerAhead(requests);
 }
 
-// Other requests make the server's work useless: what they change must be asked for again.
-int32_t NextCount(const RecordsAhead& ahead) {
+}  // namespace
+
+int32_t AskingPace::Next() {
   constexpr uint32_t kQuickTicks = 12;
   constexpr int32_t kMost = 8;
-  const int32_t before = ahead.end - ahead.first;
-  const uint64_t requests = gLinkHost.Current().requestCount - ahead.requests;
-  const bool isAlone = requests <= static_cast<uint64_t>(std::max(before, 0)) + 1;
-  const bool isQuick = TickCount() - ahead.askedAt <= kQuickTicks;
-  return isAlone && isQuick ? std::clamp(2 * before, 1, kMost) : 1;
+  const uint64_t requests = gLinkHost.Current().requestCount - fRequests;
+  const bool isAlone = requests <= static_cast<uint64_t>(fCount) + 1;
+  const bool isQuick = TickCount() - fAskedAt <= kQuickTicks;
+  return fCount = isAlone && isQuick ? std::clamp(2 * fCount, 1, kMost) : 1;
 }
 
-}  // namespace
+void AskingPace::Begin() {
+  fAskedAt = TickCount();
+  fRequests = gLinkHost.Current().requestCount;
+}
 
 void AskForRecordsBehind(int32_t position, int16_t table) {
   const TableState* state = StateOfTable(table);
@@ -74,7 +76,7 @@ void AskForRecordsBehind(int32_t position, int16_t table) {
   }
   RecordsAhead& ahead = *gAhead;
   if (position < ahead.first) return;
-  const int32_t count = NextCount(ahead);
+  const int32_t count = ahead.pace.Next();
   ahead.first = std::max(ahead.end, position + 1);
   ahead.end = std::min(ahead.first + count, state->selectionCount);
   std::vector<int32_t> wanted;
@@ -82,8 +84,7 @@ void AskForRecordsBehind(int32_t position, int16_t table) {
     if (const int32_t record = GetSelectedRecordNumber(next, table); record >= 0)
       wanted.push_back(record);
   ahead.asked.insert(ahead.asked.end(), wanted.begin(), wanted.end());
-  ahead.askedAt = TickCount();
-  ahead.requests = gLinkHost.Current().requestCount;
+  ahead.pace.Begin();
   Send(ahead, std::exchange(ahead.left, {}), std::move(wanted));
 }
 
@@ -99,6 +100,21 @@ void ForgetRecordsAhead() {
   RecordsAhead ahead = std::exchange(*gAhead, {});
   ahead.left.insert(ahead.left.end(), ahead.asked.begin(), ahead.asked.end());
   Send(ahead, std::move(ahead.left), {});
+}
+
+void LookingAhead::Ask(std::span<const int32_t> records, int16_t table) {
+  if (fLeft > 0) --fLeft;
+  if (fLeft > 0 || records.size() < 2) return;
+  records = records.subspan(1, std::min(records.size() - 1, static_cast<size_t>(fPace.Next())));
+  fLeft = records.size();
+  std::vector<RecordAddress> addresses;
+  addresses.reserve(records.size());
+  std::vector<ServerRequest> requests;
+  for (const int32_t record : records)
+    requests.push_back({req_accesfiche, BytesOf(addresses.emplace_back(
+                                            AddressOf(record, static_cast<int16_t>(-table))))});
+  fPace.Begin();
+  AskServerAhead(requests);
 }
 
 bool TakeRecordAhead(int32_t record, int16_t table) {

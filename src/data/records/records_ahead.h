@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 namespace zv {
 
@@ -15,5 +16,30 @@ void ForgetRecordsAhead();  // at the end; all are free for others
 
 // For those who fetch records: it was asked for here.
 bool TakeRecordAhead(int32_t record, int16_t table);
+
+// How many records to ask for at once. Other requests make the server's work useless: what they
+// change must be asked for again.
+class AskingPace {
+ public:
+  int32_t Next();
+  void Begin();  // they have been asked for
+
+ private:
+  int32_t fCount = 0;
+  uint32_t fAskedAt = 0;   // ticks
+  uint64_t fRequests = 0;  // of the process until then
+};
+
+// The same for records that are only looked at, one after the other, without their relations.
+// Nothing is locked: what others change in the next moment may be missed.
+class LookingAhead {
+ public:
+  // Once the first of the records is loaded; the others are those behind it.
+  void Ask(std::span<const int32_t> records, int16_t table);
+
+ private:
+  size_t fLeft = 0;  // that have been asked for
+  AskingPace fPace;
+};
 
 }  // namespace zv

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -10,6 +11,7 @@
 #include "data/records/named_sets.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
+#include "data/records/records_ahead.h"
 #include "data/records/selection.h"
 #include "data/records/selection_columns.h"
 #include "data/structure/tables.h"
@@ -181,8 +183,10 @@ std::optional<std::vector<int32_t>> FindByLoading(Handle formula, TableState& st
                                                   QueryRange range) {
   const auto records = RecordsToTest(state, range);
   if (!records) return {};
-  return FindRecords(formula, state, *records, [&](int32_t, int32_t record) {
+  LookingAhead ahead;
+  return FindRecords(formula, state, *records, [&](int32_t position, int32_t record) {
     LoadToLook(state, record);
+    ahead.Ask(std::span(*records).subspan(position), state.table);
     return true;
   });
 }
