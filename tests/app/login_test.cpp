@@ -4,6 +4,7 @@
 #include "lang/interp/process/task_user.h"
 #include "net/link/connect_flow.h"
 #include "platform/ui/sound.h"
+#include "platform/ui/ui_test.h"
 #include "tests/app/program_fixture.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/lang/interp/run/test_methods.h"
@@ -133,6 +134,23 @@ TEST_F(LoginTest, ChangesTheUserOnlyWithThePassword) {
     EXPECT_EQ(DeleteUserAndToken(9), kNoSuchUserError);
     EXPECT_EQ(DeleteUserAndToken(3), 0);
     EXPECT_FALSE(GetTokenForUserName("Ann", ScramblePasswordText("pear")));
+  });
+  EXPECT_TRUE(gOpened);
+}
+
+TEST_F(LoginTest, TellsADeletedUserWhyHisNewProcessesReachNothing) {
+  Open(kWithPasswords, {{"Ann", "pear"}}, [] {
+    auto& user = CurrentTaskUser()->userToken;
+    const auto ann = user;
+    const auto designer = GetTokenForUserName("Designer", ScramblePasswordText("secret"));
+    ASSERT_TRUE(SetProcessUserToken(designer, TokenUse::kForAll));
+    EXPECT_EQ(DeleteUserAndToken(3), 0);
+    user = ann;  // as in a client that hasn't heard of it
+    UiAnswer("alert", "1");
+    StartProcess({.main = [] {}, .name = "Other", .ownConnection = true});
+    WaitYielding([] { return !IsProcessInUse(2); }, 600);
+    std::string answer;
+    EXPECT_FALSE(UiTakeAnswer("alert", answer)) << "no alert was shown";
   });
   EXPECT_TRUE(gOpened);
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <tuple>
 
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/plugin_host.h"
@@ -10,8 +9,11 @@
 #include "net/link/process_status.h"
 #include "net/link/request_link.h"
 #include "net/link/server_session.h"
+#include "net/protocol/result_codes.h"
 #include "platform/files/resources.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -73,11 +75,19 @@ void TellOfStart(TaskUser& user) {
   gPluginHost.Broadcast(kProcessStartsMessage);
 }
 
+// Somebody has deleted the user, or changed the password, since the program logged in.
+void TellOfRefusedUser(const TaskUser& user) {
+  constexpr int16_t kLinkTexts = 305, kLogInAgain = 25;
+  const bool isRefused = GetLastRequestError() == ServerResult::kWrongPassword;
+  if (isRefused && user.link.alertsAllowed)
+    StandardAlertMessage(GetIndexedString(kLinkTexts, kLogInAgain));
+}
+
 // False: the process was to have one and has none.
 bool OpenConnectionOf(const TaskUser& user) {
   if (!user.opensConnection) return true;
   if (OpenServerConnection(gCurrentServer.address) != 0) return false;
-  std::ignore = SendClientIdentity();  // without a user, the server refuses what follows
+  if (!SendClientIdentity()) TellOfRefusedUser(user);  // the server refuses what follows
   return true;
 }
 
