@@ -27,6 +27,7 @@
 #include "net/link/connect_flow.h"
 #include "net/link/database_steps.h"
 #include "net/link/link_host.h"
+#include "net/link/network_alert.h"
 #include "net/link/server_session.h"
 #include "platform/files/catalog.h"
 #include "platform/files/process.h"
@@ -61,7 +62,9 @@ bool ShowsForm(ProcessNumber process) {
 void RequestQuit() {
   if (!IsProcessInUse(kApplicationProcessNumber)) return QuitSession();
   const ProcessNumber front = GetFrontProcessNumber();
-  PostProcessMessage(ShowsForm(front) ? front : kApplicationProcessNumber, kQuitMessage);
+  const ProcessNumber asked = ShowsForm(front) ? front : kApplicationProcessNumber;
+  const bool canAnswer = GetProcessState(asked) == kProcessWaitsForEvent;
+  if (canAnswer || !GiveUpSilentServer(asked)) PostProcessMessage(asked, kQuitMessage);
 }
 
 // The process that noticed it ends at once; the main loop takes down the rest.

@@ -160,6 +160,26 @@ TEST(Acceptance, ALostServerIsReportedOnce) {
   ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
 }
 
+// He is asked about what he has typed, though the program still waits for the answer.
+TEST(Acceptance, AUserCanQuitWhileTheServerIsSilent) {
+  SampleServer server;
+  const char script[] = R"(
+    wait "Companies: 120 of 120"
+    click obj "Name" 1 x2
+    click obj "Name"
+    type "North"
+    pause
+    click obj "bOK"
+    quit 400
+    click obj "bquit"
+    click obj "yes"
+    idle 300
+    wait "the program has not ended"
+  )";
+  ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Freeze(); }));
+  server.Kill();  // it hears no request to end
+}
+
 TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
   std::ofstream(TestHomeFolder() + "/add.txt") << "Add record([Companies])\n";
   ServerProcess server(PrepareSample() + "method \"Add\" from add.txt\n");
@@ -184,7 +204,6 @@ TEST(Acceptance, WhatWasTypedSurvivesALostServer) {
     type "Baker"
     pause
     click obj "bOK"
-    click obj "bcopy"
     click obj "bretry"
     wait "Companies: 120 of 120"
     png again.png

@@ -111,6 +111,8 @@ void ServerProcess::Stop() {
   fProcess = -1;
 }
 
+void ServerProcess::Freeze() { kill(fProcess, SIGSTOP); }
+
 void ServerProcess::Kill() {
   if (fProcess < 0) return;
   kill(fProcess, SIGKILL);

@@ -25,6 +25,7 @@ class ServerProcess {
 
   void Kill();     // at once, without a chance to write anything
   void Restart();  // at the same port, with what was written
+  void Freeze();   // it lives, and says nothing more
   void Stop();     // in order
 
   // Once it has stopped: its records as text, and what it has written about its requests, if one of

@@ -90,6 +90,13 @@ bool IsTransferOf(const NetworkCallBlock& call, intptr_t session) {
   return call.session == session && (call.selector == kZvNetSend || call.selector == kZvNetReceive);
 }
 
+void BeginToClose(ZvNetSelector closer, intptr_t session, int16_t component) {
+  auto closing = std::make_unique<HeldNetworkCall>(closer, component);
+  closing->block.session = session;
+  closing->Call();
+  if (closing->IsPending()) Abandoned().push_back(std::move(closing));
+}
+
 void FinishAbandonedCalls() {
   if (Abandoned().empty()) return;
   for (std::unique_ptr<HeldNetworkCall>& call : std::exchange(Abandoned(), {})) {
@@ -131,10 +138,7 @@ bool HeldNetworkCall::WaitForNetworkCall() {
 }
 
 void HeldNetworkCall::CloseSession() const {
-  auto closing = std::make_unique<HeldNetworkCall>(CloserOf(block.selector), fComponent);
-  closing->block.session = block.session;
-  closing->Call();
-  if (closing->IsPending()) Abandoned().push_back(std::move(closing));
+  BeginToClose(CloserOf(block.selector), block.session, fComponent);
 }
 
 void HeldNetworkCall::ReleaseAllOf(ProcessNumber) {
@@ -172,6 +176,10 @@ int32_t FinishAbandonedCall(intptr_t session) {
   Abandoned().erase(call);
   held->WaitForNetworkCall();
   return held->block.result;
+}
+
+void GiveUpNetworkSession(intptr_t session, int16_t component) {
+  BeginToClose(kZvNetCloseSession, session, component);
 }
 
 void CallNetworkComponent(NetworkCallBlock& call, int16_t component) {

@@ -39,6 +39,9 @@ class NetworkCall {
 // else its result.
 int32_t FinishAbandonedCall(intptr_t session);
 
+// Ends a session with a server and whoever waits for it, and doesn't wait itself.
+void GiveUpNetworkSession(intptr_t session, int16_t component);
+
 // Pending calls go on only while their component gets time: the main loop gives it some in every
 // pass, and so must everybody who waits without yielding.
 enum NetworkIdleResult : int16_t {

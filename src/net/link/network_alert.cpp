@@ -12,7 +12,9 @@
 #include "net/link/link_host.h"
 #include "net/link/registered_client.h"
 #include "net/link/request_link.h"
+#include "net/link/server_connection.h"
 #include "net/link/server_session.h"
+#include "platform/base/clock.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/structure_calls.h"
@@ -28,10 +30,17 @@ constexpr int16_t kTexts = 305, kIsCopied = 21, kNoAnswer = 22, kCopyFirst = 24;
 
 ProcessLock gAlert;  // one on the screen at a time
 
-bool CopyText(const std::string& text) {
-  ClearClipboard();
-  return PutClipboardData(static_cast<int32_t>(text.size()), "TEXT"_4, text.data()) == 0;
-}
+// What the user could not save. It goes with the session.
+struct UnsavedText {
+  const std::string text = gLinkHost.TextOfOpenRecords();
+  bool isCopied = text.empty();
+
+  bool Copy() {
+    ClearClipboard();
+    isCopied = PutClipboardData(static_cast<int32_t>(text.size()), "TEXT"_4, text.data()) == 0;
+    return isCopied;
+  }
+};
 
 enum class Answer {
   kGoOn,  // without the process
@@ -40,37 +49,41 @@ enum class Answer {
   kIsConnected,  // with all sessions
 };
 
-Answer AskOnce(int32_t error, bool isGone, const std::string& unsaved) {
+Answer AskOnce(int32_t error, bool isGone, UnsavedText& unsaved) {
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open("alertrequest", nullptr);
   if (!dialog) return Answer::kGoOn;
   dialog->SetText("mess0", std::to_string(error));
   dialog->Enable(kGoOnButton, !isGone);
   dialog->Show(kRetryButton, isGone);
-  dialog->Show(kCopyButton, !unsaved.empty());
-  if (!unsaved.empty()) dialog->SetText(kNews, GetIndexedString(kTexts, kCopyFirst));
+  dialog->Show(kCopyButton, !unsaved.text.empty());
+  if (!unsaved.isCopied) dialog->SetText(kNews, GetIndexedString(kTexts, kCopyFirst));
   PStr<31> hit;
   while (dialog->Step(hit)) {
     if (hit == kQuitButton) return Answer::kQuit;
-    if (hit == kCopyButton && CopyText(unsaved))
+    if (hit == kCopyButton && unsaved.Copy())
       dialog->SetText(kNews, GetIndexedString(kTexts, kIsCopied));
     if (hit != kRetryButton) continue;
     if (gCurrentServer.reconnects && ReconnectToServer(gCurrentServer.address))
       return Answer::kIsConnected;
-    if (ChooseCurrentServerAgain()) return Answer::kReopen;
+    if (ChooseCurrentServerAgain()) {
+      if (!unsaved.isCopied) unsaved.Copy();
+      return Answer::kReopen;
+    }
     dialog->SetText(kNews, GetIndexedString(kTexts, kNoAnswer));
   }
   return Answer::kGoOn;
 }
 
-// Escape leads out, too, but with the process goes what the user has typed.
+// Quit and Escape lead out, but with the process goes what the user has typed.
 Answer AskHowToGoOn(int32_t error) {
   constexpr int kMostTimes = 100;  // where no dialog can be shown, each counts as cancelled
   const bool isGone = error == kZvNetNoSession || error == kZvNetConnectionLost;
-  const std::string unsaved = gLinkHost.TextOfOpenRecords();
+  UnsavedText unsaved;
   Answer answer = Answer::kGoOn;
   for (int times = 0; times < kMostTimes; ++times) {
     answer = AskOnce(error, isGone, unsaved);
-    const bool dropsText = answer == Answer::kGoOn && isGone && !unsaved.empty();
+    const bool leaves = answer == Answer::kQuit || (answer == Answer::kGoOn && isGone);
+    const bool dropsText = leaves && !unsaved.isCopied;
     if (!dropsText || gProcesses.MustStop() || ConfirmDialog(nullptr)) break;
   }
   return answer;
@@ -117,6 +130,17 @@ void ReportRequestError(int32_t error) {
     gAlert.Give();
   }
   gLinkHost.AdjustProcessNesting(0, true);
+}
+
+bool GiveUpSilentServer(ProcessNumber process) {
+  constexpr uint32_t kPatience = 5 * kTicksPerSecond;
+  std::shared_ptr<ServerConnection> used = gLinkHost.Application().connection;
+  gLinkHost.ForEach([&](const LinkState& state) {
+    if (state.process == process && state.connection) used = state.connection;
+  });
+  if (!used || used->WaitingTicks() < kPatience) return false;
+  used->GiveUp();
+  return true;
 }
 
 void InstallRequestLink() {

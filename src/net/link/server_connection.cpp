@@ -9,6 +9,7 @@
 #include "net/components/server_calls.h"
 #include "net/link/request_link.h"
 #include "net/link/server_messages.h"
+#include "platform/base/clock.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/swap_templates.h"
 
@@ -50,7 +51,17 @@ void* ServerConnection::Incoming::Room() const { return fHandle ? *fHandle : fSp
 ServerConnection::ServerConnection(intptr_t session, intptr_t line, int16_t component)
     : fSession(session), fLine(line), fComponent(component) {}
 
-ServerConnection::~ServerConnection() { CloseNetworkSession(fSession, fComponent); }
+ServerConnection::~ServerConnection() {
+  if (!fIsGivenUp) CloseNetworkSession(fSession, fComponent);
+}
+
+uint32_t ServerConnection::WaitingTicks() const {
+  return fIsMoving ? TickCount() - fMovingSince : 0;
+}
+
+void ServerConnection::GiveUp() {
+  if (!std::exchange(fIsGivenUp, true)) GiveUpNetworkSession(fSession, fComponent);
+}
 
 int16_t ServerConnection::ReceiveFirstWord(int16_t& word) {
   const int16_t error = Receive(fAnswer.data(), sizeof fAnswer);
@@ -149,6 +160,7 @@ void ServerConnection::BeginReply(RequestCode request) {
 
 int16_t ServerConnection::Advance() {
   fIsMoving = true;
+  fMovingSince = TickCount();
   const int16_t error = Transfer();
   fIsMoving = false;
   if (error == 0) return Arrived();

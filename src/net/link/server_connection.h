@@ -82,6 +82,11 @@ class ServerConnection {
   const std::vector<int32_t>& Results() const { return fResults; }
   OwnedHandle TakeValues() { return fValues.TakeHandle(); }
 
+  // How long its user has waited for the server to take or send something.
+  uint32_t WaitingTicks() const;
+  // He waits no longer, and the connection counts as lost.
+  void GiveUp();
+
   int16_t Failure() const { return fFailure; }  // of the network
   void ForgetFailure() { fFailure = 0; }        // it is back
 
@@ -157,7 +162,9 @@ class ServerConnection {
 
   Step fStep = Step::kNone;
   bool fIsMoving = false;  // the step's bytes are on their way
-  int16_t fFailure = 0;    // of the network; nothing more can be exchanged
+  uint32_t fMovingSince = 0;
+  bool fIsGivenUp = false;
+  int16_t fFailure = 0;  // of the network; nothing more can be exchanged
 
   RequestRow fRequest;
   std::array<char, kMessageHeaderSize> fHeaderBytes{};

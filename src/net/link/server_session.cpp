@@ -136,7 +136,7 @@ int16_t Introduce(LinkState& process, IdentityReply& server) {
   connection.TakeNew(process);
   if (const int16_t error = ReadFirstWord(*connection); error != 0) return error;
   const ServerReply reply = SendIdentity(connection, Identity(process, kClientKind, {}));
-  if (!reply.HasBody()) return kWrongVersionError;
+  if (!reply.HasBody()) return reply.Error() != 0 ? reply.Error() : kWrongVersionError;
   server = ReadIdentityReply(reply.Reader());
   connection->SetBodyMask(server.bodyMask);
   connection->isIdentified = true;

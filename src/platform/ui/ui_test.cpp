@@ -20,7 +20,8 @@
 //   tree out.txt           windows, menus and controls as text
 //   handles out.txt        how many are left beside resources, when the program has ended
 //   clock virtual          time passes only while the program waits
-//   quit                   as if the user closed the program's window
+//   quit [700]             as if the user closed the program's window; after so many ticks, also
+//                          while the program waits for somebody else
 #include "platform/ui/ui_test.h"
 
 #include <unistd.h>
@@ -59,6 +60,7 @@ struct Step {
   std::function<bool()> play;    // false: not yet
   uint32_t delay = 0;            // ticks after the step before
   uint32_t limit = kLimitTicks;  // to be played in
+  bool waitsForRest = true;
 };
 
 struct Script {
@@ -119,7 +121,7 @@ bool Feed() {
     Fail("\"" + next.name + "\" found no rest or nothing to act on");
     return false;
   }
-  if (!atRest) return false;
+  if (!atRest && next.waitsForRest) return false;
   const Step step = std::move(gScript.steps.front());
   gScript.steps.pop_front();
   if (!step.play()) {
@@ -492,7 +494,12 @@ const std::map<std::string, Command, std::less<>>& Commands() {
       {"handles", [](Words& w) { CountHandlesAtExit(w.Next()); }},
       {"clock", [](Words&) { TestClock(); }},
       {"quit",
-       [](Words&) { AddAction("quit", [] { HostPostInput({.kind = HostInputKind::kQuit}); }); }},
+       [](Words& w) {
+         const uint32_t delay = w.More() ? static_cast<uint32_t>(w.Number()) : 0;
+         AddAction(
+             "quit", [] { HostPostInput({.kind = HostInputKind::kQuit}); }, delay);
+         gScript.steps.back().waitsForRest = delay == 0;
+       }},
   };
   return commands;
 }

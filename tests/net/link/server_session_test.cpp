@@ -149,27 +149,36 @@ TEST_F(ServerSessionTest, UserIsAskedOnceWhenTheServerIsGone) {
   EXPECT_EQ(alerts, 2);
 }
 
-// Escape, until the second question.
-struct Cancelled final : Dialog {
+// Leaves the alert with Escape or a button, until the second question.
+struct Leaving final : Dialog {
   void SetText(const char*, PView) override {}
   PStr<255> GetText(const char*) override { return {}; }
   void SetLong(const char*, int32_t) override {}
   int32_t GetLong(const char*) override { return 0; }
   void Enable(const char*, bool) override {}
-  bool Step(PStr<31>&) override { return false; }
+  bool Step(PStr<31>& hit) override {
+    hit = button;
+    return !hit.IsEmpty() && opened.back() == "alertrequest";
+  }
   bool WasCancelled() override { return opened.size() < 4; }
   static inline std::vector<std::string> opened;
+  static inline const char* button;
 };
 
-TEST_F(ServerSessionTest, EscapeDropsWhatWasTypedOnlyAfterAQuestion) {
+TEST_F(ServerSessionTest, WhatWasTypedIsDroppedOnlyAfterAQuestion) {
   gLinkHost.TextOfOpenRecords = [] { return std::string("typed"); };
   gDialogHost.Open = [](const char* form, WindowRef) -> std::unique_ptr<Dialog> {
-    Cancelled::opened.emplace_back(form);
-    return std::make_unique<Cancelled>();
+    Leaving::opened.emplace_back(form);
+    return std::make_unique<Leaving>();
   };
-  ReportRequestError(kZvNetConnectionLost);
-  EXPECT_EQ(Cancelled::opened,
-            (std::vector<std::string>{"alertrequest", "areyousur", "alertrequest", "areyousur"}));
+  for (const char* button : {"", "bquit"}) {
+    Leaving::button = button;
+    Leaving::opened.clear();
+    ReportRequestError(kZvNetConnectionLost);
+    EXPECT_EQ(Leaving::opened,
+              (std::vector<std::string>{"alertrequest", "areyousur", "alertrequest", "areyousur"}))
+        << button;
+  }
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "net/link/network_alert.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_region.h"
 #include "platform/ui/sound.h"
@@ -172,6 +173,10 @@ bool StopsEventMethod(const EventRecord& event) {
          (CharacterOf(event) & 0xDF) == 8;
 }
 
+bool IsQuitKey(const EventRecord& event) {
+  return HasAll(event, kCommandModifier) && (CharacterOf(event) | 0x20) == 'q';
+}
+
 ProcessNumber RouteKey(const EventRecord& event) {
   if (event.what == kKeyDown) NoteTypedKey(CharacterOf(event));
   const bool isExplorerKey = KeyCodeOf(event) == kF9KeyCode && HasAll(event, kShiftModifier) &&
@@ -181,7 +186,11 @@ ProcessNumber RouteKey(const EventRecord& event) {
     return 0;
   }
   if (CharacterOf(event) == kEscapeCharacter && HasAll(event, kControlModifier)) return 0;
-  if (!gRouter.eventCall) return OwnerOrFirst(GetEventTargetWindow(event));
+  if (!gRouter.eventCall) {
+    const ProcessNumber owner = OwnerOrFirst(GetEventTargetWindow(event));
+    const bool isHeard = !IsQuitKey(event) || GetProcessState(owner) != kProcessWaitsForIO;
+    return isHeard || !GiveUpSilentServer(owner) ? owner : 0;
+  }
   if (!StopsEventMethod(event)) return gRouter.eventCall;
   gRouter.eventMethodStopped = true;
   gRouter.eventCall = 0;
