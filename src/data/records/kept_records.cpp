@@ -1,21 +1,147 @@
 #include "data/records/kept_records.h"
 
+#include <algorithm>
+#include <span>
+#include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
 #include "data/records/form_settings.h"
+#include "data/records/named_selections.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
+#include "data/records/record_stream.h"
+#include "data/records/related_records.h"
+#include "data/records/transaction.h"
 #include "data/structure/tables.h"
+#include "toolbox/core/processes.h"
 
 namespace zv {
 namespace {
 
+// A kept copy whose original was saved meanwhile.
+struct SavedCopy {
+  int16_t table = 0;
+  uint16_t serial = 0;     // of its buffer
+  bool isForGood = false;  // else a transaction may take it back
+};
+PerProcess<std::vector<SavedCopy>> gSavedCopies;
+
+// A selection of the server holds it, and is told its lasting number.
+struct FollowedRecord {
+  int16_t table = 0;
+  int32_t record = 0;
+  std::string selection;
+};
+PerProcess<std::vector<FollowedRecord>> gFollowedRecords;
+
+// A selection while a method may select other records.
+struct KeptSelection {
+  int16_t table = 0;
+  std::string copy;  // has this name
+  int32_t position = 0;
+  int32_t selectionChanges = 0;  // until then
+  bool hasRecord = false;
+  bool isForRecord = false;  // of another table, see SelectedForRecords
+};
+PerProcess<std::vector<std::vector<KeptSelection>>> gKeptSelections;  // the innermost last
+
 bool IsCopyOf(const SetAsideTable& one, const TableState& state) {
   return one.table == state.table && one.record.buffer && state.buffer &&
          one.record.buffer->serial == state.buffer->serial;
+}
+
+bool IsSaved(const SetAsideTable& one) {
+  return std::ranges::any_of(*gSavedCopies, [&](const SavedCopy& saved) {
+    return saved.table == one.table && saved.serial == one.record.buffer->serial;
+  });
+}
+
+void ForEachAside(const auto& visit) {
+  for (SetAsideRecords& aside : gRecordHost.Current().setAside)
+    for (SetAsideTable& one : aside.tables) visit(one);
+}
+
+KeptSelection KeepSelection(const TableState& state) {
+  KeptSelection kept{.table = state.table,
+                     .copy = NewSelectionName(),
+                     .position = state.position,
+                     .selectionChanges = state.selectionChanges,
+                     .hasRecord = state.isLoaded,
+                     .isForRecord = SelectedForRecords().Has(state.table)};
+  std::ignore = CopyNamedSelection(kept.copy, state.table);
+  return kept;
+}
+
+void BringBackSelection(const KeptSelection& kept) {
+  TableState& state = *StateOfTable(kept.table);
+  const bool isOther = state.selectionChanges != kept.selectionChanges;
+  if (isOther) std::ignore = SelectNamedRecords(kept.copy);
+  if (isOther && kept.isForRecord) SelectedForRecords().Add(kept.table);
+  std::ignore = ClearNamedSelection(kept.copy);
+  if (!kept.hasRecord) UnloadCurrentRecord(kept.table);
+  state.position = kept.position;
+}
+
+// The method may have saved the same record. If it has deleted that, saving it will say so.
+void ReadAgain(TableState& state) {
+  if (state.isModified || state.record < 0) return;
+  CurrentRecord before = std::exchange(static_cast<CurrentRecord&>(state), {});
+  state.changeCount = before.changeCount;
+  LoadRecord(before.record, state.table);
+  if (!state.isLoaded) static_cast<CurrentRecord&>(state) = std::move(before);
+}
+
+// Where a method has loaded others.
+void BringBackRecords(RecordState& records) {
+  std::vector<SetAsideTable>& tables = records.setAside.back().tables;
+  std::erase_if(tables, [&](const SetAsideTable& one) {
+    TableState& state = *StateOfTable(records, one.table);
+    if (!IsCopyOf(one, state)) return false;
+    state.isModified |= one.record.isModified && !IsSaved(one);
+    return true;
+  });
+  std::vector<int16_t> changed;
+  for (SetAsideTable& one : tables) {
+    const TableState& state = *StateOfTable(records, one.table);
+    one.selection = state;  // which the server has now
+    one.record.isModified &= !IsSaved(one);
+    one.record.buffer->serial = NextRecordBufferSerial();
+    one.subtableChanges = GetSubtableChangeCounts(*state.forms);
+    one.record.changeCount = state.changeCount + 2;  // unloading what is there counts, too
+    changed.push_back(one.table);
+  }
+  BringBackTables(records);
+  for (const int16_t table : changed) {
+    ResetSubtableCaches(GetTable(table));
+    ReadAgain(*StateOfTable(records, table));
+  }
+}
+
+int32_t LastingNumber(const SetAsideTable& one) {
+  const auto followed = std::ranges::find_if(*gFollowedRecords, [&](const FollowedRecord& record) {
+    return record.table == one.table && record.record == one.record.record;
+  });
+  if (followed == gFollowedRecords->end()) return kNewRecord;
+  const auto numbers = GetSelectionRecordNumbers(one.table, followed->selection);
+  return numbers && numbers->size() == 1 ? numbers->front() : kNewRecord;
+}
+
+// Changed or not: no two records share the value of a unique field.
+bool IsSameRecord(TableDefinition definition, RecordBuffer& before, RecordBuffer& now) {
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    if (!(definition.Field(field).attributes & kFieldUnique)) continue;
+    TypedValue old, current;
+    GetRecordFieldValue(definition, &before, field, old);
+    GetRecordFieldValue(definition, &now, field, current);
+    if (HaveSameValue(old, current)) return true;
+  }
+  ByteWriter old, current;
+  return WriteRecordStream(definition, before, old) == 0 &&
+         WriteRecordStream(definition, now, current) == 0 && old.View() == current.View();
 }
 
 }  // namespace
@@ -35,49 +161,70 @@ std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state) {
                        .lockedByOther = state.lockedByOther};
 }
 
-KeptRecords::KeptRecords() : fRecords(gRecordHost.Current()) {
+void TakeCurrentLockBack(int16_t table) {
+  TableState* state = StateOfTable(table);
+  if (!state || !state->isLoaded || !state->withoutLock || state->isReadOnly || state->record < 0)
+    return;
+  const std::unique_ptr<RecordBuffer> before = std::move(state->buffer);
+  LoadRecord(state->record, table);
+  const TableDefinition definition = GetTable(table);
+  if (before && state->buffer && !IsSameRecord(definition, *before, *state->buffer))
+    UnloadCurrentRecord(table);
+}
+
+KeptRecords::KeptRecords()
+    : fRecords(gRecordHost.Current()), fWasInTransaction(fRecords.inTransaction) {
   SetAsideRecords aside{.tables = {}, .leftChanged = std::exchange(fRecords.leftChanged, {})};
+  std::vector<KeptSelection> selections;
   for (const auto& state : fRecords.tables) {
+    if (state->selectionCount > 0) selections.push_back(KeepSelection(*state));
     std::optional<CurrentRecord> copy = CopyCurrentRecord(*state);
     if (!copy) continue;
     copy->buffer->serial = state->buffer->serial;  // as long as they are the same record
     aside.tables.push_back({.table = state->table, .record = std::move(*copy)});
   }
   fRecords.setAside.push_back(std::move(aside));
+  gKeptSelections->push_back(std::move(selections));
 }
 
 KeptRecords::~KeptRecords() {
   if (fRecords.setAside.empty()) return;  // the process is ending
-  std::vector<SetAsideTable>& tables = fRecords.setAside.back().tables;
-  std::erase_if(tables, [this](const SetAsideTable& one) {
-    return IsCopyOf(one, *StateOfTable(fRecords, one.table));
-  });
-  std::vector<int16_t> changed;
-  for (SetAsideTable& one : tables) {
-    const TableState& state = *StateOfTable(fRecords, one.table);
-    one.selection = state;  // which the server has now
-    one.record.buffer->serial = NextRecordBufferSerial();
-    one.subtableChanges = GetSubtableChangeCounts(*state.forms);
-    one.record.changeCount = state.changeCount + 2;  // unloading what is there counts, too
-    changed.push_back(one.table);
-  }
-  BringBackTables(fRecords);
-  for (const int16_t table : changed) {
-    const TableState& state = *StateOfTable(fRecords, table);
-    ResetSubtableCaches(GetTable(table));
-    // The method may have saved the same record.
-    if (!state.isModified && state.record >= 0) LoadRecord(state.record, table);
-  }
+  if (fRecords.inTransaction && !fWasInTransaction) CancelTransaction();
+  BringBackRecords(fRecords);
+  for (const KeptSelection& one : gKeptSelections->back()) BringBackSelection(one);
+  gKeptSelections->pop_back();
+  if (gKeptSelections->empty()) gSavedCopies->clear();
 }
 
 void NoteRecordSaved(const TableState& state) {
-  for (SetAsideRecords& aside : gRecordHost.Current().setAside) {
-    for (SetAsideTable& one : aside.tables) {
-      if (!IsCopyOf(one, state)) continue;
-      one.record.record = state.record;
-      one.record.isModified = false;
-    }
-  }
+  const bool isForGood = !gRecordHost.Current().inTransaction;
+  ForEachAside([&](SetAsideTable& one) {
+    if (!IsCopyOf(one, state)) return;
+    one.record.record = state.record;
+    if (!IsSaved(one)) gSavedCopies->push_back({one.table, state.buffer->serial, isForGood});
+  });
+}
+
+void FollowKeptRecords() {
+  ForEachAside([](const SetAsideTable& one) {
+    const int32_t record = one.record.record;
+    if (record < kFirstTransactionRecord) return;
+    gFollowedRecords->push_back({one.table, record, NewSelectionName()});
+    std::ignore =
+        RecordNumbersToSelectionOrSet(one.table, gFollowedRecords->back().selection,
+                                      RecordNumberTarget::kNamedSelection, std::span(&record, 1));
+  });
+}
+
+void SettleKeptRecords(bool isStored) {
+  ForEachAside([&](SetAsideTable& one) {
+    if (one.record.record >= kFirstTransactionRecord)
+      one.record.record = isStored ? LastingNumber(one) : kNewRecord;
+  });
+  for (const FollowedRecord& one : std::exchange(*gFollowedRecords, {}))
+    std::ignore = ClearNamedSelection(one.selection);
+  if (!isStored) std::erase_if(*gSavedCopies, [](const SavedCopy& one) { return !one.isForGood; });
+  for (SavedCopy& one : *gSavedCopies) one.isForGood = true;
 }
 
 }  // namespace zv

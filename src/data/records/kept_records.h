@@ -10,8 +10,13 @@ namespace zv {
 // With its changes. None: there is no record, or no memory for it.
 std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state);
 
-// While a method runs beside a form that waits. It works on the form's records, and may save them;
-// where it has loaded others, those of the form come back. No record loses its lock.
+// Goes on with a record that ReleaseCurrentLock has left to others, as it is by now. Where they
+// have deleted it there is no current record, even if its number belongs to another one.
+void TakeCurrentLockBack(int16_t table);
+
+// While a method runs beside a form that waits. It works on the form's records, and may save them.
+// At its end the form finds its records, selections and places in them again, and no transaction
+// that the method has forgotten. No record loses its lock.
 class KeptRecords {
  public:
   KeptRecords();
@@ -21,9 +26,15 @@ class KeptRecords {
 
  private:
   RecordState& fRecords;
+  const bool fWasInTransaction;
 };
 
 // For those who save the current record: kept copies of it are not to be saved again.
 void NoteRecordSaved(const TableState& state);
+
+// For those who end a transaction in which records were saved that have kept copies. New ones get
+// their lasting numbers; what isn't stored in the end counts as never saved.
+void FollowKeptRecords();  // before it is validated
+void SettleKeptRecords(bool isStored);
 
 }  // namespace zv

@@ -33,6 +33,8 @@ int16_t StoreSelection(RequestCode request, PView name, int16_t table) {
   return error;
 }
 
+int32_t gLastTemporary = 0;
+
 std::string TemporaryName(int32_t number) { return std::to_string(number) + "zzsel"; }
 
 }  // namespace
@@ -52,7 +54,7 @@ int16_t ClearNamedSelection(PView name) {
   return DatabaseErrorValue() = sendxrequest(req_killselect, BytesOf(body)).Error();
 }
 
-int16_t UseNamedSelection(PView name) {
+int16_t SelectNamedRecords(PView name) {
   const SelectionName body(name, 0);
   const ServerReply reply = sendxrequest(req_useselect, BytesOf(body));
   ByteReader reader = reply.Reader();
@@ -63,9 +65,15 @@ int16_t UseNamedSelection(PView name) {
   if (error != 0 || table == -1) return -1;
 
   RefreshTableCounts(table);
-  TableState* state = StateOfTable(table);
+  if (TableState* state = StateOfTable(table)) state->position = position;
+  return table;
+}
+
+int16_t UseNamedSelection(PView name) {
+  const int16_t table = SelectNamedRecords(name);
+  const TableState* state = StateOfTable(table);
   if (!state) return table;
-  state->position = position;
+  const int32_t position = state->position;
   if (position >= 0 && position < state->selectionCount)
     GotoRecordNumber(GetSelectedRecordNumber(position, table), table);
   else
@@ -73,9 +81,10 @@ int16_t UseNamedSelection(PView name) {
   return table;
 }
 
+std::string NewSelectionName() { return TemporaryName(++gLastTemporary); }
+
 int32_t SaveSelectionAsTemporary(int16_t table) {
-  static int32_t last = 0;
-  const int32_t number = ++last;
+  const int32_t number = ++gLastTemporary;
   std::ignore = CutNamedSelection(TemporaryName(number), table);  // coming back fails, too
   return number;
 }

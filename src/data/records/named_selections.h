@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "toolbox/core/pstring.h"
@@ -16,7 +17,12 @@ namespace zv {
 [[nodiscard]] int16_t CutNamedSelection(PView name, int16_t table);
 [[nodiscard]] int16_t ClearNamedSelection(PView name);
 // The table whose selection it is now; -1: there is none of that name, which has been reported.
+// The record at its place is loaded.
 [[nodiscard]] int16_t UseNamedSelection(PView name);
+// The same, but the table's current record stays.
+[[nodiscard]] int16_t SelectNamedRecords(PView name);
+
+std::string NewSelectionName();  // that nobody else uses
 
 // Puts a selection aside, under a number.
 int32_t SaveSelectionAsTemporary(int16_t table);

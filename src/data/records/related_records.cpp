@@ -21,21 +21,6 @@ constexpr int16_t kMaxDepth = 5;
 
 PerProcess<TableSet> gSelectedForRecords;
 
-bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
-  if (a.type != b.type) return false;
-  switch (a.type) {
-    case kZvAlpha: return AreTextsEqual(PView(a.alpha), PView(b.alpha));
-    case kZvReal: return RealsNearlyEqual(a.real, b.real);
-    case kZvDate: return EqualDates(a.date, b.date);
-    case kZvBoolean: return a.boolean == b.boolean;
-    case kZvInteger: return a.integer == b.integer;
-    case kZvLongint:
-    case kZvTime: return a.longint == b.longint;
-    case kZvInteger64: return a.integer64 == b.integer64;
-    default: return false;
-  }
-}
-
 void FollowToRecord(TableDefinition definition, RecordBuffer& buffer, int16_t field,
                     int16_t choiceSetting, LoadContext& context) {
   const RelatedField related = definition.Field(field).related;
@@ -100,6 +85,21 @@ void TakeEntry(const RelatedEntry& entry) {
 }
 
 }  // namespace
+
+bool HaveSameValue(const TypedValue& a, const TypedValue& b) {
+  if (a.type != b.type) return false;
+  switch (a.type) {
+    case kZvAlpha: return AreTextsEqual(PView(a.alpha), PView(b.alpha));
+    case kZvReal: return RealsNearlyEqual(a.real, b.real);
+    case kZvDate: return EqualDates(a.date, b.date);
+    case kZvBoolean: return a.boolean == b.boolean;
+    case kZvInteger: return a.integer == b.integer;
+    case kZvLongint:
+    case kZvTime: return a.longint == b.longint;
+    case kZvInteger64: return a.integer64 == b.integer64;
+    default: return false;
+  }
+}
 
 TableSet& SelectedForRecords() { return *gSelectedForRecords; }
 

@@ -27,6 +27,9 @@ void KeepChangedRecord(TableState& state);
 // The form has come back to it. False: it is none of those.
 bool TakeBackChangedRecord(TableState& state, int32_t record);
 
+bool HaveSameValue(const TypedValue& a,
+                   const TypedValue& b);  // false for texts and all larger ones
+
 // The tables whose selections came with the record of another table, or were made by its form.
 TableSet& SelectedForRecords();
 

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "data/records/kept_records.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
 #include "data/records/user_set.h"
@@ -30,6 +31,7 @@ void EndTransaction(RecordState& records) {
 // What the server says, and the records have the numbers that it leaves them with. Nothing: it did
 // not answer.
 std::optional<int32_t> SendValidation(RecordState& records) {
+  FollowKeptRecords();
   ByteWriter body(ServerByteOrder());
   body.U32(kValidationMark);
   for (const auto& state : records.tables) {
@@ -49,6 +51,7 @@ void Cancel(RecordState& records) {
   for (const auto& state : records.tables) {
     if (state->record >= kFirstTransactionRecord) state->record = kNewRecord;
   }
+  SettleKeptRecords(false);
 }
 
 }  // namespace
@@ -89,6 +92,7 @@ bool ValidateTransaction() {
   } else if (const std::optional<int32_t> answer = SendValidation(records)) {
     result = *answer;
     EndTransaction(records);
+    SettleKeptRecords(result == 0);
   } else {
     result = GetLastRequestError() ? GetLastRequestError() : OSErr{kMemoryFull};
     Cancel(records);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "data/records/current_record.h"
+#include "data/records/kept_records.h"
 #include "data/records/record_host.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/files/file_types.h"
@@ -82,9 +83,7 @@ void LendRecords() {
 // The next method may go on with them.
 void TakeRecordsBack() {
   if (!CurrentWebSession()->hasShownForm) return;
-  for (const auto& state : gRecordHost.Current().tables)
-    if (state->isLoaded && state->withoutLock && !state->isReadOnly && state->record >= 0)
-      LoadRecord(state->record, state->table);
+  for (const auto& state : gRecordHost.Current().tables) TakeCurrentLockBack(state->table);
 }
 
 bool HasChosenReply() {

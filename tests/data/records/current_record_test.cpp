@@ -81,6 +81,98 @@ TEST_F(CurrentRecordTest, WhatAMethodSavesBesideAFormIsNotSavedAgain) {
   }
   EXPECT_EQ(Text(kFirms, 2), "entered");
   EXPECT_TRUE(State(kFirms).isModified);
+  EXPECT_TRUE(UpdateRecord(kFirms));
+
+  {
+    const KeptRecords form;
+    EXPECT_TRUE(DeleteRecordOnServer(kFirms, State(kFirms).record, true));
+  }
+  EXPECT_EQ(Text(kFirms, 2), "entered");
+  EXPECT_FALSE(UpdateRecord(kFirms)) << "it can't be stored, and the form says so";
+}
+
+TEST_F(CurrentRecordTest, WhatAMethodTakesBackBesideAFormIsStillEntered) {
+  const auto enterNew = [] {
+    LoadRecord(kNewRecord, kFirms);
+    SetLongint(kFirms, 1, 4);
+    SetAlpha(kFirms, 2, "entered");
+  };
+  const auto saveInTransaction = [] {
+    EXPECT_TRUE(StartTransaction());
+    EXPECT_TRUE(SaveRecordAndSelect(kFirms));
+    LoadRecord(1, kFirms);
+  };
+  for (const int32_t record : {0, kNewRecord}) {
+    if (record == kNewRecord)
+      enterNew();
+    else
+      LoadRecord(record, kFirms);
+    SetAlpha(kFirms, 2, "entered");
+    for (const bool isForgotten : {false, true}) {
+      const KeptRecords form;
+      saveInTransaction();
+      if (!isForgotten) CancelTransaction();
+    }
+    EXPECT_FALSE(gRecordHost.Current().inTransaction);
+    EXPECT_EQ(State(kFirms).record, record);
+    EXPECT_EQ(Text(kFirms, 2), "entered");
+    EXPECT_TRUE(State(kFirms).isModified);
+  }
+  {
+    const KeptRecords form;
+    saveInTransaction();
+    LoadRecord(kNewRecord, kFirms);
+    SetLongint(kFirms, 1, 5);
+    EXPECT_TRUE(SaveCurrentRecord(kFirms));
+    EXPECT_TRUE(ValidateTransaction());
+    EXPECT_EQ(State(kFirms).record, 4);
+  }
+  EXPECT_EQ(State(kFirms).record, 3);
+  EXPECT_EQ(Text(kFirms, 2), "entered");
+  EXPECT_FALSE(State(kFirms).isModified) << "it is stored";
+  EXPECT_TRUE(UpdateRecord(kFirms));
+}
+
+TEST_F(CurrentRecordTest, WhatAMethodSelectsBesideAListIsGoneWithIt) {
+  SelectAllRecords(kFirms);
+  UnloadCurrentRecord(kFirms);
+  State(kFirms).position = 2;
+  {
+    const KeptRecords list;
+    EXPECT_EQ(State(kFirms).selectionCount, 3);
+    GotoRecordNumber(1, kFirms, true);
+  }
+  EXPECT_EQ(State(kFirms).selectionCount, 3);
+  EXPECT_EQ(GetSelectedRecordNumber(0, kFirms), 0);
+  EXPECT_EQ(State(kFirms).position, 2);
+  EXPECT_FALSE(State(kFirms).isLoaded) << "others may have it";
+}
+
+TEST_F(CurrentRecordTest, OthersWorkOnARecordThatWasReleased) {
+  OtherClient other;
+  const auto change = [&](const auto& setFields) {
+    LoadRecord(0, kFirms);
+    ReleaseCurrentLock(kFirms);
+    other.Do([&] {
+      LoadRecord(0, kFirms);
+      setFields();
+      EXPECT_TRUE(UpdateRecord(kFirms));
+      UnloadCurrentRecord(kFirms);
+    });
+  };
+  change([] { SetAlpha(kFirms, 2, "changed"); });
+  EXPECT_EQ(Text(kFirms, 2), "Rio");
+  TakeCurrentLockBack(kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "changed");
+  EXPECT_FALSE(State(kFirms).withoutLock);
+
+  // As if it had been deleted, and its number belonged to another one.
+  change([] {
+    SetLongint(kFirms, 1, 4);
+    SetAlpha(kFirms, 2, "another");
+  });
+  TakeCurrentLockBack(kFirms);
+  EXPECT_FALSE(State(kFirms).isLoaded);
 }
 
 TEST_F(CurrentRecordTest, OthersReadWhatIsLocked) {
