@@ -77,6 +77,7 @@ void VFormObject::SetEditText(const VString& text) {
   VFrameTextEdit* editor = GetEditFrame();
   if (!editor) return;
   const VNoDrawFrameTextEdit quiet(editor);
+  editor->Clear(true);  // a mask would keep what the new text is too short for
   editor->SetText(text);
 }
 
