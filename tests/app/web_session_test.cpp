@@ -120,13 +120,42 @@ TEST_F(WebSessionTest, KeepsTheRecordOfAFormWhileMethodsRunBesideIt) {
     EXPECT_EQ(Call(page, "Visit/once").body, "Firm 007");
     EXPECT_EQ(Call(page, "VisitOther").body, "Firm 008");
     EXPECT_EQ(Call(page, "Visit/twice").body, "Firm 007");
-    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Seven&ZvVar.bOK=OK").body, "OK 1");
+    const size_t notes = page.body.find("\r\n", page.body.find("\"ZvField-1-8\"")) + 2;
+    const std::string asShown = page.body.substr(notes, page.body.find("</TEXTAREA>") - notes);
+    EXPECT_NE(asShown.find("watchman."), asShown.npos) << asShown;
+    EXPECT_EQ(Post(fPort, ActionOf(page),
+                   "ZvField-1-2=Seven&ZvField-1-4=&ZvField-1-8=" + asShown + "&ZvVar.bOK=OK")
+                  .body,
+              "OK 1");
   });
   server.Stop();
   const std::string dump = server.Dump();
-  EXPECT_NE(dump.find("(7, \"Seven\""), dump.npos);
+  EXPECT_NE(dump.find("(7, \"Seven\", 1992-08-08, \"\", 11400, no"), dump.npos) << dump;
   EXPECT_NE(dump.find("watchman./once/twice\""), dump.npos) << dump;
   EXPECT_NE(dump.find("\"other\""), dump.npos) << dump;
+}
+
+TEST_F(WebSessionTest, KeepsAFormThatAnotherOneFollows) {
+  ServerProcess server(Sample(SampleMethods()));
+  const std::string kSeven = "ZvField-1-2=Seven&ZvField-1-6=on&ZvVar.bOK=OK";
+  Serve(server, [&](pid_t) {
+    const WebReply first = Open("/ZvMETHOD/Edit/7");
+    const WebReply second = Call(first, "Edit/8");
+    EXPECT_NE(second.body.find("Value=\"Firm 008\""), second.body.npos) << second.body;
+    const WebReply early = Post(fPort, ActionOf(first), kSeven);
+    EXPECT_NE(early.body.find("out of date"), early.body.npos) << early.body;
+    EXPECT_EQ(Post(fPort, ActionOf(second), "ZvField-1-2=Eight&ZvVar.bOK=OK").body, "OK 1");
+    // What was entered too early has come back.
+    const WebReply again = Get(fPort, Link(early, "href=\"", "/%23%23"));
+    for (const char* shown : {"Value=\"Seven\"", "is not stored yet"})
+      EXPECT_NE(again.body.find(shown), again.body.npos) << shown << again.body;
+    EXPECT_EQ(Post(fPort, ActionOf(Call(again, "Edit/9")), "ZvVar.bCancel=Cancel").body, "OK 0");
+    EXPECT_EQ(Post(fPort, ActionOf(again), kSeven).body, "OK 1") << "the page leads on again";
+  });
+  server.Stop();
+  const std::string dump = server.Dump();
+  for (const char* stored : {"(7, \"Seven\"", "(8, \"Eight\"", "(9, \"Firm 009\""})
+    EXPECT_NE(dump.find(stored), dump.npos) << stored;
 }
 
 TEST_F(WebSessionTest, ShowsWhatBecomesOfForeignCharacters) {
@@ -227,7 +256,7 @@ TEST_F(WebSessionTest, RepeatsTheReplyToALastButton) {
 }
 
 TEST_F(WebSessionTest, TurnsThePagesOfAListAndOpensItsRecords) {
-  ServerProcess server(Sample());
+  ServerProcess server(Sample(SampleMethods()));
   Serve(server, [&](pid_t) {
     const std::string kLink = " Href=\"";
     WebReply page = Open("/ZvMETHOD/WebList");
@@ -242,6 +271,7 @@ TEST_F(WebSessionTest, TurnsThePagesOfAListAndOpensItsRecords) {
     page = Get(fPort, second);
     EXPECT_NE(page.body.find("Firm 040"), page.body.npos) << page.body;
     EXPECT_EQ(Get(fPort, second).body, page.body) << "the page is loaded again";
+    EXPECT_EQ(Call(page, "VisitOther").body, "Firm 008") << "it selects others";
 
     page = Get(fPort, Link(page, kLink, "/Zvdisprec/25/"));
     EXPECT_NE(page.body.find("Value=\"Firm 026\""), page.body.npos) << page.body;
@@ -357,10 +387,17 @@ TEST_F(WebSessionTest, CancelsDialogsThatOnlyTheScreenCanShow) {
 TEST_F(WebSessionTest, FreesTheRecordOfWhoHasGone) {
   ServerProcess server(Sample(SampleMethods()));
   Serve(server, [&](pid_t) {
-    Open("/ZvMETHOD/EditAlways");
+    const WebReply left = Open("/ZvMETHOD/EditAlways");
+    const std::string cookie = fCookie;
     std::this_thread::sleep_for(std::chrono::seconds(3));
     const WebReply page = Open("/ZvMETHOD/Edit/7");
     EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Free&ZvVar.bOK=OK").body, "OK 1");
+    // He comes back after all: his entries are there, in a form that opens anew.
+    const WebReply late = Post(fPort, ActionOf(left), "ZvField-1-4=12&ZvVar.bOK=OK");
+    ASSERT_EQ(late.Field("Location"), "/ZvMETHOD/EditAlways") << late.body;
+    const WebReply again = Open(late.Field("Location"), cookie);
+    for (const char* shown : {"Value=\"Free\"", "Value=\"12\"", "is not stored yet"})
+      EXPECT_NE(again.body.find(shown), again.body.npos) << shown << again.body;
   });
   server.Stop();
   EXPECT_NE(server.Dump().find("(7, \"Free\""), std::string::npos);

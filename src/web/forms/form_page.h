@@ -13,9 +13,8 @@
 
 namespace zv {
 
-// What the visitor has entered and the form hasn't taken, by the names of inputs. None: he has left
-// that switch off.
-using WebLeftValues = std::map<std::string, std::optional<std::string>>;
+// What browsers send of inputs, by their names. None: that switch is off.
+using WebInputValues = std::map<std::string, std::optional<std::string>>;
 
 struct WebFormPage {
   VFormContext& form;
@@ -25,10 +24,11 @@ struct WebFormPage {
   std::string session;  // "key.stamp"
   std::string baseAddress;
 
-  bool hasStyles = true;  // else the browser knows only tables
-  std::string message;    // for the visitor; empty: none
-  WebLeftValues left{};
-  int32_t refreshTicks = 0;  // until the page asks for itself anew; 0: never
+  bool hasStyles = true;            // else the browser knows only tables
+  std::string message;              // for the visitor; empty: none
+  WebInputValues left{};            // what the visitor has entered and the form hasn't taken
+  WebInputValues* taken = nullptr;  // gets what the form has taken, of all inputs
+  int32_t refreshTicks = 0;         // until the page asks for itself anew; 0: never
 
   // "Zvimg/x" as the link to it.
   std::string LinkTo(std::string_view path) const {

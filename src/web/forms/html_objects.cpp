@@ -209,6 +209,7 @@ class ObjectWriter {
       return WriteStyled(record.text, text.GetView());
     }
     object.GetValueText(text);
+    NoteTaken(name, std::string(text.GetView()));
     if (const std::optional<std::string>* left = LeftValue(name); left && *left)
       text = VMacText(WithOwnLineEnds(**left));
     const Rect& bounds = record.bounds;
@@ -233,6 +234,14 @@ class ObjectWriter {
     fHtml.Close().Line("");
   }
 
+  // None: it is off. The buttons of a group have one name.
+  void NoteTaken(const std::string& name, std::optional<std::string> value) {
+    if (fPage.taken && value)
+      fPage.taken->insert_or_assign(name, std::move(value));
+    else if (fPage.taken)
+      fPage.taken->try_emplace(name);
+  }
+
   // Null: the form has taken it.
   const std::optional<std::string>* LeftValue(const std::string& name) const {
     const auto found = fPage.left.find(name);
@@ -242,9 +251,14 @@ class ObjectWriter {
   // Of two titles, each has a radio button.
   void WebWriteBooleanFieldInput(const ControlRecord& record, const std::string& name, bool isOn,
                                  bool mayEnter) {
-    if (const auto* left = LeftValue(name)) isOn = *left && **left != "off";
     const std::string_view format = record.format.View();
     const size_t end = format.find(';');
+    const bool sendsOff = end != format.npos;
+    if (mayEnter && (isOn || sendsOff))
+      NoteTaken(name, isOn ? "on" : "off");
+    else if (mayEnter)
+      NoteTaken(name, {});
+    if (const auto* left = LeftValue(name)) isOn = *left && **left != "off";
     const auto write = [&](std::string_view type, std::string_view value, bool isChecked,
                            std::string_view title) {
       fHtml.Open("INPUT").Attribute("Type", type).Attribute("Name", name);
@@ -260,6 +274,8 @@ class ObjectWriter {
                    const std::string& name, std::string_view value) {
     const ColourScope colour(record.text.foreColour, fHtml);
     const auto* left = LeftValue(name);
+    if (!object.IsDisabled())
+      NoteTaken(name, object.GetBoolValue() ? std::optional(std::string(value)) : std::nullopt);
     const bool isOn = left ? *left == value : object.GetBoolValue();
     fHtml.Open("INPUT").Attribute("Type", type).Attribute("Name", name).Attribute("Value", value);
     fHtml.Mark("checked", isOn).Mark("disabled", object.IsDisabled()).Close();
@@ -287,6 +303,7 @@ class ObjectWriter {
       fHtml.Attribute("Size",
                       std::max((bounds.bottom - bounds.top + 2) / LineHeight(record.text), 2));
     fHtml.Mark("disabled", object.IsDisabled()).Close().Line("");
+    if (!object.IsDisabled()) NoteTaken(name, std::to_string(array.array.current));
     // Browsers would choose the first one.
     const auto* left = LeftValue(name);
     const int32_t chosen =

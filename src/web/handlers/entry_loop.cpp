@@ -60,41 +60,46 @@ VFormListContext* ListOf(saisierec& entry) {
   return static_cast<VFormListContext*>(entry.AsFormListContext());  // null: it shows one record
 }
 
-WebUnsavedEntry::Place PlaceOf(const saisierec& entry) {
+WebEntryPlace PlaceOf(const saisierec& entry) {
   const int16_t table = entry.GetTableNumber();
   const TableState* state = table != 0 ? StateOfTable(table) : nullptr;
   return {GetCurrentUserId(), entry.GetFormId(), table, state ? state->record : kNoRecord};
 }
 
-// The form shows what was entered there before the connection was lost.
-void BringBackEntered(saisierec& entry) {
+// The form shows what it couldn't take before. False: there is nothing of that.
+bool BringBackEntered(saisierec& entry) {
   constexpr int16_t kEnteredBefore = 37;
   WebSession& session = *CurrentWebSession();
   const WebUnsavedEntry& unsaved = session.unsaved;
-  if (unsaved.values.empty() || unsaved.place != PlaceOf(entry) || !HasServer()) return;
-  session.left = std::exchange(session.unsaved, {}).values;
+  if (unsaved.values.empty() || unsaved.place != PlaceOf(entry) || !HasServer()) return false;
+  session.left = unsaved.values;
   session.message = GetIndexedString(kServerTexts, kEnteredBefore).View();
+  return true;
 }
 
 // Each answer is a new page, and the one before leads nowhere any more.
 void ShowPage(saisierec& entry) {
   if (HasReply()) return;
   WebSession& session = *CurrentWebSession();
-  BringBackEntered(entry);
+  const bool isBack = BringBackEntered(entry);
   if (!HasServer() && session.message.empty())
     session.message = GetIndexedString(kServerTexts, kNoAnswer).View();
-  ++session.stamp;
+  session.TakeNextStamp();
+  WebSentPage sent{.place = PlaceOf(entry), .taken = {}};
   const WebFormPage page{.form = entry,
                          .linksAreRelative = false,
                          .session = session.key + "." + std::to_string(session.stamp),
                          .message = std::exchange(session.message, {}),
                          .left = std::exchange(session.left, {}),
+                         .taken = &sent.taken,
                          .refreshTicks = entry.idle.GetTimer()};
   VFormListContext* list = ListOf(entry);
   const std::string html = list
                                ? WebBuildDisplaySelectionPage(
                                      page, *list, gWebProcess->selectionLayout, session.firstRecord)
                                : WebBuildFormPage(page);
+  if (isBack) session.unsaved.Drop(sent);
+  session.NotePage(std::move(sent));
   SendPage({.contentType = kHtmlType,
             .caching = WebCaching::kNever,
             .body = WebConvertBuffer(html, WebEscaping::kNone)});
@@ -152,22 +157,35 @@ void ClickMap(saisierec& entry, const VWebContext& request) {
 // False: the form has refused something.
 bool TakeForm(saisierec& entry, const VWebContext& request) {
   if (request.body.empty()) return true;
-  std::vector<PostedPart> posted;
-  WebParseMultipartFormData(
-      request.body, request.MultipartBoundary(),
-      [&](const PostedPart& part) { posted.push_back(part); }, EnteredIn::kUtf8);
+  const std::vector<PostedPart> posted = ReadPostedForm(request);
   WebSession& session = *CurrentWebSession();
-  WebUnsavedEntry entered{PlaceOf(entry), WebChangedValues(entry, posted)};
-  session.left = WebApplyPostedValues(entry, posted);
-  if (!HasServer()) {
-    if (entered.place == session.unsaved.place) entered.values.merge(session.unsaved.values);
-    session.unsaved = std::move(entered);
-  }
+  const WebSentPage page = session.PageOf(request.PageStamp());
+  const RecordBuffer* record = entry.GetRecordBuffer();
+  const uint16_t before = std::exchange(session.enteredRecord, record ? record->serial : 0);
+  if (session.enteredRecord != before) session.entered = {};
+  session.entered.Add(PlaceOf(entry), WebChangedValues(posted, page.taken));
+  session.left = WebApplyPostedValues(entry, posted, page.taken);
+  if (!HasServer())
+    session.unsaved = session.entered;
+  else if (session.unsaved.sentFrom == request.PageStamp())
+    session.unsaved = {};  // it was sent again
   return session.left.empty();
 }
 
+// Methods may open other forms. Afterwards the page with this one leads on again, unless there is a
+// new one.
+void ActBeside(saisierec& entry, SessionAction action) {
+  WebSession& session = *CurrentWebSession();
+  const int32_t stamp = session.stamp;
+  const StProcessVariables variables;  // not those of a dialog
+  const KeptRecords records;
+  AnswerBesideForm(action, entry);
+  session.stamp = stamp;
+}
+
 void Act(saisierec& entry, SessionAction action) {
-  const VWebContext& request = *CurrentWebContext();
+  const auto held = gWebProcess->context;  // methods of the form may wait for the next one
+  const VWebContext& request = *held;
   VFormListContext* list = ListOf(entry);
   switch (action) {
     case SessionAction::kTakeForm: TakeForm(entry, request); return;
@@ -185,12 +203,17 @@ void Act(saisierec& entry, SessionAction action) {
       return;
     case SessionAction::kClickMap: return ClickMap(entry, request);
     case SessionAction::kRunTimer: return entry.idle.RunTimerNow();
-    default: {
-      const StProcessVariables variables;  // not those of a dialog
-      const KeptRecords records;
-      return AnswerBesideForm(action, entry);
-    }
+    default: return ActBeside(entry, action);
   }
+}
+
+// The visitor may come back, or send its page.
+void NoteFormLost(const saisierec& entry) {
+  WebSession& session = *CurrentWebSession();
+  const TableState* state = StateOfTable(entry.GetTableNumber());
+  session.hasLostForm = true;
+  if (state && state->isModified && session.entered.place == PlaceOf(entry))
+    session.unsaved = std::move(session.entered);
 }
 
 // Shows the entry, and lets the visitor act on it. False: he has gone.
@@ -202,11 +225,12 @@ bool RunStep(saisierec& entry) {
   const bool isThere = session.WaitForRequest() && !MustEntriesEnd();
   if (isThere) Act(ShownEntry(entry), ActionOf(*CurrentWebContext()));
   session.hasOpenForm = hadForm;
+  if (!isThere) NoteFormLost(ShownEntry(entry));
   return isThere;
 }
 
 // Its last button may be pressed twice, and no other form may follow.
-void NoteLastPageUsed() { ++CurrentWebSession()->stamp; }
+void NoteLastPageUsed() { CurrentWebSession()->TakeNextStamp(); }
 
 void WebContextualEntryLoop(saisierec& entry) {
   WebSession& session = *CurrentWebSession();

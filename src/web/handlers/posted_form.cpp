@@ -32,13 +32,27 @@ ptrdiff_t CountLettersAndDigits(PView text) {
       text, [](uint8_t character) { return character >= 0x80 || std::isalnum(character) != 0; });
 }
 
+// Points in names are lines by now, as for methods.
+const PostedPart* FindPart(const std::vector<PostedPart>& posted, std::string name) {
+  std::ranges::replace(name, '.', '_');
+  const auto found = std::ranges::find(posted, name, &PostedPart::name);
+  return found == posted.end() ? nullptr : &*found;
+}
+
+std::optional<std::string> SentValue(const std::vector<PostedPart>& posted,
+                                     const std::string& name) {
+  const PostedPart* part = FindPart(posted, name);
+  return part ? std::optional(WithOwnLineEnds(part->value)) : std::nullopt;
+}
+
 class PostedForm {
  public:
-  PostedForm(saisierec& entry, const std::vector<PostedPart>& posted)
-      : fEntry(entry), fPosted(posted) {}
+  PostedForm(saisierec& entry, const std::vector<PostedPart>& posted, const WebInputValues& taken)
+      : fEntry(entry), fPosted(posted), fTaken(taken) {}
 
   // False: it was refused.
   bool Apply(VFormObject& object) {
+    if (!IsChanged(InputNameOf(object))) return true;
     if (object.GetKind() == kFieldObject) return ApplyField(object);
     return object.GetKind() != kActiveObject || ApplyVariable(object);
   }
@@ -55,18 +69,7 @@ class PostedForm {
     const std::string* value = Find(name);
     left[name] = value ? std::optional(*value) : std::nullopt;
   }
-  WebLeftValues left;
-
-  // Of what isn't text nobody knows, and it counts as changed.
-  bool Changes(VFormObject& object) const {
-    const bool isText = dynamic_cast<VFormObject_TextEntry*>(&object) != nullptr &&
-                        object.GetValueType() != kZvBoolean;
-    if (!isText) return true;
-    const std::string* value = Find(InputNameOf(object));
-    VMacText shown;
-    if (!object.GetValueText(shown)) shown.Empty();
-    return value && shown.GetView() != WithOwnLineEnds(*value);
-  }
+  WebInputValues left;
 
   VFormObject* PressedButton() const { return fPressed.get(); }
   bool PressesDone() const { return Find(WebVariableInputName(kWebDoneButton, false)) != nullptr; }
@@ -97,20 +100,22 @@ class PostedForm {
   }
 
  private:
+  // On the page; also what the page didn't have.
+  bool IsChanged(const std::string& name) const {
+    const auto taken = fTaken.find(name);
+    const PostedPart* part = FindPart(fPosted, name);
+    return taken == fTaken.end() || (part && !part->isWhole) ||
+           taken->second != SentValue(fPosted, name);
+  }
+
   static int32_t NumberOf(std::string_view text) {
     int32_t number = 0;
     std::from_chars(text.data(), text.data() + text.size(), number);
     return std::max(number, 0);
   }
 
-  // Points in names are lines by now, as for methods.
-  const PostedPart* FindPart(std::string name) const {
-    std::ranges::replace(name, '.', '_');
-    const auto found = std::ranges::find(fPosted, name, &PostedPart::name);
-    return found == fPosted.end() ? nullptr : &*found;
-  }
   const std::string* Find(std::string name) const {
-    const PostedPart* part = FindPart(std::move(name));
+    const PostedPart* part = FindPart(fPosted, std::move(name));
     return part ? &part->value : nullptr;
   }
 
@@ -126,7 +131,7 @@ class PostedForm {
   }
 
   bool ApplyField(VFormObject& object) {
-    const PostedPart* part = FindPart(InputNameOf(object));
+    const PostedPart* part = FindPart(fPosted, InputNameOf(object));
     if (object.GetValueType() != kZvBoolean) return !part || Type(object, *part);
     const bool isOn = part && part->value != "off";
     if (MayEnter(object) && isOn != object.GetBoolValue() && Activate(object))
@@ -136,7 +141,7 @@ class PostedForm {
 
   bool ApplyVariable(VFormObject& object) {
     const auto& record = static_cast<const ActiveObjectRecord&>(object.GetRecord());
-    const PostedPart* part = FindPart(InputNameOf(object));
+    const PostedPart* part = FindPart(fPosted, InputNameOf(object));
     const std::string* value = part ? &part->value : nullptr;
     switch (record.displayType) {
       case kEntryDisplay: return !part || Type(object, *part);
@@ -229,6 +234,7 @@ class PostedForm {
 
   saisierec& fEntry;
   const std::vector<PostedPart>& fPosted;
+  const WebInputValues& fTaken;
   ObjectGuard fPressed;
   int32_t fCell = 0;  // of a grid of buttons
 };
@@ -270,13 +276,22 @@ StandardAction TakeFreeInputs(const std::vector<PostedPart>& posted) {
 
 }  // namespace
 
-WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted) {
+std::vector<PostedPart> ReadPostedForm(const VWebContext& request) {
+  std::vector<PostedPart> posted;
+  WebParseMultipartFormData(
+      request.body, request.MultipartBoundary(),
+      [&](const PostedPart& part) { posted.push_back(part); }, EnteredIn::kUtf8);
+  return posted;
+}
+
+WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted,
+                                    const WebInputValues& taken) {
   const StPort port(GetWindowPort(entry.GetEntryWindow()));
   // Their methods may take objects away.
   const std::vector<ObjectGuard> objects = ObjectsForPosts(entry);
   std::ignore = entry.focus.ValidateFocus(false);  // drops what was refused before
   const StandardAction end = TakeFreeInputs(posted);
-  PostedForm form(entry, posted);
+  PostedForm form(entry, posted, taken);
   bool isAccepted = true;
   for (const ObjectGuard& object : objects) {
     if (!object || entry.entryDone) continue;
@@ -297,11 +312,13 @@ WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPar
   return std::move(form.left);
 }
 
-WebLeftValues WebChangedValues(saisierec& entry, const std::vector<PostedPart>& posted) {
-  PostedForm form(entry, posted);
-  for (const ObjectGuard& object : ObjectsForPosts(entry))
-    if (form.Changes(*object.get())) form.Leave(*object.get());
-  return std::move(form.left);
+WebInputValues WebChangedValues(const std::vector<PostedPart>& posted,
+                                const WebInputValues& taken) {
+  WebInputValues changed;
+  for (const auto& [name, value] : taken)
+    if (std::optional<std::string> sent = SentValue(posted, name); sent != value)
+      changed.emplace(name, std::move(sent));
+  return changed;
 }
 
 }  // namespace zv

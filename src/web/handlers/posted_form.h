@@ -6,14 +6,19 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "web/forms/form_page.h"
 #include "web/handlers/form_data.h"
+#include "web/server/web_context.h"
 
 namespace zv {
 
-// As if he had typed it into the form, and then pressed the button. When the form refuses a value,
-// that and all behind it come back, for the next page to show them.
-WebLeftValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted);
+std::vector<PostedPart> ReadPostedForm(const VWebContext& request);
 
-// What he has changed in it.
-WebLeftValues WebChangedValues(saisierec& entry, const std::vector<PostedPart>& posted);
+// As if he had typed into the form what he has changed on the page, and then pressed the button.
+// `taken`: what the page had; the form may hold other values by now. When it refuses a value, that
+// and all behind it come back, for the next page to show them.
+WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted,
+                                    const WebInputValues& taken);
+
+// What he has changed on it.
+WebInputValues WebChangedValues(const std::vector<PostedPart>& posted, const WebInputValues& taken);
 
 }  // namespace zv

@@ -42,7 +42,7 @@ int32_t WebBeginSession() {
   if (last) last->EndIfLeft();
   const std::shared_ptr<WebSession> session = StartWebSession();
   if (!session) return WebSendStandardReply(kTooManySessionsReply);
-  if (last) session->unsaved = std::move(last->unsaved);
+  if (last && last->hasEnded) session->unsaved = std::move(last->unsaved);
   CurrentWebContext()->reply.SetField(
       "Set-Cookie", std::string(kCookie) + session->key + "; Path=/; HttpOnly; SameSite=Strict",
       FieldUse::kReplace);
@@ -69,7 +69,10 @@ int32_t WebDispatchContextURL() {
   const bool isOpen = session->WaitForTurn();
   if (isStep && (!isOpen || context.PageStamp() != session->stamp)) {
     if (session->ServeAgain()) return 0;
+    session->KeepEntered(context);
     if (isOpen) return WebSendStandardReply(kPageOutdatedReply, AddressIn(*session, "/"));
+    if (!session->unsaved.values.empty() && !session->beginning.empty())
+      return SendRedirect(session->beginning);
   }
   return isOpen && session->Serve(isStep) ? 0 : WebSendStandardReply(kSessionRefusedReply);
 }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -24,16 +25,28 @@ struct SessionRequest {
   bool isOver = false;     // nothing more is written
 };
 
-// What a visitor had entered when the connection to the database was lost. It waits until he opens
-// the form again, in another session.
+// Where something was entered.
+struct WebEntryPlace {
+  int16_t user = 0, form = 0, table = 0;
+  int32_t record = 0;
+  bool operator==(const WebEntryPlace&) const = default;
+};
+
+// A page as it was sent.
+struct WebSentPage {
+  WebEntryPlace place;
+  WebInputValues taken;  // see WebFormPage
+};
+
+// What a visitor had entered when his form couldn't take it: the connection to the database was
+// lost, his session had ended, or another form was open. It waits until the form shows again, maybe
+// in another session.
 struct WebUnsavedEntry {
-  struct Place {
-    int16_t user = 0, form = 0, table = 0;
-    int32_t record = 0;
-    bool operator==(const Place&) const = default;
-  };
-  Place place;
-  WebLeftValues values;
+  WebEntryPlace place;
+  WebInputValues values;
+  int32_t sentFrom = 0;  // the stamp of the page that was sent in vain; 0: none was
+  void Add(const WebEntryPlace& at, WebInputValues entered);  // in the place of older ones
+  void Drop(const WebSentPage& page);                         // what has an input there
 };
 
 class WebSession {
@@ -43,15 +56,26 @@ class WebSession {
   const std::string key;
   ProcessNumber process = 0;
   bool hasEnded = false;  // it takes no more requests
-  int32_t stamp = 0;      // of the page that the visitor has; what older ones ask for is refused
+  int32_t stamp = 0;      // of the page that leads on; what others ask for is refused
   std::string message;    // that a dialog would have shown; the next page has it
-  WebLeftValues left;     // by the form; the same
+  WebInputValues left;    // by the form; the same
   std::string openedBy;   // the address of the method that runs, and may have opened it
   std::string beginning;  // where another session begins with the same method; empty: nowhere
   WebUnsavedEntry unsaved;
+  WebUnsavedEntry entered;     // into the record that the form shows, taken or not
+  uint16_t enteredRecord = 0;  // the serial of its buffer
   bool hasOpenForm = false;
   bool hasShownForm = false;
-  int32_t firstRecord = 0;  // of a selection, on the page that shows it
+  bool hasLostForm = false;  // it has ended while one was open, whose page may still be sent
+  int32_t firstRecord = 0;   // of a selection, on the page that shows it
+
+  // --- Its pages ---
+
+  void TakeNextStamp() { stamp = ++fLastStamp; }
+  void NotePage(WebSentPage page);            // which has the stamp
+  WebSentPage PageOf(int32_t ofStamp) const;  // empty: it is too old
+  // What was sent from a page that doesn't lead on.
+  void KeepEntered(const VWebContext& request);
 
   // --- In the visitor's other processes ---
 
@@ -94,7 +118,9 @@ class WebSession {
   std::shared_ptr<SessionRequest> fLastStep;  // null: there was none, or it was too large to keep
   int16_t fIsIdle = 0;
   bool fWasLeft = false;
-  uint32_t fIdleSince = 0, fEnded = 0;  // ticks
+  int32_t fLastStamp = 0;
+  std::map<int32_t, WebSentPage> fPages;  // by their stamps, the last ones
+  uint32_t fIdleSince = 0, fEnded = 0;    // ticks
 };
 
 // For the visitor of the running process, who has logged in. Null: there are too many.
