@@ -195,8 +195,9 @@ bool ResizeArrayValue(TypedValue& array, int32_t count) {
   const int32_t before = array.array.count;
   if (count < before) ReleaseElements(array, count + 1, before);
   const int64_t size = ArrayBlockSize(*type, count, GetStringSlotSize(array));
-  if (size > INT32_MAX) LastError = kMemoryFull;
-  if (size > INT32_MAX || SetHandleSizeErr(array.array.elements, static_cast<Size>(size))) {
+  const bool isTooLarge = size > INT32_MAX || count == INT32_MAX;  // loops end behind the last one
+  if (isTooLarge) LastError = kMemoryFull;
+  if (isTooLarge || SetHandleSizeErr(array.array.elements, static_cast<Size>(size))) {
     if (count > before) return false;
   }
   array.array.count = count;

@@ -121,6 +121,29 @@ TEST_P(TwoClientsTest, TheLocksOfRecordsAheadFollowTheirUse) {
   State(kCompanies).isReadOnly = false;
 }
 
+// Who looks at records one after the other may change those that come next.
+TEST_P(TwoClientsTest, WhatIsLookedAtAheadIsAsItWasLeft) {
+  constexpr int32_t kRecords[] = {5, 6, 7, 8};
+  LookingAhead ahead;
+  const auto lookAt = [&](int place) {
+    const LoadsWithoutLock looks(State(kCompanies));
+    LoadRecord(kRecords[place], kCompanies);
+    ahead.Ask(std::span(kRecords).subspan(static_cast<size_t>(place)), kCompanies);
+  };
+  SelectAllRecords(kCompanies);
+  for (int place = 0; place < 2; ++place) lookAt(place);
+  for (const int32_t record : {7, 8}) {
+    LoadRecord(record, kCompanies);
+    EXPECT_FALSE(State(kCompanies).withoutLock);
+    Set(kCompanies, 2, "Changed" + std::to_string(record));
+    EXPECT_TRUE(UpdateRecord(kCompanies));
+  }
+  for (int place = 2; place < 4; ++place) {
+    lookAt(place);
+    EXPECT_EQ(Name(kCompanies, 2), "Changed" + std::to_string(kRecords[place]));
+  }
+}
+
 TEST_P(TwoClientsTest, TransactionsAndTheEndOfTheServer) {
   {
     OtherClient other;

@@ -121,6 +121,7 @@ TEST(ArrayValueTest, ResizesWithEmptyElements) {
   OwnedValue bits = BooleanArray({1, 1, 1, 1, 1, 1, 1, 1, 1, 1});
   EXPECT_TRUE(ResizeArrayValue(bits, 3));
   EXPECT_TRUE(ResizeArrayValue(bits, 6));
+  EXPECT_FALSE(ResizeArrayValue(bits, INT32_MAX));
   EXPECT_EQ(NumbersOf(bits), Numbers({1, 1, 1, 0, 0, 0}));
 
   const int32_t before = TestLiveHandles();
