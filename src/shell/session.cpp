@@ -16,6 +16,7 @@
 #include "net/link/server_session.h"
 #include "shell/application_menus.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -129,6 +130,15 @@ void PassOnQuitRequest(ProcessNumber process) {
     PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
 }
 
+// What methods have settled for all processes is meant for their own database.
+void ForgetSettingsOfMethods() {
+  const Settings usual;
+  gSettings.century = usual.century;
+  gSettings.centuryPivot = usual.centuryPivot;
+  gSettings.realTolerance = usual.realTolerance;
+  gSettings.realNoiseDigits = usual.realNoiseDigits;
+}
+
 }  // namespace
 
 void QuitSession() { gSession.quitRequested = true; }
@@ -152,7 +162,10 @@ void ShutDownSession(bool inOrder) {
 void InstallSession() {
   AtProcessEnd(kCloseDialogsStep, PassOnQuitRequest);
   AtDatabaseClose(kRunExitMethod, RunExitMethod);
-  AtDatabaseClose(kReleaseInterprocessVariables, [](bool) { ReleaseInterprocessVariables(); });
+  AtDatabaseClose(kReleaseInterprocessVariables, [](bool) {
+    ReleaseInterprocessVariables();
+    ForgetSettingsOfMethods();
+  });
 }
 
 void StopProcessAndWait(ProcessNumber process) {

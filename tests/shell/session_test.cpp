@@ -1,10 +1,13 @@
 #include "shell/session.h"
 
+#include <utility>
+
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/database_steps.h"
 #include "platform/base/clock.h"
 #include "tests/shell/shell_fixture.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -45,14 +48,18 @@ class ShutDown : public ShellTest {
   }
 };
 
-TEST_F(ShutDown, EndsTheApplicationProcessLastAndForgetsTheVariables) {
+TEST_F(ShutDown, EndsTheApplicationProcessLastAndForgetsWhatMethodsLeft) {
   StartObedient();
   InterprocessVariables().CreateVariable("left");
+  const int16_t century = std::exchange(gSettings.century, 20);
+  const double tolerance = std::exchange(gSettings.realTolerance, 0.001);
   ReopenSession();
   ShutDownSession(true);
   EXPECT_EQ(gLog, "windows other application again");
   EXPECT_EQ(LiveProcessCount(), 0);
   EXPECT_FALSE(InterprocessVariables().FindVariableEntry("left"));
+  EXPECT_EQ(gSettings.century, century);
+  EXPECT_EQ(gSettings.realTolerance, tolerance);
 }
 
 TEST_F(ShutDown, CutsOffWhatDoesNotStopAndThenOpensNoOtherDatabase) {

@@ -7,6 +7,7 @@
 #include "lang/tokens/token_stream.h"
 #include "net/components/network_options.h"
 #include "net/link/connect_flow.h"
+#include "net/link/database_steps.h"
 #include "net/link/process_status.h"
 #include "plugins/services/command_run.h"
 #include "plugins/services/table_service.h"
@@ -277,6 +278,9 @@ constexpr HostService kServices[] = {
 
 }  // namespace
 
-void InstallOtherServices() { RegisterHostServices(kServices); }
+void InstallOtherServices() {
+  RegisterHostServices(kServices);
+  AtDatabaseClose(kUnloadPlugins, [](bool) { gTipsAreAllowed = true; });
+}
 
 }  // namespace zv
