@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
+#include <unistd.h>
 
 #include <filesystem>
 
+#include "tests/support/case_processes.h"
 #include "tests/support/test_places.h"
 
 namespace zv {
@@ -22,6 +24,7 @@ class HomeFolder {
     if (!getenv("ZV_SCREEN")) setenv("ZV_SCREEN", "1280x800,fixed,headless", 1);
   }
   ~HomeFolder() {
+    if (getpid() != fOwner) return;
     std::error_code ignored;
     std::filesystem::remove_all(fPath, ignored);
   }
@@ -29,12 +32,17 @@ class HomeFolder {
 
  private:
   std::string fPath;
+  const pid_t fOwner = getpid();  // its children leave the folder alone when they end
 };
 
 HomeFolder& Home() {
   static HomeFolder home;
   return home;
 }
+
+class HomeOfCase final : public testing::Environment {
+  void SetUp() override { Home(); }
+};
 
 }  // namespace
 
@@ -52,6 +60,7 @@ extern "C" const char* __lsan_default_options() { return "print_suppressions=0";
 
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
-  zv::TestHomeFolder();
+  testing::AddGlobalTestEnvironment(new zv::HomeOfCase);
+  testing::UnitTest::GetInstance()->listeners().Append(new zv::CaseProcesses);
   return RUN_ALL_TESTS();
 }
