@@ -64,7 +64,13 @@ struct Step {
 };
 
 struct Script {
+  struct Press {
+    Point where{};
+    uint32_t when = 0;
+  };
+
   std::deque<Step> steps;
+  Press lastPress;        // of a click
   uint32_t lastStep = 0;  // ticks
   std::string failure;
   bool endsProgram = false;  // the script of a whole run: its failure is the program's
@@ -203,6 +209,29 @@ void AddMouse(HostInputKind kind, Place place, int button = 0, uint32_t delay = 
       delay);
 }
 
+bool IsNear(Point a, Point b) {
+  constexpr int kNear = 4;
+  return std::abs(a.h - b.h) < kNear && std::abs(a.v - b.v) < kNear;
+}
+
+// However busy the machine is: presses of one click follow each other at once, and those of two
+// clicks are never taken for a double click.
+void AddPress(const Place& place, int button, bool isFirst) {
+  Add("mouse", [=] {
+    Point at;
+    if (!place(&at)) return false;
+    Script::Press& last = gScript.lastPress;
+    const uint32_t now = TickCount();
+    if (isFirst && IsNear(at, last.where) && now - last.when <= GetDblTime()) return false;
+    last = {at, isFirst ? now : std::min(now, last.when + 2 * kClickTicks)};
+    HostPostInput({.kind = HostInputKind::kButtonDown,
+                   .when = last.when,
+                   .where = at,
+                   .button = static_cast<uint8_t>(button)});
+    return true;
+  });
+}
+
 void AddRelease(int button, uint32_t delay) {
   AddAction(
       "release",
@@ -218,7 +247,7 @@ void AddClick(const Place& place, uint16_t modifiers, int clicks, int button) {
   AddModifiers(modifiers);
   AddMouse(HostInputKind::kMouseMoved, place);
   for (int i = 0; i < clicks; ++i) {
-    AddMouse(HostInputKind::kButtonDown, place, button);
+    AddPress(place, button, i == 0);
     AddRelease(button, kClickTicks);
   }
   if (modifiers) AddModifiers(0);
