@@ -161,9 +161,10 @@ void ServerConnection::BeginReply(RequestCode request) {
 int16_t ServerConnection::Advance() {
   fIsMoving = true;
   fMovingSince = TickCount();
-  const int16_t error = Transfer();
+  int16_t error = Transfer();
   fIsMoving = false;
-  if (error == 0) return Arrived();
+  if (error == 0) error = Arrived();
+  if (error == 0) return 0;
   // The server has forgotten the request after a reconnection.
   if (error != kZvNetReconnected) fFailure = error;
   fStep = Step::kNone;
@@ -214,7 +215,7 @@ int16_t ServerConnection::Arrived() {
     case Step::kPushed: PushedArrived(); break;
     case Step::kBody: BodyArrived(); break;
     case Step::kAnswer: AnswerSent(); break;
-    case Step::kResults: ResultsArrived(); break;
+    case Step::kResults: return ResultsArrived();
     case Step::kValues: fStep = Step::kNone; break;
     case Step::kPieces:
     case Step::kNone: break;
@@ -231,8 +232,7 @@ int16_t ServerConnection::HeaderArrived() {
     if (!HasPushedBlock(fHeader)) return 0;
     fAfterPushed = fStep;
     fStep = Step::kPushed;
-    if (fPushed.Prepare(fHeader.length)) return 0;
-    return fFailure = kMemoryFull;
+    return fPushed.Prepare(fHeader.length) ? 0 : kMemoryFull;
   }
   if (fStep == Step::kHeader) return ExpectBody();
   fStep = Step::kAnswer;
@@ -243,8 +243,7 @@ int16_t ServerConnection::ExpectBody() {
   fReplyError = fHeader.code;
   if (fHeader.length > 0) {
     fStep = Step::kBody;
-    if (fReply.Prepare(fHeader.length)) return 0;
-    return fFailure = kMemoryFull;
+    return fReply.Prepare(fHeader.length) ? 0 : kMemoryFull;
   }
   const bool isRefused = fHeader.code < 0;
   if (fHeader.length < 0 && !isRefused) fReplyError = kNoReplyError;
@@ -306,14 +305,14 @@ void ServerConnection::AnswerSent() {
   fStep = haveResults ? Step::kResults : Step::kNone;
 }
 
-void ServerConnection::ResultsArrived() {
+int16_t ServerConnection::ResultsArrived() {
   const int32_t size = ResultsOf(fRequest).size;
   ByteReader bytes(fResultBytes.data(), static_cast<size_t>(size), ServerByteOrder());
   while (bytes.Left() > 0) fResults.push_back(bytes.S32());
   fStep = Step::kNone;
-  if (fRequest.shape != RequestShape::kDistinct || fResults[0] <= 0) return;
+  if (fRequest.shape != RequestShape::kDistinct || fResults[0] <= 0) return 0;
   fStep = Step::kValues;
-  if (!fValues.Prepare(fResults[0])) fFailure = kMemoryFull;
+  return fValues.Prepare(fResults[0]) ? 0 : kMemoryFull;
 }
 
 const char* ServerConnection::ReceivePiece(int32_t size, int16_t& error) {

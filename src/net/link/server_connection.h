@@ -153,7 +153,7 @@ class ServerConnection {
   void BodyArrived();
   void SendServerWord(int16_t word);
   void AnswerSent();
-  void ResultsArrived();
+  int16_t ResultsArrived();
 
   const intptr_t fSession, fLine;
   const int16_t fComponent;
