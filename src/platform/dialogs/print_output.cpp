@@ -222,7 +222,11 @@ bool PrintOutput::FinishPaper() {
 }
 
 OSStatus PrintOutput::Deliver(PMIdleProc idle) {
-  if (!FinishPaper()) return kErrInputOutput;
+  if (fPages == 0) return kPMParamErr;  // the range lies behind the last one
+  if (!FinishPaper()) {
+    std::error_code unknown;
+    return fs::space(fFile, unknown).available == 0 ? kErrDiskFull : kErrInputOutput;
+  }
   if (!fSink.empty()) {
     if (const OSStatus error = WriteSummary()) return error;
     fSink.clear();
