@@ -133,6 +133,10 @@ void LoadRecord(int32_t record, int16_t table, FollowRelations follow) {
   LoadRecordWithRelations(record, table, context);
 }
 
+bool IsStandIn(const CurrentRecord& current) {
+  return current.record >= 0 && current.buffer && current.buffer->isNew;
+}
+
 void LoadRelatedRecords(int16_t table, FollowRelations follow, TableDefinition definition,
                         RecordBuffer* buffer, int16_t field) {
   PollServer();

@@ -26,6 +26,9 @@ constexpr FollowRelations kAllRelations{.manyToOne = true, .oneToMany = true};
 // another process holds comes without lock. See RecordAbortFlag.
 constexpr int32_t kKeepRecord = -2;
 void LoadRecord(int32_t record, int16_t table, FollowRelations follow = {});
+// Whether the current record is an empty one in the place of one that couldn't be read together
+// with its relations, as when it was deleted.
+bool IsStandIn(const CurrentRecord& current);
 // Follows only the relations that start in this definition and buffer, or at one of its fields; the
 // table's current record stays. For fields that the user has entered.
 constexpr int16_t kAllFields = -1;

@@ -188,6 +188,7 @@ void FormPrinter::PrintSelection() {
   for (int32_t position = 0; position < fState.selectionCount && !fPages.IsStopped(); ++position) {
     LoadSelected(position);
     if (!fState.isLoaded) continue;
+    const int32_t count = fState.selectionCount, record = fState.record;
     const int changed =
         fHeadersArePending || !UsesBreaks() ? fPrint.breakLevels + 1 : FirstChangedLevel();
     if (changed <= fPrint.breakLevels) {
@@ -201,6 +202,10 @@ void FormPrinter::PrintSelection() {
     if (UsesBreaks()) fPrint.totals.AccumulateSubtotals(changed, fPrint.breakLevels);
     if (UsesBreaks()) RememberGroups();
     fHeadersArePending = false;
+    // A method has deleted it, and the next ones have moved up.
+    if (fState.selectionCount == count - 1 &&
+        GetSelectedRecordNumber(position, fState.table) != record)
+      --position;
   }
   ForgetRecordsAhead();
   if (!fState.isLoaded && fPrevious) ExchangeWithPrevious();
@@ -236,6 +241,7 @@ void FormPrinter::LoadSelected(int32_t position) {
     UnloadForNext(fState.table);
   }
   if (record >= 0) LoadRecord(record, fState.table, fFollow);
+  if (IsStandIn(fState)) UnloadCurrentRecord(fState.table);
   fState.position = position;
 }
 

@@ -9,6 +9,7 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/runtime/entry/browser_host.h"
 #include "forms/runtime/entry/entry_loop.h"
+#include "forms/runtime/entry/entry_record.h"
 #include "forms/runtime/list/selection_entry.h"
 #include "lang/commands/object_args.h"
 #include "lang/commands/table_args.h"
@@ -63,6 +64,7 @@ void ModifyRecord(CommandParams& params) {
   const int32_t position = state->position;
   UnloadCurrentRecord(table);
   LoadRecord(GetSelectedRecordNumber(position, table), table, kAllRelations);
+  if (DropRecordThatIsGone(table)) return;
   if (state->lockedByOther) return ShowRecordLockedAlert(table);
   if (state->record < 0) return;
   SetOK(RunRecordEntry(GetTable(table), {.showScrollBars = HasScrollBars(params)}));

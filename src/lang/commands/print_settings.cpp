@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <span>
 
+#include "forms/print/print_totals.h"
 #include "lang/commands/page_sizes.h"
 #include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/run/command_args.h"
@@ -55,8 +56,9 @@ std::u16string FromMacSet(std::string_view text) {
 // --- Dialogs, places and margins ---
 
 void AskForSettings(CommandParams&) {
-  ClosePrintJob();
   SetOK(false);
+  if (GetPrintState().isPrinting) return;  // the method is one of the printed form
+  ClosePrintJob();
   if (BeginPrintJob() != 0) return;
   PrintRecord& record = GetJobPrintRecord();
   const bool accepted = PageSetupDialog(record) && PrintDialogAndBegin(record);

@@ -48,9 +48,8 @@ void EntryRecord::UnmarkTable() {
 }
 
 bool DropRecordThatIsGone(int16_t table) {
-  // An empty record stands in for one that can't be read.
   const TableState& state = *StateOfTable(table);
-  if (state.record < 0 || !state.buffer || !state.buffer->isNew) return false;
+  if (!IsStandIn(state)) return false;
   if (state.lockedByOther) ShowRecordLockedAlert(table);
   UnloadCurrentRecord(table);
   return true;

@@ -6,6 +6,7 @@
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_loop.h"
+#include "forms/runtime/entry/entry_record.h"
 #include "forms/runtime/list/list_records.h"
 #include "net/link/language_host.h"
 #include "net/link/process_status.h"
@@ -19,6 +20,7 @@ bool EnterOnlyRecord(TableState& state, const SelectionEntryOptions& options) {
     const LoadsWithoutLock shown(state, !options.modify);
     LoadRecord(GetSelectedRecordNumber(0, state.table), state.table, kAllRelations);
   }
+  if (DropRecordThatIsGone(state.table)) return false;
   return RunRecordEntry(GetTable(state.table), {.modifyAllowed = options.modify,
                                                 .showScrollBars = options.showScrollBars});
 }
