@@ -96,25 +96,28 @@ key cmd+q
   EXPECT_NE(information.find("Companies"), information.npos) << information;
 }
 
-// The notes of the firm fill one and a half pages.
+// The notes of each firm have so many words.
 class ServerWithNotes : public ServerProcess {
  public:
-  ServerWithNotes() : ServerProcess(PrepareSampleWithNotes()) {}
+  explicit ServerWithNotes(const std::vector<int>& words)
+      : ServerProcess(PrepareSampleWithNotes(words)) {}
 
  private:
-  static std::string PrepareSampleWithNotes() {
+  static std::string PrepareSampleWithNotes(const std::vector<int>& words) {
     const std::string text = PrepareSample();
     std::ofstream firms(TestHomeFolder() + "/data/companies.csv");
-    firms << "ID,Name,Since,Phone,Turnover,Active,Kind,Notes\n"
-             "1,Firm 001,1986-02-02,5550001,12000,yes,customer,";
-    for (int word = 1; word <= 900; ++word) firms << 'w' << word << ' ';
-    firms << "\n";
+    firms << "ID,Name,Since,Phone,Turnover,Active,Kind,Notes\n";
+    for (size_t firm = 1; firm <= words.size(); ++firm) {
+      firms << firm << ",Firm " << firm << ",1986-02-02,5550001,12000,yes,customer,";
+      for (int word = 1; word <= words[firm - 1]; ++word) firms << 'w' << word << ' ';
+      firms << "\n";
+    }
     return text;
   }
 };
 
 TEST_F(ProgramPrints, ARecordWithALongTextOverSeveralPages) {
-  ExpectCleanRun(ServerWithNotes(), R"(wait "Companies: 1 of 1"
+  ExpectCleanRun(ServerWithNotes({900}), R"(wait "Companies: 1 of 1"
 menu 1700 9
 wait "Choose a Form"
 click obj "lfield" "Data Sheet"
@@ -134,6 +137,26 @@ key cmd+q
   EXPECT_EQ(Count(text, "w500"), 1) << "no line is printed twice";
   EXPECT_LT(text.find("w900"), text.find("Anna")) << "the people follow";
   EXPECT_EQ(Count(text, "Data sheet"), Count(text, "\f"));
+}
+
+// The frame with the people reaches a page's end sooner or later.
+TEST_F(ProgramPrints, WhatStandsBelowALongTextInOnePiece) {
+  std::vector<int> words;
+  for (int firm = 0; firm < 14; ++firm) words.push_back(500 + 40 * firm);
+  ExpectCleanRun(ServerWithNotes(words), R"(wait "Companies: 14 of 14"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Data Sheet"
+key return
+gone "Choose a Form"
+wait "Companies: 14 of 14"
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  EXPECT_EQ(Count(text, "Anna 0"), 14);
+  EXPECT_EQ(Count(text, "Bert 0"), 14);
+  EXPECT_EQ(Count(text, "Data sheet"), Count(text, "\f"));
+  EXPECT_EQ(Count(text, "Page "), Count(text, "\f"));
 }
 
 TEST_F(ProgramPrints, AListBoxWithAllOfItsRows) {
@@ -327,6 +350,38 @@ key cmd+q
 }
 
 // The firms come in the order of their numbers, and the first has the greatest turnover.
+// The list still has the second firm.
+TEST_F(ProgramPrints, NothingInPlaceOfWhatOthersHaveDeleted) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/data/companies.csv")
+      << "ID,Name\n1,Firm 001\n2,Firm 002\n3,Firm 003\n";
+  std::ofstream(TestHomeFolder() + "/methods/begin.txt") << "$other:=New process(\"Remove\";0)\n";
+  std::ofstream(TestHomeFolder() + "/methods/remove.txt")
+      << "Query([Companies];[Companies]ID;=;2)\nDelete record([Companies])\n";
+  database +=
+      "\nmethod \"Begin\" from methods/begin.txt\nmethod \"Remove\" from methods/remove.txt\n";
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 3 of 3"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Begin"
+click obj "bex"
+gone "Execute Method"
+idle 30
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Data Sheet"
+key return
+gone "Choose a Form"
+wait "Companies"
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  EXPECT_EQ(Count(text, "Turnover:"), 2) << text;
+  EXPECT_EQ(Count(text, "Firm 00"), 2);
+  EXPECT_EQ(Count(text, "Anna 001"), 1);
+  EXPECT_EQ(Count(text, "Anna 002"), 0);
+}
+
 TEST_F(ProgramPrints, ALetterToEachFirmWithItsTotal) {
   ExpectCleanRun(SampleServer(), R"(wait "Companies"
 click "Tables" 90 64

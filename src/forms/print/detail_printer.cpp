@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "data/records/current_record.h"
 #include "forms/grid/form_grid.h"
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/text_metrics.h"
@@ -80,6 +81,43 @@ int32_t HeightOfValuesBeside(VPrintingFormContext& form, VFormObject_Value& grow
   return height;
 }
 
+// False: others have deleted it.
+bool LoadRow(VDBTableContext& records, int32_t row, FollowRelations follow) {
+  if (!records.LoadRecordAt(row, follow)) return false;
+  return records.GetOwner().owner || !IsStandIn(*StateOfTable(records.OwnerTable()));
+}
+
+// Lines and frames go on where others begin anew.
+bool MayBeCut(FormObjectRecord& record) {
+  VFormObject* object = ObjectOf(&record);
+  if (!object || record.isHidden || IsGrowing(*object)) return true;
+  switch (object->GetKind()) {
+    case kRectangleObject:
+    case kRoundRectObject:
+    case kOvalObject:
+    case kLineObject:
+    case kGroupObject:
+    case kMatrixObject:
+    case kGroupBoxObject: return true;
+    default: return false;
+  }
+}
+
+// Where the next page takes over when there is no room for all that stands below `top`: above the
+// first object that would be cut.
+int16_t EndOfPart(VPrintingFormContext& form, int16_t top, int room) {
+  int16_t end = ClampToWord(top + room), before;
+  do {
+    before = end;
+    for (FormObjectRecord& record : form.CurrentChain()) {
+      const Rect& place = record.bounds;
+      if (place.top >= top && place.top < end && place.bottom > end && !MayBeCut(record))
+        end = place.top;
+    }
+  } while (end != before);
+  return end;
+}
+
 // While it lives, the object reaches down to a place in the form, and pictures keep their size.
 class StGrownObject {
  public:
@@ -155,9 +193,11 @@ int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
   int16_t measured = detail.top;
   for (const Growing& next : ListGrowing(form)) {
     height += std::max(0, next.top - measured);
+    // List boxes begin here and break pages themselves.
     if (auto* value = dynamic_cast<VFormObject_Value*>(next.object.get()))
-      // Lists begin here and break pages themselves.
       height += std::max(MeasureContent(*value).height, HeightOfValuesBeside(form, *value));
+    else if (const SubformRecord* subform = AsSubformRecord(&next.object->GetRecord()))
+      height += HeightOfRows(*subform);
     measured = std::max(measured, next.bottom);
   }
   return height + std::max(0, detail.bottom - measured);
@@ -176,20 +216,34 @@ std::vector<DetailPrinter::Growing> DetailPrinter::ListGrowing(VPrintingFormCont
   return list;
 }
 
+bool DetailPrinter::TurnPage(bool& isTurned) {
+  if (isTurned || fPages.Position() <= fPages.forms.back().headerHeight) return false;
+  fPages.BreakPage();
+  return isTurned = true;
+}
+
 void DetailPrinter::PrintFixed(PrintBand band, Pages pages) {
+  bool isTurned = false;
   while (band.Height() > 0 && !fPages.IsStopped()) {
-    const int room = fPages.Limit() - fPages.Position();
-    if (room <= 0) {
-      if (pages == Pages::kStays) return;
-      fPages.NextPage();
-      continue;
+    const PrintedForm& on = fPages.forms.back();
+    int room = std::max<int>(fPages.Room(), 0);
+    PrintBand part = band;
+    if (band.Height() > room) part.bottom = EndOfPart(*on.form, band.top, room);
+    if (part.Height() == 0 && pages == Pages::kMayBreak && TurnPage(isTurned)) continue;
+    if (part.Height() == 0) {  // no page has room for what comes first
+      if (room == 0) room = fPages.Limit() - fPages.Position();
+      if (room == 0 && pages == Pages::kStays) return;
+      if (room == 0) {
+        fPages.NextPage();
+        continue;
+      }
+      part.bottom = static_cast<int16_t>(band.top + std::min<int>(band.Height(), room));
     }
-    const PrintBand part{band.top,
-                         static_cast<int16_t>(band.top + std::min<int>(band.Height(), room))};
-    fPages.DrawBand(fPages.forms.back(), part, IsFixed);
+    fPages.DrawBand(on, part, IsFixed);
     PrintFramedSubforms(part, pages);
     fPages.MoveTo(fPages.Position() + part.Height());
     band.top = part.bottom;
+    isTurned = false;
   }
   PrintIdleStep();
 }
@@ -204,7 +258,8 @@ void DetailPrinter::PrintFramedSubforms(PrintBand band, Pages pages) {
     if (!subform || record.isHidden || subform->options & kExpands) continue;
     if (place.top < band.top || place.top >= band.bottom) continue;
     fPages.MoveTo(top + place.top - band.top);
-    const auto bottom = static_cast<int16_t>(fPages.Position() + place.bottom - place.top);
+    const auto bottom = static_cast<int16_t>(
+        std::min<int>(fPages.Position() + place.bottom - place.top, fPages.Limit()));
     const bool continues = pages == Pages::kMayBreak && subform->options & kContinues;
     Continuation from = continues ? fContinued[number] : Continuation();
     PrintSubform(*subform, &bottom,
@@ -214,15 +269,29 @@ void DetailPrinter::PrintFramedSubforms(PrintBand band, Pages pages) {
   }
 }
 
+TableDefinition DetailPrinter::TableOfRows(const SubformRecord& subform) const {
+  const TableDefinition table = GetSubformTable(subform, fPages.forms.back().form->GetTable());
+  const auto isOfTable = [table](const PrintedForm& on) { return on.form->GetTable() == table; };
+  return std::ranges::any_of(fPages.forms, isOfTable) ? TableDefinition() : table;
+}
+
+int32_t DetailPrinter::HeightOfRows(const SubformRecord& subform) const {
+  const TableDefinition table = TableOfRows(subform);
+  const int16_t form = table ? FormReferenceIndex(GetSubformForm(subform, table)) : int16_t{0};
+  if (form == 0) return 0;
+  const PrintMarkers markers(table.Form(form));
+  const int64_t rows = VDBTableContext::Make(table)->GetRecordsInSelection();
+  const int64_t height = markers.PageHeader().Height() + rows * markers.Detail().Height() +
+                         markers.BreakArea(1).Height();
+  return static_cast<int32_t>(std::min<int64_t>(height, INT16_MAX));
+}
+
 template <class PrintRows>
 void DetailPrinter::PrintSubform(const SubformRecord& subform, const int16_t* bottom,
                                  PrintRows print) {
   const PrintedForm outer = fPages.forms.back();
-  const TableDefinition table = GetSubformTable(subform, outer.form->GetTable());
+  const TableDefinition table = TableOfRows(subform);
   if (!table) return;
-  // A form can contain itself, but the records of its table are on their way already.
-  const auto isOfTable = [table](const PrintedForm& on) { return on.form->GetTable() == table; };
-  if (std::ranges::any_of(fPages.forms, isOfTable)) return;
   VPrintingFormContext rows(table);
   if (!rows.LoadForm(GetSubformForm(subform, table))) return;
   const int16_t lowest = rows.markers.BreakArea(1).Height();
@@ -253,7 +322,7 @@ void DetailPrinter::PrintAllRows(VPrintingFormContext& rows) {
   VDBTableContext& records = *rows.GetTableContext();
   const FollowRelations follow{.manyToOne = MayUseRelatedRecords(rows)};
   for (int32_t row = 0; row < records.GetRecordsInSelection() && !fPages.IsStopped(); ++row)
-    if (records.LoadRecordAt(row, follow)) Print();
+    if (LoadRow(records, row, follow)) Print();
 }
 
 void DetailPrinter::PrintFittingRows(VPrintingFormContext& rows, Continuation& from) {
@@ -262,7 +331,7 @@ void DetailPrinter::PrintFittingRows(VPrintingFormContext& rows, Continuation& f
   const int32_t first = from.row;
   const bool isContinued = std::exchange(from.isOpen, false);
   for (; from.row < records.GetRecordsInSelection() && !fPages.IsStopped(); ++from.row) {
-    if (!records.LoadRecordAt(from.row, follow)) continue;
+    if (!LoadRow(records, from.row, follow)) continue;
     rows.ResetObjects();
     if (MeasureDetail(rows) <= fPages.Room()) {
       const auto outer = std::exchange(fContinued, {});
@@ -292,12 +361,11 @@ void DetailPrinter::PrintListBox(VFormGrid& list) {
   const Rect place = list.GetStoredRect();
   const auto [count, height, headerHeight] = list.GetPaperRows();
   fPages.DrawBand(fPages.forms.back(), {place.top, place.bottom}, IsFixed);  // what is beside it
+  bool isTurned = false;
   for (int32_t done = 0; done < count && !fPages.IsStopped();) {
     const int32_t fitting = (fPages.Room() - headerHeight) / height;
-    if (fitting < 1 && fPages.Position() > fPages.forms.back().headerHeight) {
-      fPages.BreakPage();
-      continue;
-    }
+    if (fitting < 1 && TurnPage(isTurned)) continue;
+    isTurned = false;
     const int32_t part = std::clamp(fitting, 1, count - done);
     {
       const VFormGrid::StPaperPart shown(list, done + 1, part);
@@ -319,15 +387,14 @@ void DetailPrinter::PrintGrowing(VFormObject_Value& object) {
   const int32_t beside = HeightOfValuesBeside(*fPages.forms.back().form, object);
   const int32_t height = std::max(content.height, beside);
   int32_t done = 0;
+  bool isTurned = false;
   while (done < height && !fPages.IsStopped()) {
     // Whole lines; one of them even where there is no room.
     const int32_t room = std::max<int32_t>(fPages.Room(), 0);
     int32_t part = std::min(height - done, room);
     if (part < height - done) part -= part % content.step;
-    if (part == 0 && fPages.Position() > fPages.forms.back().headerHeight) {
-      fPages.BreakPage();
-      continue;
-    }
+    if (part == 0 && TurnPage(isTurned)) continue;
+    isTurned = false;
     part = std::max<int32_t>(part, std::min<int32_t>(content.step, height - done));
 
     const PrintedForm& on = fPages.forms.back();

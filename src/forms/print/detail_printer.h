@@ -42,10 +42,16 @@ class DetailPrinter {
   int32_t MeasureDetail(VPrintingFormContext& form);
   std::vector<Growing> ListGrowing(VPrintingFormContext& form) const;  // from the top
   void PrintMeasured(VPrintingFormContext& form, Pages pages);
+  // For what has no room here. False: the page is new. Its head may still leave no room, so callers
+  // who print nothing there keep `isTurned` and go on without.
+  bool TurnPage(bool& isTurned);
   void PrintFixed(PrintBand band, Pages pages);
   void PrintGrowing(VFormObject_Value& object);
   void PrintListBox(VFormGrid& list);
   void PrintFramedSubforms(PrintBand band, Pages pages);
+  // None: a form can contain itself, but the records of its table are on their way already.
+  TableDefinition TableOfRows(const SubformRecord& subform) const;
+  int32_t HeightOfRows(const SubformRecord& subform) const;  // unless some of them grow
   // `bottom`: of the frame that holds its records, on the page; else they take what they need.
   // Between the head and the end of the list, `print` prints them.
   template <class PrintRows>
