@@ -28,7 +28,9 @@ ArrayKind KindOf(const TypedValue& value) {
     const int16_t slotSize = *reinterpret_cast<const int16_t*>(*value.array.elements);
     return {value.type, static_cast<int16_t>(slotSize - 1)};
   }
-  if (value.type != kZvUndefined) return {value.type, 0};
+  if (value.type >= kZvRealArray && value.type <= kZvBooleanArray && value.type != kZvPointerArray)
+    return {value.type, 0};
+  if (value.type != kZvUndefined) return {};
   const bool isDeclared = gCompiledVariables.AreUsed() && IsArrayType(value.declared.array);
   if (!isDeclared) return {};
   const bool isString = value.declared.array == kZvStringArray;

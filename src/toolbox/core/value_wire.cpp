@@ -158,6 +158,7 @@ class ValueReader {
     if (const size_t size = UnstoredElementSize(value.type)) {
       OwnedHandle elements = NewBlock(static_cast<int64_t>(size));  // also an empty array has one
       if (elements) std::memset(*elements, 0, size);
+      if (elements && value.type == kZvArray2D) HPtr<ZvRow>(elements.get())->type = kZvUndefined;
       value.array.elements = elements.release();
     }
     switch (value.type) {

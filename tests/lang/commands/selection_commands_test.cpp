@@ -33,6 +33,13 @@ TEST_F(SelectionCommandsTest, BecomeArraysAndBack) {
       "Arrays to fields(names;[Firms]Name)\nFirst record");
   EXPECT_EQ(Name(), "Lima");
   EXPECT_EQ(ErrorOf("Fields to arrays([People]Phones;names)"), 2);
+
+  // Whatever the variables were before.
+  EXPECT_EQ(ErrorOf("names:=5\nDeclare text array(ids;2;2)\n"
+                    "Fields to arrays([Firms]Name;names;[Firms]ID;ids)\nname:=names{1}"),
+            0);
+  EXPECT_EQ(Text("name"), "Lima");
+  EXPECT_EQ(Evaluate("ids{3}"), 3);
 }
 
 TEST_F(SelectionCommandsTest, FindSingleRecords) {

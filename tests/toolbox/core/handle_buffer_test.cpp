@@ -261,7 +261,7 @@ TEST(ValueWireTest, TypesWithoutStoredFormAreEmpty) {
   HBufAppendText(buffer, "\x14\xF0");
   EXPECT_EQ(HBufGetValue(buffer, value), 0);
   EXPECT_EQ(value.type, kZvArray2D);
-  EXPECT_EQ(HPtr<ZvRow>(value.array.elements)->type, 0);
+  EXPECT_EQ(HPtr<ZvRow>(value.array.elements)->type, kZvUndefined);
   Release(value);
   EXPECT_EQ(HBufGetValue(buffer, value), 0);
   EXPECT_EQ(value.type, kZvPointerArray);
