@@ -3,9 +3,11 @@
 #include "data/records/auto_relations.h"
 #include "data/records/drawn_records.h"
 #include "data/records/kept_records.h"
+#include "data/records/record_errors.h"
 #include "data/records/record_save.h"
 #include "data/records/relations.h"
 #include "data/records/transaction.h"
+#include "net/link/link_host.h"
 #include "tests/data/records/records_fixture.h"
 
 namespace zv {
@@ -398,6 +400,15 @@ TEST_F(CurrentRecordTest, ProcessesSetTheirOwnRelations) {
   gRecordHost.Current().allManyToOneAutomatic = false;
   SetTableAutoRelations(people, RelationChange::kOfStructure, RelationChange::kOfStructure);
   EXPECT_TRUE(IsOneToManyTarget(kFirms, 1));
+}
+
+// Windows are drawn under the alert, and their records can't be loaded.
+TEST_F(CurrentRecordTest, NothingMoreIsReportedWhileTheUserReadsThatTheServerIsLost) {
+  for (const bool isRead : {true, false}) {
+    gLinkHost.Current().alertShowing = isRead;
+    FailRecord(kRecordNotRead, kZvNetConnectionLost, kFirms, 0);
+    EXPECT_EQ(gReports.empty(), isRead);
+  }
 }
 
 }  // namespace
