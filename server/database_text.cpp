@@ -499,8 +499,10 @@ std::vector<std::vector<std::string>> ReadDataFile(const std::string& path) {
       row.back() += text[++i];
     } else if (c == '"') {
       isQuoted = !isQuoted;
-    } else if (!isQuoted && c == '\r' && i + 1 < text.size() && text[i + 1] == '\n') {
+    } else if (c == '\r' && i + 1 < text.size() && text[i + 1] == '\n') {
       continue;
+    } else if (isQuoted && c == '\n') {
+      row.back() += '\r';  // which ends the lines of stored texts
     } else if (isQuoted || (c != ',' && c != '\n')) {
       row.back() += c;
     } else if (c == ',') {

@@ -49,7 +49,8 @@ TEST(Building, IsRepeatable) {
 }
 
 TEST(Building, ReadsLinesOfOtherSystemsAndCountsOn) {
-  Write("data.csv", "ID,Name\r\n7,Rio\r\n3,Oslo\r\n");
+  const std::string data = Write("data.csv", "ID,Name\r\n7,\"Rio\r\nSul\"\r\n3,Oslo\r\n");
+  EXPECT_EQ(ReadDataFile(data)[1][1], "Rio\rSul");
   const std::string path = TestHomeFolder() + "/t.zvdb";
   BuildDatabase(
       Write("t.zvt",
