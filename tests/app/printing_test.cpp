@@ -350,6 +350,28 @@ key cmd+q
 }
 
 // The firms come in the order of their numbers, and the first has the greatest turnover.
+// While the list of firms is open, which finds its own ones again.
+TEST_F(ProgramPrints, TheNamesOfFirmsOnLettersOfAMethod) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/letters.txt")
+      << "Query([Invoices];[Invoices]Company;<;4)\nOrder by([Invoices]Company;>;[Invoices]Date;>)\n"
+         "Output form([Invoices];\"Statement\")\nPrint selection([Invoices];*)\n";
+  database += "\nmethod \"Letters\" from methods/letters.txt\n";
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 120 of 120"
+menu 1703 3
+wait "Execute Method"
+click obj "listeProc" "Letters"
+click obj "bex"
+gone "Execute Method"
+wait "Companies: 120 of 120"
+click obj "Name" 7 x2
+wait "Entry for Companies"
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  for (const char* firm : {"Firm 001", "Firm 002", "Firm 003"}) EXPECT_EQ(Count(text, firm), 1);
+}
+
 // The list still has the second firm.
 TEST_F(ProgramPrints, NothingInPlaceOfWhatOthersHaveDeleted) {
   std::string database = PrepareSample();

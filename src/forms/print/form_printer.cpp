@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
+#include "data/records/named_selections.h"
+#include "data/records/record_host.h"
 #include "data/records/records_ahead.h"
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
@@ -43,6 +46,34 @@ bool MayHaveRelatedRecords(TableDefinition table) {
     if (table.Field(i).HasRelation() || table.Field(i).IsSubtable()) return true;
   return false;
 }
+
+// Relations leave tables alone whose lists are open in a window. While this lives they may load
+// their records, unless one is being entered. Then the lists find their selections again.
+class StListsAside {
+ public:
+  explicit StListsAside(int16_t printed) {
+    TableSet& marked = gRecordHost.Current().readOnlyTables;
+    for (int16_t table = 1; table <= CountTables(); ++table) {
+      if (table == printed || !marked.Has(table) || StateOfTable(table)->isLoaded) continue;
+      fSelections.emplace_back(table, SaveSelectionAsTemporary(table));
+      marked.Remove(table);
+    }
+    SendPeutLoadRec();
+  }
+  ~StListsAside() {
+    for (const auto& [table, selection] : fSelections) {
+      RestoreTemporarySelection(selection);
+      UnloadCurrentRecord(table);
+      gRecordHost.Current().readOnlyTables.Add(table);
+    }
+    SendPeutLoadRec();
+  }
+  StListsAside(const StListsAside&) = delete;
+  StListsAside& operator=(const StListsAside&) = delete;
+
+ private:
+  std::vector<std::pair<int16_t, int32_t>> fSelections;
+};
 
 class FormPrinter {
  public:
@@ -182,6 +213,8 @@ void FormPrinter::PrintDocument() {
 
 void FormPrinter::PrintSelection() {
   UnloadCurrentRecord(fState.table);
+  std::optional<StListsAside> lists;
+  if (fFollow.manyToOne || fFollow.oneToMany) lists.emplace(fState.table);
   // Related records would change under the one that is printed.
   if (!fFollow.manyToOne && !fFollow.oneToMany)
     fPages.drawsRecord = [this] { AskForRecordsBehind(fState.position, fState.table); };
