@@ -25,8 +25,10 @@
 #include "shell/dialogs.h"
 #include "shell/guest_windows.h"
 #include "shell/handler_processes.h"
+#include "shell/menu_bar.h"
 #include "shell/menu_commands.h"
 #include "shell/tool_bar.h"
+#include "shell/windows_menu.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/screen/port_help.h"
@@ -124,6 +126,8 @@ bool HandleStandardMenuCommand(int32_t command) {
     AboutCommand();
   } else if (MenuOfCommand(command) == kHelpMenuID) {
     gHelpCommand(command);
+  } else if (MenuOfCommand(command) == kWindowsMenuId) {
+    SelectWindowsMenuItem(ItemOfCommand(command));
   } else {
     return gGuestWindows.TakeMenuCommand(command);
   }

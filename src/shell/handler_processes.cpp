@@ -44,8 +44,10 @@ bool IsEventMethodOn() { return !gEventCall.isStopped && !IsEventMethodStopped()
 
 // Its forms take texts, whether or not the method gives it menus of the database.
 void OfferEditMenu() {
-  const MenuRef menu = GetApplicationMenu(kPlainEditMenuId);
-  if (VZvMenuBar* bar = GetCurrentMenuBar(); bar && menu) bar->InsertMenu(menu, 0);
+  VZvMenuBar* bar = GetCurrentMenuBar();
+  if (!bar) return;
+  if (const MenuRef menu = GetApplicationMenu(kPlainEditMenuId)) bar->InsertMenu(menu, 0);
+  bar->EnablePreferences(false);  // until there is an item for them
 }
 
 // What every such process does first. Its starter goes on.

@@ -28,6 +28,7 @@
 #include "shell/system_alerts.h"
 #include "shell/tip_window.h"
 #include "shell/tool_bar.h"
+#include "shell/windows_menu.h"
 #include "toolbox/controls/spelling/speller.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/window_host.h"
@@ -99,7 +100,9 @@ void InstallShell() {
   gProcessHost.PrepareWindow = InstallWindowEventHandlers;
   gProcessHost.SendWindowEvent = SendWindowEvent;
   gProcessHost.AfterEventWait = [](const EventRecord& event) {
-    UpdateDesignWindowVisibility(event.what == kActivateEvent);
+    const bool isOtherInFront = event.what == kActivateEvent;
+    UpdateDesignWindowVisibility(isOtherInFront);
+    if (isOtherInFront) UpdateWindowsMenu();
     RefreshToolBar();
   };
   gProcessHost.MainWindow = [] { return gMainWindow; };

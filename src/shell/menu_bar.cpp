@@ -139,6 +139,10 @@ VZvMenuBar::DimmedItems VZvMenuBar::DisableForDialog(int16_t keptMenu) {
   return DisableAllMenusExcept({keptMenu});
 }
 
+VZvMenuBar::DimmedItems VZvMenuBar::DisableWhileFormIsOpen() {
+  return DisableAllMenusExcept({kUserEditMenuId, kPlainEditMenuId, kWindowsMenuId});
+}
+
 VZvMenuBar::DimmedItems VZvMenuBar::DisableDesignMenusForDialog() {
   constexpr int16_t kFindMenuId = 151;
   return DisableAllMenusExcept({kDesignEditMenuId, kFindMenuId});

@@ -54,6 +54,7 @@ class VZvMenuBar final : public ProcessMenuBar {
     std::vector<DimmedItem> items;
   };
   DimmedItems DisableForDialog(int16_t keptMenu);
+  DimmedItems DisableWhileFormIsOpen();       // keeps the menus Edit and Window
   DimmedItems DisableDesignMenusForDialog();  // keeps the Edit menu of the design environment
   static void RestoreAfterDialog(const DimmedItems& dimmed);
 

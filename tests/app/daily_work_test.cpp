@@ -67,6 +67,11 @@ TEST(DailyWork, SearchesByExampleAndRunsMethods) {
     menu 181 2
     click obj "bCancel"
     wait "Companies: 2 of"
+    click obj "Name" "Firm 001" x2
+    click obj "vKind"  # the search has disabled it for its own time only
+    popup "partner"
+    click obj "bOK"
+    wait "Companies: 2 of"
     menu 1703 3
     wait "Execute Method"
     click obj "listeProc" "Count"

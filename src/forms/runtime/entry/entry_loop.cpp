@@ -20,7 +20,9 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/dialogs.h"
+#include "shell/environment.h"
 #include "shell/menu_commands.h"
+#include "shell/menus/database_menus.h"
 #include "shell/session.h"
 
 namespace zv {
@@ -112,6 +114,11 @@ bool FollowAccept(saisierec& entry) {
   return false;
 }
 
+// Its menus are on the screen, unless the method has put others there.
+bool UserEnvironmentWaits() {
+  return gUserEnvironmentIsOn && IsApplicationProcess() && GetMenuBarNumber() == 0;
+}
+
 std::unique_ptr<saisierec> NewEntry(TableDefinition table) {
   auto entry = std::make_unique<saisierec>(table);
   entry->startedInTransaction = gRecordHost.Current().inTransaction;
@@ -135,7 +142,8 @@ WindowRef GetProcessFormWindow() {
 }
 
 LoopedEntry::LoopedEntry(std::unique_ptr<saisierec> entry)
-    : fEntry(*gLoopedEntries->emplace_back(std::move(entry))),
+    : fMenus(UserEnvironmentWaits()),
+      fEntry(*gLoopedEntries->emplace_back(std::move(entry))),
       fWindow(GetProcessFormWindow()),
       fBefore(EntryOfWindow(fWindow)) {
   if (fBefore) fBefore->window.Detach();

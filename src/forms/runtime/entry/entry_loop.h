@@ -9,6 +9,7 @@
 
 #include "data/records/drawn_records.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "shell/waiting_menus.h"
 
 namespace zv {
 
@@ -47,6 +48,7 @@ class LoopedEntry {
   saisierec* operator->() const { return &fEntry; }
 
  private:
+  const WaitingMenus fMenus;  // of the user environment
   saisierec& fEntry;
   // By the form that showed there: they belong to that.
   std::optional<RelatedRecordsAside> fLeftChanged{std::in_place};

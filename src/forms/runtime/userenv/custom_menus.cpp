@@ -101,8 +101,6 @@ void ApplicationMenuCommand(int32_t command) {
   ProcHiliteMenu(0);
   if (command == 0 || HandleStandardMenuCommand(command)) return;
   if (command == GetCommandOfSlot(kShowClipboardSlot)) return OpenClipboardWindow();
-  if (MenuOfCommand(command) == kWindowsMenuId)
-    return SelectWindowsMenuItem(ItemOfCommand(command));
   RunUserMenuItem(command);
   InvalWindowBounds(gMainWindow);
 }

@@ -1,6 +1,7 @@
 #include "forms/runtime/userenv/query_by_form.h"
 
 #include <memory>
+#include <set>
 #include <string_view>
 
 #include "data/structure/tables.h"
@@ -14,7 +15,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "shell/dialogs.h"
-#include "shell/menu_bar.h"
+#include "shell/waiting_menus.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/screen/window_help.h"
 
@@ -27,16 +28,34 @@ constexpr struct {
 } kSigns[] = {{"#", kIsNotEqual},        {"<=", kIsLessOrEqual}, {"<", kIsLess},
               {">=", kIsGreaterOrEqual}, {">", kIsGreater},      {"=", kIsEqual}};
 
-// Only what ends the form does something there.
-void DisableOtherButtons(saisierec& form) {
-  form.ForEachObject([](VFormObject& object) {
-    const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-    if (active && active->standardAction != kAcceptAction &&
-        active->standardAction != kCancelAction)
-      object.SetDisabled(true);
-    return false;
-  });
-}
+// Only what ends the form does something there. The variables of the others are disabled meanwhile,
+// which the forms that show them later must not find.
+class DisabledButtons {
+ public:
+  explicit DisabledButtons(saisierec& form) : fForm(form) {
+    form.ForEachObject([this](VFormObject& object) {
+      const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+      if (active && active->standardAction != kAcceptAction &&
+          active->standardAction != kCancelAction && !object.IsDisabled()) {
+        object.SetDisabled(true);
+        fDisabled.insert(&object);
+      }
+      return false;
+    });
+  }
+  ~DisabledButtons() {
+    fForm.ForEachObject([this](VFormObject& object) {
+      if (fDisabled.contains(&object)) object.SetDisabled(false);
+      return false;
+    });
+  }
+  DisabledButtons(const DisabledButtons&) = delete;
+  DisabledButtons& operator=(const DisabledButtons&) = delete;
+
+ private:
+  saisierec& fForm;
+  std::set<const VFormObject*> fDisabled;
+};
 
 // What the text of a field asks for. Nothing: it can't be searched for, and the user knows why.
 std::optional<QueryCriterion> CriterionOfText(TableDefinition table, int16_t field,
@@ -90,20 +109,6 @@ bool BuildQueryLinesFromForm(saisierec& form, std::vector<QueryCriterion>& lines
   return true;
 }
 
-// The user has only this form meanwhile, and the Edit menu.
-class MenusOfQuery {
- public:
-  MenusOfQuery() {
-    if (VZvMenuBar* bar = GetCurrentMenuBar()) fDimmed = bar->DisableForDialog(kUserEditMenuId);
-  }
-  ~MenusOfQuery() { VZvMenuBar::RestoreAfterDialog(fDimmed); }
-  MenusOfQuery(const MenusOfQuery&) = delete;
-  MenusOfQuery& operator=(const MenusOfQuery&) = delete;
-
- private:
-  VZvMenuBar::DimmedItems fDimmed;
-};
-
 class TitleOfQuery {
  public:
   TitleOfQuery(WindowRef window, int16_t table) : fWindow(window) {
@@ -150,7 +155,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
 
   bool isAccepted = false;
   {
-    const MenusOfQuery menus;
+    const WaitingMenus menus;  // the user has only this form meanwhile
     const TitleOfQuery title(window, table);
     saisierec form(GetTable(table));
     form.recordNumber = kNewRecord;
@@ -159,7 +164,7 @@ bool RunQueryByForm(int16_t table, std::vector<QueryCriterion>& lines,
     form.SetWindow(std::make_unique<VFormWindow>(window));
     RecordEntrySendMessage(form, kFormOpened);
     if (form.formLoaded) {
-      DisableOtherButtons(form);
+      const DisabledButtons buttons(form);
       RunForm(form);
       while (!form.entryCancelled && !BuildQueryLinesFromForm(form, lines)) {
         form.GoOnWithEntry();

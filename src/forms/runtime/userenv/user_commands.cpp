@@ -41,7 +41,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kWindowsMenu = 1601, kFileMenu = 1700, kEditMenu = 1701, kRecordsMenu = 1800;
+constexpr int16_t kFileMenu = 1700, kEditMenu = 1701, kRecordsMenu = 1800;
 constexpr int16_t kToolsMenu = 1801, kOwnTools = 3;
 constexpr int32_t kFirstPage = 1;
 
@@ -350,8 +350,6 @@ void UserEnvironmentMenuCommand(int32_t command) {
     Run(*entry);
   } else if (MenuOfCommand(command) == kEditMenu) {
     RunEditCommand(command);
-  } else if (MenuOfCommand(command) == kWindowsMenu) {
-    SelectWindowsMenuItem(ItemOfCommand(command));
   } else if (MenuOfCommand(command) == kToolsMenu) {
     ChoosePluginMenuItem(ItemOfCommand(command), kOwnTools);
   }
