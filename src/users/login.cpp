@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "data/structure/structure_prefs.h"
+#include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/connect_flow.h"
 #include "net/link/user_host.h"
@@ -25,6 +26,7 @@ constexpr char kName[] = "username", kPassword[] = "password", kUserList[] = "li
 constexpr char kMessage[] = "mess0";
 constexpr char kSave[] = "bSave", kChange[] = "bChange";
 constexpr int16_t kRefusalBeep = 8;
+constexpr int16_t kTexts = 305, kWrongLogin = 9, kPasswordsDiffer = 28, kPasswordRefused = 29;
 
 PerProcess<std::unique_ptr<Dialog>> gDialog;
 
@@ -76,7 +78,6 @@ void FillLoginUserList(Dialog& dialog, bool isSorted) {
 }
 
 bool OpenLoginDialog(const LoginQuestion& question) {
-  constexpr int16_t kTexts = 305, kWrongLogin = 9;
   const bool usesList = question.options.usesList;
   *gDialog = gDialogHost.Open(usesList ? "PassBootList" : "PassBootNoList", nullptr);
   Dialog* const dialog = gDialog->get();
@@ -109,25 +110,41 @@ bool StoreNewPassword(const Counted<VSecurityToken>& token, PView password) {
 void ChangePasswordDialog(PView name) {
   constexpr char kUser[] = "username", kOld[] = "password0", kNew[] = "password1",
                  kAgain[] = "password2";
-  for (bool isDone = false; !isDone;) {
+  int16_t refusal = 0;
+  for (;;) {
     const std::unique_ptr<Dialog> dialog = gDialogHost.Open("ChangePassword", nullptr);
     if (!dialog) return;
     dialog->SetText(kUser, name);
+    if (refusal) dialog->SetText(kMessage, GetIndexedString(kTexts, refusal));
     dialog->Focus(kOld);
     for (PStr<31> hit; !gProcesses.MustStop() && dialog->Step(hit);) {
     }
     if (gProcesses.MustStop() || dialog->WasCancelled()) return;
     const TypedPassword old(*dialog, kOld), chosen(*dialog, kNew), again(*dialog, kAgain);
     const Counted<VSecurityToken> token = GetTokenForUserName(name, old.Scrambled());
-    if (!token) NoteWrongPassword();
-    isDone = token && chosen.Text() == again.Text() && StoreNewPassword(token, chosen.Text());
-    if (!isDone) SysBeep(kRefusalBeep);
+    if (!token) {
+      NoteWrongPassword();
+      refusal = kWrongLogin;
+    } else if (chosen.Text() != again.Text()) {
+      refusal = kPasswordsDiffer;
+    } else if (StoreNewPassword(token, chosen.Text())) {
+      return;
+    } else {
+      refusal = kPasswordRefused;
+    }
+    SysBeep(kRefusalBeep);
   }
 }
 
 PStr<31> TypedName(Dialog& dialog, const LoginQuestion& question) {
   return question.options.usesList ? dialog.GetSelected(kUserList)
                                    : PStr<31>(dialog.GetText(kName));
+}
+
+// Arrow keys go on in the list; who clicks on his name goes on with the password.
+bool IsClick() {
+  const VZvEvent* event = GetCurrentProcessEvent();
+  return event && event->GetRecord().what == kMouseDown;
 }
 
 // One dialog. Empty without an end by the user: the login was wrong.
@@ -145,6 +162,7 @@ LoginAnswer RunLoginDialog(const LoginQuestion& question) {
     const bool goesOn = dialog.Step(hit);
     answer.wasCancelled = gProcesses.MustStop() || (!goesOn && dialog.WasCancelled());
     if (answer.wasCancelled) break;
+    if (goesOn && hit == kUserList && IsClick()) dialog.Focus(kPassword);
     if (goesOn && hit == kChange) ChangePasswordDialog(TypedName(dialog, question));
     if (goesOn && hit != kSave) continue;
 
