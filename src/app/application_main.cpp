@@ -117,7 +117,10 @@ void InstallApplication() {
 
 void NoteStartupDocument() {
   FSRef document;
-  if (!gArguments.structurePath.empty() && FSPathMakeRef(gArguments.structurePath, &document) == 0)
+  if (gArguments.structurePath.empty()) return;
+  // One that is missing keeps its path, for whoever tells of it.
+  gStartupConnectionFile = VText(gArguments.structurePath);
+  if (FSPathMakeRef(gArguments.structurePath, &document) == 0)
     FSRefToHFSPath(document, gStartupConnectionFile);
 }
 

@@ -14,8 +14,10 @@
 #include "platform/ui/ui_events.h"
 #include "shell/base/locations.h"
 #include "shell/base/xml_prefs.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/window_host.h"
+#include "toolbox/screen/alerts.h"
 
 namespace zv {
 namespace {
@@ -23,6 +25,7 @@ namespace {
 constexpr char kServerFile[] = "EnginedServer.xml";
 constexpr char kSearchedNamePath[] = "/Network/SelectName", kAddressPath[] = "/Connection/IPAdress";
 constexpr int32_t kAnswerTime = 1000, kSearchTicks = 600;
+constexpr int16_t kLinkTexts = 305;
 
 std::optional<ConnectionBlock> gNextServer;  // that the user chose while a database was open
 
@@ -46,11 +49,30 @@ void RememberAddress(PView address) {
   if (document.Load() && document.SetString(kAddressPath, VText(address))) document.Save();
 }
 
+// If not, the user is told.
+bool FindsServer(const ConnectionBlock& server) {
+  constexpr int16_t kNoServer = 26;
+  if (ServerExists(server)) return true;
+  Alert(GetIndexedString(kLinkTexts, kNoServer));
+  return false;
+}
+
+void TellOfUselessFile(const VFile& file) {
+  constexpr int16_t kNoConnection = 27;
+  VText name;
+  file.GetName(name);
+  PStr<255> text;
+  name.ToPString(text);
+  AppendPascalString(text, text, GetIndexedString(kLinkTexts, kNoConnection));
+  Alert(text);
+}
+
 bool ReadStartupConnectionFile(ConnectionBlock& server) {
   if (gStartupConnectionFile.IsEmpty()) return false;
   VFile file(gStartupConnectionFile);
   ConnectionFile contents;
-  if (!ReadConnectionFile(file, contents) || !ServerExists(contents.server)) return false;
+  if (!ReadConnectionFile(file, contents)) return TellOfUselessFile(file), false;
+  if (!FindsServer(contents.server)) return false;
   server = contents.server;
   gStartupLogin = contents.login;
   return true;
@@ -143,7 +165,7 @@ bool RunConnectDialog(ConnectionBlock& server, bool startsWithServers) {
     if (!gShowServerChooser(chooser)) return false;
     server = chooser.Choice();
     chooser.Remember();
-  } while (server.kind == 0 || !ServerExists(server));
+  } while (server.kind == 0 || !FindsServer(server));
   RememberAddress(server.addressText);
   return true;
 }
