@@ -78,6 +78,9 @@ OSErr PseudoResBlocks::Open() {
 }
 
 OSErr PseudoResBlocks::MarkInUse(bool isInUse) {
+  // The machine may fail, too: the mark must not go before what it vouches for is on the disk.
+  if (!isInUse)
+    if (const OSErr error = FSFlushFork(fFork); error != 0) return error;
   fIsInUse = isInUse;
   return WriteHeader();
 }
