@@ -120,7 +120,11 @@ class MethodCall final : public ExpressionNode {
       ReportError(kNoAccessMessage, kNoAccessError);
       return nullptr;
     }
-    if (!fTarget.code) fTarget.code = LoadMethodCode(fTarget.codeId).code;
+    if (!fTarget.code) {
+      Counted<MethodCode> loaded = LoadMethodCode(fTarget.codeId).code;
+      if (!fTarget.code)
+        fTarget.code = std::move(loaded);  // another process may run its own by now
+    }
     if (!fTarget.code) return nullptr;
     PreparedMethod& prepared = PreparedCodeOf(*fTarget.code);
     if (fTarget.ownerGroup == 0) fTarget.prepared = &prepared;

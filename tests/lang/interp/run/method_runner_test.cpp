@@ -1,4 +1,5 @@
 #include "platform/base/fiber.h"
+#include "tests/lang/interp/process/test_scheduler.h"
 #include "tests/lang/interp/run/test_methods.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/last_error.h"
@@ -176,6 +177,29 @@ TEST_F(MethodRunnerTest, RunsReplacedCodeToItsEnd) {
   gProcesses.YieldIfSliceElapsed = [] { WriteCode(kFirstMethod, "$0:=10"); };
   Run("a:=Work");
   EXPECT_EQ(Number("a"), 11);
+}
+
+// While one process waits for the code, another one may load it, too, and run it already.
+TEST_F(MethodRunnerTest, ProcessesLoadAMethodSideBySide) {
+  TestScheduler::Install();
+  AddMethod("Work", "For ($i;1;300)\nEnd for\n$0:=1");
+  static auto* const load = gStructure.GetResource;
+  static bool isAlone = true;
+  gStructure.GetResource = [](ResType type, int16_t id) {
+    const auto workToo = [] {
+      Run("a:=Work");
+      KeepBasicTaskUser(gProcesses.Current());
+    };
+    if (type == "CCZv"_4 && std::exchange(isAlone, false))
+      StartProcess({.main = workToo, .name = "other"});
+    return load(type, id);
+  };
+  gProcesses.YieldIfSliceElapsed = [] {
+    if (gProcesses.Current() != 0) gProcesses.Yield();
+  };
+  Run("b:=Work");
+  EXPECT_EQ(Number("b"), 1);
+  while (!gProcesses.IsFree(TestScheduler::gRequests.back().number)) TestScheduler::RunAll();
 }
 
 TEST_F(MethodRunnerTest, RefusesDamagedCode) {
