@@ -408,6 +408,7 @@ TEST_F(WebSessionTest, DropsWhatIsCancelled) {
   Serve(server, [&](pid_t) {
     const WebReply page = Open("/ZvMETHOD/Edit/7");
     EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=Changed&ZvVar.bCancel=Cancel").body, "OK 0");
+    EXPECT_EQ(Call(page, "Visit/x").body, "Firm 007") << "nor does a later method save it";
     std::string stranger = ActionOf(page);
     stranger[stranger.rfind('.') - 1] ^= 1;
     EXPECT_EQ(Post(fPort, stranger, "ZvVar.bOK=OK").body.find("Firm 007"), std::string::npos);

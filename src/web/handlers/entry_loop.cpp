@@ -238,6 +238,8 @@ void WebContextualEntryLoop(saisierec& entry) {
   while (!entry.entryDone && RunStep(entry))
     if (!entry.entryDone) RecordEntrySendMessage(entry, kFormIdle);  // follows what has happened
   if (!entry.entryDone) entry.CancelEntry();
+  if (const RecordBuffer* record = entry.GetRecordBuffer(); record && entry.entryCancelled)
+    session.cancelledRecords.push_back(record->serial);
   session.firstRecord = firstBefore;
   NoteLastPageUsed();
   // No method could go on.

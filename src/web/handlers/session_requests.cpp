@@ -1,6 +1,8 @@
 #include "web/handlers/session_requests.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "data/records/current_record.h"
 #include "data/records/kept_records.h"
@@ -73,11 +75,24 @@ int32_t Perform(SessionAction action, saisierec* form) {
   }
 }
 
+// Of a form that was cancelled. The method that has opened it may look at them, others not.
+void DropCancelledChanges(const TableState& state, const std::vector<uint16_t>& cancelled) {
+  const int32_t record = state.record;
+  if (!state.isModified || !state.buffer) return;
+  if (std::ranges::find(cancelled, state.buffer->serial) == cancelled.end()) return;
+  UnloadCurrentRecord(state.table);
+  if (record >= 0) LoadRecord(record, state.table);
+}
+
 // What the visitor has entered in forms is free for others while he looks at the reply.
 void LendRecords() {
   const RecordState& records = gRecordHost.Current();
   if (!CurrentWebSession()->hasShownForm || records.inTransaction) return;
-  for (const auto& state : records.tables) ReleaseCurrentLock(state->table);
+  const std::vector cancelled = std::exchange(CurrentWebSession()->cancelledRecords, {});
+  for (const auto& state : records.tables) {
+    DropCancelledChanges(*state, cancelled);
+    ReleaseCurrentLock(state->table);
+  }
 }
 
 // The next method may go on with them.

@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "toolbox/core/processes.h"
 #include "web/forms/form_page.h"
@@ -62,8 +63,9 @@ class WebSession {
   std::string openedBy;   // the address of the method that runs, and may have opened it
   std::string beginning;  // where another session begins with the same method; empty: nowhere
   WebUnsavedEntry unsaved;
-  WebUnsavedEntry entered;     // into the record that the form shows, taken or not
-  uint16_t enteredRecord = 0;  // the serial of its buffer
+  WebUnsavedEntry entered;                 // into the record that the form shows, taken or not
+  uint16_t enteredRecord = 0;              // the serial of its buffer
+  std::vector<uint16_t> cancelledRecords;  // the serials of their buffers, since the last reply
   bool hasOpenForm = false;
   bool hasShownForm = false;
   bool hasLostForm = false;  // it has ended while one was open, whose page may still be sent
