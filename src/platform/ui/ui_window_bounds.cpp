@@ -65,6 +65,12 @@ Rect ResizedTo(const Rect& r, int width, int height) {
           static_cast<int16_t>(r.left + width)};
 }
 
+// What is too large begins at the top left.
+void MoveInto(const Rect& free, Rect& r) {
+  OffsetRect(&r, std::min(0, free.right - r.right), std::min(0, free.bottom - r.bottom));
+  OffsetRect(&r, std::max(0, free.left - r.left), std::max(0, free.top - r.top));
+}
+
 }  // namespace
 
 Rect UiStructureOf(const WindowObject& window) {
@@ -142,12 +148,15 @@ void UiChangeBounds(WindowObject& window, Rect content, uint32_t cause, bool upd
   ReleaseEvent(event);
 }
 
+// Its parent may stand half outside the screen, and nobody can move the sheet.
 void UiPlaceSheet(WindowObject& sheet) {
   const Rect& parent = sheet.sheetParent->content;
-  Rect content = sheet.content;
+  Rect content = sheet.content, free;
   const int width = content.right - content.left;
   OffsetRect(&content, (parent.left + parent.right - width) / 2 - content.left,
              parent.top - content.top);
+  GetAvailableWindowPositioningBounds(nullptr, &free);
+  MoveInto(free, content);
   UiChangeBounds(sheet, content, 0, true);
 }
 
@@ -244,10 +253,7 @@ Boolean IsWindowInStandardState(WindowRef window, const Point* idealSize, Rect* 
     free.top = static_cast<int16_t>(free.top + TitleHeightOf(*window));
     standard = ResizedTo(window->content, std::min<int>(idealSize->h, free.right - free.left),
                          std::min<int>(idealSize->v, free.bottom - free.top));
-    OffsetRect(&standard, std::min(0, free.right - standard.right),
-               std::min(0, free.bottom - standard.bottom));
-    OffsetRect(&standard, std::max(0, free.left - standard.left),
-               std::max(0, free.top - standard.top));
+    MoveInto(free, standard);
   }
   if (idealStandard) *idealStandard = standard;
   return window->content == standard;

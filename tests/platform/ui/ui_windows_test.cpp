@@ -300,6 +300,8 @@ TEST_F(WindowsTest, SheetLivesWithItsParent) {
   EXPECT_EQ(FrontWindow(), other) << "a sheet doesn't lie in front of other documents";
   MoveWindow(parent, 150, 120, false);
   EXPECT_EQ(ContentOf(sheet), (Rect{120, 250, 170, 350}));
+  MoveWindow(parent, 780, 590, false);
+  EXPECT_EQ(ContentOf(sheet), (Rect{550, 700, 600, 800})) << "its buttons stay on the screen";
   HideWindow(parent);
   EXPECT_FALSE(IsWindowVisible(sheet));
 }
