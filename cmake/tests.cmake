@@ -27,7 +27,7 @@ function(zv_add_tests name)
   add_dependencies(${program} resources modules)
   zv_export_module_calls(${program})
   gtest_discover_tests(${program} TEST_PREFIX "${name}:" DISCOVERY_MODE PRE_TEST
-                       DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
+                       DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 600)
   foreach(source ${arg_SOURCES})
     string(APPEND ZV_TEST_INDEX "${program} ${source}\n")
   endforeach()

@@ -45,7 +45,8 @@ class Client {
     static int count = 0;
     fFiles = TestHomeFolder() + "/client" + std::to_string(++count);
     WriteConnectionFile(fFiles + ".zvlink", server);
-    std::ofstream(fFiles + ".script") << script;
+    // Long enough for a machine that does much else.
+    std::ofstream(fFiles + ".script") << "patience 120\n" << script;
     std::ofstream(fFiles + ".leaks") << "leak:libfontconfig.so\n";  // as in the tests themselves
     fProcess = ForkChild();
     if (fProcess == 0) BecomeProgram();

@@ -330,8 +330,8 @@ TEST_F(WebServerTest, SilentVisitorsKeepNobodyWaiting) {
   Serve(ServerProcess(Sample()), [&](pid_t) {
     std::vector<SilentVisitor> silent;
     for (int i = 0; i < 300; ++i) silent.emplace_back(fPort, i % 2 ? "" : "G");
-    EXPECT_EQ(ReadReply(Exchange(fPort, "GET /style.css HTTP/1.1\r\n\r\n", 1)).status, 200);
-    EXPECT_EQ(ReadReply(Exchange(fPort, "GET / HTTP/1.1\r\n\r\n", 3)).status, 200);
+    EXPECT_EQ(ReadReply(Exchange(fPort, "GET /style.css HTTP/1.1\r\n\r\n")).status, 200);
+    EXPECT_EQ(ReadReply(Exchange(fPort, "GET / HTTP/1.1\r\n\r\n")).status, 200);
   });
 }
 

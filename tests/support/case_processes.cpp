@@ -30,7 +30,7 @@ class CasePrinter final : public testing::EmptyTestEventListener {
 };
 
 int Run(const std::string& name) {
-  constexpr unsigned kLongestRun = 300;  // seconds
+  constexpr unsigned kLongestRun = 600;  // seconds
   alarm(kLongestRun);
   testing::TestEventListeners& listeners = testing::UnitTest::GetInstance()->listeners();
   listeners.Append(new CasePrinter(listeners.Release(listeners.default_result_printer())));

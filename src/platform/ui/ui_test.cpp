@@ -1,7 +1,8 @@
 // The script: one step a line, words in quotes keep their blanks, "#" begins a comment. The
 // beginning of a window's title is enough.
 //
-//   wait "Title"           until the window is shown (30 seconds, else the script fails)
+//   patience 120           seconds for each step, else the script fails; without this 30
+//   wait "Title"           until the window is shown
 //   gone "Title"           until it is closed
 //   idle 30                ticks
 //   click "Title" 40 60 [cmd shift opt ctrl right x2]      in the content; "@" for the screen
@@ -52,14 +53,13 @@
 namespace zv {
 namespace {
 
-constexpr uint32_t kSettleTicks = 3, kLimitTicks = 1800, kClickTicks = 2, kHeldTicks = 12;
+constexpr uint32_t kSettleTicks = 3, kClickTicks = 2, kHeldTicks = 12;
 constexpr int kDragSteps = 4;
 
 struct Step {
-  std::string name;              // for reports
-  std::function<bool()> play;    // false: not yet
-  uint32_t delay = 0;            // ticks after the step before
-  uint32_t limit = kLimitTicks;  // to be played in
+  std::string name;            // for reports
+  std::function<bool()> play;  // false: not yet
+  uint32_t delay = 0;          // ticks after the step before
   bool waitsForRest = true;
 };
 
@@ -72,6 +72,7 @@ struct Script {
   std::deque<Step> steps;
   Press lastPress;        // of a click
   uint32_t lastStep = 0;  // ticks
+  uint32_t patience = 30 * kTicksPerSecond;
   std::string failure;
   bool endsProgram = false;  // the script of a whole run: its failure is the program's
   std::map<std::string, std::deque<std::string>, std::less<>> answers;
@@ -123,7 +124,7 @@ bool Feed() {
   const bool isHeld = HostNow().buttons && now - gScript.lastStep >= next.delay + kHeldTicks;
   const bool atRest =
       (isHeld || now - HostLastDrawing() >= kSettleTicks) && !(gScript.busy && gScript.busy());
-  if (now - gScript.lastStep > next.limit) {
+  if (now - gScript.lastStep > gScript.patience) {
     Fail("\"" + next.name + "\" found no rest or nothing to act on");
     return false;
   }
@@ -460,6 +461,8 @@ void CountHandlesAtExit(const std::string& path) {
 using Command = void (*)(Words& words);
 const std::map<std::string, Command, std::less<>>& Commands() {
   static const std::map<std::string, Command, std::less<>> commands{
+      {"patience",
+       [](Words& w) { gScript.patience = static_cast<uint32_t>(w.Number()) * kTicksPerSecond; }},
       {"wait",
        [](Words& w) {
          const std::string title = w.Next();
