@@ -188,7 +188,7 @@ ProcessNumber RouteKey(const EventRecord& event) {
   if (CharacterOf(event) == kEscapeCharacter && HasAll(event, kControlModifier)) return 0;
   if (!gRouter.eventCall) {
     const ProcessNumber owner = OwnerOrFirst(GetEventTargetWindow(event));
-    const bool isHeard = !IsQuitKey(event) || GetProcessState(owner) != kProcessWaitsForIO;
+    const bool isHeard = !IsQuitKey(event) || GetProcessState(owner) == kProcessWaitsForEvent;
     return isHeard || !GiveUpSilentServer(owner) ? owner : 0;
   }
   if (!StopsEventMethod(event)) return gRouter.eventCall;
