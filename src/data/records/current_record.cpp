@@ -250,7 +250,7 @@ bool DeleteRecordOnServer(int16_t table, int32_t record, bool isCurrent) {
   }
   if (error != 0) FailRecord(kRecordNotDeleted, error, table);
   UnloadCurrentRecord(table);
-  RefreshTableCounts(table);
+  RefreshCountsOfSameSelection(table);
   return error == 0;
 }
 

@@ -148,6 +148,7 @@ void NoteOtherSelection(TableState& state, int32_t count) {
     SelectedForRecords().Remove(state.table);
   }
   ++state.selectionChanges;
+  ++state.otherSelections;
   DisposeCacheOf(state);
   NoteSelectionAside(state.table);
 }
@@ -177,6 +178,13 @@ void RefreshTableCounts(int16_t table) {
   ReadCountsOf(table, [table](const TableCounts& counts) {
     TakeSelectionCounts(table, counts.selected, counts.stamp);
   });
+}
+
+void RefreshCountsOfSameSelection(int16_t table) {
+  TableState* state = StateOfTable(table);
+  const int32_t others = state ? state->otherSelections : 0;
+  RefreshTableCounts(table);
+  if (state) state->otherSelections = others;
 }
 
 void RefreshRecordsInTable(int16_t table) {

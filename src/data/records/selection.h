@@ -24,6 +24,8 @@ void NoteOtherSelection(TableState& state, int32_t count);  // whose stamp isn't
 // them.
 void RefreshTableCounts(int16_t table);
 void RefreshAllTableCounts(int16_t exceptTable = 0);
+// After records have joined or left the selection, which is no other one by that.
+void RefreshCountsOfSameSelection(int16_t table);
 // Only the size of the table.
 void RefreshRecordsInTable(int16_t table);
 // Without those that were deleted. -1: it failed, which has been reported.

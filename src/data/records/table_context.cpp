@@ -25,7 +25,7 @@ constexpr int16_t kRecordInUseError = -9986;
 void AddToSelection(int16_t table, int32_t record) {
   const RecordAddress address = AddressOf(record, table);
   sendxrequest(req_addtotabfic, BytesOf(address));
-  RefreshTableCounts(table);
+  RefreshCountsOfSameSelection(table);
 }
 
 void AskForSequence(int16_t table) {
@@ -157,7 +157,7 @@ bool VDBTableContext_Table::DeleteUserSetRecords(VUserSet& userSet) {
   const int16_t error = sendxrequest(req_effsel, body.View()).Error();
   LastError = error;
   if (error != 0) FailRecord(kRecordNotDeleted, error, table);
-  RefreshTableCounts(table);
+  RefreshCountsOfSameSelection(table);
   if (error != 0 && CountBits(records.bytes, records.bitCount) > 1) {
     Alert(GetIndexedString(kDeletionTexts, kSomeNotDeleted));
   }

@@ -37,6 +37,7 @@ struct KnownSelection {
   int32_t position = 0;          // of the current record; none when it is outside the selection
   int32_t selectionStamp = 0;    // the server's; another one: another selection
   int32_t selectionChanges = 0;  // counts them here, for views that follow the selection
+  int32_t otherSelections = 0;   // those that brought more than a record added or deleted
   int32_t cacheExtent = 0;       // how many positions the blocks cover
   std::vector<std::vector<int32_t>> recordBlocks;  // 64 record numbers each; empty: not fetched
 };

@@ -172,6 +172,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   };
   bool FollowSelection(ScrollRequest& scroll);
   bool FollowStamp();
+  bool FollowOtherSelection();
   void PerformScroll(const ScrollRequest& scroll);
   void ScrollRowToTop(int32_t row);
   bool CanBlitScroll(Rect& rows);
@@ -222,6 +223,7 @@ class VFormListContext : public virtual VFormContext, public EntryList {
   std::unique_ptr<RelatedRecordsAside> fFormsOwn;
   std::vector<int32_t> fMovedRecords;
   int32_t fSelectionStamp = 0, fUserSetStamp = 0;  // of what was drawn last
+  int32_t fOtherSelections = 0;                    // their number then
   int32_t fShownEnd = 0;                           // the row behind the last one that was drawn
   bool fIsDrawing = false, fIsInRowEvent = false;
   bool fHeaderEventCancelled = false;  // by a method; no row runs one any more

@@ -27,6 +27,7 @@ bool VFormListContext::Refresh() {
 
 // True: all is to be drawn again.
 bool VFormListContext::FollowSelection(ScrollRequest& scroll) {
+  const bool isOther = FollowOtherSelection();
   if (highlightMode == HighlightMode::kOne) {
     const bool redraws = FollowStamp();
     const int32_t position = GetTableContext()->GetPosition();
@@ -47,8 +48,16 @@ bool VFormListContext::FollowSelection(ScrollRequest& scroll) {
   }
   if (!FollowStamp()) return false;
   ClearHighlight(false);
-  scroll = {ScrollRequest::kRowToTop, 0};
+  if (isOther) scroll = {ScrollRequest::kRowToTop, 0};
   return true;
+}
+
+// Where only a record was added or deleted, the list stays at its neighbours.
+bool VFormListContext::FollowOtherSelection() {
+  VDBTableContext& records = *GetTableContext();
+  if (records.GetOwner().owner) return false;
+  const int32_t others = StateOfTable(records.OwnerTable())->otherSelections;
+  return std::exchange(fOtherSelections, others) != others;
 }
 
 bool VFormListContext::FollowStamp() {

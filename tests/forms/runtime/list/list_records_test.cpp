@@ -144,6 +144,47 @@ TEST_F(ListRecordsTest, EscapeTakesARowBackBeforeItEndsTheList) {
   EXPECT_TRUE(list->entryDone);
 }
 
+TEST_F(ListRecordsTest, CancellingTakesAnAddedRowBack) {
+  ASSERT_TRUE(list->AddRowInPlace());
+  ASSERT_TRUE(list->focus.ValidateFocus(false));
+  EXPECT_EQ(Names(kFirms), "Rio Avila Oslo");
+}
+
+// The next click at the same place would meet a record from elsewhere.
+TEST_F(ListRecordsTest, StaysInPlaceWhenARecordIsAddedOrDeleted) {
+  for (int32_t id = 4; id <= 60; ++id) {
+    LoadRecord(kNewRecord, kFirms);
+    SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kID, LongValue(id));
+    ASSERT_TRUE(SaveCurrentRecord(kFirms));
+  }
+  SelectAllRecords(kFirms);
+  UnloadCurrentRecord(kFirms);
+  list->Refresh();
+  const int32_t place = 20 * list->GetRowHeight();
+  list->ScrollToV(place, true, VFormContext::ScrollDrawing::kLater);
+
+  ASSERT_TRUE(list->OpenRecord(22, true, 1));
+  ClickOn("bDelete");
+  EXPECT_EQ(list->GetScrollV(), place) << "from its form";
+  list->HighlightRow(22, RowClick::kPlain, false);
+  EXPECT_TRUE(list->DeleteHighlighted(false));
+  list->Refresh();
+  EXPECT_EQ(list->GetScrollV(), place) << "in the list";
+  EXPECT_TRUE(DeleteRecordOnServer(kFirms, GetSelectedRecordNumber(22, kFirms)));
+  list->Refresh();
+  EXPECT_EQ(list->GetScrollV(), place) << "by a method";
+  ASSERT_TRUE(list->OpenNewRecord(1));
+  Enter("ID", "99");
+  ClickOn("bOK");
+  ClickOn("bCancel");
+  EXPECT_EQ(list->GetScrollV(), place) << "added";
+  EXPECT_EQ(list->CountRecords(), 58);
+
+  SortDown();
+  list->Refresh();
+  EXPECT_EQ(list->GetScrollV(), 0) << "another selection begins at its top";
+}
+
 TEST_F(ListRecordsTest, DeletesTheOpenRecord) {
   ASSERT_TRUE(list->OpenRecord(1, true, 1));
   ClickOn("bDelete");
