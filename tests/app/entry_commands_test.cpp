@@ -65,6 +65,40 @@ TEST(EntryCommands, ShowSelections) {
   EXPECT_TRUE(Has(dump, "\"seen 3\""));
 }
 
+// Buttons below the rows end the list while one is being entered.
+TEST(EntryCommands, RowsOfASelectionAreKeptWithOKAndDroppedWithCancel) {
+  const std::string dump = RunInSample(
+      "Output form([Companies];\"Try\")\n"
+      "Query([Companies];[Companies]ID;<;4)\n"
+      "Modify selection([Companies];1;True;*)\n"
+      "Modify selection([Companies];1;True;*)\n",
+      R"(
+    click obj "Name" 2
+    idle 60
+    click obj "Name" 2
+    idle 60
+    key cmd+a
+    type "Kept"
+    png row.png
+    click obj "bOK"
+    idle 60
+    click obj "bAdd"
+    idle 20
+    type "Dropped"
+    png added_row.png
+    click obj "bCancel"
+    idle 30
+)",
+      "form \"Try\"\n"
+      "markers header 0 detail 20 break 20 footer 44\n"
+      "field Name at 10,2 300x16\n"
+      "button bAdd \"Add\" at 10,22 70x20 action=33\n"
+      "button bCancel \"Cancel\" at 90,22 70x20 action=cancel\n"
+      "button bOK \"OK\" at 170,22 70x20 action=accept\n");
+  EXPECT_TRUE(Has(dump, "(2, \"Kept\""));
+  EXPECT_FALSE(Has(dump, "(0, \""));
+}
+
 // Preferences, the choice of a document, and the spelling of what is being entered.
 TEST(EntryCommands, OpenTheDialogsOfTheProgram) {
   const std::string dump = RunInSample(

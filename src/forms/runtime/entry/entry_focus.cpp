@@ -67,13 +67,14 @@ bool EntryFocus::ValidateFocus(bool validate) {
   for (int step = 0; step < 2; ++step) {
     if (fObject && !fObject->LeaveFocus(validate, true)) return false;
   }
-  ListHost* list = fEntry.AsFormListContext();
+  EntryList* list = ListOfForm(fEntry);
+  if (list && !validate) list->GiveUpRow();
   return !list || list->EndRowEntry(validate);
 }
 
 bool EntryFocus::SaveEnteredRow() {
-  EntryList* subform = GetFocusedSubform();
-  return !subform || subform->GetEnteredRow() == kNoRow || subform->SaveCurrentRecord();
+  EntryList* list = GetHighlightList();
+  return !list || list->GetEnteredRow() == kNoRow || list->SaveCurrentRecord();
 }
 
 bool EntryFocus::IsEnteredRowChanged() const {

@@ -32,9 +32,10 @@ class EntryFocus {
 
   [[nodiscard]] bool CanLeaveFocus();  // stores what was typed; the focus stays too
   // Nothing has the focus afterwards, and no row is entered. Without `validate` what was typed is
-  // dropped.
+  // dropped, with a row that was just added.
   [[nodiscard]] bool ValidateFocus(bool validate);
-  // The row of a subform in which the focus is. False: it can't be saved, and the user knows why.
+  // Of the entry's own list, or of the subform in which the focus is. False: it can't be saved, and
+  // the user knows why.
   [[nodiscard]] bool SaveEnteredRow();
   bool IsEnteredRowChanged() const;
 

@@ -42,6 +42,14 @@ uint32_t NextSerial() {
   return ++last;
 }
 
+// Only who leaves a row is asked for what it lacks.
+bool LeavesRow(const saisierec& entry, VFormObject& object) {
+  if (entry.entryDone) return !entry.entryCancelled;
+  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+  const bool deletes = active && active->standardAction == kDeleteHighlightedAction;
+  return !deletes && !object.IsInRowBand(false);
+}
+
 bool IsBelowStackedWindow(WindowRef window) {
   const TaskUser* user = CurrentTaskUser();
   return user && !user->windows.empty() && user->windows.back().window != window;
@@ -114,7 +122,7 @@ int32_t saisierec::ExecuteEvent(int32_t event, VFormObject* object, VFormContext
 bool saisierec::CommitObject(VFormObject& object, int32_t event) {
   if (eventsSuppressed) return true;
   const ObjectGuard guard(&object);
-  if (!(entryDone && entryCancelled) && !focus.SaveEnteredRow()) {
+  if (LeavesRow(*this, object) && !focus.SaveEnteredRow()) {
     entryDone = false;  // an accept waits until the row can be saved
     return true;
   }

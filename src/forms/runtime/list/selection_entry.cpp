@@ -25,6 +25,13 @@ bool EnterOnlyRecord(TableState& state, const SelectionEntryOptions& options) {
                                                 .showScrollBars = options.showScrollBars});
 }
 
+// False: it can't be saved, so the list doesn't end yet.
+bool EndEnteredRow(saisierec& list) {
+  const bool isLeft = list.focus.ValidateFocus(!list.entryCancelled) || list.entryCancelled;
+  if (!isLeft) list.GoOnWithEntry();
+  return isLeft;
+}
+
 bool ShowList(int16_t table, const SelectionEntryOptions& options) {
   auto form = std::make_unique<saisierec_list>(GetTable(table));
   form->modifyAllowed = options.modify;
@@ -35,7 +42,8 @@ bool ShowList(int16_t table, const SelectionEntryOptions& options) {
   form->enterRowsInPlace = options.enterRowsInPlace;
   form->doubleClickAction = options.modify ? kOpenRecordAction : kShowRecordAction;
   const LoopedEntry list(std::move(form));
-  RunEntryLoop(*list);
+  do RunEntryLoop(*list);
+  while (!EndEnteredRow(*list));
   return !list->entryCancelled;
 }
 

@@ -89,6 +89,9 @@ TEST_F(SubformTest, ARowKeepsItsMandatoryFields) {
   UiKey("del");
   Play();
   gAlerts.clear();
+  ASSERT_TRUE(firm->focus.CanLeaveFocus());
+  firm->CommitObject(*firm->GetCurrentObject(), kEventClick);  // as a check box of the row does
+  EXPECT_TRUE(gAlerts.empty());
   gWhileAlertShows = [this] {
     const auto front = reinterpret_cast<intptr_t>(window);
     RecordEntryHandleEvent(*firm, {.what = kActivateEvent, .message = front});
