@@ -82,7 +82,7 @@ bool DrawFormFrameNow(VFormContext& context) {
   VFormContext& top = context.GetTopContext();
   const WindowRef window = FindFormWindowRef(top);
   if (!window) return false;
-  const StPort port(GetWindowPort(window));
+  const WholePortClip port(top);  // a button that was pressed has its own band
   BeginWindowUpdate(window);
   top.DrawInRect(nullptr);
   EndWindowUpdate(window);

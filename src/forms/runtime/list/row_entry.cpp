@@ -41,6 +41,20 @@ std::optional<EntryNesting> MessagesMayCome(VFormContext& list) {
   return entry ? std::optional<EntryNesting>(std::in_place, *entry) : std::nullopt;
 }
 
+// Only fields that count as changed take them, as all do in a form with a new record. This one is
+// stored already.
+void SetDefaultValuesOfRow(VFormListContext& list) {
+  RecordBuffer* record = list.GetTableContext()->GetRecordBuffer();
+  if (!record) return;
+  const FieldBits changed = std::exchange(record->changed, FieldBits().set());
+  const uint32_t changes = CountFieldChanges(*record);
+  list.ForEachObject([](VFormObject& object) {
+    if (object.IsOnCurrentPage() && object.IsInRowBand(false)) object.PrepareForRecord(true);
+    return false;
+  });
+  if (CountFieldChanges(*record) == changes) record->changed = changed;
+}
+
 }  // namespace
 
 bool VFormListContext::EnterRow(int32_t row) {
@@ -221,6 +235,7 @@ bool VFormListContext::AddRowInPlace() {
       if (!records->CreateRecord()) return false;
     }
     SetFormsOwnAside();
+    SetDefaultValuesOfRow(*this);
     FormEventStopped() = false;
     ExecuteTableMethod(kEventLoad);
     if (!FormEventStopped()) ExecuteFormMethod(kEventLoad);

@@ -146,7 +146,7 @@ Alert("firm")
   static constexpr char kPeopleForm[] = R"(form "List"
 markers header 22 detail 42 break 42 footer 42
 text - "People" at 6,3 100x16
-field ID at 6,24 40x16 readonly border=none
+field ID at 6,24 40x16 readonly border=none default="#N"
 field Name at 56,24 120x16 border=none
 )";
   static constexpr char kPersonForm[] = R"(form "Entry"

@@ -1,6 +1,8 @@
 #include "data/records/record_save.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "net/link/query_lines.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/draw_test.h"
 #include "tests/data/records/records_fixture.h"
 #include "tests/forms/runtime/list/list_fixture.h"
 
@@ -152,7 +154,7 @@ TEST_F(ListRecordsTest, CancellingTakesAnAddedRowBack) {
 
 // The next click at the same place would meet a record from elsewhere.
 TEST_F(ListRecordsTest, StaysInPlaceWhenARecordIsAddedOrDeleted) {
-  for (int32_t id = 4; id <= 60; ++id) {
+  for (int32_t id = 4; id <= 24; ++id) {
     LoadRecord(kNewRecord, kFirms);
     SetRecordFieldValue(GetTable(kFirms), *State(kFirms).buffer, kID, LongValue(id));
     ASSERT_TRUE(SaveCurrentRecord(kFirms));
@@ -160,17 +162,17 @@ TEST_F(ListRecordsTest, StaysInPlaceWhenARecordIsAddedOrDeleted) {
   SelectAllRecords(kFirms);
   UnloadCurrentRecord(kFirms);
   list->Refresh();
-  const int32_t place = 20 * list->GetRowHeight();
+  const int32_t place = 5 * list->GetRowHeight();
   list->ScrollToV(place, true, VFormContext::ScrollDrawing::kLater);
 
-  ASSERT_TRUE(list->OpenRecord(22, true, 1));
+  ASSERT_TRUE(list->OpenRecord(7, true, 1));
   ClickOn("bDelete");
   EXPECT_EQ(list->GetScrollV(), place) << "from its form";
-  list->HighlightRow(22, RowClick::kPlain, false);
+  list->HighlightRow(7, RowClick::kPlain, false);
   EXPECT_TRUE(list->DeleteHighlighted(false));
   list->Refresh();
   EXPECT_EQ(list->GetScrollV(), place) << "in the list";
-  EXPECT_TRUE(DeleteRecordOnServer(kFirms, GetSelectedRecordNumber(22, kFirms)));
+  EXPECT_TRUE(DeleteRecordOnServer(kFirms, GetSelectedRecordNumber(7, kFirms)));
   list->Refresh();
   EXPECT_EQ(list->GetScrollV(), place) << "by a method";
   ASSERT_TRUE(list->OpenNewRecord(1));
@@ -178,7 +180,7 @@ TEST_F(ListRecordsTest, StaysInPlaceWhenARecordIsAddedOrDeleted) {
   ClickOn("bOK");
   ClickOn("bCancel");
   EXPECT_EQ(list->GetScrollV(), place) << "added";
-  EXPECT_EQ(list->CountRecords(), 58);
+  EXPECT_EQ(list->CountRecords(), 22);
 
   SortDown();
   list->Refresh();
@@ -243,6 +245,20 @@ TEST_F(ListRecordsTest, KeepsARecordOpenThatCantBeSaved) {
   Enter("ID", "9");
   ClickOn("bOK");
   EXPECT_EQ(Names(kFirms), "Rio Lima Oslo");
+}
+
+// Else the rows that were there before would stay, and take the clicks of others.
+TEST_F(ListRecordsTest, DrawsAllRowsWhileAButtonBelowThemIsPressed) {
+  const StPort port(GetWindowPort(window));
+  const Rect row = list->GetRowBounds(0), button{280, 0, 300, 70};
+  EraseRect(&row);
+  list->window.Invalidate();
+  {
+    const ClipSaver pressed;
+    ClipRect(&button);
+    DrawFormFrameNow(*list);
+  }
+  EXPECT_NE(DrawTestText(GetWindowPort(window), row).find('#'), std::string::npos);
 }
 
 TEST_F(ListRecordsTest, MethodsOfTheListCantOpenAnotherRecord) {

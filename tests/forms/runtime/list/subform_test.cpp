@@ -130,6 +130,16 @@ TEST_F(SubformTest, CancellingTakesAnAddedRowBack) {
   EXPECT_EQ(Names(kPeople), "Ann Bob Cid");
 }
 
+TEST_F(SubformTest, AddedRowsGetTheirDefaultValues) {
+  OpenFirm();
+  for (int last = 3, row = 0; row < 2; ++row) {
+    ASSERT_TRUE(Rows().AddRowInPlace());
+    const int number = std::stoi(FieldText(kPeople, kID));
+    EXPECT_GT(number, last);
+    last = number;
+  }
+}
+
 TEST_F(SubformTest, AnAddedRowCanBeDeletedBeforeItIsComplete) {
   GetTable(kPeople).Field(kName).attributes |= kFieldMandatory;
   OpenFirm();
