@@ -350,26 +350,38 @@ key cmd+q
 }
 
 // The firms come in the order of their numbers, and the first has the greatest turnover.
-// While the list of firms is open, which finds its own ones again.
+// While the list of firms is open, and while one of them is being entered. Both go on as they were.
 TEST_F(ProgramPrints, TheNamesOfFirmsOnLettersOfAMethod) {
-  std::string database = PrepareSample();
-  std::ofstream(TestHomeFolder() + "/methods/letters.txt")
+  const std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/methods/report.txt")
       << "Query([Invoices];[Invoices]Company;<;4)\nOrder by([Invoices]Company;>;[Invoices]Date;>)\n"
          "Output form([Invoices];\"Statement\")\nPrint selection([Invoices];*)\n";
-  database += "\nmethod \"Letters\" from methods/letters.txt\n";
-  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 120 of 120"
+  ServerProcess server(database, {"--trace"});
+  ExpectCleanRun(server, R"(wait "Companies: 120 of 120"
 menu 1703 3
 wait "Execute Method"
-click obj "listeProc" "Letters"
+click obj "listeProc" "Report"
 click obj "bex"
 gone "Execute Method"
 wait "Companies: 120 of 120"
-click obj "Name" 7 x2
+click obj "Name" 2 x2
 wait "Entry for Companies"
+click obj "Name"
+key cmd+a
+type "Nordwind"
+click obj "bReport"
+wait "Entry for Companies"
+click obj "bOK"
+wait "Companies: 120 of 120"
 key cmd+q
 )");
-  const std::string text = Text("job-001");
-  for (const char* firm : {"Firm 001", "Firm 002", "Firm 003"}) EXPECT_EQ(Count(text, firm), 1);
+  for (const char* firm : {"Firm 001", "Firm 002", "Firm 003"})
+    EXPECT_EQ(Count(Text("job-001"), firm), 1);
+  for (const char* firm : {"Firm 001", "Nordwind", "Firm 003"})
+    EXPECT_EQ(Count(Text("job-002"), firm), 1);
+  server.Stop();
+  EXPECT_EQ(Count(server.Dump(), "\"Nordwind\""), 1);
+  EXPECT_EQ(Count(server.Trace(), " 5 locks"), 0) << "others may change what has been printed";
 }
 
 // The list still has the second firm.

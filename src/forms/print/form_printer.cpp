@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "data/records/current_record.h"
+#include "data/records/drawn_records.h"
 #include "data/records/form_settings.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_host.h"
@@ -47,33 +48,69 @@ bool MayHaveRelatedRecords(TableDefinition table) {
   return false;
 }
 
-// Relations leave tables alone whose lists are open in a window. While this lives they may load
-// their records, unless one is being entered. Then the lists find their selections again.
-class StListsAside {
+// Relations leave tables alone whose lists and records are open in windows. While this lives they
+// load their records, too. Then the windows find everything again as it was.
+class StWindowsAside {
  public:
-  explicit StListsAside(int16_t printed) {
-    TableSet& marked = gRecordHost.Current().readOnlyTables;
-    for (int16_t table = 1; table <= CountTables(); ++table) {
-      if (table == printed || !marked.Has(table) || StateOfTable(table)->isLoaded) continue;
-      fSelections.emplace_back(table, SaveSelectionAsTemporary(table));
-      marked.Remove(table);
-    }
-    SendPeutLoadRec();
-  }
-  ~StListsAside() {
-    for (const auto& [table, selection] : fSelections) {
-      RestoreTemporarySelection(selection);
-      UnloadCurrentRecord(table);
-      gRecordHost.Current().readOnlyTables.Add(table);
-    }
-    SendPeutLoadRec();
-  }
-  StListsAside(const StListsAside&) = delete;
-  StListsAside& operator=(const StListsAside&) = delete;
+  StWindowsAside(TableDefinition printed, FollowRelations follow);
+  ~StWindowsAside();
+  StWindowsAside(const StWindowsAside&) = delete;
+  StWindowsAside& operator=(const StWindowsAside&) = delete;
+
+  // To be called when related records have been loaded: what is being entered is printed as it is.
+  void ShowEntered() const;
 
  private:
-  std::vector<std::pair<int16_t, int32_t>> fSelections;
+  struct Entered {
+    int16_t table;
+    int32_t record;
+  };
+  std::vector<Entered> fEntered;
+  std::vector<std::pair<int16_t, int32_t>> fSelections;  // of a table; its temporary number
+  std::optional<RelatedRecordsAside> fRecords;
 };
+
+StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow) {
+  TableSet& marked = gRecordHost.Current().readOnlyTables;
+  TableSet related, freed;
+  MarkRelatedTables(related, printed);
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    if (table == printed->number || !marked.Has(table)) continue;
+    const TableState& state = *StateOfTable(table);
+    // The lists in its form would get others' records.
+    const bool mayLeave = state.record >= 0 && related.Has(table) && !follow.oneToMany;
+    if (state.isLoaded && !mayLeave) continue;
+    if (state.isLoaded) fEntered.push_back({table, state.record});
+    freed.Add(table);
+  }
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (freed.Has(table)) marked.Remove(table);
+  if (!fEntered.empty()) fRecords.emplace(printed->number, this);
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    if (freed.Has(table)) fSelections.emplace_back(table, SaveSelectionAsTemporary(table));
+  SendPeutLoadRec();
+}
+
+StWindowsAside::~StWindowsAside() {
+  for (const auto& [table, selection] : fSelections) {
+    RestoreTemporarySelection(selection);
+    UnloadCurrentRecord(table);
+    gRecordHost.Current().readOnlyTables.Add(table);
+  }
+  fRecords.reset();
+  SendPeutLoadRec();
+}
+
+void StWindowsAside::ShowEntered() const {
+  for (const Entered& entered : fEntered) {
+    const TableDefinition table = GetTable(entered.table);
+    TableState& state = *StateOfTable(entered.table);
+    const RecordBuffer* own = GetRecordOfForm(this, table);
+    if (!state.isLoaded || state.record != entered.record || !own) continue;
+    if (auto copy = CopyRecordBuffer(table, *own)) state.buffer = std::move(copy);
+    ++state.changeCount;
+  }
+}
 
 class FormPrinter {
  public:
@@ -113,11 +150,11 @@ class FormPrinter {
   int32_t fFormStamp = 0;
   PagePrinter fPages;
   FollowRelations fFollow;
+  std::optional<StWindowsAside> fWindows;
 
   std::vector<OwnedValue> fGroups;  // level n has entry n - 1
   bool fHeadersArePending = true;
-  std::unique_ptr<RecordBuffer> fPrevious;  // the record that was printed last
-  int32_t fPreviousNumber = kNoRecord;
+  CurrentRecord fPrevious;  // that was printed last
 };
 
 void FormPrinter::ShowTitle(bool isPrinting) const {
@@ -209,12 +246,12 @@ void FormPrinter::PrintDocument() {
     PrintSelection();
   }
   if (!fPages.IsStopped()) PrintEnd();
+  fWindows.reset();  // before they are drawn again
 }
 
 void FormPrinter::PrintSelection() {
   UnloadCurrentRecord(fState.table);
-  std::optional<StListsAside> lists;
-  if (fFollow.manyToOne || fFollow.oneToMany) lists.emplace(fState.table);
+  if (fFollow.manyToOne || fFollow.oneToMany) fWindows.emplace(fTable, fFollow);
   // Related records would change under the one that is printed.
   if (!fFollow.manyToOne && !fFollow.oneToMany)
     fPages.drawsRecord = [this] { AskForRecordsBehind(fState.position, fState.table); };
@@ -241,7 +278,7 @@ void FormPrinter::PrintSelection() {
       --position;
   }
   ForgetRecordsAhead();
-  if (!fState.isLoaded && fPrevious) ExchangeWithPrevious();
+  if (!fState.isLoaded) ExchangeWithPrevious();
   if (UsesBreaks()) PrintBreakFooters(0);
 }
 
@@ -269,24 +306,26 @@ void FormPrinter::LoadSelected(int32_t position) {
   PrintIdleStep();
   const int32_t record = GetSelectedRecordNumber(position, fState.table);
   if (fState.isLoaded) {
-    fPreviousNumber = fState.record;
-    fPrevious = std::move(fState.buffer);
+    fPrevious = {.record = fState.record,
+                 .buffer = std::move(fState.buffer),
+                 .isLoaded = true,
+                 .withoutLock = true};
     UnloadForNext(fState.table);
   }
   if (record >= 0) LoadRecord(record, fState.table, fFollow);
   if (IsStandIn(fState)) UnloadCurrentRecord(fState.table);
+  if (fWindows) fWindows->ShowEntered();
   fState.position = position;
 }
 
 // The sums of a group are printed with its last record.
 void FormPrinter::ExchangeWithPrevious() {
-  if (!fPrevious) return;
-  std::swap(fState.buffer, fPrevious);
-  std::swap(fState.record, fPreviousNumber);
-  fState.isLoaded = fState.buffer != nullptr;
-  fState.withoutLock = true;
-  ++fState.changeCount;
+  if (!fPrevious.isLoaded) return;
+  const int32_t changeCount = fState.changeCount;
+  std::swap(static_cast<CurrentRecord&>(fState), fPrevious);
+  fState.changeCount = changeCount + 1;
   if (fFollow.manyToOne) LoadRecord(kKeepRecord, fState.table, {.manyToOne = true});
+  if (fWindows) fWindows->ShowEntered();
 }
 
 OwnedValue FormPrinter::SortValue(int level) {
