@@ -151,6 +151,9 @@ TEST_F(WebSessionTest, KeepsAFormThatAnotherOneFollows) {
       EXPECT_NE(again.body.find(shown), again.body.npos) << shown << again.body;
     EXPECT_EQ(Post(fPort, ActionOf(Call(again, "Edit/9")), "ZvVar.bCancel=Cancel").body, "OK 0");
     EXPECT_EQ(Post(fPort, ActionOf(again), kSeven).body, "OK 1") << "the page leads on again";
+    Post(fPort, ActionOf(again), "ZvField-1-2=Later&ZvVar.bOK=OK");
+    const WebReply anew = Open("/ZvMETHOD/Edit/7", fCookie);
+    EXPECT_NE(anew.body.find("Value=\"Later\""), anew.body.npos) << anew.body;
   });
   server.Stop();
   const std::string dump = server.Dump();

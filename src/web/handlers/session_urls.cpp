@@ -42,7 +42,7 @@ int32_t WebBeginSession() {
   if (last) last->EndIfLeft();
   const std::shared_ptr<WebSession> session = StartWebSession();
   if (!session) return WebSendStandardReply(kTooManySessionsReply);
-  if (last && last->hasEnded) session->unsaved = std::move(last->unsaved);
+  if (last && (last->hasEnded || !last->hasOpenForm)) session->unsaved = std::move(last->unsaved);
   CurrentWebContext()->reply.SetField(
       "Set-Cookie", std::string(kCookie) + session->key + "; Path=/; HttpOnly; SameSite=Strict",
       FieldUse::kReplace);
