@@ -65,14 +65,19 @@ class StWindowsAside {
     int16_t table;
     int32_t record;
   };
+  struct Selection {
+    int16_t table;
+    KnownSelection known;
+    int32_t temporary = 0;  // its number on the server
+  };
   std::vector<Entered> fEntered;
-  std::vector<std::pair<int16_t, int32_t>> fSelections;  // of a table; its temporary number
+  std::vector<Selection> fSelections;
   std::optional<RelatedRecordsAside> fRecords;
 };
 
 StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow) {
   TableSet& marked = gRecordHost.Current().readOnlyTables;
-  TableSet related, freed;
+  TableSet related;
   MarkRelatedTables(related, printed);
   for (int16_t table = 1; table <= CountTables(); ++table) {
     if (table == printed->number || !marked.Has(table)) continue;
@@ -81,23 +86,25 @@ StWindowsAside::StWindowsAside(TableDefinition printed, FollowRelations follow) 
     const bool mayLeave = state.record >= 0 && related.Has(table) && !follow.oneToMany;
     if (state.isLoaded && !mayLeave) continue;
     if (state.isLoaded) fEntered.push_back({table, state.record});
-    freed.Add(table);
+    fSelections.push_back({table, state});
+    marked.Remove(table);
   }
-  for (int16_t table = 1; table <= CountTables(); ++table)
-    if (freed.Has(table)) marked.Remove(table);
   if (!fEntered.empty()) fRecords.emplace(printed->number, this);
-  for (int16_t table = 1; table <= CountTables(); ++table)
-    if (freed.Has(table)) fSelections.emplace_back(table, SaveSelectionAsTemporary(table));
+  for (Selection& one : fSelections) one.temporary = SaveSelectionAsTemporary(one.table);
   SendPeutLoadRec();
 }
 
 StWindowsAside::~StWindowsAside() {
-  for (const auto& [table, selection] : fSelections) {
-    RestoreTemporarySelection(selection);
-    UnloadCurrentRecord(table);
-    gRecordHost.Current().readOnlyTables.Add(table);
+  for (Selection& one : fSelections) {
+    RestoreTemporarySelection(one.temporary);
+    UnloadCurrentRecord(one.table);
+    one.known.selectionStamp = StateOfTable(one.table)->selectionStamp;
+    gRecordHost.Current().readOnlyTables.Add(one.table);
   }
   fRecords.reset();
+  // The lists stay where they are.
+  for (Selection& one : fSelections)
+    static_cast<KnownSelection&>(*StateOfTable(one.table)) = std::move(one.known);
   SendPeutLoadRec();
 }
 
