@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/install.h"
+#include "forms/look/look_manager.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
@@ -27,6 +28,7 @@ class ProgramTest : public testing::Test {
   void SetUp() override {
     ASSERT_TRUE(HostStart());
     InstallProgram();
+    CreateLookManager();  // what takes long on a busy machine shows its progress
     ASSERT_EQ(LoadByteSwapTemplates(), 0);
     ASSERT_TRUE(LoadNetworkComponents());
     InitScheduler();
@@ -37,6 +39,7 @@ class ProgramTest : public testing::Test {
     if (const intptr_t address = std::exchange(gCurrentServer.address, 0))
       FreeServerAddress(address, DefaultNetworkComponent());
     UnloadNetworkComponents();
+    DeleteLookManager();
   }
 
   // As the application's process does: opens the database, runs `work` and waits until it is asked
