@@ -231,11 +231,21 @@ Result GetSequence(Call& call) {
   return kDone;
 }
 
-// A new record that isn't made after all. A plain table is sent ahead of every save, too.
+// A new record that isn't made after all. The next one gets its number, unless others point to it:
+// a person who was added to a new firm must not turn up in another. A plain table is sent ahead of
+// every save, too.
 Result ReturnSequence(Call& call) {
-  const int16_t table = call.body.S16();
-  if (!call.server.schema.HasTable(std::abs(table))) return kOutOfRange;
-  if (table < 0) SessionRecords(call.session).ReturnSequence(-table);
+  const int16_t given = call.body.S16();
+  const int table = std::abs(given);
+  if (!call.server.schema.HasTable(table)) return kOutOfRange;
+  const int32_t number = given < 0 ? call.session.work.tables[table].reservedSequence : 0;
+  if (number == 0) return kDone;
+  SessionRecords records(call.session);
+  Progress progress(call.session);
+  const bool isUsed = IsPointedTo(records, table, number, progress);
+  if (isUsed) call.server.records.KeepSequence(table);
+  if (isUsed || call.server.records.ReturnSequence(table, number))
+    call.session.work.tables[table].reservedSequence = 0;
   return kDone;
 }
 

@@ -117,8 +117,16 @@ int32_t Records::NextSequence(int table) {
   return sequence;
 }
 
-void Records::ReturnSequence(int table, int32_t sequence) {
-  if (fSequences[table] == sequence) --fSequences[table];
+bool Records::ReturnSequence(int table, int32_t sequence) {
+  if (fSequences[table] != sequence) return false;
+  --fSequences[table];
+  return true;
+}
+
+void Records::KeepSequence(int table) {
+  Change change(fStore);
+  SaveTable(table);
+  change.Commit();
 }
 
 void Records::Forget() {

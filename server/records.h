@@ -43,7 +43,8 @@ class Records {
   int32_t Sequence(int table) { return Table(table), fSequences[table]; }
   int32_t NextSequence(int table);
   void StartSequence(int table);  // behind the records that are there, and their highest number
-  void ReturnSequence(int table, int32_t sequence);  // if nobody got a later one
+  bool ReturnSequence(int table, int32_t sequence);  // false: somebody got a later one
+  void KeepSequence(int table);                      // on disk
 
   Indexes& GetIndexes() { return fIndexes; }
   void Forget();

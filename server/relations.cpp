@@ -88,6 +88,20 @@ RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath&
   return found;
 }
 
+bool IsPointedTo(SessionRecords& records, int table, int32_t number, Progress& progress) {
+  std::vector<Relation> relations;  // the structure may change meanwhile
+  const Schema& schema = records.GetSchema();
+  schema.ForEachField([&](int owner, const FieldPath& path, const FieldDefinition&) {
+    const auto relation = RelationOf(schema, owner, path);
+    if (relation && relation->relatedTable == table) relations.push_back(*relation);
+  });
+  return std::ranges::any_of(relations, [&](const Relation& relation) {
+    return !RecordsWithValues(records, relation.table, relation.field, {IntegerValue(number)},
+                              progress)
+                .empty();
+  });
+}
+
 RecordSet RelatedRecords(SessionRecords& records, int from, const std::vector<int32_t>& given,
                          int to, Direction first, Progress& progress) {
   RecordSet set = MakeSet(given);

@@ -29,6 +29,9 @@ std::vector<Relation> FindWay(const Schema& schema, int from, int to);
 RecordSet RecordsWithValues(SessionRecords& records, int table, const FieldPath& field,
                             const std::vector<Value>& values, Progress& progress);
 
+// Whether records of other tables have the number in a field that points to the table.
+bool IsPointedTo(SessionRecords& records, int table, int32_t number, Progress& progress);
+
 // The records of `to` that belong to those of `from`, whichever table points to the other one.
 // Where both do, `first` decides.
 enum class Direction { kToOne, kToMany };

@@ -176,12 +176,6 @@ int32_t SessionRecords::ReserveSequence(int table) {
   return reserved;
 }
 
-void SessionRecords::ReturnSequence(int table) {
-  int32_t& reserved = fSession.work.tables[table].reservedSequence;
-  if (reserved != 0) fServer.records.ReturnSequence(table, reserved);
-  reserved = 0;
-}
-
 Result SessionRecords::ApplyChanges(std::map<std::pair<int, int32_t>, int32_t>& numbers) {
   std::vector<std::pair<int, int32_t>> written;
   for (const auto& [key, stream] : fTransaction.changed) {

@@ -46,7 +46,6 @@ class SessionRecords {
   // What the next record that is made will be called by its number; asked again for the same record
   // it stays.
   int32_t ReserveSequence(int table);
-  void ReturnSequence(int table);
 
   // Makes the transaction's changes everybody's. `numbers` receives what its new records are called
   // from then on.

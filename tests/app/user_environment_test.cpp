@@ -177,8 +177,9 @@ TEST(UserEnvironment, ADoubleClickBelowThePeopleOfAFirmAddsOne) {
   EXPECT_TRUE(Has(server.Dump(), "(241, 7, \"Dora\", "));
 }
 
-TEST(UserEnvironment, ANewFirmHasNotThePeopleOfNoFirm) {
-  ExpectCleanRun(SampleServer(), R"(
+TEST(UserEnvironment, ANewFirmHasNoPeople) {
+  SampleServer server;
+  ExpectCleanRun(server, R"(
     click "Tables" 90 40
     wait "People"
     key cmd+n
@@ -191,8 +192,28 @@ TEST(UserEnvironment, ANewFirmHasNotThePeopleOfNoFirm) {
     wait "Entry for Companies"
     click "Tables" 90 40
     wait "People: 241 of 241"  # all, as the firm has left none selected
+    click "Tables" 90 12
+    wait "Companies"
+    key cmd+n
+    type "Given up"
+    click obj "People" x2
+    wait "Entry for People"
+    type "Dora"
+    click obj "bOK"
+    click obj "bCancel"        # the next one
+    wait "Entry for Companies"
+    click obj "bCancel"
+    wait "Companies"
+    key cmd+n
+    type "Lima"
+    click obj "bOK"
+    click obj "bCancel"
     key cmd+q
   )");
+  server.Stop();
+  const std::string dump = server.Dump();
+  EXPECT_TRUE(Has(dump, "(242, 121, \"Dora\", "));
+  EXPECT_TRUE(Has(dump, "(122, \"Lima\", ")) << "with a number of its own";
 }
 
 // Nothing can be typed into the rows, so an empty record would be stored at once.

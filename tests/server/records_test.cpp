@@ -128,6 +128,24 @@ TEST(Records, GetNumbersThatNobodyElseGets) {
   EXPECT_EQ(Bytes("00000004"), first.Ask(4, Save(-3, 1, Firm(5, "Rom"))).body);
 }
 
+TEST(Records, LeaveNobodyToTheNextOneWhenTheyAreNotMade) {
+  const std::string database = MakeTestDatabase();
+  {
+    const TestServer server(database);
+    TestClient client(server);
+    Play(client, {{88, "0001", "00000003"}});
+    const std::string personOfFirm4 =
+        Bytes("0001 0008 0002 0000 0900 0000 0900 0004 00000005 00000004");
+    EXPECT_EQ(Bytes("00000004"), client.Ask(4, Save(-3, 2, personOfFirm4)).body);
+    Play(client,
+         {{134, "FFFF"}, {88, "0001", "00000004"}, {134, "FFFF"}, {88, "0001", "00000004"}});
+    Play(client, {{134, "FFFF"}});
+  }
+  const TestServer server(database);
+  TestClient client(server);
+  Play(client, {{88, "0001", "00000004"}});
+}
+
 TEST(Records, BringTheirRelativesAlong) {
   const TestServer server;
   TestClient client(server);

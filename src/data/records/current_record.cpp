@@ -306,14 +306,16 @@ void DisposeAllRecordBuffers() {
   }
 }
 
+void GiveNumberBack(int16_t table) {
+  const be16 givenBack(static_cast<int16_t>(-table));
+  sendxrequest(req_cleardejanum, BytesOf(givenBack));
+}
+
 void ReleaseTableStates() {
   RecordState& records = gRecordHost.Current();
   while (!records.setAside.empty()) BringBackTables(records);  // it ends while a list draws
-  for (const auto& state : records.tables) {
-    if (!state->recordNumbersSent) continue;
-    const be16 givenBack(static_cast<int16_t>(-state->table));
-    sendxrequest(req_cleardejanum, BytesOf(givenBack));
-  }
+  for (const auto& state : records.tables)
+    if (state->recordNumbersSent) GiveNumberBack(state->table);
   CancelTransaction();
   DisposeAllRecordBuffers();
   DropChangedRecords();

@@ -80,6 +80,9 @@ void PopCurrentRecord(int16_t table);
 // Drops what was pushed, in all tables, and releases its locks.
 void DisposeAllRecordBuffers();
 
+// For a new record that isn't made after all: the next one may have the number that was reserved.
+void GiveNumberBack(int16_t table);
+
 // At the end of a process: its transaction is cancelled, its records are unlocked, and it has no
 // tables any more.
 void ReleaseTableStates();

@@ -95,6 +95,8 @@ bool FollowCancel(saisierec& entry) {
     return false;
   }
   entry.record.CancelOwnTransaction();
+  if (entry.recordNumber == kNewRecord && !entry.isSubrecordEntry)
+    GiveNumberBack(entry.tableNumber);
   // A refusal has been told; the record is gone from the form in any case.
   if (deletes && entry.recordNumber >= 0)
     std::ignore = entry.GetTableContext()->DeleteRecord(entry.record.GetIdentity());

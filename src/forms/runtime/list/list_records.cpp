@@ -2,6 +2,7 @@
 
 #include <tuple>
 
+#include "data/records/current_record.h"
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
 #include "data/records/selection.h"
@@ -256,6 +257,7 @@ bool RecordEntryFinishChildRecord(saisierec& entry) {
     // One that is to be deleted keeps its lock until then.
     if (child.endReason != kDeleteRecordAction) UnloadCurrentRecord(child.tableNumber);
     CancelTransactionOfChild(entry);
+    if (child.recordNumber == kNewRecord) GiveNumberBack(child.tableNumber);
   } else if (NeedsSaving(entry, child) && !SaveChildRecord(entry, child)) {
     child.GoOnWithEntry();
     child.focus.ActivateFirstObject();
