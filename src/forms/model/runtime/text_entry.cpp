@@ -191,8 +191,15 @@ void VFormObject_TextEntry::TakeDrop(const TextDrop& drop) {
   CallObjectMethod(kEventTextChange);
 }
 
+// Typing may replace a zero, be it a number, a date or a time: it stands where nobody has entered
+// anything.
 void VFormObject_TextEntry::ContinueTyping() {
-  if (TextFrame()) TextFrame()->ContinueAtEnd();
+  if (!TextFrame()) return;
+  VText value;
+  TextFrame()->GetFilledCharacters(value);
+  const bool isZero =
+      std::u16string_view(UniView(value)).find_first_not_of(u"0/:.-") == std::u16string_view::npos;
+  if (!isZero) TextFrame()->ContinueAtEnd();
 }
 
 // With the events that follow it. The object may be gone afterwards.

@@ -210,11 +210,13 @@ TEST_F(ControlTest, TypingThatMovedOnByItselfChangesNoValue) {
   EXPECT_EQ(EditText("next"), "119");
   for (const char* key : {"backspace", "5"}) Key("next", key);
   EXPECT_EQ(EditText("next"), "115");
-  Focus("phone");
-  SetText("next", "");
-  Draw();
-  for (const char* key : {"1", "2", "5"}) Key(Object("next").IsFocused() ? "next" : "phone", key);
-  EXPECT_EQ(EditText("next"), "5") << "an empty field takes it";
+  for (const char* nothing : {"", "0", "00/00/00"}) {
+    Focus("phone");
+    SetText("next", nothing);
+    Draw();
+    for (const char* key : {"1", "2", "5"}) Key(Object("next").IsFocused() ? "next" : "phone", key);
+    EXPECT_EQ(EditText("next"), "5") << nothing;
+  }
 }
 
 }  // namespace
