@@ -16,13 +16,12 @@
 //       item "Count" method "Count" process key K picture 1 group 2
 //       item -
 //       item "Tables" action 25
-//   user 1 "Designer" password "secret" window 20 70 720 480    his main window: x, y, width,
-//   height resource 'schd' 3 hex 0000000100000002 zero 18 text "with its length byte" classic
-//   resources from pictures.rsrc       what clients keep as the structure's resource file data 1
-//   from data/companies.csv file 3 "Charts" 'BNDL' 'ZvCh' from plugins/charts     what clients keep
-//   copies of, by its kind
-//   plugin "SamplePlug.bundle" from samples.pack off   a plug-in for clients, as zvpack packs it;
-//   off: they have it, but can't use it
+//   user 1 "Designer" password "secret" window 20 70 720 480   x, y, width and height
+//   resource 'schd' 3 hex 0000000100000002 zero 18 text "with its length byte"
+//   classic resources from pictures.rsrc           the structure's resource file, for all clients
+//   data 1 from data/companies.csv
+//   file 3 "Charts" 'BNDL' 'ZvCh' from plugins/charts          another file for them, by its kind
+//   plugin "SamplePlug.bundle" from samples.pack off           as zvpack packs it; off: unused
 //
 // "stored" begins a row of the database file, as `--dump DATABASE --stored` writes them; such a
 // text has nothing else.
