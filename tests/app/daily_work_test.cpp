@@ -120,7 +120,7 @@ TEST(DailyWork, ImportsTidiesAndExportsPeople) {
     key cmd+q
   )");
   server.Stop();
-  EXPECT_TRUE(Has(ReadTestFile(text), "\tZo\x91 M\x9Fller\n"));
+  EXPECT_TRUE(Has(ReadTestFile(text), "\tZoë Müller\n"));
   EXPECT_FALSE(ReadTestFile(variables).empty());
   const std::string dump = server.Dump();
   EXPECT_TRUE(Has(dump, "Zoë Müller"));

@@ -86,7 +86,7 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
       "people = sqlite3.connect(':memory:')\n"
       "people.execute('create table people(id integer primary key, name)')\n"
       "people.executemany('insert into people values(?, ?)',\n"
-      "                   (line.decode('mac_roman').split('\\t')\n"
+      "                   (line.decode('utf-8').split('\\t')\n"
       "                    for line in text.splitlines()))\n"
       "print(*people.execute('select count(*), sum(id) from people').fetchone(),\n"
       "      hashlib.sha256(text).hexdigest())\n");
@@ -101,7 +101,9 @@ TEST_P(SampleMethodsTest, ImportTidyUpAndExportPeople) {
                     "BLOB to variable(people;names;at)\nDeclare BLOB(text)\n"
                     "For ($i;1;vRead)\n"
                     "Text to BLOB(Number to text(ids{$i})+Character(9)+names{$i}+Character(10);"
-                    "text;3;*)\nEnd for\nBLOB to document(variables;text)\n"
+                    "text;3;*)\nEnd for\n"
+                    "Run program(\"iconv -f MACINTOSH -t UTF-8\";text;text)\n"
+                    "BLOB to document(variables;text)\n"
                     "firm:=firms{vRead}\nLast record([People])"),
             0);
   EXPECT_EQ(ReadTestFile(TestFilePath("people.variables")),
