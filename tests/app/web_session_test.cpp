@@ -88,6 +88,9 @@ TEST_F(WebSessionTest, EntersARecord) {
     EXPECT_EQ(done.body, "OK 1");
     // Pages that were left can't be sent again.
     Post(fPort, ActionOf(page), "ZvField-1-2=Old&ZvVar.bOK=OK");
+    const WebReply next = Post(fPort, ActionOf(Open("/ZvMETHOD/EditTwo")),
+                               "ZvField-1-3=x&ZvField-1-4=12&ZvVar.bCancel=Cancel");
+    EXPECT_NE(next.body.find("Value=\"5550008\""), next.body.npos) << next.body;
   });
   server.Stop();
   EXPECT_NE(

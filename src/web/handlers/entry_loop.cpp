@@ -229,14 +229,25 @@ bool RunStep(saisierec& entry) {
   return isThere;
 }
 
-// Its last button may be pressed twice, and no other form may follow.
-void NoteLastPageUsed() { CurrentWebSession()->TakeNextStamp(); }
+// Its last button may be pressed twice, and no other form may follow. What it has refused isn't
+// shown by one that does.
+void NoteLastPageUsed() {
+  CurrentWebSession()->TakeNextStamp();
+  CurrentWebSession()->left = {};
+}
+
+// A record that was opened from the form may have closed.
+void FollowStep(saisierec& entry) {
+  const saisierec* shown = &ShownEntry(entry);
+  RecordEntrySendMessage(entry, kFormIdle);
+  if (&ShownEntry(entry) != shown) CurrentWebSession()->left = {};
+}
 
 void WebContextualEntryLoop(saisierec& entry) {
   WebSession& session = *CurrentWebSession();
   const int32_t firstBefore = std::exchange(session.firstRecord, 0);
   while (!entry.entryDone && RunStep(entry))
-    if (!entry.entryDone) RecordEntrySendMessage(entry, kFormIdle);  // follows what has happened
+    if (!entry.entryDone) FollowStep(entry);
   if (!entry.entryDone) entry.CancelEntry();
   if (const RecordBuffer* record = entry.GetRecordBuffer(); record && entry.entryCancelled)
     session.cancelledRecords.push_back(record->serial);
