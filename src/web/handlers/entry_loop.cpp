@@ -203,6 +203,8 @@ void Act(saisierec& entry, SessionAction action) {
       return;
     case SessionAction::kClickMap: return ClickMap(entry, request);
     case SessionAction::kRunTimer: return entry.idle.RunTimerNow();
+    case SessionAction::kShow: return;
+    case SessionAction::kSendPicture: return AnswerBesideForm(action, entry);
     default: return ActBeside(entry, action);
   }
 }
