@@ -27,7 +27,7 @@ class WebSessionTest : public WebServerTest {
     std::ofstream(TestHomeFolder() + "/ask.txt")
         << "Confirm(\"Sure?\")\nSend HTML text(\"OK \"+Number to text(OK))\n";
     std::ofstream(TestHomeFolder() + "/visit.txt")
-        << "[Companies]Notes:=[Companies]Notes+$1\nSave record([Companies])\n"
+        << "[Companies]Notes:=[Companies]Notes+Character(10)+$1\nSave record([Companies])\n"
            "Send HTML text([Companies]Name)\n";
     std::ofstream(TestHomeFolder() + "/visit_other.txt")
         << "Query([Companies];[Companies]ID;=;8)\nVisit(\"other\")\n";
@@ -113,7 +113,7 @@ TEST_F(WebSessionTest, LeavesAnEnteredRecordToOthers) {
   server.Stop();
   const std::string dump = server.Dump();
   EXPECT_NE(dump.find("(7, \"Second\""), dump.npos);
-  EXPECT_NE(dump.find("watchman./again\""), dump.npos) << dump;
+  EXPECT_NE(dump.find("watchman.\n/again\""), dump.npos) << dump;
 }
 
 TEST_F(WebSessionTest, KeepsTheRecordOfAFormWhileMethodsRunBesideIt) {
@@ -130,12 +130,15 @@ TEST_F(WebSessionTest, KeepsTheRecordOfAFormWhileMethodsRunBesideIt) {
                    "ZvField-1-2=Seven&ZvField-1-4=&ZvField-1-8=" + asShown + "&ZvVar.bOK=OK")
                   .body,
               "OK 1");
+    Post(fPort, ActionOf(Open("/ZvMETHOD/Edit/8")),
+         "ZvField-1-2=Eight&ZvField-1-8=%0D%0Aother&ZvVar.bOK=OK");
   });
   server.Stop();
   const std::string dump = server.Dump();
   EXPECT_NE(dump.find("(7, \"Seven\", 1992-08-08, \"\", 11400, no"), dump.npos) << dump;
-  EXPECT_NE(dump.find("watchman./once/twice\""), dump.npos) << dump;
-  EXPECT_NE(dump.find("\"other\""), dump.npos) << dump;
+  EXPECT_NE(dump.find("watchman.\n/once\n/twice\""), dump.npos) << dump;
+  EXPECT_NE(dump.find("(8, \"Eight\""), dump.npos) << dump;
+  EXPECT_NE(dump.find("\"\nother\""), dump.npos) << "as it was: " << dump;
 }
 
 TEST_F(WebSessionTest, KeepsAFormThatAnotherOneFollows) {
@@ -211,9 +214,12 @@ TEST_F(WebSessionTest, KeepsWhatWasEnteredOnAnotherPage) {
       << "form \"Tabbed\"\nsize 480 x 300\npage 0\n"
          "tabs vTab at 10,10 400x200 action=15 values \"First|Second\"\n"
          "default bOK \"OK\" at 400,260 74x20 action=accept\n"
-         "page 1\nfield Name at 20,40 200x20\npage 2\nfield Phone at 20,40 200x20\n"
+         "page 1\nfield Name at 20,40 200x20\nfield Active at 20,70 200x20\n"
+         "page 2\nfield Phone at 20,40 200x20\n"
          "method <<\nIf (Form event=27)\n[Companies]Notes:=[Companies]Notes+\"tick\"\nEnd if\n"
-         "If (Form event=1)\nSet form timer(60)\nEnd if\n>>\n";
+         "If (Form event=1)\nSet form timer(60)\n"
+         "Set enterable([Companies]Active;False)\nEnd if\n>>\n"
+         "method Name <<\nSet enterable([Companies]Active;True)\n>>\n";
   std::ofstream(TestHomeFolder() + "/tabbed.txt")
       << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Tabbed\")\n"
          "Modify record([Companies])\nSend HTML text([Companies]Notes)\n";
@@ -232,7 +238,8 @@ TEST_F(WebSessionTest, KeepsWhatWasEnteredOnAnotherPage) {
     EXPECT_NE(page.body.find("tick"), page.body.npos) << page.body;
   });
   server.Stop();
-  EXPECT_NE(server.Dump().find("(7, \"Typed\""), std::string::npos);
+  EXPECT_NE(server.Dump().find("(7, \"Typed\", 1992-08-08, \"5550007\", 11400, yes"),
+            std::string::npos);
 }
 
 TEST_F(WebSessionTest, TakesAButtonThatIsPressedTwiceOnce) {

@@ -209,7 +209,7 @@ class ObjectWriter {
       return WriteStyled(record.text, text.GetView());
     }
     object.GetValueText(text);
-    NoteTaken(name, std::string(text.GetView()));
+    NoteTaken(name, WithOwnLineEnds(std::string(text.GetView())));  // as it comes back
     if (const std::optional<std::string>* left = LeftValue(name); left && *left)
       text = VMacText(WithOwnLineEnds(**left));
     const Rect& bounds = record.bounds;
@@ -217,7 +217,7 @@ class ObjectWriter {
     const int32_t columns = ColumnsIn(bounds.right - bounds.left);
     const ColourScope colour(record.text.foreColour, fHtml);
     // Browsers drop the line ends of an input, and would send the text back without them.
-    const bool hasLines = text.GetView().find('\r') != PView::npos;
+    const bool hasLines = text.GetView().find_first_of("\r\n") != PView::npos;
     if (hasLines || (rows > 1 && (type == kZvText || type == kZvUndefined))) {
       fHtml.Open("TEXTAREA").Attribute("Name", name);
       fHtml.Attribute("rows", rows).Attribute("cols", columns);

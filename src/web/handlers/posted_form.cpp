@@ -100,12 +100,12 @@ class PostedForm {
   }
 
  private:
-  // On the page; also what the page didn't have.
+  // On the page. A switch that this one didn't have, or disabled, isn't off when nothing was sent.
   bool IsChanged(const std::string& name) const {
     const auto taken = fTaken.find(name);
     const PostedPart* part = FindPart(fPosted, name);
-    return taken == fTaken.end() || (part && !part->isWhole) ||
-           taken->second != SentValue(fPosted, name);
+    if (taken == fTaken.end()) return part != nullptr;
+    return (part && !part->isWhole) || taken->second != SentValue(fPosted, name);
   }
 
   static int32_t NumberOf(std::string_view text) {

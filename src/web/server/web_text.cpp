@@ -1,6 +1,7 @@
 #include "web/server/web_text.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/base/text_encodings.h"
 #include "platform/files/resources.h"
@@ -181,7 +182,11 @@ std::string URLDecodePath(std::string_view path) {
 }
 
 std::string WithOwnLineEnds(std::string text) {
-  std::erase(text, '\n');
+  char before = 0;
+  std::erase_if(text, [&](char character) {
+    return std::exchange(before, character) == '\r' && character == '\n';
+  });
+  std::ranges::replace(text, '\n', '\r');
   return text;
 }
 
