@@ -159,6 +159,47 @@ key cmd+q
   EXPECT_EQ(Count(text, "Page "), Count(text, "\f"));
 }
 
+// The head of the list has no room on the first page. The third one would be blank.
+TEST_F(ProgramPrints, LabelsBesideLongTextsOnceAndNoEmptyPages) {
+  std::string database = PrepareSample();
+  std::ofstream(TestHomeFolder() + "/forms/labels.form") << R"(form "Labels"
+page portrait
+size auto 0 0
+markers header 20 detail 1700 break 1700 footer 1720
+text - "Notes:" at 0,22 90x16
+field Notes at 100,22 200x16 border=none grows
+field Name at 0,42 200x16 border=none
+subform People at 0,720 400x20 table=People list="Staff" detail="Entry"
+)";
+  std::ofstream(TestHomeFolder() + "/forms/staff.form") << R"(form "Staff"
+size auto 0 0
+markers header 60 detail 80 break 80 footer 80
+text - "Staff" at 0,40 60x16
+field Name at 0,62 200x16 border=none
+)";
+  std::ofstream(TestHomeFolder() + "/data/companies.csv")
+      << "ID,Name,Notes\n1,Firm 001,\n2,Firm 002," << std::string(300, 'm')
+      << "\n3,Firm 003,short\n";
+  database +=
+      "\nform 1 \"Labels\" paper from forms/labels.form\n"
+      "form 2 \"Staff\" paper from forms/staff.form\n";
+  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 3 of 3"
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" "Labels"
+key return
+gone "Choose a Form"
+wait "Companies: 3 of 3"
+key cmd+q
+)");
+  const std::string text = Text("job-001");
+  EXPECT_EQ(Count(text, "Notes:"), 3);
+  EXPECT_EQ(Count(text, "Firm 00"), 3);
+  EXPECT_EQ(Count(text, "Staff"), 3);
+  EXPECT_GT(text.find("Staff"), text.find('\f'));
+  EXPECT_EQ(Count(text, "\f"), 6);
+}
+
 TEST_F(ProgramPrints, AListBoxWithAllOfItsRows) {
   ServerProcess server(PrepareSample());
   ExpectCleanRun(server, R"(wait "Companies: 120 of 120"

@@ -10,6 +10,7 @@
 #include "forms/model/runtime/value_object.h"
 #include "forms/runtime/list/row_iterator.h"
 #include "platform/draw/draw_picture.h"
+#include "shell/printing/print_job.h"
 #include "shell/printing/print_progress.h"
 #include "toolbox/core/string.h"
 
@@ -44,6 +45,20 @@ bool ShowsNoValue(VFormObject& object) {
   return kind != kFieldObject && kind != kActiveObject && kind != kSubformObject;
 }
 
+// They reach as far down as what stands beside them, and go on where others begin anew.
+bool IsLineOrFrame(VFormObject& object) {
+  switch (object.GetKind()) {
+    case kRectangleObject:
+    case kRoundRectObject:
+    case kOvalObject:
+    case kLineObject:
+    case kGroupObject:
+    case kMatrixObject:
+    case kGroupBoxObject: return true;
+    default: return false;
+  }
+}
+
 struct Content {
   int32_t height = 0;
   int16_t step = 1;  // where it can be cut
@@ -67,14 +82,14 @@ Content MeasureContent(VFormObject_Value& object) {
   return {height, step};
 }
 
-// How far below the top of the object values reach that stand beside it and don't grow.
-int32_t HeightOfValuesBeside(VPrintingFormContext& form, VFormObject_Value& growing) {
+// How far below the top of the object others reach that stand beside it and are printed once.
+int32_t HeightBeside(VPrintingFormContext& form, VFormObject& growing) {
   const Rect place = growing.GetStoredRect();
   int32_t height = 0;
   for (FormObjectRecord& record : form.CurrentChain()) {
     VFormObject* object = ObjectOf(&record);
     const Rect& other = record.bounds;
-    if (!object || record.isHidden || ShowsNoValue(*object) || !IsFixed(*object)) continue;
+    if (!object || record.isHidden || IsLineOrFrame(*object) || !IsFixed(*object)) continue;
     if (other.top < place.bottom && other.bottom > place.top)
       height = std::max<int32_t>(height, std::min(other.bottom, place.bottom) - place.top);
   }
@@ -87,31 +102,29 @@ bool LoadRow(VDBTableContext& records, int32_t row, FollowRelations follow) {
   return records.GetOwner().owner || !IsStandIn(*StateOfTable(records.OwnerTable()));
 }
 
-// Lines and frames go on where others begin anew.
-bool MayBeCut(FormObjectRecord& record) {
-  VFormObject* object = ObjectOf(&record);
-  if (!object || record.isHidden || IsGrowing(*object)) return true;
-  switch (object->GetKind()) {
-    case kRectangleObject:
-    case kRoundRectObject:
-    case kOvalObject:
-    case kLineObject:
-    case kGroupObject:
-    case kMatrixObject:
-    case kGroupBoxObject: return true;
-    default: return false;
-  }
+bool HasObjects(VPrintingFormContext& form, PrintBand band) {
+  for (const FormObjectRecord& record : form.CurrentChain())
+    if (!record.isHidden && record.bounds.top < band.bottom && record.bounds.bottom > band.top)
+      return true;
+  return false;
 }
 
-// Where the next page takes over when there is no room for all that stands below `top`: above the
-// first object that would be cut.
-int16_t EndOfPart(VPrintingFormContext& form, int16_t top, int room) {
-  int16_t end = ClampToWord(top + room), before;
+// Where the next page takes over when there is no room for the whole band: above the first object
+// that would be cut. Frames are cut if they go on below the band or are higher than a page.
+int16_t EndOfPart(VPrintingFormContext& form, PrintBand band, int room, int largestRoom) {
+  const auto mayBeCut = [&](FormObjectRecord& record) {
+    VFormObject* object = ObjectOf(&record);
+    if (!object || record.isHidden || IsGrowing(*object)) return true;
+    const Rect& place = record.bounds;
+    const bool goesOn = place.bottom > band.bottom || place.bottom - place.top > largestRoom;
+    return goesOn && IsLineOrFrame(*object);
+  };
+  int16_t end = ClampToWord(band.top + room), before;
   do {
     before = end;
     for (FormObjectRecord& record : form.CurrentChain()) {
       const Rect& place = record.bounds;
-      if (place.top >= top && place.top < end && place.bottom > end && !MayBeCut(record))
+      if (place.top >= band.top && place.top < end && place.bottom > end && !mayBeCut(record))
         end = place.top;
     }
   } while (end != before);
@@ -165,6 +178,21 @@ bool DetailPrinter::PrintOnce() {
   return fits;
 }
 
+template <class PrintList>
+void DetailPrinter::PrintWithOthersBeside(VFormObject& list, int32_t leastHeight, Pages pages,
+                                          PrintList print) {
+  const PrintedForm& on = fPages.forms.back();
+  const int32_t beside = HeightBeside(*on.form, list);
+  bool isTurned = pages == Pages::kStays;
+  if (std::max(leastHeight, beside) > fPages.Room()) TurnPage(isTurned);
+  const Rect& place = list.GetStoredRect();
+  fPages.DrawBand(on, {place.top, place.bottom}, IsFixed);
+  const auto page = GetPrintProgress().page;
+  const int32_t end = fPages.Position() + beside;
+  print();
+  if (GetPrintProgress().page == page) fPages.MoveTo(std::max<int32_t>(fPages.Position(), end));
+}
+
 void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
   if (fPages.IsStopped() || !fPages.RunEvent(form, kEventPrintRow, form.markers.Detail())) return;
   if (fPages.forms.size() == 1) fPages.drawsRecord();
@@ -174,10 +202,12 @@ void DetailPrinter::PrintMeasured(VPrintingFormContext& form, Pages pages) {
     PrintFixed({printed, next.top}, pages);
     if (fPages.IsStopped() || !next.object) break;
     if (const SubformRecord* subform = AsSubformRecord(&next.object->GetRecord())) {
-      fPages.DrawBand(fPages.forms.back(), {next.top, next.bottom}, IsFixed);  // what is beside it
-      PrintSubform(*subform, nullptr, [this](VPrintingFormContext& rows) { PrintAllRows(rows); });
+      PrintWithOthersBeside(*next.object.get(), HeightOfRows(*subform, 1), pages, [&] {
+        PrintSubform(*subform, nullptr, [this](VPrintingFormContext& rows) { PrintAllRows(rows); });
+      });
     } else if (auto* list = dynamic_cast<VFormGrid*>(next.object.get())) {
-      PrintListBox(*list);
+      const auto [count, height, headerHeight] = list->GetPaperRows();
+      PrintWithOthersBeside(*list, headerHeight + height, pages, [&] { PrintListBox(*list); });
     } else {
       PrintGrowing(static_cast<VFormObject_Value&>(*next.object.get()));
     }
@@ -195,9 +225,9 @@ int32_t DetailPrinter::MeasureDetail(VPrintingFormContext& form) {
     height += std::max(0, next.top - measured);
     // List boxes begin here and break pages themselves.
     if (auto* value = dynamic_cast<VFormObject_Value*>(next.object.get()))
-      height += std::max(MeasureContent(*value).height, HeightOfValuesBeside(form, *value));
+      height += std::max(MeasureContent(*value).height, HeightBeside(form, *value));
     else if (const SubformRecord* subform = AsSubformRecord(&next.object->GetRecord()))
-      height += HeightOfRows(*subform);
+      height += std::max(HeightOfRows(*subform, INT32_MAX), HeightBeside(form, *next.object.get()));
     measured = std::max(measured, next.bottom);
   }
   return height + std::max(0, detail.bottom - measured);
@@ -227,8 +257,10 @@ void DetailPrinter::PrintFixed(PrintBand band, Pages pages) {
   while (band.Height() > 0 && !fPages.IsStopped()) {
     const PrintedForm& on = fPages.forms.back();
     int room = std::max<int>(fPages.Room(), 0);
+    if (band.Height() > room && !HasObjects(*on.form, band))  // the page may end here
+      return fPages.MoveTo(fPages.Position() + room);
     PrintBand part = band;
-    if (band.Height() > room) part.bottom = EndOfPart(*on.form, band.top, room);
+    if (band.Height() > room) part.bottom = EndOfPart(*on.form, band, room, fPages.LargestRoom());
     if (part.Height() == 0 && pages == Pages::kMayBreak && TurnPage(isTurned)) continue;
     if (part.Height() == 0) {  // no page has room for what comes first
       if (room == 0) room = fPages.Limit() - fPages.Position();
@@ -275,12 +307,12 @@ TableDefinition DetailPrinter::TableOfRows(const SubformRecord& subform) const {
   return std::ranges::any_of(fPages.forms, isOfTable) ? TableDefinition() : table;
 }
 
-int32_t DetailPrinter::HeightOfRows(const SubformRecord& subform) const {
+int32_t DetailPrinter::HeightOfRows(const SubformRecord& subform, int32_t most) const {
   const TableDefinition table = TableOfRows(subform);
   const int16_t form = table ? FormReferenceIndex(GetSubformForm(subform, table)) : int16_t{0};
   if (form == 0) return 0;
   const PrintMarkers markers(table.Form(form));
-  const int64_t rows = VDBTableContext::Make(table)->GetRecordsInSelection();
+  const int64_t rows = std::min(VDBTableContext::Make(table)->GetRecordsInSelection(), most);
   const int64_t height = markers.PageHeader().Height() + rows * markers.Detail().Height() +
                          markers.BreakArea(1).Height();
   return static_cast<int32_t>(std::min<int64_t>(height, INT16_MAX));
@@ -358,9 +390,7 @@ void DetailPrinter::FillFrame(const VPrintingFormContext& rows) {
 
 // As many rows as a page has room for, each time below the headers.
 void DetailPrinter::PrintListBox(VFormGrid& list) {
-  const Rect place = list.GetStoredRect();
   const auto [count, height, headerHeight] = list.GetPaperRows();
-  fPages.DrawBand(fPages.forms.back(), {place.top, place.bottom}, IsFixed);  // what is beside it
   bool isTurned = false;
   for (int32_t done = 0; done < count && !fPages.IsStopped();) {
     const int32_t fitting = (fPages.Room() - headerHeight) / height;
@@ -384,7 +414,7 @@ void DetailPrinter::PrintGrowing(VFormObject_Value& object) {
   const Content content = MeasureContent(object);
   const Rect place = object.GetStoredRect();
   const bool repeats = place.bottom - place.top >= content.step + kMargin;
-  const int32_t beside = HeightOfValuesBeside(*fPages.forms.back().form, object);
+  const int32_t beside = HeightBeside(*fPages.forms.back().form, object);
   const int32_t height = std::max(content.height, beside);
   int32_t done = 0;
   bool isTurned = false;
@@ -399,14 +429,14 @@ void DetailPrinter::PrintGrowing(VFormObject_Value& object) {
 
     const PrintedForm& on = fPages.forms.back();
     const int16_t top = fPages.Position();
-    const int32_t values = std::clamp(beside - done, 0, part);
+    const int32_t once = std::clamp(beside - done, 0, part);
     const int32_t from = place.top + done;
-    fPages.DrawBand(on, {ClampToWord(from), ClampToWord(from + values)}, IsFixed);
-    for (int32_t line = values; line < part; line += content.step) {
+    fPages.DrawBand(on, {ClampToWord(from), ClampToWord(from + once)}, IsFixed);
+    for (int32_t line = once; line < part; line += content.step) {
       const int again = place.top + (repeats && done + line > 0 ? content.step : 0);
       const int lineHeight = std::min<int32_t>(content.step, part - line);
       fPages.MoveTo(top + line);
-      fPages.DrawBand(on, {ClampToWord(again), ClampToWord(again + lineHeight)}, ShowsNoValue);
+      fPages.DrawBand(on, {ClampToWord(again), ClampToWord(again + lineHeight)}, IsLineOrFrame);
     }
     fPages.MoveTo(top);
     {

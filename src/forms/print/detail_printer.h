@@ -1,8 +1,8 @@
 // The part of a printed form that each record gets. Texts and pictures whose frames aren't fixed
-// take the room that they need, over several pages if they must; values beside them are drawn once,
-// lines and frames again for each line. List boxes go on below their headers. Subforms list their
-// records one below the other, or as many as their frame holds; then the whole part may be printed
-// again with the next ones.
+// take the room that they need, over several pages if they must; what stands beside them is drawn
+// once, lines and frames again for each line. List boxes go on below their headers. Subforms list
+// their records one below the other, or as many as their frame holds; then the whole part may be
+// printed again with the next ones.
 #pragma once
 
 #include <map>
@@ -45,13 +45,17 @@ class DetailPrinter {
   // For what has no room here. False: the page is new. Its head may still leave no room, so callers
   // who print nothing there keep `isTurned` and go on without.
   bool TurnPage(bool& isTurned);
+  // On the next page when what stands beside the list, or its beginning, has no room here.
+  template <class PrintList>
+  void PrintWithOthersBeside(VFormObject& list, int32_t leastHeight, Pages pages, PrintList print);
   void PrintFixed(PrintBand band, Pages pages);
   void PrintGrowing(VFormObject_Value& object);
   void PrintListBox(VFormGrid& list);
   void PrintFramedSubforms(PrintBand band, Pages pages);
   // None: a form can contain itself, but the records of its table are on their way already.
   TableDefinition TableOfRows(const SubformRecord& subform) const;
-  int32_t HeightOfRows(const SubformRecord& subform) const;  // unless some of them grow
+  // With its head and end and so many records at most, unless some of them grow.
+  int32_t HeightOfRows(const SubformRecord& subform, int32_t most) const;
   // `bottom`: of the frame that holds its records, on the page; else they take what they need.
   // Between the head and the end of the list, `print` prints them.
   template <class PrintRows>
