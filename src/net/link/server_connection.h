@@ -84,8 +84,9 @@ class ServerConnection {
 
   // How long its user has waited for the server to take or send something.
   uint32_t WaitingTicks() const;
-  // He waits no longer, and the connection counts as lost.
+  // He waits no longer, and the connection counts as lost, also when its line is back.
   void GiveUp();
+  bool IsGivenUp() const { return fIsGivenUp; }
 
   int16_t Failure() const { return fFailure; }  // of the network
   void ForgetFailure() { fFailure = 0; }        // it is back

@@ -207,7 +207,7 @@ void NameCurrentServer(PView name) {
 bool ReconnectToServer(intptr_t address) {
   if (!gCurrentServer.reconnects) return GetLastRequestError() == 0;
   const std::shared_ptr<ServerConnection>& own = ConnectionOwner().connection;
-  if (!own) return false;
+  if (!own || own->IsGivenUp()) return false;
   const intptr_t line = own->Line();
   const auto sharesLine = [line](const LinkState& process) {
     return process.connection && process.connection->Line() == line;

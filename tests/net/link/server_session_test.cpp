@@ -5,10 +5,12 @@
 #include <set>
 #include <utility>
 
+#include "net/components/network_call.h"
 #include "net/link/link_host.h"
 #include "net/link/network_alert.h"
 #include "net/link/request_link.h"
 #include "net/link/user_host.h"
+#include "platform/base/clock.h"
 #include "tests/net/link/scripted_server.h"
 #include "toolbox/core/dialog_host.h"
 
@@ -147,6 +149,31 @@ TEST_F(ServerSessionTest, UserIsAskedOnceWhenTheServerIsGone) {
   EXPECT_EQ(quits, 1);
   ReportRequestError(kZvNetReconnected);
   EXPECT_EQ(alerts, 2);
+}
+
+TEST_F(ServerSessionTest, WhoGaveUpASilentServerOpensTheDatabaseAnewWhenItIsBack) {
+  static ScriptedServer& silent = server;
+  static int reopened = 0;
+  gLinkHost.ReopenDatabase = [] { ++reopened; };
+  gDialogHost.Open = [](const char*, WindowRef) -> std::unique_ptr<Dialog> {
+    return std::make_unique<AlertDialog>();
+  };
+  AlertDialog::button = "bretry";
+  sendxrequest(req_hello);
+  gCurrentServer.reconnects = true;
+  TestClock();
+  gProcesses.Current = [] { return ProcessNumber{1}; };
+  gProcesses.MaySwitch = [] { return true; };
+  gProcesses.Yield = [] {
+    TestAdvance(6 * kTicksPerSecond);
+    if (!silent.hangs || !GiveUpSilentServer(1)) return;
+    silent.hangs = false;
+    silent.errors = {kZvNetConnectionLost};
+    NetworkIdleDefault();
+  };
+  server.hangs = true;
+  EXPECT_EQ(sendxrequest(req_saverec, "record").Error(), kZvNetConnectionLost);
+  EXPECT_EQ(reopened, 1) << "its session is closed, whatever else the line carries";
 }
 
 // Leaves the alert with Escape or a button, until the second question.
