@@ -15,6 +15,7 @@
 #include "data/records/record_host.h"
 #include "data/records/record_stream.h"
 #include "data/records/related_records.h"
+#include "data/records/selection.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "toolbox/core/processes.h"
@@ -41,10 +42,10 @@ PerProcess<std::vector<FollowedRecord>> gFollowedRecords;
 // A selection while a method may select other records.
 struct KeptSelection {
   int16_t table = 0;
-  std::string copy;  // has this name
+  std::string copy;  // has this name; empty: nothing was selected
   int32_t position = 0;
   int32_t selectionChanges = 0;  // until then
-  bool hasRecord = false;
+  bool hasRecord = false, isNew = false;
   bool isForRecord = false;  // of another table, see SelectedForRecords
 };
 PerProcess<std::vector<std::vector<KeptSelection>>> gKeptSelections;  // the innermost last
@@ -66,24 +67,38 @@ void ForEachAside(const auto& visit) {
 }
 
 KeptSelection KeepSelection(const TableState& state) {
+  const bool isEmpty = state.selectionCount == 0;
   KeptSelection kept{.table = state.table,
-                     .copy = NewSelectionName(),
+                     .copy = isEmpty ? std::string() : NewSelectionName(),
                      .position = state.position,
                      .selectionChanges = state.selectionChanges,
                      .hasRecord = state.isLoaded,
+                     .isNew = state.record == kNewRecord,
                      .isForRecord = SelectedForRecords().Has(state.table)};
-  std::ignore = CopyNamedSelection(kept.copy, state.table);
+  if (!isEmpty) std::ignore = CopyNamedSelection(kept.copy, state.table);
   return kept;
+}
+
+// A new record that the method has saved is the selection, as after every save.
+void SelectAsBefore(const KeptSelection& kept, TableState& state) {
+  if (kept.isNew && state.record >= 0) {
+    SelectOneRecord(kept.table, state.record);
+    state.position = 0;
+  } else if (kept.copy.empty()) {
+    SetSelectionSize(kept.table, 0);
+  } else {
+    std::ignore = SelectNamedRecords(kept.copy);
+  }
+  if (kept.isForRecord) SelectedForRecords().Add(kept.table);
 }
 
 void BringBackSelection(const KeptSelection& kept) {
   TableState& state = *StateOfTable(kept.table);
   const bool isOther = state.selectionChanges != kept.selectionChanges;
-  if (isOther) std::ignore = SelectNamedRecords(kept.copy);
-  if (isOther && kept.isForRecord) SelectedForRecords().Add(kept.table);
-  std::ignore = ClearNamedSelection(kept.copy);
   if (!kept.hasRecord) UnloadCurrentRecord(kept.table);
   state.position = kept.position;
+  if (isOther) SelectAsBefore(kept, state);
+  if (!kept.copy.empty()) std::ignore = ClearNamedSelection(kept.copy);
 }
 
 // The method may have saved the same record. If it has deleted that, saving it will say so.
@@ -177,7 +192,7 @@ KeptRecords::KeptRecords()
   SetAsideRecords aside{.tables = {}, .leftChanged = std::exchange(fRecords.leftChanged, {})};
   std::vector<KeptSelection> selections;
   for (const auto& state : fRecords.tables) {
-    if (state->selectionCount > 0) selections.push_back(KeepSelection(*state));
+    selections.push_back(KeepSelection(*state));
     std::optional<CurrentRecord> copy = CopyCurrentRecord(*state);
     if (!copy) continue;
     copy->buffer->serial = state->buffer->serial;  // as long as they are the same record

@@ -148,6 +148,27 @@ TEST_F(CurrentRecordTest, WhatAMethodSelectsBesideAListIsGoneWithIt) {
   EXPECT_EQ(GetSelectedRecordNumber(0, kFirms), 0);
   EXPECT_EQ(State(kFirms).position, 2);
   EXPECT_FALSE(State(kFirms).isLoaded) << "others may have it";
+
+  SetSelectionSize(kFirms, 0);
+  LoadRecord(kNewRecord, kFirms);
+  {
+    const KeptRecords form;
+    SelectAllRecords(kFirms);
+  }
+  EXPECT_EQ(State(kFirms).selectionCount, 0);
+  RefreshTableCounts(kFirms);
+  EXPECT_EQ(State(kFirms).selectionCount, 0) << "also on the server";
+  EXPECT_EQ(State(kFirms).record, kNewRecord);
+
+  SetLongint(kFirms, 1, 4);
+  {
+    const KeptRecords form;
+    EXPECT_TRUE(SaveRecordAndSelect(kFirms));
+    SelectAllRecords(kFirms);
+  }
+  EXPECT_EQ(State(kFirms).record, 3);
+  EXPECT_EQ(State(kFirms).selectionCount, 1);
+  EXPECT_EQ(GetSelectedRecordNumber(0, kFirms), 3) << "as after every save of a new record";
 }
 
 TEST_F(CurrentRecordTest, OthersWorkOnARecordThatWasReleased) {
