@@ -11,7 +11,8 @@ namespace zv {
 std::optional<CurrentRecord> CopyCurrentRecord(const TableState& state);
 
 // Goes on with a record that ReleaseCurrentLock has left to others, as it is by now. Where they
-// have deleted it there is no current record, even if its number belongs to another one.
+// have deleted it there is no current record, even if its number belongs to another one. A record
+// without a unique field counts as another one when it was changed.
 void TakeCurrentLockBack(int16_t table);
 
 // While a method runs beside a form that waits. It works on the form's records, and may save them.

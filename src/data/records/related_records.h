@@ -27,8 +27,8 @@ void KeepChangedRecord(TableState& state);
 // The form has come back to it. False: it is none of those.
 bool TakeBackChangedRecord(TableState& state, int32_t record);
 
-bool HaveSameValue(const TypedValue& a,
-                   const TypedValue& b);  // false for texts and all larger ones
+// Of the types that a relation can have. Texts and all larger ones never do.
+bool HaveSameValue(const TypedValue& a, const TypedValue& b);
 
 // The tables whose selections came with the record of another table, or were made by its form.
 TableSet& SelectedForRecords();

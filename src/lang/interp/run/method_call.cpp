@@ -122,8 +122,8 @@ class MethodCall final : public ExpressionNode {
     }
     if (!fTarget.code) {
       Counted<MethodCode> loaded = LoadMethodCode(fTarget.codeId).code;
-      if (!fTarget.code)
-        fTarget.code = std::move(loaded);  // another process may run its own by now
+      // Another process may have loaded it meanwhile, and runs what it has.
+      if (!fTarget.code) fTarget.code = std::move(loaded);
     }
     if (!fTarget.code) return nullptr;
     PreparedMethod& prepared = PreparedCodeOf(*fTarget.code);
