@@ -80,6 +80,8 @@ TEST_F(WebSessionTest, EntersARecord) {
     refused = Post(fPort, ActionOf(refused), "ZvField-1-3=x&ZvField-1-8=Kept&ZvVar.bOK=OK");
     for (const char* shown : {"not a valid date", "Value=\"x\"", "Kept</TEXTAREA>"})
       EXPECT_NE(refused.body.find(shown), refused.body.npos) << shown << refused.body;
+    refused = Get(fPort, ActionOf(refused).substr(ActionOf(refused).find("/%23%23")) + "/");
+    EXPECT_NE(refused.body.find("Kept</TEXTAREA>"), refused.body.npos) << refused.body;
 
     const WebReply done =
         Post(fPort, ActionOf(refused),

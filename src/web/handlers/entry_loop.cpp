@@ -67,21 +67,23 @@ WebEntryPlace PlaceOf(const saisierec& entry) {
 }
 
 // The form shows what it couldn't take before. False: there is nothing of that.
-bool BringBackEntered(saisierec& entry) {
+bool BringBackEntered(const saisierec& entry, WebInputValues& left) {
   constexpr int16_t kEnteredBefore = 37;
   WebSession& session = *CurrentWebSession();
   const WebUnsavedEntry& unsaved = session.unsaved;
   if (unsaved.values.empty() || unsaved.place != PlaceOf(entry) || !HasServer()) return false;
-  session.left = unsaved.values;
+  WebInputValues entered = unsaved.values;
+  entered.merge(left);
+  left = std::move(entered);
   session.message = GetIndexedString(kServerTexts, kEnteredBefore).View();
   return true;
 }
 
 // Each answer is a new page, and the one before leads nowhere any more.
-void ShowPage(saisierec& entry) {
+void ShowPage(saisierec& entry, WebInputValues& left) {
   if (HasReply()) return;
   WebSession& session = *CurrentWebSession();
-  const bool isBack = BringBackEntered(entry);
+  const bool isBack = BringBackEntered(entry, left);
   if (!HasServer() && session.message.empty())
     session.message = GetIndexedString(kServerTexts, kNoAnswer).View();
   session.TakeNextStamp();
@@ -90,7 +92,7 @@ void ShowPage(saisierec& entry) {
                          .linksAreRelative = false,
                          .session = session.key + "." + std::to_string(session.stamp),
                          .message = std::exchange(session.message, {}),
-                         .left = std::exchange(session.left, {}),
+                         .left = left,
                          .taken = &sent.taken,
                          .refreshTicks = entry.idle.GetTimer()};
   VFormListContext* list = ListOf(entry);
@@ -155,7 +157,7 @@ void ClickMap(saisierec& entry, const VWebContext& request) {
 }
 
 // False: the form has refused something.
-bool TakeForm(saisierec& entry, const VWebContext& request) {
+bool TakeForm(saisierec& entry, const VWebContext& request, WebInputValues& left) {
   if (request.body.empty()) return true;
   const std::vector<PostedPart> posted = ReadPostedForm(request);
   WebSession& session = *CurrentWebSession();
@@ -164,12 +166,12 @@ bool TakeForm(saisierec& entry, const VWebContext& request) {
   const uint16_t before = std::exchange(session.enteredRecord, record ? record->serial : 0);
   if (session.enteredRecord != before) session.entered = {};
   session.entered.Add(PlaceOf(entry), WebChangedValues(posted, page.taken));
-  session.left = WebApplyPostedValues(entry, posted, page.taken);
+  left = WebApplyPostedValues(entry, posted, page.taken);
   if (!HasServer())
     session.unsaved = session.entered;
   else if (session.unsaved.sentFrom == request.PageStamp())
     session.unsaved = {};  // it was sent again
-  return session.left.empty();
+  return left.empty();
 }
 
 // Methods may open other forms. Afterwards the page with this one leads on again, unless there is a
@@ -183,23 +185,23 @@ void ActBeside(saisierec& entry, SessionAction action) {
   session.stamp = stamp;
 }
 
-void Act(saisierec& entry, SessionAction action) {
+void Act(saisierec& entry, SessionAction action, WebInputValues& left) {
   const auto held = gWebProcess->context;  // methods of the form may wait for the next one
   const VWebContext& request = *held;
   VFormListContext* list = ListOf(entry);
   switch (action) {
-    case SessionAction::kTakeForm: TakeForm(entry, request); return;
+    case SessionAction::kTakeForm: TakeForm(entry, request, left); return;
     case SessionAction::kTurnPages:
       if (list) TurnPages(*list, *CurrentWebSession(), NumberInAddress(request.Path()));
       return;
     case SessionAction::kOpenRecord:
       if (list)
         list->OpenRecord(NumberInAddress(request.Path()), entry.modifyAllowed, 1);
-      else if (TakeForm(entry, request))
+      else if (TakeForm(entry, request, left))
         OpenRowOfSubform(entry, request.Path());
       return;
     case SessionAction::kChooseTab:
-      if (TakeForm(entry, request)) ChooseTab(entry, request.Path());
+      if (TakeForm(entry, request, left)) ChooseTab(entry, request.Path());
       return;
     case SessionAction::kClickMap: return ClickMap(entry, request);
     case SessionAction::kRunTimer: return entry.idle.RunTimerNow();
@@ -218,38 +220,36 @@ void NoteFormLost(const saisierec& entry) {
     session.unsaved = std::move(session.entered);
 }
 
-// Shows the entry, and lets the visitor act on it. False: he has gone.
-bool RunStep(saisierec& entry) {
+// Shows the entry, and lets the visitor act on it. False: he has gone. `left`: what he has entered
+// and the form hasn't taken; it shows until the form is sent again.
+bool RunStep(saisierec& entry, WebInputValues& left) {
   WebSession& session = *CurrentWebSession();
   const bool hadForm = std::exchange(session.hasOpenForm, true);
   session.hasShownForm = true;
-  ShowPage(ShownEntry(entry));
+  ShowPage(ShownEntry(entry), left);
   const bool isThere = session.WaitForRequest() && !MustEntriesEnd();
-  if (isThere) Act(ShownEntry(entry), ActionOf(*CurrentWebContext()));
+  if (isThere) Act(ShownEntry(entry), ActionOf(*CurrentWebContext()), left);
   session.hasOpenForm = hadForm;
   if (!isThere) NoteFormLost(ShownEntry(entry));
   return isThere;
 }
 
-// Its last button may be pressed twice, and no other form may follow. What it has refused isn't
-// shown by one that does.
-void NoteLastPageUsed() {
-  CurrentWebSession()->TakeNextStamp();
-  CurrentWebSession()->left = {};
-}
+// Its last button may be pressed twice, and no other form may follow.
+void NoteLastPageUsed() { CurrentWebSession()->TakeNextStamp(); }
 
 // A record that was opened from the form may have closed.
-void FollowStep(saisierec& entry) {
+void FollowStep(saisierec& entry, WebInputValues& left) {
   const saisierec* shown = &ShownEntry(entry);
   RecordEntrySendMessage(entry, kFormIdle);
-  if (&ShownEntry(entry) != shown) CurrentWebSession()->left = {};
+  if (&ShownEntry(entry) != shown) left.clear();
 }
 
 void WebContextualEntryLoop(saisierec& entry) {
   WebSession& session = *CurrentWebSession();
   const int32_t firstBefore = std::exchange(session.firstRecord, 0);
-  while (!entry.entryDone && RunStep(entry))
-    if (!entry.entryDone) FollowStep(entry);
+  WebInputValues left;
+  while (!entry.entryDone && RunStep(entry, left))
+    if (!entry.entryDone) FollowStep(entry, left);
   if (!entry.entryDone) entry.CancelEntry();
   if (const RecordBuffer* record = entry.GetRecordBuffer(); record && entry.entryCancelled)
     session.cancelledRecords.push_back(record->serial);
@@ -263,10 +263,11 @@ void WebContextualEntryLoop(saisierec& entry) {
 void RunDialogForVisitor(DialogContext& dialog) {
   saisierec* entry = EntryOfWindow(dialog.form->GetWindow());
   dialog.form->ClearHitName();
+  WebInputValues left;
   while (entry && dialog.isOpen && !dialog.form->HasEnded() &&
          dialog.form->GetHitName().IsEmpty()) {
     const StDialogContext variables(dialog);
-    if (!RunStep(*entry)) dialog.form->SetEnded(true, true);
+    if (!RunStep(*entry, left)) dialog.form->SetEnded(true, true);
   }
   NoteLastPageUsed();
 }

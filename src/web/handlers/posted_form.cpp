@@ -65,7 +65,7 @@ class PostedForm {
   }
   void Leave(VFormObject& object) {
     const std::string name = InputNameOf(object);
-    if (name.empty()) return;
+    if (name.empty() || !IsChanged(name)) return;
     const std::string* value = Find(name);
     left[name] = value ? std::optional(*value) : std::nullopt;
   }

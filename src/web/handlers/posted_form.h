@@ -14,7 +14,7 @@ std::vector<PostedPart> ReadPostedForm(const VWebContext& request);
 
 // As if he had typed into the form what he has changed on the page, and then pressed the button.
 // `taken`: what the page had; the form may hold other values by now. When it refuses a value, that
-// and all behind it come back, for the next page to show them.
+// and what he has changed behind it come back, for the next pages to show them.
 WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPart>& posted,
                                     const WebInputValues& taken);
 

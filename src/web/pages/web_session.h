@@ -59,7 +59,6 @@ class WebSession {
   bool hasEnded = false;  // it takes no more requests
   int32_t stamp = 0;      // of the page that leads on; what others ask for is refused
   std::string message;    // that a dialog would have shown; the next page has it
-  WebInputValues left;    // by the form; the same
   std::string openedBy;   // the address of the method that runs, and may have opened it
   std::string beginning;  // where another session begins with the same method; empty: nowhere
   WebUnsavedEntry unsaved;
