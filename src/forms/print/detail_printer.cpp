@@ -290,8 +290,9 @@ void DetailPrinter::PrintFramedSubforms(PrintBand band, Pages pages) {
     if (!subform || record.isHidden || subform->options & kExpands) continue;
     if (place.top < band.top || place.top >= band.bottom) continue;
     fPages.MoveTo(top + place.top - band.top);
-    const auto bottom = static_cast<int16_t>(
-        std::min<int>(fPages.Position() + place.bottom - place.top, fPages.Limit()));
+    const int room = fPages.Room() > 0 ? fPages.Room() : fPages.Limit() - fPages.Position();
+    const auto bottom =
+        static_cast<int16_t>(fPages.Position() + std::min<int>(place.bottom - place.top, room));
     const bool continues = pages == Pages::kMayBreak && subform->options & kContinues;
     Continuation from = continues ? fContinued[number] : Continuation();
     PrintSubform(*subform, &bottom,
