@@ -116,7 +116,7 @@ bool VDBTableContext_Table::DeleteRecord(const RecordIdentity& record, bool) {
   return isDeleted;
 }
 
-bool VDBTableContext_Table::CreateRecord() {
+bool VDBTableContext_Table::CreateRecord(const std::function<void()>& prepare) {
   const int16_t table = OwnerTable();
   PollServer();
   if (!MayAccessRecords(table, RecordAccess::kCreate)) {
@@ -126,6 +126,7 @@ bool VDBTableContext_Table::CreateRecord() {
   AskForSequence(static_cast<int16_t>(-table));
   LoadRecord(kNewRecord, table, {.manyToOne = true});
   CopyRelatedFieldValues(table);
+  if (prepare) prepare();
   const bool isSaved = SaveCurrentRecord(table);
   if (isSaved) {
     AddToSelection(table, fState.record);
@@ -252,14 +253,16 @@ void VDBTableContext_SubTable::DeleteSetRecords(VUserSet& userSet) {
   }
 }
 
-bool VDBTableContext_SubTable::CreateRecord() {
+bool VDBTableContext_SubTable::CreateRecord(const std::function<void()>& prepare) {
   const TableDefinition owner = fPlace.owner->definition;
   if (!GetCurrentRecordBuffer(owner)) return false;
   std::unique_ptr<RecordBuffer> subrecord = NewRecordBuffer(Definition());
   LoadRelatedRecords(OwnerTable(), {.manyToOne = true}, Definition(), subrecord.get());
   subrecord->changedForForms.reset();
   RecordBuffer* buffer = GetCurrentRecordBuffer(owner);
-  return buffer && AppendSubrecord(owner, *buffer, fPlace.field, std::move(subrecord));
+  if (!buffer || !AppendSubrecord(owner, *buffer, fPlace.field, std::move(subrecord))) return false;
+  if (prepare) prepare();
+  return true;
 }
 
 }  // namespace zv

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "data/records/current_record.h"
 #include "data/records/form_settings.h"
@@ -49,7 +50,8 @@ class VDBTableContext : public VObject, public IRefCountable {
   [[nodiscard]] bool DeleteRecordAt(int32_t position, bool clearSelection = false) {
     return DeleteRecord(IdentityAt(position), clearSelection);
   }
-  [[nodiscard]] virtual bool CreateRecord() = 0;
+  // `prepare` gives it values before it is stored.
+  [[nodiscard]] virtual bool CreateRecord(const std::function<void()>& prepare = {}) = 0;
 
   // Of a subtable; else nowhere.
   virtual SubtablePlace GetOwner() { return {}; }
@@ -79,7 +81,7 @@ class VDBTableContext_Table final : public VDBTableContext {
   bool HasPrevious() override;
   bool HasNext() override;
   bool DeleteRecord(const RecordIdentity& record, bool clearSelection) override;
-  bool CreateRecord() override;
+  bool CreateRecord(const std::function<void()>& prepare) override;
 
   // A record that exists joins the selection.
   void AddRecordNumber(int32_t record);
@@ -106,7 +108,7 @@ class VDBTableContext_SubTable final : public VDBTableContext {
   bool HasPrevious() override;
   bool HasNext() override;
   bool DeleteRecord(const RecordIdentity& record, bool clearSelection) override;
-  bool CreateRecord() override;
+  bool CreateRecord(const std::function<void()>& prepare) override;
   SubtablePlace GetOwner() override { return fPlace; }
 
   // Deletes what is highlighted. The set holds positions here.

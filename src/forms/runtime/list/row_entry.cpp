@@ -41,18 +41,11 @@ std::optional<EntryNesting> MessagesMayCome(VFormContext& list) {
   return entry ? std::optional<EntryNesting>(std::in_place, *entry) : std::nullopt;
 }
 
-// Only fields that count as changed take them, as all do in a form with a new record. This one is
-// stored already.
 void SetDefaultValuesOfRow(VFormListContext& list) {
-  RecordBuffer* record = list.GetTableContext()->GetRecordBuffer();
-  if (!record) return;
-  const FieldBits changed = std::exchange(record->changed, FieldBits().set());
-  const uint32_t changes = CountFieldChanges(*record);
   list.ForEachObject([](VFormObject& object) {
     if (object.IsOnCurrentPage() && object.IsInRowBand(false)) object.PrepareForRecord(true);
     return false;
   });
-  if (CountFieldChanges(*record) == changes) record->changed = changed;
 }
 
 }  // namespace
@@ -232,10 +225,9 @@ bool VFormListContext::AddRowInPlace() {
     const WithoutUpdates still(FindFormWindowRef(*this));
     {
       const RelatedRecordsStay formsOwn(TableOfFormAround());
-      if (!records->CreateRecord()) return false;
+      if (!records->CreateRecord([this] { SetDefaultValuesOfRow(*this); })) return false;
     }
     SetFormsOwnAside();
-    SetDefaultValuesOfRow(*this);
     FormEventStopped() = false;
     ExecuteTableMethod(kEventLoad);
     if (!FormEventStopped()) ExecuteFormMethod(kEventLoad);

@@ -1,3 +1,4 @@
+#include "data/records/record_save.h"
 #include "data/structure/structure_prefs.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/draw_test.h"
@@ -131,12 +132,13 @@ TEST_F(SubformTest, CancellingTakesAnAddedRowBack) {
 }
 
 TEST_F(SubformTest, AddedRowsGetTheirDefaultValues) {
+  LoadRecord(kNewRecord, kPeople);
+  ASSERT_TRUE(SaveCurrentRecord(kPeople)) << "with the number 0, which no other may have";
+  UnloadCurrentRecord(kPeople);
   OpenFirm();
-  for (int last = 3, row = 0; row < 2; ++row) {
+  for (const char* number : {"5", "6"}) {
     ASSERT_TRUE(Rows().AddRowInPlace());
-    const int number = std::stoi(FieldText(kPeople, kID));
-    EXPECT_GT(number, last);
-    last = number;
+    EXPECT_EQ(FieldText(kPeople, kID), number);
   }
 }
 
