@@ -2,9 +2,11 @@
 
 #include <tuple>
 
+#include "data/records/table_state.h"
 #include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
+#include "lang/interp/scheduler/record_locks.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/system/host/system_services.h"
 
@@ -26,6 +28,15 @@ void ClaimKeyboard(saisierec& entry, FocusReason reason) {
 VFormObject* Neighbour(VFormContext& form, const VFormObject* object, bool forward, bool wrap) {
   return forward ? form.NextEnterableObject(object, wrap)
                  : form.PreviousEnterableObject(object, wrap);
+}
+
+// A form tells of its own record when it opens, and a row when it is entered. Without a word about
+// this one the user would type on in the field that keeps the focus.
+void TellOfLockedRelatedRecord(VFormObject& object) {
+  const TableDefinition table = object.GetFieldInfo().definition;
+  if (!table || table == object.GetContext().GetTable() || !object.IsEnterable()) return;
+  const TableState* state = StateOfTable(table->number);
+  if (state && state->lockedByOther) ShowRecordLockedAlert(table->number);
 }
 
 // False: there is no such row.
@@ -123,7 +134,10 @@ bool EntryFocus::ActivateObject(VFormObject* object, FocusReason reason) {
   if (!object->IsFocused()) {
     const bool isEnterable = object->CanTakeFocus(reason);
     if (!LeaveFocusFor(*object, isEnterable) || !guard || !fEntry.window.IsOpen()) return false;
-    if (!isEnterable) return true;
+    if (!isEnterable) {
+      if (fEntry.MayModify() && reason == FocusReason::kClick) TellOfLockedRelatedRecord(*object);
+      return true;
+    }
   }
   ClaimKeyboard(fEntry, reason);
   if (!object->IsFocused()) GiveFocusTo(guard, reason);

@@ -111,6 +111,17 @@ TEST_F(EntryInputTest, AFieldWithAListOffersItWhenItIsReached) {
   EXPECT_EQ(Focus(), "Town");
 }
 
+TEST_F(EntryInputTest, AClickOnAFieldOfALockedRelatedRecordTellsOfTheLock) {
+  ServeFirms(kTellsEvents, "field Town at 10,10 200x20\nfield [Firms]Size at 10,40 80x20\n");
+  Open(0, nullptr, kPeople);
+  State(kFirms).lockedByOther = true;
+  gAlerts.clear();
+  ClickOn("Size");
+  ASSERT_FALSE(gAlerts.empty());
+  EXPECT_EQ(gAlerts[0], "Another user is working on this record.");
+  EXPECT_EQ(Focus(), "Town");
+}
+
 TEST_F(EntryInputTest, ObjectsHearOfTheMouse) {
   ServeFirms(kTellsEvents);
   Open(0);
