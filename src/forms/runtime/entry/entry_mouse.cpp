@@ -2,6 +2,7 @@
 #include <tuple>
 
 #include "data/structure/method_list.h"
+#include "forms/model/runtime/text_entry.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/entry_list.h"
@@ -133,13 +134,20 @@ void ClickOtherWindow(WindowRef window, const EventRecord& event, int16_t part) 
   if (sizes && EntryOfWindow(window)) SendWindowEvent(window, event);
 }
 
+// Texts that don't scroll leave the wheel to the list around them.
+bool TakesWheelInRow(VFormObject& object) {
+  return !dynamic_cast<const VFormObject_TextEntry*>(&object) ||
+         object.GetVerticalScrollBarWidth() > 0;
+}
+
 // In a list only the entered row has objects.
 VFormObject* FindObjectForWheel(saisierec& entry, Point point) {
   EntryList* list = ListOfForm(entry);
   if (!list) return entry.FindObjectAt(point, true);
   const EntryList::Hit hit = list->HitTest(point, true);
-  const bool isInOtherRow = hit.row != kNoRow && hit.row != list->GetEnteredRow();
-  return isInOtherRow || hit.area == EntryList::Area::kBelowRows ? nullptr : hit.object;
+  if (hit.row == kNoRow) return hit.area == EntryList::Area::kBelowRows ? nullptr : hit.object;
+  const bool isEntered = hit.object && hit.row == list->GetEnteredRow();
+  return isEntered && TakesWheelInRow(*hit.object) ? hit.object : nullptr;
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include "data/records/record_save.h"
+#include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "net/link/query_lines.h"
 #include "platform/draw/draw_shapes.h"
@@ -259,6 +260,19 @@ TEST_F(ListRecordsTest, DrawsAllRowsWhileAButtonBelowThemIsPressed) {
     DrawFormFrameNow(*list);
   }
   EXPECT_NE(DrawTestText(GetWindowPort(window), row).find('#'), std::string::npos);
+}
+
+TEST_F(ListRecordsTest, TheWheelScrollsAlsoOverTextsOfTheEnteredRow) {
+  ASSERT_TRUE(list->EnterRow(0));
+  list->SetVisibleHeight(70);
+  list->UpdateScrollBars(true);
+  const StPort port(GetWindowPort(window));
+  const Rect row = list->GetRowBounds(0);
+  EventRecord wheel{.what = kWheelEvent, .message = -1};
+  wheel.where = {static_cast<int16_t>(row.top + 9), static_cast<int16_t>(row.left + 70)};
+  LocalToGlobal(&wheel.where);
+  RecordEntryDoWheel(*list, wheel);
+  EXPECT_GT(list->GetScrollV(), 0);
 }
 
 TEST_F(ListRecordsTest, MethodsOfTheListCantOpenAnotherRecord) {
