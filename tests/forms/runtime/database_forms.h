@@ -98,9 +98,10 @@ class DatabaseFormsTest : public WithMethods<testing::Test> {
     }
     ADD_FAILURE() << "the user's steps never end";
   }
-  void QueueClick(PView name) {
+  void QueueClick(PView name, int clicks = 1) {
     const Rect area = Object(name).GetWindowRect();
-    UiClick(window, {static_cast<int16_t>(area.top + 9), static_cast<int16_t>(area.left + 9)});
+    UiClick(window, {static_cast<int16_t>(area.top + 9), static_cast<int16_t>(area.left + 9)}, 0,
+            clicks);
   }
 
   // --- Records ---

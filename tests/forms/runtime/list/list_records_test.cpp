@@ -126,8 +126,8 @@ TEST_F(ListRecordsTest, ADoubleClickOnOKAddsOneRecord) {
   ASSERT_TRUE(list->OpenNewRecord(1));
   Enter("ID", "4");
   Enter("Name", "Zeta");
-  QueueClick("bOK");
-  ClickOn("bOK");
+  QueueClick("bOK", 2);
+  Play();
   EXPECT_EQ(Names(kFirms), "Rio Avila Oslo Zeta");
   ClickOn("bOK");
   EXPECT_EQ(State(kFirms).selectionCount, 5) << "a later click counts";
