@@ -307,11 +307,16 @@ TEST_F(EntryCycleTest, KeepsThePlaceOfItsWindowWhereOneIsWanted) {
 class NavigatorTest : public RecordEntryTest {
  protected:
   void SetUp() override { ServeFirms("field Name at 110,10 200x20\nfield Size at 110,40 80x20\n"); }
-  void Press(StandardAction action) {
+  void QueuePress(StandardAction action, int clicks = 1) {
     Rect button{};
     ASSERT_TRUE(entry->navigator && entry->navigator->FindButton(action, button));
-    UiClick(window, {static_cast<int16_t>((button.top + button.bottom) / 2),
-                     static_cast<int16_t>((button.left + button.right) / 2)});
+    UiClick(window,
+            {static_cast<int16_t>((button.top + button.bottom) / 2),
+             static_cast<int16_t>((button.left + button.right) / 2)},
+            0, clicks);
+  }
+  void Press(StandardAction action) {
+    QueuePress(action);
     Feed(*entry);
   }
 };
@@ -345,11 +350,14 @@ TEST_F(NavigatorTest, WhoIsRefusedGoesOnTyping) {
 // The first press has brought the next new record.
 TEST_F(NavigatorTest, TheSecondPressOfADoubleClickAcceptsNothing) {
   Open(0);
-  Press(kAcceptAction);
+  QueuePress(kAcceptAction, 2);
+  EventRecord first{};
+  while (first.what != kMouseDown) WaitNextEvent(1 << kMouseDown, &first, 1, nullptr);
+  RecordEntryHandleEvent(*entry, first);
   EXPECT_TRUE(entry->entryDone);
   entry->entryDone = false;
   EndClickSeries();
-  Press(kAcceptAction);
+  Feed(*entry);
   EXPECT_FALSE(entry->entryDone);
 }
 
