@@ -293,6 +293,7 @@ TEST(UserEnvironment, GivesUpALostServerWithRecordsOpen) {
 pause
       click obj "bOK"
       click obj "bquit"
+      click obj "yes"
       wait "the program has not ended"
     )";
     ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
