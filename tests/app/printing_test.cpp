@@ -40,6 +40,19 @@ class ProgramPrints : public testing::Test {
     return OutputOf("pdfinfo " + fFolder + "/" + job + ".pdf");
   }
 
+  // What stands on the pages when the user prints the first list with this form.
+  std::string PrintedList(const ServerProcess& server, const std::string& title,
+                          const std::string& form) const {
+    ExpectCleanRun(server, "wait \"" + title + R"("
+menu 1700 9
+wait "Choose a Form"
+click obj "lfield" ")" + form + R"("
+key return
+gone "Choose a Form"
+wait ")" + title + "\"\nkey cmd+q\n");
+    return Text("job-001");
+  }
+
   std::string fFolder;
 };
 
@@ -117,16 +130,7 @@ class ServerWithNotes : public ServerProcess {
 };
 
 TEST_F(ProgramPrints, ARecordWithALongTextOverSeveralPages) {
-  ExpectCleanRun(ServerWithNotes({900}), R"(wait "Companies: 1 of 1"
-menu 1700 9
-wait "Choose a Form"
-click obj "lfield" "Data Sheet"
-key return
-gone "Choose a Form"
-wait "Companies: 1 of 1"
-key cmd+q
-)");
-  const std::string text = Text("job-001");
+  const std::string text = PrintedList(ServerWithNotes({900}), "Companies: 1 of 1", "Data Sheet");
   size_t at = 0;
   for (int word = 1; word <= 900; ++word) {
     const std::string wanted = "w" + std::to_string(word) + " ";
@@ -143,16 +147,7 @@ key cmd+q
 TEST_F(ProgramPrints, WhatStandsBelowALongTextInOnePiece) {
   std::vector<int> words;
   for (int firm = 0; firm < 14; ++firm) words.push_back(500 + 40 * firm);
-  ExpectCleanRun(ServerWithNotes(words), R"(wait "Companies: 14 of 14"
-menu 1700 9
-wait "Choose a Form"
-click obj "lfield" "Data Sheet"
-key return
-gone "Choose a Form"
-wait "Companies: 14 of 14"
-key cmd+q
-)");
-  const std::string text = Text("job-001");
+  const std::string text = PrintedList(ServerWithNotes(words), "Companies: 14 of 14", "Data Sheet");
   EXPECT_EQ(Count(text, "Anna 0"), 14);
   EXPECT_EQ(Count(text, "Bert 0"), 14);
   EXPECT_EQ(Count(text, "Data sheet"), Count(text, "\f"));
@@ -183,16 +178,7 @@ field Name at 0,62 200x16 border=none
   database +=
       "\nform 1 \"Labels\" paper from forms/labels.form\n"
       "form 2 \"Staff\" paper from forms/staff.form\n";
-  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 3 of 3"
-menu 1700 9
-wait "Choose a Form"
-click obj "lfield" "Labels"
-key return
-gone "Choose a Form"
-wait "Companies: 3 of 3"
-key cmd+q
-)");
-  const std::string text = Text("job-001");
+  const std::string text = PrintedList(ServerProcess(database), "Companies: 3 of 3", "Labels");
   EXPECT_EQ(Count(text, "Notes:"), 3);
   EXPECT_EQ(Count(text, "Firm 00"), 3);
   EXPECT_EQ(Count(text, "Staff"), 3);
@@ -276,16 +262,7 @@ End if
 >>
 )";
   database += "\nform 1 \"Sums\" paper from forms/sums.form\n";
-  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 120 of 120"
-menu 1700 9
-wait "Choose a Form"
-click obj "lfield" "Sums"
-key return
-gone "Choose a Form"
-wait "Companies: 120 of 120"
-key cmd+q
-)");
-  const std::string text = Text("job-001");
+  const std::string text = PrintedList(ServerProcess(database), "Companies: 120 of 120", "Sums");
   const std::string firstPage = text.substr(0, text.find('\f'));
   const int firms = Count(firstPage, "Firm ");
   ASSERT_GT(firms, 10);
@@ -324,16 +301,7 @@ subform Again at 0,40 242x2 table=People list="Nested" detail="Entry" prints=cut
   database +=
       "\nform 1 \"Framed\" paper from forms/framed.form\n"
       "form 2 \"Nested\" paper from forms/nested.form\n";
-  ExpectCleanRun(ServerProcess(database), R"(wait "Companies: 2 of 2"
-menu 1700 9
-wait "Choose a Form"
-click obj "lfield" "Framed"
-key return
-gone "Choose a Form"
-wait "Companies: 2 of 2"
-key cmd+q
-)");
-  const std::string text = Text("job-001");
+  const std::string text = PrintedList(ServerProcess(database), "Companies: 2 of 2", "Framed");
   EXPECT_EQ(Count(text, "Firm 001"), 3);
   EXPECT_EQ(Count(text, "Firm 002"), 1);
   EXPECT_EQ(Count(text, "Person"), 7);

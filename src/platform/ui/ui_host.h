@@ -44,7 +44,7 @@ void HostSetTitle(const std::string& utf8);
 void HostRelax();
 
 // A watched socket that has what its user waits for ends the waits of who serves sockets
-// (socket_waits.h). HostSocketReady answers for now.
+// (socket_waits.h). HostSocketReady tells without waiting whether one has it.
 enum class SocketWatch : uint8_t {
   kNothing = 0,
   kBytes = 1,
