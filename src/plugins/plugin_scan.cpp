@@ -12,6 +12,7 @@
 #include "net/link/request_link.h"
 #include "platform/base/bytes.h"
 #include "platform/files/modules.h"
+#include "plugins/built_in_plugins.h"
 #include "plugins/plugin_call.h"
 #include "plugins/plugin_table.h"
 #include "shell/base/locations.h"
@@ -340,6 +341,7 @@ PluginCompatibility CheckPluginCompatibility(int16_t programFile, int16_t plugin
 bool LoadPlugins() {
   const StStructureResFile structure;
   gNewestFile = CurResFile();
+  LoadBuiltInPlugins();
   const bool areLoaded = ScanPluginFolder(kPluginsOfServer) && ScanPluginFolder(kLocalPlugins) &&
                          ScanPluginFolder(kPluginsOfDatabase);
   if (areLoaded) ApplySwitchesOfServer();

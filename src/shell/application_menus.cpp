@@ -12,16 +12,20 @@ namespace {
 constexpr int16_t kAppleTexts = 13, kAboutText = 1;
 constexpr uint8_t kAppleTitle[] = {1, 0x14};
 
-constexpr int16_t kStandardMenus[] = {1700, 1701, 1702, 1703, 1800, 1801, 1601};
+constexpr int16_t kStandardMenus[] = {1700, 1701, 1702, 1703, 1800, 1801, kWindowsMenuId};
+constexpr int16_t kDesignMenus[] = {1400, kDesignEditMenuId, 1501, 1502, 1600};
 constexpr struct {
   int16_t menu, item, submenu;
-} kSubmenus[] = {{1700, 1, 172}, {1700, 3, 173}, {1700, 4, 174}, {1700, 11, 256}, {1800, 7, 181}};
+} kSubmenus[] = {
+    {1700, 1, 172}, {1700, 3, 173}, {1700, 4, 174},  {1700, 11, 256}, {1800, 7, 181},
+    {1400, 1, 141}, {1400, 2, 142}, {1500, 11, 151}, {1600, 1, 161},  {1600, 2, 162},
+};
 
 constexpr int16_t kCascadeItem = 5;
 
 struct {
   std::vector<MenuRef> menus;  // references of ours
-  Counted<VZvMenuBar> standard;
+  Counted<VZvMenuBar> standard, design;
 } gApplicationMenus;
 
 MenuRef MakeAppleMenu() {
@@ -31,6 +35,7 @@ MenuRef MakeAppleMenu() {
 }
 
 MenuRef LoadMenu(int16_t id) {
+  if (const MenuRef known = GetApplicationMenu(id)) return known;
   const MenuRef menu = GetMenu(id);
   if (menu) gApplicationMenus.menus.push_back(menu);
   return menu;
@@ -43,22 +48,32 @@ void AttachSubmenus() {
   }
 }
 
+Counted<VZvMenuBar> MakeBar(std::span<const int16_t> menus) {
+  auto bar = MakeCounted<VZvMenuBar>();
+  bar->InsertMenu(GetApplicationMenu(kAppleMenuId), 0);
+  for (const int16_t id : menus)
+    if (const MenuRef menu = LoadMenu(id)) bar->InsertMenu(menu, 0);
+  return bar;
+}
+
 }  // namespace
 
 void BuildApplicationMenus() {
   ClearMenuBar();
-  const MenuRef apple = MakeAppleMenu();
-  gApplicationMenus.menus.push_back(apple);
-  InsertMenu(apple, 0);
-  for (const int16_t id : kStandardMenus) {
-    if (const MenuRef menu = LoadMenu(id)) InsertMenu(menu, 0);
-  }
+  gApplicationMenus.menus.push_back(MakeAppleMenu());
+  gApplicationMenus.standard = MakeBar(kStandardMenus);
+  gApplicationMenus.design = MakeDesignBar({});
   AttachSubmenus();
   LoadMenu(kPlainEditMenuId);
   if (const MenuRef windows = GetApplicationMenu(kWindowsMenuId))
     ChangeMenuItemAttributes(windows, kCascadeItem, kItemHidden, 0);
-  gApplicationMenus.standard = MakeCounted<VZvMenuBar>(VZvMenuBar::kCopy);
-  ClearMenuBar();
+}
+
+Counted<VZvMenuBar> MakeDesignBar(std::span<const int16_t> menus) {
+  std::vector<int16_t> all(std::begin(kDesignMenus), std::end(kDesignMenus));
+  all.insert(all.end(), menus.begin(), menus.end());
+  all.push_back(kWindowsMenuId);
+  return MakeBar(all);
 }
 
 MenuRef GetApplicationMenu(int16_t id) {
@@ -68,7 +83,9 @@ MenuRef GetApplicationMenu(int16_t id) {
 }
 
 Counted<VZvMenuBar> GetApplicationMenuBar(int16_t number) {
-  return number == kStandardBar ? gApplicationMenus.standard : Counted<VZvMenuBar>();
+  return number == kStandardBar ? gApplicationMenus.standard
+         : number == kDesignBar ? gApplicationMenus.design
+                                : Counted<VZvMenuBar>();
 }
 
 void RestoreAboutItem() {

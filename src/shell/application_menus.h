@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "shell/menu_bar.h"
 
@@ -9,6 +10,7 @@ namespace zv {
 
 enum ApplicationBar : int16_t {
   kStandardBar = 1,  // of the user environment
+  kDesignBar = 2,    // of the design environment, unless an editor has its own
 };
 
 // Once, at start-up. The bar on the screen is empty afterwards.
@@ -16,6 +18,8 @@ void BuildApplicationMenus();
 
 MenuRef GetApplicationMenu(int16_t id);  // null: there is no such menu
 Counted<VZvMenuBar> GetApplicationMenuBar(int16_t number);
+// That of the design environment with further menus in front of the last one.
+Counted<VZvMenuBar> MakeDesignBar(std::span<const int16_t> menus);
 
 // A database may have renamed it.
 void RestoreAboutItem();

@@ -1,7 +1,9 @@
-// What running forms ask of the design environment. Default: there are no help tips.
+// The design environment, as the rooms below it see it. Each call works by itself until the room
+// that it names fills it in.
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "platform/draw/draw_types.h"
 #include "toolbox/core/pstring.h"
@@ -11,7 +13,18 @@ namespace zv {
 class VFormObject;
 
 struct DesignHost {
-  // That of the object, or of the field that it shows. Empty: none.
+  // Brings the design environment to the front. Default: there is none.
+  void (*OpenDesign)() = [] {};
+  // A method by the id of its code, with the line and the message that stands beside it. Line 0: as
+  // it was left.
+  void (*OpenMethod)(int16_t code, int32_t line, PView error) = [](int16_t, int32_t, PView) {};
+  // Before the program ends: what is being designed is saved and closed. False: something can't be,
+  // which the user knows, and he goes on with it.
+  bool (*LeaveDesign)() = [] { return true; };
+  // What designers could not save if the server were lost; empty: nothing.
+  std::string (*TextOfOpenObjects)() = [] { return std::string(); };
+
+  // Help tips. That of the object, or of the field that it shows; empty: none.
   PStr<255> (*GetHelpTipText)(VFormObject&) = [](VFormObject&) { return PStr<255>(); };
   void (*ShowTipWindow)(PView text, const Rect& beside) = [](PView, const Rect&) {};  // local
 };

@@ -10,6 +10,7 @@
 #include "net/link/request_link.h"
 #include "net/link/server_download.h"
 #include "net/protocol/resource_order.h"
+#include "net/protocol/structure_records.h"
 #include "platform/base/clock.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/settings.h"
@@ -262,12 +263,23 @@ std::vector<IndexedPseudoResource> ServerPseudoResStore::LoadSeveral(ResType typ
   return found;
 }
 
+// While the structure is open, definitions of tables hold addresses of this program.
+void RemoveAddresses(std::span<char> definition) {
+  if (definition.size() < sizeof(TableRecord)) return;
+  reinterpret_cast<TableRecord*>(definition.data())->forms = nullptr;
+  const size_t fields = (definition.size() - sizeof(TableRecord)) / sizeof(FieldRecord);
+  auto* field = reinterpret_cast<FieldRecord*>(definition.data() + sizeof(TableRecord));
+  for (const FieldRecord* end = field + fields; field != end; ++field)
+    if (field->IsSubtable()) field->subtable = nullptr;
+}
+
 OSErr ServerPseudoResStore::Send(int16_t request, PseudoResKey key, std::string_view data,
                                  bool isOurs) {
   const ResourceBody head(fFile, key);
   constexpr size_t kHeadSize = 10;
   std::string body(BytesOf(head).substr(0, kHeadSize));
   body.append(data);
+  if (isOurs && key.type == "FIZv"_4) RemoveAddresses(std::span(body).subspan(kHeadSize));
   if (isOurs && ServerByteOrder() != std::endian::big)
     SwapResourceDataOut(key.type, std::span(body).subspan(kHeadSize));
   ForgetInCache(key);

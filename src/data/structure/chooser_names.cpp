@@ -34,6 +34,8 @@ bool RelatesTo(TableDefinition definition, int16_t table) {
   return false;
 }
 
+}  // namespace
+
 PStr<80> MenuBarName(int16_t bar, int16_t id) {
   const PStr<31> name = GetPseudoResourceName("BAZv"_4, id);
   if (!name.IsEmpty()) return PStr<80>(name);
@@ -42,8 +44,6 @@ PStr<80> MenuBarName(int16_t bar, int16_t id) {
   ConcatPascalStrings(text, {GetIndexedString(kDefaultNames, kMenuBarName), number});
   return text;
 }
-
-}  // namespace
 
 PStr<80> InTableMarks(PView name) {
   PStr<80> text;

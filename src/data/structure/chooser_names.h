@@ -12,6 +12,7 @@ namespace zv {
 
 // As the names of tables are shown among those of fields.
 PStr<80> InTableMarks(PView name);
+PStr<80> MenuBarName(int16_t bar, int16_t id);  // "Menu Bar 2" unless it has one; id: of its 'BAZv'
 
 // The names as an array of the language, whose selected element is the one asked for, and what they
 // stand for.

@@ -14,6 +14,7 @@ namespace {
 constexpr int32_t kQuietTicks = 600;
 
 uint32_t gLastExchange = 0;
+bool gTablesAreOld = false;
 
 // The clock may have been set back.
 bool IsDue() { return std::abs(static_cast<int32_t>(TickCount() - gLastExchange)) > kQuietTicks; }
@@ -24,17 +25,19 @@ void NoteServerExchange() { gLastExchange = TickCount(); }
 
 uint32_t TicksSinceServerExchange() { return TickCount() - gLastExchange; }
 
+void TablesHaveChanged() { gTablesAreOld = true; }
+
+bool AreTablesOld() { return gTablesAreOld; }
+
 void PollServer() {
   // Compiled databases don't change while they run.
   if (!gStructure.IsOpen() || gCompiledVariables.AreUsed()) return;
-  if (gLinkHost.Current().alertShowing || !IsDue()) return;
+  if (gLinkHost.Current().alertShowing || (!IsDue() && !gTablesAreOld)) return;
   // Who can't let others run would wait for nothing.
   if (!gStructureLock.Take(gProcesses.MaySwitch() ? kStructureLockTicks : 0)) return;
-  if (IsDue()) {
-    sendxrequest(req_hello);
-    gLinkHost.ReloadStructure();
-    NoteServerExchange();
-  }
+  if (IsDue()) sendxrequest(req_hello);
+  gTablesAreOld = false;
+  gLinkHost.ReloadStructure();
   gStructureLock.Give();
 }
 

@@ -31,6 +31,7 @@
 #include "shell/clipboard_window.h"
 #include "shell/common_commands.h"
 #include "shell/menu_bar.h"
+#include "shell/menu_tidying.h"
 #include "shell/preferences/preferences_dialog.h"
 #include "shell/session.h"
 #include "shell/windows_menu.h"
@@ -284,39 +285,6 @@ void EnableSubmenuItems(MenuRef menu) {
   }
 }
 
-// --- Items that nobody does anything for ---
-
-uint32_t AttributesOf(MenuRef menu, int16_t item) {
-  uint32_t attributes = 0;
-  GetMenuItemAttributes(menu, item, &attributes);
-  return attributes;
-}
-
-void HideItem(MenuRef menu, int16_t item, bool hide) {
-  constexpr uint32_t kHidden = kItemHidden;
-  ChangeMenuItemAttributes(menu, item, hide ? kHidden : 0, hide ? 0 : kHidden);
-}
-
-// Lines stay between items that show. Answers whether any does.
-bool TidyMenu(MenuRef menu) {
-  bool hasItem = false;
-  int16_t lineBefore = 0;  // that no item has followed yet
-  for (int16_t item = 1; item <= CountMenuItems(menu); ++item) {
-    MenuRef submenu = nullptr;
-    GetMenuItemHierarchicalMenu(menu, item, &submenu);
-    if (submenu) HideItem(menu, item, !TidyMenu(submenu));
-    const uint32_t attributes = AttributesOf(menu, item);
-    if (attributes & kItemSeparator) {
-      HideItem(menu, item, true);
-      if (hasItem) lineBefore = item;
-    } else if (!(attributes & kItemHidden)) {
-      if (lineBefore) HideItem(menu, std::exchange(lineBefore, int16_t{0}), false);
-      hasItem = true;
-    }
-  }
-  return hasItem;
-}
-
 }  // namespace
 
 void ShowAvailableCommands() {
@@ -324,7 +292,7 @@ void ShowAvailableCommands() {
   constexpr int32_t kDebugger = MenuCommand(1703, 1);
   const auto hide = [](int32_t command, bool isHidden) {
     if (const MenuRef menu = GetApplicationMenu(MenuOfCommand(command)))
-      HideItem(menu, ItemOfCommand(command), isHidden);
+      HideMenuItem(menu, ItemOfCommand(command), isHidden);
   };
   for (const UserCommand& entry : gUserCommands) hide(entry.command, !entry.routine);
   hide(kDebugger, !gDebugger.isInstalled);

@@ -140,6 +140,16 @@ void AddConstant(std::string_view declaration, int16_t list, int16_t item) {
     *same = std::move(constant);
 }
 
+void ReadCommands(Handle list, PluginDefinition& plugin) {
+  int16_t routine = 0;
+  for (const std::string_view declaration : ItemsOf(list)) {
+    ++routine;
+    if (declaration.empty()) continue;
+    plugin.commands.push_back(ParsePluginCommand(declaration, plugin.faults));
+    plugin.commands.back().routine = routine;
+  }
+}
+
 }  // namespace
 
 std::optional<PluginDefinition> ReadPluginDefinition() {
@@ -155,14 +165,13 @@ std::optional<PluginDefinition> ReadPluginDefinition() {
   if (!list) return {};
   plugin.name = NameOf(resource);
   if (plugin.name.IsEmpty()) plugin.name = NameInThemes(plugin.id);
+  ReadCommands(list, plugin);
+  return plugin;
+}
 
-  int16_t routine = 0;
-  for (const std::string_view declaration : ItemsOf(list)) {
-    ++routine;
-    if (declaration.empty()) continue;
-    plugin.commands.push_back(ParsePluginCommand(declaration, plugin.faults));
-    plugin.commands.back().routine = routine;
-  }
+PluginDefinition DefineBuiltInPlugin(PView name, int16_t id, int16_t commandList) {
+  PluginDefinition plugin{.id = id, .name = name, .commandList = commandList};
+  if (const Handle list = GetResource(kTextList, commandList)) ReadCommands(list, plugin);
   return plugin;
 }
 
@@ -232,6 +241,8 @@ void LoadPluginConstants(int16_t newestFile) {
 }
 
 void ReleasePluginConstants() { gConstants = {}; }
+
+std::span<const PluginConstant> PluginConstants() { return gConstants.constants; }
 
 const PluginConstant* FindPluginConstant(PView name) {
   const int32_t found = gConstants.index.Find(name, NamesOfConstants());

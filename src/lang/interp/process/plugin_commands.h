@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -31,6 +32,8 @@ struct PluginDefinition {
 
 // From the current resource file alone. None: it is not that of a plug-in.
 std::optional<PluginDefinition> ReadPluginDefinition();
+// Of one that is a part of the program: the list is among the program's resources.
+PluginDefinition DefineBuiltInPlugin(PView name, int16_t id, int16_t commandList);
 
 // "Name(&L;&T):R": a letter for each parameter and for the result.
 PluginNames::Command ParsePluginCommand(PView declaration, std::vector<PluginCommandFault>& faults);
@@ -50,6 +53,7 @@ struct PluginConstant {
 // Of all lists in open resource files, from the given one on.
 void LoadPluginConstants(int16_t newestFile);
 void ReleasePluginConstants();
+std::span<const PluginConstant> PluginConstants();     // all of them
 const PluginConstant* FindPluginConstant(PView name);  // null: there is none
 const PluginConstant* FindPluginConstant(int16_t list, int16_t item);
 

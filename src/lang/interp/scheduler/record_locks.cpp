@@ -67,8 +67,12 @@ RecordLocker DescribeLocker(int16_t locker) {
 }
 
 void ShowRecordLockerDialog(PView message, int16_t locker) {
+  ShowLockerDialog("messdejaoccupe", message, locker);
+}
+
+void ShowLockerDialog(const char* formName, PView message, int16_t locker) {
   const RecordLocker info = DescribeLocker(locker);
-  const std::unique_ptr<Dialog> dialog = gDialogHost.Open("messdejaoccupe", nullptr);
+  const std::unique_ptr<Dialog> dialog = gDialogHost.Open(formName, nullptr);
   if (!dialog) return;
   dialog->SetText("mess0", message);
   dialog->SetText("mess1", info.user);

@@ -23,5 +23,7 @@ inline PStr<31> NameOfLocker(int16_t locker) { return DescribeLocker(locker).use
 // Tells the user why the current record of the table can't be changed.
 void ShowRecordLockedAlert(int16_t table);
 void ShowRecordLockerDialog(PView message, int16_t locker);
+// The same in another dialog of the program, for what else can be locked.
+void ShowLockerDialog(const char* formName, PView message, int16_t locker);
 
 }  // namespace zv

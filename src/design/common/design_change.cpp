@@ -1,0 +1,248 @@
+#include "design/common/design_change.h"
+
+#include <algorithm>
+#include <cstring>
+#include <ranges>
+#include <utility>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/pseudores/pseudo_res_store.h"
+#include "data/structure/tables.h"
+#include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/scheduler/record_locks.h"
+#include "lang/interp/scheduler/structure_changes.h"
+#include "net/link/keep_alive.h"
+#include "net/link/request_link.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kChangeFailed = 44;
+
+OSErr ErrorOr(OSErr otherwise) { return PseudoResError() != 0 ? PseudoResError() : otherwise; }
+
+std::optional<std::string> ReadStored(ResType type, int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const Handle resource = GetPseudoResource(type, id);
+  return resource ? std::optional<std::string>(BytesOfHandle(resource)) : std::nullopt;
+}
+
+// Removes it without bytes.
+OSErr Store(ResType type, int16_t id, const std::optional<std::string>& bytes) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  if (bytes) return PutPseudoResource(*bytes, type, id) ? OSErr{0} : ErrorOr(kErrReadOnly);
+  if (!GetPseudoResource(type, id)) return 0;
+  return RemovePseudoResourceById(type, id) ? OSErr{0} : ErrorOr(kErrReadOnly);
+}
+
+StructureChangeRecord NoticeOf(ResType type) {
+  StructureChangeRecord change{};
+  switch (type) {
+    case "PRZv"_4:
+    case "FIZv"_4: change.kind = kTableChange; break;
+    case "TFZv"_4:
+    case "FOZv"_4: change.kind = kFormChange; break;
+    case "TPZv"_4:
+    case "CCZv"_4:
+      change.kind = kListChange;
+      change.references[0] = kMethodsChanged;
+      break;
+    case "List"_4: change.kind = kChoiceListChange; break;
+    default: change.kind = kObjectChange; break;
+  }
+  return change;
+}
+
+// The table that the resource defines or lists the forms of; none: it is another one.
+TableDefinition TableOfResource(ResType type, int16_t id) {
+  if (type == "FIZv"_4) return FindDefinitionOfResource(id);
+  for (int16_t table = 1; type == "TFZv"_4 && table <= CountTables(); ++table)
+    if (GetTable(table)->formList == id) return GetTable(table);
+  return {};
+}
+
+bool DefinesTables(const DesignStep::Part& part) {
+  return part.type == "PRZv"_4 || part.type == "FIZv"_4 || part.type == "TFZv"_4;
+}
+
+void TellOthers(const DesignStep& step) {
+  std::vector<ResType> told;
+  for (const DesignStep::Part& part : step.parts) {
+    if (std::ranges::find(told, part.type) != told.end()) continue;
+    told.push_back(part.type);
+    StructureChangeRecord change = NoticeOf(part.type);
+    if (const TableDefinition table = TableOfResource(part.type, part.id)) {
+      const ZvFieldReference place = MakeFieldReference(table, 0);
+      ByteWriter reference;
+      for (const int16_t number : {place.field, place.table, place.depth}) reference.U16(number);
+      for (const int16_t number : place.path) reference.U16(number);
+      std::ranges::copy(reference.View(), change.references);
+    }
+    change.values[0] = part.id;
+    NotifyServerDesignChange(change);
+  }
+}
+
+}  // namespace
+
+DesignChange::DesignChange(PView name, DesignHistory* history) : fHistory(history) {
+  fStep.name = name;
+}
+
+DesignChange::~DesignChange() { TakeBack(); }
+
+bool DesignChange::Lock(ResType type, int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  auto lock = std::make_unique<EditLock>(type, id);
+  if (lock->IsHeldByOther()) ShowAlreadyEditedAlert(type, id);
+  if (!lock->IsHeld()) return false;
+  fLocks.push_back(std::move(lock));
+  return true;
+}
+
+OSErr DesignChange::ChangeTable(ResType type, int16_t id, const TableChange& change,
+                                TableShape shape) {
+  DesignStep::Part part{type, id, shape, {}, {}};
+  const OSErr error = ChangeStoredTable(type, id, [&](std::string& table) {
+    part.before = table;
+    const OSErr result = change(table);
+    part.after = table;
+    return result;
+  });
+  if (error == 0 && part.before != part.after) fStep.parts.push_back(std::move(part));
+  return error;
+}
+
+OSErr DesignChange::Write(ResType type, int16_t id, std::string_view bytes) {
+  DesignStep::Part part{type, id, {}, ReadStored(type, id), std::string(bytes)};
+  if (part.before && !Lock(type, id)) return kErrBusy;
+  const OSErr error = Store(type, id, part.after);
+  if (error == 0) fStep.parts.push_back(std::move(part));
+  return error;
+}
+
+OSErr DesignChange::Add(ResType type, std::string_view bytes, int16_t& id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  id = UniquePseudoResID(type);
+  return id == 0 ? ErrorOr(kErrReadOnly) : Write(type, id, bytes);
+}
+
+OSErr DesignChange::Remove(ResType type, int16_t id) {
+  DesignStep::Part part{type, id, {}, ReadStored(type, id), {}};
+  if (!part.before) return 0;
+  if (!Lock(type, id)) return kErrBusy;
+  const OSErr error = Store(type, id, {});
+  if (error == 0) fStep.parts.push_back(std::move(part));
+  return error;
+}
+
+void DesignChange::NoteAdded(ResType type, int16_t id) {
+  fStep.parts.push_back({type, id, {}, {}, ReadStored(type, id)});
+}
+
+bool DesignChange::Finish(OSErr error) {
+  if (error != 0) {
+    TakeBack();
+    if (error != kErrBusy) ShowErrorText(kChangeFailed, error);
+    return false;
+  }
+  if (!fStep.parts.empty()) {
+    if (std::ranges::any_of(fStep.parts, DefinesTables)) TablesHaveChanged();
+    IncrementDesignStamp();
+    TellOthers(fStep);
+    if (fHistory) fHistory->Add(fStep);
+  }
+  fStep.parts.clear();
+  fLocks.clear();
+  return true;
+}
+
+// What can't be put back now was lost with the server, whose structure is sound in each state.
+void DesignChange::TakeBack() {
+  for (const DesignStep::Part& part : std::views::reverse(fStep.parts)) {
+    if (part.shape.entry == 0) {
+      std::ignore = Store(part.type, part.id, part.before);
+      continue;
+    }
+    std::ignore = ChangeStoredTable(part.type, part.id, [&](std::string& table) {
+      if (auto merged = MergeTable(table, *part.after, *part.before, part.shape))
+        table = std::move(*merged);
+      return OSErr{0};
+    });
+  }
+  fStep.parts.clear();
+  fLocks.clear();
+}
+
+std::optional<DesignStep> TakeBackStep(const DesignStep& step) {
+  constexpr int16_t kTexts = 301, kChangedSince = 7;
+  DesignChange change(step.name, nullptr);
+  OSErr error = 0;
+  bool isOld = false;
+  for (const DesignStep::Part& part : std::views::reverse(step.parts)) {
+    if (part.shape.entry != 0) {
+      error = change.ChangeTable(
+          part.type, part.id,
+          [&](std::string& table) {
+            auto merged = MergeTable(table, *part.after, *part.before, part.shape);
+            isOld = !merged;
+            if (merged) table = std::move(*merged);
+            return isOld ? kErrBusy : OSErr{0};
+          },
+          part.shape);
+    } else if (ReadStored(part.type, part.id) != part.after) {
+      isOld = true;
+    } else {
+      error = part.before ? change.Write(part.type, part.id, *part.before)
+                          : change.Remove(part.type, part.id);
+    }
+    if (error != 0 || isOld) break;
+  }
+  if (isOld) Alert(GetIndexedString(kTexts, kChangedSince));
+  DesignStep done = change.fStep;
+  if (!change.Finish(isOld ? kErrBusy : error)) return std::nullopt;
+  return done;
+}
+
+// --- Who edits what ---
+
+void ShowAlreadyEditedAlert(ResType type, int16_t id, PView message) {
+  constexpr int16_t kTexts = 301, kMethodText = 2, kFormText = 3, kOtherText = 4;
+  const int16_t text = type == "CCZv"_4 ? kMethodText : type == "FOZv"_4 ? kFormText : kOtherText;
+  const StPseudoResFile structure(StructurePseudoResFile());
+  const PStr<255> usual = GetIndexedString(kTexts, text);
+  ShowLockerDialog("alreadyedit", message.empty() ? PView(usual) : message,
+                   GetPseudoResourceLockOwner(type, id));
+}
+
+void ShowLockHolderAlert(TableDefinition table) {
+  constexpr int16_t kTexts = 302, kTableText = 3;
+  ShowAlreadyEditedAlert("FIZv"_4, GetDefinitionResource(table),
+                         GetIndexedString(kTexts, kTableText));
+}
+
+PStr<31> GetNameOfEditor(ResType type, int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  return NameOfLocker(GetPseudoResourceLockOwner(type, id));
+}
+
+// --- Telling others ---
+
+void IncrementDesignStamp() {
+  std::ignore = ChangeStoredTable("XCXC"_4, 0, [](std::string& stamp) {
+    stamp.resize(sizeof(be32));
+    be32 number;
+    std::memcpy(&number, stamp.data(), sizeof number);
+    number = number + 1;
+    std::memcpy(stamp.data(), &number, sizeof number);
+    return OSErr{0};
+  });
+}
+
+void NotifyServerDesignChange(const StructureChangeRecord& change) {
+  sendxrequest(req_addinfostruct, BytesOf(change));
+}
+
+}  // namespace zv

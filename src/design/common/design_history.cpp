@@ -1,0 +1,86 @@
+#include "design/common/design_history.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "design/common/design_change.h"
+#include "platform/base/bytes.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kMostSteps = 100;
+
+std::vector<std::string_view> EntriesOf(std::string_view table, TableShape shape) {
+  std::vector<std::string_view> entries;
+  for (size_t at = shape.head; at + shape.entry <= table.size(); at += shape.entry)
+    entries.push_back(table.substr(at, shape.entry));
+  return entries;
+}
+
+// The numbers of a head count entries, or name them by their place: they move by what the change
+// has moved them.
+std::string MergeHead(std::string_view current, std::string_view after, std::string_view before) {
+  std::string head(current);
+  const auto number = [](std::string_view bytes, size_t at) {
+    return static_cast<int16_t>(ByteReader(bytes.substr(at, 2)).S16());
+  };
+  for (size_t at = 0; at + 2 <= head.size(); at += 2) {
+    const auto moved =
+        static_cast<uint16_t>(number(current, at) + number(before, at) - number(after, at));
+    head[at] = static_cast<char>(moved >> 8);
+    head[at + 1] = static_cast<char>(moved);
+  }
+  return head;
+}
+
+}  // namespace
+
+std::optional<std::string> MergeTable(std::string_view current, std::string_view after,
+                                      std::string_view before, TableShape shape) {
+  if (current == after) return std::string(before);
+  const auto head = static_cast<size_t>(shape.head);
+  if (shape.entry == 0 || std::min({current.size(), after.size(), before.size()}) < head)
+    return std::nullopt;
+  std::vector<std::string_view> now = EntriesOf(current, shape);
+  const std::vector<std::string_view> from = EntriesOf(after, shape), to = EntriesOf(before, shape);
+
+  // What the change has replaced lies between the entries that both begin and end with.
+  const auto [fromBegin, toBegin] = std::ranges::mismatch(from, to);
+  auto fromEnd = from.end();
+  auto toEnd = to.end();
+  while (fromEnd != fromBegin && toEnd != toBegin && fromEnd[-1] == toEnd[-1]) --fromEnd, --toEnd;
+
+  auto place = std::search(now.begin(), now.end(), fromBegin, fromEnd);
+  if (fromBegin == fromEnd) {  // it comes back behind its neighbour, or where it was
+    const auto neighbour =
+        fromBegin == from.begin() ? now.end() : std::ranges::find(now, fromBegin[-1]);
+    const auto index = std::min<ptrdiff_t>(fromBegin - from.begin(), std::ssize(now));
+    place = neighbour == now.end() ? now.begin() + index : neighbour + 1;
+  } else if (place == now.end()) {
+    return std::nullopt;
+  }
+  place = now.erase(place, place + (fromEnd - fromBegin));
+  now.insert(place, toBegin, toEnd);
+
+  std::string merged = MergeHead(current.substr(0, head), after, before);
+  for (const std::string_view entry : now) merged += entry;
+  return merged;
+}
+
+void DesignHistory::Add(DesignStep step) {
+  fUndone.clear();
+  fDone.push_back(std::move(step));
+  if (fDone.size() > kMostSteps) fDone.erase(fDone.begin());
+}
+
+bool DesignHistory::Exchange(std::vector<DesignStep>& from, std::vector<DesignStep>& to) {
+  if (from.empty()) return false;
+  std::optional<DesignStep> exchanged = TakeBackStep(from.back());
+  if (!exchanged) return false;
+  from.pop_back();
+  to.push_back(std::move(*exchanged));
+  return true;
+}
+
+}  // namespace zv

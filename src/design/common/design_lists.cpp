@@ -1,0 +1,335 @@
+#include "design/common/design_lists.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "data/assets/picture_library.h"
+#include "data/lists/choice_lists.h"
+#include "data/structure/chooser_names.h"
+#include "data/structure/method_list.h"
+#include "data/structure/module_objects.h"
+#include "data/structure/tables.h"
+#include "lang/interp/process/method_lookup.h"
+#include "lang/interp/process/plugin_commands.h"
+#include "lang/tokens/token_text.h"
+#include "lang/tokens/vocabulary.h"
+#include "net/link/menu_bar_load.h"
+#include "platform/draw/fonts.h"
+#include "plugins/plugin_table.h"
+#include "toolbox/containers/resource_listeners.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv {
+namespace {
+
+constexpr IconRef kTableIcon = 500, kFirstFieldIcon = 1150;
+
+// The resources that lists are made from.
+constexpr ResType kSources[] = {"PRZv"_4, "WNZv"_4, "FIZv"_4, "TFZv"_4, "TPZv"_4,
+                                "LEZv"_4, "BAZv"_4, "LIBA"_4, "PIC#"_4};
+
+std::vector<DesignList*> gLists;  // that somebody has
+
+// What a list is to show, before it is compared with what it shows.
+}  // namespace
+
+struct DesignRow {
+  DesignItem item;
+  std::string text;
+  uint8_t style = 0;
+  IconRef icon = 0;
+  std::vector<DesignRow> below = {};
+};
+
+namespace {
+
+using Row = DesignRow;
+using Rows = std::vector<Row>;
+
+void SortByText(Rows& rows) {
+  std::ranges::stable_sort(rows, [](const Row& a, const Row& b) {
+    return CompareKeyStrings(a.text, b.text) == kFirstTextBefore;
+  });
+}
+
+Rows FieldRows(TableDefinition table) {
+  Rows rows;
+  for (int16_t number = 1; number <= table.FieldCount(); ++number) {
+    const FieldRecord& field = table.Field(number);
+    rows.push_back({.item = {DesignKind::kField, table, number, 0, PStr<63>(field.name)},
+                    .text = std::string(field.name.View()),
+                    .style = field.IsIndexed() ? kFaceBold : kFacePlain,
+                    .icon = kFirstFieldIcon + field.type});
+    if (field.IsSubtable()) rows.back().below = FieldRows(table.Subtable(number));
+  }
+  return rows;
+}
+
+Row TableRow(int16_t table) {
+  const PStr<31> name = GetTableName(table);
+  return {.item = {DesignKind::kTable, GetTable(table), 0, GetDefinitionResource(GetTable(table)),
+                   PStr<63>(name)},
+          .text = std::string(name.View()),
+          .icon = kTableIcon};
+}
+
+Rows FormRows(TableDefinition table) {
+  Rows rows;
+  for (int16_t position = 1; position <= table.FormCount(); ++position) {
+    const FormRecord& form = table.Form(position);
+    if (IsModuleObjectVisible("FOZv"_4, form.id))
+      rows.push_back({.item = {DesignKind::kForm, table, 0, form.id, PStr<63>(form.name)},
+                      .text = std::string(form.name.View())});
+  }
+  return rows;
+}
+
+Rows TableRows(Rows (*below)(TableDefinition)) {
+  Rows rows;
+  for (int16_t table = 1; table <= CountTables(); ++table) {
+    if (!IsModuleObjectVisible("FIZv"_4, table)) continue;
+    rows.push_back(TableRow(table));
+    rows.back().below = below(GetTable(table));
+  }
+  return rows;
+}
+
+Rows MethodRows() {
+  Rows rows;
+  for (const MethodRecord& method : ProjectMethods())
+    if (IsModuleObjectVisible("CCZv"_4, method.codeId))
+      rows.push_back({.item = {DesignKind::kMethod, {}, 0, method.codeId, PStr<63>(method.name)},
+                      .text = std::string(method.name.View())});
+  SortByText(rows);
+  return rows;
+}
+
+Rows ChoiceListRows() {
+  Rows rows;
+  for (int16_t position = 1; position <= CountChoiceLists(); ++position) {
+    const PStr<80> name = GetChoiceListName(position);
+    rows.push_back({.item = {DesignKind::kChoiceList, {}, 0, position, PStr<63>(name)},
+                    .text = std::string(name.View())});
+  }
+  SortByText(rows);
+  return rows;
+}
+
+Rows MenuBarRows() {
+  Rows rows;
+  for (int16_t bar = 1; bar <= std::ssize(gMenuBars); ++bar) {
+    const int16_t id = gMenuBars[bar - 1];
+    if (id == kDeletedMenuBar || !IsModuleObjectVisible("BAZv"_4, id)) continue;
+    const PStr<80> name = MenuBarName(bar, id);
+    rows.push_back({.item = {DesignKind::kMenuBar, {}, 0, bar, PStr<63>(name)},
+                    .text = std::string(name.View())});
+  }
+  return rows;
+}
+
+Rows PictureRows() {
+  Rows rows;
+  for (const LibraryPicture& picture : ListLibraryPictures())
+    rows.push_back({.item = {DesignKind::kPicture, {}, 0, picture.id, PStr<63>(picture.name)},
+                    .text = std::string(picture.name.View())});
+  return rows;
+}
+
+Row CommandRow(int16_t command) {
+  const std::string_view name = CommandName(command);
+  return {.item = {DesignKind::kCommand, {}, 0, command, PStr<63>(name)},
+          .text = std::string(name)};
+}
+
+Rows CommandRows() {
+  Rows rows;
+  for (int16_t command = 1; command <= CountCommandNames(); ++command)
+    if (const std::string_view name = CommandName(command); !name.empty() && name[0] != '@')
+      rows.push_back(CommandRow(command));
+  SortByText(rows);
+  return rows;
+}
+
+Rows CommandThemeRows() {
+  Rows rows;
+  for (const CommandTheme& theme : CommandThemes()) {
+    rows.push_back({.text = std::string(theme.name)});
+    std::ranges::transform(theme.commands, std::back_inserter(rows.back().below), CommandRow);
+  }
+  return rows;
+}
+
+Rows ConstantRows() {
+  Rows rows;
+  for (const PluginConstant& constant : PluginConstants())
+    rows.push_back(
+        {.item = {DesignKind::kConstant, {}, constant.item, constant.list, PStr<63>(constant.name)},
+         .text = std::string(constant.name.View())});
+  SortByText(rows);
+  return rows;
+}
+
+Rows PluginCommandRows() {
+  Rows rows;
+  const auto& commands = gPluginNames.commands;
+  for (size_t i = 0; i < commands.size(); ++i) {
+    const PStr<31>& name = commands[i].name;
+    if (name.IsEmpty() || name[1] == '@') continue;
+    const PlugInRecord* owner = PluginOfNumber(commands[i].owner);
+    const PStr<31> plugin = owner ? owner->name : PStr<31>();
+    if (rows.empty() || rows.back().text != plugin.View())
+      rows.push_back({.text = std::string(plugin.View())});
+    rows.back().below.push_back(
+        {.item = {DesignKind::kPluginCommand, {}, 0, static_cast<int16_t>(i + 1), PStr<63>(name)},
+         .text = std::string(name.View())});
+  }
+  return rows;
+}
+
+Rows RowsOf(DesignListKind kind, int16_t parameter) {
+  switch (kind) {
+    case DesignListKind::kTables: return TableRows(FieldRows);
+    case DesignListKind::kFields: return FieldRows(GetTable(parameter));
+    case DesignListKind::kForms:
+      return parameter == 0 ? TableRows(FormRows) : FormRows(GetTable(parameter));
+    case DesignListKind::kMethods: return MethodRows();
+    case DesignListKind::kChoiceLists: return ChoiceListRows();
+    case DesignListKind::kMenuBars: return MenuBarRows();
+    case DesignListKind::kPictures: return PictureRows();
+    case DesignListKind::kCommands: return CommandRows();
+    case DesignListKind::kCommandThemes: return CommandThemeRows();
+    case DesignListKind::kConstants: return ConstantRows();
+    case DesignListKind::kPluginCommands: return PluginCommandRows();
+  }
+  return {};
+}
+
+std::vector<ResType> SourcesOf(DesignListKind kind) {
+  switch (kind) {
+    case DesignListKind::kTables:
+    case DesignListKind::kFields: return {"FIZv"_4, "PRZv"_4, "WNZv"_4};
+    case DesignListKind::kForms: return {"TFZv"_4, "PRZv"_4, "WNZv"_4};
+    case DesignListKind::kMethods: return {"TPZv"_4};
+    case DesignListKind::kChoiceLists: return {"LEZv"_4};
+    case DesignListKind::kMenuBars: return {"BAZv"_4, "LIBA"_4};
+    case DesignListKind::kPictures: return {"PIC#"_4};
+    default: return {};
+  }
+}
+
+// The same thing, whatever it is called now.
+bool IsSame(const DesignItem& a, const DesignItem& b) {
+  return a.kind == b.kind && a.table == b.table && a.field == b.field && a.id == b.id &&
+         (a || a.name.View() == b.name.View());
+}
+
+}  // namespace
+
+DesignList::DesignList(DesignListKind kind, int16_t parameter) : kind(kind), parameter(parameter) {
+  gLists.push_back(this);
+  Update();
+}
+
+DesignList::~DesignList() { std::erase(gLists, this); }
+
+const DesignItem* DesignList::ItemOf(const HListItem& row) const {
+  const auto found = fItems.find(&row);
+  return found == fItems.end() || !found->second ? nullptr : &found->second;
+}
+
+HListItem* DesignList::RowOf(const DesignItem& item) const {
+  for (const auto& [row, known] : fItems)
+    if (item && IsSame(known, item)) return const_cast<HListItem*>(row);
+  return nullptr;
+}
+
+void DesignList::Update() {
+  fIsOld = false;
+  Show(RowsOf(kind, parameter), nullptr);
+}
+
+void DesignList::Forget(HListItem& row) {
+  for (HListItem* below = HListGetChildren(row); below; below = below->next) Forget(*below);
+  fItems.erase(&row);
+}
+
+void DesignList::Show(const std::vector<DesignRow>& rows, HListItem* parent) {
+  const auto first = [&] { return parent ? HListGetChildren(*parent) : items.items.first; };
+  const auto isOf = [this](const HListItem& shown, const DesignRow& row) {
+    return IsSame(fItems.at(&shown), row.item);
+  };
+  for (HListItem *shown = first(), *next; shown; shown = next) {
+    next = shown->next;
+    if (std::ranges::any_of(rows, [&](const DesignRow& row) { return isOf(*shown, row); }))
+      continue;
+    Forget(*shown);
+    HListDeleteItem(items, *shown);
+  }
+  HListItem* place = first();
+  for (const DesignRow& row : rows) {
+    HListItem* shown = place;
+    while (shown && !isOf(*shown, row)) shown = shown->next;
+    if (!shown) {
+      shown = Insert(row, parent, place);
+    } else if (shown != place) {
+      HListInsertItemBefore(items, *place, HListTakeItem(items, *shown));
+    }
+    if (shown->text != row.text) HListSetItemText(items, *shown, row.text);
+    shown->style = row.style;
+    shown->icon = row.icon;
+    fItems[shown] = row.item;
+    Show(row.below, shown);
+    place = shown->next;
+  }
+}
+
+HListItem* DesignList::Insert(const DesignRow& row, HListItem* parent, HListItem* before) {
+  if (!before) return HListAppendNewItem(items, {.text = row.text}, parent);
+  Counted<HListItem> made = HListNewItem(items, {.text = row.text});
+  HListItem* inserted = made.get();
+  HListInsertItemBefore(items, *before, std::move(made));
+  return inserted;
+}
+
+Counted<DesignList> GetDesignList(DesignListKind kind, int16_t parameter) {
+  for (DesignList* list : gLists)
+    if (list->kind == kind && list->parameter == parameter) return Counted<DesignList>::Share(list);
+  return MakeCounted<DesignList>(kind, parameter);
+}
+
+void UpdateDesignLists() {
+  const std::vector<DesignList*> lists = gLists;
+  for (DesignList* list : lists)
+    if (std::ranges::find(gLists, list) != gLists.end() && list->fIsOld) list->Update();
+}
+
+std::string TextInMethods(const DesignItem& item) {
+  const std::string name(item.name.View());
+  switch (item.kind) {
+    case DesignKind::kTable: return std::string(InTableMarks(item.name).View());
+    case DesignKind::kField: return GetFieldNameText(item.table, item.field);
+    case DesignKind::kForm:
+    case DesignKind::kChoiceList: return '"' + name + '"';
+    case DesignKind::kMenuBar:
+    case DesignKind::kPicture: return std::to_string(item.id);
+    default: return name;
+  }
+}
+
+std::string NameWithTable(const DesignItem& item) {
+  if (item.kind == DesignKind::kField) return GetFieldNameText(item.table, item.field);
+  const std::string name(item.name.View());
+  const TableDefinition table =
+      item.kind == DesignKind::kForm ? FindOwningTable(item.table) : TableDefinition();
+  return table ? std::string(InTableMarks(GetTableName(table->number)).View()) + name : name;
+}
+
+void FollowDesignLists() {
+  for (const ResType type : kSources)
+    RegisterResourceListener(type, [](uint32_t changed, int16_t, int16_t) {
+      for (DesignList* list : gLists)
+        if (std::ranges::count(SourcesOf(list->kind), changed) > 0) list->fIsOld = true;
+    });
+}
+
+}  // namespace zv

@@ -1,0 +1,271 @@
+#include "design/common/design_process.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "design/common/code_owners.h"
+#include "design/common/design_commands.h"
+#include "design/common/design_lists.h"
+#include "design/common/name_search.h"
+#include "forms/runtime/userenv/user_commands.h"
+#include "lang/interp/process/process_start.h"
+#include "lang/interp/scheduler/event_router.h"
+#include "lang/interp/scheduler/front_windows.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_host.h"
+#include "lang/interp/scheduler/process_table.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/application_menus.h"
+#include "shell/clipboard_window.h"
+#include "shell/common_commands.h"
+#include "shell/design_host.h"
+#include "shell/design_windows.h"
+#include "shell/dialogs.h"
+#include "shell/preferences/preferences_dialog.h"
+#include "shell/session.h"
+#include "toolbox/core/compiled_variables.h"
+#include "toolbox/core/indexed_strings.h"
+#include "users/access/access_tests.h"
+
+namespace zv {
+namespace {
+
+// To the design process.
+constexpr uint32_t kShowMessage = "DSMD"_4, kOpenObjectsMessage = "OBJS"_4,
+                   kLeaveMessage = "LEAV"_4;
+
+// What other processes want to see.
+struct WantedObject {
+  ResType type;
+  int16_t id;
+  ObjectPlace place;
+  DesignOwner owner;
+};
+std::vector<WantedObject> gWanted;
+
+enum class Leaving : uint8_t { kNo, kIsAsked, kIsRefused, kLeaves };
+Leaving gLeaving = Leaving::kNo;
+
+// --- Events ---
+
+WindowRef WindowOf(const EventRecord& event) { return reinterpret_cast<WindowRef>(event.message); }
+
+void HandleMouseDown(const EventRecord& event) {
+  WindowRef window = nullptr;
+  const int16_t part = FindWindow(event.where, &window);
+  if (part == kInMenuBar) return DesignMenuCommand(DoMenuSelect(event));
+  if (!window) return;
+  if (part == kInDrag) return DragWindow(window, event.where, nullptr);
+  if (DesignDocument* document = part == kInGoAway ? FindDocumentOfWindow(window) : nullptr) {
+    if (TrackGoAway(window, event.where)) std::ignore = document->Close(true);
+  } else {
+    GetWindowDesignKind(window) ? SendWindowEvent(window, event) : SelectWindowEntry(window);
+  }
+}
+
+void HandleKey(const EventRecord& event) {
+  if (event.modifiers & kCommandModifier)
+    if (const int32_t command = MenuEvent(&event)) return DesignMenuCommand(command);
+  if (const WindowRef window = GetEventTargetWindow(event)) SendWindowEvent(window, event);
+}
+
+void OpenWantedObjects() {
+  for (const WantedObject& wanted : std::exchange(gWanted, {}))
+    OpenDocument(wanted.type, wanted.id, wanted.owner, wanted.place);
+}
+
+// Whoever has closed all windows finds the first one again.
+void ShowDesign() {
+  if (!GetFrontProcessDocumentWindow()) DesignMenuCommand(kExplorerCommand);
+  BringProcessToFront(gProcesses.Current());
+}
+
+void HandleMessage(const EventRecord& event) {
+  switch (const auto message = static_cast<uint32_t>(event.message)) {
+    case kShowMessage: return ShowDesign();
+    case kOpenObjectsMessage: return OpenWantedObjects();
+    case kQuitMessage: return PostProcessMessage(kApplicationProcessNumber, kQuitMessage);
+    case kLeaveMessage:
+      gLeaving = CloseDocuments() ? Leaving::kLeaves : Leaving::kIsRefused;
+      return;
+    default:
+      if (!DoDesignMessage(message)) HandleCommonHICommand(event);
+  }
+}
+
+void HandleEvent(const EventRecord& event) {
+  if (event.what == kProcessMessage) return HandleMessage(event);
+  if (DispatchEventToDialogs(event)) return;
+  switch (event.what) {
+    case kMouseDown: return HandleMouseDown(event);
+    case kKeyDown:
+    case kAutoKey: return HandleKey(event);
+    case kUpdateEvent:
+    case kActivateEvent:
+    case kWindowActivation: return SendWindowEvent(WindowOf(event), event);
+    default: return;
+  }
+}
+
+std::vector<void (*)()> gIdleWork;
+
+void Idle() {
+  UpdateDesignLists();
+  UpdateClipboardWindow();
+  DispatchEventToVisibleDialogs();
+  for (const auto work : gIdleWork) work();
+}
+
+// --- Its life ---
+
+bool IsOver() {
+  return gLeaving == Leaving::kLeaves || gSession.quitRequested || gProcesses.MustStop();
+}
+
+void Design() {
+  constexpr int32_t kSleepTicks = 5;
+  FollowDesignLists();
+  FollowDocuments();
+  FollowCodeOwners();
+  FollowCode();
+  SwitchMenuBar(kDesignBar);
+  ShowDesignCommands();
+  while (!IsOver()) {
+    if (IsCurrentProcessFront()) UpdateDesignMenus();
+    EventRecord event;
+    const bool came = ProcGetNextEvent(kEveryEvent, event, kSleepTicks);
+    if (IsOver()) break;
+    came ? HandleEvent(event) : Idle();
+    DesignMenuCommand(std::exchange(PendingDesignCommand(), 0));
+  }
+}
+
+// What ends without having been asked, as when the server is lost, saves nothing any more.
+void GiveUpDocumentsOf(ProcessNumber process) {
+  if (GetProcessKind(process) != kDesignProcess) return;
+  ForgetCode();
+  ForEachDocument([](DesignDocument& document) {
+    std::ignore = document.Close(false);
+    return false;
+  });
+}
+
+bool MayDesign() { return HasDesignAccess() && !gCompiledVariables.AreUsed(); }
+
+// 0: it can't start, or the user may not design, which he knows.
+ProcessNumber NeedDesignProcess() {
+  constexpr int16_t kProcessNames = 170, kDesignName = 3;
+  if (!MayDesign()) {
+    ShowNoAccessAlert();
+    return 0;
+  }
+  if (const ProcessNumber running = GetDesignProcess()) return running;
+  gLeaving = Leaving::kNo;
+  return StartProcess({.main = Design,
+                       .name = GetIndexedString(kProcessNames, kDesignName),
+                       .kind = kDesignProcess,
+                       .stackBytes = GetProcessStackSize(kUserStack),
+                       .ownConnection = true});
+}
+
+// --- For the other processes ---
+
+// Whoever asks goes on drawing his windows: there may be something to answer first.
+bool LeaveDesign() {
+  constexpr int32_t kSleepTicks = 5;
+  const ProcessNumber process = GetDesignProcess();
+  if (process == 0) return true;
+  gLeaving = Leaving::kIsAsked;
+  PostProcessMessage(process, kLeaveMessage);
+  while (GetDesignProcess() != 0 && gLeaving != Leaving::kIsRefused && !gProcesses.MustStop()) {
+    EventRecord event;
+    if (ProcGetNextEvent(EventMaskOf(kUpdateEvent), event, kSleepTicks))
+      SendWindowEvent(WindowOf(event), event);
+  }
+  if (gLeaving == Leaving::kIsRefused) BringProcessToFront(process);
+  return std::exchange(gLeaving, Leaving::kNo) != Leaving::kIsRefused;
+}
+
+std::string TextOfOpenObjects() {
+  std::string texts;
+  ForEachDocument([&](DesignDocument& document) {
+    texts += document.GetUnsavedText();
+    return false;
+  });
+  return texts;
+}
+
+void EnterCommands() {
+  const auto toUser = [] { gProcessHost.ShowUserEnvironment(); };
+  const auto document = [] { return FrontDocument() != nullptr; };
+  const auto hasDocuments = [] {
+    bool hasAny = false;
+    ForEachDocument([&](DesignDocument&) { return hasAny = true; });
+    return hasAny;
+  };
+  const DesignCommand commands[] = {
+      {kCloseCommand, [] { std::ignore = FrontDocument()->Close(true); }, document},
+      {kCloseAllCommand, [] { std::ignore = CloseDocuments(); }, hasDocuments},
+      {kSaveCommand, [] { std::ignore = FrontDocument()->Save(); },
+       [] { return FrontDocument() && FrontDocument()->IsChanged(); }},
+      {kSaveAllCommand, [] { ForEachDocument([](DesignDocument& each) { return !each.Save(); }); },
+       hasDocuments},
+      {kQuitDesignCommand, [] { PostProcessMessage(kApplicationProcessNumber, kQuitMessage); }},
+      {kClipboardDesignCommand, OpenClipboardWindow},
+      {.command = kPreferencesDesignCommand,
+       .run = [] { RunPreferencesDialog(); },
+       .message = kPreferencesMessage},
+      {kStayInDesignCommand, ShowDesign},
+      {.command = kLeaveForUserCommand, .run = toUser, .message = "USMD"_4},
+      {kLeaveForMenusCommand, [] { PostProcessMessage(kApplicationProcessNumber, "MCMD"_4); },
+       HasUsableMenuBar, "MCMD"_4},
+  };
+  for (const DesignCommand& command : commands) RegisterDesignCommand(command);
+  for (const int32_t command : {kRevertCommand, kPrintDesignCommand, kUndoDesignCommand,
+                                kRedoDesignCommand, kCutDesignCommand, kCopyDesignCommand,
+                                kPasteDesignCommand, kClearDesignCommand, kSelectAllDesignCommand})
+    RegisterDesignCommand({command});
+}
+
+}  // namespace
+
+void OpenDesign() {
+  if (const ProcessNumber process = NeedDesignProcess()) PostProcessMessage(process, kShowMessage);
+}
+
+void OpenObject(ResType type, int16_t id, const ObjectPlace& place, const DesignOwner& owner) {
+  const ProcessNumber process = NeedDesignProcess();
+  if (process == 0) return;
+  gWanted.push_back({type, id, place, owner});
+  PostProcessMessage(process, kOpenObjectsMessage);
+}
+
+void PostDesignMessage(uint32_t message) {
+  if (const ProcessNumber process = NeedDesignProcess()) PostProcessMessage(process, message);
+}
+
+void AtDesignIdle(void (*work)()) { gIdleWork.push_back(work); }
+
+ProcessNumber GetDesignProcess() {
+  for (ProcessNumber process = 1; process <= LastProcessNumber(); ++process)
+    if (const TaskUser* user = GetTaskUser(process); user && user->kind == kDesignProcess)
+      return process;
+  return 0;
+}
+
+void InstallDesignProcess() {
+  EnterCommands();
+  RegisterUserCommand(kDesignModeCommand, [](int16_t) { OpenDesign(); });
+  AtProcessEnd(kCloseDocumentsStep, GiveUpDocumentsOf);
+  gDesignHost.OpenDesign = OpenDesign;
+  gDesignHost.OpenMethod = [](int16_t code, int32_t line, PView error) {
+    OpenObject("CCZv"_4, code, {.line = line, .error = error});
+  };
+  gDesignHost.LeaveDesign = LeaveDesign;
+  gDesignHost.TextOfOpenObjects = TextOfOpenObjects;
+}
+
+}  // namespace zv

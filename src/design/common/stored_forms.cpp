@@ -1,0 +1,188 @@
+#include "design/common/stored_forms.h"
+
+#include <algorithm>
+#include <cstring>
+#include <span>
+#include <string>
+
+#include "data/structure/tables.h"
+#include "design/common/design_document.h"
+#include "design/common/stored_methods.h"
+#include "platform/files/file_types.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/screen/alerts.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kFormType = "FOZv"_4, kListType = "TFZv"_4;
+
+enum ChangeName : int16_t { kRenameFormName = 15, kDeleteFormName = 16 };  // 'STR#' 307
+
+struct FormList {
+  FormListRecord* head;
+  std::span<FormRecord> forms;
+
+  explicit FormList(std::string& list) {
+    list.resize(std::max(list.size(), sizeof(FormListRecord)));
+    head = reinterpret_cast<FormListRecord*>(list.data());
+    forms = {reinterpret_cast<FormRecord*>(head + 1),
+             (list.size() - sizeof(FormListRecord)) / sizeof(FormRecord)};
+  }
+  FormRecord* Find(int16_t form) const {
+    const auto found =
+        std::ranges::find(forms, form, [](const FormRecord& entry) { return int16_t{entry.id}; });
+    return found == forms.end() ? nullptr : &*found;
+  }
+};
+
+bool HidesForm(PView name) { return name.starts_with('('); }
+
+void MarkHidden(FormRecord& form) {
+  form.flags = static_cast<uint8_t>((form.flags & ~1) | HidesForm(form.name));
+}
+
+template <class Visit>
+void ForEachDefinition(TableDefinition definition, const Visit& visit) {
+  visit(definition);
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field)
+    if (const TableDefinition subtable = definition.Subtable(field))
+      ForEachDefinition(subtable, visit);
+}
+template <class Visit>
+void ForEachDefinition(const Visit& visit) {
+  for (int16_t table = 1; table <= CountTables(); ++table)
+    ForEachDefinition(GetTable(table), visit);
+}
+
+// The numbers of the table's input and output form follow the others.
+void MoveUsedForm(be16& position, int removed) {
+  if (position > removed) position = static_cast<int16_t>(position - 1);
+}
+
+}  // namespace
+
+PStr<255> FaultOfFormName(TableDefinition table, PView name, int16_t form) {
+  constexpr int16_t kTexts = 307, kIsEmpty = 1, kIsTooLong = 2, kMessages = 91, kIsTaken = 114;
+  constexpr size_t kLongestName = 31;
+  if (name.empty()) return GetIndexedString(kTexts, kIsEmpty);
+  if (name.size() > kLongestName) return GetIndexedString(kTexts, kIsTooLong);
+  for (int16_t i = 1; i <= table.FormCount(); ++i)
+    if (table.Form(i).id != form && AreTextsEqual(PView(table.Form(i).name), name))
+      return GetIndexedString(kMessages, kIsTaken);
+  return {};
+}
+
+std::optional<FormRecord> FindFormRecord(TableDefinition table, int16_t form) {
+  const int16_t position = FindFormPosition(table, form);
+  return position == 0 ? std::nullopt : std::optional(table.Form(position));
+}
+
+int16_t FindFormPosition(TableDefinition table, int16_t form) {
+  for (int16_t i = 1; i <= table.FormCount(); ++i)
+    if (table.Form(i).id == form) return i;
+  return 0;
+}
+
+TableDefinition FindTableOfForm(int16_t form) {
+  TableDefinition owner;
+  ForEachDefinition([&](TableDefinition definition) {
+    if (FindFormPosition(definition, form) != 0) owner = definition;
+  });
+  return owner;
+}
+
+bool RenameForm(TableDefinition table, int16_t form, PView name) {
+  if (const PStr<255> fault = FaultOfFormName(table, name, form); !fault.IsEmpty()) {
+    Alert(fault);
+    return false;
+  }
+  DesignChange change(GetIndexedString(307, kRenameFormName));
+  if (!change.Lock(kFormType, form)) return false;
+  return change.Finish(ChangeFormRecord(change, table, form, [name](FormRecord& entry) {
+    entry.name = name;
+    MarkHidden(entry);
+  }));
+}
+
+bool DeleteForm(TableDefinition table, int16_t form) {
+  constexpr int16_t kTexts = 307, kIsUsed = 5;
+  const int16_t position = FindFormPosition(table, form);
+  const FormListRecord* used = table.Forms();
+  if (position == 0 || used->inputForm == position || used->outputForm == position) {
+    Alert(GetIndexedString(kTexts, kIsUsed));
+    return false;
+  }
+  const int16_t method = table.Form(position).methodId;
+  DesignChange change(GetIndexedString(307, kDeleteFormName));
+  if (!change.Lock(kFormType, form)) return false;
+  OSErr error = change.ChangeTable(
+      kListType, table->formList,
+      [form](std::string& list) {
+        const FormList forms(list);
+        const FormRecord* entry = forms.Find(form);
+        if (!entry) return OSErr{0};
+        const auto index = static_cast<int>(entry - forms.forms.data());
+        MoveUsedForm(forms.head->inputForm, index + 1);
+        MoveUsedForm(forms.head->outputForm, index + 1);
+        forms.head->count = static_cast<int16_t>(forms.head->count - 1);
+        list.erase(sizeof(FormListRecord) + size_t(index) * sizeof(FormRecord), sizeof(FormRecord));
+        return OSErr{0};
+      },
+      kFormTable);
+  GiveUpDocument(kFormType, form);
+  for (const ResType type : {kFormType, "FOHE"_4, "PSZv"_4, "LAYc"_4})
+    if (error == 0) error = change.Remove(type, form);
+  if (error == 0) error = DeleteMethodCode(change, method);
+  return change.Finish(error);
+}
+
+OSErr AddForm(DesignChange& change, TableDefinition table, FormRecord entry, std::string_view bytes,
+              int16_t& form) {
+  return change.ChangeTable(
+      kListType, table->formList,
+      [&](std::string& list) {
+        const FormList forms(list);
+        const bool isTaken = std::ranges::any_of(forms.forms, [&](const FormRecord& known) {
+          return AreTextsEqual(PView(known.name), PView(entry.name));
+        });
+        if (isTaken) return kErrExists;
+        const OSErr error = change.Add(kFormType, bytes, form);
+        if (error != 0) return error;
+        entry.id = form;
+        MarkHidden(entry);
+        forms.head->count = static_cast<int16_t>(forms.head->count + 1);
+        list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
+        return OSErr{0};
+      },
+      kFormTable);
+}
+
+OSErr ChangeFormRecord(DesignChange& change, TableDefinition table, int16_t form,
+                       const std::function<void(FormRecord&)>& set) {
+  return change.ChangeTable(
+      kListType, table->formList,
+      [&](std::string& list) {
+        if (FormRecord* entry = FormList(list).Find(form)) set(*entry);
+        return OSErr{0};
+      },
+      kFormTable);
+}
+
+void MarkHiddenForms() {
+  ForEachDefinition([](TableDefinition definition) {
+    const bool isRight = [&] {
+      for (int16_t i = 1; i <= definition.FormCount(); ++i)
+        if (definition.Form(i).IsHidden() != HidesForm(definition.Form(i).name)) return false;
+      return true;
+    }();
+    if (isRight) return;
+    std::ignore = ChangeStoredTable("TFZv"_4, definition->formList, [](std::string& list) {
+      std::ranges::for_each(FormList(list).forms, MarkHidden);
+      return OSErr{0};
+    });
+  });
+}
+
+}  // namespace zv

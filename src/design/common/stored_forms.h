@@ -1,0 +1,39 @@
+// The forms of a table, as designers change them: each has an entry in the table's list 'TFZv' and
+// its objects in a 'FOZv', by whose id it is known here. Subtables have forms, too.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string_view>
+
+#include "data/structure/table_definition.h"
+#include "design/common/design_change.h"
+
+namespace zv {
+
+// Why a form of the table can't have this name, as a sentence; empty: it can. `form`: the one that
+// has it already; 0: a new one.
+PStr<255> FaultOfFormName(TableDefinition table, PView name, int16_t form = 0);
+
+std::optional<FormRecord> FindFormRecord(TableDefinition table, int16_t form);
+int16_t FindFormPosition(TableDefinition table,
+                         int16_t form);         // in its list, from 1; 0: it is gone
+TableDefinition FindTableOfForm(int16_t form);  // none: it belongs to none
+
+// These tell the user why they fail, and can be taken back.
+[[nodiscard]] bool RenameForm(TableDefinition table, int16_t form, PView name);
+// Not the table's input or output form.
+[[nodiscard]] bool DeleteForm(TableDefinition table, int16_t form);
+
+// Steps of larger changes: 0 or an error, see DesignChange. `bytes`: the form as it is stored, as
+// the form editor writes it.
+[[nodiscard]] OSErr AddForm(DesignChange& change, TableDefinition table, FormRecord entry,
+                            std::string_view bytes, int16_t& form);
+[[nodiscard]] OSErr ChangeFormRecord(DesignChange& change, TableDefinition table, int16_t form,
+                                     const std::function<void(FormRecord&)>& set);
+
+// Names that begin with "(" hide their forms from users. After forms were made or renamed.
+void MarkHiddenForms();
+
+}  // namespace zv

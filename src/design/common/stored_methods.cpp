@@ -1,0 +1,159 @@
+#include "design/common/stored_methods.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+#include "design/common/design_document.h"
+#include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/token_stream.h"
+#include "platform/files/file_types.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/last_error.h"
+#include "toolbox/core/text_compare.h"
+#include "toolbox/screen/alerts.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kCodeType = "CCZv"_4, kListType = "TPZv"_4, kCommentType = "CCHE"_4;
+
+enum ChangeName : int16_t {  // 'STR#' 307, as the Edit menu names them
+  kNewMethodName = 11,
+  kRenameMethodName = 12,
+  kDeleteMethodName = 13,
+};
+
+std::span<MethodRecord> MethodsIn(std::string& list) {
+  return {reinterpret_cast<MethodRecord*>(list.data()), list.size() / sizeof(MethodRecord)};
+}
+
+const MethodRecord* FindByName(std::span<const MethodRecord> methods, PView name) {
+  const auto found = std::ranges::find_if(methods, [name](const MethodRecord& method) {
+    return AreTextsEqual(PView(method.name), name);
+  });
+  return found == methods.end() ? nullptr : &*found;
+}
+
+// In a method it would stand for something else, or for several things.
+bool IsOneWord(PView name) {
+  const OwnedHandle line = NewTokenStream();
+  if (!line || !TokenizeLine({}, line.get(), name)) return false;
+  TokenRecord token, next;
+  int32_t offset = 0;
+  ReadNextToken(line.get(), token, offset);
+  ReadNextToken(line.get(), next, offset);
+  const bool isName = token.kind == kProcessVariable || token.kind == kMethodToken;
+  return isName && next.kind == kEndOfLine && PView(token.text) == name;
+}
+
+OSErr TokenizeLines(std::string_view text, MethodCode& code) {
+  for (size_t at = 0; at <= text.size();) {
+    const size_t end = std::min(text.find_first_of("\r\n", at), text.size());
+    OwnedHandle line = NewTokenStream();
+    if (!line || !TokenizeLine({}, line.get(), text.substr(at, end - at), TextEscapes::kRead))
+      return LastError;
+    code.lines.push_back(std::move(line));
+    at = end + (text.substr(end, 2) == "\r\n" ? 2 : 1);
+  }
+  return 0;
+}
+
+}  // namespace
+
+PStr<255> FaultOfMethodName(PView name, int16_t code) {
+  constexpr int16_t kTexts = 307, kIsEmpty = 1, kIsTooLong = 2, kIsTaken = 3, kMeansMore = 4;
+  constexpr size_t kLongestName = 31;
+  const auto fault = [](int16_t item) { return PStr<255>(GetIndexedString(kTexts, item)); };
+  if (name.empty()) return fault(kIsEmpty);
+  if (name.size() > kLongestName) return fault(kIsTooLong);
+  const MethodRecord* other = FindByName(ProjectMethods(), name);
+  if (other && other->codeId != code) return fault(kIsTaken);
+  return other || IsOneWord(name) ? PStr<255>() : fault(kMeansMore);
+}
+
+std::optional<MethodRecord> FindMethodRecord(int16_t code) {
+  const std::span<const MethodRecord> methods = ProjectMethods();
+  const auto found = std::ranges::find(
+      methods, code, [](const MethodRecord& method) { return int16_t{method.codeId}; });
+  return found == methods.end() ? std::nullopt : std::optional(*found);
+}
+
+bool CreateMethodFromText(PView name, std::string_view text, int16_t& code) {
+  if (const PStr<255> fault = FaultOfMethodName(name); !fault.IsEmpty()) {
+    Alert(fault);
+    return false;
+  }
+  DesignChange change(GetIndexedString(307, kNewMethodName));
+  const auto made = MakeCounted<MethodCode>();
+  OSErr error = TokenizeLines(text, *made);
+  MethodRecord entry{};
+  entry.name = name;
+  if (error == 0) error = AddMethod(change, entry, *made);
+  code = made->id;
+  return change.Finish(error);
+}
+
+bool RenameMethod(int16_t code, PView name) {
+  if (const PStr<255> fault = FaultOfMethodName(name, code); !fault.IsEmpty()) {
+    Alert(fault);
+    return false;
+  }
+  DesignChange change(GetIndexedString(307, kRenameMethodName));
+  if (!change.Lock(kCodeType, code)) return false;
+  return change.Finish(
+      ChangeMethodRecord(change, code, [name](MethodRecord& method) { method.name = name; }));
+}
+
+bool DeleteMethod(int16_t code) {
+  DesignChange change(GetIndexedString(307, kDeleteMethodName));
+  if (!change.Lock(kCodeType, code)) return false;
+  OSErr error = change.ChangeTable(
+      kListType, 0,
+      [code](std::string& list) {
+        const std::span<MethodRecord> methods = MethodsIn(list);
+        const auto found = std::ranges::find(
+            methods, code, [](const MethodRecord& method) { return int16_t{method.codeId}; });
+        if (found != methods.end())
+          list.erase(size_t(found - methods.begin()) * sizeof(MethodRecord), sizeof(MethodRecord));
+        return OSErr{0};
+      },
+      kMethodTable);
+  if (error == 0) error = DeleteMethodCode(change, code);
+  return change.Finish(error);
+}
+
+OSErr AddMethod(DesignChange& change, MethodRecord entry, MethodCode& code) {
+  return change.ChangeTable(
+      kListType, 0,
+      [&](std::string& list) {
+        if (FindByName(MethodsIn(list), entry.name)) return kErrExists;
+        if (const OSErr error = SaveMethodCode(code); error != 0) return error;
+        change.NoteAdded(kCodeType, code.id);
+        entry.codeId = code.id;
+        list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
+        return OSErr{0};
+      },
+      kMethodTable);
+}
+
+OSErr ChangeMethodRecord(DesignChange& change, int16_t code,
+                         const std::function<void(MethodRecord&)>& set) {
+  return change.ChangeTable(
+      kListType, 0,
+      [&](std::string& list) {
+        for (MethodRecord& method : MethodsIn(list))
+          if (method.codeId == code) set(method);
+        return OSErr{0};
+      },
+      kMethodTable);
+}
+
+OSErr DeleteMethodCode(DesignChange& change, int16_t code) {
+  if (code == 0) return 0;
+  GiveUpDocument(kCodeType, code);
+  const OSErr error = change.Remove(kCodeType, code);
+  return error != 0 ? error : change.Remove(kCommentType, code);
+}
+
+}  // namespace zv

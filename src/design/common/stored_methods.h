@@ -1,0 +1,35 @@
+// The methods of the project, as designers change them: each has an entry in the list 'TPZv' 0 and
+// its code in a 'CCZv', by whose id it is known here.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string_view>
+
+#include "data/structure/method_list.h"
+#include "design/common/design_change.h"
+#include "lang/interp/run/method_code.h"
+
+namespace zv {
+
+// Why a method can't have this name, as a sentence; empty: it can. `code`: of the method that has
+// it already; 0: a new one.
+PStr<255> FaultOfMethodName(PView name, int16_t code = 0);
+
+// What the list says of a method; nothing: there is none with this code.
+std::optional<MethodRecord> FindMethodRecord(int16_t code);
+
+// These tell the user why they fail, and can be taken back.
+[[nodiscard]] bool CreateMethodFromText(PView name, std::string_view text, int16_t& code);  // Mac
+[[nodiscard]] bool RenameMethod(int16_t code, PView name);
+[[nodiscard]] bool DeleteMethod(int16_t code);  // an open window of it closes
+
+// Steps of larger changes: 0 or an error, see DesignChange. The code gets its id, the entry's name
+// is free.
+[[nodiscard]] OSErr AddMethod(DesignChange& change, MethodRecord entry, MethodCode& code);
+[[nodiscard]] OSErr ChangeMethodRecord(DesignChange& change, int16_t code,
+                                       const std::function<void(MethodRecord&)>& set);
+// With its comment; the method may belong to anything. 0: nothing to do.
+[[nodiscard]] OSErr DeleteMethodCode(DesignChange& change, int16_t code);
+
+}  // namespace zv
