@@ -6,6 +6,8 @@
 //   canvas.SetZoom(2);
 //   canvas.ModelChanged();  // after whatever has changed the page
 //
+// The classes behind this header land with the form editor, which is writing them now.
+//
 // Keys: arrows move the selection by 1, with Shift by the step of the grid, with Ctrl they size it.
 // Escape ends a drag, and all is where it was.
 #pragma once
