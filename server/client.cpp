@@ -1,6 +1,7 @@
 #include "server/client.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "server/server.h"
 
@@ -65,7 +66,17 @@ void Client::Notify(const ResourceNotice& notice) {
 }
 
 void Client::NotifyStructureChange(const StructureChangeRecord& record) {
+  constexpr size_t kMostChanges = 100;
+  const bool isKnown =
+      std::any_of(fStructureChanges.begin(), fStructureChanges.end(), [&](const auto& waiting) {
+        return waiting.kind == StructureChangeRecord::kEverything ||
+               std::memcmp(&waiting, &record, sizeof record) == 0;
+      });
+  if (isKnown) return;
   fStructureChanges.push_back(record);
+  if (fStructureChanges.size() <= kMostChanges) return;
+  fStructureChanges.assign(1, {});
+  fStructureChanges.front().kind = StructureChangeRecord::kEverything;
 }
 
 void Client::PushForTest() {

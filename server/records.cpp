@@ -1,6 +1,8 @@
 #include "server/records.h"
 
 #include <algorithm>
+#include <set>
+#include <unordered_set>
 
 namespace zv::server {
 
@@ -102,6 +104,21 @@ bool Records::IsDuplicate(int table, int32_t record, std::string_view stream) {
     return std::any_of(holders.begin(), holders.end(),
                        [&](int32_t other) { return other != record; });
   });
+}
+
+bool Records::HasRepeatedValues(const Schema& schema, int table, const FieldPath& path) {
+  std::unordered_set<std::string> taken;
+  Rows rows = fStore.Query("SELECT data FROM rec WHERE id BETWEEN ? AND ?", RecordKey(table, 0),
+                           RecordKey(table, INT32_MAX));
+  while (rows.Next()) {
+    RecordView record;
+    if (!ReadRecord(rows.Bytes(0), record)) continue;
+    std::set<std::string> own;  // of one record's subrecords, which may repeat theirs
+    for (const Value& value : ReadValues(record, schema, table, path)) own.insert(value.Key());
+    for (const std::string& key : own)
+      if (!taken.insert(key).second) return true;
+  }
+  return false;
 }
 
 void Records::StartSequence(int table) {

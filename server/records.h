@@ -37,6 +37,8 @@ class Records {
   std::vector<int32_t> Holders(int table, const Indexes::UniqueValue& value);
   // Another record has one of the stream's.
   bool IsDuplicate(int table, int32_t record, std::string_view stream);
+  // Two records have the same value in the field, as the given structure defines it.
+  bool HasRepeatedValues(const Schema& schema, int table, const FieldPath& path);
 
   // Counts the records ever made, and steps over numbers that a unique field has already. What was
   // given out is on disk with the next record that is made.

@@ -164,14 +164,34 @@ bool DefinesTables(const Key& key) {
          (key.type == kStructureType || key.type == kTableNamesType || key.type == kTableType);
 }
 
-// The structure as it would be with the new data must make sense.
-bool FitsStructure(Server& server, const Key& key, std::string_view data) {
-  Schema schema;
-  return schema.Read([&](ResType type, int16_t id) {
+// The structure as it would be with the new data must make sense, and the records that are there
+// must fit into it: kMalformed when their values would stand in other fields, or in none;
+// kDuplicateValue when a field is to become unique whose values aren't.
+Result CheckStructure(Server& server, const Key& key, std::string_view data) {
+  const Schema& before = server.schema;
+  Schema after;
+  const bool makesSense = after.Read([&](ResType type, int16_t id) {
     if (type == key.type && id == key.id) return std::string(data);
     const auto resource = server.resources.Get(kStructureFile, type, id);
     return resource ? resource->data : std::string();
   });
+  if (!makesSense) return kMalformed;
+  for (int table = 1; table <= before.TableCount(); ++table)
+    if (server.records.Count(table) > 0 && !before.KeepsPlaces(after, table)) return kMalformed;
+
+  Result result = kDone;
+  after.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
+    if (result != kDone || !(field.attributes & kFieldUnique) || !before.HasTable(table)) return;
+    const FieldDefinition* now = before.Field(table, path);
+    const bool isChecked = now && now->type == field.type && now->attributes & kFieldUnique;
+    if (!isChecked && server.records.HasRepeatedValues(after, table, path))
+      result = kDuplicateValue;
+  });
+  return result;
+}
+
+bool IsEditedByOther(Call& call, const Key& key) {
+  return call.server.editLocks.IsHeldByOther(key, call.session.GetClient().ID());
 }
 
 // What the server itself knows of the structure follows.
@@ -187,15 +207,17 @@ Result PutResource(Call& call, bool isAdded) {
   const Key key = ReadKey(call);
   const std::string data = FromClient(call, key.type);
   Server& server = call.server;
+  // A client that hears of a new resource may echo it without its data.
+  const bool isNew = !server.resources.Has(key.file, key.type, key.id);
+  if (isAdded && !isNew && data.empty()) return kDone;
+  if (IsEditedByOther(call, key)) return kHeldElsewhere;
   if (IsUsers(key)) {
     if (!MayChangeUsers(call.session)) return kNotAllowed;
     const bool isSound = server.users.SetBlock(Users::Side(key.id), server.users.Scramble(data));
     return isSound ? kDone : kMalformed;
   }
-  const bool isNew = !server.resources.Has(key.file, key.type, key.id);
-  // A client that hears of a new resource may echo it without its data.
-  if (isAdded && !isNew && data.empty()) return kDone;
-  if (DefinesTables(key) && !FitsStructure(server, key, data)) return kMalformed;
+  if (DefinesTables(key))
+    if (const Result result = CheckStructure(server, key, data); result != kDone) return result;
 
   Change change(server.store);
   // Clients know a change by another date, also within a second.
@@ -215,7 +237,9 @@ Result RemoveResource(Call& call) {
   const Key key = ReadKey(call);
   Server& server = call.server;
   if (!server.resources.Has(key.file, key.type, key.id)) return kNoSuchResource;
-  if (DefinesTables(key) && !FitsStructure(server, key, {})) return kMalformed;
+  if (IsEditedByOther(call, key)) return kHeldElsewhere;
+  if (DefinesTables(key))
+    if (const Result result = CheckStructure(server, key, {}); result != kDone) return result;
   Change change(server.store);
   server.resources.Remove(key.file, key.type, key.id);
   change.Commit();
@@ -227,7 +251,9 @@ Result RemoveResource(Call& call) {
 
 Result FindFreeID(Call& call) {
   const Key key = ReadKey(call);
-  call.reply.U16(uint16_t(call.server.resources.FreeID(key.file, key.type)));
+  const auto id = call.server.resources.FreeID(key.file, key.type);
+  if (!id) return kTooLarge;
+  call.reply.U16(uint16_t(*id));
   return kDone;
 }
 
@@ -259,15 +285,23 @@ Result SetName(Call& call) {
   return kDone;
 }
 
-// A new last table. Its definition comes without a name and without a place for its forms.
+// A new last table. Its definition comes without a place for its forms. Its name stands in 32 bytes
+// behind the last field; without one it is "Table" and its number.
 Result AddTable(Call& call) {
   Server& server = call.server;
-  auto table = ReadTable(FromClient(call, kTableType));
+  const std::string given = FromClient(call, kTableType);
+  auto table = ReadTable(given);
   const auto structure = server.resources.Get(kStructureFile, kStructureType, 0);
   const auto names = server.resources.Get(kStructureFile, kTableNamesType, 0);
   const int number = server.schema.TableCount() + 1;
   if (!table || !structure || !names) return kMalformed;
   if (number > kMaxTables) return kTooLarge;
+  if (IsEditedByOther(call, {kStructureFile, kStructureType, 0})) return kHeldElsewhere;
+  for (const ResType type : {kTableType, kTableFormsType})
+    if (server.resources.Has(kStructureFile, type, int16_t(number))) return kDuplicateValue;
+  ByteReader behindFields(given);
+  behindFields.Skip(sizeof(TableRecord) + table->fields.size() * sizeof(FieldRecord));
+  const std::string_view name = behindFields.PStringSlot(kNameWidth);
 
   const auto definition = int16_t(number);
   table->number = table->forms = definition;
@@ -279,7 +313,8 @@ Result AddTable(Call& call) {
   newStructure.append(reinterpret_cast<const char*>(&entry), sizeof entry);
   ByteWriter newNames;
   newNames.Bytes(std::string_view(names->data).substr(0, size_t(number - 1) * kNameWidth));
-  newNames.PStringSlot("Table" + std::to_string(number), kNameWidth);
+  newNames.PStringSlot(name.empty() ? "Table" + std::to_string(number) : std::string(name),
+                       kNameWidth);
 
   const std::pair<Key, std::string> written[] = {
       {{kStructureFile, kTableType, definition}, WriteTable(*table)},

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/base/bytes.h"
+#include "server/schema.h"
 #include "toolbox/core/text_compare.h"
 
 namespace zv::server {
@@ -109,11 +110,16 @@ void DatabaseResources::PutNames(uint32_t date) {
   Put(kStructureFile, kNamesType, kNamesID, names.View(), date);
 }
 
-int16_t DatabaseResources::FreeID(int32_t file, ResType type) {
-  int16_t id = 1;
-  while (Has(file, type, id) || fGivenIDs.count({file, type, id})) ++id;
-  fGivenIDs.insert({file, type, id});
-  return id;
+std::optional<int16_t> DatabaseResources::FreeID(int32_t file, ResType type) {
+  constexpr int kFirstOfSubtables = 10001;
+  const bool isOfTable = file == kStructureFile && (type == kTableType || type == kTableFormsType);
+  int id = isOfTable ? kFirstOfSubtables : 1;
+  while (id <= INT16_MAX &&
+         (fGivenIDs.count({file, type, int16_t(id)}) || Has(file, type, int16_t(id))))
+    ++id;
+  if (id > INT16_MAX) return {};
+  fGivenIDs.insert({file, type, int16_t(id)});
+  return int16_t(id);
 }
 
 bool EditLocks::Take(const Key& key, int client, int16_t process) {
@@ -133,6 +139,11 @@ void EditLocks::ReleaseAll(int client) {
 int16_t EditLocks::Holder(const Key& key) const {
   const auto claim = fHolders.find(key);
   return claim == fHolders.end() ? int16_t(0) : claim->second.process;
+}
+
+bool EditLocks::IsHeldByOther(const Key& key, int client) const {
+  const auto claim = fHolders.find(key);
+  return claim != fHolders.end() && claim->second.client != client;
 }
 
 }  // namespace zv::server

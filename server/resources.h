@@ -55,8 +55,9 @@ class DatabaseResources {
   // Clients read names from a resource of their own, which must follow each change of a name.
   void PutNames(uint32_t date);
 
-  // Free, and not given to anybody else since the start.
-  int16_t FreeID(int32_t file, ResType type);
+  // Free, and not given to anybody else since the start. Definitions and lists of forms get one for
+  // a subtable: the lower ones are the numbers of tables. Empty when none is left.
+  std::optional<int16_t> FreeID(int32_t file, ResType type);
 
  private:
   Store& fStore;
@@ -74,6 +75,7 @@ class EditLocks {
   void Remove(const Key& key) { fHolders.erase(key); }
   void ReleaseAll(int client);
   int16_t Holder(const Key& key) const;  // its process; 0: nobody
+  bool IsHeldByOther(const Key& key, int client) const;
 
  private:
   struct Claim {

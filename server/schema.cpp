@@ -167,4 +167,28 @@ void Schema::ForEachField(
   for (int table = 1; table <= TableCount(); ++table) walk(table, Table(table).fields);
 }
 
+bool Schema::KeepsPlaces(const Schema& after, int table) const {
+  return after.HasTable(table) && after.Table(table).definition == Table(table).definition &&
+         KeepsPlaces(Table(table).fields, after, after.Table(table).fields);
+}
+
+bool Schema::KeepsPlaces(const TableDefinition& now, const Schema& after,
+                         const TableDefinition& then) const {
+  if (then.fields.size() < now.fields.size()) return false;
+  for (size_t place = 0; place < now.fields.size(); ++place) {
+    const FieldDefinition &field = now.fields[place], &successor = then.fields[place];
+    // One that has got its neighbour's name has got its place, too.
+    const bool hasMoved = successor.name != field.name &&
+                          std::any_of(now.fields.begin(), now.fields.end(), [&](const auto& other) {
+                            return other.name == successor.name;
+                          });
+    if (hasMoved) return false;
+    const TableDefinition* subtable = Subtable(field);
+    if (!subtable) continue;
+    const TableDefinition* next = after.Subtable(successor);
+    if (!next || !KeepsPlaces(*subtable, after, *next)) return false;
+  }
+  return true;
+}
+
 }  // namespace zv::server

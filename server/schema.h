@@ -71,7 +71,13 @@ class Schema {
   void ForEachField(
       const std::function<void(int table, const FieldPath&, const FieldDefinition&)>& visit) const;
 
+  // Records know their fields by place alone. Whether `after` has the table, and all of its fields
+  // where they are now; they may have other names and types, and new ones behind them.
+  bool KeepsPlaces(const Schema& after, int table) const;
+
  private:
+  bool KeepsPlaces(const TableDefinition& now, const Schema& after,
+                   const TableDefinition& then) const;
   [[nodiscard]] bool ReadSubtables(const TableDefinition& table, int depth,
                                    const ResourceReader& read);
 

@@ -62,6 +62,85 @@ TEST(Structure, IsEditedByOneClientAtATime) {
   EXPECT_EQ(0, other.Ask(42, key).status);
 }
 
+TEST(Structure, IsChangedOnlyByWhoEditsIt) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  const std::string key = "00000001 'TEXT' 0080";
+  Play(client, {{25, (key + "'mine'").c_str()}});
+  EXPECT_EQ(0, client.Ask(42, Bytes(key + "0000")).status);
+  Play(other, {{25, (key + "'his'").c_str(), "", -4444},
+               {26, (key + "'his'").c_str(), "", -4444},
+               {29, (key + "0000").c_str(), "", -4444}});
+  EXPECT_EQ("mine", client.Ask(24, Bytes(key + "0000")).body.substr(0, 4));
+  Play(client, {{26, (key + "'new'").c_str()}});
+  EXPECT_EQ(0, client.Ask(42, Bytes("00000001 'PRZv' 0000 0000")).status);
+  EXPECT_EQ(-4444, other.Ask(67, WriteTable({})).status);
+}
+
+// The definition of the test database's firms, as it is now.
+TableDefinition Firms(TestClient& client) {
+  const std::string bytes = client.Ask(24, Bytes("00000001 'FIZv' 0001 0000")).body;
+  return ReadTable(std::string_view(bytes).substr(0, bytes.size() - 4)).value();
+}
+
+TEST(Structure, KeepsRecordsInTheirFields) {
+  const TestServer server;
+  TestClient client(server);
+  const TableDefinition firms = Firms(client);
+  enum { kID, kName, kSince, kTurnover, kNotes };
+  const struct {
+    const char* change;
+    int16_t status;
+    std::function<void(std::vector<FieldDefinition>&)> make;
+  } cases[] = {
+      {"cut out", -10601, [](auto& fields) { fields.erase(fields.begin() + kSince); }},
+      {"cut out, and one added", -10601,
+       [](auto& fields) {
+         fields.erase(fields.begin() + kSince);
+         fields.push_back({"Rank", kLongintField});
+       }},
+      {"exchanged", -10601, [](auto& fields) { std::swap(fields[kName], fields[kNotes]); }},
+      {"two firms of one day", -10602,
+       [](auto& fields) { fields[kSince].attributes |= kFieldUnique; }},
+      {"all have none", -10602,
+       [](auto& fields) {
+         fields.push_back({"Rank", kLongintField, 0, 0, 0, {}, -1, -1, 0x4C});
+       }},
+      {"different names", 0, [](auto& fields) { fields[kName].attributes |= kFieldUnique; }},
+      {"renamed, longer, of another type, and a new one with the old name", 0,
+       [](auto& fields) {
+         fields[kName].name = "Full name";
+         fields[kName].alphaLength = 60;
+         fields[kTurnover].type = kLongintField;
+         fields.push_back({"Name", kTextField});
+       }},
+  };
+  for (const auto& [change, status, make] : cases) {
+    TableDefinition changed = firms;
+    make(changed.fields);
+    EXPECT_EQ(status, client.Ask(26, Bytes("00000001 'FIZv' 0001") + WriteTable(changed)).status)
+        << change;
+  }
+  // A table less.
+  std::string tables = client.Ask(24, Bytes("00000001 'PRZv' 0000 0000")).body;
+  tables.resize(sizeof(StructurePrefs) + sizeof(zv::TableEntry));
+  tables[1] = 1;
+  EXPECT_EQ(-10601, client.Ask(26, Bytes("00000001 'PRZv' 0000") + tables).status);
+}
+
+TEST(Structure, TellsOfManyChangesAtOnce) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  for (int i = 0; i < 300; ++i) client.Ask(163, Bytes("0002 z40 z8"));
+  const Reply once = other.Ask(41);
+  ASSERT_EQ(1u, once.pushed.size());
+  EXPECT_EQ(50, once.pushed[0].length);
+  for (int i = 0; i < 300; ++i) client.Ask(163, Bytes("0003 z40 z6") + char(i >> 8) + char(i));
+  const Reply many = other.Ask(41);
+  ASSERT_EQ(1u, many.pushed.size());
+  EXPECT_EQ(Hex(Bytes("0001 z48")), Hex(many.pushed[0].block));
+}
+
 TEST(Structure, KeepsItsIndexesInStep) {
   const TestServer server;
   TestClient client(server);
@@ -106,8 +185,16 @@ TEST(Structure, TakesNewTables) {
   EXPECT_EQ(-10602,
             client.Ask(4, Bytes("FFFFFFFD 0003") + Bytes("0001 0004 0001 0000 0900 0000 00000007"))
                 .status);
-  EXPECT_EQ(Hex(Bytes("p32'Table3'")),
-            Hex(client.Ask(24, Bytes("00000001 'WNZv' 0000 0000")).body.substr(64, 32)));
+  EXPECT_EQ(0, client.Ask(67, WriteTable(table) + Bytes("p32'Projects'")).status);
+  EXPECT_EQ(Hex(Bytes("p32'Table3' p32'Projects'")),
+            Hex(client.Ask(24, Bytes("00000001 'WNZv' 0000 0000")).body.substr(64, 64)));
+
+  // Subtables have numbers of their own.
+  Play(client, {{33, "00000001 'FIZv' 0000 0000", "2712"},
+                {33, "00000001 'FIZv' 0000 0000", "2713"},
+                {33, "00000001 'TFZv' 0000 0000", "2712"}});
+  EXPECT_EQ(0, client.Ask(25, Bytes("00000001 'FIZv' 0005") + WriteTable(table)).status);
+  EXPECT_EQ(-10602, client.Ask(67, WriteTable(table)).status);
 }
 
 // 'secret' behind the usual key.

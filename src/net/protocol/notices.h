@@ -23,8 +23,11 @@ struct ResourceNotice {
   bool operator==(const ResourceNotice&) const = default;
 };
 
-// Another client, or a window of the design environment, changed a table, a form or the like.
+// Another client, or a window of the design environment, changed a table, a form or the like. Where
+// too many changes wait for a client, the server tells it by a single one of the kind `kEverything`
+// that all of the structure may have changed.
 struct StructureChangeRecord {
+  static constexpr int16_t kEverything = 1;
   be16 kind;
   uint8_t references[40];
   be32 values[2];
