@@ -13,6 +13,7 @@
 #include "net/link/database_steps.h"
 #include "platform/base/bytes.h"
 #include "platform/ui/ui_events.h"
+#include "platform/ui/ui_menu_keys.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/plugin_area.h"
@@ -157,10 +158,11 @@ void Click(WindowRef window, const EventRecord& event, int16_t part) {
   }
 }
 
-// Keys with the command key belong to the menus.
+// Keys of menus are theirs.
 bool TakeKey(const EventRecord& event) {
   const WindowRef window = GetEventTargetWindow(event);
-  if (!FindOwn(window) || (event.modifiers & kCommandModifier)) return false;
+  const bool isForMenu = event.modifiers & kCommandModifier && IsMenuKey(event);
+  if (!FindOwn(window) || isForMenu) return false;
   return Send(window, KeyForArea(event)).message != kZvNotDone;
 }
 

@@ -50,6 +50,22 @@ void StoreReference(const PluginArea& area, int32_t before, bool ends) {
   SetVariableByName(area.scope, area.name, std::move(value));
 }
 
+// The plug-in, or the program's own code, keeps its reference.
+ZvEvent Serve(PluginArea& area, ZvEvent event) {
+  if (const AreaServer server = area.server) {
+    if (event.what == kZvAreaInitialise) area.reference = ZvRefMake(&area);
+    event = server({area.window, area.rect}, event);
+    if (event.what == kZvAreaEnd) ZvRefFree(std::exchange(area.reference, 0));
+    return event;
+  }
+  ZvRect rect{area.rect.top, area.rect.left, area.rect.bottom, area.rect.right};
+  PStr<31> name = area.name;
+  ZvAreaBlock block{&event, &rect, name.bytes, &area.reference, 0};
+  int32_t result = -1;
+  CallPluginCommandEntry(area.command, &block, &result, PluginRefusal::kQuiet);
+  return event;
+}
+
 }  // namespace
 
 PluginArea::PluginArea() : process(RunningProcess()) { gAreas.push_back(this); }
@@ -57,19 +73,15 @@ PluginArea::~PluginArea() { std::erase(gAreas, this); }
 
 ZvEvent SendPluginAreaObjectEvent(const Counted<PluginArea>& shared, ZvEvent event) {
   const Counted<PluginArea> area = shared;
-  if (area->command == 0) {
+  if (area->command == 0 && !area->server) {
     event.message = kNoPluginForArea;
     return event;
   }
   if (!IsNews(*area, event.what)) return event;
-  ZvRect rect{area->rect.top, area->rect.left, area->rect.bottom, area->rect.right};
-  PStr<31> name = area->name;
-  ZvAreaBlock block{&event, &rect, name.bytes, &area->reference, 0};
-  int32_t result = -1;
   const int32_t before = area->reference;
   const bool ends = event.what == kZvAreaEnd;
   const PluginAreaPort port(*area);
-  CallPluginCommandEntry(area->command, &block, &result, PluginRefusal::kQuiet);
+  event = Serve(*area, event);
   StoreReference(*area, before, ends);
   return event;
 }

@@ -9,6 +9,7 @@
 #include "plugins/notifiers.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/typed_value.h"
+#include "toolbox/views/frames/area_place.h"
 #include "zvplugin.h"
 
 namespace zv {
@@ -20,6 +21,7 @@ struct PluginArea final : VObject, IRefCountable {
   ~PluginArea() override;
 
   int16_t command = 0;  // in gPluginNames; 0: it is not there
+  AreaServer server;    // in its place: the program's own code
   PStr<31> name;        // of the variable that holds the reference; empty: there is none
   uint8_t scope = kProcessScope;
 

@@ -4,6 +4,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/design_windows.h"
 #include "shell/menu_commands.h"
+#include "toolbox/views/areas/area_view.h"
 
 namespace zv {
 namespace {
@@ -47,9 +48,18 @@ ADialZv::ADialZv(const char* formName)
       fDialog(NewDialogContext(DialogVariables::kOwn)),
       fWindowType(kMovableModal) {
   fDialog->owner = reinterpret_cast<intptr_t>(this);
+  fDialog->newArea = [this](PView area, const AreaPlace& place) {
+    VStr<31> name;
+    name.FromPString(area);
+    return NewAreaObject(name, place);
+  };
 }
 
-ADialZv::~ADialZv() { fDialog->owner = 0; }
+ADialZv::~ADialZv() {
+  EndDialogAreas(*fDialog);
+  fDialog->owner = 0;
+  fDialog->newArea = nullptr;
+}
 
 bool ADialZv::Open(DialogMode mode, bool closeBox) {
   BeforeOpen();
@@ -76,6 +86,7 @@ int32_t ADialZv::RunModalLoop() {
     if (gProcesses.MustStop()) hit.ended = hit.cancelled = true;
   } while (!hit.ended);
   AfterClose(hit.cancelled);
+  EndDialogAreas(*fDialog);
   return hit.cancelled ? 0 : result;
 }
 
@@ -140,8 +151,17 @@ bool ADialZv::ModelessEventCallback(DialogContext& dialog, const EventRecord& ev
     }
   }
   const bool isStillThere = FindDialogContext(reference) == &dialog;
-  if (isStillThere && dialog.form && dialog.form->HasEnded()) delete owner;
+  if (isStillThere && dialog.form && dialog.form->HasEnded()) {
+    EndDialogAreas(dialog);
+    delete owner;
+  }
   return true;
+}
+
+VPlugIn* ADialZv::GetArea(const char* name) {
+  VStr<31> area;
+  area.FromPString(PView(name));
+  return fDialog->form ? VPlugIn::Find(fDialog->form->GetWindow(), area) : nullptr;
 }
 
 bool ADialZv::IsHitObject(PView name) const { return fHit && DialogNameEquals(fHit->object, name); }

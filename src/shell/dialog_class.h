@@ -13,6 +13,7 @@
 
 #include "shell/dialogs.h"
 #include "toolbox/core/object.h"
+#include "toolbox/views/frames/frame_messages.h"
 
 namespace zv {
 
@@ -24,7 +25,7 @@ struct DialogHit {
   bool ended = false;  // clear it, and the dialog stays
 };
 
-class ADialZv : public VObject {
+class ADialZv : public VObject, public MessageTarget {
  public:
   explicit ADialZv(const char* formName);
   ~ADialZv() override;  // closes it
@@ -37,6 +38,14 @@ class ADialZv : public VObject {
   // Goes on by itself, and deletes itself at its end. False: it did not open, and the caller
   // deletes it.
   bool OpenModeless();
+
+  // Areas of the form that a view of the toolbox serves (area_view.h). Called when one begins; it
+  // ends after AfterClose. Null: there is none.
+  virtual VPlugIn* NewAreaObject(const VString& /*area*/, const AreaPlace&) { return nullptr; }
+  VPlugIn* GetArea(const char* name);  // null: it hasn't begun, or has ended
+  // Commands of areas that they don't handle themselves.
+  intptr_t HandleMessage(VObject*, int32_t, intptr_t) override { return 0; }
+  VCommand* GetCommand(int32_t) override { return nullptr; }
 
  protected:
   DialogContext& Context() { return *fDialog; }

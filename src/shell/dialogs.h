@@ -24,6 +24,7 @@
 #include "toolbox/controls/dialogs/dialog_mode.h"
 #include "toolbox/core/object.h"
 #include "toolbox/core/processes.h"
+#include "toolbox/views/frames/area_place.h"
 
 namespace zv {
 
@@ -31,6 +32,8 @@ struct DimmedMenus;
 struct HList;
 struct HListItem;
 struct TaskUser;
+class FrameRef;
+class VPlugIn;
 
 // Gets the events of a modeless dialog's window. Answers whether it took them.
 using ModelessDialogCallback =
@@ -55,7 +58,12 @@ struct DialogContext final : IRefCountable {
   int32_t pendingCommand = 0;          // a menu command for its next idle event; 0: none
   const EventRecord* event = nullptr;  // that is being handled, for callbacks
 
+  // Makes the views of areas that ServeDialogArea hasn't named. None: VDialZv::NewAreaObject does.
+  std::function<VPlugIn*(PView area, const AreaPlace& place)> newArea;
+
   // For the sources of dialogs alone.
+  std::vector<std::pair<PStr<31>, AreaServer>> areaServers;
+  std::vector<FrameRef> areaViews;
   ModelessDialogCallback modeless;
   bool fitsWindowLater = false;  // its window was resized while it was closed
   uint32_t openedAt = 0;         // ticks
@@ -195,6 +203,16 @@ void SetDialogObjectLook(DialogContext& dialog, PView name, ObjectsBy by, PView 
 
 // As the language compares names: "bOK" is "bok".
 bool DialogNameEquals(PView a, PView b);
+
+// --- Areas ---
+
+// Before the dialog opens: for previews, and other areas without a view of the toolbox. They are
+// named by their variables.
+void ServeDialogArea(DialogContext& dialog, PView area, AreaServer server);
+// What serves an area that no plug-in does: the function above, or a view that the dialog makes.
+AreaServer FindDialogAreaServer(DialogContext& dialog, PView area);
+// While the dialog's own class is whole. Else its areas end with the form.
+void EndDialogAreas(DialogContext& dialog);
 
 // --- Modeless dialogs ---
 

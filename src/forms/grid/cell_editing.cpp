@@ -257,12 +257,12 @@ void VFormGridView::OpenList(int32_t column, int32_t row) {
   } else {
     WriteCellText(*settings, CellValue(*settings, *array, row), *converter, shown);
   }
-  DropListRows rows{.count = static_cast<int32_t>(choices.size()),
-                    .look = {.font = settings->font.font,
-                             .size = settings->font.size,
-                             .face = settings->font.face,
-                             .foreColour = -1,
-                             .backColour = -1}};
+  const TextLook look{.font = settings->font.font,
+                      .size = settings->font.size,
+                      .face = settings->font.face,
+                      .foreColour = -1,
+                      .backColour = -1};
+  DropListRows rows{.count = static_cast<int32_t>(choices.size())};
   for (int32_t i = 0; i < rows.count; ++i)
     if (shown.EqualsPString(choices[i].View())) rows.chosen = i + 1;
   rows.getText = [&](int32_t choice, VString& text) {
@@ -278,7 +278,7 @@ void VFormGridView::OpenList(int32_t column, int32_t row) {
   Rect below;
   cell.ToQDRect(below);
   const ObjectGuard guard(&fGrid);
-  const int32_t chosen = RunDropList(FindFormWindowRef(fGrid.GetContext()), below, rows);
+  const int32_t chosen = RunDropList(FindFormWindowRef(fGrid.GetContext()), below, rows, look);
   if (!guard || chosen == 0) return;
 
   if (VFilteredTextEdit* editor = fEditCell.column == column ? GetEditor() : nullptr) {

@@ -18,13 +18,13 @@ void DrawHeaderButton(VPainter& painter, const VRect& place, const HeaderButton&
   const int32_t flags = button.sortsUp     ? int32_t{kHeaderSortsUp}
                         : button.sortsDown ? int32_t{kHeaderSortsDown}
                                            : 0;
-  painter.DrawLabelBox(kHeaderButtonElement, button.isPressed ? kStatePushed : kStateNormal,
+  painter.DrawLabelBox(kHeaderButtonElement, button.isPressed ? kElementPushed : kElementNormal,
                        place.GetX(), place.GetY(), place.GetWidth(), place.GetHeight(), nullptr,
                        &flags);
 }
 
 void DrawCellBox(VPainter& painter, const VRect& place, const CellBox& box) {
-  painter.DrawLabelBox(kCheckBoxElement, box.isEnabled ? box.value : kStateDisabled + box.value,
+  painter.DrawLabelBox(kCheckBoxElement, box.isEnabled ? box.value : kElementDisabled + box.value,
                        place.GetX(), place.GetY(), place.GetWidth(), place.GetHeight(), nullptr,
                        nullptr);
 }

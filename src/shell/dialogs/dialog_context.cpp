@@ -6,6 +6,7 @@
 #include "platform/files/resources.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs/dialog_parts.h"
+#include "toolbox/views/frames/frame.h"
 
 namespace zv {
 namespace {

@@ -1,4 +1,5 @@
 #include "forms/model/runtime/control_kinds.h"
+#include "forms/model/runtime/drop_list.h"
 
 #include "forms/model/runtime/array_object.h"
 #include "forms/model/runtime/bevel_button.h"
@@ -30,6 +31,7 @@ void Register(std::initializer_list<DisplayType> types) {
 }  // namespace
 
 void InstallFormControls() {
+  InstallDropLists();
   RegisterFormObjectKind(kFieldObject, Make<VFormObject_Value>);
   RegisterFormObjectKind(kActiveObject, Make<VFormObject_Control>);
   Register<VFormObject_Value>({kEntryDisplay, kShownTextDisplay});

@@ -19,7 +19,9 @@
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
+#include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/text/shared_text.h"
+#include "toolbox/core/look_handler.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/screen/window_help.h"
@@ -28,20 +30,47 @@ namespace zv {
 namespace {
 
 constexpr int32_t kGreatestHeight = 120;
-constexpr int16_t kMargin = 4;  // beside the texts
+constexpr int16_t kMargin = 4;         // beside the texts
+constexpr int32_t kSampleWidth = 130;  // of the font that a text names
 
 bool IsTypedCharacter(char key) {
   return static_cast<uint8_t>(key) >= ' ' && key != kForwardDeleteCharacter;
 }
 
+// That of the toolbox's fields.
+TextLook LookOfFields() {
+  TextLook look{.foreColour = -1, .backColour = -1};
+  VStr<255> name;
+  bool bold = false, italic = false;
+  if (!GetLookFont(kButtonFont, name, look.size, bold, italic)) return look;
+  PStr<255> font;
+  name.ToPString(font);
+  GetFNum(font, &look.font);
+  look.face = static_cast<uint8_t>((bold ? kFaceBold : 0) | (italic ? kFaceItalic : 0));
+  return look;
+}
+
+void DrawFontSample(const VString& fontName, const Rect& line) {
+  PStr<255> name;
+  int16_t font = 0;
+  fontName.ToPString(name);
+  GetFNum(name, &font);
+  if (font == 0) return;
+  TextFont(font);
+  Rect place = line;
+  place.left = static_cast<int16_t>(std::max<int32_t>(line.left, line.right - kSampleWidth));
+  DrawAlignedText(VStr<15>("AbCdEfGhIjKl"), place, kJustLeft, true);
+}
+
 class DropList {
  public:
-  DropList(WindowRef owner, const Rect& below, const DropListRows& rows)
+  DropList(WindowRef owner, const Rect& below, const DropListRows& rows, const TextLook& look)
       : fOwner(owner),
         fBelow(below),
         fContent(rows),
+        fLook(look),
         fCount(rows.count),
-        fRowHeight(LineHeight(rows.look)),
+        fRowHeight(LineHeight(look)),
         fRows(std::min(kGreatestHeight / fRowHeight, fCount)),
         fSelected(rows.chosen) {}
   ~DropList();
@@ -66,6 +95,7 @@ class DropList {
 
   void ScrollTo(int32_t top);
   void Select(int32_t element);
+  bool ScrollByKey(char key);
   int32_t ElementAt(Point local);  // 0: none, or a separator
 
   Outcome HandleEvent(const EventRecord& event);
@@ -78,6 +108,7 @@ class DropList {
   const WindowRef fOwner;
   const Rect fBelow;
   const DropListRows& fContent;
+  const TextLook fLook;
   const int32_t fCount, fRowHeight, fRows;
   int32_t fSelected, fTop = 0;
   WindowRef fWindow = nullptr;
@@ -102,7 +133,7 @@ bool DropList::GetText(int32_t element, VString& text) {
 int32_t DropList::GetDropDownItemWidth() {
   const StPort port(GetWindowPort(fOwner));
   const FontSaver font;
-  UseFontOf(fContent.look);
+  UseFontOf(fLook);
   int32_t widest = 0;
   VText text;
   for (int32_t element = 1; element <= fCount; ++element) {
@@ -112,7 +143,7 @@ int32_t DropList::GetDropDownItemWidth() {
                               height);
     widest = std::max(widest, width);
   }
-  return widest + 2 * kMargin;
+  return widest + 2 * kMargin + (fContent.showsFonts ? kSampleWidth : 0);
 }
 
 Rect DropList::PlaceOnScreen() {
@@ -180,7 +211,7 @@ void DropList::DrawDropDownList() {
 void DropList::DrawDropDownCell(int32_t element, const Rect& row) {
   constexpr RGBColor kSeparatorGrey{0xAAAA, 0xAAAA, 0xAAAA};
   const StPortColors colours(kBlackRGB, kWhiteRGB);
-  const TextLook& look = fContent.look;
+  const TextLook& look = fLook;
   if (element == fSelected) {
     RGBColor highlight;
     LMGetHiliteRGB(&highlight);
@@ -197,6 +228,7 @@ void DropList::DrawDropDownCell(int32_t element, const Rect& row) {
     ClipSaver clip;
     clip.ClipTo(line);
     DrawAlignedText(text, line, AlignmentToJustification(look.justification), true);
+    if (fContent.showsFonts) DrawFontSample(text, line);
   } else if (IsSeparator(text)) {
     const int middle = (row.top + row.bottom) / 2;
     StrokeLines(kSeparatorGrey, {{row.left, middle}, {row.right - 1, middle}});
@@ -215,6 +247,24 @@ void DropList::Select(int32_t element) {
   fSelected = element;
   if (element > 0) ScrollTo(std::clamp(fTop, element - fRows, element - 1));
   DrawDropDownList();
+  if (fContent.choiceMoves) fContent.choiceMoves(element);
+}
+
+// By pages or to an end, while the choice stays. False: the key does something else.
+bool DropList::ScrollByKey(char key) {
+  const auto typed = static_cast<uint8_t>(key);
+  int32_t top = fTop;
+  if (typed == kHomeCharacter)
+    top = 0;
+  else if (typed == kEndCharacter)
+    top = fCount;
+  else if (typed == kPageUpCharacter || typed == kPageDownCharacter)
+    top += typed == kPageUpCharacter ? -fRows : fRows;
+  else
+    return false;
+  ScrollTo(top);
+  DrawDropDownList();
+  return true;
 }
 
 int32_t DropList::ElementAt(Point local) {
@@ -316,6 +366,7 @@ DropList::Outcome DropList::HandleKey(const EventRecord& event) {
     return fSelected > 0 ? Outcome::kChosen : Outcome::kGivenUp;
   if (key == kEscapeCharacter || (key == '.' && event.modifiers & kCommandModifier))
     return Outcome::kGivenUp;
+  if (ScrollByKey(key)) return Outcome::kGoesOn;
   const auto getText = [this](int32_t row, VString& text) { return GetText(row, text); };
   int32_t element = fSelected;
   if (const int32_t step = StepOfArrowKey(key)) {
@@ -332,9 +383,17 @@ DropList::Outcome DropList::HandleKey(const EventRecord& event) {
 
 }  // namespace
 
-int32_t RunDropList(WindowRef window, const Rect& below, const DropListRows& rows) {
-  const auto list = std::make_unique<DropList>(window, below, rows);  // its scroll bar knows it
+int32_t RunDropList(WindowRef window, const Rect& below, const DropListRows& rows,
+                    const TextLook& look) {
+  // Its scroll bar knows it.
+  const auto list = std::make_unique<DropList>(window, below, rows, look);
   return list->Open() ? list->Choose() : 0;
+}
+
+void InstallDropLists() {
+  gDropLists.Run = [](WindowRef window, const Rect& below, const DropListRows& rows) {
+    return RunDropList(window, below, rows, LookOfFields());
+  };
 }
 
 bool RunDropDownList(VFormObject_Control& object) {
@@ -345,10 +404,10 @@ bool RunDropDownList(VFormObject_Control& object) {
   DropListRows rows;
   rows.count = CountElements(value);
   rows.chosen = object.HasTextEditor() ? 0 : ChosenElement(value);
-  rows.look = object.Settings().text;
+  TextLook look = object.Settings().text;
   const bool standsRight =
       object.MapAlignment(object.GetJustification()) == AlignmentToJustification(kJustRight);
-  rows.look.justification = standsRight ? int16_t{kJustRight} : object.GetJustification();
+  look.justification = standsRight ? int16_t{kJustRight} : object.GetJustification();
   rows.getText = [&](int32_t element, VString& text) {
     TypedValue now;
     if (!guard) return false;
@@ -356,7 +415,7 @@ bool RunDropDownList(VFormObject_Control& object) {
     return GetElementDisplayText(object, now, element, text);
   };
   const int32_t chosen =
-      RunDropList(FindFormWindowRef(object.GetContext()), object.GetWindowRect(), rows);
+      RunDropList(FindFormWindowRef(object.GetContext()), object.GetWindowRect(), rows, look);
   if (!guard || chosen == 0) return false;
   ChooseElement(object, chosen);
   return true;

@@ -2,28 +2,20 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 
 #include "forms/model/records/form_record.h"
-#include "platform/ui/ui_types.h"
-#include "toolbox/core/string.h"
+#include "toolbox/views/frames/drop_lists.h"
 
 namespace zv {
 
 class TypeAhead;
 class VFormObject_Control;
 
-// Rows count from 1.
-struct DropListRows {
-  int32_t count = 0, chosen = 0;  // 0: none
-  // False: there is no such row any more. A separator is "-".
-  std::function<bool(int32_t row, VString& text)> getText;
-  TextLook look;
-};
-
 // Above the rectangle where there is no room below. Other processes and idle methods run meanwhile,
 // so whoever opened the list may be gone. 0: nothing was chosen.
-int32_t RunDropList(WindowRef window, const Rect& below, const DropListRows& rows);
+int32_t RunDropList(WindowRef window, const Rect& below, const DropListRows& rows,
+                    const TextLook& look);
+void InstallDropLists();  // into gDropLists
 
 // The same with the array of an object. True: an element was chosen, and the array has it as its
 // choice. Else the choice is what it was.

@@ -6,7 +6,6 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
-#include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/settings.h"
 
 namespace zv {
@@ -36,8 +35,7 @@ DropTarget* VFormWindow::FindDropTarget(const DataDrag& drag, Point local) {
   if (modal && modal != GetWindowRef()) return nullptr;
   EntryHost* host = fContext ? fContext->GetInputContext() : nullptr;
   if (DropTarget* object = host ? host->FindDropTarget(drag, local) : nullptr) return object;
-  auto* text = dynamic_cast<VFrameTextEdit*>(FindTarget({local.h, local.v}, false));
-  return text ? text->GetDropTarget(drag) : nullptr;
+  return VWindow::FindDropTarget(drag, local);
 }
 
 void VFormWindow::DrawForm() {

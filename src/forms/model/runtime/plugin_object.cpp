@@ -11,10 +11,13 @@
 #include "lang/tokens/token_text.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/ui/ui_events.h"
+#include "platform/ui/ui_menu_keys.h"
 #include "platform/ui/ui_windows.h"
 #include "plugins/plugin_table.h"
+#include "shell/dialogs.h"
 #include "shell/menu_commands.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/views/areas/area_view.h"
 
 namespace zv {
 namespace {
@@ -47,6 +50,8 @@ VFormObject_Plugin::~VFormObject_Plugin() { DeinitArea(); }
 
 void VFormObject_Plugin::InitArea() {
   if (std::exchange(fIsReady, true)) return;
+  DialogContext* dialog = FindDialogOfWindow(FindFormWindowRef(GetContext()));
+  if (dialog && fArea->command == 0) fArea->server = FindDialogAreaServer(*dialog, fArea->name);
   wantsIdle = true;
   Settings().takesFocus = fShowsOldRecord = false;
   const ObjectGuard guard(this);
@@ -148,7 +153,10 @@ void VFormObject_Plugin::Click(VClic& click) {
 }
 
 void VFormObject_Plugin::MouseWheel(const EventRecord& event) {
-  Send({event.what, event.message, event.when, AsZvPoint(event.where), event.modifiers});
+  Point place = event.where;
+  const ObjectClip port(*this);
+  GlobalToLocal(&place);
+  Send({event.what, event.message, event.when, AsZvPoint(place), event.modifiers});
 }
 
 void VFormObject_Plugin::MouseMove(Point point) {
@@ -338,9 +346,19 @@ EditStatus VFormObject_Plugin::GetEditStatus() {
           .selectAll = isOn(kSelectAllSlot)};
 }
 
+// For scripts: a control of the program's own areas.
+bool VFormObject_Plugin::FindRow(PView row, Rect& bounds) {
+  VStr<31> name;
+  name.FromPString(fArea->name);
+  VPlugIn* view = VPlugIn::Find(FindFormWindowRef(GetContext()), name);
+  return view && view->FindPart(row, {}, bounds);
+}
+
+// Keys of menus are theirs.
 bool OfferKeyToPluginArea(VFormObject* focus, const EventRecord& event) {
   auto* area = dynamic_cast<VFormObject_Plugin*>(focus);
-  return area && !(event.modifiers & kCommandModifier) && area->TakeKey(event);
+  const bool isForMenu = event.modifiers & kCommandModifier && IsMenuKey(event);
+  return area && !isForMenu && area->TakeKey(event);
 }
 
 void TellPluginAreasOfRow(VFormContext& list) {

@@ -42,6 +42,7 @@ class VFormObject_Plugin final : public VFormObject_Control {
   void MouseWheel(const EventRecord& event) override;
   void MouseMove(Point point) override;
   void AdjustCursor(Point) override {}
+  bool FindRow(PView row, Rect& bounds) override;
   void Idle() override;
 
   EditStatus GetEditStatus() override;

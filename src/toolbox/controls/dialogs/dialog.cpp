@@ -4,6 +4,7 @@
 
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/dialogs/dialog_call.h"
+#include "toolbox/views/areas/area_view.h"
 
 namespace zv {
 namespace {
@@ -340,6 +341,12 @@ void VDialZv::EndUpdate() {
   if (fState != kUpdating) return;
   fState = kOpen;
   DialogCall(fContext).Do(kZvShowUpdates);
+}
+
+VPlugIn* VDialZv::GetArea(const char* name) {
+  VStr<80> area;
+  area.FromPString(PView(name));
+  return VPlugIn::Find(fWindow, area);
 }
 
 VShortcut* VDialZv::FindShortcut(int32_t command) const {

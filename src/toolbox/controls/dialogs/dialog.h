@@ -26,7 +26,9 @@
 namespace zv {
 
 class VArrayValue;
+class VPlugIn;
 class VResourceFile;
+struct AreaPlace;
 struct DialogCall;
 
 // What the application calls for dialogs: `context` is the dialog's, the name length-prefixed.
@@ -126,6 +128,12 @@ class VDialZv : public VObject, public MessageTarget {
   void SetTextSelection(const char* name, int32_t start, int32_t end);
   VRect GetObjectRect(const char* name);  // in the window
   bool GetEditedText(VString& text);      // of the object that has the focus; false: none
+
+  // --- Areas: objects of the form that a view of the toolbox serves (area_view.h) ---
+
+  // Called when the area begins; the dialog's form deletes the view. Null: there is none.
+  virtual VPlugIn* NewAreaObject(const VString& /*area*/, const AreaPlace&) { return nullptr; }
+  VPlugIn* GetArea(const char* name);  // null: it hasn't begun, or has ended
 
   // --- Arrays. Elements count from 1; setting one outside the array adds it at the end. ---
 

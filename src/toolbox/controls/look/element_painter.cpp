@@ -69,16 +69,16 @@ void ElementPainter::MenuItem(bool small) {
 
 void ElementPainter::Button(bool showsEdges) {
   const bool isGrey =
-      fState == kStateChecked || fState == kStateMixed || fState == kStatePushedMixed;
+      fState == kElementChecked || fState == kElementMixed || fState == kElementPushedMixed;
   fPainter.SetBackColorIndex(kLookWhiteRole);
   if (isGrey) {
-    FillGrey(kFaceRole, fState == kStateMixed ? 1 : 0);
+    FillGrey(kFaceRole, fState == kElementMixed ? 1 : 0);
   } else {
     Fill(kFaceRole);
   }
   if (!showsEdges) return;
   const bool isDown =
-      fState == kStateChecked || fState == kStatePushed || fState == kStatePushedChecked;
+      fState == kElementChecked || fState == kElementPushed || fState == kElementPushedChecked;
   if (isDown) {
     Edges({kLookBlackRole, kLightEdgeRole});
     Edges({kShadowEdgeRole, kNoRole}, 1);
@@ -89,9 +89,9 @@ void ElementPainter::Button(bool showsEdges) {
 }
 
 void ElementPainter::ButtonCaption() {
-  const bool isDown = fState == kStatePushed || fState == kStateChecked;
+  const bool isDown = fState == kElementPushed || fState == kElementChecked;
   if (isDown) return Caption(kButtonFont, kTextRole, kAlignCenter, 0, 1);
-  const bool isGrey = fState == kStateMixed || IsDisabled(fState);
+  const bool isGrey = fState == kElementMixed || IsDisabled(fState);
   EtchedCaption(kButtonFont, isGrey ? kDisabledTextRole : kTextRole, kAlignCenter);
 }
 
@@ -99,9 +99,9 @@ void ElementPainter::Mark() {
   constexpr int32_t kSize = 12, kLeft = 4, kLabel = 20;
   const int32_t x = X() + kLeft, y = Y() + (Height() - kSize) / 2;
   const bool isMixed =
-      fState == kStateMixed || fState == kStatePushedMixed || fState == kStateDisabledMixed;
-  const bool isOn =
-      fState == kStateChecked || fState == kStatePushedChecked || fState == kStateDisabledChecked;
+      fState == kElementMixed || fState == kElementPushedMixed || fState == kElementDisabledMixed;
+  const bool isOn = fState == kElementChecked || fState == kElementPushedChecked ||
+                    fState == kElementDisabledChecked;
   constexpr int32_t kMixedGrey = 3;
   const int32_t ink = IsDisabled(fState) ? int32_t{kDisabledTextRole} : int32_t{kLookBlackRole};
   fPainter.SetFillColorIndex(isMixed ? kMixedGrey : int32_t{kLookWhiteRole});
@@ -156,7 +156,8 @@ void ElementPainter::Draw(int32_t element) {
     case kSunkenCaptionElement:
       Fill(kFaceRole);
       Edges(kSunkenEdges);
-      Caption(kSmallMenuFont, fState == kStateNormal ? kTextRole : kDisabledTextRole, kAlignCenter);
+      Caption(kSmallMenuFont, fState == kElementNormal ? kTextRole : kDisabledTextRole,
+              kAlignCenter);
       break;
     case kFlatCaptionElement:
       Fill(IsPushed(fState) ? kPushedFaceRole : kFieldRole);
@@ -172,7 +173,7 @@ void ElementPainter::Draw(int32_t element) {
       break;
     case kButtonElement:
     case kFlatButtonElement: {
-      const bool isIdle = fState == kStateNormal || fState == kStateDisabled;
+      const bool isIdle = fState == kElementNormal || fState == kElementDisabled;
       Button(element == kButtonElement || !isIdle);
       ButtonCaption();
       break;

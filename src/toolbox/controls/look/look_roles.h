@@ -48,23 +48,23 @@ enum LookElement : int32_t {
   kBevelButtonElement = 44,
 };
 
-enum LookState : int32_t {
-  kStateNormal = 0,
-  kStateChecked = 1,
-  kStateMixed = 2,
-  kStatePushed = -100,
-  kStatePushedChecked = -99,
-  kStatePushedMixed = -97,
-  kStateDisabled = -96,
-  kStateDisabledChecked = -95,
-  kStateDisabledMixed = -94,
-  kStateInactive = -93,  // of scroll bars in windows behind
+enum ElementState : int32_t {
+  kElementNormal = 0,
+  kElementChecked = 1,
+  kElementMixed = 2,
+  kElementPushed = -100,
+  kElementPushedChecked = -99,
+  kElementPushedMixed = -97,
+  kElementDisabled = -96,
+  kElementDisabledChecked = -95,
+  kElementDisabledMixed = -94,
+  kElementInactive = -93,  // of scroll bars in windows behind
 };
 constexpr bool IsPushed(int32_t state) {
-  return state == kStatePushed || state == kStatePushedChecked || state == kStatePushedMixed;
+  return state == kElementPushed || state == kElementPushedChecked || state == kElementPushedMixed;
 }
 constexpr bool IsDisabled(int32_t state) {
-  return state >= kStateDisabled && state <= kStateDisabledMixed;
+  return state >= kElementDisabled && state <= kElementDisabledMixed;
 }
 
 // 0 to 10 are greys from white to black; see LookRole.

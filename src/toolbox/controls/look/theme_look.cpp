@@ -13,7 +13,8 @@ namespace {
 constexpr int16_t kDepth = 32;
 
 bool IsOn(int32_t state) {
-  return state == kStateChecked || state == kStatePushedChecked || state == kStateDisabledChecked;
+  return state == kElementChecked || state == kElementPushedChecked ||
+         state == kElementDisabledChecked;
 }
 
 uint32_t ThemeStateOf(int32_t state) {
@@ -61,10 +62,10 @@ void DrawScrollBar(const Rect& place, int32_t state, const ScrollBarState& bar) 
   using Pressed = ScrollBarState::Pressed;
   const bool isHorizontal = place.right - place.left > place.bottom - place.top;
   ThemeTrackDrawInfo track;
-  track.enableState = state == kStateDisabled   ? kTrackDisabled
-                      : state == kStateInactive ? kTrackInactive
-                      : bar.maximum > 0         ? kTrackActive
-                                                : kTrackNothingToScroll;
+  track.enableState = state == kElementDisabled   ? kTrackDisabled
+                      : state == kElementInactive ? kTrackInactive
+                      : bar.maximum > 0           ? kTrackActive
+                                                  : kTrackNothingToScroll;
   track.pressState = bar.pressed == Pressed::kFirstArrow    ? kPressFirstArrow
                      : bar.pressed == Pressed::kSecondArrow ? kPressSecondArrow
                      : bar.pressed == Pressed::kThumb       ? kPressThumb
@@ -90,7 +91,7 @@ int32_t DrawMark(const Rect& place, bool isRadio, int32_t state) {
   constexpr int32_t kSmallHeight = 16;
   const bool isSmall = place.bottom - place.top <= kSmallHeight;
   const bool isMixed =
-      state == kStateMixed || state == kStatePushedMixed || state == kStateDisabledMixed;
+      state == kElementMixed || state == kElementPushedMixed || state == kElementDisabledMixed;
   const uint16_t kind = isRadio ? (isSmall ? kThemeSmallRadioButton : kThemeRadioButton)
                                 : (isSmall ? kThemeSmallCheckBox : kThemeCheckBox);
   const ThemeButtonDrawInfo info{.state = ThemeStateOf(state),
@@ -145,11 +146,11 @@ int32_t VMacThemeLookHandler::DrawElement(VPainter& painter, int32_t element, in
     case kFlatButtonElement:
     case kBevelButtonElement: {
       const bool isFlat = element == kFlatButtonElement;
-      if (isFlat && (state == kStateNormal || state == kStateDisabled)) {
+      if (isFlat && (state == kElementNormal || state == kElementDisabled)) {
         DrawBackground(inPort);
       } else {
         const bool isDown =
-            state == kStateChecked || state == kStatePushed || state == kStatePushedChecked;
+            state == kElementChecked || state == kElementPushed || state == kElementPushedChecked;
         const ThemeButtonDrawInfo info{.state = isDown ? kThemeStatePressed : kThemeStateActive};
         DrawThemeButton(&inPort, kThemeSmallBevelButton, &info, nullptr, nullptr, nullptr, 0);
       }

@@ -8,10 +8,11 @@ namespace zv {
 namespace {
 
 bool IsOn(int32_t state) {
-  return state == kStateChecked || state == kStatePushedChecked || state == kStateDisabledChecked;
+  return state == kElementChecked || state == kElementPushedChecked ||
+         state == kElementDisabledChecked;
 }
 bool IsMixed(int32_t state) {
-  return state == kStateMixed || state == kStatePushedMixed || state == kStateDisabledMixed;
+  return state == kElementMixed || state == kElementPushedMixed || state == kElementDisabledMixed;
 }
 
 void DrawMark(ElementPainter& painter, VPainter& port, bool isRadio, int32_t state,
@@ -75,8 +76,8 @@ int32_t VWinLookHandler::DrawElement(VPainter& painter, int32_t element, int32_t
     case kFlatButtonElement:
     case kBevelButtonElement: {
       const bool isDown =
-          state == kStateChecked || state == kStatePushed || state == kStatePushedChecked;
-      const bool isFlat = state == kStateNormal || state == kStateDisabled;
+          state == kElementChecked || state == kElementPushed || state == kElementPushedChecked;
+      const bool isFlat = state == kElementNormal || state == kElementDisabled;
       own.Fill(kFaceRole);
       if (element == kBevelButtonElement || !isFlat)
         own.Edges(isDown ? kSunkenEdges : kRaisedEdges);

@@ -93,7 +93,7 @@ class VFrameTextEdit : public VFrame {
   // --- Dropped texts ---
 
   void SetDropOwner(TextDropOwner& owner);
-  DropTarget* GetDropTarget(const DataDrag& drag);  // null: the editor doesn't take it
+  DropTarget* GetDropTarget(const DataDrag& drag) override;
   // As the user would do it: pasted there and selected, or the selection moved.
   virtual void TakeDrop(const TextDrop& drop);
   // While a text is dragged over the editor.

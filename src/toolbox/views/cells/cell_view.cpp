@@ -21,7 +21,7 @@ int32_t AsItShows(int64_t position) {
 void DrawBox(VPainter& painter, int32_t element, const VRect& place, const std::string& title) {
   VStr<31> text;
   text.FromCString(title.c_str());
-  painter.DrawLabelBox(element, kStateNormal, place.GetX(), place.GetY(), place.GetWidth(),
+  painter.DrawLabelBox(element, kElementNormal, place.GetX(), place.GetY(), place.GetWidth(),
                        place.GetHeight(), &text, nullptr);
 }
 

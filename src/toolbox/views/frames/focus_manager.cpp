@@ -167,13 +167,16 @@ void VFocusMgr::NotifyFocusChange(VFrame* old, VFrame* now) {
   for (VFrame* frame : std::exchange(fLeavingListeners, {})) std::erase(fListeners, frame);
 }
 
-// Behind the focus, and then from the first one on.
-VFrame* VFocusMgr::NextActive() const {
+// Beside the focus, and then from the other end on.
+VFrame* VFocusMgr::NextActive(bool backward) const {
+  const size_t count = fFocusables.size(), step = backward ? count - 1 : 1;
   const auto focus = std::find(fFocusables.begin(), fFocusables.end(), fFocus);
-  const size_t first = focus == fFocusables.end() ? 0 : focus - fFocusables.begin() + 1;
-  for (size_t i = 0; i < fFocusables.size(); ++i) {
-    VFrame* frame = fFocusables[(first + i) % fFocusables.size()];
-    if (frame->IsActive()) return frame;
+  size_t place = focus != fFocusables.end() ? focus - fFocusables.begin()
+                 : backward                 ? 0
+                                            : count - 1;
+  for (size_t i = 0; i < count; ++i) {
+    place = (place + step) % count;
+    if (fFocusables[place]->IsActive()) return fFocusables[place];
   }
   return nullptr;
 }
@@ -187,7 +190,7 @@ void VFocusMgr::MoveFocus(bool backward) {
       return;
     }
   }
-  VFrame* next = NextActive();
+  VFrame* next = NextActive(backward);
   if (next && next != fFocus) MoveTo(next);
 }
 
@@ -205,6 +208,7 @@ KeyResult VFocusMgr::HandleKey(VKeySwitch& key, bool cycles) {
   }
   if (!CanLoseFocus()) return kKeyNotUsed;
   gActive = nullptr;
+  fLast = fFocus;
   if (fFocus) MoveTo(nullptr);
   return key.HasShiftKey() ? kKeyLeavesBackward : kKeyLeavesForward;
 }

@@ -25,10 +25,11 @@ class VFocusMgr : public VObject {
   void Activate();    // the last focus, or the default one, gets the keys again
   void Deactivate();  // asks the focus first, so that it can store what was typed
   void EnsureFocus();
+  void RememberFocus(VFrame* frame) { fLast = frame; }  // for the next Activate
 
   VFrame* GetFocus() const { return fFocus; }
   bool CanLoseFocus();
-  void MoveFocus(bool backward);  // to the next active frame; `backward` counts in nested areas
+  void MoveFocus(bool backward);  // to the next active frame, or to the one before
   // With `cycles` the tab key goes round in the window, else it leaves the area.
   KeyResult HandleKey(VKeySwitch& key, bool cycles);
   void FocusIdle();
@@ -42,7 +43,7 @@ class VFocusMgr : public VObject {
   void NoteLost(VFrame* frame);
   void Forget(VFrame* frame);
   void RemoveListener(VFrame* frame);
-  VFrame* NextActive() const;
+  VFrame* NextActive(bool backward) const;
 
   MessageTarget* fOwner;
   int32_t fUsers = 1;

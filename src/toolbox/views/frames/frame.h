@@ -22,6 +22,8 @@
 
 namespace zv {
 
+class DataDrag;
+class DropTarget;
 class ResourceSource;
 class VFocusMgr;
 class VFrame;
@@ -211,6 +213,11 @@ class VFrame : public VObject, public FrameGeometry, public MessageTarget {
   virtual bool FollowsMouse() const { return false; }
   virtual void TrackMouse(VClic&) {}
   virtual void TrackWhileDown(VClic& click) { TrackMouse(click); }
+
+  // What takes the drag over this frame (data_drag.h); null: nothing does, the view below is asked.
+  virtual DropTarget* GetDropTarget(const DataDrag&) { return nullptr; }
+  // Of what lies under the resting mouse. False: there is nothing to say.
+  virtual bool GetTip(VString& /*text*/) { return false; }
 
   // A menu of the file at a place of the frame. Answers the item, 0 for none.
   virtual int32_t PopUpContextMenu(ResourceSource& file, int16_t menu, int32_t h, int32_t v);

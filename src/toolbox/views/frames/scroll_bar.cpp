@@ -151,16 +151,16 @@ void VScrollBar::Draw(VPainter& painter) {
                          : fPressed == kThumb  ? ScrollBarState::Pressed::kThumb
                                                : ScrollBarState::Pressed::kNothing;
     const ScrollBarState bar{fValue, fMaximum, fPage, pressed};
-    const int32_t state = !IsEnabled()     ? int32_t{kStateDisabled}
-                          : !fWindowActive ? int32_t{kStateInactive}
-                                           : int32_t{kStateNormal};
+    const int32_t state = !IsEnabled()     ? int32_t{kElementDisabled}
+                          : !fWindowActive ? int32_t{kElementInactive}
+                                           : int32_t{kElementNormal};
     painter.DrawLabelBox(kScrollBarElement, state, 0, 0, fWidth, fHeight, nullptr, &bar);
     return;
   }
   const auto stateOf = [&](Part part) -> int32_t {
-    return !isLive                             ? kStateDisabled
-           : fWindowActive && part == fPressed ? kStatePushed
-                                               : kStateNormal;
+    return !isLive                             ? kElementDisabled
+           : fWindowActive && part == fPressed ? kElementPushed
+                                               : kElementNormal;
   };
   const int32_t first = Thickness() - 1, last = Length() - Thickness() + 1;
   const int32_t track = fHorizontal ? kTrackElement : kPageTrackElement;
@@ -170,7 +170,7 @@ void VScrollBar::Draw(VPainter& painter) {
     DrawPart(painter, track, {thumb.end, last}, stateOf(kPageOn));
     DrawPart(painter, fHorizontal ? kRaisedBoxElement : kThumbElement, thumb, stateOf(kThumb));
   } else {
-    DrawPart(painter, track, {first, last}, kStateDisabled);
+    DrawPart(painter, track, {first, last}, kElementDisabled);
   }
   DrawPart(painter, fHorizontal ? kLeftArrowElement : kUpArrowElement, {0, Thickness()},
            stateOf(kLineBack));

@@ -72,6 +72,13 @@ VWindow::VWindow(MessageTarget* owner, WindowRef window)
   VWindow::UpdateOrigin(false);
   ReadKind();
   JoinWindowList();
+  constexpr EventTypeSpec kShown[] = {{kWindowEvents, kWindowShown}};
+  InstallEventHandler(GetWindowEventTarget(window), FollowShowing, kShown, this, &fShowHandler);
+}
+
+OSStatus VWindow::FollowShowing(EventHandlerCallRef, EventRef, void* window) {
+  static_cast<VWindow*>(window)->UpdateOrigin(false);
+  return kEventNotHandledErr;
 }
 
 VWindow::VWindow(MessageTarget* owner, ToolboxWindow kind, WindowBoxes boxes)
@@ -131,6 +138,7 @@ VWindow::~VWindow() {
   VWindow::MarkDestroying();
   fPainter.reset();
   DropFocusMgr();
+  RemoveEventHandler(fShowHandler);
   LeaveWindowList();
   SetTask(nullptr);
   if (!fIsGiven && fWindow) DisposeWindow(fWindow);
@@ -187,7 +195,8 @@ void VWindow::UpdateOrigin(bool) {
   fInsets = {content.GetX() - structure.GetX(), content.GetY() - structure.GetY(),
              structure.GetRight() - content.GetRight(),
              structure.GetBottom() - content.GetBottom()};
-  fVisible = IsWindowVisible(fWindow);
+  const bool isVisible = IsWindowVisible(fWindow);
+  if (std::exchange(fVisible, isVisible) != isVisible) VView::SetSuspended(false);
 }
 
 void VWindow::SetPosition(int32_t h, int32_t v, Redraw redraw) {
@@ -370,6 +379,13 @@ void VWindow::DispatchWheel(VClic& click) {
     return child->IsVisible() && child->ContainsPoint(click);
   };
   if (std::any_of(children.begin(), children.end(), isUnder)) VView::DispatchWheel(click);
+}
+
+DropTarget* VWindow::FindDropTarget(const DataDrag& drag, Point local) {
+  for (VFrame* frame = FindTarget({local.h, local.v}, false); frame; frame = frame->GetParent()) {
+    if (DropTarget* target = frame->GetDropTarget(drag)) return target;
+  }
+  return nullptr;
 }
 
 void VWindow::TrackMouseOver(VClic& click) {

@@ -71,7 +71,7 @@ class VWindow : public VView {
   virtual void TrackMouseOver(VClic& click);
 
   // What takes the drag at this place (data_drag.h); null: nothing there does.
-  virtual DropTarget* FindDropTarget(const DataDrag&, Point /*local*/) { return nullptr; }
+  virtual DropTarget* FindDropTarget(const DataDrag& drag, Point local);
 
   // Windows may share one, so that the tab key goes through all of them.
   virtual void SetFocusMgr(VFocusMgr* manager);
@@ -111,6 +111,7 @@ class VWindow : public VView {
   void DropFocusMgr();
   void DrawSizeBox(VPainter* painter);
   MessageTarget* TaskTarget() const;
+  static OSStatus FollowShowing(EventHandlerCallRef call, EventRef event, void* window);
 
   VWindow* fNewer = nullptr;  // around the same window
   VWindow* fOlder = nullptr;
@@ -121,6 +122,7 @@ class VWindow : public VView {
   WindowBoxes fBoxes;
   bool fHasTitleBar = false, fIsZoomed = false, fClickGuard = true, fIsGiven;
   WindowRef fWindow = nullptr;
+  EventHandlerRef fShowHandler = nullptr;  // of a given one, which its maker shows
   ToolboxWindow fKind = ToolboxWindow::kOther;
   VRect fSavedBounds;  // before zooming, global
   Insets fInsets;

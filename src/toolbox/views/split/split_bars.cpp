@@ -16,7 +16,7 @@ int32_t CursorOf(Split split) {
 
 void DrawRaised(VPainter& painter, int32_t width, int32_t height) {
   for (const int32_t element : {kPanelElement, kRaisedFrameElement})
-    painter.DrawLabelBox(element, kStateNormal, 0, 0, width, height, nullptr, nullptr);
+    painter.DrawLabelBox(element, kElementNormal, 0, 0, width, height, nullptr, nullptr);
 }
 
 }  // namespace

@@ -45,24 +45,24 @@ class MacLookTest : public testing::Test {
 };
 
 TEST_F(MacLookTest, ShowsTheStateOfButtons) {
-  const std::string normal = Draw(kButtonElement, kStateNormal, 20, 10);
-  EXPECT_NE(Draw(kButtonElement, kStatePushed, 20, 10), normal);
-  EXPECT_NE(Draw(kButtonElement, kStateChecked, 20, 10), normal);
-  EXPECT_EQ(Draw(kButtonElement, kStateDisabled, 20, 10), normal);
+  const std::string normal = Draw(kButtonElement, kElementNormal, 20, 10);
+  EXPECT_NE(Draw(kButtonElement, kElementPushed, 20, 10), normal);
+  EXPECT_NE(Draw(kButtonElement, kElementChecked, 20, 10), normal);
+  EXPECT_EQ(Draw(kButtonElement, kElementDisabled, 20, 10), normal);
   // Flat until it is used.
-  const std::string flat = Draw(kFlatButtonElement, kStateNormal, 20, 10);
-  EXPECT_EQ(flat, Draw(kPanelElement, kStateNormal, 20, 10));
-  EXPECT_EQ(Draw(kFlatButtonElement, kStatePushed, 20, 10),
-            Draw(kButtonElement, kStatePushed, 20, 10));
+  const std::string flat = Draw(kFlatButtonElement, kElementNormal, 20, 10);
+  EXPECT_EQ(flat, Draw(kPanelElement, kElementNormal, 20, 10));
+  EXPECT_EQ(Draw(kFlatButtonElement, kElementPushed, 20, 10),
+            Draw(kButtonElement, kElementPushed, 20, 10));
 }
 
 TEST_F(MacLookTest, PutsArrowsOnTheirButtons) {
-  const std::string box = Draw(kRaisedBoxElement, kStateNormal, 16, 16);
+  const std::string box = Draw(kRaisedBoxElement, kElementNormal, 16, 16);
   for (int32_t element = kLeftArrowElement; element <= kPopUpArrowElement; ++element) {
-    EXPECT_NE(Draw(element, kStateNormal, 16, 16), box) << element;
+    EXPECT_NE(Draw(element, kElementNormal, 16, 16), box) << element;
   }
-  EXPECT_EQ(Draw(kPopUpArrowElement, kStateNormal, 16, 16),
-            Draw(kDownArrowElement, kStateNormal, 16, 16));
+  EXPECT_EQ(Draw(kPopUpArrowElement, kElementNormal, 16, 16),
+            Draw(kDownArrowElement, kElementNormal, 16, 16));
 }
 
 TEST_F(MacLookTest, FollowsTheHighlightColour) {

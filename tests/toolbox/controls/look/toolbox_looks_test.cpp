@@ -45,9 +45,9 @@ class ToolboxLooksTest : public testing::TestWithParam<int16_t> {
 };
 
 TEST_P(ToolboxLooksTest, EveryElementShowsItsStates) {
-  constexpr int32_t kStates[] = {kStateNormal,         kStateChecked,       kStateMixed,
-                                 kStatePushed,         kStatePushedChecked, kStateDisabled,
-                                 kStateDisabledChecked};
+  constexpr int32_t kStates[] = {kElementNormal,         kElementChecked,       kElementMixed,
+                                 kElementPushed,         kElementPushedChecked, kElementDisabled,
+                                 kElementDisabledChecked};
   constexpr int32_t kElements = 45, kInRow = 2;
   const auto columns = static_cast<int32_t>(std::size(kStates));
   Rect sheet;

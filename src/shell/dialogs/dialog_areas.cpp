@@ -1,0 +1,75 @@
+#include <algorithm>
+#include <memory>
+
+#include "shell/dialogs/dialog_parts.h"
+#include "toolbox/controls/dialogs/dialog.h"
+#include "toolbox/views/areas/area_view.h"
+
+namespace zv {
+namespace {
+
+// Hands the events of an area to the view that the dialog makes for it, and ends with that.
+class ViewServer {
+ public:
+  ViewServer(DialogContext& dialog, PView area) : fDialog(dialog.reference), fArea(area) {}
+
+  ZvEvent Serve(const AreaPlace& place, ZvEvent event) {
+    if (event.what == kZvAreaInitialise) Begin(place);
+    const FrameRef view = fView;
+    if (!view) {
+      event.message = 0;
+      return event;
+    }
+    event = static_cast<VPlugIn*>(view.get())->HandleAreaEvent(place, event);
+    if (event.what == kZvAreaEnd && event.message != kZvStaysOpen) DestroyFrame(view.get());
+    if (VDialZv* dialog = VDialZv::FindByContext(fDialog)) dialog->EndUpdate();
+    return event;
+  }
+
+ private:
+  void Begin(const AreaPlace& place) {
+    DialogContext* dialog = FindDialogContext(fDialog);
+    VStr<31> name;
+    name.FromPString(fArea);
+    VPlugIn* view = nullptr;
+    if (dialog && dialog->newArea) {
+      view = dialog->newArea(fArea, place);
+    } else if (VDialZv* owner = VDialZv::FindByContext(fDialog)) {
+      view = owner->NewAreaObject(name, place);
+    }
+    fView = view;
+    if (!view) return;
+    view->SetName(name);
+    if (dialog) dialog->areaViews.push_back(fView);
+  }
+
+  const int32_t fDialog;
+  const PStr<31> fArea;
+  FrameRef fView;
+};
+
+}  // namespace
+
+void ServeDialogArea(DialogContext& dialog, PView area, AreaServer server) {
+  dialog.areaServers.emplace_back(area, std::move(server));
+}
+
+AreaServer FindDialogAreaServer(DialogContext& dialog, PView area) {
+  const auto named = std::ranges::find_if(
+      dialog.areaServers, [=](const auto& known) { return DialogNameEquals(known.first, area); });
+  if (named != dialog.areaServers.end()) return named->second;
+  const auto server = std::make_shared<ViewServer>(dialog, area);
+  return [server](const AreaPlace& place, ZvEvent event) { return server->Serve(place, event); };
+}
+
+void EndDialogAreas(DialogContext& dialog) {
+  for (const FrameRef& view : std::exchange(dialog.areaViews, {})) {
+    if (!view) continue;
+    static_cast<VPlugIn*>(view.get())
+        ->HandleAreaEvent({GetDialogWindow(dialog), {}},
+                          {.what = kZvAreaEnd, .message = kZvClosedByProgram});
+    DestroyFrame(view.get());
+  }
+}
+
+}  // namespace zv

@@ -1,0 +1,135 @@
+#include "toolbox/controls/basic/drop_down.h"
+
+#include "toolbox/controls/look/look_roles.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/core/value_array.h"
+#include "toolbox/graphics/painter/painter.h"
+#include "toolbox/views/frames/drop_lists.h"
+#include "toolbox/views/frames/key_switch.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kArrowWidth = 18;
+
+}  // namespace
+
+VTextDropDown::VTextDropDown(VView* parent, int32_t command, bool takesText, const VRect* bounds)
+    : VEditBox(parent, command, bounds), fTakesText(takesText) {
+  if (!takesText) SetCursorID(0);
+}
+
+VRect VTextDropDown::TextRect() const {
+  const VRect whole = VEditBox::TextRect();
+  return {whole.GetX(), whole.GetY(), std::max(whole.GetWidth() - kArrowWidth, 0),
+          whole.GetHeight()};
+}
+
+// --- The list ---
+
+int32_t VTextDropDown::CountChoices() const {
+  const VValueMultiple* choices = GetCommand() ? GetCommand()->GetChoices() : nullptr;
+  return choices && choices->IsArray() ? static_cast<const VArrayValue*>(choices)->GetCount() : 0;
+}
+
+bool VTextDropDown::GetChoice(int32_t row, VString& text) const {
+  if (row < 1 || row > CountChoices()) return false;
+  GetCommand()->GetChoices()->CopyTo(text, row);
+  return true;
+}
+
+void VTextDropDown::OpenList() {
+  const FrameRef self(this);
+  DropListRows rows;
+  rows.count = CountChoices();
+  rows.chosen = rows.count ? GetCommand()->FindValueInChoices() : 0;
+  rows.showsFonts = fShowsFonts;
+  rows.getText = [=, this](int32_t row, VString& text) { return self && GetChoice(row, text); };
+  rows.choiceMoves = [=, this](int32_t row) {
+    if (!self) return;
+    fShownRow = row;
+    VText text;
+    if (GetEditor() && GetChoice(row, text)) GetEditor()->SetText(text);
+    DrawNow();
+  };
+  Rect field;
+  VRect(fOriginH, fOriginV, fWidth, fHeight).ToQDRect(field);
+  const int32_t chosen = gDropLists.Run(GetWindowRef(), field, rows);
+  if (!self) return;
+  fShownRow = 0;
+  if (chosen == 0) {
+    RestoreText();
+    ValueChanged(Redraw::kLater);
+  } else {
+    Choose(chosen);
+  }
+}
+
+void VTextDropDown::Choose(int32_t row) {
+  VText text, before;
+  if (!GetChoice(row, text) || !GetValue()) return;
+  if (GetEditor()) {
+    ShowText(text);
+    CommitText();
+    return;
+  }
+  GetValue()->GetString(before);
+  const FrameRef self(this);
+  GetCommand()->CopyValueFrom(nullptr, text, Redraw::kLater);
+  if (Send() == 0 && self && GetCommand())
+    GetCommand()->CopyValueFrom(nullptr, before, Redraw::kLater);
+}
+
+// --- Input ---
+
+// Without typing there is no editor.
+void VTextDropDown::TakeFocus() { fTakesText ? VEditBox::TakeFocus() : VControl::TakeFocus(); }
+
+bool VTextDropDown::HandleClick(VClic& click) {
+  if (!IsUsable()) return true;
+  if (fTakesText && click.GetX() < fWidth - kArrowWidth) return VEditBox::HandleClick(click);
+  const FrameRef self(this);
+  if (!HasFocus()) RequestFocus();
+  if (self) OpenList();
+  return true;
+}
+
+KeyResult VTextDropDown::HandleKey(VKeySwitch& key) {
+  const int16_t code = key.GetKey();
+  const bool opens = code == kUpKey || code == kDownKey || (code == kSpaceKey && !fTakesText);
+  if (opens && !key.HasCommandKey() && IsUsable()) {
+    OpenList();
+    return kKeyUsed;
+  }
+  return VEditBox::HandleKey(key);
+}
+
+// --- Drawing ---
+
+void VTextDropDown::Draw(VPainter& painter) {
+  if (fTakesText) {
+    DrawField(painter);
+    painter.DrawLabelBox(kPopUpArrowElement, IsUsable() ? kElementNormal : kElementDisabled,
+                         fWidth - kArrowWidth, 1, kArrowWidth - 1, fHeight - 2, nullptr, nullptr);
+    return;
+  }
+  painter.DrawLabelBox(kPopUpElement, IsUsable() ? kElementNormal : kElementDisabled, 0, 0, fWidth,
+                       fHeight, nullptr, nullptr);
+  VText text;
+  const VValue* value = GetCommand() ? GetCommand()->GetValue() : nullptr;
+  if (!GetChoice(fShownRow, text) && value) value->GetString(text);
+  painter.SetFontByIndex(kButtonFont);
+  painter.SetTextColorIndex(IsUsable() ? kTextRole : kDisabledTextRole);
+  const VRect place = TextRect();
+  DrawTextInRect(painter, text, kAlignStart, kAlignCenter, &place);
+  DrawFocus(painter);
+}
+
+VFrame* VTextDropDown::Clone(VView* parent, VPainter* measure) const {
+  auto* copy = new VTextDropDown(parent, 0, fTakesText);
+  copy->CopyFrom(parent, *this, measure);
+  copy->fShowsFonts = fShowsFonts;
+  return copy;
+}
+
+}  // namespace zv
