@@ -1,11 +1,10 @@
-// The text of a text object with its styles, and what was changed in it. Internal to the text
+// The text of a text object with its styles, and what a change does to it. Internal to the text
 // services.
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "platform/base/text_encodings.h"
 #include "platform/base/types.h"
@@ -31,6 +30,7 @@ struct StyledText {
       : characters(text), styles(style, Length()) {}
 
   int32_t Length() const { return static_cast<int32_t>(characters.size()); }
+  size_t GetSize() const;  // in memory
   StyledText Copy(int32_t start, int32_t end) const;
   void Replace(int32_t start, int32_t end, const StyledText& with);
 };
@@ -38,25 +38,9 @@ struct StyledText {
 struct TextChange {
   int32_t start;
   StyledText removed, added;
-};
 
-// Every change that can be undone, and those that were.
-class ChangeLog {
- public:
-  // Joins a typed change to the typing right before it.
-  void Add(TextChange change, bool typed);
-  void EndTyping() { fTyping = false; }
-  void Clear();
-
-  bool CanUndo() const { return fDone > 0; }
-  bool CanRedo() const { return fDone < fChanges.size(); }
-  const TextChange& Undo();
-  const TextChange& Redo();
-
- private:
-  std::vector<TextChange> fChanges;
-  size_t fDone = 0;  // the changes behind it were undone
-  bool fTyping = false;
+  // Takes up one that was done right after it. False: they don't touch.
+  bool Join(const TextChange& next);
 };
 
 }  // namespace zv

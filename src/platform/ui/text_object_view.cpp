@@ -1,6 +1,7 @@
 #include "platform/ui/text_object_view.h"
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -99,11 +100,30 @@ const ContentStyle& TextObject::StyleOfInsertion() const {
   return fContent.styles.At(fCore.HasRange() ? fCore.Start() : std::max(0, fCore.Start() - 1));
 }
 
+class TextObject::Edit final : public UndoStep {
+ public:
+  Edit(TextObject& text, TextChange change) : fText(text), fChange(std::move(change)) {}
+
+  Outcome Exchange() override {
+    fText.Apply(fChange.start, fChange.start + fChange.added.Length(), fChange.removed);
+    fText.fCore.Select(fChange.start, fText.fCore.End());
+    std::swap(fChange.added, fChange.removed);
+    return kDone;
+  }
+  size_t GetSize() const override { return fChange.added.GetSize() + fChange.removed.GetSize(); }
+  bool Join(UndoStep& next) override { return fChange.Join(static_cast<Edit&>(next).fChange); }
+
+ private:
+  TextObject& fText;
+  TextChange fChange;
+};
+
 void TextObject::Replace(int32_t start, int32_t end, std::u16string_view text, bool typed) {
   const bool atSelection = start == fCore.Start() && end == fCore.End();
   const int32_t model = start < end ? start : std::max(0, start - 1);
   const StyledText added(text, atSelection ? StyleOfInsertion() : fContent.styles.At(model));
-  fChanges.Add({start, fContent.Copy(start, end), added}, typed);
+  const TextChange change{start, fContent.Copy(start, end), added};
+  fChanges.Add({}, std::make_unique<Edit>(*this, change), typed ? kTyping : kNoSeries);
   Apply(start, end, added);
   ShowEdit();
 }
@@ -115,15 +135,12 @@ void TextObject::ReplaceAll(std::u16string_view text) {
 }
 
 void TextObject::Undo() {
-  const TextChange& change = fChanges.Undo();
-  Apply(change.start, change.start + change.added.Length(), change.removed);
-  fCore.Select(change.start, fCore.End());
-  ShowEdit();
+  if (fChanges.Undo()) ShowEdit();
 }
 
 void TextObject::Redo() {
-  const TextChange& change = fChanges.Redo();
-  Apply(change.start, change.start + change.removed.Length(), change.added);
+  if (!fChanges.Redo()) return;
+  fCore.Select(fCore.End(), fCore.End());
   ShowEdit();
 }
 
@@ -150,7 +167,7 @@ void TextObject::Select(int32_t start, int32_t end) {
 void TextObject::SelectionChanged(int32_t startBefore, int32_t endBefore) {
   if (startBefore == fCore.Start() && endBefore == fCore.End()) return;
   fTyping.reset();
-  fChanges.EndTyping();
+  fChanges.EndSeries();
   fCore.RestartBlink(fFocused);
   if (fFocused || settings.marksWhenInactive) Draw(WindowPort());
 }
@@ -309,7 +326,7 @@ void TextObject::ShowOffset(int32_t offset) {
 void TextObject::Focus(bool on) {
   if (fFocused == on) return;
   fFocused = on;
-  fChanges.EndTyping();
+  fChanges.EndSeries();
   fCore.RestartBlink(on);
   if (on) {
     gFocused.push_back(this);

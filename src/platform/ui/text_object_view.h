@@ -6,6 +6,7 @@
 #include <optional>
 #include <string_view>
 
+#include "platform/base/undo_steps.h"
 #include "platform/ui/text_content.h"
 #include "platform/ui/text_editing.h"
 #include "platform/ui/text_object.h"
@@ -51,7 +52,7 @@ class TextObject final : public TextSource, public EditView {
 
   bool IsSingleLine() const { return fOptions & kTXNSingleLine; }
   const StyledText& Content() const { return fContent; }
-  ChangeLog& Changes() { return fChanges; }
+  UndoSteps& Changes() { return fChanges; }
   // Of what is typed at the selection.
   const ContentStyle& StyleOfInsertion() const;
   template <class Function>
@@ -87,6 +88,7 @@ class TextObject final : public TextSource, public EditView {
   static TextObject* FocusedIn(WindowRef window);
 
  private:
+  class Edit;
   void Apply(int32_t start, int32_t end, const StyledText& with);
   void ShowEdit();
   void PlaceScrollBars();
@@ -100,7 +102,7 @@ class TextObject final : public TextSource, public EditView {
   const uint32_t fOptions;
 
   StyledText fContent;
-  ChangeLog fChanges;
+  UndoSteps fChanges;
   std::optional<ContentStyle> fTyping;  // chosen for what is typed next at the caret
 
   mutable TextLayout fLayout;
