@@ -3,18 +3,29 @@
 
 file(GLOB_RECURSE resource_sources CONFIGURE_DEPENDS resources/*.rtx)
 
-# The numbers of the language's commands, as constants for the routines. They change only with their own source.
+# The numbers of the language's commands and of menu items, as constants for the program. They change only with
+# their own source.
 foreach(source ${resource_sources})
   file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${source})
-  if(path MATCHES "^(resources/lang/.*)\\.rtx$")
+  if(path MATCHES "^(resources/lang/.*|.*/menus)\\.rtx$")
     set(header ${CMAKE_BINARY_DIR}/${CMAKE_MATCH_1}.h)
+    get_filename_component(folder ${header} DIRECTORY)
+    file(MAKE_DIRECTORY ${folder})
     add_custom_command(OUTPUT ${header} COMMAND rescomp --numbers ${header} ${source} DEPENDS rescomp ${source}
                        COMMENT "Numbering the commands of ${path}" VERBATIM)
-    target_sources(zv_lang_commands PRIVATE ${header})
+    if(path MATCHES "^resources/lang/")
+      target_sources(zv_lang_commands PRIVATE ${header})
+      list(APPEND command_sources ${source})
+    else()
+      target_sources(zv_toolbox_controls_menus PRIVATE ${header})
+    endif()
   endif()
 endforeach()
-file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/resources/lang)
-target_include_directories(zv_lang_commands PUBLIC ${CMAKE_BINARY_DIR})
+set(last_command ${CMAKE_BINARY_DIR}/resources/lang/last_command.h)
+add_custom_command(OUTPUT ${last_command} COMMAND rescomp --last-command ${last_command} ${command_sources}
+                   DEPENDS rescomp ${command_sources} COMMENT "Looking for the last command" VERBATIM)
+target_sources(zv_lang_interp_run PRIVATE ${last_command})
+target_include_directories(zv_toolbox_controls_menus PUBLIC ${CMAKE_BINARY_DIR})
 
 file(GLOB_RECURSE resource_parts CONFIGURE_DEPENDS resources/*.png resources/*.txt)
 file(GLOB_RECURSE form_sources CONFIGURE_DEPENDS resources/forms/*.form resources/forms/*.def

@@ -7,9 +7,9 @@
  *   if (call.error == 0) count = call.long1;
  *
  * The remarks say what goes in, and behind "->" what comes out. `error` comes out of all of them:
- * 0, or why nothing was done. A selector that isn't named here answers -1, as does a call that lacks
- * the address it works on. "Shown" tables and fields are those of the titles that the database has
- * set, in their order.
+ * 0, or why nothing was done. A selector that isn't named here answers -1, as does a call that
+ * lacks the address it works on. "Shown" tables and fields are those of the titles that the
+ * database has set, in their order.
  *
  * Handles that come out are the plug-in's, which disposes of them, unless they are called lent.
  * Services marked * do nothing in the process of the design environment.
@@ -394,7 +394,8 @@ enum ZvOtherService {
   kZvAllowTips = 257,   /* long1 */
   kZvToolBarInfo = 178, /* -> long1: 1, it is shown; long2 height */
   kZvShowToolBar = 179, /* long1: 1, 0, 2 the other one */
-  kZvEnableMenus = 307, /* long1 bits: undo, redo, cut, copy, paste, clear, select all */
+  kZvEnableMenus = 307, /* long1 bits: undo, redo, cut, copy, paste, clear, select all; text and
+                           name what the first two are called, "Undo Move" */
   kZvOpenAddress = 264, /* handle text of a web address; long1 'URL ': with spaces and accents */
 
   kZvSetSemaphore = 602,   /* text name, long2 process, 0: the running one -> long1: 0, it has

@@ -34,6 +34,7 @@
 #include "shell/install_shell.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/controls/look/mac_look.h"
+#include "toolbox/controls/menus/text_menu.h"
 #include "toolbox/core/grow_zone.h"
 #include "toolbox/graphics/pictures/image_transfer.h"
 #include "toolbox/system/host/system_services.h"
@@ -70,6 +71,7 @@ void InstallProgram() {
   InstallWindows();
   InstallLooks();
   InstallDataDrags();
+  InstallTextMenus();
 
   InstallTcpComponent();
   InstallRequestLink();

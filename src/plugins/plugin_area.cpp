@@ -92,6 +92,7 @@ intptr_t PrepareEditMenu() {
   for (const CommandSlot slot :
        {kUndoSlot, kRedoSlot, kCutSlot, kCopySlot, kPasteSlot, kClearSlot, kSelectAllSlot})
     EnableCommandSlot(slot, false);
+  NameUndoItems();
   int16_t item = 0;
   return reinterpret_cast<intptr_t>(GetMenuItemOfCommand(GetCommandOfSlot(kCopySlot), item));
 }

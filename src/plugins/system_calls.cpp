@@ -93,6 +93,7 @@ void EnableEditItems(Call& call, int16_t) {
   for (int bit = 0; bit < std::ssize(kSlots); ++bit)
     map[kSlots[bit]] = call.long1 >> bit & 1 ? kSlotEnabled : kSlotDisabled;
   EnableMenuItemsFromMap(map);
+  if (call.nativeReal) NameUndoItems(PView(call.text), PView(call.name));  // by the toolbox
 }
 
 // --- Files and languages ---

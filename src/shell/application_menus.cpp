@@ -1,6 +1,5 @@
 #include "shell/application_menus.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "net/link/menu_bar_load.h"
@@ -14,12 +13,6 @@ constexpr uint8_t kAppleTitle[] = {1, 0x14};
 
 constexpr int16_t kStandardMenus[] = {1700, 1701, 1702, 1703, 1800, 1801, kWindowsMenuId};
 constexpr int16_t kDesignMenus[] = {1400, kDesignEditMenuId, 1501, 1502, 1600};
-constexpr struct {
-  int16_t menu, item, submenu;
-} kSubmenus[] = {
-    {1700, 1, 172}, {1700, 3, 173}, {1700, 4, 174},  {1700, 11, 256}, {1800, 7, 181},
-    {1400, 1, 141}, {1400, 2, 142}, {1500, 11, 151}, {1600, 1, 161},  {1600, 2, 162},
-};
 
 constexpr int16_t kCascadeItem = 5;
 
@@ -36,16 +29,9 @@ MenuRef MakeAppleMenu() {
 
 MenuRef LoadMenu(int16_t id) {
   if (const MenuRef known = GetApplicationMenu(id)) return known;
-  const MenuRef menu = GetMenu(id);
+  const MenuRef menu = LoadCommandMenu(id).release();
   if (menu) gApplicationMenus.menus.push_back(menu);
   return menu;
-}
-
-void AttachSubmenus() {
-  for (const auto& place : kSubmenus) {
-    const MenuRef menu = GetApplicationMenu(place.menu), submenu = LoadMenu(place.submenu);
-    if (menu && submenu) SetMenuItemHierarchicalMenu(menu, place.item, submenu);
-  }
 }
 
 Counted<VZvMenuBar> MakeBar(std::span<const int16_t> menus) {
@@ -63,7 +49,6 @@ void BuildApplicationMenus() {
   gApplicationMenus.menus.push_back(MakeAppleMenu());
   gApplicationMenus.standard = MakeBar(kStandardMenus);
   gApplicationMenus.design = MakeDesignBar({});
-  AttachSubmenus();
   LoadMenu(kPlainEditMenuId);
   if (const MenuRef windows = GetApplicationMenu(kWindowsMenuId))
     ChangeMenuItemAttributes(windows, kCascadeItem, kItemHidden, 0);
@@ -77,9 +62,19 @@ Counted<VZvMenuBar> MakeDesignBar(std::span<const int16_t> menus) {
 }
 
 MenuRef GetApplicationMenu(int16_t id) {
-  const auto& menus = gApplicationMenus.menus;
-  const auto found = std::ranges::find(menus, id, GetMenuID);
-  return found == menus.end() ? nullptr : *found;
+  for (const MenuRef menu : gApplicationMenus.menus)
+    if (const MenuRef found = FindSubmenu(menu, id)) return found;
+  return nullptr;
+}
+
+void UpdateApplicationMenus(CommandTarget& target) {
+  VZvMenuBar* bar = GetCurrentMenuBar();
+  for (int16_t position = 1; const MenuRef menu = bar ? bar->GetSubmenu(position) : nullptr;
+       ++position) {
+    const int16_t id = GetMenuID(menu);
+    if (id != kAppleMenuId && id != kWindowsMenuId && GetApplicationMenu(id) == menu)
+      bar->ShowMenu(position, UpdateCommandMenu(menu, target));
+  }
 }
 
 Counted<VZvMenuBar> GetApplicationMenuBar(int16_t number) {

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "shell/menu_bar.h"
+#include "toolbox/controls/menus/command_menu.h"
 
 namespace zv {
 
@@ -16,7 +17,10 @@ enum ApplicationBar : int16_t {
 // Once, at start-up. The bar on the screen is empty afterwards.
 void BuildApplicationMenus();
 
-MenuRef GetApplicationMenu(int16_t id);  // null: there is no such menu
+MenuRef GetApplicationMenu(int16_t id);  // also a submenu; null: there is none
+// Shows what the menus of the running process can do now, but for the Window menu and those that
+// the database or plug-ins have brought.
+void UpdateApplicationMenus(CommandTarget& target);
 Counted<VZvMenuBar> GetApplicationMenuBar(int16_t number);
 // That of the design environment with further menus in front of the last one.
 Counted<VZvMenuBar> MakeDesignBar(std::span<const int16_t> menus);

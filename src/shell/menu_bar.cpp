@@ -5,6 +5,7 @@
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
+#include "toolbox/controls/menus/command_menu.h"
 
 namespace zv {
 namespace {
@@ -134,6 +135,8 @@ void VZvMenuBar::DeleteMenu(int16_t id) {
 MenuRef VZvMenuBar::GetSubmenu(int16_t position) const {
   return position > 0 && position <= CountMenuItems(fRoot) ? SubmenuOf(fRoot, position) : nullptr;
 }
+
+void VZvMenuBar::ShowMenu(int16_t position, bool shows) { ShowMenuItem(fRoot, position, shows); }
 
 VZvMenuBar::DimmedItems VZvMenuBar::DisableForDialog(int16_t keptMenu) {
   return DisableAllMenusExcept({keptMenu});

@@ -40,6 +40,7 @@ class VZvMenuBar final : public ProcessMenuBar {
   MenuRef GetMenuHandle(int16_t id) const;
   void DeleteMenu(int16_t id);
   MenuRef GetSubmenu(int16_t position) const;  // of the bar, from 1; null: there is none
+  void ShowMenu(int16_t position, bool shows);
 
   // For the time of a modal dialog. Both answer what they disabled; what was disabled before is not
   // among it, so that a dialog in front of another one leaves the menus as it found them. Processes

@@ -1,12 +1,11 @@
 #include "shell/menu_commands.h"
 
-#include "lang/interp/scheduler/front_windows.h"
 #include "platform/ui/ui_menus.h"
 #include "shell/application_menus.h"
-#include "shell/design_windows.h"
 #include "shell/environment.h"
 #include "shell/menu_bar.h"
 #include "shell/menus/database_menus.h"
+#include "toolbox/core/indexed_strings.h"
 
 namespace zv {
 namespace {
@@ -117,27 +116,6 @@ void EnableProgramCommand(CommandSlot slot, bool enable) {
   EnableMenuItemByCommand(GetCommandOfSlot(slot), enable);
 }
 
-struct ItemState {
-  int16_t menu, item;
-  bool enabled;
-};
-constexpr ItemState kDesignMenuStates[] = {
-    {1400, 6, false}, {1400, 8, false}, {1400, 10, true}, {1400, 11, false}, {1600, 8, false},
-    {300, 23, false}, {300, 22, false}, {1400, 13, true}, {1500, 15, true},  {1500, 1, false},
-    {1500, 2, false}, {1500, 4, false}, {1500, 5, false}, {1500, 6, false},  {1500, 7, false},
-    {1500, 8, false}, {1500, 13, true}, {1500, 10, true}, {151, 1, false},   {151, 2, false},
-    {151, 3, false},  {151, 4, false},  {151, 6, false},  {151, 7, false},   {151, 8, false},
-    {1501, 1, true},
-};
-constexpr int32_t kCloseWindow = MenuCommand(1400, 4);
-constexpr int16_t kViewMenu = 1501, kViewItems = 3;
-
-// The program's own windows can be closed by the menu.
-bool FrontWindowCloses() {
-  const WindowRef front = GetFrontDocumentWindow();
-  return front && GetWindowDesignKind(front) != 0;
-}
-
 }  // namespace
 
 MenuRef GetMenuItemOfCommand(int32_t command, int16_t& item) {
@@ -220,20 +198,21 @@ void EnableMenuItemsFromMap(const SlotMap& slots) {
   });
 }
 
+void NameUndoItems(PView undo, PView redo) {
+  constexpr int16_t kUndoTexts = 9002;
+  const auto name = [](CommandSlot slot, PView text, int16_t usual) {
+    const PStr<255> shown = text.empty() ? GetIndexedString(kUndoTexts, usual) : PStr<255>(text);
+    SetMenuItemTextByCommand(GetCommandOfSlot(slot), shown);
+  };
+  name(kUndoSlot, undo, 1);
+  name(kRedoSlot, redo, 2);
+}
+
 void GetCommandSlotStates(const SlotMap& requested, SlotMap& states) {
   for (int16_t slot = 1; slot <= kLastCommandSlot; ++slot) {
     if (requested[slot] && states[slot] == kSlotUnchanged)
       states[slot] = IsSlotEnabled(static_cast<CommandSlot>(slot)) ? kSlotEnabled : kSlotDisabled;
   }
-}
-
-void UpdateMenusState() {
-  ProcHiliteMenu(0);
-  EnableMenuItemByCommand(kCloseWindow, FrontWindowCloses());
-  for (const ItemState& state : kDesignMenuStates)
-    EnableMenuItemByCommand(MenuCommand(state.menu, state.item), state.enabled);
-  for (int16_t item = 1; item <= kViewItems; ++item)
-    CheckMenuItemByCommand(MenuCommand(kViewMenu, item), item == 1);
 }
 
 }  // namespace zv

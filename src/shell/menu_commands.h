@@ -8,14 +8,10 @@
 #include <array>
 #include <cstdint>
 
-#include "platform/ui/ui_types.h"
+#include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
-
-constexpr int32_t MenuCommand(int16_t menu, int16_t item) { return menu << 16 | item; }
-constexpr int16_t MenuOfCommand(int32_t command) { return static_cast<int16_t>(command >> 16); }
-constexpr int16_t ItemOfCommand(int32_t command) { return static_cast<int16_t>(command); }
 
 // Null: there is no such item.
 MenuRef GetMenuItemOfCommand(int32_t command, int16_t& item);
@@ -52,10 +48,9 @@ void EnableCommandSlot(CommandSlot slot, bool enable);
 enum SlotState : uint8_t { kSlotDisabled = 0, kSlotEnabled = 1, kSlotUnchanged = 255 };
 using SlotMap = std::array<uint8_t, kLastCommandSlot + 1>;
 void EnableMenuItemsFromMap(const SlotMap& slots);
+// In the Edit menu of the running process: "Undo Move"; empty: as usual.
+void NameUndoItems(PView undo = {}, PView redo = {});
 // Fills what is requested (not 0) and still kSlotUnchanged.
 void GetCommandSlotStates(const SlotMap& requested, SlotMap& states);
-
-// The menus of the design environment while none of its windows decides about them.
-void UpdateMenusState();
 
 }  // namespace zv

@@ -14,6 +14,7 @@
 #include "platform/draw/draw_screen.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/shell/menus.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"
@@ -52,13 +53,13 @@ struct ToolBarButton {
   int32_t command;
 };
 constexpr ToolBarButton kButtons[] = {
-    {"btnTBUD1", "NWDB"_4, MenuCommand(171, 1)},   {"btnTBUD2", "OPEN"_4, MenuCommand(172, 1)},
-    {"btnTBUD3", "PRNT"_4, MenuCommand(1700, 9)},  {"btnTBUD4", "UNDO"_4, MenuCommand(1701, 1)},
-    {"btnTBUD5", "REDO"_4, MenuCommand(1701, 2)},  {"btnTBUD6", "DSMD"_4, MenuCommand(1702, 1)},
-    {"btnTBUD7", "QURY"_4, MenuCommand(181, 1)},   {"btnTBUD8", "SALL"_4, MenuCommand(1800, 5)},
-    {"btnTBUD9", "ORDR"_4, MenuCommand(1800, 9)},  {"btnTBUD10", "LBLS"_4, MenuCommand(1801, 2)},
-    {"btnTBUD11", "RPRT"_4, MenuCommand(1801, 1)}, {"btnTBUD12", "CHRT"_4, MenuCommand(1801, 3)},
-    {"btnTBUD13", "EXEM"_4, MenuCommand(1703, 3)},
+    {"btnTBUD1", "NWDB"_4, MenuCommand(171, 1)},  {"btnTBUD2", "OPEN"_4, kOpenDatabaseCommand},
+    {"btnTBUD3", "PRNT"_4, kPrintCommand},        {"btnTBUD4", "UNDO"_4, kUndoUserCommand},
+    {"btnTBUD5", "REDO"_4, kRedoUserCommand},     {"btnTBUD6", "DSMD"_4, kDesignModeCommand},
+    {"btnTBUD7", "QURY"_4, kQueryCommand},        {"btnTBUD8", "SALL"_4, kShowAllCommand},
+    {"btnTBUD9", "ORDR"_4, kOrderByCommand},      {"btnTBUD10", "LBLS"_4, kLabelsCommand},
+    {"btnTBUD11", "RPRT"_4, kQuickReportCommand}, {"btnTBUD12", "CHRT"_4, kChartsCommand},
+    {"btnTBUD13", "EXEM"_4, kRunMethodCommand},
 };
 
 struct {

@@ -157,7 +157,45 @@ TEST(Rescomp, CommandTables) {
             "\1\0\xFF\xFF\0\0\1\0\xFF\xFF\xFF\xFF"s);
   EXPECT_EQ(Data(help, "TEXT"_4, 3), "Round off (number)");
   EXPECT_EQ(Data(help, "TEXT"_4, 1), "Beep");
-  EXPECT_NE(compiler.CommandNumbers().find(" kRoundOffCommand{3};"), std::string::npos);
+  EXPECT_NE(compiler.NumbersHeader().find(" kRoundOffCommand{3};"), std::string::npos);
+  EXPECT_NE(compiler.LastCommandHeader().find(" kLastCommand = 3;"), std::string::npos);
+}
+
+TEST(Rescomp, NamesMenuItems) {
+  Compiler compiler;
+  compiler.AddSource(
+      "a.rtx", "'MENU' 1800 menu \"Records\" { \"All\" key G as ShowAll; -; \"One\" as One; }");
+  const std::string header = compiler.NumbersHeader();
+  EXPECT_NE(header.find(" kShowAllCommand = 1800 << 16 | 1;"), std::string::npos) << header;
+  EXPECT_NE(header.find(" kOneCommand = 1800 << 16 | 3;"), std::string::npos);
+  EXPECT_THROW(compiler.AddSource("b.rtx", "'MENU' 1801 menu \"T\" { \"Me\" as One; }"),
+               SourceError);
+}
+
+TEST(Rescomp, MenusOfAreas) {
+  const std::string menu =
+      Data(Compiled({"'XMNU' 600 menu \"Text\" { \"Bold\" command 501 switch icon 2; -; \"More\" "
+                     "submenu 700; \"\" command 3; }"}),
+           "XMNU"_4, 600);
+  ASSERT_EQ(menu.size(), 38u + 4 * 48);
+  const auto item = [&](size_t index) { return menu.substr(38 + 48 * index, 48); };
+  const std::string gap(27, '\0');
+  EXPECT_EQ(menu.substr(0, 5) + menu.substr(36, 2), "\4Text\0\4"s);
+  EXPECT_EQ(item(0), "\4Bold"s + gap + "\1\2\0\0\0\0\1\xF5TEXT\x80\0\0\0"s);
+  EXPECT_EQ(item(1).substr(40, 4), "LINE");
+  EXPECT_EQ(item(2).substr(0, 5) + item(2).substr(40, 4), "\003700\0HIER"s);
+  EXPECT_EQ(item(3).substr(36, 8), "\0\0\0\3NAME"s);
+}
+
+TEST(Rescomp, RefusesReservedNumbers) {
+  Compiler compiler;
+  compiler.AddSource("a.rtx", "reserved 2, 5 to 7;  command 4 \"Round\" ()\ncommand 7 \"Beep\" ()");
+  try {
+    compiler.FinishProgram();
+    FAIL();
+  } catch (const SourceError& error) {
+    EXPECT_STREQ(error.what(), "a.rtx:2: the number 7 is reserved");
+  }
 }
 
 TEST(Rescomp, Palettes) {

@@ -22,6 +22,12 @@ class Collection {
 
   void SetFileAttributes(uint16_t attributes) { fFileAttributes = attributes; }
 
+  // Of the program, for what a source calls by a name. False: there is one already.
+  bool AddConstant(const std::string& name, int32_t value) {
+    return fConstants.emplace(name, value).second;
+  }
+  const std::map<std::string, int32_t>& Constants() const { return fConstants; }
+
   bool Has(ResType type, int16_t id) const { return fDefined.count({type, id}) > 0; }
   bool HasListItem(int16_t list, int item) const;
   int FindListItem(int16_t list, std::string_view text) const;  // 0: it has no such item
@@ -47,6 +53,7 @@ class Collection {
   std::vector<size_t> fWithoutID;
   std::map<std::pair<ResType, int16_t>, std::pair<size_t, SourcePlace>> fDefined;
   std::map<int16_t, List> fLists;
+  std::map<std::string, int32_t> fConstants;
 };
 
 void WriteResources(const std::string& path, const ResFile& resources);  // throws runtime_error

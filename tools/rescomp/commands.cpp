@@ -171,18 +171,33 @@ void Commands::CompileCommand(Source& source, Collection& program, Collection& h
   fCommands.emplace(number, std::move(command));
 }
 
-std::string Commands::NumbersHeader() const {
-  std::string header =
-      "#pragma once\n\n#include <cstdint>\n\nnamespace zv {\n\nenum class CommandNumber : "
-      "int16_t;\n";
+void Commands::CompileReserved(Source& source) {
+  do {
+    const auto first = int(source.TakeInteger(1, kHighestCommand));
+    const int last = source.TakeIf("to") ? int(source.TakeInteger(first, kHighestCommand)) : first;
+    for (int number = first; number <= last; ++number) fReserved.insert(number);
+  } while (source.TakeIf(","));
+  source.Expect(";");
+}
+
+void Commands::CheckNumbers() const {
   for (const auto& [number, command] : fCommands)
-    header += "constexpr CommandNumber " + IdentifierOf(command.name) + "{" +
-              std::to_string(number) + "};\n";
-  return header + "\n}  // namespace zv\n";
+    if (fReserved.contains(number))
+      throw SourceError(command.place, "the number " + std::to_string(number) + " is reserved");
+}
+
+std::string Commands::Constants() const {
+  if (fCommands.empty()) return {};
+  std::string constants = "enum class CommandNumber : int16_t;\n";
+  for (const auto& [number, command] : fCommands)
+    constants += "constexpr CommandNumber " + IdentifierOf(command.name) + "{" +
+                 std::to_string(number) + "};\n";
+  return constants;
 }
 
 void Commands::AddTablesTo(Collection& program) const {
   if (fCommands.empty()) return;
+  CheckNumbers();
   const int highest = fCommands.rbegin()->first;
   std::string themes(size_t(highest), '\0');
   for (const auto& [number, command] : fCommands) {

@@ -2,6 +2,8 @@
 
 // The commands of the language: their names, themes, parameters and tip lines.
 
+#include <set>
+
 #include "tools/rescomp/collection.h"
 
 namespace zv {
@@ -22,11 +24,16 @@ class Commands {
   // Without a theme it stands in no list.
   void CompileCommand(Source& source, Collection& program, Collection& help);
 
+  // reserved 69, 123 to 139;
+  // Stored methods may hold these numbers, so no command gets one.
+  void CompileReserved(Source& source);
+
   // Makes the theme and syntax tables, if there is any command.
   void AddTablesTo(Collection& program) const;
 
-  // A header that gives the commands' numbers their names: kRoundCommand is 94.
-  std::string NumbersHeader() const;
+  // For a header, where kRoundCommand is 94.
+  std::string Constants() const;
+  int GetLast() const { return fCommands.empty() ? 0 : fCommands.rbegin()->first; }
 
  private:
   struct Command {
@@ -34,7 +41,10 @@ class Commands {
     std::vector<ParameterState> states;
     SourcePlace place;
   };
+  void CheckNumbers() const;
+
   std::map<int, Command> fCommands;
+  std::set<int> fReserved;
 };
 
 // (table, [field, [star]]): the states that read such a list.

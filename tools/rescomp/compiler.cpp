@@ -14,6 +14,11 @@ std::string PStringData(std::string_view text) {
   return std::string(data.View());
 }
 
+std::string HeaderWith(const std::string& constants) {
+  return "#pragma once\n\n#include <cstdint>\n\nnamespace zv {\n\n" + constants +
+         "\n}  // namespace zv\n";
+}
+
 }  // namespace
 
 void Compiler::AddFile(const std::string& path) {
@@ -41,6 +46,8 @@ void Compiler::AddSource(const std::string& path, std::string_view text) {
   while (!source.AtEnd()) {
     if (source.TakeIf("command")) {
       fCommands.CompileCommand(source, fProgram, fHelp);
+    } else if (source.TakeIf("reserved")) {
+      fCommands.CompileReserved(source);
     } else if (source.TakeIf("attributes")) {
       target->SetFileAttributes(uint16_t(source.TakeInteger(0, 0xFFFF)));
       source.Expect(";");
@@ -89,6 +96,19 @@ void Compiler::CompileListItems(Source& source, const Entry& entry, Collection& 
 ResFile Compiler::FinishProgram() {
   fCommands.AddTablesTo(fProgram);
   return fProgram.Finish();
+}
+
+std::string Compiler::NumbersHeader() const {
+  std::string constants = fCommands.Constants();
+  for (const auto& [name, value] : fProgram.Constants())
+    constants += "constexpr int32_t " + name + " = " + std::to_string(value >> 16) + " << 16 | " +
+                 std::to_string(value & 0xFFFF) + ";\n";
+  return HeaderWith(constants);
+}
+
+std::string Compiler::LastCommandHeader() const {
+  return HeaderWith("constexpr int16_t kLastCommand = " + std::to_string(fCommands.GetLast()) +
+                    ";\n");
 }
 
 std::string Compiler::Missing(const std::string& path, std::string_view wanted) const {

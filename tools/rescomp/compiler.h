@@ -20,7 +20,9 @@ class Compiler {
 
   ResFile FinishProgram();
   ResFile FinishHelp() { return fHelp.Finish(); }
-  std::string CommandNumbers() const { return fCommands.NumbersHeader(); }
+  // Headers with the constants for commands and menu items, and with the highest command.
+  std::string NumbersHeader() const;
+  std::string LastCommandHeader() const;
 
  private:
   void CompileResource(Source& source, Collection& collection);

@@ -15,7 +15,8 @@ constexpr char kUsage[] =
     "rescomp -o program.rsrc [-h help.rsr] files...   compiles .rtx sources and merges .rsrc "
     "files\n"
     "rescomp --dump file.rsrc                         shows a resource file as source\n"
-    "rescomp --numbers header.h files...              names the numbers of the sources' commands\n"
+    "rescomp --numbers header.h files...              names the sources' commands and menu items\n"
+    "rescomp --last-command header.h files...         names the highest command\n"
     "rescomp --missing wanted.txt files...            lists what the sources don't define\n";
 
 void Dump(const std::string& path) {
@@ -36,7 +37,7 @@ void Run(const std::vector<std::string>& arguments) {
   if (arguments.size() == 2 && arguments[0] == "--dump") return Dump(arguments[1]);
 
   std::map<std::string, std::string> options{
-      {"-o", {}}, {"-h", {}}, {"--missing", {}}, {"--numbers", {}}};
+      {"-o", {}}, {"-h", {}}, {"--missing", {}}, {"--numbers", {}}, {"--last-command", {}}};
   Compiler compiler;
   for (size_t i = 0; i < arguments.size(); ++i) {
     const auto option = options.find(arguments[i]);
@@ -47,7 +48,9 @@ void Run(const std::vector<std::string>& arguments) {
   }
   const std::string &program = options["-o"], &help = options["-h"], &wanted = options["--missing"];
   if (const std::string& header = options["--numbers"]; !header.empty())
-    return WriteChangedText(header, compiler.CommandNumbers());
+    return WriteChangedText(header, compiler.NumbersHeader());
+  if (const std::string& header = options["--last-command"]; !header.empty())
+    return WriteChangedText(header, compiler.LastCommandHeader());
   if (program.empty() && wanted.empty()) throw std::runtime_error(kUsage);
 
   const ResFile resources = compiler.FinishProgram();

@@ -14,6 +14,9 @@ struct MenuItem {
   bool disabled = false;
   uint32_t command = 0;
   uint8_t modifiers = 0;
+  std::string constant;
+  bool isSwitch = false;
+  uint16_t submenu = 0;
 };
 
 constexpr uint8_t kSubmenuKey = 0x1B;  // the mark is then the submenu's id
@@ -25,14 +28,17 @@ char TakeCharacter(Source& source) {
 }
 
 void TakeItemOption(Source& source, MenuItem& item) {
-  switch (source.TakeWordOf({"key", "mark", "icon", "submenu", "command", "disabled", "shift",
-                             "option", "control", "no-command", "bold", "italic", "underline"})) {
+  switch (
+      source.TakeWordOf({"key", "mark", "icon", "submenu", "command", "disabled", "shift", "option",
+                         "control", "no-command", "bold", "italic", "underline", "as", "switch"})) {
     case 0: item.key = uint8_t(TakeCharacter(source)); break;
     case 1: item.mark = uint8_t(TakeCharacter(source)); break;
     case 2: item.icon = uint8_t(source.TakeInteger(1, 255)); break;
     case 3:
       item.key = kSubmenuKey;
-      item.mark = uint8_t(source.TakeInteger(1, 255));
+      item.submenu = uint16_t(source.TakeInteger(1, INT16_MAX));
+      item.mark = uint8_t(item.submenu);
+      if (item.submenu != item.mark) item.command = item.submenu;
       break;
     case 4: item.command = uint32_t(source.TakeInteger(0, UINT32_MAX)); break;
     case 5: item.disabled = true; break;
@@ -43,6 +49,8 @@ void TakeItemOption(Source& source, MenuItem& item) {
     case 10: item.style |= 1; break;
     case 11: item.style |= 2; break;
     case 12: item.style |= 4; break;
+    case 13: item.constant = source.Take().text; break;
+    case 14: item.isSwitch = true; break;
   }
 }
 
@@ -82,6 +90,28 @@ std::string MenuCommandData(const std::vector<MenuItem>& items) {
     data.U32(item.command);
     data.U8(item.modifiers);
     data.U8(0);
+  }
+  return std::string(data.View());
+}
+
+// 'XMNU': the menus of areas, whose items show numbered commands.
+std::string AreaMenuData(const std::string& title, const std::vector<MenuItem>& items) {
+  constexpr size_t kTitleSlot = 32;
+  constexpr uint8_t kSwitchFlag = 0x80;
+  ByteWriter data;
+  data.PStringSlot(title, kTitleSlot);
+  data.U32(0);
+  data.U16(uint16_t(items.size()));
+  for (const MenuItem& item : items) {
+    const bool isLine = item.text == "-";
+    const std::string text = item.submenu ? std::to_string(item.submenu) : item.text;
+    data.PStringSlot(isLine ? "" : text, kTitleSlot);
+    data.U16(item.icon ? uint16_t(256 + item.icon) : 0);
+    data.U16(0);
+    data.U32(item.submenu ? 0 : item.command);
+    data.U32(isLine ? "LINE"_4 : item.submenu ? "HIER"_4 : text.empty() ? "NAME"_4 : "TEXT"_4);
+    data.U8(item.isSwitch ? kSwitchFlag : 0);
+    data.Zeros(3);
   }
   return std::string(data.View());
 }
@@ -141,7 +171,14 @@ void CompileMenu(Source& source, const Entry& entry, Collection& collection) {
   std::vector<MenuItem> items;
   source.Expect("{");
   while (!source.TakeIf("}")) items.push_back(TakeMenuItem(source));
-  entry.AddTo(collection, MenuData(entry.id.value_or(0), title, items));
+  if (entry.type == "XMNU"_4) return entry.AddTo(collection, AreaMenuData(title, items));
+  const int16_t id = entry.id.value_or(0);
+  entry.AddTo(collection, MenuData(id, title, items));
+  for (size_t i = 0; i < items.size(); ++i) {
+    const std::string& name = items[i].constant;
+    if (!name.empty() && !collection.AddConstant("k" + name + "Command", id << 16 | int(i + 1)))
+      source.Fail("there are two items " + name);
+  }
   const bool hasCommands = std::any_of(items.begin(), items.end(), [](const MenuItem& item) {
     return item.command != 0 || item.modifiers != 0;
   });

@@ -2,19 +2,13 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <span>
 
 #include "data/structure/table_definition.h"
 #include "data/structure/visible_lists.h"
-#include "platform/ui/ui_menus.h"
+#include "toolbox/controls/menus/command_menu.h"
 
 namespace zv {
-
-struct MenuReleaser {
-  void operator()(MenuRef menu) const { ReleaseMenu(menu); }
-};
-using OwnedMenu = std::unique_ptr<std::remove_pointer_t<MenuRef>, MenuReleaser>;
 
 // Items carry what they stand for as their reference: a table and a field of it, or 0 for the
 // table.

@@ -5,11 +5,10 @@
 
 #include "design/common/design_document.h"
 #include "lang/interp/scheduler/front_windows.h"
-#include "platform/ui/ui_menus.h"
+#include "shell/application_menus.h"
 #include "shell/common_commands.h"
 #include "shell/dialogs.h"
 #include "shell/menu_bar.h"
-#include "shell/menu_tidying.h"
 #include "shell/windows_menu.h"
 
 namespace zv {
@@ -26,6 +25,32 @@ DesignCommand* FindCommand(int32_t command) {
 // Null: none is in front.
 DialogContext* FrontDialog() { return FindDialogContextOfWindow(GetFrontProcessDocumentWindow()); }
 
+// Commands that nobody has registered are hidden, those of other documents can't be chosen.
+class DesignCommands final : public CommandTarget {
+ public:
+  explicit DesignCommands(bool isDialogInFront) : fIsDialogInFront(isDialogInFront) {}
+
+  std::optional<CommandState> GetCommandState(int32_t command) override {
+    const DesignCommand* known = FindCommand(command);
+    if (!known) return {};
+    if (DesignDocument* document = FrontDocument())
+      if (const auto state = document->GetCommandState(command)) return state;
+    // A dialog has looked after what can be done in its focus.
+    const bool isEditing = command >= kUndoDesignCommand && command <= kSelectAllDesignCommand;
+    if (isEditing && fIsDialogInFront) return CommandState{.isOthers = true};
+    return CommandState{
+        .isPossible = known->run && known->isPossible(),
+        .mark = command == kStayInDesignCommand ? CommandState::kMarked : CommandState::kUnmarked};
+  }
+  bool DoCommand(int32_t command) override {
+    DesignMenuCommand(command);
+    return true;
+  }
+
+ private:
+  const bool fIsDialogInFront;
+};
+
 }  // namespace
 
 void RegisterDesignCommand(const DesignCommand& command) {
@@ -34,6 +59,8 @@ void RegisterDesignCommand(const DesignCommand& command) {
   else
     gCommands.push_back(command);
 }
+
+bool IsDesignCommandServed(int32_t command) { return FindCommand(command) != nullptr; }
 
 void DesignMenuCommand(int32_t command) {
   ProcHiliteMenu(0);
@@ -56,25 +83,14 @@ bool DoDesignMessage(uint32_t message) {
 
 int32_t& PendingDesignCommand() { return gPendingCommand; }
 
-void ShowDesignCommands() {
-  const VZvMenuBar* bar = GetCurrentMenuBar();
-  for (int16_t position = 1; const MenuRef menu = bar ? bar->GetSubmenu(position) : nullptr;
-       ++position) {
-    const int16_t id = GetMenuID(menu);
-    if (id == kAppleMenuId || id == kWindowsMenuId) continue;
-    HideUnknownItems(menu, [](int32_t command) { return FindCommand(command) != nullptr; });
-    TidyMenu(menu);
-  }
-}
-
 void UpdateDesignMenus() {
-  UpdateMenusState();
-  for (const DesignCommand& command : gCommands)
-    EnableMenuItemByCommand(command.command, command.run && command.isPossible());
-  if (DesignDocument* document = FrontDocument())
-    document->UpdateMenus();
-  else if (DialogContext* dialog = FrontDialog())
-    UpdateDialogMenus(*dialog);
+  NameUndoItems();
+  DialogContext* dialog = FrontDialog();
+  if (dialog) UpdateDialogMenus(*dialog);
+  DesignCommands commands(dialog != nullptr);
+  UpdateApplicationMenus(commands);
+  for (const int32_t command : {kQuitDesignCommand, kPreferencesDesignCommand})
+    EnableMenuItemByCommand(command, true);
   UpdateWindowsMenu();
 }
 

@@ -16,6 +16,7 @@
 #include "platform/base/types.h"
 #include "platform/ui/ui_types.h"
 #include "toolbox/containers/resource_listeners.h"
+#include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -27,7 +28,7 @@ struct ObjectPlace {
   PStr<255> error;   // that stands beside it
 };
 
-class DesignDocument {
+class DesignDocument : public CommandTarget {
  public:
   // Known from here on until it is deleted, which is up to the editor.
   DesignDocument(ResType type, int16_t id);
@@ -46,11 +47,9 @@ class DesignDocument {
   // it is given up as it is; then the answer is true.
   [[nodiscard]] virtual bool Close(bool saves) = 0;
 
-  // A command of the menus, see menu_commands.h. False: it is none of this document's, and the
-  // design environment does it.
-  virtual bool DoCommand(int32_t command) = 0;
-  // Enables the commands that are possible now. All others are dimmed already.
-  virtual void UpdateMenus() {}
+  // Commands of the menus, see design_commands.h. What this document leaves is done by the design
+  // environment.
+  std::optional<CommandState> GetCommandState(int32_t /*command*/) override { return {}; }
 
   virtual PStr<255> GetSelectedText() { return {}; }
   virtual void Reveal(const ObjectPlace&) {}

@@ -132,7 +132,6 @@ void Design() {
   FollowCodeOwners();
   FollowCode();
   SwitchMenuBar(kDesignBar);
-  ShowDesignCommands();
   while (!IsOver()) {
     if (IsCurrentProcessFront()) UpdateDesignMenus();
     EventRecord event;

@@ -72,6 +72,8 @@ MenuRef ReadMenu(Handle resource, int16_t resourceID) {
       if (MenuItem* item = menu->Item(i); item && extra.Ok()) {
         item->commandID = command;
         item->modifiers = modifiers;
+        // Where the id of the submenu doesn't fit into the mark.
+        if (item->key == kSubmenuKey && command != 0) item->mark = static_cast<UniChar>(command);
       }
     }
   }

@@ -54,6 +54,7 @@ EditStatus EditStatusOf(saisierec& entry) {
 }
 
 void EnableEditing(saisierec& entry, SlotMap& map) {
+  NameUndoItems();  // areas have names of their own
   const EditStatus status = EditStatusOf(entry);
   Enable(map, {kUndoAction}, status.undo);
   Enable(map, {kRedoAction}, status.redo);

@@ -1,6 +1,7 @@
 #include "forms/runtime/userenv/user_commands.h"
 
 #include <algorithm>
+#include <cassert>
 #include <map>
 #include <tuple>
 #include <vector>
@@ -20,7 +21,6 @@
 #include "forms/runtime/userenv/query_editor.h"
 #include "forms/runtime/userenv/table_list.h"
 #include "forms/runtime/userenv/user_list.h"
-#include "lang/interp/process/debugger_host.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "net/link/connect_flow.h"
 #include "net/link/request_link.h"
@@ -31,7 +31,6 @@
 #include "shell/clipboard_window.h"
 #include "shell/common_commands.h"
 #include "shell/menu_bar.h"
-#include "shell/menu_tidying.h"
 #include "shell/preferences/preferences_dialog.h"
 #include "shell/session.h"
 #include "shell/windows_menu.h"
@@ -42,7 +41,7 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kFileMenu = 1700, kEditMenu = 1701, kRecordsMenu = 1800;
+constexpr int16_t kEditMenu = 1701, kRecordsMenu = 1800;
 constexpr int16_t kToolsMenu = 1801, kOwnTools = 3;
 constexpr int32_t kFirstPage = 1;
 
@@ -154,9 +153,7 @@ struct UserCommand {
 
 UserCommand gUserCommands[] = {
     {kNewDatabaseCommand, Always, kClose, kBare, [](int16_t) { ChooseOtherServer(false); }},
-    {kNewDataFileCommand, Always, kClose, kBare},
     {kOpenDatabaseCommand, Always, kClose, kBare, [](int16_t) { ChooseOtherServer(true); }},
-    {kOpenDataFileCommand, Always, kClose, kBare},
     {kImportCommand, HasTable, kClose, kBracketed},
     {kImportODBCCommand, HasTable, kLeaveIt, kBare},
     {kExportCommand, HasTable, kClose, kBracketed},
@@ -188,6 +185,7 @@ UserCommand gUserCommands[] = {
 
     {kRunMethodCommand, HasMethods, kKeepOpen, kBracketed,
      [](int16_t) { RunExecuteProcessDialog(); }},
+    {kDebuggerCommand, Always, kLeaveIt, kBare},
     {kRuntimeExplorerCommand, IsCurrentUserDesignerOrAdmin, kLeaveIt, kBare},
     {kWebServerCommand, Always, kLeaveIt, kBare},
     {kTestWebServerCommand, Always, kLeaveIt, kBare},
@@ -272,41 +270,45 @@ void ShowChangedForm(bool withNewRecord) {
     GetUserList()->OpenNewRecord(kFirstPage);
 }
 
-// An item that leads to a submenu is as good as the best of that.
-void EnableSubmenuItems(MenuRef menu) {
-  for (int16_t item = 1; menu && item <= CountMenuItems(menu); ++item) {
-    MenuRef submenu = nullptr;
-    GetMenuItemHierarchicalMenu(menu, item, &submenu);
-    if (!submenu) continue;
-    bool hasChoice = false;
-    for (int16_t inner = 1; inner <= CountMenuItems(submenu); ++inner)
-      hasChoice |= IsMenuItemEnabled(submenu, inner);
-    EnableMenuItemByCommand(MenuCommand(GetMenuID(menu), item), hasChoice);
+class UserCommands final : public CommandTarget {
+ public:
+  std::optional<CommandState> GetCommandState(int32_t command) override {
+    if (!FindUserCommand(command) && IsSetElsewhere(command)) return CommandState{.isOthers = true};
+    if (!IsUserCommandServed(command)) return {};
+    return CommandState{
+        .isPossible = FindUserCommand(command)->isPossible(),
+        .mark = command == kUserModeCommand ? CommandState::kMarked : CommandState::kUnmarked};
   }
-}
+  bool DoCommand(int32_t command) override {
+    UserEnvironmentMenuCommand(command);
+    return true;
+  }
+
+ private:
+  // By the form in front, and by plug-ins.
+  static bool IsSetElsewhere(int32_t command) {
+    return MenuOfCommand(command) == kEditMenu ||
+           (MenuOfCommand(command) == kToolsMenu && ItemOfCommand(command) > kOwnTools);
+  }
+};
 
 }  // namespace
 
 void ShowAvailableCommands() {
+  UserCommands commands;
   UpdatePluginMenu(GetApplicationMenu(kToolsMenu), kOwnTools);
-  constexpr int32_t kDebugger = MenuCommand(1703, 1);
-  const auto hide = [](int32_t command, bool isHidden) {
-    if (const MenuRef menu = GetApplicationMenu(MenuOfCommand(command)))
-      HideMenuItem(menu, ItemOfCommand(command), isHidden);
-  };
-  for (const UserCommand& entry : gUserCommands) hide(entry.command, !entry.routine);
-  hide(kDebugger, !gDebugger.isInstalled);
-  VZvMenuBar* bar = GetCurrentMenuBar();
-  for (int16_t position = 1; const MenuRef menu = bar ? bar->GetSubmenu(position) : nullptr;) {
-    if (GetMenuID(menu) == kAppleMenuId || TidyMenu(menu))
-      ++position;
-    else
-      bar->DeleteMenu(GetMenuID(menu));
-  }
+  UpdateApplicationMenus(commands);
 }
 
-void RegisterUserCommand(UserCommandNumber command, UserCommandRoutine routine) {
-  if (UserCommand* entry = FindUserCommand(command)) entry->routine = routine;
+void RegisterUserCommand(int32_t command, UserCommandRoutine routine) {
+  UserCommand* entry = FindUserCommand(command);
+  assert(entry);
+  entry->routine = routine;
+}
+
+bool IsUserCommandServed(int32_t command) {
+  const UserCommand* entry = FindUserCommand(command);
+  return entry && entry->routine;
 }
 
 void UserEnvironmentMenuCommand(int32_t command) {
@@ -334,19 +336,16 @@ void UserEnvironmentMessage(const EventRecord& message) {
 
 void UpdateToolsMenu() {
   const MenuRef tools = GetApplicationMenu(kToolsMenu);
-  if (UpdatePluginMenu(tools, kOwnTools)) TidyMenu(tools);
+  if (UpdatePluginMenu(tools, kOwnTools)) TidyMenuLines(tools);
 }
 
 void UserEnvironmentUpdateMenus() {
   UserWindowSetTitle(false);
   if (saisierec* shown = GetShownUserForm()) shown->menus.UpdateMenus();
-  for (const UserCommand& entry : gUserCommands)
-    EnableMenuItemByCommand(entry.command, IsAvailable(entry));
-  for (const int32_t mode : {kDesignModeCommand, kUserModeCommand, kCustomMenusCommand})
-    CheckMenuItemByCommand(mode, mode == kUserModeCommand);
-  UpdateToolsMenu();
+  for (const int32_t command : {kQuitUserCommand, kPreferencesUserCommand})
+    EnableMenuItemByCommand(command, true);
+  ShowAvailableCommands();
   UpdateWindowsMenu();
-  for (const int16_t menu : {kFileMenu, kRecordsMenu}) EnableSubmenuItems(GetApplicationMenu(menu));
 }
 
 UserRequests& PendingUserRequests() { return *gRequests; }

@@ -370,9 +370,11 @@ void ShowTip(const VString& text, const Rect& area, const Point* point) {
   call.Do(kZvShowTip);
 }
 
-void SetMenuEnableBits(int32_t bits) {
+void SetMenuEnableBits(int32_t bits, const VString& undo, const VString& redo) {
   HostCall call;
   call.long1 = bits;
+  undo.ToPString(call.Text());
+  redo.ToPString(call.Name());
   call.Do(kZvEnableMenus);
 }
 

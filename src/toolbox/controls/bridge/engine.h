@@ -113,7 +113,8 @@ bool RequestText(const TextRequest& request, VValue& value);
 
 // A help tip beside the area, or at the point; both in the coordinates of the current window.
 void ShowTip(const VString& text, const Rect& area, const Point* point = nullptr);
-void SetMenuEnableBits(int32_t bits);  // the standard edit commands
+// The standard edit commands: EditBits of those that are possible, and "Undo Move", "Redo Move".
+void SetMenuEnableBits(int32_t bits, const VString& undo, const VString& redo);
 // For windows that are made next.
 enum HostWindowClass : int32_t { kUsualWindow = 0, kFloatingHostWindow = 2, kDropDownWindow = 8 };
 void SetNextWindowClass(HostWindowClass windowClass);

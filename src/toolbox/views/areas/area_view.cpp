@@ -383,7 +383,7 @@ void VPlugIn::UpdateEditMenu() {
     target->GetRedoText(redo);
   }
   fCommands.UpdateEditCommands(state, undo, redo, Redraw::kLater);
-  VEngine::SetMenuEnableBits(state);
+  VEngine::SetMenuEnableBits(state, undo, redo);
 }
 
 // --- Messages ---

@@ -8,12 +8,14 @@
 namespace zv {
 
 class ResourceSource;
+class VFrame;
 
 // Filled by the menus. Default: nothing is chosen.
 struct ContextMenus {
-  // At a global place; 0: nothing was chosen.
-  int32_t (*PopUp)(ResourceSource& file, int16_t menu, Point place, int16_t look) =
-      [](ResourceSource&, int16_t, Point, int16_t) -> int32_t { return 0; };
+  // 'XMNU' of the file, at a global place. Answers the command that was chosen and sent to the
+  // frame; 0: none.
+  int32_t (*PopUp)(VFrame& owner, ResourceSource& file, int16_t menu, Point place) =
+      [](VFrame&, ResourceSource&, int16_t, Point) -> int32_t { return 0; };
 };
 inline constinit ContextMenus gContextMenus;
 

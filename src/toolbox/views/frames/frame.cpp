@@ -433,7 +433,7 @@ int32_t VFrame::PopUpContextMenu(ResourceSource& file, int16_t menu, int32_t h, 
   int32_t left, top;
   GetScreenOrigin(left, top);
   const Point place{ClampToPort(int64_t{top} + v), ClampToPort(int64_t{left} + h)};
-  return gContextMenus.PopUp(file, menu, place, fLookID);
+  return gContextMenus.PopUp(*this, file, menu, place);
 }
 
 KeyResult VFrame::DispatchKeyChain(VFrame& frame, VKeySwitch& key) {

@@ -2,18 +2,13 @@
 #include <vector>
 
 #include "platform/draw/draw_port.h"
-#include "platform/ui/ui_menus.h"
+#include "toolbox/controls/menus/command_menu.h"
 #include "toolbox/core/pstring.h"
 #include "toolbox/views/lists/list_services.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {
 namespace {
-
-struct MenuReleaser {
-  void operator()(MenuRef menu) const { DisposeMenu(menu); }
-};
-using OwnedMenu = std::unique_ptr<MenuObject, MenuReleaser>;
 
 // The rows of a list as a menu with submenus. A choice tells its menu by the number.
 class ListMenu {
