@@ -4,6 +4,7 @@
 
 #include "lang/interp/run/dispatcher.h"
 #include "lang/tokens/token_text.h"
+#include "resources/lang/last_command.h"
 #include "tests/lang/interp/run/test_methods.h"
 
 namespace zv {

@@ -1,3 +1,4 @@
+#include "resources/lang/last_command.h"
 #include "tests/lang/commands/commands_fixture.h"
 
 namespace zv {

@@ -6,6 +6,7 @@
 
 #include "lang/tokens/vocabulary.h"
 #include "platform/base/unmet_needs.h"
+#include "resources/lang/last_command.h"
 #include "shell/base/debug_log.h"
 #include "toolbox/core/processes.h"
 

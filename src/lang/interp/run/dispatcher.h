@@ -62,7 +62,6 @@ struct CommandParams {
 
 using CommandRoutine = void (*)(CommandParams&);
 
-constexpr int16_t kLastCommand = 971;
 void RegisterCommand(CommandNumber number, CommandRoutine routine);
 // One that only works out its result: it never waits, runs no code and changes no variable. So its
 // arguments need not be copied for it.
