@@ -136,7 +136,7 @@ class Store {
   const int32_t fPosition;
 };
 
-// Any assignment. The indexes of the target are evaluated before the value.
+// Any assignment; then the next line. The indexes of the target are evaluated before the value.
 class AssignToTarget final : public CodeLine {
  public:
   AssignToTarget(const Assignment& assignment, const Expression& value)
@@ -290,6 +290,7 @@ class WriteText final : public Other {
   const std::string_view fText;
 };
 
+// variable{index} := value, for any index and value.
 class SetElement : public CodeLine {
  public:
   SetElement(const Assignment& assignment, const Expression& value)
@@ -387,6 +388,7 @@ class SetRealElement final : public SetElement {
   }
 };
 
+// $1 := value
 class SetParameter : public CodeLine {
  public:
   SetParameter(const Assignment& assignment, const Expression& value)
@@ -404,6 +406,7 @@ class SetParameter : public CodeLine {
   const int32_t fPosition;
 };
 
+// The same where the value is most likely a real.
 template <Expression::Form kForm>
 class SetRealParameter final : public SetParameter {
  public:

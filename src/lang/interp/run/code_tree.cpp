@@ -5,6 +5,7 @@
 namespace zv {
 namespace {
 
+// Behind the last one: leaves what the expression has come to in the frame, and leads nowhere.
 class EndOfCode final : public Instruction {
  public:
   void Run(MethodFrame& frame, Operand last) const override { frame.last = last; }
@@ -12,6 +13,7 @@ class EndOfCode final : public Instruction {
 
 const EndOfCode kEndOfCode;
 
+// Begins an expression with a node: evaluates it, and goes on with what it comes to.
 class Evaluation final : public Instruction {
  public:
   explicit Evaluation(const ExpressionNode& node) : fNode(node) {}

@@ -257,6 +257,7 @@ class ArgumentReader {
   bool fTookPlainValues = true, fWasRefused = false;
 };
 
+// A command with its arguments: reads them, runs its routine, and comes to the result.
 class CommandCall final : public ExpressionNode {
  public:
   CommandCall(CallSite site, int32_t result)

@@ -16,6 +16,8 @@ namespace {
 
 enum class Behind : bool { kGoesOn, kGoesRound };  // a condition that doesn't hold
 
+// If, While, Until and cases: takes the boolean that the condition has come to, and leads to the
+// next line when it holds, else to the line behind.
 template <Behind kBehind>
 class TestLine final : public CodeLine {
  public:
@@ -145,7 +147,8 @@ struct Counting {
   }
 };
 
-// (counter; from; to; step)
+// For (counter; from; to; step): sets the counter, keeps end and step in the frame, and leads into
+// the loop or behind it.
 class LoopHead final : public CodeLine {
  public:
   struct Parts {
@@ -179,7 +182,8 @@ class LoopHead final : public CodeLine {
   const Parts fParts;
 };
 
-// The counter is read anew each time, so the body may change it.
+// End for: moves the counter, and leads back into the loop or behind it. The counter is read anew
+// each time, so the body may change it.
 template <bool kIsOwn>
 class LoopEnd final : public CodeLine {
  public:

@@ -8,6 +8,7 @@
 namespace zv {
 namespace {
 
+// A value that stands in the code, other than a real.
 class Literal final : public ExpressionNode {
  public:
   explicit Literal(OwnedValue value) : fValue(std::move(value)) {}
@@ -32,6 +33,7 @@ OwnedValue ValueOfLiteral(const TokenRecord& token) {
   return value;
 }
 
+// A named constant, which is looked up at each use.
 class Constant final : public ExpressionNode {
  public:
   Constant(PView name, int32_t temporary) : fName(name), fTemporary(temporary) {}
@@ -46,7 +48,7 @@ class Constant final : public ExpressionNode {
   const int32_t fTemporary;
 };
 
-// Begins an expression with an operand that is at hand.
+// Begins an expression: takes an operand that is at hand, and goes on with it.
 template <Expression::Form kForm>
 class Load final : public Instruction {
  public:
@@ -66,7 +68,8 @@ class Load final : public Instruction {
   const Expression fValue;
 };
 
-// Any operator between what the expression has come to and a further operand.
+// Any operator: takes what the expression has come to and a further operand, and goes on with the
+// result.
 class Operator : public Instruction {
  public:
   Operator(const BinaryOperation& operation, CodeTree& tree)
@@ -203,7 +206,7 @@ class LogicalOperator final : public Operator {
   }
 };
 
-// Between a text and one that stands in the code.
+// Compares a text with one that stands in the code, without a value for either.
 class TextComparison final : public Operator {
  public:
   TextComparison(const BinaryOperation& operation, CodeTree& tree)
@@ -259,6 +262,7 @@ Instruction* MakeOperator(CodeTree& tree, const BinaryOperation& operation) {
   return made ? made : tree.Make<Operator>(operation, tree);
 }
 
+// -operand
 class Negation final : public ExpressionNode {
  public:
   Negation(Expression operand, int32_t temporary) : fOperand(operand), fTemporary(temporary) {}
@@ -276,6 +280,8 @@ class Negation final : public ExpressionNode {
   const int32_t fTemporary;
 };
 
+// What the operand comes to, in a place of its own: what is evaluated next may change the first
+// one.
 class Kept final : public ExpressionNode {
  public:
   Kept(Expression operand, int32_t temporary) : fOperand(operand), fTemporary(temporary) {}
@@ -288,7 +294,7 @@ class Kept final : public ExpressionNode {
   const int32_t fTemporary;
 };
 
-// Outside the text there is no character, and the result is empty.
+// text[[index]]. Outside the text there is no character, and the result is empty.
 class CharacterIndex final : public ExpressionNode {
  public:
   CharacterIndex(Expression text, Expression index, int32_t position, CodeTree& tree)
@@ -313,6 +319,7 @@ class CharacterIndex final : public ExpressionNode {
   const int32_t fPosition, fResult;
 };
 
+// Evaluates what stands before a fault in the code, and raises the error there.
 class Fault final : public ExpressionNode {
  public:
   Fault(Expression before, int16_t error, int32_t position)
@@ -328,6 +335,8 @@ class Fault final : public ExpressionNode {
   const int32_t fPosition;
 };
 
+// An expression inside many others: evaluated while there is stack left. Code that was too deep to
+// be read has no inner one, and reports that.
 class StackGuard final : public ExpressionNode {
  public:
   explicit StackGuard(Expression inner) : fInner(inner) {}

@@ -61,6 +61,7 @@ void LookUp(MethodTarget& target) {
   target.ownerGroup = record.ownerGroup;
 }
 
+// A project method with its arguments: runs it in a frame of its own, and comes to $0.
 class MethodCall final : public ExpressionNode {
  public:
   MethodCall(PView name, std::vector<Expression> arguments, int32_t position, int32_t result)

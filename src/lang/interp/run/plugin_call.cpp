@@ -297,6 +297,7 @@ OwnedValue TakeResult(PluginCell kind, Cell& cell) {
   return ReadValue(kind, cell);
 }
 
+// A plug-in's command: puts the arguments into the cells that it expects, and comes to the result.
 class PluginCall final : public ExpressionNode {
  public:
   PluginCall(int16_t command, std::vector<PluginParameter> parameters, int32_t temporary)

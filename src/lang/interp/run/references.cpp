@@ -90,6 +90,7 @@ class Place : public ReferenceNode {
   const int32_t fTemporary;
 };
 
+// A variable that the code names.
 class Variable : public Place {
  public:
   Variable(const VariableSlot& variable, const Subscripts& subscripts, CodeTree& tree)
@@ -109,7 +110,8 @@ class Variable : public Place {
   const VariableSlot fVariable;
 };
 
-// The quickest way to an element: of an array of reals, by an index at hand.
+// Begins an expression with an element of an array of reals, whose index is at hand. All others it
+// leaves to the node.
 template <bool kIsOwn, Expression::Form kIndex>
 class LoadRealElement final : public Instruction {
  public:
@@ -139,6 +141,7 @@ class LoadRealElement final : public Instruction {
   const ExpressionNode& fElement;
 };
 
+// variable{index}: most are read without a designation.
 class Element final : public Variable {
  public:
   using Variable::Variable;
@@ -186,6 +189,7 @@ class Element final : public Variable {
   }
 };
 
+// A process variable whose name is worked out.
 class NamedVariable final : public Place {
  public:
   NamedVariable(Expression name, const Subscripts& subscripts, CodeTree& tree)
@@ -202,6 +206,7 @@ class NamedVariable final : public Place {
   const Expression fName;
 };
 
+// A field of the current record.
 class FieldOfRecord final : public Place {
  public:
   FieldOfRecord(const ZvFieldReference& field, const Subscripts& subscripts, CodeTree& tree)
@@ -216,6 +221,7 @@ class FieldOfRecord final : public Place {
   const ZvFieldReference fField;
 };
 
+// What a pointer points to.
 class Dereference final : public Place {
  public:
   Dereference(Expression pointer, const Subscripts& subscripts, CodeTree& tree)
@@ -240,6 +246,7 @@ class Dereference final : public Place {
   const Expression fPointer;
 };
 
+// $1, or the parameter whose number is worked out.
 class Parameter final : public ReferenceNode {
  public:
   Parameter(int16_t number, Expression computed, int32_t position)
@@ -312,6 +319,7 @@ class Pointer final : public ExpressionNode {
   const int32_t fTemporary;
 };
 
+// A byte of a BLOB that is no variable or field.
 class Byte final : public ExpressionNode {
  public:
   Byte(Expression blob, const Subscripts& subscripts, int32_t temporary)

@@ -9,6 +9,7 @@
 namespace zv {
 namespace {
 
+// A line that is only a call: evaluates it, forgets the result, and leads to the next line.
 class Call final : public CodeLine {
  public:
   explicit Call(Expression expression) : fExpression(expression) {}
