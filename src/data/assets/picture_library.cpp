@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
+#include "data/pseudores/stored_table.h"
 #include "platform/base/bytes.h"
 #include "platform/files/file_types.h"
 #include "toolbox/core/text_compare.h"
@@ -15,10 +15,9 @@ constexpr ResType kPictures = "PICT"_4, kList = "PIC#"_4;
 constexpr int16_t kListID = 128;
 constexpr size_t kNameWidth = 32;
 
-std::vector<LibraryPicture> ReadList(Handle list) {
+std::vector<LibraryPicture> ReadList(std::string_view list) {
   std::vector<LibraryPicture> pictures;
-  if (!list) return pictures;
-  ByteReader bytes(*list, static_cast<size_t>(GetHandleSize(list)));
+  ByteReader bytes(list);
   for (int16_t left = bytes.S16(); left > 0; --left) {
     const PStr<31> name = bytes.PStringSlot(kNameWidth);
     const int16_t id = bytes.S16();
@@ -28,33 +27,34 @@ std::vector<LibraryPicture> ReadList(Handle list) {
   return pictures;
 }
 
-bool WriteList(const std::vector<LibraryPicture>& pictures) {
+std::string WrittenList(const std::vector<LibraryPicture>& pictures) {
   ByteWriter bytes;
   bytes.U16(static_cast<uint16_t>(pictures.size()));
   for (const LibraryPicture& picture : pictures) {
     bytes.PStringSlot(picture.name.View(), kNameWidth);
     bytes.U16(static_cast<uint16_t>(picture.id));
   }
-  return PutPseudoResource(bytes.View(), kList, kListID);
+  return std::string(bytes.View());
 }
 
 // `change` gets the list, and answers whether that is to be written.
 template <class Change>
 int16_t ChangeLibrary(Change change) {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  if (!GetPseudoResource(kList, kListID)) WriteList({});
-  EditLock lock(kList, kListID);
-  if (!lock.IsHeld() && !lock.Wait()) return PseudoResError() ? PseudoResError() : kErrBusy;
-  std::vector<LibraryPicture> pictures = ReadList(lock.Resource());
-  if (change(pictures) && WriteList(pictures)) return 0;
-  return PseudoResError() ? PseudoResError() : kErrReadOnly;
+  return ChangeStoredTable(kList, kListID, [&](std::string& stored) -> OSErr {
+    std::vector<LibraryPicture> pictures = ReadList(stored);
+    if (!change(pictures)) return PseudoResError() ? PseudoResError() : kErrReadOnly;
+    stored = WrittenList(pictures);
+    return 0;
+  });
 }
 
 }  // namespace
 
 std::vector<LibraryPicture> ListLibraryPictures() {
   const StPseudoResFile structure(StructurePseudoResFile());
-  return ReadList(GetPseudoResource(kList, kListID));
+  const Handle list = GetPseudoResource(kList, kListID);
+  return list ? ReadList({*list, static_cast<size_t>(GetHandleSize(list))})
+              : std::vector<LibraryPicture>();
 }
 
 int16_t FindPictureListEntry(PView name) {

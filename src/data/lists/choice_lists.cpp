@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
-#include "data/pseudores/edit_lock.h"
 #include "data/pseudores/pseudo_res_manager.h"
+#include "data/pseudores/stored_table.h"
 #include "net/link/request_link.h"
 #include "platform/base/bytes.h"
+#include "platform/files/file_types.h"
 #include "toolbox/core/structure_calls.h"
 #include "toolbox/core/text_compare.h"
 
@@ -28,6 +29,11 @@ struct Table {
     const auto found = std::ranges::find(entries, id, &TableEntry::id);
     return found == entries.end() ? int16_t{0} : static_cast<int16_t>(found - entries.begin() + 1);
   }
+  int16_t PositionOf(PView name) const {
+    const auto found = std::ranges::find_if(
+        entries, [&](const TableEntry& entry) { return AreTextsEqual(PView(entry.name), name); });
+    return found == entries.end() ? int16_t{0} : static_cast<int16_t>(found - entries.begin() + 1);
+  }
 };
 
 std::string_view BytesOfResource(Handle resource) {
@@ -35,32 +41,31 @@ std::string_view BytesOfResource(Handle resource) {
   return {*resource, static_cast<size_t>(GetHandleSize(resource))};
 }
 
-Table ReadTable(Handle resource) {
+Table ReadTable(std::string_view stored) {
   Table table;
-  ByteReader reader(BytesOfResource(resource));
+  ByteReader reader(stored);
   const int16_t count = reader.S16();
   table.stamp = reader.S32();
   if (count > 0 && reader.Expect(count, sizeof(TableEntry)))
     while (std::ssize(table.entries) < count) table.entries.push_back(reader.Get<TableEntry>());
   return table;
 }
-Table ReadTable() { return ReadTable(gStructure.GetResource(kTableType, 0)); }
+Table ReadTable() { return ReadTable(BytesOfResource(gStructure.GetResource(kTableType, 0))); }
 
-// While no other client edits the table. `change` answers 0 or an error, and the table is then
-// written.
+// `change` answers 0 or an error, and the table is then written.
 template <class Change>
 OSErr ChangeTable(const Change& change) {
-  const StPseudoResFile structure(StructurePseudoResFile());
-  EditLock lock(kTableType, 0);
-  if (!lock.Wait()) return PseudoResError() != 0 ? PseudoResError() : OSErr{kPseudoResNotFound};
-  Table table = ReadTable(lock.Resource());
-  if (const OSErr error = change(table); error != 0) return error;
-  ByteWriter writer;
-  writer.U16(static_cast<uint16_t>(table.entries.size()));
-  writer.U32(static_cast<uint32_t>(table.stamp + 1));
-  for (const TableEntry& entry : table.entries) writer.Put(entry);
-  writer.Zeros(4);
-  return PutPseudoResource(writer.View(), kTableType, 0) ? OSErr{0} : PseudoResError();
+  return ChangeStoredTable(kTableType, 0, [&](std::string& stored) -> OSErr {
+    Table table = ReadTable(stored);
+    if (const OSErr error = change(table); error != 0) return error;
+    ByteWriter writer;
+    writer.U16(static_cast<uint16_t>(table.entries.size()));
+    writer.U32(static_cast<uint32_t>(table.stamp + 1));
+    for (const TableEntry& entry : table.entries) writer.Put(entry);
+    writer.Zeros(4);
+    stored = writer.View();
+    return 0;
+  });
 }
 
 // A list is a stream in the server's byte order: a head, then its items one after the other, each
@@ -122,14 +127,7 @@ void LoadChoiceListTable() { gStructure.GetResource(kTableType, 0); }
 int32_t ChoiceListStamp() { return ReadTable().stamp; }
 int16_t CountChoiceLists() { return static_cast<int16_t>(ReadTable().entries.size()); }
 
-int16_t FindChoiceListIndexByName(PView name) {
-  const Table table = ReadTable();
-  const auto found = std::ranges::find_if(table.entries, [&](const TableEntry& entry) {
-    return AreTextsEqual(PView(entry.name), name);
-  });
-  return found == table.entries.end() ? int16_t{0}
-                                      : static_cast<int16_t>(found - table.entries.begin() + 1);
-}
+int16_t FindChoiceListIndexByName(PView name) { return ReadTable().PositionOf(name); }
 
 int16_t FindChoiceListByName(PView name) {
   const int16_t position = FindChoiceListIndexByName(name);
@@ -201,6 +199,7 @@ OSErr SaveChoiceList(int16_t id, const ChoiceList& list) {
 
 OSErr CreateChoiceList(const ChoiceList& list, PView name, int16_t& id, int16_t& position) {
   return ChangeTable([&](Table& table) -> OSErr {
+    if (table.PositionOf(PStr<31>(name)) != 0) return kErrExists;
     if (id == 0 || id == -1 || IsTaken(id)) id = UniquePseudoResID(kListType);
     if (id == 0) return PseudoResError();
     if (const OSErr error = SaveChoiceList(id, list); error != 0) return error;

@@ -44,12 +44,13 @@ Handle GetChoiceListForEdit(PBuffer name, int16_t& id, bool& lockedByOther);
 void WriteStoredList(ByteWriter& out, const ChoiceList& list);
 ChoiceList ReadStoredList(ByteReader& in);
 
-// These answer 0 or an error. Those that change the table wait for other clients who do.
+// These answer 0 or an error. Those that change the table wait for others who do.
 
 // The list is empty after an error.
 [[nodiscard]] OSErr LoadChoiceList(int16_t id, ChoiceList& list);
 [[nodiscard]] OSErr SaveChoiceList(int16_t id, const ChoiceList& list);
-// Id 0 or -1, or one that another list has: `id` comes back as a new one.
+// Id 0 or -1, or one that another list has: `id` comes back as a new one. kErrExists: somebody has
+// made a list of this name.
 [[nodiscard]] OSErr CreateChoiceList(const ChoiceList& list, PView name, int16_t& id,
                                      int16_t& position);
 [[nodiscard]] OSErr RenameChoiceList(PView name, int16_t id);  // at most 30 characters

@@ -338,9 +338,9 @@ bool StoreNamedList(HList& list, const PStr<80>& name, int16_t heldError) {
   PStr<80> found = name;
   int16_t id = 0, position = 0, error = 0;
   bool lockedByOther = false;
-  if (FindChoiceListByName(name) == -1) {
+  if (FindChoiceListByName(name) == -1)
     error = CreateChoiceList(choices, PStr<30>(name), id, position);
-  } else {
+  if (id == 0) {  // somebody has made it, perhaps a moment ago
     GetChoiceListForEdit(found, id, lockedByOther);
     error = lockedByOther ? heldError : SaveChoiceList(id, choices);
     if (!lockedByOther) UnloadPseudoResource(kChoiceListType, id);

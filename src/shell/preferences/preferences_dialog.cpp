@@ -1,17 +1,18 @@
 #include "shell/preferences/preferences_dialog.h"
 
 #include <algorithm>
-#include <cstring>
 #include <memory>
 
 #include "data/pseudores/edit_lock.h"
-#include "data/pseudores/pseudo_res_manager.h"
+#include "data/pseudores/pseudo_res_error.h"
+#include "data/pseudores/stored_table.h"
 #include "data/structure/structure_prefs.h"
 #include "forms/look/look_manager.h"
 #include "lang/interp/scheduler/table_edit_access.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/components/component_table.h"
 #include "net/link/database_settings.h"
+#include "net/link/request_link.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
 #include "shell/preferences/page_list.h"
@@ -142,15 +143,16 @@ class PreferencesDialog final : public ADialZv {
       fDesignGroup{kDesignGroup}, fExternalGroup{kExternalGroup};
 };
 
-// When the server refuses it, the one in memory is as before.
-void StoreRecord(Handle stored, const StructurePrefs& record) {
-  StructurePrefs before;
-  std::memcpy(&before, *stored, sizeof before);
-  if (std::memcmp(&record, &before, sizeof record) == 0) return;
-  std::memcpy(*stored, &record, sizeof record);
-  if (WritePseudoResource(stored)) return;
-  NotePreferenceFailure(PseudoResError());
-  std::memcpy(*stored, &before, sizeof before);
+// What others have changed meanwhile stays.
+void StoreChanges(const StructurePrefs& before, const StructurePrefs& after) {
+  const std::string_view old = BytesOf(before), changed = BytesOf(after);
+  const OSErr error = ChangeStoredTable("PRZv"_4, 0, [&](std::string& stored) -> OSErr {
+    if (stored.size() < changed.size()) return kPseudoResNotFound;
+    for (size_t i = 0; i < changed.size(); ++i)
+      if (changed[i] != old[i]) stored[i] = changed[i];
+    return 0;
+  });
+  if (error != 0) NotePreferenceFailure(error);
 }
 
 // The server lets one client change the preferences, and this one of its processes.
@@ -168,10 +170,11 @@ bool ChangePreferences(PView page) {
   if (lock.IsHeldByOther()) return ShowStructureBusyAlert(), false;
   const StructurePrefs* current = lock.IsHeld() ? GetStructurePrefs() : nullptr;
   if (!current) return false;
-  StructurePrefs record = *current;
+  const StructurePrefs before = *current;
+  StructurePrefs record = before;
   TakePreferenceFailure();
   if (!PreferencesDialog(record, page).DoModal()) return false;
-  if (GetStructurePrefs()) StoreRecord(lock.Resource(), record);
+  StoreChanges(before, record);
   const bool isStored = TakePreferenceFailure() == 0;
   ApplyDatabaseSettings();
   ApplyDatabaseLook();

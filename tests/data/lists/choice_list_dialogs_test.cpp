@@ -76,7 +76,8 @@ class ChoiceListDialogsTest : public StructureResourcesTest {
     }
     list.mayBeModified = mayBeModified;
     int16_t id = 0, position;
-    EXPECT_EQ(CreateChoiceList(list, "Test", id, position), 0);
+    const std::string name = "Test" + std::to_string(CountChoiceLists());
+    EXPECT_EQ(CreateChoiceList(list, name, id, position), 0);
     return id;
   }
   static std::string Stored(int16_t id) {

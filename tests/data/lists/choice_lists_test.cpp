@@ -3,6 +3,7 @@
 #include <random>
 
 #include "data/pseudores/edit_lock.h"
+#include "platform/files/file_types.h"
 #include "tests/data/pseudores/structure_fixture.h"
 
 namespace zv {
@@ -88,6 +89,18 @@ TEST_P(ChoiceListsTest, TableKnowsThemByNameIDAndPosition) {
   EXPECT_EQ(DeleteChoiceList(second), 0);
   EXPECT_EQ(CountChoiceLists(), 0);
   EXPECT_EQ(GetPseudoResourceSize("LEZv"_4, 0), 10);
+}
+
+TEST_P(ChoiceListsTest, TwoProgramsMakeOneListOfAName) {
+  static int16_t id, position;
+  Disconnect();
+  const OtherProgram other(*this,
+                           {[] { EXPECT_EQ(CreateChoiceList({}, "Kinds", id = 0, position), 0); }});
+  Connect();
+  ASSERT_EQ(FindChoiceListByName("kinds"), -1);
+  other.DoNext();
+  EXPECT_EQ(CreateChoiceList({}, "kinds", id = 0, position), kErrExists);
+  EXPECT_EQ(CountChoiceLists(), 1);
 }
 
 TEST_P(ChoiceListsTest, DamagedListsAreRefused) {

@@ -3,8 +3,8 @@
 #include <tuple>
 #include <vector>
 
-#include "data/pseudores/edit_lock.h"
-#include "data/pseudores/pseudo_res_manager.h"
+#include "data/pseudores/pseudo_res_error.h"
+#include "data/pseudores/stored_table.h"
 #include "data/records/form_settings.h"
 #include "data/records/table_state.h"
 #include "data/structure/module_objects.h"
@@ -42,11 +42,14 @@ std::vector<int16_t> OfferedForms(TableDefinition table, FormUse use, int16_t cu
 // The structure remembers it, unless a designer is at work on the table's forms.
 void UseForm(int16_t table, const FormChoice& form) {
   SetFormReferenceFromList(FormInUse(table, form.use), form.position);
-  const EditLock lock("TFZv"_4, GetTable(table)->formList);
-  FormListRecord* list = lock.IsHeld() ? GetTable(table).Forms() : nullptr;
-  if (!list) return;
-  (form.use == FormUse::kInput ? list->inputForm : list->outputForm) = form.position;
-  std::ignore = WritePseudoResource(lock.Resource());  // the choice holds until the end
+  const auto note = [&](std::string& forms) -> OSErr {
+    if (forms.size() < sizeof(FormListRecord)) return kPseudoResNotFound;
+    auto& list = *reinterpret_cast<FormListRecord*>(forms.data());
+    (form.use == FormUse::kInput ? list.inputForm : list.outputForm) = form.position;
+    return 0;
+  };
+  std::ignore =  // the choice holds until the end
+      ChangeStoredTable("TFZv"_4, GetTable(table)->formList, note, IfHeld::kGiveUp);
 }
 
 // The record that is open shows in the input form that is in use now.

@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
-#include "data/pseudores/edit_lock.h"
-#include "data/pseudores/pseudo_res_manager.h"
+#include "data/pseudores/stored_table.h"
 #include "data/structure/structure_prefs.h"
 #include "forms/look/look_drawing.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -104,10 +103,12 @@ void WriteUserWindowPlace(UserWindow window, const Rect& shownAt) {
     if (UserRecord user; ReadUserRecord(id, user) && change(user)) WriteUserRecord(id, user);
     return;
   }
-  const EditLock lock(kPrefsType, 0);
-  StructurePrefs* prefs =
-      lock.IsHeld() && GetStructurePrefs() ? HPtr<StructurePrefs>(lock.Resource()) : nullptr;
-  if (prefs && change(*prefs)) std::ignore = WritePseudoResource(lock.Resource());  // only a place
+  const auto note = [&](std::string& prefs) -> OSErr {
+    if (prefs.size() >= sizeof(StructurePrefs))
+      change(*reinterpret_cast<StructurePrefs*>(prefs.data()));
+    return 0;
+  };
+  std::ignore = ChangeStoredTable(kPrefsType, 0, note, IfHeld::kGiveUp);  // only a place
 }
 
 bool IsWindowTopOnScreen(const Rect& content) {
