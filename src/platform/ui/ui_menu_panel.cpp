@@ -8,6 +8,7 @@
 #include "platform/draw/draw_icon.h"
 #include "platform/draw/draw_port.h"
 #include "platform/files/resources.h"
+#include "platform/ui/menu_steps.h"
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_labels.h"
 
@@ -238,6 +239,9 @@ void MenuPanel::Select(int item) {
 }
 
 void MenuPanel::FollowDefinition(Point mouse) {
+  if (fIsStepped && mouse == fMouse) return;
+  fIsStepped = false;
+  fMouse = mouse;
   MenuTrackingData data{&fMenu, static_cast<uint16_t>(fSelected), 0, {}};
   {
     StPort port(fPort);
@@ -245,6 +249,24 @@ void MenuPanel::FollowDefinition(Point mouse) {
   }
   fSelectedBounds = data.itemRect;
   Select(data.itemSelected);
+}
+
+void MenuPanel::StepDefinition(int right, int down) {
+  if (!fPort) return;
+  MenuStep step{static_cast<int16_t>(right), static_cast<int16_t>(down),
+                static_cast<uint16_t>(fSelected), fSelectedBounds};
+  {
+    StPort port(fPort);
+    fMenu.definition(kMenuStep, &fMenu, &fBounds, {fBounds.top, fBounds.left}, &step);
+  }
+  fIsStepped = true;
+  fSelectedBounds = step.itemRect;
+  Select(step.item);
+}
+
+bool MenuPanel::StepSideways(int direction) {
+  if (fMenu.definition) StepDefinition(direction, 0);
+  return fMenu.definition != nullptr;
 }
 
 void MenuPanel::Scroll(Point mouse) {
@@ -275,6 +297,7 @@ void MenuPanel::Follow(Point mouse) {
 }
 
 void MenuPanel::Step(int direction) {
+  if (fMenu.definition) return StepDefinition(0, direction);
   if (fRows.empty()) return;
   const int count = static_cast<int>(fRows.size());
   const Row* row = RowOf(fSelected);

@@ -27,6 +27,8 @@ class MenuPanel {
   void Follow(Point mouse);
   void Select(int item);
   void Step(int direction);  // to the next item that can be chosen
+  // The same to the left or right, in menus that draw themselves. False: this is none.
+  bool StepSideways(int direction);
   void ShowAlternates(uint16_t modifiers);
 
   // Must be followed again and again while the mouse stands still.
@@ -46,6 +48,7 @@ class MenuPanel {
   const Row* RowOf(int item) const;
   Rect BoundsOf(const Row& row) const;
   void FollowDefinition(Point mouse);
+  void StepDefinition(int right, int down);
   void Scroll(Point mouse);
 
   MenuObject& fMenu;
@@ -57,7 +60,9 @@ class MenuPanel {
   int fScrolled = 0;
   bool fScrolling = false;
   int fSelected = 0;
-  Rect fSelectedBounds{};  // of a menu that draws itself
+  Rect fSelectedBounds{};   // of a menu that draws itself
+  Point fMouse{};           // the same, where it was last
+  bool fIsStepped = false;  // a key has marked the item; the mouse counts when it moves again
   uint16_t fModifiers = 0;
 };
 

@@ -323,12 +323,14 @@ void MenuTracker::HandleKey(const HostInput& input) {
     case kDownArrowCharacter: panel.Step(1); break;
     case kUpArrowCharacter: panel.Step(-1); break;
     case kRightArrowCharacter: {
+      if (panel.StepSideways(1)) break;
       const size_t open = fPanels.size();
       OpenSubmenu(open - 1, true);
       if (fPanels.size() == open && fBar) StepTitle(1);
       break;
     }
     case kLeftArrowCharacter:
+      if (panel.StepSideways(-1)) break;
       if (fPanels.size() > 1)
         CloseFrom(fPanels.size() - 1);
       else if (fBar)

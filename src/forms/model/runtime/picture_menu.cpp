@@ -8,6 +8,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_screen.h"
 #include "platform/draw/draw_shapes.h"
+#include "platform/ui/menu_steps.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -94,6 +95,12 @@ void PictureMenu::Answer(int16_t message, Rect& rect, Point point, void* data) {
       const auto cell =
           static_cast<uint16_t>(FindPictureCell(rect, fInfo.columns, fInfo.rows, 0, point));
       found.itemSelected = found.itemUnderMouse = cell;
+      break;
+    }
+    case kMenuStep: {
+      auto& step = *static_cast<MenuStep*>(data);
+      const int cells = fInfo.columns * fInfo.rows;
+      step.item = static_cast<uint16_t>(StepInGrid(step, step.item, fInfo.columns, cells));
       break;
     }
     case kMenuHiliteItem: Draw(rect, static_cast<MenuHiliteData*>(data)->newItem); break;

@@ -221,7 +221,8 @@ void VTextBox::Draw(VPainter& painter) {
   value->GetString(text);
   painter.SetFontByIndex(kSmallMenuFont);
   painter.SetTextColorIndex(IsUsable() ? kTextRole : kDisabledTextRole);
-  std::u16string_view rest = UniView(text);
+  const UniView characters(text);
+  std::u16string_view rest = characters;
   for (int32_t h = kMargin; !rest.empty(); h += fColumnWidth) {
     const size_t tab = std::min(rest.find(u'\t'), rest.size());
     painter.SetTextPosition(h, fHeight - 3 - painter.GetDescent() / 2);

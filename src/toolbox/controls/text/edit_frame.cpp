@@ -141,7 +141,8 @@ int32_t VNatifEditFrame::GetEditState() {
   allow(kEditRedo, CanRedo());
   allow(kEditCut, hasSelection && mayChange);
   allow(kEditCopy, hasSelection);
-  allow(kEditPaste, mayChange && (ClipboardHasFlavor("TEXT"_4) || ClipboardHasFlavor("utxt"_4)));
+  constexpr OSType kTexts[] = {"utxt"_4, "TEXT"_4};
+  allow(kEditPaste, mayChange && FindClipboardFlavor(kTexts) != 0);
   allow(kEditClear, hasSelection && mayChange);
   allow(kEditSelectAll, GetLength() > end - start);
   return state;

@@ -1,13 +1,18 @@
 #include "toolbox/system/files/clipboard.h"
 
+#include <algorithm>
+#include <cstring>
 #include <string>
 
 #include "platform/ui/ui_scrap.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/memory.h"
+#include "toolbox/core/string.h"
 
 namespace zv {
 namespace {
+
+constexpr OSType kUnicodeText = "utxt"_4, kMacText = "TEXT"_4;
 
 ScrapRef gRemembered = nullptr;
 
@@ -31,6 +36,11 @@ int32_t GetClipboardFlavorSize(OSType type) {
 
 bool ClipboardHasFlavor(OSType type) { return GetClipboardFlavorSize(type) >= 0; }
 
+OSType FindClipboardFlavor(std::span<const OSType> types) {
+  const auto found = std::ranges::find_if(types, ClipboardHasFlavor);
+  return found == types.end() ? 0 : *found;
+}
+
 int32_t GetClipboardData(Handle data, OSType type) {
   int32_t size = GetClipboardFlavorSize(type);
   if (!data) return size;
@@ -49,6 +59,35 @@ OSStatus PutClipboardData(int32_t size, OSType type, const void* data) {
   const OSStatus error = PutScrapFlavor(Current(), type, 0, size, data);
   LastError = static_cast<OSErr>(error);
   return error;
+}
+
+bool GetClipboardText(VString& text) {
+  constexpr OSType kTypes[] = {kUnicodeText, kMacText};
+  const OSType type = FindClipboardFlavor(kTypes);
+  const OwnedHandle data(NewHandle(0));
+  const int32_t size = type && data ? GetClipboardData(data.get(), type) : -1;
+  if (size < 0) return false;
+  const char* bytes = *data.get();
+  if (type == kMacText) {
+    text.SetChars({bytes, size_t(size)}, kMacCharSet);
+    return true;
+  }
+  std::u16string characters(size_t(size) / 2, u'\0');  // an odd byte at the end is no character
+  std::memcpy(characters.data(), bytes, characters.size() * 2);
+  text.SetUniChars(characters);
+  return true;
+}
+
+bool PutClipboardText(const VString& text) {
+  const UniView unicode(text);
+  const ByteView mac(text);
+  const std::u16string_view characters = unicode;
+  const std::string_view bytes = mac;
+  const auto size = static_cast<int32_t>(characters.size() * 2);
+  const bool hasUnicode = PutClipboardData(size, kUnicodeText, characters.data()) == 0;
+  const bool hasBytes =
+      PutClipboardData(static_cast<int32_t>(bytes.size()), kMacText, bytes.data()) == 0;
+  return hasUnicode || hasBytes;
 }
 
 void RememberClipboard() { gRemembered = Current(); }

@@ -1,18 +1,28 @@
 // The clipboard, and what text fields cut or copied.
 #pragma once
 
+#include <span>
+
 #include "platform/base/types.h"
 #include "platform/ui/text_edit.h"
 
 namespace zv {
 
+class VString;
+
 // Sizes are in bytes; a result below 0 is the platform's error, such as when the type isn't there.
 int32_t GetClipboardFlavorSize(OSType type);
 bool ClipboardHasFlavor(OSType type);
-int32_t GetClipboardData(Handle data, OSType type);  // the handle is empty after an error
+OSType FindClipboardFlavor(std::span<const OSType> types);  // the first that is there; 0: none
+int32_t GetClipboardData(Handle data, OSType type);         // the handle is empty after an error
 
 OSStatus ClearClipboard();
 OSStatus PutClipboardData(int32_t size, OSType type, const void* data);
+
+// False: there is none.
+bool GetClipboardText(VString& text);
+// Beside what is there already. False: nobody could paste it.
+bool PutClipboardText(const VString& text);
 
 // Whether anybody changed the clipboard since it was last remembered.
 void RememberClipboard();

@@ -1,0 +1,200 @@
+#include "toolbox/controls/basic/choosers.h"
+
+#include <algorithm>
+
+#include "platform/draw/draw_port.h"
+#include "toolbox/controls/look/look_roles.h"
+#include "toolbox/controls/menus/grid_menu.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/core/value_array.h"
+#include "toolbox/graphics/painter/painter.h"
+#include "toolbox/views/frames/key_switch.h"
+
+namespace zv {
+namespace {
+
+std::vector<std::string> NamesOfChoices(const VCommand& command) {
+  std::vector<std::string> names;
+  const VValueMultiple* choices = command.GetChoices();
+  const int32_t count = choices && choices->IsArray() ? choices->GetCount() : 0;
+  for (int32_t i = 1; i <= count; ++i) {
+    VText name;
+    choices->CopyTo(name, i);
+    names.emplace_back(std::string_view(ByteView(name)));
+  }
+  return names;
+}
+
+VText NoneText() {
+  constexpr int16_t kTexts = 132, kNone = 4;
+  return VText(PView(GetIndexedString(kTexts, kNone)));
+}
+
+void DrawEmpty(VPainter& painter, const VRect& place) {
+  painter.SetFillColorIndex(kLookWhiteRole);
+  painter.FillRect(place);
+}
+
+// The widths that the menu offers.
+class LineMenu final : public VCustomMenu {
+ public:
+  explicit LineMenu(int32_t current)
+      : VCustomMenu(0, {{.columns = 1,
+                         .rows = kWidths + 1,
+                         .cellWidth = 96,
+                         .cellHeight = 16,
+                         .gap = 4,
+                         .current = current <= kWidths ? current + 1 : 0}}) {}
+
+ private:
+  static constexpr int16_t kWidths = 8;
+
+  void DrawCell(size_t, int32_t cell, const Rect& place) override {
+    CGrafPtr port;
+    GetPort(&port);
+    VPainter painter(port);
+    const VRect area(place.left, place.top, place.right - place.left, place.bottom - place.top);
+    if (cell == 1) {
+      painter.SetFontByIndex(kSmallMenuFont);
+      painter.DrawTextInRect(NoneText(), kAlignCenter, kAlignCenter, area, true);
+      return;
+    }
+    painter.SetFillColorIndex(kLookBlackRole);
+    painter.SetFillPattern(kPatternSolid);
+    painter.PaintRectCoords(area.GetX(), area.GetY() + (area.GetHeight() - cell + 1) / 2,
+                            area.GetWidth(), cell - 1);
+  }
+};
+
+}  // namespace
+
+// --- What all share ---
+
+void VMenuChooser::OpenMenu() {
+  int32_t h, v;
+  GetScreenOrigin(h, v);
+  const Point below{ClampToPort(int64_t{v} + fHeight), ClampToPort(h)};
+  const FrameRef self(this);
+  int32_t value = 0;
+  if (!ChooseFromMenu(below, value) || !self || !GetCommand()) return;
+  const VValue* now = GetCommand()->GetValue();
+  if (now && !now->IsNull() && now->GetLong() == value) return;
+  GetCommand()->SetLong(nullptr, value, Redraw::kNow);
+  Send();
+}
+
+bool VMenuChooser::HandleClick(VClic&) {
+  if (IsUsable()) OpenMenu();
+  return true;
+}
+
+KeyResult VMenuChooser::HandleKey(VKeySwitch& key) {
+  const bool opens = key.GetKey() == kDownKey || key.GetKey() == kSpaceKey;
+  if (!opens || key.HasCommandKey() || !IsUsable()) return kKeyNotUsed;
+  OpenMenu();
+  return kKeyUsed;
+}
+
+void VMenuChooser::Draw(VPainter& painter) {
+  constexpr int32_t kMargin = 4;
+  painter.DrawLabelBox(kButtonElement, IsUsable() ? kElementNormal : kElementDisabled, 0, 0, fWidth,
+                       fHeight, nullptr, nullptr);
+  const VRect place(kMargin, kMargin, std::max(fWidth - 2 * kMargin, 0),
+                    std::max(fHeight - 2 * kMargin, 0));
+  const VValue* value = GetCommand() ? GetCommand()->GetValue() : nullptr;
+  if (value && !value->IsNull()) {
+    DrawValue(painter, place, value->GetLong());
+  } else {
+    DrawEmpty(painter, place);
+  }
+  DrawFocus(painter);
+}
+
+void VMenuChooser::DrawTextOf(VPainter& painter, const VRect& place, const VString& text) {
+  painter.PushTextState();
+  painter.SetFontByIndex(kSmallMenuFont);
+  painter.SetTextColorIndex(IsUsable() ? kTextRole : kDisabledTextRole);
+  painter.DrawTextInRect(text, kAlignCenter, kAlignCenter, place, true);
+  painter.PopTextState();
+}
+
+// --- Colours ---
+
+bool VColorChooser::ChooseFromMenu(Point below, int32_t& value) {
+  VColorMenu menu(static_cast<uint32_t>(GetCommand()->GetLong()), NamesOfChoices(*GetCommand()));
+  const int32_t item = menu.PopUp(below);
+  value = static_cast<int32_t>(menu.ValueOf(item));
+  return item != 0;
+}
+
+void VColorChooser::DrawValue(VPainter& painter, const VRect& place, int32_t value) {
+  constexpr uint32_t kColour = 0xFFFFFF;
+  const uint32_t number = static_cast<uint32_t>(value) & kColour;
+  const std::vector<std::string> names = NamesOfChoices(*GetCommand());
+  if (static_cast<uint32_t>(value) > kColour && number >= 1 && number <= names.size())
+    return DrawTextOf(painter, place, VText(PView(names[number - 1])));
+  painter.SetFillPattern(kPatternSolid);
+  painter.SetFillColor(static_cast<int32_t>(number));
+  painter.SetLineColorIndex(kShadowEdgeRole);
+  painter.SetLineWidth(1);
+  painter.DrawRectShape(place);
+}
+
+VFrame* VColorChooser::Clone(VView* parent, VPainter* measure) const {
+  auto* copy = new VColorChooser(parent);
+  copy->CopyFrom(parent, *this, measure);
+  return copy;
+}
+
+// --- Patterns ---
+
+bool VPatternChooser::ChooseFromMenu(Point below, int32_t& value) {
+  VPatternMenu menu(GetCommand()->GetLong());
+  value = menu.PopUp(below);
+  return value != 0;
+}
+
+void VPatternChooser::DrawValue(VPainter& painter, const VRect& place, int32_t value) {
+  Pattern pattern;
+  if (value == 1) return DrawTextOf(painter, place, NoneText());
+  if (!GetMenuPattern(value, pattern)) return DrawEmpty(painter, place);
+  painter.SetBackColorIndex(kLookWhiteRole);
+  painter.SetFillColorIndex(kLookBlackRole);
+  painter.SetFillPatternBytes(pattern);
+  painter.SetLineColorIndex(kLookBlackRole);
+  painter.SetLineWidth(1);
+  painter.DrawRectShape(place);
+  painter.SetFillPattern(kPatternSolid);
+}
+
+VFrame* VPatternChooser::Clone(VView* parent, VPainter* measure) const {
+  auto* copy = new VPatternChooser(parent);
+  copy->CopyFrom(parent, *this, measure);
+  return copy;
+}
+
+// --- Lines ---
+
+bool VLineWidthChooser::ChooseFromMenu(Point below, int32_t& value) {
+  const int32_t item = LineMenu(GetCommand()->GetLong()).PopUp(below);
+  value = item - 1;
+  return item != 0;
+}
+
+void VLineWidthChooser::DrawValue(VPainter& painter, const VRect& place, int32_t value) {
+  if (value < 1) return DrawTextOf(painter, place, NoneText());
+  const int32_t width = std::min(value, std::max(place.GetHeight() - 2, 1));
+  painter.SetFillPattern(kPatternSolid);
+  painter.SetFillColorIndex(kLookBlackRole);
+  painter.PaintRectCoords(place.GetX(), place.GetY() + (place.GetHeight() - width) / 2,
+                          place.GetWidth(), width);
+}
+
+VFrame* VLineWidthChooser::Clone(VView* parent, VPainter* measure) const {
+  auto* copy = new VLineWidthChooser(parent);
+  copy->CopyFrom(parent, *this, measure);
+  return copy;
+}
+
+}  // namespace zv

@@ -1,0 +1,64 @@
+// Controls that show a colour, a pattern or the width of a line, and open a menu of them.
+#pragma once
+
+#include <vector>
+
+#include "toolbox/controls/basic/control.h"
+
+namespace zv {
+
+// A click, the space bar and the down arrow open the menu below the control. What is chosen there
+// goes into the command, whose number is sent.
+class VMenuChooser : public VControl {
+ public:
+  using VControl::VControl;
+
+  VValue* GetValue() override { return GetValueOfKind(kLongValue); }
+  void Draw(VPainter& painter) override;
+  bool HandleClick(VClic& click) override;
+  KeyResult HandleKey(VKeySwitch& key) override;
+
+ protected:
+  // False: nothing was chosen. The control may be gone then.
+  virtual bool ChooseFromMenu(Point below, int32_t& value) = 0;
+  virtual void DrawValue(VPainter& painter, const VRect& place, int32_t value) = 0;
+  void DrawTextOf(VPainter& painter, const VRect& place, const VString& text);
+
+ private:
+  void OpenMenu();
+};
+
+// 0x00BBGGRR, or VColorMenu::kNamedColour and the number of one of the command's choices.
+class VColorChooser final : public VMenuChooser {
+ public:
+  using VMenuChooser::VMenuChooser;
+  VFrame* Clone(VView* parent, VPainter* measure) const override;
+
+ private:
+  bool ChooseFromMenu(Point below, int32_t& value) override;
+  void DrawValue(VPainter& painter, const VRect& place, int32_t value) override;
+};
+
+// By number, see VPatternMenu.
+class VPatternChooser final : public VMenuChooser {
+ public:
+  using VMenuChooser::VMenuChooser;
+  VFrame* Clone(VView* parent, VPainter* measure) const override;
+
+ private:
+  bool ChooseFromMenu(Point below, int32_t& value) override;
+  void DrawValue(VPainter& painter, const VRect& place, int32_t value) override;
+};
+
+// In pixels; 0: no line.
+class VLineWidthChooser final : public VMenuChooser {
+ public:
+  using VMenuChooser::VMenuChooser;
+  VFrame* Clone(VView* parent, VPainter* measure) const override;
+
+ private:
+  bool ChooseFromMenu(Point below, int32_t& value) override;
+  void DrawValue(VPainter& painter, const VRect& place, int32_t value) override;
+};
+
+}  // namespace zv
