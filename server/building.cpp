@@ -48,6 +48,9 @@ std::vector<DatabaseText::PlainResource> UsualResources() {
       {"XXZv"_4, 256, Zeros(2)},
       {"XCXC"_4, 0, Zeros(4)},  // grows with every change of the design
       {"schd"_4, 3, Words({0, 1, 0, 2}) + Zeros(18)},
+      // The web server is for this machine alone, and its visitors are guests, until somebody
+      // decides otherwise.
+      {"webl"_4, -101, Words({0x0100, 0x007F})},
   };
 }
 
@@ -418,11 +421,8 @@ uint32_t DateOfFile(const std::string& path) {
   return uint32_t(status.st_mtime + kSecondsFrom1904To1970);
 }
 
-}  // namespace
-
-void BuildDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
-                   const std::string& output) {
-  const DatabaseText text = ReadDatabaseText(source);
+void Build(const DatabaseText& text, const std::string& source,
+           const std::vector<std::string>& resourceFiles, const std::string& output) {
   uint32_t date = DateOfFile(source);
   for (const DatabaseText::Data& data : text.data) date = std::max(date, DateOfFile(data.path));
   for (const std::string& path : resourceFiles) date = std::max(date, DateOfFile(path));
@@ -435,9 +435,31 @@ void BuildDatabase(const std::string& source, const std::vector<std::string>& re
     Builder(store, text, date).Build(resourceFiles);
     change.Commit();
   }
+  if (std::filesystem::exists(output)) {
+    for (const char* part : {"", ".lock"}) unlink((unfinished + part).c_str());
+    throw TextFault(output + " exists already. --update takes the text's tables, forms and " +
+                    "methods into it, and keeps its records");
+  }
   for (const char* part : {"-wal", "-shm"}) unlink((output + part).c_str());
   std::filesystem::rename(unfinished, output);
   unlink((unfinished + ".lock").c_str());
+}
+
+}  // namespace
+
+void BuildDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
+                   const std::string& output) {
+  Build(ReadDatabaseText(source), source, resourceFiles, output);
+}
+
+void BuildStructure(const std::string& source, const std::vector<std::string>& resourceFiles,
+                    const std::string& output) {
+  DatabaseText text = ReadDatabaseText(source);
+  text.data.clear();
+  text.users.clear();
+  text.files.clear();
+  text.plugins.clear();
+  Build(text, source, resourceFiles, output);
 }
 
 }  // namespace zv::server

@@ -7,10 +7,19 @@
 
 namespace zv::server {
 
-// Replaces the output when everything is sound; otherwise throws std::runtime_error with the place
-// of the fault. Equal sources give an equal database.
+// Makes the file when everything is sound; otherwise throws std::runtime_error with the place of
+// the fault. A file that is there already isn't touched. Equal sources give an equal database.
 void BuildDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
                    const std::string& output);
+
+// Takes the tables, forms, methods, menus and pictures of the text into a database with records, or
+// throws and changes nothing when any of those would lose values. All else stays as it is there.
+void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
+                    const std::string& database);
+
+// A database without records and users.
+void BuildStructure(const std::string& source, const std::vector<std::string>& resourceFiles,
+                    const std::string& output);
 
 // Tables with their fields and records.
 std::string DumpDatabase(const std::string& path);

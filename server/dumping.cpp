@@ -1,3 +1,5 @@
+#include <tuple>
+
 #include "server/building.h"
 #include "server/database_text.h"
 #include "server/records.h"
@@ -91,9 +93,19 @@ std::string RecordText(const RecordView& record) {
   return "(" + text + ")";
 }
 
+// Whoever only looks at a copy doesn't take it into use.
+struct CopyKeeper {
+  ~CopyKeeper() {
+    for (const char* end : {".copy", ".copy2", ".bak"})
+      if (path.ends_with(end)) std::ignore = Store::MarkAsCopy(path);
+  }
+  const std::string path;
+};
+
 }  // namespace
 
 std::string DumpDatabase(const std::string& path) {
+  const CopyKeeper keeper{path};
   Store store(path, Store::kOpen);
   DatabaseResources resources(store);
   Schema schema;
@@ -120,6 +132,7 @@ std::string DumpDatabase(const std::string& path) {
 }
 
 std::string DumpStoredRows(const std::string& path) {
+  const CopyKeeper keeper{path};
   Store store(path, Store::kOpen);
   std::string text = "database " + Quoted(store.Meta("name")) + "\n";
   store.ForEachStoredRow([&](const StoredRow& row) {

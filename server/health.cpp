@@ -54,18 +54,21 @@ std::string ProblemOf(sqlite3* database) {
 bool IsCopyDue(const std::string& copy) {
   std::error_code error;
   const auto written = std::filesystem::last_write_time(copy, error);
-  return error || std::filesystem::file_time_type::clock::now() - written > kInterval;
+  const auto age = std::filesystem::file_time_type::clock::now() - written;
+  return error || age > kInterval || age < age.zero();  // a clock that was wrong once
 }
 
 // The copy before stays until the new one is whole, and one day longer.
 void Copy(sqlite3* database, const std::string& copy) {
   const std::string unfinished = copy + ".new";
   unlink(unfinished.c_str());
-  const Database output = Open(unfinished, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+  Database output = Open(unfinished, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
   sqlite3_backup* backup =
       output ? sqlite3_backup_init(output.get(), "main", database, "main") : nullptr;
   const bool isWhole = backup && sqlite3_backup_step(backup, -1) == SQLITE_DONE;
-  if (!backup || sqlite3_backup_finish(backup) != SQLITE_OK || !isWhole) {
+  const bool isFinished = backup && sqlite3_backup_finish(backup) == SQLITE_OK;
+  output.reset();
+  if (!isWhole || !isFinished || !Store::MarkAsCopy(unfinished)) {
     std::fprintf(stderr, "%s can't be written\n", copy.c_str());
     unlink(unfinished.c_str());
     return;
@@ -85,7 +88,7 @@ HealthCheck::HealthCheck(Store& store, Loop& loop, std::string path, bool keepsC
       fDone(eventfd(0, EFD_CLOEXEC)) {
   Start();
   std::error_code error;
-  if (std::filesystem::file_size(fPath, error) <= kLargeFile) Finish();
+  if (fThread.joinable() && std::filesystem::file_size(fPath, error) <= kLargeFile) Finish();
 }
 
 HealthCheck::~HealthCheck() {
@@ -94,7 +97,12 @@ HealthCheck::~HealthCheck() {
 }
 
 void HealthCheck::Start() {
-  fStore.HoldFile(true);
+  if (!fStore.HoldFile()) {
+    std::fprintf(stderr,
+                 "%s is not checked nor copied today: its disk is full or can't be written\n",
+                 fPath.c_str());
+    return StartTomorrow();
+  }
   sigset_t all, before;
   sigfillset(&all);
   pthread_sigmask(SIG_BLOCK, &all, &before);  // signals are the server's
@@ -116,7 +124,7 @@ void HealthCheck::Finish() {
   fLoop.Forget(fDone);
   eventfd_t count;
   eventfd_read(fDone, &count);
-  fStore.HoldFile(false);
+  fStore.LetFileChange();
   if (!fProblem.empty()) {
     fIsDamaged = true;
     std::fprintf(stderr,
@@ -125,6 +133,10 @@ void HealthCheck::Finish() {
                  fPath.c_str(), fProblem.c_str(), fPath.c_str(), fPath.c_str());
     return;
   }
+  StartTomorrow();
+}
+
+void HealthCheck::StartTomorrow() {
   if (fKeepsCopies) fLoop.After(kInterval, [this] { Start(); });
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 // Whether the database file is sound. A sound one is copied once a day, so that a good copy is
-// there when a disk fails.
+// there when a disk fails. On a full disk neither is possible, and the server goes on without.
 
 #include <cstdint>
 #include <string>
@@ -26,6 +26,7 @@ class HealthCheck {
   void Start();
   void Look();  // on a thread of its own
   void Finish();
+  void StartTomorrow();
 
   Store& fStore;
   Loop& fLoop;

@@ -1,6 +1,7 @@
 // Designers ask for indexes, and give them up.
 
 #include "server/index_building.h"
+#include "server/logins.h"
 #include "server/requests.h"
 
 namespace zv::server {
@@ -9,6 +10,7 @@ namespace {
 constexpr int16_t kFirstEncodedField = -11;  // and down: -field - 10
 
 Result CreateIndex(Call& call) {
+  if (!MayDesign(call.session)) return kNotAllowed;
   const int16_t table = call.body.S16(), given = call.body.S16();
   const auto field = int16_t(given <= kFirstEncodedField ? -given - 10 : given);
   if (!call.server.schema.Field(table, {field})) return kOutOfRange;
@@ -17,6 +19,7 @@ Result CreateIndex(Call& call) {
 }
 
 Result DropIndex(Call& call) {
+  if (!MayDesign(call.session)) return kNotAllowed;
   const int16_t given = call.body.S16();
   const Indexes::Index* index = call.server.records.GetIndexes().Find(
       given <= kFirstEncodedField ? int16_t(-given - 10) : given);
@@ -28,6 +31,7 @@ Result DropIndex(Call& call) {
 
 // The field may lie in a subtable: its place is told level by level.
 Result DropFieldIndex(Call& call) {
+  if (!MayDesign(call.session)) return kNotAllowed;
   call.body.Skip(2);
   FieldPath path = {call.body.S16()};
   const int16_t table = call.body.S16();

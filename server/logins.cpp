@@ -55,21 +55,22 @@ std::string NameOfAddress(uint32_t address) {
   return text;
 }
 
-// Whoever guesses waits: after each wrong password the next one from his address is looked at
-// later.
+// Whoever guesses waits: after each wrong password the next one for the user from his address is
+// looked at later. Others at that address aren't held up.
 bool ProvePassword(Call& call, int16_t user, std::string_view password) {
   const Client& client = call.session.GetClient();
+  const WrongPasswords::Guess guess{client.Address(), user};
   if (password.empty()) return call.server.users.IsPassword(user, password);
   for (;;) {
-    const auto wait = call.server.wrongPasswords.WaitOf(client.Address());
+    const auto wait = call.server.wrongPasswords.WaitOf(guess);
     if (wait <= std::chrono::milliseconds(0)) break;
     call.session.Pause(wait);
   }
   if (call.server.users.IsPassword(user, password)) {
-    call.server.wrongPasswords.Forget(client.Address());
+    call.server.wrongPasswords.Forget(guess);
     return true;
   }
-  call.server.wrongPasswords.Note(client.Address());
+  call.server.wrongPasswords.Note(guess);
   std::fprintf(stderr, "wrong password for user %d from %s\n", user,
                NameOfAddress(client.Address()).c_str());
   return false;
@@ -155,8 +156,23 @@ bool MayChangeUsers(const Session& session) {
          !session.GetServer().users.NeedsPassword();
 }
 
-std::chrono::milliseconds WrongPasswords::WaitOf(uint32_t address) const {
-  const auto found = fGuessers.find(address);
+bool IsDesigner(const Session& session) {
+  return session.user == kDesignerUser || !session.GetServer().users.NeedsPassword();
+}
+
+// Processes without a user work in the name of the client that has logged in.
+bool MayDesign(const Session& session) {
+  const Server& server = session.GetServer();
+  const auto belongs = [&](int16_t user) {
+    return server.users.BelongsTo(user, server.schema.DesignGroup());
+  };
+  if (!server.users.NeedsPassword() || belongs(session.user)) return true;
+  const std::set<int16_t>& proven = session.GetClient().provenUsers;
+  return session.user == kNoUser && std::any_of(proven.begin(), proven.end(), belongs);
+}
+
+std::chrono::milliseconds WrongPasswords::WaitOf(const Guess& guess) const {
+  const auto found = fGuessers.find(guess);
   if (found == fGuessers.end()) return std::chrono::milliseconds(0);
   constexpr auto kStep = std::chrono::milliseconds(500);
   constexpr int kMostSteps = 20;
@@ -165,10 +181,10 @@ std::chrono::milliseconds WrongPasswords::WaitOf(uint32_t address) const {
       std::max(end - std::chrono::steady_clock::now(), Loop::Time::duration(0)));
 }
 
-void WrongPasswords::Note(uint32_t address) {
-  constexpr size_t kMostAddresses = 10'000;
-  if (fGuessers.size() >= kMostAddresses) fGuessers.clear();
-  Guesser& guesser = fGuessers[address];
+void WrongPasswords::Note(const Guess& guess) {
+  constexpr size_t kMostGuesses = 10'000;
+  if (fGuessers.size() >= kMostGuesses) fGuessers.clear();
+  Guesser& guesser = fGuessers[guess];
   ++guesser.count;
   guesser.last = std::chrono::steady_clock::now();
 }

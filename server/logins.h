@@ -14,7 +14,10 @@ bool MayReadBeforeLogin(ResType type, int16_t id);
 enum class RecordAccess { kLoad, kModify, kCreate, kDelete };
 bool MayAccess(const Session& session, int table, RecordAccess access);
 
-// The designer and the administrator change all users, the others themselves.
+// The designer and the administrator change users and rights.
 bool MayChangeUsers(const Session& session);
+bool IsDesigner(const Session& session);
+// The structure, its code, forms and menus: who belongs to the group that the database names.
+bool MayDesign(const Session& session);
 
 }  // namespace zv::server

@@ -15,6 +15,9 @@ namespace {
 constexpr char kUsage[] =
     "zvserver DATABASE                        serves it\n"
     "zvserver --build TEXT -o DATABASE        makes a database from its text\n"
+    "zvserver --update TEXT -o DATABASE       takes the text's tables, forms, methods, menus and "
+    "pictures into a\n"
+    "                                         database that exists; its records stay\n"
     "zvserver --dump DATABASE                 writes a database as text\n"
     "zvserver --dump DATABASE --stored        so that --build makes the same database of it\n"
     "\n"
@@ -23,7 +26,8 @@ constexpr char kUsage[] =
     "  --local        serves clients of this machine only\n"
     "  --once         ends when the last client has left\n"
     "  --key HEX      the key that passwords are scrambled with\n"
-    "  --add FILE     building: takes over the resources of a file; may be given again\n"
+    "  --add FILE     building and updating: takes over the resources of a file; may be given "
+    "again\n"
     "\n"
     "Tests of clients:\n"
     "  --order little, --mask HEX, --busy N, --damage N, --damage-only REQUEST,\n"
@@ -50,7 +54,7 @@ std::string ParseBytes(const std::string& hex) {
 
 struct CommandLine {
   Options options;
-  std::string source, output, dumped;
+  std::string source, newStructure, output, dumped;
   bool dumpsStoredRows = false;
   std::vector<std::string> added;
 };
@@ -71,6 +75,7 @@ CommandLine Parse(const std::vector<std::string>& words) {
   Options& options = line.options;
   const std::map<std::string, std::function<void(const std::string&)>> withValue = {
       {"--build", [&](const auto& value) { line.source = value; }},
+      {"--update", [&](const auto& value) { line.newStructure = value; }},
       {"-o", [&](const auto& value) { line.output = value; }},
       {"--dump", [&](const auto& value) { line.dumped = value; }},
       {"--add", [&](const auto& value) { line.added.push_back(value); }},
@@ -112,9 +117,12 @@ void Execute(const CommandLine& line) {
     const std::string text =
         line.dumpsStoredRows ? DumpStoredRows(line.dumped) : DumpDatabase(line.dumped);
     std::fwrite(text.data(), 1, text.size(), stdout);
-  } else if (!line.source.empty()) {
+  } else if (!line.source.empty() || !line.newStructure.empty()) {
     if (line.output.empty()) throw BadUsage();
-    BuildDatabase(line.source, line.added, line.output);
+    if (line.source.empty())
+      UpdateDatabase(line.newStructure, line.added, line.output);
+    else
+      BuildDatabase(line.source, line.added, line.output);
   } else {
     if (line.options.database.empty()) throw BadUsage();
     Options options = line.options;

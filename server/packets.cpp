@@ -18,12 +18,15 @@ constexpr size_t kLongestMessage = 256 << 20, kLongestOfStrangers = 64 << 10;
 // A reader who takes nothing for so long loses the connection when so much waits for him.
 constexpr size_t kMostUnreadBytes = 64 << 20;
 constexpr auto kPatience = std::chrono::seconds(30);
+// Beyond this he isn't read either, until he has taken some of it.
+constexpr size_t kMostUnreadWhileReading = 4 << 20;
 constexpr size_t kCopiedMessage = 16 << 10;  // shorter ones are copied behind their header
 constexpr size_t kPiecesAtOnce = 64;
 
 }  // namespace
 
-PacketStream::PacketStream(Loop& loop, int socket) : fLoop(loop), fSocket(socket) {}
+PacketStream::PacketStream(Loop& loop, int socket)
+    : fLoop(loop), fSocket(socket), fEvents(EPOLLIN) {}
 
 PacketStream::~PacketStream() {
   if (fWatch) fLoop.Cancel(*fWatch);
@@ -33,7 +36,7 @@ PacketStream::~PacketStream() {
 
 void PacketStream::Start(PacketReceiver* receiver) {
   fReceiver = receiver;
-  fLoop.Watch(fSocket, EPOLLIN, [this](uint32_t events) { HandleEvents(events); });
+  fLoop.Watch(fSocket, fEvents, [this](uint32_t events) { HandleEvents(events); });
 }
 
 void PacketStream::Queue(Piece piece) {
@@ -74,6 +77,8 @@ void PacketStream::DropUnsent(uint16_t channel) {
   }
 }
 
+bool PacketStream::IsReaderBehind() const { return fUnsent > kMostUnreadWhileReading; }
+
 // False: nothing more can be sent now.
 bool PacketStream::SendSome() {
   iovec parts[kPiecesAtOnce];
@@ -100,22 +105,30 @@ bool PacketStream::SendSome() {
   return true;
 }
 
-void PacketStream::Flush() {
+void PacketStream::Write() {
   while (!fIsLost && !fOut.empty() && SendSome()) {
   }
-  if (fIsLost || fWaitsToWrite == !fOut.empty()) return;
+  if (fIsLost) return;
   fWaitsToWrite = !fOut.empty();
-  fLoop.Change(fSocket, fWaitsToWrite ? EPOLLIN | EPOLLOUT : uint32_t(EPOLLIN));
+  WatchEvents();
   if (fWaitsToWrite && !fWatch) {
     fProgress = std::chrono::steady_clock::now();
     WatchReader();
   }
 }
 
+void PacketStream::WatchEvents() {
+  const uint32_t events =
+      (IsReaderBehind() ? 0 : uint32_t(EPOLLIN)) | (fWaitsToWrite ? uint32_t(EPOLLOUT) : 0);
+  if (fIsLost || fEvents == events) return;
+  fEvents = events;
+  fLoop.Change(fSocket, fEvents);
+}
+
 void PacketStream::WatchReader() {
   fWatch = fLoop.After(kPatience, [this] {
     fWatch.reset();
-    if (fIsLost || !fWaitsToWrite) return;
+    if (fIsLost || fOut.empty()) return;
     const bool isStuck = std::chrono::steady_clock::now() - fProgress >= kPatience;
     if (isStuck && fUnsent > kMostUnreadBytes) return Lose();
     WatchReader();
@@ -131,7 +144,7 @@ void PacketStream::Lose() {
 
 void PacketStream::HandleEvents(uint32_t events) {
   if (fIsLost) return;
-  if (events & EPOLLOUT) Flush();
+  if (events & EPOLLOUT) Write();
   try {
     if (events & (EPOLLIN | EPOLLHUP | EPOLLERR) && !ReadAvailable()) Lose();
   } catch (const std::bad_alloc&) {
@@ -139,15 +152,17 @@ void PacketStream::HandleEvents(uint32_t events) {
   }
 }
 
+// A few buffers: others have their turn before the rest.
 bool PacketStream::ReadAvailable() {
+  constexpr int kBuffersAtOnce = 4;
   char buffer[64 * 1024];
-  while (!fIsLost) {
+  for (int i = 0; i < kBuffersAtOnce && !fIsLost; ++i) {
     const ssize_t got = recv(fSocket, buffer, sizeof buffer, 0);
-    if (got < 0 && errno == EINTR) continue;
-    if (got <= 0) return got < 0 && errno == EAGAIN;
+    if (got <= 0) return got < 0 && (errno == EAGAIN || errno == EINTR);
     if (!TakeBytes({buffer, size_t(got)})) return false;
-    if (size_t(got) < sizeof buffer) break;
+    if (size_t(got) < sizeof buffer || IsReaderBehind()) break;
   }
+  WatchEvents();
   return true;
 }
 

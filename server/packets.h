@@ -44,7 +44,9 @@ class PacketStream {
   void SendPacket(PacketKind kind, uint16_t channel, uint32_t length,
                   std::string_view message = {});
   void SendMessage(uint16_t channel, std::vector<char> message);  // a long one isn't copied
-  void Flush();
+  void Flush() {
+    if (!fWaitsToWrite) Write();  // else it leaves as soon as the reader takes something
+  }
 
   void Break() { Lose(); }
 
@@ -63,6 +65,9 @@ class PacketStream {
   void Queue(Piece piece);
   [[nodiscard]] bool SendSome();
   void WatchReader();
+  void Write();
+  void WatchEvents();
+  bool IsReaderBehind() const;
   [[nodiscard]] bool ReadAvailable();
   [[nodiscard]] bool TakeBytes(std::string_view bytes);
   [[nodiscard]] bool FinishHeader();
@@ -82,6 +87,7 @@ class PacketStream {
   std::deque<Piece> fOut;
   size_t fWritten = 0;  // of the first piece
   size_t fUnsent = 0;   // bytes in all
+  uint32_t fEvents;     // that are waited for
   bool fWaitsToWrite = false;
   Loop::Time fProgress;  // when the reader took something last
   std::optional<Loop::Timer> fWatch;

@@ -9,6 +9,7 @@
 #include "server/requests.h"
 #include "server/server.h"
 #include "server/server_settings.h"
+#include "server/structure_check.h"
 #include "server/text_settings.h"
 
 namespace zv::server {
@@ -164,11 +165,8 @@ bool DefinesTables(const Key& key) {
          (key.type == kStructureType || key.type == kTableNamesType || key.type == kTableType);
 }
 
-// The structure as it would be with the new data must make sense, and the records that are there
-// must fit into it: kMalformed when their values would stand in other fields, or in none;
-// kDuplicateValue when a field is to become unique whose values aren't.
+// The structure as it would be with the new data must make sense, and the records must fit into it.
 Result CheckStructure(Server& server, const Key& key, std::string_view data) {
-  const Schema& before = server.schema;
   Schema after;
   const bool makesSense = after.Read([&](ResType type, int16_t id) {
     if (type == key.type && id == key.id) return std::string(data);
@@ -176,18 +174,59 @@ Result CheckStructure(Server& server, const Key& key, std::string_view data) {
     return resource ? resource->data : std::string();
   });
   if (!makesSense) return kMalformed;
-  for (int table = 1; table <= before.TableCount(); ++table)
-    if (server.records.Count(table) > 0 && !before.KeepsPlaces(after, table)) return kMalformed;
+  return CheckRecordsFit(server.records, server.schema, after).result;
+}
 
-  Result result = kDone;
-  after.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
-    if (result != kDone || !(field.attributes & kFieldUnique) || !before.HasTable(table)) return;
-    const FieldDefinition* now = before.Field(table, path);
-    const bool isChecked = now && now->type == field.type && now->attributes & kFieldUnique;
-    if (!isChecked && server.records.HasRepeatedValues(after, table, path))
-      result = kDuplicateValue;
-  });
-  return result;
+// --- Rights ---
+
+bool HoldsStructure(ResType type) {
+  constexpr ResType kTypes[] = {
+      kStructureType, kTableNamesType, kTableType, kTableFormsType, "TPZv"_4, "CCZv"_4, "ccZv"_4,
+      "DBPR"_4,       "FOZv"_4,        "LIBA"_4,   "BAZv"_4,        "MENZ"_4, "grac"_4};
+  return std::find(std::begin(kTypes), std::end(kTypes), type) != std::end(kTypes);
+}
+
+// Settings that say what others may do, or whom they work for.
+bool IsRight(ResType type) {
+  constexpr ResType kTypes[] = {"umod"_4, "dusr"_4, "wgen"_4, "cmps"_4, "FEsu"_4, "FEc3"_4};
+  return std::find(std::begin(kTypes), std::end(kTypes), type) != std::end(kTypes);
+}
+
+// Everybody chooses the forms that he works with.
+bool ChangesOnlyChosenForms(std::string_view before, std::string_view after) {
+  constexpr size_t kCount = sizeof(int16_t), kHead = sizeof(FormListRecord);
+  return before.size() == after.size() && before.size() >= kHead &&
+         before.substr(0, kCount) == after.substr(0, kCount) &&
+         before.substr(kHead) == after.substr(kHead);
+}
+
+// Most of it are settings that everybody may change.
+bool MayChangePrefs(const Session& session, std::string_view before, std::string_view after) {
+  ByteReader oldBytes(before), newBytes(after);
+  const auto oldPrefs = oldBytes.Get<StructurePrefs>(), newPrefs = newBytes.Get<StructurePrefs>();
+  if (oldPrefs.designGroup != newPrefs.designGroup && !IsDesigner(session)) return false;
+  if (oldPrefs.externalGroup != newPrefs.externalGroup && !MayChangeUsers(session)) return false;
+  bool changesTables = oldPrefs.tableCount != newPrefs.tableCount, changesRights = false;
+  for (int table = 0; table < std::min<int>(oldPrefs.tableCount, newPrefs.tableCount); ++table) {
+    const auto oldEntry = oldBytes.Get<zv::TableEntry>(), newEntry = newBytes.Get<zv::TableEntry>();
+    changesTables |=
+        oldEntry.definition != newEntry.definition || oldEntry.isInvisible != newEntry.isInvisible;
+    changesRights |= oldEntry.ownerGroup != newEntry.ownerGroup ||
+                     !std::equal(std::begin(oldEntry.accessGroups), std::end(oldEntry.accessGroups),
+                                 std::begin(newEntry.accessGroups));
+  }
+  return (!changesTables || MayDesign(session)) && (!changesRights || MayChangeUsers(session));
+}
+
+bool MayWrite(Call& call, const Key& key, std::string_view data) {
+  if (key.file != kStructureFile) return true;
+  if (IsRight(key.type)) return MayChangeUsers(call.session);
+  if (!HoldsStructure(key.type)) return true;
+  const auto before = call.server.resources.Get(key.file, key.type, key.id);
+  if (before && key.type == kStructureType) return MayChangePrefs(call.session, before->data, data);
+  if (before && key.type == kTableFormsType && ChangesOnlyChosenForms(before->data, data))
+    return true;
+  return MayDesign(call.session);
 }
 
 bool IsEditedByOther(Call& call, const Key& key) {
@@ -213,9 +252,13 @@ Result PutResource(Call& call, bool isAdded) {
   if (IsEditedByOther(call, key)) return kHeldElsewhere;
   if (IsUsers(key)) {
     if (!MayChangeUsers(call.session)) return kNotAllowed;
-    const bool isSound = server.users.SetBlock(Users::Side(key.id), server.users.Scramble(data));
+    const std::string block = server.users.Scramble(data);
+    if (!IsDesigner(call.session) && !server.users.KeepsDesigner(Users::Side(key.id), block))
+      return kNotAllowed;
+    const bool isSound = server.users.SetBlock(Users::Side(key.id), block);
     return isSound ? kDone : kMalformed;
   }
+  if (!MayWrite(call, key, data)) return kNotAllowed;
   if (DefinesTables(key))
     if (const Result result = CheckStructure(server, key, data); result != kDone) return result;
 
@@ -238,6 +281,7 @@ Result RemoveResource(Call& call) {
   Server& server = call.server;
   if (!server.resources.Has(key.file, key.type, key.id)) return kNoSuchResource;
   if (IsEditedByOther(call, key)) return kHeldElsewhere;
+  if (!MayWrite(call, key, {})) return kNotAllowed;
   if (DefinesTables(key))
     if (const Result result = CheckStructure(server, key, {}); result != kDone) return result;
   Change change(server.store);
@@ -274,6 +318,7 @@ Result SetName(Call& call) {
   const int16_t id = call.body.S16();
   const std::string_view name = call.body.PStringSlot(kNameWidth);
   if (!call.body.Ok()) return kMalformed;
+  if (HoldsStructure(type) && !MayDesign(call.session)) return kNotAllowed;
   DatabaseResources& resources = call.server.resources;
   const Key names{kStructureFile, kNamesType, kNamesID};
   const bool isNew = !resources.Has(names.file, names.type, names.id);
@@ -288,6 +333,7 @@ Result SetName(Call& call) {
 // A new last table. Its definition comes without a place for its forms. Its name stands in 32 bytes
 // behind the last field; without one it is "Table" and its number.
 Result AddTable(Call& call) {
+  if (!MayDesign(call.session)) return kNotAllowed;
   Server& server = call.server;
   const std::string given = FromClient(call, kTableType);
   auto table = ReadTable(given);

@@ -106,7 +106,9 @@ bool Schema::Read(const ResourceReader& read) {
   fSubtables.clear();
   const std::string structure = read(kStructureType, 0), names = read(kTableNamesType, 0);
   ByteReader entries(structure), nameReader(names);
-  const int count = entries.Get<StructurePrefs>().tableCount;
+  const auto prefs = entries.Get<StructurePrefs>();
+  fDesignGroup = int16_t(prefs.designGroup);
+  const int count = prefs.tableCount;
   if (count < 0 || count > kMaxTables || !entries.Expect(count, sizeof(zv::TableEntry)))
     return false;
   for (int table = 1; table <= count; ++table) {
@@ -167,28 +169,34 @@ void Schema::ForEachField(
   for (int table = 1; table <= TableCount(); ++table) walk(table, Table(table).fields);
 }
 
-bool Schema::KeepsPlaces(const Schema& after, int table) const {
-  return after.HasTable(table) && after.Table(table).definition == Table(table).definition &&
-         KeepsPlaces(Table(table).fields, after, after.Table(table).fields);
+std::string Schema::FindLostPlace(const Schema& after, int table) const {
+  const SchemaTable& entry = Table(table);
+  if (!after.HasTable(table) || after.Table(table).definition != entry.definition)
+    return entry.name;
+  const std::string field = FindLostPlace(entry.fields, after, after.Table(table).fields);
+  return field.empty() ? field : entry.name + "." + field;
 }
 
-bool Schema::KeepsPlaces(const TableDefinition& now, const Schema& after,
-                         const TableDefinition& then) const {
-  if (then.fields.size() < now.fields.size()) return false;
+std::string Schema::FindLostPlace(const TableDefinition& now, const Schema& after,
+                                  const TableDefinition& then) const {
   for (size_t place = 0; place < now.fields.size(); ++place) {
-    const FieldDefinition &field = now.fields[place], &successor = then.fields[place];
+    const FieldDefinition& field = now.fields[place];
+    if (place >= then.fields.size()) return field.name;
+    const FieldDefinition& successor = then.fields[place];
     // One that has got its neighbour's name has got its place, too.
     const bool hasMoved = successor.name != field.name &&
                           std::any_of(now.fields.begin(), now.fields.end(), [&](const auto& other) {
                             return other.name == successor.name;
                           });
-    if (hasMoved) return false;
+    if (hasMoved) return field.name;
     const TableDefinition* subtable = Subtable(field);
     if (!subtable) continue;
     const TableDefinition* next = after.Subtable(successor);
-    if (!next || !KeepsPlaces(*subtable, after, *next)) return false;
+    if (!next) return field.name;
+    const std::string lost = FindLostPlace(*subtable, after, *next);
+    if (!lost.empty()) return field.name + "." + lost;
   }
-  return true;
+  return {};
 }
 
 }  // namespace zv::server

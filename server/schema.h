@@ -62,6 +62,9 @@ class Schema {
   int TableCount() const { return int(fTables.size()); }
   bool HasTable(int table) const { return table >= 1 && table <= TableCount(); }
   const SchemaTable& Table(int table) const { return fTables[size_t(table) - 1]; }
+  int16_t DesignGroup() const {
+    return fDesignGroup;
+  }  // who may change the structure; 0: everybody
   // The field at the end of the path; null when there is none.
   const FieldDefinition* Field(int table, const FieldPath& path) const;
   // Null for fields that are no subtables.
@@ -71,16 +74,18 @@ class Schema {
   void ForEachField(
       const std::function<void(int table, const FieldPath&, const FieldDefinition&)>& visit) const;
 
-  // Records know their fields by place alone. Whether `after` has the table, and all of its fields
-  // where they are now; they may have other names and types, and new ones behind them.
-  bool KeepsPlaces(const Schema& after, int table) const;
+  // Records know their fields by place alone. The first one of the table that `after` doesn't have
+  // where it is now, as "Companies.Since"; fields may get other names and types, and new ones stand
+  // behind them. Empty: all stay.
+  std::string FindLostPlace(const Schema& after, int table) const;
 
  private:
-  bool KeepsPlaces(const TableDefinition& now, const Schema& after,
-                   const TableDefinition& then) const;
+  std::string FindLostPlace(const TableDefinition& now, const Schema& after,
+                            const TableDefinition& then) const;
   [[nodiscard]] bool ReadSubtables(const TableDefinition& table, int depth,
                                    const ResourceReader& read);
 
+  int16_t fDesignGroup = 0;
   std::vector<SchemaTable> fTables;
   std::map<int16_t, TableDefinition> fSubtables;
 };

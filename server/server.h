@@ -28,19 +28,20 @@ struct Helper {
   std::deque<std::string> calls;  // as they will be sent to it
 };
 
-// By address, so that guessing takes long.
+// By address and user, so that guessing takes long.
 class WrongPasswords {
  public:
-  std::chrono::milliseconds WaitOf(uint32_t address) const;
-  void Note(uint32_t address);
-  void Forget(uint32_t address) { fGuessers.erase(address); }
+  using Guess = std::pair<uint32_t, int16_t>;
+  std::chrono::milliseconds WaitOf(const Guess& guess) const;
+  void Note(const Guess& guess);
+  void Forget(const Guess& guess) { fGuessers.erase(guess); }
 
  private:
   struct Guesser {
     int count = 0;
     Loop::Time last;
   };
-  std::map<uint32_t, Guesser> fGuessers;
+  std::map<Guess, Guesser> fGuessers;
 };
 
 class Server {

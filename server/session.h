@@ -27,7 +27,7 @@ class Session {
   void Wake();
 
   Server& GetServer() const { return fServer; }
-  Client& GetClient() { return fClient; }
+  Client& GetClient() const { return fClient; }
   int16_t Process() const { return fProcess; }
   // The client has said who it is.
   bool IsIdentified() const { return fIsIdentified; }

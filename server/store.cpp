@@ -45,6 +45,39 @@ std::string NotWritable(const std::string& path) {
          "folder";
 }
 
+constexpr const char* kParts[] = {"-wal", "-shm", "-journal"};
+
+// In the head of the file, where SQLite keeps `user_version`.
+constexpr off_t kMarkPlace = 60;
+constexpr char kMarkOfCopy = 0x40;
+
+[[nodiscard]] bool WriteMark(const std::string& path, char mark) {
+  const int file = open(path.c_str(), O_WRONLY | O_CLOEXEC);
+  const bool isWritten = file >= 0 && pwrite(file, &mark, 1, kMarkPlace) == 1 && fsync(file) == 0;
+  if (file >= 0) close(file);
+  return isWritten;
+}
+
+bool IsMarkedAsCopy(const std::string& path) {
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  char mark = 0;
+  const bool isRead = file >= 0 && pread(file, &mark, 1, kMarkPlace) == 1;
+  if (file >= 0) close(file);
+  return isRead && mark == kMarkOfCopy;
+}
+
+// The mark goes last: whatever happens in between, the next opening begins anew.
+void TakeOverCopy(const std::string& path) {
+  for (const char* part : kParts) unlink((path + part).c_str());
+  const size_t slash = path.rfind('/');
+  const std::string folder = slash == std::string::npos ? "." : path.substr(0, slash + 1);
+  if (const int place = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); place >= 0) {
+    fsync(place);
+    close(place);
+  }
+  if (!WriteMark(path, 0)) throw StorageError(NotWritable(path));
+}
+
 constexpr const char* kTableNames[] = {"meta", "res", "tab", "rec",  "idx",
                                        "ikey", "usr", "grp", "file", "part"};
 
@@ -88,10 +121,13 @@ DatabaseLock::~DatabaseLock() { close(fFile); }
 
 Store::Store(const std::string& path, Mode mode) : fLock(path) {
   const bool isNew = mode == kCreate;
-  if (isNew)
-    for (const char* part : {"", "-wal", "-shm", "-journal"}) unlink((path + part).c_str());
+  if (isNew) {
+    unlink(path.c_str());
+    for (const char* part : kParts) unlink((path + part).c_str());
+  }
   if (!isNew && access(path.c_str(), F_OK) == 0 && eaccess(path.c_str(), W_OK) != 0)
     throw StorageError(NotWritable(path));
+  if (!isNew && IsMarkedAsCopy(path)) TakeOverCopy(path);
   const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (isNew ? SQLITE_OPEN_CREATE : 0);
   sqlite3* database = nullptr;
   const bool isOpen = sqlite3_open_v2(path.c_str(), &database, flags, nullptr) == SQLITE_OK;
@@ -213,10 +249,19 @@ void Store::KeepInMemory(int32_t bytes) {
   Execute(("PRAGMA cache_size = -" + kilobytes).c_str());
 }
 
-void Store::HoldFile(bool isHeld) {
-  if (isHeld) Execute("PRAGMA wal_checkpoint(TRUNCATE)");
-  Execute(isHeld ? "PRAGMA wal_autocheckpoint = 0" : "PRAGMA wal_autocheckpoint = 1000");
-  fIsHeld = isHeld;
+bool Store::HoldFile() {
+  fLooking.reset();
+  const char* const kIntoFile = "PRAGMA wal_checkpoint(TRUNCATE)";
+  if (sqlite3_exec(fDatabase.get(), kIntoFile, nullptr, nullptr, nullptr) != SQLITE_OK)
+    return false;
+  Execute("PRAGMA wal_autocheckpoint = 0");
+  fIsHeld = true;
+  return true;
+}
+
+void Store::LetFileChange() {
+  Execute("PRAGMA wal_autocheckpoint = 1000");
+  fIsHeld = false;
 }
 
 void Store::CopyTo(const std::string& path) {
@@ -224,8 +269,11 @@ void Store::CopyTo(const std::string& path) {
   unlink(beside.c_str());
   Run("VACUUM INTO CAST(? AS TEXT)", std::string_view(beside));
   chmod(beside.c_str(), kOwnerOnly);
-  if (rename(beside.c_str(), path.c_str()) != 0) throw StorageError(path + ": can't be written");
+  if (!MarkAsCopy(beside) || rename(beside.c_str(), path.c_str()) != 0)
+    throw StorageError(path + ": can't be written");
 }
+
+bool Store::MarkAsCopy(const std::string& path) { return WriteMark(path, kMarkOfCopy); }
 
 Change::Change(Store& store)
     : fStore(store), fIsOpen(sqlite3_get_autocommit(store.fDatabase.get())) {

@@ -100,9 +100,14 @@ class Store {
   // Everything is on disk afterwards. Between requests the file is always whole.
   void Checkpoint();
   void KeepInMemory(int32_t bytes);  // of the file, at most
-  // While held, the file stays as it is now: changes lie beside it.
-  void HoldFile(bool isHeld);
+  // While held, the file stays as it is now: changes lie beside it. False: the disk has no room for
+  // what lies there already.
+  [[nodiscard]] bool HoldFile();
+  void LetFileChange();
   void CopyTo(const std::string& path);
+  // A copy may be put in the place of a database that was cut off. What lies beside that one isn't
+  // the copy's: opening a marked file removes it.
+  [[nodiscard]] static bool MarkAsCopy(const std::string& path);
 
  private:
   friend class Change;

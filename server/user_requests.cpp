@@ -32,23 +32,38 @@ Result SendUser(Call& call) {
   return kDone;
 }
 
+// Everybody may change himself, but for being there at all.
+bool MayChangeUser(const Session& session, int16_t id, const UserRecord& user) {
+  const Users& users = session.GetServer().users;
+  if (!users.NeedsPassword()) return true;
+  const UserRecord* before = users.User(id);
+  const bool isRemoved = user.IsDeleted() && before && !before->IsDeleted();
+  if (isRemoved && (id == kDesignerUser || id == kAdministratorUser)) return false;
+  if (isRemoved || !before) return MayChangeUsers(session);
+  return id == session.user || (id != kDesignerUser && MayChangeUsers(session));
+}
+
 Result ReceiveUser(Call& call) {
   const auto user = InOrder(call.body.Get<UserRecord>(), call.session.Order());
   const int16_t id = call.body.S16();
   if (!call.body.Ok()) return kMalformed;
-  if (!MayChangeUsers(call.session) && id != call.session.user) return kNotAllowed;
+  if (!MayChangeUser(call.session, id, user)) return kNotAllowed;
+  if (!call.server.users.IsNameFree(id, user)) return kDuplicateValue;
   return call.server.users.SetUser(id, user) ? kDone : kOutOfRange;
 }
 
-Result ReceiveGroups(Call& call) {
-  if (!MayChangeUsers(call.session)) return kNotAllowed;
-  return call.server.users.SetGroups(Users::kDesigners, call.body) ? kDone : kMalformed;
+// A group's owner changes it, too.
+Result ReceiveGroupsOf(Call& call, Users::Side side) {
+  Users& users = call.server.users;
+  if (!MayChangeUsers(call.session) &&
+      !users.ChangesOnlyGroupsOf(call.session.user, side, call.body))
+    return kNotAllowed;
+  return users.SetGroups(side, call.body) ? kDone : kMalformed;
 }
 
-Result ReceiveOtherGroups(Call& call) {
-  if (!MayChangeUsers(call.session)) return kNotAllowed;
-  return call.server.users.SetGroups(Users::kAdministrators, call.body) ? kDone : kMalformed;
-}
+Result ReceiveGroups(Call& call) { return ReceiveGroupsOf(call, Users::kDesigners); }
+
+Result ReceiveOtherGroups(Call& call) { return ReceiveGroupsOf(call, Users::kAdministrators); }
 
 Result SendBlock(Call& call) {
   const Users& users = call.server.users;
@@ -62,6 +77,7 @@ Result ReceiveBlock(Call& call) {
   Users& users = call.server.users;
   const std::string block = users.Scramble(std::string(call.body.Bytes(call.body.Left() - 2)));
   const Users::Side side = call.body.S16() == 0 ? Users::kDesigners : Users::kAdministrators;
+  if (!IsDesigner(call.session) && !users.KeepsDesigner(side, block)) return kNotAllowed;
   return users.SetBlock(side, block) ? kDone : kMalformed;
 }
 

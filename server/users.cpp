@@ -222,6 +222,34 @@ bool Users::BelongsTo(int16_t user, int16_t group) const {
   return group == 0 || user == kDesignerUser || IsMember(user, group, visited);
 }
 
+bool Users::IsNameFree(int16_t id, const UserRecord& user) const {
+  const UserRecord* before = User(id);
+  const std::string name = TextKey(TextOf(user.name));
+  if (user.IsDeleted() || (before && TextKey(TextOf(before->name)) == name)) return true;
+  return !FindUser(TextOf(user.name));
+}
+
+bool Users::ChangesOnlyGroupsOf(int16_t user, Side side, ByteReader reader) const {
+  const std::vector<Group>& before = fSides[side].groups;
+  std::vector<Group> after;
+  if (!ReadGroups(reader, reader.S16(), after) || after.size() != before.size()) return false;
+  return std::equal(before.begin(), before.end(), after.begin(),
+                    [=](const Group& group, const Group& changed) {
+                      return group == changed || group.owner == user;
+                    });
+}
+
+bool Users::KeepsDesigner(Side side, std::string_view block) const {
+  const UserRecord* designer = User(kDesignerUser);
+  if (side != kDesigners || !designer) return true;
+  ByteReader reader(block);
+  if (reader.U16() == kBlockMarker) reader.Skip(sizeof(int16_t));
+  reader.Skip(sizeof(int16_t));
+  const auto after = reader.Get<UserRecord>();
+  return after.state == designer->state && after.name == designer->name &&
+         after.password == designer->password && after.startupMethod == designer->startupMethod;
+}
+
 bool Users::SetUser(int16_t id, const UserRecord& user) {
   size_t index = 0;
   const Tables* before = id == -1   ? &fSides[kDesigners]

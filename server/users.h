@@ -24,6 +24,7 @@ struct Group {
   std::string name;
   int16_t owner = 0;
   std::vector<int16_t> members;
+  bool operator==(const Group&) const = default;
 };
 
 class Users {
@@ -44,6 +45,13 @@ class Users {
   // Groups are numbered 1, 2 ... on the first side and -1, -2 ... on the second. Everybody belongs
   // to group 0, and the designer to all.
   bool BelongsTo(int16_t user, int16_t group) const;
+
+  // Whoever has another one's name keeps him out. A user may keep the name that he has.
+  bool IsNameFree(int16_t id, const UserRecord& user) const;
+  // Whether new groups differ from those that are there only where the user owns one.
+  bool ChangesOnlyGroupsOf(int16_t user, Side side, ByteReader groups) const;
+  // Whether a new block of this side leaves the designer who he is, with his password.
+  bool KeepsDesigner(Side side, std::string_view block) const;
 
   // -1 and -2, or the number after the last, append to the first or second side.
   [[nodiscard]] bool SetUser(int16_t id, const UserRecord& user);

@@ -42,10 +42,75 @@ TEST(Building, IsRepeatable) {
   MakeTestDatabase();
   const std::string folder = TestHomeFolder() + "/";
   const std::string first = ReadWholeFile(folder + "test.zvdb");
+  EXPECT_THROW(BuildDatabase(folder + "test.zvt", {}, folder + "test.zvdb"), std::runtime_error);
+  EXPECT_TRUE(first == ReadWholeFile(folder + "test.zvdb")) << "what was entered there is gone";
+  std::filesystem::remove(folder + "test.zvdb");
   BuildDatabase(folder + "test.zvt", {}, folder + "test.zvdb");
   EXPECT_TRUE(first == ReadWholeFile(folder + "test.zvdb"));
   EXPECT_NE(std::string::npos,
             DumpDatabase(folder + "test.zvdb").find("1 (2, \"Ávila\", 1999-12-31, 20, \"\")\n"));
+}
+
+TEST(Updating, KeepsRecordsAndTakesTheNewStructure) {
+  const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
+  {
+    const TestServer server(path);
+    TestClient client(server);
+    EXPECT_EQ(0, client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(9, "Rom", "kept")).status);
+  }
+  std::string text = ReadWholeFile(source);
+  const auto change = [&](std::string_view from, std::string_view to) {
+    const size_t place = text.find(from);
+    ASSERT_NE(place, text.npos) << from;
+    text.replace(place, from.size(), to);
+  };
+  change("alpha 20 indexed", "alpha 60 indexed");
+  change("\"Turnover\" real", "\"Income\" real indexed");
+  change("table 2", "  field 6 \"Until\" date\ntable 2");
+  change("user 1", "table 3 \"Projects\"\n  field 1 \"ID\" longint unique\nuser 1");
+  std::string resources;
+  WriteResFile(
+      {0, {{"TPZv"_4, 0, 0, "", Bytes("p32'Count' 0001 z10")}, {"CCZv"_4, 1, 0, "", "code"}}},
+      resources);
+  UpdateDatabase(Write("new.zvt", text), {Write("new.rsrc", resources)}, path);
+
+  const TestServer server(path);
+  TestClient client(server);
+  EXPECT_EQ("code", client.Ask(24, Bytes("00000001 'CCZv' 0001 0000")).body.substr(0, 4));
+  EXPECT_EQ(Hex(Bytes("p32'Projects'")),
+            Hex(client.Ask(24, Bytes("00000001 'WNZv' 0000 0000")).body.substr(64, 32)));
+  EXPECT_EQ(0, client.Ask(4, Bytes("FFFFFFFD 0001") + Firm(10, std::string(50, 'x'))).status);
+  Play(client,
+       {{18, "0001", "00000005"},
+        {79, "01 00 4005 C900 0000 0000 0000 z74 0005 FFFF", "00000000"},  // by the new index
+        {18, "0003", "00000000"}});
+}
+
+TEST(Updating, RefusesByNameWhatWouldBeLost) {
+  const std::string path = MakeTestDatabase(), source = TestHomeFolder() + "/test.zvt";
+  const std::string text = ReadWholeFile(source), before = DumpStoredRows(path);
+  const struct {
+    std::string from, to, problem;
+  } cases[] = {
+      {"  field 5 \"Notes\" text\n", "", "Firms.Notes"},
+      {"field 3 \"Since\" date", "field 3 \"Turnover\" real", "Firms.Since"},
+      {"\"Name\" alpha 20 indexed", "\"Name\" alpha 4 indexed", "Firms.Name has 1 values"},
+      {"\"Turnover\" real", "\"Turnover\" integer", "Firms.Turnover has 1 values"},
+      {"\"Since\" date", "\"Since\" date unique", "Firms.Since can't be unique"},
+      {"table 2 \"People\"", "table 2 \"Firms\"", "Firms stands in the place of People"},
+  };
+  for (const auto& [from, to, problem] : cases) {
+    std::string changed = text;
+    changed.replace(changed.find(from), from.size(), to);
+    std::string told;
+    try {
+      UpdateDatabase(Write("new.zvt", changed), {}, path);
+    } catch (const std::runtime_error& error) {
+      told = error.what();
+    }
+    EXPECT_NE(told.find(problem), told.npos) << to << ": " << told;
+    EXPECT_EQ(before, DumpStoredRows(path)) << to;
+  }
 }
 
 TEST(Building, ReadsLinesOfOtherSystemsAndCountsOn) {

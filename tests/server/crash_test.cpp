@@ -4,6 +4,8 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <filesystem>
+#include <fstream>
 #include <map>
 #include <thread>
 
@@ -95,6 +97,61 @@ TEST(Crash, LosesNothingThatWasAcknowledged) {
     ASSERT_TRUE(index);
     EXPECT_EQ(records.All(1).size(), records.GetIndexes().Search(*index, {}, {}).size());
   }
+}
+
+// Whoever puts a copy in the place of a database that was cut off gets the copy.
+TEST(Crash, LeavesNothingThatRuinsACopy) {
+  const std::string path = MakeTestDatabase();
+  Options options;
+  options.keepsCopies = true;
+  auto server = std::make_unique<TestServer>(path, options);
+  TestClient client(*server);
+  for (int32_t id = 100; id < 300; ++id)
+    IsAcknowledged(client, 4, NewRecord(1, Firm(id, "Later", std::string(5000, 'x'))), 4);
+  server->Kill();
+  ASSERT_TRUE(std::filesystem::exists(path + "-wal"));
+  std::filesystem::copy_file(path + ".copy", path,
+                             std::filesystem::copy_options::overwrite_existing);
+  for (const int32_t id : {100, 101}) {  // also when it is opened again
+    const TestServer again(path);
+    TestClient other(again);
+    EXPECT_EQ(0, other.Ask(4, NewRecord(1, Firm(id, "New"))).status);
+    ByteWriter count;
+    count.U32(uint32_t(id - 96));
+    EXPECT_EQ(Hex(count.View()), Hex(other.Ask(18, Bytes("0001")).body));
+  }
+}
+
+TEST(Crash, CopiesAreRenewedWhateverTheirDate) {
+  const std::string path = MakeTestDatabase();
+  std::ofstream(path + ".copy") << "old";
+  const auto tomorrow = std::filesystem::file_time_type::clock::now() + std::chrono::hours(30);
+  std::filesystem::last_write_time(path + ".copy", tomorrow);
+  Options options;
+  options.keepsCopies = true;
+  const TestServer server(path, options);
+  EXPECT_GT(std::filesystem::file_size(path + ".copy"), 3u);
+}
+
+TEST(Crash, LetsTheServerStartOnAFullDisk) {
+  const std::string path = MakeTestDatabase();
+  auto server = std::make_unique<TestServer>(path);
+  TestClient client(*server);
+  for (int32_t id = 100; id < 120; ++id)
+    IsAcknowledged(client, 4, NewRecord(1, Firm(id, "Later", std::string(5000, 'x'))), 4);
+  server->Kill();
+
+  rlimit limit{};
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit full{std::filesystem::file_size(path), limit.rlim_max};
+  signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &full);
+  Options options;
+  options.keepsCopies = true;
+  const TestServer onFullDisk(path, options);
+  setrlimit(RLIMIT_FSIZE, &limit);
+  TestClient reader(onFullDisk);
+  Play(reader, {{18, "0001", "00000017"}});
 }
 
 TEST(Crash, IsNoAnswerToAFullDisk) {

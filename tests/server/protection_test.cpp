@@ -99,6 +99,80 @@ TEST(Users, HaveTheRightsOfTheirGroups) {
   EXPECT_EQ(0, designer.Ask(2, Bytes("00000000 0001")).status);
 }
 
+// Designer and Administrator are there; a clerk comes along.
+constexpr char kClerk[] = "z4 p32'Clerk' z76";
+
+TEST(Users, DesignOnlyInTheGroupForIt) {
+  const TestServer server;
+  TestClient designer(server);
+  EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
+  EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
+  const std::string key = Bytes("00000001 'PRZv' 0000");
+  std::string prefs = designer.Ask(24, key).body;
+  prefs.resize(prefs.size() - 4);
+  constexpr size_t kDesignGroup = 51, kHidesUsers = 7, kFirstTable = 78;
+  const auto with = [&](size_t place, char value) {
+    std::string changed = prefs;
+    changed[place] = value;
+    return key + changed;
+  };
+  prefs = with(kDesignGroup, 1).substr(key.size());
+  EXPECT_EQ(0, designer.Ask(26, key + prefs).status);
+  SetPassword(server);
+
+  TestClient clerk(server, "Clerk"), administrator(server, "Administrator");
+  Play(clerk, {{25, "00000001 'CCZv' 0001 'code'", "", kForbidden},
+               {25, "00000001 'FOZv' 0001 'form'", "", kForbidden},
+               {26, "00000001 'TPZv' 0000 0000", "", kForbidden},
+               {29, "00000001 'WNZv' 0000 0000", "", kForbidden},
+               {25, "00000001 'cmps' FFFE 00000001", "", kForbidden},
+               {26, "00000001 'wgen' FF9B 00000001", "", kForbidden},
+               {48, "0001 0003 0000 0000", "", kForbidden},
+               {47, "0002", "", kForbidden},
+               {115, "03 00 0002 0001 0000 z32", "", kForbidden},
+               {67, "z30", "", kForbidden},
+               {26, "00000001 'TFZv' 0001 0001 0000 0000", "", kForbidden},
+               // What everybody's own program writes.
+               {26, "00000001 'TFZv' 0001 0000 0002 0001"},
+               {25, "00000001 'POSW' 0001 'place'"}});
+  EXPECT_EQ(kForbidden, clerk.Ask(26, with(kFirstTable + 3, 1)).status) << "a right of a table";
+  EXPECT_EQ(0, clerk.Ask(26, with(kHidesUsers, 1)).status) << "a setting";
+  EXPECT_EQ(0, administrator.Ask(26, with(kFirstTable + 3, 1)).status);
+  EXPECT_EQ(kForbidden, administrator.Ask(26, with(kDesignGroup, 0)).status);
+}
+
+TEST(Users, KeepTheirNamesAndPasswords) {
+  const TestServer server;
+  {
+    TestClient designer(server);
+    EXPECT_EQ(0, designer.Ask(75, Bytes(std::string(kClerk) + "FFFF")).status);
+  }
+  SetPassword(server);
+  TestClient clerk(server, "Clerk"), administrator(server, "Administrator");
+  const std::string mine = std::string("z4 p32'Designer' 06") + kSecret + "z9 z60 ";
+  Play(clerk, {{75, "z4 p32'designer' z76 0003", "", -10602},
+               {75, "z4 p32'Other' z76 0002", "", kForbidden},
+               {75, "FFFFEEA4 p32'Clerk' z76 0003", "", kForbidden},
+               {77, "0001 0000 p32'Mine' 0000 0003", "", kForbidden},
+               {75, "z4 p32'Clara' z76 0003"}});
+  Play(administrator, {{75, (mine + "0001").c_str(), "", kForbidden},
+                       {75, "FFFFEEA4 p32'Administrator' z76 0002", "", kForbidden},
+                       {75, "z4 p32'Clerk' z76 0003"}});
+  std::string block = administrator.Ask(81, Bytes("0000")).body;
+  EXPECT_EQ(0, administrator.Ask(82, block + Bytes("0000")).status);
+  block[6 + 4 + 3] ^= 1;  // a letter of the designer's name
+  EXPECT_EQ(kForbidden, administrator.Ask(82, block + Bytes("0000")).status);
+}
+
+// Who says all the time that he is there, and takes no answer, isn't listened to for long.
+TEST(Strangers, FillNoMemoryWithAnswers) {
+  const TestServer server;
+  TestClient client(server), other(server);
+  constexpr size_t kMuch = 32 << 20;
+  EXPECT_LT(client.SendUntilRefused(Bytes("F9 00 0000 00000000 01020304"), kMuch), kMuch / 2);
+  Play(other, {{18, "0001", "00000003"}});
+}
+
 TEST(Strangers, LeaveRoomForOthers) {
   const TestServer server;
   TestClient known(server);

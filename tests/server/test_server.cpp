@@ -5,10 +5,12 @@
 #include <netinet/tcp.h>
 #include <signal.h>
 #include <sys/socket.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 
 #include "platform/base/bytes.h"
@@ -107,6 +109,7 @@ std::string MakeTestDatabase() {
   WriteFile(folder + "test.zvt", kDatabase);
   WriteFile(folder + "firms.csv", kFirms);
   WriteFile(folder + "people.csv", kPeople);
+  std::filesystem::remove(folder + "test.zvdb");
   BuildDatabase(folder + "test.zvt", {}, folder + "test.zvdb");
   return folder + "test.zvdb";
 }
@@ -179,6 +182,22 @@ void TestClient::SendRaw(std::string_view bytes) {
     if (sent <= 0) return;
     bytes.remove_prefix(size_t(sent));
   }
+}
+
+size_t TestClient::SendUntilRefused(std::string_view packet, size_t most) {
+  constexpr size_t kAtOnce = 10'000;
+  std::string bytes;
+  while (bytes.size() < kAtOnce * packet.size()) bytes += packet;
+  const timeval patience{1, 0};
+  setsockopt(fSocket, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
+  size_t all = 0;
+  while (all < most) {
+    const std::string_view rest = std::string_view(bytes).substr(all % packet.size());
+    const ssize_t sent = send(fSocket, rest.data(), rest.size(), MSG_NOSIGNAL);
+    if (sent <= 0) break;
+    all += size_t(sent);
+  }
+  return all;
 }
 
 std::string TestClient::ReceiveRaw(size_t count) {

@@ -58,6 +58,8 @@ class TestClient {
   TestClient(const TestClient&) = delete;
 
   void SendRaw(std::string_view bytes);
+  // The packet again and again, until so many bytes are sent or nobody has taken any for a second.
+  size_t SendUntilRefused(std::string_view packet, size_t most);
   std::string ReceiveRaw(size_t count);  // fewer when the connection ends
   bool IsClosed();                       // by the server; waits for it
 

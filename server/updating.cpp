@@ -1,0 +1,282 @@
+// A new structure for a database that is in use.
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <map>
+
+#include "platform/base/clock.h"
+#include "server/building.h"
+#include "server/database_text.h"
+#include "server/records.h"
+#include "server/resources.h"
+#include "server/structure_check.h"
+#include "toolbox/core/text_compare.h"
+
+namespace zv::server {
+namespace {
+
+constexpr size_t kNameWidth = 32;
+constexpr ResType kMethodsType = "TPZv"_4, kMenuBarsType = "LIBA"_4, kChoicesType = "LEZv"_4,
+                  kChoiceListType = "List"_4, kPicturesType = "PIC#"_4;
+constexpr int16_t kPicturesID = 128;
+constexpr size_t kMethodSize = 44;
+
+// Of these all are replaced: their lists name each other's numbers.
+constexpr ResType kReplaced[] = {kTableNamesType, kTableType, kTableFormsType, "FOZv"_4,
+                                 kMethodsType,    "CCZv"_4,   "DBPR"_4};
+constexpr ResType kMenus[] = {kMenuBarsType, "BAZv"_4, "MENZ"_4};
+
+std::string DataOf(DatabaseResources& resources, ResType type, int16_t id) {
+  const auto resource = resources.Get(kStructureFile, type, id);
+  return resource ? resource->data : std::string();
+}
+
+// Names at the beginning of entries of one size.
+std::vector<std::string> NamesIn(std::string_view list, size_t entrySize) {
+  std::vector<std::string> names;
+  for (; list.size() >= entrySize; list.remove_prefix(entrySize))
+    names.emplace_back(ByteReader(list).PStringSlot(kNameWidth));
+  return names;
+}
+
+struct NamedID {
+  std::string name;
+  int16_t id;
+};
+// A count, `gap` further bytes, and names with numbers.
+std::vector<NamedID> ReadList(const std::string& bytes, size_t gap) {
+  ByteReader reader(bytes);
+  std::vector<NamedID> entries;
+  const int count = reader.S16();
+  reader.Skip(gap);
+  for (int i = 0; i < count && reader.Ok(); ++i) {
+    std::string name(reader.PStringSlot(kNameWidth));
+    entries.push_back({std::move(name), reader.S16()});
+  }
+  return entries;
+}
+
+// Whether it reads the same after it has become one of another kind.
+bool Survives(const Value& value, const FieldDefinition& before, const FieldDefinition& after) {
+  const Value converted = ConvertValue(value, after.type);
+  if (after.type == kAlphaField && int(converted.text.size()) > after.alphaLength) return false;
+  return after.type == before.type ||
+         ConvertValue(converted, before.type).SortKey() == value.SortKey();
+}
+
+class Updater {
+ public:
+  Updater(Store& store, Store& wanted)
+      : fStore(store), fResources(store), fWanted(wanted), fRecords(store, fBefore) {}
+
+  void Run() {
+    const auto read = [](DatabaseResources& resources) {
+      return [&](ResType type, int16_t id) { return DataOf(resources, type, id); };
+    };
+    if (!fBefore.Read(read(fResources)) || !fAfter.Read(read(fWanted)))
+      throw TextFault("the structure can't be read");
+    FindLosses();
+    if (!fLosses.empty()) throw TextFault("nothing was changed:" + fLosses);
+
+    Change change(fStore);
+    const std::map<int16_t, int16_t> choices = TakeChoices();
+    PutPrefs();
+    for (const ResType type : kReplaced) Replace(type);
+    if (ByteReader(DataOf(fWanted, kMenuBarsType, 0)).S16() > 0)
+      for (const ResType type : kMenus) Replace(type);
+    UseChoices(choices);
+    TakePictures();
+    change.Commit();
+  }
+
+ private:
+  void AddLoss(const std::string& loss) { fLosses += "\n  " + FromDatabaseText(loss); }
+
+  // Tables are known by their places, as fields are.
+  void FindMovedTables() {
+    for (int table = 1; table <= std::min(fBefore.TableCount(), fAfter.TableCount()); ++table) {
+      const std::string &name = fBefore.Table(table).name, &next = fAfter.Table(table).name;
+      for (int other = 1; other <= fBefore.TableCount(); ++other)
+        if (next != name && fBefore.Table(other).name == next)
+          AddLoss(next + " stands in the place of " + name);
+    }
+  }
+
+  void FindLosses() {
+    FindMovedTables();
+    const StructureCheck check = CheckRecordsFit(fRecords, fBefore, fAfter);
+    if (check.result == kDuplicateValue)
+      AddLoss(check.field + " can't be unique: records share a value");
+    else if (check.result != kDone)
+      AddLoss(check.field + " has values, and is missing or stands elsewhere in the text");
+    else
+      fBefore.ForEachField([&](int table, const FieldPath& path, const FieldDefinition& field) {
+        FindLostValues(table, path, field);
+      });
+    FindLostObjects("method", DataOf(fResources, kMethodsType, 0), DataOf(fWanted, kMethodsType, 0),
+                    kMethodSize);
+    for (int table = 1; table <= fBefore.TableCount(); ++table) {
+      const auto forms = [table](DatabaseResources& resources) {
+        const std::string list = DataOf(resources, kTableFormsType, int16_t(table));
+        return list.substr(std::min(list.size(), sizeof(FormListRecord)));
+      };
+      FindLostObjects(fBefore.Table(table).name + " form", forms(fResources), forms(fWanted),
+                      sizeof(FormRecord));
+    }
+  }
+
+  void FindLostValues(int table, const FieldPath& path, const FieldDefinition& field) {
+    const FieldDefinition* after = fAfter.Field(table, path);
+    const bool isSame =
+        !after || (after->type == field.type &&
+                   (field.type != kAlphaField || after->alphaLength >= field.alphaLength));
+    if (isSame || field.type == kSubtableField) return;
+    int lost = 0;
+    for (const int32_t record : fRecords.All(table)) {
+      const LoadedRecord loaded(fRecords.Load(table, record));
+      for (const Value& value : ReadValues(loaded.view, fBefore, table, path))
+        lost += !Survives(value, field, *after);
+    }
+    if (lost > 0)
+      AddLoss(fBefore.Table(table).name + "." + field.name + " has " + std::to_string(lost) +
+              " values that don't fit into the new field");
+  }
+
+  void FindLostObjects(const std::string& kind, std::string_view before, std::string_view after,
+                       size_t entrySize) {
+    const std::vector<std::string> wanted = NamesIn(after, entrySize);
+    for (const std::string& name : NamesIn(before, entrySize))
+      if (std::find(wanted.begin(), wanted.end(), name) == wanted.end())
+        AddLoss("the " + kind + " \"" + name + "\" isn't in the text");
+  }
+
+  // Clients know a change by another date.
+  void Put(ResType type, int16_t id, std::string_view data) {
+    uint32_t date;
+    GetDateTime(&date);
+    const auto before = fResources.Get(kStructureFile, type, id);
+    if (before && before->data == data) return;
+    fResources.Put(kStructureFile, type, id, data,
+                   before ? std::max(date, before->date + 1) : date);
+  }
+
+  void Replace(ResType type) {
+    std::vector<int16_t> gone;
+    for (const StoredResource& resource : fResources.GetFirst(kStructureFile, type, INT16_MAX))
+      if (!fWanted.Has(kStructureFile, type, resource.id)) gone.push_back(resource.id);
+    for (const int16_t id : gone) fResources.Remove(kStructureFile, type, id);
+    for (const StoredResource& resource : fWanted.GetFirst(kStructureFile, type, INT16_MAX)) {
+      Put(type, resource.id, resource.data);
+      if (!resource.name.empty()) fResources.SetName(type, resource.id, resource.name);
+    }
+  }
+
+  // The settings stay, and who may use the tables that are there.
+  void PutPrefs() {
+    const std::string before = DataOf(fResources, kStructureType, 0),
+                      after = DataOf(fWanted, kStructureType, 0);
+    const size_t kept =
+        sizeof(StructurePrefs) +
+        size_t(std::min(fBefore.TableCount(), fAfter.TableCount())) * sizeof(zv::TableEntry);
+    std::string prefs = before.substr(0, kept) + after.substr(std::min(kept, after.size()));
+    prefs.replace(0, sizeof(int16_t), after, 0, sizeof(int16_t));  // the number of tables
+    Put(kStructureType, 0, prefs);
+  }
+
+  // Users change the lists that are there; new ones are added. Answers which number stands for each
+  // of the text's lists.
+  std::map<int16_t, int16_t> TakeChoices() {
+    constexpr size_t kChanges = sizeof(int32_t);
+    std::vector<NamedID> lists = ReadList(DataOf(fResources, kChoicesType, 0), kChanges);
+    const size_t before = lists.size();
+    std::map<int16_t, int16_t> numbers;
+    for (const NamedID& wanted : ReadList(DataOf(fWanted, kChoicesType, 0), kChanges)) {
+      const auto known = std::find_if(lists.begin(), lists.end(), [&](const NamedID& list) {
+        return TextKey(list.name) == TextKey(wanted.name);
+      });
+      if (known != lists.end()) {
+        numbers[wanted.id] = known->id;
+        continue;
+      }
+      const int16_t id = fResources.FreeID(kStructureFile, kChoiceListType).value();
+      Put(kChoiceListType, id, DataOf(fWanted, kChoiceListType, wanted.id));
+      lists.push_back({wanted.name, id});
+      numbers[wanted.id] = id;
+    }
+    if (lists.size() == before) return numbers;
+    ByteWriter table;
+    table.U16(uint16_t(lists.size()));
+    table.U32(ByteReader(DataOf(fResources, kChoicesType, 0).substr(2, kChanges)).U32() + 1);
+    WriteEntries(lists, table);
+    table.Zeros(4);
+    Put(kChoicesType, 0, table.View());
+    return numbers;
+  }
+
+  static void WriteEntries(const std::vector<NamedID>& entries, ByteWriter& out) {
+    for (const NamedID& entry : entries) {
+      out.PStringSlot(entry.name, kNameWidth);
+      out.U16(uint16_t(entry.id));
+    }
+  }
+
+  void UseChoices(const std::map<int16_t, int16_t>& numbers) {
+    for (const StoredResource& resource :
+         fResources.GetFirst(kStructureFile, kTableType, INT16_MAX)) {
+      auto table = ReadTable(resource.data);
+      if (!table) continue;
+      for (FieldDefinition& field : table->fields)
+        if (const auto number = numbers.find(field.choices); number != numbers.end())
+          field.choices = number->second;
+      Put(kTableType, resource.id, WriteTable(*table));
+    }
+  }
+
+  // Those of the text take the place of others with their numbers, by which forms know them.
+  void TakePictures() {
+    std::vector<NamedID> pictures = ReadList(DataOf(fWanted, kPicturesType, kPicturesID), 0);
+    if (pictures.empty()) return;
+    for (const NamedID& picture : pictures)
+      Put("PICT"_4, picture.id, DataOf(fWanted, "PICT"_4, picture.id));
+    const size_t ofText = pictures.size();
+    for (const NamedID& picture : ReadList(DataOf(fResources, kPicturesType, kPicturesID), 0)) {
+      const auto end = pictures.begin() + ptrdiff_t(ofText);
+      if (std::none_of(pictures.begin(), end,
+                       [&](const auto& one) { return one.id == picture.id; }))
+        pictures.push_back(picture);
+    }
+    ByteWriter list;
+    list.U16(uint16_t(pictures.size()));
+    WriteEntries(pictures, list);
+    Put(kPicturesType, kPicturesID, list.View());
+  }
+
+  Store& fStore;
+  DatabaseResources fResources, fWanted;
+  Schema fBefore, fAfter;
+  Records fRecords;
+  std::string fLosses;
+};
+
+// Beside the database, and gone with the object.
+struct TemporaryDatabase {
+  ~TemporaryDatabase() {
+    for (const char* part : {"", "-wal", "-shm", ".lock"}) unlink((path + part).c_str());
+  }
+  const std::string path;
+};
+
+}  // namespace
+
+void UpdateDatabase(const std::string& source, const std::vector<std::string>& resourceFiles,
+                    const std::string& database) {
+  Store store(database, Store::kOpen);
+  const TemporaryDatabase structure{database + ".structure"};
+  unlink(structure.path.c_str());
+  BuildStructure(source, resourceFiles, structure.path);
+  Store wanted(structure.path, Store::kOpen);
+  Updater(store, wanted).Run();
+}
+
+}  // namespace zv::server
