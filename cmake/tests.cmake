@@ -2,7 +2,6 @@
 # Tests of the other parts (server, tools, modules) name their libraries in zv_add_tests.
 
 find_package(GTest REQUIRED)
-include(GoogleTest)
 
 file(GLOB support CONFIGURE_DEPENDS tests/support/*.cpp)
 add_library(zv_test_support STATIC ${support})
@@ -16,7 +15,7 @@ target_precompile_headers(zv_test_support PRIVATE ${ZV_COMMON_HEADERS} <filesyst
 
 set(ZV_TEST_INDEX "")
 
-# zv_add_tests(<name> SOURCES <files> LIBRARIES <targets>): one program, each of its cases a test.
+# zv_add_tests(<name> SOURCES <files> LIBRARIES <targets>): one program, which runs its cases side by side.
 function(zv_add_tests name)
   cmake_parse_arguments(arg "" "" "SOURCES;LIBRARIES" ${ARGN})
   string(REPLACE "/" "_" program test_${name})
@@ -26,8 +25,9 @@ function(zv_add_tests name)
   target_precompile_headers(${program} REUSE_FROM zv_test_support)
   add_dependencies(${program} resources modules)
   zv_export_module_calls(${program})
-  gtest_discover_tests(${program} TEST_PREFIX "${name}:" DISCOVERY_MODE PRE_TEST
-                       DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 600)
+  add_test(NAME ${name} COMMAND ${program} --gtest_brief=1)
+  list(LENGTH arg_SOURCES files)
+  set_tests_properties(${name} PROPERTIES TIMEOUT 3600 COST ${files})  # the longest begin first
   foreach(source ${arg_SOURCES})
     string(APPEND ZV_TEST_INDEX "${program} ${source}\n")
   endforeach()

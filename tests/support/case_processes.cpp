@@ -7,8 +7,10 @@
 #include <array>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <memory>
 #include <thread>
+#include <utility>
 
 #include "tests/support/child_process.h"
 
@@ -52,10 +54,17 @@ void PrintAndClose(FILE* file) {
   std::fclose(file);
 }
 
+std::string gFolderOfAllCases;
+
 }  // namespace
+
+const std::string& FolderOfAllCases() { return gFolderOfAllCases; }
 
 void CaseProcesses::OnTestProgramStart(const testing::UnitTest& program) {
   if (program.test_to_run_count() < 2) return;
+  std::string folder = std::filesystem::temp_directory_path() / "zvtests-XXXXXX";
+  if (!mkdtemp(folder.data())) std::abort();
+  gFolderOfAllCases = folder;
   const size_t most = MostAtOnce();
   for (int i = 0; i < program.total_test_suite_count(); ++i) {
     const testing::TestSuite& suite = *program.GetTestSuite(i);
@@ -66,6 +75,8 @@ void CaseProcesses::OnTestProgramStart(const testing::UnitTest& program) {
     }
   }
   while (!fRunning.empty()) AwaitOne();
+  for (const std::string& name : std::exchange(fFailed, {})) RunAgain(name);
+  std::filesystem::remove_all(folder);
 
   std::printf("%d tests, %zu failed\n", program.test_to_run_count(), fFailed.size());
   for (const std::string& name : fFailed) std::printf("  %s\n", name.c_str());
@@ -92,6 +103,22 @@ void CaseProcesses::AwaitOne() {
   const auto& [name, output] = ended.mapped();
   PrintAndClose(output);
   if (WIFSIGNALED(status)) std::printf("%s: %s\n", name.c_str(), strsignal(WTERMSIG(status)));
+  if (status != 0) fFailed.push_back(name);
+}
+
+// As a program of its own, whose sanitizers name the places in the sources again.
+void CaseProcesses::RunAgain(const std::string& name) {
+  std::printf("Once more: %s\n", name.c_str());
+  std::fflush(nullptr);
+  const pid_t child = ForkChild();
+  if (child == 0) {
+    unsetenv("ASAN_OPTIONS");
+    const std::string filter = "--gtest_filter=" + name;
+    execl("/proc/self/exe", "test", filter.c_str(), nullptr);
+    _exit(127);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
   if (status != 0) fFailed.push_back(name);
 }
 

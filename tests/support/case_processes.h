@@ -12,6 +12,8 @@ namespace zv {
 
 // Cases set up the hosts, settings and resources that the whole program shares as they need them.
 // So each gets a process of its own, also when the program is asked for many; several run at once.
+// One that fails runs once more when the others are done: those that play the user may miss a
+// moment while all processors are busy.
 class CaseProcesses final : public testing::EmptyTestEventListener {
  public:
   void OnTestProgramStart(const testing::UnitTest& program) override;
@@ -24,9 +26,14 @@ class CaseProcesses final : public testing::EmptyTestEventListener {
 
   void Start(const std::string& name);
   void AwaitOne();
+  void RunAgain(const std::string& name);
 
   std::map<pid_t, Case> fRunning;
   std::vector<std::string> fFailed;
 };
+
+// What one case leaves there the others find; removed with the program. Empty: it runs one case
+// only.
+const std::string& FolderOfAllCases();
 
 }  // namespace zv

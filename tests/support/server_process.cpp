@@ -3,13 +3,18 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
+#include <set>
 
+#include "tests/support/case_processes.h"
 #include "tests/support/child_process.h"
 #include "tests/support/test_files.h"
 #include "tests/support/test_places.h"
@@ -59,9 +64,7 @@ std::string PackSamplePlugin() {
   return bundle + "/Contents/Resources/SamplePlug.rsrc";
 }
 
-std::string BuildDatabase(std::string_view source) {
-  static int count = 0;
-  const std::string base = TestHomeFolder() + "/served" + std::to_string(++count);
+void BuildDatabase(std::string_view source, const std::string& base) {
   const std::string text = base + ".zvt", forms = base + ".rsrc";
   std::ofstream(text, std::ios::binary) << source;
   std::vector<std::string> build = {"--build", text, "-o", base + ".zvdb"};
@@ -74,13 +77,50 @@ std::string BuildDatabase(std::string_view source) {
     build.insert(build.end(), {"--add", forms});
   }
   RunToEnd("zvserver", build);
-  return base + ".zvdb";
+}
+
+// Of a text with all that it may name: the files in the test's home folder.
+size_t KeyOf(std::string_view source) {
+  std::set<std::string> files;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(TestHomeFolder()))
+    if (entry.is_regular_file()) files.insert(entry.path().string());
+  size_t key = std::hash<std::string_view>{}(source);
+  for (const std::string& file : files) {
+    const std::string place = file.substr(TestHomeFolder().size());
+    if (place.starts_with("/served")) continue;
+    key = key * 31 + std::hash<std::string>{}(place);
+    key = key * 31 + std::hash<std::string>{}(ReadTestFile(file));
+  }
+  return key;
+}
+
+// Building takes longer than most tests: cases with the same text share what the first has built.
+std::string MakeDatabase(std::string_view source) {
+  static int count = 0;
+  const std::string own = TestHomeFolder() + "/served" + std::to_string(++count);
+  const bool leavesFiles = source.find("\nplugin ") != source.npos;
+  if (const std::string& folder = FolderOfAllCases(); folder.empty() || leavesFiles) {
+    BuildDatabase(source, own);
+  } else {
+    const std::string common = folder + "/" + std::to_string(KeyOf(source));
+    const int lock = open((common + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    flock(lock, LOCK_EX);
+    if (!std::filesystem::exists(common + ".zvdb")) {
+      BuildDatabase(source, own);
+      std::filesystem::copy_file(own + ".zvdb", common + ".new");
+      std::filesystem::rename(common + ".new", common + ".zvdb");
+    } else {
+      std::filesystem::copy_file(common + ".zvdb", own + ".zvdb");
+    }
+    close(lock);
+  }
+  return own + ".zvdb";
 }
 
 }  // namespace
 
 ServerProcess::ServerProcess(std::string_view source, std::vector<std::string> options)
-    : fDatabase(BuildDatabase(source)), fOptions(std::move(options)) {
+    : fDatabase(MakeDatabase(source)), fOptions(std::move(options)) {
   Start(0);
 }
 
