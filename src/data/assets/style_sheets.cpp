@@ -1,0 +1,164 @@
+#include "data/assets/style_sheets.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/module_objects.h"
+#include "platform/base/bytes.h"
+#include "platform/base/numbers.h"
+#include "platform/draw/quickdraw_text.h"
+#include "platform/draw/similar_font.h"
+#include "platform/files/resources.h"
+#include "toolbox/containers/resource_listeners.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kTable = "Stlx"_4, kOldTable = "Styl"_4;
+constexpr int16_t kTableID = 128, kFirstStyleID = 803;
+constexpr size_t kHeadSize = 4;
+
+// Before there were styles for the newer desktops.
+struct OldStyleSheetEntry {
+  std::array<uint8_t, 32> name;
+  be16 id;
+  std::array<StoredStyleFont, 3> fonts;
+};
+static_assert(sizeof(OldStyleSheetEntry) == 238);
+
+StyleSheetEntry Convert(const OldStyleSheetEntry& old) {
+  StyleSheetEntry entry{.name = old.name, .id = old.id, .mark = {}, .fonts = {}};
+  entry.mark = kStyleSheetMark;
+  std::ranges::copy(old.fonts, entry.fonts.begin());
+  entry.fonts[kHere] = old.fonts[kMacClassic];
+  entry.fonts[kWindowsXP] = old.fonts[kWindows];
+  return entry;
+}
+
+template <class Entry>
+std::vector<Entry> ReadEntries(ByteReader bytes, int16_t count) {
+  std::vector<Entry> entries;
+  for (; count > 0 && bytes.Left() >= sizeof(Entry); --count) entries.push_back(bytes.Get<Entry>());
+  return entries;
+}
+
+struct Styles {
+  std::vector<StyleSheetEntry> entries;
+  std::vector<SheetFont> fonts;  // of the same places
+};
+
+std::vector<StyleSheetEntry> ReadOwnStyles() {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  for (const ResType type : {kTable, kOldTable})
+    if (const Handle table = GetPseudoResource(type, kTableID)) return ReadStyleSheets(table);
+  // What a database without styles begins with. It is stored with the first change.
+  const Handle first = GetResource(kOldTable, kFirstStyleID);
+  return first ? ReadEntries<StyleSheetEntry>({*first, sizeof(StyleSheetEntry)}, 1)
+               : std::vector<StyleSheetEntry>();
+}
+
+// Read again whenever a resource of the structure, or the structure, has changed.
+const Styles& OwnStyles() {
+  static Styles styles;
+  static std::pair<uint32_t, int16_t> readAt{0, 0};
+  const std::pair now{gResourceChanges, StructurePseudoResFile()};
+  if (now.second == 0) {
+    styles = {};
+  } else if (readAt != now) {
+    styles = {ReadOwnStyles(), {}};
+    for (const StyleSheetEntry& entry : styles.entries) {
+      const StoredStyleFont& font = entry.fonts[kHere];
+      styles.fonts.push_back({FontOfStyle(font), font.size, font.face});
+    }
+  }
+  readAt = now;
+  return styles;
+}
+
+// Texts are also measured while no window is open.
+class PortToMeasure {
+ public:
+  PortToMeasure() {
+    CGrafPtr current = nullptr;
+    GetPort(&current);
+    if (IsValidPort(current)) return;
+    fBefore = current;
+    fOwn = CreateNewPort();
+    SetPort(fOwn);
+  }
+  ~PortToMeasure() {
+    if (!fOwn) return;
+    SetPort(fBefore);
+    DisposePort(fOwn);
+  }
+  PortToMeasure(const PortToMeasure&) = delete;
+  PortToMeasure& operator=(const PortToMeasure&) = delete;
+
+ private:
+  CGrafPtr fBefore = nullptr, fOwn = nullptr;
+};
+
+}  // namespace
+
+SheetFont GetStyleSheet(int16_t id) {
+  const Styles& styles = OwnStyles();
+  for (size_t i = styles.entries.size(); i-- > 0;)  // of two with one number the later one counts
+    if (styles.entries[i].id == id && id != kNoStyleSheet) return styles.fonts[i];
+  return {};
+}
+
+int16_t GetStyleSheetFontInfo(int16_t id) {
+  const PortToMeasure port;
+  const FontSaver saver;
+  SetPortStyleSheet(id, 0);
+  FontInfo font;
+  GetFontInfo(&font);
+  return static_cast<int16_t>(font.ascent + font.descent + font.leading);
+}
+
+void SetPortStyleSheet(int16_t id, uint8_t extraFace, double scale) {
+  const SheetFont sheet = GetStyleSheet(id);
+  TextFont(sheet.font);
+  TextSize(TruncToLong(sheet.size * scale));
+  TextFace(sheet.face | extraFace);
+}
+
+std::vector<StyleSheetName> ListStyleSheets() {
+  std::vector<StyleSheetName> names;
+  for (const StyleSheetEntry& entry : OwnStyles().entries)
+    if (IsModuleObjectVisible(kTable, entry.id))
+      names.push_back({ByteReader(entry.name.data(), entry.name.size()).PString(), entry.id});
+  return names;
+}
+
+std::vector<StyleSheetEntry> ReadStyleSheets(Handle table) {
+  if (!table) return {};
+  const auto size = static_cast<size_t>(GetHandleSize(table));
+  ByteReader bytes(*table, size);
+  const int16_t count = bytes.S16();
+  bytes.Skip(sizeof(be16));
+  if (!bytes.Ok()) return {};
+  std::vector<StyleSheetEntry> entries = ReadEntries<StyleSheetEntry>(bytes, count);
+  const bool areMarked = std::ranges::all_of(
+      entries, [](const StyleSheetEntry& entry) { return entry.mark == kStyleSheetMark; });
+  if ((size - kHeadSize) % sizeof(OldStyleSheetEntry) != 0 || (areMarked && !entries.empty()))
+    return entries;
+  entries.clear();
+  std::ranges::transform(ReadEntries<OldStyleSheetEntry>(bytes, count), std::back_inserter(entries),
+                         Convert);
+  return entries;
+}
+
+int16_t FontOfStyle(const StoredStyleFont& font) {
+  ByteReader bytes(font.name.data(), font.name.size());
+  switch (const uint8_t length = bytes.U8()) {
+    case kSystemFontMark: return kSystemFont;
+    case kApplicationFontMark: return kApplicationFont;
+    case kZeroEndedName: return FindSimilarFont(PStr<63>(bytes.CString()));
+    default: return FindSimilarFont(PStr<63>(bytes.Bytes(std::min<size_t>(length, 63))));
+  }
+}
+
+}  // namespace zv
