@@ -10,12 +10,12 @@
 namespace zv {
 namespace {
 
-struct TestTarget : CommandTarget {
+struct TestTarget final : CommandTarget {
   std::optional<CommandState> GetCommandState(int32_t command) override {
     const auto found = states.find(command);
     return found == states.end() ? std::nullopt : std::optional(found->second);
   }
-  bool DoCommand(int32_t command) override { return done = command; }
+  bool DoCommand(int32_t command) override { return (done = command) != 0; }
 
   std::map<int32_t, CommandState> states;
   int32_t done = 0;
