@@ -18,6 +18,7 @@ class HomeFolder {
     fPath = pattern;
     for (const char* name : {"HOME", "TMPDIR", "XDG_RUNTIME_DIR"}) setenv(name, fPath.c_str(), 1);
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_DESKTOP_DIR"}) unsetenv(name);
+    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LC_NUMERIC", "LC_TIME"}) unsetenv(name);
     setenv("LANG", "C.UTF-8", 1);
     setenv("FONTCONFIG_FILE", ZV_SOURCE_DIR "/tests/support/fonts.conf", 1);
     setenv("TZ", "UTC", 1);

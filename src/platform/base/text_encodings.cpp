@@ -299,12 +299,18 @@ OSStatus RevertTextEncodingToScriptInfo(TextEncoding encoding, int16_t& script, 
   return 0;
 }
 
-std::string SystemLocale() {
-  const char* language = std::getenv("LANG");
-  const std::string_view name(language ? language : "");
-  const std::string locale(name.substr(0, name.find_first_of(".@")));
-  return locale.empty() || locale == "C" || locale == "POSIX" ? "en_US" : locale;
+std::string LocaleOf(const char* category) {
+  for (const char* variable : {"LC_ALL", category, "LANG"}) {
+    const char* value = std::getenv(variable);
+    if (!value || !*value) continue;
+    const std::string_view name(value);
+    const std::string locale(name.substr(0, name.find_first_of(".@")));
+    return locale == "C" || locale == "POSIX" ? "en_US" : locale;
+  }
+  return "en_US";
 }
+
+std::string SystemLocale() { return LocaleOf("LC_MESSAGES"); }
 
 OSStatus LocaleStringToLangAndRegionCodes(const char* locale, int16_t& language) {
   const std::string_view name(locale);

@@ -77,7 +77,7 @@ std::u16string CatalogName(std::string_view diskName) {
       name.push_back(character == ':' ? u'/' : static_cast<UniChar>(character));
     }
   }
-  return name;
+  return IsAscii(diskName) ? name : ComposeUnicode(name);
 }
 
 void SetName(std::u16string_view name, HFSUniStr255* out) {

@@ -3,8 +3,8 @@
 // How names of items look on disk, and which names mean the same item. For the sources of the file
 // services.
 //
-// On disk a name is UTF-8 and composed, with ":" where the catalog shows "/". Bytes that aren't
-// UTF-8 appear as U+F700 + byte.
+// On disk a name is UTF-8, with ":" where the catalog shows "/". The names that we give are
+// composed, as are all in the catalog. Bytes that aren't UTF-8 appear as U+F700 + byte.
 
 #include <string>
 #include <string_view>

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "platform/base/memory.h"
+#include "platform/base/system_locale.h"
 #include "platform/base/text_encodings.h"
 #include "platform/files/resources.h"
 #include "platform/files/script_manager.h"
@@ -45,7 +46,7 @@ void SetName(unsigned char (&name)[16], std::string_view text) {
 std::u16string NumberSymbol(UNumberFormatSymbol symbol) {
   UErrorCode error = U_ZERO_ERROR;
   UNumberFormat* format =
-      unum_open(UNUM_DECIMAL, nullptr, 0, SystemLocale().c_str(), nullptr, &error);
+      unum_open(UNUM_DECIMAL, nullptr, 0, LocaleOf("LC_NUMERIC").c_str(), nullptr, &error);
   UniChar text[8];
   const int32_t length = unum_getSymbol(format, symbol, text, 8, &error);
   unum_close(format);
@@ -56,7 +57,7 @@ class DateFormat {
  public:
   DateFormat(UDateFormatStyle time, UDateFormatStyle date) {
     UErrorCode error = U_ZERO_ERROR;
-    fFormat = udat_open(time, date, SystemLocale().c_str(), nullptr, 0, nullptr, 0, &error);
+    fFormat = udat_open(time, date, LocaleOf("LC_TIME").c_str(), nullptr, 0, nullptr, 0, &error);
   }
   ~DateFormat() { udat_close(fFormat); }
   DateFormat(const DateFormat&) = delete;

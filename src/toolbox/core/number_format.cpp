@@ -1,7 +1,9 @@
 #include "toolbox/core/number_format.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
+#include <vector>
 
 #include "platform/base/bytes.h"
 #include "toolbox/core/settings.h"
@@ -163,13 +165,69 @@ bool IsPlaceholder(std::string_view text, size_t position) {
          IsSingleByteAt(text, position);
 }
 
-// A pattern while the digits of a number are laid over it.
+// Numbers and patterns are stored as somebody wrote them, with "." or "," as the point and the
+// other one between thousands. A place is what a digit has, or will have.
+template <class IsPlace>
+class WrittenNotation {
+ public:
+  WrittenNotation(std::string_view text, const IsPlace& isPlace) : fText(text), fIsPlace(isPlace) {
+    for (size_t i = 0; i < text.size(); ++i)
+      if (IsSeparator(i)) fSeparators.push_back(i);
+  }
+
+  // With both, the last one is the point. Alone, a "," is it unless three places follow, and a "."
+  // unless "##0" does. None: the length.
+  size_t Point() const {
+    if (fSeparators.empty()) return fText.size();
+    const size_t last = fSeparators.back();
+    const auto isLast = [&](size_t position) { return fText[position] == fText[last]; };
+    if (std::ranges::count_if(fSeparators, isLast) > 1) return fText.size();
+    const bool isAlone = fSeparators.size() == 1;
+    const bool hasThousands =
+        PlacesBehind(last) == 3 && (fText[last] == ',' || EndsInUnits(fText.substr(last + 1, 3)));
+    return isAlone && hasThousands ? fText.size() : last;
+  }
+
+  std::vector<size_t> Thousands() const {
+    std::vector<size_t> found = fSeparators;
+    std::erase_if(found, [point = Point(), this](size_t position) {
+      return position == point || PlacesBehind(position) != 3;
+    });
+    return found;
+  }
+
+ private:
+  // Also before the first place, but not behind a letter, as in "Fr.##0".
+  bool IsSeparator(size_t position) const {
+    if (fText[position] != '.' && fText[position] != ',') return false;
+    const bool isBehindLetter =
+        position > 0 && std::isalpha(static_cast<uint8_t>(fText[position - 1]));
+    return PlacesBehind(position) > 0 && !isBehindLetter;
+  }
+  size_t PlacesBehind(size_t position) const {
+    size_t end = position + 1;
+    while (end < fText.size() && fIsPlace(fText, end)) ++end;
+    return end - position - 1;
+  }
+  static bool EndsInUnits(std::string_view places) { return places == "##0"; }
+
+  const std::string_view fText;
+  const IsPlace& fIsPlace;
+  std::vector<size_t> fSeparators;
+};
+
+// A pattern in the user's notation, while the digits of a number are laid over it.
 class PatternFill {
  public:
-  explicit PatternFill(std::string_view pattern)
-      : fText(pattern),
-        fPattern(pattern),
-        fPoint(std::min(pattern.find(PatternCharacterOf(kPoint)), pattern.size())) {}
+  explicit PatternFill(std::string_view pattern) : fPattern(pattern) {
+    const WrittenNotation written(pattern, IsPlaceholder);
+    fPoint = written.Point();
+    for (const size_t position : written.Thousands())
+      fPattern[position] = gSettings.thousandsSeparator;
+    if (fPoint < fPattern.size()) fPattern[fPoint] = gSettings.decimalSeparator;
+    fText = fPattern;
+  }
+  const std::string& Pattern() const { return fPattern; }
 
   std::string Run(std::string_view number) {
     const size_t separator = number.find(gSettings.decimalSeparator);
@@ -279,8 +337,7 @@ class PatternFill {
     fText.replace(span->first, span->last + 1 - span->first, HoldsSign(*span) ? "-" : "");
   }
 
-  std::string fText;
-  std::string_view fPattern;
+  std::string fPattern, fText;
   size_t fPoint;  // the length when there is none
   bool fIsNegative = false;
   bool fFractionIsZero = true;
@@ -291,9 +348,8 @@ std::string WithPattern(std::string number, std::string_view pattern) {
   const size_t first = pattern.find(separator);
   if (first == std::string_view::npos) return PatternFill(pattern).Run(number);
   const size_t second = pattern.find(separator, first + 1);
-  if (second != std::string_view::npos && number == "0") {
-    return std::string(pattern.substr(second + 1));
-  }
+  if (second != std::string_view::npos && number == "0")
+    return PatternFill(pattern.substr(second + 1)).Pattern();
   const size_t sign = number.find('-');
   if (sign == std::string::npos) return PatternFill(pattern.substr(0, first)).Run(number);
   number.erase(sign, 1);
@@ -325,6 +381,19 @@ double ParseReal(PView text, bool useFullStop) {
     number.erase(0, 1);
   }
   return number.empty() ? 0 : DecimalTextToDouble(std::string_view(number));
+}
+
+PStr<80> StoredNumberForUser(PView stored) {
+  const auto isDigit = [](std::string_view text, size_t position) {
+    return IsDigit(text[position]);
+  };
+  const WrittenNotation written(stored, isDigit);
+  const size_t point = written.Point();
+  std::string number(stored.substr(0, point));
+  std::erase_if(number, [](char c) { return c == '.' || c == ','; });
+  if (point < stored.size())
+    number += gSettings.decimalSeparator + std::string(stored.substr(point + 1));
+  return PStr<80>(number);
 }
 
 void FormatWithPattern(PBuffer text, PView pattern, std::optional<double> value) {

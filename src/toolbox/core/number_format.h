@@ -26,7 +26,13 @@ void FormatReal(double value, PBuffer text, bool useFullStop = false);
 // Any text gives a number: what can't belong to one is skipped.
 double ParseReal(PView text, bool useFullStop = false);
 
+// A number that somebody wrote into a form on another desktop, for ParseReal: "1,000.5" and
+// "1.000,5" are the same.
+PStr<80> StoredNumberForUser(PView stored);
+
 // Rewrites the text of a number, as FormatReal makes it. All "<": the pattern has too few places.
+// Patterns may have "." or "," as the point, and the other one between thousands; the user sees his
+// own separators.
 // Scientific patterns show the value where the caller has it; else what the text says.
 void FormatWithPattern(PBuffer text, PView pattern, std::optional<double> value = {});
 // Rewrites any text. Its last characters go into the placeholders.

@@ -294,11 +294,13 @@ DateRecord ParseDate(PView text) {
 }
 
 DateRecord DateFromNumbers(const std::array<int32_t, 3>& numbers) {
+  constexpr size_t kYearMonthDay = 2;
+  constexpr int32_t kFourDigits = 1000;
   const size_t order = gSettings.dateOrder;
   if (order >= kPlaces.size()) return {};
-  const int32_t day = numbers[kPlaces[order][0]];
-  const int32_t month = numbers[kPlaces[order][1]];
-  const int32_t year = numbers[kPlaces[order][2]];
+  const bool isYearAhead = numbers[0] >= kFourDigits && kPlaces[order][2] != 0;
+  const auto& places = kPlaces[isYearAhead ? kYearMonthDay : order];
+  const int32_t day = numbers[places[0]], month = numbers[places[1]], year = numbers[places[2]];
   if (day < 1 || month < 1 || year < 0 || std::max({day, month, year}) > INT16_MAX) return {};
   return {static_cast<int16_t>(day), static_cast<int16_t>(month), static_cast<int16_t>(year)};
 }

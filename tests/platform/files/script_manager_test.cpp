@@ -92,6 +92,22 @@ TEST(ScriptManager, NumbersAndTimesFollowTheCountry) {
   EXPECT_EQ(GetIntlResource(4), nullptr);
 }
 
+TEST(ScriptManager, NumbersAndDatesCanHaveLocalesOfTheirOwn) {
+  const auto expect = [](char decimal, char dateSeparator) {
+    DisposeHandle(GetIntlResource(0));  // made again
+    const auto* intl = HPtr<Intl0Record>(GetIntlResource(0));
+    EXPECT_EQ(static_cast<char>(intl->decimalPoint), decimal);
+    EXPECT_EQ(static_cast<char>(intl->dateSeparator), dateSeparator);
+  };
+  setenv("LANG", "en_US.UTF-8", 1);
+  setenv("LC_NUMERIC", "de_DE.UTF-8", 1);
+  expect(',', '/');
+  setenv("LC_TIME", "de_DE.UTF-8", 1);
+  expect(',', '.');
+  setenv("LC_ALL", "en_GB.UTF-8", 1);
+  expect('.', '/');
+}
+
 TEST(ScriptManager, ResourcesComeBeforeTheCountrysFormats) {
   std::string bytes;
   const std::string path = TestHomeFolder() + "/formats";

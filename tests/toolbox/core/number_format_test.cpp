@@ -124,6 +124,33 @@ TEST(NumberFormatTest, PatternsTakeTheDigits) {
   EXPECT_EQ(text, "3.333e-1");
 }
 
+TEST(NumberFormatTest, PatternsOfAllCountriesShowTheUsersSeparators) {
+  OpenTestResources();
+  const struct {
+    const char *number, *pattern, *text;
+  } cases[] = {{"1234,5", "###,##0.00", "1.234,50"},
+               {"1234,5", "###.##0,00", "1.234,50"},
+               {"21", "##0.00", "21,00"},
+               {"21", "##0,00", "21,00"},
+               {"1234", "###,##0", "1.234"},
+               {"1234", "###.##0", "1.234"},
+               {"1234567", "#,###,##0", "1.234.567"},
+               {"0,125", "0.000", "0,125"},
+               {"-5,5", "##0.0;(##0.0)", "(5,5)"},
+               {"0", "##0.0;(##0.0);0.0", "0,0"},
+               {"5,5", "Fr.##0.00", "Fr.5,50"},
+               {"123456", "##.##.##", "12.34.56"}};
+  gSettings.decimalSeparator = ',';
+  gSettings.thousandsSeparator = '.';
+  for (const auto& c : cases) EXPECT_EQ(Formatted(c.number, c.pattern), c.text) << c.pattern;
+  for (const char* stored : {"1,234.5", "1.234,5", "1234.5", "1234,5"})
+    EXPECT_EQ(StoredNumberForUser(stored), "1234,5") << stored;
+  EXPECT_EQ(StoredNumberForUser("1,000"), "1000");
+  gSettings.decimalSeparator = '.';
+  gSettings.thousandsSeparator = ',';
+  EXPECT_EQ(Formatted("1234.5", "###.##0,00"), "1,234.50");
+}
+
 TEST(NumberFormatTest, TextsFillPatternsFromTheirEnd) {
   const struct {
     const char *text, *pattern, *result;

@@ -8,7 +8,7 @@
 #include "forms/model/runtime/entry_text.h"
 #include "forms/model/runtime/form_context.h"
 #include "lang/tokens/text_references.h"
-#include "toolbox/core/settings.h"
+#include "toolbox/core/number_format.h"
 #include "toolbox/screen/window_help.h"
 
 namespace zv {
@@ -17,8 +17,7 @@ namespace {
 constexpr int16_t kMinimumSize = 10;  // of active objects
 
 bool LooksLikeNumber(std::string_view text) {
-  const std::string characters = std::string("0123456789+- ") + gSettings.decimalSeparator;
-  return text.find_first_not_of(characters) == text.npos;
+  return text.find_first_not_of("0123456789+- .,") == text.npos;
 }
 
 bool CanBeWrittenAsText(uint8_t type) {
@@ -115,7 +114,7 @@ void VFormObject_Control::ApplyDefaultValue() {
   if (!fActive && !(info.definition.HasField(info.field) && info.buffer &&
                     info.buffer->changed.test(static_cast<size_t>(info.field))))
     return;
-  const StampedText stamped = InsertDefaultValueStamp(
+  StampedText stamped = InsertDefaultValueStamp(
       fControl.entry->defaultValue.View(), fActive ? GetContext().GetTable() : info.definition);
 
   uint8_t type = fActive ? GetValueType() : GetValueTypeOfField(FieldTypeOf());
@@ -124,6 +123,8 @@ void VFormObject_Control::ApplyDefaultValue() {
     type = isNumber ? uint8_t{kZvReal} : stamped.type;
   }
   if (!CanBeWrittenAsText(type)) return;
+  if (type == kZvReal && stamped.type == kZvText)
+    stamped.text = StoredNumberForUser(stamped.text).View();
   OwnedValue value;
   if (type != kZvAlpha && type != kZvString && type != kZvText) value.type = type;
   if (!ConvertEntryToValue(stamped.text, value, nullptr, EntryMessages::kNone)) return;

@@ -76,8 +76,7 @@ Counted<VIntlMgr> VIntlManagerRoot::GetIntlMgrForDialect(int32_t dialect) {
   if (dialect < 0) dialect = 0;
   if (auto known = FindIntlMgr(dialect)) return known;
   auto converter = MakeCounted<VIntlMgr>();
-  if (converter->SetDialect(dialect, *this) == kNoTextResources)
-    converter->SetDialect(fManagers[0]->GetDialect(), *this);
+  if (converter->SetDialect(dialect, *this) == kNoTextResources) converter = fManagers[0];
   return fManagers[dialect] = std::move(converter);
 }
 

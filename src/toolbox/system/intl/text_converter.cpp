@@ -82,21 +82,23 @@ int32_t VIntlMgr::ResolveDialect(int32_t dialect) {
 
 int32_t VIntlMgr::SetDialect(int32_t dialect, VIntlManagerRoot& root) {
   fDialect = ResolveDialect(dialect);
-  int32_t family = DialectToFamily(fDialect);
-  if (family < 0) family = DialectToFamily(PrimaryDialect(fDialect));
+  // Texts that name no dialect are in the system's characters, whatever the user speaks.
+  const int32_t letters = dialect > 0 ? dialect : kAmericanEnglish;
+  int32_t family = DialectToFamily(letters);
+  if (family < 0) family = DialectToFamily(PrimaryDialect(letters));
   fData = root.GetConverterData(std::max(family, 0));
 
-  fScript = DialectToScript(fDialect).value_or(kScriptRoman);
-  if (UpgradeScriptInfoToTextEncoding(fScript, DialectToLanguage(fDialect), fTextEncoding) != 0)
+  fScript = DialectToScript(letters).value_or(kScriptRoman);
+  if (UpgradeScriptInfoToTextEncoding(fScript, DialectToLanguage(letters), fTextEncoding) != 0)
     fTextEncoding = CFStringGetSystemEncoding();
 
-  const int32_t language = LanguageOfDialect(fDialect);
+  const int32_t language = LanguageOfDialect(letters);
   fIsRightToLeft =
       language == kArabic || language == kHebrew || language == kUrdu || language == kFarsi;
   fIsComplexScript = fIsRightToLeft || language == kHindi;
 
-  const bool hasTables = LoadTableResource("lwra"_4, fDialect, fLower) &&
-                         LoadTableResource("upra"_4, fDialect, fUpper) && LoadBreaks(fBreaks);
+  const bool hasTables = LoadTableResource("lwra"_4, letters, fLower) &&
+                         LoadTableResource("upra"_4, letters, fUpper) && LoadBreaks(fBreaks);
   return hasTables ? 0 : kNoTextResources;
 }
 
@@ -122,7 +124,8 @@ Conversion VIntlMgr::AnsiToMac(std::string_view source, std::span<char> target) 
 
 Conversion VIntlMgr::BetweenSets(CharSet from, std::string_view source, CharSet to,
                                  std::span<char> target) const {
-  if (Contains(kDialectsOfMaps, fDialect))
+  const bool hasLettersOfOthers = fScript != DialectToScript(fDialect).value_or(kScriptRoman);
+  if (Contains(kDialectsOfMaps, fDialect) || hasLettersOfOthers)
     return MapBytes(source, target, from == kMacCharSet ? kMacToAnsi : kAnsiToMac);
   if (Contains(kDialectsOfOneSet, fDialect)) {
     const size_t count = source.copy(target.data(), target.size());

@@ -35,6 +35,17 @@ TEST_F(TextConverterTest, KnowsTheCodePagesOfEachLanguage) {
   EXPECT_TRUE(IsComplexScript(1081) && !GetIntlConverterFlag(1081));  // Hindi
 }
 
+TEST_F(TextConverterTest, TextsThatNameNoLanguageAreTheSameOnEveryDesktop) {
+  for (const char* locale : {"pl_PL.UTF-8", "ru_RU.UTF-8", "ja_JP.UTF-8", "ar_EG.UTF-8"}) {
+    setenv("LANG", locale, 1);
+    Start(0);
+    EXPECT_NE(GetIntlMgr()->GetDialect(), kAmericanEnglish) << locale;
+    EXPECT_EQ(From(kMacCharSet, "Zo\x91"), u"Zo\u00EB") << locale;
+    EXPECT_EQ(To(kMacCharSet, u"Zo\u00EB"), "Zo\x91") << locale;
+    EXPECT_FALSE(IsTwoByteScript(0) || GetIntlConverterFlag(0)) << locale;
+  }
+}
+
 TEST_F(TextConverterTest, LinesEndAsEachSystemEndsThem) {
   for (const int32_t dialect : {1033, 1041}) {
     EXPECT_EQ(To(kMacCharSet, u"a\u2028b\u2029", dialect), "a\rb\r");
