@@ -77,14 +77,15 @@ void RemoveEventsFor(WindowRef window) {
   }
 }
 
-// A window that goes first lies in front of it.
+// A window that goes first lies in front of it, or a dialog in which the user may be typing.
 bool IsBlocked(const WindowEntry& wanted) {
   for (WindowRef window = GetWindowList(); window && window != wanted.window;
        window = GetNextWindow(window)) {
     if (!IsWindowVisible(window) || window == gProcessHost.ToolBarWindow()) continue;
     const WindowEntry* entry = FindWindowEntry(window);
-    if (entry && entry->canBeActive && entry->kind < wanted.kind && entry->kind != kHelpKind)
-      return true;
+    if (!entry || !entry->canBeActive || entry->kind == kHelpKind) continue;
+    const bool isDialogOfOther = entry->kind == kModalKind && entry->owner != wanted.owner;
+    if (entry->kind < wanted.kind || isDialogOfOther) return true;
   }
   return false;
 }

@@ -149,6 +149,20 @@ TEST_F(WindowTableTest, RouteClicks) {
   }
 }
 
+// What the user types into a question would go into a record.
+TEST_F(WindowTableTest, LeaveTheKeysToADialogUntilItCloses) {
+  const WindowRef dialog = ShowWindowOf(1, kLeft, kMovableModalWindow);
+  SelectWindowEntry(dialog);
+  const WindowRef record = ShowWindowOf(2, kRight);
+  SelectWindowEntry(record);
+  UiKey("x");
+  EXPECT_EQ(ReceiverOf(kKeyDown), 1);
+  CloseProcessWindow(dialog);
+  SelectNextProcessWindow(true);
+  UiKey("x");
+  EXPECT_EQ(ReceiverOf(kKeyDown), 2);
+}
+
 TEST_F(WindowTableTest, MarkTheirOwnerAmongAllProcesses) {
   constexpr uint16_t kKeys = kCommandModifier | kOptionModifier | kControlModifier;
   constexpr int16_t kBullet = 0xA5;
