@@ -40,6 +40,11 @@ PStr<255> ResolvedText(PView text) {
   return resolved.IsEmpty() ? PStr<255>(PView(kEmptyText)) : resolved;
 }
 
+bool IsLine(const MenuItemRecord& item) {
+  const PView text = item.text;
+  return item.IsSeparator() || text == "-" || text.starts_with("(-");
+}
+
 bool StandsInApplicationMenu(const MenuItemRecord& item) {
   return item.action == kQuitSlot || item.action == kPreferencesSlot;
 }
@@ -48,8 +53,8 @@ void AppendMenuItemFromRecord(MenuRef menu, const MenuItemRecord& item) {
   constexpr uint8_t kSeparator[] = {1, '-'};
   constexpr uint8_t kShift = 1;
   if (item.hidden) return;
-  if (item.IsSeparator()) return AppendMenu(menu, kSeparator);
-  AppendMenu(menu, ResolvedText(item.text));
+  if (IsLine(item)) return AppendMenu(menu, kSeparator);
+  AppendMenuItemText(menu, ResolvedText(item.text));  // its signs are those of the author
   const auto position = static_cast<int16_t>(CountMenuItems(menu));
   if (item.HasKey()) {
     const bool isSmall = item.key >= 'a' && item.key <= 'z';

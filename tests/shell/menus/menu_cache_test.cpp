@@ -25,12 +25,12 @@ class MenuCacheTest : public StructureResourcesTest {
       bar.U16(static_cast<uint16_t>(word));
     return std::string(bar.View());
   }
-  static std::string Menu() {
+  static std::string Menu(std::initializer_list<const char*> texts = {"Open", "Quit"}) {
     ByteWriter menu;
-    menu.U16(2);
+    menu.U16(static_cast<uint16_t>(texts.size()));
     menu.PStringSlot("File", 16);
     menu.Zeros(6);
-    for (const char* text : {"Open", "Quit"}) {
+    for (const char* text : texts) {
       MenuItemRecord item{};
       item.text = PView(text);
       item.flags = 1;
@@ -46,6 +46,24 @@ class MenuCacheTest : public StructureResourcesTest {
 };
 
 INSTANTIATE_TEST_SUITE_P(Servers, MenuCacheTest, testing::Values(std::vector<std::string>{}));
+
+// One for each record, or those below would run the methods of others.
+TEST_P(MenuCacheTest, ItemsShowTheirTextsAsTheyAre) {
+  const char* const texts[] = {"Count; sort", "In/Out", "(none)",    "A<B!^1",
+                               "-",           "(-",     "Delete all"};
+  const Counted<UserMenuBar> bar =
+      Load(Bar(), Menu({texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6]}));
+  ASSERT_TRUE(bar);
+  const MenuRef menu = bar->Menus()[0]->Menu();
+  ASSERT_EQ(CountMenuItems(menu), std::ssize(texts));
+  for (int16_t item = 1; item <= std::ssize(texts); ++item) {
+    Str255 shown;
+    GetMenuItemText(menu, item, shown);
+    const bool isLine = item == 5 || item == 6;
+    EXPECT_EQ(PView(shown), isLine ? "-" : texts[item - 1]);
+    EXPECT_EQ(IsMenuItemEnabled(menu, item), !isLine) << texts[item - 1];
+  }
+}
 
 TEST_P(MenuCacheTest, DamagedMenusAreLeftOut) {
   {
