@@ -221,7 +221,7 @@ bool PrintOutput::FinishPaper() {
   return fStream && cairo_surface_status(fPaper) == CAIRO_STATUS_SUCCESS;
 }
 
-OSStatus PrintOutput::Deliver(PMIdleProc idle) {
+OSStatus PrintOutput::Deliver(const std::function<bool()>& goesOn) {
   if (fPages == 0) return kPMParamErr;  // the range lies behind the last one
   if (!FinishPaper()) {
     std::error_code unknown;
@@ -237,16 +237,16 @@ OSStatus PrintOutput::Deliver(PMIdleProc idle) {
   if (destination.type == kPMDestinationPreview) return Preview();
   if (destination.type == kPMDestinationFile)
     return Save(destination.path.empty() ? PlaceInDocuments() : destination.path);
-  return fPrinter == kPMFilePrinter ? Save(PlaceInDocuments()) : Print(idle);
+  return fPrinter == kPMFilePrinter ? Save(PlaceInDocuments()) : Print(goesOn);
 }
 
-OSStatus PrintOutput::Print(PMIdleProc idle) {
+OSStatus PrintOutput::Print(const std::function<bool()>& goesOn) {
   const std::string title = ToUTF8(fChoices.jobName);
   const std::vector<std::string> arguments{"-d", fPrinter,
                                            "-n", std::to_string(fChoices.copies),
                                            "-t", title.empty() ? "ZvClient" : title,
                                            "--", fFile};
-  return RunPrintProgram("lp", arguments, idle) == 0 ? kPMNoError : kPMPrintFailedErr;
+  return RunPrintProgram("lp", arguments, goesOn) == 0 ? kPMNoError : kPMPrintFailedErr;
 }
 
 // The file stays for the program that shows it, until the host clears its temporary files.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <fstream>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -49,8 +50,9 @@ class PrintOutput {
 
   std::unique_ptr<PrintPage> NewPage(const PageLayout& layout);
   void Add(PrintPage& page);
-  // Hands the document to its destination. `idle` may be null.
-  OSStatus Deliver(PMIdleProc idle);
+  // Hands the document to its destination. A printing system that takes its time is left alone as
+  // soon as `goesOn` answers false.
+  OSStatus Deliver(const std::function<bool()>& goesOn);
 
  private:
   enum class Form : uint8_t { pdf, postScript, pictures };
@@ -58,7 +60,7 @@ class PrintOutput {
 
   void AddPicture(PicHandle picture);
   bool FinishPaper();
-  OSStatus Print(PMIdleProc idle);
+  OSStatus Print(const std::function<bool()>& goesOn);
   OSStatus Preview();
   OSStatus Save(std::string path);
   std::string PlaceInDocuments() const;

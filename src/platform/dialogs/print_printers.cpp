@@ -4,9 +4,11 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <sstream>
+#include <utility>
 
 #include "platform/dialogs/print_output.h"
 #include "platform/files/process.h"
@@ -35,20 +37,7 @@ CFOwned<PMPrinterObject> MakePrinter(const std::string& id, const std::string& n
   return printer;
 }
 
-std::string OutputOf(const std::string& program, const std::string& option) {
-  std::string output;
-  if (!PrintSinkFolder().empty()) return output;  // tests see the same printers everywhere
-  constexpr auto kQuestion = std::chrono::seconds(3);
-  return RunPrintProgram(program, {option}, nullptr, &output, kQuestion) == 0 ? output
-                                                                              : std::string();
-}
-
-// "system default destination: NAME", in the user's language.
-std::string DefaultQueue() {
-  const std::string line = OutputOf("lpstat", "-d");
-  const size_t colon = line.find(": ");
-  return colon == std::string::npos ? "" : line.substr(colon + 2, line.find('\n') - colon - 2);
-}
+using Clock = std::chrono::steady_clock;
 
 // Reads what has come; false at the end.
 bool Drain(int& descriptor, std::string* output) {
@@ -64,53 +53,121 @@ bool Drain(int& descriptor, std::string* output) {
   return false;
 }
 
-// Sessions and dialogs ask again and again.
-std::string ListQueues() {
-  using Clock = std::chrono::steady_clock;
-  constexpr auto kGoodFor = std::chrono::seconds(5);
-  static std::string queues;
-  static Clock::time_point askedAt;
-  if (askedAt == Clock::time_point() || Clock::now() - askedAt > kGoodFor) {
-    queues = OutputOf("lpstat", "-e");
-    askedAt = Clock::now();
+// A program that runs beside ours.
+class RunningProgram {
+ public:
+  RunningProgram() = default;
+  ~RunningProgram() { Stop(); }
+  RunningProgram(const RunningProgram&) = delete;
+  RunningProgram& operator=(const RunningProgram&) = delete;
+
+  bool Start(const std::string& program, const std::vector<std::string>& arguments) {
+    ChildSpec spec;
+    spec.path = FindOnSearchPath(program);
+    if (spec.path.empty()) return false;
+    spec.arguments = {program};
+    spec.arguments.insert(spec.arguments.end(), arguments.begin(), arguments.end());
+    spec.pipeOutput = true;
+    fOutput.clear();
+    fStart = Clock::now();
+    fChild = ChildStart(spec, &fPipes);
+    return fChild >= 0;
   }
-  return queues;
+
+  bool IsRunning() const { return fChild >= 0; }
+  Clock::duration Age() const { return Clock::now() - fStart; }
+
+  // Until it ends, it prints something or the time is over.
+  void Follow(int milliseconds) {
+    pollfd ends[] = {{fPipes.output, POLLIN, 0}, {fPipes.errors, POLLIN, 0}};
+    const bool isOpen = fPipes.output >= 0 || fPipes.errors >= 0;
+    poll(ends, 2, isOpen ? milliseconds : std::min(milliseconds, 1));
+    if (ends[0].revents) Drain(fPipes.output, &fOutput);
+    if (ends[1].revents) Drain(fPipes.errors, nullptr);
+    if (!ChildEnded(fChild, &fStatus)) return;
+    while (fPipes.output >= 0 && Drain(fPipes.output, &fOutput)) continue;
+    Close();
+  }
+
+  void Stop() {
+    if (!IsRunning()) return;
+    kill(fChild, SIGTERM);
+    Close();
+    fStatus = -1;
+  }
+
+  int Status() const { return fStatus; }
+  const std::string& Output() const { return fOutput; }
+
+ private:
+  void Close() {
+    for (int* end : {&fPipes.output, &fPipes.errors})
+      if (*end >= 0) close(std::exchange(*end, -1));
+    fChild = -1;
+  }
+
+  int32_t fChild = -1;
+  ChildPipes fPipes;
+  int fStatus = -1;
+  std::string fOutput;
+  Clock::time_point fStart;
+};
+
+// What the printing system answers, asked again and again by sessions and dialogs. One that says
+// nothing holds nobody up: the last answer holds until there is another one.
+class PrintQuestion {
+ public:
+  explicit PrintQuestion(const char* option) : fOption(option) {}
+
+  const std::string& Answer() {
+    constexpr auto kGoodFor = std::chrono::seconds(5), kLongest = std::chrono::seconds(30);
+    constexpr auto kPatience = std::chrono::seconds(2);  // with the first question only
+    if (!PrintSinkFolder().empty()) return fNothing;     // tests see the same printers everywhere
+    const bool isFirst = !std::exchange(fIsAsked, true);
+    if (isFirst || (!fProgram.IsRunning() && fProgram.Age() > kGoodFor))
+      fProgram.Start("lpstat", {fOption});
+    do {
+      if (fProgram.IsRunning()) fProgram.Follow(isFirst ? 20 : 0);
+    } while (isFirst && fProgram.IsRunning() && fProgram.Age() < kPatience);
+    if (fProgram.IsRunning() && fProgram.Age() > kLongest) fProgram.Stop();
+    if (!fProgram.IsRunning()) fAnswer = fProgram.Status() == 0 ? fProgram.Output() : fNothing;
+    return fAnswer;
+  }
+
+ private:
+  const char* const fOption;
+  const std::string fNothing;
+  std::string fAnswer;
+  bool fIsAsked = false;
+  RunningProgram fProgram;
+};
+
+// "system default destination: NAME", in the user's language.
+std::string DefaultQueue() {
+  static PrintQuestion question("-d");
+  const std::string& line = question.Answer();
+  const size_t colon = line.find(": ");
+  return colon == std::string::npos ? "" : line.substr(colon + 2, line.find('\n') - colon - 2);
+}
+
+const std::string& ListQueues() {
+  static PrintQuestion question("-e");
+  return question.Answer();
 }
 
 }  // namespace
 
 int RunPrintProgram(const std::string& program, const std::vector<std::string>& arguments,
-                    PMIdleProc idle, std::string* output, std::chrono::seconds limit) {
-  using Clock = std::chrono::steady_clock;
+                    const std::function<bool()>& goesOn) {
   constexpr int kTenTicks = 167;  // milliseconds
-
-  ChildSpec spec;
-  spec.path = FindOnSearchPath(program);
-  if (spec.path.empty()) return -1;
-  spec.arguments = {program};
-  spec.arguments.insert(spec.arguments.end(), arguments.begin(), arguments.end());
-  spec.pipeOutput = true;
-  ChildPipes pipes;
-  const int32_t child = ChildStart(spec, &pipes);
-  if (child < 0) return -1;
-
-  const auto start = Clock::now();
-  int status = -1;
-  while (!ChildEnded(child, &status)) {
-    pollfd ends[] = {{pipes.output, POLLIN, 0}, {pipes.errors, POLLIN, 0}};
-    const bool open = pipes.output >= 0 || pipes.errors >= 0;
-    poll(ends, 2, open ? kTenTicks : 1);
-    if (ends[0].revents) Drain(pipes.output, output);
-    if (ends[1].revents) Drain(pipes.errors, nullptr);
-    if (idle) idle();
-    if (Clock::now() - start > limit) {
-      kill(child, SIGTERM);
-      output = nullptr;
-    }
+  constexpr auto kLongest = std::chrono::minutes(1);
+  RunningProgram running;
+  if (!running.Start(program, arguments)) return -1;
+  while (running.IsRunning()) {
+    running.Follow(kTenTicks);
+    if (running.IsRunning() && (!goesOn() || running.Age() > kLongest)) running.Stop();
   }
-  while (pipes.output >= 0 && Drain(pipes.output, output)) continue;
-  if (pipes.errors >= 0) close(pipes.errors);
-  return status;
+  return running.Status();
 }
 
 std::span<const PaperSize> PaperSizes() { return kPaperSizes; }
@@ -131,9 +188,8 @@ CFOwned<PMPrinterObject> FindPrinter(const CFString& id) {
 }
 
 CFOwned<PMPrinterObject> DefaultPrinter() {
-  static const std::string queue = DefaultQueue();  // sessions are made for every question
-  const bool known = !queue.empty() && PrintSinkFolder().empty();
-  return known ? MakePrinter(queue, queue) : MakePrinter(kPMFilePrinter, "PDF file");
+  const std::string queue = DefaultQueue();
+  return !queue.empty() ? MakePrinter(queue, queue) : MakePrinter(kPMFilePrinter, "PDF file");
 }
 
 OSStatus PMServerCreatePrinterList(const void*, CFOwned<CFArray>* printers) {

@@ -1,7 +1,7 @@
 // The printers of the machine, and the programs that know them. For the printing sources alone.
 #pragma once
 
-#include <chrono>
+#include <functional>
 #include <span>
 #include <string>
 #include <vector>
@@ -25,9 +25,9 @@ std::vector<CFOwned<PMPrinterObject>> AllPrinters();
 CFOwned<PMPrinterObject> DefaultPrinter();
 CFOwned<PMPrinterObject> FindPrinter(const CFString& id);  // null: there is no such printer
 
-// Its exit status; -1 when it is missing or takes longer than the limit. `output` may be null.
+// Its exit status; -1 when it is missing, takes longer than a minute, or `goesOn` answers false,
+// which is asked again and again.
 int RunPrintProgram(const std::string& program, const std::vector<std::string>& arguments,
-                    PMIdleProc idle, std::string* output = nullptr,
-                    std::chrono::seconds limit = std::chrono::minutes(1));
+                    const std::function<bool()>& goesOn);
 
 }  // namespace zv

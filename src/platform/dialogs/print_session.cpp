@@ -6,6 +6,7 @@
 #include "platform/dialogs/print_objects.h"
 #include "platform/dialogs/print_output.h"
 #include "platform/dialogs/print_printers.h"
+#include "platform/ui/ui_host.h"
 
 namespace zv {
 
@@ -114,8 +115,11 @@ OSStatus PMSessionEndDocument(PMPrintSession session) {
   const std::unique_ptr<PrintOutput> document = std::move(session->document);
   if (!document) return session->Fail(session->error ? session->error : kPMParamErr);
   if (session->error) return session->error;
-  const OSStatus result = document->Deliver(session->idle);
-  return result ? session->Fail(result) : session->error;
+  const OSStatus result = document->Deliver([session] {
+    session->Idle();
+    return !session->error && !HostMustEnd();
+  });
+  return result && !session->error ? session->Fail(result) : session->error;
 }
 
 OSStatus PMSessionBeginPage(PMPrintSession session, PMPageFormat format, const PMRect*) {

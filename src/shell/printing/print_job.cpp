@@ -139,7 +139,7 @@ bool WaitForPrinter(ProcessNumber (*owner)()) {
   return true;
 }
 
-// The printing system answers when it is done, and nobody else runs until then.
+// The printing system asks, and nobody else runs until it has its answer.
 class StBlockingCall {
  public:
   StBlockingCall() {
@@ -164,6 +164,12 @@ bool AskAlone(Ask ask) {
 void NameDocument(PrintRecord& record) {
   const PStr<255>& own = gOptions->jobName;
   PMSetJobName(record.Settings(), own.IsEmpty() ? gNextJobName : own);
+}
+
+// The user may stop it, and others go on.
+void WaitForPrintingSystem() {
+  PrintIdleStep();
+  gProcesses.YieldIfSliceElapsed();
 }
 
 bool BeginDocument() {
@@ -301,8 +307,10 @@ void PrintPageEnd() {
 
 int16_t EndPrintDocument() {
   if (!gPrinter.IsMine() || !std::exchange(gProgress->hasDocument, false)) return 0;
-  const StBlockingCall blocking;
-  return LastError = PrintSessionEndDocument();
+  PrintSessionSetIdleProc(WaitForPrintingSystem);
+  LastError = PrintSessionEndDocument();
+  PrintSessionSetIdleProc(nullptr);
+  return LastError;
 }
 
 bool IsLastPrintedPage() {

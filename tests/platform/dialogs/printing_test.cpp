@@ -316,6 +316,34 @@ TEST_F(Printing, PrintersGetTheDocumentFromTheirQueue) {
   EXPECT_EQ(PMSessionError(fSession), kPMPrintFailedErr);
 }
 
+TEST_F(Printing, ASlowPrintingSystemHoldsNobodyUp) {
+  const std::string folder = TestHomeFolder();
+  MakeProgram(folder + "/lpstat", "echo $1 >>" + folder + "/asked\nwhile [ ! -e " + folder +
+                                      "/ready ]; do sleep 0.02; done\necho Office");
+  setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
+  CFOwned<CFArray> printers;
+  PMServerCreatePrinterList(nullptr, &printers);
+  EXPECT_EQ(printers->values.size(), 1u) << "documents can still be written";
+  std::ofstream(folder + "/ready") << "now";
+  while (printers->values.size() < 2) PMServerCreatePrinterList(nullptr, &printers);
+  EXPECT_EQ(ReadFile(folder + "/asked"), "-e\n") << "the question was only put once";
+}
+
+TEST_F(Printing, AJobThatThePrintingSystemDoesntTakeCanBeStopped) {
+  const std::string folder = TestHomeFolder();
+  MakeProgram(folder + "/lpstat", "echo Office");
+  MakeProgram(folder + "/lp", "exec sleep 600");
+  setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
+  ASSERT_EQ(PMSessionSetCurrentPrinter(fSession, CFSTR("Office")), 0);
+  PMSessionBeginDocument(fSession, fSettings, fFormat);
+  BeginPage();
+  PMSessionEndPage(fSession);
+  static PMPrintSession stopped;
+  stopped = fSession;
+  PMSessionSetIdleProc(fSession, [] { PMSessionSetError(stopped, kPMCancel); });
+  EXPECT_EQ(PMSessionEndDocument(fSession), kPMCancel);
+}
+
 TEST_F(Printing, PreviewsAreOpenedOutside) {
   const std::string log = TestHomeFolder() + "/opened";
   setenv("ZV_OPEN_LOG", log.c_str(), 1);
