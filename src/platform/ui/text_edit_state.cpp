@@ -6,6 +6,7 @@
 
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
+#include "platform/ui/ui_caret.h"
 
 namespace zv {
 
@@ -174,6 +175,7 @@ void TextEditState::RedrawText(int32_t start, int32_t end) {
 void TextEditState::InvertCaret() {
   if (!active || core.HasRange()) return;
   const Rect box = EditCore::CaretBox(layout, core.Start(), Origin(), te.viewRect);
+  UiNoteCaret(box);
   InvertRect(&box);
 }
 

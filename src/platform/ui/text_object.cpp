@@ -97,12 +97,14 @@ uint32_t SharedAttributes(const ContentStyle& a, const ContentStyle& b) {
   return shared;
 }
 
-void Delete(TextObject& object, CaretMove towards) {
+void Delete(TextObject& object, bool back, bool byWords) {
   Range range = SelectionOf(object);
   const TextLayout& layout = object.Layout();
-  if (range.start == range.end) {
-    if (towards == CaretMove::kLeft) range.start = layout.PreviousCharacter(range.start);
-    if (towards == CaretMove::kRight) range.end = layout.NextCharacter(range.end);
+  if (range.start == range.end && back) {
+    range.start = byWords ? layout.PreviousWordStart(range.start)  //
+                          : layout.PreviousCharacter(range.start);
+  } else if (range.start == range.end) {
+    range.end = byWords ? layout.NextWordEnd(range.end) : layout.NextCharacter(range.end);
   }
   if (range.start < range.end) object.Replace(range.start, range.end, {}, true);
 }
@@ -125,8 +127,7 @@ bool ObeyKey(TextObject& object, uint8_t character, uint16_t modifiers) {
     case kDownArrowCharacter: move(command ? CaretMove::kTextEnd : CaretMove::kDown); break;
     case kBackspaceCharacter:
     case kForwardDeleteCharacter:
-      if (!object.settings.readOnly)
-        Delete(object, character == kBackspaceCharacter ? CaretMove::kLeft : CaretMove::kRight);
+      if (!object.settings.readOnly) Delete(object, character == kBackspaceCharacter, byWords);
       break;
     default: return false;
   }

@@ -7,6 +7,7 @@
 
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
+#include "platform/ui/ui_caret.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_host.h"
 #include "platform/ui/ui_windows.h"
@@ -254,6 +255,7 @@ void TextObject::Erase(const Rect& area) const {
 
 void TextObject::InvertCaret() const {
   const Rect box = EditCore::CaretBox(Layout(), fCore.Caret(), Origin(), TextArea());
+  UiNoteCaret(box);
   InvertRect(&box);
 }
 

@@ -14,6 +14,7 @@
 #include "platform/ui/dropped_text.h"
 #include "platform/ui/key_codes.h"
 #include "platform/ui/ui_display_x11.h"
+#include "platform/ui/ui_window_memory.h"
 
 namespace zv {
 namespace {
@@ -31,7 +32,7 @@ constexpr uint8_t kKeyOfPosition[] = {
     42,     41,     39,     50,     43,  47,  44,  57,  122, 120,  // non-US #
     99,     118,    96,     97,     98,  100, 101, 109, 103, 111,  // F3
     kNoKey, kNoKey, kNoKey, 114,    115, 116, 117, 119, 121, 124,  // Print
-    123,    125,    126,    71,     75,  67,  78,  69,  76,  83,   // left
+    123,    125,    126,    kNoKey, 75,  67,  78,  69,  76,  83,   // left, Num Lock
     84,     85,     86,     87,     88,  89,  91,  92,  82,  65,   // keypad 2
     10,     kNoKey, kNoKey, 81,     105, 107, 113,                 // ISO key
 };
@@ -56,12 +57,29 @@ std::u16string FromUtf8(const char* text) {
   return result;
 }
 
+// Those beyond the first 65,536 have two units.
+std::vector<std::u16string> CharactersOf(std::u16string_view text) {
+  constexpr int kFirstHalves = 0xD800, kFirstOfHalves = 0xFC00;
+  std::vector<std::u16string> characters;
+  for (size_t i = 0; i < text.size(); i += characters.back().size())
+    characters.emplace_back(text.substr(i, (text[i] & kFirstOfHalves) == kFirstHalves ? 2 : 1));
+  return characters;
+}
+
+// Nobody has asked for a size of his own.
+bool IsUsual(const HostConfig& config) {
+  const HostConfig usual;
+  return config.width == usual.width && config.height == usual.height &&
+         config.scale == usual.scale && !config.fixedSize;
+}
+
 class SdlDisplay : public HostDisplay {
  public:
   explicit SdlDisplay(const HostConfig& config) : fConfig(config) {}
   ~SdlDisplay() override;
   bool Open();
 
+  void FitScreen() override;
   void Pump() override;
   void WaitForInput(int milliseconds) override { SDL_WaitEventTimeout(nullptr, milliseconds); }
   int InputDescriptor() const override { return fInputDescriptor; }
@@ -69,6 +87,7 @@ class SdlDisplay : public HostDisplay {
             const std::vector<Rect>& changed) override;
   void SetTitle(const std::string& utf8) override { SDL_SetWindowTitle(fWindow, utf8.c_str()); }
   void ShowCursor(const Cursor& cursor) override;
+  void PlaceInput(const Rect& caret) override;
   void SetClipboard(const std::string& utf8) override;
   std::string Clipboard() override;
   void FollowClipboard() override;
@@ -77,7 +96,7 @@ class SdlDisplay : public HostDisplay {
   void Handle(const SDL_Event& event);
   void HandleWindow(const SDL_WindowEvent& event);
   void HandleKey(const SDL_KeyboardEvent& event);
-  std::u16string SymbolOf(const SDL_Keysym& key) const;
+  std::u16string SymbolOf(const SDL_Keysym& key, uint8_t keyCode) const;
   void HandleText(std::u16string text);
   void HandleComposition(std::u16string text);
   Point PointAt(int x, int y) const;  // of a place in the window
@@ -89,9 +108,10 @@ class SdlDisplay : public HostDisplay {
   double Scale() const;  // output pixels for one point
   SDL_Rect Place() const;
   void Resize();
+  void FitIntoDesktop();
   void CopyToWindow(const std::vector<SDL_Rect>& boxes);
 
-  const HostConfig fConfig;
+  HostConfig fConfig;
   SDL_Window* fWindow = nullptr;
   SDL_Renderer* fRenderer = nullptr;
   SDL_Texture* fTexture = nullptr;
@@ -126,9 +146,11 @@ bool SdlDisplay::Open() {
   fWindow = SDL_CreateWindow("ZvClient", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                              ToUnits(fConfig.width), ToUnits(fConfig.height), flags);
   if (!fWindow) return false;
+  if (IsUsual(fConfig)) FitIntoDesktop();
   SDL_SetWindowMinimumSize(fWindow, ToUnits(std::min<int>(fConfig.width, kLeastWidth)),
                            ToUnits(std::min<int>(fConfig.height, kLeastHeight)));
   fInputDescriptor = ConnectionOfXWindow(fWindow);
+  EndWhenXIsGone();
   // Without a graphics card, a whole frame for each blink of the caret would keep a processor busy.
   fCopiesBoxes = fInputDescriptor >= 0 && fConfig.scale == 1 && !fConfig.fixedSize;
   if (fCopiesBoxes) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
@@ -217,6 +239,12 @@ void SdlDisplay::ShowCursor(const Cursor& cursor) {
   fCursor = made;
 }
 
+void SdlDisplay::PlaceInput(const Rect& caret) {
+  const SDL_Rect place{ToUnits(caret.left), ToUnits(caret.top), ToUnits(caret.right - caret.left),
+                       ToUnits(caret.bottom - caret.top)};
+  SDL_SetTextInputRect(&place);
+}
+
 void SdlDisplay::SetClipboard(const std::string& utf8) {
   fKnownClipboard = utf8;
   SDL_SetClipboardText(utf8.c_str());
@@ -288,7 +316,10 @@ void SdlDisplay::Handle(const SDL_Event& event) {
 
 void SdlDisplay::HandleWindow(const SDL_WindowEvent& event) {
   switch (event.event) {
-    case SDL_WINDOWEVENT_SIZE_CHANGED: Resize(); break;
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+      Resize();
+      if (IsUsual(HostCurrentConfig())) RememberWindowSize({event.data1, event.data2});
+      break;
     case SDL_WINDOWEVENT_EXPOSED: HostNeedsRedraw(); break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
       FollowClipboard();
@@ -297,6 +328,25 @@ void SdlDisplay::HandleWindow(const SDL_WindowEvent& event) {
     case SDL_WINDOWEVENT_FOCUS_LOST: HostPostInput({.kind = HostInputKind::kFocusLost}); break;
     default: break;
   }
+}
+
+// As the user has left it, as far as there is room.
+void SdlDisplay::FitIntoDesktop() {
+  constexpr int kFrame = 40;
+  fConfig.scale = ScaleOfXDesktop(fWindow);
+  HostWindowSize size = RememberedWindowSize().value_or(
+      HostWindowSize{ToUnits(fConfig.width), ToUnits(fConfig.height)});
+  SDL_Rect free;
+  if (SDL_GetDisplayUsableBounds(std::max(SDL_GetWindowDisplayIndex(fWindow), 0), &free) == 0) {
+    size.width = std::min(size.width, free.w);
+    size.height = std::min(size.height, free.h - kFrame);
+  }
+  SDL_SetWindowSize(fWindow, size.width, size.height);
+  SDL_SetWindowPosition(fWindow, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+}
+
+void SdlDisplay::FitScreen() {
+  if (IsUsual(HostCurrentConfig())) Resize();
 }
 
 void SdlDisplay::Resize() {
@@ -346,15 +396,21 @@ void SdlDisplay::HandleKey(const SDL_KeyboardEvent& event) {
   const bool typesText = !(fModifiers & (kCommandModifier | kControlModifier));
   const bool textFollows =
       typesText && !(fModifiers & kOptionModifier) && event.type == SDL_KEYDOWN;
-  if (!CharacterOfKey(keyCode) && !textFollows) input.text = SymbolOf(event.keysym);
+  if (!CharacterOfKey(keyCode) && !textFollows) input.text = SymbolOf(event.keysym, keyCode);
   if (event.type == SDL_KEYUP || !typesText || CharacterOfKey(keyCode))
     HostPostInput(std::move(input));
   else
     fPendingKey = std::move(input);
 }
 
-// What the key would type alone.
-std::u16string SdlDisplay::SymbolOf(const SDL_Keysym& key) const {
+// What the key would type alone. Shortcuts are Latin letters: on keyboards of other scripts the key
+// that stands in the letter's place gives them.
+std::u16string SdlDisplay::SymbolOf(const SDL_Keysym& key, uint8_t keyCode) const {
+  constexpr int kFirstOfOtherScripts = 0x370;
+  const auto* place = std::ranges::find(kTypingKeys, keyCode, &TypingKey::code);
+  const bool isShortcut = fModifiers & (kCommandModifier | kControlModifier);
+  if (isShortcut && key.sym >= kFirstOfOtherScripts && place != std::end(kTypingKeys))
+    return {static_cast<char16_t>(fModifiers & kShiftModifier ? place->shifted : place->plain)};
   if (key.sym <= 0 || key.sym >= 0x10000) return {};
   const bool capital = fModifiers & kShiftModifier && key.sym < 0x80;
   return {static_cast<char16_t>(capital ? std::toupper(key.sym) : key.sym)};
@@ -366,15 +422,19 @@ void SdlDisplay::PostPendingKey() {
   fPendingKey.reset();
 }
 
+// Input methods hand over whole words. Fields, and their methods, take one character after another.
 void SdlDisplay::HandleText(std::u16string text) {
-  if (fPendingKey && !fComposing) {
-    fPendingKey->text = std::move(text);
-    return PostPendingKey();
+  const std::vector<std::u16string> characters = CharactersOf(text);
+  auto next = characters.begin();
+  if (fPendingKey && !fComposing && next != characters.end()) {
+    fPendingKey->text = *next++;
+    PostPendingKey();
   }
   fPendingKey.reset();
   if (std::exchange(fComposing, false))
     HostPostInput({.kind = HostInputKind::kComposed, .text = text});
-  HostPostInput({.kind = HostInputKind::kText, .text = std::move(text)});
+  for (; next != characters.end(); ++next)
+    HostPostInput({.kind = HostInputKind::kText, .text = *next});
 }
 
 // An empty text ends the composition.

@@ -13,6 +13,7 @@ class HostDisplay {
  public:
   virtual ~HostDisplay() = default;
 
+  virtual void FitScreen() = 0;                     // to the window, once it is open
   virtual void Pump() = 0;                          // posts what the user did
   virtual void WaitForInput(int milliseconds) = 0;  // may end early
   // Readable when input has come since the last Pump. -1: the host has no such thing.
@@ -22,6 +23,7 @@ class HostDisplay {
                     const std::vector<Rect>& changed) = 0;
   virtual void SetTitle(const std::string& utf8) = 0;
   virtual void ShowCursor(const Cursor& cursor) = 0;
+  virtual void PlaceInput(const Rect& caret) = 0;  // so that input methods show beside it
   virtual void SetClipboard(const std::string& utf8) = 0;
   virtual std::string Clipboard() = 0;
   // Tells of what other programs have put there. The host says so itself only now and then.
@@ -35,6 +37,8 @@ std::unique_ptr<HostDisplay> OpenHostDisplay(const HostConfig& config);
 void HostScreenResized(int16_t width, int16_t height);
 void HostClipboardChanged();
 void HostNeedsRedraw();
+
+void HostPlaceInput(const Rect& caret);  // global
 
 // Gives the composed screen to the display, if there is one.
 void HostShow(const uint32_t* pixels, int width, int height, const std::vector<Rect>& changed);

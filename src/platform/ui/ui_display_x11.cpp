@@ -2,14 +2,69 @@
 #include "platform/ui/ui_display_x11.h"
 
 #include <SDL_syswm.h>
+#include <dlfcn.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
 
 namespace zv {
+namespace {
+
+// Nothing that others use is left to be written, and the server unlocks the records.
+int EndWithoutX(Display*) {
+  std::fputs("The display is gone, so the program ends.\n", stderr);
+  _exit(EXIT_FAILURE);
+}
+
+// SDL has loaded it by itself.
+class XLibrary {
+ public:
+  XLibrary() : fLibrary(dlopen("libX11.so.6", RTLD_NOW | RTLD_NOLOAD)) {}
+  ~XLibrary() {
+    if (fLibrary) dlclose(fLibrary);
+  }
+  XLibrary(const XLibrary&) = delete;
+  XLibrary& operator=(const XLibrary&) = delete;
+
+  template <class Function>
+  Function* Find(const char* name) const {
+    return fLibrary ? reinterpret_cast<Function*>(dlsym(fLibrary, name)) : nullptr;
+  }
+
+ private:
+  void* const fLibrary;
+};
+
+}  // namespace
 
 int ConnectionOfXWindow(SDL_Window* window) {
   SDL_SysWMinfo info;
   SDL_VERSION(&info.version)
   const bool isX = SDL_GetWindowWMInfo(window, &info) && info.subsystem == SDL_SYSWM_X11;
   return isX ? ConnectionNumber(info.info.x11.display) : -1;
+}
+
+double ScaleOfXDesktop(SDL_Window* window) {
+  constexpr char kKey[] = "Xft.dpi:";
+  constexpr double kUsual = 96;
+  SDL_SysWMinfo info;
+  SDL_VERSION(&info.version)
+  if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return 1;
+  const XLibrary library;
+  const auto read = library.Find<decltype(XResourceManagerString)>("XResourceManagerString");
+  const char* settings = read ? read(info.info.x11.display) : nullptr;
+  const char* found = settings ? std::strstr(settings, kKey) : nullptr;
+  const double dots = found ? std::atof(found + sizeof kKey - 1) : kUsual;
+  return std::clamp(dots / kUsual, 1.0, 4.0);
+}
+
+void EndWhenXIsGone() {
+  const XLibrary library;
+  if (const auto set = library.Find<decltype(XSetIOErrorHandler)>("XSetIOErrorHandler"))
+    set(EndWithoutX);
 }
 
 }  // namespace zv

@@ -6,5 +6,9 @@ namespace zv {
 
 // The descriptor over which its events come. -1: it is a window of another window system.
 int ConnectionOfXWindow(SDL_Window* window);
+// How much larger than usual the desktop wants its programs. 1 where it doesn't say.
+double ScaleOfXDesktop(SDL_Window* window);
+// At once, whatever is under way: the library would run the program's end in the middle of it.
+void EndWhenXIsGone();
 
 }  // namespace zv

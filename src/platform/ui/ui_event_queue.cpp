@@ -84,6 +84,7 @@ void SetKeyParameters(EventRef event, const HostInput& input) {
 
 void SetTextParameters(EventRef event, const HostInput& input) {
   SetText(event, kParamText, input.text);
+  SetText(event, kParamKeyUnicode, input.text);  // for those who read keys
   if (input.kind != HostInputKind::kText) {
     constexpr int32_t kOpen = 0, kConfirmed = -1;
     const bool composing = input.kind == HostInputKind::kComposing;

@@ -21,6 +21,7 @@
 #include "platform/ui/key_codes.h"
 #include "platform/ui/keyboard_layouts.h"
 #include "platform/ui/socket_waits.h"
+#include "platform/ui/ui_caret.h"
 #include "platform/ui/ui_display.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_test.h"
@@ -59,7 +60,8 @@ struct Host {
   bool endsLoops = false;
   bool isToldToEnd = false;  // by a signal
 };
-Host gHost;
+// Never destroyed: an exit in the middle must not close the display, which may be what has failed.
+Host& gHost = *new Host;
 
 uint64_t Now() {
   uint64_t now;
@@ -231,6 +233,7 @@ void FollowState(HostInput& input) {
     case HostInputKind::kDroppedFiles:
     case HostInputKind::kDroppedText: state.mouse = input.where; break;
     case HostInputKind::kButtonDown:
+      UiHideRemark();
       state.mouse = input.where;
       state.buttons |= static_cast<uint8_t>(1u << (input.button - 1));
       input.clickCount = CountClicks(input);
@@ -242,7 +245,9 @@ void FollowState(HostInput& input) {
       state.buttons &= static_cast<uint8_t>(~(1u << (input.button - 1)));
       input.clickCount = gHost.lastPress.clickCount;
       break;
+    case HostInputKind::kText: UiHideRemark(); break;
     case HostInputKind::kKeyDown:
+      UiHideRemark();
       SetKey(input.keyCode, true);
       ++state.presses;
       if (!CharacterOfKey(input.keyCode) &&
@@ -251,6 +256,8 @@ void FollowState(HostInput& input) {
       break;
     case HostInputKind::kKeyUp: SetKey(input.keyCode, false); break;
     case HostInputKind::kModifiers: SetModifiers(input.modifiers); break;
+    case HostInputKind::kComposing: UiShowComposition(input.text); break;
+    case HostInputKind::kComposed: UiShowComposition({}); break;
     default: break;
   }
 }
@@ -289,6 +296,7 @@ bool HostStart(const HostConfig& config) {
     if (!gHost.display) return false;
   }
   HostScreenResized(config.width, config.height);
+  if (gHost.display) gHost.display->FitScreen();
   if (!TestClockIsOn())
     OnSignal(SIGTERM, [](int) { HostPostInput({.kind = HostInputKind::kQuit}); });
   if (!config.script.empty()) UiStartScript(config.script);
@@ -436,6 +444,10 @@ void HostClipboardChanged() { ++gHost.clipboardChanges; }
 
 void HostShow(const uint32_t* pixels, int width, int height, const std::vector<Rect>& changed) {
   if (gHost.display) gHost.display->Show(pixels, width, height, changed);
+}
+
+void HostPlaceInput(const Rect& caret) {
+  if (gHost.display) gHost.display->PlaceInput(caret);
 }
 
 void HostSetFeeder(HostFeeder feeder) { gHost.feeder = feeder; }

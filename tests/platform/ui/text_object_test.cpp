@@ -4,6 +4,7 @@
 
 #include <cstring>
 #include <string>
+#include <vector>
 
 #include "platform/base/memory.h"
 #include "platform/draw/draw_port.h"
@@ -11,6 +12,7 @@
 #include "platform/draw/draw_test.h"
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_events.h"
+#include "platform/ui/ui_host.h"
 #include "platform/ui/ui_scrap.h"
 #include "platform/ui/ui_test.h"
 #include "platform/ui/ui_windows.h"
@@ -228,6 +230,41 @@ TEST_F(TextObjectInWindow, TypedTextReachesTheFocusedObjectAfterAllHandlers) {
   Play();
   EXPECT_EQ(seen, 8);
   EXPECT_EQ(State(), "a\xE9|c");
+}
+
+TEST_F(TextObjectInWindow, WhatAnInputMethodComposesShowsAtTheCaret) {
+  Make(fWindow, {10, 10, 30, 200}, kTXNSingleLine);
+  TXNFocus(fText, true);
+  UiType("to ");
+  Play();
+  const auto screen = [] {
+    std::vector<uint32_t> pixels;
+    for (int16_t v = 110; v < 130; ++v) {
+      for (int16_t h = 110; h < 170; ++h) {
+        const Rect pixel{v, h, static_cast<int16_t>(v + 1), static_cast<int16_t>(h + 1)};
+        pixels.push_back(*reinterpret_cast<const uint32_t*>(HostScreenPixels(&pixel).baseAddr));
+      }
+    }
+    return pixels;
+  };
+  const std::vector<uint32_t> before = screen();
+  HostPostInput({.kind = HostInputKind::kComposing, .text = u"kyo"});
+  EXPECT_NE(screen(), before);
+  HostPostInput({.kind = HostInputKind::kComposed});
+  EXPECT_EQ(screen(), before);
+}
+
+TEST_F(TextObjectInWindow, DeletesWordByWordWithTheCommandKey) {
+  Make(fWindow, {10, 10, 30, 200}, kTXNSingleLine);
+  TXNFocus(fText, true);
+  UiType("three plain words");
+  UiKey("cmd+backspace");
+  Play();
+  EXPECT_EQ(State(), "three plain |");
+  UiKey("home");
+  UiKey("cmd+delete");
+  Play();
+  EXPECT_EQ(State(), "| plain ");
 }
 
 TEST_F(TextObjectInWindow, MouseSelectsCharactersAndWords) {

@@ -4,6 +4,9 @@
 #include <SDL.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
+#include "platform/ui/key_codes.h"
 #include "platform/ui/keyboard_layouts.h"
 
 namespace zv {
@@ -71,6 +74,23 @@ TEST_F(DisplayTest, ControlKeyIsCommandAndTypesNothing) {
   EXPECT_EQ(inputs[1].modifiers, kCommandModifier | kShiftModifier);
 }
 
+TEST_F(DisplayTest, ShortcutsGoByThePlaceOnKeyboardsOfOtherScripts) {
+  struct {
+    SDL_Keycode symbol;
+    int modifiers;
+    const char16_t* text;
+  } const cases[] = {{0x444, KMOD_LCTRL, u"a"},                // Russian
+                     {0x3B1, KMOD_LCTRL | KMOD_LSHIFT, u"A"},  // Greek
+                     {SDLK_q, KMOD_LCTRL, u"q"}};              // French
+  for (const auto& [symbol, modifiers, text] : cases) {
+    PushKey(SDL_SCANCODE_A, symbol, SDL_KEYDOWN, modifiers);
+    const std::vector<HostInput> inputs = Take();
+    const auto key = std::ranges::find(inputs, HostInputKind::kKeyDown, &HostInput::kind);
+    ASSERT_NE(key, inputs.end());
+    EXPECT_EQ(key->text, text);
+  }
+}
+
 TEST_F(DisplayTest, AccentComesAsTextWithoutAKey) {
   PushKey(SDL_SCANCODE_GRAVE, SDLK_BACKQUOTE);
   EXPECT_TRUE(Take().empty());
@@ -79,6 +99,28 @@ TEST_F(DisplayTest, AccentComesAsTextWithoutAKey) {
   ASSERT_EQ(inputs.size(), 1u);
   EXPECT_EQ(inputs[0].kind, HostInputKind::kText);
   EXPECT_EQ(inputs[0].text, u"à");
+}
+
+TEST_F(DisplayTest, WordsOfAnInputMethodComeCharacterByCharacter) {
+  PushText("\xE6\x97\xA5\xE6\x9C\xAC \xC3\xA9\xF0\x9F\x98\x80");
+  std::vector<std::u16string> texts;
+  for (const HostInput& input : Take()) {
+    EXPECT_EQ(input.kind, HostInputKind::kText);
+    texts.push_back(input.text);
+  }
+  EXPECT_EQ(texts, (std::vector<std::u16string>{u"日", u"本", u" ", u"é", u"😀"}));
+}
+
+// A record would close, as with Escape.
+TEST_F(DisplayTest, KeysThatOnlySwitchTheKeyboardDoNothing) {
+  for (const SDL_Scancode code : {SDL_SCANCODE_NUMLOCKCLEAR, SDL_SCANCODE_SCROLLLOCK,
+                                  SDL_SCANCODE_PRINTSCREEN, SDL_SCANCODE_PAUSE, SDL_SCANCODE_MENU})
+    PushKey(code, SDL_SCANCODE_TO_KEYCODE(code));
+  EXPECT_TRUE(Take().empty());
+  PushKey(SDL_SCANCODE_ESCAPE, SDLK_ESCAPE);
+  const std::vector<HostInput> inputs = Take();
+  ASSERT_EQ(inputs.size(), 1u);
+  EXPECT_EQ(inputs[0].keyCode, kKeyEscape);
 }
 
 TEST_F(DisplayTest, CompositionIsToldOpenThenConfirmed) {

@@ -1,0 +1,86 @@
+// Keys on a real keyboard, as far as a machine without one has any: an X server without a screen,
+// and a program that presses keys there.
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <csignal>
+#include <cstdlib>
+#include <string>
+
+#include "platform/files/process.h"
+#include "platform/ui/key_codes.h"
+#include "platform/ui/ui_display.h"
+
+namespace zv {
+namespace {
+
+class RealDisplayTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    if (FindOnSearchPath("Xvfb").empty() || FindOnSearchPath("xdotool").empty())
+      GTEST_SKIP() << "xvfb or xdotool isn't installed";
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    fServer = fork();
+    if (fServer == 0) {
+      const std::string number = std::to_string(ends[1]);
+      execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-nolisten", "tcp", nullptr);
+      _exit(127);
+    }
+    close(ends[1]);
+    std::string display = ":";
+    for (char digit; read(ends[0], &digit, 1) == 1 && digit != '\n';) display += digit;
+    close(ends[0]);
+    setenv("DISPLAY", display.c_str(), 1);
+    setenv("SDL_VIDEODRIVER", "x11", 1);
+    HostStart({.width = 400, .height = 300, .headless = true});
+    fDisplay = OpenHostDisplay({.width = 400, .height = 300});
+    ASSERT_NE(fDisplay, nullptr);
+  }
+  void TearDown() override {
+    fDisplay.reset();
+    if (fServer > 0) StopServer();
+  }
+  void StopServer() {
+    kill(fServer, SIGTERM);
+    waitpid(fServer, nullptr, 0);
+  }
+
+  // The codes of the keys that the program gets, until the last one.
+  std::vector<int> Press(const std::string& keys, int last) {
+    const std::string search = "xdotool search --sync --name ZvClient ";
+    EXPECT_EQ(std::system((search + "windowfocus --sync key " + keys + " >/dev/null").c_str()), 0);
+    std::vector<int> codes;
+    while (codes.empty() || codes.back() != last) {
+      fDisplay->WaitForInput(100);
+      fDisplay->Pump();
+      while (HostPeekInput())
+        if (const HostInput input = HostTakeInput(); input.kind == HostInputKind::kKeyDown)
+          codes.push_back(input.keyCode);
+    }
+    return codes;
+  }
+
+  std::unique_ptr<HostDisplay> fDisplay;
+  pid_t fServer = -1;
+};
+
+TEST_F(RealDisplayTest, NumLockIsNoKeyOfTheProgram) {
+  EXPECT_EQ(Press("Num_Lock Tab Num_Lock Escape", kKeyEscape),
+            (std::vector<int>{kKeyTab, kKeyEscape}));
+}
+
+// It would hang otherwise, with its records locked.
+TEST_F(RealDisplayTest, TheProgramEndsWithItsDisplay) {
+  EXPECT_EXIT(
+      {
+        StopServer();
+        for (;;) fDisplay->Pump();
+      },
+      testing::ExitedWithCode(EXIT_FAILURE), "The display is gone");
+}
+
+}  // namespace
+}  // namespace zv
