@@ -13,12 +13,6 @@
 namespace zv {
 namespace {
 
-std::string BytesOf(const VString& text) {
-  std::string bytes(static_cast<size_t>(text.GetLength()) * 2, '\0');
-  bytes.resize(static_cast<size_t>(text.ToBlock(bytes, kMacCharSet)));
-  return bytes;
-}
-
 DisplayAttributes LimitsOf(const GridColumn& column) {
   DisplayAttributes limits;
   limits.choiceList = column.choiceList;
@@ -173,9 +167,9 @@ VFormGridView::Typed VFormGridView::StoreTypedText(int32_t column, int32_t row) 
   const TypedValue* array = Rows().Column(column);
   if (!editor || !editor->IsModified() || !settings || !array) return Typed::kNothingNew;
   editor->SetModified(false);  // a message lets others ask meanwhile
-  VText typed;
-  editor->GetText(typed);
   const TypedValue before = CellValue(*settings, *array, row);
+  const std::string typed =
+      ReadTypedCharacters(*editor, before.type, fGrid.RetainTextConverter().get());
   OwnedValue value;
   if (!IsText(before.type)) {
     value.type = before.type;
@@ -184,8 +178,7 @@ VFormGridView::Typed VFormGridView::StoreTypedText(int32_t column, int32_t row) 
   }
   const DisplayAttributes limits = LimitsOf(*settings);
   const ObjectGuard guard(&fGrid);
-  if (!ConvertEntryToValue(BytesOf(typed), value, &limits, EntryMessages::kShown))
-    return Typed::kRefused;
+  if (!ConvertEntryToValue(typed, value, &limits, EntryMessages::kShown)) return Typed::kRefused;
   array = guard ? Rows().Column(column) : nullptr;
   if (!array || IsSame(CellValue(*settings, *array, row), value) ||
       !Rows().Store(column, row, value))

@@ -108,7 +108,8 @@ int32_t VFormGrid::GetRowHeight(const VFormObjectRef& part) {
 }
 
 void VFormGrid::SelectRow(int32_t row, int32_t action, const VFormObjectRef& part) {
-  if (row < 0 || !IsItself(part)) return;
+  constexpr int32_t kFurthest = 1000000;  // of rows that may still come
+  if (row < 0 || row > std::max(fRows.Count(), kFurthest) || !IsItself(part)) return;
   if (row > 0) fRows.GrowSelection(row);
   if (action >= 0 && action <= static_cast<int32_t>(SelectMode::kRemove))
     fRows.Select(row, 1, static_cast<SelectMode>(action));

@@ -71,6 +71,21 @@ TEST_F(GridTest, ChangesCellsWhereTheyStand) {
   EXPECT_EQ(Selected(), "3");
 }
 
+TEST_F(GridTest, StoresOfATemplateWhatWasTyped) {
+  AddColumn("phones", 60, GridArrayKind::kText).filter = "&9###-####";
+  FormTest::Set("phones", TextArray({"", "5551234", "", "", ""}));
+  Show();
+  Focus("list");
+  Grid().GoToElement(1, Part("phones").get());
+  for (const char* key : {"9", "8", "7", "6", "return"}) Key("list", key);
+  EXPECT_EQ(ArrayElementText(Variable("phones"), 1), "9876");
+  Grid().GoToElement(2, Part("phones").get());
+  EXPECT_EQ(EditText("list"), "555-1234");
+  Grid().GetEditFrame()->SelectAll();
+  for (const char* key : {"del", "return"}) Key("list", key);
+  EXPECT_EQ(ArrayElementText(Variable("phones"), 2), "");
+}
+
 TEST_F(GridTest, KeepsTheOldValueWhenTheNewOneIsNone) {
   Show();
   Focus("list");

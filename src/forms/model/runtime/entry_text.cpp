@@ -121,28 +121,28 @@ bool ConvertNumber(PView text, TypedValue& value, const DisplayAttributes* limit
 
 }  // namespace
 
-std::string GetTypedCharacters(VFormObject& object, uint8_t type) {
+std::string ReadTypedCharacters(const VFrameTextEdit& editor, uint8_t type, VIntlMgr* converter) {
   constexpr size_t kMostBytes = 2;  // of a character
-  const bool isText = type == kZvAlpha || type == kZvString || type == kZvText;
   VText typed;
-  object.GetEditText(typed);
-  const auto* editor = dynamic_cast<VFilteredTextEdit*>(object.GetEditFrame());
-  if (editor && editor->GetMask().IsTemplate()) {
+  editor.GetText(typed);
+  const auto* filtered = dynamic_cast<const VFilteredTextEdit*>(&editor);
+  if (filtered && filtered->GetMask().IsTemplate()) {
     VText places;
-    const bool isEmpty = editor->GetFilledCharacters(places) == 0;
-    if (isText && !isEmpty) {
-      editor->GetInputCharacters(typed);
-    } else if (isEmpty || (type != kZvDate && type != kZvTime)) {
-      typed = places;
-    }
+    const bool isEmpty = filtered->GetFilledCharacters(places) == 0;
+    if (isEmpty || (type != kZvDate && type != kZvTime)) typed = places;
   }
   VMacText inScript;
-  const Counted<VIntlMgr> converter = object.RetainTextConverter();
   inScript.SetConverter(converter ? converter->GetScript() : int16_t{0});
   inScript.FromString(typed);
   std::string characters(static_cast<size_t>(typed.GetLength()) * kMostBytes, '\0');
   characters.resize(static_cast<size_t>(inScript.ToBlock(characters, kMacCharSet)));
   return characters;
+}
+
+std::string GetTypedCharacters(VFormObject& object, uint8_t type) {
+  const VFrameTextEdit* editor = object.GetEditFrame();
+  return editor ? ReadTypedCharacters(*editor, type, object.RetainTextConverter().get())
+                : std::string();
 }
 
 bool RefuseEntry(EntryMessage message, PView inserted) {

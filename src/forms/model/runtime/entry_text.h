@@ -10,10 +10,13 @@
 namespace zv {
 
 class VFormObject;
+class VFrameTextEdit;
+class VIntlMgr;
 
-// What stands in the object's editor, in the object's script. Of a template only what was typed,
-// but texts keep its open places, and dates and times its fixed characters.
-std::string GetTypedCharacters(VFormObject& object, uint8_t type);
+// What stands in the editor, in the script of the text that it is for. Of a template only what was
+// typed, but dates and times keep its fixed characters.
+std::string ReadTypedCharacters(const VFrameTextEdit& editor, uint8_t type, VIntlMgr* converter);
+std::string GetTypedCharacters(VFormObject& object, uint8_t type);  // in its own; none: nothing
 
 // Whether the user is told why a text is refused; numbers are held to their limits in any case.
 enum class EntryMessages : bool { kNone, kShown };

@@ -192,25 +192,20 @@ int32_t EntryMask::Fill(std::string& text, std::string_view characters) const {
   return caret;
 }
 
-std::string EntryMask::ReadPlaces(std::string_view text) const {
+std::string EntryMask::ReadFilledPlaces(std::string_view text) const {
   if (!IsTemplate()) return std::string(text);
   std::string characters;
+  size_t filled = 0;
   for (const Segment& segment : fSegments) {
-    if (segment.isLiteral || segment.first >= static_cast<int32_t>(text.size())) continue;
-    characters += text.substr(segment.first, segment.last - segment.first + 1);
+    const int32_t end = std::min(segment.last + 1, static_cast<int32_t>(text.size()));
+    for (int32_t place = segment.first; !segment.isLiteral && place < end; ++place) {
+      const char character = text[place];
+      const bool isOpen = character == segment.placeholder && (character < '0' || character > '9');
+      if (!isOpen || segment.allowed[CodeOf(character)]) characters += character;
+      if (!isOpen) filled = characters.size();
+    }
   }
-  return characters;
-}
-
-std::string EntryMask::ReadFilledPlaces(std::string_view text) const {
-  const std::string open = ReadPlaces(fTemplate);
-  std::string characters = ReadPlaces(text);
-  const auto isOpen = [&](size_t place) {
-    const char character = characters[place];
-    return place < open.size() && character == open[place] && (character < '0' || character > '9');
-  };
-  while (!characters.empty() && isOpen(characters.size() - 1)) characters.pop_back();
-  return characters;
+  return characters.substr(0, filled);
 }
 
 EntryMask::Step EntryMask::TypeKey(char key, int32_t caret, int32_t length) const {

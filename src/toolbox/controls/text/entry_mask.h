@@ -46,8 +46,8 @@ class EntryMask {
   // Writes the characters into the places of a text that began as the template; those that don't
   // belong there are left out. Answers where the caret goes, -1 when there are no places.
   int32_t Fill(std::string& text, std::string_view characters) const;
-  std::string ReadPlaces(std::string_view text) const;
-  // The same up to the last place that was filled. Digits always count as typed.
+  // Up to the last place that was filled. Digits always count as typed; another placeholder only
+  // where it may be typed, and with something behind it.
   std::string ReadFilledPlaces(std::string_view text) const;
 
   struct Step {

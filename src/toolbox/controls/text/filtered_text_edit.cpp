@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "platform/base/plain_letters.h"
 #include "platform/ui/sound.h"
+#include "platform/ui/ui_caret.h"
+#include "toolbox/core/indexed_strings.h"
 #include "toolbox/views/frames/key_switch.h"
 
 namespace zv {
@@ -24,6 +27,31 @@ VKeySwitch KeyFor(char character) {
 
 std::string MacBytes(const VString& text) {
   return std::string(ByteView(text).operator std::string_view());
+}
+
+bool IsInMacSet(UniChar character) {
+  VStr<2> text;
+  text.FromUniChar(character);
+  const std::string bytes = MacBytes(text);
+  return !bytes.empty() && (bytes != "?" || character == u'?');
+}
+
+// What the database keeps of a text: letters that its set lacks become their nearest ones. Those
+// that have none are left out, and the user is told.
+std::u16string AsStored(std::u16string_view text) {
+  constexpr int16_t kTexts = 9006, kCantBeStored = 1;
+  std::u16string stored, lost;
+  for (const UniChar character : text) {
+    const UniChar kept = IsInMacSet(character) ? character : PlainLetterOf(character);
+    if (kept == 0) continue;
+    (IsInMacSet(kept) ? stored : lost) += kept;
+  }
+  if (lost.empty()) return stored;
+  std::u16string remark(VText(GetIndexedString(kTexts, kCantBeStored).View()).GetView());
+  if (const size_t place = remark.find(u'^'); place != remark.npos) remark.replace(place, 1, lost);
+  SysBeep(kRefusalBeep);
+  UiShowRemark(remark);
+  return stored;
 }
 
 }  // namespace
@@ -53,12 +81,6 @@ std::string VFilteredTextEdit::MacText() const {
   return MacBytes(text);
 }
 
-int32_t VFilteredTextEdit::GetInputCharacters(VString& text) const {
-  GetText(text);
-  if (fMask.IsTemplate()) text.SetChars(fMask.ReadPlaces(MacBytes(text)), kMacCharSet);
-  return text.GetLength();
-}
-
 int32_t VFilteredTextEdit::GetFilledCharacters(VString& text) const {
   GetText(text);
   if (fMask.IsTemplate()) text.SetChars(fMask.ReadFilledPlaces(MacBytes(text)), kMacCharSet);
@@ -72,8 +94,7 @@ void VFilteredTextEdit::InsertText(const VString& text, int32_t start) {
 }
 
 void VFilteredTextEdit::InsertFiltered(const VString& text) {
-  VText allowed;
-  allowed = text;
+  VText allowed(AsStored(std::u16string_view(UniView(text))));
   if (fMask.IsFree()) allowed.SetChars(fMask.Sift(MacBytes(text)), kMacCharSet);
   int32_t start, end;
   GetSelection(start, end);
@@ -95,6 +116,11 @@ KeyResult VFilteredTextEdit::HandleKey(VKeySwitch& key) {
     return kKeyNotUsed;
   }
   fKeptCaret.reset();
+  if (!key.GetTypedText().empty() && !key.HasCommandKey()) {
+    const std::u16string stored = AsStored(key.GetTypedText());
+    if (stored.empty()) return kKeyNotUsed;
+    if (stored != key.GetTypedText()) key.SetCharacter(stored[0]);
+  }
   if (fMask.IsTemplate()) return TypeInTemplate(key);
   if (!HasRoomFor(typed)) {
     SysBeep(kRefusalBeep);

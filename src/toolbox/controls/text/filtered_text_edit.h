@@ -27,9 +27,8 @@ class VFilteredTextEdit : public VFrameTextEdit {
 
   // Into the places of a template, with the caret on the first one.
   void SetText(const VString& text, TextPart part = TextPart::kWhole) override;
-  // What was typed, without the fixed characters of a template. Answers its length.
-  int32_t GetInputCharacters(VString& text) const;
-  int32_t GetFilledCharacters(VString& text) const;     // and without places that are still open
+  // What was typed, without the fixed characters and open places of a template. Answers its length.
+  int32_t GetFilledCharacters(VString& text) const;
   void InsertText(const VString& text, int32_t start);  // only what the mask lets through
 
   // kKeyLeavesForward: the last place of the template has been filled. kKeyNotUsed: refused.

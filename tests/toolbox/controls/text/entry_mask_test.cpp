@@ -64,7 +64,10 @@ TEST(EntryMaskTest, FillsAndReadsThePlaces) {
   std::string text = phone.GetTemplate();
   EXPECT_EQ(phone.Fill(text, "55x51234999"), 0);
   EXPECT_EQ(text, "555-1234");
-  EXPECT_EQ(phone.ReadPlaces(text), "5551234");
+  EXPECT_EQ(phone.ReadFilledPlaces(text), "5551234");
+  EXPECT_EQ(phone.ReadFilledPlaces("55_-1___"), "551");
+  EXPECT_EQ(phone.ReadFilledPlaces("___-____"), "");
+  EXPECT_EQ(EntryMask("! ##-##").ReadFilledPlaces("a -b "), "a b") << "it may be typed";
 
   EXPECT_EQ(phone.PlaceNear(1, text), 1);
   EXPECT_EQ(phone.PlaceNear(3, text), 4);

@@ -221,8 +221,26 @@ TEST_F(FilteredTextEditTest, OverwritesThePlacesOfItsTemplate) {
   SetClipboard(u"777");
   editor->Paste();
   VStr<31> typed;
-  EXPECT_EQ(editor->GetInputCharacters(typed), 7);
-  EXPECT_TRUE(typed.EqualsCString("985_2__"));
+  EXPECT_EQ(editor->GetFilledCharacters(typed), 4);
+  EXPECT_TRUE(typed.EqualsCString("9852"));
+}
+
+// Else a name would change when its field is left.
+TEST_F(FilteredTextEditTest, ShowsWhatWillBeStored) {
+  auto* editor = Make<VFilteredTextEdit>();
+  editor->RequestFocus();
+  for (const UniChar character : {u'Ł', u'ö', u'Ж', u'?'}) {
+    VKeySwitch key(character, 0, false, false, false);
+    editor->HandleKey(key);
+  }
+  VStr<31> text;
+  editor->GetText(text);
+  EXPECT_EQ(text.GetView(), u"Lö?");
+  editor->SelectAll();
+  SetClipboard(u"Łukasz Жуков");
+  editor->Paste();
+  editor->GetText(text);
+  EXPECT_EQ(text.GetView(), u"Lukasz ");
 }
 
 TEST_F(FilteredTextEditTest, CutsOnlyWhatWasTypedIntoItsTemplate) {
