@@ -10,6 +10,7 @@
 #include "app/application_process.h"
 #include "app/command_line.h"
 #include "app/install.h"
+#include "app/silent_server.h"
 #include "app/splash_window.h"
 #include "data/assets/icon_cache.h"
 #include "design/intl/keyboard_mapping_file.h"
@@ -63,8 +64,7 @@ void RequestQuit() {
   if (!IsProcessInUse(kApplicationProcessNumber)) return QuitSession();
   const ProcessNumber front = GetFrontProcessNumber();
   const ProcessNumber asked = ShowsForm(front) ? front : kApplicationProcessNumber;
-  const bool canAnswer = GetProcessState(asked) == kProcessWaitsForEvent;
-  if (canAnswer || !GiveUpSilentServer(asked)) PostProcessMessage(asked, kQuitMessage);
+  if (!GiveUpSilentServer(asked)) PostProcessMessage(asked, kQuitMessage);
 }
 
 // The process that noticed it ends at once; the main loop takes down the rest.
@@ -79,7 +79,10 @@ void QuitWithoutServer() {
 
 // Nobody is there to answer questions: the session ends in order, and what is being entered is
 // lost.
-void QuitOnInterrupt(int) { QuitSession(); }
+void QuitOnInterrupt(int) {
+  StopWaitingForServer();
+  QuitSession();
+}
 
 void TakeSignals() {
   OnSignal(SIGPIPE, nullptr);
@@ -197,6 +200,7 @@ int ApplicationMain(int count, const char* const* arguments) {
   InitApplication();
   MakeMainWindow();
   StartNetwork();
+  WatchForSilentServer();
   if (CountNetworkComponents() > 0) RunSessions();
 
   CloseSplashWindow();

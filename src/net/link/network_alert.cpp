@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "net/components/network_host.h"
 #include "net/link/connect_flow.h"
@@ -26,7 +27,7 @@ namespace {
 
 constexpr char kQuitButton[] = "bquit", kRetryButton[] = "bretry", kGoOnButton[] = "bok",
                kCopyButton[] = "bcopy", kNews[] = "mess1";
-constexpr int16_t kTexts = 305, kIsCopied = 21, kNoAnswer = 22, kCopyFirst = 24;
+constexpr int16_t kTexts = 305, kIsCopied = 21, kNoAnswer = 22, kCopyFirst = 24, kDropText = 31;
 
 ProcessLock gAlert;  // one on the screen at a time
 
@@ -84,7 +85,7 @@ Answer AskHowToGoOn(int32_t error) {
     answer = AskOnce(error, isGone, unsaved);
     const bool leaves = answer == Answer::kQuit || (answer == Answer::kGoOn && isGone);
     const bool dropsText = leaves && !unsaved.isCopied;
-    if (!dropsText || gProcesses.MustStop() || ConfirmDialog(nullptr)) break;
+    if (!dropsText || gProcesses.MustStop() || AlertDanger(nullptr, kTexts, kDropText, {})) break;
   }
   return answer;
 }
@@ -116,6 +117,14 @@ void AnnouncePause(int32_t seconds) {
   if (gDatabaseIsOpen) SetServerParameter(0, kTimeoutParameter, -seconds);
 }
 
+std::shared_ptr<ServerConnection> ConnectionOf(ProcessNumber process) {
+  std::shared_ptr<ServerConnection> used = gLinkHost.Application().connection;
+  gLinkHost.ForEach([&](const LinkState& state) {
+    if (state.process == process && state.connection) used = state.connection;
+  });
+  return used;
+}
+
 }  // namespace
 
 void ReportRequestError(int32_t error) {
@@ -132,15 +141,25 @@ void ReportRequestError(int32_t error) {
   gLinkHost.AdjustProcessNesting(0, true);
 }
 
+uint32_t TicksWithoutAnswer(ProcessNumber process) {
+  const std::shared_ptr<ServerConnection> used = ConnectionOf(process);
+  return used ? used->WaitingTicks() : 0;
+}
+
 bool GiveUpSilentServer(ProcessNumber process) {
   constexpr uint32_t kPatience = 5 * kTicksPerSecond;
-  std::shared_ptr<ServerConnection> used = gLinkHost.Application().connection;
-  gLinkHost.ForEach([&](const LinkState& state) {
-    if (state.process == process && state.connection) used = state.connection;
-  });
-  if (!used || used->WaitingTicks() < kPatience) return false;
-  used->GiveUp();
+  if (TicksWithoutAnswer(process) < kPatience) return false;
+  ConnectionOf(process)->GiveUp();
   return true;
+}
+
+void GiveUpSilentServers(uint32_t ticks) {
+  std::vector<std::shared_ptr<ServerConnection>> silent;
+  gLinkHost.ForEach([&](const LinkState& state) {
+    if (state.connection && state.connection->WaitingTicks() >= ticks)
+      silent.push_back(state.connection);
+  });
+  for (const auto& connection : silent) connection->GiveUp();
 }
 
 void InstallRequestLink() {

@@ -10,9 +10,13 @@ namespace zv {
 // running process, or not at all.
 void ReportRequestError(int32_t error);
 
+// How long the process has waited for an answer, over its own connection or the application's.
+uint32_t TicksWithoutAnswer(ProcessNumber process);
 // For a user who wants to quit while the process waits for a server that has long been silent.
 // True: it counts as lost, and the user is asked as above.
 [[nodiscard]] bool GiveUpSilentServer(ProcessNumber process);
+// The same for all that have waited so long.
+void GiveUpSilentServers(uint32_t ticks);
 
 // Lets the calls to network components report their failures here and ask for what they need.
 void InstallRequestLink();

@@ -56,7 +56,7 @@ ServerConnection::~ServerConnection() {
 }
 
 uint32_t ServerConnection::WaitingTicks() const {
-  return fIsMoving ? TickCount() - fMovingSince : 0;
+  return fWaitsSince ? TickCount() - *fWaitsSince : 0;
 }
 
 void ServerConnection::GiveUp() {
@@ -64,7 +64,9 @@ void ServerConnection::GiveUp() {
 }
 
 int16_t ServerConnection::ReceiveFirstWord(int16_t& word) {
+  fWaitsSince = TickCount();
   const int16_t error = Receive(fAnswer.data(), sizeof fAnswer);
+  fWaitsSince.reset();
   word = ByteReader(fAnswer.data(), sizeof fAnswer).S16();
   return error;
 }
@@ -160,10 +162,12 @@ void ServerConnection::BeginReply(RequestCode request) {
 
 int16_t ServerConnection::Advance() {
   fIsMoving = true;
-  fMovingSince = TickCount();
+  if (!fWaitsSince) fWaitsSince = TickCount();
   int16_t error = Transfer();
   fIsMoving = false;
   if (error == 0) error = Arrived();
+  const bool wasSignOfLife = fHeader.code > 0;  // or another message that nobody has asked for
+  if (error != 0 || !wasSignOfLife) fWaitsSince.reset();
   if (error == 0) return 0;
   // The server has forgotten the request after a reconnection.
   if (error != kZvNetReconnected) fFailure = error;

@@ -82,7 +82,8 @@ class ServerConnection {
   const std::vector<int32_t>& Results() const { return fResults; }
   OwnedHandle TakeValues() { return fValues.TakeHandle(); }
 
-  // How long its user has waited for the server to take or send something.
+  // How long its user has waited for the server to take or send what he wants. Signs of life don't
+  // count.
   uint32_t WaitingTicks() const;
   // He waits no longer, and the connection counts as lost, also when its line is back.
   void GiveUp();
@@ -163,7 +164,7 @@ class ServerConnection {
 
   Step fStep = Step::kNone;
   bool fIsMoving = false;  // the step's bytes are on their way
-  uint32_t fMovingSince = 0;
+  std::optional<uint32_t> fWaitsSince;
   bool fIsGivenUp = false;
   int16_t fFailure = 0;  // of the network; nothing more can be exchanged
 

@@ -203,7 +203,7 @@ TEST_F(ServerSessionTest, WhatWasTypedIsDroppedOnlyAfterAQuestion) {
     Leaving::opened.clear();
     ReportRequestError(kZvNetConnectionLost);
     EXPECT_EQ(Leaving::opened,
-              (std::vector<std::string>{"alertrequest", "areyousur", "alertrequest", "areyousur"}))
+              (std::vector<std::string>{"alertrequest", "danger", "alertrequest", "danger"}))
         << button;
   }
 }

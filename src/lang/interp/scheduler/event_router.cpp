@@ -188,8 +188,7 @@ ProcessNumber RouteKey(const EventRecord& event) {
   if (CharacterOf(event) == kEscapeCharacter && HasAll(event, kControlModifier)) return 0;
   if (!gRouter.eventCall) {
     const ProcessNumber owner = OwnerOrFirst(GetEventTargetWindow(event));
-    const bool isHeard = !IsQuitKey(event) || GetProcessState(owner) == kProcessWaitsForEvent;
-    return isHeard || !GiveUpSilentServer(owner) ? owner : 0;
+    return IsQuitKey(event) && GiveUpSilentServer(owner) ? 0 : owner;
   }
   if (!StopsEventMethod(event)) return gRouter.eventCall;
   gRouter.eventMethodStopped = true;
