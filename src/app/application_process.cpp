@@ -10,7 +10,9 @@
 #include "net/link/database_open.h"
 #include "net/link/request_link.h"
 #include "shell/guest_windows.h"
+#include "shell/handler_processes.h"
 #include "shell/menu_bar.h"
+#include "shell/printing/print_job.h"
 #include "shell/session.h"
 
 namespace zv {
@@ -39,15 +41,20 @@ void ApplicationProcess() {
   if (OpenDatabaseInteractive()) {
     PrepareMainWindow();
     ResetTablesForUserMode();
+    SetCurrentProcessMenuBar({});
+    OfferEditMenu();
     RunStartupMethods();
+    ClosePrintJob();  // which a method need not do
     UserEnvironmentRun();
     SayGoodbye();
   }
   SetCurrentProcessMenuBar({});
   QuitSession();
   // Others use its connection until they have ended, and plug-ins close their windows in here.
+  constexpr int32_t kPause = 2;
   while (!gSession.mayProcessEnd) {
     gGuestWindows.Idle();
+    gProcesses.Delay(gProcesses.Current(), kPause);
     gProcesses.Yield();
   }
 }

@@ -42,14 +42,6 @@ struct {
 
 bool IsEventMethodOn() { return !gEventCall.isStopped && !IsEventMethodStopped(); }
 
-// Its forms take texts, whether or not the method gives it menus of the database.
-void OfferEditMenu() {
-  VZvMenuBar* bar = GetCurrentMenuBar();
-  if (!bar) return;
-  if (const MenuRef menu = GetApplicationMenu(kPlainEditMenuId)) bar->InsertMenu(menu, 0);
-  bar->EnablePreferences(false);  // until there is an item for them
-}
-
 // What every such process does first. Its starter goes on.
 void BeginHandlerProcess() {
   TaskUser& user = *CurrentTaskUser();
@@ -145,6 +137,13 @@ void EventCallProcessBody() {
 }
 
 }  // namespace
+
+void OfferEditMenu() {
+  VZvMenuBar* bar = GetCurrentMenuBar();
+  if (!bar) return;
+  if (const MenuRef menu = GetApplicationMenu(kPlainEditMenuId)) bar->InsertMenu(menu, 0);
+  bar->EnablePreferences(false);  // until there is an item for them
+}
 
 ProcessNumber StartMethodProcess(MethodStart start) {
   const auto kept = std::make_shared<MethodStart>(std::move(start));

@@ -20,6 +20,9 @@ struct MethodStart {
 };
 ProcessNumber StartMethodProcess(MethodStart start);  // 0: it did not start
 
+// Before a method runs: its forms take texts, whether or not it gives itself menus of the database.
+void OfferEditMenu();
+
 // "P_1" and so on: a name for the next process that the user starts.
 PStr<30> NextProcessName(PView prefix);
 

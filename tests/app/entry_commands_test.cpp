@@ -99,6 +99,36 @@ TEST(EntryCommands, RowsOfASelectionAreKeptWithOKAndDroppedWithCancel) {
   EXPECT_FALSE(Has(dump, "(0, \""));
 }
 
+// Each answer of the user becomes a part of the notes.
+TEST(EntryCommands, FormsAskWhenTheyOpenAndClose) {
+  const std::string dump = RunInSample(
+      "vSeen:=\"\"\n"
+      "Query([Companies];[Companies]ID;=;3)\n"
+      "Form dialog([Companies];\"Try\")\n"
+      "[Companies]Notes:=vSeen\n"
+      "Save record([Companies])\n",
+      R"(
+    png asked_on_load.png
+    type "in"
+    click obj "bOK"
+    idle 20
+    click obj "bOK"
+    idle 30
+    type "out"
+    click obj "bOK"
+    idle 30
+)",
+      "form \"Try\"\n"
+      "field Name at 10,10 300x20\n"
+      "default bOK \"OK\" at 100,100 70x20 action=accept\n"
+      "method <<\n"
+      "If ((Form event=1) | (Form event=24))\n"
+      "vSeen:=vSeen+Request(\"Which?\")\n"
+      "End if\n"
+      ">>\n");
+  EXPECT_TRUE(Has(dump, "\"in"));
+}
+
 // Preferences, the choice of a document, and the spelling of what is being entered.
 TEST(EntryCommands, OpenTheDialogsOfTheProgram) {
   const std::string dump = RunInSample(

@@ -58,6 +58,19 @@ button bDelete "Delete" at 170,200 70x20 action=7
 button bCancel "Cancel" at 220,40 70x20 action=cancel key=esc
 default bOK "OK" at 90,230 70x20 action=accept
 button bQuit "Quit" at 170,230 70x20 action=27
+button bFind "Find" at 250,200 50x20
+button bStep "Step" at 250,230 50x20
+method bFind <<
+Query([Firms];[Firms]ID;=;3)
+>>
+method bStep <<
+Next record([Firms])
+>>
+method Since <<
+If ([Firms]Since=!01/01/90!)
+Cancel
+End if
+>>
 method bTrick <<
 Push record([Firms])
 Query([Firms];[Firms]ID;>;2)
@@ -404,6 +417,55 @@ TEST_F(KeptDataTest, ARowOfASubformIsDroppedWithItsForm) {
     click obj )";
   EXPECT_TRUE(Has(Work(steps + std::string("\"bCancel\"")), "Ann"));
   EXPECT_TRUE(Has(Work(steps + std::string("\"bOK\"")), "Amy"));
+}
+
+TEST_F(KeptDataTest, WhatIsTypedStaysWithItsRecordWhenAMethodLooksForOthers) {
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    click obj "Name"
+    key cmd+a
+    type "Rome"
+    click obj "bFind"
+    png found.png
+    click obj "bOK"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, R"((1, "Rome")") && Has(dump, R"((3, "Oslo")")) << dump;
+}
+
+TEST_F(KeptDataTest, AMethodThatStepsToAnotherRecordAsksAboutWhatIsTyped) {
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    click obj "Name"
+    key cmd+a
+    type "Rome"
+    click obj "bStep"
+    idle 30
+    png step_question.png
+    key return
+    idle 30
+    click obj "Name"
+    key end
+    type "!"
+    png step.png
+    click obj "bOK"
+    wait "Firms"
+  )");
+  EXPECT_TRUE(Has(dump, R"((1, "Rome")") && Has(dump, R"((2, "Avila!")")) << dump;
+}
+
+TEST_F(KeptDataTest, AnEntryThatAMethodCancelsIsNotStoredByTheClickThatFollows) {
+  const std::string dump = Work(R"(
+    click obj "Name" 1 x2
+    click obj "Name"
+    key cmd+a
+    type "Rome"
+    click obj "Since"
+    type "1/1/90"
+    click obj "bOK"
+    wait "Firms: 4 of 4"
+  )");
+  EXPECT_TRUE(Has(dump, "Rio") && !Has(dump, "Rome")) << dump;
 }
 
 // The third press falls where the record has a button by now.

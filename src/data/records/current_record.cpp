@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/records/drawn_records.h"
+#include "data/records/entered_record.h"
 #include "data/records/form_settings.h"
 #include "data/records/kept_records.h"
 #include "data/records/record_errors.h"
@@ -157,6 +158,7 @@ void KeepChangedRecord(TableState& state) {
 }
 
 bool TakeBackChangedRecord(TableState& state, int32_t record) {
+  if (TakeBackEnteredRecord(state, record)) return true;
   std::vector<LeftRecord>& left = gRecordHost.Current().leftChanged;
   const auto found = std::ranges::find_if(left, [&](const LeftRecord& one) {
     return one.table == state.table && one.record.record == record;
@@ -198,6 +200,7 @@ void LoadRecordWithRelations(int32_t record, int16_t table, LoadContext& context
 void UnloadCurrentRecord(int16_t table, RecordLock lock) {
   TableState* state = StateOfTable(table);
   if (!state) return;
+  if (SetEnteredRecordAside(*state)) return ResetSubtableCaches(GetTable(table));
   state->isModified = false;
   if (state->isLoaded) {
     const int32_t record = std::exchange(state->record, kNoRecord);
@@ -249,6 +252,9 @@ bool DeleteRecordOnServer(int16_t table, int32_t record, bool isCurrent) {
     error = sendxrequest(req_supfich, BytesOf(address)).Error();
   }
   if (error != 0) FailRecord(kRecordNotDeleted, error, table);
+  NoteTransactionChange();
+  const TableState* state = StateOfTable(table);
+  if (error == 0 && state && state->record == record) ForgetEnteredRecord(*state);
   UnloadCurrentRecord(table);
   RefreshCountsOfSameSelection(table);
   return error == 0;
@@ -270,6 +276,7 @@ bool PushCurrentRecord(int16_t table) {
   std::optional<CurrentRecord> copy;
   if (state) copy = CopyCurrentRecord(*state);
   if (!copy) return false;
+  NoteEnteredCopy(*state, *copy->buffer);
   state->pushed.push_back(std::move(*copy));
   if (IsStoredRecord(state->record) && !state->withoutLock) {
     MoveLock(req_changesurpousse, *state);

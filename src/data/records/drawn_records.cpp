@@ -5,6 +5,7 @@
 
 #include "data/records/auto_relations.h"
 #include "data/records/current_record.h"
+#include "data/records/entered_record.h"
 #include "data/records/record_host.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
@@ -168,10 +169,11 @@ bool IsSetAside(int32_t record, int16_t table) {
   const auto holds = [&](const auto& one) {
     return one.table == table && one.record.record == record && !one.record.withoutLock;
   };
-  return std::ranges::any_of(gRecordHost.Current().setAside, [&](const SetAsideRecords& aside) {
-    return std::ranges::any_of(aside.tables, holds) ||
-           std::ranges::any_of(aside.leftChanged, holds);
-  });
+  return IsEnteredRecordAside(record, table) ||
+         std::ranges::any_of(gRecordHost.Current().setAside, [&](const SetAsideRecords& aside) {
+           return std::ranges::any_of(aside.tables, holds) ||
+                  std::ranges::any_of(aside.leftChanged, holds);
+         });
 }
 
 void BringBackTables(RecordState& records) {

@@ -10,6 +10,7 @@
 #include "data/records/record_request.h"
 #include "data/records/record_stream.h"
 #include "data/records/selection.h"
+#include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"
 
@@ -84,6 +85,7 @@ bool SaveRecordToServer(TableState& state) {
   }
   state.isModified = false;
   NoteRecordSaved(state);
+  NoteTransactionChange();
   return true;
 }
 
@@ -165,7 +167,7 @@ bool UpdateRecord(int16_t table) {
   return isSaved;
 }
 
-bool SaveCurrentRecordAndRelated(int16_t table, const std::function<void()>& validate,
+bool SaveCurrentRecordAndRelated(int16_t table, const std::function<bool()>& validate,
                                  bool related) {
   PollServer();
   DatabaseErrorValue() = 0;
@@ -174,7 +176,7 @@ bool SaveCurrentRecordAndRelated(int16_t table, const std::function<void()>& val
   if (!HasRecord(state)) return true;
   const RecordBuffer* buffer = state->buffer.get();
   const int32_t record = state->record;
-  if (validate) validate();
+  if (validate && !validate()) return false;
   if (!IsStillCurrent(*state, buffer, record) || !SaveLoadedRecord(*state)) return false;
   return !related || SaveRelatedRecords(table);
 }

@@ -15,9 +15,9 @@ namespace zv {
 [[nodiscard]] bool UpdateRecord(int16_t table);
 
 // Either of them. `validate` runs first, for forms that check or complete what was entered; the
-// record is saved only when it is still the current one then. With `related`, the current records
-// of the tables that it relates to are saved too, as far as they were changed.
-[[nodiscard]] bool SaveCurrentRecordAndRelated(int16_t table, const std::function<void()>& validate,
+// record is saved only when that answers true and it is still the current one. With `related`, the
+// current records of the tables that it relates to are saved too, as far as they were changed.
+[[nodiscard]] bool SaveCurrentRecordAndRelated(int16_t table, const std::function<bool()>& validate,
                                                bool related);
 // Whether any of these related records was changed.
 bool AreRelatedRecordsModified(int16_t table);

@@ -1,6 +1,7 @@
 #include "data/records/selection_moves.h"
 
 #include "data/records/current_record.h"
+#include "data/records/entered_record.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/selection.h"
@@ -54,9 +55,12 @@ bool IsRecordNumber(int32_t record, const TableState& state) {
 
 void DeleteSelection(TableState& state) {
   int16_t error = kAccessRefusedError;
+  const bool isEntered =
+      IsEnteredRecord(state) && FindSelectedRecord(state.record, state.table) >= 0;
   if (MayAccessRecords(state.table, RecordAccess::kDelete))
     error = sendxrequest(req_supsel, BytesOf(be16(state.table))).Error();
   if (error != 0) FailRecord(kRecordNotDeleted, error, state.table);
+  if (error == 0 && isEntered) ForgetEnteredRecord(state);
   UnloadCurrentRecord(state.table);
   RefreshTableCounts(state.table);
 }

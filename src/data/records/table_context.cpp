@@ -8,6 +8,7 @@
 #include "data/records/record_save.h"
 #include "data/records/relations.h"
 #include "data/records/selection.h"
+#include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "net/link/keep_alive.h"
 #include "toolbox/core/bits.h"
@@ -158,6 +159,7 @@ bool VDBTableContext_Table::DeleteUserSetRecords(VUserSet& userSet) {
   const int16_t error = sendxrequest(req_effsel, body.View()).Error();
   LastError = error;
   if (error != 0) FailRecord(kRecordNotDeleted, error, table);
+  NoteTransactionChange();
   RefreshCountsOfSameSelection(table);
   if (error != 0 && CountBits(records.bytes, records.bitCount) > 1) {
     Alert(GetIndexedString(kDeletionTexts, kSomeNotDeleted));

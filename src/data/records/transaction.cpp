@@ -16,6 +16,7 @@ constexpr int32_t kWithoutLock = 32000000;  // added to the numbers of records r
 constexpr int16_t kTransactionFailed = 9445;
 
 ProcessLock gExclusiveTransaction;
+PerProcess<uint32_t> gChanges;
 
 void EndTransaction(RecordState& records) {
   if (gExclusiveTransaction.IsMine()) gExclusiveTransaction.Give();
@@ -109,6 +110,12 @@ void CancelTransaction() {
   records.transactionEnds = true;
   Cancel(records);
   records.transactionEnds = false;
+}
+
+uint32_t CountTransactionChanges() { return *gChanges; }
+
+void NoteTransactionChange() {
+  if (gRecordHost.Current().inTransaction) ++*gChanges;
 }
 
 }  // namespace zv

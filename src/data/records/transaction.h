@@ -2,6 +2,8 @@
 // changes.
 #pragma once
 
+#include <cstdint>
+
 #include "toolbox/core/processes.h"
 
 namespace zv {
@@ -12,6 +14,10 @@ namespace zv {
 // False: nothing of it was stored, and it is over. ProcessOK and DatabaseErrorValue tell so too.
 [[nodiscard]] bool ValidateTransaction();
 void CancelTransaction();
+
+// Another number: a record was saved or deleted in a transaction since.
+uint32_t CountTransactionChanges();
+void NoteTransactionChange();  // for those who do that; nothing outside a transaction
 
 // The process in an exclusive one; ProcessLock::kFree: there is none.
 ProcessNumber ExclusiveTransactionHolder();

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "data/records/current_record.h"
+#include "data/records/entered_record.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_save.h"
 #include "data/records/selection.h"
@@ -67,6 +68,7 @@ void UnloadRecord(TableState& state) { UnloadCurrentRecord(state.table); }
 void DeleteRecord(TableState& state) {
   const int32_t before = state.selectionCount;
   if (state.isLoaded) {
+    if (state.record == kNewRecord) ForgetEnteredRecord(state);
     if (state.record >= 0) std::ignore = DeleteRecordOnServer(state.table, state.record, true);
   } else if (IsInSelection(state)) {
     std::ignore =

@@ -400,9 +400,17 @@ TEST_F(CurrentRecordTest, RelatedRecordsAreSavedWhenTheyWereChanged) {
   gRecordHost.Current().readOnlyTables.Add(kFirms);
   EXPECT_TRUE(SaveCurrentRecordAndRelated(kPeople, {}, true));
   EXPECT_TRUE(State(kFirms).isModified) << "read-only tables are left alone";
-  EXPECT_FALSE(SaveCurrentRecordAndRelated(
-      kPeople, [] { UnloadCurrentRecord(kPeople); }, true))
-      << "the form has thrown the record away";
+  const auto validate = [](bool throwsAway, bool answer) {
+    return SaveCurrentRecordAndRelated(
+        kPeople,
+        [=] {
+          if (throwsAway) UnloadCurrentRecord(kPeople);
+          return answer;
+        },
+        true);
+  };
+  EXPECT_FALSE(validate(false, false)) << "the form has refused it";
+  EXPECT_FALSE(validate(true, true)) << "the form has thrown the record away";
 }
 
 TEST_F(CurrentRecordTest, ProcessesSetTheirOwnRelations) {

@@ -2,6 +2,7 @@
 #include "forms/model/runtime/control.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/splitter_moves.h"
+#include "forms/model/runtime/without_updates.h"
 #include "platform/draw/draw_screen.h"
 #include "toolbox/screen/window_help.h"
 
@@ -47,7 +48,7 @@ void VFormObject_Control::PerformClick(const EventRecord&) {
 void VFormObject_Control::GainFocus(FocusReason reason) {
   const ObjectGuard guard(this);
   if (reason != FocusReason::kRestored) {
-    const FormDrawingScope busy(GetContext());
+    const WithoutUpdates still(FindFormWindowRef(GetContext()));
     CallObjectMethod(kEventGainFocus);
   }
   if (guard) InvalidateVisible(false);

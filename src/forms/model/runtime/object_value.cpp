@@ -2,6 +2,7 @@
 
 #include "data/records/drawn_records.h"
 #include "data/structure/tables.h"
+#include "forms/model/records/standard_action.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
 #include "forms/model/runtime/value_text.h"
@@ -32,6 +33,22 @@ TypedValue CriterionValue(const EntryHost::Criterion& criterion, bool isBoolean)
 
 uint8_t ScopeOf(const ActiveObjectRecord& active) {
   return active.isInterprocess ? kInterprocessScope : kProcessScope;
+}
+
+// What shows a value of the record is as fixed as its texts are. What only leads somewhere isn't.
+bool ShowsFixedValue(VFormObject& object) {
+  constexpr DisplayType kHoldValues[] = {kRadioButtonDisplay,   kCheckBoxDisplay,
+                                         kPopupDisplay5,        kRadioPictureDisplay,
+                                         kThermometerDisplay,   kRulerDisplay,
+                                         kDialDisplay,          kPictureMenuDisplay,
+                                         kBevelCheckBoxDisplay, kBevelRadioButtonDisplay,
+                                         kPopupListDisplay,     kHierarchicalPopupDisplay,
+                                         kComboBoxDisplay,      kDropDownListDisplay};
+  const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
+  const bool holdsValue = active && active->standardAction == kNoAction &&
+                          std::ranges::count(kHoldValues, active->displayType) > 0;
+  EntryHost* host = holdsValue ? object.GetEntryHost() : nullptr;
+  return host && !host->MayModify();
 }
 
 }  // namespace
@@ -201,7 +218,7 @@ bool VFormObject::IsDisabled() {
   switch (fRecord.kind) {
     case kActiveObject: {
       const VariableEntry* variable = FindVariable();
-      return variable && variable->flag;
+      return (variable && variable->flag) || ShowsFixedValue(*this);
     }
     case kFieldObject:
     case kSubformObject:

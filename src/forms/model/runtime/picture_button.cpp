@@ -23,7 +23,7 @@ bool VFormObject_PictureButton::IsMomentary() const { return Info().Has(Option::
 void VFormObject_PictureButton::DrawValue(VPainter*, bool) {
   const VPictureButtonInfoBlock info = Info();
   const bool hasDisabledCell = info.Has(Option::kHasDisabledCell), isDisabled = IsDisabled();
-  int32_t cell = GetLongValue() + 1;
+  int32_t cell = std::min(GetLongValue() + 1, std::max(info.CellCount() - hasDisabledCell, 1));
   if (isDisabled && hasDisabledCell) cell = info.CellCount();
   if (!isDisabled && fIsMouseOver && info.Has(Option::kRollsOver))
     cell = info.CellCount() - hasDisabledCell;
@@ -35,6 +35,7 @@ void VFormObject_PictureButton::DrawValue(VPainter*, bool) {
 // What lies under it may show through.
 void VFormObject_PictureButton::DrawCell(const VPictureButtonInfoBlock& info, int32_t cell) {
   const Rect area = GetWindowRect();
+  cell = std::min(cell, std::max(info.CellCount() - info.Has(Option::kHasDisabledCell), 1));
   if (info.Has(Option::kTransparent)) GetContext().DrawBehind(*this, area);
   DrawPictureCell(info, FindNamedPicture(info.picture), area, cell, false);
 }

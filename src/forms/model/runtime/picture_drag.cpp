@@ -83,6 +83,9 @@ std::optional<int16_t> ChooseTransferMode(int16_t current) {
       BeginWindowUpdate(window);
       DrawModes(current);
       EndWindowUpdate(window);
+    } else if (IsProcessMessage(event, kQuitMessage)) {
+      PostProcessMessage(gProcesses.Current(), kQuitMessage);  // for the form
+      isOpen = false;
     } else if (event.what == kKeyDown) {
       isOpen = static_cast<char>(event.message) != kEscapeCharacter;
     } else if (event.what == kMouseDown) {

@@ -52,11 +52,9 @@ VPictureButtonInfoBlock::VPictureButtonInfoBlock(PView format, bool isMenu)
 }
 
 int32_t VPictureButtonInfoBlock::StepCount() const {
-  int32_t count = CellCount();
-  if (count == 1) return 2;  // on and off, which look alike
-  if (Has(kHasDisabledCell)) --count;
+  int32_t count = CellCount() - Has(kHasDisabledCell);
   if (Has(kRollsOver) && count > 2) --count;
-  return std::max(count, 1);
+  return std::max(count, 2);  // on and off may look alike
 }
 
 bool GetPictureCellRect(const Rect& picture, int32_t cell, int32_t columns, int32_t rows,

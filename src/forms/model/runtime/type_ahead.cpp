@@ -35,7 +35,8 @@ int32_t TypeAhead::FindRowByTypedPrefix(
     best = i;
     bestText = characters;
   }
-  return best;
+  // What only comes next in the alphabet isn't what the user means.
+  return AreTextsEqual(bestText.View().substr(0, fTyped.size()), fTyped) ? best : 0;
 }
 
 }  // namespace zv

@@ -14,7 +14,7 @@ class VFormObject;
 
 class TypeAhead {
  public:
-  // After a pause the search begins anew. 0: no text comes at or behind what was typed.
+  // After a pause the search begins anew. 0: no text begins with what was typed.
   int32_t FindElementByTypedPrefix(VFormObject& object, const TypedValue& value, char key);
   // The same among other rows. `getText` answers false for those that can't be chosen.
   int32_t FindRowByTypedPrefix(int32_t count,

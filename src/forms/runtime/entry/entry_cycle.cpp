@@ -7,6 +7,7 @@
 #include "data/records/selection.h"
 #include "data/structure/tables.h"
 #include "forms/model/runtime/plugin_object.h"
+#include "forms/model/runtime/without_updates.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/navigator.h"
@@ -57,11 +58,15 @@ bool LoadEntryForm(saisierec& entry) {
   return false;
 }
 
+// Dialogs of the methods show in front of the form, which is drawn behind them.
 void DispatchEvent(saisierec& entry, FormEvent event) {
   if (entry.eventsSuppressed) return;
   if (!CurrentStatement()) PendingRuntimeError() = 0;
   const EntryNesting nesting(entry);
-  entry.DispatchFormEvent(event);
+  const WindowRef window = entry.GetEntryWindow();
+  const int32_t suspended = SetWindowUpdateSuspension(window, 0);
+  entry.record.KeepDuring([&] { entry.DispatchFormEvent(event); });
+  SetWindowUpdateSuspension(window, suspended);
 }
 
 void RunLoadEvent(saisierec& entry) {
@@ -109,7 +114,7 @@ void CloseChild(saisierec& entry) {
 void RecordEntryDoOpen(saisierec& entry) {
   gDebugger.CloseTraceWindow();
   entry.window.Take();
-  const FormDrawingScope noUpdates(entry);
+  const WithoutUpdates still(entry.GetEntryWindow());
   if (!entry.GetDialogContext()) RefreshAllTableCounts();
   entry.formLoaded = entry.IsFormLoaded() || LoadEntryForm(entry);
   if (entry.formLoaded) {
@@ -129,7 +134,7 @@ void RecordEntryEndCycle(saisierec& entry) {
 
 void RecordEntryDoNewCycle(saisierec& entry) {
   gDebugger.CloseTraceWindow();
-  const FormDrawingScope noUpdates(entry);
+  const WithoutUpdates still(entry.GetEntryWindow());
   entry.record.UnmarkTable();  // in case the last cycle was not ended
   entry.record.MarkTable();
   entry.entryDone = entry.entryCancelled = false;
@@ -145,7 +150,7 @@ void RecordEntryDoClose(saisierec& entry) {
   if (!entry.window.BeginClosing()) return;
   PublishUserSet(entry);
   CloseChild(entry);
-  const FormDrawingScope noUpdates(entry);
+  const WithoutUpdates still(entry.GetEntryWindow());
   if (entry.formLoaded) {
     DispatchEvent(entry, kEventUnload);
     RememberWindowPosition(entry);

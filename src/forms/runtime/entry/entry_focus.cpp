@@ -83,6 +83,11 @@ bool EntryFocus::ValidateFocus(bool validate) {
   return !list || list->EndRowEntry(validate);
 }
 
+bool EntryFocus::LeaveToEnd() {
+  const bool wasDone = fEntry.entryDone;
+  return ValidateFocus(true) && (wasDone || !fEntry.entryDone);
+}
+
 bool EntryFocus::SaveEnteredRow() {
   EntryList* list = GetHighlightList();
   return !list || list->GetEnteredRow() == kNoRow || list->SaveCurrentRecord();
@@ -104,8 +109,14 @@ bool LeadsOut(VFormObject& object) {
   return action == kCancelAction || action == kDeleteRecordAction;
 }
 
-// Objects that don't take the focus still want the typed value to be stored.
+// What the user was about to press does nothing once a method has ended the entry.
 bool EntryFocus::LeaveFocusFor(VFormObject& object, bool isEnterable) {
+  const bool wasDone = fEntry.entryDone;
+  return LeaveObjectFor(object, isEnterable) && (wasDone || !fEntry.entryDone);
+}
+
+// Objects that don't take the focus still want the typed value to be stored.
+bool EntryFocus::LeaveObjectFor(VFormObject& object, bool isEnterable) {
   const VFormContext& form = object.GetContext();
   if (!fObject || form.GetSubformObject() == GetObject()) return true;
   if (!isEnterable) return fObject->HandleValidate(false);
@@ -123,6 +134,11 @@ void EntryFocus::GiveFocusTo(const ObjectGuard& object, FocusReason reason) {
   if (object) object->GiveFocus(reason);
 }
 
+void EntryFocus::TellWhyNothingIsEntered(VFormObject& object) {
+  if (fEntry.MayModify()) return TellOfLockedRelatedRecord(object);
+  if (object.GetFieldInfo() && object.IsEnterable()) fEntry.record.TellThatItIsGone();
+}
+
 bool EntryFocus::ActivateObject(VFormObject* object, FocusReason reason) {
   const EntryNesting nesting(fMoves);
   fEntry.FocusChanged();
@@ -135,7 +151,7 @@ bool EntryFocus::ActivateObject(VFormObject* object, FocusReason reason) {
     const bool isEnterable = object->CanTakeFocus(reason);
     if (!LeaveFocusFor(*object, isEnterable) || !guard || !fEntry.window.IsOpen()) return false;
     if (!isEnterable) {
-      if (fEntry.MayModify() && reason == FocusReason::kClick) TellOfLockedRelatedRecord(*object);
+      if (reason == FocusReason::kClick) TellWhyNothingIsEntered(*object);
       return true;
     }
   }
@@ -184,8 +200,8 @@ void EntryFocus::TabInList(EntryList& list, VFormObject& left, bool forward) {
 void EntryFocus::MoveFocus(bool forward) {
   const ObjectGuard left = fObject;
   if (!left) {
-    if (fEntry.IsListForm()) TabTo(fEntry.NextEnterableObject(nullptr, false));
-    return;
+    const bool isList = fEntry.IsListForm();
+    return TabTo(Neighbour(fEntry, nullptr, forward || isList, !isList));
   }
   {
     const EntryNesting nesting(fMoves);

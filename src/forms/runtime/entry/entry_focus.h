@@ -34,6 +34,9 @@ class EntryFocus {
   // Nothing has the focus afterwards, and no row is entered. Without `validate` what was typed is
   // dropped, with a row that was just added.
   [[nodiscard]] bool ValidateFocus(bool validate);
+  // The same for who is about to accept the entry. False also when a method has ended it meanwhile:
+  // that has the last word.
+  [[nodiscard]] bool LeaveToEnd();
   // Of the entry's own list, or of the subform in which the focus is. False: it can't be saved, and
   // the user knows why.
   [[nodiscard]] bool SaveEnteredRow();
@@ -70,6 +73,8 @@ class EntryFocus {
   VFormObject* FindTarget(const VFormObjectRef& target) const;
   VFormObject* FirstObjectBesideRows() const;
   [[nodiscard]] bool LeaveFocusFor(VFormObject& object, bool isEnterable);
+  [[nodiscard]] bool LeaveObjectFor(VFormObject& object, bool isEnterable);
+  void TellWhyNothingIsEntered(VFormObject& object);
   void GiveFocusTo(const ObjectGuard& object, FocusReason reason);
   void LeaveLostObject();
   void TabTo(VFormObject* object);

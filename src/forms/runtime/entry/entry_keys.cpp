@@ -9,7 +9,9 @@
 #include "forms/runtime/entry/save_question.h"
 #include "forms/runtime/entry/standard_actions.h"
 #include "platform/ui/key_codes.h"
+#include "platform/ui/keyboard_layouts.h"
 #include "platform/ui/ui_menus.h"
+#include "platform/ui/ui_windows.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/display_settings.h"
 #include "toolbox/core/keys.h"
@@ -23,13 +25,22 @@ bool IsControlCharacter(const EventRecord& event) { return CharacterOf(event) < 
 
 uint8_t KeyCodeOf(const EventRecord& event) { return static_cast<uint8_t>(event.message >> 8); }
 
+// "/" for the key 7 of a German keyboard: with the command key it types the plain character.
+uint8_t ShiftedCharacterOf(const EventRecord& event) {
+  uint32_t state = 0;
+  return KeyTranslate(KeyTableOfLayout(0), KeyCodeOf(event) | kShiftModifier, &state);
+}
+
 bool MatchesKeySetting(const EventRecord& event, DisplaySetting setting) {
   const auto stored = static_cast<uint16_t>(gDisplaySettings[setting]);
   ActiveObjectBody::Shortcut key{.character = static_cast<uint8_t>(stored),
                                  .keyCode = static_cast<uint8_t>(stored >> 8),
                                  .modifiers = static_cast<uint16_t>(gDisplaySettings[setting + 1])};
-  // Settings name a key by its plain character, which Shift turns into another one.
-  if (key.character != 0 && key.modifiers & kShiftModifier && key.keyCode == KeyCodeOf(event))
+  // Settings name a key by its plain character, which Shift turns into another one. Where keyboards
+  // differ, the place of the key counts, and so does the character that it gives.
+  const bool isIt = key.keyCode == KeyCodeOf(event) ||
+                    (key.character && key.character == ShiftedCharacterOf(event));
+  if (key.character != 0 && key.modifiers & kShiftModifier && isIt)
     key.character = CharacterOf(event);
   return KeyEventMatchesShortcut(event, key);
 }
@@ -90,26 +101,30 @@ bool MovesFocus(VFormObject* focus, uint8_t key) {
 
 void TypeKey(saisierec& entry, const EventRecord& event) {
   VFormObject* focus = entry.GetCurrentObject();
-  if (entry.modifyAllowed && MovesFocus(focus, CharacterOf(event))) {
+  if (entry.MayModify() && MovesFocus(focus, CharacterOf(event))) {
     entry.focus.MoveFocus(!(event.modifiers & kShiftModifier));
-  } else if (entry.modifyAllowed && focus) {
+  } else if (entry.MayModify() && focus) {
     focus->HandleKeyDown(event);
-  } else if (entry.modifyAllowed || IsControlCharacter(event)) {
+  } else if (entry.MayModify() || IsControlCharacter(event)) {
     if (EntryList* list = ListOfForm(entry)) list->HandleKey(event);
   }
 }
 
+bool DoMenuKey(saisierec& entry, const EventRecord& event) {
+  const int32_t command = event.modifiers & kCommandModifier ? MenuEvent(&event) : 0;
+  if (MenuOfCommand(command) == 0) return false;
+  entry.menus.MenuCommand(command);
+  return true;
+}
+
 // Arrows and the like that no menu has move through the text.
 void DoCommandKey(saisierec& entry, const EventRecord& event) {
-  if (const int32_t command = MenuEvent(&event); MenuOfCommand(command) != 0) {
-    entry.menus.MenuCommand(command);
-  } else if (IsControlCharacter(event) && entry.focus.GetTextEditor()) {
+  if (!DoMenuKey(entry, event) && IsControlCharacter(event) && entry.focus.GetTextEditor())
     TypeKey(entry, event);
-  }
 }
 
 void DoKey(saisierec& entry, const EventRecord& event) {
-  EntryList* subform = entry.modifyAllowed ? entry.focus.GetFocusedSubform() : nullptr;
+  EntryList* subform = entry.MayModify() ? entry.focus.GetFocusedSubform() : nullptr;
   if (!entry.GetDialogContext() && MatchesKeySetting(event, kAcceptKey)) {
     RecordEntryButtonAction(entry, kAcceptAction);
   } else if (MatchesKeySetting(event, kCancelKey)) {
@@ -143,7 +158,7 @@ bool GivesUpRow(saisierec& entry, const EventRecord& event) {
 
 // A key is pressed by mistake more easily than a button. True: the key does what it usually does.
 bool MayCancelByKey(saisierec& entry, const EventRecord& event) {
-  if (entry.GetDialogContext() || entry.IsListForm() || !entry.modifyAllowed) return true;
+  if (entry.GetDialogContext() || entry.IsListForm() || !entry.MayModify()) return true;
   if (!Cancels(entry, event)) return true;
   LetPluginAreaStore(entry.focus.GetObject());
   if (!entry.record.HasUserChanged()) return true;
@@ -176,9 +191,13 @@ bool HelpKeyFilter(saisierec& entry, const EventRecord& event) {
 }
 
 void RecordEntryDoKeyDown(saisierec& entry, const EventRecord& event) {
+  if (!IsWindowVisible(entry.GetEntryWindow())) {
+    DoMenuKey(entry, event);
+    return;
+  }
   if (entry.window.ComeForward()) return;
   if (VFormObject* focus = entry.GetCurrentObject();
-      focus && entry.modifyAllowed && focus->TakesKeyFirst(CharacterOf(event))) {
+      focus && entry.MayModify() && focus->TakesKeyFirst(CharacterOf(event))) {
     focus->HandleKeyDown(event);
     return entry.FocusChanged();
   }

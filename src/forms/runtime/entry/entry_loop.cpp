@@ -46,7 +46,7 @@ bool SaveEntryRecord(saisierec& entry) {
   TableState& state = *StateOfTable(entry.tableNumber);
   // A method has put another record there: nothing of what the user has entered is left.
   if (state.record != entry.recordNumber) return false;
-  if (!entry.modifyAllowed || !entry.record.IsModified()) return true;
+  if (!entry.MayModify() || !entry.record.IsModified()) return true;
   const bool isNew = state.record == kNewRecord;
   if (!entry.record.Store(OwnTransaction::kEnds)) return false;
   entry.recordNumber = state.record;
@@ -90,7 +90,7 @@ bool ReloadEntryRecord(saisierec& entry, int32_t position) {
 // True: the entry is over.
 bool FollowCancel(saisierec& entry) {
   const bool deletes = entry.endReason == kDeleteRecordAction;
-  if (deletes && !entry.modifyAllowed) {
+  if (deletes && !entry.MayModify()) {
     entry.GoOnWithEntry();
     return false;
   }
@@ -105,6 +105,7 @@ bool FollowCancel(saisierec& entry) {
 
 bool FollowAccept(saisierec& entry) {
   if (!SaveEntryRecord(entry)) {
+    if (entry.entryCancelled) return FollowCancel(entry);  // by the method that validates it
     entry.GoOnWithEntry();
     if (entry.GetRecordBuffer()) return false;
     entry.CancelEntry();

@@ -39,9 +39,9 @@ void EnableRecords(saisierec& entry, SlotMap& map) {
                         !entry.noNavigator && entry.recordNumber != kNewRecord;
   Enable(map, {kNextRecordAction, kLastRecordAction}, isStored && records->HasNext());
   Enable(map, {kPreviousRecordAction, kFirstRecordAction}, isStored && records->HasPrevious());
-  Enable(map, {kDeleteRecordAction}, isStored && entry.modifyAllowed);
+  Enable(map, {kDeleteRecordAction}, isStored && entry.MayModify());
 
-  EntryList* list = entry.modifyAllowed ? entry.focus.GetHighlightList() : nullptr;
+  EntryList* list = entry.MayModify() ? entry.focus.GetHighlightList() : nullptr;
   Enable(map, {kOpenNewRecordAction, kOpenNewRecordAction2, kAddRowAction}, list != nullptr);
   Enable(map, {kOpenRecordAction, kDeleteHighlightedAction, kEnterRowAction, kShowRecordAction},
          list && !list->IsHighlightEmpty());
@@ -101,6 +101,11 @@ bool IsDoneByEntry(int16_t action) {
          action == kRedoAction || action == kPreferencesAction;
 }
 
+int16_t MenuBarOfForm(saisierec& entry) {
+  FormRecord form;
+  return entry.GetFormProperties(form) ? int16_t{form.menuBar} : int16_t{0};
+}
+
 // Answers whether a button has changed.
 bool RecordEntryApplyEnableMap(saisierec& entry, const SlotMap& map) {
   bool hasChanged = false;
@@ -124,8 +129,8 @@ SlotMap EntryMenus::BuildEnableMap() {
   EnablePages(fEntry, map);
   if (fEntry.userModeFlag) Enable(map, {kCancelAction, kAcceptAction}, false);
   if (!fEntry.GetDialogContext()) EnableRecords(fEntry, map);
-  // This program has no window for the clipboard, and no design environment.
-  Enable(map, {kShowClipboardAction, kDesignEnvironmentAction}, false);
+  Enable(map, {kDesignEnvironmentAction}, false);
+  Enable(map, {kShowClipboardAction}, true);
   Enable(map, {kUserEnvironmentAction}, HasUserModeAccess());
   Enable(map, {kApplicationModeAction}, true);
   if (IsWindowActiveForProcess(fEntry.GetEntryWindow())) EnableEditing(fEntry, map);
@@ -173,7 +178,10 @@ void EntryMenus::RunMenuItem(int32_t command, const MenuItemRecord& item) {
   if (fEntry.eventsSuppressed || (!item.LeavesEntryUnchecked() && !StoreTyped())) return;
   fEntry.record.ResetModifiedFlags();
   const int16_t action = item.action > 0 && item.action <= kAddRowAction ? item.action : 0;
-  const bool isOfForm = GetUserMenuIndexFromID(MenuOfCommand(command)) > CountMainMenus();
+  // A negative number makes all menus those of the form.
+  const int16_t bar = MenuBarOfForm(fEntry);
+  const bool isOfForm = GetUserMenuIndexFromID(MenuOfCommand(command)) > CountMainMenus() ||
+                        bar < 0 || (bar > 0 && bar == GetMenuBarNumber());
   if (!isOfForm && !IsDoneByEntry(action)) {
     RecordEntryExecuteEvent(fEntry, kEventMenu);
     fEntry.lastMenuResult = command;
@@ -202,10 +210,8 @@ void EntryMenus::MenuCommand(int32_t command) {
 }
 
 void EntryMenus::ShowMenus() {
-  FormRecord form;
-  if (fEntry.GetDialogContext()) return;
-  const int16_t bar = fEntry.GetFormProperties(form) ? int16_t{form.menuBar} : int16_t{0};
-  InstallUserMenuBar(static_cast<int16_t>(std::abs(bar)));
+  if (!fEntry.GetDialogContext())
+    InstallUserMenuBar(static_cast<int16_t>(std::abs(MenuBarOfForm(fEntry))));
 }
 
 bool EntryMenus::EditMenuCommand(int32_t command) {

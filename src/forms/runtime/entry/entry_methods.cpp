@@ -2,7 +2,6 @@
 #include <tuple>
 
 #include "data/records/named_sets.h"
-#include "data/records/selection.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_list.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -69,7 +68,8 @@ int32_t RunEvent(saisierec& entry, int32_t event, const EventTakers& takers) {
   // finds its own again.
   const int16_t earlierError = std::exchange(PendingRuntimeError(), int16_t{0});
   const EntryNesting nesting(entry);
-  const int32_t answer = RunMethods(entry, event, takers);
+  int32_t answer = 0;
+  entry.record.KeepDuring([&] { answer = RunMethods(entry, event, takers); });
   if (CurrentStatement() && earlierError != 0) PendingRuntimeError() = earlierError;
   if (entry.CountRunningEvents() == 1) {
     if (!entry.keepPrintJob) ClosePrintJob();
@@ -115,12 +115,7 @@ int32_t RecordEntryExecuteEvent(saisierec& entry, int32_t event, const EventTake
 }
 
 void RecordEntryAfterExecute(saisierec& entry, bool isOutermost) {
-  if (TableState* state = StateOfTable(entry.tableNumber); state && !entry.isSubrecordEntry) {
-    entry.recordNumber = state->record;
-    // Methods may have selected others meanwhile. Steps to the next record begin at this one.
-    const int32_t place = FindSelectedRecord(state->record, state->table);
-    if (place >= 0) state->position = place;
-  }
+  entry.record.FollowMethods();
   if (isOutermost) entry.window.CloseWindowsOfMethods();
   entry.FocusChanged();
   entry.window.FitWindow(ResizeEvent::kAfterEvent);

@@ -3,6 +3,7 @@
 #include <tuple>
 #include <utility>
 
+#include "forms/model/runtime/without_updates.h"
 #include "forms/runtime/entry/saisierec.h"
 
 namespace zv {
@@ -14,7 +15,7 @@ void EntryPages::TurnToPage(int32_t page) {
 
 void EntryPages::GoToPage(int32_t page) {
   std::ignore = fEntry.focus.ValidateFocus(true);
-  const FormDrawingScope noUpdates(fEntry);
+  const WithoutUpdates still(fEntry.GetEntryWindow());
   const int32_t before = fEntry.GetCurrentPage();
   fEntry.window.DetachObjects(page);
   fEntry.focus.SetObject(nullptr);

@@ -4,6 +4,7 @@
 
 #include "data/records/record_host.h"
 #include "data/records/record_save.h"
+#include "data/records/transaction.h"
 #include "data/structure/tables.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/record_locks.h"
@@ -15,15 +16,19 @@ namespace zv {
 
 void EntryRecord::TakeCurrentRecord(bool isNew) {
   fLockedBy = {};
+  fIsTaken = !fEntry.isSubrecordEntry;
+  fMayBeChanged = true;
+  const TableState& state = *StateOfTable(fEntry.tableNumber);
+  fShown = state.record;
+  fSerial = state.buffer ? state.buffer->serial : uint16_t{0};
   if (isNew || fEntry.isSubrecordEntry) {
     fEntry.recordNumber = isNew ? kNewRecord : 0;
     return;
   }
-  const TableState& state = *StateOfTable(fEntry.tableNumber);
   fEntry.recordNumber = state.record;
-  if (!state.isLoaded || !state.withoutLock || !fEntry.modifyAllowed) return;
-  fEntry.modifyAllowed = false;
-  if (state.isReadOnly) return;
+  if (!state.isLoaded || !state.withoutLock) return;
+  fMayBeChanged = false;
+  if (state.isReadOnly || !fEntry.modifyAllowed) return;
   fLockedBy = NameOfLocker(WhoLockedRecord(fEntry.tableNumber, state.record));
   ShowRecordLockedAlert(fEntry.tableNumber);
 }
@@ -81,12 +86,14 @@ void EntryRecord::ResetModifiedFlags(RecordBuffer* other) {
 void EntryRecord::NoteChanges() {
   const RecordBuffer* buffer = fEntry.GetRecordBuffer();
   fChangesBefore = buffer ? CountFieldChanges(*buffer) : 0;
+  fTransactionChangesBefore = CountTransactionChanges();
 }
 
 bool EntryRecord::HasUserChanged() const {
   const RecordBuffer* buffer = fEntry.GetRecordBuffer();
   return fEntry.focus.HasTypedText() || fEntry.focus.IsEnteredRowChanged() ||
          (buffer && CountFieldChanges(*buffer) != fChangesBefore) ||
+         (HasOwnTransaction() && CountTransactionChanges() != fTransactionChangesBefore) ||
          (!fEntry.isSubrecordEntry && AreRelatedRecordsModified(fEntry.tableNumber));
 }
 

@@ -2,6 +2,7 @@
 // stored, with the transaction that was opened while it was entered. Dialogs have none.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "data/records/record_buffer.h"
@@ -27,6 +28,16 @@ class EntryRecord {
   void TakeCurrentRecord(bool isNew);
   RecordIdentity GetIdentity() const;
   const PStr<31>& LockedBy() const { return fLockedBy; }  // another user; empty: it is free
+  // False: somebody else holds it, or it is gone. What the opener allows is another matter.
+  bool MayBeChanged() const { return fMayBeChanged; }
+  void TellThatItIsGone() const;  // if it is
+
+  // While methods run they may make other records the current ones. None that is being entered
+  // loses its changes by that: it comes back afterwards. Who steps through the selection is asked
+  // first.
+  void KeepDuring(const std::function<void()>& methods);
+  // What methods have left as the current record is that of the entry now, with its related ones.
+  void FollowMethods();
 
   // While it is marked, no relation puts another record in its place.
   void MarkTable();
@@ -56,10 +67,19 @@ class EntryRecord {
   bool HasOwnTransaction() const;
   [[nodiscard]] bool ValidateOwnTransaction(const std::vector<TableState*>& saved);
 
+  TableSet TablesBeingEntered() const;
+  void TakeStep(int32_t record);
+  void FollowCurrentRecord(const TableState& state);
+
   saisierec& fEntry;
   PStr<31> fLockedBy;
+  bool fIsTaken = false;  // else it is whatever the table has
+  bool fMayBeChanged = true;
+  int32_t fShown = kNoRecord;
+  uint16_t fSerial = 0;  // of its buffer
   TableSet fRelatedTables;
   uint32_t fChangesBefore = 0;  // of the record's fields, when its input began
+  uint32_t fTransactionChangesBefore = 0;
   bool fTableWasMarked = true;
 };
 

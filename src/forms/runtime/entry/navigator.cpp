@@ -32,11 +32,12 @@ void UseNavigatorFont(int16_t face) {
   TextFace(face);
 }
 
-bool IsButton(VFormObject& object) {
+bool IsButton(const VFormObject& object) {
+  constexpr DisplayType kButtons[] = {kButtonDisplay,          kInvisibleButtonDisplay,
+                                      kHighlightButtonDisplay, kBevelButtonDisplay,
+                                      kPictureButtonDisplay,   kDefaultButtonDisplay};
   const ActiveObjectRecord* active = AsActiveRecord(&object.GetRecord());
-  if (!active) return false;
-  const LookStyle style = StyleOfKind(static_cast<LookKind>(active->displayType));
-  return style == kStylePushButton || style == kStyleBevelButton;
+  return active && std::ranges::count(kButtons, active->displayType) > 0;
 }
 
 // A form that brings buttons or lists doesn't need the palette.
@@ -44,7 +45,7 @@ bool NeedsNavigator(saisierec& entry) {
   if (entry.GetDialogContext() || entry.IsListForm() || entry.noNavigator) return false;
   bool hasOwn = false;
   entry.ForEachObject([&](VFormObject& object) {
-    hasOwn = IsButton(object) || ListOfSubform(&object);
+    hasOwn = IsButton(object) || ListOfSubform(&object) || AsListBoxRecord(&object.GetRecord());
     return hasOwn;
   });
   return !hasOwn;

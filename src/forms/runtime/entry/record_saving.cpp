@@ -46,7 +46,8 @@ void EntryRecord::CancelOwnTransaction() {
 bool EntryRecord::Store(OwnTransaction transaction) {
   const auto validate = [this] {
     const EntryNesting nesting(fEntry);
-    fEntry.DispatchFormEvent(kEventValidate);
+    KeepDuring([this] { fEntry.DispatchFormEvent(kEventValidate); });
+    return !fEntry.entryCancelled;
   };
   const std::vector<TableState*> modified = ModifiedTables(fEntry.tableNumber);
   return SaveCurrentRecordAndRelated(fEntry.tableNumber, validate, true) &&

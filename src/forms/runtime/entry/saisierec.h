@@ -35,7 +35,7 @@ struct EntrySettings {
   int16_t formIndex = 0;    // in the table's list, unless a form is loaded; 0: the current one
   int32_t startPage = 1;
   int32_t recordNumber = kNoRecord;  // follows the table's current record
-  bool modifyAllowed = true;         // false: the record is shown only
+  bool modifyAllowed = true;         // false: records are shown only; see MayModify
   bool showScrollBars = false;
   bool childWithoutFrame = false;  // records of its list open without scroll bars
   bool noNavigator = false;        // it stays with its record, and no field is mandatory
@@ -128,7 +128,7 @@ class saisierec : public virtual VFormContext,
   void ResetModifiedFlags(TableDefinition definition, RecordBuffer* buffer) override;
   bool PerformStandardAction(VFormObject& object, int32_t event) override;
 
-  bool MayModify() override { return modifyAllowed; }
+  bool MayModify() override { return modifyAllowed && record.MayBeChanged(); }
   bool IsLocked() override;
   bool IsRejectedObject(VFormObject& object) override;
   [[nodiscard]] bool StoreTypedText(VFormObject& object) override;

@@ -27,7 +27,8 @@ bool EndEntryAsAnswered(saisierec& entry, SaveAnswer answer) {
   if (answer == SaveAnswer::kCancel) return false;
   const bool saves = answer == SaveAnswer::kSave;
   const ObjectGuard focused(entry.GetCurrentObject());
-  if (!entry.focus.ValidateFocus(saves)) return false;
+  if (saves && !entry.focus.LeaveToEnd()) return entry.entryDone;
+  if (!saves && !entry.focus.ValidateFocus(false)) return false;
   if (RecordEntryPerformStandardAction(entry, saves ? kAcceptAction : kCancelAction)) return true;
   entry.focus.GoBackTo(focused);
   return false;
@@ -37,7 +38,7 @@ bool LeaveRecord(saisierec& entry) {
   if (entry.IsBusy()) return false;
   LetPluginAreaStore(entry.focus.GetObject());
   SaveAnswer answer = SaveAnswer::kDontSave;
-  if (entry.modifyAllowed && entry.record.HasUserChanged()) {
+  if (entry.MayModify() && entry.record.HasUserChanged()) {
     const EntryNesting dialogIsUp(entry);
     answer = AskSaveRecord(entry.GetEntryWindow());
   }

@@ -8,6 +8,9 @@
 #include "forms/runtime/entry/saisierec.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_host.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/clipboard_window.h"
+#include "shell/preferences/preferences_dialog.h"
 #include "shell/session.h"
 #include "toolbox/screen/alerts.h"
 #include "users/access/access_tests.h"
@@ -75,6 +78,7 @@ void EditRows(EntryList& list, StandardAction action) {
 }
 
 void Edit(saisierec& entry, StandardAction action) {
+  if (!IsWindowVisible(entry.GetEntryWindow())) return;  // nobody could see what happens
   const ObjectGuard focus(entry.GetCurrentObject());
   if (!focus) {
     if (EntryList* list = ListOfForm(entry)) EditRows(*list, action);
@@ -140,6 +144,12 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
     case kUserEnvironmentAction:
       HasUserModeAccess() ? gProcessHost.ShowUserEnvironment() : QuitSession();
       break;
+    case kShowClipboardAction: OpenClipboardWindow(); break;
+    case kPreferencesAction: {
+      const EntryNesting dialogIsUp(entry);
+      RunPreferencesDialog();
+      break;
+    }
     case kQuitAction: return Quit(entry);
     default: break;
   }
@@ -149,7 +159,7 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
 void RecordEntryButtonAction(saisierec& entry, StandardAction action) {
   const bool accepts = action >= kAcceptAction && action <= kLastRecordAction;
   const ObjectGuard focused(entry.GetCurrentObject());
-  if (accepts && !entry.focus.ValidateFocus(true)) return;
+  if (accepts && !entry.focus.LeaveToEnd()) return;
   if (accepts) {
     entry.EndEntryBy(action);
   } else if (!RecordEntryPerformStandardAction(entry, action) || !entry.entryDone) {

@@ -8,6 +8,7 @@
 #include "data/records/selection.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
+#include "forms/model/runtime/without_updates.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -39,7 +40,7 @@ void FinishSubrecord(saisierec& entry, saisierec& child) {
 
 bool NeedsSaving(saisierec& entry, saisierec& child) {
   const RecordBuffer* buffer = child.GetRecordBuffer();
-  if (!buffer || !child.modifyAllowed || !entry.modifyAllowed) return false;
+  if (!buffer || !child.MayModify() || !entry.MayModify()) return false;
   const TableState& state = *StateOfTable(child.tableNumber);
   return state.record == kNewRecord || state.isModified || IsRecordBufferModified(*buffer) ||
          AreRelatedRecordsModified(state.table) || child.focus.GetFocusedSubform() ||
@@ -72,6 +73,14 @@ bool SaveChildRecord(saisierec& entry, saisierec& child) {
   return true;
 }
 
+void DropChildRecord(saisierec& entry, saisierec& child) {
+  DropChangedRecords();
+  // One that is to be deleted keeps its lock until then.
+  if (child.endReason != kDeleteRecordAction) UnloadCurrentRecord(child.tableNumber);
+  CancelTransactionOfChild(entry);
+  if (child.recordNumber == kNewRecord) GiveNumberBack(child.tableNumber);
+}
+
 void DeleteChild(saisierec& entry) {
   saisierec& child = *entry.child;
   RecordEntrySendMessage(child, kFormClosed);
@@ -81,11 +90,13 @@ void DeleteChild(saisierec& entry) {
 }
 
 void ShowAgain(saisierec& entry) {
-  const FormDrawingScope drawing(entry);
-  entry.window.CloseWindowsOfMethods();
-  entry.window.Attach();
-  entry.window.Invalidate();
-  entry.window.RunDueResizeEvent();
+  {
+    const WithoutUpdates still(entry.GetEntryWindow());
+    entry.window.CloseWindowsOfMethods();
+    entry.window.Attach();
+    entry.window.Invalidate();
+    entry.window.RunDueResizeEvent();
+  }
   RecordEntryExecuteEvent(entry, kEventRecordClosed);
   if (entry.menus.UpdateButtons()) entry.window.DrawNow();
 }
@@ -122,7 +133,7 @@ void FollowAccept(saisierec& entry, VFormListContext& list) {
 }
 
 void FollowCancel(saisierec& entry, VFormListContext& list) {
-  const bool mayModify = entry.child->modifyAllowed;
+  const bool mayModify = entry.child->MayModify();
   const bool deletes = RecordEntryCloseChildEntry(entry) == kDeleteRecordAction && mayModify;
   if (deletes && entry.endedRecord.IsKnown()) std::ignore = list.DeleteRecord(entry.endedRecord);
   entry.window.FitWindow(ResizeEvent::kAfterEvent);
@@ -143,7 +154,7 @@ bool VFormListContext::OpenNewRecord(int32_t page) {
 bool VFormListContext::OpenRecordFromList(bool isNew, int32_t row, bool modify, int32_t page) {
   saisierec* entry = EntryOfForm(*this);
   if (!entry || !GetTableContext()) return false;
-  modify = modify && entry->modifyAllowed;
+  modify = modify && entry->MayModify();
   if (!StartOwnTransaction()) return false;
   VDBTableContext& records = *GetTableContext();
   const RecordIdentity record = records.IdentityAt(row);
@@ -151,6 +162,11 @@ bool VFormListContext::OpenRecordFromList(bool isNew, int32_t row, bool modify, 
   if (!(child ? *child : *entry).focus.ValidateFocus(true)) return false;
   if (!EndRowEntry(true) || !RecordEntryFinishChildRecord(*entry)) return false;
   BringBackFormsOwn();
+  if (child && child->entryCancelled) {
+    DeleteChild(*entry);
+    ShowAgain(*entry);
+    return false;
+  }
 
   // Saving runs methods, after which it may stand in another row.
   const bool isLoaded =
@@ -253,12 +269,12 @@ bool RecordEntryFinishChildRecord(saisierec& entry) {
   if (child.isSubrecordEntry) {
     FinishSubrecord(entry, child);
   } else if (child.entryCancelled) {
-    DropChangedRecords();
-    // One that is to be deleted keeps its lock until then.
-    if (child.endReason != kDeleteRecordAction) UnloadCurrentRecord(child.tableNumber);
-    CancelTransactionOfChild(entry);
-    if (child.recordNumber == kNewRecord) GiveNumberBack(child.tableNumber);
+    DropChildRecord(entry, child);
   } else if (NeedsSaving(entry, child) && !SaveChildRecord(entry, child)) {
+    if (child.entryCancelled) {  // by the method that validates it
+      DropChildRecord(entry, child);
+      return true;
+    }
     child.GoOnWithEntry();
     child.focus.ActivateFirstObject();
     return false;

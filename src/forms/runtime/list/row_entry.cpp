@@ -8,6 +8,7 @@
 #include "data/records/related_records.h"
 #include "data/records/transaction.h"
 #include "data/structure/tables.h"
+#include "forms/model/runtime/without_updates.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/mandatory_fields.h"
 #include "forms/runtime/entry/saisierec.h"
@@ -20,20 +21,6 @@ namespace zv {
 namespace {
 
 constexpr int16_t kListTexts = 27, kAskToDeleteSeveral = 10, kAskToDeleteOne = 11;
-
-// Drawing loads the records of the rows, in place of the one that is being prepared.
-class WithoutUpdates {
- public:
-  explicit WithoutUpdates(WindowRef window) : fWindow(window) {
-    AdjustWindowUpdateSuspension(fWindow, false);
-  }
-  ~WithoutUpdates() { AdjustWindowUpdateSuspension(fWindow, true); }
-  WithoutUpdates(const WithoutUpdates&) = delete;
-  WithoutUpdates& operator=(const WithoutUpdates&) = delete;
-
- private:
-  const WindowRef fWindow;
-};
 
 // A message deactivates the window, which ends the entry of a row unless something is under way.
 std::optional<EntryNesting> MessagesMayCome(VFormContext& list) {
@@ -222,6 +209,7 @@ bool VFormListContext::AddRowInPlace() {
   if (!StartOwnTransaction()) return false;
   saisierec* entry = EntryOfForm(*this);
   {
+    // Drawing loads the records of the rows, in place of the one that is being prepared.
     const WithoutUpdates still(FindFormWindowRef(*this));
     {
       const RelatedRecordsStay formsOwn(TableOfFormAround());

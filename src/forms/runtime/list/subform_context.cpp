@@ -26,6 +26,8 @@ bool MayChangeTable(int16_t table) {
 std::unique_ptr<sousrec> CreateSubformContext(VFormObject& object) {
   const SubformRecord* record = AsSubformRecord(&object.GetRecord());
   if (!record || record->source == 0) return nullptr;
+  EntryHost* host = object.GetEntryHost();
+  if (host && host->IsQueryByForm()) return nullptr;  // there is no record to have any
   VFormContext& around = object.GetContext();
   const TableDefinition table = GetSubformTable(*record, around.GetTable());
   if (!table || (record->source < 0 && !MayShowTable(table->number))) return nullptr;

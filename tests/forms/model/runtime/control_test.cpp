@@ -122,6 +122,22 @@ TEST_F(ControlTest, TabsChooseUnlessTheyAreSwitchedOff) {
   EXPECT_EQ(TakeEvents(), Events{kEventClick});
 }
 
+// Else the user would change what nobody stores.
+TEST_F(ControlTest, ValuesOfARecordThatCantBeChangedAreDimmed) {
+  Add(kCheckBoxDisplay, "active", At(10, 10, 20, 80), "Active");
+  Add(kThermometerDisplay, "rating", At(40, 10, 20, 80));
+  Add(kButtonDisplay, "go", At(70, 10, 20, 80), "Go");
+  Show();
+  context->host.mayModify = false;
+  for (const char* name : {"active", "rating", "go"}) {
+    Press(name, {10, 40});
+    EXPECT_EQ(Object(name).IsDisabled(), std::string_view(name) != "go");
+  }
+  EXPECT_EQ(Object("active").GetLongValue(), 0);
+  EXPECT_EQ(Object("rating").GetLongValue(), 0);
+  EXPECT_EQ(TakeEvents(), Events{kEventClick});
+}
+
 TEST_F(ControlTest, AGridOfButtonsTellsOnlyOfAnotherCell) {
   Add(kButtonGridDisplay, "grid", At(10, 10, 40, 60), "3;2");
   Show();

@@ -202,6 +202,8 @@ TEST_F(ControlTest, AClosedListIsWalkedByKeysAndTheWheel) {
   EXPECT_EQ(after({"p", "a", "t"}), 5);
   TestAdvance(60);
   EXPECT_EQ(after({"c"}), 4) << "after a pause the search begins anew";
+  TestAdvance(60);
+  EXPECT_EQ(after({"1", "6"}), 4) << "none begins so";
 
   for (const int32_t expected : {3, 1, 1}) {
     Object("menu").HandleMouseWheel({.what = kWheelEvent, .message = 1});

@@ -61,7 +61,7 @@ class TestEntryHost final : public EntryHost {
     events.push_back(kStandardAction);
     return actionSucceeds;
   }
-  bool MayModify() override { return true; }
+  bool MayModify() override { return mayModify; }
   bool IsLocked() override { return false; }
   bool IsRejectedObject(VFormObject&) override { return false; }
   bool StoreTypedText(VFormObject& object) override {
@@ -90,7 +90,7 @@ class TestEntryHost final : public EntryHost {
   ListHost* list = nullptr;
   std::vector<int32_t> events;  // and kStandardAction in their midst
   static constexpr int32_t kStandardAction = 1000;
-  bool actionSucceeds = true;
+  bool actionSucceeds = true, mayModify = true;
   std::string moves;               // of the focus, by keys
   std::string movesTo;             // the object that gets it then; empty: none
   Counted<VFormObjectRef> target;  // that a method wants to have the focus

@@ -291,7 +291,7 @@ TEST_F(ListRecordsTest, OnlyShowsWhatOthersHoldAndOpensNothingThatIsGone) {
     LoadRecord(0, kFirms);
   });
   ASSERT_TRUE(list->OpenRecord(0, true, 1));
-  EXPECT_FALSE(list->child->modifyAllowed);
+  EXPECT_FALSE(list->child->MayModify());
   EXPECT_FALSE(gAlerts.empty());
 
   ClickOn("bNext");
@@ -309,6 +309,81 @@ TEST_F(ListRecordsTest, OnlyShowsWhatOthersHoldAndOpensNothingThatIsGone) {
 
   ASSERT_TRUE(list->OpenRecord(2, false, 1));
   EXPECT_FALSE(IsLocked(kFirms, 2)) << "it is only shown";
+}
+
+TEST_F(ListRecordsTest, BehindARecordThatOthersHoldTheNextOneCanBeChanged) {
+  Colleague colleague;
+  colleague.Do([] { LoadRecord(0, kFirms); });
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  EXPECT_FALSE(list->child->MayModify());
+  ClickOn("bNext");
+  EXPECT_TRUE(list->child->MayModify());
+  Enter("Name", "Lima");
+  ClickOn("bOK");
+  EXPECT_EQ(Names(kFirms), "Rio Lima Oslo");
+}
+
+TEST_F(ListRecordsTest, WhatTheMethodThatValidatesCancelsIsNotStored) {
+  gInMethod = [this](PView form, int32_t event) {
+    if (form == "firm" && event == kEventValidate) Shown().EndEntry(false);
+  };
+  for (const bool isNew : {false, true}) {
+    ASSERT_TRUE(isNew ? list->OpenNewRecord(1) : list->OpenRecord(1, true, 1));
+    Enter("ID", "9");
+    Enter("Name", "Lima");
+    ClickOn("bOK");
+    EXPECT_FALSE(list->child) << isNew;
+    EXPECT_FALSE(IsLocked(kFirms, 1));
+    SelectAllRecords(kFirms);
+    EXPECT_EQ(Names(kFirms), "Rio Avila Oslo") << isNew;
+  }
+}
+
+// As when a method looks for others with the same name.
+TEST_F(ListRecordsTest, WhatIsTypedStaysWhateverItsMethodLoads) {
+  for (const bool isNew : {false, true}) {
+    ASSERT_TRUE(isNew ? list->OpenNewRecord(1) : list->OpenRecord(0, true, 1));
+    if (isNew) Enter("ID", "4");
+    Enter("Name", "Lima");
+    ASSERT_TRUE(list->child->focus.CanLeaveFocus());
+    list->child->record.KeepDuring([] {
+      SelectAllRecords(kFirms);
+      LoadRecord(2, kFirms);
+      LoadRecord(kNewRecord, kFirms);
+      UnloadCurrentRecord(kFirms);
+    });
+    RecordEntryAfterExecute(Shown());
+    EXPECT_EQ(FieldText(kFirms, kName), "Lima");
+    ClickOn("bOK");
+    if (isNew) ClickOn("bCancel");  // the next one
+    SelectAllRecords(kFirms);
+    EXPECT_EQ(Names(kFirms), isNew ? "Lima Avila Oslo Lima" : "Lima Avila Oslo");
+    EXPECT_FALSE(IsLocked(kFirms, 0) || IsLocked(kFirms, 2));
+  }
+}
+
+TEST_F(ListRecordsTest, AFormWhoseRecordIsGoneTakesNoEntriesAndSaysSo) {
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  list->child->record.KeepDuring([] { UnloadCurrentRecord(kFirms); });
+  RecordEntryAfterExecute(Shown());
+  gAlerts.clear();
+  ClickOn("Name");
+  EXPECT_EQ(gAlerts.size(), 1u);
+  EXPECT_EQ(Focus(), "");
+  EXPECT_EQ(Names(kPeople), "") << "no rows without a record";
+  ClickOn("bOK");
+  EXPECT_EQ(&Shown(), list.get());
+}
+
+TEST_F(ListRecordsTest, AHiddenWindowTakesNoKeys) {
+  ASSERT_TRUE(list->OpenRecord(0, true, 1));
+  ASSERT_TRUE(Shown().focus.ActivateObject(&Object("Name"), FocusReason::kKeyboard));
+  HideWindow(window);
+  for (const char character : std::string_view("Lima\t"))
+    RecordEntryHandleEvent(*list, {.what = kKeyDown, .message = character});
+  ShowWindow(window);
+  EXPECT_FALSE(Shown().record.HasUserChanged());
+  EXPECT_EQ(Focus(), "Name");
 }
 
 TEST_F(ListRecordsTest, AMethodStopsTheEventsOfRowsForGood) {

@@ -214,6 +214,29 @@ TEST_F(SubformTest, AutomaticTransactionsEndWithTheFirm) {
   }
 }
 
+// Escape would drop them without a question.
+TEST_F(SubformTest, PeopleAddedInTheTransactionOfAFirmCountAsItsChanges) {
+  HPtr<StructurePrefs>(GetPseudoResource("PRZv"_4, 0))->options[1] |= 0x80;
+  OpenFirm();
+  ASSERT_TRUE(Rows().EnterRowWithFocus(0));
+  ASSERT_TRUE(Rows().EndRowEntry(true));
+  EXPECT_FALSE(firm->record.HasUserChanged()) << "a row was only looked at";
+  ASSERT_TRUE(Rows().OpenNewRecord(1));
+  Enter("Name", "Ben");
+  ClickOn("bOK");
+  ClickOn("bCancel");  // the next one
+  ASSERT_EQ(&Shown(), firm);
+  EXPECT_TRUE(firm->record.HasUserChanged());
+  ClickOn("bCancel");
+}
+
+TEST_F(SubformTest, TheRowsFollowAMethodToAnotherFirm) {
+  OpenFirm();
+  firm->record.KeepDuring([] { LoadRecord(2, kFirms); });
+  RecordEntryAfterExecute(*firm);
+  EXPECT_EQ(Names(kPeople), "Cid");
+}
+
 TEST_F(SubformTest, MakesScrollBarsOnlyWhenOthersAreAskedFor) {
   OpenFirm();
   const Counted<VFormScroller> before = Rows().GetScroller();

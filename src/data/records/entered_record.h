@@ -1,0 +1,37 @@
+// The records that forms are entering, while methods of a form run. These may make others the
+// current ones. A changed record is set aside then, with its lock, and comes back when it is loaded
+// again, or at the end.
+#pragma once
+
+#include <cstdint>
+
+#include "data/records/table_state.h"
+#include "net/protocol/table_set.h"
+
+namespace zv {
+
+class EnteredRecords {
+ public:
+  explicit EnteredRecords(const TableSet& tables);  // their current ones
+  ~EnteredRecords();
+  EnteredRecords(const EnteredRecords&) = delete;
+  EnteredRecords& operator=(const EnteredRecords&) = delete;
+
+  bool WasLeft(int16_t table) const;  // with changes; others don't come back
+  void BringBack();
+
+ private:
+  const size_t fFirst;
+  size_t fEnd;
+};
+
+// For those who unload the current record. True: it is set aside instead.
+bool SetEnteredRecordAside(TableState& state);
+bool TakeBackEnteredRecord(TableState& state, int32_t record);
+bool IsEnteredRecordAside(int32_t record, int16_t table);
+bool IsEnteredRecord(const TableState& state);      // the current one
+void ForgetEnteredRecord(const TableState& state);  // it is deleted, or its changes dropped
+// A copy takes its place later.
+void NoteEnteredCopy(const TableState& state, const RecordBuffer& copy);
+
+}  // namespace zv

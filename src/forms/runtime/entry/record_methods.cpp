@@ -1,0 +1,85 @@
+// The record of an entry while methods run, and after them.
+#include "data/records/current_record.h"
+#include "data/records/entered_record.h"
+#include "data/records/record_host.h"
+#include "data/records/selection.h"
+#include "data/structure/tables.h"
+#include "forms/runtime/entry/browser_host.h"
+#include "forms/runtime/entry/entry_list.h"
+#include "forms/runtime/entry/saisierec.h"
+#include "forms/runtime/entry/save_question.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
+
+namespace zv {
+namespace {
+
+// Lists follow it. What was changed in related records stays in hand.
+void LoadRelatedOnes(int16_t table) {
+  const TableDefinition definition = GetTable(table);
+  LoadRelatedRecords(table, {.manyToOne = true}, definition, GetCurrentRecordBuffer(definition));
+  LoadRecord(kKeepRecord, table, {.oneToMany = true});
+}
+
+}  // namespace
+
+// Forms mark their tables, but lists and dialogs have no record of their own. Then there is the row
+// that is entered in a list.
+TableSet EntryRecord::TablesBeingEntered() const {
+  TableSet tables = gRecordHost.Current().readOnlyTables;
+  if (!fIsTaken) tables.Remove(fEntry.tableNumber);
+  EntryList* list = fEntry.focus.GetHighlightList();
+  if (list && list->GetEnteredRow() != kNoRow)
+    tables.Add(list->Context().GetTableContext()->OwnerTable());
+  return tables;
+}
+
+void EntryRecord::KeepDuring(const std::function<void()>& methods) {
+  TableState* state = fEntry.GetDialogContext() ? nullptr : StateOfTable(fEntry.tableNumber);
+  if (!state) return methods();
+  const int32_t selections = state->selectionChanges;
+  int32_t step = kNoRecord;
+  {
+    EnteredRecords own(TablesBeingEntered());
+    methods();
+    if (own.WasLeft(state->table) && state->selectionChanges == selections) step = state->record;
+  }
+  if (step >= 0 && fIsTaken && !fEntry.entryDone && fEntry.window.IsShown()) TakeStep(step);
+}
+
+// As the user does it with a button of the form's own.
+void EntryRecord::TakeStep(int32_t record) {
+  if (fEntry.recordNumber < 0 || gBrowserHost.ShowsForms()) return;
+  const SaveAnswer answer = AskSaveRecord(fEntry.GetEntryWindow());
+  const bool isSaved =
+      answer == SaveAnswer::kSave && !CheckMandatory() && Store(OwnTransaction::kGoesOn);
+  if (isSaved || answer == SaveAnswer::kDontSave) LoadRecord(record, fEntry.tableNumber);
+}
+
+void EntryRecord::FollowCurrentRecord(const TableState& state) {
+  const uint16_t serial = state.buffer ? state.buffer->serial : uint16_t{0};
+  const bool isOther = state.record != fShown && serial != fSerial;
+  fShown = state.record;
+  fSerial = serial;
+  fMayBeChanged = state.isLoaded && !state.withoutLock;
+  if (isOther) LoadRelatedOnes(state.table);
+}
+
+void EntryRecord::FollowMethods() {
+  TableState* state = StateOfTable(fEntry.tableNumber);
+  if (!state || fEntry.isSubrecordEntry) return;
+  fEntry.recordNumber = state->record;
+  // A method that is still running may have more in mind.
+  if (fIsTaken && fEntry.CountRunningEvents() == 0) FollowCurrentRecord(*state);
+  // Methods may have selected others meanwhile. Steps to the next record begin at this one.
+  const int32_t place = FindSelectedRecord(state->record, state->table);
+  if (place >= 0) state->position = place;
+}
+
+void EntryRecord::TellThatItIsGone() const {
+  constexpr int16_t kEntryTexts = 160, kRecordIsGone = 6;
+  const TableState* state = StateOfTable(fEntry.tableNumber);
+  if (fIsTaken && state && !state->isLoaded) Alert(GetIndexedString(kEntryTexts, kRecordIsGone));
+}
+
+}  // namespace zv
