@@ -24,7 +24,7 @@ EntryMask FindFieldMask(const FieldPlace& place) {
 std::string DropMaskSigns(std::string_view text, const EntryMask& mask) {
   std::string dropped(text);
   if (!mask.IsTemplate()) return dropped;
-  if (text.size() == mask.GetTemplate().size()) return mask.ReadPlaces(text);
+  if (text.size() == mask.GetTemplate().size()) return mask.ReadFilledPlaces(text);
   const std::bitset<256> kept = mask.GetFirstCharacterSet();
   std::erase_if(dropped, [&](char c) {
     return !kept[static_cast<uint8_t>(c)] && mask.GetTemplate().find(c) != std::string::npos;

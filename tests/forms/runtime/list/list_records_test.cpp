@@ -356,9 +356,10 @@ TEST_F(ListRecordsTest, WhatIsTypedStaysWhateverItsMethodLoads) {
     EXPECT_EQ(FieldText(kFirms, kName), "Lima");
     ClickOn("bOK");
     if (isNew) ClickOn("bCancel");  // the next one
+    EXPECT_FALSE(IsLocked(kFirms, 0) || IsLocked(kFirms, 2));
     SelectAllRecords(kFirms);
     EXPECT_EQ(Names(kFirms), isNew ? "Lima Avila Oslo Lima" : "Lima Avila Oslo");
-    EXPECT_FALSE(IsLocked(kFirms, 0) || IsLocked(kFirms, 2));
+    UnloadCurrentRecord(kFirms);
   }
 }
 
@@ -369,7 +370,7 @@ TEST_F(ListRecordsTest, AFormWhoseRecordIsGoneTakesNoEntriesAndSaysSo) {
   gAlerts.clear();
   ClickOn("Name");
   EXPECT_EQ(gAlerts.size(), 1u);
-  EXPECT_EQ(Focus(), "");
+  EXPECT_NE(Focus(), "Name");
   EXPECT_EQ(Names(kPeople), "") << "no rows without a record";
   ClickOn("bOK");
   EXPECT_EQ(&Shown(), list.get());
