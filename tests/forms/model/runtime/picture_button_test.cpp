@@ -48,9 +48,12 @@ TEST_F(PictureButtonTest, StepsThroughItsCells) {
   const struct {
     const char* format;
     std::vector<int32_t> values;  // after each press
-  } cases[] = {{"4;1;<>cells", {1, 2, 3, 3}},  {"4;1;<>cells;2", {1, 2, 3, 0}},
-               {"4;1;<>cells;32", {0, 0}},     {"1;1;<>cells", {1, 0, 1}},
-               {"4;1;<>cells;130", {1, 2, 0}}, {"2;1;<>cells;128", {1, 0, 1}},
+  } cases[] = {{"4;1;<>cells", {1, 2, 3, 3}},
+               {"4;1;<>cells;2", {1, 2, 3, 0}},
+               {"4;1;<>cells;32", {0, 0}},
+               {"1;1;<>cells", {1, 0, 1}},
+               {"4;1;<>cells;130", {1, 2, 0}},
+               {"2;1;<>cells;128", {1, 0, 1}},
                {"4;1;none", {0}}};
   Set("cells", Cells(4));
   ActiveObjectRecord& record = Add(kPictureButtonDisplay, "button", At(10, 10, 20, 20));
