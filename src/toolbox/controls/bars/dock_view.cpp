@@ -19,6 +19,7 @@ void VDockView::Layout() {
 }
 
 void VDockView::SetSize(int32_t width, int32_t height, Redraw redraw) {
+  if (width == fWidth && height == fHeight) return;
   VView::SetSize(width, height, Redraw::kNone);
   Layout();
   Refresh(redraw);
