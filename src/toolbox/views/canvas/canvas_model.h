@@ -8,7 +8,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -26,9 +25,10 @@ struct CanvasObject {
   // Of a line from its first end to the second: width and height may be below 0 then.
   VRect bounds;
   bool isLine = false;
-  bool isSelected = false;  // a member of a group may be, too
+  bool isSelected = false;
   bool isReachable = true;  // by clicks and the rubber band
   bool isMovable = true, isSizable = true;
+  bool staysInColumn = false;       // it moves up and down alone
   bool attracts = true;             // others snap to its edges while they are dragged
   std::optional<int32_t> baseline;  // of its first line of text, from the top of the page
 };
@@ -50,19 +50,17 @@ class CanvasModel {
   // --- What there is ---
 
   virtual VRect GetPage() = 0;
-  // From the back to the front, groups before their members.
+  // From the back to the front.
   virtual std::vector<CanvasObject> GetObjects() = 0;
   virtual bool HitTest(CanvasKey key, const VPoint& point) = 0;
-  // `dragged`: drawn in these places in place of their own; null: nothing is dragged. The painter's
-  // origin is that of the page, its scale that of the canvas.
+  // `dragged`: drawn in these places in place of their own; null: nothing is dragged. The painter
+  // counts from the corner of the page; its port may record a picture, which shows in another size.
   virtual void DrawPage(VPainter& painter, const VRect& area, const CanvasChange* dragged) = 0;
-  // Over the page, the selection's handles and the guides, in pixels of the canvas.
-  virtual void DrawMarks(VPainter& /*painter*/) {}
 
   // --- What the user does ---
 
   virtual void Select(std::vector<CanvasKey> keys) = 0;
-  // The nearest place of this size or less that the object accepts; its top left corner stays.
+  // The nearest place that the object accepts; its top left corner stays.
   virtual VRect FitBounds(CanvasKey /*key*/, const VRect& wanted) { return wanted; }
   virtual void Apply(const CanvasChange& change) = 0;
   virtual bool IsEditable() { return true; }
@@ -71,13 +69,6 @@ class CanvasModel {
   virtual void DoubleClick(CanvasKey /*key*/, VClic&) {}
   // With the other button, or the control key. What is under the mouse is selected by then.
   virtual void ShowContextMenu(VClic&) {}
-  // A second press on a selected object that has something to enter, such as a table.
-  virtual bool Enter(CanvasKey /*key*/, VClic&) { return false; }
-  // The selection has left the canvas while it was dragged. True: it travels on to other windows.
-  virtual bool DragOut(VClic&) { return false; }
-  virtual int32_t GetCursor(const VPoint& /*onPage*/) {
-    return 0;
-  }  // of a tool; 0: the canvas's own
 };
 
 }  // namespace zv
