@@ -12,7 +12,9 @@ namespace {
 constexpr int16_t kHeaderFontSize = 11;
 constexpr int32_t kBlack = 0;
 constexpr char kAllProcessesMark = '\xD7';  // a lozenge
-constexpr uint8_t kSeveralRows = 3;
+constexpr uint8_t kOneRow = 1, kSeveralRows = 3;
+constexpr uint8_t kNoScope = 10;
+constexpr uint8_t kFontAndColoursFollow = 1;
 
 GridFont UsualFont() { return {.colour = kBlack}; }
 GridFont UsualHeaderFont() { return {.size = kHeaderFontSize, .colour = kBlack}; }
@@ -21,41 +23,44 @@ uint8_t ScopeOf(uint8_t stored) {
   return stored == kInterprocessScope ? kInterprocessScope : kProcessScope;
 }
 
-GridFont ReadFont(ByteReader& chunk) {
-  GridFont font;
-  font.styleSheet = chunk.S16();
-  font.font = chunk.S16();
-  font.size = chunk.S16();
-  font.face = chunk.U8();
-  const uint8_t justification = chunk.U8();
-  if (justification <= static_cast<uint8_t>(GridJustification::kCentre))
-    font.justification = static_cast<GridJustification>(justification);
-  font.colour = chunk.S32();
-  return font;
+template <class Font, class Chunk>
+void FontFields(Font& font, Chunk& chunk) {
+  chunk.Word(font.styleSheet);
+  chunk.Word(font.font);
+  chunk.Word(font.size);
+  chunk.Byte(font.face);
+  chunk.Byte(font.justification);
+  chunk.Long(font.colour);
 }
 
-GridColours ReadColours(ByteReader& chunk) {
-  GridColours colours;
-  colours.even = chunk.S32();
-  colours.odd = chunk.S32();
-  return colours;
+template <class Colours, class Chunk>
+void ColourFields(Colours& colours, Chunk& chunk) {
+  chunk.Long(colours.even);
+  chunk.Long(colours.odd);
 }
 
-GridFormat ReadFormat(ByteReader& chunk) {
-  GridFormat format;
-  format.text = ReadUniText(chunk);
-  format.number = ReadUniText(chunk);
-  format.date = chunk.U8();
-  format.time = chunk.U8();
-  format.picture = chunk.U8();
-  format.booleans = static_cast<GridBooleans>(chunk.U8());
-  format.trueText = ReadUniText(chunk);
-  format.falseText = ReadUniText(chunk);
-  if (chunk.Left()) format.checkBoxTitle = ReadUniText(chunk);
-  return format;
+template <class Format, class Chunk>
+void FormatFields(Format& format, Chunk& chunk) {
+  chunk.UniText(format.text);
+  chunk.UniText(format.number);
+  chunk.Byte(format.date);
+  chunk.Byte(format.time);
+  chunk.Byte(format.picture);
+  chunk.Byte(format.booleans);
+  chunk.UniText(format.trueText);
+  chunk.UniText(format.falseText);
+  if (chunk.More()) chunk.UniText(format.checkBoxTitle);
 }
 
-VariableRef ReadPictureVariable(PView name, uint8_t scope) {
+template <class Flag, class Chunk>
+void SwitchField(Flag& flag, Chunk& chunk) {
+  constexpr uint8_t kOff = 1, kOn = 2;
+  uint8_t stored = flag ? kOn : kOff;
+  chunk.Byte(stored);
+  if constexpr (Chunk::kIsReading) flag = stored == kOn;
+}
+
+VariableRef PictureVariable(PView name, uint8_t scope) {
   VariableRef variable;
   if (scope == kProcessScope || scope == kInterprocessScope) {
     variable.name = SafeVariableName(name);
@@ -64,74 +69,124 @@ VariableRef ReadPictureVariable(PView name, uint8_t scope) {
   return variable;
 }
 
-GridHeader ReadHeader(ByteReader& chunk) {
-  GridHeader header;
-  header.name = ReadUniText(chunk);
-  header.variable = ReadScopedVariable(chunk);
-  header.title = ReadUniText(chunk);
-  chunk.Skip(1);
-  header.isPictureAtRight = chunk.U8() == 2;
-  if (!chunk.Left()) return header;
-  header.pictureSource = static_cast<GridHeader::PictureSource>(chunk.U8());
-  header.pictureName = ReadUniText(chunk);
-  const uint8_t scope = chunk.U8();
-  if (header.pictureSource == GridHeader::kVariable)
-    header.pictureVariable = ReadPictureVariable(header.pictureName, scope);
-  if (!chunk.Left()) return header;
-  header.helpTip = {.tip = chunk.S16(), .stringList = chunk.S16(), .stringItem = chunk.S16()};
-  return header;
+template <class Header, class Chunk>
+void HeaderFields(Header& header, Chunk& chunk) {
+  chunk.UniText(header.name);
+  ScopedVariableFields(header.variable, chunk);
+  chunk.UniText(header.title);
+  chunk.Gap(1);
+  SwitchField(header.isPictureAtRight, chunk);
+  if (!chunk.More()) return;
+  chunk.Byte(header.pictureSource);
+  chunk.UniText(header.pictureName);
+  uint8_t scope = header.pictureVariable.name.IsEmpty() ? kNoScope : header.pictureVariable.scope;
+  chunk.Byte(scope);
+  if constexpr (Chunk::kIsReading) {
+    if (header.pictureSource == GridHeader::kVariable)
+      header.pictureVariable = PictureVariable(header.pictureName, scope);
+  }
+  if (!chunk.More()) return;
+  chunk.Word(header.helpTip.tip);
+  chunk.Word(header.helpTip.stringList);
+  chunk.Word(header.helpTip.stringItem);
 }
 
-void ReadColumn(ByteReader& chunk, GridColumn& column) {
-  column.name = ReadUniText(chunk);
-  column.isVisible = chunk.U8() != 0;
-  column.width = std::clamp<int16_t>(chunk.S16(), 0, kWidestGridColumn);
-  column.minimumWidth = chunk.S16();
-  column.maximumWidth = chunk.S16();
-  column.isResizable = chunk.U8() != 0;
-  column.isEnterable = chunk.U8() != 0;
-  if (!chunk.Left()) return;
-  column.filter = ReadUniText(chunk);
-  column.choiceList = chunk.S16();
-  column.requiredList = chunk.S16();
-  column.excludedList = chunk.S16();
-  if (!chunk.Left()) return;
-  constexpr uint32_t kMaskSize = 8;
-  if (chunk.U32() != kMaskSize) return chunk.Fail();
-  const uint64_t low = chunk.U32();
-  column.eventMask = low | uint64_t{chunk.U32()} << 32;
-  column.objectMethod = chunk.S16();
-  if (chunk.Left()) column.showsNumbersAsCheckBoxes = chunk.U8() == 2;
+template <class Column, class Chunk>
+void ColumnFields(Column& column, Chunk& chunk) {
+  chunk.UniText(column.name);
+  chunk.Byte(column.isVisible);
+  chunk.Word(column.width);
+  chunk.Word(column.minimumWidth);
+  chunk.Word(column.maximumWidth);
+  chunk.Byte(column.isResizable);
+  chunk.Byte(column.isEnterable);
+  if (!chunk.More()) return;
+  chunk.UniText(column.filter);
+  chunk.Word(column.choiceList);
+  chunk.Word(column.requiredList);
+  chunk.Word(column.excludedList);
+  if (!chunk.More()) return;
+  chunk.EventMask(column.eventMask);
+  chunk.Word(column.objectMethod);
+  if (chunk.More()) SwitchField(column.showsNumbersAsCheckBoxes, chunk);
+}
+
+// Of variables of all processes the name has a mark in front.
+void MarkedVariableField(VariableRef& variable, FieldSource& chunk) {
+  PStr<255> name;
+  chunk.UniText(name);
+  const bool isMarked = name.View().starts_with(kAllProcessesMark);
+  variable.name = SafeVariableName(name.View().substr(isMarked ? 1 : 0));
+  variable.scope = isMarked ? kInterprocessScope : kProcessScope;
+}
+
+void MarkedVariableField(const VariableRef& variable, FieldSink& chunk) {
+  const bool isMarked = variable.scope == kInterprocessScope && !variable.name.IsEmpty();
+  chunk.UniText((isMarked ? std::string(1, kAllProcessesMark) : std::string()) +
+                std::string(variable.name.View()));
+}
+
+template <class Settings, class Chunk>
+void SettingsFields(Settings& settings, Chunk& chunk, uint8_t& whatFollows) {
+  chunk.Word(settings.rowHeight);
+  int16_t headerHeight = settings.rowHeight;  // which the look decides
+  chunk.Word(headerHeight);
+  chunk.Byte(settings.showsHeaders);
+  chunk.Byte(settings.horizontalScrollBar);
+  chunk.Byte(settings.verticalScrollBar);
+  chunk.Gap(1);
+  chunk.Byte(settings.isSortable);
+  int16_t selection = settings.selectsSeveralRows ? kSeveralRows : kOneRow;
+  chunk.Word(selection);
+  if constexpr (Chunk::kIsReading) settings.selectsSeveralRows = selection == kSeveralRows;
+  chunk.Byte(settings.horizontalLines);
+  chunk.Byte(settings.verticalLines);
+  chunk.Long(settings.horizontalLineColour);
+  chunk.Long(settings.verticalLineColour);
+  // Each group of fields came with a later version.
+  chunk.LaterByte(settings.hasMovableRows);
+  if (chunk.More()) {
+    for (auto& array : settings.rowArrays) MarkedVariableField(array, chunk);
+  }
+  if (chunk.More()) chunk.Long(settings.lockedColumns);
+  chunk.LaterByte(whatFollows);
+}
+
+GridFont ReadFont(ByteReader& bytes) {
+  FieldSource chunk(bytes);
+  GridFont font;
+  FontFields(font, chunk);
+  if (font.justification > GridJustification::kCentre)
+    font.justification = GridJustification::kAutomatic;
+  return font;
+}
+
+GridColours ReadColours(ByteReader& bytes) {
+  FieldSource chunk(bytes);
+  GridColours colours;
+  ColourFields(colours, chunk);
+  return colours;
 }
 
 }  // namespace
 
-PStr<255> ReadUniText(ByteReader& chunk) {
-  const uint32_t count = chunk.U32();
-  if (count == 0 || !chunk.Expect(int64_t{count} + 1, sizeof(char16_t))) return {};
-  std::u16string units(count, 0);
-  for (char16_t& unit : units) unit = chunk.U16();
-  chunk.Skip(sizeof(char16_t));
-  PStr<255> text;
-  VText(std::u16string_view(units)).ToPString(text);
-  return text;
+// --- Variables ---
+
+void ScopedVariableFields(VariableRef& variable, FieldSource& chunk) {
+  PStr<255> name;
+  chunk.UniText(name);
+  variable.name = SafeVariableName(name);
+  uint8_t scope = 0;
+  chunk.Byte(scope);
+  variable.scope = ScopeOf(scope);
 }
 
-VariableRef ReadMarkedVariable(ByteReader& chunk) {
-  const PStr<255> text = ReadUniText(chunk);
-  const bool isMarked = text.View().starts_with(kAllProcessesMark);
-  VariableRef variable;
-  variable.name = SafeVariableName(text.View().substr(isMarked ? 1 : 0));
-  variable.scope = isMarked ? kInterprocessScope : kProcessScope;
-  return variable;
+void ScopedVariableFields(const VariableRef& variable, FieldSink& chunk) {
+  chunk.UniText(variable.name);
+  chunk.Byte(ScopeOf(variable.scope));
 }
 
-VariableRef ReadScopedVariable(ByteReader& chunk) {
-  VariableRef variable;
-  variable.name = SafeVariableName(ReadUniText(chunk));
-  variable.scope = ScopeOf(chunk.U8());
-  return variable;
-}
+// --- Reading ---
 
 void GridChunkReader::Read(int32_t id, ByteReader& chunk) {
   switch (fExpected) {
@@ -150,33 +205,16 @@ void GridChunkReader::Read(int32_t id, ByteReader& chunk) {
   }
 }
 
-void GridChunkReader::ReadSettings(ByteReader& chunk) {
-  fColumnCount = chunk.S32();
-  if (fColumnCount < 0) return chunk.Fail();
-  fSettings.rowHeight = GridRowHeight(chunk.S16());
-  chunk.Skip(2);  // the height of headers, which the look decides
-  fSettings.showsHeaders = chunk.U8() != 0;
-  fSettings.horizontalScrollBar = chunk.U8() != 0;
-  fSettings.verticalScrollBar = chunk.U8() != 0;
-  chunk.Skip(1);
-  fSettings.isSortable = chunk.U8() != 0;
-  fSettings.selectsSeveralRows = chunk.S16() == kSeveralRows;
-  fSettings.horizontalLines = chunk.U8() != 0;
-  fSettings.verticalLines = chunk.U8() != 0;
-  fSettings.horizontalLineColour = chunk.S32();
-  fSettings.verticalLineColour = chunk.S32();
+void GridChunkReader::ReadSettings(ByteReader& bytes) {
+  FieldSource chunk(bytes);
+  fColumnCount = bytes.S32();
+  if (fColumnCount < 0) return bytes.Fail();
+  uint8_t follows = 0;
+  SettingsFields(fSettings, chunk, follows);
+  fSettings.rowHeight = GridRowHeight(fSettings.rowHeight);
+  fSettings.lockedColumns = std::max(fSettings.lockedColumns, 0);
   fSettings.font = UsualFont();
-  ReadOlderEnd(chunk);
-}
-
-// Each group of fields came with a later version.
-void GridChunkReader::ReadOlderEnd(ByteReader& chunk) {
-  fSettings.hasMovableRows = chunk.Left() && chunk.U8() != 0;
-  if (chunk.Left()) {
-    for (VariableRef& array : fSettings.rowArrays) array = ReadMarkedVariable(chunk);
-  }
-  if (chunk.Left()) fSettings.lockedColumns = std::max(chunk.S32(), 0);
-  if (chunk.Left() && chunk.U8() == 1) {
+  if (follows == kFontAndColoursFollow) {
     fExpected = Expected::kFont;
   } else {
     ExpectColumns();
@@ -192,22 +230,24 @@ void GridChunkReader::ExpectColumns() {
 
 // A font belongs to the header or the column that comes next.
 void GridChunkReader::ReadColumnPart(int32_t id, ByteReader& chunk) {
+  FieldSource fields(chunk);
   switch (id) {
-    case "GFOR"_4: fColumn.format = ReadFormat(chunk); return;
+    case "GFOR"_4: FormatFields(fColumn.format = {}, fields); return;
     case "GCLR"_4: fColumn.colours = ReadColours(chunk); return;
     case "GFON"_4: fFont = ReadFont(chunk); return;
     case "GVDT"_4:
-      fColumn.variable = ReadScopedVariable(chunk);
+      ScopedVariableFields(fColumn.variable, fields);
       if (const uint8_t kind = chunk.Left() ? chunk.U8() : uint8_t{1};
           kind <= static_cast<uint8_t>(GridArrayKind::kBoolean))
         fColumn.kind = static_cast<GridArrayKind>(kind);
       return;
     case "GHDR"_4:
-      fColumn.header = ReadHeader(chunk);
+      HeaderFields(fColumn.header = {}, fields);
       fColumn.header.font = std::exchange(fFont, {}).value_or(UsualHeaderFont());
       return;
     case "GCLM"_4:
-      ReadColumn(chunk, fColumn);
+      ColumnFields(fColumn, fields);
+      fColumn.width = std::clamp<int16_t>(fColumn.width, 0, kWidestGridColumn);
       fColumn.font = fFont.value_or(UsualFont());
       fSettings.columns.push_back(std::move(fColumn));
       ExpectColumns();
@@ -216,6 +256,46 @@ void GridChunkReader::ReadColumnPart(int32_t id, ByteReader& chunk) {
       return;
     default: return;  // of a later version
   }
+}
+
+// --- Writing ---
+
+namespace {
+
+void WriteFont(const GridFont& font, ObjectStreamWriter& stream) {
+  stream.Chunk("GFON"_4, [&](FieldSink& chunk) { FontFields(font, chunk); });
+}
+
+void WriteColours(const GridColours& colours, ObjectStreamWriter& stream) {
+  stream.Chunk("GCLR"_4, [&](FieldSink& chunk) { ColourFields(colours, chunk); });
+}
+
+void WriteColumn(const GridColumn& column, ObjectStreamWriter& stream) {
+  WriteFont(column.header.font, stream);
+  stream.Chunk("GHDR"_4, [&](FieldSink& chunk) { HeaderFields(column.header, chunk); });
+  WriteFont(column.font, stream);
+  stream.Chunk("GFOR"_4, [&](FieldSink& chunk) { FormatFields(column.format, chunk); });
+  WriteColours(column.colours, stream);
+  if (!column.variable.name.IsEmpty()) {
+    stream.Chunk("GVDT"_4, [&](FieldSink& chunk) {
+      ScopedVariableFields(column.variable, chunk);
+      chunk.Byte(column.kind);
+    });
+  }
+  stream.Chunk("GCLM"_4, [&](FieldSink& chunk) { ColumnFields(column, chunk); });
+}
+
+}  // namespace
+
+void WriteGridChunks(const ListBoxSettings& settings, ObjectStreamWriter& stream) {
+  stream.Chunk("GRID"_4, [&](FieldSink& chunk) {
+    chunk.Long(settings.columns.size());
+    uint8_t follows = kFontAndColoursFollow;
+    SettingsFields(settings, chunk, follows);
+  });
+  WriteFont(settings.font, stream);
+  WriteColours(settings.colours, stream);
+  for (const GridColumn& column : settings.columns) WriteColumn(column, stream);
 }
 
 }  // namespace zv

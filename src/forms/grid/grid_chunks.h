@@ -3,17 +3,16 @@
 
 #include <optional>
 
+#include "forms/model/layout/object_stream.h"
 #include "forms/model/records/list_box_settings.h"
-#include "platform/base/bytes.h"
 
 namespace zv {
 
-// Text in 16-bit characters, behind their number. What is longer than the result is cut.
-PStr<255> ReadUniText(ByteReader& chunk);
-// With the mark of variables of all processes in front, if it is one. Unsafe names become none.
-VariableRef ReadMarkedVariable(ByteReader& chunk);
-// With its scope behind it.
-VariableRef ReadScopedVariable(ByteReader& chunk);
+// With its scope behind it. Unsafe names become none.
+void ScopedVariableFields(VariableRef& variable, FieldSource& chunk);
+void ScopedVariableFields(const VariableRef& variable, FieldSink& chunk);
+
+void WriteGridChunks(const ListBoxSettings& settings, ObjectStreamWriter& stream);
 
 class GridChunkReader {
  public:
@@ -25,7 +24,6 @@ class GridChunkReader {
 
  private:
   void ReadSettings(ByteReader& chunk);
-  void ReadOlderEnd(ByteReader& chunk);
   void ReadColumnPart(int32_t id, ByteReader& chunk);
   void ExpectColumns();
 

@@ -8,10 +8,16 @@ namespace zv {
 
 class VLayoutGrid final : public LayoutObject {
  public:
+  std::unique_ptr<LayoutObject> Clone() const override;
+  FormObjectKind GetRecordKind() const override { return kListBoxObject; }
+  std::vector<int16_t> GetMethods() const override;
+  void SetMethods(const std::vector<int16_t>& ids) override;
+  std::vector<PView> GetPartNames() const override;
   void ReadObjectChunk(ByteReader& chunk, const ObjectStreamReadState& state) override;
-  bool NeedsFurtherChunk() const override { return !fChunks.IsDone(); }
-  void ReadFurtherChunk(int32_t id, ByteReader& chunk) override { fChunks.Read(id, chunk); }
-  std::unique_ptr<FormObjectRecord> MakeRecord() override;
+  bool NeedsFurtherChunk() const override { return fReader != nullptr; }
+  void ReadFurtherChunk(int32_t id, ByteReader& chunk) override;
+  void WriteObjectChunks(ObjectStreamWriter& stream) const override;
+  std::unique_ptr<FormObjectRecord> MakeRecord(const FormTraits& form) const override;
 
   VariableRef variable;  // its selection
   DragOptions drag;
@@ -21,7 +27,10 @@ class VLayoutGrid final : public LayoutObject {
   ListBoxSettings settings;
 
  private:
-  GridChunkReader fChunks{settings};
+  template <class Object, class Chunk>
+  static void Fields(Object& grid, Chunk& chunk);
+
+  std::shared_ptr<GridChunkReader> fReader;  // until all chunks are there
 };
 
 }  // namespace zv

@@ -6,17 +6,19 @@
 #include "data/records/form_settings.h"
 #include "data/structure/module_objects.h"
 #include "data/structure/tables.h"
+#include "forms/model/layout/form_preview.h"
 #include "forms/print/form_printer.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "shell/dialog_class.h"
 #include "shell/printing/print_job.h"
 #include "toolbox/core/indexed_strings.h"
+#include "toolbox/core/keys.h"
 #include "toolbox/views/lists/list_view.h"
 
 namespace zv {
 namespace {
 
-constexpr char kForms[] = "lfield";
+constexpr char kForms[] = "lfield", kPreview[] = "preview";
 
 class AFormChoice final : public ADialZv {
  public:
@@ -53,10 +55,24 @@ class AFormChoice final : public ADialZv {
                           : static_cast<int16_t>(-static_cast<uint8_t>(mark.View()[0]));
   }
 
-  void InitObjects() override { EnableVariable("bOk", Chosen() != nullptr); }
+  void InitObjects() override {
+    constexpr char kInProportion[] = "\x16";
+    SetDialogObjectFormat(Context(), kPreview, kInProportion);
+    ShowChosen();
+  }
+
+  // With the Option key without its picture, which may take a while.
+  void ShowChosen() {
+    const HListItem* form = Chosen();
+    EnableVariable("bOk", form != nullptr);
+    SetDialogPictureVariable(Context(), kPreview,
+                             form && !IsOptionKeyDown()
+                                 ? DrawFormPreview(fTable, static_cast<int16_t>(form->reference))
+                                 : nullptr);
+  }
 
   int32_t HandleHit(DialogHit& hit) override {
-    EnableVariable("bOk", Chosen() != nullptr);
+    ShowChosen();
     if (!hit.ended || hit.cancelled || !Chosen()) return 0;
     SetFormReferenceFromList(fSettings.outputForm, static_cast<int16_t>(Chosen()->reference));
     return 1;

@@ -1,6 +1,7 @@
 #include "forms/model/layout/compact_object.h"
 
-#include "data/structure/tables.h"
+#include <algorithm>
+
 #include "forms/look/look_context.h"
 
 namespace zv {
@@ -10,22 +11,22 @@ constexpr int32_t kWhiteBackground = 0xFFFFFF;
 
 std::unique_ptr<LayoutObject> AsShape(const CompactElement& element,
                                       std::unique_ptr<DrawingObject> shape) {
-  shape->penWidth = element.penWidth;
-  shape->penHeight = element.penHeight;
-  shape->isFilled = element.isFilled;
-  shape->isHairline = element.isHairline;
-  shape->hasFrame = element.hasFrame;
-  shape->fillPattern = element.fillPattern;
-  shape->penPattern = element.penPattern;
-  shape->foreColour = element.foreColour;
-  shape->backColour = element.backColour;
+  shape->drawing = {.fillPattern = element.fillPattern,
+                    .penPattern = element.penPattern,
+                    .penWidth = element.penWidth,
+                    .penHeight = element.penHeight,
+                    .foreColour = element.foreColour,
+                    .backColour = element.backColour,
+                    .fillPatternIndex = element.isFilled,
+                    .penPatternIndex = element.hasFrame,
+                    .isHairline = element.isHairline};
   return shape;
 }
 
 std::unique_ptr<LayoutObject> AsMatrix(const CompactElement& element) {
   auto matrix = std::make_unique<MatrixObject>();
-  matrix->rows = element.rows;
-  matrix->columns = element.columns;
+  matrix->rows = std::max<int16_t>(element.rows, 1);
+  matrix->columns = std::max<int16_t>(element.columns, 1);
   return AsShape(element, std::move(matrix));
 }
 
@@ -51,8 +52,7 @@ std::unique_ptr<LayoutObject> AsText(const CompactElement& element) {
 
 std::unique_ptr<LayoutObject> AsPicture(const CompactElement& element) {
   auto image = std::make_unique<ImageObject>();
-  if (!element.text.empty())
-    image->picture.reset(NewHandleOf(element.text.data(), element.text.size()));
+  if (!element.text.empty()) image->picture = std::make_shared<const std::string>(element.text);
   return image;
 }
 
@@ -60,11 +60,9 @@ std::unique_ptr<LayoutObject> AsSubform(const CompactElement& element) {
   auto subform = std::make_unique<SubFormObject>();
   subform->options = element.options;
   subform->source = element.source;
-  if (-subform->source > CountTables()) subform->source = 1;
   subform->listForm = element.listForm;
   subform->detailForm = element.detailForm;
   subform->ConvertOlderOptions();
-  subform->options |= SubformSettings::kVerticalScrollBar;
   return subform;
 }
 
@@ -87,7 +85,7 @@ std::unique_ptr<LayoutObject> AsField(const CompactElement& element) {
   auto field = std::make_unique<FieldObject>();
   FillControl(element, *field);
   field->fieldNumber = element.field;
-  field->tableNumber = element.table > CountTables() ? int16_t{0} : int16_t{element.table};
+  field->tableNumber = element.table;
   return field;
 }
 

@@ -1,10 +1,6 @@
 #include "forms/model/layout/compact_reader.h"
 
-#include <vector>
-
-#include "forms/look/look_manager.h"
 #include "forms/model/layout/compact_object.h"
-#include "forms/model/records/array_group.h"
 
 namespace zv {
 namespace {
@@ -13,53 +9,79 @@ constexpr int kMaxNesting = 63;
 
 class CompactReader {
  public:
-  explicit CompactReader(std::string_view data) : fBytes(data) {}
+  CompactReader(std::string_view data, FormLayout& form) : fBytes(data), fForm(form) {
+    fForm = {};
+    fForm.properties.events = kEvents;
+    fForm.properties.width = fForm.properties.height = kMargin;
+    fForm.properties.isResizable = fForm.properties.hasAutomaticLimits = false;
+  }
 
-  std::unique_ptr<FormPageTable> Read();
+  FormError ReadPages();
+  FormError ReadOnlyPage();
 
  private:
-  void ReadList(FormPart& page, int nesting);
+  static constexpr uint64_t kEvents = 0x1EBD3FFF;
+  static constexpr int16_t kMargin = -1;
+
+  void ReadList(PageObjects& objects, int nesting);
+  FormError Error() const;
 
   ByteReader fBytes;
-  std::vector<ActiveObjectRecord*> fAreas;  // that scroll, of the outermost group
-  bool fHasUnknownKind = false;             // nobody knows where the next element begins
+  FormLayout& fForm;
+  bool fHasUnknownKind = false;  // nobody knows where the next element begins
+  bool fIsTooDeep = false;
 };
 
-std::unique_ptr<FormPageTable> CompactReader::Read() {
+FormError CompactReader::ReadPages() {
   constexpr size_t kShortestList = 2;
   fBytes.Skip(2);
   const int16_t pages = fBytes.S16();
-  if (pages < 1 || !fBytes.Expect(pages, kShortestList)) return nullptr;
-  auto form = std::make_unique<FormPageTable>();
-  form->look = &LookManager().GetHandler(0);
-  form->parts.resize(static_cast<size_t>(pages) + 1);
-  for (int16_t page = 1; page <= pages && !fHasUnknownKind; ++page) ReadList(form->parts[page], 0);
-  return fBytes.Ok() ? std::move(form) : nullptr;
+  if (pages < 1 || !fBytes.Expect(pages, kShortestList)) return FormError::kDamaged;
+  fForm.pages.resize(static_cast<size_t>(pages) + 1);
+  for (int16_t page = 1; page <= pages && !fHasUnknownKind; ++page) ReadList(fForm.pages[page], 0);
+  return Error();
 }
 
-void CompactReader::ReadList(FormPart& page, int nesting) {
-  if (nesting > kMaxNesting) return fBytes.Fail();
+FormError CompactReader::ReadOnlyPage() {
+  ReadList(fForm.pages[1], 0);
+  return fForm.pages[1].empty() ? FormError::kDamaged : Error();
+}
+
+void CompactReader::ReadList(PageObjects& objects, int nesting) {
+  if (nesting > kMaxNesting) {
+    fIsTooDeep = true;
+    return fBytes.Fail();
+  }
   CompactElement element;
   while (ReadCompactElement(fBytes, element)) {
-    if (element.kind == kGroupObject) {
-      ReadList(page, nesting + 1);
-      if (nesting == 0) LinkScrollableAreas(std::exchange(fAreas, {}));
-      if (fHasUnknownKind) return;
+    auto object = MakeCompactObject(element);
+    object->AdaptToStreamVersion({});
+    auto* group = dynamic_cast<GroupObject*>(object.get());
+    if (!group) {
+      objects.push_back(std::move(object));
       continue;
     }
-    const auto object = MakeCompactObject(element);
-    object->AdaptToStreamVersion({});
-    page.push_back(object->MakeRecord());
-    ActiveObjectRecord* area = AsActiveRecord(page.back().get());
-    if (nesting > 0 && area && area->displayType == kArrayDisplay) fAreas.push_back(area);
+    ReadList(nesting == 0 ? group->members : objects, nesting + 1);
+    if (nesting == 0) objects.push_back(std::move(object));
+    if (fHasUnknownKind) return;
   }
   fHasUnknownKind = element.kind != 0;
 }
 
+FormError CompactReader::Error() const {
+  if (fIsTooDeep) return FormError::kNestedTooDeep;
+  if (!fBytes.Ok()) return FormError::kDamaged;
+  return fHasUnknownKind ? FormError::kUnknownObject : FormError::kNone;
+}
+
 }  // namespace
 
-std::unique_ptr<FormPageTable> ReadCompactForm(std::string_view data) {
-  return CompactReader(data).Read();
+FormError ReadCompactForm(std::string_view data, FormLayout& form) {
+  return CompactReader(data, form).ReadPages();
+}
+
+FormError ReadSinglePageForm(std::string_view data, FormLayout& form) {
+  return CompactReader(data, form).ReadOnlyPage();
 }
 
 }  // namespace zv

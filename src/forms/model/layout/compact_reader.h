@@ -1,14 +1,15 @@
 // Forms that older versions saved: a list of elements for each page, nothing for all pages.
 #pragma once
 
-#include <memory>
 #include <string_view>
 
-#include "forms/model/records/form_record.h"
+#include "forms/model/layout/form_layout.h"
 
 namespace zv {
 
-// Null: it is damaged. The members of groups stand in their page like all others.
-std::unique_ptr<FormPageTable> ReadCompactForm(std::string_view data);
+// A group and all groups in it become one. As far as it is sound, also with an error.
+FormError ReadCompactForm(std::string_view data, FormLayout& form);
+// The versions before had one page, and no head in front of it.
+FormError ReadSinglePageForm(std::string_view data, FormLayout& form);
 
 }  // namespace zv

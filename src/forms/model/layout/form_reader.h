@@ -1,15 +1,18 @@
-// Reading stored forms for running.
+// Running forms, from those that are designed and stored.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 
+#include "forms/model/layout/form_layout.h"
 #include "forms/model/records/form_record.h"
 #include "platform/base/memory.h"
 
 namespace zv {
 
-// Of the whole document. Null: it is damaged. `isProgramForm`: one of the program's own dialogs.
+std::unique_ptr<FormPageTable> MakeRunningForm(const FormLayout& layout);
+
+// Of a whole stored document. Null: it is damaged. `isProgramForm`: one of the program's own
+// dialogs.
 std::unique_ptr<FormPageTable> ReadFormFromIFF(Handle data, bool isProgramForm);
 
 // Rooms below load forms through this one.

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
+#include <tuple>
+#include <utility>
 
 #include "forms/model/layout/layout_object.h"
 #include "platform/base/numbers.h"
@@ -44,6 +47,19 @@ EntryLimit ReadEntryLimit(ByteReader& chunk, bool isSwapped) {
     limit.type = EntryLimit::kDate;
   }
   return limit;
+}
+
+void WriteEntryLimit(FieldSink& chunk, const EntryLimit& limit) {
+  chunk.Byte(limit.type);
+  chunk.Gap(1);
+  if (limit.type == EntryLimit::kDate) {
+    for (const int16_t part : {limit.date.day, limit.date.month, limit.date.year}) chunk.Word(part);
+    chunk.Gap(sizeof(be80) - 3 * sizeof(int16_t));
+    return;
+  }
+  be80 number{};
+  if (limit.type != EntryLimit::kNone) DoublesToExtendeds(&limit.number, &number, 1);
+  for (const uint8_t byte : number.b) chunk.Byte(byte);
 }
 
 template <class Object>
@@ -130,6 +146,108 @@ std::vector<PStr<255>> ReadStringList(ByteReader& chunk) {
   std::vector<PStr<255>> texts;
   for (int16_t n = 0; n < count && chunk.Left(); ++n) texts.emplace_back(chunk.PString());
   return texts;
+}
+
+// --- Writing ---
+
+ObjectStreamWriter::ObjectStreamWriter(IFFContext& group, Luggage luggage)
+    : fGroup(&group), fLuggage(std::move(luggage)) {}
+
+void ObjectStreamWriter::WriteFirstStates() {
+  WriteDrawing();
+  WriteFont();
+}
+
+void ObjectStreamWriter::Write(const LayoutObject& object) {
+  object.WriteObjectChunks(*this);
+  if (!object.themes.empty()) {
+    Chunk("Thm#"_4, [&](FieldSink& chunk) {
+      chunk.Long(object.themes.size());
+      for (const int32_t theme : object.themes | std::views::reverse) chunk.Long(theme);
+    });
+  }
+  if (fLuggage.fields && object.GetRecordKind() == kFieldObject)
+    WriteChunk(kFieldNameChunk, fLuggage.fields(object));
+  if (!fLuggage.methods) return;
+  for (const int16_t id : object.GetMethods())
+    if (id != 0) WriteChunk("CCZv"_4, fLuggage.methods(id));
+}
+
+void ObjectStreamWriter::WriteChunk(int32_t id, std::string_view data) {
+  if (!fStatus)
+    fStatus = IFFWriteChunk(*fGroup, id, static_cast<int32_t>(data.size()), data.data());
+}
+
+void ObjectStreamWriter::WriteMembers(const std::vector<ObjectRef>& members) {
+  if (fStatus) return;
+  IFFContext nested;
+  fStatus = IFFBeginGroup(*fGroup, "FORM"_4, kIFFSizeUnknown, "OBJG"_4, nested);
+  if (fStatus) return;
+  IFFContext* const outer = std::exchange(fGroup, &nested);
+  for (const ObjectRef& member : members) Write(*member);
+  fGroup = outer;
+  const int32_t ended = IFFEndGroup(nested);
+  if (!fStatus) fStatus = ended;
+}
+
+void ObjectStreamWriter::UseDrawing(const StoredDrawing& drawing) {
+  if (drawing == fDrawing) return;
+  fDrawing = drawing;
+  WriteDrawing();
+}
+
+void ObjectStreamWriter::WriteDrawing() {
+  Chunk("DRAW"_4, [this](FieldSink& chunk) {
+    chunk.Bits(fDrawing.fillPattern), chunk.Bits(fDrawing.penPattern);
+    chunk.Word(fDrawing.penWidth), chunk.Word(fDrawing.penHeight);
+    chunk.Long(fDrawing.foreColour), chunk.Long(fDrawing.backColour);
+    chunk.Byte(fDrawing.fillPatternIndex), chunk.Byte(fDrawing.penPatternIndex);
+    chunk.Byte(fDrawing.isHairline);
+    chunk.Gap(1);
+  });
+}
+
+// Font and size of a style sheet are its own.
+void ObjectStreamWriter::UseFont(const StoredFont& font) {
+  const auto shared = [](const StoredFont& f) {
+    return std::tuple(f.styleSheet, f.face, f.alignment);
+  };
+  const bool isSame =
+      shared(font) == shared(fFont) &&
+      (font.styleSheet != -1 || (font.font == fFont.font && font.fontSize == fFont.fontSize));
+  if (isSame) return;
+  const int16_t lineHeight = fFont.styleLineHeight;
+  fFont = font;
+  fFont.styleLineHeight = lineHeight;
+  WriteFont();
+}
+
+void ObjectStreamWriter::WriteFont() {
+  Chunk("FONT"_4, [this](FieldSink& chunk) {
+    for (const int16_t part : {fFont.font, fFont.fontSize, fFont.alignment, fFont.face,
+                               fFont.styleSheet, fFont.styleLineHeight})
+      chunk.Word(part);
+  });
+}
+
+void ObjectStreamWriter::WriteEntryAttributes(const DisplayAttributes& entry) {
+  Chunk("SATT"_4, [&](FieldSink& chunk) {
+    chunk.Word(entry.choiceList);
+    chunk.Byte(entry.choiceList != DisplayAttributes::kNoList);
+    chunk.Byte(entry.checksSpelling);
+    chunk.Word(entry.requiredList);
+    chunk.Byte(entry.isMandatory);
+    chunk.Byte(entry.verticalScrollBar);
+    chunk.Word(entry.excludedList);
+    WriteEntryLimit(chunk, entry.maximum);
+    WriteEntryLimit(chunk, entry.minimum);
+    chunk.Byte(entry.isEnterable);
+    chunk.Gap(1);
+    chunk.Text(entry.defaultValue);
+    chunk.Text(entry.filter);
+    chunk.Byte(entry.selectsSeveralRows);
+    chunk.Byte(entry.filter.Length());
+  });
 }
 
 std::unique_ptr<LayoutObject> NewObjectForChunk(int32_t chunkId) {

@@ -4,6 +4,7 @@
 
 #include "data/pseudores/pseudo_res_manager.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/run/method_bytes.h"
 #include "lang/tokens/token_stream.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
@@ -117,6 +118,8 @@ LoadedMethod LoadMethodCode(int16_t id, LoadMethodTo purpose) {
   MakePseudoResourcePurgeable(resource);
   return loaded;
 }
+
+LoadedMethod ReadMethodCode(std::string_view stored) { return UnpackMethodCode(stored, 0); }
 
 OSErr SaveMethodCode(MethodCode& code) {
   if (!gStructure.IsOpen()) return kNoChangesError;

@@ -1,8 +1,7 @@
-#include "forms/model/layout/compact_reader.h"
-
 #include <gtest/gtest.h>
 
 #include "forms/look/look_manager.h"
+#include "forms/model/layout/form_reader.h"
 #include "forms/model/records/text_metrics.h"
 #include "platform/draw/draw_port.h"
 #include "tests/platform/ui/ui_fixture.h"
@@ -52,7 +51,7 @@ class CompactReaderTest : public UiTest {
     Padded("ti");
   }
   std::unique_ptr<FormPageTable> Read() {
-    return ReadCompactForm({static_cast<const char*>(bytes.Data()), bytes.Size()});
+    return ReadFormFromIFF(OwnedHandle(NewHandleOf(bytes.Data(), bytes.Size())).get(), false);
   }
 
   ByteWriter bytes;
@@ -134,9 +133,9 @@ TEST_F(CompactReaderTest, PutsTheMembersOfGroupsIntoThePage) {
   Numbers({0, 0});
   const auto form = Read();
   ASSERT_TRUE(form);
-  ASSERT_EQ(form->parts[1].size(), 3u);
-  const ActiveObjectRecord& low = *AsActiveRecord(form->parts[1][0].get());
-  ActiveObjectRecord& tall = *AsActiveRecord(form->parts[1][1].get());
+  ASSERT_EQ(form->parts[1].size(), 4u) << "a group, what is in it, and the text";
+  const ActiveObjectRecord& low = *AsActiveRecord(form->parts[1][1].get());
+  ActiveObjectRecord& tall = *AsActiveRecord(form->parts[1][2].get());
   EXPECT_EQ(tall.nextArea, &low);
   EXPECT_EQ(low.rowHeight, LineHeight(tall.text));
   EXPECT_TRUE(tall.showsScrollBar);

@@ -85,7 +85,7 @@ TEST_F(KindChunksTest, EndOnlyWhereOlderOnesDid) {
     for (size_t size = 0; size < kind.Whole().size(); ++size) {
       const auto object = Read(kind.id, kind.Whole().substr(0, size), std::endian::big);
       EXPECT_EQ(object != nullptr, kind.ends.contains(size)) << kind.id << " at " << size;
-      if (object) object->MakeRecord();
+      if (object) object->MakeRecord({});
     }
   }
 }

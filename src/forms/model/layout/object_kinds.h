@@ -1,0 +1,22 @@
+// What an object is for designers, by number: buttons, lists and menus are kinds of their own here,
+// though all of them show a variable.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "data/structure/table_definition.h"
+#include "forms/model/layout/layout_object.h"
+
+namespace zv {
+
+int16_t KindOfObject(const LayoutObject& object);  // 0: none of them
+PStr<255> NameOfKind(int16_t kind);
+// Into which it can be turned, itself among them. Empty: it stays what it is.
+std::span<const int16_t> FamilyOfKind(int16_t kind);
+// With all settings that both kinds have, and the same key. Null: there is no such kind.
+std::unique_ptr<LayoutObject> ConvertObject(const LayoutObject& object, int16_t kind,
+                                            TableDefinition formTable);
+
+}  // namespace zv

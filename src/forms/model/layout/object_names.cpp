@@ -1,0 +1,73 @@
+#include "forms/model/layout/object_names.h"
+
+#include <algorithm>
+#include <string>
+
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+constexpr size_t kLongestName = 31;
+
+struct KindWord {
+  FormObjectKind kind;
+  int16_t counter;
+  int16_t item;
+};
+constexpr int16_t kWords = 803;
+constexpr KindWord kKindWords[] = {
+    {kFieldObject, 1, 33},     {kRectangleObject, 2, 34}, {kRoundRectObject, 3, 42},
+    {kOvalObject, 4, 41},      {kTextObject, 5, 35},      {kLineObject, 6, 36},
+    {kActiveObject, 9, 37},    {kPictureObject, 10, 38},  {kLibraryPictureObject, 10, 38},
+    {kSubformObject, 11, 39},  {kGroupObject, 18, 43},    {kMatrixObject, 19, 40},
+    {kGroupBoxObject, 20, 44},
+};
+
+std::string_view WithoutNumber(std::string_view name) {
+  const size_t last = name.find_last_not_of("0123456789");
+  return name.substr(0, last == std::string_view::npos ? 0 : last + 1);
+}
+
+std::string CleanName(PView name) {
+  std::string clean(name.substr(0, kLongestName));
+  std::erase_if(clean, [](uint8_t character) { return character < ' ' || character == 0x7F; });
+  return clean;
+}
+
+}  // namespace
+
+PStr<31> AppendNumberToName(PView name, int32_t number) {
+  const std::string digits = std::to_string(number);
+  const std::string_view base = WithoutNumber(name);
+  return std::string(base.substr(0, kLongestName - digits.size())) + digits;
+}
+
+void AssignKindDefaultName(LayoutObject& object, NameCounters& counters) {
+  if (!object.name.IsEmpty()) return;
+  const auto word = std::ranges::find(kKindWords, object.GetRecordKind(), &KindWord::kind);
+  const bool isKnown = word != std::end(kKindWords);
+  const int32_t number = ++counters[isKnown ? word->counter : 0];
+  const std::string text = isKnown ? std::string(GetIndexedString(kWords, word->item).View()) : "";
+  object.name = text.substr(0, kLongestName) + std::to_string(number);
+}
+
+ObjectNames::ObjectNames(const FormLayout& form, ObjectKey without) {
+  ForEachObject(form.pages, [&](const ObjectRef& object) {
+    if (object->key == without) return false;
+    for (const PView name : object->GetPartNames()) fTaken.emplace(name);
+    return false;
+  });
+}
+
+PStr<31> ObjectNames::MakeUniqueObjectName(PView wanted) {
+  const std::string clean = CleanName(wanted);
+  if (fTaken.insert(clean).second) return clean;
+  int32_t& number = fLastNumbers[clean];
+  while (true) {
+    const PStr<31> name = AppendNumberToName(clean, ++number);
+    if (fTaken.emplace(name.View()).second) return name;
+  }
+}
+
+}  // namespace zv
