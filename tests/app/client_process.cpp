@@ -39,9 +39,11 @@ void WriteConnectionFile(const std::string& path, const ServerProcess& server) {
   file.write("\0\x1D", 2);
 }
 
+using MainFunction = int (*)(int count, char** arguments);
+
 class Client {
  public:
-  Client(const ServerProcess& server, std::string_view script) {
+  Client(const ServerProcess& server, std::string_view script, MainFunction main = nullptr) {
     static int count = 0;
     fFiles = TestHomeFolder() + "/client" + std::to_string(++count);
     WriteConnectionFile(fFiles + ".zvlink", server);
@@ -49,7 +51,7 @@ class Client {
     std::ofstream(fFiles + ".script") << "patience 120\n" << script;
     std::ofstream(fFiles + ".leaks") << "leak:libfontconfig.so\n";  // as in the tests themselves
     fProcess = ForkChild();
-    if (fProcess == 0) BecomeProgram();
+    if (fProcess == 0) BecomeProgram(main);
   }
 
   pid_t Process() const { return fProcess; }
@@ -68,7 +70,7 @@ class Client {
   }
 
  private:
-  [[noreturn]] void BecomeProgram() const {
+  [[noreturn]] void BecomeProgram(MainFunction main) const {
     constexpr unsigned kLongestRun = 240;  // seconds
     const auto set = [](const char* name, const std::string& value) {
       setenv(name, value.c_str(), true);
@@ -82,7 +84,12 @@ class Client {
         std::filesystem::read_symlink("/proc/self/exe").parent_path() / "ZvClient";
     std::filesystem::current_path(ScriptFolder());
     alarm(kLongestRun);
-    execl(program.c_str(), program.c_str(), (fFiles + ".zvlink").c_str(), nullptr);
+    std::string link = fFiles + ".zvlink";
+    if (main) {
+      char* arguments[] = {const_cast<char*>(program.c_str()), link.data(), nullptr};
+      std::exit(main(2, arguments));
+    }
+    execl(program.c_str(), program.c_str(), link.c_str(), nullptr);
     _exit(127);
   }
 
@@ -94,6 +101,10 @@ class Client {
 
 ClientRun RunClient(const ServerProcess& server, std::string_view script) {
   return Client(server, script).Wait();
+}
+
+ClientRun RunClientAs(MainFunction main, const ServerProcess& server, std::string_view script) {
+  return Client(server, script, main).Wait();
 }
 
 ClientRun RunClientWithPause(const ServerProcess& server, std::string_view script,

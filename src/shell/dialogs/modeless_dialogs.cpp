@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "lang/interp/scheduler/process_events.h"
@@ -9,6 +11,7 @@
 #include "shell/dialogs/dialog_parts.h"
 #include "shell/guest_windows.h"
 #include "toolbox/screen/window_help.h"
+#include "toolbox/views/areas/area_view.h"
 
 namespace zv {
 namespace {
@@ -103,7 +106,12 @@ bool FindObjectOfFrontDialog(std::string_view name, std::string_view row, Rect* 
     return row.empty() ? dialog->form->FindObject(by, name, *global)
                        : dialog->form->FindRow(by, name, row, *global);
   };
-  if (!find(ObjectsBy::kName) && !find(ObjectsBy::kVariable)) return false;
+  const auto findPart = [&](const FrameRef& view) {
+    return view && static_cast<VPlugIn*>(view.get())->FindPart(name, row, *global);
+  };
+  if (!find(ObjectsBy::kName) && !find(ObjectsBy::kVariable) &&
+      std::ranges::none_of(dialog->areaViews, findPart))
+    return false;
   const Rect content = GetWindowGlobalBounds(window);
   OffsetRect(global, content.left, content.top);
   return true;

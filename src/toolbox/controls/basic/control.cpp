@@ -137,22 +137,22 @@ void VControl::MouseMoved(VClic& click, bool entered) {
   VView::MouseMoved(click, entered);
   if (!entered) return;
   fIsMouseOver = true;
-  ValueChanged(Redraw::kLater);
+  Refresh(Redraw::kLater);
 }
 
 void VControl::MouseLeave() {
   fIsMouseOver = false;
-  ValueChanged(Redraw::kLater);
+  Refresh(Redraw::kLater);
 }
 
 void VControl::TakeFocus() {
   VView::TakeFocus();
-  ValueChanged(Redraw::kLater);
+  Refresh(Redraw::kLater);
 }
 
 void VControl::LoseFocus(VFrame* next) {
   VView::LoseFocus(next);
-  ValueChanged(Redraw::kLater);
+  Refresh(Redraw::kLater);
 }
 
 // --- Drawing ---

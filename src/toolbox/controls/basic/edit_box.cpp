@@ -83,7 +83,8 @@ void VEditBox::HandleEventCode(int32_t code) {
 
 // From elsewhere. What is being typed stays.
 void VEditBox::ValueChanged(Redraw redraw) {
-  if (fEditor && !fIsCommitting && !GetEditor()->IsModified()) RestoreText();
+  const bool isTyping = fEditor && GetEditor()->IsModified();
+  if (fEditor && !fIsCommitting && !isTyping) RestoreText();
   VControl::ValueChanged(redraw);
 }
 
@@ -94,17 +95,23 @@ void VEditBox::ShowText(const VString& text) {
   GetEditor()->SetModified(true);
 }
 
+// The caret stays where it is, unless the text is another one.
 void VEditBox::RestoreText() {
   const VValue* value = GetCommand() ? GetCommand()->GetValue() : nullptr;
-  if (value && fEditor) GetEditor()->SetValue(*value);
+  if (!value || !fEditor) return;
+  if (!ShowsValue()) GetEditor()->SetValue(*value);
+  GetEditor()->SetModified(false);
+}
+
+bool VEditBox::ShowsValue() const {
+  VText shown, value;
+  GetEditor()->GetText(shown);
+  if (GetCommand() && GetCommand()->GetValue()) GetCommand()->GetValue()->GetString(value);
+  return shown.CompareNoWildcard(value, true) == 0;
 }
 
 bool VEditBox::HasTyped() const {
-  if (!fEditor || !GetEditor()->IsModified() || !GetCommand()) return false;
-  VText typed, value;
-  GetEditor()->GetText(typed);
-  if (GetCommand()->GetValue()) GetCommand()->GetValue()->GetString(value);
-  return typed.CompareNoWildcard(value, true) != 0;
+  return fEditor && GetEditor()->IsModified() && GetCommand() && !ShowsValue();
 }
 
 bool VEditBox::CommitText() {
@@ -186,7 +193,10 @@ void VEditBox::DrawField(VPainter& painter) {
   DrawTextInRect(painter, text, kAlignStart, kAlignCenter, &place);
 }
 
-void VEditBox::Draw(VPainter& painter) { DrawField(painter); }
+void VEditBox::Draw(VPainter& painter) {
+  DrawField(painter);
+  DrawFocus(painter);
+}
 
 VFrame* VEditBox::Clone(VView* parent, VPainter* measure) const {
   auto* copy = new VEditBox(parent, 0);

@@ -49,6 +49,7 @@ class VEditBox : public VControl {
   bool HasTyped() const;  // something else than that
 
  private:
+  bool ShowsValue() const;
   void MakeEditor();
 
   FrameRef fEditor;  // a child; null: nothing is typed

@@ -284,7 +284,9 @@ void DrawPattern(int32_t cell, const Rect& place) {
   CGrafPtr port;
   GetPort(&port);
   VPainter painter(port);
+  constexpr double kSmall = 9;
   painter.SetFontByIndex(kSmallMenuFont);
+  painter.SetTextSize(kSmall);
   painter.DrawTextBox(VText(PView(GetIndexedString(kTexts, kNone))), kAlignCenter, kAlignCenter,
                       place.left, place.top, place.right - place.left, place.bottom - place.top,
                       true);

@@ -7,6 +7,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
+#include "toolbox/controls/basic/control.h"
 #include "toolbox/controls/bridge/cursor.h"
 #include "toolbox/controls/bridge/engine.h"
 #include "toolbox/core/keys.h"
@@ -57,6 +58,24 @@ EditCommand EditCommandOf(uint16_t event) {
   constexpr EditCommand kCommands[] = {kEditUndo,  kEditCut,       kEditCopy, kEditPaste,
                                        kEditClear, kEditSelectAll, kEditRedo};
   return kCommands[event - kZvAreaUndo];
+}
+
+bool IsNamed(VFrame& frame, const VString& name) {
+  const VCommand* command =
+      frame.IsControl() ? static_cast<const VControl&>(frame).GetCommand() : nullptr;
+  const VString* own = command ? &command->GetNameString() : frame.GetName();
+  return own && own->CompareNoWildcard(name, false) == 0;
+}
+
+// Inside the view, however deep; null: there is none.
+VFrame* FindNamed(const VView& view, const VString& name) {
+  for (VFrame* child : view.GetChildren()) {
+    if (!child->IsVisible()) continue;
+    if (IsNamed(*child, name)) return child;
+    VFrame* inside = child->IsView() ? FindNamed(static_cast<const VView&>(*child), name) : nullptr;
+    if (inside) return inside;
+  }
+  return nullptr;
 }
 
 // A click in the coordinates of a frame of the same window.
@@ -124,7 +143,7 @@ ZvEvent VPlugIn::HandleAreaEvent(const AreaPlace& place, ZvEvent event) {
     case kZvAreaMouseMoved: FollowMouse(record); break;
 
     case kZvAreaInitialise: fPage = event.where.h; break;
-    case kZvAreaOpened: event.message = IsActive() ? kZvTakesFocus : 0; break;
+    case kZvAreaOpened: event.message = fActive ? kZvTakesFocus : 0; break;  // not shown yet
     case kZvAreaEnd:
       fFocusMgr.Deactivate();
       if (event.message != kZvClosedByProgram && !CanCloseArea())
@@ -422,6 +441,16 @@ intptr_t VPlugIn::HandleMessage(VObject* sender, int32_t message, intptr_t param
   }
 }
 
-bool VPlugIn::FindPart(PView, PView, Rect&) { return false; }
+// --- Scripts ---
+
+bool VPlugIn::FindPart(PView name, PView row, Rect& inWindow) {
+  VStr<255> wanted;
+  wanted.FromPString(name);
+  const VFrame* part = row.empty() ? FindNamed(*this, wanted) : nullptr;
+  if (!part) return false;
+  const FramePlace place = part->GetPlace();
+  VRect(place.originH, place.originV, place.width, place.height).ToQDRect(inWindow);
+  return true;
+}
 
 }  // namespace zv

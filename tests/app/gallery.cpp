@@ -1,0 +1,190 @@
+#include "tests/app/gallery.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <memory>
+
+#include "app/application_main.h"
+#include "forms/runtime/userenv/user_commands.h"
+#include "net/link/database_steps.h"
+#include "platform/files/catalog.h"
+#include "platform/files/forks.h"
+#include "platform/files/resources.h"
+#include "tests/support/test_files.h"
+#include "tests/support/test_places.h"
+#include "toolbox/controls/basic/check_box.h"
+#include "toolbox/controls/basic/choosers.h"
+#include "toolbox/controls/basic/drop_down.h"
+#include "toolbox/controls/basic/menu_button.h"
+#include "toolbox/controls/basic/push_button.h"
+#include "toolbox/controls/bridge/engine.h"
+#include "toolbox/controls/dialogs/dialog.h"
+#include "toolbox/controls/menus/text_menu.h"
+#include "toolbox/core/array_kinds.h"
+#include "toolbox/views/areas/area_view.h"
+
+namespace zv {
+namespace {
+
+enum Command : int32_t {
+  kWidth = 100,
+  kName,
+  kBold,
+  kSide,
+  kKind,
+  kAlert,
+  kClose,
+  kFill,
+  kPattern,
+  kLine,
+  kMenu,
+  kLeft = 201,
+  kRight,
+  kAlignment = 210,
+};
+
+std::string ValuesFile() { return TestHomeFolder() + "/gallery.txt"; }
+std::string FormFile() { return TestHomeFolder() + "/gallery.rsrc"; }
+
+class GalleryArea final : public VPlugIn {
+ public:
+  GalleryArea(const AreaPlace& place, VDialZv* dialog) : VPlugIn(place, dialog), fDialog(*dialog) {
+    constexpr struct {
+      int32_t number;
+      const char* name;
+    } kCommands[] = {{kWidth, "Width"},         {kName, "Name"}, {kBold, "Bold"},
+                     {kSide, "Side"},           {kKind, "Kind"}, {kAlert, "Alert"},
+                     {kClose, "Close"},         {kLeft, "Left"}, {kRight, "Right"},
+                     {kAlignment, "Alignment"}, {kFill, "Fill"}, {kPattern, "Pattern"},
+                     {kLine, "Line"},           {kMenu, "Menu"}};
+    for (const auto& command : kCommands) CreateCommand(command.number, VStr<31>(command.name));
+    AddFields();
+    AddButtons();
+    AddChoosers();
+    SetActive(true);
+  }
+
+ protected:
+  bool HandleCommand(VObject*, int32_t command, intptr_t) override {
+    if (command == kAlert) VEngine::Alert(VStr<31>("Still here?"));
+    return command != kClose;
+  }
+
+  // Its dialog is still whole.
+  void CloseArea() override {
+    std::ofstream file(ValuesFile());
+    VText text;
+    for (const char* field : {"first", "last"}) {
+      fDialog.GetTextByName(field, text);
+      Write(file, field, text);
+    }
+    for (const int32_t number : {kWidth, kName, kBold, kSide, kKind, kAlignment}) {
+      GetCommandText(text, number);
+      Write(file, std::string_view(ByteView(*GetCommandNamePtr(number))), text);
+    }
+  }
+
+ private:
+  static void Write(std::ofstream& file, std::string_view name, const VString& value) {
+    if (!value.IsEmpty()) file << name << '=' << std::string_view(ByteView(value)) << '\n';
+  }
+
+  void AddFields() {
+    const VRect width(10, 10, 90, 22), name(110, 10, 140, 22), side(10, 40, 120, 22),
+        kind(140, 40, 110, 22);
+    (new VEditBox(this, kWidth, &width))->SetNumberKind(NumberKind::kInteger);
+    new VEditBox(this, kName, &name);
+    auto choices = std::make_shared<VArrayString>();
+    for (const char* choice : {"Top", "Bottom", "Left", "Right"})
+      choices->AppendString(VStr<31>(choice));
+    for (const int32_t number : {kSide, kKind}) GetCommand(number)->SetChoices(choices);
+    new VTextDropDown(this, kSide, false, &side);
+    new VTextDropDown(this, kKind, true, &kind);
+  }
+
+  void AddButtons() {
+    int32_t h = 10;
+    for (const int32_t number : {kLeft, kRight, kAlert, kClose}) {
+      auto* button = new VPushButton(this, number, *GetCommandNamePtr(number));
+      button->SetPosition(h, 80, Redraw::kLater);
+      if (number == kLeft || number == kRight) button->SetGroupCommand(kAlignment);
+      h += button->GetWidth() + 6;
+    }
+    (new VCheckBox(this, kBold, VStr<31>("Bold")))->SetPosition(10, 112, Redraw::kLater);
+  }
+
+  void AddChoosers() {
+    const VRect fill(10, 140, 70, 22), pattern(90, 140, 70, 22), line(170, 140, 70, 22);
+    new VColorChooser(this, kFill, &fill);
+    new VPatternChooser(this, kPattern, &pattern);
+    new VLineWidthChooser(this, kLine, &line);
+    GetCommand(kFill)->SetLong(nullptr, 0x0000FF, Redraw::kLater);  // red
+    GetCommand(kPattern)->SetLong(nullptr, 20, Redraw::kLater);
+    GetCommand(kLine)->SetLong(nullptr, 3, Redraw::kLater);
+    auto* menu = new VMenuButton(this, kMenu, VStr<31>("Menu"), [](VTextMenu& items) {
+      items.AddItem({.command = kBold, .isSwitch = true});
+      items.AddLine();
+      items.AddItem({.command = kAlert});
+    });
+    menu->SetPosition(250, 140, Redraw::kLater);
+  }
+
+  VDialZv& fDialog;
+};
+
+class Gallery final : public VDialZv {
+ public:
+  Gallery() : VDialZv(nullptr, "Gallery") {}
+
+  VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
+    return new GalleryArea(place, this);
+  }
+  intptr_t HandleMessage(VObject*, int32_t message, intptr_t) override {
+    if (message == kClose) Accept();
+    return 1;
+  }
+};
+
+void OpenGallery(int16_t) {
+  FSRef file;
+  HFSUniStr255 dataFork;
+  FSGetDataForkName(&dataFork);
+  const int16_t before = CurResFile();
+  int16_t forms = -1;
+  ASSERT_EQ(FSPathMakeRef(FormFile(), &file), 0);
+  ASSERT_EQ(FSOpenResourceFile(file, dataFork, kPermRead, &forms), 0);
+  UseResFile(forms);
+  Gallery().Open();
+  UseResFile(before);
+  CloseResFile(forms);
+}
+
+int GalleryMain(int count, char** arguments) {
+  AtDatabaseOpen(kShowDatabase, [] {
+    RegisterUserCommand(kQuickReportCommand, OpenGallery);
+    return true;
+  });
+  return ApplicationMain(count, arguments);
+}
+
+void CompileForm() {
+  const std::string programs = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  const std::string command = programs + "/formcomp build --language " + programs +
+                              "/../Resources/ZvClient.rsrc -o " + FormFile() + " " +
+                              TestSourceFolder() + "/tests/app/gallery";
+  ASSERT_EQ(std::system(command.c_str()), 0);
+}
+
+}  // namespace
+
+ClientRun RunGallery(const ServerProcess& server, std::string_view script) {
+  CompileForm();
+  return RunClientAs(GalleryMain, server, script);
+}
+
+std::string ReadGalleryValues() { return ReadTestFile(ValuesFile()); }
+
+}  // namespace zv
