@@ -122,6 +122,10 @@ OSErr PictureOfImage(std::string_view bytes, PicHandle* picture) {
   OSErr error;
   const auto image = DecodeImage(bytes, &error);
   if (!image) return error;
+  if (!image->isWhole) return kImageUnreadable;
+  // Whoever reads the picture finds it upright.
+  const std::string upright = UprightJpeg(bytes, *image);
+  if (!upright.empty()) return PictureOfImage(upright, picture);
   const Rect frame{0, 0, static_cast<int16_t>(image->height), static_cast<int16_t>(image->width)};
   *picture = RecordingPort().Record(frame, [&](CGrafPtr port, PictureRecorder& recorder) {
     if (ImageTypeOf(bytes) == "JPEG"_4)

@@ -211,6 +211,26 @@ OSErr ReadImage(std::string_view bytes, PixelImage& image) {
   return result;
 }
 
+std::string UprightJpeg(std::string_view bytes, const PixelImage& image) {
+  constexpr int kLikePhotograph = 95;
+  const int orientation = ImageTypeOf(bytes) == "JPEG"_4 ? OrientationOfJpeg(bytes) : 1;
+  const bool isOnSide = orientation >= 5;
+  const bool isFromRight = orientation == 2 || orientation == 3 || orientation >= 7;
+  const bool isFromBottom = orientation == 3 || orientation == 4 || (orientation | 1) == 7;
+  PixelImage turned;
+  if (orientation == 1 ||
+      turned.SetSize(isOnSide ? image.height : image.width, isOnSide ? image.width : image.height))
+    return {};
+  for (int32_t v = 0; v < turned.height; ++v) {
+    for (int32_t h = 0; h < turned.width; ++h) {
+      const int32_t column = isOnSide ? v : h, row = isOnSide ? h : v;
+      const uint32_t* from = image.Row(isFromBottom ? image.height - 1 - row : row);
+      turned.Row(v)[h] = from[isFromRight ? image.width - 1 - column : column];
+    }
+  }
+  return WriteJpeg(turned, kLikePhotograph);
+}
+
 OSType ImageTypeOf(std::string_view bytes) {
   struct Start {
     std::string_view bytes;

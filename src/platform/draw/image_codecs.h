@@ -14,6 +14,7 @@ namespace zv {
 struct PixelImage {
   int32_t width = 0, height = 0;
   std::vector<uint32_t> pixels;  // row by row, 0xAARRGGBB, colours not multiplied by alpha
+  bool isWhole = true;           // else the rest of the file is missing
 
   uint32_t* Row(int32_t v) { return pixels.data() + static_cast<size_t>(v) * width; }
   const uint32_t* Row(int32_t v) const { return pixels.data() + static_cast<size_t>(v) * width; }
@@ -28,6 +29,9 @@ constexpr OSErr kImageUnreadable = -8960;
 // PNG, JPEG, GIF, TIFF and BMP, known by their contents; of several images the first. Results: 0,
 // kMemoryFull, or kImageUnreadable for anything else and for what is damaged or too large.
 OSErr ReadImage(std::string_view bytes, PixelImage& image);
+// For photographs that were taken with the camera on its side: another one as it was seen. Empty:
+// this one is upright.
+std::string UprightJpeg(std::string_view bytes, const PixelImage& image);
 // File type of the format, such as 'PNGf' or 'JPEG'; 0 for anything else.
 OSType ImageTypeOf(std::string_view bytes);
 

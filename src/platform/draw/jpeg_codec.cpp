@@ -7,6 +7,7 @@
 
 #include <jpeglib.h>
 
+#include "platform/base/bytes.h"
 #include "platform/base/memory.h"
 
 namespace zv {
@@ -35,8 +36,25 @@ void TurnInksToLight(std::span<uint32_t> row, bool inverted) {
   }
 }
 
+struct JpegBytes : jpeg_source_mgr {
+  bool isShort = false;
+};
+
+// A file may lack the mark of its end, but no rows.
+boolean PassEnd(j_decompress_ptr jpeg) {
+  static constexpr JOCTET kEnd[] = {0xFF, JPEG_EOI};
+  auto& source = *static_cast<JpegBytes*>(jpeg->src);
+  if (jpeg->input_iMCU_row + 1 < jpeg->total_iMCU_rows) source.isShort = true;
+  source.next_input_byte = kEnd;
+  source.bytes_in_buffer = sizeof kEnd;
+  return TRUE;
+}
+
 OSErr Decode(jpeg_decompress_struct& jpeg, std::string_view bytes, PixelImage& image) {
   jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+  JpegBytes source{*jpeg.src};
+  source.fill_input_buffer = PassEnd;
+  jpeg.src = &source;
   jpeg_read_header(&jpeg, TRUE);
   const bool hasInks = jpeg.num_components == 4;
   jpeg.out_color_space = hasInks ? JCS_CMYK : JCS_EXT_BGRA;  // 0xFFRRGGBB in a little-endian word
@@ -50,6 +68,7 @@ OSErr Decode(jpeg_decompress_struct& jpeg, std::string_view bytes, PixelImage& i
     if (hasInks) TurnInksToLight({pixels, jpeg.output_width}, jpeg.saw_Adobe_marker);
   }
   jpeg_finish_decompress(&jpeg);
+  image.isWhole = !source.isShort;
   return 0;
 }
 
@@ -88,7 +107,38 @@ void EncodeInto(Encoded& out, const PixelImage& image, int quality) {
   jpeg_destroy_compress(&jpeg);
 }
 
+int OrientationOfCamera(std::string_view tags) {
+  constexpr uint16_t kOrientation = 0x112;
+  constexpr size_t kValue = 8, kEntry = 12;
+  ByteReader reader(tags, tags.starts_with("II") ? std::endian::little : std::endian::big);
+  reader.Seek(4);
+  reader.Seek(reader.U32());
+  for (int left = reader.U16(); left > 0 && reader.Ok(); --left) {
+    ByteReader entry = reader.Block(kEntry);
+    if (entry.U16() != kOrientation) continue;
+    entry.Seek(kValue);
+    const int orientation = entry.U16();
+    return orientation >= 1 && orientation <= 8 ? orientation : 1;
+  }
+  return 1;
+}
+
 }  // namespace
+
+int OrientationOfJpeg(std::string_view bytes) {
+  constexpr std::string_view kCamera("Exif\0\0", 6);
+  constexpr uint16_t kFirstMark = 0xFFC0, kStartOfRows = 0xFFDA, kApplication1 = 0xFFE1;
+  ByteReader reader(bytes);
+  reader.Skip(2);
+  while (reader.Ok()) {
+    const uint16_t mark = reader.U16(), size = reader.U16();
+    if (mark < kFirstMark || mark == kStartOfRows || size < 2) break;
+    const std::string_view block = reader.Bytes(size - 2u);
+    if (mark == kApplication1 && block.starts_with(kCamera))
+      return OrientationOfCamera(block.substr(kCamera.size()));
+  }
+  return 1;
+}
 
 OSErr ReadJpeg(std::string_view bytes, PixelImage& image) {
   jpeg_decompress_struct jpeg{};

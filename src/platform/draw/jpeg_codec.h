@@ -6,5 +6,7 @@
 namespace zv {
 
 OSErr ReadJpeg(std::string_view bytes, PixelImage& image);
+// 1 to 8, as cameras write it; 1 is upright.
+int OrientationOfJpeg(std::string_view bytes);
 
 }  // namespace zv

@@ -81,6 +81,57 @@ TEST(StillImage, JpegStaysCompressedOthersBecomePixels) {
   }
 }
 
+// As a camera writes it, which tells how it was held.
+std::string WithOrientation(std::string jpeg, char orientation) {
+  constexpr std::string_view kTags(
+      "\xFF\xE1\0\x22"
+      "Exif\0\0"
+      "MM\0*\0\0\0\x08"
+      "\0\1"
+      "\x01\x12\0\3\0\0\0\1\0\0\0\0"
+      "\0\0\0\0",
+      36);
+  std::string tags(kTags);
+  tags[29] = orientation;
+  return jpeg.insert(2, tags);
+}
+
+TEST(StillImage, PhotographsStandUpright) {
+  const PixelImage shade = MakeShade();
+  const std::string jpeg = WriteJpeg(shade, 98);
+  // Where the upper left corner of the file belongs.
+  const struct {
+    char orientation;
+    bool isOnSide, isRight, isBelow;
+  } cases[] = {{1, false, false, false}, {2, false, true, false}, {3, false, true, true},
+               {4, false, false, true},  {5, true, false, false}, {6, true, true, false},
+               {7, true, true, true},    {8, true, false, true}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(int{test.orientation});
+    const OwnedPicture picture = Import(WithOrientation(jpeg, test.orientation));
+    Rect frame;
+    QDGetPictureBounds(picture.get(), &frame);
+    EXPECT_EQ(frame, (test.isOnSide ? Rect{0, 0, kWidth, kHeight} : kFrame));
+    const TestWorld world(32, frame);
+    DrawPicture(picture.get(), &frame);
+    ExpectNear(DrawTestPixel(world, test.isRight ? frame.right - 1 : 0,
+                             test.isBelow ? frame.bottom - 1 : 0),
+               shade.Row(0)[0], 8);
+  }
+}
+
+TEST(StillImage, HalfAPhotographIsRefused) {
+  const std::string jpeg = WriteJpeg(MakeShade(), 90);
+  EXPECT_TRUE(Import(jpeg.substr(0, jpeg.size() - 2))) << "only the mark of the end is missing";
+  const OwnedHandle half(NewHandleOf(jpeg.data(), jpeg.size() * 2 / 3));
+  ComponentInstance importer = OpenDefaultComponent(kGraphicsImporter, "JPEG"_4);
+  PicHandle picture = nullptr;
+  EXPECT_EQ(GraphicsImportSetDataHandle(importer, half.get()), 0);
+  EXPECT_NE(GraphicsImportGetAsPicture(importer, &picture), 0);
+  EXPECT_EQ(picture, nullptr);
+  CloseComponent(importer);
+}
+
 TEST(StillImage, ClearPixelsAreWhite) {
   const std::string png(
       "\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\x08\6\0\0\0\x1F\x15\xC4\x89"
