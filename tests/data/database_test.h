@@ -59,6 +59,9 @@ data 2 from people.csv
       "3,Oslo,2001-02-03,3000,cold and far away,yes,300\n";
   static constexpr char kPeopleData[] = "ID,Firm,Name\n1,1,Ann\n2,1,Bob\n3,3,Cid\n4,0,Dan\n";
 
+  DatabaseTest() = default;
+  explicit DatabaseTest(std::string_view text) : fServer(text) {}
+
   void SetUp() override {
     gUserHost = {};
     gLanguageHost = {};

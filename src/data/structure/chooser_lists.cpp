@@ -50,33 +50,50 @@ HListItem* AddField(TableDefinition definition, int16_t field, uint16_t options,
   return item;
 }
 
+// Fields that relate to another table have that table's below them. Relations lead on and on, so
+// these are added one level ahead of what the user has opened.
 class FieldListBuilder {
  public:
   FieldListBuilder(HList& list, uint16_t options, bool followsRelations)
       : fList(list), fOptions(options), fFollowsRelations(followsRelations) {}
 
-  void Add(TableDefinition definition, HListItem* parent) {
-    const auto table = static_cast<int16_t>(definition->number);
-    if (fPath.Has(table) && table != 0) return;  // relations can lead back
-    fPath.Add(table);
+  void Add(TableDefinition definition, HListItem* parent, bool goesAhead = true) {
     const bool showsInvisible = !fFollowsRelations && !(fOptions & kByTitles);
     for (const int16_t field : FieldsToShow(definition, fOptions, showsInvisible)) {
       HListItem* item = AddField(definition, field, fOptions, fList, parent);
-      const FieldRecord& record = definition.Field(field);
-      if (record.IsSubtable()) {
-        Add(definition.Subtable(field), item);
-      } else if (fFollowsRelations && record.RelatesToRecord() && !IsHandleField(record.type)) {
-        if (const TableDefinition related = GetTable(record.related.table)) Add(related, item);
-      }
+      if (definition.Field(field).IsSubtable())
+        Add(definition.Subtable(field), item, goesAhead);
+      else if (fFollowsRelations && goesAhead)
+        AddRelated(*item);
     }
-    if (table != 0) fPath.Remove(table);
+  }
+
+  void GoAhead(HListItem& opened) {
+    for (HListItem* item = HListGetChildren(opened); item; item = item->next)
+      if (!HListGetChildren(*item)) AddRelated(*item);
   }
 
  private:
+  void AddRelated(HListItem& item) {
+    const FieldPlace place = PlaceOfItem(item);
+    if (!place.definition.HasField(place.field)) return;
+    const FieldRecord& record = place.definition.Field(place.field);
+    const bool leadsOn =
+        record.RelatesToRecord() && !record.IsSubtable() && !IsHandleField(record.type);
+    const TableDefinition related = leadsOn ? GetTable(record.related.table) : TableDefinition();
+    if (related && !IsOnPath(item, related)) Add(related, &item, false);
+  }
+
+  // Relations can lead back.
+  bool IsOnPath(HListItem& from, TableDefinition table) const {
+    for (HListItem* item = &from; item; item = HListGetParent(fList, *item))
+      if (PlaceOfItem(*item).definition->number == table->number) return true;
+    return false;
+  }
+
   HList& fList;
   const uint16_t fOptions;
   const bool fFollowsRelations;
-  TableSet fPath;
 };
 
 std::vector<int16_t> TablesToShow(uint16_t options) {
@@ -125,6 +142,7 @@ bool IsAtOrBelow(const HList& list, HListItem* item, const HListItem& top) {
 void BuildTableFieldList(TableDefinition definition, FieldListKind kind, uint16_t options,
                          HList& list) {
   HListClear(list);
+  list.fillBelow = nullptr;
   if (!definition || kind == FieldListKind::kAllTables) {
     AddAllTables(options, list);
   } else if (kind == FieldListKind::kRelatedFields) {
@@ -134,7 +152,13 @@ void BuildTableFieldList(TableDefinition definition, FieldListKind kind, uint16_
   }
   // Titles have an order of their own.
   const bool hasOrder = (options & kByTitles) && !GetTitleLists().empty();
-  if ((options & kSortedByText) && !hasOrder) HListSort(list);
+  if (!(options & kSortedByText) || hasOrder) return;
+  HListSort(list);
+  if (!list.fillBelow) return;
+  list.fillBelow = [&list, fill = std::move(list.fillBelow)](HListItem& item) {
+    fill(item);
+    HListSort(list);
+  };
 }
 
 void BuildFieldList(TableDefinition definition, uint16_t options, HList& list, HListItem* parent) {
@@ -144,6 +168,9 @@ void BuildFieldList(TableDefinition definition, uint16_t options, HList& list, H
 void BuildFieldListByTypes(TableDefinition definition, uint16_t options, HList& list,
                            HListItem* parent) {
   FieldListBuilder(list, options, true).Add(definition, parent);
+  list.fillBelow = [&list, options](HListItem& item) {
+    FieldListBuilder(list, options, true).GoAhead(item);
+  };
 }
 
 FieldPlace PlaceOfItem(const HListItem& item) {

@@ -27,8 +27,8 @@ enum FieldListOption : uint16_t {
 void BuildTableFieldList(TableDefinition definition, FieldListKind kind, uint16_t options,
                          HList& list);
 
-// Parts of it, added behind what the list has, and not sorted. The second follows relations and
-// never shows what is invisible.
+// Parts of it, added behind what the list has, and not sorted. The second follows relations, as far
+// as the user opens them, and never shows what is invisible.
 void BuildFieldList(TableDefinition definition, uint16_t options, HList& list,
                     HListItem* parent = nullptr);
 void BuildFieldListByTypes(TableDefinition definition, uint16_t options, HList& list,

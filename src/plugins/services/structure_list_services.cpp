@@ -74,6 +74,14 @@ void MakeFieldList(DialogContext& dialog, PView name, Call& call) {
     if (call.shortArg1 > 0 && table != call.shortArg1) continue;
     AddTable(call, isShown ? TableOfShown(table) : table, *list);
   }
+  if (list->fillBelow) {
+    list->fillBelow = [fill = std::move(list->fillBelow), shown = list.get(),
+                       leftOut = std::string(LeftOutOfCall(call)),
+                       hasIcons = call.flag2 != 0](HListItem& item) {
+      fill(item);
+      Prune(*shown, HListGetChildren(item), leftOut, hasIcons);
+    };
+  }
   if (call.long3 == 0) HListSort(*list);
   HListRebuildRows(*list);
   SetDialogNumVariable(dialog, name, AddrToRef(list.release()));

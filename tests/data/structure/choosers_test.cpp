@@ -33,6 +33,39 @@ std::string Names(MenuRef menu) {
   return names;
 }
 
+// 28 tables, each of which relates to the next five: there are more ways through them than memory.
+class RelatedTablesTest : public DatabaseTest {
+ protected:
+  static constexpr int kTables = 28, kRelations = 5;
+
+  RelatedTablesTest() : DatabaseTest(Rings()) {}
+  static std::string Rings() {
+    std::string text = "database \"Rings\"\n";
+    for (int table = 1; table <= kTables; ++table) {
+      text += "table " + std::to_string(table) + " \"T" + std::to_string(table) +
+              "\"\n  field 1 \"ID\" longint unique\n";
+      for (int i = 0; i < kRelations; ++i)
+        text += "  field " + std::to_string(i + 2) + " \"F" + std::to_string(i) + "\" longint -> " +
+                std::to_string((table + i) % kTables + 1) + ".1\n";
+    }
+    return text + "user 1 \"Designer\"\nuser 2 \"Administrator\"\n";
+  }
+};
+
+TEST_F(RelatedTablesTest, AreListedAsFarAsTheUserOpensThem) {
+  constexpr int32_t kFields = kRelations + 1;
+  HList list;
+  BuildTableFieldList(GetTable(1), FieldListKind::kRelatedFields, kSortedByText, list);
+  EXPECT_EQ(HListCountItems(list), kFields + kRelations * kFields);
+  HListItem* item = list.items.first;
+  for (int depth = 1; depth < kTables; ++depth) {
+    ASSERT_EQ(item->text, "F0") << depth;
+    HListSetItemExpanded(*item, list, true);
+    item = HListGetChildren(*item);
+  }
+  EXPECT_EQ(HListGetChildren(*item), nullptr) << "the way round is over";
+}
+
 TEST_F(ChoosersTest, FieldsWithWhatBelongsToThem) {
   const TableDefinition people = GetTable(kPeople);
   HList list;

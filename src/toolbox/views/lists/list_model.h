@@ -7,6 +7,7 @@
 
 #include <bitset>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -130,6 +131,8 @@ struct HList {
   HListOptions options;
   HListChanges changes;
   ListOwner* owner = nullptr;  // see HListAttachOwner
+  // Before an item opens: it may add what belongs below the items there.
+  std::function<void(HListItem& item)> fillBelow;
 
   // The rest is the lists' own.
 

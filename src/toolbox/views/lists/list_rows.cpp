@@ -188,6 +188,7 @@ int32_t HListGetItemColor(const HListItem* item, const HList& list) {
 }
 
 void HListSetItemExpanded(HListItem& item, HList& list, bool expanded) {
+  if (expanded && list.fillBelow && !HListGetItemExpanded(&item, list)) list.fillBelow(item);
   if (!list.isDisplay) {
     item.isExpanded = expanded;
   } else {
