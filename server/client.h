@@ -33,6 +33,7 @@ class Client : public PacketReceiver {
 
   // Whose password it has given.
   std::set<int16_t> provenUsers;
+  int identifyingRounds = 0;  // that its password module has had
   void Trust() { fStream.Trust(); }
   bool IsTrusted() const { return fStream.IsTrusted(); }
 

@@ -19,6 +19,7 @@ constexpr std::string_view kNobody = "  ";
 constexpr RequestCode kOfLogin[] = {
     req_hello,
     req_sendid2,
+    req_ValidateIdentInfo,
     req_doisdialogpass,
     req_testpass,
     req_getlistusers,
@@ -121,7 +122,25 @@ Result TestPassword(Call& call) {
   return kDone;
 }
 
+// What a password module says of its user. Its real partner would look at that; this one only asks
+// for more, as often as a test wants it.
+Result IdentifyUser(Call& call) {
+  const Options& options = call.server.options;
+  Client& client = call.session.GetClient();
+  if (options.identifiedUser == 0) return kNotServed;
+  if (client.identifyingRounds++ < options.identifyingRounds) {
+    call.reply.U16(0);
+    call.reply.Bytes("more");
+    return kDone;
+  }
+  client.identifyingRounds = 0;
+  client.provenUsers.insert(options.identifiedUser);
+  call.reply.U16(uint16_t(options.identifiedUser));
+  return kDone;
+}
+
 constexpr Request kRequests[] = {
+    {req_ValidateIdentInfo, 0, IdentifyUser},
     {req_doisdialogpass, 0, NeedsLogin},
     {req_testpass, 18, TestPassword},
     {req_sendid2, 128, SendIdentity},

@@ -89,6 +89,13 @@ CommandLine Parse(const std::vector<std::string>& words) {
       {"--damage-only",
        [&](const auto& value) { options.damagedCode = ParseNumber<int16_t>(value); }},
       {"--cut", [&](const auto& value) { options.cutAfter = ParseNumber<int>(value); }},
+      {"--identify",
+       [&](const auto& value) {
+         const size_t comma = value.find(',');
+         if (comma == std::string::npos) throw BadUsage();
+         options.identifyingRounds = ParseNumber<int>(value.substr(0, comma));
+         options.identifiedUser = ParseNumber<int16_t>(value.substr(comma + 1));
+       }},
       {"--slow", [&](const auto& value) { options.delayMilliseconds = ParseNumber<int>(value); }},
   };
   const std::map<std::string, bool*> alone = {{"--once", &options.isOneShot},

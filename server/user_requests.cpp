@@ -81,10 +81,16 @@ Result ReceiveBlock(Call& call) {
   return users.SetBlock(side, block) ? kDone : kMalformed;
 }
 
-// Whether the session's user belongs to a group.
+// Whether the session's user belongs to a group, whose number lies 15000 further from 0. Any other
+// number asks whether he is the designer.
 Result CheckMembership(Call& call) {
-  const int16_t group = call.body.S16(), user = call.session.user;
-  return call.server.users.BelongsTo(user, group) ? kDone : kNotAllowed;
+  constexpr int kGroups = 15000;
+  const int number = call.body.S16(), user = call.session.user;
+  const bool isGroup = std::abs(number) > kGroups;
+  const int group = number > 0 ? number - kGroups : number + kGroups;
+  const bool passes = isGroup ? call.server.users.BelongsTo(int16_t(user), int16_t(group))
+                              : user == kDesignerUser || !call.server.users.NeedsPassword();
+  return passes ? kDone : kNotAllowed;
 }
 
 Result ListNames(Call& call) {

@@ -7,15 +7,19 @@
 #include <vector>
 
 #include "data/structure/structure_prefs.h"
+#include "lang/interp/process/error_dialogs.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "net/link/connect_flow.h"
+#include "net/link/database_steps.h"
 #include "net/link/user_host.h"
 #include "platform/ui/sound.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/preferences.h"
 #include "toolbox/core/text_compare.h"
+#include "users/access/external_token.h"
+#include "users/access/password_module.h"
 #include "users/access/user_tables.h"
 #include "users/save_connection.h"
 
@@ -218,12 +222,30 @@ Counted<VSecurityToken> UseDefaultUser(LoginQuestion& question) {
 
 }  // namespace
 
+// False: the database doesn't open with the module that is there, or without the one that it wants.
+bool InstallSecurityProvider() {
+  constexpr int16_t kCantBeUsed = 1;
+  const int16_t error = OpenPasswordModule();
+  if (error != 0) ShowErrorText(kCantBeUsed, error);
+  return error == 0;
+}
+
 int16_t ProposedUser() {
   constexpr int16_t kStructureSetting = -1;
   return static_cast<int16_t>(ReadPrefLong("dusr"_4, kStructureSetting, kNoUser));
 }
 
+// By the password module and the server alone.
+int16_t LogInByModule() {
+  int16_t user = kNoUser;
+  if (const int16_t error = IdentifyUser(user)) return error;
+  const Counted<VSecurityToken> token = FindUserToken(user, std::nullopt);
+  return SetProcessUserToken(token, TokenUse::kForAll) ? int16_t{kLoggedIn}
+                                                       : int16_t{kLoginRefused};
+}
+
 LoginResult Login(DefaultUser defaultUser) {
+  if (IsPasswordModuleActive()) return static_cast<LoginResult>(LogInByModule());
   // Opening the database has just read the users; by a later login they may have changed.
   const bool isFirst = CurrentUserTables() && !GetProcessUserToken(kApplicationProcessNumber);
   if (!isFirst && !ReloadPasswordTable()) return kLoginRefused;
@@ -240,8 +262,13 @@ LoginResult Login(DefaultUser defaultUser) {
 }
 
 void InstallLogin() {
+  AtDatabaseOpen(kInstallPasswords, InstallSecurityProvider);
+  AtDatabaseClose(kClosePasswordModule, [](bool) {
+    CloseExternalPasswordModule();
+    ForgetVerdicts();
+  });
   gUserHost.LogIn = [](bool asks) {
-    if (asks) return Login(DefaultUser::kAllowed) == kLoggedIn;
+    if (asks || IsPasswordModuleActive()) return Login(DefaultUser::kAllowed) == kLoggedIn;
     return SetProcessUserToken(FindUserToken(kDesignerUser, {}), TokenUse::kForAll);
   };
 }

@@ -231,9 +231,9 @@ TEST(Users, BelongToGroups) {
        {
            // Staff holds the administrator by way of the group Heads.
            {77, "0002 0001 p32'Staff' 0001 0001 3A9A 0001 p32'Heads' 0001 0001 0002"},
-           {180, "0001"},
-           {180, "0002"},
-           {180, "0003", "", -9991},
+           {180, "3A99"},
+           {180, "3A9A"},
+           {180, "3A9B", "", -9991},
            {181, "", "0004 05'Staff' 0001 05'Heads' 0002 08'Designer' 0001 0D'Administrator' 0002"},
            {77, "0002 0001 p32'Cut off' 0001", "", -10601},
        });

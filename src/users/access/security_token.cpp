@@ -13,6 +13,8 @@
 #include "toolbox/core/password_scrambling.h"
 #include "toolbox/core/preferences.h"
 #include "users/access/access_tests.h"
+#include "users/access/external_token.h"
+#include "users/access/password_module.h"
 
 namespace zv {
 namespace {
@@ -30,6 +32,11 @@ Counted<VSecurityToken> FindKnownToken(int16_t user) {
   const auto known = std::ranges::find_if(
       gTokens, [=](const Counted<VSecurityToken>& token) { return token->UserId() == user; });
   return known == gTokens.end() ? Counted<VSecurityToken>() : *known;
+}
+
+Counted<VSecurityToken> NewToken(int16_t user) {
+  return IsPasswordModuleActive() ? Counted<VSecurityToken>(new VSecurityToken_External(user))
+                                  : Counted<VSecurityToken>(new VSecurityToken_Zv(user));
 }
 
 void InstallToken(TaskUser& process, const Counted<VSecurityToken>& token) {
@@ -106,7 +113,7 @@ Counted<VSecurityToken> FindUserToken(int16_t user,
                                       const std::optional<ScrambledPassword>& password) {
   if (IsUserOrGroupDeleted(user)) return {};
   Counted<VSecurityToken> token = FindKnownToken(user);
-  if (!token) token = Counted<VSecurityToken>(new VSecurityToken_Zv(user));
+  if (!token) token = NewToken(user);
   if (password && !token->CheckPassword(*password)) return {};
   // Another process may have logged in meanwhile.
   if (Counted<VSecurityToken> known = FindKnownToken(user)) return known;

@@ -9,6 +9,7 @@
 #include "platform/base/clock.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
+#include "users/access/password_module.h"
 
 namespace zv {
 namespace {
@@ -182,6 +183,7 @@ bool UserTables::IsMemberRecursive(int16_t user, int16_t member, GroupSet& visit
 std::shared_ptr<const UserTables> CurrentUserTables() { return gUsers.tables; }
 
 bool IsUserOrGroupDeleted(int16_t user) {
+  if (IsPasswordModuleActive()) return false;  // the server knows users that the tables lack
   const UserRecord* record = gUsers.tables ? gUsers.tables->User(user) : nullptr;
   return !record || record->IsDeleted();
 }
