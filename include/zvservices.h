@@ -108,6 +108,24 @@ enum ZvStructureService {
                                 may */
 };
 
+/* Building structures, of the open database or of a file. `shortArg1`: its file of resources. Tables
+ * come first, then fields, then relations. */
+enum ZvStructureBuildingService {
+  kZvAddTableWithFields = 167,  /* handle: their number in 16 bits, then the fields as 'FIZv' has them;
+                                   a new last table of the open database */
+  kZvCreateStructureFile = 346, /* handle address of a path -> shortArg1, shortArg2 resource file;
+                                   -1: it exists, or could not be made */
+  kZvAddTable = 349,            /* text name, long1 left and long2 top of its box, flag2: 1, visible;
+                                   flag1: 1, only a definition for a subtable -> shortArg1 table, or
+                                   the id of the definition */
+  kZvAddField = 350,            /* text name, long1 table, shortArg2 subtable field or 0, long2 type,
+                                   long3 length of an alpha, long4 attributes as kZvFieldInfo tells
+                                   them -> shortArg2 field */
+  kZvAddRelation = 351,         /* long1 table, long2 field, long3 table and long4 field that it
+                                   relates to */
+  kZvArrangeTables = 352        /* related boxes go beside each other */
+};
+
 /* Fields of current records. `shortArg1`: the table, `shortArg2`: the field; with `long4` 911 shown
  * ones. Values stand where their type says:
  *
@@ -215,6 +233,9 @@ enum ZvCodeService {
                                 ZvPointer */
   kZvCountField = 510,       /* long1: 1 sum, 2 average, 3 maximum, 4 minimum of the selection;
                                 shortArg1, shortArg2 -> real */
+  kZvCreateMethod = 32,      /* * text name, handle text of its lines */
+  kZvOpenMethod = 423,       /* long1 id or text name; flag1: 1, in the design environment, at line
+                                long2 -> long1 id */
   kZvFieldsToVariables = 166 /* * long1 to long2: records of the selection, from 1; handle of long3
                                 ZvFieldToVariable -> the variables become arrays */
 };

@@ -4,7 +4,11 @@
 #include "data/pseudores/pseudo_res_manager.h"
 #include "data/records/record_host.h"
 #include "data/structure/tables.h"
+#include "design/common/design_process.h"
+#include "design/common/design_services.h"
+#include "design/explorer/explorer_window.h"
 #include "design/intl/keyboard_mapping_file.h"
+#include "design/structure/arrangement.h"
 #include "forms/grid/install_grids.h"
 #include "forms/model/layout/form_reader.h"
 #include "forms/model/runtime/control_kinds.h"
@@ -19,6 +23,7 @@
 #include "lang/interp/process/task_user.h"
 #include "lang/interp/run/interpreter.h"
 #include "lang/interp/scheduler/scheduler.h"
+#include "lang/interp/scheduler/structure_changes.h"
 #include "lang/interp/scheduler/table_edit_access.h"
 #include "lang/interp/values/string_list_reference.h"
 #include "net/link/network_alert.h"
@@ -85,6 +90,7 @@ void InstallProgram() {
   InstallStringListReferences();
   InstallScheduler();
   InstallTableReload();
+  InstallStructureChanges();
   InstallAccessTests();
   InstallInterpreter();
   InstallXml();
@@ -110,6 +116,10 @@ void InstallProgram() {
   InstallFormPrinting();
   InstallWebServer();
   InstallSoapServer();
+  InstallDesignProcess();
+  InstallExplorer();
+  InstallDesignServices();
+  InstallArrangement();
 }
 
 }  // namespace zv

@@ -15,6 +15,8 @@ class VFormObject;
 struct DesignHost {
   // Brings the design environment to the front. Default: there is none.
   void (*OpenDesign)() = [] {};
+  // Shows all that has the text; an empty one: where to type it.
+  void (*SearchEverywhere)(PView text) = [](PView) {};
   // A method by the id of its code, with the line and the message that stands beside it. Line 0: as
   // it was left.
   void (*OpenMethod)(int16_t code, int32_t line, PView error) = [](int16_t, int32_t, PView) {};

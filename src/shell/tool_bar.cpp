@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "lang/interp/scheduler/event_router.h"
@@ -17,6 +18,7 @@
 #include "resources/shell/menus.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
+#include "shell/design_host.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/environment.h"
@@ -30,17 +32,19 @@
 namespace zv {
 namespace {
 
-constexpr int16_t kUserPage = 4;
+constexpr int16_t kDesignPage = 3, kUserPage = 4;
 
 // What it shows, by whose window is in front.
 enum class BarStyle {
   kClosed,
+  kDesignButtons,
   kUserButtons,   // of the user environment
   kMenuPictures,  // of the menus on the screen, for methods and custom menus
 };
 
 int16_t HeightOf(BarStyle style) {
   switch (style) {
+    case BarStyle::kDesignButtons:
     case BarStyle::kUserButtons: return 55;
     case BarStyle::kMenuPictures: return 30;
     default: return 0;
@@ -49,10 +53,22 @@ int16_t HeightOf(BarStyle style) {
 
 struct ToolBarButton {
   const char* name;
-  OSType message;  // to the user environment
+  OSType message;  // to the environment in front
   int32_t command;
 };
-constexpr ToolBarButton kButtons[] = {
+constexpr ToolBarButton kDesignButtons[] = {
+    {"btnTBDV1", "NWMT"_4, MenuCommand(141, 6)},
+    {"btnTBDV2", "OPEN"_4, MenuCommand(142, 1)},
+    {"btnTBDV3", "PRNT"_4, MenuCommand(1400, 11)},
+    {"btnTBDV4", "UNDO"_4, MenuCommand(1500, 1)},
+    {"btnTBDV5", "REDO"_4, MenuCommand(1500, 2)},
+    {"btnTBDV7", "STRC"_4, 0},
+    {"btnTBDV8", "EXPL"_4, MenuCommand(161, 1)},
+    {"btnTBDV9", "TOOL"_4, MenuCommand(162, 1)},
+    {"btnTBDV10", "COMP"_4, 0},
+    {"btnTBDV11", "PREF"_4, MenuCommand(1500, 15)},
+};
+constexpr ToolBarButton kUserButtons[] = {
     {"btnTBUD1", "NWDB"_4, MenuCommand(171, 1)},  {"btnTBUD2", "OPEN"_4, kOpenDatabaseCommand},
     {"btnTBUD3", "PRNT"_4, kPrintCommand},        {"btnTBUD4", "UNDO"_4, kUndoUserCommand},
     {"btnTBUD5", "REDO"_4, kRedoUserCommand},     {"btnTBUD6", "DSMD"_4, kDesignModeCommand},
@@ -62,9 +78,14 @@ constexpr ToolBarButton kButtons[] = {
     {"btnTBUD13", "EXEM"_4, kRunMethodCommand},
 };
 
+std::span<const ToolBarButton> ButtonsOf(BarStyle style) {
+  if (style == BarStyle::kDesignButtons) return kDesignButtons;
+  return kUserButtons;
+}
+
 struct {
   BarStyle style = BarStyle::kClosed;
-  OwnedDialog dialog;          // with the user's buttons
+  OwnedDialog dialog;          // with the buttons
   WindowRef window = nullptr;  // with the pictures of the menus
   OldZvToolBar pictures;
   std::optional<bool> showsPictures;  // as a method wants it
@@ -78,7 +99,9 @@ WindowRef Window() {
   return gToolBar.dialog && gToolBar.dialog->form ? gToolBar.dialog->form->GetWindow() : nullptr;
 }
 
+// Preferences stand in the application's menu.
 bool IsAvailable(int32_t command) {
+  if (command == MenuCommand(kDesignEditMenuId, 15)) return true;
   int16_t item;
   const MenuRef menu = GetMenuItemOfCommand(command, item);
   uint32_t attributes = 0;
@@ -108,11 +131,15 @@ void MoveMainWindow(int distance) {
   }
 }
 
-// The windows of the user environment make room, or take it back; also palettes that a dialog
+bool IsOfProgram(ProcessNumber process) {
+  return process == kApplicationProcessNumber || GetProcessKind(process) == kDesignProcess;
+}
+
+// The windows of both environments make room, or take it back; also palettes that a dialog
 // hides.
 void MoveWindowsForToolBar(int distance) {
   ForEachWindowEntry([distance](const WindowEntry& entry) {
-    const bool moves = entry.owner == kApplicationProcessNumber && entry.window != Window() &&
+    const bool moves = IsOfProgram(entry.owner) && entry.window != Window() &&
                        entry.window != gMainWindow && entry.kind != kModalKind;
     if (!moves) return false;
     Rect frame;
@@ -124,9 +151,16 @@ void MoveWindowsForToolBar(int distance) {
 }
 
 void Press(PView name) {
-  const auto button = std::ranges::find_if(
-      kButtons, [name](const ToolBarButton& known) { return DialogNameEquals(known.name, name); });
-  if (button != std::end(kButtons)) PostProcessMessage(kApplicationProcessNumber, button->message);
+  const bool isForUser = gToolBar.style == BarStyle::kUserButtons;
+  for (const ToolBarButton& button : ButtonsOf(gToolBar.style))
+    if (DialogNameEquals(button.name, name))
+      PostProcessMessage(isForUser ? kApplicationProcessNumber : kFrontProcess, button.message);
+}
+
+// The search field has its own ways.
+void SearchEverywhere(DialogContext& dialog) {
+  if (gToolBar.style != BarStyle::kDesignButtons) return;
+  gDesignHost.SearchEverywhere(GetDialogTextVariable(dialog, "SearchField"));
 }
 
 Rect PlaceOfBar(BarStyle style) {
@@ -135,24 +169,25 @@ Rect PlaceOfBar(BarStyle style) {
   return place;
 }
 
-bool OpenUserButtons() {
+bool OpenButtons(BarStyle style) {
   constexpr int16_t kBarWindow = 2;
   OwnedDialog dialog = NewDialogContext(DialogVariables::kOwn);
   if (!dialog->form) return false;
-  dialog->form->SetPage(kUserPage);
-  if (!OpenDialogByName(*dialog, "ToolBar",
-                        {.mode = DialogMode::kToolBar,
-                         .windowType = kBarWindow,
-                         .bounds = PlaceOfBar(BarStyle::kUserButtons)}))
+  dialog->form->SetPage(style == BarStyle::kDesignButtons ? kDesignPage : kUserPage);
+  if (!OpenDialogByName(
+          *dialog, "ToolBar",
+          {.mode = DialogMode::kToolBar, .windowType = kBarWindow, .bounds = PlaceOfBar(style)}))
     return false;
   gToolBar.dialog = std::move(dialog);
-  for (const ToolBarButton& button : kButtons)
+  for (const ToolBarButton& button : ButtonsOf(style))
     ShowDialogVariableObjects(*gToolBar.dialog, button.name, IsAvailable(button.command));
   LinkDialogContext(*gToolBar.dialog,
                     [](DialogContext& dialog, const EventRecord& event, WindowRef) {
                       if (event.what == kFormIdle) RefreshToolBar();
                       const DialogEventResult result = DialogHandleEvent(dialog, event);
                       if (result.isHit) Press(result.pass.hitName);
+                      if (result.isHit && result.pass.hitName.View().starts_with("BtnTB"))
+                        SearchEverywhere(dialog);
                       return true;
                     });
   return true;
@@ -177,7 +212,7 @@ bool OpenMenuPictures() {
 }
 
 void OpenToolBar(BarStyle style) {
-  if (!(style == BarStyle::kUserButtons ? OpenUserButtons() : OpenMenuPictures())) return;
+  if (!(style == BarStyle::kMenuPictures ? OpenMenuPictures() : OpenButtons(style))) return;
   gToolBar.style = style;
   FindWindowEntryAndSetState(Window(), false);  // keys are for the window in front
   MoveWindowsForToolBar(HeightOf(style));
@@ -192,16 +227,18 @@ BarStyle WantedStyle() {
   const auto styleIf = [](bool isWanted, BarStyle style) {
     return gToolBar.isShown.value_or(isWanted) ? style : BarStyle::kClosed;
   };
+  const bool hasButtons = ReadPrefLong("TBa2"_4, kSetting, 1) != 0;
+  if (GetProcessKind(front) == kDesignProcess) return styleIf(hasButtons, BarStyle::kDesignButtons);
   if (gUserEnvironmentIsOn && (front == kApplicationProcessNumber || front == 0))
-    return styleIf(ReadPrefLong("TBa2"_4, kSetting, 1) != 0, BarStyle::kUserButtons);
+    return styleIf(hasButtons, BarStyle::kUserButtons);
   return styleIf(gToolBar.showsPictures.value_or(ReadPrefLong("TBar"_4, kSetting, 0) != 0),
                  BarStyle::kMenuPictures);
 }
 
-void RefreshUserButtons() {
+void RefreshButtons() {
   const bool areDimmed = AreMenusDimmed();
   BeginDialogUpdate(*gToolBar.dialog);
-  for (const ToolBarButton& button : kButtons)
+  for (const ToolBarButton& button : ButtonsOf(gToolBar.style))
     EnableDialogVariable(*gToolBar.dialog, button.name,
                          !areDimmed && IsCommandEnabled(button.command));
   EndDialogUpdate(*gToolBar.dialog);
@@ -243,7 +280,7 @@ void RefreshToolBar() {
   const bool canRefresh = gToolBar.window || (gToolBar.dialog && IsApplicationProcess());
   if (!canRefresh || now - gToolBar.lastRefresh < kInterval) return;
   gToolBar.lastRefresh = now;
-  gToolBar.window ? gToolBar.pictures.Idle() : RefreshUserButtons();
+  gToolBar.window ? gToolBar.pictures.Idle() : RefreshButtons();
 }
 
 bool FindToolBarButton(std::string_view name, Rect* global) {

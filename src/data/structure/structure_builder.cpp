@@ -22,6 +22,7 @@ constexpr ResType kPrefs = "PRZv"_4, kNames = "WNZv"_4, kDefinition = "FIZv"_4,
                   kFormList = "TFZv"_4;
 constexpr int16_t kMostTables = 255, kMostFields = 101, kMostLevels = 4;
 constexpr size_t kNameSize = 32;
+constexpr int16_t kNone = -1, kUsualDisplay = 0x4000;  // of new fields
 
 int16_t ErrorOr(int16_t otherwise) { return PseudoResError() != 0 ? PseudoResError() : otherwise; }
 
@@ -98,13 +99,18 @@ int16_t CountStoredTables() {
 }
 
 // The server stores everything that belongs to it at once.
-int16_t AddTableOnServer(const NewTable& table, int16_t& number) {
-  std::string body = NewDefinition(table);
-  body.append(reinterpret_cast<const char*>(&table.name), sizeof table.name);
-  if (const int16_t error = sendxrequest(req_AddFile, body).Error()) return error;
+int16_t SendTable(std::string_view definitionAndName, int16_t& number) {
+  if (const int16_t error = sendxrequest(req_AddFile, definitionAndName).Error()) return error;
   TablesHaveChanged();
   PollServerNow();
   number = CountStoredTables();
+  return 0;
+}
+
+int16_t AddTableOnServer(const NewTable& table, int16_t& number) {
+  std::string body = NewDefinition(table);
+  body.append(reinterpret_cast<const char*>(&table.name), sizeof table.name);
+  if (const int16_t error = SendTable(body, number)) return error;
   if (table.isVisible) return 0;
   return ChangeStoredTable(kPrefs, 0, [number](std::string& prefs) {
     RecordIn<TableEntry>(prefs, sizeof(StructurePrefs) + size_t(number - 1) * sizeof(TableEntry))
@@ -140,6 +146,13 @@ int16_t AddTableInFile(int16_t file, const NewTable& table, int16_t& number) {
 }
 
 // --- Fields ---
+
+bool IsFieldType(uint8_t type) {
+  constexpr uint8_t kTypes[] = {kAlphaField,   kRealField,    kTextField,      kPictureField,
+                                kDateField,    kBooleanField, kSubtableField,  kIntegerField,
+                                kLongintField, kTimeField,    kInteger64Field, kBlobField};
+  return std::ranges::find(kTypes, type) != std::end(kTypes);
+}
 
 // Id of the table's 'FIZv'; 0: there is no such table.
 int16_t FindDefinition(int16_t table) {
@@ -182,7 +195,6 @@ void FitBox(const StoredDefinition& table, PView newName) {
 }
 
 void AppendField(std::string& bytes, const NewField& field, int16_t subtable) {
-  constexpr int16_t kNone = -1, kUsualDisplay = 0x4000;
   FieldRecord record{};
   record.name = field.name;
   record.type = field.type;
@@ -228,6 +240,33 @@ int16_t CreateStructureTable(int16_t file, const NewTable& table, int16_t& numbe
   return IsOnServer(file) ? AddTableOnServer(table, number) : AddTableInFile(file, table, number);
 }
 
+int16_t CreateTableWithFields(std::span<const FieldRecord> fields, int16_t& number) {
+  constexpr int16_t kPlace = 55, kWidth = 200;
+  number = 0;
+  const StPseudoResFile structure(StructurePseudoResFile());
+  if (CountStoredTables() >= kMostTables) return kBadTableNumber;
+  if (std::ssize(fields) > kMostFields) return kBadFieldNumber;
+  std::string definition = NewDefinition({.left = kPlace, .top = kPlace});
+  for (const FieldRecord& given : fields) {
+    FieldRecord field = given;
+    field.filler2 = 0;
+    field.related = {};
+    field.index = field.choiceList = kNone;
+    field.relationFlags &= ~kRelationFillsNewRecords;
+    field.relatedDepth = 0;
+    field.display = kUsualDisplay;
+    field.filler3 = field.relationChoice = 0;
+    definition.append(reinterpret_cast<const char*>(&field), sizeof field);
+  }
+  const StoredDefinition table{definition};
+  table.Head().fieldCount = static_cast<int16_t>(fields.size());
+  FitBox(table, {});
+  Rect box = table.Head().box;
+  box.right = static_cast<int16_t>(box.left + kWidth);
+  table.Head().box = box;
+  return SendTable(definition, number);
+}
+
 int16_t CreateStructureSubtable(int16_t file, const NewTable& table, int16_t& id) {
   id = 0;
   const StPseudoResFile current(file);
@@ -238,6 +277,7 @@ int16_t CreateStructureSubtable(int16_t file, const NewTable& table, int16_t& id
 int16_t CreateStructureField(int16_t file, const NewField& field, int16_t& number) {
   constexpr int16_t kBeside = 260;
   number = 0;
+  if (!IsFieldType(field.type)) return kBadFieldNumber;
   const StPseudoResFile current(file);
   int16_t definition;
   if (const int16_t error = FindPlaceOf(field, definition)) return error;

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 #include "net/protocol/structure_records.h"
@@ -26,6 +27,9 @@ struct NewTable {
 };
 // `file`: of structure resources, see pseudo_res_manager.h.
 [[nodiscard]] int16_t CreateStructureTable(int16_t file, const NewTable& table, int16_t& number);
+// The same of the open database, with all its fields at once and the name that the server gives it.
+// Relations and choice lists of the fields are dropped.
+[[nodiscard]] int16_t CreateTableWithFields(std::span<const FieldRecord> fields, int16_t& number);
 // Fields can't reach it yet. `id`: of its definition.
 [[nodiscard]] int16_t CreateStructureSubtable(int16_t file, const NewTable& table, int16_t& id);
 

@@ -3,7 +3,6 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/fonts.h"
 #include "platform/draw/quickdraw_text.h"
-#include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/port_help.h"
 
 namespace zv {
@@ -14,15 +13,18 @@ constexpr int16_t kFont = 1, kSize = 12;
 // The measures are those of the screen, whatever is being drawn.
 class StMeasuring {
  public:
-  explicit StMeasuring(uint8_t face) : fPort(nullptr) {
+  explicit StMeasuring(uint8_t face) {
     TextFont(kFont);
     TextSize(kSize);
     TextFace(face);
   }
+  ~StMeasuring() { DisposePort(fPort); }
+  StMeasuring(const StMeasuring&) = delete;
+  StMeasuring& operator=(const StMeasuring&) = delete;
 
  private:
-  const StPort fPort;
-  const FontSaver fFont;
+  const CGrafPtr fPort = CreateNewPort();
+  const StPort fBefore{fPort};
 };
 
 StructureMetrics Measure() {

@@ -63,13 +63,80 @@ TableDefinition TableOfResource(ResType type, int16_t id) {
   return {};
 }
 
-bool DefinesTables(const DesignStep::Part& part) {
+}  // namespace
+
+// The same change the other way round, with what is there now.
+class DesignChange::Step final : public UndoStep {
+ public:
+  Step(PView name, Parts parts) : fName(name), fParts(std::move(parts)) {}
+
+  Outcome Exchange() override;
+  size_t GetSize() const override;
+
+ private:
+  // False: somebody has changed the resource since.
+  static bool TakeBack(const Part& part, DesignChange& change, OSErr& error);
+
+  const PStr<63> fName;
+  Parts fParts;
+};
+
+UndoStep::Outcome DesignChange::Step::Exchange() {
+  constexpr int16_t kTexts = 301, kChangedSince = 7;
+  DesignChange change(fName, nullptr);
+  OSErr error = 0;
+  for (const Part& part : std::views::reverse(fParts)) {
+    if (!TakeBack(part, change, error)) {
+      change.TakeBack();
+      Alert(GetIndexedString(kTexts, kChangedSince));
+      return kNeverAgain;
+    }
+    if (error != 0) break;
+  }
+  Parts done = change.fParts;
+  if (!change.Finish(error)) return kNotNow;
+  fParts = std::move(done);
+  return kDone;
+}
+
+bool DesignChange::Step::TakeBack(const Part& part, DesignChange& change, OSErr& error) {
+  if (part.shape.entry == 0) {
+    if (ReadStored(part.type, part.id) != part.after) return false;
+    error = part.before ? change.Write(part.type, part.id, *part.before)
+                        : change.Remove(part.type, part.id);
+    return true;
+  }
+  bool isOld = false;
+  error = change.ChangeTable(
+      part.type, part.id,
+      [&](std::string& table) {
+        auto merged = MergeTable(table, *part.after, *part.before, part.shape);
+        isOld = !merged;
+        if (merged) table = std::move(*merged);
+        return isOld ? kErrBusy : OSErr{0};
+      },
+      part.shape);
+  return !isOld;
+}
+
+size_t DesignChange::Step::GetSize() const {
+  size_t size = sizeof *this;
+  for (const Part& part : fParts)
+    size += sizeof part + part.before.value_or("").size() + part.after.value_or("").size();
+  return size;
+}
+
+DesignChange::DesignChange(PView name, UndoSteps* history) : fName(name), fHistory(history) {}
+
+DesignChange::~DesignChange() { TakeBack(); }
+
+bool DesignChange::DefinesTables(const Part& part) {
   return part.type == "PRZv"_4 || part.type == "FIZv"_4 || part.type == "TFZv"_4;
 }
 
-void TellOthers(const DesignStep& step) {
+void DesignChange::TellOthers(const Parts& parts) {
   std::vector<ResType> told;
-  for (const DesignStep::Part& part : step.parts) {
+  for (const Part& part : parts) {
     if (std::ranges::find(told, part.type) != told.end()) continue;
     told.push_back(part.type);
     StructureChangeRecord change = NoticeOf(part.type);
@@ -85,18 +152,16 @@ void TellOthers(const DesignStep& step) {
   }
 }
 
-}  // namespace
-
-DesignChange::DesignChange(PView name, DesignHistory* history) : fHistory(history) {
-  fStep.name = name;
-}
-
-DesignChange::~DesignChange() { TakeBack(); }
-
 bool DesignChange::Lock(ResType type, int16_t id) {
   const StPseudoResFile structure(StructurePseudoResFile());
+  if (TryLock(type, id)) return true;
+  if (GetPseudoResourceLockOwner(type, id) != 0) ShowAlreadyEditedAlert(type, id);
+  return false;
+}
+
+bool DesignChange::TryLock(ResType type, int16_t id) {
+  const StPseudoResFile structure(StructurePseudoResFile());
   auto lock = std::make_unique<EditLock>(type, id);
-  if (lock->IsHeldByOther()) ShowAlreadyEditedAlert(type, id);
   if (!lock->IsHeld()) return false;
   fLocks.push_back(std::move(lock));
   return true;
@@ -104,23 +169,32 @@ bool DesignChange::Lock(ResType type, int16_t id) {
 
 OSErr DesignChange::ChangeTable(ResType type, int16_t id, const TableChange& change,
                                 TableShape shape) {
-  DesignStep::Part part{type, id, shape, {}, {}};
+  Part part{type, id, shape, {}, {}};
   const OSErr error = ChangeStoredTable(type, id, [&](std::string& table) {
     part.before = table;
     const OSErr result = change(table);
     part.after = table;
     return result;
   });
-  if (error == 0 && part.before != part.after) fStep.parts.push_back(std::move(part));
+  if (error == 0 && part.before != part.after) fParts.push_back(std::move(part));
   return error;
 }
 
 OSErr DesignChange::Write(ResType type, int16_t id, std::string_view bytes) {
-  DesignStep::Part part{type, id, {}, ReadStored(type, id), std::string(bytes)};
+  Part part{type, id, {}, ReadStored(type, id), std::string(bytes)};
   if (part.before && !Lock(type, id)) return kErrBusy;
   const OSErr error = Store(type, id, part.after);
-  if (error == 0) fStep.parts.push_back(std::move(part));
+  if (error == 0) fParts.push_back(std::move(part));
   return error;
+}
+
+OSErr DesignChange::WriteWith(ResType type, int16_t id, const std::function<OSErr()>& store) {
+  Part part{type, id, {}, ReadStored(type, id), {}};
+  if (!Lock(type, id)) return kErrBusy;
+  if (const OSErr error = store()) return error;
+  part.after = ReadStored(type, id);
+  fParts.push_back(std::move(part));
+  return 0;
 }
 
 OSErr DesignChange::Add(ResType type, std::string_view bytes, int16_t& id) {
@@ -130,16 +204,16 @@ OSErr DesignChange::Add(ResType type, std::string_view bytes, int16_t& id) {
 }
 
 OSErr DesignChange::Remove(ResType type, int16_t id) {
-  DesignStep::Part part{type, id, {}, ReadStored(type, id), {}};
+  Part part{type, id, {}, ReadStored(type, id), {}};
   if (!part.before) return 0;
   if (!Lock(type, id)) return kErrBusy;
   const OSErr error = Store(type, id, {});
-  if (error == 0) fStep.parts.push_back(std::move(part));
+  if (error == 0) fParts.push_back(std::move(part));
   return error;
 }
 
 void DesignChange::NoteAdded(ResType type, int16_t id) {
-  fStep.parts.push_back({type, id, {}, {}, ReadStored(type, id)});
+  fParts.push_back({type, id, {}, {}, ReadStored(type, id)});
 }
 
 bool DesignChange::Finish(OSErr error) {
@@ -148,20 +222,20 @@ bool DesignChange::Finish(OSErr error) {
     if (error != kErrBusy) ShowErrorText(kChangeFailed, error);
     return false;
   }
-  if (!fStep.parts.empty()) {
-    if (std::ranges::any_of(fStep.parts, DefinesTables)) TablesHaveChanged();
+  if (!fParts.empty()) {
+    if (std::ranges::any_of(fParts, DefinesTables)) TablesHaveChanged();
     IncrementDesignStamp();
-    TellOthers(fStep);
-    if (fHistory) fHistory->Add(fStep);
+    TellOthers(fParts);
+    if (fHistory) fHistory->Add(fName.View(), std::make_unique<Step>(fName, fParts));
   }
-  fStep.parts.clear();
+  fParts.clear();
   fLocks.clear();
   return true;
 }
 
 // What can't be put back now was lost with the server, whose structure is sound in each state.
 void DesignChange::TakeBack() {
-  for (const DesignStep::Part& part : std::views::reverse(fStep.parts)) {
+  for (const Part& part : std::views::reverse(fParts)) {
     if (part.shape.entry == 0) {
       std::ignore = Store(part.type, part.id, part.before);
       continue;
@@ -172,38 +246,8 @@ void DesignChange::TakeBack() {
       return OSErr{0};
     });
   }
-  fStep.parts.clear();
+  fParts.clear();
   fLocks.clear();
-}
-
-std::optional<DesignStep> TakeBackStep(const DesignStep& step) {
-  constexpr int16_t kTexts = 301, kChangedSince = 7;
-  DesignChange change(step.name, nullptr);
-  OSErr error = 0;
-  bool isOld = false;
-  for (const DesignStep::Part& part : std::views::reverse(step.parts)) {
-    if (part.shape.entry != 0) {
-      error = change.ChangeTable(
-          part.type, part.id,
-          [&](std::string& table) {
-            auto merged = MergeTable(table, *part.after, *part.before, part.shape);
-            isOld = !merged;
-            if (merged) table = std::move(*merged);
-            return isOld ? kErrBusy : OSErr{0};
-          },
-          part.shape);
-    } else if (ReadStored(part.type, part.id) != part.after) {
-      isOld = true;
-    } else {
-      error = part.before ? change.Write(part.type, part.id, *part.before)
-                          : change.Remove(part.type, part.id);
-    }
-    if (error != 0 || isOld) break;
-  }
-  if (isOld) Alert(GetIndexedString(kTexts, kChangedSince));
-  DesignStep done = change.fStep;
-  if (!change.Finish(isOld ? kErrBusy : error)) return std::nullopt;
-  return done;
 }
 
 // --- Who edits what ---

@@ -12,6 +12,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -21,8 +22,9 @@
 #include "data/pseudores/edit_lock.h"
 #include "data/pseudores/stored_table.h"
 #include "data/structure/table_definition.h"
-#include "design/common/design_history.h"
+#include "design/common/table_merge.h"
 #include "net/protocol/notices.h"
+#include "platform/base/undo_steps.h"
 #include "toolbox/core/pstring.h"
 
 namespace zv {
@@ -30,10 +32,13 @@ namespace zv {
 constexpr TableShape kMethodTable{0, 44};  // 'TPZv'
 constexpr TableShape kFormTable{6, 270};   // 'TFZv'
 
+// What the Explorer, and tools without a history of their own, can take back.
+inline UndoSteps gDesignHistory;
+
 class DesignChange {
  public:
   // The name as the Edit menu shows it behind "Undo". Without a history it can't be taken back.
-  explicit DesignChange(PView name, DesignHistory* history = &gDesignHistory);
+  explicit DesignChange(PView name, UndoSteps* history = &gDesignHistory);
   ~DesignChange();  // without Finish: all is as before
   DesignChange(const DesignChange&) = delete;
   DesignChange& operator=(const DesignChange&) = delete;
@@ -41,6 +46,7 @@ class DesignChange {
   // Takes an object from all others until the end of the change. False: somebody edits it, which
   // the user has been told, or it is gone.
   [[nodiscard]] bool Lock(ResType type, int16_t id);
+  [[nodiscard]] bool TryLock(ResType type, int16_t id);  // the same, and nobody is told
 
   // These answer 0 or an error, and change nothing then. Bytes are as they are stored, big-endian.
   [[nodiscard]] OSErr ChangeTable(ResType type, int16_t id, const TableChange& change,
@@ -49,6 +55,8 @@ class DesignChange {
   // Under a new id.
   [[nodiscard]] OSErr Add(ResType type, std::string_view bytes, int16_t& id);
   [[nodiscard]] OSErr Remove(ResType type, int16_t id);  // one that doesn't exist is no error
+  // What `store` writes there, as SaveMethodCode does.
+  [[nodiscard]] OSErr WriteWith(ResType type, int16_t id, const std::function<OSErr()>& store);
   // Something else has just stored it under a new id, as SaveMethodCode does.
   void NoteAdded(ResType type, int16_t id);
 
@@ -57,17 +65,25 @@ class DesignChange {
   bool Finish(OSErr error);
 
  private:
-  friend std::optional<DesignStep> TakeBackStep(const DesignStep& step);
+  // One resource, as it was and as it is.
+  struct Part {
+    ResType type;
+    int16_t id;
+    TableShape shape;
+    std::optional<std::string> before, after;  // nothing: there was none
+  };
+  using Parts = std::vector<Part>;  // in the order in which they were changed
+  class Step;
+
+  static bool DefinesTables(const Part& part);
+  static void TellOthers(const Parts& parts);
   void TakeBack();
 
-  DesignHistory* const fHistory;
-  DesignStep fStep;
+  const PStr<63> fName;
+  UndoSteps* const fHistory;
+  Parts fParts;
   std::vector<std::unique_ptr<EditLock>> fLocks;
 };
-
-// The step that does it again. Nothing: somebody has changed it since, or edits it now, which the
-// user has been told.
-std::optional<DesignStep> TakeBackStep(const DesignStep& step);
 
 // --- Who edits what ---
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "design/common/design_change.h"
 #include "design/common/design_document.h"
 #include "lang/interp/scheduler/front_windows.h"
 #include "shell/application_menus.h"
@@ -25,19 +26,26 @@ DesignCommand* FindCommand(int32_t command) {
 // Null: none is in front.
 DialogContext* FrontDialog() { return FindDialogContextOfWindow(GetFrontProcessDocumentWindow()); }
 
+// What is being typed can be edited, too.
+bool IsForText(int32_t command, DialogContext* dialog) {
+  const bool isEditing = command >= kUndoDesignCommand && command <= kSelectAllDesignCommand;
+  return isEditing && dialog && dialog->form && !dialog->form->GetEditedVariable().IsEmpty();
+}
+
 // Commands that nobody has registered are hidden, those of other documents can't be chosen.
 class DesignCommands final : public CommandTarget {
  public:
-  explicit DesignCommands(bool isDialogInFront) : fIsDialogInFront(isDialogInFront) {}
+  explicit DesignCommands(DialogContext* dialog) : fDialog(dialog) {}
 
   std::optional<CommandState> GetCommandState(int32_t command) override {
     const DesignCommand* known = FindCommand(command);
     if (!known) return {};
     if (DesignDocument* document = FrontDocument())
       if (const auto state = document->GetCommandState(command)) return state;
-    // A dialog has looked after what can be done in its focus.
-    const bool isEditing = command >= kUndoDesignCommand && command <= kSelectAllDesignCommand;
-    if (isEditing && fIsDialogInFront) return CommandState{.isOthers = true};
+    // The dialog has looked after what can be done in its focus.
+    if (IsForText(command, fDialog)) return CommandState{.isOthers = true};
+    if (command == kUndoDesignCommand) return GetUndoState(gDesignHistory);
+    if (command == kRedoDesignCommand) return GetRedoState(gDesignHistory);
     return CommandState{
         .isPossible = known->run && known->isPossible(),
         .mark = command == kStayInDesignCommand ? CommandState::kMarked : CommandState::kUnmarked};
@@ -48,7 +56,7 @@ class DesignCommands final : public CommandTarget {
   }
 
  private:
-  const bool fIsDialogInFront;
+  DialogContext* const fDialog;  // in front; null: none
 };
 
 }  // namespace
@@ -67,10 +75,11 @@ void DesignMenuCommand(int32_t command) {
   if (command == 0 || HandleStandardMenuCommand(command)) return;
   if (DesignDocument* document = FrontDocument(); document && document->DoCommand(command)) return;
   const DesignCommand* known = FindCommand(command);
-  if (known && known->run) {
-    if (known->isPossible()) known->run();
-  } else if (DialogContext* dialog = FrontDialog()) {
+  DialogContext* dialog = FrontDialog();
+  if (dialog && (IsForText(command, dialog) || !known || !known->run)) {
     DialogExecuteMenuCommand(*dialog, command);
+  } else if (known && known->run && known->isPossible()) {
+    known->run();
   }
 }
 
@@ -87,7 +96,7 @@ void UpdateDesignMenus() {
   NameUndoItems();
   DialogContext* dialog = FrontDialog();
   if (dialog) UpdateDialogMenus(*dialog);
-  DesignCommands commands(dialog != nullptr);
+  DesignCommands commands(dialog);
   UpdateApplicationMenus(commands);
   for (const int32_t command : {kQuitDesignCommand, kPreferencesDesignCommand})
     EnableMenuItemByCommand(command, true);

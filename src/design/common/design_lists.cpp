@@ -277,6 +277,7 @@ void DesignList::Show(const std::vector<DesignRow>& rows, HListItem* parent) {
     if (shown->text != row.text) HListSetItemText(items, *shown, row.text);
     shown->style = row.style;
     shown->icon = row.icon;
+    shown->isEditable = row.item.kind == DesignKind::kMethod || row.item.kind == DesignKind::kForm;
     fItems[shown] = row.item;
     Show(row.below, shown);
     place = shown->next;

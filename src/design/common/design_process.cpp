@@ -1,13 +1,17 @@
 #include "design/common/design_process.h"
 
+#include <algorithm>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "design/common/code_owners.h"
+#include "design/common/design_change.h"
 #include "design/common/design_commands.h"
 #include "design/common/design_lists.h"
 #include "design/common/name_search.h"
+#include "design/common/stored_forms.h"
+#include "design/common/stored_methods.h"
 #include "forms/runtime/userenv/user_commands.h"
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/scheduler/event_router.h"
@@ -16,6 +20,7 @@
 #include "lang/interp/scheduler/process_host.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "net/link/keep_alive.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/application_menus.h"
@@ -66,15 +71,33 @@ void HandleMouseDown(const EventRecord& event) {
   }
 }
 
+// Whatever window is in front.
+bool IsMenuKey(const EventRecord& event) {
+  const bool isKey = event.what == kKeyDown || event.what == kAutoKey;
+  const int32_t command = isKey && event.modifiers & kCommandModifier ? MenuEvent(&event) : 0;
+  if (command != 0) DesignMenuCommand(command);
+  return command != 0;
+}
+
 void HandleKey(const EventRecord& event) {
-  if (event.modifiers & kCommandModifier)
-    if (const int32_t command = MenuEvent(&event)) return DesignMenuCommand(command);
   if (const WindowRef window = GetEventTargetWindow(event)) SendWindowEvent(window, event);
 }
 
+// For those who know nothing but the object.
+DesignOwner FindOwner(ResType type, int16_t id) {
+  if (type == "FOZv"_4) return {.table = FindTableOfForm(id), .form = id};
+  const auto isProjects = [id](const MethodRecord& method) { return method.codeId == id; };
+  if (type != "CCZv"_4 || std::ranges::any_of(ProjectMethods(), isProjects)) return {};
+  const CodeOwner* owner = FindCodeOwner(id);  // looks into all forms
+  return owner ? owner->AsDesignOwner() : DesignOwner();
+}
+
 void OpenWantedObjects() {
-  for (const WantedObject& wanted : std::exchange(gWanted, {}))
-    OpenDocument(wanted.type, wanted.id, wanted.owner, wanted.place);
+  for (const WantedObject& wanted : std::exchange(gWanted, {})) {
+    const bool isKnown = wanted.owner.table || wanted.owner.form != 0 || wanted.id == 0;
+    OpenDocument(wanted.type, wanted.id, isKnown ? wanted.owner : FindOwner(wanted.type, wanted.id),
+                 wanted.place);
+  }
 }
 
 // Whoever has closed all windows finds the first one again.
@@ -98,7 +121,7 @@ void HandleMessage(const EventRecord& event) {
 
 void HandleEvent(const EventRecord& event) {
   if (event.what == kProcessMessage) return HandleMessage(event);
-  if (DispatchEventToDialogs(event)) return;
+  if (IsMenuKey(event) || DispatchEventToDialogs(event)) return;
   switch (event.what) {
     case kMouseDown: return HandleMouseDown(event);
     case kKeyDown:
@@ -112,7 +135,14 @@ void HandleEvent(const EventRecord& event) {
 
 std::vector<void (*)()> gIdleWork;
 
+// Designers see soon what others do.
+void AskServerForNews() {
+  constexpr uint32_t kInterval = 120;  // ticks
+  if (IsCurrentProcessFront() && TicksSinceServerExchange() > kInterval) PollServerNow();
+}
+
 void Idle() {
+  AskServerForNews();
   UpdateDesignLists();
   UpdateClipboardWindow();
   DispatchEventToVisibleDialogs();
@@ -145,6 +175,7 @@ void Design() {
 // What ends without having been asked, as when the server is lost, saves nothing any more.
 void GiveUpDocumentsOf(ProcessNumber process) {
   if (GetProcessKind(process) != kDesignProcess) return;
+  gDesignHistory.Clear();
   ForgetCode();
   ForEachDocument([](DesignDocument& document) {
     std::ignore = document.Close(false);
@@ -213,6 +244,10 @@ void EnterCommands() {
       {kSaveAllCommand, [] { ForEachDocument([](DesignDocument& each) { return !each.Save(); }); },
        hasDocuments},
       {kQuitDesignCommand, [] { PostProcessMessage(kApplicationProcessNumber, kQuitMessage); }},
+      {kUndoDesignCommand, [] { gDesignHistory.Undo(); }, [] { return gDesignHistory.CanUndo(); },
+       "UNDO"_4},
+      {kRedoDesignCommand, [] { gDesignHistory.Redo(); }, [] { return gDesignHistory.CanRedo(); },
+       "REDO"_4},
       {kClipboardDesignCommand, OpenClipboardWindow},
       {.command = kPreferencesDesignCommand,
        .run = [] { RunPreferencesDialog(); },
@@ -223,9 +258,9 @@ void EnterCommands() {
        HasUsableMenuBar, "MCMD"_4},
   };
   for (const DesignCommand& command : commands) RegisterDesignCommand(command);
-  for (const int32_t command : {kRevertCommand, kPrintDesignCommand, kUndoDesignCommand,
-                                kRedoDesignCommand, kCutDesignCommand, kCopyDesignCommand,
-                                kPasteDesignCommand, kClearDesignCommand, kSelectAllDesignCommand})
+  for (const int32_t command :
+       {kRevertCommand, kPrintDesignCommand, kCutDesignCommand, kCopyDesignCommand,
+        kPasteDesignCommand, kClearDesignCommand, kSelectAllDesignCommand})
     RegisterDesignCommand({command});
 }
 

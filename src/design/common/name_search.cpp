@@ -11,6 +11,7 @@
 #include "design/common/code_owners.h"
 #include "lang/interp/run/method_code.h"
 #include "lang/tokens/token_text.h"
+#include "shell/dialogs.h"
 #include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/text_compare.h"
 
@@ -47,6 +48,7 @@ std::string ReadText(int16_t code) {
 }
 
 void LoadTexts() {
+  const StProcessVariables database;  // a dialog would read the program's own methods
   const StPseudoResFile structure(StructurePseudoResFile());
   if (!gAreLoaded) {
     gAreLoaded = true;

@@ -5,9 +5,11 @@
 #include <string>
 
 #include "design/common/design_document.h"
+#include "design/common/name_search.h"
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_stream.h"
 #include "platform/files/file_types.h"
+#include "shell/dialogs.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/last_error.h"
 #include "toolbox/core/text_compare.h"
@@ -59,6 +61,43 @@ OSErr TokenizeLines(std::string_view text, MethodCode& code) {
   return 0;
 }
 
+// False: no line calls it.
+bool RenameCallsIn(MethodCode& code, PView before, PView name) {
+  bool hasChanged = false;
+  for (const OwnedHandle& line : code.lines) {
+    TokenWriter renamed;
+    bool calls = false;
+    TokenRecord token;
+    for (int32_t offset = 0;;) {
+      ReadNextToken(line.get(), token, offset);
+      if (token.kind == kEndOfLine) break;
+      if (token.kind == kMethodToken && AreTextsEqual(PView(token.text), before)) {
+        token.text = name;
+        calls = true;
+      }
+      renamed.Append(token);
+    }
+    if (calls) hasChanged |= renamed.Store(line.get());
+  }
+  return hasChanged;
+}
+
+OSErr RenameCalls(DesignChange& change, PView before, PView name) {
+  const StProcessVariables database;
+  std::vector<int16_t> callers;
+  for (const CodePlace& place : FindInCode(before, SearchFor::kName))
+    if (callers.empty() || callers.back() != place.code) callers.push_back(place.code);
+  for (const int16_t caller : callers) {
+    const LoadedMethod method = LoadMethodCode(caller);
+    const bool calls = method.code && RenameCallsIn(*method.code, before, name);
+    if (!calls || !change.TryLock(kCodeType, caller)) continue;
+    const OSErr error =
+        change.WriteWith(kCodeType, caller, [&] { return SaveMethodCode(*method.code); });
+    if (error != 0) return error;
+  }
+  return 0;
+}
+
 }  // namespace
 
 PStr<255> FaultOfMethodName(PView name, int16_t code) {
@@ -94,15 +133,20 @@ bool CreateMethodFromText(PView name, std::string_view text, int16_t& code) {
   return change.Finish(error);
 }
 
-bool RenameMethod(int16_t code, PView name) {
+bool RenameMethod(int16_t code, PView name, MethodCalls calls) {
   if (const PStr<255> fault = FaultOfMethodName(name, code); !fault.IsEmpty()) {
     Alert(fault);
     return false;
   }
   DesignChange change(GetIndexedString(307, kRenameMethodName));
   if (!change.Lock(kCodeType, code)) return false;
-  return change.Finish(
-      ChangeMethodRecord(change, code, [name](MethodRecord& method) { method.name = name; }));
+  PStr<31> before;
+  OSErr error = ChangeMethodRecord(change, code, [&](MethodRecord& method) {
+    before = method.name;
+    method.name = name;
+  });
+  if (error == 0 && calls == MethodCalls::kFollow) error = RenameCalls(change, before, name);
+  return change.Finish(error);
 }
 
 bool DeleteMethod(int16_t code) {

@@ -19,9 +19,12 @@ PStr<255> FaultOfMethodName(PView name, int16_t code = 0);
 // What the list says of a method; nothing: there is none with this code.
 std::optional<MethodRecord> FindMethodRecord(int16_t code);
 
+// Calls hold the name of their method.
+enum class MethodCalls : bool { kStay, kFollow };  // but for those that somebody else edits
+
 // These tell the user why they fail, and can be taken back.
 [[nodiscard]] bool CreateMethodFromText(PView name, std::string_view text, int16_t& code);  // Mac
-[[nodiscard]] bool RenameMethod(int16_t code, PView name);
+[[nodiscard]] bool RenameMethod(int16_t code, PView name, MethodCalls calls = MethodCalls::kStay);
 [[nodiscard]] bool DeleteMethod(int16_t code);  // an open window of it closes
 
 // Steps of larger changes: 0 or an error, see DesignChange. The code gets its id, the entry's name

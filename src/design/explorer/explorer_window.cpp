@@ -3,21 +3,34 @@
 #include <string>
 #include <vector>
 
+#include "data/assets/object_comments.h"
+#include "data/structure/tables.h"
 #include "design/common/code_owners.h"
+#include "design/common/design_change.h"
 #include "design/common/design_commands.h"
 #include "design/common/design_document.h"
 #include "design/common/design_lists.h"
 #include "design/common/design_process.h"
+#include "design/common/name_search.h"
+#include "design/common/search_history.h"
+#include "design/common/stored_forms.h"
+#include "design/common/stored_methods.h"
 #include "design/explorer/explorer_search.h"
 #include "design/explorer/object_preview.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/scheduler/window_table.h"
+#include "platform/base/text_memory.h"
+#include "shell/ask_for_all.h"
+#include "shell/design_host.h"
 #include "shell/design_windows.h"
 #include "shell/dialog_class.h"
 #include "shell/windows_menu.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
+#include "toolbox/core/string.h"
+#include "toolbox/screen/alerts.h"
 #include "toolbox/views/lists/list_rows.h"
+#include "toolbox/views/lists/list_view.h"
 
 namespace zv {
 namespace {
@@ -25,13 +38,54 @@ namespace {
 constexpr OSType kExplorerKind = "EXPL"_4;
 constexpr char kFindField[] = "explo_find", kPageList[] = "explo_pages",
                kObjectList[] = "explo_lh_list", kTitle[] = "explo_title",
-               kPreview[] = "explo_preview";
+               kPreview[] = "explo_preview", kComment[] = "explo_comment";
 
 // In the order of the menu, whose items name them.
 constexpr DesignListKind kPages[] = {
     DesignListKind::kTables,        DesignListKind::kForms,     DesignListKind::kMethods,
     DesignListKind::kChoiceLists,   DesignListKind::kMenuBars,  DesignListKind::kPictures,
     DesignListKind::kCommandThemes, DesignListKind::kConstants, DesignListKind::kPluginCommands};
+
+constexpr int32_t kMethodsPage = 3;
+
+// 'STR#' 310.
+constexpr int16_t kTexts = 310;
+enum : int16_t {
+  kNewMethodName = 1,
+  kRenameCallsText = 2,
+  kDeleteText = 3,
+  kDeleteUsedText = 4,
+  kCommentName = 5
+};
+
+// What can be renamed and deleted in the Explorer.
+bool IsNamedHere(const DesignItem& item) {
+  return item.kind == DesignKind::kMethod || item.kind == DesignKind::kForm;
+}
+
+// What a comment is about; id 0: this has none.
+struct CommentPlace {
+  CommentOf kind = CommentOf::kMethod;
+  int16_t id = 0;
+  bool operator==(const CommentPlace&) const = default;
+};
+CommentPlace PlaceOfComment(const FoundObject& object) {
+  if (object.code != 0) return {CommentOf::kMethod, object.code};
+  switch (object.item.kind) {
+    case DesignKind::kMethod: return {CommentOf::kMethod, object.item.id};
+    case DesignKind::kForm: return {CommentOf::kForm, object.item.id};
+    case DesignKind::kTable:
+      return {CommentOf::kTable, MakeFieldReference(object.item.table, 1).table};
+    default: return {};
+  }
+}
+
+// One question for all of them.
+MethodCalls AskForCalls(PView method) {
+  const auto calls = static_cast<int32_t>(FindInCode(method, SearchFor::kName).size());
+  const bool follow = calls > 0 && AlertFormat(nullptr, kTexts, kRenameCallsText, {calls});
+  return follow ? MethodCalls::kFollow : MethodCalls::kStay;
+}
 
 class Explorer final : public ADialZv {
  public:
@@ -42,7 +96,9 @@ class Explorer final : public ADialZv {
 
   WindowRef Window() { return Context().form->GetWindow(); }
   void ShowPage(int32_t page);
-  void Follow();  // what has changed in the structure
+  void NewMethod();
+  void SearchFor(PView text);  // empty: the user types it
+  void Follow();               // what has changed in the structure
 
  protected:
   void InitObjects() override;
@@ -56,8 +112,17 @@ class Explorer final : public ADialZv {
   void Search(PView text);
   void ShowList(HList& list);
   void ShowSelection();
+  void ShowComment();
+  void StoreComment();
   void Open();
   FoundObject SelectedObject();
+  std::vector<DesignItem> SelectedItems();
+
+  void EditName(const DesignItem& item);
+  void TakeName();  // that the user has typed
+  void Delete();
+  void UpdateButtons();
+  void PressKey(const EventRecord& event);
 
   HList fPages, fShown;
   std::vector<Counted<DesignList>> fLists;  // by page
@@ -65,6 +130,8 @@ class Explorer final : public ADialZv {
   int32_t fPage = 1;
   PStr<255> fSearched;
   FoundObject fDescribed;  // in the preview
+  CommentPlace fCommentPlace;
+  std::string fComment;  // as it is stored
   uint32_t fSeenChanges = gResourceChanges;
 };
 
@@ -76,6 +143,7 @@ void Explorer::InitObjects() {
     fLists.push_back(GetDesignList(kPages[page]));
   }
   SetDialogNumVariable(Context(), kPageList, AddrToRef(&fPages));
+  fShown.options.isEditable = fShown.options.allowsSeveral = true;
   ShowPage(fPage);
 }
 
@@ -85,6 +153,7 @@ void Explorer::ShowPage(int32_t page) {
   SetDialogTextVariable(Context(), kFindField, {});
   HListRebuildRows(fPages);
   if (HListItem* row = HListGetRowItem(&fPages, page)) HListSelectItem(fPages, *row);
+  SetDialogNumVariable(Context(), kPageList, AddrToRef(&fPages));
   ShowList(fLists[size_t(page - 1)]->items);
 }
 
@@ -95,12 +164,21 @@ void Explorer::ShowList(HList& list) {
   ShowSelection();
 }
 
+void Explorer::SearchFor(PView text) {
+  if (!text.empty()) {
+    SetDialogTextVariable(Context(), kFindField, text);
+    Search(text);
+  }
+  GotoDialogObject(Context(), kFindField);
+}
+
 void Explorer::Search(PView text) {
   if (PView(fSearched) == text) return;
   if (text.empty()) return ShowPage(fPage);
   fSearched = text;
   fSearch.Find(text, fLists);
   HListSelectNothing(fPages);
+  SetDialogNumVariable(Context(), kPageList, AddrToRef(&fPages));
   ShowList(fSearch.Rows());
 }
 
@@ -117,6 +195,7 @@ FoundObject Explorer::SelectedObject() {
 
 void Explorer::ShowSelection() {
   fDescribed = SelectedObject();
+  UpdateButtons();
   const CodeOwner* owner = fDescribed.code != 0 ? FindCodeOwner(fDescribed.code) : nullptr;
   const std::string text =
       owner ? TextOfMethod(owner->code, owner->item.table) : DescribeItem(fDescribed.item);
@@ -124,6 +203,34 @@ void Explorer::ShowSelection() {
                         owner ? PStr<255>(NameOfCode(*owner)) : NameWithTable(fDescribed.item));
   SetDialogTextHandle(Context(), kPreview,
                       text.empty() ? nullptr : OwnedHandle(NewHandleOf(text.data(), text.size())));
+  ShowComment();
+}
+
+// What is being typed stays.
+void Explorer::ShowComment() {
+  const CommentPlace place = PlaceOfComment(fDescribed);
+  if (place == fCommentPlace && DialogNameEquals(Context().form->GetEditedVariable(), kComment))
+    return;
+  StoreComment();
+  const ObjectComment comment =
+      place.id != 0 ? LoadDesignComment(place.kind, place.id) : ObjectComment();
+  fCommentPlace = place;
+  fComment = comment.text;
+  SetDialogTextHandle(Context(), kComment,
+                      OwnedHandle(NewHandleOf(fComment.data(), fComment.size())));
+  EnableObject(kComment, place.id != 0 && !comment.hasStyles);
+}
+
+void Explorer::StoreComment() {
+  const OwnedHandle typed = GetDialogTextHandle(Context(), kComment);
+  const std::string text(typed ? BytesOfHandle(typed.get()) : std::string_view());
+  if (fCommentPlace.id == 0 || text == fComment) return;
+  const auto type = static_cast<ResType>(fCommentPlace.kind);
+  const std::string packed = PackDesignComment(text);
+  DesignChange change(GetIndexedString(kTexts, kCommentName));
+  if (change.Finish(packed.empty() ? change.Remove(type, fCommentPlace.id)
+                                   : change.Write(type, fCommentPlace.id, packed)))
+    fComment = text;
 }
 
 void Explorer::Open() {
@@ -140,7 +247,98 @@ void Explorer::Open() {
   }
 }
 
-int32_t Explorer::HandleHit(DialogHit&) { return 0; }
+int32_t Explorer::HandleHit(DialogHit&) {
+  if (IsHitObject("explo_new")) NewMethod();
+  if (IsHitObject("explo_open")) Open();
+  if (IsHitObject("explo_rename")) EditName(SelectedObject().item);
+  if (IsHitObject("explo_delete")) Delete();
+  return 0;
+}
+
+// --- Names ---
+
+// "Method 1", or the next one that is free.
+PStr<31> FreeMethodName() {
+  for (int number = 1;; ++number) {
+    const PStr<31> name(std::string(GetIndexedString(kTexts, kNewMethodName).View()) + ' ' +
+                        std::to_string(number));
+    if (FaultOfMethodName(name).IsEmpty()) return name;
+  }
+}
+
+void Explorer::NewMethod() {
+  int16_t code;
+  if (!CreateMethodFromText(FreeMethodName(), {}, code)) return;
+  if (fPage != kMethodsPage || IsSearching()) ShowPage(kMethodsPage);
+  UpdateDesignLists();
+  Follow();
+  EditName({DesignKind::kMethod, {}, 0, code, {}});
+}
+
+void Explorer::EditName(const DesignItem& item) {
+  if (IsSearching() || !IsNamedHere(item)) return;
+  HListItem* row = fLists[size_t(fPage - 1)]->RowOf(item);
+  if (!row) return;
+  HListSelectItem(fShown, *row, true);
+  GotoDialogObject(Context(), kObjectList);
+  EditDialogListItem(Context(), kObjectList);
+}
+
+void Explorer::TakeName() {
+  const DesignItem item = SelectedObject().item;
+  HListItem* row = HListGetSelectedItem(fShown);
+  if (!row || !IsNamedHere(item) || row->text == item.name.View()) return;
+  const PStr<255> name(row->text);
+  const PStr<255> fault = item.kind == DesignKind::kMethod
+                              ? FaultOfMethodName(name, item.id)
+                              : FaultOfFormName(item.table, name, item.id);
+  if (!fault.IsEmpty()) {  // it stays open, with the reason beside it
+    EditDialogListItem(Context(), kObjectList);
+    return gDesignHost.ShowTipWindow(fault, HListGetRowRect(fShown, HListGetSelectedRow(fShown)));
+  }
+  const bool isRenamed = item.kind == DesignKind::kMethod
+                             ? RenameMethod(item.id, name, AskForCalls(item.name))
+                             : RenameForm(item.table, item.id, name);
+  if (!isRenamed) HListSetItemText(fLists[size_t(fPage - 1)]->items, *row, item.name.View());
+}
+
+// --- Deleting ---
+
+std::vector<DesignItem> Explorer::SelectedItems() {
+  std::vector<DesignItem> items;
+  for (int32_t row = 1; row <= HListGetRowCount(fShown); ++row) {
+    const HListItem* shown = HListGetRowItem(&fShown, row);
+    if (!shown || !HListIsItemSelected(*shown, fShown)) continue;
+    const DesignItem* item = fLists[size_t(fPage - 1)]->ItemOf(*shown);
+    if (item && !IsSearching() && IsNamedHere(*item)) items.push_back(*item);
+  }
+  return items;
+}
+
+void Explorer::Delete() {
+  AskingForAll asking;
+  for (const DesignItem& item : SelectedItems()) {
+    const auto uses = static_cast<int32_t>(FindInCode(item.name.View(), SearchFor::kName).size());
+    VText question(GetIndexedString(kTexts, uses == 0 ? kDeleteText : kDeleteUsedText));
+    question.SubstituteArgs({PView(item.name), uses});
+    PStr<255> text;
+    question.ToPString(text);
+    if (!asking.MayDo(text)) break;
+    std::ignore =
+        item.kind == DesignKind::kMethod ? DeleteMethod(item.id) : DeleteForm(item.table, item.id);
+  }
+}
+
+void Explorer::UpdateButtons() {
+  const FoundObject object = SelectedObject();
+  const bool isNamed = !IsSearching() && IsNamedHere(object.item);
+  const bool isCode = object.code != 0 || object.item.kind == DesignKind::kMethod;
+  const bool opens =
+      isCode ? HasEditor("CCZv"_4) : object.item.kind == DesignKind::kForm && HasEditor("FOZv"_4);
+  EnableVariable("explo_open", opens);
+  EnableVariable("explo_rename", isNamed);
+  EnableVariable("explo_delete", isNamed);
+}
 
 void Explorer::HandleDialogEvent(PView object, int32_t event) {
   if (DialogNameEquals(object, kFindField)) {
@@ -152,11 +350,21 @@ void Explorer::HandleDialogEvent(PView object, int32_t event) {
     const int32_t page = HListGetSelectedRow(fPages);
     if (page > 0 && (page != fPage || IsSearching())) ShowPage(page);
   }
+  if (DialogNameEquals(object, kComment) && event == kEventDataChange) return StoreComment();
   if (!DialogNameEquals(object, kObjectList)) return;
   if (event == kEventSelectionChange) ShowSelection();
   if (event == kEventDoubleClick) Open();
-  const EventRecord* key = event == kEventBeforeKey ? Context().event : nullptr;
-  if (key && static_cast<uint8_t>(key->message) == kReturnCharacter) Open();
+  if (event == kEventDataChange) TakeName();
+  if (event == kEventBeforeKey && Context().event) PressKey(*Context().event);
+}
+
+void Explorer::PressKey(const EventRecord& event) {
+  constexpr uint8_t kF2 = 0x78;
+  const auto key = static_cast<uint8_t>(event.message);
+  if (key == kReturnCharacter || key == kEnterCharacter) Open();
+  if (key == kBackspaceCharacter || key == kForwardDeleteCharacter) Delete();
+  if (key == kFunctionKeyCharacter && static_cast<uint8_t>(event.message >> 8) == kF2)
+    EditName(SelectedObject().item);
 }
 
 void Explorer::Follow() {
@@ -185,6 +393,16 @@ void RegisterPages(std::integer_sequence<int32_t, page...>) {
    ...);
 }
 
+// What another process wants to be found.
+PStr<255> gWantedText;
+
+void SearchEverywhere() {
+  const PStr<255> text = std::exchange(gWantedText, {});
+  AddToFindHistory(text);
+  OpenExplorer();
+  if (Explorer::gExplorer) Explorer::gExplorer->SearchFor(text);
+}
+
 }  // namespace
 
 void OpenExplorer() {
@@ -199,7 +417,20 @@ void OpenExplorer() {
 }
 
 void InstallExplorer() {
+  RegisterDesignCommand(
+      {.command = kSearchEverywhereCommand, .run = SearchEverywhere, .message = "SRCH"_4});
+  gDesignHost.SearchEverywhere = [](PView text) {
+    gWantedText = text;
+    PostDesignMessage("SRCH"_4);
+  };
   RegisterDesignCommand({.command = kExplorerCommand, .run = OpenExplorer, .message = "EXPL"_4});
+  RegisterDesignCommand({.command = kNewMethodCommand,
+                         .run =
+                             [] {
+                               OpenExplorer();
+                               if (Explorer::gExplorer) Explorer::gExplorer->NewMethod();
+                             },
+                         .message = "NWMT"_4});
   RegisterPages(std::make_integer_sequence<int32_t, std::size(kPages)>());
   AtDesignIdle([] {
     if (Explorer::gExplorer) Explorer::gExplorer->Follow();

@@ -14,6 +14,7 @@
 #include "lang/interp/run/method_code.h"
 #include "lang/tokens/token_text.h"
 #include "platform/files/resources.h"
+#include "shell/dialogs.h"
 #include "shell/menus/menu_records.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/value_text.h"
@@ -157,6 +158,7 @@ int BlocksOpenedBy(uint8_t kind) {
 }  // namespace
 
 std::string TextOfMethod(int16_t code, TableDefinition table) {
+  const StProcessVariables database;
   const LoadedMethod method = LoadMethodCode(code);
   if (!method.code) return method.error != 0 ? TextOf(kDamagedText) : std::string();
   std::string text;

@@ -1,6 +1,7 @@
 #include "net/link/keep_alive.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "net/link/link_host.h"
 #include "net/link/request_link.h"
@@ -35,9 +36,8 @@ void PollServer() {
   if (gLinkHost.Current().alertShowing || (!IsDue() && !gTablesAreOld)) return;
   // Who can't let others run would wait for nothing.
   if (!gStructureLock.Take(gProcesses.MaySwitch() ? kStructureLockTicks : 0)) return;
-  if (IsDue()) sendxrequest(req_hello);
-  gTablesAreOld = false;
-  gLinkHost.ReloadStructure();
+  if (IsDue()) sendxrequest(req_hello);  // the server's notices come ahead of the reply
+  if (std::exchange(gTablesAreOld, false)) gLinkHost.ReloadStructure();
   gStructureLock.Give();
 }
 

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "net/link/keep_alive.h"
 #include "net/link/language_host.h"
 #include "net/link/link_host.h"
 #include "net/link/request_link.h"
@@ -48,16 +49,20 @@ void ShowServerProgress(int16_t method, int16_t code) {
   gLanguageHost.PostNotification(text, true);
 }
 
+bool DefinesTables(ResType type) {
+  return type == "PRZv"_4 || type == "WNZv"_4 || type == "FIZv"_4 || type == "TFZv"_4;
+}
+
 void TakeResourceNotice(std::string_view bytes) {
   ByteReader entry(bytes);
   const ResType type = entry.U32();
   const int16_t id = entry.S16();
   const int32_t file = entry.S32();
   const uint8_t kind = entry.U8();
-  if (kind == kMessageNotice)
-    ShowServerProgress(id, static_cast<int16_t>(file));
-  else if (kind != 0 && file != 0)
-    gLinkHost.TakeResourceNotice({type, id, file, static_cast<ResourceNotice::Kind>(kind)});
+  if (kind == kMessageNotice) return ShowServerProgress(id, static_cast<int16_t>(file));
+  if (kind == 0 || file == 0) return;
+  gLinkHost.TakeResourceNotice({type, id, file, static_cast<ResourceNotice::Kind>(kind)});
+  if (DefinesTables(type)) TablesHaveChanged();
 }
 
 }  // namespace

@@ -6,6 +6,7 @@ void InstallServices() {
   InstallRecordServices();
   InstallStructureServices();
   InstallStructureListServices();
+  InstallStructureBuildingServices();
   InstallFieldServices();
   InstallValueServices();
   InstallTextServices();

@@ -10,6 +10,7 @@ void InstallServices();
 void InstallRecordServices();
 void InstallStructureServices();
 void InstallStructureListServices();
+void InstallStructureBuildingServices();
 void InstallFieldServices();
 void InstallValueServices();
 void InstallTextServices();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "data/assets/object_comments.h"
+#include "data/structure/method_list.h"
 #include "xml/dom/xml_text.h"
 
 namespace zv {
@@ -64,6 +66,12 @@ class WsdlWriter {
     fText.append(static_cast<size_t>(tabs), '\t').append(text).push_back('\n');
   }
   static std::string NameOf(const ProcInfoCell& method) { return EscapedForXml(method.name); }
+  static std::string DocumentationOf(const ProcInfoCell& method) {
+    const MethodRecord& entry = ProjectMethods()[size_t(method.method - 1)];
+    std::string comment = LoadDesignComment(CommentOf::kMethod, entry.codeId).text;
+    std::ranges::replace(comment, '\r', '\n');
+    return comment.empty() ? "no documentation is available" : EscapedForXml(comment);
+  }
 
   void Prologue(const std::string& errors) {
     Line(0, "<?xml version=\"1.0\" encoding=\"UTF-8\" ?>");
@@ -212,7 +220,7 @@ class WsdlWriter {
                           "/>");
     for (const ProcInfoCell& method : fMethods) {
       Line(2, Tag("operation", {{"name", NameOf(method)}}));
-      Line(0, "<documentation>no documentation is available</documentation>");
+      Line(0, "<documentation>" + DocumentationOf(method) + "</documentation>");
       Line(3, "<soap:operation soapAction=\"" + fName + "#" + NameOf(method) + "\"" +
                   (fIsDocument ? " style=\"document\"/>" : "/>"));
       for (const std::string direction : {"input", "output"}) {

@@ -1,10 +1,11 @@
 #include "forms/model/runtime/control_kinds.h"
-#include "forms/model/runtime/drop_list.h"
 
+#include "data/assets/help_tips.h"
 #include "forms/model/runtime/array_object.h"
 #include "forms/model/runtime/bevel_button.h"
 #include "forms/model/runtime/button_object.h"
 #include "forms/model/runtime/combo_box.h"
+#include "forms/model/runtime/drop_list.h"
 #include "forms/model/runtime/indicator_object.h"
 #include "forms/model/runtime/list_object.h"
 #include "forms/model/runtime/picture_button.h"
@@ -14,6 +15,7 @@
 #include "forms/model/runtime/switch_object.h"
 #include "forms/model/runtime/tab_control.h"
 #include "forms/model/runtime/value_object.h"
+#include "shell/design_host.h"
 
 namespace zv {
 namespace {
@@ -32,6 +34,10 @@ void Register(std::initializer_list<DisplayType> types) {
 
 void InstallFormControls() {
   InstallDropLists();
+  gDesignHost.GetHelpTipText = [](VFormObject& object) {
+    const ControlRecord* control = AsControlRecord(&object.GetRecord());
+    return control ? GetHelpTipText(control->helpTip.tip) : PStr<255>();
+  };
   RegisterFormObjectKind(kFieldObject, Make<VFormObject_Value>);
   RegisterFormObjectKind(kActiveObject, Make<VFormObject_Control>);
   Register<VFormObject_Value>({kEntryDisplay, kShownTextDisplay});

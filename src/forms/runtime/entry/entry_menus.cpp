@@ -129,7 +129,7 @@ SlotMap EntryMenus::BuildEnableMap() {
   EnablePages(fEntry, map);
   if (fEntry.userModeFlag) Enable(map, {kCancelAction, kAcceptAction}, false);
   if (!fEntry.GetDialogContext()) EnableRecords(fEntry, map);
-  Enable(map, {kDesignEnvironmentAction}, false);
+  Enable(map, {kDesignEnvironmentAction}, HasDesignAccess());
   Enable(map, {kShowClipboardAction}, true);
   Enable(map, {kUserEnvironmentAction}, HasUserModeAccess());
   Enable(map, {kApplicationModeAction}, true);

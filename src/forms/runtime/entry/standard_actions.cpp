@@ -10,6 +10,7 @@
 #include "lang/interp/scheduler/process_host.h"
 #include "platform/ui/ui_windows.h"
 #include "shell/clipboard_window.h"
+#include "shell/design_host.h"
 #include "shell/preferences/preferences_dialog.h"
 #include "shell/session.h"
 #include "toolbox/screen/alerts.h"
@@ -141,6 +142,7 @@ bool RecordEntryPerformStandardAction(saisierec& entry, StandardAction action,
     case kClearAction:
     case kSelectAllAction: Edit(entry, action); break;
 
+    case kDesignEnvironmentAction: gDesignHost.OpenDesign(); break;
     case kUserEnvironmentAction:
       HasUserModeAccess() ? gProcessHost.ShowUserEnvironment() : QuitSession();
       break;

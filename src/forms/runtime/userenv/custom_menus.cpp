@@ -15,6 +15,7 @@
 #include "shell/application_menus.h"
 #include "shell/clipboard_window.h"
 #include "shell/common_commands.h"
+#include "shell/design_host.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/handler_processes.h"
@@ -51,8 +52,8 @@ void DoAction(int16_t action) {
     case kShowClipboardAction: return OpenClipboardWindow();
     case kQuitAction: gMode->quits = LeaveRecordsOfOthers(); return;
     case kPreferencesAction: RunPreferencesDialog(); return;
-    case kDesignEnvironmentAction:
-    case kApplicationModeAction: return;  // this is it, and there is no other
+    case kDesignEnvironmentAction: return gDesignHost.OpenDesign();
+    case kApplicationModeAction: return;  // this is it
     default: return LeaveApplicationMode();
   }
 }
@@ -92,7 +93,7 @@ void UpdateApplicationMenus() {
   set(kCutSlot, kClearSlot, !isMainInFront);
   for (const int slot : {kUndoSlot, kSelectAllSlot, kRedoSlot}) set(slot, slot, false);
   set(kShowClipboardSlot, kShowClipboardSlot, true);
-  set(kDesignEnvironmentAction, kDesignEnvironmentAction, false);
+  set(kDesignEnvironmentAction, kDesignEnvironmentAction, HasDesignAccess());
   set(kUserEnvironmentAction, kUserEnvironmentAction, HasUserModeAccess() && !gMode->runsMethod);
   EnableMenuItemsFromMap(slots);
 }

@@ -13,6 +13,7 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/base/clock.h"
+#include "shell/design_host.h"
 #include "shell/design_windows.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/string.h"
@@ -115,7 +116,7 @@ std::string TextOfOpenRecords() {
       });
     }
   }
-  return texts;
+  return texts + gDesignHost.TextOfOpenObjects();
 }
 
 bool LeaveRecordsOfOthers() {
@@ -125,7 +126,7 @@ bool LeaveRecordsOfOthers() {
     WithdrawProcessMessage(kQuitMessage);  // who has agreed passes it on, and all would begin anew
     return false;
   }
-  return true;
+  return gDesignHost.LeaveDesign();
 }
 
 }  // namespace zv

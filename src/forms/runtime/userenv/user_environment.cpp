@@ -28,6 +28,7 @@
 #include "shell/application_menus.h"
 #include "shell/clipboard_window.h"
 #include "shell/common_commands.h"
+#include "shell/design_host.h"
 #include "shell/design_windows.h"
 #include "shell/dialogs.h"
 #include "shell/environment.h"
@@ -38,6 +39,7 @@
 #include "shell/session.h"
 #include "shell/tool_bar.h"
 #include "shell/windows_menu.h"
+#include "toolbox/core/compiled_variables.h"
 #include "toolbox/screen/window_help.h"
 #include "users/access/access_tests.h"
 
@@ -238,7 +240,11 @@ void BecomeImpatient() {
   gLinkHost.Current().receiveTimeout = kSeconds;
 }
 
-// There is no design environment: databases that start with it start here.
+bool StartsWithDesign() {
+  return GetStructurePrefs()->GetStartMode() == StartMode::kDesign && HasDesignAccess() &&
+         !gCompiledVariables.AreUsed();
+}
+
 bool StartsWithCustomMenus() {
   if (!HasUsableMenuBar()) return false;
   return GetStructurePrefs()->GetStartMode() == StartMode::kCustomMenus || !HasUserModeAccess();
@@ -258,6 +264,7 @@ void UserEnvironmentRun() {
 
   gUserEnvironmentIsOn = true;
   OpenWindows();
+  if (StartsWithDesign()) gDesignHost.OpenDesign();
   LetUserWork();
   BecomeImpatient();
   CloseWindows();

@@ -7,6 +7,7 @@
 #include "lang/interp/scheduler/process_entry.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
+#include "lang/interp/scheduler/structure_changes.h"
 #include "lang/interp/scheduler/window_updates.h"
 #include "platform/base/clock.h"
 #include "platform/ui/ui_modal.h"
@@ -54,6 +55,7 @@ void TrimEventQueue(VZvEventQueue& queue) {
 // What a process does before it looks at its events.
 void PrepareForEvents() {
   DeliverResourceMessages();
+  ApplyStructureChanges();
   if (ProcessEntry* process = CurrentProcess()) process->runsUpdateCallback = false;
 }
 

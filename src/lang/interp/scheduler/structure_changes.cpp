@@ -45,8 +45,19 @@ void LookForTable(const StructureChangeRecord& change) {
   if (!isKnown && reference.table > 0) PollServerNow();
 }
 
+// Designers hear of it as of an object that isn't named.
+void ApplyEverything() {
+  StructureChangeRecord change{};
+  change.kind = kObjectChange;
+  gWaiting.push_back(change);
+  MethodListChanged();
+  TablesHaveChanged();
+  PollServer();
+}
+
 void Apply(const StructureChangeRecord& change) {
   switch (change.kind) {
+    case StructureChangeRecord::kEverything: return ApplyEverything();
     case kTableChange:
     case kFormChange: return LookForTable(change);
     case kListChange:

@@ -17,7 +17,7 @@ enum StructureChangeKind : int16_t {
   kListChange = 4,  // the first byte of the references says of what: ListChange
   kChoiceListChange = 5,
   kObjectDeleted = 6,
-  kObjectChange = 7,  // of whatever the toolkit edits; the same byte says what
+  kObjectChange = 7,  // of whatever the toolkit edits; the same byte says what, 0: all of it
 };
 enum ListChange : int16_t { kStylesChanged = 1, kMethodsChanged = 2, kFormsChanged = 3 };
 

@@ -1,15 +1,13 @@
-#include "design/common/design_history.h"
+#include "design/common/table_merge.h"
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
-#include "design/common/design_change.h"
 #include "platform/base/bytes.h"
 
 namespace zv {
 namespace {
-
-constexpr size_t kMostSteps = 100;
 
 std::vector<std::string_view> EntriesOf(std::string_view table, TableShape shape) {
   std::vector<std::string_view> entries;
@@ -66,21 +64,6 @@ std::optional<std::string> MergeTable(std::string_view current, std::string_view
   std::string merged = MergeHead(current.substr(0, head), after, before);
   for (const std::string_view entry : now) merged += entry;
   return merged;
-}
-
-void DesignHistory::Add(DesignStep step) {
-  fUndone.clear();
-  fDone.push_back(std::move(step));
-  if (fDone.size() > kMostSteps) fDone.erase(fDone.begin());
-}
-
-bool DesignHistory::Exchange(std::vector<DesignStep>& from, std::vector<DesignStep>& to) {
-  if (from.empty()) return false;
-  std::optional<DesignStep> exchanged = TakeBackStep(from.back());
-  if (!exchanged) return false;
-  from.pop_back();
-  to.push_back(std::move(*exchanged));
-  return true;
 }
 
 }  // namespace zv

@@ -1,0 +1,53 @@
+#include "design/common/design_services.h"
+
+#include <string>
+
+#include "data/structure/method_list.h"
+#include "design/common/design_process.h"
+#include "design/common/stored_methods.h"
+#include "lang/interp/process/method_lookup.h"
+#include "plugins/host_entry.h"
+#include "plugins/services/table_service.h"
+#include "toolbox/core/compiled_variables.h"
+#include "zvservices.h"
+
+namespace zv {
+namespace {
+
+void CreateMethod(HostCallBlock& call, int16_t) {
+  const PStr<255> name{PView(call.text)};
+  const Handle text = HandleOfCall(call);
+  if (FindProjectMethodByName(name, MethodsFound::kAll) != 0) {
+    call.error = kZvMethodExists;
+  } else if (!FaultOfMethodName(name).IsEmpty()) {
+    call.error = kZvNoMethodName;
+  } else {
+    int16_t code;
+    const std::string lines(*text, static_cast<size_t>(GetHandleSize(text)));
+    call.error = CreateMethodFromText(name, lines, code) ? int16_t{0} : int16_t{kZvNoAccess};
+  }
+}
+
+void OpenMethod(HostCallBlock& call, int16_t) {
+  call.error = kNoSuchService;
+  if (gCompiledVariables.AreUsed()) return;
+  const int16_t method = call.long1 != 0
+                             ? FindProjectMethodIndexById(static_cast<int16_t>(call.long1))
+                             : FindProjectMethodByName(PView(call.text), MethodsFound::kAll);
+  if (method == 0) return;
+  const int16_t code = ProjectMethods()[static_cast<size_t>(method - 1)].codeId;
+  if (call.flag1 != 0) OpenObject("CCZv"_4, code, {.line = static_cast<int32_t>(call.long2)});
+  call.long1 = code;
+  call.error = 0;
+}
+
+constexpr HostService kServices[] = {
+    {kZvCreateMethod, CreateMethod, true, &HostCallBlock::handle},
+    {kZvOpenMethod, OpenMethod},
+};
+
+}  // namespace
+
+void InstallDesignServices() { RegisterHostServices(kServices); }
+
+}  // namespace zv

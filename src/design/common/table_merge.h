@@ -1,0 +1,22 @@
+// Taking back one change of a table that others have changed since.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace zv {
+
+// A table of entries of one size behind a head. When a change of one entry is taken back, what
+// others have changed beside it stays.
+struct TableShape {
+  int32_t head = 0, entry = 0;  // bytes. Entry 0: it is one piece
+};
+
+// The table with the change from `after` back to `before` undone, whatever others have changed
+// beside it. Nothing: they have changed the same entries.
+std::optional<std::string> MergeTable(std::string_view current, std::string_view after,
+                                      std::string_view before, TableShape shape);
+
+}  // namespace zv

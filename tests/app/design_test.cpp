@@ -1,0 +1,214 @@
+// The design environment beside the user's, with a small editor of the test's own.
+
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/tables.h"
+#include "design/common/design_commands.h"
+#include "design/common/design_process.h"
+#include "design/common/stored_forms.h"
+#include "design/common/stored_methods.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/token_text.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/app_window.h"
+#include "shell/design_host.h"
+#include "shell/design_windows.h"
+#include "tests/app/client_process.h"
+#include "tests/app/program_fixture.h"
+#include "tests/app/sample_server.h"
+#include "tests/lang/interp/process/test_dialogs.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kMethodCode = "CCZv"_4;
+
+// Shows a method in a window and adds a comment to it.
+class SmallEditor final : public DesignDocument {
+ public:
+  static DesignDocument* Open(int16_t id, const DesignOwner&) { return new SmallEditor(id); }
+
+  WindowRef GetWindow() override { return fWindow; }
+  bool IsChanged() override { return fIsChanged; }
+  bool Save() override {
+    if (fIsChanged && !gRefusesToSave) fIsChanged = SaveMethodCode(*fMethod.code) != 0;
+    return !fIsChanged;
+  }
+  bool Close(bool saves) override {
+    if (saves && !Save()) return false;
+    CloseProcessWindow(fWindow);
+    UnloadPseudoResource(kMethodCode, id);
+    delete this;
+    return true;
+  }
+  bool DoCommand(int32_t command) override {
+    if (command != kPasteDesignCommand) return false;
+    OwnedHandle line = NewTokenStream();
+    TokenizeLine({}, line.get(), "` changed");
+    fMethod.code->lines.push_back(std::move(line));
+    return fIsChanged = true;
+  }
+  void StoredObjectChanged(ResourceChange change) override { gLastChange = change; }
+  void Reveal(const ObjectPlace& place) override { gRevealedLine = place.line; }
+
+  static inline bool gRefusesToSave = false;
+  static inline int gLastChange = 0, gRevealedLine = 0;
+
+ private:
+  explicit SmallEditor(int16_t id)
+      : DesignDocument(kMethodCode, id), fMethod(LoadMethodCode(id, LoadMethodTo::kEdit)) {
+    fWindow = CreateAppWindow({.content = {100, 100, 300, 400}, .title = "Method", .show = true});
+    RegisterDesignWindow(fWindow, "PROC"_4, 0);
+    SelectWindowEntry(fWindow);
+  }
+
+  LoadedMethod fMethod;
+  WindowRef fWindow;
+  bool fIsChanged = false;
+};
+
+std::string LastLine(int16_t code) {
+  const LoadedMethod method = LoadMethodCode(code);
+  return method.code ? TokensToText({}, method.code->lines.back().get()).text : "none";
+}
+
+std::string TextOf(int16_t code) {
+  std::string text;
+  if (const LoadedMethod method = LoadMethodCode(code); method.code)
+    for (const OwnedHandle& line : method.code->lines)
+      text += TokensToText({}, line.get()).text + '\n';
+  return text;
+}
+
+class DesignTest : public ProgramTest {
+ protected:
+  void SetUp() override {
+    ProgramTest::SetUp();
+    InstallTestDialogs();
+    RegisterEditor(kMethodCode, SmallEditor::Open);
+  }
+
+  static int16_t FindCode(PView name) {
+    for (const MethodRecord& method : ProjectMethods())
+      if (PView(method.name) == name) return method.codeId;
+    return 0;
+  }
+  // The design process does it, with its own event.
+  template <class Condition>
+  static bool Do(int32_t command, Condition isDone) {
+    PendingDesignCommand() = command;
+    return WaitYielding(isDone, 600);
+  }
+};
+
+TEST_F(DesignTest, OpensChangesSavesAndLosesAMethodBesideTheUser) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const int16_t code = FindCode("PhoneOf");
+    ASSERT_NE(code, 0);
+    OpenObject(kMethodCode, code, {.line = 2});
+    ASSERT_TRUE(WaitYielding([] { return SmallEditor::gRevealedLine == 2; }, 600));
+    EXPECT_NE(GetPseudoResourceLockOwner(kMethodCode, code), 0);
+
+    const auto isChanged = [=] { return FindDocument(kMethodCode, code)->IsChanged(); };
+    EXPECT_TRUE(Do(kPasteDesignCommand, isChanged));
+    EXPECT_TRUE(Do(kSaveCommand, [&] { return !isChanged(); }));
+    EXPECT_EQ(LastLine(code), "\xCA\xCA` changed");
+
+    EXPECT_TRUE(RemovePseudoResourceById(kMethodCode, code));
+    EXPECT_TRUE(WaitYielding([] { return SmallEditor::gLastChange == kResourceRemoved; }, 600));
+
+    // The user quits: what can't be saved keeps the design environment open.
+    EXPECT_TRUE(Do(kPasteDesignCommand, isChanged));
+    SmallEditor::gRefusesToSave = true;
+    EXPECT_FALSE(gDesignHost.LeaveDesign());
+    EXPECT_NE(FindDocument(kMethodCode, code), nullptr);
+    SmallEditor::gRefusesToSave = false;
+    EXPECT_TRUE(gDesignHost.LeaveDesign());
+    EXPECT_EQ(GetDesignProcess(), 0);
+  });
+}
+
+TEST_F(DesignTest, MethodsAreMadeRenamedDeletedAndTakenBack) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    int16_t code = 0;
+    ASSERT_TRUE(CreateMethodFromText("Twice", "$0:=$1*2", code));
+    EXPECT_EQ(FindCode("Twice"), code);
+    EXPECT_FALSE(FaultOfMethodName("twice").IsEmpty());
+    int16_t caller = 0;
+    ASSERT_TRUE(CreateMethodFromText("Four times", "$0:=Twice(Twice($1))\r` Twice", caller));
+
+    // Calls follow; comments and what the user has taken back don't.
+    ASSERT_TRUE(RenameMethod(code, "Double", MethodCalls::kFollow));
+    EXPECT_EQ(TextOf(caller), "$0:=Double (Double ($1))\n\xCA\xCA` Twice\n");
+    EXPECT_TRUE(gDesignHistory.Undo());
+    EXPECT_EQ(TextOf(caller), "$0:=Twice (Twice ($1))\n\xCA\xCA` Twice\n");
+    EXPECT_EQ(FindCode("Double"), 0);
+
+    // Another method comes between deleting one and taking that back.
+    ASSERT_TRUE(DeleteMethod(code));
+    EXPECT_EQ(TextOf(code), "");
+    int16_t other = 0;
+    ASSERT_TRUE(CreateMethodFromText("Other", "Beep", other));
+    EXPECT_TRUE(gDesignHistory.Undo());
+    EXPECT_EQ(FindCode("Other"), 0);
+    EXPECT_TRUE(gDesignHistory.Undo());
+    EXPECT_EQ(FindCode("Twice"), code);
+    EXPECT_EQ(TextOf(code), "$0:=$1*2\n");
+  });
+}
+
+TEST_F(DesignTest, NamesOfMethodsMeanNothingElse) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    for (const char* name : {"", "a+b", "Alert", "If", "PhoneOf", "[Companies]Name", "$x", "12",
+                             "a name that is longer than allowed"})
+      EXPECT_FALSE(FaultOfMethodName(name).IsEmpty()) << name;
+    for (const char* name : {"Count all", "X", "Tidy_up 2"})
+      EXPECT_TRUE(FaultOfMethodName(name).IsEmpty()) << name;
+  });
+}
+
+TEST_F(DesignTest, FormsKeepTheirPlacesAndUses) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    const TableDefinition table = GetTable(1);
+    const int16_t forms = table.FormCount(), first = table.Form(1).id;
+    const auto unused = [&] {
+      for (int16_t i = 1; i <= table.FormCount(); ++i)
+        if (i != table.Forms()->inputForm && i != table.Forms()->outputForm) return i;
+      return int16_t{0};
+    }();
+    const int16_t form = table.Form(unused).id;
+    EXPECT_TRUE(RenameForm(table, form, "(Old)"));
+    EXPECT_TRUE(FindFormRecord(table, form)->IsHidden());
+    EXPECT_FALSE(DeleteForm(table, table.Form(table.Forms()->inputForm).id));
+    const int16_t input = table.Form(table.Forms()->inputForm).id;
+    EXPECT_TRUE(DeleteForm(table, form));
+    EXPECT_EQ(table.FormCount(), forms - 1);
+    EXPECT_EQ(table.Form(table.Forms()->inputForm).id, input);
+    EXPECT_TRUE(gDesignHistory.Undo());
+    EXPECT_EQ(table.FormCount(), forms);
+    EXPECT_EQ(FindFormPosition(table, form), unused);
+    EXPECT_EQ(table.Form(table.Forms()->inputForm).id, input);
+    EXPECT_EQ(table.Form(1).id, first);
+  });
+}
+
+// Both environments keep their windows, menus and records.
+TEST(DesignScriptTest, LeadsThereAndBackAndQuits) {
+  const SampleServer server;
+  ExpectCleanRun(server,
+                 "wait \"Companies\"\n"
+                 "menu 1800 2\n"
+                 "click obj \"Name\"\ntype \"Zeta\"\n"
+                 "menu 1702 1\nwait \"Explorer\"\npng design1.png\ntree design1.txt\n"
+                 "menu 1501 2\ntype \" Ltd\"\nclick obj \"bOK\"\nclick obj \"bCancel\"\n"
+                 "menu 1702 1\npng design2.png\n"
+                 "key cmd+q\n");
+  EXPECT_NE(ReadScriptFile("design1.txt").find("Explorer"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace zv

@@ -1,0 +1,41 @@
+// Taking back a change of a table in which others have changed something since.
+
+#include "design/common/table_merge.h"
+
+#include <gtest/gtest.h>
+
+namespace zv {
+namespace {
+
+// Entries of two characters behind a head with their number.
+std::string Table(std::string_view entries) {
+  return std::string({'\0', static_cast<char>(entries.size() / 2)}) + std::string(entries);
+}
+constexpr TableShape kShape{2, 2};
+
+TEST(TableMergeTest, TakesBackAnEntryBesideTheChangesOfOthers) {
+  const struct {
+    const char *before, *after, *now, *expected;
+  } kCases[] = {
+      {"a1b1", "a1b1c1", "a1b1c1", "a1b1"},          // added, nobody else was there
+      {"a1b1", "a1b1c1", "a2b1c1d1", "a2b1d1"},      // added; others changed a and added d
+      {"a1b1c1", "a1c1", "a1x1c1", "a1b1x1c1"},      // removed; it comes back behind a
+      {"a1b1c1", "b1c1", "b1c2", "a1b1c2"},          // the first one
+      {"a1b1c1", "a1b2c1", "d1a1b2c1", "d1a1b1c1"},  // renamed
+      {"a1", "", "x1", "a1x1"},
+  };
+  for (const auto& each : kCases)
+    EXPECT_EQ(MergeTable(Table(each.now), Table(each.after), Table(each.before), kShape),
+              Table(each.expected))
+        << each.before << " " << each.after << " " << each.now;
+}
+
+TEST(TableMergeTest, RefusesWhatSomebodyElseHasChangedSince) {
+  EXPECT_EQ(MergeTable(Table("a1b3"), Table("a1b2"), Table("a1b1"), kShape), std::nullopt);
+  EXPECT_EQ(MergeTable(Table("a1"), Table("a1b1"), Table(""), kShape), std::nullopt);
+  EXPECT_EQ(MergeTable("other", "after", "before", {}), std::nullopt);
+  EXPECT_EQ(MergeTable("after", "after", "before", {}), "before");
+}
+
+}  // namespace
+}  // namespace zv
