@@ -18,12 +18,12 @@ struct Options {
   // Faults and habits of other servers, for tests of the client.
   bool isLittleEndian = false;
   uint32_t mask = 0;
-  int busyEvery = 0;          // every n-th request is refused once
-  int damageEvery = 0;        // every n-th reply has wrong bytes, or too few
-  int16_t damagedCode = 0;    // only replies to requests of this number; 0: any
-  int cutAfter = 0;           // the connection breaks after so many requests
-  int delayMilliseconds = 0;  // before every reply
-  int identifyingRounds = 0;  // messages of a password module until its user is known
+  int busyEvery = 0;           // every n-th request is refused once
+  int damageEvery = 0;         // every n-th reply has wrong bytes, or too few
+  int16_t damagedCode = 0;     // only replies to requests of this number; 0: any
+  int cutAfter = 0;            // the connection breaks after so many requests
+  int delayMilliseconds = 0;   // before every reply
+  int identifyingRounds = 0;   // messages of a password module until its user is known
   int16_t identifiedUser = 0;  // 0: the server knows of no such module
   bool pushesNotices = false;
   bool traces = false;

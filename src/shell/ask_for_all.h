@@ -22,7 +22,9 @@ AnswerForAll ConfirmForAllDialog(PView question);
 class AskingForAll {
  public:
   bool MayDo(PView question);
-  bool IsOver() const { return fAnswer != AnswerForAll::kYes && fAnswer != AnswerForAll::kYesForAll; }
+  bool IsOver() const {
+    return fAnswer != AnswerForAll::kYes && fAnswer != AnswerForAll::kYesForAll;
+  }
 
  private:
   AnswerForAll fAnswer = AnswerForAll::kYes;

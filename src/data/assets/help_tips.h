@@ -31,8 +31,8 @@ struct TextReference {
 TextReference ParseHelpTipStringRef(std::string_view text);
 TextReference GetHelpTipStringRef(int16_t id);
 
-// These answer 0 or an error, and wait while another client changes the tips. Id 0: a new one, which
-// comes back. A name that another tip has is refused.
+// These answer 0 or an error, and wait while another client changes the tips. Id 0: a new one,
+// which comes back. A name that another tip has is refused.
 [[nodiscard]] OSErr StoreHelpTip(HelpTip& tip, std::string_view text);
 [[nodiscard]] OSErr RemoveHelpTip(int16_t id);
 // The tip of that name, or a new one with the text. 0: it could not be stored.

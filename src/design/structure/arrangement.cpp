@@ -96,10 +96,10 @@ int16_t ArrangeStructureTables(int16_t file) {
 }
 
 void InstallArrangement() {
-  static constexpr HostService kServices[] = {
-      {kZvArrangeTables, [](HostCallBlock& call, int16_t) {
-         call.error = ArrangeStructureTables(call.shortArg1);
-       }}};
+  static constexpr HostService kServices[] = {{kZvArrangeTables, [](HostCallBlock& call, int16_t) {
+                                                 call.error =
+                                                     ArrangeStructureTables(call.shortArg1);
+                                               }}};
   RegisterHostServices(kServices);
 }
 

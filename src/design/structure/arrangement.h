@@ -1,5 +1,5 @@
-// Arranging the boxes of all tables in the plan of a structure, as plug-ins ask for it when they have
-// built one.
+// Arranging the boxes of all tables in the plan of a structure, as plug-ins ask for it when they
+// have built one.
 #pragma once
 
 #include <cstdint>

@@ -100,9 +100,8 @@ class Layout {
       return std::tie(second.outgoing, second.incoming, second.fieldCount) <
              std::tie(first.outgoing, first.incoming, first.fieldCount);
     });
-    return std::ranges::all_of(candidates, [this](size_t node) {
-      return fNodes[node].isPlaced || PlaceTableNode(node);
-    });
+    return std::ranges::all_of(
+        candidates, [this](size_t node) { return fNodes[node].isPlaced || PlaceTableNode(node); });
   }
 
   bool PlaceTableNode(size_t node) {
@@ -132,10 +131,9 @@ class Layout {
     if (visit(Place{middle, middle})) return;
     for (int32_t radius = step; radius <= middle + step; radius += step)
       for (int32_t way = -radius; way < radius; way += step)
-        for (const Place at : {Place{middle + way, middle - radius},
-                               Place{middle + radius, middle + way},
-                               Place{middle - way, middle + radius},
-                               Place{middle - radius, middle - way}})
+        for (const Place at :
+             {Place{middle + way, middle - radius}, Place{middle + radius, middle + way},
+              Place{middle - way, middle + radius}, Place{middle - radius, middle - way}})
           if (visit(at)) return;
   }
 

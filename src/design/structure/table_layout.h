@@ -14,8 +14,8 @@ struct TableNode {
   int16_t width = 0, height = 0;  // of the box
   int16_t fieldCount = 0;
   struct Relation {
-    int16_t field = 0;  // from 1
-    size_t target = 0;  // a node
+    int16_t field = 0;        // from 1
+    size_t target = 0;        // a node
     int16_t targetField = 0;  // 0: the whole table
   };
   std::vector<Relation> relations;
@@ -38,8 +38,8 @@ struct LineCost {
 LineCost RelationLineCost(const std::vector<TableNode>& nodes, size_t source,
                           const TableNode::Relation& relation);
 
-// Gives each node its place; the top left corner of them all is at 0, 0. `goOn` is told how many are
-// placed. False: it has stopped the work.
+// Gives each node its place; the top left corner of them all is at 0, 0. `goOn` is told how many
+// are placed. False: it has stopped the work.
 bool ArrangeTableNodes(std::vector<TableNode>& nodes, const std::function<bool(size_t)>& goOn);
 
 }  // namespace zv

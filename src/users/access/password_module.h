@@ -1,6 +1,6 @@
 // A module of the user's own that identifies the users of a database in place of the login, see
-// zvpassword.h. It is code: so it is loaded only from the folder with the user's own settings, never
-// from what a server sends.
+// zvpassword.h. It is code: so it is loaded only from the folder with the user's own settings,
+// never from what a server sends.
 #pragma once
 
 #include <cstdint>

@@ -44,10 +44,9 @@ TEST_F(TableLayoutTest, KeepsBoxesApartAndRelatedOnesTogether) {
     EXPECT_GE(nodes[a].x, 0);
     EXPECT_GE(nodes[a].y, 0);
     for (size_t b = a + 1; b < nodes.size(); ++b) {
-      const bool isApart = nodes[a].x + nodes[a].width < nodes[b].x ||
-                           nodes[b].x + nodes[b].width < nodes[a].x ||
-                           nodes[a].y + nodes[a].height < nodes[b].y ||
-                           nodes[b].y + nodes[b].height < nodes[a].y;
+      const bool isApart =
+          nodes[a].x + nodes[a].width < nodes[b].x || nodes[b].x + nodes[b].width < nodes[a].x ||
+          nodes[a].y + nodes[a].height < nodes[b].y || nodes[b].y + nodes[b].height < nodes[a].y;
       EXPECT_TRUE(isApart) << a << " " << b;
     }
   }
