@@ -57,6 +57,9 @@ key down
 key down
 png gallery3.png
 key return
+click obj "tools" "Side"         # characters look for a row, and the tab key takes it
+type "le"
+key tab
 click obj "tools" "Kind"
 type "other"
 click obj "tools" "Fill"
@@ -75,7 +78,7 @@ idle 60
 png gallery7.png
 click obj "tools" "Close"
 )"),
-            "Bold=1\nSide=Bottom\nKind=other\nAlignment=201\n");
+            "Bold=1\nSide=Left\nKind=other\nAlignment=201\n");
 }
 
 }  // namespace

@@ -7,8 +7,8 @@
 
 namespace zv {
 
-int TypeAhead::Find(uint8_t character, uint32_t ticks, int selected, int count,
-                    const std::function<std::string_view(int)>& textOfRow) {
+int FindRowByKey(TypeAhead& typed, uint8_t character, uint32_t ticks, int selected, int count,
+                 const std::function<std::string_view(int)>& textOfRow) {
   enum : uint8_t { kHome = 1, kEnd = 4, kUp = 30, kDown = 31, kFirstPrintable = 32 };
   if (count == 0) return -1;
   switch (character) {
@@ -19,12 +19,9 @@ int TypeAhead::Find(uint8_t character, uint32_t ticks, int selected, int count,
     default: break;
   }
   if (character < kFirstPrintable) return selected;
-  constexpr uint32_t kPause = kTicksPerSecond / 2;
-  if (ticks - fLastKey > kPause) fTyped.clear();
-  fLastKey = ticks;
-  fTyped += static_cast<char>(character);
+  const std::string& text = typed.Type(static_cast<char>(character), ticks);
   for (int row = 0; row < count; ++row)
-    if (textOfRow(row) >= fTyped) return row;
+    if (textOfRow(row) >= text) return row;
   return count - 1;
 }
 

@@ -9,20 +9,14 @@
 
 #include "net/tcp/discovery.h"
 #include "net/tcp/tcp_preferences.h"
+#include "toolbox/core/type_ahead.h"
 
 namespace zv {
 
-// Finds rows by their first characters, typed one after the other.
-class TypeAhead {
- public:
-  // The row to be selected, of `count` rows in order; -1: none.
-  int Find(uint8_t character, uint32_t ticks, int selected, int count,
-           const std::function<std::string_view(int)>& textOfRow);
-
- private:
-  std::string fTyped;
-  uint32_t fLastKey = 0;
-};
+// The row that a key selects, of `count` rows in order: by an arrow, or by the first characters
+// that were typed one after the other. -1: none.
+int FindRowByKey(TypeAhead& typed, uint8_t character, uint32_t ticks, int selected, int count,
+                 const std::function<std::string_view(int)>& textOfRow);
 
 class ServerChoice {
  public:

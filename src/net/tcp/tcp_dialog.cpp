@@ -212,12 +212,12 @@ void ConnectionDialog::TypeInList(uint8_t character) {
   if (fFocus == kFavourites) {
     const std::vector<StoredServer>& rows = fChoice.Favourites();
     fChoice.SelectFavourite(
-        fTypeAhead.Find(character, now, fChoice.favourite, static_cast<int>(rows.size()),
-                        [&](int row) { return rows[static_cast<size_t>(row)].name.View(); }));
+        FindRowByKey(fTypeAhead, character, now, fChoice.favourite, static_cast<int>(rows.size()),
+                     [&](int row) { return rows[static_cast<size_t>(row)].name.View(); }));
   } else {
     const std::vector<FoundServer>& rows = fChoice.Servers();
-    fChoice.SelectServer(fTypeAhead.Find(
-        character, now, fChoice.server, static_cast<int>(rows.size()),
+    fChoice.SelectServer(FindRowByKey(
+        fTypeAhead, character, now, fChoice.server, static_cast<int>(rows.size()),
         [&](int row) { return std::string_view(rows[static_cast<size_t>(row)].database); }));
   }
 }

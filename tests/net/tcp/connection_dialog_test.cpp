@@ -84,7 +84,7 @@ TEST(TypeAheadTest, FindsRowsByWhatIsTyped) {
   const std::string_view rows[] = {"anna", "bert", "berta", "cid"};
   TypeAhead typing;
   const auto find = [&](uint8_t character, uint32_t ticks, int selected) {
-    return typing.Find(character, ticks, selected, 4, [&](int row) { return rows[row]; });
+    return FindRowByKey(typing, character, ticks, selected, 4, [&](int row) { return rows[row]; });
   };
   EXPECT_EQ(find('b', 100, -1), 1);
   EXPECT_EQ(find('f', 120, 1), 3) << "the first that isn't before it";

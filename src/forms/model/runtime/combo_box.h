@@ -2,7 +2,7 @@
 #pragma once
 
 #include "forms/model/runtime/text_entry.h"
-#include "forms/model/runtime/type_ahead.h"
+#include "toolbox/core/type_ahead.h"
 
 namespace zv {
 

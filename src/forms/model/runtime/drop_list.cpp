@@ -11,7 +11,6 @@
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_window.h"
 #include "forms/model/runtime/row_scroll_bar.h"
-#include "forms/model/runtime/type_ahead.h"
 #include "lang/interp/scheduler/event_router.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -22,6 +21,7 @@
 #include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/look_handler.h"
+#include "toolbox/core/type_ahead.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/screen/window_help.h"
@@ -95,6 +95,7 @@ class DropList {
 
   void ScrollTo(int32_t top);
   void Select(int32_t element);
+  void SelectTyped(char key);
   bool ScrollByKey(char key);
   int32_t ElementAt(Point local);  // 0: none, or a separator
 
@@ -179,6 +180,7 @@ bool DropList::Open() {
     });
     fScrollBar->SetVisible(true);
   }
+  if (fContent.typed) SelectTyped(fContent.typed);
   ScrollTo(fSelected - 1);
   GetGlobalMouse(&fMouse);
   ShowWindow(fWindow);
@@ -248,6 +250,11 @@ void DropList::Select(int32_t element) {
   if (element > 0) ScrollTo(std::clamp(fTop, element - fRows, element - 1));
   DrawDropDownList();
   if (fContent.choiceMoves) fContent.choiceMoves(element);
+}
+
+void DropList::SelectTyped(char key) {
+  const auto getText = [this](int32_t row, VString& text) { return GetText(row, text); };
+  if (const int32_t found = fTyped.FindRow(fCount, getText, key)) Select(found);
 }
 
 // By pages or to an end, while the choice stays. False: the key does something else.
@@ -367,15 +374,20 @@ DropList::Outcome DropList::HandleKey(const EventRecord& event) {
   if (key == kEscapeCharacter || (key == '.' && event.modifiers & kCommandModifier))
     return Outcome::kGivenUp;
   if (ScrollByKey(key)) return Outcome::kGoesOn;
-  const auto getText = [this](int32_t row, VString& text) { return GetText(row, text); };
+  if (key == kTabCharacter) {  // moves on with what is chosen
+    PostProcessEvent(event, gProcesses.Current());
+    return fSelected > 0 ? Outcome::kChosen : Outcome::kGivenUp;
+  }
+  if (IsTypedCharacter(key)) {
+    SelectTyped(key);
+    return Outcome::kGoesOn;
+  }
   int32_t element = fSelected;
   if (const int32_t step = StepOfArrowKey(key)) {
     VText text;
     do {
       element += step;
     } while (element >= 1 && element <= fCount && !GetText(element, text));
-  } else if (IsTypedCharacter(key)) {
-    element = fTyped.FindRowByTypedPrefix(fCount, getText, key);
   }
   if (element > 0 && element <= fCount) Select(element);
   return Outcome::kGoesOn;
@@ -429,8 +441,11 @@ bool DropDownKeyDown(VFormObject_Control& object, char key, TypeAhead& typed) {
   if (isVertical && !object.IsEventEnabled(kEventBeforeKey)) return RunDropDownList(object);
   if (const int32_t step = StepOfArrowKey(key))
     return step < 0 ? SelectPreviousElement(object) : SelectNextElement(object);
+  const auto getText = [&](int32_t element, VString& text) {
+    return GetElementDisplayText(object, value, element, text) && !IsSeparator(text);
+  };
   const int32_t found =
-      IsTypedCharacter(key) ? typed.FindElementByTypedPrefix(object, value, key) : 0;
+      IsTypedCharacter(key) ? typed.FindRow(CountElements(value), getText, key) : 0;
   return found > 0 && ChooseElement(object, found);
 }
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "forms/model/runtime/control.h"
-#include "forms/model/runtime/type_ahead.h"
+#include "toolbox/core/type_ahead.h"
 
 namespace zv {
 

@@ -38,11 +38,25 @@ bool VTextDropDown::GetChoice(int32_t row, VString& text) const {
   return true;
 }
 
-void VTextDropDown::OpenList() {
+int32_t VTextDropDown::FindTyped() const {
+  VText typed, choice;
+  if (GetEditor()) GetEditor()->GetText(typed);
+  if (typed.IsEmpty()) return 0;
+  const int32_t length = typed.GetLength();
+  for (int32_t row = 1; GetChoice(row, choice); ++row) {
+    choice.KeepSubString(1, length);
+    if (choice.CompareNoWildcard(typed, false) == 0) return row;
+  }
+  return 0;
+}
+
+void VTextDropDown::OpenList(char typed) {
   const FrameRef self(this);
   DropListRows rows;
   rows.count = CountChoices();
   rows.chosen = rows.count ? GetCommand()->FindValueInChoices() : 0;
+  if (rows.chosen == 0) rows.chosen = FindTyped();
+  rows.typed = typed;
   rows.showsFonts = fShowsFonts;
   rows.getText = [=, this](int32_t row, VString& text) { return self && GetChoice(row, text); };
   rows.choiceMoves = [=, this](int32_t row) {
@@ -99,6 +113,11 @@ KeyResult VTextDropDown::HandleKey(VKeySwitch& key) {
   const bool opens = code == kUpKey || code == kDownKey || (code == kSpaceKey && !fTakesText);
   if (opens && !key.HasCommandKey() && IsUsable()) {
     OpenList();
+    return kKeyUsed;
+  }
+  const char character = key.GetCharCode();
+  if (!fTakesText && static_cast<uint8_t>(character) > ' ' && !key.HasCommandKey() && IsUsable()) {
+    OpenList(character);
     return kKeyUsed;
   }
   return VEditBox::HandleKey(key);

@@ -24,7 +24,8 @@ class VTextDropDown : public VEditBox {
  private:
   int32_t CountChoices() const;
   bool GetChoice(int32_t row, VString& text) const;
-  void OpenList();
+  void OpenList(char typed = 0);
+  int32_t FindTyped() const;  // the choice that begins like the text in the field; 0: none
   void Choose(int32_t row);
 
   bool fTakesText, fShowsFonts = false;

@@ -18,6 +18,7 @@ struct DropListRows {
   // May be empty: the choice has moved, and the field below shows it. 0: none, or the old one
   // again.
   std::function<void(int32_t row)> choiceMoves;
+  char typed = 0;           // the character that opened the list, whose search begins with it
   bool showsFonts = false;  // each text is a font's name, with a sample beside it
 };
 

@@ -5,6 +5,7 @@
 #include "platform/ui/sound.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/core/type_ahead.h"
 #include "toolbox/views/frames/key_switch.h"
 #include "toolbox/views/lists/list_parts.h"
 
@@ -13,19 +14,7 @@ namespace {
 
 constexpr int16_t kRefusalBeep = 8;
 
-// What was typed to find an item, in any list.
-struct {
-  std::string text;
-  uint32_t when = 0;
-} gTyped;
-
-void Note(uint32_t when, char character) {
-  constexpr uint32_t kPause = 45;
-  constexpr size_t kLongest = 10;
-  if (when - gTyped.when > kPause) gTyped.text.clear();
-  gTyped.when = when;
-  if (gTyped.text.size() < kLongest) gTyped.text += character;
-}
+TypeAhead gTyped;  // in any list
 
 // Among the neighbours of the selected item, or those below it when it is open: the nearest one
 // that begins like the typed text, or comes behind it.
@@ -41,7 +30,7 @@ int32_t FindTyped(const HList& list) {
     if (candidate.parent < parent) break;
     if (candidate.parent != parent) continue;
     const std::string& text = candidate.item->text;
-    if (CompareTextsWithFlag(text, gTyped.text, false) == kFirstTextBefore) continue;
+    if (CompareTextsWithFlag(text, gTyped.GetText(), false) == kFirstTextBefore) continue;
     if (!best ||
         CompareTextsWithFlag(text, list.rows[best - 1].item->text, false) == kFirstTextBefore) {
       best = row;
@@ -101,7 +90,7 @@ bool KeyInList(HList& list, const EventRecord& event, uint8_t character) {
   }
   if (character < ' ' || character == kForwardDeleteCharacter) return false;
   list.changes.byUser = true;
-  Note(event.when, static_cast<char>(character));
+  gTyped.Type(static_cast<char>(character), event.when);
   HListTypeSelect(list);
   return true;
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "platform/ui/key_codes.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_test.h"
@@ -42,14 +44,21 @@ class Tool final : public VPlugIn {
 
   VEditBox *width, *name;
   VPushButton* close;
-  bool closesItself = false;
+  bool closesItself = false, removesSenders = false;
 
  protected:
-  bool HandleCommand(VObject*, int32_t command, intptr_t) override {
+  bool HandleCommand(VObject* sender, int32_t command, intptr_t) override {
+    if (removesSenders && command % 3 == fHeard++ % 3) {
+      DestroyFrame(fHeard % 2 ? this : static_cast<VFrame*>(sender));
+      return true;
+    }
     if (command != kCloseCommand || !closesItself) return false;
     DestroyFrame(this);
     return true;
   }
+
+ private:
+  int32_t fHeard = 0;
 };
 
 class AreaViewTest : public testing::Test {
@@ -176,6 +185,32 @@ TEST_F(AreaViewTest, MayGoWhileItServesAnEvent) {
   ASSERT_TRUE(tool->close->HasFocus());
   EXPECT_EQ(Key(' '), kZvRunMethod);
   EXPECT_FALSE(view);
+}
+
+// Commands take away what has sent them, or the whole area, in the middle of everything.
+TEST_F(AreaViewTest, OutlivesWhateverComes) {
+  constexpr uint16_t kEvents[] = {kZvAreaIdle,     kZvAreaSelect,     kZvAreaDeselect,
+                                  kZvAreaUpdate,   kZvAreaUndo,       kZvAreaRedo,
+                                  kZvAreaCut,      kZvAreaPaste,      kZvAreaSelectAll,
+                                  kZvAreaEditMenu, kZvAreaMouseMoved, kWheelEvent};
+  constexpr char kKeys[] = "1-a \t\x1B\r\b";
+  std::mt19937 random(7);
+  const auto below = [&](size_t count) { return static_cast<int16_t>(random() % count); };
+  for (int i = 0; i < 3000; ++i) {
+    if (!view) {
+      view = tool = new Tool(place, &dialog);
+      tool->removesSenders = true;
+    }
+    dialog.accepts = below(4) != 0;
+    switch (below(3)) {
+      case 0: Click(below(130), below(110)); break;
+      case 1: Key(kKeys[below(std::size(kKeys) - 1)], below(5) == 0 ? kShiftModifier : 0); break;
+      default:
+        Send({.what = kEvents[below(std::size(kEvents))],
+              .message = below(2),
+              .where = {below(300), below(300)}});
+    }
+  }
 }
 
 // Windows that only an area stands in, as those of plug-ins.
