@@ -23,6 +23,7 @@
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/scheduler.h"
+#include "lang/tokens/command_syntax.h"
 #include "net/components/component_table.h"
 #include "net/crypto/crypto_bundle.h"
 #include "net/link/connect_flow.h"
@@ -192,7 +193,7 @@ int ApplicationMain(int count, const char* const* arguments) {
   }
   OpenSplashWindow();
   InitStartupDefaults();
-  OpenApplicationResourceFile();
+  gCommandTips = OpenApplicationResourceFile();
   InstallApplicationEventHandlers();
   InstallAppleEventHandlers();
   NoteStartupDocument();

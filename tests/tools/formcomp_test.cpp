@@ -364,32 +364,33 @@ TEST(Formcomp, RefusesMethodsWhoseBlocksAreOpen) {
   const auto compile = [](std::vector<std::string> lines) {
     return ErrorOf([&] { CompileMethod({"", std::move(lines), {"m.txt", 0}}); });
   };
-  EXPECT_EQ(compile({"If ($a)", "For ($i;1;3)", "End if"}), "m.txt:3: this belongs to no \"If\"");
-  EXPECT_EQ(compile({"$a:=1", "While ($a<3)", "$a:=2"}), "m.txt:2: \"While\" has no end");
+  EXPECT_EQ(compile({"If ($a)", "For ($i;1;3)", "End if"}), "m.txt:3: \"End for\" is missing.");
+  EXPECT_EQ(compile({"$a:=1", "While ($a<3)", "$a:=2"}), "m.txt:2: \"End while\" is missing.");
   EXPECT_EQ(compile({"Case of", ": ($a)", "Else", "End case"}), "no error");
 }
 
 TEST(Formcomp, NamesAllLinesOfAMethodThatCantWork) {
   ASSERT_NE(OpenProgramResources(), -1);
   BuildCommandLists();
-  const FormMethod method{.lines = {"Alert(\"x\"", "Alret", "$a=5", "$a:=$b{3", "$a:=(5+3))",
-                                    "$a:=!31/01/24!", "$a:=!12/31/24!+1 ` fine", "$a:=!00/00/00!"},
-                          .place = {"m.txt", 0}};
+  const FormMethod method{
+      .lines = {"Alert(\"x\"", "Alret", "$a=5", "$a:=$b{3", "$a:=(5+3))", "$a:=!31/01/24!",
+                "$a:=!12/31/24!+1 ` fine", "$a:=!00/00/00!", "Alert(\"x)"},
+      .place = {"m.txt", 0}};
   EXPECT_EQ(ErrorOf([&] { CompileMethod(method); }),
-            "m.txt:1: \"(\" has no end\n"
-            "m.txt:2: \"Alret\" means nothing\n"
-            "m.txt:3: \":=\" is missing\n"
-            "m.txt:4: \"{\" has no end\n"
-            "m.txt:5: \")\" has no beginning\n"
-            "m.txt:6: there is no such date: the month comes first, then day and year");
+            "m.txt:1: \")\" is missing.\n"
+            "m.txt:2: \"Alret\" means nothing.\n"
+            "m.txt:3: \":=\" is missing.\n"
+            "m.txt:4: \"}\" is missing.\n"
+            "m.txt:5: \"(\" is missing before \")\".\n"
+            "m.txt:6: !31/01/24! is no date: the month comes first, then day and year.\n"
+            "m.txt:9: The quotation mark at the end of the text is missing.");
 }
 
-TEST(Formcomp, KeepsLongTextsWhole) {
+TEST(Formcomp, KeepsLongTextsAndCommentsWhole) {
   ASSERT_NE(OpenProgramResources(), -1);
   BuildCommandLists();
-  const std::string text(200, 'x'), first = text.substr(0, 80);
-  EXPECT_EQ(MethodText(CompileMethod({"", {"$a:=\"" + text + "\""}, {"m.txt", 0}})),
-            std::vector{"$a:=(\"" + first + "\"+\"" + first + "\"+\"" + text.substr(160) + "\")"});
+  const std::vector lines{"$a:=\"" + std::string(200, 'x') + "\"", "`" + std::string(200, 'y')};
+  EXPECT_EQ(MethodText(CompileMethod({"", lines, {"m.txt", 0}})), lines);
 }
 
 TEST_F(DialogFolderTest, MakesTheResourcesOfAllForms) {
@@ -542,7 +543,7 @@ TEST_F(DatabaseFormsTest, RefusesUnknownNames) {
     return text.substr(text.rfind('/') + 1);
   };
   Write("go.txt", "$a:=1\nPrnt(1)\n");
-  EXPECT_EQ(error(), "go.txt:2: \"Prnt\" means nothing");
+  EXPECT_EQ(error(), "go.txt:2: \"Prnt\" means nothing.");
   Write("go.txt", "");
   Write("list.form", "form \"List\"\nfield Name at 1,22 9x14\n");
   EXPECT_EQ(error(), "list.form:2: there is no field Name");

@@ -120,7 +120,7 @@ TEST(Rescomp, MenusAndDialogs) {
 std::string States(const char* parameters) {
   Source source("test", parameters);
   std::string text;
-  for (const ParameterState& state : CompileParameters(source)) {
+  for (const SyntaxState& state : CompileParameters(source)) {
     text += std::to_string(state.kind) + (state.optional ? "?" : "") + (state.required ? "" : "-");
     for (const int link :
          {int(state.alternative), int(state.transition), int(state.nextA), int(state.nextB)})

@@ -163,7 +163,8 @@ class DatabaseCompiler {
   int16_t TakeDefinition(SourceLine& line) const;
   std::string TakeFile(SourceLine& line) const;
   FormSettings SettingsOf(int16_t definition) const;
-  int16_t AddCode(const FormMethod& method, const std::string& name);
+  // `home`: the table or subtable of its form.
+  int16_t AddCode(const FormMethod& method, const std::string& name, int16_t home = 0);
   void AddForm(const FormStatement& statement);
   std::string EntryOf(const FormDescription& form, int16_t use, int16_t menuBar, int16_t method,
                       int16_t lines) const;
@@ -332,11 +333,11 @@ FormSettings DatabaseCompiler::SettingsOf(int16_t definition) const {
   return settings;
 }
 
-int16_t DatabaseCompiler::AddCode(const FormMethod& method, const std::string& name) {
+int16_t DatabaseCompiler::AddCode(const FormMethod& method, const std::string& name, int16_t home) {
   const int16_t id = ++fLastCode;
   try {
-    fCollection.Add({.type = "CCZv"_4, .id = id, .name = name, .data = CompileMethod(method)}, id,
-                    method.place);
+    fCollection.Add({.type = "CCZv"_4, .id = id, .name = name, .data = CompileMethod(method, home)},
+                    id, method.place);
   } catch (const std::runtime_error& faults) {
     fMethodFaults += (fMethodFaults.empty() ? "" : "\n") + std::string(faults.what());
   }
@@ -352,7 +353,8 @@ void DatabaseCompiler::AddForm(const FormStatement& statement) {
 
   int16_t formMethod = 0, formMethodLines = 0;
   for (const FormMethod& method : form.methods) {
-    const int16_t id = AddCode(method, method.object.empty() ? form.name : method.object);
+    const int16_t id =
+        AddCode(method, method.object.empty() ? form.name : method.object, statement.definition);
     if (method.object.empty()) {
       formMethod = id;
       formMethodLines = static_cast<int16_t>(-static_cast<int>(method.lines.size()));

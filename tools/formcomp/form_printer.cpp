@@ -1,24 +1,16 @@
 #include <algorithm>
 #include <charconv>
 
-#include "platform/base/text_encodings.h"
 #include "tools/formcomp/attribute_words.h"
+#include "tools/formcomp/source_lines.h"
 #include "tools/formcomp/stored_form.h"
 
 namespace zv {
 namespace {
 
-std::string ToUTF8(std::string_view text) {
-  std::u16string unicode;
-  std::string utf8;
-  TextToUnicode(text, kTextEncodingMacRoman, unicode);
-  TextFromUnicode(unicode, kTextEncodingUTF8, utf8);
-  return utf8;
-}
-
 std::string Quoted(std::string_view text) {
   std::string quoted = "\"";
-  for (const char c : ToUTF8(text)) {
+  for (const char c : FromProgramText(text)) {
     if (c == '"' || c == '\\') quoted += '\\';
     quoted += c == '\r' ? std::string("\\n") : std::string(1, c);
   }
@@ -88,8 +80,9 @@ std::string FormPrinter::Print() {
     for (const FormItem& item : fForm.pages[page]) PrintItem(item, 0);
   }
   for (const FormMethod& method : fForm.methods) {
-    fText += "method " + (method.object.empty() ? "" : ToUTF8(method.object) + " ") + "<<\n";
-    for (const std::string& line : method.lines) fText += ToUTF8(line) + "\n";
+    fText +=
+        "method " + (method.object.empty() ? "" : FromProgramText(method.object) + " ") + "<<\n";
+    for (const std::string& line : method.lines) fText += FromProgramText(line) + "\n";
     fText += ">>\n";
   }
   return fText;
@@ -115,7 +108,7 @@ void FormPrinter::PrintItem(const FormItem& item, size_t indent) {
   if (kind.word == "field")
     fText += '[' + std::to_string(item.table) + ']' + std::to_string(item.field);
   else
-    fText += ToUTF8(item.name);
+    fText += FromProgramText(item.name);
   if (kind.text != ItemText::kNone) PrintText(item);
   PrintPlace(item);
   if (kind.text == ItemText::kNone && item.text != kind.format) Add("format=", Quoted(item.text));

@@ -1,89 +1,39 @@
 #include "tools/formcomp/method_compiler.h"
 
-#include <algorithm>
-#include <array>
-
 #include "lang/interp/process/plugin_commands.h"
-#include "lang/tokens/line_tokenizer.h"
+#include "lang/tokens/code_bytes.h"
+#include "lang/tokens/line_check.h"
 #include "lang/tokens/published_arguments.h"
-#include "lang/tokens/token_text.h"
 #include "lang/tokens/vocabulary.h"
-#include "platform/base/bytes.h"
 #include "platform/files/catalog.h"
 #include "platform/files/forks.h"
 #include "platform/files/resources.h"
-#include "toolbox/core/calendar.h"
 #include "toolbox/core/scopes.h"
 #include "tools/formcomp/source_lines.h"
 
 namespace zv {
 namespace {
 
-constexpr size_t kLineOverhead = 18;  // the header of a line and the end of its tokens
-constexpr size_t kMostLines = INT16_MAX;
+// "m.txt:3: what is wrong" for each fault.
+class Faults {
+ public:
+  explicit Faults(const SourcePlace& place) : fPlace(place) {}  // of the line before the method
 
-using Tokens = std::vector<TokenRecord>;
-
-Tokens TokensOfLine(Handle line) {
-  Tokens tokens;
-  for (int32_t at = 0; at < std::ssize(TokensOf(line));)
-    ReadNextToken(line, tokens.emplace_back(), at);
-  return tokens;
-}
-
-[[noreturn]] void FailAt(const SourcePlace& place, std::string_view sign, const char* fault) {
-  throw SourceError(place, "\"" + std::string(sign) + "\" " + fault);
-}
-
-void RequireMeaning(const Tokens& tokens, const SourcePlace& place) {
-  constexpr char kFault[] = "means nothing";
-  for (size_t i = 0; i < tokens.size(); ++i) {
-    // Whatever has no meaning becomes a variable, also what was meant as a command or a method.
-    const bool isCalled =
-        i > 0 && tokens[i].kind == kOpenParenthesis && tokens[i - 1].kind == kProcessVariable;
-    if (isCalled) FailAt(place, tokens[i - 1].text.View(), kFault);
-    if (tokens[i].kind == kUnresolvedText) FailAt(place, tokens[i].text.View(), kFault);
+  void Add(const LineFault& fault, int32_t line) {
+    if (!fault || line == fLastLine) return;
+    fLastLine = line;
+    SourcePlace place = fPlace;
+    place.line += line + 1;
+    fText += (fText.empty() ? "" : "\n") +
+             std::string(SourceError(place, FromProgramText(fault.Text())).what());
   }
-  const uint8_t second = tokens.size() > 1 ? tokens[1].kind : uint8_t{kEndOfLine};
-  const bool isAlone = second == kEndOfLine || second == kComment;
-  if (isAlone && !tokens.empty() && tokens[0].kind == kProcessVariable)
-    FailAt(place, tokens[0].text.View(), kFault);
-}
+  const std::string& Text() const { return fText; }
 
-// The interpreter finds these, too, but only when a run comes to them.
-void RequireBrackets(const Tokens& tokens, const SourcePlace& place) {
-  static constexpr struct {
-    uint8_t open, close;
-    Symbol openSign, closeSign;
-  } kPairs[] = {
-      {kOpenParenthesis, kCloseParenthesis, kOpenParenthesisSymbol, kCloseParenthesisSymbol},
-      {kOpenBrace, kCloseBrace, kOpenBraceSymbol, kCloseBraceSymbol},
-      {kOpenCharacterIndex, kCloseCharacterIndex, kOpenCharacterSymbol, kCloseCharacterSymbol}};
-  for (const auto& pair : kPairs) {
-    int depth = 0;
-    for (const TokenRecord& token : tokens) {
-      depth += (token.kind == pair.open) - (token.kind == pair.close);
-      if (depth < 0) FailAt(place, SymbolText(pair.closeSign), "has no beginning");
-    }
-    if (depth > 0) FailAt(place, SymbolText(pair.openSign), "has no end");
-  }
-}
-
-void RequireAssignment(const Tokens& tokens, const SourcePlace& place) {
-  constexpr std::array<uint8_t, 6> kPlaces = {kProcessVariable,      kLocalVariable,
-                                              kInterprocessVariable, kNamedVariable,
-                                              kParameterToken,       kFieldToken};
-  const bool hasPlace = !tokens.empty() && std::ranges::count(kPlaces, tokens[0].kind) > 0;
-  if (hasPlace && std::ranges::count(tokens, kAssignment, &TokenRecord::kind) == 0)
-    FailAt(place, SymbolText(kAssignmentSymbol), "is missing");
-}
-
-void RequireDates(const Tokens& tokens, const SourcePlace& place) {
-  for (const TokenRecord& token : tokens) {
-    if (token.kind == kLiteralToken && token.literal == kZvDate && !IsValidDate(token.date))
-      throw SourceError(place, "there is no such date: the month comes first, then day and year");
-  }
-}
+ private:
+  const SourcePlace fPlace;
+  int32_t fLastLine = -1;
+  std::string fText;
+};
 
 int16_t OpenResources(const std::string& path) {
   FSRef file;
@@ -93,64 +43,6 @@ int16_t OpenResources(const std::string& path) {
   if (FSPathMakeRef(path, &file) != 0 || FSOpenResourceFile(file, fork, kPermRead, &number) != 0)
     throw std::runtime_error(path + ": no sound resource file");
   return number;
-}
-
-// Blocks that aren't closed would end the method where they begin.
-class OpenBlocks {
- public:
-  void Follow(Handle line, const SourcePlace& place) {
-    int32_t start = 0;
-    TokenRecord first;
-    ReadNextToken(line, first, start);
-    for (const auto& [begin, middle, end, name] : kBlocks) {
-      if (first.kind == begin) fOpen.push_back({begin, name, place});
-      if (first.kind != middle && first.kind != end) continue;
-      const bool isOpen = !fOpen.empty() && fOpen.back().begin == begin;
-      const bool isElseOfCase =
-          first.kind == kElse && !fOpen.empty() && fOpen.back().begin == kCaseOf;
-      if (!isOpen && !isElseOfCase)
-        throw SourceError(place, std::string("this belongs to no \"") + name + "\"");
-      if (first.kind == end) fOpen.pop_back();
-    }
-  }
-  void ExpectNone() const {
-    if (fOpen.empty()) return;
-    throw SourceError(fOpen.back().place, std::string("\"") + fOpen.back().name + "\" has no end");
-  }
-
- private:
-  struct Block {
-    uint8_t begin, middle, end;
-    const char* name;
-  };
-  static constexpr Block kBlocks[] = {{kIf, kElse, kEndIf, "If"},
-                                      {kCaseOf, kCase, kEndCase, "Case of"},
-                                      {kWhile, kEndWhile, kEndWhile, "While"},
-                                      {kFor, kEndFor, kEndFor, "For"},
-                                      {kRepeat, kUntil, kUntil, "Repeat"}};
-  struct Open {
-    uint8_t begin;
-    const char* name;
-    SourcePlace place;
-  };
-  std::vector<Open> fOpen;
-};
-
-void AppendLine(const std::string& text, const SourcePlace& place, OpenBlocks& blocks,
-                ByteWriter& code) {
-  const OwnedHandle line = NewTokenStream();
-  if (!line || !TokenizeLine({}, line.get(), ToProgramText(text, place), TextEscapes::kRead))
-    throw SourceError(place, "the line is too long");
-  blocks.Follow(line.get(), place);
-  const Tokens tokens = TokensOfLine(line.get());
-  RequireMeaning(tokens, place);
-  RequireBrackets(tokens, place);
-  RequireAssignment(tokens, place);
-  RequireDates(tokens, place);
-  const size_t length =
-      static_cast<size_t>(HPtr<TokenStreamHeader>(line.get())->usedLength) + kLineOverhead;
-  code.U16(static_cast<uint16_t>(length));
-  code.Bytes(*line, length);
 }
 
 }  // namespace
@@ -183,51 +75,50 @@ bool GiveMethod(FormDescription& form, std::string_view object, int16_t id) {
   return isFound;
 }
 
-std::string CompileMethod(const FormMethod& method) {
-  if (method.lines.size() > kMostLines) throw SourceError(method.place, "the method is too long");
-  ByteWriter code;
-  code.Zeros(4 * sizeof(uint16_t));  // no editor has shown it
-  code.U16(static_cast<uint16_t>(-static_cast<int>(method.lines.size())));
+std::string CompileMethod(const FormMethod& method, int16_t home) {
+  if (method.lines.size() > kMostMethodLines)
+    throw SourceError(method.place, "the method is too long");
+  StoredCode code;
   SourcePlace place = method.place;
-  OpenBlocks blocks;
-  std::string faults;
+  BlockCheck blocks;
+  Faults faults(place);
+  CParser parser;
   for (const std::string& text : method.lines) {
     ++place.line;
-    try {
-      AppendLine(text, place, blocks, code);
-    } catch (const SourceError& fault) {
-      faults += (faults.empty() ? "" : "\n") + std::string(fault.what());
-    }
+    const auto line = static_cast<int32_t>(code.lines.size());
+    parser.Lex({.table = home}, ToProgramText(text, place));
+    if (!parser.tokens) throw SourceError(place, "the line is too long");
+    if (parser.hasOpenText) faults.Add({.message = kTextLeftOpen}, line);
+    faults.Add(CCurrentCommand::Locate(parser.tokens.get()), line);
+    faults.Add(blocks.Take(parser.tokens.get()), line);
+    code.lines.push_back(std::move(parser.tokens));
   }
-  if (!faults.empty()) throw MethodFaults(faults);
-  blocks.ExpectNone();
-  return std::string(code.View());
+  const LineFault openBlock = blocks.End();
+  if (faults.Text().empty()) faults.Add(openBlock, openBlock.line);
+  if (!faults.Text().empty()) throw MethodFaults(faults.Text());
+  std::string bytes;
+  if (!PackMethodCode(code, bytes)) throw SourceError(method.place, "the method is too long");
+  return bytes;
 }
 
 std::string ArgumentsOfMethod(const FormMethod& method) {
   MethodScanner scanner;
   SourcePlace place = method.place;
+  CParser parser;
   for (const std::string& text : method.lines) {
     ++place.line;
-    const OwnedHandle line = NewTokenStream();
-    if (line && TokenizeLine({}, line.get(), ToProgramText(text, place), TextEscapes::kRead))
-      scanner.TakeLine(TokensOf(line.get()));
+    parser.Lex({}, ToProgramText(text, place));
+    if (parser.tokens) scanner.TakeLine(TokensOf(parser.tokens.get()));
   }
   return SavePublishedArguments(scanner.Arguments());
 }
 
 std::vector<std::string> MethodText(std::string_view code) {
-  ByteReader bytes(code);
-  bytes.Skip(4 * sizeof(uint16_t));
+  StoredCode method;
+  if (UnpackMethodCode(code, method) != 0) throw std::runtime_error("a method is damaged");
   std::vector<std::string> lines;
-  for (int count = std::abs(bytes.S16()); count > 0 && bytes.Ok(); --count) {
-    const std::string_view tokens = bytes.Bytes(bytes.U16());
-    if (tokens.size() < kLineOverhead) bytes.Fail();
-    if (!bytes.Ok()) break;
-    const OwnedHandle line(NewHandleOf(tokens.data(), static_cast<int32_t>(tokens.size())));
-    lines.push_back(TokensToText({}, line.get()).text);
-  }
-  if (!bytes.Ok()) throw std::runtime_error("a method is damaged");
+  CTokens2Text renderer;
+  for (const OwnedHandle& line : method.lines) lines.push_back(renderer.ConvertAll({}, line.get()));
   return lines;
 }
 

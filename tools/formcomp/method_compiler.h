@@ -22,9 +22,9 @@ struct MethodFaults : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-// The names of tables, fields and methods come from `gNameSource`. Throws MethodFaults, or
-// SourceError for a block without an end.
-std::string CompileMethod(const FormMethod& method);
+// The names of tables, fields and methods come from `gNameSource`. `home` is the table or subtable
+// that a form belongs to: its fields need no brackets. Throws MethodFaults.
+std::string CompileMethod(const FormMethod& method, int16_t home = 0);
 
 // What a method that is offered as a web service takes and answers, as it is stored.
 std::string ArgumentsOfMethod(const FormMethod& method);

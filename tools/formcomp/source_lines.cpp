@@ -16,6 +16,14 @@ std::string ToProgramText(std::string_view utf8, const SourcePlace& place) {
   return text;
 }
 
+std::string FromProgramText(std::string_view text) {
+  std::u16string unicode;
+  std::string utf8;
+  TextToUnicode(text, kTextEncodingMacRoman, unicode);
+  TextFromUnicode(unicode, kTextEncodingUTF8, utf8);
+  return utf8;
+}
+
 int NumberOf(std::string_view text, int lowest, int highest, const SourcePlace& place) {
   int number = 0;
   const char* const end = text.data() + text.size();

@@ -17,6 +17,7 @@ namespace zv {
 
 // UTF-8 as the program's 8-bit text; fails at a character that it lacks.
 std::string ToProgramText(std::string_view utf8, const SourcePlace& place);
+std::string FromProgramText(std::string_view text);
 
 class SourceLine {
  public:

@@ -28,11 +28,11 @@ class ParameterCompiler {
  public:
   explicit ParameterCompiler(Source& source) : fSource(source) {}
 
-  std::vector<ParameterState> Compile() {
+  std::vector<SyntaxState> Compile() {
     fSource.Expect("(");
     TakeList(")", false);
     const auto count = int16_t(fStates.size());
-    for (ParameterState& state : fStates) {
+    for (SyntaxState& state : fStates) {
       for (int16_t* link : {&state.nextA, &state.nextB})
         if (*link > count) *link = -1;
       if (state.transition == kRepeatState) state.optional = state.nextB == -1;
@@ -74,12 +74,12 @@ class ParameterCompiler {
   void RepeatParameter(size_t first, size_t end) {
     const int16_t firstAgain = NextNumber();
     for (size_t i = first; end - first > 1 && i < end; ++i) {
-      ParameterState again = fStates[i];
+      SyntaxState again = fStates[i];
       again.alternative = int16_t(NextNumber() + 1);
       again.nextA = firstAgain;
       fStates.push_back(again);
     }
-    ParameterState last = fStates[end - 1];
+    SyntaxState last = fStates[end - 1];
     last.transition = kRepeatState;
     last.nextA = -1;
     last.nextB = int16_t(NextNumber() + 1);
@@ -91,7 +91,7 @@ class ParameterCompiler {
     const size_t first = fStates.size();
     TakeList("}", optional);
     fSource.Expect(kRepeated);
-    ParameterState again = fStates[first];
+    SyntaxState again = fStates[first];
     if (again.alternative > 0) fSource.Fail("a repeated group can't begin with a choice");
     again.transition = kNextRound;
     again.nextB = int16_t(first + 2);
@@ -113,7 +113,7 @@ class ParameterCompiler {
   // Walks the states as a call without arguments does.
   bool MayBeEmpty() const {
     for (size_t number = 1; number <= fStates.size();) {
-      const ParameterState& state = fStates[number - 1];
+      const SyntaxState& state = fStates[number - 1];
       const bool repeats = state.transition == kRepeatState;
       if (state.alternative > 0)
         number = size_t(state.alternative);
@@ -129,14 +129,14 @@ class ParameterCompiler {
 
   // Lets the command stand without parentheses.
   void AddLeadingEnd() {
-    for (ParameterState& state : fStates)
+    for (SyntaxState& state : fStates)
       for (int16_t* link : {&state.alternative, &state.nextA, &state.nextB})
         if (*link > 0) ++*link;
     fStates.insert(fStates.begin(), {.kind = 0, .optional = true, .required = false, .nextA = 2});
   }
 
   Source& fSource;
-  std::vector<ParameterState> fStates;
+  std::vector<SyntaxState> fStates;
 };
 
 // "Text to date": kTextToDateCommand
@@ -154,7 +154,7 @@ std::string IdentifierOf(std::string_view name) {
 
 }  // namespace
 
-std::vector<ParameterState> CompileParameters(Source& source) {
+std::vector<SyntaxState> CompileParameters(Source& source) {
   return ParameterCompiler(source).Compile();
 }
 
@@ -218,7 +218,7 @@ void Commands::AddTablesTo(Collection& program) const {
     table.SetU32(4 * size_t(number), uint32_t(table.Size()));
     table.U16(uint16_t(command.states.size()));
     table.U16(0);
-    for (const ParameterState& state : command.states) {
+    for (const SyntaxState& state : command.states) {
       table.U8(state.kind);
       table.U8(0);
       table.U16(uint16_t(state.alternative));

@@ -9,7 +9,7 @@
 namespace zv {
 
 // How one argument is matched; states count from 1.
-struct ParameterState {
+struct SyntaxState {
   uint8_t kind = 0;
   int16_t alternative = -1;  // tried with the same argument when it doesn't match this kind
   bool optional = false;
@@ -38,7 +38,7 @@ class Commands {
  private:
   struct Command {
     std::string name, theme;
-    std::vector<ParameterState> states;
+    std::vector<SyntaxState> states;
     SourcePlace place;
   };
   void CheckNumbers() const;
@@ -48,6 +48,6 @@ class Commands {
 };
 
 // (table, [field, [star]]): the states that read such a list.
-std::vector<ParameterState> CompileParameters(Source& source);
+std::vector<SyntaxState> CompileParameters(Source& source);
 
 }  // namespace zv

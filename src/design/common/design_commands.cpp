@@ -32,20 +32,21 @@ bool IsForText(int32_t command, DialogContext* dialog) {
   return isEditing && dialog && dialog->form && !dialog->form->GetEditedVariable().IsEmpty();
 }
 
-// Commands that nobody has registered are hidden, those of other documents can't be chosen.
+// Commands that nobody has registered are hidden unless the document in front has them; those of
+// other documents can't be chosen.
 class DesignCommands final : public CommandTarget {
  public:
   explicit DesignCommands(DialogContext* dialog) : fDialog(dialog) {}
 
   std::optional<CommandState> GetCommandState(int32_t command) override {
-    const DesignCommand* known = FindCommand(command);
-    if (!known) return {};
     if (DesignDocument* document = FrontDocument())
       if (const auto state = document->GetCommandState(command)) return state;
     // The dialog has looked after what can be done in its focus.
     if (IsForText(command, fDialog)) return CommandState{.isOthers = true};
     if (command == kUndoDesignCommand) return GetUndoState(gDesignHistory);
     if (command == kRedoDesignCommand) return GetRedoState(gDesignHistory);
+    const DesignCommand* known = FindCommand(command);
+    if (!known) return {};
     return CommandState{
         .isPossible = known->run && known->isPossible(),
         .mark = command == kStayInDesignCommand ? CommandState::kMarked : CommandState::kUnmarked};

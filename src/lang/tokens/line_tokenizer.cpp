@@ -1,6 +1,7 @@
 #include "lang/tokens/line_tokenizer.h"
 
 #include <algorithm>
+#include <charconv>
 #include <optional>
 #include <span>
 
@@ -9,8 +10,6 @@
 #include "lang/tokens/name_source.h"
 #include "lang/tokens/vocabulary.h"
 #include "platform/files/resources.h"
-#include "toolbox/core/number_format.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/core/value_text.h"
 
@@ -21,6 +20,7 @@ namespace {
 enum SpecialCharacter : uint8_t {
   kDagger = 0xA0,
   kSectionSign = 0xA4,
+  kBullet = 0xA5,  // around unresolved text, where that is shown so
   kPlusMinus = 0xB1,
   kLessOrEqualSign = 0xB2,
   kGreaterOrEqualSign = 0xB3,
@@ -34,7 +34,7 @@ constexpr size_t kMaxLiteral = 80;
 constexpr size_t kMaxName = 31;
 
 constexpr std::string_view kNameStops =
-    "\"#%&()*+-/;<=>\\^`{|}\xA0\xA4\xA5\xB1\xB2\xB3\xC8\xC9\xD4\xD7";
+    "\"#$%&()*+-/;<=>\\^`{|}\xA0\xA4\xA5\xB1\xB2\xB3\xC8\xC9\xD4\xD7";
 // Letters beyond ASCII that names of variables may hold, and names that begin with one.
 constexpr std::string_view kVariableLetters = "\xA7\xAE\xBE\xCE\xCF\xDA\xDB\xDC\xDD\xDE\xDF";
 
@@ -81,15 +81,88 @@ constexpr OperatorSign kOperators[] = {
     {"?+", kSetBit},         {"?-", kClearBit},      {"??", kTestBit},    {"?", kTestBit},
 };
 
+// A number as code holds it everywhere: 12, .5, 1.5e+3.
+std::optional<double> PlainReal(std::string_view text) {
+  double real = 0;
+  const char* const end = text.data() + text.size();
+  const auto read = std::from_chars(text.data(), end, real);
+  return read.ec == std::errc() && read.ptr == end ? std::optional(real) : std::nullopt;
+}
+
+// Numbers with these signs between them; nothing else may stand in the text.
+std::optional<std::vector<int32_t>> NumbersBetween(std::string_view text, std::string_view signs) {
+  constexpr size_t kLongest = 11;
+  std::vector<int32_t> numbers;
+  if (text.size() > kLongest) return std::nullopt;
+  bool isInNumber = false;
+  for (const char c : text) {
+    if (!IsDigit(c) && !Contains(signs, c) && c != ' ') return std::nullopt;
+    if (IsDigit(c) && !isInNumber) numbers.push_back(0);
+    isInNumber = IsDigit(c);
+    if (isInNumber) numbers.back() = numbers.back() * 10 + (c - '0');
+  }
+  if (numbers.empty()) return std::nullopt;
+  return numbers;
+}
+
+// Month, day and year. Nothing for what is no day of the calendar.
+std::optional<DateRecord> DateOfCode(std::string_view text) {
+  const auto numbers = NumbersBetween(text, "/-.");
+  if (!numbers) return std::nullopt;
+  if (std::ranges::count(*numbers, 0) == std::ssize(*numbers)) return DateRecord{};
+  if (numbers->size() != 3 || (*numbers)[0] > 12 || (*numbers)[1] > 31 || (*numbers)[2] > kLastYear)
+    return std::nullopt;
+  DateRecord date;
+  date.month = static_cast<int16_t>((*numbers)[0]);
+  date.day = static_cast<int16_t>((*numbers)[1]);
+  const int32_t year = (*numbers)[2];
+  date.year = static_cast<int16_t>(year < 100 ? YearInCenturyWindow(year) : year);
+  return IsValidDate(date) ? std::optional(date) : std::nullopt;
+}
+
+// Where fields can be named without their table.
+struct HomeTable {
+  TableDefinition definition;
+  ZvFieldReference place{};  // in place of the definition: a table, or the field of a subtable
+  int16_t number = 0;        // that references to its fields carry
+
+  // The path leads into its subtables.
+  NamedField Find(const ZvFieldReference& path, std::string_view name) const {
+    if (name.empty()) return {};
+    if (place.table != 0) return FindByPlace(path, name);
+    TableDefinition owner = definition;
+    if (path.field != 0) owner = owner.Subtable(path.field);
+    for (int16_t i = 0; i < path.depth; ++i) owner = owner.Subtable(path.path[i]);
+    int16_t field = owner.FieldCount();
+    while (field > 0 && !AreTextsEqual(name, PView(owner.Field(field).name))) --field;
+    return {field, field > 0 && owner.Field(field).IsSubtable()};
+  }
+
+ private:
+  NamedField FindByPlace(const ZvFieldReference& path, std::string_view name) const {
+    ZvFieldReference whole = place;
+    const auto descend = [&whole](int16_t field) {
+      if (whole.field == 0)
+        whole.field = field;
+      else if (whole.depth < kMaxFieldPath)
+        whole.path[whole.depth++] = field;
+    };
+    if (path.field != 0) descend(path.field);
+    for (int16_t i = 0; i < path.depth; ++i) descend(path.path[i]);
+    return gNameSource.FindField(whole, name);
+  }
+};
+
 class LineLexer {
  public:
-  LineLexer(TableDefinition defaultTable, std::string_view text, int16_t tableNumber,
-            TextEscapes escapes)
-      : fDefaultTable(defaultTable), fText(text), fTableNumber(tableNumber), fEscapes(escapes) {}
+  LineLexer(const HomeTable& home, std::string_view text, TextEscapes escapes,
+            DecimalCommas commas = DecimalCommas::kRefused,
+            UnresolvedMarks marks = UnresolvedMarks::kShown)
+      : fHome(home), fText(text), fEscapes(escapes), fCommas(commas), fMarks(marks) {}
 
-  TokenWriter Tokenize() {
+  LexedLine Read() {
     while (fPosition < fText.size()) TokenizeNext();
-    return std::move(fTokens);
+    return std::move(fLine);
   }
 
  private:
@@ -121,10 +194,13 @@ class LineLexer {
   }
 
   void TokenizeNext() {
-    const size_t start = fPosition;
+    const size_t start = fTokenStart = fPosition;
     const Sign c = SignAt(start);
     fPosition += c.length;
     switch (c.code) {
+      case ' ':
+      case '\t':
+      case kNoBreakSpace: return;
       case '`': return TakeComment();
       case '"': return TakeText();
       case '!': return TakeDate();
@@ -141,8 +217,10 @@ class LineLexer {
       case kLozenge: return TakeInterprocessName();
       case kLeftQuote: return TakeNumberedName();
       case kDagger: return TakeBitOperatorOrTime();
+      case kBullet: return TakeBullet();
       case ':':
         if (TakeIf("=")) return Append(kAssignment);
+        if (const uint8_t keyword = FindKeyword(":"); keyword != kEndOfLine) return Append(keyword);
         break;
       case '-':
         if (TakeIf(">")) return Append(kDereference);
@@ -150,8 +228,25 @@ class LineLexer {
       default: break;
     }
     fPosition = start;
-    if (TakeOperator()) return;
-    IsNameStart(c.code) ? TakeName() : static_cast<void>(fPosition += c.length);
+    if (!TakeOperator()) IsNameStart(c.code) ? TakeName() : TakeUnknownSigns(c);
+  }
+
+  // Stays as it was typed, and counts as a fault.
+  void TakeUnknownSigns(const Sign& first) {
+    fPosition += first.length;
+    if (!Contains(kNameStops, first.code))
+      while (fPosition < fText.size() && !IsNameStop()) ++fPosition;
+    AppendUnresolved(WithoutTrailingBlanks(fText.substr(fTokenStart, fPosition - fTokenStart)));
+  }
+
+  // What stands between two of them is read anew.
+  void TakeBullet() {
+    const bool areMarks = fMarks == UnresolvedMarks::kShown;
+    if (areMarks &&
+        (fIsBetweenBullets || fText.find(static_cast<char>(kBullet), fPosition) != fText.npos))
+      fIsBetweenBullets = !fIsBetweenBullets;
+    else
+      AppendUnresolved(fText.substr(fTokenStart, 1));
   }
 
   // "<<" is no shift when ">" follows: then an interprocess variable begins behind the first "<".
@@ -166,17 +261,33 @@ class LineLexer {
     return false;
   }
 
+  // Of tokens that are made of one piece of text the first one has it.
+  void Append(const TokenRecord& token) {
+    fLine.tokens.Append(token);
+    fLine.runs.push_back({static_cast<int32_t>(fTokenStart), static_cast<int32_t>(fPosition),
+                          GetTokenDisplayClass(token)});
+    fTokenStart = fPosition;
+  }
   void Append(uint8_t kind, std::string_view text = {}) {
     TokenRecord token;
     token.kind = kind;
     token.text = text;
-    fTokens.Append(token);
+    Append(token);
+  }
+  void AppendPieces(uint8_t kind, std::string_view text) {
+    do {
+      Append(kind, text.substr(0, kMaxLiteral));
+      text.remove_prefix(std::min(text.size(), kMaxLiteral));
+    } while (!text.empty());
+  }
+  void AppendUnresolved(std::string_view text) {
+    AppendPieces(kUnresolvedText, WithoutTrailingBlanks(text));
   }
   void AppendOperator(uint8_t code) {
     TokenRecord token;
     token.kind = kOperatorToken;
     token.operatorCode = code;
-    fTokens.Append(token);
+    Append(token);
   }
   template <class Set>
   void AppendLiteral(uint8_t type, Set set) {
@@ -184,26 +295,32 @@ class LineLexer {
     token.kind = kLiteralToken;
     token.literal = type;
     set(token);
-    fTokens.Append(token);
+    Append(token);
   }
 
   // Everything up to the mark, or to the end of the line.
   std::string_view TakeUpTo(uint8_t mark) {
     const size_t start = fPosition;
-    while (fPosition < fText.size() && Peek() != mark) ++fPosition;
+    const auto isBehindText = [this] { return fIsBetweenBullets && Peek() == kBullet; };
+    while (fPosition < fText.size() && Peek() != mark && !isBehindText()) ++fPosition;
     const std::string_view text = fText.substr(start, fPosition - start);
-    if (fPosition < fText.size()) fPosition += SignAt(fPosition).length;
+    if (fPosition < fText.size() && !isBehindText()) fPosition += SignAt(fPosition).length;
     return text;
   }
 
   void TakeComment() {
-    Append(kComment, fText.substr(fPosition, kMaxLiteral));
+    const std::string_view text = fText.substr(fPosition);
     fPosition = fText.size();
+    AppendPieces(kComment, text);
   }
 
   std::string TakeEscapedText() {
     std::string text;
-    while (fPosition < fText.size() && !TakeIf("\"")) text += TakeTextCharacter();
+    while (!TakeIf("\"")) {
+      fLine.hasOpenText = fPosition == fText.size();
+      if (fLine.hasOpenText) break;
+      text += TakeTextCharacter();
+    }
     return text;
   }
   // A backslash in front of anything else stands for itself.
@@ -245,8 +362,9 @@ class LineLexer {
   }
 
   void TakeDate() {
-    const DateRecord date = ParseDate(TakeUpTo('!').substr(0, kMaxLiteral));
-    AppendLiteral(kZvDate, [&](TokenRecord& token) { token.date = date; });
+    const std::optional<DateRecord> date = DateOfCode(TakeUpTo('!'));
+    if (!date) return AppendUnresolved(fText.substr(fTokenStart, fPosition - fTokenStart));
+    AppendLiteral(kZvDate, [&](TokenRecord& token) { token.date = *date; });
   }
 
   void TakeBitOperatorOrTime() {
@@ -257,7 +375,9 @@ class LineLexer {
       return AppendOperator(kTestBit);
     }
     int32_t seconds = 0;
-    ParseTime(TakeUpTo(kDagger), seconds);
+    const std::string_view text = TakeUpTo(kDagger);
+    if (!NumbersBetween(text, ":") || !ParseTime(text, seconds))
+      return AppendUnresolved(fText.substr(fTokenStart, fPosition - fTokenStart));
     AppendLiteral(kZvTime, [&](TokenRecord& token) { token.longint = seconds; });
   }
 
@@ -308,13 +428,11 @@ class LineLexer {
     TokenRecord token;
     token.kind = kParameterToken;
     token.number = number;
-    fTokens.Append(token);
+    Append(token);
   }
 
   static bool IsNameStart(uint8_t c) {
-    return IsDigit(c) || IsLetter(c) || c == '[' || c == '_' || c == ':' ||
-           (c >= 0x80 && c <= 0x9F) || c == 0xD8 || (c && Contains(kVariableLetters, c)) ||
-           c == static_cast<uint8_t>(gSettings.decimalSeparator);
+    return c == '[' || c == '.' || c == ':' || (c != ' ' && IsVariableCharacter(c));
   }
   bool IsNameStop() const {
     return Contains(kNameStops, Peek()) || fText.substr(fPosition).starts_with(":=");
@@ -322,42 +440,52 @@ class LineLexer {
 
   void TakeName() {
     const size_t start = fPosition++;
-    while (fPosition < fText.size() && !IsNameStop()) ++fPosition;
-    const std::string_view typed = fText.substr(start, fPosition - start).substr(0, kMaxLiteral);
-    const std::string_view name = WithoutTrailingBlanks(typed);
+    while (fPosition < fText.size() && (!IsNameStop() || TakeIfSignOfExponent(start))) ++fPosition;
+    const std::string_view name = WithoutTrailingBlanks(fText.substr(start, fPosition - start));
+    if (name.size() > kMaxLiteral) return AppendUnresolved(name);
     if (name.find_first_of("'[") != std::string_view::npos) return TakeFieldReference(name);
     TakePlainName(name);
+  }
+  // That of "1.5e+3", which ends every other name. Leaves the digit behind it.
+  bool TakeIfSignOfExponent(size_t start) {
+    const std::string_view number = fText.substr(start, fPosition - start);
+    const bool isExponent = number.size() > 1 && UpperChar(number.back()) == 'E' &&
+                            number.find_first_not_of("0123456789.") == number.size() - 1;
+    const bool isSigned = fText[fPosition] == '+' || fText[fPosition] == '-';
+    if (!isExponent || !isSigned || !IsDigit(ByteAt(fPosition + 1))) return false;
+    ++fPosition;
+    return true;
   }
 
   // [Table]Field'Subfield'Subfield
   void TakeFieldReference(std::string_view name) {
     TokenRecord token;
     token.kind = kFieldToken;
-    if (ResolveField(name, token.field)) return fTokens.Append(token);
-    Append(kUnresolvedText, name);
+    if (ResolveField(name, token.field)) return Append(token);
+    AppendUnresolved(name);
   }
 
   bool ResolveField(std::string_view name, ZvFieldReference& reference) {
     const size_t pathStart = name.find('\'');
     std::string_view fieldName = name.substr(0, pathStart);
     NamedField field;
-    if (const size_t open = fieldName.find('['); open != std::string_view::npos) {
-      const size_t close = fieldName.find(']', open);
-      reference.table = gNameSource.FindTable(fieldName.substr(open + 1, close - open - 1));
+    if (fieldName.starts_with('[')) {
+      const size_t close = fieldName.find(']');
+      if (close == std::string_view::npos) return false;
+      reference.table = gNameSource.FindTable(fieldName.substr(1, close - 1));
       if (reference.table == 0) return false;
-      fieldName =
-          close == std::string_view::npos ? std::string_view() : fieldName.substr(close + 1);
+      fieldName.remove_prefix(close + 1);
       if (!fieldName.empty()) field = gNameSource.FindField(reference, fieldName);
       if (!fieldName.empty() && field.field == 0) return false;
     } else {
-      field = FindInDefaultTable(fieldName);
+      field = fHome.Find({}, fieldName);
       if (field.field == 0) return false;
     }
     reference.field = field.field;
     if (pathStart != std::string_view::npos &&
         !ResolvePath(name.substr(pathStart + 1), field.isSubtable, reference))
       return false;
-    if (reference.table == 0) reference.table = fTableNumber;
+    if (reference.table == 0) reference.table = fHome.number;
     return true;
   }
 
@@ -374,28 +502,17 @@ class LineLexer {
     }
   }
 
-  // Without a table number, the reference counts from the default table.
   NamedField FindSubfield(const ZvFieldReference& reference, std::string_view name) const {
-    if (reference.table != 0) return gNameSource.FindField(reference, name);
-    TableDefinition definition = fDefaultTable.Subtable(reference.field);
-    for (int16_t i = 0; i < reference.depth; ++i)
-      definition = definition.Subtable(reference.path[i]);
-    return FindIn(definition, name);
-  }
-
-  NamedField FindInDefaultTable(std::string_view name) const { return FindIn(fDefaultTable, name); }
-  static NamedField FindIn(TableDefinition definition, std::string_view name) {
-    int16_t field = name.empty() ? int16_t{0} : definition.FieldCount();
-    while (field > 0 && !AreTextsEqual(name, PView(definition.Field(field).name))) --field;
-    return {field, field > 0 && definition.Field(field).IsSubtable()};
+    return reference.table != 0 ? gNameSource.FindField(reference, name)
+                                : fHome.Find(reference, name);
   }
 
   void TakePlainName(std::string_view name) {
     TokenRecord token;
     PStr<31> stored;  // the method's own spelling, or what stands for a constant
-    if (const NamedField field = FindInDefaultTable(name); field.field != 0) {
+    if (const NamedField field = fHome.Find({}, name); field.field != 0) {
       token.kind = kFieldToken;
-      token.field = {field.field, fTableNumber, 0, {}};
+      token.field = {field.field, fHome.number, 0, {}};
     } else if (const int16_t command = FindCommandByName(name); command != 0) {
       token.kind = kCommandToken;
       token.number = command;
@@ -411,13 +528,13 @@ class LineLexer {
     } else if (gNameSource.FindConstant(name, stored)) {
       token.kind = kConstantToken;
       token.text = stored;
-    } else if (IsDigit(name[0]) || name[0] == gSettings.decimalSeparator) {
+    } else if (IsDigit(name[0]) || name[0] == '.') {
       return TakeNumber(name);
     } else {
       token.kind = name.size() > kMaxName ? kUnresolvedText : kProcessVariable;
       token.text = name;
     }
-    fTokens.Append(token);
+    Append(token);
   }
 
   // Plug-ins with these ids keep the order of their commands, so that a command can change its
@@ -430,36 +547,63 @@ class LineLexer {
   }
 
   void TakeNumber(std::string_view text) {
-    if (text.size() > 1 && text[0] == '0' && (text[1] == 'x' || text[1] == 'X')) {
-      return AppendLiteral(kZvLongint, [&](TokenRecord& token) {
-        token.longint = PStringToHexLong(text.substr(2));
-      });
-    }
-    AppendLiteral(kZvReal, [&](TokenRecord& token) { token.real = ParseReal(text); });
+    if (text.starts_with("0x") || text.starts_with("0X")) return TakeHexNumber(text);
+    std::string number(text);
+    const bool hasComma = fCommas == DecimalCommas::kRead && std::ranges::count(text, ',') == 1 &&
+                          text.back() != ',' && text.find('.') == text.npos;
+    if (hasComma) number[text.find(',')] = '.';
+    const std::optional<double> real = PlainReal(number);
+    if (!real) return TakeNameWithDigits(text);
+    AppendLiteral(kZvReal, [&](TokenRecord& token) { token.real = *real; });
+  }
+  void TakeHexNumber(std::string_view text) {
+    constexpr size_t kMostDigits = 8;
+    const std::string_view digits = text.substr(2);
+    const bool isNumber =
+        !digits.empty() && digits.size() <= kMostDigits &&
+        std::ranges::all_of(digits, [](char digit) { return HexDigitValue(digit) >= 0; });
+    if (!isNumber) return TakeNameWithDigits(text);
+    AppendLiteral(kZvLongint,
+                  [&](TokenRecord& token) { token.longint = PStringToHexLong(digits); });
+  }
+  // "12abc" can be a variable, "1 2" can't.
+  void TakeNameWithDigits(std::string_view name) {
+    const bool isName = name.size() <= kMaxName && std::ranges::all_of(name, IsVariableCharacter) &&
+                        name.find_first_not_of("0123456789 ") != std::string_view::npos;
+    isName ? Append(kProcessVariable, name) : AppendUnresolved(name);
   }
 
-  const TableDefinition fDefaultTable;
+  const HomeTable fHome;
   const std::string_view fText;
-  const int16_t fTableNumber;  // that fields of the default table carry
   const TextEscapes fEscapes;
+  const DecimalCommas fCommas;
+  const UnresolvedMarks fMarks;
   const std::span<const Substitution> fSubstitutions = Substitutions();
-  size_t fPosition = 0;
-  TokenWriter fTokens;
+  size_t fPosition = 0, fTokenStart = 0;
+  bool fIsBetweenBullets = false;
+  LexedLine fLine;
 };
 
 }  // namespace
 
 bool TokenizeLine(TableDefinition defaultTable, Handle tokens, std::string_view text,
-                  TextEscapes escapes) {
+                  TextEscapes escapes, DecimalCommas commas) {
   const TaskUser* user = CurrentTaskUser();
-  const int16_t tableNumber = user ? user->defaultTable : int16_t{0};
-  return LineLexer(defaultTable, text, tableNumber, escapes).Tokenize().Store(tokens);
+  const HomeTable home{.definition = defaultTable,
+                       .number = user ? user->defaultTable : int16_t{0}};
+  return LineLexer(home, text, escapes, commas).Read().tokens.Store(tokens);
+}
+
+LexedLine ReadMethodLine(const ZvFieldReference& home, std::string_view text) {
+  return LineLexer({.place = home}, text, TextEscapes::kRead, DecimalCommas::kRefused,
+                   UnresolvedMarks::kNone)
+      .Read();
 }
 
 TokenRecord TokenizeAndReadFirst(PView text) {
   TokenRecord token;
   const OwnedHandle line = NewTokenStream();
-  if (!line || !LineLexer({}, text, 0, TextEscapes::kNone).Tokenize().Store(line.get()))
+  if (!line || !LineLexer({}, text, TextEscapes::kNone).Read().tokens.Store(line.get()))
     return token;
   int32_t offset = 0;
   ReadNextToken(line.get(), token, offset);

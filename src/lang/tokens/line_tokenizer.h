@@ -1,22 +1,37 @@
-// Lines of the language that were typed as 8-bit text: expressions in dialogs, formulas, and the
-// methods that tools compile.
+// Lines of the language that were typed as 8-bit text: expressions in dialogs, formulas, and
+// methods. They are written alike on every desktop: 1.5, and !12/31/2004! for the last day of that
+// year.
 #pragma once
 
 #include <string_view>
+#include <vector>
 
 #include "data/structure/table_definition.h"
 #include "lang/tokens/token_stream.h"
+#include "lang/tokens/token_text.h"
 
 namespace zv {
 
 // In methods and in the formula editor, texts can hold \" \' \? \\ \n \r \t, and \x00 to \x1f.
 enum class TextEscapes : bool { kNone, kRead };
+// In formulas of users "1,5" counts as 1.5.
+enum class DecimalCommas : bool { kRefused, kRead };
 
 // Replaces the tokens of the stream. Nothing typed is an error: what means nothing becomes
 // unresolved text, or a variable. False: the line is too long or memory is short, see LastError;
 // the stream stays as it was.
 bool TokenizeLine(TableDefinition defaultTable, Handle tokens, std::string_view text,
-                  TextEscapes escapes = TextEscapes::kNone);
+                  TextEscapes escapes = TextEscapes::kNone,
+                  DecimalCommas commas = DecimalCommas::kRefused);
+
+struct LexedLine {
+  TokenWriter tokens;
+  std::vector<TextRun> runs;  // of the text, one for each token
+  bool hasOpenText = false;   // the line ends inside one
+};
+// A line of a method, see method_line.h. Fields of the table or subtable that is its home need no
+// brackets, and carry no table number.
+LexedLine ReadMethodLine(const ZvFieldReference& home, std::string_view text);
 
 // The first token, for fields that a user or a plug-in names.
 TokenRecord TokenizeAndReadFirst(PView text);

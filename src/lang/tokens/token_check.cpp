@@ -1,7 +1,9 @@
 #include "lang/tokens/token_check.h"
 
+#include <algorithm>
+
 #include "data/structure/tables.h"
-#include "lang/tokens/token_stream.h"
+#include "lang/tokens/command_enabler.h"
 #include "lang/tokens/vocabulary.h"
 
 namespace zv {
@@ -67,61 +69,86 @@ namespace {
 
 // Of one kind of brackets. One that closes before any is open stays a fault, whatever follows.
 struct Brackets {
-  int32_t open = 0;
-  bool closesTooMuch = false;
+  uint8_t opening, closing;
+  FormulaFault missing, leftOpen;
+  int32_t open = 0, firstOpen = -1, tooMuch = -1;  // numbers of tokens
 
-  void Count(uint8_t kind, uint8_t opening, uint8_t closing) {
-    if (kind == opening) ++open;
-    if (kind == closing && --open < 0) closesTooMuch = true;
+  void Count(uint8_t kind, int32_t token) {
+    if (kind == opening && open++ == 0) firstOpen = token;
+    if (kind == closing && --open < 0 && tooMuch < 0) tooMuch = token;
   }
 };
 
 // Finds a sign that has a value before it and none behind. Alone it is an argument of a command.
 class ValueBehindSign {
  public:
-  void Pass(uint8_t kind) {
+  void Pass(uint8_t kind, int32_t token) {
     const bool standsAlone = fBefore == kOpenParenthesis || fBefore == kSeparator;
-    if (EndsExpression(kind)) fIsMissing |= fIsAwaited;
-    fIsAwaited = (kind == kOperatorToken || kind == kAssignment) && !standsAlone;
+    if ((EndsExpression(kind) || kind == kComment) && fAwaiting >= 0 && fMissing < 0)
+      fMissing = fAwaiting;
+    fAwaiting = (kind == kOperatorToken || kind == kAssignment) && !standsAlone ? token : -1;
     fBefore = kind;
   }
-  bool IsMissing() const { return fIsMissing || fIsAwaited; }
+  int32_t Missing() const { return fMissing < 0 ? fAwaiting : fMissing; }
 
  private:
   uint8_t fBefore = kEndOfLine;
-  bool fIsAwaited = false, fIsMissing = false;
+  int32_t fAwaiting = -1, fMissing = -1;  // the signs
 };
+
+bool IsRefused(const TokenRecord& token) {
+  const ACommandEnabler& enabler = GetFormulaCommandEnabler();
+  switch (token.kind) {
+    case kCommandToken: return !enabler.IsCommandAllowed(token.number);
+    case kMethodToken: return !enabler.IsRoutineAllowed(token.text);
+    case kPluginCommandToken: return !ACommandEnabler::IsUnrestricted();
+    default: return false;
+  }
+}
 
 }  // namespace
 
-FormulaFault CheckTokenBalance(Handle stream, Assignments assignments) {
-  Brackets parentheses, braces, characters;
-  ValueBehindSign values;
-  bool hasUnknown = false, assigns = false, hasControlFlow = false, hasComment = false;
+std::vector<TokenRecord> ReadTokens(Handle stream) {
+  std::vector<TokenRecord> line;
   const std::string_view tokens = TokensOf(stream);
-  TokenRecord token;
-  for (int32_t offset = 0; offset < std::ssize(tokens);) {
-    ReadNextToken(tokens, token, offset);
-    parentheses.Count(token.kind, kOpenParenthesis, kCloseParenthesis);
-    braces.Count(token.kind, kOpenBrace, kCloseBrace);
-    characters.Count(token.kind, kOpenCharacterIndex, kCloseCharacterIndex);
-    values.Pass(token.kind);
-    hasUnknown |= token.kind == kUnresolvedText;
-    assigns |= token.kind == kAssignment;
-    hasControlFlow |= IsControlFlow(token.kind);
-    hasComment |= token.kind == kComment;
+  for (int32_t offset = 0; offset < std::ssize(tokens);)
+    ReadNextToken(tokens, line.emplace_back(), offset);
+  return line;
+}
+
+BalanceFault FindBalanceFault(std::span<const TokenRecord> line) {
+  Brackets kinds[] = {
+      {kOpenParenthesis, kCloseParenthesis, kParenthesisMissing, kParenthesisLeftOpen},
+      {kOpenBrace, kCloseBrace, kBraceMissing, kBraceLeftOpen},
+      {kOpenCharacterIndex, kCloseCharacterIndex, kCharacterIndexMissing, kCharacterIndexLeftOpen}};
+  ValueBehindSign values;
+  for (int32_t i = 0; i < std::ssize(line); ++i) {
+    for (Brackets& brackets : kinds) brackets.Count(line[i].kind, i);
+    values.Pass(line[i].kind, i);
   }
-  if (hasUnknown) return kHasUnknownName;
-  if (assigns && assignments == Assignments::kRefused) return kHasAssignment;
-  if (hasControlFlow) return kHasControlFlow;
-  if (parentheses.closesTooMuch) return kParenthesisMissing;
-  if (parentheses.open > 0) return kParenthesisLeftOpen;
-  if (braces.closesTooMuch) return kBraceMissing;
-  if (braces.open > 0) return kBraceLeftOpen;
-  if (characters.closesTooMuch) return kCharacterIndexMissing;
-  if (characters.open > 0) return kCharacterIndexLeftOpen;
-  if (values.IsMissing()) return kValueMissing;
-  return hasComment ? kHasComment : kSoundFormula;
+  for (const Brackets& brackets : kinds) {
+    if (brackets.tooMuch >= 0) return {brackets.missing, brackets.tooMuch};
+    if (brackets.open > 0) return {brackets.leftOpen, brackets.firstOpen};
+  }
+  return values.Missing() < 0 ? BalanceFault() : BalanceFault{kValueMissing, values.Missing()};
+}
+
+FormulaFault CheckTokenBalance(Handle stream, Assignments assignments) {
+  const std::vector<TokenRecord> line = ReadTokens(stream);
+  const auto has = [&line](uint8_t kind) {
+    return std::ranges::count(line, kind, &TokenRecord::kind) > 0;
+  };
+  if (has(kUnresolvedText)) return kHasUnknownName;
+  if (has(kAssignment) && assignments == Assignments::kRefused) return kHasAssignment;
+  if (std::ranges::any_of(line, IsControlFlow, &TokenRecord::kind)) return kHasControlFlow;
+  if (const BalanceFault fault = FindBalanceFault(line); fault.fault) return fault.fault;
+  return has(kComment) ? kHasComment : kSoundFormula;
+}
+
+FormulaFault CheckFormulaTokens(Handle stream, Assignments assignments) {
+  return std::ranges::any_of(ReadTokens(stream), IsRefused)
+             ? kHasUnknownName
+             : CheckTokenBalance(stream, assignments);
 }
 
 }  // namespace zv

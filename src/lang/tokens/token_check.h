@@ -2,9 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
+#include <vector>
 
 #include "data/structure/table_definition.h"
-#include "platform/base/memory.h"
+#include "lang/tokens/token_stream.h"
 
 namespace zv {
 
@@ -40,5 +42,16 @@ enum FormulaFault : int16_t {
 };
 enum class Assignments : bool { kRefused, kAllowed };
 FormulaFault CheckTokenBalance(Handle stream, Assignments assignments);
+// The same for formulas that users type, or that come from outside: they may call only what
+// ACommandEnabler allows.
+FormulaFault CheckFormulaTokens(Handle stream, Assignments assignments);
+
+std::vector<TokenRecord> ReadTokens(Handle stream);
+// Brackets without their counterpart, and signs without a value behind them.
+struct BalanceFault {
+  FormulaFault fault = kSoundFormula;
+  int32_t token = -1;
+};
+BalanceFault FindBalanceFault(std::span<const TokenRecord> line);
 
 }  // namespace zv

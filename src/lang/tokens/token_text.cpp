@@ -1,6 +1,8 @@
 #include "lang/tokens/token_text.h"
 
 #include <charconv>
+#include <cmath>
+#include <cstdio>
 
 #include "data/structure/tables.h"
 #include "data/structure/title_lists.h"
@@ -8,7 +10,6 @@
 #include "lang/interp/process/plugin_commands.h"
 #include "lang/tokens/vocabulary.h"
 #include "toolbox/core/number_format.h"
-#include "toolbox/core/settings.h"
 #include "toolbox/core/value_text.h"
 
 namespace zv {
@@ -25,19 +26,24 @@ std::string Between(int16_t symbol, std::string_view text) {
   return Sign(symbol) + Text(text) + Sign(symbol);
 }
 
-// An exponent could not be read back.
+// The shortest text that reads as the same number.
 std::string RealText(double real) {
-  PStr<80> text;
-  FormatReal(real, text);
-  if (text.View().find_first_of("eE") == std::string_view::npos) return Text(text.View());
+  constexpr double kSmallest = 1e-5, kLargest = 1e16;
+  const double size = std::abs(real);
+  const bool isPlain = size == 0 || (size >= kSmallest && size < kLargest);
   char digits[kFormattedLength];
   const auto written =
-      std::to_chars(digits, digits + sizeof digits, real, std::chars_format::fixed);
-  if (written.ec != std::errc()) return Text(text.View());
-  std::string plain(digits, written.ptr);
-  if (const size_t point = plain.find('.'); point != std::string::npos)
-    plain[point] = gSettings.decimalSeparator;
-  return plain;
+      std::to_chars(digits, digits + sizeof digits, real,
+                    isPlain ? std::chars_format::fixed : std::chars_format::scientific);
+  return std::isfinite(real) ? std::string(digits, written.ptr) : std::string();
+}
+
+// Month, day and year, on every desktop.
+std::string DateText(const DateRecord& date) {
+  if (date == DateRecord{}) return "00/00/00";
+  char text[kFormattedLength];
+  std::snprintf(text, sizeof text, "%02d/%02d/%04d", date.month, date.day, date.year);
+  return text;
 }
 
 // With escapes for what can't stand in a text as it is.
@@ -65,7 +71,7 @@ std::string LiteralText(const TokenRecord& token) {
   switch (token.literal) {
     case kZvAlpha: return Between(kTextSymbol, EscapedText(token.text.View()));
     case kZvReal: return RealText(token.real);
-    case kZvDate: FormatDate(token.date, text, 4); return Between(kDateSymbol, text.View());
+    case kZvDate: return Between(kDateSymbol, DateText(token.date));
     case kZvLongint: LongToHexPString(token.longint, text, true); return Text(text.View());
     case kZvTime: FormatTime(token.longint, text, 1); return Between(kTimeSymbol, text.View());
     default: return {};
@@ -120,86 +126,201 @@ std::string NumbersAsTyped(const char* prefix, const NumberedName& name) {
                                           std::to_string(name.item));
 }
 
+// A text that was too long for one token is a sum in parentheses, whose pieces are full.
+struct DividedText {
+  std::string text;
+  int32_t count = 0;  // of its tokens; 0: it is none
+};
+// The offset lies behind the parenthesis, and moves behind the text.
+DividedText ReadDividedText(std::string_view tokens, int32_t& offset) {
+  constexpr int32_t kFullPiece = 80, kOfOnePiece = 3;
+  DividedText divided;
+  TokenRecord piece, sign;
+  int32_t count = 1;
+  for (int32_t at = offset; at < std::ssize(tokens);) {
+    ReadNextToken(tokens, piece, at);
+    if (piece.kind != kLiteralToken || piece.literal != kZvAlpha) return {};
+    ReadNextToken(tokens, sign, at);
+    divided.text += piece.text.View();
+    count += 2;
+    if (sign.kind == kCloseParenthesis && count > kOfOnePiece) {
+      offset = at;
+      divided.count = count;
+      return divided;
+    }
+    if (!sign.Is(kAdd) || piece.text.Length() != kFullPiece) return {};
+  }
+  return {};
+}
+
+// Two of them in a row are a fault, and must not become one.
+bool IsOperand(uint8_t kind) {
+  switch (kind) {
+    case kLiteralToken:
+    case kFieldToken:
+    case kProcessVariable:
+    case kMethodToken:
+    case kParameterToken:
+    case kPluginCommandToken:
+    case kCommandToken:
+    case kLocalVariable:
+    case kUnresolvedText:
+    case kInterprocessVariable:
+    case kConstantToken: return true;
+    default: return IsControlFlow(kind);
+  }
+}
+
+// The text of further tokens of this kind, which move the offset.
+std::string FurtherText(std::string_view tokens, uint8_t kind, int32_t& offset, int32_t& count) {
+  std::string text;
+  TokenRecord token;
+  while (offset < std::ssize(tokens) && static_cast<uint8_t>(tokens[offset]) == kind) {
+    ReadNextToken(tokens, token, offset);
+    text += token.text.View();
+    ++count;
+  }
+  return text;
+}
+
 }  // namespace
+
+DisplayClass GetTokenDisplayClass(const TokenRecord& token) {
+  if (IsControlFlow(token.kind)) return DisplayClass::kKeyword;
+  switch (token.kind) {
+    case kCommandToken: return DisplayClass::kCommand;
+    case kFieldToken:
+      return Exists(token.field) ? DisplayClass::kField : DisplayClass::kMissingField;
+    case kProcessVariable: return DisplayClass::kProcessVariable;
+    case kMethodToken: return DisplayClass::kMethod;
+    case kParameterToken: return DisplayClass::kParameter;
+    case kPluginCommandToken: return DisplayClass::kPluginCommand;
+    case kComment: return DisplayClass::kComment;
+    case kLocalVariable: return DisplayClass::kLocalVariable;
+    case kUnresolvedText: return DisplayClass::kUnresolved;
+    case kInterprocessVariable: return DisplayClass::kInterprocessVariable;
+    case kConstantToken: return DisplayClass::kConstant;
+    default: return DisplayClass::kPlain;
+  }
+}
 
 TokenText FormatValueForDisplay(TableDefinition defaultTable, const TokenRecord& token) {
   const std::string_view name = token.text.View();
-  const auto named = [](std::string_view text) { return Text(text) + Text(kBehindName); };
-  if (IsControlFlow(token.kind))
-    return {named(KeywordText(token.kind)), TokenStyle::kCommand, DisplayClass::kKeyword};
+  const DisplayClass display = GetTokenDisplayClass(token);
+  const auto plain = [display](std::string text) {
+    return TokenText{std::move(text), TokenStyle::kPlain, display};
+  };
+  const auto named = [display](std::string_view text, TokenStyle style) {
+    return TokenText{Text(text) + Text(kBehindName), style, display};
+  };
+  if (IsControlFlow(token.kind)) return named(KeywordText(token.kind), TokenStyle::kCommand);
   switch (token.kind) {
-    case kOperatorToken: return {OperatorTextWithGaps(token.operatorCode)};
-    case kCommandToken:
-      return {Text(CommandName(token.number)), TokenStyle::kCommand, DisplayClass::kCommand};
-    case kLiteralToken: return {LiteralText(token)};
+    case kOperatorToken: return plain(OperatorTextWithGaps(token.operatorCode));
+    case kCommandToken: return {Text(CommandName(token.number)), TokenStyle::kCommand, display};
+    case kLiteralToken: return plain(LiteralText(token));
     case kFieldToken:
-      if (!Exists(token.field)) return {{}, TokenStyle::kPlain, DisplayClass::kMissingField};
-      return {TextOfReference(token.field, defaultTable), TokenStyle::kPlain, DisplayClass::kField};
-    case kOpenParenthesis: return {Sign(kOpenParenthesisSymbol)};
-    case kCloseParenthesis: return {Sign(kCloseParenthesisSymbol)};
-    case kSeparator: return {Sign(kSeparatorSymbol)};
-    case kAssignment: return {Sign(kAssignmentSymbol)};
-    case kProcessVariable: return {Text(name), TokenStyle::kPlain, DisplayClass::kProcessVariable};
-    case kMethodToken: return {named(name), TokenStyle::kMethod, DisplayClass::kMethod};
-    case kNamedVariable: return {Sign(kNamedVariableSymbol)};
+      return plain(display == DisplayClass::kField ? TextOfReference(token.field, defaultTable)
+                                                   : std::string());
+    case kOpenParenthesis: return plain(Sign(kOpenParenthesisSymbol));
+    case kCloseParenthesis: return plain(Sign(kCloseParenthesisSymbol));
+    case kSeparator: return plain(Sign(kSeparatorSymbol));
+    case kAssignment: return plain(Sign(kAssignmentSymbol));
+    case kProcessVariable: return plain(Text(name));
+    case kMethodToken: return named(name, TokenStyle::kMethod);
+    case kNamedVariable: return plain(Sign(kNamedVariableSymbol));
     case kParameterToken:
-      return {Sign(kLocalSymbol) +
-                  (token.number == kIndexedParameter ? "" : std::to_string(token.number)),
-              TokenStyle::kPlain, DisplayClass::kParameter};
+      return plain(Sign(kLocalSymbol) +
+                   (token.number == kIndexedParameter ? "" : std::to_string(token.number)));
     case kPluginCommandToken:
-      return {named(GetPluginCommandName(name).View()), TokenStyle::kPluginCommand,
-              DisplayClass::kPluginCommand};
-    case kComment:
-      return {Text(kGap) + Text(kGap) + Sign(kCommentSymbol) + Text(name), TokenStyle::kPlain,
-              DisplayClass::kComment};
-    case kOpenBrace: return {Sign(kOpenBraceSymbol)};
-    case kCloseBrace: return {Sign(kCloseBraceSymbol)};
-    case kLocalVariable:
-      return {Sign(kLocalSymbol) + Text(name), TokenStyle::kPlain, DisplayClass::kLocalVariable};
-    case kUnresolvedText:
-      return {Text(kGap) + Between(kUnresolvedSymbol, name) + Text(kGap), TokenStyle::kPlain,
-              DisplayClass::kUnresolved};
-    case kDereference: return {Sign(kDereferenceSymbol)};
-    case kOpenCharacterIndex: return {Sign(kOpenCharacterSymbol)};
-    case kCloseCharacterIndex: return {Sign(kCloseCharacterSymbol)};
-    case kInterprocessVariable:
-      return {Sign(kInterprocessSymbol) + Text(name), TokenStyle::kPlain,
-              DisplayClass::kInterprocessVariable};
-    case kConstantToken:
-      return {named(GetConstantName(name).View()), TokenStyle::kConstant, DisplayClass::kConstant};
+      return named(GetPluginCommandName(name).View(), TokenStyle::kPluginCommand);
+    case kComment: return plain(Text(kGap) + Text(kGap) + Sign(kCommentSymbol) + Text(name));
+    case kOpenBrace: return plain(Sign(kOpenBraceSymbol));
+    case kCloseBrace: return plain(Sign(kCloseBraceSymbol));
+    case kLocalVariable: return plain(Sign(kLocalSymbol) + Text(name));
+    case kUnresolvedText: return plain(Text(kGap) + Between(kUnresolvedSymbol, name) + Text(kGap));
+    case kDereference: return plain(Sign(kDereferenceSymbol));
+    case kOpenCharacterIndex: return plain(Sign(kOpenCharacterSymbol));
+    case kCloseCharacterIndex: return plain(Sign(kCloseCharacterSymbol));
+    case kInterprocessVariable: return plain(Sign(kInterprocessSymbol) + Text(name));
+    case kConstantToken: return named(GetConstantName(name).View(), TokenStyle::kConstant);
     default: return {};
   }
 }
 
+ShownTokens ReadShownTokens(TableDefinition defaultTable, std::string_view tokens, int32_t& offset,
+                            UnresolvedMarks marks) {
+  ShownTokens shown;
+  const bool beginsLine = offset == 0;
+  ReadNextToken(tokens, shown.first, offset);
+  const uint8_t kind = shown.first.kind;
+  if (kind == kOpenParenthesis) {
+    const DividedText divided = ReadDividedText(tokens, offset);
+    if (divided.count > 0)
+      return {{Between(kTextSymbol, EscapedText(divided.text))}, shown.first, divided.count};
+  }
+  shown.text = FormatValueForDisplay(defaultTable, shown.first);
+  if (kind != kComment && kind != kUnresolvedText) return shown;
+  const std::string further = FurtherText(tokens, kind, offset, shown.count);
+  if (kind == kComment) {
+    shown.text.text += further;
+    if (beginsLine) shown.text.text.erase(0, 2 * kGap.size());
+  } else {
+    const std::string whole = Text(shown.first.text.View()) + further;
+    shown.text.text = marks == UnresolvedMarks::kNone
+                          ? whole
+                          : Text(kGap) + Between(kUnresolvedSymbol, whole) + Text(kGap);
+  }
+  return shown;
+}
+
+std::string_view GapBefore(const ShownTokens& next, std::string_view text,
+                           const ShownTokens& last) {
+  // Written side by side, these would be one.
+  static constexpr std::string_view kJoined[] = {
+      "<>", "->", ":=",   "*+", "*/", "<=", ">=", "^|", ">>",
+      "//", "<<", "\\\\", "?+", "?-", "??", "[[", "]]"};
+  if (text.empty() || next.text.text.empty()) return {};
+  const char pair[] = {text.back(), next.text.text.front()};
+  const bool areOperands = IsOperand(last.first.kind) && IsOperand(next.first.kind);
+  const bool areJoined = std::ranges::count(kJoined, std::string_view(pair, sizeof pair)) > 0;
+  return areOperands || areJoined ? kGap : std::string_view();
+}
+
 LineText TokensToText(TableDefinition defaultTable, Handle stream, int32_t offset) {
   LineText line;
-  TokenRecord token;
-  const auto end = static_cast<int32_t>(TokensOf(stream).size());
-  for (int32_t at = 0; at < end;) {
-    ReadNextToken(stream, token, at);
-    const std::string text = FormatValueForDisplay(defaultTable, token).text;
+  ShownTokens last;
+  const std::string_view tokens = TokensOf(stream);
+  for (int32_t at = 0; at < std::ssize(tokens);) {
+    ShownTokens shown = ReadShownTokens(defaultTable, tokens, at);
+    const std::string& text = shown.text.text;
+    line.text += GapBefore(shown, line.text, last);
     if (offset >= 0 && line.selectionStart < 0 && at >= offset) {
       line.selectionStart = static_cast<int32_t>(line.text.size());
       line.selectionLength = static_cast<int32_t>(text.size());
     }
     line.text += text;
+    last = std::move(shown);
   }
   return line;
 }
 
 int32_t TokenIndexAtTextOffset(TableDefinition defaultTable, Handle stream, int32_t textOffset,
                                TokenRecord* token) {
-  TokenRecord read;
-  const auto end = static_cast<int32_t>(TokensOf(stream).size());
-  int32_t index = 0, at = 0;
-  for (size_t length = 0; length < static_cast<size_t>(std::max(textOffset, 1)) && at <= end;) {
-    if (at == end) ++at;  // the end of the line counts as a token
-    ReadNextToken(stream, read, at);
-    length += FormatValueForDisplay(defaultTable, read).text.size();
-    ++index;
+  const std::string_view tokens = TokensOf(stream);
+  const auto wanted = static_cast<size_t>(std::max(textOffset, 1));
+  int32_t index = 1;
+  size_t length = 0;
+  for (int32_t at = 0; at < std::ssize(tokens);) {
+    const ShownTokens shown = ReadShownTokens(defaultTable, tokens, at);
+    length += shown.text.text.size();
+    if (length >= wanted) {
+      if (token) *token = shown.first;
+      return index;
+    }
+    index += shown.count;
   }
-  if (token) *token = read;
-  return at > end ? index + 1 : index;
+  if (token) *token = {};  // the end of the line counts as a token
+  return index + 1;
 }
 
 std::string GetFieldNameText(TableDefinition definition, int16_t field) {

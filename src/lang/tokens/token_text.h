@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "data/structure/table_definition.h"
 #include "lang/tokens/token_stream.h"
@@ -34,8 +35,30 @@ struct TokenText {
   TokenStyle style = TokenStyle::kPlain;
   DisplayClass display = DisplayClass::kPlain;
 };
+DisplayClass GetTokenDisplayClass(const TokenRecord& token);
 // Fields without a table number are those of the default table.
 TokenText FormatValueForDisplay(TableDefinition defaultTable, const TokenRecord& token);
+
+// What was too long for one token is shown as one: texts, comments, unresolved texts.
+struct ShownTokens {
+  TokenText text;
+  TokenRecord first;
+  int32_t count = 1;  // of the tokens that it stands for
+};
+enum class UnresolvedMarks : bool { kNone, kShown };
+// Moves the offset behind them.
+ShownTokens ReadShownTokens(TableDefinition defaultTable, std::string_view tokens, int32_t& offset,
+                            UnresolvedMarks marks = UnresolvedMarks::kShown);
+
+// What keeps them apart from the text so far, whose last tokens are given; often nothing.
+std::string_view GapBefore(const ShownTokens& next, std::string_view text, const ShownTokens& last);
+
+// A piece of a line's text, by characters.
+struct TextRun {
+  int32_t start = 0, end = 0;
+  DisplayClass display = DisplayClass::kPlain;
+  bool operator==(const TextRun&) const = default;
+};
 
 struct LineText {
   std::string text;

@@ -6,6 +6,7 @@
 namespace zv {
 
 // Variables hold numbers of these types, fields and arrays also short integers.
+constexpr bool IsTextType(uint8_t type) { return type == kZvText || type == kZvString; }
 constexpr bool IsVariableNumber(uint8_t type) {
   return type == kZvReal || type == kZvLongint || type == kZvTime || type == kZvInteger64;
 }

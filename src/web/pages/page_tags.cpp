@@ -27,7 +27,7 @@ std::string TextItem(int16_t list, int16_t item) {
   return std::string(GetIndexedString(list, item).View());
 }
 
-// "%..." or "^" of a message stands for what is missing.
+// "%1" or "^" of a message stands for what is missing.
 std::string MissingMessage(std::string_view missing) {
   constexpr int16_t kSyntaxTexts = 872, kMissing = 14;
   std::string text = TextItem(kSyntaxTexts, kMissing);
@@ -106,16 +106,13 @@ class PageExpander {
   }
 
   void AppendUnclosed(const PageTag& tag) {
-    constexpr int16_t kSyntaxTexts = 872, kIncomplete = 13;
     static constexpr std::string_view kNames[] = {"",         "ZvVAR",    "ZvHTMLVAR",
                                                   "ZvACTION", "ZvSCRIPT", "ZvINCLUDE"};
     const auto kind = static_cast<size_t>(tag.kind);
     if (kind != 0 && kind < std::size(kNames))
       fOutput += "&lt;!--" + std::string(kNames[kind]) + ' ';
     fOutput += "... : ";
-    const std::string message = TextItem(kSyntaxTexts, kIncomplete);
-    if (const size_t mark = message.find('%'); mark != message.npos)
-      fOutput += message.substr(0, mark) + "--&gt;";
+    fOutput += WebEscapeHtml(MissingMessage("-->"));
   }
 
   std::string ValueOf(const PageTag& tag) {

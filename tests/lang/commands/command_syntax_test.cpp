@@ -3,7 +3,7 @@
 #include <set>
 
 #include "lang/interp/run/dispatcher.h"
-#include "lang/tokens/token_text.h"
+#include "lang/tokens/line_check.h"
 #include "resources/lang/last_command.h"
 #include "tests/lang/interp/run/test_methods.h"
 
@@ -148,10 +148,10 @@ const std::vector<CommandsAlike> kCommands = {
     {{8, 9, 17, 18, 19, 20, 21, 22, 99, 539, 623}, {{"(1)", "n"}, {"(\"a\")", nullptr}}},
     {{94, 95, 98}, {{"(1;2)", "nn"}, {"(1)", nullptr}}},
     {{676}, {{"(1;\"a\";\"b\")", "nss"}, {"(1;\"a\")", nullptr}}},
-    {{23, 24, 25, 114}, {{"(!01/02/03!)", "d"}, {"(1)", nullptr}}},
+    {{23, 24, 25, 114}, {{"(!01/02/2003!)", "d"}, {"(1)", nullptr}}},
     {{33, 178}, {{"", ""}, {"(*)", "*"}}},
     {{180}, {{"(1)", "n"}, {"(?01:00:00?)", "h"}}},
-    {{393}, {{"(!01/02/03!;1;2;3)", "dnnn"}, {"(!01/02/03!;1;2)", nullptr}}},
+    {{393}, {{"(!01/02/2003!;1;2;3)", "dnnn"}, {"(!01/02/2003!;1;2)", nullptr}}},
 
     // The clipboard.
     {{400, 523}, {{"(\"a\")", "s"}, {"(1)", nullptr}}},
@@ -244,7 +244,7 @@ const std::vector<CommandsAlike> kCommands = {
     {{477}, {{"(\"a\";v)", "sV"}, {"(\"a\";a;b;c;d;e;f)", "sVVVVVV"}, {"(\"a\")", nullptr}}},
     {{478},
      {{"(\"a\";1=1)", "sb"},
-      {"(\"a\";1=1;1=2;!01/02/03!;1;!01/02/03!;?00:00:01?)", "sbbdndh"},
+      {"(\"a\";1=1;1=2;!01/02/2003!;1;!01/02/2003!;?00:00:01?)", "sbbdndh"},
       {"(\"a\")", nullptr}}},
     {{479}, {{"(\"a\";*)", "s*"}, {"(?00:00:04?)", "h"}, {"(4)", "n"}}},
     {{481}, {{"(?00:00:04?)", "h"}, {"(4)", "n"}, {"(\"a\")", nullptr}}},
@@ -470,7 +470,7 @@ const std::vector<CommandsAlike> kCommands = {
 
     // Users.
     {{186}, {{"(\"a\")", "s"}, {"(1)", nullptr}}},
-    {{289}, {{"", ""}, {"(1;\"a\")", "ns"}, {"(\"a\";\"b\")", "ss"}, {"(!01/02/03!)", nullptr}}},
+    {{289}, {{"", ""}, {"(1;\"a\")", "ns"}, {"(\"a\";\"b\")", "ss"}, {"(!01/02/2003!)", nullptr}}},
     {{338}, {{"(\"a\";\"b\")", "ss"}, {"(\"a\")", nullptr}}},
     {{309}, {{"(1;2;3;4;5;\"a\";\"b\")", "nnnnnss"}, {"(1;2;3;4)", nullptr}}},
     {{845}, {{"(1;\"a\")", "ns"}, {"(1)", nullptr}}},
@@ -478,8 +478,8 @@ const std::vector<CommandsAlike> kCommands = {
     {{609, 610, 847}, {{"(v;w)", "VV"}, {"(v)", nullptr}}},
     {{611}, {{"(1;a;b;c;d;e)", "nVVVVV"}, {"(1;a;b;c;d;e;f;g)", "nVVVVVVV"}, {"(1;a)", nullptr}}},
     {{612},
-     {{"(1;\"a\";\"b\";\"c\";2;!01/02/03!)", "nsssnd"},
-      {"(1;\"a\";\"b\";*;2;!01/02/03!;v;3)", "nss*ndVn"},
+     {{"(1;\"a\";\"b\";\"c\";2;!01/02/2003!)", "nsssnd"},
+      {"(1;\"a\";\"b\";*;2;!01/02/2003!;v;3)", "nss*ndVn"},
       {"(1;\"a\")", nullptr}}},
     {{613}, {{"(1;a;b)", "nVV"}, {"(1;a;b;c)", "nVVV"}, {"(1;a)", nullptr}}},
     {{614}, {{"(1;\"a\";2)", "nsn"}, {"(1;\"a\";2;v)", "nsnV"}, {"(1;\"a\")", nullptr}}},
@@ -546,6 +546,11 @@ TEST_F(CommandSyntaxTest, GivesEveryCommandWhatWasTyped) {
       for (const Call& call : alike.calls) {
         const std::string line = LineOf(command, call.arguments);
         EXPECT_EQ(TokensToText({}, Tokenize(line)[0].get()).text, line);
+        if (call.received) {
+          CParser parser;
+          parser.Lex({}, line);
+          EXPECT_EQ(CCurrentCommand::Locate(parser.tokens.get()).Text(), "") << line;
+        }
         gCall.clear();
         EXPECT_EQ(ErrorOf(line) == 0, call.received != nullptr) << line;
         EXPECT_EQ(gCall, call.received ? std::to_string(command) + " " + call.received : "")

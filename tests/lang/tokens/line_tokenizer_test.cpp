@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "lang/tokens/method_line.h"
 #include "lang/tokens/name_source.h"
 #include "lang/tokens/token_check.h"
 #include "lang/tokens/token_text.h"
@@ -11,6 +12,7 @@
 #include "platform/files/text_utils.h"
 #include "tests/lang/interp/process/test_structure.h"
 #include "tests/toolbox/core/test_resources.h"
+#include "toolbox/core/settings.h"
 
 namespace zv {
 namespace {
@@ -100,12 +102,65 @@ TEST_F(LineTokenizerTest, ReadsWhatCanBeTypedAndWritesItAgain) {
       {"[Customers]Nothing", "27:[Customers]Nothing"},
       {"[Customers]Visits'Nothing", "27:[Customers]Visits'Nothing"},
       {"$65537", "27:$65537"},
+      {"Not[Customers]Visits", "27:Not[Customers]Visits"},
+      {": [Customers]Visits", "20 field1.1"},
+      {"1.5e+3-.5", "real:1500.000000 op1 real:0.500000"},
+      {"12abc+1", "9:12abc op0 real:1.000000"},
+      {"a:=1 @ 2", "9:a 7 27:1 @ 2"},
+      {"a\xC9 b", "9:a 27:\xC9 9:b"},
+      {"1,1", "27:1,1"},
+      {"!soon!", "27:!soon!"},
+      {"!31/12/2004!", "27:!31/12/2004!"},
+      {"a:=b ? c", "9:a 7 9:b 27:? c"},
+      {"?01:70:00?", "27:?01:70:00?"},
   };
-  for (const auto& line : kLines) {
-    const OwnedHandle tokens = Tokenize(line.text);
-    EXPECT_EQ(Describe(tokens.get()), line.tokens) << line.text;
-    const std::string shown = TokensToText({}, tokens.get()).text;
-    EXPECT_EQ(Describe(Tokenize(shown).get()), line.tokens) << line.text << " became " << shown;
+  const auto readAll = [&] {
+    for (const auto& line : kLines) {
+      const OwnedHandle tokens = Tokenize(line.text);
+      EXPECT_EQ(Describe(tokens.get()), line.tokens) << line.text;
+      const std::string shown = TokensToText({}, tokens.get()).text;
+      EXPECT_EQ(Describe(Tokenize(shown).get()), line.tokens) << line.text << " became " << shown;
+    }
+  };
+  readAll();
+  // Nor does a German desktop change any of it.
+  gSettings.decimalSeparator = ',';
+  gSettings.dateSeparator = '.';
+  gSettings.dateOrder = kDayMonthYear;
+  readAll();
+}
+
+TEST_F(LineTokenizerTest, TakesTheDecimalCommaOfUsers) {
+  const OwnedHandle line = NewTokenStream();
+  TokenizeLine({}, line.get(), "a*1,5", TextEscapes::kRead, DecimalCommas::kRead);
+  EXPECT_EQ(TokensToText({}, line.get()).text, "a*1.5");
+  TokenizeLine({}, line.get(), "1,000.5", TextEscapes::kRead, DecimalCommas::kRead);
+  EXPECT_EQ(Describe(line.get()), "27:1,000.5");
+}
+
+TEST_F(LineTokenizerTest, WritesWhatItReadsAsTheSameTokens) {
+  AddTestTable();
+  AddMethods({{"Report", 500}});
+  const std::vector<std::string_view> kPieces = {
+      "a",    "Report", "If",   "[Customers]", "Visits",     "Alert",      "12",    "1.5e+3",
+      "0x1F", ".",      ",",    "\"",          "`",          "!",          "?",     "$",
+      "<>",   "{",      "}",    "[[",          "]]",         ":=",         ":",     ";",
+      "(",    ")",      "+",    "-",           ">",          "<",          "@",     "'",
+      "\\",   " ",      " ",    "\t",          "\xA5",       "\xC9",       "\xCA",  "~",
+      "^",    "|",      "&",    "%",           "!1/2/2004!", "?01:02:03?", "\"x\"", "\x8E",
+      "k8;3", "\xD4",   "\xA4", "_",           "e",          "*"};
+  std::minstd_rand random(7);
+  CParser parser, again;
+  CTokens2Text renderer;
+  for (int i = 0; i < 20000; ++i) {
+    std::string typed;
+    for (int left = 1 + random() % 9; left > 0; --left) typed += kPieces[random() % kPieces.size()];
+    parser.Lex({}, typed);
+    const std::string shown = renderer.ConvertAll({}, parser.tokens.get());
+    again.Lex({}, shown);
+    ASSERT_EQ(Describe(again.tokens.get()), Describe(parser.tokens.get()))
+        << typed << " became " << shown;
+    ASSERT_EQ(renderer.ConvertAll({}, again.tokens.get()), shown) << typed;
   }
 }
 

@@ -36,23 +36,6 @@ enum RoutineRow : int16_t { kThemeRow = 0, kCommandRow = 1, kMethodRow = 2 };
 // What the list of fields shows, until the user chooses otherwise.
 FieldListKind gListKind = FieldListKind::kRelatedFields;
 
-// The first reason why the formula can't be accepted.
-FormulaFault CheckFormulaTokens(Handle tokens, FormulaUse use) {
-  const ACommandEnabler& enabler = GetFormulaCommandEnabler();
-  const std::string_view stream = TokensOf(tokens);
-  TokenRecord token;
-  for (int32_t offset = 0; offset < std::ssize(stream);) {
-    ReadNextToken(stream, token, offset);
-    const bool isRefused =
-        (token.kind == kCommandToken && !enabler.IsCommandAllowed(token.number)) ||
-        (token.kind == kMethodToken && !enabler.IsRoutineAllowed(token.text)) ||
-        (token.kind == kPluginCommandToken && !ACommandEnabler::IsUnrestricted());
-    if (isRefused) return kHasUnknownName;
-  }
-  return CheckTokenBalance(
-      tokens, use == FormulaUse::kSearch ? Assignments::kRefused : Assignments::kAllowed);
-}
-
 class ADialEditCalc final : public ADialZv {
  public:
   ADialEditCalc(TableDefinition table, Handle tokens, FormulaUse use)
@@ -143,8 +126,12 @@ class ADialEditCalc final : public ADialZv {
   bool Check() {
     std::string line = fText;
     std::ranges::replace(line, '\r', ' ');
-    const bool isRead = TokenizeLine(fTable, fTokens.get(), line, TextEscapes::kRead);
-    const FormulaFault fault = isRead ? CheckFormulaTokens(fTokens.get(), fUse) : kHasUnknownName;
+    const bool isRead =
+        TokenizeLine(fTable, fTokens.get(), line, TextEscapes::kRead, DecimalCommas::kRead);
+    const Assignments assignments =
+        fUse == FormulaUse::kSearch ? Assignments::kRefused : Assignments::kAllowed;
+    const FormulaFault fault =
+        isRead ? CheckFormulaTokens(fTokens.get(), assignments) : kHasUnknownName;
     SetDialogTextVariable(
         Context(), kMessage,
         fault == kSoundFormula ? PStr<255>() : GetIndexedString(kMessages, fault));

@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "lang/tokens/token_stream.h"
+#include "lang/values/value_kinds.h"
 #include "lang/values/value_ops.h"
 #include "platform/base/numbers.h"
 #include "toolbox/core/settings.h"
@@ -22,8 +23,6 @@ enum OperatorError : int16_t {
 };
 
 constexpr int32_t kMaxCombinedText = 32000;
-
-constexpr bool IsTextType(uint8_t type) { return type == kZvText || type == kZvString; }
 
 // The result may not be one of the operands. An undefined left one with kMultiply stands for the
 // beginning of an expression: the result is a copy of the right one.

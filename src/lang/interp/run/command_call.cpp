@@ -5,10 +5,9 @@
 #include <bitset>
 #include <optional>
 
-#include "lang/interp/run/command_syntax.h"
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/interpreter_errors.h"
-#include "lang/values/value_kinds.h"
+#include "lang/tokens/command_syntax.h"
 #include "shell/base/debug_log.h"
 
 namespace zv {
@@ -24,21 +23,6 @@ constexpr std::array<uint8_t, 10> kMarks = {kMultiply,    kGreaterThan, kLessTha
 bool AcceptsMark(uint8_t kind, int16_t mark) {
   if (kind == kDirectionParameter) return mark == kLessThan || mark == kGreaterThan;
   return kind < kDirectionParameter && mark == kMarks[kind - kFirstMarkParameter];
-}
-
-bool AcceptsValue(uint8_t kind, uint8_t type) {
-  switch (kind) {
-    case kNumberParameter:
-    case kRealParameter: return IsVariableNumber(type);
-    case kStringParameter:
-    case kTextParameter: return IsTextType(type);
-    case kDateParameter: return type == kZvDate;
-    case kBooleanParameter: return type == kZvBoolean;
-    case kTimeParameter: return type == kZvTime;
-    case kPointerParameter: return type == kZvPointer;
-    case kDefinedParameter: return type != kZvUndefined;
-    default: return true;
-  }
 }
 
 bool AcceptsReference(uint8_t kind, const Designation& target) {
@@ -118,35 +102,17 @@ class ArgumentReader {
     if (!EvaluateCommandParameter(state.kind, number)) return NextAfterMismatch(state, number);
     fTried = 0;
     fTriedKinds.reset();
-    const int16_t next = NextAfterMatch(state, number);
+    const int16_t next = StateAfterMatch(state, number);
     if (!state.isRequired || fIsFollowed) return next;
     return Raise(next == kNoState ? kArgumentsEndError : kArgumentsGoOnError);
-  }
-
-  static int16_t NextAfterMatch(const ParameterState& state, int16_t number) {
-    if (state.transition == kRepeatState && state.nextA == kNoState) return number;
-    const bool leadsBack = state.transition == kNextRound || state.transition == kNextOrFollowing;
-    return leadsBack ? state.nextB : state.nextA;
   }
 
   int16_t NextAfterMismatch(const ParameterState& state, int16_t number) {
     fTriedKinds.set(state.kind);
     // States that lead to each other would never end.
     if (++fTried > fSite.syntax.size()) return RefuseArgument();
-    if (state.alternative != kNoState) return state.alternative;
-    const auto following = static_cast<int16_t>(number + 1);
-    if (state.isOptional) {
-      const int16_t next = state.transition == kNextOrFollowing ? following
-                           : state.transition == kNextRound     ? state.nextB
-                                                                : state.nextA;
-      return next == kNoState && !fIsClosed ? RefuseArgument() : next;
-    }
-    switch (state.transition) {
-      case kNextOrFollowing: return following;
-      case kRepeatState: return state.nextB;
-      case kNextRound: return state.nextA;
-      default: return RefuseArgument();
-    }
+    const std::optional<int16_t> next = StateAfterMismatch(state, number, fIsClosed);
+    return next ? *next : RefuseArgument();
   }
 
   int16_t RefuseArgument() {

@@ -1,12 +1,12 @@
 #include "lang/interp/run/expression_parser.h"
 
 #include "lang/interp/run/command_call.h"
-#include "lang/interp/run/command_syntax.h"
 #include "lang/interp/run/evaluator.h"
 #include "lang/interp/run/interpreter_errors.h"
 #include "lang/interp/run/method_call.h"
 #include "lang/interp/run/plugin_call.h"
 #include "lang/interp/run/stack_guard.h"
+#include "lang/tokens/command_syntax.h"
 #include "lang/tokens/token_text.h"
 #include "platform/base/fiber.h"
 

@@ -3,10 +3,8 @@
 
 #include <cstdint>
 #include <memory>
-#include <vector>
 
-#include "platform/base/memory.h"
-#include "platform/base/types.h"
+#include "lang/tokens/code_bytes.h"
 #include "toolbox/core/object.h"
 
 namespace zv {
@@ -14,12 +12,8 @@ namespace zv {
 class PreparedMethod;
 
 // Shared by all that run it: nobody changes code that has been loaded to run.
-struct MethodCode : VObject, IRefCountable {
-  int16_t id = 0;                  // of the resource 'CCZv'; 0: none
-  Rect editorWindow{};             // all 0: not stored
-  bool isFlowchart = false;        // the lines are linked to each other
-  std::vector<OwnedHandle> lines;  // each a token stream, see lang/tokens
-
+struct MethodCode : VObject, IRefCountable, StoredCode {
+  int16_t id = 0;                            // of the resource 'CCZv'; 0: none
   std::shared_ptr<PreparedMethod> prepared;  // made by the interpreter at the first run
 };
 

@@ -1,5 +1,5 @@
 #include "lang/interp/run/command_args.h"
-#include "lang/interp/run/command_syntax.h"
+#include "lang/tokens/command_syntax.h"
 #include "lang/tokens/token_text.h"
 #include "tests/lang/interp/run/test_methods.h"
 

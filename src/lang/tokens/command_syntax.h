@@ -3,7 +3,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
+#include <string>
 
 namespace zv {
 
@@ -53,7 +55,21 @@ struct ParameterState {
   int16_t nextA = kNoState, nextB = kNoState;
 };
 
+// Whether a parameter takes values of the type. Those that refer to something take none.
+bool AcceptsValue(uint8_t kind, uint8_t type);
+
+// The state behind one that has taken an argument.
+int16_t StateAfterMatch(const ParameterState& state, int16_t number);
+// The state that the same argument is offered to next. Nothing: none takes it.
+// `isClosed`: there are no more arguments.
+std::optional<int16_t> StateAfterMismatch(const ParameterState& state, int16_t number,
+                                          bool isClosed);
+
 // State n is the n-th of them. Empty: the command takes no arguments.
 std::span<const ParameterState> SyntaxOfCommand(int16_t command);
+
+// The file with the tips: a line for each command, "Alert (message {; button})". -1: it isn't open.
+inline int16_t gCommandTips = -1;
+std::string GetCommandTipText(int16_t command);
 
 }  // namespace zv

@@ -1,0 +1,164 @@
+#include "design/methodeditor/edit_commands.h"
+
+#include <algorithm>
+
+#include "lang/tokens/method_line.h"
+
+namespace zv {
+namespace {
+
+constexpr UndoSeries kDeleting = kFirstOwnSeries;
+constexpr std::string_view kBlanks = " \t\xCA";
+
+// Only line ends, tabs and what can be seen.
+std::string PlainText(std::string_view text) {
+  std::string plain;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char c = text[i];
+    if (c == '\n' && i > 0 && text[i - 1] == '\r') continue;
+    if (c == '\n' || c == '\r')
+      plain += '\r';
+    else if (c == '\t' || static_cast<uint8_t>(c) >= ' ')
+      plain += c;
+  }
+  return plain;
+}
+
+// One that ends where a line begins doesn't touch that line.
+std::pair<int32_t, int32_t> SelectedLines(const ME_Document& document) {
+  const auto [start, end] = document.GetSelection();
+  const bool endsBefore = end.column == 0 && end.line > start.line;
+  return {start.line, end.line - endsBefore};
+}
+
+bool ChangeSelectedLines(ME_Document& document, std::string_view name,
+                         SharedLine (*changed)(const ZvFieldReference& home,
+                                               const LineContent& line)) {
+  TextEdit edit(document, name);
+  if (!edit) return false;
+  const auto [first, last] = SelectedLines(document);
+  for (int32_t line = first; line <= last; ++line)
+    if (SharedLine content = changed(document.Home(), *document.Line(line).content))
+      edit.ReplaceLine(line, std::move(content));
+  const TextRange range = document.GetSelection();
+  if (range.IsEmpty()) {
+    edit.selection.SetCaret(document.Clamp(range.start));
+  } else {
+    const bool hasNext = last + 1 < document.CountLines();
+    edit.selection.Set({first, 0}, hasNext ? TextPlace{last + 1, 0} : document.End());
+  }
+  return true;
+}
+
+bool IsCommentOrEmpty(const LineContent& line) {
+  const size_t first = line.text.find_first_not_of(kBlanks);
+  return first == line.text.npos || line.text[first] == '`';
+}
+
+}  // namespace
+
+bool TypeText(ME_Document& document, std::string_view text) {
+  const bool endsLine = text.find('\r') != text.npos;
+  {
+    TextEdit edit(document, "Typing", kTyping);
+    if (!edit) return false;
+    edit.Replace(document.GetSelection(), text);
+  }
+  if (endsLine) document.Steps().EndSeries();
+  return true;
+}
+
+bool PasteText(ME_Document& document, std::string_view text, std::string_view name) {
+  TextEdit edit(document, name);
+  if (!edit) return false;
+  edit.Replace(document.GetSelection(), PlainText(text));
+  return true;
+}
+
+bool DeleteText(ME_Document& document, CaretWay way, CaretUnit unit) {
+  TextRange range = document.GetSelection();
+  if (!range.IsEmpty()) return ClearSelection(document);
+  (way == CaretWay::kBack ? range.start : range.end) =
+      PlaceBeside(document, range.start, way, unit);
+  if (range.IsEmpty()) return false;
+  TextEdit edit(document, "Delete", kDeleting);
+  if (edit) edit.Replace(range, "");
+  return static_cast<bool>(edit);
+}
+
+bool ClearSelection(ME_Document& document, std::string_view name) {
+  if (document.GetSelection().IsEmpty()) return document.isEditable;
+  TextEdit edit(document, name);
+  if (edit) edit.Replace(document.GetSelection(), "");
+  return static_cast<bool>(edit);
+}
+
+std::string CopySelection(const ME_Document& document) {
+  const auto [start, end] = document.GetSelection();
+  if (start.line == end.line) return document.GetSelectedText();
+  std::string text;
+  for (int32_t line = start.line; line <= end.line; ++line) {
+    const TextRange part{line == start.line ? start : TextPlace{line, 0},
+                         line == end.line ? end : TextPlace{line, document.LengthOf(line)}};
+    if (line > start.line) text += '\r';
+    if (part.start.column == 0 && !part.IsEmpty())
+      text.append(static_cast<size_t>(document.Line(line).indent), '\t');
+    text += document.GetText(part);
+  }
+  return text;
+}
+
+bool MoveSelection(ME_Document& document, TextPlace to, bool copies) {
+  const TextRange from = document.GetSelection();
+  const std::string text = document.GetSelectedText();
+  if (!copies && to >= from.start && to <= from.end) return true;
+  TextEdit edit(document, copies ? "Copy" : "Move");
+  if (!edit) return false;
+  // What lies further down goes first, so that the other place stays where it is.
+  const bool goesUp = to <= from.start;
+  if (!copies && goesUp) edit.Replace(from, "");
+  TextPlace end = edit.Replace({to, to}, text);
+  if (!copies && !goesUp) {
+    edit.Replace(from, "");
+    if (end.line == from.end.line) end.column += from.start.column - from.end.column;
+    end.line -= from.end.line - from.start.line;
+  }
+  edit.selection.SetCaret(document.Clamp(end));
+  return true;
+}
+
+bool DropText(ME_Document& document, TextPlace to, std::string_view text) {
+  TextEdit edit(document, "Drop");
+  if (edit) edit.Replace({to, to}, PlainText(text));
+  return static_cast<bool>(edit);
+}
+
+bool ToggleComment(ME_Document& document) {
+  const auto [first, last] = SelectedLines(document);
+  bool areComments = true;
+  for (int32_t line = first; line <= last; ++line)
+    areComments &= IsCommentOrEmpty(*document.Line(line).content);
+  if (!areComments) {
+    return ChangeSelectedLines(document, "Comment", [](const auto& home, const LineContent& line) {
+      return FinishedLine(home, TypedLine(home, "`" + line.text));
+    });
+  }
+  return ChangeSelectedLines(document, "Uncomment", [](const auto& home, const LineContent& line) {
+    const size_t mark = line.text.find('`');
+    if (mark == line.text.npos) return SharedLine();
+    return FinishedLine(home, TypedLine(home, line.text.substr(mark + 1)));
+  });
+}
+
+bool SwapAssignments(ME_Document& document) {
+  return ChangeSelectedLines(document, "Swap Assignment",
+                             [](const auto& home, const LineContent& line) {
+                               CParser parser;
+                               parser.Lex(home, line.text);
+                               if (!parser.tokens || !SwapAssignment(parser.tokens.get()))
+                                 return SharedLine();
+                               return LineOfTokens(home, parser.tokens.get());
+                             });
+}
+
+}  // namespace zv

@@ -1,0 +1,32 @@
+// What a user does to the text of a method, whichever key, menu or drop asks for it. Nothing
+// happens to a method that can only be read; those that answer false may beep.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "design/methodeditor/caret_moves.h"
+
+namespace zv {
+
+// In place of the selection. One letter after the other is one step of Undo.
+bool TypeText(ME_Document& document, std::string_view text);
+// From the clipboard, from files and other programs: any line ends, and no control characters.
+bool PasteText(ME_Document& document, std::string_view text, std::string_view name = "Paste");
+// The selection, or the character or word beside the caret.
+bool DeleteText(ME_Document& document, CaretWay way, CaretUnit unit = CaretUnit::kCharacter);
+bool ClearSelection(ME_Document& document, std::string_view name = "Clear");
+
+// Whole lines are indented by tabs, for other programs.
+std::string CopySelection(const ME_Document& document);
+
+// The selected text goes, or is copied, to another place of the same method.
+bool MoveSelection(ME_Document& document, TextPlace to, bool copies);
+bool DropText(ME_Document& document, TextPlace to, std::string_view text);
+
+// Comments the selected lines out, or in when all of them are comments.
+bool ToggleComment(ME_Document& document);
+// The sides of their assignments change places.
+bool SwapAssignments(ME_Document& document);
+
+}  // namespace zv

@@ -1,0 +1,67 @@
+#include "design/methodeditor/editor_menu.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "design/common/design_commands.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kContextMenu = 1312;
+
+// In the order of the menu; 0 stands for a line.
+constexpr int32_t kItems[] = {kUndoDesignCommand,
+                              kRedoDesignCommand,
+                              0,
+                              kCutDesignCommand,
+                              kCopyDesignCommand,
+                              kPasteDesignCommand,
+                              kClearDesignCommand,
+                              kSelectAllDesignCommand,
+                              0,
+                              kOpenMethodCommand,
+                              kCommentCommand,
+                              kSwapAssignmentCommand,
+                              0,
+                              kCollapseAllCommand,
+                              kExpandAllCommand,
+                              0,
+                              kMethodPropertiesCommand};
+
+// 0: it is none of them.
+EditCommand EditCommandOf(int32_t command) {
+  constexpr int32_t kCommands[] = {kUndoDesignCommand,     kRedoDesignCommand,  kCutDesignCommand,
+                                   kCopyDesignCommand,     kPasteDesignCommand, kClearDesignCommand,
+                                   kSelectAllDesignCommand};
+  const auto found = std::ranges::find(kCommands, command);
+  return found == std::end(kCommands)
+             ? EditCommand{}
+             : static_cast<EditCommand>(kEditUndo + (found - std::begin(kCommands)));
+}
+
+}  // namespace
+
+std::optional<CommandState> GetEditCommandState(ME_EditorView& view, int32_t command) {
+  const EditCommand edit = EditCommandOf(command);
+  if (edit == 0) return {};
+  if (edit == kEditUndo) return GetUndoState(view.Document().Steps());
+  if (edit == kEditRedo) return GetRedoState(view.Document().Steps());
+  return CommandState{(view.GetEditState() & EditBit(edit)) != 0};
+}
+
+bool DoEditCommand(ME_EditorView& view, int32_t command) {
+  const EditCommand edit = EditCommandOf(command);
+  if (edit != 0 && (view.GetEditState() & EditBit(edit))) view.HandleMessage(&view, edit, 0);
+  return edit != 0;
+}
+
+void PopUpEditorMenu(CommandTarget& window, Point place) {
+  const OwnedMenu menu = LoadCommandMenu(kContextMenu);
+  if (!menu) return;
+  for (size_t i = 0; i < std::size(kItems); ++i)
+    if (kItems[i] != 0) SetCommandOfItem(menu.get(), static_cast<int16_t>(i + 1), kItems[i]);
+  PopUpCommandMenu(menu.get(), place, window);
+}
+
+}  // namespace zv

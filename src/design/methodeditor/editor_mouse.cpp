@@ -1,0 +1,216 @@
+#include <cstdlib>
+
+#include "design/common/design_drag.h"
+#include "design/methodeditor/caret_moves.h"
+#include "design/methodeditor/edit_commands.h"
+#include "design/methodeditor/editor_menu.h"
+#include "lang/tokens/method_styles.h"
+#include "toolbox/core/keys.h"
+#include "toolbox/views/drag/dragger.h"
+#include "toolbox/views/frames/held_mouse.h"
+
+namespace zv {
+namespace {
+
+constexpr int32_t kArrowCursor = 0, kTextCursor = 1;
+
+// The selection of a method, on its way to another place.
+class MethodTextDrag final : public DataDrag {
+ public:
+  MethodTextDrag(const ME_Document& source, const VString& text)
+      : DataDrag(text), fSource(&source) {}
+  static bool IsFrom(const DataDrag& drag, const ME_Document& document) {
+    const auto* own = dynamic_cast<const MethodTextDrag*>(&drag);
+    return own && own->fSource == &document;
+  }
+
+ private:
+  const ME_Document* const fSource;  // only compared
+};
+
+bool HasMovedAway(VFrame& frame, const VPoint& from) {
+  constexpr int32_t kSlack = 3;
+  for (HeldMouse mouse(frame); mouse.Next();) {
+    if (std::abs(mouse.Place().GetX() - from.GetX()) >= kSlack ||
+        std::abs(mouse.Place().GetY() - from.GetY()) >= kSlack)
+      return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+// --- Clicks ---
+
+bool ME_EditorView::HandleClick(VClic& click) {
+  const FrameRef self(this);
+  RequestFocus();
+  if (!self) return true;
+  fGoalX.reset();
+  if (fNames.Click(click)) {
+    TakeSelectedName();
+    return true;
+  }
+  fNames.Close();
+  const TextPlace place = PlaceAt(click);
+  if (!ClickMargin(click, place)) SelectByMouse(click, place);
+  return true;
+}
+
+bool ME_EditorView::HandleContextClick(VClic& click) {
+  const FrameRef self(this);
+  RequestFocus();
+  if (!self) return true;
+  const TextPlace place = PlaceAt(click);
+  const auto [start, end] = fDocument.GetSelection();
+  if (place < start || place > end || start == end) {
+    const TextRange word = WordAt(fDocument, place);
+    fDocument.Select(word.start, word.end);
+  }
+  int32_t h, v;
+  GetScreenOrigin(h, v);
+  if (CommandTarget* commands = fHost ? fHost->Commands() : nullptr)
+    PopUpEditorMenu(*commands, {static_cast<int16_t>(v + click.GetY()),
+                                static_cast<int16_t>(h + click.GetX())});
+  return true;
+}
+
+// The arrow of a block lies right in front of its first line.
+bool ME_EditorView::ClickMargin(const VClic& click, TextPlace place) {
+  constexpr int32_t kArrowArea = 18;
+  const int32_t left = TextLeft(place.line);
+  const bool isOnArrow = GetMethodEditorSettings().foldsBlocks &&
+                         fDocument.OpensBlock(place.line) && click.GetX() < left - 2 &&
+                         click.GetX() > left - kArrowArea;
+  if (isOnArrow) fDocument.ToggleBlock(place.line, click.HasCommandKey());
+  return isOnArrow || click.GetX() < MarginWidth();
+}
+
+TextRange ME_EditorView::UnitAt(TextPlace place) const {
+  switch (fClickUnit) {
+    case ClickUnit::kWord: return WordAt(fDocument, place);
+    case ClickUnit::kLine: return ShownLineAt(fDocument, place);
+    default: return {place, place};
+  }
+}
+
+void ME_EditorView::ExtendTo(TextPlace place) {
+  const TextRange unit = UnitAt(place);
+  ME_Selection selection = fDocument.GetWholeSelection();
+  const ME_Selection before = selection;
+  selection.ExtendTo(unit.end);
+  // What lies in front of the anchor is taken up to the beginning of its word or line.
+  if (place < before.Get().end && unit.start < selection.Get().start)
+    selection.ExtendTo(unit.start);
+  fDocument.Select(selection);
+}
+
+// Follows the mouse, and scrolls at the edges.
+class ME_EditorView::SelectionDragger final : public VDragger {
+ public:
+  SelectionDragger(ME_EditorView& view, const VClic& click) : VDragger(view, click), fView(view) {
+    if (auto* scroller = dynamic_cast<VViewScroller*>(view.GetParent()))
+      SetListener(*scroller, true, true);
+  }
+
+ protected:
+  void TrackMove(int32_t, int32_t) override {
+    fView.ExtendTo(fView.PlaceAt(CurrentPoint()));
+    fView.fScrollsToSelection = false;
+  }
+
+ private:
+  ME_EditorView& fView;
+};
+
+void ME_EditorView::SelectByMouse(VClic& click, TextPlace place) {
+  if (click.HasShiftKey()) {
+    ExtendTo(place);
+  } else {
+    fClickUnit = click.IsTripleClick()   ? ClickUnit::kLine
+                 : click.IsDoubleClick() ? ClickUnit::kWord
+                                         : ClickUnit::kCharacter;
+    if (DragSelection(click, place)) return;
+    const TextRange unit = UnitAt(place);
+    fDocument.Select(unit.start, unit.end);
+    if (click.IsDoubleClick() && click.HasOptionKey() && fHost)
+      return fHost->OpenMethodCalled(PView(fDocument.GetSelectedText()));
+  }
+  SelectionDragger(*this, click).Run();
+}
+
+int32_t ME_EditorView::GetCursorID(const VPoint& point) const {
+  return point.GetX() < MarginWidth() ? kArrowCursor : kTextCursor;
+}
+
+// --- Drags ---
+
+// False: the press is not on the selection, which then gives way.
+bool ME_EditorView::DragSelection(VClic& click, TextPlace place) {
+  const auto [start, end] = fDocument.GetSelection();
+  const bool isInside = place > start && place < end;
+  if (!isInside || fClickUnit != ClickUnit::kCharacter || !GetMethodEditorSettings().dragsText)
+    return false;
+  const FrameRef self(this);
+  const bool hasMoved = HasMovedAway(*this, click);
+  if (!self) return true;
+  if (!hasMoved) {
+    fDocument.SetCaret(place);
+    return true;
+  }
+  int32_t h, v;
+  GetScreenOrigin(h, v);
+  const LineRows& rows = fDocument.Rows();
+  const int32_t top = TopOfRow(rows.RowOf(start.line)),
+                bottom = TopOfRow(rows.RowOf(end.line)) + fLineHeight;
+  Rect outline;
+  VRect(h + MarginWidth(), v + std::max(top, 0), GetWidth() - MarginWidth(),
+        std::min(bottom, GetHeight()) - std::max(top, 0))
+      .ToQDRect(outline);
+  MethodTextDrag drag(fDocument, VText(PView(CopySelection(fDocument))));
+  drag.Run(click, nullptr, {outline.top, outline.left}, outline);
+  return true;
+}
+
+class ME_EditorView::TextDrops final : public DropTarget {
+ public:
+  explicit TextDrops(ME_EditorView& view) : fView(view) {}
+
+  void DragOver(DataDrag&, Point mouse) override { Show(fView.PlaceAt(LocalPoint(mouse))); }
+  void DragLeft() override { Show(std::nullopt); }
+  void Drop(DataDrag& drag, Point mouse) override {
+    fView.fDropped = {std::string(ByteView(drag.GetText())), mouse,
+                      MethodTextDrag::IsFrom(drag, fView.fDocument), IsOptionKeyDown()};
+  }
+
+ private:
+  VPoint LocalPoint(Point global) const {
+    int32_t h, v;
+    fView.GetScreenOrigin(h, v);
+    return {global.h - h, global.v - v};
+  }
+  void Show(std::optional<TextPlace> place) {
+    if (place == fView.fDropPlace) return;
+    fView.fDropPlace = place;
+    fView.Refresh(Redraw::kLater);
+  }
+
+  ME_EditorView& fView;
+};
+
+DropTarget* ME_EditorView::GetDropTarget(const DataDrag& drag) {
+  if (!fDocument.isEditable || !drag.HasText()) return nullptr;
+  if (!fDrops) fDrops = std::make_unique<TextDrops>(*this);
+  return fDrops.get();
+}
+
+void ME_EditorView::TakeDrop() {
+  const Dropped drop = *std::exchange(fDropped, std::nullopt);
+  int32_t h, v;
+  GetScreenOrigin(h, v);
+  const TextPlace place = PlaceAt({drop.mouse.h - h, drop.mouse.v - v});
+  drop.isOwn ? MoveSelection(fDocument, place, drop.copies) : DropText(fDocument, place, drop.text);
+  RequestFocus();
+}
+
+}  // namespace zv

@@ -1,0 +1,140 @@
+// What shows the text of a method and takes the user's keys and clicks. Several views may show one
+// document.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "design/methodeditor/bracket_match.h"
+#include "design/methodeditor/method_document.h"
+#include "design/methodeditor/name_list.h"
+#include "toolbox/controls/menus/command_menu.h"
+#include "toolbox/views/drag/data_drag.h"
+#include "toolbox/views/frames/scrolled_view.h"
+#include "toolbox/views/frames/view_scroller.h"
+
+namespace zv {
+
+// What the window around the editor does. All of it may be left out.
+class EditorHost {
+ public:
+  virtual CommandTarget* Commands() { return nullptr; }  // of the menu under the mouse
+  virtual void CheckMethod() {}                          // the user wants to know what is wrong
+  virtual void OpenMethodCalled(PView) {}                // he asks for the method of this name
+  virtual void ShowHelpOn(int16_t /*command*/) {}
+
+ protected:
+  ~EditorHost() = default;
+};
+
+class ME_EditorView final : public VScrolledView, public MethodView {
+ public:
+  ME_EditorView(ME_Document& document, VView* parent, EditorHost* host = nullptr);
+  ~ME_EditorView() override;
+
+  ME_Document& Document() const { return fDocument; }
+  void ScrollToSelection();
+  void SettingsChanged();  // font, colours, line numbers
+
+  void TextChanged(int32_t first, int32_t end, bool moved) override;
+  void SelectionChanged() override;
+
+  void Draw(VPainter& painter) override;
+  int32_t GetLineStepV() const override { return fLineHeight; }
+  void SetSize(int32_t width, int32_t height, Redraw redraw) override;
+
+  KeyResult HandleKey(VKeySwitch& key) override;
+  bool HandleClick(VClic& click) override;
+  bool HandleContextClick(VClic& click) override;
+  int32_t GetCursorID(const VPoint& point) const override;
+  void Idle(bool busy) override;
+  void FocusIdle() override;
+  void TakeFocus() override;
+  void LoseFocus(VFrame* next) override;
+
+  intptr_t HandleMessage(VObject* sender, int32_t message, intptr_t parameter) override;
+  int32_t GetEditState() override;
+  bool IsEditTarget() const override { return true; }
+  void GetUndoText(VString& text) const override;
+  void GetRedoText(VString& text) const override;
+
+  // Texts from other programs and windows, and objects of lists.
+  DropTarget* GetDropTarget(const DataDrag& drag) override;
+
+ protected:
+  // The margin stays where it is.
+  void ContentScrolled(int64_t, int64_t, Redraw) override { Refresh(Redraw::kLater); }
+
+ private:
+  class TextDrops;
+  class SelectionDragger;
+  enum class ClickUnit : uint8_t { kCharacter, kWord, kLine };
+
+  // --- Geometry, in the coordinates of the frame ---
+  void UpdateMetrics(VPainter& painter);
+  void UpdateContentSize();
+  int32_t MarginWidth() const;
+  int32_t TextLeft(int32_t line) const;
+  int32_t TopOfRow(int32_t row) const;
+  int32_t RowAt(int32_t y) const;
+  TextPlace PlaceAt(const VPoint& point);
+  VRect CaretRect(VPainter& painter, TextPlace place);
+
+  void DrawRange(VPainter& painter, int32_t row, const TextRange& range);
+  void DrawBlockMarks(VPainter& painter, int32_t row);
+  void DrawMargin(VPainter& painter, int32_t firstRow, int32_t lastRow);
+  void DrawCaret(VPainter& painter);
+  void ShowCaret();
+
+  // --- Keys ---
+  KeyResult TakeKey(const VKeySwitch& key);
+  bool MoveByKey(const VKeySwitch& key);
+  bool MoveVertically(int32_t rows, bool extends);
+  bool TakeTypedText(const VKeySwitch& key);
+  void ShowOpening();
+  void CompleteName();
+  void ListNames();
+  KeyResult HandleListKey(const VKeySwitch& key);  // of the names that may be meant
+  void TakeSelectedName();
+  void CopyToClipboard();
+  void PasteFromClipboard();
+
+  // --- Mouse ---
+  bool ClickMargin(const VClic& click, TextPlace place);
+  void SelectByMouse(VClic& click, TextPlace place);
+  void ExtendTo(TextPlace place);
+  TextRange UnitAt(TextPlace place) const;
+  bool DragSelection(VClic& click, TextPlace place);
+  void TakeDrop();
+
+  ME_Document& fDocument;
+  EditorHost* const fHost;
+  int32_t fLineHeight = 16, fAscent = 12, fDigitWidth = 8;
+  bool fHasWiderLine = false;
+  int32_t fWidest = 0;  // of the lines that have been drawn
+  NameList fNames;
+  MatchFlash fFlash;
+  std::optional<int32_t> fGoalX;  // of the caret while it goes up and down
+  ClickUnit fClickUnit = ClickUnit::kCharacter;
+  bool fCaretIsOn = true, fScrollsToSelection = false;
+  uint32_t fNextBlink = 0;
+
+  struct Dropped {
+    std::string text;
+    Point mouse;         // global
+    bool isOwn, copies;  // the selection itself
+  };
+  std::optional<Dropped> fDropped;      // taken when this process has its turn
+  std::optional<TextPlace> fDropPlace;  // where a drag would land
+  std::unique_ptr<DropTarget> fDrops;
+};
+
+// With its scroll bars.
+class MethodPane final : public VViewScroller {
+ public:
+  MethodPane(ME_Document& document, VView* parent, EditorHost* host = nullptr);
+  ME_EditorView& GetEditor() const { return *static_cast<ME_EditorView*>(GetScrolledView()); }
+  void SetSize(int32_t width, int32_t height, Redraw redraw) override;
+};
+
+}  // namespace zv

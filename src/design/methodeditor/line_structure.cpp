@@ -1,0 +1,97 @@
+#include "design/methodeditor/line_structure.h"
+
+#include <algorithm>
+
+#include "lang/tokens/method_line.h"
+#include "shell/dialogs.h"
+
+namespace zv {
+namespace {
+
+// Of a stored line: its header, its tokens and their end.
+std::string CodeOf(Handle tokens) {
+  constexpr size_t kOverhead = sizeof(TokenStreamHeader) + 2;
+  return {*tokens, TokensOf(tokens).size() + kOverhead};
+}
+
+}  // namespace
+
+SharedLine LineOfCode(const ZvFieldReference& home, std::string_view code) {
+  const OwnedHandle tokens(NewHandleOf(code.data(), code.size()));
+  if (!tokens) return std::make_shared<LineContent>();
+  const StProcessVariables database;  // names are those of its code, also inside a dialog
+  CTokens2Text renderer;
+  auto line = std::make_shared<LineContent>();
+  line->text = renderer.ConvertAll(home, tokens.get());
+  line->runs = std::move(renderer.runs);
+  line->kind = FirstTokenKind(tokens.get());
+  line->code = code;
+  return line;
+}
+
+SharedLine LineOfTokens(const ZvFieldReference& home, Handle tokens) {
+  return LineOfCode(home, CodeOf(tokens));
+}
+
+SharedLine TypedLine(const ZvFieldReference& home, std::string text) {
+  const StProcessVariables database;
+  CParser parser;
+  parser.Lex(home, text);
+  auto line = std::make_shared<LineContent>();
+  line->text = std::move(text);
+  line->runs = std::move(parser.runs);
+  if (parser.tokens) line->kind = FirstTokenKind(parser.tokens.get());
+  return line;
+}
+
+SharedLine FinishedLine(const ZvFieldReference& home, const SharedLine& line) {
+  if (line->IsFinished()) return line;
+  const StProcessVariables database;
+  CParser parser;
+  parser.Lex(home, line->text);
+  return parser.tokens ? LineOfTokens(home, parser.tokens.get()) : line;
+}
+
+int32_t UpdateIndentation(std::vector<MethodLine>& lines, int32_t first, int32_t end) {
+  int32_t level = 0;
+  if (first > 0) level = lines[first - 1].indent + IndentAfter(lines[first - 1].content->kind);
+  for (int32_t i = first; i < std::ssize(lines); ++i) {
+    MethodLine& line = lines[i];
+    const uint8_t kind = line.content->kind;
+    const int32_t indent = std::max(0, level + IndentBefore(kind));
+    if (i >= end && line.indent == indent) return i;
+    line.indent = indent;
+    line.isFolded = line.isFolded && OpensBlock(kind);
+    level = indent + IndentAfter(kind);
+  }
+  return static_cast<int32_t>(lines.size());
+}
+
+int32_t EndOfBlock(const std::vector<MethodLine>& lines, int32_t opener) {
+  const auto behind =
+      std::find_if(lines.begin() + opener + 1, lines.end(),
+                   [&](const MethodLine& line) { return line.indent <= lines[opener].indent; });
+  return static_cast<int32_t>(behind - lines.begin());
+}
+
+void LineRows::Update(const std::vector<MethodLine>& lines) {
+  fLines.clear();
+  fCount = static_cast<int32_t>(lines.size());
+  if (std::ranges::none_of(lines, &MethodLine::isFolded)) return;
+  for (int32_t i = 0; i < std::ssize(lines); i = lines[i].isFolded ? EndOfBlock(lines, i) : i + 1)
+    fLines.push_back(i);
+  fCount = static_cast<int32_t>(fLines.size());
+}
+
+int32_t LineRows::LineAt(int32_t row) const {
+  const int32_t known = std::clamp(row, 0, std::max(0, fCount - 1));
+  return fLines.empty() ? known : fLines[known];
+}
+
+int32_t LineRows::RowOf(int32_t line) const {
+  if (fLines.empty()) return line;
+  const auto behind = std::ranges::upper_bound(fLines, line);
+  return std::max(0, static_cast<int32_t>(behind - fLines.begin()) - 1);
+}
+
+}  // namespace zv

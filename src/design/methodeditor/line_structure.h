@@ -1,0 +1,75 @@
+// The lines of a method that is being edited: their text, the code that they stand for, their
+// indentation, and which of them are folded away.
+#pragma once
+
+#include <compare>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "lang/tokens/token_stream.h"
+#include "lang/tokens/token_text.h"
+
+namespace zv {
+
+// In the characters that are stored, both from 0. No text of a line holds its end.
+struct TextPlace {
+  int32_t line = 0, column = 0;
+  auto operator<=>(const TextPlace&) const = default;
+};
+struct TextRange {
+  TextPlace start, end;
+  bool IsEmpty() const { return start == end; }
+  bool operator==(const TextRange&) const = default;
+};
+
+// Shared by the method and the steps that can be taken back, so nobody changes one.
+struct LineContent {
+  std::string text;
+  std::vector<TextRun> runs;
+  uint8_t kind = kEndOfLine;  // of its first token
+  // As it is stored. Empty: somebody has typed here, and it is read when he leaves the line.
+  std::string code;
+
+  bool IsFinished() const { return !code.empty(); }
+};
+using SharedLine = std::shared_ptr<const LineContent>;
+
+// `home`: the table or subtable whose fields need no brackets.
+SharedLine LineOfCode(const ZvFieldReference& home, std::string_view code);
+SharedLine LineOfTokens(const ZvFieldReference& home, Handle tokens);
+SharedLine TypedLine(const ZvFieldReference& home, std::string text);
+// As the language writes what was typed. A line that is too long to be stored stays unfinished.
+SharedLine FinishedLine(const ZvFieldReference& home, const SharedLine& line);
+
+struct MethodLine {
+  SharedLine content;
+  int32_t indent = 0;
+  bool isFolded = false;  // the block that it opens
+};
+
+// After the lines from `first` up to `end` have changed. Answers the first line behind them that is
+// indented as before: those in front of it may have moved.
+int32_t UpdateIndentation(std::vector<MethodLine>& lines, int32_t first, int32_t end);
+
+// The first line behind the block that a line opens.
+int32_t EndOfBlock(const std::vector<MethodLine>& lines, int32_t opener);
+
+// The lines that show, one below the other. Hidden are those below a folded one.
+class LineRows {
+ public:
+  void Update(const std::vector<MethodLine>& lines);
+
+  int32_t Count() const { return fCount; }
+  int32_t LineAt(int32_t row) const;  // the last one for rows beyond it
+  int32_t RowOf(int32_t line) const;  // of a hidden line: that of the one that hides it
+  bool IsHidden(int32_t line) const { return LineAt(RowOf(line)) != line; }
+
+ private:
+  int32_t fCount = 0;
+  std::vector<int32_t> fLines;  // empty: all of them show
+};
+
+}  // namespace zv
