@@ -7,6 +7,7 @@
 #include "forms/look/look_context.h"
 #include "forms/model/runtime/picture_value.h"
 #include "platform/draw/draw_port.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 
@@ -66,7 +67,8 @@ void CellDrawing::DrawGround(int32_t row, const VRect& cell, bool isSelected) {
   int32_t colour = RowColour(kRowBackColours, row);
   if (colour < 0) colour = row % 2 ? fColumn.colours.odd : fColumn.colours.even;
   if (colour < 0) colour = kWhite;
-  if (isSelected) colour = GetSelectionColour(fPainter, fHasFocus);
+  if (isSelected)
+    colour = LongFromRGB(GetRowColours(SelectedState(), {RGBFromLong(colour)}).ground);
   fPainter.SetFillColor(colour);
   fPainter.PaintRectCoords(cell.GetX(), cell.GetY(), cell.GetWidth(), cell.GetHeight());
 }
@@ -136,7 +138,7 @@ void CellDrawing::DrawText(int32_t row, const VString& text, int16_t justificati
   }
   GridFont font = fColumn.font;
   if (colour >= 0) font.colour = colour;
-  if (isSelected && fHasFocus) font.colour = GetSelectedTextColour(fPainter);
+  if (isSelected && fHasFocus) font.colour = LongFromRGB(GetRowColours(SelectedState()).text);
   box.style.color = StyleOf(font, kBlack).color;
   box.alignment = AlignmentOf(fColumn.font, justification, *fConverter);
   const VRect place = PlaceOfCellText(cell, fTextHeight);

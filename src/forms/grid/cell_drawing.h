@@ -4,6 +4,7 @@
 
 #include "forms/grid/cell_kind.h"
 #include "forms/grid/form_grid.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/controls/text/styled_text_box.h"
 
 namespace zv {
@@ -27,6 +28,9 @@ class CellDrawing {
   void DrawText(int32_t row, const VString& text, int16_t justification, const VRect& cell,
                 bool isSelected);
   Rect InPort(const VRect& rect) const;
+  RowState SelectedState() const {
+    return fHasFocus ? RowState::kSelected : RowState::kSelectedBehind;
+  }
 
   VFormGrid& fGrid;
   VPainter& fPainter;

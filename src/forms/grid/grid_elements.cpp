@@ -29,13 +29,4 @@ void DrawCellBox(VPainter& painter, const VRect& place, const CellBox& box) {
                        nullptr);
 }
 
-int32_t GetSelectionColour(const VPainter& painter, bool hasFocus) {
-  constexpr int32_t kOtherSelectionRole = 60;
-  return painter.ColorFromIndex(hasFocus ? int32_t{kPushedFaceRole} : kOtherSelectionRole);
-}
-
-int32_t GetSelectedTextColour(const VPainter& painter) {
-  return painter.ColorFromIndex(kPushedTextRole);
-}
-
 }  // namespace zv

@@ -24,8 +24,4 @@ struct CellBox {
 };
 void DrawCellBox(VPainter& painter, const VRect& place, const CellBox& box);
 
-// 0x00BBGGRR. Texts have a colour of their own while the list box has the focus.
-int32_t GetSelectionColour(const VPainter& painter, bool hasFocus);
-int32_t GetSelectedTextColour(const VPainter& painter);
-
 }  // namespace zv

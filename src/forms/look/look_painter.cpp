@@ -16,6 +16,8 @@
 #include "platform/ui/ui_appearance.h"
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
+#include "toolbox/controls/look/look_roles.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/look_handler.h"
@@ -28,14 +30,6 @@
 
 namespace zv {
 namespace {
-
-// Roles of the toolbox's looks.
-enum LookRoleOfObjects : int32_t {
-  kFaceRole = 17,
-  kTextRole = 25,
-  kButtonTextRole = 26,
-  kFieldRole = 27,
-};
 
 RGBColor ColourOfRole(int32_t look, int32_t role) {
   VLookHandler* handler = GetLookHandler(look);
@@ -322,14 +316,6 @@ void SetObjectColoursForKind(int32_t fore, int32_t back, LookKind kind, int32_t 
   object.backColour = back;
   object.forceActive = forceActive;
   object.DrawBackground();
-}
-
-RGBColor BlendColours(const RGBColor& a, const RGBColor& b, int32_t weight) {
-  const auto blend = [weight](uint16_t x, uint16_t y) {
-    const int32_t part = ((y & 0xFF) * (255 - weight) + (x & 0xFF) * weight) / 255;
-    return static_cast<uint16_t>(part * 0x101);
-  };
-  return {blend(a.red, b.red), blend(a.green, b.green), blend(a.blue, b.blue)};
 }
 
 namespace {

@@ -117,9 +117,6 @@ Rect GetBooleanButtonRect(const Rect& field, const PStr<63>& firstLabel, bool is
 // Five pixels wide, in the middle.
 void DrawDownArrow(const Rect& area, const RGBColor& colour);
 
-// Part by part; `weight` of 255 is all of the first.
-RGBColor BlendColours(const RGBColor& a, const RGBColor& b, int32_t weight);
-
 // The marks and numbers beside thermometers and rulers. `centred`: they stand at the middle of the
 // thumb.
 void DrawGraduation(const VI_ThermoRulerInfo& info, bool centred);

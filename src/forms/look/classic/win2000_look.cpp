@@ -7,11 +7,11 @@
 #include "forms/look/look_manager.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/draw/quickdraw_text.h"
+#include "toolbox/controls/look/look_roles.h"
 
 namespace zv {
 namespace {
 
-constexpr int32_t kSelectionRole = 30;
 constexpr RGBColor kSoftLight = GreyOf(0xDFFF);  // between face and highlight
 
 // Objects with a content of their own have a white ground.
@@ -237,7 +237,7 @@ void VI_Handler_2000::DrawThermometer(VIObj& object) {
   EraseRect(&info.track);
   DrawSunkenEdges(info.track);
   if (object.backColour < 0) {
-    SetForeColorFromLook(kSelectionRole, this);
+    SetForeColorFromLook(kPushedFaceRole, this);
   } else {
     const RGBColor fill = LongToRGB(object.backColour);
     RGBForeColor(&fill);

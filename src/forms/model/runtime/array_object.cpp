@@ -15,6 +15,7 @@
 #include "lang/interp/process/array_element.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
@@ -234,16 +235,9 @@ void VFormObject_Array::DrawElementRow(const TypedValue& array, int32_t element,
 
 // Leaves its colours in the port.
 void VFormObject_Array::HighlightRow(const Rect& row) {
-  constexpr int32_t kActiveRow = -13, kInactiveRow = -11, kActiveText = -12, kWeight = 150;
-  const bool isActive = IsFormWindowActive(GetContext());
-  PortColors colours = SavePortColors();
-  RGBColor highlight{};
-  GetLookHandler().GetColour(isActive ? kActiveRow : kInactiveRow, highlight);
-  colours.background = BlendColours(
-      highlight, Settings().wrapsOnBackground ? kWhiteRGB : colours.background, kWeight);
-  if (isActive) GetLookHandler().GetColour(kActiveText, colours.foreground);
-  SetPortColors(colours);
-  EraseRect(&row);
+  if (Settings().wrapsOnBackground) RGBBackColor(&kWhiteRGB);
+  DrawRowGround(row,
+                IsFormWindowActive(GetContext()) ? RowState::kSelected : RowState::kSelectedBehind);
 }
 
 bool VFormObject_Array::RefreshValue(bool force) {

@@ -19,6 +19,7 @@
 #include "platform/ui/ui_events.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/look/look_roles.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/look_handler.h"
 #include "toolbox/core/type_ahead.h"
@@ -215,9 +216,7 @@ void DropList::DrawDropDownCell(int32_t element, const Rect& row) {
   const StPortColors colours(kBlackRGB, kWhiteRGB);
   const TextLook& look = fLook;
   if (element == fSelected) {
-    RGBColor highlight;
-    LMGetHiliteRGB(&highlight);
-    RGBBackColor(&highlight);
+    DrawRowGround(row, RowState::kSelected);
   } else if (look.foreColour >= 0 && look.backColour >= 0) {
     SetPortColors({LongToRGB(look.backColour), LongToRGB(look.foreColour)});
   }

@@ -3,6 +3,7 @@
 #include "forms/look/look_painter.h"
 #include "forms/model/runtime/form_context.h"
 #include "forms/model/runtime/form_object.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/screen/colours.h"
 
 namespace zv {
@@ -78,7 +79,6 @@ void VFormObject::SetDrawingColours(bool withRowColours) {
 }
 
 bool VFormObject::ComputeDrawColours(RGBColor& fore, RGBColor& back, RGBColor* text) const {
-  constexpr int32_t kRowWithFocus = -13, kOtherRow = -11, kTextWithFocus = -12, kWeight = 150;
   ListHost* list = fContext.AsFormListContext();
   if (!list || !IsInRowBand(true) || !list->DrawObjectHighlighted()) return false;
 
@@ -87,11 +87,11 @@ bool VFormObject::ComputeDrawColours(RGBColor& fore, RGBColor& back, RGBColor* t
   const bool hasFocus =
       (IsFormWindowActive(fContext) && host && host->GetHighlightList() == list) ||
       (subform && !subform->CanTakeFocus(FocusReason::kClick));
-  RGBColor highlight{};
-  GetLookHandler().GetColour(hasFocus ? kRowWithFocus : kOtherRow, highlight);
-  fore = BlendColours(fore, highlight, kWeight);
-  back = BlendColours(back, highlight, kWeight);
-  if (hasFocus && text) GetLookHandler().GetColour(kTextWithFocus, *text);
+  const RowState state = hasFocus ? RowState::kSelected : RowState::kSelectedBehind;
+  const RowColours row = GetRowColours(state, {back, text ? *text : kBlackRGB});
+  back = row.ground;
+  if (text) *text = row.text;
+  fore = GetRowColours(state, {fore, fore}).ground;  // shapes are as much of the row as its ground
   return true;
 }
 

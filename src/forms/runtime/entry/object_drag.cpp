@@ -16,6 +16,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
 #include "platform/ui/ui_windows.h"
+#include "toolbox/controls/look/look_roles.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/keys.h"
 
@@ -156,7 +157,6 @@ bool ObjectDropTarget::Ask(const ObjectDrop& drop) {
 }
 
 void ObjectDropTarget::ShowTarget(bool isTarget) {
-  constexpr int32_t kHighlight = 30;  // a role of the look's colours
   VFormObject* target = fPlace.target.get();
   if (std::exchange(fIsShown, isTarget) == isTarget || !target) return;
   if (!isTarget) {
@@ -166,7 +166,7 @@ void ObjectDropTarget::ShowTarget(bool isTarget) {
   }
   const ObjectClip clip(*target);
   const StPen pen;
-  SetForeColorFromLook(kHighlight, nullptr);
+  SetForeColorFromLook(kPushedFaceRole, nullptr);
   PenSize(2, 2);
   const Rect frame = target->GetElementRect(fPlace.targetElement);
   FrameRect(&frame);

@@ -9,8 +9,8 @@
 #include "platform/draw/draw_shapes.h"
 #include "shell/app_window.h"
 #include "shell/dialog_class.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/look_handler.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/views/lists/list_view.h"
@@ -40,13 +40,7 @@ std::string Shown(uint8_t character) {
 
 // The reference points at the map, and the item's id is the character.
 void DrawAsciiMapRow(const HListRowDrawing& drawing) {
-  constexpr int32_t kSelectedText = 28;
-  if (drawing.isSelected) {
-    DrawListBackground(drawing.textArea, false, false);
-    SetForeColorRGB24(std::max(GetDefaultColor(kSelectedText), 0));
-  } else {
-    EraseRect(&drawing.textArea);
-  }
+  DrawRowGround(drawing.textArea, drawing.isSelected ? RowState::kSelected : RowState::kPlain);
   const auto draw = [&](const std::string& characters, int left, int right, bool atRight) {
     Rect area = drawing.textArea;
     area.right = static_cast<int16_t>(area.left + right);

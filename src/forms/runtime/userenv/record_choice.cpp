@@ -18,8 +18,8 @@
 #include "net/link/query_lines.h"
 #include "platform/draw/draw_shapes.h"
 #include "shell/dialog_class.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/indexed_strings.h"
-#include "toolbox/core/look_handler.h"
 #include "toolbox/core/settings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
@@ -62,14 +62,8 @@ struct RecordRow {
 
 // The item's text is the key, and its reference the row.
 void DrawRecordRow(const HListRowDrawing& drawing) {
-  constexpr int32_t kSelectedText = 28;
   const auto& row = *reinterpret_cast<const RecordRow*>(drawing.item.reference);
-  if (drawing.isSelected) {
-    DrawListBackground(drawing.textArea, false, false);
-    SetForeColorRGB24(std::max(GetDefaultColor(kSelectedText), 0));
-  } else {
-    EraseRect(&drawing.textArea);
-  }
+  DrawRowGround(drawing.textArea, drawing.isSelected ? RowState::kSelected : RowState::kPlain);
   const auto draw = [&](std::string_view characters, int left, int right) {
     Rect area = drawing.textArea;
     area.left = static_cast<int16_t>(left);

@@ -8,8 +8,8 @@
 #include "lang/tokens/token_text.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_shapes.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/last_error.h"
-#include "toolbox/core/look_handler.h"
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "toolbox/screen/colours.h"
 #include "toolbox/views/lists/icon_ref.h"
@@ -33,17 +33,11 @@ void DrawDirection(const HListRowDrawing& row, bool ascending) {
 
 // The item's reference is the array that it shows a criterion of.
 void DrawSortCriterionRow(const HListRowDrawing& row) {
-  constexpr int32_t kSelectedText = 28;
   const auto& criteria = *reinterpret_cast<const ATriArray*>(row.item.reference);
   const int32_t index = HListGetItemRow(&row.item, &row.list) - 1;
   if (index < 0 || index >= criteria.Count()) return;
 
-  if (row.isSelected) {
-    DrawListBackground(row.textArea, false, false);
-    SetForeColorRGB24(std::max(GetDefaultColor(kSelectedText), 0));
-  } else {
-    EraseRect(&row.textArea);
-  }
+  DrawRowGround(row.textArea, row.isSelected ? RowState::kSelected : RowState::kPlain);
   Rect area = row.textArea;
   area.left += 2;
   area.right -= kDirectionWidth;

@@ -27,6 +27,7 @@
 #include "shell/control_helpers.h"
 #include "shell/design_windows.h"
 #include "shell/session.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/settings.h"
@@ -162,7 +163,6 @@ void VTableChooser::DrawRows(int16_t highlightedTable) {
 }
 
 void VTableChooser::DrawRow(int32_t row, bool isHighlighted) {
-  constexpr int32_t kHighlightedText = 28, kHighlight = 30;  // roles of the look's colours
   const StPortColors colours;
   Rect bounds = RowBounds(row);
   DrawLookObject(bounds, &LookManager().GetInterfaceHandler());
@@ -180,11 +180,7 @@ void VTableChooser::DrawRow(int32_t row, bool isHighlighted) {
 
   Rect name = bounds;
   name.left = static_cast<int16_t>(icon.right + kNameGap / 2);
-  if (isHighlighted) {
-    SetBackColorFromLook(kHighlight, nullptr);
-    SetForeColorFromLook(kHighlightedText, nullptr);
-    EraseRect(&name);
-  }
+  if (isHighlighted) DrawRowGround(name, RowState::kSelected);
   SetRect(&name, icon.right + kNameGap, name.top, name.right - 2, name.bottom);
   DrawAlignedText(VText(GetTableName(fTables[row])), name, kJustifyLeft, true);
 }

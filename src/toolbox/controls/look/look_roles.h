@@ -78,15 +78,19 @@ enum LookColor : int32_t {
   kPushedTrackRole = 22,
   kTrackRole = 23,
   kTextRole = 25,
+  kButtonTextRole = 26,
   kFieldRole = 27,
   kPushedTextRole = 28,
   kDisabledTextRole = 29,
-  kPushedFaceRole = 30,
+  kPushedFaceRole = 30,  // and of selected texts
   kMenuTextRole = 31,
   kSelectedMenuTextRole = 32,
   kMenuRole = 33,
   kSelectedMenuRole = 34,
+  kSelectionBehindRole = 60,  // of rows, while something else has the focus
+  kSelectedRowTextRole = 61,
   kSelectionRole = 62,
+  kGreyTextRole = 65,
 };
 
 enum LookFont : int32_t {

@@ -79,13 +79,12 @@ int32_t VMacLookHandler::GetColor(int32_t role) {
       0x666666,   0x666666,    0x999999,    0xFFFFFF,    0,           0,           0xFFFFFF,
       0,          0x888888,    -1,          0,           0xFFFFFF,    0xDDDDDD,    0x666666,
       0xFFFFFF,   0xAAFFFF};
-  constexpr int32_t kInactiveSelection = 60, kInk = 61, kGreyText = 65;
   switch (role) {
     case kPushedFaceRole:
     case kSelectionRole: return HighlightColor();
-    case kInactiveSelection: return 0xB4B4B4;
-    case kInk: return 0;
-    case kGreyText: return 0x888888;
+    case kSelectionBehindRole: return 0xB4B4B4;
+    case kSelectedRowTextRole: return 0;
+    case kGreyTextRole: return 0x888888;
     default:
       return role < 0 || role >= static_cast<int32_t>(std::size(kColors)) ? -1 : kColors[role];
   }

@@ -8,6 +8,7 @@
 #include "platform/ui/ui_controls.h"
 #include "platform/ui/ui_windows.h"
 #include "toolbox/controls/bridge/engine.h"
+#include "toolbox/controls/look/row_colours.h"
 #include "toolbox/controls/text/filtered_text_edit.h"
 #include "toolbox/controls/text/shared_text.h"
 #include "toolbox/core/keys.h"
@@ -44,6 +45,16 @@ int16_t Clamp(int64_t coordinate) { return ClampToPort(coordinate); }
 IconRef ExpanderOf(const HList& list, bool isExpanded) {
   const IconRef usual = list.options.isMacStyle ? kTriangleExpander : kBoxExpander;
   return (list.options.expander ? list.options.expander : usual) + isExpanded;
+}
+
+void FrameSelection(const Rect& area) {
+  PenState before;
+  GetPenState(&before);
+  PenNormal();
+  Pattern grey;
+  PenPat(GetQDGlobalsGray(&grey));
+  FrameRect(&area);
+  SetPenState(&before);
 }
 
 void UseFont(const HList& list, uint8_t face) {
@@ -132,9 +143,8 @@ class RowDrawing {
       return;
     }
     if (fIsSelected && fList.options.isEnabled) {
-      DrawListBackground(fText.area, false, !fList.options.isMacStyle);
-      constexpr int32_t kSelectedText = 28;
-      SetForeColorRGB24(std::max(GetDefaultColor(kSelectedText), 0));
+      DrawRowGround(fText.area, RowState::kSelected);
+      if (!fList.options.isMacStyle) FrameSelection(fText.area);
     } else {
       EraseRect(&fText.area);
     }
@@ -402,23 +412,6 @@ void HListDrawRowText(const VString& text, const Rect& area, const HList& list, 
   DrawTextValueInRect(nullptr, text, line,
                       {.horizontal = atRight ? kAlignEnd : kAlignStart,
                        .truncates = !list.owner || list.owner->DrawsInTheme()});
-}
-
-void DrawListBackground(const Rect& area, bool clips, bool framed) {
-  constexpr int32_t kSelectedFace = 30;
-  const StPortColors colours;
-  ClipSaver clip;
-  if (clips) clip.ClipTo(area);
-  SetBackColorRGB24(std::max(GetDefaultColor(kSelectedFace), 0));
-  EraseRect(&area);
-  if (!framed) return;
-  PenState before;
-  GetPenState(&before);
-  PenNormal();
-  Pattern grey;
-  PenPat(GetQDGlobalsGray(&grey));
-  FrameRect(&area);
-  SetPenState(&before);
 }
 
 void HListDrawPopUp(HList& list) {

@@ -36,7 +36,6 @@ struct HListRowText {
 };
 HListRowText HListGetRowTextRect(const HList& list, int32_t row);
 Rect HListGetRowRect(const HList& list, int32_t row);
-void DrawListBackground(const Rect& area, bool clips, bool framed);  // of selected rows
 int32_t HListGetIndentStep(const HList& list);
 bool HListIsRightToLeft(const HList& list);
 

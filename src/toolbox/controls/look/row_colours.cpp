@@ -1,0 +1,44 @@
+#include "toolbox/controls/look/row_colours.h"
+
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "toolbox/controls/look/look_roles.h"
+#include "toolbox/core/look_handler.h"
+#include "toolbox/screen/colours.h"
+
+namespace zv {
+namespace {
+
+bool IsWhite(const RGBColor& colour) {
+  return colour.red == 0xFFFF && colour.green == 0xFFFF && colour.blue == 0xFFFF;
+}
+
+}  // namespace
+
+RowColours GetRowColours(RowState state, const RowColours& own) {
+  constexpr int32_t kWeight = 150;  // of 255
+  VLookHandler* look = GetCurrentLookHandler();
+  if (state == RowState::kPlain || !look) return own;
+  const bool hasFocus = state == RowState::kSelected;
+  const RGBColor selection =
+      RGBFromLong(look->GetColor(hasFocus ? kSelectionRole : kSelectionBehindRole));
+  return {IsWhite(own.ground) ? selection : BlendColours(selection, own.ground, kWeight),
+          hasFocus ? RGBFromLong(look->GetColor(kSelectedRowTextRole)) : own.text};
+}
+
+RGBColor BlendColours(const RGBColor& a, const RGBColor& b, int32_t weight) {
+  const auto blend = [weight](uint16_t x, uint16_t y) {
+    const int32_t part = ((y & 0xFF) * (255 - weight) + (x & 0xFF) * weight) / 255;
+    return static_cast<uint16_t>(part * 0x101);
+  };
+  return {blend(a.red, b.red), blend(a.green, b.green), blend(a.blue, b.blue)};
+}
+
+void DrawRowGround(const Rect& area, RowState state) {
+  const PortColors port = SavePortColors();
+  const RowColours row = GetRowColours(state, {port.background, port.foreground});
+  SetPortColors({row.ground, row.text});
+  EraseRect(&area);
+}
+
+}  // namespace zv
