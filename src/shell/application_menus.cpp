@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "net/link/menu_bar_load.h"
+#include "resources/shell/menus.h"
 #include "toolbox/core/indexed_strings.h"
 
 namespace zv {
@@ -13,8 +14,6 @@ constexpr uint8_t kAppleTitle[] = {1, 0x14};
 
 constexpr int16_t kStandardMenus[] = {1700, 1701, 1702, 1703, 1800, 1801, kWindowsMenuId};
 constexpr int16_t kDesignMenus[] = {1400, kDesignEditMenuId, 1501, 1502, 1600, 300};
-
-constexpr int16_t kCascadeItem = 5;
 
 struct {
   std::vector<MenuRef> menus;  // references of ours
@@ -51,7 +50,7 @@ void BuildApplicationMenus() {
   gApplicationMenus.design = MakeDesignBar({});
   LoadMenu(kPlainEditMenuId);
   if (const MenuRef windows = GetApplicationMenu(kWindowsMenuId))
-    ChangeMenuItemAttributes(windows, kCascadeItem, kItemHidden, 0);
+    ShowMenuItem(windows, ItemOfCommand(kCascadeCommand), false);
 }
 
 Counted<VZvMenuBar> MakeDesignBar(std::span<const int16_t> menus) {

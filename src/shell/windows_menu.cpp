@@ -6,6 +6,7 @@
 #include "lang/interp/scheduler/front_windows.h"
 #include "platform/ui/ui_menus.h"
 #include "platform/ui/ui_windows.h"
+#include "resources/shell/menus.h"
 #include "shell/application_menus.h"
 #include "shell/design_windows.h"
 #include "shell/guest_windows.h"
@@ -17,7 +18,6 @@ namespace zv {
 namespace {
 
 constexpr int16_t kOwnItems = 5, kFirstWindowItem = 7;
-enum : int16_t { kMinimizeItem = 1, kMinimizeAllItem = 2, kShowAllItem = 4 };
 
 // The tools come first, then the application's window, then the documents of the design
 // environment, kind by kind and in the order of their titles, and last the windows of guests.
@@ -125,10 +125,11 @@ bool UpdateWindowsMenu() {
 }
 
 void SelectWindowsMenuItem(int16_t item) {
-  if (item == kMinimizeItem) {
+  const int32_t command = MenuCommand(kWindowsMenuId, item);
+  if (command == kMinimizeCommand) {
     if (const WindowRef window = GetFrontDocumentWindow()) CollapseWindow(window, true);
-  } else if (item == kMinimizeAllItem || item == kShowAllItem) {
-    CollapseAll(item == kMinimizeAllItem);
+  } else if (command == kMinimizeAllCommand || command == kShowAllWindowsCommand) {
+    CollapseAll(command == kMinimizeAllCommand);
   }
   const int index = item - kFirstWindowItem;
   if (index < 0 || index >= std::ssize(gEntries) || !IsValidWindowPtr(gEntries[index])) return;

@@ -13,6 +13,10 @@ bool IsWhite(const RGBColor& colour) {
   return colour.red == 0xFFFF && colour.green == 0xFFFF && colour.blue == 0xFFFF;
 }
 
+bool IsDark(const RGBColor& colour) {
+  return colour.red + 2 * colour.green + colour.blue < 2 * 0xFFFF;
+}
+
 }  // namespace
 
 RowColours GetRowColours(RowState state, const RowColours& own) {
@@ -22,8 +26,10 @@ RowColours GetRowColours(RowState state, const RowColours& own) {
   const bool hasFocus = state == RowState::kSelected;
   const RGBColor selection =
       RGBFromLong(look->GetColor(hasFocus ? kSelectionRole : kSelectionBehindRole));
-  return {IsWhite(own.ground) ? selection : BlendColours(selection, own.ground, kWeight),
-          hasFocus ? RGBFromLong(look->GetColor(kSelectedRowTextRole)) : own.text};
+  const RGBColor ground =
+      IsWhite(own.ground) ? selection : BlendColours(selection, own.ground, kWeight);
+  const bool hasOwnText = !hasFocus && !IsDark(ground);
+  return {ground, hasOwnText ? own.text : RGBFromLong(look->GetColor(kSelectedRowTextRole))};
 }
 
 RGBColor BlendColours(const RGBColor& a, const RGBColor& b, int32_t weight) {
