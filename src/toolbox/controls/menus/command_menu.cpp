@@ -55,6 +55,7 @@ CommandState StateOfStep(bool isPossible, int16_t verb, std::string_view name) {
 // Answers whether it shows.
 bool UpdateItem(MenuRef menu, int16_t item, CommandTarget& target) {
   if (const MenuRef submenu = SubmenuOf(menu, item)) {
+    if (CountMenuItems(submenu) == 0) return true;  // it draws itself, as grids do
     const bool shows = UpdateCommandMenu(submenu, target);
     bool hasChoice = false;
     for (int16_t inner = 1; inner <= CountMenuItems(submenu); ++inner)

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/base/bytes.h"
+#include "toolbox/controls/menus/grid_menu.h"
 #include "toolbox/core/string.h"
 #include "toolbox/system/files/resource_file.h"
 #include "toolbox/views/frames/command.h"
@@ -14,6 +15,7 @@ namespace zv {
 namespace {
 
 constexpr int16_t kMenuId = 20000;  // further ones belong to its submenus
+constexpr int16_t kFirstValueMenuId = 19000;
 constexpr uint8_t kLine[] = {2, '(', '-'};
 constexpr size_t kTitleSlot = 32;
 
@@ -69,6 +71,7 @@ void ShowKey(MenuRef menu, int16_t item, const VShortcut& key) {
 }  // namespace
 
 VTextMenu::VTextMenu(VFrame& owner) : fOwner(&owner), fMenu(NewMenu(kMenuId, PStr<1>())) {}
+VTextMenu::~VTextMenu() = default;
 
 void VTextMenu::Load(ResourceSource& file, int16_t id) {
   std::vector<int16_t> above;
@@ -90,6 +93,11 @@ OwnedMenu VTextMenu::LoadMenu(ResourceSource& file, int16_t id, std::vector<int1
     const StoredItem item = ReadItem(reader);
     if (!reader.Ok()) break;
     const PStr<255> title = TextOfReference(file, item.title);
+    const Item made{.command = item.command,
+                    .title = item.kind == "NAME"_4 ? PStr<255>() : title,
+                    .isSwitch = item.isSwitch,
+                    .icon = item.icon,
+                    .parameter = item.parameter};
     if (item.kind == "LINE"_4) {
       AppendMenu(menu.get(), kLine);
     } else if (item.kind == "HIER"_4) {
@@ -100,11 +108,13 @@ OwnedMenu VTextMenu::LoadMenu(ResourceSource& file, int16_t id, std::vector<int1
         AddSubmenuTo(menu.get(), GetMenuTitle(submenu.get(), name), submenu.get());
       }
     } else if (item.kind == "TEXT"_4 || item.kind == "NAME"_4) {
-      AddItemTo(menu.get(), {.command = item.command,
-                             .title = item.kind == "NAME"_4 ? PStr<255>() : title,
-                             .isSwitch = item.isSwitch,
-                             .icon = item.icon,
-                             .parameter = item.parameter});
+      AddItemTo(menu.get(), made);
+    } else if (item.kind == "HCOL"_4) {
+      AddValuesTo(menu.get(), Values::kColours, made);
+    } else if (item.kind == "HPAT"_4) {
+      AddValuesTo(menu.get(), Values::kPatterns, made);
+    } else if (item.kind == "FONT"_4 || item.kind == "FNTT"_4) {
+      AddValuesTo(menu.get(), Values::kFonts, made);
     }
   }
   above.pop_back();
@@ -113,10 +123,7 @@ OwnedMenu VTextMenu::LoadMenu(ResourceSource& file, int16_t id, std::vector<int1
 
 void VTextMenu::AddItemTo(MenuRef menu, const Item& item) {
   constexpr int16_t kFirstIcon = 256;
-  const VCommand* command = CommandOf(item);
-  PStr<255> title = item.title;
-  if (title.IsEmpty() && command) command->GetNameString().ToPString(title);
-  const int16_t place = AppendItem(menu, title);
+  const int16_t place = AppendItem(menu, TitleOf(item));
   if (item.icon >= kFirstIcon)
     SetItemIcon(menu, place, static_cast<int16_t>(item.icon - kFirstIcon));
   if (const VShortcut* key = fOwner->GetShortcut(item.command)) ShowKey(menu, place, *key);
@@ -128,6 +135,33 @@ void VTextMenu::AddLine() { AppendMenu(fMenu.get(), kLine); }
 
 void VTextMenu::AddSubmenuTo(MenuRef menu, PView title, MenuRef submenu) {
   SetMenuItemHierarchicalMenu(menu, AppendItem(menu, title), submenu);
+}
+
+void VTextMenu::AddValuesTo(MenuRef menu, Values kind, const Item& item) {
+  const VCommand* command = CommandOf(item);
+  if (!command) return;
+  ValueMenu values{.item = item};
+  if (kind == Values::kFonts) {
+    values.menu.reset(NewMenu(0, PStr<1>()));
+    AppendResMenu(values.menu.get(), "FONT"_4);
+  } else {
+    if (kind == Values::kColours)
+      values.grid = std::make_unique<VColorMenu>(static_cast<uint32_t>(command->GetLong()));
+    else
+      values.grid = std::make_unique<VPatternMenu>(command->GetLong());
+    values.menu.reset(values.grid->GetMenu());
+    RetainMenu(values.menu.get());
+  }
+  SetMenuID(values.menu.get(), static_cast<int16_t>(kFirstValueMenuId + std::ssize(fValues)));
+  AddSubmenuTo(menu, TitleOf(item), values.menu.get());
+  fValues.push_back(std::move(values));
+}
+
+PStr<255> VTextMenu::TitleOf(const Item& item) const {
+  PStr<255> title = item.title;
+  const VCommand* command = CommandOf(item);
+  if (title.IsEmpty() && command) command->GetNameString().ToPString(title);
+  return title;
 }
 
 VCommand* VTextMenu::CommandOf(const Item& item) const {
@@ -155,19 +189,45 @@ std::optional<CommandState> VTextMenu::GetCommandState(int32_t place) {
 }
 
 bool VTextMenu::DoCommand(int32_t place) {
+  for (const ValueMenu& values : fValues) {
+    if (GetMenuID(values.menu.get()) != MenuOfCommand(place)) continue;
+    Choose(values, ItemOfCommand(place));
+    return true;
+  }
   if (place < 1 || place > std::ssize(fItems)) return false;
   const Item item = fItems[static_cast<size_t>(place - 1)];
   VCommand* command = CommandOf(item);
   if (!command) return false;
-  fChosen = item.command;
   const VCommand* leader = command->GetGroupLeader();
   const int32_t message = leader ? leader->GetID() : item.command;
   if (leader)
     command->SetLong(nullptr, VCommand::kSelected, Redraw::kLater);
   else if (item.isSwitch)
     command->SetLong(nullptr, command->GetLong() == 1 ? 0 : 1, Redraw::kLater);
-  if (fOwner) fOwner->HandleMessage(fOwner.get(), message, item.parameter);
+  Send(message, item);
   return true;
+}
+
+void VTextMenu::Choose(const ValueMenu& values, int16_t item) {
+  VCommand* command = CommandOf(values.item);
+  if (!command) return;
+  if (const auto* colours = dynamic_cast<const VColorMenu*>(values.grid.get())) {
+    command->SetLong(nullptr, static_cast<int32_t>(colours->ValueOf(item)), Redraw::kLater);
+  } else if (values.grid) {
+    command->SetLong(nullptr, item, Redraw::kLater);
+  } else {
+    Str255 name;
+    GetMenuItemText(values.menu.get(), item, name);
+    VStr<255> font;
+    font.FromPString(name);
+    command->SetValue(font, Redraw::kLater);
+  }
+  Send(values.item.command, values.item);
+}
+
+void VTextMenu::Send(int32_t message, const Item& item) {
+  fChosen = item.command;
+  if (fOwner) fOwner->HandleMessage(fOwner.get(), message, item.parameter);
 }
 
 void InstallTextMenus() {

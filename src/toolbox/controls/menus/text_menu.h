@@ -11,6 +11,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "platform/draw/draw_types.h"
@@ -21,6 +22,7 @@
 namespace zv {
 
 class ResourceSource;
+class VCustomMenu;
 
 class VTextMenu final : private CommandTarget {
  public:
@@ -33,23 +35,35 @@ class VTextMenu final : private CommandTarget {
   };
 
   explicit VTextMenu(VFrame& owner);
+  ~VTextMenu();
   VTextMenu(const VTextMenu&) = delete;
   VTextMenu& operator=(const VTextMenu&) = delete;
 
   void Load(ResourceSource& file, int16_t id);
   void AddItem(const Item& item) { AddItemTo(fMenu.get(), item); }
   void AddLine();
-  // A menu that is made otherwise, such as a grid of colours. Whoever made it does what it offers.
-  void AddSubmenu(PView title, MenuRef submenu) { AddSubmenuTo(fMenu.get(), title, submenu); }
+  // A submenu whose choice becomes the value of the command: a colour, the number of a pattern, the
+  // name of a font.
+  enum class Values : uint8_t { kColours, kPatterns, kFonts };
+  void AddValues(Values kind, const Item& item) { AddValuesTo(fMenu.get(), kind, item); }
 
   // At a place on the screen. Answers the command that was chosen; 0: none.
   int32_t PopUp(Point place);
 
  private:
   OwnedMenu LoadMenu(ResourceSource& file, int16_t id, std::vector<int16_t>& above);
+  struct ValueMenu {
+    Item item;
+    std::unique_ptr<VCustomMenu> grid;  // null: of fonts
+    OwnedMenu menu;
+  };
   void AddItemTo(MenuRef menu, const Item& item);
+  void AddValuesTo(MenuRef menu, Values kind, const Item& item);
   static void AddSubmenuTo(MenuRef menu, PView title, MenuRef submenu);
+  PStr<255> TitleOf(const Item& item) const;
   VCommand* CommandOf(const Item& item) const;  // null: the owner has no such command, or is gone
+  void Choose(const ValueMenu& values, int16_t item);
+  void Send(int32_t message, const Item& item);
 
   // What the platform's items stand for are places in fItems, from 1.
   std::optional<CommandState> GetCommandState(int32_t place) override;
@@ -58,6 +72,7 @@ class VTextMenu final : private CommandTarget {
   FrameRef fOwner;
   OwnedMenu fMenu;
   std::vector<Item> fItems;
+  std::vector<ValueMenu> fValues;
   int32_t fChosen = 0;
 };
 

@@ -74,10 +74,10 @@ class TextMenuTest : public ServedWindowTest {
              {"601", 0, "HIER"_4}});
     AddMenu(601, "Sides", {{"Left", 502, "TEXT"_4}, {"600", 0, "HIER"_4}});
   }
-  int32_t Choose(std::string_view item) {
+  int32_t Choose(std::string_view item, int16_t menu = 600) {
     VMacResFile file(CurResFile());
     UiPopup(item);
-    return area->PopUpContextMenu(file, 600, 10, 10);
+    return area->PopUpContextMenu(file, menu, 10, 10);
   }
 
   TestArea* area;
@@ -93,6 +93,19 @@ TEST_F(TextMenuTest, ChangesAndSendsTheChosenCommand) {
   EXPECT_EQ(area->GetCommand(600)->GetLong(), 502);
   EXPECT_EQ(area->told, "500/7 500/7 501/7 600/7 ") << "of a group its leader";
   EXPECT_EQ(Choose(""), 0);
+}
+
+TEST_F(TextMenuTest, GivesTheCommandAChosenFont) {
+  const OwnedMenu fonts(NewMenu(900, PStr<1>()));
+  AppendResMenu(fonts.get(), "FONT"_4);
+  Str255 name;
+  GetMenuItemText(fonts.get(), 1, name);
+  AddMenu(602, "Text", {{"Colour", 501, "HCOL"_4}, {"Font", 500, "FONT"_4}});
+  EXPECT_EQ(Choose(PView(name), 602), 500);
+  VStr<255> chosen;
+  area->GetCommandText(chosen, 500);
+  EXPECT_TRUE(chosen.EqualsCString(std::string(PView(name)).c_str()));
+  EXPECT_EQ(area->told, "500/7 ");
 }
 
 TEST_F(TextMenuTest, OffersOnlyWhatItsAreaCanDo) {
