@@ -150,7 +150,7 @@ key cmd+q
 
 // As "menu 1800 5", and without those that open a submenu, or a window that is already there.
 std::set<std::string> ItemsIn(std::string_view tree) {
-  const std::set<std::string> others = {"menu 1700 1", "menu 1700 11", "menu 1800 7",
+  const std::set<std::string> others = {"menu 1700 1", "menu 1700 12", "menu 1800 7",
                                         "menu 0 1",    "menu 0 2",     "menu 1601 7",
                                         "menu 1601 8", "menu 1702 2"};
   std::set<std::string> items;
