@@ -7,7 +7,9 @@
 #include <utility>
 
 #include "net/protocol/definition_numbers.h"
+#include "net/protocol/object_names.h"
 #include "platform/base/text_encodings.h"
+#include "toolbox/core/text_compare.h"
 
 namespace zv::server {
 namespace {
@@ -213,21 +215,35 @@ class Parser {
     // Side by side in the structure window.
     const int left = 20 + (number - 1) % 4 * 160, top = 20 + (number - 1) / 4 * 120;
     table.box = {int16_t(top), int16_t(left), int16_t(top + 80), int16_t(left + 130)};
-    fDatabase.tables.push_back({fScanner.Text(), std::move(table)});
+    fDatabase.tables.push_back({ReadObjectName(fDatabase.tables), std::move(table)});
   }
 
   void ReadFieldOfTable() {
     if (fDatabase.tables.empty()) fScanner.Fail("a field needs a table");
-    FieldDefinition field = ReadField(fDatabase.tables.back().definition.fields.size(), 1);
+    FieldDefinition field = ReadField(fDatabase.tables.back().definition.fields, 1);
     fDatabase.tables.back().definition.fields.push_back(std::move(field));
   }
 
-  FieldDefinition ReadField(size_t fieldsBefore, int depth) {
-    const int number = int(fieldsBefore) + 1;
+  // Methods don't tell names apart by case or accents.
+  std::string ReadObjectName(const auto& others) {
+    const std::string written = fScanner.Peek().text, name = fScanner.Text();
+    if (name.size() > kLongestObjectName)
+      fScanner.Fail("the name \"" + written + "\" has more than 31 characters");
+    if (!IsPlainObjectName(name) || name.find(']') != name.npos)
+      fScanner.Fail("methods can't read the name \"" + written +
+                    "\": it has letters, digits, spaces and \"_\" only");
+    for (const auto& other : others)
+      if (AreTextsEqual(other.name, name))
+        fScanner.Fail("\"" + FromDatabaseText(other.name) + "\" has this name already");
+    return name;
+  }
+
+  FieldDefinition ReadField(const std::vector<FieldDefinition>& before, int depth) {
+    const int number = int(before.size()) + 1;
     if (number > kMaxRecordFields) fScanner.Fail("too many fields");
     fScanner.Number(number, number);
     FieldDefinition field;
-    field.name = fScanner.Text();
+    field.name = ReadObjectName(before);
     const std::string type = fScanner.Take(Token::kWord, "a type");
     const auto* found = std::find_if(std::begin(kTypes), std::end(kTypes),
                                      [&](const auto& entry) { return entry.name == type; });
@@ -255,7 +271,7 @@ class Parser {
     while (fScanner.Peek().kind != Token::kClose) {
       if (fScanner.Peek().kind != Token::kEnd) {
         if (!fScanner.TakeWord("field")) fScanner.Fail("field expected");
-        table.fields.push_back(ReadField(table.fields.size(), depth));
+        table.fields.push_back(ReadField(table.fields, depth));
       }
       if (fScanner.Peek().kind != Token::kClose) fScanner.Take(Token::kEnd, "; or }");
       if (fScanner.IsAtEnd()) fScanner.Fail("} expected");
@@ -482,14 +498,21 @@ class Parser {
   DatabaseText fDatabase;
 };
 
+// Some editors put a mark in front, which says that UTF-8 follows.
+std::string ReadText(const std::string& path) {
+  std::string text = ReadWholeFile(path);
+  if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
+  return text;
+}
+
 }  // namespace
 
 DatabaseText ReadDatabaseText(const std::string& path) {
-  return Parser(path, ReadWholeFile(path)).Parse();
+  return Parser(path, ReadText(path)).Parse();
 }
 
 std::vector<std::vector<std::string>> ReadDataFile(const std::string& path) {
-  const std::string text = ReadWholeFile(path);
+  const std::string text = ReadText(path);
   std::vector<std::vector<std::string>> rows;
   std::vector<std::string> row(1);
   bool isQuoted = false;

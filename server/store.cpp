@@ -81,6 +81,18 @@ void TakeOverCopy(const std::string& path) {
 constexpr const char* kTableNames[] = {"meta", "res", "tab", "rec",  "idx",
                                        "ikey", "usr", "grp", "file", "part"};
 
+// Whatever else lies there stays as it is, and alone.
+const std::string& CheckKind(const std::string& path) {
+  constexpr std::string_view kBeginning("SQLite format 3", 16);
+  char bytes[kBeginning.size()];
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  const ssize_t length = file >= 0 ? pread(file, bytes, sizeof bytes, 0) : 0;
+  if (file >= 0) close(file);
+  if (length > 0 && std::string_view(bytes, size_t(length)) != kBeginning)
+    throw StorageError(path + ": no database of this server");
+  return path;
+}
+
 [[noreturn]] void Fail(sqlite3* database) { throw StorageError(sqlite3_errmsg(database)); }
 
 }  // namespace
@@ -119,7 +131,7 @@ DatabaseLock::DatabaseLock(const std::string& path)
 
 DatabaseLock::~DatabaseLock() { close(fFile); }
 
-Store::Store(const std::string& path, Mode mode) : fLock(path) {
+Store::Store(const std::string& path, Mode mode) : fLock(mode == kCreate ? path : CheckKind(path)) {
   const bool isNew = mode == kCreate;
   if (isNew) {
     unlink(path.c_str());

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "data/structure/tables.h"
+#include "net/protocol/object_names.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/text_compare.h"
 #include "toolbox/screen/alerts.h"
@@ -22,17 +23,6 @@ bool IsNameOfOtherTable(PView name, int16_t table) {
   return false;
 }
 
-// A method would read it as one name. The characters above 127 are symbols of the language.
-bool IsPlainName(PView name) {
-  constexpr std::string_view kSymbols = "\"#%&()*+-/;<=>?^`{|}~\xA0\xA4\xB1\xB2\xB3\xC8\xD4";
-  constexpr std::string_view kNeverFirst = " !':[]\xCA", kOnlyFirst = "$\\\xB4\xD7";
-  const auto has = [&](std::string_view text) { return name.find(text) != name.npos; };
-  return !name.empty() && static_cast<uint8_t>(name[0]) >= ' ' &&
-         kNeverFirst.find(name[0]) == kNeverFirst.npos &&
-         name.find_first_of(kSymbols) == name.npos &&
-         name.find_first_of(kOnlyFirst, 1) == name.npos && !has("[[") && !has("]]");
-}
-
 bool Refuse(int16_t reason) {
   Alert(GetIndexedString(kRefusals, reason));
   return false;
@@ -42,7 +32,7 @@ bool Refuse(int16_t reason) {
 
 bool ValidateObjectName(PView name, int16_t table) {
   if (IsNameOfOtherTable(name, table)) return Refuse(kNameIsTaken);
-  return IsPlainName(name) || Refuse(kNameIsNotPlain);
+  return IsPlainObjectName(name) || Refuse(kNameIsNotPlain);
 }
 
 }  // namespace zv

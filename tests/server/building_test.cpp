@@ -93,24 +93,27 @@ TEST(Updating, RefusesByNameWhatWouldBeLost) {
     std::string from, to, problem;
   } cases[] = {
       {"  field 5 \"Notes\" text\n", "", "Firms.Notes"},
-      {"field 3 \"Since\" date", "field 3 \"Turnover\" real", "Firms.Since"},
+      {"field 3 \"Since\" date", "field 3 \"Sales\" real", "Firms.Since"},
       {"\"Name\" alpha 20 indexed", "\"Name\" alpha 4 indexed", "Firms.Name has 1 values"},
       {"\"Turnover\" real", "\"Turnover\" integer", "Firms.Turnover has 1 values"},
       {"\"Since\" date", "\"Since\" date unique", "Firms.Since can't be unique"},
-      {"table 2 \"People\"", "table 2 \"Firms\"", "Firms stands in the place of People"},
   };
-  for (const auto& [from, to, problem] : cases) {
-    std::string changed = text;
-    changed.replace(changed.find(from), from.size(), to);
+  const auto expectRefusal = [&](const std::string& changed, const std::string& problem) {
     std::string told;
     try {
       UpdateDatabase(Write("new.zvt", changed), {}, path);
     } catch (const std::runtime_error& error) {
       told = error.what();
     }
-    EXPECT_NE(told.find(problem), told.npos) << to << ": " << told;
-    EXPECT_EQ(before, DumpStoredRows(path)) << to;
-  }
+    EXPECT_NE(told.find(problem), told.npos) << problem << ": " << told;
+    EXPECT_EQ(before, DumpStoredRows(path)) << problem;
+  };
+  const auto with = [](std::string changed, const std::string& from, const std::string& to) {
+    return changed.replace(changed.find(from), from.size(), to);
+  };
+  for (const auto& [from, to, problem] : cases) expectRefusal(with(text, from, to), problem);
+  expectRefusal(with(with(text, "\"Firms\"", "\"Old\""), "\"People\"", "\"Firms\""),
+                "Firms stands in the place of People");
 }
 
 TEST(Building, ReadsLinesOfOtherSystemsAndCountsOn) {
@@ -207,11 +210,16 @@ TEST(Building, NamesThePlaceOfAFaultAndKeepsTheOldDatabase) {
     std::string text;
     const char* fault;
   } cases[] = {
-      {"table 1 \"T\"", "no name"},
+      {"\xEF\xBB\xBFtable 1 \"T\"", "no name"},
       {"database \"a/b\"", "no colon, slash"},
       {"database \"T\"\ntable 2 \"T\"", ":2: a number from 1 to 1"},
       {table + "field 2 \"X\" alpha", "a number expected"},
       {table + "field 2 \"X\" number", "\"number\" is no type"},
+      {table + "field 2 \"id\" date", ":4: \"ID\" has this name already"},
+      {table + "table 2 \"t\"", ":4: \"T\" has this name already"},
+      {table + "field 2 \"E-mail\" alpha 20", "methods can't read the name \"E-mail\""},
+      {table + "field 2 \"a]b\" date", "methods can't read"},
+      {table + "field 2 \"" + std::string(32, 'x') + "\" date", "more than 31 characters"},
       {table + "field 2 \"X\" longint -> 3.1", "points to a field that isn't there"},
       {table + "field 2 \"X\" subtable { field 1 \"Y\" date", "expected"},
       {table + "field 2 \"X", "quote isn't closed"},

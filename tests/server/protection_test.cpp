@@ -99,6 +99,29 @@ TEST(Users, HaveTheRightsOfTheirGroups) {
   EXPECT_EQ(0, designer.Ask(2, Bytes("00000000 0001")).status);
 }
 
+TEST(Users, MayHaveOneRightWithoutTheOthers) {
+  const TestServer server;
+  TestClient designer(server);
+  EXPECT_EQ(0, designer.Ask(77, Bytes("0001 0000 p32'Few' 0000 0001")).status);
+  const std::string key = Bytes("00000001 'PRZv' 0000");
+  std::string prefs = designer.Ask(24, key).body;
+  prefs.resize(prefs.size() - 4);
+  SetPassword(server);
+  TestClient other(server, "Administrator");
+  for (int missing = 0; missing < 4; ++missing) {
+    for (int right = 0; right < 4; ++right) prefs[size_t(78 + 3 + 2 * right)] = right == missing;
+    EXPECT_EQ(0, designer.Ask(26, key + prefs).status);
+    const auto isRefused = [&](int right, int16_t request, const std::string& body) {
+      EXPECT_EQ(right == missing, other.Ask(request, body).status == kForbidden)
+          << missing << " " << right;
+    };
+    isRefused(0, 2, Bytes("00000000 0001"));
+    isRefused(1, 4, Bytes("00000000 0001") + Firm(1, "Rom"));
+    isRefused(2, 4, Bytes("FFFFFFFD 0001") + Firm(20 + missing, "Rio"));
+    isRefused(3, 8, Bytes("00000001 0001"));
+  }
+}
+
 // Designer and Administrator are there; a clerk comes along.
 constexpr char kClerk[] = "z4 p32'Clerk' z76";
 
@@ -239,6 +262,17 @@ TEST(DamagedFiles, AreOnlyRead) {
     ++readOnly;
   }
   EXPECT_EQ(1, readOnly);
+}
+
+TEST(OtherFiles, StayAsTheyAre) {
+  const std::string path = TestHomeFolder() + "/README.md";
+  std::ofstream(path) << "# Read me";
+  chmod(path.c_str(), 0644);
+  EXPECT_THROW(Store(path, Store::kOpen), StorageError);
+  struct stat facts {};
+  EXPECT_EQ(0, stat(path.c_str(), &facts));
+  EXPECT_EQ(0644u, facts.st_mode & 0777);
+  EXPECT_NE(0, access((path + ".lock").c_str(), F_OK));
 }
 
 TEST(ReadOnlyFiles, AreNamedWithWhatToDo) {
