@@ -172,7 +172,7 @@ TEST(Acceptance, AUserCanQuitWhileTheServerIsSilent) {
     click obj "bOK"
     quit 400
     click obj "bquit"
-    click obj "yes"
+    click obj "bOK"
     idle 300
     wait "the program has not ended"
   )";

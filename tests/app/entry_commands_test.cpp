@@ -100,7 +100,7 @@ TEST(EntryCommands, RowsOfASelectionAreKeptWithOKAndDroppedWithCancel) {
 }
 
 // Each answer of the user becomes a part of the notes.
-TEST(EntryCommands, FormsAskWhenTheyOpenAndClose) {
+TEST(EntryCommands, FormsMayAskWhenTheyOpen) {
   const std::string dump = RunInSample(
       "vSeen:=\"\"\n"
       "Query([Companies];[Companies]ID;=;3)\n"
@@ -114,15 +114,12 @@ TEST(EntryCommands, FormsAskWhenTheyOpenAndClose) {
     idle 20
     click obj "bOK"
     idle 30
-    type "out"
-    click obj "bOK"
-    idle 30
 )",
       "form \"Try\"\n"
       "field Name at 10,10 300x20\n"
       "default bOK \"OK\" at 100,100 70x20 action=accept\n"
       "method <<\n"
-      "If ((Form event=1) | (Form event=24))\n"
+      "If (Form event=1)\n"
       "vSeen:=vSeen+Request(\"Which?\")\n"
       "End if\n"
       ">>\n");

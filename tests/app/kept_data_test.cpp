@@ -461,6 +461,7 @@ TEST_F(KeptDataTest, AnEntryThatAMethodCancelsIsNotStoredByTheClickThatFollows) 
     key cmd+a
     type "Rome"
     click obj "Since"
+    key cmd+a
     type "1/1/90"
     click obj "bOK"
     wait "Firms: 4 of 4"

@@ -49,7 +49,8 @@ TEST_F(SharingTest, MakesNewFieldsKnownToAllProcesses) {
 
     const Handle stored = GetPseudoResource("FIZv"_4, definition);
     std::string bytes(*stored, static_cast<size_t>(GetHandleSize(stored)));
-    bytes += bytes.substr(sizeof(TableRecord), sizeof(FieldRecord));
+    constexpr size_t kSince = 2;  // no field that must be unique
+    bytes += bytes.substr(sizeof(TableRecord) + kSince * sizeof(FieldRecord), sizeof(FieldRecord));
     reinterpret_cast<TableRecord*>(bytes.data())->fieldCount = fields + 1;
     ASSERT_TRUE(PutPseudoResource(bytes, "FIZv"_4, definition));
     gLinkHost.ReloadStructure();

@@ -293,7 +293,7 @@ TEST(UserEnvironment, GivesUpALostServerWithRecordsOpen) {
 pause
       click obj "bOK"
       click obj "bquit"
-      click obj "yes"
+      click obj "bOK"
       wait "the program has not ended"
     )";
     ExpectCleanRun(RunClientWithPause(server, script, [&](pid_t) { server.Kill(); }));
