@@ -7,6 +7,7 @@
 #include "design/common/design_process.h"
 #include "design/common/design_services.h"
 #include "design/explorer/explorer_window.h"
+#include "design/formeditor/editor_windows.h"
 #include "design/intl/keyboard_mapping_file.h"
 #include "design/structure/arrangement.h"
 #include "forms/grid/install_grids.h"
@@ -120,6 +121,7 @@ void InstallProgram() {
   InstallExplorer();
   InstallDesignServices();
   InstallArrangement();
+  InstallFormEditor();
 }
 
 }  // namespace zv

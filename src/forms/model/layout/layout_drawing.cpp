@@ -149,6 +149,7 @@ std::unique_ptr<FormObjectRecord> RecordOfField(const FieldObject& field, const 
   text->lookVariant = control.lookVariant;
   text->wrapsOnBackground = control.wrapsOnBackground;
   text->variable = "field";
+  text->format = "";  // it is for values
   return text;
 }
 

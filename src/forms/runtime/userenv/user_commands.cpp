@@ -22,6 +22,7 @@
 #include "forms/runtime/userenv/table_list.h"
 #include "forms/runtime/userenv/user_list.h"
 #include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/process_table.h"
 #include "net/link/connect_flow.h"
 #include "net/link/request_link.h"
 #include "platform/base/unmet_needs.h"
@@ -263,11 +264,27 @@ void RunExecuteMessage(const EventRecord& message) {
   UserCommandEnd();
 }
 
-// A form that has just been designed is tried out.
+// That a designer wants to try; the user keeps it until he chooses another one.
+struct FormToTry {
+  int16_t table = 0, form = 0;  // 0: none
+  bool isForEntry = false;
+};
+FormToTry gFormToTry;
+
+void UseFormToTry() {
+  const FormToTry wanted = std::exchange(gFormToTry, {});
+  const TableState* state = wanted.form ? StateOfTable(wanted.table) : nullptr;
+  if (!state) return;
+  TableFormSettings& forms = *state->forms;
+  SetFormReferenceFromList(wanted.isForEntry ? forms.inputForm : forms.outputForm, wanted.form);
+  UserListSwitchTable(wanted.table);
+}
+
 void ShowChangedForm(bool withNewRecord) {
   UserListCheckChanges();
-  if (UserListFinish(true) && withNewRecord && ShowsList())
-    GetUserList()->OpenNewRecord(kFirstPage);
+  if (!UserListFinish(true)) return;
+  UseFormToTry();
+  if (withNewRecord && ShowsList()) GetUserList()->OpenNewRecord(kFirstPage);
 }
 
 class UserCommands final : public CommandTarget {
@@ -309,6 +326,12 @@ void RegisterUserCommand(int32_t command, UserCommandRoutine routine) {
 bool IsUserCommandServed(int32_t command) {
   const UserCommand* entry = FindUserCommand(command);
   return entry && entry->routine;
+}
+
+void TryUserForm(int16_t table, int16_t form, bool isForEntry) {
+  gFormToTry = {table, form, isForEntry};
+  PostProcessMessage(kApplicationProcessNumber, "RUNF"_4, isForEntry);
+  BringProcessToFront(kApplicationProcessNumber);
 }
 
 void UserEnvironmentMenuCommand(int32_t command) {

@@ -20,6 +20,10 @@ using UserCommandRoutine = void (*)(int16_t table);
 void RegisterUserCommand(int32_t command, UserCommandRoutine routine);
 bool IsUserCommandServed(int32_t command);
 
+// From any process: shows the form at once, by its position in the table's list. One for entry with
+// a new record, any other with those that the list shows.
+void TryUserForm(int16_t table, int16_t form, bool isForEntry);
+
 void ShowAvailableCommands();  // in the menu bar of the running process
 
 // Nothing happens when it is not possible now, or what is being entered can't be finished.

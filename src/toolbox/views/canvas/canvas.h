@@ -61,6 +61,7 @@ class VCanvas final : public VScrolledView {
 
   void Draw(VPainter& painter) override;
   bool HandleClick(VClic& click) override;
+  bool HandleContextClick(VClic& click) override { return HandleClick(click); }
   KeyResult HandleKey(VKeySwitch& key) override;
 
  private:

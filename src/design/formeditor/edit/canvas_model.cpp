@@ -1,0 +1,190 @@
+#include "design/formeditor/edit/canvas_model.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "forms/model/layout/form_preview.h"
+#include "forms/model/layout/object_places.h"
+#include "platform/draw/draw_port.h"
+#include "platform/draw/draw_shapes.h"
+#include "platform/draw/quickdraw_text.h"
+#include "platform/ui/ui_events.h"
+#include "toolbox/graphics/painter/painter.h"
+#include "toolbox/graphics/quickdraw/port_scopes.h"
+#include "toolbox/screen/colours.h"
+#include "toolbox/screen/port_help.h"
+
+namespace zv {
+namespace {
+
+VRect ToCanvas(const Rect& bounds) {
+  VRect rect;
+  rect.SetPosition(bounds.left, bounds.top);
+  rect.SetSize(bounds.right - bounds.left, bounds.bottom - bounds.top);  // of a line also below 0
+  return rect;
+}
+
+Rect FromCanvas(const VRect& rect) {
+  return {ClampToPort(rect.GetY()), ClampToPort(rect.GetX()), ClampToPort(rect.GetBottom()),
+          ClampToPort(rect.GetRight())};
+}
+
+// --- Markers ---
+
+constexpr CanvasKey kMarkerKeys = 0xFFFFFF00;  // and the marker's number
+VRect MarkerLabel(const MarkerLine& line) { return {5, line.place, 72, 14}; }
+
+void MoveMarkers(FormRecord& entry, const CanvasChange& change) {
+  const bool pushes = GetCurrentKeyModifiers() & kShiftModifier;
+  for (const auto& [key, place] : change.places)
+    if (key >= kMarkerKeys)
+      MoveMarker(entry, static_cast<int>(key - kMarkerKeys), place.GetY(), pushes);
+}
+
+void DrawMarker(const MarkerLine& line, int32_t width, const Point& origin) {
+  constexpr RGBColor kLine{0xFC00, 0x6000, 0}, kLabel{0xFC00, 0xFC00, 0xA000};
+  constexpr int16_t kFont = 1, kSize = 9, kMargin = 2;
+  const FontSaver font;
+  const StPortColors colours(kLine, kLabel);
+  PenNormal();
+  MoveTo(origin.h, ClampToPort(origin.v + line.place));
+  LineTo(ClampToPort(origin.h + width), ClampToPort(origin.v + line.place));
+  Rect label = FromCanvas(MarkerLabel(line));
+  OffsetRect(&label, origin.h, origin.v);
+  EraseRect(&label);
+  FrameRect(&label);
+  SetTextFont(kFont);
+  TextSize(kSize);
+  TextFace(0);
+  FontInfo metrics;
+  GetFontInfo(&metrics);
+  const StPortColors black(kBlackRGB, kLabel);
+  MoveTo(ClampToPort(label.left + kMargin), ClampToPort(label.top + kMargin + metrics.ascent));
+  DrawString(PStr<255>(line.name + " " + std::to_string(line.place)));
+}
+
+UndoKind KindOf(CanvasAction action) {
+  return action == CanvasAction::kResize || action == CanvasAction::kNudgeSize ? UndoKind::kResize
+                                                                               : UndoKind::kMove;
+}
+
+}  // namespace
+
+VRect FormCanvasModel::GetPage() {
+  const FormExtent size = ComputeFormSize(fEditor.GetForm());
+  return {0, 0, size.width, size.height};
+}
+
+std::vector<CanvasObject> FormCanvasModel::GetObjects() {
+  std::vector<CanvasObject> objects;
+  const auto add = [&](const ObjectRef& object, bool isReachable) {
+    const bool isLine = object->GetRecordKind() == kLineObject;
+    objects.push_back({.key = object->key,
+                       .bounds = ToCanvas(isLine ? object->bounds : NormalisedBounds(*object)),
+                       .isLine = isLine,
+                       .isSelected = fEditor.IsSelected(object->key),
+                       .isReachable = isReachable && fEditor.IsLayerActive(*object),
+                       .attracts = fEditor.IsLayerVisible(*object)});
+  };
+  if (ShowsBackgroundPage())
+    for (const ObjectRef& object : fEditor.GetForm().pages[0]) add(object, false);
+  for (const ObjectRef& object : fEditor.GetPageObjects()) add(object, true);
+  for (const MarkerLine& line : GetMarkers()) {
+    const CanvasKey key = kMarkerKeys + static_cast<CanvasKey>(line.number);
+    objects.push_back({.key = key,
+                       .bounds = VRect(0, line.place, GetPage().GetWidth(), 0),
+                       .isSelected = key == fSelectedMarker,
+                       .isSizable = false,
+                       .staysInColumn = true});
+  }
+  return objects;
+}
+
+std::vector<MarkerLine> FormCanvasModel::GetMarkers() const {
+  const bool shows = HasMarkers(fEditor.GetEntry()) && fEditor.GetPageNumber() != 0;
+  return shows ? ListMarkerLines(fEditor.GetEntry()) : std::vector<MarkerLine>();
+}
+
+void FormCanvasModel::Select(std::vector<CanvasKey> keys) {
+  fSelectedMarker = 0;
+  std::erase_if(keys, [this](CanvasKey key) {
+    if (key >= kMarkerKeys) fSelectedMarker = key;
+    return key >= kMarkerKeys;
+  });
+  fEditor.Select(std::move(keys));
+}
+
+bool FormCanvasModel::HitTest(CanvasKey key, const VPoint& point) {
+  if (key >= kMarkerKeys) {
+    return std::ranges::any_of(GetMarkers(), [&](const MarkerLine& line) {
+      return kMarkerKeys + static_cast<CanvasKey>(line.number) == key &&
+             MarkerLabel(line).Contains(point);
+    });
+  }
+  const ObjectRef object = fEditor.FindObject(key);
+  return object && HitsObject(*object, {ClampToPort(point.GetY()), ClampToPort(point.GetX())});
+}
+
+void FormCanvasModel::DrawPage(VPainter& painter, const VRect& area, const CanvasChange* dragged) {
+  constexpr int kAround = 24;  // borders and scroll bars
+  int32_t h = 0, v = 0;
+  painter.PrepareText();  // makes the port the current one
+  painter.GetPortOrigin(h, v);
+  LayoutView view{.table = fEditor.GetTable(),
+                  .texts = display.texts,
+                  .isForEditing = true,
+                  .origin = {ClampToPort(v), ClampToPort(h)}};
+  LayoutDrawing drawing(fEditor.GetForm().Traits(), view);
+  Rect ground = FromCanvas(GetPage());
+  OffsetRect(&ground, view.origin.h, view.origin.v);
+  drawing.DrawBackground(ground);
+  if (display.inheritedForm) DrawInheritedForm(fEditor.GetForm().properties, view);
+
+  VRect wanted(area);
+  wanted.Inset(-kAround, -kAround);
+  const auto draw = [&](const PageObjects& objects) {
+    for (const ObjectRef& object : objects) {
+      if (!fEditor.IsLayerVisible(*object)) continue;
+      const VRect* place = dragged ? dragged->Find(object->key) : nullptr;
+      const VRect bounds = place ? *place : ToCanvas(NormalisedBounds(*object));
+      if (!place && !bounds.Overlaps(wanted)) continue;
+      place ? drawing.Draw(*PlacedCopy(*object, FromCanvas(*place))) : drawing.Draw(*object);
+    }
+  };
+  if (ShowsBackgroundPage()) draw(fEditor.GetForm().pages[0]);
+  draw(fEditor.GetPageObjects());
+  DrawMarkers(view.origin, dragged);
+}
+
+void FormCanvasModel::DrawMarkers(const Point& origin, const CanvasChange* dragged) {
+  if (GetMarkers().empty()) return;
+  FormRecord entry = fEditor.GetEntry();
+  if (dragged) MoveMarkers(entry, *dragged);
+  for (const MarkerLine& line : ListMarkerLines(entry))
+    DrawMarker(line, GetPage().GetWidth(), origin);
+}
+
+VRect FormCanvasModel::FitBounds(CanvasKey key, const VRect& wanted) {
+  const ObjectRef object = fEditor.FindObject(key);
+  if (!object) return wanted;
+  const ObjectSize size = ConstrainSize(*object, {wanted.GetWidth(), wanted.GetHeight()});
+  VRect fit(wanted);
+  fit.SetSize(size.width, size.height);
+  return fit;
+}
+
+void FormCanvasModel::Apply(const CanvasChange& change) {
+  const bool isByKey =
+      change.action == CanvasAction::kNudge || change.action == CanvasAction::kNudgeSize;
+  const bool movesMarker = std::ranges::any_of(
+      change.places, [](const auto& place) { return place.first >= kMarkerKeys; });
+  FormEdit edit(fEditor, movesMarker ? UndoKind::kMoveMarker : KindOf(change.action),
+                isByKey ? kArrowKeys : kNoSeries);
+  if (movesMarker) MoveMarkers(edit.Entry(), change);
+  for (const auto& [key, place] : change.places) {
+    const Rect bounds = FromCanvas(place);
+    edit.Change(key, [&](LayoutObject& object) { PlaceObject(object, bounds); });
+  }
+}
+
+}  // namespace zv

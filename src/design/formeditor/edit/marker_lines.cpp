@@ -1,0 +1,75 @@
+#include "design/formeditor/edit/marker_lines.h"
+
+#include <algorithm>
+
+#include "forms/print/printing_context.h"
+#include "toolbox/core/indexed_strings.h"
+
+namespace zv {
+namespace {
+
+enum MarkerNumber : int { kFoot = 1, kHead = 2, kRows = 3, kFirstBreak = 4, kFirstHeadLevel = 14 };
+
+// Both kinds of groups have room for ten lines behind each other.
+be16& PlaceOf(FormRecord& entry, int number) { return (&entry.headerLevels)[number]; }
+
+void CopyLast(FormRecord& entry, int first, int from, int to) {
+  for (int n = from; n < to; ++n)
+    PlaceOf(entry, first + n) = int16_t{PlaceOf(entry, first + std::max(n - 1, 0))};
+}
+
+std::string NameOfMarker(int number) {
+  constexpr int16_t kNames = 803, kHeadName = 73, kFootName = 74, kRowsName = 75, kBreakName = 76;
+  const int16_t item = number == kFoot                                ? kFootName
+                       : number == kRows                              ? kRowsName
+                       : number == kHead || number >= kFirstHeadLevel ? kHeadName
+                                                                      : kBreakName;
+  return std::string(GetIndexedString(kNames, item).View());
+}
+
+}  // namespace
+
+bool HasMarkers(const FormRecord& entry) {
+  constexpr int16_t kScreenList = 2, kPaperList = 4;
+  return entry.usage == kScreenList || entry.usage == kPaperList;
+}
+
+std::vector<MarkerLine> ListMarkerLines(const FormRecord& entry) {
+  const PrintMarkers markers(entry);
+  std::vector<MarkerLine> lines;
+  for (const int number : markers.InOrder())
+    lines.push_back({number, markers.at[static_cast<size_t>(number)], NameOfMarker(number)});
+  return lines;
+}
+
+void MoveMarker(FormRecord& entry, int number, int32_t place, bool pushes) {
+  const std::vector<MarkerLine> lines = ListMarkerLines(entry);
+  const auto line = std::ranges::find(lines, number, &MarkerLine::number);
+  if (line == lines.end()) return;
+  const int32_t lowest = line == lines.begin() ? 0 : line[-1].place;
+  const bool isLast = line + 1 == lines.end();
+  int32_t highest = INT16_MAX;
+  if (!isLast) highest = pushes ? INT16_MAX - (lines.back().place - line->place) : line[1].place;
+  const int32_t by = std::clamp(place, lowest, std::max(lowest, highest)) - line->place;
+  for (auto moved = line; moved != lines.end(); ++moved) {
+    PlaceOf(entry, moved->number) = static_cast<int16_t>(moved->place + by);
+    if (!pushes) return;
+  }
+}
+
+void SetBreaks(FormRecord& entry, int count) {
+  const PrintMarkers markers(entry);
+  const int wanted = std::clamp(count, 1, kMostBreaks);
+  if (markers.breakAreas == 0) entry.breakEnd = int16_t{entry.detailEnd};
+  CopyLast(entry, kFirstBreak, std::max<int>(markers.breakAreas, 1), wanted);
+  entry.breakCount = static_cast<int16_t>(wanted);
+}
+
+void SetHeadLevels(FormRecord& entry, int count) {
+  const int had = PrintMarkers(entry).at[0], wanted = std::clamp(count, 0, kMostHeadLevels);
+  if (had == 0) PlaceOf(entry, kFirstHeadLevel) = int16_t{entry.headerEnd};
+  CopyLast(entry, kFirstHeadLevel, std::max(had, 1), wanted);
+  entry.headerLevels = static_cast<int16_t>(wanted);
+}
+
+}  // namespace zv

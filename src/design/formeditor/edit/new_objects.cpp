@@ -1,0 +1,149 @@
+#include "design/formeditor/edit/new_objects.h"
+
+#include <algorithm>
+
+#include "data/assets/default_events.h"
+#include "forms/model/layout/object_names.h"
+#include "forms/model/layout/object_places.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/graphics/geometry/shapes.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kSystemBorder = 6;
+constexpr int16_t kTitles = 130;
+
+struct ControlTool {
+  int16_t tool;
+  DisplayType type;
+  int16_t title = 0;  // item of the titles; 0: none
+  const char* format = "";
+  ObjectSize size;
+  bool hasBorder = false;
+};
+constexpr char kScale[] = "0;100;10;10;18;### ##0";
+constexpr ControlTool kControlTools[] = {
+    {kEntryTool, kEntryDisplay, 0, "", {120, 17}, true},
+    {kButtonTool, kButtonDisplay, 3, "", {100, 20}},
+    {kCheckBoxTool, kCheckBoxDisplay, 5, "", {120, 18}},
+    {kRadioButtonTool, kRadioButtonDisplay, 4, "", {120, 18}},
+    {kArrayTool, kArrayDisplay, 0, "", {150, 96}, true},
+    {kHierarchicalListTool, kHierarchicalListDisplay, 0, "", {150, 96}, true},
+    {kComboBoxTool, kComboBoxDisplay, 0, "", {120, 22}},
+    {kPopupTool, kDropDownListDisplay, 0, "", {120, 20}},
+    {kTabsTool, kTabControlDisplay, 0, "", {240, 160}},
+    {kAreaTool, kAreaDisplay, 0, "", {150, 65}},
+    {kThermometerTool, kThermometerDisplay, 0, kScale, {150, 40}},
+    {kDialTool, kDialDisplay, 0, kScale, {100, 65}},
+    {kRulerTool, kRulerDisplay, 0, kScale, {150, 40}},
+    {kSplitterTool, kSplitterDisplay, 0, "", {5, 100}},
+};
+
+const ControlTool* FindControlTool(int16_t tool) {
+  const auto found = std::ranges::find(kControlTools, tool, &ControlTool::tool);
+  return found == std::end(kControlTools) ? nullptr : found;
+}
+
+TextLook UsualText() {
+  constexpr int16_t kSize = 13;
+  return {.size = kSize, .foreColour = kLookForeColour, .backColour = kLookBackColour};
+}
+
+void SetUpControl(EditableObject& control) {
+  control.text = UsualText();
+  control.eventMask = GetDefaultObjectOptionBits(true);
+  control.script = 0;
+}
+
+std::unique_ptr<LayoutObject> NewControl(const ControlTool& tool) {
+  auto control = std::make_unique<VarObject>();
+  SetUpControl(*control);
+  control->displayType = tool.type;
+  control->format = tool.title ? GetIndexedString(kTitles, tool.title) : PStr<255>(tool.format);
+  control->lookVariant = tool.hasBorder ? kSystemBorder : int16_t{0};
+  return control;
+}
+
+template <class Object>
+std::unique_ptr<LayoutObject> NewText() {
+  auto text = std::make_unique<Object>();
+  text->textLook = UsualText();
+  text->text = GetIndexedString(kTitles, 1).View();
+  return text;
+}
+
+// The first field of the form's table that can be shown.
+std::unique_ptr<LayoutObject> NewField(TableDefinition table) {
+  auto field = std::make_unique<FieldObject>();
+  SetUpControl(*field);
+  field->lookVariant = kSystemBorder;
+  for (int16_t n = table.FieldCount(); n > 0; --n)
+    if (table.Field(n).type != kSubtableField) field->fieldNumber = n;
+  field->tableNumber = table ? int16_t{table->number} : int16_t{0};
+  return field;
+}
+
+std::unique_ptr<LayoutObject> NewSubform() {
+  auto subform = std::make_unique<SubFormObject>();
+  subform->lookVariant = kSystemBorder;
+  subform->options = SubformSettings::kVerticalScrollBar | SubformSettings::kTakesFocus |
+                     SubformSettings::kEnterable | SubformSettings::kMayDelete;
+  return subform;
+}
+
+ObjectSize UsualSize(const LayoutObject& object) {
+  switch (object.GetRecordKind()) {
+    case kLineObject: return {100, 0};
+    case kTextObject:
+    case kFieldObject: return {120, 17};
+    case kGroupBoxObject: return {160, 100};
+    case kSubformObject: return {240, 120};
+    case kListBoxObject: return {240, 160};
+    case kActiveObject: {
+      const auto type = static_cast<const VarObject&>(object).displayType;
+      const auto found = std::ranges::find(kControlTools, type, &ControlTool::type);
+      return found == std::end(kControlTools) ? ObjectSize{100, 20} : found->size;
+    }
+    default: return {100, 100};
+  }
+}
+
+}  // namespace
+
+std::unique_ptr<LayoutObject> NewObjectOfTool(int16_t tool, const LayoutEditor& editor) {
+  if (const ControlTool* control = FindControlTool(tool)) return NewControl(*control);
+  switch (tool) {
+    case kTextTool: return NewText<StaticTextObject>();
+    case kGroupBoxTool: return NewText<GroupBoxObj>();
+    case kFieldTool: return NewField(editor.GetTable());
+    case kSubformTool: return NewSubform();
+    case kListBoxTool: return NewObjectForChunk("GDTL"_4);
+    case kRectangleTool: return std::make_unique<RectObject>();
+    case kLineTool: return std::make_unique<LineObject>();
+    case kRoundRectTool: return std::make_unique<RoundRectObject>();
+    case kOvalTool: return std::make_unique<OvalObject>();
+    case kMatrixTool: return std::make_unique<MatrixObject>();
+    default: return nullptr;
+  }
+}
+
+void InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> object, Rect bounds) {
+  const ObjectSize usual = UsualSize(*object);
+  if (bounds.left == bounds.right && bounds.top == bounds.bottom) {
+    bounds.right = ClampToPort(bounds.left + usual.width);
+    bounds.bottom = ClampToPort(bounds.top + usual.height);
+  }
+  PlaceObject(*object, bounds);
+  FormEdit edit(editor, UndoKind::kCreate);
+  object->layer = editor.GetForm().properties.currentLayer;
+  AssignKindDefaultName(*object, edit.Counters());
+  object->name = ObjectNames(editor.GetForm()).MakeUniqueObjectName(object->name);
+  auto* variable = dynamic_cast<VarObject*>(object.get());
+  if (variable && variable->variable.IsEmpty()) variable->variable = object->name;
+  const ObjectKey key = object->key;
+  edit.Insert(std::move(object), {.page = editor.GetPageNumber()});
+  edit.Select({key});
+}
+
+}  // namespace zv

@@ -1,0 +1,47 @@
+// Objects that tools draw. Tools are known by numbers, which buttons, keys and scripts use.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "design/formeditor/layout_editor.h"
+
+namespace zv {
+
+enum EditorTool : int16_t {
+  kSelectTool = 10,
+  kTextTool = 20,
+  kGroupBoxTool = 30,
+  kFieldTool = 40,
+  kEntryTool = 50,
+  kSubformTool = 60,
+  kButtonTool = 70,
+  kCheckBoxTool = 80,
+  kRadioButtonTool = 90,
+  kArrayTool = 100,
+  kHierarchicalListTool = 101,
+  kListBoxTool = 102,
+  kComboBoxTool = 110,
+  kPopupTool = 111,
+  kTabsTool = 120,
+  kAreaTool = 130,
+  kThermometerTool = 150,
+  kDialTool = 151,
+  kRulerTool = 152,
+  kSplitterTool = 160,
+  kRectangleTool = 170,
+  kLineTool = 171,
+  kRoundRectTool = 172,
+  kOvalTool = 173,
+  kMatrixTool = 174,
+  kEntryOrderTool = 180,
+  kZoomTool = 181,
+  kHandTool = 182,
+};
+
+// With its title, name and look, as new objects have them. Null: the tool draws none.
+std::unique_ptr<LayoutObject> NewObjectOfTool(int16_t tool, const LayoutEditor& editor);
+// In front of all others, and selected. An empty rectangle: the usual size, from its corner on.
+void InsertNewObject(LayoutEditor& editor, std::unique_ptr<LayoutObject> object, Rect bounds);
+
+}  // namespace zv

@@ -1,0 +1,377 @@
+#include "design/formeditor/editor_windows.h"
+
+#include <algorithm>
+#include <charconv>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "data/pseudores/edit_lock.h"
+#include "data/pseudores/pseudo_res_manager.h"
+#include "data/structure/form_reference.h"
+#include "design/common/design_change.h"
+#include "design/common/design_commands.h"
+#include "design/common/stored_forms.h"
+#include "design/formeditor/edit/arrange.h"
+#include "design/formeditor/edit/object_methods.h"
+#include "design/formeditor/edit/pages.h"
+#include "design/formeditor/edit/paste.h"
+#include "design/formeditor/editor_area.h"
+#include "design/formeditor/form_storage.h"
+#include "design/formeditor/properties/property_panel.h"
+#include "forms/model/runtime/form_events.h"
+#include "forms/runtime/userenv/user_commands.h"
+#include "lang/interp/scheduler/process_events.h"
+#include "lang/interp/scheduler/window_table.h"
+#include "platform/ui/ui_windows.h"
+#include "shell/design_windows.h"
+#include "shell/dialog_class.h"
+#include "toolbox/core/indexed_strings.h"
+#include "toolbox/screen/alerts.h"
+
+namespace zv {
+namespace {
+
+constexpr ResType kFormType = "FOZv"_4;
+constexpr char kArea[] = "editor", kZoom[] = "tZoom", kTexts[] = "fe_visu_item", kPage[] = "vPage",
+               kPreviousPage[] = "T40", kNextPage[] = "T41", kTakeLock[] = "T50", kTest[] = "T22",
+               kMethod[] = "bMethod", kState[] = "vState", kArrange[] = "fe_arrange";
+// Buttons of tools end with the number of their tool.
+constexpr std::string_view kToolPrefix = "tool";
+
+enum EditorText : int16_t {  // 'STR#' 679
+  kTitleText = 10,
+  kDamagedText = 11,
+  kUnknownText = 12,
+  kTooDeepText = 13,
+  kReadOnlyText = 14,
+};
+PStr<255> TextOf(EditorText text) { return GetIndexedString(679, text); }
+
+class FormEditorWindow final : public ADialZv, public DesignDocument, private EditorWatcher {
+ public:
+  FormEditorWindow(TableDefinition table, int16_t form, ReadForm read)
+      : ADialZv("Form_Editor"),
+        DesignDocument(kFormType, form),
+        fError(read.error),
+        fEditor(table, form, std::move(read.form)),
+        fPanel(Context(), fEditor) {
+    SetWindowType(kZoomableDocument);
+    fEditor.AddWatcher(*this);
+    TakeLock();
+  }
+
+  ~FormEditorWindow() override {
+    EndDialogAreas(Context());  // they show the form that is here
+    RemoveUnusedMethods(fEditor);
+  }
+
+  LayoutEditor& GetEditor() { return fEditor; }
+
+  // --- The document ---
+
+  WindowRef GetWindow() override { return Context().form ? Context().form->GetWindow() : nullptr; }
+  bool IsChanged() override { return fEditor.IsEditable() && fEditor.IsChanged(); }
+  bool Save() override;
+  bool Close(bool saves) override;
+  bool DoCommand(int32_t command) override;
+  std::optional<CommandState> GetCommandState(int32_t command) override;
+
+  // --- The dialog ---
+
+  VPlugIn* NewAreaObject(const VString&, const AreaPlace& place) override {
+    return new EditorArea(place, fEditor, *this);
+  }
+
+ private:
+  static constexpr int16_t kZoomableDocument = 8;
+
+  void InitObjects() override;
+  int32_t HandleHit(DialogHit& hit) override;
+  void HandleDialogEvent(PView object, int32_t event) override;
+  void DoCommand(int16_t menu, int16_t item, uint16_t) override {
+    DesignMenuCommand(MenuCommand(menu, item));
+  }
+
+  void FormChanged() override { fPanel.Show(); }
+  void SelectionChanged() override;
+
+  EditorArea* Area() { return static_cast<EditorArea*>(GetArea(kArea)); }
+  bool IsForText(int32_t command);
+  void TakeLock();
+  void ShowState();
+  void Arrange(int32_t choice);
+  void ShowTool();
+  void ShowPage();
+  void Test();
+
+  const FormError fError;
+  std::unique_ptr<EditLock> fLock;
+  LayoutEditor fEditor;
+  PropertyPanel fPanel;
+  int16_t fShownTool = 0;
+  std::string fReason;  // why the last value was refused
+};
+
+// --- Who may change it ---
+
+void FormEditorWindow::TakeLock() {
+  const StPseudoResFile structure(StructurePseudoResFile());
+  fLock = std::make_unique<EditLock>(kFormType, id);
+  fEditor.SetEditable(fError == FormError::kNone && fLock->IsHeld());
+}
+
+void FormEditorWindow::ShowState() {
+  std::string state;
+  switch (fError) {
+    case FormError::kNone: break;
+    case FormError::kDamaged: state = TextOf(kDamagedText).View(); break;
+    case FormError::kUnknownObject: state = TextOf(kUnknownText).View(); break;
+    case FormError::kNestedTooDeep: state = TextOf(kTooDeepText).View(); break;
+  }
+  if (state.empty() && !fEditor.IsEditable())
+    state = std::string(TextOf(kReadOnlyText).View()) +
+            std::string(GetNameOfEditor(kFormType, id).View());
+  if (!fReason.empty()) state = fReason;
+  SetDialogTextVariable(Context(), kState, state);
+  ShowObject(kTakeLock, ObjectsBy::kName, !fEditor.IsEditable() && fError == FormError::kNone);
+}
+
+// --- The document ---
+
+// A value that can't be taken is still to be corrected.
+bool FormEditorWindow::Save() {
+  fReason = fPanel.FinishTyping();
+  ShowState();
+  return fReason.empty() && (!IsChanged() || StoreDesignedForm(fEditor));
+}
+
+bool FormEditorWindow::Close(bool saves) {
+  if (saves && !Save()) return false;
+  if (Context().eventNesting > 0) {
+    Context().form->SetEnded(true, true);
+  } else {
+    delete this;
+  }
+  return true;
+}
+
+// What is typed beside the form has its own Edit menu.
+bool FormEditorWindow::IsForText(int32_t command) {
+  const bool isUndo = command == kUndoDesignCommand || command == kRedoDesignCommand;
+  const bool isEdit = MenuOfCommand(command) == MenuOfCommand(kUndoDesignCommand);
+  return isEdit && fPanel.IsBeingTyped(isUndo);
+}
+
+bool FormEditorWindow::DoCommand(int32_t command) {
+  const auto state = GetCommandState(command);
+  if (!state || !state->isPossible) return state.has_value();
+  switch (command) {
+    case kCloseCommand: std::ignore = Close(true); break;
+    case kSaveCommand: std::ignore = Save(); break;
+    case kRevertCommand: fEditor.RevertForm(); break;
+    case kUndoDesignCommand: fEditor.Undo(); break;
+    case kRedoDesignCommand: fEditor.Redo(); break;
+    case kCutDesignCommand:
+      CopySelection(fEditor);
+      DeleteSelection(fEditor, UndoKind::kCut);
+      break;
+    case kCopyDesignCommand: CopySelection(fEditor); break;
+    case kPasteDesignCommand: PasteObjects(fEditor); break;
+    case kClearDesignCommand: DeleteSelection(fEditor); break;
+    case kSelectAllDesignCommand: SelectAll(fEditor); break;
+
+    case kAlignLeftCommand: Area()->Align(CanvasLine::kLeft); break;
+    case kAlignRightCommand: Area()->Align(CanvasLine::kRight); break;
+    case kAlignTopCommand: Area()->Align(CanvasLine::kTop); break;
+    case kAlignBottomCommand: Area()->Align(CanvasLine::kBottom); break;
+    case kAlignCentresCommand: Area()->Align(CanvasLine::kCentre); break;
+    case kAlignMiddlesCommand: Area()->Align(CanvasLine::kMiddle); break;
+    case kDistributeDownwardsCommand: Area()->Distribute(false); break;
+    case kDistributeSidewaysCommand: Area()->Distribute(true); break;
+
+    case kBringToFrontCommand: ChangeOrder(fEditor, OrderChange::kToFront); break;
+    case kSendToBackCommand: ChangeOrder(fEditor, OrderChange::kToBack); break;
+    case kBringForwardCommand: ChangeOrder(fEditor, OrderChange::kForward); break;
+    case kSendBackwardCommand: ChangeOrder(fEditor, OrderChange::kBackward); break;
+    case kGroupObjectsCommand: GroupSelection(fEditor); break;
+    case kUngroupObjectsCommand: UngroupSelection(fEditor); break;
+    case kDuplicateObjectsCommand: DuplicateSelection(fEditor); break;
+    case kObjectMethodCommand: OpenSelectedMethod(fEditor); break;
+    case kNewPageCommand: InsertPage(fEditor); break;
+    case kDeletePageCommand: DeletePage(fEditor); break;
+    default: return false;
+  }
+  return true;
+}
+
+std::optional<CommandState> FormEditorWindow::GetCommandState(int32_t command) {
+  if (IsForText(command)) return {};
+  const bool isEditable = fEditor.IsEditable();
+  const size_t selected = fEditor.GetSelection().size();
+  switch (command) {
+    case kCloseCommand: return CommandState{};
+    case kSaveCommand:
+    case kRevertCommand: return CommandState{IsChanged()};
+    case kUndoDesignCommand: return GetUndoState(fEditor.GetSteps());
+    case kRedoDesignCommand: return GetRedoState(fEditor.GetSteps());
+    case kCutDesignCommand:
+    case kClearDesignCommand:
+    case kDuplicateObjectsCommand:
+    case kBringToFrontCommand:
+    case kSendToBackCommand:
+    case kBringForwardCommand:
+    case kSendBackwardCommand: return CommandState{isEditable && selected > 0};
+    case kCopyDesignCommand: return CommandState{selected > 0};
+    case kPasteDesignCommand: return CommandState{isEditable && CanPaste()};
+    case kSelectAllDesignCommand: return CommandState{!fEditor.GetPageObjects().empty()};
+    case kAlignLeftCommand:
+    case kAlignRightCommand:
+    case kAlignTopCommand:
+    case kAlignBottomCommand:
+    case kAlignCentresCommand:
+    case kAlignMiddlesCommand: return CommandState{isEditable && selected > 1};
+    case kDistributeDownwardsCommand:
+    case kDistributeSidewaysCommand: return CommandState{isEditable && selected > 2};
+    case kGroupObjectsCommand: return CommandState{isEditable && CanGroup(fEditor)};
+    case kUngroupObjectsCommand: return CommandState{isEditable && CanUngroup(fEditor)};
+    case kObjectMethodCommand: return CommandState{CanOpenMethod(fEditor)};
+    case kNewPageCommand: return CommandState{isEditable};
+    case kDeletePageCommand: return CommandState{isEditable && CanDeletePage(fEditor)};
+    default: return {};
+  }
+}
+
+// --- The dialog ---
+
+void FormEditorWindow::InitObjects() {
+  ShowTool();
+  SetDialogNumVariable(Context(), kZoom, 2);
+  SetDialogNumVariable(Context(), kTexts, 1);
+  ShowPage();
+  ShowState();
+  fPanel.Show();
+}
+
+// Only the button of the tool in hand is on.
+void FormEditorWindow::ShowTool() {
+  const EditorArea* area = Area();
+  const int16_t tool = area ? area->GetTool() : int16_t{kSelectTool};
+  const auto show = [this](int16_t number, bool isOn) {
+    const std::string button = std::string(kToolPrefix) + std::to_string(number);
+    if (DialogVariableExists(Context(), button)) SetDialogNumVariable(Context(), button, isOn);
+  };
+  if (fShownTool != tool) show(std::exchange(fShownTool, tool), false);
+  show(tool, true);
+}
+
+void FormEditorWindow::ShowPage() {
+  SetDialogTextVariable(
+      Context(), kPage,
+      std::to_string(fEditor.GetPageNumber()) + "/" + std::to_string(fEditor.GetForm().LastPage()));
+  EnableObject(kMethod, CanOpenMethod(fEditor));
+  EnableObject(kPreviousPage, fEditor.GetPageNumber() > 0);
+  EnableObject(kNextPage, fEditor.GetPageNumber() < fEditor.GetForm().LastPage());
+}
+
+void FormEditorWindow::SelectionChanged() {
+  ShowTool();
+  fReason.clear();
+  ShowPage();
+  ShowState();
+  fPanel.Show();
+}
+
+int32_t FormEditorWindow::HandleHit(DialogHit& hit) {
+  const EventRecord* event = Context().event;
+  const bool isKey = event && event->what == kKeyDown;
+  if (hit.ended && (isKey || !Save())) hit.ended = false;  // Escape gives up less than a form
+  if (hit.ended) return 0;
+  if (const std::string_view name = hit.object.View(); name.starts_with(kToolPrefix)) {
+    int16_t tool = kSelectTool;
+    std::from_chars(name.data() + kToolPrefix.size(), name.data() + name.size(), tool);
+    Area()->SetTool(tool);
+    ShowTool();
+  }
+  if (IsHitObject(kPreviousPage)) fEditor.GotoPage(fEditor.GetPageNumber() - 1);
+  if (IsHitObject(kNextPage)) fEditor.GotoPage(fEditor.GetPageNumber() + 1);
+  if (IsHitObject(kTest)) Test();
+  if (IsHitObject(kMethod)) OpenSelectedMethod(fEditor);
+  if (IsHitObject(kZoom)) {
+    const int32_t choice = GetDialogNumVariable(Context(), kZoom);
+    if (choice >= 1 && choice <= static_cast<int32_t>(std::size(VCanvas::kZooms)))
+      Area()->GetCanvas().SetZoom(VCanvas::kZooms[choice - 1]);
+  }
+  if (IsHitObject(kTexts)) {
+    EditorDisplay display = Area()->GetDisplay();
+    display.texts = static_cast<FormEditorViewMode>(GetDialogNumVariable(Context(), kTexts) - 1);
+    Area()->SetDisplay(display);
+  }
+  if (IsHitObject(kArrange)) {
+    Arrange(GetDialogNumVariable(Context(), kArrange));
+    SetDialogNumVariable(Context(), kArrange, 1);
+  }
+  if (IsHitObject(kTakeLock)) {
+    TakeLock();
+    if (!fEditor.IsEditable()) ShowAlreadyEditedAlert(kFormType, id);
+    ShowState();
+  }
+  return 0;
+}
+
+// In the order of the menu, whose first item is its title.
+void FormEditorWindow::Arrange(int32_t choice) {
+  constexpr int32_t kCommands[] = {kAlignLeftCommand,          kAlignCentresCommand,
+                                   kAlignRightCommand,         kAlignTopCommand,
+                                   kAlignMiddlesCommand,       kAlignBottomCommand,
+                                   kDistributeSidewaysCommand, kDistributeDownwardsCommand,
+                                   kBringToFrontCommand,       kSendToBackCommand,
+                                   kBringForwardCommand,       kSendBackwardCommand,
+                                   kGroupObjectsCommand,       kUngroupObjectsCommand,
+                                   kDuplicateObjectsCommand,   kNewPageCommand,
+                                   kDeletePageCommand};
+  constexpr int32_t kFirst = 2;
+  if (choice >= kFirst && choice < kFirst + static_cast<int32_t>(std::size(kCommands)))
+    DoCommand(kCommands[choice - kFirst]);
+}
+
+void FormEditorWindow::HandleDialogEvent(PView object, int32_t event) {
+  std::string reason;
+  if (!fPanel.HandleEvent(object, event, reason) || reason == fReason) return;
+  fReason = std::move(reason);
+  ShowState();
+}
+
+// The user environment shows the form at once.
+void FormEditorWindow::Test() {
+  constexpr int16_t kListUsages[] = {2, 4};
+  if (!Save()) return;
+  const int16_t usage = fEditor.GetEntry().usage;
+  const bool isForEntry = std::ranges::find(kListUsages, usage) == std::end(kListUsages);
+  TryUserForm(fEditor.GetTable()->number, FindFormPosition(fEditor.GetTable(), id), isForEntry);
+}
+
+DesignDocument* OpenFormEditor(int16_t form, const DesignOwner& owner) {
+  const TableDefinition table = owner.table ? owner.table : FindTableOfForm(form);
+  ReadForm read = ReadDesignedForm(table, form);
+  if (read.isMissing) return nullptr;
+  const std::string title =
+      std::string(TextOf(kTitleText).View()) + std::string(PStr<31>(read.form.entry.name).View());
+  auto window = std::make_unique<FormEditorWindow>(table, form, std::move(read));
+  if (!window->OpenModeless()) return nullptr;
+  SetWTitle(window->GetWindow(), PStr<255>(title));
+  SetWindowDesignKind(window->GetWindow(), "FORM"_4);
+  SelectWindowEntry(window->GetWindow());
+  return window.release();  // deletes itself
+}
+
+}  // namespace
+
+LayoutEditor* FindFormEditor(int16_t form) {
+  DesignDocument* document = FindDocument(kFormType, form);
+  return document ? &static_cast<FormEditorWindow*>(document)->GetEditor() : nullptr;
+}
+
+void InstallFormEditor() { RegisterEditor(kFormType, OpenFormEditor); }
+
+}  // namespace zv

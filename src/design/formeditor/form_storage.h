@@ -1,0 +1,19 @@
+// Where designed forms are stored: their objects in a 'FOZv', the rest in the list of their table.
+#pragma once
+
+#include "design/formeditor/layout_editor.h"
+
+namespace zv {
+
+struct ReadForm {
+  DesignedForm form;
+  FormError error = FormError::kNone;
+  bool isMissing = false;  // there is no such form, or the server doesn't give it
+};
+ReadForm ReadDesignedForm(TableDefinition table, int16_t id);
+
+// As one change that others hear of. False: the form is as it was stored before, and the user knows
+// why.
+[[nodiscard]] bool StoreDesignedForm(LayoutEditor& editor);
+
+}  // namespace zv

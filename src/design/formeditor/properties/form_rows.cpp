@@ -1,0 +1,177 @@
+#include <algorithm>
+#include <utility>
+
+#include "design/common/stored_forms.h"
+#include "design/formeditor/edit/marker_lines.h"
+#include "design/formeditor/properties/property_rows.h"
+#include "design/formeditor/properties/property_texts.h"
+#include "forms/model/runtime/form_events.h"
+
+namespace zv {
+namespace {
+
+constexpr int16_t kFormTheme = 6, kWindowTheme = 7, kBandTheme = 8, kEventTheme = 5;
+
+struct Setting {
+  int16_t name;
+  PropertyForm form;
+  PropertyChoices choices;
+  PropertyValue (*get)(const LayoutEditor& editor);
+  void (*set)(FormEdit& edit, const PropertyValue& value);
+};
+
+int32_t NumberOf(const PropertyValue& value) { return std::get<int32_t>(value); }
+
+int16_t LengthOf(const PropertyValue& value) {
+  return static_cast<int16_t>(std::clamp<int32_t>(NumberOf(value), -INT16_MAX, INT16_MAX));
+}
+
+template <int16_t FormPropertiesBlock::*member>
+constexpr Setting Length(int16_t name) {
+  return {name, PropertyForm::kNumber, kNoChoices,
+          [](const LayoutEditor& editor) -> PropertyValue {
+            return editor.GetForm().properties.*member;
+          },
+          [](FormEdit& edit, const PropertyValue& value) {
+            edit.Properties().*member = LengthOf(value);
+          }};
+}
+
+template <bool FormPropertiesBlock::*member>
+constexpr Setting Switch(int16_t name) {
+  return {name, PropertyForm::kSwitch, kSwitchChoices,
+          [](const LayoutEditor& editor) -> PropertyValue {
+            return editor.GetForm().properties.*member;
+          },
+          [](FormEdit& edit, const PropertyValue& value) {
+            edit.Properties().*member = NumberOf(value) != 0;
+          }};
+}
+
+constexpr Setting kUsage = {42, PropertyForm::kChoice, kUsageChoices,
+                            [](const LayoutEditor& editor) -> PropertyValue {
+                              return int16_t{editor.GetEntry().usage} + 1;
+                            },
+                            [](FormEdit& edit, const PropertyValue& value) {
+                              edit.Entry().usage = static_cast<int16_t>(NumberOf(value) - 1);
+                            }};
+constexpr Setting kWindowTitle = {
+    43, PropertyForm::kText, kNoChoices,
+    [](const LayoutEditor& editor) -> PropertyValue {
+      return std::string(editor.GetForm().properties.windowTitle.View());
+    },
+    [](FormEdit& edit, const PropertyValue& value) {
+      edit.Properties().windowTitle = std::get<std::string>(value);
+    }};
+
+using enum PropertyForm;
+constexpr Setting kBreaks = {
+    52, kNumber, kNoChoices,
+    [](const LayoutEditor& editor) -> PropertyValue {
+      return int16_t{editor.GetEntry().breakCount};
+    },
+    [](FormEdit& edit, const PropertyValue& value) { SetBreaks(edit.Entry(), NumberOf(value)); }};
+constexpr Setting kHeadLevels = {53, kNumber, kNoChoices,
+                                 [](const LayoutEditor& editor) -> PropertyValue {
+                                   return int16_t{editor.GetEntry().headerLevels};
+                                 },
+                                 [](FormEdit& edit, const PropertyValue& value) {
+                                   SetHeadLevels(edit.Entry(), NumberOf(value));
+                                 }};
+
+constexpr Setting kFormSettings[] = {kUsage, Switch<&FormPropertiesBlock::keepsEntryOrder>(44),
+                                     Switch<&FormPropertiesBlock::keepsDirection>(45)};
+constexpr Setting kWindowSettings[] = {kWindowTitle,
+                                       Length<&FormPropertiesBlock::width>(15),
+                                       Length<&FormPropertiesBlock::height>(16),
+                                       Switch<&FormPropertiesBlock::hasFixedWidth>(46),
+                                       Switch<&FormPropertiesBlock::hasFixedHeight>(47),
+                                       Length<&FormPropertiesBlock::minimumWidth>(48),
+                                       Length<&FormPropertiesBlock::maximumWidth>(49),
+                                       Length<&FormPropertiesBlock::minimumHeight>(50),
+                                       Length<&FormPropertiesBlock::maximumHeight>(51)};
+constexpr Setting kBandSettings[] = {kBreaks, kHeadLevels};
+
+PropertyRow RowOf(LayoutEditor& editor, const Setting& setting) {
+  PropertyRow row{NameOfProperty(setting.name)};
+  row.choices = TextsOfChoices(setting.choices);
+  row.text = TextOfValue(setting.form, setting.get(editor), row.choices);
+  row.set = [&editor, &setting, choices = row.choices](std::string_view typed) {
+    const auto value = ValueOfText(setting.form, typed, choices);
+    if (!value) return TextOfFault(PropertyFault::kNotANumber);
+    FormEdit edit(editor, UndoKind::kProperty);
+    setting.set(edit, *value);
+    return std::string();
+  };
+  return row;
+}
+
+PropertyRow NameRow(LayoutEditor& editor) {
+  constexpr int16_t kName = 1;
+  const auto set = [&editor](std::string_view typed) {
+    const PStr<255> fault = FaultOfFormName(editor.GetTable(), typed, editor.GetId());
+    if (fault.IsEmpty()) FormEdit(editor, UndoKind::kProperty).Entry().name = typed;
+    return std::string(fault.View());
+  };
+  return {.name = NameOfProperty(kName),
+          .text = std::string(editor.GetEntry().name.View()),
+          .set = set};
+}
+
+PropertyRow MarkerRow(LayoutEditor& editor, const MarkerLine& line) {
+  const auto set = [&editor, number = line.number](std::string_view typed) {
+    const auto value = ValueOfText(kNumber, typed, {});
+    if (!value) return TextOfFault(PropertyFault::kNotANumber);
+    FormEdit edit(editor, UndoKind::kMoveMarker);
+    MoveMarker(edit.Entry(), number, NumberOf(*value));
+    return std::string();
+  };
+  return {.name = line.name, .text = std::to_string(line.place), .set = set};
+}
+
+PropertyRow EventRow(LayoutEditor& editor, std::string name, int32_t event) {
+  const uint64_t bit = uint64_t{1} << event;
+  PropertyRow row{std::move(name)};
+  row.choices = TextsOfChoices(kSwitchChoices);
+  const bool isOn = (editor.GetForm().properties.events & bit) != 0;
+  row.text = TextOfValue(kSwitch, isOn, row.choices);
+  row.set = [&editor, bit, choices = row.choices](std::string_view typed) {
+    const auto value = ValueOfText(kSwitch, typed, choices);
+    if (!value) return TextOfFault(PropertyFault::kNotANumber);
+    FormEdit edit(editor, UndoKind::kProperty);
+    uint64_t& events = edit.Properties().events;
+    events = NumberOf(*value) ? events | bit : events & ~bit;
+    return std::string();
+  };
+  return row;
+}
+
+}  // namespace
+
+std::vector<PropertyRow> ListFormProperties(LayoutEditor& editor) {
+  std::vector<PropertyRow> rows;
+  const auto addTitle = [&](int16_t name) { rows.push_back({NameOfTheme(name)}); };
+  const auto addAll = [&](const auto& settings) {
+    for (const Setting& setting : settings) rows.push_back(RowOf(editor, setting));
+  };
+  addTitle(kFormTheme);
+  rows.push_back(NameRow(editor));
+  addAll(kFormSettings);
+  addTitle(kWindowTheme);
+  addAll(kWindowSettings);
+  if (HasMarkers(editor.GetEntry())) {
+    addTitle(kBandTheme);
+    addAll(kBandSettings);
+    for (const MarkerLine& line : ListMarkerLines(editor.GetEntry()))
+      rows.push_back(MarkerRow(editor, line));
+  }
+  addTitle(kEventTheme);
+  for (int32_t event = 0; event <= kLastEventProperty - kFirstEventProperty; ++event) {
+    std::string name = NameOfFormEvent(event);
+    if (name.empty() || event == kEventAlways || event == kEventAlways2) continue;
+    rows.push_back(EventRow(editor, std::move(name), event));
+  }
+  return rows;
+}
+
+}  // namespace zv

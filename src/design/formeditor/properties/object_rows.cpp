@@ -1,0 +1,194 @@
+#include <algorithm>
+#include <span>
+#include <utility>
+
+#include "design/formeditor/properties/property_rows.h"
+#include "design/formeditor/properties/property_texts.h"
+#include "forms/model/layout/object_kinds.h"
+#include "forms/model/layout/object_names.h"
+#include "forms/model/runtime/form_events.h"
+
+namespace zv {
+namespace {
+
+constexpr char kDifferent[] = "\xD0";  // a dash
+
+struct Row {
+  int16_t property;
+  int16_t name;
+  PropertyChoices choices = kNoChoices;
+};
+struct Theme {
+  int16_t name;
+  std::vector<Row> rows;
+};
+
+constexpr int16_t kEventTheme = 5;
+
+const std::vector<Theme>& Themes() {
+  static const std::vector<Theme> themes = {
+      {1,
+       {{kNameProperty, 1},
+        {kKindProperty, 40},
+        {kTextProperty, 2},
+        {kTitleProperty, 3},
+        {kVariableProperty, 4},
+        {kFieldProperty, 5},
+        {kFormatProperty, 6},
+        {kListFormProperty, 7},
+        {kDetailFormProperty, 8},
+        {kColumnsProperty, 9},
+        {kRowsProperty, 10},
+        {kDefaultButtonProperty, 11, kSwitchChoices},
+        {kHiddenProperty, 12, kSwitchChoices}}},
+      {2,
+       {{kLeftProperty, 13},
+        {kTopProperty, 14},
+        {kWidthProperty, 15},
+        {kHeightProperty, 16},
+        {kHorizontalResizingProperty, 17, kResizingChoices},
+        {kVerticalResizingProperty, 18, kResizingChoices}}},
+      {3,
+       {{kFontProperty, 19},
+        {kFontSizeProperty, 20},
+        {kBoldProperty, 21, kSwitchChoices},
+        {kItalicProperty, 22, kSwitchChoices},
+        {kUnderlineProperty, 23, kSwitchChoices},
+        {kAlignmentProperty, 24, kAlignmentChoices},
+        {kForeColourProperty, 25},
+        {kBackColourProperty, 26},
+        {kLineWidthProperty, 27},
+        {kBorderProperty, 28, kBorderChoices},
+        {kLookProperty, 29, kLookChoices}}},
+      {4,
+       {{kEnterableProperty, 30, kSwitchChoices},
+        {kMandatoryProperty, 31, kSwitchChoices},
+        {kFilterProperty, 32},
+        {kDefaultValueProperty, 33},
+        {kFocusProperty, 34, kSwitchChoices},
+        {kTabStopProperty, 35, kSwitchChoices},
+        {kVerticalBarProperty, 36, kSwitchChoices},
+        {kHorizontalBarProperty, 37, kSwitchChoices},
+        {kRowConditionProperty, 38, kRowChoices}}},
+  };
+  return themes;
+}
+
+// --- Kinds, which aren't settings of an object, but other objects ---
+
+// Those that all selected objects can become.
+std::span<const int16_t> CommonFamily(const LayoutEditor& editor) {
+  std::span<const int16_t> family;
+  for (const ObjectRef& object : editor.GetSelectedObjects()) {
+    const auto own = FamilyOfKind(KindOfObject(*object));
+    if (own.empty() || (!family.empty() && own.data() != family.data())) return {};
+    family = own;
+  }
+  return family;
+}
+
+void SetKind(LayoutEditor& editor, int16_t wanted) {
+  FormEdit edit(editor, UndoKind::kKind);
+  for (const ObjectRef& object : editor.GetSelectedObjects()) {
+    if (KindOfObject(*object) == wanted) continue;
+    if (ObjectRef converted = ConvertObject(*object, wanted, editor.GetTable()))
+      edit.Replace(object->key, std::move(converted));
+  }
+}
+
+std::vector<PropertyRow> KindRow(LayoutEditor& editor, const Row& row) {
+  const std::span<const int16_t> family = CommonFamily(editor);
+  if (family.empty()) return {};
+  PropertyRow shown{NameOfProperty(row.name)};
+  for (const int16_t kind : family) shown.choices.emplace_back(NameOfKind(kind).View());
+  for (const ObjectRef& object : editor.GetSelectedObjects()) {
+    const std::string kind(NameOfKind(KindOfObject(*object)).View());
+    shown.text = shown.text.empty() || shown.text == kind ? kind : kDifferent;
+  }
+  shown.set = [&editor, family, names = shown.choices](std::string_view typed) {
+    const auto position = ValueOfText(PropertyForm::kChoice, typed, names);
+    if (!position) return TextOfFault(PropertyFault::kNotANumber);
+    SetKind(editor, family[std::get<int32_t>(*position) - 1]);
+    return std::string();
+  };
+  return {std::move(shown)};
+}
+
+// --- Settings ---
+
+std::string SetProperty(LayoutEditor& editor, const ObjectProperty& property,
+                        const PropertyValue& value) {
+  PropertyFault fault = PropertyFault::kNone;
+  FormEdit edit(editor, UndoKind::kProperty);
+  ObjectNames names(editor.GetForm());
+  for (const ObjectKey key : std::vector<ObjectKey>(editor.GetSelection())) {
+    edit.Change(key, [&](LayoutObject& object) {
+      if (fault != PropertyFault::kNone) return;
+      if (property.number == kNameProperty) {
+        const std::string& name = std::get<std::string>(value);
+        if (object.name.View() != name) object.name = names.MakeUniqueObjectName(name);
+      } else {
+        fault = property.set(object, value, editor.GetTable());
+      }
+    });
+  }
+  if (fault != PropertyFault::kNone) edit.Cancel();
+  return TextOfFault(fault);
+}
+
+// None: not all of them have it.
+std::vector<PropertyRow> SettingRow(LayoutEditor& editor, const ObjectProperty& property,
+                                    std::string name, PropertyChoices choices) {
+  PropertyRow shown{std::move(name)};
+  shown.choices = TextsOfChoices(choices);
+  bool isFirst = true;
+  for (const ObjectRef& object : editor.GetSelectedObjects()) {
+    const auto value = property.get(*object, editor.GetTable());
+    if (!value) return {};
+    std::string text = TextOfValue(property.form, *value, shown.choices);
+    shown.text = std::exchange(isFirst, false) || shown.text == text ? text : kDifferent;
+  }
+  shown.set = [&editor, &property, texts = shown.choices](std::string_view typed) {
+    const auto value = ValueOfText(property.form, typed, texts);
+    return value ? SetProperty(editor, property, *value) : TextOfFault(PropertyFault::kNotANumber);
+  };
+  return {std::move(shown)};
+}
+
+}  // namespace
+
+std::vector<PropertyRow> ListObjectProperties(LayoutEditor& editor) {
+  std::vector<PropertyRow> all;
+  const auto addTheme = [&](int16_t name, const auto& addRows) {
+    std::vector<PropertyRow> rows;
+    addRows(
+        [&](std::vector<PropertyRow> row) { std::ranges::move(row, std::back_inserter(rows)); });
+    if (rows.empty()) return;
+    all.push_back({NameOfTheme(name)});
+    std::ranges::move(rows, std::back_inserter(all));
+  };
+  for (const Theme& theme : Themes()) {
+    addTheme(theme.name, [&](const auto& add) {
+      for (const Row& row : theme.rows) {
+        add(row.property == kKindProperty ? KindRow(editor, row)
+                                          : SettingRow(editor, *FindObjectProperty(row.property),
+                                                       NameOfProperty(row.name), row.choices));
+      }
+    });
+  }
+  addTheme(kEventTheme, [&](const auto& add) {
+    for (int16_t number = kFirstEventProperty; number <= kLastEventProperty; ++number) {
+      const int32_t event = number - kFirstEventProperty;
+      std::string name = NameOfFormEvent(event);
+      if (name.empty() || event == kEventAlways || event == kEventAlways2) continue;
+      add(SettingRow(editor, *FindObjectProperty(number), std::move(name), kSwitchChoices));
+    }
+  });
+  return all;
+}
+
+std::vector<PropertyRow> ListProperties(LayoutEditor& editor) {
+  return editor.GetSelection().empty() ? ListFormProperties(editor) : ListObjectProperties(editor);
+}
+
+}  // namespace zv

@@ -1,0 +1,92 @@
+#include "design/formeditor/properties/property_panel.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "forms/model/runtime/form_events.h"
+#include "lang/values/array_value.h"
+
+namespace zv {
+namespace {
+
+constexpr char kList[] = "listProps", kNames[] = "property", kValues[] = "setting",
+               kValue[] = "vSetting";
+
+const PropertyRow* FindRow(const std::vector<PropertyRow>& rows, const std::string& name) {
+  const auto row = std::ranges::find_if(
+      rows, [&](const PropertyRow& candidate) { return candidate.set && candidate.name == name; });
+  return row == rows.end() ? nullptr : &*row;
+}
+
+}  // namespace
+
+void PropertyPanel::Show() {
+  fRows = ListProperties(fEditor);
+  OwnedValue names, values;
+  InitTextArrayValue(names);
+  InitTextArrayValue(values);
+  for (const PropertyRow& row : fRows) {
+    AppendTextArrayElement(names, (row.set ? "  " : "") + row.name);
+    AppendTextArrayElement(values, row.text);
+  }
+  const PropertyRow* chosen = FindRow(fRows, fChosen);
+  names.array.current = values.array.current =
+      chosen ? static_cast<int32_t>(chosen - fRows.data()) + 1 : 0;
+  DefineDialogVariable(fDialog, kNames, std::move(names), true);
+  DefineDialogVariable(fDialog, kValues, std::move(values), true);
+  ShowValue();
+}
+
+void PropertyPanel::ShowValue() {
+  const PropertyRow* row = FindRow(fRows, fChosen);
+  OwnedValue value;
+  InitTextArrayValue(value);
+  if (row) {
+    for (const std::string& choice : row->choices) AppendTextArrayElement(value, choice);
+    SetTextArrayElement(value, 0, row->text);
+  }
+  DefineDialogVariable(fDialog, kValue, std::move(value), true);
+  EnableDialogVariableObjects(fDialog, kValue, row && fEditor.IsEditable());
+}
+
+void PropertyPanel::ChooseRow(bool entersValue) {
+  const int32_t row = GetDialogNumVariable(fDialog, kNames);
+  const bool isProperty =
+      row >= 1 && row <= static_cast<int32_t>(fRows.size()) && fRows[row - 1].set;
+  fChosen = isProperty ? fRows[row - 1].name : std::string();
+  ShowValue();
+  if (isProperty && entersValue && fEditor.IsEditable()) GotoDialogObject(fDialog, kValue);
+}
+
+std::string PropertyPanel::TakeValue() {
+  TypedValue value;
+  const PropertyRow* row = FindRow(fRows, fChosen);
+  if (!row || !GetDialogVariableValue(fDialog, kValue, value)) return {};
+  PStr<255> typed;
+  GetTextArrayElement(value, value.array.current, typed);
+  if (typed.View() == row->text) return {};
+  const auto set = row->set;  // the rows change with the value
+  return set(typed.View());
+}
+
+bool PropertyPanel::IsBeingTyped(bool unlessStored) {
+  if (!fDialog.form || !DialogNameEquals(fDialog.form->GetEditedVariable(), kValue)) return false;
+  const PropertyRow* row = FindRow(fRows, fChosen);
+  return !unlessStored || !row || GetDialogEditedText(fDialog).View() != row->text;
+}
+
+std::string PropertyPanel::FinishTyping() {
+  return IsBeingTyped(false) && CommitDialogEntry(fDialog) ? TakeValue() : std::string();
+}
+
+bool PropertyPanel::HandleEvent(PView object, int32_t event, std::string& reason) {
+  if (DialogNameEquals(object, kList)) {
+    if (event == kEventClick || event == kEventSelectionChange) ChooseRow(event == kEventClick);
+    return true;
+  }
+  if (!DialogNameEquals(object, kValue)) return false;
+  if (event == kEventLoseFocus || event == kEventClick) reason = TakeValue();
+  return true;
+}
+
+}  // namespace zv

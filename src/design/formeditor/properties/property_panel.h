@@ -1,0 +1,37 @@
+// The list of properties beside a form, and the field above it in which the value of the chosen one
+// is typed or chosen: objects of a dialog.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "design/formeditor/properties/property_rows.h"
+#include "shell/dialogs.h"
+
+namespace zv {
+
+class PropertyPanel {
+ public:
+  PropertyPanel(DialogContext& dialog, LayoutEditor& editor) : fDialog(dialog), fEditor(editor) {}
+
+  void Show();  // what is selected now; the same property stays chosen
+  // `unlessStored`: something that the property hasn't yet.
+  bool IsBeingTyped(bool unlessStored);
+  // What is being typed is set, as when the field is left. The answer: why not.
+  std::string FinishTyping();
+  // True: the event was one of these objects. `reason`: why a value was refused, which stays in the
+  // field then; empty: it wasn't.
+  bool HandleEvent(PView object, int32_t event, std::string& reason);
+
+ private:
+  void ChooseRow(bool entersValue);
+  void ShowValue();
+  std::string TakeValue();
+
+  DialogContext& fDialog;
+  LayoutEditor& fEditor;
+  std::vector<PropertyRow> fRows;
+  std::string fChosen;  // name of the property
+};
+
+}  // namespace zv
