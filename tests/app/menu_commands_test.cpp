@@ -27,7 +27,9 @@ void ForEachItem(MenuRef menu, const std::function<void(int32_t, const std::stri
     } else if (!(attributes & kItemSeparator)) {
       Str255 text;
       GetMenuItemText(menu, item, text);
-      visit(MenuCommand(GetMenuID(menu), item), path + std::string(PView(text)));
+      PView name(text);
+      if (name.ends_with('\xC9')) name.remove_suffix(1);  // the dots of those that open a dialog
+      visit(MenuCommand(GetMenuID(menu), item), path + std::string(name));
     }
   }
 }
@@ -42,7 +44,36 @@ void ForEachItem(ApplicationBar number,
 
 // Those that wait for a room of their own. Whoever builds it takes them out here.
 const std::set<std::string> kNotServedYet = {
-    "Import/From a File…",
+    "User: Import/From a File",
+    "User: Import/From an ODBC Source",
+    "User: Export/To a File",
+    "User: Export/To an ODBC Source",
+    "User: Run/Debugger",
+    "User: Run/Runtime Explorer",
+    "User: Tools/Quick Report",
+    "User: Tools/Labels",
+    "User: Tools/Charts",
+    "Design: New/Database",
+    "Design: New/Object Library",
+    "Design: New/Table",
+    "Design: New/Form",
+    "Design: Open/Database",
+    "Design: Open/Object Library",
+    "Design: File/Page Setup",
+    "Design: Find/Find",
+    "Design: Find/Find Next",
+    "Design: Find/Find Previous",
+    "Design: Find/Find Selection",
+    "Design: Find/Replace",
+    "Design: Find/Replace Next",
+    "Design: Find/Replace Previous",
+    "Design: Run/Debugger",
+    "Design: Run/Run Method",
+    "Design: Run/Runtime Explorer",
+    "Design: Run/Start Web Server",
+    "Design: Run/Test Web Server",
+    "Design: Tools/Toolkit",
+    "Design: Tools/Web Services",
 };
 
 TEST_F(MenuCommandsTest, AreServedWhenTheyStandInAMenu) {
