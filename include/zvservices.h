@@ -126,6 +126,34 @@ enum ZvStructureBuildingService {
   kZvArrangeTables = 352        /* related boxes go beside each other */
 };
 
+/* The forms of a table that the user may use. All handles of the description are the plug-in's; texts
+ * end with a zero byte. */
+enum ZvFormDescriptionService {
+  kZvDescribeForms = 601 /* long1 table -> handle: the first ZvFormDescription; its number is 0 when
+                            there are no forms */
+};
+typedef struct ZvFormDescription {
+  int32_t number;        /* in the table's list of forms, from 1 */
+  intptr_t name;
+  int32_t width, height; /* above 0: fixed; else that of the objects and this much more */
+  intptr_t method;       /* its lines, with a line feed between them; 0: none */
+  intptr_t objects;      /* the first ZvObjectDescription; behind the last one comes an empty one. 0:
+                            the form is damaged, and nothing but its number is set */
+  intptr_t next;         /* 0: the last form */
+} ZvFormDescription;
+typedef struct ZvObjectDescription {
+  int32_t group; /* 0: it is in no group */
+  int32_t kind;  /* 1 rectangle, 4 line, 7 text, 12 field, 13 variable, 14 button ... */
+  int16_t top, left, bottom, right;
+  intptr_t text; /* that it shows, or the name of its field or variable; 0: none */
+  intptr_t name; /* without the zero byte; 0: none */
+  intptr_t method;
+  intptr_t next;
+  int16_t font, size, style; /* -32000, 32000, -1: it has no text */
+  int16_t picture;           /* in the library */
+  int32_t colour;            /* red in the low byte */
+} ZvObjectDescription;
+
 /* Fields of current records. `shortArg1`: the table, `shortArg2`: the field; with `long4` 911 shown
  * ones. Values stand where their type says:
  *

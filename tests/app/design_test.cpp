@@ -10,6 +10,7 @@
 #include "lang/tokens/line_tokenizer.h"
 #include "lang/tokens/token_text.h"
 #include "platform/ui/ui_windows.h"
+#include "plugins/host_entry.h"
 #include "shell/app_window.h"
 #include "shell/design_host.h"
 #include "shell/design_windows.h"
@@ -17,6 +18,7 @@
 #include "tests/app/program_fixture.h"
 #include "tests/app/sample_server.h"
 #include "tests/lang/interp/process/test_dialogs.h"
+#include "zvservices.h"
 
 namespace zv {
 namespace {
@@ -193,6 +195,41 @@ TEST_F(DesignTest, FormsKeepTheirPlacesAndUses) {
     EXPECT_EQ(FindFormPosition(table, form), unused);
     EXPECT_EQ(table.Form(table.Forms()->inputForm).id, input);
     EXPECT_EQ(table.Form(1).id, first);
+  });
+}
+
+template <class T>
+T* At(intptr_t handle) {
+  return handle == 0 ? nullptr : *reinterpret_cast<T**>(handle);
+}
+
+TEST_F(DesignTest, PlugInsGetADescriptionOfForms) {
+  const SampleServer server;
+  RunApplication(server, [] {
+    constexpr int16_t kInvoices = 3;
+    HostCallBlock call{};
+    call.long1 = kInvoices;
+    PluginCallback(-kZvDescribeForms, &call);
+    std::string names, fields;
+    for (const auto* form = At<ZvFormDescription>(call.handle); form;
+         form = At<ZvFormDescription>(form->next)) {
+      names += At<char>(form->name) + std::string(" ");
+      if (names.find("Statement") == std::string::npos) continue;
+      EXPECT_EQ(form->number, 4);
+      EXPECT_EQ(std::string(At<char>(form->method)).substr(0, 24), "If (Form event=6)\nvTotal");
+      const ZvObjectDescription* object = At<ZvObjectDescription>(form->objects);
+      EXPECT_EQ(At<char>(object->text), std::string("Statement"));
+      EXPECT_EQ(object->right, 400);
+      for (; object->next != 0; object = At<ZvObjectDescription>(object->next))
+        if (object->kind == 12) fields += At<char>(object->text) + std::string(" ");
+      EXPECT_EQ(object->kind, 0);
+    }
+    EXPECT_EQ(names, "List Entry Line Statement ");
+    EXPECT_EQ(fields, "Name Phone Date Item Amount ");
+
+    call.long1 = 99;
+    PluginCallback(-kZvDescribeForms, &call);
+    EXPECT_EQ(call.error, kZvNoSuchTable);
   });
 }
 

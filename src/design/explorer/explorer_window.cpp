@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "data/assets/object_comments.h"
+#include "data/assets/picture_library.h"
 #include "data/structure/tables.h"
 #include "design/common/code_owners.h"
 #include "design/common/design_change.h"
@@ -17,6 +18,7 @@
 #include "design/common/stored_methods.h"
 #include "design/explorer/explorer_search.h"
 #include "design/explorer/object_preview.h"
+#include "forms/model/layout/form_preview.h"
 #include "forms/model/runtime/form_events.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "platform/base/text_memory.h"
@@ -25,6 +27,7 @@
 #include "shell/design_windows.h"
 #include "shell/dialog_class.h"
 #include "shell/windows_menu.h"
+#include "toolbox/containers/resource_listeners.h"
 #include "toolbox/core/indexed_strings.h"
 #include "toolbox/core/keys.h"
 #include "toolbox/core/string.h"
@@ -38,7 +41,8 @@ namespace {
 constexpr OSType kExplorerKind = "EXPL"_4;
 constexpr char kFindField[] = "explo_find", kPageList[] = "explo_pages",
                kObjectList[] = "explo_lh_list", kTitle[] = "explo_title",
-               kPreview[] = "explo_preview", kComment[] = "explo_comment";
+               kPreview[] = "explo_preview", kComment[] = "explo_comment",
+               kPicture[] = "explo_picture";
 
 // In the order of the menu, whose items name them.
 constexpr DesignListKind kPages[] = {
@@ -55,7 +59,8 @@ enum : int16_t {
   kRenameCallsText = 2,
   kDeleteText = 3,
   kDeleteUsedText = 4,
-  kCommentName = 5
+  kCommentName = 5,
+  kChangedByText = 6
 };
 
 // What can be renamed and deleted in the Explorer.
@@ -78,6 +83,31 @@ CommentPlace PlaceOfComment(const FoundObject& object) {
       return {CommentOf::kTable, MakeFieldReference(object.item.table, 1).table};
     default: return {};
   }
+}
+
+// "PhoneOf (Anna is changing it)", when somebody else does.
+PStr<255> WithEditor(const PStr<255>& name, const FoundObject& object) {
+  const bool isCode = object.code != 0 || object.item.kind == DesignKind::kMethod;
+  if (!isCode && object.item.kind != DesignKind::kForm) return name;
+  const PStr<31> editor = GetNameOfEditor(isCode ? "CCZv"_4 : "FOZv"_4,
+                                          object.code != 0 ? object.code : object.item.id);
+  if (editor.IsEmpty()) return name;
+  VText text(GetIndexedString(kTexts, kChangedByText));
+  text.SubstituteArgs({PView(name), PView(editor)});
+  PStr<255> shown;
+  text.ToPString(shown);
+  return shown;
+}
+
+// Null: it is described in words.
+OwnedHandle PictureOf(const FoundObject& object) {
+  const StProcessVariables database;
+  const DesignItem& item = object.item;
+  if (object.code != 0) return nullptr;
+  if (item.kind == DesignKind::kForm)
+    return DrawFormPreview(item.table, FindFormPosition(item.table, item.id));
+  const Handle picture = item.kind == DesignKind::kPicture ? GetLibraryPicture(item.id) : nullptr;
+  return picture ? OwnedHandle(NewHandleOf(*picture, size_t(GetHandleSize(picture)))) : nullptr;
 }
 
 // One question for all of them.
@@ -143,6 +173,8 @@ void Explorer::InitObjects() {
     fLists.push_back(GetDesignList(kPages[page]));
   }
   SetDialogNumVariable(Context(), kPageList, AddrToRef(&fPages));
+  constexpr char kInProportion[] = "\x16";
+  SetDialogObjectFormat(Context(), kPicture, kInProportion);
   fShown.options.isEditable = fShown.options.allowsSeveral = true;
   ShowPage(fPage);
 }
@@ -199,10 +231,15 @@ void Explorer::ShowSelection() {
   const CodeOwner* owner = fDescribed.code != 0 ? FindCodeOwner(fDescribed.code) : nullptr;
   const std::string text =
       owner ? TextOfMethod(owner->code, owner->item.table) : DescribeItem(fDescribed.item);
-  SetDialogTextVariable(Context(), kTitle,
-                        owner ? PStr<255>(NameOfCode(*owner)) : NameWithTable(fDescribed.item));
+  const PStr<255> name(owner ? std::string(NameOfCode(*owner).View())
+                             : NameWithTable(fDescribed.item));
+  SetDialogTextVariable(Context(), kTitle, WithEditor(name, fDescribed));
   SetDialogTextHandle(Context(), kPreview,
                       text.empty() ? nullptr : OwnedHandle(NewHandleOf(text.data(), text.size())));
+  OwnedHandle picture = PictureOf(fDescribed);
+  ShowObject(kPicture, ObjectsBy::kVariable, picture != nullptr);
+  ShowObject(kPreview, ObjectsBy::kVariable, picture == nullptr);
+  SetDialogPictureVariable(Context(), kPicture, std::move(picture));
   ShowComment();
 }
 
@@ -270,6 +307,7 @@ void Explorer::NewMethod() {
   int16_t code;
   if (!CreateMethodFromText(FreeMethodName(), {}, code)) return;
   if (fPage != kMethodsPage || IsSearching()) ShowPage(kMethodsPage);
+  DeliverResourceMessages();  // the list shows it now, not with the next event
   UpdateDesignLists();
   Follow();
   EditName({DesignKind::kMethod, {}, 0, code, {}});

@@ -13,6 +13,7 @@ void InstallServices() {
   InstallCodeServices();
   InstallProcessServices();
   InstallFormServices();
+  InstallFormDescriptionServices();
   InstallPrintServices();
   InstallHookServices();
   InstallResourceServices();

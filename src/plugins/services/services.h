@@ -17,6 +17,7 @@ void InstallTextServices();
 void InstallCodeServices();
 void InstallProcessServices();
 void InstallFormServices();
+void InstallFormDescriptionServices();
 void InstallPrintServices();
 void InstallHookServices();
 void InstallResourceServices();
