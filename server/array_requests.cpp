@@ -24,9 +24,9 @@ Result SendArrays(Call& call) {
   const auto size = int64_t(selection.size());
   const int64_t begin = std::clamp<int64_t>(first, 0, size);
   const int64_t end = std::clamp<int64_t>(int64_t(last) + 1, begin, size);
-  selection = {selection.begin() + begin, selection.begin() + end};
-
   SessionRecords records(call.session);
+  selection = records.Living(table, {selection.begin() + begin, selection.begin() + end});
+
   Progress progress(call.session), rowAtOnce(call.session, Progress::kAlone);
   std::vector<FieldSource> sources;
   std::vector<Entry> entries;

@@ -1,6 +1,7 @@
 #include "server/query.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 #include "toolbox/core/text_compare.h"
@@ -224,6 +225,9 @@ bool Matches(const QueryLine& line, const Value& value) {
     inText.value = ConvertValue(line.value, kTextField);
     return Matches(inText, value);
   }
+  // As in formulas, what is no number equals nothing, and lies nowhere.
+  if (value.IsNumber() && (std::isnan(value.Number()) || std::isnan(line.value.Number())))
+    return line.comparison == kIsNotEqual;
   const int order = Compare(value, line);
   const bool isText = value.kind == Value::kText;
   switch (line.comparison) {

@@ -262,8 +262,18 @@ Result UseSelection(Call& call) {
   const SelectionBlock block = ReadSelectionBlock(call);
   const NamedSelection* selection = SelectionsFor(call, block.name).Find(block.name);
   call.reply.U16(uint16_t(selection ? selection->table : -1));
-  call.reply.U32(uint32_t(selection ? selection->position : 0));
-  if (selection) call.session.work.tables[selection->table].Select(RecordsOf(call, *selection));
+  if (!selection) {
+    call.reply.U32(0);
+    return kDone;
+  }
+  // Those that were deleted meanwhile are left out.
+  const std::vector<int32_t> named = RecordsOf(call, *selection);
+  SessionRecords records(call.session);
+  const auto place = std::clamp<ptrdiff_t>(selection->position, 0, std::ssize(named));
+  const auto before = records.Living(selection->table, {named.begin(), named.begin() + place});
+  std::vector<int32_t> living = records.Living(selection->table, named);
+  call.reply.U32(uint32_t(before.size()));
+  call.session.work.tables[selection->table].Select(std::move(living));
   return kDone;
 }
 

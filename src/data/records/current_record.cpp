@@ -6,6 +6,7 @@
 #include "data/records/entered_record.h"
 #include "data/records/form_settings.h"
 #include "data/records/kept_records.h"
+#include "data/records/lost_locks.h"
 #include "data/records/record_errors.h"
 #include "data/records/record_host.h"
 #include "data/records/record_request.h"
@@ -168,6 +169,7 @@ bool TakeBackChangedRecord(TableState& state, int32_t record) {
   static_cast<CurrentRecord&>(state) = std::move(found->record);
   state.changeCount = changeCount + 1;
   left.erase(found);
+  LockAgain(state);
   ResetSubtableCaches(GetTable(state.table));
   return true;
 }
@@ -296,6 +298,7 @@ void PopCurrentRecord(int16_t table) {
   state->pushed.pop_back();
   ResetSubtableCaches(GetTable(table));
   if (IsStoredRecord(state->record) && !state->withoutLock) MoveLock(req_changesurpull, *state);
+  LockAgain(*state);
 }
 
 void DropChangedRecords() {

@@ -1,6 +1,7 @@
 #include "data/records/kept_records.h"
 
 #include <algorithm>
+#include <set>
 #include <span>
 #include <string>
 #include <tuple>
@@ -10,9 +11,11 @@
 #include "data/records/current_record.h"
 #include "data/records/drawn_records.h"
 #include "data/records/form_settings.h"
+#include "data/records/lost_locks.h"
 #include "data/records/named_selections.h"
 #include "data/records/record_buffer.h"
 #include "data/records/record_host.h"
+#include "data/records/record_save.h"
 #include "data/records/record_stream.h"
 #include "data/records/related_records.h"
 #include "data/records/selection.h"
@@ -30,6 +33,9 @@ struct SavedCopy {
   bool isForGood = false;  // else a transaction may take it back
 };
 PerProcess<std::vector<SavedCopy>> gSavedCopies;
+
+// By table and number.
+PerProcess<std::set<std::pair<int16_t, int32_t>>> gSavedInTransaction;
 
 // A selection of the server holds it, and is told its lasting number.
 struct FollowedRecord {
@@ -64,6 +70,34 @@ bool IsSaved(const SetAsideTable& one) {
 void ForEachAside(const auto& visit) {
   for (SetAsideRecords& aside : gRecordHost.Current().setAside)
     for (SetAsideTable& one : aside.tables) visit(one);
+}
+
+// All that wait to be current records again.
+void ForEachWaiting(const auto& visit) {
+  RecordState& records = gRecordHost.Current();
+  const auto visitAll = [&](std::vector<LeftRecord>& left) {
+    for (LeftRecord& one : left) visit(one.table, one.record);
+  };
+  ForEachAside([&](SetAsideTable& one) { visit(one.table, one.record); });
+  for (SetAsideRecords& aside : records.setAside) visitAll(aside.leftChanged);
+  visitAll(records.leftChanged);
+  for (const auto& state : records.tables)
+    for (CurrentRecord& pushed : state->pushed) visit(state->table, pushed);
+}
+
+void ReadAnew(TableState& state, int32_t record) {
+  const TableDefinition definition = GetTable(state.table);
+  const auto read = [&](CurrentRecord& one) {
+    if (one.record != record || !one.buffer) return;
+    if (auto stored = LoadRecordCopy(record, state.table))
+      TakeStoredValues(definition, std::move(*stored), *one.buffer);
+    for (FieldSlot& slot : one.buffer->slots) ++slot.changeCount;
+    one.isModified = false;
+    ++one.changeCount;
+  };
+  read(state);
+  for (CurrentRecord& pushed : state.pushed)
+    if (!pushed.isModified) read(pushed);
 }
 
 KeptSelection KeepSelection(const TableState& state) {
@@ -136,12 +170,12 @@ void BringBackRecords(RecordState& records) {
   }
 }
 
-int32_t LastingNumber(const SetAsideTable& one) {
-  const auto followed = std::ranges::find_if(*gFollowedRecords, [&](const FollowedRecord& record) {
-    return record.table == one.table && record.record == one.record.record;
+int32_t LastingNumber(int16_t table, int32_t record) {
+  const auto followed = std::ranges::find_if(*gFollowedRecords, [&](const FollowedRecord& one) {
+    return one.table == table && one.record == record;
   });
   if (followed == gFollowedRecords->end()) return kNewRecord;
-  const auto numbers = GetSelectionRecordNumbers(one.table, followed->selection);
+  const auto numbers = GetSelectionRecordNumbers(table, followed->selection);
   return numbers && numbers->size() == 1 ? numbers->front() : kNewRecord;
 }
 
@@ -213,6 +247,7 @@ KeptRecords::~KeptRecords() {
 
 void NoteRecordSaved(const TableState& state) {
   const bool isForGood = !gRecordHost.Current().inTransaction;
+  if (!isForGood) gSavedInTransaction->emplace(state.table, state.record);
   ForEachAside([&](SetAsideTable& one) {
     if (!IsCopyOf(one, state)) return;
     one.record.record = state.record;
@@ -221,21 +256,27 @@ void NoteRecordSaved(const TableState& state) {
 }
 
 void FollowKeptRecords() {
-  ForEachAside([](const SetAsideTable& one) {
-    const int32_t record = one.record.record;
-    if (record < kFirstTransactionRecord) return;
-    gFollowedRecords->push_back({one.table, record, NewSelectionName()});
-    std::ignore =
-        RecordNumbersToSelectionOrSet(one.table, gFollowedRecords->back().selection,
-                                      RecordNumberTarget::kNamedSelection, std::span(&record, 1));
+  ForEachWaiting([](int16_t table, const CurrentRecord& one) {
+    if (one.record < kFirstTransactionRecord) return;
+    gFollowedRecords->push_back({table, one.record, NewSelectionName()});
+    std::ignore = RecordNumbersToSelectionOrSet(table, gFollowedRecords->back().selection,
+                                                RecordNumberTarget::kNamedSelection,
+                                                std::span(&one.record, 1));
   });
 }
 
-void SettleKeptRecords(bool isStored) {
-  ForEachAside([&](SetAsideTable& one) {
-    if (one.record.record >= kFirstTransactionRecord)
-      one.record.record = isStored ? LastingNumber(one) : kNewRecord;
+void SettleKeptRecords(TransactionEnd end) {
+  const bool isStored = end == TransactionEnd::kStored;
+  ForEachWaiting([&](int16_t table, CurrentRecord& one) {
+    if (one.record < kFirstTransactionRecord) return;
+    one.record = isStored ? LastingNumber(table, one.record) : kNewRecord;
+    if (isStored) NoteLostLock(one);  // locks aren't renumbered
   });
+  const auto saved = std::exchange(*gSavedInTransaction, {});
+  for (const auto& [table, record] : saved) {
+    TableState* state = end == TransactionEnd::kCancelled ? StateOfTable(table) : nullptr;
+    if (state) ReadAnew(*state, record);
+  }
   for (const FollowedRecord& one : std::exchange(*gFollowedRecords, {}))
     std::ignore = ClearNamedSelection(one.selection);
   if (!isStored) std::erase_if(*gSavedCopies, [](const SavedCopy& one) { return !one.isForGood; });

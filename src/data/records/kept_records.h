@@ -1,6 +1,7 @@
 // Copies of current records, for the time in which others may take their place.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 
 #include "data/records/table_state.h"
@@ -36,6 +37,11 @@ void NoteRecordSaved(const TableState& state);
 // For those who end a transaction in which records were saved that have kept copies. New ones get
 // their lasting numbers; what isn't stored in the end counts as never saved.
 void FollowKeptRecords();  // before it is validated
-void SettleKeptRecords(bool isStored);
+enum class TransactionEnd : uint8_t {
+  kStored,
+  kFailed,     // records keep their values, for another try
+  kCancelled,  // saved ones are read anew: the next save would store what was taken back
+};
+void SettleKeptRecords(TransactionEnd end);
 
 }  // namespace zv

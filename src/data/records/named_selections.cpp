@@ -8,6 +8,7 @@
 #include "data/records/selection.h"
 #include "net/link/language_host.h"
 #include "net/link/request_link.h"
+#include "platform/files/file_types.h"
 
 namespace zv {
 namespace {
@@ -60,9 +61,14 @@ int16_t SelectNamedRecords(PView name) {
   ByteReader reader = reply.Reader();
   const int16_t table = reader.S16();
   const int32_t position = reader.S32();
-  const int16_t error = reply.Error() != 0 || reader.Ok() ? reply.Error() : kNoReplyError;
-  if (error != 0) gLanguageHost.ReportError(kNotUsed, error);
-  if (error != 0 || table == -1) return -1;
+  const int16_t error = reply.Error() != 0 ? reply.Error()
+                        : !reader.Ok()     ? kNoReplyError
+                        : table == -1      ? kErrNotFound
+                                           : int16_t{0};
+  if (error != 0) {
+    gLanguageHost.ReportError(kNotUsed, error);
+    return -1;
+  }
 
   RefreshTableCounts(table);
   if (TableState* state = StateOfTable(table)) state->position = position;

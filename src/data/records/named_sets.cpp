@@ -141,9 +141,11 @@ int32_t SelectedRecord(int16_t table, int32_t position) {
   return state && position < state->selectionCount ? GetSelectedRecordNumber(position, table)
                                                    : kNoRecord;
 }
-int32_t RecordAtPosition(int16_t table) {
+// The current one, or the one whose turn it is in the selection.
+int32_t RecordInUse(int16_t table) {
   const TableState* state = StateOfTable(table);
-  return state ? SelectedRecord(table, state->position) : kNoRecord;
+  if (!state) return kNoRecord;
+  return state->record != kNoRecord ? state->record : SelectedRecord(table, state->position);
 }
 
 void CopyBits(std::string_view from, NamedSet& set) {
@@ -275,7 +277,7 @@ int16_t AddToNamedSet(PView name, int16_t table, bool add) {
   }
   if (!FindNamedSet(name)) return kNoSuchSetError;
   if (FindNamedSet(name)->table != table) return 0;
-  if (record < 0) record = RecordAtPosition(table);
+  if (record < 0) record = RecordInUse(table);
   if (record < 0) return 0;
 
   const Part part = record < kFirstTransactionRecord ? kRecords : kTransactionRecords;
@@ -312,12 +314,13 @@ bool IsRecordInSet(PView name, int32_t record) {
   if (IsLocalSetName(name)) {
     const NamedSet* set = FindNamedSet(name);
     if (!set) LastError = kNoSuchSetError;
-    if (set && record == kNoRecord) record = RecordAtPosition(set->table);
+    if (set && record == kNoRecord) record = RecordInUse(set->table);
     return set && ContainsRecord(name, record);
   }
   const int16_t table = AskAboutSet(req_ens_findfile, name).Reader().S16();
   if (table == 0) return false;
-  if (record == kNoRecord) record = std::max(RecordAtPosition(table), 0);
+  if (record == kNoRecord) record = RecordInUse(table);
+  if (record < 0) return false;
   ByteWriter body;
   body.U32(static_cast<uint32_t>(record));
   body.PStringSlot(name, kNameWidth);

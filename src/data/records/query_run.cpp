@@ -82,8 +82,9 @@ PStr<80> GetQueryValueText(const QueryLine& line) {
 void SetQueryNumber(double number, uint8_t fieldType, QueryLine& line) {
   constexpr double kEndOfWholeNumbers = 0x1p63;
   const int64_t whole = int64::FromReal(number);
+  const bool isWhole = std::abs(number) < kEndOfWholeNumbers && number == std::trunc(number);
   OwnedValue value;
-  if (fieldType == kRealField || std::abs(number) >= kEndOfWholeNumbers) {
+  if (fieldType == kRealField || !isWhole) {
     value.type = kZvReal;
     value.real = number;
   } else if (fieldType == kIntegerField && std::in_range<int16_t>(whole)) {
@@ -156,8 +157,8 @@ void SendQueryDestination() {
 
 void ResetQueryDestination() {
   QueryDestination& destination = gRecordHost.Current().queryDestination;
-  if (destination.kind == QueryDestination::kCurrentSelection) return;
-  destination = {.limit = destination.limit};
+  if (destination.kind == QueryDestination::kCurrentSelection && destination.limit == 0) return;
+  destination = {};
   SendQueryDestination();
 }
 

@@ -43,17 +43,9 @@ void RestoreSubrecordPositions(const RecordBuffer& before, RecordBuffer& buffer)
   }
 }
 
-// Views go on with the record as if it were the one that they know.
 void TakeRewrittenRecord(TableDefinition definition, ByteReader& reader, RecordBuffer& buffer) {
-  const RecordReading reading = ReadRecordStream(definition, reader);
-  if (!reading.buffer) return;
-  reading.buffer->serial = buffer.serial;
-  for (size_t i = 0; i < std::min(buffer.slots.size(), reading.buffer->slots.size()); ++i) {
-    reading.buffer->slots[i].changeCount = buffer.slots[i].changeCount;
-  }
-  RestoreSubrecordPositions(buffer, *reading.buffer);
-  buffer = std::move(*reading.buffer);
-  ResetSubtableCaches(definition);
+  RecordReading reading = ReadRecordStream(definition, reader);
+  if (reading.buffer) TakeStoredValues(definition, std::move(*reading.buffer), buffer);
 }
 
 int16_t SendRecord(TableState& state) {
@@ -135,6 +127,16 @@ bool SaveLeftRecords() {
 }
 
 }  // namespace
+
+void TakeStoredValues(TableDefinition definition, RecordBuffer stored, RecordBuffer& buffer) {
+  stored.serial = buffer.serial;
+  for (size_t i = 0; i < std::min(buffer.slots.size(), stored.slots.size()); ++i) {
+    stored.slots[i].changeCount = buffer.slots[i].changeCount;
+  }
+  RestoreSubrecordPositions(buffer, stored);
+  buffer = std::move(stored);
+  ResetSubtableCaches(definition);
+}
 
 bool SaveCurrentRecord(int16_t table) {
   TableState* state = StateOfTable(table);

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 
+#include "data/records/record_buffer.h"
 #include "data/records/table_state.h"
 
 namespace zv {
@@ -23,6 +24,9 @@ namespace zv {
 bool AreRelatedRecordsModified(int16_t table);
 // Saves them, but not the table's own one.
 [[nodiscard]] bool SaveRelatedRecords(int16_t table);
+
+// Views go on with the record as if it were the one that they know.
+void TakeStoredValues(TableDefinition definition, RecordBuffer stored, RecordBuffer& buffer);
 
 // A new record becomes the selection.
 [[nodiscard]] bool SaveRecordAndSelect(int16_t table);

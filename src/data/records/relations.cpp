@@ -114,7 +114,6 @@ int16_t RelateSelection(int16_t table, int16_t field) {
 }
 
 bool JoinSelections(int16_t first, int16_t second) {
-  InterruptedFlag() = false;
   const JoinRequest body{be16(first), be16(second)};
   ProgressRequest request;
   if (!request.Run(req_join, BytesOf(body), {.kind = kJoinWork})) return false;

@@ -104,8 +104,6 @@ int32_t ACVCritArray::SelectionToArrays(int32_t first, int32_t last, Reporting r
   DatabaseErrorValue() = error;
   if (error != 0 && reporting == kReports) gLanguageHost.ReportError(kNotRead, error);
   if (fUse != kOnlyReads) RefreshAllTableCounts();
-  if (fUse == kUnloadsRecord)
-    UnloadCurrentRecord(fRestoreTable != 0 ? fRestoreTable : fEntries[0].table);
   if (error != 0) return 0;
   if (typesDiffer && reporting == kReports) gLanguageHost.ReportErrorCode(kOtherTypeError);
 

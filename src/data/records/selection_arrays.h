@@ -12,15 +12,13 @@ namespace zv {
 // Pairs of a field and the array that takes or gives its values.
 class ACVCritArray {
  public:
-  // What becomes of the current record when arrays are filled: the tables' records stay, or that of
-  // the restore table is unloaded, which is the first field's unless it is set.
+  // The tables' current records stay in either case.
   enum RecordUse : uint8_t {
-    kUnloadsRecord,
-    kKeepsRecords,
-    kOnlyReads,  // nor does the process look what else has changed on the server
+    kTakesOverChanges,
+    kOnlyReads,  // the process doesn't look what else has changed on the server
   };
-  explicit ACVCritArray(int16_t table, RecordUse use = kUnloadsRecord) : fTable(table), fUse(use) {}
-  void SetRestoreTable(int16_t table) { fRestoreTable = table; }
+  explicit ACVCritArray(int16_t table, RecordUse use = kTakesOverChanges)
+      : fTable(table), fUse(use) {}
 
   // `table` 0 is the main one. An undefined value becomes an array of the field's own type.
   void AddValueEntry(OwnedValue array, int16_t table, int16_t field);
@@ -28,8 +26,8 @@ class ACVCritArray {
 
   // Reports errors unless `silent`; the database error value has them in any case.
   enum Reporting : uint8_t { kReports, kSilent };
-  // From one position to another, both included, as far as the selection goes. Answers the number
-  // of elements.
+  // From one position to another, both included, as far as the selection goes; records that others
+  // have deleted are left out. Answers the number of elements.
   int32_t SelectionToArrays(int32_t first, int32_t last, Reporting reporting = kReports);
   // Element n goes into the n-th record of the selection, or into a new one where there is none.
   // `usesSelection` false: all are new.
@@ -53,7 +51,6 @@ class ACVCritArray {
 
   const int16_t fTable;
   const RecordUse fUse;
-  int16_t fRestoreTable = 0;
   std::vector<Entry> fEntries;
 };
 

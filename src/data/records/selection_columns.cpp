@@ -8,6 +8,7 @@
 #include "data/structure/tables.h"
 #include "lang/values/array_type.h"
 #include "lang/values/array_value.h"
+#include "net/link/process_status.h"
 
 namespace zv {
 namespace {
@@ -49,6 +50,10 @@ bool SelectionColumns::CanRead(int16_t table, const std::vector<int16_t>& fields
 bool SelectionColumns::MakeCurrent(int32_t position, int32_t record) {
   const bool isThere = fFields.empty() || (position >= fFirst && position - fFirst < fCount);
   if (!isThere && !Fetch(position)) return false;
+  if (fIsGone) {
+    UnloadCurrentRecord(fState.table);
+    return true;
+  }
   RecordBuffer& buffer = StandIn();
   fState.record = record;
   const TableDefinition definition = GetTable(fState.table);
@@ -64,12 +69,21 @@ bool SelectionColumns::MakeCurrent(int32_t position, int32_t record) {
   return true;
 }
 
+// Records that are gone have no row. As long as there are fewer than records, nobody can tell which
+// is whose: then fewer are asked for.
 bool SelectionColumns::Fetch(int32_t first) {
-  fColumns.emplace(fState.table, ACVCritArray::kOnlyReads);
-  for (const int16_t field : fFields) fColumns->AddValueEntry({}, 0, field);
   fFirst = first;
-  fCount = fColumns->SelectionToArrays(first, first + kRowsAtOnce - 1);
-  return fCount > 0;
+  fCount = std::min(kRowsAtOnce, fState.selectionCount - first);
+  for (; fCount > 0; fCount /= 2) {
+    fColumns.emplace(fState.table, ACVCritArray::kOnlyReads);
+    for (const int16_t field : fFields) fColumns->AddValueEntry({}, 0, field);
+    const int32_t rows = fColumns->SelectionToArrays(first, first + fCount - 1);
+    if (DatabaseErrorValue() != 0) break;
+    fIsGone = rows == 0 && fCount == 1;
+    if (rows == fCount || fIsGone) return true;
+  }
+  fCount = 0;
+  return false;
 }
 
 // One serves for all records, unless a window has loaded another one meanwhile.

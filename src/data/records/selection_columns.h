@@ -18,8 +18,9 @@ class SelectionColumns {
       : fState(state), fFields(std::move(fields)) {}
 
   // The table's current record stands for the one at a position of the selection, until it is
-  // unloaded. It has no lock and no other fields, and no relation is followed. Positions are best
-  // asked for in their order. False: the values did not come, which has been reported.
+  // unloaded. It has no lock and no other fields, and no relation is followed. There is none when
+  // the record is gone. Positions are best asked for in their order. False: the values did not
+  // come, which has been reported.
   [[nodiscard]] bool MakeCurrent(int32_t position, int32_t record);
 
  private:
@@ -30,6 +31,7 @@ class SelectionColumns {
   const std::vector<int16_t> fFields;
   std::optional<ACVCritArray> fColumns;
   int32_t fFirst = 0, fCount = 0;   // positions that they hold
+  bool fIsGone = false;             // the only one of them
   std::optional<uint16_t> fSerial;  // of the buffer that stands in
 };
 

@@ -145,7 +145,6 @@ void VDBTableContext_Table::AddRecordNumber(int32_t record) {
 
 bool VDBTableContext_Table::DeleteUserSetRecords(VUserSet& userSet) {
   const int16_t table = OwnerTable();
-  InterruptedFlag() = false;
   if (!MayAccessRecords(table, RecordAccess::kDelete)) {
     FailRecord(kRecordNotDeleted, kAccessRefusedError, table);
     return false;

@@ -46,13 +46,13 @@ std::optional<int32_t> SendValidation(RecordState& records) {
   return result;
 }
 
-void Cancel(RecordState& records) {
+void Cancel(RecordState& records, TransactionEnd end) {
   sendxrequest(req_annultrans);
   EndTransaction(records);
   for (const auto& state : records.tables) {
     if (state->record >= kFirstTransactionRecord) state->record = kNewRecord;
   }
-  SettleKeptRecords(false);
+  SettleKeptRecords(end);
 }
 
 }  // namespace
@@ -89,14 +89,14 @@ bool ValidateTransaction() {
   records.transactionEnds = true;
   int32_t result = kTransactionFailed;
   if (records.transactionFails) {
-    Cancel(records);
+    Cancel(records, TransactionEnd::kFailed);
   } else if (const std::optional<int32_t> answer = SendValidation(records)) {
     result = *answer;
     EndTransaction(records);
-    SettleKeptRecords(result == 0);
+    SettleKeptRecords(result == 0 ? TransactionEnd::kStored : TransactionEnd::kFailed);
   } else {
     result = GetLastRequestError() ? GetLastRequestError() : OSErr{kMemoryFull};
-    Cancel(records);
+    Cancel(records, TransactionEnd::kFailed);
   }
   DatabaseErrorValue() = static_cast<int16_t>(result);
   ProcessOK() = static_cast<int16_t>(result) == 0;
@@ -108,7 +108,7 @@ void CancelTransaction() {
   RecordState& records = gRecordHost.Current();
   if (!records.inTransaction) return;
   records.transactionEnds = true;
-  Cancel(records);
+  Cancel(records, TransactionEnd::kCancelled);
   records.transactionEnds = false;
 }
 

@@ -235,7 +235,6 @@ bool FormPrinter::ChooseSettings() {
 
 void FormPrinter::PrintDocument() {
   const StPrintedTable printed(fState.table);
-  fPrint.recordCount = fRequest.currentRecordOnly ? 1 : fState.selectionCount;
   if (fPrint.levelsAreSet) {
     fPrint.breakLevels =
         std::min(fPrint.breakLevels, static_cast<int16_t>(fState.sortCriteria.size()));

@@ -146,6 +146,7 @@ void PrintTotals::AddSubtotal(const TotalSource& source) {
 }
 
 void PrintTotals::AccumulateAggregates() {
+  ++fRecordCount;
   for (Aggregate& aggregate : fAggregates) {
     double number = 0;
     const bool hasNumber = ReadNumber(aggregate.source, number);

@@ -31,7 +31,7 @@ class PrintTotals {
  public:
   static constexpr int kMostLevels = 20;
 
-  void ResetAggregateTable() { fAggregates.clear(); }
+  void ResetAggregateTable() { fAggregates.clear(), fRecordCount = 0; }
   void ResetSubtotalTable() { fSubtotals.clear(), fUsesBreaks = false; }
 
   // Whether the areas of groups are printed: something asks for subtotals or levels.
@@ -48,6 +48,7 @@ class PrintTotals {
 
   // 0 for what nobody has asked for. A minimum without values is 1e50.
   double GetAggregateValue(AggregateKind kind, const TotalSource& source) const;
+  int32_t CountRecords() const { return fRecordCount; }  // that the aggregates are made of
   double GetSubtotalValue(const TotalSource& source, int level) const;
 
  private:
@@ -67,13 +68,13 @@ class PrintTotals {
 
   std::vector<Aggregate> fAggregates;
   std::vector<Subtotal> fSubtotals;
+  int32_t fRecordCount = 0;
   bool fUsesBreaks = false;
 };
 
 // What the running process prints. For the commands of the language.
 struct PrintState {
   bool isPrinting = false;     // a form
-  int32_t recordCount = 0;     // that it prints in all
   int16_t breakLevel = 0;      // whose area is printed
   int16_t pageBreakLevel = 0;  // groups of this level and above it begin a page; 0: none does
   int16_t breakLevels = 0;

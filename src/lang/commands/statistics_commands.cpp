@@ -55,10 +55,10 @@ double Average(const std::vector<double>& values) {
   return values.empty() ? 0 : Sum(values) / static_cast<double>(values.size());
 }
 double Maximum(const std::vector<double>& values) {
-  return values.empty() ? -1e50 : *std::ranges::max_element(values);
+  return values.empty() ? 0 : *std::ranges::max_element(values);
 }
 double Minimum(const std::vector<double>& values) {
-  return values.empty() ? 1e50 : *std::ranges::min_element(values);
+  return values.empty() ? 0 : *std::ranges::min_element(values);
 }
 
 struct Moments {
@@ -137,11 +137,11 @@ uint8_t TypeOf(const TotalSource& source) {
 // Of the records that a form has printed so far.
 template <AggregateKind kTotal, bool kIsAverage>
 void FromPrintedRecords(CommandParams& params) {
-  const PrintState& print = GetPrintState();
+  const PrintTotals& totals = GetPrintState().totals;
   TotalSource source;
   if (!ReadTotalSource(params, params.args[0], source)) return SetResultNumber(params, 0);
-  double result = print.totals.GetAggregateValue(kTotal, source);
-  if (kIsAverage) result = print.recordCount > 0 ? result / print.recordCount : 0;
+  double result = totals.GetAggregateValue(kTotal, source);
+  if (kIsAverage) result /= std::max(totals.CountRecords(), 1);
   SetResult(params, result, TypeOf(source));
 }
 
@@ -166,7 +166,7 @@ void FromSelection(CommandParams& params) {
 std::vector<double> SelectedValues(const FieldPlace& place) {
   constexpr int32_t kAll = 2'000'000'000;
   const int16_t table = place.definition->number;
-  ACVCritArray arrays(table, ACVCritArray::kKeepsRecords);
+  ACVCritArray arrays(table);
   arrays.AddValueEntry({}, table, place.field);
   std::vector<double> values(static_cast<size_t>(arrays.SelectionToArrays(0, kAll)));
   for (size_t i = 0; i < values.size(); ++i)
@@ -186,10 +186,10 @@ bool HasMoments(const FieldPlace& place) {
 }
 
 Moments MomentsOfPrinted(const TotalSource& source) {
-  const PrintState& print = GetPrintState();
-  return MomentsOf(static_cast<double>(print.recordCount),
-                   print.totals.GetAggregateValue(AggregateKind::kSum, source),
-                   print.totals.GetAggregateValue(AggregateKind::kSumOfSquares, source));
+  const PrintTotals& totals = GetPrintState().totals;
+  return MomentsOf(static_cast<double>(totals.CountRecords()),
+                   totals.GetAggregateValue(AggregateKind::kSum, source),
+                   totals.GetAggregateValue(AggregateKind::kSumOfSquares, source));
 }
 
 template <double (*kOfMoments)(const Moments&)>

@@ -258,7 +258,7 @@ void FieldsToVariables(Call& call, int16_t) {
   const std::span fields(HPtr<const ZvFieldToVariable>(given),
                          static_cast<size_t>(std::clamp<intptr_t>(call.long3, 0, there)));
   if (fields.empty()) return;
-  ACVCritArray arrays(fields[0].table, ACVCritArray::kKeepsRecords);
+  ACVCritArray arrays(fields[0].table);
   for (const ZvFieldToVariable& field : fields) {
     if (!GetTable(field.table).HasField(field.field)) {
       call.error = kZvNoSuchField;

@@ -148,7 +148,7 @@ void SelectionToArrays(Call& call, int16_t) {
     call.error = kZvNoSuchTable;
     return;
   }
-  ACVCritArray arrays(request.table, ACVCritArray::kKeepsRecords);
+  ACVCritArray arrays(request.table);
   call.error = AddFields(request, arrays);
   if (call.error != 0) return;
   constexpr int32_t kAll = 2000000000;

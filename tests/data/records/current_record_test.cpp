@@ -3,7 +3,9 @@
 #include "data/records/auto_relations.h"
 #include "data/records/drawn_records.h"
 #include "data/records/kept_records.h"
+#include "data/records/lost_locks.h"
 #include "data/records/record_errors.h"
+#include "data/records/record_request.h"
 #include "data/records/record_save.h"
 #include "data/records/relations.h"
 #include "data/records/transaction.h"
@@ -242,6 +244,34 @@ TEST_F(CurrentRecordTest, PushedRecordsKeepTheirLockAndChanges) {
     LoadRecord(0, kFirms);
     EXPECT_FALSE(State(kFirms).withoutLock);
   });
+}
+
+TEST_F(CurrentRecordTest, PushedRecordsAreLockedAgainUnlessOthersWereFaster) {
+  OtherClient other;
+  enum { kNobody, kHolds, kHasChanged };
+  for (const int doesOther : {kNobody, kHolds, kHasChanged}) {
+    LoadRecord(0, kFirms);
+    ASSERT_TRUE(PushCurrentRecord(kFirms));
+    LoadRecord(1, kFirms);
+    sendxrequest(req_UnlockRecords, BytesOf(AddressOf(1, kFirms)));
+    NoteLostLocks(kFirms);
+    other.Do([&] {
+      if (doesOther == kNobody) return;
+      LoadRecord(0, kFirms);
+      if (doesOther == kHolds) return;
+      SetAlpha(kFirms, 2, "changed");
+      EXPECT_TRUE(UpdateRecord(kFirms));
+      UnloadCurrentRecord(kFirms);
+    });
+    PopCurrentRecord(kFirms);
+    EXPECT_EQ(State(kFirms).lockedByOther, doesOther != kNobody);
+    UnloadCurrentRecord(kFirms);
+    other.Do([&] {
+      LoadRecord(0, kFirms);
+      EXPECT_FALSE(State(kFirms).withoutLock) << "nobody has it any more";
+      UnloadCurrentRecord(kFirms);
+    });
+  }
 }
 
 TEST_F(CurrentRecordTest, CopiesLeaveTheCurrentRecordAndItsLockAlone) {

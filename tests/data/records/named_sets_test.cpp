@@ -70,10 +70,13 @@ TEST_P(NamedSetsTest, RecordsComeAndGo) {
   EXPECT_TRUE(IsRecordInSet(Name("Some"), 2));
   EXPECT_FALSE(IsRecordInSet(Name("Some"), 1));
   EXPECT_FALSE(IsRecordInSet(Name("None"), 1));
-  State(kFirms).position = 2;
-  EXPECT_TRUE(IsRecordInSet(Name("Some"), -1));
+  State(kFirms).position = 0;
+  EXPECT_TRUE(IsRecordInSet(Name("Some"), -1)) << "the current record, wherever the selection is";
+  UnloadCurrentRecord(kFirms);
+  EXPECT_FALSE(IsRecordInSet(Name("Some"), -1));
   State(kFirms).position = 99;
   EXPECT_FALSE(IsRecordInSet(Name("Some"), -1));
+  GotoRecordNumber(2, kFirms);
   EXPECT_EQ(AddToNamedSet(Name("Some"), kFirms, false), 0);
   EXPECT_EQ(CountRecordsInSet(Name("Some")), 0);
 }
@@ -201,7 +204,24 @@ TEST_F(NamedSelectionsTest, KeepTheirOrderAndTheCurrentRecord) {
   EXPECT_EQ(CutNamedSelection("Other", kFirms), 0);
   EXPECT_EQ(State(kFirms).selectionCount, 0);
   EXPECT_EQ(ClearNamedSelection("Other"), 0);
+}
+
+TEST_F(NamedSelectionsTest, UnknownOnesAreReported) {
+  gLanguageHost.ReportError = [](int16_t message, int16_t code) {
+    gReports.emplace_back(message, code);
+  };
   EXPECT_EQ(UseNamedSelection("Other"), -1);
+  EXPECT_EQ(gReports.size(), 1u);
+}
+
+TEST_F(NamedSelectionsTest, LeaveOutWhatWasDeletedMeanwhile) {
+  Select({2, 0, 1});
+  State(kFirms).position = 2;
+  EXPECT_EQ(CopyNamedSelection("Mine", kFirms), 0);
+  EXPECT_TRUE(DeleteRecordOnServer(kFirms, 0, false));
+  EXPECT_EQ(UseNamedSelection("Mine"), kFirms);
+  EXPECT_EQ(Numbers(), (std::vector<int32_t>{2, 1}));
+  EXPECT_EQ(State(kFirms).record, 1) << "the one that was current";
 }
 
 TEST_F(NamedSelectionsTest, AreSetAsideByNumber) {

@@ -1,5 +1,6 @@
 #include "data/records/selection_arrays.h"
 
+#include "data/records/selection_columns.h"
 #include "lang/values/array_value.h"
 #include "tests/data/records/records_fixture.h"
 
@@ -39,7 +40,7 @@ class SelectionArraysTest : public RecordsTest {
 };
 
 TEST_F(SelectionArraysTest, FieldsOfTheSelectionAndOfRelatedRecords) {
-  ACVCritArray firms(kFirms, ACVCritArray::kKeepsRecords);
+  ACVCritArray firms(kFirms);
   firms.AddValueEntry(Texts({"old"}), 0, 2);
   firms.AddValueEntry({}, kFirms, 1);  // as the field is
   const int32_t current = State(kFirms).record;
@@ -56,7 +57,26 @@ TEST_F(SelectionArraysTest, FieldsOfTheSelectionAndOfRelatedRecords) {
   people.AddValueEntry({}, kFirms, 2);
   EXPECT_EQ(people.SelectionToArrays(0, 2), 3);
   EXPECT_EQ(Shown(people.GetEntryValue(1)), "Rio Rio Oslo ");
-  EXPECT_EQ(State(kPeople).record, kNoRecord);
+}
+
+TEST_F(SelectionArraysTest, WhatIsBeingEnteredStaysAndWhatIsGoneIsLeftOut) {
+  OtherClient other;
+  LoadRecord(0, kFirms);
+  SetAlpha(kFirms, 2, "typed");
+  other.Do([] { EXPECT_TRUE(DeleteRecordOnServer(kFirms, 1, false)); });
+  ACVCritArray firms(kFirms);
+  firms.AddValueEntry({}, 0, 2);
+  EXPECT_EQ(firms.SelectionToArrays(0, 10), 2);
+  EXPECT_EQ(Shown(firms.GetEntryValue(0)), "Rio Oslo ");
+  EXPECT_EQ(Text(kFirms, 2), "typed");
+
+  SelectionColumns columns(State(kFirms), {2});
+  std::string names;
+  for (int32_t position = 0; position < 3; ++position) {
+    ASSERT_TRUE(columns.MakeCurrent(position, position));
+    names += State(kFirms).isLoaded ? Text(kFirms, 2) + " " : "- ";
+  }
+  EXPECT_EQ(names, "Rio - Oslo ");
 }
 
 TEST_F(SelectionArraysTest, VariablesAreFilled) {

@@ -52,6 +52,39 @@ TEST_F(TransactionTest, NothingStaysWhenItIsCancelled) {
   EXPECT_EQ(Text(kFirms, 2), "Rio");
 }
 
+TEST_F(TransactionTest, CancelledValuesAreNotSavedLater) {
+  ASSERT_TRUE(StartTransaction());
+  LoadRecord(0, kFirms);
+  SetAlpha(kFirms, 2, "Lima");
+  EXPECT_TRUE(UpdateRecord(kFirms));
+  CancelTransaction();
+  EXPECT_EQ(Text(kFirms, 2), "Rio");
+  SetLongint(kFirms, 1, 11);
+  EXPECT_TRUE(UpdateRecord(kFirms));
+  LoadRecord(0, kFirms);
+  EXPECT_EQ(Text(kFirms, 2), "Rio");
+}
+
+TEST_F(TransactionTest, PushedRecordsOutliveIt) {
+  for (const bool isValidated : {true, false}) {
+    ASSERT_TRUE(StartTransaction());
+    CreateFirm(isValidated ? 4 : 5, "Bergen");
+    ASSERT_TRUE(PushCurrentRecord(kFirms));
+    CreateFirm(isValidated ? 6 : 8, "Turku");
+    if (isValidated)
+      EXPECT_TRUE(ValidateTransaction());
+    else
+      CancelTransaction();
+
+    ASSERT_TRUE(StartTransaction());
+    CreateFirm(7, "Other");
+    PopCurrentRecord(kFirms);
+    EXPECT_EQ(State(kFirms).record, isValidated ? 3 : kNewRecord);
+    EXPECT_FALSE(State(kFirms).withoutLock);
+    CancelTransaction();
+  }
+}
+
 TEST_F(TransactionTest, FailingOnesAreCancelled) {
   ASSERT_TRUE(StartTransaction());
   CreateFirm(4, "Bergen");

@@ -1,5 +1,6 @@
 #include "lang/interp/scheduler/record_locks.h"
 
+#include "data/records/lost_locks.h"
 #include "data/records/record_request.h"
 #include "data/records/table_state.h"
 #include "lang/interp/scheduler/window_table.h"
@@ -37,6 +38,7 @@ void UnlockTableRecords(int16_t table) {
   const bool keepsCurrent = state && state->record >= 0 && state->isLoaded && !state->withoutLock;
   const RecordAddress address = AddressOf(keepsCurrent ? state->record : kNoRecord, table);
   sendxrequest(req_UnlockRecords, BytesOf(address));
+  NoteLostLocks(table);
 }
 
 int16_t WhoLockedRecord(int16_t table, int32_t record) {

@@ -1,0 +1,69 @@
+#include "data/records/lost_locks.h"
+
+#include <set>
+#include <string_view>
+
+#include "data/records/current_record.h"
+#include "data/records/record_host.h"
+#include "data/records/record_request.h"
+#include "data/records/related_records.h"
+#include "data/structure/tables.h"
+
+namespace zv {
+namespace {
+
+PerProcess<std::set<uint16_t>> gLost;  // by the serials of their buffers
+
+std::string_view BytesOfSlot(TableDefinition definition, RecordBuffer& buffer, int16_t field) {
+  const Handle value = SlotOfField(definition, buffer, field).value.get();
+  return value ? std::string_view(*value, static_cast<size_t>(GetHandleSize(value)))
+               : std::string_view();
+}
+
+// As far as can be told: of texts and pictures that were changed here nobody knows what was read.
+bool IsAsItWasRead(TableDefinition definition, RecordBuffer& kept, RecordBuffer& now) {
+  for (int16_t field = 1; field <= definition.FieldCount(); ++field) {
+    const uint8_t type = definition.Field(field).type;
+    if (type == kSubtableField) continue;
+    if (IsHandleField(type)) {
+      if (!kept.changed[field] &&
+          BytesOfSlot(definition, kept, field) != BytesOfSlot(definition, now, field))
+        return false;
+      continue;
+    }
+    TypedValue old, current;
+    GetOldFieldValue(definition, &kept, field, old);
+    GetRecordFieldValue(definition, &now, field, current);
+    const bool isSame = old.type == kZvAlpha && current.type == kZvAlpha
+                            ? PView(old.alpha) == PView(current.alpha)
+                            : HaveSameValue(old, current);
+    if (!isSame) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+void NoteLostLock(const CurrentRecord& waiting) {
+  if (waiting.buffer) gLost->insert(waiting.buffer->serial);
+}
+
+void NoteLostLocks(int16_t table) {
+  if (const TableState* state = StateOfTable(table))
+    for (const CurrentRecord& pushed : state->pushed) NoteLostLock(pushed);
+  for (const LeftRecord& left : gRecordHost.Current().leftChanged)
+    if (left.table == table) NoteLostLock(left.record);
+}
+
+void LockAgain(TableState& state) {
+  if (!state.buffer || gLost->erase(state.buffer->serial) == 0) return;
+  if (state.withoutLock || state.record < 0) return;
+  const TableDefinition definition = GetTable(state.table);
+  const FetchedRecord now = FetchRecord(req_accesfiche, state.record, state.table, definition);
+  const bool isOurs = now.buffer && !now.withoutLock;
+  if (isOurs && IsAsItWasRead(definition, *state.buffer, *now.buffer)) return;
+  if (isOurs) ReleaseRecordOnServer(state.record, state.table);
+  state.withoutLock = state.lockedByOther = true;
+}
+
+}  // namespace zv

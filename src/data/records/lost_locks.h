@@ -1,0 +1,17 @@
+// Records that wait to become current again keep their locks. When these were given back meanwhile,
+// the record is locked again; if others hold or have changed it by then, it can only be read.
+#pragma once
+
+#include <cstdint>
+
+#include "data/records/table_state.h"
+
+namespace zv {
+
+void NoteLostLock(const CurrentRecord& waiting);
+// The locks of all records of a table but the current one.
+void NoteLostLocks(int16_t table);
+// For those who make a waiting record the current one again.
+void LockAgain(TableState& state);
+
+}  // namespace zv
