@@ -122,6 +122,12 @@ void VFormGrid::Sort(std::span<const GridSortKey> keys) {
   SetSortColumn(keys.front().column);
 }
 
+// Other rows have come, in whatever order.
+void VFormGrid::ForgetSorting() {
+  for (const auto& header : fHeaders) header->SetSortValue(kNotSorted);
+  SetSortColumn(0);
+}
+
 bool VFormGrid::SyncWithArrays() {
   bool hasChanged = false;
   for (int32_t column = 1; column <= CountColumns(); ++column) {
@@ -131,6 +137,8 @@ bool VFormGrid::SyncWithArrays() {
     if (sorted == kSortedUp || sorted == kSortedDown) SetSortColumn(column);
   }
   if (!fRows.Follow()) return hasChanged;
+  for (int32_t column = 1; column <= CountColumns() && !hasChanged; ++column)
+    if (Header(column)->isSortColumn && fRows.IsFilledAnew(column)) ForgetSorting();
   GridView().FollowRows();
   return true;
 }

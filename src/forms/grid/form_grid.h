@@ -83,8 +83,9 @@ class VFormGrid final : public VFormFrame {
   void MoveColumn(int32_t from, int32_t to);
   void Sort(std::span<const GridSortKey> keys);
   void SetSortColumn(int32_t column);  // 0: none
-  bool SyncWithArrays();               // true: something has changed
-  bool ShowsFocus();                   // and its window is active
+  void ForgetSorting();
+  bool SyncWithArrays();  // true: something has changed
+  bool ShowsFocus();      // and its window is active
   // A colour number of objects as columns have it; those below 0 that the look doesn't know stay.
   int32_t PackedColour(int32_t colour) const;
 

@@ -81,6 +81,7 @@ void GridRows::Bind() {
     fRowArrays[which] = Place(fSettings.rowArrays[which]);
   fNews.assign(fArrays.size(), true);
   fHaveChanged = fNews;
+  fMovesRows = true;
 
   // A single value makes room for the selection, or for what rows look like; another array doesn't.
   const auto makeArray = [&](int32_t place, uint8_t type) {
@@ -97,6 +98,7 @@ bool GridRows::Follow() {
   Update();
   fHaveChanged = fNews;
   fNews.assign(fNews.size(), false);
+  fHasMovedRows = std::exchange(fMovesRows, false);
   const bool hasNewCount = std::exchange(fSeenCount, fCount) != fCount;
   return hasNewCount || std::ranges::find(fHaveChanged, true) != fHaveChanged.end();
 }
@@ -146,6 +148,12 @@ bool GridRows::HasChanged(int32_t column) const {
   return place >= 0 && fHaveChanged[place];
 }
 
+bool GridRows::IsFilledAnew(int32_t column) const {
+  if (fHasMovedRows || !HasChanged(column)) return false;
+  const auto hasChanged = [&](int32_t place) { return place >= 0 && fHaveChanged[place]; };
+  return fColumns.size() == 1 || std::ranges::count_if(fColumns, hasChanged) > 1;
+}
+
 // --- Rows ---
 
 // An array of another type in the place of the selection, or of what rows look like, is somebody
@@ -166,6 +174,7 @@ std::vector<BoundArray*> GridRows::RowArrays() {
 
 void GridRows::Changed(std::span<BoundArray* const> arrays) {
   for (BoundArray* array : arrays) array->Changed();
+  fMovesRows = true;
 }
 
 void GridRows::Insert(int32_t row) {

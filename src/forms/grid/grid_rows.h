@@ -33,6 +33,7 @@ class GridRows {
   bool Follow();
 
   bool HasChanged(int32_t column) const;           // as the last Follow has found
+  bool IsFilledAnew(int32_t column) const;         // by methods, with others of the same rows
   int32_t Count() const { return fCount; }         // of the shortest column
   const TypedValue* Column(int32_t column) const;  // null: no array. Good until foreign code runs
 
@@ -78,8 +79,9 @@ class GridRows {
   const VariableRef fSelectionVariable;
 
   std::vector<BoundArray> fArrays;
-  std::vector<bool> fNews, fHaveChanged;  // by array: since the last Follow, and before it
-  std::vector<int32_t> fColumns;          // the array of each
+  std::vector<bool> fNews, fHaveChanged;         // by array: since the last Follow, and before it
+  std::vector<int32_t> fColumns;                 // the array of each
+  bool fMovesRows = true, fHasMovedRows = true;  // the list box itself: since then, and before it
   int32_t fSelection = -1;
   std::array<int32_t, kGridRowArrays> fRowArrays{-1, -1, -1};
   int32_t fCount = 0, fSeenCount = 0;

@@ -48,6 +48,25 @@ TEST_F(GridTest, SortsByItsHeaders) {
   EXPECT_EQ(Names(), "BCDLS") << "the column's method refuses";
 }
 
+TEST_F(GridTest, ForgetsItsSortingWhenOtherRowsCome) {
+  Show();
+  PressCell(2, 0);
+  Grid().RefreshValue(false);
+  EXPECT_EQ(Number("h_prices"), kSortedUp);
+  Run("prices{1}:=11");
+  Grid().RefreshValue(false);
+  EXPECT_EQ(Number("h_prices"), kSortedUp) << "one value is no other row";
+  FormTest::Set("names", TextArray({"Tent", "Rope", "Boots"}));
+  FormTest::Set("prices", RealArray({90, 20, 70}));
+  Grid().RefreshValue(false);
+  EXPECT_EQ(Number("h_prices"), kNotSorted);
+  Run("prices{1}:=10");
+  Run("names{1}:=\"Lamp\"");
+  Run("h_prices:=1");
+  Grid().RefreshValue(false);
+  EXPECT_EQ(Number("h_prices"), kSortedUp) << "the method has sorted them";
+}
+
 TEST_F(GridTest, ChangesCellsWhereTheyStand) {
   Show();
   Focus("list");
