@@ -183,14 +183,20 @@ void VCellView::SetCell(int32_t column, int32_t row, VFrame* frame) {
   PlaceFrames();
 }
 
-// Texts that are edited draw themselves at any time, so a frame shows wholly or not at all.
+// Texts that are edited draw themselves at any time, so a frame shows wholly or not at all. One
+// whose cell is wider than the area gets the part of it that is in view.
 void VCellView::PlaceFrames() {
   std::erase_if(fFrames, [](const CellFrame& cell) { return !cell.frame; });
   for (const CellFrame& cell : std::vector(fFrames)) {
     if (!cell.frame) continue;
     const Area& area = static_cast<Area&>(*cell.frame->GetParent());
     const InPane pane(area.GetPane());
-    const VRect place = GetCellRect(cell.column, cell.row);
+    VRect place = GetCellRect(cell.column, cell.row);
+    if (place.GetWidth() > area.GetWidth()) {
+      const int32_t left = std::max(place.GetX(), 0);
+      const int32_t right = std::min(place.GetRight(), area.GetWidth());
+      place = {left, place.GetY(), std::max(right - left, 0), place.GetHeight()};
+    }
     const bool fits = place.GetX() >= 0 && place.GetY() >= 0 &&
                       place.GetRight() <= area.GetWidth() &&
                       place.GetBottom() <= area.GetHeight() && place.GetWidth() > 0;

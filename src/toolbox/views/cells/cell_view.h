@@ -65,8 +65,9 @@ class VCellView : public VPaneSplitter {
   // --- Frames in cells ---
 
   // The frame keeps its place when columns move or the content scrolls, and belongs to the view
-  // from now on. It shows in one pane, and hides while the cell isn't all in view there. The cell's
-  // old one is destroyed; null: no new one.
+  // from now on. It shows in one pane, and hides while the cell isn't all in view there; of one
+  // that is wider than the pane it takes what is in view. The cell's old one is destroyed; null: no
+  // new one.
   void SetCell(int32_t column, int32_t row, VFrame* frame);
 
   // --- Scrolling ---

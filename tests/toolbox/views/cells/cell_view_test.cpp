@@ -200,6 +200,10 @@ TEST_F(CellViewTest, GivesClicksToFramesInCellsFirst) {
   EXPECT_FALSE(frame->IsShown());
   table->ScrollPanes(0, -40);
   EXPECT_TRUE(frame->IsShown());
+  table->SetColumnWidth(2, 2000);
+  table->ScrollCellIntoView(2, 2);
+  EXPECT_TRUE(frame->IsShown()) << "as far as its cell is in view";
+  EXPECT_EQ(frame->GetWidth(), table->GetCellArea().GetWidth());
   table->SetRowCount(1);
   EXPECT_FALSE(guard);
 }
