@@ -55,8 +55,11 @@ const std::string& TestHomeFolder() { return Home().Path(); }
 
 }  // namespace zv
 
-// Its patterns hold offsets in place of addresses: all that are in use look lost.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig.so\n"; }
+// The patterns of fontconfig hold offsets in place of addresses, so all that are in use look lost.
+// D-Bus, which the display opens, keeps some memory to the end.
+extern "C" const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig.so\nleak:libdbus-1.so\n";
+}
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
 
 int main(int argc, char** argv) {

@@ -80,6 +80,8 @@ TEST_F(RealDisplayTest, TheProgramEndsWithItsDisplay) {
         for (;;) fDisplay->Pump();
       },
       testing::ExitedWithCode(EXIT_FAILURE), "The display is gone");
+  [[maybe_unused]] static const HostDisplay* const gone =
+      fDisplay.release();  // closing it would end the test
 }
 
 }  // namespace
