@@ -10,9 +10,12 @@
 #include "forms/look/look_manager.h"
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/task_user.h"
+#include "lang/interp/run/interpreter_errors.h"
+#include "lang/interp/run/method_runner.h"
 #include "lang/interp/scheduler/process_events.h"
 #include "lang/interp/scheduler/process_table.h"
 #include "lang/interp/scheduler/window_updates.h"
+#include "net/link/process_status.h"
 #include "platform/base/clock.h"
 #include "platform/draw/draw_port.h"
 #include "platform/draw/draw_screen.h"
@@ -85,6 +88,12 @@ class ACadran_Ecran {
 PerProcess<ACadran_Ecran> gProgress;
 PerProcess<bool> gIsHidden;
 
+// Who quits means more than the command that is at work: what comes behind it in the method expects
+// that it has done all of it.
+void EndRunningMethod() {
+  if (CurrentStatement()) PendingRuntimeError() = kAborted;
+}
+
 void ACadran_Ecran::Open(const Work& work) {
   if (fLevels.empty()) {
     fStart = fLastLook = TickCount();
@@ -119,7 +128,10 @@ bool ACadran_Ecran::Update(int32_t value, int32_t maximum) {
     if (!fHook.GoOn(value, maximum) && fLevels.back().canStop) fIsStopped = true;
   }
   const bool ends = gProcesses.MustStop() || HasProcessMessage(kQuitMessage);
-  if (ends && fLevels.back().canStop) fIsStopped = true;
+  if (ends && fLevels.back().canStop) {
+    fIsStopped = true;
+    EndRunningMethod();
+  }
   return !fIsStopped;
 }
 

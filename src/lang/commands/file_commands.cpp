@@ -1,5 +1,7 @@
 #include "lang/commands/file_commands.h"
 
+#include <optional>
+
 #include "lang/commands/channel_io.h"
 #include "lang/commands/document_dialog.h"
 #include "lang/commands/language_documents.h"
@@ -97,11 +99,11 @@ void ListFolder(CommandParams& params) {
   bool hasRoom = names != nullptr;
   while (hasRoom && !error) {
     FSCatalogInfo info;
-    HFSUniStr255 name;
+    FSRef item;
     int32_t count = 0;
-    error = FSGetCatalogInfoBulk(entries, 1, &count, kCatNodeFlags, &info, nullptr, &name);
+    error = FSGetCatalogInfoBulk(entries, 1, &count, kCatNodeFlags, &info, &item, nullptr);
     if (count == 1 && ((info.nodeFlags & kNodeFolder) != 0) == kFolders)
-      hasRoom = AppendResultArrayElement(*names, MacName(name));
+      hasRoom = AppendResultArrayElement(*names, NameForMethods(item));
   }
   FSCloseIterator(entries);
   SetOK(hasRoom);
@@ -337,6 +339,16 @@ OSErr TakePlaceOf(const FSRef& old, const FSRef& fresh, const FSRef& folder,
   return 0;
 }
 
+// Deleted when the process ends meanwhile.
+struct UnfinishedCopy {
+  std::optional<FSRef> item;
+
+  ~UnfinishedCopy() {
+    if (item) FSDeleteObject(*item);
+  }
+};
+PerProcess<UnfinishedCopy> gUnfinishedCopy;
+
 OSErr CopyItem(const FSRef& source, const FSRef& folder, std::u16string_view name,
                bool keepsResources) {
   FSCatalogInfo info;
@@ -350,12 +362,14 @@ OSErr CopyItem(const FSRef& source, const FSRef& folder, std::u16string_view nam
   info.finderInfo.fdLocation = {};
   if (!error) error = CreateBeside(folder, info, copy);
   if (error) return error;
+  gUnfinishedCopy->item = copy;
   error = CopyForkData(source, copy, false);
   const FSRef* resources = info.rsrcLogicalSize > 0   ? &source
                            : exists && keepsResources ? &old
                                                       : nullptr;
   if (!error && resources) error = CopyForkData(*resources, copy, true);
   if (!error) error = exists ? TakePlaceOf(old, copy, folder, name) : FSRenameUnicode(copy, name);
+  gUnfinishedCopy->item.reset();
   if (!error) return FSSetCatalogInfo(copy, kCatPermissions | kCatNodeFlags, info);
   FSDeleteObject(copy);
   return error;
@@ -414,25 +428,16 @@ void SelectDocument(CommandParams& params) {
                          .title = ArgText(params, 3),
                          .options = ArgLongint(params, 4)},
                         chosen);
-  const auto macTextOf = [](const VString& text) {
-    PStr<255> characters;
-    text.ToPString(characters);
-    return characters;
+  const auto pathOf = [](const std::unique_ptr<VFile>& file) {
+    FSRef item;
+    return file->GetFSRef(item) == 0 ? PathForMethods(item) : std::string();
   };
   TypedValue* paths = HasArg(params, 5) ? BeginResultTextArray(params, 5) : nullptr;
-  VStr<255> name;
-  VText path;
-  for (const auto& file : chosen) {
-    file->GetPath(path);
-    if (paths && !AppendResultArrayElement(*paths, macTextOf(path))) break;
-  }
-  path.Empty();
-  if (!chosen.empty()) {
-    chosen.front()->GetPath(path);
-    chosen.front()->GetNameWithExtension(name);
-  }
-  SetDocumentVariable(macTextOf(path));
-  SetResultText(params, macTextOf(name).View());
+  for (const auto& file : chosen)
+    if (paths && !AppendResultArrayElement(*paths, pathOf(file))) break;
+  const std::string path = chosen.empty() ? std::string() : pathOf(chosen.front());
+  SetDocumentVariable(PStr<255>(path));
+  SetResultText(params, std::string_view(path).substr(path.rfind(':') + 1));
   SetOK(!chosen.empty());
 }
 

@@ -48,6 +48,20 @@ bool LiesIn(const FSRef& item, int32_t location) {
   return !above.IsEmpty() && path.BeginsWith(above);
 }
 
+// The host's own paths begin with "/", and have ":" in names where the others have "/".
+std::string WithColons(std::string_view path) {
+  FSRef root;
+  std::u16string volume;
+  std::string colons;
+  const bool isOfHost = path.starts_with('/') && FSPathMakeRef("/", &root) == 0 &&
+                        ColonPathOfRef(root, &volume) == 0 &&
+                        TextFromUnicode(volume, kTextEncodingMacRoman, colons);
+  if (!isOfHost) return std::string(path);
+  if (!colons.ends_with(':')) colons += ':';
+  for (const char c : path.substr(1)) colons += c == '/' ? ':' : c == ':' ? '/' : c;
+  return colons;
+}
+
 std::u16string FullPath(std::string_view path) {
   std::u16string full;
   if (path.find(':') == path.npos || path[0] == ':') {
@@ -72,13 +86,16 @@ bool IsPathTooLong(PView path, int16_t message) {
 
 }  // namespace
 
-OSErr FindItem(std::string_view path, FSRef& item) {
+OSErr FindItem(std::string_view given, FSRef& item) {
   constexpr size_t kLongestPath = 255;
+  const std::string path = WithColons(given);
   if (path.size() > kLongestPath) return kErrBadName;
   return path.empty() ? kErrNotFound : RefFromColonPath(FullPath(path), &item);
 }
 
-OSErr FindItemPlace(std::string_view path, ItemPlace& place) {
+OSErr FindItemPlace(std::string_view given, ItemPlace& place) {
+  const std::string colons = WithColons(given);
+  std::string_view path = colons;
   if (path.ends_with(':')) path.remove_suffix(1);
   const size_t colon = path.rfind(':');
   const std::string_view folder = colon == path.npos ? ":" : path.substr(0, colon + 1);
@@ -88,11 +105,39 @@ OSErr FindItemPlace(std::string_view path, ItemPlace& place) {
 }
 
 std::optional<ChosenDocument> ChooseDocument(const DocumentToOpen& what, int16_t message) {
-  return IsPathTooLong(what.path, message) ? std::nullopt : SelectDocumentToOpen(what);
+  DocumentToOpen wanted = what;
+  const std::string path = WithColons(what.path);
+  if (IsPathTooLong(wanted.path = path, message)) return std::nullopt;
+  return SelectDocumentToOpen(wanted);
 }
 
 std::optional<ChosenDocument> ChooseNewDocument(const DocumentToSave& what, int16_t message) {
-  return IsPathTooLong(what.path, message) ? std::nullopt : SelectDocumentToSave(what);
+  DocumentToSave wanted = what;
+  const std::string path = WithColons(what.path);
+  if (IsPathTooLong(wanted.path = path, message)) return std::nullopt;
+  return SelectDocumentToSave(wanted);
+}
+
+std::string NameForMethods(const FSRef& item) {
+  HFSUniStr255 name;
+  FSSpec spec;
+  std::string text;
+  if (FSGetCatalogInfo(item, 0, nullptr, &name, &spec) != 0) return {};
+  const std::u16string_view letters(reinterpret_cast<const char16_t*>(name.unicode), name.length);
+  return TextFromUnicode(letters, kTextEncodingMacRoman, text) ? text
+                                                               : std::string(TextOf(spec.name));
+}
+
+std::string PathForMethods(FSRef item) {
+  std::string path = NameForMethods(item);
+  FSRef folder;
+  while (FSGetCatalogInfo(item, 0, nullptr, nullptr, nullptr, &folder) == 0) {
+    const std::string name = NameForMethods(folder);
+    if (name.empty()) break;  // above the volumes
+    path = name + ":" + path;
+    item = folder;
+  }
+  return path;
 }
 
 OSErr CheckDocument(int32_t number) {

@@ -10,14 +10,20 @@
 
 namespace zv {
 
-// Items by the paths that methods write. What begins with ":", or has none, lies in the program's
-// folder; a path of more than 255 characters is -37. The item itself may be missing from a place.
+// Items by the paths that methods write: the host's own, which begin with "/", and those with
+// colons. What begins with ":", or has none, lies in the program's folder. A path of more than 255
+// characters is -37. The item itself may be missing from a place.
 OSErr FindItem(std::string_view path, FSRef& item);
 struct ItemPlace {
   FSRef folder;
   std::u16string name;
 };
 OSErr FindItemPlace(std::string_view path, ItemPlace& place);
+
+// And the other way round. A name with letters that methods lack is a short one, which means no
+// other item.
+std::string NameForMethods(const FSRef& item);
+std::string PathForMethods(FSRef item);
 
 // See document_choice.h. A path that is too long is reported, and no dialog takes its place.
 std::optional<ChosenDocument> ChooseDocument(const DocumentToOpen& what, int16_t message);

@@ -172,18 +172,24 @@ int16_t AddCriterion(const CommandParams& params, const CriterionPlace& place, i
   return 0;
 }
 
+void Refuse(const CommandParams& params, int16_t error) {
+  RaiseError(params, error);
+  SetOK(false);
+}
+
 void Query(CommandParams& params, QueryRange range) {
   const CriterionPlace place = PlaceOfCriterion(params);
   TableState* state = StateOfTable(place.table ? place.table : ArgTableOrDefault(params, 0));
-  if (!state) return RaiseError(params, kNoTableError);
+  if (!state) return Refuse(params, kNoTableError);
   const int16_t error =
       HasArg(params, place.field) ? AddCriterion(params, place, state->table) : int16_t{0};
-  if (error) RaiseError(params, error);
+  if (error) Refuse(params, error);
   if (HasStar(params, place.field + 3)) return;  // more will follow
 
   const std::vector<QueryCriterion> criteria = std::exchange((*gCriteria)[state->table], {});
   const KeptRecord kept(*state);
   RunQueryLines(state->table, criteria, range);
+  if (error) SetOK(false);  // what it found has nothing to do with this criterion
 }
 
 void QueryTable(CommandParams& params) { Query(params, QueryRange::kWholeTable); }
@@ -325,9 +331,9 @@ void SearchByIndex(CommandParams& params) {
   constexpr int16_t kSearchFailed = 83;
   if (params.Count() == 0) return AskForIndexedValues(params);
   IndexSearch search(params);
-  if (const int16_t error = search.Read()) return RaiseError(params, error);
+  if (const int16_t error = search.Read()) return Refuse(params, error);
   TableState* state = StateOfTable(search.Table());
-  if (!state) return RaiseError(params, kNoTableError);
+  if (!state) return Refuse(params, kNoTableError);
   RunQueryLines(state->table, search.Criteria(), QueryRange::kWholeTable);
   if (const int16_t error = GetLastRequestError())
     gLanguageHost.ReportDatabaseError(kSearchFailed, error, state->table, -1);

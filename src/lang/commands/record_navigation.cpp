@@ -61,8 +61,11 @@ void ReduceToRecord(TableState& state) {
 // The current record.
 
 void CreateRecord(TableState& state) { LoadRecord(kNewRecord, state.table); }
-// A method hears of failures by the error that they raise.
-void SaveRecord(TableState& state) { std::ignore = SaveRecordAndSelect(state.table); }
+// What others hold, or a sort only looks at, isn't stored.
+void SaveRecord(TableState& state) {
+  const bool isOurs = !state.isLoaded || !state.withoutLock;
+  SetOK(SaveRecordAndSelect(state.table) && isOurs);
+}
 void UnloadRecord(TableState& state) { UnloadCurrentRecord(state.table); }
 
 void DeleteRecord(TableState& state) {

@@ -39,6 +39,7 @@ std::optional<ResType> ResourceTypeOf(std::string_view code) {
 CommandResFile::CommandResFile(const CommandParams& params, int argument) {
   const int32_t number = ArgLongint(params, argument);
   fIsAlone = HasArg(params, argument) && IsLanguageResFile(number);
+  fIsClosed = HasArg(params, argument) && !fIsAlone;
   fIsAlone ? UseResFile(static_cast<int16_t>(number)) : UseStructureResFile();
 }
 
@@ -63,13 +64,18 @@ std::vector<ResType> CommandResFile::Types() const {
   return types;
 }
 
-bool MayMethodChange(Handle resource) { return IsLanguageResFile(HomeResFile(resource)); }
+OSErr CommandResFile::ChangeError(int16_t file) const {
+  if (fIsClosed) return kErrFileNotOpen;
+  return IsLanguageResFile(file) ? OSErr{0} : OSErr{kErrReadOnly};
+}
 
-void PutResource(ResType type, int32_t id, std::string_view bytes) {
+OSErr CommandResFile::MayChange(Handle resource) const {
+  return ChangeError(HomeResFile(resource));
+}
+
+void CommandResFile::Put(ResType type, int32_t id, std::string_view bytes) const {
   const auto number = static_cast<int16_t>(id);
-  OSErr error = !IsResourceId(id)                  ? OSErr{kErrParameter}
-                : !IsLanguageResFile(CurResFile()) ? OSErr{kErrReadOnly}
-                                                   : OSErr{0};
+  OSErr error = IsResourceId(id) ? ChangeError(CurResFile()) : OSErr{kErrParameter};
   if (!error) {
     const Handle there = Get1Resource(type, number);
     error = there ? Replace(there, bytes) : Add(type, number, bytes);

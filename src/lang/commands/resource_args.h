@@ -16,7 +16,8 @@ constexpr int16_t kPictureNotUsed = 111;
 std::optional<ResType> ResourceTypeOf(std::string_view code);
 
 // Where a command works: in the file that its last argument names, and there alone, or else from
-// the database's file on. That file is the current one meanwhile.
+// the database's file on. That file is the current one meanwhile. When the named file isn't open
+// (any more), commands still read from the others, but none is changed in its place.
 class CommandResFile {
  public:
   CommandResFile(const CommandParams& params, int argument);
@@ -27,15 +28,16 @@ class CommandResFile {
   int16_t Count(ResType type) const;
   std::vector<ResType> Types() const;
 
- private:
-  const StResFile fBefore{CurResFile()};
-  bool fIsAlone = false;
-};
+  // 0: a method may change the resource, which lies in a file of its own.
+  OSErr MayChange(Handle resource) const;
+  // Writes it in place of the one that is there. Ends with OK, or reports why it wasn't written.
+  void Put(ResType type, int32_t id, std::string_view bytes) const;
 
-// Whether a method may change the resource: it lies in a file of its own.
-bool MayMethodChange(Handle resource);
-// Writes it in the current file, in place of the one that is there. Ends with OK, or reports why it
-// wasn't written.
-void PutResource(ResType type, int32_t id, std::string_view bytes);
+ private:
+  OSErr ChangeError(int16_t file) const;
+
+  const StResFile fBefore{CurResFile()};
+  bool fIsAlone = false, fIsClosed = false;
+};
 
 }  // namespace zv

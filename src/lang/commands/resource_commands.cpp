@@ -105,8 +105,9 @@ Handle FindResource(const CommandParams& params, const CommandResFile& file) {
 // Null, too, if it isn't the method's to change.
 Handle FindOwnResource(const CommandParams& params, const CommandResFile& file, Message message) {
   const Handle found = FindResource(params, file);
-  if (!found || MayMethodChange(found)) return found;
-  ReportError(message, kErrReadOnly);
+  const OSErr error = found ? file.MayChange(found) : OSErr{0};
+  if (error == 0) return found;
+  ReportError(message, error);
   SetOK(false);
   return nullptr;
 }
@@ -143,7 +144,7 @@ void BlobToResource(CommandParams& params) {
   const Handle blob = GetArgumentBlob(params, 3);
   if (!type || !blob) return;
   const CommandResFile file(params, 4);
-  PutResource(*type, ArgLongint(params, 2), {*blob, static_cast<size_t>(GetHandleSize(blob))});
+  file.Put(*type, ArgLongint(params, 2), {*blob, static_cast<size_t>(GetHandleSize(blob))});
 }
 
 void TellName(CommandParams& params) {

@@ -1,7 +1,7 @@
 #include "lang/commands/soap_commands.h"
 
 #include "lang/commands/argument_text.h"
-#include "lang/interp/process/task_user.h"
+#include "lang/interp/process/error_method.h"
 #include "lang/interp/run/bytes_args.h"
 #include "lang/interp/run/command_args.h"
 #include "lang/interp/run/target_args.h"
@@ -21,7 +21,7 @@ void AddParameter(CommandParams& params) {
   const std::string_view name = ArgText(params, 1);
   if (!name.empty() && !IsValidXmlName(name)) {
     gSoapClient->SetError(kSoapArgumentError, kWrongSoapName, name);
-    if (!CurrentTaskUser()->hasErrorMethod) gSoapClient->DropParameters();
+    if (!HasErrorMethod()) gSoapClient->DropParameters();
     return;
   }
   const OwnedValue value = GetArgumentValue(params, 2);

@@ -45,7 +45,7 @@ void WritePicture(CommandParams& params) {
   const OwnedHandle picture = PictureOf(params, 2);
   if (!picture) return;
   const CommandResFile file(params, 3);
-  PutResource("PICT"_4, ArgLongint(params, 1), BytesOf(picture.get()));
+  file.Put("PICT"_4, ArgLongint(params, 1), BytesOf(picture.get()));
 }
 
 // What lies outside of the icon's mask stays open.
@@ -87,7 +87,7 @@ void ReadText(CommandParams& params) {
 
 void WriteText(CommandParams& params) {
   const CommandResFile file(params, 3);
-  PutResource("TEXT"_4, ArgLongint(params, 1), ArgText(params, 2));
+  file.Put("TEXT"_4, ArgLongint(params, 1), ArgText(params, 2));
 }
 
 void ReadString(CommandParams& params) {
@@ -101,7 +101,7 @@ void WriteString(CommandParams& params) {
   const CommandResFile file(params, 3);
   ByteWriter string;
   string.PString(ArgText(params, 2));
-  PutResource("STR "_4, ArgLongint(params, 1), string.View());
+  file.Put("STR "_4, ArgLongint(params, 1), string.View());
 }
 
 // --- Lists of texts ---
@@ -146,7 +146,7 @@ void ArrayToList(CommandParams& params) {
   list.U16(static_cast<uint16_t>(count));
   for (int32_t i = 1; i <= count; ++i) list.PString(ArrayElementText(*array, i));
   const CommandResFile file(params, 3);
-  PutResource("STR#"_4, ArgLongint(params, 2), list.View());
+  file.Put("STR#"_4, ArgLongint(params, 2), list.View());
 }
 
 }  // namespace

@@ -40,6 +40,17 @@ TEST_F(DocumentCommandsTest, WriteAndReadLines) {
   Expect("Close document(doc)\nReceive text(doc;line;1)", false, -51);
 }
 
+TEST_F(DocumentCommandsTest, NobodyGoesOnWithTheDocumentFromBefore) {
+  Run("Declare longint array(docs;2)\ndocs{1}:=7\ndoc:=7");
+  for (const char* target : {"doc", "docs{1}", "docs{1+0}"}) {
+    EXPECT_EQ(ErrorOf(std::string(target) + ":=Open document(file+\"none\")"), -43) << target;
+    Run("result:=" + std::string(target));
+    EXPECT_EQ(Number("result"), 0) << target;
+  }
+  Run("doc:=7\ndoc:=Open document(file+5)");
+  EXPECT_EQ(Number("doc"), 7) << "the command didn't run";
+}
+
 TEST_F(DocumentCommandsTest, ReadWhatWasWrittenMeanwhile) {
   Run("doc:=Create document(file)\nSend text(doc;\"a;b;c;\")\nother:=Open document(file;2)\n"
       "Receive text(other;first;\";\")\nClose document(doc)\ndoc:=Open document(file;0)\n"

@@ -14,13 +14,16 @@ namespace {
 class DomCommandsTest : public CommandsFixture {
  protected:
   // The method gets the errors that the commands report, and "ok" tells of the last one.
-  DomCommandsTest() { CurrentTaskUser()->hasErrorMethod = true; }
+  DomCommandsTest() {
+    AddMethod("Take it", "");
+    Run("Set error method(\"Take it\")");
+  }
 
   static int RunAndTakeError(const std::string& source) {
-    CurrentTaskUser()->errorCode = 0;
+    Run("ERROR:=0");
     Run(source);
     EXPECT_EQ(PendingRuntimeError(), 0) << source;
-    return CurrentTaskUser()->errorCode;
+    return static_cast<int>(Number("ERROR"));
   }
   static bool Ok() { return Number("OK") == 1; }
 

@@ -38,6 +38,34 @@ TEST_F(FileCommandsTest, ListFolders) {
   EXPECT_EQ(Number("size"), Number("used") + Number("free"));
 }
 
+TEST_F(FileCommandsTest, NamesMeanTheItemThatWasListed) {
+  for (const char* name : {"Zoe\u0308.txt", "\u0142\u00F3d\u017A.txt", "l\u00F3dz.txt"})
+    WriteTestFile("Folder/"s + name, name);
+  Expect("List documents(folder;names)\nsize:=Array size(names)", true);
+  ASSERT_EQ(Number("size"), 3);
+  std::string listed;
+  for (const char* index : {"1", "2", "3"}) {
+    Expect("path:=folder+\":\"+names{"s + index + "}\nDocument to BLOB(path;bytes)\n" +
+               "text:=BLOB to text(bytes;3)\nname:=names{" + index + "}\nDelete document(path)",
+           true);
+    listed += Text("name") + " ";
+    EXPECT_EQ(Number("OK"), 1);
+  }
+  EXPECT_NE(listed.find("Zo\x91.txt "), listed.npos) << listed;
+  EXPECT_NE(listed.find("l\x97"
+                        "dz.txt "),
+            listed.npos)
+      << listed;
+  EXPECT_TRUE(std::filesystem::is_empty(TestFilePath("Folder")));
+}
+
+TEST_F(FileCommandsTest, PathsOfTheHostBeginWithASlash) {
+  Set("host", TextValue(TestFilePath("host.txt")));
+  Expect("doc:=Create document(host)\nSend text(doc;\"x\")\nClose document(doc)", true);
+  EXPECT_EQ(Read("host.txt"), "x");
+  ExpectNumbers({{"Test path(host)", 1}, {"Document size(host)", 1}});
+}
+
 TEST_F(FileCommandsTest, TellWhatStandsAtAPath) {
   ExpectNumbers({{"Test path(a)", 1},
                  {"Test path(folder)", 0},

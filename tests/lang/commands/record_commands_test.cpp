@@ -88,6 +88,34 @@ TEST_F(RecordCommandsTest, ReadOnlyTablesTakeNoLocks) {
   EXPECT_TRUE(State(kPeople).isReadOnly);
 }
 
+TEST_F(RecordCommandsTest, TellThatARecordOfOthersIsNotSaved) {
+  OtherClient other;
+  other.Do([] { LoadRecord(0, kFirms); });
+  Run("Select all records\nOK:=1\n[Firms]Name:=\"x\"\nSave record");
+  EXPECT_EQ(Number("OK"), 0);
+  Run("Next record\n[Firms]Name:=\"x\"\nSave record");
+  EXPECT_EQ(Number("OK"), 1);
+}
+
+TEST_F(RecordCommandsTest, SortByAFormulaWithTheMethodsParameters) {
+  for (const int factor : {-1, 1}) {
+    auto code = MakeCounted<MethodCode>();
+    code->lines =
+        Tokenize("Select all records\nOrder by formula([Firms];[Firms]ID*$1;>)\nfactor:=$1");
+    OwnedValue slots[2];
+    slots[1].type = kZvLongint;
+    slots[1].longint = factor;
+    StatementContext context;
+    context.parameters = slots;
+    PushExpressionDescriptor();
+    RunMethod(code, context);
+    PopCodeDescriptor();
+    EXPECT_EQ(PendingRuntimeError(), 0);
+    EXPECT_EQ(Number("factor"), factor);
+    EXPECT_EQ(Name(), factor < 0 ? "Oslo" : "Rio");
+  }
+}
+
 TEST_F(RecordCommandsTest, QueryByCriteria) {
   Run("Query([Firms];[Firms]Turnover;>;50)");
   EXPECT_EQ(PendingRuntimeError(), 0);
@@ -105,6 +133,7 @@ TEST_F(RecordCommandsTest, QueryByCriteria) {
   Run("Query([Firms]ID;#;1;*)\nQuery([Firms])");
   EXPECT_EQ(Evaluate("Records in selection"), 2);
   EXPECT_EQ(ErrorOf("Query([Firms]Since;=;5)"), 54);
+  EXPECT_EQ(Evaluate("OK"), 0);
 }
 
 TEST_F(RecordCommandsTest, QueriesCompareNumbersThatNoFieldHolds) {
@@ -138,6 +167,8 @@ TEST_F(RecordCommandsTest, SearchIndexesOnly) {
   EXPECT_EQ(Name(), "Avila");
   EXPECT_EQ(ErrorOf("Search by index([Firms]Turnover;=;20)"), 19);
   EXPECT_EQ(ErrorOf("Search by index([Firms]Name;=;20)"), 18);
+  EXPECT_EQ(Evaluate("OK"), 0);
+  EXPECT_NE(ErrorOf("Search by index([Firms]Name;>;\"A\")"), 0) << "it can only look for values";
 }
 
 TEST_F(RecordCommandsTest, OrderByFields) {

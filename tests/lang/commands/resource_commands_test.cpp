@@ -83,6 +83,25 @@ TEST_F(ResourceCommandsTest, LeaveTheResourcesOfOthersAlone) {
   EXPECT_EQ(Number("OK"), 0);
 }
 
+TEST_F(ResourceCommandsTest, WriteIntoNoOtherFileThanTheNamedOne) {
+  Run("other:=Open resource file(path)\nClose resource file(other)\n"
+      "Write text resource(200;\"kept\";file)");
+  EXPECT_EQ(Number("OK"), 1) << "who opened it first still has it open";
+  Run("second:=Create resource file(path+\"2\";\"res \";*)\nClose resource file(file)\n"
+      "Write text resource(200;\"second\";second)\nText to BLOB(\"x\";bytes;3)");
+  for (const char* statement :
+       {"Write text resource(200;\"x\";file)", "Set resource name(\"TEXT\";200;\"x\";file)",
+        "Set resource attributes(\"TEXT\";200;32;file)", "Delete resource(\"TEXT\";200;file)",
+        "BLOB to resource(\"TEXT\";200;bytes;file)"}) {
+    Run(statement);
+    EXPECT_EQ(Number("OK"), 0) << statement;
+  }
+  ExpectTexts({{"Read text resource(200;second)", "second"},
+               {"Resource name(\"TEXT\";200;second)", ""},
+               {"Read text resource(200;file)", "second"}});
+  EXPECT_EQ(Stored("TEXT"_4, 200), "kept");
+}
+
 TEST_F(ResourceCommandsTest, TellWhatTheyCouldNotWrite) {
   Run("Write text resource(200;\"abc\";file)\nClose resource file(file)\n"
       "document:=Open document(path)\nfile:=Open resource file(path)");

@@ -13,6 +13,7 @@
 #include "tests/data/records/sample_fixture.h"
 #include "tests/lang/commands/test_documents.h"
 #include "tests/lang/interp/run/test_methods.h"
+#include "toolbox/core/settings.h"
 #include "toolbox/core/startup.h"
 
 namespace zv {
@@ -118,14 +119,18 @@ TEST_P(SampleMethodsTest, KeepEveryVisitor) {
   std::ofstream(TestFilePath("visitors.txt"))
       << "Ed\tFirm@\t1\t01/02/2004\t1\n@\t" << firm << "\t1\t01/02/2004\t1\nAnna\t" << firm
       << "\t1\t01/02/2004\t1\n"
-      << "anna\t" << firm << "\t1\t01/02/2004\t1\nAlone\t\t1\t01/02/2004\t1\nLast\t" << firm
+      << "anna\t" << firm << "\t1\t01/02/2004\t1\nAlone\t\t1\t01/31/2004\t1.50\nLast\t" << firm
       << "\t1\t01/02/2004\t1";
+  gSettings.dateOrder = kDayMonthYear;  // the user's; the text has its own
+  gSettings.decimalSeparator = ',';
   const double people = Evaluate("Records in table([People])");
   const double firms = Evaluate("Records in table([Companies])");
   UiAnswer("file", TestFilePath("visitors.txt"));
   EXPECT_EQ(ErrorOfMethod("import-visitors"), 0);
   EXPECT_EQ(Evaluate("Records in table([People])"), people + 6);
   EXPECT_EQ(Evaluate("Records in table([Companies])"), firms + 2);
+  Run("Query([Invoices];[Invoices]Amount;=;3/2)");
+  EXPECT_EQ(Evaluate("Records in selection([Invoices])"), 1);
   EXPECT_EQ(ErrorOfMethod("tidy-up"), 0);
   EXPECT_EQ(Evaluate("Records in selection([People])"), people + 5);
   Run("Query([People];[People]Name;=;\"Alone\")\nRelate one([People]Company)");

@@ -11,7 +11,10 @@ namespace {
 
 class SaxCommandsTest : public CommandsFixture {
  protected:
-  SaxCommandsTest() { CurrentTaskUser()->hasErrorMethod = true; }
+  SaxCommandsTest() {
+    AddMethod("Take it", "");
+    Run("Set error method(\"Take it\")");
+  }
 
   // Methods know it as "doc".
   void Open(const std::string& text = {}) {
@@ -28,10 +31,10 @@ class SaxCommandsTest : public CommandsFixture {
     return ReadTestFile(fPath);
   }
   static int RunAndTakeError(const std::string& source) {
-    CurrentTaskUser()->errorCode = 0;
+    Run("ERROR:=0");
     Run(source);
     EXPECT_EQ(PendingRuntimeError(), 0) << source;
-    return CurrentTaskUser()->errorCode;
+    return static_cast<int>(Number("ERROR"));
   }
   // What the document brings, a letter or two for each event.
   static std::string Events() {
@@ -147,9 +150,9 @@ TEST_F(SaxCommandsTest, DamagedDocumentsEnd) {
   std::string deep;
   for (int i = 0; i < 5000; ++i) deep += "<a>";
   Open(deep);
-  CurrentTaskUser()->errorCode = 0;
+  Run("ERROR:=0");
   Run("n:=0\nRepeat\ne:=SAX next event(doc)\nn:=n+1\nUntil (e=9)");
-  EXPECT_EQ(CurrentTaskUser()->errorCode, 9934);
+  EXPECT_EQ(Number("ERROR"), 9934);
   EXPECT_EQ(Number("n"), 1001);
   Close();
 }

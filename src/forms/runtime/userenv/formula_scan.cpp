@@ -69,14 +69,16 @@ class Progress {
 
   // False: the user wants to stop, or the formula can't go on. One message is enough.
   bool Advance() {
-    if (!gDialogHost.UpdateProgress(++fDone, fTotal) || StopFlag()) InterruptedFlag() = true;
-    return !InterruptedFlag() && !HasFailed();
+    if (!gDialogHost.UpdateProgress(++fDone, fTotal) || StopFlag()) fIsStopped = true;
+    return !fIsStopped && !HasFailed();
   }
+  bool IsStopped() const { return fIsStopped; }
   bool HasFailed() const { return PendingRuntimeError() || CountShownErrors() != fErrorsBefore; }
 
  private:
   const int32_t fTotal, fErrorsBefore = CountShownErrors();
   int32_t fDone = 0;
+  bool fIsStopped = false;
 };
 
 // Queries.
@@ -117,8 +119,8 @@ void LoadToLook(TableState& state, int32_t record) {
   LoadRecord(record, state.table);
 }
 
-// Tests one record after the other, until the process has found as many as it wants. Nothing: it
-// didn't come to its end.
+// Tests one record after the other, until the process has found as many as it wants, or the user
+// has seen enough. Nothing: a record could not be tested.
 template <class Load>
 std::optional<std::vector<int32_t>> FindRecords(Handle tokens, TableState& state,
                                                 const std::vector<int32_t>& records,
@@ -129,7 +131,8 @@ std::optional<std::vector<int32_t>> FindRecords(Handle tokens, TableState& state
   Progress progress(kQueryTitle, kFormulaSearchWork, state.table, count);
   std::vector<int32_t> found;
   for (int32_t i = 0; i < count; ++i) {
-    if (!progress.Advance() || !load(i, records[i])) return {};
+    if (!progress.Advance()) break;
+    if (!load(i, records[i])) return {};
     if (!state.isLoaded || !state.buffer) continue;
     if (!MatchesWithSubrecords(formula, GetTable(state.table), state.buffer.get())) continue;
     found.push_back(records[i]);
@@ -214,7 +217,7 @@ bool Deliver(int16_t table, const std::vector<int32_t>& found) {
 }
 
 void EndScan(bool isDone) {
-  ProcessOK() = isDone && !std::exchange(InterruptedFlag(), false) && !PendingRuntimeError();
+  ProcessOK() = isDone && !PendingRuntimeError();
   StopFlag() = false;
   gDebugger.CloseTraceWindow();
   gLanguageHost.SetOKVariable();
@@ -226,7 +229,7 @@ void QueryByFormula(Handle formula, int16_t table, QueryRange range) {
   TableState* state = StateOfTable(table);
   if (!state) return;
   PollServer();
-  StopFlag() = InterruptedFlag() = false;
+  StopFlag() = false;
   UnloadCurrentRecord(table);
   auto fields = FieldsToRead(formula, table);
   const auto found = fields ? FindInColumns(formula, *state, std::move(*fields), range)
@@ -239,7 +242,7 @@ size_t ApplyFormulaToSelection(Handle tokens, int16_t table) {
   TableState* state = StateOfTable(table);
   if (!state) return 0;
   PollServer();
-  StopFlag() = InterruptedFlag() = false;
+  StopFlag() = false;
   // By their numbers: the formula may delete some.
   const std::optional<std::vector<int32_t>> records = GetSelectionRecordNumbers(table, {});
   if (!records) {
@@ -247,7 +250,7 @@ size_t ApplyFormulaToSelection(Handle tokens, int16_t table) {
     return 0;
   }
   std::vector<int32_t> locked;
-  bool areSaved = true, hasFailed = false;
+  bool areSaved = true, isDone = true;
   {
     const RunningFormula formula(tokens, table);
     Progress progress(kApplyTitle, kOtherWork, table, static_cast<int32_t>(records->size()));
@@ -265,11 +268,11 @@ size_t ApplyFormulaToSelection(Handle tokens, int16_t table) {
       }
       if (GetSelectedRecordNumber(position, table) == record) ++position;
     }
-    hasFailed = progress.HasFailed();
+    isDone = areSaved && !progress.IsStopped() && !progress.HasFailed();
   }
   StoreLockedSet(table, locked);
   UnloadCurrentRecord(table);
-  EndScan(areSaved && !hasFailed);
+  EndScan(isDone);
   return locked.size();
 }
 

@@ -10,7 +10,8 @@
 namespace zv {
 
 // Finds the records for which the formula is true, or true for one of their subrecords. They go
-// where the process leaves what it finds. ProcessOK: it ran to its end; otherwise nothing changes.
+// where the process leaves what it finds. When the user stops it, that is what it has found so far.
+// ProcessOK is 0 when the search failed; then nothing changes.
 void QueryByFormula(Handle formula, int16_t table, QueryRange range = QueryRange::kWholeTable);
 
 // Runs the formula, an assignment for instance, for each record of the selection, and saves what it

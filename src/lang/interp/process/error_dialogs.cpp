@@ -6,9 +6,12 @@
 #include <string>
 #include <utility>
 
+#include "lang/interp/process/error_method.h"
 #include "lang/interp/process/error_texts.h"
+#include "lang/interp/process/language_services.h"
 #include "lang/interp/process/modal_scope.h"
 #include "lang/interp/process/task_user.h"
+#include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "toolbox/core/dialog_host.h"
 #include "toolbox/core/indexed_strings.h"
@@ -45,11 +48,6 @@ struct Message {
   PStr<255> first, second, third;
 };
 
-bool HasErrorMethod() {
-  const TaskUser* user = CurrentTaskUser();
-  return user && user->hasErrorMethod;
-}
-
 void Show(Reporter reporter, const Message& message, int16_t code) {
   if (HasErrorMethod() || !gShowsErrors || (*gOpenReports & reporter)) return;
   *gOpenReports |= reporter;
@@ -59,7 +57,7 @@ void Show(Reporter reporter, const Message& message, int16_t code) {
 
 // What the language's variable ERROR becomes, for the error method.
 void StoreError(int16_t code) {
-  if (HasErrorMethod()) CurrentTaskUser()->errorCode = code;
+  if (HasErrorMethod()) SetERRORVariable(code);
 }
 
 void Report(Reporter reporter, const Message& message, int16_t code) {
@@ -145,6 +143,13 @@ void PutInHandle(Handle handle, std::string_view text) {
 }
 
 }  // namespace
+
+bool HasErrorMethod() {
+  const TaskUser* user = CurrentTaskUser();
+  if (!user || !user->hasErrorMethod) return false;
+  const int16_t method = gLanguageHost.FindProjectMethod(user->errorMethod);
+  return method != 0 && gLanguageHost.MayRunMethod(method);
+}
 
 bool MayShowErrors() {
   const TaskUser* user = CurrentTaskUser();

@@ -18,9 +18,12 @@ constexpr int16_t kNone = -1;
 struct OpenFile {
   int16_t number;
   bool wasOpen;
+  int openings = 1;
 };
 std::vector<OpenFile> gFiles;  // of methods, in the order in which they were opened
 int16_t gStructureFile = kNone;
+
+auto Find(int32_t number) { return std::ranges::find(gFiles, number, &OpenFile::number); }
 
 void Close(const OpenFile& file) {
   UpdateResFile(file.number);
@@ -59,17 +62,17 @@ OSErr OpenLanguageResFile(const FSSpec& file, int16_t& number) {
   if (!wasOpen) number = OpenResourceForkOfFile(file, kPermReadWrite);
   if (number == kNone) number = OpenResourceForkOfFile(file, kPermRead);
   if (number == kNone) return ResError() ? ResError() : OSErr{kNone};
-  if (!IsLanguageResFile(number)) gFiles.push_back({number, wasOpen});
+  const auto known = Find(number);
+  known == gFiles.end() ? gFiles.push_back({number, wasOpen}) : void(++known->openings);
   return 0;
 }
 
-bool IsLanguageResFile(int32_t number) {
-  return std::ranges::find(gFiles, number, &OpenFile::number) != gFiles.end();
-}
+bool IsLanguageResFile(int32_t number) { return Find(number) != gFiles.end(); }
 
 void CloseLanguageResFile(int32_t number) {
-  const auto found = std::ranges::find(gFiles, number, &OpenFile::number);
+  const auto found = Find(number);
   if (found == gFiles.end()) return;
+  if (--found->openings > 0) return UpdateResFile(found->number);
   const OpenFile file = *found;
   gFiles.erase(found);
   Close(file);

@@ -21,7 +21,8 @@ class StStructureResFile {
   const StResFile fBefore{CurResFile()};
 };
 
-// Methods know the files by their numbers. One that was open before stays open when they close it.
+// Methods know the files by their numbers. One stays open until each method that opened it has
+// closed it, and then, too, if the program had it open before.
 OSErr OpenLanguageResFile(const FSSpec& file, int16_t& number);
 bool IsLanguageResFile(int32_t number);
 void CloseLanguageResFile(int32_t number);

@@ -4,6 +4,7 @@
 
 #include "lang/interp/process/debugger_host.h"
 #include "lang/interp/process/error_dialogs.h"
+#include "lang/interp/process/error_method.h"
 #include "lang/interp/process/error_texts.h"
 #include "lang/interp/process/modal_scope.h"
 #include "lang/interp/process/running_code.h"
@@ -23,7 +24,7 @@ PerProcess<int32_t> gShownErrors;
 bool MayAskUser() {
   const TaskUser* user = CurrentTaskUser();
   return PendingRuntimeError() == 0 &&
-         (!user || (!user->hasErrorMethod && user->isInteractive && !user->evaluatesQuietly));
+         (!user || (user->isInteractive && !user->evaluatesQuietly && !HasErrorMethod()));
 }
 
 int16_t RecordedCode(int16_t code) {

@@ -178,6 +178,7 @@ bool ValuesDiffer(const TypedValue& a, const TypedValue& b) {
     case kZvReal: return a.real != b.real;
     case kZvDate: return !(a.date == b.date);
     case kZvBoolean: return a.boolean != b.boolean;
+    case kZvInteger: return a.integer != b.integer;
     case kZvLongint:
     case kZvTime: return a.longint != b.longint;
     case kZvInteger64: return a.integer64 != b.integer64;

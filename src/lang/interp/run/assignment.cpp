@@ -136,6 +136,28 @@ class Store {
   const int32_t fPosition;
 };
 
+// The value of an assignment that is nothing but a call. When a command fails, what it answers then
+// is stored all the same: the method shall not go on with the document that its variable held
+// before.
+class CalledValue {
+ public:
+  explicit CalledValue(const Term& value)
+      : fCall(value.operation ? nullptr : value.value.NodeIfAny()) {}
+
+  // When evaluating it has left an error.
+  template <class StoreValue>
+  void StoreFailure(MethodFrame& frame, const StoreValue& store) const {
+    OwnedValue* answer = fCall ? fCall->AnswerOfFailure(frame) : nullptr;
+    if (!answer || answer->type == kZvUndefined) return;
+    const int16_t error = std::exchange(frame.Error(), int16_t{0});
+    store(Operand::Temporary(*answer));
+    frame.Error() = error;
+  }
+
+ private:
+  const ExpressionNode* const fCall;
+};
+
 // Any assignment; then the next line. The indexes of the target are evaluated before the value.
 class AssignToTarget final : public CodeLine {
  public:
@@ -143,6 +165,7 @@ class AssignToTarget final : public CodeLine {
       : fTarget(*assignment.target.reference),
         fCharacter(assignment.character),
         fValue(value),
+        fCalled(assignment.value),
         fPosition(assignment.position) {}
 
   void Run(MethodFrame& frame, Operand) const override {
@@ -155,7 +178,11 @@ class AssignToTarget final : public CodeLine {
     Designation target;
     if (!fTarget.Designate(frame, target)) return;
     const Store store(frame, fPosition);
-    if (!fCharacter) return store.Assign(target, fValue.EvalStep(frame));
+    if (!fCharacter) {
+      const Operand value = fValue.EvalStep(frame);
+      const auto assign = [&](Operand stored) { store.Assign(target, stored); };
+      return frame.HasError() ? fCalled.StoreFailure(frame, assign) : assign(value);
+    }
     const int32_t index =
         IndexOf(fCharacter.EvalStep(frame), kIndexNotNumericError, fPosition, frame);
     if (!frame.HasError()) store.AssignCharacter(target, index, fValue.EvalStep(frame));
@@ -163,6 +190,7 @@ class AssignToTarget final : public CodeLine {
 
   const ReferenceNode& fTarget;
   const Expression fCharacter, fValue;
+  const CalledValue fCalled;
   const int32_t fPosition;
 };
 
@@ -172,7 +200,10 @@ class AssignToTarget final : public CodeLine {
 class SetVariable : public CodeLine {
  public:
   SetVariable(const Assignment& assignment, const Expression& value)
-      : fVariable(*assignment.target.variable), fValue(value), fPosition(assignment.position) {}
+      : fVariable(*assignment.target.variable),
+        fValue(value),
+        fCalled(assignment.value),
+        fPosition(assignment.position) {}
 
  protected:
   template <bool kIsOwn, Expression::Form kForm>
@@ -189,7 +220,8 @@ class SetVariable : public CodeLine {
 
   [[gnu::noinline]] void GoOnWithOther(MethodFrame& frame, Operand last) const {
     const Operand value = fValue.GetForm() == Expression::kLast ? last : fValue.EvalStep(frame);
-    if (!frame.HasError()) SetOther(frame, value);
+    const auto set = [&](Operand stored) { SetOther(frame, stored); };
+    frame.HasError() ? fCalled.StoreFailure(frame, set) : set(value);
     GoToUnlessError(next, frame);
   }
   virtual void SetOther(MethodFrame& frame, Operand value) const {
@@ -203,6 +235,7 @@ class SetVariable : public CodeLine {
 
   const VariableSlot fVariable;
   const Expression fValue;
+  const CalledValue fCalled;
   const int32_t fPosition;
 };
 
@@ -297,6 +330,7 @@ class SetElement : public CodeLine {
       : fVariable(*assignment.target.variable),
         fIndex(assignment.target.index),
         fValue(value),
+        fCalled(assignment.value),
         fPosition(assignment.position) {}
 
   [[gnu::noinline]] void Run(MethodFrame& frame, Operand) const override {
@@ -335,7 +369,10 @@ class SetElement : public CodeLine {
 
   [[gnu::noinline]] void SetOther(VariableEntry* variable, int32_t element, Operand value,
                                   MethodFrame& frame) const {
-    if (frame.HasError()) return;
+    if (frame.HasError()) {
+      return fCalled.StoreFailure(
+          frame, [&](Operand stored) { SetOther(variable, element, stored, frame); });
+    }
     if (variable && IsArrayType(variable->value.type) && variable->value.type != kZvArray2D) {
       if (SetArrayElementValue(variable->value, element, kNoElement, OperandValue(value)))
         ++variable->changeStamp;
@@ -346,6 +383,7 @@ class SetElement : public CodeLine {
     Store(frame, fPosition).Assign(target, value);
   }
 
+  const CalledValue fCalled;
   const int32_t fPosition;
 };
 
@@ -392,17 +430,24 @@ class SetRealElement final : public SetElement {
 class SetParameter : public CodeLine {
  public:
   SetParameter(const Assignment& assignment, const Expression& value)
-      : fNumber(assignment.target.parameter), fValue(value), fPosition(assignment.position) {}
+      : fNumber(assignment.target.parameter),
+        fValue(value),
+        fCalled(assignment.value),
+        fPosition(assignment.position) {}
 
  protected:
   [[gnu::noinline]] void GoOnWithOther(MethodFrame& frame, Operand last) const {
     const Operand value = fValue.GetForm() == Expression::kLast ? last : fValue.EvalStep(frame);
-    Store(frame, fPosition).AssignToParameter(frame.Parameter(fNumber), value);
+    const auto set = [&](Operand stored) {
+      Store(frame, fPosition).AssignToParameter(frame.Parameter(fNumber), stored);
+    };
+    frame.HasError() ? fCalled.StoreFailure(frame, set) : set(value);
     GoToUnlessError(next, frame);
   }
 
   const int32_t fNumber;
   const Expression fValue;
+  const CalledValue fCalled;
   const int32_t fPosition;
 };
 

@@ -94,6 +94,9 @@ class ExpressionNode : public CodeNode {
   virtual Operand EvalStep(MethodFrame& frame) const = 0;
   // One that begins an expression with this.
   virtual Instruction& MakeInstruction(CodeTree& tree) const;
+  // What a command that has just failed answered all the same, such as 0 for a document that could
+  // not be opened. Undefined: nothing. Null: it is no command.
+  virtual OwnedValue* AnswerOfFailure(MethodFrame&) const { return nullptr; }
   // Of a text that stands in the code.
   virtual std::optional<std::string_view> LiteralText() const { return std::nullopt; }
 };
@@ -153,6 +156,7 @@ class Expression {
   double RealOfForm() const { return fReal; }  // what is added, or divided by
 
   const ExpressionNode& Node() const { return *fNode; }
+  const ExpressionNode* NodeIfAny() const { return fForm == kNode ? fNode : nullptr; }
   // Of instructions: the first one, and all of them with another one behind. None have only that.
   Instruction* First() const { return fFirst; }
   Expression FollowedBy(Instruction& instruction) const;

@@ -232,9 +232,9 @@ class CommandCall final : public ExpressionNode {
   Operand EvalStep(MethodFrame& frame) const override {
     CommandArgument* const arguments = frame.Arguments(fSite.firstArgument);
     const int32_t count = ReadArguments(frame, arguments);
-    if (count < 0) return Operand::Undefined();
-
     OwnedValue result;
+    if (count < 0) return frame.TakeResult(result, fResult);
+
     CommandParams params{
         CommandNumber{Command()}, result, &frame.statement, {arguments, size_t(count)}};
     if (fFunction && !gDebugLogIsOn) [[likely]] {
@@ -244,6 +244,10 @@ class CommandCall final : public ExpressionNode {
       if (!fFunction) frame.Resume();
     }
     return frame.TakeResult(result, fResult);
+  }
+
+  OwnedValue* AnswerOfFailure(MethodFrame& frame) const override {
+    return &frame.LastTemporary(fResult);
   }
 
  private:

@@ -29,8 +29,11 @@ SourceLine LineOfTokens(Handle tokens, int32_t position) {
   return {line.text, line.selectionStart, line.selectionStart + line.selectionLength};
 }
 
+// In the place of the statement that wants it, whose parameters it sees.
 LanguageHost::RecordFormula PrepareFormula(int16_t table, Handle tokens) {
   StatementContext context;
+  if (const StatementContext* statement = CurrentStatement())
+    context.parameters = statement->parameters;
   context.table = table;
   return [context, formula = std::make_shared<Formula>(tokens)](int32_t, TypedValue& result) {
     const int32_t errorsBefore = CountShownErrors();

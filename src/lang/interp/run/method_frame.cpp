@@ -128,7 +128,7 @@ Operand MethodFrame::Keep(Operand operand, int32_t temporary) {
 
 Operand MethodFrame::TakeOtherResult(OwnedValue& value, int32_t temporary) {
   if (HasError()) {
-    Release(value);
+    Temporary(temporary) = std::move(value);
     return Operand::Undefined();
   }
   const Operand result = Operand::Temporary(value);

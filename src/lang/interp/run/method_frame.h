@@ -89,8 +89,9 @@ class MethodFrame {
   // A borrowed operand as a copy, which other code can't change.
   Operand Keep(Operand operand, int32_t temporary);
   // What a call comes to; the value is undefined then. Only a result that doesn't fit into an
-  // operand needs the temporary.
+  // operand needs the temporary. There, too, lies what a call came to that has failed.
   Operand TakeResult(OwnedValue& value, int32_t temporary);
+  OwnedValue& LastTemporary(int32_t index) { return fTemporaries[index]; }
   CommandArgument* Arguments(int32_t first) { return fArguments.data() + first; }
   CountedLoop& Loop(int32_t index) { return fLoops[index]; }
 

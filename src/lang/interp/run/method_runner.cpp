@@ -1,5 +1,6 @@
 #include "lang/interp/run/method_runner.h"
 
+#include "lang/interp/process/error_method.h"
 #include "lang/interp/process/language_services.h"
 #include "lang/interp/process/runtime_error.h"
 #include "lang/interp/run/control_flow.h"
@@ -18,7 +19,7 @@ bool AbortsProcess(int16_t error) {
 
 void RecoverFromError(MethodFrame& frame) {
   const int16_t error = frame.Error();
-  if (frame.User().hasErrorMethod && !AbortsProcess(error) && error != kShownError) {
+  if (!AbortsProcess(error) && error != kShownError && HasErrorMethod()) {
     if (error == kMemoryLowError) SetStackReserveInUse(true);
     CallErrorHandlerMethod();
     if (error == kMemoryLowError) SetStackReserveInUse(false);
@@ -81,7 +82,7 @@ void RunMethod(const Counted<MethodCode>& code, const StatementContext& context)
   if (stack) stack->Enter(&*frame, prepared.CodeId(), &frame->locals);
   RunMethodLines(prepared, *frame);
   if (stack) stack->Leave();
-  if (takesError && !AbortsProcess(frame->Error())) user->hasErrorMethod = true;
+  if (takesError) user->hasErrorMethod = !user->errorMethod.IsEmpty();
   frame->Leave();
 }
 

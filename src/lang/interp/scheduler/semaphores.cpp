@@ -203,12 +203,12 @@ ProcessNumber OwnerOfLocalSemaphore(PView name) {
 }
 
 void ReleaseProcessSemaphores(ProcessNumber process) {
-  for (auto& [name, semaphore] : gSemaphores.local) std::erase(semaphore.waiters, process);
-  std::erase_if(gSemaphores.local, [&](const auto& entry) {
-    if (entry.second.owner != process) return false;
-    std::ranges::for_each(entry.second.waiters, Wake);
-    return true;
-  });
+  std::vector<std::string> held;
+  for (auto& [name, semaphore] : gSemaphores.local) {
+    std::erase(semaphore.waiters, process);
+    if (semaphore.owner == process) held.push_back(name);
+  }
+  for (const std::string& name : held) ReleaseLocal(name, process);
   std::vector<PStr<31>> names;
   for (const auto& [key, semaphore] : gSemaphores.shared)
     if (semaphore.owner == process) names.push_back(semaphore.name);

@@ -7,6 +7,7 @@
 #include "lang/interp/process/process_start.h"
 #include "lang/interp/process/running_code.h"
 #include "lang/interp/process/runtime_error.h"
+#include "net/link/language_host.h"
 #include "net/link/process_status.h"
 #include "tests/lang/interp/process/test_dialogs.h"
 #include "tests/lang/interp/process/test_texts.h"
@@ -26,6 +27,10 @@ class ErrorDialogsTest : public testing::Test {
   }
 
   static TaskUser& User() { return *CurrentTaskUser(); }
+  static double ErrorVariable() {
+    const VariableEntry* entry = User().processVariables->FindVariableEntry("ERROR");
+    return entry ? ValueToReal(entry->value) : 0;
+  }
   static std::string Shown(const char* object) {
     return gTestDialogs.shown.empty() ? "nothing" : gTestDialogs.shown.back().texts[object];
   }
@@ -39,10 +44,10 @@ TEST_F(ErrorDialogsTest, NamesCodes) {
   const struct {
     int16_t code;
     const char* text;
-  } cases[] = {{-17, "90.21"},  {34, "90.3"},        {35, "90.49"},       {46, "90.10"},
-               {49, "90.12"},   {9755, "196.6"},     {9759, "600.10"},    {9760, "196.12"},
-               {9850, "two"},   {9855, "number 5."}, {9912, "90.96"},     {9996, "90.17"},
-               {9997, "90.16"}, {-10506, "90.112"},  {-10608, "90.128"},  {12345, "90.112345"}};
+  } cases[] = {{-17, "90.21"},  {34, "90.3"},        {35, "90.49"},      {46, "90.10"},
+               {49, "90.12"},   {9755, "196.6"},     {9759, "600.10"},   {9760, "196.12"},
+               {9850, "two"},   {9855, "number 5."}, {9912, "90.96"},    {9996, "90.17"},
+               {9997, "90.16"}, {-10506, "90.112"},  {-10608, "90.128"}, {12345, "90.112345"}};
   for (const auto& test : cases) EXPECT_EQ(ErrorCodeToText(test.code), test.text) << test.code;
 }
 
@@ -52,7 +57,6 @@ TEST_F(ErrorDialogsTest, ShowsAndKeepsErrors) {
   EXPECT_EQ(Shown("Mess0"), "91.7");
   EXPECT_EQ(Shown("Mess2"), "90.9");
   EXPECT_EQ(PendingRuntimeError(), -43);
-  EXPECT_EQ(User().errorCode, 0);
 
   ReportDatabaseError(22, 9999, 1, 5);
   EXPECT_EQ(Shown("Mess0"), "91.22");
@@ -77,10 +81,14 @@ TEST_F(ErrorDialogsTest, ShowsAndKeepsErrors) {
 TEST_F(ErrorDialogsTest, LeavesErrorsToTheMethodThatTakesThem) {
   User().hasErrorMethod = true;
   ReportError(7, -43);
-  EXPECT_EQ(User().errorCode, -43);
+  EXPECT_FALSE(gTestDialogs.shown.empty()) << "there is no such method";
+  gTestDialogs.shown.clear();
+  gLanguageHost.FindProjectMethod = [](PView) -> int16_t { return 1; };
+  ReportError(7, -43);
+  EXPECT_EQ(ErrorVariable(), -43);
   EXPECT_EQ(PendingRuntimeError(), -43);
   SetErrorAndReport(12, "text");
-  EXPECT_EQ(User().errorCode, -12);
+  EXPECT_EQ(ErrorVariable(), -12);
   EXPECT_EQ(PendingRuntimeError(), 12);
   EXPECT_TRUE(gTestDialogs.shown.empty());
 }
@@ -219,6 +227,7 @@ TEST_F(RuntimeErrorTest, SaysWhatIsMissingAndWhichTableIsMeant) {
 
 TEST_F(RuntimeErrorTest, ShowsNothingWhileAMethodTakesErrors) {
   User().hasErrorMethod = true;
+  gLanguageHost.FindProjectMethod = [](PView) -> int16_t { return 1; };
   ShowRuntimeError(-43);
   EXPECT_EQ(PendingRuntimeError(), 1043);
   EXPECT_TRUE(gTestDialogs.shown.empty());

@@ -1,3 +1,4 @@
+#include "lang/interp/process/error_method.h"
 #include "platform/base/fiber.h"
 #include "tests/lang/interp/process/test_scheduler.h"
 #include "tests/lang/interp/run/test_methods.h"
@@ -157,6 +158,16 @@ TEST_F(MethodRunnerTest, StopsAtErrorsUnlessAMethodTakesThem) {
   EXPECT_EQ(ErrorOf("a:=1\na:=!01/01/04!+!01/01/04!\na:=2"), 0);
   EXPECT_EQ(Number("a"), 2);
   EXPECT_TRUE(CurrentTaskUser()->hasErrorMethod);
+
+  // Later errors are taken also after it was cut short, and shown when there is no such method.
+  AddMethod("Stop there", "seen:=ERROR\nbad:=\"y\"+1");
+  CurrentTaskUser()->errorMethod = "Stop there";
+  EXPECT_EQ(ErrorOf("a:=\"x\"+1"), 15);
+  Run("seen:=0\na:=\"x\"+1");
+  EXPECT_EQ(Number("seen"), 15);
+  CurrentTaskUser()->errorMethod = "Misspelt";
+  EXPECT_FALSE(HasErrorMethod());
+  CurrentTaskUser()->errorMethod = "Take it";
 
   // A case whose condition failed doesn't hold, and a value that failed isn't assigned.
   EXPECT_EQ(ErrorOf("Case of\n:(\"x\"+1)\na:=5\nElse\na:=6\nEnd case\na:=\"x\"+1"), 0);

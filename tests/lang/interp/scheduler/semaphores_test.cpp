@@ -72,7 +72,7 @@ TEST_F(SemaphoresTest, EndWithTheirProcess) {
   EXPECT_EQ(answer, kStillWaits);
   mayEnd = true;
   EXPECT_TRUE(PassUntil([&] { return answer != kStillWaits; }));
-  EXPECT_EQ(answer, 1);
+  EXPECT_EQ(answer, 0) << "who waited has it now";
   EXPECT_EQ(TestSemaphore("$a"), 0);
 }
 

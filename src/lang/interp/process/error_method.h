@@ -1,0 +1,9 @@
+// The method that takes the errors of a process, in place of dialogs.
+#pragma once
+
+namespace zv {
+
+// One is set, exists and may be run. It gets the code in the variable ERROR.
+bool HasErrorMethod();
+
+}  // namespace zv
