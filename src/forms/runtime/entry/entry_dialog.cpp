@@ -4,15 +4,18 @@
 
 #include "forms/model/records/form_lookup.h"
 #include "forms/model/records/text_metrics.h"
+#include "forms/model/runtime/control.h"
 #include "forms/runtime/entry/entry_events.h"
 #include "forms/runtime/entry/entry_input.h"
 #include "forms/runtime/entry/object_drag.h"
 #include "forms/runtime/entry/saisierec.h"
 #include "platform/draw/draw_geometry.h"
 #include "platform/draw/quickdraw_text.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "toolbox/controls/text/frame_text_edit.h"
 #include "toolbox/core/text_compare.h"
+#include "toolbox/screen/window_help.h"
 
 namespace zv {
 namespace {
@@ -41,6 +44,41 @@ int16_t RetitleButton(saisierec& entry, PView variable, PView title, int16_t shi
 void RecordEntryRetitleDialogButtons(saisierec& entry, PView okButtonTitle,
                                      PView cancelButtonTitle) {
   RetitleButton(entry, "bCancel", cancelButtonTitle, RetitleButton(entry, "bOK", okButtonTitle, 0));
+}
+
+// How much of the value is cut off below, in the texts that grow with the window.
+int32_t MissingHeight(VFormObject& object) {
+  auto* control = dynamic_cast<VFormObject_Control*>(&object);
+  VText text;
+  if (!control || !control->Active() || control->Active()->displayType != kShownTextDisplay ||
+      !(object.GetRecord().resizeFlags & kGrowsVertically) ||
+      !object.FormatValueText(text, nullptr, false))
+    return 0;
+  const Rect& place = object.GetStoredRect();
+  int32_t width, height;
+  control->MeasureValueText(text, place, true, width, height);
+  return height - (place.bottom - place.top);
+}
+
+// Where the user can't do it: messages may be longer than a form expects.
+void GrowWindowForTexts(saisierec& entry) {
+  constexpr int32_t kMargin = 8;
+  const WindowRef window = entry.GetEntryWindow();
+  if (!window || !entry.GetForm() || entry.GetForm()->size.isResizable) return;
+  int32_t missing = 0;
+  entry.ForEachObject([&](VFormObject& object) {
+    missing = std::max(missing, MissingHeight(object));
+    return false;
+  });
+  const Rect content = GetWindowGlobalBounds(window);
+  missing = std::min(missing, GetMainScreenBounds().bottom - kMargin - content.bottom);
+  if (missing <= 0) return;
+  SizeWindow(window, static_cast<int16_t>(content.right - content.left),
+             static_cast<int16_t>(content.bottom - content.top + missing), true);
+  bool& isResizable = entry.GetForm()->size.isResizable;
+  isResizable = true;  // the objects follow this once
+  entry.window.FitWindow();
+  isResizable = false;
 }
 
 class EntryDialogForm final : public DialogForm {
@@ -213,6 +251,7 @@ class EntryDialogForm final : public DialogForm {
 
 bool EntryDialogForm::HandleEvent(const EventRecord& event) {
   const bool answer = RecordEntryHandleEvent(fEntry, event);
+  if (event.what == kFormOpened || event.what == kFormRedraw) GrowWindowForTexts(fEntry);
   if (event.what != kUpdateEvent) fEntry.window.DrawNow();  // what the dialog's code has changed
   return answer;
 }

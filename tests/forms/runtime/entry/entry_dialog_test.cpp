@@ -6,6 +6,7 @@
 #include "platform/ui/ui_windows.h"
 #include "shell/dialogs.h"
 #include "tests/forms/model/runtime/control_fixture.h"
+#include "toolbox/screen/window_help.h"
 #include "toolbox/views/lists/list_model.h"
 
 namespace zv {
@@ -78,6 +79,31 @@ TEST_F(EntryDialogTest, ALongTitleWidensItsButtonToTheLeft) {
   EXPECT_EQ(placeOf("bOK").right, ok.right);
   EXPECT_EQ(placeOf("bCancel").left, cancel.left - growth);
   EXPECT_EQ(placeOf("bCancel").right, cancel.right - growth);
+}
+
+TEST_F(EntryDialogTest, GrowsWithALongMessage) {
+  dialog = OpenDialogByName("doconfirm", {.mode = DialogMode::kModal});
+  const auto bottomOf = [this](PView variable) {
+    Rect bounds{};
+    dialog->form->FindObject(ObjectsBy::kVariable, variable, bounds);
+    return bounds.bottom;
+  };
+  const auto show = [this](const std::string& message) {
+    SetDialogTextVariable(*dialog, "mess0", message);
+    BeginDialogUpdate(*dialog);
+    EndDialogUpdate(*dialog);
+  };
+  const int message = bottomOf("mess0"), button = bottomOf("bOK");
+  show("Delete this record?");
+  EXPECT_EQ(bottomOf("mess0"), message);
+  std::string lines;
+  for (int line = 1; line <= 9; ++line) lines += "Line " + std::to_string(line) + "\r";
+  show(lines);
+  const int growth = bottomOf("mess0") - message;
+  EXPECT_GE(growth, 50);
+  EXPECT_EQ(bottomOf("bOK") - button, growth);
+  const Rect content = GetWindowGlobalBounds(dialog->form->GetWindow());
+  EXPECT_GT(content.bottom - content.top, bottomOf("bOK"));
 }
 
 }  // namespace
