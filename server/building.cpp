@@ -51,6 +51,7 @@ std::vector<DatabaseText::PlainResource> UsualResources() {
       // The web server is for this machine alone, and its visitors are guests, until somebody
       // decides otherwise.
       {"webl"_4, -101, Words({0x0100, 0x007F})},
+      {"wgen"_4, -101, Zeros(4)},
   };
 }
 

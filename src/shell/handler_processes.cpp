@@ -115,6 +115,13 @@ void RunEventMethod(const EventRecord& event) {
   gDebugger.CloseTraceWindow();
 }
 
+// The first `level` windows were there before.
+void CloseLeftovers(int32_t level) {
+  ClosePrintJob();
+  CloseProcessWindowsDownTo(level + 1);
+  DisposeAllRecordBuffers();
+}
+
 void EventCallProcessBody() {
   constexpr int32_t kPatience = 60;  // ticks
   constexpr uint16_t kOfUser =
@@ -193,10 +200,15 @@ void RunMethodHere(int16_t method, MethodParameters* parameters, bool isTraced) 
   // One that the method has forgotten would take along what the user does next.
   if (endsTransaction) CancelTransaction();
   if (isForUser) ResetQueryDestination();
-  ClosePrintJob();
-  CloseProcessWindowsDownTo(level + 1);
-  DisposeAllRecordBuffers();
+  CloseLeftovers(level);
   user.currentWindow = window;
+}
+
+void CloseWhatOthersLeft() {
+  StopFlag() = false;
+  if (gRecordHost.Current().inTransaction) CancelTransaction();
+  ResetQueryDestination();
+  CloseLeftovers(0);
 }
 
 PStr<30> NextProcessName(PView prefix) {

@@ -42,6 +42,9 @@ ProcessNumber StartSerialProcess(PView processName);
 // What the method leaves open is closed: its windows, its records, its print job.
 void RunMethodHere(int16_t method, MethodParameters* parameters = nullptr, bool isTraced = false);
 
+// After a method that the process has run for another client.
+void CloseWhatOthersLeft();
+
 // Whether the user may run it. If not, he is told.
 bool MayUserRunMethod(int16_t method);
 

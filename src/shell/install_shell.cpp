@@ -10,6 +10,7 @@
 #include "lang/interp/scheduler/window_updates.h"
 #include "net/link/database_steps.h"
 #include "net/link/link_host.h"
+#include "net/link/registered_client.h"
 #include "platform/draw/draw_types.h"
 #include "shell/app_window.h"
 #include "shell/application_menus.h"
@@ -20,6 +21,7 @@
 #include "shell/dialogs.h"
 #include "shell/environment.h"
 #include "shell/event_handlers.h"
+#include "shell/handler_processes.h"
 #include "shell/menu_bar.h"
 #include "shell/menus/database_menus.h"
 #include "shell/preferences/program_pages.h"
@@ -137,6 +139,7 @@ void InstallShell() {
   gLinkHost.ReopenDatabase = ReopenSession;
   gLinkHost.OpenProcessWindow = OpenProcessWindow;
   gLinkHost.ShowProcessWindow = ShowOwnWindow;
+  gRegisteredClientHost.CloseWhatIsLeft = CloseWhatOthersLeft;
 }
 
 }  // namespace zv

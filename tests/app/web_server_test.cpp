@@ -41,6 +41,17 @@ TEST_F(WebServerTest, PublishesTheDatabase) {
                               "<li>&#60;b&#62;&#34;Zo&#235;&#34; &#38; [x]&#60;/b&#62;</li>"})
       EXPECT_NE(firm.body.find(shown), std::string::npos) << shown;
     EXPECT_EQ(Get(fPort, "/ZvACTION/WebFirm/700").status, 404);
+    // A query belongs to no number, and a mere link changes nothing.
+    Get(fPort, "/ZvACTION/WebAddPerson/7?vName=Linked");
+    Post(fPort, "/ZvACTION/WebAddPerson/7?ref=3", "vName=M%C3%BCnch");
+    const WebReply linked = Get(fPort, "/ZvACTION/WebFirm/7?ref=3");
+    EXPECT_NE(linked.body.find("<li>M&#252;nch</li>"), std::string::npos) << linked.body;
+    EXPECT_EQ(linked.body.find("Linked"), std::string::npos);
+    std::ofstream(WebFolder() + "/utf8.shtml") << "\xEF\xBB\xBFZo\xC3\xAB, \xC5\x81\xC3\xB3"
+                                                  "d\xC5\xBA";
+    EXPECT_EQ(Get(fPort, "/utf8.shtml").body,
+              "Zo\xEB, &#321;\xF3"
+              "d&#378;");
 
     EXPECT_EQ(Get(fPort, "/style.css").Field("Content-Type"), "text/css");
     std::ofstream(WebFolder() + "/Zo\xC3\xAB.txt") << "found";
@@ -116,7 +127,7 @@ TEST_F(WebServerTest, VisitorsFindNothingOfEachOther) {
 
 TEST_F(WebServerTest, LetsInWhoHasAPassword) {
   std::string text = Sample(
-      "user 3 \"Ann\" password \"pear\"\n"
+      "user 3 \"Ann\" password \"pear\"\nuser 4 \"Zo\xC3\xAB\" password \"K\xC3\xA4se\"\n"
       "resource 'dusr' -1 hex 00000002\n"
       "resource 'wpas' -101 hex 00000001\nresource 'wpas' -102 hex 00000001\n");
   constexpr std::string_view kDesigner = "user 1 \"Designer\"";
@@ -133,6 +144,7 @@ TEST_F(WebServerTest, LetsInWhoHasAPassword) {
     EXPECT_EQ(ask("@:pear").status, 401);
     EXPECT_EQ(ask("Ann:apple").status, 401);
     EXPECT_EQ(ask("Ann:pear").status, 401) << "who guesses has to wait";
+    EXPECT_EQ(ask("Zo\xC3\xAB:K\xC3\xA4se").status, 200) << "others at the address haven't";
     std::this_thread::sleep_for(std::chrono::milliseconds(2200));
     EXPECT_EQ(ask("Ann:pear").status, 200);
     EXPECT_EQ(Get(fPort, "/ZvSTATS").status, 401);
@@ -326,10 +338,42 @@ TEST_F(WebServerTest, RefusesWhatAttackersSend) {
   });
 }
 
+// What somebody reads at this machine may come from anywhere, and must not work here in his name.
+TEST_F(WebServerTest, ServesThisMachineAloneWhenItIsToldTo) {
+  const struct {
+    std::string request;
+    int status;
+  } cases[] = {
+      {"GET / HTTP/1.1\r\nHost: localhost:8080", 200},
+      {"GET / HTTP/1.1\r\nHost: evil.example:8080", 403},
+      {"GET /style.css HTTP/1.1\r\nHost: 127.0.0.1.evil.example", 403},
+      {"GET /ZvACTION/WebFirm/7 HTTP/1.1\r\nHost: localhost\r\nSec-Fetch-Site: cross-site\r\n"
+       "Sec-Fetch-Mode: no-cors",
+       403},
+      {"GET /ZvACTION/WebFirm/7 HTTP/1.1\r\nHost: localhost\r\nSec-Fetch-Site: cross-site\r\n"
+       "Sec-Fetch-Mode: navigate\r\nSec-Fetch-User: ?1",
+       200},
+      {"POST /ZvACTION/WebAddPerson/7 HTTP/1.1\r\nHost: localhost\r\nSec-Fetch-Site: cross-site\r\n"
+       "Sec-Fetch-Mode: navigate\r\nSec-Fetch-User: ?1\r\nContent-Length: 7",
+       403},
+      {"POST /ZvACTION/WebAddPerson/7 HTTP/1.1\r\nHost: localhost\r\nSec-Fetch-Site: "
+       "same-origin\r\n"
+       "Content-Length: 7",
+       302},
+  };
+  Serve(ServerProcess(Sample()), [&](pid_t) {
+    for (const auto& [request, status] : cases)
+      EXPECT_EQ(ReadReply(Exchange(fPort, request + "\r\n\r\nvName=x")).status, status) << request;
+  });
+}
+
 TEST_F(WebServerTest, SilentVisitorsKeepNobodyWaiting) {
   Serve(ServerProcess(Sample()), [&](pid_t) {
     std::vector<SilentVisitor> silent;
-    for (int i = 0; i < 300; ++i) silent.emplace_back(fPort, i % 2 ? "" : "G");
+    for (int i = 0; i < 150; ++i) {
+      silent.emplace_back(fPort, i % 2 ? "" : "G");
+      silent.emplace_back(fPort, "POST / HTTP/1.1\r\nContent-Length: 100\r\n\r\na=");
+    }
     EXPECT_EQ(ReadReply(Exchange(fPort, "GET /style.css HTTP/1.1\r\n\r\n")).status, 200);
     EXPECT_EQ(ReadReply(Exchange(fPort, "GET / HTTP/1.1\r\n\r\n")).status, 200);
   });

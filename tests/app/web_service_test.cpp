@@ -74,6 +74,38 @@ TEST_F(WebServiceTest, OtherProgramsCallMethods) {
   });
 }
 
+// What the database can't hold isn't stored in another form behind the caller's back.
+TEST_F(WebServiceTest, RefusesTextsThatItCantTakeWhole) {
+  Method("keep.txt",
+         "Declare text($0;$1)\nDeclare SOAP argument($1;2;1;\"note\")\nDeclare SOAP "
+         "argument($0;2;2;\"kept\")\n$0:=$1\n");
+  Method("sum.txt",
+         "Declare longint($0)\nDeclare SOAP argument(vAll;16;1;\"all\")\n"
+         "Declare SOAP argument($0;9;2;\"sum\")\n$0:=vAll{1}+vAll{2}\n");
+  Serve(ServerProcess(Sample("method \"Keep\" service from keep.txt\n"
+                             "method \"Sum\" service wsdl from sum.txt\n")),
+        [&](pid_t) {
+          const auto call = [&](const std::string& note) {
+            return Post(fPort, "/ZvSOAP/RPC",
+                        "<s:Envelope xmlns:s='http://schemas.xmlsoap.org/soap/envelope/'><s:Body>"
+                        "<m:Keep xmlns:m='urn:x'><note>" +
+                            note + "</note></m:Keep></s:Body></s:Envelope>")
+                .body;
+          };
+          EXPECT_NE(call("Zo\u00EB").find("Zo\u00EB"), std::string::npos) << call("Zo\u00EB");
+          EXPECT_NE(call("\u0141\u00F3d\u017A").find("can't store"), std::string::npos);
+          EXPECT_NE(call(std::string(33000, 'x')).find("is longer than 32767"), std::string::npos);
+          EXPECT_NE(
+              Post(fPort, "/ZvSOAP/DOC",
+                   "<s:Envelope xmlns:s='http://schemas.xmlsoap.org/soap/envelope/'><s:Body>"
+                   "<Sum xmlns='urn:x'><all><item>40</item><item>2</item></all></Sum></s:Body>"
+                   "</s:Envelope>")
+                  .body.find(">42<"),
+              std::string::npos)
+              << "a list in a plain document";
+        });
+}
+
 // Every type there and back, by a server of somebody else.
 TEST_F(WebServiceTest, MethodsCallServicesOfOthers) {
   const uint16_t port = FreePort();

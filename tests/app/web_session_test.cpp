@@ -100,6 +100,61 @@ TEST_F(WebSessionTest, EntersARecord) {
       std::string::npos);
 }
 
+// Return presses the first button of a page, which is "Cancel" here.
+TEST_F(WebSessionTest, PressesTheDefaultButtonWithReturn) {
+  Serve(ServerProcess(Sample(SampleMethods())), [&](pid_t) {
+    const WebReply page = Open("/ZvMETHOD/Edit/7");
+    const size_t button = page.body.find("<INPUT Type=\"submit\"");
+    EXPECT_EQ(page.body.compare(button + 20, 18, " Name=\"ZvVar.bOK\" "), 0)
+        << page.body.substr(button, 100);
+    EXPECT_LT(button, page.body.find("<INPUT Type=\"text\""));
+    // Whoever enters the address once more is led to his form, whose record he holds.
+    const WebReply again = ReadReply(
+        Exchange(fPort, "GET /ZvMETHOD/Edit/7 HTTP/1.1\r\nCookie: " + fCookie + "\r\n\r\n"));
+    EXPECT_NE(Get(fPort, again.Field("Location")).body.find("Value=\"Firm 007\""), page.body.npos);
+    EXPECT_TRUE(again.Field("Set-Cookie").empty());
+  });
+}
+
+TEST_F(WebSessionTest, AsksWithTitlesOfTheMethod) {
+  std::ofstream(TestHomeFolder() + "/titles.txt")
+      << "For ($i;1;3)\nConfirm(\"Sure?\";\"Of course\";\"Rather not\")\nAlert(\"Fine\";\"Go "
+         "on\")\n"
+         "End for\nSend HTML text(\"done\")\n";
+  Serve(ServerProcess(Sample("method \"Titles\" from titles.txt\n")), [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/Titles");
+    for (int i = 0; i < 3; ++i) {
+      EXPECT_NE(page.body.find("Value=\"Of course\""), page.body.npos) << page.body;
+      page = Post(fPort, ActionOf(page), "ZvVar.bOK=x");
+      EXPECT_NE(page.body.find("Value=\"Go on\""), page.body.npos) << page.body;
+      page = Post(fPort, ActionOf(page), "ZvVar.bOK=x");
+    }
+    EXPECT_EQ(page.body, "done");
+  });
+}
+
+TEST_F(WebSessionTest, GivesFormsTheWaysOutThatTheyLack) {
+  std::ofstream(TestHomeFolder() + "/bare.form") << "form \"Bare\"\nsize 480 x 300\n"
+                                                    "page 1\nfield Name at 20,40 200x20\n"
+                                                    "page 2\nfield Phone at 20,40 200x20\n";
+  std::ofstream(TestHomeFolder() + "/bare.txt")
+      << "Query([Companies];[Companies]ID;=;7)\nInput form([Companies];\"Bare\")\n"
+         "Modify record([Companies])\nSend HTML text(\"OK \"+Number to text(OK))\n";
+  std::string text = Sample("method \"Bare\" from bare.txt\n");
+  text.insert(text.find("\nform 2"), "\nform 1 \"Bare\" none from bare.form");
+  ServerProcess server(text);
+  Serve(server, [&](pid_t) {
+    WebReply page = Open("/ZvMETHOD/Bare");
+    page = Post(fPort, Link(page, "HREF=\"", "/ZvDisplaySel/2"), "ZvField-1-2=Typed");
+    EXPECT_NE(page.body.find("\"ZvField-1-4\""), page.body.npos) << page.body;
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-4=12&ZvVar.zzzdone=OK").body, "OK 1");
+    page = Open("/ZvMETHOD/Bare");
+    EXPECT_EQ(Post(fPort, ActionOf(page), "ZvField-1-2=x&ZvVar.zzzcancel=Cancel").body, "OK 0");
+  });
+  server.Stop();
+  EXPECT_NE(server.Dump().find("(7, \"Typed\", 1992-08-08, \"12\""), std::string::npos);
+}
+
 TEST_F(WebSessionTest, LeavesAnEnteredRecordToOthers) {
   ServerProcess server(Sample(SampleMethods()));
   Serve(server, [&](pid_t) {

@@ -131,8 +131,13 @@ TEST_F(Speller, KeepsWhatTheUserDecides) {
   EXPECT_FALSE(Add(dictionary, "two\nlines"));
   EXPECT_FALSE(Add(static_cast<unsigned short>(dictionary + 1), "word"));
   EXPECT_EQ(Check("hte cr\x8Fme gnu"), "hte=the gnu ");
+  // Another running program has learned a word meanwhile.
+  std::ofstream(fFolder + "/perso65536.dic", std::ios::app) << "gnu\n";
+  EXPECT_TRUE(Add(dictionary, "yak"));
+  EXPECT_EQ(Check("gnu yak"), "");
   std::ifstream written(fFolder + "/perso65536.dic");
-  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(written), {}), "cr\xC3\xA8me\nhte\tthe\n");
+  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(written), {}),
+            "cr\xC3\xA8me\ngnu\nhte\tthe\nyak\n");
 }
 
 TEST_F(Speller, RefusesOtherFilesAsDictionaries) {

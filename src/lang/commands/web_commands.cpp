@@ -118,7 +118,7 @@ void SendBlob(CommandParams& params) {
       blob ? std::string(*blob, static_cast<size_t>(GetHandleSize(blob))) : std::string();
   const std::string_view type = ArgText(params, 2);
   // Pages are in the program's set until they are sent.
-  if (type == kHtmlType) bytes = WebConvertFromWeb(bytes);
+  if (type == kHtmlType) bytes = ReadForeignPage(bytes);
   ChooseText(std::move(bytes), type);
 }
 
@@ -128,8 +128,7 @@ std::string NormalAddress(const CommandParams& params) {
   const size_t site = text.find("://");
   if (HasStar(params, 2) || site == text.npos) return std::string(text);
   const size_t path = std::min(text.find('/', site + 3), text.size());
-  return std::string(text.substr(0, path)) +
-         WebConvertBuffer(text.substr(path), WebEscaping::kUrl, false);
+  return std::string(text.substr(0, path)) + EncodeUrlPath(text.substr(path));
 }
 
 void SendRedirectTo(CommandParams& params) {
@@ -234,7 +233,7 @@ void GetHeader(CommandParams& params) {
   fields.Add("X-URL", request->GetFullURL());
   fields.Add("X-VERSION", VersionName(request->Version()));
   for (const HttpField& field : request->Fields())
-    fields.Add(field.name, WebConvertFromWeb(field.value));
+    fields.Add(field.name, ReadForeignText(field.value));
 }
 
 void GetBody(CommandParams& params) {

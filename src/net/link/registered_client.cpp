@@ -60,6 +60,7 @@ void RunMethod(ServerReply reply) {
   std::vector<TypedValue> parameters(owned.begin(), owned.end());
   gLinkHost.ShowProcessWindow(true);
   gLanguageHost.RunMethod(method, parameters);
+  gRegisteredClientHost.CloseWhatIsLeft();
   gLinkHost.ShowProcessWindow(false);
 }
 

@@ -19,6 +19,13 @@ struct ClientRegistration {
 };
 inline ClientRegistration gRegistration;
 
+struct RegisteredClientHost {
+  // What the last method has left open, before the next one runs: its transaction, the destination
+  // of its queries, its print job, its records and windows.
+  void (*CloseWhatIsLeft)() = [] {};
+};
+inline constinit RegisteredClientHost gRegisteredClientHost;
+
 // The process, once it is registered; 0, and ProcessOK too, when it could not be or there is one
 // already. No name: that of the user's computer.
 ProcessNumber StartRegisteredClient(std::optional<PView> name = {}, bool sharesConnection = false);

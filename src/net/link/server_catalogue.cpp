@@ -47,7 +47,7 @@ CacheFolders FoldersOf(CacheKind kind) {
     case kClientArchives: return {kTemporaryFolder, kTemporaryFolder};
     case kStructureCache: break;
   }
-  return {kMacPluginsFolder, kMacPluginsFolder};
+  return {kServerFilesFolder, kServerFilesFolder};
 }
 
 struct FileFacts {

@@ -53,6 +53,7 @@ int32_t TcpChannel::Receive(NetworkCallBlock& call) {
   if (fState != State::kIdle) return kZvNetNotIdle;
   if (!fMessages.empty()) {
     const int32_t result = Take(call, fMessages.front());
+    fWaiting -= fMessages.front().length;
     fMessages.pop_front();
     return result;
   }
@@ -93,10 +94,9 @@ char* TcpChannel::BeginMessage(uint32_t length) {
 void TcpChannel::FinishMessage() {
   if (std::exchange(fIsDirect, false)) return EndReceive(0);
   Message message = std::move(fIncoming);
-  if (fState == State::kReceiving)
-    EndReceive(Take(*fReceiver, message));
-  else
-    fMessages.push_back(std::move(message));
+  if (fState == State::kReceiving) return EndReceive(Take(*fReceiver, message));
+  fWaiting += message.length;
+  fMessages.push_back(std::move(message));
 }
 
 void TcpChannel::EndReceive(int32_t result) {

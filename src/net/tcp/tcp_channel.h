@@ -37,6 +37,7 @@ class TcpChannel {
 
   // For the connection.
 
+  uint64_t WaitingBytes() const { return fWaiting; }  // that nobody has received yet
   // Where the bytes of the next message go; null when there is no room, so that they are dropped.
   char* BeginMessage(uint32_t length);
   void FinishMessage();
@@ -71,6 +72,7 @@ class TcpChannel {
 
   NetworkCallBlock* fReceiver = nullptr;  // waits for a message
   std::deque<Message> fMessages;
+  uint64_t fWaiting = 0;  // their bytes
   Message fIncoming;
   bool fIsDirect = false;  // the incoming message goes to the receiver's own buffer
   bool fIsCutOff = false;  // nothing will answer what was sent before the connection was renewed

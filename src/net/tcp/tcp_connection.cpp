@@ -184,8 +184,15 @@ bool TcpConnection::HandleHeader() {
       return true;
     default:
       if (fHeader.length > 0) fIncoming = Incoming::kMessageAhead;
-      return true;
+      return HasRoomFor(fHeader.length);
   }
+}
+
+// The other side sends no more than our server takes, unless it means harm.
+bool TcpConnection::HasRoomFor(uint64_t message) const {
+  constexpr uint64_t kMostWaiting = 256 << 20;
+  for (const TcpChannel* channel : fChannels) message += channel->WaitingBytes();
+  return message <= kMostWaiting;
 }
 
 // Only clients open channels.

@@ -73,6 +73,7 @@ class TcpConnection {
   SocketStep ReadHeader();
   SocketStep ReadMessage();
   bool HandleHeader();
+  bool HasRoomFor(uint64_t message) const;
   void HandleOpening();
   void HandleKeepAlive();
   bool CheckKeepAlive();

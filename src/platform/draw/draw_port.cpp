@@ -46,6 +46,9 @@ RGBColor ClassicRGB(int32_t color) {
   }
 }
 
+// Whoever saves the font of the current port has none when its window has closed.
+const auto& TextOf(CGrafPtr port) { return (port ? port : DrawCurrentPort())->text; }
+
 }  // namespace
 
 CGrafPort::CGrafPort(PortKind portKind)
@@ -222,10 +225,10 @@ void TextFace(int face) { DrawCurrentPort()->text.face = static_cast<uint8_t>(fa
 void TextMode(int mode) { DrawCurrentPort()->text.mode = Short(mode); }
 void TextSize(int size) { DrawCurrentPort()->text.size = Short(size); }
 void SpaceExtra(Fixed extra) { DrawCurrentPort()->text.spaceExtra = extra; }
-int16_t GetPortTextFont(CGrafPtr port) { return port->text.font; }
-uint8_t GetPortTextFace(CGrafPtr port) { return port->text.face; }
-int16_t GetPortTextMode(CGrafPtr port) { return port->text.mode; }
-int16_t GetPortTextSize(CGrafPtr port) { return port->text.size; }
+int16_t GetPortTextFont(CGrafPtr port) { return TextOf(port).font; }
+uint8_t GetPortTextFace(CGrafPtr port) { return TextOf(port).face; }
+int16_t GetPortTextMode(CGrafPtr port) { return TextOf(port).mode; }
+int16_t GetPortTextSize(CGrafPtr port) { return TextOf(port).size; }
 void SetPortFracHPenLocation(CGrafPtr port, Fixed fraction) { port->penFraction = fraction; }
 
 CQDProcs* GetPortGrafProcs(CGrafPtr port) { return port->procs; }

@@ -28,7 +28,7 @@ struct CloseCollator {
 };
 
 struct Order {
-  std::string language;  // empty: that of the system
+  std::string language;  // empty: none was chosen
   std::map<UCollationStrength, std::unique_ptr<UCollator, CloseCollator>> collators;
 };
 Order& TheOrder() {
@@ -41,7 +41,8 @@ const UCollator* Collator(UCollationStrength strength) {
   auto& collator = order.collators[strength];
   if (!collator) {
     UErrorCode error = U_ZERO_ERROR;
-    const std::string language = order.language.empty() ? SystemLocale() : order.language;
+    // Never the desktop's: clients and their server must agree.
+    const std::string language = order.language.empty() ? "en" : order.language;
     collator.reset(ucol_open(language.c_str(), &error));
     ucol_setAttribute(collator.get(), UCOL_ALTERNATE_HANDLING, UCOL_NON_IGNORABLE, &error);
     ucol_setStrength(collator.get(), strength);

@@ -16,8 +16,8 @@ std::u16string UnicodeOf(ConstStr255Param text);  // null: empty
 std::u16string UnicodeOf(std::string_view bytes);
 std::string BytesOf(std::u16string_view text);  // a character without a code becomes "?"
 
-// The language whose order counts from now on, "sv"; empty: the user's own. Keys and tables that
-// were made before are void.
+// The language whose order counts from now on, "sv"; empty: one order for all languages, the same
+// on every machine. Keys and tables that were made before are void.
 void SetTextLanguage(std::string_view language);
 const std::string& TextLanguage();
 

@@ -41,6 +41,7 @@ constexpr Location kLocations[] = {
     {kExtrasFolder, kClientLocalFolder, 15, ""},
     {kExtrasCacheFolder, kExtrasFolder, 0, "Cache"},
     {kOwnDataFolder, kPreferencesFolder, 16, "Data"},
+    {kServerFilesFolder, kClientLocalFolder, 0, "Server Files"},
 };
 
 using OwnedFolder = std::unique_ptr<VFolder>;

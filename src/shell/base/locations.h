@@ -30,8 +30,9 @@ enum SpecialLocation : int32_t {
   kOwnPluginCacheFolder = 23,
   kExtrasFolder = 24,
   kExtrasCacheFolder = 25,
-  kSharedDataFolder = 26,  // beside the program, for all users
-  kOwnDataFolder = 27,     // the user's
+  kSharedDataFolder = 26,   // beside the program, for all users
+  kOwnDataFolder = 27,      // the user's
+  kServerFilesFolder = 28,  // plain files from the server: no code is ever loaded from there
 };
 
 // Null: there is no such folder, and it wasn't to be made or couldn't be.

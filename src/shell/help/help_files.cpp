@@ -60,7 +60,8 @@ HelpFile ProgramHelp() {
 HelpFile DatabaseHelp() {
   const std::string name = DatabaseName();
   if (name.empty() || name.find('/') != name.npos) return {};
-  for (const int32_t location : {kExecutableFolder, kClientLocalFolder, kMacPluginsFolder}) {
+  for (const int32_t location :
+       {kExecutableFolder, kClientLocalFolder, kServerFilesFolder, kMacPluginsFolder}) {
     const std::string folder = PathOf(location);
     if (folder.empty()) continue;
     if (HelpFile page = PageIn(folder, name); !page.path.empty()) return page;

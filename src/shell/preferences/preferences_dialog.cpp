@@ -66,8 +66,8 @@ class PreferencesDialog final : public ADialZv {
   void InitObjects() override {
     for (const PreferencePage& page : GetPreferencePages()) page.Load(Context());
     EnableObject("sortedusers", GetDialogNumVariable(Context(), kListsUsers) != 0);
-    for (const char* variable :
-         {kUser, kUserModeGroup, kExternalGroup, "bQueryFormulaDesigner", "bQueryFormula2003"})
+    for (const char* variable : {kUser, kUserModeGroup, kExternalGroup, "bQueryFormulaDesigner",
+                                 "bQueryFormula2003", "bstrcomp", "WebGenUser"})
       EnableObject(variable, IsCurrentUserDesignerOrAdmin());
     EnableObject(kDesignGroup, IsCurrentUserDesigner());
   }

@@ -21,7 +21,7 @@ enum TextOrder : int16_t {
 const OrderingTables& SystemOrderingTables();
 
 // The two letters of a language, as the setting of a database holds them: "SV" for Swedish. 0 and
-// the usual code stand for the language of the machine.
+// the usual code stand for none: then texts have the same order on every machine.
 constexpr int16_t kUsualTextLanguage = 0x4444;
 void UseTextLanguage(int16_t code);
 

@@ -7,6 +7,7 @@
 #include "platform/draw/draw_port.h"
 #include "platform/ui/ui_windows.h"
 #include "web/forms/entry_checks.h"
+#include "web/forms/form_exits.h"
 #include "web/forms/grid_layout.h"
 #include "web/forms/html_pictures.h"
 #include "web/forms/html_writer.h"
@@ -62,7 +63,7 @@ void WriteHead(const WebFormPage& page, const std::vector<FormObjectRecord*>& ob
   if (page.linksAreRelative && !page.baseAddress.empty())
     html.Open("BASE").Attribute("HREF", page.baseAddress).Close().Line("");
   html.Line("<META NAME=\"GENERATOR\" CONTENT=\"Zv Studio - Zv\">");
-  html.Raw("<TITLE>");
+  html.Line(kFitsPhones).Raw("<TITLE>");
   if (page.form.GetTableNumber() == 0)
     html.Raw("Zv Dialog");
   else
@@ -107,6 +108,8 @@ void OpenForm(const WebFormPage& page, HtmlWriter& html) {
   html.Open("FORM").Attribute("Method", std::string_view("POST"));
   html.Attribute("Accept-Charset", std::string_view("UTF-8"));  // characters that the page lacks
   html.Attribute("Action", page.LinkTo(target)).Close().Line("");
+  WriteReturnButton(page, html);
+  if (!page.message.empty()) html.Raw("<P><B>").Text(page.message).Line("</B></P>");
 }
 
 void WritePageScripts(const WebFormPage& page, HtmlWriter& html) {
@@ -143,12 +146,11 @@ std::string WebBuildFormPage(const WebFormPage& page) {
   if (gWebSettings.checksWithScripts != 0 && !page.form.IsListForm())
     WebWriteRangeCheckScript(html);
   OpenForm(page, html);
-  if (page.hasStyles) {
+  if (page.hasStyles)
     WritePlacedObjects(page, objects, html);
-  } else {
+  else
     WriteObjectTable(page, objects, html);
-    if (!page.message.empty()) html.Raw("<B>").Text(page.message).Line("</B>");
-  }
+  WriteMissingExits(page, html);
   html.Line("</FORM>").Line("</BODY>").Line("</HTML>");
   return html.Take();
 }

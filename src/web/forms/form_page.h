@@ -45,8 +45,10 @@ std::string WebBuildFormPage(const WebFormPage& page);
 // That shows a variable and is of a type; null: there is none on the current page.
 VFormObject* FindWebObject(const VFormContext& form, std::string_view inputName, DisplayType type);
 
-// What pages with inputs share.
-void OpenForm(const WebFormPage& page, HtmlWriter& html);
+// What pages with inputs share. Phones would show them as tiny as a page for desks.
+constexpr char kFitsPhones[] =
+    "<META NAME=\"viewport\" CONTENT=\"width=device-width, initial-scale=1\">";
+void OpenForm(const WebFormPage& page, HtmlWriter& html);  // with the message above all objects
 // They tell the session when the browser shows something else, and ask for the page anew when its
 // time has come.
 void WritePageScripts(const WebFormPage& page, HtmlWriter& html);

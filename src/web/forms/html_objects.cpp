@@ -7,6 +7,7 @@
 #include "data/records/current_record.h"
 #include "data/structure/tables.h"
 #include "forms/model/records/text_metrics.h"
+#include "forms/model/runtime/entry_host.h"
 #include "forms/model/runtime/plugin_object.h"
 #include "forms/model/runtime/text_entry.h"
 #include "lang/interp/process/array_element.h"
@@ -14,6 +15,7 @@
 #include "toolbox/graphics/quickdraw/port_scopes.h"
 #include "web/forms/entry_checks.h"
 #include "web/forms/html_pictures.h"
+#include "web/forms/input_labels.h"
 #include "web/forms/input_names.h"
 #include "web/forms/row_table.h"
 #include "web/pages/page_links.h"
@@ -222,6 +224,7 @@ class ObjectWriter {
       fHtml.Open("TEXTAREA").Attribute("Name", name);
       fHtml.Attribute("rows", rows).Attribute("cols", columns);
       WebWriteRangeCheckAttribute(object, record, type, fHtml);
+      Describe(object);
       // Browsers drop a line end behind the tag.
       fHtml.Close().Line("").Text(text.GetView(), HtmlWriter::Lines::kAsTheyAre);
       fHtml.Line("</TEXTAREA>");
@@ -231,7 +234,15 @@ class ObjectWriter {
     fHtml.Attribute("Value", text.GetView()).Attribute("Size", columns);
     fHtml.Attribute("Maxlength", MaximumLength(type, alphaLength));
     WebWriteRangeCheckAttribute(object, record, type, fHtml);
+    Describe(object);
     fHtml.Close().Line("");
+  }
+
+  // In the tag of its input.
+  void Describe(VFormObject& object) {
+    fHtml.Attribute("Aria-label", WebLabelOf(fPage.form.CurrentChain(), object.GetRecord()));
+    EntryHost* entry = fPage.form.GetInputContext();
+    fHtml.Mark("autofocus", entry && entry->GetCurrentObject() == &object);
   }
 
   // None: it is off. The buttons of a group have one name.
@@ -302,6 +313,7 @@ class ObjectWriter {
     if (record.displayType == kArrayDisplay)
       fHtml.Attribute("Size",
                       std::max((bounds.bottom - bounds.top + 2) / LineHeight(record.text), 2));
+    Describe(object);
     fHtml.Mark("disabled", object.IsDisabled()).Close().Line("");
     if (!object.IsDisabled()) NoteTaken(name, std::to_string(array.array.current));
     // Browsers would choose the first one.

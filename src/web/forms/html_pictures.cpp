@@ -50,6 +50,16 @@ const FormObjectRecord* FindButtonOverPicture(const FormChain& objects, Point pl
   return nullptr;
 }
 
+bool IsButtonOverPicture(const FormChain& objects, const FormObjectRecord& object) {
+  Rect common;
+  if (!IsInvisibleButton(object)) return false;
+  for (const FormObjectRecord& picture : objects)
+    if (IsWebPicture(picture) && !picture.isHidden &&
+        SectRect(&object.bounds, &picture.bounds, &common))
+      return true;
+  return false;
+}
+
 std::string LinkToFormPicture(const WebFormPage& page, const PictureRecord& picture) {
   if (picture.kind == kLibraryPictureObject)
     return "/Zvimg/Zvstatic/" + std::to_string(picture.libraryId) + '.' +

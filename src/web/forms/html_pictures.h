@@ -14,6 +14,8 @@ const PictureRecord* FindWebPicture(const VFormContext& form, int32_t key);  // 
 // The invisible button that is pressed there; null: there is none.
 const FormObjectRecord* FindButtonOverPicture(const FormChain& objects, Point place);
 
+bool IsButtonOverPicture(const FormChain& objects, const FormObjectRecord& object);
+
 // Under an invisible button it is one to press.
 void WebWritePictureObject(const WebFormPage& page, const PictureRecord& picture, HtmlWriter& html);
 

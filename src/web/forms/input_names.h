@@ -17,8 +17,8 @@ std::string WebRadioGroupName(PView name, bool isInterprocess);
 // One of these, or of a pressed picture.
 bool IsWebInputName(std::string_view name);
 
-// Of the button that forms without one of their own get.
-constexpr char kWebDoneButton[] = "zzzdone";
+// Of the buttons that forms without any of their own get.
+constexpr char kWebDoneButton[] = "zzzdone", kWebCancelButton[] = "zzzcancel";
 
 // Another one each time, above 0: browsers keep pictures by their addresses.
 int32_t NewWebImageId();

@@ -35,7 +35,6 @@ class SelectionPage {
     WritePageLinks();
     WriteArea(fPage, fAreas.below, fHtml);
     if (!fAreas.hasButton) WriteDoneButton();
-    if (!fPage.message.empty()) fHtml.Raw("<P><B>").Text(fPage.message).Line("</B></P>");
     return fHtml.Line("</FORM>").Line("</BODY>").Line("</HTML>").Take();
   }
 
@@ -48,7 +47,10 @@ class SelectionPage {
   void WriteHead() {
     fHtml.Line("<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.0 Final//EN\">").Line("<HTML>");
     fHtml.Line("<HEAD>").Line("<META NAME=\"GENERATOR\" CONTENT=\"Zv Studio - Zv\">");
-    fHtml.Raw("<TITLE>Display Selection: ").Text(fList.GetFormName().View()).Line("</TITLE>");
+    fHtml.Line(kFitsPhones)
+        .Raw("<TITLE>Display Selection: ")
+        .Text(fList.GetFormName().View())
+        .Line("</TITLE>");
     WritePageScripts(fPage, fHtml);
     fHtml.Line("</HEAD>").Line("<BODY>");
     OpenForm(fPage, fHtml);

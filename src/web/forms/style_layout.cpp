@@ -37,7 +37,7 @@ std::string Colour(int32_t colour) {
 }
 
 std::string TextStyle(const TextLook& text) {
-  const std::string size = "font-size: " + std::to_string(text.size) + "pt; ";
+  const std::string size = "font-size: " + std::to_string(text.size) + "px; ";
   switch (text.justification) {
     case kJustRight: return size + "text-align: right; ";
     case kJustCentre: return size + "text-align: center; ";
@@ -90,7 +90,7 @@ std::string ClassOf(size_t number) {
 }  // namespace
 
 void WriteObjectStyles(const std::vector<FormObjectRecord*>& objects, HtmlWriter& html) {
-  html.Line("<STYLE TYPE=\"text/css\">");
+  html.Line("<STYLE TYPE=\"text/css\">").Line("BODY { margin: 0; }");
   // Browsers would give them sizes of their own.
   html.Line(
       "INPUT[type=text], INPUT[type=submit], SELECT, TEXTAREA "
@@ -108,7 +108,8 @@ void WriteObjectStyles(const std::vector<FormObjectRecord*>& objects, HtmlWriter
 
 void WritePlacedObjects(const WebFormPage& page, const std::vector<FormObjectRecord*>& objects,
                         HtmlWriter& html) {
-  int32_t bottom = 0, left = INT16_MAX;
+  HtmlWriter placed;
+  int32_t bottom = 0;
   for (size_t i = 0; i < objects.size(); ++i) {
     const Rect place = PlaceOf(*objects[i]);
     if (IsEmpty(place)) continue;
@@ -118,15 +119,12 @@ void WritePlacedObjects(const WebFormPage& page, const std::vector<FormObjectRec
     else
       WriteObjectAsHtml(page, *objects[i], object);
     if (object.Html().empty()) continue;
-    html.Open("DIV").Attribute("CLASS", ClassOf(i)).Close().Line("").Raw(object.Html());
-    html.Line("</DIV>");
+    placed.Open("DIV").Attribute("CLASS", ClassOf(i)).Close().Line("").Raw(object.Html());
+    placed.Line("</DIV>");
     bottom = std::max<int32_t>(bottom, place.bottom);
-    left = std::min<int32_t>(left, place.left);
   }
-  if (page.message.empty()) return;
-  html.Open("DIV").Attribute(
-      "STYLE", "position: absolute; " + Pixels("top", bottom + 10) + Pixels("left", left));
-  html.Close().Raw("<B>").Text(page.message).Line("</B></DIV>");
+  html.Open("DIV").Attribute("STYLE", "position: relative; " + Pixels("height", bottom + 10));
+  html.Close().Line("").Raw(placed.Html()).Line("</DIV>");
 }
 
 }  // namespace zv

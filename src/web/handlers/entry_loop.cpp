@@ -192,7 +192,10 @@ void Act(saisierec& entry, SessionAction action, WebInputValues& left) {
   switch (action) {
     case SessionAction::kTakeForm: TakeForm(entry, request, left); return;
     case SessionAction::kTurnPages:
-      if (list) TurnPages(*list, *CurrentWebSession(), NumberInAddress(request.Path()));
+      if (list)
+        TurnPages(*list, *CurrentWebSession(), NumberInAddress(request.Path()));
+      else if (TakeForm(entry, request, left))
+        entry.pages.TurnToPage(NumberInAddress(request.Path()));
       return;
     case SessionAction::kOpenRecord:
       if (list)

@@ -45,6 +45,15 @@ void FailWith(std::string* reply, std::string_view url, std::string_view message
   if (reply) *reply = "<!--" + std::string(url) + "--> : " + std::string(message);
 }
 
+// Methods can test the variable before they store anything.
+void TellWhatIsIncomplete(const std::vector<PostedPart>& parts) {
+  std::string names;
+  for (const PostedPart& part : parts)
+    if (!part.isFile && (!part.isWhole || part.value.size() > size_t{kMaxTextLength}))
+      names += (names.empty() ? "" : ";") + part.name;
+  WebAssignPostedValue({.name = "WebIncomplete", .value = names}, PostedTo::kProcess);
+}
+
 }  // namespace
 
 int16_t FindWebMethod(std::string_view name) {
@@ -111,6 +120,7 @@ int32_t WebPostToMethod(std::string_view url, std::string_view data, std::string
   std::vector<PostedPart> parts;
   WebParseMultipartFormData(data, boundary, [&](const PostedPart& part) { parts.push_back(part); });
   for (const PostedPart& part : parts) WebAssignPostedValue(part, PostedTo::kProcess);
+  TellWhatIsIncomplete(parts);
   // All else belongs to others too: only who has logged in may change it.
   if (!AuthenticateForMethod()) return 0;
   for (const PostedPart& part : parts) WebAssignPostedValue(part, PostedTo::kEverything);

@@ -72,7 +72,10 @@ class PostedForm {
   WebInputValues left;
 
   VFormObject* PressedButton() const { return fPressed.get(); }
-  bool PressesDone() const { return Find(WebVariableInputName(kWebDoneButton, false)) != nullptr; }
+  // One of the buttons that the page had because the form has none.
+  bool Presses(const char* button) const {
+    return Find(WebVariableInputName(button, false)) != nullptr;
+  }
 
   // A picture is pressed for the button that lies over it, which may have several cells.
   void FindPressedPicture() {
@@ -303,8 +306,12 @@ WebInputValues WebApplyPostedValues(saisierec& entry, const std::vector<PostedPa
   }
   if (entry.entryDone) return {};
   if (!form.PressedButton()) form.FindPressedPicture();
-  if (end == kCancelAction || (isAccepted && (end == kAcceptAction || form.PressesDone())))
-    RecordEntryPerformStandardAction(entry, end == kCancelAction ? end : kAcceptAction);
+  if (end == kCancelAction || (isAccepted && end == kAcceptAction))
+    RecordEntryPerformStandardAction(entry, end);
+  else if (form.Presses(kWebCancelButton))
+    RecordEntryButtonAction(entry, kCancelAction);
+  else if (isAccepted && form.Presses(kWebDoneButton))
+    RecordEntryButtonAction(entry, kAcceptAction);
   VFormObject* button = form.PressedButton();
   const bool mayPress = button && !entry.entryDone && (isAccepted || LeadsOut(*button));
   if (mayPress && entry.focus.ActivateObject(button, FocusReason::kClick) && form.PressedButton())

@@ -31,6 +31,14 @@ bool IsSentAsItIs(std::string_view file) {
   return !HasWebFilters() && !(WebLookupContentType(file).flags & kPageWithTags);
 }
 
+// Of the list that still shows, whichever of its pages the visitor has gone back to.
+bool OnlyTurnsPages(const WebSession& session, const VWebContext& context, SessionAction action) {
+  const WebEntryPlace asked = session.PageOf(context.PageStamp()).place,
+                      shown = session.PageOf(session.stamp).place;
+  return action == SessionAction::kTurnPages && context.Method() == HttpMethod::kGet &&
+         asked.form != 0 && asked.form == shown.form && asked.table == shown.table;
+}
+
 }  // namespace
 
 int32_t WebBeginSession() {
@@ -39,6 +47,12 @@ int32_t WebBeginSession() {
   if (ActionOf(context) == SessionAction::kRunMethod && !IsWebMethodAddress(context.Path()))
     return kErrNotFound;
   const std::shared_ptr<WebSession> last = LastSession(context);
+  // Who enters the address of his open form again wants to go on with it, and would find its record
+  // in use by himself.
+  const bool isBack = last && !last->hasEnded && last->hasOpenForm &&
+                      context.Method() == HttpMethod::kGet &&
+                      last->beginning == context.RawTarget();
+  if (isBack) return SendRedirect(AddressIn(*last, "/"));
   if (last) last->EndIfLeft();
   const std::shared_ptr<WebSession> session = StartWebSession();
   if (!session) return WebSendStandardReply(kTooManySessionsReply);
@@ -65,7 +79,7 @@ int32_t WebDispatchContextURL() {
     const int32_t result = WebSendStaticFile(context.Path());
     if (result != kErrNotFound) return result;
   }
-  const bool isStep = NeedsNewestPage(action);
+  const bool isStep = NeedsNewestPage(action) && !OnlyTurnsPages(*session, context, action);
   const bool isOpen = session->WaitForTurn();
   if (isStep && (!isOpen || context.PageStamp() != session->stamp)) {
     if (session->ServeAgain()) return 0;

@@ -59,7 +59,7 @@ std::string_view BodyOf(std::string_view page) {
 OSErr ReadPage(std::string_view url, std::string& page) {
   PageIdentity identity;
   if (const OSErr error = LoadPage(url, identity.path, page)) return error;
-  page = WebConvertFromWeb(page);
+  page = ReadForeignPage(page);
   return ExpandPageTags(page, identity) ? OSErr{0} : kPageCutOff;
 }
 
@@ -69,7 +69,7 @@ bool IncludePage(std::string_view url, std::string_view includer, std::string& p
   PageIdentity identity{.isIncluded = true};
   std::string text;
   if (LoadPage(url, identity.path, text) != 0 || identity.path == includer) return false;
-  text = WebConvertFromWeb(text);
+  text = ReadForeignPage(text);
   if (!ExpandPageTags(text, identity)) return false;
   page = std::string(BodyOf(text)) + "\r\n";
   return true;

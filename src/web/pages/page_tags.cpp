@@ -127,8 +127,9 @@ class PageExpander {
     }
     if (result.value.type == kZvPicture) {
       const WebExpression named = ReadWebExpression(text);
-      return named.kind == WebExpressionKind::kField ? WebImageTagForFieldPlain(named.field)
-                                                     : std::string();
+      if (named.kind == WebExpressionKind::kField) return WebImageTagForFieldPlain(named.field);
+      return named.kind == WebExpressionKind::kVariable ? WebImageTagForVariable(named.variable)
+                                                        : std::string();
     }
     const std::string value = FormatValueForPage(result.value, format);
     if (tag.kind == TagKind::kHtmlValue) return value;
@@ -141,12 +142,25 @@ class PageExpander {
                                                 : WebEscapeHtml(value);
   }
 
+  // Behind parentheses, and neither in others nor in quotes.
+  static size_t FindFormat(std::string_view text) {
+    int depth = 0;
+    bool isQuoted = false, hasClosed = false;
+    for (size_t i = 0; i < text.size(); ++i) {
+      if (text[i] == '"') isQuoted = !isQuoted;
+      if (isQuoted) continue;
+      if (text[i] == ';' && depth == 0 && hasClosed) return i;
+      depth += (text[i] == '(') - (text[i] == ')');
+      hasClosed |= text[i] == ')';
+    }
+    return text.npos;
+  }
+
   // "String(total);### ##0"
   static std::optional<std::string_view> TakeFormat(std::string_view& text) {
     constexpr size_t kLongest = 253;
-    const size_t open = text.find('('), close = text.find(')'), mark = text.find(';');
-    const bool hasFormat = open < close && close < mark && mark != text.npos;
-    if (!hasFormat || text.size() - mark - 1 > kLongest) return {};
+    const size_t mark = FindFormat(text);
+    if (mark == text.npos || text.size() - mark - 1 > kLongest) return {};
     const std::string_view format = text.substr(mark + 1);
     text = text.substr(0, mark);
     return format;

@@ -158,6 +158,15 @@ std::string WebImageTagForFieldPlain(const ZvFieldReference& field) {
          std::to_string(NewWebImageId()) + "\" alt=\"Image Field\">";
 }
 
+std::string WebImageTagForVariable(const VariableRef& variable) {
+  const WebSession* session = CurrentWebSession();
+  if (!session) return {};
+  return "<IMG SRC=\"/Zvimg/" +
+         WebVariableInputName(variable.name, variable.scope == kInterprocessScope) + '/' +
+         std::to_string(NewWebImageId()) + "/%23%23" + session->key + '.' +
+         std::to_string(session->stamp) + "\" alt=\"\">";
+}
+
 int32_t WebSendPictureField(std::string_view path) {
   const std::optional<PicturePlace> place = ReadPlace(path);
   if (!place || !gWebProcess->mayUseLanguage) return kErrNotFound;

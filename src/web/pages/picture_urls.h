@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "lang/interp/process/variable_ref.h"
 #include "zvvalue.h"
 
 namespace zv {
@@ -13,6 +14,8 @@ class VFormContext;
 
 // The tag that shows the field of the table's current record; empty: there is none.
 std::string WebImageTagForFieldPlain(const ZvFieldReference& field);
+// The same of a variable, which only a session keeps until the browser asks for it.
+std::string WebImageTagForVariable(const VariableRef& variable);
 
 // "/ZvImgField/table.field.record-number", for who may read the table. 0, or kErrNotFound when
 // there is no such picture.

@@ -29,21 +29,25 @@ int16_t CodeOfDatabaseMethod(int16_t method) {
   return std::max(own.Id(), int16_t{0});
 }
 
-// Addresses that sent a wrong password lately. Meanwhile no other one is tried for them.
+// Who sent a wrong password lately, by address and user: many may share one address. Meanwhile no
+// other one is tried for him.
 class WrongPasswords {
  public:
-  void Note(uint32_t client) { fRecent.push_back({client, TickCount()}); }
-  bool MustWait(uint32_t client) {
+  void Note(uint32_t client, int16_t user) { fRecent.push_back({client, user, TickCount()}); }
+  bool MustWait(uint32_t client, int16_t user) {
     constexpr uint32_t kPause = 2 * kTicksPerSecond;
     const uint32_t now = TickCount();
     std::erase_if(fRecent, [=](const Recent& recent) { return now - recent.time >= kPause; });
-    return std::ranges::any_of(fRecent,
-                               [=](const Recent& recent) { return recent.client == client; });
+    return std::ranges::any_of(fRecent, [=](const Recent& recent) {
+      return recent.client == client && recent.user == user;
+    });
   }
 
  private:
   struct Recent {
-    uint32_t client, time;
+    uint32_t client;
+    int16_t user;
+    uint32_t time;
   };
   std::vector<Recent> fRecent;
 };
@@ -157,11 +161,11 @@ Counted<VSecurityToken> TryPassword(const WebCredentials& credentials) {
   const auto tables = CurrentUserTables();
   const int16_t user = tables ? tables->FindIdByName(credentials.user) : kNoUser;
   const uint32_t client = gWebProcess->visitor.client;
-  if (user != kNoUser && !gWrongPasswords.MustWait(client)) {
+  if (user != kNoUser && !gWrongPasswords.MustWait(client, user)) {
     if (Counted<VSecurityToken> token =
             FindUserToken(user, ScramblePasswordText(credentials.password)))
       return token;
-    gWrongPasswords.Note(client);
+    gWrongPasswords.Note(client, user);
   }
   ++gRefusedLogins;
   return {};

@@ -7,6 +7,8 @@
 #include "lang/interp/scheduler/process_table.h"
 #include "platform/base/clock.h"
 #include "platform/base/numbers.h"
+#include "platform/draw/draw_port.h"
+#include "platform/ui/ui_windows.h"
 #include "shell/app_window.h"
 #include "toolbox/core/indexed_strings.h"
 #include "users/access/security_token.h"
@@ -49,6 +51,12 @@ void OpenHiddenWindow() {
   if (window) CurrentTaskUser()->windows.push_back({.window = window});
 }
 
+// That of a form or dialog has closed with it.
+void UseHiddenWindow() {
+  const auto& windows = CurrentTaskUser()->windows;
+  if (!windows.empty()) SetPort(GetWindowPort(windows.front().window));
+}
+
 void RunSession(const std::shared_ptr<WebSession>& session, const Counted<VSecurityToken>& token) {
   gOwnSession->session = session;
   session->process = gProcesses.Current();
@@ -59,31 +67,43 @@ void RunSession(const std::shared_ptr<WebSession>& session, const Counted<VSecur
   gWebProcess->isAccepted = SetProcessUserToken(token, TokenUse::kForProcess);
   OpenHiddenWindow();
   for (bool isFirst = true; session->WaitForRequest(); isFirst = false) {
+    UseHiddenWindow();
     if (isFirst) WebOpenSession(CurrentWebContext()->GetFullURL());
     AnswerInSession();
   }
   session->End();
 }
 
-int32_t CountLivingSessions() {
-  return static_cast<int32_t>(
-      std::ranges::count_if(gSessions, [](const auto& session) { return !session->IsOver(); }));
+int32_t CountLivingSessions(const auto& counts) {
+  return static_cast<int32_t>(std::ranges::count_if(
+      gSessions, [&](const auto& session) { return !session->IsOver() && counts(*session); }));
 }
 
-// Whoever has waited longest gives way to others, unless a form was open a moment ago. False:
-// nobody does.
-bool MakeRoomForSession() {
+// Of those that count, whoever has waited longest gives way to others, unless a form was open a
+// moment ago. False: nobody does.
+bool MakeRoomForSession(int32_t most, const auto& counts) {
   constexpr int32_t kPatience = 5 * kTicksPerSecond;
-  if (CountLivingSessions() < gWebSettings.maximumProcesses) return true;
+  const auto hasRoom = [&] { return CountLivingSessions(counts) < most; };
+  if (hasRoom()) return true;
   WebSession* oldest = nullptr;
   for (const auto& session : gSessions)
-    if (session->MayGiveWay() && (!oldest || session->IdleTicks() > oldest->IdleTicks()))
+    if (counts(*session) && session->MayGiveWay() &&
+        (!oldest || session->IdleTicks() > oldest->IdleTicks()))
       oldest = session.get();
   if (!oldest) return false;
   oldest->hasEnded = true;
   oldest->Wake();
-  const auto hasRoom = [] { return CountLivingSessions() < gWebSettings.maximumProcesses; };
   return WaitYielding(hasRoom, kPatience);
+}
+
+// A crawler that follows every link leaves most of the sessions to others.
+bool MakeRoomForSession(uint32_t address) {
+  constexpr int32_t kShares = 4;
+  const int32_t most = gWebSettings.maximumProcesses;
+  return MakeRoomForSession(
+             std::max(most / kShares, 1),
+             [=](const WebSession& session) { return session.address == address; }) &&
+         MakeRoomForSession(most, [](const WebSession&) { return true; });
 }
 
 }  // namespace
@@ -262,8 +282,9 @@ uint32_t WebSession::IdleTicks() const { return TickCount() - fIdleSince; }
 // --- All of them ---
 
 std::shared_ptr<WebSession> StartWebSession() {
-  if (!MakeRoomForSession()) return nullptr;
-  const auto session = std::make_shared<WebSession>(NewKey());
+  const uint32_t address = gWebProcess->visitor.client;
+  if (!MakeRoomForSession(address)) return nullptr;
+  const auto session = std::make_shared<WebSession>(NewKey(), address);
   const auto token = Counted<VSecurityToken>::Share(
       static_cast<VSecurityToken*>(CurrentTaskUser()->userToken.get()));
   gSessions.push_back(session);
@@ -293,7 +314,7 @@ void EndWebSessions() {
     gProcesses.RequestStop(session->process);
     session->Wake();
   }
-  WaitYielding([] { return CountLivingSessions() == 0; });
+  WaitYielding([] { return CountLivingSessions([](const WebSession&) { return true; }) == 0; });
   gSessions.clear();
 }
 

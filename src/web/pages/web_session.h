@@ -52,9 +52,11 @@ struct WebUnsavedEntry {
 
 class WebSession {
  public:
-  explicit WebSession(std::string sessionKey) : key(std::move(sessionKey)) {}
+  WebSession(std::string sessionKey, uint32_t visitorsAddress)
+      : key(std::move(sessionKey)), address(visitorsAddress) {}
 
   const std::string key;
+  const uint32_t address;
   ProcessNumber process = 0;
   bool hasEnded = false;  // it takes no more requests
   int32_t stamp = 0;      // of the page that leads on; what others ask for is refused
@@ -124,7 +126,8 @@ class WebSession {
   uint32_t fIdleSince = 0, fEnded = 0;    // ticks
 };
 
-// For the visitor of the running process, who has logged in. Null: there are too many.
+// For the visitor of the running process, who has logged in. Null: there are too many, in all or
+// from his address.
 std::shared_ptr<WebSession> StartWebSession();
 // Null: there is none. One that has ended is known for a while.
 std::shared_ptr<WebSession> FindWebSession(std::string_view key);

@@ -1,5 +1,7 @@
 #include "web/server/request_body.h"
 
+#include <utility>
+
 #include "toolbox/core/processes.h"
 #include "web/server/web_process.h"
 #include "web/server/web_settings.h"
@@ -9,19 +11,7 @@
 namespace zv {
 namespace {
 
-constexpr int64_t kMostOfAll = int64_t{512} << 20;  // bytes that all bodies may take together
-
-int64_t gTaken = 0;
-
-// What the process's body takes, until the process gives it back or ends.
-struct BodyShare {
-  ~BodyShare() { Set(0); }
-  void Set(int64_t wanted) {
-    gTaken += wanted - bytes;
-    bytes = wanted;
-  }
-  int64_t bytes = 0;
-};
+size_t gTaken = 0;  // by all bodies
 PerProcess<BodyShare> gShare;
 
 int32_t StatusOf(ReadOutcome outcome, bool isFull) {
@@ -35,21 +25,30 @@ int32_t StatusOf(ReadOutcome outcome, bool isFull) {
 
 }  // namespace
 
+bool BodyShare::Set(size_t bytes) {
+  constexpr size_t kMostOfAll = size_t{512} << 20;
+  gTaken += bytes - std::exchange(fBytes, bytes);
+  return gTaken <= kMostOfAll;
+}
+
+size_t ExpectedBodyLength(const VWebContext& request) {
+  const HttpBody body = BodyOfHttpRequest(request.Fields());
+  const bool isTaken =
+      body.kind == HttpBody::kCounted && body.length <= gWebSettings.maximumRequest;
+  return isTaken ? static_cast<size_t>(body.length) : 0;
+}
+
 int32_t ReadRequestBody() {
   VWebContext& context = *CurrentWebContext();
   const HttpBody body = BodyOfHttpRequest(context.Fields());
   if (body.kind == HttpBody::kChunked) return 411;
   if (body.length > gWebSettings.maximumRequest) return 413;
-  if (HasHttpField(context.Fields(), "Expect", "100-continue"))
-    WebSendBytes("HTTP/1.1 100 Continue\r\n\r\n");
-
   WebVisitor& visitor = gWebProcess->visitor;
   StreamSource source(visitor.connection, visitor.component);
   MessageReader reader(source, {.body = gWebSettings.maximumRequest}, std::move(visitor.surplus));
   bool isFull = false;
   const ReadOutcome outcome = reader.ReadBody(body, [&](std::string_view bytes) {
-    gShare->Set(static_cast<int64_t>(context.body.size() + bytes.size()));
-    isFull = gTaken > kMostOfAll;
+    isFull = !gShare->Set(context.body.size() + bytes.size());
     if (!isFull) context.body += bytes;
     return !isFull;
   });

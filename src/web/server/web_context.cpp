@@ -24,7 +24,7 @@ bool VWebContext::ParseRequest(std::string head) {
   const HttpBody behind = BodyOfHttpRequest(fRequest.fields);
   if (behind.kind == HttpBody::kRefused) return false;
   fHasBody = behind.kind != HttpBody::kNone;
-  fPath = WithoutFragmentMarks(URLDecodePath(url.path));
+  fPath = WithoutFragmentMarks(URLDecodeAndConvert(url.path));
   if (!fPath.starts_with('/') || fPath.find('\0') != fPath.npos) return false;
   TakeSessionMark();
   fHasQuery = url.hasQuery;
@@ -54,7 +54,7 @@ std::string VWebContext::GetFullURL() const {
 
 std::string VWebContext::GetHeaderValue(std::string_view name) const {
   const std::string* value = FindHttpField(fRequest.fields, name);
-  return value ? WebConvertFromWeb(*value) : std::string();
+  return value ? ReadForeignText(*value) : std::string();
 }
 
 std::string_view VWebContext::HostName() const {
@@ -105,7 +105,7 @@ void VWebContext::ParseAuthorization() {
   if (!EqualIgnoringCase(text.substr(0, kScheme.size()), kScheme)) return;
   const std::optional<std::string> bytes =
       DecodeBase64(TrimHttpBlanks(text.substr(kScheme.size())));
-  const std::string decoded = WithoutFragmentMarks(WebConvertFromWeb(bytes.value_or("")));
+  const std::string decoded = WithoutFragmentMarks(ReadForeignText(bytes.value_or("")));
   const size_t colon = decoded.find(':');
   if (colon == decoded.npos) return;
   fCredentials->user = std::string_view(decoded).substr(0, colon);

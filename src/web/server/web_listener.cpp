@@ -16,6 +16,7 @@
 #include "web/handlers/web_log.h"
 #include "web/pages/page_cache.h"
 #include "web/server/process_pool.h"
+#include "web/server/request_body.h"
 #include "web/server/web_hooks.h"
 #include "web/server/web_request.h"
 #include "web/server/web_server.h"
@@ -26,12 +27,12 @@ namespace zv {
 namespace {
 
 constexpr const char* kServiceName = " Zv Web Server";
-constexpr size_t kLongestHead = 64 * 1024;  // bytes
+constexpr size_t kLongestHead = 64 * 1024, kPieceOfBody = 64 * 1024;  // bytes
 constexpr uint32_t kHeadPatience = 30 * kTicksPerSecond;
 constexpr size_t kMostWaiting = 200;
 constexpr int kMostAtOnce = 16;
 
-// One whose first lines are still to come.
+// One whose request is still to come.
 class ArrivingVisitor {
  public:
   explicit ArrivingVisitor(const WebListener::Connection& connection)
@@ -41,28 +42,25 @@ class ArrivingVisitor {
     fVisitor.client = connection.peer;
     fVisitor.server = connection.local;
     IsStreamConnectionSSL(connection.session, gWebServer.component, fVisitor.isSecure);
-    fReceive.Begin(fPiece, sizeof fPiece);
+    fReceive.Begin(fPiece.data(), static_cast<int32_t>(fPiece.size()));
   }
 
   // The network ends those who are silent for long.
   bool HasNews() const { return !fReceive.IsPending(); }
-  bool HasArrived() const { return fVisitor.request != nullptr; }
+  bool HasArrived() const { return fHasArrived; }
 
   enum class State : uint8_t { kArriving, kArrived, kGone, kTooMuch };
   State TakeNews() {
     while (!HasArrived() && !fReceive.IsPending()) {
       const int32_t length = fReceive.Take();
       if (length <= 0) return State::kGone;
-      const size_t known = fBytes.size();
-      fBytes.append(fPiece, static_cast<size_t>(length));
-      fHeadLength = FindHttpHeadEnd(fBytes, known);
-      if (fHeadLength != std::string::npos && fHeadLength <= kLongestHead) {
-        ReadHead();
-        break;
-      }
-      const bool isTooLate = TickCount() - fStart > kHeadPatience;
-      if (isTooLate || fBytes.size() > kLongestHead) return State::kTooMuch;
-      fReceive.Begin(fPiece, sizeof fPiece);
+      const std::string_view piece(fPiece.data(), static_cast<size_t>(length));
+      if (fVisitor.request)
+        fVisitor.surplus += piece;
+      else if (!TakeHead(piece))
+        return State::kTooMuch;
+      fHasArrived = fVisitor.request && !IsBodyToCome();
+      if (!fHasArrived) fReceive.Begin(fPiece.data(), static_cast<int32_t>(fPiece.size()));
     }
     return HasArrived() ? State::kArrived : State::kArriving;
   }
@@ -87,22 +85,51 @@ class ArrivingVisitor {
   }
 
  private:
-  void ReadHead() {
+  // False: it is too long, or comes too slowly.
+  bool TakeHead(std::string_view piece) {
+    const size_t known = fBytes.size();
+    fBytes += piece;
+    const size_t length = FindHttpHeadEnd(fBytes, known);
+    if (length == std::string::npos)
+      return fBytes.size() <= kLongestHead && TickCount() - fStart <= kHeadPatience;
+    if (length > kLongestHead) return false;
+    ReadHead(length);
+    return true;
+  }
+
+  // Where memory is short, the process refuses it.
+  bool IsBodyToCome() {
+    return fVisitor.surplus.size() < fBodyLength && fShare.Set(fVisitor.surplus.size());
+  }
+
+  void ReadHead(size_t length) {
     fVisitor.request = std::make_shared<VWebContext>();
-    fVisitor.surplus = fBytes.substr(fHeadLength);
-    fBytes.resize(fHeadLength);
+    fVisitor.surplus = fBytes.substr(length);
+    fBytes.resize(length);
     fVisitor.isSound = fVisitor.request->ParseRequest(std::move(fBytes));
     fVisitor.hasSentAll =
         fVisitor.isSound && !fVisitor.request->HasBody() && fVisitor.surplus.empty();
     fMayNeedLanguage = fVisitor.isSound && zv::MayNeedLanguage(*fVisitor.request);
+    if (fVisitor.isSound) fBodyLength = ExpectedBodyLength(*fVisitor.request);
+    if (fBodyLength == 0) return;
+    fPiece.resize(kPieceOfBody);
+    if (HasHttpField(fVisitor.request->Fields(), "Expect", "100-continue")) AskForBody();
   }
 
-  char fPiece[4096];
+  void AskForBody() {
+    constexpr std::string_view kGoOn = "HTTP/1.1 100 Continue\r\n\r\n";
+    std::ignore =
+        SendToStream(fVisitor.connection, kGoOn.data(), std::ssize(kGoOn), fVisitor.component);
+  }
+
+  std::vector<char> fPiece = std::vector<char>(4096);
   StreamReceive fReceive;
   const uint32_t fStart;
   WebVisitor fVisitor;
   std::string fBytes;
-  size_t fHeadLength = std::string::npos;
+  size_t fBodyLength = 0;  // 0: none is waited for
+  BodyShare fShare;
+  bool fHasArrived = false;
   bool fMayNeedLanguage = false;
 };
 

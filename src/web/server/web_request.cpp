@@ -161,11 +161,31 @@ int32_t DispatchPost() {
                       callsMethod ? PostTarget::kMethod : PostTarget::kConnection));
 }
 
+// A server for this machine alone serves whoever sits at it, maybe with the rights of a designer.
+// Pages from elsewhere that he looks at must not reach it: neither under a name of theirs that
+// leads here, nor by calls that he knows nothing of. Links that he follows may lead in.
+bool ComesFromElsewhere(const VWebContext& request) {
+  constexpr uint32_t kThisMachine = 127;
+  if (gWebSettings.address >> 24 != kThisMachine) return false;
+  const std::string_view host = request.HostName();
+  const std::string_view name = host.substr(0, host.find(':'));
+  const bool isLocal = host.empty() || EqualIgnoringCase(name, "localhost") ||
+                       name.starts_with("127.") || host.starts_with("[::1]");
+  if (!isLocal) return true;
+  const std::string* site = FindHttpField(request.Fields(), "Sec-Fetch-Site");
+  if (!site || *site == "same-origin" || *site == "none") return false;
+  const bool isLink = request.Method() == HttpMethod::kGet &&
+                      HasHttpField(request.Fields(), "Sec-Fetch-Mode", "navigate") &&
+                      HasHttpField(request.Fields(), "Sec-Fetch-User", "?1");
+  return !isLink;
+}
+
 int32_t Dispatch() {
   VWebContext& context = *CurrentWebContext();
   const LoggedCall logged(gDebugLogIsOn, "webUrl",
                           gDebugLogIsOn ? context.GetFullURL() : std::string());
   const HttpMethod method = context.Method();
+  if (ComesFromElsewhere(context)) return WebSendStandardReply(kForbiddenReply);
   if (method == HttpMethod::kHead) {
     context.reply.SetField("Connection", "close", FieldUse::kReplace);
     return SendStatus(200);

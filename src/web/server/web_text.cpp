@@ -1,6 +1,7 @@
 #include "web/server/web_text.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "platform/base/text_encodings.h"
@@ -67,6 +68,22 @@ std::string FromUnicode(std::u16string_view text) {
   return std::string(std::string_view(ByteView(text, kMacCharSet, DefaultConverter())));
 }
 
+bool IsSame(const std::string& own, std::u16string_view text) {
+  return VText(PView(own)).GetView() == text;
+}
+
+bool IsPlain(std::string_view text) {
+  return std::ranges::all_of(text, [](char c) { return static_cast<uint8_t>(c) < 0x80; });
+}
+
+// Nothing: it is another set, or can't be told from others.
+std::optional<std::u16string> ReadUtf8(std::string_view text) {
+  std::u16string unicode;
+  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);  // the mark of some editors
+  if (IsPlain(text) || !TextToUnicode(text, kTextEncodingUTF8, unicode)) return {};
+  return ComposeUnicode(unicode);
+}
+
 // The maps give each byte a partner, so that pages come back as they were. What was entered becomes
 // what it is.
 std::string FromPageSet(std::string_view text) {
@@ -81,30 +98,38 @@ std::string FromPageSet(std::string_view text) {
   return FromUnicode(unicode);
 }
 
+// Of characters that take two places.
+constexpr uint32_t kFirstHalf = 0xD800, kSecondHalf = 0xDC00;
+
 std::u16string CharacterOfCode(int32_t code) {
   constexpr int32_t kFirstPair = 0x10000, kLast = 0x10FFFF;
   if (code > kLast) return u"?";
   if (code < kFirstPair) return {static_cast<UniChar>(code)};
   code -= kFirstPair;
-  return {static_cast<UniChar>(0xD800 + (code >> 10)), static_cast<UniChar>(0xDC00 + code % 1024)};
+  return {static_cast<UniChar>(kFirstHalf + (code >> 10)),
+          static_cast<UniChar>(kSecondHalf + code % 1024)};
 }
 
 // In the set of the page, which has "&#8804;" for characters that it lacks.
-std::string FromPage(std::string_view text) {
+EnteredText FromPage(std::string_view text) {
   constexpr int32_t kFirstReference = 128;
-  std::string converted;
+  EnteredText entered;
+  std::string& converted = entered.text;
   size_t done = 0, start = 0;
   while ((start = text.find("&#", start)) != text.npos) {
     size_t end = start + 2;
     const std::optional<int32_t> code = ParseDecimalRun(text, end);
     if (code && *code >= kFirstReference && text.substr(end, 1) == ";") {
-      converted +=
-          FromPageSet(text.substr(done, start - done)) + FromUnicode(CharacterOfCode(*code));
+      const std::u16string character = CharacterOfCode(*code);
+      const std::string own = FromUnicode(character);
+      entered.isWhole &= IsSame(own, character);
+      converted += FromPageSet(text.substr(done, start - done)) + own;
       done = end + 1;
     }
     start = end;
   }
-  return converted + FromPageSet(text.substr(done));
+  converted += FromPageSet(text.substr(done));
+  return entered;
 }
 
 bool StaysInUrl(uint8_t byte, bool escapesColon) {
@@ -159,26 +184,53 @@ std::string WebConvertFromWeb(std::string_view text) {
   return converted;
 }
 
+std::string ReadForeignText(std::string_view text) {
+  const std::optional<std::u16string> unicode = ReadUtf8(text);
+  return unicode ? FromUnicode(*unicode) : WebConvertFromWeb(text);
+}
+
+std::string ReadForeignPage(std::string_view page) {
+  const std::optional<std::u16string> unicode = ReadUtf8(page);
+  if (!unicode) return WebConvertFromWeb(page);
+  std::string own = FromUnicode(*unicode);
+  if (IsSame(own, *unicode)) return own;
+  own.clear();
+  uint32_t firstHalf = 0;
+  for (const UniChar character : *unicode) {
+    if (character >> 10 == kFirstHalf >> 10) {
+      firstHalf = character;
+    } else if (character >> 10 == kSecondHalf >> 10) {
+      AppendReference(own, 0x10000 + ((firstHalf - kFirstHalf) << 10) + (character - kSecondHalf));
+    } else if (character < 0x80) {
+      own += static_cast<char>(character);
+    } else if (const std::string one = FromUnicode({&character, 1}); IsSame(one, {&character, 1})) {
+      own += one;
+    } else {
+      AppendReference(own, character);
+    }
+  }
+  return own;
+}
+
 EnteredText TakeEnteredText(std::string_view text, EnteredIn set) {
-  std::u16string unicode;
-  const bool isUtf8 = set == EnteredIn::kUtf8 && TextToUnicode(text, kTextEncodingUTF8, unicode);
-  if (!isUtf8) return {FromPage(text)};
-  unicode = ComposeUnicode(unicode);
-  const std::string own = FromUnicode(unicode);
-  return {own, VText(PView(own)).GetView() == unicode};
+  const std::optional<std::u16string> unicode = ReadUtf8(text);
+  if (!unicode && (set == EnteredIn::kPageSet || !IsPlain(text))) return FromPage(text);
+  if (!unicode) return {std::string(text)};
+  const std::string own = FromUnicode(*unicode);
+  return {own, IsSame(own, *unicode)};
 }
 
-std::string URLDecodeAndConvert(std::string_view text) {
-  return WebConvertFromWeb(URLDecode(text));
-}
+std::string URLDecodeAndConvert(std::string_view text) { return ReadForeignText(URLDecode(text)); }
 
-std::string URLDecodePath(std::string_view path) {
-  const std::string bytes = URLDecode(path);
-  const bool isPlain = std::all_of(bytes.begin(), bytes.end(),
-                                   [](char c) { return static_cast<uint8_t>(c) < 0x80; });
-  const ByteView text(bytes, kUtf8CharSet, kMacCharSet, DefaultConverter());
-  return isPlain || !text.IsValid() ? WebConvertFromWeb(bytes)
-                                    : std::string(std::string_view(text));
+std::string EncodeUrlPath(std::string_view path) {
+  std::string bytes, encoded;
+  TextFromUnicode(VText(PView(path)).GetView(), kTextEncodingUTF8, bytes);
+  for (const char byte : bytes)
+    if (StaysInUrl(static_cast<uint8_t>(byte), false))
+      encoded += byte;
+    else
+      AppendURLByte(encoded, static_cast<uint8_t>(byte));
+  return encoded;
 }
 
 std::string WithOwnLineEnds(std::string text) {

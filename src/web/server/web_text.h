@@ -23,20 +23,25 @@ std::string WebConvertBuffer(std::string_view text, WebEscaping escaping, bool e
 // For texts of pages: characters that mean something in HTML, or in the syntax of our own tags, are
 // written as references. The rest is converted with the page.
 std::string WebEscapeHtml(std::string_view text);
-std::string WebConvertFromWeb(std::string_view text);
+std::string WebConvertFromWeb(std::string_view text);  // from the set of the settings
+// What others have written, as addresses, fields of requests and pages on disk, is in UTF-8
+// wherever it can be read so; else in the set of the settings. In a page, characters that the
+// program's set lacks are written as references.
+std::string ReadForeignText(std::string_view text);
+std::string ReadForeignPage(std::string_view page);
 
-// What a visitor has entered. Characters that the program's set lacks become letters that look
-// alike, or "?".
+// What a visitor has entered: in UTF-8, or in the set of the page, which forms of other pages may
+// use. Characters that the program's set lacks become letters that look alike, or "?".
 struct EnteredText {
   std::string text;
-  bool isWhole = true;  // false: it lacked some. Known of UTF-8 only.
+  bool isWhole = true;  // false: it lacked some
 };
 enum class EnteredIn : uint8_t { kPageSet, kUtf8 };
 EnteredText TakeEnteredText(std::string_view text, EnteredIn set);
 
 std::string URLDecodeAndConvert(std::string_view text);
-// The same of a path, which browsers write in UTF-8 whatever the page's set is.
-std::string URLDecodePath(std::string_view path);
+// The path of an address as everybody reads it: in UTF-8.
+std::string EncodeUrlPath(std::string_view path);
 
 // Of what was entered in a browser, which ends lines in its own way.
 std::string WithOwnLineEnds(std::string text);

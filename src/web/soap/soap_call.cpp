@@ -1,5 +1,7 @@
 #include "web/soap/soap_call.h"
 
+#include <algorithm>
+
 #include "lang/interp/process/error_texts.h"
 #include "lang/interp/process/variable_ref.h"
 #include "lang/interp/run/method_call.h"
@@ -31,6 +33,26 @@ OwnedValue ValueOf(const SoapPart& part, uint8_t declaredType) {
   for (const std::string& item : part.items)
     AppendValueToArray(value, NewXsdValue(item, ArrayElementType(declaredType)));
   return value;
+}
+
+// Whoever sends a text wants all of it stored. Empty: it can be.
+std::string ProblemOf(const SoapPart& part, uint8_t declaredType) {
+  const bool isBlob = declaredType == kZvBlob || (!declaredType && part.type == kZvBlob);
+  const auto isTooLong = [&](const std::string& text) {
+    return !isBlob && text.size() > size_t{kMaxTextLength};
+  };
+  if (isTooLong(part.text) || std::ranges::any_of(part.items, isTooLong))
+    return part.name + " is longer than " + std::to_string(kMaxTextLength) + " characters.";
+  if (part.isArray && declaredType != kZvUndefined && !IsArrayType(declaredType))
+    return part.name + " is one value, not a list.";
+  return part.isWhole ? "" : part.name + " has characters that this database can't store.";
+}
+
+std::string ProblemOfArguments(const SoapCall& call) {
+  for (const SoapPart& part : call.envelope.parts)
+    if (const PublishedArgument* argument = call.method.FindInputArgument(part.name))
+      if (std::string problem = ProblemOf(part, argument->type); !problem.empty()) return problem;
+  return {};
 }
 
 // What the method doesn't take is left out.
@@ -89,6 +111,8 @@ SoapCallOutcome RunSoapCall() {
     return {.kind = SoapCallOutcome::kFailed,
             .error = std::string(GetIndexedString(kErrorCodeTexts, kNoAccess).View())};
 
+  if (std::string problem = ProblemOfArguments(call); !problem.empty())
+    return {.kind = SoapCallOutcome::kUnfitArgument, .error = std::move(problem)};
   WebRunCompilerWebMethod();
   MethodParameters parameters;
   parameters.slots.resize(static_cast<size_t>(call.method.HighestInputNumber()) + 1);

@@ -31,7 +31,7 @@ struct SoapCall {
 inline PerProcess<std::unique_ptr<SoapCall>> gSoapCall;
 
 struct SoapCallOutcome {
-  enum Kind : uint8_t { kDone, kFailed, kNotAllowed } kind = kDone;
+  enum Kind : uint8_t { kDone, kFailed, kNotAllowed, kUnfitArgument } kind = kDone;
   std::string error;
   std::vector<SoapOutput> outputs;
 };

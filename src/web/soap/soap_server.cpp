@@ -60,6 +60,8 @@ int32_t Dispatch() {
 
   const SoapCallOutcome outcome = RunSoapCall();
   if (outcome.kind == SoapCallOutcome::kNotAllowed) return RefuseVisitor();
+  if (outcome.kind == SoapCallOutcome::kUnfitArgument)
+    return SendFault(SoapFault::kClient, outcome.error);
   if (outcome.kind == SoapCallOutcome::kFailed) return SendFault(SoapFault::kServer, outcome.error);
   if (call.fault != SoapFault::kNone) return SendFault(call.fault, call.faultText);
   const bool isDocument = IsDocumentAddress(CurrentWebContext()->Path(), "/ZvSOAP/DOC");

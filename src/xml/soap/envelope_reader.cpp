@@ -5,6 +5,8 @@
 #include <xercesc/sax2/Attributes.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
 
+#include "platform/base/text_encodings.h"
+#include "toolbox/core/string.h"
 #include "toolbox/core/value_text.h"
 #include "xml/dom/parser_input.h"
 #include "xml/dom/xml_text.h"
@@ -57,10 +59,10 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
       case Place::kFaultCode: SetFaultCode(Lower(std::u16string(wide).c_str())); break;
       case Place::kFaultText: fEnvelope.faultText += ProgramText(wide); break;
       case Place::kPart:
-        if (fCurrent && !fCurrent->isArray) fCurrent->text += ProgramText(wide);
+        if (fCurrent && !fCurrent->isArray) fCurrent->text += TakeText(wide);
         break;
       case Place::kItem:
-        if (fTakesItem) fCurrent->items.back() += ProgramText(wide);
+        if (fTakesItem) fCurrent->items.back() += TakeText(wide);
         break;
       default: break;
     }
@@ -80,6 +82,13 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
     kItem,
     kIgnored,
   };
+
+  std::string TakeText(std::u16string_view wide) {
+    const std::u16string text = ComposeUnicode(wide);
+    const std::string own = ProgramText(text);
+    fCurrent->isWhole &= VText(PView(own)).GetView() == text;
+    return own;
+  }
 
   Place Enter(Place place, const std::string& uri, const XMLCh* localName,
               const xercesc::Attributes& attributes) {
@@ -108,7 +117,7 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
       case Place::kFaultText: return Place::kFaultText;  // 1.2 has one element for each language
       case Place::kMethod: return EnterPart(uri, localName, attributes);
       case Place::kPart:
-      case Place::kReferenced: return EnterItem();
+      case Place::kReferenced: return EnterItem(name);
       case Place::kItem:
         Refuse("Struct and bidimensionnals Arrays are not supported in this version.");
         break;
@@ -185,9 +194,14 @@ class SOAP_Handlers final : public xercesc::DefaultHandler {
     if (fMostItems > fBytes) Refuse("The array is too large.");
   }
 
-  // An array has as many items as come, up to the number that the sender gave.
-  Place EnterItem() {
+  // An array has as many items as come, up to the number that the sender gave. Plain documents
+  // don't say that one begins.
+  Place EnterItem(const std::string& name) {
     if (!fCurrent) return Place::kIgnored;
+    if (!fCurrent->isArray && name == "item") {
+      fCurrent->isArray = true;
+      fMostItems = fBytes;
+    }
     if (!fCurrent->isArray) {
       Refuse("Complex types are not parsed in this version.");
       return Place::kIgnored;

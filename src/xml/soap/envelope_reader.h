@@ -20,6 +20,7 @@ struct SoapPart {
   bool isArray = false;
   std::string text;
   std::vector<std::string> items;
+  bool isWhole = true;  // false: the program's set lacks some of its characters
 };
 
 enum class SoapFault : int32_t {

@@ -72,6 +72,7 @@ TEST_F(RegisteredClientTest, RunsWhatItIsAskedForUntilItMustStop) {
   damaged[133] = 9;  // more parameters than there are
   server.Answer(req_getproctoexec, damaged);
   const uint32_t start = TickCount();
+  gRegisteredClientHost.CloseWhatIsLeft = [] { gReceived.push_back(-1); };
   gProcesses.Delay = [](ProcessNumber, int32_t ticks) {
     TestAdvance(ticks);
     static int delays = 0;
@@ -80,7 +81,7 @@ TEST_F(RegisteredClientTest, RunsWhatItIsAskedForUntilItMustStop) {
   EXPECT_EQ(StartRegisteredClient("Printer"), 7);
   EXPECT_EQ(ProcessOK(), 1);
   EXPECT_EQ(gProcessName, "Printer");
-  EXPECT_EQ(gReceived, (std::vector<int32_t>{3, 4}));
+  EXPECT_EQ(gReceived, (std::vector<int32_t>{3, 4, -1}));
   EXPECT_EQ(Count(req_registerclient), 1);
   EXPECT_EQ(Count(req_getproctoexec), 6) << "without work it waits for two seconds";
   EXPECT_GE(TickCount() - start, 240u);

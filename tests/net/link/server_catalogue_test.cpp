@@ -129,11 +129,14 @@ class ServerCatalogueTest : public testing::Test {
 };
 
 TEST_F(ServerCatalogueTest, FetchesWhatIsNewAndDeletesWhatIsGone) {
+  VFile own(*GetSpecialLocation(kMacPluginsFolder, true), VText("Own"));
+  EXPECT_EQ(own.Create(true), 0);
+  own.Close();
   const std::string large(5000, 'x');
   const ServerFile first{"First", large}, second{"Second", "2"};
   Refresh(kStructureCache, {first, second}, {first, second});
   EXPECT_EQ(gQuits, 1) << "without a structure file the program can't go on";
-  EXPECT_EQ(Contents(kMacPluginsFolder, "First"), large);
+  EXPECT_EQ(Contents(kServerFilesFolder, "First"), large);
   EXPECT_EQ(Downloads(), 2);
   EXPECT_EQ(gCurrentServer.name, "Sample");
 
@@ -143,8 +146,9 @@ TEST_F(ServerCatalogueTest, FetchesWhatIsNewAndDeletesWhatIsGone) {
   Refresh(kStructureCache, {almost, newer}, {newer});
   EXPECT_EQ(Downloads(), 3);
   Refresh(kStructureCache, {almost}, {});
-  EXPECT_EQ(Contents(kMacPluginsFolder, "First"), "no file");
-  EXPECT_EQ(Contents(kMacPluginsFolder, "Second"), "2");
+  EXPECT_EQ(Contents(kServerFilesFolder, "First"), "no file");
+  EXPECT_EQ(Contents(kServerFilesFolder, "Second"), "2");
+  EXPECT_EQ(Contents(kMacPluginsFolder, "Own"), "") << "the user's plug-ins are his";
 }
 
 TEST_F(ServerCatalogueTest, NamesStayInTheirFolder) {

@@ -155,6 +155,14 @@ TEST_F(PacketsTest, EndTheConnectionWhenNoMarkIsRight) {
   EXPECT_EQ(Do(kZvNetCloseSession, session), 0);
 }
 
+TEST_F(PacketsTest, EndTheConnectionToAServerThatFillsTheMemory) {
+  const intptr_t session = OpenSession();
+  std::string packet = fServer.Packet(kMessagePacket, 1, "ab");
+  packet.replace(4, 1, "\x20");  // half a gigabyte
+  fServer.Send(packet);
+  EXPECT_EQ(Do(kZvNetReceive, session, fText, 2), kZvNetConnectionLost);
+}
+
 TEST_F(PacketsTest, SurviveAnyBytes) {
   std::minstd_rand random(1);
   const auto below = [&](uint32_t limit) { return static_cast<uint32_t>(random() % limit); };

@@ -64,6 +64,15 @@ TEST(TextCompareTest, FollowsTheLanguageOfTheDatabase) {
   }
 }
 
+// Clients and their server run on machines of different languages.
+TEST(TextCompareTest, WithoutALanguageNoMachineHasAnOrderOfItsOwn) {
+  setenv("LANG", "sv_SE.UTF-8", true);
+  setenv("LC_ALL", "sv_SE.UTF-8", true);
+  UseTextLanguage(kUsualTextLanguage);
+  EXPECT_EQ(CompareTexts("\x9Al", "zebra"), kFirstTextBefore);
+  EXPECT_TRUE(AreTextsEqual("\x9Al", "ol"));
+}
+
 TEST(TextCompareTest, SortingTellsAllBytesApart) {
   EXPECT_EQ(CompareTextsWithFlag("abc", "ABC", false), kFirstTextBefore);
   gSettings.alternateOrdering = &SystemOrderingTables();

@@ -51,7 +51,9 @@ TaskUser& MakeTaskUser(ProcessNumber number, const ProcessStart& start) {
   user.serial = ++gSerial;
   user.kind = start.kind;
   user.inProcessMenu = start.inProcessMenu;
-  user.isWeb = user.evaluatesQuietly = start.kind == kWebServerProcess;
+  // What a visitor starts is his, too, and has nothing to do with the program's own screen.
+  user.isWeb = start.kind == kWebServerProcess || (starter && starter->isWeb);
+  user.evaluatesQuietly = user.isWeb;
   user.link.alertsAllowed = !user.isWeb;
   user.awaited = start.waits;
   user.main = start.main;

@@ -3,6 +3,7 @@
 #include "data/records/lost_locks.h"
 #include "data/records/record_request.h"
 #include "data/records/table_state.h"
+#include "lang/interp/process/task_user.h"
 #include "lang/interp/scheduler/window_table.h"
 #include "net/link/user_host.h"
 #include "toolbox/core/dialog_host.h"
@@ -73,6 +74,8 @@ void ShowRecordLockerDialog(PView message, int16_t locker) {
 }
 
 void ShowLockerDialog(const char* formName, PView message, int16_t locker) {
+  // Who works here, and where, is no matter of strangers.
+  if (const TaskUser* user = CurrentTaskUser(); user && user->isWeb) return Alert(message);
   const RecordLocker info = DescribeLocker(locker);
   const std::unique_ptr<Dialog> dialog = gDialogHost.Open(formName, nullptr);
   if (!dialog) return;
